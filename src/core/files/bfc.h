@@ -1,0 +1,13 @@
+// "BFC1" files: four characters, the unpacked size, then zlib data.
+#pragma once
+#include "core/bytes/bytes.h"
+
+inline constexpr uint32_t BFC_MOST = 64u << 20;   // a file that claims more is refused
+
+// Unpacks in place; data without the mark stays as it is. False: damaged, and the data is emptied.
+// Text shorter than the stated size counts with its real length.
+bool bfc_Unpack(Bytes* data);
+Bytes bfc_Pack(std::span<const uint8_t> data);
+// The same for a block of mem_Alloc, which is freed when a new one takes its place; null on failure.
+void* DeCompressBFC(void* buffer, int size, int* outSize);
+void* DeCompressBFCToTemp(void* buffer, int size, int* outSize);

@@ -1,0 +1,39 @@
+// Compiled string tables ("gametext.bin" and the others): sections of labelled texts, looked up without regard
+// to case. An override table, when there is one, is searched first.
+// The file's layout stands above the reader in textres.cpp; content/ has the readable sources.
+#pragma once
+#include "core/bytes/bytes.h"
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct TextResource;
+
+TextResource* txt_LoadResource(std::string_view name);                // null: missing or damaged
+TextResource* txt_LoadResourceId(std::string_view name, int group);
+void txt_FreeResource(TextResource* table);
+TextResource* txt_LoadOverride(const char* name);                     // null: forgets the override
+
+const char* txt_FindLabel(const TextResource* table, std::string_view section, std::string_view label);
+const char* txt_FindLabelAll(std::string_view section, std::string_view label);   // every loaded table in turn
+const char* txt_GetEntry(const TextResource* table, int index);
+int txt_GetCount(const TextResource* table);
+
+// Table texts serve as formats, and an override can replace them: so they are filled, never handed to printf.
+// Takes "%d", "%i", "%u", "%ld", "%02i" and their like, "%s", "%c", "%%", "$A", "$B", "$C"; anything else stays text,
+// and so does a placeholder without an argument.
+struct TextArg {
+    TextArg(int v) : number(v), isNumber(true) {}
+    TextArg(std::string_view v) : text(v) {}
+    TextArg(const char* v) : text(v ? v : "") {}
+    TextArg(const std::string& v) : text(v) {}
+    std::string text;
+    int number = 0;
+    bool isNumber = false;
+};
+std::string txt_Fill(std::string_view format, const std::vector<TextArg>& args);
+
+struct TextSource {
+    std::string section, label, text;
+};
+Bytes txt_Build(const std::vector<TextSource>& texts);   // items of one section must stand together

@@ -1,0 +1,40 @@
+#include "support/support.h"
+#include "core/log/log.h"
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+
+static std::vector<std::string> problems;
+
+ProblemLog::ProblemLog() {
+    problems.clear();
+    log_SetSink([](std::string_view line) { problems.emplace_back(line); });
+}
+
+ProblemLog::~ProblemLog() { log_SetSink(nullptr); }
+
+const std::vector<std::string>& ProblemLog::Lines() const { return problems; }
+
+bool ProblemLog::Mentions(std::string_view text) const {
+    return std::any_of(problems.begin(), problems.end(), [&](const auto& line) { return line.find(text) != line.npos; });
+}
+
+Bytes test_ReadSource(std::string_view path) {
+    std::ifstream file(std::string(SOURCE_DIR "/content/").append(path), std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+void test_DamagedCopies(const Bytes& good, int cuts, int changes, const std::function<void(const Bytes&)>& load) {
+    size_t step = std::max<size_t>(1, good.size() / static_cast<size_t>(std::max(cuts, 1)));
+    for (size_t length = 0; length < good.size(); length += step)
+        load(Bytes(good.begin(), good.begin() + static_cast<std::ptrdiff_t>(length)));
+    if (good.empty()) return;
+    uint32_t state = 12345;
+    auto next = [&state] { return (state = state * 1664525 + 1013904223) >> 8; };
+    static constexpr uint8_t VALUES[] = {0, 1, 0x7F, 0x80, 0xFF};
+    for (int i = 0; i < changes; ++i) {
+        Bytes copy = good;
+        copy[next() % copy.size()] = VALUES[next() % std::size(VALUES)];
+        load(copy);
+    }
+}
