@@ -1,0 +1,37 @@
+// What the ground is made of, and the marks that fire and explosions leave on it.
+// Types and marks belong to the simulation; their pictures are painted by the drawing of the terrain.
+#pragma once
+#include "core/math/fixed.h"
+#include <string_view>
+#include <vector>
+
+// Footsteps, impacts, tracks and effects key on these. Surface maps, tile data and ammunition store the numbers.
+enum SurfaceType {
+    TSD_NULL, TSD_DIRT, TSD_GRASS, TSD_SNOW, TSD_CEMENT, TSD_SAND, TSD_PACKEDDIRT, TSD_UNDERWATER, TSD_RAILROAD,
+    TSD_MUD, TSD_ICE, TSD_QUICKSAND, TSD_STONE, TSD_WOOD, TSD_METAL, TSD_GLASS, TSD_CLOTH, TSD_FOLIAGE, TSD_HMETAL,
+    TSD_FLESH,
+    SURFACE_TYPES
+};
+int polytrn_FindSurfaceType(std::string_view name);   // "TSD_GRASS" in any case; -1: no such type
+
+// "INDEX_5 TSD_MUD" lines: which surface an override tile of type 5 has.
+void polytrn_LoadSurfaceDefinitions(std::string_view fileName);
+
+// A picture burnt into the ground, over a rectangle of the world.
+struct Scorch {
+    int texture;                       // 0 to 2 scorches, 4 a long burn
+    Fixed west, south, east, north;
+};
+inline constexpr size_t SCORCH_MOST = 4096;
+extern std::vector<Scorch> polytrn_Scorches;
+
+// Damage types 1 (a small charge), 2 and 7 (explosions, wrecks) and 8 (a crash) leave a mark; others none.
+void polytrn_AddScorch(Fixed x, Fixed y, int damageType);
+void polytrn_AddScorchSized(Fixed x, Fixed y, int damageType, Fixed halfSize);
+void polytrn_AddScorchRect(int texture, Fixed x, Fixed y, Fixed halfWidth, Fixed halfDepth);
+inline void polytrn_AddScorchStub(Fixed x, Fixed y, int damageType) { polytrn_AddScorch(x, y, damageType); }
+
+// Buildings, doors and cranes call this when their shadow on the ground changes.
+void polytrn_InvalidateDetailArea(Fixed west, Fixed south, Fixed east, Fixed north);
+// The drawing of the terrain, when there is one, is told of every change through this.
+extern void (*polytrn_OnGroundChanged)(Fixed west, Fixed south, Fixed east, Fixed north);
