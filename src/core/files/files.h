@@ -37,15 +37,17 @@ void file_CloseDisk();
 bool file_ReadDiskAll(std::string_view path, Bytes* out);
 // Writes beside the old file and renames over it; false leaves the old one as it was.
 bool file_Replace(std::string_view path, std::span<const uint8_t> data, bool ownerOnly = false);
+bool file_Replace(std::string_view path, std::string_view text, bool ownerOnly = false);
 // Creates a file that must not exist yet (recordings, screenshots); false when it does.
 bool file_CreateNew(std::string_view path, std::span<const uint8_t> data);
 
-// Text files with a handle. Mode 1 reads, 2 writes (created when missing).
+// Text files with a handle. Mode 1 reads, 2 writes (created when missing). -1: it cannot be opened.
 int file_OpenText(std::string_view name, int mode);
+bool file_ReadLine(int handle, std::string* line);        // without its line end; false at the end
 void file_WriteLine(int handle, std::string_view text);   // ends it with CR LF
 void file_Close(int handle);
 
-// Only the part after the last slash or backslash counts.
+// Only the part after the last slash or backslash counts, and there the text from its first point on.
 bool file_HasExtension(std::string_view name, std::string_view extension);        // ".npz", any case
 std::string file_SetExtension(std::string_view name, std::string_view extension); // "aip"; replaced or appended
 std::string_view file_BareName(std::string_view path);

@@ -1,0 +1,235 @@
+#include "core/files/files.h"
+#include "core/files/disk.h"
+#include "core/files/pff.h"
+#include "core/log/log.h"
+#include "core/memory/memory.h"
+#include <algorithm>
+#include <climits>
+#include <filesystem>
+#include <map>
+#include <strings.h>
+#include <utility>
+
+namespace fs = std::filesystem;
+
+using FilePtr = std::unique_ptr<std::FILE, int (*)(std::FILE*)>;
+static FilePtr None() { return {nullptr, std::fclose}; }
+
+// One opened file, on disk or in an archive.
+struct Source {
+    FilePtr disk = None();
+    PffPlace entry;
+    size_t size = 0, at = 0;
+
+    explicit operator bool() const { return disk || entry.entry; }
+    size_t Read(void* buffer, size_t count) {
+        count = std::min(count, size - std::min(size, at));
+        size_t got = disk ? std::fread(buffer, 1, count, disk.get()) : pff_Read(entry, at, buffer, count);
+        at += got;
+        return got;
+    }
+    void Seek(size_t position) {
+        at = position;
+        if (disk) std::fseek(disk.get(), static_cast<long>(position), SEEK_SET);
+    }
+};
+
+static constexpr int CURRENT_HANDLE = 1;   // text files have higher ones
+
+static struct {
+    bool preferDisk = false;
+    std::vector<std::string> folders;
+    Source current;
+    std::map<int, FilePtr> texts;
+} files;
+
+static Source OpenOnDisk(std::string_view path) {
+    Source source;
+    source.disk.reset(disk_Open(path, "rb"));
+    if (!source.disk) return source;
+    std::fseek(source.disk.get(), 0, SEEK_END);
+    long size = std::ftell(source.disk.get());
+    if (size < 0 || size > INT_MAX) return {};
+    source.size = static_cast<size_t>(size);
+    source.Seek(0);
+    return source;
+}
+
+// The search order, once for all operations.
+static Source Find(std::string_view name) {
+    if (name.empty()) return {};
+    if (files.preferDisk || !pff_AnyOpen()) {
+        for (const std::string& folder : files.folders)
+            if (Source source = OpenOnDisk(folder + "/" + std::string(name))) return source;
+        if (Source source = OpenOnDisk(name)) return source;
+    }
+    Source source;
+    source.entry = pff_Find(name);
+    if (source.entry.entry) source.size = source.entry.entry->size;
+    return source;
+}
+
+bool file_SetPreferDisk(bool on) { return std::exchange(files.preferDisk, on); }
+void file_AddSearchFolder(std::string_view folder) { files.folders.emplace_back(folder); }
+void file_ClearSearchFolders() { files.folders.clear(); }
+
+bool file_ExistsAny(std::string_view name) { return static_cast<bool>(Find(name)); }
+
+int file_GetSize(std::string_view name) {
+    Source source = Find(name);
+    return source ? static_cast<int>(source.size) : -1;
+}
+
+static bool ReadWhole(Source source, Bytes* out) {
+    if (!source) return false;
+    out->resize(source.size);
+    out->resize(source.Read(out->data(), out->size()));
+    return out->size() == source.size;
+}
+
+bool file_ReadAll(std::string_view name, Bytes* out) { return ReadWhole(Find(name), out); }
+
+void* file_Load(std::string_view name) {
+    Source source = Find(name);
+    if (!source) return nullptr;
+    auto* block = static_cast<char*>(mem_Alloc(source.size + 1, 4, 0, "LOADED FILE"));
+    if (!block) return nullptr;
+    if (source.Read(block, source.size) != source.size) return mem_Free(block);
+    block[source.size] = '\0';
+    return block;
+}
+
+int file_LoadInto(std::string_view name, void* buffer) {
+    Source source = Find(name);
+    if (!source || (buffer && source.Read(buffer, source.size) != source.size)) return -1;
+    return static_cast<int>(source.size);
+}
+
+int file_ReadAt(std::string_view name, void* buffer, int offset, int count) {
+    Source source = Find(name);
+    if (!source) return -1;
+    if (offset < 0 || count <= 0) return 0;
+    source.Seek(static_cast<size_t>(offset));
+    return static_cast<int>(source.Read(buffer, static_cast<size_t>(count)));
+}
+
+int file_Open(std::string_view name) {
+    Source source = Find(name);
+    if (!source) return -1;
+    files.current = std::move(source);
+    return CURRENT_HANDLE;
+}
+
+int file_Read(void* buffer, int count) {
+    return count > 0 && files.current ? static_cast<int>(files.current.Read(buffer, static_cast<size_t>(count))) : 0;
+}
+
+int file_Seek(int offset, int origin) {
+    if (!files.current) return -1;
+    int64_t from = origin == 1 ? static_cast<int64_t>(files.current.at) : origin == 2 ? static_cast<int64_t>(files.current.size) : 0;
+    int64_t to = from + offset;
+    if (to < 0 || to > INT_MAX) return -1;
+    files.current.Seek(static_cast<size_t>(to));
+    return static_cast<int>(to);
+}
+
+void file_Close() {
+    if (files.current.disk) files.current = {};
+}
+
+bool file_Exists(std::string_view path) { return FilePtr(disk_Open(path, "rb"), std::fclose) != nullptr; }
+
+bool file_IsPlainFile(std::string_view path) {
+    std::error_code ignored;
+    return fs::is_regular_file(disk_Resolve(path), ignored);
+}
+
+int file_OpenDisk(std::string_view path) {
+    Source source = OpenOnDisk(path);
+    if (!source) return -1;
+    files.current = std::move(source);
+    return CURRENT_HANDLE;
+}
+
+int file_ReadDisk(void* buffer, int count) { return files.current.disk ? file_Read(buffer, count) : 0; }
+void file_CloseDisk() { file_Close(); }
+
+bool file_ReadDiskAll(std::string_view path, Bytes* out) { return ReadWhole(OpenOnDisk(path), out); }
+
+bool file_Replace(std::string_view path, std::span<const uint8_t> data, bool ownerOnly) {
+    std::string real = disk_Resolve(path), beside = real + ".new";
+    std::error_code error;
+    FilePtr file(std::fopen(beside.c_str(), "wb"), std::fclose);
+    if (!file) return false;
+    if (ownerOnly) fs::permissions(beside, fs::perms::owner_read | fs::perms::owner_write, error);
+    bool written = std::fwrite(data.data(), 1, data.size(), file.get()) == data.size();
+    written = std::fclose(file.release()) == 0 && written && !error;
+    if (written) fs::rename(beside, real, error);
+    if (written && !error) return true;
+    fs::remove(beside, error);
+    return false;
+}
+
+bool file_Replace(std::string_view path, std::string_view text, bool ownerOnly) {
+    return file_Replace(path, std::span(reinterpret_cast<const uint8_t*>(text.data()), text.size()), ownerOnly);
+}
+
+bool file_CreateNew(std::string_view path, std::span<const uint8_t> data) {
+    FilePtr file(disk_Open(path, "wbx"), std::fclose);
+    return file && std::fwrite(data.data(), 1, data.size(), file.get()) == data.size() &&
+           std::fclose(file.release()) == 0;
+}
+
+int file_OpenText(std::string_view name, int mode) {
+    FilePtr file(disk_Open(name, mode == 2 ? "wb" : "rb"), std::fclose);
+    if (!file) return -1;
+    int handle = files.texts.empty() ? CURRENT_HANDLE + 1 : files.texts.rbegin()->first + 1;
+    files.texts.emplace(handle, std::move(file));
+    return handle;
+}
+
+bool file_ReadLine(int handle, std::string* line) {
+    line->clear();
+    auto found = files.texts.find(handle);
+    if (found == files.texts.end()) return false;
+    int c;
+    while ((c = std::fgetc(found->second.get())) != EOF && c != '\n') line->push_back(static_cast<char>(c));
+    if (c == EOF && line->empty()) return false;
+    if (!line->empty() && line->back() == '\r') line->pop_back();
+    return true;
+}
+
+void file_WriteLine(int handle, std::string_view text) {
+    auto found = files.texts.find(handle);
+    if (found == files.texts.end()) return;
+    std::fwrite(text.data(), 1, text.size(), found->second.get());
+    std::fwrite("\r\n", 1, 2, found->second.get());
+}
+
+void file_Close(int handle) {
+    if (handle == CURRENT_HANDLE) file_Close();
+    files.texts.erase(handle);
+}
+
+std::string_view file_BareName(std::string_view path) {
+    size_t slash = path.find_last_of("/\\");
+    return slash == path.npos ? path : path.substr(slash + 1);
+}
+
+bool file_HasExtension(std::string_view name, std::string_view extension) {
+    std::string_view bare = file_BareName(name);
+    size_t point = bare.find('.');
+    std::string_view own = point == bare.npos ? std::string_view() : bare.substr(point);
+    return own.size() == extension.size() && strncasecmp(own.data(), extension.data(), own.size()) == 0;
+}
+
+std::string file_SetExtension(std::string_view name, std::string_view extension) {
+    size_t folder = name.size() - file_BareName(name).size();
+    size_t point = name.find('.', folder);
+    return std::string(name.substr(0, point)).append(".").append(extension);
+}
+
+bool file_IsBareName(std::string_view name) {
+    return !name.empty() && name.find_first_of("/\\:") == name.npos && name.find('\0') == name.npos && name != "." &&
+           name.find("..") == name.npos;
+}
