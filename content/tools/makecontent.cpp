@@ -1,11 +1,129 @@
-// Turns the readable sources of content/ into the game's formats and packs them into one archive.
-// makecontent SOURCE_FOLDER OUTPUT_FOLDER
+#include "core/files/pff.h"
 #include "core/log/log.h"
+#include "maker.h"
+#include <algorithm>
+#include <cstdarg>
+#include <cstring>
+#include <fstream>
+#include <iterator>
+#include <set>
+#include <utility>
 
-int main(int argc, char**) {
+namespace fs = std::filesystem;
+
+// Files that the program reads line by line.
+static const std::set<std::string> TEXT_EXTENSIONS = {".def", ".cfg", ".aip", ".adm", ".ptl", ".env", ".trn", ".tsd",
+                                                      ".wac", ".mnu", ".mns", ".npj", ".txt", ".ini", ".lst"};
+
+struct Fault {
+    std::string line;
+};
+
+void make_Fail(const MakeSource& source, int line, const char* format, ...) {
+    char what[1024];
+    va_list args;
+    va_start(args, format);
+    std::vsnprintf(what, sizeof what, format, args);
+    va_end(args);
+    std::string place = "content/" + source.path + (line > 0 ? ":" + std::to_string(line) : "");
+    throw Fault{place + ": " + what};
+}
+
+Bytes make_Read(const MakeSource& source) {
+    std::ifstream file(source.file, std::ios::binary);
+    if (!file) make_Fail(source, 0, "cannot be read");
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+std::vector<std::string> make_ReadLines(const MakeSource& source) {
+    std::vector<std::string> lines;
+    std::string line;
+    for (uint8_t c : make_Read(source)) {
+        if (c == '\n') lines.push_back(std::exchange(line, {}));
+        else if (c != '\r') line.push_back(static_cast<char>(c));
+    }
+    if (!line.empty()) lines.push_back(line);
+    return lines;
+}
+
+MakeSource make_Below(const MakeSource& folder, std::string_view name) {
+    return {folder.path + "/" + std::string(name), folder.file / name};
+}
+
+Bytes make_WindowsText(const std::vector<std::string>& lines) {
+    ByteWriter w;
+    for (const std::string& line : lines) {
+        w.Put(line.data(), line.size());
+        w.Put("\r\n", 2);
+    }
+    return w.Release();
+}
+
+void MakeContent::Add(const MakeSource& source, std::string_view name, Bytes data) {
+    if (name.size() >= PFF_NAME) make_Fail(source, 0, "\"%s\" is longer than 19 characters", std::string(name).c_str());
+    auto [place, isNew] = files.try_emplace(std::string(name), File{source.path, std::move(data)});
+    if (!isNew)
+        make_Fail(source, 0, "\"%s\" is made by %s too", std::string(name).c_str(), place->second.source.c_str());
+}
+
+static void Pack(const MakeSource& source, MakeContent* content) {
+    bool isText = TEXT_EXTENSIONS.count(source.file.extension().string()) > 0;
+    content->Add(source, source.file.filename().string(),
+                 isText ? make_WindowsText(make_ReadLines(source)) : make_Read(source));
+}
+
+static bool Fits(std::string_view pattern, std::string_view text) {
+    if (pattern.empty()) return text.empty();
+    if (pattern[0] != '*') return !text.empty() && text[0] == pattern[0] && Fits(pattern.substr(1), text.substr(1));
+    for (size_t i = 0; i <= text.size(); ++i) {
+        if (Fits(pattern.substr(1), text.substr(i))) return true;
+        if (i < text.size() && text[i] == '/') break;   // a star stays within its folder
+    }
+    return false;
+}
+
+static Converter FindConverter(const MakeSource& source) {
+    std::string path = source.path + (source.IsFolder() ? "/" : "");
+    for (const ConverterRow& row : CONVERTERS) {
+        bool anyFolder = !std::strchr(row.pattern, '/');
+        if (Fits(row.pattern, anyFolder ? source.file.filename().string() : path)) return row.convert;
+    }
+    return source.IsFolder() ? nullptr : Pack;
+}
+
+static void Make(const MakeSource& source, MakeContent* content) {
+    std::string name = source.file.filename().string();
+    if (source.path == "tools" || name.starts_with(".") || name.ends_with(".md")) return;
+    if (Converter convert = source.path.empty() ? nullptr : FindConverter(source)) return convert(source, content);
+    std::vector<fs::path> inside;
+    for (const auto& entry : fs::directory_iterator(source.file)) inside.push_back(entry.path());
+    std::sort(inside.begin(), inside.end());   // the same archive on every machine
+    for (const fs::path& file : inside) {
+        std::string below = file.filename().string();
+        Make({source.path.empty() ? below : source.path + "/" + below, file}, content);
+    }
+}
+
+int main(int argc, char** argv) {
     if (argc != 3) {
         log_Info("usage: makecontent SOURCE_FOLDER OUTPUT_FOLDER");
         return 2;
     }
-    return 0;   // PENDING: the archive
+    try {
+        MakeContent content;
+        Make({"", argv[1]}, &content);
+        std::vector<PffFile> packed;
+        for (auto& [name, file] : content.files) packed.push_back({name, std::move(file.data)});
+        Bytes archive = pff_Build(packed);
+        fs::create_directories(argv[2]);
+        std::ofstream out(fs::path(argv[2]) / "tarnwatch.pff", std::ios::binary);
+        out.write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));
+        out.close();
+        return out && !archive.empty() ? 0 : 1;
+    } catch (const Fault& fault) {
+        log_Info("%s", fault.line.c_str());
+    } catch (const std::exception& fault) {
+        log_Info("makecontent: %s", fault.what());
+    }
+    return 1;
 }

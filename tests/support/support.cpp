@@ -1,4 +1,5 @@
 #include "support/support.h"
+#include "core/files/pff.h"
 #include "core/log/log.h"
 #include <algorithm>
 #include <fstream>
@@ -17,6 +18,10 @@ const std::vector<std::string>& ProblemLog::Lines() const { return problems; }
 
 bool ProblemLog::Mentions(std::string_view text) const {
     return std::any_of(problems.begin(), problems.end(), [&](const auto& line) { return line.find(text) != line.npos; });
+}
+
+void test_UseContent() {
+    if (!pff_GetArchive(0)) pff_Open(0, BUILT_CONTENT_DIR "/tarnwatch.pff");
 }
 
 Bytes test_ReadSource(std::string_view path) {

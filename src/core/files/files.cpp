@@ -89,13 +89,14 @@ static bool ReadWhole(Source source, Bytes* out) {
 
 bool file_ReadAll(std::string_view name, Bytes* out) { return ReadWhole(Find(name), out); }
 
-void* file_Load(std::string_view name) {
+void* file_Load(std::string_view name, int* size) {
     Source source = Find(name);
     if (!source) return nullptr;
     auto* block = static_cast<char*>(mem_Alloc(source.size + 1, 4, 0, "LOADED FILE"));
     if (!block) return nullptr;
     if (source.Read(block, source.size) != source.size) return mem_Free(block);
     block[source.size] = '\0';
+    if (size) *size = static_cast<int>(source.size);
     return block;
 }
 

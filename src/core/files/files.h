@@ -19,7 +19,8 @@ void file_ClearSearchFolders();
 bool file_ExistsAny(std::string_view name);
 int file_GetSize(std::string_view name);           // -1: found nowhere
 bool file_ReadAll(std::string_view name, Bytes* out);
-void* file_Load(std::string_view name);            // a tagged block for mem_Free, or null; a NUL follows the data
+// A tagged block for mem_Free, or null; a NUL follows the data.
+void* file_Load(std::string_view name, int* size = nullptr);
 int file_LoadInto(std::string_view name, void* buffer);   // the size; reads when there is a buffer
 int file_ReadAt(std::string_view name, void* buffer, int offset, int count);
 

@@ -4,8 +4,6 @@
 #include "core/text/scramble.h"
 #include <algorithm>
 
-static constexpr std::string_view SCRAMBLED = "SCR\1";
-
 // A comment mark within a word ends the line but not the word: after ";" the rest of the line stays attached to it,
 // so that "12;seconds" reads as the number 12.
 void ascii_TokenizeLine(std::string_view text, AsciiLine* line, std::string* store) {
@@ -66,9 +64,9 @@ int ParseASCIIFile(std::string_view name, const AsciiHandler& handler, uint32_t 
     int result = 1;
     if (file_LoadInto(name, buffer) == size) {
         std::string_view text(buffer, static_cast<size_t>(size));
-        if (key != 0 && text.starts_with(SCRAMBLED)) {
-            text.remove_prefix(SCRAMBLED.size());
-            asc_Descramble(buffer + SCRAMBLED.size(), text.size(), key);
+        if (key != 0 && text.starts_with(SCRAMBLED_MARK)) {
+            text.remove_prefix(SCRAMBLED_MARK.size());
+            asc_Descramble(buffer + SCRAMBLED_MARK.size(), text.size(), key);
         }
         result = ascii_ParseText(text, handler);
     }

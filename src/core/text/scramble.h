@@ -12,6 +12,9 @@ inline constexpr uint32_t KEY_DEFINITIONS = 0x11D7E58B;  // every other definiti
 inline constexpr uint32_t KEY_EFFECTS = 0x7C3391E5;
 inline constexpr uint32_t KEY_PARTICLES = 0x4E62B90D;
 
+// Begins every stored file whose rest is scrambled.
+inline constexpr std::string_view SCRAMBLED_MARK = "SCR\1";
+
 void asc_Scramble(void* data, size_t size, uint32_t key);
 void asc_Descramble(void* data, size_t size, uint32_t key);
 

@@ -1,6 +1,6 @@
 // Compiled string tables ("gametext.bin" and the others): sections of labelled texts, looked up without regard
 // to case. An override table, when there is one, is searched first.
-// The file's layout stands above the reader in textres.cpp; content/ has the readable sources.
+// The file's layout stands above the reader in textres.cpp; content/text/ has the readable sources.
 #pragma once
 #include "core/bytes/bytes.h"
 #include <string>
@@ -9,19 +9,23 @@
 
 struct TextResource;
 
-TextResource* txt_LoadResource(std::string_view name);                // null: missing or damaged
-TextResource* txt_LoadResourceId(std::string_view name, int group);
+TextResource* txt_LoadResource(std::string_view name);                // null: missing, or damaged with one clear line
+TextResource* txt_LoadResourceId(std::string_view name, int group);   // the group shows in memory reports
 void txt_FreeResource(TextResource* table);
 TextResource* txt_LoadOverride(const char* name);                     // null: forgets the override
+// Makes a table of a block of mem_Alloc that holds a table file, and owns the block from then on. Null: damaged.
+TextResource* txt_RelocateResource(void* block, size_t size);
 
+// Null when the section or the label is missing. The text lives as long as its table.
 const char* txt_FindLabel(const TextResource* table, std::string_view section, std::string_view label);
 const char* txt_FindLabelAll(std::string_view section, std::string_view label);   // every loaded table in turn
 const char* txt_GetEntry(const TextResource* table, int index);
 int txt_GetCount(const TextResource* table);
 
 // Table texts serve as formats, and an override can replace them: so they are filled, never handed to printf.
-// Takes "%d", "%i", "%u", "%ld", "%02i" and their like, "%s", "%c", "%%", "$A", "$B", "$C"; anything else stays text,
-// and so does a placeholder without an argument.
+// Takes "%d", "%i", "%u", "%x", "%ld", "%02i" and their like, "%s", "%c" and "%%", each with the next argument, and
+// "$A", "$B" ... for the first, second ... argument. Anything else stays text, and so does a placeholder without an
+// argument.
 struct TextArg {
     TextArg(int v) : number(v), isNumber(true) {}
     TextArg(std::string_view v) : text(v) {}

@@ -1,0 +1,54 @@
+// The maker of the starter content: turns the readable sources of content/ into the game's formats and packs them
+// into one archive. The build runs it: makecontent content OUTPUT_FOLDER writes OUTPUT_FOLDER/tarnwatch.pff.
+//
+// Every file of content/ goes to the converter whose row in converters.cpp fits its path; a row can also take a
+// whole folder. What no row takes is packed as it is, text definitions with CR LF line ends. The game finds files
+// by their bare names, so a name (at most 19 characters) stands only once in all of content/.
+//
+// To add a converter: write it in a file of its own in this folder, declare it at the end of this header and give it
+// a row in converters.cpp. It reads its source, calls content->Add for each file that it makes, and calls make_Fail
+// for a wrong source, which prints one line "file:line: what" and fails the build.
+#pragma once
+#include "core/bytes/bytes.h"
+#include <filesystem>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct MakeSource {
+    std::string path;             // below content/, with "/": "text/gametext.txt", or "models/truck" for a folder
+    std::filesystem::path file;   // where it lies
+    std::string Stem() const { return file.stem().string(); }
+    bool IsFolder() const { return std::filesystem::is_directory(file); }
+};
+
+class MakeContent {
+public:
+    void Add(const MakeSource& source, std::string_view name, Bytes data);
+
+    struct File {
+        std::string source;
+        Bytes data;
+    };
+    std::map<std::string, File> files;   // by name
+};
+
+using Converter = void (*)(const MakeSource& source, MakeContent* content);
+struct ConverterRow {
+    const char* pattern;   // "text/*.txt", "*.fx" (in any folder); "models/*/" takes each folder in models/ whole
+    Converter convert;
+};
+extern const std::vector<ConverterRow> CONVERTERS;
+
+// Line 0: the source as a whole is wrong.
+[[noreturn, gnu::format(printf, 3, 4)]] void make_Fail(const MakeSource& source, int line, const char* format, ...);
+
+Bytes make_Read(const MakeSource& source);                     // the file, whole
+std::vector<std::string> make_ReadLines(const MakeSource& source);
+MakeSource make_Below(const MakeSource& folder, std::string_view name);   // a file in a folder's source
+Bytes make_WindowsText(const std::vector<std::string>& lines);            // joined with CR LF
+
+// The converters.
+void make_StringTable(const MakeSource& source, MakeContent* content);
+void make_Effect(const MakeSource& source, MakeContent* content);

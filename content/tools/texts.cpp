@@ -1,0 +1,65 @@
+// String tables and scrambled texts.
+#include "core/text/scramble.h"
+#include "core/text/textres.h"
+#include "maker.h"
+#include <algorithm>
+#include <set>
+
+// A word up to the next blank, or a quoted one; `rest` is moved past it and the blanks behind it.
+static std::string TakeWord(std::string_view* rest) {
+    bool quoted = rest->starts_with('"');
+    size_t end = quoted ? rest->find('"', 1) : rest->find_first_of(" \t");
+    std::string word(rest->substr(quoted ? 1 : 0, quoted && end != rest->npos ? end - 1 : end));
+    rest->remove_prefix(end == rest->npos ? rest->size() : end + (quoted ? 1 : 0));
+    rest->remove_prefix(std::min(rest->size(), rest->find_first_not_of(" \t")));
+    return word;
+}
+
+static std::string Unescape(const MakeSource& source, int line, std::string_view text) {
+    if (text.size() >= 2 && text.front() == '"' && text.back() == '"') text = text.substr(1, text.size() - 2);
+    std::string out;
+    for (size_t i = 0; i < text.size(); ++i) {
+        char c = text[i];
+        if (static_cast<unsigned char>(c) >= 0x80) make_Fail(source, line, "only plain ASCII characters can be stored");
+        if (c == '\\' && ++i < text.size()) c = text[i] == 'n' ? '\n' : text[i] == 't' ? '\t' : text[i];
+        out += c;
+    }
+    return out;
+}
+
+// text/gametext.txt becomes gametext.bin. "[Section]" lines, each followed by lines of a label and its text:
+//     LABEL      The rest of the line, with \n for a new line
+//     "My Label" "  Quotes keep blanks at a text's ends, and in a label."
+// Lines that begin with ";" are comments.
+void make_StringTable(const MakeSource& source, MakeContent* content) {
+    std::vector<TextSource> texts;
+    std::set<std::string> seen;
+    std::string section;
+    int number = 0;
+    for (const std::string& line : make_ReadLines(source)) {
+        ++number;
+        std::string_view rest = line;
+        rest.remove_prefix(std::min(rest.size(), rest.find_first_not_of(" \t")));
+        rest = rest.substr(0, rest.find_last_not_of(" \t") + 1);
+        if (rest.empty() || rest[0] == ';') continue;
+        if (rest[0] == '[') {
+            section = rest.substr(1, rest.find(']') - 1);
+            if (rest.back() != ']' || section.empty()) make_Fail(source, number, "a section is written [Name]");
+            if (!seen.insert("[" + section).second) make_Fail(source, number, "section %s stands twice", section.c_str());
+            continue;
+        }
+        if (section.empty()) make_Fail(source, number, "a text stands before the first [Section]");
+        std::string label = TakeWord(&rest);
+        if (!seen.insert(section + "]" + label).second) make_Fail(source, number, "%s stands twice", label.c_str());
+        texts.push_back({section, label, Unescape(source, number, rest)});
+    }
+    content->Add(source, source.Stem() + ".bin", txt_Build(texts));
+}
+
+// Effects are only accepted scrambled.
+void make_Effect(const MakeSource& source, MakeContent* content) {
+    Bytes text = make_WindowsText(make_ReadLines(source));
+    asc_Scramble(text.data(), text.size(), KEY_EFFECTS);
+    text.insert(text.begin(), SCRAMBLED_MARK.begin(), SCRAMBLED_MARK.end());
+    content->Add(source, source.file.filename().string(), std::move(text));
+}
