@@ -157,13 +157,18 @@ void file_CloseDisk() { file_Close(); }
 
 bool file_ReadDiskAll(std::string_view path, Bytes* out) { return ReadWhole(OpenOnDisk(path), out); }
 
+// fwrite takes no null pointer, which an empty span may be.
+static bool WriteAll(std::FILE* file, std::span<const uint8_t> data) {
+    return data.empty() || std::fwrite(data.data(), 1, data.size(), file) == data.size();
+}
+
 bool file_Replace(std::string_view path, std::span<const uint8_t> data, bool ownerOnly) {
     std::string real = disk_Resolve(path), beside = real + ".new";
     std::error_code error;
     FilePtr file(std::fopen(beside.c_str(), "wb"), std::fclose);
     if (!file) return false;
     if (ownerOnly) fs::permissions(beside, fs::perms::owner_read | fs::perms::owner_write, error);
-    bool written = std::fwrite(data.data(), 1, data.size(), file.get()) == data.size();
+    bool written = WriteAll(file.get(), data);
     written = std::fclose(file.release()) == 0 && written && !error;
     if (written) fs::rename(beside, real, error);
     if (written && !error) return true;
@@ -177,8 +182,7 @@ bool file_Replace(std::string_view path, std::string_view text, bool ownerOnly) 
 
 bool file_CreateNew(std::string_view path, std::span<const uint8_t> data) {
     FilePtr file(disk_Open(path, "wbx"), std::fclose);
-    return file && std::fwrite(data.data(), 1, data.size(), file.get()) == data.size() &&
-           std::fclose(file.release()) == 0;
+    return file && WriteAll(file.get(), data) && std::fclose(file.release()) == 0;
 }
 
 int file_OpenText(std::string_view name, int mode) {
