@@ -37,7 +37,7 @@ ChunkNode* ChunkFile::AddChild(ChunkNode* parent, uint32_t id) {
         }
         parent = root;
     }
-    if (nodes.count >= nodes.capacity) return nullptr; // a larger table would move the nodes
+    if (nodes.count >= nodes.capacity) return nullptr;   // a larger table would move the nodes
     ChunkNode* node = &nodes[nodes.Add(ChunkNode(id))];
     node->parent = parent;
     (parent->firstChild ? ChunkNode::LastSibling(parent->firstChild)->next : parent->firstChild) = node;
@@ -69,7 +69,7 @@ int ChunkFile::Load(std::string_view name, uint32_t wantedType) {
     type = in.U32();
     version = in.U32();
     if (wantedType && type != wantedType) return -2;
-    in.U32(); // the root's id
+    in.U32();   // the root's id
     uint32_t payload = in.U32() & MAX_CHUNK_PAYLOAD;
     int result = in.Fits(payload) ? ReadChunks(nullptr, in.Part(payload)) : -3;
     if (result) log_Problem("%.*s: damaged chunk file", static_cast<int>(name.size()), name.data());
@@ -86,7 +86,7 @@ int ChunkFile::ReadChunks(ChunkNode* parent, ByteReader run) {
         if (word & HAS_CHILDREN) {
             if (!run.Fits(payload)) return -3;
             if (int result = ReadChunks(node, run.Part(payload))) return result;
-        } else if (run.Left() > 0) { // a header at the very end of its run has no data, whatever its size says
+        } else if (run.Left() > 0) {   // a header at the very end of its run has no data, whatever its size says
             if (!run.Fits(payload)) return -3;
             node->data.Set(run.Take(payload).data(), static_cast<int>(payload));
             if (node->data.count != static_cast<int>(payload)) return -3;
@@ -150,7 +150,7 @@ void ChunkFile::ShuffleBits16() {
         for (int i = 0; i + 1 < node.data.count; i += 2) {
             uint8_t* bytes = &node.data[i];
             auto word = std::rotl(static_cast<uint16_t>(bytes[0] | bytes[1] << 8), static_cast<int>(KEY & 7));
-            int dealt[2] = {0, 0}; // the high byte gets bits 15, 13, ..., the low byte 14, 12, ...
+            int dealt[2] = {0, 0};   // the high byte gets bits 15, 13, ..., the low byte 14, 12, ...
             for (int bit = 15; bit >= 0; --bit) dealt[~bit & 1] = dealt[~bit & 1] << 1 | (word >> bit & 1);
             bytes[0] = static_cast<uint8_t>(dealt[1]);
             bytes[1] = static_cast<uint8_t>(dealt[0]);

@@ -26,7 +26,7 @@ template <typename T> struct DynList {
     int Reserve(int n);                    // room for exactly n; OUT_OF_MEMORY leaves the list empty
     int Add(T element);                    // its index, or -1; doubles the room, 4 from empty
     void Set(const T* elements, int n);    // count stays 0 when there is no memory
-    void Append(const T* elements, int n); // grows to exactly what is needed
+    void Append(const T* elements, int n);   // grows to exactly what is needed
     int FindOrAdd(T element);
 
     void Clear() { Shrink(0); } // keeps the room
