@@ -1,0 +1,13 @@
+// The sound device: it asks for 16-bit frames, from a thread of its own.
+#pragma once
+#include <cstdint>
+
+// Fills `frames` frames of interleaved samples. Must not wait for the main thread.
+using AudioOutput = void (*)(int16_t* samples, int frames);
+
+// Opens the default device, closing the one before. The system converts when the device wants another rate or
+// fewer speakers. Order of the speakers: 2 front left, right; 4 front, back; 5 front, low frequency, back; 6 front,
+// centre, low frequency, back; 7 front, centre, low frequency, back centre, sides; 8 front, centre, low frequency,
+// back, sides.
+bool audio_Open(int rate, int channels, AudioOutput output);
+void audio_Close();   // waits for a running call

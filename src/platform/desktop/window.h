@@ -1,0 +1,44 @@
+// The program's one window, over SDL2. Created at start-up, pumped at the start of every tick, main thread only.
+// It works on a display, under a virtual one, and with SDL_VIDEODRIVER=offscreen; a server may run without any.
+// Most rooms want core/system/system.h instead; platform/gpu makes its context for win_Sdl().
+#pragma once
+#include <string_view>
+#include <vector>
+
+struct SDL_Window;
+
+// They run inside win_Pump and win_Destroy.
+struct WindowHandlers {
+    void (*focus)(bool active) = nullptr;
+    void (*close)() = nullptr;     // the close button, SIGTERM, win_AskClose; the window stays until win_Destroy
+    void (*destroy)() = nullptr;   // right before the window goes
+};
+
+struct DisplayMode {
+    int width, height;
+};
+
+// Centred on the desktop, ready for OpenGL. False, and one line in the log, when there is no display.
+bool win_Create(const char* title, int width, int height, const WindowHandlers& handlers);
+void win_Destroy();
+SDL_Window* win_Sdl();   // null without a window
+
+bool win_Pump();         // true: the program is asked to end (once for each time that it was asked)
+void win_AskClose();     // as if the user had pressed the close button
+bool win_HasFocus();     // any thread may ask
+void win_Raise();        // to the front; where the desktop refuses, it asks for attention
+
+void win_SetTitle(const char* title);
+// A full-screen window covers the desktop in the given mode when the display has it, else in the desktop's own.
+bool win_SetMode(int width, int height, bool fullScreen);
+void win_GetSize(int* width, int* height);   // what can be drawn on, in pixels
+DisplayMode win_DesktopMode();               // 0 x 0 without a display
+std::vector<DisplayMode> win_DisplayModes();  // each size once, smallest first
+
+// Also before a window exists. Without a display they log the text and go on; the question is then answered with OK.
+void win_ShowMessage(std::string_view caption, std::string_view text);
+bool win_AskOkCancel(std::string_view caption, std::string_view text);
+
+// Counted: hidden while more calls asked for hiding than for showing.
+void win_ShowCursor();
+void win_HideCursor();

@@ -1,0 +1,26 @@
+// This program among the others: instance locks, being asked to come to the front or to end, and what is opened
+// after it.
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// A lock by name, held until this process ends, however it ends. False: another process of this user has it.
+bool process_Lock(std::string_view name);
+// Asks the holder of the lock to raise its window; win_Pump of that process does it.
+bool process_AskToRaise(std::string_view name);
+bool process_RaiseAsked();      // true once for each time
+
+// From here on SIGTERM and Ctrl-C mean the window's close button. A second Ctrl-C ends the program at once.
+void process_CatchTerminate();
+bool process_TerminateAsked();  // true once for each time
+
+std::string process_ProgramFolder();   // without a slash at its end
+std::string process_ProgramName();     // the file's name alone
+uint32_t process_Id();
+
+// The arguments are a list and reach the program as they are: no shell reads them.
+bool process_Start(const std::vector<std::string>& arguments);
+// In the user's browser; only http and https.
+bool process_OpenAddress(const std::string& url);

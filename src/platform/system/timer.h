@@ -1,0 +1,10 @@
+// The periodic timer and the clocks that <chrono> has no name for.
+#pragma once
+#include <cstdint>
+
+// Calls back every `milliseconds` on a thread of its own. Calls never overlap; one that comes late is not repeated.
+bool timer_Start(int milliseconds, void (*callback)());
+void timer_Stop();   // waits for a running call; not to be called from the callback
+
+uint32_t time_TickMs();         // milliseconds since the machine started; wraps: compare differences
+uint64_t time_CycleCounter();   // the processor's
