@@ -1,8 +1,8 @@
 #include "core/files/files.h"
-#include "core/files/disk.h"
 #include "core/files/pff.h"
 #include "core/log/log.h"
 #include "core/memory/memory.h"
+#include "platform/files/diskfile.h"
 #include <algorithm>
 #include <climits>
 #include <filesystem>
@@ -142,7 +142,7 @@ bool file_Exists(std::string_view path) { return FilePtr(disk_Open(path, "rb"), 
 
 bool file_IsPlainFile(std::string_view path) {
     std::error_code ignored;
-    return fs::is_regular_file(disk_Resolve(path), ignored);
+    return fs::is_regular_file(disk_Find(path), ignored);
 }
 
 int file_OpenDisk(std::string_view path) {
@@ -163,17 +163,7 @@ static bool WriteAll(std::FILE* file, std::span<const uint8_t> data) {
 }
 
 bool file_Replace(std::string_view path, std::span<const uint8_t> data, bool ownerOnly) {
-    std::string real = disk_Resolve(path), beside = real + ".new";
-    std::error_code error;
-    FilePtr file(std::fopen(beside.c_str(), "wb"), std::fclose);
-    if (!file) return false;
-    if (ownerOnly) fs::permissions(beside, fs::perms::owner_read | fs::perms::owner_write, error);
-    bool written = WriteAll(file.get(), data);
-    written = std::fclose(file.release()) == 0 && written && !error;
-    if (written) fs::rename(beside, real, error);
-    if (written && !error) return true;
-    fs::remove(beside, error);
-    return false;
+    return disk_Replace(path, data, ownerOnly);
 }
 
 bool file_Replace(std::string_view path, std::string_view text, bool ownerOnly) {

@@ -1,6 +1,6 @@
 #include "core/files/pff.h"
-#include "core/files/disk.h"
 #include "core/log/log.h"
+#include "platform/files/diskfile.h"
 #include <algorithm>
 #include <array>
 
