@@ -1,0 +1,78 @@
+#include "platform/gpu/gpu_pixels.h"
+#include "support/gpu_recorder.h"
+#include <cstring>
+#include <gtest/gtest.h>
+
+static uint32_t Pixel(const GpuPixels& p, int x, int y) {
+    uint32_t v = 0;
+    std::memcpy(&v, p.bytes.data() + y * p.pitch + x * 4, 4);
+    return v;
+}
+
+TEST(GpuPixels, ConvertsEachFormatToFullColour) {
+    struct {
+        GpuFormat format;
+        std::vector<uint8_t> bytes;
+        uint32_t argb;
+    } cases[] = {
+        {FMT_A8R8G8B8, {0x10, 0x20, 0x30, 0x40}, 0x40302010},
+        {FMT_X8R8G8B8, {0x10, 0x20, 0x30, 0x40}, 0xff302010},
+        {FMT_R5G6B5, {0x00, 0xf8}, 0xffff0000},
+        {FMT_A1R5G5B5, {0x1f, 0x00}, 0x000000ff},
+        {FMT_A4R4G4B4, {0xf0, 0x80}, 0x8800ff00},
+        {FMT_A8, {0x77}, 0x77000000},                     // colour reads 0
+        {FMT_L8, {0x55}, 0xff555555},
+        {FMT_A8L8, {0x55, 0x66}, 0x66555555},
+        {FMT_G16R16, {0xff, 0xff, 0x00, 0x00}, 0xffff00ff},   // missing blue reads 1
+        {FMT_R16F, {0x00, 0x38}, 0xff80ffff},                 // 0.5
+        {FMT_R32F, {0x00, 0x00, 0x00, 0x3f}, 0xff80ffff},
+        {FMT_A16B16G16R16F, {0x00, 0x3c, 0x00, 0x00, 0x00, 0x38, 0x00, 0x3c}, 0xffff0080},
+    };
+    for (const auto& c : cases) {
+        GpuPixels one = gpu_WrapPixels(c.format, 1, 1, c.bytes.data());
+        EXPECT_EQ(Pixel(gpu_ConvertPixels(one, FMT_A8R8G8B8), 0, 0), c.argb) << c.format;
+    }
+}
+
+TEST(GpuPixels, DxtKeepsFlatColoursAndSharpAlpha) {
+    GpuPixels p = gpu_NewPixels(FMT_A8R8G8B8, 6, 5);   // no multiple of a block
+    for (size_t i = 0; i < p.bytes.size(); i += 4) p.bytes[i + 2] = 0xff, p.bytes[i + 3] = i % 8 ? 0xff : 0x00;
+    GpuPixels back = gpu_ConvertPixels(gpu_ConvertPixels(p, FMT_DXT5), FMT_A8R8G8B8);
+    EXPECT_EQ(Pixel(back, 1, 4), 0xffff0000u);
+    EXPECT_EQ(Pixel(back, 2, 4), 0x00ff0000u);
+}
+
+TEST(GpuPixels, HalvingAveragesFourPixelsAndStopsAtOne) {
+    uint8_t grey[8] = {0, 100, 10, 20, 200, 100, 30, 40};
+    GpuPixels half = gpu_HalvePixels(gpu_WrapPixels(FMT_L8, 4, 2, grey));
+    EXPECT_EQ(half.bytes, (Bytes{100, 25}));
+    half = gpu_HalvePixels(half);
+    EXPECT_EQ(half.width * half.height, 1);
+    EXPECT_EQ(gpu_HalvePixels(half).bytes, half.bytes);
+}
+
+TEST(GpuRecorder, CountsCallsAndKeepsWhatADrawUsed) {
+    GpuRecorder gpu;
+    std::shared_ptr<GpuDevice> device;
+    ASSERT_EQ(gpu_Open()->CreateDevice(0, false, {.width = 640, .height = 480}, &device), GPU_OK);
+    device->SetRenderState(RS_ZFUNC, CMP_ALWAYS);
+    EXPECT_EQ(gpu.Count("SetRenderState", {RS_ZFUNC, CMP_ALWAYS}), 1);
+
+    GpuBufferRef buffer;
+    ASSERT_EQ(device->CreateVertexBuffer(64, USAGE_DYNAMIC, &buffer), GPU_OK);
+    void* data = nullptr;
+    ASSERT_EQ(buffer->Lock(8, 8, LOCK_NOOVERWRITE, &data), GPU_OK);
+    EXPECT_EQ(buffer->Lock(0, 8, 0, &data), GPU_BAD_CALL);   // one at a time
+    ASSERT_EQ(buffer->Lock(60, 8, 0, &data), GPU_BAD_CALL);
+    buffer->Unlock();
+    device->SetStreamSource(buffer, 0, 8);
+    device->DrawPrimitive(PT_LINELIST, 1, 1);
+    ASSERT_EQ(gpu.draws.size(), 1u);
+    EXPECT_EQ(gpu.draws[0].vertices.size(), 16u);
+
+    gpu.health = GPU_NOT_RESET;
+    device->Reset({.width = 320, .height = 200});
+    EXPECT_EQ(gpu.leftAtReset, 1);
+    EXPECT_EQ(device->TestCooperativeLevel(), GPU_OK);
+    EXPECT_EQ(device->GetRenderTarget().Width(), 320);
+}
