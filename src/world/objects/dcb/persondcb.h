@@ -1,0 +1,37 @@
+// The tail of the people pool: soldiers, players and whoever else walks.
+#pragma once
+#include "world/objects/dcb/dcb.h"
+
+struct PersonDcb : DCB {
+    // --- control, written by input, network or AI each tick
+    uint32_t control = 0;    // ControlBit
+    int8_t axis_forward = 0; // in a vehicle: throttle, negative is forward
+    int8_t axis_strafe = 0;  // in a vehicle: steering
+    int8_t axis_turn = 0;    // in a vehicle: the second steering
+    int8_t axis_lean = 0;    // in an aircraft: climb
+    FixedVec eye_offset;     // from the position; z is the height of the eyes
+    Angle body_yaw = 0;      // `pose` is where the person looks, this is where it stands
+
+    // --- who it is
+    int32_t connection = 0;      // players: the id of the connection that plays it
+    int32_t character_class = 0; // 5 medic, 6 sniper, 7 gunner, 8 rifleman, 9 engineer
+    uint16_t avatar = 0;         // packed code of the avatar table
+    uint8_t voice = 0;
+    ComboObj* combo = nullptr; // the two models of its avatar
+    int32_t spawn_count = 0;   // how often it may come back
+
+    // --- what it is doing
+    AnimChannel* body_channel = nullptr;
+    AnimChannel* upper_channel = nullptr;
+    int32_t body_state = 0; // animation states
+    int32_t requested_body = 0, deferred_body = 0;
+    int32_t requested_upper = 0, deferred_upper = 0;
+    uint8_t start_frame = 0; // used once by the next body state
+    int32_t forced_animation = 0;
+    int32_t hit_animation = 0; // waits to be played
+    int32_t attack_animation = 0, attack_frame = 0;
+    uint8_t reload = 0;      // counts down from 80
+    int32_t recoil = 0;      // accumulated; widens the aim
+    int32_t aim_error = 0;   // from moving
+    bool has_usable = false; // there is something here that the use key would take
+};

@@ -1,0 +1,17 @@
+// Where things are: poses relative to a parent, and the points at which others aim and look.
+#pragma once
+#include "core/math/fixed.h"
+
+struct DCB;
+
+void dcb_LocalToWorld(FixedPose* out, const FixedPose& relative, const FixedPose& reference);
+void dcb_WorldToLocal(FixedPose* out, const FixedPose& pose, const FixedPose& reference);
+
+// The object's own scale, else its item's; 0 = none.
+Fixed dcb_GetScale(const DCB* object);
+void dcb_BuildMatrix(FixedMatrix* out, const DCB* object); // from pose and scale
+void dcb_UpdateAttachedMatrix(DCB* object);                // stores it and sets DCB_MATRIX_SET
+
+void dcb_GetAimPoint(FixedVec* out, const DCB* object); // people: the chest; gunners: where they sit
+bool dcb_GetCenterPoint(FixedVec* out, const DCB* object);
+bool dcb_GetModelPoint(FixedVec* out, const DCB* object); // the model's centre; false without a model

@@ -1,0 +1,52 @@
+// Debris: 256 pieces of broken things, the oldest of which make room for new ones. vehicles/ throws and moves them.
+#pragma once
+#include "core/math/fixed.h"
+#include <string_view>
+
+struct GpmModel;
+struct ParticleEffect;
+
+inline constexpr int DEBRIS_MOST = 256;
+
+struct DebrisType {
+    const char* name;
+    float speed;               // metres a tick
+    float scatter;             // how much the wind bends the throw
+    float spin_low, spin_high; // degrees a tick
+    float chance;              // 1.0 = always
+    uint8_t bounces;
+    float restitution;
+    const char* trail_effect;
+    const char* bounce_effect;
+    const char* bounce_sound;
+    const char* water_effect;
+    const char* water_sound;
+    const char* rest_effect;
+    const char* rest_sound;
+    uint8_t flags; // 1 stays where it rests, 2 leaves no scorch mark
+};
+
+struct Debris {
+    GpmModel* model = nullptr; // null: not in use
+    FixedPose pose;
+    FixedVec velocity;
+    Angle yaw_spin = 0, pitch_spin = 0;
+    uint8_t part = 0; // the one model part it shows
+    uint8_t bounces_left = 0, bounces = 1;
+    uint8_t type_flags = 0;
+    uint32_t hidden_parts = 0;
+    bool drawn = false;
+    Fixed radius = 0;
+    float scale = 1.0f;
+    ParticleEffect* trail = nullptr;
+    const DebrisType* type = nullptr;
+    void (*tick)(Debris* piece) = nullptr;
+};
+extern Debris dcb_Debris[DEBRIS_MOST];
+
+void dcb_ResetDebris();
+Debris* dcb_AllocDebris();                       // the next record of the ring, cleared
+void dcb_TickDebris();                           // once per world tick
+const DebrisType* dcb_GetDebrisType(int number); // null outside the table
+int dcb_FindDebrisType(std::string_view name);   // -1: none
+Angle dcb_RandomSpin(float lowDegrees, float highDegrees);
