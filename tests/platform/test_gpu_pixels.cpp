@@ -1,6 +1,8 @@
 #include "platform/gpu/gpu_pixels.h"
 #include "support/gpu_recorder.h"
+#include "support/support.h"
 #include <cstring>
+#include <fstream>
 #include <gtest/gtest.h>
 
 static uint32_t Pixel(const GpuPixels& p, int x, int y) {
@@ -75,4 +77,79 @@ TEST(GpuRecorder, CountsCallsAndKeepsWhatADrawUsed) {
     EXPECT_EQ(gpu.leftAtReset, 1);
     EXPECT_EQ(device->TestCooperativeLevel(), GPU_OK);
     EXPECT_EQ(device->GetRenderTarget().Width(), 320);
+}
+
+// Pictures as another program writes them.
+static Bytes Convert(const std::string& arguments, const std::string& name) {
+    EXPECT_EQ(std::system(("convert " + arguments + " " + name).c_str()), 0);
+    std::ifstream file(name.substr(name.find(':') + 1), std::ios::binary);
+    return Bytes(std::istreambuf_iterator<char>(file), {});
+}
+
+TEST(GpuImageFiles, ReadsWhatOtherProgramsWriteAndRefusesDamage) {
+    std::string picture = "-size 16x8 xc:'rgb(200,100,50)' -fill blue -draw 'rectangle 0,0 3,3'";
+    struct {
+        const char *options, *name;
+        int levels;
+    } cases[] = {
+        {"", "a.png", 1},
+        {"-alpha off", "PNG24:b.png", 1},
+        {"-compress none -orient TopLeft", "a.tga", 1},
+        {"-compress rle -flip -orient BottomLeft", "b.tga", 1},
+        {"-alpha off -type truecolor", "BMP3:a.bmp", 1},
+        {"-define dds:compression=dxt1 -define dds:mipmaps=4", "a.dds", 5},
+        {"-alpha on -define dds:compression=dxt5 -define dds:mipmaps=0", "b.dds", 1},
+        {"-define dds:compression=none -define dds:mipmaps=0", "c.dds", 1},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        Bytes file = Convert(picture + " " + c.options, c.name);
+        GpuImageFile image;
+        ASSERT_TRUE(gpu_ReadImageFile(file, &image));
+        ASSERT_EQ(image.width, 16);
+        ASSERT_EQ(image.height, 8);
+        EXPECT_EQ(image.faces[0].size(), static_cast<size_t>(c.levels));
+        GpuPixels p = gpu_ConvertPixels(image.faces[0][0], FMT_A8R8G8B8);
+        EXPECT_EQ(Pixel(p, 1, 1), 0xff0000ffu);
+        for (int shift : {0, 8, 16})   // DXT keeps five or six bits
+            EXPECT_NEAR(Pixel(p, 9, 6) >> shift & 255, 0xffc86432u >> shift & 255, 5);
+
+        size_t pixels = 0;             // some writers add a footer that nobody needs
+        for (const GpuPixels& level : image.faces[0]) pixels += level.bytes.size();
+        for (size_t size = 0; size < file.size(); ++size) {
+            GpuImageFile cut;
+            bool read = gpu_ReadImageFile({file.data(), size}, &cut);
+            if (std::string(c.name).ends_with("dds")) {
+                EXPECT_EQ(read, size >= 128 + pixels) << size;
+            }
+        }
+        test_DamagedCopies(file, 0, 500, [](const Bytes& damaged) {
+            GpuImageFile any;
+            gpu_ReadImageFile(damaged, &any);
+        });
+    }
+}
+
+TEST(GpuImageFiles, CubeWithLevelsSurvivesDds) {
+    GpuImageFile cube{FMT_A8L8, 4, 4, 1, std::vector<std::vector<GpuPixels>>(6)};
+    for (size_t f = 0; f < 6; ++f)
+        for (int edge : {4, 2, 1}) {
+            cube.faces[f].push_back(gpu_NewPixels(FMT_A8L8, edge, edge));
+            cube.faces[f].back().bytes[0] = static_cast<uint8_t>(f * 10 + static_cast<size_t>(edge));
+        }
+    GpuImageFile back;
+    ASSERT_TRUE(gpu_ReadImageFile(gpu_WriteDds(cube), &back));
+    ASSERT_EQ(back.faces.size(), 6u);
+    for (size_t f = 0; f < 6; ++f)
+        for (size_t l = 0; l < 3; ++l) EXPECT_EQ(back.faces[f][l].bytes, cube.faces[f][l].bytes);
+}
+
+TEST(GpuImageFiles, EveryWrittenKindReadsBackTheSame) {
+    uint32_t argb[6] = {0xff102030, 0xffff0000, 0xff00ff00, 0xff0000ff, 0xffffffff, 0xff000000};
+    for (int kind : {FILE_BMP, FILE_TGA, FILE_PNG, FILE_DDS}) {
+        GpuImageFile back;
+        ASSERT_TRUE(gpu_ReadImageFile(gpu_WritePicture(gpu_WrapPixels(FMT_A8R8G8B8, 3, 2, argb), kind), &back)) << kind;
+        GpuPixels p = gpu_ConvertPixels(back.faces[0][0], FMT_A8R8G8B8);
+        for (int i = 0; i < 6; ++i) EXPECT_EQ(Pixel(p, i % 3, i / 3), argb[i]) << kind;
+    }
 }
