@@ -1,5 +1,7 @@
 #include "core/memory/memory.h"
 #include "core/log/log.h"
+#include "platform/desktop/window.h"
+#include "platform/files/diskfile.h"
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -181,9 +183,9 @@ static void Report(std::FILE* file, const char* title, const MemHeap& heap) {
 
 void mem_DumpStatsToFile(const char* path) {
     std::lock_guard guard(memory.lock);
-    std::FILE* file = std::fopen(path, "wb");
+    std::FILE* file = disk_Open(path, "wb");
     if (!file) {
-        log_Problem("mem_DumpStatsToFile: Could not open file for writing");   // PENDING: a message box
+        win_ShowMessage("mem_DumpStatsToFile", "Could not open file for writing");
         return;
     }
     Report(file, "[MEMMGR]", memory.main);

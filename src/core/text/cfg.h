@@ -1,6 +1,8 @@
 // Sectioned configuration files: "[LABEL]" lines, each followed by elements "name value, value ...".
-// Names are compared without regard to case; items are separated by commas and blanks, double quotes group.
+// Names are compared without regard to case; items are separated by commas and blanks, double quotes around one keep
+// them. Lines that begin with ";" or "//" are comments.
 #pragma once
+#include "core/bytes/bytes.h"
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,19 +19,21 @@ struct CfgLabel {
 struct CfgRecord {
     std::vector<CfgLabel> labels;
     int label = -1;                  // the selected one
-    size_t element = 0;              // the current position in it
+    size_t current = 0;              // the element found last in it
+    size_t next = 0;                 // where the next search begins
 };
 
 enum CfgType { CFG_INT = 1, CFG_FLOAT = 2, CFG_TEXT = 4 };
 
-bool cfg_Load(std::string_view name, CfgRecord* record);
-bool cfg_Parse(std::string_view text, CfgRecord* record);
+bool cfg_Load(std::string_view name, CfgRecord* record);     // a text, or what cfg_Compile made of one
+bool cfg_Parse(std::string_view text, CfgRecord* record);    // false, with what it could read, when a line is wrong
+Bytes cfg_Compile(const CfgRecord& record);
 void cfg_Free(CfgRecord* record);
 bool cfg_FindLabel(std::string_view label, CfgRecord* record);   // selects it and rewinds its elements
 
 // Item n counts from 1. `out` is an int, a float or nothing (a text goes into `text`); it is left alone when
-// there is no such item. GetItem searches from the current position on and moves past what it finds;
-// GetNextItem reads the element at the current position.
+// there is no such item. GetItem finds the next element of that name and GetLabelItem the first one;
+// GetNextItem reads another item of the element that was found last.
 bool cfg_GetLabelItem(std::string_view label, std::string_view key, char* text, size_t textSize, void* out, int type,
                       int n, CfgRecord* record);
 bool cfg_GetItem(std::string_view key, char* text, size_t textSize, void* out, int type, int n, CfgRecord* record);

@@ -171,7 +171,7 @@ static Placeholder ReadPlaceholder(std::string_view text) {
     };
     Placeholder found;
     found.form = "%";
-    found.form.append(take("-+ 0#", 5));
+    found.form.append(take("-+0#", 4));
     found.form.append(take("0123456789", 2));   // a table must not ask for a text of any length
     take("lh", 2);
     if (at == text.size() || std::string_view("diuxXsc%").find(text[at]) == text.npos) return {};
