@@ -1,5 +1,5 @@
 // Time of day and weather: moves the environment of environment.h.
-// env_Tick runs once per game tick, after the world tick; it needs no picture. env_ApplyFog (fog.h) is for drawing.
+// env_Tick runs once per game tick, after the world tick; it needs no picture.
 // Scripts set a target in envState and call env_RampColour, or set a parameter's target and maxStep.
 #pragma once
 #include "core/math/floatmath.h"
@@ -16,7 +16,8 @@ inline int32_t env_GetTimeOfDay() { return envState.clock; }
 void env_SetClock(int32_t clock);                   // also gives the keyframed colours of that time
 inline int32_t env_GetClockRate() { return envState.clockRate; }
 inline void env_SetClockRate(int32_t rate) { envState.clockRate = rate; }
-int32_t env_SetDayLength(int minutes);              // real minutes in a game day, 60 at least; 0 stops the clock
+int32_t env_ClockRate(int minutes);                   // per tick, for a day of so many real minutes, 60 at least
+int32_t env_SetDayLength(int minutes);              // the same, and 0 stops the clock
 
 // Directions to sun, moon and whichever of them gives the light: unit vectors, in world and in renderer axes.
 FixedVec env_GetSunPosition();
