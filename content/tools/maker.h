@@ -14,6 +14,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <strings.h>
 #include <vector>
 
 struct MakeSource {
@@ -31,7 +32,10 @@ public:
         std::string source;
         Bytes data;
     };
-    std::map<std::string, File> files;   // by name
+    struct AnyCase {
+        bool operator()(const std::string& a, const std::string& b) const { return strcasecmp(a.c_str(), b.c_str()) < 0; }
+    };
+    std::map<std::string, File, AnyCase> files;   // by name
 };
 
 using Converter = void (*)(const MakeSource& source, MakeContent* content);
@@ -51,4 +55,5 @@ Bytes make_WindowsText(const std::vector<std::string>& lines);            // joi
 
 // The converters.
 void make_StringTable(const MakeSource& source, MakeContent* content);
+void make_Config(const MakeSource& source, MakeContent* content);
 void make_Effect(const MakeSource& source, MakeContent* content);
