@@ -2,6 +2,7 @@
 #include "core/lists/lists.h"
 #include "core/lists/namedlist.h"
 #include "core/memory/memory.h"
+#include "support/support.h"
 #include <cstring>
 #include <gtest/gtest.h>
 
@@ -10,6 +11,7 @@ namespace {
 struct Memory : testing::Test {
     Memory() { mem_Init(1000, 100); }
     ~Memory() override { mem_Init(0, 0); }
+    ProblemLog problems;
 };
 
 TEST_F(Memory, AHeapRefusesWhatPassesItsSize) {
@@ -18,6 +20,7 @@ TEST_F(Memory, AHeapRefusesWhatPassesItsSize) {
     ASSERT_TRUE(a);
     EXPECT_EQ(reinterpret_cast<uintptr_t>(a) % 16, 0u);
     EXPECT_EQ(mem_Alloc(101, 4, 0, "second"), nullptr);
+    EXPECT_TRUE(problems.Mentions("The main heap of 1000 bytes has no room for 101 more: second"));
     EXPECT_EQ(mem_Alloc(SIZE_MAX, 4, 0, "huge"), nullptr);
     EXPECT_EQ(mem_Realloc(a, 1001, 4), nullptr);
     std::memset(a, 1, 900 - before);   // still there

@@ -58,9 +58,19 @@ static bool HasRoom(const MemHeap* heap, size_t size, size_t given) {
 
 static void SetTag(MemBlock* block, const char* tag) { std::snprintf(block->tag, sizeof block->tag, "%s", tag ? tag : ""); }
 
+// Callers go on without what they asked for, so the log must say why something is missing. An owned heap is its
+// owner's business: the particles fill theirs all the time.
+static void ReportFull(const MemHeap* heap, size_t size, const char* tag) {
+    const char* name = heap == &memory.main ? "main" : heap == &memory.temp ? "temporary" : nullptr;
+    if (name) log_Problem("The %s heap of %zu bytes has no room for %zu more: %s", name, heap->limit, size, tag ? tag : "");
+}
+
 static void* Allocate(MemHeap* heap, size_t size, const char* tag, int group) {
     std::lock_guard guard(memory.lock);
-    if (!heap || !HasRoom(heap, size, 0)) return nullptr;
+    if (!heap || !HasRoom(heap, size, 0)) {
+        if (heap) ReportFull(heap, size, tag);
+        return nullptr;
+    }
     auto* block = static_cast<MemBlock*>(std::malloc(sizeof(MemBlock) + size));
     if (!block) return nullptr;
     block->heap = heap;
