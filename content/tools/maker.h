@@ -14,7 +14,6 @@
 #include <map>
 #include <string>
 #include <string_view>
-#include <strings.h>
 #include <vector>
 
 struct MakeSource {
@@ -32,10 +31,7 @@ public:
         std::string source;
         Bytes data;
     };
-    struct AnyCase {
-        bool operator()(const std::string& a, const std::string& b) const { return strcasecmp(a.c_str(), b.c_str()) < 0; }
-    };
-    std::map<std::string, File, AnyCase> files;   // by name
+    std::map<std::string, File> files;   // by name
 };
 
 using Converter = void (*)(const MakeSource& source, MakeContent* content);
@@ -55,5 +51,4 @@ Bytes make_WindowsText(const std::vector<std::string>& lines);            // joi
 
 // The converters.
 void make_StringTable(const MakeSource& source, MakeContent* content);
-void make_Config(const MakeSource& source, MakeContent* content);
 void make_Effect(const MakeSource& source, MakeContent* content);

@@ -1,6 +1,7 @@
 // GImage: a picture of any size on screen, cut into textures that the device can take. Loading screens, icon strips,
 // optics and cinematic fades draw with it, inside the frame's scene.
 // All live images are on a list; leaving a mission and shutdown free every one of them, whoever still points at it.
+// So they live on the heap only: Ghw::CreateImage, or new.
 #pragma once
 #include "gfx/clip/clip2d.h"
 #include "gfx/ghw/resource/object.h"
@@ -53,6 +54,12 @@ struct GImage : GObject {
     int32_t tilesAcross = 0, tilesDown = 0;
     std::string name;
     GImage* next = nullptr;
+
+private:
+    static void PickTileSize(int pictureWidth, int pictureHeight, int* tileWidth, int* tileHeight);
+    template <typename CopyRow>
+    int Fill(int pictureWidth, int pictureHeight, int mode, uint32_t textureFlags, CopyRow copyRow);
+    int FindFrame(int frame, const GImageTile** row, int* top, int* bottom) const;
 };
 
 namespace Ghw {

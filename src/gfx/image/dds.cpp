@@ -1,0 +1,45 @@
+// DDS files in picture records: as they are, for the texture code, or decoded.
+#include "core/files/bfc.h"
+#include "core/files/files.h"
+#include "core/log/log.h"
+#include "gfx/image/image.h"
+#include "platform/gpu/gpu_pixels.h"
+#include <algorithm>
+#include <cstring>
+
+static int Damaged(std::string_view name) {
+    log_Problem("%.*s: damaged DDS picture", static_cast<int>(name.size()), name.data());
+    return IMAGE_NO_PIXELS;
+}
+
+int ImportDDSFromPff32(GImageRecord* image, std::string_view name) {
+    Bytes file;
+    if (!file_ReadAll(name, &file)) return IMAGE_NO_FILE;
+    FreeImage32(image);
+    if (!bfc_Unpack(&file) || file.empty()) return Damaged(name);
+    image->pixels.reset(static_cast<uint32_t*>(mem_Alloc(file.size(), 16, 0, "ImportDDSFromPff32")));
+    if (!image->pixels) return IMAGE_NO_PIXELS;
+    std::memcpy(image->pixels.get(), file.data(), file.size());
+    image->pixelCount = static_cast<int32_t>(file.size());
+    return 0;
+}
+
+int DecompressDDSFromPff32(GImageRecord* image, std::string_view name) {
+    Bytes file;
+    if (!file_ReadAll(name, &file)) return IMAGE_NO_FILE;
+    FreeImage32(image);
+    GpuImageFile picture;
+    if (!bfc_Unpack(&file) || !gpu_ReadImageFile(file, &picture)) return Damaged(name);
+    GpuPixels pixels = gpu_ConvertPixels(picture.faces[0][0], FMT_A8R8G8B8);
+    if (pixels.bytes.empty()) return Damaged(name);
+    if (!AllocImage32(image, pixels.width, pixels.height)) return IMAGE_NO_PIXELS;
+    mem_SetTag(image->pixels.get(), "DecompressDDSFromPff32_B");
+
+    for (int y = 0; y < pixels.height; ++y) {
+        ByteReader row(pixels.bytes.data() + static_cast<size_t>(y) * static_cast<size_t>(pixels.pitch),
+                       static_cast<size_t>(pixels.width) * 4);
+        uint32_t* out = &image->pixels[static_cast<size_t>(y * pixels.width)];
+        std::generate_n(out, pixels.width, [&] { return row.U32(); });
+    }
+    return 0;
+}
