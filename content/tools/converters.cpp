@@ -2,5 +2,6 @@
 
 const std::vector<ConverterRow> CONVERTERS = {
     {"text/*.txt", make_StringTable},
+    {"charattr.def", make_Config},
     {"*.fx", make_Effect},
 };

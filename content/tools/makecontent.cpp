@@ -39,8 +39,10 @@ std::vector<std::string> make_ReadLines(const MakeSource& source) {
     std::vector<std::string> lines;
     std::string line;
     for (uint8_t c : make_Read(source)) {
-        if (c == '\n') lines.push_back(std::exchange(line, {}));
-        else if (c != '\r') line.push_back(static_cast<char>(c));
+        if (c == '\n')
+            lines.push_back(std::exchange(line, {}));
+        else if (c != '\r')
+            line.push_back(static_cast<char>(c));
     }
     if (!line.empty()) lines.push_back(line);
     return lines;

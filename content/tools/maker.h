@@ -14,6 +14,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <strings.h>
 #include <vector>
 
 struct MakeSource {
@@ -31,7 +32,12 @@ public:
         std::string source;
         Bytes data;
     };
-    std::map<std::string, File> files;   // by name
+    struct AnyCase {
+        bool operator()(const std::string& a, const std::string& b) const {
+            return strcasecmp(a.c_str(), b.c_str()) < 0;
+        }
+    };
+    std::map<std::string, File, AnyCase> files;   // by name
 };
 
 using Converter = void (*)(const MakeSource& source, MakeContent* content);
@@ -44,11 +50,12 @@ extern const std::vector<ConverterRow> CONVERTERS;
 // Line 0: the source as a whole is wrong.
 [[noreturn, gnu::format(printf, 3, 4)]] void make_Fail(const MakeSource& source, int line, const char* format, ...);
 
-Bytes make_Read(const MakeSource& source);                     // the file, whole
+Bytes make_Read(const MakeSource& source);   // the file, whole
 std::vector<std::string> make_ReadLines(const MakeSource& source);
 MakeSource make_Below(const MakeSource& folder, std::string_view name);   // a file in a folder's source
 Bytes make_WindowsText(const std::vector<std::string>& lines);            // joined with CR LF
 
 // The converters.
 void make_StringTable(const MakeSource& source, MakeContent* content);
+void make_Config(const MakeSource& source, MakeContent* content);
 void make_Effect(const MakeSource& source, MakeContent* content);

@@ -1,7 +1,9 @@
 // String tables and scrambled texts.
+#include "core/text/cfg.h"
 #include "core/text/scramble.h"
 #include "core/text/textres.h"
 #include "maker.h"
+#include "platform/files/textcode.h"
 #include <algorithm>
 #include <set>
 
@@ -17,11 +19,11 @@ static std::string TakeWord(std::string_view* rest) {
 
 static std::string Unescape(const MakeSource& source, int line, std::string_view text) {
     if (text.size() >= 2 && text.front() == '"' && text.back() == '"') text = text.substr(1, text.size() - 2);
-    std::string out;
-    for (size_t i = 0; i < text.size(); ++i) {
-        char c = text[i];
-        if (static_cast<unsigned char>(c) >= 0x80) make_Fail(source, line, "only plain ASCII characters can be stored");
-        if (c == '\\' && ++i < text.size()) c = text[i] == 'n' ? '\n' : text[i] == 't' ? '\t' : text[i];
+    std::string ansi = text_Utf8ToAnsi(text), out;
+    if (text_AnsiToUtf8(ansi) != text) make_Fail(source, line, "a character is not in the game's code page");
+    for (size_t i = 0; i < ansi.size(); ++i) {
+        char c = ansi[i];
+        if (c == '\\' && ++i < ansi.size()) c = ansi[i] == 'n' ? '\n' : ansi[i] == 't' ? '\t' : ansi[i];
         out += c;
     }
     return out;
@@ -45,7 +47,8 @@ void make_StringTable(const MakeSource& source, MakeContent* content) {
         if (rest[0] == '[') {
             section = rest.substr(1, rest.find(']') - 1);
             if (rest.back() != ']' || section.empty()) make_Fail(source, number, "a section is written [Name]");
-            if (!seen.insert("[" + section).second) make_Fail(source, number, "section %s stands twice", section.c_str());
+            if (!seen.insert("[" + section).second)
+                make_Fail(source, number, "section %s stands twice", section.c_str());
             continue;
         }
         if (section.empty()) make_Fail(source, number, "a text stands before the first [Section]");
@@ -62,4 +65,13 @@ void make_Effect(const MakeSource& source, MakeContent* content) {
     asc_Scramble(text.data(), text.size(), KEY_EFFECTS);
     text.insert(text.begin(), SCRAMBLED_MARK.begin(), SCRAMBLED_MARK.end());
     content->Add(source, source.file.filename().string(), std::move(text));
+}
+
+// Compiled, so that a line that the game could not read is found here.
+void make_Config(const MakeSource& source, MakeContent* content) {
+    Bytes text = make_Read(source);
+    CfgRecord record;
+    if (!cfg_Parse({reinterpret_cast<const char*>(text.data()), text.size()}, &record))
+        make_Fail(source, 0, "a line stands before the first [LABEL]");
+    content->Add(source, source.file.filename().string(), cfg_Compile(record));
 }

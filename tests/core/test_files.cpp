@@ -51,7 +51,8 @@ TEST_F(Files, SearchOrder) {
 
 TEST_F(Files, TheCurrentFileIsReadInPieces) {
     file_Replace("six.txt", "012345");
-    file_Replace("x.pff", pff_Build({{"before", AsBytes("abc")}, {"six.txt", AsBytes("012345")}, {"after", AsBytes("xyz")}}));
+    file_Replace("x.pff",
+                 pff_Build({{"before", AsBytes("abc")}, {"six.txt", AsBytes("012345")}, {"after", AsBytes("xyz")}}));
     for (bool archived : {false, true}) {
         ASSERT_TRUE(!archived || pff_Open(0, "x.pff"));
         char buffer[16] = "";
@@ -110,7 +111,7 @@ TEST_F(Files, AnArchiveNeedsNamesThatFitAndDiffer) {
 TEST_F(Files, Names) {
     struct {
         const char *name, *result;
-    } cases[] = {{"truck.x", "truck.aip"},     {"truck", "truck.aip"},         {"a.b/truck", "a.b/truck.aip"},
+    } cases[] = {{"truck.x", "truck.aip"},       {"truck", "truck.aip"},       {"a.b/truck", "a.b/truck.aip"},
                  {"..\\truck", "..\\truck.aip"}, {"v1.5/a.b.c", "v1.5/a.aip"}, {"", ".aip"}};
     for (auto& c : cases) EXPECT_EQ(file_SetExtension(c.name, "aip"), c.result) << c.name;
     EXPECT_TRUE(file_HasExtension("a.b\\Mission.NPZ", ".npz"));
@@ -180,4 +181,4 @@ TEST(Bfc, BelievesNoSize) {
     test_DamagedCopies(bfc_Pack(text), 50, 300, [](Bytes data) { bfc_Unpack(&data); });
 }
 
-} // namespace
+}   // namespace

@@ -130,4 +130,4 @@ TEST(Lists, NamedEntriesKnowTheirSquad) {
     EXPECT_EQ(nlist_FindByPtr(&players, &squads), nullptr);
 }
 
-} // namespace
+}   // namespace

@@ -17,7 +17,8 @@ std::vector<std::string> Lines(std::string_view text) {
     std::vector<std::string> lines;
     ascii_ParseText(text, [&](const AsciiLine* line, int number) {
         std::string all = (line ? "" : "end:") + std::to_string(number);
-        for (int i = 0; line && i < line->count; ++i) all += (i ? "|" : ":") + std::string(line->token[static_cast<size_t>(i)]);
+        for (int i = 0; line && i < line->count; ++i)
+            all += (i ? "|" : ":") + std::string(line->token[static_cast<size_t>(i)]);
         lines.push_back(all);
         return 0;
     });
@@ -31,14 +32,14 @@ TEST(AsciiFile, CutsLinesIntoTokens) {
     } cases[] = {
         {"one two,three\tfour\r\n", {"1:one|two|three|four", "end:2"}},
         {"name \"two words\" ,, 3", {"1:name|two words|3", "end:2"}},
-        {"a\r\n\r\n  \t,\r\nb\r\n", {"1:a", "4:b", "end:5"}},                        // empty lines count
+        {"a\r\n\r\n  \t,\r\nb\r\n", {"1:a", "4:b", "end:5"}},   // empty lines count
         {"// comment\r\n/single\r\n; other\r\nx // y\r\nz", {"4:x", "5:z", "end:6"}},
-        {"\"http://x;y\" 1", {"1:http://x;y|1", "end:2"}},                             // marks within quotes are text
-        {"speed 12;metres a second\r\n", {"1:speed|12;metres a second", "end:2"}},    // reads as the number 12
+        {"\"http://x;y\" 1", {"1:http://x;y|1", "end:2"}},                           // marks within quotes are text
+        {"speed 12;metres a second\r\n", {"1:speed|12;metres a second", "end:2"}},   // reads as the number 12
         {"speed 12 ;metres\r\n", {"1:speed|12", "end:2"}},
         {"\"\" x", {"1:|x", "end:2"}},
         {"\"open end", {"1:open end", "end:2"}},
-        {"a\nb", {"1:a", "2:b", "end:3"}},                                             // written by another editor
+        {"a\nb", {"1:a", "2:b", "end:3"}},   // written by another editor
         {"", {"end:1"}},
     };
     for (auto& c : cases) EXPECT_EQ(Lines(c.text), c.lines) << c.text;
@@ -157,7 +158,7 @@ TEST(TextFiller, FillsWhatItKnowsAndLeavesTheRest) {
         {"%02i:%02ld 100%%", {7, 4}, "07:04 100%"},
         {"[%5d|%-5s|%x]", {42, "ab", 255}, "[   42|ab   |ff]"},
         {"$B after $A, $B", {"one", 2}, "2 after one, 2"},
-        {"%n%p%1$s %f", {"x"}, "%n%p%1$s %f"},            // never read from or written to memory
+        {"%n%p%1$s %f", {"x"}, "%n%p%1$s %f"},   // never read from or written to memory
         {"%s %s %d", {"only"}, "only %s %d"},
         {"%d %s", {"text", 9}, "text 9"},
         {"%999999d", {1}, "%999999d"},
@@ -250,4 +251,4 @@ TEST(KeyValue, ReadsAndWritesRecords) {
     EXPECT_EQ(std::strlen(records[0].name), 31u);
 }
 
-} // namespace
+}   // namespace

@@ -127,8 +127,8 @@ int file_Read(void* buffer, int count) {
 
 int file_Seek(int offset, int origin) {
     if (!files.current) return -1;
-    int64_t from = origin == 1 ? static_cast<int64_t>(files.current.at) : origin == 2 ? static_cast<int64_t>(files.current.size) : 0;
-    int64_t to = from + offset;
+    size_t from = origin == 0 ? 0 : origin == 1 ? files.current.at : files.current.size;
+    int64_t to = static_cast<int64_t>(from) + offset;
     if (to < 0 || to > INT_MAX) return -1;
     files.current.Seek(static_cast<size_t>(to));
     return static_cast<int>(to);

@@ -12,22 +12,22 @@
 #include <string_view>
 #include <vector>
 
-bool file_SetPreferDisk(bool on);                  // returns the previous flag
+bool file_SetPreferDisk(bool on);   // returns the previous flag
 void file_AddSearchFolder(std::string_view folder);
 void file_ClearSearchFolders();
 
 bool file_ExistsAny(std::string_view name);
-int file_GetSize(std::string_view name);           // -1: found nowhere
+int file_GetSize(std::string_view name);   // -1: found nowhere
 bool file_ReadAll(std::string_view name, Bytes* out);
 // A tagged block for mem_Free, or null; a NUL follows the data.
 void* file_Load(std::string_view name, int* size = nullptr);
 int file_LoadInto(std::string_view name, void* buffer);   // the size; reads when there is a buffer
 int file_ReadAt(std::string_view name, void* buffer, int offset, int count);
 
-int file_Open(std::string_view name);              // makes it the current file; -1: found nowhere
+int file_Open(std::string_view name);   // makes it the current file; -1: found nowhere
 int file_Read(void* buffer, int count);
-int file_Seek(int offset, int origin);             // 0 start, 1 here, 2 end; the new position, or -1
-void file_Close();                                 // an archive entry stays open
+int file_Seek(int offset, int origin);   // 0 start, 1 here, 2 end; the new position, or -1
+void file_Close();                       // an archive entry stays open
 
 // Disk files by their exact path (either slash, any letter case), no archive searched.
 bool file_Exists(std::string_view path);
@@ -49,7 +49,7 @@ void file_WriteLine(int handle, std::string_view text);   // ends it with CR LF
 void file_Close(int handle);
 
 // Only the part after the last slash or backslash counts, and there the text from its first point on.
-bool file_HasExtension(std::string_view name, std::string_view extension);        // ".npz", any case
-std::string file_SetExtension(std::string_view name, std::string_view extension); // "aip"; replaced or appended
+bool file_HasExtension(std::string_view name, std::string_view extension);          // ".npz", any case
+std::string file_SetExtension(std::string_view name, std::string_view extension);   // "aip"; replaced or appended
 std::string_view file_BareName(std::string_view path);
 bool file_IsBareName(std::string_view name);   // no separator, no "..": what a name from outside must be

@@ -51,7 +51,8 @@ static const char* ReadDirectory(PffArchive* archive) {
         r.Skip(4);
         entry.inUse = r.U32() != 0;
         entry.name = r.Text(PFF_NAME);
-        if (entry.inUse && uint64_t{entry.offset} + entry.size > directory) return "is damaged: an entry lies outside it";
+        if (entry.inUse && uint64_t{entry.offset} + entry.size > directory)
+            return "is damaged: an entry lies outside it";
         if (entry.inUse) archive->byName.emplace(Key(entry.name), i);
         archive->entries.push_back(std::move(entry));
     }
@@ -96,7 +97,8 @@ void pff_CloseAll() {
 }
 
 bool pff_AnyOpen() {
-    return archives.current || std::any_of(archives.slots.begin(), archives.slots.end(), [](auto& a) { return a != nullptr; });
+    return archives.current ||
+           std::any_of(archives.slots.begin(), archives.slots.end(), [](auto& a) { return a != nullptr; });
 }
 
 PffPlace pff_Find(std::string_view name) {
@@ -129,7 +131,8 @@ Bytes pff_Build(const std::vector<PffFile>& files) {
         bool fits = !file.name.empty() && file.name.size() < PFF_NAME;
         if (!fits || !names.emplace(Key(file.name), 0).second) {
             log_Problem("%s: %s", file.name.c_str(),
-                        fits ? "this name stands twice in the archive" : "an archive takes names of 1 to 19 characters");
+                        fits ? "this name stands twice in the archive"
+                             : "an archive takes names of 1 to 19 characters");
             return {};
         }
         directory.U32(static_cast<uint32_t>(w.Position()));

@@ -25,10 +25,10 @@ struct PffArchive {
     std::unique_ptr<std::FILE, int (*)(std::FILE*)> file{nullptr, std::fclose};
 };
 
-bool pff_Open(int slot, std::string_view path);        // one clear line when it is missing, cut off or damaged
+bool pff_Open(int slot, std::string_view path);   // one clear line when it is missing, cut off or damaged
 void pff_Close(int slot);
-PffArchive* pff_GetArchive(int slot);                  // null: none, or no such slot
-bool pff_OpenCurrent(std::string_view path);           // the archive searched before the slots
+PffArchive* pff_GetArchive(int slot);          // null: none, or no such slot
+bool pff_OpenCurrent(std::string_view path);   // the archive searched before the slots
 void pff_CloseCurrent();
 void pff_CloseAll();
 
@@ -38,11 +38,11 @@ struct PffPlace {
     const PffEntry* entry = nullptr;   // null: found nowhere
 };
 bool pff_AnyOpen();
-PffPlace pff_Find(std::string_view name);              // in the current archive, then in the slots
+PffPlace pff_Find(std::string_view name);   // in the current archive, then in the slots
 size_t pff_Read(const PffPlace& place, size_t offset, void* buffer, size_t count);   // the bytes that were there
 
 struct PffFile {
     std::string name;
     Bytes data;
 };
-Bytes pff_Build(const std::vector<PffFile>& files);    // empty, with a line, when a name is too long or stands twice
+Bytes pff_Build(const std::vector<PffFile>& files);   // empty, with a line, when a name is too long or stands twice

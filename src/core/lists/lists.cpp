@@ -80,9 +80,8 @@ bool util_SortWithCompanion(void* array, void* companion, int count, int size, i
     std::iota(order.begin(), order.end(), size_t{0});
     auto* bytes = static_cast<const uint8_t*>(array);
     auto step = static_cast<size_t>(size);
-    std::stable_sort(order.begin(), order.end(), [&](size_t a, size_t b) {
-        return compare(bytes + a * step, bytes + b * step, user) < 0;
-    });
+    std::stable_sort(order.begin(), order.end(),
+                     [&](size_t a, size_t b) { return compare(bytes + a * step, bytes + b * step, user) < 0; });
     Reorder(array, step, order);
     if (companion && companionSize > 0) Reorder(companion, static_cast<size_t>(companionSize), order);
     return true;

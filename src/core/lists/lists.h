@@ -25,11 +25,11 @@ struct PairList {
     int count, capacity;
     Pair* pairs;
 };
-PairList* pairs_New(int capacity);          // null: no memory
-void pairs_Free(PairList** list);           // and clears the pointer
+PairList* pairs_New(int capacity);   // null: no memory
+void pairs_Free(PairList** list);    // and clears the pointer
 void pairs_Clear(PairList* list);
 Pair* pairs_Add(PairList* list, int32_t key, int32_t value);   // null: full
-void pairs_SortShell(PairList* list);       // by rising key; equal keys in any order, the same one on every machine
+void pairs_SortShell(PairList* list);   // by rising key; equal keys in any order, the same one on every machine
 
 // Walk `nodes` for all records in the order of their keys.
 struct LabelNode {

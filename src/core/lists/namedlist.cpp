@@ -1,9 +1,7 @@
 #include "core/lists/namedlist.h"
 #include <algorithm>
 
-template <size_t N> static void Copy(char (&out)[N], std::string_view text) {
-    out[text.copy(out, N - 1)] = '\0';
-}
+template <size_t N> static void Copy(char (&out)[N], std::string_view text) { out[text.copy(out, N - 1)] = '\0'; }
 
 void nlist_SetName(NamedEntry* entry, std::string_view text) { Copy(entry->name, text); }
 void nlist_SetTag(NamedEntry* entry, std::string_view text) { Copy(entry->tag, text); }

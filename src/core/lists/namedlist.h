@@ -23,9 +23,7 @@ void nlist_SetExtraText(NamedEntry* entry, std::string_view text);
 void nlist_SetEntryValues(NamedEntry* entry, uint8_t a, uint8_t b);
 void nlist_RefreshSquadTag(NamedEntry* entry, LabelPool* squads);   // emptied when the squad is unknown
 
-template <typename Entry> struct NamedList {
-    std::vector<Entry> entries;
-};
+template <typename Entry> struct NamedList { std::vector<Entry> entries; };
 
 // Forgets what was there.
 template <typename Entry> void nlist_SetCapacity(NamedList<Entry>* list, int n) {

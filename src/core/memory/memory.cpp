@@ -22,7 +22,7 @@ struct alignas(16) MemBlock {
 struct MemHeap {
     size_t limit = 0;   // bytes; 0: none
     size_t used = 0;
-    int group = -1;     // of blocks that name none
+    int group = -1;   // of blocks that name none
     MemBlock* newest = nullptr;
 };
 
@@ -56,13 +56,16 @@ static bool HasRoom(const MemHeap* heap, size_t size, size_t given) {
     return heap->limit == 0 || size <= heap->limit - std::min(heap->limit, heap->used - given);
 }
 
-static void SetTag(MemBlock* block, const char* tag) { std::snprintf(block->tag, sizeof block->tag, "%s", tag ? tag : ""); }
+static void SetTag(MemBlock* block, const char* tag) {
+    std::snprintf(block->tag, sizeof block->tag, "%s", tag ? tag : "");
+}
 
 // Callers go on without what they asked for, so the log must say why something is missing. An owned heap is its
 // owner's business: the particles fill theirs all the time.
 static void ReportFull(const MemHeap* heap, size_t size, const char* tag) {
     const char* name = heap == &memory.main ? "main" : heap == &memory.temp ? "temporary" : nullptr;
-    if (name) log_Problem("The %s heap of %zu bytes has no room for %zu more: %s", name, heap->limit, size, tag ? tag : "");
+    if (name)
+        log_Problem("The %s heap of %zu bytes has no room for %zu more: %s", name, heap->limit, size, tag ? tag : "");
 }
 
 static void* Allocate(MemHeap* heap, size_t size, const char* tag, int group) {

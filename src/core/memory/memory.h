@@ -17,7 +17,7 @@ void* mem_Alloc(size_t size, int alignment, int flags, const char* tag);
 void* mem_AllocId(size_t size, int alignment, int flags, const char* tag, int group);
 void* mem_AllocUntagged(size_t size, int alignment, int flags);
 void* mem_Realloc(void* block, size_t size, int alignment);   // null leaves the block as it was
-std::nullptr_t mem_Free(void* block);                          // any heap; null is ignored
+std::nullptr_t mem_Free(void* block);                         // any heap; null is ignored
 void mem_SetBlockId(void* block, int group);
 void mem_SetTag(void* block, const char* tag);
 
@@ -34,5 +34,5 @@ void* mem_HeapAlloc(MemHeap* heap, size_t size, int alignment, int flags, const 
 void* mem_HeapRealloc(MemHeap* heap, void* block, size_t size, int alignment);
 void mem_HeapFree(MemHeap* heap, void* block);
 
-size_t mem_GetUsed();                          // bytes in use in the main heap
-void mem_DumpStatsToFile(const char* path);    // "[MEMMGR]" and "[TEMPMEM]", grouped by tag
+size_t mem_GetUsed();                         // bytes in use in the main heap
+void mem_DumpStatsToFile(const char* path);   // "[MEMMGR]" and "[TEMPMEM]", grouped by tag

@@ -9,7 +9,7 @@
 
 struct CfgElement {
     std::string name;
-    std::string value;               // the whole text after the name
+    std::string value;   // the whole text after the name
     std::vector<std::string> items;
 };
 struct CfgLabel {
@@ -18,15 +18,15 @@ struct CfgLabel {
 };
 struct CfgRecord {
     std::vector<CfgLabel> labels;
-    int label = -1;                  // the selected one
-    size_t current = 0;              // the element found last in it
-    size_t next = 0;                 // where the next search begins
+    int label = -1;       // the selected one
+    size_t current = 0;   // the element found last in it
+    size_t next = 0;      // where the next search begins
 };
 
 enum CfgType { CFG_INT = 1, CFG_FLOAT = 2, CFG_TEXT = 4 };
 
-bool cfg_Load(std::string_view name, CfgRecord* record);     // a text, or what cfg_Compile made of one
-bool cfg_Parse(std::string_view text, CfgRecord* record);    // false, with what it could read, when a line is wrong
+bool cfg_Load(std::string_view name, CfgRecord* record);    // a text, or what cfg_Compile made of one
+bool cfg_Parse(std::string_view text, CfgRecord* record);   // false, with what it could read, when a line is wrong
 Bytes cfg_Compile(const CfgRecord& record);
 void cfg_Free(CfgRecord* record);
 bool cfg_FindLabel(std::string_view label, CfgRecord* record);   // selects it and rewinds its elements

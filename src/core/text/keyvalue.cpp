@@ -2,9 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-template <size_t N> static void Copy(char (&out)[N], std::string_view text) {
-    out[text.copy(out, N - 1)] = '\0';
-}
+template <size_t N> static void Copy(char (&out)[N], std::string_view text) { out[text.copy(out, N - 1)] = '\0'; }
 
 int kv_Parse(std::string_view text, KvList* list) {
     static constexpr std::string_view SEPARATORS = "&;\r\n \t";

@@ -6,9 +6,9 @@
 #include <string_view>
 
 // Stored files carry these, so they must never change.
-inline constexpr uint32_t KEY_WEAPONS = 0x5A17C0DE;      // weapons, ammunition, powerups, weapon animation maps
+inline constexpr uint32_t KEY_WEAPONS = 0x5A17C0DE;   // weapons, ammunition, powerups, weapon animation maps
 inline constexpr uint32_t KEY_AI_PROFILES = 0x2B0F3A71;
-inline constexpr uint32_t KEY_DEFINITIONS = 0x11D7E58B;  // every other definition file
+inline constexpr uint32_t KEY_DEFINITIONS = 0x11D7E58B;   // every other definition file
 inline constexpr uint32_t KEY_EFFECTS = 0x7C3391E5;
 inline constexpr uint32_t KEY_PARTICLES = 0x4E62B90D;
 

@@ -159,7 +159,7 @@ int txt_GetCount(const TextResource* table) { return table ? static_cast<int>(ta
 struct Placeholder {
     size_t length = 0;   // 0: none stands here
     char kind = '\0';
-    std::string form;    // for an int or a text, without the length marks
+    std::string form;   // for an int or a text, without the length marks
 };
 
 static Placeholder ReadPlaceholder(std::string_view text) {

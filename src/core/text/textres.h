@@ -12,7 +12,7 @@ struct TextResource;
 TextResource* txt_LoadResource(std::string_view name);                // null: missing, or damaged with one clear line
 TextResource* txt_LoadResourceId(std::string_view name, int group);   // the group shows in memory reports
 void txt_FreeResource(TextResource* table);
-TextResource* txt_LoadOverride(const char* name);                     // null: forgets the override
+TextResource* txt_LoadOverride(const char* name);   // null: forgets the override
 // Makes a table of a block of mem_Alloc that holds a table file, and owns the block from then on. Null: damaged.
 TextResource* txt_RelocateResource(void* block, size_t size);
 

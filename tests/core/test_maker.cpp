@@ -1,0 +1,46 @@
+// The content maker, run as the build runs it.
+#include "core/files/files.h"
+#include "core/files/pff.h"
+#include <cstdio>
+#include <filesystem>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+
+namespace {
+
+std::string Make(int* status) {
+    std::string output;
+    std::FILE* pipe = popen(BUILT_CONTENT_DIR "/../makecontent made made/out 2>&1", "r");
+    for (int c; (c = std::fgetc(pipe)) != EOF;) output.push_back(static_cast<char>(c));
+    *status = WEXITSTATUS(pclose(pipe));
+    return output;
+}
+
+TEST(Maker, PacksPlainFilesAndNamesWhatIsWrong) {
+    int status;
+    std::filesystem::create_directories("made/text");
+    std::filesystem::create_directories("made/defs");
+    file_Replace("made/defs/items.def", "one\ntwo\r\n");
+    file_Replace("made/defs/raw.bin", "one\n");
+    file_Replace("made/text/a.txt", "[S]\nL text\n");
+    EXPECT_EQ(Make(&status), "");
+    EXPECT_EQ(status, 0);
+    ASSERT_TRUE(pff_Open(0, "made/out/tarnwatch.pff"));
+    EXPECT_EQ(file_GetSize("items.def"), 10);   // with CR LF
+    EXPECT_EQ(file_GetSize("raw.bin"), 4);
+    EXPECT_TRUE(file_ExistsAny("a.bin"));
+    pff_CloseAll();
+    std::filesystem::remove_all("made/out");
+
+    file_Replace("made/text/a.txt", "; comment\nL text\n");
+    EXPECT_EQ(Make(&status), "content/text/a.txt:2: a text stands before the first [Section]\n");
+    EXPECT_EQ(status, 1);
+    file_Replace("made/text/a.txt", "[S]\nL text\n\nL again\n");
+    EXPECT_EQ(Make(&status), "content/text/a.txt:4: L stands twice\n");
+    std::filesystem::remove("made/text/a.txt");
+    file_Replace("made/Items.def", "again");
+    EXPECT_EQ(Make(&status), "content/defs/items.def: \"items.def\" is made by Items.def too\n");
+    EXPECT_FALSE(std::filesystem::exists("made/out"));
+}
+
+}   // namespace
