@@ -1,0 +1,124 @@
+#include "shell/actions/actions.h"
+#include "core/bytes/crc.h"
+#include "core/files/files.h"
+#include "core/input/mouse.h"
+#include "core/log/log.h"
+#include "core/text/ascii.h"
+#include "core/text/scramble.h"
+#include "shell/actions/action_list.h"
+#include <array>
+#include <charconv>
+#include <strings.h>
+
+static constexpr const char* KEY_LIST = "keylist.def";
+
+static struct {
+    std::array<InputAction, INPUT_ACTIONS> current, defaults;
+} actions;
+
+static bool SameWord(std::string_view a, std::string_view b) {
+    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
+}
+
+InputAction& inp_GetAction(int command) {
+    return actions.current[static_cast<size_t>(command >= 0 && command < INPUT_ACTIONS ? command : 0)];
+}
+const InputAction& inp_GetDefaultAction(int command) {
+    return actions.defaults[static_cast<size_t>(command >= 0 && command < INPUT_ACTIONS ? command : 0)];
+}
+
+int inp_FindAction(std::string_view name) {
+    if (name.empty()) return -1;
+    for (const InputAction& action : actions.current)
+        if (SameWord(action.name, name)) return action.command;
+    uint32_t crc = crc_Compute(name.data(), name.size());
+    for (const InputAction& action : actions.current)
+        if (action.nameCrc == crc) return action.command;
+    return -1;
+}
+
+// One of the words of a binding.
+static bool ParseKey(std::string_view word, InputAction* action) {
+    uint16_t modifier = 0;
+    static constexpr struct {
+        std::string_view prefix;
+        uint16_t key;
+    } MODIFIERS[] = {{"CTRL-", KEY_CTRL}, {"SHIFT-", KEY_SHIFT}, {"ALT-", KEY_ALT}};
+    for (const auto& m : MODIFIERS)
+        if (word.size() > m.prefix.size() && SameWord(word.substr(0, m.prefix.size()), m.prefix)) {
+            modifier = m.key;
+            word.remove_prefix(m.prefix.size());
+            break;
+        }
+
+    static constexpr struct {
+        std::string_view name;
+        uint16_t button;
+    } BUTTONS[] = {{"MOUSE1", BUTTON_LEFT},     {"MOUSE2", BUTTON_RIGHT},       {"MOUSE3", BUTTON_MIDDLE},
+                   {"MOUSE4", BUTTON_SIDE_1},   {"MOUSE5", BUTTON_SIDE_2},      {"WHEELUP", BUTTON_WHEEL_UP},
+                   {"WHEELDOWN", BUTTON_WHEEL_DOWN}};
+    for (const auto& b : BUTTONS)
+        if (SameWord(word, b.name)) {
+            action->mouse = b.button;
+            action->modifier[2] = modifier;
+            return true;
+        }
+    if (word.size() > 3 && SameWord(word.substr(0, 3), "JOY")) {
+        int button = 0;
+        std::from_chars(word.data() + 3, word.data() + word.size(), button);
+        if (button < 1 || button > PAD_BUTTONS) return false;
+        action->joystick = static_cast<uint8_t>(button);
+        return true;
+    }
+    int code = inp_FindKey(word);
+    int slot = action->key[0] ? 1 : 0;
+    if (!code || action->key[slot]) return false;
+    action->key[slot] = static_cast<uint16_t>(code);
+    action->modifier[slot] = modifier;
+    return true;
+}
+
+bool inp_ParseBinding(std::string_view text, InputAction* action) {
+    InputAction parsed = *action;
+    parsed.key[0] = parsed.key[1] = parsed.mouse = parsed.joystick = 0;
+    parsed.modifier[0] = parsed.modifier[1] = parsed.modifier[2] = 0;
+    while (!text.empty()) {
+        size_t end = text.find(' ');
+        std::string_view word = text.substr(0, end);
+        text = end == text.npos ? std::string_view() : text.substr(end + 1);
+        if (!word.empty() && !ParseKey(word, &parsed)) return false;
+    }
+    *action = parsed;
+    return true;
+}
+
+// "walk_forward W ARROWUP": an action's name and its keys. An action without a line keeps its own.
+static int OnKeyListLine(const AsciiLine* line, int number) {
+    if (!line) return 0;
+    int command = inp_FindAction(line->token[0]);
+    std::string keys;
+    for (int i = 1; i < line->count; ++i) keys.append(line->token[i]).append(" ");
+    if (command < 0 || !inp_ParseBinding(keys, &actions.current[static_cast<size_t>(command)]))
+        log_Problem("%s line %d: no such action or key", KEY_LIST, number);
+    return 0;
+}
+
+void inp_ResetActions() {
+    for (int i = 0; i < INPUT_ACTIONS; ++i) {
+        actions.current[static_cast<size_t>(i)] = {};
+        actions.current[static_cast<size_t>(i)].command = static_cast<uint16_t>(i);
+    }
+    for (int i = 0; i < ACTION_LIST_COUNT; ++i) {
+        const ActionRow& row = ACTION_LIST[i];
+        InputAction& action = actions.current[static_cast<size_t>(row.command)];
+        action.flags = row.flags;
+        action.group = row.group;
+        action.display = row.display;
+        action.name = row.name;
+        action.nameCrc = *row.name ? crc_Compute(row.name, action.name.size()) : row.nameCrc;
+        inp_ParseBinding(row.keys, &action);
+    }
+    if (file_ExistsAny(KEY_LIST)) ParseASCIIFile(KEY_LIST, OnKeyListLine, KEY_DEFINITIONS);
+    actions.defaults = actions.current;
+    inp_BuildBindLists();
+}

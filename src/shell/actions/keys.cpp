@@ -1,0 +1,93 @@
+// The names of keys and the texts of bindings.
+#include "core/input/mouse.h"
+#include "shell/actions/actions.h"
+#include "shell/text/gametext.h"
+#include <iterator>
+#include <strings.h>
+
+struct KeyName {
+    uint16_t code;
+    const char* name;      // in the key list, and its key in the key help's "Keys" section
+    const char* display;   // when the key help has none
+};
+static constexpr KeyName KEYS[] = {
+    {KEY_BACKSPACE, "BACKSPACE", "Backspace"}, {KEY_TAB, "TAB", "Tab"}, {KEY_ENTER, "ENTER", "Enter"},
+    {KEY_SHIFT, "SHIFT", "Shift"}, {KEY_CTRL, "CTRL", "Ctrl"}, {KEY_ALT, "ALT", "Alt"}, {KEY_PAUSE, "PAUSE", "Pause"},
+    {KEY_CAPS_LOCK, "CAPSLOCK", "Caps Lock"}, {KEY_ESCAPE, "ESCAPE", "Esc"}, {KEY_SPACE, "SPACE", "Space"},
+    {KEY_PAGE_UP, "PAGEUP", "Page Up"}, {KEY_PAGE_DOWN, "PAGEDOWN", "Page Down"}, {KEY_END, "END", "End"},
+    {KEY_HOME, "HOME", "Home"}, {KEY_LEFT, "ARROWLEFT", "Left Arrow"}, {KEY_UP, "ARROWUP", "Up Arrow"},
+    {KEY_RIGHT, "ARROWRIGHT", "Right Arrow"}, {KEY_DOWN, "ARROWDOWN", "Down Arrow"}, {KEY_PRINT, "PRINT", "Print"},
+    {KEY_INSERT, "INSERT", "Insert"}, {KEY_DELETE, "DELETE", "Delete"}, {KEY_MENU, "MENU", "Menu"},
+    {KEY_PAD_MULTIPLY, "PADSTAR", "Pad *"}, {KEY_PAD_ADD, "PADPLUS", "Pad +"}, {KEY_PAD_SUBTRACT, "PADMINUS", "Pad -"},
+    {KEY_PAD_DECIMAL, "PADPOINT", "Pad ."}, {KEY_PAD_DIVIDE, "PADSLASH", "Pad /"}, {KEY_NUM_LOCK, "NUMLOCK", "Num Lock"},
+    {KEY_SCROLL_LOCK, "SCROLLLOCK", "Scroll Lock"}, {KEY_SEMICOLON, "SEMICOLON", ";"}, {KEY_EQUALS, "EQUALS", "="},
+    {KEY_COMMA, "COMMA", ","}, {KEY_MINUS, "MINUS", "-"}, {KEY_PERIOD, "PERIOD", "."}, {KEY_SLASH, "SLASH", "/"},
+    {KEY_GRAVE, "GRAVE", "`"}, {KEY_LEFT_BRACKET, "BRACKETLEFT", "["}, {KEY_BACKSLASH, "BACKSLASH", "\\"},
+    {KEY_RIGHT_BRACKET, "BRACKETRIGHT", "]"}, {KEY_QUOTE, "QUOTE", "'"}, {KEY_EXTRA, "EXTRA", "<"},
+    {KEY_PAD_ENTER, "PADENTER", "Pad Enter"},
+};
+
+bool inp_GetKeyName(int code, std::string* name, std::string* display) {
+    name->clear();
+    if ((code >= KEY_0 && code <= KEY_0 + 9) || (code >= KEY_A && code < KEY_A + 26))
+        *name = *display = std::string(1, static_cast<char>(code));
+    else if (code >= KEY_PAD_0 && code <= KEY_PAD_0 + 9)
+        *name = "PAD" + std::to_string(code - KEY_PAD_0), *display = "Pad " + std::to_string(code - KEY_PAD_0);
+    else if (code >= KEY_F1 && code < KEY_F1 + 24)
+        *name = *display = "F" + std::to_string(code - KEY_F1 + 1);
+    else
+        for (const KeyName& key : KEYS)
+            if (key.code == code) *name = key.name, *display = key.display;
+    if (name->empty()) display->clear();
+    return !name->empty();
+}
+
+int inp_FindKey(std::string_view wanted) {
+    std::string name, display;
+    for (int code = 1; code < KEY_CODES; ++code)
+        if (inp_GetKeyName(code, &name, &display) && name.size() == wanted.size() &&
+            strncasecmp(name.data(), wanted.data(), name.size()) == 0)
+            return code;
+    return 0;
+}
+
+struct ButtonName {
+    uint16_t button;
+    const char *name, *display;
+};
+static constexpr ButtonName BUTTONS[] = {
+    {BUTTON_LEFT, "LEFT", "Left Mouse"},   {BUTTON_RIGHT, "RIGHT", "Right Mouse"},
+    {BUTTON_MIDDLE, "MIDDLE", "Middle Mouse"}, {BUTTON_WHEEL_UP, "MWHLUP", "Mouse Wheel Up"},
+    {BUTTON_WHEEL_DOWN, "MWHLDN", "Mouse Wheel Down"}, {BUTTON_SIDE_1, "MOUSE4", "Mouse 4"},
+    {BUTTON_SIDE_2, "MOUSE5", "Mouse 5"},
+};
+
+static std::string Modifier(int key) {
+    switch (key) {
+    case KEY_CTRL: return text_GetKeyHelpString("Keys", "CTRL-", "Ctrl-");
+    case KEY_SHIFT: return text_GetKeyHelpString("Keys", "SHIFT-", "Shift-");
+    case KEY_ALT: return text_GetKeyHelpString("Keys", "ALT-", "Alt-");
+    default: return {};
+    }
+}
+
+std::string inp_FormatBinding(const InputAction& action) {
+    std::string text, name, display;
+    auto add = [&](int modifier, const std::string& part) {
+        if (!text.empty()) text += text_GetKeyHelpString("Keys", "OR", " or ");
+        text += Modifier(modifier) + part;
+    };
+    for (int i = 0; i < 2; ++i)
+        if (inp_GetKeyName(action.key[i], &name, &display))
+            add(action.modifier[i], text_GetKeyHelpString("Keys", name, display.c_str()));
+    for (const ButtonName& button : BUTTONS)
+        if (action.mouse == button.button)
+            add(action.modifier[2], text_GetKeyHelpString("Keys", button.name, button.display));
+    if (action.joystick) {
+        std::string button = std::to_string(action.joystick);
+        add(action.modifier[2], text_GetKeyHelpString("Keys", "JOYBUTTON" + button, ("Joystick " + button).c_str()));
+    }
+    return text;
+}
+
+std::string inp_FormatBinding(int command) { return inp_FormatBinding(inp_GetAction(command)); }

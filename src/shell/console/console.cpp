@@ -1,0 +1,61 @@
+#include "shell/console/console.h"
+#include "core/log/log.h"
+#include "shell/game/game.h"
+#include "shell/input/input.h"
+#include "shell/text/messages.h"
+#include <charconv>
+#include <vector>
+
+static std::vector<std::string_view> Words(std::string_view line) {
+    std::vector<std::string_view> words;
+    while (true) {
+        size_t start = line.find_first_not_of(" \t,");
+        if (start == line.npos) return words;
+        size_t end = line.find_first_of(" \t,", start);
+        words.push_back(line.substr(start, end == line.npos ? end : end - start));
+        line = end == line.npos ? std::string_view() : line.substr(end);
+    }
+}
+
+int console_ParseLine(std::string_view line, std::string* word, int arguments[3]) {
+    auto words = Words(line);
+    if (words.empty() || words.size() > 4) return 0;
+    *word = words[0];
+    for (size_t i = 1; i < words.size(); ++i) {
+        auto [end, error] = std::from_chars(words[i].data(), words[i].data() + words[i].size(), arguments[i - 1]);
+        if (error != std::errc() || end != words[i].data() + words[i].size()) return 0;
+    }
+    return static_cast<int>(words.size());
+}
+
+bool console_ExecuteLine(std::string_view line) {
+    // PENDING: client_ExecConsoleText's own commands and the server's; on a client the line goes to the server
+    std::string word;
+    int a[3] = {};
+    int command = console_ParseLine(line, &word, a) ? inp_FindAction(word) : -1;
+    return command >= 0 && inp_QueueAction(command, a[0], a[1], a[2]);
+}
+
+void console_SubmitLine(std::string_view text) {
+    if (text.empty()) return;
+    hud_AddThirdLogMessage(text, -1, LOG_TICKS);
+    if (!console_ExecuteLine(text)) hud_AddThirdLogMessage("Unknown command", static_cast<int>(COLOUR_GREY), LOG_TICKS);
+}
+
+bool chat_HandleCommand(std::string_view text) {
+    bool taken = false;
+    for (std::string_view word : Words(text)) (void)word;   // PENDING: taken |= wac_ToggleCheat (word)
+    return taken;
+}
+
+void inp_SendChatLine(std::string_view text) {
+    if (text.empty() || chat_HandleCommand(text)) return;
+    // PENDING: request 13 on channel 1 as a client, a broadcast as the server
+    hud_AddChatMessage(game_Start.playerName + ": " + std::string(text), -1, LOG_TICKS);
+}
+
+void inp_SendTeamChatLine(std::string_view text) {
+    if (text.empty()) return;
+    // PENDING: request 13 on channel 2 as a client
+    hud_AddSystemMessage(game_Start.playerName + ": " + std::string(text), static_cast<int>(COLOUR_TEAM_1), LOG_TICKS);
+}

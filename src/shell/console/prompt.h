@@ -1,0 +1,30 @@
+// The line that a player types during a mission: chat, the console, the name of a saved game. The overlays draw it.
+// It takes every key while it is open.
+#pragma once
+#include <cstdint>
+#include <string>
+
+// Kinds choose the frame's colour.
+enum PromptKind {
+    PROMPT_CHAT = 100, PROMPT_TEAM_CHAT = 101, PROMPT_CONSOLE = 104, PROMPT_QUESTION = 105, PROMPT_LOAD = 109,
+    PROMPT_SAVE = 110, PROMPT_NOTICE = 111,
+};
+
+struct Prompt {
+    int mode = 0;            // 0 closed, 1 the console, 2 a box, 3 a line at `row`
+    PromptKind kind = PROMPT_CHAT;
+    bool console = false;
+    int row = 0;
+    std::string title, text;
+    size_t most = 100;       // characters
+    void (*done)(const std::string& text) = nullptr;   // with Enter; Escape closes without it
+    bool (*onKey)(uint32_t event) = nullptr;           // sees keys first; true: it took this one
+};
+
+const Prompt& prompt_Get();
+void prompt_Open(const Prompt& prompt);
+void prompt_Close();
+inline bool prompt_IsOpen() { return prompt_Get().mode != 0; }
+inline int inp_IsPromptActive() { return prompt_Get().mode; }
+
+bool prompt_OnKey(uint32_t event);   // true: the key was for the prompt

@@ -1,0 +1,69 @@
+#include "shell/game/game.h"
+#include <algorithm>
+#include <iterator>
+
+int32_t game_TickCount, game_WorldTicks, game_StepTicks;
+uint32_t game_Flags, game_DebugFlags;
+int game_ExitReason;
+GameOptions game_Options;
+VideoOptions game_Video;
+MatchRules game_Match;
+GameStartSettings game_Start;
+GameSession game_Session;
+ShellFacts game_Facts;
+
+static std::vector<MissionError> missionErrors;
+
+uint32_t game_TextColour() {
+    int last = static_cast<int>(std::size(COLOUR_HUD_TEXTS)) - 1;
+    return COLOUR_HUD_TEXTS[std::clamp(game_Session.textColour, 0, last)];
+}
+
+void game_ResetForNewGame() {
+    int colour = game_Session.textColour;   // the player's choice outlives the game
+    game_Session = {};
+    game_Session.textColour = colour;
+    game_ExitReason = EXIT_NONE;
+}
+
+bool game_IsTeamGame() { return game_Start.gameType & 0x10000; }
+
+struct GameType {
+    int type;
+    const char *name, *code;
+};
+static constexpr GameType GAME_TYPES[] = {
+    {0x10020, "Cooperative", "COOP"},        {0x30020, "Cooperative", "COOP"},
+    {0, "Deathmatch", "DM"},                 {0x10000, "Team Deathmatch", "TDM"},
+    {0x1, "King of the Hill", "KOTH"},       {0x10001, "Team King of the Hill", "TKOTH"},
+    {0x90002, "Search and Destroy", "SD"},   {0x10002, "Attack and Defend", "AD"},
+    {0x10004, "Capture the Flag", "CTF"},    {0x10008, "Flagball", "FB"},
+    {0x8, "Flag Match", "FM"},               {0x10010, "Advance and Secure", "AAS"},
+    {0x50010, "Conquer and Control", "CAC"},
+};
+
+std::string game_GetGameTypeName(int gameType, int form) {
+    for (const GameType& row : GAME_TYPES)
+        if (row.type == gameType) return form ? row.code : row.name;
+    return {};
+}
+
+void game_ApplyWeaponAvailability(uint8_t* table, const uint8_t* list, std::string_view text) {
+    static constexpr int WEAPONS = 255;
+    // PENDING: the weapon definitions' numbers, by which `text` names those that are to be had
+    for (int i = 0; i < WEAPONS; ++i) table[i] = list ? list[i] : 1;
+    (void)text;
+}
+
+void main_AddMissionError(int code, std::string_view module, std::string_view item) {
+    if (missionErrors.size() < MISSION_ERRORS) missionErrors.push_back({code, std::string(module), std::string(item)});
+}
+const std::vector<MissionError>& main_MissionErrors() { return missionErrors; }
+void main_ClearMissionErrors() { missionErrors.clear(); }
+
+uint32_t util_SumFirstHalf(const void* data, size_t size) {
+    auto* bytes = static_cast<const uint8_t*>(data);
+    uint32_t sum = 0;
+    for (size_t i = 0; i < size / 2; ++i) sum += bytes[i];
+    return sum;
+}

@@ -1,0 +1,165 @@
+// The values of the running game that many rooms read or write: tick counters, flags, why a mission ends, what the
+// next one starts with. Any room may include this header.
+// Filled by the menus and the profile before a mission, reset and counted by the game loop (shell/loop).
+#pragma once
+#include "shell/settings/settings.h"
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+inline constexpr int TICKS_PER_MINUTE = 3720;   // of clocks and definition files: 62 a second
+
+// "Now". The game runs 62.5 ticks a second.
+extern int32_t game_TickCount;    // every tick of the game loop
+extern int32_t game_WorldTicks;   // not while paused
+extern int32_t game_StepTicks;    // nor in pause-step mode
+
+enum GameFlag : uint32_t {
+    GAME_PAUSED = 0x1,
+    GAME_PAUSE_STEP = 0x2,             // the picture stands still while an epilog shows
+    GAME_FROZEN = 0x20,                // nobody moves
+    GAME_UNLIMITED_AMMO = 0x100,
+    GAME_HIDDEN_TOGGLE = 0x800,
+    GAME_NO_HUD_TEXT = 0x2000000,
+    GAME_SINGLE_CARRIER = 0x8000000,   // a test mode of the flag games
+};
+extern uint32_t game_Flags;
+inline bool game_IsPaused() { return game_Flags & GAME_PAUSED; }
+
+enum DebugFlag : uint32_t {
+    DEBUG_IGNORE_PLAYERS = 0x800,      // computer soldiers and vehicles do not see them
+    DEBUG_TRACE_MODELS = 0x40000,
+    DEBUG_NO_SCARS = 0x80000,
+    DEBUG_PRINT_SAMPLES = 0x100000,
+    DEBUG_SHOW_COLLISION = 0x4000000,
+};
+extern uint32_t game_DebugFlags;
+
+// Why the mission ends; not 0 ends it at the next tick. The "Post Menu" state says it to the player.
+enum ExitReason {
+    EXIT_NONE = 0,
+    EXIT_LEFT = 1,
+    EXIT_PLAYBACK_ENDED = 2,
+    EXIT_GAME_OVER = 3,
+    EXIT_RESTART = 4,
+    EXIT_RESTART_KEEPING_SCRIPTS = 8,   // the mission scripts' global variables live on
+    EXIT_DISCONNECTED = 9,              // to 19: why, as the session layer tells
+    EXIT_LOBBY_SENT_AWAY = 12,
+    EXIT_LOAD_FAILED = 20,
+};
+extern int game_ExitReason;
+
+// The player's options while a mission runs.
+struct GameOptions {
+    int crosshair = 1;
+    int showGun = 3;              // bit 0 the gun, bit 1 what lies around it
+    int hudDetail = 0;            // 0 shows all, 3 nothing
+    int scopeScale = 256;         // 128 to 511
+    int mouseSensitivity = 128;   // 4 to 511
+    bool invertMouse = false, mouseSmoothing = false;
+    bool joystick = false, invertJoystick = false, forceFeedback = false;
+    bool autoReload = true, autoMedic = true;
+    bool keepWeapons = false;     // from one mission to the next
+    bool freeSniperZoom = false;  // the host's "mp_allowsniperscopezoom" in a network game
+    bool noZeroing = false;
+    bool gpsIcons = true;
+    bool showExplosives = false;  // every explosive, with its foe item
+    int mapView = 0;              // 0 off, 2 and 3 on
+    int friendlyTags = 2;         // 0 off, 1 far brief, 2 full, 3 brief
+};
+extern GameOptions game_Options;
+extern VideoOptions game_Video;   // the mission's copy: later changes wait for the next one
+extern MatchRules game_Match;     // the running match's copy
+
+// What the next mission starts with.
+struct GameStartSettings {
+    std::string missionFile;      // 31 characters, with its extension
+    bool looseFile = false;       // on disk rather than in an archive
+    std::string expansion;        // its folder's name, or nothing
+    std::string playerName;       // 31 characters
+    uint16_t combination[2] = {}; // appearance by side
+    uint8_t characterClass[2] = {8, 8};
+    uint8_t voice[2] = {};
+    int saveSlot = 0;             // 0: no saved game to load
+    int playerLimit = 1;
+    int delayMultiplier = 1;
+    int gameType = 0x10020;
+    int missionsEnded = 0;        // in this session
+    std::string loadout;          // up to 2048 bytes: see shell/profile/loadout.h
+    uint32_t carryFlags = 0;      // a won mission's flag word, for the next one
+    int gpsIcons = 1;
+    int difficulty = 1;
+    bool characterSwitches[4] = {};
+};
+extern GameStartSettings game_Start;
+
+struct ScoreRow {
+    std::string name;             // 60 characters
+    int score = 0;
+};
+
+// Cleared at every mission start.
+struct GameSession {
+    bool gameOver = false;
+    int result = 0;               // 1 to 4
+    int winner = 0;               // 1: the player's side won
+    uint32_t missionFlags = 0;
+    int timeLeft = 0;             // in ticks, counting down
+    int timeOfDay = 0;            // 0 none, 1 dawn, 2 day, 3 dusk, 4 night
+    int blackFrames = 0;          // still to be drawn black
+    bool frameDrawn = false;
+    bool saveLoadPending = false;
+    bool disconnected = false;
+    int teamScore[5] = {};
+    std::vector<ScoreRow> scores;
+
+    // What lies over the picture; input actions switch it.
+    bool scorePanel = false, historyPanel = false, radioMenu = false, emoteMenu = false, killList = false;
+    bool infoPages = false, briefing = false, quitConfirm = false, textScreen = false;
+    bool weaponMenu = false, vehicleMenu = false;
+    int objectives = 0;           // 0 or 255, its alpha
+    int keyHelpPage = 0;
+    uint32_t displayFlags = 0;    // 0x400 the frame rate, 0x10000 text placeholders
+    int textColour = 0;           // 0 to 5, into COLOUR_HUD_TEXTS
+    bool verbose = false;         // game messages about others, too
+};
+extern GameSession game_Session;
+
+// Start-up facts that other rooms read.
+struct ShellFacts {
+    int physicalMB = 0;
+    bool scrambledParticles = false;   // ".ptg" files in place of ".ptu"
+    std::string expansionName;         // as shown
+};
+extern ShellFacts game_Facts;
+
+// Colours that texts and markers share: 0xAARRGGBB.
+inline constexpr uint32_t COLOUR_WHITE = 0xFFFFFFFF, COLOUR_BLACK = 0xFF010101, COLOUR_GREEN = 0xFF00FF00,
+                          COLOUR_TEAM_1 = 0xFF80A0FF, COLOUR_YELLOW = 0xFFF0F000, COLOUR_TEAM_2 = 0xFFFF5050,
+                          COLOUR_MAGENTA = 0xFFFF40FF, COLOUR_OFF_SCREEN = 0xFFFF8020, COLOUR_GREY = 0xFFA0A0A0,
+                          COLOUR_BLUE = 0xFF4040FF, COLOUR_CYAN = 0xFF00EAE7;
+inline constexpr uint32_t COLOUR_HUD_TEXTS[] = {COLOUR_GREEN, COLOUR_WHITE, COLOUR_YELLOW,
+                                                COLOUR_CYAN,  COLOUR_GREY,  COLOUR_OFF_SCREEN};
+uint32_t game_TextColour();       // the one that the player chose
+
+void game_ResetForNewGame();      // before a new game: session and exit reason
+bool game_IsTeamGame();           // by the type of the next or running game
+// Form 0 the name, form 1 the short code ("DM"); an unknown type has neither.
+std::string game_GetGameTypeName(int gameType, int form);
+
+// Sets all 255 entries to 1 (always) when there is neither a list nor a text; a list gives the entries, a text
+// names the weapons that are to be had.
+void game_ApplyWeaponAvailability(uint8_t* table, const uint8_t* list, std::string_view text);
+
+// What a mission lacks. The loading screen shows the list before it gives the mission up.
+struct MissionError {
+    int code;
+    std::string module, item;
+};
+inline constexpr size_t MISSION_ERRORS = 64;
+void main_AddMissionError(int code, std::string_view module, std::string_view item);
+const std::vector<MissionError>& main_MissionErrors();
+void main_ClearMissionErrors();
+
+uint32_t util_SumFirstHalf(const void* data, size_t size);   // of the bytes

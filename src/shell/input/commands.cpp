@@ -1,0 +1,189 @@
+#include "shell/input/commands.h"
+#include "core/input/keyboard.h"
+#include "shell/game/game.h"
+#include "shell/console/console.h"
+#include "shell/input/input.h"
+#include "shell/console/prompt.h"
+#include "shell/loop/gameloop.h"
+#include "shell/menus/ingame.h"
+#include "shell/text/gametext.h"
+#include "shell/text/messages.h"
+#include <algorithm>
+
+static bool IsNetworkGame() { return false; }   // PENDING: net_GetGameType
+
+static void Toggle(bool& on) { on = !on; }
+
+// One of the digit menus, the other one closes.
+static void ToggleMenu(bool& menu, bool& other) {
+    menu = !menu;
+    other = false;
+}
+
+static void Say(const char* key) { hud_AddChatMessage(text_GetGameString("Misc", key), -1, LOG_TICKS); }
+
+// Escape: what lies on top goes first, then the menu comes.
+static void Cancel() {
+    for (bool* panel : {&game_Session.emoteMenu, &game_Session.radioMenu, &game_Session.quitConfirm,
+                        &game_Session.historyPanel, &game_Session.killList, &game_Session.scorePanel,
+                        &game_Session.infoPages, &game_Session.briefing})
+        if (*panel) {
+            *panel = false;
+            return;
+        }
+    if (game_Session.objectives || game_Session.keyHelpPage) {
+        game_Session.objectives = game_Session.keyHelpPage = 0;
+        return;
+    }
+    // PENDING: the tips box
+    if (mainmenu_IsInGameMenuUp()) return;
+    if (mainmenu_OpenInGameMenu("game.mnu", "INGAME")) return;
+    inp_ExecuteCommand(ACTION_LEAVE);   // PENDING: the menu engine, which asks first
+}
+
+static void Leave(ExitReason reason) {
+    // PENDING: a sound, and net_LeaveGame on a client
+    game_ExitReason = reason;
+}
+
+static void Respawn() {
+    // PENDING: client_SendRespawn with the insertion point; without a server the mission starts again
+    if (!IsNetworkGame()) game_ExitReason = EXIT_RESTART;
+}
+
+static void TogglePause() {
+    if (!IsNetworkGame()) game_Flags ^= GAME_PAUSED;
+}
+
+static void TurnPage(int step) {
+    if (game_Session.keyHelpPage) game_Session.keyHelpPage = std::max(game_Session.keyHelpPage + step, 1);
+    // PENDING: overlay_PageStep and the kill list's page
+}
+
+// Prompts
+
+static void OpenChat(PromptKind kind, const char* title, void (*send)(const std::string&)) {
+    if (game_Session.gameOver && IsNetworkGame()) return;
+    prompt_Open({.mode = 2, .kind = kind, .title = text_GetGameStringOr("Overlays", title, "Chat"), .done = send});
+}
+
+static void OpenConsole() {
+    prompt_Open({.mode = 1,
+                 .kind = PROMPT_CONSOLE,
+                 .console = true,
+                 .title = text_GetGameStringOr("Overlays", "STROVR_CONSOLE", "Console"),
+                 .done = [](const std::string& text) { console_SubmitLine(text); }});
+}
+
+static constexpr int SAVE_SLOTS = 10;
+static int saveSlot = 0;
+
+// The digits one to nine and the character after nine; 0 for any other.
+static int SlotOf(uint32_t event) {
+    int slot = key_Character(event) - '0';
+    return slot >= 1 && slot <= SAVE_SLOTS ? slot : 0;
+}
+
+static void ingame_SaveLabelled(const std::string& label) {
+    (void)label;   // PENDING: save_SaveToSlot (saveSlot, label)
+}
+
+static bool ingame_SavePromptKey(uint32_t event) {
+    saveSlot = SlotOf(event);
+    if (!saveSlot) return false;
+    prompt_Open({.mode = 2,
+                 .kind = PROMPT_SAVE,
+                 .title = text_GetGameStringOr("Overlays", "STROVR_SAVE_LABEL", "Name of the saved game"),
+                 .most = 31,
+                 .done = ingame_SaveLabelled});
+    return true;
+}
+
+static bool ingame_LoadPromptKey(uint32_t event) {
+    if (!SlotOf(event)) return false;
+    prompt_Close();
+    // PENDING: save_RequestLoadSlot
+    return true;
+}
+
+static void OpenSlots(PromptKind kind, const char* title, const char* text, bool (*onKey)(uint32_t)) {
+    if (IsNetworkGame()) return;
+    prompt_Open({.mode = 2, .kind = kind, .title = text_GetGameStringOr("Overlays", title, text), .most = 0, .onKey = onKey});
+}
+
+bool command_OnDigit(uint32_t event) {
+    bool radio = game_Session.radioMenu;
+    int digit = key_Character(event) - '0';
+    if ((!radio && !game_Session.emoteMenu) || digit < 0 || digit > 9) return false;
+    game_Session.radioMenu = game_Session.emoteMenu = false;
+    // PENDING: request 19 (radio) or 20 (emote) with the code, 0 for 10
+    return true;
+}
+
+bool command_Run(int command, int value, int, int) {
+    switch (command) {
+    case ACTION_MENU: Cancel(); break;
+    case ACTION_LEAVE: Leave(EXIT_LEFT); break;
+    case ACTION_GAME_ENDED: Leave(EXIT_GAME_OVER); break;
+    case ACTION_RESPAWN: Respawn(); break;
+    case ACTION_PAUSE: TogglePause(); break;
+
+    case ACTION_CHAT:
+        OpenChat(PROMPT_CHAT, "STROVR_CHAT", [](const std::string& text) { inp_SendChatLine(text); });
+        break;
+    case ACTION_TEAM_CHAT:
+        OpenChat(PROMPT_TEAM_CHAT, "STROVR_TEAMCHAT", [](const std::string& text) { inp_SendTeamChatLine(text); });
+        break;
+    case ACTION_CONSOLE: OpenConsole(); break;
+    case ACTION_SAVE: OpenSlots(PROMPT_SAVE, "STROVR_SAVE", "Save: 1 to 9", ingame_SavePromptKey); break;
+    case ACTION_LOAD: OpenSlots(PROMPT_LOAD, "STROVR_LOAD", "Load: 1 to 9", ingame_LoadPromptKey); break;
+
+    case ACTION_SCREENSHOT: loop_AskScreenshot(); break;
+    case ACTION_FILM: loop_ToggleFilm(); break;
+
+    case ACTION_RADIO: ToggleMenu(game_Session.radioMenu, game_Session.emoteMenu); break;
+    case ACTION_EMOTES: ToggleMenu(game_Session.emoteMenu, game_Session.radioMenu); break;
+    case ACTION_KILL_LIST: Toggle(game_Session.killList); break;
+    case ACTION_HISTORY: Toggle(game_Session.historyPanel); break;
+    case ACTION_SCORE_PANEL:
+        if (!IsNetworkGame()) Toggle(game_Session.scorePanel);
+        break;
+    case ACTION_INFO_PAGES: Toggle(game_Session.infoPages); break;
+    case ACTION_BRIEFING: Toggle(game_Session.briefing); break;
+    case ACTION_OBJECTIVES: game_Session.objectives ^= 255; break;
+    case ACTION_KEY_HELP: game_Session.keyHelpPage = game_Session.keyHelpPage ? 0 : 1; break;
+    case ACTION_PAGE_UP: TurnPage(-1); break;
+    case ACTION_PAGE_DOWN: TurnPage(1); break;
+    case ACTION_TEXT_SCREEN: Toggle(game_Session.textScreen); break;
+    case ACTION_FRAME_RATE: game_Session.displayFlags ^= 0x400; break;
+
+    case ACTION_FRIENDLY_TAGS: game_Options.friendlyTags = (game_Options.friendlyTags + 1) % 4; break;
+    case ACTION_TEXT_COLOUR: game_Session.textColour = (game_Session.textColour + 1) % 6; break;
+    case ACTION_VERBOSE:
+        Toggle(game_Session.verbose);
+        Say(game_Session.verbose ? "STRMISC_VERBOSE_ON" : "STRMISC_VERBOSE_OFF");
+        break;
+    case ACTION_COMMAND_MAP:
+        if (!mainmenu_IsInGameMenuUp())
+            mainmenu_OpenInGameMenu("cmap.mnu", "CMAP");
+        else if (mainmenu_IsInGameMenu("CMAP"))
+            mainmenu_RequestCloseInGameMenu();
+        break;
+
+    // PENDING: the rooms that these belong to
+    case ACTION_NEXT_WAYPOINT:     // request 65 on a client
+    case ACTION_CHASE_VIEW:        // cam_SetTarget
+    case ACTION_LAST_GAME:         // on a hosting program: the session ends after this game
+    case ACTION_PUNT_COUNTERS:     // server_ShowPuntCounters
+    case ACTION_SHOW_PARTICLES:    // ptl_ToggleVisible
+    case ACTION_SKINNED_PATH:      // of the skeletal models
+    case ACTION_SYSTEM_A:          // request 57 with the value
+    case ACTION_SYSTEM_B:          // request 62 with the value
+    case ACTION_MEDIC:             // request 46, once in 310 ticks
+    case ACTION_SPECTATOR_MODE:    // spectator_CycleMode
+    case ACTION_SPECTATOR_NEXT:    // spectator_CycleTarget
+    case ACTION_SPECTATOR_PREVIOUS: (void)value; break;
+    default: return false;
+    }
+    return true;
+}

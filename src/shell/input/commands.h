@@ -1,0 +1,6 @@
+// The program's own commands: menus, panels, chat, saving, leaving. inp_ExecuteCommand offers it every command.
+#pragma once
+#include <cstdint>
+
+bool command_Run(int command, int value, int b, int c);   // true: it was one of them
+bool command_OnDigit(uint32_t event);                     // a digit while the radio or the emote menu is open

@@ -1,0 +1,285 @@
+#include "shell/input/input.h"
+#include "core/input/joystick.h"
+#include "core/input/keyboard.h"
+#include "core/input/mouse.h"
+#include "shell/game/game.h"
+#include "shell/input/commands.h"
+#include "shell/console/prompt.h"
+#include "shell/input/recording.h"
+#include <algorithm>
+#include <array>
+#include <bitset>
+#include <utility>
+
+static constexpr size_t QUEUE_SIZE = 32;
+
+struct QueuedAction {
+    int command, tick, value, b, c;
+    bool reversed;
+};
+
+// PENDING: the command handler of soldiers and vehicles, and where their eyes are
+InputMode inp_Modes[MODE_COUNT] = {{"null", nullptr, nullptr}, {"troop", nullptr, nullptr}, {"tank", nullptr, nullptr}};
+
+// What can be done in a mode, and for each key which modifiers mean something of their own there.
+struct BindList {
+    std::vector<int> actions;
+    std::array<uint8_t, KEY_CODES> modifiers{};
+};
+
+static struct {
+    InputModeId mode = MODE_NULL;
+    bool spectating = false;
+    BindList lists[MODE_COUNT];
+    std::vector<QueuedAction> queue, deferred;
+    std::array<uint8_t, INPUT_ACTIONS> held{};   // an InputKind, as the commands told it
+    std::bitset<INPUT_ACTIONS> down;             // as the devices have it
+    std::bitset<KEY_CODES> pressed;              // since the last tick, even if released again
+    std::bitset<KEY_CODES> typed;                // went into a text: nothing else until they are released
+    bool padEnter = false;                       // the Enter that is held is the keypad's
+    bool anew = false;                           // what is down already is no press
+    int running = 0;                             // the action that runs by itself
+    MouseMotion mouse{}, late{};                 // this tick's; what smoothing keeps for the next
+    int restX = 0, restY = 0;                    // of the mouse's way, less than one step of the view
+} input;
+
+// Bindings
+
+static uint8_t ModifierBit(int key) { return key == KEY_CTRL ? 1 : key == KEY_SHIFT ? 2 : key == KEY_ALT ? 4 : 0; }
+
+static uint8_t HeldModifiers() {
+    uint8_t bits = 0;
+    for (int key : {KEY_CTRL, KEY_SHIFT, KEY_ALT})
+        if (key_IsDown(key)) bits |= ModifierBit(key);
+    return bits;
+}
+
+static bool IsInMode(const InputAction& action, InputModeId mode) {
+    static constexpr uint32_t PLACES[MODE_COUNT] = {0, AF_ON_FOOT, AF_IN_VEHICLE};
+    uint32_t place = PLACES[mode];
+    uint32_t places = action.flags & (AF_ON_FOOT | AF_IN_VEHICLE);
+    return !place || !places || (places & place);
+}
+
+void inp_BuildBindLists() {
+    for (int mode = 0; mode < MODE_COUNT; ++mode) {
+        BindList& list = input.lists[mode];
+        list = {};
+        for (int command = 1; command < INPUT_ACTIONS; ++command) {
+            const InputAction& action = inp_GetAction(command);
+            if (!(action.key[0] || action.key[1] || action.mouse || action.joystick)) continue;
+            if (!IsInMode(action, static_cast<InputModeId>(mode))) continue;
+            list.actions.push_back(command);
+            for (int i = 0; i < 2; ++i)
+                if (action.key[i] && action.key[i] < KEY_CODES) list.modifiers[action.key[i]] |= ModifierBit(action.modifier[i]);
+        }
+    }
+}
+
+void inp_SetMode(InputModeId mode) { input.mode = mode; }
+InputModeId inp_GetMode() { return input.mode; }
+void inp_SetSpectating(bool on) { input.spectating = on; }
+
+static bool IsAllowed(const InputAction& action) {
+    if (!IsInMode(action, input.mode)) return false;
+    if (action.flags & AF_SPECTATING && !input.spectating) return false;
+    return !game_IsPaused() || action.flags & AF_WHILE_PAUSED;
+}
+
+// The queues
+
+static bool Queue(int command, int value, int b, int c, bool reversed) {
+    if (rec_IsPlaying() || input.queue.size() >= QUEUE_SIZE || !IsAllowed(inp_GetAction(command))) return false;
+    input.queue.push_back({command, 0, value, b, c, reversed});
+    return true;
+}
+
+bool inp_QueueAction(int command, int value, int b, int c) { return Queue(command, value, b, c, false); }
+
+bool inp_QueueDeferredAction(int command, int tick, int value, int b, int c) {
+    if (rec_IsPlaying() || input.deferred.size() >= QUEUE_SIZE || !IsAllowed(inp_GetAction(command))) return false;
+    input.deferred.push_back({command, tick, value, b, c, false});
+    return true;
+}
+
+int inp_ExecuteCommand(int command, int value, int b, int c, int d) {
+    // PENDING: spectator_FilterCommand, then cine_FilterCommand
+    if (command_Run(command, value, b, c)) return 1;
+    const InputMode& mode = inp_Modes[input.mode];
+    return mode.command ? mode.command(command, value, b, c, d) : 0;
+}
+
+static void Run(const QueuedAction& action) {
+    rec_WriteAction({action.command | (action.reversed ? ActionRecord::REVERSED : 0), game_TickCount,
+                     {action.value, action.b, action.c}});
+    const InputAction& record = inp_GetAction(action.command);
+    if (record.flags & AF_RELEASE) input.held[record.command] = static_cast<uint8_t>(action.b);
+    inp_ExecuteCommand(action.command, action.value, action.b, action.c, action.reversed);
+}
+
+static void RunQueue() {
+    while (const ActionRecord* record = rec_NextDue(game_TickCount))
+        Run({record->command & ~ActionRecord::REVERSED, 0, record->value[0], record->value[1], record->value[2],
+             (record->command & ActionRecord::REVERSED) != 0});
+
+    std::vector<QueuedAction> later;
+    for (const QueuedAction& action : std::exchange(input.deferred, {}))
+        if (action.tick > game_TickCount)
+            later.push_back(action);
+        else
+            Queue(action.command, action.value, action.b, action.c, action.reversed);
+    input.deferred.insert(input.deferred.begin(), later.begin(), later.end());
+
+    // What these commands queue is the next tick's.
+    for (const QueuedAction& action : std::exchange(input.queue, {})) Run(action);
+}
+
+// Keys and buttons
+
+static bool IsHeld(int key) {
+    if (key == KEY_PAD_ENTER) return input.padEnter && key_IsDown(KEY_ENTER);
+    return key_IsDown(key) && !(key == KEY_ENTER && input.padEnter);
+}
+
+static bool IsKeyDown(int key, int modifier) {
+    auto index = static_cast<size_t>(key);
+    if (input.typed[index] || (!IsHeld(key) && !input.pressed[index])) return false;
+    uint8_t others = input.lists[input.mode].modifiers[index] & HeldModifiers();
+    return modifier ? key_IsDown(modifier) : others == 0;
+}
+
+static int WhatHolds(const InputAction& action) {
+    for (int i = 0; i < 2; ++i)
+        if (action.key[i] && action.key[i] < KEY_CODES && !prompt_IsOpen() && IsKeyDown(action.key[i], action.modifier[i]))
+            return INPUT_KEY;
+    bool modified = !action.modifier[2] || key_IsDown(action.modifier[2]);
+    if (action.mouse & input.mouse.buttons && modified) return INPUT_MOUSE;
+    if (action.joystick && game_Options.joystick && joy_IsButtonDown(action.joystick - 1) && modified) return INPUT_JOYSTICK;
+    return INPUT_RELEASED;
+}
+
+bool inp_IsActionHeld(int command, int* kind) {
+    const InputAction& action = inp_GetAction(command);
+    int what = input.held[action.command];
+    if (!(action.flags & AF_RELEASE) && !rec_IsPlaying()) what = WhatHolds(action);
+    if (kind) *kind = what;
+    return what != INPUT_RELEASED;
+}
+
+static bool EndsRunning(int command) {
+    return command == ACTION_BACK || command == ACTION_FORWARD || command == ACTION_STRAFE_LEFT ||
+           command == ACTION_STRAFE_RIGHT || command == ACTION_USE;
+}
+
+static void ReadAction(int command) {
+    const InputAction& action = inp_GetAction(command);
+    int what = WhatHolds(action);
+    auto index = static_cast<size_t>(command);
+    // Each notch of the wheel is a press of its own.
+    bool was = input.down[index] && !(what == INPUT_MOUSE && action.mouse & (BUTTON_WHEEL_UP | BUTTON_WHEEL_DOWN));
+    input.down[index] = what != INPUT_RELEASED;
+    if (input.anew) return;
+
+    bool reversed = action.flags & AF_REVERSIBLE && key_IsDown(KEY_SHIFT);
+    if (what && !was && action.flags & AF_TOGGLED)
+        input.running = input.running == command ? 0 : command;
+    else if (what && (!was || action.flags & AF_HELD))
+        Queue(command, 0, what, 0, reversed);
+    else if (!what && was && action.flags & AF_RELEASE)
+        Queue(command, 0, INPUT_RELEASED, 0, reversed);
+    if (what && EndsRunning(command)) input.running = 0;
+}
+
+// Waiting key events belong to the prompt or an open menu of digits; the others only tell what was pressed.
+static void ReadKeys() {
+    input.pressed.reset();
+    for (size_t key = 0; key < KEY_CODES; ++key)
+        if (input.typed[key] && !IsHeld(static_cast<int>(key))) input.typed.reset(key);
+    while (uint32_t event = key_GetEvent()) {
+        if (key_Code(event) == KEY_ENTER) input.padEnter = key_IsEnter(event);
+        auto key = static_cast<size_t>(key_IsEnter(event) ? KEY_PAD_ENTER : key_Code(event));
+        if (prompt_OnKey(event) || command_OnDigit(event))
+            input.typed.set(key);
+        else if (!(event & (KEYEVENT_REPEAT | KEYEVENT_ALONE)))
+            input.pressed.set(key);
+    }
+}
+
+// The mouse turns the view, a sensitivity of 8 by one step of 1/65536 turn for each pixel.
+static void Look() {
+    int x = input.mouse.dx * game_Options.mouseSensitivity + input.restX;
+    int y = (game_Options.invertMouse ? 1 : -1) * input.mouse.dy * game_Options.mouseSensitivity + input.restY;
+    input.restX = x % 8;
+    input.restY = y % 8;
+    if (x / 8) Queue(ACTION_LOOK_HEADING, x / 8, INPUT_MOUSE, 0, false);
+    if (y / 8) Queue(ACTION_LOOK_PITCH, y / 8, INPUT_MOUSE, 0, false);
+}
+
+// Two axes walk, two more look around.
+static void ReadJoystick() {
+    if (!game_Options.joystick || !joy_IsPresent()) return;
+    auto send = [](int command, int value) {
+        if (value) Queue(command, value, INPUT_JOYSTICK, 0, false);
+    };
+    send(ACTION_STRAFE_LEFT, joy_Axis(0));
+    send(ACTION_FORWARD, joy_Axis(1));
+    send(ACTION_LOOK_HEADING, joy_Axis(2) / 4);
+    send(ACTION_LOOK_PITCH, joy_Axis(3) / (game_Options.invertJoystick ? 4 : -4));
+}
+
+// The game loop
+
+void inp_ClearControls() {
+    input.running = 0;
+    input.held.fill(INPUT_RELEASED);
+    input.anew = true;
+    // PENDING: the player's own movement bits, with player_ApplyInputBits
+}
+
+void inp_FlushActions() {
+    inp_ClearControls();
+    input.queue.clear();
+    input.deferred.clear();
+    key_FlushEvents();
+}
+
+void inp_ToggleMapView() { game_Options.mapView = game_Options.mapView == 0 ? 2 : game_Options.mapView == 2 ? 3 : 0; }
+
+void inp_BeginMission() {
+    inp_FlushActions();
+    input.down.reset();
+    input.restX = input.restY = 0;
+    mouse_Capture(true);
+    mouse_Read();
+}
+
+void inp_EndMission() {
+    prompt_Close();
+    inp_FlushActions();
+    mouse_Capture(false);
+}
+
+void inp_ReadMouse() {
+    MouseMotion now = mouse_Read();
+    now.dx += std::exchange(input.late.dx, 0);
+    now.dy += std::exchange(input.late.dy, 0);
+    if (game_Options.mouseSmoothing) {
+        input.late = {now.dx / 2, now.dy / 2, 0};
+        now.dx -= input.late.dx;
+        now.dy -= input.late.dy;
+    }
+    input.mouse = now;
+}
+
+void inp_Tick() {
+    joy_Poll();
+    ReadKeys();
+    // Nobody but the player himself ends a playback early.
+    if (rec_IsPlaying() && input.pressed[KEY_ESCAPE]) inp_ExecuteCommand(ACTION_LEAVE);
+    for (int command : input.lists[input.mode].actions) ReadAction(command);
+    input.anew = false;
+    Look();
+    ReadJoystick();
+    if (input.running) Queue(input.running, 0, INPUT_KEY, 0, false);
+    RunQueue();
+}

@@ -1,0 +1,104 @@
+#include "shell/loop/gameloop.h"
+#include "core/system/system.h"
+#include "shell/game/game.h"
+#include "shell/input/input.h"
+#include "shell/input/recording.h"
+#include "shell/menus/ingame.h"
+#include "shell/menus/menus.h"
+#include "shell/text/messages.h"
+
+ProgramState loop_State = {"Game Loop", [] { Sniper_Start(0); }, Sniper_Tick, Sniper_Draw, Sniper_Clear};
+
+// The session layer's side of the question, for the steps that differ.
+static bool IsNetworkGame() { return false; }   // PENDING: net_GetGameType
+
+// What a won mission leaves to the next one.
+static void KeepMissionFlags() {
+    if (!IsNetworkGame() && game_Session.winner == 1) game_Start.carryFlags = game_Session.missionFlags;
+}
+
+static int EndTick() {
+    if (rec_HasEnded() && !game_ExitReason) game_ExitReason = EXIT_PLAYBACK_ENDED;
+    switch (game_ExitReason) {
+    case EXIT_NONE: return 0;
+    case EXIT_RESTART:
+    case EXIT_RESTART_KEEPING_SCRIPTS:
+        if (IsNetworkGame()) {
+            state_SetNext(&loop_State);
+            return 1;
+        }
+        KeepMissionFlags();
+        Sniper_Restart();
+        return 0;
+    default:
+        KeepMissionFlags();
+        state_SetNext(&menus_PostMenu);
+        return 1;
+    }
+}
+
+static void CountTick() {
+    ++game_TickCount;
+    if (game_IsPaused()) return;
+    ++game_WorldTicks;
+    if (!(game_Flags & GAME_PAUSE_STEP)) ++game_StepTicks;
+    if (game_Session.timeLeft > 0) --game_Session.timeLeft;
+}
+
+int Sniper_Tick() {
+    sys_PumpMessages();
+    inp_ReadMouse();
+    if (state_IsNextQueued() || sys_CloseAsked()) return 1;
+
+    // PENDING: net_PollManager, then QZUClientManager::Pump
+    // PENDING: every 62 ticks net_UpdateQuality and net_SetNetIconLevel
+    // PENDING: dlgmgr_Tick
+    if (mainmenu_IsInGameMenuUp())
+        mainmenu_TickInGameMenu();
+    else
+        inp_Tick();
+    // PENDING: client_Tick
+    // PENDING: snd_TickDelayed, snd_TickCooldowns
+    // PENDING: weaponscr_Tick, vehiclescr_Tick
+    // PENDING: server_Tick, when this program hosts
+    // PENDING: every 512 ticks, with the main heap more than 92 % full, snd_ExpireBanks (45)
+
+    // PENDING: sim_WorldTick (game_TickCount)
+    // PENDING: trail_Tick
+    // PENDING: mrclippy_Tick
+    // PENDING: cam_TickChase
+    // PENDING: env_Tick
+    // PENDING: cam_UpdateView
+    // PENDING: wpn_TickAll and ctrlramp_Tick, unless paused
+    // PENDING: ptl_Tick
+    // PENDING: light_Tick
+    hud_TickMessages();
+    // PENDING: with /PROFILE, when the tick's low three bits are set, sph_BeginFrame and sph_WritePosition
+
+    CountTick();
+    return EndTick();
+}
+
+void Sniper_Draw() {
+    // PENDING: snd_SetListener; unless paused snd_UpdateLoops; the music pump
+    // PENDING: force feedback of what the player's weapon and vehicle do
+    // PENDING: render_DrawFrame; server_DrawScreen on a server without a player
+    game_Session.frameDrawn = true;
+}
+
+void Sniper_Clear() {
+    inp_EndMission();
+    if (rec_IsPlaying()) game_ExitReason = EXIT_PLAYBACK_ENDED;
+    rec_Close();
+    // PENDING: evt_RunEndEvents
+    // PENDING: player_SaveSlots
+    // PENDING: cine_Stop
+    // PENDING: wac_Reset, sph_Close
+    // PENDING: client_InitGameOverStats
+    // PENDING: stats and takeover records: spawnmarker and spawn queue lists freed
+    // PENDING: snd_ClearMission, snd_UnloadBanks
+    // PENDING: env_GetTimeOfDay and env_GetClockRate kept; trail_FreeBuffers, weather_Clear, hud_FreeFont,
+    //          polytrn_Free, env_OnMissionEnd, scar_EndMission, celestial_Reset, hud_ResetTextures, ptl_RemoveAllEffects
+    // PENDING: the graphics manager's invalidate, unload and destroy slots
+    game_Flags &= ~(GAME_PAUSED | GAME_PAUSE_STEP);
+}

@@ -1,0 +1,91 @@
+#include "core/log/log.h"
+#include "core/math/random.h"
+#include "shell/game/game.h"
+#include "shell/input/input.h"
+#include "shell/input/recording.h"
+#include "shell/loop/gameloop.h"
+#include "shell/menus/menus.h"
+#include "shell/profile/profile.h"
+#include "shell/start/switches.h"
+#include "shell/text/gametext.h"
+#include "shell/text/messages.h"
+
+static constexpr int BLACK_FRAMES = 3;
+
+// What the last mission left behind.
+static void ResetSession() {
+    int reason = game_ExitReason;   // the scripts' loader still reads it
+    game_ResetForNewGame();
+    game_ExitReason = reason;
+    game_TickCount = game_WorldTicks = game_StepTicks = 0;
+    game_Flags &= ~(GAME_PAUSED | GAME_PAUSE_STEP | GAME_FROZEN);
+    game_Session.timeLeft = game_Match.time_limit * TICKS_PER_MINUTE;
+    game_Session.blackFrames = BLACK_FRAMES;
+    main_ClearMissionErrors();
+    hud_ClearMessages();
+}
+
+static void Abort() {
+    for (const MissionError& error : main_MissionErrors())
+        log_Problem("%s: %s is missing or damaged (%d)", error.module.c_str(), error.item.c_str(), error.code);
+    log_Problem("Mission loading aborted");
+    game_ExitReason = EXIT_LOAD_FAILED;
+    state_SetNext(&menus_PostMenu);
+}
+
+// Every step relies on those before it.
+void Sniper_Start(int restart) {
+    if (!restart) profile_ApplyToGame();
+    ResetSession();
+    // PENDING: with a saved game to load, its mission's name by mission_ReadSaveHeader
+    if (!main_Switches.playback.empty()) rec_StartPlayback(main_Switches.playback);
+    if (rec_IsPlaying() || main_Switches.record) {   // the same world every time
+        math_SeedRandom(1);
+        math_SeedRandomB(1);
+        math_SeedRandomC(1);
+    }
+
+    // PENDING: cine_Stop
+    // PENDING: gameinfo_Reset; the spawn marker lists emptied; takeover_Reset
+    // PENDING: the graphics manager's create, restore and load slots, with the loading screen
+    // PENDING: snd_LoadBank for the six banks, snd_BeginMission, snd_ResolveProfileSounds
+    // PENDING: ptl_LoadAll, ptl_CheckEffectNames, ptl_PrepareMission
+    // PENDING: "ammo.def"
+    // PENDING: wpn_ResetTable and "weapon.def"; on a restart only the weapons' animation maps
+    // PENDING: veh_LoadFireEffectIds
+    // PENDING: wpn_ComputeTableCrc, logged as "Weapon Table CRC: %x"
+    // PENDING: "powerup.def", or "Unable to load powerup.def"
+    // PENDING: optics_Init
+    // PENDING: rounds_Init, airlift_Reset, rotorwash_Reset
+
+    // PENDING: mission_CheckBmsHeader and mission_LoadBms, or the mark-up mission; on a client the server's set-up
+    text_LoadMissionTable(game_Start.missionFile);
+    // PENDING: polytrn_LoadDescription, then polytrn_Start or polytrn_Restart
+    // PENDING: missionxml_PlaceObjects; the world from the server on a client
+    // PENDING: mission_CountGroupMembers, mission_SetupAllObjects
+    if (!main_MissionErrors().empty()) return Abort();
+
+    // PENDING: server_ResetSlotsForMission, server_ResetMissionLists, server_SetupMissionSlots, server_SendMissionInfo
+    // PENDING: spawnmarker_Build, spawnq_Build; wpn_ResolveMissionRefs, snd_PreloadWeaponSounds; gameinfo_Reset
+    // PENDING: player_initPlayer
+    // PENDING: powerup_BindAll
+    // PENDING: weather_Reset with the mission's wind; env_SetTimeOfDay with its clock; celestial_LoadModels
+    // PENDING: hud_Init, scar_StartMission, overlay_ResetForMission, env_ResetTargets, env_StartMission,
+    //          polytrn_SetStartLights, mrclippy_Reset, trail_Init
+    // PENDING: render_SetupPortals (1)
+    // PENDING: the start events
+    // PENDING: wac_LoadScripts
+    // PENDING: on a new mission cine_Start with its ".cin", cine_ResetTick, cine_Tick; on a restart cine_EmptyHook
+    // PENDING: the saves counters of the mission score block, save_RequestLoadSlot, save_ShowLoadStatus
+
+    game_ExitReason = EXIT_NONE;
+    inp_BeginMission();
+    if (main_Switches.record && !rec_IsPlaying()) rec_StartRecording();
+    // PENDING: with /PROFILE sph_Open and sph_DefinePlayer
+}
+
+void Sniper_Restart() {
+    // PENDING: evt_RunEndEvents, snd_Reset
+    rec_Close();
+    Sniper_Start(1);
+}

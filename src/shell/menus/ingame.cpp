@@ -1,0 +1,47 @@
+#include "shell/menus/ingame.h"
+#include "shell/game/game.h"
+#include "shell/input/input.h"
+#include "shell/text/gametext.h"
+#include "shell/text/messages.h"
+#include <strings.h>
+#include <string>
+
+static struct {
+    bool up = false, closeAsked = false, gameInput = false;
+    std::string menu;
+} ingame;
+
+int mainmenu_OpenInGameMenu(const char*, const char*, void (*)()) {
+    return 0;   // PENDING: the menu engine
+}
+
+void mainmenu_CloseInGameMenu() {
+    ingame = {};
+    game_Session.weaponMenu = game_Session.vehicleMenu = false;
+}
+
+void mainmenu_RequestCloseInGameMenu() {
+    // PENDING: nothing while the options' mode is not 0
+    ingame.closeAsked = true;
+    game_Session.weaponMenu = game_Session.vehicleMenu = false;
+    inp_ClearControls();
+}
+
+int mainmenu_IsInGameMenuUp() { return ingame.up; }
+bool mainmenu_IsInGameMenu(const char* menu) { return ingame.up && strcasecmp(ingame.menu.c_str(), menu) == 0; }
+void mainmenu_SetGameInputWhileMenu(int on) { ingame.gameInput = on != 0; }
+
+void mainmenu_TickInGameMenu() {
+    if (ingame.closeAsked) return mainmenu_CloseInGameMenu();
+    // PENDING: _GameMenu::Update, options_QueryResolution, deathscr_Tick
+    if (ingame.gameInput) inp_Tick();
+}
+
+void mainmenu_DrawInGameMenu() {}   // PENDING: the menu engine
+
+void mainmenu_AnnounceGoCode(int, int code, int) {
+    static constexpr const char* CODES[] = {"UNIFORM", "VICTOR", "WHISKEY", "XRAY", "YANKEE", "ZULU"};
+    if (code < 0 || code >= 6) return;
+    hud_AddSystemMessage(text_GetGameString("HUD", std::string("HUD_CMAP_GOCODE") + CODES[code]), -1, LOG_TICKS);
+    // PENDING: the player's voice: its prefix and "_GC_" with the code
+}

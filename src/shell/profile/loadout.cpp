@@ -1,0 +1,55 @@
+#include "shell/profile/loadout.h"
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+// The fields up to the empty one that ends them; text from outside may lack it.
+static std::vector<std::string> Fields(std::string_view packed) {
+    std::vector<std::string> fields;
+    while (!packed.empty() && packed.front() != '\0') {
+        size_t end = std::min(packed.find('\0'), packed.size());
+        fields.emplace_back(packed.substr(0, end));
+        packed.remove_prefix(std::min(end + 1, packed.size()));
+    }
+    return fields;
+}
+
+std::string loadout_Pack(const std::vector<LoadoutItem>& items) {
+    std::string packed;
+    for (const LoadoutItem& item : items) {
+        std::string group = item.name + '\0';
+        for (int number : {item.amount[0], item.amount[1], item.type}) group += std::to_string(number) + '\0';
+        if (packed.size() + group.size() + 1 > LOADOUT_TEXT) break;
+        packed += group;
+    }
+    return packed.empty() ? packed : packed + '\0';
+}
+
+std::vector<LoadoutItem> loadout_Unpack(std::string_view packed) {
+    std::vector<LoadoutItem> items;
+    auto fields = Fields(packed);
+    for (size_t i = 0; i < fields.size(); i += 4) {
+        auto number = [&](size_t n) { return i + n < fields.size() ? std::atoi(fields[i + n].c_str()) : -1; };
+        items.push_back({fields[i], {number(1), number(2)}, number(3)});
+    }
+    return items;
+}
+
+void mainmenu_UnpackLoadout(LoadoutList* list, std::string_view packed) {
+    *list = {};
+    size_t next = 0;
+    for (const LoadoutItem& item : loadout_Unpack(packed))
+        if (next < list->size()) (*list)[next++] = {true, item.name.substr(0, 31)};
+    // PENDING: after each weapon its ammunition variants, which "weapon.def" names
+}
+
+void loadout_SetMissionWeapons(std::string* to, const char* list, size_t most) {
+    size_t length = 0;
+    while (length + 1 < most && list[length]) {
+        size_t text = std::strlen(list + length) + 1;
+        if (length + text + 1 > most) break;
+        length += text;
+    }
+    to->assign(list, length);
+    to->push_back('\0');
+}

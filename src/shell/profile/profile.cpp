@@ -1,0 +1,171 @@
+#include "shell/profile/profile.h"
+#include "core/files/files.h"
+#include "core/log/log.h"
+#include "shell/game/game.h"
+#include "shell/actions/actions.h"
+#include "shell/text/gametext.h"
+#include <algorithm>
+
+ProfileStore profile_Store;
+
+static constexpr const char* PLAYER_FILE = "player.sav";
+
+static std::string LoadoutFile() {
+    return game_Start.expansion.empty() ? "weapon.sav" : "expansion/" + game_Start.expansion + "/weapon.sav";
+}
+
+PlayerProfile* profile_Current() {
+    int index = profile_Store.current;
+    return index >= 0 && index < PROFILES ? &profile_Store.profiles[static_cast<size_t>(index)] : nullptr;
+}
+LoadoutRecord* profile_CurrentLoadout() {
+    return profile_Current() ? &profile_Store.loadouts[static_cast<size_t>(profile_Store.current)] : nullptr;
+}
+void profile_Select(int index) { profile_Store.current = index >= 0 && index < PROFILES ? index : -1; }
+
+// Key bindings
+
+static bool IsBindable(const InputAction& action) { return action.flags & (AF_BINDABLE | AF_BINDABLE_SPECTATOR); }
+
+static ProfileBinding DefaultBinding(const InputAction& action) {
+    ProfileBinding binding;
+    binding.id = binding.action = action.command;
+    binding.flags = action.flags;
+    binding.section = action.group;
+    std::copy_n(action.key, 2, binding.key);
+    std::copy_n(action.modifier, 2, binding.modifier);
+    binding.mouse = action.mouse;
+    binding.joystick = action.joystick;
+    binding.mouseModifier = action.modifier[2];
+    binding.joystickModifier = static_cast<uint8_t>(action.modifier[2]);
+    binding.description = action.name;
+    return binding;
+}
+
+// The program's list decides what can be bound; the player's, with which keys. An action that the player's list does
+// not know yet comes with its own.
+static std::vector<ProfileBinding> MergedBindings(const std::vector<ProfileBinding>& own) {
+    std::vector<ProfileBinding> merged;
+    for (int command = 1; command < INPUT_ACTIONS && merged.size() < PROFILE_BINDINGS; ++command) {
+        const InputAction& action = inp_GetDefaultAction(command);
+        if (!IsBindable(action)) continue;
+        ProfileBinding binding = DefaultBinding(action);
+        auto found = std::find_if(own.begin(), own.end(), [&](const auto& b) { return b.id == command; });
+        if (found != own.end()) {
+            ProfileBinding fresh = binding;
+            binding = *found;
+            binding.action = fresh.action;
+            binding.flags = fresh.flags;
+            binding.section = fresh.section;
+            binding.description = fresh.description;
+        }
+        merged.push_back(binding);
+    }
+    return merged;
+}
+
+void profile_ApplyBindings() {
+    const PlayerProfile* profile = profile_Current();
+    if (!profile) return;
+    for (const ProfileBinding& binding : profile->bindings) {
+        InputAction& action = inp_GetAction(binding.action);
+        if (!IsBindable(action)) continue;
+        std::copy_n(binding.key, 2, action.key);
+        std::copy_n(binding.modifier, 2, action.modifier);
+        action.modifier[2] = binding.mouseModifier;
+        action.mouse = binding.mouse;
+        action.joystick = binding.joystick;
+    }
+    inp_BuildBindLists();
+}
+
+// Defaults
+
+static std::string DefaultLoadout(int side, int characterClass) {
+    std::vector<LoadoutItem> items = {{side == 0 ? "WPN_KNIFE" : "WPN_KNIFE2"}};
+    if (characterClass == FIRST_CLASS) items.push_back({"WPN_MEDPACK"});
+    items.push_back({"WPN_M4AUTO"});
+    return loadout_Pack(items);
+}
+
+void profile_SetDefaults(int index, const char* singlePlayerWeapon) {
+    if (index < 0 || index >= PROFILES) return;
+    PlayerProfile& profile = profile_Store.profiles[static_cast<size_t>(index)];
+    profile = {};
+    profile.bindings = MergedBindings({});
+    LoadoutRecord& loadout = profile_Store.loadouts[static_cast<size_t>(index)];
+    loadout = {};
+    for (int side = 0; side < 2; ++side) {
+        // PENDING: the avatar table's default appearance of the side
+        for (int c = FIRST_CLASS; c < FIRST_CLASS + 5; ++c)
+            loadout.side[side].texts[static_cast<size_t>(c - FIRST_CLASS)] = DefaultLoadout(side, c);
+    }
+    loadout.singlePlayer = loadout_Pack({{singlePlayerWeapon}});
+}
+
+// Files
+
+template <typename Records>
+static void LoadFile(const std::string& name, bool (*read)(const std::vector<uint8_t>&, Records*), Records* records) {
+    Bytes data;
+    if (!file_ReadDiskAll(name, &data) || read(data, records)) return;
+    bool kept = file_Replace(name + ".damaged", data);
+    log_Problem("%s is damaged: the defaults hold%s", name.c_str(), kept ? ", the old file is kept with .damaged behind its name" : "");
+}
+
+void profile_Load() {
+    for (int i = 0; i < PROFILES; ++i) profile_SetDefaults(i);
+    LoadFile(PLAYER_FILE, profile_ReadPlayers, &profile_Store.profiles);
+    LoadFile(LoadoutFile(), profile_ReadLoadouts, &profile_Store.loadouts);
+    for (PlayerProfile& profile : profile_Store.profiles) profile.bindings = MergedBindings(profile.bindings);
+    profile_Select(cfg_Settings.player_index);
+}
+
+void profile_Save() {
+    if (!file_Replace(PLAYER_FILE, profile_WritePlayers(profile_Store.profiles)))
+        log_Problem("%s could not be written", PLAYER_FILE);
+    if (!file_Replace(LoadoutFile(), profile_WriteLoadouts(profile_Store.loadouts)))
+        log_Problem("%s could not be written", LoadoutFile().c_str());
+}
+
+// Into a mission
+
+bool profile_ApplySessionOptions() {
+    const PlayerProfile* profile = profile_Current();
+    if (!profile) return false;
+    const LoadoutRecord& loadout = *profile_CurrentLoadout();
+    game_Start.playerName = profile->noName ? text_GetGameStringOr("Menu", "CS_NONAME", "Player") : profile->name;
+    for (int side = 0; side < 2; ++side) {
+        game_Start.combination[side] = loadout.side[side].combination;
+        game_Start.characterClass[side] = loadout.side[side].characterClass;
+        game_Start.voice[side] = static_cast<uint8_t>(profile->voice[side]);
+    }
+    game_Start.loadout = loadout.singlePlayer;
+    game_Start.gpsIcons = profile->gpsIcons;
+    game_Start.difficulty = profile->difficulty;
+    std::copy_n(profile->characterSwitches, 4, game_Start.characterSwitches);
+    profile_ApplyBindings();
+    return true;
+}
+
+void profile_ApplyToGame() {
+    game_Video = cfg_Settings;
+    game_Match = cfg_Settings;
+    GameOptions& options = game_Options;
+    options.showGun = cfg_Settings.showgun;
+    options.hudDetail = cfg_Settings.hud_detail;
+    if (const PlayerProfile* profile = profile_Current()) {
+        options.mouseSensitivity = profile->mouseSensitivity;
+        options.invertMouse = profile->invertMouse;
+        options.mouseSmoothing = profile->mouseSmoothing;
+        options.joystick = profile->joystick;
+        options.invertJoystick = profile->invertJoystick;
+        options.forceFeedback = profile->forceFeedback;
+        options.autoReload = profile->autoReload;
+        options.autoMedic = !profile->noAutoMedic;
+        options.keepWeapons = profile->keepWeapons;
+        options.noZeroing = profile->noZeroing;
+    }
+    options.gpsIcons = game_Start.gpsIcons;
+    options.freeSniperZoom = cfg_Settings.mp_allowsniperscopezoom;
+}

@@ -1,0 +1,24 @@
+#include "shell/start/errors.h"
+#include "core/files/files.h"
+#include "core/log/log.h"
+#include "platform/desktop/window.h"
+#include "shell/start/startup.h"
+#include <cstdlib>
+#include <string>
+
+[[noreturn]] static void End(int status) {
+    main_CloseInHaste();
+    std::exit(status);
+}
+
+void main_FatalError(std::string_view text) {
+    std::string whole(text);
+    if (!win_Sdl()) file_Replace("EARLYERR.TXT", whole + "\n");
+    err_Log(whole);
+    win_ShowMessage("Program Error", whole);
+    End(EXIT_FAILURE);
+}
+
+void main_SoftwareWarning(const char* caption, const char* text) {
+    if (!win_AskOkCancel(caption ? caption : "SOFTWARE WARNING", text ? text : "NULL")) End(EXIT_SUCCESS);
+}

@@ -1,0 +1,8 @@
+// Errors that the player must see. Any room may include this header.
+#pragma once
+#include <string_view>
+
+// A "Program Error" box, then the program ends. Before there is a window, "EARLYERR.TXT" has the text too.
+[[noreturn]] void main_FatalError(std::string_view text);
+// OK goes on, Cancel ends the program. Caption "SOFTWARE WARNING" and text "NULL" when none is given.
+void main_SoftwareWarning(const char* caption, const char* text);

@@ -1,0 +1,66 @@
+// What happens between the window's opening and its closing.
+#include "core/files/pff.h"
+#include "core/input/joystick.h"
+#include "core/math/fixed.h"
+#include "core/memory/memory.h"
+#include "platform/files/diskfile.h"
+#include "shell/game/game.h"
+#include "shell/actions/actions.h"
+#include "shell/menus/menus.h"
+#include "shell/profile/profile.h"
+#include "shell/start/errors.h"
+#include "shell/start/startup.h"
+#include "shell/text/gametext.h"
+
+static constexpr const char* ARCHIVE = "tarnwatch.pff";
+
+static void OpenArchives() {
+    // PENDING: expansions: their list, and the active one's archives before the program's own
+    if (!pff_Open(0, ARCHIVE))
+        main_FatalError(std::string(ARCHIVE) + " is missing or damaged. It belongs into the folder that the program is started in.");
+}
+
+// Every step relies on those before it.
+static void main_Init() {
+    mem_Init();
+    math_Init();
+    joy_Select(0);
+    // PENDING: server_Start and client_InitGameOverStats
+    // PENDING: server_LoadWordFilter ("filter.txt")
+    OpenArchives();
+    if (!text_LoadTables()) main_FatalError("The program's texts are missing: gametext.bin");
+    inp_ResetActions();
+    profile_Load();
+    // PENDING: avatar_Table.Load ("Avatars.def")
+    // PENDING: the graphics manager's InitHardware and SetDisplayMode; on the first start the video test's presets
+    // PENDING: snd_InitProfiles and "SndProf.def"
+    // PENDING: QZUClientManager::LoadGateTag, then the gateway's overrides of the switches
+    // PENDING: dcb_LoadItems ("items.def")
+}
+
+static void main_ExitCleanup() {
+    // PENDING: the graphics manager's objects, sound, music and particles
+    ffb_Reset();
+    // PENDING: the graphics hardware and the network
+    text_FreeTables();
+    pff_CloseAll();
+}
+
+void main_Run() {
+    bool firstStart = !cfg_LoadGameCfg();
+    (void)firstStart;   // PENDING: the video presets
+    // PENDING: score_Create ("score.ini")
+    // PENDING: dcb_CreatePools
+    main_Init();
+    // PENDING: "charattr.def"
+    // PENDING: main_HostFromFile, with /HOST
+
+    state_Run(&menus_MainMenu);
+
+    profile_Save();
+    cfg_SaveGameCfg();
+    main_ExitCleanup();
+    disk_Delete("activesrvr.txt");
+    // PENDING: dcb_FreePools
+    mem_Shutdown();
+}

@@ -1,0 +1,85 @@
+#include "shell/start/startup.h"
+#include "core/files/files.h"
+#include "core/input/mouse.h"
+#include "core/log/log.h"
+#include "core/system/system.h"
+#include "platform/files/diskfile.h"
+#include "platform/system/machine.h"
+#include "platform/system/process.h"
+#include "shell/game/game.h"
+#include "shell/start/switches.h"
+#include <cctype>
+#include <cstdlib>
+
+static constexpr int INSTANCES = 64;
+
+static struct {
+    std::string address;
+    std::vector<std::string> program;
+} atExit;
+
+static std::string InstanceName(int number) { return text_Format("semaphore:%s:%d", PRODUCT_NAME, number); }
+
+static int TakeInstanceNumber() {
+    int number = 1;
+    while (number < INSTANCES && !process_Lock(InstanceName(number))) ++number;
+    return number;
+}
+
+bool main_StartUp(const std::vector<std::string>& arguments, int* status) {
+    int instance = TakeInstanceNumber();
+    // PENDING: net_Init; the program ends when it fails
+    switches_Read(arguments, &main_Switches);
+    switches_ReadMarkers(&main_Switches);
+    err_EnableLog(main_Switches.errorLog);
+    // PENDING: "_PUNT.TXT" and "_CHEAT.TXT" started anew with their logs
+    game_Facts.physicalMB = machine_PhysicalMB();
+
+    bool mayBeSecond = main_Switches.many || main_Switches.serveOnly || !main_Switches.hostFile.empty();
+    if (instance > 1 && !mayBeSecond) {
+        bool raised = process_AskToRaise(InstanceName(1));
+        log_Info("%s runs already%s", PRODUCT_NAME, raised ? "; it comes to the front" : "");
+        *status = EXIT_SUCCESS;
+        return false;
+    }
+    process_CatchTerminate();
+    return true;
+}
+
+bool main_OpenWindow() {
+    SystemHandlers handlers;   // PENDING: aud_ReopenDirectSound, aud_Shutdown, aud_TimerPump
+    if (!sys_CreateWindow(PRODUCT_NAME, handlers) && !main_Switches.serveOnly) return false;
+    sys_SetRunInBackground(main_Switches.serveOnly);
+    sys_StartTimer();
+    return true;
+}
+
+void main_CloseInHaste() {
+    mouse_Capture(false);
+    sys_StopTimer();
+    sys_DestroyWindow();
+}
+
+void main_Shutdown() {
+    sys_DestroyWindow();
+    sys_StopTimer();
+    // PENDING: net_Shutdown
+    if (!atExit.address.empty()) process_OpenAddress(atExit.address);
+    if (!atExit.program.empty()) process_Start(atExit.program);
+}
+
+void main_OpenAddressAtExit(std::string_view address) { atExit.address = address; }
+void main_StartProgramAtExit(const std::vector<std::string>& arguments) { atExit.program = arguments; }
+
+std::string main_ReadCountryCode() {
+    Bytes data;
+    if (!file_ReadDiskAll("CC.BIN", &data) || data.size() < 2 || !std::isalpha(data[0]) || !std::isalpha(data[1])) return {};
+    return {static_cast<char>(data[0]), static_cast<char>(data[1])};
+}
+
+bool main_CopyFile(std::string_view from, std::string_view to) {
+    DiskEntry entry;
+    Bytes data;
+    return disk_Stat(from, &entry) && file_ReadDiskAll(from, &data) && file_Replace(to, data) &&
+           disk_SetTimes(to, entry.accessed, entry.written);
+}

@@ -1,0 +1,150 @@
+#include "shell/state/state.h"
+#include "core/system/system.h"
+#include <algorithm>
+#include <chrono>
+#include <cstring>
+#include <thread>
+#include <vector>
+
+// Time is counted in sixteenths of a millisecond.
+static constexpr int64_t MS = 16;
+static constexpr int64_t LONGEST_FRAME = 500 * MS;   // the game stands still for the rest of it
+static constexpr int64_t STEP = 4 * MS;
+static constexpr int STEPS_PER_TICK = 4;
+static constexpr int64_t STATISTICS_PERIOD = 2000 * MS;
+
+static uint64_t SystemNow() {
+    using namespace std::chrono;
+    return static_cast<uint64_t>(duration_cast<microseconds>(steady_clock::now().time_since_epoch()).count()) * 16 / 1000;
+}
+static void SystemSleep(int milliseconds) { std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds)); }
+static constexpr StateClock SYSTEM_CLOCK = {SystemNow, SystemSleep};
+
+static struct {
+    const StateClock* clock = &SYSTEM_CLOCK;
+    ProgramState* current = nullptr;
+    ProgramState* next = nullptr;
+    bool queued = false;
+    std::vector<ProgramState*> history;
+
+    int lockedRate = 0;
+    bool oneTickPerFrame = false, slowDraw = false;
+
+    uint64_t frameStart = 0;
+    int64_t smooth = 0;      // eight times the smoothed frame time
+    int64_t unspent = 0;     // less than a step
+    int steps = 0;           // since the last tick
+
+    struct {
+        int64_t time = 0, slept = 0, shortest = 0, longest = 0;
+        int frames = 0;
+    } count;
+    FrameStatistics statistics;
+} runner;
+
+void state_SetClock(const StateClock* clock) { runner.clock = clock ? clock : &SYSTEM_CLOCK; }
+void state_LockFrameRate(int framesPerSecond) { runner.lockedRate = framesPerSecond; }
+void state_SetOneTickPerFrame(bool on) { runner.oneTickPerFrame = on; }
+void state_SetSlowDraw() { runner.slowDraw = true; }
+void state_ScaleFrameTime(float factor) { runner.smooth = static_cast<int64_t>(static_cast<float>(runner.smooth) * factor); }
+const FrameStatistics& state_FrameStatistics() { return runner.statistics; }
+ProgramState* state_GetCurrent() { return runner.current; }
+bool state_IsNextQueued() { return runner.queued; }
+
+void state_SetNext(ProgramState* next) {
+    runner.next = next;
+    runner.queued = true;
+    if (!next) return;
+    if (runner.history.size() == STATE_HISTORY) runner.history.erase(runner.history.begin());
+    runner.history.push_back(next);
+}
+
+ProgramState* state_PopTo(const char* name) {
+    for (size_t i = runner.history.size(); i-- > 0;) {
+        if (std::strcmp(runner.history[i]->name, name) != 0) continue;
+        ProgramState* found = runner.history[i];
+        runner.history.resize(i);
+        state_SetNext(found);
+        return found;
+    }
+    return nullptr;
+}
+
+static void CountFrame(int64_t length, int64_t slept) {
+    auto& count = runner.count;
+    count.shortest = count.frames ? std::min(count.shortest, length) : length;
+    count.longest = count.frames ? std::max(count.longest, length) : length;
+    count.time += length;
+    count.slept += slept;
+    ++count.frames;
+    if (count.time < STATISTICS_PERIOD) return;
+    auto rate = [](int64_t frames, int64_t time) { return static_cast<int>((frames * 1000 * MS + time / 2) / std::max<int64_t>(time, 1)); };
+    runner.statistics = {rate(count.frames, count.time), rate(1, count.longest), rate(1, count.shortest),
+                         static_cast<int>(100 - 100 * count.slept / count.time)};
+    count = {};
+}
+
+// Waits until the frame is as long as the lock wants it, and how long it was. Without a lock a frame still takes a
+// millisecond, so that a state that draws nothing leaves the processor alone.
+static int64_t WaitForFrame() {
+    const StateClock& clock = *runner.clock;
+    int64_t wanted = runner.lockedRate > 0 ? 1000 * MS / runner.lockedRate : MS;
+    uint64_t ready = clock.now();
+    auto elapsed = [&] { return static_cast<int64_t>(clock.now() - runner.frameStart); };
+    while (elapsed() < wanted) clock.sleep(1);
+    uint64_t now = clock.now();
+    int64_t length = static_cast<int64_t>(now - runner.frameStart);
+    CountFrame(length, static_cast<int64_t>(now - ready));
+    runner.frameStart = now;
+    return length;
+}
+
+// The time that the simulation advances for a frame. Smoothing only moves time from one frame to the next and
+// loses none: what a frame does not get stays in the sum.
+static int64_t Smoothed(int64_t length) {
+    if (runner.slowDraw) {
+        runner.slowDraw = false;
+        return runner.smooth / 8;
+    }
+    if (length >= LONGEST_FRAME) return LONGEST_FRAME;
+    if (runner.smooth == 0) runner.smooth = 8 * length;
+    int64_t out = runner.smooth / 8;
+    runner.smooth += length - out;
+    return out;
+}
+
+// Runs the steps that fit into the time; true when the state ended.
+static bool Advance(int64_t time) {
+    if (runner.oneTickPerFrame) return runner.current->tick && runner.current->tick();
+    runner.unspent += time;
+    while (runner.unspent >= STEP) {
+        runner.unspent -= STEP;
+        if (++runner.steps < STEPS_PER_TICK) continue;
+        runner.steps = 0;
+        if (runner.current->tick && runner.current->tick()) return true;
+    }
+    return false;
+}
+
+static void RunState(ProgramState* state) {
+    runner.current = state;
+    runner.queued = false;
+    if (state->enter) state->enter();
+    runner.frameStart = runner.clock->now();   // loading is no frame
+    runner.smooth = runner.unspent = 0;
+    runner.steps = 0;
+    while (!sys_CloseAsked()) {
+        int64_t length = WaitForFrame();
+        if (Advance(Smoothed(length)) || runner.queued) break;
+        if (state->draw) state->draw();
+    }
+    if (state->leave) state->leave();
+}
+
+void state_Run(ProgramState* first) {
+    state_SetNext(first);
+    while (runner.queued && runner.next && !sys_CloseAsked()) RunState(runner.next);
+    runner.current = runner.next = nullptr;
+    runner.queued = false;
+    runner.history.clear();
+}
