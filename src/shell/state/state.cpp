@@ -9,6 +9,7 @@
 // Time is counted in sixteenths of a millisecond.
 static constexpr int64_t MS = 16;
 static constexpr int64_t LONGEST_FRAME = 500 * MS;   // the game stands still for the rest of it
+static constexpr int64_t LONGEST_START = 50 * MS;    // the first frame may have much to prepare
 static constexpr int64_t STEP = 4 * MS;
 static constexpr int STEPS_PER_TICK = 4;
 static constexpr int64_t STATISTICS_PERIOD = 2000 * MS;
@@ -34,6 +35,7 @@ static struct {
     int64_t smooth = 0;      // eight times the smoothed frame time
     int64_t unspent = 0;     // less than a step
     int steps = 0;           // since the last tick
+    int64_t drawn = 0;       // frames of this state
 
     struct {
         int64_t time = 0, slept = 0, shortest = 0, longest = 0;
@@ -107,7 +109,8 @@ static int64_t Smoothed(int64_t length) {
         return runner.smooth / 8;
     }
     if (length >= LONGEST_FRAME) return LONGEST_FRAME;
-    if (runner.smooth == 0) runner.smooth = 8 * length;
+    if (runner.drawn == 0) return length;   // no measure of those to come
+    if (runner.drawn == 1) runner.smooth = 8 * std::min(length, LONGEST_START);
     int64_t out = runner.smooth / 8;
     runner.smooth += length - out;
     return out;
@@ -131,12 +134,13 @@ static void RunState(ProgramState* state) {
     runner.queued = false;
     if (state->enter) state->enter();
     runner.frameStart = runner.clock->now();   // loading is no frame
-    runner.smooth = runner.unspent = 0;
+    runner.smooth = runner.unspent = runner.drawn = 0;
     runner.steps = 0;
     while (!sys_CloseAsked()) {
         int64_t length = WaitForFrame();
         if (Advance(Smoothed(length)) || runner.queued) break;
         if (state->draw) state->draw();
+        ++runner.drawn;
     }
     if (state->leave) state->leave();
 }

@@ -1,0 +1,84 @@
+#include "core/files/files.h"
+#include "shell/actions/actions.h"
+#include "shell/game/game.h"
+#include "shell/profile/profile.h"
+#include "support/support.h"
+#include <filesystem>
+#include <gtest/gtest.h>
+
+using namespace std::literals;
+
+class ProfileTest : public testing::Test {
+protected:
+    void SetUp() override {
+        for (const char* name : {"player.sav", "weapon.sav"}) std::filesystem::remove(name);
+        inp_ResetActions();
+        cfg_Settings = {};
+        profile_Load();
+    }
+};
+
+TEST_F(ProfileTest, TheFilesKeepEverything) {
+    PlayerProfile& profile = profile_Store.profiles[3];
+    profile.name = "Sixteen letters!";
+    profile.noName = false;
+    profile.mouseSensitivity = 300;
+    profile.hello[2] = "hello";
+    profile.bindings[5].key[0] = 'Q';
+    profile.bindings[5].modifier[0] = 17;
+    LoadoutRecord& loadout = profile_Store.loadouts[3];
+    loadout.side[1].combination = 4711;
+    loadout.side[1].texts[2] = loadout_Pack({{"WPN_KNIFE"}, {"WPN_RIFLE", {4, -1}, 2}});
+    ProfileStore saved = profile_Store;
+    profile_Save();
+    EXPECT_EQ(file_GetSize("player.sav"), 16 + 5 * 15480 + 8);
+    EXPECT_EQ(file_GetSize("weapon.sav"), 16 + 5 * 67596);
+
+    profile_Load();
+    EXPECT_EQ(profile_Store.profiles, saved.profiles);
+    EXPECT_EQ(profile_Store.loadouts, saved.loadouts);
+}
+
+TEST_F(ProfileTest, ADamagedFileIsKeptBeside) {
+    profile_Store.profiles[0].name = "Ann";
+    profile_Save();
+    Bytes good;
+    ASSERT_TRUE(file_ReadDiskAll("player.sav", &good));
+    ProblemLog problems;
+    std::array<PlayerProfile, PROFILES> untouched = profile_Store.profiles, read = untouched;
+    test_DamagedCopies(good, 20, 40, [&](const Bytes& damaged) {
+        if (damaged != good) {
+            EXPECT_FALSE(profile_ReadPlayers(damaged, &read));
+        }
+    });
+    EXPECT_EQ(read, untouched);
+
+    good[500] ^= 1;
+    ASSERT_TRUE(file_Replace("player.sav", good));
+    profile_Load();
+    EXPECT_EQ(profile_Store.profiles[0].name, "");
+    EXPECT_EQ(problems.Lines().size(), 1u);
+    EXPECT_TRUE(file_Exists("player.sav.damaged"));
+}
+
+TEST_F(ProfileTest, ItsKeysReachTheActions) {
+    auto& bindings = profile_Store.profiles[0].bindings;
+    auto reload = std::find_if(bindings.begin(), bindings.end(), [](auto& b) { return b.id == ACTION_RELOAD; });
+    ASSERT_NE(reload, bindings.end());
+    reload->key[0] = 'L';
+    EXPECT_TRUE(profile_ApplySessionOptions());
+    EXPECT_EQ(inp_GetAction(ACTION_RELOAD).key[0], 'L');
+    profile_Select(7);
+    EXPECT_FALSE(profile_ApplySessionOptions());
+}
+
+TEST(Loadout, TextAndListAgree) {
+    std::string packed = loadout_Pack({{"WPN_KNIFE"}, {"WPN_RIFLE", {4, -1}, 2}});
+    EXPECT_EQ(packed, "WPN_KNIFE\0-1\0-1\0-1\0WPN_RIFLE\0" "4\0-1\0" "2\0\0"s);
+    LoadoutList list;
+    mainmenu_UnpackLoadout(&list, packed);
+    EXPECT_EQ(list[1].name, "WPN_RIFLE");
+    EXPECT_FALSE(list[2].inUse);
+    EXPECT_EQ(loadout_Unpack("WPN_CUT\0" "3"s).size(), 1u);   // from outside, without its end
+    EXPECT_TRUE(loadout_Unpack("").empty());
+}
