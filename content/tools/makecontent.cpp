@@ -1,13 +1,13 @@
 #include "core/files/pff.h"
 #include "core/log/log.h"
 #include "maker.h"
+#include "platform/files/textcode.h"
 #include <algorithm>
 #include <cstdarg>
 #include <cstring>
 #include <fstream>
 #include <iterator>
 #include <set>
-#include <utility>
 
 namespace fs = std::filesystem;
 
@@ -37,14 +37,17 @@ Bytes make_Read(const MakeSource& source) {
 
 std::vector<std::string> make_ReadLines(const MakeSource& source) {
     std::vector<std::string> lines;
-    std::string line;
-    for (uint8_t c : make_Read(source)) {
-        if (c == '\n')
-            lines.push_back(std::exchange(line, {}));
-        else if (c != '\r')
-            line.push_back(static_cast<char>(c));
+    Bytes data = make_Read(source);
+    std::string_view rest(reinterpret_cast<const char*>(data.data()), data.size());
+    while (!rest.empty()) {
+        size_t end = std::min(rest.size(), rest.find('\n'));
+        std::string_view line = rest.substr(0, end);
+        rest.remove_prefix(std::min(rest.size(), end + 1));
+        if (line.ends_with('\r')) line.remove_suffix(1);
+        lines.push_back(text_Utf8ToAnsi(line));
+        if (text_AnsiToUtf8(lines.back()) != line)
+            make_Fail(source, static_cast<int>(lines.size()), "a character is not in the game's code page");
     }
-    if (!line.empty()) lines.push_back(line);
     return lines;
 }
 

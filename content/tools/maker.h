@@ -50,8 +50,8 @@ extern const std::vector<ConverterRow> CONVERTERS;
 // Line 0: the source as a whole is wrong.
 [[noreturn, gnu::format(printf, 3, 4)]] void make_Fail(const MakeSource& source, int line, const char* format, ...);
 
-Bytes make_Read(const MakeSource& source);   // the file, whole
-std::vector<std::string> make_ReadLines(const MakeSource& source);
+Bytes make_Read(const MakeSource& source);                                // the file, whole
+std::vector<std::string> make_ReadLines(const MakeSource& source);        // UTF-8, handed on in the game's code page
 MakeSource make_Below(const MakeSource& folder, std::string_view name);   // a file in a folder's source
 Bytes make_WindowsText(const std::vector<std::string>& lines);            // joined with CR LF
 

@@ -3,7 +3,6 @@
 #include "core/text/scramble.h"
 #include "core/text/textres.h"
 #include "maker.h"
-#include "platform/files/textcode.h"
 #include <algorithm>
 #include <set>
 
@@ -17,13 +16,12 @@ static std::string TakeWord(std::string_view* rest) {
     return word;
 }
 
-static std::string Unescape(const MakeSource& source, int line, std::string_view text) {
+static std::string Unescape(std::string_view text) {
     if (text.size() >= 2 && text.front() == '"' && text.back() == '"') text = text.substr(1, text.size() - 2);
-    std::string ansi = text_Utf8ToAnsi(text), out;
-    if (text_AnsiToUtf8(ansi) != text) make_Fail(source, line, "a character is not in the game's code page");
-    for (size_t i = 0; i < ansi.size(); ++i) {
-        char c = ansi[i];
-        if (c == '\\' && ++i < ansi.size()) c = ansi[i] == 'n' ? '\n' : ansi[i] == 't' ? '\t' : ansi[i];
+    std::string out;
+    for (size_t i = 0; i < text.size(); ++i) {
+        char c = text[i];
+        if (c == '\\' && ++i < text.size()) c = text[i] == 'n' ? '\n' : text[i] == 't' ? '\t' : text[i];
         out += c;
     }
     return out;
@@ -54,7 +52,7 @@ void make_StringTable(const MakeSource& source, MakeContent* content) {
         if (section.empty()) make_Fail(source, number, "a text stands before the first [Section]");
         std::string label = TakeWord(&rest);
         if (!seen.insert(section + "]" + label).second) make_Fail(source, number, "%s stands twice", label.c_str());
-        texts.push_back({section, label, Unescape(source, number, rest)});
+        texts.push_back({section, label, Unescape(rest)});
     }
     content->Add(source, source.Stem() + ".bin", txt_Build(texts));
 }

@@ -1,6 +1,7 @@
 // The content maker, run as the build runs it.
 #include "core/files/files.h"
 #include "core/files/pff.h"
+#include "core/text/textres.h"
 #include <cstdio>
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -22,13 +23,15 @@ TEST(Maker, PacksPlainFilesAndNamesWhatIsWrong) {
     std::filesystem::create_directories("made/defs");
     file_Replace("made/defs/items.def", "one\ntwo\r\n");
     file_Replace("made/defs/raw.bin", "one\n");
-    file_Replace("made/text/a.txt", "[S]\nL text\n");
+    file_Replace("made/text/a.txt", "[S]\nL caf\xC3\xA9\n");
     EXPECT_EQ(Make(&status), "");
     EXPECT_EQ(status, 0);
     ASSERT_TRUE(pff_Open(0, "made/out/tarnwatch.pff"));
     EXPECT_EQ(file_GetSize("items.def"), 10);   // with CR LF
     EXPECT_EQ(file_GetSize("raw.bin"), 4);
-    EXPECT_TRUE(file_ExistsAny("a.bin"));
+    TextResource* table = txt_LoadResource("a.bin");
+    EXPECT_STREQ(txt_FindLabel(table, "S", "L"), "caf\xE9");
+    txt_FreeResource(table);
     pff_CloseAll();
     std::filesystem::remove_all("made/out");
 
@@ -37,6 +40,8 @@ TEST(Maker, PacksPlainFilesAndNamesWhatIsWrong) {
     EXPECT_EQ(status, 1);
     file_Replace("made/text/a.txt", "[S]\nL text\n\nL again\n");
     EXPECT_EQ(Make(&status), "content/text/a.txt:4: L stands twice\n");
+    file_Replace("made/text/a.txt", "[S]\nL caf\xC3\xA9 \xE6\xB0\xB4\n");
+    EXPECT_EQ(Make(&status), "content/text/a.txt:2: a character is not in the game's code page\n");
     std::filesystem::remove("made/text/a.txt");
     file_Replace("made/Items.def", "again");
     EXPECT_EQ(Make(&status), "content/defs/items.def: \"items.def\" is made by Items.def too\n");
