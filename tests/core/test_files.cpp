@@ -76,6 +76,9 @@ TEST_F(Files, TheCurrentFileIsReadInPieces) {
         EXPECT_STREQ(block, "012345");
         mem_Free(block);
     }
+    pff_CloseAll();
+    char last[1];
+    EXPECT_EQ(file_Read(last, 1), 1);   // the archive is closed, the file is not
     EXPECT_EQ(file_Load("missing"), nullptr);
     EXPECT_EQ(file_Open("missing"), -1);
 }

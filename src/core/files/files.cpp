@@ -15,6 +15,8 @@ namespace fs = std::filesystem;
 using FilePtr = std::unique_ptr<std::FILE, int (*)(std::FILE*)>;
 static FilePtr None() { return {nullptr, std::fclose}; }
 
+namespace {
+
 // One opened file, on disk or in an archive.
 struct Source {
     FilePtr disk = None();
@@ -33,6 +35,8 @@ struct Source {
         if (disk) std::fseek(disk.get(), static_cast<long>(position), SEEK_SET);
     }
 };
+
+}   // namespace
 
 static constexpr int CURRENT_HANDLE = 1;   // text files have higher ones
 

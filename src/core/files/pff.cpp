@@ -14,8 +14,8 @@ static constexpr std::string_view MAGIC = "TPFF";
 static constexpr size_t HEADER_SIZE = 12, ENTRY_SIZE = 36;
 
 static struct {
-    std::unique_ptr<PffArchive> current;
-    std::array<std::unique_ptr<PffArchive>, PFF_SLOTS> slots;
+    std::shared_ptr<PffArchive> current;
+    std::array<std::shared_ptr<PffArchive>, PFF_SLOTS> slots;
 } archives;
 
 static std::string Key(std::string_view name) {
@@ -59,8 +59,8 @@ static const char* ReadDirectory(PffArchive* archive) {
     return r.Failed() ? "cannot be read" : nullptr;
 }
 
-static std::unique_ptr<PffArchive> Open(std::string_view path) {
-    auto archive = std::make_unique<PffArchive>();
+static std::shared_ptr<PffArchive> Open(std::string_view path) {
+    auto archive = std::make_shared<PffArchive>();
     archive->path = path;
     archive->file.reset(disk_Open(path, "rb"));
     const char* fault = archive->file ? ReadDirectory(archive.get()) : "cannot be opened";
@@ -103,13 +103,13 @@ bool pff_AnyOpen() {
 
 PffPlace pff_Find(std::string_view name) {
     std::string key = Key(name);
-    auto look = [&](PffArchive* archive) {
+    auto look = [&](const std::shared_ptr<PffArchive>& archive) {
         if (!archive) return PffPlace{};
         auto found = archive->byName.find(key);
         return found == archive->byName.end() ? PffPlace{} : PffPlace{archive, &archive->entries[found->second]};
     };
-    PffPlace place = look(archives.current.get());
-    for (size_t i = 0; i < archives.slots.size() && !place.entry; ++i) place = look(archives.slots[i].get());
+    PffPlace place = look(archives.current);
+    for (size_t i = 0; i < archives.slots.size() && !place.entry; ++i) place = look(archives.slots[i]);
     return place;
 }
 

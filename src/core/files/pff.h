@@ -34,7 +34,7 @@ void pff_CloseAll();
 
 // For the file layer.
 struct PffPlace {
-    PffArchive* archive = nullptr;
+    std::shared_ptr<PffArchive> archive;   // an entry can be read on after its archive was closed
     const PffEntry* entry = nullptr;   // null: found nowhere
 };
 bool pff_AnyOpen();

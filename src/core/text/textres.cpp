@@ -23,6 +23,8 @@ static constexpr size_t HEADER_SIZE = 16, ITEM_SIZE = 16, PAIR_SIZE = 8;
 
 static char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
 
+namespace {
+
 // Section and label together, compared without regard to case.
 struct LabelKey {
     std::string_view section, label;
@@ -43,6 +45,8 @@ struct LabelEqual {
         return Same(a.label, b.label) && Same(a.section, b.section);
     }
 };
+
+}   // namespace
 
 struct TextResource {
     ~TextResource() { mem_Free(block); }
@@ -156,11 +160,13 @@ const char* txt_GetEntry(const TextResource* table, int index) {
 
 int txt_GetCount(const TextResource* table) { return table ? static_cast<int>(table->texts.size()) : 0; }
 
+namespace {
 struct Placeholder {
     size_t length = 0;   // 0: none stands here
     char kind = '\0';
     std::string form;   // for an int or a text, without the length marks
 };
+}   // namespace
 
 static Placeholder ReadPlaceholder(std::string_view text) {
     size_t at = 1;
