@@ -6,6 +6,7 @@
 #include "core/bytes/bytes.h"
 #include "core/math/floatmath.h"
 #include "render/models/values.h"
+#include "world/objects/classes/classes.h"
 #include <array>
 #include <cstdint>
 #include <string>
@@ -185,6 +186,7 @@ struct RModel {
     std::vector<RModelStrip> strips;
     std::vector<RModelSubObj> subObjects;
     std::vector<RModelSubObjAnim> animation;   // one a sub-object, or empty
+    DrawFunction draw = nullptr;               // how the level is posed and queued (animmap_BindModelBones)
 };
 
 // --- Occluders -------------------------------------------------------------------------------------------
@@ -222,5 +224,6 @@ struct GpmModel {
     std::vector<ModelLight> lights;
     std::vector<Occluder> occluders;
     CModel collision;
+    PoseFunction pose = nullptr;    // of level 0's transform tag
     uint32_t loadFlags = 0, loadClearMask = ~0u;
 };

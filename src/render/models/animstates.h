@@ -1,0 +1,57 @@
+// The animation states: what a body or a weapon can be doing. Missions, scripts and ".adm" files name them; peers
+// and saves carry the numbers.
+#pragma once
+#include <cstdint>
+#include <string_view>
+
+inline constexpr int ANIMATION_STATES = 252;
+
+enum AnimationState : int32_t {
+    ANIM_RESET = 0,
+    ANIM_WALK = 1,              // 1 to 8: forward, then clockwise in eighths
+    ANIM_RUN_2 = 9,
+    ANIM_RUN_3 = 10,
+    ANIM_CROUCH_WALK = 11,      // 11 to 18 likewise
+    ANIM_PRONE_WALK = 19,       // 19 to 26 likewise
+    ANIM_JUMP_START = 30,
+    ANIM_JUMP_LOOP = 31,
+    ANIM_CLIMB_IDLE = 32,
+    ANIM_CLIMB_TOP = 35,
+    ANIM_SWIM_IDLE = 36,
+    ANIM_SWIM_FORWARD = 37,
+    ANIM_SWIM_LEFT = 38,
+    ANIM_SWIM_RIGHT = 39,
+    ANIM_SWIM_BACK = 40,
+    ANIM_IDLE = 43,
+    ANIM_IDLE_2 = 44,
+    ANIM_IDLE_CROUCH = 45,
+    ANIM_PARACHUTE = 47,
+    ANIM_IDLE_PRONE = 48,
+    ANIM_KNIFE = 50,
+    ANIM_PISTOL = 51,
+    ANIM_GRENADE = 52,
+    ANIM_KNIFE_ATTACK = 62,
+    ANIM_GRENADE_ATTACK = 63,
+    ANIM_BINOCULARS = 64,
+    ANIM_RELOAD = 65,
+    ANIM_SIT = 76,
+    ANIM_RUN = 149,
+    ANIM_RUN_TO_CROUCH = 169,
+    ANIM_RUN_LEFT_TO_CROUCH = 170,
+    ANIM_RUN_RIGHT_TO_CROUCH = 171,
+    ANIM_RUN_TO_PRONE = 172,
+    ANIM_DEATH_DROWN = 175,
+    ANIM_DEATH_GRENADE = 176,   // 176 to 179: thrown forward, right, back, left
+    ANIM_DEATH_BULLET = 180,    // 15 body parts by four directions
+    ANIM_WEAPON_RESET = 240,
+    ANIM_WEAPON_IDLE = 241,
+    ANIM_WEAPON_FIRE = 243,
+    ANIM_WEAPON_RELOAD = 245,
+    ANIM_WEAPON_SWITCH_TO = 247,
+    ANIM_WEAPON_SWITCH_FROM = 248,
+};
+
+inline constexpr uint32_t ANIMFLAG_SLOW_BLEND = 0x400;   // blends in over 15 ticks instead of 10
+
+std::string_view anim_GetStateName(int state);   // "walk_forward"; empty beyond the last
+uint32_t anim_GetStateFlags(int state);          // the other bits belong to the soldiers' movement
