@@ -1,10 +1,9 @@
-#include "platform/gpu/gpu.h"
+#include "platform/gpu/gl/glcontext.h"
 
 static std::function<std::unique_ptr<Gpu>()> opener;
 
 void gpu_SetOpener(std::function<std::unique_ptr<Gpu>()> o) { opener = std::move(o); }
 
 std::unique_ptr<Gpu> gpu_Open() {
-    if (opener) return opener();
-    return nullptr;   // PENDING: the OpenGL device
+    return opener ? opener() : gl_Open();
 }

@@ -18,7 +18,8 @@
 #include <functional>
 #include <memory>
 
-struct Window;
+struct Window;          // a handle only
+Window* gpu_Window();   // the program's window (platform/desktop/window.h), or null while there is none
 
 struct GpuRect {
     int left = 0, top = 0, right = 0, bottom = 0;
@@ -125,7 +126,7 @@ struct GpuPresentation {
     GpuFormat depthFormat = FMT_D24S8;     // the automatic depth buffer
     int samples = 0;                       // 0 or 1: no anti-aliasing
     int quality = 0;
-    Window* window = nullptr;
+    Window* window = nullptr;              // null: a hidden one, as in tests
     bool windowed = true;
     int verticalBlanks = 0;                // to wait for at each Present, 0 to 4
     int refreshRate = 0;                   // full screen; 0: as it is

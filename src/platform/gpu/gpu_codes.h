@@ -47,8 +47,6 @@ enum GpuFormat : uint32_t {
 
 enum GpuRenderState : uint32_t {
     RS_ZENABLE = 7,
-    RS_FILLMODE = 8,           // 2 lines, 3 solid
-    RS_SHADEMODE = 9,          // 1 flat, 2 Gouraud
     RS_ZWRITEENABLE = 14,
     RS_ALPHATESTENABLE = 15,
     RS_SRCBLEND = 19,

@@ -30,7 +30,7 @@
 #include <string_view>
 #include <vector>
 
-inline constexpr int GPU_VERTEX_CONSTANTS = 192;
+inline constexpr int GPU_VERTEX_CONSTANTS = 128;
 inline constexpr int GPU_PIXEL_CONSTANTS = 32;
 
 enum class GpuShaderKind { Vertex, Pixel };

@@ -3,8 +3,6 @@
 
 GpuStates::GpuStates() {
     render[RS_ZENABLE] = 1;
-    render[RS_FILLMODE] = 3;
-    render[RS_SHADEMODE] = 2;
     render[RS_ZWRITEENABLE] = 1;
     render[RS_SRCBLEND] = BLEND_ONE;
     render[RS_DESTBLEND] = BLEND_ZERO;

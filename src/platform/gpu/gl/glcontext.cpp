@@ -1,0 +1,60 @@
+#include "platform/gpu/gl/glcontext.h"
+#include "core/log/log.h"
+#include "platform/desktop/window.h"
+#include <SDL.h>
+#include <epoxy/gl.h>
+
+static struct {
+    SDL_GLContext context = nullptr;
+    SDL_Window* hidden = nullptr;
+    SDL_Window* window = nullptr;
+    GlFacts facts;
+} gl;
+
+static SDL_Window* HiddenWindow() {
+    if (gl.hidden) return gl.hidden;
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return nullptr;
+    gl.hidden = SDL_CreateWindow("", 0, 0, 64, 64, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+    return gl.hidden;
+}
+
+static void ReadFacts() {
+    auto text = [](GLenum name) {
+        const GLubyte* t = glGetString(name);
+        return std::string(t ? reinterpret_cast<const char*>(t) : "");
+    };
+    gl.facts.renderer = text(GL_RENDERER), gl.facts.vendor = text(GL_VENDOR), gl.facts.version = text(GL_VERSION);
+    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &gl.facts.maxTextureSize);
+    glGetIntegerv(GL_MAX_SAMPLES, &gl.facts.maxSamples);
+    gl.facts.dxt = epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc");
+    if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"))
+        glGetIntegerv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &gl.facts.maxAnisotropy);
+}
+
+bool gl_MakeCurrent(bool programsWindow) {
+    SDL_Window* window = programsWindow ? win_Sdl() : HiddenWindow();
+    if (window && gl.context && gl.window == window && gl_IsCurrent()) return true;
+    if (window && gl.context && SDL_GL_MakeCurrent(window, gl.context) == 0) {
+        gl.window = window;
+        return true;
+    }
+    if (window && !gl.context) {
+        SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+        SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+        SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
+        gl.context = SDL_GL_CreateContext(window);
+        if (gl.context) {
+            gl.window = window;
+            ReadFacts();
+            return true;
+        }
+    }
+    log_Problem("No OpenGL 3.3 on this display: %s", SDL_GetError());
+    return false;
+}
+
+bool gl_IsCurrent() { return gl.context && SDL_GL_GetCurrentContext() == gl.context; }
+SDL_Window* gl_CurrentWindow() { return gl.window; }
+const GlFacts& gl_Facts() { return gl.facts; }
+
+Window* gpu_Window() { return reinterpret_cast<Window*>(win_Sdl()); }

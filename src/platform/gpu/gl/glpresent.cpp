@@ -1,0 +1,131 @@
+#include "platform/gpu/gl/glpresent.h"
+#include "platform/gpu/gl/glcontext.h"
+#include <SDL.h>
+#include <algorithm>
+#include <cstring>
+#include <thread>
+
+Presenter::~Presenter() {
+    if (!gl_IsCurrent()) return;
+    glDeleteTextures(1, &ramp_);
+    glDeleteProgram(program_);
+    glDeleteVertexArrays(1, &arrays_);
+}
+
+void Presenter::Configure(const GpuPresentation& p) {
+    width_ = p.width, height_ = p.height;
+    if (!p.window) SDL_SetWindowSize(gl_CurrentWindow(), p.width, p.height);   // the hidden one
+    SDL_DisplayMode mode;
+    refreshRate_ = p.refreshRate > 0 ? p.refreshRate : 60;
+    if (p.refreshRate == 0 && SDL_GetDesktopDisplayMode(0, &mode) == 0 && mode.refresh_rate > 0) refreshRate_ = mode.refresh_rate;
+    bool waits = SDL_GL_SetSwapInterval(p.verticalBlanks) == 0 && SDL_GL_GetSwapInterval() == p.verticalBlanks;
+    blanks_ = waits ? 0 : p.verticalBlanks;
+    next_ = {};
+}
+
+void Presenter::SetGammaRamp(const uint16_t ramp[3][256]) {
+    uint16_t texels[256][3];
+    plain_ = true;
+    for (int i = 0; i < 256; ++i)
+        for (int c = 0; c < 3; ++c) {
+            texels[i][c] = ramp[c][i];
+            plain_ &= ramp[c][i] >> 8 == i;
+        }
+    if (plain_) return;
+    if (!ramp_) glGenTextures(1, &ramp_);
+    glActiveTexture(GL_TEXTURE0 + GL_WORK_UNIT + 1);
+    glBindTexture(GL_TEXTURE_2D, ramp_);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGB16, 256, 1, 0, GL_RGB, GL_UNSIGNED_SHORT, texels);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
+}
+
+// One triangle over the window; the part that is shown is cut out by the scissor.
+static GLuint GammaProgram() {
+    const char* vertex = "#version 330 core\nout vec2 at;\nvoid main() {\n"
+                         "    at = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 2.0;\n"
+                         "    gl_Position = vec4(at * 2.0 - 1.0, 0.0, 1.0);\n    at.y = 1.0 - at.y;\n}\n";
+    const char* pixel = "#version 330 core\nin vec2 at;\nuniform sampler2D picture, ramp;\nout vec4 result;\nvoid main() {\n"
+                        "    ivec3 c = ivec3(texture(picture, at).rgb * 255.0 + 0.5);\n"
+                        "    result = vec4(texelFetch(ramp, ivec2(c.r, 0), 0).r, texelFetch(ramp, ivec2(c.g, 0), 0).g,\n"
+                        "                  texelFetch(ramp, ivec2(c.b, 0), 0).b, 1.0);\n}\n";
+    GLuint program = glCreateProgram();
+    for (auto [kind, text] : {std::pair{GL_VERTEX_SHADER, vertex}, std::pair{GL_FRAGMENT_SHADER, pixel}}) {
+        GLuint shader = glCreateShader(static_cast<GLenum>(kind));
+        glShaderSource(shader, 1, &text, nullptr);
+        glCompileShader(shader);
+        glAttachShader(program, shader);
+        glDeleteShader(shader);
+    }
+    glLinkProgram(program);
+    glUseProgram(program);
+    glUniform1i(glGetUniformLocation(program, "picture"), GL_WORK_UNIT);
+    glUniform1i(glGetUniformLocation(program, "ramp"), GL_WORK_UNIT + 1);
+    return program;
+}
+
+void Presenter::DrawWithGamma(const GpuSurface& surface, const GpuRect& from, int width, int height) {
+    if (!program_) {
+        program_ = GammaProgram();
+        glGenVertexArrays(1, &arrays_);
+    }
+    GLint arrays = 0;
+    glGetIntegerv(GL_VERTEX_ARRAY_BINDING, &arrays);
+    glBindVertexArray(arrays_);
+    glUseProgram(program_);
+    glActiveTexture(GL_TEXTURE0 + GL_WORK_UNIT);
+    glBindTexture(GL_TEXTURE_2D, gl_Texture(surface.texture)->name);
+    glActiveTexture(GL_TEXTURE0 + GL_WORK_UNIT + 1);
+    glBindTexture(GL_TEXTURE_2D, ramp_);
+    for (GLenum off : {GL_BLEND, GL_DEPTH_TEST, GL_STENCIL_TEST, GL_CULL_FACE}) glDisable(off);
+    glColorMask(1, 1, 1, 1);
+    glViewport(0, 0, width, height);
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(from.left * width / width_, (height_ - from.bottom) * height / height_, (from.right - from.left) * width / width_,
+              (from.bottom - from.top) * height / height_);
+    glDrawArrays(GL_TRIANGLES, 0, 3);
+    glDisable(GL_SCISSOR_TEST);
+    glBindVertexArray(static_cast<GLuint>(arrays));
+}
+
+void Presenter::Pace() {
+    if (blanks_ == 0) return;
+    auto now = std::chrono::steady_clock::now();
+    if (next_ > now) std::this_thread::sleep_until(next_);
+    next_ = std::max(now, next_) + std::chrono::microseconds(1000000ll * blanks_ / refreshRate_);
+}
+
+int Presenter::Present(const GpuSurface& surface, const GpuRect* rect, Window* window) {
+    if (window && window != gpu_Window()) return GPU_FAILED;   // there is only one window to draw into
+    GpuRect r = rect ? *rect : GpuRect{0, 0, width_, height_};
+    r = {std::max(0, r.left), std::max(0, r.top), std::min(width_, r.right), std::min(height_, r.bottom)};
+    if (r.left >= r.right || r.top >= r.bottom) return GPU_OK;
+    GpuSurface plain = gl_Resolve(surface);
+    if (!plain) return GPU_FAILED;
+
+    int width = 0, height = 0;
+    SDL_GL_GetDrawableSize(gl_CurrentWindow(), &width, &height);
+    if (plain_) {
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, gl_Framebuffer(plain, {}));
+        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+        glBlitFramebuffer(r.left, r.top, r.right, r.bottom, r.left * width / width_, height - r.top * height / height_,
+                          r.right * width / width_, height - r.bottom * height / height_, GL_COLOR_BUFFER_BIT,
+                          width == width_ && height == height_ ? GL_NEAREST : GL_LINEAR);
+    } else {
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+        DrawWithGamma(plain, r, width, height);
+    }
+    Pace();
+    SDL_GL_SwapWindow(gl_CurrentWindow());
+    return GPU_OK;
+}
+
+GpuPixels gl_ReadWindow() {
+    int width = 0, height = 0;
+    SDL_GL_GetDrawableSize(gl_CurrentWindow(), &width, &height);
+    GpuPixels up = gpu_NewPixels(FMT_A8R8G8B8, width, height), out = up;
+    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    glReadPixels(0, 0, width, height, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, up.bytes.data());
+    size_t row = static_cast<size_t>(up.pitch), rows = static_cast<size_t>(height);
+    for (size_t y = 0; y < rows; ++y) std::memcpy(out.bytes.data() + y * row, up.bytes.data() + (rows - 1 - y) * row, row);
+    return out;
+}
