@@ -59,3 +59,4 @@ Bytes make_WindowsText(const std::vector<std::string>& lines);            // joi
 void make_StringTable(const MakeSource& source, MakeContent* content);
 void make_Config(const MakeSource& source, MakeContent* content);
 void make_Effect(const MakeSource& source, MakeContent* content);
+void make_Island(const MakeSource& source, MakeContent* content);

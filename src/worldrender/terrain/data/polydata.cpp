@@ -206,8 +206,12 @@ bool lod_LoadPolyData(std::string_view fileName) {
             break;
         }
     }
-    if (lod.normals.empty()) ComputeNormals();
     return true;
+}
+
+const std::vector<uint32_t>& lod_GetNormals() {
+    if (lod.normals.empty() && !polytrn.heights.empty()) ComputeNormals();
+    return lod.normals;
 }
 
 bool lod_DecodeTile(int levelNumber, uint32_t key, LodVertex* vertices, uint16_t* indices, LodList (&lists)[LOD_LISTS]) {

@@ -21,7 +21,7 @@ struct LodLevel {
 struct LodStorage {
     Bytes stream;
     LodLevel levels[LOD_LEVELS];
-    std::vector<uint32_t> normals;         // for each sample, 0x80RRGGBB: column, row and height, 0x7f is 0
+    std::vector<uint32_t> normals;         // lod_GetNormals
     float detailScale = 0.25f;             // from metres to detail coordinates
     int32_t checkValue = -1;               // byte sum of the file's first half; -1: no file
 };
@@ -31,6 +31,10 @@ extern LodStorage lod;
 bool lod_LoadPolyData(std::string_view fileName);
 inline void lod_SetDetailDensity(int density) { lod.detailScale = static_cast<float>(density) / 512.0f; }
 void lod_FreeStream();
+
+// A normal for each sample, 0x80RRGGBB: its column, row and height, 0x7f being 0. Computed at the first call when the
+// file has none; only pictures need it.
+const std::vector<uint32_t>& lod_GetNormals();
 
 // --- Decoding, for the drawing
 
