@@ -1,0 +1,155 @@
+#include "world/sim/collide/hulls.h"
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+// Takes world points into the frame of one part and back.
+struct PartFrame {
+    FixedMatrix inverse;
+    FixedMatrix toWorld;
+};
+
+PartFrame FrameOf(DCB* object, const CModel& model, int part) {
+    PartFrame frame;
+    frame.toWorld = sim_GetObjectMatrix(object);
+    FixedMatrix pose;
+    if (sim_GetPartPose(object, model, part, &pose)) math_MulFixedMatrix(frame.toWorld, pose, &frame.toWorld);
+    math_InvertFixed(frame.toWorld, &frame.inverse);
+    return frame;
+}
+
+// Distance of a point from a plane, positive outside the hull.
+Fixed Distance(const CPlane& plane, FixedVec p) {
+    int64_t sum = int64_t{plane.normal[0]} * p.x + int64_t{plane.normal[1]} * p.y + int64_t{plane.normal[2]} * p.z;
+    return static_cast<Fixed>(sum >> 14) + plane.distance;
+}
+
+bool BoxTouches(const FixedBox& box, FixedVec low, FixedVec high) {
+    return low.x <= box.max.x && high.x >= box.min.x && low.y <= box.max.y && high.y >= box.min.y && low.z <= box.max.z &&
+           high.z >= box.min.z;
+}
+
+FixedVec WorldNormal(const PartFrame& frame, const CPlane& plane) {
+    FixedVec n;
+    geo_RotatePoint(frame.toWorld, {plane.normal[0] * 4, plane.normal[1] * 4, plane.normal[2] * 4}, &n);
+    return n;
+}
+
+uint8_t SurfaceOf(const CModel& model, const CObject& part) {
+    return part.faceCount ? model.faces[static_cast<size_t>(part.firstFace)].surface : uint8_t{0};
+}
+
+// Calls `test` for every solid hull of the object's parts that are still there.
+template <typename Prepare, typename Test> void ForHulls(DCB* object, Prepare prepare, Test test) {
+    const GpmModel* shown = sim_GetShownModel(object);
+    if (!shown) return;
+    const CModel& model = shown->collision;
+    PartFrame frame{};
+    bool ready = false;   // the frame is the object's own, not that of a part that moved
+    for (size_t i = 0; i < model.objects.size(); ++i) {
+        const CObject& part = model.objects[i];
+        if (!part.volumeCount || (i < 32 && object->hidden_parts >> i & 1)) continue;
+        FixedMatrix pose;
+        bool moves = sim_GetPartPose(object, model, static_cast<int>(i), &pose);
+        if (!ready || moves) {
+            frame = FrameOf(object, model, static_cast<int>(i));
+            ready = !moves;
+            prepare(frame);
+        }
+        for (int v = part.firstVolume; v < part.firstVolume + part.volumeCount; ++v)
+            test(model, part, static_cast<int>(i), v, frame);
+    }
+}
+
+}   // namespace
+
+bool hull_TraceSegment(DCB* object, FixedVec from, FixedVec to, HullHit* hit) {
+    FixedVec a, b, low, high;
+    bool found = false;
+    hit->distance = FIXED_ONE;
+    ForHulls(
+        object,
+        [&](const PartFrame& frame) {
+            geo_TransformPoint(frame.inverse, from, &a);
+            geo_TransformPoint(frame.inverse, to, &b);
+            low = {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)};
+            high = {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)};
+        },
+        [&](const CModel& model, const CObject& part, int index, int v, const PartFrame& frame) {
+            const CVolume& volume = model.volumes[static_cast<size_t>(v)];
+            if (volume.kind == VOLUME_ROOM || !BoxTouches(volume.bounds, low, high)) return;
+            Fixed enter = -1, leave = FIXED_ONE;
+            const CPlane* entered = nullptr;
+            for (int i = volume.firstPlane; i < volume.firstPlane + volume.planeCount; ++i) {
+                const CPlane& plane = model.planes[static_cast<size_t>(i)];
+                int64_t da = Distance(plane, a), db = Distance(plane, b);
+                if (da > 0 && db > 0) return;
+                if (da <= 0 && db <= 0) continue;
+                auto t = static_cast<Fixed>((da << 16) / (da - db));
+                if (da > 0 && t > enter) {
+                    enter = t;
+                    entered = &plane;
+                } else if (da <= 0) {
+                    leave = std::min(leave, t);
+                }
+            }
+            if (!entered || enter > leave || enter >= hit->distance) return;
+            found = true;
+            *hit = {index, v, WorldNormal(frame, *entered), enter, SurfaceOf(model, part)};
+        });
+    return found;
+}
+
+bool hull_PushSphere(DCB* object, FixedVec center, Fixed radius, FixedVec* push, HullHit* hit) {
+    FixedVec local, low, high, moved = center;
+    bool found = false;
+    ForHulls(
+        object,
+        [&](const PartFrame& frame) {
+            geo_TransformPoint(frame.inverse, moved, &local);
+            low = local - FixedVec{radius, radius, radius};
+            high = local + FixedVec{radius, radius, radius};
+        },
+        [&](const CModel& model, const CObject& part, int index, int v, const PartFrame& frame) {
+            const CVolume& volume = model.volumes[static_cast<size_t>(v)];
+            if (volume.kind == VOLUME_ROOM || !volume.planeCount || !BoxTouches(volume.bounds, low, high)) return;
+            const CPlane* nearest = nullptr;
+            Fixed most = INT32_MIN;
+            for (int i = volume.firstPlane; i < volume.firstPlane + volume.planeCount; ++i) {
+                const CPlane& plane = model.planes[static_cast<size_t>(i)];
+                Fixed d = Distance(plane, local);
+                if (d >= radius) return;
+                if (d > most) {
+                    most = d;
+                    nearest = &plane;
+                }
+            }
+            // Out through the nearest face. What follows is tested from the new place.
+            FixedVec normal = WorldNormal(frame, *nearest);
+            Fixed depth = radius - most;
+            moved = moved + FixedVec{math_Mul(normal.x, depth), math_Mul(normal.y, depth), math_Mul(normal.z, depth)};
+            geo_TransformPoint(frame.inverse, moved, &local);
+            low = local - FixedVec{radius, radius, radius};
+            high = local + FixedVec{radius, radius, radius};
+            found = true;
+            if (hit) *hit = {index, v, normal, 0, SurfaceOf(model, part)};
+        });
+    *push = moved - center;
+    return found;
+}
+
+uint32_t hull_FindRooms(DCB* object, FixedVec point, Fixed radius) {
+    FixedVec local;
+    uint32_t rooms = 0;
+    ForHulls(
+        object, [&](const PartFrame& frame) { geo_TransformPoint(frame.inverse, point, &local); },
+        [&](const CModel& model, const CObject&, int index, int v, const PartFrame&) {
+            const CVolume& volume = model.volumes[static_cast<size_t>(v)];
+            if (volume.kind != VOLUME_ROOM || index > 31) return;
+            for (int i = volume.firstPlane; i < volume.firstPlane + volume.planeCount; ++i)
+                if (Distance(model.planes[static_cast<size_t>(i)], local) > radius) return;
+            rooms |= 1u << index;
+        });
+    return rooms;
+}

@@ -1,0 +1,117 @@
+#include "world/sim/near/proximity.h"
+#include "world/objects/items/itemdef.h"
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+
+ProximityLists sim_Near;
+
+// The short lists' room: an object's list keeps its place for the whole mission.
+static struct {
+    std::unique_ptr<DCB*[][NEARBY_MOST]> people, moving;
+} rooms;
+
+static bool Present(const DCB& object) { return object.item_index && object.item; }
+
+static Fixed Radius(const DCB* object) { return std::max(object->bounds_radius, object->size); }
+
+void sim_BuildStaticList() {
+    StaticProximity& list = sim_Near.fixed;
+    list = {};
+    auto add = [&list](DCB* object) {
+        list.objects.push_back(object);
+        auto metres = [](Fixed v) { return static_cast<int16_t>(v >> 16); };
+        list.x.push_back(metres(object->pose.position.x));
+        list.y.push_back(metres(object->pose.position.y));
+        list.z.push_back(metres(object->pose.position.z));
+        // Rounded up, with one for the cut-off fractions of the position.
+        list.radius.push_back(static_cast<int16_t>(metres(Radius(object) + 0xFFFF) + 1));
+    };
+    for (StaticDcb& object : dcb_Static())
+        if (Present(object) && object.item->kind == KIND_BUILDING) add(&object);
+    list.buildings = static_cast<int>(list.objects.size());
+    for (StaticDcb& object : dcb_Static())
+        if (Present(object) && object.item->kind != KIND_BUILDING) add(&object);
+}
+
+template <typename Pool> static void Build(MovingProximity* list, Pool pool) {
+    *list = {};
+    for (auto& object : pool)
+        if (Present(object)) {
+            list->objects.push_back(&object);
+            list->positions.push_back(object.pose.position);
+            list->radii.push_back(Radius(&object));
+        }
+}
+
+void sim_BuildMovingList() { Build(&sim_Near.moving, dcb_Moving()); }
+void sim_BuildPeopleList() { Build(&sim_Near.people, dcb_People()); }
+
+static bool Touches(FixedVec a, FixedVec b, Fixed reach) {
+    return std::abs(a.x - b.x) <= reach && std::abs(a.y - b.y) <= reach && std::abs(a.z - b.z) <= reach;
+}
+
+// Static things first, then what moves, then people: whoever reads a list meets them in this order.
+static void BuildNearby(DCB* object, DCB** room) {
+    int count = 0;
+    Fixed reach = Radius(object) + NEARBY_REACH;
+    FixedVec at = object->pose.position;
+    int metres = (reach >> 16) + 1;
+    int x = at.x >> 16, y = at.y >> 16, z = at.z >> 16;
+    const StaticProximity& fixed = sim_Near.fixed;
+    for (size_t i = 0; i < fixed.objects.size() && count < NEARBY_MOST; ++i) {
+        int r = metres + fixed.radius[i];
+        if (std::abs(fixed.x[i] - x) <= r && std::abs(fixed.y[i] - y) <= r && std::abs(fixed.z[i] - z) <= r)
+            room[count++] = fixed.objects[i];
+    }
+    for (const MovingProximity* list : {&sim_Near.moving, &sim_Near.people})
+        for (size_t i = 0; i < list->objects.size() && count < NEARBY_MOST; ++i)
+            if (list->objects[i] != object && Touches(at, list->positions[i], reach + list->radii[i]))
+                room[count++] = list->objects[i];
+    object->nearby = room;
+    object->nearby_count = count;
+}
+
+static void BuildNearbyOf(int first, int step) {
+    if (!rooms.people) {
+        rooms.people = std::make_unique<DCB*[][NEARBY_MOST]>(PEOPLE_MOST);
+        rooms.moving = std::make_unique<DCB*[][NEARBY_MOST]>(MOVING_MOST);
+    }
+    auto build = [&](auto pool, auto& room) {
+        for (size_t i = static_cast<size_t>(first); i < pool.size(); i += static_cast<size_t>(step))
+            if (Present(pool[i])) BuildNearby(&pool[i], room[i]);
+    };
+    build(dcb_People(), rooms.people);
+    build(dcb_Moving(), rooms.moving);
+}
+
+void sim_BuildNearbyLists() { BuildNearbyOf(0, 1); }
+
+void sim_ResetProximity() {
+    sim_BuildStaticList();
+    sim_BuildMovingList();
+    sim_BuildPeopleList();
+    sim_BuildNearbyLists();
+}
+
+void sim_RefreshProximity(int tick) {
+    sim_BuildMovingList();
+    sim_BuildPeopleList();
+    BuildNearbyOf(tick & 7, 8);
+}
+
+void sim_FindObjectsNear(FixedVec point, Fixed reach, std::vector<DCB*>* out) {
+    out->clear();
+    int x = point.x >> 16, y = point.y >> 16, metres = (reach >> 16) + 1;
+    const StaticProximity& fixed = sim_Near.fixed;
+    for (size_t i = 0; i < fixed.objects.size(); ++i) {
+        int r = metres + fixed.radius[i];
+        if (std::abs(fixed.x[i] - x) <= r && std::abs(fixed.y[i] - y) <= r) out->push_back(fixed.objects[i]);
+    }
+    const MovingProximity& moving = sim_Near.moving;
+    for (size_t i = 0; i < moving.objects.size(); ++i) {
+        Fixed r = reach + moving.radii[i];
+        if (std::abs(moving.positions[i].x - point.x) <= r && std::abs(moving.positions[i].y - point.y) <= r)
+            out->push_back(moving.objects[i]);
+    }
+}

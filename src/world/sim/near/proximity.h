@@ -1,0 +1,40 @@
+// Who is near whom. Flat arrays of positions and radii let every query throw out what is far away before it looks
+// at a single record; each person and each moving object also keeps a short list of what it could touch.
+// Rebuilt whole at mission start and after big changes (sim_ResetProximity); the world tick refreshes the moving
+// parts, and an eighth of the short lists every tick.
+#pragma once
+#include "world/objects/dcb/pools.h"
+#include <vector>
+
+inline constexpr int NEARBY_MOST = 64;              // entries of one object's short list
+inline constexpr Fixed NEARBY_REACH = 6 << 16;      // beyond the two radii: more than eight ticks of any movement
+
+// Whole metres: a static object never moves, and its place is only compared.
+struct StaticProximity {
+    std::vector<DCB*> objects;      // buildings first
+    int buildings = 0;
+    std::vector<int16_t> x, y, z, radius;
+};
+struct MovingProximity {
+    std::vector<DCB*> objects;
+    std::vector<FixedVec> positions;
+    std::vector<Fixed> radii;
+};
+struct ProximityLists {
+    StaticProximity fixed;
+    MovingProximity moving;
+    MovingProximity people;
+};
+extern ProximityLists sim_Near;
+
+void sim_BuildStaticList();
+void sim_BuildMovingList();         // moving objects
+void sim_BuildPeopleList();
+void sim_BuildNearbyLists();        // of every person and moving object
+void sim_ResetProximity();          // all of them, in this order
+
+// For the world tick: takes over where things have moved to, and rebuilds the short lists whose turn it is.
+void sim_RefreshProximity(int tick);
+
+// Static and moving objects whose spheres reach into a circle about the point; `out` is emptied first.
+void sim_FindObjectsNear(FixedVec point, Fixed reach, std::vector<DCB*>* out);
