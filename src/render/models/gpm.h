@@ -60,7 +60,7 @@ struct GpmMaterial {
     const EffectRecord* effect = nullptr;   // bound by tag; none without a graphics device
 };
 
-struct Userpoint {
+struct ModelPoint {
     FixedVec position;
     FixedVec orientation;
     int subObject;                  // of level 0, the one that carries it
@@ -218,7 +218,7 @@ struct GpmModel {
     bool skinned;
     std::vector<RModel> levels;
     std::vector<GpmMaterial> materials;
-    std::vector<Userpoint> userpoints;
+    std::vector<ModelPoint> userpoints;
     std::vector<GpmCtrlReg> registers;
     std::vector<Mat4> matrices;
     std::vector<ModelLight> lights;

@@ -1,0 +1,280 @@
+#include "world/sim/soldier/person.h"
+#include "world/objects/dcb/pools.h"
+#include "render/models/animmap.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/poses.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+#include "world/sim/collide/hulls.h"
+#include "world/sim/collide/traces.h"
+#include "worldrender/env/environment.h"
+#include "worldrender/terrain/ground.h"
+#include <algorithm>
+#include <cstdlib>
+
+int sim_FallSpeedLimit = 11;
+
+namespace {
+
+constexpr Fixed JUMP_SPEED = 4300;                  // a tick; lifts the feet by 0.84 m
+constexpr int RUN_AFTER = 20;                       // ticks straight ahead before a walk becomes a run
+constexpr Fixed SWIM_DEPTH = 0x16000;               // 1.38 m: deeper water carries a person
+constexpr int32_t STEEPEST = 560;                   // ground that rises more over 2 m (in 1/256 m) is slid down
+constexpr int SETTLE_TICKS = 124;
+constexpr Angle BODY_LAG = 0x20000000;              // how far a standing body lets the eyes turn before it follows
+constexpr Angle BODY_TURN = 0x03000000;             // a tick
+
+Fixed Part(Fixed value, int32_t factor) { return static_cast<Fixed>((int64_t{value} * factor + 0x200000) >> 22); }
+
+// The body state that the control word asks for.
+int MovingState(const PersonDcb& p, Stance stance) {
+    int code = static_cast<int>(p.control & CONTROL_DIRECTION);
+    int clockwise = (8 - code) & 7;
+    if (stance == STANCE_CROUCH) return ANIM_CROUCH_WALK + clockwise;
+    if (stance == STANCE_PRONE) return ANIM_PRONE_WALK + clockwise;
+    if (code == 0 && p.moving_ticks > RUN_AFTER && p.body_channel && animmap_HasState(p.body_channel, ANIM_RUN))
+        return ANIM_RUN;
+    return ANIM_WALK + clockwise;
+}
+
+int SwimmingState(const PersonDcb& p) {
+    if (!(p.control & CONTROL_MOVE)) return ANIM_SWIM_IDLE;
+    static constexpr int STATES[] = {ANIM_SWIM_FORWARD, ANIM_SWIM_FORWARD, ANIM_SWIM_LEFT,  ANIM_SWIM_BACK,
+                                     ANIM_SWIM_BACK,    ANIM_SWIM_BACK,    ANIM_SWIM_RIGHT, ANIM_SWIM_FORWARD};
+    return STATES[p.control & CONTROL_DIRECTION];
+}
+
+int ChooseState(const PersonDcb& p) {
+    if (p.forced_animation) return p.forced_animation;
+    if (p.flags & DCB_IN_WATER) return SwimmingState(p);
+    if (p.flags & DCB_AIRBORNE) return ANIM_JUMP_LOOP;
+    Stance stance = person_GetStance(p);
+    if (p.control & CONTROL_MOVE) return MovingState(p, stance);
+    return stance == STANCE_CROUCH ? ANIM_IDLE_CROUCH : stance == STANCE_PRONE ? ANIM_IDLE_PRONE : ANIM_IDLE;
+}
+
+// A movement in between (from a run down to the ground) is left to finish.
+void RequestState(PersonDcb* p, int state) {
+    p->body_state = state;
+    if (p->deferred_body == state) return;
+    p->requested_body = state;
+    p->deferred_body = 0;
+}
+
+// Standing still, the feet stay until the eyes have turned well away from them.
+void TurnBody(PersonDcb* p) {
+    Angle away = p->pose.yaw - p->body_yaw;
+    if (p->control & CONTROL_MOVE || p->flags & (DCB_AIRBORNE | DCB_IN_WATER))
+        p->body_yaw = std::abs(int64_t{away}) < BODY_TURN * 3 ? p->pose.yaw : p->body_yaw + away / 4;
+    else if (std::abs(int64_t{away}) > BODY_LAG)
+        p->body_yaw += away > 0 ? std::min(away - BODY_LAG, BODY_TURN * 4) : std::max(away + BODY_LAG, -BODY_TURN * 4);
+}
+
+// --- Collision ---------------------------------------------------------------------------------------------
+
+void PushFromPeople(const PersonDcb& p, DCB* other, FixedVec* at) {
+    if (other->flags & (DCB_DEAD | DCB_HIDDEN) || other->mounted_on) return;
+    Fixed dx = at->x - other->pose.position.x, dy = at->y - other->pose.position.y;
+    constexpr Fixed APART = PERSON_RADIUS * 2;
+    if (std::abs(dx) >= APART || std::abs(dy) >= APART || std::abs(at->z - other->pose.position.z) > 2 * FIXED_ONE) return;
+    Fixed distance = math_Length2D(dx, dy);
+    if (distance >= APART) return;
+    // Two in one place part along the heading of whoever is tested.
+    if (distance == 0) {
+        dx = math_Cos(p.pose.yaw) >> 6;
+        dy = math_Sin(p.pose.yaw) >> 6;
+        distance = FIXED_ONE;
+    }
+    Fixed push = (APART - distance) / 2;
+    at->x += static_cast<Fixed>(int64_t{dx} * push / distance);
+    at->y += static_cast<Fixed>(int64_t{dy} * push / distance);
+}
+
+// Knees and chest, each a sphere. What is lower than a step does not stop anybody.
+void PushFromObjects(PersonDcb* p, FixedVec* at) {
+    Stance stance = person_GetStance(*p);
+    Fixed knee = PERSON_STEP + PERSON_RADIUS;
+    Fixed chest = stance == STANCE_STAND ? 0x15000 : stance == STANCE_CROUCH ? 0xE000 : knee;
+    for (int i = 0; i < p->nearby_count; ++i) {
+        DCB* other = p->nearby[i];
+        if (!other->item || other == p->support) continue;
+        if (other->item->kind == KIND_PERSON) {
+            PushFromPeople(*p, other, at);
+            continue;
+        }
+        Fixed reach = std::max(other->bounds_radius, other->size) + PERSON_RADIUS;
+        if (std::abs(at->x - other->pose.position.x) > reach || std::abs(at->y - other->pose.position.y) > reach) continue;
+        for (Fixed height : {knee, chest}) {
+            FixedVec push;
+            if (!sim_TraceModelParts(p, {at->x, at->y, at->z + height}, PERSON_RADIUS, other, &push, nullptr)) continue;
+            at->x += push.x;
+            at->y += push.y;
+            if (knee == chest) break;
+        }
+    }
+}
+
+// Ground too steep to stand on carries a person down along its fall line.
+void SlideDown(FixedVec* at) {
+    int32_t dx = 0, dy = 0;
+    polytrn_GetSlope(at->x, at->y, &dx, &dy);
+    int32_t steep = std::max(std::abs(dx), std::abs(dy));
+    if (steep <= STEEPEST) return;
+    int32_t speed = std::min(steep - STEEPEST, 600) * 8;
+    at->x -= static_cast<Fixed>(int64_t{dx} * speed / steep);
+    at->y += static_cast<Fixed>(int64_t{dy} * speed / steep);
+}
+
+// --- Up and down -------------------------------------------------------------------------------------------
+
+void Land(PersonDcb* p) {
+    int speed = static_cast<int>(int64_t{-p->velocity.z} * 62 >> 16);   // metres a second
+    p->flags &= ~DCB_AIRBORNE;
+    p->velocity.z = 0;
+    if (speed <= sim_FallSpeedLimit || !game_Rules.host) return;
+    int most = std::max(dcb_GetMaxHealth(p), 1);
+    person_Hurt(p, most * (speed - sim_FallSpeedLimit) / std::max(sim_FallSpeedLimit, 1) + 1, ANIM_DEATH_BULLET);
+}
+
+void MoveUpAndDown(PersonDcb* p, Fixed ground) {
+    Fixed& z = p->pose.position.z;
+    if (p->flags & DCB_AIRBORNE) {
+        p->velocity.z -= GRAVITY;
+        z += p->velocity.z;
+        if (z > ground) return;
+        z = ground;
+        Land(p);
+    } else if (ground >= z - PERSON_STEP) {
+        // The eyes follow a step or a kerb more gently than the feet.
+        Fixed rise = ground - z;
+        if (std::abs(rise) > 0x1800) p->eye_offset.z -= rise;
+        z = ground;
+    } else {
+        p->flags |= DCB_AIRBORNE;
+        p->velocity.z = 0;
+    }
+}
+
+void Swim(PersonDcb* p, Fixed ground) {
+    Fixed afloat = envState.waterLevel - SWIM_DEPTH;
+    Fixed& z = p->pose.position.z;
+    z += std::clamp(afloat - z, -0x1000, 0x1000);
+    if (z < ground) z = ground;
+    p->velocity.z = 0;
+}
+
+bool IsDeepHere(Fixed ground) { return envState.waterLevel != 0 && ground < envState.waterLevel - SWIM_DEPTH; }
+
+void MoveEyes(PersonDcb* p) {
+    Fixed target = p->flags & DCB_IN_WATER ? SWIM_DEPTH + 0x3000 : person_GetEyeHeight(person_GetStance(*p));
+    p->eye_offset.z += (target - p->eye_offset.z) / 8;
+    Fixed lean = p->control & CONTROL_LEAN_LEFT ? -FIXED_ONE : p->control & CONTROL_LEAN_RIGHT ? FIXED_ONE : p->axis_lean * 512;
+    if (person_GetStance(*p) == STANCE_PRONE || p->control & CONTROL_MOVE) lean = 0;
+    p->lean += (lean - p->lean) / 6;
+    // Half a metre to the side, and a little down.
+    Fixed aside = p->lean / 2;
+    p->eye_offset.x = Part(aside, math_Sin(p->pose.yaw));
+    p->eye_offset.y = -Part(aside, math_Cos(p->pose.yaw));
+}
+
+void Walk(PersonDcb* p, const AnimMotion& motion) {
+    FixedVec at = p->pose.position;
+    Fixed dx, dy;
+    if (p->flags & DCB_AIRBORNE) {
+        dx = p->velocity.x;
+        dy = p->velocity.y;
+    } else {
+        int32_t s = math_Sin(p->body_yaw), c = math_Cos(p->body_yaw);
+        dx = Part(motion.forward, c) + Part(motion.right, s);
+        dy = Part(motion.forward, s) - Part(motion.right, c);
+    }
+    at.x += dx;
+    at.y += dy;
+    if (!(p->flags & (DCB_AIRBORNE | DCB_IN_WATER)) && !p->support) SlideDown(&at);
+    PushFromObjects(p, &at);
+    p->velocity.x = at.x - p->pose.position.x;
+    p->velocity.y = at.y - p->pose.position.y;
+    p->pose.position = at;
+
+    Fixed ground = sim_GroundBelow(p, {at.x, at.y, at.z + PERSON_STEP}, &p->support);
+    p->parent = p->support;
+    bool deep = IsDeepHere(ground) && at.z <= envState.waterLevel - SWIM_DEPTH + 0x4000;
+    p->flags = deep ? (p->flags | DCB_IN_WATER) & ~DCB_AIRBORNE : p->flags & ~DCB_IN_WATER;
+    if (deep)
+        Swim(p, ground);
+    else
+        MoveUpAndDown(p, ground);
+}
+
+bool MayJump(const PersonDcb& p) {
+    return p.control & CONTROL_JUMP && !(p.flags & (DCB_AIRBORNE | DCB_IN_WATER)) && person_GetStance(p) == STANCE_STAND;
+}
+
+}   // namespace
+
+Fixed person_GetEyeHeight(Stance stance) {
+    static constexpr Fixed HEIGHTS[] = {0x1A800, 0x11800, 0x5800};   // 1.66, 1.09 and 0.34 m
+    return HEIGHTS[stance];
+}
+
+void sim_UpdatePerson(PersonDcb* p) {
+    p->previous = p->pose;
+    if (p->on_event && --p->think < 1) p->on_event(p, 0, 0);
+    if (p->flags & DCB_HIDDEN) return;
+
+    AnimMotion motion;
+    bool alive = !(p->flags & DCB_DEAD);
+    if (p->mounted_on) {
+        // PENDING: the pose of a person in a seat (wpn_PlaceOperatorAtGun, veh seats)
+        p->pose.position = p->mounted_on->pose.position;
+    } else if (!(p->flags2 & DCB2_HOLD)) {
+        if (alive) {
+            p->moving_ticks = p->control & CONTROL_MOVE ? p->moving_ticks + 1 : 0;
+            TurnBody(p);
+            if (MayJump(*p)) {
+                p->flags |= DCB_AIRBORNE;
+                p->velocity.z = JUMP_SPEED;
+            }
+            RequestState(p, ChooseState(*p));
+        }
+        animmap_AdvanceObject(&motion, p);
+        Walk(p, alive ? motion : AnimMotion{});
+        if (alive) MoveEyes(p);
+    }
+    FixedPose standing = p->pose;
+    standing.yaw = p->body_yaw;
+    standing.pitch = standing.roll = 0;
+    math_AnglesToMatrix(&p->matrix, standing);
+    p->flags |= DCB_MATRIX_SET;
+}
+
+void sim_ResetMotionState(DCB* object) {
+    PersonDcb* p = dcb_AsPerson(object);
+    if (!p) return;
+    p->velocity = {};
+    p->flags &= ~(DCB_AIRBORNE | DCB_IN_WATER);
+    p->body_yaw = p->pose.yaw;
+    p->previous = p->pose;
+    p->lean = 0;
+    p->moving_ticks = 0;
+    p->eye_offset = {0, 0, person_GetEyeHeight(person_GetStance(*p))};
+    p->deferred_body = 0;
+    p->requested_body = p->body_state = ChooseState(*p);
+}
+
+void sim_SettleAnimation(DCB* object) {
+    PersonDcb* p = dcb_AsPerson(object);
+    if (!p || !p->body_channel) return;
+    for (int i = 0; i < SETTLE_TICKS; ++i) animmap_AdvanceObject(nullptr, p);
+}
+
+void person_Hurt(PersonDcb* p, int damage, int deathState) {
+    if (p->flags & (DCB_DEAD | DCB_IMMUNE | DCB_INDESTRUCTIBLE) || p->invulnerable) return;
+    p->health = static_cast<int16_t>(std::max(p->health - damage, 0));
+    if (p->health > 0) return;
+    p->flags |= DCB_DEAD;
+    p->death_tick = game_Rules.tick;
+    p->control = 0;
+    p->requested_body = p->body_state = deathState;
+    p->deferred_body = 0;
+}

@@ -1,0 +1,28 @@
+// People on their feet: what the control word and the animations make of them. The same code moves players, computer
+// soldiers and, on a server without a picture, everybody.
+// Called once per world tick for each person, after everything else has moved.
+#pragma once
+#include "world/objects/dcb/persondcb.h"
+
+inline constexpr Fixed PERSON_RADIUS = 0x4CCD;         // 0.3 m
+inline constexpr Fixed PERSON_STEP = FIXED_ONE / 2;    // what one climbs without a jump
+inline constexpr Fixed GRAVITY = 167;                  // a tick, each tick: 9.8 m/s²
+
+enum Stance { STANCE_STAND, STANCE_CROUCH, STANCE_PRONE };
+inline Stance person_GetStance(const PersonDcb& person) {
+    return person.control & CONTROL_PRONE ? STANCE_PRONE : person.control & CONTROL_CROUCH ? STANCE_CROUCH : STANCE_STAND;
+}
+Fixed person_GetEyeHeight(Stance stance);
+
+// How fast somebody may land unhurt, in metres a second. Scripts change it ("fallmps").
+extern int sim_FallSpeedLimit;
+
+void sim_UpdatePerson(PersonDcb* person);
+
+// After a teleport or a respawn: standing still, on the ground, in its idle animation.
+void sim_ResetMotionState(DCB* person);
+// Runs the animations on to where they have settled, so that nobody begins a mission in the middle of a movement.
+void sim_SettleAnimation(DCB* person);
+
+// Takes health; at 0 the person dies with the given animation state.
+void person_Hurt(PersonDcb* person, int damage, int deathState);

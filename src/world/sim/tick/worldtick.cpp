@@ -1,0 +1,81 @@
+#include "world/sim/tick/worldtick.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/mission/fader.h"
+#include "world/objects/rules.h"
+#include "world/sim/near/proximity.h"
+#include "world/sim/soldier/person.h"
+
+WorldSteps sim_Steps;
+uint32_t sim_TickCount;
+
+static constexpr int STATIC_TURNS = 8, MARKER_TURNS = 64;   // so many ticks between two looks at one of them
+
+void sim_NullMotion(DCB*) {}
+
+static void Think(DCB* object, int ticks) {
+    object->think -= ticks;
+    if (object->think < 1 && object->on_event) object->on_event(object, 0, 0);
+}
+
+void sim_UpdateObject(DCB* object) {
+    object->previous = object->pose;
+    if (object->move) object->move(object);
+    Think(object, 1);
+}
+
+// What rides on something moves after it, so that nothing lags a tick behind. Chains are short; the depth ends
+// a circle of parents that a damaged mission could make.
+static void UpdateWithParents(VehicleDcb* object, int32_t now, int depth) {
+    if (!object->item_index || object->moved_tick == now) return;
+    object->moved_tick = now;
+    if (object->parent && depth < 19)
+        if (VehicleDcb* parent = dcb_AsVehicle(object->parent)) UpdateWithParents(parent, now, depth + 1);
+    sim_UpdateObject(object);
+}
+
+static void UpdateInTurn(auto pool, int turns) {
+    for (size_t i = sim_TickCount % static_cast<uint32_t>(turns); i < pool.size(); i += static_cast<size_t>(turns))
+        if (pool[i].item_index) Think(&pool[i], turns);
+}
+
+static void Run(void (*step)()) {
+    if (step) step();
+}
+
+void sim_WorldTick(int tick) {
+    game_Rules.tick = tick;
+    if (!player_Local) return;
+    sim_RefreshProximity(static_cast<int>(sim_TickCount));
+
+    auto now = static_cast<int32_t>(sim_TickCount + 1);
+    for (VehicleDcb& object : dcb_Moving()) UpdateWithParents(&object, now, 0);
+
+    Run(sim_Steps.airlift);
+    Run(sim_Steps.faces);
+    fader_Tick();
+    Run(sim_Steps.weather);
+    Run(sim_Steps.debris);
+    Run(sim_Steps.hudHealth);
+    Run(sim_Steps.aiMessages);
+    Run(sim_Steps.wakes);
+    Run(sim_Steps.cinematic);
+    Run(sim_Steps.rotorWash);
+    Run(sim_Steps.rounds);
+    Run(sim_Steps.explosions);
+
+    UpdateInTurn(dcb_Static(), STATIC_TURNS);
+    UpdateInTurn(dcb_Markers(), MARKER_TURNS);
+    for (PersonDcb& person : dcb_People())
+        if (person.item_index && person.item) sim_UpdatePerson(&person);
+    ++sim_TickCount;
+}
+
+void sim_StartMission() {
+    sim_TickCount = 0;
+    sim_ResetProximity();
+    for (PersonDcb& person : dcb_People())
+        if (person.item_index) {
+            sim_ResetMotionState(&person);
+            sim_SettleAnimation(&person);
+        }
+}

@@ -1,0 +1,31 @@
+// The world tick: everything that exists moves on by one step, in one fixed order. Runs on every machine of a game,
+// with or without a picture. The game loop calls it once per tick (62.5 a second); while the game is paused, or
+// before there is a player, it does nothing.
+// Rooms above the simulation put their share into `sim_Steps` at start-up.
+#pragma once
+#include <cstdint>
+
+struct DCB;
+
+// In the order of the tick; null: not there.
+struct WorldSteps {
+    void (*airlift)() = nullptr;
+    void (*faces)() = nullptr;
+    void (*weather)() = nullptr;
+    void (*debris)() = nullptr;
+    void (*hudHealth)() = nullptr;
+    void (*aiMessages)() = nullptr;
+    void (*wakes)() = nullptr;
+    void (*cinematic)() = nullptr;
+    void (*rotorWash)() = nullptr;
+    void (*rounds)() = nullptr;
+    void (*explosions)() = nullptr;
+};
+extern WorldSteps sim_Steps;
+
+extern uint32_t sim_TickCount;      // world ticks since the mission began
+
+void sim_WorldTick(int tick);
+void sim_UpdateObject(DCB* object);   // one moving object
+void sim_NullMotion(DCB* object);     // the motion of what stays where it is
+void sim_StartMission();              // counters back to 0, proximity lists built, people at rest
