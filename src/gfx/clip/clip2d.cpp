@@ -169,7 +169,9 @@ static int ClipLine(GhwPointF* a, GhwPointF* b, const GhwRectF& window) {
         {&GhwPointF::y, &GhwPointF::x, window.bottom, false, false},
     };
     for (const auto& edge : edges) {
-        auto isOutside = [&](const GhwPointF& p) { return edge.keepAbove ? p.*edge.axis < edge.at : p.*edge.axis > edge.at; };
+        auto isOutside = [&](const GhwPointF& p) {
+            return edge.keepAbove ? p.*edge.axis < edge.at : p.*edge.axis > edge.at;
+        };
         bool outsideA = isOutside(*a), outsideB = isOutside(*b);
         if (outsideA && outsideB) return -1;
         if (!outsideA && !outsideB) continue;

@@ -4,6 +4,7 @@
 // Text is Windows-1252 with tags: <B> <U> <I> bold, underlined, italic, <-B> off again; <C rrggbb> a colour, <CO> the
 // text's own colour, <CH> that colour highlighted; <T n> tab stops every n pixels. A backslash takes the next character
 // as it is. Colours are half range: 0x7f is full intensity.
+// A device reset leaves fonts as they are.
 #pragma once
 #include "gfx/ghw/resource/object.h"
 #include "gfx/image/image.h"
@@ -23,10 +24,10 @@ struct GFontTagState {
 };
 
 enum GFontDrawFlags : uint32_t {
-    TEXT_CENTRED = 0x1,       // each line, on x
-    TEXT_RIGHT = 0x2,         // each line ends at x
+    TEXT_CENTRED = 0x1,   // each line, on x
+    TEXT_RIGHT = 0x2,     // each line ends at x
     TEXT_DEPTH_TEST = 0x4,
-    TEXT_BOLD = 0x10,         // what the text starts with ...
+    TEXT_BOLD = 0x10,   // what the text starts with ...
     TEXT_ITALIC = 0x20,
     TEXT_UNDERLINED = 0x40,   // ... up to here
     TEXT_TAGS_OFF = 0x100,
@@ -34,15 +35,17 @@ enum GFontDrawFlags : uint32_t {
 
 struct GFont : GObject {
     GFont();
-    ~GFont();   // release the pages first
+    ~GFont();
 
-    // Filling. The font must have no pages.
+    // Filling; what was there goes.
     int LoadFNT0(std::span<const uint8_t> file);   // 0 or -1
     int LoadFNT0File(std::string_view path);       // from disk
     int SaveFNT0(std::string_view path) const;     // -1 without FONT_KEEP_PAGES
     int CreateFromSystemFont(std::string_view faceName, int pointSize, uint32_t fontStyle);   // 0 or 0x80004005
     int ReleasePages();
-    int SetTabWidth(int width);                    // 0: a tab is a space
+    int SetTabWidth(int width);   // 0: a tab is a space
+    static int SetTabWidthC(GFont* font, int width) { return font->SetTabWidth(width); }
+    GTex2D* GetPageTexture(int page) const { return page >= 0 && page < pageCount ? texture[page] : nullptr; }
 
     // Measuring, in pixels. All return 0 or -1.
     int GetCharSize(uint8_t character, int* width, int* height) const;
@@ -67,23 +70,21 @@ struct GFont : GObject {
     void BlitGlyph(int x, int y, uint32_t color, const GFontGlyph& glyph);
 
     static bool ParseTag(const char* text, int* position, GFontTagState* state);
-    static void PreResetAll() {}    // page textures survive a device reset
-    static void PostResetAll() {}
 
-    std::string face;               // of a system font
-    int32_t rasterHeight = 0;       // twice its point size
-    uint32_t style = 0;             // GFontStyle
-    FontPages data;                 // the pages themselves only when they are kept
+    std::string face;           // of a system font
+    int32_t rasterHeight = 0;   // twice its point size
+    uint32_t style = 0;         // GFontStyle
+    FontPages data;             // the pages themselves only when they are kept
     int32_t pageCount = 0;
     GTex2D* texture[FONT_PAGES] = {};
     GMaterial* material[FONT_PAGES] = {};
     int32_t tabWidth = 0;
     bool keepPixels = false;
-    PixelTarget target{};           // what DrawTextToBuffer draws into
+    PixelTarget target{};   // what DrawTextToBuffer draws into
     GFont* next = nullptr;
 
 private:
-    void MakePages(bool keep);
+    void MakePages(FontPages pages, bool keep);
 };
 
 namespace Ghw {
@@ -93,10 +94,20 @@ int FreeFont(GFont* font);
 int ReleaseFontPages(GFont* font);
 int LoadFontFNT0(GFont* font, std::span<const uint8_t> file);
 
-int GetFontCharSize(const GFont* font, uint8_t character, int* width, int* height);
-int MeasureFontText(const GFont* font, const char* text, int* width, int* height, float xScale, float yScale,
-                    const GFontTagState* state);
-int DrawFontText(GFont* font, float x, float y, uint32_t color, const char* text, float xScale, float yScale,
-                 uint32_t flags, int caret);
+inline int GetFontCharSize(const GFont* font, uint8_t character, int* width, int* height) {
+    return font->GetCharSize(character, width, height);
+}
+inline int MeasureFontText(const GFont* font, const char* text, int* width, int* height, float xScale = 1,
+                           float yScale = 1, const GFontTagState* tags = nullptr) {
+    return font->MeasureText(text, width, height, xScale, yScale, tags);
+}
+inline int DrawFontText(GFont* font, float x, float y, uint32_t color, const char* text, float xScale, float yScale,
+                        uint32_t flags, int caret) {
+    return font->DrawText(x, y, color, text, xScale, yScale, flags, 0, nullptr, caret);
+}
+inline int DrawFontTextPlain(GFont* font, float x, float y, uint32_t color, const char* text, uint32_t flags,
+                             float z = 0.5f) {
+    return font->DrawText(x, y, color, text, 1, 1, flags, z);
+}
 
 }   // namespace Ghw

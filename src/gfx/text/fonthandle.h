@@ -12,12 +12,12 @@ struct FontHandle {
 };
 
 enum FontOptions : uint32_t {
-    FONT_DEPTH = 0x2,         // tested against what is drawn already
+    FONT_DEPTH = 0x2,   // tested against what is drawn already
     FONT_TAGS_OFF = 0x100,
 };
 
 int font_InitHandle(FontHandle* handle);
-int font_Load(std::string_view fileName, FontHandle* handle, uint32_t scale);   // 16.16; 0
+bool font_Load(std::string_view fileName, FontHandle* handle, uint32_t scale);   // 16.16; false: an empty handle
 int font_Free(FontHandle* handle);
 void font_SetDepth(float z);
 void font_SetTabWidth(const FontHandle& handle, int width);
@@ -25,7 +25,8 @@ inline void font_SetClip(int, int, int, int) {}   // text is not clipped; the sc
 
 // Opaque, and with the colour's own alpha.
 int font_DrawText(const FontHandle& handle, int x, int y, const char* text, uint32_t color, uint32_t options = 0);
-int font_DrawTextCentred(const FontHandle& handle, int x, int y, const char* text, uint32_t color, uint32_t options = 0);
+int font_DrawTextCentred(const FontHandle& handle, int x, int y, const char* text, uint32_t color,
+                         uint32_t options = 0);
 int font_DrawTextRight(const FontHandle& handle, int x, int y, const char* text, uint32_t color, uint32_t options = 0);
 int font_DrawTextAlpha(const FontHandle& handle, int x, int y, const char* text, uint32_t color, uint32_t options = 0);
 int font_DrawTextCentredAlpha(const FontHandle& handle, int x, int y, const char* text, uint32_t color,

@@ -33,11 +33,12 @@ bool font_ReadFNT0(std::span<const uint8_t> file, FontPages* font);   // false l
 Bytes font_WriteFNT0(const FontPages& font);                          // for a screen width of 800
 
 enum GFontStyle : uint32_t {
+    FONT_PLAIN = 0,
     FONT_BOLD = 0x1,
     FONT_ITALIC = 0x2,
     FONT_THICK = 0x4,
-    FONT_BORDER = 0x8,           // a soft black edge around every glyph
-    FONT_KEEP_PAGES = 0x100,     // GFont::SaveFNT0 needs it
+    FONT_BORDER = 0x8,         // a soft black edge around every glyph
+    FONT_KEEP_PAGES = 0x100,   // GFont::SaveFNT0 needs it
 };
 // "Arial", "Courier New", "Times New Roman" and "Impact" are drawn with free fonts of the same widths or a like look.
 // False: no such font on this machine.
