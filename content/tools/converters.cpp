@@ -2,7 +2,8 @@
 
 const std::vector<ConverterRow> CONVERTERS = {
     {"text/*.txt", make_StringTable},
+    {"fonts/fonts.txt", make_Fonts},
+    {"*.png", make_Picture},
     {"charattr.def", make_Config},
     {"*.fx", make_Effect},
-    {"terrain/*.island", make_Island},
 };

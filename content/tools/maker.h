@@ -57,6 +57,7 @@ Bytes make_WindowsText(const std::vector<std::string>& lines);            // joi
 
 // The converters.
 void make_StringTable(const MakeSource& source, MakeContent* content);
+void make_Fonts(const MakeSource& source, MakeContent* content);
+void make_Picture(const MakeSource& source, MakeContent* content);
 void make_Config(const MakeSource& source, MakeContent* content);
 void make_Effect(const MakeSource& source, MakeContent* content);
-void make_Island(const MakeSource& source, MakeContent* content);

@@ -154,7 +154,8 @@ TEST(Images, ReadPcxFilesOfAnotherProgram) {
 TEST(Images, PcxFilesComeBackAsTheyWere) {
     GImageRecord image;
     ASSERT_TRUE(AllocImage32(&image, 5, 3));
-    for (int i = 0; i < 15; ++i) image.pixels[static_cast<size_t>(i)] = 0xFF000000 | static_cast<uint32_t>(i * i * 70001);
+    for (int i = 0; i < 15; ++i)
+        image.pixels[static_cast<size_t>(i)] = 0xFF000000 | static_cast<uint32_t>(i * i * 70001);
     ASSERT_EQ(ExportPCX32(image, "colour.pcx"), 0);
     GImageRecord back;
     ASSERT_EQ(ImportPCXFromDisk32(&back, "colour.pcx"), 0);
@@ -242,7 +243,8 @@ TEST(Images, ReadDdsFilesOfAnotherProgram) {
             ASSERT_EQ(DecompressDDSFromPff32(&image, "picture.dds"), 0) << c.compression;
             ASSERT_EQ(image.pixelCount, EDGE * EDGE);
             for (int i = 0; i < image.pixelCount; ++i)
-                ASSERT_EQ(image.pixels[static_cast<size_t>(i)], expected(i % EDGE, i / EDGE)) << c.compression << " " << i;
+                ASSERT_EQ(image.pixels[static_cast<size_t>(i)], expected(i % EDGE, i / EDGE))
+                    << c.compression << " " << i;
         }
         Damage(file, file.size(), "damaged.dds", DecompressDDSFromPff32);
     }

@@ -202,8 +202,7 @@ int ExportPCX8(const GImageRecord8& image, std::string_view path, const uint8_t*
     return file_Replace(path, out.Data()) ? 0 : IMAGE_NO_FILE;
 }
 
-int ExportPCX32(const GImageRecord& image, std::string_view path) {
-    if (!image.pixels) return IMAGE_NO_PIXELS;
+Bytes EncodePCX32(const GImageRecord& image) {
     ByteWriter out;
     WriteHeader(out, image, 3);
     size_t bytesPerLine = static_cast<size_t>(image.width + (image.width & 1));
@@ -215,5 +214,10 @@ int ExportPCX32(const GImageRecord& image, std::string_view path) {
                 line[plane * bytesPerLine + x] = static_cast<uint8_t>(*pixel >> (16 - 8 * plane));
         WriteLine(out, line);
     }
-    return file_Replace(path, out.Data()) ? 0 : IMAGE_NO_FILE;
+    return out.Release();
+}
+
+int ExportPCX32(const GImageRecord& image, std::string_view path) {
+    if (!image.pixels) return IMAGE_NO_PIXELS;
+    return file_Replace(path, EncodePCX32(image)) ? 0 : IMAGE_NO_FILE;
 }

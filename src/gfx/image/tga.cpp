@@ -82,7 +82,8 @@ static std::span<uint32_t> Pixels(const GImageRecord& image) {
 static void Flip(GImageRecord* image) {
     uint32_t* pixels = image->pixels.get();
     for (int top = 0, bottom = image->height - 1; top < bottom; ++top, --bottom)
-        std::swap_ranges(pixels + top * image->width, pixels + (top + 1) * image->width, pixels + bottom * image->width);
+        std::swap_ranges(pixels + top * image->width, pixels + (top + 1) * image->width,
+                         pixels + bottom * image->width);
 }
 
 static int Damaged(std::string_view name) {

@@ -281,7 +281,9 @@ int Ghw::InitImagePalettized(GImage* image, const uint8_t* indices, const uint32
                              int mode, uint32_t textureFlags) {
     return image ? image->InitPalettized(indices, palette, width, height, mode, textureFlags) : -1;
 }
-int Ghw::LoadImageTGA(GImage* image, std::string_view path, int mode) { return image ? image->LoadTGA(path, mode) : -1; }
+int Ghw::LoadImageTGA(GImage* image, std::string_view path, int mode) {
+    return image ? image->LoadTGA(path, mode) : -1;
+}
 int Ghw::NameImage(GImage* image, std::string_view name) { return image ? image->SetName(name) : -1; }
 int Ghw::IsImageValid(const GImage* image) { return image ? image->IsValid() : -1; }
 int Ghw::FreeImageTiles(GImage* image) { return image ? image->FreeTiles() : -1; }

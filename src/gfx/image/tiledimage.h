@@ -37,7 +37,7 @@ struct GImage : GObject {
                        uint32_t textureFlags);
     int LoadTGA(std::string_view path, int mode);   // from disk
     int LoadTGAFrames(std::string_view path, int oneFrameHeight, int mode);
-    int SetName(std::string_view newName);          // for the report; 15 characters
+    int SetName(std::string_view newName);   // for the report; 15 characters
     int IsValid() const { return hasPixels ? 0 : -1; }
     int FreeTiles();
 
@@ -50,7 +50,7 @@ struct GImage : GObject {
     bool hasPixels = false;
     int32_t width = 0, height = 0;
     int32_t frameHeight = 0;
-    GImageTile tiles[IMAGE_TILES];           // row by row
+    GImageTile tiles[IMAGE_TILES];   // row by row
     int32_t tilesAcross = 0, tilesDown = 0;
     std::string name;
     GImage* next = nullptr;
@@ -70,8 +70,8 @@ int FreeImage(GImage* image);
 int InitImage(GImage* image, const uint32_t* pixels, int width, int height, int mode, uint32_t textureFlags);
 int InitImageFrames(GImage* image, const uint32_t* pixels, int width, int height, int frameHeight, int mode,
                     uint32_t textureFlags);
-int InitImagePalettized(GImage* image, const uint8_t* indices, const uint32_t* palette, int width, int height,
-                        int mode, uint32_t textureFlags);
+int InitImagePalettized(GImage* image, const uint8_t* indices, const uint32_t* palette, int width, int height, int mode,
+                        uint32_t textureFlags);
 int LoadImageTGA(GImage* image, std::string_view path, int mode);
 int NameImage(GImage* image, std::string_view name);
 int IsImageValid(const GImage* image);
