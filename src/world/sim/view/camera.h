@@ -1,0 +1,31 @@
+// The view camera: where the player looks from. Follows a target in one of a few modes.
+// cam_TickChase once per tick keeps the chase camera's memory; cam_UpdateView once per frame gives the pose that the
+// frame is drawn from, between two ticks as far as the frame lies between them. It also runs at the end of a tick,
+// for sounds and rules that ask where the camera is.
+#pragma once
+#include "core/math/fixed.h"
+
+struct DCB;
+
+enum CameraMode { CAMERA_EYES = 0, CAMERA_CHASE = 1, CAMERA_BEHIND = 3, CAMERA_DEAD = 4 };
+
+struct ViewCamera {
+    FixedPose pose;
+    DCB* target = nullptr;
+    int mode = CAMERA_EYES;
+    bool free = false;              // cinematics place it; the target is left alone
+    FixedVec shake;                 // decays by itself; explosions and engines add to it
+    Angle chaseYaw = 0, chasePitch = 0;
+    Fixed chaseDistance = 0;
+};
+extern ViewCamera cam_View;
+
+// How much of the way from the last tick to the next one has passed when a frame is drawn: 0 to 1.0.
+extern Fixed sim_FrameFraction;
+
+// An object's pose at the moment of the frame: what is drawn moves evenly whatever the frame rate.
+FixedPose sim_GetDrawPose(const DCB* object);
+
+void cam_SetTarget(DCB* object, int mode);
+void cam_TickChase();
+void cam_UpdateView();
