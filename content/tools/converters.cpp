@@ -6,4 +6,5 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"*.png", make_Picture},
     {"charattr.def", make_Config},
     {"*.fx", make_Effect},
+    {"terrain/*.island", make_Island},
 };

@@ -61,3 +61,4 @@ void make_Fonts(const MakeSource& source, MakeContent* content);
 void make_Picture(const MakeSource& source, MakeContent* content);
 void make_Config(const MakeSource& source, MakeContent* content);
 void make_Effect(const MakeSource& source, MakeContent* content);
+void make_Island(const MakeSource& source, MakeContent* content);

@@ -4,14 +4,6 @@
 
 PolyTrn polytrn;
 
-// The neighbour of a column or row, one up or down, under the block's lock.
-static int Beside(int index, int step, int32_t lock) {
-    if (lock) return (index & SECTOR_METRES) | ((index + step) & (SECTOR_METRES - 1));
-    return (index + step) & (GROUND_SIDE - 1);
-}
-
-static int Sample(int column, int row) { return polytrn.heights[row * GROUND_SIDE + column]; }
-
 // The most asked question of the game. Each of the eight products counts as rounded on its own, so that every
 // machine of a game stands on the same ground: the four weights are math_Mul of the fractions (all of them follow
 // from one product), and each share is math_Mul(sample << 8, weight).
@@ -19,27 +11,27 @@ Fixed polytrn_GetGroundHeight(Fixed x, Fixed y) {
     GroundPoint p = ground_Locate(x, -y);
     if (!p.block) return 0;
     const BlockLock& lock = polytrn.locks[p.block - 1];
-    int column1 = Beside(p.column, 1, lock.x), row1 = Beside(p.row, 1, lock.y);
+    int column1 = ground_Beside(p.column, 1, lock.x), row1 = ground_Beside(p.row, 1, lock.y);
 
     uint32_t fx = x & 0xffff, fy = -y & 0xffff, both = fx * fy;
     uint32_t up = (both + 0x8000) >> 16, down = (both + 0x7fff) >> 16;   // for where it is added, and taken away
     auto share = [](int sample, uint32_t weight) { return (static_cast<uint32_t>(sample) * weight + 0x80) >> 8; };
-    return static_cast<Fixed>(share(Sample(p.column, p.row), FIXED_ONE - fx - fy + up) +
-                              share(Sample(column1, p.row), fx - down) + share(Sample(p.column, row1), fy - down) +
-                              share(Sample(column1, row1), up));
+    return static_cast<Fixed>(share(ground_Sample(p.column, p.row), FIXED_ONE - fx - fy + up) +
+                              share(ground_Sample(column1, p.row), fx - down) + share(ground_Sample(p.column, row1), fy - down) +
+                              share(ground_Sample(column1, row1), up));
 }
 
 Fixed polytrn_GetSampleHeight(Fixed x, Fixed y) {
     GroundPoint p = ground_Locate(x, -y);
-    return p.block ? Sample(p.column, p.row) << 8 : 0;
+    return p.block ? ground_Sample(p.column, p.row) << 8 : 0;
 }
 
 void polytrn_GetSlope(Fixed x, Fixed y, int32_t* dx, int32_t* dy) {
     GroundPoint p = ground_Locate(x, -y);
     if (!p.block) return;
     const BlockLock& lock = polytrn.locks[p.block - 1];
-    *dx = Sample(Beside(p.column, 1, lock.x), p.row) - Sample(Beside(p.column, -1, lock.x), p.row);
-    *dy = Sample(p.column, Beside(p.row, 1, lock.y)) - Sample(p.column, Beside(p.row, -1, lock.y));
+    *dx = ground_Sample(ground_Beside(p.column, 1, lock.x), p.row) - ground_Sample(ground_Beside(p.column, -1, lock.x), p.row);
+    *dy = ground_Sample(p.column, ground_Beside(p.row, 1, lock.y)) - ground_Sample(p.column, ground_Beside(p.row, -1, lock.y));
 }
 
 Fixed polytrn_GetCeilingHeight(Fixed x, Fixed y) {
@@ -136,8 +128,8 @@ void ground_BuildRanges() {
             for (int j = 0; j < 3; ++j)
                 for (int i = 0; i < 3; ++i) {   // the edge that the next cell shares belongs to both
                     int r = (2 * row + j) & (GROUND_SIDE - 1), c = (2 * column + i) & (GROUND_SIDE - 1);
-                    low = std::min(low, Sample(c, r));
-                    high = std::max(high, Sample(c, r));
+                    low = std::min(low, ground_Sample(c, r));
+                    high = std::max(high, ground_Sample(c, r));
                 }
             finest[row * side + column] = {static_cast<uint16_t>(low >> 7),
                                                                 static_cast<uint16_t>((high + 127) >> 7)};

@@ -23,3 +23,11 @@ inline GroundPoint ground_Locate(Fixed x, Fixed negatedY) {
     return {block, ((x >> 16) & IN_BLOCK) + SECTOR_METRES * ((block - 1) >> 1 & 1),
             ((negatedY >> 16) & IN_BLOCK) + SECTOR_METRES * ((block - 1) & 1)};
 }
+
+// A column or row some steps away from one of the store, when the block it lies in has this lock.
+inline int ground_Beside(int index, int step, int32_t lock) {
+    if (lock) return (index & SECTOR_METRES) | ((index + step) & (SECTOR_METRES - 1));
+    return (index + step) & (GROUND_SIDE - 1);
+}
+
+inline int ground_Sample(int column, int row) { return polytrn.heights[row * GROUND_SIDE + column]; }

@@ -1,0 +1,101 @@
+// terrain/NAME.island becomes the files that terrain/NAME.trn names:
+//     NAME.pdt     heights and meshes            NAME_c.tga   colours of the ground
+//     NAME_s.pcx   what it is made of            NAME_b.tga   where sand, grass and rock show
+//     NAME_p.pcx   which plants grow             NAME.til     the tiles laid on it
+//     NAME_t.tga   pictures of the tiles         NAME_d0.tga, NAME_d1.tga, NAME_d2.tga   sand, grass, rock close by
+//     NAME_d.tga, NAME_e.tga                     the three as greys in one picture, close by and from afar
+#include "island.h"
+#include "pictures.h"
+#include <set>
+#include <sstream>
+
+static IslandPlan ReadPlan(const MakeSource& source) {
+    static const std::set<std::string> FEATURES = {"land", "bay", "beach", "cliff", "hill", "flat", "pond", "wood"};
+    IslandPlan plan;
+    int number = 0;
+    for (const std::string& line : make_ReadLines(source)) {
+        ++number;
+        std::istringstream in(line.substr(0, line.find(';')));
+        std::string kind;
+        if (!(in >> kind)) continue;
+        if (kind == "seed") in >> plan.seed;
+        else if (kind == "sea") in >> plan.seaDepth;
+        else if (kind == "tile") {
+            Tile tile{};
+            in >> tile.type >> tile.x >> tile.y >> tile.orientation;
+            plan.tiles.push_back(tile);
+        } else if (kind == "path") {
+            Path path{};
+            in >> path.width;
+            for (float x, y; in >> x >> y;) path.points.emplace_back(x, y);
+            if (path.points.size() < 2) make_Fail(source, number, "a path needs a width and two points or more");
+            plan.paths.push_back(path);
+            continue;
+        } else if (FEATURES.count(kind)) {
+            Feature f{};
+            in >> f.name >> f.x >> f.y >> f.radius;
+            if (kind == "hill" || kind == "flat" || kind == "pond") in >> f.value;
+            if (in && f.radius <= 0) make_Fail(source, number, "%s: the radius must be above 0", f.name.c_str());
+            plan.features[kind].push_back(f);
+        } else make_Fail(source, number, "no such word: %s", kind.c_str());
+        if (!in) make_Fail(source, number, "%s: numbers are missing", kind.c_str());
+    }
+    return plan;
+}
+
+// Every second sample of every second row: maps of 2 m are fine enough.
+template <class T> static std::vector<T> Half(const std::vector<T>& full) {
+    std::vector<T> half;
+    for (int row = 0; row < SIDE; row += 2)
+        for (int column = 0; column < SIDE; column += 2) half.push_back(full[row * SIDE + column]);
+    return half;
+}
+
+static Bytes TileData(const IslandPlan& plan) {
+    ByteWriter out;
+    out.Put("0lit", 4);
+    out.U32(static_cast<uint32_t>(plan.tiles.size()));
+    out.U32(static_cast<uint32_t>(plan.tiles.size() * 12 + 16));
+    out.U32(0);
+    for (const Tile& tile : plan.tiles) {
+        out.I32(tile.x * 0x10000);
+        out.I32(-tile.y * 0x10000);
+        out.U8(tile.type), out.U8(tile.orientation), out.U16(0);
+    }
+    return out.Release();
+}
+
+void make_Island(const MakeSource& source, MakeContent* content) {
+    IslandPlan plan = ReadPlan(source);
+    Island island = island_Shape(plan);
+    Cover cover = island_Paint(plan, island);
+    std::string name = source.Stem();
+    auto add = [&](const char* end, Bytes data) { content->Add(source, name + end, std::move(data)); };
+
+    add(".pdt", island_PolyData(plan, island));
+    add(".til", TileData(plan));
+    add("_c.tga", make_Tga(cover.colour, SIDE, SIDE));
+    add("_b.tga", make_Tga(Half(cover.blend), SIDE / 2, SIDE / 2));
+    static const std::vector<uint32_t> LEGEND = {0x000000, 0x806040, 0x508030, 0xffffff, 0x909090, 0xd0c090, 0xa08060, 0x3060a0,
+                                                 0x504040, 0x604020, 0xc0e0ff, 0xb0a060, 0x808080};
+    add("_s.pcx", make_Pcx(Half(cover.surface), SIDE / 2, SIDE / 2, LEGEND));
+    add("_p.pcx", make_Pcx(Half(cover.plants), SIDE / 2, SIDE / 2, LEGEND));
+    add("_t.tga", make_Tga(island_TileStrip(), 256, 64));
+
+    std::vector<uint32_t> near(DETAIL_SIDE * DETAIL_SIDE), far(near.size());
+    for (int kind = 0; kind < DETAILS; ++kind) {
+        std::vector<uint32_t> detail = island_Detail(static_cast<Detail>(kind));
+        int shift = 16 - 8 * kind;
+        for (int i = 0; i < DETAIL_SIDE * DETAIL_SIDE; ++i) {
+            near[i] |= (detail[i] >> 8 & 255) << shift;
+            float x = i % DETAIL_SIDE / 32.0f, y = i / DETAIL_SIDE / 32.0f;
+            float patch = Noise(x, y, 90 + kind, 8) + 0.5f * Noise(2 * x, 2 * y, 95 + kind, 16);
+            far[i] |= static_cast<uint32_t>(std::clamp(128 + 34 * patch, 0.0f, 255.0f)) << shift;
+        }
+        add(("_d" + std::to_string(kind) + ".tga").c_str(), make_Tga(detail, DETAIL_SIDE, DETAIL_SIDE));
+    }
+    for (auto* picture : {&near, &far})
+        for (uint32_t& p : *picture) p |= ((p >> 16 & 255) + (p >> 8 & 255) + (p & 255)) / 3 << 24;
+    add("_d.tga", make_Tga(near, DETAIL_SIDE, DETAIL_SIDE));
+    add("_e.tga", make_Tga(far, DETAIL_SIDE, DETAIL_SIDE));
+}

@@ -1,0 +1,63 @@
+// An island from a short description: shape.cpp raises and erodes its ground, paint.cpp decides what covers it.
+// The description's words are explained at the head of content/terrain/tarn.island.
+#pragma once
+#include "grid.h"
+#include "maker.h"
+#include <map>
+#include <string>
+
+inline constexpr int SIDE = 1024;          // metres and samples
+inline constexpr int COARSE = SIDE / 2;    // the ground is shaped in steps of 2 m
+
+struct Feature {
+    std::string name;
+    float x, y, radius;                    // metres; x east, y north, 0 0 the middle of the island
+    float value;                           // a height or a depth
+};
+struct Path {
+    float width;
+    std::vector<std::pair<float, float>> points;
+};
+
+struct Tile {
+    int type;                              // a cell of the tile strip
+    int x, y;                              // south-west corner
+    int orientation;
+};
+
+struct IslandPlan {
+    uint32_t seed = 1;
+    float seaDepth = 12;                   // of the open sea
+    std::map<std::string, std::vector<Feature>> features;   // by kind: "land", "hill" ...
+    std::vector<Path> paths;
+    std::vector<Tile> tiles;
+};
+
+// All grids have the store's rows and columns: row 0 is the north edge.
+struct Island {
+    Grid height{SIDE};                     // above the water, negative below it
+    Grid wet{SIDE};                        // 0 to 1: where rain water runs and gathers
+    Grid path{SIDE};                       // 0 to 1
+    Grid village{SIDE};                    // 0 to 1
+    Grid wood{SIDE};                       // 0 to 1
+    Grid rock{SIDE};                       // 0 to 1: sand or cliffs where the land meets the sea
+};
+
+// What covers the ground.
+struct Cover {
+    std::vector<uint32_t> colour;          // 0xffRRGGBB for each sample
+    std::vector<uint32_t> blend;           // red sand and soil, green grass, blue rock; together 255
+    std::vector<uint8_t> surface;          // SurfaceType for each sample
+    std::vector<uint8_t> plants;           // PLANTS_ for each sample
+};
+enum Plants { PLANTS_NONE, PLANTS_GRASS, PLANTS_REED, PLANTS_FERN, PLANTS_HEATHER };
+
+Island island_Shape(const IslandPlan& plan);
+Cover island_Paint(const IslandPlan& plan, const Island& island);
+Bytes island_PolyData(const IslandPlan& plan, const Island& island);
+
+// Pictures that repeat over the ground: sand, grass and rock, seen from close by.
+inline constexpr int DETAIL_SIDE = 256;
+enum Detail { DETAIL_SAND, DETAIL_GRASS, DETAIL_ROCK, DETAILS };
+std::vector<uint32_t> island_Detail(Detail kind);
+std::vector<uint32_t> island_TileStrip();   // four cells of 64 x 64 beside each other

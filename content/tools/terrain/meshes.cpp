@@ -1,0 +1,152 @@
+// The polygon data file: packed heights, and one grid mesh for each level of detail. The file's layout stands in
+// src/worldrender/terrain/data/polydata.cpp.
+#include "island.h"
+#include "worldrender/terrain/data/polydata.h"
+#include <bit>
+
+namespace {
+
+class BitWriter {
+public:
+    void Bits(uint32_t value, int count) {
+        for (int i = 0; i < count; ++i, ++bit_) {
+            if (bit_ % 8 == 0) data_.push_back(0);
+            data_.back() |= (value >> i & 1) << (bit_ % 8);
+        }
+    }
+    void Align(size_t bytes) {
+        bit_ = (bit_ + 8 * bytes - 1) / (8 * bytes) * (8 * bytes);
+        data_.resize(bit_ / 8);
+    }
+    void Tag(const char* text) {
+        Align(4);
+        for (int i = 0; i < 4; ++i) Bits(text[i], 8);
+    }
+    Bytes Release() { return std::move(data_); }
+
+private:
+    Bytes data_;
+    size_t bit_ = 0;
+};
+
+// A square tile. Its edge has a vertex every 2 m on every level, so that neighbours of any level meet without cracks;
+// the inside is a grid whose step depends on level and distance.
+constexpr int EDGE_STEP = 2;
+
+struct Point {
+    int x, y;
+};
+
+struct Mesh {
+    int size;
+    std::vector<Point> points;
+    std::vector<int> number;   // of the vertex at a place, or -1
+    std::vector<int> lists[LOD_LISTS];
+
+    explicit Mesh(int tileSize) : size(tileSize), number((tileSize + 1) * (tileSize + 1), -1) {}
+    int Vertex(int x, int y) {
+        int& n = number[y * (size + 1) + x];
+        if (n < 0) {
+            n = static_cast<int>(points.size());
+            points.push_back({x, y});
+        }
+        return n;
+    }
+};
+
+void AddTriangle(Mesh* mesh, std::vector<int>* list, Point a, Point b, Point c) {
+    if ((b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x) < 0) std::swap(b, c);   // all turn the same way
+    for (Point p : {a, b, c}) list->push_back(mesh->Vertex(p.x, p.y));
+}
+
+void FillList(Mesh* mesh, std::vector<int>* list, int step) {
+    int size = mesh->size, last = size - step;
+    for (int y = step; y < last; y += step)
+        for (int x = step; x < last; x += step) {
+            Point a{x, y}, b{x + step, y}, c{x, y + step}, d{x + step, y + step};
+            bool turn = (x + y) / step & 1;
+            AddTriangle(mesh, list, a, b, turn ? d : c);
+            AddTriangle(mesh, list, turn ? a : b, d, c);
+        }
+    for (int side = 0; side < 4; ++side) {   // joined to the edge, always stepping on where it is behind
+        auto at = [&](int along, int in) {
+            int across = side & 1 ? size - in : in;
+            return side & 2 ? Point{across, along} : Point{along, across};
+        };
+        for (int edge = 0, inner = step; edge < size || inner < last;) {
+            if (inner == last || (edge < size && edge + EDGE_STEP <= inner + step)) {
+                AddTriangle(mesh, list, at(edge, 0), at(edge + EDGE_STEP, 0), at(inner, step));
+                edge += EDGE_STEP;
+            } else {
+                AddTriangle(mesh, list, at(edge, 0), at(inner + step, step), at(inner, step));
+                inner += step;
+            }
+        }
+    }
+}
+
+void WriteIndices(BitWriter* out, const std::vector<int>& indices, int run) {
+    for (size_t i = 0; i < indices.size(); i += run) {
+        size_t end = std::min(indices.size(), i + run);
+        auto [low, high] = std::minmax_element(indices.begin() + i, indices.begin() + end);
+        int base = std::min(*low, 4095), width = std::bit_width(static_cast<unsigned>(*high - base));
+        out->Bits(width, 4);
+        out->Bits(base, 12);
+        for (size_t k = i; k < end; ++k) out->Bits(indices[k] - base, width);
+    }
+}
+
+void WriteLevel(BitWriter* out, int size, int finest) {
+    constexpr int RUN = 24;
+    Mesh mesh(size);
+    for (int i = 0; i < LOD_LISTS; ++i) FillList(&mesh, &mesh.lists[i], std::min(finest << (i / 3), size / 4));
+    int width = std::bit_width(static_cast<unsigned>(size));
+    out->Align(4);
+    out->Bits(0, 20);
+    out->Bits(static_cast<uint32_t>(mesh.points.size()), 16);
+    out->Bits(width, 4);
+    out->Bits(LOD_LISTS, 7);
+    out->Bits(1, 1);   // serves the whole level
+    out->Bits(RUN, 8);
+    for (Point p : mesh.points) out->Bits(p.x, width), out->Bits(p.y, width);
+    out->Align(4);
+    for (const auto& list : mesh.lists) {
+        out->Align(1);
+        out->Bits(static_cast<uint32_t>(list.size()), 16);
+        out->Bits(static_cast<uint32_t>(mesh.points.size()), 15);
+        out->Bits(0, 1);   // single triangles
+        WriteIndices(out, list, RUN);
+    }
+}
+
+void WriteHeights(BitWriter* out, const std::vector<uint16_t>& samples) {
+    constexpr int GROUP = 32;   // short groups span little height, even on cliffs
+    out->Tag("CDEP");
+    out->Bits(static_cast<uint32_t>(samples.size() / GROUP), 16);
+    out->Bits(GROUP, 16);
+    for (size_t i = 0; i < samples.size(); i += GROUP) {
+        auto [low, high] = std::minmax_element(&samples[i], &samples[i] + GROUP);
+        int width = std::bit_width(static_cast<unsigned>(*high - *low));
+        out->Bits(width, 4);
+        out->Bits(*low, 16);
+        for (int k = 0; k < GROUP; ++k) out->Bits(samples[i + k] - *low, width);
+    }
+}
+
+}   // namespace
+
+Bytes island_PolyData(const IslandPlan& plan, const Island& island) {
+    std::vector<uint16_t> samples;
+    for (float h : island.height.cells) samples.push_back(static_cast<uint16_t>(std::lround((h + plan.seaDepth) * 256)));
+    BitWriter out;
+    out.Bits(0, 24), out.Bits(0, 24);
+    out.Bits(LOD_LEVELS, 16);
+    for (int i = 0; i < 38; ++i) out.Bits(0, 32);
+    WriteHeights(&out, samples);
+    out.Tag("POLY");
+    // The step inside a tile of each level; the vertices of twelve tiles of 512 m fit one buffer, and so on.
+    static constexpr int FINEST[LOD_LEVELS] = {64, 16, 8, 4, 2};
+    for (int level = 0; level < LOD_LEVELS; ++level) WriteLevel(&out, SIDE >> level, FINEST[level]);
+    out.Bits(0, 32);
+    return out.Release();
+}
