@@ -71,3 +71,10 @@ int joy_Axis(int) { return 0; }
 void ffb_Enable(bool) {}
 void ffb_Rumble(float, float, int) {}
 void ffb_Reset() {}
+
+const CpuFacts& machine_Cpu() {
+    static const CpuFacts facts;
+    return facts;
+}
+MemoryStatus machine_Memory() { return {}; }
+uint64_t time_CycleCounter() { return 0; }

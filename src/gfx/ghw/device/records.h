@@ -75,9 +75,13 @@ struct GhwDevice {
     int overrideValue[OVERRIDE_COUNT] = {};
     bool overrideSet[OVERRIDE_COUNT] = {};
 
+    float gamma = 0;                           // 0: never set
+    uint16_t gammaRamp[256] = {};              // of each colour
+
     void (*preReset)() = nullptr;
     void (*postReset)() = nullptr;
-    uint32_t aaSamples[MAX_AA_MODES] = {}, aaQuality[MAX_AA_MODES] = {};
+    int aaModes = 0;
+    uint32_t aaSamples[MAX_AA_MODES] = {}, aaQuality[MAX_AA_MODES] = {};   // no samples: the driver's own kind
 };
 
 struct GhwState {

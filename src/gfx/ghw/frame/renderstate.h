@@ -11,7 +11,8 @@ void SetZFunc(int function);                     // GpuCompare
 int SetStencilMode(int mode);                    // 0 to 5, see the table in renderstate.cpp
 int ApplyStencilMode();
 int SetStateOverride(int index, int value);      // GhwOverride; -1 ends it
-void SetCullFlip(bool flip);
+void SetFilterQuality(int quality);              // 1 bilinear, 2 trilinear, 3 and 4 anisotropic
+void SetCullFlip(bool flip);                     // for mirrored views
 void SendDefaultStates(bool afterReset);         // what a new device and a reset one start from
 
 // Kept for what is drawn next.

@@ -13,18 +13,21 @@ int EndScene();
 int Present();
 int PresentViewport();                           // only the rectangle of the viewport
 
-enum GhwClearFlags { CLEAR_COLOR = 1, CLEAR_DEPTH = 2 };   // depth takes the stencil with it
-int Clear(const GpuRect* rect, uint32_t flags);  // null: the whole viewport; colour and depth as set before
+// CLEAR_TARGET and CLEAR_ZBUFFER (which takes the stencil with it), with the clear colour and depth set before.
+int Clear(const GpuRect* rect, uint32_t flags);  // null: the whole viewport
 void GetViewportRect(GpuRect* out);
 GMaterial* SetCurrentMaterial(GMaterial* material);   // of 2D lines; the previous one
 
 int SetGamma(float gamma);
+void RestoreGamma();                             // after a reset
 
 // The area's rows packed as 0x00RRGGBB, gamma applied, until `count` pixels are written. Mode 1; others copy nothing.
 // Pixels outside the back buffer are 0. Null: as large as the viewport.
 int ReadBackBuffer(const GpuRect* rect, uint32_t* pixels, int count, int mode);
-enum GhwFileFormat { FILE_BMP = 0, FILE_TGA = 2, FILE_PNG = 3, FILE_DDS = 4 };
-int TakeSnapshot(std::string_view fileName, int fileFormat);
+// The same for any picture read from the device; false when its format cannot be copied.
+// `convert` gets 0xAARRGGBB, the alpha of 16-bit colours being 0.
+bool CopyArea(const GpuPixels& from, const GpuRect& area, uint32_t* pixels, int count, uint32_t (*convert)(uint32_t));
+int TakeSnapshot(std::string_view fileName, int fileKind);   // GpuFileKind
 
 // Draws into a target or a cube's face until called with null. Most callers want GTexRT::Select.
 int SetRenderTarget(GTexture* target, uint32_t clearFlags, uint32_t color, float depth, int face = 0);

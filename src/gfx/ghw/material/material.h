@@ -106,7 +106,9 @@ GMaterial* GetDefaultMaterial(int kind);
 inline constexpr int TEXTURE_SLOTS = 32;
 extern GTexture* textureSlots[TEXTURE_SLOTS];
 void ClearTextureSlots();
+void ResetMaterialStates();   // after a device reset: nothing is taken for granted
 
+void BindTexture(int stage, GTexture* texture);   // with its wishes for filter and addressing
 void ForgetTexture(const GTexture* texture);   // takes it out of every material and slot
 
 }   // namespace Ghw

@@ -50,5 +50,5 @@ struct GTexCube : GTexture {
     GTexCube* next = nullptr;
 
 private:
-    void Fill(GpuFormat source, const std::function<void(Vec3 n, Vec3 up, Vec3 right, int face, uint8_t* out)>& face);
+    template <class Texel> void Fill(GpuFormat source, float offset, Texel texel);
 };

@@ -36,6 +36,9 @@ struct GTexRT : GTexture {
     const int pixelKind;
     const bool withDepth;
     GTexRT* next = nullptr;
+
+private:
+    int64_t Memory() const;
 };
 
 namespace Ghw {

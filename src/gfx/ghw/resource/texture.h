@@ -62,12 +62,13 @@ struct GTex2D : GTexture {
     explicit GTex2D(std::string_view textureName);
     ~GTex2D();
 
-    int CreateFromPixels(const void* pixels, int kind, int w, int h, uint32_t creationFlags);
+    int CreateFromPixels(const void* pixels, int pixelKind, int w, int h, uint32_t creationFlags);
     // The top level is A; the lower ones fade towards B. A8R8G8B8 only.
-    int CreateBlended(const uint32_t* pixelsA, int kind, int w, int h, uint32_t creationFlags, const uint32_t* pixelsB);
+    int CreateBlended(const uint32_t* pixelsA, int pixelKind, int w, int h, uint32_t creationFlags,
+                      const uint32_t* pixelsB);
     void LoadFromFile(std::string_view path, uint32_t creationFlags);
     void InitFromMemory(const void* data, size_t size, uint32_t creationFlags);
-    void UpdateFromPixels(const void* pixels, int kind);   // of the stored size
+    void UpdateFromPixels(const void* pixels, int pixelKind);   // of the stored size
     void ReadLevel(uint32_t* out, int level);              // packed A8R8G8B8
     void Select(int stage);                                // binds it, without a material
     void GetSize(int* w, int* h) const;
@@ -81,15 +82,15 @@ struct GTex2D : GTexture {
     GTex2D* next = nullptr;
 
 private:
-    int Make(int levelCount);
-    void Count(int storedBytes);
+    int Upload(const GpuPixels& top);
+    void Adopt(GpuTextureRef made);
     void Release();
 };
 
 struct GTex3D : GTexture {
     explicit GTex3D(std::string_view textureName);
     ~GTex3D();
-    void CreateFromPixels(const void* pixels, int kind, int w, int h, int d, uint32_t creationFlags);
+    void CreateFromPixels(const void* pixels, int pixelKind, int w, int h, int d, uint32_t creationFlags);
     static GTex3D* Find(std::string_view textureName);
     static bool IsValid(const GObject* object);
 
@@ -123,7 +124,9 @@ void HalveImage32(uint32_t* out, const uint32_t* in, int width, int height);
 int ReduceDXT5ToDXT1(void* image, size_t size);
 
 void SetTextureLimit(int edge);   // the largest that any texture may have
+int GetTextureLimit();
 void ResetTextureStats();         // at every Present
 void AddTextureMemory(int64_t bytes);   // the total of 2D, cube and volume textures; negative takes off
+int64_t TextureStat(int which);         // STAT_TEXTURES, STAT_FRAME_BYTES32, STAT_FRAME_BYTES; else 0
 
 }   // namespace Ghw

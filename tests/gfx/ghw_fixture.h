@@ -1,0 +1,41 @@
+// The graphics layer on a recorded device: a test sets what the adapter can do, starts it, and looks at the calls.
+#pragma once
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/frame/renderstate.h"
+#include "gfx/ghw/material/material.h"
+#include "gfx/ghw/resource/buffers.h"
+#include "support/gpu_recorder.h"
+#include <fstream>
+#include <gtest/gtest.h>
+#include <sstream>
+
+struct GhwTest : testing::Test {
+    GpuRecorder gpu;
+
+    ~GhwTest() override {
+        Ghw::Shutdown();
+        Ghw::Close();
+        Ghw::device = {};
+        Ghw::state = {};
+    }
+    static Window* AnyWindow() {
+        static int token;
+        return reinterpret_cast<Window*>(&token);
+    }
+    int Start(bool windowed = true, int depthClass = 3, int aa = 0, int width = 640) {
+        Ghw::Startup();
+        int result = Ghw::Init(AnyWindow(), 0, width, width * 3 / 4, 1, windowed, depthClass, aa, false);
+        gpu.Forget();
+        return result;
+    }
+    // What "ghw.txt" has gained since the last call.
+    std::string NewLog() {
+        std::ifstream file("ghw.txt");
+        std::stringstream text;
+        text << file.rdbuf();
+        std::string whole = text.str(), gained = whole.substr(std::min(whole.size(), logRead));
+        logRead = whole.size();
+        return gained;
+    }
+    static inline size_t logRead = 0;
+};
