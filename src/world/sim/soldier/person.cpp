@@ -219,6 +219,7 @@ Fixed person_GetEyeHeight(Stance stance) {
 
 void sim_UpdatePerson(PersonDcb* p) {
     p->previous = p->pose;
+    p->previous_eyes = p->eye_offset;
     if (p->on_event && --p->think < 1) p->on_event(p, 0, 0);
     if (p->flags & DCB_HIDDEN) return;
 
@@ -257,7 +258,7 @@ void sim_ResetMotionState(DCB* object) {
     p->previous = p->pose;
     p->lean = 0;
     p->moving_ticks = 0;
-    p->eye_offset = {0, 0, person_GetEyeHeight(person_GetStance(*p))};
+    p->eye_offset = p->previous_eyes = {0, 0, person_GetEyeHeight(person_GetStance(*p))};
     p->deferred_body = 0;
     p->requested_body = p->body_state = ChooseState(*p);
 }

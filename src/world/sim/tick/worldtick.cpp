@@ -3,7 +3,9 @@
 #include "world/objects/mission/fader.h"
 #include "world/objects/rules.h"
 #include "world/sim/near/proximity.h"
+#include "world/sim/paths/paths.h"
 #include "world/sim/soldier/person.h"
+#include "world/sim/soldier/soldier.h"
 
 WorldSteps sim_Steps;
 uint32_t sim_TickCount;
@@ -65,6 +67,7 @@ void sim_WorldTick(int tick) {
 
     UpdateInTurn(dcb_Static(), STATIC_TURNS);
     UpdateInTurn(dcb_Markers(), MARKER_TURNS);
+    sim_SteerSoldiers();
     for (PersonDcb& person : dcb_People())
         if (person.item_index && person.item) sim_UpdatePerson(&person);
     ++sim_TickCount;
@@ -73,6 +76,8 @@ void sim_WorldTick(int tick) {
 void sim_StartMission() {
     sim_TickCount = 0;
     sim_ResetProximity();
+    path_Build();
+    soldier_ResetMinds();
     for (PersonDcb& person : dcb_People())
         if (person.item_index) {
             sim_ResetMotionState(&person);

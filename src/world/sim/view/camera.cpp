@@ -15,14 +15,15 @@ static constexpr Fixed JUMPED = 8 * FIXED_ONE;               // farther in a tic
 
 static Fixed Between(Fixed from, Fixed to) { return from + static_cast<Fixed>(int64_t{to - from} * sim_FrameFraction >> 16); }
 
+static FixedVec Between(FixedVec from, FixedVec to) {
+    return {Between(from.x, to.x), Between(from.y, to.y), Between(from.z, to.z)};
+}
+
 FixedPose sim_GetDrawPose(const DCB* object) {
     const FixedPose &a = object->previous, &b = object->pose;
     FixedVec moved = b.position - a.position;
     if (std::abs(moved.x) > JUMPED || std::abs(moved.y) > JUMPED || std::abs(moved.z) > JUMPED) return b;
-    return {{Between(a.position.x, b.position.x), Between(a.position.y, b.position.y), Between(a.position.z, b.position.z)},
-            Between(a.yaw, b.yaw),
-            Between(a.pitch, b.pitch),
-            Between(a.roll, b.roll)};
+    return {Between(a.position, b.position), Between(a.yaw, b.yaw), Between(a.pitch, b.pitch), Between(a.roll, b.roll)};
 }
 
 void cam_SetTarget(DCB* object, int mode) {
@@ -51,7 +52,8 @@ void cam_TickChase() {
 
 static FixedVec EyesOf(const DCB* target, const FixedPose& pose) {
     const PersonDcb* person = dcb_AsPerson(target);
-    return person ? pose.position + person->eye_offset : pose.position + FixedVec{0, 0, target->size};
+    if (!person) return pose.position + FixedVec{0, 0, target->size};
+    return pose.position + Between(person->previous_eyes, person->eye_offset);
 }
 
 // Behind and above, and closer when something stands in the way.

@@ -1,0 +1,161 @@
+#include "world/sim/paths/paths.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/tables.h"
+#include "world/sim/collide/hulls.h"
+#include "world/sim/near/proximity.h"
+#include "world/sim/soldier/person.h"
+#include "worldrender/env/environment.h"
+#include "worldrender/terrain/ground.h"
+#include <algorithm>
+#include <cstdlib>
+#include <queue>
+
+static constexpr Fixed LONGEST = 60 << 16;            // between two nodes, and to the first and the last
+static constexpr Fixed RING = FIXED_ONE;              // from a building's walls
+static constexpr Fixed SAME_PLACE = FIXED_ONE / 2;
+static constexpr Fixed STEEPEST_STEP = 0xE000;        // 0.875 m on a metre
+
+static std::vector<PathNode> nodes;
+
+const std::vector<PathNode>& path_GetNodes() { return nodes; }
+
+static void AddNode(FixedVec at) {
+    at.z = polytrn_GetGroundHeight(at.x, at.y);
+    for (const PathNode& node : nodes)
+        if (std::abs(node.at.x - at.x) < SAME_PLACE && std::abs(node.at.y - at.y) < SAME_PLACE) return;
+    nodes.push_back({at, {}});
+}
+
+static bool GroundIsWalkable(FixedVec from, FixedVec to, Fixed distance) {
+    int steps = std::max(distance >> 16, 1);
+    Fixed last = polytrn_GetGroundHeight(from.x, from.y);
+    for (int i = 1; i <= steps; ++i) {
+        auto at = [&](Fixed a, Fixed b) { return a + static_cast<Fixed>(int64_t{b - a} * i / steps); };
+        Fixed height = polytrn_GetGroundHeight(at(from.x, to.x), at(from.y, to.y));
+        if (std::abs(height - last) > STEEPEST_STEP) return false;
+        if (envState.waterLevel && height < envState.waterLevel - FIXED_ONE) return false;
+        last = height;
+    }
+    return true;
+}
+
+static bool IsDoorPart(const DCB* object, int part) {
+    int door = part - std::max(object->item->first_door - 1, 0) + 1;
+    return object->first_fader >= 0 && door >= 1 && door <= object->item->door_count;
+}
+
+bool path_IsWalkable(FixedVec from, FixedVec to) {
+    Fixed distance = math_Length2D(to.x - from.x, to.y - from.y);
+    if (distance < 0x1000) return true;
+    if (!GroundIsWalkable(from, to, distance)) return false;
+    // Two lines a body's width apart, at the height of the knees.
+    auto aside = [&](Fixed d) { return static_cast<Fixed>(int64_t{d} * PERSON_RADIUS / distance); };
+    FixedVec side{aside(from.y - to.y), aside(to.x - from.x), 0};
+    Fixed knees = PERSON_STEP + PERSON_RADIUS;
+    for (DCB* object : sim_Near.fixed.objects) {
+        Fixed r = std::max(object->bounds_radius, object->size) + PERSON_RADIUS;
+        FixedVec p = object->pose.position;
+        if (p.x + r < std::min(from.x, to.x) || p.x - r > std::max(from.x, to.x) || p.y + r < std::min(from.y, to.y) ||
+            p.y - r > std::max(from.y, to.y))
+            continue;
+        for (FixedVec off : {side, -side}) {
+            HullHit hit;
+            FixedVec a = from + off, b = to + off;
+            a.z = polytrn_GetGroundHeight(from.x, from.y) + knees;
+            b.z = polytrn_GetGroundHeight(to.x, to.y) + knees;
+            if (hull_TraceSegment(object, a, b, &hit) && !IsDoorPart(object, hit.part)) return false;
+        }
+    }
+    return true;
+}
+
+// Corners and middles of the sides of what a building covers, and a point on either side of each door.
+static void AddBuilding(DCB* building) {
+    const GpmModel* model = sim_GetShownModel(building);
+    if (!model) return;
+    const FixedMatrix& matrix = sim_GetObjectMatrix(building);
+    auto add = [&](Fixed x, Fixed y) {
+        FixedVec at;
+        math_TransformFixed(matrix, {x, y, 0}, &at);
+        AddNode(at);
+    };
+    const FixedBox& box = model->collision.lowerFootprint;
+    Fixed x0 = box.min.x - RING, x1 = box.max.x + RING, y0 = box.min.y - RING, y1 = box.max.y + RING;
+    if (x0 < x1 && y0 < y1)
+        for (Fixed x : {x0, x0 / 2 + x1 / 2, x1})
+            for (Fixed y : {y0, y0 / 2 + y1 / 2, y1})
+                if (x == x0 || x == x1 || y == y0 || y == y1) add(x, y);
+
+    for (int door = 1; door <= building->item->door_count && building->first_fader >= 0; ++door) {
+        auto part = static_cast<size_t>(std::max(building->item->first_door - 1, 0) + door - 1);
+        if (part >= model->collision.objects.size()) break;
+        const CObject& leaf = model->collision.objects[part];
+        if (!leaf.volumeCount) continue;
+        const FixedBox& b = model->collision.volumes[static_cast<size_t>(leaf.firstVolume)].bounds;
+        Fixed cx = b.min.x / 2 + b.max.x / 2, cy = b.min.y / 2 + b.max.y / 2;
+        bool alongX = b.max.x - b.min.x > b.max.y - b.min.y;
+        for (Fixed off : {-RING, RING}) add(cx + (alongX ? 0 : off), cy + (alongX ? off : 0));
+    }
+}
+
+void path_Build() {
+    nodes.clear();
+    for (const MissionRoute& route : mission_Routes)
+        for (uint32_t i = 0; i < route.count && i < ROUTE_POINTS; ++i)
+            if (const DCB* marker = dcb_GetObjectChecked(POOL_MARKERS, static_cast<int>(route.points[i])))
+                AddNode(marker->pose.position);
+    for (int i = 0; i < sim_Near.fixed.buildings; ++i) AddBuilding(sim_Near.fixed.objects[static_cast<size_t>(i)]);
+
+    for (size_t a = 0; a < nodes.size(); ++a)
+        for (size_t b = a + 1; b < nodes.size(); ++b) {
+            FixedVec d = nodes[b].at - nodes[a].at;
+            if (math_Length2D(d.x, d.y) > LONGEST || !path_IsWalkable(nodes[a].at, nodes[b].at)) continue;
+            nodes[a].next.push_back(static_cast<int>(b));
+            nodes[b].next.push_back(static_cast<int>(a));
+        }
+}
+
+static Fixed Distance(FixedVec a, FixedVec b) { return math_Length2D(b.x - a.x, b.y - a.y); }
+
+int path_Find(FixedVec from, FixedVec to, FixedVec (&points)[PATH_POINTS]) {
+    struct Mark {
+        int64_t cost = INT64_MAX;
+        int from = -1;
+        bool done = false;
+    };
+    std::vector<Mark> marks(nodes.size());
+    // Equal estimates are taken in the order of the nodes, so that every machine finds the same way.
+    using Open = std::pair<int64_t, int>;
+    std::priority_queue<Open, std::vector<Open>, std::greater<>> open;
+    auto reach = [&](int node, int64_t cost, int before) {
+        Mark& mark = marks[static_cast<size_t>(node)];
+        if (cost >= mark.cost) return;
+        mark.cost = cost;
+        mark.from = before;
+        open.push({cost + Distance(nodes[static_cast<size_t>(node)].at, to), node});
+    };
+    for (size_t i = 0; i < nodes.size(); ++i) {
+        Fixed d = Distance(from, nodes[i].at);
+        if (d <= LONGEST && path_IsWalkable(from, nodes[i].at)) reach(static_cast<int>(i), d, -1);
+    }
+
+    while (!open.empty()) {
+        int node = open.top().second;
+        open.pop();
+        Mark& mark = marks[static_cast<size_t>(node)];
+        if (mark.done) continue;
+        mark.done = true;
+        const PathNode& here = nodes[static_cast<size_t>(node)];
+        if (Distance(here.at, to) <= LONGEST && path_IsWalkable(here.at, to)) {
+            int count = 0;
+            for (int i = node; i >= 0; i = marks[static_cast<size_t>(i)].from) ++count;
+            if (count >= PATH_POINTS) return 0;
+            points[count] = to;
+            int at = count;
+            for (int i = node; i >= 0; i = marks[static_cast<size_t>(i)].from) points[--at] = nodes[static_cast<size_t>(i)].at;
+            return count + 1;
+        }
+        for (int next : here.next) reach(next, mark.cost + Distance(here.at, nodes[static_cast<size_t>(next)].at), node);
+    }
+    return 0;
+}

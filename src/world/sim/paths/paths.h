@@ -1,0 +1,22 @@
+// Ways round what stands in the way. At mission start a graph of nodes is made from the routes' markers, both sides
+// of every door and a ring about each building, joined wherever one can walk straight. Soldiers ask it only when the
+// straight way is blocked.
+// Built by path_Build after the proximity lists; read by the soldiers' thinking.
+#pragma once
+#include "core/math/fixed.h"
+#include <vector>
+
+struct PathNode {
+    FixedVec at;
+    std::vector<int> next;          // nodes that one can walk to
+};
+inline constexpr int PATH_POINTS = 16;
+
+void path_Build();
+const std::vector<PathNode>& path_GetNodes();
+
+// Can a person walk straight from here to there? Steep ground, deep water and solid things say no; doors open.
+bool path_IsWalkable(FixedVec from, FixedVec to);
+
+// The corners of the shortest way, the end included; 0 when there is none.
+int path_Find(FixedVec from, FixedVec to, FixedVec (&points)[PATH_POINTS]);
