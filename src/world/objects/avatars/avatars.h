@@ -14,19 +14,19 @@ struct PersonDcb;
 
 inline constexpr int AVATAR_ROWS = 32;
 inline constexpr int AVATAR_ENTRIES = 16;
-inline constexpr int AVATAR_COMBOS = 127; // of one entry
+inline constexpr int AVATAR_COMBOS = 127;   // of one entry
 
 struct ComboObj {
-    std::string name1, name2;         // keys of the "Avatars" texts
-    std::string body_name, head_name; // models
+    std::string name1, name2;           // keys of the "Avatars" texts
+    std::string body_name, head_name;   // models
     GpmModel* body = nullptr;
     GpmModel* head = nullptr;
-    int32_t camo[3] = {}, camo_alt[3] = {}; // texture frames of the body and of the head
-    uint8_t key = 0;                        // voice group, 0 = none
-    uint8_t voice = 0;                      // the default voice of the group
+    int32_t camo[3] = {}, camo_alt[3] = {};   // texture frames of the body and of the head
+    uint8_t key = 0;                          // voice group, 0 = none
+    uint8_t voice = 0;                        // the default voice of the group
     bool female = false;
 
-    void SetCamoRegisters() const; // "TEX_CAMO1" to "TEX_CAMO3"
+    void SetCamoRegisters() const;   // "TEX_CAMO1" to "TEX_CAMO3"
     void SetCamoRegistersAlt() const;
 };
 
@@ -37,7 +37,7 @@ struct AvatarEntry {
 };
 struct AvatarRow {
     std::string name;
-    int side = 0; // 0 first side, else the second
+    int side = 0;   // 0 first side, else the second
     bool enabled = false;
     AvatarEntry entries[AVATAR_ENTRIES];
 };
@@ -45,29 +45,29 @@ struct AvatarRow {
 // A combination's code is 1 + (row * 16 + entry) * 127 + its place; 0 names none.
 class AvatarTable {
 public:
-    bool Load(std::string_view fileName); // keeps the old table when the file is missing
+    bool Load(std::string_view fileName);   // keeps the old table when the file is missing
     void Parse(std::string_view text, std::string_view fileName);
-    Bytes Write() const; // as a definition file
+    Bytes Write() const;   // as a definition file
     void Clear();
 
-    const AvatarRow* GetDivision(int row) const; // null outside, or when the row is not used
-    const char* GetDivisionName(int row) const;  // null likewise
+    const AvatarRow* GetDivision(int row) const;   // null outside, or when the row is not used
+    const char* GetDivisionName(int row) const;    // null likewise
     bool IsDivisionEnabled(int row) const;
-    const char* GetEntryName(int row, int entry) const; // null when empty
+    const char* GetEntryName(int row, int entry) const;   // null when empty
     bool IsEntryEnabled(int row, int entry) const;
 
     std::vector<uint16_t> ListCombos(int row, int entry) const;
-    ComboObj* FindByKey(uint16_t code); // null: names none
+    ComboObj* FindByKey(uint16_t code);   // null: names none
     bool IsValidCode(uint16_t code) const;
-    uint16_t GetDefault(int team) const; // for a code that is not known; 1 or another
+    uint16_t GetDefault(int team) const;   // for a code that is not known; 1 or another
     const char* GetComboName1(uint16_t code) const;
     const char* GetComboName2(uint16_t code) const;
     int GetComboKey(uint16_t code) const;
-    int GetComboFlags(uint16_t code) const; // the default voice; 1 when the code names none
+    int GetComboFlags(uint16_t code) const;   // the default voice; 1 when the code names none
 
-    bool LoadComboModels(uint16_t code);               // true when it loaded any
-    void BindObject(PersonDcb* person, uint16_t code); // an unknown code gives the team's default
-    void ClearBindings();                              // forgets every model
+    bool LoadComboModels(uint16_t code);                 // true when it loaded any
+    void BindObject(PersonDcb* person, uint16_t code);   // an unknown code gives the team's default
+    void ClearBindings();                                // forgets every model
 
 private:
     AvatarRow rows_[AVATAR_ROWS];

@@ -10,28 +10,28 @@ struct RModel;
 // Event codes. A class's event function is also called for its timed thinks.
 enum ObjectEvent {
     EVENT_THINK = 0,
-    EVENT_ROUND = 1, // hit by a round; health of 0 or less kills
+    EVENT_ROUND = 1,   // hit by a round; health of 0 or less kills
     EVENT_BLAST = 2,
     EVENT_KNIFE = 3,
-    EVENT_KILLED = 4, // by a round, or because the host says so
+    EVENT_KILLED = 4,   // by a round, or because the host says so
     EVENT_DOOR_OPEN = 7,
     EVENT_DOOR_CLOSE = 8,
 };
 
 struct ObjectClass {
-    char tag[9] = {}; // "plyr", "CHel", "tree" ...
+    char tag[9] = {};   // "plyr", "CHel", "tree" ...
     EventFunction event = nullptr;
     void (*initialise)(DCB* object) = nullptr;
     int (*query)(DCB* object, int question) = nullptr;
-    int (*net_sync)(NetSyncRecord* record) = nullptr; // reads and writes; negative = failed
+    int (*net_sync)(NetSyncRecord* record) = nullptr;   // reads and writes; negative = failed
 };
 
 // How an object's model is posed and drawn, chosen by render_function (and by a model's own levels).
 struct TransformRow {
-    uint32_t tag = 0; // four characters, the first in the top byte
+    uint32_t tag = 0;   // four characters, the first in the top byte
     int (*draw)(RModel* level, uint32_t renderFlags, DCB* object, int levelIndex) = nullptr;
-    void (*set_registers)(DCB* object) = nullptr;         // before it is drawn
-    void (*pose)(GpmModel* model, DCB* object) = nullptr; // before a part of it is looked for
+    void (*set_registers)(DCB* object) = nullptr;           // before it is drawn
+    void (*pose)(GpmModel* model, DCB* object) = nullptr;   // before a part of it is looked for
 };
 using DrawFunction = decltype(TransformRow::draw);
 using RegisterFunction = decltype(TransformRow::set_registers);
@@ -45,13 +45,13 @@ struct ObjectCategory {
     SaveHandler handler;
 };
 
-void obj_AddClass(const ObjectClass& row); // a tag that is there already is replaced
+void obj_AddClass(const ObjectClass& row);   // a tag that is there already is replaced
 void obj_AddMotion(std::string_view name, MotionFunction function);
 void obj_AddTransform(const TransformRow& row);
-void obj_SetCategory(std::string_view name, SaveHandler handler); // one of the eight
+void obj_SetCategory(std::string_view name, SaveHandler handler);   // one of the eight
 
-const ObjectClass* obj_FindClass(std::string_view tag); // null: none. Case counts: "CHel" is not "chel"
-MotionFunction obj_FindMotion(std::string_view name);   // null: none, or the empty motion "null"
+const ObjectClass* obj_FindClass(std::string_view tag);   // null: none. Case counts: "CHel" is not "chel"
+MotionFunction obj_FindMotion(std::string_view name);     // null: none, or the empty motion "null"
 
 // A tag that is not in the table gives row 0.
 void obj_FindTypeOps(uint32_t tag, DrawFunction* draw, RegisterFunction* setRegisters);
@@ -61,6 +61,6 @@ constexpr uint32_t obj_Tag(const char (&text)[5]) {
            static_cast<uint32_t>(static_cast<uint8_t>(text[1])) << 16 |
            static_cast<uint32_t>(static_cast<uint8_t>(text[2])) << 8 | static_cast<uint8_t>(text[3]);
 }
-uint32_t obj_ParseTag(std::string_view text); // shorter texts are padded with NULs
+uint32_t obj_ParseTag(std::string_view text);   // shorter texts are padded with NULs
 
-SaveHandler sim_FindCategory(std::string_view name); // null: none
+SaveHandler sim_FindCategory(std::string_view name);   // null: none

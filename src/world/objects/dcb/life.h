@@ -18,16 +18,16 @@ VehicleDcb* obj_CreateVehicleFromTemplate(const VehicleDcb& from);
 
 // Whatever an object needs once it has its item and place: bounds, matrix, start values, shadow, face.
 void mission_SetupObject(DCB* object);
-void mission_SetupAllObjects(); // at mission start
+void mission_SetupAllObjects();   // at mission start
 
 // Removes an object: out of its group, its seats and hands emptied, its effects and AI records released.
 void dcb_KillObject(DCB* object);
-void dcb_DetachRiders(DCB* object);        // people whose parent it is stand on their own again
-void dcb_ForgetRenderEffects(DCB* object); // scars and shadows
+void dcb_DetachRiders(DCB* object);          // people whose parent it is stand on their own again
+void dcb_ForgetRenderEffects(DCB* object);   // scars and shadows
 
-int dcb_GetMaxHealth(const DCB* object); // the local player's is doubled or halved by the difficulty
-void dcb_TopUpHealth(DCB* object);       // raises it to the maximum
-void dcb_SetFullHealth(DCB* object);     // the item's own value, and its armour
+int dcb_GetMaxHealth(const DCB* object);   // the local player's is doubled or halved by the difficulty
+void dcb_TopUpHealth(DCB* object);         // raises it to the maximum
+void dcb_SetFullHealth(DCB* object);       // the item's own value, and its armour
 
 // The first ancestor whose item belongs to the class, at most 19 steps up. Starts at the object itself when
 // `first` is set.
@@ -52,7 +52,7 @@ void dcb_PushAt(DCB* object, FixedVec direction, FixedVec point, Fixed massFacto
 // An explosion at a place: particles, blast, sound and debris.
 void dcb_SpawnExplosion(DCB* source, FixedVec place, int type);
 void dcb_SpawnExplosionSmall(DCB* object, FixedVec place, int value);
-void dcb_StartDefParticles(DCB* object); // its item's own effect, at the points the item names
+void dcb_StartDefParticles(DCB* object);   // its item's own effect, at the points the item names
 
 // The event function of the class "tree": remembers where a blast came from, for its model to bend.
 void obj_TreeEvent(DCB* tree, int code, int argument);

@@ -16,25 +16,25 @@ struct PersonDcb : DCB {
     int32_t moving_ticks = 0; // since it last stood still
 
     // --- who it is
-    int32_t connection = 0;      // players: the id of the connection that plays it
-    int32_t character_class = 0; // 5 medic, 6 sniper, 7 gunner, 8 rifleman, 9 engineer
-    uint16_t avatar = 0;         // packed code of the avatar table
+    int32_t connection = 0;        // players: the id of the connection that plays it
+    int32_t character_class = 0;   // 5 medic, 6 sniper, 7 gunner, 8 rifleman, 9 engineer
+    uint16_t avatar = 0;           // packed code of the avatar table
     uint8_t voice = 0;
-    ComboObj* combo = nullptr; // the two models of its avatar
-    int32_t spawn_count = 0;   // how often it may come back
+    ComboObj* combo = nullptr;   // the two models of its avatar
+    int32_t spawn_count = 0;     // how often it may come back
 
     // --- what it is doing
     AnimChannel* body_channel = nullptr;
     AnimChannel* upper_channel = nullptr;
-    int32_t body_state = 0; // animation states
+    int32_t body_state = 0;   // animation states
     int32_t requested_body = 0, deferred_body = 0;
     int32_t requested_upper = 0, deferred_upper = 0;
-    uint8_t start_frame = 0; // used once by the next body state
+    uint8_t start_frame = 0;   // used once by the next body state
     int32_t forced_animation = 0;
-    int32_t hit_animation = 0; // waits to be played
+    int32_t hit_animation = 0;   // waits to be played
     int32_t attack_animation = 0, attack_frame = 0;
-    uint8_t reload = 0;      // counts down from 80
-    int32_t recoil = 0;      // accumulated; widens the aim
-    int32_t aim_error = 0;   // from moving
-    bool has_usable = false; // there is something here that the use key would take
+    uint8_t reload = 0;        // counts down from 80
+    int32_t recoil = 0;        // accumulated; widens the aim
+    int32_t aim_error = 0;     // from moving
+    bool has_usable = false;   // there is something here that the use key would take
 };

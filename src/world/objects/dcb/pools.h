@@ -20,7 +20,7 @@ inline constexpr int WAYPOINTS_MOST = 128;
 struct DcbPool {
     uint8_t* base = nullptr;
     int record_size = 0;
-    int count = 0; // records in use lie below this one
+    int count = 0;   // records in use lie below this one
     int capacity = 0;
     DCB* At(int index) const { return reinterpret_cast<DCB*>(base + index * record_size); }
 };
@@ -28,7 +28,7 @@ extern DcbPool dcb_Pools[POOLS];
 
 void dcb_CreatePools();
 void dcb_FreePools();
-void dcb_ResetPools(); // every record cleared, every count 0
+void dcb_ResetPools();   // every record cleared, every count 0
 
 // The records below each pool's count, free ones among them.
 std::span<PersonDcb> dcb_People();
@@ -40,28 +40,28 @@ std::span<MarkerDcb> dcb_Waypoints();
 // The same object with its pool's tail; null when it lies in another pool.
 PersonDcb* dcb_AsPerson(const DCB* object);
 VehicleDcb* dcb_AsVehicle(const DCB* object);
-MarkerDcb* dcb_AsMarker(const DCB* object); // markers and waypoint markers
+MarkerDcb* dcb_AsMarker(const DCB* object);   // markers and waypoint markers
 
 int dcb_GetCount(int pool);
 void dcb_SetCount(int pool, int count);
-void dcb_RaiseCount(int pool, int count); // to at least this
-void dcb_ClaimHandle(DcbHandle handle);   // raises its pool's count to cover it
+void dcb_RaiseCount(int pool, int count);   // to at least this
+void dcb_ClaimHandle(DcbHandle handle);     // raises its pool's count to cover it
 
-DCB* dcb_GetObject(int pool, int index);        // for numbers of our own; not checked
-DCB* dcb_GetObjectChecked(int pool, int index); // null beyond the pool's capacity
-int dcb_GetIndex(int pool, const DCB* object);  // -1: not in this pool
-int dcb_PoolOf(const DCB* object);              // -1: in none
-bool dcb_IsObject(const void* reference);       // is it the start of a record?
+DCB* dcb_GetObject(int pool, int index);          // for numbers of our own; not checked
+DCB* dcb_GetObjectChecked(int pool, int index);   // null beyond the pool's capacity
+int dcb_GetIndex(int pool, const DCB* object);    // -1: not in this pool
+int dcb_PoolOf(const DCB* object);                // -1: in none
+bool dcb_IsObject(const void* reference);         // is it the start of a record?
 
-DcbHandle dcb_HandleOf(const DCB* object); // DCB_NONE for null and for records outside the pools
-DCB* dcb_FromHandle(DcbHandle handle);     // null for whatever names no record; the record may be free
+DcbHandle dcb_HandleOf(const DCB* object);   // DCB_NONE for null and for records outside the pools
+DCB* dcb_FromHandle(DcbHandle handle);       // null for whatever names no record; the record may be free
 
 // A free record; with key 0 only one that no object was removed from, so that late messages about the old one do
 // not reach the new one. Then the next fresh one; null when the pool is full. The caller sets item_index.
 DCB* dcb_AllocObject(int pool, int key);
 
-DCB* dcb_FindBySsn(int ssn);           // searched in pool order
-DCB* obj_FindBySsn(int pool, int ssn); // the first with an item definition
+DCB* dcb_FindBySsn(int ssn);             // searched in pool order
+DCB* obj_FindBySsn(int pool, int ssn);   // the first with an item definition
 
 // Clears a record and its tail.
 void dcb_Clear(DCB* object);

@@ -9,9 +9,9 @@ void dcb_WorldToLocal(FixedPose* out, const FixedPose& pose, const FixedPose& re
 
 // The object's own scale, else its item's; 0 = none.
 Fixed dcb_GetScale(const DCB* object);
-void dcb_BuildMatrix(FixedMatrix* out, const DCB* object); // from pose and scale
-void dcb_UpdateAttachedMatrix(DCB* object);                // stores it and sets DCB_MATRIX_SET
+void dcb_BuildMatrix(FixedMatrix* out, const DCB* object);   // from pose and scale
+void dcb_UpdateAttachedMatrix(DCB* object);                  // stores it and sets DCB_MATRIX_SET
 
-void dcb_GetAimPoint(FixedVec* out, const DCB* object); // people: the chest; gunners: where they sit
+void dcb_GetAimPoint(FixedVec* out, const DCB* object);   // people: the chest; gunners: where they sit
 bool dcb_GetCenterPoint(FixedVec* out, const DCB* object);
-bool dcb_GetModelPoint(FixedVec* out, const DCB* object); // the model's centre; false without a model
+bool dcb_GetModelPoint(FixedVec* out, const DCB* object);   // the model's centre; false without a model

@@ -8,7 +8,7 @@ inline constexpr int SEATS = 10;
 inline constexpr int SEAT_DRIVER = 8;
 inline constexpr int SEAT_GUNNER = 9;
 
-// Userpoint numbers (1-based, 0 = none) of a gun's muzzles: barrel * 3 + (0 at rest, 1 firing, 2 recoil), then
+// ModelPoint numbers (1-based, 0 = none) of a gun's muzzles: barrel * 3 + (0 at rest, 1 firing, 2 recoil), then
 // the overheat effect's.
 using MuzzleTable = uint8_t[13];
 
@@ -23,63 +23,63 @@ struct WheelBounce {
 
 struct ImpulseSlot {
     FixedVec direction;
-    int32_t strength = 0; // how far the corner is pushed; below 1 = the slot is free
+    int32_t strength = 0;   // how far the corner is pushed; below 1 = the slot is free
     int32_t kind = 0;
 };
 
 struct VehicleDcb : DCB {
     // --- seats and guns
-    DCB* driver = nullptr; // who controls it: its driver, or the operator of a gun
+    DCB* driver = nullptr;   // who controls it: its driver, or the operator of a gun
     DcbHandle occupants[SEATS] = {DCB_NONE, DCB_NONE, DCB_NONE, DCB_NONE, DCB_NONE,
                                   DCB_NONE, DCB_NONE, DCB_NONE, DCB_NONE, DCB_NONE};
-    WeaponSlot second_gun; // the vehicle's mounted weapon (items with "HasTurret")
+    WeaponSlot second_gun;   // the vehicle's mounted weapon (items with "HasTurret")
     MuzzleTable muzzles = {};
     MuzzleTable second_muzzles = {};
     uint8_t gun_seat = 0;
-    uint8_t view_point = 0;     // userpoints of a gun, 1-based: the operator's eyes ...
-    uint8_t operator_point = 0; // ... and where it stands
-    int32_t gun_index = -1;     // -1 = not looked up yet
+    uint8_t view_point = 0;       // userpoints of a gun, 1-based: the operator's eyes ...
+    uint8_t operator_point = 0;   // ... and where it stands
+    int32_t gun_index = -1;       // -1 = not looked up yet
     Angle turret_yaw = 0, turret_pitch = 0;
     Fixed muzzle_rise = 0;
     uint8_t launch_ammo = 0;
 
     // --- home and coming back
-    int32_t respawns_left = 0; // 0 without limit, 1 none left
-    int32_t abandon_ticks = 0; // since somebody was near; dead vehicles count their respawn thinks here
+    int32_t respawns_left = 0;   // 0 without limit, 1 none left
+    int32_t abandon_ticks = 0;   // since somebody was near; dead vehicles count their respawn thinks here
     int32_t respawn_delay = 0;
-    FixedPose home_pose; // relative to home_parent, when that is set
+    FixedPose home_pose;   // relative to home_parent, when that is set
     DCB* home_parent = nullptr;
     FixedPose spawn_pose;
     DCB* spawn_parent = nullptr;
 
     // --- network smoothing, clients only
-    FixedVec net_target;   // received position, then the step a tick
-    Angle net_heading = 0; // received heading, then the step a tick
+    FixedVec net_target;     // received position, then the step a tick
+    Angle net_heading = 0;   // received heading, then the step a tick
     Angle net_pitch = 0, net_roll = 0;
-    int16_t net_age = 0; // ticks since the last update, up to 128
+    int16_t net_age = 0;   // ticks since the last update, up to 128
     int16_t net_steps = 0;
 
     // --- drive
     Angle steer_angle = 0;
     Angle wheel_spin = 0;
-    Fixed drive_acceleration = 0; // of the last tick
+    Fixed drive_acceleration = 0;   // of the last tick
     Angle rotor_speed = 0, rotor_angle = 0, rotor_accel = 0;
-    Angle track_phase[2] = {}; // left, right
-    Fixed ground_below = 0;    // aircraft
-    Angle gun_pitch = 0;       // aircraft: the nose gun, relative to the hull
+    Angle track_phase[2] = {};   // left, right
+    Fixed ground_below = 0;      // aircraft
+    Angle gun_pitch = 0;         // aircraft: the nose gun, relative to the hull
     Fixed landing_gear = 0;
 
     // --- physics. Wheels are numbered 0 front-left, 1 front-right, 2 rear-right, 3 rear-left.
     Angle lean_angle = 0;
-    int32_t wheel_air[4] = {}; // grows while the wheel is off the ground
-    Fixed susp_comp[4] = {};   // compression, 0 to susp_travel
+    int32_t wheel_air[4] = {};   // grows while the wheel is off the ground
+    Fixed susp_comp[4] = {};     // compression, 0 to susp_travel
     Fixed track_susp[2] = {};
-    bool overturned = false; // rests on its body or roof
+    bool overturned = false;   // rests on its body or roof
     bool wheels_off = false;
     bool long_drop = false;
     bool body_contact = false;
-    bool wrecked = false;        // burns and loses health
-    bool wheels_planted = false; // a diagonal pair touches the ground
+    bool wrecked = false;          // burns and loses health
+    bool wheels_planted = false;   // a diagonal pair touches the ground
     bool traction = false;
     bool on_side = false;
     int32_t front_ticks = 0;
@@ -103,22 +103,22 @@ struct VehicleDcb : DCB {
     int32_t lean_ramp_base = 0;
     int32_t lean_prev_change = 0;
     uint16_t lean_ramp_span = 0;
-    uint8_t boat_flags = 0; // bit 0: planing
+    uint8_t boat_flags = 0;   // bit 0: planing
     bool spin_active = false;
     int32_t spin_start_tick = 0;
-    int32_t spin_ticks = 0; // 0 = the spin stays until it is reset
+    int32_t spin_ticks = 0;   // 0 = the spin stays until it is reset
     FixedMatrix spin_matrix = {};
     float spin_quat[4] = {};
 
     // --- smoke, fire and spray
     ParticleEffect* smoke_effect = nullptr;
     ParticleEffect* fire_effect = nullptr;
-    ParticleEffect* emitter_effects[16] = {}; // one for each userpoint
+    ParticleEffect* emitter_effects[16] = {};   // one for each userpoint
     int16_t emitter_state_1 = 0, emitter_state_2 = 0;
     bool effects_suppressed = false;
     bool wreck_started = false;
     bool died_in_water = false;
-    ParticleEffect* death_effects[4] = {}; // a wreck's, at the points its item names
+    ParticleEffect* death_effects[4] = {};   // a wreck's, at the points its item names
     ParticleEffect* burn_effects[4] = {};
     ParticleEffect* other_effects[4] = {};
 };

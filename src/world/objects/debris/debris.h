@@ -10,10 +10,10 @@ inline constexpr int DEBRIS_MOST = 256;
 
 struct DebrisType {
     const char* name;
-    float speed;               // metres a tick
-    float scatter;             // how much the wind bends the throw
-    float spin_low, spin_high; // degrees a tick
-    float chance;              // 1.0 = always
+    float speed;                 // metres a tick
+    float scatter;               // how much the wind bends the throw
+    float spin_low, spin_high;   // degrees a tick
+    float chance;                // 1.0 = always
     uint8_t bounces;
     float restitution;
     const char* trail_effect;
@@ -23,15 +23,15 @@ struct DebrisType {
     const char* water_sound;
     const char* rest_effect;
     const char* rest_sound;
-    uint8_t flags; // 1 stays where it rests, 2 leaves no scorch mark
+    uint8_t flags;   // 1 stays where it rests, 2 leaves no scorch mark
 };
 
 struct Debris {
-    GpmModel* model = nullptr; // null: not in use
+    GpmModel* model = nullptr;   // null: not in use
     FixedPose pose;
     FixedVec velocity;
     Angle yaw_spin = 0, pitch_spin = 0;
-    uint8_t part = 0; // the one model part it shows
+    uint8_t part = 0;   // the one model part it shows
     uint8_t bounces_left = 0, bounces = 1;
     uint8_t type_flags = 0;
     uint32_t hidden_parts = 0;
@@ -45,8 +45,8 @@ struct Debris {
 extern Debris dcb_Debris[DEBRIS_MOST];
 
 void dcb_ResetDebris();
-Debris* dcb_AllocDebris();                       // the next record of the ring, cleared
-void dcb_TickDebris();                           // once per world tick
-const DebrisType* dcb_GetDebrisType(int number); // null outside the table
-int dcb_FindDebrisType(std::string_view name);   // -1: none
+Debris* dcb_AllocDebris();                         // the next record of the ring, cleared
+void dcb_TickDebris();                             // once per world tick
+const DebrisType* dcb_GetDebrisType(int number);   // null outside the table
+int dcb_FindDebrisType(std::string_view name);     // -1: none
 Angle dcb_RandomSpin(float lowDegrees, float highDegrees);

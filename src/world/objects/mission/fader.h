@@ -11,22 +11,22 @@ enum FaderState : int32_t { FADER_CLOSED, FADER_OPENING, FADER_OPEN, FADER_CLOSI
 
 struct Fader {
     int32_t state = FADER_CLOSED;
-    Fixed value = 0; // 0 closed to 1.0 open
-    Fixed rate = 0;  // a tick, both ways
-    Fixed rate2 = 0; // from the item definition; kept for peers, the tick does not use it
+    Fixed value = 0;   // 0 closed to 1.0 open
+    Fixed rate = 0;    // a tick, both ways
+    Fixed rate2 = 0;   // from the item definition; kept for peers, the tick does not use it
     DCB* object = nullptr;
-    int32_t part = 0; // 1-based
+    int32_t part = 0;   // 1-based
 };
 
 void fader_Reset();
-int fader_Alloc();           // -1: all are taken
-Fader* fader_Get(int index); // null: not allocated
+int fader_Alloc();             // -1: all are taken
+Fader* fader_Get(int index);   // null: not allocated
 int fader_GetCount();
 void fader_Tick();
 
 // Doors: an object's moving parts. Event 7 opens, 8 closes; a door that is on its way turns round.
 void obj_OperateDoor(DCB* door, int event);
-bool obj_IsDoorOpen(const DCB* door);              // the first of its parts stands open
-Fixed obj_GetDoorValue(const DCB* door, int part); // 1-based; what the model shows
+bool obj_IsDoorOpen(const DCB* door);                // the first of its parts stands open
+Fixed obj_GetDoorValue(const DCB* door, int part);   // 1-based; what the model shows
 // The event function of the class "door".
 void obj_DoorEvent(DCB* door, int code, int argument);

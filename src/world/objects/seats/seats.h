@@ -6,7 +6,7 @@
 struct PersonDcb;
 struct VehicleDcb;
 
-int dcb_CountOccupants(const DCB* vehicle); // people on it or on one of its children
+int dcb_CountOccupants(const DCB* vehicle);   // people on it or on one of its children
 bool dcb_IsAtBoardingPoint(const VehicleDcb* vehicle);
 
 // May it be boarded now? Needs a free seat; `person` may be null.
@@ -17,23 +17,23 @@ bool dcb_TryBoardVehicle(const DCB* person, VehicleDcb* vehicle);
 inline constexpr int SEATS_LISTED = 10;
 int dcb_FindSeatVehicle(DCB* objects[SEATS_LISTED], int seats[SEATS_LISTED], DCB* personOrVehicle);
 
-int dcb_FindFreeSeat(VehicleDcb* vehicle, const DCB* person); // an occupant slot, -1 when there is none
+int dcb_FindFreeSeat(VehicleDcb* vehicle, const DCB* person);   // an occupant slot, -1 when there is none
 bool dcb_RefusesUser(const DCB* vehicle, const DCB* person);
 
-bool dcb_TakeSeat(PersonDcb* person, VehicleDcb* vehicle, int slot); // leaves the old seat, empties the new one
-bool dcb_BoardSeat(DcbHandle person, DcbHandle vehicle, int slot);   // from a message: both must live
+bool dcb_TakeSeat(PersonDcb* person, VehicleDcb* vehicle, int slot);   // leaves the old seat, empties the new one
+bool dcb_BoardSeat(DcbHandle person, DcbHandle vehicle, int slot);     // from a message: both must live
 void dcb_Dismount(PersonDcb* person, DCB* mount);
-void dcb_ServerDismount(DCB* person); // on the host; whatever it sits in
+void dcb_ServerDismount(DCB* person);   // on the host; whatever it sits in
 
 // What the local player asks of the server.
-bool dcb_SwitchSeat(PersonDcb* player, int row);         // to a row of dcb_FindSeatVehicle's list
-bool dcb_RequestLeaveVehicle(DCB* player, DCB* vehicle); // false: not the local player
-void dcb_SendSeatChange(DCB* person, int slot);          // a person that the AI or a script moves
+bool dcb_SwitchSeat(PersonDcb* player, int row);                // to a row of dcb_FindSeatVehicle's list
+bool dcb_RequestLeaveVehicle(DCB* player, DCB* vehicle);        // false: not the local player
+void dcb_SendSeatChange(DCB* person, int slot, DCB* vehicle);   // also for people whom AI or scripts move
 
 // Using things: what the use key would take now. `atArmory` is the subject's flag DCB_AT_ARMORY.
 struct UseTarget {
     DCB* object = nullptr;
-    int point = 0; // 1-based userpoint
+    int point = 0;   // 1-based userpoint
 };
 bool dcb_FindUseTarget(const PersonDcb* subject, UseTarget* out, bool atArmory);
 

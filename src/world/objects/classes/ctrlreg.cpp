@@ -1,0 +1,121 @@
+#include "world/objects/classes/ctrlreg.h"
+#include "core/math/fixed.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/services.h"
+#include <array>
+#include <cstdio>
+#include <strings.h>
+
+ControlRegister ctrlreg_Values[CONTROL_REGISTERS];
+
+// Fixed numbers: lights, husks, the sun and the team colour write theirs without looking for the name.
+struct NamedRegister {
+    int number;
+    const char* name;
+    int32_t kind = 0;
+};
+static constexpr NamedRegister NAMED[] = {
+    {0, "NONE"},
+    {1, "HELO_ROTOR"},
+    {2, "HELO_TAILROTOR"},
+    {3, "FLICKER"},
+    {4, "SWING"},
+    {5, "HELO_GEAR"},
+    {6, "HELO_GUNYAW"},
+    {7, "HELO_GUNPITCH"},
+    {8, "VEHICLE_WHEELS"},
+    {9, "VEHICLE_STEERING"},
+    {10, "VEHICLE_SPEED"},
+    {11, "VEHICLE_TIRE00"},
+    {12, "VEHICLE_TIRE01"},
+    {13, "VEHICLE_TIRE02"},
+    {14, "VEHICLE_TIRE03"},
+    {15, "VEHICLE_TIRE04"},
+    {16, "VEHICLE_TIRE05"},
+    {17, "VEHICLE_GUNYAW"},
+    {18, "VEHICLE_GUNPITCH"},
+    {19, "TRACER_SCALE"},
+    {20, "TRACER_WIDTH"},
+    {21, "TEX_CAMO1", 1},
+    {22, "TEX_CAMO2", 1},
+    {23, "TEX_CAMO3", 1},
+    {24, "HUD_HEALTH"},
+    {25, "HUD_MANA"},
+    {32, "UPL_INTENSITY"},
+    {33, "LIGHTSWITCH0"},
+    {34, "LIGHTSWITCH1"},
+    {35, "LIGHTSWITCH2"},
+    {36, "LIGHTSWITCH3"},
+    {65, "HUSK_FADE"},
+    {66, "HUSK_FADE0"},
+    {67, "HUSK_FADE1"},
+    {68, "HUSK_FADE2"},
+    {69, "HUSK_FADE3"},
+    {70, "HUSK_FADE4"},
+    {92, "TEAM", 1},
+};
+static constexpr int LAST_NAMED = 127;
+
+// The registers between the named ones are free for weapons and models to agree on: "REG040".
+using NameTable = std::array<char[32], CONTROL_REGISTERS>;
+static const NameTable& Names() {
+    static const NameTable table = [] {
+        NameTable names{};
+        for (int i = 0; i <= LAST_NAMED; ++i) std::snprintf(names[static_cast<size_t>(i)], 32, "REG%03i", i);
+        for (const NamedRegister& named : NAMED) {
+            std::snprintf(names[static_cast<size_t>(named.number)], 32, "%s", named.name);
+            ctrlreg_Values[named.number].kind = named.kind;
+        }
+        return names;
+    }();
+    return table;
+}
+
+const char* ctrlreg_GetName(int number) {
+    return number < 0 || number >= CONTROL_REGISTERS ? "" : Names()[static_cast<size_t>(number)];
+}
+
+int ctrlreg_FindByName(std::string_view name) {
+    for (int i = 0; i <= LAST_NAMED; ++i) {
+        std::string_view known = ctrlreg_GetName(i);
+        if (known.size() == name.size() && strncasecmp(known.data(), name.data(), name.size()) == 0) return i;
+    }
+    return 0;
+}
+
+void ctrlreg_SetVehicleRegisters(DCB* object) {
+    static const int flicker = ctrlreg_FindByName("FLICKER"), swing = ctrlreg_FindByName("SWING");
+    // Where a thing stands decides its phase, so that a row of lamps does not move as one.
+    uint32_t hash = static_cast<uint32_t>(object->pose.position.x >> 12) * 2654435761u ^
+                    static_cast<uint32_t>(object->pose.position.y >> 12) * 2246822519u;
+    uint32_t tick = static_cast<uint32_t>(game_Rules.tick);
+    uint32_t noise = ((tick >> 1) + hash) * 3266489917u;
+    ctrlreg_Set(flicker, static_cast<int32_t>(0x8000 + ((noise ^ noise >> 15) & 0x7FFF)));
+    ctrlreg_Set(swing, 0x8000 + math_Sin(static_cast<Angle>(hash + tick * 0x1000000u)) / 128);
+}
+
+// The readouts, in 16.16, so that an eighth of a small difference still moves them.
+static struct { Fixed health = 0, mana = 0; } smooth;
+
+void ctrlreg_SmoothPlayerHealth() {
+    if (!player_Local) {
+        smooth = {};
+        return;
+    }
+    auto approach = [](Fixed* value, int target) {
+        int64_t difference = int64_t{target} * FIXED_ONE - *value;
+        *value = static_cast<Fixed>(*value + (difference + (difference > 0 ? 7 : -7)) / 8);
+    };
+    approach(&smooth.health, player_Local->health);
+    approach(&smooth.mana, player_Local->mana);
+}
+
+int ctrlreg_GetSmoothHealth() { return (smooth.health + 0x8000) >> 16; }
+int ctrlreg_GetSmoothMana() { return (smooth.mana + 0x8000) >> 16; }
+
+void ctrlreg_SetHudHealth() {
+    static const int health = ctrlreg_FindByName("HUD_HEALTH");
+    int most = player_Local ? dcb_GetMaxHealth(player_Local) : 0;
+    ctrlreg_Set(health, most > 0 ? smooth.health / most : 0);
+}

@@ -1,0 +1,345 @@
+#include "world/objects/dcb/life.h"
+#include "core/math/fixed.h"
+#include "shell/game/game.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/tables.h"
+#include "world/objects/seats/seats.h"
+#include "world/objects/services.h"
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <iterator>
+
+// --- Birth
+
+void itm_BindObject(DCB* object) {
+    ItemDef* item = itm_Get(object->item_index);
+    object->item = item;
+    if (!item) return;
+    object->model = item->models[0];
+    object->husk_model = item->models[1];
+    object->pending_husk = item->models[2];
+    object->move = item->move;
+    object->on_event = item->object_class ? item->object_class->event : nullptr;
+    dcb_SetFullHealth(object);
+    if (item->initialise) item->initialise(object);
+}
+
+void itm_BindObject(DCB* object, int itemIndex) {
+    object->item_index = itemIndex;
+    itm_BindObject(object);
+}
+
+template <typename T> static T* Create(const T& from, int pool) {
+    auto* object = static_cast<T*>(dcb_AllocObject(pool, 0));
+    if (object) *object = from;
+    return object;
+}
+
+PersonDcb* obj_CreatePersonFromTemplate(const PersonDcb& from) { return Create(from, POOL_PEOPLE); }
+VehicleDcb* obj_CreateVehicleFromTemplate(const VehicleDcb& from) { return Create(from, POOL_MOVING); }
+
+DCB* dcb_SpawnFromTemplate(const DCB& from) {
+    int pool = from.item ? obj_PoolOfKind(from.item->kind) : -1;
+    DCB* object = pool < 0 ? nullptr : dcb_AllocObject(pool, 0);
+    if (!object) return nullptr;
+    dcb_Clear(object);
+    *object = from;
+    return object;
+}
+
+// --- Set-up
+
+// The points that others look for, found once for each item.
+static void FindPoints(ItemDef* item) {
+    if (item->points_known || !item->models[0]) return;
+    item->points_known = true;
+    item->target_point = model_FindUserpoint(item->models[0], "TARGET");
+    item->look_point = model_FindUserpoint(item->models[0], "LOOK");
+    item->sound_point = model_FindUserpoint(item->models[0], "SOUND");
+    item->camera_point = model_FindUserpoint(item->models[0], "CAMERA");
+    for (ItemAttachment& attachment : item->attachments)
+        attachment.point_number = model_FindUserpoint(item->models[0], attachment.point);
+}
+
+// The sphere round a model; false without one.
+static bool GetSphere(const GpmModel* model, FixedVec* center, Fixed* radius) {
+    static constexpr Fixed FAR = 0x40000000;
+    FixedVec low, high;
+    if (!model || !world_Services.model_bounds || !world_Services.model_bounds(model, &low, &high)) return false;
+    double square = 0;
+    auto axis = [&](Fixed a, Fixed b) {
+        a = std::clamp(a, -FAR, FAR);
+        b = std::clamp(b, -FAR, FAR);
+        Fixed middle = static_cast<Fixed>((int64_t{a} + b) / 2);
+        square += (double(b) - middle) * (double(b) - middle);
+        return middle;
+    };
+    *center = {axis(low.x, high.x), axis(low.y, high.y), axis(low.z, high.z)};
+    *radius = static_cast<Fixed>(std::min(std::sqrt(square), 2147418112.0));
+    return true;
+}
+
+static Fixed Scaled(Fixed value, Fixed scale) {
+    int64_t product = (int64_t{value} * scale + 0x8000) >> 16;
+    return static_cast<Fixed>(std::clamp<int64_t>(product, INT32_MIN, INT32_MAX));
+}
+
+static void SetBounds(DCB* object) {
+    ItemDef* item = object->item;
+    FixedVec center, huskCenter;
+    Fixed radius = 0, husk = 0;
+    if (!GetSphere(object->model, &center, &radius)) return;
+    GetSphere(object->husk_model, &huskCenter, &husk);
+    if (item->attrib & ITEM_EWEAP || item->kind == KIND_OBJECT) center = {};
+    if (Fixed scale = dcb_GetScale(object)) {
+        center = {Scaled(center.x, scale), Scaled(center.y, scale), Scaled(center.z, scale)};
+        radius = Scaled(radius, scale);
+        husk = Scaled(husk, scale);
+    }
+    object->center_offset = center;
+    object->bounds_radius = radius;
+    object->size = static_cast<Fixed>(std::min<int64_t>(int64_t{std::max(radius, husk)} + 0x1000, INT32_MAX));
+}
+
+void mission_SetupObject(DCB* object) {
+    ItemDef* item = object->item;
+    if (!item) return;
+    if (item->attrib & ITEM_NO_TARGET) object->flags |= DCB_NO_TARGET;
+    VehicleDcb* vehicle = dcb_AsVehicle(object);
+    if (vehicle && game_Rules.host) std::fill(std::begin(vehicle->occupants), std::end(vehicle->occupants), DCB_NONE);
+    if (item->hp == 0) {
+        item->impact_armor = item->blast_armor = -1;
+        object->flags |= DCB_INDESTRUCTIBLE;
+        object->health = 1;
+        object->group_member = 255;
+    }
+    if (vehicle && item->kind == KIND_VEHICLE) {
+        math_FixedIdentity(&vehicle->spin_matrix);
+        if (world_Services.clear_motion) world_Services.clear_motion(vehicle);
+    }
+    FindPoints(item);
+    SetBounds(object);
+    dcb_BuildMatrix(&object->matrix, object);
+    if (!object->move || item->kind == KIND_DECORATION || item->kind == KIND_BUILDING || item->kind == KIND_OBJECT)
+        object->flags |= DCB_MATRIX_SET;
+    if (object->ai) {
+        object->ai->start = object->pose.position;
+        object->ai->start_heading = object->pose.yaw;
+    }
+    object->heat = item->heat;
+    object->radar = item->radar;
+    object->view_range = item->view_range;
+    object->radar_range = item->radar_range;
+    object->previous = object->pose;
+    if (vehicle) {
+        vehicle->spawn_pose = vehicle->home_pose = vehicle->pose;
+        vehicle->spawn_parent = vehicle->home_parent = vehicle->parent;
+        if (vehicle->parent) dcb_WorldToLocal(&vehicle->home_pose, vehicle->pose, vehicle->parent->pose);
+    }
+    bool person = item->kind == KIND_PERSON;
+    if (game_Video.shadow_quality > 0 && !object->shadow && world_Services.add_shadow) {
+        if (person)
+            world_Services.add_shadow(object, 0);
+        else if (item->attrib2 & ITEM2_DYNAMIC_SHADOW)
+            world_Services.add_shadow(object, 1);
+    }
+    if (item->kind == KIND_VEHICLE) object->flags |= DCB_REFLECTED;
+    if (game_Video.shadow_quality > 0 && person && !object->face && world_Services.add_face)
+        world_Services.add_face(object);
+}
+
+template <typename Pool> static void SetupPool(const Pool& pool) {
+    for (DCB& object : pool)
+        if (object.item) {
+            mission_SetupObject(&object);
+            ++object.item->instances;
+        }
+}
+
+template <typename Pool> static void InitialisePool(const Pool& pool) {
+    for (DCB& object : pool)
+        if (object.item && object.item->initialise) object.item->initialise(&object);
+}
+
+void mission_SetupAllObjects() {
+    for (ItemDef& item : itm_Defs) item.instances = 0;
+    SetupPool(dcb_Static());
+    SetupPool(dcb_Moving());
+    SetupPool(dcb_People());
+    InitialisePool(dcb_Static());
+    SetupPool(dcb_Markers());
+    InitialisePool(dcb_Markers());
+    if (world_Services.rebuild_proximity) world_Services.rebuild_proximity();
+    InitialisePool(dcb_Moving());
+    InitialisePool(dcb_People());
+}
+
+// --- End
+
+// Whoever still points at the object lets go of it.
+static void Forget(const DCB* gone) {
+    for (int pool = 0; pool < POOLS; ++pool)
+        for (int i = 0; i < dcb_GetCount(pool); ++i) {
+            DCB* other = dcb_GetObject(pool, i);
+            for (DCB** link : {&other->parent, &other->support, &other->carrier, &other->carried, &other->last_attacker,
+                               &other->killer})
+                if (*link == gone) *link = nullptr;
+            if (VehicleDcb* vehicle = pool == POOL_MOVING ? static_cast<VehicleDcb*>(other) : nullptr)
+                for (DCB** link : {&vehicle->driver, &vehicle->home_parent, &vehicle->spawn_parent})
+                    if (*link == gone) *link = nullptr;
+        }
+    for (MissionAiRecord& record : mission_AiRecords) {
+        if (record.target == gone) record.target = nullptr;
+        if (record.second_target == gone) record.second_target = nullptr;
+    }
+}
+
+void dcb_KillObject(DCB* object) {
+    if (!object) return;
+    for (PersonDcb& person : dcb_People())
+        if (person.mounted_on == object) dcb_Dismount(&person, object);
+    if (PersonDcb* person = dcb_AsPerson(object); person && person->mounted_on)
+        dcb_Dismount(person, person->mounted_on);
+    dcb_DropCarried(object);
+    mission_ObjectSets.Remove(object->group, object);
+    dcb_ForgetRenderEffects(object);
+    if (world_Services.object_removed) world_Services.object_removed(object);
+    mission_FreeAiRecord(object);
+    Forget(object);
+    dcb_Clear(object);
+    object->reuse_key = 1;
+}
+
+void dcb_DetachRiders(DCB* object) {
+    for (PersonDcb& person : dcb_People())
+        if (person.parent == object) person.parent = nullptr;
+}
+
+void dcb_ForgetRenderEffects(DCB* object) {
+    if (world_Services.forget_render_effects) world_Services.forget_render_effects(object);
+}
+
+// --- Health
+
+int dcb_GetMaxHealth(const DCB* object) {
+    if (!object->item) return 0;
+    int most = object->item->hp;
+    if (object == player_Local && !game_Rules.network_game) {
+        if (game_Start.difficulty == 0) most *= 2;
+        if (game_Start.difficulty == 2) most /= 2;
+    }
+    return std::min(most, 32767);
+}
+
+void dcb_TopUpHealth(DCB* object) {
+    object->health = std::max(object->health, static_cast<int16_t>(dcb_GetMaxHealth(object)));
+}
+
+void dcb_SetFullHealth(DCB* object) {
+    if (!object->item) return;
+    object->health = object->item->hp;
+    object->mana = object->item->armor;
+}
+
+// --- Family
+
+DCB* dcb_FindParentOfClass(DCB* object, const char* classTag, bool first) {
+    DCB* at = first || !object ? object : object->parent;
+    for (int step = 0; at && step < 19; ++step, at = at->parent)
+        if (at->item && std::strcmp(at->item->class_tag, classTag) == 0) return at;
+    return nullptr;
+}
+
+void dcb_AttachCarried(DCB* carrier, DCB* object) {
+    if (!carrier || !object || carrier == object) return;
+    dcb_DropCarried(carrier);
+    carrier->carried = object;
+    object->carrier = carrier;
+    object->flags |= DCB_CARRIED;
+}
+
+void dcb_DropCarried(DCB* carrier) {
+    DCB* object = carrier->carried;
+    carrier->carried = nullptr;
+    if (!object || object->carrier != carrier) return;
+    object->carrier = nullptr;
+    object->flags &= ~DCB_CARRIED;
+    object->pose.position = carrier->pose.position;
+    object->previous = object->pose;
+}
+
+void dcb_ResetToSpawnPosition(DCB* object) {
+    const VehicleDcb* thing = dcb_AsVehicle(object);
+    if (!thing) return;
+    object->pose = object->previous = thing->spawn_pose;
+    object->parent = thing->spawn_parent;
+    object->velocity = {};
+    dcb_UpdateAttachedMatrix(object);
+}
+
+// --- Hits
+
+int dcb_PickAnimation(const DCB*, int kind, int index, int) {
+    // Death animations: drowned, four of blasts, then four for each part of the body, by the side it came from.
+    static constexpr int DROWNED = 175, BLAST = 176, BULLET = 180, SIDES = 4;
+    enum Part { HIP, TORSO, HEAD, RIGHT_ARM = 5, LEFT_ARM = 6, RIGHT_THIGH = 9, LEFT_THIGH = 10 };
+    switch (kind) {
+    case HIT_DROWNED:
+        return DROWNED;
+    case HIT_BLAST:
+        return BLAST + (index & 3);
+    case HIT_KNIFE:
+        return BULLET + TORSO * SIDES + (index & 3);
+    default:
+        break;
+    }
+    int part = index <= 4    ? TORSO
+               : index <= 8  ? HIP
+               : index <= 10 ? RIGHT_ARM
+               : index <= 12 ? LEFT_ARM
+               : index <= 14 ? HEAD
+               : index <= 16 ? RIGHT_THIGH
+                             : LEFT_THIGH;
+    return BULLET + part * SIDES;
+}
+
+void dcb_PushAt(DCB* object, FixedVec direction, FixedVec point, Fixed massFactor) {
+    VehicleDcb* vehicle = dcb_AsVehicle(object);
+    if (!vehicle || !vehicle->item || !world_Services.push_vehicle) return;
+    int kind = vehicle->item->destruction_kind;
+    if (kind == 1 || kind == 2) world_Services.push_vehicle(vehicle, direction, point, massFactor);
+}
+
+void dcb_BreakPart(DCB* object, int part, FixedVec, FixedVec) {
+    if (!object->item || part <= 0 || part > 31 || object->hidden_parts >> part & 1) return;
+    object->hidden_parts |= 1u << part;   // PENDING: the piece that flies off, see vehicles/
+}
+
+void dcb_SpawnExplosion(DCB* source, FixedVec place, int type) {
+    if (world_Services.explode) world_Services.explode(source, place, type, false);
+}
+void dcb_SpawnExplosionSmall(DCB* object, FixedVec place, int value) {
+    if (world_Services.explode) world_Services.explode(object, place, value, true);
+}
+
+void dcb_StartDefParticles(DCB* object) {
+    const ItemDef* item = object->item;
+    if (!item || !item->idle.effect[0] || !world_Services.spawn_effect) return;
+    FixedMatrix matrix;
+    dcb_BuildMatrix(&matrix, object);
+    ModelPoint point;
+    for (int n = 1; n <= 16 && model_GetUserpoint(object->model, n, &point); ++n) {
+        if (!(item->idle.mask >> (n - 1) & 1)) continue;
+        FixedVec position, direction;
+        math_TransformFixed(matrix, point.position, &position);
+        geo_RotatePoint(matrix, point.direction, &direction);
+        world_Services.spawn_effect(item->idle.effect, object, position, direction);
+    }
+}
+
+void obj_TreeEvent(DCB* tree, int code, int) {
+    if (code == EVENT_BLAST && tree->last_attacker) tree->blast_from = tree->last_attacker->pose.position;
+}

@@ -1,0 +1,73 @@
+#include "world/objects/dcb/poses.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/services.h"
+
+void dcb_LocalToWorld(FixedPose* out, const FixedPose& relative, const FixedPose& reference) {
+    FixedMatrix own, base, world;
+    math_AnglesToMatrix(&own, relative);
+    math_AnglesToMatrix(&base, reference);
+    math_MulFixedMatrix(base, own, &world);
+    FixedPose pose;
+    math_MatrixToAngles(&pose, world);
+    math_TransformFixed(base, relative.position, &pose.position);
+    *out = pose;
+}
+
+void dcb_WorldToLocal(FixedPose* out, const FixedPose& pose, const FixedPose& reference) {
+    FixedMatrix own, base, inverse, local;
+    math_AnglesToMatrix(&own, pose);
+    math_AnglesToMatrix(&base, reference);
+    math_InvertFixed(base, &inverse);
+    FixedPose result;
+    geo_TransformPoint(inverse, pose.position, &result.position);
+    inverse.t = own.t = {};
+    math_MulFixedMatrix(inverse, own, &local);
+    math_MatrixToAngles(&result, local);
+    *out = result;
+}
+
+Fixed dcb_GetScale(const DCB* object) {
+    if (object->scale) return object->scale;
+    return object->item ? object->item->scale : 0;
+}
+
+void dcb_BuildMatrix(FixedMatrix* out, const DCB* object) {
+    if (Fixed scale = dcb_GetScale(object))
+        math_AnglesToMatrixScaled(out, object->pose, scale);
+    else
+        math_AnglesToMatrix(out, object->pose);
+}
+
+void dcb_UpdateAttachedMatrix(DCB* object) {
+    dcb_BuildMatrix(&object->matrix, object);
+    object->flags |= DCB_MATRIX_SET;
+}
+
+bool dcb_GetCenterPoint(FixedVec* out, const DCB* object) {
+    if (!object->item_index) return false;
+    FixedMatrix matrix;
+    math_AnglesToMatrix(&matrix, object->pose);   // the offset is scaled already
+    math_TransformFixed(matrix, object->center_offset, out);
+    return true;
+}
+
+bool dcb_GetModelPoint(FixedVec* out, const DCB* object) { return object->model && dcb_GetCenterPoint(out, object); }
+
+void dcb_GetAimPoint(FixedVec* out, const DCB* object) {
+    const PersonDcb* person = dcb_AsPerson(object);
+    if (!person) {
+        if (!dcb_GetCenterPoint(out, object)) *out = object->pose.position;
+        return;
+    }
+    *out = person->pose.position;
+    const VehicleDcb* gun = dcb_AsVehicle(person->mounted_on);
+    ModelPoint seat;
+    if (person->mount_kind == MOUNT_GUNNER && gun && model_GetUserpoint(gun->model, gun->operator_point, &seat)) {
+        FixedMatrix matrix;
+        dcb_BuildMatrix(&matrix, gun);
+        math_TransformFixed(matrix, seat.position, out);
+    }
+    out->z += person->eye_offset.z / 4 * 3;   // the chest
+}

@@ -1,0 +1,130 @@
+#include "world/objects/items/itemdef.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/services.h"
+#include <algorithm>
+#include <cctype>
+#include <cstring>
+#include <strings.h>
+
+std::deque<ItemDef> itm_Defs(1);
+Spawnable itm_Spawnables[SPAWNABLES_MOST];
+
+ItemDef* itm_Get(int index) {
+    return index > 0 && index < static_cast<int>(itm_Defs.size()) ? &itm_Defs[static_cast<size_t>(index)] : nullptr;
+}
+
+int itm_FindById(int id) {
+    for (int i = 1; const ItemDef* item = itm_Get(i); ++i)
+        if (item->id == id) return i;
+    return 0;
+}
+
+int itm_FindByName(std::string_view name) {
+    for (int i = 1; const ItemDef* item = itm_Get(i); ++i) {
+        std::string_view known = item->name;
+        if (known.size() == name.size() && strncasecmp(known.data(), name.data(), name.size()) == 0) return i;
+    }
+    return -1;
+}
+
+int itm_NewDef() {
+    itm_Defs.emplace_back();
+    return static_cast<int>(itm_Defs.size()) - 1;
+}
+
+void itm_Reset() {
+    itm_Defs.clear();
+    itm_Defs.emplace_back();
+    for (Spawnable& row : itm_Spawnables) row = {};
+}
+
+void itm_BindHandlers(ItemDef* item) {
+    item->object_class = obj_FindClass(item->class_tag);
+    item->initialise = item->object_class ? item->object_class->initialise : nullptr;
+    item->move = obj_FindMotion(item->move_function);
+    item->save = sim_FindCategory(item->category);
+    item->draw = nullptr;
+    item->pose = nullptr;
+    if (!item->render_function[0]) return;
+    uint32_t tag = obj_ParseTag(item->render_function);
+    RegisterFunction unused;
+    obj_FindTypeOps(tag, &item->draw, &unused);
+    item->pose = obj_FindTypeOpC(tag);
+}
+
+static bool StartsWith(const char* name, const char* begin) {
+    return strncasecmp(name, begin, std::strlen(begin)) == 0;
+}
+
+// Seats are userpoints: "site..." for passengers, in the model's order, "ctrl..." or "drvr..." for the driver and
+// "usegun" for the gunner. A digit after the word picks the way of sitting.
+static void FindSeats(ItemDef* item) {
+    std::fill(std::begin(item->seat_points), std::end(item->seat_points), uint8_t{0});
+    std::fill(std::begin(item->seat_kinds), std::end(item->seat_kinds), uint8_t{0});
+    int passengers = 0;
+    ModelPoint point;
+    for (int n = 1; n < 256 && model_GetUserpoint(item->models[0], n, &point); ++n) {
+        int slot = -1;
+        if (StartsWith(point.name, "site"))
+            slot = passengers < SEAT_DRIVER ? passengers++ : -1;
+        else if (StartsWith(point.name, "ctrl") || StartsWith(point.name, "drvr"))
+            slot = SEAT_DRIVER;
+        else if (StartsWith(point.name, "usegun"))
+            slot = SEAT_GUNNER;
+        if (slot < 0 || item->seat_points[slot]) continue;
+        item->seat_points[slot] = static_cast<uint8_t>(n);
+        char digit = slot == SEAT_GUNNER ? '1' : point.name[4];
+        item->seat_kinds[slot] =
+            std::isdigit(static_cast<unsigned char>(digit)) ? static_cast<uint8_t>(digit - '0') : 1;
+    }
+}
+
+void dcb_EnableItemType(int index) {
+    ItemDef* item = itm_Get(index);
+    if (!item || item->enabled) return;
+    item->enabled = true;
+    if (world_Services.load_model)
+        for (size_t i = 0; i < std::size(item->models); ++i)
+            if (item->model_names[i][0]) item->models[i] = world_Services.load_model(item->model_names[i]);
+    FindSeats(item);
+    for (const ItemAttachment& attachment : item->attachments)
+        if (attachment.item_id) dcb_EnableItemType(itm_FindById(attachment.item_id));
+}
+
+void itm_DisableAll() {
+    for (ItemDef& item : itm_Defs) {
+        item.enabled = item.points_known = false;
+        item.instances = 0;
+        for (GpmModel*& model : item.models) model = nullptr;
+    }
+}
+
+void itm_ClearSoundSets() {
+    for (ItemDef& item : itm_Defs) {
+        item.sounds = item.sounds_female = nullptr;
+        item.sounddeath = item.door_open = item.door_close = item.break_sound = nullptr;
+        for (SndTrigSet*& loop : item.loops) loop = nullptr;
+    }
+}
+
+int obj_PoolOfKind(int kind) {
+    switch (kind) {
+    case KIND_VEHICLE:
+    case KIND_OBJECT:
+        return POOL_MOVING;
+    case KIND_DECORATION:
+    case KIND_BUILDING:
+        return POOL_STATIC;
+    case KIND_PERSON:
+        return POOL_PEOPLE;
+    case KIND_MARKER:
+        return POOL_MARKERS;
+    default:
+        return -1;
+    }
+}
+
+bool obj_IsVehicle(const DCB* object) { return object && object->item && object->item->kind == KIND_VEHICLE; }
+bool obj_IsAttrib20NonVehicle(const DCB* object) {
+    return object && object->item && object->item->attrib & ITEM_EWEAP && !obj_IsVehicle(object);
+}

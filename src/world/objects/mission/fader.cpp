@@ -1,0 +1,82 @@
+#include "world/objects/mission/fader.h"
+#include "world/objects/classes/classes.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/services.h"
+#include <algorithm>
+#include <memory>
+
+static struct {
+    std::unique_ptr<Fader[]> list = std::make_unique<Fader[]>(FADERS_MOST);
+    int count = 0;
+} faders;
+
+void fader_Reset() {
+    std::fill_n(faders.list.get(), faders.count, Fader{});
+    faders.count = 0;
+}
+
+int fader_Alloc() { return faders.count < FADERS_MOST ? faders.count++ : -1; }
+Fader* fader_Get(int index) {
+    return index >= 0 && index < faders.count ? &faders.list[static_cast<size_t>(index)] : nullptr;
+}
+int fader_GetCount() { return faders.count; }
+
+static void TickOne(Fader* fader) {
+    if (fader->state == FADER_OPENING) {
+        fader->value = std::min(fader->value + fader->rate, FIXED_ONE);
+        if (fader->value < FIXED_ONE) return;
+        fader->state = FADER_OPEN;
+    } else if (fader->state == FADER_CLOSING) {
+        fader->value = std::max(fader->value - fader->rate, 0);
+        if (fader->value > 0) return;
+        fader->state = FADER_CLOSED;
+    } else {
+        return;
+    }
+    if (game_Rules.host && world_Services.door_moved) world_Services.door_moved(fader->object, fader->part);
+}
+
+void fader_Tick() {
+    for (int i = 0; i < faders.count; ++i) TickOne(&faders.list[static_cast<size_t>(i)]);
+}
+
+// --- Doors
+
+static Fader* GetPart(const DCB* door, int part) {
+    if (door->first_fader < 0) return nullptr;
+    Fader* fader = fader_Get(door->first_fader + part - 1);
+    return fader && fader->object == door ? fader : nullptr;
+}
+
+static constexpr int SOUND_DOOR_OPEN = 9, SOUND_DOOR_CLOSE = 10;   // slots of a sound profile
+
+void obj_OperateDoor(DCB* door, int event) {
+    if (!game_Rules.host) {
+        if (world_Services.request_door) world_Services.request_door(door, event);
+        return;
+    }
+    for (int part = 1; Fader* fader = GetPart(door, part); ++part) {
+        if (event == EVENT_DOOR_OPEN && (fader->state == FADER_CLOSED || fader->state == FADER_CLOSING))
+            fader->state = FADER_OPENING;
+        else if (event == EVENT_DOOR_CLOSE && (fader->state == FADER_OPEN || fader->state == FADER_OPENING))
+            fader->state = FADER_CLOSING;
+        else
+            continue;
+        if (world_Services.play_sound)
+            world_Services.play_sound(door, event == EVENT_DOOR_OPEN ? SOUND_DOOR_OPEN : SOUND_DOOR_CLOSE);
+    }
+}
+
+bool obj_IsDoorOpen(const DCB* door) {
+    const Fader* first = GetPart(door, 1);
+    return first && first->state == FADER_OPEN;
+}
+
+Fixed obj_GetDoorValue(const DCB* door, int part) {
+    const Fader* fader = GetPart(door, part);
+    return fader ? fader->value : 0;
+}
+
+void obj_DoorEvent(DCB* door, int code, int) {
+    if (code == EVENT_DOOR_OPEN || code == EVENT_DOOR_CLOSE) obj_OperateDoor(door, code);
+}

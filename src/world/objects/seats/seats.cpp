@@ -1,0 +1,199 @@
+#include "world/objects/seats/seats.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/services.h"
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <strings.h>
+
+static const DCB* Occupant(const VehicleDcb* vehicle, int slot) {
+    const DCB* occupant = dcb_FromHandle(vehicle->occupants[slot]);
+    return occupant && occupant->item_index && occupant->mounted_on == vehicle ? occupant : nullptr;
+}
+
+int dcb_CountOccupants(const DCB* vehicle) {
+    auto people = dcb_People();
+    return static_cast<int>(std::count_if(people.begin(), people.end(), [&](const PersonDcb& person) {
+        return person.item_index && person.parent && (person.parent == vehicle || person.parent->parent == vehicle);
+    }));
+}
+
+bool dcb_IsAtBoardingPoint(const VehicleDcb* vehicle) {
+    static constexpr Fixed REACH = 8 * FIXED_ONE;
+    FixedPose home = vehicle->home_pose;
+    if (const DCB* parent = vehicle->home_parent) {
+        if (parent->flags & DCB_DEAD) return false;
+        dcb_LocalToWorld(&home, vehicle->home_pose, parent->pose);
+    }
+    int64_t dx = int64_t{vehicle->pose.position.x} - home.position.x;
+    int64_t dy = int64_t{vehicle->pose.position.y} - home.position.y;
+    int64_t dz = (int64_t{vehicle->pose.position.z} - home.position.z) / 2;
+    if (std::max({std::abs(dx), std::abs(dy), std::abs(dz)}) > REACH) return false;
+    return dx * dx + dy * dy + dz * dz <= int64_t{REACH} * REACH;
+}
+
+int dcb_FindFreeSeat(VehicleDcb* vehicle, const DCB*) {
+    const ItemDef* item = vehicle->item;
+    if (!item) return -1;
+    if (item->seat_points[SEAT_DRIVER] && !vehicle->driver && item->attrib & ITEM_PLAYER_CONTROL) return SEAT_DRIVER;
+    if (item->seat_points[SEAT_GUNNER] && !vehicle->driver) return SEAT_GUNNER;
+    for (int slot = 0; slot < SEAT_DRIVER; ++slot)
+        if (item->seat_points[slot] && !Occupant(vehicle, slot)) return slot;
+    return -1;
+}
+
+bool dcb_TryBoardVehicle(const DCB* person, VehicleDcb* vehicle) {
+    static constexpr Fixed STILL = 16;   // moved less than this in a tick
+    if (vehicle->flags & DCB_DEAD || !vehicle->model) return false;
+    auto still = [](Fixed now, Fixed before) { return std::abs(int64_t{now} - before) <= STILL; };
+    bool stands = !(vehicle->flags & DCB_AIRBORNE) && still(vehicle->pose.position.x, vehicle->previous.position.x) &&
+                  still(vehicle->pose.position.y, vehicle->previous.position.y);
+    bool aboard = person && person->parent == vehicle;
+    return (aboard || stands || dcb_IsAtBoardingPoint(vehicle)) && dcb_FindFreeSeat(vehicle, person) >= 0;
+}
+
+int dcb_FindSeatVehicle(DCB* objects[SEATS_LISTED], int seats[SEATS_LISTED], DCB* personOrVehicle) {
+    DCB* at = personOrVehicle;
+    if (at && dcb_AsPerson(at)) at = at->mounted_on;
+    if (at && obj_IsAttrib20NonVehicle(at) && obj_IsVehicle(at->parent)) at = at->parent;
+    if (!obj_IsVehicle(at)) return 0;
+    int count = 0;
+    auto add = [&](DCB* object, int seat) {
+        if (count == SEATS_LISTED) return;
+        objects[count] = object;
+        seats[count++] = seat;
+    };
+    if (at->item->seat_points[SEAT_DRIVER]) add(at, SEAT_DRIVER);
+    for (VehicleDcb& gun : dcb_Moving())
+        if (gun.parent == at && obj_IsAttrib20NonVehicle(&gun) && gun.item->seat_points[SEAT_GUNNER])
+            add(&gun, SEAT_GUNNER);
+    for (int slot = 0; slot < SEAT_DRIVER; ++slot)
+        if (at->item->seat_points[slot]) add(at, slot);
+    return count;
+}
+
+bool dcb_RefusesUser(const DCB* vehicle, const DCB* person) {
+    if (vehicle->flags & (DCB_DEAD | DCB_DISABLED)) return true;
+    return vehicle->team != 0 && person->team != 0 && vehicle->team != person->team;
+}
+
+// --- Getting in and out
+
+static int MountKindOf(const ItemDef* item, int slot) {
+    if (slot < SEAT_DRIVER) return MOUNT_PASSENGER;
+    if (slot == SEAT_GUNNER) return MOUNT_GUNNER;
+    return item->attrib & ITEM_EWEAP ? MOUNT_DRIVER : MOUNT_DRIVER_ONLY;
+}
+
+bool dcb_TakeSeat(PersonDcb* person, VehicleDcb* vehicle, int slot) {
+    if (slot < 0 || slot >= SEATS || !vehicle->item || !vehicle->item->seat_points[slot]) return false;
+    if (person->mounted_on) dcb_Dismount(person, person->mounted_on);
+    DCB* holder = slot >= SEAT_DRIVER ? vehicle->driver : dcb_FromHandle(vehicle->occupants[slot]);
+    if (PersonDcb* sitting = dcb_AsPerson(holder); sitting && sitting->mounted_on == vehicle)
+        dcb_Dismount(sitting, vehicle);
+    int seat = vehicle->item->seat_points[slot], kind = MountKindOf(vehicle->item, slot);
+    if (kind == MOUNT_GUNNER && world_Services.mount_gun) return world_Services.mount_gun(person, vehicle, seat);
+    return world_Services.assign_seat && world_Services.assign_seat(person, vehicle, seat, kind);
+}
+
+bool dcb_BoardSeat(DcbHandle person, DcbHandle vehicle, int slot) {
+    PersonDcb* who = dcb_AsPerson(dcb_FromHandle(person));
+    VehicleDcb* what = dcb_AsVehicle(dcb_FromHandle(vehicle));
+    if (!who || !what || !who->item || !what->item || slot < 0 || slot >= SEATS) return false;
+    if ((who->flags | what->flags) & DCB_DEAD || who->health <= 0 || what->health <= 0) return false;
+    bool taken =
+        slot >= SEAT_DRIVER ? what->driver && what->driver != who : Occupant(what, slot) && Occupant(what, slot) != who;
+    if (game_Rules.network_game && taken) return false;
+    return !dcb_RefusesUser(what, who) && dcb_TakeSeat(who, what, slot);
+}
+
+void dcb_Dismount(PersonDcb* person, DCB* mount) {
+    if (VehicleDcb* vehicle = dcb_AsVehicle(mount)) {
+        if (vehicle->driver == person) vehicle->driver = nullptr;
+        std::replace(std::begin(vehicle->occupants), std::end(vehicle->occupants), dcb_HandleOf(person), DCB_NONE);
+    }
+    if (person->mounted_on != mount) return;
+    if (world_Services.release_weapon) world_Services.release_weapon(person, mount);
+    person->mounted_on = nullptr;
+    person->mount_kind = MOUNT_NONE;
+    person->seat = 0;
+    person->flags &= ~DCB_MOUNTED;
+    if (person->parent == mount) person->parent = nullptr;
+}
+
+void dcb_ServerDismount(DCB* object) {
+    PersonDcb* person = dcb_AsPerson(object);
+    if (game_Rules.host && person && person->mounted_on) dcb_Dismount(person, person->mounted_on);
+}
+
+// --- Requests
+
+bool dcb_SwitchSeat(PersonDcb* player, int row) {
+    DCB* objects[SEATS_LISTED];
+    int seats[SEATS_LISTED];
+    if (row < 0 || row >= dcb_FindSeatVehicle(objects, seats, player)) return false;
+    dcb_SendSeatChange(player, seats[row], objects[row]);
+    return true;
+}
+
+bool dcb_RequestLeaveVehicle(DCB* player, DCB* vehicle) {
+    if (player != player_Local) return false;
+    if (world_Services.request_leave)
+        world_Services.request_leave(player, vehicle);
+    else
+        dcb_ServerDismount(player);
+    return true;
+}
+
+void dcb_SendSeatChange(DCB* person, int slot, DCB* vehicle) {
+    if (world_Services.request_seat)
+        world_Services.request_seat(person, vehicle, slot);
+    else
+        dcb_BoardSeat(dcb_HandleOf(person), dcb_HandleOf(vehicle), slot);
+}
+
+// --- Using
+
+// The slot that a use point stands for; -1 for none. An armory's point has no slot but can be used.
+static int SlotOfPoint(const ItemDef* item, int point) {
+    for (int slot = 0; slot < SEATS; ++slot)
+        if (item->seat_points[slot] == point) return slot;
+    return -1;
+}
+
+bool dcb_FindUseTarget(const PersonDcb* subject, UseTarget* out, bool atArmory) {
+    static constexpr int64_t REACH = 5 * FIXED_ONE / 2;
+    int64_t best = REACH * REACH;
+    *out = {};
+    for (int i = 0; i < subject->nearby_count; ++i) {
+        DCB* object = subject->nearby[i];
+        if (!object->item || object->flags & DCB_DEAD || dcb_RefusesUser(object, subject)) continue;
+        const VehicleDcb* vehicle = dcb_AsVehicle(object);
+        FixedMatrix matrix;
+        dcb_BuildMatrix(&matrix, object);
+        ModelPoint point;
+        for (int n = 1; model_GetUserpoint(object->model, n, &point); ++n) {
+            bool armory = strcasecmp(point.name, "armory") == 0;
+            int slot = SlotOfPoint(object->item, n);
+            if (atArmory ? !armory : slot < 0 || !vehicle) continue;
+            if (!atArmory && (slot >= SEAT_DRIVER ? vehicle->driver != nullptr : Occupant(vehicle, slot) != nullptr))
+                continue;
+            FixedVec place;
+            math_TransformFixed(matrix, point.position, &place);
+            FixedVec d = place - subject->pose.position;
+            int64_t square = int64_t{d.x} * d.x + int64_t{d.y} * d.y + int64_t{d.z} * d.z;
+            if (square >= best) continue;
+            best = square;
+            *out = {object, n};
+        }
+    }
+    return out->object != nullptr;
+}
+
+bool obj_IsRadarVisible(const DCB* vehicle) {
+    const DCB* parent = vehicle->parent;
+    return vehicle->flags & DCB_MOVED && parent && parent->item && parent->item->attrib2 & ITEM2_FARP &&
+           (parent->team == 0 || parent->team == vehicle->team);
+}
