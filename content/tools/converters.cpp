@@ -7,4 +7,5 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"charattr.def", make_Config},
     {"*.fx", make_Effect},
     {"terrain/*.island", make_Island},
+    {"world/*.npj", make_Mission},
 };

@@ -62,3 +62,4 @@ void make_Picture(const MakeSource& source, MakeContent* content);
 void make_Config(const MakeSource& source, MakeContent* content);
 void make_Effect(const MakeSource& source, MakeContent* content);
 void make_Island(const MakeSource& source, MakeContent* content);
+void make_Mission(const MakeSource& source, MakeContent* content);

@@ -1,0 +1,262 @@
+#include "missions/create.h"
+#include "core/log/log.h"
+#include "shell/game/game.h"
+#include "shell/text/gametext.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/fader.h"
+#include "world/objects/services.h"
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <map>
+
+static constexpr int TICKS = 62;   // a second, in files
+
+static Angle Degrees(int degrees) { return static_cast<Angle>(int64_t{degrees} * 0x100000000 / 360); }
+static Fixed Metres(int metres) { return std::clamp(metres, -32767, 32767) * FIXED_ONE; }
+static Fixed Percent(int percent) { return static_cast<Fixed>(int64_t{percent} * FIXED_ONE / 100); }
+
+// Does this game have the object at all?
+static bool IsWanted(const MissionObjectRecord& record, const ItemDef& item) {
+    bool network = game_Rules.network_game;
+    int players = game_Start.playerLimit, teams = game_Match.mp_numteams, type = game_Start.gameType;
+    if (record.flags & RECORD_FROM_PLAYERS && (!network || players < record.least_players)) return false;
+    if (record.flags & RECORD_TO_PLAYERS && network && players > record.most_players) return false;
+    if (record.flags & (network ? RECORD_NOT_NETWORK : RECORD_ONLY_NETWORK)) return false;
+    if (item.attrib & ITEM_4TEAM) {
+        return network && teams == 4 && (type == 0x10000 || type == 0x10001 || type == 0x10008);
+    }
+    return teams == 4 || (record.team != 3 && record.team != 4);
+}
+
+// People and vehicles have handlers that rely on their pool's tail.
+static bool FitsPool(const DCB* object, const ItemDef& item) {
+    bool person = dcb_AsPerson(object) != nullptr;
+    if (item.kind == KIND_VEHICLE) return dcb_AsVehicle(object) != nullptr;
+    return person == (item.kind == KIND_PERSON);
+}
+
+// Fills a name field from the mission's texts; at most `most` characters.
+static bool SetText(char* field, size_t most, bool texts, const char* section, const char* key, int number) {
+    const char* text = texts ? text_GetMissionString(section, text_Format("%s%03i", key, number).c_str()) : "";
+    std::snprintf(field, most + 1, "%s", text);
+    return text[0] != 0;
+}
+
+struct FlagPair {
+    uint32_t record, object;
+};
+static uint32_t Translate(uint32_t flags, std::span<const FlagPair> pairs) {
+    uint32_t out = 0;
+    for (const FlagPair& pair : pairs)
+        if (flags & pair.record) out |= pair.object;
+    return out;
+}
+static constexpr FlagPair OBJECT_FLAGS[] = {
+    {RECORD_GUARD, DCB_MOUNTED},        {RECORD_HORN, DCB_HORN},
+    {RECORD_HOVER, DCB_HORN},           {RECORD_INDESTRUCTIBLE, DCB_INDESTRUCTIBLE},
+    {RECORD_REFLECTIVE, DCB_REFLECTED}, {RECORD_NO_SHADOW, DCB_NO_TERRAIN_SHADOW},
+};
+static constexpr FlagPair AI_FLAGS[] = {
+    {RECORD_BLIND, AI_BLIND}, {0x100, 0x2000},     {0x200, 0x10000},     {0x400, 0x100},
+    {0x800, AI_ATTACK_ALL},   {0x1000, 0x400},     {0x2000, 0x800},      {0x8000, 0x8000},
+    {0x40000, 0x80000},       {0x80000, 0x100000}, {0x100000, 0x200000}, {RECORD_COWARD, AI_COWARD},
+};
+
+static void SetAi(DCB* object, const MissionObjectRecord& r) {
+    MissionAiRecord* ai = mission_AllocAiRecord(object);
+    if (!ai) {
+        log_Problem("mission: no AI record is left for the object with SSN %i", object->ssn);
+        return;
+    }
+    std::memcpy(ai->profile, r.profile, sizeof r.profile);
+    ai->flags = Translate(r.flags, AI_FLAGS);
+    ai->value_c = r.value_c;
+    ai->value_d = r.value_d;
+    ai->hit_chance_b = std::clamp(100 - r.accuracy2, 0, 100);
+    ai->hit_chance_a = std::clamp(100 - r.accuracy1, 0, 100);
+    ai->accuracy_a = Percent(r.accuracy_a);
+    ai->accuracy_b = Percent(r.accuracy_b);
+    if (mission_Header.map_flags & MAP_POOR_AIM && ai->accuracy_a > 0x4CCC) ai->accuracy_a -= 0x2666;
+    ai->angle = r.angle * 256 / 360;
+    ai->vision = Metres(r.vision_range);
+    ai->max_attack = r.max_attack ? Metres(r.max_attack) : ai->vision;
+    ai->second_range = r.second_range ? Metres(r.second_range) : ai->vision;
+    ai->respawn_time = r.respawn * TICKS;
+    ai->timer_b = r.timer_b * TICKS;
+    ai->fire_timer = r.fire_timer * TICKS;
+    ai->timer_c = r.timer_c * TICKS;
+    ai->alert = r.alert;
+    if (r.route) {
+        ai->route_mode = 1;
+        ai->route = r.route;
+        ai->route_point = r.route_point;
+    }
+}
+
+static Fixed MarkerSize(int radius) { return radius ? Metres(radius) : 0x8000; }
+
+static void SetMarker(MarkerDcb* marker, const MissionObjectRecord& r, bool texts) {
+    if (r.type == TYPE_WAYPOINT) {
+        marker->wait = r.respawn * TICKS;
+        marker->waypoint_value = r.waypoint_value;
+        marker->completing_event = r.completing_event;
+        marker->size = MarkerSize(r.radius);
+        marker->name_number = r.text_id;
+        SetText(marker->name, 15, texts, "WPNames", "STRWPNAME", r.text_id);
+        marker->chained = r.flags & RECORD_CHAINED;
+    } else if (r.type == TYPE_EFFECT_MARKER) {
+        std::memcpy(marker->effect_name, r.effect, sizeof r.effect);
+        marker->effect_key = r.route_point;
+    } else if (r.type == TYPE_ZONE) {
+        marker->size = MarkerSize(r.radius);
+        marker->name_number = r.text_id;
+    } else if (r.type == TYPE_LOCATION) {
+        marker->size = MarkerSize(r.radius);
+        if (mission_LocationCount == LOCATION_NAMES) {
+            log_Problem("mission: more than %i named locations", LOCATION_NAMES);
+            return;
+        }
+        marker->location = mission_LocationCount++;
+        char* name = mission_LocationNames[marker->location];
+        if (!SetText(name, 63, texts, "Locations", "LOCATION", r.name_id))
+            std::snprintf(name, 64, "LOCATION%03i", r.name_id);
+    }
+}
+
+static void AddDoors(DCB* object) {
+    const ItemDef& item = *object->item;
+    bool building = item.kind == KIND_BUILDING || item.kind == KIND_DECORATION;
+    if (!building || !(item.attrib & ITEM_DOOR)) return;
+    for (int part = 1; part <= item.door_count; ++part) {
+        int index = fader_Alloc();
+        if (index < 0) return;
+        *fader_Get(index) = {FADER_CLOSED, 0, item.door_rate, item.door_rate2, object, part};
+        if (part == 1) object->first_fader = index;
+    }
+}
+
+static void TakeItem(DCB* object, int index) {
+    ItemDef* item = itm_Get(index);
+    object->item_index = index;
+    object->item = item;
+    object->move = item->move;
+    object->on_event = item->object_class ? item->object_class->event : nullptr;
+    dcb_SetFullHealth(object);
+}
+
+static std::map<int, int> unknownTypes;   // and how many objects asked for them
+
+void mission_ReportUnknownTypes(std::string_view fileName) {
+    for (auto [type, count] : unknownTypes)
+        log_Problem("%.*s: no item has the type %i; %i object%s left out", static_cast<int>(fileName.size()),
+                    fileName.data(), type, count, count == 1 ? " is" : "s are");
+    unknownTypes.clear();
+}
+
+bool mission_CreateObject(DCB* object, const MissionObjectRecord& r, bool texts) {
+    dcb_Clear(object);
+    int type = r.type;
+    PersonDcb* person = dcb_AsPerson(object);
+    if (type == TYPE_PLAYER_START) {
+        if (game_Rules.network_game || game_Match.mpattrib & RULE_NO_SINGLE_PLAYER_START) return false;
+        type = 4999 + game_Start.characterClass[0];
+    }
+    int index = itm_FindById(type);
+    const ItemDef* item = itm_Get(index);
+    if (!item) {
+        ++unknownTypes[type];
+        return false;
+    }
+    if (!FitsPool(object, *item)) {
+        log_Problem("mission: the object with SSN %i stands among the wrong kind, it is a \"%s\"", r.ssn, item->name);
+        return false;
+    }
+    if (!IsWanted(r, *item)) return false;
+
+    TakeItem(object, index);
+    if (person && r.type == TYPE_PLAYER_START) person->character_class = game_Start.characterClass[0];
+    object->pose = {r.position, Degrees(90 - r.heading), Degrees(r.pitch), Degrees(r.roll)};
+    object->ssn = r.ssn;
+    object->team = object->original_team = static_cast<int8_t>(r.team);
+    object->mission_group = r.group > 0 ? r.group : int16_t{0};
+    object->group = r.object_set;
+    mission_ObjectSets.Add(object->group, object);
+    object->designer_value = r.designer_value;
+    object->designer_bytes[0] = r.designer_byte1;
+    object->designer_bytes[1] = r.designer_byte2;
+    object->budget_team = static_cast<int8_t>(r.team_budget);
+    object->zone = r.spawn_group;
+    if (r.spawn_group) object->spawn_active = FIXED_ONE;
+    object->think = mission_ThinkCounter % 60;
+    mission_ThinkCounter += 11;
+    if (r.name_id && type != TYPE_LOCATION) SetText(object->name, 15, texts, "PeopleNames", "STRNAME", r.name_id);
+
+    object->flags |= Translate(r.flags, OBJECT_FLAGS);
+    if (r.flags & RECORD_NO_RADAR) object->flags2 |= DCB2_NO_RADAR;
+    if (VehicleDcb* vehicle = dcb_AsVehicle(object); vehicle && r.flags & RECORD_HOVER) {
+        vehicle->rotor_accel = 0x2D82D;
+        vehicle->rotor_speed = 0x0CCCCCC0;
+        vehicle->landing_gear = FIXED_ONE;
+    }
+    if (item->attrib & ITEM_AIDATA) SetAi(object, r);
+    if (MarkerDcb* marker = dcb_AsMarker(object)) SetMarker(marker, r, texts);
+    if (r.linked) object->name_number = r.linked;
+    object->zone_radius = static_cast<int16_t>(r.radius);
+    if (r.spawn_group && object->zone_radius < 0) object->zone_radius = 0;
+    AddDoors(object);
+    return true;
+}
+
+static void TakeModels(DCB* object) {
+    dcb_EnableItemType(object->item_index);
+    object->model = object->item->models[0];
+    object->husk_model = object->item->models[1];
+    object->pending_husk = object->item->models[2];
+}
+
+void mission_SpawnAttachments(DCB* parent, bool running) {
+    if (!parent->item) return;
+    for (int slot = 0; slot < ITEM_ATTACHMENTS; ++slot) {
+        const ItemAttachment& attachment = parent->item->attachments[slot];
+        if (!attachment.item_id) continue;
+        if (!parent->group) {
+            parent->group = static_cast<uint8_t>(mission_ObjectSets.FirstFree());
+            mission_ObjectSets.Add(parent->group, parent);
+        }
+        DCB* child = dcb_AllocObject(POOL_MOVING, 0);
+        if (!child) return;
+        MissionObjectRecord record;
+        record.type = attachment.item_id;
+        record.position = parent->pose.position;
+        record.team = static_cast<uint8_t>(parent->team);
+        record.group = static_cast<int8_t>(parent->mission_group);
+        record.object_set = parent->group;
+        if (!mission_CreateObject(child, record, false)) continue;
+        child->pose = parent->pose;
+        child->flags = parent->flags;
+        child->parent = parent;
+        child->group_member = static_cast<uint8_t>(slot);
+        if (!running) continue;
+        TakeModels(child);
+        mission_SetupObject(child);
+        if (child->item->initialise) child->item->initialise(child);
+    }
+}
+
+// What comes with an attachment does not come with it again: an item that names itself would fill the pool.
+void mission_SpawnAllAttachments() {
+    int moving = dcb_GetCount(POOL_MOVING);
+    for (int i = 0; i < moving; ++i) mission_SpawnAttachments(dcb_GetObject(POOL_MOVING, i), false);
+    for (int i = 0; i < dcb_GetCount(POOL_STATIC); ++i) mission_SpawnAttachments(dcb_GetObject(POOL_STATIC, i), false);
+}
+
+void mission_LoadModels() {
+    for (int pool = 0; pool < POOLS; ++pool)
+        for (int i = 0; i < dcb_GetCount(pool); ++i) {
+            DCB* object = dcb_GetObject(pool, i);
+            if (object->item) TakeModels(object);
+        }
+}

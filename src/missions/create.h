@@ -1,0 +1,19 @@
+// From a mission's records to a populated world. Both loaders end here.
+#pragma once
+#include "missions/records.h"
+
+struct DCB;
+
+// Fills the object from the record. False: this game has no such object, and the object stays free. With `texts` it
+// takes its name from the mission's string table, which must be loaded before.
+bool mission_CreateObject(DCB* object, const MissionObjectRecord& record, bool texts);
+void mission_ReportUnknownTypes(std::string_view fileName);   // one line for each type that the load asked for in vain
+
+// What comes with an object of its type: guns on a truck, a crate on a shelf. With `running` they are set up at once,
+// else with all others at mission start.
+void mission_SpawnAttachments(DCB* object, bool running);
+void mission_SpawnAllAttachments();   // at the end of a load
+
+// Mission start, after the load and before mission_SetupAllObjects: loads the models of all types that are there and
+// gives them to their objects.
+void mission_LoadModels();

@@ -1,0 +1,118 @@
+#include "missions/events.h"
+#include "world/objects/mission/tables.h"
+
+EventBlock evt_Block;
+static int loadParity = 1;
+
+template <typename T, typename Read>
+static void ReadTable(ByteReader* file, std::vector<T>* table, uint32_t count, size_t each, Read read) {
+    if (!file->Fits(count, each)) {
+        file->Fail();
+        count = static_cast<uint32_t>(file->Left() / each);   // what is there is sound
+    }
+    table->resize(count);
+    for (T& entry : *table) {
+        ByteReader part = file->Part(each);
+        read(part, entry);
+    }
+}
+
+void evt_ReadBlock(ByteReader* file, EventBlock* block) {
+    uint32_t events = file->U32(), triggers = file->U32(), actions = file->U32();
+    ReadTable(file, &block->events, events, 24, [](ByteReader& r, MissionEvent& e) {
+        e.flags = r.U32();
+        e.first_trigger = r.U32();
+        e.first_action = r.U32();
+        e.rearm_countdown = r.I16();
+        e.rearm_delay = r.I16();
+        e.action_countdown = r.I16();
+        e.action_delay = r.I16();
+        e.fired = r.U8();
+        e.trigger_count = r.U8();
+        e.action_count = r.U8();
+    });
+    ReadTable(file, &block->triggers, triggers, 32,
+              [](ByteReader& r, MissionTrigger& t) { t = {r.U32(), r.I32(), r.I32(), r.I32(), r.I32(), r.I32()}; });
+    ReadTable(file, &block->actions, actions, 32, [](ByteReader& r, MissionAction& a) {
+        a = {r.U32(), r.I32(), r.I32(), r.I32(), r.I32(), r.I32(), r.I32(), r.I32()};
+    });
+}
+
+void evt_WriteBlock(ByteWriter* file, const EventBlock& block) {
+    file->U32(static_cast<uint32_t>(block.events.size()));
+    file->U32(static_cast<uint32_t>(block.triggers.size()));
+    file->U32(static_cast<uint32_t>(block.actions.size()));
+    for (const MissionEvent& e : block.events) {
+        file->U32(e.flags);
+        file->U32(e.first_trigger);
+        file->U32(e.first_action);
+        for (int16_t time : {e.rearm_countdown, e.rearm_delay, e.action_countdown, e.action_delay})
+            file->U16(static_cast<uint16_t>(time));
+        for (uint8_t byte : {e.fired, e.trigger_count, e.action_count, uint8_t{0}}) file->U8(byte);
+    }
+    for (const MissionTrigger& t : block.triggers) {
+        file->U32(t.flags);
+        for (int32_t value : {t.type, t.subtype, t.a, t.b, t.c, 0, 0}) file->I32(value);
+    }
+    for (const MissionAction& a : block.actions) {
+        file->U32(a.flags);
+        for (int32_t value : {a.type, a.subtype, a.a, a.b, a.c, a.d, a.e}) file->I32(value);
+    }
+}
+
+// Null for a missing area, and for an empty one.
+static const MissionArea* FindSound(int id) {
+    const MissionArea* area = mission_FindArea(id);
+    return area && area->x0 != area->x1 && area->y0 != area->y1 ? area : nullptr;
+}
+
+static void LinkTrigger(MissionTrigger* trigger) {
+    bool inside = (trigger->type == 1 || trigger->type == 2) && trigger->subtype == 10;
+    bool satchel = trigger->type == 7 && trigger->subtype == 37;
+    if (!inside && !satchel) return;
+    int32_t* id = inside ? &trigger->b : &trigger->a;
+    if (const MissionArea* area = FindSound(*id))
+        *id = static_cast<int32_t>(area - mission_Areas);
+    else
+        trigger->type = trigger->subtype = 0;
+}
+
+static void LinkAction(MissionAction* action) {
+    if (action->type != 12 && action->type != 13) return;
+    if (const MissionArea* area = FindSound(action->a)) {
+        action->a = area->x0;
+        action->c = area->y0;
+        action->d = area->x1;
+        action->e = area->y1;
+    } else {
+        action->type = 0;
+    }
+}
+
+// Leaves no event that reaches beyond a table.
+static void Bound(uint32_t* first, uint8_t* count, size_t size) {
+    if (*first > size) *first = *count = 0;
+    if (*count > size - *first) *count = static_cast<uint8_t>(size - *first);
+}
+
+void evt_Load(const EventBlock& block) {
+    evt_Reset();
+    evt_Block = block;
+    for (MissionEvent& event : evt_Block.events) {
+        Bound(&event.first_trigger, &event.trigger_count, evt_Block.triggers.size());
+        Bound(&event.first_action, &event.action_count, evt_Block.actions.size());
+    }
+    for (MissionTrigger& trigger : evt_Block.triggers) LinkTrigger(&trigger);
+    for (MissionAction& action : evt_Block.actions) LinkAction(&action);
+    loadParity = !loadParity;
+}
+
+void evt_Reset() { evt_Block = {}; }
+int evt_GetLoadParity() { return loadParity; }
+void evt_SetLoadParity(int parity) { loadParity = parity; }
+
+bool evt_UsesAirlift() {
+    for (const MissionAction& action : evt_Block.actions)
+        if (action.type == 39 && (action.subtype == 1 || action.subtype == 2)) return true;
+    return false;
+}
