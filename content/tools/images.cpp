@@ -1,23 +1,10 @@
 // Pictures: the endings before ".png" name the formats to make. "emblem.tga.dds.png" becomes emblem.tga and emblem.dds.
 #include "gfx/image/image.h"
 #include "maker.h"
+#include "pictures.h"
 #include "platform/gpu/gpu_pixels.h"
+#include <algorithm>
 #include <cstring>
-
-// 32 bits, the bottom row first: how textures are read.
-static Bytes MakeTga(const GpuPixels& picture) {
-    ByteWriter out;
-    out.Zeros(2);
-    out.U8(2);
-    out.Zeros(9);
-    out.U16(static_cast<uint32_t>(picture.width));
-    out.U16(static_cast<uint32_t>(picture.height));
-    out.U8(32);
-    out.U8(8);
-    for (int y = picture.height - 1; y >= 0; --y)
-        out.Put(&picture.bytes[static_cast<size_t>(y * picture.pitch)], static_cast<size_t>(picture.width) * 4);
-    return out.Release();
-}
 
 // DXT5 with all its smaller levels.
 static Bytes MakeDds(GpuPixels level) {
@@ -27,10 +14,9 @@ static Bytes MakeDds(GpuPixels level) {
     return gpu_WriteDds(file);
 }
 
-static Bytes MakePcx(const GpuPixels& picture) {
+static Bytes MakePcx(const std::vector<uint32_t>& pixels, int width, int height) {
     GImageRecord image;
-    if (AllocImage32(&image, picture.width, picture.height))
-        std::memcpy(image.pixels.get(), picture.bytes.data(), picture.bytes.size());
+    if (AllocImage32(&image, width, height)) std::copy(pixels.begin(), pixels.end(), image.pixels.get());
     return EncodePCX32(image);
 }
 
@@ -38,6 +24,8 @@ void make_Picture(const MakeSource& source, MakeContent* content) {
     GpuImageFile file;
     if (!gpu_ReadImageFile(make_Read(source), &file)) make_Fail(source, 0, "not a PNG picture");
     GpuPixels picture = gpu_ConvertPixels(file.faces[0][0], FMT_A8R8G8B8);
+    std::vector<uint32_t> pixels(picture.bytes.size() / 4);
+    std::memcpy(pixels.data(), picture.bytes.data(), picture.bytes.size());
 
     std::filesystem::path formats = source.file.stem();
     std::string name = formats.string().substr(0, formats.string().find('.'));
@@ -45,11 +33,11 @@ void make_Picture(const MakeSource& source, MakeContent* content) {
     for (; !formats.extension().empty(); formats = formats.stem()) {
         std::string format = formats.extension().string();
         if (format == ".tga")
-            content->Add(source, name + format, MakeTga(picture));
+            content->Add(source, name + format, make_Tga(pixels, picture.width, picture.height));
         else if (format == ".dds")
             content->Add(source, name + format, MakeDds(picture));
         else if (format == ".pcx")
-            content->Add(source, name + format, MakePcx(picture));
+            content->Add(source, name + format, MakePcx(pixels, picture.width, picture.height));
         else
             make_Fail(source, 0, "%s is none of .tga, .dds and .pcx", format.c_str());
     }

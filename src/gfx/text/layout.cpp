@@ -14,10 +14,10 @@ static int Whole(float pixels) { return static_cast<int>(std::clamp(pixels, -1e9
 
 // ---- Tags ----
 
-// A number of the tag, from its letter to the closing '>'.
+// The number after the tag's letter, up to the closing '>'.
 template <typename Digit> static uint32_t ReadValue(const char* text, int* at, Digit digit) {
     uint32_t value = 0;
-    while (text[*at] && text[*at] != '>') digit(text[(*at)++], &value);
+    for (++*at; text[*at] && text[*at] != '>'; ++*at) digit(text[*at], &value);
     return value;
 }
 
