@@ -3,6 +3,7 @@
 #include "platform/desktop/window.h"
 #include <SDL.h>
 #include <epoxy/gl.h>
+#include <malloc.h>
 
 static struct {
     SDL_GLContext context = nullptr;
@@ -31,6 +32,14 @@ static void ReadFacts() {
         glGetIntegerv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &gl.facts.maxAnisotropy);
 }
 
+// A software renderer takes and returns megabytes of memory in every frame. Kept in the process instead of handed back
+// to the system each time, they cost half as much where states change often.
+static void KeepMemory() {
+    if (gl.facts.renderer.find("llvmpipe") == std::string::npos) return;
+    mallopt(M_TRIM_THRESHOLD, 256 << 20);
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+}
+
 bool gl_MakeCurrent(bool programsWindow) {
     SDL_Window* window = programsWindow ? win_Sdl() : HiddenWindow();
     if (window && gl.context && gl.window == window && gl_IsCurrent()) return true;
@@ -46,6 +55,7 @@ bool gl_MakeCurrent(bool programsWindow) {
         if (gl.context) {
             gl.window = window;
             ReadFacts();
+            KeepMemory();
             return true;
         }
     }

@@ -611,7 +611,7 @@ GlKey GlDevice::MakeKey() const {
 
 void GlDevice::ApplyDepth() {
     auto& r = s_.render;
-    if (!s_.depth || !r[RS_ZENABLE]) {
+    if (!s_.depth || !r[RS_ZENABLE] || (r[RS_ZFUNC] == CMP_ALWAYS && !r[RS_ZWRITEENABLE])) {
         glDisable(GL_DEPTH_TEST);
         return;
     }

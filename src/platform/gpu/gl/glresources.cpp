@@ -249,6 +249,15 @@ int gl_CopySurface(const GpuSurface& from, const GpuRect* fromRect, const GpuSur
 // Buffers are bound through this target for work, since the others belong to what is being drawn.
 constexpr GLenum WORK_BUFFER = GL_COPY_WRITE_BUFFER;
 
+// Writes where no earlier draw reads, without waiting for any.
+static void Fill(int offset, const void* data, int bytes) {
+    void* to = glMapBufferRange(WORK_BUFFER, offset, bytes,
+                                GL_MAP_WRITE_BIT | GL_MAP_UNSYNCHRONIZED_BIT | GL_MAP_INVALIDATE_RANGE_BIT);
+    if (!to) return;
+    std::memcpy(to, data, static_cast<size_t>(bytes));
+    glUnmapBuffer(WORK_BUFFER);
+}
+
 GlBuffer::GlBuffer(GLenum t, int bytes, uint32_t usage)
     : target(t), hint(usage & USAGE_DYNAMIC ? GL_STREAM_DRAW : GL_STATIC_DRAW), shadow(static_cast<size_t>(bytes)) {
     glGenBuffers(1, &name);
@@ -274,7 +283,8 @@ int GlBuffer::Unlock() {
     if (!(lockFlags & LOCK_READONLY) && lockedBytes > 0) {
         glBindBuffer(WORK_BUFFER, name);
         if (lockFlags & LOCK_DISCARD) glBufferData(WORK_BUFFER, Size(), nullptr, hint);   // earlier draws keep the old
-        glBufferSubData(WORK_BUFFER, lockedAt, lockedBytes, shadow.data() + lockedAt);
+        if (lockFlags & (LOCK_DISCARD | LOCK_NOOVERWRITE)) Fill(lockedAt, shadow.data() + lockedAt, lockedBytes);
+        else glBufferSubData(WORK_BUFFER, lockedAt, lockedBytes, shadow.data() + lockedAt);   // in order with the draws
     }
     lockedAt = -1;
     return GPU_OK;
@@ -289,7 +299,7 @@ int GlStream::Append(const void* data, int bytes, int alignment) {
         glBufferData(WORK_BUFFER, size_, nullptr, GL_STREAM_DRAW);
         at_ = 0;
     }
-    glBufferSubData(WORK_BUFFER, at_, bytes, data);
+    Fill(at_, data, bytes);
     int offset = at_;
     at_ += bytes;
     return offset;
