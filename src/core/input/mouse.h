@@ -19,7 +19,7 @@ enum MouseButton : uint32_t {
 
 struct MouseEvent {
     uint32_t what;      // one MouseWhat; a double click comes in place of the second press
-    int x, y;           // in the window, in pixels
+    int x, y;           // in the picture
     uint32_t buttons;   // held now, Shift and Ctrl among them
     int wheel;          // 120 a notch, up is positive
 };

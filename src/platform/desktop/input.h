@@ -30,7 +30,7 @@ enum class MouseAction { Move, Press, Release, Wheel };
 
 struct MouseInput {
     MouseAction action = MouseAction::Move;
-    int x = 0, y = 0;      // in the window, in pixels
+    int x = 0, y = 0;      // in the picture
     int dx = 0, dy = 0;    // Move: how far, also beyond the window's edge while the mouse is captured
     int button = 0;        // 1 left, 2 middle, 3 right, 4 and 5 the side buttons
     int clicks = 0;        // Press: 2 is a double click
@@ -47,10 +47,14 @@ void input_SetHandlers(const InputHandlers& handlers);
 
 void input_EnableText(bool on);                 // typed text is on after start-up
 void input_CaptureMouse(bool on);               // hidden and held, for looking around
-void input_MoveMouse(int x, int y);             // in the window
+void input_MoveMouse(int x, int y);             // in the picture
 
 inline constexpr int PAD_AXES = 8;
-inline constexpr int PAD_BUTTONS = 160;         // 128 buttons, then up, right, down, left of each of 8 hats
+inline constexpr int PAD_BUTTONS = 160;
+inline constexpr int PAD_HAT_BUTTONS = 128;     // from here on up, right, down and left of each of 8 hats
+
+// A gamepad with a known layout always has it in this order: left stick, right stick, triggers (0 at rest); lower,
+// right, left and upper button, back, guide, start, sticks, shoulders, cross. Others come as they are.
 
 struct PadState {
     bool present = false;
@@ -61,3 +65,6 @@ int pad_Count();
 const char* pad_Name(int index);
 void pad_Poll(int index, PadState* state);      // opens the controller when it has to
 bool pad_Rumble(int index, int strong, int weak, int milliseconds);   // 0 .. 65535 each; false: it cannot
+
+union SDL_Event;
+void input_OnEvent(const SDL_Event& event);     // win_Pump hands over what is not its own

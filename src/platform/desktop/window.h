@@ -1,11 +1,19 @@
 // The program's one window, over SDL2. Created at start-up, pumped at the start of every tick, main thread only.
 // It works on a display, under a virtual one, and with SDL_VIDEODRIVER=offscreen; a server may run without any.
 // Most rooms want core/system/system.h instead; platform/gpu makes its context for win_Sdl().
+//
+// The picture has the size that the game chose, whatever the window's real size is: full screen covers the desktop
+// as it is, and the picture is scaled into it. Mouse positions are in the picture.
 #pragma once
 #include <string_view>
 #include <vector>
 
 struct SDL_Window;
+
+// Where the picture goes in the window: as large as fits with its shape kept, in pixels from the upper left.
+struct WindowArea {
+    int x = 0, y = 0, width = 0, height = 0;
+};
 
 // They run inside win_Pump and win_Destroy.
 struct WindowHandlers {
@@ -18,7 +26,7 @@ struct DisplayMode {
     int width, height;
 };
 
-// Centred on the desktop, ready for OpenGL. False, and one line in the log, when there is no display.
+// Centred on the desktop, ready for an OpenGL 3.3 core context. False, and one line in the log, when there is no display.
 bool win_Create(const char* title, int width, int height, const WindowHandlers& handlers);
 void win_Destroy();
 SDL_Window* win_Sdl();   // null without a window
@@ -29,9 +37,9 @@ bool win_HasFocus();     // any thread may ask
 void win_Raise();        // to the front; where the desktop refuses, it asks for attention
 
 void win_SetTitle(const char* title);
-// A full-screen window covers the desktop in the given mode when the display has it, else in the desktop's own.
-bool win_SetMode(int width, int height, bool fullScreen);
-void win_GetSize(int* width, int* height);   // what can be drawn on, in pixels
+bool win_SetMode(int width, int height, bool fullScreen);   // a window is centred anew
+void win_GetSize(int* width, int* height);                  // of the picture; 0 x 0 without a window
+WindowArea win_PictureArea();
 DisplayMode win_DesktopMode();               // 0 x 0 without a display
 std::vector<DisplayMode> win_DisplayModes();  // each size once, smallest first
 

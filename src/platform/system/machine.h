@@ -19,9 +19,8 @@ struct CpuFacts {
     int type = 0, family = 0, model = 0, stepping = 0;
     bool mmx = false, amd3d = false, sse = false;
     int codeCacheKB = 0, dataCacheKB = 0, level2KB = 0;   // 0: unknown
-    int mhz = 0;
 };
-const CpuFacts& machine_Cpu();   // measured once
+CpuFacts machine_Cpu();
 
 void machine_RandomBytes(void* out, size_t count);
 uint32_t machine_Random32();

@@ -6,7 +6,8 @@
 #include <string_view>
 #include <vector>
 
-// A lock by name, held until this process ends, however it ends. False: another process of this user has it.
+// A lock by name, held until this process ends, however it ends. False: another process of this user has it. Where
+// no lock can be kept at all, everyone gets it.
 bool process_Lock(std::string_view name);
 // Asks the holder of the lock to raise its window; win_Pump of that process does it.
 bool process_AskToRaise(std::string_view name);

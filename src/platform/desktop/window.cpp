@@ -1,0 +1,195 @@
+#include "platform/desktop/window.h"
+#include "core/log/log.h"
+#include "platform/desktop/input.h"
+#include "platform/files/textcode.h"
+#include "platform/system/process.h"
+#include <SDL.h>
+#include <algorithm>
+#include <atomic>
+#include <cstring>
+#include <string>
+
+static struct {
+    SDL_Window* window = nullptr;
+    DisplayMode picture = {0, 0};
+    WindowHandlers handlers;
+    std::atomic<bool> focus = false;   // the timer's thread asks
+    bool closeAsked = false;
+    int cursorShown = 0;               // the cursor is visible from 0 on
+} desktop;
+
+static bool IsInvisible(const char* driver) {
+    return driver && (!std::strcmp(driver, "offscreen") || !std::strcmp(driver, "dummy") || !std::strcmp(driver, "evdev"));
+}
+
+// The connection to the display, made at the first need.
+static bool HasVideo() {
+    if (SDL_WasInit(SDL_INIT_VIDEO)) return true;
+    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");   // process_CatchTerminate
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+    // Without any display SDL takes an invisible driver by itself. Only who asks for it may have it.
+    const char* asked = SDL_GetHint(SDL_HINT_VIDEODRIVER);
+    if (!IsInvisible(SDL_GetCurrentVideoDriver()) || (asked && *asked)) return true;
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    return false;
+}
+
+static std::string Utf8(std::string_view text) { return text_IsUtf8(text) ? std::string(text) : text_AnsiToUtf8(text); }
+
+static void SetFocus(bool on) {
+    if (desktop.focus.exchange(on) != on && desktop.handlers.focus) desktop.handlers.focus(on);
+}
+
+static void CountCursor(int step) {
+    desktop.cursorShown += step;
+    if (SDL_WasInit(SDL_INIT_VIDEO)) SDL_ShowCursor(desktop.cursorShown >= 0 ? SDL_ENABLE : SDL_DISABLE);
+}
+
+bool win_Create(const char* title, int width, int height, const WindowHandlers& handlers) {
+    win_Destroy();
+    if (!HasVideo()) {
+        log_Problem("No window: there is no display here.");
+        return false;
+    }
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+    SDL_Window* window = SDL_CreateWindow(Utf8(title).c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+                                          SDL_WINDOW_OPENGL);
+    if (!window) {
+        log_Problem("No window: %s", SDL_GetError());
+        return false;
+    }
+    desktop.window = window;
+    desktop.picture = {width, height};
+    desktop.handlers = handlers;
+    CountCursor(0);   // it may have been hidden before there was a window
+    // Nobody can give or take the focus where nothing is seen.
+    if (IsInvisible(SDL_GetCurrentVideoDriver())) SetFocus(true);
+    return true;
+}
+
+void win_Destroy() {
+    if (!desktop.window) return;
+    if (desktop.handlers.destroy) desktop.handlers.destroy();
+    SDL_DestroyWindow(desktop.window);
+    desktop.window = nullptr;
+    desktop.picture = {0, 0};
+    desktop.handlers = {};
+    desktop.focus = false;
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+SDL_Window* win_Sdl() { return desktop.window; }
+
+bool win_Pump() {
+    if (process_RaiseAsked()) win_Raise();
+    if (process_TerminateAsked()) desktop.closeAsked = true;
+    SDL_Event event;
+    while (!desktop.closeAsked && SDL_WasInit(SDL_INIT_EVENTS) && SDL_PollEvent(&event)) {
+        if (event.type == SDL_QUIT)
+            desktop.closeAsked = true;
+        else if (event.type != SDL_WINDOWEVENT)
+            input_OnEvent(event);
+        else if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED)
+            SetFocus(true);
+        else if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST)
+            SetFocus(false);
+    }
+    if (!desktop.closeAsked) return false;
+    desktop.closeAsked = false;
+    if (desktop.handlers.close) desktop.handlers.close();
+    return true;
+}
+
+void win_AskClose() { desktop.closeAsked = true; }
+bool win_HasFocus() { return desktop.focus; }
+
+void win_Raise() {
+    if (!desktop.window) return;
+    SDL_RestoreWindow(desktop.window);
+    SDL_RaiseWindow(desktop.window);
+    if (!desktop.focus) SDL_FlashWindow(desktop.window, SDL_FLASH_UNTIL_FOCUSED);
+}
+
+void win_SetTitle(const char* title) {
+    if (desktop.window) SDL_SetWindowTitle(desktop.window, Utf8(title).c_str());
+}
+
+bool win_SetMode(int width, int height, bool fullScreen) {
+    SDL_Window* window = desktop.window;
+    if (!window || width < 1 || height < 1) return false;
+    if (SDL_SetWindowFullscreen(window, fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) != 0) return false;
+    if (!fullScreen) {
+        SDL_SetWindowSize(window, width, height);
+        SDL_SetWindowPosition(window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+    }
+    SDL_SetWindowMouseGrab(window, fullScreen ? SDL_TRUE : SDL_FALSE);   // a second monitor does not catch it
+    desktop.picture = {width, height};
+    return true;
+}
+
+void win_GetSize(int* width, int* height) {
+    *width = desktop.picture.width;
+    *height = desktop.picture.height;
+}
+
+WindowArea win_PictureArea() {
+    WindowArea area;
+    if (!desktop.window) return area;
+    int width, height;
+    SDL_GetWindowSize(desktop.window, &width, &height);
+    const DisplayMode& picture = desktop.picture;
+    area.width = std::min(width, height * picture.width / picture.height);
+    area.height = std::min(height, width * picture.height / picture.width);
+    area.x = (width - area.width) / 2;
+    area.y = (height - area.height) / 2;
+    return area;
+}
+
+DisplayMode win_DesktopMode() {
+    SDL_DisplayMode mode;
+    if (!HasVideo() || SDL_GetDesktopDisplayMode(0, &mode) != 0) return {0, 0};
+    return {mode.w, mode.h};
+}
+
+std::vector<DisplayMode> win_DisplayModes() {
+    std::vector<DisplayMode> modes;
+    int count = HasVideo() ? SDL_GetNumDisplayModes(0) : 0;
+    for (int i = 0; i < count; ++i) {
+        SDL_DisplayMode mode;
+        if (SDL_GetDisplayMode(0, i, &mode) == 0) modes.push_back({mode.w, mode.h});
+    }
+    auto key = [](const DisplayMode& m) { return std::pair(m.width, m.height); };
+    std::sort(modes.begin(), modes.end(), [&](auto& a, auto& b) { return key(a) < key(b); });
+    modes.erase(std::unique(modes.begin(), modes.end(), [&](auto& a, auto& b) { return key(a) == key(b); }), modes.end());
+    return modes;
+}
+
+// The number of the button that was pressed, 0 the first; -1 when nobody can have seen the box.
+static int ShowBox(std::string_view caption, std::string_view text, uint32_t icon, int buttons) {
+    log_Problem("%s: %s", std::string(caption).c_str(), std::string(text).c_str());
+    if (!HasVideo() || IsInvisible(SDL_GetCurrentVideoDriver())) return -1;
+    static const SDL_MessageBoxButtonData BUTTONS[2] = {{SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, 0, "OK"},
+                                                        {SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, 1, "Cancel"}};
+    std::string shownCaption = Utf8(caption), shownText = Utf8(text);
+    SDL_MessageBoxData box{};
+    box.flags = icon;
+    box.window = desktop.window;
+    box.title = shownCaption.c_str();
+    box.message = shownText.c_str();
+    box.numbuttons = buttons;
+    box.buttons = BUTTONS;
+    int pressed = -1;
+    if (SDL_ShowMessageBox(&box, &pressed) != 0) return -1;
+    return pressed < 0 ? buttons - 1 : pressed;   // closed by its frame
+}
+
+void win_ShowMessage(std::string_view caption, std::string_view text) { ShowBox(caption, text, SDL_MESSAGEBOX_ERROR, 1); }
+
+bool win_AskOkCancel(std::string_view caption, std::string_view text) {
+    return ShowBox(caption, text, SDL_MESSAGEBOX_WARNING, 2) <= 0;
+}
+
+void win_ShowCursor() { CountCursor(1); }
+void win_HideCursor() { CountCursor(-1); }
