@@ -1,9 +1,31 @@
-#include "core/text/ascii.h"
+#include "core/files/pff.h"
+#include "core/math/fixed.h"
+#include "core/memory/memory.h"
 #include "maker.h"
 #include "missions/bms.h"
 #include "missions/markup.h"
 #include "world/objects/items/itemfile.h"
-#include "worldrender/terrain/ground.h"
+#include "worldrender/terrain/data/description.h"
+#include "worldrender/terrain/terrain.h"
+#include <fstream>
+
+// Mark-up missions measure heights from the ground, ".bms" files from the sea. So the terrain, which is made already,
+// is loaded as the game does it.
+static void LoadTerrain(const MakeSource& source, const MissionHeader& header, const MakeContent& content) {
+    std::vector<PffFile> made;
+    for (const auto& [name, file] : content.files)
+        if (file.source.starts_with("terrain/")) made.push_back({name, file.data});
+    std::filesystem::path path = std::filesystem::temp_directory_path() / ("terrain-" + source.Stem() + ".pff");
+    Bytes archive = pff_Build(made);
+    std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));
+    mem_Init(0, 0);
+    math_Init();
+    bool loaded = pff_OpenCurrent(path.string()) && polytrn_LoadDescription(header.terrain, header.environment);
+    if (loaded) polytrn_Start(0, {}, true);
+    pff_CloseCurrent();
+    std::filesystem::remove(path);
+    if (!loaded) make_Fail(source, 0, "its terrain \"%s\" does not load", header.terrain);
+}
 
 // A mark-up mission is packed as it is and, under the same name, as a ".bms".
 void make_Mission(const MakeSource& source, MakeContent* content) {
@@ -13,6 +35,8 @@ void make_Mission(const MakeSource& source, MakeContent* content) {
     Bytes text = make_WindowsText(make_ReadLines(source));
     MarkupMission mission;
     if (markup_Read(text, &mission) != 0) make_Fail(source, 0, "not a mark-up mission");
+    LoadTerrain(source, mission.header, *content);
     content->Add(source, source.Stem() + ".bms", bms_Write(markup_ToMission(mission, polytrn_GetGroundHeight)));
     content->Add(source, source.Stem() + ".npj", text);
+    polytrn_Free();
 }

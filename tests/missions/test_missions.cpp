@@ -7,6 +7,8 @@
 #include "missions/markup.h"
 #include "missions/report.h"
 #include "world/objects/mission/fader.h"
+#include "worldrender/terrain/data/description.h"
+#include "worldrender/terrain/terrain.h"
 #include <zlib.h>
 
 using Missions = WorldTest;
@@ -80,7 +82,12 @@ TEST_F(Missions, StarterMissionIsTheSameInBothForms) {
     test_UseContent();
     ProblemLog problems;
     ASSERT_EQ(missionxml_Load("island.npj", false), 0);
+    ASSERT_TRUE(polytrn_LoadDescription(mission_Header.terrain, mission_Header.environment));
+    polytrn_Start(0, "island", true);
     missionxml_PlaceObjects();
+    for (const DCB& guard : dcb_People()) EXPECT_GT(guard.pose.position.z, 0) << guard.ssn;   // nobody in the sea
+    for (const DCB& house : dcb_Static()) EXPECT_GT(house.pose.position.z, FIXED_ONE) << house.ssn;
+    polytrn_Free();
     mission_SetupAllObjects();
     std::vector<std::string> markup = WholeWorld();
 
