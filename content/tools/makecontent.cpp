@@ -124,6 +124,7 @@ int main(int argc, char** argv) {
         std::ofstream out(fs::path(argv[2]) / "tarnwatch.pff", std::ios::binary);
         out.write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));
         out.close();
+        for (const auto& [name, text] : content.reports) std::ofstream(fs::path(argv[2]) / name) << text;
         return out && !archive.empty() ? 0 : 1;
     } catch (const Fault& fault) {
         log_Info("%s", fault.line.c_str());

@@ -38,6 +38,7 @@ public:
         }
     };
     std::map<std::string, File, AnyCase> files;   // by name
+    std::map<std::string, std::string> reports;   // for authors: written beside the archive, by name
 };
 
 using Converter = void (*)(const MakeSource& source, MakeContent* content);

@@ -4,6 +4,8 @@
 #include "maker.h"
 #include "missions/bms.h"
 #include "missions/markup.h"
+#include "missions/report.h"
+#include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemfile.h"
 #include "worldrender/terrain/data/description.h"
 #include "worldrender/terrain/terrain.h"
@@ -17,7 +19,8 @@ static void LoadTerrain(const MakeSource& source, const MissionHeader& header, c
         if (file.source.starts_with("terrain/")) made.push_back({name, file.data});
     std::filesystem::path path = std::filesystem::temp_directory_path() / ("terrain-" + source.Stem() + ".pff");
     Bytes archive = pff_Build(made);
-    std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));
+    std::ofstream(path, std::ios::binary)
+        .write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));
     mem_Init(0, 0);
     math_Init();
     bool loaded = pff_OpenCurrent(path.string()) && polytrn_LoadDescription(header.terrain, header.environment);
@@ -27,7 +30,7 @@ static void LoadTerrain(const MakeSource& source, const MissionHeader& header, c
     if (!loaded) make_Fail(source, 0, "its terrain \"%s\" does not load", header.terrain);
 }
 
-// A mark-up mission is packed as it is and, under the same name, as a ".bms".
+// A mark-up mission is packed as it is and, under the same name, as a ".bms". NAME.txt lists what stands where.
 void make_Mission(const MakeSource& source, MakeContent* content) {
     Bytes items = make_Read({"world/items.def", source.file.parent_path() / "items.def"});
     itm_ParseText({reinterpret_cast<const char*>(items.data()), items.size()}, "items.def");
@@ -36,7 +39,13 @@ void make_Mission(const MakeSource& source, MakeContent* content) {
     MarkupMission mission;
     if (markup_Read(text, &mission) != 0) make_Fail(source, 0, "not a mark-up mission");
     LoadTerrain(source, mission.header, *content);
-    content->Add(source, source.Stem() + ".bms", bms_Write(markup_ToMission(mission, polytrn_GetGroundHeight)));
-    content->Add(source, source.Stem() + ".npj", text);
+    MissionFile binary = markup_ToMission(mission, polytrn_GetGroundHeight);
     polytrn_Free();
+    content->Add(source, source.Stem() + ".bms", bms_Write(binary));
+    content->Add(source, source.Stem() + ".npj", text);
+
+    dcb_CreatePools();
+    bms_Build(binary, source.path);
+    content->reports[source.Stem() + ".txt"] = mission_Describe();
+    dcb_FreePools();
 }

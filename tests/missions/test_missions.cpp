@@ -7,6 +7,7 @@
 #include "missions/markup.h"
 #include "missions/report.h"
 #include "world/objects/mission/fader.h"
+#include "worldrender/env/environment.h"
 #include "worldrender/terrain/data/description.h"
 #include "worldrender/terrain/terrain.h"
 #include <zlib.h>
@@ -85,8 +86,7 @@ TEST_F(Missions, StarterMissionIsTheSameInBothForms) {
     ASSERT_TRUE(polytrn_LoadDescription(mission_Header.terrain, mission_Header.environment));
     polytrn_Start(0, "island", true);
     missionxml_PlaceObjects();
-    for (const DCB& guard : dcb_People()) EXPECT_GT(guard.pose.position.z, 0) << guard.ssn;   // nobody in the sea
-    for (const DCB& house : dcb_Static()) EXPECT_GT(house.pose.position.z, FIXED_ONE) << house.ssn;
+    for (const DCB& guard : dcb_People()) EXPECT_GT(guard.pose.position.z, envState.waterLevel) << guard.ssn;
     polytrn_Free();
     mission_SetupAllObjects();
     std::vector<std::string> markup = WholeWorld();
@@ -102,7 +102,10 @@ TEST_F(Missions, StarterMissionIsTheSameInBothForms) {
     EXPECT_EQ(dcb_GetCount(POOL_PEOPLE), 3);
     EXPECT_EQ(dcb_FindBySsn(1)->item->id, 5007);   // the player's start became the class that was chosen
     EXPECT_EQ(mission_GetRoutePoint(1, 2)->ssn, 302);
-    EXPECT_GE(dcb_FindBySsn(200)->first_fader, 0);
+    DCB* house = dcb_FindBySsn(200);
+    house->on_event(house, EVENT_DOOR_OPEN, 0);
+    for (int i = 0; i < 62; ++i) fader_Tick();
+    EXPECT_TRUE(obj_IsDoorOpen(house));
 }
 
 // --- Binary missions

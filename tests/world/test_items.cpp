@@ -90,6 +90,25 @@ TEST_F(Items, AddOnChangesAnItemInPlace) {
     EXPECT_STREQ(itm_Get(crate)->model_names[0], "crate.3di");
 }
 
+TEST_F(Items, OwnSoundsComeBeforeTheProfiles) {
+    static SndTrigSet* sets[51];
+    for (size_t i = 0; i < std::size(sets); ++i) sets[i] = reinterpret_cast<SndTrigSet*>(&sets[i]);
+    world_Services.find_profile = [](const char* name) {
+        return *name ? reinterpret_cast<SoundProfile*>(sets) : nullptr;
+    };
+    world_Services.profile_sets = [](SoundProfile*) { return sets; };
+    world_Services.find_sound = [](const char* name) { return reinterpret_cast<SndTrigSet*>(const_cast<char*>(name)); };
+    test_LoadItems("begin One\nid 8\nSoundloop_2 HUM\nend\nbegin Two\nid 9\nsound_profile \"\"\nend\n");
+    itm_BindSounds();
+    const ItemDef& one = *itm_Get(itm_FindById(8));
+    EXPECT_EQ(one.loops[0], sets[0]);
+    EXPECT_STREQ(reinterpret_cast<const char*>(one.loops[1]), "HUM");
+    EXPECT_EQ(one.door_open, sets[9]);
+    EXPECT_EQ(itm_Get(itm_FindById(9))->sounddeath, nullptr);
+    itm_ClearSoundSets();
+    EXPECT_EQ(one.loops[0], nullptr);
+}
+
 TEST_F(Items, DamagedFilesAreHarmless) {
     ProblemLog problems;
     test_DamagedCopies(test_ReadSource("world/items.def"), 60, 400, [](const Bytes& copy) {

@@ -10,6 +10,8 @@ struct DCB;
 struct GpmModel;
 struct ParticleEffect;
 struct PersonDcb;
+struct SndTrigSet;
+struct SoundProfile;
 struct VehicleDcb;
 
 struct ModelPoint {
@@ -32,7 +34,13 @@ struct WorldServices {
     void (*object_removed)(DCB* object) = nullptr;          // lights, sounds, particles, animation channels
     ParticleEffect* (*spawn_effect)(const char* name, DCB* owner, FixedVec position, FixedVec direction) = nullptr;
     void (*stop_effect)(ParticleEffect* effect) = nullptr;
-    void (*play_sound)(DCB* object, int profileSlot) = nullptr;
+    int (*find_effect)(const char* name) = nullptr;   // a stock effect's number, 0 = none
+
+    // Sound, by the names that items.def gives.
+    SoundProfile* (*find_profile)(const char* name) = nullptr;
+    SndTrigSet** (*profile_sets)(SoundProfile* profile) = nullptr;   // one for each slot
+    SndTrigSet* (*find_sound)(const char* name) = nullptr;
+    void (*play_sound)(DCB* object, SndTrigSet* sound) = nullptr;   // where the object is; null plays nothing
 
     // Rules of higher rooms.
     void (*clear_motion)(VehicleDcb* vehicle) = nullptr;   // vehicles/

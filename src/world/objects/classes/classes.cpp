@@ -1,4 +1,6 @@
 #include "world/objects/classes/classes.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/mission/fader.h"
 #include <algorithm>
 #include <deque>
 #include <string>
@@ -16,7 +18,8 @@ static std::vector<TransformRow> transforms = {
     {obj_Tag("bone")}, {obj_Tag("bfst")}, {obj_Tag("gnrc")}, {obj_Tag("bldg")}, {obj_Tag("tree")}, {obj_Tag("door")},
     {obj_Tag("chel")}, {obj_Tag("cveh")}, {obj_Tag("cpln")}, {obj_Tag("palm")}, {obj_Tag("psec")}, {obj_Tag("trcr")},
 };
-static std::deque<ObjectClass> classes;   // items point at the rows
+// Items point at the rows. Doors and trees are this room's own.
+static std::deque<ObjectClass> classes = {{"door", obj_DoorEvent}, {"tree", obj_TreeEvent}};
 static std::vector<MotionRow> motions;
 static ObjectCategory categories[] = {
     {"GENERIC", nullptr}, {"POWERUP", nullptr}, {"ORGANIC", nullptr}, {"PLAYER", nullptr},

@@ -82,7 +82,7 @@ enum ControlBit : uint32_t {
     CONTROL_PRONE = 0x100,       // vehicles: quarter throttle
     CONTROL_CROUCH = 0x200,      // vehicles: half throttle
     CONTROL_STANCE = 0x300,
-    CONTROL_JUMP = 0x20, // on foot, in place of the vehicles' bits
+    CONTROL_JUMP = 0x20,   // on foot, in place of the vehicles' bits
     CONTROL_LEAN_LEFT = 0x40,
     CONTROL_LEAN_RIGHT = 0x80,
 };

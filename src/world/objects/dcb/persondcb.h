@@ -4,16 +4,16 @@
 
 struct PersonDcb : DCB {
     // --- control, written by input, network or AI each tick
-    uint32_t control = 0;    // ControlBit
-    int8_t axis_forward = 0; // in a vehicle: throttle, negative is forward
-    int8_t axis_strafe = 0;  // in a vehicle: steering
-    int8_t axis_turn = 0;    // in a vehicle: the second steering
-    int8_t axis_lean = 0;    // in an aircraft: climb
-    FixedVec eye_offset;     // from the position; z is the height of the eyes
-    FixedVec previous_eyes;  // at the start of the tick, for frames between two ticks
-    Angle body_yaw = 0;      // `pose` is where the person looks, this is where it stands
-    Fixed lean = 0;          // -1.0 left to 1.0 right
-    int32_t moving_ticks = 0; // since it last stood still
+    uint32_t control = 0;       // ControlBit
+    int8_t axis_forward = 0;    // in a vehicle: throttle, negative is forward
+    int8_t axis_strafe = 0;     // in a vehicle: steering
+    int8_t axis_turn = 0;       // in a vehicle: the second steering
+    int8_t axis_lean = 0;       // in an aircraft: climb
+    FixedVec eye_offset;        // from the position; z is the height of the eyes
+    FixedVec previous_eyes;     // at the start of the tick, for frames between two ticks
+    Angle body_yaw = 0;         // `pose` is where the person looks, this is where it stands
+    Fixed lean = 0;             // -1.0 left to 1.0 right
+    int32_t moving_ticks = 0;   // since it last stood still
 
     // --- who it is
     int32_t connection = 0;        // players: the id of the connection that plays it

@@ -79,6 +79,26 @@ static void FindSeats(ItemDef* item) {
     }
 }
 
+// Effects name their userpoints; objects work with numbers.
+static void FindEffects(ItemDef* item) {
+    auto resolve = [&](ItemEffect& effect) {
+        auto number = [](const char* name) {
+            return name[0] && world_Services.find_effect ? world_Services.find_effect(name) : 0;
+        };
+        effect.number = number(effect.effect);
+        effect.number2 = number(effect.effect2);
+        effect.mask = 0;
+        ModelPoint point;
+        for (int n = 1; n <= 16 && model_GetUserpoint(item->models[0], n, &point); ++n)
+            if (strcasecmp(point.name, effect.point) == 0)
+                effect.mask = static_cast<uint16_t>(effect.mask | 1 << (n - 1));
+    };
+    for (ItemEffect* effect : {&item->particledeath, &item->particleh2odeath, &item->particlefire, &item->particleother,
+                               &item->particlefinale, &item->idle})
+        resolve(*effect);
+    for (ItemEffect& effect : item->emitters) resolve(effect);
+}
+
 void dcb_EnableItemType(int index) {
     ItemDef* item = itm_Get(index);
     if (!item || item->enabled) return;
@@ -87,6 +107,7 @@ void dcb_EnableItemType(int index) {
         for (size_t i = 0; i < std::size(item->models); ++i)
             if (item->model_names[i][0]) item->models[i] = world_Services.load_model(item->model_names[i]);
     FindSeats(item);
+    FindEffects(item);
     for (const ItemAttachment& attachment : item->attachments)
         if (attachment.item_id) dcb_EnableItemType(itm_FindById(attachment.item_id));
 }
@@ -96,6 +117,26 @@ void itm_DisableAll() {
         item.enabled = item.points_known = false;
         item.instances = 0;
         for (GpmModel*& model : item.models) model = nullptr;
+    }
+}
+
+void itm_BindSounds() {
+    const WorldServices& audio = world_Services;
+    if (!audio.find_profile || !audio.profile_sets || !audio.find_sound) return;
+    for (ItemDef& item : itm_Defs) {
+        item.profile = audio.find_profile(item.sound_profile);
+        item.profile_female = audio.find_profile(item.sound_profile_female);
+        item.sounds = item.profile ? audio.profile_sets(item.profile) : nullptr;
+        item.sounds_female = item.profile_female ? audio.profile_sets(item.profile_female) : nullptr;
+        auto choose = [&](const char* own, int slot) {
+            if (own[0]) return audio.find_sound(own);
+            return item.sounds ? item.sounds[slot] : nullptr;
+        };
+        for (int i = 0; i < ITEM_LOOPS; ++i) item.loops[i] = choose(item.loop_names[i], i);
+        item.sounddeath = choose(item.death_name, PROFILE_DEATH);
+        item.door_open = choose(item.door_open_name, PROFILE_DOOR_OPEN);
+        item.door_close = choose(item.door_close_name, PROFILE_DOOR_CLOSE);
+        item.break_sound = item.break_name[0] ? audio.find_sound(item.break_name) : nullptr;
     }
 }
 

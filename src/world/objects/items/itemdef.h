@@ -94,6 +94,9 @@ inline constexpr int ITEM_EMITTERS = 5;   // dust, then four that run
 inline constexpr int ITEM_ATTACHMENTS = 4;
 inline constexpr int ITEM_LOOPS = 7;
 
+// Slots of a sound profile that items can override; the first seven are the loops.
+enum ProfileSlot { PROFILE_DEATH = 7, PROFILE_DOOR_OPEN = 9, PROFILE_DOOR_CLOSE = 10 };
+
 struct ItemDef {
     // --- identity
     int32_t id = 0;   // what missions, saves and peers call it
@@ -228,6 +231,7 @@ extern Spawnable itm_Spawnables[SPAWNABLES_MOST];
 
 void dcb_EnableItemType(int index);   // loads its models and finds its seats, so that objects can be made
 void itm_DisableAll();                // at mission end: the models go
+void itm_BindSounds();                // at mission start, once the sound profiles are ready
 void itm_ClearSoundSets();            // at mission end: so do the sounds
 
 int obj_PoolOfKind(int kind);                       // -1: such items make no objects

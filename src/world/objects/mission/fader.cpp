@@ -48,8 +48,6 @@ static Fader* GetPart(const DCB* door, int part) {
     return fader && fader->object == door ? fader : nullptr;
 }
 
-static constexpr int SOUND_DOOR_OPEN = 9, SOUND_DOOR_CLOSE = 10;   // slots of a sound profile
-
 void obj_OperateDoor(DCB* door, int event) {
     if (!game_Rules.host) {
         if (world_Services.request_door) world_Services.request_door(door, event);
@@ -63,7 +61,7 @@ void obj_OperateDoor(DCB* door, int event) {
         else
             continue;
         if (world_Services.play_sound)
-            world_Services.play_sound(door, event == EVENT_DOOR_OPEN ? SOUND_DOOR_OPEN : SOUND_DOOR_CLOSE);
+            world_Services.play_sound(door, event == EVENT_DOOR_OPEN ? door->item->door_open : door->item->door_close);
     }
 }
 
