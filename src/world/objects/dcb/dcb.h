@@ -1,5 +1,5 @@
 // The object record. Whatever exists in a mission is a DCB: a person, a vehicle, a house, a marker. All share this
-// head; the records of a pool add their own tail (persondcb.h, vehicledcb.h, markerdcb.h). Rounds in flight begin
+// head; the records of a pool add their own tail (persondcb.h, vehicledcb.h, MarkerDcb below). Rounds in flight begin
 // with the same head, so that they can be posed, lit and drawn like any object.
 //
 // Plain data. A record is cleared by assigning a fresh one and may be copied whole. Pools and handles: pools.h.
@@ -234,3 +234,20 @@ struct DCB {
 
 // Buildings, plants, decorations: nothing beyond the head.
 using StaticDcb = DCB;
+
+// Markers (route points, effect markers, zones, spawn markers) and the waypoint markers that players set.
+struct MarkerDcb : DCB {
+    int32_t wait = 0;   // route points: ticks to stay
+    int32_t waypoint_value = 0;
+    int16_t completing_event = 0;   // the mission event that completes this waypoint, 0 = none
+    bool chained = false;           // completes together with the next one
+    bool completed = false;
+
+    char effect_name[32] = {};   // effect markers: what to play ...
+    int32_t effect_key = 0;      // ... and the number that starts it
+
+    int32_t location = -1;       // location markers: index among the location names
+    uint8_t derived_order = 0;   // vehicle markers: nearness to the front
+    DCB* sender = nullptr;       // player-set waypoints
+    int32_t label = 0;           // not 0: `name` is drawn above it
+};

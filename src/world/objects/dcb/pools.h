@@ -4,7 +4,6 @@
 //     for (PersonDcb& person : dcb_People())
 //         if (person.item_index) ...
 #pragma once
-#include "world/objects/dcb/markerdcb.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/vehicledcb.h"
 #include <span>

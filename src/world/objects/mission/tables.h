@@ -37,7 +37,7 @@ enum MapFlag : uint32_t {
     MAP_GAME_TYPES = 0xFF830000,
 };
 
-// The layout in files and messages stands in missions/header.cpp.
+// The layout in files and messages stands in missions/load/records.cpp.
 struct MissionHeader {
     int8_t version = 0;
     char name[32] = {};

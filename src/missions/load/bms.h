@@ -1,6 +1,6 @@
 // Binary missions, ".bms": checking, loading, writing, and reading what the menus list.
 #pragma once
-#include "missions/records.h"
+#include "missions/load/records.h"
 #include <string_view>
 
 // --- Mission start

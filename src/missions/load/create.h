@@ -1,6 +1,6 @@
 // From a mission's records to a populated world. Both loaders end here.
 #pragma once
-#include "missions/records.h"
+#include "missions/load/records.h"
 
 struct DCB;
 

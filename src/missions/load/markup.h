@@ -3,7 +3,7 @@
 //
 // Mission start: missionxml_Load, then the terrain, then missionxml_PlaceObjects, then the objects' set-up.
 #pragma once
-#include "missions/records.h"
+#include "missions/load/records.h"
 #include <optional>
 #include <string>
 #include <string_view>

@@ -1,4 +1,4 @@
-#include "missions/create.h"
+#include "missions/load/create.h"
 #include "core/log/log.h"
 #include "shell/game/game.h"
 #include "shell/text/gametext.h"

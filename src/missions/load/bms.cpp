@@ -1,9 +1,9 @@
-#include "missions/bms.h"
+#include "missions/load/bms.h"
 #include "core/bytes/crc.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/memory/memory.h"
-#include "missions/create.h"
+#include "missions/load/create.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/services.h"
 #include <algorithm>

@@ -1,4 +1,4 @@
-#include "missions/records.h"
+#include "missions/load/records.h"
 #include <cstring>
 #include <type_traits>
 
