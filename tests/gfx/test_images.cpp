@@ -3,6 +3,7 @@
 #include "core/files/files.h"
 #include "gfx/image/image.h"
 #include "support/support.h"
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <fstream>
@@ -51,7 +52,7 @@ static void ExpectSource(const GImageRecord& image, bool colours, uint32_t alpha
 template <typename Import> static void Damage(const Bytes& good, size_t essential, const char* path, Import import) {
     ProblemLog problems;
     test_DamagedCopies(good, static_cast<int>(good.size()), 200, [&](const Bytes& bad) {
-        // Not file_Replace: it waits for the disk.
+        std::remove(path);   // file_Replace, and writing over a file, would wait for the disk
         std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(bad.data()), std::ssize(bad));
         GImageRecord image;
         int result = import(&image, path);

@@ -24,6 +24,13 @@ public:
         if (FT_New_Face(library_, path.c_str(), 0, &face_) != 0) return;
         // Hinted at the size of the page, so that stems and heights meet its pixels, then drawn four times as large.
         FT_Set_Char_Size(face_, 0, emHeight * 64 / REDUCTION, 72, 72);
+        for (int c = FONT_FIRST; c < 255; ++c) {
+            if (!Load(c)) continue;
+            FT_BBox box;
+            FT_Outline_Get_CBox(&face_->glyph->outline, &box);
+            above_ = std::max(above_, RowsOf(box.yMax));
+            below_ = std::max(below_, RowsOf(-box.yMin));
+        }
     }
     ~SystemFont() {
         if (face_) FT_Done_Face(face_);
@@ -33,9 +40,11 @@ public:
     SystemFont& operator=(const SystemFont&) = delete;
 
     explicit operator bool() const { return face_ != nullptr; }
-    int Ascent() const { return Up(face_->size->metrics.ascender); }
-    int Height() const { return Ascent() + Up(-face_->size->metrics.descender); }
-    int Width(int character) { return Load(character) ? Up(face_->glyph->advance.x) : 0; }
+    // From the top of the highest character to the bottom of the lowest.
+    int Height() const { return (above_ + below_) * REDUCTION; }
+    int Width(int character) {
+        return Load(character) ? static_cast<int>((face_->glyph->advance.x * REDUCTION + 32) / 64) : 0;
+    }
 
     void Draw(int character, Sheet* sheet, int left, int top) {
         if (!Load(character)) return;
@@ -44,7 +53,7 @@ public:
         if (FT_Render_Glyph(face_->glyph, FT_RENDER_MODE_NORMAL) != 0) return;
         const FT_Bitmap& bitmap = face_->glyph->bitmap;
         left += face_->glyph->bitmap_left;
-        top += Ascent() - face_->glyph->bitmap_top;
+        top += above_ * REDUCTION - face_->glyph->bitmap_top;
         for (int y = 0; y < static_cast<int>(bitmap.rows); ++y)
             for (int x = 0; x < static_cast<int>(bitmap.width); ++x) {
                 if (left + x < 0 || left + x >= SHEET_EDGE || top + y < 0 || top + y >= SHEET_EDGE) continue;
@@ -54,13 +63,14 @@ public:
     }
 
 private:
-    // From 64ths of a page pixel to whole ones of the sheet.
-    static int Up(FT_Pos length) { return static_cast<int>((length * REDUCTION + 32) / 64); }
-    bool Load(int character) {
-        return FT_Load_Char(face_, text_AnsiToUnicode(static_cast<uint8_t>(character)), FT_LOAD_TARGET_LIGHT) == 0;
+    static int RowsOf(FT_Pos length) { return static_cast<int>((length + 32) / 64); }   // less than half of one is lost
+    bool Load(int character) {   // false: the font has no such character
+        FT_UInt glyph = FT_Get_Char_Index(face_, text_AnsiToUnicode(static_cast<uint8_t>(character)));
+        return glyph != 0 && FT_Load_Glyph(face_, glyph, FT_LOAD_TARGET_LIGHT) == 0;
     }
     FT_Library library_ = nullptr;
     FT_Face face_ = nullptr;
+    int above_ = 0, below_ = 0;   // rows of the page above and below the baseline
 };
 
 // Sizes on the sheet: of a glyph's cell, and from one cell to the next.
@@ -74,7 +84,7 @@ struct Cell {
 static int Four(int length) { return length & ~3; }
 
 static Cell CellOf(int textWidth, int textHeight, int pointSize, uint32_t style) {
-    Cell cell{Four(textWidth + 7), Four(textHeight - 1), 0, 0, 4};
+    Cell cell{Four(textWidth + 7), textHeight, 0, 0, 4};
     cell.stepX = cell.width + 12;
     cell.stepY = cell.height + 8;
     if (style & FONT_ITALIC) {
