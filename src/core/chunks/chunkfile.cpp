@@ -113,14 +113,19 @@ void ChunkFile::WriteNode(ByteWriter& out, const ChunkNode* node) const {
     }
 }
 
-int ChunkFile::Save(std::string_view path) {
+Bytes ChunkFile::Write() {
     // The root is the largest chunk, so that one test serves all.
-    if (!root || ComputeSizes(root) - HEADER_SIZE > MAX_CHUNK_PAYLOAD) return -1;
+    if (!root || ComputeSizes(root) - HEADER_SIZE > MAX_CHUNK_PAYLOAD) return {};
     ByteWriter out;
     out.U32(type);
     out.U32(version);
     WriteNode(out, root);
-    return file_Replace(path, out.Data()) ? 0 : -1;
+    return out.Release();
+}
+
+int ChunkFile::Save(std::string_view path) {
+    Bytes file = Write();
+    return !file.empty() && file_Replace(path, file) ? 0 : -1;
 }
 
 ChunkNode* ChunkFile::FindChild(const ChunkNode* parent, uint32_t id) const {

@@ -52,7 +52,8 @@ struct ChunkFile {
     // Writing.
     void SetType(uint32_t fileType, uint32_t fileVersion);
     ChunkNode* AddChild(ChunkNode* parent, uint32_t id);   // null when the file is full
-    int Save(std::string_view path);                     // 0; -1: nothing to write, too large, or not written
+    Bytes Write();                                         // the whole file; empty: nothing to write, or too large
+    int Save(std::string_view path);                       // 0; -1: not written
 
     void Clear();   // keeps the table
     void Free();

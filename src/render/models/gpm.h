@@ -35,6 +35,11 @@ enum LayerFlags : uint8_t {
     LAYER_FRAME = 1,         // bound only while its frame is the material's current one
     LAYER_REPLACEABLE = 2,   // an object may bind a texture of its own instead
 };
+enum MaterialFlags : uint8_t {
+    MATERIAL_ALPHA_TEST = 1,       // pixels below alphaReference are not drawn
+    MATERIAL_ALPHA_NEGATED = 2,    // ... above it
+    MATERIAL_TWO_SIDED = 4,
+};
 enum ColorSlot : uint8_t { COLOR_NONE = 0, COLOR_REFLECT = 1, COLOR_SELF_LUM = 2 };
 
 struct MaterialLayer {
@@ -46,7 +51,8 @@ struct MaterialLayer {
 struct GpmMaterial {
     std::string effectTag;
     std::vector<MaterialLayer> layers;
-    uint8_t flags, extra;
+    uint8_t flags;                  // MaterialFlags
+    uint8_t alphaReference;
     uint8_t frameCount;             // of the frame-animated layers; 0: none
     bool framesByRegister;
     uint16_t framePeriod;           // milliseconds a frame, or the control register that chooses it
@@ -85,24 +91,35 @@ struct FixedBox {
     FixedVec min, max;
 };
 struct CVertex {
-    int16_t x, y, z, w;             // 1/256 unit
+    int16_t x, y, z, w;             // 1/256 unit; of a normal 1/16384, and w the plane's distance in 1/256 unit
+};
+enum CFaceFlags : uint32_t {
+    CFACE_TWO_SIDED = 0x1,
+    CFACE_NOT_HIT = 0x100,
+    CFACE_NO_SCARS = 0x400,
+    CFACE_FRONT_ONLY = 0x800,       // even for tests that hit both sides
 };
 struct CFace {
-    uint16_t vertex[3];             // of its object's vertices
-    uint16_t extra1;
-    uint32_t extra2;
+    uint16_t vertex[3];             // of its object's vertices, anticlockwise as seen from outside
+    uint16_t normal;                // of its object's normals
+    uint32_t flags;                 // CFaceFlags
     FixedBox bounds;
-    uint32_t extra3;
-    uint8_t surface;                // 0 to 18: what impacts and steps look and sound like
-    uint8_t extra4;
+    uint32_t extra1;
+    uint8_t surface;                // SurfaceType: what impacts and steps look and sound like
+    uint8_t extra2;
 };
 struct CPlane {
     uint8_t kind;
-    int16_t normal[3];              // 1/16384
-    int32_t distance;               // 16.16
+    int16_t normal[3];              // 1/16384, outwards
+    int32_t distance;               // 16.16; added to normal x point it is negative within
+};
+enum VolumeKind : uint32_t {         // all but rooms are solid
+    VOLUME_SOLID = 0,
+    VOLUME_FOOTPRINT = 1,           // ... and part of what the model covers of the ground
+    VOLUME_ROOM = 7,                // the air inside the room whose number is its collision object's
 };
 struct CVolume {
-    uint32_t kind;                  // 1 footprint, 7 looked up per object
+    uint32_t kind;                  // VolumeKind
     uint32_t extra;
     FixedBox bounds;
     int firstPlane, planeCount;
@@ -113,16 +130,17 @@ struct CObject {
     int firstFace, faceCount;
     int firstNormal, normalCount;
     int firstVolume, volumeCount;
-    int kind7Volume;                // its first volume of kind 7, or -1
+    int roomVolume;                 // its first volume of kind VOLUME_ROOM, or -1
     int parent;
-    FixedVec extra2;
+    FixedVec center;                // of the sphere round what it shows
     FixedVec pivot;
-    int32_t extra3[10];
+    Fixed radius;
+    int32_t extra2[9];
 };
 struct CModel {
     FixedBox bounds;
     int32_t extra[3];
-    FixedBox lowerFootprint;        // x and y of the kind-1 volumes in the lower half
+    FixedBox lowerFootprint;        // x and y of the footprint volumes in the lower half
     FixedBox baseFootprint;         // ... in the lowest eighth, padded
     std::vector<CVertex> vertices, normals;
     std::vector<CFace> faces;
@@ -198,9 +216,18 @@ struct OccluderFace {
     uint8_t vertex, extra1, extra2, plane;
     uint16_t edges[3];              // first vertex in bits 0-7, second in 8-14, direction in 15
 };
+enum OccluderKind : uint8_t {
+    OCCLUDER_PLAIN = 0,
+    OCCLUDER_BUILDING = 1,          // can be looked through where its portals line up
+    PORTAL_OUTSIDE = 2,             // between a room and the outside
+    PORTAL_ROOMS = 3,
+    PORTAL_JOINED = 5,              // to another building's portal
+};
 struct Occluder {
-    uint8_t kind, extra1, extra2;
-    float extra[5];
+    uint8_t kind;                   // OccluderKind
+    uint8_t rooms[2];               // a portal's; its normal points from the first to the second
+    Vec3 center;
+    float radius, weight;
     std::vector<Vec3> vertices;
     std::vector<OccluderPlane> planes;
     std::vector<OccluderFace> faces;

@@ -158,7 +158,7 @@ GpmMaterial ReadMaterial(ByteReader& r) {
     m.constantSlot[0] = ColorSlotOf(r.U8());
     m.constantSlot[1] = ColorSlotOf(r.U8());
     m.flags = r.U8() & 7;
-    m.extra = r.U8();
+    m.alphaReference = r.U8();
     r.Skip(2);
     m.frameCount = r.U8();
     m.framesByRegister = r.U8() == 1;
@@ -223,12 +223,12 @@ CVertex ReadCVertex(ByteReader& r) {
 CFace ReadFace(ByteReader& r) {
     CFace f;
     for (uint16_t& v : f.vertex) v = r.U16();
-    f.extra1 = r.U16();
-    f.extra2 = r.U32();
+    f.normal = r.U16();
+    f.flags = r.U32();
     f.bounds = ReadBox(r);
-    f.extra3 = r.U32();
+    f.extra1 = r.U32();
     f.surface = r.U8();
-    f.extra4 = r.U8();
+    f.extra2 = r.U8();
     return f;
 }
 
@@ -260,9 +260,10 @@ CObject ReadObject(ByteReader& r) {
     o.normalCount = r.I32();
     o.volumeCount = r.I32();
     o.parent = r.I32();
-    o.extra2 = ReadFixedVec(r);
+    o.center = ReadFixedVec(r);
     o.pivot = ReadFixedVec(r);
-    for (int32_t& e : o.extra3) e = r.I32();
+    o.radius = r.I32();
+    for (int32_t& e : o.extra2) e = r.I32();
     return o;
 }
 
@@ -285,21 +286,22 @@ bool LinkCollision(CModel& c) {
             !TakeRun(c.volumes.size(), &volumes, &o.firstVolume, o.volumeCount))
             return false;
         o.parent = std::clamp(o.parent, 0, static_cast<int>(c.objects.size()) - 1);
-        o.kind7Volume = -1;
+        o.roomVolume = -1;
         for (int v = o.firstVolume + o.volumeCount; v-- > o.firstVolume;)
-            if (c.volumes[static_cast<size_t>(v)].kind == 7) o.kind7Volume = v;
-        for (int f = o.firstFace; f < o.firstFace + o.faceCount; ++f)
-            for (uint16_t v : c.faces[static_cast<size_t>(f)].vertex)
-                if (v >= o.vertexCount) return false;
+            if (c.volumes[static_cast<size_t>(v)].kind == VOLUME_ROOM) o.roomVolume = v;
+        for (int f = o.firstFace; f < o.firstFace + o.faceCount; ++f) {
+            const CFace& face = c.faces[static_cast<size_t>(f)];
+            if (face.normal >= o.normalCount || *std::max_element(face.vertex, face.vertex + 3) >= o.vertexCount) return false;
+        }
     }
     return true;
 }
 
-// What the model covers of the ground: the kind-1 volumes that begin below `height`.
+// What the model covers of the ground: the footprint volumes that begin below `height`.
 FixedBox Footprint(const CModel& c, Fixed height) {
     FixedBox box{{0x40000000, 0x40000000, 0}, {-0x40000000, -0x40000000, 0}};
     for (const CVolume& v : c.volumes) {
-        if (v.kind != 1 || v.bounds.min.z >= height) continue;
+        if (v.kind != VOLUME_FOOTPRINT || v.bounds.min.z >= height) continue;
         box.min.x = std::min(box.min.x, v.bounds.min.x);
         box.min.y = std::min(box.min.y, v.bounds.min.y);
         box.max.x = std::max(box.max.x, v.bounds.max.x);
@@ -520,10 +522,11 @@ bool ReadOccluders(Reading& in) {
     auto readObject = [](ByteReader& r) {
         Counts o{};
         o.occluder.kind = r.U8();
-        o.occluder.extra1 = r.U8();
-        o.occluder.extra2 = r.U8();
+        for (uint8_t& room : o.occluder.rooms) room = r.U8();
         r.U8();
-        for (float& e : o.occluder.extra) e = r.F32();
+        o.occluder.center = ReadVec3(r);
+        o.occluder.radius = r.F32();
+        o.occluder.weight = r.F32();
         o.vertices = r.I32();
         o.planes = r.I32();
         o.faces = r.I32();

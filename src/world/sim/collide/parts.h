@@ -5,13 +5,6 @@
 #include "render/models/gpm.h"
 #include "world/objects/dcb/dcb.h"
 
-// What a collision volume is for. All kinds but rooms are solid.
-enum VolumeKind : uint32_t {
-    VOLUME_SOLID = 0,
-    VOLUME_FOOTPRINT = 1,   // solid, and part of what the model covers of the ground
-    VOLUME_ROOM = 7,        // the air inside the room whose number is its collision object's
-};
-
 // The model that the object shows now: its husk once it is a wreck. Null: nothing to touch.
 const GpmModel* sim_GetShownModel(const DCB* object);
 
