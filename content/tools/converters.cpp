@@ -8,4 +8,6 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"*.fx", make_Effect},
     {"terrain/*.island", make_Island},
     {"world/*.npj", make_Mission},
+    {"models/*.model", make_Models},
+    {"textures/", make_Textures},
 };

@@ -64,3 +64,5 @@ void make_Config(const MakeSource& source, MakeContent* content);
 void make_Effect(const MakeSource& source, MakeContent* content);
 void make_Island(const MakeSource& source, MakeContent* content);
 void make_Mission(const MakeSource& source, MakeContent* content);
+void make_Models(const MakeSource& source, MakeContent* content);
+void make_Textures(const MakeSource& folder, MakeContent* content);

@@ -1,0 +1,506 @@
+// Model sources. Lengths are metres, angles degrees; x is forward, y left, z up. The language of the lines is told in
+// script.h. A source is read once for each level of detail, with `level` counting from 0, the finest.
+//
+//   piece NAME ... end              lines to use again
+//   model FILE.3di ... end          a model; several may share a source and its pieces
+//
+// What a model begins with:
+//   name TEXT                       the name inside the file, else that of the file
+//   kind TAG                        how it is posed: bone, bldg, door, tree, cveh, gnrc (else)
+//   levels 90 40 15 0               how large on the screen each level begins, in pixels of radius
+//   material NAME EFFECT TEXTURE    then any of: cutout ALPHA, twosided, replaceable, second TEXTURE,
+//                                   frame TEXTURE (again for each), by REGISTER, every MILLISECONDS, scroll U V
+//
+// Parts turn and hide on their own. Their blocks count from the pivot:
+//   part NAME [on PARENT] [at x y z] ... end     a name that was there before adds to its part
+//   turn [yaw|pitch|roll] REGISTER from to       its register turns the part by so many degrees, from 0 to 1
+//   slide [forward|side|up] REGISTER from to     ... or moves it
+//
+// Blocks that move what stands in them:
+//   group [at x y z] [turn yaw pitch roll] [scale s] [stretch x y z] [mirrored] ... end
+//   mirror ... end                  as it stands, and once more on the other side of y = 0
+//   use PIECE [at ...]              with the words of a group
+//
+// Shapes:
+//   box x y z  x y z [taper x y] [lean x y z] [only SIDES] [without SIDES]
+//   loft AXIS SIDES [power p] [open] [ends first|last] ... end    with a line "ring along a b [offA offB]" each
+//   tube SIDES RADIUS [to RADIUS] x y z  x y z ...
+//   plate AXIS from to [bevel b] a b  a b  a b ...                an outline with a thickness
+//   face x y z  x y z  x y z ...
+//   wall x y z  x y z  height thickness [inner] [plain] ... end   seen from outside, from left to right; with lines
+//                                                                 "hole left right bottom top"
+//   (a and b run along the axes that follow AXIS: y z, z x or x y)
+//
+// What holds for the shapes behind it, until the block ends:
+//   paint MATERIAL
+//   tile METRES [turned]            the texture repeats
+//   region left top right bottom    a part of the texture fills each side; in pixels of an atlas of "atlas SIZE"
+//   project x|y|z left top right bottom    ... or fills this rectangle, seen along the axis
+//   smooth DEGREES                  light flows over edges that bend less
+//   solid SURFACE                   stops bodies and rounds: wood, metal, stone, cement, glass, cloth, foliage, none
+//   unseen | seen                   unseen shapes are only solid
+//
+// Other things, in parts:
+//   point NAME x y z [x y z]        where, and which way it looks
+//   light x y z RADIUS RRGGBB [room N] [by REGISTER] [flicker]
+//   room x y z  x y z               the part is a room; this is its air
+//   occluder WEIGHT x y z  x y z    hides what stands behind it
+//   portal ROOM OTHER x y z  x y z  x y z ...     an opening between two rooms, or a room and the outside (0);
+//                                                 anticlockwise as seen from the other
+#include "../script.h"
+#include "plan.h"
+#include "shapes.h"
+#include "worldrender/terrain/surfaces.h"
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numbers>
+
+namespace {
+
+const std::set<std::string> BLOCKS = {"piece", "model", "part", "group", "mirror", "loft", "wall"};
+
+class ModelReader {
+public:
+    ModelReader(Script& script, std::map<std::string, size_t>& pieces) : script_(script), pieces_(pieces) {}
+
+    ModelPlan Read(size_t line, std::string name) {
+        plan_.name = name.substr(0, 15);
+        plan_.transformTag = obj_Tag("gnrc");
+        plan_.levelSizes = {0};
+        for (level_ = 0; level_ < static_cast<int>(plan_.levelSizes.size()); ++level_) {
+            script_.Set("level", static_cast<float>(level_));
+            style_ = {};
+            part_ = 0;
+            for (PlanPart& part : plan_.parts) part.levels.emplace_back();
+            Run(line);
+        }
+        if (plan_.parts.empty()) make_Fail(script_.source, 0, "%s has no parts", name.c_str());
+        return std::move(plan_);
+    }
+
+private:
+    Script& script_;
+    std::map<std::string, size_t>& pieces_;
+    ModelPlan plan_;
+    ShapeStyle style_;
+    float atlas_ = 1;
+    int level_ = 0, part_ = 0;
+
+    void Run(size_t line) {
+        ShapeStyle kept = style_;
+        script_.RunBlock(line, [this](const std::string& what, Words& w) { Statement(what, w); });
+        style_ = kept;
+    }
+    PlanPart& Part(Words& w) {
+        if (plan_.parts.empty()) w.Fail("this stands in no part");
+        return plan_.parts[static_cast<size_t>(part_)];
+    }
+    bool First() const { return level_ == 0; }   // what all levels share is read once
+
+    void Statement(const std::string& what, Words& w) {
+        static const std::map<std::string, void (ModelReader::*)(Words&)> STATEMENTS = {
+            {"name", &ModelReader::Name},       {"kind", &ModelReader::Kind},         {"levels", &ModelReader::Levels},
+            {"material", &ModelReader::Material}, {"part", &ModelReader::PartBlock},  {"turn", &ModelReader::Turn},
+            {"slide", &ModelReader::Slide},     {"group", &ModelReader::Group},       {"mirror", &ModelReader::Mirror},
+            {"use", &ModelReader::Use},         {"box", &ModelReader::Box},           {"loft", &ModelReader::Loft},
+            {"tube", &ModelReader::Tube},       {"plate", &ModelReader::Plate},       {"face", &ModelReader::Face},
+            {"wall", &ModelReader::WallBlock},  {"paint", &ModelReader::Paint},       {"tile", &ModelReader::Tile},
+            {"atlas", &ModelReader::Atlas},     {"region", &ModelReader::Region},     {"project", &ModelReader::Project},
+            {"smooth", &ModelReader::Smooth},   {"solid", &ModelReader::Solid},       {"unseen", &ModelReader::Unseen},
+            {"seen", &ModelReader::Seen},       {"point", &ModelReader::Point},       {"light", &ModelReader::Light},
+            {"room", &ModelReader::Room},       {"occluder", &ModelReader::Occlude},  {"portal", &ModelReader::Portal}};
+        auto found = STATEMENTS.find(what);
+        if (found == STATEMENTS.end()) w.Fail("\"%s\" is no statement", what.c_str());
+        (this->*found->second)(w);
+    }
+
+    // --- The model ---
+
+    void Name(Words& w) { plan_.name = w.Name(); }
+    void Kind(Words& w) {
+        std::string tag = w.Name();
+        if (tag.size() != 4) w.Fail("a kind has four letters");
+        plan_.transformTag = 0;
+        for (char c : tag) plan_.transformTag = plan_.transformTag << 8 | static_cast<uint8_t>(c);
+    }
+    void Levels(Words& w) {
+        std::vector<int> sizes;
+        while (w.More()) sizes.push_back(static_cast<int>(w.Number()));
+        if (sizes.empty() || sizes.size() > MODEL_LEVELS) w.Fail("a model has 1 to 4 levels");
+        plan_.levelSizes = sizes;
+    }
+    int RegisterNumber(const std::string& name) {
+        auto& list = plan_.registers;
+        auto found = std::find(list.begin(), list.end(), name);
+        if (found == list.end()) found = list.insert(list.end(), name);
+        return static_cast<int>(found - list.begin());
+    }
+    static MaterialLayer Layer(Words& w, TextureSlot slot, int flags, int frame) {
+        MaterialLayer layer{};
+        layer.textureName = w.Name();
+        if (layer.textureName.size() > 15) w.Fail("\"%s\" is longer than 15 characters", layer.textureName.c_str());
+        layer.slot = slot;
+        layer.flags = static_cast<uint8_t>(flags);
+        layer.frame = static_cast<uint8_t>(frame);
+        return layer;
+    }
+    std::map<std::string, int> materials_;
+    void Material(Words& w) {
+        GpmMaterial m{};
+        std::string name = w.Name();
+        m.effectTag = w.Name();
+        m.layers.push_back(Layer(w, SLOT_DIFFUSE1, 0, 0));
+        while (w.More()) {
+            if (w.Take("cutout")) m.flags |= MATERIAL_ALPHA_TEST, m.alphaReference = static_cast<uint8_t>(w.Number());
+            else if (w.Take("twosided")) m.flags |= MATERIAL_TWO_SIDED;
+            else if (w.Take("replaceable")) m.layers[0].flags |= LAYER_REPLACEABLE;
+            else if (w.Take("second")) m.layers.push_back(Layer(w, SLOT_DIFFUSE2, 0, 0));
+            else if (w.Take("frame")) {
+                m.layers[0].flags |= LAYER_FRAME;
+                m.frameCount = std::max<uint8_t>(m.frameCount, 1);
+                m.layers.push_back(Layer(w, SLOT_DIFFUSE1, LAYER_FRAME, m.frameCount++));
+            } else if (w.Take("by")) {
+                m.framesByRegister = true;
+                m.framePeriod = static_cast<uint16_t>(RegisterNumber(w.Name()));
+            } else if (w.Take("every")) m.framePeriod = static_cast<uint16_t>(w.Number());
+            else if (w.Take("scroll")) {
+                // Kind 16 moves a texture once over itself in 256 / rate seconds.
+                m.u = {16, 0, static_cast<uint16_t>(std::lround(w.Number() * 256)), 0, 0};
+                m.v = {16, 0, static_cast<uint16_t>(std::lround(w.Number() * 256)), 0, 0};
+            } else w.Fail("\"%s\" is not understood here", w.Name().c_str());
+        }
+        if (!First()) return;
+        materials_[name] = static_cast<int>(plan_.materials.size());
+        plan_.materials.push_back(std::move(m));
+    }
+
+    // --- Parts ---
+
+    int FindPart(Words& w, const std::string& name) {
+        for (size_t i = 0; i < plan_.parts.size(); ++i)
+            if (plan_.parts[i].name == name) return static_cast<int>(i);
+        w.Fail("there is no part \"%s\"", name.c_str());
+    }
+    void PartBlock(Words& w) {
+        std::string name = w.Name();
+        bool isNew = std::none_of(plan_.parts.begin(), plan_.parts.end(), [&](auto& p) { return p.name == name; });
+        if (isNew) {
+            PlanPart part;
+            part.name = name;
+            part.parent = static_cast<int>(plan_.parts.size());
+            part.levels.resize(static_cast<size_t>(level_) + 1);
+            plan_.parts.push_back(part);
+        }
+        int before = part_;
+        part_ = FindPart(w, name);
+        PlanPart& part = Part(w);
+        if (w.Take("on")) part.parent = FindPart(w, w.Name());
+        if (w.Take("at")) part.pivot = w.Point();
+        ShapeStyle kept = style_;
+        style_.place = math_FloatIdentity();
+        Run(w.Line());
+        style_ = kept;
+        part_ = before;
+    }
+    ValueSource Driven(Words& w, float unitsEach) {
+        ValueSource s;
+        s.kind = 0x71;
+        s.source = static_cast<uint8_t>(RegisterNumber(w.Name()));
+        s.from = static_cast<int16_t>(std::lround(w.Number() * unitsEach));
+        s.to = static_cast<int16_t>(std::lround(w.Number() * unitsEach));
+        return s;
+    }
+    void Turn(Words& w) {
+        // A full turn is 16384. Renderer axes look the other way round than the model's.
+        int which = w.Take("pitch") ? 1 : w.Take("roll") ? 2 : 0;
+        if (which == 0) w.Take("yaw");
+        RModelSubObjAnim& a = Part(w).animation;
+        a.flags |= SUBANIM_ANIMATED | SUBANIM_ROTATE | SUBANIM_ROTATE_REVERSED;
+        a.rotate[which] = Driven(w, which == 2 ? 16384.0f / 360 : -16384.0f / 360);
+    }
+    void Slide(Words& w) {
+        uint32_t flag = w.Take("forward") ? SUBANIM_SLIDE_Z : w.Take("side") ? SUBANIM_SLIDE_X : SUBANIM_SLIDE_Y;
+        if (flag == SUBANIM_SLIDE_Y) w.Take("up");
+        RModelSubObjAnim& a = Part(w).animation;
+        a.flags |= SUBANIM_ANIMATED | flag;
+        a.slide = Driven(w, flag == SUBANIM_SLIDE_X ? -256 : 256);
+    }
+
+    // --- Places ---
+
+    void TakePlace(Words& w) {
+        Vec3 at, turn, stretch = {1, 1, 1};
+        while (w.More()) {
+            if (w.Take("at")) at = w.Point();
+            else if (w.Take("turn")) turn = w.Point();
+            else if (w.Take("scale")) stretch = stretch * w.Number();
+            else if (w.Take("stretch")) stretch = w.Point();
+            else if (w.Take("mirrored")) stretch.y = -stretch.y;
+            else w.Fail("\"%s\" is not understood here", w.Name().c_str());
+        }
+        Mat4 m = math_MulFloatMatrix(math_FloatScale(stretch.x, stretch.y, stretch.z),
+                                     math_3x3To4x4(math_DegreesToFloatMatrix(turn.x, turn.y, turn.z)));
+        m = math_MulFloatMatrix(m, math_FloatTranslation(at.x, at.y, at.z));
+        style_.place = math_MulFloatMatrix(m, style_.place);
+    }
+    void Group(Words& w) {
+        ShapeStyle kept = style_;
+        TakePlace(w);
+        Run(w.Line());
+        style_ = kept;
+    }
+    void Mirror(Words& w) {
+        Run(w.Line());
+        ShapeStyle kept = style_;
+        style_.place = math_MulFloatMatrix(math_FloatScale(1, -1, 1), style_.place);
+        Run(w.Line());
+        style_ = kept;
+    }
+    void Use(Words& w) {
+        std::string name = w.Name();
+        auto piece = pieces_.find(name);
+        if (piece == pieces_.end()) w.Fail("there is no piece \"%s\"", name.c_str());
+        ShapeStyle kept = style_;
+        TakePlace(w);
+        Run(piece->second);
+        style_ = kept;
+    }
+
+    // --- Shapes ---
+
+    static int Axis(Words& w) {
+        std::string name = w.Name();
+        if (name.size() != 1 || name[0] < 'x' || name[0] > 'z') w.Fail("\"%s\" is not x, y or z", name.c_str());
+        return name[0] - 'x';
+    }
+    // Fewer sides from further away.
+    int Sides(Words& w) {
+        static constexpr float SHARE[] = {1, 0.75f, 0.55f, 0.4f};
+        int sides = static_cast<int>(w.Number());
+        return std::max(std::min(sides, 3), static_cast<int>(std::lround(static_cast<float>(sides) * SHARE[level_])));
+    }
+    void Add(Words& w, Mesh mesh, bool convex = true) {
+        PlanPart& part = Part(w);
+        shape_Finish(&mesh, style_);
+        if (First() && style_.solid >= 0 && convex) part.solids.push_back({mesh, style_.solid, VOLUME_FOOTPRINT});
+        if (style_.seen) part.levels.back().insert(part.levels.back().end(), mesh.begin(), mesh.end());
+    }
+    void Box(Words& w) {
+        Vec3 a = w.Point(), b = w.Point(), taper = {1, 1, 1}, lean;
+        BoxSides sides;
+        bool* all[] = {&sides.front, &sides.back, &sides.left, &sides.right, &sides.top, &sides.bottom};
+        static const std::string NAMES[] = {"front", "back", "left", "right", "top", "bottom"};
+        auto set = [&](bool value) {
+            for (bool any = true; any;) {
+                any = false;
+                for (int i = 0; i < 6; ++i)
+                    if (w.Take(NAMES[i])) *all[i] = value, any = true;
+            }
+        };
+        while (w.More()) {
+            if (w.Take("taper")) taper.x = w.Number(), taper.y = w.Number();
+            else if (w.Take("lean")) lean = w.Point();
+            else if (w.Take("only")) sides = {false, false, false, false, false, false}, set(true);
+            else if (w.Take("without")) set(false);
+            else w.Fail("\"%s\" is not understood here", w.Name().c_str());
+        }
+        Vec3 low = {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)};
+        Vec3 high = {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)};
+        Add(w, shape_Box(low, high, taper, lean, sides));
+    }
+    void Loft(Words& w) {
+        int axis = Axis(w), sides = Sides(w);
+        float power = 2;
+        LoftCaps caps;
+        while (w.More()) {
+            if (w.Take("power")) power = w.Number();
+            else if (w.Take("open")) caps = {false, false};
+            else if (w.Take("ends")) caps = w.Take("first") ? LoftCaps{true, false} : w.Take("last") ? LoftCaps{false, true} : caps;
+            else w.Fail("\"%s\" is not understood here", w.Name().c_str());
+        }
+        std::vector<Ring> rings;
+        script_.RunBlock(w.Line(), [&](const std::string& what, Words& r) {
+            if (what != "ring") r.Fail("a loft holds rings");
+            Ring ring;
+            ring.along = r.Number();
+            ring.a = r.Number();
+            ring.b = r.Number(ring.a);
+            ring.offA = r.Number(0);
+            ring.offB = r.Number(0);
+            rings.push_back(ring);
+        });
+        if (rings.size() < 2) w.Fail("a loft has two rings or more");
+        Add(w, shape_Loft(axis, sides, rings, power, caps));
+    }
+    void Tube(Words& w) {
+        int sides = Sides(w);
+        float first = w.Number(), last = first;
+        if (w.Take("to")) last = w.Number();
+        std::vector<Vec3> path;
+        while (w.More()) path.push_back(w.Point());
+        if (path.size() < 2) w.Fail("a tube has two points or more");
+        Add(w, shape_Tube(sides, path, first, last), path.size() == 2);
+    }
+    void Plate(Words& w) {
+        int axis = Axis(w);
+        float from = w.Number(), to = w.Number(), bevel = 0;
+        if (w.Take("bevel")) bevel = level_ < 2 ? w.Number() : w.Number() * 0;
+        std::vector<PlatePoint> outline;
+        while (w.More()) {
+            float a = w.Number();
+            outline.push_back({a, w.Number()});
+        }
+        if (outline.size() < 3) w.Fail("a plate has three corners or more");
+        Add(w, shape_Plate(axis, from, to, outline, bevel));
+    }
+    void Face(Words& w) {
+        std::vector<Vec3> corners;
+        while (w.More()) corners.push_back(w.Point());
+        if (corners.size() < 3) w.Fail("a face has three corners or more");
+        Add(w, shape_Face(corners), false);
+    }
+    void WallBlock(Words& w) {
+        Wall wall{};
+        wall.from = w.Point();
+        wall.to = w.Point();
+        wall.height = w.Number();
+        wall.thickness = w.Number();
+        wall.inner = w.Take("inner");
+        wall.jambs = !wall.inner && !w.Take("plain");
+        script_.RunBlock(w.Line(), [&](const std::string& what, Words& h) {
+            if (what != "hole") h.Fail("a wall holds holes");
+            Hole hole{};
+            hole.left = h.Number();
+            hole.right = h.Number();
+            hole.bottom = h.Number();
+            hole.top = h.Number();
+            wall.holes.push_back(hole);
+        });
+        int solid = style_.solid;
+        if (First() && solid >= 0)
+            for (Mesh& piece : shape_WallSolids(wall)) {
+                shape_Finish(&piece, style_);
+                Part(w).solids.push_back({piece, solid, VOLUME_FOOTPRINT});
+            }
+        Add(w, shape_Wall(wall), false);
+    }
+
+    // --- Style ---
+
+    void Paint(Words& w) {
+        std::string name = w.Name();
+        auto found = materials_.find(name);
+        if (found == materials_.end()) w.Fail("there is no material \"%s\"", name.c_str());
+        style_.material = found->second;
+    }
+    void Tile(Words& w) {
+        style_.mapping = ShapeStyle::TILE;
+        style_.tile = w.Number();
+        style_.turned = w.Take("turned");
+    }
+    void Atlas(Words& w) { atlas_ = w.Number(); }
+    void Region(Words& w) {
+        style_.mapping = ShapeStyle::REGION;
+        for (float& edge : style_.region) edge = w.Number() / atlas_;
+        style_.turned = w.Take("turned");
+    }
+    void Project(Words& w) {
+        style_.mapping = ShapeStyle::PROJECT;
+        style_.projectAxis = Axis(w);
+        for (float& edge : style_.window) edge = w.Number();
+    }
+    void Smooth(Words& w) { style_.crease = w.Number(); }
+    void Solid(Words& w) {
+        std::string name = w.Name();
+        style_.solid = name == "none" ? -1 : polytrn_FindSurfaceType("TSD_" + name);
+        if (name != "none" && style_.solid < 0) w.Fail("there is no surface \"%s\"", name.c_str());
+    }
+    void Unseen(Words&) { style_.seen = false; }
+    void Seen(Words&) { style_.seen = true; }
+
+    // --- Other things ---
+
+    Vec3 Place(Vec3 at) const { return math_TransformFloat(style_.place, at) + plan_.parts[static_cast<size_t>(part_)].pivot; }
+    void Point(Words& w) {
+        Part(w);
+        PlanPoint p;
+        p.name = w.Name();
+        if (p.name.size() > 15) w.Fail("\"%s\" is longer than 15 characters", p.name.c_str());
+        p.part = part_;
+        p.at = Place(w.Point());
+        p.direction = math_RotateFloat(style_.place, w.More() ? w.Point() : Vec3{1, 0, 0});
+        if (First()) plan_.points.push_back(p);
+    }
+    void Light(Words& w) {
+        Part(w);
+        ModelLight light{};
+        light.position = Place(w.Point());
+        light.radius = w.Number();
+        light.color.kind = VALUE_CONSTANT;
+        light.color.from = static_cast<uint32_t>(std::strtoul(w.Name().c_str(), nullptr, 16)) | 0xFF000000;
+        light.color.to = light.color.from;
+        while (w.More()) {
+            if (w.Take("room")) light.attachment = static_cast<uint8_t>(w.Number());
+            else if (w.Take("by")) {
+                light.color.kind = 0x71;
+                light.color.source = static_cast<uint8_t>(RegisterNumber(w.Name()));
+                light.color.from = 0xFF000000;
+            } else w.Fail("\"%s\" is not understood here", w.Name().c_str());
+        }
+        if (First()) plan_.lights.push_back(light);
+    }
+    Mesh PlacedBox(Words& w) {
+        Vec3 low = w.Point();
+        Mesh box = shape_Box(low, w.Point(), {1, 1, 1}, {}, {});
+        shape_Finish(&box, style_);
+        return box;
+    }
+    void ToModel(Mesh* mesh, Words& w) {
+        for (MeshFace& face : *mesh)
+            for (MeshCorner& corner : face.corners) corner.at = corner.at + Part(w).pivot;
+    }
+    void Room(Words& w) {
+        Mesh air = PlacedBox(w);
+        if (First()) Part(w).solids.push_back({air, 0, VOLUME_ROOM});
+    }
+    void Occlude(Words& w) {
+        Part(w);
+        PlanOccluder o{1, {}, w.Number(), {}};
+        o.faces = PlacedBox(w);
+        ToModel(&o.faces, w);
+        if (First()) plan_.occluders.push_back(o);
+    }
+    void Portal(Words& w) {
+        Part(w);
+        PlanOccluder o{};
+        for (int& room : o.rooms) room = static_cast<int>(w.Number());
+        o.kind = o.rooms[1] ? 3 : 2;
+        std::vector<Vec3> corners;
+        while (w.More()) corners.push_back(w.Point());
+        o.faces = shape_Face(corners);
+        shape_Finish(&o.faces, style_);
+        ToModel(&o.faces, w);
+        if (First()) plan_.occluders.push_back(o);
+    }
+};
+
+}   // namespace
+
+void make_Models(const MakeSource& source, MakeContent* content) {
+    Script script(source, BLOCKS);
+    std::map<std::string, size_t> pieces;
+    script.Run([&](const std::string& what, Words& w) {
+        if (what == "piece") {
+            pieces[w.Name()] = w.Line();
+        } else if (what == "model") {
+            std::string name = w.Name();
+            ModelPlan plan = ModelReader(script, pieces).Read(w.Line(), name.substr(0, name.find('.')));
+            Bytes file = model_Write(plan);
+            if (file.empty()) w.Fail("%s is too large", name.c_str());
+            content->Add(source, name, std::move(file));
+        } else {
+            w.Fail("only pieces and models stand here");
+        }
+    });
+}
