@@ -53,6 +53,7 @@ struct TextResource {
     void* block = nullptr;
     std::vector<const char*> texts;   // these and the keys point into the block
     std::unordered_map<LabelKey, const char*, LabelHash, LabelEqual> labels;
+    std::vector<std::string_view> names;   // each text's label
 };
 
 static struct {
@@ -96,6 +97,7 @@ static bool Relocate(TextResource* table, size_t size) {
             std::string_view label = NextText(&labels, base);
             if (item >= count || labels.Failed()) return false;
             table->labels.emplace(LabelKey{section, label}, table->texts[item]);   // the first of two wins
+            table->names.push_back(label);
         }
     }
     return !r.Failed() && !names.Failed();
@@ -146,6 +148,13 @@ static const char* Find(const TextResource* table, const LabelKey& key) {
 const char* txt_FindLabel(const TextResource* table, std::string_view section, std::string_view label) {
     const char* text = Find(tables.overriding.get(), {section, label});
     return text ? text : Find(table, {section, label});
+}
+
+const char* txt_FindLabelOnly(const TextResource* table, std::string_view label) {
+    for (const TextResource* place : {static_cast<const TextResource*>(tables.overriding.get()), table})
+        for (size_t i = 0; place && i < place->names.size(); ++i)
+            if (LabelEqual::Same(place->names[i], label)) return place->texts[i];
+    return nullptr;
 }
 
 const char* txt_FindLabelAll(std::string_view section, std::string_view label) {

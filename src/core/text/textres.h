@@ -18,7 +18,8 @@ TextResource* txt_RelocateResource(void* block, size_t size);
 
 // Null when the section or the label is missing. The text lives as long as its table.
 const char* txt_FindLabel(const TextResource* table, std::string_view section, std::string_view label);
-const char* txt_FindLabelAll(std::string_view section, std::string_view label);   // every loaded table in turn
+const char* txt_FindLabelAll(std::string_view section, std::string_view label);     // every loaded table in turn
+const char* txt_FindLabelOnly(const TextResource* table, std::string_view label);   // the first in any section
 const char* txt_GetEntry(const TextResource* table, int index);
 int txt_GetCount(const TextResource* table);
 
