@@ -74,11 +74,16 @@ TEST_F(ProfileTest, ItsKeysReachTheActions) {
 
 TEST(Loadout, TextAndListAgree) {
     std::string packed = loadout_Pack({{"WPN_KNIFE"}, {"WPN_RIFLE", {4, -1}, 2}});
-    EXPECT_EQ(packed, "WPN_KNIFE\0-1\0-1\0-1\0WPN_RIFLE\0" "4\0-1\0" "2\0\0"s);
+    EXPECT_EQ(packed, "WPN_KNIFE\0-1\0-1\0-1\0WPN_RIFLE\0"
+                      "4\0-1\0"
+                      "2\0\0"s);
     LoadoutList list;
     mainmenu_UnpackLoadout(&list, packed);
     EXPECT_EQ(list[1].name, "WPN_RIFLE");
     EXPECT_FALSE(list[2].inUse);
-    EXPECT_EQ(loadout_Unpack("WPN_CUT\0" "3"s).size(), 1u);   // from outside, without its end
+    EXPECT_EQ(loadout_Unpack("WPN_CUT\0"
+                             "3"s)
+                  .size(),
+              1u);   // from outside, without its end
     EXPECT_TRUE(loadout_Unpack("").empty());
 }

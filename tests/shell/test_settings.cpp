@@ -28,7 +28,10 @@ TEST(Settings, AChangedValueSurvivesTheNextStart) {
 }
 
 TEST(Settings, ADamagedFileIsKeptAndTheDefaultsHold) {
-    for (std::string_view text : {"gamma 1.2\n", "version 1\ngamma much\n", "version 1\ngame_name \"cut", "\x7F" "ELF\0\0", ""}) {
+    for (std::string_view text : {"gamma 1.2\n", "version 1\ngamma much\n", "version 1\ngame_name \"cut",
+                                  "\x7F"
+                                  "ELF\0\0",
+                                  ""}) {
         SCOPED_TRACE(text);
         Write("game.cfg", text);
         cfg_Settings.gamma = 2;
@@ -52,7 +55,8 @@ TEST(Settings, APasswordIsNeverInTheLog) {
 TEST(Settings, ValuesAreBroughtIntoTheirLimits) {
     GameSettings settings;
     std::string problem;
-    EXPECT_TRUE(cfg_ReadSettings("version 1\r\nGAMMA 99\r\nmusic_volume -4\r\ncountry \"abcdef\"\r\nnew_key 5\r\n", &settings, &problem));
+    EXPECT_TRUE(cfg_ReadSettings("version 1\r\nGAMMA 99\r\nmusic_volume -4\r\ncountry \"abcdef\"\r\nnew_key 5\r\n",
+                                 &settings, &problem));
     EXPECT_EQ(settings.gamma, 2.0f);
     EXPECT_EQ(settings.music_volume, 0);
     EXPECT_EQ(settings.country, "abc");

@@ -12,9 +12,7 @@
 
 static constexpr const char* KEY_LIST = "keylist.def";
 
-static struct {
-    std::array<InputAction, INPUT_ACTIONS> current, defaults;
-} actions;
+static struct { std::array<InputAction, INPUT_ACTIONS> current, defaults; } actions;
 
 static bool SameWord(std::string_view a, std::string_view b) {
     return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
@@ -54,8 +52,8 @@ static bool ParseKey(std::string_view word, InputAction* action) {
     static constexpr struct {
         std::string_view name;
         uint16_t button;
-    } BUTTONS[] = {{"MOUSE1", BUTTON_LEFT},     {"MOUSE2", BUTTON_RIGHT},       {"MOUSE3", BUTTON_MIDDLE},
-                   {"MOUSE4", BUTTON_SIDE_1},   {"MOUSE5", BUTTON_SIDE_2},      {"WHEELUP", BUTTON_WHEEL_UP},
+    } BUTTONS[] = {{"MOUSE1", BUTTON_LEFT},         {"MOUSE2", BUTTON_RIGHT},  {"MOUSE3", BUTTON_MIDDLE},
+                   {"MOUSE4", BUTTON_SIDE_1},       {"MOUSE5", BUTTON_SIDE_2}, {"WHEELUP", BUTTON_WHEEL_UP},
                    {"WHEELDOWN", BUTTON_WHEEL_DOWN}};
     for (const auto& b : BUTTONS)
         if (SameWord(word, b.name)) {

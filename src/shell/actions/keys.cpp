@@ -11,19 +11,47 @@ struct KeyName {
     const char* display;   // when the key help has none
 };
 static constexpr KeyName KEYS[] = {
-    {KEY_BACKSPACE, "BACKSPACE", "Backspace"}, {KEY_TAB, "TAB", "Tab"}, {KEY_ENTER, "ENTER", "Enter"},
-    {KEY_SHIFT, "SHIFT", "Shift"}, {KEY_CTRL, "CTRL", "Ctrl"}, {KEY_ALT, "ALT", "Alt"}, {KEY_PAUSE, "PAUSE", "Pause"},
-    {KEY_CAPS_LOCK, "CAPSLOCK", "Caps Lock"}, {KEY_ESCAPE, "ESCAPE", "Esc"}, {KEY_SPACE, "SPACE", "Space"},
-    {KEY_PAGE_UP, "PAGEUP", "Page Up"}, {KEY_PAGE_DOWN, "PAGEDOWN", "Page Down"}, {KEY_END, "END", "End"},
-    {KEY_HOME, "HOME", "Home"}, {KEY_LEFT, "ARROWLEFT", "Left Arrow"}, {KEY_UP, "ARROWUP", "Up Arrow"},
-    {KEY_RIGHT, "ARROWRIGHT", "Right Arrow"}, {KEY_DOWN, "ARROWDOWN", "Down Arrow"}, {KEY_PRINT, "PRINT", "Print"},
-    {KEY_INSERT, "INSERT", "Insert"}, {KEY_DELETE, "DELETE", "Delete"}, {KEY_MENU, "MENU", "Menu"},
-    {KEY_PAD_MULTIPLY, "PADSTAR", "Pad *"}, {KEY_PAD_ADD, "PADPLUS", "Pad +"}, {KEY_PAD_SUBTRACT, "PADMINUS", "Pad -"},
-    {KEY_PAD_DECIMAL, "PADPOINT", "Pad ."}, {KEY_PAD_DIVIDE, "PADSLASH", "Pad /"}, {KEY_NUM_LOCK, "NUMLOCK", "Num Lock"},
-    {KEY_SCROLL_LOCK, "SCROLLLOCK", "Scroll Lock"}, {KEY_SEMICOLON, "SEMICOLON", ";"}, {KEY_EQUALS, "EQUALS", "="},
-    {KEY_COMMA, "COMMA", ","}, {KEY_MINUS, "MINUS", "-"}, {KEY_PERIOD, "PERIOD", "."}, {KEY_SLASH, "SLASH", "/"},
-    {KEY_GRAVE, "GRAVE", "`"}, {KEY_LEFT_BRACKET, "BRACKETLEFT", "["}, {KEY_BACKSLASH, "BACKSLASH", "\\"},
-    {KEY_RIGHT_BRACKET, "BRACKETRIGHT", "]"}, {KEY_QUOTE, "QUOTE", "'"}, {KEY_EXTRA, "EXTRA", "<"},
+    {KEY_BACKSPACE, "BACKSPACE", "Backspace"},
+    {KEY_TAB, "TAB", "Tab"},
+    {KEY_ENTER, "ENTER", "Enter"},
+    {KEY_SHIFT, "SHIFT", "Shift"},
+    {KEY_CTRL, "CTRL", "Ctrl"},
+    {KEY_ALT, "ALT", "Alt"},
+    {KEY_PAUSE, "PAUSE", "Pause"},
+    {KEY_CAPS_LOCK, "CAPSLOCK", "Caps Lock"},
+    {KEY_ESCAPE, "ESCAPE", "Esc"},
+    {KEY_SPACE, "SPACE", "Space"},
+    {KEY_PAGE_UP, "PAGEUP", "Page Up"},
+    {KEY_PAGE_DOWN, "PAGEDOWN", "Page Down"},
+    {KEY_END, "END", "End"},
+    {KEY_HOME, "HOME", "Home"},
+    {KEY_LEFT, "ARROWLEFT", "Left Arrow"},
+    {KEY_UP, "ARROWUP", "Up Arrow"},
+    {KEY_RIGHT, "ARROWRIGHT", "Right Arrow"},
+    {KEY_DOWN, "ARROWDOWN", "Down Arrow"},
+    {KEY_PRINT, "PRINT", "Print"},
+    {KEY_INSERT, "INSERT", "Insert"},
+    {KEY_DELETE, "DELETE", "Delete"},
+    {KEY_MENU, "MENU", "Menu"},
+    {KEY_PAD_MULTIPLY, "PADSTAR", "Pad *"},
+    {KEY_PAD_ADD, "PADPLUS", "Pad +"},
+    {KEY_PAD_SUBTRACT, "PADMINUS", "Pad -"},
+    {KEY_PAD_DECIMAL, "PADPOINT", "Pad ."},
+    {KEY_PAD_DIVIDE, "PADSLASH", "Pad /"},
+    {KEY_NUM_LOCK, "NUMLOCK", "Num Lock"},
+    {KEY_SCROLL_LOCK, "SCROLLLOCK", "Scroll Lock"},
+    {KEY_SEMICOLON, "SEMICOLON", ";"},
+    {KEY_EQUALS, "EQUALS", "="},
+    {KEY_COMMA, "COMMA", ","},
+    {KEY_MINUS, "MINUS", "-"},
+    {KEY_PERIOD, "PERIOD", "."},
+    {KEY_SLASH, "SLASH", "/"},
+    {KEY_GRAVE, "GRAVE", "`"},
+    {KEY_LEFT_BRACKET, "BRACKETLEFT", "["},
+    {KEY_BACKSLASH, "BACKSLASH", "\\"},
+    {KEY_RIGHT_BRACKET, "BRACKETRIGHT", "]"},
+    {KEY_QUOTE, "QUOTE", "'"},
+    {KEY_EXTRA, "EXTRA", "<"},
     {KEY_PAD_ENTER, "PADENTER", "Pad Enter"},
 };
 
@@ -56,18 +84,25 @@ struct ButtonName {
     const char *name, *display;
 };
 static constexpr ButtonName BUTTONS[] = {
-    {BUTTON_LEFT, "LEFT", "Left Mouse"},   {BUTTON_RIGHT, "RIGHT", "Right Mouse"},
-    {BUTTON_MIDDLE, "MIDDLE", "Middle Mouse"}, {BUTTON_WHEEL_UP, "MWHLUP", "Mouse Wheel Up"},
-    {BUTTON_WHEEL_DOWN, "MWHLDN", "Mouse Wheel Down"}, {BUTTON_SIDE_1, "MOUSE4", "Mouse 4"},
+    {BUTTON_LEFT, "LEFT", "Left Mouse"},
+    {BUTTON_RIGHT, "RIGHT", "Right Mouse"},
+    {BUTTON_MIDDLE, "MIDDLE", "Middle Mouse"},
+    {BUTTON_WHEEL_UP, "MWHLUP", "Mouse Wheel Up"},
+    {BUTTON_WHEEL_DOWN, "MWHLDN", "Mouse Wheel Down"},
+    {BUTTON_SIDE_1, "MOUSE4", "Mouse 4"},
     {BUTTON_SIDE_2, "MOUSE5", "Mouse 5"},
 };
 
 static std::string Modifier(int key) {
     switch (key) {
-    case KEY_CTRL: return text_GetKeyHelpString("Keys", "CTRL-", "Ctrl-");
-    case KEY_SHIFT: return text_GetKeyHelpString("Keys", "SHIFT-", "Shift-");
-    case KEY_ALT: return text_GetKeyHelpString("Keys", "ALT-", "Alt-");
-    default: return {};
+    case KEY_CTRL:
+        return text_GetKeyHelpString("Keys", "CTRL-", "Ctrl-");
+    case KEY_SHIFT:
+        return text_GetKeyHelpString("Keys", "SHIFT-", "Shift-");
+    case KEY_ALT:
+        return text_GetKeyHelpString("Keys", "ALT-", "Alt-");
+    default:
+        return {};
     }
 }
 
@@ -85,7 +120,7 @@ std::string inp_FormatBinding(const InputAction& action) {
             add(action.modifier[2], text_GetKeyHelpString("Keys", button.name, button.display));
     if (action.joystick) {
         std::string button = std::to_string(action.joystick);
-        add(action.modifier[2], text_GetKeyHelpString("Keys", "JOYBUTTON" + button, ("Joystick " + button).c_str()));
+        add(KEY_NONE, text_GetKeyHelpString("Keys", "JOYBUTTON" + button, ("Joystick " + button).c_str()));
     }
     return text;
 }

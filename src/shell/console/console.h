@@ -3,11 +3,11 @@
 #include <string>
 #include <string_view>
 
-void inp_SendChatLine(std::string_view text);       // to all
+void inp_SendChatLine(std::string_view text);   // to all
 void inp_SendTeamChatLine(std::string_view text);
-bool chat_HandleCommand(std::string_view text);     // words that mission scripts know; true: it was no chat
+bool chat_HandleCommand(std::string_view text);   // words that mission scripts know; true: it was no chat
 
 // A command word and up to three numbers; the result is how many words there were, 0 when it cannot be read.
 int console_ParseLine(std::string_view line, std::string* word, int arguments[3]);
-bool console_ExecuteLine(std::string_view line);    // true: a command took it
-void console_SubmitLine(std::string_view text);     // as typed
+bool console_ExecuteLine(std::string_view line);   // true: a command took it
+void console_SubmitLine(std::string_view text);    // as typed

@@ -13,7 +13,9 @@ bool prompt_OnKey(uint32_t event) {
     if (prompt.onKey && prompt.onKey(event)) return true;
     int character = key_Character(event);
     switch (key_Code(event)) {
-    case KEY_ESCAPE: prompt_Close(); break;
+    case KEY_ESCAPE:
+        prompt_Close();
+        break;
     case KEY_BACKSPACE:
         if (!prompt.text.empty()) prompt.text.pop_back();
         break;

@@ -6,17 +6,22 @@
 
 // Kinds choose the frame's colour.
 enum PromptKind {
-    PROMPT_CHAT = 100, PROMPT_TEAM_CHAT = 101, PROMPT_CONSOLE = 104, PROMPT_QUESTION = 105, PROMPT_LOAD = 109,
-    PROMPT_SAVE = 110, PROMPT_NOTICE = 111,
+    PROMPT_CHAT = 100,
+    PROMPT_TEAM_CHAT = 101,
+    PROMPT_CONSOLE = 104,
+    PROMPT_QUESTION = 105,
+    PROMPT_LOAD = 109,
+    PROMPT_SAVE = 110,
+    PROMPT_NOTICE = 111,
 };
 
 struct Prompt {
-    int mode = 0;            // 0 closed, 1 the console, 2 a box, 3 a line at `row`
+    int mode = 0;   // 0 closed, 1 the console, 2 a box, 3 a line at `row`
     PromptKind kind = PROMPT_CHAT;
     bool console = false;
     int row = 0;
     std::string title, text;
-    size_t most = 100;       // characters
+    size_t most = 100;                                 // characters
     void (*done)(const std::string& text) = nullptr;   // with Enter; Escape closes without it
     bool (*onKey)(uint32_t event) = nullptr;           // sees keys first; true: it took this one
 };

@@ -33,12 +33,18 @@ struct GameType {
     const char *name, *code;
 };
 static constexpr GameType GAME_TYPES[] = {
-    {0x10020, "Cooperative", "COOP"},        {0x30020, "Cooperative", "COOP"},
-    {0, "Deathmatch", "DM"},                 {0x10000, "Team Deathmatch", "TDM"},
-    {0x1, "King of the Hill", "KOTH"},       {0x10001, "Team King of the Hill", "TKOTH"},
-    {0x90002, "Search and Destroy", "SD"},   {0x10002, "Attack and Defend", "AD"},
-    {0x10004, "Capture the Flag", "CTF"},    {0x10008, "Flagball", "FB"},
-    {0x8, "Flag Match", "FM"},               {0x10010, "Advance and Secure", "AAS"},
+    {0x10020, "Cooperative", "COOP"},
+    {0x30020, "Cooperative", "COOP"},
+    {0, "Deathmatch", "DM"},
+    {0x10000, "Team Deathmatch", "TDM"},
+    {0x1, "King of the Hill", "KOTH"},
+    {0x10001, "Team King of the Hill", "TKOTH"},
+    {0x90002, "Search and Destroy", "SD"},
+    {0x10002, "Attack and Defend", "AD"},
+    {0x10004, "Capture the Flag", "CTF"},
+    {0x10008, "Flagball", "FB"},
+    {0x8, "Flag Match", "FM"},
+    {0x10010, "Advance and Secure", "AAS"},
     {0x50010, "Conquer and Control", "CAC"},
 };
 

@@ -17,8 +17,8 @@ extern int32_t game_StepTicks;    // nor in pause-step mode
 
 enum GameFlag : uint32_t {
     GAME_PAUSED = 0x1,
-    GAME_PAUSE_STEP = 0x2,             // the picture stands still while an epilog shows
-    GAME_FROZEN = 0x20,                // nobody moves
+    GAME_PAUSE_STEP = 0x2,   // the picture stands still while an epilog shows
+    GAME_FROZEN = 0x20,      // nobody moves
     GAME_UNLIMITED_AMMO = 0x100,
     GAME_HIDDEN_TOGGLE = 0x800,
     GAME_NO_HUD_TEXT = 0x2000000,
@@ -28,7 +28,7 @@ extern uint32_t game_Flags;
 inline bool game_IsPaused() { return game_Flags & GAME_PAUSED; }
 
 enum DebugFlag : uint32_t {
-    DEBUG_IGNORE_PLAYERS = 0x800,      // computer soldiers and vehicles do not see them
+    DEBUG_IGNORE_PLAYERS = 0x800,   // computer soldiers and vehicles do not see them
     DEBUG_TRACE_MODELS = 0x40000,
     DEBUG_NO_SCARS = 0x80000,
     DEBUG_PRINT_SAMPLES = 0x100000,
@@ -60,13 +60,13 @@ struct GameOptions {
     bool invertMouse = false, mouseSmoothing = false;
     bool joystick = false, invertJoystick = false, forceFeedback = false;
     bool autoReload = true, autoMedic = true;
-    bool keepWeapons = false;     // from one mission to the next
-    bool freeSniperZoom = false;  // the host's "mp_allowsniperscopezoom" in a network game
+    bool keepWeapons = false;      // from one mission to the next
+    bool freeSniperZoom = false;   // the host's "mp_allowsniperscopezoom" in a network game
     bool noZeroing = false;
     bool gpsIcons = true;
-    bool showExplosives = false;  // every explosive, with its foe item
-    int mapView = 0;              // 0 off, 2 and 3 on
-    int friendlyTags = 2;         // 0 off, 1 far brief, 2 full, 3 brief
+    bool showExplosives = false;   // every explosive, with its foe item
+    int mapView = 0;               // 0 off, 2 and 3 on
+    int friendlyTags = 2;          // 0 off, 1 far brief, 2 full, 3 brief
 };
 extern GameOptions game_Options;
 extern VideoOptions game_Video;   // the mission's copy: later changes wait for the next one
@@ -74,20 +74,20 @@ extern MatchRules game_Match;     // the running match's copy
 
 // What the next mission starts with.
 struct GameStartSettings {
-    std::string missionFile;      // 31 characters, with its extension
-    bool looseFile = false;       // on disk rather than in an archive
-    std::string expansion;        // its folder's name, or nothing
-    std::string playerName;       // 31 characters
-    uint16_t combination[2] = {}; // appearance by side
+    std::string missionFile;        // 31 characters, with its extension
+    bool looseFile = false;         // on disk rather than in an archive
+    std::string expansion;          // its folder's name, or nothing
+    std::string playerName;         // 31 characters
+    uint16_t combination[2] = {};   // appearance by side
     uint8_t characterClass[2] = {8, 8};
     uint8_t voice[2] = {};
-    int saveSlot = 0;             // 0: no saved game to load
+    int saveSlot = 0;   // 0: no saved game to load
     int playerLimit = 1;
     int delayMultiplier = 1;
     int gameType = 0x10020;
-    int missionsEnded = 0;        // in this session
-    std::string loadout;          // up to 2048 bytes: see shell/profile/loadout.h
-    uint32_t carryFlags = 0;      // a won mission's flag word, for the next one
+    int missionsEnded = 0;     // in this session
+    std::string loadout;       // up to 2048 bytes: see shell/profile/loadout.h
+    uint32_t carryFlags = 0;   // a won mission's flag word, for the next one
     int gpsIcons = 1;
     int difficulty = 1;
     bool characterSwitches[4] = {};
@@ -95,19 +95,19 @@ struct GameStartSettings {
 extern GameStartSettings game_Start;
 
 struct ScoreRow {
-    std::string name;             // 60 characters
+    std::string name;   // 60 characters
     int score = 0;
 };
 
 // Cleared at every mission start.
 struct GameSession {
     bool gameOver = false;
-    int result = 0;               // 1 to 4
-    int winner = 0;               // 1: the player's side won
+    int result = 0;   // 1 to 4
+    int winner = 0;   // 1: the player's side won
     uint32_t missionFlags = 0;
-    int timeLeft = 0;             // in ticks, counting down
-    int timeOfDay = 0;            // 0 none, 1 dawn, 2 day, 3 dusk, 4 night
-    int blackFrames = 0;          // still to be drawn black
+    int timeLeft = 0;      // in ticks, counting down
+    int timeOfDay = 0;     // 0 none, 1 dawn, 2 day, 3 dusk, 4 night
+    int blackFrames = 0;   // still to be drawn black
     bool frameDrawn = false;
     bool saveLoadPending = false;
     bool disconnected = false;
@@ -118,11 +118,11 @@ struct GameSession {
     bool scorePanel = false, historyPanel = false, radioMenu = false, emoteMenu = false, killList = false;
     bool infoPages = false, briefing = false, quitConfirm = false, textScreen = false;
     bool weaponMenu = false, vehicleMenu = false;
-    int objectives = 0;           // 0 or 255, its alpha
+    int objectives = 0;   // 0 or 255, its alpha
     int keyHelpPage = 0;
-    uint32_t displayFlags = 0;    // 0x400 the frame rate, 0x10000 text placeholders
-    int textColour = 0;           // 0 to 5, into COLOUR_HUD_TEXTS
-    bool verbose = false;         // game messages about others, too
+    uint32_t displayFlags = 0;   // 0x400 the frame rate, 0x10000 text placeholders
+    int textColour = 0;          // 0 to 5, into COLOUR_HUD_TEXTS
+    bool verbose = false;        // game messages about others, too
 };
 extern GameSession game_Session;
 
@@ -141,10 +141,10 @@ inline constexpr uint32_t COLOUR_WHITE = 0xFFFFFFFF, COLOUR_BLACK = 0xFF010101, 
                           COLOUR_BLUE = 0xFF4040FF, COLOUR_CYAN = 0xFF00EAE7;
 inline constexpr uint32_t COLOUR_HUD_TEXTS[] = {COLOUR_GREEN, COLOUR_WHITE, COLOUR_YELLOW,
                                                 COLOUR_CYAN,  COLOUR_GREY,  COLOUR_OFF_SCREEN};
-uint32_t game_TextColour();       // the one that the player chose
+uint32_t game_TextColour();   // the one that the player chose
 
-void game_ResetForNewGame();      // before a new game: session and exit reason
-bool game_IsTeamGame();           // by the type of the next or running game
+void game_ResetForNewGame();   // before a new game: session and exit reason
+bool game_IsTeamGame();        // by the type of the next or running game
 // Form 0 the name, form 1 the short code ("DM"); an unknown type has neither.
 std::string game_GetGameTypeName(int gameType, int form);
 

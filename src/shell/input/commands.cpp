@@ -1,9 +1,9 @@
 #include "shell/input/commands.h"
 #include "core/input/keyboard.h"
-#include "shell/game/game.h"
 #include "shell/console/console.h"
-#include "shell/input/input.h"
 #include "shell/console/prompt.h"
+#include "shell/game/game.h"
+#include "shell/input/input.h"
 #include "shell/loop/gameloop.h"
 #include "shell/menus/ingame.h"
 #include "shell/text/gametext.h"
@@ -24,9 +24,9 @@ static void Say(const char* key) { hud_AddChatMessage(text_GetGameString("Misc",
 
 // Escape: what lies on top goes first, then the menu comes.
 static void Cancel() {
-    for (bool* panel : {&game_Session.emoteMenu, &game_Session.radioMenu, &game_Session.quitConfirm,
-                        &game_Session.historyPanel, &game_Session.killList, &game_Session.scorePanel,
-                        &game_Session.infoPages, &game_Session.briefing})
+    for (bool* panel :
+         {&game_Session.emoteMenu, &game_Session.radioMenu, &game_Session.quitConfirm, &game_Session.historyPanel,
+          &game_Session.killList, &game_Session.scorePanel, &game_Session.infoPages, &game_Session.briefing})
         if (*panel) {
             *panel = false;
             return;
@@ -108,7 +108,8 @@ static bool ingame_LoadPromptKey(uint32_t event) {
 
 static void OpenSlots(PromptKind kind, const char* title, const char* text, bool (*onKey)(uint32_t)) {
     if (IsNetworkGame()) return;
-    prompt_Open({.mode = 2, .kind = kind, .title = text_GetGameStringOr("Overlays", title, text), .most = 0, .onKey = onKey});
+    prompt_Open(
+        {.mode = 2, .kind = kind, .title = text_GetGameStringOr("Overlays", title, text), .most = 0, .onKey = onKey});
 }
 
 bool command_OnDigit(uint32_t event) {
@@ -122,11 +123,21 @@ bool command_OnDigit(uint32_t event) {
 
 bool command_Run(int command, int value, int, int) {
     switch (command) {
-    case ACTION_MENU: Cancel(); break;
-    case ACTION_LEAVE: Leave(EXIT_LEFT); break;
-    case ACTION_GAME_ENDED: Leave(EXIT_GAME_OVER); break;
-    case ACTION_RESPAWN: Respawn(); break;
-    case ACTION_PAUSE: TogglePause(); break;
+    case ACTION_MENU:
+        Cancel();
+        break;
+    case ACTION_LEAVE:
+        Leave(EXIT_LEFT);
+        break;
+    case ACTION_GAME_ENDED:
+        Leave(EXIT_GAME_OVER);
+        break;
+    case ACTION_RESPAWN:
+        Respawn();
+        break;
+    case ACTION_PAUSE:
+        TogglePause();
+        break;
 
     case ACTION_CHAT:
         OpenChat(PROMPT_CHAT, "STROVR_CHAT", [](const std::string& text) { inp_SendChatLine(text); });
@@ -134,31 +145,69 @@ bool command_Run(int command, int value, int, int) {
     case ACTION_TEAM_CHAT:
         OpenChat(PROMPT_TEAM_CHAT, "STROVR_TEAMCHAT", [](const std::string& text) { inp_SendTeamChatLine(text); });
         break;
-    case ACTION_CONSOLE: OpenConsole(); break;
-    case ACTION_SAVE: OpenSlots(PROMPT_SAVE, "STROVR_SAVE", "Save: 1 to 9", ingame_SavePromptKey); break;
-    case ACTION_LOAD: OpenSlots(PROMPT_LOAD, "STROVR_LOAD", "Load: 1 to 9", ingame_LoadPromptKey); break;
+    case ACTION_CONSOLE:
+        OpenConsole();
+        break;
+    case ACTION_SAVE:
+        OpenSlots(PROMPT_SAVE, "STROVR_SAVE", "Save: 1 to 9", ingame_SavePromptKey);
+        break;
+    case ACTION_LOAD:
+        OpenSlots(PROMPT_LOAD, "STROVR_LOAD", "Load: 1 to 9", ingame_LoadPromptKey);
+        break;
 
-    case ACTION_SCREENSHOT: loop_AskScreenshot(); break;
-    case ACTION_FILM: loop_ToggleFilm(); break;
+    case ACTION_SCREENSHOT:
+        loop_AskScreenshot();
+        break;
+    case ACTION_FILM:
+        loop_ToggleFilm();
+        break;
 
-    case ACTION_RADIO: ToggleMenu(game_Session.radioMenu, game_Session.emoteMenu); break;
-    case ACTION_EMOTES: ToggleMenu(game_Session.emoteMenu, game_Session.radioMenu); break;
-    case ACTION_KILL_LIST: Toggle(game_Session.killList); break;
-    case ACTION_HISTORY: Toggle(game_Session.historyPanel); break;
+    case ACTION_RADIO:
+        ToggleMenu(game_Session.radioMenu, game_Session.emoteMenu);
+        break;
+    case ACTION_EMOTES:
+        ToggleMenu(game_Session.emoteMenu, game_Session.radioMenu);
+        break;
+    case ACTION_KILL_LIST:
+        Toggle(game_Session.killList);
+        break;
+    case ACTION_HISTORY:
+        Toggle(game_Session.historyPanel);
+        break;
     case ACTION_SCORE_PANEL:
         if (!IsNetworkGame()) Toggle(game_Session.scorePanel);
         break;
-    case ACTION_INFO_PAGES: Toggle(game_Session.infoPages); break;
-    case ACTION_BRIEFING: Toggle(game_Session.briefing); break;
-    case ACTION_OBJECTIVES: game_Session.objectives ^= 255; break;
-    case ACTION_KEY_HELP: game_Session.keyHelpPage = game_Session.keyHelpPage ? 0 : 1; break;
-    case ACTION_PAGE_UP: TurnPage(-1); break;
-    case ACTION_PAGE_DOWN: TurnPage(1); break;
-    case ACTION_TEXT_SCREEN: Toggle(game_Session.textScreen); break;
-    case ACTION_FRAME_RATE: game_Session.displayFlags ^= 0x400; break;
+    case ACTION_INFO_PAGES:
+        Toggle(game_Session.infoPages);
+        break;
+    case ACTION_BRIEFING:
+        Toggle(game_Session.briefing);
+        break;
+    case ACTION_OBJECTIVES:
+        game_Session.objectives ^= 255;
+        break;
+    case ACTION_KEY_HELP:
+        game_Session.keyHelpPage = game_Session.keyHelpPage ? 0 : 1;
+        break;
+    case ACTION_PAGE_UP:
+        TurnPage(-1);
+        break;
+    case ACTION_PAGE_DOWN:
+        TurnPage(1);
+        break;
+    case ACTION_TEXT_SCREEN:
+        Toggle(game_Session.textScreen);
+        break;
+    case ACTION_FRAME_RATE:
+        game_Session.displayFlags ^= 0x400;
+        break;
 
-    case ACTION_FRIENDLY_TAGS: game_Options.friendlyTags = (game_Options.friendlyTags + 1) % 4; break;
-    case ACTION_TEXT_COLOUR: game_Session.textColour = (game_Session.textColour + 1) % 6; break;
+    case ACTION_FRIENDLY_TAGS:
+        game_Options.friendlyTags = (game_Options.friendlyTags + 1) % 4;
+        break;
+    case ACTION_TEXT_COLOUR:
+        game_Session.textColour = (game_Session.textColour + 1) % 6;
+        break;
     case ACTION_VERBOSE:
         Toggle(game_Session.verbose);
         Say(game_Session.verbose ? "STRMISC_VERBOSE_ON" : "STRMISC_VERBOSE_OFF");
@@ -171,19 +220,22 @@ bool command_Run(int command, int value, int, int) {
         break;
 
     // PENDING: the rooms that these belong to
-    case ACTION_NEXT_WAYPOINT:     // request 65 on a client
-    case ACTION_CHASE_VIEW:        // cam_SetTarget
-    case ACTION_LAST_GAME:         // on a hosting program: the session ends after this game
-    case ACTION_PUNT_COUNTERS:     // server_ShowPuntCounters
-    case ACTION_SHOW_PARTICLES:    // ptl_ToggleVisible
-    case ACTION_SKINNED_PATH:      // of the skeletal models
-    case ACTION_SYSTEM_A:          // request 57 with the value
-    case ACTION_SYSTEM_B:          // request 62 with the value
-    case ACTION_MEDIC:             // request 46, once in 310 ticks
-    case ACTION_SPECTATOR_MODE:    // spectator_CycleMode
-    case ACTION_SPECTATOR_NEXT:    // spectator_CycleTarget
-    case ACTION_SPECTATOR_PREVIOUS: (void)value; break;
-    default: return false;
+    case ACTION_NEXT_WAYPOINT:    // request 65 on a client
+    case ACTION_CHASE_VIEW:       // cam_SetTarget
+    case ACTION_LAST_GAME:        // on a hosting program: the session ends after this game
+    case ACTION_PUNT_COUNTERS:    // server_ShowPuntCounters
+    case ACTION_SHOW_PARTICLES:   // ptl_ToggleVisible
+    case ACTION_SKINNED_PATH:     // of the skeletal models
+    case ACTION_SYSTEM_A:         // request 57 with the value
+    case ACTION_SYSTEM_B:         // request 62 with the value
+    case ACTION_MEDIC:            // request 46, once in 310 ticks
+    case ACTION_SPECTATOR_MODE:   // spectator_CycleMode
+    case ACTION_SPECTATOR_NEXT:   // spectator_CycleTarget
+    case ACTION_SPECTATOR_PREVIOUS:
+        (void)value;
+        break;
+    default:
+        return false;
     }
     return true;
 }

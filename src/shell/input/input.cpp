@@ -2,9 +2,9 @@
 #include "core/input/joystick.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
+#include "shell/console/prompt.h"
 #include "shell/game/game.h"
 #include "shell/input/commands.h"
-#include "shell/console/prompt.h"
 #include "shell/input/recording.h"
 #include <algorithm>
 #include <array>
@@ -71,7 +71,8 @@ void inp_BuildBindLists() {
             if (!IsInMode(action, static_cast<InputModeId>(mode))) continue;
             list.actions.push_back(command);
             for (int i = 0; i < 2; ++i)
-                if (action.key[i] && action.key[i] < KEY_CODES) list.modifiers[action.key[i]] |= ModifierBit(action.modifier[i]);
+                if (action.key[i] && action.key[i] < KEY_CODES)
+                    list.modifiers[action.key[i]] |= ModifierBit(action.modifier[i]);
         }
     }
 }
@@ -110,7 +111,8 @@ int inp_ExecuteCommand(int command, int value, int b, int c, int d) {
 }
 
 static void Run(const QueuedAction& action) {
-    rec_WriteAction({action.command | (action.reversed ? ActionRecord::REVERSED : 0), game_TickCount,
+    rec_WriteAction({action.command | (action.reversed ? ActionRecord::REVERSED : 0),
+                     game_TickCount,
                      {action.value, action.b, action.c}});
     const InputAction& record = inp_GetAction(action.command);
     if (record.flags & AF_RELEASE) input.held[record.command] = static_cast<uint8_t>(action.b);
@@ -150,11 +152,11 @@ static bool IsKeyDown(int key, int modifier) {
 
 static int WhatHolds(const InputAction& action) {
     for (int i = 0; i < 2; ++i)
-        if (action.key[i] && action.key[i] < KEY_CODES && !prompt_IsOpen() && IsKeyDown(action.key[i], action.modifier[i]))
+        if (action.key[i] && action.key[i] < KEY_CODES && IsKeyDown(action.key[i], action.modifier[i]))
             return INPUT_KEY;
-    bool modified = !action.modifier[2] || key_IsDown(action.modifier[2]);
-    if (action.mouse & input.mouse.buttons && modified) return INPUT_MOUSE;
-    if (action.joystick && game_Options.joystick && joy_IsButtonDown(action.joystick - 1) && modified) return INPUT_JOYSTICK;
+    if (action.mouse & input.mouse.buttons && (!action.modifier[2] || key_IsDown(action.modifier[2])))
+        return INPUT_MOUSE;
+    if (action.joystick && game_Options.joystick && joy_IsButtonDown(action.joystick - 1)) return INPUT_JOYSTICK;
     return INPUT_RELEASED;
 }
 
@@ -194,7 +196,7 @@ static void ReadAction(int command) {
 static void ReadKeys() {
     input.pressed.reset();
     for (size_t key = 0; key < KEY_CODES; ++key)
-        if (input.typed[key] && !IsHeld(static_cast<int>(key))) input.typed.reset(key);
+        input.typed[key] = IsHeld(static_cast<int>(key)) && (input.typed[key] || prompt_IsOpen());
     while (uint32_t event = key_GetEvent()) {
         if (key_Code(event) == KEY_ENTER) input.padEnter = key_IsEnter(event);
         auto key = static_cast<size_t>(key_IsEnter(event) ? KEY_PAD_ENTER : key_Code(event));

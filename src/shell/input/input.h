@@ -27,7 +27,7 @@ void inp_FlushActions();    // that, and the queues and waiting key events are e
 
 // One mode for each kind of object that a player controls. The rooms of soldiers and vehicles fill the table.
 struct InputMode {
-    const char* name;   // up to 8 characters
+    const char* name;                                                   // up to 8 characters
     int (*command)(int command, int value, int b, int c, int negate);   // not 0: handled
     void (*view)(const DCB* object, FixedPose* pose);                   // where its eyes are
 };
@@ -40,7 +40,7 @@ void inp_SetSpectating(bool on);
 void inp_ToggleMapView();   // off, 2, 3, off
 
 // The game loop.
-void inp_BeginMission();    // takes the mouse
-void inp_EndMission();      // gives it back
+void inp_BeginMission();   // takes the mouse
+void inp_EndMission();     // gives it back
 void inp_ReadMouse();
 void inp_Tick();

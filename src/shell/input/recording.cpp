@@ -3,8 +3,8 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "platform/files/diskfile.h"
-#include "shell/game/game.h"
 #include "shell/actions/actions.h"
+#include "shell/game/game.h"
 #include <algorithm>
 
 // The file, all integers little-endian. Header of 84 bytes:
@@ -17,12 +17,12 @@ static constexpr size_t NAME_WIDTH = 40, MISSION_WIDTH = 36, HEADER_SIZE = 84, M
 static constexpr int MOST_RECORDINGS = 1000;
 
 static struct {
-    std::FILE* file = nullptr;     // the recording
+    std::FILE* file = nullptr;   // the recording
     int32_t lastCommand = 0;
 
     bool playing = false, ended = false;
-    Bytes data;                    // the playback
-    ByteReader left;               // of it
+    Bytes data;        // the playback
+    ByteReader left;   // of it
     ActionRecord next, current;
 } rec;
 
@@ -110,7 +110,8 @@ const ActionRecord* rec_NextDue(int32_t tick) {
 
 void rec_Close() {
     // The program was closed in the middle of the mission: played back, it ends with the same tick.
-    if (rec.file && rec.lastCommand != ACTION_LEAVE) rec_WriteAction({ACTION_LEAVE, std::max(game_TickCount - 1, 0), {}});
+    if (rec.file && rec.lastCommand != ACTION_LEAVE)
+        rec_WriteAction({ACTION_LEAVE, std::max(game_TickCount - 1, 0), {}});
     if (rec.file && std::fclose(rec.file) != 0) log_Problem("The recording could not be written whole");
     rec.file = nullptr;
     rec.playing = false;

@@ -11,12 +11,12 @@ struct ActionRecord {
     static constexpr int32_t REVERSED = 0x10000;
 };
 
-void rec_StartRecording();                     // under the first free name; none when there is no free one
+void rec_StartRecording();   // under the first free name; none when there is no free one
 void rec_StartPlayback(std::string_view name);
-void rec_Close();                              // both; a recording ends with the player's leaving
+void rec_Close();   // both; a recording ends with the player's leaving
 bool rec_IsRecording();
 bool rec_IsPlaying();
-bool rec_HasEnded();                           // nothing is left to play
+bool rec_HasEnded();   // nothing is left to play
 
 void rec_WriteAction(const ActionRecord& action);
 const ActionRecord* rec_NextDue(int32_t tick);   // taken out; null: none is due yet

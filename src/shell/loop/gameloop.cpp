@@ -20,7 +20,8 @@ static void KeepMissionFlags() {
 static int EndTick() {
     if (rec_HasEnded() && !game_ExitReason) game_ExitReason = EXIT_PLAYBACK_ENDED;
     switch (game_ExitReason) {
-    case EXIT_NONE: return 0;
+    case EXIT_NONE:
+        return 0;
     case EXIT_RESTART:
     case EXIT_RESTART_KEEPING_SCRIPTS:
         if (IsNetworkGame()) {
@@ -98,7 +99,8 @@ void Sniper_Clear() {
     // PENDING: stats and takeover records: spawnmarker and spawn queue lists freed
     // PENDING: snd_ClearMission, snd_UnloadBanks
     // PENDING: env_GetTimeOfDay and env_GetClockRate kept; trail_FreeBuffers, weather_Clear, hud_FreeFont,
-    //          polytrn_Free, env_OnMissionEnd, scar_EndMission, celestial_Reset, hud_ResetTextures, ptl_RemoveAllEffects
+    //          polytrn_Free, env_OnMissionEnd, scar_EndMission, celestial_Reset, hud_ResetTextures,
+    //          ptl_RemoveAllEffects
     // PENDING: the graphics manager's invalidate, unload and destroy slots
     game_Flags &= ~(GAME_PAUSED | GAME_PAUSE_STEP);
 }

@@ -3,16 +3,16 @@
 #pragma once
 #include "shell/state/state.h"
 
-extern ProgramState loop_State;       // "Game Loop"
+extern ProgramState loop_State;   // "Game Loop"
 
-void Sniper_Start(int restart);       // 0: a new mission, 1: the same one again
-int Sniper_Tick();                    // 62.5 times a second; not 0: the state is over
-void Sniper_Draw();                   // once a frame
+void Sniper_Start(int restart);   // 0: a new mission, 1: the same one again
+int Sniper_Tick();                // 62.5 times a second; not 0: the state is over
+void Sniper_Draw();               // once a frame
 void Sniper_Clear();
 void Sniper_Restart();
 
 // Frames as pictures.
-void main_WriteScreenshot();          // the frame that is being drawn, at its end
-void loop_AskScreenshot();            // the next frame is written
-void loop_ToggleFilm();               // every frame is written, and each shows one tick
+void main_WriteScreenshot();   // the frame that is being drawn, at its end
+void loop_AskScreenshot();     // the next frame is written
+void loop_ToggleFilm();        // every frame is written, and each shows one tick
 bool loop_IsFilming();

@@ -2,9 +2,7 @@
 #include "core/log/log.h"
 #include "shell/loop/gameloop.h"
 
-static struct {
-    bool asked = false, filming = false;
-} capture;
+static struct { bool asked = false, filming = false; } capture;
 
 void loop_AskScreenshot() { capture.asked = true; }
 bool loop_IsFilming() { return capture.filming; }

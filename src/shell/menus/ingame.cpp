@@ -3,8 +3,8 @@
 #include "shell/input/input.h"
 #include "shell/text/gametext.h"
 #include "shell/text/messages.h"
-#include <strings.h>
 #include <string>
+#include <strings.h>
 
 static struct {
     bool up = false, closeAsked = false, gameInput = false;

@@ -5,11 +5,12 @@
 // or it cannot be opened.
 int mainmenu_OpenInGameMenu(const char* page, const char* menu, void (*setUp)() = nullptr);
 void mainmenu_CloseInGameMenu();          // at once
-void mainmenu_RequestCloseInGameMenu();   // at the next tick; nothing while a change of the display is being asked about
+void mainmenu_RequestCloseInGameMenu();   // at the next tick; nothing while a change of the display is being asked
+                                          // about
 int mainmenu_IsInGameMenuUp();
-bool mainmenu_IsInGameMenu(const char* menu);        // that one is up
-void mainmenu_SetGameInputWhileMenu(int on);         // the player's own commands run on
-void mainmenu_TickInGameMenu();           // in place of inp_Tick while one is up
+bool mainmenu_IsInGameMenu(const char* menu);   // that one is up
+void mainmenu_SetGameInputWhileMenu(int on);    // the player's own commands run on
+void mainmenu_TickInGameMenu();                 // in place of inp_Tick while one is up
 void mainmenu_DrawInGameMenu();
 
 void mainmenu_AnnounceGoCode(int player, int code, int flags);   // 0 UNIFORM to 5 ZULU

@@ -15,7 +15,8 @@ static bool played = false;   // a mission, since the program started
 static int MainMenuTick() {
     sys_PumpMessages();
     if (state_IsNextQueued() || sys_CloseAsked()) return 1;
-    // PENDING: the menu engine. Without it the first visit leads into the starter mission, the second out of the program.
+    // PENDING: the menu engine. Without it the first visit leads into the starter mission, the second out of the
+    // program.
     if (std::exchange(played, true)) {
         state_SetNext(nullptr);
         return 1;

@@ -14,8 +14,8 @@ inline constexpr int FIRST_CLASS = 5;   // medic, sniper, gunner, rifleman, engi
 struct LoadoutSide {
     uint8_t characterClass = 8;
     uint8_t nationality = 0, division = 0;
-    uint16_t combination = 0;                 // the appearance's packed code
-    std::array<std::string, 16> texts;        // of class c at c - FIRST_CLASS
+    uint16_t combination = 0;            // the appearance's packed code
+    std::array<std::string, 16> texts;   // of class c at c - FIRST_CLASS
     bool operator==(const LoadoutSide&) const = default;
 };
 struct LoadoutRecord {
@@ -36,7 +36,7 @@ std::vector<LoadoutItem> loadout_Unpack(std::string_view packed);
 inline constexpr int LOADOUT_WEAPONS = 255;
 struct LoadoutWeapon {
     bool inUse = false;
-    std::string name;                         // 31 characters
+    std::string name;   // 31 characters
 };
 using LoadoutList = std::array<LoadoutWeapon, LOADOUT_WEAPONS>;
 void mainmenu_UnpackLoadout(LoadoutList* list, std::string_view packed);

@@ -1,8 +1,8 @@
 #include "shell/profile/profile.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
-#include "shell/game/game.h"
 #include "shell/actions/actions.h"
+#include "shell/game/game.h"
 #include "shell/text/gametext.h"
 #include <algorithm>
 
@@ -37,7 +37,6 @@ static ProfileBinding DefaultBinding(const InputAction& action) {
     binding.mouse = action.mouse;
     binding.joystick = action.joystick;
     binding.mouseModifier = action.modifier[2];
-    binding.joystickModifier = static_cast<uint8_t>(action.modifier[2]);
     binding.description = action.name;
     return binding;
 }
@@ -110,7 +109,8 @@ static void LoadFile(const std::string& name, bool (*read)(const std::vector<uin
     Bytes data;
     if (!file_ReadDiskAll(name, &data) || read(data, records)) return;
     bool kept = file_Replace(name + ".damaged", data);
-    log_Problem("%s is damaged: the defaults hold%s", name.c_str(), kept ? ", the old file is kept with .damaged behind its name" : "");
+    log_Problem("%s is damaged: the defaults hold%s", name.c_str(),
+                kept ? ", the old file is kept with .damaged behind its name" : "");
 }
 
 void profile_Load() {

@@ -27,12 +27,27 @@ static constexpr uint32_t VERSION = 1;
 
 // The numbers of a profile, in the order of the file.
 template <typename Profile> static auto Numbers(Profile& p) {
-    return std::array{&p.autoReload,     &p.noAutoMedic,  &p.gpsIcons,       &p.voice[0],
-                      &p.voice[1],       &p.mouseSensitivity, &p.invertMouse, &p.mouseSmoothing,
-                      &p.joystick,       &p.invertJoystick, &p.forceFeedback, &p.keepWeapons,
-                      &p.noZeroing,      &p.difficulty,   &p.campaign,       &p.characterSwitches[0],
-                      &p.characterSwitches[1], &p.characterSwitches[2], &p.characterSwitches[3],
-                      &p.upstreamLevel,  &p.upstreamMode};
+    return std::array{&p.autoReload,
+                      &p.noAutoMedic,
+                      &p.gpsIcons,
+                      &p.voice[0],
+                      &p.voice[1],
+                      &p.mouseSensitivity,
+                      &p.invertMouse,
+                      &p.mouseSmoothing,
+                      &p.joystick,
+                      &p.invertJoystick,
+                      &p.forceFeedback,
+                      &p.keepWeapons,
+                      &p.noZeroing,
+                      &p.difficulty,
+                      &p.campaign,
+                      &p.characterSwitches[0],
+                      &p.characterSwitches[1],
+                      &p.characterSwitches[2],
+                      &p.characterSwitches[3],
+                      &p.upstreamLevel,
+                      &p.upstreamMode};
 }
 
 static void WriteBinding(ByteWriter& out, const ProfileBinding& b) {
@@ -50,7 +65,8 @@ static ProfileBinding ReadBinding(ByteReader& in) {
     b.id = in.U16();
     b.action = in.U16();
     for (uint32_t* v : {&b.flags, &b.value, &b.section, &b.order}) *v = in.U32();
-    for (uint16_t* v : {&b.key[0], &b.key[1], &b.modifier[0], &b.modifier[1], &b.mouse, &b.mouseModifier}) *v = in.U16();
+    for (uint16_t* v : {&b.key[0], &b.key[1], &b.modifier[0], &b.modifier[1], &b.mouse, &b.mouseModifier})
+        *v = in.U16();
     b.joystick = in.U8();
     b.joystickModifier = in.U8();
     b.description = in.Text(DESCRIPTION);

@@ -46,15 +46,25 @@ struct Setting {
     Field field;
 };
 
-#define INT(name, least, most) {#name, IntField{&GameSettings::name, least, most}}
+#define INT(name, least, most)                                                                                         \
+    {                                                                                                                  \
+#name, IntField { &GameSettings::name, least, most }                                                           \
+    }
 #define SWITCH(name) INT(name, 0, 1)
-#define FLOAT(name, least, most) {#name, FloatField{&GameSettings::name, least, most}}
-#define TEXT(name, most) {#name, TextField{&GameSettings::name, most}}
+#define FLOAT(name, least, most)                                                                                       \
+    {                                                                                                                  \
+#name, FloatField { &GameSettings::name, least, most }                                                         \
+    }
+#define TEXT(name, most)                                                                                               \
+    {                                                                                                                  \
+#name, TextField { &GameSettings::name, most }                                                                 \
+    }
 #define PORTS(name)                                                                                                    \
     {#name "min", PortField{&GameSettings::name, &PortRange::min}},                                                    \
-    {#name "max", PortField{&GameSettings::name, &PortRange::max}},                                                    \
-    {#name "delta", PortField{&GameSettings::name, &PortRange::delta}},                                                \
-    {#name "random", PortField{&GameSettings::name, &PortRange::random}}
+        {#name "max", PortField{&GameSettings::name, &PortRange::max}},                                                \
+        {#name "delta", PortField{&GameSettings::name, &PortRange::delta}}, {                                          \
+#name "random", PortField { &GameSettings::name, &PortRange::random }                                          \
+    }
 
 static constexpr int ANY = 0x7FFFFFFF;
 
@@ -285,7 +295,8 @@ bool cfg_ReadSettings(std::string_view text, GameSettings* settings, std::string
             return false;
         }
         if (!ReadSetting(read, key, value)) {
-            *problem = text_Format("line %d: \"%s\" has no readable value", number, text_Printable(key.substr(0, 40)).c_str());
+            *problem =
+                text_Format("line %d: \"%s\" has no readable value", number, text_Printable(key.substr(0, 40)).c_str());
             return false;
         }
     }
@@ -302,7 +313,8 @@ bool cfg_LoadGameCfg() {
     cfg_Settings = {};
     if (!file_ReadDiskAll(FILE_NAME, &data)) return false;
     std::string problem;
-    if (cfg_ReadSettings({reinterpret_cast<const char*>(data.data()), data.size()}, &cfg_Settings, &problem)) return true;
+    if (cfg_ReadSettings({reinterpret_cast<const char*>(data.data()), data.size()}, &cfg_Settings, &problem))
+        return true;
     std::string kept = std::string(FILE_NAME) + ".damaged";
     bool saved = file_Replace(kept, data, true);
     log_Problem("%s is damaged (%s): the defaults hold%s", FILE_NAME, problem.c_str(),

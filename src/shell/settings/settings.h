@@ -27,26 +27,26 @@ struct VideoOptions {
 
 // What a host rules. The match runs on a copy (game_Match), so that the console can change one without the other.
 struct MatchRules {
-    int mpattrib = 0x3A02;           // rule bits, RULE_...
+    int mpattrib = 0x3A02;   // rule bits, RULE_...
     std::string game_name = "Tarnwatch";
     std::string mphostgamepassword, mphostsidepassworda, mphostsidepasswordb;
     int autobalance = 0;
-    int puntvote = 0;                // players may vote others out
+    int puntvote = 0;   // players may vote others out
     float votepercent = 0.5f;
     int votenumplayersreq = 3;
     int changeteam = 1;
     int changeteaminterval = 60, changeteampenalty = 0, changeteamdelay = 0;   // seconds
-    int startdelay = 10;             // seconds
+    int startdelay = 10;                                                       // seconds
     int dominpingcheck = 0, minping = 0;
     int domaxpingcheck = 0, maxping = 500;   // milliseconds
     int maxfriendlykills = 5;
-    int time_limit = 20;             // minutes; 0: none
-    int respawn_time = 5;            // seconds
-    int kothlimit = 5;               // minutes on the hill
+    int time_limit = 20;                // minutes; 0: none
+    int respawn_time = 5;               // seconds
+    int kothlimit = 5;                  // minutes on the hill
     int max_kills = 0, max_score = 0;   // 0: no limit
     int fatbullets = 0, oneshotkill = 0;
-    int armorytimer = 30;            // seconds
-    int replay = 1;                  // the mission cycle starts over after its last entry
+    int armorytimer = 30;   // seconds
+    int replay = 1;         // the mission cycle starts over after its last entry
     int mp_lfp_takeoverspeed = 0;
     int teamchange_time = 12;
     int mp_permanent_death = 0;
@@ -74,11 +74,11 @@ struct GameSettings : VideoOptions, MatchRules {
     // Display
     int video_width = 1024, video_height = 768;   // key "video_res"
     int hw3d_deviceno = 0;
-    uint32_t hw3d_modes = 0;         // bit n: the key of MODE_KEYS[n] is 1
+    uint32_t hw3d_modes = 0;   // bit n: the key of MODE_KEYS[n] is 1
     float gamma = 1.0f;
     int force_vsync = 1;
     int reduce_mouselag = 1;
-    int waterquality = 2;            // 1 to 3
+    int waterquality = 2;   // 1 to 3
     std::string screenshot_format = "png";
 
     // Sound: volumes 0 to 255
@@ -87,16 +87,16 @@ struct GameSettings : VideoOptions, MatchRules {
     int enable_slotmachine = 0;
 
     // Play
-    int hud_detail = 0;              // 0 shows all, 3 nothing
+    int hud_detail = 0;   // 0 shows all, 3 nothing
     int showgun = 3;
     int xhair_appearance = 0, xhair_color = 0xFFFFFF, xhair_spread = 1;
     int enable_keyboardtips = 1, enable_gameplaytips = 1;
-    int player_index = 0;            // which of the five profiles
+    int player_index = 0;   // which of the five profiles
 
     // Hosting, beside the rules above
     std::string servermsg, country, mphostspectatorpassword, mpaccesscodelist;
     int dedicated = 0;
-    int qzisptype = 18;              // connection speed, 0 to 18
+    int qzisptype = 18;   // connection speed, 0 to 18
     int match_recording = 0;
     int enable_ai = 1;
     int mpmaxplayers = 64, mpnumspectatorsmax = 0;   // -1: as many as come
@@ -105,13 +105,15 @@ struct GameSettings : VideoOptions, MatchRules {
     int balance_join = 0;
     float balance_join_percent = 0.1f;
     int mp_gametype = 0x10020;
-    int remote_admin_port = 0;       // 0: no console
-    int farp_reuse_time = 60;        // seconds
-    int avail_class[10] = {0, 0, 0, 0, 0, 1, 1, 1, 1, 1};   // keys "avail_class_medic" ...: 0 never, 1 always, 2 mission
-    std::map<std::string, int> avail_wpn;                   // keys "avail_wpn_" + weapon: 0 never, 1 always, 2 armory, 3 mission
+    int remote_admin_port = 0;   // 0: no console
+    int farp_reuse_time = 60;    // seconds
+    // Keys "avail_class_medic" ...: 0 never, 1 always, 2 as the mission says.
+    int avail_class[10] = {0, 0, 0, 0, 0, 1, 1, 1, 1, 1};
+    // Keys "avail_wpn_" and the weapon's name: 0 never, 1 always, 2 from the armory, 3 as the mission says.
+    std::map<std::string, int> avail_wpn;
 
     // Network
-    int networkconnecttype = 2;      // 1 online, 2 LAN
+    int networkconnecttype = 2;   // 1 online, 2 LAN
     int lanmode = 0;
     int rememberlogin = 0;
     std::string internet_address, mpipaddressstring = "0.0.0.0";
@@ -128,14 +130,14 @@ extern GameSettings cfg_Settings;
 extern VideoOptions cfg_RecommendedVideo;   // the most that this hardware should be asked for
 
 inline constexpr const char* MODE_KEYS[] = {
-    "hw3d_res640x480", "hw3d_res800x600", "hw3d_res1024x768", "hw3d_res1280x720", "hw3d_res1280x768",
-    "hw3d_res1280x960", "hw3d_res1280x1024", "hw3d_res1440x900", "hw3d_res1680x1050", "hw3d_res1600x1200",
+    "hw3d_res640x480",   "hw3d_res800x600",   "hw3d_res1024x768",  "hw3d_res1280x720",  "hw3d_res1280x768",
+    "hw3d_res1280x960",  "hw3d_res1280x1024", "hw3d_res1440x900",  "hw3d_res1680x1050", "hw3d_res1600x1200",
     "hw3d_res1920x1080", "hw3d_res1920x1200", "hw3d_res1920x1440", "hw3d_res2048x1536"};
 
 // False: there was no usable file, so the defaults hold and the graphics presets are due. A damaged file is kept
 // beside as "game.cfg.damaged".
 bool cfg_LoadGameCfg();
-void cfg_SaveGameCfg();             // readable only by its owner: it holds passwords
+void cfg_SaveGameCfg();   // readable only by its owner: it holds passwords
 std::string cfg_FormatResolution(int width, int height);
 
 // The file's text, for the two above and for tests. A text that cannot be read whole leaves `settings` alone and

@@ -13,7 +13,9 @@
 
 void main_FatalError(std::string_view text) {
     std::string whole(text);
-    if (!win_Sdl()) file_Replace("EARLYERR.TXT", whole + "\n");
+    int width, height;
+    win_GetSize(&width, &height);
+    if (width == 0) file_Replace("EARLYERR.TXT", whole + "\n");
     err_Log(whole);
     win_ShowMessage("Program Error", whole);
     End(EXIT_FAILURE);

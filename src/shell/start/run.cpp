@@ -4,8 +4,8 @@
 #include "core/math/fixed.h"
 #include "core/memory/memory.h"
 #include "platform/files/diskfile.h"
-#include "shell/game/game.h"
 #include "shell/actions/actions.h"
+#include "shell/game/game.h"
 #include "shell/menus/menus.h"
 #include "shell/profile/profile.h"
 #include "shell/start/errors.h"
@@ -17,7 +17,8 @@ static constexpr const char* ARCHIVE = "tarnwatch.pff";
 static void OpenArchives() {
     // PENDING: expansions: their list, and the active one's archives before the program's own
     if (!pff_Open(0, ARCHIVE))
-        main_FatalError(std::string(ARCHIVE) + " is missing or damaged. It belongs into the folder that the program is started in.");
+        main_FatalError(std::string(ARCHIVE) +
+                        " is missing or damaged. It belongs into the folder that the program is started in.");
 }
 
 // Every step relies on those before it.

@@ -73,7 +73,8 @@ void main_StartProgramAtExit(const std::vector<std::string>& arguments) { atExit
 
 std::string main_ReadCountryCode() {
     Bytes data;
-    if (!file_ReadDiskAll("CC.BIN", &data) || data.size() < 2 || !std::isalpha(data[0]) || !std::isalpha(data[1])) return {};
+    if (!file_ReadDiskAll("CC.BIN", &data) || data.size() < 2 || !std::isalpha(data[0]) || !std::isalpha(data[1]))
+        return {};
     return {static_cast<char>(data[0]), static_cast<char>(data[1])};
 }
 

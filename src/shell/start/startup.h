@@ -8,15 +8,15 @@ inline constexpr const char* PRODUCT_NAME = "QUILLMARK TARNWATCH";
 
 // Switches, the instance's number, the network. False: there is nothing more to do, and `status` is what to exit with.
 bool main_StartUp(const std::vector<std::string>& arguments, int* status);
-bool main_OpenWindow();    // false: there is no display, and this program needs one
-void main_Run();           // settings, every room's start, the states, every room's end
+bool main_OpenWindow();   // false: there is no display, and this program needs one
+void main_Run();          // settings, every room's start, the states, every room's end
 void main_Shutdown();
-void main_CloseInHaste();  // before an early exit: the desktop is the player's again
+void main_CloseInHaste();   // before an early exit: the desktop is the player's again
 
 // An address for the browser, or a program with its arguments, once everything is closed.
 void main_OpenAddressAtExit(std::string_view address);
 void main_StartProgramAtExit(const std::vector<std::string>& arguments);
 
 // Files of the program folder.
-std::string main_ReadCountryCode();                             // two letters of "CC.BIN", or none
-bool main_CopyFile(std::string_view from, std::string_view to); // with its times
+std::string main_ReadCountryCode();                               // two letters of "CC.BIN", or none
+bool main_CopyFile(std::string_view from, std::string_view to);   // with its times

@@ -92,7 +92,8 @@ void switches_Read(const std::vector<std::string>& arguments, Switches* out) {
         if (!row) {
             std::string known;
             for (const SwitchRow& other : SWITCHES) known.append(" ").append(other.name);
-            log_Problem("%s is no switch of this program. It knows%s", text_Printable(arguments[i]).c_str(), known.c_str());
+            log_Problem("%s is no switch of this program. It knows%s", text_Printable(arguments[i]).c_str(),
+                        known.c_str());
         } else if (auto* flag = std::get_if<SetTo>(&row->what)) {
             out->*flag->member = flag->on;
         } else if (i + 1 == arguments.size() || !Take(*row, arguments[i + 1], out)) {

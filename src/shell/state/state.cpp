@@ -16,7 +16,8 @@ static constexpr int64_t STATISTICS_PERIOD = 2000 * MS;
 
 static uint64_t SystemNow() {
     using namespace std::chrono;
-    return static_cast<uint64_t>(duration_cast<microseconds>(steady_clock::now().time_since_epoch()).count()) * 16 / 1000;
+    return static_cast<uint64_t>(duration_cast<microseconds>(steady_clock::now().time_since_epoch()).count()) * 16 /
+           1000;
 }
 static void SystemSleep(int milliseconds) { std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds)); }
 static constexpr StateClock SYSTEM_CLOCK = {SystemNow, SystemSleep};
@@ -32,10 +33,10 @@ static struct {
     bool oneTickPerFrame = false, slowDraw = false;
 
     uint64_t frameStart = 0;
-    int64_t smooth = 0;      // eight times the smoothed frame time
-    int64_t unspent = 0;     // less than a step
-    int steps = 0;           // since the last tick
-    int64_t drawn = 0;       // frames of this state
+    int64_t smooth = 0;    // eight times the smoothed frame time
+    int64_t unspent = 0;   // less than a step
+    int steps = 0;         // since the last tick
+    int64_t drawn = 0;     // frames of this state
 
     struct {
         int64_t time = 0, slept = 0, shortest = 0, longest = 0;
@@ -48,7 +49,9 @@ void state_SetClock(const StateClock* clock) { runner.clock = clock ? clock : &S
 void state_LockFrameRate(int framesPerSecond) { runner.lockedRate = framesPerSecond; }
 void state_SetOneTickPerFrame(bool on) { runner.oneTickPerFrame = on; }
 void state_SetSlowDraw() { runner.slowDraw = true; }
-void state_ScaleFrameTime(float factor) { runner.smooth = static_cast<int64_t>(static_cast<float>(runner.smooth) * factor); }
+void state_ScaleFrameTime(float factor) {
+    runner.smooth = static_cast<int64_t>(static_cast<float>(runner.smooth) * factor);
+}
 const FrameStatistics& state_FrameStatistics() { return runner.statistics; }
 ProgramState* state_GetCurrent() { return runner.current; }
 bool state_IsNextQueued() { return runner.queued; }
@@ -80,7 +83,9 @@ static void CountFrame(int64_t length, int64_t slept) {
     count.slept += slept;
     ++count.frames;
     if (count.time < STATISTICS_PERIOD) return;
-    auto rate = [](int64_t frames, int64_t time) { return static_cast<int>((frames * 1000 * MS + time / 2) / std::max<int64_t>(time, 1)); };
+    auto rate = [](int64_t frames, int64_t time) {
+        return static_cast<int>((frames * 1000 * MS + time / 2) / std::max<int64_t>(time, 1));
+    };
     runner.statistics = {rate(count.frames, count.time), rate(1, count.longest), rate(1, count.shortest),
                          static_cast<int>(100 - 100 * count.slept / count.time)};
     count = {};

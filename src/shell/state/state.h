@@ -5,26 +5,26 @@
 #include <string>
 
 struct ProgramState {
-    const char* name;                 // up to 32 characters
+    const char* name;   // up to 32 characters
     void (*enter)() = nullptr;
-    int (*tick)() = nullptr;          // not 0 ends the state
+    int (*tick)() = nullptr;   // not 0 ends the state
     void (*draw)() = nullptr;
     void (*leave)() = nullptr;
-    std::string argument = {};        // up to 32 characters, for the state's own use
+    std::string argument = {};   // up to 32 characters, for the state's own use
 };
 
-void state_Run(ProgramState* first);  // returns when a state ended and none is queued
+void state_Run(ProgramState* first);      // returns when a state ended and none is queued
 void state_SetNext(ProgramState* next);   // null: the program ends. A tick that sees this returns not 0
 bool state_IsNextQueued();
-ProgramState* state_GetCurrent();     // null: the runner does not run
+ProgramState* state_GetCurrent();              // null: the runner does not run
 ProgramState* state_PopTo(const char* name);   // queues the last state of that name from the history; null: none
 inline constexpr int STATE_HISTORY = 50;
 
 // Switches of the runner.
 void state_LockFrameRate(int framesPerSecond);   // 0: none
 void state_SetOneTickPerFrame(bool on);          // time stands still but for that tick: recording a film
-void state_SetSlowDraw();                        // the frame just drawn took its time for a good reason: it does not count
-void state_ScaleFrameTime(float factor);         // the next frames' time, smoothed as it is
+void state_SetSlowDraw();                  // the frame just drawn took its time for a good reason: it does not count
+void state_ScaleFrameTime(float factor);   // the next frames' time, smoothed as it is
 
 struct FrameStatistics {
     int rate = 0;              // frames a second over the last two seconds
@@ -38,4 +38,4 @@ struct StateClock {
     uint64_t (*now)();
     void (*sleep)(int milliseconds);
 };
-void state_SetClock(const StateClock* clock);    // null: the system's
+void state_SetClock(const StateClock* clock);   // null: the system's

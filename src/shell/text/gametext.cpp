@@ -3,9 +3,7 @@
 #include "core/log/log.h"
 #include "shell/text/messages.h"
 
-static struct {
-    TextResource *game, *errors, *macros, *keyHelp, *mission;
-} tables;
+static struct { TextResource *game, *errors, *macros, *keyHelp, *mission; } tables;
 
 bool text_LoadTables() {
     tables.errors = txt_LoadResource("gameerr.bin");
@@ -32,18 +30,28 @@ void text_FreeMissionTable() {
     tables.mission = nullptr;
 }
 
-static const char* Find(const TextResource* table, std::string_view section, std::string_view key, const char* otherwise) {
+static const char* Find(const TextResource* table, std::string_view section, std::string_view key,
+                        const char* otherwise) {
     const char* text = table ? txt_FindLabel(table, section, key) : nullptr;
     return text ? text : otherwise;
 }
 
-const char* text_GetGameString(std::string_view section, std::string_view key) { return Find(tables.game, section, key, ""); }
+const char* text_GetGameString(std::string_view section, std::string_view key) {
+    return Find(tables.game, section, key, "");
+}
 const char* text_GetGameStringOr(std::string_view section, std::string_view key, const char* otherwise) {
     return Find(tables.game, section, key, otherwise);
 }
-const char* text_GetErrorString(std::string_view section, std::string_view key) { return Find(tables.errors, section, key, ""); }
+const char* text_GetErrorString(std::string_view section, std::string_view key) {
+    return Find(tables.errors, section, key, "");
+}
 const char* text_GetMissionString(std::string_view section, std::string_view key) {
     return Find(tables.mission, section, key, "");
+}
+const char* text_FindMissionOrGameString(std::string_view key) {
+    const char* text = txt_FindLabelOnly(tables.mission, key);
+    if (!text) text = txt_FindLabelOnly(tables.game, key);
+    return text ? text : "";
 }
 const char* text_GetKeyHelpString(std::string_view section, std::string_view key, const char* otherwise) {
     return Find(tables.keyHelp, section, key, otherwise);

@@ -5,17 +5,19 @@
 #include <string>
 #include <string_view>
 
-bool text_LoadTables();      // "gametext.bin", "gameerr.bin", "vmacros.bin", "keyhelp.bin"; false: the first is missing
+bool text_LoadTables();   // "gametext.bin", "gameerr.bin", "vmacros.bin", "keyhelp.bin"; false: the first is missing
 void text_FreeTables();
 void text_LoadMissionTable(std::string_view name);   // the mission's file with the extension "bin"; none is fine
 void text_FreeMissionTable();
 
-const char* text_GetGameString(std::string_view section, std::string_view key);      // "" when missing
+const char* text_GetGameString(std::string_view section, std::string_view key);   // "" when missing
 const char* text_GetGameStringOr(std::string_view section, std::string_view key, const char* otherwise);
 const char* text_GetErrorString(std::string_view section, std::string_view key);
 const char* text_GetMissionString(std::string_view section, std::string_view key);
-inline const char* text_GetMissionStringAlt(std::string_view s, std::string_view k) { return text_GetMissionString(s, k); }
-const char* text_FindMissionOrGameString(std::string_view key);                      // of any section
+inline const char* text_GetMissionStringAlt(std::string_view s, std::string_view k) {
+    return text_GetMissionString(s, k);
+}
+const char* text_FindMissionOrGameString(std::string_view key);   // of any section
 const char* text_GetKeyHelpString(std::string_view section, std::string_view key, const char* otherwise);
 const char* text_GetMacroString(std::string_view section, std::string_view key, const char* otherwise);
 

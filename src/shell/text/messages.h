@@ -25,5 +25,5 @@ extern MessageLog hud_ChatLog, hud_SystemLog, hud_ThirdLog;
 void hud_AddChatMessage(std::string_view text, int colour, int ticks);
 void hud_AddSystemMessage(std::string_view text, int colour, int ticks);
 void hud_AddThirdLogMessage(std::string_view text, int colour, int ticks);
-void hud_TickMessages();    // once a tick: the lives count down
+void hud_TickMessages();   // once a tick: the lives count down
 void hud_ClearMessages();
