@@ -1,7 +1,14 @@
 // The program's entry.
-#include "core/log/log.h"
+#include "core/system/system.h"
+#include "shell/start/startup.h"
+#include <cstdlib>
 
-int main() {
-    log_Info("QUILLMARK TARNWATCH");   // PENDING: start-up
-    return 0;
+int main(int argc, char** argv) {
+    sys_CatchExceptions();
+    int status = EXIT_SUCCESS;
+    if (!main_StartUp({argv + 1, argv + argc}, &status)) return status;
+    if (!main_OpenWindow()) return EXIT_FAILURE;   // the window has said why
+    main_Run();
+    main_Shutdown();
+    return EXIT_SUCCESS;
 }
