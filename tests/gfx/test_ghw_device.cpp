@@ -80,8 +80,8 @@ TEST_F(GhwTest, VerticalBlanks) {
         int mode;
         bool windowed, vsync;
         int blanks, refresh;
-    } cases[] = {{0, false, true, 1, 0},   {0, false, false, 0, 0}, {2, false, false, 2, 60},
-                 {4, false, true, 4, 60},  {7, false, true, 0, 60}, {2, true, true, 0, 0}};
+    } cases[] = {{0, false, true, 1, 0},  {0, false, false, 0, 0}, {2, false, false, 2, 60},
+                 {4, false, true, 4, 60}, {7, false, true, 0, 60}, {2, true, true, 0, 0}};
     Ghw::Startup();
     for (auto& c : cases) {
         Ghw::device.presentMode = c.mode;
@@ -159,7 +159,8 @@ TEST_F(GhwTest, CapsWithinTheLimitsOfTheSettings) {
     EXPECT_EQ(caps.aaModes, 2);
     Ghw::SetShaderLimits(0x101, 0x101);
     Ghw::GetEffectiveCaps(&caps);
-    EXPECT_EQ(caps.flags & 0xF80, CAPS_VERTEX_SHADERS | CAPS_PIXEL_SHADERS | CAPS_PIXEL_SHADERS_11 | CAPS_PIXEL_SHADERS_20);
+    EXPECT_EQ(caps.flags & 0xF80,
+              CAPS_VERTEX_SHADERS | CAPS_PIXEL_SHADERS | CAPS_PIXEL_SHADERS_11 | CAPS_PIXEL_SHADERS_20);
     Ghw::SetShaderLimits(0, 0);
     Ghw::GetEffectiveCaps(&caps);
     EXPECT_EQ(caps.flags & 0xF80, CAPS_PIXEL_SHADERS_20);
@@ -184,7 +185,8 @@ TEST_F(GhwTest, OldAdaptersByName) {
         uint16_t build;
         bool (*holds)(const GhwWorkarounds&);
     } cases[] = {
-        {0x10DE, 0x110, 4000, [](auto& q) { return q.noStaticBuffers && q.multipass && !q.multilight && q.coarseDxt1; }},
+        {0x10DE, 0x110, 4000,
+         [](auto& q) { return q.noStaticBuffers && q.multipass && !q.multilight && q.coarseDxt1; }},
         {0x10DE, 0x200, 100, [](auto& q) { return q.multilight && q.formatTable == 3 && !q.adapterB; }},
         {0x10DE, 0x330, 9999, [](auto& q) { return q.adapterB && !q.coarseDxt1; }},
         {0x121A, 5, 0, [](auto& q) { return q.resendEachFrame && q.noCurrentArgument && q.textureSizeCap == 256; }},

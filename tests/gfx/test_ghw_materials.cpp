@@ -39,9 +39,9 @@ TEST_F(GhwMaterials, SearchOrderFastestFromTheColourOut) {
     Ghw::FreeAllMaterials();
     AcceptOnly([&] { return blendsTried.size() == 3 && Stage(0)[TSS_COLOROP] == TOP_MODULATE; });
     GMaterial* material = Ghw::CreateMaterial(nullptr, 0x222);
-    EXPECT_EQ(blendsTried, (std::vector<GhwBlend>{{BLEND_ONE, BLEND_ONE, 1},
-                                                  {BLEND_SRCALPHA, BLEND_ONE, 1},
-                                                  {BLEND_SRCALPHA, BLEND_INVSRCALPHA, 1}}));
+    EXPECT_EQ(blendsTried,
+              (std::vector<GhwBlend>{
+                  {BLEND_ONE, BLEND_ONE, 1}, {BLEND_SRCALPHA, BLEND_ONE, 1}, {BLEND_SRCALPHA, BLEND_INVSRCALPHA, 1}}));
     EXPECT_EQ(material->permutation->setup.choice, 0x204);
     EXPECT_EQ(gpu.Count("ValidateDevice"), 2 * 3 * 9 + 5);
 }
@@ -90,8 +90,10 @@ TEST_F(GhwMaterials, OldAdaptersGetTheirKnownSetups) {
     GMaterial* two = Ghw::CreateMaterial2(nullptr, nullptr, 0x600, 0);
     EXPECT_EQ(NewLog(), "Forced Permutation Match DS\n");
     EXPECT_EQ(gpu.Count("ValidateDevice"), 0);
-    EXPECT_EQ(Words(two, 0), (GhwStage{TOP_SELECTARG1, 0, TA_TEXTURE, TA_DIFFUSE, TOP_MODULATE2X, 0, TA_TEXTURE, TA_DIFFUSE, 0}));
-    EXPECT_EQ(Words(two, 1), (GhwStage{TOP_MODULATE, 0, TA_TEXTURE, TA_CURRENT, TOP_MODULATE2X, 0, TA_TEXTURE, TA_CURRENT, 0}));
+    EXPECT_EQ(Words(two, 0),
+              (GhwStage{TOP_SELECTARG1, 0, TA_TEXTURE, TA_DIFFUSE, TOP_MODULATE2X, 0, TA_TEXTURE, TA_DIFFUSE, 0}));
+    EXPECT_EQ(Words(two, 1),
+              (GhwStage{TOP_MODULATE, 0, TA_TEXTURE, TA_CURRENT, TOP_MODULATE2X, 0, TA_TEXTURE, TA_CURRENT, 0}));
     Ghw::Shutdown();
 
     gpu.adapters[0].vendorId = 0x121A;
@@ -110,7 +112,8 @@ TEST_F(GhwMaterials, ExplicitSetupsAreSharedAndTheCacheHasAnEnd) {
     GhwStageSetup setup{1, {BLEND_ONE, BLEND_ZERO, 0}, {}, 0, nullptr, nullptr};
     GMaterial* first = Ghw::CreateCustomMaterial1(nullptr, &setup, 0);
     EXPECT_EQ(Ghw::CreateCustomSlotMaterial(1, 2, 0, 0, &setup, 0)->permutation, first->permutation);
-    for (setup.choice = 1; setup.choice < MAX_PERMUTATIONS; ++setup.choice) ASSERT_TRUE(Ghw::FindCustomPermutation(&setup));
+    for (setup.choice = 1; setup.choice < MAX_PERMUTATIONS; ++setup.choice)
+        ASSERT_TRUE(Ghw::FindCustomPermutation(&setup));
     EXPECT_EQ(Ghw::FindCustomPermutation(&setup), nullptr);
     EXPECT_EQ(Ghw::SelectMaterial(Ghw::CreateMaterial(nullptr, 0x601), 0), 0);   // without a setup of its own
     Ghw::FreeAllMaterials();

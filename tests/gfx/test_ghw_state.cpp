@@ -15,7 +15,9 @@ TEST_F(GhwTest, TheSameMaterialAgainSendsNoState) {
     Ghw::SelectMaterial(a, 0);
     gpu.Forget();
     Ghw::SelectMaterial(a, 0);
-    auto states = [&] { return gpu.Count("SetRenderState") + gpu.Count("SetSamplerState") + gpu.Count("SetTextureStageState"); };
+    auto states = [&] {
+        return gpu.Count("SetRenderState") + gpu.Count("SetSamplerState") + gpu.Count("SetTextureStageState");
+    };
     EXPECT_EQ(states(), 0);
     Ghw::SelectMaterial(b, 0);
     EXPECT_EQ(states(), 2);   // blending on, alpha test; the factors are there since its creation
@@ -32,9 +34,11 @@ TEST_F(GhwTest, StatesChangedBehindTheCache) {
     Ghw::SelectMaterial(material, 0);
     GpuStates before = gpu.states;
     GpuDevice& device = *Ghw::GetDevice();
-    for (uint32_t s : {RS_ZFUNC, RS_SRCBLEND, RS_DESTBLEND, RS_ALPHABLENDENABLE, RS_CULLMODE, RS_FOGENABLE, RS_TEXTUREFACTOR})
+    for (uint32_t s :
+         {RS_ZFUNC, RS_SRCBLEND, RS_DESTBLEND, RS_ALPHABLENDENABLE, RS_CULLMODE, RS_FOGENABLE, RS_TEXTUREFACTOR})
         device.SetRenderState(s, 7);
-    for (uint32_t s : {TSS_COLOROP, TSS_COLORARG1, TSS_TEXCOORDINDEX, TSS_RESULTARG}) device.SetTextureStageState(0, s, 3);
+    for (uint32_t s : {TSS_COLOROP, TSS_COLORARG1, TSS_TEXCOORDINDEX, TSS_RESULTARG})
+        device.SetTextureStageState(0, s, 3);
     device.SetTextureStageState(2, TSS_COLOROP, TOP_ADD);
     Ghw::ResetStateCache();
     Ghw::SelectMaterial(material, 0);

@@ -20,7 +20,8 @@ struct GhwTextures : GhwTest {
         }
         Bytes file = gpu_WriteDds(image);
         if (format == FMT_DXT5 && color >> 24 == 255)   // both end points 255, as most tools write opaque blocks
-            for (size_t i = 128; i < file.size(); i += 16) file[i] = file[i + 1] = 255, std::fill_n(&file[i + 2], 6, uint8_t{0});
+            for (size_t i = 128; i < file.size(); i += 16)
+                file[i] = file[i + 1] = 255, std::fill_n(&file[i + 2], 6, uint8_t{0});
         return file;
     }
 };
@@ -126,7 +127,7 @@ TEST_F(GhwTextures, FilesInMemory) {
         int width, levels;
         GpuFormat stored;
     } cases[] = {
-        {FMT_DXT5, 0xffff0000, 0, true, 32, 6, FMT_DXT1},            // opaque: half the memory
+        {FMT_DXT5, 0xffff0000, 0, true, 32, 6, FMT_DXT1},   // opaque: half the memory
         {FMT_DXT5, 0x80ff0000, 0, true, 32, 6, FMT_DXT5},
         {FMT_DXT5, 0x80ff0000, TEX_QUARTER, true, 8, 4, FMT_DXT5},
         {FMT_DXT5, 0x80ff0000, TEX_HALF, false, 16, 5, FMT_A8R8G8B8},
@@ -298,9 +299,9 @@ TEST_F(GhwTextures, CubeFacesAndWhatFillsThem) {
 
     Mat4 view, projection;
     cube.GetFaceMatrices(0, {1, 2, 3}, 1000, &view, &projection);
-    EXPECT_EQ(math_TransformFloat(view, {6, 2, 3}), (Vec3{0, 0, 5}));    // ahead
-    EXPECT_EQ(math_TransformFloat(view, {1, 2, 8}), (Vec3{-5, 0, 0}));   // +z: left
-    EXPECT_FLOAT_EQ(projection.m[2][2] * 0.5f + projection.m[3][2], 0);  // the near plane
+    EXPECT_EQ(math_TransformFloat(view, {6, 2, 3}), (Vec3{0, 0, 5}));     // ahead
+    EXPECT_EQ(math_TransformFloat(view, {1, 2, 8}), (Vec3{-5, 0, 0}));    // +z: left
+    EXPECT_FLOAT_EQ(projection.m[2][2] * 0.5f + projection.m[3][2], 0);   // the near plane
 }
 
 TEST_F(GhwTextures, LoadedCubesStay) {

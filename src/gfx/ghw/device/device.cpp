@@ -157,9 +157,9 @@ static int CreateDevice(Window* window, GhwModeRequest request, int depth) {
     if (!device.adapters) return GHW_NO_GRAPHICS;
     if (request.adapter < 0 || request.adapter >= device.adapterCount) return GHW_BAD_ARGUMENT;
     if (request.windowed) request.depthClass = device.desktopDepth;
-    Ghw::LogF("CreateDevice:  device:%d   %dx%d  %s  %s  %s  aa%d  v%d\n", request.adapter, request.width, request.height,
-              depth == 1 ? "Z" : "NoZ", DisplayName(request.windowed), Ghw::ClassName(request.depthClass), request.aa,
-              request.vsync);
+    Ghw::LogF("CreateDevice:  device:%d   %dx%d  %s  %s  %s  aa%d  v%d\n", request.adapter, request.width,
+              request.height, depth == 1 ? "Z" : "NoZ", DisplayName(request.windowed),
+              Ghw::ClassName(request.depthClass), request.aa, request.vsync);
     GhwCombination found;
     if (int result = Ghw::ChooseMode(request, &device.presentation, &found)) return result;
     device.presentation.window = window;
@@ -296,7 +296,8 @@ int Ghw::UpdateWindow(Window* window, int width, int height) {
 int Ghw::Init(Window* window, int adapter, int width, int height, int depth, bool windowed, int depthClass, int aa,
               bool vsync) {
     if (!window) return GHW_BAD_WINDOW;
-    if (int result = CreateDevice(window, {adapter, width, height, windowed, depthClass, aa, vsync}, depth)) return result;
+    if (int result = CreateDevice(window, {adapter, width, height, windowed, depthClass, aa, vsync}, depth))
+        return result;
     PlaceWindow();
     RemakeResources();   // of owners that outlived the device before this one
     CreateMainBuffers();

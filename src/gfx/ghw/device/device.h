@@ -15,7 +15,7 @@ enum GhwResult {
     GHW_BAD_WINDOW = -32760,
     GHW_DEVICE_LOST = -32759,
     GHW_IN_SCENE = -32758,
-    GHW_MODE_USABLE = -32753,      // the yes of ValidateDisplayMode
+    GHW_MODE_USABLE = -32753,   // the yes of ValidateDisplayMode
     GHW_NO_TARGET = -28672,
     GHW_BAD_ARGUMENT = -65280,
     GHW_BAD_OBJECT = -65279,
@@ -30,12 +30,12 @@ int Startup();
 int Close();
 
 int GetAdapterCount();
-const char* GetAdapterName(int adapter);      // until the next call
+const char* GetAdapterName(int adapter);   // until the next call
 int GetAdapterGuid(int adapter, GpuAdapterIdentity::Guid* out);
-const char* GetDriverVersion(int adapter);    // until the next call
+const char* GetDriverVersion(int adapter);   // until the next call
 void GetAdapterInfo(GhwAdapterInfo* out);
 Gpu* GetD3D();
-GpuDevice* GetDevice();                       // null without a device
+GpuDevice* GetDevice();   // null without a device
 
 // `depth` only names itself in the log; there is always a depth buffer. A window takes the desktop's class.
 // `aa` 0 off, else the number of a mode found.
@@ -43,12 +43,12 @@ int Init(Window* window, int adapter, int width, int height, int depth, bool win
          bool vsync);
 int Shutdown();
 
-int CheckDeviceLost();                        // 0: draw this frame
+int CheckDeviceLost();   // 0: draw this frame
 int Reset();
 int ChangeMode(int width, int height, bool windowed, int depthClass, int aa, bool vsync);
 int UpdateWindow(Window* window, int width, int height);
 int ValidateDisplayMode(int adapter, int width, int height, int depthClass);   // GHW_MODE_USABLE
-int SetWindow(Window* window);                // presents there; null: the device's window
+int SetWindow(Window* window);   // presents there; null: the device's window
 void SetResetCallbacks(void (*pre)(), void (*post)());
 
 // How far behind the device is: issue once a frame, then poll. 1: it has caught up, or cannot tell.

@@ -14,10 +14,10 @@ static void WriteHeader(FILE* file) {
     std::time_t now = std::time(nullptr);
     std::tm t{};
     localtime_r(&now, &t);
-    static constexpr const char* SYSTEMS[] = {"OS_Other\n",    "Windows95\n",   "Windows98\n",
+    static constexpr const char* SYSTEMS[] = {"OS_Other\n",  "Windows95\n",   "Windows98\n",
                                               "WindowsNT\n", "Windows2000\n", "WindowsXP\n"};
-    std::fprintf(file, "%sGHW.TXT - LOG FILE - %i/%i/%i, %i:%02i:%02i\n%s", RULE, t.tm_mon + 1, t.tm_mday, t.tm_year + 1900,
-                 t.tm_hour, t.tm_min, t.tm_sec, RULE);
+    std::fprintf(file, "%sGHW.TXT - LOG FILE - %i/%i/%i, %i:%02i:%02i\n%s", RULE, t.tm_mon + 1, t.tm_mday,
+                 t.tm_year + 1900, t.tm_hour, t.tm_min, t.tm_sec, RULE);
     std::fprintf(file, "Corvane4 Release Version\nCompiled for DirectX 9.0b/c\n%sOS:        %s", RULE,
                  SYSTEMS[Ghw::device.info.os]);
     std::fputs(Ghw::ReportCpu().c_str(), file);

@@ -4,9 +4,14 @@
 
 static int KnownClass(int depthClass) {
     switch (depthClass) {
-    case 1: case 16: return CLASS_C16_D16;
-    case 2: return CLASS_C16_D32;
-    case 3: case 32: return CLASS_C32_D32;
+    case 1:
+    case 16:
+        return CLASS_C16_D16;
+    case 2:
+        return CLASS_C16_D32;
+    case 3:
+    case 32:
+        return CLASS_C32_D32;
     }
     return 0;
 }
@@ -18,19 +23,32 @@ const char* Ghw::ClassName(int depthClass) {
 
 static const char* FormatName(uint32_t format) {
     switch (format) {
-    case FMT_A8R8G8B8: return "A8R8G8B8";
-    case FMT_X8R8G8B8: return "X8R8G8B8";
-    case FMT_R5G6B5: return "R5G6B5";
-    case FMT_X1R5G5B5: return "X1R5G5B5";
-    case FMT_A1R5G5B5: return "A1R5G5B5";
-    case FMT_X4R4G4B4: return "X4R4G4B4";
-    case FMT_A4R4G4B4: return "A4R4G4B4";
-    case FMT_D32: return "D32";
-    case FMT_D15S1: return "D15S1";
-    case FMT_D24S8: return "D24S8";
-    case FMT_D24X8: return "D24X8";
-    case FMT_D24X4S4: return "D24X4S4";
-    case FMT_D16: return "D16";
+    case FMT_A8R8G8B8:
+        return "A8R8G8B8";
+    case FMT_X8R8G8B8:
+        return "X8R8G8B8";
+    case FMT_R5G6B5:
+        return "R5G6B5";
+    case FMT_X1R5G5B5:
+        return "X1R5G5B5";
+    case FMT_A1R5G5B5:
+        return "A1R5G5B5";
+    case FMT_X4R4G4B4:
+        return "X4R4G4B4";
+    case FMT_A4R4G4B4:
+        return "A4R4G4B4";
+    case FMT_D32:
+        return "D32";
+    case FMT_D15S1:
+        return "D15S1";
+    case FMT_D24S8:
+        return "D24S8";
+    case FMT_D24X8:
+        return "D24X8";
+    case FMT_D24X4S4:
+        return "D24X4S4";
+    case FMT_D16:
+        return "D16";
     }
     return "?";
 }
@@ -52,7 +70,8 @@ std::vector<GhwCombination> Ghw::CombinationsOf(int depthClass) {
     int known = KnownClass(depthClass);
     if (known == CLASS_C32_D32) {
         addWithAlpha(FMT_X8R8G8B8, FMT_A8R8G8B8,
-                     {{FMT_D24S8, 8}, {FMT_D24X4S4, 4}, {FMT_D32, 0}, {FMT_D24X8, 0}, {FMT_D16, 0}, {FMT_D15S1, 1}}, true);
+                     {{FMT_D24S8, 8}, {FMT_D24X4S4, 4}, {FMT_D32, 0}, {FMT_D24X8, 0}, {FMT_D16, 0}, {FMT_D15S1, 1}},
+                     true);
     } else if (known) {
         std::vector<Depth> depths = {{FMT_D16, 0}, {FMT_D15S1, 1}};
         if (known == CLASS_C16_D32) depths = {{FMT_D24S8, 8}, {FMT_D24X4S4, 4}, {FMT_D32, 0}, {FMT_D24X8, 0}};
@@ -64,7 +83,8 @@ std::vector<GhwCombination> Ghw::CombinationsOf(int depthClass) {
 }
 
 bool Ghw::TestCombination(int adapter, const GhwCombination& c, bool windowed) {
-    LogF("Testing display format:   %s  %s  %s\n", FormatName(c.display), FormatName(c.backBuffer), FormatName(c.depth));
+    LogF("Testing display format:   %s  %s  %s\n", FormatName(c.display), FormatName(c.backBuffer),
+         FormatName(c.depth));
     Gpu& gpu = *device.adapters;
     return gpu.CheckDeviceType(adapter, c.display, c.backBuffer, windowed) == GPU_OK &&
            gpu.CheckDeviceFormat(adapter, c.display, USAGE_DEPTHSTENCIL, GpuTextureKind::Plain, c.depth) == GPU_OK &&
@@ -98,7 +118,8 @@ int Ghw::CheckAAModes(int adapter, uint32_t format, bool windowed) {
 static bool FindCombination(const GhwModeRequest& request, GhwCombination* found) {
     for (int depthClass = KnownClass(request.depthClass); depthClass >= CLASS_C16_D16; --depthClass)
         for (const GhwCombination& row : Ghw::CombinationsOf(depthClass)) {
-            if ((request.windowed && !row.windowed) || !Ghw::TestCombination(request.adapter, row, request.windowed)) continue;
+            if ((request.windowed && !row.windowed) || !Ghw::TestCombination(request.adapter, row, request.windowed))
+                continue;
             *found = row;
             Ghw::Log("Found valid display combination\n");
             return true;

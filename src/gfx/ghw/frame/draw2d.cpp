@@ -9,10 +9,15 @@ namespace {
 // Triangles and lines that `count` vertices or indices make; 0 for an unknown type.
 int PrimitiveCount(uint32_t type, int count) {
     switch (type) {
-    case PT_LINELIST: return count / 2;
-    case PT_LINESTRIP: return count - 1;
-    case PT_TRIANGLELIST: return count / 3;
-    case PT_TRIANGLESTRIP: case PT_TRIANGLEFAN: return count - 2;
+    case PT_LINELIST:
+        return count / 2;
+    case PT_LINESTRIP:
+        return count - 1;
+    case PT_TRIANGLELIST:
+        return count / 3;
+    case PT_TRIANGLESTRIP:
+    case PT_TRIANGLEFAN:
+        return count - 2;
     }
     return 0;
 }
@@ -116,5 +121,6 @@ int Ghw::DrawIndexedPrimitive(uint32_t type, const GhwVertex2D* vertices, int ve
     }
     if (v) mainVertices.UnlockUsed(0);
     UseFormat();
-    return device.device->DrawIndexedPrimitiveUP(type, 0, vertexCount, primitives, indices, vertices, sizeof(GhwVertex2D));
+    return device.device->DrawIndexedPrimitiveUP(type, 0, vertexCount, primitives, indices, vertices,
+                                                 sizeof(GhwVertex2D));
 }

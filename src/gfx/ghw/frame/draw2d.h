@@ -29,7 +29,7 @@ int MoveTo(int x, int y);
 int MoveTo(GhwPoint p);
 int DrawLine(GhwPoint a, GhwPoint b);
 int DrawLineXY(int x1, int y1, int x2, int y2);
-int LineTo(GhwPoint p);      // from where the last line or MoveTo ended
+int LineTo(GhwPoint p);   // from where the last line or MoveTo ended
 int LineToXY(int x, int y);
 
 int DrawQuad(const GhwRectF& textureRect, const GhwRectF& screenRect);

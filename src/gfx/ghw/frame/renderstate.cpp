@@ -74,7 +74,8 @@ int Ghw::ApplyRenderState() {
     f.Switch(&GhwStateWords::alphaTest, RS_ALPHATESTENABLE);
     f.Switch(&GhwStateWords::specular, RS_SPECULARENABLE);
     f.Value(&GhwStateWords::textureFactor, RS_TEXTUREFACTOR);
-    if (f.force || f.wanted.cull != f.applied.cull) f.gpu.SetRenderState(RS_CULLMODE, static_cast<uint32_t>(f.wanted.cull));
+    if (f.force || f.wanted.cull != f.applied.cull)
+        f.gpu.SetRenderState(RS_CULLMODE, static_cast<uint32_t>(f.wanted.cull));
     for (int stage = 0; stage < TEXTURE_STAGES; ++stage) {
         f.Filters(stage);
         f.Addressing(stage);
@@ -141,9 +142,9 @@ void Ghw::SendDefaultStates(bool afterReset) {
     GpuDevice& gpu = *device.device;
     static constexpr struct {
         uint32_t state, value;
-    } STATES[] = {{RS_DITHERENABLE, 1}, {RS_SPECULARENABLE, 0}, {RS_AMBIENT, 0x88888888}, {RS_COLORVERTEX, 1},
-                  {RS_CLIPPING, 1},     {RS_LIGHTING, 0},       {RS_ZFUNC, CMP_LESSEQUAL}, {RS_CULLMODE, CULL_NONE},
-                  {RS_ALPHAFUNC, CMP_GREATER}};
+    } STATES[] = {{RS_DITHERENABLE, 1},      {RS_SPECULARENABLE, 0},   {RS_AMBIENT, 0x88888888},
+                  {RS_COLORVERTEX, 1},       {RS_CLIPPING, 1},         {RS_LIGHTING, 0},
+                  {RS_ZFUNC, CMP_LESSEQUAL}, {RS_CULLMODE, CULL_NONE}, {RS_ALPHAFUNC, CMP_GREATER}};
     if (afterReset) gpu.SetRenderState(RS_ZENABLE, 1);
     for (auto& s : STATES) gpu.SetRenderState(s.state, s.value);
     gpu.SetSoftwareVertexProcessing(false);
@@ -209,7 +210,8 @@ void Ghw::SetFogRange(float start, float end, bool linear) {
             set = {FOG_NONE, FOG_LINEAR, true, start, far, 0};
         } else {
             bool table = state.caps.tableFog;
-            set = {table ? FOG_EXP : FOG_NONE, table ? FOG_NONE : FOG_EXP, false, set.start, set.end, std::log(64.0f) / far};
+            set = {table ? FOG_EXP : FOG_NONE, table ? FOG_NONE : FOG_EXP, false, set.start, set.end,
+                   std::log(64.0f) / far};
         }
     }
 }

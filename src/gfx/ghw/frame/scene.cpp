@@ -95,13 +95,18 @@ static uint32_t PixelAt(const GpuPixels& p, int x, int y) {
     auto widen5 = [](uint32_t c) { return c << 3 | c >> 2; };
     auto widen6 = [](uint32_t c) { return c << 2 | c >> 4; };
     switch (p.format) {
-    case FMT_R5G6B5: return widen5(v >> 11) << 16 | widen6(v >> 5 & 63) << 8 | widen5(v & 31);
-    case FMT_X1R5G5B5: case FMT_A1R5G5B5: return widen5(v >> 10 & 31) << 16 | widen5(v >> 5 & 31) << 8 | widen5(v & 31);
-    default: return v | uint32_t{at[2]} << 16 | uint32_t{at[3]} << 24;
+    case FMT_R5G6B5:
+        return widen5(v >> 11) << 16 | widen6(v >> 5 & 63) << 8 | widen5(v & 31);
+    case FMT_X1R5G5B5:
+    case FMT_A1R5G5B5:
+        return widen5(v >> 10 & 31) << 16 | widen5(v >> 5 & 31) << 8 | widen5(v & 31);
+    default:
+        return v | uint32_t{at[2]} << 16 | uint32_t{at[3]} << 24;
     }
 }
 
-bool Ghw::CopyArea(const GpuPixels& from, const GpuRect& area, uint32_t* pixels, int count, uint32_t (*convert)(uint32_t)) {
+bool Ghw::CopyArea(const GpuPixels& from, const GpuRect& area, uint32_t* pixels, int count,
+                   uint32_t (*convert)(uint32_t)) {
     constexpr GpuFormat KNOWN[] = {FMT_A8R8G8B8, FMT_X8R8G8B8, FMT_R5G6B5, FMT_X1R5G5B5, FMT_A1R5G5B5};
     if (std::find(std::begin(KNOWN), std::end(KNOWN), from.format) == std::end(KNOWN)) return false;
     for (int y = area.top; y < area.bottom; ++y)
@@ -166,10 +171,12 @@ int Ghw::SetRenderTarget(GTexture* target, uint32_t clearFlags, uint32_t color, 
         gpu.GetViewport(&saved.viewport);
     }
     if (int result = gpu.SetRenderTarget({target->texture, face, 0}); result != GPU_OK) {
-        LogF(cube ? "SRT(GTexCube)   Error!  (%08x)\n" : "SRT(GTexRT)   Error!  (%08x)\n", static_cast<unsigned>(result));
+        LogF(cube ? "SRT(GTexCube)   Error!  (%08x)\n" : "SRT(GTexRT)   Error!  (%08x)\n",
+             static_cast<unsigned>(result));
         return GHW_NO_TARGET;
     }
-    GpuSurface depthSurface = cube ? static_cast<GTexCube*>(target)->depthSurface : static_cast<GTexRT*>(target)->depthSurface;
+    GpuSurface depthSurface =
+        cube ? static_cast<GTexCube*>(target)->depthSurface : static_cast<GTexRT*>(target)->depthSurface;
     if (int result = gpu.SetDepthStencilSurface(depthSurface); result != GPU_OK) {
         LogF("SRT(GTexRT)   Error calling SetDepthStencilSurface!  (%08x)\n", static_cast<unsigned>(result));
         return GHW_NO_TARGET;

@@ -11,15 +11,15 @@ namespace Ghw {
 int BeginScene();
 int EndScene();
 int Present();
-int PresentViewport();                           // only the rectangle of the viewport
+int PresentViewport();   // only the rectangle of the viewport
 
 // CLEAR_TARGET and CLEAR_ZBUFFER (which takes the stencil with it), with the clear colour and depth set before.
-int Clear(const GpuRect* rect, uint32_t flags);  // null: the whole viewport
+int Clear(const GpuRect* rect, uint32_t flags);   // null: the whole viewport
 void GetViewportRect(GpuRect* out);
 GMaterial* SetCurrentMaterial(GMaterial* material);   // of 2D lines; the previous one
 
 int SetGamma(float gamma);
-void RestoreGamma();                             // after a reset
+void RestoreGamma();   // after a reset
 
 // The area's rows packed as 0x00RRGGBB, gamma applied, until `count` pixels are written. Mode 1; others copy nothing.
 // Pixels outside the back buffer are 0. Null: as large as the viewport.

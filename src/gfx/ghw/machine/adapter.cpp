@@ -44,7 +44,9 @@ constexpr Guid GUIDS_3DFX_X[] = {{0xD7B71CFA, 0x4342, 0x11CF, {0x7D, 0x63, 0x01,
                                  {0xD7B71CFA, 0x4342, 0x11CF, {0x7D, 0x63, 0x01, 0x20, 0xA5, 0xC2, 0xC9, 0x35}},
                                  {0xD7B71CFA, 0x4342, 0x11CF, {0xEE, 0x62, 0x01, 0x20, 0xA6, 0xC2, 0xC9, 0x35}}};
 
-bool OneOf(uint32_t id, std::initializer_list<uint32_t> ids) { return std::find(ids.begin(), ids.end(), id) != ids.end(); }
+bool OneOf(uint32_t id, std::initializer_list<uint32_t> ids) {
+    return std::find(ids.begin(), ids.end(), id) != ids.end();
+}
 
 void Detect10DE(const GpuAdapterIdentity& a, GhwWorkarounds* q) {
     int build = a.driverVersion[3];
@@ -121,8 +123,8 @@ int Ghw::DetectHardware() {
     LogF("Approx Tex Mem: %5.1fMb\n", static_cast<double>(device.textureMemory) / 1048576);
     GhwWorkarounds& q = device.quirks = {};
     auto has = [](uint32_t format) {
-        return device.adapters->CheckDeviceFormat(device.adapter, device.displayFormat, 0, GpuTextureKind::Plain, format) ==
-               GPU_OK;
+        return device.adapters->CheckDeviceFormat(device.adapter, device.displayFormat, 0, GpuTextureKind::Plain,
+                                                  format) == GPU_OK;
     };
     q.dxt1 = has(FMT_DXT1), q.dxt3 = has(FMT_DXT3), q.dxt5 = has(FMT_DXT5);
     q.bias[0] = q.bias[1] = 0.1f;
@@ -136,11 +138,22 @@ int Ghw::DetectHardware() {
     for (auto& v : VENDOR_LINES)
         if (v.id == vendor) Log(v.line);
     switch (vendor) {
-    case VENDOR_10DE: Detect10DE(a, &q); break;
-    case VENDOR_121A: Detect121A(id, a.guid, &q); break;
-    case VENDOR_1002: Detect1002(id, &q); break;
-    case VENDOR_8086: q.noCurrentArgument = OneOf(id, {0x7121, 0x7125}) || (id == 0x7800 && a.subsystemId != 0x1001092); break;
-    case VENDOR_1142: case VENDOR_10D9: q.singleStage = true; break;
+    case VENDOR_10DE:
+        Detect10DE(a, &q);
+        break;
+    case VENDOR_121A:
+        Detect121A(id, a.guid, &q);
+        break;
+    case VENDOR_1002:
+        Detect1002(id, &q);
+        break;
+    case VENDOR_8086:
+        q.noCurrentArgument = OneOf(id, {0x7121, 0x7125}) || (id == 0x7800 && a.subsystemId != 0x1001092);
+        break;
+    case VENDOR_1142:
+    case VENDOR_10D9:
+        q.singleStage = true;
+        break;
     }
     return 0;
 }

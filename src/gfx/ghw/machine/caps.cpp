@@ -5,7 +5,9 @@
 
 static int32_t FlagsOf(const GpuCaps& c, bool whql) {
     int32_t flags = 0;
-    auto set = [&](int32_t bit, bool on) { if (on) flags |= bit; };
+    auto set = [&](int32_t bit, bool on) {
+        if (on) flags |= bit;
+    };
     bool pixelShaders = c.pixelShaderVersion != 0;
     set(CAPS_TRANSFORMED, c.drawTransformed);
     set(CAPS_DX6, c.drawPrimitives2);
@@ -81,8 +83,10 @@ void Ghw::LogDriverLevel(const GhwCaps& caps) {
     static constexpr struct {
         int32_t flag;
         const char* line;
-    } LEVELS[] = {{CAPS_DX9, "Driver:   DX9 level\n"}, {CAPS_DX8, "Driver:   DX8 level\n"},
-                  {CAPS_DX7, "Driver:   DX7 level\n"}, {CAPS_DX6, "Driver:   DX6 level\n"}};
+    } LEVELS[] = {{CAPS_DX9, "Driver:   DX9 level\n"},
+                  {CAPS_DX8, "Driver:   DX8 level\n"},
+                  {CAPS_DX7, "Driver:   DX7 level\n"},
+                  {CAPS_DX6, "Driver:   DX6 level\n"}};
     for (auto& level : LEVELS)
         if (caps.flags & level.flag) {
             Log(level.line);
@@ -99,7 +103,8 @@ int Ghw::EnumDisplayModes(GhwDisplayMode* out, int capacity) {
     int count = 0, aspect = 0;
     for (const GpuDisplayMode& mode : device.adapters->EnumAdapterModes(device.adapter, FMT_X8R8G8B8)) {
         if (mode.width < 800 || mode.width > 1920) continue;
-        if (std::any_of(out, out + count, [&](auto& o) { return o.width == mode.width && o.height == mode.height; })) continue;
+        if (std::any_of(out, out + count, [&](auto& o) { return o.width == mode.width && o.height == mode.height; }))
+            continue;
         if (count >= capacity) break;
         if (mode.height > mode.width) {
             aspect = 1;

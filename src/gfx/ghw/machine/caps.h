@@ -3,11 +3,11 @@
 #include <cstdint>
 
 enum GhwCapsFlags : int32_t {
-    CAPS_TRANSFORMED = 0x1,        // the driver levels of old ...
+    CAPS_TRANSFORMED = 0x1,   // the driver levels of old ...
     CAPS_DX6 = 0x2,
     CAPS_DX7 = 0x4,
     CAPS_DX8 = 0x8,
-    CAPS_DX9 = 0x10,               // ... up to here
+    CAPS_DX9 = 0x10,   // ... up to here
     CAPS_WHQL = 0x20,
     CAPS_TRANSFORM_LIGHT = 0x40,   // in hardware
     CAPS_VERTEX_SHADERS = 0x80,
@@ -21,19 +21,19 @@ enum GhwCapsFlags : int32_t {
 struct GhwCaps {
     int32_t always1, always2;
     int32_t maxTextureWidth, maxTextureHeight, maxTextureAspect;
-    int32_t maxTextures;           // stages that materials bind
+    int32_t maxTextures;   // stages that materials bind
     int32_t textureOps;
-    int32_t nonLocalTextures;      // 0 or 0x1000
-    int32_t textureMemory;         // bytes, approximate
+    int32_t nonLocalTextures;   // 0 or 0x1000
+    int32_t textureMemory;      // bytes, approximate
     int32_t cubeTextures, volumeTextures;
     int32_t always3;
     int32_t windows2000;
-    int32_t flags;                 // GhwCapsFlags
+    int32_t flags;   // GhwCapsFlags
     int32_t anyTextureSize;
     int32_t aaModes;
     int32_t gamma;
     int32_t staticBuffers;
-    int32_t multilight, multipass; // workarounds
+    int32_t multilight, multipass;   // workarounds
     int32_t adapterA, adapterB, adapterC;
     int32_t tableFog, wFog;
 };
@@ -41,7 +41,7 @@ static_assert(sizeof(GhwCaps) == 100);
 
 struct GhwDisplayMode {
     int32_t width, height;
-    int32_t aspect;                // 1 4:3, 2 5:4, 3 16:9, 4 16:10
+    int32_t aspect;   // 1 4:3, 2 5:4, 3 16:9, 4 16:10
 };
 
 namespace Ghw {

@@ -37,15 +37,18 @@ std::string Ghw::ReportCpu() {
     device.info.cpuMHz = MHz();
     device.info.memoryMB = mb(memory.physical);
 
-    std::string text = text_Format("CPU class: %s ~%iMhz (%i)  with:%s%s%s\n", cpu.vendor.c_str(), MHz(), cpu.count,
-                                   cpu.mmx ? " MMX" : " -", amd && cpu.amd3d ? " 3DNOW" : " -", cpu.sse ? " SIMD" : " -");
+    std::string text =
+        text_Format("CPU class: %s ~%iMhz (%i)  with:%s%s%s\n", cpu.vendor.c_str(), MHz(), cpu.count,
+                    cpu.mmx ? " MMX" : " -", amd && cpu.amd3d ? " 3DNOW" : " -", cpu.sse ? " SIMD" : " -");
     text += text_Format("           %i/%i/%i/%i\n", cpu.type, cpu.family, cpu.model, cpu.stepping);
     if (cpu.codeCacheKB || cpu.dataCacheKB || cpu.level2KB)
         text += text_Format("           L1 chip cache: %iK/%iK (code/data)\n           L2 chip cache: %iK\n",
                             cpu.codeCacheKB, cpu.dataCacheKB, cpu.level2KB);
     else
         text += "           chip cache: unknown\n";
-    text += text_Format("Memory:    Physical:  %4iMb  (%iMb available)\n", mb(memory.physical), mb(memory.physicalFree));
-    text += text_Format("           Page File: %4iMb  (%iMb available)\n", mb(memory.pageFile), mb(memory.pageFileFree));
+    text +=
+        text_Format("Memory:    Physical:  %4iMb  (%iMb available)\n", mb(memory.physical), mb(memory.physicalFree));
+    text +=
+        text_Format("           Page File: %4iMb  (%iMb available)\n", mb(memory.pageFile), mb(memory.pageFileFree));
     return text;
 }

@@ -20,8 +20,9 @@ constexpr GhwBlend BLEND_10[] = {{BLEND_SRCCOLOR, BLEND_ONE, 1}};
 constexpr GhwBlend BLEND_11[] = {{BLEND_ONE, BLEND_SRCALPHA, 1}};
 constexpr GhwBlend BLEND_12[] = {{BLEND_ONE, BLEND_INVSRCALPHA, 1}};
 constexpr GhwBlend BLEND_13[] = {{BLEND_SRCALPHA, BLEND_SRCCOLOR, 1}};
-constexpr std::span<const GhwBlend> BLENDS[16] = {BLEND_0, BLEND_1, BLEND_2,  BLEND_3,  BLEND_4,  BLEND_5,  BLEND_6, BLEND_7,
-                                                  BLEND_8, BLEND_9, BLEND_10, BLEND_11, BLEND_12, BLEND_13, {},      {}};
+constexpr std::span<const GhwBlend> BLENDS[16] = {BLEND_0,  BLEND_1,  BLEND_2, BLEND_3, BLEND_4,  BLEND_5,
+                                                  BLEND_6,  BLEND_7,  BLEND_8, BLEND_9, BLEND_10, BLEND_11,
+                                                  BLEND_12, BLEND_13, {},      {}};
 
 constexpr GhwFormula ALPHA_0[] = {{TOP_SELECTARG2, DIFFUSE, FACTOR},
                                   {TOP_SELECTARG2, DIFFUSE, DIFFUSE},
@@ -51,19 +52,20 @@ constexpr GhwFormula ALPHA_13[] = {{TOP_ADD, DIFFUSE, TEXTURE}, {TOP_ADD, TEXTUR
 constexpr GhwFormula ALPHA_14[] = {{TOP_SUBTRACT, CURRENT, TEXTURE}};
 constexpr GhwFormula ALPHA_15[] = {{TOP_MODULATE, CURRENT, TEXTURE}, {TOP_MODULATE, TEXTURE, CURRENT}};
 constexpr GhwFormula KEEP[] = {{TOP_SELECTARG1, CURRENT, DIFFUSE}, {TOP_SELECTARG2, DIFFUSE, CURRENT}};
-constexpr std::span<const GhwFormula> ALPHAS[16] = {ALPHA_0, ALPHA_1, ALPHA_2, ALPHA_3, ALPHA_4,  ALPHA_5,  ALPHA_6, {},
-                                                    {},      {},      {},      {},      {},       ALPHA_13, ALPHA_14, ALPHA_15};
+constexpr std::span<const GhwFormula> ALPHAS[16] = {ALPHA_0, ALPHA_1,  ALPHA_2,  ALPHA_3, ALPHA_4, ALPHA_5,
+                                                    ALPHA_6, {},       {},       {},      {},      {},
+                                                    {},      ALPHA_13, ALPHA_14, ALPHA_15};
 
 constexpr GhwFormula COLOR_1[] = {{TOP_SELECTARG1, FACTOR, DIFFUSE}, {TOP_SELECTARG2, DIFFUSE, FACTOR}};
 constexpr GhwFormula COLOR_2[] = {
-    {TOP_SELECTARG2, FACTOR, DIFFUSE}, {TOP_SELECTARG1, DIFFUSE, FACTOR}, {TOP_SELECTARG1, DIFFUSE, DIFFUSE},
-    {TOP_SELECTARG2, DIFFUSE, DIFFUSE}, {TOP_MODULATE, DIFFUSE, DIFFUSE}, {TOP_MODULATE, DIFFUSE, FACTOR},
-    {TOP_MODULATE, FACTOR, DIFFUSE}, {TOP_MODULATE, DIFFUSE, TEXTURE}, {TOP_MODULATE, TEXTURE, DIFFUSE}};
+    {TOP_SELECTARG2, FACTOR, DIFFUSE},  {TOP_SELECTARG1, DIFFUSE, FACTOR}, {TOP_SELECTARG1, DIFFUSE, DIFFUSE},
+    {TOP_SELECTARG2, DIFFUSE, DIFFUSE}, {TOP_MODULATE, DIFFUSE, DIFFUSE},  {TOP_MODULATE, DIFFUSE, FACTOR},
+    {TOP_MODULATE, FACTOR, DIFFUSE},    {TOP_MODULATE, DIFFUSE, TEXTURE},  {TOP_MODULATE, TEXTURE, DIFFUSE}};
 constexpr GhwFormula COLOR_3[] = {{TOP_MODULATE2X, DIFFUSE, FACTOR}, {TOP_MODULATE2X, FACTOR, DIFFUSE}};
-constexpr GhwFormula COLOR_4[] = {
-    {TOP_SELECTARG1, OWN, CURRENT}, {TOP_SELECTARG2, CURRENT, OWN}, {TOP_SELECTARG1, OWN, DIFFUSE},
-    {TOP_SELECTARG2, DIFFUSE, OWN}, {TOP_MODULATE, FACTOR, OWN}, {TOP_MODULATE, OWN, FACTOR},
-    {TOP_MODULATE, DIFFUSE, OWN}, {TOP_MODULATE, OWN, DIFFUSE}};
+constexpr GhwFormula COLOR_4[] = {{TOP_SELECTARG1, OWN, CURRENT}, {TOP_SELECTARG2, CURRENT, OWN},
+                                  {TOP_SELECTARG1, OWN, DIFFUSE}, {TOP_SELECTARG2, DIFFUSE, OWN},
+                                  {TOP_MODULATE, FACTOR, OWN},    {TOP_MODULATE, OWN, FACTOR},
+                                  {TOP_MODULATE, DIFFUSE, OWN},   {TOP_MODULATE, OWN, DIFFUSE}};
 constexpr GhwFormula COLOR_5[] = {{TOP_MODULATE2X, OWN, FACTOR}, {TOP_MODULATE2X, FACTOR, OWN}};
 constexpr GhwFormula COLOR_6[] = {{TOP_MODULATE2X, OWN, DIFFUSE}, {TOP_MODULATE2X, DIFFUSE, OWN}};
 constexpr GhwFormula COLOR_7[] = {{TOP_MODULATE, OWN_ALPHA, DIFFUSE}, {TOP_MODULATE, DIFFUSE, OWN_ALPHA}};
@@ -74,8 +76,9 @@ constexpr GhwFormula COLOR_15[] = {{TOP_MODULATE2X, CURRENT, TEXTURE}, {TOP_MODU
 constexpr GhwFormula COLOR_16[] = {{TOP_MODULATE, CURRENT, CURRENT}};
 constexpr GhwFormula COLOR_32[] = {{TOP_MODULATE2X, OWN, OWN_ALPHA}};
 constexpr GhwFormula TEXTURE_TIMES_ALPHA[] = {{TOP_MODULATE, TEXTURE, TEXTURE | TA_ALPHAREPLICATE}};
-constexpr std::span<const GhwFormula> COLORS[17] = {{},      COLOR_1, COLOR_2,  COLOR_3, COLOR_4, COLOR_5,  COLOR_6,  COLOR_7, COLOR_8,
-                                                    COLOR_9, COLOR_10, {},      {},      ALPHA_13, ALPHA_14, COLOR_15, COLOR_16};
+constexpr std::span<const GhwFormula> COLORS[17] = {{},      COLOR_1,  COLOR_2,  COLOR_3,  COLOR_4,  COLOR_5,
+                                                    COLOR_6, COLOR_7,  COLOR_8,  COLOR_9,  COLOR_10, {},
+                                                    {},      ALPHA_13, ALPHA_14, COLOR_15, COLOR_16};
 
 int32_t Resolve(int32_t argument, int32_t own) { return argument & ARG_OWN ? (argument & ~ARG_OWN) | own : argument; }
 
@@ -90,9 +93,12 @@ std::span<const GhwFormula> formula_Alpha(int selector) {
 
 std::span<const GhwFormula> formula_Color(int selector) {
     switch (selector) {
-    case COLOR_KEEP: return KEEP;
-    case COLOR_TIMES_ALPHA: return COLOR_32;
-    case COLOR_TEXTURE_TIMES_ALPHA: return TEXTURE_TIMES_ALPHA;
+    case COLOR_KEEP:
+        return KEEP;
+    case COLOR_TIMES_ALPHA:
+        return COLOR_32;
+    case COLOR_TEXTURE_TIMES_ALPHA:
+        return TEXTURE_TIMES_ALPHA;
     }
     return selector >= 0 && selector < 17 ? COLORS[selector] : std::span<const GhwFormula>{};
 }

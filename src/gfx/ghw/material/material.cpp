@@ -131,8 +131,8 @@ static void WantStates(const GMaterial& material, uint32_t flags) {
     if (flags & MODE_CLAMP0) wanted.clamp[0] = 1;
     if (flags & MODE_CLAMP1) wanted.clamp[1] = 1;
     wanted.textureFactor = Ghw::state.textureFactor;
-    wanted.stencilMode = Ghw::device.overrideSet[OVERRIDE_STENCIL] ? Ghw::device.overrideValue[OVERRIDE_STENCIL]
-                                                                   : material.stencilMode;
+    wanted.stencilMode =
+        Ghw::device.overrideSet[OVERRIDE_STENCIL] ? Ghw::device.overrideValue[OVERRIDE_STENCIL] : material.stencilMode;
     wanted.cull = flags & MODE_NO_CULL ? CULL_NONE : Ghw::device.cullFlip ? CULL_CW : CULL_CCW;
 }
 
@@ -202,12 +202,16 @@ GMaterial* Ghw::CreateMaterial(GTexture* t, int mode) { return One({{t}, {}}, mo
 GMaterial* Ghw::CreateMaterialTC(GTexture* t, int mode) { return One({{t}, {}, true}, mode); }
 GMaterial* Ghw::CreateSlotMaterial(int slot, int mode) { return One({{}, {slot}}, mode); }
 GMaterial* Ghw::CreateSlotMaterialTC(int slot, int mode) { return One({{}, {slot}, true}, mode); }
-GMaterial* Ghw::CreateMaterial2(GTexture* t0, GTexture* t1, int mode, int code) { return Two({{t0, t1}, {}}, mode, code); }
+GMaterial* Ghw::CreateMaterial2(GTexture* t0, GTexture* t1, int mode, int code) {
+    return Two({{t0, t1}, {}}, mode, code);
+}
 GMaterial* Ghw::CreateMaterial2TC(GTexture* t0, GTexture* t1, int mode, int code) {
     return Two({{t0, t1}, {}, true}, mode, code);
 }
 GMaterial* Ghw::CreateSlotMaterial2(int s0, int s1, int mode, int code) { return Two({{}, {s0, s1}}, mode, code); }
-GMaterial* Ghw::CreateSlotMaterial2TC(int s0, int s1, int mode, int code) { return Two({{}, {s0, s1}, true}, mode, code); }
+GMaterial* Ghw::CreateSlotMaterial2TC(int s0, int s1, int mode, int code) {
+    return Two({{}, {s0, s1}, true}, mode, code);
+}
 GMaterial* Ghw::CreateCustomMaterial1(GTexture* t, const GhwStageSetup* setup, int mode) {
     return Custom({{t}, {}, true}, setup, mode);
 }
@@ -217,8 +221,8 @@ GMaterial* Ghw::CreateCustomMaterial2(GTexture* t0, GTexture* t1, const GhwStage
 GMaterial* Ghw::CreateCustomMaterial3(GTexture* t0, GTexture* t1, GTexture* t2, const GhwStageSetup* setup, int mode) {
     return Custom({{t0, t1, t2}, {}, true}, setup, mode);
 }
-GMaterial* Ghw::CreateCustomMaterial4(GTexture* t0, GTexture* t1, GTexture* t2, GTexture* t3, const GhwStageSetup* setup,
-                                      int mode) {
+GMaterial* Ghw::CreateCustomMaterial4(GTexture* t0, GTexture* t1, GTexture* t2, GTexture* t3,
+                                      const GhwStageSetup* setup, int mode) {
     return Custom({{t0, t1, t2, t3}, {}, true}, setup, mode);
 }
 GMaterial* Ghw::CreateCustomSlotMaterial(int s0, int s1, int s2, int s3, const GhwStageSetup* setup, int mode) {
@@ -267,7 +271,8 @@ void Ghw::ClearTextureSlots() {
 }
 
 void Ghw::ForgetTexture(const GTexture* texture) {
-    std::replace(std::begin(textureSlots), std::end(textureSlots), const_cast<GTexture*>(texture), static_cast<GTexture*>(nullptr));
+    std::replace(std::begin(textureSlots), std::end(textureSlots), const_cast<GTexture*>(texture),
+                 static_cast<GTexture*>(nullptr));
     materials.ForEach([&](GMaterial* m) {
         for (GTexture*& t : m->texture)
             if (t == texture) t = nullptr;
@@ -282,7 +287,8 @@ void Ghw::CreateDefaultMaterials() {
 }
 
 GMaterial* Ghw::GetDefaultMaterial(int kind) {
-    return kind >= 0 && kind < static_cast<int>(std::size(state.defaultMaterial)) ? state.defaultMaterial[kind] : nullptr;
+    return kind >= 0 && kind < static_cast<int>(std::size(state.defaultMaterial)) ? state.defaultMaterial[kind]
+                                                                                  : nullptr;
 }
 
 void Ghw::ResetMaterialStates() {

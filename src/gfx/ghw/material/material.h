@@ -12,7 +12,7 @@ enum GhwMode : uint32_t {
     MODE_BLEND = 0xf,
     MODE_ALPHA = 0xf0,
     MODE_COLOR = 0x3f00,
-    MODE_PERMUTATION = 0x3fff,     // what chooses the stage setup; the rest is applied at each selection
+    MODE_PERMUTATION = 0x3fff,   // what chooses the stage setup; the rest is applied at each selection
     MODE_SPECULAR = 0x10000,
     MODE_FOG = 0x20000,
     MODE_ALPHATEST = 0x40000,
@@ -25,7 +25,7 @@ enum GhwMode : uint32_t {
 };
 
 struct GhwPermutation {
-    int mode = 0;          // of MODE_PERMUTATION; -1: an explicit setup
+    int mode = 0;   // of MODE_PERMUTATION; -1: an explicit setup
     int combineCode = 0;
     GhwStageSetup setup{};
 };
@@ -44,22 +44,22 @@ struct GMaterial : GObject {
     void SetMode(int newMode);
     void SetMode2(int newMode, int code);
     void SetCustomStages(const GhwStageSetup* setup, int newMode);
-    int SetStencilMode(int newMode);   // 0 to 5
+    int SetStencilMode(int newMode);                             // 0 to 5
     void SetTexCoordGen(int stage, int coordMode, int matrix);   // GhwTexCoordMode; a number in textureMatrices
     void SetAllTexCoordGen(int coordMode, int matrix);
     void DisableTexCoordGen() { usesCoordModes = false; }
     void SetLighting(int on, int diffuse, int emissive, int ambient);
-    void SetLightingPacked(const GhwLighting* packed);           // null: off
+    void SetLightingPacked(const GhwLighting* packed);   // null: off
     void BindTextures();
     int Select(uint32_t extraFlags);
 
-    bool usesSlots = false;        // `slot` names entries of Ghw::textureSlots
+    bool usesSlots = false;   // `slot` names entries of Ghw::textureSlots
     bool setsLighting = false;
     bool usesCoordModes = true;
     GTexture* texture[TEXTURE_STAGES] = {};
     int slot[TEXTURE_STAGES] = {};
     int mode = 0;
-    int combineCode = 0;           // 0 one texture, -1 explicit setup
+    int combineCode = 0;   // 0 one texture, -1 explicit setup
     const GhwPermutation* permutation = nullptr;
     int stencilMode = 0;
     uint8_t coordMode[TEXTURE_STAGES] = {};
@@ -84,15 +84,15 @@ GMaterial* CreateSlotMaterial2(int slot0, int slot1, int mode, int code);
 GMaterial* CreateSlotMaterial2TC(int slot0, int slot1, int mode, int code);
 GMaterial* CreateCustomMaterial1(GTexture* texture, const GhwStageSetup* setup, int mode);
 GMaterial* CreateCustomMaterial2(GTexture* texture0, GTexture* texture1, const GhwStageSetup* setup, int mode);
-GMaterial* CreateCustomMaterial3(GTexture* texture0, GTexture* texture1, GTexture* texture2,
-                                 const GhwStageSetup* setup, int mode);
+GMaterial* CreateCustomMaterial3(GTexture* texture0, GTexture* texture1, GTexture* texture2, const GhwStageSetup* setup,
+                                 int mode);
 GMaterial* CreateCustomMaterial4(GTexture* texture0, GTexture* texture1, GTexture* texture2, GTexture* texture3,
                                  const GhwStageSetup* setup, int mode);
 GMaterial* CreateCustomSlotMaterial(int slot0, int slot1, int slot2, int slot3, const GhwStageSetup* setup, int mode);
 GMaterial* CreateCustomSlotMaterial6(const int slots[TEXTURE_STAGES], const GhwStageSetup* setup, int mode);
 
 int SelectMaterial(GMaterial* material, uint32_t extraFlags);
-int SelectMaterial2(GMaterial* material, uint32_t extraFlags);   // the same
+int SelectMaterial2(GMaterial* material, uint32_t extraFlags);       // the same
 int SetMaterialOption(GMaterial* material, int option, int value);   // option 1: stencil mode
 int FreeMaterial(GMaterial* material);
 void FreeAllMaterials();   // the default ones too
@@ -109,6 +109,6 @@ void ClearTextureSlots();
 void ResetMaterialStates();   // after a device reset: nothing is taken for granted
 
 void BindTexture(int stage, GTexture* texture);   // with its wishes for filter and addressing
-void ForgetTexture(const GTexture* texture);   // takes it out of every material and slot
+void ForgetTexture(const GTexture* texture);      // takes it out of every material and slot
 
 }   // namespace Ghw

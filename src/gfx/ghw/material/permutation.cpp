@@ -107,12 +107,14 @@ GhwStageSetup BuildSubtraction(Selectors s) {
     GhwStageSetup found;
     if (!Ghw::device.quirks.threeStageFirst) {
         bool textured = s.color & 4;
-        Family two{s.blend, 2,
+        Family two{s.blend,
+                   2,
                    {Alpha(0, ALPHA_ADD), Color(0, textured ? s.color : COLOR_TEXTURE), Alpha(1, ALPHA_SUBTRACT),
                     Color(1, textured ? COLOR_SUBTRACT : s.color)}};
         if (Search(two, &found, Validate)) return found;
     }
-    Family three{s.blend, 3,
+    Family three{s.blend,
+                 3,
                  {Alpha(0, ALPHA_TEXTURE), Color(0, COLOR_TEXTURE), Alpha(1, ALPHA_SUBTRACT), Color(1, COLOR_SUBTRACT),
                   Alpha(2, s.alpha), Color(2, s.color)}};
     auto accept = [](const GhwStageSetup& setup) {
@@ -124,11 +126,11 @@ GhwStageSetup BuildSubtraction(Selectors s) {
 }
 
 Family TwoStages(Selectors s, int code) {
-    Part alpha = code == 7         ? Alpha(1, s.alpha, TA_TEXTURE)
-                 : code == 8       ? Alpha(1, ALPHA_KEEP)
-                 : s.alpha == 2    ? Alpha(1, ALPHA_KEEP)
-                 : s.alpha == 6    ? Alpha(1, ALPHA_TEXTURE)
-                                   : Alpha(1, ALPHA_MODULATE);
+    Part alpha = code == 7      ? Alpha(1, s.alpha, TA_TEXTURE)
+                 : code == 8    ? Alpha(1, ALPHA_KEEP)
+                 : s.alpha == 2 ? Alpha(1, ALPHA_KEEP)
+                 : s.alpha == 6 ? Alpha(1, ALPHA_TEXTURE)
+                                : Alpha(1, ALPHA_MODULATE);
     bool timesAlpha = s.color & COLOR_TIMES_ALPHA, square = s.color & COLOR_SQUARE;
     Family family{s.blend, 2, {Alpha(0, s.alpha), Color(0, timesAlpha ? int{COLOR_TIMES_ALPHA} : s.color), alpha}};
     family.parts.push_back(Color(1, square && !timesAlpha ? COLOR_SQUARE : COLOR_MODULATE2X));
@@ -141,9 +143,9 @@ Family TwoStages(Selectors s, int code) {
 }
 
 Family ThreeStages(Selectors s) {
-    return {s.blend, 3,
-            {Alpha(0, ALPHA_TEXTURE),
-             Color(0, s.color & COLOR_TIMES_ALPHA ? COLOR_TEXTURE_TIMES_ALPHA : COLOR_TEXTURE),
+    return {s.blend,
+            3,
+            {Alpha(0, ALPHA_TEXTURE), Color(0, s.color & COLOR_TIMES_ALPHA ? COLOR_TEXTURE_TIMES_ALPHA : COLOR_TEXTURE),
              Alpha(1, ALPHA_MODULATE), Color(1, COLOR_MODULATE2X), Alpha(2, s.alpha), Color(2, s.color)}};
 }
 

@@ -47,7 +47,8 @@ void SendStage(int stage, const GhwStage& wanted, bool force) {
     for (const Word& word : WORDS) {
         int32_t value = wanted.*word.field;
         if (word.onlyIfSet && (stage == 0 || value == 0)) continue;
-        if (force || value != sent.*word.field) gpu.SetTextureStageState(stage, word.state, static_cast<uint32_t>(value));
+        if (force || value != sent.*word.field)
+            gpu.SetTextureStageState(stage, word.state, static_cast<uint32_t>(value));
     }
     if (force || wanted.toTemp != sent.toTemp)
         gpu.SetTextureStageState(stage, TSS_RESULTARG, wanted.toTemp ? TA_TEMP : TA_CURRENT);
@@ -81,18 +82,35 @@ void Ghw::SetTexCoordGen(int stage, int mode, const Mat4* matrix) {
     if (mode != ghwStageCache.coordMode[stage] || ghwStageCache.force) {
         uint32_t index = static_cast<uint32_t>(stage), transform = TTFF_DISABLE;
         switch (mode) {
-        case COORDS_SET0: case COORDS_SET1: case COORDS_SET2: case COORDS_SET3:
+        case COORDS_SET0:
+        case COORDS_SET1:
+        case COORDS_SET2:
+        case COORDS_SET3:
             index = static_cast<uint32_t>(mode - COORDS_SET0);
             break;
-        case COORDS_SET0_MATRIX: case COORDS_SET1_MATRIX:
+        case COORDS_SET0_MATRIX:
+        case COORDS_SET1_MATRIX:
             index = static_cast<uint32_t>(mode - COORDS_SET0_MATRIX);
             transform = TTFF_COUNT2;
             break;
-        case COORDS_OWN_MATRIX: transform = TTFF_COUNT2; break;
-        case COORDS_OWN_MATRIX3: transform = TTFF_COUNT3; break;
-        case COORDS_POSITION: case COORDS_REFLECTION: transform = TTFF_COUNT2; break;
-        case COORDS_POSITION3: case COORDS_REFLECTION3: transform = TTFF_COUNT3; break;
-        case COORDS_POSITION_PROJECTED: case COORDS_REFLECTION_PROJECTED: transform = TTFF_COUNT3 | TTFF_PROJECTED; break;
+        case COORDS_OWN_MATRIX:
+            transform = TTFF_COUNT2;
+            break;
+        case COORDS_OWN_MATRIX3:
+            transform = TTFF_COUNT3;
+            break;
+        case COORDS_POSITION:
+        case COORDS_REFLECTION:
+            transform = TTFF_COUNT2;
+            break;
+        case COORDS_POSITION3:
+        case COORDS_REFLECTION3:
+            transform = TTFF_COUNT3;
+            break;
+        case COORDS_POSITION_PROJECTED:
+        case COORDS_REFLECTION_PROJECTED:
+            transform = TTFF_COUNT3 | TTFF_PROJECTED;
+            break;
         }
         if (mode >= COORDS_POSITION && mode <= COORDS_POSITION_PROJECTED) index = TCI_CAMERASPACEPOSITION;
         if (mode >= COORDS_REFLECTION && mode <= COORDS_REFLECTION_PROJECTED) index = TCI_CAMERASPACEREFLECTION;

@@ -20,10 +20,10 @@ struct GhwBlend {
 };
 
 struct GhwStageSetup {
-    int32_t count;      // stages in use
+    int32_t count;   // stages in use
     GhwBlend blend;
     GhwStage stage[TEXTURE_STAGES];
-    int32_t choice;     // which variants the search took, four bits each; for diagnosis
+    int32_t choice;   // which variants the search took, four bits each; for diagnosis
     GpuShaderRef pixelShader, vertexShader;
     bool operator==(const GhwStageSetup&) const = default;
 };
@@ -35,13 +35,22 @@ void ApplyBlendStates(const GhwStageSetup& setup);
 
 // Where a stage takes its texture coordinates from.
 enum GhwTexCoordMode {
-    COORDS_KEEP = 0,                      // materials leave the stage alone
-    COORDS_OWN = 1,                       // the stage's own set
-    COORDS_SET0 = 2, COORDS_SET1 = 3, COORDS_SET2 = 4, COORDS_SET3 = 5,
-    COORDS_SET0_MATRIX = 6, COORDS_SET1_MATRIX = 7,
-    COORDS_OWN_MATRIX = 8, COORDS_OWN_MATRIX3 = 9,
-    COORDS_POSITION = 12, COORDS_POSITION3 = 13, COORDS_POSITION_PROJECTED = 14,         // in camera space
-    COORDS_REFLECTION = 16, COORDS_REFLECTION3 = 17, COORDS_REFLECTION_PROJECTED = 18,
+    COORDS_KEEP = 0,   // materials leave the stage alone
+    COORDS_OWN = 1,    // the stage's own set
+    COORDS_SET0 = 2,
+    COORDS_SET1 = 3,
+    COORDS_SET2 = 4,
+    COORDS_SET3 = 5,
+    COORDS_SET0_MATRIX = 6,
+    COORDS_SET1_MATRIX = 7,
+    COORDS_OWN_MATRIX = 8,
+    COORDS_OWN_MATRIX3 = 9,
+    COORDS_POSITION = 12,
+    COORDS_POSITION3 = 13,
+    COORDS_POSITION_PROJECTED = 14,   // in camera space
+    COORDS_REFLECTION = 16,
+    COORDS_REFLECTION3 = 17,
+    COORDS_REFLECTION_PROJECTED = 18,
 };
 void SetTexCoordGen(int stage, int mode, const Mat4* matrix);
 

@@ -22,8 +22,9 @@ GDynamicIB Ghw::mainIndices;
 
 int GDynamicBuffer::Reserve(uint32_t flags, uint32_t count, uint32_t* first, void** data) {
     lockCount = count;
-    if (buffer->Lock(static_cast<int>(position * stride), static_cast<int>(count * stride), flags | LOCK_NOSYSLOCK, data) !=
-            GPU_OK || !*data) {
+    if (buffer->Lock(static_cast<int>(position * stride), static_cast<int>(count * stride), flags | LOCK_NOSYSLOCK,
+                     data) != GPU_OK ||
+        !*data) {
         *data = nullptr;
         return GHW_FAILED;
     }
@@ -79,7 +80,8 @@ int MakeBuffer(bool indices, uint32_t bytes, uint32_t usage, GpuBufferRef* out) 
 int MakeVertices(GDynamicVB* b, const char* who) {
     int result = MakeBuffer(false, b->capacity * b->stride, DYNAMIC, &b->buffer);
     if (result == GPU_OK) return 0;
-    Ghw::LogF("GDynamicVB::%s() failed!  (%u,%u)  [%08x]\n", who, b->capacity, b->stride, static_cast<unsigned>(result));
+    Ghw::LogF("GDynamicVB::%s() failed!  (%u,%u)  [%08x]\n", who, b->capacity, b->stride,
+              static_cast<unsigned>(result));
     return GHW_FAILED;
 }
 
@@ -142,10 +144,14 @@ void GDynamicVB::PreResetCB() { dynamicVertices.ForEach(LetGo<GDynamicVB>); }
 void GDynamicIB::PreResetCB() { dynamicIndices.ForEach(LetGo<GDynamicIB>); }
 
 void GDynamicVB::PostResetCB() {
-    dynamicVertices.ForEach([](GDynamicVB* b) { if (b->created) MakeVertices(b, "PostResetCB"); });
+    dynamicVertices.ForEach([](GDynamicVB* b) {
+        if (b->created) MakeVertices(b, "PostResetCB");
+    });
 }
 void GDynamicIB::PostResetCB() {
-    dynamicIndices.ForEach([](GDynamicIB* b) { if (b->created) MakeIndices(b, "PostResetCB"); });
+    dynamicIndices.ForEach([](GDynamicIB* b) {
+        if (b->created) MakeIndices(b, "PostResetCB");
+    });
 }
 
 // ---- Static buffers ----
@@ -192,7 +198,8 @@ constexpr StaticStats VERTEX_STATS{STAT_OF_VERTICES, STAT_OF_SYSTEM_VERTICES};
 constexpr StaticStats INDEX_STATS{STAT_OF_INDICES, STAT_OF_SYSTEM_INDICES};
 
 template <class T>
-int InitStatic(T* b, GList<T>* list, StaticStats stats, bool indices, uint32_t bytes, bool inSystemMemory, bool asDynamic) {
+int InitStatic(T* b, GList<T>* list, StaticStats stats, bool indices, uint32_t bytes, bool inSystemMemory,
+               bool asDynamic) {
     if (b->created) b->Release();
     b->size = bytes;
     b->locked = false;
@@ -231,8 +238,12 @@ int GStaticIB::Release() { return ReleaseStatic(this, &staticIndices, INDEX_STAT
 
 void GStaticVB::PreResetCB() { staticVertices.ForEach(LetGo<GStaticVB>); }
 void GStaticIB::PreResetCB() { staticIndices.ForEach(LetGo<GStaticIB>); }
-void GStaticVB::PostResetCB() { staticVertices.ForEach([](GStaticVB* b) { MakeStatic(b, false, "PostResetCB"); }); }
-void GStaticIB::PostResetCB() { staticIndices.ForEach([](GStaticIB* b) { MakeStatic(b, true, "PostResetCB"); }); }
+void GStaticVB::PostResetCB() {
+    staticVertices.ForEach([](GStaticVB* b) { MakeStatic(b, false, "PostResetCB"); });
+}
+void GStaticIB::PostResetCB() {
+    staticIndices.ForEach([](GStaticIB* b) { MakeStatic(b, true, "PostResetCB"); });
+}
 
 // ---- The main pair ----
 

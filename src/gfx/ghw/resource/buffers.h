@@ -5,12 +5,12 @@
 #include "platform/gpu/gpu.h"
 
 struct GDynamicBuffer {
-    GpuBufferRef buffer;       // callers may lock it themselves
-    uint32_t capacity = 0;     // vertices or indices
-    uint32_t stride = 0;       // bytes of one
-    uint32_t position = 0;     // the next free one
+    GpuBufferRef buffer;     // callers may lock it themselves
+    uint32_t capacity = 0;   // vertices or indices
+    uint32_t stride = 0;     // bytes of one
+    uint32_t position = 0;   // the next free one
     bool locked = false;
-    bool discardNext = false;  // the next lock starts over
+    bool discardNext = false;   // the next lock starts over
     uint32_t lockCount = 0;
     bool created = false;
 
@@ -47,11 +47,11 @@ struct GDynamicIB : GDynamicBuffer {
 
 struct GStaticBuffer {
     GpuBufferRef buffer;
-    uint32_t size = 0;         // bytes
+    uint32_t size = 0;   // bytes
     bool locked = false;
     bool created = false;
     bool systemMemory = false;
-    bool dynamic = false;      // asked for; honoured on adapters that need it
+    bool dynamic = false;   // asked for; honoured on adapters that need it
 
     int Lock(uint32_t offset, uint32_t bytes, void** data);
     int Unlock();

@@ -74,7 +74,8 @@ int GTexCube::SaveToFile(std::string_view path) {
             size_t step = image.format == FMT_A8R8G8B8 || image.format == FMT_X8R8G8B8   ? 4
                           : image.format == FMT_A1R5G5B5 || image.format == FMT_X1R5G5B5 ? 2
                                                                                          : 0;
-            for (size_t i = step; step && i <= level.bytes.size(); i += step) level.bytes[i - 1] |= step == 4 ? 0xff : 0x80;
+            for (size_t i = step; step && i <= level.bytes.size(); i += step)
+                level.bytes[i - 1] |= step == 4 ? 0xff : 0x80;
         }
     return file_Replace(path, gpu_WriteDds(image)) ? 0 : int{GHW_FAILED};
 }
@@ -144,19 +145,29 @@ void GTexCube::FillFromFunction(const TexelFunction& function) {
         GhwTexel t = function(d, face, column, row);
         auto color = [&](float v) { return Byte(t.isSigned ? v * 127.5f + 128 : v * 255); };
         switch (source) {
-        case FMT_A8R8G8B8: case FMT_X8R8G8B8:
+        case FMT_A8R8G8B8:
+        case FMT_X8R8G8B8:
             out[0] = color(t.b), out[1] = color(t.g), out[2] = color(t.r), out[3] = Byte(t.a * 255);
             break;
-        case FMT_A8: out[0] = Byte(t.a * 255); break;
-        case FMT_G16R16: put16(out, t.r), put16(out + 2, t.g); break;
-        case FMT_L8: out[0] = Byte(t.b * 255); break;
-        case FMT_A8L8: out[0] = Byte(t.b * 255), out[1] = Byte(t.a * 255); break;
+        case FMT_A8:
+            out[0] = Byte(t.a * 255);
+            break;
+        case FMT_G16R16:
+            put16(out, t.r), put16(out + 2, t.g);
+            break;
+        case FMT_L8:
+            out[0] = Byte(t.b * 255);
+            break;
+        case FMT_A8L8:
+            out[0] = Byte(t.b * 255), out[1] = Byte(t.a * 255);
+            break;
         case FMT_R32F: {
             uint32_t bits = std::bit_cast<uint32_t>(t.r);
             for (int i = 0; i < 4; ++i) out[i] = static_cast<uint8_t>(bits >> (8 * i));
             break;
         }
-        default: break;
+        default:
+            break;
         }
     });
 }
@@ -166,7 +177,9 @@ void GTexCube::FillFromFunction(const TexelFunction& function) {
 // A camera that looks along a face's normal with a quarter turn of view. Left-handed: x right, y up, z forward.
 static void FaceCamera(int face, Vec3 eye, float near, float far, Mat4* view, Mat4* projection) {
     Vec3 z = FACES[face].normal, x = math_Normalize(math_Cross(FACES[face].up, z)), y = math_Cross(z, x);
-    *view = {{{x.x, y.x, z.x, 0}, {x.y, y.y, z.y, 0}, {x.z, y.z, z.z, 0},
+    *view = {{{x.x, y.x, z.x, 0},
+              {x.y, y.y, z.y, 0},
+              {x.z, y.z, z.z, 0},
               {-math_Dot(x, eye), -math_Dot(y, eye), -math_Dot(z, eye), 1}}};
     float depth = far / (far - near);
     *projection = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, depth, 1}, {0, 0, -near * depth, 0}}};
@@ -208,11 +221,15 @@ void GTexCube::RenderNextFace(float x, float y, float z, const DrawFunction& dra
 }
 
 void GTexCube::PreResetCB() {
-    cubes.ForEach([](GTexCube* c) { if (!c->fromFile) c->ReleaseSurfaces(); });
+    cubes.ForEach([](GTexCube* c) {
+        if (!c->fromFile) c->ReleaseSurfaces();
+    });
 }
 
 int GTexCube::PostResetCB() {
     int result = 0;
-    cubes.ForEach([&](GTexCube* c) { if (int r = c->CreateSurfaces()) result = r; });
+    cubes.ForEach([&](GTexCube* c) {
+        if (int r = c->CreateSurfaces()) result = r;
+    });
     return result;
 }

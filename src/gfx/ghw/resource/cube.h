@@ -14,8 +14,8 @@ struct GhwLightLobe {
 static_assert(sizeof(GhwLightLobe) == 24);
 
 struct GhwTexel {
-    float r, g, b, a;      // 0 to 1
-    bool isSigned;         // -1 to 1 instead
+    float r, g, b, a;   // 0 to 1
+    bool isSigned;      // -1 to 1 instead
 };
 
 struct GTexCube : GTexture {
@@ -29,7 +29,7 @@ struct GTexCube : GTexture {
     int SaveToFile(std::string_view path);
     void GetViewport(GpuViewport* out);
 
-    void FillNormalizer();                                  // each texel is its own direction
+    void FillNormalizer();   // each texel is its own direction
     void FillLights(const GhwLightLobe* lobes, int count);
     using TexelFunction = std::function<GhwTexel(Vec3 direction, int face, int column, int row)>;
     void FillFromFunction(const TexelFunction& function);

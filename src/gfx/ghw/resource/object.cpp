@@ -47,10 +47,14 @@ int Ghw::SubStat(int index, int64_t bytes) { return AddStat(index, -bytes); }
 int Ghw::GetStat(int which) {
     auto clamped = [](int64_t v) { return static_cast<int>(std::min<int64_t>(v, INT32_MAX)); };
     switch (which) {
-    case STAT_TARGETS: return clamped(counts.bytes[5]);
-    case STAT_VERTEX_BUFFERS: return clamped(counts.bytes[8]);
-    case STAT_INDEX_BUFFERS: return clamped(counts.bytes[9]);
-    case STAT_CUBES: return clamped(counts.bytes[4]);
+    case STAT_TARGETS:
+        return clamped(counts.bytes[5]);
+    case STAT_VERTEX_BUFFERS:
+        return clamped(counts.bytes[8]);
+    case STAT_INDEX_BUFFERS:
+        return clamped(counts.bytes[9]);
+    case STAT_CUBES:
+        return clamped(counts.bytes[4]);
     }
     return clamped(TextureStat(which));
 }
@@ -62,10 +66,17 @@ int Ghw::FreeTexture(GObject* object) {
         if (!GTex2D::IsValid(object)) return GHW_BAD_OBJECT;
         delete static_cast<GTex2D*>(object);
         break;
-    case KIND_CUBE: delete static_cast<GTexCube*>(object); break;
-    case KIND_TARGET: delete static_cast<GTexRT*>(object); break;
-    case KIND_VOLUME: delete static_cast<GTex3D*>(object); break;
-    default: break;
+    case KIND_CUBE:
+        delete static_cast<GTexCube*>(object);
+        break;
+    case KIND_TARGET:
+        delete static_cast<GTexRT*>(object);
+        break;
+    case KIND_VOLUME:
+        delete static_cast<GTex3D*>(object);
+        break;
+    default:
+        break;
     }
     return 0;
 }

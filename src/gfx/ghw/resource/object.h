@@ -65,13 +65,13 @@ int AddStat(int index, int64_t bytes);
 int SubStat(int index, int64_t bytes);
 
 enum GhwStat {
-    STAT_TEXTURES = 1,         // 2D, cube and volume textures
+    STAT_TEXTURES = 1,   // 2D, cube and volume textures
     STAT_TARGETS = 4,
     STAT_VERTEX_BUFFERS = 5,
     STAT_INDEX_BUFFERS = 6,
     STAT_CUBES = 7,
-    STAT_FRAME_BYTES32 = 8,    // of the textures used since the last Present, at 32 bits a pixel
-    STAT_FRAME_BYTES = 9,      // and as stored
+    STAT_FRAME_BYTES32 = 8,   // of the textures used since the last Present, at 32 bits a pixel
+    STAT_FRAME_BYTES = 9,     // and as stored
 };
 int GetStat(int which);
 
@@ -84,7 +84,7 @@ int DestroyAllObjects();
 // The rooms above own images and fonts; this layer tells them when it frees things whole. Each room fills its
 // own entries when it makes its first object.
 struct Owners {
-    void (*dumpImages)() = nullptr;        // lists every live image in the log
+    void (*dumpImages)() = nullptr;   // lists every live image in the log
     void (*freeAllImages)() = nullptr;
     void (*forgetFontPages)() = nullptr;   // every texture and material is about to be freed: drop the pointers
 };

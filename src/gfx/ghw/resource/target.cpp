@@ -37,8 +37,8 @@ int GTexRT::CreateSurfaces() {
     if (!Ghw::device.device) return TARGET_NO_TEXTURE;
     if (format == FMT_X8R8G8B8) format = FMT_A8R8G8B8;
     auto canDraw = [](uint32_t f) {
-        return Ghw::device.adapters->CheckDeviceFormat(Ghw::device.adapter, Ghw::device.displayFormat, USAGE_RENDERTARGET,
-                                                       GpuTextureKind::Plain, f) == GPU_OK;
+        return Ghw::device.adapters->CheckDeviceFormat(Ghw::device.adapter, Ghw::device.displayFormat,
+                                                       USAGE_RENDERTARGET, GpuTextureKind::Plain, f) == GPU_OK;
     };
     if (!canDraw(format) && canDraw(FMT_A8R8G8B8)) format = FMT_A8R8G8B8;
     GpuTextureInfo info{GpuTextureKind::Plain, width, height, 1, 1, static_cast<GpuFormat>(format), USAGE_RENDERTARGET};

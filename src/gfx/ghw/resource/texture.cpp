@@ -9,7 +9,7 @@
 static GList<GTex2D> textures;
 
 static struct {
-    int64_t total = 0;                       // 2D, cube and volume textures
+    int64_t total = 0;   // 2D, cube and volume textures
     int64_t frameBytes32 = 0, frameBytes = 0;
     int edgeLimit = 4096;
 } memory;
@@ -19,7 +19,7 @@ static struct {
 static constexpr struct {
     GpuFormat format;
     int bytes;
-} KINDS[] = {{FMT_A8R8G8B8, 4}, {FMT_A8R8G8B8, 4}, {FMT_A8, 1},   {FMT_L8, 1},  {FMT_A8L8, 2},
+} KINDS[] = {{FMT_A8R8G8B8, 4}, {FMT_A8R8G8B8, 4}, {FMT_A8, 1},   {FMT_L8, 1},           {FMT_A8L8, 2},
              {FMT_G16R16, 4},   {FMT_R16F, 2},     {FMT_R32F, 4}, {FMT_A16B16G16R16F, 8}};
 
 static const auto& Kind(int kind) { return KINDS[kind >= 0 && kind < static_cast<int>(std::size(KINDS)) ? kind : 0]; }
@@ -57,7 +57,8 @@ void Ghw::HalveImage32(uint32_t* out, const uint32_t* in, int width, int height)
             const uint32_t* p = in + static_cast<size_t>(y) * 2 * stride + static_cast<size_t>(x) * 2;
             uint32_t a = p[0], b = p[right], c = p[below], d = p[below + right], sum = 0;
             for (int shift = 0; shift < 32; shift += 8)
-                sum |= ((a >> shift & 255) + (b >> shift & 255) + (c >> shift & 255) + (d >> shift & 255)) >> 2 << shift;
+                sum |=
+                    ((a >> shift & 255) + (b >> shift & 255) + (c >> shift & 255) + (d >> shift & 255)) >> 2 << shift;
             *out++ = sum;
         }
 }
@@ -143,16 +144,19 @@ int GTex2D::CreateFromPixels(const void* pixels, int pixelKind, int w, int h, ui
     GpuPixels top = PickSize(gpu_WrapPixels(Ghw::FormatOfKind(pixelKind), w, h, pixels), creationFlags);
     levels = LevelCount(std::min(top.width, top.height), INT32_MAX, creationFlags);
     GpuTextureRef made;
-    GpuTextureInfo info{GpuTextureKind::Plain, top.width, top.height, 1, levels, StoredFormat(pixelKind, creationFlags)};
+    GpuTextureInfo info{
+        GpuTextureKind::Plain, top.width, top.height, 1, levels, StoredFormat(pixelKind, creationFlags)};
     if (Ghw::device.device->CreateTexture(info, &made) != GPU_OK) return GHW_FAILED;
     Adopt(std::move(made));
     return Upload(top);
 }
 
-int GTex2D::CreateBlended(const uint32_t* pixelsA, int pixelKind, int w, int h, uint32_t creationFlags, const uint32_t* pixelsB) {
+int GTex2D::CreateBlended(const uint32_t* pixelsA, int pixelKind, int w, int h, uint32_t creationFlags,
+                          const uint32_t* pixelsB) {
     if (creationFlags & TEX_EMPTY) return 0;
     Release();
-    if (pixelKind != PIXELS_A8R8G8B8) Ghw::LogF("Unsupported texture format %d\n", pixelKind);   // the pixels are 32 bits all the same
+    if (pixelKind != PIXELS_A8R8G8B8)
+        Ghw::LogF("Unsupported texture format %d\n", pixelKind);   // the pixels are 32 bits all the same
     if (!pixelsA || !pixelsB || w <= 0 || h <= 0 || !Ghw::device.device) return GHW_FAILED;
     GpuPixels a = PickSize(gpu_WrapPixels(FMT_A8R8G8B8, w, h, pixelsA), creationFlags);
     GpuPixels b = PickSize(gpu_WrapPixels(FMT_A8R8G8B8, w, h, pixelsB), creationFlags);
@@ -201,7 +205,8 @@ void GTex2D::GetSize(int* w, int* h) const {
 
 GTex2D* GTex2D::Find(std::string_view textureName) {
     for (GTex2D* t = textures.head; t; t = t->next)
-        if (t->name.size() == textureName.size() && strncasecmp(t->name.data(), textureName.data(), textureName.size()) == 0)
+        if (t->name.size() == textureName.size() &&
+            strncasecmp(t->name.data(), textureName.data(), textureName.size()) == 0)
             return t;
     return nullptr;
 }
@@ -275,9 +280,12 @@ void Ghw::AddTextureMemory(int64_t bytes) { memory.total += bytes; }
 
 int64_t Ghw::TextureStat(int which) {
     switch (which) {
-    case STAT_TEXTURES: return memory.total;
-    case STAT_FRAME_BYTES32: return memory.frameBytes32;
-    case STAT_FRAME_BYTES: return memory.frameBytes;
+    case STAT_TEXTURES:
+        return memory.total;
+    case STAT_FRAME_BYTES32:
+        return memory.frameBytes32;
+    case STAT_FRAME_BYTES:
+        return memory.frameBytes;
     }
     return 0;
 }
@@ -313,7 +321,8 @@ void GTex3D::CreateFromPixels(const void* pixels, int pixelKind, int w, int h, i
 
 GTex3D* GTex3D::Find(std::string_view textureName) {
     for (GTex3D* t = volumes.head; t; t = t->next)
-        if (t->name.size() == textureName.size() && strncasecmp(t->name.data(), textureName.data(), textureName.size()) == 0)
+        if (t->name.size() == textureName.size() &&
+            strncasecmp(t->name.data(), textureName.data(), textureName.size()) == 0)
             return t;
     return nullptr;
 }

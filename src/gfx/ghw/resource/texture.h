@@ -28,8 +28,8 @@ enum GhwTextureFlags : uint32_t {
     TEX_MAX_512 = 0x1000,        // limits of each edge
     TEX_MAX_256 = 0x2000,
     TEX_MAX_128 = 0x4000,
-    TEX_HALF = 0x10000,          // store at half the width and height
-    TEX_QUARTER = 0x20000,       // wins over TEX_HALF
+    TEX_HALF = 0x10000,      // store at half the width and height
+    TEX_QUARTER = 0x20000,   // wins over TEX_HALF
     TEX_ONE_LEVEL = 0x40000,
     TEX_THREE_LEVELS = 0x80000,
     TEX_OPAQUE = 0x400000,       // with TEX_COMPRESS: DXT1 will do
@@ -40,15 +40,15 @@ enum GhwTextureFlags : uint32_t {
 
 // What can be bound to a stage: 2D and volume textures, targets and cubes.
 struct GTexture : GObject {
-    GpuTextureRef texture;     // empty: nothing could be made or loaded
+    GpuTextureRef texture;                  // empty: nothing could be made or loaded
     int width = 0, height = 0, depth = 0;   // of the top level as stored
-    uint32_t flags = 0;        // GhwTextureFlags; other bits are the callers' own
-    int bytes32 = 0;           // the top level at 32 bits a pixel ...
-    int bytes = 0;             // ... and as stored
+    uint32_t flags = 0;                     // GhwTextureFlags; other bits are the callers' own
+    int bytes32 = 0;                        // the top level at 32 bits a pixel ...
+    int bytes = 0;                          // ... and as stored
     uint32_t format = FMT_UNKNOWN;
 
     void SetFlags(uint32_t f) { flags = f; }
-    void Touch();              // counts it as used, once a frame
+    void Touch();   // counts it as used, once a frame
 
 protected:
     explicit GTexture(GKind objectKind) : GObject(objectKind) {}
@@ -69,11 +69,11 @@ struct GTex2D : GTexture {
     void LoadFromFile(std::string_view path, uint32_t creationFlags);
     void InitFromMemory(const void* data, size_t size, uint32_t creationFlags);
     void UpdateFromPixels(const void* pixels, int pixelKind);   // of the stored size
-    void ReadLevel(uint32_t* out, int level);              // packed A8R8G8B8
-    void Select(int stage);                                // binds it, without a material
+    void ReadLevel(uint32_t* out, int level);                   // packed A8R8G8B8
+    void Select(int stage);                                     // binds it, without a material
     void GetSize(int* w, int* h) const;
 
-    static GTex2D* Find(std::string_view textureName);     // any letter case; the newest of equal names
+    static GTex2D* Find(std::string_view textureName);   // any letter case; the newest of equal names
     static bool IsValid(const GObject* object);
 
     std::string name;
@@ -107,10 +107,10 @@ GTex2D* LoadTexture(std::string_view path, uint32_t flags);   // never null: an 
 GTex2D* LoadTextureFromMemory(std::string_view name, const void* data, size_t size, uint32_t flags);
 
 GTex2D* FindTexture(std::string_view name);
-int UpdateTexture(GTex2D* texture, const void* pixels);       // 32-bit pixels of the stored size
+int UpdateTexture(GTex2D* texture, const void* pixels);   // 32-bit pixels of the stored size
 int GetTextureSize(const GObject* texture, int* width, int* height);
 int ReadTextureLevel(GObject* texture, uint32_t* pixels, int level);
-void FreeAllTextures();                                       // every 2D texture
+void FreeAllTextures();   // every 2D texture
 void FreeAllVolumeTextures();
 
 GpuFormat FormatOfKind(int kind);
@@ -125,7 +125,7 @@ int ReduceDXT5ToDXT1(void* image, size_t size);
 
 void SetTextureLimit(int edge);   // the largest that any texture may have
 int GetTextureLimit();
-void ResetTextureStats();         // at every Present
+void ResetTextureStats();               // at every Present
 void AddTextureMemory(int64_t bytes);   // the total of 2D, cube and volume textures; negative takes off
 int64_t TextureStat(int which);         // STAT_TEXTURES, STAT_FRAME_BYTES32, STAT_FRAME_BYTES; else 0
 

@@ -7,12 +7,20 @@
 
 // The fields of a DDS file that are read or changed here, as offsets from its start.
 enum DdsOffset {
-    DDS_FLAGS = 8, DDS_HEIGHT = 12, DDS_WIDTH = 16, DDS_LINEAR_SIZE = 20, DDS_LEVELS = 28, DDS_CODE = 84,
-    DDS_CAPS = 108, DDS_DATA = 128,
+    DDS_FLAGS = 8,
+    DDS_HEIGHT = 12,
+    DDS_WIDTH = 16,
+    DDS_LINEAR_SIZE = 20,
+    DDS_LEVELS = 28,
+    DDS_CODE = 84,
+    DDS_CAPS = 108,
+    DDS_DATA = 128,
 };
 static constexpr uint32_t DDS_HAS_LEVEL_COUNT = 0x20000, DDS_CAPS_MIPMAP = 0x400000;
 
-static uint32_t Get32(const uint8_t* at) { return at[0] | at[1] << 8 | at[2] << 16 | static_cast<uint32_t>(at[3]) << 24; }
+static uint32_t Get32(const uint8_t* at) {
+    return at[0] | at[1] << 8 | at[2] << 16 | static_cast<uint32_t>(at[3]) << 24;
+}
 static void Put32(uint8_t* at, uint32_t v) {
     for (int i = 0; i < 4; ++i) at[i] = static_cast<uint8_t>(v >> (8 * i));
 }
@@ -75,9 +83,14 @@ void GTex2D::LoadFromFile(std::string_view path, uint32_t creationFlags) {
 
 static bool CanStore(uint32_t format) {
     switch (format) {
-    case FMT_DXT1: return Ghw::HasDXT1();
-    case FMT_DXT2: case FMT_DXT3: return Ghw::HasDXT3();
-    case FMT_DXT4: case FMT_DXT5: return Ghw::HasDXT5();
+    case FMT_DXT1:
+        return Ghw::HasDXT1();
+    case FMT_DXT2:
+    case FMT_DXT3:
+        return Ghw::HasDXT3();
+    case FMT_DXT4:
+    case FMT_DXT5:
+        return Ghw::HasDXT5();
     }
     return true;
 }
@@ -89,7 +102,8 @@ static GpuTextureRef Reduced(const GpuImageFile& file, uint32_t flags, int drop)
     std::vector<GpuPixels> chain = file.faces[0];
     if (decompress)
         for (GpuPixels& level : chain) level = gpu_ConvertPixels(level, FMT_A8R8G8B8);
-    while (decompress && (chain.back().width > 1 || chain.back().height > 1)) chain.push_back(gpu_HalvePixels(chain.back()));
+    while (decompress && (chain.back().width > 1 || chain.back().height > 1))
+        chain.push_back(gpu_HalvePixels(chain.back()));
 
     int limit = Ghw::GetTextureLimit();
     if (flags & TEX_MAX_512) limit = std::min(limit, 512);
@@ -125,7 +139,8 @@ void GTex2D::InitFromMemory(const void* data, size_t size, uint32_t creationFlag
     Bytes file(bytesOfFile, bytesOfFile + size);
     if (Ghw::HasDXT1() && !Ghw::device.quirks.coarseDxt1) Ghw::ReduceDXT5ToDXT1(file.data(), file.size());
     int drop = creationFlags & TEX_QUARTER ? 2 : creationFlags & TEX_HALF ? 1 : 0;
-    uint32_t storedAs = file.size() >= DDS_DATA && std::memcmp(file.data(), "DDS ", 4) == 0 ? Get32(&file[DDS_CODE]) : 0;
+    uint32_t storedAs =
+        file.size() >= DDS_DATA && std::memcmp(file.data(), "DDS ", 4) == 0 ? Get32(&file[DDS_CODE]) : 0;
     if (creationFlags & TEX_READABLE || (drop == 0 && CanStore(storedAs))) {
         gpu_LoadTexture(*Ghw::device.device, file, {levels, FMT_UNKNOWN}, &made);
     } else {
@@ -133,8 +148,8 @@ void GTex2D::InitFromMemory(const void* data, size_t size, uint32_t creationFlag
         if (gpu_ReadImageFile(file, &image) && !image.faces.empty() && !image.faces[0].empty())
             made = Reduced(image, creationFlags, drop);
         else
-            Ghw::LogF("GTex2D::InitFromMemory failed during D3DX call (%08x) line %d\n", static_cast<unsigned>(GPU_FAILED),
-                      CanStore(storedAs) ? 877 : 813);
+            Ghw::LogF("GTex2D::InitFromMemory failed during D3DX call (%08x) line %d\n",
+                      static_cast<unsigned>(GPU_FAILED), CanStore(storedAs) ? 877 : 813);
         levels = CanStore(storedAs) ? -1 : 0;
     }
     Adopt(std::move(made));
