@@ -12,7 +12,8 @@ static void Finish(GpuCanvas& c) {
 
 static GpuTextureRef Noise(GpuCanvas& c, uint32_t seed) {
     std::vector<uint32_t> texels;
-    for (uint32_t i = 0; i < 256 * 256; ++i, seed = seed * 1664525 + 1013904223) texels.push_back(0x80000000 | seed >> 8);
+    for (uint32_t i = 0; i < 256 * 256; ++i, seed = seed * 1664525 + 1013904223)
+        texels.push_back(0x80000000 | seed >> 8);
     GpuTextureRef t = c.Texture(256, 256, texels, 0);
     c.device->FilterLevels(t);
     return t;
@@ -75,7 +76,8 @@ static void GpuQuadsWithChangingStates(benchmark::State& state) {
         }
         Finish(c);
     }
-    state.counters["draws"] = benchmark::Counter(static_cast<double>(state.iterations()) * quads, benchmark::Counter::kIsRate);
+    state.counters["draws"] =
+        benchmark::Counter(static_cast<double>(state.iterations()) * quads, benchmark::Counter::kIsRate);
 }
 BENCHMARK(GpuQuadsWithChangingStates)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 
@@ -92,15 +94,19 @@ static void GpuLitBoxes(benchmark::State& state) {
     for (int face = 0; face < 6; ++face) {
         float s = face & 1 ? -1.0f : 1.0f;
         int axis = face / 2;
-        auto turn = [&](float a, float b, float n) { return axis == 0 ? Vec3{n, a, b} : axis == 1 ? Vec3{b, n, a} : Vec3{a, b, n}; };
+        auto turn = [&](float a, float b, float n) {
+            return axis == 0 ? Vec3{n, a, b} : axis == 1 ? Vec3{b, n, a} : Vec3{a, b, n};
+        };
         for (int i = 0; i < 4; ++i)
-            corners.push_back({turn(i & 1 ? 1.0f : -1.0f, i & 2 ? s : -s, s), turn(0, 0, s), static_cast<float>(i & 1), static_cast<float>(i >> 1)});
+            corners.push_back({turn(i & 1 ? 1.0f : -1.0f, i & 2 ? s : -s, s), turn(0, 0, s), static_cast<float>(i & 1),
+                               static_cast<float>(i >> 1)});
         for (int i : {0, 1, 2, 2, 1, 3}) indices.push_back(static_cast<uint16_t>(face * 4 + i));
     }
     GpuBufferRef vertices, order;
     void* data = nullptr;
     c.device->CreateVertexBuffer(static_cast<int>(corners.size() * sizeof(Corner)), 0, &vertices);
-    vertices->Lock(0, 0, 0, &data), std::memcpy(data, corners.data(), corners.size() * sizeof(Corner)), vertices->Unlock();
+    vertices->Lock(0, 0, 0, &data), std::memcpy(data, corners.data(), corners.size() * sizeof(Corner)),
+        vertices->Unlock();
     c.device->CreateIndexBuffer(static_cast<int>(indices.size() * 2), 0, &order);
     order->Lock(0, 0, 0, &data), std::memcpy(data, indices.data(), indices.size() * 2), order->Unlock();
 
@@ -118,13 +124,15 @@ static void GpuLitBoxes(benchmark::State& state) {
         c.device->Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER, 0, 1, 0);
         for (int i = 0; i < boxes; ++i) {
             Mat4 world = math_FloatRotationY(static_cast<float>(i));
-            world.m[3][0] = static_cast<float>(i % 50 * 4 - 100), world.m[3][1] = static_cast<float>(i / 50 * 4 - 80), world.m[3][2] = 100;
+            world.m[3][0] = static_cast<float>(i % 50 * 4 - 100), world.m[3][1] = static_cast<float>(i / 50 * 4 - 80),
+            world.m[3][2] = 100;
             c.device->SetTransform(TS_WORLD, world);
             c.device->SetMaterial({.diffuse = {static_cast<float>(i % 7) / 7, 1, 1, 1}});
             c.device->DrawIndexedPrimitive(PT_TRIANGLELIST, 0, 0, static_cast<int>(corners.size()), 0, 12);
         }
         Finish(c);
     }
-    state.counters["draws"] = benchmark::Counter(static_cast<double>(state.iterations()) * boxes, benchmark::Counter::kIsRate);
+    state.counters["draws"] =
+        benchmark::Counter(static_cast<double>(state.iterations()) * boxes, benchmark::Counter::kIsRate);
 }
 BENCHMARK(GpuLitBoxes)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();

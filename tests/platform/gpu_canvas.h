@@ -14,7 +14,9 @@ inline constexpr uint32_t FVF_2D = FVF_XYZRHW | FVF_DIFFUSE | FVF_SPECULAR | FVF
 class GpuCanvas {
 public:
     explicit GpuCanvas(int width = 16, int height = 16, int samples = 0) : gpu(gpu_Open()) {
-        if (gpu) gpu->CreateDevice(0, false, {.width = width, .height = height, .format = FMT_A8R8G8B8, .samples = samples}, &device);
+        if (gpu)
+            gpu->CreateDevice(0, false, {.width = width, .height = height, .format = FMT_A8R8G8B8, .samples = samples},
+                              &device);
         if (!device) return;
         device->SetFVF(FVF_2D);
         device->SetRenderState(RS_CULLMODE, CULL_NONE);
@@ -23,7 +25,8 @@ public:
     }
 
     // A rectangle from pixel (l, t) up to, not including, (r, b); the texture from corner to corner.
-    void Quad(float l, float t, float r, float b, uint32_t diffuse = 0xffffffff, float z = 0.5f, uint32_t specular = 0) {
+    void Quad(float l, float t, float r, float b, uint32_t diffuse = 0xffffffff, float z = 0.5f,
+              uint32_t specular = 0) {
         l -= 0.5f, t -= 0.5f, r -= 0.5f, b -= 0.5f;   // texels on pixels
         Vertex2D v[4] = {{l, t, z, 1, diffuse, specular, 0, 0, 0, 0}, {r, t, z, 1, diffuse, specular, 1, 0, 1, 0},
                          {l, b, z, 1, diffuse, specular, 0, 1, 0, 1}, {r, b, z, 1, diffuse, specular, 1, 1, 1, 1}};

@@ -61,15 +61,22 @@ void DrawBall(GpuCanvas& c, Vec3 at, float size) {
 }
 
 void LookFrom(GpuCanvas& c, Vec3 from, float pitch) {
-    c.device->SetTransform(TS_VIEW, math_MulFloatMatrix4(math_FloatTranslation(-from.x, -from.y, -from.z), math_FloatRotationX(pitch)));
+    c.device->SetTransform(
+        TS_VIEW, math_MulFloatMatrix4(math_FloatTranslation(-from.x, -from.y, -from.z), math_FloatRotationX(pitch)));
     float near = 0.5f, far = 200, aspect = 4 / 3.0f, zoom = 1.6f;
-    c.device->SetTransform(TS_PROJECTION, {{{zoom / aspect, 0, 0, 0}, {0, zoom, 0, 0}, {0, 0, far / (far - near), 1}, {0, 0, -near * far / (far - near), 0}}});
+    c.device->SetTransform(TS_PROJECTION, {{{zoom / aspect, 0, 0, 0},
+                                            {0, zoom, 0, 0},
+                                            {0, 0, far / (far - near), 1},
+                                            {0, 0, -near * far / (far - near), 0}}});
 }
 
 void Floor(GpuCanvas& c) {
     c.device->SetTransform(TS_WORLD, math_FloatIdentity());
     Vec3 up{0, 1, 0};
-    Corner v[4] = {{{-60, 0, 120}, up, 0xffffffff, 0, 0}, {{60, 0, 120}, up, 0xffffffff, 30, 0}, {{-60, 0, 0}, up, 0xffffffff, 0, 30}, {{60, 0, 0}, up, 0xffffffff, 30, 30}};
+    Corner v[4] = {{{-60, 0, 120}, up, 0xffffffff, 0, 0},
+                   {{60, 0, 120}, up, 0xffffffff, 30, 0},
+                   {{-60, 0, 0}, up, 0xffffffff, 0, 30},
+                   {{60, 0, 0}, up, 0xffffffff, 30, 30}};
     c.device->DrawPrimitiveUP(PT_TRIANGLESTRIP, 2, v, sizeof v[0]);
 }
 
@@ -93,8 +100,14 @@ void Scene(GpuCanvas& c) {
     c.device->SetRenderState(RS_FOGTABLEMODE, FOG_EXP);
     c.device->SetRenderStateF(RS_FOGDENSITY, 0.02f);
     c.device->SetMaterial({.diffuse = {1, 1, 1, 1}, .ambient = {1, 1, 1, 1}, .specular = {1, 1, 1, 0}, .power = 40});
-    c.device->SetLight(0, {.diffuse = {0.7f, 0.68f, 0.6f, 0}, .specular = {0.6f, 0.6f, 0.5f, 0}, .direction = {0.6f, -1, 0.5f}});
-    c.device->SetLight(1, {.type = LIGHT_POINT, .diffuse = {1, 0.2f, 0.1f, 0}, .position = {-1, 1, 9}, .range = 8, .attenuation0 = 1, .attenuation2 = 0.3f});
+    c.device->SetLight(
+        0, {.diffuse = {0.7f, 0.68f, 0.6f, 0}, .specular = {0.6f, 0.6f, 0.5f, 0}, .direction = {0.6f, -1, 0.5f}});
+    c.device->SetLight(1, {.type = LIGHT_POINT,
+                           .diffuse = {1, 0.2f, 0.1f, 0},
+                           .position = {-1, 1, 9},
+                           .range = 8,
+                           .attenuation0 = 1,
+                           .attenuation2 = 0.3f});
     c.device->LightEnable(0, true), c.device->LightEnable(1, true);
     for (uint32_t s : {SAMP_MINFILTER, SAMP_MAGFILTER, SAMP_MIPFILTER}) c.device->SetSamplerState(0, s, TEXF_LINEAR);
     LookFrom(c, {0, 3.5f, 0}, -0.18f);
@@ -140,7 +153,10 @@ SHOT(gpu_picture_in_picture) {
     c.device->SetRenderState(RS_ALPHABLENDENABLE, 1);
     struct {
         uint32_t source, target;
-    } blends[] = {{BLEND_SRCALPHA, BLEND_INVSRCALPHA}, {BLEND_ONE, BLEND_ONE}, {BLEND_ZERO, BLEND_SRCCOLOR}, {BLEND_DESTCOLOR, BLEND_SRCCOLOR}};
+    } blends[] = {{BLEND_SRCALPHA, BLEND_INVSRCALPHA},
+                  {BLEND_ONE, BLEND_ONE},
+                  {BLEND_ZERO, BLEND_SRCCOLOR},
+                  {BLEND_DESTCOLOR, BLEND_SRCCOLOR}};
     float y = 20;
     for (auto [source, target] : blends) {
         c.device->SetRenderState(RS_SRCBLEND, source);

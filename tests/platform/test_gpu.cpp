@@ -27,7 +27,8 @@ TEST_F(GpuTest, PretransformedVerticesCoverExactlyTheirPixels) {
     GpuPixels p = c.Read(c.device->GetRenderTarget());
     for (int y = 0; y < 16; ++y)
         for (int x = 0; x < 16; ++x)
-            EXPECT_EQ(p.bytes[static_cast<size_t>(y * p.pitch + x * 4)], x >= 4 && x < 8 && y >= 5 && y < 9 ? 255 : 0) << x << "," << y;
+            EXPECT_EQ(p.bytes[static_cast<size_t>(y * p.pitch + x * 4)], x >= 4 && x < 8 && y >= 5 && y < 9 ? 255 : 0)
+                << x << "," << y;
 }
 
 TEST_F(GpuTest, LinesCoverExactlyTheirPixels) {
@@ -45,7 +46,8 @@ TEST_F(GpuTest, LinearTextureIsSharpWhenTexelsLieOnPixels) {
     c.device->SetSamplerState(0, SAMP_MAGFILTER, TEXF_LINEAR);
     c.Quad(3, 4, 11, 12);
     for (int y = 0; y < 8; ++y)
-        for (int x = 0; x < 8; ++x) EXPECT_TRUE(Near(c.Pixel(3 + x, 4 + y), checks[static_cast<size_t>(y * 8 + x)])) << x << "," << y;
+        for (int x = 0; x < 8; ++x)
+            EXPECT_TRUE(Near(c.Pixel(3 + x, 4 + y), checks[static_cast<size_t>(y * 8 + x)])) << x << "," << y;
 }
 
 // A 3D quad over the whole of clip space, at the given depth.
@@ -62,7 +64,8 @@ static void FillClipSpace(GpuCanvas& c, float z, uint32_t color) {
 TEST_F(GpuTest, ViewportPlacesAndRangesWhatIsTransformedOnly) {
     c.device->SetViewport({3, 2, 6, 8, 0.5f, 0.75f});
     FillClipSpace(c, 0.4f, 0xff00ff00);   // stored depth 0.6
-    for (auto [x, y, inside] : {std::tuple{3, 2, true}, {8, 9, true}, {2, 5, false}, {9, 5, false}, {5, 1, false}, {5, 10, false}})
+    for (auto [x, y, inside] :
+         {std::tuple{3, 2, true}, {8, 9, true}, {2, 5, false}, {9, 5, false}, {5, 1, false}, {5, 10, false}})
         EXPECT_EQ(c.Pixel(x, y), inside ? 0xff00ff00 : 0xff000000) << x << "," << y;
     c.Quad(0, 0, 16, 16, 0xffff0000, 0.61f);   // its depth is final, so it lies behind
     EXPECT_EQ(c.Pixel(5, 5), 0xff00ff00);
@@ -132,7 +135,7 @@ TEST_F(GpuTest, StagesChainClampAndEndAtTheFirstDisabledOne) {
     c.device->SetTexture(0, c.Flat(0xffc08040));
     c.device->SetTexture(1, c.Flat(0x80808080));
     c.Stage(0, TOP_ADD, TA_TEXTURE, TA_TEXTURE);                                                    // ff ff 80
-    c.Stage(1, TOP_MODULATE, TA_CURRENT, TA_TEXTURE, TOP_MODULATE2X, TA_TEXTURE, TA_TEXTURE);       // 80 80 40, alpha 80
+    c.Stage(1, TOP_MODULATE, TA_CURRENT, TA_TEXTURE, TOP_MODULATE2X, TA_TEXTURE, TA_TEXTURE);   // 80 80 40, alpha 80
     c.Stage(2, TOP_DISABLE, TA_TEXTURE);
     c.Stage(3, TOP_SELECTARG1, TA_TFACTOR);
     c.Quad(0, 0, 16, 16);
@@ -188,7 +191,11 @@ TEST_F(GpuTest, AlphaTestComparesWholeSteps) {
     struct {
         uint32_t compare, alpha;
         bool drawn;
-    } cases[] = {{CMP_GREATER, 40, false}, {CMP_GREATER, 41, true}, {CMP_LESSEQUAL, 40, true}, {CMP_LESSEQUAL, 41, false}, {CMP_ALWAYS, 0, true}};
+    } cases[] = {{CMP_GREATER, 40, false},
+                 {CMP_GREATER, 41, true},
+                 {CMP_LESSEQUAL, 40, true},
+                 {CMP_LESSEQUAL, 41, false},
+                 {CMP_ALWAYS, 0, true}};
     c.device->SetRenderState(RS_ALPHATESTENABLE, 1);
     c.device->SetRenderState(RS_ALPHAREF, 40);
     c.Stage(0, TOP_SELECTARG1, TA_DIFFUSE, TA_CURRENT, TOP_SELECTARG1, TA_TEXTURE);
@@ -306,10 +313,14 @@ TEST_F(GpuTest, EveryFormatReadsItsChannels) {
         GpuFormat format;
         uint32_t argb;   // of texels written as 80:C0,40,20
     } cases[] = {
-        {FMT_A8R8G8B8, 0x80c04020}, {FMT_X8R8G8B8, 0xffc04020}, {FMT_R5G6B5, 0xffc54121},    {FMT_A8, 0x80000000},
-        {FMT_L8, 0xff595959},       {FMT_A8L8, 0x80595959},     {FMT_G16R16, 0xffc040ff},    {FMT_R16F, 0xffc0ffff},
-        {FMT_R32F, 0xffc0ffff},     {FMT_A16B16G16R16F, 0x80c04020}, {FMT_A4R4G4B4, 0x88bb4422}, {FMT_A1R5G5B5, 0xffc54221},
-        {FMT_DXT1, 0xffc54121},     {FMT_DXT3, 0x88c54121},     {FMT_DXT5, 0x80c54121},
+        {FMT_A8R8G8B8, 0x80c04020}, {FMT_X8R8G8B8, 0xffc04020},
+        {FMT_R5G6B5, 0xffc54121},   {FMT_A8, 0x80000000},
+        {FMT_L8, 0xff595959},       {FMT_A8L8, 0x80595959},
+        {FMT_G16R16, 0xffc040ff},   {FMT_R16F, 0xffc0ffff},
+        {FMT_R32F, 0xffc0ffff},     {FMT_A16B16G16R16F, 0x80c04020},
+        {FMT_A4R4G4B4, 0x88bb4422}, {FMT_A1R5G5B5, 0xffc54221},
+        {FMT_DXT1, 0xffc54121},     {FMT_DXT3, 0x88c54121},
+        {FMT_DXT5, 0x80c54121},
     };
     c.Stage(0, TOP_SELECTARG1, TA_TEXTURE, TA_TEXTURE, TOP_SELECTARG1, TA_TEXTURE);
     for (const auto& t : cases) {
@@ -366,7 +377,8 @@ TEST_F(GpuTest, LowerLevelsAreBoxFiltered) {
         GpuTextureRef t;
         ASSERT_EQ(c.device->CreateTexture({.width = 4, .height = 2, .levels = 0, .format = format}, &t), GPU_OK);
         EXPECT_EQ(t->info.levels, 3);
-        std::vector<uint32_t> texels = {0xff000000, 0xff646464, 0xff0a0a0a, 0xff141414, 0xffc8c8c8, 0xff646464, 0xff1e1e1e, 0xff282828};
+        std::vector<uint32_t> texels = {0xff000000, 0xff646464, 0xff0a0a0a, 0xff141414,
+                                        0xffc8c8c8, 0xff646464, 0xff1e1e1e, 0xff282828};
         c.device->WriteSurface({t}, gpu_WrapPixels(FMT_A8R8G8B8, 4, 2, texels.data()));
         ASSERT_EQ(c.device->FilterLevels(t), GPU_OK);
         EXPECT_TRUE(Near(c.Pixel({t, 0, 1}, 0, 0), 0xff646464));
@@ -377,7 +389,9 @@ TEST_F(GpuTest, LowerLevelsAreBoxFiltered) {
 
 TEST_F(GpuTest, VolumesAndTheirLevels) {
     GpuTextureRef t;
-    ASSERT_EQ(c.device->CreateTexture({.kind = GpuTextureKind::Volume, .width = 1, .height = 1, .depth = 4, .levels = 0}, &t), GPU_OK);
+    ASSERT_EQ(
+        c.device->CreateTexture({.kind = GpuTextureKind::Volume, .width = 1, .height = 1, .depth = 4, .levels = 0}, &t),
+        GPU_OK);
     GpuPixels p = gpu_NewPixels(FMT_A8R8G8B8, 1, 1, 4);
     for (size_t z = 0; z < 4; ++z) p.bytes[z * 4] = static_cast<uint8_t>(z * 60), p.bytes[z * 4 + 3] = 255;
     ASSERT_EQ(c.device->WriteSurface({t}, p), GPU_OK);
@@ -390,11 +404,30 @@ TEST_F(GpuTest, VolumesAndTheirLevels) {
 
     struct {
         float x, y, z, w, u, v, s;
-    } v[4] = {{0, 0, 0, 1, 0, 0, 0.6f}, {16, 0, 0, 1, 0, 0, 0.6f}, {0, 16, 0, 1, 0, 0, 0.6f}, {16, 16, 0, 1, 0, 0, 0.6f}};
+    } v[4] = {
+        {0, 0, 0, 1, 0, 0, 0.6f}, {16, 0, 0, 1, 0, 0, 0.6f}, {0, 16, 0, 1, 0, 0, 0.6f}, {16, 16, 0, 1, 0, 0, 0.6f}};
     c.device->SetTexture(0, t);
     c.device->SetFVF(FVF_XYZRHW | FVF_TEX1 | 1u << 16);
     c.device->DrawPrimitiveUP(PT_TRIANGLESTRIP, 2, v, sizeof v[0]);
     EXPECT_EQ(c.Pixel(8, 8), 0xff000078);   // slice 2
+}
+
+TEST_F(GpuTest, ImageFilesBecomeTextures) {
+    uint32_t texels[4] = {0xff000000, 0xff646464, 0xffc8c8c8, 0xff646464};
+    Bytes file = gpu_WritePicture(gpu_ConvertPixels(gpu_WrapPixels(FMT_A8R8G8B8, 2, 2, texels), FMT_L8), FILE_DDS);
+    GpuTextureRef own, converted;
+    GpuTextureInfo info;
+    ASSERT_EQ(gpu_LoadTexture(*c.device, file, {.levels = -1}, &own, &info), GPU_OK);
+    EXPECT_EQ(info.format, FMT_L8);
+    EXPECT_EQ(own->info.levels, 1);
+    ASSERT_EQ(gpu_LoadTexture(*c.device, file, {.format = FMT_A8R8G8B8}, &converted), GPU_OK);
+    EXPECT_EQ(converted->info.format, FMT_A8R8G8B8);
+    EXPECT_TRUE(Near(c.Pixel({converted, 0, 1}, 0, 0), 0xff646464));   // the level that the file lacks
+    GpuImageFile back;
+    ASSERT_EQ(gpu_ReadTexture(*c.device, own, &back), GPU_OK);
+    EXPECT_EQ(gpu_WriteDds(back), file);
+    file.pop_back();
+    EXPECT_NE(gpu_LoadTexture(*c.device, file, {}, &own), GPU_OK);
 }
 
 // ---- Coordinates and light ----
@@ -404,8 +437,12 @@ static void DrawWorldQuad(GpuCanvas& c) {
     struct {
         Vec3 at, normal;
         float u, v;
-    } v[4] = {{{-1, 1, 5}, {0, 0, -1}, 0, 0}, {{1, 1, 5}, {0, 0, -1}, 1, 0}, {{-1, -1, 5}, {0, 0, -1}, 0, 1}, {{1, -1, 5}, {0, 0, -1}, 1, 1}};
-    c.device->SetTransform(TS_PROJECTION, {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 0.1f, 0}, {0, 0, 0, 1}}});   // flat: x and y fill the view
+    } v[4] = {{{-1, 1, 5}, {0, 0, -1}, 0, 0},
+              {{1, 1, 5}, {0, 0, -1}, 1, 0},
+              {{-1, -1, 5}, {0, 0, -1}, 0, 1},
+              {{1, -1, 5}, {0, 0, -1}, 1, 1}};
+    c.device->SetTransform(
+        TS_PROJECTION, {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 0.1f, 0}, {0, 0, 0, 1}}});   // flat: x and y fill the view
     c.device->SetFVF(FVF_XYZ | FVF_NORMAL | FVF_TEX1);
     c.device->DrawPrimitiveUP(PT_TRIANGLESTRIP, 2, v, sizeof v[0]);
 }
@@ -445,7 +482,9 @@ TEST_F(GpuTest, CoordinatesAreMovedGeneratedAndProjected) {
 
 TEST_F(GpuTest, CubeFacesAreDrawnAndFoundByDirection) {
     GpuTextureRef cube;
-    ASSERT_EQ(c.device->CreateTexture({.kind = GpuTextureKind::Cube, .width = 8, .height = 8, .usage = USAGE_RENDERTARGET}, &cube), GPU_OK);
+    ASSERT_EQ(c.device->CreateTexture(
+                  {.kind = GpuTextureKind::Cube, .width = 8, .height = 8, .usage = USAGE_RENDERTARGET}, &cube),
+              GPU_OK);
     GpuSurface back = c.device->GetRenderTarget();
     for (int face = 0; face < 6; ++face) {   // each face's colour, with a white upper left quarter
         ASSERT_EQ(c.device->SetRenderTarget({cube, face}), GPU_OK);
@@ -458,7 +497,8 @@ TEST_F(GpuTest, CubeFacesAreDrawnAndFoundByDirection) {
     // The middle of each face, and a direction into its upper left quarter: left is opposite to up x forward.
     struct {
         Vec3 forward, up;
-    } faces[6] = {{{1, 0, 0}, {0, 1, 0}}, {{-1, 0, 0}, {0, 1, 0}}, {{0, 1, 0}, {0, 0, -1}}, {{0, -1, 0}, {0, 0, 1}}, {{0, 0, 1}, {0, 1, 0}}, {{0, 0, -1}, {0, 1, 0}}};
+    } faces[6] = {{{1, 0, 0}, {0, 1, 0}},  {{-1, 0, 0}, {0, 1, 0}}, {{0, 1, 0}, {0, 0, -1}},
+                  {{0, -1, 0}, {0, 0, 1}}, {{0, 0, 1}, {0, 1, 0}},  {{0, 0, -1}, {0, 1, 0}}};
     auto look = [&](Vec3 d) {
         struct {
             float x, y, z, w;
@@ -496,12 +536,35 @@ TEST_F(GpuTest, LightsOfEachKind) {
     EXPECT_TRUE(Near(c.Pixel(8, 8), 0x80a63320));
     c.device->LightEnable(4101, false);
 
-    GpuLight lamp{.type = LIGHT_POINT, .diffuse = {0, 1, 0, 1}, .position = {0, 0, 1}, .range = 10, .attenuation0 = 1, .attenuation1 = 0.25f};
+    GpuLight lamp{.type = LIGHT_POINT,
+                  .diffuse = {0, 1, 0, 1},
+                  .position = {0, 0, 1},
+                  .range = 10,
+                  .attenuation0 = 1,
+                  .attenuation1 = 0.25f};
     c.device->SetLight(7, lamp);
     c.device->LightEnable(7, true);
     DrawWorldQuad(c);   // the corners are about 4.24 away and lit at cos 0.943: 0.5 x 0.943 / 2.06
     EXPECT_TRUE(Near(c.Pixel(8, 8), 0x80403a20));
     lamp.range = 4;     // no vertex within reach
+    c.device->SetLight(7, lamp);
+    DrawWorldQuad(c);
+    EXPECT_TRUE(Near(c.Pixel(8, 8), 0x80400020));
+
+    // A spot whose outer cone, 60 degrees wide, holds the corners 19.5 degrees off its axis; halfway to the inner one.
+    lamp = {.type = LIGHT_SPOT,
+            .diffuse = {0, 1, 0, 1},
+            .position = {0, 0, 1},
+            .direction = {0, 0, 1},
+            .range = 10,
+            .falloff = 1,
+            .attenuation0 = 1,
+            .theta = 0.0f,
+            .phi = 1.04719755f};
+    c.device->SetLight(7, lamp);
+    DrawWorldQuad(c);   // (0.943 - 0.866) / (1 - 0.866) x 0.943 x 0.5
+    EXPECT_TRUE(Near(c.Pixel(8, 8), 0x80404520, 2));
+    lamp.phi = 0.6f;    // they lie outside
     c.device->SetLight(7, lamp);
     DrawWorldQuad(c);
     EXPECT_TRUE(Near(c.Pixel(8, 8), 0x80400020));
@@ -512,7 +575,9 @@ TEST_F(GpuTest, LightsOfEachKind) {
 TEST_F(GpuTest, PicturesDrawnIntoTexturesStandUpright) {
     GpuTextureRef t, depth;
     ASSERT_EQ(c.device->CreateTexture({.width = 4, .height = 4, .usage = USAGE_RENDERTARGET}, &t), GPU_OK);
-    ASSERT_EQ(c.device->CreateTexture({.width = 4, .height = 4, .format = FMT_D16, .usage = USAGE_DEPTHSTENCIL}, &depth), GPU_OK);
+    ASSERT_EQ(
+        c.device->CreateTexture({.width = 4, .height = 4, .format = FMT_D16, .usage = USAGE_DEPTHSTENCIL}, &depth),
+        GPU_OK);
     GpuSurface back = c.device->GetRenderTarget(), backDepth = c.device->GetDepthStencilSurface();
     ASSERT_EQ(c.device->SetRenderTarget({t}), GPU_OK);
     ASSERT_EQ(c.device->SetDepthStencilSurface({depth}), GPU_OK);
@@ -555,7 +620,8 @@ TEST(Gpu, AntialiasedTargetsAreResolvedWhenRead) {
 TEST_F(GpuTest, WindowShowsTheBackBufferThroughTheGammaRamp) {
     c.Quad(0, 0, 16, 4, 0xff402000);
     uint16_t ramp[3][256];
-    for (int i = 0; i < 256; ++i) ramp[0][i] = ramp[1][i] = ramp[2][i] = static_cast<uint16_t>(std::min(65535, i * 2 * 257));
+    for (int i = 0; i < 256; ++i)
+        ramp[0][i] = ramp[1][i] = ramp[2][i] = static_cast<uint16_t>(std::min(65535, i * 2 * 257));
     ASSERT_EQ(c.device->Present(), GPU_OK);
     GpuPixels window = gl_ReadWindow();
     ASSERT_EQ(window.width, 16);
@@ -592,6 +658,11 @@ TEST_F(GpuTest, WorkBetweenDrawsDisturbsNothing) {
     c.device->Reset({.width = 16, .height = 16, .format = FMT_A8R8G8B8});
     EXPECT_EQ(draw(), 0x40u);   // states and textures survive; targets and viewport are new
     EXPECT_EQ(c.Pixel(9, 4), 0xff004000);
+    EXPECT_NE(c.device->Reset({.width = 1 << 20, .height = 16}), GPU_OK);   // nothing to draw into, but no harm
+    c.Quad(0, 0, 16, 16);
+    EXPECT_NE(c.device->Clear(nullptr, CLEAR_TARGET, 0, 1, 0), GPU_OK);
+    EXPECT_EQ(c.device->Reset({.width = 16, .height = 16, .format = FMT_A8R8G8B8}), GPU_OK);
+    EXPECT_EQ(draw(), 0x40u);
 }
 
 // ---- Buffers ----
@@ -603,7 +674,8 @@ TEST_F(GpuTest, LocksKeepWhatEarlierDrawsUse) {
     ASSERT_EQ(c.device->CreateIndexBuffer(12, 0, &indices), GPU_OK);
     auto put = [&](int first, float x, uint32_t color, uint32_t flags) {   // a column four pixels wide
         void* data = nullptr;
-        ASSERT_EQ(vertices->Lock(first * static_cast<int>(sizeof(Vertex2D)), 4 * sizeof(Vertex2D), flags, &data), GPU_OK);
+        ASSERT_EQ(vertices->Lock(first * static_cast<int>(sizeof(Vertex2D)), 4 * sizeof(Vertex2D), flags, &data),
+                  GPU_OK);
         Vertex2D v[4] = {{x, 0, 0, 1, color}, {x + 4, 0, 0, 1, color}, {x, 16, 0, 1, color}, {x + 4, 16, 0, 1, color}};
         std::memcpy(data, v, sizeof v);
         ASSERT_EQ(vertices->Unlock(), GPU_OK);
@@ -640,14 +712,21 @@ TEST_F(GpuTest, LocksKeepWhatEarlierDrawsUse) {
 TEST_F(GpuTest, OwnShadersMixWithFixedFunction) {
     GpuShaderRef vertex, pixel;
     std::string errors;
-    ASSERT_EQ(c.device->CreateShader(GpuShaderKind::Vertex,
-                                     "void vertex() {\n    oPosition = vec4(position.xy * c[5].x, 0.5, 1.0);\n"
-                                     "    oDiffuse = c[6];\n    oCoord[0] = vec4(0.75, 0.5, 0.0, 1.0);\n    oFog = 0.5;\n}",
-                                     &vertex, &errors), GPU_OK) << errors;
-    ASSERT_EQ(c.device->CreateShader(GpuShaderKind::Pixel, "vec4 pixel() { return texture(s0, coord[0].xy) * diffuse + c[1]; }", &pixel, &errors),
-              GPU_OK) << errors;
+    ASSERT_EQ(
+        c.device->CreateShader(GpuShaderKind::Vertex,
+                               "void vertex() {\n    oPosition = vec4(position.xy * c[5].x, 0.5, 1.0);\n"
+                               "    oDiffuse = c[6];\n    oCoord[0] = vec4(0.75, 0.5, 0.0, 1.0);\n    oFog = 0.5;\n}",
+                               &vertex, &errors),
+        GPU_OK)
+        << errors;
+    ASSERT_EQ(c.device->CreateShader(GpuShaderKind::Pixel,
+                                     "vec4 pixel() { return texture(s0, coord[0].xy) * diffuse + c[1]; }", &pixel,
+                                     &errors),
+              GPU_OK)
+        << errors;
     GpuShaderRef none;
-    EXPECT_NE(c.device->CreateShader(GpuShaderKind::Pixel, "vec4 pixel() {\n return nonsense; }", &none, &errors), GPU_OK);
+    EXPECT_NE(c.device->CreateShader(GpuShaderKind::Pixel, "vec4 pixel() {\n return nonsense; }", &none, &errors),
+              GPU_OK);
     EXPECT_NE(errors.find("nonsense"), std::string::npos);
     EXPECT_NE(errors.find("2"), std::string::npos);   // the line of the caller's own text
 
@@ -676,12 +755,16 @@ TEST_F(GpuTest, OwnShadersMixWithFixedFunction) {
 TEST_F(GpuTest, ProgramsHaveNamedParameters) {
     GpuProgramRef program;
     std::string errors;
-    ASSERT_EQ(c.device->CreateProgram("uniform mat4 World;\nuniform vec3 Colors[2];\n"
-                                      "void vertex() { oPosition = World * position; oDiffuse = vec4(Colors[0] + Colors[1], 1.0) + tangent.xyzz; }",
-                                      "uniform sampler2D Picture, Mask;\nuniform float Gain;\nuniform bool Invert;\n"
-                                      "vec4 pixel() { vec4 p = texture(Picture, vec2(0.5)) * texture(Mask, vec2(0.5)) * diffuse * Gain;\n"
-                                      "    return Invert ? 1.0 - p : p; }",
-                                      &program, &errors), GPU_OK) << errors;
+    ASSERT_EQ(c.device->CreateProgram(
+                  "uniform mat4 World;\nuniform vec3 Colors[2];\n"
+                  "void vertex() { oPosition = World * position; oDiffuse = vec4(Colors[0] + Colors[1], 1.0) + "
+                  "tangent.xyzz; }",
+                  "uniform sampler2D Picture, Mask;\nuniform float Gain;\nuniform bool Invert;\n"
+                  "vec4 pixel() { vec4 p = texture(Picture, vec2(0.5)) * texture(Mask, vec2(0.5)) * diffuse * Gain;\n"
+                  "    return Invert ? 1.0 - p : p; }",
+                  &program, &errors),
+              GPU_OK)
+        << errors;
     EXPECT_EQ(program->Parameters().size(), 6u);
     EXPECT_EQ(program->Find("Missing"), -1);
     EXPECT_TRUE(program->Reads(USE_TANGENT));
@@ -708,22 +791,32 @@ TEST_F(GpuTest, ProgramsHaveNamedParameters) {
     FillClipSpace(c, 0, 0);
     EXPECT_TRUE(Near(c.Pixel(12, 8), 0x0000bfbf));
     c.device->SetProgram(nullptr);
-    EXPECT_NE(c.device->CreateProgram("void vertex() {}", "vec4 pixel() { return Nothing; }", &program, &errors), GPU_OK);
+    EXPECT_NE(c.device->CreateProgram("void vertex() {}", "vec4 pixel() { return Nothing; }", &program, &errors),
+              GPU_OK);
     EXPECT_FALSE(errors.empty());
 }
 
 TEST_F(GpuTest, DeclaredVerticesReachShaders) {
     GpuVertexDeclarationRef declaration;
-    ASSERT_EQ(c.device->CreateVertexDeclaration({{0, DECL_FLOAT3, USE_POSITION}, {12, DECL_FLOAT3, USE_BLENDWEIGHT}, {24, DECL_COLOR, USE_BLENDINDICES}},
-                                                &declaration), GPU_OK);
+    ASSERT_EQ(
+        c.device->CreateVertexDeclaration(
+            {{0, DECL_FLOAT3, USE_POSITION}, {12, DECL_FLOAT3, USE_BLENDWEIGHT}, {24, DECL_COLOR, USE_BLENDINDICES}},
+            &declaration),
+        GPU_OK);
     GpuShaderRef shader;
     std::string errors;
-    ASSERT_EQ(c.device->CreateShader(GpuShaderKind::Vertex, "void vertex() { oPosition = position; oDiffuse = vec4(blendWeight.xy, blendIndices.b, 1.0); }",
-                                     &shader, &errors), GPU_OK) << errors;
+    ASSERT_EQ(c.device->CreateShader(
+                  GpuShaderKind::Vertex,
+                  "void vertex() { oPosition = position; oDiffuse = vec4(blendWeight.xy, blendIndices.b, 1.0); }",
+                  &shader, &errors),
+              GPU_OK)
+        << errors;
     struct {
         Vec3 at, weight;
         uint8_t bones[4];   // the first byte is read as blue
-    } v[3] = {{{-1, 3, 0}, {1, 0.5f, 0}, {51, 0, 0, 0}}, {{3, -1, 0}, {1, 0.5f, 0}, {51, 0, 0, 0}}, {{-1, -1, 0}, {1, 0.5f, 0}, {51, 0, 0, 0}}};
+    } v[3] = {{{-1, 3, 0}, {1, 0.5f, 0}, {51, 0, 0, 0}},
+              {{3, -1, 0}, {1, 0.5f, 0}, {51, 0, 0, 0}},
+              {{-1, -1, 0}, {1, 0.5f, 0}, {51, 0, 0, 0}}};
     c.device->SetVertexDeclaration(declaration);
     c.device->SetVertexShader(shader);
     c.device->DrawPrimitiveUP(PT_TRIANGLELIST, 1, v, sizeof v[0]);

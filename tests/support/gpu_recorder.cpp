@@ -35,7 +35,8 @@ GpuPixels* PixelsOf(const GpuSurface& s) {
 }
 
 struct RecordedBuffer : GpuBuffer {
-    RecordedBuffer(GpuRecorder& r, int size) : recorder(r), memory(static_cast<size_t>(size)), lost(r.volatileResources) {}
+    RecordedBuffer(GpuRecorder& r, int size)
+        : recorder(r), memory(static_cast<size_t>(size)), lost(r.volatileResources) {}
     int Size() const override { return static_cast<int>(memory.size()); }
     int Lock(int offset, int bytes, uint32_t flags, void** data) override {
         *data = nullptr;
@@ -377,7 +378,8 @@ public:
     int GetDesktopDepth() override { return r.desktopDepth; }
     int GetVideoMemoryMB(int adapter) override { return Known(adapter) ? r.videoMemoryMB : -1; }
     int CheckDeviceType(int, uint32_t display, uint32_t back, bool windowed) override {
-        return Answer("CheckDeviceType", {display, back, windowed}, !r.deviceType || r.deviceType(display, back, windowed));
+        return Answer("CheckDeviceType", {display, back, windowed},
+                      !r.deviceType || r.deviceType(display, back, windowed));
     }
     int CheckDeviceFormat(int, uint32_t display, uint32_t usage, GpuTextureKind, uint32_t format) override {
         return Answer("CheckDeviceFormat", {display, usage, format},

@@ -37,7 +37,8 @@ constexpr DdsFormat ddsFormats[] = {
 };
 
 GpuFormat ReadDdsFormat(ByteReader& r) {
-    uint32_t flags = r.U32(), code = r.U32(), bits = r.U32(), red = r.U32(), green = r.U32(), blue = r.U32(), alpha = r.U32();
+    uint32_t flags = r.U32(), code = r.U32(), bits = r.U32(), red = r.U32(), green = r.U32(), blue = r.U32(),
+             alpha = r.U32();
     if (flags & DDPF_FOURCC) {
         bool known = gpu_IsDxt(code) || code == FMT_R16F || code == FMT_R32F || code == FMT_A16B16G16R16F;
         return known ? static_cast<GpuFormat>(code) : FMT_UNKNOWN;
@@ -64,7 +65,8 @@ bool ReadDds(std::span<const uint8_t> file, GpuImageFile* out) {
     r.U32();
     uint32_t caps2 = r.U32();
     r.Seek(128);
-    if (r.Failed() || format == FMT_UNKNOWN || !width || !height || width > LARGEST_EDGE || height > LARGEST_EDGE) return false;
+    if (r.Failed() || format == FMT_UNKNOWN || !width || !height || width > LARGEST_EDGE || height > LARGEST_EDGE)
+        return false;
 
     bool cube = caps2 & DDSCAPS2_CUBE, volume = caps2 & DDSCAPS2_VOLUME;
     if (cube && (width != height || (caps2 & DDSCAPS2_ALL_FACES) != DDSCAPS2_ALL_FACES)) return false;
@@ -102,7 +104,8 @@ bool ReadPng(std::span<const uint8_t> file, GpuImageFile* out) {
     if (sound) {
         bool alpha = image.format & PNG_FORMAT_FLAG_ALPHA;
         image.format = PNG_FORMAT_BGRA;
-        pixels = gpu_NewPixels(alpha ? FMT_A8R8G8B8 : FMT_X8R8G8B8, static_cast<int>(image.width), static_cast<int>(image.height));
+        pixels = gpu_NewPixels(alpha ? FMT_A8R8G8B8 : FMT_X8R8G8B8, static_cast<int>(image.width),
+                               static_cast<int>(image.height));
         sound = png_image_finish_read(&image, nullptr, pixels.bytes.data(), 0, nullptr) && !PNG_IMAGE_FAILED(image);
     }
     png_image_free(&image);
@@ -127,7 +130,8 @@ bool ReadTga(std::span<const uint8_t> file, GpuImageFile* out) {
                        : !grey && (bits == 16 || bits == 15) ? FMT_X1R5G5B5
                                                           : FMT_UNKNOWN;
     if (format == FMT_UNKNOWN) return false;
-    size_t each = static_cast<size_t>(gpu_BytesPerPixel(format)), total = static_cast<size_t>(width) * static_cast<size_t>(height);
+    size_t each = static_cast<size_t>(gpu_BytesPerPixel(format)),
+           total = static_cast<size_t>(width) * static_cast<size_t>(height);
     if (!runs && !r.Fits(total, each)) return false;
     if (runs && !r.Fits(total / 128, 1 + each)) return false;   // the best that runs can do
 
@@ -159,8 +163,8 @@ bool ReadBmp(std::span<const uint8_t> file, GpuImageFile* out) {
     int bits = r.U16();
     uint32_t compression = r.U32();
     bool topDown = height < 0;
-    if (r.Failed() || header < 40 || (compression != 0 && compression != 3) || (bits != 24 && bits != 32) || width <= 0 ||
-        width > LARGEST_EDGE || height == 0 || height < -LARGEST_EDGE || height > LARGEST_EDGE)
+    if (r.Failed() || header < 40 || (compression != 0 && compression != 3) || (bits != 24 && bits != 32) ||
+        width <= 0 || width > LARGEST_EDGE || height == 0 || height < -LARGEST_EDGE || height > LARGEST_EDGE)
         return false;
     height = std::abs(height);
     GpuPixels pixels = gpu_NewPixels(bits == 24 ? FMT_R8G8B8 : FMT_X8R8G8B8, width, height);
@@ -168,7 +172,8 @@ bool ReadBmp(std::span<const uint8_t> file, GpuImageFile* out) {
     r.Seek(start);
     if (r.Failed() || !r.Fits(static_cast<uint64_t>(height), stored)) return false;
     for (int y = 0; y < height; ++y)
-        std::memcpy(pixels.bytes.data() + static_cast<size_t>(topDown ? y : height - 1 - y) * row, r.Take(stored).data(), row);
+        std::memcpy(pixels.bytes.data() + static_cast<size_t>(topDown ? y : height - 1 - y) * row,
+                    r.Take(stored).data(), row);
     SetPlain(out, std::move(pixels));
     return true;
 }
@@ -190,7 +195,8 @@ Bytes WriteBmp(const GpuPixels& pixels) {
 Bytes WriteTga(const GpuPixels& pixels) {
     GpuPixels p = gpu_ConvertPixels(pixels, FMT_A8R8G8B8);
     ByteWriter w;
-    w.U8(0), w.U8(0), w.U8(2), w.Zeros(9), w.U16(static_cast<uint32_t>(p.width)), w.U16(static_cast<uint32_t>(p.height));
+    w.U8(0), w.U8(0), w.U8(2), w.Zeros(9), w.U16(static_cast<uint32_t>(p.width)),
+        w.U16(static_cast<uint32_t>(p.height));
     w.U8(32), w.U8(0x28);   // eight bits of alpha, top row first
     w.Put(p.bytes);
     return w.Release();
@@ -237,14 +243,16 @@ Bytes gpu_WriteDds(const GpuImageFile& image) {
     w.Text("DDS", 4);
     w.Patch32(0, 0x20534444);
     w.U32(124);
-    w.U32(0x1007 | (levels > 1 ? DDSD_MIPMAPCOUNT : 0) | (volume ? DDSD_DEPTH : 0) | (gpu_IsDxt(image.format) ? 0x80000 : 8));
+    w.U32(0x1007 | (levels > 1 ? DDSD_MIPMAPCOUNT : 0) | (volume ? DDSD_DEPTH : 0) |
+          (gpu_IsDxt(image.format) ? 0x80000 : 8));
     w.I32(image.height), w.I32(image.width);
     w.U32(gpu_IsDxt(image.format) ? static_cast<uint32_t>(gpu_LevelBytes(image.format, image.width, image.height))
                                   : static_cast<uint32_t>(gpu_RowBytes(image.format, image.width)));
     w.U32(volume ? static_cast<uint32_t>(image.depth) : 0), w.U32(levels), w.Zeros(44);
     w.U32(32), w.U32(format.flags), w.U32(format.flags == DDPF_FOURCC ? uint32_t{image.format} : 0);
     w.U32(format.bits), w.U32(format.r), w.U32(format.g), w.U32(format.b), w.U32(format.a);
-    w.U32(DDSCAPS_TEXTURE | (levels > 1 ? DDSCAPS_MIPMAP | DDSCAPS_COMPLEX : 0) | (cube || volume ? DDSCAPS_COMPLEX : 0));
+    w.U32(DDSCAPS_TEXTURE | (levels > 1 ? DDSCAPS_MIPMAP | DDSCAPS_COMPLEX : 0) |
+          (cube || volume ? DDSCAPS_COMPLEX : 0));
     w.U32((cube ? DDSCAPS2_CUBE | DDSCAPS2_ALL_FACES : 0) | (volume ? DDSCAPS2_VOLUME : 0));
     w.Zeros(12);
     for (const auto& face : image.faces)
@@ -268,7 +276,9 @@ int gpu_LoadTexture(GpuDevice& device, std::span<const uint8_t> data, const GpuL
     GpuImageFile image;
     if (!gpu_ReadImageFile(data, &image)) return GPU_FAILED;
     GpuTextureInfo info;
-    info.kind = image.faces.size() == 6 ? GpuTextureKind::Cube : image.depth > 1 ? GpuTextureKind::Volume : GpuTextureKind::Plain;
+    info.kind = image.faces.size() == 6 ? GpuTextureKind::Cube
+                : image.depth > 1       ? GpuTextureKind::Volume
+                                        : GpuTextureKind::Plain;
     info.width = image.width, info.height = image.height, info.depth = image.depth;
     info.levels = static_cast<int>(image.faces[0].size());
     info.format = image.format;

@@ -53,7 +53,8 @@ uint16_t FloatToHalf(float f) {
     uint32_t bits = std::bit_cast<uint32_t>(f), sign = bits >> 16 & 0x8000;
     float size = std::fabs(f);
     if (!(size < 65520.0f)) return static_cast<uint16_t>(sign | 0x7bff);   // the largest; textures hold no infinity
-    if (size < 6.103515625e-5f) return static_cast<uint16_t>(sign | static_cast<uint32_t>(std::lrint(std::ldexp(size, 24))));
+    if (size < 6.103515625e-5f)
+        return static_cast<uint16_t>(sign | static_cast<uint32_t>(std::lrint(std::ldexp(size, 24))));
     uint32_t rounded = std::bit_cast<uint32_t>(size) + 0xfff + (bits >> 13 & 1);
     return static_cast<uint16_t>(sign | ((rounded >> 13) - (112 << 10)));
 }
@@ -114,7 +115,9 @@ void Encode(uint8_t* p, const Color& c, GpuFormat format, const Layout* l) {
 }
 
 int SquishKind(uint32_t format) {
-    return format == FMT_DXT1 ? squish::kDxt1 : format == FMT_DXT2 || format == FMT_DXT3 ? squish::kDxt3 : squish::kDxt5;
+    return format == FMT_DXT1                         ? squish::kDxt1
+           : format == FMT_DXT2 || format == FMT_DXT3 ? squish::kDxt3
+                                                      : squish::kDxt5;
 }
 
 const uint8_t* Row(const GpuPixels& p, int slice, int y) {
@@ -130,7 +133,8 @@ void SwapRedBlue(uint8_t* pixels, size_t count) {
 
 GpuPixels DecodeDxt(const GpuPixels& from) {
     GpuPixels to = gpu_NewPixels(FMT_A8R8G8B8, from.width, from.height);
-    squish::DecompressImage(to.bytes.data(), from.width, from.height, to.pitch, from.bytes.data(), SquishKind(from.format));
+    squish::DecompressImage(to.bytes.data(), from.width, from.height, to.pitch, from.bytes.data(),
+                            SquishKind(from.format));
     SwapRedBlue(to.bytes.data(), to.bytes.size() / 4);
     return to;
 }
@@ -195,7 +199,8 @@ GpuPixels gpu_WrapPixels(GpuFormat format, int width, int height, const void* pa
 
 GpuPixels gpu_ConvertPixels(const GpuPixels& from, GpuFormat format) {
     if (from.format == format) return from;
-    if (gpu_RowBytes(format, 1) == 0 || gpu_RowBytes(from.format, 1) == 0 || gpu_IsDepth(format) || gpu_IsDepth(from.format))
+    if (gpu_RowBytes(format, 1) == 0 || gpu_RowBytes(from.format, 1) == 0 || gpu_IsDepth(format) ||
+        gpu_IsDepth(from.format))
         return {};
     if (gpu_IsDxt(from.format)) return gpu_ConvertPixels(DecodeDxt(from), format);
     if (gpu_IsDxt(format)) return EncodeDxt(from, format);
@@ -239,7 +244,8 @@ GpuPixels gpu_HalvePixels(const GpuPixels& from) {
                 for (int k = 0; k <= dz; ++k)
                     for (int j = 0; j <= dy; ++j)
                         for (int i = 0; i <= dx; ++i) {
-                            const uint8_t* p = Row(from, z * (1 + dz) + k, y * (1 + dy) + j) + (x * (1 + dx) + i) * bytes;
+                            const uint8_t* p =
+                                Row(from, z * (1 + dz) + k, y * (1 + dy) + j) + (x * (1 + dx) + i) * bytes;
                             Color c = Decode(p, from.format, layout);
                             for (size_t n = 0; n < 4; ++n) sum[n] += c[n] * share;
                         }

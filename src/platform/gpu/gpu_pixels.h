@@ -34,5 +34,10 @@ struct GpuImageFile {
 // DDS (2D, cube, volume), PNG, TGA and BMP. False for a file that is damaged or of another kind.
 bool gpu_ReadImageFile(std::span<const uint8_t> file, GpuImageFile* out);
 Bytes gpu_WriteDds(const GpuImageFile& image);
-enum GpuFileKind { FILE_BMP = 0, FILE_TGA = 2, FILE_PNG = 3, FILE_DDS = 4 };   // the numbers that snapshots are asked with
+enum GpuFileKind {
+    FILE_BMP = 0,
+    FILE_TGA = 2,
+    FILE_PNG = 3,
+    FILE_DDS = 4
+};   // the numbers that snapshots are asked with
 Bytes gpu_WritePicture(const GpuPixels& pixels, int fileKind);                 // empty for other kinds

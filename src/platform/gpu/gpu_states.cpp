@@ -45,7 +45,8 @@ Mat4* GpuStates::Transform(uint32_t transform) {
     if (transform == TS_WORLD) return &world;
     if (transform == TS_VIEW) return &view;
     if (transform == TS_PROJECTION) return &projection;
-    if (transform >= TS_TEXTURE0 && transform < TS_TEXTURE0 + GPU_STAGES) return &textureMatrix[transform - TS_TEXTURE0];
+    if (transform >= TS_TEXTURE0 && transform < TS_TEXTURE0 + GPU_STAGES)
+        return &textureMatrix[transform - TS_TEXTURE0];
     return nullptr;
 }
 

@@ -1,7 +1,7 @@
 // What the driver can do, in the words of the device's interface. There is one adapter.
 #include "platform/desktop/window.h"
 #include "platform/gpu/gl/glcontext.h"
-#include "platform/gpu/gl/glresources.h"
+#include "platform/gpu/gl/resources/gltextures.h"
 #include "platform/gpu/gpu_states.h"
 
 namespace {
@@ -48,7 +48,8 @@ public:
     int CheckDeviceType(int adapter, uint32_t display, uint32_t back, bool) override {
         return Answer(adapter == 0 && display == FMT_X8R8G8B8 && (back == FMT_X8R8G8B8 || back == FMT_A8R8G8B8));
     }
-    int CheckDeviceFormat(int adapter, uint32_t display, uint32_t usage, GpuTextureKind kind, uint32_t format) override {
+    int CheckDeviceFormat(int adapter, uint32_t display, uint32_t usage, GpuTextureKind kind,
+                          uint32_t format) override {
         const GlFormat* f = gl_FormatOf(format);
         if (adapter != 0 || display != FMT_X8R8G8B8 || !f) return GPU_NOT_AVAILABLE;
         if (usage & USAGE_DEPTHSTENCIL) return Answer(gpu_IsDepth(format));
@@ -57,17 +58,20 @@ public:
     }
     int CheckDepthStencilMatch(int adapter, uint32_t display, uint32_t target, uint32_t depth) override {
         const GlFormat* f = gl_FormatOf(target);
-        return Answer(adapter == 0 && display == FMT_X8R8G8B8 && f && f->target && gl_FormatOf(depth) && gpu_IsDepth(depth));
+        return Answer(adapter == 0 && display == FMT_X8R8G8B8 && f && f->target && gl_FormatOf(depth) &&
+                      gpu_IsDepth(depth));
     }
     int CheckDeviceMultiSampleType(int adapter, uint32_t format, bool, int samples, int* qualityLevels) override {
-        bool good = adapter == 0 && samples >= 2 && (samples & (samples - 1)) == 0 && samples <= gl_Facts().maxSamples && gl_FormatOf(format);
+        bool good = adapter == 0 && samples >= 2 && (samples & (samples - 1)) == 0 &&
+                    samples <= gl_Facts().maxSamples && gl_FormatOf(format);
         if (qualityLevels) *qualityLevels = good;
         return Answer(good);
     }
 
     int CreateDevice(int adapter, bool, const GpuPresentation& presentation, std::shared_ptr<GpuDevice>* out) override {
         out->reset();
-        if (adapter != 0 || presentation.width <= 0 || presentation.height <= 0 || !device.expired()) return GPU_BAD_CALL;
+        if (adapter != 0 || presentation.width <= 0 || presentation.height <= 0 || !device.expired())
+            return GPU_BAD_CALL;
         if (presentation.window && presentation.window != gpu_Window()) return GPU_BAD_CALL;
         if (!gl_MakeCurrent(presentation.window != nullptr)) return GPU_FAILED;
         int result = gl_CreateDevice(presentation, out);

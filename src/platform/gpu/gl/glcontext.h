@@ -1,4 +1,5 @@
-// The OpenGL context: one for the whole run, in the program's window or in a hidden one of its own (tests, pictures). It outlives devices, so that compiled shaders stay.
+// The OpenGL context: one for the whole run, in the program's window or in a hidden one of its own (tests, pictures).
+// It outlives devices, so that compiled shaders stay.
 #pragma once
 #include "platform/gpu/gpu.h"
 

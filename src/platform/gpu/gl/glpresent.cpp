@@ -17,7 +17,8 @@ void Presenter::Configure(const GpuPresentation& p) {
     if (!p.window) SDL_SetWindowSize(gl_CurrentWindow(), p.width, p.height);   // the hidden one
     SDL_DisplayMode mode;
     refreshRate_ = p.refreshRate > 0 ? p.refreshRate : 60;
-    if (p.refreshRate == 0 && SDL_GetDesktopDisplayMode(0, &mode) == 0 && mode.refresh_rate > 0) refreshRate_ = mode.refresh_rate;
+    if (p.refreshRate == 0 && SDL_GetDesktopDisplayMode(0, &mode) == 0 && mode.refresh_rate > 0)
+        refreshRate_ = mode.refresh_rate;
     bool waits = SDL_GL_SetSwapInterval(p.verticalBlanks) == 0 && SDL_GL_GetSwapInterval() == p.verticalBlanks;
     blanks_ = waits ? 0 : p.verticalBlanks;
     next_ = {};
@@ -44,10 +45,11 @@ static GLuint GammaProgram() {
     const char* vertex = "#version 330 core\nout vec2 at;\nvoid main() {\n"
                          "    at = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 2.0;\n"
                          "    gl_Position = vec4(at * 2.0 - 1.0, 0.0, 1.0);\n    at.y = 1.0 - at.y;\n}\n";
-    const char* pixel = "#version 330 core\nin vec2 at;\nuniform sampler2D picture, ramp;\nout vec4 result;\nvoid main() {\n"
-                        "    ivec3 c = ivec3(texture(picture, at).rgb * 255.0 + 0.5);\n"
-                        "    result = vec4(texelFetch(ramp, ivec2(c.r, 0), 0).r, texelFetch(ramp, ivec2(c.g, 0), 0).g,\n"
-                        "                  texelFetch(ramp, ivec2(c.b, 0), 0).b, 1.0);\n}\n";
+    const char* pixel =
+        "#version 330 core\nin vec2 at;\nuniform sampler2D picture, ramp;\nout vec4 result;\nvoid main() {\n"
+        "    ivec3 c = ivec3(texture(picture, at).rgb * 255.0 + 0.5);\n"
+        "    result = vec4(texelFetch(ramp, ivec2(c.r, 0), 0).r, texelFetch(ramp, ivec2(c.g, 0), 0).g,\n"
+        "                  texelFetch(ramp, ivec2(c.b, 0), 0).b, 1.0);\n}\n";
     GLuint program = glCreateProgram();
     for (auto [kind, text] : {std::pair{GL_VERTEX_SHADER, vertex}, std::pair{GL_FRAGMENT_SHADER, pixel}}) {
         GLuint shader = glCreateShader(static_cast<GLenum>(kind));
@@ -80,8 +82,8 @@ void Presenter::DrawWithGamma(const GpuSurface& surface, const GpuRect& from, in
     glColorMask(1, 1, 1, 1);
     glViewport(0, 0, width, height);
     glEnable(GL_SCISSOR_TEST);
-    glScissor(from.left * width / width_, (height_ - from.bottom) * height / height_, (from.right - from.left) * width / width_,
-              (from.bottom - from.top) * height / height_);
+    glScissor(from.left * width / width_, (height_ - from.bottom) * height / height_,
+              (from.right - from.left) * width / width_, (from.bottom - from.top) * height / height_);
     glDrawArrays(GL_TRIANGLES, 0, 3);
     glDisable(GL_SCISSOR_TEST);
     glBindVertexArray(static_cast<GLuint>(arrays));
@@ -126,6 +128,7 @@ GpuPixels gl_ReadWindow() {
     glBindFramebuffer(GL_FRAMEBUFFER, 0);
     glReadPixels(0, 0, width, height, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, up.bytes.data());
     size_t row = static_cast<size_t>(up.pitch), rows = static_cast<size_t>(height);
-    for (size_t y = 0; y < rows; ++y) std::memcpy(out.bytes.data() + y * row, up.bytes.data() + (rows - 1 - y) * row, row);
+    for (size_t y = 0; y < rows; ++y)
+        std::memcpy(out.bytes.data() + y * row, up.bytes.data() + (rows - 1 - y) * row, row);
     return out;
 }

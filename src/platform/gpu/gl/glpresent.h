@@ -1,6 +1,6 @@
 // Shows the back buffer: turns it over (a window's rows run upwards), applies the gamma ramp, waits for blanks.
 #pragma once
-#include "platform/gpu/gl/glresources.h"
+#include "platform/gpu/gl/resources/gltextures.h"
 #include <chrono>
 
 class Presenter {
@@ -8,7 +8,8 @@ public:
     ~Presenter();
     void Configure(const GpuPresentation& presentation);
     void SetGammaRamp(const uint16_t ramp[3][256]);
-    int Present(const GpuSurface& surface, const GpuRect* rect, Window* window);   // disturbs the bound framebuffer and program
+    int Present(const GpuSurface& surface, const GpuRect* rect,
+                Window* window);   // disturbs the bound framebuffer and program
 
 private:
     void DrawWithGamma(const GpuSurface& surface, const GpuRect& from, int width, int height);

@@ -21,18 +21,17 @@ struct GlStageKey {
 
 // What makes one draw's shaders differ from another's. All bytes, unused ones 0, so that keys compare as memory.
 struct GlKey {
-    uint32_t vertexShader, pixelShader, program;   // numbers of the caller's shaders, or 0
+    uint32_t vertexShader, pixelShader, program;   // numbers of the caller's texts, or 0
     GlStageKey stage[GPU_STAGES];
     uint8_t setNumbers[8];        // numbers in each coordinate set of the vertex
     uint8_t preTransformed, hasNormal, hasDiffuse, hasSpecular;
-    uint8_t lighting, directional, points, spots;   // how many lights of each kind, in this order
+    uint8_t lighting, highlights, localViewer, normalize;
     uint8_t sources[4];           // GpuColorSource: diffuse, ambient, specular, emissive
-    uint8_t highlights, localViewer, normalize;
     uint8_t vertexFog, rangeFog, tableFog;
     uint8_t alphaTest;            // GpuCompare, or 0
-    uint8_t addSpecular;
+    uint8_t addSpecular, unused[3];
 };
-static_assert(sizeof(GlKey) % 4 == 0);
+static_assert(std::has_unique_object_representations_v<GlKey>);   // no gaps
 
 enum GlUniform : uint8_t {
     U_CLIP,        // 4 rows: object to clip space; pre-transformed: scale and shift of pixels
@@ -40,7 +39,7 @@ enum GlUniform : uint8_t {
     U_EYE,         // 3 columns' worth of rows: object to camera space
     U_NORMAL,
     U_MATERIAL,    // diffuse, ambient, specular, emissive, (ambient light, power)
-    U_LIGHTS,      // 6 rows each: ambient, diffuse, specular, position or direction, attenuation, spot
+    U_LIGHTS,      // (number of the last row), then 6 rows for each, see SendLights
     U_FOG,         // scale, shift for linear; density x log2(e); density x sqrt(log2(e))
     U_FOGCOLOR,
     U_FACTOR,

@@ -1,4 +1,4 @@
-#include "platform/gpu/gl/gltext.h"
+#include "platform/gpu/gl/shaders/gltext.h"
 #include <cctype>
 
 const char* const gl_UniformNames[U_COUNT] = {
@@ -46,7 +46,7 @@ layout(location = 12) in vec4 gpu_aCoord4;
 layout(location = 13) in vec4 gpu_aCoord5;
 layout(location = 14) in vec4 gpu_aCoord6;
 layout(location = 15) in vec4 gpu_aCoord7;
-uniform vec4 gpu_Clip[4], gpu_Fix, gpu_Eye[4], gpu_Normal[3], gpu_Material[5], gpu_Lights[48], gpu_Fog;
+uniform vec4 gpu_Clip[4], gpu_Fix, gpu_Eye[4], gpu_Normal[3], gpu_Material[5], gpu_Lights[49], gpu_Fog;
 uniform vec4 gpu_T0[4], gpu_T1[4], gpu_T2[4], gpu_T3[4], gpu_T4[4], gpu_T5[4], gpu_T6[4], gpu_T7[4];
 )";
 
@@ -71,45 +71,36 @@ std::string MaterialColor(const GlKey& key, int which) {
     return "gpu_Material[" + N(which) + "]";
 }
 
+// One loop for all kinds of lights, so that it needs no other shader when one more is lit.
 std::string Lighting(const GlKey& key) {
     std::string text = "    vec3 ambient = gpu_Material[4].rgb, lit = vec3(0.0), shine = vec3(0.0);\n";
-    if (key.localViewer) text += "    vec3 toViewer = normalize(-eye);\n";
-    else text += "    const vec3 toViewer = vec3(0.0, 0.0, -1.0);\n";
-    int index = 0;
-    auto add = [&](int count, bool positioned, bool cone) {
-        for (int i = 0; i < count; ++i, ++index) {
-            auto row = [&](int r) { return "gpu_Lights[" + N(index * 6 + r) + "]"; };
-            text += "    {\n";
-            if (positioned) {
-                text += "        vec3 way = " + row(3) + ".xyz - eye;\n"
-                        "        float far = length(way);\n"
-                        "        vec3 toLight = way / max(far, 1e-12);\n"
-                        "        float power = far > " + row(4) + ".w ? 0.0 : 1.0 / max(dot(" + row(4) +
-                        ".xyz, vec3(1.0, far, far * far)), 1e-12);\n";
-            } else {
-                text += "        vec3 toLight = " + row(3) + ".xyz;\n        const float power = 1.0;\n";
-            }
-            if (cone)   // the direction and falloff lie in row 5, the cones' cosines in the alphas of 0 and 1
-                text += "        float rho = -dot(toLight, " + row(5) + ".xyz);\n"
-                        "        power *= pow(clamp((rho - " + row(1) + ".a) / max(" + row(0) + ".a - " + row(1) +
-                        ".a, 1e-6), 0.0, 1.0), " + row(5) + ".w);\n";
-            text += "        float facing = max(dot(normal, toLight), 0.0);\n"
-                    "        ambient += " + row(0) + ".rgb * power;\n"
-                    "        lit += " + row(1) + ".rgb * (power * facing);\n";
-            if (key.highlights)
-                text += "        float glint = max(dot(normal, normalize(toLight + toViewer)), 0.0);\n"
-                        "        if (facing > 0.0) shine += " + row(2) + ".rgb * (power * pow(glint, gpu_Material[4].a));\n";
-            text += "    }\n";
+    if (key.highlights)
+        text += key.localViewer ? "    vec3 toViewer = normalize(-eye);\n"
+                                : "    const vec3 toViewer = vec3(0.0, 0.0, -1.0);\n";
+    text += R"(    int end = int(gpu_Lights[0].x);
+    for (int i = 1; i < end; i += 6) {
+        vec3 toLight = gpu_Lights[i + 3].xyz - eye * gpu_Lights[i + 3].w;
+        float far = length(toLight);
+        toLight /= max(far, 1e-12);
+        float power = far > gpu_Lights[i + 4].w ? 0.0 : 1.0 / max(dot(gpu_Lights[i + 4].xyz, vec3(1.0, far, far * far)), 1e-12);
+        if (gpu_Lights[i + 2].a > 0.0) {
+            float inside = -dot(toLight, gpu_Lights[i + 5].xyz) - gpu_Lights[i + 1].a;
+            power *= inside <= 0.0 ? 0.0 : pow(min(inside / max(gpu_Lights[i].a - gpu_Lights[i + 1].a, 1e-6), 1.0), gpu_Lights[i + 5].w);
         }
-    };
-    add(key.directional, false, false);
-    add(key.points, true, false);
-    add(key.spots, true, true);
+        float facing = max(dot(normal, toLight), 0.0);
+        ambient += gpu_Lights[i].rgb * power;
+        lit += gpu_Lights[i + 1].rgb * (power * facing);
+)";
+    if (key.highlights)
+        text += "        float glint = max(dot(normal, normalize(toLight + toViewer)), 0.0);\n"
+                "        if (facing > 0.0) shine += gpu_Lights[i + 2].rgb * (power * pow(glint, gpu_Material[4].a));\n";
     std::string diffuse = MaterialColor(key, 0);
-    text += "    gpu_vDiffuse = clamp(vec4(" + MaterialColor(key, 3) + ".rgb + " + MaterialColor(key, 1) +
+    text += "    }\n    gpu_vDiffuse = clamp(vec4(" + MaterialColor(key, 3) + ".rgb + " + MaterialColor(key, 1) +
             ".rgb * ambient + " + diffuse + ".rgb * lit, " + diffuse + ".a), 0.0, 1.0);\n";
     text += "    gpu_vSpecular = " +
-            (key.highlights ? "clamp(vec4(" + MaterialColor(key, 2) + ".rgb * shine, 0.0), 0.0, 1.0)" : std::string("vec4(0.0)")) + ";\n";
+            (key.highlights ? "clamp(vec4(" + MaterialColor(key, 2) + ".rgb * shine, 0.0), 0.0, 1.0)"
+                            : std::string("vec4(0.0)")) +
+            ";\n";
     return text;
 }
 
@@ -129,12 +120,13 @@ std::string Coordinate(const GlKey& key, int stage) {
 
     std::string target = "    gpu_vCoord" + N(stage) + " = ";
     if (!s.transformed) {
-        if (s.source < 8) return target + from + Numbers(s.numbers) + ";\n";   // missing numbers are 0, 0, 1 by themselves
+        if (s.source < 8)
+            return target + from + Numbers(s.numbers) + ";\n";   // missing numbers are 0, 0, 1 by themselves
         return target + "vec4(" + from + ", 1.0)" + Numbers(s.numbers) + ";\n";
     }
     std::string t = "gpu_T" + N(stage), c = "c" + N(stage);
-    return "    vec4 " + c + " = " + whole + ";\n" + target + "(" + c + ".x * " + t + "[0] + " + c + ".y * " + t + "[1] + " + c +
-           ".z * " + t + "[2] + " + c + ".w * " + t + "[3])" + Numbers(s.numbers) + ";\n";
+    return "    vec4 " + c + " = " + whole + ";\n" + target + "(" + c + ".x * " + t + "[0] + " + c + ".y * " + t +
+           "[1] + " + c + ".z * " + t + "[2] + " + c + ".w * " + t + "[3])" + Numbers(s.numbers) + ";\n";
 }
 
 std::string Fog(const GlKey& key) {
@@ -152,14 +144,17 @@ std::string FixedVertex(const GlKey& key) {
     std::string text = "void main() {\n";
     if (key.preTransformed) {
         text += "    float w = gpu_aPosition.w > 0.0 ? 1.0 / gpu_aPosition.w : 1.0;\n"
-                "    gl_Position = vec4(gpu_aPosition.xy * gpu_Clip[0].xy + gpu_Clip[0].zw, gpu_aPosition.z * 2.0 - 1.0, 1.0) * w;\n";
+                "    gl_Position = vec4(gpu_aPosition.xy * gpu_Clip[0].xy + gpu_Clip[0].zw, gpu_aPosition.z * 2.0 - "
+                "1.0, 1.0) * w;\n";
     } else {
-        text += "    gl_Position = gpu_aPosition.x * gpu_Clip[0] + gpu_aPosition.y * gpu_Clip[1] + gpu_aPosition.z * gpu_Clip[2] + "
-                "gpu_Clip[3];\n"
-                "    vec3 eye = gpu_aPosition.x * gpu_Eye[0].xyz + gpu_aPosition.y * gpu_Eye[1].xyz + gpu_aPosition.z * "
-                "gpu_Eye[2].xyz + gpu_Eye[3].xyz;\n"
-                "    vec3 normal = gpu_aNormal.x * gpu_Normal[0].xyz + gpu_aNormal.y * gpu_Normal[1].xyz + gpu_aNormal.z * "
-                "gpu_Normal[2].xyz;\n";
+        text +=
+            "    gl_Position = gpu_aPosition.x * gpu_Clip[0] + gpu_aPosition.y * gpu_Clip[1] + gpu_aPosition.z * "
+            "gpu_Clip[2] + "
+            "gpu_Clip[3];\n"
+            "    vec3 eye = gpu_aPosition.x * gpu_Eye[0].xyz + gpu_aPosition.y * gpu_Eye[1].xyz + gpu_aPosition.z * "
+            "gpu_Eye[2].xyz + gpu_Eye[3].xyz;\n"
+            "    vec3 normal = gpu_aNormal.x * gpu_Normal[0].xyz + gpu_aNormal.y * gpu_Normal[1].xyz + gpu_aNormal.z * "
+            "gpu_Normal[2].xyz;\n";
         if (key.normalize) text += "    normal = dot(normal, normal) > 0.0 ? normalize(normal) : normal;\n";
     }
     if (key.lighting) text += Lighting(key);
@@ -179,7 +174,8 @@ std::string OwnVertex(const GlKey& key, std::string_view own) {
     text += own;
     text += "\n#undef c\nvoid main() {\n"
             "    position = gpu_aPosition, normal = gpu_aNormal, diffuse = gpu_aDiffuse, specular = gpu_aSpecular;\n"
-            "    blendWeight = gpu_aBlendWeight, blendIndices = gpu_aBlendIndices, tangent = gpu_aTangent, binormal = gpu_aBinormal;\n";
+            "    blendWeight = gpu_aBlendWeight, blendIndices = gpu_aBlendIndices, tangent = gpu_aTangent, binormal = "
+            "gpu_aBinormal;\n";
     for (int i = 0; i < 8; ++i)
         text += "    coord[" + N(i) + "] = gpu_aCoord" + N(i) + ", oCoord[" + N(i) + "] = vec4(0.0, 0.0, 0.0, 1.0);\n";
     text += "    oPosition = position, oDiffuse = diffuse, oSpecular = specular, oFog = 1.0;\n"
@@ -189,7 +185,8 @@ std::string OwnVertex(const GlKey& key, std::string_view own) {
             "    gpu_vDiffuse = clamp(oDiffuse, 0.0, 1.0);\n    gpu_vSpecular = clamp(oSpecular, 0.0, 1.0);\n";
     if (key.vertexFog) text += "    gpu_vFog = clamp(oFog, 0.0, 1.0);\n";
     for (int i = 0; i < GPU_STAGES; ++i)
-        if (int n = key.stage[i].numbers) text += "    gpu_vCoord" + N(i) + " = oCoord[" + N(i) + "]" + Numbers(n) + ";\n";
+        if (int n = key.stage[i].numbers)
+            text += "    gpu_vCoord" + N(i) + " = oCoord[" + N(i) + "]" + Numbers(n) + ";\n";
     return text + "}\n";
 }
 
@@ -232,7 +229,8 @@ std::string Operation(uint32_t op, const uint8_t* args, int stage, bool white, b
     case TOP_BLENDTEXTUREALPHA: return blend(TA_TEXTURE);
     case TOP_BLENDFACTORALPHA: return blend(TA_TFACTOR);
     case TOP_BLENDCURRENTALPHA: return blend(TA_CURRENT);
-    case TOP_BLENDTEXTUREALPHAPM: return clamped(a + " + " + b + " * (1.0 - " + Argument(TA_TEXTURE, stage, white, true) + ")");
+    case TOP_BLENDTEXTUREALPHAPM:
+        return clamped(a + " + " + b + " * (1.0 - " + Argument(TA_TEXTURE, stage, white, true) + ")");
     case TOP_MODULATEALPHA_ADDCOLOR: return clamped(a + " + " + alphaOfA() + " * " + b);
     case TOP_MODULATECOLOR_ADDALPHA: return clamped(a + " * " + b + " + " + alphaOfA());
     case TOP_MODULATEINVALPHA_ADDCOLOR: return clamped(a + " + (1.0 - " + alphaOfA() + ") * " + b);
@@ -251,7 +249,8 @@ std::string FixedPixel(const GlKey& key) {
         bool white = s.texture == READ_WHITE;
         if (s.texture && !white) {
             uniforms += std::string("uniform ") + samplers[s.texture] + " gpu_s" + N(i) + ";\n";
-            text += "    vec4 t" + N(i) + " = " + (s.projected ? "textureProj" : "texture") + "(gpu_s" + N(i) + ", gpu_vCoord" + N(i) + ");\n";
+            text += "    vec4 t" + N(i) + " = " + (s.projected ? "textureProj" : "texture") + "(gpu_s" + N(i) +
+                    ", gpu_vCoord" + N(i) + ");\n";
         }
         std::string result;
         if (s.colorOp == TOP_DOTPRODUCT3)
@@ -279,7 +278,8 @@ std::string OwnPixel(const GlKey& key, std::string_view own) {
         int n = key.stage[i].numbers;
         if (n == 0) continue;
         std::string v = "gpu_vCoord" + N(i), to = "    coord[" + N(i) + "] = ";
-        if (key.stage[i].projected) text += to + "vec4(" + v + (n == 3 ? ".xy / " + v + ".z, 0.0, 1.0);\n" : ".xyz / " + v + ".w, 1.0);\n");
+        if (key.stage[i].projected)
+            text += to + "vec4(" + v + (n == 3 ? ".xy / " + v + ".z, 0.0, 1.0);\n" : ".xyz / " + v + ".w, 1.0);\n");
         else text += to + (n == 4 ? v : n == 3 ? "vec4(" + v + ", 1.0)" : "vec4(" + v + ", 0.0, 1.0)") + ";\n";
     }
     return text + "    return pixel();\n}\n";
@@ -289,8 +289,9 @@ std::string PixelEnd(const GlKey& key) {
     std::string text = "out vec4 gpu_Out;\nvoid main() {\n    vec4 color = fixed_pixel();\n";
     if (key.alphaTest) {
         static constexpr const char* fails[] = {"", "true", ">=", "!=", ">", "<=", "==", "<", "false"};
-        std::string test = key.alphaTest == CMP_NEVER ? "true"
-                                                      : std::string("floor(color.a * 255.0 + 0.5) ") + fails[key.alphaTest] + " gpu_AlphaRef";
+        std::string test = key.alphaTest == CMP_NEVER
+                               ? "true"
+                               : std::string("floor(color.a * 255.0 + 0.5) ") + fails[key.alphaTest] + " gpu_AlphaRef";
         text += "    if (" + test + ") discard;\n";
     }
     if (key.tableFog) {
@@ -302,8 +303,8 @@ std::string PixelEnd(const GlKey& key) {
         text += "    float clear = gpu_vFog;\n";
     }
     if (key.tableFog || key.vertexFog)
-        text += std::string("    color.rgb = mix(gpu_FogColor.rgb, ") + (key.pixelShader || key.program ? "clamp(color.rgb, 0.0, 1.0)" : "color.rgb") +
-                ", clear);\n";
+        text += std::string("    color.rgb = mix(gpu_FogColor.rgb, ") +
+                (key.pixelShader || key.program ? "clamp(color.rgb, 0.0, 1.0)" : "color.rgb") + ", clear);\n";
     return text + "    gpu_Out = color;\n}\n";
 }
 

@@ -1,4 +1,4 @@
-// Textures, surfaces and buffers as OpenGL keeps them. Row 0 of every picture is its top one.
+// Textures and surfaces as OpenGL keeps them. Row 0 of every picture is its top one.
 #pragma once
 #include "platform/gpu/gpu.h"
 #include <epoxy/gl.h>
@@ -34,32 +34,3 @@ int gl_ReadSurface(const GpuSurface& surface, GpuPixels* out);
 int gl_FilterLevels(const GpuTextureRef& texture);
 int gl_CopySurface(const GpuSurface& from, const GpuRect* fromRect, const GpuSurface& to, const GpuRect* toRect,
                    uint32_t filter);
-
-// Bytes that the caller writes into a shadow; what was locked is uploaded, in order with the draws, at Unlock.
-struct GlBuffer : GpuBuffer {
-    GlBuffer(GLenum target, int bytes, uint32_t usage);
-    ~GlBuffer() override;
-    int Size() const override { return static_cast<int>(shadow.size()); }
-    int Lock(int offset, int bytes, uint32_t flags, void** data) override;
-    int Unlock() override;
-
-    GLuint name = 0;
-    GLenum target;
-    GLenum hint;
-    Bytes shadow;
-    int lockedAt = -1, lockedBytes = 0;
-    uint32_t lockFlags = 0;
-};
-inline GlBuffer* gl_Buffer(const GpuBufferRef& b) { return static_cast<GlBuffer*>(b.get()); }
-
-// A ring of memory for draws from the caller's own.
-class GlStream {
-public:
-    GlStream(GLenum target, int bytes) : target_(target), size_(bytes) {}
-    int Append(const void* data, int bytes, int alignment);   // the offset where it lies now
-    GLuint name = 0;
-
-private:
-    GLenum target_;
-    int size_, at_ = 0;
-};

@@ -1,4 +1,4 @@
-#include "platform/gpu/gl/glprograms.h"
+#include "platform/gpu/gl/shaders/glprograms.h"
 #include "core/log/log.h"
 #include <algorithm>
 #include <cstring>
@@ -52,7 +52,8 @@ static GLuint Compile(GLenum kind, const std::string& text, std::string* errors)
 }
 
 static GLuint Build(const GlText& text, std::string* errors) {
-    GLuint vertex = Compile(GL_VERTEX_SHADER, text.vertex, errors), pixel = Compile(GL_FRAGMENT_SHADER, text.pixel, errors);
+    GLuint vertex = Compile(GL_VERTEX_SHADER, text.vertex, errors),
+           pixel = Compile(GL_FRAGMENT_SHADER, text.pixel, errors);
     GLuint program = 0;
     if (vertex && pixel) {
         program = glCreateProgram();
@@ -127,7 +128,8 @@ int gl_CreateShader(GpuShaderKind kind, std::string_view text, GpuShaderRef* out
     bool vertex = kind == GpuShaderKind::Vertex;
     for (int i = 0; i < GPU_STAGES; ++i) key.stage[i].numbers = 4;
     GlText whole = gl_WriteText(key, vertex ? text : "", vertex ? "" : text);
-    GLuint shader = vertex ? Compile(GL_VERTEX_SHADER, whole.vertex, &log) : Compile(GL_FRAGMENT_SHADER, whole.pixel, &log);
+    GLuint shader =
+        vertex ? Compile(GL_VERTEX_SHADER, whole.vertex, &log) : Compile(GL_FRAGMENT_SHADER, whole.pixel, &log);
     if (errors) *errors = log;
     if (!shader) return GPU_FAILED;
     glDeleteShader(shader);
@@ -162,16 +164,17 @@ struct GlOwnProgramBuilder : GlOwnProgram {
             glGetActiveUniform(program, static_cast<GLuint>(i), sizeof name, nullptr, &elements, &type, name);
             bool sampler = type == GL_SAMPLER_2D || type == GL_SAMPLER_CUBE || type == GL_SAMPLER_3D;
             std::string plain(name, std::strcspn(name, "["));
-            if (plain.starts_with("gpu_") || (sampler && IsStageSampler(plain)) || (!sampler && !NumbersOf(type))) continue;
+            if (plain.starts_with("gpu_") || (sampler && IsStageSampler(plain)) || (!sampler && !NumbersOf(type)))
+                continue;
             parameters_.push_back({plain, sampler ? 0 : NumbersOf(type), elements, sampler ? stage++ : -1});
             values.push_back({type, std::vector<float>(static_cast<size_t>(NumbersOf(type) * elements)), 0});
         }
         static constexpr struct {
             const char* word;
             GpuElementUsage usage;
-        } inputs[] = {{"position", USE_POSITION}, {"normal", USE_NORMAL}, {"tangent", USE_TANGENT}, {"binormal", USE_BINORMAL},
-                      {"diffuse", USE_COLOR}, {"specular", USE_COLOR}, {"coord", USE_TEXCOORD},
-                      {"blendWeight", USE_BLENDWEIGHT}, {"blendIndices", USE_BLENDINDICES}};
+        } inputs[] = {{"position", USE_POSITION}, {"normal", USE_NORMAL},           {"tangent", USE_TANGENT},
+                      {"binormal", USE_BINORMAL}, {"diffuse", USE_COLOR},           {"specular", USE_COLOR},
+                      {"coord", USE_TEXCOORD},    {"blendWeight", USE_BLENDWEIGHT}, {"blendIndices", USE_BLENDINDICES}};
         for (const auto& input : inputs)
             if (gl_HasWord(text, input.word)) inputs_ |= 1u << input.usage;
     }

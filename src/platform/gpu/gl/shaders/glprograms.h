@@ -1,6 +1,6 @@
 // Compiled shaders: one linked program for each key, kept for the whole run.
 #pragma once
-#include "platform/gpu/gl/gltext.h"
+#include "platform/gpu/gl/shaders/gltext.h"
 #include <epoxy/gl.h>
 
 uint64_t gl_Tick();   // a time stamp for changes: always larger than the last

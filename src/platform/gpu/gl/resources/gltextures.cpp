@@ -1,7 +1,6 @@
-#include "platform/gpu/gl/glresources.h"
+#include "platform/gpu/gl/resources/gltextures.h"
 #include "platform/gpu/gl/glcontext.h"
 #include <algorithm>
-#include <cstring>
 #include <map>
 
 // ---- Formats ----
@@ -49,7 +48,7 @@ struct FramebufferKey {
     const GpuTexture* depth;
     auto operator<=>(const FramebufferKey&) const = default;
 };
-static std::map<FramebufferKey, GLuint> framebuffers;
+static auto& framebuffers = *new std::map<FramebufferKey, GLuint>;   // never destroyed: textures may go after it
 
 static GLenum FaceTarget(const GlTexture& t, int face) {
     return t.target == GL_TEXTURE_CUBE_MAP ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + static_cast<GLenum>(face) : t.target;
@@ -61,8 +60,11 @@ GLuint gl_Framebuffer(const GpuSurface& color, const GpuSurface& depth) {
     glGenFramebuffers(1, &name);
     glBindFramebuffer(GL_FRAMEBUFFER, name);
     if (const GlTexture* t = gl_Texture(color.texture)) {
-        if (t->target == GL_RENDERBUFFER) glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, t->name);
-        else glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, FaceTarget(*t, color.face), t->name, color.level);
+        if (t->target == GL_RENDERBUFFER)
+            glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, t->name);
+        else
+            glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, FaceTarget(*t, color.face), t->name,
+                                   color.level);
     } else {
         glDrawBuffer(GL_NONE);
         glReadBuffer(GL_NONE);
@@ -103,7 +105,8 @@ static void BindForWork(const GlTexture& t) {
 static void DefineLevel(const GlTexture& t, const GlFormat& f, int face, int level) {
     const GpuTextureInfo& i = t.info;
     int w = std::max(1, i.width >> level), h = std::max(1, i.height >> level), d = std::max(1, i.depth >> level);
-    GLenum target = FaceTarget(t, face), layout = f.layout ? f.layout : GLenum{GL_RGBA}, type = f.layout ? f.type : GLenum{GL_UNSIGNED_BYTE};
+    GLenum target = FaceTarget(t, face), layout = f.layout ? f.layout : GLenum{GL_RGBA},
+           type = f.layout ? f.type : GLenum{GL_UNSIGNED_BYTE};
     GLint internal = static_cast<GLint>(f.internal);
     if (t.target == GL_TEXTURE_3D) glTexImage3D(target, level, internal, w, h, d, 0, layout, type, nullptr);
     else glTexImage2D(target, level, internal, w, h, 0, layout, type, nullptr);
@@ -113,8 +116,8 @@ int gl_CreateTexture(const GpuTextureInfo& wanted, GpuTextureRef* out) {
     *out = nullptr;
     GpuTextureInfo info = wanted;
     int most = gl_Facts().maxTextureSize, full = gpu_FullLevelCount(info.width, info.height, info.depth);
-    if (info.width <= 0 || info.height <= 0 || info.depth <= 0 || info.levels < 0 || info.width > most || info.height > most ||
-        (info.kind == GpuTextureKind::Cube && info.width != info.height))
+    if (info.width <= 0 || info.height <= 0 || info.depth <= 0 || info.levels < 0 || info.width > most ||
+        info.height > most || (info.kind == GpuTextureKind::Cube && info.width != info.height))
         return GPU_BAD_CALL;
     info.levels = info.levels == 0 ? full : std::min(info.levels, full);
     const GlFormat* f = gl_FormatOf(info.format);
@@ -129,7 +132,8 @@ int gl_CreateTexture(const GpuTextureInfo& wanted, GpuTextureRef* out) {
         texture->target = GL_RENDERBUFFER;
         glGenRenderbuffers(1, &texture->name);
         glBindRenderbuffer(GL_RENDERBUFFER, texture->name);
-        glRenderbufferStorageMultisample(GL_RENDERBUFFER, info.samples > 1 ? info.samples : 0, f->internal, info.width, info.height);
+        glRenderbufferStorageMultisample(GL_RENDERBUFFER, info.samples > 1 ? info.samples : 0, f->internal, info.width,
+                                         info.height);
     } else {
         texture->target = info.kind == GpuTextureKind::Cube     ? GL_TEXTURE_CUBE_MAP
                           : info.kind == GpuTextureKind::Volume ? GL_TEXTURE_3D
@@ -168,8 +172,10 @@ int gl_WriteSurface(const GpuSurface& s, const GpuPixels& pixels) {
     GLenum target = FaceTarget(t, s.face);
     const uint8_t* bytes = p->bytes.data();
     if (f.layout == 0)
-        glCompressedTexSubImage2D(target, s.level, 0, 0, p->width, p->height, f.internal, static_cast<GLsizei>(p->bytes.size()), bytes);
-    else if (t.target == GL_TEXTURE_3D) glTexSubImage3D(target, s.level, 0, 0, 0, p->width, p->height, depth, f.layout, f.type, bytes);
+        glCompressedTexSubImage2D(target, s.level, 0, 0, p->width, p->height, f.internal,
+                                  static_cast<GLsizei>(p->bytes.size()), bytes);
+    else if (t.target == GL_TEXTURE_3D)
+        glTexSubImage3D(target, s.level, 0, 0, 0, p->width, p->height, depth, f.layout, f.type, bytes);
     else glTexSubImage2D(target, s.level, 0, 0, p->width, p->height, f.layout, f.type, bytes);
     return GPU_OK;
 }
@@ -186,7 +192,8 @@ GpuSurface gl_Resolve(const GpuSurface& s) {
     GLuint from = gl_Framebuffer(s, {}), into = gl_Framebuffer(to, {});
     glBindFramebuffer(GL_READ_FRAMEBUFFER, from);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, into);
-    glBlitFramebuffer(0, 0, t.info.width, t.info.height, 0, 0, t.info.width, t.info.height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    glBlitFramebuffer(0, 0, t.info.width, t.info.height, 0, 0, t.info.width, t.info.height, GL_COLOR_BUFFER_BIT,
+                      GL_NEAREST);
     return to;
 }
 
@@ -207,7 +214,8 @@ int gl_FilterLevels(const GpuTextureRef& texture) {
     if (!texture) return GPU_BAD_CALL;
     GlTexture& t = *gl_Texture(texture);
     if (t.info.levels == 1) return GPU_OK;
-    bool even = std::has_single_bit(static_cast<unsigned>(t.info.width)) && std::has_single_bit(static_cast<unsigned>(t.info.height));
+    bool even = std::has_single_bit(static_cast<unsigned>(t.info.width)) &&
+                std::has_single_bit(static_cast<unsigned>(t.info.height));
     if (even && t.info.format == FMT_A8R8G8B8) {   // the driver does exactly a box filter then
         BindForWork(t);
         glGenerateMipmap(t.target);
@@ -225,13 +233,16 @@ int gl_FilterLevels(const GpuTextureRef& texture) {
     return GPU_OK;
 }
 
-int gl_CopySurface(const GpuSurface& from, const GpuRect* fromRect, const GpuSurface& to, const GpuRect* toRect, uint32_t filter) {
-    if (!Exists(from) || !Exists(to) || !gl_FormatOf(from.Format())->target || !(to.texture->info.usage & USAGE_RENDERTARGET))
+int gl_CopySurface(const GpuSurface& from, const GpuRect* fromRect, const GpuSurface& to, const GpuRect* toRect,
+                   uint32_t filter) {
+    if (!Exists(from) || !Exists(to) || !gl_FormatOf(from.Format())->target ||
+        !(to.texture->info.usage & USAGE_RENDERTARGET))
         return GPU_BAD_CALL;
     GpuRect a = fromRect ? *fromRect : GpuRect{0, 0, from.Width(), from.Height()};
     GpuRect b = toRect ? *toRect : GpuRect{0, 0, to.Width(), to.Height()};
     auto inside = [](const GpuRect& r, const GpuSurface& s) {
-        return r.left >= 0 && r.top >= 0 && r.left < r.right && r.top < r.bottom && r.right <= s.Width() && r.bottom <= s.Height();
+        return r.left >= 0 && r.top >= 0 && r.left < r.right && r.top < r.bottom && r.right <= s.Width() &&
+               r.bottom <= s.Height();
     };
     if (!inside(a, from) || !inside(b, to)) return GPU_BAD_CALL;
     GpuSurface source = gl_Resolve(from);
@@ -242,65 +253,4 @@ int gl_CopySurface(const GpuSurface& from, const GpuRect* fromRect, const GpuSur
     glBlitFramebuffer(a.left, a.top, a.right, a.bottom, b.left, b.top, b.right, b.bottom, GL_COLOR_BUFFER_BIT,
                       filter >= TEXF_LINEAR ? GL_LINEAR : GL_NEAREST);
     return GPU_OK;
-}
-
-// ---- Buffers ----
-
-// Buffers are bound through this target for work, since the others belong to what is being drawn.
-constexpr GLenum WORK_BUFFER = GL_COPY_WRITE_BUFFER;
-
-// Writes where no earlier draw reads, without waiting for any.
-static void Fill(int offset, const void* data, int bytes) {
-    void* to = glMapBufferRange(WORK_BUFFER, offset, bytes,
-                                GL_MAP_WRITE_BIT | GL_MAP_UNSYNCHRONIZED_BIT | GL_MAP_INVALIDATE_RANGE_BIT);
-    if (!to) return;
-    std::memcpy(to, data, static_cast<size_t>(bytes));
-    glUnmapBuffer(WORK_BUFFER);
-}
-
-GlBuffer::GlBuffer(GLenum t, int bytes, uint32_t usage)
-    : target(t), hint(usage & USAGE_DYNAMIC ? GL_STREAM_DRAW : GL_STATIC_DRAW), shadow(static_cast<size_t>(bytes)) {
-    glGenBuffers(1, &name);
-    glBindBuffer(WORK_BUFFER, name);
-    glBufferData(WORK_BUFFER, bytes, nullptr, hint);
-}
-
-GlBuffer::~GlBuffer() {
-    if (gl_IsCurrent()) glDeleteBuffers(1, &name);
-}
-
-int GlBuffer::Lock(int offset, int bytes, uint32_t flags, void** data) {
-    *data = nullptr;
-    if (bytes == 0) bytes = Size() - offset;
-    if (lockedAt >= 0 || offset < 0 || bytes < 0 || bytes > Size() - offset) return GPU_BAD_CALL;
-    lockedAt = offset, lockedBytes = bytes, lockFlags = flags;
-    *data = shadow.data() + offset;
-    return GPU_OK;
-}
-
-int GlBuffer::Unlock() {
-    if (lockedAt < 0) return GPU_BAD_CALL;
-    if (!(lockFlags & LOCK_READONLY) && lockedBytes > 0) {
-        glBindBuffer(WORK_BUFFER, name);
-        if (lockFlags & LOCK_DISCARD) glBufferData(WORK_BUFFER, Size(), nullptr, hint);   // earlier draws keep the old
-        if (lockFlags & (LOCK_DISCARD | LOCK_NOOVERWRITE)) Fill(lockedAt, shadow.data() + lockedAt, lockedBytes);
-        else glBufferSubData(WORK_BUFFER, lockedAt, lockedBytes, shadow.data() + lockedAt);   // in order with the draws
-    }
-    lockedAt = -1;
-    return GPU_OK;
-}
-
-int GlStream::Append(const void* data, int bytes, int alignment) {
-    if (!name) glGenBuffers(1, &name), at_ = size_;
-    glBindBuffer(WORK_BUFFER, name);
-    at_ = (at_ + alignment - 1) / alignment * alignment;
-    if (bytes > size_ - at_) {
-        size_ = std::max(size_, bytes);
-        glBufferData(WORK_BUFFER, size_, nullptr, GL_STREAM_DRAW);
-        at_ = 0;
-    }
-    Fill(at_, data, bytes);
-    int offset = at_;
-    at_ += bytes;
-    return offset;
 }
