@@ -10,6 +10,7 @@
 #include "worldrender/terrain/data/description.h"
 #include "worldrender/terrain/terrain.h"
 #include <fstream>
+#include <unistd.h>
 
 // Mark-up missions measure heights from the ground, ".bms" files from the sea. So the terrain, which is made already,
 // is loaded as the game does it.
@@ -17,7 +18,8 @@ static void LoadTerrain(const MakeSource& source, const MissionHeader& header, c
     std::vector<PffFile> made;
     for (const auto& [name, file] : content.files)
         if (file.source.starts_with("terrain/")) made.push_back({name, file.data});
-    std::filesystem::path path = std::filesystem::temp_directory_path() / ("terrain-" + source.Stem() + ".pff");
+    std::filesystem::path path =
+        std::filesystem::temp_directory_path() / ("terrain-" + std::to_string(getpid()) + ".pff");
     Bytes archive = pff_Build(made);
     std::ofstream(path, std::ios::binary)
         .write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));

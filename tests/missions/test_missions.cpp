@@ -5,6 +5,7 @@
 #include "missions/load/bms.h"
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
+#include "missions/rating.h"
 #include "missions/report.h"
 #include "world/objects/mission/fader.h"
 #include "worldrender/env/environment.h"
@@ -506,6 +507,19 @@ TEST_F(Missions, DamagedMarkupIsHarmless) {
     std::string_view text(reinterpret_cast<const char*>(source.data()), source.size());
     test_DamagedCopies(Pack(text, static_cast<uint32_t>(text.size()), false), 40, 200,
                        [](const Bytes& copy) { LoadMarkup(copy, "damaged.npz"); });
+}
+
+// --- Rating
+
+TEST_F(Missions, FastPlayGivesABonus) {
+    struct Case {
+        int minutes, points, ticks, bonus;
+    };
+    for (Case c : {Case{0, 1000, 0, 200}, Case{0, 1000, 15 * 30 * 62, 100}, Case{0, 1000, 15 * 60 * 62, 0},
+                   Case{0, 1000, 901 * 62, 0}, Case{10, 1000, 5 * 60 * 62, 100}, Case{10, -1000, 0, 0}}) {
+        mission_Header.time_limit = static_cast<int16_t>(c.minutes);
+        EXPECT_EQ(mission_ComputeRating(c.points, c.ticks), c.bonus) << c.ticks;
+    }
 }
 
 // --- Reports

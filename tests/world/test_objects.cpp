@@ -328,6 +328,30 @@ TEST_F(Objects, NextMissionIsABareName) {
     }
 }
 
+TEST_F(Objects, EventsSetWhatAnAiDoes) {
+    static std::vector<int> orders;
+    orders.clear();
+    world_Services.vehicle_order = [](DCB*, int message, int value) { orders.insert(orders.end(), {message, value}); };
+    DCB* truck = Make(1201);
+    dcb_ApplyAiSetting(5, 0, 0, truck);   // no AI record: nothing
+    MissionAiRecord* ai = mission_AllocAiRecord(truck);
+    truck->vehicle_ai = reinterpret_cast<AiVehicleRecord*>(&orders);
+    dcb_ApplyAiSetting(5, 0, 0, truck);
+    dcb_ApplyAiSetting(29, 40, 0, truck);
+    EXPECT_EQ(ai->alert, 2);
+    EXPECT_EQ(orders, (std::vector<int>{6, 2, 10, 40}));
+    dcb_ApplyAiSetting(8, 70, 0, truck);
+    EXPECT_EQ(ai->hit_chance_a, 30);
+    dcb_ApplyAiSetting(11, 3, 0, truck);
+    EXPECT_EQ(ai->fire_timer, 186);
+    dcb_ApplyAiSetting(3, 1, 0, truck);
+    EXPECT_EQ(ai->flags, 0x2000u);
+    dcb_ApplyAiSetting(3, 0, 0, truck);
+    EXPECT_EQ(ai->flags, 0u);
+    dcb_ApplyAiSetting(13, 90, 0, truck);
+    EXPECT_EQ(truck->turn_target, 0);
+}
+
 TEST_F(Objects, ObjectSetsKeepEachObjectOnce) {
     DCB* crate = Make(5401);
     EXPECT_EQ(mission_ObjectSets.Add(3, crate), 0);

@@ -89,7 +89,7 @@ static void SetAi(DCB* object, const MissionObjectRecord& r) {
     ai->fire_timer = r.fire_timer * TICKS;
     ai->timer_c = r.timer_c * TICKS;
     ai->alert = r.alert;
-    if (r.route) {
+    if (r.route > 0) {
         ai->route_mode = 1;
         ai->route = r.route;
         ai->route_point = r.route_point;

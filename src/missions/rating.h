@@ -1,0 +1,6 @@
+// The fast-play bonus of the end screen.
+#pragma once
+
+// `points` is the sum of the mission statistics' totals: objectives, and enemy, team and friendly units. `ticks` is how
+// long the loaded mission was played.
+int mission_ComputeRating(int points, int ticks);
