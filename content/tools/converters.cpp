@@ -10,4 +10,5 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"world/*.npj", make_Mission},
     {"models/*.model", make_Models},
     {"textures/", make_Textures},
+    {"terrain/nature.txt", make_Nature},
 };

@@ -62,6 +62,7 @@ void make_Fonts(const MakeSource& source, MakeContent* content);
 void make_Picture(const MakeSource& source, MakeContent* content);
 void make_Config(const MakeSource& source, MakeContent* content);
 void make_Effect(const MakeSource& source, MakeContent* content);
+void make_Nature(const MakeSource& source, MakeContent* content);
 void make_Island(const MakeSource& source, MakeContent* content);
 void make_Mission(const MakeSource& source, MakeContent* content);
 void make_Models(const MakeSource& source, MakeContent* content);

@@ -88,9 +88,9 @@ void make_Island(const MakeSource& source, MakeContent* content) {
         int shift = 16 - 8 * kind;
         for (int i = 0; i < DETAIL_SIDE * DETAIL_SIDE; ++i) {
             near[i] |= (detail[i] >> 8 & 255) << shift;
-            float x = i % DETAIL_SIDE / 32.0f, y = i / DETAIL_SIDE / 32.0f;
-            float patch = Noise(x, y, 90 + kind, 8) + 0.5f * Noise(2 * x, 2 * y, 95 + kind, 16);
-            far[i] |= static_cast<uint32_t>(std::clamp(128 + 34 * patch, 0.0f, 255.0f)) << shift;
+            float x = i % DETAIL_SIDE / 64.0f, y = i / DETAIL_SIDE / 64.0f;
+            float patch = Noise(x, y, 90 + kind, 4) + 0.5f * Noise(3 * x, 3 * y, 95 + kind, 12);
+            far[i] |= static_cast<uint32_t>(std::clamp(128 + 20 * patch, 0.0f, 255.0f)) << shift;
         }
         add(("_d" + std::to_string(kind) + ".tga").c_str(), make_Tga(detail, DETAIL_SIDE, DETAIL_SIDE));
     }

@@ -27,7 +27,7 @@ static Grid Blades(int count, uint32_t seed) {
 }
 
 static float Stones(int x, int y, uint32_t seed) {   // distance between the two nearest of scattered points
-    constexpr int CELLS = 11;
+    constexpr int CELLS = 17;
     float px = x * CELLS / static_cast<float>(N), py = y * CELLS / static_cast<float>(N), first = 9, second = 9;
     for (int j = -1; j <= 1; ++j)
         for (int i = -1; i <= 1; ++i) {
@@ -44,13 +44,13 @@ std::vector<uint32_t> island_Detail(Detail kind) {
     Grid grid = kind == DETAIL_GRASS ? Blades(9000, 5) : Grid(N);
     for (int y = 0; y < N; ++y)
         for (int x = 0; x < N; ++x) {
-            float grain = Random(x, y, kind) - 0.5f, soft = Tiling(x, y, 4, 4, 20 + kind);
+            float grain = Random(x, y, kind) - 0.5f, soft = Tiling(x, y, 12, 4, 20 + kind);   // nothing broad: it would show as a pattern from afar
             float& v = grid.At(x, y);
             if (kind == DETAIL_SAND) {
                 float ripple = std::sin((y * 10 + 26 * Tiling(x, y, 3, 2, 50)) * 6.2832f / N);
-                v = 0.5f + 0.05f * ripple + 0.11f * grain + 0.16f * soft;
+                v = 0.5f + 0.022f * ripple + 0.13f * grain + 0.12f * soft;
             } else if (kind == DETAIL_GRASS) v *= 1 + 0.5f * soft;
-            else v = 0.5f + 0.55f * soft - 0.17f * (1 - Smooth(0, 0.13f, Stones(x, y, 7) + 0.25f * Tiling(x, y, 8, 3, 70))) + 0.08f * grain;
+            else v = 0.5f + 0.45f * soft - 0.12f * (1 - Smooth(0, 0.13f, Stones(x, y, 7) + 0.25f * Tiling(x, y, 8, 3, 70))) + 0.08f * grain;
         }
     float mean = 0;
     for (float v : grid.cells) mean += v / (N * N);

@@ -55,7 +55,7 @@ struct Mesh {
 };
 
 void AddTriangle(Mesh* mesh, std::vector<int>* list, Point a, Point b, Point c) {
-    if ((b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x) < 0) std::swap(b, c);   // all turn the same way
+    if ((b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x) > 0) std::swap(b, c);   // the side towards the sky shows
     for (Point p : {a, b, c}) list->push_back(mesh->Vertex(p.x, p.y));
 }
 

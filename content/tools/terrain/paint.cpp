@@ -9,7 +9,7 @@ static Colour Mix(Colour a, Colour b, float t) { return {Mix(a.r, b.r, t), Mix(a
 
 static constexpr Colour SAND{206, 187, 142}, WET_SAND{150, 131, 98}, WRACK{96, 84, 56}, SEA_FLOOR{92, 116, 104}, DEEP{34, 62, 72};
 static constexpr Colour GRASS{104, 118, 56}, LUSH{72, 98, 44}, DRY{152, 142, 84}, HEATHER{122, 98, 98}, FOREST{66, 76, 38};
-static constexpr Colour SOIL{134, 110, 78}, TREAD{164, 140, 104}, STONE{134, 128, 118}, DARK_STONE{92, 88, 82}, LICHEN{146, 142, 104};
+static constexpr Colour SOIL{134, 110, 78}, TREAD{164, 140, 104}, STONE{158, 151, 139}, DARK_STONE{116, 111, 104}, LICHEN{160, 156, 118};
 
 Cover island_Paint(const IslandPlan& plan, const Island& island) {
     Cover cover;

@@ -2,6 +2,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/scramble.h"
+#include "shell/game/game.h"
 #include "worldrender/env/daytime.h"
 #include <algorithm>
 #include <cstdlib>
@@ -10,7 +11,6 @@
 #include <type_traits>
 
 EnvState envState;
-int env_DayCategory;
 
 // What a load collects before it goes into envState.
 static struct {
@@ -146,9 +146,9 @@ static int OnDefinitionKey(const AsciiLine* line, int lineNumber) {
     else if (is("tod_rate")) s.clockRate = env_ClockRate(number);
     else if (is("timeofday")) {
         static constexpr const char* WORDS[] = {"dawn", "day", "dusk", "night"};
-        env_DayCategory = 0;
+        game_Session.timeOfDay = 0;
         for (int i = 0; i < 4; ++i)
-            if (strcasecmp(value, WORDS[i]) == 0) env_DayCategory = i + 1;
+            if (strcasecmp(value, WORDS[i]) == 0) game_Session.timeOfDay = i + 1;
     }
     return 0;
 }

@@ -96,9 +96,6 @@ void env_SetDefaults();
 // does and keeps it by a nonzero result. 0 on success, -1 when a file is missing or cannot be read.
 int env_LoadFiles(std::string_view terrainFile, std::string_view environmentFile, AsciiHandler first);
 
-// The file's word for its hour, which a server reports: 0 none, 1 dawn, 2 day, 3 dusk, 4 night.
-extern int env_DayCategory;
-
 int32_t env_ParseClockTime(std::string_view text);   // "0630" or "630" gives 6.5 hours, 16.16
 uint32_t env_ScaleColour(int red, int green, int blue, float scale);
 

@@ -6,6 +6,7 @@
 #include "worldrender/terrain/data/description.h"
 #include "worldrender/terrain/data/polydata.h"
 #include "worldrender/terrain/data/tiledata.h"
+#include "worldrender/terrain/draw/view.h"
 #include "worldrender/terrain/surfaces.h"
 
 static void LoadMap(GroundMap* map, const std::string& name) {
@@ -36,6 +37,7 @@ void polytrn_Start(int32_t waterOverride, std::string_view missionName, bool ser
     lod_LoadPolyData(d.polyData);
     lod_SetDetailDensity(d.detailDensity);
     ground_BuildRanges();
+    polytrn_BuildQuadTree();
     LoadMap(&polytrn.surfaces, d.charMap);
     LoadMap(&polytrn.foliage, d.foliageMap);
     for (uint8_t& cell : polytrn.foliage.cells) cell = static_cast<uint8_t>(foliage_LayerMask(cell));
@@ -50,6 +52,7 @@ void polytrn_Restart() { polytrn_Scorches.clear(); }
 
 void polytrn_Free() {
     polytrn_FreeTileData();
+    polytrn_FreeQuadTree();
     ground_Clear();
     lod_FreeStream();
 }

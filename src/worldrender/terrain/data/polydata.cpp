@@ -15,6 +15,7 @@
 #include "worldrender/terrain/data/polydata.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "shell/game/game.h"
 #include "worldrender/terrain/locate.h"
 #include <algorithm>
 #include <cmath>
@@ -183,8 +184,7 @@ bool lod_LoadPolyData(std::string_view fileName) {
         log_Problem("%.*s: missing, so the ground is flat", static_cast<int>(fileName.size()), fileName.data());
         return false;
     }
-    lod.checkValue = 0;
-    for (size_t i = 0; i < lod.stream.size() / 2; ++i) lod.checkValue += lod.stream[i];
+    lod.checkValue = static_cast<int32_t>(util_SumFirstHalf(lod.stream.data(), lod.stream.size()));
 
     BitReader header(lod.stream, 6), in(lod.stream, 160);
     int levels = static_cast<int>(header.Bits(16));

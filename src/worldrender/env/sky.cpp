@@ -1,0 +1,265 @@
+#include "worldrender/env/sky.h"
+#include "core/files/files.h"
+#include "core/log/log.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/frame/renderstate.h"
+#include "gfx/ghw/material/material.h"
+#include "gfx/ghw/resource/buffers.h"
+#include "gfx/image/image.h"
+#include "worldrender/env/daytime.h"
+#include <cmath>
+
+static constexpr int RINGS = 21, AROUND = 21;       // the last of a ring repeats its first
+static constexpr int VERTICES = RINGS * AROUND, TRIANGLES = 800;
+static constexpr int CLOUDS_1 = 8, CLOUDS_2 = 9;    // of Ghw::textureMatrices: how far the layers have moved
+
+struct SkyVertex {
+    Vec3 position, normal;
+    float u0, v0, u1, v1;
+};
+
+static struct {
+    GStaticVB vertices;
+    GStaticIB indices;
+    GTexture* textures[2] = {};
+    GMaterial* dome = nullptr;
+    GMaterial* clouds = nullptr;                    // with advanced clouds only
+    GpuShaderRef domeShader, cloudShader;
+    float height = 500;
+} sky;
+
+// --- The dome: the cap of a sphere of 3072 m, 1024 m wide, scaled to its height.
+
+static void BuildMesh() {
+    void* data = nullptr;
+    if (!sky.vertices.created || sky.vertices.Lock(0, VERTICES * sizeof(SkyVertex), &data) != 0) return;
+    constexpr float RIM = 2896.3093757400986599f, CAP = 175.69062425990134013f;
+    float scale = sky.height / CAP;
+    auto* v = static_cast<SkyVertex*>(data);
+    for (int i = 0; i < RINGS; ++i)
+        for (int j = 0; j < AROUND; ++j, ++v) {
+            float r = 51.2f * static_cast<float>(i), angle = static_cast<float>(j) * 0.31415927f;
+            float x = r * std::sin(angle), z = r * std::cos(angle), up = scale * (std::sqrt(9437184.0f - r * r) - RIM);
+            v->position = {x, up, z};
+            v->normal = math_Normalize({x, up / (scale * scale), z});
+            v->u0 = x * 0.003125f, v->v0 = z * 0.003125f;
+            v->u1 = x * 0.00146484375f, v->v1 = z * 0.00146484375f;
+        }
+    sky.vertices.Unlock();
+    if (sky.indices.Lock(0, TRIANGLES * 6, &data) != 0) return;
+    auto* index = static_cast<uint16_t*>(data);
+    for (int ring = 0; ring < RINGS - 1; ++ring)
+        for (int quad = 0; quad < AROUND - 1; ++quad)
+            for (int offset : {0, 22, 21, 0, 1, 22}) *index++ = static_cast<uint16_t>(AROUND * ring + quad + offset);
+    sky.indices.Unlock();
+}
+
+void sky_CreateBuffers() {
+    sky.indices.Init(TRIANGLES * 6, false);
+    sky.vertices.Init(VERTICES * sizeof(SkyVertex), false);
+    BuildMesh();
+}
+
+void sky_ReleaseBuffers() {
+    sky.indices.Release();
+    sky.vertices.Release();
+}
+
+void sky_SetHeight(float metres) {
+    sky.height = metres >= 1 ? metres : 200;        // old missions leave it at a few millimetres
+    BuildMesh();
+}
+
+// --- Shaders of the advanced sky. Constants: see SendConstants.
+
+#define PLACE                                                                                                          \
+    "oPosition = vec4(dot(position, c[0]), dot(position, c[1]), dot(position, c[2]), dot(position, c[3]));"            \
+    "vec3 world = vec3(dot(position, c[4]), dot(position, c[5]), dot(position, c[6]));"                                \
+    "vec3 n = vec3(dot(normal, c[4].xyz), dot(normal, c[5].xyz), dot(normal, c[6].xyz));"                              \
+    "vec3 base = c[11].rgb + c[12].rgb * (dot(n, c[13].xyz) * 0.5 + 0.5);"                                             \
+    "float glow = max(dot(normalize(oPosition.xyz), c[14].xyz), 0.0); glow *= glow; glow *= glow;"                     \
+    "oFog = 1.0 - distance(world, c[8].xyz) / c[9].x;"
+
+static constexpr const char* DOME_VERTEX =
+    "void vertex() { " PLACE "glow *= glow; oDiffuse = vec4(mix(base, c[15].rgb, glow), 1.0); }";
+static constexpr const char* CLOUD_VERTEX =
+    "void vertex() { " PLACE
+    "oSpecular = vec4(mix(base, c[26].rgb, glow), 1.0);"
+    "oDiffuse = vec4(mix(mix(c[24].rgb, c[26].rgb, glow), c[27].rgb, glow * glow), 1.0);"
+    "oCoord[0] = vec4(coord[0].xy + c[18].xy, 0, 1); oCoord[1] = vec4(coord[1].xy + c[22].xy, 0, 1); }";
+// The first layer says where clouds are, the second frays them; thick clouds show their own colour, thin ones the sky's.
+static constexpr const char* CLOUD_PIXEL =
+    "vec4 pixel() { float cloud = texture(s0, coord[0].xy).a * 2.0 - 1.0, fray = texture(s1, coord[1].xy).a * 2.0 - 1.0;"
+    "float density = clamp(cloud + fray * 0.9, 0.0, 1.0);"
+    "return vec4(mix(specular.rgb, diffuse.rgb, density), density * (2.0 - density)); }";
+
+// Half-range colours, doubled.
+static Vec3 ColourToFloat(uint32_t colour, bool grey) {
+    if (grey) return {1, 1, 1};
+    auto channel = [colour](int shift) { return static_cast<float>(colour >> shift & 255) * 0.007843138f; };
+    return {channel(16), channel(8), channel(0)};   // PENDING: the tint of night-vision goggles
+}
+
+struct Camera {
+    Mat4 viewProjection;
+    Vec3 position;
+};
+
+static Camera DeviceCamera() {
+    GpuDevice& gpu = *Ghw::GetDevice();
+    Mat4 view = gpu.GetTransform(TS_VIEW);
+    return {math_MulFloatMatrix4(view, gpu.GetTransform(TS_PROJECTION)), math_GetMatrixPosition(math_InvertFloatMatrix(view))};
+}
+
+static void SendConstants(const Camera& camera, const Mat4& world, Vec3 light, bool grey) {
+    const EnvState& s = envState;
+    float c[28][4] = {};
+    auto set = [&c](int i, Vec3 v, float w) { c[i][0] = v.x, c[i][1] = v.y, c[i][2] = v.z, c[i][3] = w; };
+    auto colour = [grey](const EnvColour& e) { return ColourToFloat(e.current, grey); };
+    Mat4 all = math_MulFloatMatrix4(world, camera.viewProjection);
+    for (int row = 0; row < 4; ++row)
+        for (int i = 0; i < 4; ++i) c[i][row] = all.m[row][i], c[4 + i][row] = world.m[row][i];
+    set(8, camera.position, 1);
+    c[9][0] = 0.9f * math_ToFloat(s.FogDist.current);
+    set(11, colour(s.SkyBase), 1);
+    set(12, colour(s.SkyBright) - colour(s.SkyBase), 0);
+    set(13, light, 0);
+    const Mat4& m = camera.viewProjection;
+    Vec3 far = camera.position + light * 2000;
+    auto clip = [&](int i) { return far.x * m.m[0][i] + far.y * m.m[1][i] + far.z * m.m[2][i] + m.m[3][i]; };
+    set(14, math_Normalize(Vec3{clip(0), clip(1), clip(2)} * (1 / std::max(std::abs(clip(3)), 1e-3f))), 0);
+    set(15, colour(s.SkyHighlight), 1);
+    for (int layer : {0, 1}) {
+        const Mat4& moved = Ghw::textureMatrices[CLOUDS_1 + layer];
+        c[18 + 4 * layer][0] = moved.m[2][0], c[18 + 4 * layer][1] = moved.m[2][1];
+    }
+    set(24, colour(s.CloudBase), 1);
+    set(25, colour(s.CloudHighlight) - colour(s.CloudBase), 0);
+    set(26, colour(s.CloudEdge), 1);
+    set(27, colour(s.CloudHighlight), 1);
+    Ghw::GetDevice()->SetVertexShaderConstantF(0, c[0], 28);
+}
+
+// --- Loading
+
+// A cloud picture whose brightness is also its alpha.
+static GTexture* LoadClouds(const char* name) {
+    GImageRecord image;
+    if (ImportPCXFromPff32(&image, name) != 0) {
+        log_Problem("%s: missing or not a PCX", name);
+        return nullptr;
+    }
+    for (int i = 0; i < image.width * image.height; ++i) {
+        uint32_t p = image.pixels[i] & 0xffffff;
+        image.pixels[i] = p | ((p >> 16) + (p >> 8 & 255) + (p & 255)) * 85 >> 8 << 24;
+    }
+    return Ghw::CreateTexture(std::string("sky:") + name, image.pixels.get(), PIXELS_A8R8G8B8, image.width, image.height, TEX_MIPPED);
+}
+
+static bool CreateShader(GpuShaderKind kind, const char* text, GpuShaderRef* shader) {
+    std::string errors;
+    if (Ghw::GetDevice()->CreateShader(kind, text, shader, &errors) == GPU_OK) return true;
+    log_Problem("sky shader: %s", errors.c_str());
+    return false;
+}
+
+static void LoadAdvanced() {
+    GhwStageSetup setup{};
+    setup.count = 2;
+    setup.blend = {BLEND_SRCALPHA, BLEND_INVSRCALPHA, 1};
+    if (!CreateShader(GpuShaderKind::Vertex, DOME_VERTEX, &sky.domeShader) ||
+        !CreateShader(GpuShaderKind::Vertex, CLOUD_VERTEX, &sky.cloudShader) ||
+        !CreateShader(GpuShaderKind::Pixel, CLOUD_PIXEL, &setup.pixelShader))
+        return;
+    sky.dome = Ghw::CreateMaterial(nullptr, 0x20200);
+    sky.dome->SetLightingPacked(nullptr);
+    if (!sky.textures[0] || !sky.textures[1]) return;
+    sky.clouds = Ghw::CreateCustomMaterial2(sky.textures[0], sky.textures[1], &setup, MODE_FOG);
+    sky.clouds->SetLightingPacked(nullptr);
+}
+
+void sky_Load() {
+    sky_Free();
+    if (!Ghw::GetDevice()) return;
+    sky.textures[0] = LoadClouds(envState.skyMap1);
+    sky.textures[1] = LoadClouds(envState.skyMap2);
+    if (envState.advancedClouds) return LoadAdvanced();
+    if (!sky.textures[0]) return;
+    sky.dome = sky.textures[1] ? Ghw::CreateMaterial2TC(sky.textures[0], sky.textures[1], 0x20600, 2)
+                               : Ghw::CreateMaterialTC(sky.textures[0], 0x20600);
+    sky.dome->SetLighting(1, MCS_MATERIAL, MCS_MATERIAL, MCS_MATERIAL);
+    sky.dome->SetTexCoordGen(0, Ghw::COORDS_OWN_MATRIX, CLOUDS_1);
+    sky.dome->SetTexCoordGen(1, Ghw::COORDS_OWN_MATRIX, CLOUDS_2);
+}
+
+void sky_Free() {
+    Ghw::FreeMaterial(sky.dome);
+    Ghw::FreeMaterial(sky.clouds);
+    for (GTexture*& texture : sky.textures) Ghw::FreeTexture(texture), texture = nullptr;
+    sky.dome = sky.clouds = nullptr;
+    sky.domeShader = sky.cloudShader = nullptr;
+}
+
+// --- Drawing
+
+// The clouds stand over the world, not over the camera. Sums wrap, as the scroll offsets do.
+static void MoveClouds(Vec3 camera) {
+    FixedVec at = math_FloatToFixedVec(camera);
+    const uint32_t* scroll = envState.cloudScroll;
+    auto moved = [](Fixed place, uint32_t offset) { return static_cast<float>(static_cast<uint32_t>(place) + offset); };
+    for (int layer : {0, 1}) {
+        float unit = layer == 0 ? 0x1p-28f : 0x1p-29f;
+        Mat4& matrix = Ghw::textureMatrices[CLOUDS_1 + layer];
+        matrix = math_FloatIdentity();
+        matrix.m[2][0] = -moved(at.y, scroll[2 * layer + 1]) * unit;
+        matrix.m[2][1] = moved(at.x, scroll[2 * layer]) * unit;
+    }
+}
+
+static void DrawMesh() {
+    Ghw::GetDevice()->DrawIndexedPrimitive(PT_TRIANGLELIST, 0, 0, VERTICES, 0, TRIANGLES);
+}
+
+static void DrawDome(bool grey, bool depthTest) {
+    GpuDevice& gpu = *Ghw::GetDevice();
+    Camera camera = DeviceCamera();
+    Mat4 world = math_FloatTranslation(camera.position.x, camera.position.y / 2, camera.position.z);
+    uint32_t flags = MODE_NO_DEPTH_WRITE | MODE_NO_CULL | (depthTest ? 0u : uint32_t{MODE_NO_DEPTH_TEST});
+    MoveClouds(camera.position);
+    gpu.SetTransform(TS_WORLD, world);
+    gpu.SetFVF(FVF_XYZ | FVF_NORMAL | FVF_TEX2);
+    gpu.SetStreamSource(sky.vertices.buffer, 0, sizeof(SkyVertex));
+    gpu.SetIndices(sky.indices.buffer);
+    gpu.SetRenderState(RS_AMBIENT, 0xffffffff);
+    if (!sky.domeShader) {
+        Vec3 cloud = ColourToFloat(envState.Cloud.current, false) * 0.5f;
+        gpu.SetMaterial({.diffuse = {0, 0, 0, 1}, .ambient = {cloud.x, cloud.y, cloud.z, 1}, .specular = {}, .emissive = {}});
+        Ghw::SelectMaterial(sky.dome, flags);
+        Ghw::SetFogMode(0);
+        DrawMesh();   // PENDING: sun and moon, which are models
+    } else {
+        SendConstants(camera, world, env_GetSunDirection(), grey);
+        Ghw::SelectMaterial(sky.dome, flags);
+        Ghw::SetFogMode(8);
+        gpu.SetVertexShader(sky.domeShader);
+        DrawMesh();   // PENDING: sun and moon, which the clouds cover
+        if (sky.clouds) {
+            SendConstants(camera, world, env_GetLightDirection(), grey);
+            Ghw::SelectMaterial(sky.clouds, flags);
+            gpu.SetVertexShader(sky.cloudShader);
+            DrawMesh();
+        }
+        gpu.SetVertexShader(nullptr);
+        Ghw::SetFogMode(0);
+    }
+    gpu.SetTransform(TS_WORLD, math_FloatIdentity());
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
+}
+
+void sky_Draw(bool grey, bool depthTest) {
+    if (!sky.dome || !sky.vertices.created) return;
+    Ghw::SetFogColor(grey ? 0x808080 : envState.SkyFog.current);
+    DrawDome(grey, depthTest);
+    Ghw::SetFogColor(envState.Fog.current);
+    Ghw::ResetStateCache();
+}

@@ -1,0 +1,318 @@
+#include "worldrender/terrain/draw/textures.h"
+#include "core/files/files.h"
+#include "core/log/log.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/machine/caps.h"
+#include "gfx/image/image.h"
+#include "shell/game/game.h"
+#include "worldrender/env/environment.h"
+#include "worldrender/terrain/data/polydata.h"
+#include "worldrender/terrain/draw/detailcache.h"
+#include "worldrender/terrain/draw/view.h"
+#include <algorithm>
+
+TerrainOptions polytrn_Options;
+TerrainTextures polytrn_Textures;
+TerrainChecks polytrn_Checks;
+TerrainLight polytrn_Light;
+
+// Texture flags beyond those of the graphics layer's own use.
+static constexpr uint32_t QUARTER_FLAGS = TEX_CLAMP | TEX_MIPPED;
+
+void polytrn_SetOptions(const TerrainOptions& options) {
+    polytrn_Options = options;
+    polytrn_SetGlobalDetail(0.2f + 0.8f * std::clamp(options.detail, 0.0f, 1.0f));
+}
+
+// --- Shaders. c[0] is the sky's light, c[1] the sun's; a tile's alpha says how much of the sun falls there.
+
+// What a view needs: is there a map of weights, three coloured details, a second detail, water over the camera?
+struct TileShader {
+    bool blend, colours, second, underwater;
+    const char* text;
+};
+
+#define LIT "vec4 tile = texture(s0, coord[0].xy); vec3 lit = 2.0 * (c[0].rgb + tile.a * c[1].rgb) / 2.0 * tile.rgb;"
+#define WEIGHTS "vec3 weight = texture(s2, coord[2].xy).rgb;"
+#define SECOND "lit = 2.0 * lit * dot(texture(s3, coord[3].xy).rgb, weight);"
+#define COLOURS                                                                                                        \
+    "vec3 detail = texture(s1, coord[1].xy).rgb * weight.r + texture(s4, coord[4].xy).rgb * weight.g"                  \
+    " + texture(s5, coord[5].xy).rgb * weight.b;"
+// Sunlight wavers under water: the wave picture takes the place of the second detail.
+#define UNDER                                                                                                          \
+    "vec4 tile = texture(s0, coord[0].xy); vec3 wave = texture(s3, coord[3].xy).rgb;"                                  \
+    "vec3 lit = 2.0 * (c[0].rgb + 4.0 * wave * wave * tile.a * c[1].rgb) / 2.0 * tile.rgb;"
+
+static const TileShader SHADERS[] = {
+    {true, true, true, false, LIT WEIGHTS SECOND COLOURS "return vec4(4.0 * lit * detail, tile.a);"},
+    {true, true, false, false, LIT WEIGHTS COLOURS "return vec4(4.0 * lit * detail, tile.a);"},
+    {true, false, true, false, LIT WEIGHTS SECOND "return vec4(4.0 * lit * dot(texture(s1, coord[1].xy).rgb, weight), tile.a);"},
+    {true, false, false, false, LIT WEIGHTS "return vec4(4.0 * lit * dot(texture(s1, coord[1].xy).rgb, weight), tile.a);"},
+    {false, false, false, false, LIT "return vec4(4.0 * lit * texture(s1, coord[1].xy).rgb, tile.a);"},
+    {true, false, false, true, UNDER WEIGHTS "return vec4(4.0 * lit * dot(texture(s1, coord[1].xy).rgb, weight), tile.a);"},
+    {false, false, false, true, UNDER "return vec4(4.0 * lit * texture(s1, coord[1].xy).rgb, tile.a);"},
+};
+
+// One material for each shader; they read their textures from the slots.
+static GMaterial* tileMaterials[std::size(SHADERS)];
+
+static GMaterial* CreateTileMaterial(const TileShader& shader) {
+    GhwStageSetup setup{};
+    setup.count = TEXTURE_STAGES;
+    setup.blend = {BLEND_ONE, BLEND_ZERO, 0};
+    std::string errors, text = std::string("vec4 pixel() { ") + shader.text + " }";
+    if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, &errors) != GPU_OK) {
+        log_Problem("ground shader: %s", errors.c_str());
+        return nullptr;
+    }
+    static constexpr int SLOTS[TEXTURE_STAGES] = {SLOT_TILE, SLOT_DETAIL, SLOT_BLEND, SLOT_DETAIL2, SLOT_DETAIL_B, SLOT_DETAIL_C};
+    GMaterial* material = Ghw::CreateCustomSlotMaterial6(SLOTS, &setup, MODE_FOG);
+    if (!material) return nullptr;
+    material->SetLightingPacked(nullptr);
+    material->SetTexCoordGen(0, Ghw::COORDS_SET0, 0);
+    for (int stage : {1, 4, 5}) material->SetTexCoordGen(stage, Ghw::COORDS_SET1, 0);
+    material->SetTexCoordGen(2, Ghw::COORDS_SET1_MATRIX, MATRIX_BLEND);
+    material->SetTexCoordGen(3, Ghw::COORDS_SET1_MATRIX, MATRIX_DETAIL2);
+    return material;
+}
+
+void polytrn_SelectTileMaterial(bool underwater) {
+    const TerrainTextures& t = polytrn_Textures;
+    bool blend = t.blends[0], colours = blend && t.details[1] && t.details[2], second = blend && t.detail2;
+    underwater = underwater && !colours && !second && Ghw::textureSlots[SLOT_DETAIL2];
+    for (size_t i = 0; i < std::size(SHADERS); ++i) {
+        const TileShader& s = SHADERS[i];
+        if (s.blend != blend || s.colours != colours || s.second != second || s.underwater != underwater) continue;
+        Ghw::SelectMaterial(tileMaterials[i], MODE_NO_LIGHTING);
+        const TerrainLight& l = polytrn_Light;
+        float light[2][4] = {{l.sky.x, l.sky.y, l.sky.z, 0}, {l.sun.x, l.sun.y, l.sun.z, 0}};
+        Ghw::GetDevice()->SetPixelShaderConstantF(0, light[0], 2);
+        return;
+    }
+}
+
+static Vec3 Channels(uint32_t rgb) {
+    auto channel = [rgb](int shift) { return static_cast<float>(rgb >> shift & 255) / 255; };
+    return {channel(16), channel(8), channel(0)};
+}
+
+void polytrn_SetLightColors(uint32_t sun, uint32_t sky) {
+    TerrainLight& l = polytrn_Light;
+    l.sun = Channels(sun), l.sky = Channels(sky);
+    l.depth = l.sky + l.sun * 0.707f;
+}
+
+// --- Pictures
+
+static bool Import(GImageRecord* image, const std::string& name) {
+    if (name.empty() || !file_ExistsAny(name)) return false;
+    return (file_HasExtension(name, ".pcx") ? ImportPCXFromPff32(image, name) : ImportTGAFromPff32(image, name)) == 0;
+}
+
+static uint32_t SumFirstHalf(const GImageRecord& image) {
+    return util_SumFirstHalf(image.pixels.get(), sizeof(uint32_t) * image.width * image.height);
+}
+
+// A repeating picture; the second one, when there is one of the same size, becomes its alpha.
+static GTexture* LoadDetail(const std::string& name, const std::string& alphaName, uint32_t flags) {
+    GImageRecord image, alpha;
+    if (!Import(&image, name)) {
+        if (!name.empty()) log_Problem("%s: missing or unreadable", name.c_str());
+        return nullptr;
+    }
+    if (Import(&alpha, alphaName) && alpha.width == image.width && alpha.height == image.height)
+        for (int i = 0; i < image.width * image.height; ++i)
+            image.pixels[i] = (image.pixels[i] & 0xffffff) | alpha.pixels[i] << 24;
+    return Ghw::CreateTexture("terrain:" + name, image.pixels.get(), PIXELS_A8R8G8B8, image.width, image.height, flags);
+}
+
+void polytrn_SplitQuadrants(const uint32_t* image, uint32_t* out, int side) {
+    int half = side / 2;
+    for (int q = 0; q < 4; ++q)
+        for (int row = 0; row < half; ++row)
+            out = std::copy_n(image + (row + half * (q & 1)) * side + half * (q >> 1), half, out);
+}
+
+static void CreateQuarters(GTexture* (&textures)[4], const char* name, const uint32_t* image, int side, uint32_t flags) {
+    std::vector<uint32_t> quarters(side * side);
+    polytrn_SplitQuadrants(image, quarters.data(), side);
+    for (int i = 0; i < 4; ++i)
+        textures[i] = Ghw::CreateTexture(name + std::to_string(i), &quarters[i * side * side / 4], PIXELS_A8R8G8B8,
+                                         side / 2, side / 2, flags);
+}
+
+static Vec3 AverageColour(const std::string& name) {
+    GImageRecord image;
+    if (!Import(&image, name)) return {0.5f, 0.5f, 0.5f};
+    Vec3 sum;
+    int count = image.width * image.height;
+    for (int i = 0; i < count; ++i) sum = sum + Channels(image.pixels[i]);
+    return sum * (1.0f / static_cast<float>(count));
+}
+
+static void LoadDetails(int shaderLevel) {
+    const PolyTrnDesc& d = polytrn_Desc;
+    TerrainTextures& t = polytrn_Textures;
+    int size = polytrn_Options.textures;
+    uint32_t flags = TEX_MIPPED | (size == 0 ? TEX_QUARTER : size < 3 ? TEX_HALF : 0u);
+    if (shaderLevel == 2 && !d.detailMapC[0].empty())
+        for (int i = 0; i < 3; ++i) t.details[i] = LoadDetail(d.detailMapC[i], d.detailMapDist, flags);
+    else t.details[0] = LoadDetail(d.detailMap, d.detailMapDist, flags);
+    t.detail2 = LoadDetail(d.detailMap2, d.detailMapDist2, flags);
+
+    for (const std::string* name : {&d.detailMap, &d.detailMap2})
+        if (GImageRecord image; Import(&image, *name)) polytrn_Checks.details += SumFirstHalf(image);
+    if (d.detailBlendMap.empty()) t.averageDetail = AverageColour(d.detailMap);
+}
+
+// Weights that add up to 255; all to the first detail where there are none.
+static uint32_t NormalizeWeights(uint32_t pixel) {
+    uint32_t r = pixel >> 16 & 255, g = pixel >> 8 & 255, b = pixel & 255, sum = r + g + b;
+    if (sum == 0) return (pixel & 0xff000000) | 0xff0000;
+    uint32_t f = 0xffff / sum;
+    return (pixel & 0xff000000) | (r * f >> 8) << 16 | (g * f >> 8) << 8 | b * f >> 8;
+}
+
+static bool LoadBlendMap() {
+    const std::string& name = polytrn_Desc.detailBlendMap;
+    if (name.empty()) return true;
+    GImageRecord image;
+    if (!Import(&image, name) || image.height < image.width) {
+        log_Problem("%s: missing, or lower than it is wide", name.c_str());
+        main_AddMissionError(2, "Polytrn", "blendermap");
+        return false;
+    }
+    std::for_each_n(image.pixels.get(), image.width * image.width, [](uint32_t& p) { p = NormalizeWeights(p); });
+    CreateQuarters(polytrn_Textures.blends, "DBlendmap", image.pixels.get(), image.width, QUARTER_FLAGS);
+    return true;
+}
+
+// The mean of 4 x 4 metres; what lies under water is tinted blue. For the overhead map and for plants from afar.
+static void MakeCoarseColours() {
+    constexpr int SIDE = GROUND_SIDE / 4;
+    polytrn.coarseColours.assign(SIDE * SIDE, 0);
+    int water = static_cast<int>(envState.waterLevel >> 8);   // in samples
+    for (int row = 0; row < SIDE; ++row)
+        for (int column = 0; column < SIDE; ++column) {
+            uint32_t sum[3] = {};
+            for (int i = 0; i < 16; ++i) {
+                uint32_t pixel = polytrn.colours[(4 * row + i / 4) * GROUND_SIDE + 4 * column + i % 4];
+                bool dry = polytrn.heights[4 * row * GROUND_SIDE + 4 * column + i % 4] > water;
+                for (int c = 0; c < 3; ++c) {
+                    uint32_t channel = pixel >> (8 * c) & 255;
+                    sum[c] += dry ? channel : channel / 4 + (c == 0 ? 48 : 32);
+                }
+            }
+            for (int c = 0; c < 3; ++c)
+                polytrn.coarseColours[row * SIDE + column] |=
+                    std::min(255u, sum[c] * (polytrn.tint >> (8 * c) & 255) >> 12) << (8 * c);
+        }
+}
+
+static bool LoadColourMap() {
+    const std::string& name = polytrn_Desc.colorMap;
+    GImageRecord image;
+    if (!Import(&image, name) || image.width != image.height || image.width < GROUND_SIDE) {
+        log_Problem("%s: missing, not square or smaller than %d", name.c_str(), GROUND_SIDE);
+        main_AddMissionError(file_ExistsAny(name) ? 1 : 2, "Polytrn", file_ExistsAny(name) ? "colortga" : "colormap");
+        return false;
+    }
+    polytrn_Checks.colours += SumFirstHalf(image);
+    CreateQuarters(polytrn_Textures.normals, "TrnNMap", lod_GetNormals().data(), GROUND_SIDE, QUARTER_FLAGS);
+    CreateQuarters(polytrn_Textures.colours, "Colormap", image.pixels.get(), image.width, QUARTER_FLAGS);
+
+    ResampleImage32(&image, GROUND_SIDE, GROUND_SIDE);
+    polytrn.colours.assign(image.pixels.get(), image.pixels.get() + GROUND_SIDE * GROUND_SIDE);
+    for (uint32_t& pixel : polytrn.colours) {
+        uint32_t alpha = pixel >> 24, lit = pixel & 0xff000000;
+        for (int shift : {0, 8, 16}) lit |= ((pixel >> shift & 255) * alpha >> 8) << shift;
+        pixel = lit;
+    }
+    MakeCoarseColours();
+    return true;
+}
+
+static void MakeDepthTexture() {
+    constexpr int SIDE = GROUND_SIDE / 4;
+    std::vector<uint32_t> pixels;
+    for (int row = 0; row < GROUND_SIDE; row += 4)
+        for (int column = 0; column < GROUND_SIDE; column += 4) {
+            const uint16_t* s = &polytrn.heights[row * GROUND_SIDE + column];
+            uint32_t sum = s[0] + s[2] + s[2 * GROUND_SIDE] + s[2 * GROUND_SIDE + 2];
+            pixels.push_back((sum << 14 & 0xff000000) | 0xffffff);
+        }
+    polytrn_Textures.depths = Ghw::CreateTexture("depthspin", pixels.data(), PIXELS_A8R8G8B8, SIDE, SIDE, 0);
+}
+
+// --- What lies on the ground
+
+static void LoadTileStrip() {
+    TerrainTextures& t = polytrn_Textures;
+    GImageRecord image;
+    if (!Import(&image, polytrn_Desc.tileStrip)) return;
+    polytrn_Checks.strip = SumFirstHalf(image);
+    t.strip = Ghw::CreateTexture("tilestrip", image.pixels.get(), PIXELS_A8R8G8B8, image.width, image.height, TEX_CLAMP);
+    t.stripMaterial = Ghw::CreateMaterial(t.strip, 0x631);
+    t.stripColumns = std::max(1, image.width / 64);
+    t.stripRows = image.height / 64;
+}
+
+static void LoadScorches() {
+    static constexpr const char* NAMES[] = {"trscrch1.tga", "trscrch2.tga", "trscrch3.tga", "", "qburn01.tga"};
+    for (int i = 0; i < 5; ++i)
+        if (GTexture* texture = LoadDetail(NAMES[i], "", TEX_CLAMP | TEX_MIPPED))
+            polytrn_Textures.scorches[i] = Ghw::CreateMaterial(texture, 0x300628);
+}
+
+// --- What paints the tiles' pictures
+
+static void CreatePainters() {
+    constexpr int FLAT = MODE_NO_DEPTH_TEST | MODE_NO_DEPTH_WRITE | MODE_NO_CULL;
+    polytrn_Textures.paintColour = Ghw::CreateSlotMaterial(SLOT_TILE, 0x600 | FLAT);
+    GhwStageSetup dot{};   // in all channels; the caller writes only alpha
+    dot.count = 1;
+    dot.blend = {BLEND_ONE, BLEND_ZERO, 0};
+    dot.stage[0] = {TOP_SELECTARG1, 0, TA_DIFFUSE, TA_CURRENT, TOP_DOTPRODUCT3, 0, TA_TEXTURE, TA_DIFFUSE, 0};
+    polytrn_Textures.paintSunlight = Ghw::CreateCustomSlotMaterial(SLOT_NORMALS, 0, 0, 0, &dot, FLAT);
+}
+
+// --- Life
+
+void polytrn_FreeTextures() {
+    TerrainTextures& t = polytrn_Textures;
+    auto freeMaterial = [](GMaterial* material) {
+        if (!material) return;
+        if (!material->usesSlots) Ghw::FreeTexture(material->texture[0]);
+        Ghw::FreeMaterial(material);
+    };
+    for (GMaterial*& material : tileMaterials) freeMaterial(material), material = nullptr;
+    for (GMaterial* material : t.scorches) freeMaterial(material);
+    for (GMaterial* material : t.maps) Ghw::FreeMaterial(material);
+    for (GMaterial* material : {t.stripMaterial, t.paintColour, t.paintSunlight}) Ghw::FreeMaterial(material);
+    Ghw::FreeMaterial(t.mapDepths);
+    for (auto* quarters : {&t.colours, &t.normals, &t.blends})
+        for (GTexture* texture : *quarters) Ghw::FreeTexture(texture);
+    for (GTexture* texture : {t.details[0], t.details[1], t.details[2], t.detail2, t.depths, t.strip}) Ghw::FreeTexture(texture);
+    t = {};
+}
+
+void polytrn_LoadTextures() {
+    polytrn_FreeTextures();
+    polytrn_ResetDetailCache();
+    polytrn_Checks = {0, 0, 0, static_cast<uint32_t>(polytrn_Desc.scale)};
+    if (polytrn.heights.empty() || !Ghw::GetDevice()) return;
+
+    GhwCaps caps{};
+    Ghw::GetEffectiveCaps(&caps);
+    bool coloured = caps.flags & CAPS_PIXEL_SHADERS_14 && polytrn_Options.textures > 1;
+    LoadDetails(coloured ? 2 : 1);
+    if (!LoadBlendMap() || !LoadColourMap()) return;
+    MakeDepthTexture();
+    TerrainTextures& t = polytrn_Textures;
+    for (int i = 0; i < 4; ++i) t.maps[i] = Ghw::CreateMaterial(t.colours[i], 0x600);
+    t.mapDepths = Ghw::CreateMaterial(t.depths, 0x600);
+    CreatePainters();
+    LoadScorches();
+    LoadTileStrip();
+    for (size_t i = 0; i < std::size(SHADERS); ++i) tileMaterials[i] = CreateTileMaterial(SHADERS[i]);
+}

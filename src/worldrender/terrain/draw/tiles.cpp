@@ -1,0 +1,61 @@
+// Draws the tiles that a view has prepared.
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/frame/renderstate.h"
+#include "worldrender/terrain/draw/detailcache.h"
+#include "worldrender/terrain/draw/lodcache.h"
+#include "worldrender/terrain/draw/textures.h"
+#include "worldrender/terrain/draw/view.h"
+
+static constexpr uint32_t TILE_FORMAT = FVF_XYZ | FVF_DIFFUSE | FVF_TEX2;
+
+static void SetDetailMatrices(bool filler, bool underwater) {
+    float density = static_cast<float>(std::max(polytrn_Desc.detailDensity, 1));
+    float second = underwater ? 8 : static_cast<float>(polytrn_Desc.detailDensity2);
+    Ghw::textureMatrices[MATRIX_BLEND] = filler ? math_FloatIdentity() : math_FloatScale(1 / density, 1 / density, 1);
+    Ghw::textureMatrices[MATRIX_DETAIL2] = math_FloatScale(second / density, second / density, 1);
+}
+
+static void BindTextures(const TerrainDrawEntry& tile) {
+    const TerrainTextures& t = polytrn_Textures;
+    int quarter = static_cast<int>(2 * (tile.key >> 25 & 1) + (tile.key >> 9 & 1));
+    GTexture** slots = Ghw::textureSlots;
+    slots[SLOT_TILE] = polytrn_GetDetailTile(tile.depth, tile.key, tile.sectorU, tile.sectorV);
+    slots[SLOT_DETAIL] = t.details[0];
+    slots[SLOT_BLEND] = t.blends[quarter];
+    slots[SLOT_DETAIL2] = t.detail2;   // PENDING: the water's light under water
+    slots[SLOT_DETAIL_B] = t.details[1];
+    slots[SLOT_DETAIL_C] = t.details[2];
+}
+
+static int DrawTile(const TerrainDrawEntry& tile, bool underwater) {
+    LodDraw mesh;
+    if (!lod_GetTileDraw(tile.depth, tile.key, tile.band, &mesh)) return 0;
+    GpuDevice& gpu = *Ghw::GetDevice();
+    gpu.SetTransform(TS_WORLD, math_FloatTranslation(static_cast<float>(tile.sectorU), 0, static_cast<float>(tile.sectorV)));
+    gpu.SetStreamSource(mesh.vertices, 0, sizeof(LodVertex));
+    gpu.SetIndices(mesh.indices);
+    BindTextures(tile);
+    SetDetailMatrices(tile.key & FILLER, underwater);
+    polytrn_SelectTileMaterial(underwater);   // PENDING: lamps and fires on the ground
+    int triangles = mesh.strip ? mesh.indexCount - 2 : mesh.indexCount / 3;
+    gpu.DrawIndexedPrimitive(mesh.strip ? PT_TRIANGLESTRIP : PT_TRIANGLELIST, mesh.baseVertex, 0, mesh.vertexCount,
+                             mesh.startIndex, triangles);
+    return triangles;
+}
+
+void polytrn_DrawTerrain(const TerrainViewParams& params) {
+    GpuDevice* gpu = Ghw::GetDevice();
+    if (!gpu || !polytrn_Textures.Ready()) return;
+    Ghw::SetCullFlip(true);
+    gpu->SetVertexShader(nullptr);
+    gpu->SetFVF(TILE_FORMAT);
+    for (const TerrainDrawEntry& tile : polytrn_View.draw) {
+        int triangles = DrawTile(tile, params.underwater);
+        polytrn_View.triangles += triangles;
+        polytrn_View.tiles += triangles > 0;
+    }
+    Ghw::SetCullFlip(false);
+    gpu->SetTransform(TS_WORLD, math_FloatIdentity());
+    Ghw::ResetStateCache();
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
+}

@@ -1,0 +1,96 @@
+#include "support/support.h"
+#include "worldrender/terrain/data/description.h"
+#include "worldrender/terrain/draw/view.h"
+#include "worldrender/terrain/ground.h"
+#include "worldrender/terrain/terrain.h"
+#include <cmath>
+#include <gtest/gtest.h>
+#include <map>
+
+// The walk over the tree needs no graphics device: it only says what would be drawn.
+class View : public testing::Test {
+protected:
+    void SetUp() override {
+        test_UseContent();
+        ASSERT_TRUE(polytrn_LoadDescription("tarn", "tarn"));
+        polytrn_Start(0, "", false);
+        params.camera = {20, 40, -50};   // u, height, v
+        params.farDistance = 900;
+        Turn({0, -0.2f, 1});
+    }
+    void TearDown() override { polytrn_Free(); }
+    void Turn(Vec3 direction) {
+        params.view = math_FloatLookAt(direction);
+        Vec3 c = params.camera;
+        for (int i = 0; i < 3; ++i)
+            params.view.m[3][i] = -(c.x * params.view.m[0][i] + c.y * params.view.m[1][i] + c.z * params.view.m[2][i]);
+    }
+    TerrainViewParams params{};
+};
+
+TEST_F(View, EveryVisibleSpotHasOneTile) {
+    for (float heading : {0.0f, 0.8f, 2.5f, 4.0f}) {
+        Turn({std::sin(heading), -0.3f, std::cos(heading)});
+        polytrn_PrepareView(params);
+        ASSERT_LT(polytrn_View.draw.size(), 224u);
+        for (int distance = 10; distance < 850; distance += 40) {
+            float u = params.camera.x + static_cast<float>(distance) * std::sin(heading);
+            float v = params.camera.z + static_cast<float>(distance) * std::cos(heading);
+            int tiles = 0;
+            for (const TerrainDrawEntry& e : polytrn_View.draw) {
+                float left = static_cast<float>(e.sectorV + (e.node->v & 511)), top = static_cast<float>(e.sectorU + (e.node->u & 511));
+                float size = static_cast<float>(e.node->size);
+                tiles += u >= top && u < top + size && v >= left && v < left + size;
+            }
+            EXPECT_EQ(tiles, 1) << heading << ", " << distance << " m ahead";
+        }
+    }
+}
+
+TEST_F(View, TilesAreFineNearByAndCoarseFarAway) {
+    polytrn_PrepareView(params);
+    std::map<int, float> nearest;
+    for (const TerrainDrawEntry& e : polytrn_View.draw) {
+        Vec3 centre = e.node->Centre() + Vec3{static_cast<float>(e.sectorU), 0, static_cast<float>(e.sectorV)};
+        float d = math_Length(centre - params.camera);
+        if (!nearest.count(e.depth) || d < nearest[e.depth]) nearest[e.depth] = d;
+    }
+    ASSERT_EQ(nearest.size(), 4u);
+    EXPECT_LT(nearest[4], nearest[3]);
+    EXPECT_LT(nearest[3], nearest[2]);
+    EXPECT_LT(nearest[2], nearest[1]);
+
+    size_t count = polytrn_View.draw.size();
+    polytrn_SetGlobalDetail(0.4f);
+    polytrn_PrepareView(params);
+    EXPECT_LT(polytrn_View.draw.size(), count);
+    polytrn_SetGlobalDetail(1);
+}
+
+TEST_F(View, VisibleHeights) {
+    params.camera = {-152, 95, 152};   // over the lookout
+    Turn({0.01f, -1, 0});
+    params.angle = 40;
+    polytrn_PrepareView(params);
+    polytrn_ComputeVisibleBounds(params);
+    EXPECT_GT(polytrn_View.low, 40) << "only the hill is in sight";
+    EXPECT_GT(polytrn_View.high, 90);
+    params.camera = {5000, 50, 5000};
+    Turn({0.01f, -1, 0});
+    polytrn_PrepareView(params);
+    polytrn_ComputeVisibleBounds(params);
+    EXPECT_EQ(polytrn_View.low, 0) << "open sea";
+    EXPECT_EQ(polytrn_View.high, 0);
+}
+
+TEST_F(View, CellsForPlantsStandRoundTheCamera) {
+    polytrn_PrepareView(params);
+    ASSERT_FALSE(polytrn_View.nearCells.empty());
+    for (const NearCell& cell : polytrn_View.nearCells) {
+        EXPECT_LE(cell.distance, 42);
+        EXPECT_EQ(cell.node->size, 16);
+    }
+    params.nearDetail = false;
+    polytrn_PrepareView(params);
+    EXPECT_TRUE(polytrn_View.nearCells.empty());
+}
