@@ -5,7 +5,6 @@
 #include "gfx/text/font.h"
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 static constexpr float EDGE = FONT_PAGE_EDGE;
 
