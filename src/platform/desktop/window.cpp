@@ -51,6 +51,7 @@ bool win_Create(const char* title, int width, int height, const WindowHandlers& 
         log_Problem("No window: there is no display here.");
         return false;
     }
+    SDL_InitSubSystem(SDL_INIT_VIDEO);   // this window's share, given back with it: others use the display too
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
@@ -58,6 +59,7 @@ bool win_Create(const char* title, int width, int height, const WindowHandlers& 
                                           SDL_WINDOW_OPENGL);
     if (!window) {
         log_Problem("No window: %s", SDL_GetError());
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
         return false;
     }
     desktop.window = window;
