@@ -1,3 +1,4 @@
+#include "platform/desktop/window.h"
 #include "platform/gpu/gl/glpresent.h"
 #include "platform/gpu_canvas.h"
 #include <cmath>
@@ -633,6 +634,26 @@ TEST_F(GpuTest, WindowShowsTheBackBufferThroughTheGammaRamp) {
     EXPECT_EQ(window.bytes[2], 0x80);
     EXPECT_EQ(window.bytes[1], 0x40);
     EXPECT_EQ(c.Pixel(0, 0), 0xff402000);                                 // the back buffer keeps its own
+}
+
+TEST(Gpu, ShowsInTheProgramsWindowThatCameLater) {
+    GpuCanvas().device.reset();   // the context is made in the hidden window
+    ASSERT_TRUE(win_Create("gpu", 32, 24, {}));
+    std::shared_ptr<GpuDevice> device;
+    GpuPresentation presentation{.width = 16, .height = 12, .window = gpu_Window()};
+    ASSERT_EQ(gpu_Open()->CreateDevice(0, false, presentation, &device), GPU_OK);
+    device->Clear(nullptr, CLEAR_TARGET, 0xff336699, 1, 0);
+    EXPECT_EQ(device->Present(nullptr, gpu_Window()), GPU_OK);
+    GpuPixels window = gl_ReadWindow();
+    EXPECT_EQ(window.width, 32);   // stretched
+    EXPECT_EQ(window.bytes[2], 0x33);
+    EXPECT_EQ(device->Present(nullptr, reinterpret_cast<Window*>(&device)), GPU_FAILED);   // somebody else's
+    device.reset();
+    win_Destroy();
+    GpuCanvas again;               // and back to the hidden one
+    ASSERT_TRUE(again.device);
+    again.Quad(0, 0, 16, 16);
+    EXPECT_EQ(again.Pixel(8, 8), 0xffffffff);
 }
 
 TEST_F(GpuTest, WorkBetweenDrawsDisturbsNothing) {
