@@ -66,7 +66,7 @@ struct GpmMaterial {
     const EffectRecord* effect = nullptr;   // bound by tag; none without a graphics device
 };
 
-struct ModelPoint {
+struct GpmUserpoint {
     FixedVec position;
     FixedVec orientation;
     int subObject;                  // of level 0, the one that carries it
@@ -245,7 +245,7 @@ struct GpmModel {
     bool skinned;
     std::vector<RModel> levels;
     std::vector<GpmMaterial> materials;
-    std::vector<ModelPoint> userpoints;
+    std::vector<GpmUserpoint> userpoints;
     std::vector<GpmCtrlReg> registers;
     std::vector<Mat4> matrices;
     std::vector<ModelLight> lights;

@@ -167,8 +167,8 @@ GpmMaterial ReadMaterial(ByteReader& r) {
     return m;
 }
 
-ModelPoint ReadUserpoint(ByteReader& r) {
-    ModelPoint p;
+GpmUserpoint ReadUserpoint(ByteReader& r) {
+    GpmUserpoint p;
     p.position = ReadFixedVec(r);
     p.orientation = ReadFixedVec(r);
     p.subObject = r.I32();
@@ -625,7 +625,7 @@ bool ReadAll(Reading& in, std::string_view fileName) {
         !ReadLevels(in, levels) || !ReadOccluders(in) || !ReadLights(in))
         return false;
     // A userpoint without a sound sub-object hangs on the first.
-    for (ModelPoint& p : in.model.userpoints)
+    for (GpmUserpoint& p : in.model.userpoints)
         if (p.subObject < 0 || static_cast<size_t>(p.subObject) >= in.model.levels[0].subObjects.size()) p.subObject = 0;
     ResolveRegisters(in.model);
     return true;
