@@ -1,11 +1,21 @@
 #include "shell/loop/gameloop.h"
 #include "core/system/system.h"
+#include "render/models/animmap.h"
+#include "render/models/models.h"
 #include "shell/game/game.h"
 #include "shell/input/input.h"
 #include "shell/input/recording.h"
 #include "shell/menus/ingame.h"
 #include "shell/menus/menus.h"
 #include "shell/text/messages.h"
+#include "world/objects/avatars/avatars.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/tables.h"
+#include "world/objects/rules.h"
+#include "world/sim/tick/worldtick.h"
+#include "world/sim/view/camera.h"
+#include "worldrender/env/daytime.h"
+#include "worldrender/terrain/terrain.h"
 
 ProgramState loop_State = {"Game Loop", [] { Sniper_Start(0); }, Sniper_Tick, Sniper_Draw, Sniper_Clear};
 
@@ -64,12 +74,12 @@ int Sniper_Tick() {
     // PENDING: server_Tick, when this program hosts
     // PENDING: every 512 ticks, with the main heap more than 92 % full, snd_ExpireBanks (45)
 
-    // PENDING: sim_WorldTick (game_TickCount)
+    if (!game_IsPaused()) sim_WorldTick(game_TickCount);
     // PENDING: trail_Tick
     // PENDING: mrclippy_Tick
-    // PENDING: cam_TickChase
-    // PENDING: env_Tick
-    // PENDING: cam_UpdateView
+    cam_TickChase();
+    env_Tick();
+    cam_UpdateView();
     // PENDING: wpn_TickAll and ctrlramp_Tick, unless paused
     // PENDING: ptl_Tick
     // PENDING: light_Tick
@@ -99,8 +109,16 @@ void Sniper_Clear() {
     // PENDING: stats and takeover records: spawnmarker and spawn queue lists freed
     // PENDING: snd_ClearMission, snd_UnloadBanks
     // PENDING: env_GetTimeOfDay and env_GetClockRate kept; trail_FreeBuffers, weather_Clear, hud_FreeFont,
-    //          polytrn_Free, env_OnMissionEnd, scar_EndMission, celestial_Reset, hud_ResetTextures,
+    //          env_OnMissionEnd, scar_EndMission, celestial_Reset, hud_ResetTextures,
     //          ptl_RemoveAllEffects
     // PENDING: the graphics manager's invalidate, unload and destroy slots
+    animmap_Shutdown();
+    mission_Reset();
+    itm_ClearSoundSets();
+    itm_DisableAll();
+    avatar_Table.ClearBindings();
+    modelgpm_FreeAll();
+    polytrn_Free();
+    player_Local = nullptr;
     game_Flags &= ~(GAME_PAUSED | GAME_PAUSE_STEP);
 }

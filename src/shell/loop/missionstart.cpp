@@ -1,5 +1,10 @@
+#include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
+#include "missions/load/bms.h"
+#include "missions/load/create.h"
+#include "missions/load/markup.h"
+#include "render/models/animmap.h"
 #include "shell/game/game.h"
 #include "shell/input/input.h"
 #include "shell/input/recording.h"
@@ -9,6 +14,16 @@
 #include "shell/start/switches.h"
 #include "shell/text/gametext.h"
 #include "shell/text/messages.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/tables.h"
+#include "world/objects/rules.h"
+#include "world/objects/seats/places.h"
+#include "world/sim/soldier/person.h"
+#include "world/sim/tick/worldtick.h"
+#include "worldrender/terrain/data/description.h"
+#include "worldrender/terrain/terrain.h"
 
 static constexpr int BLACK_FRAMES = 3;
 
@@ -31,6 +46,38 @@ static void Abort() {
     log_Problem("Mission loading aborted");
     game_ExitReason = EXIT_LOAD_FAILED;
     state_SetNext(&menus_PostMenu);
+}
+
+static bool LoadMissionFile() {
+    game_Rules.host = true;   // PENDING: the session layer's role
+    game_Rules.network_game = false;
+    const std::string& file = game_Start.missionFile;
+    animmap_Init();
+    bool loaded = file_HasExtension(file, ".bms")
+                      ? mission_CheckBmsHeader(file, game_Start.looseFile) && mission_LoadBms(file, game_Start.looseFile)
+                      : missionxml_Load(file, game_Start.looseFile) == 0;
+    if (!loaded) log_Problem("%s: the mission cannot be loaded", file.c_str());
+    return loaded;
+}
+
+static void StartTerrain(int restart) {
+    const MissionHeader& header = mission_Header;
+    if (restart)
+        polytrn_Restart();
+    else if (polytrn_LoadDescription(header.terrain, header.environment, header.tileset))
+        polytrn_Start(header.map_flags & MAP_WATER ? header.water_level << 15 : 0, game_Start.missionFile, game_Rules.host);
+}
+
+static void SetUpWorld() {
+    mission_LoadModels();
+    missionxml_PlaceObjects();
+    mission_CountGroupMembers();
+    itm_BindSounds();
+    mission_SetupAllObjects();
+    dcb_BuildInsertionPoints();
+    for (PersonDcb& person : dcb_People())
+        if (person.item_index) sim_AttachAnimation(&person);
+    sim_StartMission();
 }
 
 // Every step relies on those before it.
@@ -58,11 +105,11 @@ void Sniper_Start(int restart) {
     // PENDING: optics_Init
     // PENDING: rounds_Init, airlift_Reset, rotorwash_Reset
 
-    // PENDING: mission_CheckBmsHeader and mission_LoadBms, or the mark-up mission; on a client the server's set-up
-    text_LoadMissionTable(game_Start.missionFile);
-    // PENDING: polytrn_LoadDescription, then polytrn_Start or polytrn_Restart
-    // PENDING: missionxml_PlaceObjects; the world from the server on a client
-    // PENDING: mission_CountGroupMembers, mission_SetupAllObjects
+    text_LoadMissionTable(game_Start.missionFile);   // objects take their names from it
+    // PENDING: on a client the server's set-up
+    if (!LoadMissionFile()) return Abort();
+    StartTerrain(restart);
+    SetUpWorld();
     if (!main_MissionErrors().empty()) return Abort();
 
     // PENDING: server_ResetSlotsForMission, server_ResetMissionLists, server_SetupMissionSlots, server_SendMissionInfo

@@ -9,8 +9,12 @@
 #include "shell/menus/menus.h"
 #include "shell/profile/profile.h"
 #include "shell/start/errors.h"
+#include "shell/start/introduce.h"
 #include "shell/start/startup.h"
 #include "shell/text/gametext.h"
+#include "world/objects/avatars/avatars.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemfile.h"
 
 static constexpr const char* ARCHIVE = "tarnwatch.pff";
 
@@ -32,11 +36,12 @@ static void main_Init() {
     if (!text_LoadTables()) main_FatalError("The program's texts are missing: gametext.bin");
     inp_ResetActions();
     profile_Load();
-    // PENDING: avatar_Table.Load ("Avatars.def")
+    main_IntroduceRooms();
+    avatar_Table.Load("Avatars.def");
     // PENDING: the graphics manager's InitHardware and SetDisplayMode; on the first start the video test's presets
     // PENDING: snd_InitProfiles and "SndProf.def"
     // PENDING: QZUClientManager::LoadGateTag, then the gateway's overrides of the switches
-    // PENDING: dcb_LoadItems ("items.def")
+    itm_LoadFile("items.def");
 }
 
 static void main_ExitCleanup() {
@@ -51,7 +56,7 @@ void main_Run() {
     bool firstStart = !cfg_LoadGameCfg();
     (void)firstStart;   // PENDING: the video presets
     // PENDING: score_Create ("score.ini")
-    // PENDING: dcb_CreatePools
+    dcb_CreatePools();
     main_Init();
     // PENDING: "charattr.def"
     // PENDING: main_HostFromFile, with /HOST
@@ -62,6 +67,6 @@ void main_Run() {
     cfg_SaveGameCfg();
     main_ExitCleanup();
     disk_Delete("activesrvr.txt");
-    // PENDING: dcb_FreePools
+    dcb_FreePools();
     mem_Shutdown();
 }

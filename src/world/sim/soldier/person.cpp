@@ -1,6 +1,8 @@
 #include "world/sim/soldier/person.h"
 #include "world/objects/dcb/pools.h"
+#include "core/text/scramble.h"
 #include "render/models/animmap.h"
+#include "render/models/gpm.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
@@ -247,6 +249,14 @@ void sim_UpdatePerson(PersonDcb* p) {
     standing.pitch = standing.roll = 0;
     math_AnglesToMatrix(&p->matrix, standing);
     p->flags |= DCB_MATRIX_SET;
+}
+
+void sim_AttachAnimation(DCB* object) {
+    if (!object->item || !object->model) return;
+    const char* map = object->item->animation_map;
+    animmap_LoadMap(*map ? map : object->model->fileName.c_str(), KEY_WEAPONS, nullptr);
+    animmap_AttachToObject(object);
+    animmap_BindModelBones(object->model);
 }
 
 void sim_ResetMotionState(DCB* object) {

@@ -17,6 +17,9 @@ Fixed person_GetEyeHeight(Stance stance);
 // How fast somebody may land unhurt, in metres a second. Scripts change it ("fallmps").
 extern int sim_FallSpeedLimit;
 
+// Gives a person the animations of its kind, when the mission or a message has made it.
+void sim_AttachAnimation(DCB* person);
+
 void sim_UpdatePerson(PersonDcb* person);
 
 // After a teleport or a respawn: standing still, on the ground, in its idle animation.
