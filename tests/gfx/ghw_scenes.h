@@ -9,6 +9,7 @@
 #include "gfx/ghw/resource/buffers.h"
 #include "gfx/ghw/resource/cube.h"
 #include "gfx/ghw/resource/target.h"
+#include "gfx/text/font.h"
 #include "platform/desktop/window.h"
 #include "support/shots.h"
 #include <cmath>
@@ -88,6 +89,15 @@ inline void DrawTexture(int x, int y, int width, int height) {
         {halfU, halfV, 1 + halfU, 1 + halfV},
         {static_cast<float>(x), static_cast<float>(y), static_cast<float>(x + width), static_cast<float>(y + height)});
 }
+
+// Small white captions.
+struct Captions {
+    GFont font;
+    Captions() { font.CreateFromSystemFont("Arial", 14, 0); }
+    void Write(int x, int y, const char* text) {
+        Ghw::DrawFontTextPlain(&font, static_cast<float>(x), static_cast<float>(y), 0xff707070, text, TEXT_TAGS_OFF);
+    }
+};
 
 inline void FillRect(int left, int top, int right, int bottom, uint32_t color) {
     Ghw::SetColor(color);
@@ -262,6 +272,11 @@ struct Page2D : Page {
 
 // The blend modes, one field each, over the same stripes.
 struct PageBlends : Page {
+    static constexpr const char* NAMES[14] = {
+        "off",         "alpha, inv alpha", "one, one",       "zero, inv alpha",     "dest colour, one",
+        "alpha, zero", "zero, colour",     "zero, one",      "dest colour, colour", "colour, zero",
+        "colour, one", "one, alpha",       "one, inv alpha", "alpha, colour"};
+    Captions captions;
     GTex2D* disc = Ghw::CreateTexture("disc", HueDisc(128).data(), 1, 128, 128, TEX_CLAMP | TEX_MIPPED);
     GMaterial* material[14];
 
@@ -278,12 +293,17 @@ struct PageBlends : Page {
             Ghw::SelectMaterial(material[mode], 0);
             Ghw::DrawQuad({0, 0, 1, 1}, {static_cast<float>(x), static_cast<float>(y), static_cast<float>(x + 112),
                                          static_cast<float>(y + 132)});
+            captions.Write(x, y + 132, NAMES[mode]);
         }
     }
 };
 
 // The same disc stored in every format, over stripes that show its alpha.
 struct PageFormats : Page {
+    static constexpr const char* NAMES[15] = {
+        "A8R8G8B8", "A8",     "L8",       "A8L8",     "G16R16", "R16F", "R32F", "A16B16G16R16F",
+        "X8R8G8B8", "R5G6B5", "A1R5G5B5", "A4R4G4B4", "DXT1",   "DXT3", "DXT5"};
+    Captions captions;
     std::vector<GMaterial*> materials;
 
     PageFormats() {
@@ -309,6 +329,7 @@ struct PageFormats : Page {
             Ghw::SetColor(0xff808080);
             Ghw::SelectMaterial(materials[i], 0);
             DrawTexture(x, y, 96, 96);
+            captions.Write(x, y + 98, NAMES[i]);
         }
     }
 };

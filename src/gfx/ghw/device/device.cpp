@@ -176,7 +176,6 @@ static int CreateDevice(Window* window, GhwModeRequest request, int depth) {
         return GHW_FAILED;
     }
     device.adapter = request.adapter;
-    device.halfRangeColors = true;
     Record(found);
     TakeDeviceObjects();
     ReportHardware();

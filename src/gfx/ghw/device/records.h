@@ -64,7 +64,6 @@ struct GhwDevice {
     GhwWorkarounds quirks;
     int64_t textureMemory = 0;
     int stencilBits = 0;
-    bool halfRangeColors = false;
 
     GhwStateWords wanted{}, applied{};
     bool forceResend = false;
