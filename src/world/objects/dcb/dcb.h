@@ -85,6 +85,10 @@ enum ControlBit : uint32_t {
     CONTROL_JUMP = 0x20,   // on foot, in place of the vehicles' bits
     CONTROL_LEAN_LEFT = 0x40,
     CONTROL_LEAN_RIGHT = 0x80,
+    CONTROL_TURN_LEFT = 0x1000,
+    CONTROL_TURN_RIGHT = 0x2000,
+    CONTROL_LOOK_UP = 0x4000,
+    CONTROL_LOOK_DOWN = 0x8000,
 };
 
 enum MountKind : int32_t {

@@ -63,6 +63,22 @@ void RequestState(PersonDcb* p, int state) {
     p->deferred_body = 0;
 }
 
+// Keys turn the view at a steady speed, a joystick at its own.
+void TurnByKeys(PersonDcb* p) {
+    constexpr Angle SPEED = 0x01000000, STEEPEST_LOOK = 0x38E38E00;   // 1.4 degrees a tick; up to 80 degrees
+    auto pair = [p](uint32_t plus, uint32_t minus) { return !!(p->control & plus) - !!(p->control & minus); };
+    p->pose.yaw += pair(CONTROL_TURN_LEFT, CONTROL_TURN_RIGHT) * SPEED - p->axis_turn * (SPEED / 127);
+    int look = pair(CONTROL_LOOK_UP, CONTROL_LOOK_DOWN);
+    if (look) p->pose.pitch = std::clamp(p->pose.pitch + look * SPEED, -STEEPEST_LOOK, STEEPEST_LOOK);
+}
+
+// A joystick walks in the direction in which it is pushed.
+void WalkByAxes(PersonDcb* p) {
+    if (p->control & CONTROL_MOVE || std::max(std::abs(p->axis_forward), std::abs(p->axis_strafe)) < 32) return;
+    Angle direction = math_FixedAtan2(p->axis_strafe * FIXED_ONE, -p->axis_forward * FIXED_ONE);
+    p->control |= CONTROL_MOVE | (static_cast<uint32_t>(direction) + 0x10000000u) >> 29;
+}
+
 // Standing still, the feet stay until the eyes have turned well away from them.
 void TurnBody(PersonDcb* p) {
     Angle away = p->pose.yaw - p->body_yaw;
@@ -232,6 +248,8 @@ void sim_UpdatePerson(PersonDcb* p) {
         p->pose.position = p->mounted_on->pose.position;
     } else if (!(p->flags2 & DCB2_HOLD)) {
         if (alive) {
+            TurnByKeys(p);
+            WalkByAxes(p);
             p->moving_ticks = p->control & CONTROL_MOVE ? p->moving_ticks + 1 : 0;
             TurnBody(p);
             if (MayJump(*p)) {

@@ -1,0 +1,118 @@
+#include "combat/player/commands.h"
+#include "combat/player/controls.h"
+#include "combat/player/services.h"
+#include "core/input/keyboard.h"
+#include "shell/actions/actions.h"
+#include "shell/game/game.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/rules.h"
+#include "world/sim/soldier/soldier.h"
+#include <algorithm>
+
+static constexpr Angle DEGREE = 11930464;
+static constexpr Angle LOOK_STEP = 19242600;   // of the keys that look around
+
+static bool IsFrozen() { return game_Flags & GAME_FROZEN; }
+
+// Pitch and heading
+
+// Somebody who lies on the ground cannot look up as far.
+static void TurnPitch(int64_t by) {
+    PersonDcb* player = player_Local;
+    int64_t most = (player->control & CONTROL_PRONE ? 40 : 80) * int64_t{DEGREE};
+    player->pose.pitch = static_cast<Angle>(std::clamp(player->pose.pitch + by, -80 * int64_t{DEGREE}, most));
+}
+
+// Heading turns left with positive values.
+static void LookAround(Angle heading, Angle pitch) {
+    player_Controls.bits |= INPUT_FREE_LOOK;
+    player_Local->pose.yaw += heading;
+    TurnPitch(pitch);
+}
+
+// Movement
+
+// A movement ends the walk that goes on by itself, unless it is a part of it.
+static bool Move(uint32_t bit, int* axis, int value, int full, bool walksOn = false) {
+    if (IsFrozen()) return true;
+    if (!walksOn) key_ClearScrollLock();
+    if (value && axis) {
+        *axis = value;
+        return true;
+    }
+    player_Controls.bits |= bit;
+    if (full) *axis = full;
+    return true;
+}
+
+static bool Axis(uint32_t bit, int* axis, int value) {
+    if (value)
+        *axis = value;
+    else
+        player_Controls.bits |= bit;
+    return true;
+}
+
+static bool Set(uint32_t bit) {
+    player_Controls.bits |= bit;
+    return true;
+}
+
+void player_RequestStance(int command) {
+    if (player_Services.send_word) return player_Services.send_word(command);
+    uint32_t& control = player_Local->control;
+    control &= ~uint32_t{CONTROL_STANCE};
+    if (command == ACTION_PRONE) control |= CONTROL_PRONE;
+    if (command == ACTION_CROUCH) control |= CONTROL_CROUCH;
+}
+
+static bool TakeStance(int command) {
+    if (!IsFrozen() && player_Local->mount_kind != MOUNT_GUNNER) player_RequestStance(command);
+    return true;
+}
+
+static bool MoveOrLook(int command, int value, int c) {
+    InputAxes& axes = player_Controls.axes;
+    Angle turn = static_cast<Angle>(int64_t{value} * 65536);
+    switch (command) {
+    case ACTION_FORWARD: return Move(INPUT_FORWARD, &axes.forward, value, -AXIS_FULL, c);
+    case ACTION_BACK: return Move(INPUT_BACK, &axes.forward, 0, AXIS_FULL);
+    case ACTION_STRAFE_LEFT: return Move(INPUT_LEFT, &axes.strafe, value, 0);
+    case ACTION_STRAFE_RIGHT: return Move(INPUT_RIGHT, nullptr, 0, 0);
+    case ACTION_TURN_LEFT: return Axis(INPUT_TURN_LEFT, &axes.turn, value);
+    case ACTION_TURN_RIGHT: return Set(INPUT_TURN_RIGHT);
+    case ACTION_LEAN_LEFT: return Axis(INPUT_LEAN_LEFT, &axes.lean, value);
+    case ACTION_LEAN_RIGHT: return Set(INPUT_LEAN_RIGHT);
+    case ACTION_JUMP: return Set(INPUT_JUMP);
+    case ACTION_FREE_LOOK: return Set(INPUT_FREE_LOOK);
+    case ACTION_LOOK_UP: return IsFrozen() || Set(INPUT_LOOK_UP);
+    case ACTION_LOOK_DOWN: return IsFrozen() || Set(INPUT_LOOK_DOWN);
+    case ACTION_LOOK_AHEAD: player_Local->pose.pitch = 0; return true;
+    case ACTION_LOOK_PITCH: TurnPitch(turn); return true;
+    case ACTION_LOOK_PITCH_BACK: TurnPitch(-int64_t{turn}); return true;
+    case ACTION_LOOK_HEADING: player_Local->pose.yaw -= turn; return true;
+    case ACTION_LOOK_HEADING_BACK: player_Local->pose.yaw += turn; return true;
+    case ACTION_LOOK_AROUND_UP: LookAround(0, LOOK_STEP); return true;
+    case ACTION_LOOK_AROUND_DOWN: LookAround(0, -LOOK_STEP); return true;
+    case ACTION_LOOK_AROUND_LEFT: LookAround(LOOK_STEP, 0); return true;
+    case ACTION_LOOK_AROUND_RIGHT: LookAround(-LOOK_STEP, 0); return true;
+    case ACTION_CROUCH:
+    case ACTION_PRONE:
+    case ACTION_STAND: return TakeStance(command);
+    case ACTION_LAST_MOVE:
+        if (player_Services.queue) player_Services.queue(ACTION_FORWARD, 0, 0, 1);
+        return true;
+    default: return false;
+    }
+}
+
+static bool Use() {
+    key_ClearScrollLock();
+    sim_UseDoor(player_Local);   // PENDING: seats, and the menus of weapons and vehicles
+    return true;
+}
+
+int player_HandleCommand(int command, int value, int, int c, int) {
+    if (!player_Local) return 0;
+    return command == ACTION_USE ? Use() : MoveOrLook(command, value, c);
+}

@@ -1,0 +1,9 @@
+// What the player's keys and buttons do to the soldier or the vehicle. shell/ makes these functions the input modes
+// "troop" and "tank"; the numbers of the commands stand in shell/actions/actions.h.
+#pragma once
+
+// Not 0: it was one of the player's commands, whatever came of it. `negate` asks for the other way.
+int player_HandleCommand(int command, int value, int b, int c, int negate);
+
+// Stand, crouch or lie down: ACTION_STAND, ACTION_CROUCH or ACTION_PRONE. The host decides; on a client it is asked.
+void player_RequestStance(int command);
