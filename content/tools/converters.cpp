@@ -11,4 +11,5 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"models/*.model", make_Models},
     {"textures/", make_Textures},
     {"terrain/nature.txt", make_Nature},
+    {"animations/*.motion", make_Animations},
 };

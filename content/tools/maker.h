@@ -67,3 +67,4 @@ void make_Island(const MakeSource& source, MakeContent* content);
 void make_Mission(const MakeSource& source, MakeContent* content);
 void make_Models(const MakeSource& source, MakeContent* content);
 void make_Textures(const MakeSource& folder, MakeContent* content);
+void make_Animations(const MakeSource& source, MakeContent* content);

@@ -96,13 +96,13 @@ void SoftView::Draw(const GpmModel& model, size_t level, const Mat4* parts, cons
         }
 }
 
-void SoftView::Ground(float height, float halfSize) {
+void SoftView::Ground(float height, float halfSize, float passed) {
     Picture& tile = textures_["ground"].levels.emplace_back(2, 2);
-    tile.pixels = {0xFF6F7460, 0xFF676C59, 0xFF676C59, 0xFF6F7460};
+    tile.pixels = {0xFF757A66, 0xFF606553, 0xFF606553, 0xFF757A66};
     const float s = halfSize;
     Vec3 at[] = {{-s, height, -s}, {-s, height, s}, {s, height, s}, {s, height, -s}};
     auto corner = [&](int i) {
-        return Corner{math_TransformFloat(view_, at[i]), Light({0, 1, 0}), at[i].x, at[i].z};
+        return Corner{math_TransformFloat(view_, at[i]), Light({0, 1, 0}), at[i].x, at[i].z + passed};
     };
     Surface surface{&textures_["ground"], false, true, false, false, 0};
     Triangle(corner(0), corner(1), corner(2), surface);

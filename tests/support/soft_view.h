@@ -16,7 +16,7 @@ public:
     // `parts`: a matrix for each sub-object, or none. `frame`: of materials whose frames a register chooses.
     void Draw(const GpmModel& model, size_t level = 0, const Mat4* parts = nullptr, const Mat4& place = math_FloatIdentity(),
               int frame = 0);
-    void Ground(float height, float halfSize);   // a chequered floor, half a metre a square
+    void Ground(float height, float halfSize, float passed = 0);   // a chequered floor that moves back; half a metre a square
     Picture Finish() const;
 
 private:

@@ -1,6 +1,7 @@
 // What a model source describes, and the file that is made of it. source.cpp reads sources, shapes.cpp makes their
 // polygons, write3di.cpp writes the file. Model axes as in mesh.h.
 #pragma once
+#include "../maker.h"
 #include "mesh.h"
 #include "render/models/gpm.h"
 #include <string>
@@ -43,4 +44,5 @@ struct ModelPlan {
     std::vector<std::string> registers;
 };
 
-Bytes model_Write(const ModelPlan& plan);
+ModelPlan model_Read(const MakeSource& source, std::string_view model);   // one of a source's models
+Bytes model_Write(const ModelPlan& plan);   // empty: too large

@@ -55,6 +55,8 @@ static Mesh Join(const std::vector<std::vector<Vec3>>& rings, LoftCaps caps) {
     }
     for (size_t i = 0; i + 1 < rings.size(); ++i)
         for (size_t k = 0; k < sides; ++k) {
+            float round = (static_cast<float>(k) + 0.5f) / static_cast<float>(sides);
+            if (round < caps.from || round > caps.to) continue;
             auto corner = [&](size_t ring, size_t side) {
                 return MeshCorner{rings[ring][side % sides], static_cast<float>(side) / static_cast<float>(sides),
                                   1 - along[ring] / along.back()};

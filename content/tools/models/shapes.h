@@ -32,6 +32,7 @@ struct Ring {
 // Power 2 makes ellipses, more makes rounded boxes.
 struct LoftCaps {
     bool first = true, last = true;
+    float from = 0, to = 1;   // of the way round, from the seam behind
 };
 Mesh shape_Loft(int axis, int sides, const std::vector<Ring>& rings, float power, LoftCaps caps);
 

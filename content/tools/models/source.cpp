@@ -23,7 +23,9 @@
 //
 // Shapes:
 //   box x y z  x y z [taper x y] [lean x y z] [only SIDES] [without SIDES]
-//   loft AXIS SIDES [power p] [open] [ends first|last] ... end    with a line "ring along a b [offA offB]" each
+//   loft AXIS SIDES [power p] [open | ends first|last] [arc from to] ... end
+//                                   with lines "ring along a b [offA offB]"; an arc is a part of the way round (0 to 1,
+//                                   from behind)
 //   tube SIDES RADIUS [to RADIUS] x y z  x y z ...
 //   plate AXIS from to [bevel b] a b  a b  a b ...                an outline with a thickness
 //   face x y z  x y z  x y z ...
@@ -315,8 +317,9 @@ private:
         LoftCaps caps;
         while (w.More()) {
             if (w.Take("power")) power = w.Number();
-            else if (w.Take("open")) caps = {false, false};
-            else if (w.Take("ends")) caps = w.Take("first") ? LoftCaps{true, false} : w.Take("last") ? LoftCaps{false, true} : caps;
+            else if (w.Take("open")) caps.first = caps.last = false;
+            else if (w.Take("ends")) caps.first = w.Take("first"), caps.last = w.Take("last");
+            else if (w.Take("arc")) caps.from = w.Number(), caps.to = w.Number();
             else w.Fail("\"%s\" is not understood here", w.Name().c_str());
         }
         std::vector<Ring> rings;
@@ -487,7 +490,9 @@ private:
 
 }   // namespace
 
-void make_Models(const MakeSource& source, MakeContent* content) {
+// Calls for every model of a source, with its file name.
+static void ForModels(const MakeSource& source, const std::function<void(const std::string& name, Words&, ModelPlan)>& take,
+                      std::string_view only) {
     Script script(source, BLOCKS);
     std::map<std::string, size_t> pieces;
     script.Run([&](const std::string& what, Words& w) {
@@ -495,12 +500,28 @@ void make_Models(const MakeSource& source, MakeContent* content) {
             pieces[w.Name()] = w.Line();
         } else if (what == "model") {
             std::string name = w.Name();
-            ModelPlan plan = ModelReader(script, pieces).Read(w.Line(), name.substr(0, name.find('.')));
-            Bytes file = model_Write(plan);
-            if (file.empty()) w.Fail("%s is too large", name.c_str());
-            content->Add(source, name, std::move(file));
+            if (only.empty() || name == only)
+                take(name, w, ModelReader(script, pieces).Read(w.Line(), name.substr(0, name.find('.'))));
         } else {
             w.Fail("only pieces and models stand here");
         }
     });
+}
+
+ModelPlan model_Read(const MakeSource& source, std::string_view model) {
+    ModelPlan out;
+    ForModels(source, [&](const std::string&, Words&, ModelPlan plan) { out = std::move(plan); }, model);
+    if (out.parts.empty()) make_Fail(source, 0, "it has no model %s", std::string(model).c_str());
+    return out;
+}
+
+void make_Models(const MakeSource& source, MakeContent* content) {
+    ForModels(
+        source,
+        [&](const std::string& name, Words& w, const ModelPlan& plan) {
+            Bytes file = model_Write(plan);
+            if (file.empty()) w.Fail("%s is too large", name.c_str());
+            content->Add(source, name, std::move(file));
+        },
+        "");
 }

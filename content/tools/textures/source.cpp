@@ -6,6 +6,7 @@
 //   texture FILE.tga WIDTH HEIGHT ... end
 //
 // In a texture, lengths are pixels from the upper left corner; a colour is a name or RRGGBB, brightened by "*1.2":
+//   colour NAME COLOUR                        for the rest of this texture
 //   area x y width height ... end             what stands in it counts from its corner and stays inside
 //   fill COLOUR                               also makes it opaque
 //   clear COLOUR                              fully transparent; the colour shows at the edges of what comes upon it
@@ -43,7 +44,7 @@ Colour operator*(Colour c, float s) { return {c.r * s, c.g * s, c.b * s}; }
 
 class Painter {
 public:
-    Painter(Script& script, Shared& shared, std::map<std::string, size_t>& pieces, int width, int height)
+    Painter(Script& script, const Shared& shared, std::map<std::string, size_t>& pieces, int width, int height)
         : script_(script), shared_(shared), pieces_(pieces), canvas_(width, height) {}
     std::vector<uint32_t> Run(size_t line) {
         Block(line);
@@ -52,7 +53,7 @@ public:
 
 private:
     Script& script_;
-    Shared& shared_;
+    Shared shared_;
     std::map<std::string, size_t>& pieces_;
     Canvas canvas_;
     uint32_t seed_ = 0;
@@ -61,11 +62,6 @@ private:
         script_.RunBlock(line, [this](const std::string& what, Words& w) { Statement(what, w); });
     }
 
-    bool ColourFollows(const Words& w, const std::string& word) const {
-        std::string name = word.substr(0, word.find('*'));
-        if (shared_.colours.count(name)) return true;
-        return name.size() == 6 && name.find_first_not_of("0123456789abcdef") == name.npos && w.More();
-    }
     Colour TakeColour(Words& w) {
         std::string word = w.Name(), name = word.substr(0, word.find('*'));
         float bright = word.size() > name.size() ? std::strtof(word.c_str() + name.size() + 1, nullptr) : 1;
@@ -103,7 +99,10 @@ private:
 
     void Statement(const std::string& what, Words& w) {
         seed_ = seed_ * 31 + static_cast<uint32_t>(w.Line());
-        if (what == "area") {
+        if (what == "colour") {
+            std::string name = w.Name();
+            shared_.colours[name] = TakeColour(w);
+        } else if (what == "area") {
             Area kept = canvas_.area;
             int x = Pixels(w), y = Pixels(w), width = Pixels(w);
             canvas_.area = {kept.x + x, kept.y + y, width, Pixels(w)};

@@ -1,0 +1,109 @@
+// Contact sheets of the starter content's models.
+#include "core/math/fixed.h"
+#include "core/memory/memory.h"
+#include "render/models/bones.h"
+#include "render/models/read3di.h"
+#include "support/soft_view.h"
+#include "support/support.h"
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+namespace {
+
+GpmModel Load(const std::string& name) {
+    test_UseContent();
+    math_Init();
+    static bool ready = (mem_Init(), true);
+    (void)ready;
+    GpmModel model;
+    modelgpm_Read3DI(name, &model);
+    return model;
+}
+
+struct Sheet {
+    Sheet(int columns, int rows, int cellWidth, int cellHeight) : across(columns), picture(columns * cellWidth, rows * cellHeight) {}
+    void Add(const Picture& cell) {
+        int x0 = next % across * cell.width, y0 = next / across * cell.height;
+        ++next;
+        for (int y = 0; y < cell.height && y0 + y < picture.height; ++y)
+            std::copy_n(&cell.pixels[static_cast<size_t>(y * cell.width)], cell.width,
+                        &picture.pixels[static_cast<size_t>((y0 + y) * picture.width + x0)]);
+    }
+    int across, next = 0;
+    Picture picture;
+};
+
+// From the front's left, its right, behind and above, as large as the cell allows.
+void AddSides(Sheet* sheet, const std::string& name, int width, int height, std::initializer_list<float> yaws = {-35, 90, 215}) {
+    GpmModel model = Load(name);
+    const FixedBox& b = model.collision.bounds;
+    Vec3 low = math_FixedToFloatVec(b.min), high = math_FixedToFloatVec(b.max);
+    float size = math_Length(high - low);
+    for (float yaw : yaws) {
+        SoftView view(width, height);
+        view.LookAt((low + high) * 0.5f, size * 1.9f, yaw, 18);
+        view.Ground(std::min(low.y, high.y), size * 0.8f);
+        view.Draw(model);
+        sheet->Add(view.Finish());
+    }
+}
+
+// A body in the middle of an animation, one matrix a part.
+std::vector<Mat4> PoseBody(const GpmModel& model, const BoneAnimation& animation, float phase) {
+    BonePlayer player;
+    player.skeleton = &animation;
+    bone_StartAnimation(&player, &player.current, &animation, PLAY_DEFAULTS, phase);
+    std::vector<PosedPart> parts;
+    for (const RModelSubObj& part : model.levels[0].subObjects) parts.push_back({part.pivot, part.bone});
+    std::vector<Mat4> out(parts.size());
+    bone_PoseSubObjects(player, parts.data(), static_cast<int>(parts.size()), out.data());
+    return out;
+}
+
+// An animation as a run of pictures; walking bodies walk.
+void AddRun(Sheet* sheet, const GpmModel& model, const std::string& name, int count, float yaw, int width, int height) {
+    std::unique_ptr<BoneAnimation> animation(bonefile_LoadBonesFile(name));
+    for (int i = 0; i < count; ++i) {
+        SoftView view(width, height);
+        view.LookAt({0, 0.92f, 0}, 5.4f, yaw, 8, 24);
+        float phase = (static_cast<float>(i) + 0.001f) / static_cast<float>(count);
+        float travel = 0;
+        if (animation && !animation->motion.empty())
+            travel = animation->motion[0].z / 2 * ANIMATION_TICKS * static_cast<float>(animation->frames) /
+                     static_cast<float>(animation->framesPerSecond) * phase;
+        view.Ground(0, 3, travel);
+        if (animation) view.Draw(model, 0, PoseBody(model, *animation, phase).data());
+        sheet->Add(view.Finish());
+    }
+}
+
+}   // namespace
+
+SHOT(models_soldier) {
+    Sheet sheet(4, 1, 300, 520);
+    GpmModel model = Load("soldier.3di");
+    std::unique_ptr<BoneAnimation> idle(bonefile_LoadBonesFile("s_idle.bad"));
+    for (float yaw : {20.0f, 90.0f, 180.0f, 300.0f}) {
+        SoftView view(300, 520);
+        view.LookAt({0, 0.93f, 0}, 5.0f, yaw, 6, 24);
+        view.Ground(0, 3);
+        view.Draw(model, 0, PoseBody(model, *idle, 0).data());
+        sheet.Add(view.Finish());
+    }
+    return sheet.picture;
+}
+
+SHOT(models_walk) {
+    Sheet sheet(8, 2, 170, 300);
+    GpmModel model = Load("soldier.3di");
+    AddRun(&sheet, model, "s_walk_f.bad", 8, 90, 170, 300);
+    AddRun(&sheet, model, "s_walk_f.bad", 8, 20, 170, 300);
+    return sheet.picture;
+}
+
+SHOT(models_things) {
+    Sheet sheet(3, 1, 300, 260);
+    AddSides(&sheet, "crate.3di", 300, 260);
+    return sheet.picture;
+}
