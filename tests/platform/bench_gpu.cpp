@@ -7,7 +7,7 @@ static void Finish(GpuCanvas& c) {
     GpuFenceRef fence;
     c.device->CreateFence(&fence);
     fence->Issue();
-    while (fence->Poll() == GPU_PENDING) std::this_thread::yield();
+    while (fence->Poll() == GPU_NOT_YET) std::this_thread::yield();
 }
 
 static GpuTextureRef Noise(GpuCanvas& c, uint32_t seed) {

@@ -82,7 +82,7 @@ class GpuFence {
 public:
     virtual ~GpuFence() = default;
     virtual int Issue() = 0;
-    virtual int Poll() = 0;   // GPU_OK: reached; GPU_PENDING; does not wait
+    virtual int Poll() = 0;   // GPU_OK: reached; GPU_NOT_YET; does not wait
 };
 using GpuFenceRef = std::shared_ptr<GpuFence>;
 

@@ -12,7 +12,7 @@ enum GpuResult : int {
     GPU_NOT_RESET = -3,       // no longer lost: Reset will work
     GPU_NOT_AVAILABLE = -4,   // the adapter lacks it
     GPU_BAD_CALL = -5,        // wrong argument or wrong moment
-    GPU_PENDING = -6,         // a fence that the device has not reached yet
+    GPU_NOT_YET = -6,         // a fence that the device has not reached yet
 };
 
 enum GpuFormat : uint32_t {

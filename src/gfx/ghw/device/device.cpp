@@ -350,5 +350,5 @@ void Ghw::IssueGpuFence() { device.fenceIssued = device.fence && device.fence->I
 
 int Ghw::WaitForGpu() {
     if (!device.fence || !device.fenceIssued) return 1;
-    return device.fence->Poll() != GPU_PENDING;   // a lost device keeps nobody waiting
+    return device.fence->Poll() != GPU_NOT_YET;   // a lost device keeps nobody waiting
 }

@@ -251,7 +251,7 @@ private:
         int Poll() override {
             if (!sync) return GPU_OK;
             GLenum now = glClientWaitSync(sync, GL_SYNC_FLUSH_COMMANDS_BIT, 0);
-            return now == GL_TIMEOUT_EXPIRED ? GPU_PENDING : GPU_OK;
+            return now == GL_TIMEOUT_EXPIRED ? GPU_NOT_YET : GPU_OK;
         }
         GLsync sync = nullptr;
     };
