@@ -1,0 +1,132 @@
+// The techniques that every model needs, for rigid parts and (SKINNED) for skins over bones.
+// TEX_MULTIPLE: a second texture darkens the first. SELFLUM: shines by itself. TEX_UVXFORM: the texture moves.
+
+sampler2D TexDiffuse1 { filter = best; };
+float AlphaGenValue;
+#ifdef TEX_MULTIPLE
+sampler2D TexDiffuse2 { filter = best; };
+#endif
+#ifdef TEX_UVXFORM
+mat4 MatTexCoord1;
+#endif
+#ifdef SKINNED
+mat4 SkinWorldMatrixArray[16];
+#else
+mat4 MatWorld, MatWorldViewProj;
+#endif
+vec4 VecTexClipPlane;                               // 0.5 at the water, more above it
+mat4 TexProjMatrix1;                                // places in the scene to the ground's picture
+sampler2D TexCurProj { address = clamp; };
+
+vertex {
+vec3 at, n;   // in the scene
+
+void PlaceModel() {
+#ifdef SKINNED
+    ivec4 bone = ivec4(blendIndices);
+    float last = 1.0 - blendWeight.x - blendWeight.y - blendWeight.z;
+    mat4 world = SkinWorldMatrixArray[bone.x] * blendWeight.x + SkinWorldMatrixArray[bone.y] * blendWeight.y +
+                 SkinWorldMatrixArray[bone.z] * blendWeight.z + SkinWorldMatrixArray[bone.w] * last;
+    at = (world * position).xyz;
+    n = normalize(mat3(world) * normal);
+    oPosition = MatViewProj * vec4(at, 1.0);
+#else
+    at = (MatWorld * position).xyz;
+    n = normalize(mat3(MatWorld) * normal);
+    oPosition = MatWorldViewProj * position;
+#endif
+}
+
+vec4 TextureCoords() {
+#ifdef TEX_UVXFORM
+    return vec4((MatTexCoord1 * vec4(coord[0].xy, 1.0, 0.0)).xy, coord[1].xy);
+#else
+    return vec4(coord[0].xy, coord[1].xy);
+#endif
+}
+
+void LitModel() {
+    PlaceModel();
+    oFog = SceneFog(oPosition, at);
+    oCoord[0] = TextureCoords();
+#ifdef SELFLUM
+    oDiffuse = vec4(ColorSrcGlobalGain.rgb * 0.5, AlphaGenValue);
+#else
+    oDiffuse = vec4(SceneLight(at, n) * ColorSrcGlobalGain.rgb, AlphaGenValue);
+#endif
+}
+}
+
+pixel {
+vec4 Surface() {
+    vec4 c = texture(TexDiffuse1, coord[0].xy);
+#ifdef TEX_MULTIPLE
+    c.rgb *= texture(TexDiffuse2, coord[0].zw).rgb;
+#endif
+    return vec4(c.rgb * diffuse.rgb * 2.0, c.a * diffuse.a);
+}
+}
+
+vertex Lit { void vertex() { LitModel(); } }
+pixel Lit { vec4 pixel() { return Surface(); } }
+
+vertex Clipped {
+void vertex() {
+    LitModel();
+    oCoord[1].x = dot(position, VecTexClipPlane);
+}
+}
+pixel Clipped {
+vec4 pixel() {
+    if (coord[1].x < 0.5) discard;
+    return Surface();
+}
+}
+
+// Black where it stands in the light; lamps also want to know how far off, in alpha.
+vertex Shadow {
+void vertex() {
+    PlaceModel();
+    oCoord[0] = TextureCoords();
+    oCoord[0].z = dot(vec4(at, 1.0), VecDepthMaskPlane);
+}
+}
+pixel SunShadow { vec4 pixel() { return vec4(0.0, 0.0, 0.0, texture(TexDiffuse1, coord[0].xy).a); } }
+pixel LightShadow {
+vec4 pixel() {
+    if (texture(TexDiffuse1, coord[0].xy).a < 0.5) discard;
+    return vec4(0.0, 0.0, 0.0, clamp(coord[0].z, 0.0, 1.0));
+}
+}
+
+// People who lie low take on the colour of what they lie on.
+vertex OnGround {
+void vertex() {
+    LitModel();
+    oCoord[1] = TexProjMatrix1 * vec4(at, 1.0);
+}
+}
+pixel OnGround {
+vec4 pixel() {
+    vec4 c = Surface();
+    vec3 ground = texture(TexCurProj, coord[1].xy).rgb;
+    return vec4(mix(c.rgb, ground * diffuse.rgb * 2.0, 0.5), c.a);
+}
+}
+
+#ifdef BLEND_NONE
+technique Normal < ttype = 0; > { pass < light_plv = true; > { vertex = Lit; pixel = Lit; } }
+technique Clipped < ttype = 3; > { pass < light_plv = true; > { vertex = Clipped; pixel = Clipped; } }
+#endif
+#ifdef BLEND_ALPHA
+technique Normal < ttype = 0; blending = true; > { pass < light_plv = true; > { vertex = Lit; pixel = Lit; blend = alpha; } }
+technique Clipped < ttype = 3; blending = true; > { pass < light_plv = true; > { vertex = Clipped; pixel = Clipped; blend = alpha; } }
+#endif
+#ifdef BLEND_ADD
+technique Normal < ttype = 0; blending = true; > { pass < light_plv = true; fogmode = 2; > { vertex = Lit; pixel = Lit; blend = add; } }
+technique Clipped < ttype = 3; blending = true; > { pass < light_plv = true; fogmode = 2; > { vertex = Clipped; pixel = Clipped; blend = add; } }
+#else
+technique SunShadow < ttype = 1; > { pass { vertex = Shadow; pixel = SunShadow; fog = off; } }
+technique LightShadow < ttype = 2; > { pass { vertex = Shadow; pixel = LightShadow; fog = off; } }
+#endif
+technique OnGround < ttype = 5; > { pass < light_plv = true; > { vertex = OnGround; pixel = OnGround; } }

@@ -1,0 +1,41 @@
+// What all effects take from the scene, and how it lights and hides things. Every effect includes this file.
+// Colours are half range: 0.5 is the full light of a clear day.
+
+shared mat4 MatViewProj;                            // renderer space to the picture
+shared vec4 CameraPos;
+shared float FogStart, FogRangeRecip;               // in the picture's depth
+shared vec4 ColorSrcGlobalGain;
+
+shared vec4 DirLightVector, DirLightColor;          // towards the sun or moon
+shared vec4 HemiGroundColor, HemiSkyColor;          // light from below and from above
+shared vec4 PointLightCoordArray[3];                // place, 1 / radius
+shared vec4 PointLightColorArray[3];
+shared vec4 PointLightAttenArray[3];                // by distance: constant, linear, squared
+shared float CurNumPointLights;
+
+shared samplerCube TexCubeNormalize, TexCubeEnvironment, TexCubeRotSpecular;
+shared sampler2D TexPhongMap, TexClip1D, TexSpot2D, TexDepthGradWrite, TexDepthGradTest;
+shared vec4 VecDepthMaskPlane;                      // 0 to 1 from the near to the far side of a shadow
+shared float FloatTicks;                            // seconds
+shared float TestRelay;
+
+vertex {
+vec3 SceneLight(vec3 at, vec3 n) {
+    vec3 light = mix(HemiGroundColor.rgb, HemiSkyColor.rgb, n.y * 0.5 + 0.5);
+    light += DirLightColor.rgb * max(dot(n, DirLightVector.xyz), 0.0);
+    for (int i = 0; i < int(CurNumPointLights); ++i) {
+        vec3 way = PointLightCoordArray[i].xyz - at;
+        float far2 = max(dot(way, way), 0.0001), far = sqrt(far2);
+        float reach = max(1.0 - far2 * PointLightCoordArray[i].w * PointLightCoordArray[i].w, 0.0);
+        light += PointLightColorArray[i].rgb * max(dot(n, way), 0.0) / far * reach
+                 / dot(PointLightAttenArray[i].xyz, vec3(1.0, far, far2));
+    }
+    return light;
+}
+
+// 1 is clear air. By distance, not by depth, as the ground has it.
+float SceneFog(vec4 picture, vec3 at) {
+    float far = picture.z + distance(at, CameraPos.xyz) - picture.w;
+    return 1.0 - (far - FogStart) * FogRangeRecip;
+}
+}
