@@ -7,6 +7,7 @@
 #include "shell/input/recording.h"
 #include "shell/menus/ingame.h"
 #include "shell/menus/menus.h"
+#include "shell/text/gametext.h"
 #include "shell/text/messages.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/items/itemdef.h"
@@ -108,9 +109,9 @@ void Sniper_Clear() {
     // PENDING: client_InitGameOverStats
     // PENDING: stats and takeover records: spawnmarker and spawn queue lists freed
     // PENDING: snd_ClearMission, snd_UnloadBanks
-    // PENDING: env_GetTimeOfDay and env_GetClockRate kept; trail_FreeBuffers, weather_Clear, hud_FreeFont,
-    //          env_OnMissionEnd, scar_EndMission, celestial_Reset, hud_ResetTextures,
-    //          ptl_RemoveAllEffects
+    // PENDING: env_GetTimeOfDay and env_GetClockRate kept; trail_FreeBuffers, weather_Clear, hud_FreeFont
+    env_OnMissionEnd();
+    // PENDING: scar_EndMission, celestial_Reset, hud_ResetTextures, ptl_RemoveAllEffects
     // PENDING: the graphics manager's invalidate, unload and destroy slots
     animmap_Shutdown();
     mission_Reset();
@@ -119,6 +120,7 @@ void Sniper_Clear() {
     avatar_Table.ClearBindings();
     modelgpm_FreeAll();
     polytrn_Free();
+    text_FreeMissionTable();
     player_Local = nullptr;
     game_Flags &= ~(GAME_PAUSED | GAME_PAUSE_STEP);
 }

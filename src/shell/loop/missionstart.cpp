@@ -22,6 +22,7 @@
 #include "world/objects/seats/places.h"
 #include "world/sim/soldier/person.h"
 #include "world/sim/tick/worldtick.h"
+#include "worldrender/env/daytime.h"
 #include "worldrender/terrain/data/description.h"
 #include "worldrender/terrain/terrain.h"
 
@@ -53,19 +54,24 @@ static bool LoadMissionFile() {
     game_Rules.network_game = false;
     const std::string& file = game_Start.missionFile;
     animmap_Init();
-    bool loaded = file_HasExtension(file, ".bms")
-                      ? mission_CheckBmsHeader(file, game_Start.looseFile) && mission_LoadBms(file, game_Start.looseFile)
-                      : missionxml_Load(file, game_Start.looseFile) == 0;
+    bool loaded = file_HasExtension(file, ".bms") ? mission_CheckBmsHeader(file, game_Start.looseFile) &&
+                                                        mission_LoadBms(file, game_Start.looseFile)
+                                                  : missionxml_Load(file, game_Start.looseFile) == 0;
     if (!loaded) log_Problem("%s: the mission cannot be loaded", file.c_str());
     return loaded;
 }
 
-static void StartTerrain(int restart) {
+static bool StartTerrain(int restart) {
     const MissionHeader& header = mission_Header;
+    if (!polytrn_LoadDescription(header.terrain, header.environment, header.tileset)) return false;
+    // Half metres; the top bit says that there is a level at all.
+    uint32_t water = (static_cast<uint32_t>(header.water_level) | 0xFFFF0000) << 15;
     if (restart)
         polytrn_Restart();
-    else if (polytrn_LoadDescription(header.terrain, header.environment, header.tileset))
-        polytrn_Start(header.map_flags & MAP_WATER ? header.water_level << 15 : 0, game_Start.missionFile, game_Rules.host);
+    else
+        polytrn_Start(header.map_flags & MAP_WATER ? static_cast<int32_t>(water) : 0, game_Start.missionFile,
+                      game_Rules.host);
+    return true;
 }
 
 static void SetUpWorld() {
@@ -107,8 +113,7 @@ void Sniper_Start(int restart) {
 
     text_LoadMissionTable(game_Start.missionFile);   // objects take their names from it
     // PENDING: on a client the server's set-up
-    if (!LoadMissionFile()) return Abort();
-    StartTerrain(restart);
+    if (!LoadMissionFile() || !StartTerrain(restart)) return Abort();
     SetUpWorld();
     if (!main_MissionErrors().empty()) return Abort();
 
@@ -116,9 +121,13 @@ void Sniper_Start(int restart) {
     // PENDING: spawnmarker_Build, spawnq_Build; wpn_ResolveMissionRefs, snd_PreloadWeaponSounds; gameinfo_Reset
     // PENDING: player_initPlayer
     // PENDING: powerup_BindAll
-    // PENDING: weather_Reset with the mission's wind; env_SetTimeOfDay with its clock; celestial_LoadModels
-    // PENDING: hud_Init, scar_StartMission, overlay_ResetForMission, env_ResetTargets, env_StartMission,
-    //          polytrn_SetStartLights, mrclippy_Reset, trail_Init
+    // PENDING: weather_Reset with the mission's wind
+    env_SetTimeOfDay(mission_Header.time_of_day << 16);
+    env_SetDayLength(mission_Header.day_length);
+    // PENDING: celestial_LoadModels, hud_Init, scar_StartMission, overlay_ResetForMission
+    env_ResetTargets();
+    env_StartMission();
+    // PENDING: polytrn_SetStartLights, mrclippy_Reset, trail_Init
     // PENDING: render_SetupPortals (1)
     // PENDING: the start events
     // PENDING: wac_LoadScripts

@@ -6,18 +6,14 @@
 #include "shell/profile/profile.h"
 #include "shell/start/switches.h"
 #include "shell/text/gametext.h"
-#include <utility>
 
 static constexpr const char* STARTER_MISSION = "island.bms";
-
-static bool played = false;   // a mission, since the program started
 
 static int MainMenuTick() {
     sys_PumpMessages();
     if (state_IsNextQueued() || sys_CloseAsked()) return 1;
-    // PENDING: the menu engine. Without it the first visit leads into the starter mission, the second out of the
-    // program.
-    if (std::exchange(played, true)) {
+    // PENDING: the menu engine. Without it the starter mission begins at once, and who leaves it leaves the program.
+    if (game_ExitReason != EXIT_NONE) {
         state_SetNext(nullptr);
         return 1;
     }

@@ -27,7 +27,6 @@ static void OpenArchives() {
 
 // Every step relies on those before it.
 static void main_Init() {
-    mem_Init();
     math_Init();
     joy_Select(0);
     // PENDING: server_Start and client_InitGameOverStats
@@ -41,7 +40,7 @@ static void main_Init() {
     // PENDING: the graphics manager's InitHardware and SetDisplayMode; on the first start the video test's presets
     // PENDING: snd_InitProfiles and "SndProf.def"
     // PENDING: QZUClientManager::LoadGateTag, then the gateway's overrides of the switches
-    itm_LoadFile("items.def");
+    if (!itm_LoadFile("items.def")) main_FatalError("The program's items are missing: items.def");
 }
 
 static void main_ExitCleanup() {
@@ -53,8 +52,9 @@ static void main_ExitCleanup() {
 }
 
 void main_Run() {
-    bool firstStart = !cfg_LoadGameCfg();
-    (void)firstStart;   // PENDING: the video presets
+    mem_Init();
+    game_ResetForNewGame();
+    cfg_LoadGameCfg();   // PENDING: when there is none, the video presets
     // PENDING: score_Create ("score.ini")
     dcb_CreatePools();
     main_Init();
