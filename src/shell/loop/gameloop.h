@@ -11,8 +11,8 @@ void Sniper_Draw();               // once a frame
 void Sniper_Clear();
 void Sniper_Restart();
 
-// Frames as pictures.
-void main_WriteScreenshot();   // the frame that is being drawn, at its end
-void loop_AskScreenshot();     // the next frame is written
-void loop_ToggleFilm();        // every frame is written, and each shows one tick
+// Frames as pictures: "SS00000.png" and so on, the first name that is free. A film is every frame in turn, in "film".
+void main_WriteScreenshot();   // at the end of every frame, before it is shown: writes when it was asked to
+void loop_AskScreenshot();
+void loop_ToggleFilm();   // while it runs, each frame shows one tick
 bool loop_IsFilming();

@@ -1,19 +1,52 @@
-// Frames as files: "SS00000.png" and so on, the first name that is free. A film is every frame in turn.
+#include "core/files/files.h"
 #include "core/log/log.h"
+#include "gfx/ghw/frame/scene.h"
+#include "platform/files/diskfile.h"
 #include "shell/loop/gameloop.h"
+#include "shell/settings/settings.h"
+#include <strings.h>
 
-static struct { bool asked = false, filming = false; } capture;
+static constexpr int MOST_PICTURES = 100000;
+static constexpr const char* FILM_FOLDER = "film/";
+
+static struct {
+    bool asked = false, filming = false;
+    int filmFrame = 0;
+} capture;
 
 void loop_AskScreenshot() { capture.asked = true; }
 bool loop_IsFilming() { return capture.filming; }
 
 void loop_ToggleFilm() {
-    capture.filming = !capture.filming;
+    capture.filming = !capture.filming && disk_MakeFolder(FILM_FOLDER);
     state_SetOneTickPerFrame(capture.filming);
 }
 
+// The first free name from `number` on; empty when all are taken.
+static std::string FreeName(const char* folder, int& number, const char* extension) {
+    for (; number < MOST_PICTURES; ++number) {
+        std::string name = text_Format("%sSS%05d.%s", folder, number, extension);
+        if (!file_Exists(name)) return name;
+    }
+    return {};
+}
+
+static bool Write(const std::string& name, int kind) { return !name.empty() && Ghw::TakeSnapshot(name, kind) == 0; }
+
 void main_WriteScreenshot() {
-    if (!capture.asked && !capture.filming) return;
+    if (capture.filming) {
+        if (Write(FreeName(FILM_FOLDER, capture.filmFrame, "tga"), FILE_TGA)) return;
+        log_Problem("The film ends here: its next picture cannot be written");
+        loop_ToggleFilm();
+    }
+    if (!capture.asked) return;
     capture.asked = false;
-    log_Problem("Screenshots cannot be made yet");   // PENDING: Ghw::ReadBackBuffer
+    const std::string& format = cfg_Settings.screenshot_format;
+    bool tga = strcasecmp(format.c_str(), "tga") == 0, bmp = strcasecmp(format.c_str(), "bmp") == 0;
+    int number = 0;
+    std::string name = FreeName("", number, tga ? "tga" : bmp ? "bmp" : "png");
+    if (Write(name, tga ? FILE_TGA : bmp ? FILE_BMP : FILE_PNG))
+        log_Info("Screenshot %s", name.c_str());
+    else
+        log_Problem("The screenshot could not be written");
 }

@@ -106,6 +106,7 @@ static std::vector<Setting> Table() {
         SWITCH(enable_keyboardtips),
         SWITCH(enable_gameplaytips),
         INT(player_index, 0, 4),
+        TEXT(expansion, 31),
 
         TEXT(game_name, 31),
         TEXT(servermsg, 127),

@@ -5,7 +5,9 @@
 #include "core/memory/memory.h"
 #include "platform/files/diskfile.h"
 #include "shell/actions/actions.h"
+#include "shell/game/expansions.h"
 #include "shell/game/game.h"
+#include "shell/game/missiontable.h"
 #include "shell/menus/menus.h"
 #include "shell/profile/profile.h"
 #include "shell/start/errors.h"
@@ -16,22 +18,14 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemfile.h"
 
-static constexpr const char* ARCHIVE = "tarnwatch.pff";
-
-static void OpenArchives() {
-    // PENDING: expansions: their list, and the active one's archives before the program's own
-    if (!pff_Open(0, ARCHIVE))
-        main_FatalError(std::string(ARCHIVE) +
-                        " is missing or damaged. It belongs into the folder that the program is started in.");
-}
-
 // Every step relies on those before it.
 static void main_Init() {
     math_Init();
     joy_Select(0);
     // PENDING: server_Start and client_InitGameOverStats
     // PENDING: server_LoadWordFilter ("filter.txt")
-    OpenArchives();
+    if (!exp_OpenArchives())
+        main_FatalError("tarnwatch.pff is missing or damaged. It belongs into the folder that the program starts in.");
     if (!text_LoadTables()) main_FatalError("The program's texts are missing: gametext.bin");
     inp_ResetActions();
     profile_Load();
@@ -41,6 +35,7 @@ static void main_Init() {
     // PENDING: snd_InitProfiles and "SndProf.def"
     // PENDING: QZUClientManager::LoadGateTag, then the gateway's overrides of the switches
     if (!itm_LoadFile("items.def")) main_FatalError("The program's items are missing: items.def");
+    mlist_Scan();
 }
 
 static void main_ExitCleanup() {

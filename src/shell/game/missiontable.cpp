@@ -1,0 +1,100 @@
+#include "shell/game/missiontable.h"
+#include "core/files/files.h"
+#include "core/files/pff.h"
+#include "core/text/ascii.h"
+#include "core/text/textres.h"
+#include "missions/load/bms.h"
+#include "missions/load/markup.h"
+#include "platform/files/diskfile.h"
+#include "shell/text/gametext.h"
+#include <algorithm>
+#include <cstdlib>
+#include <strings.h>
+
+std::vector<MissionEntry> mission_Table;
+
+static constexpr const char* HIGH_SCORES = "hiscore.txt";
+
+static bool Before(const std::string& a, const std::string& b) { return strcasecmp(a.c_str(), b.c_str()) < 0; }
+
+// By mission_GameTypeIndex; anything else is for one player.
+static int GameType(uint32_t mapFlags) {
+    static constexpr int TYPES[] = {0x10020, 0x10000, 0x30020, 0x10001, 0x1,     0x90002,
+                                    0x10002, 0x10004, 0x10008, 0x10010, 0x50010, 0};
+    return TYPES[std::clamp(mission_GameTypeIndex(mapFlags), 0, 11)];
+}
+
+static void ReadTexts(MissionEntry* entry) {
+    std::string file = file_SetExtension(entry->fileName, "bin");
+    TextResource* texts = file_ExistsAny(file) ? txt_LoadResource(file) : nullptr;
+    if (!texts) return;
+    if (const char* title = txt_FindLabel(texts, "Info", "TITLE")) entry->title = title;
+    if (const char* briefing = txt_FindLabel(texts, "Info", "BRIEFING")) entry->briefing = briefing;
+    txt_FreeResource(texts);
+}
+
+static void Add(const std::string& name, bool loose) {
+    MissionListEntry read;
+    bool sound = file_HasExtension(name, ".bms")
+                     ? (loose ? mission_ReadListEntryDisk(name, &read) : mission_ReadListEntry(name, &read))
+                     : missionxml_ReadHeader(name, loose, &read.header) == 0;
+    if (!sound) return;
+    MissionEntry entry;
+    entry.fileName = name;
+    entry.loose = loose;
+    entry.title = read.header.name;
+    entry.gameType = GameType(read.header.map_flags);
+    entry.weapons = read.weapons;
+    entry.available = read.available;
+    entry.listValue = read.header.list_value;
+    ReadTexts(&entry);
+    mission_Table.push_back(entry);
+}
+
+// "island.bms 1200"
+static int OnHighScore(const AsciiLine* line, int) {
+    int index = line && line->count == 2 ? mlist_Find(line->token[0]) : -1;
+    if (index >= 0) mission_Table[static_cast<size_t>(index)].highScore = std::atoi(line->token[1]);
+    return 0;
+}
+
+static std::vector<std::pair<std::string, bool>> FindFiles(const char* extension) {
+    std::vector<std::pair<std::string, bool>> files;
+    for (const DiskEntry& file : disk_List(std::string("*") + extension))
+        if (!file.folder) files.emplace_back(file.name, true);
+    for (int slot = 0; slot < PFF_SLOTS; ++slot)
+        if (const PffArchive* archive = pff_GetArchive(slot))
+            for (const PffEntry& entry : archive->entries)
+                if (entry.inUse && file_HasExtension(entry.name, extension)) files.emplace_back(entry.name, false);
+    return files;
+}
+
+void mlist_Scan() {
+    mission_Table.clear();
+    // The first place that holds a mission serves, and of its forms the quickest to load.
+    std::vector<std::string> seen;
+    for (const char* extension : {".bms", ".npz", ".npj"})
+        for (const auto& [name, loose] : FindFiles(extension)) {
+            std::string stem = file_SetExtension(name, "");
+            auto same = [&](const std::string& other) { return strcasecmp(other.c_str(), stem.c_str()) == 0; };
+            if (std::any_of(seen.begin(), seen.end(), same)) continue;
+            seen.push_back(stem);
+            Add(name, loose);
+        }
+    std::sort(mission_Table.begin(), mission_Table.end(),
+              [](const MissionEntry& a, const MissionEntry& b) { return Before(a.fileName, b.fileName); });
+    if (file_Exists(HIGH_SCORES)) ascii_ParseDiskFile(HIGH_SCORES, OnHighScore);
+}
+
+int mlist_Find(std::string_view fileName) {
+    std::string name(fileName);
+    for (size_t i = 0; i < mission_Table.size(); ++i)
+        if (strcasecmp(mission_Table[i].fileName.c_str(), name.c_str()) == 0) return static_cast<int>(i);
+    return -1;
+}
+
+const char* mlist_GetText(std::string_view section, std::string_view key) {
+    static std::string missing;
+    missing = "??" + std::string(key) + "??";
+    return text_GetGameStringOr(section, key, missing.c_str());
+}

@@ -1,0 +1,30 @@
+// The missions that there are, for the menus' lists, the host's cycle and the administration console.
+// Built at start-up and whenever the expansion changes; in order of their file names.
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct MissionEntry {
+    std::string fileName;
+    bool loose = false;       // on disk rather than in an archive
+    std::string title;        // empty when it names none
+    std::string briefing;     // likewise
+    int gameType = 0x10020;   // what to play it as; 0x10020 is for one player
+    int campaign = -1;
+    bool completed = false;
+    int highScore = 0;   // from "hiscore.txt"
+    std::string weapons, available;
+    uint16_t classMask = 1023;
+    uint8_t listValue = 0;
+
+    // The menus' and the host's marks.
+    bool selected = false;      // for the cycle
+    bool switchSides = false;   // played twice, the second time with the sides switched
+};
+extern std::vector<MissionEntry> mission_Table;
+
+void mlist_Scan();
+int mlist_Find(std::string_view fileName);                                   // its index, in any case; -1: none
+const char* mlist_GetText(std::string_view section, std::string_view key);   // a missing key gives "??key??"
