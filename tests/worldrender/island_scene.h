@@ -1,14 +1,18 @@
 // The island Tarn on the real device, for pictures and benchmarks.
 #pragma once
 #include "gfx/ghw_scenes.h"
+#include "gfx/system/camera.h"
+#include "gfx/system/gsys.h"
 #include "support/support.h"
 #include "worldrender/env/daytime.h"
+#include "world/sim/view/frustum.h"
+#include "worldrender/env/fog.h"
 #include "worldrender/env/sky.h"
+#include "worldrender/env/water.h"
 #include "worldrender/terrain/data/description.h"
 #include "worldrender/terrain/draw/detailcache.h"
-#include "worldrender/terrain/draw/lodcache.h"
 #include "worldrender/terrain/draw/textures.h"
-#include "worldrender/terrain/draw/view.h"
+#include "worldrender/terrain/frame.h"
 #include "worldrender/terrain/terrain.h"
 
 // Metres as missions count them, height above the ground (or the water); degrees, 0 east, anticlockwise.
@@ -18,8 +22,13 @@ struct Eye {
 
 class IslandScene {
 public:
-    explicit IslandScene(int width = 1024, int height = 768) : layer(width, height), aspect(static_cast<float>(width) / static_cast<float>(height)) {
+    explicit IslandScene(int w = 1024, int h = 768) : layer(w, h), width(w), height(h) {
+        math_Init();
+        Ghw::SetShaderLimits(0x200, 0x200);
         test_UseContent();
+        gsys_Init(1024);
+        gsys_SetViewport(0, 0, w, h);
+        gsys_SetAspectType(-1);
         if (!layer.ok || !polytrn_LoadDescription("tarn", "tarn")) return;
         polytrn_Start(0, "", true);
         env_ResetTargets();
@@ -27,16 +36,19 @@ public:
         polytrn_SetOptions({});
         polytrn_LoadTextures();
         polytrn_CreateDetailTargets();
-        lod_SetDetailFactor(1);
+        polytrn_RestoreDeviceObjects();
+        water_CreateTarget();
+        water_Load();
         sky_Load();
         sky_CreateBuffers();
-        sky_SetHeight(math_ToFloat(envState.SkyHeight.current));
         ok = true;
     }
     ~IslandScene() {
+        water_Free();
+        water_FreeTarget();
         sky_ReleaseBuffers();
         sky_Free();
-        lod_ReleaseAll();
+        polytrn_ReleaseDeviceObjects();
         polytrn_ReleaseDetailTargets();
         polytrn_FreeTextures();
         polytrn_Free();
@@ -47,38 +59,38 @@ public:
         for (int i = 0; i < 20; ++i) env_Tick();
     }
 
-    TerrainViewParams Look(const Eye& eye) const {
+    CameraFrustum Look(const Eye& eye) const {
         Fixed x = math_ToFixed(eye.x), y = math_ToFixed(eye.y);
-        float ground = math_ToFloat(std::max(polytrn_GetGroundHeight(x, y), envState.waterLevel));
-        float heading = eye.heading * 0.01745329f, pitch = eye.pitch * 0.01745329f;
-        TerrainViewParams view{};
-        view.camera = {-eye.y, ground + eye.above, eye.x};
-        view.view = math_FloatLookAt({-std::sin(heading) * std::cos(pitch), std::sin(pitch), std::cos(heading) * std::cos(pitch)});
-        for (int i = 0; i < 3; ++i)
-            view.view.m[3][i] = -(view.camera.x * view.view.m[0][i] + view.camera.y * view.view.m[1][i] + view.camera.z * view.view.m[2][i]);
-        view.angle = 80;
-        view.farDistance = math_ToFloat(env_GetFogDistance(false));
-        return view;
+        Fixed ground = std::max(polytrn_GetGroundHeight(x, y), eye.above < 0 ? 0 : envState.waterLevel);
+        if (eye.above < 0) ground = envState.waterLevel;
+        auto angle = [](float degrees) { return static_cast<Angle>(static_cast<int64_t>(degrees * 11930464.7)); };
+        ViewRecord view;
+        view.pose = {{x, y, ground + math_ToFixed(eye.above)}, angle(eye.heading), angle(eye.pitch), 0};
+        view.width = width, view.height = height, view.right = width - 1, view.bottom = height - 1;
+        view.fov = 80 << 16;
+        CameraFrustum camera;
+        geo_BuildFrustum(&camera, view);
+        return camera;
     }
 
-    void Draw(const TerrainViewParams& view) {
-        polytrn_SetLightColors(envState.Sun.current, envState.Sky.current);
-        polytrn_PrepareViewCounted(view);
-        Mat4 projection{};
-        float near = 0.2f, far = 1024, width = 1 / std::tan(view.angle * 0.5f * 0.01745329f);
-        projection.m[0][0] = width, projection.m[1][1] = width * aspect;
-        projection.m[2][2] = far / (far - near), projection.m[2][3] = 1, projection.m[3][2] = -near * far / (far - near);
-        GpuDevice& gpu = *Ghw::GetDevice();
-        gpu.SetTransform(TS_VIEW, view.view);
-        gpu.SetTransform(TS_PROJECTION, projection);
-        Ghw::SetFogColor(envState.Fog.current);
-        Ghw::SetFogRange(view.farDistance / 2, view.farDistance, true);
-        Ghw::SetFogMode(0);
-        Ghw::SetClearColor(envState.SkyFog.current);
+    // The order of the in-game frame.
+    void Draw(const CameraFrustum& camera) {
+        bool underwater = camera.view.pose.position.z < envState.waterLevel;
+        polytrn_FramePrepare(camera);
+        polytrn_PrepareFrameView(camera, false);
         Ghw::BeginScene();
+        gsys_SetViewport(0, 0, width, height);
+        gsys_SetCameraFov(camera.viewMatrix, math_ToFloat(camera.view.fov));
+        gsys_ResetFog();
+        gsys_ResetRenderState();
+        env_ApplyFog(underwater, false);
+        Ghw::SetClearColor(underwater ? envState.underwaterColour : envState.SkyFog.current);
         Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
-        sky_Draw(false, false);
-        polytrn_DrawTerrain(view);
+        if (!underwater) sky_Draw(false, false);
+        env_ApplyFog(underwater, false);
+        polytrn_RenderMainPass(camera, false);
+        polytrn_DrawWaterPass(0, false);
+        polytrn_DrawWaterPass(1, false);
         Ghw::EndScene();
     }
 
@@ -86,5 +98,5 @@ public:
     bool ok = false;
 
 private:
-    float aspect;
+    int width, height;
 };

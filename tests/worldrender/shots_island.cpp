@@ -16,3 +16,5 @@ SHOT(island_village) { return Show({-75, -60, 1.7f, 40, 2}, 17.3f); }
 SHOT(island_dawn) { return Show({-165, -118, 1.7f, 20, 6}, 6.3f); }
 SHOT(island_dusk) { return Show({152, 152, 2, 200, -2}, 18.3f); }
 SHOT(island_night) { return Show({-75, -60, 1.7f, 40, 8}, 23); }
+SHOT(island_shore) { return Show({-178, -140, 1.7f, 55, 2}, 16.5f); }
+SHOT(island_underwater) { return Show({-120, -150, -1.2f, 80, 12}, 13); }

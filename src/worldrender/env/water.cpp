@@ -1,0 +1,318 @@
+#include "worldrender/env/water.h"
+#include "core/log/log.h"
+#include "core/math/random.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/frame/draw2d.h"
+#include "gfx/ghw/frame/renderstate.h"
+#include "gfx/ghw/frame/scene.h"
+#include "gfx/ghw/material/material.h"
+#include "gfx/ghw/resource/target.h"
+#include "gfx/system/camera.h"
+#include "gfx/system/gsys.h"
+#include "shell/game/game.h"
+#include "world/sim/view/frustum.h"
+#include "worldrender/env/daytime.h"
+#include "worldrender/env/fog.h"
+#include "worldrender/env/sky.h"
+#include "worldrender/env/water_rows.h"
+#include "worldrender/terrain/draw/view.h"
+#include <algorithm>
+#include <cmath>
+
+static constexpr int WAVES = 128, TEXELS = WAVES * WAVES;   // the wave maps repeat after so many texels
+
+// How the four ways to draw the surface combine and blend. Shaders read the waves' slopes in stage 0, the reflection
+// in stage 2 and the waves' light in stage 3; stage 1 only carries coordinates.
+enum Look { ABOVE, BELOW, GLITTER_ABOVE, GLITTER_BELOW, LOOKS };
+
+static struct {
+    uint8_t noise[TEXELS], sine[256], height[TEXELS];
+    uint32_t light[TEXELS], slope[TEXELS];
+    GTex2D* lightMap = nullptr;
+    GTex2D* slopeMap = nullptr;
+    GTexRT* reflection = nullptr;
+    GMaterial* looks[LOOKS] = {};
+    bool shaded = false;                                    // else the fixed function of water quality 1
+    uint32_t phase = 0;
+} water;
+
+GTexture* water_GetColourTexture() { return water.lightMap; }
+
+// --- The waves: every texel swings with a speed and a start of its own.
+
+static void MakeNoise() {
+    int32_t values[TEXELS];
+    for (int32_t& v : values) v = static_cast<int32_t>(2 * math_Random()) - 0x10000;
+    auto [low, high] = std::minmax_element(std::begin(values), std::end(values));
+    int32_t a = *low, b = *high;
+    for (int i = 0; i < TEXELS; ++i) water.noise[i] = static_cast<uint8_t>((int64_t{values[i]} - a) * 256 / (b + ((b - a) >> 8) - a));
+    for (int i = 0; i < 256; ++i)
+        water.sine[i] = static_cast<uint8_t>(static_cast<int>(64 * std::sin(static_cast<float>(i) * 0.024543693f)) - 128);
+}
+
+static void UpdateMaps() {
+    auto tick = static_cast<uint32_t>(game_WorldTicks);
+    water.phase = tick * 0x3000000u;
+    for (int i = 0; i < TEXELS; ++i) water.height[i] = water.sine[(water.noise[i] + (tick << (water.noise[i] & 1))) & 0xff];
+    auto at = [](int row, int column) { return (row & (WAVES - 1)) * WAVES + (column & (WAVES - 1)); };
+    for (int row = 0; row < WAVES; ++row)
+        for (int column = 0; column < WAVES; ++column) {
+            auto h = [&](int r, int c) { return int{water.height[at(row + r, column + c)]}; };
+            int diagonal = h(-1, -1) + h(-1, 1) + h(1, -1) + h(1, 1), direct = h(0, 0) + h(-1, 0) + h(1, 0) + h(0, -1) + h(0, 1);
+            int smooth = (diagonal * 3 + direct * 4) >> 5;
+            auto light = static_cast<uint32_t>(std::max(0, 128 - std::abs(smooth - 128)));
+            water.light[at(row, column)] = (255 - ((light * light >> 9) & 0xff)) << 24 | light * 0x10101;
+        }
+    for (int row = 0; row < WAVES; ++row)
+        for (int column = 0; column < WAVES; ++column) {
+            auto l = [&](int r, int c) { return static_cast<int8_t>((water.light[at(row + r, column + c)] & 0xff) - 128); };
+            auto slope = [](int difference) {
+                int doubled = std::clamp(2 * std::clamp(difference, -128, 127), -128, 127);
+                return static_cast<uint32_t>(doubled + 0x80) & 0xff;
+            };
+            water.slope[at(row, column)] = slope(l(0, 0) - l(0, -1)) << 16 | slope(l(0, 0) - l(-1, 0)) << 8 | 0xff;
+        }
+    Ghw::UpdateTexture(water.lightMap, water.light);
+    Ghw::UpdateTexture(water.slopeMap, water.slope);
+}
+
+// --- Resources
+
+void water_CreateTarget() {
+    water_FreeTarget();
+    if (!Ghw::GetDevice()) return;
+    int size = cfg_Settings.waterquality > 2 ? 512 : 256;
+    water.reflection = Ghw::CreateTarget(size, size);
+    water.reflection->SetFlags(TEX_CLAMP);
+}
+
+void water_FreeTarget() {
+    if (!water.reflection) return;
+    for (GMaterial* material : water.looks)
+        if (material) std::replace(std::begin(material->texture), std::end(material->texture), static_cast<GTexture*>(water.reflection), static_cast<GTexture*>(nullptr));
+    Ghw::FreeTarget(water.reflection);
+    water.reflection = nullptr;
+}
+
+#define SURFACE                                                                                                        \
+    "vec3 slope = texture(s0, coord[0].xy).rgb * 2.0 - 1.0;"                                                           \
+    "vec4 mirrored = texture(s2, vec2(dot(coord[1].xyz, slope), dot(coord[2].xyz, slope)));"                           \
+    "vec4 wave = texture(s3, coord[3].xy);"                                                                            \
+    "vec4 c4 = vec4(mirrored.rgb * diffuse.rgb * 2.0 * wave.rgb * 4.0 + specular.rgb, wave.a * diffuse.a * 2.0);"
+
+static constexpr const char* SURFACE_TEXT = "vec4 pixel() { " SURFACE "return c4; }";
+static constexpr const char* GLITTER_TEXT =   // only what is bright remains
+    "vec4 pixel() { " SURFACE
+    "float bright = dot(c4.rgb, vec3(0.25, 0.6, 0.15)); c4.rgb *= clamp(bright * bright - 0.15, 0.0, 1.0); return c4; }";
+
+// What shines through from below the surface stands in its alpha: clear water near by, none far away.
+static constexpr GhwBlend BLENDS[LOOKS] = {
+    {BLEND_ONE, BLEND_SRCALPHA, 1}, {BLEND_ONE, BLEND_ZERO, 0}, {BLEND_ONE, BLEND_ONE, 1}, {BLEND_ONE, BLEND_ONE, 1}};
+
+static GMaterial* CreateShaded(Look look) {
+    GhwStageSetup setup{};
+    std::string errors;
+    setup.count = 4;
+    setup.blend = BLENDS[look];
+    const char* text = look == ABOVE || look == BELOW ? SURFACE_TEXT : GLITTER_TEXT;
+    if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, &errors) != GPU_OK) {
+        log_Problem("water shader: %s", errors.c_str());
+        return nullptr;
+    }
+    return Ghw::CreateCustomMaterial4(water.slopeMap, nullptr, water.reflection, water.lightMap, &setup, MODE_FOG);
+}
+
+static GMaterial* CreateFixed(Look look) {
+    GhwStageSetup setup{};
+    setup.count = 2;
+    setup.blend = BLENDS[look];
+    setup.stage[0] = {TOP_SELECTARG1, 0, TA_DIFFUSE, TA_CURRENT, TOP_MODULATE2X, 0, TA_TEXTURE, TA_DIFFUSE, 0};
+    setup.stage[1] = {TOP_MODULATE2X, 0, TA_TEXTURE, TA_CURRENT, TOP_MODULATE4X, 0, TA_TEXTURE, TA_CURRENT, 0};
+    return Ghw::CreateCustomMaterial2(water.reflection, water.lightMap, &setup, MODE_FOG | MODE_SPECULAR | MODE_CLAMP0);
+}
+
+void water_Load() {
+    water_Free();
+    if (!Ghw::GetDevice()) return;
+    if (!water.reflection) water_CreateTarget();
+    GhwCaps caps{};
+    Ghw::GetEffectiveCaps(&caps);
+    if (!(caps.flags & CAPS_PIXEL_SHADERS)) cfg_Settings.waterquality = 1;
+    water.shaded = cfg_Settings.waterquality > 1;
+    MakeNoise();
+    constexpr uint32_t FLAGS = TEX_MIPPED;
+    water.lightMap = Ghw::CreateTexture("w2a", water.light, PIXELS_A8R8G8B8, WAVES, WAVES, FLAGS);
+    water.slopeMap = Ghw::CreateTexture("w2b", water.light, PIXELS_A8R8G8B8, WAVES, WAVES, FLAGS);
+    for (int look = 0; look < (water.shaded ? LOOKS : GLITTER_ABOVE); ++look)
+        water.looks[look] = water.shaded ? CreateShaded(static_cast<Look>(look)) : CreateFixed(static_cast<Look>(look));
+}
+
+void water_Free() {
+    for (GMaterial*& material : water.looks) Ghw::FreeMaterial(material), material = nullptr;
+    Ghw::FreeTexture(water.lightMap);
+    Ghw::FreeTexture(water.slopeMap);
+    water.lightMap = water.slopeMap = nullptr;
+}
+
+// --- The surface
+
+struct WaterColours {
+    uint32_t diffuse, specular;
+};
+
+static uint32_t Grey(int alpha, int grey) {
+    return static_cast<uint32_t>(std::clamp(alpha, 0, 255)) << 24 | static_cast<uint32_t>(std::clamp(grey, 0, 255)) * 0x10101;
+}
+
+// Murky water shows its own colour, clear water its ground; both give way to the mirrored sky towards the horizon.
+static WaterColours RowColours(const WaterRow& row, bool fromBelow, bool highlights, float fogDistance) {
+    float clear = highlights ? 0.1f : fromBelow ? 1 : 1 - envState.waterMurk;
+    float bright = 0.8f * clear + 0.2f, murk = 1 - clear, aside = 1 - row.facing;
+    int fog = std::clamp(static_cast<int>(255 * row.depth / fogDistance), 0, 255), fade = 255 - fog * fog / 255;
+    if (fromBelow && water.shaded) return {0xffffffff, static_cast<uint32_t>(255 - fog) << 24};
+
+    float dark = water.shaded ? 38.4f : 19.2f, light = water.shaded ? 192.0f : 96.0f;
+    int grey = static_cast<int>(dark * bright + (light - dark) * bright * aside);
+    int through = water.shaded ? static_cast<int>(229.5f * clear * row.facing) * fade / 255 : static_cast<int>(255 * clear * row.facing);
+    auto own = static_cast<uint32_t>(128 * murk + 127 * murk * aside);
+    uint32_t specular = static_cast<uint32_t>(fade) << 24;
+    if (!highlights)
+        for (int shift : {0, 8, 16}) specular |= ((envState.underwaterColour >> shift & 255) * own / 256) << shift;
+    return {Grey(through, grey), specular};
+}
+
+// Vertex of the shaded surface: three sets of coordinates carry the lookup of the mirrored picture.
+struct WaterVertex {
+    float x, y, z, rhw;
+    uint32_t diffuse, specular;
+    float wave[2], across[3], down[3], light[2];
+};
+static_assert(sizeof(WaterVertex) == 64);
+static constexpr uint32_t WATER_FORMAT = FVF_XYZRHW | FVF_DIFFUSE | FVF_SPECULAR | FVF_TEX4 | 1 << 18 | 1 << 20;
+
+static WaterView CurrentView(GpuViewport* viewport) {
+    GpuDevice& gpu = *Ghw::GetDevice();
+    gpu.GetViewport(viewport);
+    auto f = [](int v) { return static_cast<float>(v); };
+    return {gpu.GetTransform(TS_VIEW), gpu.GetTransform(TS_PROJECTION), f(viewport->x), f(viewport->y), f(viewport->width),
+            f(viewport->height), math_ToFloat(envState.waterLevel)};
+}
+
+// Neighbouring rows joined by triangles.
+static void DrawRows(const void* vertices, int stride, int rows) {
+    std::vector<uint16_t> indices;
+    for (int row = 0; row + 1 < rows; ++row)
+        for (int i : {0, 1, 3, 1, 4, 3, 1, 2, 4, 2, 5, 4}) indices.push_back(static_cast<uint16_t>(3 * row + i));
+    Ghw::GetDevice()->DrawIndexedPrimitiveUP(PT_TRIANGLELIST, 0, 3 * rows, 4 * (rows - 1), indices.data(), vertices, stride);
+}
+
+static void DrawSurface(bool fromBelow, bool highlights) {
+    GpuViewport viewport;
+    WaterView view = CurrentView(&viewport);
+    std::vector<WaterRow> rows = water_GetRows(view);
+    if (rows.size() < 2) return;
+    Mat4 camera = math_InvertFloatMatrix(view.view);
+    Vec3 right{camera.m[0][0], camera.m[0][1], camera.m[0][2]}, forward = math_GetMatrixForward(camera);
+    float fogDistance = math_ToFloat(env_GetFogDistance(fromBelow));
+    uint32_t phase = water.phase + 0x200000;
+
+    std::vector<WaterVertex> shaded;
+    std::vector<GhwVertex2D> fixed;
+    for (const WaterRow& row : rows) {
+        WaterColours colours = RowColours(row, fromBelow, highlights, fogDistance);
+        float depth = row.depth, z = (depth * view.projection.m[2][2] + view.projection.m[3][2]) / depth;
+        z = std::clamp(viewport.minZ + z * (viewport.maxZ - viewport.minZ), 4e-05f, viewport.maxZ);
+        float near = std::min(300 / depth + 0.15f, 2.0f) / 128, slant = std::min(1 / depth, 0.05f);
+        phase += 0x55555555;
+        float sine = math_ToFloat(math_Sin(static_cast<Angle>(phase)) >> 6), cosine = math_ToFloat(math_Cos(static_cast<Angle>(phase)) >> 6);
+        for (int i = 0; i < 3; ++i) {
+            float u = (row.x[i] - view.left) / view.width, v = 1 - (row.y[i] - view.top) / view.height;
+            Vec3 p = row.point[i];
+            if (water.shaded) {
+                v += sine * near * 0.25f;
+                if (fromBelow) v = 1 - v;
+                shaded.push_back({row.x[i], row.y[i], z, 1 / depth, colours.diffuse, colours.specular,
+                                  {p.x * 0.03125f, p.z * 0.03125f},
+                                  {right.x * -0.5f * slant, right.z * -0.5f * slant, u},
+                                  {forward.x * -5 * slant, forward.z * -5 * slant, v},
+                                  {p.x * 0.03125f, p.z * 0.03125f}});
+            } else {
+                u += cosine * near * 0.5f, v += sine * near;
+                fixed.push_back({row.x[i], row.y[i], z, 1 / depth, colours.diffuse, colours.specular, u, fromBelow ? 1 - v : v,
+                                 p.x * 0.015625f, p.z * 0.015625f});
+            }
+        }
+    }
+    GpuDevice& gpu = *Ghw::GetDevice();
+    gpu.SetVertexShader(nullptr);
+    gpu.SetFVF(water.shaded ? WATER_FORMAT : VERTEX2D_FORMAT);
+    if (water.shaded) DrawRows(shaded.data(), sizeof(WaterVertex), static_cast<int>(rows.size()));
+    else DrawRows(fixed.data(), sizeof(GhwVertex2D), static_cast<int>(rows.size()));
+}
+
+void water_DrawPass(bool fromBelow, bool highlights) {
+    if (!Ghw::GetDevice() || !water.lightMap || envState.waterLevel == 0 || (highlights && !water.shaded)) return;
+    Vec3 eye = math_GetMatrixPosition(math_InvertFloatMatrix(Ghw::GetDevice()->GetTransform(TS_VIEW)));
+    float above = eye.y - math_ToFloat(envState.waterLevel);
+    if (fromBelow ? above >= 0 : above <= 0) return;
+
+    Ghw::ResetStateCache();
+    UpdateMaps();
+    Ghw::SelectMaterial(water.looks[(fromBelow ? BELOW : ABOVE) + (highlights ? 2 : 0)], MODE_NO_CULL | MODE_NO_LIGHTING);
+    Ghw::SetFogMode(-1);
+    Ghw::SetFogMode(highlights ? 2 : 0);
+    DrawSurface(fromBelow, highlights);   // PENDING: the wakes of boats and swimmers
+    Ghw::ResetStateCache();
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
+}
+
+// --- The reflection: the world seen from as far below the water as the camera is above it.
+
+static CameraFrustum Mirrored(const CameraFrustum& camera) {
+    ViewRecord view = camera.view;
+    if (view.pose.position.z > envState.waterLevel) {
+        view.pose.position.z = 2 * envState.waterLevel - view.pose.position.z;
+        view.pose.pitch = -view.pose.pitch;
+        view.pose.roll = -view.pose.roll;
+    }
+    CameraFrustum mirrored;
+    geo_BuildFrustum(&mirrored, view);
+    return mirrored;
+}
+
+static void Darken(int size) {
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(3), MODE_NO_DEPTH_TEST | MODE_NO_DEPTH_WRITE | MODE_NO_LIGHTING);
+    Ghw::SetColor(0xff404040);
+    Ghw::SetDrawDepth(0.1f);
+    Ghw::DrawQuad({0, 0, 1, 1}, {0, 0, static_cast<float>(size), static_cast<float>(size)});
+}
+
+void water_RenderReflection(const CameraFrustum& camera) {
+    if (!Ghw::GetDevice() || !water.reflection || envState.waterLevel == 0) return;
+    CameraFrustum mirrored = Mirrored(camera);
+    TerrainViewParams ground{};
+    ground.view = mirrored.viewMatrix;
+    ground.camera = math_FixedToFloatVec(mirrored.view.pose.position);
+    ground.angle = math_ToFloat(mirrored.view.fov);
+    ground.farDistance = math_ToFloat(env_GetFogDistance(false));
+    ground.nearDetail = false;
+    ground.noLookAhead = true;
+    polytrn_PrepareView(ground);
+
+    Ghw::SaveRenderTarget();
+    if (Ghw::SelectTarget(water.reflection, envState.SkyFog.current, FAR_DEPTH) == 0) {
+        bool opened = Ghw::BeginScene() == 0;
+        const ViewRecord& v = camera.view;   // the whole view, squeezed into the target's square
+        int size = water.reflection->width;
+        gsys_SetViewport(0, 0, size, size);
+        gsys_SetCamera(ground.view, ground.angle, 1, static_cast<float>(v.height) / static_cast<float>(v.width));
+        gsys_ResetRenderState();
+        env_ApplyFog(false, false);
+        sky_Draw(false, false);
+        polytrn_DrawTerrain(ground);         // PENDING: objects, sun and moon in the water
+        if (water.shaded) Darken(size);      // the shader has room for what glitters
+        if (opened) Ghw::EndScene();
+        Ghw::DeselectTarget(water.reflection);
+    }
+    Ghw::RestoreRenderTarget();
+}

@@ -1,0 +1,85 @@
+#include "worldrender/terrain/frame.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/frame/renderstate.h"
+#include "gfx/system/camera.h"
+#include "gfx/system/gsys.h"
+#include "world/sim/view/frustum.h"
+#include "worldrender/env/daytime.h"
+#include "worldrender/env/sky.h"
+#include "worldrender/env/water.h"
+#include "worldrender/terrain/draw/detailcache.h"
+#include "worldrender/terrain/draw/lodcache.h"
+#include "worldrender/terrain/draw/textures.h"
+#include "worldrender/terrain/draw/view.h"
+
+static struct {
+    bool needed, forced;
+} waterPass;
+
+void polytrn_RestoreDeviceObjects() { lod_SetDetailFactor(polytrn_Options.detail); }
+void polytrn_ReleaseDeviceObjects() { lod_ReleaseAll(); }
+void polytrn_OnDeviceReset() {
+    lod_InvalidateAll();
+    polytrn_ResetDetailCache();
+}
+void polytrn_FlushDetailCache() { polytrn_ResetDetailCache(); }
+
+static TerrainViewParams ViewOf(const CameraFrustum& camera, float detail, bool withFogDistance) {
+    TerrainViewParams view{};
+    view.view = camera.viewMatrix;
+    view.camera = math_FixedToFloatVec(camera.view.pose.position);
+    view.angle = math_ToFloat(camera.view.fov);
+    view.detailFactor = detail;
+    view.underwater = camera.view.pose.position.z < envState.waterLevel;
+    if (withFogDistance) view.farDistance = static_cast<float>(envState.FogDist.current >> 16);
+    return view;
+}
+
+void polytrn_SetStartLights() { polytrn_SetLightColors(envState.Sun.current, envState.Sky.current); }
+
+static bool IsWaterInSight(const CameraFrustum& camera) {
+    polytrn_ComputeVisibleBounds(ViewOf(camera, 1, true));
+    float level = math_ToFloat(envState.waterLevel);
+    return polytrn_View.low <= level || polytrn_View.high <= level;
+}
+
+void polytrn_FramePrepare(const CameraFrustum& camera) {
+    if (!Ghw::GetDevice()) return;
+    // PENDING: object shadows, the surroundings as a cube map, night-vision goggles and thermal sights
+    polytrn_SetLightColors(envState.Sun.current, envState.Sky.current);
+    waterPass.needed = waterPass.forced || IsWaterInSight(camera);
+    if (waterPass.needed) water_RenderReflection(camera);
+}
+
+void polytrn_DrawWaterPass(int side, bool force) {
+    if (waterPass.needed) water_DrawPass(side != 0, false);
+    waterPass.forced = force;
+}
+
+void polytrn_PrepareFrameView(const CameraFrustum& camera, bool zoomed) {
+    polytrn_PrepareViewCounted(ViewOf(camera, zoomed ? 1.33f : 1, true));
+}
+
+void polytrn_RenderCinematicView(const CameraFrustum& camera) { polytrn_PrepareDetailView(ViewOf(camera, 1, true)); }
+
+static void RenderPass(const CameraFrustum& camera, const TerrainViewParams& view, const float* scales) {
+    if (!Ghw::GetDevice()) return;
+    const ViewRecord& v = camera.view;
+    gsys_SetViewport(v.left, v.top, v.right - v.left + 1, v.bottom - v.top + 1);
+    if (scales) gsys_SetCamera(view.view, view.angle, scales[0], scales[1]);
+    else gsys_SetCameraFov(view.view, view.angle);
+    Ghw::SetFogMode(0);
+    polytrn_DrawTerrain(view);   // PENDING: the shadows that objects throw on it
+}
+
+void polytrn_RenderMainPass(const CameraFrustum& camera, bool zoomed) {
+    RenderPass(camera, ViewOf(camera, zoomed ? 1.66f : 1, false), nullptr);
+}
+void polytrn_RenderSnapshotPass(const CameraFrustum& camera, float scaleX, float scaleY) {
+    const float scales[] = {scaleX, scaleY};
+    RenderPass(camera, ViewOf(camera, 1, false), scales);
+}
+void polytrn_RenderCinematicPass(const CameraFrustum& camera) { polytrn_RenderMainPass(camera, false); }
+void polytrn_RenderCinematicPassScaled(const CameraFrustum& camera, float scaleX, float scaleY) {
+    polytrn_RenderSnapshotPass(camera, scaleX, scaleY);
+}
