@@ -1,0 +1,58 @@
+#include "render/screen/tints.h"
+#include "gfx/ghw/frame/draw2d.h"
+#include "gfx/ghw/frame/scene.h"
+#include "gfx/ghw/material/material.h"
+#include "render/screen/screen.h"
+#include "gfx/text/gamefonts.h"
+#include "world/objects/dcb/pools.h"
+#include "world/sim/view/frustum.h"
+
+static GMaterial* vignette;
+
+static void DrawQuad(float left, float top, float right, float bottom, uint32_t color, GMaterial* material) {
+    GhwVertex2D v[] = {{left, top, 0.5f, 1, color, 0, 0, 0, 0, 0},
+                       {right, top, 0.5f, 1, color, 0, 1, 0, 0, 0},
+                       {left, bottom, 0.5f, 1, color, 0, 0, 1, 0, 0},
+                       {right, bottom, 0.5f, 1, color, 0, 1, 1, 0, 0}};
+    if (material) Ghw::SelectMaterial(material, MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST);
+    Ghw::DrawPrimitive(PT_TRIANGLESTRIP, v, 4);
+}
+
+void render_DrawScreenTint(uint32_t color, int mode) {
+    GpuRect r;
+    Ghw::GetViewportRect(&r);
+    GMaterial* materials[] = {Ghw::GetDefaultMaterial(3), Ghw::GetDefaultMaterial(2), Ghw::GetDefaultMaterial(2), vignette};
+    bool known = mode >= 0 && mode <= TINT_VIGNETTE;
+    if (known && !materials[mode]) return;
+    DrawQuad(static_cast<float>(r.left), static_cast<float>(r.top), static_cast<float>(r.right),
+             static_cast<float>(r.bottom), color, known ? materials[mode] : nullptr);
+}
+
+void render_DrawScreenQuad(int left, int top, int right, int bottom, uint32_t color) {
+    DrawQuad(static_cast<float>(left), static_cast<float>(top), static_cast<float>(right), static_cast<float>(bottom),
+             color, Ghw::GetDefaultMaterial(3));
+}
+
+void render_LoadVignette() {
+    // PENDING: gsys_LoadTextureWithAlpha ("vignette.tga", 0x100000), then
+    vignette = nullptr;   // Ghw::CreateMaterial (the texture, VIGNETTE_MODE)
+}
+
+void render_FreeVignette() {
+    if (vignette) Ghw::FreeMaterial(vignette);
+    vignette = nullptr;
+}
+
+void render_DrawObjectLabels(const CameraFrustum& camera) {
+    constexpr Fixed NEAR_DISTANCE = 0x3333;
+    for (const MarkerDcb& object : dcb_Waypoints()) {
+        if (!object.item_index || !object.label || !*object.name) continue;
+        FixedVec p = geo_ToView(camera, object.pose.position);
+        if (p.x < NEAR_DISTANCE) continue;
+        Fixed scale = static_cast<Fixed>((int64_t{camera.focalX} << 16) / p.x);   // pixels a metre
+        int x = camera.centerX - (math_Mul(p.y, scale) >> 16), y = camera.centerY - (math_Mul(p.z, scale) >> 16);
+        int top = y - (scale >> 16);
+        scr_DrawLine(scr_Main, x, y, x, top, 0xFFAFAFAF);
+        font_DrawTextCentred(text_Fonts.plain, x, top - 15, object.name, 0xAFAFAF);
+    }
+}

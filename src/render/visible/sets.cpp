@@ -1,0 +1,181 @@
+#include "render/visible/sets.h"
+#include "core/log/log.h"
+#include "core/math/random.h"
+#include "render/visible/occluders.h"
+#include "render/visible/portals.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
+#include "world/objects/items/itemdef.h"
+#include "world/sim/collide/parts.h"
+#include "world/sim/near/proximity.h"
+#include "world/sim/view/frustum.h"
+#include "worldrender/terrain/ground.h"
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+VisibleSets render_Visible;
+
+namespace {
+
+enum Culled { CULLED_RANGE, CULLED_VIEW, CULLED_GROUND, CULLED_ROOM };
+constexpr Fixed SMALLEST_PERSON = 0xC001;            // pixels
+constexpr int OCCLUDER_RANGE = 250;                  // metres
+
+struct Gatherer {
+    CameraFrustum* camera;
+    uint32_t wantedFlags;                            // all of them must be set
+    bool terrain;
+
+    bool Leave(Culled why) const {
+        ++render_Visible.culled[why];
+        return false;
+    }
+    bool Sees(DCB* object, VisibleEntry* entry) const;
+    bool SeesRooms(const DCB* object) const {
+        if (!object->rooms[0]) return true;
+        for (uint32_t room : object->rooms)
+            if (room && render_IsRoomVisible(dcb_GetObject(POOL_STATIC, static_cast<int>(room >> 20)), static_cast<int>(room >> 12 & 31)))
+                return true;
+        return Leave(CULLED_ROOM);
+    }
+};
+
+bool Gatherer::Sees(DCB* object, VisibleEntry* entry) const {
+    if ((object->flags & wantedFlags) != wantedFlags) return false;
+    if (object->bounds_radius == 0) render_UpdateObjectBounds(object);
+    Fixed r = object->bounds_radius;
+    FixedVec centre = render_GetBoundsCentre(object), eye = camera->view.pose.position;
+    int64_t range = int64_t{geo_ViewRange} + r;
+    if (std::abs(int64_t{centre.x} - eye.x) > range || std::abs(int64_t{centre.y} - eye.y) > range) return Leave(CULLED_RANGE);
+    FixedVec p = geo_ToView(*camera, centre);
+    if (geo_FrustumTest(camera, &p, r) == FRUSTUM_OUTSIDE) return Leave(CULLED_VIEW);
+    *entry = {object, camera->screenRadius, camera->screenX, camera->screenY, p.z, false};
+
+    // The ground is asked again only now and then, at different moments for different objects.
+    if (!terrain) return true;
+    if (object->visibility_countdown > 0) {
+        --object->visibility_countdown;
+        return true;
+    }
+    if (!polytrn_IsVisibleFromCamera(eye, camera->toWorld, centre, r)) return Leave(CULLED_GROUND);
+    object->visibility_countdown = static_cast<int32_t>(16 + (math_RandomC() & 7));
+    return true;
+}
+
+void GatherBuildings(const Gatherer& g, bool occluders) {
+    const StaticProximity& near = sim_Near.fixed;
+    FixedVec eye = g.camera->view.pose.position;
+    for (int i = 0; i < near.buildings; ++i) {
+        DCB* building = near.objects[static_cast<size_t>(i)];
+        VisibleEntry entry;
+        if (building->flags & DCB_HIDDEN || !sim_GetShownModel(building) || !g.Sees(building, &entry)) continue;
+        entry.portals = (building->occluder_kinds & 6) != 0;
+        render_Visible.buildings.push_back(entry);
+        bool close = std::abs((building->pose.position.x >> 16) - (eye.x >> 16)) <= OCCLUDER_RANGE &&
+                     std::abs((building->pose.position.y >> 16) - (eye.y >> 16)) <= OCCLUDER_RANGE;
+        if (occluders && close) occl_Gather(building, g.camera);
+    }
+}
+
+void GatherStatics(const Gatherer& g) {
+    const StaticProximity& near = sim_Near.fixed;
+    for (size_t i = static_cast<size_t>(near.buildings); i < near.objects.size(); ++i) {
+        DCB* object = near.objects[i];
+        VisibleEntry entry;
+        if (!(object->flags & DCB_HIDDEN) && sim_GetShownModel(object) && g.SeesRooms(object) && g.Sees(object, &entry))
+            render_Visible.objects.push_back(entry);
+    }
+}
+
+void GatherPool(const Gatherer& g, auto pool) {
+    for (auto& object : pool) {
+        if (!object.item_index || !object.item || object.flags & DCB_HIDDEN || !sim_GetShownModel(&object)) continue;
+        if (object.item->kind == KIND_BUILDING || !g.SeesRooms(&object)) continue;
+        VisibleEntry entry;
+        if (!g.Sees(&object, &entry)) continue;
+        if (object.item->kind != KIND_PERSON)
+            render_Visible.objects.push_back(entry);
+        else if (entry.screenRadius >= SMALLEST_PERSON)
+            render_Visible.people.push_back(entry);
+    }
+}
+
+}   // namespace
+
+void render_UpdateObjectBounds(DCB* object) {
+    const GpmModel* model = sim_GetShownModel(object);
+    if (!model) return;
+    const FixedBox& b = model->collision.bounds;
+    auto bound = [](Fixed v) { return std::clamp(v, -0x40000000, 0x40000000); };
+    auto middle = [&](Fixed low, Fixed high) { return static_cast<Fixed>((int64_t{bound(low)} + bound(high)) / 2); };
+    auto half = [&](Fixed low, Fixed high) { return (static_cast<double>(bound(high)) - bound(low)) / 2; };
+    object->center_offset = {middle(b.min.x, b.max.x), middle(b.min.y, b.max.y), middle(b.min.z, b.max.z)};
+    double x = half(b.min.x, b.max.x), y = half(b.min.y, b.max.y), z = half(b.min.z, b.max.z);
+    object->bounds_radius = static_cast<Fixed>(std::min(std::sqrt(x * x + y * y + z * z), 2147418112.0));
+    if (Fixed scale = dcb_GetScale(object)) {
+        FixedVec& c = object->center_offset;
+        c = {math_Mul(c.x, scale), math_Mul(c.y, scale), math_Mul(c.z, scale)};
+        object->bounds_radius = math_Mul(object->bounds_radius, scale);
+    }
+}
+
+FixedVec render_GetBoundsCentre(const DCB* object) {
+    FixedVec turned;
+    geo_RotatePoint(sim_GetObjectMatrix(const_cast<DCB*>(object)), object->center_offset, &turned);
+    return object->pose.position + turned;
+}
+
+void render_BuildVisibleSets(CameraFrustum* camera) {
+    render_Visible = {};
+    occl_Clear();
+    Gatherer g{camera, 0, !polytrn.heights.empty()};
+    GatherBuildings(g, true);
+    occl_Choose(math_FixedToFloatVec(camera->view.pose.position));
+    render_UpdatePortalVisibility(*camera);
+    GatherStatics(g);
+    GatherPool(g, dcb_People());
+    GatherPool(g, dcb_Moving());
+    // PENDING: scars_GatherFrame, debris_Gather, the rounds in flight (rounds_GetPool)
+}
+
+void render_BuildReflectionSets(CameraFrustum* camera, bool all) {
+    render_Visible = {};
+    Gatherer g{camera, all ? 0 : uint32_t{DCB_REFLECTED}, false};
+    GatherBuildings(g, false);
+    GatherStatics(g);
+    GatherPool(g, dcb_People());
+    GatherPool(g, dcb_Moving());
+}
+
+bool render_TOC(VisibleEntry* entry) {
+    DCB* object = entry->object;
+    Vec3 centre = math_FixedToFloatVec(render_GetBoundsCentre(object));
+    float radius = math_ToFloat(object->bounds_radius);
+    const PortalView& view = render_Portals;
+    auto outOfSight = [&] {
+        if (view.exitPortal && math_Dot(centre - view.exitPoint, view.exitNormal) >= -radius) return false;
+        if (view.openings.Count()) return !view.openings.Touches(centre, radius);
+        return view.exitPortal || view.inRoom;
+    };
+    if (!outOfSight() && !occl_Hides(object, centre, radius)) return false;
+    ++render_Visible.hidden;
+    entry->object = nullptr;
+    return true;
+}
+
+static TextLog setLog("_render.txt");
+
+void render_LogSets(const char* view) {
+    if (!setLog.On()) return;
+    const VisibleSets& v = render_Visible;
+    setLog.Line("%s: %zu buildings, %zu things, %zu people, %zu occluders; left out: %d too far, %d not in the picture, %d behind "
+                "the ground, %d in rooms out of sight, %d behind occluders",
+                view, v.buildings.size(), v.objects.size(), v.people.size(), render_Occluders.size(), v.culled[CULLED_RANGE],
+                v.culled[CULLED_VIEW], v.culled[CULLED_GROUND], v.culled[CULLED_ROOM], v.hidden);
+    for (auto* list : {&v.buildings, &v.objects, &v.people})
+        for (const VisibleEntry& e : *list)
+            if (e.object)
+                setLog.Line("  %-20s %6d  at %4d %4d, %.1f pixels, %.1f m", e.object->item ? e.object->item->name : "?",
+                            e.object->ssn, e.screenX, e.screenY, math_ToFloat(e.screenRadius), math_ToFloat(e.depth));
+}
