@@ -92,6 +92,8 @@ int Sniper_Tick() {
 }
 
 void Sniper_Draw() {
+    sim_FrameFraction = game_IsPaused() ? FIXED_ONE : state_TickFraction();
+    cam_UpdateView();
     // PENDING: snd_SetListener; unless paused snd_UpdateLoops; the music pump
     // PENDING: force feedback of what the player's weapon and vehicle do
     // PENDING: render_DrawFrame; server_DrawScreen on a server without a player

@@ -52,6 +52,10 @@ void state_SetSlowDraw() { runner.slowDraw = true; }
 void state_ScaleFrameTime(float factor) {
     runner.smooth = static_cast<int64_t>(static_cast<float>(runner.smooth) * factor);
 }
+int32_t state_TickFraction() {
+    if (runner.oneTickPerFrame) return 0x10000;
+    return static_cast<int32_t>((runner.steps * STEP + runner.unspent) * 0x10000 / (STEPS_PER_TICK * STEP));
+}
 const FrameStatistics& state_FrameStatistics() { return runner.statistics; }
 ProgramState* state_GetCurrent() { return runner.current; }
 bool state_IsNextQueued() { return runner.queued; }

@@ -24,6 +24,7 @@ inline constexpr int STATE_HISTORY = 50;
 void state_LockFrameRate(int framesPerSecond);   // 0: none
 void state_SetOneTickPerFrame(bool on);          // time stands still but for that tick: recording a film
 void state_SetSlowDraw();                  // the frame just drawn took its time for a good reason: it does not count
+int32_t state_TickFraction();              // how far the frame lies between the last tick and the next: 0 to 1.0, 16.16
 void state_ScaleFrameTime(float factor);   // the next frames' time, smoothed as it is
 
 struct FrameStatistics {
