@@ -26,6 +26,12 @@ struct Gatherer {
     CameraFrustum* camera;
     uint32_t wantedFlags;                            // all of them must be set
     bool terrain;
+    FixedMatrix axes;                                // rows: to the side, up, ahead
+
+    Gatherer(CameraFrustum* view, uint32_t flags, bool testTerrain) : camera(view), wantedFlags(flags), terrain(testTerrain) {
+        for (int i = 0; i < 3; ++i)
+            for (int row = 0; row < 3; ++row) axes.r[row][i] = view->toWorld.r[i][(row + 1) % 3];
+    }
 
     bool Leave(Culled why) const {
         ++render_Visible.culled[why];
@@ -58,7 +64,7 @@ bool Gatherer::Sees(DCB* object, VisibleEntry* entry) const {
         --object->visibility_countdown;
         return true;
     }
-    if (!polytrn_IsVisibleFromCamera(eye, camera->toWorld, centre, r)) return Leave(CULLED_GROUND);
+    if (!polytrn_IsVisibleFromCamera(eye, axes, centre, r)) return Leave(CULLED_GROUND);
     object->visibility_countdown = static_cast<int32_t>(16 + (math_RandomC() & 7));
     return true;
 }
