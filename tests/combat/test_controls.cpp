@@ -1,6 +1,6 @@
 // From a command to the control word that the simulation reads.
-#include "combat/player/commands.h"
-#include "combat/player/controls.h"
+#include "combat/player/input/commands.h"
+#include "combat/player/input/controls.h"
 #include "combat/player/player.h"
 #include "shell/actions/actions.h"
 #include "world/world.h"

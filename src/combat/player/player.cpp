@@ -1,10 +1,54 @@
 #include "combat/player/player.h"
-#include "combat/player/controls.h"
+#include "combat/player/hands/select.h"
+#include "combat/player/hands/zoom.h"
+#include "combat/player/input/controls.h"
 #include "combat/player/services.h"
+#include "combat/weapons/services.h"
+#include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/states/actions.h"
+#include "combat/weapons/states/states.h"
 #include "core/log/log.h"
+#include "shell/game/game.h"
 #include "world/objects/dcb/pools.h"
+#include <cstring>
+#include <span>
+#include <vector>
 
 PlayerServices player_Services;
+LocalPlayer player_State;
+
+static constexpr int PRIMARY = wpn_SlotNumber(3, 0);
+
+// Weapons by name: the next mission reads its weapons anew.
+static struct {
+    struct Weapon {
+        std::string name;
+        WeaponSlot slot;
+    };
+    std::vector<Weapon> weapons;
+    AmmoPools rounds;
+    int selected = 0;
+} kept;
+
+void player_SaveSlots() {
+    if (!player_State.slots) return;
+    kept.weapons.clear();
+    for (const WeaponSlot& slot : std::span(player_State.slots, WEAPON_SLOTS))
+        if (slot.weapon) kept.weapons.push_back({slot.weapon->name, slot});
+    kept.rounds = wpn_LocalPools;
+    kept.selected = player_State.selected;
+}
+
+static void GiveBackKept(PersonDcb* person) {
+    for (const auto& [name, old] : kept.weapons) {
+        WeaponDef* weapon = wpn_GetDefByName(name);
+        WeaponSlot* slot = weapon ? wpn_InitSlotForDef(player_State.slots, weapon, person) : nullptr;
+        if (!slot) continue;
+        slot->loaded = old.loaded;
+        slot->magnification = wpn_ClampMagnification(weapon, person, old.magnification);
+    }
+    wpn_LocalPools = kept.rounds;
+}
 
 PersonDcb* player_FindLocalObject() {
     int connection = player_Services.connection_id ? player_Services.connection_id() : 0;
@@ -13,18 +57,74 @@ PersonDcb* player_FindLocalObject() {
     return nullptr;
 }
 
-bool player_initPlayer(bool) {
+static void TakeIdentity(PersonDcb* person) {
+    size_t side = person->team == 2 || person->team == 4;
+    person->character_class = game_Start.characterClass[side];
+    person->voice = game_Start.voice[side];
+    if (!game_Start.playerName.empty()) {
+        std::memset(person->name, 0, sizeof person->name);
+        game_Start.playerName.copy(person->name, sizeof person->name - 1);
+    }
+    person->weapon = nullptr;
+    person->weapon_id = WEAPON_NONE;
+    person->eye_offset = {0, 0, 45875};   // 0.7 m, until the simulation has measured the stance
+}
+
+static void TakeWeapons(PersonDcb* person, bool keepNetSlots) {
+    LocalPlayer& p = player_State;
+    p.slots = wpn_Services.player_slots ? wpn_Services.player_slots(person) : nullptr;
+    if (!p.slots) {
+        p.slots = p.ownSlots.data();
+        err_Log("player_initPlayer: not using net weapon slots");
+    }
+    int number = PRIMARY;
+    mainmenu_UnpackLoadout(&p.loadout, game_Start.loadout);
+    wpn_ClearSlots(p.slots, person);
+    if (game_Options.keepWeapons && !kept.weapons.empty()) {
+        GiveBackKept(person);
+        number = kept.selected;
+    } else {
+        wpnslots_loadall(p.slots, person, p.loadout);
+        player_ResetAmmo(person);
+        err_Log("player_initplayer: loading all weapons for dev");
+    }
+    (void)keepNetSlots;   // PENDING: server_ReloadSlotWeapons
+    player_SetCurrentSlot(number);
+    player_ResetZoom();
+}
+
+bool player_initPlayer(bool keepNetSlots) {
+    player_State = {};
     player_Controls = {};
+    wpn_LocalPools = {};
     player_Local = player_FindLocalObject();
     if (!player_Local) {
         log_Problem("Could not find player dcb in list of dcbs sent from the server!");
         return false;
     }
-    player_Local->eye_offset = {0, 0, 45875};   // 0.7 m, until the simulation has measured the stance
+    TakeIdentity(player_Local);
+    TakeWeapons(player_Local, keepNetSlots);
+    player_Local->flags &= ~(DCB_HIDDEN | DCB_DEAD);
+    if (WeaponSlot* slot = player_Slot()) wpn_SetCrosshair(slot, &slot->weapon->crosshair);
     return true;
 }
 
-void player_UpdateFrame() {}
+// What one asks for, and what one gets: nobody runs with binoculars at his eyes.
+static void HoldBinoculars() {
+    LocalPlayer& p = player_State;
+    if (p.binocularsAsked != p.binocularsBefore) player_Tip(p.binocularsAsked ? TIP_BINOCULARS_ON : TIP_BINOCULARS_OFF);
+    p.binocularsBefore = p.binocularsAsked;
+    bool blocked = player_Local->flags & (DCB_DEAD | DCB_NO_OPTICS) || game_IsPaused() || player_Controls.bits & INPUT_MOVES;
+    p.binoculars = p.binocularsAsked && !blocked;
+}
+
+void player_UpdateFrame() {
+    if (!player_Local) return;
+    HoldBinoculars();
+    player_TickPoses();
+    // PENDING: the locked target, hit flashes, the objective pointer and the impact preview of lobbing weapons
+    ctrlramp_Tick();
+}
 
 void player_EyeOrigin(const DCB* object, FixedPose* out) {
     *out = object->pose;

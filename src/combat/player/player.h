@@ -1,20 +1,63 @@
-// The person that is played on this machine, as far as it is more than a person: what the keys ask for, which weapon
-// is in hand and how it is held. The object itself is player_Local.
+// The person that is played on this machine, as far as it is more than a person: the weapons it carries, which one is
+// in hand and how it is held. The object itself is player_Local, its current slot player_Local->weapon.
 //
 // player_initPlayer once at mission start, when all objects are set up. Then every tick, after the commands of the
-// tick: player_UpdateFrame, then player_ApplyInputBits (controls.h).
+// tick: player_UpdateFrame, then player_ApplyInputBits (input/controls.h).
 #pragma once
+#include "combat/player/hands/pose.h"
+#include "combat/weapons/slots/slots.h"
+#include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
 
-struct DCB;
 struct FixedPose;
+
+struct LocalPlayer {
+    WeaponSlot* slots = nullptr;                      // 780: a server's, or our own
+    std::array<WeaponSlot, WEAPON_SLOTS> ownSlots;
+    LoadoutList loadout = {};
+
+    // --- which weapon
+    int selected = 0;                   // slot number
+    WeaponSlot* asked = nullptr;        // comes up once the one in hand is down
+    WeaponSlot* quickSwitch = nullptr;
+    WeaponSlot* special = nullptr;      // that the key for it takes up
+    WeaponSlot* saved = nullptr;        // ... in place of this one
+    bool triggerAgain = false;          // pulled while a shot was under way
+
+    // --- how it is held
+    WeaponSlot* animated = nullptr;     // whose pose the zoom moves; null: it has neither scope nor sights
+    PoseTransition zoom, raise;
+    GunPose offset;                     // from the hip, as the zoom has it
+    bool atHip = true;
+    bool zoomed = false, zoomPending = false;   // the second becomes the first when the move ends
+    bool zoomedBeforeReload = false;
+    Angle elevation = 0;                // of a weapon that takes the pitch upon itself
+    int sightsDot = 1;                  // 0 to 2
+
+    // --- other optics
+    bool binocularsAsked = false, binoculars = false, binocularsBefore = false;
+    bool nightVision = false, zoomDroppedForNightVision = false;
+    int nightVisionGain = 0;            // 0 to 4
+    FixedVec sway;                      // 2.22
+
+    int throwStart = 0;                 // tick, 0 = none
+    int throwHold = 0;
+};
+extern LocalPlayer player_State;
 
 // Finds the player's object, makes it player_Local and gives it its name, class and weapons. False, with a line in
 // the log: the mission has no object for this client, and cannot be played.
 bool player_initPlayer(bool keepNetSlots);
 PersonDcb* player_FindLocalObject();
 
+// Weapons that are kept from one mission to the next: saved at its end, given back by player_initPlayer.
+void player_SaveSlots();
+
 void player_UpdateFrame();
 
 // Where somebody's eyes are and what they look at: the view of the input modes "null" and "troop".
 void player_EyeOrigin(const DCB* object, FixedPose* out);
+
+// In hand; null: nothing, or nobody.
+inline WeaponSlot* player_Slot() { return player_Local ? player_Local->weapon : nullptr; }
+inline WeaponDef* player_Weapon() { return player_Slot() ? player_Slot()->weapon : nullptr; }

@@ -233,6 +233,13 @@ void animmap_SetAnimation(AnimChannel* channel, int state) {
     channel->animation = animation;
 }
 
+int animmap_GetLength(AnimChannel* channel, int state) {
+    if (state <= 0 || !animmap_HasState(channel, state)) return 0;
+    const BoneAnimation* animation = channel->map->Take(state);
+    if (!animation->framesPerSecond) return 0;
+    return static_cast<int>(animation->frames * 62.5 / animation->framesPerSecond + 0.5) + 1;
+}
+
 bool animmap_HasState(const AnimChannel* channel, int state) {
     return state >= 0 && state < ANIMATION_STATES && channel->map->Has(state);
 }

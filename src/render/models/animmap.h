@@ -44,6 +44,7 @@ void animmap_BindModelBones(GpmModel* model);   // finds how each level is drawn
 void animmap_AdvanceObject(AnimMotion* motion, DCB* object);   // motion may be null
 void animmap_AdvanceWeaponAnim(AnimChannel* channel);
 void animmap_SetAnimation(AnimChannel* channel, int state);
+int animmap_GetLength(AnimChannel* channel, int state);        // in ticks; the state's next animation takes its turn
 bool animmap_HasState(const AnimChannel* channel, int state);  // its own animation, not state 0's
 
 // Five characters of prefix, then the state's name ("anim_idle"); -1: unknown.

@@ -45,6 +45,7 @@ enum AnimationState : int32_t {
     ANIM_DEATH_BULLET = 180,    // 15 body parts by four directions
     ANIM_WEAPON_RESET = 240,
     ANIM_WEAPON_IDLE = 241,
+    ANIM_WEAPON_EMPTY_IDLE = 242,
     ANIM_WEAPON_FIRE = 243,
     ANIM_WEAPON_RELOAD = 245,
     ANIM_WEAPON_SWITCH_TO = 247,

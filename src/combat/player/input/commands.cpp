@@ -1,11 +1,10 @@
-#include "combat/player/commands.h"
-#include "combat/player/controls.h"
+#include "combat/player/input/commands.h"
+#include "combat/player/input/controls.h"
+#include "combat/player/player.h"
 #include "combat/player/services.h"
 #include "core/input/keyboard.h"
 #include "shell/actions/actions.h"
 #include "shell/game/game.h"
-#include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include "world/sim/soldier/soldier.h"
 #include <algorithm>
 
@@ -66,10 +65,18 @@ void player_RequestStance(int command) {
     if (command == ACTION_CROUCH) control |= CONTROL_CROUCH;
 }
 
+static bool WeaponHas(uint32_t flags1) { return player_Weapon() && player_Weapon()->flags1 & flags1; }
+
 static bool TakeStance(int command) {
-    if (!IsFrozen() && player_Local->mount_kind != MOUNT_GUNNER) player_RequestStance(command);
+    bool held = WeaponHas(WF_FORCE_CROUCH) || player_Local->mount_kind == MOUNT_GUNNER;
+    if (!IsFrozen() && !held) player_RequestStance(command);
     return true;
 }
+
+// A mounted gun that takes the pitch upon itself is not moved by keys.
+static bool LookByKey(uint32_t bit) { return IsFrozen() || WeaponHas(WF_ABSORB_PITCH) || Set(bit); }
+
+// PENDING: the elevation of such a gun by the mouse, within the limits of its mount
 
 static bool MoveOrLook(int command, int value, int c) {
     InputAxes& axes = player_Controls.axes;
@@ -85,8 +92,8 @@ static bool MoveOrLook(int command, int value, int c) {
     case ACTION_LEAN_RIGHT: return Set(INPUT_LEAN_RIGHT);
     case ACTION_JUMP: return Set(INPUT_JUMP);
     case ACTION_FREE_LOOK: return Set(INPUT_FREE_LOOK);
-    case ACTION_LOOK_UP: return IsFrozen() || Set(INPUT_LOOK_UP);
-    case ACTION_LOOK_DOWN: return IsFrozen() || Set(INPUT_LOOK_DOWN);
+    case ACTION_LOOK_UP: return LookByKey(INPUT_LOOK_UP);
+    case ACTION_LOOK_DOWN: return LookByKey(INPUT_LOOK_DOWN);
     case ACTION_LOOK_AHEAD: player_Local->pose.pitch = 0; return true;
     case ACTION_LOOK_PITCH: TurnPitch(turn); return true;
     case ACTION_LOOK_PITCH_BACK: TurnPitch(-int64_t{turn}); return true;
@@ -112,7 +119,8 @@ static bool Use() {
     return true;
 }
 
-int player_HandleCommand(int command, int value, int, int c, int) {
+int player_HandleCommand(int command, int value, int b, int c, int negate) {
     if (!player_Local) return 0;
-    return command == ACTION_USE ? Use() : MoveOrLook(command, value, c);
+    if (command == ACTION_USE) return Use();
+    return MoveOrLook(command, value, c) || player_HandleWeaponCommand(command, value, b, negate);
 }

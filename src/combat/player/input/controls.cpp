@@ -1,6 +1,6 @@
-#include "combat/player/controls.h"
-#include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
+#include "combat/player/input/controls.h"
+#include "combat/player/hands/zoom.h"
+#include "combat/player/player.h"
 #include <algorithm>
 #include <cstdlib>
 
@@ -65,8 +65,11 @@ void player_ApplyInputBits() {
     PlayerControls& c = player_Controls;
     PersonDcb* player = player_Local;
     uint32_t bits = c.bits;
+    if (player_Weapon() && player_Weapon()->flags1 & WF_NO_MOVE) bits &= ~(INPUT_MOVES | INPUT_LEANS);
     c.moving = bits & INPUT_MOVES;
     if (player) {
+        if (c.moving) player_State.binocularsAsked = player_State.binoculars = false;
+        player_HoldWhileMoving(c.moving);
         player->control = (player->control & CONTROL_STANCE) | ControlBits(bits);
         ApplyAxes(player, bits);
     }

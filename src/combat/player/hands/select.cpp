@@ -1,0 +1,171 @@
+#include "combat/player/hands/select.h"
+#include "combat/player/hands/view.h"
+#include "combat/player/hands/zoom.h"
+#include "combat/player/input/commands.h"
+#include "combat/player/player.h"
+#include "combat/player/services.h"
+#include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/states/states.h"
+#include "shell/actions/actions.h"
+#include "shell/game/game.h"
+#include "world/objects/dcb/pools.h"
+#include <utility>
+
+static bool MaySelect(const WeaponSlot& slot) { return slot.weapon && !(slot.weapon->flags2 & WF2_NO_SELECT); }
+
+// Guns are shown even when they are empty; a grenade that is gone is not.
+static bool IsWorthTaking(const WeaponSlot& slot) {
+    if (!MaySelect(slot)) return false;
+    bool gun = slot.weapon->weapon_class == WC_PRIMARY || slot.weapon->weapon_class == WC_SECONDARY;
+    return gun || wpn_HasAnyAmmo(&slot, player_Local);
+}
+
+// Somebody at the wheel, or at a gun, has no hand for it.
+static bool HasHandsFull() {
+    int seat = player_Local->mount_kind;
+    return seat == MOUNT_DRIVER || seat == MOUNT_GUNNER || seat == MOUNT_DRIVER_ONLY;
+}
+
+static bool TakeUp(int number) {
+    WeaponSlot* slot = &player_State.slots[number];
+    player_State.selected = number;
+    player_State.asked = player_Local->weapon = slot;
+    player_Local->weapon_id = static_cast<uint8_t>(wpn_IndexOfDef(slot->weapon));
+    player_State.zoomDroppedForNightVision = false;
+    return true;
+}
+
+bool player_SetCurrentSlot(int number) {
+    const WeaponSlot* slots = player_State.slots;
+    if (!player_Local || !slots) return false;
+    if (number >= 0 && number < WEAPON_SLOTS) {
+        if (MaySelect(slots[number])) return TakeUp(number);
+        int first = number / RANKS * RANKS;
+        for (int i = first; i < first + RANKS; ++i)
+            if (MaySelect(slots[i])) return TakeUp(i);
+    }
+    for (int i = 0; i < WEAPON_SLOTS; ++i)
+        if (MaySelect(slots[i])) return TakeUp(i);
+    return false;
+}
+
+// False: the weapon in hand cannot be put away now, and everything stays as it was.
+static bool BeginsToChange(WeaponSlot* current, WeaponSlot* to) {
+    if (to->weapon == current->weapon) {
+        if (!player_State.raise.running) wpn_RequestSwitchRank(current);
+        return true;
+    }
+    if (current->state == WS_SWITCH_FROM) return true;   // another one comes up
+    if (!wpn_RequestSwitchFrom(current) || current->next_state != WS_SWITCH_FROM) return false;
+    player_AnimateRaise(false);
+    return true;
+}
+
+bool player_SelectWeapon(WeaponSlot* slot) {
+    if (!slot || !slot->weapon || !player_Slot() || !player_Weapon()) return false;
+    LocalPlayer& p = player_State;
+    const WeaponDef* w = slot->weapon;
+    bool other = w != player_Weapon();
+    WeaponSlot* before = std::exchange(p.asked, slot);
+    if (!BeginsToChange(player_Slot(), slot)) {
+        p.asked = before;
+        return false;
+    }
+    p.elevation = 0;   // PENDING: the aim limits of mounted guns
+    if (w->flags1 & WF_ABSORB_PITCH) player_Local->pose.pitch = 0;
+    if (w->flags1 & WF_SCOPED && w->mag_max) slot->magnification = wpn_ClampMagnification(w, player_Local, slot->magnification);
+    if (other) {
+        player_ResetZoom();
+        p.triggerAgain = false;
+    }
+    p.zoomDroppedForNightVision = false;
+    if (w->flags1 & WF_FORCE_CROUCH) player_RequestStance(ACTION_CROUCH);
+
+    bool aims = w->flags1 & (WF_SCOPED | WF_SIGHTED);
+    p.animated = aims || w->flags1 & WF_HAND_GUN_UP ? slot : nullptr;
+    if (w->flags1 & WF_FORCE_SCOPED) p.zoomed = true;
+    if (aims && p.zoomed) {
+        p.zoom.slot = slot;
+        pose_Start(&p.zoom, 1, w->pos_copy, w->tpos);
+        p.zoomPending = true;
+        p.atHip = false;
+    }
+    player_UpdateMuzzleTransform();
+    return true;
+}
+
+bool player_SelectSlot(WeaponSlot* slot) {
+    if (!slot || !slot->weapon) {
+        player_Play(SOUND_NO_WEAPON);
+        return false;
+    }
+    player_State.selected = wpn_SlotNumber(slot->weapon);
+    return player_SelectWeapon(slot);
+}
+
+// May the weapon in hand be put away for one of this category?
+static bool IsBusy(const WeaponSlot* slot, int category) {
+    bool same = slot->weapon->category == category;
+    return slot->state == WS_FIRE || (slot->state == WS_RELOAD && same) || (slot->state == WS_RECOIL && !same);
+}
+
+void player_SelectCategory(int number) {
+    if (!player_Local || !player_State.slots || number < 0 || number >= WEAPON_SLOTS || HasHandsFull()) return;
+    player_State.throwStart = 0;
+    int category = number / RANKS;
+    const WeaponDef* current = player_Weapon();
+    if (current && IsBusy(player_Slot(), category)) return;
+    player_ResetZoom();
+    if (!current) {
+        if (!player_SetCurrentSlot(number)) return;
+        current = player_Weapon();
+    }
+    if (player_Local->flags & (DCB_HIDDEN | DCB_DEAD)) return;
+
+    WeaponSlot* ranks = &player_State.slots[category * RANKS];
+    int from = current->category == category ? current->rank : 0;
+    if (current->category != category && IsWorthTaking(player_State.slots[number])) {
+        player_SelectSlot(&player_State.slots[number]);
+        return;
+    }
+    for (int rank = (from + 1) % RANKS; rank != from; rank = (rank + 1) % RANKS)
+        if (IsWorthTaking(ranks[rank])) {
+            player_SelectSlot(&ranks[rank]);
+            return;
+        }
+    player_Play(SOUND_NO_WEAPON);
+}
+
+void player_CycleWeapon(int direction) {
+    const WeaponDef* current = player_Weapon();
+    if (!current || HasHandsFull()) return;
+    int start = wpn_SlotNumber(player_State.asked && player_State.asked->weapon ? player_State.asked->weapon : current);
+    for (int i = (start + direction + WEAPON_SLOTS) % WEAPON_SLOTS; i != start; i = (i + direction + WEAPON_SLOTS) % WEAPON_SLOTS) {
+        WeaponSlot& slot = player_State.slots[i];
+        if (!MaySelect(slot) || !wpn_HasAnyAmmo(&slot, player_Local)) continue;
+        player_SelectSlot(&slot);
+        return;
+    }
+}
+
+// --- Rounds ------------------------------------------------------------------------------------------------------
+
+void player_EmptyClips(PersonDcb* person) {
+    if (WeaponSlot* slots = wpn_SlotsOf(person)) wpn_EmptyClips(slots, person);
+}
+
+void player_ResetAmmo(PersonDcb* person) {
+    WeaponSlot* slots = wpn_SlotsOf(person);
+    if (!slots) return;
+    wpn_EmptyClips(slots, person);
+    std::array<int, AMMO_CLASSES> rounds;
+    wpn_CollectStartRounds(slots, &rounds, person->character_class);
+    for (int id = 0; id < AMMO_CLASSES; ++id)
+        if (id != CLASS_MANA) wpn_SetAmmo(rounds[static_cast<size_t>(id)], id, person);
+    wpn_FillClips(slots, person);
+}
+
+void player_ToggleUnlimitedAmmo() {
+    game_Flags ^= GAME_UNLIMITED_AMMO;
+    player_ResetAmmo(player_Local);
+}

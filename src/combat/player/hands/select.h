@@ -1,0 +1,20 @@
+// Which weapon the local player has in hand. Slots are numbered as wpn_SlotNumber does.
+#pragma once
+#include "combat/weapons/slots/slots.h"
+
+struct PersonDcb;
+
+// At once, without lowering the one before: the slot when its weapon can be selected, else another of its category,
+// else any. -1 asks for any. False: there is none.
+bool player_SetCurrentSlot(int number);
+
+// With its movements. False: nothing to take up.
+bool player_SelectWeapon(WeaponSlot* slot);
+bool player_SelectSlot(WeaponSlot* slot);
+void player_SelectCategory(int number);   // again and again: goes round its ranks
+void player_CycleWeapon(int direction);   // 1 or -1, through all that have rounds
+
+void player_ResetAmmo(PersonDcb* person);    // as at the start of a mission
+void player_EmptyClips(PersonDcb* person);
+void player_ToggleUnlimitedAmmo();
+// PENDING: player_DropWeapon and player_SelectPickedUp, with the items of weapons on the ground

@@ -1,0 +1,107 @@
+#include "combat/player/hands/view.h"
+#include "combat/player/player.h"
+#include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/states/states.h"
+#include "world/objects/dcb/pools.h"
+#include "world/sim/view/camera.h"
+#include <algorithm>
+#include <cmath>
+
+FirstPersonWeapon player_Muzzle;
+
+// --- Questions ---------------------------------------------------------------------------------------------------
+
+static bool Has(uint32_t flags1) { return player_Weapon() && player_Weapon()->flags1 & flags1; }
+static bool Has2(uint32_t flags2) { return player_Weapon() && player_Weapon()->flags2 & flags2; }
+
+bool player_GetScopedZoom() { return player_State.zoomed && Has(WF_SCOPED); }
+bool player_GetSightedZoom() {
+    return player_State.zoomed && Has(WF_SIGHTED) && player_Slot()->state != WS_SWITCH_FROM;
+}
+bool player_IsViewThroughOptics() { return player_GetScopedZoom() || player_GetSightedZoom(); }
+bool player_IsNoCardSwitchWeapon() { return Has(WF_NO_CARD_SWITCH) && !Has(WF_FORCE_SCOPED); }
+bool player_IsThermalWeapon() { return Has2(WF2_THERMAL); }
+bool player_IsMonitorWeapon() { return Has2(WF2_MONITOR); }
+bool player_IsInsetWeapon() { return Has2(WF2_INSET); }
+bool player_IsReloadingCardWeapon() {
+    return player_Weapon() && !Has(WF_NO_CARD_SWITCH) && player_Slot()->state == WS_RELOAD;
+}
+
+int player_GetScopeMag() {
+    const WeaponDef* w = player_Weapon();
+    if (!w) return 1;
+    int& magnification = player_Slot()->magnification;
+    if (magnification == 0) magnification = w->mag_max;
+    if (magnification < 0) return magnification = 0;
+    return std::min(std::max(magnification, 1), std::max(w->mag_max, 1));
+}
+
+// What its owner has shot away is not in his hands any more.
+static bool HasSomethingToShow(const WeaponSlot* slot, const DCB* owner) {
+    if (!(slot->weapon->flags1 & WF_NO_CLIPS_NO_DRAW)) return true;
+    int carried, loaded;
+    wpn_GetRounds(slot, owner, &carried, &loaded);
+    return carried != 0 || (slot->weapon->clipsize == 1 && loaded > 0);
+}
+
+bool player_ShouldDrawWeapon(const DCB* object) {
+    if (!object) return true;
+    if (object->flags & DCB_HIDDEN) return false;
+    int seat = object->mount_kind;
+    const WeaponSlot* slot = object->weapon;
+    if (object == player_Local) {
+        if (!slot || !slot->weapon || !slot->weapon->gfx3 || !HasSomethingToShow(slot, object)) return false;
+        bool blocked = seat == MOUNT_GUNNER && object->flags & DCB_NO_OPTICS;
+        return !blocked && seat != MOUNT_DRIVER && seat != MOUNT_DRIVER_ONLY;
+    }
+    if (seat == MOUNT_DRIVER || seat == MOUNT_GUNNER || seat == MOUNT_DRIVER_ONLY) return false;
+    return !slot || !slot->weapon || HasSomethingToShow(slot, object);
+}
+
+// --- Where a shot begins -----------------------------------------------------------------------------------------
+
+void wpn_GetFireOrigin(FixedPose* out, const DCB* object, const WeaponSlot* slot) {
+    if (slot && slot->view_flags & SLOT_KEEP_MUZZLE) {
+        *out = {slot->last_muzzle, slot->last_yaw, slot->last_pitch, object->pose.roll};
+        return;
+    }
+    // PENDING: the muzzles of mounted guns and of vehicles, and the elevation of weapons with AbsorbPitch
+    player_EyeOrigin(object, out);
+}
+
+// --- The first-person model --------------------------------------------------------------------------------------
+
+static GunPose HeldPose(const WeaponDef* w) {
+    const LocalPlayer& p = player_State;
+    if (player_Local->flags & DCB_DEAD) return w->pos_copy;
+    GunPose pose = w->pos;
+    bool card = player_IsReloadingCardWeapon();   // it is down, whatever the zoom does
+    if (!(player_Local->flags & DCB_AIRBORNE) && !card) pose = pose_Sum(pose, p.offset);
+    if (p.raise.slot && p.raise.slot->weapon == w) pose = pose_Sum(pose, pose_Difference(p.raise.current, w->pos));
+    return pose;
+}
+
+static Fixed Shake(Fixed value, int most) { return std::clamp(value / 128, -most, most); }
+
+void player_UpdateMuzzleTransform() {
+    const WeaponDef* w = player_Weapon();
+    if (!w) return;
+    constexpr Fixed TALL_SCREEN = 1280;   // 2 cm lower, where more of the gun would be seen
+    GunPose pose = HeldPose(w);
+    FixedPose camera = cam_View.pose;
+    camera.position = {};
+    FixedMatrix& m = player_Muzzle.matrix;
+    math_AnglesToMatrix(&m, camera);
+    math_RotateFixedMatrix(&m, pose.angles[0], pose.angles[1], pose.angles[2]);
+
+    auto whole = [](float value) { return static_cast<Fixed>(std::lround(value)); };
+    FixedVec offset = {whole(pose.position[0]) + Shake(cam_View.shake.x, 1024),
+                       whole(pose.position[1]) + Shake(cam_View.shake.y, 1024),
+                       whole(pose.position[2]) + Shake(cam_View.shake.z, 4096)};
+    if (player_Muzzle.aspect >= 0.75f) offset.z -= TALL_SCREEN;
+    FixedVec place;
+    geo_RotatePoint(m, offset, &place);
+    math_SetFixedTranslation(&m, place);
+    player_Muzzle.muzzle = cam_View.pose.position + place;
+}

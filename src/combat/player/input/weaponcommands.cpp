@@ -1,0 +1,170 @@
+#include "combat/player/hands/select.h"
+#include "combat/player/hands/view.h"
+#include "combat/player/hands/zoom.h"
+#include "combat/player/input/commands.h"
+#include "combat/player/player.h"
+#include "combat/player/services.h"
+#include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/states/states.h"
+#include "core/text/textres.h"
+#include "shell/actions/actions.h"
+#include "shell/game/game.h"
+#include <algorithm>
+#include <utility>
+
+static bool IsHoldingThrow() { return player_State.throwStart != 0; }
+
+static void ShowLine(const char* key, const std::vector<TextArg>& args = {}) {
+    const char* text = txt_FindLabelAll("Misc", key);
+    if (text && player_Services.show_line) player_Services.show_line(txt_Fill(text, args).c_str());
+}
+
+// --- Fire --------------------------------------------------------------------------------------------------------
+
+// PENDING: the fire lock of the server, the weapons that mission scripts block, locked targets, the player's map
+//          marker, and throws whose power the button's time decides (ACTION_THROW)
+void player_PullTrigger() {
+    player_State.triggerAgain = false;
+    const WeaponDef* w = player_Weapon();
+    if (!w || player_State.binoculars) return;
+    if (w->flags1 & WF_ONLY_FIRE_SCOPED && (!player_IsViewThroughOptics() || player_Local->flags & DCB_NO_OPTICS)) return;
+    int seat = player_Local->mount_kind;
+    if (seat == MOUNT_DRIVER_ONLY || seat == MOUNT_DRIVER) return;   // PENDING: a vehicle's own gun
+    wpn_RequestFireKey(player_Slot());
+}
+
+// Whether the button is down tells the command itself, or whoever reads the buttons.
+static bool Fire(int kind) {
+    bool held = player_Services.is_held ? player_Services.is_held(ACTION_FIRE, nullptr) : kind != 0;
+    if (held) player_PullTrigger();
+    return held;   // a release without a running throw is nobody's
+}
+
+// --- Aiming ------------------------------------------------------------------------------------------------------
+
+static void ToggleScope() {
+    // PENDING: request 22 for those who sit at a mounted gun
+    const WeaponSlot* slot = player_Slot();
+    if (slot && slot->state != WS_RELOAD && slot->state != WS_SWITCH_FROM) player_ToggleZoom();
+}
+
+static void ToggleBinoculars() {
+    LocalPlayer& p = player_State;
+    if (IsHoldingThrow() || (p.zoomed && player_Local->mount_kind == MOUNT_GUNNER)) return;
+    p.binocularsAsked = !p.binocularsAsked;
+}
+
+// Some scopes do not bear it: they come down for it, and up again after it.
+static void ToggleNightVision() {
+    LocalPlayer& p = player_State;
+    if (p.nightVision) {
+        p.nightVision = false;
+        if (std::exchange(p.zoomDroppedForNightVision, false)) player_ToggleZoom();
+    } else {
+        bool drops = player_GetScopedZoom() && player_IsInsetWeapon();
+        if (drops) player_ToggleZoom();
+        p.zoomDroppedForNightVision = drops;
+        p.nightVision = true;
+    }
+    player_Play(p.nightVision ? SOUND_NIGHT_VISION_ON : SOUND_NIGHT_VISION_OFF);
+    player_Tip(p.nightVision ? TIP_NIGHT_VISION_ON : TIP_NIGHT_VISION_OFF);
+}
+
+static void SetScopeScale(int value, bool less) {
+    int scale = value ? value : game_Options.scopeScale + (less ? -16 : 16);
+    game_Options.scopeScale = std::clamp(scale, 128, 511);
+    ShowLine("STRMISC_SCOPESCALE", {game_Options.scopeScale});
+}
+
+// --- Weapons in hand -----------------------------------------------------------------------------------------------
+
+static bool HasFreeHands() { return !player_State.binoculars && !IsHoldingThrow(); }
+
+static void Reload() {
+    const WeaponDef* w = player_Weapon();
+    if (player_State.binoculars || !w || w->clipsize == -1) return;
+    WeaponSlot* slot = player_Slot();
+    if (wpn_GetLoaded(slot, player_Local) != w->clipsize && wpn_CanReload(slot, player_Local)) wpn_RequestReload(slot);
+}
+
+// The wheel turns the scope's magnification while one looks through it.
+static void Cycle(int direction) {
+    const WeaponDef* w = player_Weapon();
+    if (!w || !HasFreeHands()) return;
+    if (w->mag_max && w->mag_min != w->mag_max && player_IsViewThroughOptics())
+        player_StepMagnification(2 * direction);
+    else
+        player_CycleWeapon(direction);
+}
+
+// The marked weapon, as long as its key is held.
+static void HoldSpecialWeapon(int kind) {
+    LocalPlayer& p = player_State;
+    WeaponSlot* current = player_Slot();
+    if (!current) return;
+    bool busy = current->state == WS_RELOAD || (!kind && current->state == WS_SWITCH_TO);
+    if (busy) {
+        if (player_Services.queue) player_Services.queue(ACTION_SPECIAL_WEAPON, 0, kind, 0);
+    } else if (kind) {
+        bool free = player_Local->mount_kind == MOUNT_NONE || player_Local->mount_kind == MOUNT_PASSENGER;
+        if (!p.special || p.saved || !free || current == p.special) return;
+        p.saved = current;
+        if (!player_SelectSlot(p.special)) p.saved = nullptr;
+        p.binocularsAsked = false;
+    } else if (WeaponSlot* back = std::exchange(p.saved, nullptr); back && player_Local->mount_kind != MOUNT_GUNNER) {
+        if (back->weapon && !player_SelectSlot(back)) player_SelectCategory(wpn_SlotNumber(back->weapon->category, 0));
+        p.binocularsAsked = false;
+    }
+}
+
+// --- Words that the program does not tell anybody ------------------------------------------------------------------
+
+static bool HandleHidden(int command) {
+    PersonDcb* player = player_Local;
+    switch (command) {
+    case ACTION_RESET_AMMO: player_ResetAmmo(player); return true;
+    case ACTION_UNLIMITED_AMMO:
+        player_ToggleUnlimitedAmmo();
+        if (game_Flags & GAME_UNLIMITED_AMMO) ShowLine("STRMISC_INFAMMO");
+        return true;
+    case ACTION_FULL_HEALTH: player->health = 0x4000; return true;
+    case ACTION_HIDDEN_TOGGLE: game_Flags ^= GAME_HIDDEN_TOGGLE; return true;
+    case ACTION_FULL_MANA: player->mana = 8192; return true;
+    default: return false;
+    }
+}
+
+bool player_HandleWeaponCommand(int command, int value, int b, int negate) {
+    LocalPlayer& p = player_State;
+    if (command >= ACTION_WEAPONS && command <= ACTION_WEAPONS + 10) {
+        if (HasFreeHands()) player_SelectCategory(wpn_SlotNumber(command - ACTION_WEAPONS, 0));
+        return true;
+    }
+    switch (command) {
+    case ACTION_FIRE: return Fire(b);
+    case ACTION_TOGGLE_SCOPE: ToggleScope(); break;
+    case ACTION_BINOCULARS: ToggleBinoculars(); break;
+    case ACTION_NIGHT_VISION: ToggleNightVision(); break;
+    case ACTION_NVG_GAIN_UP: p.nightVisionGain = std::min(p.nightVisionGain + 1, 4); break;
+    case ACTION_NVG_GAIN_DOWN: p.nightVisionGain = std::max(p.nightVisionGain - 1, 0); break;
+    case ACTION_SCOPE_SCALE: SetScopeScale(value, negate); break;
+    case ACTION_MAGNIFICATION: player_StepMagnification(negate ? -2 : 2); break;
+    case ACTION_SIGHTS_DOT: p.sightsDot = (p.sightsDot + 1) % 3; break;
+    case ACTION_ZERO_UP: player_StepZero(1); break;
+    case ACTION_ZERO_DOWN: player_StepZero(-1); break;
+    case ACTION_RELOAD: Reload(); break;
+    case ACTION_CYCLE_PREVIOUS: Cycle(1); break;
+    case ACTION_CYCLE_NEXT: Cycle(-1); break;
+    case ACTION_SPECIAL_WEAPON: HoldSpecialWeapon(b); break;
+
+    case ACTION_CROSSHAIR: game_Options.crosshair ^= 1; break;
+    case ACTION_HIDE_GUN: game_Options.showGun = (game_Options.showGun + 1) & 3; break;
+    case ACTION_HUD_DETAIL: game_Options.hudDetail = (game_Options.hudDetail + 1) % 4; break;   // PENDING: hud_ApplyDeclutterLevel
+    case ACTION_MAP:
+        if (player_Services.toggle_map) player_Services.toggle_map();
+        break;
+    case ACTION_THROW: break;
+    default: return HandleHidden(command);   // PENDING: seats, ACTION_SEAT_1 and on
+    }
+    return true;
+}

@@ -1,0 +1,49 @@
+// Character classes: how well each kind of soldier hides, aims, reloads and bears wounds. Read once, at program start,
+// from the sections CHARACTER1, CHARACTER2 ... of "charattr.def". A server can switch single values off for everybody;
+// both ends compare a checksum of each class.
+#pragma once
+#include <cstdint>
+#include <string>
+
+// Entries: what can be asked for, changed and switched off.
+enum CharEntry {
+    CHAR_ATTRIBUTES,
+    CHAR_CLASS,   // its number
+    CHAR_STEALTH,
+    CHAR_HP_BONUS,
+    CHAR_MANA_BONUS,
+    CHAR_RECOIL_MUTE,
+    CHAR_XHAIR_MUTE,
+    CHAR_SCOPE_MUTE,
+    CHAR_XHAIRDX_MUTE,
+    CHAR_RELOAD_MUTE,
+    CHAR_JUNGLE_CAMMO,
+    CHAR_DESERT_CAMMO,
+    CHAR_ARCTIC_CAMMO,
+    CHAR_RUN_MODIFIER,
+    CHAR_ENTRIES,
+};
+enum CharAttribute : uint32_t {
+    CHARATTR_AUTO_SCOPE = 0x1,
+    CHARATTR_SPREAD_BONUS = 0x2,
+    CHARATTR_KNIFE_BONUS = 0x4,
+    CHARATTR_MEDIC = 0x8,
+    CHARATTR_WATER_GIRL = 0x20,
+};
+
+bool charattr_Load();
+bool charattr_HasAttribute(int characterClass, uint32_t attributes);   // any of them
+bool charattr_AttributesEnabled();
+bool charattr_GetValue(int characterClass, int entry, float* out);   // false: switched off, or no such class
+bool charattr_GetIntValue(int characterClass, int entry, int* out);
+int charattr_GetCamouflage(int characterClass, int kind);   // one of the three entries; never switched off
+bool charattr_SetValue(int characterClass, int entry, float value);
+void charattr_EnableValue(int entry, bool enabled);
+
+uint32_t charattr_PackRuleFlags();   // the server's word: what is switched off
+void charattr_UnpackRuleFlags(uint32_t word);
+uint32_t charattr_Crc(int characterClass, uint32_t mix);   // both ends mix in the same value
+
+std::string charattr_GetLabel(int characterClass);
+std::string charattr_DescribeEntry(int characterClass, int entry);   // a line of the debug page
+// PENDING: charattr_DebugPage, with the debug panel

@@ -1,0 +1,179 @@
+#include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/services.h"
+#include "combat/weapons/slots/slots.h"
+#include "combat/weapons/states/states.h"
+#include "shell/game/game.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/rules.h"
+#include <algorithm>
+
+AmmoPools wpn_LocalPools;
+
+// Null: a computer soldier, whose rounds nobody counts.
+static AmmoPools* PoolsOf(const DCB* owner) {
+    AmmoPools* kept = wpn_Services.player_pools ? wpn_Services.player_pools(owner) : nullptr;
+    if (kept) return kept;
+    return owner == player_Local ? &wpn_LocalPools : nullptr;
+}
+
+// Class 0 is that of weapons which need no rounds, such as knives; it is there like the others.
+static bool IsClass(int id) { return id >= 0 && id < AMMO_CLASSES; }
+
+// --- Carried rounds --------------------------------------------------------------------------------------------
+
+// PENDING: the rounds of vehicles and guns, for those who operate one
+static bool HasNoHandsFree(const DCB* owner) { return owner->mount_kind == MOUNT_DRIVER || owner->mount_kind == MOUNT_GUNNER; }
+
+int wpn_GetAmmo(int ammoClass, const DCB* owner) {
+    if (!IsClass(ammoClass)) return 0;
+    auto id = static_cast<size_t>(ammoClass);
+    if (game_Flags & GAME_UNLIMITED_AMMO) return ammoclass_max_carry[id];
+    if (HasNoHandsFree(owner)) return 0;
+    if (ammoClass == CLASS_MANA) return owner->mana;
+    const AmmoPools* pools = PoolsOf(owner);
+    return pools ? pools->carried[id] : UNLIMITED;
+}
+
+int wpn_SetAmmo(int rounds, int ammoClass, DCB* owner) {
+    if (!IsClass(ammoClass) || HasNoHandsFree(owner)) return 0;
+    auto id = static_cast<size_t>(ammoClass);
+    if (ammoClass == CLASS_MANA) {
+        owner->mana = static_cast<int16_t>(std::clamp(rounds, 0, INT16_MAX));
+        return std::min(rounds, ammoclass_max_carry[id]);
+    }
+    AmmoPools* pools = PoolsOf(owner);
+    return pools ? pools->carried[id] = std::min(rounds, ammoclass_max_carry[id]) : UNLIMITED;
+}
+
+// The stored amount, which the option of unlimited ammunition hides.
+static int Stored(int ammoClass, const DCB* owner) {
+    if (!IsClass(ammoClass)) return 0;
+    if (ammoClass == CLASS_MANA) return owner->mana;
+    const AmmoPools* pools = PoolsOf(owner);
+    return pools ? pools->carried[static_cast<size_t>(ammoClass)] : UNLIMITED;
+}
+
+int wpn_AddAmmo(int rounds, int ammoClass, DCB* owner) {
+    int now = Stored(ammoClass, owner);
+    if (now == UNLIMITED || !IsClass(ammoClass)) return now;
+    int64_t most = ammoclass_max_carry[static_cast<size_t>(ammoClass)];
+    return wpn_SetAmmo(static_cast<int>(std::min(int64_t{now} + rounds, most)), ammoClass, owner);
+}
+
+int wpn_TakeAmmo(int rounds, int ammoClass, DCB* owner) {
+    int now = Stored(ammoClass, owner);
+    return now == UNLIMITED ? now : wpn_SetAmmo(std::max(now - rounds, 0), ammoClass, owner);
+}
+
+// --- Loaded rounds ---------------------------------------------------------------------------------------------
+
+int wpn_GetClipRounds(int clipClass, const DCB* owner) {
+    const AmmoPools* pools = PoolsOf(owner);
+    if (clipClass <= 0 || clipClass >= ammoclass_GetCount() || !pools || HasNoHandsFree(owner)) return 0;
+    return pools->clips[static_cast<size_t>(clipClass)];
+}
+
+void wpn_SetClipRounds(int clipClass, DCB* owner, int rounds) {
+    AmmoPools* pools = PoolsOf(owner);
+    if (clipClass <= 0 || clipClass >= ammoclass_GetCount() || !pools || HasNoHandsFree(owner)) return;
+    pools->clips[static_cast<size_t>(clipClass)] = rounds;
+}
+
+static bool SharesClip(const WeaponSlot* slot, const DCB* owner) { return slot->weapon->ammobucket && owner && PoolsOf(owner); }
+
+int wpn_GetLoaded(const WeaponSlot* slot, const DCB* owner) {
+    if (!slot->weapon) return 0;
+    return SharesClip(slot, owner) ? wpn_GetClipRounds(slot->weapon->ammobucket, owner) : slot->loaded;
+}
+
+void wpn_SetLoaded(WeaponSlot* slot, DCB* owner, int rounds) {
+    if (SharesClip(slot, owner))
+        wpn_SetClipRounds(slot->weapon->ammobucket, owner, rounds);
+    else
+        slot->loaded = static_cast<uint16_t>(std::clamp(rounds, 0, UINT16_MAX));
+}
+
+int wpn_GetRounds(const WeaponSlot* slot, const DCB* owner, int* carried, int* loaded) {
+    int inHand = slot->weapon ? wpn_GetAmmo(slot->weapon->ammoclass, owner) : 0;
+    int inClip = slot->weapon && slot->weapon->clipsize != -1 ? wpn_GetLoaded(slot, owner) : 0;
+    if (carried) *carried = inHand;
+    if (loaded) *loaded = inClip;
+    return inHand + inClip;
+}
+
+bool wpn_HasAnyAmmo(const WeaponSlot* slot, const DCB* owner) {
+    int carried, loaded;
+    wpn_GetRounds(slot, owner, &carried, &loaded);
+    return carried != 0 || loaded > 0;
+}
+
+bool wpn_CanReload(const WeaponSlot* slot, const DCB* owner) {
+    if (!slot->weapon) return false;
+    int carried = wpn_GetAmmo(slot->weapon->ammoclass, owner);
+    return carried == UNLIMITED || carried >= std::max(slot->weapon->ammo_per_shot, 1);
+}
+
+int wpn_CountClips(const WeaponSlot* slot, const DCB* owner) {
+    if (!slot->weapon) return 0;
+    int size = slot->weapon->clipsize;
+    if (size == -1) return -1;
+    int rounds = wpn_GetRounds(slot, owner);
+    return std::clamp(size > 0 ? rounds / size : rounds, 0, 127);
+}
+
+void wpn_UseRound(WeaponSlot* slot, DCB* owner) {
+    int loaded = wpn_GetLoaded(slot, owner);
+    if (loaded > 0) wpn_SetLoaded(slot, owner, loaded - 1);
+}
+
+// --- Reloading -------------------------------------------------------------------------------------------------
+
+static void Fill(WeaponSlot* slot, DCB* owner) {
+    const WeaponDef* w = slot->weapon;
+    if (!w || w->clipsize == -1) return;
+    slot->phase &= static_cast<uint8_t>(~PHASE_RELOAD_ASKED);
+    int carried = game_Flags & GAME_UNLIMITED_AMMO ? UNLIMITED : Stored(w->ammoclass, owner);
+    if (carried == UNLIMITED || w->ammo_per_shot == 0) return wpn_SetLoaded(slot, owner, w->clipsize);
+    int64_t all = carried + int64_t{wpn_GetLoaded(slot, owner)} * w->ammo_per_shot;
+    int64_t loaded = std::min<int64_t>(w->clipsize, all / w->ammo_per_shot);
+    wpn_SetAmmo(static_cast<int>(all - loaded * w->ammo_per_shot), w->ammoclass, owner);
+    wpn_SetLoaded(slot, owner, static_cast<int>(loaded));
+}
+
+void wpn_ReloadSlot(DCB* owner, int slotNumber) {
+    if (PersonDcb* person = dcb_AsPerson(owner)) person->reload = 80;
+    WeaponSlot* slots = wpn_SlotsOf(owner);
+    if (!slots)
+        slotNumber = 0, slots = owner->weapon;   // a computer soldier's only one
+    if (slots && slotNumber >= 0 && slotNumber < WEAPON_SLOTS) Fill(&slots[slotNumber], owner);
+}
+
+void wpn_FillClips(WeaponSlot* slots, DCB* owner) {
+    if (owner->mount_kind == MOUNT_GUNNER) return;
+    for (WeaponSlot& slot : std::span(slots, WEAPON_SLOTS)) {
+        if (!slot.weapon || !slot.weapon->ammo_per_shot) continue;
+        slot.next_state = WS_IDLE;
+        Fill(&slot, owner);
+    }
+}
+
+void wpn_EmptyClips(WeaponSlot* slots, DCB* owner) {
+    if (owner->mount_kind == MOUNT_GUNNER) return;
+    for (WeaponSlot& slot : std::span(slots, WEAPON_SLOTS)) {
+        if (!slot.weapon || !slot.weapon->ammo_per_shot) continue;
+        slot.next_state = WS_IDLE;
+        wpn_SetLoaded(&slot, owner, 0);
+    }
+}
+
+void wpn_CollectStartRounds(const WeaponSlot* slots, std::array<int, AMMO_CLASSES>* carried, int characterClass) {
+    // By class 5 medic, 6 sniper, 7 gunner, 8 rifleman, 9 engineer.
+    static constexpr size_t PLACES[] = {1, 2, 3, 5, 6};
+    *carried = {};
+    for (const WeaponSlot& slot : std::span(slots, WEAPON_SLOTS)) {
+        const WeaponDef* w = slot.weapon;
+        if (!w) continue;
+        int own = characterClass >= 5 && characterClass <= 9 ? w->classrounds[PLACES[characterClass - 5]] : 0;
+        (*carried)[static_cast<size_t>(w->ammoclass)] = own ? own : w->startrounds;
+    }
+}

@@ -1,0 +1,44 @@
+// Rounds: what somebody carries, by ammunition class, and what is loaded. A player has pools; weapons with a clip class
+// share a clip there, the others have their own in their slot. Computer soldiers have only the clip of their weapon,
+// and never run out.
+// -1 carried rounds are without limit, and every question here takes them as enough.
+#pragma once
+#include "combat/weapons/defs/weapondef.h"
+
+struct DCB;
+struct WeaponSlot;
+
+struct AmmoPools {
+    std::array<int, AMMO_CLASSES> carried = {};   // by ammunition class
+    std::array<int, AMMO_CLASSES> clips = {};     // by clip class
+};
+extern AmmoPools wpn_LocalPools;   // the local player's; a server keeps others
+
+inline constexpr int UNLIMITED = -1;
+
+// Carried rounds of a class. Those that change them return what is left.
+int wpn_GetAmmo(int ammoClass, const DCB* owner);
+int wpn_SetAmmo(int rounds, int ammoClass, DCB* owner);
+int wpn_AddAmmo(int rounds, int ammoClass, DCB* owner);
+int wpn_TakeAmmo(int rounds, int ammoClass, DCB* owner);
+
+// A shared clip. Unknown clip classes hold nothing.
+int wpn_GetClipRounds(int clipClass, const DCB* owner);
+void wpn_SetClipRounds(int clipClass, DCB* owner, int rounds);
+
+// A weapon's own questions: its shared clip or the slot's, whichever it has.
+int wpn_GetLoaded(const WeaponSlot* slot, const DCB* owner);
+void wpn_SetLoaded(WeaponSlot* slot, DCB* owner, int rounds);
+int wpn_GetRounds(const WeaponSlot* slot, const DCB* owner, int* carried = nullptr, int* loaded = nullptr);
+bool wpn_HasAnyAmmo(const WeaponSlot* slot, const DCB* owner);
+bool wpn_CanReload(const WeaponSlot* slot, const DCB* owner);   // one shot's rounds are carried
+int wpn_CountClips(const WeaponSlot* slot, const DCB* owner);   // -1: it has none
+void wpn_UseRound(WeaponSlot* slot, DCB* owner);
+
+// Fills the clip from what is carried. On the host, by the slot's number.
+void wpn_ReloadSlot(DCB* owner, int slotNumber);
+
+// All slots of a player.
+void wpn_FillClips(WeaponSlot* slots, DCB* owner);
+void wpn_EmptyClips(WeaponSlot* slots, DCB* owner);
+void wpn_CollectStartRounds(const WeaponSlot* slots, std::array<int, AMMO_CLASSES>* carried, int characterClass);

@@ -1,0 +1,92 @@
+#include "combat/weapons/slots/slots.h"
+#include "combat/player/player.h"
+#include "combat/weapons/services.h"
+#include "core/log/log.h"
+#include "shell/game/game.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/rules.h"
+#include <algorithm>
+#include <span>
+
+WeaponServices wpn_Services;
+
+static constexpr Fixed NEAREST_PARALLAX = 100 * FIXED_ONE;
+static constexpr int SNIPER = 6, PRIMARY = 3;   // a character class, a category
+
+WeaponSlot* wpn_SlotsOf(const DCB* owner) {
+    WeaponSlot* kept = wpn_Services.player_slots ? wpn_Services.player_slots(owner) : nullptr;
+    return kept || owner != player_Local ? kept : player_State.slots;
+}
+
+static int LowestMagnification(const WeaponDef* weapon, const DCB* owner) {
+    const PersonDcb* person = owner ? dcb_AsPerson(owner) : nullptr;
+    bool fixed = person && person->character_class == SNIPER && weapon->category == PRIMARY && !game_Options.freeSniperZoom;
+    return fixed ? weapon->mag_max : weapon->mag_min;
+}
+
+// Weapons without a scope have a lowest above their highest: that one wins.
+int wpn_ClampMagnification(const WeaponDef* weapon, const DCB* owner, int magnification) {
+    return std::min(std::max(magnification, LowestMagnification(weapon, owner)), weapon->mag_max);
+}
+
+Angle wpn_GetParallax(const WeaponDef* weapon, int zeroIndex) {
+    if (!weapon->parallax) return 0;
+    int64_t distance = int64_t{zeroIndex} * weapon->zero_step * 65536;
+    return math_FixedAtan2(weapon->parallax, static_cast<Fixed>(std::clamp<int64_t>(distance, NEAREST_PARALLAX, INT32_MAX)));
+}
+
+void wpn_InitSlot(WeaponSlot* slot, WeaponDef* weapon, DCB* owner) {
+    *slot = {.weapon = weapon, .owner = owner};
+    if (!weapon) return;
+    int index = weapon->zero_step ? std::clamp(weapon->zero_default / weapon->zero_step, 0, ZERO_STEPS - 1) : 0;
+    slot->zero_index = static_cast<int16_t>(index);
+    if (weapon->flags1 & (WF_SCOPED | WF_SIGHTED)) slot->zero_elevation = weapon->zero_table[static_cast<size_t>(index)];
+    slot->magnification = wpn_ClampMagnification(weapon, owner, weapon->mag_default);
+    slot->parallax = wpn_GetParallax(weapon, index);
+}
+
+void wpn_ClearSlots(WeaponSlot* slots, DCB* owner) {
+    for (WeaponSlot& slot : std::span(slots, WEAPON_SLOTS)) wpn_InitSlot(&slot, nullptr, owner);
+}
+
+WeaponSlot* wpn_InitSlotForDef(WeaponSlot* slots, WeaponDef* weapon, DCB* owner) {
+    WeaponSlot* slot = &slots[wpn_SlotNumber(weapon)];
+    if (slot->weapon && slot->weapon != weapon) return nullptr;
+    wpn_InitSlot(slot, weapon, owner);
+    return slot;
+}
+
+WeaponSlot* wpn_FindSlotByDef(const WeaponDef* weapon, WeaponSlot* slots) {
+    for (WeaponSlot& slot : std::span(slots, WEAPON_SLOTS))
+        if (weapon && slot.weapon == weapon) return &slot;
+    return nullptr;
+}
+
+void wpnslots_loadall(WeaponSlot* slots, DCB* owner, const LoadoutList& loadout) {
+    owner->flags2 &= ~(DCB2_ARMOR | DCB2_PARACHUTE);
+    for (const LoadoutWeapon& entry : loadout) {
+        if (!entry.inUse) continue;
+        WeaponDef* weapon = wpn_GetDefByName(entry.name);
+        if (!weapon) {
+            log_Problem("wpnslots_loadall: couldn't find wpn index %s", entry.name.c_str());
+            continue;
+        }
+        if (weapon->flags1 & WF_ARMOR) owner->flags2 |= DCB2_ARMOR;
+        if (weapon->flags2 & WF2_PARACHUTE) owner->flags2 |= DCB2_PARACHUTE;
+        if (!wpn_InitSlotForDef(slots, weapon, owner)) {
+            const WeaponDef* held = slots[wpn_SlotNumber(weapon)].weapon;
+            log_Problem("wpnslots_loadall: overloading wpn %s in category %i rank %i, with wpn %s", held->name.c_str(),
+                        held->category, held->rank, weapon->name.c_str());
+        }
+    }
+    if (owner != player_Local) return;
+    player_State.quickSwitch = nullptr;
+    for (int i = WEAPON_SLOTS - 1; i >= 0; --i)
+        if (slots[i].weapon && slots[i].weapon->flags1 & WF_QUICK_SWITCH) player_State.quickSwitch = &slots[i];
+}
+
+bool wpn_HasFlag(const WeaponSlot* slot, uint32_t flags1) {
+    if (!slot || !slot->weapon) return false;
+    bool blind = slot->weapon->flags1 & WF_ONLY_SCOPED && slot->owner == player_Local && !player_State.zoomed;
+    return !blind && slot->weapon->flags1 & flags1;
+}

@@ -1,0 +1,20 @@
+// What every action does, whatever its function adds: sounds, a text, a pulse of a control register of the models.
+#pragma once
+#include "core/math/fixed.h"
+
+struct ActionDef;
+struct DCB;
+struct WeaponSlot;
+
+void act_RunDefault(ActionDef* action, WeaponSlot* slot, DCB* owner);   // "null"; the slot may be missing
+void act_PlaySound(const ActionDef* action, DCB* owner, FixedVec position);
+void act_PlayEndSound(const ActionDef* action, DCB* owner, FixedVec position);   // with its repeats
+void act_ShowText(const ActionDef* action, const DCB* owner);
+void wpn_AddHeat(WeaponSlot* slot);   // of one shot
+// PENDING: act_SpawnParticle, the action's effect at the muzzle
+
+// Ramps pulse control registers: up to full, down again, so many times. At most 30 run at a time.
+// ctrlramp_Tick once per tick, by player_UpdateFrame.
+int ctrlramp_Start(const ActionDef* action, int cycles, int startValue);   // -1: all are busy
+void ctrlramp_Tick();
+void ctrlramp_Reset();

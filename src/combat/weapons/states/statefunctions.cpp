@@ -1,0 +1,291 @@
+// What a weapon does in each of its states: the functions of the actions.
+#include "combat/player/hands/select.h"
+#include "combat/player/hands/view.h"
+#include "combat/player/hands/zoom.h"
+#include "combat/player/input/commands.h"
+#include "combat/player/player.h"
+#include "combat/player/services.h"
+#include "combat/weapons/services.h"
+#include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/states/actions.h"
+#include "combat/weapons/states/states.h"
+#include "core/log/log.h"
+#include "render/models/animmap.h"
+#include "shell/actions/actions.h"
+#include "shell/game/game.h"
+#include "world/objects/dcb/pools.h"
+#include <algorithm>
+
+static constexpr int RAISE_LOWEST = -900, RAISE_STEP = 30;
+static constexpr int SOUND_MOST = 20;
+
+static int PhaseOf(const WeaponSlot* slot) { return slot->phase & ~PHASE_RELOAD_ASKED; }
+static bool IsLocal(const DCB* owner) { return owner && owner == player_Local; }
+
+// --- Shared steps ----------------------------------------------------------------------------------------------
+
+static void ShowAnimation(const WeaponSlot* slot, int state) {
+    if (slot->weapon->anim && state > 0) animmap_SetAnimation(slot->weapon->anim, state);
+}
+
+// PENDING: the action's particles, for others and where the player's own gun is not in view
+static void Present(ActionDef* action, WeaponSlot* slot, DCB* owner) {
+    int phase = PhaseOf(slot);
+    if (phase == PHASE_ENTERED || phase == PHASE_CHAINED) {
+        slot->phase = static_cast<uint8_t>((slot->phase & PHASE_RELOAD_ASKED) | PHASE_RUNNING);
+        if (IsLocal(owner)) ShowAnimation(slot, action->anim);
+        if (phase == PHASE_CHAINED) return;
+        if (owner) act_PlaySound(action, owner, owner->pose.position);
+        if (action->ctrlreg) ctrlramp_Start(action, 1, 0x1FFFF);
+    } else if (slot->countdown > 0 && action->anim > 0 && IsLocal(owner) && slot->weapon->anim) {
+        animmap_AdvanceWeaponAnim(slot->weapon->anim);
+    }
+}
+
+static void AddFireSound(WeaponSlot* slot, const ActionDef* action) {
+    int more = action->delaystart + action->delay + slot->countdown + 10;
+    slot->sound_counter = static_cast<int8_t>(std::min(slot->sound_counter + more, SOUND_MOST));
+}
+
+static void Finish(ActionDef* action, WeaponSlot* slot, DCB* owner, int next) {
+    slot->countdown = action->delay;
+    slot->next_state = next;
+    if (PhaseOf(slot) == PHASE_RUNNING) {
+        if (owner) act_PlayEndSound(action, owner, owner->pose.position);
+        if (slot->weapon->fireloop_sound && slot->state != WS_RELOAD) AddFireSound(slot, action);
+    }
+    slot->phase = PHASE_DONE;
+}
+
+// The end of a movement up or down, unless it is over or has not begun.
+static bool IsDue(const WeaponSlot* slot) { return slot->countdown == 0 && PhaseOf(slot) != PHASE_DONE; }
+
+// --- Idle ------------------------------------------------------------------------------------------------------
+
+// An empty weapon with one shot has nothing to aim with.
+static void DropZoom(const WeaponSlot* slot, const DCB* owner) {
+    if (IsLocal(owner) && slot->weapon->clipsize == 1 && !(slot->weapon->flags1 & WF_FORCE_SCOPED)) player_LeaveZoom();
+}
+
+static bool ReloadsByItself(const WeaponSlot* slot, const DCB* owner) {
+    return wpn_CanReload(slot, owner) && (!IsLocal(owner) || game_Options.autoReload);
+}
+
+static void Rest(ActionDef* action, WeaponSlot* slot, DCB* owner, int animation, bool reloads) {
+    if (!IsDue(slot)) return Present(action, slot, owner);
+    if (IsLocal(owner)) ShowAnimation(slot, animation);
+    slot->phase = static_cast<uint8_t>((slot->phase & PHASE_RELOAD_ASKED) | PHASE_DONE);
+    if (slot->weapon->clipsize != -1 && wpn_GetLoaded(slot, owner) == 0) {
+        if (!reloads) {
+            slot->next_state = WS_EMPTY_IDLE;
+            return DropZoom(slot, owner);
+        }
+        wpn_RequestReload(slot);
+    }
+    act_RunDefault(action, slot, owner);
+}
+
+void wpn_std_idle(ActionDef* action, WeaponSlot* slot, DCB* owner) {
+    Rest(action, slot, owner, ANIM_WEAPON_IDLE, ReloadsByItself(slot, owner));
+}
+
+void wpn_std_emptyidle(ActionDef* action, WeaponSlot* slot, DCB* owner) {
+    // Without the option the player reloads by hand what has a clip to change.
+    bool reloads = ReloadsByItself(slot, owner) || (slot->weapon->clipsize == 1 && wpn_CanReload(slot, owner));
+    Rest(action, slot, owner, ANIM_WEAPON_EMPTY_IDLE, reloads);
+}
+
+// --- Fire and recoil -------------------------------------------------------------------------------------------
+
+static void SendShot(const WeaponSlot* slot, DCB* owner) {
+    FireRequest shot{.owner = owner,
+                     .flags = (slot->loaded & 3u) * 16 + 2,
+                     .weapon = wpn_IndexOfDef(slot->weapon),
+                     .gun = slot->gun_index,
+                     .mount = slot->mount};
+    wpn_GetFireOrigin(&shot.origin, owner, slot);
+    if (wpn_Services.fire) return wpn_Services.fire(shot);
+    // PENDING: rounds_Fire
+    err_Log(text_Format("%s fires %s", owner->name, slot->weapon->name.c_str()));
+}
+
+static void UseUp(WeaponSlot* slot, DCB* owner) {
+    if (slot->weapon->clipsize != -1)
+        wpn_UseRound(slot, owner);
+    else if (!(game_Flags & GAME_UNLIMITED_AMMO))
+        wpn_TakeAmmo(slot->weapon->ammo_per_shot, slot->weapon->ammoclass, owner);
+}
+
+void wpn_std_fire(ActionDef* action, WeaponSlot* slot, DCB* owner) {
+    if (PhaseOf(slot) == PHASE_ENTERED && !wpn_CanFire(slot, owner)) {
+        Finish(action, slot, owner, slot->next_state);
+        slot->countdown = 0;
+        return;
+    }
+    if (!IsDue(slot)) return Present(action, slot, owner);
+    const WeaponDef* w = slot->weapon;
+    if (owner) {
+        if (PersonDcb* person = dcb_AsPerson(owner); person && (w->attack_anim == 1 || w->attack_anim == 2)) {
+            person->attack_animation = w->attack_anim == 1 ? ANIM_KNIFE_ATTACK : ANIM_GRENADE_ATTACK;
+            person->attack_frame = 0;
+        }
+        SendShot(slot, owner);
+        UseUp(slot, owner);
+    }
+    if (w->flags1 & WF_BURST) slot->burst = slot->burst ? static_cast<uint8_t>(slot->burst - 1) : 2;
+    Present(action, slot, owner);
+    if (!slot->sound_counter && w->head_sound && wpn_Services.play_at && owner)
+        wpn_Services.play_at(w->head_sound, owner->pose.position);
+    if (const ActionDef* recoil = w->actions[WS_RECOIL]) AddFireSound(slot, recoil);
+    Finish(action, slot, owner, WS_RECOIL);
+    // PENDING: a tank is pushed back by action_value
+}
+
+static bool IsTriggerHeld() {
+    return player_State.triggerAgain || (player_Services.is_held && player_Services.is_held(ACTION_FIRE, nullptr));
+}
+
+static void AfterLastRound(WeaponSlot* slot, DCB* owner) {
+    const WeaponDef* w = slot->weapon;
+    int carried = wpn_GetAmmo(w->ammoclass, owner);
+    bool fullClip = carried == UNLIMITED || carried >= int64_t{w->clipsize} * w->ammo_per_shot;
+    if (fullClip && wpn_CanReload(slot, owner) && game_Options.autoReload) {
+        slot->next_state = WS_RELOAD;
+        return;
+    }
+    slot->next_state = WS_EMPTY_IDLE;
+    DropZoom(slot, owner);
+    if (w->switchcategory >= 0) player_SelectCategory(wpn_SlotNumber(w->switchcategory, 0));
+}
+
+void wpn_std_recoil(ActionDef* action, WeaponSlot* slot, DCB* owner) {
+    const WeaponDef* w = slot->weapon;
+    bool loaded = w->clipsize == -1 || wpn_GetLoaded(slot, owner) > 0;
+    Present(action, slot, owner);
+    bool timeless = !action->delaystart && !action->delay;
+    bool again = IsLocal(owner) && slot->countdown <= 1 && loaded && w->flags1 & WF_AUTO && !slot->burst && IsTriggerHeld();
+    if (PhaseOf(slot) == PHASE_DONE) {
+        if (again && slot->next_state != WS_FIRE) player_PullTrigger();
+        if (!timeless) return;
+    }
+    if (slot->countdown > 0) return;
+    slot->phase = PHASE_DONE;
+    wpn_AddHeat(slot);
+    slot->countdown = action->delay;
+    if (!IsLocal(owner)) return;
+    if (!loaded) return AfterLastRound(slot, owner);
+    slot->next_state = slot->burst ? WS_FIRE : WS_IDLE;
+    if (again && !action->delay) player_PullTrigger();   // there will be no later moment
+}
+
+// --- Reload, empty, scope ----------------------------------------------------------------------------------------
+
+static void AskForRounds(WeaponSlot* slot, DCB* owner) {
+    slot->phase |= PHASE_RELOAD_ASKED;   // until the rounds are there, which may be at once
+    int number = wpn_SlotNumber(slot->weapon);
+    wpn_Services.reload ? wpn_Services.reload(owner, number) : wpn_ReloadSlot(owner, number);
+    if (IsLocal(owner)) player_LowerForReload();
+}
+
+void wpn_std_reload(ActionDef* action, WeaponSlot* slot, DCB* owner) {
+    bool decides = IsLocal(owner) || game_Rules.host;
+    if (slot->phase == PHASE_ENTERED && owner && decides) AskForRounds(slot, owner);
+    Present(action, slot, owner);
+    if (!IsDue(slot)) return;
+    Finish(action, slot, owner, WS_IDLE);
+    slot->burst = 0;
+}
+
+static void PassTime(ActionDef* action, WeaponSlot* slot, DCB* owner, int next) {
+    Present(action, slot, owner);
+    if (!IsDue(slot)) return;
+    slot->countdown = action->delay;
+    slot->next_state = next;
+    slot->phase = PHASE_DONE;
+}
+
+void wpn_std_empty(ActionDef* action, WeaponSlot* slot, DCB* owner) { PassTime(action, slot, owner, WS_EMPTY_IDLE); }
+void wpn_std_scopeup(ActionDef* action, WeaponSlot* slot, DCB* owner) { PassTime(action, slot, owner, slot->next_state); }
+void wpn_std_scopedown(ActionDef* action, WeaponSlot* slot, DCB* owner) { PassTime(action, slot, owner, slot->next_state); }
+
+void wpn_std_scopeup_map(ActionDef* action, WeaponSlot* slot, DCB* owner) {
+    if (IsLocal(owner) && !game_Options.mapView) game_Options.mapView = 2;
+    wpn_std_scopeup(action, slot, owner);
+}
+void wpn_std_scopedown_map(ActionDef* action, WeaponSlot* slot, DCB* owner) {
+    if (IsLocal(owner)) game_Options.mapView = 0;
+    wpn_std_scopedown(action, slot, owner);
+}
+void wpn_std_switchfrom_map(ActionDef* action, WeaponSlot* slot, DCB* owner) {
+    if (IsLocal(owner)) game_Options.mapView = 0;
+    wpn_std_switchfrom(action, slot, owner);
+}
+
+// --- Changing weapons --------------------------------------------------------------------------------------------
+
+// The state must not end between two steps of the movement, whatever its action's delay is.
+static void Wait(const ActionDef* action, WeaponSlot* slot) { slot->countdown = std::max(action->delay, 1); }
+
+static bool Begins(const WeaponSlot* slot) { return slot->countdown == 0 && PhaseOf(slot) != PHASE_DONE; }
+
+void wpn_std_switchto(ActionDef* action, WeaponSlot* slot, DCB* owner) {
+    bool begins = Begins(slot);
+    Present(action, slot, owner);
+    if (begins) {
+        slot->raise = RAISE_LOWEST;
+        slot->next_state = slot->prev_state;
+        slot->phase = PHASE_DONE;
+    }
+    if (slot->phase != PHASE_DONE || slot->raise >= 1) return;
+    slot->raise += RAISE_STEP;
+    Wait(action, slot);
+    if (slot->raise < 1) return;
+    slot->raise = 0;
+    slot->countdown = 0;
+    if (IsLocal(owner)) wpn_SetCrosshair(slot, &slot->weapon->crosshair);
+}
+
+static void TakeUpAsked(DCB* owner) {
+    owner->weapon = player_State.asked;
+    owner->weapon_id = static_cast<uint8_t>(wpn_IndexOfDef(owner->weapon->weapon));
+}
+
+void wpn_std_switchfrom(ActionDef* action, WeaponSlot* slot, DCB* owner) {
+    bool begins = Begins(slot);
+    Present(action, slot, owner);
+    WeaponSlot* asked = IsLocal(owner) ? player_State.asked : nullptr;
+    if (begins) {
+        slot->raise = 0;
+        slot->next_state = slot->prev_state;
+        slot->phase = PHASE_DONE;
+        if (action->ctrlreg) ctrlramp_Start(action, 1, 0x1FFFF);
+        bool emplaced = asked && asked->weapon && (asked->weapon->flags1 | slot->weapon->flags1) & WF_EMPLACED;
+        if (emplaced) slot->raise = RAISE_LOWEST - 1;
+    }
+    if (slot->phase != PHASE_DONE) return;
+    if (slot->raise >= RAISE_LOWEST) {
+        slot->raise -= RAISE_STEP;
+        return Wait(action, slot);
+    }
+    slot->raise = 0;
+    slot->countdown = 0;
+    if (!asked || !asked->weapon) return;
+    TakeUpAsked(owner);
+    wpn_RequestSwitchTo(asked);
+    player_AnimateRaise(true);
+    slot->raise = RAISE_LOWEST - 1;
+}
+
+void wpn_std_switchrank(ActionDef* action, WeaponSlot* slot, DCB* owner) {
+    if (!IsDue(slot)) return Present(action, slot, owner);
+    WeaponSlot* asked = IsLocal(owner) ? player_State.asked : nullptr;
+    if (asked && asked->weapon) {
+        TakeUpAsked(owner);
+        asked->raise = 0;
+        if (!(asked->weapon->flags1 & (WF_SCOPED | WF_SIGHTED))) player_LeaveZoom();
+        wpn_SetCrosshair(asked, &asked->weapon->crosshair);
+    }
+    slot->countdown = action->delay;
+    slot->next_state = WS_IDLE;
+    slot->phase = PHASE_DONE;
+}
