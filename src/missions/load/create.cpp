@@ -177,7 +177,10 @@ bool mission_CreateObject(DCB* object, const MissionObjectRecord& r, bool texts)
     if (!IsWanted(r, *item)) return false;
 
     TakeItem(object, index);
-    if (person && r.type == TYPE_PLAYER_START) person->character_class = game_Start.characterClass[0];
+    if (person && r.type == TYPE_PLAYER_START) {   // the host's player; connection 0 is this program
+        person->flags |= DCB_PLAYER;
+        person->character_class = game_Start.characterClass[0];
+    }
     object->pose = {r.position, Degrees(90 - r.heading), Degrees(r.pitch), Degrees(r.roll)};
     object->ssn = r.ssn;
     object->team = object->original_team = static_cast<int8_t>(r.team);

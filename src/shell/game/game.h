@@ -117,6 +117,7 @@ struct GameSession {
     // What lies over the picture; input actions switch it.
     bool scorePanel = false, historyPanel = false, radioMenu = false, emoteMenu = false, killList = false;
     bool infoPages = false, briefing = false, quitConfirm = false, textScreen = false;
+    bool outsideView = false;   // the camera stands behind the player
     bool weaponMenu = false, vehicleMenu = false;
     int objectives = 0;   // 0 or 255, its alpha
     int keyHelpPage = 0;

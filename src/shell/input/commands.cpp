@@ -219,9 +219,12 @@ bool command_Run(int command, int value, int, int) {
             mainmenu_RequestCloseInGameMenu();
         break;
 
+    case ACTION_CHASE_VIEW:
+        Toggle(game_Session.outsideView);
+        break;
+
     // PENDING: the rooms that these belong to
     case ACTION_NEXT_WAYPOINT:    // request 65 on a client
-    case ACTION_CHASE_VIEW:       // cam_SetTarget
     case ACTION_LAST_GAME:        // on a hosting program: the session ends after this game
     case ACTION_PUNT_COUNTERS:    // server_ShowPuntCounters
     case ACTION_SHOW_PARTICLES:   // ptl_ToggleVisible

@@ -1,12 +1,16 @@
 #include "shell/loop/gameloop.h"
+#include "combat/player/controls.h"
+#include "combat/player/player.h"
 #include "core/system/system.h"
 #include "render/models/animmap.h"
 #include "render/models/models.h"
+#include "render/frame/frame.h"
 #include "shell/game/game.h"
 #include "shell/input/input.h"
 #include "shell/input/recording.h"
 #include "shell/menus/ingame.h"
 #include "shell/menus/menus.h"
+#include "shell/start/graphics.h"
 #include "shell/text/gametext.h"
 #include "shell/text/messages.h"
 #include "world/objects/avatars/avatars.h"
@@ -70,6 +74,10 @@ int Sniper_Tick() {
     else
         inp_Tick();
     // PENDING: client_Tick
+    if (player_Local && !game_IsPaused()) {
+        player_UpdateFrame();
+        player_ApplyInputBits();
+    }
     // PENDING: snd_TickDelayed, snd_TickCooldowns
     // PENDING: weaponscr_Tick, vehiclescr_Tick
     // PENDING: server_Tick, when this program hosts
@@ -96,7 +104,7 @@ void Sniper_Draw() {
     cam_UpdateView();
     // PENDING: snd_SetListener; unless paused snd_UpdateLoops; the music pump
     // PENDING: force feedback of what the player's weapon and vehicle do
-    // PENDING: render_DrawFrame; server_DrawScreen on a server without a player
+    render_DrawFrame();   // PENDING: server_DrawScreen on a server without a player
     game_Session.frameDrawn = true;
 }
 
@@ -114,7 +122,7 @@ void Sniper_Clear() {
     // PENDING: env_GetTimeOfDay and env_GetClockRate kept; trail_FreeBuffers, weather_Clear, hud_FreeFont
     env_OnMissionEnd();
     // PENDING: scar_EndMission, celestial_Reset, hud_ResetTextures, ptl_RemoveAllEffects
-    // PENDING: the graphics manager's invalidate, unload and destroy slots
+    main_FreeMissionGraphics();
     animmap_Shutdown();
     mission_Reset();
     itm_ClearSoundSets();

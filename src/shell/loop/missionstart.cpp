@@ -1,3 +1,4 @@
+#include "combat/player/player.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
@@ -5,12 +6,14 @@
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
 #include "render/models/animmap.h"
+#include "render/visible/portals.h"
 #include "shell/game/game.h"
 #include "shell/input/input.h"
 #include "shell/input/recording.h"
 #include "shell/loop/gameloop.h"
 #include "shell/menus/menus.h"
 #include "shell/profile/profile.h"
+#include "shell/start/graphics.h"
 #include "shell/start/switches.h"
 #include "shell/text/gametext.h"
 #include "shell/text/messages.h"
@@ -119,7 +122,8 @@ void Sniper_Start(int restart) {
 
     // PENDING: server_ResetSlotsForMission, server_ResetMissionLists, server_SetupMissionSlots, server_SendMissionInfo
     // PENDING: spawnmarker_Build, spawnq_Build; wpn_ResolveMissionRefs, snd_PreloadWeaponSounds; gameinfo_Reset
-    // PENDING: player_initPlayer
+    if (!player_initPlayer(false)) return Abort();
+    inp_SetMode(MODE_TROOP);
     // PENDING: powerup_BindAll
     // PENDING: weather_Reset with the mission's wind
     env_SetTimeOfDay(mission_Header.time_of_day << 16);
@@ -128,7 +132,8 @@ void Sniper_Start(int restart) {
     env_ResetTargets();
     env_StartMission();
     // PENDING: polytrn_SetStartLights, mrclippy_Reset, trail_Init
-    // PENDING: render_SetupPortals (1)
+    render_SetupPortals(true);
+    if (!restart) main_LoadMissionGraphics();
     // PENDING: the start events
     // PENDING: wac_LoadScripts
     // PENDING: on a new mission cine_Start with its ".cin", cine_ResetTick, cine_Tick; on a restart cine_EmptyHook

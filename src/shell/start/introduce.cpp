@@ -1,6 +1,11 @@
 #include "shell/start/introduce.h"
+#include "combat/player/commands.h"
+#include "combat/player/player.h"
+#include "combat/player/services.h"
 #include "render/models/animmap.h"
 #include "render/models/models.h"
+#include "shell/input/input.h"
+#include "shell/text/messages.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/mission/fader.h"
@@ -15,8 +20,17 @@ static void IntroduceClasses() {
     obj_AddClass({.tag = "tree", .event = obj_TreeEvent});
 }
 
+static void IntroducePlayer() {
+    inp_Modes[MODE_TROOP] = {"troop", player_HandleCommand, player_EyeOrigin};
+    inp_Modes[MODE_TANK] = {"tank", player_HandleCommand, player_EyeOrigin};   // PENDING: a vehicle's own view
+    player_Services.queue = inp_QueueAction;
+    player_Services.is_held = inp_IsActionHeld;
+    player_Services.show_line = [](const char* text) { hud_AddChatMessage(text, -1, 930); };
+}
+
 void main_IntroduceRooms() {
     IntroduceClasses();
+    IntroducePlayer();
     modelgpm_Introduce();
     world_Services.rebuild_proximity = sim_ResetProximity;
     world_Services.object_removed = animmap_DetachObject;

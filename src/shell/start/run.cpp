@@ -11,8 +11,10 @@
 #include "shell/menus/menus.h"
 #include "shell/profile/profile.h"
 #include "shell/start/errors.h"
+#include "shell/start/graphics.h"
 #include "shell/start/introduce.h"
 #include "shell/start/startup.h"
+#include "shell/start/switches.h"
 #include "shell/text/gametext.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/pools.h"
@@ -31,7 +33,8 @@ static void main_Init() {
     profile_Load();
     main_IntroduceRooms();
     avatar_Table.Load("Avatars.def");
-    // PENDING: the graphics manager's InitHardware and SetDisplayMode; on the first start the video test's presets
+    if (!main_Switches.serveOnly && !main_OpenGraphics())   // PENDING: on the first start the video test's presets
+        main_FatalError("There is no usable graphics device.");
     // PENDING: snd_InitProfiles and "SndProf.def"
     // PENDING: QZUClientManager::LoadGateTag, then the gateway's overrides of the switches
     if (!itm_LoadFile("items.def")) main_FatalError("The program's items are missing: items.def");
@@ -41,12 +44,13 @@ static void main_Init() {
 static void main_ExitCleanup() {
     // PENDING: the graphics manager's objects, sound, music and particles
     ffb_Reset();
-    // PENDING: the graphics hardware and the network
+    main_CloseGraphics();
+    // PENDING: the network
     text_FreeTables();
     pff_CloseAll();
 }
 
-void main_Run() {
+void main_OpenRooms() {
     mem_Init();
     game_ResetForNewGame();
     cfg_LoadGameCfg();   // PENDING: when there is none, the video presets
@@ -55,13 +59,19 @@ void main_Run() {
     main_Init();
     // PENDING: "charattr.def"
     // PENDING: main_HostFromFile, with /HOST
+}
 
-    state_Run(&menus_MainMenu);
-
-    profile_Save();
-    cfg_SaveGameCfg();
+void main_CloseRooms() {
     main_ExitCleanup();
     disk_Delete("activesrvr.txt");
     dcb_FreePools();
     mem_Shutdown();
+}
+
+void main_Run() {
+    main_OpenRooms();
+    state_Run(&menus_MainMenu);
+    profile_Save();
+    cfg_SaveGameCfg();
+    main_CloseRooms();
 }

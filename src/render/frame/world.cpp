@@ -1,0 +1,88 @@
+#include "render/frame/world.h"
+#include "gfx/ghw/frame/draw2d.h"
+#include "gfx/ghw/frame/renderstate.h"
+#include "gfx/ghw/frame/scene.h"
+#include "gfx/ghw/material/material.h"
+#include "gfx/system/gsys.h"
+#include "render/visible/portals.h"
+#include "render/visible/sets.h"
+#include "shell/game/game.h"
+#include "world/sim/view/frustum.h"
+#include "worldrender/env/environment.h"
+#include "worldrender/env/fog.h"
+#include "worldrender/terrain/frame.h"
+#include <algorithm>
+
+int render_Flags;
+WorldView render_View;
+
+static void BeginView(const CameraFrustum& camera, bool reflection) {
+    WorldView& v = render_View;
+    v.waterHeight = math_ToFloat(envState.waterLevel);
+    v.aboveWater = envState.waterLevel == 0 || camera.view.pose.position.z >= envState.waterLevel;
+    v.reflection = reflection;
+    v.waterMatrix = {};
+    v.waterMatrix.m[1][0] = 1;
+    v.waterMatrix.m[3][0] = 0.5f - v.waterHeight;
+    v.waterMatrix.m[3][3] = 1;
+    int detail = game_Video.object_polydetail;
+    float factor = detail >= 3 ? 2 : 0.33f * static_cast<float>(detail) + 0.34f;
+    v.detailScale = factor * 640 / static_cast<float>(std::max(camera.view.width, 1));
+}
+
+void render_SetupLighting(bool) {
+    // PENDING: RenderQueue::SetLighting with sun, sky, ambient, floor and ceiling of envState
+}
+
+void render_DrawUnderwaterTint(uint32_t color, int alpha, bool mainView) {
+    GpuRect r;
+    Ghw::GetViewportRect(&r);
+    uint32_t tint = static_cast<uint32_t>(alpha) << 24 | (color & 0xFFFFFF);
+    auto left = static_cast<float>(r.left), top = static_cast<float>(r.top), right = static_cast<float>(r.right),
+         bottom = static_cast<float>(r.bottom);
+    GhwVertex2D v[] = {{left, top, 0.000004f, 1, tint, 0, 0, 0, 0, 0},
+                       {right, top, 0.000004f, 1, tint, 0, 0, 0, 0, 0},
+                       {left, bottom, 0.000004f, 1, tint, 0, 0, 0, 0, 0},
+                       {right, bottom, 0.000004f, 1, tint, 0, 0, 0, 0, 0}};
+    uint32_t mode = MODE_NO_DEPTH_WRITE | (mainView ? uint32_t{MODE_NO_DEPTH_TEST} : 0);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(2), mode);
+    Ghw::DrawPrimitive(PT_TRIANGLESTRIP, v, 4);
+}
+
+// People on one side of the water plane; the crawling ones take on the ground's colour.
+static void DrawPeople(bool farSide, bool thermal) {
+    (void)farSide, (void)thermal;   // PENDING: render_DrawPersonList, twice, each with RenderQueue::Flush (1)
+}
+
+void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal) {
+    BeginView(*camera, false);
+    bool above = render_View.aboveWater;
+    bool terrain = !(render_Flags & RENDER_NO_TERRAIN);
+    render_SetupLighting(false);
+    env_ApplyFog(!above, thermal);
+    render_BuildVisibleSets(camera);
+    bool water = !(render_Flags & RENDER_NO_WATER) || render_Portals.waterSeen;
+
+    // PENDING: render_DrawBuildingList, render_DrawObjectList, RenderQueue::Flush (1)
+    DrawPeople(true, thermal);
+    // PENDING: debris_Draw, then the far half's translucent list
+    // PENDING: trails_Draw (0), ptl_RenderPass (0), polytrn_DrawDetailObjectsLit (0)
+    if (terrain && water && envState.waterLevel) {
+        polytrn_DrawWaterPass(0, render_Portals.waterSeen);
+        polytrn_DrawWaterPass(1, render_Portals.waterSeen);
+    }
+    DrawPeople(false, thermal);
+    // PENDING: scars_Draw, polytrn_DrawDetailObjectsLit (1), then the near half's translucent list
+    // PENDING: trails_Draw (1), ptl_RenderPass (1), render_DrawLaserBeams, weather_Draw, coronas
+    // PENDING: sky_DrawSunReflection
+    if (envState.waterLevel && camera->view.pose.position.z <= envState.waterLevel)
+        render_DrawUnderwaterTint(envState.waterColour, 128 + static_cast<int>(96 * envState.waterMurk), mainView);
+    // PENDING: celestial_DrawGlare, with the colour gain of 1
+    gsys_DisableLighting();
+    Ghw::ResetStateCache();
+    render_LogSets(mainView ? "main view" : "second view");
+}
+
+void render_DrawReflectedWorld(bool) {
+    // PENDING: buildings, objects and people in the water's mirror
+}

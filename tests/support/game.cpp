@@ -1,0 +1,68 @@
+#include "support/game.h"
+#include "core/files/files.h"
+#include "gfx/ghw/frame/scene.h"
+#include "platform/desktop/window.h"
+#include "shell/game/game.h"
+#include "shell/input/input.h"
+#include "shell/loop/gameloop.h"
+#include "shell/settings/settings.h"
+#include "shell/start/startup.h"
+#include "shell/start/switches.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/rules.h"
+#include "world/sim/collide/traces.h"
+#include "world/sim/soldier/person.h"
+#include "worldrender/env/daytime.h"
+#include <filesystem>
+
+PlayedGame::PlayedGame(const std::string& mission, int width, int height) {
+    std::filesystem::remove("tarnwatch.pff");
+    std::filesystem::remove("game.cfg");
+    std::filesystem::create_symlink(BUILT_CONTENT_DIR "/tarnwatch.pff", "tarnwatch.pff");
+    main_Switches = {};
+    if (!win_Sdl()) main_OpenWindow();
+    cfg_Settings.video_width = width;
+    cfg_Settings.video_height = height;
+    main_OpenRooms();
+    game_Start.missionFile = mission;
+    Sniper_Start(0);
+    player = player_Local;
+    ok = player != nullptr;
+    game_Session.blackFrames = 0;
+}
+
+PlayedGame::~PlayedGame() {
+    Sniper_Clear();
+    main_CloseRooms();
+}
+
+void PlayedGame::Play(int ticks, std::initializer_list<int> commands) {
+    for (int i = 0; i < ticks; ++i) {
+        for (int command : commands) inp_QueueAction(command);
+        Sniper_Tick();
+    }
+}
+
+void PlayedGame::Press(int command) { Play(1, {command}); }
+
+void PlayedGame::Place(float x, float y, float headingDegrees, float pitchDegrees) {
+    auto angle = [](float degrees) { return static_cast<Angle>(static_cast<int64_t>(degrees * 11930464.7)); };
+    player->pose = {{math_ToFixed(x), math_ToFixed(y), 100 << 16}, angle(headingDegrees), angle(pitchDegrees), 0};
+    player->flags &= ~DCB_AIRBORNE;
+    sim_UpdateSupport(player);
+    sim_ResetMotionState(player);
+}
+
+void PlayedGame::SetHour(float hour) {
+    env_SetClock(static_cast<int32_t>(hour * CLOCK_HOUR));
+    Play(40);
+}
+
+Picture PlayedGame::Draw() {
+    for (int i = 0; i < 3; ++i) Sniper_Draw();
+    GpuRect all;
+    Ghw::GetViewportRect(&all);
+    Picture picture(all.right, all.bottom);
+    Ghw::ReadBackBuffer(&all, picture.pixels.data(), static_cast<int>(picture.pixels.size()), 1);
+    return picture;
+}

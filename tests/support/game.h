@@ -1,0 +1,25 @@
+// The whole program with a mission running, moved on by hand: what it shows and where it ends are the same every time.
+// For pictures of the game and for tests that play it.
+#pragma once
+#include "core/math/fixed.h"
+#include "support/shots.h"
+#include <string>
+
+struct PersonDcb;
+
+class PlayedGame {
+public:
+    explicit PlayedGame(const std::string& mission = "island.bms", int width = 1024, int height = 768);
+    ~PlayedGame();
+
+    // Runs ticks with these commands given in each, as held keys do.
+    void Play(int ticks, std::initializer_list<int> commands = {});
+    void Press(int command);                       // once
+    // Puts the player somewhere, in metres as missions count them (x east, y north), looking along a heading.
+    void Place(float x, float y, float headingDegrees, float pitchDegrees = 0);
+    void SetHour(float hour);
+    Picture Draw();                                // a few frames, so that everything has settled
+
+    PersonDcb* player = nullptr;
+    bool ok = false;
+};
