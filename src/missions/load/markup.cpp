@@ -126,7 +126,10 @@ static void ReadTerrain(const MarkupNode* node, MarkupMission* mission) {
     key("SKY_HEIGHT", [&](const std::string& t) { mission->sky.height = Metres(Real(t)); });
     key("SKY_SPEED", [&](const std::string& t) { mission->sky.speed = Metres(Real(t)); });
     key("SKYFOG_COLOR", [&](const std::string& t) { mission->sky.fog_color = Hex(t); });
-    key("TIME_OF_DAY", [&](const std::string& t) { mission->sky.time_of_day = Hex(t); });
+    key("TIME_OF_DAY", [&](const std::string& t) {   // hours, 16.16
+        mission->sky.time_of_day = Hex(t);
+        header.time_of_day = static_cast<int16_t>(Hex(t) >> 8);
+    });
     key("TIME_OF_DAY_RATE", [&](const std::string& t) { mission->sky.day_length = Hex(t); });
 }
 

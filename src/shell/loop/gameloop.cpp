@@ -1,5 +1,5 @@
 #include "shell/loop/gameloop.h"
-#include "combat/player/controls.h"
+#include "combat/player/input/controls.h"
 #include "combat/player/player.h"
 #include "core/system/system.h"
 #include "render/models/animmap.h"

@@ -1,5 +1,5 @@
 #include "shell/start/introduce.h"
-#include "combat/player/commands.h"
+#include "combat/player/input/commands.h"
 #include "combat/player/player.h"
 #include "combat/player/services.h"
 #include "render/models/animmap.h"

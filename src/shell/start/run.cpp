@@ -4,6 +4,7 @@
 #include "core/math/fixed.h"
 #include "core/memory/memory.h"
 #include "platform/files/diskfile.h"
+#include "platform/gpu/gpu.h"
 #include "shell/actions/actions.h"
 #include "shell/game/expansions.h"
 #include "shell/game/game.h"
@@ -33,7 +34,8 @@ static void main_Init() {
     profile_Load();
     main_IntroduceRooms();
     avatar_Table.Load("Avatars.def");
-    if (!main_Switches.serveOnly && !main_OpenGraphics())   // PENDING: on the first start the video test's presets
+    // A server and a test run without a window. PENDING: on the first start the video test's presets
+    if (gpu_Window() && !main_OpenGraphics())
         main_FatalError("There is no usable graphics device.");
     // PENDING: snd_InitProfiles and "SndProf.def"
     // PENDING: QZUClientManager::LoadGateTag, then the gateway's overrides of the switches
