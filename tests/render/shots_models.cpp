@@ -61,8 +61,20 @@ std::vector<Mat4> PoseBody(const GpmModel& model, const BoneAnimation& animation
     return out;
 }
 
+// The weapon's origin lies in the right hand.
+void DrawArmed(SoftView* view, const GpmModel& body, const BoneAnimation& animation, float phase, const GpmModel* weapon, int frame = 0) {
+    std::vector<Mat4> parts = PoseBody(body, animation, phase);
+    view->Draw(body, 0, parts.data(), math_FloatIdentity(), frame);
+    for (const GpmUserpoint& point : body.userpoints)
+        if (weapon && point.name == "HAND") {
+            Vec3 at = math_FixedToFloatVec(point.position);
+            view->Draw(*weapon, 0, nullptr, math_MulFloatMatrix(math_FloatTranslation(at.x, at.y, at.z), parts[static_cast<size_t>(point.subObject)]));
+        }
+}
+
 // An animation as a run of pictures; walking bodies walk.
-void AddRun(Sheet* sheet, const GpmModel& model, const std::string& name, int count, float yaw, int width, int height) {
+void AddRun(Sheet* sheet, const GpmModel& model, const std::string& name, int count, float yaw, int width, int height,
+            const GpmModel* weapon) {
     std::unique_ptr<BoneAnimation> animation(bonefile_LoadBonesFile(name));
     for (int i = 0; i < count; ++i) {
         SoftView view(width, height);
@@ -73,7 +85,7 @@ void AddRun(Sheet* sheet, const GpmModel& model, const std::string& name, int co
             travel = animation->motion[0].z / 2 * ANIMATION_TICKS * static_cast<float>(animation->frames) /
                      static_cast<float>(animation->framesPerSecond) * phase;
         view.Ground(0, 3, travel);
-        if (animation) view.Draw(model, 0, PoseBody(model, *animation, phase).data());
+        if (animation) DrawArmed(&view, model, *animation, phase, weapon);
         sheet->Add(view.Finish());
     }
 }
@@ -82,28 +94,82 @@ void AddRun(Sheet* sheet, const GpmModel& model, const std::string& name, int co
 
 SHOT(models_soldier) {
     Sheet sheet(4, 1, 300, 520);
-    GpmModel model = Load("soldier.3di");
+    GpmModel model = Load("soldier.3di"), rifle = Load("rifle.3di");
     std::unique_ptr<BoneAnimation> idle(bonefile_LoadBonesFile("s_idle.bad"));
-    for (float yaw : {20.0f, 90.0f, 180.0f, 300.0f}) {
+    for (float yaw : {25.0f, 90.0f, 180.0f, 315.0f}) {
         SoftView view(300, 520);
         view.LookAt({0, 0.93f, 0}, 5.0f, yaw, 6, 24);
         view.Ground(0, 3);
-        view.Draw(model, 0, PoseBody(model, *idle, 0).data());
+        DrawArmed(&view, model, *idle, 0, &rifle);
         sheet.Add(view.Finish());
     }
     return sheet.picture;
 }
 
+SHOT(models_poses) {
+    Sheet sheet(5, 2, 260, 300);
+    GpmModel model = Load("soldier.3di"), rifle = Load("rifle.3di");
+    for (float yaw : {90.0f, 20.0f})
+        for (const char* name : {"s_idle.bad", "s_aim.bad", "s_crouch.bad", "s_prone.bad", "s_idle2.bad"}) {
+            std::unique_ptr<BoneAnimation> animation(bonefile_LoadBonesFile(name));
+            SoftView view(260, 300);
+            view.LookAt({0, 0.85f, name[2] == 'p' ? -0.5f : 0.0f}, 4.9f, yaw, 10, 24);
+            view.Ground(0, 3);
+            DrawArmed(&view, model, *animation, 0, &rifle);
+            sheet.Add(view.Finish());
+        }
+    return sheet.picture;
+}
+
 SHOT(models_walk) {
-    Sheet sheet(8, 2, 170, 300);
-    GpmModel model = Load("soldier.3di");
-    AddRun(&sheet, model, "s_walk_f.bad", 8, 90, 170, 300);
-    AddRun(&sheet, model, "s_walk_f.bad", 8, 20, 170, 300);
+    Sheet sheet(8, 5, 170, 300);
+    GpmModel model = Load("soldier.3di"), rifle = Load("rifle.3di");
+    AddRun(&sheet, model, "s_walk_f.bad", 8, 90, 170, 300, &rifle);
+    AddRun(&sheet, model, "s_walk_f.bad", 8, 20, 170, 300, &rifle);
+    AddRun(&sheet, model, "s_run.bad", 8, 90, 170, 300, &rifle);
+    AddRun(&sheet, model, "s_walk_fr.bad", 8, 20, 170, 300, &rifle);
+    AddRun(&sheet, model, "s_walk_r.bad", 8, 0, 170, 300, &rifle);
+    return sheet.picture;
+}
+
+SHOT(models_low) {
+    Sheet sheet(8, 5, 170, 200);
+    GpmModel model = Load("soldier.3di"), rifle = Load("rifle.3di");
+    for (const char* name : {"s_low_f.bad", "s_crawl_f.bad", "s_run2cr.bad", "s_run2pr.bad", "s_swim_f.bad"})
+        AddRun(&sheet, model, name, 8, 70, 170, 200, &rifle);
+    return sheet.picture;
+}
+
+SHOT(models_deaths) {
+    Sheet sheet(8, 5, 170, 200);
+    GpmModel model = Load("soldier.3di"), rifle = Load("rifle.3di");
+    for (const char* name : {"s_die_b.bad", "s_die_f.bad", "s_die_r.bad", "s_die_l.bad", "s_die_0.bad"})
+        AddRun(&sheet, model, name, 8, 60, 170, 200, &rifle);
+    return sheet.picture;
+}
+
+SHOT(models_faces) {
+    Sheet sheet(3, 2, 380, 360);
+    GpmModel model = Load("soldier.3di"), rifle = Load("rifle.3di");
+    std::unique_ptr<BoneAnimation> idle(bonefile_LoadBonesFile("s_idle.bad"));
+    for (float yaw : {10.0f, 60.0f, 150.0f}) {
+        SoftView view(380, 360);
+        view.LookAt({0, 1.60f, 0}, 2.0f, yaw, 4, 22);
+        DrawArmed(&view, model, *idle, 0, &rifle);
+        sheet.Add(view.Finish());
+    }
+    for (float yaw : {30.0f, 330.0f, 250.0f}) {
+        SoftView view(380, 360);
+        view.LookAt({0, 1.15f, 0.2f}, 2.6f, yaw, 12, 22);
+        DrawArmed(&view, model, *idle, 0, &rifle);
+        sheet.Add(view.Finish());
+    }
     return sheet.picture;
 }
 
 SHOT(models_things) {
-    Sheet sheet(3, 1, 300, 260);
+    Sheet sheet(3, 2, 300, 260);
     AddSides(&sheet, "crate.3di", 300, 260);
+    AddSides(&sheet, "rifle.3di", 300, 260);
     return sheet.picture;
 }

@@ -1,9 +1,11 @@
 #include "core/files/files.h"
 #include "core/math/fixed.h"
 #include "core/memory/memory.h"
+#include "render/models/animmap.h"
 #include "render/models/read3di.h"
 #include "support/support.h"
 #include <gtest/gtest.h>
+#include <memory>
 
 namespace {
 
@@ -53,6 +55,58 @@ TEST_F(Models, DamagedFilesAreRefusedOrSound) {
         EXPECT_GT(read, 0);   // a changed texture name or normal does no harm
     }
     file_SetPreferDisk(false);
+}
+
+// How far a foot slides over the ground while it is down, at worst, in metres.
+float Slip(const GpmModel& body, const BoneAnimation& animation) {
+    constexpr int STEPS = 400;
+    constexpr Vec3 HEEL{0, -0.09f, -0.06f}, BALL{0, -0.09f, 0.13f};   // from the ankle, in renderer axes
+    std::vector<PosedPart> parts;
+    for (const RModelSubObj& part : body.levels[0].subObjects) parts.push_back({part.pivot, part.bone});
+    float seconds = static_cast<float>(animation.frames) / static_cast<float>(animation.framesPerSecond), worst = 0;
+    Vec3 speed = Vec3{animation.motion[0].x, 0, animation.motion[0].z} * (ANIMATION_TICKS / 2);
+    for (size_t foot : {17u, 18u})
+        for (Vec3 sole : {HEEL, BALL}) {
+            float slipped = 0;
+            Vec3 before;
+            bool wasDown = false;
+            for (int i = 0; i < STEPS; ++i) {
+                float phase = static_cast<float>(i) / STEPS;
+                BonePlayer player;
+                bone_StartAnimation(&player, &player.current, &animation, PLAY_DEFAULTS, std::max(phase, 0.0001f));
+                Mat4 posed[MODEL_SUB_OBJECTS];
+                bone_PoseSubObjects(player, parts.data(), static_cast<int>(parts.size()), posed);
+                Vec3 at = math_TransformFloat(posed[foot], parts[foot].pivot + sole) + speed * (phase * seconds);
+                bool down = at.y < 0.004f;
+                slipped = down && wasDown ? slipped + math_Length(Vec3{at.x - before.x, 0, at.z - before.z}) : 0;
+                worst = std::max(worst, slipped);
+                wasDown = down;
+                before = at;
+            }
+        }
+    return worst;
+}
+
+TEST_F(Models, EverySoldiersAnimationIsThere) {
+    ProblemLog problems;
+    animmap_Init();
+    AnimChannel* channel;
+    EXPECT_EQ(animmap_LoadMap("soldier.3di", 0, &channel), 1);
+    for (int state : std::initializer_list<int>{ANIM_IDLE_CROUCH, ANIM_IDLE_PRONE, ANIM_WALK + 7, ANIM_CROUCH_WALK + 7, ANIM_PRONE_WALK + 7, ANIM_RUN, ANIM_RUN_TO_PRONE,
+                      ANIM_JUMP_LOOP, ANIM_SWIM_IDLE, ANIM_RELOAD, ANIM_KNIFE_ATTACK, ANIM_SIT, ANIM_WEAPON_RESET - 1})
+        EXPECT_TRUE(animmap_HasState(channel, state)) << anim_GetStateName(state);
+    animmap_Shutdown();
+    EXPECT_TRUE(problems.Lines().empty()) << problems.Lines()[0];
+}
+
+TEST_F(Models, WalkingFeetStayWhereTheyStand) {
+    GpmModel soldier;
+    ASSERT_TRUE(modelgpm_Read3DI("soldier.3di", &soldier));
+    for (const char* name : {"s_walk_f", "s_walk_fr", "s_walk_r", "s_walk_br", "s_walk_b", "s_walk_bl", "s_walk_l", "s_walk_fl", "s_run", "s_low_f", "s_low_fr", "s_low_r", "s_low_br", "s_low_b", "s_low_bl", "s_low_l", "s_low_fl"}) {
+        std::unique_ptr<BoneAnimation> animation(bonefile_LoadBonesFile(std::string(name) + ".bad"));
+        ASSERT_TRUE(animation) << name;
+        EXPECT_LT(Slip(soldier, *animation), 0.02f) << name;
+    }
 }
 
 }   // namespace

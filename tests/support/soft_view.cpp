@@ -97,8 +97,8 @@ void SoftView::Draw(const GpmModel& model, size_t level, const Mat4* parts, cons
 }
 
 void SoftView::Ground(float height, float halfSize, float passed) {
-    Picture& tile = textures_["ground"].levels.emplace_back(2, 2);
-    tile.pixels = {0xFF757A66, 0xFF606553, 0xFF606553, 0xFF757A66};
+    Picture& tile = textures_["ground"].levels.emplace_back(32, 32);
+    for (size_t i = 0; i < tile.pixels.size(); ++i) tile.pixels[i] = (i / 512 + i % 32 / 16) % 2 ? 0xFF606553 : 0xFF757A66;
     const float s = halfSize;
     Vec3 at[] = {{-s, height, -s}, {-s, height, s}, {s, height, s}, {s, height, -s}};
     auto corner = [&](int i) {

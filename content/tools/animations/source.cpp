@@ -20,9 +20,12 @@
 //   at FRAME CHANNEL ...                      a key; between keys the value flows
 //   at FRAME by CHANNEL ...                   a key that far from the value that holds all the time
 //   at FRAME like POSE                        a key for all channels
-//   walk FORWARD LEFT [stand part] [lift m] [roll part] [steps n]    metres a second. The body moves with this speed,
-//                                             and a foot on the ground stays where it is. `stand` is the part of a step
-//                                             that a foot is on the ground; its path is laid round the keyed place
+//   walk FORWARD LEFT [stand part] [lift m] [roll part] [bob m] [sway degrees]    metres a second. The body moves with
+//                                             this speed, and a foot on the ground stays where it is. `stand` is the
+//                                             part of a step that a foot is on the ground; its path is laid round the
+//                                             keyed place. The hips go up and down and turn with the steps, the chest
+//                                             against them
+//   move FORWARD LEFT                         the same speed without steps
 //
 // Walking feet raise the events 1 (right) and 2 (left) when they touch the ground.
 #include "../script.h"
@@ -99,7 +102,8 @@ struct Curve {
 };
 
 struct Walk {
-    float forward = 0, left = 0, stand = 0.62f, lift = 0.1f, roll = 1, steps = 1;
+    float forward = 0, left = 0, stand = 0.6f, lift = 0.1f, roll = 1, bob = 0.02f, sway = 6;
+    bool steps = true;
 };
 
 struct Animation {
@@ -142,6 +146,19 @@ void Step(const Walk& walk, float cycle, float phase, float* foot) {
     foot[2] += flat.z - turned.z + lift;
 }
 
+// What the body does with the steps; it is lowest when both feet are down.
+void Sway(const Walk& walk, float phase, BodyPose* pose) {
+    float angle = phase * 2 * std::numbers::pi_v<float>, c = std::cos(angle), s = std::sin(angle);
+    float turn = walk.forward < 0 ? -walk.sway : walk.sway;
+    pose->hips[1] -= walk.sway * 0.002f * s;
+    pose->hips[2] -= walk.bob / 2 * std::cos(2 * angle);
+    pose->hips[3] += turn * 0.8f * c;
+    pose->hips[5] -= walk.sway * 0.25f * s;
+    pose->chest[0] -= turn * 0.6f * c;
+    pose->gun[2] -= walk.bob / 3 * std::cos(2 * angle);
+    pose->gun[3] -= turn * 0.25f * c;
+}
+
 // Keys that lie on the way between their neighbours are left out.
 BoneTrack Thin(const std::vector<Quat>& keys) {
     auto apart = [](const Quat& a, const Quat& b) { return 1 - std::abs(a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w); };
@@ -179,13 +196,13 @@ Bytes Bake(const Animation& a, const Body& body) {
         for (auto& [number, curve] : a.curves) now.v[number] = curve.At(static_cast<float>(f), length, a.loop);
         BodyPose pose = now.Pose();
         std::vector<uint32_t>& events = out.events.emplace_back();
-        if (a.walk) {
-            float cycles = a.walk->steps, cycle = length / static_cast<float>(FRAMES_A_SECOND) / cycles;
+        if (a.walk && a.walk->steps) {
+            Sway(*a.walk, static_cast<float>(f) / length, &pose);
             for (int side : {0, 1}) {
-                float phase = static_cast<float>(f) / length * cycles + 0.5f * static_cast<float>(side);
+                float phase = static_cast<float>(f) / length + 0.5f * static_cast<float>(side);
                 phase -= std::floor(phase);
-                Step(*a.walk, cycle, phase, pose.foot[side]);
-                if (phase * length < cycles) events.push_back(static_cast<uint32_t>(side) + 1);
+                Step(*a.walk, length / static_cast<float>(FRAMES_A_SECOND), phase, pose.foot[side]);
+                if (phase * length < 1) events.push_back(static_cast<uint32_t>(side) + 1);
             }
         }
         Mat3 turns[BODY_PARTS];
@@ -267,14 +284,16 @@ private:
         script_.RunBlock(w.Line(), [&](const std::string& what, Words& line) {
             if (what == "at") {
                 Key(&a, line);
-            } else if (what == "walk") {
+            } else if (what == "walk" || what == "move") {
                 Walk walk;
+                walk.steps = what == "walk";
                 walk.forward = line.Number(), walk.left = line.Number();
                 while (line.More()) {
                     if (line.Take("stand")) walk.stand = line.Number();
                     else if (line.Take("lift")) walk.lift = line.Number();
                     else if (line.Take("roll")) walk.roll = line.Number();
-                    else if (line.Take("steps")) walk.steps = line.Number();
+                    else if (line.Take("bob")) walk.bob = line.Number();
+                    else if (line.Take("sway")) walk.sway = line.Number();
                     else line.Fail("\"%s\" is not understood here", line.Name().c_str());
                 }
                 a.walk = walk;

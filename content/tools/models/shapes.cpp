@@ -6,11 +6,12 @@
 
 static constexpr float TURN = 2 * std::numbers::pi_v<float>;
 
-// A point by its coordinates along an axis and along the two that follow it.
+// A point by its coordinates along an axis and along the two others.
 static Vec3 AlongAxis(int axis, float along, float a, float b) {
     if (axis == 0) return {along, a, b};
-    return axis == 1 ? Vec3{b, along, a} : Vec3{a, b, along};
+    return axis == 1 ? Vec3{a, along, b} : Vec3{a, b, along};
 }
+static bool RunsClockwise(int axis) { return axis == 1; }   // from a to b, as the axis comes towards one
 
 Mesh shape_Face(const std::vector<Vec3>& corners) {
     MeshFace face;
@@ -91,6 +92,7 @@ Mesh shape_Loft(int axis, int sides, const std::vector<Ring>& rings, float power
         for (int k = 0; k < sides; ++k) {
             // The seam lies behind; flat sides look forward and sideways.
             float angle = TURN * (static_cast<float>(k) + 0.5f * static_cast<float>(sides % 2 == 0)) / static_cast<float>(sides) + TURN / 2;
+            if (RunsClockwise(axis)) angle = -angle;
             float c = std::cos(angle), s = std::sin(angle);
             float r = std::pow(std::pow(std::abs(c), power) + std::pow(std::abs(s), power), -1 / power);
             corners.push_back(AlongAxis(axis, ring.along, ring.offA + ring.a * c * r, ring.offB + ring.b * s * r));
@@ -134,6 +136,7 @@ Mesh shape_Plate(int axis, float from, float to, const std::vector<PlatePoint>& 
         const PlatePoint &p = outline[i], &q = outline[(i + 1) % outline.size()];
         area += p.a * q.b - q.a * p.b;
     }
+    bool clockwise = RunsClockwise(axis);
     std::vector<PlatePoint> round = outline;
     if (area < 0) std::reverse(round.begin(), round.end());
     if (from > to) std::swap(from, to);
@@ -154,6 +157,7 @@ Mesh shape_Plate(int axis, float from, float to, const std::vector<PlatePoint>& 
     auto add = [&](float depth, const std::vector<PlatePoint>& points) {
         std::vector<Vec3>& ring = rings.emplace_back();
         for (const PlatePoint& p : points) ring.push_back(AlongAxis(axis, depth, p.a, p.b));
+        if (clockwise) std::reverse(ring.begin(), ring.end());
     };
     if (bevel > 0) add(from, inset);
     add(from + bevel, round);

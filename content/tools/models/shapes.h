@@ -28,7 +28,7 @@ struct Ring {
     float along, a, b;   // radii
     float offA = 0, offB = 0;
 };
-// Rings round an axis (0 x, 1 y, 2 z), joined. Radii and offsets count along the next two axes: y z, z x or x y.
+// Rings round an axis (0 x, 1 y, 2 z), joined. Radii and offsets count along the two others.
 // Power 2 makes ellipses, more makes rounded boxes.
 struct LoftCaps {
     bool first = true, last = true;

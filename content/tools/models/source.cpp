@@ -31,7 +31,7 @@
 //   face x y z  x y z  x y z ...
 //   wall x y z  x y z  height thickness [inner] [plain] ... end   seen from outside, from left to right; with lines
 //                                                                 "hole left right bottom top"
-//   (a and b run along the axes that follow AXIS: y z, z x or x y)
+//   (a and b run along the two other axes: y z, x z or x y)
 //
 // What holds for the shapes behind it, until the block ends:
 //   paint MATERIAL

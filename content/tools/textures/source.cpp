@@ -17,7 +17,7 @@
 //   bumps HEIGHT across down                  uneven ground for the light
 //   bricks across down GAP DEPTH VARY [shift PART] [round HEIGHT]   a grid of stones, tiles or boards; the gaps lie
 //                                             deeper, each stone has a brightness of its own, each row is shifted
-//   rect x y width height, disc x y RADIUS, oval x y a b [turn], line x y  x y WIDTH, leaf x y LENGTH WIDTH TURN
+//   rect x y width height, disc x y RADIUS, oval x y a b [turn t], line x y  x y WIDTH, leaf x y LENGTH WIDTH TURN
 //                                             followed by any of: COLOUR, strength s, soft PIXELS, raise HEIGHT,
 //                                             hollow WIDTH (only its edge), alpha a
 //   light AMOUNT                              from the upper left, over all heights so far
@@ -237,7 +237,7 @@ private:
             distance = [=](float dx, float dy) { return std::hypot(dx, dy) - r; };
         } else if (what == "oval" || isLeaf) {
             x = w.Number(), y = w.Number();
-            float a = w.Number(), b = w.Number(), turn = w.Number(0) * std::numbers::pi_v<float> / 180;
+            float a = w.Number(), b = w.Number(), turn = isLeaf || w.Take("turn") ? w.Number() * std::numbers::pi_v<float> / 180 : 0;
             float c = std::cos(turn), s = std::sin(turn);
             if (isLeaf) {   // from its stalk
                 distance = [=](float dx, float dy) {
