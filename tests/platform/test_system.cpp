@@ -19,6 +19,11 @@ namespace {
 
 std::atomic<int> calls, inside;
 
+// Tests of how a program ends run it anew, since other tests have left threads behind.
+struct Ending : testing::Test {
+    Ending() { GTEST_FLAG_SET(death_test_style, "threadsafe"); }
+};
+
 TEST(Timer, CallsBackOnItsOwnThreadAndStopsAfterARunningCall) {
     static std::thread::id caller;
     calls = inside = 0;
@@ -48,7 +53,7 @@ TEST(Timer, KeepsItsRate) {
     EXPECT_GE(std::chrono::steady_clock::now() - start, 290ms);   // never faster; a loaded machine may be late
 }
 
-TEST(Timer, TheProgramMayExitWhileItRuns) {
+TEST_F(Ending, TheProgramMayExitWhileTheTimerRuns) {
     EXPECT_EXIT({
         timer_Start(1, [] { ++calls; });
         std::exit(3);
@@ -124,7 +129,7 @@ void AskTwice() {
     std::exit(first && !again && process_TerminateAsked() ? 7 : 1);
 }
 
-TEST(Process, TerminateIsARequest) {
+TEST_F(Ending, TerminateIsARequest) {
     EXPECT_EXIT(AskTwice(), testing::ExitedWithCode(7), "");
     EXPECT_EXIT({
         process_CatchTerminate();
@@ -152,7 +157,7 @@ std::string Dump() {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-TEST(Crash, TheDumpTellsWhereAndTheProcessStillDiesOfIt) {
+TEST_F(Ending, ACrashIsDumpedAndTheProcessStillDiesOfIt) {
     std::filesystem::remove("SYSDUMP.TXT");
     EXPECT_EXIT({
         crash_Install("SYSDUMP.TXT", [] { return "state Game Loop"; });
@@ -163,7 +168,7 @@ TEST(Crash, TheDumpTellsWhereAndTheProcessStillDiesOfIt) {
         EXPECT_NE(dump.find(part), dump.npos) << part << " in\n" << dump;
 }
 
-TEST(Crash, GivingUpIsDumpedToo) {
+TEST_F(Ending, GivingUpIsDumpedToo) {
     std::filesystem::remove("SYSDUMP.TXT");
     EXPECT_EXIT({
         crash_Install("SYSDUMP.TXT");

@@ -10,6 +10,7 @@
 #include <string>
 
 static struct {
+    bool video = false;                // we hold the connection to the display
     SDL_Window* window = nullptr;
     DisplayMode picture = {0, 0};
     WindowHandlers handlers;
@@ -24,14 +25,14 @@ static bool IsInvisible(const char* driver) {
 
 // The connection to the display, made at the first need.
 static bool HasVideo() {
-    if (SDL_WasInit(SDL_INIT_VIDEO)) return true;
+    if (desktop.video) return true;
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");   // process_CatchTerminate
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     // Without any display SDL takes an invisible driver by itself. Only who asks for it may have it.
     const char* asked = SDL_GetHint(SDL_HINT_VIDEODRIVER);
-    if (!IsInvisible(SDL_GetCurrentVideoDriver()) || (asked && *asked)) return true;
-    SDL_QuitSubSystem(SDL_INIT_VIDEO);
-    return false;
+    desktop.video = !IsInvisible(SDL_GetCurrentVideoDriver()) || (asked && *asked);
+    if (!desktop.video) SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    return desktop.video;
 }
 
 static std::string Utf8(std::string_view text) { return text_IsUtf8(text) ? std::string(text) : text_AnsiToUtf8(text); }
@@ -51,7 +52,9 @@ bool win_Create(const char* title, int width, int height, const WindowHandlers& 
         log_Problem("No window: there is no display here.");
         return false;
     }
-    SDL_InitSubSystem(SDL_INIT_VIDEO);   // this window's share, given back with it: others use the display too
+    // Held once, so that no window takes the graphics driver with it: drivers leave things behind.
+    static const int loaded = SDL_GL_LoadLibrary(nullptr);
+    (void)loaded;
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
@@ -59,7 +62,6 @@ bool win_Create(const char* title, int width, int height, const WindowHandlers& 
                                           SDL_WINDOW_OPENGL);
     if (!window) {
         log_Problem("No window: %s", SDL_GetError());
-        SDL_QuitSubSystem(SDL_INIT_VIDEO);
         return false;
     }
     desktop.window = window;
@@ -78,8 +80,7 @@ void win_Destroy() {
     desktop.window = nullptr;
     desktop.picture = {0, 0};
     desktop.handlers = {};
-    desktop.focus = false;
-    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    desktop.focus = false;   // the connection to the display stays until the program ends
 }
 
 SDL_Window* win_Sdl() { return desktop.window; }

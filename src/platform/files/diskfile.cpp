@@ -106,7 +106,9 @@ bool disk_Replace(std::string_view name, std::span<const uint8_t> data, bool own
         umask(mask);
         good = good && fchmod(file, existed ? old.st_mode & 0777 : 0666 & ~mask) == 0;
     }
-    good = good && fsync(file) == 0;
+    // Without this a power cut can leave an empty file in place of both. ./check writes thousands and needs none.
+    static const bool hurry = std::getenv("TARNWATCH_HURRY") != nullptr;
+    good = good && (hurry || fsync(file) == 0);
     good = close(file) == 0 && good && rename(fresh.c_str(), path.c_str()) == 0;
     if (!good) unlink(fresh.c_str());
     return good;
