@@ -156,11 +156,13 @@ TEST(System, WindowMessagesAndTimerThroughOneRoad) {
     handlers.destroyed = [] { told += pumps >= 2 ? "destroyed " : "? "; };
     handlers.timerPump = [] { ++pumps; };
     ASSERT_TRUE(sys_CreateWindow("Test", handlers));
-    EXPECT_TRUE(sys_IsActive());
     uint32_t ticks = sys_TimerTicks();
     sys_StartTimer();
-    while (pumps < 2) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    EXPECT_FALSE(sys_PumpMessages());
+    for (int i = 0; i < 10000 && pumps < 2; ++i) {   // a real display gives the focus some messages later
+        EXPECT_FALSE(sys_PumpMessages());
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    EXPECT_TRUE(sys_IsActive());
     EXPECT_FALSE(sys_CloseAsked());
     sys_AskClose();
     EXPECT_TRUE(sys_PumpMessages());
