@@ -1,6 +1,7 @@
 #include "platform/desktop/window.h"
 #include "platform/gpu/gl/glpresent.h"
 #include "platform/gpu_canvas.h"
+#include <SDL.h>
 #include <cmath>
 #include <gtest/gtest.h>
 
@@ -638,15 +639,20 @@ TEST_F(GpuTest, WindowShowsTheBackBufferThroughTheGammaRamp) {
 
 TEST(Gpu, ShowsInTheProgramsWindowThatCameLater) {
     GpuCanvas().device.reset();   // the context is made in the hidden window
-    ASSERT_TRUE(win_Create("gpu", 32, 24, {}));
+    ASSERT_TRUE(win_Create("gpu", 64, 24, {}));
+    win_SetMode(32, 24, false);
+    SDL_SetWindowSize(win_Sdl(), 64, 24);   // wider than the picture, which keeps its shape
     std::shared_ptr<GpuDevice> device;
     GpuPresentation presentation{.width = 16, .height = 12, .window = gpu_Window()};
     ASSERT_EQ(gpu_Open()->CreateDevice(0, false, presentation, &device), GPU_OK);
     device->Clear(nullptr, CLEAR_TARGET, 0xff336699, 1, 0);
     EXPECT_EQ(device->Present(nullptr, gpu_Window()), GPU_OK);
     GpuPixels window = gl_ReadWindow();
-    EXPECT_EQ(window.width, 32);   // stretched
-    EXPECT_EQ(window.bytes[2], 0x33);
+    EXPECT_EQ(window.width, 64);
+    EXPECT_EQ(window.bytes[15 * 4 + 2], 0);   // black at the sides
+    EXPECT_EQ(window.bytes[16 * 4 + 2], 0x33);
+    EXPECT_EQ(window.bytes[47 * 4 + 2], 0x33);
+    EXPECT_EQ(window.bytes[48 * 4 + 2], 0);
     EXPECT_EQ(device->Present(nullptr, reinterpret_cast<Window*>(&device)), GPU_FAILED);   // somebody else's
     device.reset();
     win_Destroy();

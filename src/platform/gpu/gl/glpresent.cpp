@@ -65,7 +65,7 @@ static GLuint GammaProgram() {
     return program;
 }
 
-void Presenter::DrawWithGamma(const GpuSurface& surface, const GpuRect& from, int width, int height) {
+void Presenter::DrawWithGamma(const GpuSurface& surface, const GpuRect& from, const WindowArea& to) {
     if (!program_) {
         program_ = GammaProgram();
         glGenVertexArrays(1, &arrays_);
@@ -80,10 +80,10 @@ void Presenter::DrawWithGamma(const GpuSurface& surface, const GpuRect& from, in
     glBindTexture(GL_TEXTURE_2D, ramp_);
     for (GLenum off : {GL_BLEND, GL_DEPTH_TEST, GL_STENCIL_TEST, GL_CULL_FACE}) glDisable(off);
     glColorMask(1, 1, 1, 1);
-    glViewport(0, 0, width, height);
+    glViewport(to.x, to.y, to.width, to.height);
     glEnable(GL_SCISSOR_TEST);
-    glScissor(from.left * width / width_, (height_ - from.bottom) * height / height_,
-              (from.right - from.left) * width / width_, (from.bottom - from.top) * height / height_);
+    glScissor(to.x + from.left * to.width / width_, to.y + (height_ - from.bottom) * to.height / height_,
+              (from.right - from.left) * to.width / width_, (from.bottom - from.top) * to.height / height_);
     glDrawArrays(GL_TRIANGLES, 0, 3);
     glDisable(GL_SCISSOR_TEST);
     glBindVertexArray(static_cast<GLuint>(arrays));
@@ -96,6 +96,24 @@ void Presenter::Pace() {
     next_ = std::max(now, next_) + std::chrono::microseconds(1000000ll * blanks_ / refreshRate_);
 }
 
+// Where the picture goes, counted from the window's lower left corner. What it leaves free becomes black.
+static WindowArea PictureArea() {
+    WindowArea area;
+    SDL_GL_GetDrawableSize(gl_CurrentWindow(), &area.width, &area.height);
+    if (gl_CurrentWindow() != win_Sdl()) return area;
+    int width = area.width, height = area.height;
+    area = win_PictureArea();
+    area.y = height - area.y - area.height;
+    if (area.width < width || area.height < height) {
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+        glDisable(GL_SCISSOR_TEST);
+        glColorMask(1, 1, 1, 1);
+        glClearColor(0, 0, 0, 1);
+        glClear(GL_COLOR_BUFFER_BIT);
+    }
+    return area;
+}
+
 int Presenter::Present(const GpuSurface& surface, const GpuRect* rect, Window* window) {
     if (window && window != gpu_Window()) return GPU_FAILED;   // there is only one window to draw into
     GpuRect r = rect ? *rect : GpuRect{0, 0, width_, height_};
@@ -104,17 +122,18 @@ int Presenter::Present(const GpuSurface& surface, const GpuRect* rect, Window* w
     GpuSurface plain = gl_Resolve(surface);
     if (!plain) return GPU_FAILED;
 
-    int width = 0, height = 0;
-    SDL_GL_GetDrawableSize(gl_CurrentWindow(), &width, &height);
+    WindowArea to = PictureArea();
     if (plain_) {
         glBindFramebuffer(GL_READ_FRAMEBUFFER, gl_Framebuffer(plain, {}));
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
-        glBlitFramebuffer(r.left, r.top, r.right, r.bottom, r.left * width / width_, height - r.top * height / height_,
-                          r.right * width / width_, height - r.bottom * height / height_, GL_COLOR_BUFFER_BIT,
-                          width == width_ && height == height_ ? GL_NEAREST : GL_LINEAR);
+        int top = to.y + to.height;
+        glBlitFramebuffer(r.left, r.top, r.right, r.bottom, to.x + r.left * to.width / width_,
+                          top - r.top * to.height / height_, to.x + r.right * to.width / width_,
+                          top - r.bottom * to.height / height_, GL_COLOR_BUFFER_BIT,
+                          to.width == width_ && to.height == height_ ? GL_NEAREST : GL_LINEAR);
     } else {
         glBindFramebuffer(GL_FRAMEBUFFER, 0);
-        DrawWithGamma(plain, r, width, height);
+        DrawWithGamma(plain, r, to);
     }
     Pace();
     SDL_GL_SwapWindow(gl_CurrentWindow());

@@ -1,5 +1,6 @@
 // Shows the back buffer: turns it over (a window's rows run upwards), applies the gamma ramp, waits for blanks.
 #pragma once
+#include "platform/desktop/window.h"
 #include "platform/gpu/gl/resources/gltextures.h"
 #include <chrono>
 
@@ -12,7 +13,7 @@ public:
                 Window* window);   // disturbs the bound framebuffer and program
 
 private:
-    void DrawWithGamma(const GpuSurface& surface, const GpuRect& from, int width, int height);
+    void DrawWithGamma(const GpuSurface& surface, const GpuRect& from, const WindowArea& to);
     void Pace();
 
     int width_ = 0, height_ = 0;
