@@ -1,5 +1,5 @@
 #include "support/game.h"
-#include "core/files/files.h"
+#include "core/math/random.h"
 #include "gfx/ghw/frame/scene.h"
 #include "platform/desktop/window.h"
 #include "shell/game/game.h"
@@ -17,18 +17,31 @@
 
 PlayedGame::PlayedGame(const std::string& mission, int width, int height) {
     std::filesystem::remove("tarnwatch.pff");
-    std::filesystem::remove("game.cfg");
     std::filesystem::create_symlink(BUILT_CONTENT_DIR "/tarnwatch.pff", "tarnwatch.pff");
     main_Switches = {};
-    if (!win_Sdl()) main_OpenWindow();
-    cfg_Settings.video_width = width;
-    cfg_Settings.video_height = height;
+    if (width && !win_Sdl()) main_OpenWindow();
+    cfg_Settings = {};
+    if (width) {
+        cfg_Settings.video_width = width;
+        cfg_Settings.video_height = height;
+    }
+    cfg_SaveGameCfg();   // the start reads it again
     main_OpenRooms();
     game_Start.missionFile = mission;
+    Start();
+}
+
+void PlayedGame::Start() {
+    for (auto seed : {math_SeedRandom, math_SeedRandomB, math_SeedRandomC}) seed(1);
     Sniper_Start(0);
     player = player_Local;
     ok = player != nullptr;
     game_Session.blackFrames = 0;
+}
+
+void PlayedGame::Restart() {
+    Sniper_Clear();
+    Start();
 }
 
 PlayedGame::~PlayedGame() {

@@ -9,6 +9,7 @@ struct PersonDcb;
 
 class PlayedGame {
 public:
+    // Width 0: without a window, as a server runs.
     explicit PlayedGame(const std::string& mission = "island.bms", int width = 1024, int height = 768);
     ~PlayedGame();
 
@@ -18,8 +19,12 @@ public:
     // Puts the player somewhere, in metres as missions count them (x east, y north), looking along a heading.
     void Place(float x, float y, float headingDegrees, float pitchDegrees = 0);
     void SetHour(float hour);
+    void Restart();                                // the same mission again, with the same dice
     Picture Draw();                                // a few frames, so that everything has settled
 
     PersonDcb* player = nullptr;
     bool ok = false;
+
+private:
+    void Start();
 };

@@ -123,6 +123,7 @@ void Sniper_Clear() {
     env_OnMissionEnd();
     // PENDING: scar_EndMission, celestial_Reset, hud_ResetTextures, ptl_RemoveAllEffects
     main_FreeMissionGraphics();
+    sim_EndMission();
     animmap_Shutdown();
     mission_Reset();
     itm_ClearSoundSets();

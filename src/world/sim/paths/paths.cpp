@@ -98,6 +98,8 @@ static void AddBuilding(DCB* building) {
     }
 }
 
+void path_Clear() { nodes.clear(); }
+
 void path_Build() {
     nodes.clear();
     for (const MissionRoute& route : mission_Routes)

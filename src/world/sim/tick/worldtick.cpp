@@ -6,6 +6,7 @@
 #include "world/sim/paths/paths.h"
 #include "world/sim/soldier/person.h"
 #include "world/sim/soldier/soldier.h"
+#include "world/sim/view/camera.h"
 
 WorldSteps sim_Steps;
 uint32_t sim_TickCount;
@@ -71,6 +72,12 @@ void sim_WorldTick(int tick) {
     for (PersonDcb& person : dcb_People())
         if (person.item_index && person.item) sim_UpdatePerson(&person);
     ++sim_TickCount;
+}
+
+void sim_EndMission() {
+    sim_Near = {};
+    cam_View = {};
+    path_Clear();
 }
 
 void sim_StartMission() {

@@ -1,0 +1,167 @@
+// A soldier on the island, moved by the same commands as a player's keys give.
+#include "shell/actions/actions.h"
+#include "support/game.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/mission/fader.h"
+#include "world/objects/mission/tables.h"
+#include "world/sim/collide/traces.h"
+#include "world/sim/soldier/person.h"
+#include "worldrender/env/environment.h"
+#include "worldrender/terrain/ground.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Walking : testing::Test {
+    Walking() : game("island.bms", 0) {}
+    void SetUp() override {
+        ASSERT_TRUE(game.ok);
+        Place(-60, -70, 90);   // open grass south of the village
+    }
+    void Place(float x, float y, float heading) {
+        game.Place(x, y, heading);
+        game.Play(10);
+        from = game.player->pose.position;
+    }
+    FixedVec Moved() const { return game.player->pose.position - from; }
+    PlayedGame game;
+    FixedVec from;
+};
+
+float Metres(Fixed v) { return math_ToFloat(v); }
+
+TEST_F(Walking, KeysMoveTheSoldierTheWayTheySay) {
+    struct {
+        std::initializer_list<int> keys;
+        float x, y;   // north is ahead
+    } cases[] = {{{ACTION_FORWARD}, 0, 1},
+                 {{ACTION_BACK}, 0, -1},
+                 {{ACTION_STRAFE_LEFT}, -1, 0},
+                 {{ACTION_STRAFE_RIGHT}, 1, 0},
+                 {{ACTION_FORWARD, ACTION_STRAFE_LEFT}, -0.7f, 0.7f},
+                 {{ACTION_FORWARD, ACTION_BACK}, 0, 0}};
+    for (auto& c : cases) {
+        Place(-60, -70, 90);
+        game.Play(62, c.keys);
+        FixedVec d = Moved();
+        float length = Metres(math_Length2D(d.x, d.y));
+        if (c.x == 0 && c.y == 0) {
+            EXPECT_LT(length, 0.05f);
+            continue;
+        }
+        EXPECT_GT(length, 0.8f);
+        EXPECT_LT(length, 6);
+        EXPECT_NEAR(Metres(d.x) / length, c.x, 0.15f);
+        EXPECT_NEAR(Metres(d.y) / length, c.y, 0.15f);
+    }
+}
+
+TEST_F(Walking, StancesLowerTheEyesAndSlowTheSteps) {
+    float eyes[3], way[3];
+    int stances[] = {ACTION_STAND, ACTION_CROUCH, ACTION_PRONE};
+    for (int i = 0; i < 3; ++i) {
+        game.Press(stances[i]);
+        game.Play(60);
+        eyes[i] = Metres(game.player->eye_offset.z);
+        from = game.player->pose.position;
+        game.Play(62, {ACTION_FORWARD});
+        way[i] = Metres(math_Length2D(Moved().x, Moved().y));
+    }
+    EXPECT_NEAR(eyes[0], 1.66f, 0.05f);
+    EXPECT_NEAR(eyes[1], 1.09f, 0.05f);
+    EXPECT_NEAR(eyes[2], 0.34f, 0.05f);
+    EXPECT_GT(way[0], way[1]);
+    EXPECT_GT(way[1], way[2]);
+    EXPECT_GT(way[2], 0.2f);
+}
+
+TEST_F(Walking, FeetStayOnTheGroundUphillAndDown) {
+    Place(100, 105, 45);   // on the path up the hill
+    for (int i = 0; i < 400; ++i) {
+        game.Play(1, {ACTION_FORWARD});
+        FixedVec p = game.player->pose.position;
+        ASSERT_GE(p.z, polytrn_GetGroundHeight(p.x, p.y) - 2) << "tick " << i;
+        ASSERT_LE(p.z, polytrn_GetGroundHeight(p.x, p.y) + FIXED_ONE / 2) << "tick " << i;
+    }
+}
+
+TEST_F(Walking, AJumpGoesUpAndComesDownUnhurt) {
+    int health = game.player->health;
+    game.Press(ACTION_JUMP);
+    Fixed highest = 0;
+    int ticks = 0;
+    while (game.player->flags & DCB_AIRBORNE && ticks < 200) {
+        game.Play(1);
+        highest = std::max(highest, Moved().z);
+        ++ticks;
+    }
+    EXPECT_NEAR(Metres(highest), 0.84f, 0.1f);
+    EXPECT_NEAR(ticks, 52, 5);
+    EXPECT_EQ(game.player->health, health);
+}
+
+TEST_F(Walking, AFallHurts) {
+    int health = game.player->health;
+    ASSERT_GT(health, 0);
+    game.player->pose.position.z += 9 << 16;
+    game.player->flags |= DCB_AIRBORNE;
+    game.Play(120);
+    EXPECT_LT(game.player->health, health);
+    game.player->pose.position.z += 60 << 16;
+    game.player->flags |= DCB_AIRBORNE;
+    game.Play(250);
+    EXPECT_TRUE(game.player->flags & DCB_DEAD);
+}
+
+TEST_F(Walking, DeepWaterCarriesASwimmer) {
+    Place(-165, -135, 270);   // from the landing out to sea
+    int ticks = 0;
+    while (!(game.player->flags & DCB_IN_WATER) && ticks++ < 2000) game.Play(1, {ACTION_FORWARD});
+    ASSERT_TRUE(game.player->flags & DCB_IN_WATER);
+    game.Play(200, {ACTION_FORWARD});
+    Fixed eyes = game.player->pose.position.z + game.player->eye_offset.z;
+    EXPECT_GT(eyes, envState.waterLevel - 0x2000);
+    EXPECT_LT(eyes, envState.waterLevel + FIXED_ONE);
+}
+
+TEST_F(Walking, TheSameKeysEndInTheSamePlace) {
+    auto play = [](PlayedGame& g) {
+        g.Restart();
+        g.Place(-60, -70, 60);
+        g.Play(100, {ACTION_FORWARD});
+        g.Press(ACTION_JUMP);
+        g.Play(80, {ACTION_FORWARD, ACTION_STRAFE_RIGHT});
+        g.Press(ACTION_CROUCH);
+        g.Play(100, {ACTION_BACK});
+    };
+    play(game);
+    std::vector<FixedPose> first, second;
+    for (PersonDcb& person : dcb_People()) first.push_back(person.pose);
+    play(game);
+    for (PersonDcb& person : dcb_People()) second.push_back(person.pose);
+    EXPECT_EQ(first, second);
+}
+
+TEST_F(Walking, GuardsWalkTheirRoundAndNoticeThePlayer) {
+    PersonDcb* guard = nullptr;
+    for (PersonDcb& person : dcb_People())
+        if (person.item_index && !(person.flags & DCB_PLAYER)) guard = &person;
+    ASSERT_NE(guard, nullptr);
+    FixedVec start = guard->pose.position;
+    int point = guard->ai->route_point;
+    for (int i = 0; i < 60 && guard->ai->route_point == point; ++i) game.Play(62);
+    EXPECT_NE(guard->ai->route_point, point) << "no route point reached in a minute";
+    EXPECT_GT(math_Length(guard->pose.position - start), 3 << 16);
+    EXPECT_EQ(guard->ai->target, nullptr);
+
+    // Ten metres before its eyes.
+    FixedPose ahead = guard->pose;
+    ahead.pitch = 0;
+    FixedVec at = math_PointAhead(ahead, 10 << 16);
+    game.Place(Metres(at.x), Metres(at.y), 0);
+    game.Play(62);
+    EXPECT_EQ(guard->ai->target, game.player);
+    EXPECT_EQ(guard->ai->alert, 2);
+}
+
+}   // namespace
