@@ -128,7 +128,9 @@ TEST_F(Mouse, MovementIsSummedAndAQuickClickIsNotLost) {
 }
 
 TEST_F(Mouse, CallbacksHearWhatHappened) {
-    MouseCallback tell = [](const MouseEvent& e) { told += std::to_string(e.what) + (e.wheel ? ":" + std::to_string(e.wheel) : "") + " "; };
+    MouseCallback tell = [](const MouseEvent& e) {
+        told += std::to_string(e.what) + (e.wheel ? ":" + std::to_string(e.wheel) : "") + " ";
+    };
     SetCallbackEx(tell, 3);
     Button(MouseAction::Press, 1);
     Button(MouseAction::Release, 1);

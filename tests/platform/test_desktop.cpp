@@ -21,11 +21,13 @@ struct Desktop : testing::Test {
         handlers.destroy = [] { told += "destroy "; };
         EXPECT_TRUE(win_Create("Test", 640, 480, handlers));
         input_SetHandlers({[](const KeyInput& k) {
-                               told += (k.down ? "+" : "-") + std::to_string(k.code) + (k.extended ? "x" : "") + (k.repeat ? "r " : " ");
+                               told += (k.down ? "+" : "-") + std::to_string(k.code) + (k.extended ? "x" : "") +
+                                       (k.repeat ? "r " : " ");
                            },
                            [](uint32_t unicode) { told += "'" + std::to_string(unicode) + " "; },
                            [](const MouseInput& m) {
-                               told += std::to_string(static_cast<int>(m.action)) + "@" + std::to_string(m.x) + "," + std::to_string(m.y) + " ";
+                               told += std::to_string(static_cast<int>(m.action)) + "@" + std::to_string(m.x) + "," +
+                                       std::to_string(m.y) + " ";
                            }});
         win_Pump();
         told.clear();
@@ -78,12 +80,18 @@ TEST_F(Desktop, KeysAreNamedByWhatIsPrintedOnThem) {
         SDL_Scancode place;
         SDL_Keycode printed;
         const char* told;
-    } cases[] = {{SDL_SCANCODE_Q, 'a', "+65 "},          {SDL_SCANCODE_1, '&', "+49 "},
-                 {SDL_SCANCODE_0, '0', "+48 "},          {SDL_SCANCODE_KP_0, SDLK_KP_0, "+96 "},
-                 {SDL_SCANCODE_KP_9, SDLK_KP_9, "+105 "}, {SDL_SCANCODE_F12, SDLK_F12, "+123 "},
-                 {SDL_SCANCODE_F13, SDLK_F13, "+124 "},  {SDL_SCANCODE_KP_ENTER, SDLK_KP_ENTER, "+13x "},
-                 {SDL_SCANCODE_RETURN, SDLK_RETURN, "+13 "}, {SDL_SCANCODE_RCTRL, SDLK_RCTRL, "+17x "},
-                 {SDL_SCANCODE_SEMICOLON, 0xF6, "+186 "}, {SDL_SCANCODE_UP, SDLK_UP, "+38x "},
+    } cases[] = {{SDL_SCANCODE_Q, 'a', "+65 "},
+                 {SDL_SCANCODE_1, '&', "+49 "},
+                 {SDL_SCANCODE_0, '0', "+48 "},
+                 {SDL_SCANCODE_KP_0, SDLK_KP_0, "+96 "},
+                 {SDL_SCANCODE_KP_9, SDLK_KP_9, "+105 "},
+                 {SDL_SCANCODE_F12, SDLK_F12, "+123 "},
+                 {SDL_SCANCODE_F13, SDLK_F13, "+124 "},
+                 {SDL_SCANCODE_KP_ENTER, SDLK_KP_ENTER, "+13x "},
+                 {SDL_SCANCODE_RETURN, SDLK_RETURN, "+13 "},
+                 {SDL_SCANCODE_RCTRL, SDLK_RCTRL, "+17x "},
+                 {SDL_SCANCODE_SEMICOLON, 0xF6, "+186 "},
+                 {SDL_SCANCODE_UP, SDLK_UP, "+38x "},
                  {SDL_SCANCODE_AUDIOPLAY, SDLK_AUDIOPLAY, ""}};
     for (auto& c : cases) {
         Key(c.place, c.printed);
@@ -144,12 +152,15 @@ TEST_F(Desktop, MessagesThatNobodySeesAreLoggedAndTheProgramGoesOn) {
 TEST(Window, WithoutAnyDisplayThereIsNoneAndOneLineSaysSo) {
     // The program must not run unseen because SDL found a driver that shows nothing.
     GTEST_FLAG_SET(death_test_style, "threadsafe");
-    EXPECT_EXIT({
-        for (const char* name : {"SDL_VIDEODRIVER", "DISPLAY", "WAYLAND_DISPLAY", "XDG_RUNTIME_DIR"}) unsetenv(name);
-        bool made = win_Create("Test", 640, 480, {});
-        DisplayMode mode = win_DesktopMode();
-        std::exit(made || mode.width || win_Sdl() || win_Pump() ? 1 : 5);
-    }, testing::ExitedWithCode(5), "no display");
+    EXPECT_EXIT(
+        {
+            for (const char* name : {"SDL_VIDEODRIVER", "DISPLAY", "WAYLAND_DISPLAY", "XDG_RUNTIME_DIR"})
+                unsetenv(name);
+            bool made = win_Create("Test", 640, 480, {});
+            DisplayMode mode = win_DesktopMode();
+            std::exit(made || mode.width || win_Sdl() || win_Pump() ? 1 : 5);
+        },
+        testing::ExitedWithCode(5), "no display");
 }
 
 TEST(Pads, AControllerIsReadAsItComes) {

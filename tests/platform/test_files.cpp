@@ -41,7 +41,8 @@ struct Disk : testing::Test {
 TEST_F(Disk, OldStyleNamesFindFilesInAnyCase) {
     Put("Maps/Island/First.BMS", "island");
     Put("maps.txt");
-    for (const char* name : {"maps\\island\\first.bms", "MAPS/ISLAND\\FIRST.BMS", "Maps/Island/First.BMS", ".\\maps\\\\island\\first.bms"})
+    for (const char* name :
+         {"maps\\island\\first.bms", "MAPS/ISLAND\\FIRST.BMS", "Maps/Island/First.BMS", ".\\maps\\\\island\\first.bms"})
         EXPECT_EQ(Read(name), "island") << name;
     EXPECT_EQ(Read("maps\\island"), "(none)");   // a folder is no file
     EXPECT_EQ(disk_Find("maps\\other.bms"), "");
@@ -178,7 +179,8 @@ TEST_F(KeyStore, WritersDoNotLoseEachOthersValues) {
         });
     for (auto& thread : threads) thread.join();
     std::string text;
-    for (int i = 0; i < 20; ++i) EXPECT_TRUE(store_Read("HKEY_USERS\\Test", std::to_string(i / 5 * 10 + i % 5), &text)) << i;
+    for (int i = 0; i < 20; ++i)
+        EXPECT_TRUE(store_Read("HKEY_USERS\\Test", std::to_string(i / 5 * 10 + i % 5), &text)) << i;
 }
 
 TEST_F(KeyStore, TheMachineKeyStaysAndIsPrivate) {

@@ -54,10 +54,12 @@ TEST(Timer, KeepsItsRate) {
 }
 
 TEST_F(Ending, TheProgramMayExitWhileTheTimerRuns) {
-    EXPECT_EXIT({
-        timer_Start(1, [] { ++calls; });
-        std::exit(3);
-    }, testing::ExitedWithCode(3), "");
+    EXPECT_EXIT(
+        {
+            timer_Start(1, [] { ++calls; });
+            std::exit(3);
+        },
+        testing::ExitedWithCode(3), "");
 }
 
 // Runs `child` in a process of its own; it holds what it took until it is killed.
@@ -131,11 +133,13 @@ void AskTwice() {
 
 TEST_F(Ending, TerminateIsARequest) {
     EXPECT_EXIT(AskTwice(), testing::ExitedWithCode(7), "");
-    EXPECT_EXIT({
-        process_CatchTerminate();
-        raise(SIGINT);
-        raise(SIGINT);
-    }, testing::KilledBySignal(SIGINT), "");
+    EXPECT_EXIT(
+        {
+            process_CatchTerminate();
+            raise(SIGINT);
+            raise(SIGINT);
+        },
+        testing::KilledBySignal(SIGINT), "");
 }
 
 TEST(Process, StartedProgramsGetTheirArgumentsAsTheyAre) {
@@ -159,21 +163,26 @@ std::string Dump() {
 
 TEST_F(Ending, ACrashIsDumpedAndTheProcessStillDiesOfIt) {
     std::filesystem::remove("SYSDUMP.TXT");
-    EXPECT_EXIT({
-        crash_Install("SYSDUMP.TXT", [] { return "state Game Loop"; });
-        raise(SIGSEGV);
-    }, testing::KilledBySignal(SIGSEGV), "SYSDUMP.TXT");
+    EXPECT_EXIT(
+        {
+            crash_Install("SYSDUMP.TXT", [] { return "state Game Loop"; });
+            raise(SIGSEGV);
+        },
+        testing::KilledBySignal(SIGSEGV), "SYSDUMP.TXT");
     std::string dump = Dump();
-    for (const char* part : {"Fatal exception", "state Game Loop", "Registers", "Code:", "Stack:", "Calls:", "test_platform"})
+    for (const char* part :
+         {"Fatal exception", "state Game Loop", "Registers", "Code:", "Stack:", "Calls:", "test_platform"})
         EXPECT_NE(dump.find(part), dump.npos) << part << " in\n" << dump;
 }
 
 TEST_F(Ending, GivingUpIsDumpedToo) {
     std::filesystem::remove("SYSDUMP.TXT");
-    EXPECT_EXIT({
-        crash_Install("SYSDUMP.TXT");
-        std::abort();
-    }, testing::KilledBySignal(SIGABRT), "SYSDUMP.TXT");
+    EXPECT_EXIT(
+        {
+            crash_Install("SYSDUMP.TXT");
+            std::abort();
+        },
+        testing::KilledBySignal(SIGABRT), "SYSDUMP.TXT");
     EXPECT_NE(Dump().find("gave up"), std::string::npos);
 }
 

@@ -32,7 +32,8 @@ void ffb_Enable(bool on) {
 }
 
 void ffb_Rumble(float strong, float weak, int milliseconds) {
-    if (joy.force) pad_Rumble(joy.index, static_cast<int>(strong * 65535), static_cast<int>(weak * 65535), milliseconds);
+    if (joy.force)
+        pad_Rumble(joy.index, static_cast<int>(strong * 65535), static_cast<int>(weak * 65535), milliseconds);
 }
 
 void ffb_Reset() {

@@ -48,7 +48,9 @@ void key_OnKey(const KeyInput& key) {
     }
     keys.ctrlAlone = key.code == KEY_CTRL;
     if (key.code == KEY_CTRL) modifiers &= ~KEYEVENT_CTRL;   // a held Ctrl repeats
-    uint32_t character = key.code == KEY_BACKSPACE || key.code == KEY_TAB || key.code == KEY_ENTER || key.code == KEY_ESCAPE ? key.code : 0;
+    uint32_t character =
+        key.code == KEY_BACKSPACE || key.code == KEY_TAB || key.code == KEY_ENTER || key.code == KEY_ESCAPE ? key.code
+                                                                                                            : 0;
     Put(key.code | character << 8 | modifiers | (key.extended && key.code == KEY_ENTER ? KEYEVENT_EXTENDED : 0) |
         (key.repeat ? KEYEVENT_REPEAT : 0));
     Tell(KeyMessage::Down, key.code);

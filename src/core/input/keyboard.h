@@ -15,13 +15,13 @@ inline constexpr uint32_t KEYEVENT_REPEAT = 0x10000000;     // held down
 // so that a binding can be "Ctrl" as well as "Ctrl-A".
 inline constexpr uint32_t KEYEVENT_ALONE = 0x20000000;
 
-uint32_t key_GetEvent();              // the oldest event, taken out; 0: none
+uint32_t key_GetEvent();   // the oldest event, taken out; 0: none
 void key_FlushEvents();
 inline int key_Code(uint32_t event) { return static_cast<int>(event & 0xFF); }
 inline int key_Character(uint32_t event) { return static_cast<int>(event >> 8 & 0xFF); }
-bool key_IsEnter(uint32_t event);     // the keypad's Enter
+bool key_IsEnter(uint32_t event);   // the keypad's Enter
 bool key_IsDown(int code);
-void key_ClearScrollLock();           // does nothing here: the system keeps that light to itself
+void key_ClearScrollLock();   // does nothing here: the system keeps that light to itself
 
 // Menus take keys as they come, beside the ring. `data` has the repeat count in its low 16 bits, above them the
 // scan code and the flags (0x0100 extended, 0x4000 repeated).

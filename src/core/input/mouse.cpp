@@ -17,7 +17,8 @@ void Mouse_SetCallback(MouseCallback callback) { mouse.callback = callback; }
 
 void SetCallbackEx(MouseCallback callback, int slot) {
     if (slot < 0) return;
-    if (static_cast<std::size_t>(slot) >= mouse.further.size()) mouse.further.resize(static_cast<std::size_t>(slot) + 1);
+    if (static_cast<std::size_t>(slot) >= mouse.further.size())
+        mouse.further.resize(static_cast<std::size_t>(slot) + 1);
     mouse.further[static_cast<std::size_t>(slot)] = callback;
 }
 

@@ -6,27 +6,27 @@
 
 // The higher rooms that take part; shell fills it.
 struct SystemHandlers {
-    void (*activated)() = nullptr;    // the window came to the front: the sound device is opened anew
-    void (*destroyed)() = nullptr;    // before the timer stops: the sound ends
-    void (*timerPump)() = nullptr;    // every 33 ms on the timer's thread: the mixer's fill
+    void (*activated)() = nullptr;   // the window came to the front: the sound device is opened anew
+    void (*destroyed)() = nullptr;   // before the timer stops: the sound ends
+    void (*timerPump)() = nullptr;   // every 33 ms on the timer's thread: the mixer's fill
 };
 
-void sys_CatchExceptions();           // the first crash writes "SYSDUMP.TXT"
+void sys_CatchExceptions();                                                 // the first crash writes "SYSDUMP.TXT"
 bool sys_CreateWindow(const char* title, const SystemHandlers& handlers);   // 640 x 480, centred
 void sys_DestroyWindow();
 
 // Runs every waiting message; stops at a quit message and then returns true. Callers may ignore the result: the
 // close request stays readable below.
 bool sys_PumpMessages();
-bool sys_CloseAsked();                // once set it stays set; the state runner and the wait loops read it
-void sys_AskClose();                  // the window's close button, pressed by the program
+bool sys_CloseAsked();   // once set it stays set; the state runner and the wait loops read it
+void sys_AskClose();     // the window's close button, pressed by the program
 
-bool sys_IsActive();                  // the window has the focus; any thread
-void sys_SetRunInBackground(bool on); // the timer works on without the focus
+bool sys_IsActive();                    // the window has the focus; any thread
+void sys_SetRunInBackground(bool on);   // the timer works on without the focus
 
-void sys_StartTimer();                // 33 ms
-void sys_StopTimer();                 // waits for a running call
-uint32_t sys_TimerTicks();            // counted while the window has the focus or the program runs in the background
+void sys_StartTimer();       // 33 ms
+void sys_StopTimer();        // waits for a running call
+uint32_t sys_TimerTicks();   // counted while the window has the focus or the program runs in the background
 
-void sys_ShowCursor();                // counted
+void sys_ShowCursor();   // counted
 void sys_HideCursor();

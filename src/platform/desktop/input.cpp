@@ -27,23 +27,56 @@ struct KeyPlace {
 
 // All that does not lie in a row of its own, by its place on the keyboard.
 static constexpr KeyPlace PLACES[] = {
-    {SDL_SCANCODE_0, KEY_0}, {SDL_SCANCODE_BACKSPACE, KEY_BACKSPACE}, {SDL_SCANCODE_TAB, KEY_TAB}, {SDL_SCANCODE_RETURN, KEY_ENTER},
-    {SDL_SCANCODE_KP_ENTER, KEY_ENTER, true}, {SDL_SCANCODE_LSHIFT, KEY_SHIFT}, {SDL_SCANCODE_RSHIFT, KEY_SHIFT},
-    {SDL_SCANCODE_LCTRL, KEY_CTRL}, {SDL_SCANCODE_RCTRL, KEY_CTRL, true}, {SDL_SCANCODE_LALT, KEY_ALT},
-    {SDL_SCANCODE_RALT, KEY_ALT, true}, {SDL_SCANCODE_PAUSE, KEY_PAUSE}, {SDL_SCANCODE_CAPSLOCK, KEY_CAPS_LOCK},
-    {SDL_SCANCODE_ESCAPE, KEY_ESCAPE}, {SDL_SCANCODE_SPACE, KEY_SPACE}, {SDL_SCANCODE_PAGEUP, KEY_PAGE_UP, true},
-    {SDL_SCANCODE_PAGEDOWN, KEY_PAGE_DOWN, true}, {SDL_SCANCODE_END, KEY_END, true}, {SDL_SCANCODE_HOME, KEY_HOME, true},
-    {SDL_SCANCODE_LEFT, KEY_LEFT, true}, {SDL_SCANCODE_UP, KEY_UP, true}, {SDL_SCANCODE_RIGHT, KEY_RIGHT, true},
-    {SDL_SCANCODE_DOWN, KEY_DOWN, true}, {SDL_SCANCODE_PRINTSCREEN, KEY_PRINT, true}, {SDL_SCANCODE_INSERT, KEY_INSERT, true},
-    {SDL_SCANCODE_DELETE, KEY_DELETE, true}, {SDL_SCANCODE_LGUI, KEY_LEFT_SYSTEM, true}, {SDL_SCANCODE_RGUI, KEY_RIGHT_SYSTEM, true},
-    {SDL_SCANCODE_APPLICATION, KEY_MENU, true}, {SDL_SCANCODE_KP_0, KEY_PAD_0}, {SDL_SCANCODE_KP_MULTIPLY, KEY_PAD_MULTIPLY},
-    {SDL_SCANCODE_KP_PLUS, KEY_PAD_ADD}, {SDL_SCANCODE_KP_MINUS, KEY_PAD_SUBTRACT}, {SDL_SCANCODE_KP_PERIOD, KEY_PAD_DECIMAL},
-    {SDL_SCANCODE_KP_DIVIDE, KEY_PAD_DIVIDE, true}, {SDL_SCANCODE_NUMLOCKCLEAR, KEY_NUM_LOCK, true},
-    {SDL_SCANCODE_SCROLLLOCK, KEY_SCROLL_LOCK}, {SDL_SCANCODE_SEMICOLON, KEY_SEMICOLON}, {SDL_SCANCODE_EQUALS, KEY_EQUALS},
-    {SDL_SCANCODE_COMMA, KEY_COMMA}, {SDL_SCANCODE_MINUS, KEY_MINUS}, {SDL_SCANCODE_PERIOD, KEY_PERIOD},
-    {SDL_SCANCODE_SLASH, KEY_SLASH}, {SDL_SCANCODE_GRAVE, KEY_GRAVE}, {SDL_SCANCODE_LEFTBRACKET, KEY_LEFT_BRACKET},
-    {SDL_SCANCODE_BACKSLASH, KEY_BACKSLASH}, {SDL_SCANCODE_NONUSHASH, KEY_BACKSLASH}, {SDL_SCANCODE_RIGHTBRACKET, KEY_RIGHT_BRACKET},
-    {SDL_SCANCODE_APOSTROPHE, KEY_QUOTE}, {SDL_SCANCODE_NONUSBACKSLASH, KEY_EXTRA},
+    {SDL_SCANCODE_0, KEY_0},
+    {SDL_SCANCODE_BACKSPACE, KEY_BACKSPACE},
+    {SDL_SCANCODE_TAB, KEY_TAB},
+    {SDL_SCANCODE_RETURN, KEY_ENTER},
+    {SDL_SCANCODE_KP_ENTER, KEY_ENTER, true},
+    {SDL_SCANCODE_LSHIFT, KEY_SHIFT},
+    {SDL_SCANCODE_RSHIFT, KEY_SHIFT},
+    {SDL_SCANCODE_LCTRL, KEY_CTRL},
+    {SDL_SCANCODE_RCTRL, KEY_CTRL, true},
+    {SDL_SCANCODE_LALT, KEY_ALT},
+    {SDL_SCANCODE_RALT, KEY_ALT, true},
+    {SDL_SCANCODE_PAUSE, KEY_PAUSE},
+    {SDL_SCANCODE_CAPSLOCK, KEY_CAPS_LOCK},
+    {SDL_SCANCODE_ESCAPE, KEY_ESCAPE},
+    {SDL_SCANCODE_SPACE, KEY_SPACE},
+    {SDL_SCANCODE_PAGEUP, KEY_PAGE_UP, true},
+    {SDL_SCANCODE_PAGEDOWN, KEY_PAGE_DOWN, true},
+    {SDL_SCANCODE_END, KEY_END, true},
+    {SDL_SCANCODE_HOME, KEY_HOME, true},
+    {SDL_SCANCODE_LEFT, KEY_LEFT, true},
+    {SDL_SCANCODE_UP, KEY_UP, true},
+    {SDL_SCANCODE_RIGHT, KEY_RIGHT, true},
+    {SDL_SCANCODE_DOWN, KEY_DOWN, true},
+    {SDL_SCANCODE_PRINTSCREEN, KEY_PRINT, true},
+    {SDL_SCANCODE_INSERT, KEY_INSERT, true},
+    {SDL_SCANCODE_DELETE, KEY_DELETE, true},
+    {SDL_SCANCODE_LGUI, KEY_LEFT_SYSTEM, true},
+    {SDL_SCANCODE_RGUI, KEY_RIGHT_SYSTEM, true},
+    {SDL_SCANCODE_APPLICATION, KEY_MENU, true},
+    {SDL_SCANCODE_KP_0, KEY_PAD_0},
+    {SDL_SCANCODE_KP_MULTIPLY, KEY_PAD_MULTIPLY},
+    {SDL_SCANCODE_KP_PLUS, KEY_PAD_ADD},
+    {SDL_SCANCODE_KP_MINUS, KEY_PAD_SUBTRACT},
+    {SDL_SCANCODE_KP_PERIOD, KEY_PAD_DECIMAL},
+    {SDL_SCANCODE_KP_DIVIDE, KEY_PAD_DIVIDE, true},
+    {SDL_SCANCODE_NUMLOCKCLEAR, KEY_NUM_LOCK, true},
+    {SDL_SCANCODE_SCROLLLOCK, KEY_SCROLL_LOCK},
+    {SDL_SCANCODE_SEMICOLON, KEY_SEMICOLON},
+    {SDL_SCANCODE_EQUALS, KEY_EQUALS},
+    {SDL_SCANCODE_COMMA, KEY_COMMA},
+    {SDL_SCANCODE_MINUS, KEY_MINUS},
+    {SDL_SCANCODE_PERIOD, KEY_PERIOD},
+    {SDL_SCANCODE_SLASH, KEY_SLASH},
+    {SDL_SCANCODE_GRAVE, KEY_GRAVE},
+    {SDL_SCANCODE_LEFTBRACKET, KEY_LEFT_BRACKET},
+    {SDL_SCANCODE_BACKSLASH, KEY_BACKSLASH},
+    {SDL_SCANCODE_NONUSHASH, KEY_BACKSLASH},
+    {SDL_SCANCODE_RIGHTBRACKET, KEY_RIGHT_BRACKET},
+    {SDL_SCANCODE_APOSTROPHE, KEY_QUOTE},
+    {SDL_SCANCODE_NONUSBACKSLASH, KEY_EXTRA},
 };
 
 struct KeyRow {
@@ -56,7 +89,8 @@ static constexpr KeyRow ROWS[] = {{SDL_SCANCODE_1, SDL_SCANCODE_9, KEY_0 + 1},
                                   {SDL_SCANCODE_F13, SDL_SCANCODE_F24, KEY_F1 + 12}};
 
 static uint8_t LetterAt(int place) {
-    return place >= SDL_SCANCODE_A && place <= SDL_SCANCODE_Z ? static_cast<uint8_t>('A' + (place - SDL_SCANCODE_A)) : 0;
+    return place >= SDL_SCANCODE_A && place <= SDL_SCANCODE_Z ? static_cast<uint8_t>('A' + (place - SDL_SCANCODE_A))
+                                                              : 0;
 }
 
 // Letters follow the layout, so that a key is named by what is printed on it; all others follow their place.
@@ -111,7 +145,8 @@ void input_OnEvent(const SDL_Event& event) {
         for (char16_t unit : text_Utf8ToUtf16(event.text.text))
             if (input.handlers.character) input.handlers.character(unit);
         return;
-    default: break;
+    default:
+        break;
     }
     if (!input.handlers.mouse) return;
     MouseInput mouse;
@@ -136,7 +171,8 @@ void input_OnEvent(const SDL_Event& event) {
         mouse.y = event.wheel.mouseY;
         mouse.wheel = event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -event.wheel.y : event.wheel.y;
         return OnMouse(mouse);
-    default: return;
+    default:
+        return;
     }
 }
 
@@ -162,7 +198,9 @@ void input_MoveMouse(int x, int y) {
 
 // ---- Controllers ----
 
-static bool HasPads() { return SDL_WasInit(SDL_INIT_GAMECONTROLLER) || SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) == 0; }
+static bool HasPads() {
+    return SDL_WasInit(SDL_INIT_GAMECONTROLLER) || SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) == 0;
+}
 
 static void ClosePad() {
     if (input.pad.controller)
@@ -205,15 +243,19 @@ void pad_Poll(int index, PadState* state) {
             state->button[i] = SDL_GameControllerGetButton(controller, static_cast<SDL_GameControllerButton>(i));
         return;
     }
-    for (int i = 0; i < std::min(PAD_AXES, SDL_JoystickNumAxes(joystick)); ++i) state->axis[i] = SDL_JoystickGetAxis(joystick, i);
-    for (int i = 0; i < std::min(PAD_HAT_BUTTONS, SDL_JoystickNumButtons(joystick)); ++i) state->button[i] = SDL_JoystickGetButton(joystick, i);
+    for (int i = 0; i < std::min(PAD_AXES, SDL_JoystickNumAxes(joystick)); ++i)
+        state->axis[i] = SDL_JoystickGetAxis(joystick, i);
+    for (int i = 0; i < std::min(PAD_HAT_BUTTONS, SDL_JoystickNumButtons(joystick)); ++i)
+        state->button[i] = SDL_JoystickGetButton(joystick, i);
     static constexpr uint8_t SIDES[4] = {SDL_HAT_UP, SDL_HAT_RIGHT, SDL_HAT_DOWN, SDL_HAT_LEFT};
     for (int i = 0; i < std::min(8, SDL_JoystickNumHats(joystick)); ++i)
-        for (int side = 0; side < 4; ++side) state->button[PAD_HAT_BUTTONS + i * 4 + side] = SDL_JoystickGetHat(joystick, i) & SIDES[side];
+        for (int side = 0; side < 4; ++side)
+            state->button[PAD_HAT_BUTTONS + i * 4 + side] = SDL_JoystickGetHat(joystick, i) & SIDES[side];
 }
 
 bool pad_Rumble(int index, int strong, int weak, int milliseconds) {
     SDL_Joystick* joystick = OpenPad(index);
     auto force = [](int value) { return static_cast<uint16_t>(std::clamp(value, 0, 65535)); };
-    return joystick && SDL_JoystickRumble(joystick, force(strong), force(weak), static_cast<uint32_t>(std::max(0, milliseconds))) == 0;
+    return joystick && SDL_JoystickRumble(joystick, force(strong), force(weak),
+                                          static_cast<uint32_t>(std::max(0, milliseconds))) == 0;
 }

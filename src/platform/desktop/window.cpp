@@ -10,17 +10,18 @@
 #include <string>
 
 static struct {
-    bool video = false;                // we hold the connection to the display
+    bool video = false;   // we hold the connection to the display
     SDL_Window* window = nullptr;
     DisplayMode picture = {0, 0};
     WindowHandlers handlers;
     std::atomic<bool> focus = false;   // the timer's thread asks
     bool closeAsked = false;
-    int cursorShown = 0;               // the cursor is visible from 0 on
+    int cursorShown = 0;   // the cursor is visible from 0 on
 } desktop;
 
 static bool IsInvisible(const char* driver) {
-    return driver && (!std::strcmp(driver, "offscreen") || !std::strcmp(driver, "dummy") || !std::strcmp(driver, "evdev"));
+    return driver &&
+           (!std::strcmp(driver, "offscreen") || !std::strcmp(driver, "dummy") || !std::strcmp(driver, "evdev"));
 }
 
 // The connection to the display, made at the first need.
@@ -58,8 +59,8 @@ bool win_Create(const char* title, int width, int height, const WindowHandlers& 
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
-    SDL_Window* window = SDL_CreateWindow(Utf8(title).c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
-                                          SDL_WINDOW_OPENGL);
+    SDL_Window* window = SDL_CreateWindow(Utf8(title).c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width,
+                                          height, SDL_WINDOW_OPENGL);
     if (!window) {
         log_Problem("No window: %s", SDL_GetError());
         return false;
@@ -165,7 +166,8 @@ std::vector<DisplayMode> win_DisplayModes() {
     }
     auto key = [](const DisplayMode& m) { return std::pair(m.width, m.height); };
     std::sort(modes.begin(), modes.end(), [&](auto& a, auto& b) { return key(a) < key(b); });
-    modes.erase(std::unique(modes.begin(), modes.end(), [&](auto& a, auto& b) { return key(a) == key(b); }), modes.end());
+    modes.erase(std::unique(modes.begin(), modes.end(), [&](auto& a, auto& b) { return key(a) == key(b); }),
+                modes.end());
     return modes;
 }
 
@@ -188,7 +190,9 @@ static int ShowBox(std::string_view caption, std::string_view text, uint32_t ico
     return pressed < 0 ? buttons - 1 : pressed;   // closed by its frame
 }
 
-void win_ShowMessage(std::string_view caption, std::string_view text) { ShowBox(caption, text, SDL_MESSAGEBOX_ERROR, 1); }
+void win_ShowMessage(std::string_view caption, std::string_view text) {
+    ShowBox(caption, text, SDL_MESSAGEBOX_ERROR, 1);
+}
 
 bool win_AskOkCancel(std::string_view caption, std::string_view text) {
     return ShowBox(caption, text, SDL_MESSAGEBOX_WARNING, 2) <= 0;

@@ -26,22 +26,23 @@ struct DisplayMode {
     int width, height;
 };
 
-// Centred on the desktop, ready for an OpenGL 3.3 core context. False, and one line in the log, when there is no display.
+// Centred on the desktop, ready for an OpenGL 3.3 core context. False, and one line in the log, when there is no
+// display.
 bool win_Create(const char* title, int width, int height, const WindowHandlers& handlers);
 void win_Destroy();
 SDL_Window* win_Sdl();   // null without a window
 
-bool win_Pump();         // true: the program is asked to end (once for each time that it was asked)
-void win_AskClose();     // as if the user had pressed the close button
-bool win_HasFocus();     // any thread may ask
-void win_Raise();        // to the front; where the desktop refuses, it asks for attention
+bool win_Pump();       // true: the program is asked to end (once for each time that it was asked)
+void win_AskClose();   // as if the user had pressed the close button
+bool win_HasFocus();   // any thread may ask
+void win_Raise();      // to the front; where the desktop refuses, it asks for attention
 
 void win_SetTitle(const char* title);
 bool win_SetMode(int width, int height, bool fullScreen);   // a window is centred anew
 void win_GetSize(int* width, int* height);                  // of the picture; 0 x 0 without a window
 WindowArea win_PictureArea();
-DisplayMode win_DesktopMode();               // 0 x 0 without a display
-std::vector<DisplayMode> win_DisplayModes();  // each size once, smallest first
+DisplayMode win_DesktopMode();                 // 0 x 0 without a display
+std::vector<DisplayMode> win_DisplayModes();   // each size once, smallest first
 
 // Also before a window exists. Without a display they log the text and go on; the question is then answered with OK.
 void win_ShowMessage(std::string_view caption, std::string_view text);

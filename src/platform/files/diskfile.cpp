@@ -14,7 +14,8 @@
 static char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
 
 static bool SameName(std::string_view a, std::string_view b) {
-    return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) { return Lower(x) == Lower(y); });
+    return a.size() == b.size() &&
+           std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) { return Lower(x) == Lower(y); });
 }
 
 static std::vector<std::string> NamesIn(const std::string& folder) {
@@ -22,7 +23,8 @@ static std::vector<std::string> NamesIn(const std::string& folder) {
     std::unique_ptr<DIR, int (*)(DIR*)> dir(opendir(folder.empty() ? "." : folder.c_str()), closedir);
     if (!dir) return names;
     while (const dirent* entry = readdir(dir.get()))
-        if (std::strcmp(entry->d_name, ".") != 0 && std::strcmp(entry->d_name, "..") != 0) names.emplace_back(entry->d_name);
+        if (std::strcmp(entry->d_name, ".") != 0 && std::strcmp(entry->d_name, "..") != 0)
+            names.emplace_back(entry->d_name);
     std::sort(names.begin(), names.end());
     return names;
 }
@@ -46,7 +48,8 @@ static std::string Walk(std::string_view name, bool* found) {
         std::string part = text.substr(at, end - at);
         if (*found && !part.empty() && !Exists(path + part)) {
             std::vector<std::string> names = NamesIn(path);
-            auto match = std::find_if(names.begin(), names.end(), [&](const auto& other) { return SameName(other, part); });
+            auto match =
+                std::find_if(names.begin(), names.end(), [&](const auto& other) { return SameName(other, part); });
             if (match != names.end())
                 part = *match;
             else
@@ -79,13 +82,16 @@ std::FILE* disk_Open(std::string_view name, const char* mode) {
     return path.empty() ? nullptr : std::fopen(path.c_str(), (std::string(mode) + "e").c_str());
 }
 
-bool disk_LockWhole(std::FILE* file, bool shared) { return flock(fileno(file), (shared ? LOCK_SH : LOCK_EX) | LOCK_NB) == 0; }
+bool disk_LockWhole(std::FILE* file, bool shared) {
+    return flock(fileno(file), (shared ? LOCK_SH : LOCK_EX) | LOCK_NB) == 0;
+}
 
 bool disk_Replace(std::string_view name, std::span<const uint8_t> data, bool ownerOnly) {
     std::string path = disk_PathFor(name);
     if (path.empty()) return false;
     // A settings file that its owner keeps elsewhere and links to stays a link.
-    if (std::unique_ptr<char, void (*)(void*)> real(realpath(path.c_str(), nullptr), std::free); real) path = real.get();
+    if (std::unique_ptr<char, void (*)(void*)> real(realpath(path.c_str(), nullptr), std::free); real)
+        path = real.get();
     struct stat old;
     bool existed = stat(path.c_str(), &old) == 0;
     if (existed && (!S_ISREG(old.st_mode) || access(path.c_str(), W_OK) != 0)) return false;
@@ -189,7 +195,8 @@ bool disk_Rename(std::string_view from, std::string_view to) {
 bool disk_MakeFolder(std::string_view name) {
     std::string path = disk_PathFor(name);
     struct stat info;
-    return !path.empty() && (mkdir(path.c_str(), 0777) == 0 || (stat(path.c_str(), &info) == 0 && S_ISDIR(info.st_mode)));
+    return !path.empty() &&
+           (mkdir(path.c_str(), 0777) == 0 || (stat(path.c_str(), &info) == 0 && S_ISDIR(info.st_mode)));
 }
 
 bool disk_RemoveFolder(std::string_view name) {

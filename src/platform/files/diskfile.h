@@ -36,7 +36,7 @@ bool disk_Stat(std::string_view name, DiskEntry* entry);
 std::vector<DiskEntry> disk_List(std::string_view pattern);
 bool disk_Match(std::string_view pattern, std::string_view name);
 
-bool disk_Delete(std::string_view name);         // a file or a link, never a folder
+bool disk_Delete(std::string_view name);   // a file or a link, never a folder
 bool disk_Rename(std::string_view from, std::string_view to);
 bool disk_MakeFolder(std::string_view name);     // one level; true when it is there afterwards
 bool disk_RemoveFolder(std::string_view name);   // only an empty one

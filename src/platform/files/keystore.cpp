@@ -17,14 +17,15 @@
 struct AnyCase {
     static char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
     bool operator()(const std::string& a, const std::string& b) const {
-        return std::lexicographical_compare(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) { return Lower(x) < Lower(y); });
+        return std::lexicographical_compare(a.begin(), a.end(), b.begin(), b.end(),
+                                            [](char x, char y) { return Lower(x) < Lower(y); });
     }
 };
 using Values = std::map<std::string, std::string, AnyCase>;
 using Keys = std::map<std::string, Values, AnyCase>;
 
-static constexpr const char* ROOTS[] = {"HKEY_CLASSES_ROOT", "HKEY_CURRENT_USER", "HKEY_LOCAL_MACHINE",
-                                        "HKEY_USERS", "HKEY_CURRENT_CONFIG", "HKEY_DYN_DATA"};
+static constexpr const char* ROOTS[] = {"HKEY_CLASSES_ROOT", "HKEY_CURRENT_USER",   "HKEY_LOCAL_MACHINE",
+                                        "HKEY_USERS",        "HKEY_CURRENT_CONFIG", "HKEY_DYN_DATA"};
 
 static std::string Encode(std::string_view text, std::string_view special) {
     std::string out;
@@ -90,7 +91,8 @@ static bool Save(const Keys& keys) {
         text += '[' + Encode(key, "]") + "]\n";
         for (const auto& [name, value] : values) text += Encode(name, "=[") + '=' + Encode(value, "") + '\n';
     }
-    return disk_Replace(store_Folder() + "/registry.txt", {reinterpret_cast<const uint8_t*>(text.data()), text.size()}, true);
+    return disk_Replace(store_Folder() + "/registry.txt", {reinterpret_cast<const uint8_t*>(text.data()), text.size()},
+                        true);
 }
 
 // One program at a time changes the file.
@@ -114,7 +116,8 @@ static std::string Normal(std::string_view key) {
         at = end + 1;
     }
     std::string root = out.substr(0, out.find('\\'));
-    bool known = std::any_of(std::begin(ROOTS), std::end(ROOTS), [&](const char* r) { return !AnyCase()(root, r) && !AnyCase()(r, root); });
+    bool known = std::any_of(std::begin(ROOTS), std::end(ROOTS),
+                             [&](const char* r) { return !AnyCase()(root, r) && !AnyCase()(r, root); });
     return known && root.size() < out.size() ? out : std::string();
 }
 

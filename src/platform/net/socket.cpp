@@ -29,14 +29,16 @@ static void Unpack(const sockaddr_in& place, uint32_t* address, int* port) {
 
 // ENOBUFS is a full queue of the network card.
 static int Failure() {
-    return errno == EAGAIN || errno == EWOULDBLOCK || errno == ENOBUFS || errno == EINPROGRESS ? SOCKET_NOTHING : SOCKET_FAILED;
+    return errno == EAGAIN || errno == EWOULDBLOCK || errno == ENOBUFS || errno == EINPROGRESS ? SOCKET_NOTHING
+                                                                                               : SOCKET_FAILED;
 }
 
 static int Open(int type, int protocol) { return socket(AF_INET, type | SOCK_NONBLOCK | SOCK_CLOEXEC, protocol); }
 
 static int Bind(int handle, uint32_t address, int port) {
     sockaddr_in place = Place(address, port);
-    if (port >= 0 && port <= 65535 && bind(handle, reinterpret_cast<sockaddr*>(&place), sizeof place) == 0) return handle;
+    if (port >= 0 && port <= 65535 && bind(handle, reinterpret_cast<sockaddr*>(&place), sizeof place) == 0)
+        return handle;
     int result = port >= 0 && port <= 65535 && errno == EADDRINUSE ? SOCKET_PORT_TAKEN : SOCKET_FAILED;
     close(handle);
     return result;
@@ -59,7 +61,8 @@ bool socket_GetBound(int handle, uint32_t* address, int* port) {
 static int SetBuffer(int handle, int option, int bytes) {
     int granted = 0;
     socklen_t size = sizeof granted;
-    if (setsockopt(handle, SOL_SOCKET, option, &bytes, sizeof bytes) != 0 || getsockopt(handle, SOL_SOCKET, option, &granted, &size) != 0)
+    if (setsockopt(handle, SOL_SOCKET, option, &bytes, sizeof bytes) != 0 ||
+        getsockopt(handle, SOL_SOCKET, option, &granted, &size) != 0)
         return SOCKET_FAILED;
     return granted / 2;
 }
@@ -90,7 +93,8 @@ static const std::vector<uint32_t>& Networks() {
     if (getifaddrs(&list) != 0) list = nullptr;
     for (const ifaddrs* i = list; i; i = i->ifa_next) {
         constexpr unsigned WANTED = IFF_UP | IFF_RUNNING | IFF_BROADCAST;
-        if (!i->ifa_addr || i->ifa_addr->sa_family != AF_INET || (i->ifa_flags & WANTED) != WANTED || !i->ifa_broadaddr) continue;
+        if (!i->ifa_addr || i->ifa_addr->sa_family != AF_INET || (i->ifa_flags & WANTED) != WANTED || !i->ifa_broadaddr)
+            continue;
         uint32_t address = reinterpret_cast<const sockaddr_in*>(i->ifa_broadaddr)->sin_addr.s_addr;
         if (std::find(networks.begin(), networks.end(), address) == networks.end()) networks.push_back(address);
     }
@@ -108,7 +112,9 @@ int udp_Send(int handle, uint32_t address, int port, const void* data, int lengt
     }
     sockaddr_in place = Place(address, port);
     ssize_t sent;
-    do sent = sendto(handle, data, static_cast<size_t>(length), MSG_NOSIGNAL, reinterpret_cast<sockaddr*>(&place), sizeof place);
+    do
+        sent = sendto(handle, data, static_cast<size_t>(length), MSG_NOSIGNAL, reinterpret_cast<sockaddr*>(&place),
+                      sizeof place);
     while (sent < 0 && errno == EINTR);
     return sent < 0 ? Failure() : 0;
 }
@@ -158,7 +164,8 @@ int tcp_Connect(uint32_t address, int port) {
     int handle = Open(SOCK_STREAM, IPPROTO_TCP);
     if (handle < 0) return SOCKET_FAILED;
     sockaddr_in place = Place(address, port);
-    if (connect(handle, reinterpret_cast<sockaddr*>(&place), sizeof place) == 0 || Failure() == SOCKET_NOTHING) return handle;
+    if (connect(handle, reinterpret_cast<sockaddr*>(&place), sizeof place) == 0 || Failure() == SOCKET_NOTHING)
+        return handle;
     close(handle);
     return SOCKET_FAILED;
 }
@@ -168,7 +175,8 @@ int tcp_ConnectState(int handle) {
     if (poll(&wait, 1, 0) < 1) return SOCKET_NOTHING;
     int error = 0;
     socklen_t size = sizeof error;
-    return getsockopt(handle, SOL_SOCKET, SO_ERROR, &error, &size) == 0 && error == 0 ? 0 : static_cast<int>(SOCKET_FAILED);
+    return getsockopt(handle, SOL_SOCKET, SO_ERROR, &error, &size) == 0 && error == 0 ? 0
+                                                                                      : static_cast<int>(SOCKET_FAILED);
 }
 
 int tcp_Send(int handle, const void* data, int length) {
@@ -231,7 +239,8 @@ std::vector<uint32_t> host_Addresses(const std::string& name) {
     wanted.ai_family = AF_INET;
     wanted.ai_socktype = SOCK_DGRAM;
     if (name.empty() || getaddrinfo(name.c_str(), nullptr, &wanted, &found) != 0) return addresses;
-    for (const addrinfo* i = found; i; i = i->ai_next) addresses.push_back(reinterpret_cast<const sockaddr_in*>(i->ai_addr)->sin_addr.s_addr);
+    for (const addrinfo* i = found; i; i = i->ai_next)
+        addresses.push_back(reinterpret_cast<const sockaddr_in*>(i->ai_addr)->sin_addr.s_addr);
     freeaddrinfo(found);
     return addresses;
 }
@@ -241,7 +250,8 @@ std::vector<uint32_t> host_OwnAddresses() {
     ifaddrs* list = nullptr;
     if (getifaddrs(&list) != 0) list = nullptr;
     for (const ifaddrs* i = list; i; i = i->ifa_next)
-        if (i->ifa_addr && i->ifa_addr->sa_family == AF_INET && (i->ifa_flags & IFF_UP) && !(i->ifa_flags & IFF_LOOPBACK))
+        if (i->ifa_addr && i->ifa_addr->sa_family == AF_INET && (i->ifa_flags & IFF_UP) &&
+            !(i->ifa_flags & IFF_LOOPBACK))
             addresses.push_back(reinterpret_cast<const sockaddr_in*>(i->ifa_addr)->sin_addr.s_addr);
     freeifaddrs(list);
     if (addresses.empty()) addresses.push_back(ADDRESS_SELF);

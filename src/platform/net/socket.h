@@ -13,10 +13,10 @@ inline constexpr uint32_t ADDRESS_SELF = 0x0100007F;   // 127.0.0.1
 // What the calls below return in place of a socket or a length.
 enum SocketResult : int {
     SOCKET_FAILED = -1,
-    SOCKET_NOTHING = -2,      // nothing waiting, no room to send, not connected yet: try again later
-    SOCKET_CUT = -3,          // the datagram was longer than the buffer; what fits is there
+    SOCKET_NOTHING = -2,   // nothing waiting, no room to send, not connected yet: try again later
+    SOCKET_CUT = -3,       // the datagram was longer than the buffer; what fits is there
     SOCKET_PORT_TAKEN = -4,
-    SOCKET_ENDED = -5,        // TCP: the other side closed
+    SOCKET_ENDED = -5,   // TCP: the other side closed
 };
 
 // UDP. Broadcast is allowed. Port 0 takes any free one. Two sockets never share a port.
@@ -35,10 +35,10 @@ void socket_Close(int* socket);   // and sets it to SOCKET_FAILED
 // TCP.
 int tcp_Listen(uint32_t address, int port, int backlog);
 int tcp_Accept(int listener, uint32_t* address, int* port);
-int tcp_Connect(uint32_t address, int port);        // a socket that is connecting
-int tcp_ConnectState(int socket);                   // 0 connected, SOCKET_NOTHING, SOCKET_FAILED
-int tcp_Send(int socket, const void* data, int length);      // how many bytes went
-int tcp_Receive(int socket, void* buffer, int capacity);     // how many bytes came
+int tcp_Connect(uint32_t address, int port);               // a socket that is connecting
+int tcp_ConnectState(int socket);                          // 0 connected, SOCKET_NOTHING, SOCKET_FAILED
+int tcp_Send(int socket, const void* data, int length);    // how many bytes went
+int tcp_Receive(int socket, void* buffer, int capacity);   // how many bytes came
 
 // ICMP echo. Opening is often refused: then nobody can be pinged. Packets are the ICMP bytes alone, and a reply
 // carries the identifier that was sent, whatever kind of socket the system allows.

@@ -42,7 +42,8 @@ static void WriteHex(uint64_t value, int digits) {
             Write(": ");
         }
         uint64_t value = 0;
-        for (int b = each - 1; b >= 0; --b) value = value << 8 | static_cast<unsigned char>(static_cast<const volatile char*>(at)[b]);
+        for (int b = each - 1; b >= 0; --b)
+            value = value << 8 | static_cast<unsigned char>(static_cast<const volatile char*>(at)[b]);
         WriteHex(value, each * 2);
         Write(" ");
     }
@@ -54,9 +55,10 @@ static void WriteContext(const ucontext_t& context) {
     static constexpr struct {
         const char* name;
         int index;
-    } REGISTERS[] = {{"RAX ", REG_RAX}, {"RBX ", REG_RBX}, {"RCX ", REG_RCX}, {"RDX ", REG_RDX}, {"RSI ", REG_RSI}, {"RDI ", REG_RDI},
-                     {"RBP ", REG_RBP}, {"RSP ", REG_RSP}, {"R8  ", REG_R8},  {"R9  ", REG_R9},  {"R10 ", REG_R10}, {"R11 ", REG_R11},
-                     {"R12 ", REG_R12}, {"R13 ", REG_R13}, {"R14 ", REG_R14}, {"R15 ", REG_R15}, {"RIP ", REG_RIP}, {"EFL ", REG_EFL}};
+    } REGISTERS[] = {{"RAX ", REG_RAX}, {"RBX ", REG_RBX}, {"RCX ", REG_RCX}, {"RDX ", REG_RDX}, {"RSI ", REG_RSI},
+                     {"RDI ", REG_RDI}, {"RBP ", REG_RBP}, {"RSP ", REG_RSP}, {"R8  ", REG_R8},  {"R9  ", REG_R9},
+                     {"R10 ", REG_R10}, {"R11 ", REG_R11}, {"R12 ", REG_R12}, {"R13 ", REG_R13}, {"R14 ", REG_R14},
+                     {"R15 ", REG_R15}, {"RIP ", REG_RIP}, {"EFL ", REG_EFL}};
     const greg_t* values = context.uc_mcontext.gregs;
     Write("Registers:\n");
     for (size_t i = 0; i < std::size(REGISTERS); ++i) {
@@ -85,8 +87,11 @@ static void OnSignal(int number, siginfo_t* info, void* context) {
         crash.running = 1;
         crash.file = open(crash.path, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
         Write("Fatal exception: ");
-        Write(number == SIGSEGV ? "memory that is not there" : number == SIGBUS ? "memory that cannot be read" :
-              number == SIGFPE ? "arithmetic" : number == SIGILL ? "not an instruction" : "the program gave up");
+        Write(number == SIGSEGV  ? "memory that is not there"
+              : number == SIGBUS ? "memory that cannot be read"
+              : number == SIGFPE ? "arithmetic"
+              : number == SIGILL ? "not an instruction"
+                                 : "the program gave up");
         Write("\nAddress: ");
         WriteHex(number == SIGABRT ? 0 : reinterpret_cast<uint64_t>(info->si_addr), 16);
         Write("\n");
@@ -112,13 +117,13 @@ void crash_Install(const char* where, const char* (*note)()) {
     std::snprintf(crash.path, sizeof crash.path, "%.*s/%.200s", PATH_MAX - 210, folder, where);
     crash.note = note;
     void* call;
-    backtrace(&call, 1);                 // loads what it needs while that is still possible
+    backtrace(&call, 1);   // loads what it needs while that is still possible
     page_IsReadable(&call, 1);
     stack_t stack{};
     stack.ss_sp = crash.stack;
     stack.ss_size = sizeof crash.stack;
     sigaltstack(&stack, nullptr);
-    struct sigaction action{};
+    struct sigaction action {};
     action.sa_sigaction = OnSignal;
     action.sa_flags = SA_SIGINFO | SA_ONSTACK;
     for (int number : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT}) sigaction(number, &action, nullptr);

@@ -22,7 +22,8 @@ static uint64_t Amount(const char* table, const char* name) {
         char line[256];
         size_t length = std::strlen(name);
         while (!amount && std::fgets(line, sizeof line, file))
-            if (std::strncmp(line, name, length) == 0 && line[length] == ':') amount = std::strtoull(line + length + 1, nullptr, 10) * 1024;
+            if (std::strncmp(line, name, length) == 0 && line[length] == ':')
+                amount = std::strtoull(line + length + 1, nullptr, 10) * 1024;
         std::fclose(file);
     }
     return amount;

@@ -28,7 +28,7 @@ uint32_t machine_Random32();
 // In English, from the user's locale; empty when it names none.
 std::string machine_CountryName();
 std::string machine_LanguageName();
-int machine_TimeZoneBias();      // minutes: UTC minus local standard time
+int machine_TimeZoneBias();   // minutes: UTC minus local standard time
 
 void* page_Alloc(size_t size);   // zeroed, readable and writable; null when there is no room
 void page_Free(void* block, size_t size);

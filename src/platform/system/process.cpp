@@ -21,7 +21,8 @@ static int raiseSocket = -1;   // of the lock taken last
 
 static bool IsOurs(const std::string& folder) {
     struct stat info;
-    return lstat(folder.c_str(), &info) == 0 && S_ISDIR(info.st_mode) && info.st_uid == getuid() && !(info.st_mode & 022);
+    return lstat(folder.c_str(), &info) == 0 && S_ISDIR(info.st_mode) && info.st_uid == getuid() &&
+           !(info.st_mode & 022);
 }
 
 static std::string RuntimeFolder() {
@@ -85,7 +86,7 @@ bool process_RaiseAsked() {
 static volatile std::sig_atomic_t terminateAsked = 0;
 
 void process_CatchTerminate() {
-    struct sigaction action{};
+    struct sigaction action {};
     action.sa_handler = [](int) { terminateAsked = 1; };
     action.sa_flags = SA_RESTART;
     sigaction(SIGTERM, &action, nullptr);

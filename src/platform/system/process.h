@@ -11,11 +11,11 @@
 bool process_Lock(std::string_view name);
 // Asks the holder of the lock to raise its window; win_Pump of that process does it.
 bool process_AskToRaise(std::string_view name);
-bool process_RaiseAsked();      // true once for each time
+bool process_RaiseAsked();   // true once for each time
 
 // From here on SIGTERM and Ctrl-C mean the window's close button. A second Ctrl-C ends the program at once.
 void process_CatchTerminate();
-bool process_TerminateAsked();  // true once for each time
+bool process_TerminateAsked();   // true once for each time
 
 std::string process_ProgramFolder();   // without a slash at its end
 std::string process_ProgramName();     // the file's name alone
