@@ -10,6 +10,7 @@
 #include "render/screen/screen.h"
 #include "render/screen/tints.h"
 #include "shell/game/game.h"
+#include "shell/loop/gameloop.h"
 #include "shell/menus/ingame.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
@@ -133,7 +134,11 @@ void render_DrawFrame() {
     gsys_EndFrameStats();
     if (mainmenu_IsInGameMenuUp()) mainmenu_DrawInGameMenu();
     Ghw::EndScene();
+    main_WriteScreenshot();
     Ghw::Present();
-    if (game_Session.blackFrames > 0) --game_Session.blackFrames;
+    if (game_Session.blackFrames > 0) {
+        --game_Session.blackFrames;
+        state_SetSlowDraw();
+    }
     // PENDING: RenderQueue::EndFrame
 }

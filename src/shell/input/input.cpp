@@ -1,4 +1,5 @@
 #include "shell/input/input.h"
+#include "combat/player/input/controls.h"
 #include "core/input/joystick.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
@@ -235,7 +236,7 @@ void inp_ClearControls() {
     input.running = 0;
     input.held.fill(INPUT_RELEASED);
     input.anew = true;
-    // PENDING: the player's own movement bits, with player_ApplyInputBits
+    player_ClearControls();
 }
 
 void inp_FlushActions() {
