@@ -69,6 +69,8 @@ void VexaNet::HostToDomain(std::string* host) {
     if (dot != host->npos) host->erase(0, dot + 1);
 }
 
+uint32_t VexaNet::HostOrder(uint32_t a) { return a >> 24 | (a >> 8 & 0xFF00) | (a & 0xFF00) << 8 | a << 24; }
+
 void VexaNet::NormalizePortRange(int* first, int* last, int* step, int count) {
     *first = std::clamp(*first, 0, 65535);
     if (*step < 1) *step = 1;

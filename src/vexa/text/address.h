@@ -19,6 +19,8 @@ bool ParseDottedQuad(VexaText text, uint32_t* address, size_t* length = nullptr)
 int ParseHostPort(VexaText text, bool lookUp, uint32_t* address, int* port);   // -1: longer than 511 characters
 void HostToDomain(std::string* host);   // "www.example.org" becomes "example.org"; an address stays
 
+uint32_t HostOrder(uint32_t address);   // so that addresses compare; the way back is the same
+
 // Puts the range in order. A count above 0 limits how many ports it holds.
 void NormalizePortRange(int* first, int* last, int* step, int count);
 

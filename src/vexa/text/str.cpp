@@ -31,7 +31,9 @@ size_t VexaStr::AppendN(char* destination, VexaText source, size_t size) {
 }
 
 bool VexaStr::Equal(VexaText a, VexaText b) { return !a.Missing() && !b.Missing() && a == b; }
-bool VexaStr::EqualNoCase(VexaText a, VexaText b) { return !a.Missing() && !b.Missing() && CompareNoCase(a, b) == 0; }
+bool VexaStr::EqualNoCase(VexaText a, VexaText b) {
+    return !a.Missing() && !b.Missing() && a.size() == b.size() && CompareNoCase(a, b) == 0;
+}
 
 int VexaStr::CompareNoCase(VexaText a, VexaText b) {
     for (size_t i = 0; i < std::min(a.size(), b.size()); ++i) {
