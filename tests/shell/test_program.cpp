@@ -1,5 +1,6 @@
 // The program as main() runs it, without a window and in a time of the test's own: seconds take milliseconds.
 #include "core/input/keyboard.h"
+#include "core/input/mouse.h"
 #include "missions/load/records.h"
 #include "shell/game/game.h"
 #include "shell/loop/gameloop.h"
@@ -7,6 +8,8 @@
 #include "shell/start/startup.h"
 #include "shell/start/switches.h"
 #include "support/support.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/rules.h"
 #include <filesystem>
 #include <gtest/gtest.h>
 
@@ -19,7 +22,17 @@ static struct {
     std::vector<std::string> states;
     std::string mission;
     int ticks;
+    bool walk;
+    FixedPose start, place;   // the player's
 } run;
+
+// Forward, back, and looking about.
+static void Walk() {
+    bool forward = run.ticks / 60 % 3 != 2;
+    key_OnKey({.code = 'W', .down = forward});
+    key_OnKey({.code = 'S', .down = !forward});
+    mouse_OnInput({.action = MouseAction::Move, .dx = run.ticks % 7 - 2, .dy = run.ticks % 3 - 1});
+}
 
 static void Sleep(int milliseconds) {
     run.now += static_cast<uint64_t>(milliseconds) * 16;
@@ -28,6 +41,9 @@ static void Sleep(int milliseconds) {
     if (state != &loop_State) return;
     run.mission = mission_Header.name;
     run.ticks = game_TickCount;
+    if (player_Local) run.place = player_Local->pose;
+    if (run.ticks == 1) run.start = run.place;
+    if (run.walk) Walk();
     if (run.now >= run.leaveAt) key_OnKey({.code = KEY_ESCAPE, .down = true});
 }
 
@@ -41,11 +57,11 @@ protected:
     }
     void TearDown() override {
         state_SetClock(nullptr);
-        key_OnKey({.code = KEY_ESCAPE});
+        for (uint8_t key : {uint8_t{KEY_ESCAPE}, uint8_t{'W'}, uint8_t{'S'}}) key_OnKey({.code = key});
         key_FlushEvents();
     }
-    static void Run(uint64_t seconds) {
-        run = {.now = SECOND, .leaveAt = SECOND + seconds * SECOND};
+    static void Run(uint64_t seconds, bool walk = false) {
+        run = {.now = SECOND, .leaveAt = SECOND + seconds * SECOND, .walk = walk};
         key_OnKey({.code = KEY_ESCAPE});
         main_Run();
     }
@@ -66,14 +82,17 @@ TEST_F(ProgramTest, APlaybackEndsWhereItsRecordingEnded) {
     for (const auto& file : fs::directory_iterator("."))
         if (file.path().extension() == ".rcf") fs::remove(file.path());
     main_Switches.record = true;
-    Run(3);
-    int recorded = run.ticks;
-    EXPECT_GT(recorded, 150);
+    Run(5, true);
+    int ticks = run.ticks;
+    FixedPose place = run.place;
+    EXPECT_GT(ticks, 250);
+    EXPECT_GT(math_Length(place.position - run.start.position), 2 * FIXED_ONE);
     EXPECT_EQ(game_ExitReason, EXIT_LEFT);
 
     main_Switches = {};
     main_Switches.playback = "fqrc000.rcf";
     Run(60);   // nobody touches a key
-    EXPECT_EQ(run.ticks, recorded);
+    EXPECT_EQ(run.ticks, ticks);
+    EXPECT_EQ(run.place, place);
     EXPECT_EQ(game_ExitReason, EXIT_PLAYBACK_ENDED);
 }
