@@ -6,6 +6,7 @@
 #include <SDL.h>
 #include <algorithm>
 #include <atomic>
+#include <cstdlib>
 #include <cstring>
 #include <string>
 
@@ -28,10 +29,13 @@ static bool IsInvisible(const char* driver) {
 static bool HasVideo() {
     if (desktop.video) return true;
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");   // process_CatchTerminate
+    const char* hint = SDL_GetHint(SDL_HINT_VIDEODRIVER);
+    bool asked = hint && *hint;
+    // Wayland lives in the runtime folder; without one it only complains.
+    if (!asked && !std::getenv("XDG_RUNTIME_DIR")) SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,KMSDRM");
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     // Without any display SDL takes an invisible driver by itself. Only who asks for it may have it.
-    const char* asked = SDL_GetHint(SDL_HINT_VIDEODRIVER);
-    desktop.video = !IsInvisible(SDL_GetCurrentVideoDriver()) || (asked && *asked);
+    desktop.video = asked || !IsInvisible(SDL_GetCurrentVideoDriver());
     if (!desktop.video) SDL_QuitSubSystem(SDL_INIT_VIDEO);
     return desktop.video;
 }
