@@ -8,6 +8,8 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"*.fx", make_Effect},
     {"terrain/*.island", make_Island},
     {"world/*.npj", make_Mission},
+    {"world/*.loadout", [](const MakeSource&, MakeContent*) {}},   // read with its mission
+    {"world/weapon.def", make_Weapons},
     {"models/*.model", make_Models},
     {"textures/", make_Textures},
     {"terrain/nature.txt", make_Nature},

@@ -65,6 +65,7 @@ void make_Effect(const MakeSource& source, MakeContent* content);
 void make_Nature(const MakeSource& source, MakeContent* content);
 void make_Island(const MakeSource& source, MakeContent* content);
 void make_Mission(const MakeSource& source, MakeContent* content);
+void make_Weapons(const MakeSource& source, MakeContent* content);
 void make_Models(const MakeSource& source, MakeContent* content);
 void make_Textures(const MakeSource& folder, MakeContent* content);
 void make_Animations(const MakeSource& source, MakeContent* content);

@@ -5,6 +5,7 @@
 #include "missions/load/bms.h"
 #include "missions/load/markup.h"
 #include "missions/report.h"
+#include "shell/profile/loadout.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemfile.h"
 #include "worldrender/terrain/data/description.h"
@@ -32,6 +33,17 @@ static void LoadTerrain(const MakeSource& source, const MissionHeader& header, c
     if (!loaded) make_Fail(source, 0, "its terrain \"%s\" does not load", header.terrain);
 }
 
+// What the player begins with: NAME.loadout has a weapon a line. Only ".bms" missions can name them.
+static std::string ReadWeapons(const MakeSource& source) {
+    std::filesystem::path file = source.file;
+    file.replace_extension(".loadout");
+    if (!std::filesystem::exists(file)) return {};
+    std::vector<LoadoutItem> items;
+    for (const std::string& name : make_ReadLines({source.path, file}))
+        if (!name.empty()) items.push_back({name});
+    return loadout_Pack(items);
+}
+
 // A mark-up mission is packed as it is and, under the same name, as a ".bms". NAME.txt lists what stands where.
 void make_Mission(const MakeSource& source, MakeContent* content) {
     Bytes items = make_Read({"world/items.def", source.file.parent_path() / "items.def"});
@@ -43,6 +55,7 @@ void make_Mission(const MakeSource& source, MakeContent* content) {
     LoadTerrain(source, mission.header, *content);
     MissionFile binary = markup_ToMission(mission, polytrn_GetGroundHeight);
     polytrn_Free();
+    binary.weapons = ReadWeapons(source);
     content->Add(source, source.Stem() + ".bms", bms_Write(binary));
     content->Add(source, source.Stem() + ".npj", text);
 

@@ -29,12 +29,14 @@ std::string wpn_DescribeTable() {
         if (!w) continue;
         out += text_Format("%3d %s, category %d rank %d\n", id, w->name.c_str(), w->category, w->rank);
         out += "    " + Rounds(*w) + "\n    " + Aim(*w) + "\n";
-        out += text_Format("    one shot in %s, reload %s\n", Seconds(w->fire_cycle + 2).c_str(),
+        int shot = w->actions[WS_FIRE]->delaystart + w->fire_cycle + 2;   // entering a state takes a tick
+        out += text_Format("    one shot in %s, reload %s\n", Seconds(shot).c_str(),
                            Seconds(w->actions[WS_RELOAD]->delaystart + w->actions[WS_RELOAD]->delay).c_str());
         for (int state = 0; state < WEAPON_STATES; ++state) {
             const ActionDef* a = w->actions[static_cast<size_t>(state)];
             if (a && (a->delaystart || a->delay || a->anim > 0))
-                out += text_Format("        %-11s %4d + %d ticks  %s\n", wpn_StateNames[state], a->delaystart, a->delay, a->anim_name.c_str());
+                out += text_Format("        %-11s %4d + %d ticks%s%s\n", wpn_StateNames[state], a->delaystart, a->delay,
+                                   a->anim_name.empty() ? "" : "  ", a->anim_name.c_str());
         }
     }
     return out;

@@ -1,0 +1,29 @@
+// "weapon.def" is packed as it is. It is also read as the game reads it, so that its author sees here what is wrong
+// with it, and weapons.txt lists what came out.
+#include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/defs/weapondef.h"
+#include "core/log/log.h"
+#include "maker.h"
+
+static std::string_view View(const Bytes& text) { return {reinterpret_cast<const char*>(text.data()), text.size()}; }
+
+static int problems;
+
+void make_Weapons(const MakeSource& source, MakeContent* content) {
+    Bytes text = make_WindowsText(make_ReadLines(source));
+    Bytes ammo = make_Read({"world/ammo.def", source.file.parent_path() / "ammo.def"});
+    problems = 0;
+    log_SetSink([](std::string_view line) {
+        // Models and pictures are made later than this file is read.
+        if (line.find("load failed") != line.npos || line.find("could not find file") != line.npos) return;
+        ++problems;
+        log_Info("%s", std::string(line).c_str());
+    });
+    ammo_ParseText(View(ammo), "ammo.def");
+    wpn_ResetTable();
+    wpn_ParseText(View(text));
+    log_SetSink(nullptr);
+    if (problems) make_Fail(source, 0, "the game would complain about it, as said above");
+    content->Add(source, "weapon.def", text);
+    content->reports["weapons.txt"] = wpn_DescribeTable();
+}

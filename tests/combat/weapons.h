@@ -1,0 +1,79 @@
+// A player with weapons of a test's own, in a world of the test's own.
+#pragma once
+#include "combat/player/hands/select.h"
+#include "combat/player/hands/view.h"
+#include "combat/player/hands/zoom.h"
+#include "combat/player/input/commands.h"
+#include "combat/player/input/controls.h"
+#include "combat/player/player.h"
+#include "combat/player/services.h"
+#include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/services.h"
+#include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/states/actions.h"
+#include "combat/weapons/states/states.h"
+#include "core/log/log.h"
+#include "shell/actions/actions.h"
+#include "world/objects/classes/ctrlreg.h"
+#include "world/world.h"
+
+class WeaponTest : public WorldTest {
+protected:
+    WeaponTest() {
+        ammo_ParseText("ammo BALL\n velocity 800\n max_age 3\nend\n", "ammo.def");
+        wpn_ResetTable();
+        shots.clear();
+        triggerHeld = false;
+        wpn_Services.fire = [](const FireRequest&) { shots.push_back(game_TickCount); };
+        player_Services.is_held = [](int, int* kind) {
+            if (kind) *kind = triggerHeld;
+            return triggerHeld;
+        };
+    }
+    ~WeaponTest() override {
+        wpn_Services = {};
+        player_Services = {};
+        player_State = {};
+        player_Controls = {};
+        wpn_ResetTable();
+        ammo_FreeAll();
+        ctrlramp_Reset();
+        game_Flags = 0;
+        game_TickCount = 0;
+        game_Options = {};
+        game_Start = {};
+    }
+
+    // Starts a mission in which the player carries these weapons.
+    static void Arm(std::string_view weapons, const std::vector<std::string>& names) {
+        wpn_ParseText(weapons);
+        std::vector<LoadoutItem> items;
+        for (const std::string& name : names) items.push_back({name});
+        game_Start.loadout = loadout_Pack(items);
+        Make(4501)->flags |= DCB_PLAYER;
+        ASSERT_TRUE(player_initPlayer(false));
+    }
+
+    // The game loop's order: commands, the player's tick, the weapons.
+    static void Tick(std::initializer_list<int> commands = {}) {
+        for (int command : commands) player_HandleCommand(command, 0, 1, 0, 0);
+        player_UpdateFrame();
+        player_ApplyInputBits();
+        wpn_TickAll();
+        ++game_TickCount;
+    }
+    static void Run(int ticks) {
+        while (ticks-- > 0) Tick();
+    }
+    static void Press() {
+        triggerHeld = true;
+        player_HandleCommand(ACTION_FIRE, 0, 1, 0, 0);
+    }
+    static void Release() { triggerHeld = false; }
+
+    static WeaponSlot& Slot(const char* name) { return *wpn_FindSlotByDef(wpn_GetDefByName(name), player_State.slots); }
+    static int Carried(const char* name) { return wpn_GetAmmo(wpn_GetDefByName(name)->ammoclass, player_Local); }
+
+    static inline std::vector<int> shots;   // ticks
+    static inline bool triggerHeld = false;
+};
