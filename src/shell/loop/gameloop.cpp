@@ -1,6 +1,8 @@
 #include "shell/loop/gameloop.h"
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
+#include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/states/states.h"
 #include "core/system/system.h"
 #include "render/models/animmap.h"
 #include "render/models/models.h"
@@ -89,7 +91,7 @@ int Sniper_Tick() {
     cam_TickChase();
     env_Tick();
     cam_UpdateView();
-    // PENDING: wpn_TickAll and ctrlramp_Tick, unless paused
+    if (!game_IsPaused()) wpn_TickAll();
     // PENDING: ptl_Tick
     // PENDING: light_Tick
     hud_TickMessages();
@@ -113,7 +115,7 @@ void Sniper_Clear() {
     if (rec_IsPlaying()) game_ExitReason = EXIT_PLAYBACK_ENDED;
     rec_Close();
     // PENDING: evt_RunEndEvents
-    // PENDING: player_SaveSlots
+    player_SaveSlots();
     // PENDING: cine_Stop
     // PENDING: wac_Reset, sph_Close
     // PENDING: client_InitGameOverStats
@@ -124,6 +126,8 @@ void Sniper_Clear() {
     // PENDING: scar_EndMission, celestial_Reset, hud_ResetTextures, ptl_RemoveAllEffects
     main_FreeMissionGraphics();
     sim_EndMission();
+    wpn_ResetTable();
+    ammo_FreeAll();
     animmap_Shutdown();
     mission_Reset();
     itm_ClearSoundSets();

@@ -1,4 +1,6 @@
 #include "combat/player/player.h"
+#include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/defs/weapondef.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
@@ -56,7 +58,6 @@ static bool LoadMissionFile() {
     game_Rules.host = true;   // PENDING: the session layer's role
     game_Rules.network_game = false;
     const std::string& file = game_Start.missionFile;
-    animmap_Init();
     bool loaded = file_HasExtension(file, ".bms") ? mission_CheckBmsHeader(file, game_Start.looseFile) &&
                                                         mission_LoadBms(file, game_Start.looseFile)
                                                   : missionxml_Load(file, game_Start.looseFile) == 0;
@@ -89,6 +90,16 @@ static void SetUpWorld() {
     sim_StartMission();
 }
 
+// Before the mission, which names weapons. The same mission again has them already.
+static void LoadWeapons(int restart) {
+    animmap_Init();
+    if (restart) return wpn_ResetAnimObjects();
+    ammo_LoadFile("ammo.def");
+    wpn_ResetTable();
+    wpn_LoadDefFile("weapon.def");
+    err_Log(text_Format("Weapon Table CRC: %x", wpn_ComputeTableCrc()));
+}
+
 // Every step relies on those before it.
 void Sniper_Start(int restart) {
     if (!restart) profile_ApplyToGame();
@@ -106,10 +117,8 @@ void Sniper_Start(int restart) {
     // PENDING: the graphics manager's create, restore and load slots, with the loading screen
     // PENDING: snd_LoadBank for the six banks, snd_BeginMission, snd_ResolveProfileSounds
     // PENDING: ptl_LoadAll, ptl_CheckEffectNames, ptl_PrepareMission
-    // PENDING: "ammo.def"
-    // PENDING: wpn_ResetTable and "weapon.def"; on a restart only the weapons' animation maps
+    LoadWeapons(restart);
     // PENDING: veh_LoadFireEffectIds
-    // PENDING: wpn_ComputeTableCrc, logged as "Weapon Table CRC: %x"
     // PENDING: "powerup.def", or "Unable to load powerup.def"
     // PENDING: optics_Init
     // PENDING: rounds_Init, airlift_Reset, rotorwash_Reset
@@ -121,7 +130,8 @@ void Sniper_Start(int restart) {
     if (!main_MissionErrors().empty()) return Abort();
 
     // PENDING: server_ResetSlotsForMission, server_ResetMissionLists, server_SetupMissionSlots, server_SendMissionInfo
-    // PENDING: spawnmarker_Build, spawnq_Build; wpn_ResolveMissionRefs, snd_PreloadWeaponSounds; gameinfo_Reset
+    // PENDING: spawnmarker_Build, spawnq_Build; snd_PreloadWeaponSounds; gameinfo_Reset
+    wpn_ResolveMissionRefs();
     if (!player_initPlayer(false)) return Abort();
     inp_SetMode(MODE_TROOP);
     // PENDING: powerup_BindAll

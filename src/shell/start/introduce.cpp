@@ -2,9 +2,14 @@
 #include "combat/player/input/commands.h"
 #include "combat/player/player.h"
 #include "combat/player/services.h"
+#include "combat/weapons/defs/weapondef.h"
+#include "combat/weapons/services.h"
+#include "missions/load/bms.h"
 #include "render/models/animmap.h"
 #include "render/models/models.h"
+#include "shell/game/game.h"
 #include "shell/input/input.h"
+#include "shell/text/gametext.h"
 #include "shell/text/messages.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/life.h"
@@ -25,12 +30,21 @@ static void IntroducePlayer() {
     inp_Modes[MODE_TANK] = {"tank", player_HandleCommand, player_EyeOrigin};   // PENDING: a vehicle's own view
     player_Services.queue = inp_QueueAction;
     player_Services.is_held = inp_IsActionHeld;
+    player_Services.toggle_map = inp_ToggleMapView;
     player_Services.show_line = [](const char* text) { hud_AddChatMessage(text, -1, 930); };
+    // PENDING: message 13 to the server, after a command with AF_REPORT
+}
+
+static void IntroduceWeapons() {
+    wpn_Services.find_text = text_FindMissionOrGameString;
+    mission_Loadout.is_available = [](std::string_view weapon) { return wpn_GetDefByName(weapon) != nullptr; };
+    mission_Loadout.set_weapons = [](std::string_view list) { game_Start.loadout = list; };
 }
 
 void main_IntroduceRooms() {
     IntroduceClasses();
     IntroducePlayer();
+    IntroduceWeapons();
     modelgpm_Introduce();
     world_Services.rebuild_proximity = sim_ResetProximity;
     world_Services.object_removed = animmap_DetachObject;

@@ -1,4 +1,5 @@
 // What happens between the window's opening and its closing.
+#include "combat/weapons/classes/charattr.h"
 #include "core/files/pff.h"
 #include "core/input/joystick.h"
 #include "core/math/fixed.h"
@@ -59,7 +60,7 @@ void main_OpenRooms() {
     // PENDING: score_Create ("score.ini")
     dcb_CreatePools();
     main_Init();
-    // PENDING: "charattr.def"
+    charattr_Load();
     // PENDING: main_HostFromFile, with /HOST
 }
 
