@@ -1,3 +1,4 @@
+#include "combat/weapons/defs/weapondef.h"
 #include "core/files/files.h"
 #include "shell/actions/actions.h"
 #include "shell/game/game.h"
@@ -86,4 +87,21 @@ TEST(Loadout, TextAndListAgree) {
                   .size(),
               1u);   // from outside, without its end
     EXPECT_TRUE(loadout_Unpack("").empty());
+}
+
+TEST(Loadout, WeaponsBringTheirKindsOfAmmunition) {
+    wpn_ResetTable();
+    wpn_ParseText("weapon WPN_RIFLE\r\nloadout_subclasses 1\r\nend\r\nweapon WPN_RIFLE_AP\r\nend\r\n"
+                  "weapon WPN_KNIFE\r\nend\r\n");
+    LoadoutList list;
+    mainmenu_UnpackLoadout(&list, loadout_Pack({{"WPN_RIFLE"}, {"WPN_KNIFE"}}));
+    EXPECT_EQ(list[1].name, "WPN_RIFLE_AP");
+    EXPECT_EQ(list[2].name, "WPN_KNIFE");
+
+    uint8_t available[255];
+    game_ApplyWeaponAvailability(available, nullptr, "WPN_KNIFE\0\xFFWPN_NOWHERE\0\0WPN_RIFLE\0\0\0"s);
+    EXPECT_EQ(available[wpn_FindByName("WPN_KNIFE")], 3);
+    EXPECT_EQ(available[wpn_FindByName("WPN_RIFLE")], 0);
+    EXPECT_EQ(available[wpn_FindByName("WPN_RIFLE_AP")], 1);
+    wpn_ResetTable();
 }

@@ -1,4 +1,6 @@
 #include "shell/game/game.h"
+#include "combat/weapons/defs/weapondef.h"
+#include "core/bytes/bytes.h"
 #include <algorithm>
 #include <iterator>
 
@@ -28,6 +30,8 @@ void game_ResetForNewGame() {
 
 bool game_IsTeamGame() { return game_Start.gameType & 0x10000; }
 
+static constexpr int WEAPONS = 255;
+
 struct GameType {
     int type;
     const char *name, *code;
@@ -55,10 +59,13 @@ std::string game_GetGameTypeName(int gameType, int form) {
 }
 
 void game_ApplyWeaponAvailability(uint8_t* table, const uint8_t* list, std::string_view text) {
-    static constexpr int WEAPONS = 255;
-    // PENDING: the weapon definitions' numbers, by which `text` names those that are to be had
     for (int i = 0; i < WEAPONS; ++i) table[i] = list ? list[i] : 1;
-    (void)text;
+    ByteReader in(text.data(), text.size());
+    for (std::string name = in.TextZ(); !name.empty(); name = in.TextZ()) {
+        uint8_t state = in.U8();
+        int weapon = wpn_FindByName(name);
+        if (weapon < WEAPONS && !in.Failed()) table[weapon] = state == 0xFF ? 3 : state;
+    }
 }
 
 void main_AddMissionError(int code, std::string_view module, std::string_view item) {

@@ -149,8 +149,8 @@ bool game_IsTeamGame();        // by the type of the next or running game
 // Form 0 the name, form 1 the short code ("DM"); an unknown type has neither.
 std::string game_GetGameTypeName(int gameType, int form);
 
-// Sets all 255 entries to 1 (always) when there is neither a list nor a text; a list gives the entries, a text
-// names the weapons that are to be had.
+// Which of the 255 weapons a player may take: 0 never, 1 always, 2 from the armory, 3 as the mission says. Without a
+// list all are 1; then a mission's text (a name, a NUL and the state for each, an empty name at the end) has its say.
 void game_ApplyWeaponAvailability(uint8_t* table, const uint8_t* list, std::string_view text);
 
 // What a mission lacks. The loading screen shows the list before it gives the mission up.

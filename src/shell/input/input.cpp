@@ -19,7 +19,6 @@ struct QueuedAction {
     bool reversed;
 };
 
-// PENDING: the command handler of soldiers and vehicles, and where their eyes are
 InputMode inp_Modes[MODE_COUNT] = {{"null", nullptr, nullptr}, {"troop", nullptr, nullptr}, {"tank", nullptr, nullptr}};
 
 // What can be done in a mode, and for each key which modifiers mean something of their own there.

@@ -1,4 +1,5 @@
 #include "shell/profile/loadout.h"
+#include "combat/weapons/defs/weapondef.h"
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -38,9 +39,15 @@ std::vector<LoadoutItem> loadout_Unpack(std::string_view packed) {
 void mainmenu_UnpackLoadout(LoadoutList* list, std::string_view packed) {
     *list = {};
     size_t next = 0;
-    for (const LoadoutItem& item : loadout_Unpack(packed))
-        if (next < list->size()) (*list)[next++] = {true, item.name.substr(0, 31)};
-    // PENDING: after each weapon its ammunition variants, which "weapon.def" names
+    auto add = [&](std::string_view name) {
+        if (next < list->size()) (*list)[next++] = {true, std::string(name.substr(0, 31))};
+    };
+    for (const LoadoutItem& item : loadout_Unpack(packed)) {
+        add(item.name);
+        const WeaponDef* weapon = wpn_GetDefByName(item.name);
+        for (int i = 1; weapon && i <= weapon->loadout_subclasses; ++i)   // its kinds of ammunition
+            if (const WeaponDef* variant = wpn_GetDef(wpn_IndexOfDef(weapon) + i)) add(variant->name);
+    }
 }
 
 void loadout_SetMissionWeapons(std::string* to, const char* list, size_t most) {

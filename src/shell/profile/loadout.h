@@ -14,7 +14,7 @@ inline constexpr int FIRST_CLASS = 5;   // medic, sniper, gunner, rifleman, engi
 struct LoadoutSide {
     uint8_t characterClass = 8;
     uint8_t nationality = 0, division = 0;
-    uint16_t combination = 0;            // the appearance's packed code
+    uint16_t combination = 0;            // the appearance's packed code; 0: the side's usual one
     std::array<std::string, 16> texts;   // of class c at c - FIRST_CLASS
     bool operator==(const LoadoutSide&) const = default;
 };

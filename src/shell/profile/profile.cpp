@@ -95,7 +95,6 @@ void profile_SetDefaults(int index, const char* singlePlayerWeapon) {
     LoadoutRecord& loadout = profile_Store.loadouts[static_cast<size_t>(index)];
     loadout = {};
     for (int side = 0; side < 2; ++side) {
-        // PENDING: the avatar table's default appearance of the side
         for (int c = FIRST_CLASS; c < FIRST_CLASS + 5; ++c)
             loadout.side[side].texts[static_cast<size_t>(c - FIRST_CLASS)] = DefaultLoadout(side, c);
     }
