@@ -149,8 +149,7 @@ void scr_DrawTextAlpha(const RenderScreen& s, int x, int y, const char* text, co
 
 // --- Round things ------------------------------------------------------------------------------------------
 
-static constexpr Angle FIRST_ANGLE = 0x200000;   // the middle of a sine entry
-static Angle AngleOf(int i, int n) { return static_cast<Angle>(FIRST_ANGLE + i * (0x100000000LL / n)); }
+static Angle AngleOf(int i, int n) { return static_cast<Angle>(i * (0x100000000LL / n)); }
 
 void scr_DrawCircle(const RenderScreen& s, const ScreenCircle& c) {
     if (c.fill)

@@ -137,5 +137,6 @@ void Sniper_Clear() {
     polytrn_Free();
     text_FreeMissionTable();
     player_Local = nullptr;
+    cam_View = {};
     game_Flags &= ~(GAME_PAUSED | GAME_PAUSE_STEP);
 }
