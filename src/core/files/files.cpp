@@ -74,6 +74,7 @@ static Source Find(std::string_view name) {
 }
 
 bool file_SetPreferDisk(bool on) { return std::exchange(files.preferDisk, on); }
+bool file_PrefersDisk() { return files.preferDisk; }
 void file_AddSearchFolder(std::string_view folder) { files.folders.emplace_back(folder); }
 void file_ClearSearchFolders() { files.folders.clear(); }
 

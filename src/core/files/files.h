@@ -13,6 +13,7 @@
 #include <vector>
 
 bool file_SetPreferDisk(bool on);   // returns the previous flag
+bool file_PrefersDisk();
 void file_AddSearchFolder(std::string_view folder);
 void file_ClearSearchFolders();
 
