@@ -9,6 +9,7 @@
 #include "world/objects/classes/classes.h"
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -189,8 +190,8 @@ struct RModelSubObjAnim {
     ValueSource rotate[3], scale[3], slide;
 };
 
-struct PoolBlock;
 struct GpmModel;
+struct LevelGraphics;
 
 struct RModel {
     GpmModel* owner;
@@ -204,7 +205,8 @@ struct RModel {
     std::vector<RModelStrip> strips;
     std::vector<RModelSubObj> subObjects;
     std::vector<RModelSubObjAnim> animation;   // one a sub-object, or empty
-    DrawFunction draw = nullptr;               // how the level is posed and queued (animmap_BindModelBones)
+    DrawFunction draw = nullptr;               // how the level is posed and queued, by its transform tag
+    std::shared_ptr<LevelGraphics> graphics;   // where it lies in the device's buffers (look/graphics.h); none before it is drawn
 };
 
 // --- Occluders -------------------------------------------------------------------------------------------
@@ -253,4 +255,6 @@ struct GpmModel {
     CModel collision;
     PoseFunction pose = nullptr;    // of level 0's transform tag
     uint32_t loadFlags = 0, loadClearMask = ~0u;
+    int32_t checksum[2] = {};       // what client and server compare; see models.h
+    bool noChecksum = false;
 };

@@ -1,5 +1,6 @@
 #include "render/models/models.h"
 #include "core/files/files.h"
+#include "render/models/look/materials.h"
 #include "render/models/read3di.h"
 #include "world/objects/services.h"
 #include <algorithm>
@@ -10,6 +11,7 @@
 static struct {
     std::vector<std::unique_ptr<GpmModel>> models;
     uint32_t flags = 0, clearMask = ~0u;   // of the next load
+    std::vector<int32_t> checksums;
 } list;
 
 static bool SameName(std::string_view a, std::string_view b) {
@@ -34,6 +36,10 @@ GpmModel* modelgpm_GetModel(std::string_view name, bool* newlyLoaded) {
     model->loadFlags = std::exchange(list.flags, 0);
     model->loadClearMask = std::exchange(list.clearMask, ~0u);
     if (!modelgpm_Read3DI(file, model.get())) return nullptr;
+    RegisterFunction registers;
+    for (RModel& level : model->levels) obj_FindTypeOps(level.transformTag, &level.draw, &registers);
+    model->pose = obj_FindTypeOpC(model->levels[0].transformTag);
+    modelgpm_LoadMaterials(model.get());
     if (newlyLoaded) *newlyLoaded = true;
     return list.models.emplace_back(std::move(model)).get();
 }
@@ -45,6 +51,10 @@ void modelgpm_UnloadModel(std::string_view name) {
 
 void modelgpm_FreeAll() { list.models.clear(); }
 
+void modelgpm_ForEach(const std::function<void(GpmModel&)>& f) {
+    for (size_t i = list.models.size(); i-- > 0;) f(*list.models[i]);
+}
+
 uint32_t modelgpm_SetLoadFlags(uint32_t flags, uint32_t clear) {
     list.clearMask = ~clear;
     return list.flags = flags;
@@ -55,6 +65,22 @@ const GpmUserpoint* modelgpm_FindUserpointByName(const GpmModel* model, std::str
     for (const GpmUserpoint& point : model->userpoints)
         if (SameName(point.name, name)) return &point;
     return nullptr;
+}
+
+void modelgpm_BuildChecksumList() {
+    list.checksums.clear();
+    modelgpm_ForEach([](GpmModel& model) {
+        if (!model.noChecksum) list.checksums.push_back(model.checksum[0] + model.checksum[1]);
+    });
+}
+void modelgpm_GetChecksumList(const int32_t** out, int* count) {
+    if (out) *out = list.checksums.data();
+    if (count) *count = static_cast<int>(list.checksums.size());
+}
+void modelgpm_FreeChecksumList() { list.checksums = {}; }
+GpmModel* modelgpm_ExcludeFromChecksums(GpmModel* model) {
+    if (model) model->noChecksum = true;
+    return model;
 }
 
 void modelgpm_Introduce() {
