@@ -6,6 +6,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/person.h"
+#include "world/sim/near/proximity.h"
 #include "world/sim/tick/worldtick.h"
 #include "worldrender/terrain/ground.h"
 #include <benchmark/benchmark.h>
@@ -46,5 +47,10 @@ static void WorldTick(benchmark::State& state) {
         }
         sim_WorldTick(++tick);
     }
+    // So that a figure from a world that stands still is seen for what it is.
+    int walking = 0;
+    for (const PersonDcb& person : dcb_People()) walking += person.velocity.x != 0 || person.velocity.y != 0;
+    state.counters["walking"] = walking;
+    state.counters["things"] = static_cast<double>(sim_Near.fixed.objects.size() + sim_Near.moving.objects.size());
 }
 BENCHMARK(WorldTick)->Unit(benchmark::kMillisecond)->Iterations(1500);

@@ -26,22 +26,29 @@ void sim_BuildStaticList() {
         list.z.push_back(metres(object->pose.position.z));
         // Rounded up, with one for the cut-off fractions of the position.
         list.radius.push_back(static_cast<int16_t>(metres(Radius(object) + 0xFFFF) + 1));
+        list.largest = std::max(list.largest, Fixed{list.radius.back()} << 16);
     };
     for (StaticDcb& object : dcb_Static())
         if (Present(object) && object.item->kind == KIND_BUILDING) add(&object);
     list.buildings = static_cast<int>(list.objects.size());
     for (StaticDcb& object : dcb_Static())
         if (Present(object) && object.item->kind != KIND_BUILDING) add(&object);
+    list.grid.Build(list.objects.size(), [&list](size_t i) { return list.objects[i]->pose.position; });
 }
 
 template <typename Pool> static void Build(MovingProximity* list, Pool pool) {
-    *list = {};
+    list->objects.clear();
+    list->positions.clear();
+    list->radii.clear();
+    list->largest = 0;
     for (auto& object : pool)
         if (Present(object)) {
             list->objects.push_back(&object);
             list->positions.push_back(object.pose.position);
             list->radii.push_back(Radius(&object));
+            list->largest = std::max(list->largest, list->radii.back());
         }
+    list->grid.Build(list->objects.size(), [list](size_t i) { return list->positions[i]; });
 }
 
 void sim_BuildMovingList() { Build(&sim_Near.moving, dcb_Moving()); }
@@ -51,23 +58,33 @@ static bool Touches(FixedVec a, FixedVec b, Fixed reach) {
     return std::abs(a.x - b.x) <= reach && std::abs(a.y - b.y) <= reach && std::abs(a.z - b.z) <= reach;
 }
 
-// Static things first, then what moves, then people: whoever reads a list meets them in this order.
+// Static things first, then what moves, then people, each in the order of their lists: every machine meets them alike.
 static void BuildNearby(DCB* object, DCB** room) {
     int count = 0;
     Fixed reach = Radius(object) + NEARBY_REACH;
     FixedVec at = object->pose.position;
-    int metres = (reach >> 16) + 1;
-    int x = at.x >> 16, y = at.y >> 16, z = at.z >> 16;
+    static std::vector<size_t> found;
+    auto take = [&](const std::vector<DCB*>& objects) {
+        std::sort(found.begin(), found.end());
+        for (size_t i : found)
+            if (objects[i] != object && count < NEARBY_MOST) room[count++] = objects[i];
+        found.clear();
+    };
+
     const StaticProximity& fixed = sim_Near.fixed;
-    for (size_t i = 0; i < fixed.objects.size() && count < NEARBY_MOST; ++i) {
+    int metres = (reach >> 16) + 1, x = at.x >> 16, y = at.y >> 16, z = at.z >> 16;
+    fixed.grid.Near(at, reach + fixed.largest, [&](size_t i) {
         int r = metres + fixed.radius[i];
         if (std::abs(fixed.x[i] - x) <= r && std::abs(fixed.y[i] - y) <= r && std::abs(fixed.z[i] - z) <= r)
-            room[count++] = fixed.objects[i];
+            found.push_back(i);
+    });
+    take(fixed.objects);
+    for (const MovingProximity* list : {&sim_Near.moving, &sim_Near.people}) {
+        list->grid.Near(at, reach + list->largest, [&](size_t i) {
+            if (Touches(at, list->positions[i], reach + list->radii[i])) found.push_back(i);
+        });
+        take(list->objects);
     }
-    for (const MovingProximity* list : {&sim_Near.moving, &sim_Near.people})
-        for (size_t i = 0; i < list->objects.size() && count < NEARBY_MOST; ++i)
-            if (list->objects[i] != object && Touches(at, list->positions[i], reach + list->radii[i]))
-                room[count++] = list->objects[i];
     object->nearby = room;
     object->nearby_count = count;
 }

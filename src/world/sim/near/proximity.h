@@ -4,6 +4,7 @@
 // parts, and an eighth of the short lists every tick.
 #pragma once
 #include "world/objects/dcb/pools.h"
+#include "world/sim/near/grid.h"
 #include <vector>
 
 inline constexpr int NEARBY_MOST = 64;              // entries of one object's short list
@@ -14,11 +15,15 @@ struct StaticProximity {
     std::vector<DCB*> objects;      // buildings first
     int buildings = 0;
     std::vector<int16_t> x, y, z, radius;
+    Fixed largest = 0;              // radius
+    GroundGrid grid;
 };
 struct MovingProximity {
     std::vector<DCB*> objects;
     std::vector<FixedVec> positions;
     std::vector<Fixed> radii;
+    Fixed largest = 0;
+    GroundGrid grid;
 };
 struct ProximityLists {
     StaticProximity fixed;
