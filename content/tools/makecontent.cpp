@@ -13,7 +13,7 @@ namespace fs = std::filesystem;
 
 // Files that the program reads line by line.
 static const std::set<std::string> TEXT_EXTENSIONS = {".def", ".cfg", ".aip", ".adm", ".ptl", ".env", ".trn", ".tsd",
-                                                      ".wac", ".mnu", ".mns", ".npj", ".txt", ".ini", ".lst"};
+                                                      ".wac", ".mnu", ".mns", ".npj", ".txt", ".ini", ".lst", ".grm"};
 
 struct Fault {
     std::string line;

@@ -42,10 +42,13 @@ void Script::Set(const std::string& name, float value) { names_.emplace_back(nam
 
 void Script::Run(const Statement& statement) { RunLines(0, lines_.size(), statement); }
 
-void Script::RunBlock(size_t line, const Statement& statement) { RunLines(line + 1, lines_[line].end, statement); }
+void Script::RunBlock(size_t line, const Statement& statement) {
+    size_t names = names_.size();
+    RunLines(line + 1, lines_[line].end, statement);
+    names_.resize(names);
+}
 
 void Script::RunLines(size_t from, size_t to, const Statement& statement) {
-    size_t names = names_.size();
     for (size_t i = from; i < to; i = std::max(i, lines_[i].end) + 1) {
         Words line(*this, i, lines_[i].words);
         const std::string& what = lines_[i].words[0];
@@ -53,7 +56,7 @@ void Script::RunLines(size_t from, size_t to, const Statement& statement) {
             std::string name = line.Name();
             Set(name, line.Number());
         } else if (what == "if") {
-            if (line.Number() != 0) RunBlock(i, statement);
+            if (line.Number() != 0) RunLines(i + 1, lines_[i].end, statement);
         } else if (what == "repeat") {
             std::string name = line.Name();
             int count = static_cast<int>(line.Number());
@@ -70,7 +73,6 @@ void Script::RunLines(size_t from, size_t to, const Statement& statement) {
         }
         if (line.More()) line.Fail("\"%s\" is not understood here", line.words_[line.next_].c_str());
     }
-    names_.resize(names);
 }
 
 void Words::Fail(const char* format, ...) const {

@@ -2,7 +2,7 @@
 //
 //     box 0 -w/2 0  1.2 w/2 0.4      a word that says what, then words and numbers
 //     ; a comment
-//     let w 4.2                      a name for a number, until its block ends
+//     let w 4.2                      a name for a number, until its block ends (an "if" is no block for this)
 //     repeat i 5 ... end             i counts from 0
 //     if level < 2 ... end           also >
 //

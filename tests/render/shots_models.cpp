@@ -42,8 +42,8 @@ void AddSides(Sheet* sheet, const std::string& name, int width, int height, std:
     float size = math_Length(high - low);
     for (float yaw : yaws) {
         SoftView view(width, height);
-        view.LookAt((low + high) * 0.5f, size * 1.9f, yaw, 18);
-        view.Ground(std::min(low.y, high.y), size * 0.8f);
+        view.LookAt((low + high) * 0.5f, size * 1.85f, yaw, 16);
+        view.Ground(std::max(std::min(low.y, high.y), -0.05f), size * 0.8f);
         view.Draw(model);
         sheet->Add(view.Finish());
     }
@@ -167,9 +167,56 @@ SHOT(models_faces) {
     return sheet.picture;
 }
 
+SHOT(models_house) {
+    Sheet sheet(2, 2, 620, 440);
+    AddSides(&sheet, "house.3di", 620, 440, {-30, 215});
+    GpmModel house = Load("house.3di");
+    for (auto [eye, way] : {std::pair<Vec3, Vec3>{{3.2f, 1.7f, -2.2f}, {-0.62f, -0.12f, 0.8f}}, {{-0.9f, 1.7f, 2.4f}, {-0.5f, -0.12f, -0.7f}}}) {
+        SoftView view(620, 440);
+        view.LookFrom(eye, way, 70);
+        view.Draw(house);
+        sheet.Add(view.Finish());
+    }
+    return sheet.picture;
+}
+
+SHOT(models_trees) {
+    Sheet sheet(4, 2, 330, 420);
+    for (const char* name : {"pine.3di", "oak.3di", "palm.3di", "bush.3di"}) AddSides(&sheet, name, 330, 420, {-30});
+    for (const char* name : {"pine.3di", "oak.3di", "palm.3di", "bush.3di"}) AddSides(&sheet, name, 330, 420, {70});
+    return sheet.picture;
+}
+
+SHOT(models_truck) {
+    Sheet sheet(2, 2, 560, 400);
+    AddSides(&sheet, "truck.3di", 560, 400, {-30, 90, 215, 0});
+    return sheet.picture;
+}
+
+// As the player sees them: from a little behind, above and left of the grip.
+SHOT(models_inhand) {
+    Sheet sheet(3, 1, 460, 345);
+    for (auto [name, at] : {std::pair<const char*, Vec3>{"rifle1.3di", {0.13f, -0.17f, 0.36f}},
+                            {"pistol1.3di", {0.08f, -0.12f, 0.42f}},
+                            {"knife1.3di", {0.13f, -0.14f, 0.34f}}}) {
+        SoftView view(460, 345);
+        view.LookFrom({0, 0, 0}, {0, 0, 1}, 64);
+        view.Draw(Load(name), 0, nullptr, math_FloatTranslation(at.x, at.y, at.z));
+        sheet.Add(view.Finish());
+    }
+    return sheet.picture;
+}
+
+SHOT(models_village) {
+    Sheet sheet(3, 3, 400, 300);
+    for (const char* name : {"hut.3di", "wall.3di", "fence.3di", "lamp.3di"}) AddSides(&sheet, name, 400, 300, {-35, 200});
+    AddSides(&sheet, "grass.3di", 400, 300, {20});
+    return sheet.picture;
+}
+
 SHOT(models_things) {
-    Sheet sheet(3, 2, 300, 260);
+    Sheet sheet(3, 5, 300, 260);
     AddSides(&sheet, "crate.3di", 300, 260);
-    AddSides(&sheet, "rifle.3di", 300, 260);
+    for (const char* name : {"rifle.3di", "pistol.3di", "knife.3di", "binoc.3di"}) AddSides(&sheet, name, 300, 260);
     return sheet.picture;
 }

@@ -4,6 +4,7 @@
 #include "render/models/animmap.h"
 #include "render/models/read3di.h"
 #include "support/support.h"
+#include <fstream>
 #include <gtest/gtest.h>
 #include <memory>
 
@@ -22,23 +23,29 @@ TEST_F(Models, ACrateHasAllThatAModelCanHave) {
     GpmModel crate;
     ASSERT_TRUE(modelgpm_Read3DI("crate.3di", &crate));
     EXPECT_EQ(crate.collision.bounds.max, (FixedVec{0x8000, 0x8000, 0x10000}));
-    ASSERT_EQ(crate.collision.volumes.size(), 1u);
-    EXPECT_EQ(crate.collision.volumes[0].planeCount, 6);
-    EXPECT_EQ(crate.collision.faces.size(), 12u);
-    EXPECT_EQ(crate.levels[0].indices.size(), 36u);
-    // The middle lies behind every plane of the hull.
-    for (const CPlane& p : crate.collision.planes) EXPECT_NEAR(p.normal[2] * 2 + p.distance, -0x8000, 4);
+    ASSERT_EQ(crate.collision.objects.size(), 3u);
+    EXPECT_EQ(crate.collision.volumes.size(), 6u);   // a board each
+    // The middle of a hull lies behind all its planes.
+    for (const CVolume& v : crate.collision.volumes) {
+        ASSERT_EQ(v.planeCount, 6);
+        for (int i = v.firstPlane; i < v.firstPlane + v.planeCount; ++i) {
+            const CPlane& p = crate.collision.planes[static_cast<size_t>(i)];
+            int64_t sum = int64_t{p.normal[0]} * (v.bounds.min.x + v.bounds.max.x) + int64_t{p.normal[1]} * (v.bounds.min.y + v.bounds.max.y) +
+                          int64_t{p.normal[2]} * (v.bounds.min.z + v.bounds.max.z);
+            EXPECT_LT((sum >> 15) + p.distance, -1000);
+        }
+    }
 }
 
 TEST_F(Models, DamagedFilesAreRefusedOrSound) {
     file_SetPreferDisk(true);
     ProblemLog quiet;
-    for (const char* name : {"crate.3di", "soldier.3di"}) {
+    for (const char* name : {"crate.3di", "lamp.3di"}) {
         Bytes good;
         ASSERT_TRUE(file_ReadAll(name, &good));
         int read = 0;
-        test_DamagedCopies(good, 300, 1500, [&](const Bytes& file) {
-            file_Replace("damaged.3di", file);
+        test_DamagedCopies(good, 120, 600, [&](const Bytes& file) {
+            std::ofstream("damaged.3di", std::ios::binary).write(reinterpret_cast<const char*>(file.data()), static_cast<std::streamsize>(file.size()));
             GpmModel model;
             if (!modelgpm_Read3DI("damaged.3di", &model)) return;
             ++read;

@@ -64,7 +64,7 @@ std::vector<MeshStrip> mesh_Build(const Mesh& mesh) {
                 Vec3 n = mesh_Normal(*other);
                 if (other == &face || math_Dot(math_Normalize(n), own) > limit) normal = normal + n;
             }
-            normal = math_Normalize(normal);
+            normal = math_Normalize(face.isBall ? corner.at - face.middle : normal);
             auto place = PlaceKey(corner.at), way = PlaceKey(normal * 0.1f);
             std::array<int, 8> key = {place[0], place[1], place[2], way[0], way[1], way[2],
                                       static_cast<int>(std::lround(corner.u * 4096)), static_cast<int>(std::lround(corner.v * 4096))};

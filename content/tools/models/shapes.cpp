@@ -13,9 +13,19 @@ static Vec3 AlongAxis(int axis, float along, float a, float b) {
 }
 static bool RunsClockwise(int axis) { return axis == 1; }   // from a to b, as the axis comes towards one
 
+// Until shape_Finish, a face's material tells what its texture coordinates are.
+enum { FLAT = 0, ROUND = -1, CORNERS = -2 };
+
+// A region fills a quad from its first, lower left corner on.
 Mesh shape_Face(const std::vector<Vec3>& corners) {
     MeshFace face;
     for (Vec3 at : corners) face.corners.push_back({at});
+    if (corners.size() != 4) return {face};
+    face.material = CORNERS;
+    for (size_t i = 0; i < 4; ++i) {
+        face.corners[i].u = i == 1 || i == 2;
+        face.corners[i].v = i < 2;
+    }
     return {face};
 }
 
@@ -43,8 +53,7 @@ Mesh shape_Box(Vec3 low, Vec3 high, Vec3 taper, Vec3 lean, const BoxSides& sides
     return mesh;
 }
 
-// Joins rings of corners. u runs round, v from the last ring (0) to the first (1), both in parts; `finish` tells
-// them from flat faces by a material of -1.
+// Joins rings of corners. u runs round, v from the last ring (0) to the first (1), both in parts.
 static Mesh Join(const std::vector<std::vector<Vec3>>& rings, LoftCaps caps) {
     Mesh mesh;
     size_t sides = rings[0].size();
@@ -62,7 +71,7 @@ static Mesh Join(const std::vector<std::vector<Vec3>>& rings, LoftCaps caps) {
                 return MeshCorner{rings[ring][side % sides], static_cast<float>(side) / static_cast<float>(sides),
                                   1 - along[ring] / along.back()};
             };
-            MeshFace face{{corner(i, k), corner(i, k + 1), corner(i + 1, k + 1), corner(i + 1, k)}, -1};
+            MeshFace face{{corner(i, k), corner(i, k + 1), corner(i + 1, k + 1), corner(i + 1, k)}, ROUND};
             // Where a ring is a point, its side is a triangle.
             for (size_t c = 0; c < face.corners.size() && face.corners.size() > 2;) {
                 const MeshCorner &here = face.corners[c], &next = face.corners[(c + 1) % face.corners.size()];
@@ -102,7 +111,10 @@ Mesh shape_Loft(int axis, int sides, const std::vector<Ring>& rings, float power
         std::reverse(out.begin(), out.end());
         std::swap(caps.first, caps.last);
     }
-    return Join(out, caps);
+    Mesh mesh = Join(out, caps);
+    for (MeshFace& face : mesh)
+        if (caps.hollow) std::reverse(face.corners.begin(), face.corners.end());
+    return mesh;
 }
 
 Mesh shape_Tube(int sides, const std::vector<Vec3>& path, float firstRadius, float lastRadius) {
@@ -164,7 +176,7 @@ Mesh shape_Plate(int axis, float from, float to, const std::vector<PlatePoint>& 
     add(to - bevel, round);
     if (bevel > 0) add(to, inset);
     Mesh mesh = Join(rings, {});
-    for (MeshFace& face : mesh) face.material = 0;   // all flat
+    for (MeshFace& face : mesh) face.material = FLAT;
     return mesh;
 }
 
@@ -289,7 +301,7 @@ static void MapRound(Mesh* mesh, const ShapeStyle& style) {
     float round = 0, along = 0;
     int sides = 0;
     for (const MeshFace& face : *mesh) {
-        if (face.material != -1 || face.corners.size() != 4) continue;
+        if (face.material != ROUND || face.corners.size() != 4) continue;
         const auto& c = face.corners;
         round += math_Length(c[1].at - c[0].at) / (c[1].u - c[0].u);
         along += math_Length(c[3].at - c[0].at) / std::max(c[0].v - c[3].v, 1e-4f);
@@ -300,7 +312,7 @@ static void MapRound(Mesh* mesh, const ShapeStyle& style) {
     float down = along / static_cast<float>(sides) / style.tile;
     for (MeshFace& face : *mesh)
         for (MeshCorner& c : face.corners)
-            if (face.material == -1) {
+            if (face.material == ROUND) {
                 if (style.turned) std::swap(c.u, c.v);
                 c.u *= style.turned ? down : across;
                 c.v *= style.turned ? across : down;
@@ -310,7 +322,7 @@ static void MapRound(Mesh* mesh, const ShapeStyle& style) {
 void shape_Finish(Mesh* mesh, const ShapeStyle& style) {
     using Map = ShapeStyle::Mapping;
     for (MeshFace& face : *mesh)
-        if (face.material != -1 && style.mapping != Map::PROJECT) MapFlat(&face, style);
+        if (face.material == FLAT || (face.material == CORNERS && style.mapping == Map::TILE)) MapFlat(&face, style);
     if (style.mapping == Map::TILE) MapRound(mesh, style);
     const auto& m = style.place.m;
     Vec3 x{m[0][0], m[0][1], m[0][2]}, y{m[1][0], m[1][1], m[1][2]}, z{m[2][0], m[2][1], m[2][2]};
@@ -332,5 +344,7 @@ void shape_Finish(Mesh* mesh, const ShapeStyle& style) {
         if (mirrored) std::reverse(face.corners.begin(), face.corners.end());
         face.material = style.material;
         face.crease = style.crease;
+        face.isBall = style.isBall;
+        face.middle = style.middle;
     }
 }

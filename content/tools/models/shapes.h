@@ -6,11 +6,14 @@ struct ShapeStyle {
     Mat4 place = math_FloatIdentity();   // from the block's axes to the part's
     int material = 0;
     float crease = 50;
+    bool isBall = false;                 // light falls as on a ball ...
+    Vec3 middle;                         // ... round this point of the part
     int solid = -1;                      // SurfaceType, or -1: nothing stops at it
     bool seen = true;
     enum Mapping { TILE, REGION, PROJECT } mapping = TILE;
     float tile = 1;                      // metres that the texture covers
     bool turned = false;                 // the texture's rows run upwards
+    float atlas = 1;                     // pixels of the texture that regions count in
     float region[4] = {0, 0, 1, 1};      // left, top, right, bottom, in parts of the texture
     int projectAxis = 0;                 // seen along x, y or z ...
     float window[4] = {};                // ... this rectangle fills the region: left, top, right, bottom
@@ -33,6 +36,7 @@ struct Ring {
 struct LoftCaps {
     bool first = true, last = true;
     float from = 0, to = 1;   // of the way round, from the seam behind
+    bool hollow = false;      // seen from within
 };
 Mesh shape_Loft(int axis, int sides, const std::vector<Ring>& rings, float power, LoftCaps caps);
 

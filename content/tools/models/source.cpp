@@ -15,6 +15,7 @@
 //   part NAME [on PARENT] [at x y z] ... end     a name that was there before adds to its part
 //   turn [yaw|pitch|roll] REGISTER from to       its register turns the part by so many degrees, from 0 to 1
 //   slide [forward|side|up] REGISTER from to     ... or moves it
+//   facing [upright]                the part always looks at the camera, with its back (-x)
 //
 // Blocks that move what stands in them:
 //   group [at x y z] [turn yaw pitch roll] [scale s] [stretch x y z] [mirrored] ... end
@@ -23,12 +24,12 @@
 //
 // Shapes:
 //   box x y z  x y z [taper x y] [lean x y z] [only SIDES] [without SIDES]
-//   loft AXIS SIDES [power p] [open | ends first|last] [arc from to] ... end
+//   loft AXIS SIDES [power p] [open | ends first|last] [arc from to] [hollow] ... end
 //                                   with lines "ring along a b [offA offB]"; an arc is a part of the way round (0 to 1,
-//                                   from behind)
+//                                   from behind), what is hollow is seen from within
 //   tube SIDES RADIUS [to RADIUS] x y z  x y z ...
 //   plate AXIS from to [bevel b] a b  a b  a b ...                an outline with a thickness
-//   face x y z  x y z  x y z ...
+//   face x y z  x y z  x y z ...    a region fills a quad from its first corner, the lower left one
 //   wall x y z  x y z  height thickness [inner] [plain] ... end   seen from outside, from left to right; with lines
 //                                                                 "hole left right bottom top"
 //   (a and b run along the two other axes: y z, x z or x y)
@@ -39,6 +40,7 @@
 //   region left top right bottom    a part of the texture fills each side; in pixels of an atlas of "atlas SIZE"
 //   project x|y|z left top right bottom    ... or fills this rectangle, seen along the axis
 //   smooth DEGREES                  light flows over edges that bend less
+//   ball x y z                      light falls as on a ball round this point, whatever the sides are: for leaves
 //   solid SURFACE                   stops bodies and rounds: wood, metal, stone, cement, glass, cloth, foliage, none
 //   unseen | seen                   unseen shapes are only solid
 //
@@ -86,7 +88,6 @@ private:
     std::map<std::string, size_t>& pieces_;
     ModelPlan plan_;
     ShapeStyle style_;
-    float atlas_ = 1;
     int level_ = 0, part_ = 0;
 
     void Run(size_t line) {
@@ -104,12 +105,13 @@ private:
         static const std::map<std::string, void (ModelReader::*)(Words&)> STATEMENTS = {
             {"name", &ModelReader::Name},       {"kind", &ModelReader::Kind},         {"levels", &ModelReader::Levels},
             {"material", &ModelReader::Material}, {"part", &ModelReader::PartBlock},  {"turn", &ModelReader::Turn},
-            {"slide", &ModelReader::Slide},     {"group", &ModelReader::Group},       {"mirror", &ModelReader::Mirror},
+            {"slide", &ModelReader::Slide},     {"facing", &ModelReader::Facing},         {"group", &ModelReader::Group},       {"mirror", &ModelReader::Mirror},
             {"use", &ModelReader::Use},         {"box", &ModelReader::Box},           {"loft", &ModelReader::Loft},
             {"tube", &ModelReader::Tube},       {"plate", &ModelReader::Plate},       {"face", &ModelReader::Face},
             {"wall", &ModelReader::WallBlock},  {"paint", &ModelReader::Paint},       {"tile", &ModelReader::Tile},
             {"atlas", &ModelReader::Atlas},     {"region", &ModelReader::Region},     {"project", &ModelReader::Project},
-            {"smooth", &ModelReader::Smooth},   {"solid", &ModelReader::Solid},       {"unseen", &ModelReader::Unseen},
+            {"smooth", &ModelReader::Smooth},   {"ball", &ModelReader::Ball},
+            {"solid", &ModelReader::Solid},       {"unseen", &ModelReader::Unseen},
             {"seen", &ModelReader::Seen},       {"point", &ModelReader::Point},       {"light", &ModelReader::Light},
             {"room", &ModelReader::Room},       {"occluder", &ModelReader::Occlude},  {"portal", &ModelReader::Portal}};
         auto found = STATEMENTS.find(what);
@@ -229,6 +231,10 @@ private:
         a.slide = Driven(w, flag == SUBANIM_SLIDE_X ? -256 : 256);
     }
 
+    void Facing(Words& w) {
+        Part(w).animation.flags |= SUBANIM_ANIMATED | (w.Take("upright") ? SUBANIM_FACE_CAMERA_UPRIGHT : SUBANIM_FACE_CAMERA);
+    }
+
     // --- Places ---
 
     void TakePlace(Words& w) {
@@ -278,7 +284,7 @@ private:
     }
     // Fewer sides from further away.
     int Sides(Words& w) {
-        static constexpr float SHARE[] = {1, 0.75f, 0.55f, 0.4f};
+        static constexpr float SHARE[] = {1, 0.75f, 0.55f, 0.45f};
         int sides = static_cast<int>(w.Number());
         return std::max(std::min(sides, 3), static_cast<int>(std::lround(static_cast<float>(sides) * SHARE[level_])));
     }
@@ -319,6 +325,7 @@ private:
             if (w.Take("power")) power = w.Number();
             else if (w.Take("open")) caps.first = caps.last = false;
             else if (w.Take("ends")) caps.first = w.Take("first"), caps.last = w.Take("last");
+            else if (w.Take("hollow")) caps.hollow = true;
             else if (w.Take("arc")) caps.from = w.Number(), caps.to = w.Number();
             else w.Fail("\"%s\" is not understood here", w.Name().c_str());
         }
@@ -334,6 +341,8 @@ private:
             rings.push_back(ring);
         });
         if (rings.size() < 2) w.Fail("a loft has two rings or more");
+        // From far away every other ring will do.
+        for (size_t i = 1; level_ > 1 && i + 1 < rings.size(); ++i) rings.erase(rings.begin() + static_cast<int>(i));
         Add(w, shape_Loft(axis, sides, rings, power, caps));
     }
     void Tube(Words& w) {
@@ -402,10 +411,10 @@ private:
         style_.tile = w.Number();
         style_.turned = w.Take("turned");
     }
-    void Atlas(Words& w) { atlas_ = w.Number(); }
+    void Atlas(Words& w) { style_.atlas = w.Number(); }
     void Region(Words& w) {
         style_.mapping = ShapeStyle::REGION;
-        for (float& edge : style_.region) edge = w.Number() / atlas_;
+        for (float& edge : style_.region) edge = w.Number() / style_.atlas;
         style_.turned = w.Take("turned");
     }
     void Project(Words& w) {
@@ -414,6 +423,10 @@ private:
         for (float& edge : style_.window) edge = w.Number();
     }
     void Smooth(Words& w) { style_.crease = w.Number(); }
+    void Ball(Words& w) {
+        style_.isBall = true;
+        style_.middle = math_TransformFloat(style_.place, w.Point());
+    }
     void Solid(Words& w) {
         std::string name = w.Name();
         style_.solid = name == "none" ? -1 : polytrn_FindSurfaceType("TSD_" + name);
