@@ -15,7 +15,8 @@ void make_Weapons(const MakeSource& source, MakeContent* content) {
     problems = 0;
     log_SetSink([](std::string_view line) {
         // Models and pictures are made later than this file is read.
-        if (line.find("load failed") != line.npos || line.find("could not find file") != line.npos) return;
+        for (const char* missing : {"load failed", "could not find file", "no such file"})
+            if (line.find(missing) != line.npos) return;
         ++problems;
         log_Info("%s", std::string(line).c_str());
     });
