@@ -7,10 +7,13 @@
 
 struct PostEffects : GhwTest {
     ~PostEffects() override {
+        Unload();
+        game_Video = {};
+    }
+    static void Unload() {
         framefx_UnloadShaders();
         framefx_ReleaseVertexBuffer();
         framefx_DestroyTargets();
-        game_Video = {};
     }
     void Load(int width = 800, int height = 600, int level = 2) {
         game_Video.fbeffects_level = level;
@@ -34,12 +37,12 @@ TEST_F(PostEffects, TheCopyIsThePowerBelowTheScreen) {
         int width, height, copyWidth, copyHeight;
     } const cases[] = {{800, 600, 512, 512}, {1280, 1024, 1024, 512}, {640, 480, 512, 256}, {1024, 1024, 512, 512}};
     for (const auto& c : cases) {
+        Unload();
         Ghw::Shutdown();
         Ghw::Close();
         Load(c.width, c.height);
         EXPECT_EQ(frameFx.copy->width, c.copyWidth);
         EXPECT_EQ(frameFx.copy->height, c.copyHeight);
-        framefx_DestroyTargets();
     }
 }
 
