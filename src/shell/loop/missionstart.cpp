@@ -27,6 +27,7 @@
 #include "world/objects/seats/places.h"
 #include "world/sim/soldier/person.h"
 #include "world/sim/tick/worldtick.h"
+#include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/env/daytime.h"
 #include "worldrender/terrain/data/description.h"
 #include "worldrender/terrain/terrain.h"
@@ -79,6 +80,7 @@ static bool StartTerrain(int restart) {
 }
 
 static void SetUpWorld() {
+    shadow_StartMission(game_Video.shadow_quality);   // the objects' set-up registers them
     mission_LoadModels();
     missionxml_PlaceObjects();
     mission_CountGroupMembers();

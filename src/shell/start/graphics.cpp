@@ -10,6 +10,7 @@
 #include "render/screen/screen.h"
 #include "render/screen/tints.h"
 #include "shell/game/game.h"
+#include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/env/sky.h"
 #include "worldrender/env/water.h"
 #include "worldrender/terrain/draw/detailcache.h"
@@ -46,10 +47,16 @@ void main_LoadMissionGraphics() {
     sky_CreateBuffers();
     water_Load();
     water_CreateTarget();
+    shadow_CreateTargets();
+    shadow_CreateBuffers();
+    shadow_LoadTextures();
 }
 
 void main_FreeMissionGraphics() {
     if (!Ghw::GetDevice()) return;
+    shadow_FreeTextures();
+    shadow_ReleaseBuffers();
+    shadow_DestroyTargets();
     water_FreeTarget();
     water_Free();
     sky_ReleaseBuffers();

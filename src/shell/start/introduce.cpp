@@ -17,6 +17,7 @@
 #include "world/objects/services.h"
 #include "world/sim/near/proximity.h"
 #include "world/sim/soldier/soldier.h"
+#include "worldrender/effects/shadows/shadows.h"
 
 static void IntroduceClasses() {
     obj_AddClass({.tag = "plyr"});
@@ -48,5 +49,7 @@ void main_IntroduceRooms() {
     modelgpm_Introduce();
     world_Services.rebuild_proximity = sim_ResetProximity;
     world_Services.object_removed = animmap_DetachObject;
+    world_Services.add_shadow = [](DCB* object, int) { object->shadow = shadow_AddCaster(object); };
+    world_Services.forget_render_effects = [](DCB* object) { shadow_ForgetCaster(object); };
     // PENDING: lights, sounds and particles of a removed object
 }

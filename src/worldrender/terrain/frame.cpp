@@ -4,6 +4,7 @@
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
 #include "world/sim/view/frustum.h"
+#include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/env/daytime.h"
 #include "worldrender/env/sky.h"
 #include "worldrender/env/water.h"
@@ -45,7 +46,8 @@ static bool IsWaterInSight(const CameraFrustum& camera) {
 
 void polytrn_FramePrepare(const CameraFrustum& camera) {
     if (!Ghw::GetDevice()) return;
-    // PENDING: object shadows, the surroundings as a cube map, night-vision goggles and thermal sights
+    // PENDING: the surroundings as a cube map, night-vision goggles and thermal sights
+    shadow_RenderCasters(camera.view.pose, true);
     polytrn_SetLightColors(envState.Sun.current, envState.Sky.current);
     waterPass.needed = waterPass.forced || IsWaterInSight(camera);
     if (waterPass.needed) water_RenderReflection(camera);
@@ -69,7 +71,8 @@ static void RenderPass(const CameraFrustum& camera, const TerrainViewParams& vie
     if (scales) gsys_SetCamera(view.view, view.angle, scales[0], scales[1]);
     else gsys_SetCameraFov(view.view, view.angle);
     Ghw::SetFogMode(0);
-    polytrn_DrawTerrain(view);   // PENDING: the shadows that objects throw on it
+    polytrn_DrawTerrain(view);
+    shadow_DrawReceivers();
 }
 
 void polytrn_RenderMainPass(const CameraFrustum& camera, bool zoomed) {
