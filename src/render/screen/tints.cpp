@@ -2,8 +2,9 @@
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/material/material.h"
-#include "render/screen/screen.h"
 #include "gfx/text/gamefonts.h"
+#include "gfx/variants/variants.h"
+#include "render/screen/screen.h"
 #include "world/objects/dcb/pools.h"
 #include "world/sim/view/frustum.h"
 
@@ -34,12 +35,15 @@ void render_DrawScreenQuad(int left, int top, int right, int bottom, uint32_t co
 }
 
 void render_LoadVignette() {
-    // PENDING: gsys_LoadTextureWithAlpha ("vignette.tga", 0x100000), then
-    vignette = nullptr;   // Ghw::CreateMaterial (the texture, VIGNETTE_MODE)
+    GTexture* texture = gsys_LoadTextureWithAlpha("vignette.tga", "", 0, 0x100000);
+    vignette = texture ? Ghw::CreateMaterial(texture, 0x251) : nullptr;
 }
 
 void render_FreeVignette() {
-    if (vignette) Ghw::FreeMaterial(vignette);
+    if (!vignette) return;
+    GTexture* texture = vignette->texture[0];
+    Ghw::FreeMaterial(vignette);
+    Ghw::FreeTexture(texture);
     vignette = nullptr;
 }
 
