@@ -1,75 +1,212 @@
 #include "shell/start/graphics.h"
 #include "core/log/log.h"
-#include "core/system/system.h"
+#include "gfx/effects/effects.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
-#include "gfx/system/camera.h"
+#include "gfx/manager/manager.h"
+#include "gfx/pools/pools.h"
+#include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
-#include "gfx/text/gamefonts.h"
-#include "platform/gpu/gpu.h"
+#include "platform/desktop/window.h"
+#include "render/lights/lights.h"
+#include "render/models/look/graphics.h"
+#include "render/models/look/materials.h"
+#include "render/queue/queue.h"
 #include "render/screen/screen.h"
 #include "render/screen/tints.h"
 #include "shell/game/game.h"
-#include "worldrender/effects/shadows/shadows.h"
+#include "shell/start/switches.h"
+#include "worldrender/env/environment.h"
 #include "worldrender/env/sky.h"
 #include "worldrender/env/water.h"
 #include "worldrender/terrain/draw/detailcache.h"
 #include "worldrender/terrain/draw/textures.h"
 #include "worldrender/terrain/frame.h"
+#include <cstdio>
 
-bool main_OpenGraphics() {
-    int width = cfg_Settings.video_width, height = cfg_Settings.video_height;
-    if (Ghw::Startup() != 0 || Ghw::Init(gpu_Window(), 0, width, height, 32, true, CLASS_C32_D32, 0, cfg_Settings.force_vsync != 0) != 0) {
-        log_Problem("There is no usable graphics device");
-        return false;
+// ---- From start-up to the end ----
+
+static void CreateDeviceObjects() {
+    RenderQueue::ReserveLists();
+    pool_CreateBuffers();
+    modelgpm_CreateDeviceObjects();
+    gfx_Manager.ReloadEffects();
+    // PENDING: framefx_Init
+}
+
+static void ReleaseDeviceObjects() {
+    fx_ReleaseAll();
+    modelgpm_ReleaseDeviceObjects();
+    pool_ReleaseBuffers();
+    RenderQueue::FreeLists();
+}
+
+// ---- For a mission ----
+
+static void Create(LoadProgress progress) {
+    progress(0);   // PENDING: framefx_CreateTargets, before this
+    gsys_CreateCubeMaps();
+    polytrn_CreateDetailTargets();
+    progress(1);
+    // PENDING: shadow_CreateTargets, 2; shadow_CreateProjectionTarget, 4
+    water_CreateTarget();
+    progress(5);
+    // PENDING: cine_CreatePipTarget, 7; optics_CreateTargets, 8; face_CreateTargets, 9
+}
+
+static void Restore(LoadProgress progress) {
+    polytrn_RestoreDeviceObjects();
+    progress(0);
+    // PENDING: shadow_CreateBuffers, 1
+    sky_CreateBuffers();
+    progress(2);
+    sky_SetHeight(math_ToFloat(envState.SkyHeight.current));
+    progress(3);
+    // PENDING: ptl_RestoreGfx, 6; scar_CreateBuffers, 7; c4fx_CreateBuffers, 8; wake_RestoreGfx,
+    // framefx_RestoreVertexBuffer and the sun's glow without a number
+}
+
+static void Load(LoadProgress progress, bool reloadOnly) {
+    progress(0);   // PENDING: net_LoadNetIcons, before this
+    if (reloadOnly) {
+        polytrn_LoadTextures();
+        progress(5);
+        modelgpm_ReloadAllMaterials([] { gfx_Manager.RedrawLoadingProgress(); });
+        progress(10);
+        return;
     }
-    scr_Main.width = width;
-    scr_Main.height = height;
-    scr_ResetClip(&scr_Main);
-    Ghw::SetFilterQuality(2);
+    gsys_CreateLookupTextures();   // PENDING: wake_LoadGfx, before this
+    progress(1);
+    polytrn_LoadTextures();
+    progress(2);
+    // PENDING: shadow_LoadTextures, 3; shadow_LoadProjection, 6
+    sky_Load();
+    progress(4);
+    light_ClearAll();
+    progress(5);
+    water_Load();
+    progress(7);
+    modelgpm_ReloadAllMaterials([] { gfx_Manager.RedrawLoadingProgress(); });
+    progress(8);
+    // PENDING: ptl_LoadGfx, 9; scar_CreateTextures, 10; hud_LoadTextures, 11; optics_LoadMedia, 12; face_LoadMedia, 13;
+    // trail_LoadGfx, 15; weather_LoadGfx without a number
+    render_LoadVignette();
+    // PENDING: framefx_LoadShaders, the sun's glow, mrclippy_LoadGraphics
+}
+
+static void Unload(bool keep) {
+    if (!keep) {
+        render_FreeVignette();
+        water_Free();
+        light_Release();
+        sky_Free();
+        polytrn_FreeTextures();
+        gsys_FreeLookupTextures();
+    }
+    // PENDING: net_FreeNetIcons
+}
+
+static void Invalidate() {
+    sky_ReleaseBuffers();
+    polytrn_ReleaseDeviceObjects();
+}
+
+static void Destroy() {
+    water_FreeTarget();
+    polytrn_ReleaseDetailTargets();
+    gsys_FreeCubeMaps();
+}
+
+// ---- Around a device reset ----
+
+void gfxmgr_PreResetMenu() {
+    fx_UnbindTextures();
+    modelgpm_OnDeviceLost();
+}
+
+void gfxmgr_PostResetMenu() {
+    modelgpm_OnDeviceReset();
+    gsys_RefillCubeMaps();
+    pool_DropAllBlocks();
+}
+
+void gfxmgr_PreResetGame() {
+    fx_UnbindTextures();
+    fx_OnLostDevice();
+    // PENDING: framefx_ReleaseAltBuffer
+    modelgpm_OnDeviceLost();
+}
+
+void gfxmgr_PostResetGame() {
+    gfxmgr_PostResetMenu();
+    // PENDING: framefx_RestoreAltBuffer
+    fx_OnResetDevice();
+    polytrn_OnDeviceReset();
+    sky_SetHeight(math_ToFloat(envState.SkyHeight.current));   // which builds its mesh
+    // PENDING: the meshes of wakes and shadows
+    gsys_ResetRenderState();
+}
+
+// ---- The loading bar ----
+
+static void DrawLoadingBar(int shown, int asked) {
+    ScreenRect bar{368, 732, 368 + 286, 732 + 15};
+    scr_VirtualRectToScreen(scr_Main, &bar);
+    int width = bar.right - bar.left, height = bar.bottom - bar.top;
+    scr_DrawProgressBar(bar.left, bar.top, width, height, 0, shown, 0xFFEB0000);
+    if (!main_Switches.loadBarDigits) return;
+    int digitWidth = 6, digitHeight = 12;
+    scr_VirtualToScreen(scr_Main, &digitWidth, &digitHeight);
+    scr_DrawDigits(bar.left + width / 2 - digitHeight, bar.top + height / 2 - digitWidth + 2, digitWidth, digitHeight, asked);
+}
+
+void main_IntroduceGraphicsModules() {
+    gfx_Modules = {.createDeviceObjects = CreateDeviceObjects,
+                   .releaseDeviceObjects = ReleaseDeviceObjects,
+                   .effectsReloaded = modelgpm_BindEffects,
+                   .create = Create,
+                   .restore = Restore,
+                   .load = Load,
+                   .unload = Unload,
+                   .invalidate = Invalidate,
+                   .destroy = Destroy,
+                   .resized =
+                       [](int width, int height) {
+                           scr_Main.width = width;
+                           scr_Main.height = height;
+                           scr_ResetClip(&scr_Main);
+                       },
+                   .drawLoadingBar = DrawLoadingBar};
+}
+
+// ---- Start-up ----
+
+// The first start asks a device what this machine can do.
+static void TestVideo() {
+    if (Ghw::Init(gpu_Window(), cfg_Settings.hw3d_deviceno, 640, 480, 1, true, CLASS_C32_D32, 0, false) != 0) return;
+    gfx_Manager.GetPresetOptions(&cfg_Settings, PRESET_DEFAULT);
+    gfx_Manager.GetRecommendedOptions(&cfg_RecommendedVideo);
+    for (size_t i = 0; i < std::size(MODE_KEYS); ++i) {
+        int width, height;
+        bool fits = std::sscanf(MODE_KEYS[i], "hw3d_res%dx%d", &width, &height) == 2 &&
+                    width <= gfx_Manager.desktopWidth && height <= gfx_Manager.desktopHeight;
+        if (fits && Ghw::ValidateDisplayMode(cfg_Settings.hw3d_deviceno, width, height, CLASS_C32_D32) == GHW_MODE_USABLE)
+            cfg_Settings.hw3d_modes |= 1u << i;
+    }
+}
+
+bool main_OpenGraphics(bool firstStart) {
+    gfx_Manager.windowed = main_Switches.windowed;
+    if (!gfx_Manager.InitHardware()) return false;
+    if (firstStart) TestVideo();
+    gfx_Manager.requestedAaMode = cfg_Settings.antialias_mode;
+    if (!gfx_Manager.SetDisplayMode(cfg_Settings.video_width, cfg_Settings.video_height)) return false;
+    gfx_Manager.SizeBufferPools();
+    gfx_Manager.CreateDeviceObjects();
     return true;
 }
 
-void main_LoadMissionGraphics() {
-    if (!Ghw::GetDevice()) return;
-    text_LoadFonts(scr_Main.width);
-    gsys_Init(1024);
-    gsys_SetAspectType(-1);
-    gsys_CreateLookupTextures();
-    render_LoadVignette();
-    TerrainOptions options;
-    options.textures = game_Video.terrain_texdetail;
-    polytrn_SetOptions(options);
-    polytrn_LoadTextures();
-    polytrn_CreateDetailTargets();
-    polytrn_RestoreDeviceObjects();
-    sky_Load();
-    sky_CreateBuffers();
-    water_Load();
-    water_CreateTarget();
-    shadow_CreateTargets();
-    shadow_CreateBuffers();
-    shadow_LoadTextures();
-}
-
-void main_FreeMissionGraphics() {
-    if (!Ghw::GetDevice()) return;
-    shadow_FreeTextures();
-    shadow_ReleaseBuffers();
-    shadow_DestroyTargets();
-    water_FreeTarget();
-    water_Free();
-    sky_ReleaseBuffers();
-    sky_Free();
-    polytrn_ReleaseDeviceObjects();
-    polytrn_ReleaseDetailTargets();
-    polytrn_FreeTextures();
-    render_FreeVignette();
-    gsys_Shutdown();
-    text_FreeFonts();
-}
-
 void main_CloseGraphics() {
-    Ghw::Shutdown();
-    Ghw::Close();
+    gfx_Manager.ReleaseDeviceObjects();
+    gfx_Manager.ShutdownHardware();
 }

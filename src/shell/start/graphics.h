@@ -1,8 +1,13 @@
-// The graphics device and what a mission draws with. A server without a picture calls none of it.
-// PENDING: the graphics manager with its modules, loading screen and video test takes the place of this
+// The graphics at start-up, and the rooms that the graphics manager calls.
 #pragma once
 
-bool main_OpenGraphics();           // false: no device; the game cannot be shown
-void main_LoadMissionGraphics();
-void main_FreeMissionGraphics();
+void main_IntroduceGraphicsModules();   // fills gfx_Modules
+bool main_OpenGraphics(bool firstStart);   // false: no device; the game cannot be shown
 void main_CloseGraphics();
+
+// What a device reset empties is released and made again. For Ghw::SetResetCallbacks: one pair while the menus run,
+// the other in a mission.
+void gfxmgr_PreResetMenu();
+void gfxmgr_PostResetMenu();
+void gfxmgr_PreResetGame();
+void gfxmgr_PostResetGame();

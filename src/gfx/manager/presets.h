@@ -1,0 +1,16 @@
+// What this machine is worth, in thirteen answers, and the video options that follow from them.
+#pragma once
+#include "shell/settings/settings.h"
+
+struct HardwareClass {
+    bool cpuFast, cpuSlow, cpuMid;     // above 2980 MHz, below 1980, neither
+    bool vramLarge, vramSmall;         // above 120 MB, below 60
+    bool ramSmall;                     // below 255 MB
+    bool tnl;                          // transform and lighting in hardware
+    bool shaders, shaders2;            // vertex and pixel shaders; pixel shaders 2.0 too
+    bool fixedOnly;                    // none of the three
+    bool ps11, ps14, ps20;
+};
+HardwareClass gfxmgr_ClassifyHardware();
+VideoOptions gfxmgr_PresetFor(const HardwareClass& hardware, int preset);   // VideoPreset
+VideoOptions gfxmgr_RecommendedFor(const HardwareClass& hardware, int physicalMB);
