@@ -19,6 +19,7 @@ PlayedGame::PlayedGame(const std::string& mission, int width, int height) {
     std::filesystem::remove("tarnwatch.pff");
     std::filesystem::create_symlink(BUILT_CONTENT_DIR "/tarnwatch.pff", "tarnwatch.pff");
     main_Switches = {};
+    main_Switches.windowed = true;
     if (width && !win_Sdl()) main_OpenWindow();
     cfg_Settings = {};
     if (width) {

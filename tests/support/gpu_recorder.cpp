@@ -399,6 +399,7 @@ public:
         out->reset();
         int result = r.Note("CreateDevice", {adapter, software, presentation.width, presentation.height});
         if (result != GPU_OK) return result;
+        if (r.canPresent && !r.canPresent(presentation)) return GPU_NOT_AVAILABLE;
         r.presentation = presentation;
         *out = std::make_shared<RecordingDevice>(r);
         return GPU_OK;

@@ -43,6 +43,7 @@ public:
     std::function<bool(uint32_t display, uint32_t backBuffer, bool windowed)> deviceType;     // empty: yes
     std::function<bool(uint32_t display, uint32_t usage, uint32_t format)> deviceFormat;
     std::function<bool(uint32_t display, uint32_t target, uint32_t depth)> depthMatch;
+    std::function<bool(const GpuPresentation&)> canPresent;   // CreateDevice; empty: yes
     std::function<int(int samples)> qualityLevels;   // 0: not available; empty: 2 and 4 samples
     std::function<bool()> validate;                  // ValidateDevice, by `states`
     int passes = 1;

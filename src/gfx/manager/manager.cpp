@@ -113,8 +113,10 @@ void _GraphicsManagerStd::ReleaseDeviceObjects() {
 
 void _GraphicsManagerStd::ReloadEffects() {
     if (!Ghw::GetDevice()) return;
+    int level = std::clamp(cfg_Settings.texfilter_level, 0, 3);
+    Ghw::SetFilterQuality(level + 1);
     fx_ReleaseAll();
-    fx_SetFilterLevel(std::clamp(cfg_Settings.texfilter_level, 0, 2));
+    fx_SetFilterLevel(std::min(level, 2));
     fx_LoadAll(".", "");
     if (gfx_Modules.effectsReloaded) gfx_Modules.effectsReloaded();
 }

@@ -4,6 +4,7 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/states/states.h"
 #include "core/system/system.h"
+#include "gfx/manager/manager.h"
 #include "render/models/animmap.h"
 #include "render/models/models.h"
 #include "render/frame/frame.h"
@@ -124,7 +125,9 @@ void Sniper_Clear() {
     // PENDING: env_GetTimeOfDay and env_GetClockRate kept; trail_FreeBuffers, weather_Clear, hud_FreeFont
     env_OnMissionEnd();
     // PENDING: scar_EndMission, celestial_Reset, hud_ResetTextures, ptl_RemoveAllEffects
-    main_FreeMissionGraphics();
+    gfx_Manager.UnloadModules(false);
+    gfx_Manager.InvalidateModules();
+    gfx_Manager.DestroyModules();
     sim_EndMission();
     wpn_ResetTable();
     ammo_FreeAll();
@@ -134,6 +137,7 @@ void Sniper_Clear() {
     itm_DisableAll();
     avatar_Table.ClearBindings();
     modelgpm_FreeAll();
+    main_FreeMissionGraphics();
     polytrn_Free();
     text_FreeMissionTable();
     player_Local = nullptr;

@@ -4,6 +4,8 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
+#include "gfx/image/image.h"
+#include "gfx/manager/manager.h"
 #include "missions/load/bms.h"
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
@@ -51,6 +53,7 @@ static void Abort() {
     for (const MissionError& error : main_MissionErrors())
         log_Problem("%s: %s is missing or damaged (%d)", error.module.c_str(), error.item.c_str(), error.code);
     log_Problem("Mission loading aborted");
+    gfx_Manager.FreeLoadingImage();
     game_ExitReason = EXIT_LOAD_FAILED;
     state_SetNext(&menus_PostMenu);
 }
@@ -102,10 +105,20 @@ static void LoadWeapons(int restart) {
     err_Log(text_Format("Weapon Table CRC: %x", wpn_ComputeTableCrc()));
 }
 
+// The mission's own picture, or the one that serves them all.
+static void ShowLoadingScreen() {
+    GImageRecord picture;
+    if (ImportPCXFromPff32(&picture, file_SetExtension(game_Start.missionFile, "pcx")) != 0)
+        ImportPCXFromPff32(&picture, "loadscrn.pcx");
+    gfx_Manager.SetLoadingImage(picture);
+    gfx_Manager.DrawLoadingProgress(5);
+}
+
 // Every step relies on those before it.
 void Sniper_Start(int restart) {
     if (!restart) profile_ApplyToGame();
     ResetSession();
+    if (!restart) ShowLoadingScreen();
     // PENDING: with a saved game to load, its mission's name by mission_ReadSaveHeader
     if (!main_Switches.playback.empty()) rec_StartPlayback(main_Switches.playback);
     if (rec_IsPlaying() || main_Switches.record) {   // the same world every time
@@ -116,10 +129,10 @@ void Sniper_Start(int restart) {
 
     // PENDING: cine_Stop
     // PENDING: gameinfo_Reset; the spawn marker lists emptied; takeover_Reset
-    // PENDING: the graphics manager's create, restore and load slots, with the loading screen
     // PENDING: snd_LoadBank for the six banks, snd_BeginMission, snd_ResolveProfileSounds
     // PENDING: ptl_LoadAll, ptl_CheckEffectNames, ptl_PrepareMission
     LoadWeapons(restart);
+    gfx_Manager.DrawLoadingProgress(10);
     // PENDING: veh_LoadFireEffectIds
     // PENDING: "powerup.def", or "Unable to load powerup.def"
     // PENDING: optics_Init
@@ -128,7 +141,9 @@ void Sniper_Start(int restart) {
     text_LoadMissionTable(game_Start.missionFile);   // objects take their names from it
     // PENDING: on a client the server's set-up
     if (!LoadMissionFile() || !StartTerrain(restart)) return Abort();
+    gfx_Manager.DrawLoadingProgress(30);
     SetUpWorld();
+    gfx_Manager.DrawLoadingProgress(50);
     if (!main_MissionErrors().empty()) return Abort();
 
     // PENDING: server_ResetSlotsForMission, server_ResetMissionLists, server_SetupMissionSlots, server_SendMissionInfo
@@ -146,6 +161,7 @@ void Sniper_Start(int restart) {
     // PENDING: polytrn_SetStartLights, mrclippy_Reset, trail_Init
     render_SetupPortals(true);
     if (!restart) main_LoadMissionGraphics();
+    gfx_Manager.FreeLoadingImage();
     // PENDING: the start events
     // PENDING: wac_LoadScripts
     // PENDING: on a new mission cine_Start with its ".cin", cine_ResetTick, cine_Tick; on a restart cine_EmptyHook
@@ -160,5 +176,6 @@ void Sniper_Start(int restart) {
 void Sniper_Restart() {
     // PENDING: evt_RunEndEvents, snd_Reset
     rec_Close();
+    gfx_Manager.ShowReloadScreen();
     Sniper_Start(1);
 }

@@ -1,9 +1,12 @@
 #include "shell/menus/menus.h"
 #include "core/log/log.h"
 #include "core/system/system.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/manager/manager.h"
 #include "shell/game/game.h"
 #include "shell/loop/gameloop.h"
 #include "shell/profile/profile.h"
+#include "shell/start/graphics.h"
 #include "shell/start/switches.h"
 #include "shell/text/gametext.h"
 
@@ -23,7 +26,13 @@ static int MainMenuTick() {
     state_SetNext(&loop_State);
     return 1;
 }
-ProgramState menus_MainMenu = {"MainMenu", nullptr, MainMenuTick};
+
+static void EnterMainMenu() {
+    if (!Ghw::GetDevice()) return;
+    Ghw::SetResetCallbacks(gfxmgr_PreResetMenu, gfxmgr_PostResetMenu);
+    gfx_Manager.GetRecommendedOptions(&cfg_RecommendedVideo);
+}
+ProgramState menus_MainMenu = {"MainMenu", EnterMainMenu, MainMenuTick};
 
 static int PreMenuTick() {
     sys_PumpMessages();

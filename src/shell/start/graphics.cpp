@@ -1,13 +1,14 @@
 #include "shell/start/graphics.h"
-#include "core/log/log.h"
+#include "core/math/floatmath.h"
 #include "gfx/effects/effects.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/manager/manager.h"
 #include "gfx/pools/pools.h"
+#include "gfx/system/camera.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
-#include "platform/desktop/window.h"
+#include "gfx/text/gamefonts.h"
 #include "render/lights/lights.h"
 #include "render/models/look/graphics.h"
 #include "render/models/look/materials.h"
@@ -115,6 +116,32 @@ static void Destroy() {
     water_FreeTarget();
     polytrn_ReleaseDetailTargets();
     gsys_FreeCubeMaps();
+}
+
+void main_LoadMissionGraphics() {
+    if (!Ghw::GetDevice()) return;
+    Ghw::SetResetCallbacks(gfxmgr_PreResetGame, gfxmgr_PostResetGame);
+    text_LoadFonts(scr_Main.width);
+    gsys_SetShaderOverrides(0);
+    gsys_SetCubeMapSize(game_Video.object_texdetail);
+    gsys_Init(1024);
+    gsys_SetAspectType(-1);
+    modelgpm_SetTextureQuality(game_Video.object_texdetail);
+    TerrainOptions options;
+    options.textures = game_Video.terrain_texdetail;
+    polytrn_SetOptions(options);
+
+    gfx_Manager.CreateModules(52);
+    gfx_Manager.RestoreModules(62);
+    gfx_Manager.LoadModules(72, false);
+}
+
+void main_FreeMissionGraphics() {
+    if (!Ghw::GetDevice()) return;
+    text_FreeFonts();
+    fx_UnbindTextures();
+    Ghw::DestroyAllObjects();
+    Ghw::SetResetCallbacks(gfxmgr_PreResetMenu, gfxmgr_PostResetMenu);
 }
 
 // ---- Around a device reset ----

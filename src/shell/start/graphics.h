@@ -5,6 +5,10 @@ void main_IntroduceGraphicsModules();   // fills gfx_Modules
 bool main_OpenGraphics(bool firstStart);   // false: no device; the game cannot be shown
 void main_CloseGraphics();
 
+// For a mission: fonts, settings and modules, while the loading screen shows.
+void main_LoadMissionGraphics();
+void main_FreeMissionGraphics();   // whatever is left, after the modules and the models
+
 // What a device reset empties is released and made again. For Ghw::SetResetCallbacks: one pair while the menus run,
 // the other in a mission.
 void gfxmgr_PreResetMenu();

@@ -9,6 +9,7 @@
 #include "render/models/models.h"
 #include "shell/game/game.h"
 #include "shell/input/input.h"
+#include "shell/start/graphics.h"
 #include "shell/text/gametext.h"
 #include "shell/text/messages.h"
 #include "world/objects/classes/classes.h"
@@ -47,6 +48,7 @@ void main_IntroduceRooms() {
     IntroducePlayer();
     IntroduceWeapons();
     modelgpm_Introduce();
+    main_IntroduceGraphicsModules();
     world_Services.rebuild_proximity = sim_ResetProximity;
     world_Services.object_removed = animmap_DetachObject;
     world_Services.add_shadow = [](DCB* object, int) { object->shadow = shadow_AddCaster(object); };

@@ -23,7 +23,7 @@
 #include "world/objects/items/itemfile.h"
 
 // Every step relies on those before it.
-static void main_Init() {
+static void main_Init(bool firstStart) {
     math_Init();
     joy_Select(0);
     // PENDING: server_Start and client_InitGameOverStats
@@ -35,8 +35,8 @@ static void main_Init() {
     profile_Load();
     main_IntroduceRooms();
     avatar_Table.Load("Avatars.def");
-    // A server and a test run without a window. PENDING: on the first start the video test's presets
-    if (gpu_Window() && !main_OpenGraphics())
+    // A server and a test run without a window.
+    if (gpu_Window() && !main_OpenGraphics(firstStart))
         main_FatalError("There is no usable graphics device.");
     // PENDING: snd_InitProfiles and "SndProf.def"
     // PENDING: QZUClientManager::LoadGateTag, then the gateway's overrides of the switches
@@ -45,7 +45,7 @@ static void main_Init() {
 }
 
 static void main_ExitCleanup() {
-    // PENDING: the graphics manager's objects, sound, music and particles
+    // PENDING: sound, music and particles
     ffb_Reset();
     main_CloseGraphics();
     // PENDING: the network
@@ -56,10 +56,10 @@ static void main_ExitCleanup() {
 void main_OpenRooms() {
     mem_Init();
     game_ResetForNewGame();
-    cfg_LoadGameCfg();   // PENDING: when there is none, the video presets
+    bool firstStart = !cfg_LoadGameCfg();
     // PENDING: score_Create ("score.ini")
     dcb_CreatePools();
-    main_Init();
+    main_Init(firstStart);
     charattr_Load();
     // PENDING: main_HostFromFile, with /HOST
 }
