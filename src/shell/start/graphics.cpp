@@ -12,11 +12,13 @@
 #include "render/lights/lights.h"
 #include "render/models/look/graphics.h"
 #include "render/models/look/materials.h"
+#include "render/post/framefx.h"
 #include "render/queue/queue.h"
 #include "render/screen/screen.h"
 #include "render/screen/tints.h"
 #include "shell/game/game.h"
 #include "shell/start/switches.h"
+#include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/env/sky.h"
 #include "worldrender/env/water.h"
@@ -32,7 +34,7 @@ static void CreateDeviceObjects() {
     pool_CreateBuffers();
     modelgpm_CreateDeviceObjects();
     gfx_Manager.ReloadEffects();
-    // PENDING: framefx_Init
+    framefx_Init();
 }
 
 static void ReleaseDeviceObjects() {
@@ -45,11 +47,13 @@ static void ReleaseDeviceObjects() {
 // ---- For a mission ----
 
 static void Create(LoadProgress progress) {
-    progress(0);   // PENDING: framefx_CreateTargets, before this
+    framefx_CreateTargets();
+    progress(0);
     gsys_CreateCubeMaps();
     polytrn_CreateDetailTargets();
     progress(1);
-    // PENDING: shadow_CreateTargets, 2; shadow_CreateProjectionTarget, 4
+    shadow_CreateTargets();
+    progress(2);
     water_CreateTarget();
     progress(5);
     // PENDING: cine_CreatePipTarget, 7; optics_CreateTargets, 8; face_CreateTargets, 9
@@ -58,13 +62,15 @@ static void Create(LoadProgress progress) {
 static void Restore(LoadProgress progress) {
     polytrn_RestoreDeviceObjects();
     progress(0);
-    // PENDING: shadow_CreateBuffers, 1
+    shadow_CreateBuffers();
+    progress(1);
     sky_CreateBuffers();
     progress(2);
     sky_SetHeight(math_ToFloat(envState.SkyHeight.current));
     progress(3);
-    // PENDING: ptl_RestoreGfx, 6; scar_CreateBuffers, 7; c4fx_CreateBuffers, 8; wake_RestoreGfx,
-    // framefx_RestoreVertexBuffer and the sun's glow without a number
+    // PENDING: ptl_RestoreGfx, 6; scar_CreateBuffers, 7; c4fx_CreateBuffers, 8; wake_RestoreGfx and the sun's glow
+    // without a number
+    framefx_RestoreVertexBuffer();
 }
 
 static void Load(LoadProgress progress, bool reloadOnly) {
@@ -80,7 +86,8 @@ static void Load(LoadProgress progress, bool reloadOnly) {
     progress(1);
     polytrn_LoadTextures();
     progress(2);
-    // PENDING: shadow_LoadTextures, 3; shadow_LoadProjection, 6
+    shadow_LoadTextures();
+    progress(3);
     sky_Load();
     progress(4);
     light_ClearAll();
@@ -92,15 +99,18 @@ static void Load(LoadProgress progress, bool reloadOnly) {
     // PENDING: ptl_LoadGfx, 9; scar_CreateTextures, 10; hud_LoadTextures, 11; optics_LoadMedia, 12; face_LoadMedia, 13;
     // trail_LoadGfx, 15; weather_LoadGfx without a number
     render_LoadVignette();
-    // PENDING: framefx_LoadShaders, the sun's glow, mrclippy_LoadGraphics
+    framefx_LoadShaders();
+    // PENDING: the sun's glow, mrclippy_LoadGraphics
 }
 
 static void Unload(bool keep) {
     if (!keep) {
+        framefx_UnloadShaders();
         render_FreeVignette();
         water_Free();
         light_Release();
         sky_Free();
+        shadow_FreeTextures();
         polytrn_FreeTextures();
         gsys_FreeLookupTextures();
     }
@@ -108,14 +118,18 @@ static void Unload(bool keep) {
 }
 
 static void Invalidate() {
+    framefx_ReleaseVertexBuffer();
     sky_ReleaseBuffers();
+    shadow_ReleaseBuffers();
     polytrn_ReleaseDeviceObjects();
 }
 
 static void Destroy() {
     water_FreeTarget();
+    shadow_DestroyTargets();
     polytrn_ReleaseDetailTargets();
     gsys_FreeCubeMaps();
+    framefx_DestroyTargets();
 }
 
 void main_LoadMissionGraphics() {
@@ -160,17 +174,18 @@ void gfxmgr_PostResetMenu() {
 void gfxmgr_PreResetGame() {
     fx_UnbindTextures();
     fx_OnLostDevice();
-    // PENDING: framefx_ReleaseAltBuffer
+    framefx_ReleaseAltBuffer();
     modelgpm_OnDeviceLost();
 }
 
 void gfxmgr_PostResetGame() {
     gfxmgr_PostResetMenu();
-    // PENDING: framefx_RestoreAltBuffer
+    framefx_RestoreAltBuffer();
     fx_OnResetDevice();
     polytrn_OnDeviceReset();
     sky_SetHeight(math_ToFloat(envState.SkyHeight.current));   // which builds its mesh
-    // PENDING: the meshes of wakes and shadows
+    shadow_RefillIndices();
+    // PENDING: the meshes of wakes
     gsys_ResetRenderState();
 }
 
