@@ -15,6 +15,7 @@
 #include "core/log/log.h"
 #include "shell/actions/actions.h"
 #include "world/objects/classes/ctrlreg.h"
+#include "world/sim/view/camera.h"
 #include "world/world.h"
 
 class WeaponTest : public WorldTest {
