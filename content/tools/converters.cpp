@@ -14,4 +14,5 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"textures/", make_Textures},
     {"terrain/nature.txt", make_Nature},
     {"animations/*.motion", make_Animations},
+    {"animations/*.gun", make_GunAnimations},
 };

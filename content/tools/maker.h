@@ -69,3 +69,4 @@ void make_Weapons(const MakeSource& source, MakeContent* content);
 void make_Models(const MakeSource& source, MakeContent* content);
 void make_Textures(const MakeSource& folder, MakeContent* content);
 void make_Animations(const MakeSource& source, MakeContent* content);
+void make_GunAnimations(const MakeSource& source, MakeContent* content);

@@ -30,6 +30,7 @@
 // Walking feet raise the events 1 (right) and 2 (left) when they touch the ground.
 #include "../script.h"
 #include "body.h"
+#include "curve.h"
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
@@ -68,36 +69,6 @@ struct Numbers {   // a BodyPose, number by number
         BodyPose pose;
         std::copy_n(v, POSE_NUMBERS, reinterpret_cast<float*>(&pose));
         return pose;
-    }
-};
-
-// Keys of one number. The curve through them has no bumps that the keys don't have.
-struct Curve {
-    std::map<float, float> keys;
-
-    float At(float frame, float length, bool loop) const {
-        std::vector<std::pair<float, float>> k(keys.begin(), keys.end());
-        if (k.size() == 1) return k[0].second;
-        if (loop) {
-            auto first = k[0], last = k.back(), second = k[1], before = k[k.size() - 2];
-            k.insert(k.begin(), {{before.first - length, before.second}, {last.first - length, last.second}});
-            k.push_back({first.first + length, first.second});
-            k.push_back({second.first + length, second.second});
-        }
-        if (frame <= k.front().first) return k.front().second;
-        if (frame >= k.back().first) return k.back().second;
-        size_t i = 0;
-        while (k[i + 1].first <= frame) ++i;
-        auto slope = [&](size_t a, size_t b) { return (k[b].second - k[a].second) / (k[b].first - k[a].first); };
-        auto tangent = [&](size_t at) {
-            if (at == 0 || at + 1 == k.size()) return 0.0f;
-            float before = slope(at - 1, at), after = slope(at, at + 1);
-            if (before * after <= 0) return 0.0f;
-            return 2 * before * after / (before + after);
-        };
-        float width = k[i + 1].first - k[i].first, t = (frame - k[i].first) / width, u = 1 - t;
-        return k[i].second * (1 + 2 * t) * u * u + tangent(i) * width * t * u * u + k[i + 1].second * t * t * (3 - 2 * t) -
-               tangent(i + 1) * width * t * t * u;
     }
 };
 
@@ -159,28 +130,6 @@ void Sway(const Walk& walk, float phase, BodyPose* pose) {
     pose->gun[3] -= turn * 0.25f * c;
 }
 
-// Keys that lie on the way between their neighbours are left out.
-BoneTrack Thin(const std::vector<Quat>& keys) {
-    auto apart = [](const Quat& a, const Quat& b) { return 1 - std::abs(a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w); };
-    BoneTrack track;
-    track.keys.push_back(keys[0]);
-    for (size_t from = 0; from + 1 < keys.size();) {
-        size_t to = from + 1;
-        auto fits = [&](size_t end) {
-            for (size_t i = from + 1; i < end; ++i) {
-                float t = static_cast<float>(i - from) / static_cast<float>(end - from);
-                if (apart(math_QuatSlerp(keys[from], keys[end], t), keys[i]) > 2e-6f) return false;   // about 0.2 degrees
-            }
-            return true;
-        };
-        while (to + 1 < keys.size() && fits(to + 1)) ++to;
-        track.lengths.push_back(static_cast<uint16_t>(to - from));
-        track.keys.push_back(keys[to]);
-        from = to;
-    }
-    return track;
-}
-
 Bytes Bake(const Animation& a, const Body& body) {
     constexpr Mat3 IDENTITY = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
     BoneAnimation out;
@@ -209,16 +158,11 @@ Bytes Bake(const Animation& a, const Body& body) {
         Vec3 hips;
         body.Pose(pose, turns, &hips);
         for (int i = 0; i < BODY_PARTS; ++i) {
-            Quat q = body_Key(turns[i]);
-            if (f) {   // the shorter way round
-                const Quat& before = keys[i].back();
-                if (q.x * before.x + q.y * before.y + q.z * before.z + q.w * before.w < 0) q = {-q.x, -q.y, -q.z, -q.w};
-            }
-            keys[i].push_back(q);
+            anim_AddKey(&keys[i], body_Key(turns[i]));
             out.translations.push_back(i ? Vec3{} : body_FilePlace(hips));
         }
     }
-    for (const auto& list : keys) out.tracks.push_back(Thin(list));
+    for (const auto& list : keys) out.tracks.push_back(anim_Thin(list));
 
     // Half metres a tick, 62 ticks a second.
     RootMotion motion;

@@ -1,4 +1,4 @@
-// What weapons ask of the rooms above: pictures, sounds, particles and the network. shell/ and those rooms fill it at
+// What weapons ask of the rooms above: sounds, texts and the network. shell/ and those rooms fill it at
 // start-up; every one may be missing, and then nothing is shown, heard or sent. Models, sound sets and the numbers of
 // stock effects come from world_Services.
 #pragma once
@@ -8,8 +8,6 @@
 
 struct AmmoPools;
 struct DCB;
-struct HudImage;
-struct SightElement;
 struct SndTrigSet;
 struct WeaponSlot;
 
@@ -26,8 +24,6 @@ struct FireRequest {
 
 struct WeaponServices {
     // While definitions are read.
-    bool (*load_image)(const char* file, HudImage* image) = nullptr;
-    bool (*load_sight)(const char* file, uint32_t material, SightElement* sight) = nullptr;
     const char* (*find_text)(std::string_view key) = nullptr;   // the mission's, else the game's
 
     // Sounds; null sets play nothing.

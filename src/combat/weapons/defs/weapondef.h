@@ -87,7 +87,7 @@ enum WeaponFlag2 : uint32_t {
 
 enum WeaponClass { WC_ACCESSORY, WC_PRIMARY, WC_SECONDARY, WC_GRENADE };
 
-// A picture of the HUD. The file's name stays, so that pictures can be made once there is a screen.
+// A picture of the HUD. Definitions name it; whoever draws it first loads it.
 struct HudImage {
     std::string file;
     GTexture* texture = nullptr;

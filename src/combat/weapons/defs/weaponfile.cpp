@@ -1,6 +1,5 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapontable.h"
-#include "combat/weapons/services.h"
 #include "combat/weapons/words.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
@@ -188,7 +187,6 @@ static bool FindFile(const char* word, const char* file) {
 static bool ReadImage(const char* word, const char* file, HudImage* image) {
     if (!FindFile(word, file)) return false;
     *image = {.file = file};
-    if (wpn_Services.load_image) wpn_Services.load_image(file, image);
     return true;
 }
 
@@ -206,7 +204,6 @@ static void ReadSight(const AsciiLine& l, WeaponDef& w) {
          .scales = word_Is(l.token[7], "scale"),
          .slides = word_Is(l.token[7], "slide"),
          .slide = word_Is(l.token[7], "slide") ? word_Int(l.token[8]) : 0};
-    if (wpn_Services.load_sight) wpn_Services.load_sight(l.token[1], s.material_mode, &s);
 }
 
 // Another weapon or an item may have brought the model already; then it is used as it is.

@@ -1,0 +1,148 @@
+#include "render/weapon/weaponview.h"
+#include "combat/player/hands/view.h"
+#include "combat/player/player.h"
+#include "combat/weapons/states/states.h"
+#include "gfx/ghw/frame/draw2d.h"
+#include "gfx/ghw/frame/renderstate.h"
+#include "gfx/ghw/material/material.h"
+#include "gfx/system/camera.h"
+#include "gfx/system/gsys.h"
+#include "gfx/variants/variants.h"
+#include "render/frame/frame.h"
+#include "render/frame/world.h"
+#include "render/models/bones.h"
+#include "render/models/animmap.h"
+#include "render/models/pose/subobjects.h"
+#include "render/queue/queue.h"
+#include "render/screen/screen.h"
+#include "shell/game/game.h"
+#include "world/objects/items/itemdef.h"
+#include "world/sim/view/camera.h"
+#include "world/sim/view/frustum.h"
+
+static constexpr float NEAR_PLANE = 0.05f;   // metres
+
+// Somebody at the wheel or at a gun has his hands there, unless the vehicle leaves him his own weapon.
+static bool HasHandsForIt() {
+    int seat = player_Local->mount_kind;
+    if (seat != MOUNT_DRIVER && seat != MOUNT_GUNNER && seat != MOUNT_DRIVER_ONLY) return true;
+    const DCB* mount = player_Local->mounted_on;
+    return mount && mount->item && mount->item->attrib & ITEM_EWEAP && !(mount->item->attrib & ITEM_PLAYER_CONTROL);
+}
+
+static bool IsInView(const WeaponDef* w) {
+    if (!w || !w->gfx1 || w->gfx1->levels.empty() || !HasHandsForIt()) return false;
+    if (player_IsInsetWeapon() && player_IsViewThroughOptics()) return false;
+    return w->flags1 & WF_EMPLACED || game_Options.showGun & 1;
+}
+
+// The weapon's animation moves its parts; without one they keep together.
+static const Mat4* PoseParts(const WeaponDef* w, const RModel& level) {
+    static Mat4 parts[MODEL_SUB_OBJECTS];
+    if (!w->anim) return gsys_SameMatrix(level, math_FloatIdentity());
+    PosedPart plan[MODEL_SUB_OBJECTS];
+    int count = 0;
+    for (const RModelSubObj& part : level.subObjects) plan[count++] = {part.pivot, part.bone};
+    bone_PoseSubObjects(w->anim->player, plan, count, parts);
+    for (int i = 0; i < count; ++i) parts[i].m[3][3] = 1;
+    return parts;
+}
+
+void player_DrawWeaponModel(float aspect) {
+    const WeaponDef* w = player_Weapon();
+    if (!player_Local || !IsInView(w)) return;
+    player_Muzzle.aspect = aspect;
+    player_UpdateMuzzleTransform();
+
+    const ViewRecord& view = render_Camera.view;
+    gsys_SetViewportNear(view.left, view.top, view.right - view.left + 1, view.bottom - view.top + 1);
+    float nearBefore = gsys_SetNearPlane(NEAR_PLANE);
+    gsys_SetCameraFov(render_Camera.viewMatrix, w->renderfov);
+    render_SetupLighting(false);
+
+    RModel& level = w->gfx1->levels[0];
+    FixedMatrix place = player_Muzzle.matrix;
+    math_SetFixedTranslation(&place, player_Muzzle.muzzle);
+    Mat4 world = math_FixedMatrixToFloat(place);
+    render_PushState();
+    render_QueueModel(&level, PoseParts(w, level), &world, SUBMIT_NO_GLOW);   // PENDING: the heat of its barrel
+    RenderQueue::Flush(QUEUE_ALL);
+    render_PopState();
+
+    gsys_SetNearPlane(nearBefore);
+    gsys_SetViewport(view.left, view.top, view.right - view.left + 1, view.bottom - view.top + 1);
+}
+
+void player_DrawWeaponView() {
+    if (!player_Local || player_Local->flags & DCB_DEAD || cam_View.mode != CAMERA_EYES || cam_View.free) return;
+    if (player_State.binoculars) return;
+    // What one sees through takes the gun's place, except where the gun itself has the sights.
+    if (player_IsViewThroughOptics() && !player_IsNoCardSwitchWeapon()) return;
+    player_DrawWeaponModel(gsys_GetAspect());
+}
+
+// --- Over the picture --------------------------------------------------------------------------------------------
+
+// Down for each step that the scope is zeroed to.
+static int Slide(const WeaponDef* w, const WeaponSlot* slot, const SightElement& s) {
+    if (!s.slides) return 0;
+    int step = w->zero_step ? w->zero_step : 25;
+    int n = slot->zero_index;
+    if (n == 0 && w->zero_default) n = game_Options.noZeroing ? 0 : w->zero_default / 25 * 25 / step;
+    if (n < 0) n = 0;   // PENDING: the distance that the player looks at
+    return s.slide * n;
+}
+
+// Loaded when it is first seen.
+static bool Load(SightElement* s) {
+    if (s->image.material || s->image.file.empty()) return s->image.material;
+    uint32_t flags = game_Video.object_texdetail <= 1 ? 0x201 : 1;
+    s->image.texture = gsys_LoadTexture(s->image.file, 0, flags);
+    if (s->image.texture) s->image.material = Ghw::CreateMaterialTC(s->image.texture, static_cast<int>(s->material_mode));
+    if (!s->image.material) s->image.file.clear();   // asked once
+    return s->image.material;
+}
+
+static void DrawSight(const SightElement& s, int slide) {
+    float left = static_cast<float>(s.x), top = static_cast<float>(s.y + slide);
+    float width = static_cast<float>(s.w), height = static_cast<float>(s.h);
+    if (s.scales) {
+        float part = static_cast<float>(player_State.sightsDot + 2) / 4;
+        left += width * (1 - part) / 2;
+        top += height * (1 - part) / 2;
+        width *= part;
+        height *= part;
+    }
+    ScreenRectF r = {left, top, left + width, top + height};
+    scr_VirtualRectToScreenF(scr_Main, &r);
+    // On a wider screen a circle stays a circle.
+    float middle = static_cast<float>(scr_Main.width) / 2;
+    float narrow = 4 * static_cast<float>(scr_Main.height) / (3 * static_cast<float>(scr_Main.width));
+    Ghw::SelectMaterial(s.image.material, MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST);
+    Ghw::SetColor(0xff808080);
+    Ghw::SetAlphaTest(25);   // a tenth
+    Ghw::DrawQuad({0, 0, 1, 1}, {middle + (r.left - middle) * narrow, r.top, middle + (r.right - middle) * narrow, r.bottom});
+}
+
+bool player_DrawAmmoHud() {
+    WeaponDef* w = player_Weapon();
+    if (!w) return false;
+    bool any = false;
+    for (int i = 0; i < w->sights_count; ++i) {
+        SightElement& sight = w->sights[static_cast<size_t>(i)];
+        if (!Load(&sight)) continue;
+        DrawSight(sight, Slide(w, player_Slot(), sight));
+        any = true;
+    }
+    return any;
+}
+
+void player_FreeAmmoHud() {
+    for (int id = 0; id < WEAPONS_MOST; ++id)
+        for (SightElement& sight : wpn_GetRow(id)->sights) {
+            if (sight.image.material) Ghw::FreeMaterial(sight.image.material);
+            if (sight.image.texture) Ghw::FreeTexture(sight.image.texture);
+            sight.image.material = nullptr;
+            sight.image.texture = nullptr;
+        }
+}

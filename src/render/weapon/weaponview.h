@@ -1,0 +1,9 @@
+// The weapon before the player's own eyes, and what its scope lays over the picture. Where the gun is held, and
+// whether one looks through its scope, combat/player/hands decides.
+// The frame draws it first, nearer than all of the world, so that no wall cuts through it.
+#pragma once
+
+void player_DrawWeaponView();                 // nothing through a scope, over binoculars, or for the dead
+void player_DrawWeaponModel(float aspect);    // without these questions, for other views; height over width
+bool player_DrawAmmoHud();                    // the scope's own pictures; false: the weapon has none
+void player_FreeAmmoHud();                    // with the mission's graphics
