@@ -8,6 +8,7 @@
 #include <fstream>
 #include <iterator>
 #include <set>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -69,6 +70,19 @@ void MakeContent::Add(const MakeSource& source, std::string_view name, Bytes dat
     auto [place, isNew] = files.try_emplace(std::string(name), File{source.path, std::move(data)});
     if (!isNew)
         make_Fail(source, 0, "\"%s\" is made by %s too", std::string(name).c_str(), place->second.source.c_str());
+}
+
+void make_WithArchive(const MakeContent& content, std::string_view sources, const std::function<void()>& use) {
+    std::vector<PffFile> made;
+    for (const auto& [name, file] : content.files)
+        if (file.source.starts_with(sources)) made.push_back({name, file.data});
+    fs::path path = fs::temp_directory_path() / ("content-" + std::to_string(getpid()) + ".pff");
+    Bytes archive = pff_Build(made);
+    std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));
+    pff_OpenCurrent(path.string());
+    use();
+    pff_CloseCurrent();
+    fs::remove(path);
 }
 
 static void Pack(const MakeSource& source, MakeContent* content) {

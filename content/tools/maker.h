@@ -11,6 +11,7 @@
 #pragma once
 #include "core/bytes/bytes.h"
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <string>
 #include <string_view>
@@ -55,6 +56,10 @@ Bytes make_Read(const MakeSource& source);                                // the
 std::vector<std::string> make_ReadLines(const MakeSource& source);        // UTF-8, handed on in the game's code page
 MakeSource make_Below(const MakeSource& folder, std::string_view name);   // a file in a folder's source
 Bytes make_WindowsText(const std::vector<std::string>& lines);            // joined with CR LF
+
+// For what only the game's own loaders can read: opens an archive of the files that are made already, from the sources
+// that begin so ("terrain/", or "" for all), while `use` runs.
+void make_WithArchive(const MakeContent& content, std::string_view sources, const std::function<void()>& use);
 
 // The converters.
 void make_StringTable(const MakeSource& source, MakeContent* content);

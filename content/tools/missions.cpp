@@ -1,4 +1,3 @@
-#include "core/files/pff.h"
 #include "core/math/fixed.h"
 #include "core/memory/memory.h"
 #include "maker.h"
@@ -10,26 +9,18 @@
 #include "world/objects/items/itemfile.h"
 #include "worldrender/terrain/data/description.h"
 #include "worldrender/terrain/terrain.h"
-#include <fstream>
-#include <unistd.h>
+#include <filesystem>
 
 // Mark-up missions measure heights from the ground, ".bms" files from the sea. So the terrain, which is made already,
 // is loaded as the game does it.
 static void LoadTerrain(const MakeSource& source, const MissionHeader& header, const MakeContent& content) {
-    std::vector<PffFile> made;
-    for (const auto& [name, file] : content.files)
-        if (file.source.starts_with("terrain/")) made.push_back({name, file.data});
-    std::filesystem::path path =
-        std::filesystem::temp_directory_path() / ("terrain-" + std::to_string(getpid()) + ".pff");
-    Bytes archive = pff_Build(made);
-    std::ofstream(path, std::ios::binary)
-        .write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));
-    mem_Init(0, 0);
-    math_Init();
-    bool loaded = pff_OpenCurrent(path.string()) && polytrn_LoadDescription(header.terrain, header.environment);
-    if (loaded) polytrn_Start(0, {}, true);
-    pff_CloseCurrent();
-    std::filesystem::remove(path);
+    bool loaded = false;
+    make_WithArchive(content, "terrain/", [&] {
+        mem_Init(0, 0);
+        math_Init();
+        loaded = polytrn_LoadDescription(header.terrain, header.environment);
+        if (loaded) polytrn_Start(0, {}, true);
+    });
     if (!loaded) make_Fail(source, 0, "its terrain \"%s\" does not load", header.terrain);
 }
 

@@ -3,7 +3,10 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "core/log/log.h"
+#include "core/memory/memory.h"
 #include "maker.h"
+#include "render/models/animmap.h"
+#include "render/models/models.h"
 
 static std::string_view View(const Bytes& text) { return {reinterpret_cast<const char*>(text.data()), text.size()}; }
 
@@ -14,17 +17,20 @@ void make_Weapons(const MakeSource& source, MakeContent* content) {
     Bytes ammo = make_Read({"world/ammo.def", source.file.parent_path() / "ammo.def"});
     problems = 0;
     log_SetSink([](std::string_view line) {
-        // Models and pictures are made later than this file is read.
-        for (const char* missing : {"load failed", "could not find file", "no such file"})
-            if (line.find(missing) != line.npos) return;
         ++problems;
         log_Info("%s", std::string(line).c_str());
     });
-    ammo_ParseText(View(ammo), "ammo.def");
-    wpn_ResetTable();
-    wpn_ParseText(View(text));
+    make_WithArchive(*content, "", [&] {
+        mem_Init(0, 0);
+        animmap_Init();
+        ammo_ParseText(View(ammo), "ammo.def");
+        wpn_ResetTable();
+        wpn_ParseText(View(text));
+        content->reports["weapons.txt"] = wpn_DescribeTable();
+        animmap_Shutdown();
+        modelgpm_FreeAll();
+    });
     log_SetSink(nullptr);
     if (problems) make_Fail(source, 0, "the game would complain about it, as said above");
     content->Add(source, "weapon.def", text);
-    content->reports["weapons.txt"] = wpn_DescribeTable();
 }

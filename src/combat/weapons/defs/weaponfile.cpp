@@ -408,7 +408,8 @@ static void LoadAnimations(WeaponDef* w) {
     if (loader.animationMap.empty()) return;
     const char* map = loader.animationMap.c_str();
     if (w->anim) Report("Bad Parser State while initializing anim object", "animadm", map);
-    animmap_LoadMap(map, KEY_WEAPONS, &w->anim);
+    // A missing map would become the soldiers' own.
+    if (file_ExistsAny(file_SetExtension(map, "adm"))) animmap_LoadMap(map, KEY_WEAPONS, &w->anim);
     if (!w->anim) Report("failed to initialiaze anim object", "animadm", map);
     loader.animationMap.clear();
 }
