@@ -1,6 +1,9 @@
 // "ammo.def", "weapon.def" and "charattr.def": what they mean, and what their authors hear about mistakes.
 #include "combat/weapons.h"
 #include "combat/weapons/classes/charattr.h"
+#include "core/memory/memory.h"
+#include "render/models/animmap.h"
+#include "render/models/models.h"
 
 using Definitions = WeaponTest;
 
@@ -216,10 +219,22 @@ TEST_F(Definitions, CharacterClassesOfTheStarterContent) {
 
 TEST_F(Definitions, TheStarterWeaponsHaveNoFaults) {
     test_UseContent();
+    mem_Init();
+    animmap_Init();
+    modelgpm_Introduce();
     ProblemLog log;
     EXPECT_TRUE(ammo_LoadFile("ammo.def"));
     EXPECT_TRUE(wpn_LoadDefFile("weapon.def"));
+    wpn_ResolveMissionRefs();
     EXPECT_TRUE(log.Lines().empty()) << testing::PrintToString(log.Lines());
-    EXPECT_EQ(wpn_FindByName("WPN_M4AUTO"), 4);
+    const WeaponDef* rifle = wpn_GetDefByName("WPN_M4AUTO");
+    ASSERT_NE(rifle, nullptr);
+    EXPECT_NE(rifle->gfx1, nullptr);
+    EXPECT_NE(rifle->scope_userpoint, 0);
+    // 148 ticks of 62 a second, counted in the game's 62.5, and one to end
+    EXPECT_EQ(rifle->actions[WS_RELOAD]->delay, 150);
     EXPECT_NE(wpn_DescribeTable().find("WPN_M4AUTO"), std::string::npos);
+    wpn_ResetTable();
+    animmap_Shutdown();
+    modelgpm_FreeAll();
 }

@@ -217,6 +217,15 @@ TEST_F(Hands, TheMuzzleLiesWhereTheGunIsHeld) {
     EXPECT_NEAR(player_Muzzle.muzzle.y, eyes.position.y + 80 * 256, 64);
     EXPECT_NEAR(player_Muzzle.muzzle.z, eyes.position.z - 40 * 256, 64);
 
+    player_Muzzle.aspect = 0.75f;   // a tall picture
+    player_UpdateMuzzleTransform();
+    EXPECT_NEAR(player_Muzzle.muzzle.z, eyes.position.z - 40 * 256 - 1280, 64);
+    Tick({ACTION_TOGGLE_SCOPE});
+    Run(20);
+    player_UpdateMuzzleTransform();
+    EXPECT_NEAR(player_Muzzle.muzzle.z, eyes.position.z - 30 * 256, 64);
+    player_Muzzle.aspect = 0.5f;
+
     Tick({ACTION_WEAPONS + 2});
     Run(15);   // half-way down
     player_UpdateMuzzleTransform();

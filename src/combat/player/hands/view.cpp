@@ -82,12 +82,18 @@ static GunPose HeldPose(const WeaponDef* w) {
     return pose;
 }
 
+// How much of the way to the eye the gun has made, 0 to 1.
+static float PartOfTheWayUp(const WeaponDef* w) {
+    auto length = [](const GunPose& p) { return std::hypot(p.position[0], p.position[1], p.position[2]); };
+    float way = length(pose_Difference(w->tpos, w->pos_copy));
+    return way > 0 ? std::min(length(player_State.offset) / way, 1.0f) : 0;
+}
+
 static Fixed Shake(Fixed value, int most) { return std::clamp(value / 128, -most, most); }
 
 void player_UpdateMuzzleTransform() {
     const WeaponDef* w = player_Weapon();
     if (!w) return;
-    constexpr Fixed TALL_SCREEN = 1280;   // 2 cm lower, where more of the gun would be seen
     GunPose pose = HeldPose(w);
     FixedPose camera = cam_View.pose;
     camera.position = {};
@@ -99,7 +105,8 @@ void player_UpdateMuzzleTransform() {
     FixedVec offset = {whole(pose.position[0]) + Shake(cam_View.shake.x, 1024),
                        whole(pose.position[1]) + Shake(cam_View.shake.y, 1024),
                        whole(pose.position[2]) + Shake(cam_View.shake.z, 4096)};
-    if (player_Muzzle.aspect >= 0.75f) offset.z -= TALL_SCREEN;
+    // A tall picture shows more of the gun, so it is held 2 cm lower; but sights stay where the shot goes.
+    if (player_Muzzle.aspect >= 0.75f) offset.z -= whole(1280 * (1 - PartOfTheWayUp(w)));
     FixedVec place;
     geo_RotatePoint(m, offset, &place);
     math_SetFixedTranslation(&m, place);

@@ -37,6 +37,9 @@ ActionDef* act_FindOrAdd(std::string_view name) {
 }
 
 void act_ResetDef(ActionDef* action) { *action = {.name = action->name}; }
+void act_ResetAll() {
+    for (auto& [name, action] : table.actions) act_ResetDef(&action);
+}
 
 struct FunctionRow {
     const char* name;

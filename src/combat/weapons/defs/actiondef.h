@@ -47,5 +47,6 @@ void act_CloseOpen();
 ActionDef* act_FindByName(std::string_view name);    // in any case; null: none
 ActionDef* act_FindOrAdd(std::string_view name);     // a new one is fresh; null: the table is full
 void act_ResetDef(ActionDef* action);                // all but its name
+void act_ResetAll();                                 // before the files are read: nothing is left of other ones
 
 ActionFunction act_FindFunction(const char* name);   // the functions that action blocks name; null: unknown, or "null"

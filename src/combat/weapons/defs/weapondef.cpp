@@ -30,6 +30,7 @@ void wpn_ResetTable() {
                          "CLASS_POWER7",
                          "CLASS_POWER8"};
     ammoclass_max_carry = {};
+    act_ResetAll();
     wpn_Table.rows[0].name = "null";
     wpn_FinishQuietly(&wpn_Table.rows[0]);
 }

@@ -1,0 +1,56 @@
+// The player's weapons in the running game.
+#include "combat/player/player.h"
+#include "shell/actions/actions.h"
+#include "support/game.h"
+#include <algorithm>
+
+// Pictures side by side, each a moment of what the player does.
+class Strip {
+public:
+    Strip(int columns, int rows) : across_(columns), sheet_(columns * WIDTH, rows * HEIGHT), game_("island.bms", WIDTH, HEIGHT) {
+        if (!game_.ok) return;
+        game_.Place(-75, -60, 40, -4);
+        game_.Play(30);
+    }
+    Strip& Press(int command) {
+        if (game_.ok) game_.Press(command);
+        return *this;
+    }
+    Strip& After(int ticks) {
+        if (!game_.ok) return *this;
+        game_.Play(ticks);
+        Picture picture = game_.Draw();
+        int x0 = next_ % across_ * WIDTH, y0 = next_ / across_ * HEIGHT;
+        ++next_;
+        for (int y = 0; y < HEIGHT; ++y)
+            std::copy_n(&picture.pixels[static_cast<size_t>(y) * WIDTH], WIDTH,
+                        &sheet_.pixels[static_cast<size_t>(y0 + y) * static_cast<size_t>(sheet_.width) + static_cast<size_t>(x0)]);
+        return *this;
+    }
+    Picture Take() { return sheet_; }
+
+private:
+    static constexpr int WIDTH = 560, HEIGHT = 420;
+    int across_, next_ = 0;
+    Picture sheet_;
+    PlayedGame game_;
+};
+
+SHOT(weapons_hands) {
+    Strip s(3, 2);
+    s.After(0).Press(ACTION_WEAPONS + 2).After(80).Press(ACTION_WEAPONS + 1).After(80);
+    s.Press(ACTION_WEAPONS + 2).After(80).Press(ACTION_TOGGLE_SCOPE).After(20).Press(ACTION_WEAPONS + 3).After(80);
+    return s.Take();
+}
+
+SHOT(weapons_reload) {
+    Strip s(4, 4);
+    player_Slot()->loaded = 3;
+    s.Press(ACTION_RELOAD).After(10);
+    for (int i = 0; i < 7; ++i) s.After(18);
+    s.Press(ACTION_WEAPONS + 2).After(80);
+    player_Slot()->loaded = 3;
+    s.Press(ACTION_RELOAD).After(10);
+    for (int i = 0; i < 6; ++i) s.After(15);
+    return s.Take();
+}
