@@ -10,10 +10,12 @@
 #include "render/models/models.h"
 #include "render/models/pose/subobjects.h"
 #include "render/queue/queue.h"
+#include "render/visible/portals.h"
 #include "render/visible/sets.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/parts.h"
+#include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/shadows/shadows.h"
 
 class PeopledScene : public IslandScene {
@@ -92,6 +94,10 @@ public:
         for (DCB* object : objects)
             if (object->model) DrawWhole(&object->model->levels[0], 0, object, 0);
         RenderQueue::Flush(QUEUE_ALL);
+        for (DCB* object : objects)
+            if (object->item->kind == KIND_BUILDING) render_SetRoomMask(object, ROOMS_ALL);
+        scar_BuildDecalLists(&camera);
+        scar_DrawDecals();
         RenderQueue::EndFrame();
         pool_Tick();
         Ghw::EndScene();

@@ -10,6 +10,7 @@
 #include "gfx/variants/variants.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/view/camera.h"
+#include "worldrender/effects/nearer.h"
 #include "worldrender/effects/shadows/parts.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/terrain/ground.h"
@@ -225,28 +226,19 @@ static bool IsSeen(const ShadowCaster& c) {
     return !c.player || cam_View.mode != CAMERA_EYES || (shadowTable.level >= 2 && !player_State.nightVision);
 }
 
-// The drawn ground is coarser than the grids and rises above them here and there: they are tested as if they were a
-// little nearer to the eye. Nothing but ground is in the picture yet.
-static Mat4 Nearer(Mat4 projection) {
-    projection.m[3][2] *= 1.05f;
-    return projection;
-}
-
 void shadow_DrawReceivers() {
     GpuDevice* gpu = Ghw::GetDevice();
     if (!gpu || shadowTable.level < 1 || !receivers.material || !receivers.vertices.created) return;
     Vec3 eye = gsys_CameraPosition();
-    Mat4 projection = gpu->GetTransform(TS_PROJECTION);
     gsys_ResetRenderState();
     gsys_DisableLights();
     gpu->SetTransform(TS_WORLD, math_FloatIdentity());
-    gpu->SetTransform(TS_PROJECTION, Nearer(projection));
+    DrawNearer nearer(0.05f);   // the drawn ground is coarser than the grids and rises above them here and there
     for (const ShadowCaster& c : shadowTable.casters) {
         if (!IsSeen(c)) continue;
         if (shadow_GetPicture(c)) DrawProjected(c, math_Length(math_FixedToFloatVec(c.centre) - eye));
         else DrawBlob(c);
     }
-    gpu->SetTransform(TS_PROJECTION, projection);
     Ghw::SetFogMode(0);
     gsys_ResetRenderState();
     Ghw::ResetStateCache();

@@ -1,0 +1,213 @@
+// Marks on the triangles of buildings. All together they may take a megabyte; then the building that was hit longest
+// ago loses its own.
+#include "core/bytes/bytes.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/frame/renderstate.h"
+#include "gfx/ghw/material/material.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+#include "world/sim/collide/parts.h"
+#include "worldrender/effects/marks/parts.h"
+#include "worldrender/env/environment.h"
+#include <algorithm>
+#include <cmath>
+#include <list>
+
+static constexpr int SCAR_PARTS = 8;
+static constexpr size_t MOST_BYTES = 1 << 20;
+static constexpr int EVICTIONS = 4;
+
+struct ScarPart {
+    std::vector<MarkVertex> vertices;   // in the part's space
+    std::vector<uint16_t> indices;
+};
+struct Scar {
+    int texture;
+    FixedVec place;
+    ScarPart parts[SCAR_PARTS];
+    size_t Bytes() const {
+        size_t sum = sizeof(Scar);
+        for (const ScarPart& p : parts) sum += p.vertices.size() * sizeof(MarkVertex) + p.indices.size() * 2;
+        return sum;
+    }
+};
+struct ScarRecord {
+    DCB* owner;
+    std::vector<Scar> scars;
+    size_t bytes = 0;
+};
+
+static struct {
+    std::list<ScarRecord> records;
+    size_t bytes = 0;
+} all;
+
+// --- Life
+
+void scar_FreeObjectScars(DCB* object) {
+    if (!object->scars) return;
+    all.bytes -= object->scars->bytes;
+    all.records.remove_if([object](const ScarRecord& r) { return &r == object->scars; });
+    object->scars = nullptr;
+}
+
+void mark_FreeAllScars() {
+    for (ScarRecord& record : all.records) record.owner->scars = nullptr;
+    all = {};
+}
+
+// Makes room by taking the scars of others, the longest unhurt first.
+static bool MakeRoom(size_t bytes, const DCB* keep) {
+    for (int i = 0; i < EVICTIONS && all.bytes + bytes > MOST_BYTES; ++i) {
+        DCB* oldest = nullptr;
+        for (const ScarRecord& r : all.records)
+            if (r.owner != keep && (!oldest || r.owner->scar_tick < oldest->scar_tick)) oldest = r.owner;
+        if (!oldest) break;
+        scar_FreeObjectScars(oldest);
+    }
+    return all.bytes + bytes <= MOST_BYTES;
+}
+
+bool scar_HasScarAt(const DCB* object, FixedVec place) {
+    return object->scars && std::any_of(object->scars->scars.begin(), object->scars->scars.end(),
+                                        [place](const Scar& s) { return s.place == place; });
+}
+
+// --- Finding the triangles
+
+namespace {
+
+struct Corner {
+    Vec3 position, normal;
+};
+
+struct Marking {
+    const RModel& mesh;
+    Mat4 toWorld;
+    Vec3 centre, centreInModel;   // of the mark
+    Vec3 facing;                  // the way that the surface looks which was hit
+    float half, listReach;        // how far triangles may be: of strips half, of lists the other
+    Scar* scar;
+
+    Corner Read(int index) const {
+        ByteReader in(mesh.vertices);
+        in.Skip(static_cast<size_t>(index) * static_cast<size_t>(mesh.stride));
+        auto three = [&in] { return Vec3{in.F32(), in.F32(), in.F32()}; };
+        Vec3 position = three();
+        return {position, three()};
+    }
+
+    // Not when all corners lie beyond one side of the cube round the centre.
+    bool Reaches(const Corner (&c)[3], float reach) const {
+        Vec3 p[3];
+        for (int i = 0; i < 3; ++i) p[i] = math_TransformFloat(toWorld, c[i].position) - centre;
+        auto outside = [reach](float a, float b, float d) {
+            return (a > reach && b > reach && d > reach) || (a < -reach && b < -reach && d < -reach);
+        };
+        return !outside(p[0].x, p[1].x, p[2].x) && !outside(p[0].y, p[1].y, p[2].y) && !outside(p[0].z, p[1].z, p[2].z);
+    }
+
+    void Take(ScarPart* part, const Corner (&c)[3], float reach) const {
+        Vec3 mean = math_Normalize(c[0].normal + c[1].normal + c[2].normal);
+        if (math_Dot(mean, facing) < -0.25f || !Reaches(c, reach)) return;
+        Vec3 normal = math_Normalize(math_Cross(c[1].position - c[0].position, c[2].position - c[0].position));
+        if (normal == Vec3{}) return;
+        Vec3 middle = centreInModel - normal * math_Dot(normal, centreInModel - c[0].position);
+        float x = std::abs(normal.x), y = std::abs(normal.y), z = std::abs(normal.z);
+        for (const Corner& corner : c) {
+            Vec3 d = (middle - corner.position) * (1 / half);
+            bool sideways = x >= y && x >= z, level = !sideways && y >= z;
+            MarkVertex v{corner.position, 0, (sideways ? d.z : d.x) + 0.5f, (level ? d.z : d.y) + 0.5f};
+            part->indices.push_back(Share(&part->vertices, v));
+        }
+    }
+
+    static uint16_t Share(std::vector<MarkVertex>* vertices, const MarkVertex& v) {
+        constexpr float SAME = 0.1f;
+        auto near = [](float a, float b) { return std::abs(a - b) < SAME; };
+        auto found = std::find_if(vertices->begin(), vertices->end(), [&](const MarkVertex& o) {
+            return o.position == v.position && near(o.u, v.u) && near(o.v, v.v);
+        });
+        if (found == vertices->end()) found = vertices->insert(found, v);
+        return static_cast<uint16_t>(found - vertices->begin());
+    }
+
+    void TakeStrip(ScarPart* part, const RModelStrip& strip) const {
+        for (uint32_t i = 0; i + 2 < strip.indexCount; i += strip.isStrip ? 1 : 3) {
+            int at[3];
+            for (uint32_t k = 0; k < 3; ++k) at[k] = mesh.indices[strip.firstIndex + i + k] + strip.firstVertex;
+            if (at[0] == at[1] || at[1] == at[2] || at[0] == at[2]) continue;
+            if (strip.isStrip && i & 1) std::swap(at[1], at[2]);
+            const Corner corners[3] = {Read(at[0]), Read(at[1]), Read(at[2])};
+            if (part->vertices.size() + 3 > UINT16_MAX) return;
+            Take(part, corners, strip.isStrip ? half : listReach);
+        }
+    }
+
+    void TakeAll() const {
+        for (size_t i = 0; i < mesh.subObjects.size() && i < SCAR_PARTS; ++i) {
+            const RModelSubObj& o = mesh.subObjects[i];
+            for (int s = o.firstStrip; s < o.firstStrip + o.stripCount; ++s) TakeStrip(&scar->parts[i], mesh.strips[static_cast<size_t>(s)]);
+            for (int s = o.firstStrip2; s < o.firstStrip2 + o.stripCount2; ++s) TakeStrip(&scar->parts[i], mesh.strips[static_cast<size_t>(s)]);
+        }
+    }
+};
+
+}   // namespace
+
+bool scar_AddModelScar(DCB* object, const MarkHit& hit, FixedVec place, int type, bool wide) {
+    if (dcb_PoolOf(object) != POOL_STATIC || place.z <= envState.waterLevel || scar_HasScarAt(object, place)) return false;
+    const GpmModel* model = sim_GetShownModel(object);
+    const CFace* face = mark_FindFace(model, hit);
+    int texture = scar_GetDecalType(type);
+    if (!face || texture < 0 || model->skinned || model->levels.empty() || model->levels[0].stride < 24) return false;
+
+    Scar scar{texture, place, {}};
+    Mat4 matrix = math_FixedMatrixToFloat(sim_GetObjectMatrix(object));
+    Vec3 centre = math_FixedToFloatVec(place);
+    float half = math_ToFloat(scar_GetDecalSize(type));
+    Marking{model->levels[0], matrix, centre, math_TransformFloat(math_InvertFloatMatrix(matrix), centre),
+            math_FixedToFloatVec(mark_FaceNormal(*model, hit, *face)), half, wide ? half : 0.5f, &scar}
+        .TakeAll();
+
+    if (std::all_of(std::begin(scar.parts), std::end(scar.parts), [](const ScarPart& p) { return p.indices.empty(); })) return false;
+    size_t bytes = scar.Bytes();
+    object->scar_tick = game_Rules.tick;
+    if (!MakeRoom(bytes, object)) {
+        scar_FreeObjectScars(object);
+        return false;
+    }
+    if (!object->scars) object->scars = &all.records.emplace_back(ScarRecord{object, {}, 0});
+    object->scars->scars.push_back(std::move(scar));
+    object->scars->bytes += bytes;
+    all.bytes += bytes;
+    return true;
+}
+
+// --- Drawing
+
+static void DrawPart(const Scar& scar, const ScarPart& part) {
+    std::vector<MarkVertex> lit = part.vertices;
+    for (MarkVertex& v : lit) v.colour = envState.OutDoor | 0xff000000;
+    Ghw::SelectMaterial(scar_GetMaterial(scar.texture), MODE_NO_LIGHTING | MODE_NO_DEPTH_WRITE | MODE_NO_CULL);
+    Ghw::GetDevice()->DrawIndexedPrimitiveUP(PT_TRIANGLELIST, 0, static_cast<int>(lit.size()), static_cast<int>(part.indices.size()) / 3,
+                                             part.indices.data(), lit.data(), sizeof(MarkVertex));
+}
+
+void mark_DrawScars() {
+    for (auto next = all.records.begin(); next != all.records.end();) {
+        ScarRecord& record = *next++;
+        DCB* owner = record.owner;
+        if (owner->flags & (DCB_DEAD | DCB_WRECK)) {
+            scar_FreeObjectScars(owner);
+            continue;
+        }
+        if (!mark_IsVisible(owner)) continue;
+        for (int i = 0; i < SCAR_PARTS; ++i) {
+            Ghw::GetDevice()->SetTransform(TS_WORLD, math_FixedMatrixToFloat(mark_PartMatrix(owner, i, true)));
+            for (const Scar& scar : record.scars)
+                if (!scar.parts[i].indices.empty() && scar_GetMaterial(scar.texture)) DrawPart(scar, scar.parts[i]);
+        }
+    }
+}

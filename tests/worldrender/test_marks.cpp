@@ -1,0 +1,224 @@
+#include "core/math/random.h"
+#include "core/memory/memory.h"
+#include "core/files/pff.h"
+#include "gfx/ghw_fixture.h"
+#include "render/models/models.h"
+#include "render/visible/portals.h"
+#include "support/support.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+#include "world/objects/services.h"
+#include "world/sim/collide/parts.h"
+#include "world/sim/view/frustum.h"
+#include "worldrender/effects/marks/glass.h"
+#include "worldrender/effects/marks/parts.h"
+#include "worldrender/env/environment.h"
+#include "worldrender/terrain/surfaces.h"
+#include <cmath>
+#include <gtest/gtest.h>
+
+static constexpr Fixed M = FIXED_ONE;
+
+// A house of the village at the origin, its door to the east, seen from there; a device that remembers what is drawn.
+class Marks : public GhwTest {
+protected:
+    void SetUp() override {
+        static bool ready = (mem_Init(), math_Init(), true);
+        (void)ready;
+        test_UseContent();
+        ASSERT_EQ(Start(), 0);
+        dcb_CreatePools();
+        scar_StartMission();
+        scar_CreateTextures();
+        envState.waterLevel = -100 * M;
+        envState.FogDist.current = 500 * M;
+        houseItem.kind = KIND_BUILDING;
+        house = Add("house", &houseItem, POOL_STATIC);
+        ASSERT_TRUE(house->model);
+        world_Services.spawn_effect = [](const char* name, DCB*, FixedVec, FixedVec) -> ParticleEffect* {
+            effects.push_back(name);
+            return nullptr;
+        };
+        effects.clear();
+        math_SeedRandom(1);
+    }
+    void TearDown() override {
+        world_Services.spawn_effect = nullptr;
+        scar_EndMission();
+        scar_FreeTextures();
+        modelgpm_FreeAll();
+        dcb_FreePools();
+        envState = {};
+        pff_Close(0);   // other tests have files of their own
+    }
+
+    DCB* Add(const char* model, ItemDef* item, int pool) {
+        DCB* object = dcb_AllocObject(pool, 0);
+        object->item_index = 1;
+        object->item = item;
+        object->model = modelgpm_GetModel(model);
+        if (pool == POOL_STATIC) render_SetRoomMask(object, ROOMS_ALL);
+        return object;
+    }
+    // A face that looks along x.
+    static MarkHit Face(const DCB* object, int surface) {
+        const CModel& m = object->model->collision;
+        for (size_t part = 0; part < m.objects.size(); ++part)
+            for (int i = 0; i < m.objects[part].faceCount; ++i) {
+                const CFace& face = m.faces[static_cast<size_t>(m.objects[part].firstFace + i)];
+                if (face.surface == surface && m.normals[static_cast<size_t>(m.objects[part].firstNormal + face.normal)].x > 16000)
+                    return {static_cast<int>(part), i, surface};
+            }
+        return {};
+    }
+    // What a view from 20 m in front of the house shows: the triangles of marks.
+    int Drawn() {
+        ViewRecord view;
+        view.pose = {{20 * M, 0, 2 * M}, INT32_MIN, 0, 0};
+        view.width = 640, view.height = 480, view.right = 639, view.bottom = 479, view.fov = 80 * M;
+        CameraFrustum camera;
+        geo_BuildFrustum(&camera, view);
+        gpu.Forget();
+        scar_BuildDecalLists(&camera);
+        scar_DrawDecals();
+        int triangles = 0;
+        for (const GpuDraw& draw : gpu.draws) triangles += draw.fvf == MARK_FORMAT ? draw.count : 0;
+        return triangles;
+    }
+
+    static inline std::vector<std::string> effects;
+    ItemDef houseItem;
+    DCB* house = nullptr;
+};
+
+TEST_F(Marks, EachRingKeepsTheLatest) {
+    MarkHit wall = Face(house, TSD_STONE);
+    for (int i = 0; i < 300; ++i) scar_AddDecal(house, wall, {3 * M, i * 100, M}, MARK_SCORCH, true);
+    EXPECT_EQ(Drawn(), 256 * 2);
+
+    ItemDef item;
+    item.kind = KIND_VEHICLE;
+    DCB* truck = Add("truck", &item, POOL_MOVING);
+    MarkHit side = {0, 0, 0};
+    scar_AddDecal(truck, side, {0, 0, M}, MARK_SCORCH, true);
+    EXPECT_EQ(Drawn(), 257 * 2) << "it has a ring of its own";
+    scar_ForgetObject(house);
+    auto place = [&] { return Drawn() == 2 ? ByteReader(gpu.draws.back().vertices).F32() : -999; };
+    float before = place();
+    truck->pose.position.y = truck->previous.position.y = -5 * M;
+    EXPECT_NEAR(place(), before + 5, 0.001) << "its marks go with it";
+    scar_ForgetObject(truck);
+    EXPECT_EQ(Drawn(), 0);
+}
+
+TEST_F(Marks, SquaresLieInTheSurfaceThatWasHit) {
+    scar_AddDecal(house, Face(house, TSD_STONE), {3 * M, M, M}, 2, true);   // 4 m wide
+    ASSERT_EQ(Drawn(), 0) << "the content has no such picture";
+    scar_AddDecal(house, Face(house, TSD_STONE), {3 * M, M, M}, MARK_SCORCH, true);
+    ASSERT_EQ(Drawn(), 2);
+    const GpuDraw& draw = gpu.draws.back();
+    ByteReader in(draw.vertices);
+    for (int i = 0; i < 6; ++i) {
+        Vec3 p{in.F32(), in.F32(), in.F32()};
+        in.Skip(12);
+        EXPECT_NEAR(p.z, 3, 0.01) << "the wall looks along x";
+        EXPECT_NEAR(math_Length(p - Vec3{-1, 1, 3}), 0.125 * std::sqrt(2.0), 0.01);
+    }
+}
+
+TEST_F(Marks, WhatCannotBeMarked) {
+    MarkHit wall = Face(house, TSD_STONE);
+    FixedVec place{3 * M, 0, M};
+    const MarkHit wrong[] = {{-1, 0, 0}, {0, -1, 0}, {99, 0, 0}, {0, 100000, 0}, {}};
+    for (const MarkHit& hit : wrong) {
+        scar_AddDecal(house, hit, place, MARK_SCORCH, true);
+        EXPECT_FALSE(scar_AddModelScar(house, hit, place, 4, true));
+    }
+    scar_AddDecal(house, wall, {3 * M, 0, envState.waterLevel}, MARK_SCORCH, true);
+    EXPECT_FALSE(scar_AddModelScar(house, wall, {3 * M, 0, envState.waterLevel}, 4, true));
+    scar_AddDecal(house, wall, place, 5, true);
+    scar_AddDecal(house, wall, place, 0, true);
+    EXPECT_FALSE(scar_AddModelScar(house, wall, place, 5, true)) << "no such kind";
+    EXPECT_FALSE(scar_AddModelScar(house, wall, {300 * M, 0, M}, 4, true)) << "no triangle near by";
+    house->flags |= DCB_WRECK;
+    scar_AddDecal(house, wall, place, MARK_SCORCH, true);
+    house->flags = 0;
+    house->model = nullptr;
+    scar_AddDecal(house, wall, place, MARK_SCORCH, true);
+    EXPECT_FALSE(scar_AddModelScar(house, wall, place, 4, true));
+    glass_OnRoundHit(nullptr, wall, place, MARK_SCORCH);
+    EXPECT_EQ(Drawn(), 0);
+}
+
+TEST_F(Marks, BuildingsHitLongAgoLoseTheirScarsFirst) {
+    std::vector<DCB*> houses{house};
+    MarkHit wall = Face(house, TSD_STONE);
+    for (int i = 0; i < 40; ++i) houses.push_back(Add("house", &houseItem, POOL_STATIC));
+    for (size_t i = 0; i < houses.size(); ++i) {
+        game_Rules.tick = static_cast<int>(i);
+        for (int k = 0; k < 8; ++k) EXPECT_TRUE(scar_AddModelScar(houses[i], wall, {3 * M, k * M / 8, M}, 7, true)) << i << ' ' << k;
+    }
+    EXPECT_FALSE(houses[0]->scars);
+    EXPECT_TRUE(houses.back()->scars);
+    auto first = std::find_if(houses.begin(), houses.end(), [](DCB* h) { return h->scars; });
+    EXPECT_TRUE(std::all_of(first, houses.end(), [](DCB* h) { return h->scars; })) << "only the oldest went";
+    EXPECT_FALSE(scar_AddModelScar(houses.back(), wall, {3 * M, 0, M}, 7, true)) << "the same place again";
+}
+
+TEST_F(Marks, RoundsBreakThePanesNearThem) {
+    MarkHit pane = Face(house, TSD_GLASS), wall = Face(house, TSD_STONE);
+    // The model's points: the middle of the panes is 2.89 m east, and 2.8 m south or 2.1 m north.
+    struct { const char* what; FixedVec place; MarkHit hit; int type, panes, decals; } cases[] = {
+        {"no mark, no glass", {3 * M, 2 * M, 2 * M}, wall, 0, 0, 0},
+        {"on the pane", {3 * M, 2 * M, 2 * M}, pane, 1, 1, 0},
+        {"again: broken already, but hit", {3 * M, 2 * M, 2 * M}, pane, 1, 1, 0},
+        {"far from any: a mark", {3 * M, 2 * M, 4 * M}, wall, 1, 0, 1},
+        {"ammunition that marks no walls", {3 * M, 2 * M, 4 * M}, wall, 2, 0, 0},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(c.type ? glass_HitSection("glass2", house, c.hit, c.place, c.type) : 0, c.panes) << c.what;
+        scar_FreeObjectScars(house);
+        int before = Drawn();
+        glass_OnRoundHit(house, c.hit, c.place, c.type);
+        scar_FreeObjectScars(house);
+        EXPECT_EQ(Drawn() - before, 2 * c.decals) << c.what;
+    }
+    EXPECT_GE(std::count(effects.begin(), effects.end(), "Effect_BldGlassExp"), 4) << "always comes with a pane";
+
+    const GpmUserpoint* point = modelgpm_FindUserpointByName(house->model, "GLASS02");
+    FixedVec edge = point->position + FixedVec{0, 2 * M, 0};
+    scar_FreeObjectScars(house);
+    EXPECT_EQ(glass_HitSection("GLASS2", house, pane, edge, 1), 1) << "the boundary counts";
+    EXPECT_EQ(glass_HitSection("GLASS2", house, pane, edge + FixedVec{0, 1, 0}, 1), 0);
+    houseItem.attrib |= ITEM_NO_SCAR;
+    EXPECT_EQ(glass_HitSection("GLASS2", house, pane, edge, 1), 0);
+}
+
+TEST_F(Marks, BlastsBreakThePanesInReach) {
+    glass_OnBlast(house, {8 * M, 2 * M, M}, 2 * M, "GLASS2");
+    EXPECT_FALSE(house->scars) << "too far";
+    glass_OnBlast(house, {8 * M, 2 * M, M}, 6 * M, "GLASS1");
+    EXPECT_FALSE(house->scars) << "another section";
+    glass_OnBlast(house, {8 * M, 2 * M, M}, 6 * M, "GLASS2");
+    ASSERT_TRUE(house->scars);
+    const GpmUserpoint* near = nullptr;
+    for (const GpmUserpoint& p : house->model->userpoints)
+        if (p.name == "GLASS02" && p.position.x > 2 * M && p.position.y > 0) near = &p;
+    ASSERT_TRUE(near);
+    EXPECT_TRUE(scar_HasScarAt(house, near->position));
+    EXPECT_NE(house->hidden_parts, 0u) << "the pane itself is gone";
+    EXPECT_GT(Drawn(), 0);
+}
+
+TEST_F(Marks, EffectsComeByChance) {
+    struct { const char* name; bool blast; int low, high; } cases[] = {
+        {"Effect_BldGlassExp", false, 1000, 1000}, {"effect_bldglassexp", true, 280, 400}, {"Effect_BldPaperExp", false, 70, 150},
+        {"something else", true, 1000, 1000},      {"", false, 0, 0},
+    };
+    for (const auto& c : cases) {
+        int count = 0;
+        for (int i = 0; i < 1000; ++i) count += glass_RollEffect(c.name, c.blast);
+        EXPECT_TRUE(count >= c.low && count <= c.high) << c.name << ' ' << count;
+    }
+}
