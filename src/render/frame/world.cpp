@@ -8,6 +8,7 @@
 #include "render/visible/sets.h"
 #include "shell/game/game.h"
 #include "world/sim/view/frustum.h"
+#include "worldrender/effects/marks/marks.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/env/fog.h"
 #include "worldrender/terrain/frame.h"
@@ -72,7 +73,8 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal) {
         polytrn_DrawWaterPass(1, render_Portals.waterSeen);
     }
     DrawPeople(false, thermal);
-    // PENDING: scars_Draw, polytrn_DrawDetailObjectsLit (1), then the near half's translucent list
+    scar_DrawDecals();
+    // PENDING: polytrn_DrawDetailObjectsLit (1), then the near half's translucent list
     // PENDING: trails_Draw (1), ptl_RenderPass (1), render_DrawLaserBeams, weather_Draw, coronas
     // PENDING: sky_DrawSunReflection
     if (envState.waterLevel && camera->view.pose.position.z <= envState.waterLevel)

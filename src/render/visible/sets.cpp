@@ -9,6 +9,7 @@
 #include "world/sim/collide/parts.h"
 #include "world/sim/near/proximity.h"
 #include "world/sim/view/frustum.h"
+#include "worldrender/effects/marks/marks.h"
 #include "worldrender/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
@@ -142,7 +143,8 @@ void render_BuildVisibleSets(CameraFrustum* camera) {
     GatherStatics(g);
     GatherPool(g, dcb_People());
     GatherPool(g, dcb_Moving());
-    // PENDING: scars_GatherFrame, debris_Gather, the rounds in flight (rounds_GetPool)
+    scar_BuildDecalLists(camera);
+    // PENDING: debris_Gather, the rounds in flight (rounds_GetPool)
 }
 
 void render_BuildReflectionSets(CameraFrustum* camera, bool all) {

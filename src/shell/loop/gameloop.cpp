@@ -22,6 +22,7 @@
 #include "world/objects/rules.h"
 #include "world/sim/tick/worldtick.h"
 #include "world/sim/view/camera.h"
+#include "worldrender/effects/marks/marks.h"
 #include "worldrender/env/daytime.h"
 #include "worldrender/terrain/terrain.h"
 
@@ -124,7 +125,8 @@ void Sniper_Clear() {
     // PENDING: snd_ClearMission, snd_UnloadBanks
     // PENDING: env_GetTimeOfDay and env_GetClockRate kept; trail_FreeBuffers, weather_Clear, hud_FreeFont
     env_OnMissionEnd();
-    // PENDING: scar_EndMission, celestial_Reset, hud_ResetTextures, ptl_RemoveAllEffects
+    scar_EndMission();
+    // PENDING: celestial_Reset, hud_ResetTextures, ptl_RemoveAllEffects
     gfx_Manager.UnloadModules(false);
     gfx_Manager.InvalidateModules();
     gfx_Manager.DestroyModules();

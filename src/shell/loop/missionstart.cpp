@@ -29,6 +29,7 @@
 #include "world/objects/seats/places.h"
 #include "world/sim/soldier/person.h"
 #include "world/sim/tick/worldtick.h"
+#include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/env/daytime.h"
 #include "worldrender/terrain/data/description.h"
@@ -155,7 +156,8 @@ void Sniper_Start(int restart) {
     // PENDING: weather_Reset with the mission's wind
     env_SetTimeOfDay(mission_Header.time_of_day << 16);
     env_SetDayLength(mission_Header.day_length);
-    // PENDING: celestial_LoadModels, hud_Init, scar_StartMission, overlay_ResetForMission
+    // PENDING: celestial_LoadModels, hud_Init, overlay_ResetForMission
+    scar_StartMission();
     env_ResetTargets();
     env_StartMission();
     // PENDING: polytrn_SetStartLights, mrclippy_Reset, trail_Init

@@ -18,6 +18,7 @@
 #include "render/screen/tints.h"
 #include "shell/game/game.h"
 #include "shell/start/switches.h"
+#include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/env/sky.h"
@@ -68,7 +69,7 @@ static void Restore(LoadProgress progress) {
     progress(2);
     sky_SetHeight(math_ToFloat(envState.SkyHeight.current));
     progress(3);
-    // PENDING: ptl_RestoreGfx, 6; scar_CreateBuffers, 7; c4fx_CreateBuffers, 8; wake_RestoreGfx and the sun's glow
+    // PENDING: ptl_RestoreGfx, 6; c4fx_CreateBuffers, 8; wake_RestoreGfx and the sun's glow
     // without a number
     framefx_RestoreVertexBuffer();
 }
@@ -96,7 +97,9 @@ static void Load(LoadProgress progress, bool reloadOnly) {
     progress(7);
     modelgpm_ReloadAllMaterials([] { gfx_Manager.RedrawLoadingProgress(); });
     progress(8);
-    // PENDING: ptl_LoadGfx, 9; scar_CreateTextures, 10; hud_LoadTextures, 11; optics_LoadMedia, 12; face_LoadMedia, 13;
+    scar_CreateTextures();   // PENDING: ptl_LoadGfx, 9, before this
+    progress(10);
+    // PENDING: hud_LoadTextures, 11; optics_LoadMedia, 12; face_LoadMedia, 13;
     // trail_LoadGfx, 15; weather_LoadGfx without a number
     render_LoadVignette();
     framefx_LoadShaders();
@@ -107,6 +110,7 @@ static void Unload(bool keep) {
     if (!keep) {
         framefx_UnloadShaders();
         render_FreeVignette();
+        scar_FreeTextures();
         water_Free();
         light_Release();
         sky_Free();

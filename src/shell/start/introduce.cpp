@@ -18,6 +18,7 @@
 #include "world/objects/services.h"
 #include "world/sim/near/proximity.h"
 #include "world/sim/soldier/soldier.h"
+#include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/shadows/shadows.h"
 
 static void IntroduceClasses() {
@@ -52,6 +53,9 @@ void main_IntroduceRooms() {
     world_Services.rebuild_proximity = sim_ResetProximity;
     world_Services.object_removed = animmap_DetachObject;
     world_Services.add_shadow = [](DCB* object, int) { object->shadow = shadow_AddCaster(object); };
-    world_Services.forget_render_effects = [](DCB* object) { shadow_ForgetCaster(object); };
+    world_Services.forget_render_effects = [](DCB* object) {
+        scar_ForgetObject(object);
+        shadow_ForgetCaster(object);
+    };
     // PENDING: lights, sounds and particles of a removed object
 }
