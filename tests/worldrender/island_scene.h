@@ -12,6 +12,7 @@
 #include "worldrender/terrain/data/description.h"
 #include "worldrender/terrain/draw/detailcache.h"
 #include "worldrender/terrain/draw/textures.h"
+#include "worldrender/terrain/foliage/foliage.h"
 #include "worldrender/terrain/frame.h"
 #include "worldrender/terrain/terrain.h"
 
@@ -37,6 +38,7 @@ public:
         polytrn_LoadTextures();
         polytrn_CreateDetailTargets();
         polytrn_RestoreDeviceObjects();
+        foliage_LoadLayers();
         water_CreateTarget();
         water_Load();
         sky_Load();
@@ -48,6 +50,7 @@ public:
         water_FreeTarget();
         sky_ReleaseBuffers();
         sky_Free();
+        foliage_FreeLayers();
         polytrn_ReleaseDeviceObjects();
         polytrn_ReleaseDetailTargets();
         polytrn_FreeTextures();
@@ -89,7 +92,9 @@ public:
         if (!underwater) sky_Draw(false, false);
         env_ApplyFog(underwater, false);
         polytrn_RenderMainPass(camera, false);
+        polytrn_DrawDetailObjects(0, underwater, false);
         polytrn_DrawWaterPass(0, false);
+        polytrn_DrawDetailObjects(1, underwater, false);
         polytrn_DrawWaterPass(1, false);
         Ghw::EndScene();
     }

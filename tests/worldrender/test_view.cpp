@@ -2,6 +2,7 @@
 #include "worldrender/terrain/data/description.h"
 #include "worldrender/terrain/draw/view.h"
 #include "worldrender/terrain/ground.h"
+#include "worldrender/terrain/map.h"
 #include "worldrender/terrain/terrain.h"
 #include <cmath>
 #include <gtest/gtest.h>
@@ -93,4 +94,23 @@ TEST_F(View, CellsForPlantsStandRoundTheCamera) {
     params.nearDetail = false;
     polytrn_PrepareView(params);
     EXPECT_TRUE(polytrn_View.nearCells.empty());
+}
+
+TEST_F(View, MapPoints) {
+    MapTerrain map;
+    map.centre = {100 << 16, 50 << 16, 0};
+    map.screen = {0, 0, 200, 100};
+    map.scale = 2;
+    polytrn_DrawMapTerrain(map);
+    struct { FixedVec world; float x, y; } cases[] = {
+        {{100 << 16, 50 << 16, 0}, 100, 50}, {{120 << 16, 50 << 16, 0}, 110, 50}, {{100 << 16, 70 << 16, 0}, 100, 40}};
+    for (const auto& c : cases) {
+        Vec3 p = polytrn_MapPoint(c.world);
+        EXPECT_FLOAT_EQ(p.x, c.x);
+        EXPECT_FLOAT_EQ(p.y, c.y);
+    }
+    EXPECT_FLOAT_EQ(polytrn_MapPoint({0, 0, 10 << 16}).z, 5);
+    map.heading = 0;   // east up
+    polytrn_DrawMapTerrain(map);
+    EXPECT_NEAR(polytrn_MapPoint({120 << 16, 50 << 16, 0}).y, 40, 0.01);
 }

@@ -12,6 +12,7 @@
 #include "worldrender/terrain/draw/lodcache.h"
 #include "worldrender/terrain/draw/textures.h"
 #include "worldrender/terrain/draw/view.h"
+#include "worldrender/terrain/foliage/foliage.h"
 
 static struct {
     bool needed, forced;
@@ -48,6 +49,7 @@ void polytrn_FramePrepare(const CameraFrustum& camera) {
     if (!Ghw::GetDevice()) return;
     // PENDING: the surroundings as a cube map, night-vision goggles and thermal sights
     shadow_RenderCasters(camera.view.pose, true);
+    foliage_NextFrame();
     polytrn_SetLightColors(envState.Sun.current, envState.Sky.current);
     waterPass.needed = waterPass.forced || IsWaterInSight(camera);
     if (waterPass.needed) water_RenderReflection(camera);
@@ -60,6 +62,7 @@ void polytrn_DrawWaterPass(int side, bool force) {
 
 void polytrn_PrepareFrameView(const CameraFrustum& camera, bool zoomed) {
     polytrn_PrepareViewCounted(ViewOf(camera, zoomed ? 1.33f : 1, true));
+    foliage_UpdateCells();
 }
 
 void polytrn_RenderCinematicView(const CameraFrustum& camera) { polytrn_PrepareDetailView(ViewOf(camera, 1, true)); }

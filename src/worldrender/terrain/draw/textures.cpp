@@ -276,6 +276,18 @@ static void CreatePainters() {
     polytrn_Textures.paintSunlight = Ghw::CreateCustomSlotMaterial(SLOT_NORMALS, 0, 0, 0, &dot, FLAT);
 }
 
+// Tints the map where the ground lies a metre and more below the vertex's alpha, both in metres.
+static GMaterial* CreateMapWater(GTexture* depths) {
+    GhwStageSetup setup{};
+    setup.count = 1;
+    setup.blend = {BLEND_SRCALPHA, BLEND_INVSRCALPHA, 1};
+    std::string errors;
+    constexpr const char* TEXT = "vec4 pixel() { float deep = diffuse.a - texture(s0, coord[0].xy).a;"
+                                 " return vec4(diffuse.rgb, clamp(deep * 255.0 - 1.0, 0.0, 0.4)); }";
+    if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, TEXT, &setup.pixelShader, &errors) != GPU_OK) return nullptr;
+    return Ghw::CreateCustomMaterial1(depths, &setup, 0);
+}
+
 // --- Life
 
 void polytrn_FreeTextures() {
@@ -310,7 +322,7 @@ void polytrn_LoadTextures() {
     MakeDepthTexture();
     TerrainTextures& t = polytrn_Textures;
     for (int i = 0; i < 4; ++i) t.maps[i] = Ghw::CreateMaterial(t.colours[i], 0x600);
-    t.mapDepths = Ghw::CreateMaterial(t.depths, 0x600);
+    t.mapDepths = CreateMapWater(t.depths);
     CreatePainters();
     LoadScorches();
     LoadTileStrip();

@@ -1,0 +1,251 @@
+// Whole plants, within 42 m of the camera.
+#include "core/log/log.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/frame/renderstate.h"
+#include "gfx/ghw/resource/buffers.h"
+#include "platform/system/timer.h"
+#include "worldrender/env/environment.h"
+#include "worldrender/terrain/data/description.h"
+#include "worldrender/terrain/draw/detailcache.h"
+#include "worldrender/terrain/draw/textures.h"
+#include "worldrender/terrain/draw/view.h"
+#include "worldrender/terrain/foliage/foliage.h"
+#include "worldrender/terrain/foliage/layers.h"
+#include "worldrender/terrain/foliage/placement.h"
+#include <algorithm>
+#include <cmath>
+
+static constexpr uint32_t FREE = 0xffffffff;
+static constexpr int CELLS_MOST = 128, MOST_VERTICES = 65535;
+static constexpr float NEAR = 33, FADE_FROM = 20, FADE = 0.045454547f;
+
+struct FoliageCell {
+    uint32_t key = FREE;
+    uint32_t lastUsed = 0;
+    int indexCount = 0, vertexCount = 0;
+};
+struct CellBuffers {
+    std::vector<FoliageCell> cells;
+    GStaticVB vertices;
+    GStaticIB indices;
+};
+static CellBuffers buffers[FOLIAGE_LAYERS];
+static uint32_t stamp;
+
+// Near plants are drawn twice: their solid inside first, then their soft edges.
+static GMaterial *solid, *soft;
+static GpuShaderRef sway;
+
+// c[0] to c[3]: to clip space; c[4]: sector, wind; c[5]: colour; c[6]: where the ground's picture begins and its scale.
+static constexpr const char* SWAY_TEXT =
+    "void vertex() {"
+    "vec3 p = position.xyz; float lean = diffuse.r * 0.06;"
+    "p.z += cos(p.x * 0.9 + c[4].w) * lean; p.x += sin(p.z * 0.7 + c[4].w * 0.8) * lean * 0.5;"
+    "vec4 q = vec4(p, 1.0); oPosition = vec4(dot(q, c[0]), dot(q, c[1]), dot(q, c[2]), dot(q, c[3]));"
+    "oDiffuse = c[5]; oSpecular = vec4(normal, 1.0);"
+    "oCoord[0] = vec4(coord[0].xy, 0.0, 1.0); oCoord[1] = vec4((position.zx - c[6].xy) * c[6].z, 0.0, 1.0); }";
+// The plant's own colour, in the light that falls on the ground below it.
+static constexpr const char* COLOUR_TEXT =
+    "vec4 pixel() { vec4 plant = texture(s0, coord[0].xy); float sun = texture(s1, coord[1].xy).a;"
+    "vec3 light = c[0].rgb + sun * c[1].rgb;"
+    "return vec4(4.0 * plant.rgb * 2.0 * diffuse.rgb * specular.rgb * light, plant.a * diffuse.a); }";
+
+static GMaterial* CreatePlantMaterial(const GpuShaderRef& pixel, GhwBlend blend, int mode) {
+    GhwStageSetup setup{};
+    setup.count = 2;
+    setup.blend = blend;
+    setup.pixelShader = pixel;
+    GMaterial* material = Ghw::CreateCustomSlotMaterial(SLOT_DETAIL, SLOT_TILE, 0, 0, &setup, mode | MODE_FOG | MODE_ALPHATEST | MODE_NO_CULL);
+    if (material) material->SetLightingPacked(nullptr);
+    return material;
+}
+
+void foliage_CreateCells() {
+    GpuDevice* gpu = Ghw::GetDevice();
+    GpuShaderRef pixel;
+    std::string errors;
+    if (gpu->CreateShader(GpuShaderKind::Vertex, SWAY_TEXT, &sway, &errors) != GPU_OK ||
+        gpu->CreateShader(GpuShaderKind::Pixel, COLOUR_TEXT, &pixel, &errors) != GPU_OK) {
+        log_Problem("plant shader: %s", errors.c_str());
+        return;
+    }
+    solid = CreatePlantMaterial(pixel, {BLEND_ONE, BLEND_ZERO, 0}, 0);
+    soft = CreatePlantMaterial(pixel, {BLEND_SRCALPHA, BLEND_INVSRCALPHA, 1}, MODE_NO_DEPTH_WRITE);
+    for (int i = 0; i < FOLIAGE_LAYERS; ++i) {
+        const PlantLayer& layer = foliage_Layers[i];
+        if (!layer.Present()) continue;
+        int vertices = CELL_PLANTS * static_cast<int>(layer.vertices.size());
+        int count = std::min(CELLS_MOST, (MOST_VERTICES - 1) / vertices);   // none for a model of too many vertices
+        if (count == 0 || buffers[i].vertices.Init(static_cast<uint32_t>(count * vertices) * sizeof(FoliageVertex), false, true) != 0 ||
+            buffers[i].indices.Init(static_cast<uint32_t>(count * CELL_PLANTS) * layer.indices.size() * 2, false, true) != 0)
+            continue;
+        buffers[i].cells.resize(count);
+    }
+}
+
+void foliage_FreeCells() {
+    for (CellBuffers& b : buffers) {
+        b.cells.clear();
+        b.vertices.Release();
+        b.indices.Release();
+    }
+    Ghw::FreeMaterial(solid);
+    Ghw::FreeMaterial(soft);
+    solid = soft = nullptr;
+    sway = nullptr;
+}
+
+void foliage_ResetCells() {
+    for (CellBuffers& b : buffers)
+        for (FoliageCell& cell : b.cells) cell = {};
+}
+
+// --- Growing a cell
+
+static Fixed ToFixed(float v) { return static_cast<Fixed>(v * 65536); }
+
+// What the layer asks for, as multiples of the ground's colour there: 0 the ground's own, 1 paler, 2 grey.
+static Vec3 PlantColour(int option, float column, float row) {
+    Vec3 sum;
+    for (int i = 0; i < 4; ++i) {
+        uint32_t c = polytrn_GetTintedColor(ToFixed(column + (i & 1 ? 0.5f : -0.5f)), ToFixed(row + (i & 2 ? 0.5f : -0.5f)));
+        sum = sum + Vec3{static_cast<float>(c >> 16 & 255), static_cast<float>(c >> 8 & 255), static_cast<float>(c & 255)} * (1 / 1020.0f);
+    }
+    sum = sum * 0.5f;   // the tint doubles
+    if (option == 1) return sum * 0.5f + Vec3{0.25f, 0.25f, 0.25f};
+    if (option == 2) return Vec3{1, 1, 1} * ((sum.x + sum.y + sum.z) / 3);
+    return sum;
+}
+
+static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, FoliageVertex* vertices, uint16_t* indices) {
+    const PlantLayer& layer = foliage_Layers[layerNumber];
+    const FoliageLayer& wishes = polytrn_Desc.foliage[layerNumber];
+    PlantPlace places[CELL_PLANTS];
+    foliage_GetPlaces(near.key, places);
+    *cell = {near.key, stamp, 0, 0};
+    for (const PlantPlace& place : places) {
+        // In the store, where the heights and maps are, and from there into the sector.
+        float column = static_cast<float>(near.node->v) + place.v, row = static_cast<float>(near.node->u) + place.u;
+        float toSectorV = static_cast<float>(near.node->v & ~(SECTOR_METRES - 1)), toSectorU = static_cast<float>(near.node->u & ~(SECTOR_METRES - 1));
+        Fixed x = ToFixed(column - toSectorV) + near.sectorV * FIXED_ONE, y = -(ToFixed(row - toSectorU) + near.sectorU * FIXED_ONE);
+        if (!(wishes.flags & FOLIAGE_FORCE_ON) && polytrn_NearTileData(x, y, 2 * FIXED_ONE)) continue;
+        if (!(polytrn_GetFoliageValueRaw(ToFixed(column), -ToFixed(row)) >> layerNumber & 1)) continue;
+
+        float sine = std::sin(place.angle), cosine = std::cos(place.angle);
+        // Roots stand in the shade of the rest, and no two plants are alike.
+        float vary = 1 + 0.15f * std::sin(7 * place.angle);
+        Vec3 lower = PlantColour(wishes.colorLower, column, row) * (0.7f * vary);
+        Vec3 upper = PlantColour(wishes.colorUpper, column, row) * (1.35f * vary);
+        for (const PlantVertex& v : layer.vertices) {
+            float c = column + v.position.x * cosine - v.position.z * sine, r = row + v.position.x * sine + v.position.z * cosine;
+            float height = math_ToFloat(polytrn_GetBufferHeight(ToFixed(c), ToFixed(r))) + 0.5f * v.position.y;
+            auto weight = static_cast<uint32_t>(std::clamp(static_cast<int>(v.position.y * 128), 0, 255));
+            vertices[cell->vertexCount++] = {{r - toSectorU, height, c - toSectorV}, v.position.y > 0.125f ? upper : lower,
+                                             weight << 16, v.u, v.v};
+        }
+        int first = cell->vertexCount - static_cast<int>(layer.vertices.size());
+        for (uint16_t index : layer.indices) indices[cell->indexCount++] = static_cast<uint16_t>(index + first);
+    }
+}
+
+static void UpdateLayer(int layerNumber) {
+    CellBuffers& b = buffers[layerNumber];
+    if (b.cells.empty()) return;
+    auto find = [&b](uint32_t key) {
+        return std::find_if(b.cells.begin(), b.cells.end(), [key](const FoliageCell& cell) { return cell.key == key; });
+    };
+    for (const NearCell& near : polytrn_View.nearCells)
+        if (auto cell = find(near.key); cell != b.cells.end()) cell->lastUsed = stamp;
+    const PlantLayer& layer = foliage_Layers[layerNumber];
+    auto vertexBytes = static_cast<uint32_t>(CELL_PLANTS * layer.vertices.size() * sizeof(FoliageVertex));
+    auto indexBytes = static_cast<uint32_t>(CELL_PLANTS * layer.indices.size() * 2);
+    for (const NearCell& near : polytrn_View.nearCells) {
+        if (near.key & FILLER || find(near.key) != b.cells.end()) continue;
+        auto oldest = std::max_element(b.cells.begin(), b.cells.end(), [](const FoliageCell& a, const FoliageCell& c) {
+            return stamp - a.lastUsed < stamp - c.lastUsed;
+        });
+        auto at = static_cast<uint32_t>(oldest - b.cells.begin());
+        void *vertices = nullptr, *indices = nullptr;
+        if (b.vertices.Lock(at * vertexBytes, vertexBytes, &vertices) != 0) return;
+        if (b.indices.Lock(at * indexBytes, indexBytes, &indices) == 0) {
+            GrowCell(layerNumber, near, &*oldest, static_cast<FoliageVertex*>(vertices), static_cast<uint16_t*>(indices));
+            b.indices.Unlock();
+        }
+        b.vertices.Unlock();
+    }
+}
+
+void foliage_UpdateCells() {
+    if (!sway || polytrn_View.nearCells.empty()) return;
+    ++stamp;
+    for (int i = 0; i < FOLIAGE_LAYERS; ++i) UpdateLayer(i);
+}
+
+// --- Drawing
+
+static void SendConstants(const NearCell& near, const DetailPlace& ground, float alpha) {
+    GpuDevice& gpu = *Ghw::GetDevice();
+    auto sectorU = static_cast<float>(near.sectorU), sectorV = static_cast<float>(near.sectorV);
+    Mat4 all = math_MulFloatMatrix4(math_MulFloatMatrix4(math_FloatTranslation(sectorU, 0, sectorV), gpu.GetTransform(TS_VIEW)),
+                                    gpu.GetTransform(TS_PROJECTION));
+    float c[7][4] = {};
+    for (int row = 0; row < 4; ++row)
+        for (int i = 0; i < 4; ++i) c[i][row] = all.m[row][i];
+    float wind = static_cast<float>(time_TickMs() % 6283185) * 0.001f + math_ToFloat(envState.swayRing[0]) * 0.5f;
+    c[4][3] = wind;
+    Vec3 grain = polytrn_Textures.averageDetail;
+    c[5][0] = grain.x, c[5][1] = grain.y, c[5][2] = grain.z, c[5][3] = alpha;
+    c[6][0] = ground.v - sectorV, c[6][1] = ground.u - sectorU, c[6][2] = 1 / ground.size;
+    gpu.SetVertexShaderConstantF(0, c[0], 7);
+    const TerrainLight& l = polytrn_Light;
+    float light[2][4] = {{l.sky.x, l.sky.y, l.sky.z, 0}, {l.sun.x, l.sun.y, l.sun.z, 0}};
+    gpu.SetPixelShaderConstantF(0, light[0], 2);
+}
+
+static void DrawCell(int layerNumber, const NearCell& near, const DetailPlace& ground, bool faint) {
+    CellBuffers& b = buffers[layerNumber];
+    const PlantLayer& layer = foliage_Layers[layerNumber];
+    auto cell = std::find_if(b.cells.begin(), b.cells.end(), [&near](const FoliageCell& c) { return c.key == near.key; });
+    if (cell == b.cells.end() || cell->indexCount == 0) return;
+    int at = static_cast<int>(cell - b.cells.begin());
+    GpuDevice& gpu = *Ghw::GetDevice();
+    float alpha = near.distance > FADE_FROM ? 1 - (near.distance - FADE_FROM) * FADE : 1;
+    SendConstants(near, ground, faint ? alpha * 0.1f : alpha);
+    gpu.SetStreamSource(b.vertices.buffer, 0, sizeof(FoliageVertex));
+    gpu.SetIndices(b.indices.buffer);
+    Ghw::textureSlots[SLOT_TILE] = ground.picture;
+    Ghw::textureSlots[SLOT_DETAIL] = layer.texture;
+    auto draw = [&](GMaterial* material, int reference, int test) {
+        Ghw::SetZFunc(test);
+        Ghw::SelectMaterial(material, 0);
+        Ghw::SetAlphaTest(reference);
+        gpu.SetVertexShader(sway);
+        gpu.DrawIndexedPrimitive(PT_TRIANGLELIST, at * CELL_PLANTS * static_cast<int>(layer.vertices.size()), 0, cell->vertexCount,
+                                 at * CELL_PLANTS * static_cast<int>(layer.indices.size()), cell->indexCount / 3);
+    };
+    bool close = near.distance < NEAR && !faint;
+    if (close) draw(solid, 180, CMP_LESSEQUAL);
+    draw(soft, 8, close ? CMP_LESS : CMP_LESSEQUAL);
+}
+
+void polytrn_DrawDetailObjects(int side, bool cameraBelowWater, bool faint) {
+    if (!sway || !solid || !soft) return;
+    auto& cells = polytrn_View.nearCells;
+    std::stable_sort(cells.begin(), cells.end(), [](const NearCell& a, const NearCell& b) { return a.distance < b.distance; });
+    GpuDevice& gpu = *Ghw::GetDevice();
+    Ghw::ResetStateCache();
+    gpu.SetFVF(FOLIAGE_FORMAT);
+    float water = math_ToFloat(envState.waterLevel);
+    for (const NearCell& near : cells) {
+        bool above = near.node->high > water, sameSide = above != cameraBelowWater;
+        DetailPlace ground;
+        if (near.key & FILLER || sameSide != (side != 0)) continue;
+        uint32_t place = static_cast<uint32_t>(near.node->v) << 16 | static_cast<uint32_t>(near.node->u);
+        if (!polytrn_FindDetailTile(place, near.sectorU, near.sectorV, &ground)) continue;
+        for (int i = 0; i < FOLIAGE_LAYERS; ++i) DrawCell(i, near, ground, faint);   // PENDING: lamps and fires on plants
+    }
+    gpu.SetVertexShader(nullptr);
+    Ghw::SetAlphaTest(128);
+    Ghw::ResetStateCache();
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
+}
