@@ -6,8 +6,6 @@
 #include "worldrender/env/environment.h"
 #include <algorithm>
 
-static constexpr int FLICKER_REGISTER = 3, FIRST_SWITCH_REGISTER = 33;
-
 LightTable lightTable;
 
 static Vec3 Channels(uint32_t color, float unit) {
@@ -153,7 +151,7 @@ void light_BeginFrame() {
         DynLight& l = lightTable.slots[static_cast<size_t>(i)];
         if (l.flags & 0xffff && l.flags & LIGHT_PROJECTED) l.target = target < 4 ? target++ : -1;
     }
-    for (int i = 0; i < 4; ++i) ctrlreg_Set(FIRST_SWITCH_REGISTER + i, lightTable.switches[i]);
+    for (int i = 0; i < 4; ++i) ctrlreg_Set(REG_LIGHTSWITCH0 + i, lightTable.switches[i]);
 }
 
 void light_EndFrame() {
@@ -168,6 +166,7 @@ void light_EndFrame() {
 // ---- Which lights ----
 
 void light_SetOwnerFilter(const DCB* object, int part) { lightTable.primary = {object, part}; }
+void light_SetOwnerPart(int part) { lightTable.primary.part = part; }
 void light_SetSecondaryOwnerFilter(const DCB* object, int part) { lightTable.secondary = {object, part}; }
 
 bool light_PassesOwnerFilter(LightHandle light) {
@@ -211,7 +210,7 @@ std::span<const LightHandle> light_GetCandidates() { return lightTable.candidate
 
 void light_SetFlickerRegister(FixedVec p) {
     int at = (p.x >> 14) + (p.y >> 14) + (p.z >> 15) + envState.ringIndex;
-    ctrlreg_Set(FLICKER_REGISTER, envState.flickerRing[at & (ENV_RING - 1)]);
+    ctrlreg_Set(REG_FLICKER, envState.flickerRing[at & (ENV_RING - 1)]);
 }
 
 // The colour now, with everything that changes it.

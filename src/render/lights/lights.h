@@ -77,6 +77,7 @@ void light_EndFrame();
 
 // Lights of rooms and parts shine only there: set before asking about one object's lights, null afterwards.
 void light_SetOwnerFilter(const DCB* object, int part);
+void light_SetOwnerPart(int part);   // of the same object: the next room
 void light_SetSecondaryOwnerFilter(const DCB* object, int part);
 bool light_PassesOwnerFilter(LightHandle light);
 

@@ -315,6 +315,24 @@ static int TurnParts(const BonePlayer& player, int count, Mat4* out, Vec3* posit
     return posed;
 }
 
+// Between two turns; close ones, so a straight line will do.
+static Mat4 Between(const Mat4& a, const Mat4& b, float t) {
+    auto row = [&](int r) { return Vec3{a.m[r][0], a.m[r][1], a.m[r][2]} * (1 - t) + Vec3{b.m[r][0], b.m[r][1], b.m[r][2]} * t; };
+    Vec3 x = math_Normalize(row(0)), y = math_Normalize(row(1) - x * math_Dot(x, row(1))), z = math_Cross(x, y);
+    return {{{x.x, x.y, x.z, 0}, {y.x, y.y, y.z, 0}, {z.x, z.y, z.z, 0}, {0, 0, 0, 1}}};
+}
+
+static void AddLayer(const PoseLayer& layer, int count, Mat4* out) {
+    Mat4 turns[MOST_BONES];
+    Vec3 positions[MOST_BONES];
+    int posed = layer.player ? TurnParts(*layer.player, count, turns, positions) : 0;
+    for (int i = 0; i < count; ++i) {
+        if (!(layer.parts >> i & 1)) continue;
+        if (i < posed) out[i] = layer.weight < 1 ? Between(out[i], turns[i], layer.weight) : turns[i];
+        out[i] = math_MulFloatMatrix(out[i], layer.turn);
+    }
+}
+
 static void Move(Mat4* m, Vec3 by) {
     m->m[3][0] += by.x;
     m->m[3][1] += by.y;
@@ -328,10 +346,11 @@ static void TurnAbout(Mat4* m, Vec3 pivot) {
     m->m[3][2] = t.z;
 }
 
-int bone_PoseSubObjects(const BonePlayer& player, const PosedPart* parts, int count, Mat4* out) {
+int bone_PoseSubObjects(const BonePlayer& player, const PosedPart* parts, int count, Mat4* out, const PoseLayer* layer) {
     Vec3 positions[MOST_BONES];
     count = std::min(count, MOST_BONES);
     int posed = TurnParts(player, count, out, positions);
+    if (layer) AddLayer(*layer, count, out);
     for (int i = 0; i < count; ++i) {
         TurnAbout(&out[i], parts[i].pivot);
         // The root carries itself: its pivot then stands at the bone's own position.
@@ -341,10 +360,11 @@ int bone_PoseSubObjects(const BonePlayer& player, const PosedPart* parts, int co
     return posed;
 }
 
-int bone_PoseCollisionObjects(const BonePlayer& player, const PosedPart* parts, int count, Mat4* out) {
+int bone_PoseCollisionObjects(const BonePlayer& player, const PosedPart* parts, int count, Mat4* out, const PoseLayer* layer) {
     Vec3 positions[MOST_BONES];
     count = std::min(count, MOST_BONES);
     int posed = TurnParts(player, count, out, positions);
+    if (layer) AddLayer(*layer, count, out);
     for (int i = 0; i < count; ++i) {
         int parent = std::clamp(parts[i].parent, 0, count - 1);
         TurnAbout(&out[i], parts[parent].pivot);

@@ -83,6 +83,14 @@ struct PosedPart {
     Vec3 pivot;
     int parent;
 };
+// What some of the parts do in place of the rest: an upper body that aims while the legs walk.
+struct PoseLayer {
+    uint64_t parts = 0;                  // bit for each
+    const BonePlayer* player = nullptr;  // none: as the others
+    float weight = 1;                    // of its animation
+    Mat4 turn = math_FloatIdentity();    // then, in the model's axes
+};
 // Fill `count` matrices of a model's sub-objects or collision objects; return the animation's bone count.
-int bone_PoseSubObjects(const BonePlayer& player, const PosedPart* parts, int count, Mat4* out);
-int bone_PoseCollisionObjects(const BonePlayer& player, const PosedPart* parts, int count, Mat4* out);
+int bone_PoseSubObjects(const BonePlayer& player, const PosedPart* parts, int count, Mat4* out, const PoseLayer* layer = nullptr);
+int bone_PoseCollisionObjects(const BonePlayer& player, const PosedPart* parts, int count, Mat4* out,
+                              const PoseLayer* layer = nullptr);

@@ -46,6 +46,7 @@ EffectType TypeOf(uint32_t submit, bool skinned) {
 
 // The first lights that may shine on the object that is being submitted.
 void ChooseLights(DrawEntry* entry) {
+    entry->lightCount = 0;
     for (LightHandle light : light_GetCandidates()) {
         if (entry->lightCount == ENTRY_LIGHTS) return;
         if (light_PassesOwnerFilter(light) && light_LightsShaderObjects(light)) entry->lights[entry->lightCount++] = light;
@@ -137,7 +138,13 @@ void render_QueueModel(RModel* level, const Mat4* parts, const Mat4* world, uint
     bool all = level->skinned || !(submitFlags & SUBMIT_LIGHT_SHADOW);
     for (bool translucent : {false, true}) {
         if (translucent && !all) break;
-        for (size_t i = 0; i < (level->skinned ? 1 : level->subObjects.size()); ++i) s.TakeGroup(i, translucent);
+        for (size_t i = 0; i < (level->skinned ? 1 : level->subObjects.size()); ++i) {
+            if (submitFlags & SUBMIT_ROOMS) {   // a room's lamps shine on its own walls
+                light_SetOwnerPart(static_cast<int>(i));
+                ChooseLights(&s.common);
+            }
+            s.TakeGroup(i, translucent);
+        }
     }
 }
 

@@ -85,14 +85,13 @@ int ctrlreg_FindByName(std::string_view name) {
 }
 
 void ctrlreg_SetVehicleRegisters(DCB* object) {
-    static const int flicker = ctrlreg_FindByName("FLICKER"), swing = ctrlreg_FindByName("SWING");
     // Where a thing stands decides its phase, so that a row of lamps does not move as one.
     uint32_t hash = static_cast<uint32_t>(object->pose.position.x >> 12) * 2654435761u ^
                     static_cast<uint32_t>(object->pose.position.y >> 12) * 2246822519u;
     uint32_t tick = static_cast<uint32_t>(game_Rules.tick);
     uint32_t noise = ((tick >> 1) + hash) * 3266489917u;
-    ctrlreg_Set(flicker, static_cast<int32_t>(0x8000 + ((noise ^ noise >> 15) & 0x7FFF)));
-    ctrlreg_Set(swing, 0x8000 + math_Sin(static_cast<Angle>(hash + tick * 0x1000000u)) / 128);
+    ctrlreg_Set(REG_FLICKER, static_cast<int32_t>(0x8000 + ((noise ^ noise >> 15) & 0x7FFF)));
+    ctrlreg_Set(REG_SWING, 0x8000 + math_Sin(static_cast<Angle>(hash + tick * 0x1000000u)) / 128);
 }
 
 // The readouts, in 16.16, so that an eighth of a small difference still moves them.

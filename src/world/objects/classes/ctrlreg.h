@@ -14,6 +14,24 @@ struct ControlRegister {
 };
 extern ControlRegister ctrlreg_Values[CONTROL_REGISTERS];
 
+// Those that drawing code sets again and again; the table of names is in ctrlreg.cpp.
+enum NamedControlRegister {
+    REG_HELO_ROTOR = 1,
+    REG_HELO_TAILROTOR = 2,
+    REG_FLICKER = 3,
+    REG_SWING = 4,
+    REG_HELO_GEAR = 5,
+    REG_HELO_GUNYAW = 6,
+    REG_HELO_GUNPITCH = 7,
+    REG_VEHICLE_WHEELS = 8,
+    REG_VEHICLE_STEERING = 9,
+    REG_VEHICLE_SPEED = 10,
+    REG_VEHICLE_TIRE00 = 11,   // to 05
+    REG_LIGHTSWITCH0 = 33,     // to 3
+    REG_HUSK_FADE = 65,        // the whole, then five stages
+    REG_TEAM = 92,
+};
+
 const char* ctrlreg_GetName(int number);         // empty beyond the last
 int ctrlreg_FindByName(std::string_view name);   // 0: unknown
 

@@ -1,0 +1,177 @@
+#include "render/objects/draw.h"
+#include "render/frame/world.h"
+#include "render/lights/lights.h"
+#include "render/models/look/debugview.h"
+#include "render/objects/light.h"
+#include "render/objects/transforms.h"
+#include "render/queue/queue.h"
+#include "render/visible/portals.h"
+#include "render/visible/sets.h"
+#include "shell/game/game.h"
+#include "world/objects/avatars/avatars.h"
+#include "world/objects/classes/ctrlreg.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+#include "world/sim/collide/parts.h"
+#include "world/sim/view/camera.h"
+#include "worldrender/env/environment.h"
+#include <algorithm>
+
+static constexpr Fixed SMALLEST = 0xC000;   // pixels
+
+// ---- One object ----
+
+int render_SelectLod(const GpmModel& model, Fixed radius) {
+    auto scaled = static_cast<int64_t>(static_cast<double>(radius) * render_View.detailScale);
+    int last = static_cast<int>(model.levels.size()) - 1, i = 0;
+    auto switchAt = [&](int level) { return model.levels[static_cast<size_t>(level)].switchDistance; };
+    while (i < last && scaled <= switchAt(i)) ++i;
+    // The coarsest is only for what is small on any screen.
+    if (i > 0 && (i == last || switchAt(i) == 0) && radius > switchAt(i - 1)) --i;
+    return i;
+}
+
+float render_UpdateHuskFade(DCB* object) {
+    for (int i = 0; i < 6; ++i) ctrlreg_Set(REG_HUSK_FADE + i, 0);
+    int now = game_Rules.tick;
+    if (object->husk_fade_delay) {
+        if (now - object->husk_fade_start < object->husk_fade_delay) return 0;
+        object->husk_fade_delay = 0;
+        object->husk_fade_start = now;
+    }
+    const int32_t* timing = object->item->destroy_timing;
+    auto each = static_cast<float>(timing[1] ? timing[1] : 50), apart = static_cast<float>(timing[2] ? timing[2] : 25);
+    auto passed = static_cast<float>(now - object->husk_fade_start);
+    auto set = [](int number, float v) { ctrlreg_Set(REG_HUSK_FADE + number, static_cast<int32_t>(std::clamp(v, 0.0f, 1.0f) * 65536)); };
+    for (int i = 0; i < 5; ++i) set(i + 1, (passed - static_cast<float>(i) * apart) / each);
+    float whole = passed / (each + 4 * apart);
+    set(0, whole);
+    return whole;
+}
+
+static void DrawLevel(DCB* object, GpmModel* model, Fixed radius, uint32_t flags) {
+    if (radius <= SMALLEST) return;
+    int i = render_SelectLod(*model, radius);
+    while (i > 0 && !model->levels[static_cast<size_t>(i)].draw) --i;
+    RModel& level = model->levels[static_cast<size_t>(i)];
+    DrawFunction draw = object->item && object->item->draw ? object->item->draw : level.draw;
+    if (draw) draw(&level, flags, object, i);
+}
+
+// A wreck shows both models for a while, then the next one takes over. The husk to draw besides, or null.
+static GpmModel* StepHusk(DCB* object) {
+    if (!(object->flags & DCB_WRECK) || !object->pending_husk || !object->item) return nullptr;
+    const ItemDef& item = *object->item;
+    float fade = render_UpdateHuskFade(object);
+    bool over;
+    if (item.husk_swap_at_sec) {
+        int since = game_Rules.tick - object->death_tick - item.husk_swap_at_sec;
+        if (since < 0) return nullptr;
+        over = static_cast<float>(since) >= item.husk_swap_at;
+    } else {
+        if (fade < 1 && fade < item.husk_swap_at) return nullptr;
+        over = fade >= 1;
+    }
+    GpmModel* next = object->pending_husk;
+    if (!over) return next;
+    object->husk_model = next;
+    object->pending_husk = nullptr;
+    return nullptr;
+}
+
+static void DrawCollisionView(DCB* object) {
+    if (const GpmModel* model = sim_GetShownModel(object))
+        modelgpm_DrawCollisionDebug(*model, math_FixedMatrixToFloat(sim_GetObjectMatrix(object)));
+}
+
+void render_DrawObject(DCB* object, Fixed radius, uint32_t flags, GpmModel* given) {
+    bool below = object->pose.position.z < envState.waterLevel;
+    if (below) flags |= SUBMIT_UNDERWATER;
+    GpmModel* also = StepHusk(object);
+    bool husk = object->flags & DCB_WRECK && !(object->flags & DCB_PLAYER) && object->husk_model;
+    GpmModel* model = given ? given : husk ? object->husk_model : object->model;
+    if (!model) return;
+    if (game_DebugFlags & DEBUG_SHOW_COLLISION) return DrawCollisionView(object);
+    if (also) DrawLevel(object, also, radius, below ? uint32_t{SUBMIT_UNDERWATER} : 0);
+    ctrlreg_Set(REG_TEAM, object->team);
+    DrawLevel(object, model, radius, flags);
+    // PENDING: scars_DrawObject
+}
+
+// ---- The lists ----
+
+// In the water's mirror nothing shows that lies below the surface.
+static void ClipToWater(DrawState& state, const DCB* object) {
+    if (render_View.reflection && object->pose.position.z - object->bounds_radius < envState.waterLevel)
+        state.flags |= STATE_CLIPPED;
+}
+
+// The mirror shows houses from outside only.
+static uint32_t RoomsOf(const DCB* building) {
+    uint32_t rooms = render_View.reflection ? 1 : render_GetRoomMask(building) & ROOMS_ALL;
+    if (!rooms) return 0;
+    for (int first : {building->item->first_door - 1, building->item->first_subobject - 1})
+        if (first > 0) rooms |= ~0u << std::min(first, 31);   // doors and fittings are no rooms
+    return rooms;
+}
+
+void render_DrawBuildingList() {
+    for (const VisibleEntry& entry : render_Visible.buildings) {
+        DCB* building = entry.object;
+        uint32_t rooms = building && building->item ? RoomsOf(building) : 0;
+        if (!rooms) continue;
+        DrawState& state = render_PushState();
+        state.lightTransfer = building->item->light_transfer;
+        ClipToWater(state, building);
+        light_SetOwnerFilter(building, 0);
+        render_ChooseLights(building);
+        render_HiddenRooms = ~rooms;
+        render_DrawObject(building, entry.screenRadius, 0, nullptr);
+        render_PopState();
+    }
+    render_HiddenRooms = 0;
+    light_SetOwnerFilter(nullptr, 0);
+}
+
+void render_DrawObjectList() {
+    for (VisibleEntry& entry : render_Visible.objects) {
+        DCB* object = entry.object;
+        if (!object || (!object->rooms[0] && render_TOC(&entry))) continue;
+        DrawState& state = render_PushState();
+        state.lightFactor = render_SetObjectLighting(object);
+        ClipToWater(state, object);
+        render_DrawObject(object, entry.screenRadius, object->rooms[0] ? uint32_t{SUBMIT_INDOORS} : 0, nullptr);
+        render_PopState();
+    }
+    light_SetOwnerFilter(nullptr, 0);
+}
+
+void render_DrawPersonList(bool farSide, bool crawlers) {
+    for (VisibleEntry& entry : render_Visible.people) {
+        PersonDcb* person = dcb_AsPerson(entry.object);
+        if (!person) continue;
+        bool under = envState.waterLevel && person->pose.position.z - FIXED_ONE < envState.waterLevel;
+        if (under != farSide || (crawlers && !(person->control & CONTROL_STANCE))) continue;
+        if (!person->rooms[0] && render_TOC(&entry)) continue;
+        DrawState& state = render_PushState();
+        if (person->rooms[0])
+            if (const DCB* building = dcb_GetObject(POOL_STATIC, static_cast<int>(person->rooms[0] >> 20)); building->item)
+                state.lightTransfer = building->item->light_transfer;
+        state.lightFactor = render_SetObjectLighting(person);
+        light_SetSecondaryOwnerFilter(person, 0);
+        uint32_t flags = person->rooms[0] ? uint32_t{SUBMIT_INDOORS} : crawlers ? uint32_t{SUBMIT_ON_GROUND} : 0;
+        if (const ComboObj* combo = person->combo; combo && combo->body) {
+            combo->SetCamoRegistersAlt();
+            if (combo->head) render_DrawObject(person, entry.screenRadius, flags, combo->head);
+            combo->SetCamoRegisters();
+            render_DrawObject(person, entry.screenRadius, flags | DRAW_WITH_WEAPON, combo->body);
+        } else {
+            render_DrawObject(person, entry.screenRadius, flags | DRAW_WITH_WEAPON, nullptr);
+        }
+        render_PopState();
+        if (crawlers) entry.object = nullptr;   // the pass for everybody must not draw over the ground's colour
+    }
+    light_SetOwnerFilter(nullptr, 0);
+    light_SetSecondaryOwnerFilter(nullptr, 0);
+}

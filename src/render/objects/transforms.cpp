@@ -1,0 +1,97 @@
+#include "render/objects/transforms.h"
+#include "combat/player/hands/view.h"
+#include "combat/weapons/defs/weapondef.h"
+#include "render/models/pose/person.h"
+#include "render/objects/draw.h"
+#include "render/objects/vehicles.h"
+#include "render/queue/queue.h"
+#include "world/objects/classes/ctrlreg.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
+#include "world/objects/rules.h"
+#include "world/sim/collide/parts.h"
+#include "world/sim/view/camera.h"
+#include <algorithm>
+
+uint32_t render_HiddenRooms;
+static Mat4 parts[MODEL_SUB_OBJECTS];
+
+Mat4 render_GetPlace(const DCB* object) {
+    if (object->flags & DCB_MATRIX_SET) return math_FixedMatrixToFloat(object->matrix);
+    Mat4 place = math_ObjectToFloatMatrix(sim_GetDrawPose(object));
+    Fixed scale = dcb_GetScale(object);
+    if (!scale || scale == FIXED_ONE) return place;
+    float s = math_ToFloat(scale);
+    return math_MulFloatMatrix(math_FloatScale(s, s, s), place);
+}
+
+Mat4* render_StandParts(const RModel& level, const DCB* object) {
+    Mat4 place = render_GetPlace(object);
+    const CModel& collision = level.owner->collision;
+    for (size_t i = 0; i < level.subObjects.size(); ++i) {
+        parts[i] = place;
+        FixedMatrix moved;
+        if (i < collision.objects.size() && sim_GetPartPose(object, collision, static_cast<int>(i), &moved))
+            parts[i] = math_MulFloatMatrix(math_FixedMatrixToFloat(moved), place);
+        if (i < 32 && object->hidden_parts >> i & 1) render_HidePart(parts, static_cast<int>(i));
+    }
+    return parts;
+}
+
+int render_DrawStanding(RModel* level, uint32_t flags, DCB* object, int) {
+    ctrlreg_SetVehicleRegisters(object);
+    render_QueueModel(level, render_StandParts(*level, object), nullptr, flags);
+    return 0;
+}
+
+// ---- Buildings ----
+
+static int DrawBuilding(RModel* level, uint32_t flags, DCB* object, int) {
+    ctrlreg_SetVehicleRegisters(object);
+    Mat4* rooms = render_StandParts(*level, object);
+    for (size_t i = 0; i < level->subObjects.size() && i < 32; ++i)
+        if (render_HiddenRooms >> i & 1) render_HidePart(rooms, static_cast<int>(i));
+    render_QueueModel(level, rooms, nullptr, flags | SUBMIT_ROOMS);
+    return 0;
+}
+
+// ---- People ----
+
+// Where its grip lies in the palm that carries the userpoint "HAND".
+static void DrawWeapon(const PersonDcb& person, const RModel& body, const Mat4* posed, const Mat4& place, uint32_t flags, int lod) {
+    WeaponDef* weapon = person.weapon ? person.weapon->weapon : nullptr;
+    if (!weapon || !weapon->gfx3 || !player_ShouldDrawWeapon(&person)) return;
+    for (const GpmUserpoint& point : body.owner->userpoints) {
+        if (point.name != "HAND" || static_cast<size_t>(point.subObject) >= body.subObjects.size()) continue;
+        Vec3 at = math_FixedToFloatVec(point.position);
+        Mat4 grip = math_MulFloatMatrix(math_FloatTranslation(at.x, at.y, at.z), posed[point.subObject]);
+        RModel& level = weapon->gfx3->levels[std::min(static_cast<size_t>(lod), weapon->gfx3->levels.size() - 1)];
+        std::fill_n(parts, level.subObjects.size(), math_MulFloatMatrix(grip, place));
+        render_QueueModel(&level, parts, nullptr, flags);
+        return;
+    }
+}
+
+static int DrawPerson(RModel* level, uint32_t flags, DCB* object, int lod) {
+    const PersonDcb* person = dcb_AsPerson(object);
+    if (!person) return render_DrawStanding(level, flags, object, lod);
+    // Nobody sees the head that he looks out of, except in mirrors and by his shadow.
+    bool shows = render_CurrentState().flags || flags & (SUBMIT_SUN_SHADOW | SUBMIT_LIGHT_SHADOW);
+    if (person == player_Local && cam_View.target == object && cam_View.mode == CAMERA_EYES && !shows) return 0;
+    Mat4 posed[MODEL_SUB_OBJECTS], place = person_GetPlace(*person);
+    person_PoseSubObjects(*person, *level, posed);
+    for (size_t i = 0; i < level->subObjects.size() && i < 32; ++i)
+        if (person->hidden_parts >> i & 1) render_HidePart(posed, static_cast<int>(i));
+    uint32_t submit = flags & ~DRAW_WITH_WEAPON;
+    render_QueueModel(level, posed, &place, submit);
+    if (flags & DRAW_WITH_WEAPON) DrawWeapon(*person, *level, posed, place, submit, lod);
+    return 0;
+}
+
+void render_AddTransforms() {
+    for (const char* tag : {"gnrc", "door", "tree", "palm", "psec", "trcr"})
+        obj_AddTransform({obj_ParseTag(tag), render_DrawStanding, ctrlreg_SetVehicleRegisters});
+    obj_AddTransform({obj_Tag("bldg"), DrawBuilding, ctrlreg_SetVehicleRegisters});
+    for (const char* tag : {"bone", "bfst"}) obj_AddTransform({obj_ParseTag(tag), DrawPerson});
+    render_AddVehicleTransforms();
+}

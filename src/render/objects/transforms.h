@@ -1,0 +1,24 @@
+// How the kinds of objects are posed and drawn. Items name a kind with render_function, model levels carry one too:
+// "bone" people, "bldg" houses, "door", "tree", "gnrc" things that stand as modelled, "chel", "cveh", "cpln" vehicles.
+// Other rooms add theirs with obj_AddTransform and draw with the functions here.
+#pragma once
+#include "render/models/gpm.h"
+
+struct DCB;
+
+void render_AddTransforms();   // at start-up, before any model is loaded
+
+inline constexpr uint32_t DRAW_WITH_WEAPON = 0x10000000;   // a submit flag of people: what they hold is drawn too
+
+// Buildings: bit k set hides sub-object k. Set by the list drawing for each building.
+extern uint32_t render_HiddenRooms;
+
+// Where an object is drawn: between its last two ticks, unless something keeps its matrix.
+Mat4 render_GetPlace(const DCB* object);
+
+// One matrix a sub-object: the same for all, the broken-off ones hidden, doors turned as they are hit. Callers hide more
+// or move single parts, then queue them. Good until the next call.
+Mat4* render_StandParts(const RModel& level, const DCB* object);
+inline void render_HidePart(Mat4* parts, int part) { parts[part].m[3][3] = 0; }
+
+int render_DrawStanding(RModel* level, uint32_t flags, DCB* object, int levelIndex);

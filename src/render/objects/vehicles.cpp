@@ -1,0 +1,137 @@
+#include "render/objects/vehicles.h"
+#include "render/objects/transforms.h"
+#include "render/queue/queue.h"
+#include "world/objects/classes/ctrlreg.h"
+#include "world/objects/dcb/poses.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/sim/view/camera.h"
+#include <algorithm>
+#include <cstdlib>
+
+static constexpr Angle BLUR_SPEED = 0x28F5C27;   // of a rotor, a tick: from here on its blades are a disc
+
+namespace {
+
+int32_t High(Angle a) { return static_cast<int32_t>(static_cast<uint32_t>(a) >> 16); }
+Fixed Share(Fixed v) { return std::clamp(v, 0, FIXED_ONE); }
+
+void SetRotors(const VehicleDcb& v) {
+    ctrlreg_Set(REG_HELO_ROTOR, High(v.rotor_angle));
+    ctrlreg_Set(REG_HELO_TAILROTOR, High(v.rotor_angle));
+}
+
+// The whole hangs on its first part that is still there, so that a wreck turns about what is left of it.
+Mat4 BaseOf(const RModel& level, const VehicleDcb& v) {
+    Mat4 place = render_GetPlace(&v);
+    if (!v.hidden_parts) return place;
+    size_t left = 0;
+    while (left < level.subObjects.size() && left < 32 && v.hidden_parts >> left & 1) ++left;
+    Vec3 pivot = level.subObjects[left < level.subObjects.size() && left < 32 ? left : 0].pivot;
+    return math_MulFloatMatrix(math_FloatTranslation(-pivot.x, -pivot.y, -pivot.z), place);
+}
+
+struct Parts {
+    const RModel& level;
+    Mat4 matrices[MODEL_SUB_OBJECTS];
+
+    Parts(const RModel& l, const VehicleDcb& v) : level(l) {
+        std::fill_n(matrices, level.subObjects.size(), BaseOf(level, v));
+        for (int i = 0; i < 32; ++i)
+            if (v.hidden_parts >> i & 1) Hide(i);
+    }
+    void Hide(int part) {
+        if (static_cast<size_t>(part) < level.subObjects.size()) render_HidePart(matrices, part);
+    }
+    void HideIf(bool hide, int part) {   // 0: the item has no such part
+        if (hide && part) Hide(part);
+    }
+    // Blades while it turns slowly, a disc when it is fast.
+    void Rotor(const VehicleDcb& v, int blades, int disc) {
+        HideIf(v.rotor_speed > BLUR_SPEED, blades);
+        HideIf(v.rotor_speed < BLUR_SPEED, disc);
+    }
+};
+
+int Draw(RModel* level, uint32_t flags, const Parts& parts) {
+    render_QueueModel(level, parts.matrices, nullptr, flags);
+    return 0;
+}
+
+int DrawHelicopter(RModel* level, uint32_t flags, DCB* object, int lod) {
+    const VehicleDcb* v = dcb_AsVehicle(object);
+    if (!v || !v->item) return render_DrawStanding(level, flags, object, lod);
+    veh_SetHelicopterRegisters(object);   // PENDING: the rope of items with "FastRope"
+    Parts parts(*level, *v);
+    const ItemDef& item = *v->item;
+    parts.HideIf(v->flags & DCB_AIRBORNE, item.aux_parts[0]);
+    parts.HideIf(v->rotor_speed == 0, item.aux_parts[1]);
+    parts.Rotor(*v, item.rotor_parts[0], item.rotor_parts[1]);
+    parts.Rotor(*v, item.rotor_parts[2], item.rotor_parts[3]);
+    return Draw(level, flags, parts);
+}
+
+int DrawPlane(RModel* level, uint32_t flags, DCB* object, int lod) {
+    const VehicleDcb* v = dcb_AsVehicle(object);
+    if (!v || !v->item) return render_DrawStanding(level, flags, object, lod);
+    veh_SetPlaneRegisters(object);
+    Parts parts(*level, *v);
+    const ItemDef& item = *v->item;
+    bool airborne = v->flags & DCB_AIRBORNE;
+    parts.HideIf(airborne, item.aux_parts[0]);
+    parts.HideIf(!airborne && v->velocity == FixedVec{}, item.aux_parts[1]);
+    parts.Rotor(*v, item.rotor_parts[0], item.rotor_parts[1]);
+    parts.Rotor(*v, item.aux_parts[2], item.aux_parts[3]);
+    return Draw(level, flags, parts);
+}
+
+int DrawGroundVehicle(RModel* level, uint32_t flags, DCB* object, int lod) {
+    const VehicleDcb* v = dcb_AsVehicle(object);
+    if (!v) return render_DrawStanding(level, flags, object, lod);
+    veh_SetGroundVehicleRegisters(object);
+    return Draw(level, flags, Parts(*level, *v));
+}
+
+}   // namespace
+
+void veh_SetHelicopterRegisters(DCB* object) {
+    ctrlreg_SetVehicleRegisters(object);
+    const VehicleDcb* v = dcb_AsVehicle(object);
+    if (!v) return;
+    SetRotors(*v);
+    ctrlreg_Set(REG_HELO_GEAR, v->landing_gear & 0xffff);
+    ctrlreg_Set(REG_HELO_GUNYAW, v->turret_yaw >> 16);
+    ctrlreg_Set(REG_HELO_GUNPITCH, (v->gun_pitch ? v->gun_pitch : v->turret_pitch) >> 16);
+}
+
+void veh_SetPlaneRegisters(DCB* object) {
+    if (const VehicleDcb* v = dcb_AsVehicle(object)) {
+        SetRotors(*v);
+        ctrlreg_Set(REG_VEHICLE_WHEELS, High(v->wheel_spin));
+        ctrlreg_Set(REG_VEHICLE_STEERING, High(v->steer_angle));
+    }
+    ctrlreg_SetVehicleRegisters(object);
+}
+
+void veh_SetGroundVehicleRegisters(DCB* object) {
+    if (const VehicleDcb* v = dcb_AsVehicle(object)) {
+        const Fixed* s = v->susp_comp;
+        ctrlreg_Set(REG_VEHICLE_WHEELS, High(v->wheel_spin));
+        ctrlreg_Set(REG_VEHICLE_STEERING, High(v->steer_angle));
+        ctrlreg_Set(REG_VEHICLE_SPEED, std::min(std::abs(v->drive_speed), FIXED_ONE));
+        ctrlreg_Set(REG_VEHICLE_TIRE00, Share(s[0]));
+        ctrlreg_Set(REG_VEHICLE_TIRE00 + 1, Share(s[1]));
+        ctrlreg_Set(REG_VEHICLE_TIRE00 + 2, Share((s[0] + s[2]) >> 1));
+        ctrlreg_Set(REG_VEHICLE_TIRE00 + 3, Share((s[3] + s[1]) >> 1));
+        ctrlreg_Set(REG_VEHICLE_TIRE00 + 4, Share(s[3]));
+        ctrlreg_Set(REG_VEHICLE_TIRE00 + 5, Share(s[2]));
+        SetRotors(*v);
+    }
+    ctrlreg_SetVehicleRegisters(object);
+}
+
+void render_AddVehicleTransforms() {
+    obj_AddTransform({obj_Tag("chel"), DrawHelicopter, veh_SetHelicopterRegisters});
+    obj_AddTransform({obj_Tag("cveh"), DrawGroundVehicle, veh_SetGroundVehicleRegisters});
+    obj_AddTransform({obj_Tag("cpln"), DrawPlane, veh_SetPlaneRegisters});
+}
