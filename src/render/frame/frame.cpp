@@ -4,9 +4,12 @@
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/material/material.h"
+#include "gfx/pools/pools.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
 #include "render/frame/world.h"
+#include "render/lights/lights.h"
+#include "render/queue/queue.h"
 #include "render/screen/screen.h"
 #include "render/screen/tints.h"
 #include "shell/game/game.h"
@@ -109,7 +112,8 @@ static void DrawBorder() {
 
 void render_DrawFrame() {
     if (Ghw::CheckDeviceLost() != 0 || !Ghw::GetDevice() || !player_Local || game_Session.saveLoadPending) return;
-    // PENDING: RenderQueue::Reset and the buffer pools' step
+    RenderQueue::Reset();
+    pool_Tick();
     Ghw::ResetStateCache();
     scr_ResetClip(&scr_Main);
 
@@ -126,6 +130,7 @@ void render_DrawFrame() {
 
     if (Ghw::BeginScene() != 0) return;
     gsys_ResetFog();
+    light_BeginFrame();
     DrawNormalView(view);
     render_DrawObjectLabels(render_Camera);
     // PENDING: hud_DrawFrame, the death menu, the map, the tips
@@ -140,5 +145,6 @@ void render_DrawFrame() {
         --game_Session.blackFrames;
         state_SetSlowDraw();
     }
-    // PENDING: RenderQueue::EndFrame
+    light_EndFrame();
+    RenderQueue::EndFrame();
 }

@@ -4,11 +4,14 @@
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/material/material.h"
 #include "gfx/system/gsys.h"
+#include "render/objects/draw.h"
+#include "render/queue/queue.h"
 #include "render/visible/portals.h"
 #include "render/visible/sets.h"
 #include "shell/game/game.h"
 #include "world/sim/view/frustum.h"
 #include "worldrender/effects/marks/marks.h"
+#include "worldrender/env/daytime.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/env/fog.h"
 #include "worldrender/terrain/frame.h"
@@ -29,10 +32,28 @@ static void BeginView(const CameraFrustum& camera, bool reflection) {
     int detail = game_Video.object_polydetail;
     float factor = detail >= 3 ? 2 : 0.33f * static_cast<float>(detail) + 0.34f;
     v.detailScale = factor * 640 / static_cast<float>(std::max(camera.view.width, 1));
+    RenderQueue::SetWaterHeight(envState.waterLevel ? v.waterHeight : -1e9f);
+    RenderQueue::SetWaterMatrix(v.waterMatrix);
 }
 
-void render_SetupLighting(bool) {
-    // PENDING: RenderQueue::SetLighting with sun, sky, ambient, floor and ceiling of envState
+static void SetColour(float out[4], uint32_t colour) {
+    for (int i = 0; i < 3; ++i) out[i] = static_cast<float>(colour >> (16 - 8 * i) & 255) / 255;
+    out[3] = 0;
+}
+
+// PENDING: night vision and thermal optics
+void render_SetupLighting(bool thermal) {
+    SceneLighting l;
+    l.on = !thermal;
+    l.direction = math_Normalize(env_GetLightDirection()) * -1;
+    SetColour(l.sun, envState.night ? envState.Moon.current : envState.Sun.current);
+    SetColour(l.sky, envState.Sky.current);
+    SetColour(l.ambient, envState.Ground.current);
+    SetColour(l.floor, envState.Floor.current);
+    SetColour(l.ceiling, envState.Ceiling.current);
+    if (thermal)
+        for (float* colour : {l.sky, l.ambient, l.floor, l.ceiling}) std::fill_n(colour, 4, 0.25f);
+    RenderQueue::SetLighting(&l);
 }
 
 void render_DrawUnderwaterTint(uint32_t color, int alpha, bool mainView) {
@@ -51,8 +72,16 @@ void render_DrawUnderwaterTint(uint32_t color, int alpha, bool mainView) {
 }
 
 // People on one side of the water plane; the crawling ones take on the ground's colour.
-static void DrawPeople(bool farSide, bool thermal) {
-    (void)farSide, (void)thermal;   // PENDING: render_DrawPersonList, twice, each with RenderQueue::Flush (1)
+static void DrawPeople(bool underwater, bool thermal) {
+    if (thermal) {
+        render_SetupLighting(true);
+    } else {
+        render_DrawPersonList(underwater, true);
+        RenderQueue::Flush(QUEUE_OPAQUE);
+    }
+    render_DrawPersonList(underwater, false);
+    RenderQueue::Flush(QUEUE_OPAQUE);
+    if (thermal) render_SetupLighting(false);
 }
 
 void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal) {
@@ -64,17 +93,21 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal) {
     render_BuildVisibleSets(camera);
     bool water = !(render_Flags & RENDER_NO_WATER) || render_Portals.waterSeen;
 
-    // PENDING: render_DrawBuildingList, render_DrawObjectList, RenderQueue::Flush (1)
-    DrawPeople(true, thermal);
-    // PENDING: debris_Draw, then the far half's translucent list
+    render_DrawBuildingList();
+    render_DrawObjectList();
+    RenderQueue::Flush(QUEUE_OPAQUE);
+    DrawPeople(above, thermal);
+    // PENDING: debris_Draw
+    RenderQueue::Flush(above ? QUEUE_BELOW_WATER : QUEUE_ABOVE_WATER);
     // PENDING: trails_Draw (0), ptl_RenderPass (0), polytrn_DrawDetailObjectsLit (0)
     if (terrain && water && envState.waterLevel) {
         polytrn_DrawWaterPass(0, render_Portals.waterSeen);
         polytrn_DrawWaterPass(1, render_Portals.waterSeen);
     }
-    DrawPeople(false, thermal);
+    DrawPeople(!above, thermal);
     scar_DrawDecals();
-    // PENDING: polytrn_DrawDetailObjectsLit (1), then the near half's translucent list
+    // PENDING: polytrn_DrawDetailObjectsLit (1)
+    RenderQueue::Flush(above ? QUEUE_ABOVE_WATER : QUEUE_BELOW_WATER);
     // PENDING: trails_Draw (1), ptl_RenderPass (1), render_DrawLaserBeams, weather_Draw, coronas
     // PENDING: sky_DrawSunReflection
     if (envState.waterLevel && camera->view.pose.position.z <= envState.waterLevel)
@@ -85,6 +118,18 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal) {
     render_LogSets(mainView ? "main view" : "second view");
 }
 
-void render_DrawReflectedWorld(bool) {
-    // PENDING: buildings, objects and people in the water's mirror
+void render_DrawReflectedWorld(bool cameraBelow) {
+    (void)cameraBelow;   // PENDING: particles, trails and debris in the mirror
+    gsys_ResetRenderState();
+    env_ApplyFog(false, false);
+    render_SetupLighting(false);
+    render_View.reflection = true;
+    RenderQueue::SetCollectGlow(false);
+    render_DrawBuildingList();
+    render_DrawObjectList();
+    for (bool underwater : {true, false}) render_DrawPersonList(underwater, false);
+    RenderQueue::Flush(QUEUE_ALL);
+    RenderQueue::SetCollectGlow(true);
+    render_View.reflection = false;
+    Ghw::ResetStateCache();
 }

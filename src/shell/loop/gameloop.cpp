@@ -8,6 +8,7 @@
 #include "render/models/animmap.h"
 #include "render/models/models.h"
 #include "render/frame/frame.h"
+#include "render/lights/lights.h"
 #include "shell/game/game.h"
 #include "shell/input/input.h"
 #include "shell/input/recording.h"
@@ -95,7 +96,7 @@ int Sniper_Tick() {
     cam_UpdateView();
     if (!game_IsPaused()) wpn_TickAll();
     // PENDING: ptl_Tick
-    // PENDING: light_Tick
+    light_Tick();
     hud_TickMessages();
     // PENDING: with /PROFILE, when the tick's low three bits are set, sph_BeginFrame and sph_WritePosition
 

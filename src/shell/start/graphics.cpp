@@ -12,6 +12,7 @@
 #include "render/lights/lights.h"
 #include "render/models/look/graphics.h"
 #include "render/models/look/materials.h"
+#include "render/models/pose/attach.h"
 #include "render/post/framefx.h"
 #include "render/queue/queue.h"
 #include "render/screen/screen.h"
@@ -92,6 +93,7 @@ static void Load(LoadProgress progress, bool reloadOnly) {
     sky_Load();
     progress(4);
     light_ClearAll();
+    attach_ForgetLights();
     progress(5);
     water_Load();
     progress(7);

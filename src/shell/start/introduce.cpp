@@ -7,6 +7,8 @@
 #include "missions/load/bms.h"
 #include "render/models/animmap.h"
 #include "render/models/models.h"
+#include "render/models/pose/attach.h"
+#include "render/objects/transforms.h"
 #include "shell/game/game.h"
 #include "shell/input/input.h"
 #include "shell/start/graphics.h"
@@ -48,14 +50,17 @@ void main_IntroduceRooms() {
     IntroduceClasses();
     IntroducePlayer();
     IntroduceWeapons();
+    render_AddTransforms();
     modelgpm_Introduce();
     main_IntroduceGraphicsModules();
     world_Services.rebuild_proximity = sim_ResetProximity;
-    world_Services.object_removed = animmap_DetachObject;
+    world_Services.object_removed = [](DCB* object) {
+        animmap_DetachObject(object);
+        attach_FreeLights(object);   // PENDING: its sounds and particles
+    };
     world_Services.add_shadow = [](DCB* object, int) { object->shadow = shadow_AddCaster(object); };
     world_Services.forget_render_effects = [](DCB* object) {
         scar_ForgetObject(object);
         shadow_ForgetCaster(object);
     };
-    // PENDING: lights, sounds and particles of a removed object
 }
