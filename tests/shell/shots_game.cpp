@@ -17,3 +17,5 @@ SHOT(game_start) {
     return game.Draw();
 }
 SHOT(game_village) { return See(-75, -60, 40, 0, 9.5f); }
+SHOT(game_square) { return See(-44, -44, 70, 2, 9.5f); }
+SHOT(game_house) { return See(-40, -4, 150, 2, 9.5f); }
