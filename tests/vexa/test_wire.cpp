@@ -1,6 +1,6 @@
 #include "platform/net/socket.h"
 #include "platform/system/timer.h"
-#include "program.h"
+#include "programs.h"
 #include "vexa/text/address.h"
 #include "vexa/text/scramble.h"
 #include "vexa/wire/fields.h"

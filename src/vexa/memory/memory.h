@@ -86,9 +86,11 @@ T* VexaNew(VexaLibContext* context, VexaText tag, Arguments&&... arguments) {
     return block ? new (block) T(std::forward<Arguments>(arguments)...) : nullptr;
 }
 
+// The owner's pointer is good until the end: callbacks on the way may look at it.
 template <typename T> void VexaDelete(T** record) {
-    if (T* old = std::exchange(*record, nullptr)) {
-        old->~T();
-        VexaMem::Free(old);
-    }
+    T* old = *record;
+    if (!old) return;
+    old->~T();
+    VexaMem::Free(old);
+    *record = nullptr;
 }

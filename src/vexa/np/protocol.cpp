@@ -1,0 +1,276 @@
+#include "vexa/np/protocol.h"
+#include "core/log/log.h"
+#include "platform/system/machine.h"
+#include "platform/system/timer.h"
+#include "vexa/np/connection.h"
+#include "vexa/text/address.h"
+#include <algorithm>
+
+static uint64_t Place(uint32_t address, int port) { return uint64_t{address} << 16 | static_cast<uint16_t>(port); }
+static const VexaScrambleKey& DatagramKey() {
+    static const VexaScrambleKey key(VEXA_DATAGRAM_KEY);
+    return key;
+}
+
+// While handlers and callbacks may run, a destroyed connection keeps its memory: somebody below still works with it.
+struct BusyProtocol {
+    explicit BusyProtocol(VexaNPProtocol* p) : protocol(p) { ++protocol->busy_; }
+    ~BusyProtocol() {
+        if (--protocol->busy_ > 0) return;
+        for (VexaNPConnection* connection : std::exchange(protocol->ended_, {})) VexaDelete(&connection);
+    }
+    VexaNPProtocol* protocol;
+};
+
+// ---- Life ----
+
+VexaNPProtocol::VexaNPProtocol(VexaNPManager* manager) : manager_(manager) {
+    static constexpr int LOG = VexaLog::FRESH_FILE | VexaLog::TIME_STAMPS;
+    netFlow.Init("_netflow.txt", VexaLog::BUFFERED, LOG, 5000);
+    conDump.Init("_condump.txt", VexaLog::BUFFERED, LOG, 5000);
+    inOut.Init("_inout.txt", VexaLog::BUFFERED, LOG, 5000);
+    for (Side& side : sides_) side.queue.growStep = 65536;
+    NewInstanceId();
+    manager->Add(this);
+}
+
+VexaNPProtocol::~VexaNPProtocol() {
+    StopHost();
+    DestroyAll(
+        {1, VexaNPDisconnectInfo::HOST, VexaNPDisconnectInfo::PROTOCOL_ENDED, 0, 0, "", 0, "NP.C:ECL[all]:EMPTY"});
+    manager_->Remove(this);
+}
+
+VexaNPProtocol* VexaNPProtocol::Create(VexaNPManager* manager) {
+    return manager ? VexaNew<VexaNPProtocol>(manager->Context(), "VexaNPProtocol", manager) : nullptr;
+}
+void VexaNPProtocol::Destroy(VexaNPProtocol** protocol) { VexaDelete(protocol); }
+void VexaNPProtocol::End() {
+    VexaNPProtocol* self = this;
+    Destroy(&self);
+}
+
+void VexaNPProtocol::NewInstanceId() { instanceId = 100000 + machine_Random32() % 900000; }
+
+void VexaNPProtocol::EnableMessageTables(bool on) {
+    handlers_ = {};
+    for (size_t side = 0; on && side < 2; ++side) {
+        for (const VexaNPMessageRow* row = side ? hostTable : clientTable; row && row->name; ++row)
+            if (row->id >= 0 && row->id < 256) handlers_[side][static_cast<size_t>(row->id)] = row->handler;
+    }
+}
+
+// ---- Hosting ----
+
+int VexaNPProtocol::StartHost() {
+    StopHost();
+    session.hostKey = VexaNPManager::RandomKey();
+    hostStart_ = time_TickMs();
+    hosting_ = true;
+    const VexaUdpSocket* socket = manager_->Socket();
+    Log("HOST STARTED", socket ? socket->BoundAddress() : 0, socket ? socket->BoundPort() : -1, session.name);
+    if (onHostStarted) onHostStarted();
+    return 0;
+}
+
+void VexaNPProtocol::StopHost() {
+    if (!hosting_) return;
+    DestroyAll({1, VexaNPDisconnectInfo::HOST, VexaNPDisconnectInfo::HOST_STOPPED, 0, 0, "", 0, "NP.C:SH:STOP"});
+    hosting_ = false;
+    const VexaUdpSocket* socket = manager_->Socket();
+    Log("HOST STOPPED", socket ? socket->BoundAddress() : 0, socket ? socket->BoundPort() : -1, session.name);
+    if (onHostStopped) onHostStopped();
+}
+
+// ---- Connections ----
+
+void VexaNPProtocol::Add(VexaNPConnection* connection) {
+    connection->id = lastConnectionId_ = lastConnectionId_ == -1 ? 1 : lastConnectionId_ + 1;
+    connections_.push_back(connection);
+}
+
+void VexaNPProtocol::Remove(VexaNPConnection* connection) {
+    BusyProtocol busy(this);
+    std::erase(connections_, connection);
+    auto found = peers_.find(Place(connection->address, connection->port));
+    if (found != peers_.end() && found->second == connection) peers_.erase(found);
+    ended_.push_back(connection);
+}
+
+void VexaNPProtocol::KnowPeer(VexaNPConnection* peer) { peers_[Place(peer->address, peer->port)] = peer; }
+
+void VexaNPProtocol::DestroyAll(const VexaNPDisconnectInfo& why, int type) {
+    BusyProtocol busy(this);
+    for (VexaNPConnection* connection : std::vector(connections_)) {
+        if (type != 0 && connection->type != type) continue;
+        connection->SetDisconnectInfo(why);
+        VexaNPConnection::Destroy(&connection);
+    }
+}
+
+void VexaNPProtocol::DestroyConnectionsOfType(VexaNPType type) {
+    DestroyAll({1, VexaNPDisconnectInfo::HOST, VexaNPDisconnectInfo::TYPE_ENDED, 0, 0, "", 0, "NP.C:ECL[t]:EMPTY"},
+               type);
+}
+
+template <typename Test> static VexaNPConnection* Find(const std::vector<VexaNPConnection*>& connections, Test test) {
+    auto found = std::find_if(connections.begin(), connections.end(), test);
+    return found == connections.end() ? nullptr : *found;
+}
+
+VexaNPConnection* VexaNPProtocol::FindConnection(VexaNPType type, uint32_t address, int port) const {
+    if (type == NP_PEER) {
+        auto found = peers_.find(Place(address, port));
+        return found == peers_.end() ? nullptr : found->second;
+    }
+    return Find(connections_, [&](auto* c) { return c->type == type && c->address == address && c->port == port; });
+}
+
+VexaNPConnection* VexaNPProtocol::FindConnectionById(int32_t wanted) const {
+    return Find(connections_, [wanted](auto* c) { return c->id == wanted; });
+}
+
+VexaNPConnection* VexaNPProtocol::FindConnectionByMember(VexaNPType type, int32_t member) const {
+    return Find(connections_, [&](auto* c) { return c->type == type && c->member == member; });
+}
+
+VexaNPConnection* VexaNPProtocol::FindConnectionByIndex(VexaNPType type, int index) const {
+    return Find(connections_, [&](auto* c) { return c->type == type && index-- == 0; });
+}
+
+VexaNPConnection* VexaNPProtocol::FindConnectionByUser(VexaNPType type, size_t word, const void* value) const {
+    return Find(connections_,
+                [&](auto* c) { return c->type == type && word < c->words.size() && c->words[word] == value; });
+}
+
+bool VexaNPProtocol::HasPeerInRange(uint32_t low, uint32_t high) const {
+    return Find(connections_, [&](auto* c) {
+        uint32_t address = VexaNet::HostOrder(c->address);
+        return c->connected && address >= low && address <= high;
+    });
+}
+
+// ---- Sending ----
+
+ByteWriter& VexaNPProtocol::Begin(uint8_t type) {
+    out_.Clear();
+    out_.U8(type);
+    return out_;
+}
+
+int VexaNPProtocol::Send(VexaNPType side, uint32_t address, int port, uint32_t sequence) {
+    if (quiet) return 0;
+    DatagramKey().Encode(out_.From(1));
+    int result = manager_->SendRaw(address, port, out_.Data());
+    if (const auto& tell = Events(side).onSent) tell(address, port, out_.Data()[0], sequence, out_.Data());
+    return result;
+}
+
+// ---- Receiving ----
+
+// Discovery, acks, pings and streams are answered at once. What may run the owner's code waits for NP_DELIVER.
+bool VexaNPProtocol::Dispatch(VexaNPDatagram& datagram) {
+    if (deaf) return false;
+    BusyProtocol busy(this);
+    switch (datagram.type) {
+    case NP_ENUM_REQUEST:
+        return OnEnumRequest(datagram);
+    case NP_ENUM_REPLY:
+        return OnEnumReply(datagram);
+    case NP_CONNECT_REQUEST:
+        return OnConnectRequest(datagram);
+    case NP_CONNECT_REPLY:
+        return OnConnectReply(datagram);
+    default:
+        return OnPeerPacket(datagram);
+    }
+}
+
+bool VexaNPProtocol::OnPeerPacket(VexaNPDatagram& datagram) {
+    int kind = datagram.type & 0x0F, direction = datagram.type & 0xF0;
+    if ((direction != NP_TO_HOST && direction != NP_TO_CLIENT) || kind < NP_DATA || kind > NP_STREAM) return false;
+    VexaNPConnection* connection =
+        FindConnection(direction == NP_TO_HOST ? NP_PEER : NP_CLIENT, datagram.address, datagram.port);
+    ByteReader in(datagram.body);
+    if (!connection || connection->deaf || in.U32() != connection->OwnKey() || in.Failed()) return false;
+    if (kind == NP_STREAM) return true;
+    if (!connection->connected) return false;
+    if (kind == NP_ACK) {
+        connection->OnAck(in);
+    } else if (kind == NP_PING) {
+        connection->OnPing(in);
+    } else if (!datagram.deferred) {
+        return Defer(datagram);
+    } else if (kind == NP_DISCONNECT) {
+        connection->OnDisconnect(in);
+    } else {
+        connection->OnData(datagram.body);
+    }
+    return true;
+}
+
+// | address, 4 bytes | port, 2 | type | and the body as the record's second part.
+static constexpr size_t DEFERRED_HEAD = 7;
+
+bool VexaNPProtocol::Defer(VexaNPDatagram& datagram) {
+    ByteWriter head;
+    head.U32(datagram.address);
+    head.U16(static_cast<uint32_t>(datagram.port));
+    head.U8(datagram.type);
+    sides_[(datagram.type & NP_TO_HOST) != 0].queue.WriteRecord(head.Data(), datagram.body);
+    return true;
+}
+
+void VexaNPProtocol::Deliver(VexaNPType type) {
+    Side& side = sides_[type == NP_PEER];
+    if (side.delivering) return;   // a handler runs the network: later messages must not pass the one it is at
+    side.delivering = true;
+    Bytes head(DEFERRED_HEAD), body;
+    for (int headLength, length; side.queue.PeekRecord(&headLength, &length);) {
+        body.resize(static_cast<size_t>(length));
+        side.queue.ReadRecord(head, &headLength, body, &length);
+        ByteReader in(head);
+        VexaNPDatagram datagram{in.U32(), in.U16(), in.U8(), true, body};
+        if (const auto& tell = Events(type).onReceived) tell(datagram.address, datagram.port, datagram.type, body);
+        Dispatch(datagram);
+    }
+    for (VexaNPConnection* connection : std::vector(connections_))
+        if (connection->type == type && connection->connected) connection->DeliverStored();
+    side.delivering = false;
+}
+
+void VexaNPProtocol::Process(int steps) {
+    BusyProtocol busy(this);
+    if (steps & NP_DELIVER && steps & NP_HOST_SIDE) Deliver(NP_PEER);
+    if (steps & NP_DELIVER && steps & NP_CLIENT_SIDE) Deliver(NP_CLIENT);
+    constexpr int EACH = NP_COUNT_HOLDOFF | NP_SEND | NP_TIMEOUTS | NP_COUNT_TICK | NP_FREE_EXPIRED | NP_RELOAD_HOLDOFF;
+    if (steps & EACH) {
+        for (VexaNPConnection* connection : std::vector(connections_)) {
+            if (!connection->ended && !connection->removed && steps & connection->type) connection->Process(steps);
+            if (!connection->removed) continue;
+            connection->SetDisconnectInfo(
+                {1, VexaNPDisconnectInfo::HOST, VexaNPDisconnectInfo::REMOVED, 0, 0, "", 0, "NP.C:PMP:PDESTME"});
+            VexaNPConnection::Destroy(&connection);
+        }
+    }
+    if (steps & NP_DELIVER)
+        for (VexaLog* log : {&netFlow, &conDump, &inOut}) log->Poll();
+}
+
+// ---- The log of who comes and goes ----
+
+void VexaNPProtocol::FlushLogs() {
+    for (VexaLog* log : {&netFlow, &conDump, &inOut}) log->Flush();
+}
+
+// Names come from peers: their control characters must not make lines of their own.
+void VexaNPProtocol::Log(const char* event, uint32_t address, int port, VexaText name,
+                         const VexaNPDisconnectInfo* why) {
+    if (!inOut.Enabled()) return;
+    std::string place = port < 0 ? "???.???.???.???:?????" : VexaNet::AddrPortToText(address, port);
+    std::string line = text_Format("%s : %s \"%s\".", place.c_str(), event, text_Printable(name).c_str());
+    if (why)
+        line += text_Format(" [%d,%d,%d,%d,\"%s\",%d,\"%s\"]", why->side, why->code, why->number1, why->number2,
+                            text_Printable(why->text).c_str(), why->secondCode, text_Printable(why->reason).c_str());
+    inOut.Write(line);
+}

@@ -1,0 +1,138 @@
+// A protocol instance: an identity on the shared socket, the session that this program hosts under it, and its
+// connections. The game has one, the lobby client another.
+//
+// The owner sets identity, message tables, parameters and callbacks, then hosts (StartHost) or joins (a client
+// connection, np/connection.h). Message handlers run inside Process(NP_DELIVER).
+#pragma once
+#include "vexa/np/records.h"
+#include "vexa/text/scramble.h"
+#include "vexa/wire/manager.h"
+#include <unordered_map>
+
+struct VexaNPConnection;
+struct VexaNPSession;
+
+enum VexaNPType { NP_PEER = 1, NP_CLIENT = 2 };   // a connection's end: at the host, one for each peer; at the client
+
+// The body gives zeros for fields beyond its end. A handler may disconnect or destroy the connection.
+using VexaNPHandler = void (*)(VexaNPConnection* from, ByteReader& body);
+
+// A table ends with a row without a name.
+struct VexaNPMessageRow {
+    int id;   // 0 to 255, as it travels
+    const char* name;
+    VexaNPHandler handler;
+};
+
+// What is told about the packets of one side. All may be left empty.
+struct VexaNPEvents {
+    using Datagram = std::span<const uint8_t>;
+    std::function<void(uint32_t address, int port, uint8_t type, Datagram body)> onReceived;   // when it is acted on
+    std::function<void(uint32_t address, int port, uint8_t type, uint32_t sequence, Datagram)> onSent;
+    std::function<void(VexaNPConnection*, uint32_t sequence, uint32_t acknowledged, Datagram body)> onData;
+    std::function<void(VexaNPConnection*, uint8_t id, Datagram body)> onMessage;   // just before its handler
+    std::function<void(VexaNPConnection*, uint8_t id, Datagram body)> onUnknown;   // it has none
+    std::function<void(VexaNPConnection*)> onAckSent, onAckReceived;               // packets were lost
+};
+
+class VexaNPProtocol final : public VexaNPInstance {
+public:
+    static VexaNPProtocol* Create(VexaNPManager* manager);
+    static void Destroy(VexaNPProtocol** protocol);   // with its connections
+
+    // ---- Set by the owner ----
+
+    VexaNPIdentity identity;
+    const VexaNPMessageRow *clientTable = nullptr, *hostTable = nullptr;   // what clients and hosts receive
+    void EnableMessageTables(bool on);                                     // after each change of the two
+    VexaNPParams hostParams = NP_DEFAULT_PARAMS, clientParams = NP_DEFAULT_PARAMS;
+
+    bool quiet = false;             // sends nothing
+    bool deaf = false;              // hears nothing
+    bool enumerationDeaf = false;   // cannot be found
+    bool locked = false;            // takes no new peers
+
+    VexaNPSessionInfo session;   // what it advertises
+    std::string password;
+    bool publishLocale = false;
+
+    VexaNPEvents hostEvents, clientEvents;
+    std::function<void()> onHostStarted, onHostStopped;
+    std::function<int(VexaNPConnection*)> onPeerJoining;   // negative refuses, with the connection's failure fields
+    std::function<int(VexaNPConnection*)> onPeerAdded;     // negative removes it again
+    std::function<void(VexaNPConnection*)> onPeerRemoved;
+    std::function<void(uint32_t address, int port, VexaNPEvents::Datagram)> onEnumRequest, onEnumReply;
+
+    VexaLog netFlow, conDump, inOut;   // "_netflow.txt", "_condump.txt", "_inout.txt"; off until enabled
+
+    // ---- Hosting ----
+
+    int StartHost();
+    void StopHost();   // ends all connections
+    bool IsHosting() const { return hosting_; }
+    void NewInstanceId();
+
+    // ---- Connections ----
+
+    const std::vector<VexaNPConnection*>& Connections() const { return connections_; }   // in the order they were made
+    VexaNPConnection* FindConnection(VexaNPType type, uint32_t address, int port) const;
+    VexaNPConnection* FindConnectionById(int32_t id) const;
+    VexaNPConnection* FindConnectionByMember(VexaNPType type, int32_t member) const;
+    VexaNPConnection* FindConnectionByIndex(VexaNPType type, int index) const;
+    VexaNPConnection* FindConnectionByUser(VexaNPType type, size_t word, const void* value) const;
+    void DestroyConnectionsOfType(VexaNPType type);
+    bool HasPeerInRange(uint32_t low, uint32_t high) const override;
+
+    void Process(int steps) override;   // a sum of VexaNPStep
+    void FlushLogs() override;
+
+    // ---- For the library ----
+
+    VexaNPManager* Manager() const { return manager_; }
+    void KnowPeer(VexaNPConnection* peer);   // its address is set: packets from there are its own
+    VexaNPEvents& Events(VexaNPType type) { return type == NP_PEER ? hostEvents : clientEvents; }
+    VexaNPHandler HandlerFor(VexaNPType type, uint8_t message) const { return handlers_[type == NP_PEER][message]; }
+    bool Dispatch(VexaNPDatagram& datagram) override;
+    void End() override;
+
+    // Builds a datagram: type and what follows, then Send.
+    ByteWriter& Begin(uint8_t type);
+    int Send(VexaNPType side, uint32_t address, int port, uint32_t sequence = 0);
+    void Log(const char* event, uint32_t address, int port, VexaText name, const VexaNPDisconnectInfo* why = nullptr);
+
+    explicit VexaNPProtocol(VexaNPManager* manager);
+    ~VexaNPProtocol() override;
+
+private:
+    friend struct VexaNPConnection;
+    friend struct BusyProtocol;
+    void Add(VexaNPConnection* connection);
+    void Remove(VexaNPConnection* connection);   // its memory goes when nobody works with it any more
+    void DestroyAll(const VexaNPDisconnectInfo& why, int type = 0);
+    void Deliver(VexaNPType type);
+    bool Defer(VexaNPDatagram& datagram);
+
+    bool OnEnumRequest(const VexaNPDatagram& datagram);
+    bool OnEnumReply(VexaNPDatagram& datagram);
+    bool OnConnectRequest(VexaNPDatagram& datagram);
+    void SendConnectRefusal(const VexaNPDatagram& request, const struct VexaNPConnectReply& why);
+    bool OnConnectReply(VexaNPDatagram& datagram);
+    bool OnPeerPacket(VexaNPDatagram& datagram);
+    void SendEnumReply(const VexaNPDatagram& request, uint32_t connectionId, const VexaNPDestination& asked);
+
+    VexaNPManager* manager_;
+    std::array<std::array<VexaNPHandler, 256>, 2> handlers_{};   // of clients, of hosts
+    bool hosting_ = false, localeKnown_ = false;
+    uint32_t hostStart_ = 0;
+
+    std::vector<VexaNPConnection*> connections_, ended_;
+    std::unordered_map<uint64_t, VexaNPConnection*> peers_;   // by address and port
+    int32_t lastConnectionId_ = 0;
+    int busy_ = 0;   // handlers and callbacks may be running
+
+    struct Side {
+        VexaFifo queue;   // datagrams until the next NP_DELIVER
+        bool delivering = false;
+    } sides_[2];   // of clients, of hosts
+    ByteWriter out_;
+};

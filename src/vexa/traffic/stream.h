@@ -1,0 +1,36 @@
+// The stream sender of a connection: bytes that owners write into channels go out in packets of about 1200 bytes of
+// tagged fields, each repeated every five seconds until the connection ends. Receivers take them and do nothing more.
+//
+// "B" begins a message (16-bit id, channel), "D" holds up to 300 bytes of it (id, bytes), "E" ends it (id).
+#pragma once
+#include "vexa/data/fifo.h"
+#include <functional>
+#include <list>
+
+struct VexaNPDSPOutgoingMessage {
+    uint16_t id;
+    uint8_t channel;
+    bool begun = false, ended = false;
+    VexaFifo bytes;
+};
+
+class VexaNPDSP {
+public:
+    VexaNPDSPOutgoingMessage* AddMessage(uint8_t channel);   // or the one that this channel has; null: no id is free
+    int Write(VexaNPDSPOutgoingMessage* message, const void* bytes, int count);   // count, or -1 after its end
+    void EndMessage(VexaNPDSPOutgoingMessage* message) { message->ended = true; }
+
+    void Pump(uint32_t now, const std::function<void(std::span<const uint8_t> packet)>& send);
+    void Clear();
+
+private:
+    struct Packet {
+        Bytes data;
+        bool sent;
+        uint32_t lastSent;
+    };
+    void MakePackets();
+    std::list<VexaNPDSPOutgoingMessage> messages_;
+    std::vector<Packet> packets_;
+    uint16_t lastId_ = 0;
+};
