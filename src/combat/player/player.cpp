@@ -10,6 +10,7 @@
 #include "core/log/log.h"
 #include "shell/game/game.h"
 #include "world/objects/dcb/pools.h"
+#include <algorithm>
 #include <cstring>
 #include <span>
 #include <vector>
@@ -118,8 +119,21 @@ static void HoldBinoculars() {
     p.binoculars = p.binocularsAsked && !blocked;
 }
 
+void player_FeelHit() {
+    player_State.flash = 255;
+    player_State.hurt = std::min(player_State.hurt + 120, 255);
+}
+
+static void RecoverSight() {
+    LocalPlayer& p = player_State;
+    p.flash = std::max(p.flash - 4, 0);
+    p.hurt = std::max(p.hurt - 2, 0);
+    p.fade = std::max(p.fade - 1, 0);
+}
+
 void player_UpdateFrame() {
     if (!player_Local) return;
+    RecoverSight();
     HoldBinoculars();
     player_TickPoses();
     // PENDING: the locked target, hit flashes, the objective pointer and the impact preview of lobbing weapons

@@ -40,6 +40,8 @@ struct LocalPlayer {
     int nightVisionGain = 0;            // 0 to 4
     FixedVec sway;                      // 2.22
 
+    int flash = 0, hurt = 0, fade = 0;  // what wounds and messages do to the picture: 0 to 255, going by themselves
+
     int throwStart = 0;                 // tick, 0 = none
     int throwHold = 0;
 };
@@ -54,6 +56,7 @@ PersonDcb* player_FindLocalObject();
 void player_SaveSlots();
 
 void player_UpdateFrame();
+void player_FeelHit();   // whoever hurts player_Local tells him
 
 // Where somebody's eyes are and what they look at: the view of the input modes "null" and "troop".
 void player_EyeOrigin(const DCB* object, FixedPose* out);

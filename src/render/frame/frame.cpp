@@ -1,4 +1,6 @@
 #include "render/frame/frame.h"
+#include "combat/player/player.h"
+#include "core/system/system.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/frame/renderstate.h"
@@ -7,8 +9,13 @@
 #include "gfx/pools/pools.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
+#include "platform/system/timer.h"
+#include "render/frame/inset.h"
+#include "render/frame/view.h"
 #include "render/frame/world.h"
 #include "render/lights/lights.h"
+#include "render/optics/optics.h"
+#include "render/post/framefx.h"
 #include "render/queue/queue.h"
 #include "render/screen/screen.h"
 #include "render/screen/tints.h"
@@ -24,80 +31,158 @@
 #include "worldrender/env/fog.h"
 #include "worldrender/env/sky.h"
 #include "worldrender/terrain/frame.h"
+#include <algorithm>
+#include <thread>
+#include <utility>
 
 CameraFrustum render_Camera;
 
-static constexpr uint32_t MAP_NO_TERRAIN = 0x10;
 static constexpr float NEAR_PLANE = 0.2f;
+static constexpr uint32_t LONGEST_WAIT = 500;   // milliseconds, for the graphics processor
 
-struct FrameView {
-    bool terrain, sky;
-    bool zoomed;                   // through a scope or binoculars
-    Fixed fov;
-};
+// --- The camera
 
-static bool ChooseView(FrameView* view) {
-    if (mission_Header.map_flags & MAP_NO_TERRAIN) render_Flags |= RENDER_NO_TERRAIN;
-    bool above = envState.waterLevel == 0 || render_Camera.view.pose.position.z > envState.waterLevel;
-    view->terrain = !(render_Flags & RENDER_NO_TERRAIN);
-    view->sky = !(render_Flags & RENDER_NO_SKY) && above;
-
-    // PENDING: the third-person toggle in vehicles, spectators, the scope, the binoculars and night vision
-    int mode = player_Local->flags & DCB_DEAD ? CAMERA_DEAD : CAMERA_EYES;
-    if (game_Session.outsideView && mode == CAMERA_EYES) mode = CAMERA_CHASE;
-    if (cam_View.target != player_Local || cam_View.mode != mode) cam_SetTarget(player_Local, mode);
-    cam_UpdateView();
-    view->zoomed = false;
-    view->fov = envState.FOV.current;
-    return true;
-}
-
-static void SetCamera(const FrameView& view) {
-    ViewRecord record;
-    record.pose = cam_View.pose;
-    record.width = scr_Main.width;
-    record.height = scr_Main.height;
-    record.left = scr_Main.clipLeft;
-    record.top = scr_Main.clipTop;
-    record.right = scr_Main.clipRight;
-    record.bottom = scr_Main.clipBottom;
-    record.fov = view.fov;
-    geo_ViewRange = envState.FogDist.current;
+static void BuildCamera(const FrameView& view) {
+    ViewRecord record{view.pose,          scr_Main.width,     scr_Main.height,     scr_Main.clipLeft, scr_Main.clipTop,
+                      scr_Main.clipRight, scr_Main.clipBottom, view.fov};
     geo_BuildFrustum(&render_Camera, record);
 }
 
-static void SendCamera() {
+static void SendViewport() {
     const ViewRecord& v = render_Camera.view;
     gsys_SetViewport(v.left, v.top, v.right - v.left + 1, v.bottom - v.top + 1);
-    gsys_SetCameraFov(render_Camera.viewMatrix, math_ToFloat(v.fov));
+}
+void render_SendCamera() {
+    SendViewport();
+    gsys_SetCameraFov(render_Camera.viewMatrix, math_ToFloat(render_Camera.view.fov));
+}
+void render_SendCamera(float scaleY) {
+    SendViewport();
+    gsys_SetCamera(render_Camera.viewMatrix, math_ToFloat(render_Camera.view.fov), 1, scaleY);
+}
+
+// --- Before the scene
+
+static void PrepareNight(const FrameView& view) {
+    static bool before = false;
+    bool changed = std::exchange(before, player_State.nightVision) != player_State.nightVision;
+    if (!view.night) return;
+    if (view.binoculars || view.spectating) optics_PrepareNight(view.pose, changed, false);
+    else if (view.scope) optics_PrepareScopeNight(view.pose, changed);
+    else if (view.sight) optics_PrepareSightNight(view.pose, changed);
+    else optics_PrepareNight(view.pose, changed, true);
+}
+
+static void Prepare(const FrameView& view) {
+    env_ApplyFog(false, view.thermal);
+    geo_ViewRange = envState.FogDist.current;
+    gsys_SetFarPlane(static_cast<float>((geo_ViewRange >> 16) + 1));
+    gsys_SetNearPlane(NEAR_PLANE);
+    BuildCamera(view);
+    if (view.terrain) polytrn_FramePrepare(render_Camera);   // PENDING: face_RenderFrame, after it
+    PrepareNight(view);
+    BuildCamera(view);
+    render_SendCamera();
+    if (view.terrain) polytrn_PrepareFrameView(render_Camera, view.scope);
+}
+
+static bool BeginScene() {
+    if (Ghw::BeginScene() != 0) return false;
+    if (cfg_Settings.reduce_mouselag) Ghw::IssueGpuFence();
+    gsys_ResetFog();   // PENDING: scars_ResetFrame, after it
+    scr_ResetClip(&scr_Main);
+    light_DisableAllHardwareLights();
+    light_SetHardwareLights();
+    light_BeginFrame();
+    return true;
+}
+
+// --- The world
+
+static void ClearTo(uint32_t color) {
+    Ghw::SetClearColor(color);
+    Ghw::SetClearDepth(FAR_DEPTH);
+    Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
+}
+
+static void DrawNight(const FrameView& view) {
+    ClearTo(0);
+    gsys_DisableLighting();
+    if (view.scope && !view.binoculars) return optics_DrawScopePicture();
+    optics_DrawNightVision(!view.spectating);
+    if (view.binoculars && !view.spectating) optics_DrawBinocularOverlay();
+}
+
+// Blood in the eyes, the last look, and what a weapon's screen makes of it all.
+static void DrawEffects(const FrameView& view) {
+    const PersonDcb& player = *player_Local;
+    bool hurt = player_State.hurt && cam_View.mode != CAMERA_BEHIND;
+    if (player.flags & DCB_DEAD) {
+        int since = std::clamp(game_Rules.tick - player.death_tick - 30, 0, 200);
+        framefx_Apply(POST_DEATH, static_cast<float>(since) / 15);
+    } else if (hurt) {
+        framefx_Apply(POST_DAMAGE, static_cast<float>(player_State.hurt) / 120);
+    }
+    if (framefx_HasAltBuffer()) framefx_Apply(POST_GLOW, 0);
+    if (view.thermal) framefx_ApplyLate(POST_THERMAL, 0);
+    if (view.monitor) framefx_ApplyLate(POST_MONITOR, 0);
+}
+
+static void DrawOptics(const FrameView& view) {
+    if (view.spectating) return;
+    if (view.binoculars) return optics_DrawBinocularOverlay();
+    if (!view.sight && !view.scope) return;
+    bool pictures = false;   // PENDING: player_DrawAmmoHud
+    if (view.scope) optics_DrawScopeOverlay(!pictures);
 }
 
 static void DrawNormalView(const FrameView& view) {
-    bool below = envState.waterLevel && cam_View.pose.position.z < envState.waterLevel;
-    Ghw::SetClearColor(below ? envState.waterColour : envState.Fog.current);
-    Ghw::SetClearDepth(FAR_DEPTH);
-    Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
+    bool below = envState.waterLevel && view.pose.position.z < envState.waterLevel;
+    ClearTo(view.thermal ? 0x808080 : below ? envState.waterColour : envState.Fog.current);
     if (view.sky) {
         gsys_ResetRenderState();
-        SendCamera();
-        sky_Draw(false, false);
+        render_SendCamera();
+        sky_Draw(view.thermal, false);
     }
-    // PENDING: player_DrawWeaponView, before the world and nearer than all of it
-    env_ApplyFog(below, false);
-    if (view.terrain) polytrn_RenderMainPass(render_Camera, view.zoomed);
-    SendCamera();
+    // PENDING: player_DrawWeaponView, with view.weapon
+    env_ApplyFog(below, view.thermal);
+    if (view.terrain) polytrn_RenderMainPass(render_Camera, view.scope || view.binoculars);
+    render_SendCamera();
     // PENDING: ptl_SetDetailScale
-    render_DrawWorld(&render_Camera, true, false);
-    // PENDING: post effects, the inset scope, the optics' overlays
+    render_DrawWorld(&render_Camera, true, view.thermal);
+
+    bool deadInNetwork = game_Rules.network_game && player_Local->flags & DCB_DEAD;
+    if (!deadInNetwork && (player_State.hurt == 0 || cam_View.mode == CAMERA_BEHIND)) framefx_Apply(POST_HEAT, 0);
+    if (view.inset && !view.binoculars) {
+        render_DrawInsetScope(view.terrain, view.sky);
+        BuildCamera(view);
+        render_SendCamera();
+    }
     gsys_DisableLighting();
+    DrawEffects(view);
+    DrawOptics(view);
 }
 
-static void DrawTints() {
-    // PENDING: the levels of flash, damage and fade come with combat
-    if (game_Session.blackFrames > 0) {
-        Ghw::SetClearColor(0);
-        Ghw::Clear(nullptr, CLEAR_TARGET);
+// --- Over it
+
+static void DrawHud() {
+    // PENDING: hud_DrawMessageLog in network games; the choice of a place to come back
+    bool dead = player_Local->flags & DCB_DEAD;
+    if (dead && (game_Rules.network_game || mission_Header.map_flags & MAP_SP_RESPAWN)) {
+        if (!mainmenu_IsInGameMenuUp()) mainmenu_OpenInGameMenu("death.mnu", "DEATH");
+    } else if (mainmenu_IsInGameMenu("DEATH")) {
+        mainmenu_RequestCloseInGameMenu();
     }
+    // PENDING: hud_DrawFrame, otherwise: when alive, without the text screen, from the own eyes or from a driver's seat
+}
+
+static void DrawTints(const FrameView& view) {
+    if (view.spectating) return;
+    auto alpha = [](int level) { return static_cast<uint32_t>(level) << 24; };
+    if (int flash = player_State.flash) render_DrawScreenTint(alpha(flash) + 0xFFFFFF, TINT_BLEND);
+    if (int hurt = player_State.hurt; hurt && cam_View.mode != CAMERA_BEHIND)
+        render_DrawScreenTint(alpha(std::min(hurt, 192)) + 0xFF0000, TINT_VIGNETTE);
+    if (int fade = player_State.fade) render_DrawScreenTint(0xFFFFFFFF - static_cast<uint32_t>(fade >> 1) * 0x10100, TINT_MULTIPLY);
 }
 
 // A dark line round the picture hides what the filters leave at its rim.
@@ -110,41 +195,58 @@ static void DrawBorder() {
     for (GhwPoint p : {GhwPoint{right, 0}, {right, bottom}, {0, bottom}, {0, 0}}) Ghw::LineTo(p);
 }
 
+static void DrawOverAll() {
+    // PENDING: client_DrawOverlays
+    DrawBorder();
+    gsys_EndFrameStats();   // PENDING: cine_DrawOverlay, after it
+    light_EndFrame();
+    // PENDING: overlay_DrawFrame; over a menu overlay_DrawTeamBanner
+    if (mainmenu_IsInGameMenuUp()) mainmenu_DrawInGameMenu();
+    // PENDING: overlay_Dispatch, net_DrawNetIcon
+    if (game_Session.blackFrames > 0) {
+        Ghw::SetClearColor(0);
+        Ghw::SetClearDepth(FAR_DEPTH);
+        Ghw::Clear(nullptr, CLEAR_TARGET);
+    }
+}
+
+// --- The frame
+
+// So that the device is never several frames behind the player's hands.
+static void WaitForGpu() {
+    uint32_t start = time_TickMs();
+    while (!Ghw::WaitForGpu() && time_TickMs() - start <= LONGEST_WAIT) {
+        sys_PumpMessages();
+        std::this_thread::yield();
+        if (sys_CloseAsked()) break;
+    }
+}
+
 void render_DrawFrame() {
     if (Ghw::CheckDeviceLost() != 0 || !Ghw::GetDevice() || !player_Local || game_Session.saveLoadPending) return;
     RenderQueue::Reset();
     pool_Tick();
     Ghw::ResetStateCache();
-    scr_ResetClip(&scr_Main);
 
-    FrameView view;
-    ChooseView(&view);
-    SetCamera(view);
-    env_ApplyFog(false, false);
-    gsys_SetFarPlane(static_cast<float>((geo_ViewRange >> 16) + 1));
-    gsys_SetNearPlane(NEAR_PLANE);
-    if (view.terrain) polytrn_FramePrepare(render_Camera);
-    SetCamera(view);
-    SendCamera();
-    if (view.terrain) polytrn_PrepareFrameView(render_Camera, view.zoomed);
-
-    if (Ghw::BeginScene() != 0) return;
-    gsys_ResetFog();
-    light_BeginFrame();
-    DrawNormalView(view);
-    render_DrawObjectLabels(render_Camera);
-    // PENDING: hud_DrawFrame, the death menu, the map, the tips
-    DrawTints();
-    DrawBorder();
-    gsys_EndFrameStats();
-    if (mainmenu_IsInGameMenuUp()) mainmenu_DrawInGameMenu();
+    // PENDING: a cinematic, or the command map, takes the place of the world and all that lies over it up to DrawOverAll
+    FrameView view = view_Choose();
+    Prepare(view);
+    if (!BeginScene()) return;
+    if (view.night) DrawNight(view);
+    else DrawNormalView(view);
+    if (!view.spectating) render_DrawObjectLabels(render_Camera);
+    DrawHud();
+    DrawTints(view);
+    // PENDING: the glare of the sun, the map, the tips
+    DrawOverAll();
     Ghw::EndScene();
     main_WriteScreenshot();
     Ghw::Present();
+    if (cfg_Settings.reduce_mouselag) WaitForGpu();
+
     if (game_Session.blackFrames > 0) {
         --game_Session.blackFrames;
         state_SetSlowDraw();
     }
-    light_EndFrame();
     RenderQueue::EndFrame();
 }

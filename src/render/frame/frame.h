@@ -6,3 +6,7 @@ struct CameraFrustum;
 extern CameraFrustum render_Camera;   // of the view that is drawn; the HUD puts its marks by it
 
 void render_DrawFrame();
+
+// Its viewport and camera to the device. With a scale, for targets of another shape than the picture.
+void render_SendCamera();
+void render_SendCamera(float scaleY);

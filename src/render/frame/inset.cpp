@@ -1,0 +1,119 @@
+#include "render/frame/inset.h"
+#include "combat/player/hands/view.h"
+#include "gfx/ghw/frame/draw2d.h"
+#include "gfx/ghw/frame/renderstate.h"
+#include "gfx/ghw/frame/scene.h"
+#include "gfx/ghw/material/material.h"
+#include "gfx/system/camera.h"
+#include "gfx/system/gsys.h"
+#include "render/frame/frame.h"
+#include "render/frame/view.h"
+#include "render/frame/world.h"
+#include "render/lights/lights.h"
+#include "render/screen/screen.h"
+#include "world/sim/view/camera.h"
+#include "world/sim/view/frustum.h"
+#include "worldrender/env/environment.h"
+#include "worldrender/env/fog.h"
+#include "worldrender/env/sky.h"
+#include "worldrender/terrain/frame.h"
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float NEAR_EYE = 0.000001f, FAR_OFF = 0.999996f;
+constexpr uint32_t GREEN = 0xFF00FF00;
+
+struct InsetWindow {
+    int left, top, right, bottom, x, y;   // pixels
+    float radius, width, scaleX;
+    InsetWindow() {
+        float across = static_cast<float>(scr_Main.width) / 1024;
+        radius = 160 * across;
+        width = std::max(2 * across, 1.0f);
+        scaleX = gsys_GetAspectScale();
+        right = 960, top = 224;
+        scr_VirtualToScreen(scr_Main, &right, &top);
+        left = static_cast<int>(static_cast<float>(right) - 2 * radius * scaleX);
+        bottom = static_cast<int>(static_cast<float>(top) + 2 * radius);
+        x = (left + right) >> 1, y = (top + bottom) >> 1;
+    }
+};
+
+void BuildCamera(const InsetWindow& w) {
+    cam_UpdateView();
+    ViewRecord record{cam_View.pose, scr_Main.width, scr_Main.height, w.left - 1, w.top - 1, w.right + 1, w.bottom + 1, 0};
+    view_FollowZeroing(&record.pose);
+    float part = w.radius * 0.0017578125f / static_cast<float>(std::max(player_GetScopeMag(), 1));
+    record.fov = static_cast<Fixed>(part * static_cast<float>(envState.FOV.current));
+    geo_BuildFrustum(&render_Camera, record);
+}
+
+// A strip round the window, from one part of its radius to another.
+void DrawBand(const InsetWindow& w, float inner, float outer, float z, uint32_t color, int material, uint32_t flags) {
+    constexpr int STEPS = 32;
+    GhwVertex2D v[2 * (STEPS + 1)];
+    for (int i = 0; i <= STEPS; ++i) {
+        float angle = 6.2831853f * static_cast<float>(i) / STEPS;
+        int at = 2 * i;
+        for (float part : {inner, outer})
+            v[at++] = {static_cast<float>(w.x) + std::cos(angle) * w.radius * part * w.scaleX,
+                       static_cast<float>(w.y) + std::sin(angle) * w.radius * part, z, 1, color, 0, 0, 0, 0, 0};
+    }
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(material), flags);
+    Ghw::DrawPrimitive(PT_TRIANGLESTRIP, v, static_cast<int>(std::size(v)));
+}
+
+// Depth keeps the view inside its circle: round about it lies something very near, inside nothing.
+void CutCircle(const InsetWindow& w, uint32_t background) {
+    Ghw::SetClearColor(background);
+    Ghw::SetClearDepth(FAR_DEPTH);
+    Ghw::Clear(nullptr, CLEAR_ZBUFFER);
+    gsys_DisableLighting();
+    constexpr uint32_t WRITE_DEPTH = MODE_NO_DEPTH_TEST | MODE_NO_CULL;
+    DrawBand(w, 1, 2, NEAR_EYE, 0, 6, WRITE_DEPTH);   // black, added: only its depth counts
+    DrawBand(w, 0, 1, FAR_OFF, 0xFF000000 | background, 1, WRITE_DEPTH);
+}
+
+void DrawCross(const InsetWindow& w) {
+    scr_DrawRing({static_cast<float>(w.x), static_cast<float>(w.y), 0.5f, w.radius, w.width, 0, GREEN, w.scaleX},
+                 MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST);
+    int across = (w.right - w.left + 2) >> 3, down = (w.bottom - w.top + 2) >> 3;
+    // PENDING: red while the hit marker shows; the mark and the name of a friend in the cross
+    for (int side : {-1, 1}) {
+        scr_DrawLineAlpha(scr_Main, w.x + side * across, w.y, w.x + 2 * side * across, w.y, GREEN, 255);
+        scr_DrawLineAlpha(scr_Main, w.x, w.y + side * down, w.x, w.y + 2 * side * down, GREEN, 255);
+    }
+}
+
+}   // namespace
+
+void render_DrawInsetScope(bool terrain, bool sky) {
+    InsetWindow window;
+    env_ApplyFog(false, false);
+    Ghw::ResetStateCache();
+    BuildCamera(window);
+    Ghw::EndScene();   // what the view needs is prepared between two scenes
+    if (terrain) polytrn_PrepareFrameView(render_Camera, false);
+    Ghw::BeginScene();
+    gsys_ResetFog();   // PENDING: scars_ResetFrame, after it
+    scr_ResetClip(&scr_Main);
+    light_DisableAllHardwareLights();
+    light_SetHardwareLights();
+    light_BeginFrame();
+
+    bool below = envState.waterLevel && render_Camera.view.pose.position.z < envState.waterLevel;
+    render_SendCamera();
+    CutCircle(window, below ? envState.waterColour : envState.Fog.current);
+    gsys_ResetRenderState();
+    if (sky) sky_Draw(false, true);
+    env_ApplyFog(below, false);
+    if (terrain) polytrn_RenderMainPass(render_Camera, true);
+    render_SendCamera();
+    // PENDING: ptl_SetDetailScale
+    render_DrawWorld(&render_Camera, false, false);
+    gsys_DisableLighting();
+    DrawCross(window);
+    Ghw::Clear(nullptr, CLEAR_ZBUFFER);
+}

@@ -1,0 +1,109 @@
+#include "render/frame/view.h"
+#include "combat/player/hands/view.h"
+#include "combat/player/player.h"
+#include "core/math/random.h"
+#include "render/frame/frame.h"
+#include "render/frame/world.h"
+#include "render/optics/optics.h"
+#include "shell/game/game.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/mission/tables.h"
+#include "world/sim/collide/parts.h"
+#include "world/sim/view/camera.h"
+#include "world/sim/view/frustum.h"
+#include "worldrender/env/environment.h"
+#include <algorithm>
+#include <utility>
+
+static constexpr uint32_t MAP_NO_TERRAIN = 0x10;
+static constexpr Fixed SIGHTS = 80 << 16, BINOCULARS = 20 << 16;   // degrees
+
+// A cellar has neither ground nor sky.
+static int FlagsOfRooms(const DCB& player) {
+    uint32_t flags = 0;
+    for (uint32_t reference : player.rooms) {
+        const DCB* building = reference ? dcb_GetObject(POOL_STATIC, static_cast<int>(reference >> 20)) : nullptr;
+        const GpmModel* model = building ? sim_GetShownModel(building) : nullptr;
+        size_t room = reference >> 12 & 31;
+        if (!model || room >= model->collision.objects.size()) continue;
+        int volume = model->collision.objects[room].roomVolume;
+        if (volume >= 0) flags |= model->collision.volumes[static_cast<size_t>(volume)].extra;
+    }
+    return static_cast<int>(flags & (RENDER_NO_TERRAIN | RENDER_NO_SKY | RENDER_NO_WATER));
+}
+
+static void ChooseSurroundings(FrameView* view) {
+    render_Flags = FlagsOfRooms(*player_Local);
+    if (mission_Header.map_flags & MAP_NO_TERRAIN) render_Flags |= RENDER_NO_TERRAIN;
+    bool above = envState.waterLevel == 0 || render_Camera.view.pose.position.z > envState.waterLevel;   // a frame ago
+    view->terrain = !(render_Flags & RENDER_NO_TERRAIN);
+    view->sky = !(render_Flags & RENDER_NO_SKY) && above;
+}
+
+static void ChooseCamera() {
+    if (cam_View.free) return;
+    const PersonDcb& player = *player_Local;
+    bool drives = player.mount_kind == MOUNT_DRIVER || player.mount_kind == MOUNT_DRIVER_ONLY;
+    int mode = game_Session.outsideView && drives ? CAMERA_CHASE : CAMERA_EYES;
+    // PENDING: where a spectator's camera stands; clients that take no part in the game look as the dead do; the
+    // host's rule that everybody looks through his own eyes
+    if (player.flags & DCB_DEAD) mode = CAMERA_DEAD;
+    if (cam_View.target != player_Local || cam_View.mode != mode) cam_SetTarget(player_Local, mode);
+}
+
+static void ChooseOptics(FrameView* view) {
+    view->binoculars = player_State.binoculars;
+    view->night = player_State.nightVision && cam_View.mode == CAMERA_EYES && !cam_View.free;
+    if (view->spectating || !render_IsViewingThroughOptics()) return;
+    if (player_GetScopedZoom()) (player_IsInsetWeapon() ? view->inset : view->scope) = true;
+    view->sight = player_GetSightedZoom();
+    view->thermal = player_IsThermalWeapon();
+    view->monitor = player_IsMonitorWeapon();
+    if (player_IsNoCardSwitchWeapon()) view->scope = view->sight = false;
+}
+
+void view_FollowZeroing(FixedPose* pose) {
+    const WeaponSlot* slot = player_Slot();
+    if (!slot) return;
+    pose->pitch -= slot->zero_elevation;
+    pose->yaw += slot->parallax;
+}
+
+// Nobody holds binoculars still.
+static void Sway(FixedPose* pose) {
+    FixedVec& sway = player_State.sway;
+    static bool started = false;
+    if (!std::exchange(started, player_State.binoculars) && player_State.binoculars) {
+        Angle direction = static_cast<Angle>(math_RandomC() << 16);
+        sway = {8 * math_Sin(direction), 8 * math_Cos(direction), 0};
+    }
+    if (!player_State.binoculars) return;
+    pose->yaw += sway.x;
+    pose->pitch += sway.y;
+}
+
+static void ChooseFieldOfView(FrameView* view) {
+    Sway(&view->pose);
+    int magnification = std::max(player_GetScopeMag(), 1);
+    view->fov = envState.FOV.current;
+    if (view->binoculars) {
+        view->fov = BINOCULARS;
+    } else if (view->sight || view->scope) {
+        view->fov = (view->sight ? SIGHTS : view->fov) / magnification;
+        view_FollowZeroing(&view->pose);
+    }
+}
+
+FrameView view_Choose() {
+    FrameView view;   // PENDING: whether this client is a spectator
+    ChooseSurroundings(&view);
+    ChooseCamera();
+    ChooseOptics(&view);
+    view.weapon = !view.spectating && cam_View.target == player_Local && cam_View.mode == CAMERA_EYES && !cam_View.free &&
+                  !view.scope && !view.sight && !view.binoculars;
+    // PENDING: snd_UpdateRadioStream
+    cam_UpdateView();
+    view.pose = cam_View.pose;
+    ChooseFieldOfView(&view);
+    return view;
+}
