@@ -1,0 +1,77 @@
+// The starter mission through everything that one can look through, and as the wounded and the dead see it.
+#include "combat/player/player.h"
+#include "shell/actions/actions.h"
+#include "support/game.h"
+#include "world/objects/rules.h"
+
+namespace {
+
+struct Place {
+    float x = -75, y = -60, heading = 40, pitch = 0, hour = 9.5f;
+};
+
+template <class F> Picture Look(const Place& at, F&& change) {
+    PlayedGame game;
+    if (!game.ok) return Picture(1, 1);
+    game.SetHour(at.hour);
+    game.Place(at.x, at.y, at.heading, at.pitch);
+    game.Play(20);
+    change(game);
+    return game.Draw();
+}
+
+// The weapon in hand, with a scope of these kinds at the eye.
+void TakeScope(PlayedGame& game, uint32_t flags1, uint32_t flags2, int magnification) {
+    WeaponDef* weapon = player_Weapon();
+    if (!weapon) return;
+    weapon->flags1 = (weapon->flags1 & ~(WF_SCOPED | WF_SIGHTED | WF_NO_CARD_SWITCH)) | flags1;
+    weapon->flags2 |= flags2;
+    weapon->mag_max = magnification;
+    player_Slot()->magnification = magnification;
+    player_State.zoomed = true;
+    player_State.zoom = {};
+    (void)game;
+}
+
+}   // namespace
+
+SHOT(view_binoculars) { return Look({}, [](PlayedGame& game) { game.Play(2, {}), game.Press(ACTION_BINOCULARS), game.Play(2); }); }
+SHOT(view_scope) { return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, 0, 4); }); }
+SHOT(view_inset) { return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_INSET, 4); }); }
+SHOT(view_thermal) { return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_THERMAL, 2); }); }
+SHOT(view_monitor) { return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_MONITOR, 2); }); }
+
+SHOT(view_night_vision) {
+    return Look({.hour = 23}, [](PlayedGame& game) {
+        game.Press(ACTION_NIGHT_VISION);
+        for (int i = 0; i < 2; ++i) game.Press(ACTION_NVG_GAIN_UP);
+    });
+}
+SHOT(view_night_scope) {
+    return Look({.hour = 23}, [](PlayedGame& game) {
+        game.Press(ACTION_NIGHT_VISION);
+        TakeScope(game, WF_SCOPED, 0, 4);
+    });
+}
+SHOT(view_night_binoculars) {
+    return Look({.hour = 23}, [](PlayedGame& game) {
+        game.Press(ACTION_NIGHT_VISION);
+        game.Press(ACTION_BINOCULARS);
+        game.Play(2);
+    });
+}
+SHOT(view_hurt) {
+    return Look({}, [](PlayedGame& game) {
+        player_FeelHit();
+        player_FeelHit();
+        game.Play(40);
+    });
+}
+SHOT(view_dead) {
+    return Look({}, [](PlayedGame& game) {
+        game.Draw();   // the camera stays where the eyes were
+        game.player->flags |= DCB_DEAD;
+        game.player->death_tick = game_Rules.tick - 150;
+    });
+}
+SHOT(view_by_night) { return Look({.hour = 23}, [](PlayedGame&) {}); }
