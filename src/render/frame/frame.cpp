@@ -19,6 +19,7 @@
 #include "render/queue/queue.h"
 #include "render/screen/screen.h"
 #include "render/screen/tints.h"
+#include "render/weapon/weaponview.h"
 #include "shell/game/game.h"
 #include "shell/loop/gameloop.h"
 #include "shell/menus/ingame.h"
@@ -89,7 +90,7 @@ static void Prepare(const FrameView& view) {
 static bool BeginScene() {
     if (Ghw::BeginScene() != 0) return false;
     if (cfg_Settings.reduce_mouselag) Ghw::IssueGpuFence();
-    gsys_ResetFog();   // PENDING: scars_ResetFrame, after it
+    gsys_ResetFog();
     scr_ResetClip(&scr_Main);
     light_DisableAllHardwareLights();
     light_SetHardwareLights();
@@ -132,8 +133,8 @@ static void DrawOptics(const FrameView& view) {
     if (view.spectating) return;
     if (view.binoculars) return optics_DrawBinocularOverlay();
     if (!view.sight && !view.scope) return;
-    bool pictures = false;   // PENDING: player_DrawAmmoHud
-    if (view.scope) optics_DrawScopeOverlay(!pictures);
+    bool reticle = !player_DrawAmmoHud();   // unless the weapon's own pictures have one
+    if (view.scope) optics_DrawScopeOverlay(reticle);
 }
 
 static void DrawNormalView(const FrameView& view) {
@@ -144,7 +145,7 @@ static void DrawNormalView(const FrameView& view) {
         render_SendCamera();
         sky_Draw(view.thermal, false);
     }
-    // PENDING: player_DrawWeaponView, with view.weapon
+    if (view.weapon) player_DrawWeaponView();
     env_ApplyFog(below, view.thermal);
     if (view.terrain) polytrn_RenderMainPass(render_Camera, view.scope || view.binoculars);
     render_SendCamera();

@@ -97,7 +97,7 @@ void render_DrawInsetScope(bool terrain, bool sky) {
     Ghw::EndScene();   // what the view needs is prepared between two scenes
     if (terrain) polytrn_PrepareFrameView(render_Camera, false);
     Ghw::BeginScene();
-    gsys_ResetFog();   // PENDING: scars_ResetFrame, after it
+    gsys_ResetFog();
     scr_ResetClip(&scr_Main);
     light_DisableAllHardwareLights();
     light_SetHardwareLights();

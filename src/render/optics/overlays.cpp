@@ -8,6 +8,7 @@
 #include "render/optics/optics.h"
 #include "render/optics/record.h"
 #include "render/screen/screen.h"
+#include "render/weapon/weaponview.h"
 #include <cmath>
 
 namespace {
@@ -171,8 +172,7 @@ void optics_DrawScopePicture() {
     }
     optics_Select(optics.ring, optics.rim, RING_FLAGS);
     DrawTube(circle, 1, 1);
-    // PENDING: player_DrawAmmoHud; the reticle only when it draws nothing
-    DrawReticle(circle, 1, 1);
+    if (!player_DrawAmmoHud()) DrawReticle(circle, 1, 1);
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
     gsys_DisableLighting();
 }

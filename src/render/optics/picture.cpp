@@ -11,6 +11,7 @@
 #include "render/optics/optics.h"
 #include "render/optics/record.h"
 #include "render/screen/screen.h"
+#include "render/weapon/weaponview.h"
 #include "world/sim/view/frustum.h"
 #include "worldrender/env/daytime.h"
 #include "worldrender/env/environment.h"
@@ -46,7 +47,7 @@ void DrawWorld(const NightPicture& p, bool below) {
     Ghw::SetFogMode(0);
     gsys_SetFog(0.5f, math_ToFloat(env_GetFogDistance(below)), envState.fogType, 0);
     sky_Draw(false, false);
-    // PENDING: player_DrawWeaponModel (scaleY), with p.weapon
+    if (p.weapon) player_DrawWeaponModel(p.scaleY);
     Ghw::SetFogMode(0);
     env_ApplyFog(below, false);
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
@@ -59,7 +60,7 @@ void DrawWorld(const NightPicture& p, bool below) {
 void DrawSight() {
     RenderScreen screen = std::exchange(scr_Main, {optics.width, optics.height});
     scr_ResetClip(&scr_Main);
-    // PENDING: player_DrawAmmoHud
+    player_DrawAmmoHud();
     scr_Main = screen;
 }
 

@@ -48,16 +48,17 @@ static const Mat4* PoseParts(const WeaponDef* w, const RModel& level) {
     return parts;
 }
 
-void player_DrawWeaponModel(float aspect) {
+void player_DrawWeaponModel(float scaleY) {
     const WeaponDef* w = player_Weapon();
     if (!player_Local || !IsInView(w)) return;
-    player_Muzzle.aspect = aspect;
+    const ViewRecord& view = render_Camera.view;
+    int width = view.right - view.left + 1, height = view.bottom - view.top + 1;
+    player_Muzzle.aspect = scaleY * static_cast<float>(height) / static_cast<float>(width);
     player_UpdateMuzzleTransform();
 
-    const ViewRecord& view = render_Camera.view;
-    gsys_SetViewportNear(view.left, view.top, view.right - view.left + 1, view.bottom - view.top + 1);
+    gsys_SetViewportNear(view.left, view.top, width, height);
     float nearBefore = gsys_SetNearPlane(NEAR_PLANE);
-    gsys_SetCameraFov(render_Camera.viewMatrix, w->renderfov);
+    gsys_SetCamera(render_Camera.viewMatrix, w->renderfov, 1, scaleY);
     render_SetupLighting(false);
 
     RModel& level = w->gfx1->levels[0];
@@ -70,7 +71,7 @@ void player_DrawWeaponModel(float aspect) {
     render_PopState();
 
     gsys_SetNearPlane(nearBefore);
-    gsys_SetViewport(view.left, view.top, view.right - view.left + 1, view.bottom - view.top + 1);
+    gsys_SetViewport(view.left, view.top, width, height);
 }
 
 void player_DrawWeaponView() {
@@ -78,7 +79,7 @@ void player_DrawWeaponView() {
     if (player_State.binoculars) return;
     // What one sees through takes the gun's place, except where the gun itself has the sights.
     if (player_IsViewThroughOptics() && !player_IsNoCardSwitchWeapon()) return;
-    player_DrawWeaponModel(gsys_GetAspect());
+    player_DrawWeaponModel(gsys_GetAspectScale());
 }
 
 // --- Over the picture --------------------------------------------------------------------------------------------

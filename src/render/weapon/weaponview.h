@@ -4,6 +4,6 @@
 #pragma once
 
 void player_DrawWeaponView();                 // nothing through a scope, over binoculars, or for the dead
-void player_DrawWeaponModel(float aspect);    // without these questions, for other views; height over width
+void player_DrawWeaponModel(float scaleY);    // without these questions, for other views: as render_SendCamera
 bool player_DrawAmmoHud();                    // the scope's own pictures; false: the weapon has none
 void player_FreeAmmoHud();                    // with the mission's graphics

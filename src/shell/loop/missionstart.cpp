@@ -10,6 +10,7 @@
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
 #include "render/models/animmap.h"
+#include "render/optics/optics.h"
 #include "render/visible/portals.h"
 #include "shell/game/game.h"
 #include "shell/input/input.h"
@@ -136,7 +137,7 @@ void Sniper_Start(int restart) {
     gfx_Manager.DrawLoadingProgress(10);
     // PENDING: veh_LoadFireEffectIds
     // PENDING: "powerup.def", or "Unable to load powerup.def"
-    // PENDING: optics_Init
+    optics_Init();
     // PENDING: rounds_Init, airlift_Reset, rotorwash_Reset
 
     text_LoadMissionTable(game_Start.missionFile);   // objects take their names from it

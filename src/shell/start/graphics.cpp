@@ -13,6 +13,7 @@
 #include "render/models/look/graphics.h"
 #include "render/models/look/materials.h"
 #include "render/models/pose/attach.h"
+#include "render/optics/optics.h"
 #include "render/post/framefx.h"
 #include "render/queue/queue.h"
 #include "render/screen/screen.h"
@@ -58,7 +59,8 @@ static void Create(LoadProgress progress) {
     progress(2);
     water_CreateTarget();
     progress(5);
-    // PENDING: cine_CreatePipTarget, 7; optics_CreateTargets, 8; face_CreateTargets, 9
+    optics_CreateTargets();   // PENDING: cine_CreatePipTarget, 7, before this
+    progress(8);              // PENDING: face_CreateTargets, 9
 }
 
 static void Restore(LoadProgress progress) {
@@ -101,8 +103,9 @@ static void Load(LoadProgress progress, bool reloadOnly) {
     progress(8);
     scar_CreateTextures();   // PENDING: ptl_LoadGfx, 9, before this
     progress(10);
-    // PENDING: hud_LoadTextures, 11; optics_LoadMedia, 12; face_LoadMedia, 13;
-    // trail_LoadGfx, 15; weather_LoadGfx without a number
+    optics_LoadMedia();   // PENDING: hud_LoadTextures, 11, before this
+    progress(12);
+    // PENDING: face_LoadMedia, 13; trail_LoadGfx, 15; weather_LoadGfx without a number
     render_LoadVignette();
     framefx_LoadShaders();
     // PENDING: the sun's glow, mrclippy_LoadGraphics
@@ -112,6 +115,7 @@ static void Unload(bool keep) {
     if (!keep) {
         framefx_UnloadShaders();
         render_FreeVignette();
+        optics_FreeMedia();
         scar_FreeTextures();
         water_Free();
         light_Release();
@@ -131,6 +135,7 @@ static void Invalidate() {
 }
 
 static void Destroy() {
+    optics_DestroyTargets();
     water_FreeTarget();
     shadow_DestroyTargets();
     polytrn_ReleaseDetailTargets();
