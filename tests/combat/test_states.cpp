@@ -1,6 +1,8 @@
 // The states of a weapon, tick by tick. A state takes one tick to enter, then its delaystart, then its delay; so a shot
 // follows the one before after fire.delay + recoil.delaystart + recoil.delay + 2.
 #include "combat/weapons.h"
+#include "combat/weapons/slots/soldiers.h"
+#include <cstring>
 
 static const char* const WEAPONS = R"(
 ammoclass_max_carry BALLS 500
@@ -160,6 +162,32 @@ TEST_F(States, AnEmptyWeaponClicksOnly) {
     Press();
     Run(10);
     EXPECT_TRUE(shots.empty());
+}
+
+TEST_F(States, SoldiersShootWhereTheyAimAndNeverRunOut) {
+    Arm(WEAPONS, {"RIFLE"});
+    auto* soldier = static_cast<PersonDcb*>(Make(4501));
+    std::strcpy(soldier->item->gun_weapon, "RIFLE");
+    soldier->eye_offset.z = 2 << 16;
+    wpn_ArmSoldiers();
+    ASSERT_EQ(soldier->weapon, &soldier->gun);
+    static FireRequest last;
+    static int count;
+    last = {};
+    count = 0;
+    wpn_Services.fire = [](const FireRequest& shot) { last = shot, ++count; };
+    for (int i = 0; i < 200; ++i) {
+        wpn_FireAt(soldier, {0, 10 << 16, 2 << 16});
+        Tick();
+    }
+    EXPECT_GT(count, 12);   // more than two clips
+    EXPECT_EQ(last.owner, soldier);
+    EXPECT_EQ(last.origin.position.z, 2 << 16);
+    EXPECT_NEAR(last.origin.yaw, ANGLE_QUARTER, 0x1000);
+    EXPECT_EQ(last.origin.pitch, 0);
+    EXPECT_EQ(Slot("RIFLE").loaded, 5);   // the player's own are untouched
+    EXPECT_EQ(Carried("RIFLE"), 7);
+    EXPECT_EQ(wpn_GetAmmo(11, soldier), UNLIMITED);
 }
 
 TEST_F(States, WithoutAClipItFiresWhatIsCarried) {

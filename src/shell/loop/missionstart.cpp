@@ -1,6 +1,7 @@
 #include "combat/player/player.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapondef.h"
+#include "combat/weapons/slots/soldiers.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
@@ -151,6 +152,7 @@ void Sniper_Start(int restart) {
     // PENDING: server_ResetSlotsForMission, server_ResetMissionLists, server_SetupMissionSlots, server_SendMissionInfo
     // PENDING: spawnmarker_Build, spawnq_Build; snd_PreloadWeaponSounds; gameinfo_Reset
     wpn_ResolveMissionRefs();
+    wpn_ArmSoldiers();
     if (!player_initPlayer(false)) return Abort();
     inp_SetMode(MODE_TROOP);
     // PENDING: powerup_BindAll

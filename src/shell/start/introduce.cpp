@@ -4,6 +4,7 @@
 #include "combat/player/services.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/services.h"
+#include "combat/weapons/slots/soldiers.h"
 #include "missions/load/bms.h"
 #include "render/models/animmap.h"
 #include "render/models/models.h"
@@ -41,6 +42,7 @@ static void IntroducePlayer() {
 }
 
 static void IntroduceWeapons() {
+    soldier_Services.fire = wpn_FireAt;
     wpn_Services.find_text = text_FindMissionOrGameString;
     mission_Loadout.is_available = [](std::string_view weapon) { return wpn_GetDefByName(weapon) != nullptr; };
     mission_Loadout.set_weapons = [](std::string_view list) { game_Start.loadout = list; };

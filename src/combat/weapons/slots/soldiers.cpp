@@ -1,0 +1,34 @@
+#include "combat/weapons/slots/soldiers.h"
+#include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/slots/slots.h"
+#include "combat/weapons/states/states.h"
+#include "core/log/log.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+
+static void Arm(PersonDcb* soldier) {
+    WeaponDef* weapon = wpn_GetDefByName(soldier->item->gun_weapon);
+    if (!weapon) return log_Problem("%s carries %s, which is no weapon", soldier->item->name, soldier->item->gun_weapon);
+    wpn_InitSlot(&soldier->gun, weapon, soldier);
+    soldier->weapon = &soldier->gun;
+    soldier->weapon_id = static_cast<uint8_t>(wpn_IndexOfDef(weapon));
+    wpn_ReloadSlot(soldier, 0);
+    soldier->reload = 0;   // nobody begins a mission with his hands at the magazine
+}
+
+void wpn_ArmSoldiers() {
+    for (PersonDcb& person : dcb_People())
+        if (person.item_index && person.item && person.item->gun_weapon[0] && !(person.flags & DCB_PLAYER)) Arm(&person);
+}
+
+void wpn_FireAt(PersonDcb* soldier, FixedVec at) {
+    WeaponSlot* slot = soldier->weapon;
+    if (!slot || !slot->weapon) return;
+    if (slot->weapon->clipsize != -1 && wpn_GetLoaded(slot, soldier) == 0) return wpn_RequestReload(slot);
+    if (!wpn_IsReady(slot) || !wpn_RequestFireKey(slot)) return;
+    FixedVec eyes = soldier->pose.position + soldier->eye_offset, way = at - eyes;
+    slot->last_muzzle = eyes;
+    slot->last_yaw = math_FixedAtan2(way.y, way.x);
+    slot->last_pitch = math_FixedAtan2(way.z, math_Length2D(way.x, way.y));
+    slot->view_flags |= SLOT_KEEP_MUZZLE;
+}
