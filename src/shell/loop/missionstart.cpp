@@ -112,7 +112,7 @@ static void LoadWeapons(int restart) {
 static void ShowLoadingScreen() {
     GImageRecord picture;
     if (ImportPCXFromPff32(&picture, file_SetExtension(game_Start.missionFile, "pcx")) != 0)
-        ImportPCXFromPff32(&picture, "loadscrn.pcx");
+        ImportPCXFromPff32(&picture, "mnurelod.pcx");
     gfx_Manager.SetLoadingImage(picture);
     gfx_Manager.DrawLoadingProgress(5);
 }
