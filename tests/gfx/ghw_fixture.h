@@ -1,5 +1,6 @@
 // The graphics layer on a recorded device: a test sets what the adapter can do, starts it, and looks at the calls.
 #pragma once
+#include "core/files/files.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/material/material.h"
@@ -38,4 +39,14 @@ struct GhwTest : testing::Test {
         return gained;
     }
     static inline size_t logRead = 0;
+
+    // An uncompressed 32-bit TGA with its first row at the top of the picture.
+    static void WriteTga(const char* name, int width, int height, const std::vector<uint32_t>& pixels) {
+        ByteWriter out;
+        for (int b : {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0}) out.U8(static_cast<uint32_t>(b));
+        out.U16(static_cast<uint32_t>(width)), out.U16(static_cast<uint32_t>(height)), out.U8(32), out.U8(8);
+        for (int y = height; y-- > 0;)
+            for (int x = 0; x < width; ++x) out.U32(pixels[static_cast<size_t>(y * width + x)]);
+        file_Replace(name, out.Data());
+    }
 };

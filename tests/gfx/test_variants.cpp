@@ -11,15 +11,6 @@ struct VariantTest : GhwTest {
         Start();
     }
 
-    // An uncompressed 32-bit TGA with its first row at the top of the picture.
-    static void WriteTga(const char* name, int width, int height, const std::vector<uint32_t>& pixels) {
-        ByteWriter out;
-        for (int b : {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0}) out.U8(static_cast<uint32_t>(b));
-        out.U16(static_cast<uint32_t>(width)), out.U16(static_cast<uint32_t>(height)), out.U8(32), out.U8(8);
-        for (int y = height; y-- > 0;)
-            for (int x = 0; x < width; ++x) out.U32(pixels[static_cast<size_t>(y * width + x)]);
-        file_Replace(name, out.Data());
-    }
     // Greys by column, so that a pixel's value is known: 0, 16, 32 ...
     static void WritePcx(const char* name, int width) {
         GImageRecord8 image;
