@@ -1,5 +1,6 @@
 #include "shell/start/graphics.h"
 #include "core/math/floatmath.h"
+#include "gfx/boxes/framedbox.h"
 #include "gfx/effects/effects.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
@@ -155,6 +156,7 @@ void main_LoadMissionGraphics() {
     TerrainOptions options;
     options.textures = game_Video.terrain_texdetail;
     polytrn_SetOptions(options);
+    box_BuildTextures(box_Create("stdbox"), "border.tga", "boxtile.tga", "monogram.tga", false);
 
     gfx_Manager.CreateModules(52);
     gfx_Manager.RestoreModules(62);
@@ -163,6 +165,7 @@ void main_LoadMissionGraphics() {
 
 void main_FreeMissionGraphics() {
     if (!Ghw::GetDevice()) return;
+    box_FreeAll();
     text_FreeFonts();
     fx_UnbindTextures();
     Ghw::DestroyAllObjects();
