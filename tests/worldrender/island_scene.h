@@ -38,7 +38,6 @@ public:
         polytrn_LoadTextures();
         polytrn_CreateDetailTargets();
         polytrn_RestoreDeviceObjects();
-        foliage_LoadLayers();
         water_CreateTarget();
         water_Load();
         sky_Load();
@@ -50,7 +49,6 @@ public:
         water_FreeTarget();
         sky_ReleaseBuffers();
         sky_Free();
-        foliage_FreeLayers();
         polytrn_ReleaseDeviceObjects();
         polytrn_ReleaseDetailTargets();
         polytrn_FreeTextures();

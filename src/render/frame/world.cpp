@@ -14,6 +14,7 @@
 #include "worldrender/env/daytime.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/env/fog.h"
+#include "worldrender/terrain/foliage/foliage.h"
 #include "worldrender/terrain/frame.h"
 #include <algorithm>
 
@@ -99,14 +100,15 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal) {
     DrawPeople(above, thermal);
     // PENDING: debris_Draw
     RenderQueue::Flush(above ? QUEUE_BELOW_WATER : QUEUE_ABOVE_WATER);
-    // PENDING: trails_Draw (0), ptl_RenderPass (0), polytrn_DrawDetailObjectsLit (0)
+    // PENDING: trails_Draw (0), ptl_RenderPass (0)
+    if (terrain) polytrn_DrawDetailObjects(0, !above, false);
     if (terrain && water && envState.waterLevel) {
         polytrn_DrawWaterPass(0, render_Portals.waterSeen);
         polytrn_DrawWaterPass(1, render_Portals.waterSeen);
     }
     DrawPeople(!above, thermal);
     scar_DrawDecals();
-    // PENDING: polytrn_DrawDetailObjectsLit (1)
+    if (terrain) polytrn_DrawDetailObjects(1, !above, false);
     RenderQueue::Flush(above ? QUEUE_ABOVE_WATER : QUEUE_BELOW_WATER);
     // PENDING: trails_Draw (1), ptl_RenderPass (1), render_DrawLaserBeams, weather_Draw, coronas
     // PENDING: sky_DrawSunReflection

@@ -96,7 +96,6 @@ void render_DrawObject(DCB* object, Fixed radius, uint32_t flags, GpmModel* give
     if (also) DrawLevel(object, also, radius, below ? uint32_t{SUBMIT_UNDERWATER} : 0);
     ctrlreg_Set(REG_TEAM, object->team);
     DrawLevel(object, model, radius, flags);
-    // PENDING: scars_DrawObject
 }
 
 // ---- The lists ----

@@ -18,10 +18,17 @@ static struct {
     bool needed, forced;
 } waterPass;
 
-void polytrn_RestoreDeviceObjects() { lod_SetDetailFactor(polytrn_Options.detail); }
-void polytrn_ReleaseDeviceObjects() { lod_ReleaseAll(); }
+void polytrn_RestoreDeviceObjects() {
+    lod_SetDetailFactor(polytrn_Options.detail);
+    foliage_LoadLayers();
+}
+void polytrn_ReleaseDeviceObjects() {
+    lod_ReleaseAll();
+    foliage_FreeLayers();
+}
 void polytrn_OnDeviceReset() {
     lod_InvalidateAll();
+    foliage_ResetLayers();
     polytrn_ResetDetailCache();
 }
 void polytrn_FlushDetailCache() { polytrn_ResetDetailCache(); }
