@@ -35,6 +35,7 @@
 #include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/env/daytime.h"
 #include "worldrender/terrain/data/description.h"
+#include "worldrender/terrain/frame.h"
 #include "worldrender/terrain/terrain.h"
 
 static constexpr int BLACK_FRAMES = 3;
@@ -74,7 +75,8 @@ static bool LoadMissionFile() {
 
 static bool StartTerrain(int restart) {
     const MissionHeader& header = mission_Header;
-    if (!polytrn_LoadDescription(header.terrain, header.environment, header.tileset)) return false;
+    bool largeTiles = game_Video.terrain_texdetail >= 3;
+    if (!polytrn_LoadDescription(header.terrain, header.environment, header.tileset, largeTiles)) return false;
     // Half metres; the top bit says that there is a level at all.
     uint32_t water = (static_cast<uint32_t>(header.water_level) | 0xFFFF0000) << 15;
     if (restart)
@@ -163,7 +165,8 @@ void Sniper_Start(int restart) {
     scar_StartMission();
     env_ResetTargets();
     env_StartMission();
-    // PENDING: polytrn_SetStartLights, mrclippy_Reset, trail_Init
+    polytrn_SetStartLights();
+    // PENDING: mrclippy_Reset, trail_Init
     render_SetupPortals(true);
     if (!restart) main_LoadMissionGraphics();
     gfx_Manager.FreeLoadingImage();

@@ -154,6 +154,8 @@ void main_LoadMissionGraphics() {
     gsys_SetAspectType(-1);
     modelgpm_SetTextureQuality(game_Video.object_texdetail);
     TerrainOptions options;
+    options.detail = static_cast<float>(game_Video.terrain_polydetail + 1) * 0.25f;
+    options.shadows = game_Video.shadow_quality;
     options.textures = game_Video.terrain_texdetail;
     polytrn_SetOptions(options);
     box_BuildTextures(box_Create("stdbox"), "border.tga", "boxtile.tga", "monogram.tga", false);

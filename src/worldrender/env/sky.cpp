@@ -1,11 +1,10 @@
 #include "worldrender/env/sky.h"
-#include "core/files/files.h"
 #include "core/log/log.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/material/material.h"
 #include "gfx/ghw/resource/buffers.h"
-#include "gfx/image/image.h"
+#include "gfx/variants/variants.h"
 #include "worldrender/env/daytime.h"
 #include <cmath>
 
@@ -142,18 +141,11 @@ static void SendConstants(const Camera& camera, const Mat4& world, Vec3 light, b
 
 // --- Loading
 
-// A cloud picture whose brightness is also its alpha.
+// A cloud picture's brightness is also its alpha.
 static GTexture* LoadClouds(const char* name) {
-    GImageRecord image;
-    if (ImportPCXFromPff32(&image, name) != 0) {
-        log_Problem("%s: missing or not a PCX", name);
-        return nullptr;
-    }
-    for (int i = 0; i < image.width * image.height; ++i) {
-        uint32_t p = image.pixels[i] & 0xffffff;
-        image.pixels[i] = p | ((p >> 16) + (p >> 8 & 255) + (p & 255)) * 85 >> 8 << 24;
-    }
-    return Ghw::CreateTexture(std::string("sky:") + name, image.pixels.get(), PIXELS_A8R8G8B8, image.width, image.height, TEX_MIPPED);
+    GTexture* texture = gsys_LoadTextureWithAlpha(name, name, 0, TEX_MIPPED);
+    if (!texture) log_Problem("%s: missing or not a PCX", name);
+    return texture;
 }
 
 static bool CreateShader(GpuShaderKind kind, const char* text, GpuShaderRef* shader) {

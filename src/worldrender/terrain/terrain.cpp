@@ -2,10 +2,12 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "gfx/image/image.h"
+#include "render/lights/lights.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/terrain/data/description.h"
 #include "worldrender/terrain/data/polydata.h"
 #include "worldrender/terrain/data/tiledata.h"
+#include "worldrender/terrain/draw/detailcache.h"
 #include "worldrender/terrain/draw/view.h"
 #include "worldrender/terrain/surfaces.h"
 
@@ -48,7 +50,10 @@ void polytrn_Start(int32_t waterOverride, std::string_view missionName, bool ser
         polytrn_LoadTileData(d.tileInfo);
 }
 
-void polytrn_Restart() { polytrn_Scorches.clear(); }
+void polytrn_Restart() {
+    polytrn_ClearDetailCacheAndScorches();
+    light_Reset();
+}
 
 void polytrn_Free() {
     polytrn_FreeTileData();

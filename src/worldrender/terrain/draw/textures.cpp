@@ -4,6 +4,7 @@
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/machine/caps.h"
 #include "gfx/image/image.h"
+#include "gfx/variants/variants.h"
 #include "shell/game/game.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/terrain/data/polydata.h"
@@ -115,14 +116,15 @@ static uint32_t SumFirstHalf(const GImageRecord& image) {
 
 // A repeating picture; the second one, when there is one of the same size, becomes its alpha.
 static GTexture* LoadDetail(const std::string& name, const std::string& alphaName, uint32_t flags) {
+    if (name.empty()) return nullptr;
     GImageRecord image, alpha;
-    if (!Import(&image, name)) {
-        if (!name.empty()) log_Problem("%s: missing or unreadable", name.c_str());
-        return nullptr;
+    if (!Import(&alpha, alphaName) || !Import(&image, name) || alpha.width != image.width || alpha.height != image.height) {
+        GTexture* texture = gsys_LoadTexture(name, 0, flags);
+        if (!texture) log_Problem("%s: missing or unreadable", name.c_str());
+        return texture;
     }
-    if (Import(&alpha, alphaName) && alpha.width == image.width && alpha.height == image.height)
-        for (int i = 0; i < image.width * image.height; ++i)
-            image.pixels[i] = (image.pixels[i] & 0xffffff) | alpha.pixels[i] << 24;
+    for (int i = 0; i < image.width * image.height; ++i)
+        image.pixels[i] = (image.pixels[i] & 0xffffff) | alpha.pixels[i] << 24;
     return Ghw::CreateTexture("terrain:" + name, image.pixels.get(), PIXELS_A8R8G8B8, image.width, image.height, flags);
 }
 
