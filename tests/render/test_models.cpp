@@ -94,6 +94,28 @@ float Slip(const GpmModel& body, const BoneAnimation& animation) {
     return worst;
 }
 
+TEST_F(Models, WhatCanBeHitIsWhereTheBodyIs) {
+    GpmModel soldier;
+    ASSERT_TRUE(modelgpm_Read3DI("soldier.3di", &soldier));
+    std::unique_ptr<BoneAnimation> animation(bonefile_LoadBonesFile("s_prone.bad"));
+    ASSERT_TRUE(animation);
+    BonePlayer player;
+    bone_StartAnimation(&player, &player.current, animation.get(), PLAY_DEFAULTS, 0.3f);
+    std::vector<PosedPart> drawn, hit;
+    for (const RModelSubObj& part : soldier.levels[0].subObjects) drawn.push_back({part.pivot, part.bone});
+    for (const CObject& part : soldier.collision.objects) hit.push_back({math_FixedToFloatVec(part.pivot), part.parent});
+    Mat4 drawnAt[MODEL_SUB_OBJECTS], hitAt[MODEL_SUB_OBJECTS];
+    bone_PoseSubObjects(player, drawn.data(), static_cast<int>(drawn.size()), drawnAt);
+    bone_PoseCollisionObjects(player, hit.data(), static_cast<int>(hit.size()), hitAt);
+    for (size_t i = 0; i < drawn.size(); ++i) {
+        const CObject& sphere = soldier.collision.objects[i];
+        Vec3 middle = math_TransformFloat(hitAt[i], math_FixedToFloatVec(sphere.center));
+        Vec3 joint = math_TransformFloat(drawnAt[i], drawn[i].pivot);
+        EXPECT_LT(math_Length(middle - joint), math_ToFloat(sphere.radius) + 0.06f) << i;
+        EXPECT_LT(middle.y, 0.5f) << i;   // it lies
+    }
+}
+
 TEST_F(Models, EverySoldiersAnimationIsThere) {
     ProblemLog problems;
     animmap_Init();

@@ -368,7 +368,8 @@ int bone_PoseCollisionObjects(const BonePlayer& player, const PosedPart* parts, 
     for (int i = 0; i < count; ++i) {
         int parent = std::clamp(parts[i].parent, 0, count - 1);
         TurnAbout(&out[i], parts[parent].pivot);
-        if (i > 0) Move(&out[i], math_TransformFloat(out[parent], parts[i].pivot) + positions[i]);
+        // Where the root goes, what can be hit goes with it, as what is drawn does.
+        Move(&out[i], i > 0 ? math_TransformFloat(out[parent], parts[i].pivot) + positions[i] : positions[0]);
     }
     return posed;
 }
