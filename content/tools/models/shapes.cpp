@@ -117,7 +117,7 @@ Mesh shape_Loft(int axis, int sides, const std::vector<Ring>& rings, float power
     return mesh;
 }
 
-Mesh shape_Tube(int sides, const std::vector<Vec3>& path, float firstRadius, float lastRadius) {
+Mesh shape_Tube(int sides, const std::vector<Vec3>& path, float firstRadius, float lastRadius, bool roundEnd) {
     std::vector<std::vector<Vec3>> rings;
     Vec3 right;
     for (size_t i = 0; i < path.size(); ++i) {
@@ -138,6 +138,12 @@ Mesh shape_Tube(int sides, const std::vector<Vec3>& path, float firstRadius, flo
             out = out + bend * (math_Dot(out, bend) * (width - 1));
             ring.push_back(path[i] + out * radius);
         }
+    }
+    if (roundEnd) {
+        Vec3 end = path.back(), way = math_Normalize(end - path[path.size() - 2]);
+        std::vector<Vec3> tip;
+        for (Vec3 at : rings.back()) tip.push_back(end + (at - end) * 0.6f + way * (lastRadius * 0.6f));
+        rings.push_back(std::move(tip));
     }
     return Join(rings, {});
 }

@@ -40,7 +40,7 @@ struct LoftCaps {
 };
 Mesh shape_Loft(int axis, int sides, const std::vector<Ring>& rings, float power, LoftCaps caps);
 
-Mesh shape_Tube(int sides, const std::vector<Vec3>& path, float firstRadius, float lastRadius);
+Mesh shape_Tube(int sides, const std::vector<Vec3>& path, float firstRadius, float lastRadius, bool roundEnd);
 
 // An outline in the plane across an axis (coordinates as for rings), from one depth to the other.
 struct PlatePoint {

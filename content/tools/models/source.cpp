@@ -27,7 +27,7 @@
 //   loft AXIS SIDES [power p] [open | ends first|last] [arc from to] [hollow] ... end
 //                                   with lines "ring along a b [offA offB]"; an arc is a part of the way round (0 to 1,
 //                                   from behind), what is hollow is seen from within
-//   tube SIDES RADIUS [to RADIUS] x y z  x y z ...
+//   tube SIDES RADIUS [to RADIUS] [round] x y z  x y z ...       round: at its end
 //   plate AXIS from to [bevel b] a b  a b  a b ...                an outline with a thickness
 //   face x y z  x y z  x y z ...    a region fills a quad from its first corner, the lower left one
 //   wall x y z  x y z  height thickness [inner] [plain] ... end   seen from outside, from left to right; with lines
@@ -349,10 +349,11 @@ private:
         int sides = Sides(w);
         float first = w.Number(), last = first;
         if (w.Take("to")) last = w.Number();
+        bool roundEnd = w.Take("round");
         std::vector<Vec3> path;
         while (w.More()) path.push_back(w.Point());
         if (path.size() < 2) w.Fail("a tube has two points or more");
-        Add(w, shape_Tube(sides, path, first, last), path.size() == 2);
+        Add(w, shape_Tube(sides, path, first, last, roundEnd), path.size() == 2);
     }
     void Plate(Words& w) {
         int axis = Axis(w);
