@@ -1,5 +1,8 @@
 // The running game: the starter mission as a player sees it.
+#include "shell/game/game.h"
 #include "support/game.h"
+#include "worldrender/terrain/ground.h"
+#include "world/objects/dcb/persondcb.h"
 
 static Picture See(float x, float y, float heading, float pitch, float hour) {
     PlayedGame game;
@@ -19,3 +22,26 @@ SHOT(game_start) {
 SHOT(game_village) { return See(-75, -60, 40, 0, 9.5f); }
 SHOT(game_square) { return See(-44, -44, 70, 2, 9.5f); }
 SHOT(game_house) { return See(-40, -4, 150, 2, 9.5f); }
+
+// Within the first house, which stands on flat ground.
+static Picture SeeRoom(float x, float y, float heading, float hour) {
+    PlayedGame game;
+    if (!game.ok) return Picture(1, 1);
+    game.SetHour(hour);
+    game.Place(x, y, heading, -6);
+    game.player->pose.position.z = polytrn_GetGroundHeight(game.player->pose.position.x, game.player->pose.position.y) + 0x4000;
+    game.Play(20);
+    return game.Draw();
+}
+SHOT(game_room) { return SeeRoom(-51, 5, 60, 9.5f); }
+SHOT(game_room_night) { return SeeRoom(-51, 5, 60, 23); }
+SHOT(game_night) { return See(-40, -4, 150, 2, 23); }
+SHOT(game_outside) {
+    PlayedGame game;
+    if (!game.ok) return Picture(1, 1);
+    game.SetHour(9.5f);
+    game.Place(-46, -4, 120);
+    game_Session.outsideView = true;
+    game.Play(40);
+    return game.Draw();
+}

@@ -10,6 +10,8 @@
 #include "missions/load/bms.h"
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
+#include "render/lights/lights.h"
+#include "render/models/pose/attach.h"
 #include "render/models/animmap.h"
 #include "render/optics/optics.h"
 #include "render/visible/portals.h"
@@ -88,7 +90,9 @@ static bool StartTerrain(int restart) {
 }
 
 static void SetUpWorld() {
-    shadow_StartMission(game_Video.shadow_quality);   // the objects' set-up registers them
+    shadow_StartMission(game_Video.shadow_quality);   // the objects' set-up registers them, and makes their lights
+    light_ClearAll();
+    attach_ForgetLights();
     mission_LoadModels();
     missionxml_PlaceObjects();
     mission_CountGroupMembers();

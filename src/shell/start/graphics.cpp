@@ -13,7 +13,6 @@
 #include "render/lights/lights.h"
 #include "render/models/look/graphics.h"
 #include "render/models/look/materials.h"
-#include "render/models/pose/attach.h"
 #include "render/optics/optics.h"
 #include "render/post/framefx.h"
 #include "render/queue/queue.h"
@@ -95,8 +94,6 @@ static void Load(LoadProgress progress, bool reloadOnly) {
     progress(3);
     sky_Load();
     progress(4);
-    light_ClearAll();
-    attach_ForgetLights();
     progress(5);
     water_Load();
     progress(7);

@@ -60,6 +60,7 @@ void main_IntroduceRooms() {
         animmap_DetachObject(object);
         attach_FreeLights(object);   // PENDING: its sounds and particles
     };
+    world_Services.add_lights = attach_CreateObjectLights;
     world_Services.add_shadow = [](DCB* object, int) { object->shadow = shadow_AddCaster(object); };
     world_Services.forget_render_effects = [](DCB* object) {
         scar_ForgetObject(object);

@@ -30,6 +30,7 @@ struct WorldServices {
     // Looks.
     void (*add_shadow)(DCB* object, int mode) = nullptr;   // 0 people, 1 others
     void (*add_face)(DCB* person) = nullptr;
+    void (*add_lights)(DCB* object) = nullptr;              // those of its model
     void (*forget_render_effects)(DCB* object) = nullptr;   // its scars and shadow
     void (*object_removed)(DCB* object) = nullptr;          // lights, sounds, particles, animation channels
     ParticleEffect* (*spawn_effect)(const char* name, DCB* owner, FixedVec position, FixedVec direction) = nullptr;

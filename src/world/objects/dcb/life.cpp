@@ -149,6 +149,7 @@ void mission_SetupObject(DCB* object) {
     if (item->kind == KIND_VEHICLE) object->flags |= DCB_REFLECTED;
     if (game_Video.shadow_quality > 0 && person && !object->face && world_Services.add_face)
         world_Services.add_face(object);
+    if (world_Services.add_lights) world_Services.add_lights(object);
 }
 
 template <typename Pool> static void SetupPool(const Pool& pool) {
