@@ -52,7 +52,11 @@ void LitModel() {
 #ifdef SELFLUM
     oDiffuse = vec4(ColorSrcGlobalGain.rgb * 0.5, AlphaGenValue);
 #else
-    oDiffuse = vec4(SceneLight(at, n) * ColorSrcGlobalGain.rgb, AlphaGenValue);
+    vec3 light = SkyLight(n);
+#ifndef BLEND_NONE
+    light += LampLight(at, n);
+#endif
+    oDiffuse = vec4(light * ColorSrcGlobalGain.rgb, AlphaGenValue);
 #endif
 }
 }
@@ -69,6 +73,24 @@ vec4 Surface() {
 
 vertex Lit { void vertex() { LitModel(); } }
 pixel Lit { vec4 pixel() { return Surface(); } }
+
+// A lamp's light, added to what is there.
+vertex Lamp {
+void vertex() {
+    PlaceModel();
+    oFog = SceneFog(oPosition, at);
+    oCoord[0] = TextureCoords();
+    oCoord[1].xyz = at;
+    oCoord[2].xyz = n;
+    oDiffuse = vec4(ColorSrcGlobalGain.rgb * 0.25, 1.0);
+}
+}
+pixel Lamp {
+vec4 pixel() {
+    vec4 c = Surface();
+    return vec4(c.rgb * 4.0 * OneLamp(coord[1].xyz, coord[2].xyz), c.a);
+}
+}
 
 vertex Clipped {
 void vertex() {
@@ -115,8 +137,13 @@ vec4 pixel() {
 }
 
 #ifdef BLEND_NONE
-technique Normal < ttype = 0; > { pass < light_plv = true; > { vertex = Lit; pixel = Lit; } }
-technique Clipped < ttype = 3; > { pass < light_plv = true; > { vertex = Clipped; pixel = Clipped; } }
+technique Normal < ttype = 0; > {
+    pass { vertex = Lit; pixel = Lit; }
+#ifndef SELFLUM
+    pass < light_opp = true; zmode = 1; fogmode = 2; > { vertex = Lamp; pixel = Lamp; blend = add; }
+#endif
+}
+technique Clipped < ttype = 3; > { pass { vertex = Clipped; pixel = Clipped; } }
 #endif
 #ifdef BLEND_ALPHA
 technique Normal < ttype = 0; blending = true; > { pass < light_plv = true; > { vertex = Lit; pixel = Lit; blend = alpha; } }

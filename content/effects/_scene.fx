@@ -12,6 +12,7 @@ shared vec4 PointLightCoordArray[3];                // place, 1 / radius
 shared vec4 PointLightColorArray[3];
 shared vec4 PointLightAttenArray[3];                // by distance: constant, linear, squared
 shared float CurNumPointLights;
+shared vec4 PointLightCoord, PointLightColor, PointLightAtten;   // the one of this pass
 
 shared samplerCube TexCubeNormalize, TexCubeEnvironment, TexCubeRotSpecular;
 shared sampler2D TexPhongMap, TexClip1D, TexSpot2D, TexDepthGradWrite, TexDepthGradTest;
@@ -20,9 +21,13 @@ shared float FloatTicks;                            // seconds
 shared float TestRelay;
 
 vertex {
-vec3 SceneLight(vec3 at, vec3 n) {
-    vec3 light = mix(HemiGroundColor.rgb, HemiSkyColor.rgb, n.y * 0.5 + 0.5);
-    light += DirLightColor.rgb * max(dot(n, DirLightVector.xyz), 0.0);
+vec3 SkyLight(vec3 n) {
+    return mix(HemiGroundColor.rgb, HemiSkyColor.rgb, n.y * 0.5 + 0.5) + DirLightColor.rgb * max(dot(n, DirLightVector.xyz), 0.0);
+}
+
+// All lamps at once, for what is blended and can have no pass for each.
+vec3 LampLight(vec3 at, vec3 n) {
+    vec3 light = vec3(0.0);
     for (int i = 0; i < int(CurNumPointLights); ++i) {
         vec3 way = PointLightCoordArray[i].xyz - at;
         float far2 = max(dot(way, way), 0.0001), far = sqrt(far2);
@@ -37,5 +42,16 @@ vec3 SceneLight(vec3 at, vec3 n) {
 float SceneFog(vec4 picture, vec3 at) {
     float far = picture.z + distance(at, CameraPos.xyz) - picture.w;
     return 1.0 - (far - FogStart) * FogRangeRecip;
+}
+}
+
+pixel {
+// One lamp, smooth over the largest wall.
+vec3 OneLamp(vec3 at, vec3 n) {
+    vec3 way = PointLightCoord.xyz - at;
+    float far2 = max(dot(way, way), 0.0001);
+    float reach = max(1.0 - far2 * PointLightCoord.w * PointLightCoord.w, 0.0);
+    float facing = max(dot(n, way), 0.0) * inversesqrt(far2 * max(dot(n, n), 0.0001));
+    return PointLightColor.rgb * (facing * reach / (PointLightAtten.x + PointLightAtten.z * far2));
 }
 }
