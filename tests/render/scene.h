@@ -1,6 +1,7 @@
 // Models drawn with the render queue on the real device, for pictures and tests of what is seen.
 #pragma once
 #include "../gfx/ghw_scenes.h"
+#include "core/files/pff.h"
 #include "core/math/fixed.h"
 #include "core/memory/memory.h"
 #include "gfx/effects/effects.h"
@@ -10,6 +11,7 @@
 #include "gfx/system/gsys.h"
 #include "render/lights/lights.h"
 #include "render/models/look/graphics.h"
+#include "render/models/look/materials.h"
 #include "render/models/models.h"
 #include "render/models/pose/subobjects.h"
 #include "render/queue/queue.h"
