@@ -2,6 +2,8 @@
 #include "combat/player/player.h"
 #include "shell/actions/actions.h"
 #include "support/game.h"
+#include "world/objects/classes/classes.h"
+#include "world/objects/mission/fader.h"
 #include "world/objects/rules.h"
 
 namespace {
@@ -75,3 +77,23 @@ SHOT(view_dead) {
     });
 }
 SHOT(view_by_night) { return Look({.hour = 23}, [](PlayedGame&) {}); }
+
+// A house of two rooms, each with a lamp.
+constexpr int HOUSE = 200;
+SHOT(view_room) {
+    return Look({}, [](PlayedGame& game) { game.PlaceAt(HOUSE, -1.9f, -2.4f, 40), game.Play(10); });
+}
+SHOT(view_into_room) {
+    return Look({}, [](PlayedGame& game) { 
+        obj_OperateDoor(game.FindStatic(HOUSE), EVENT_DOOR_OPEN);
+        game.PlaceAt(HOUSE, 5.5f, -1, 175);
+        game.Play(150);
+     });
+}
+SHOT(view_lamp) {
+    return Look({.hour = 22}, [](PlayedGame& game) { game.PlaceAt(HOUSE, 8, -3.5f, 170), game.Play(10); });
+}
+SHOT(view_above_water) { return Look({-178, -140, 55, -4, 16.5f}, [](PlayedGame&) {}); }
+SHOT(view_under_water) {
+    return Look({.hour = 13}, [](PlayedGame& game) { game.Place(-120, -150, 80, 12), game.Play(30); });
+}

@@ -10,6 +10,7 @@
 #include "shell/start/switches.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
+#include "world/sim/collide/parts.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/person.h"
 #include "worldrender/env/daytime.h"
@@ -59,12 +60,32 @@ void PlayedGame::Play(int ticks, std::initializer_list<int> commands) {
 
 void PlayedGame::Press(int command) { Play(1, {command}); }
 
-void PlayedGame::Place(float x, float y, float headingDegrees, float pitchDegrees) {
-    auto angle = [](float degrees) { return static_cast<Angle>(static_cast<int64_t>(degrees * 11930464.7)); };
-    player->pose = {{math_ToFixed(x), math_ToFixed(y), 100 << 16}, angle(headingDegrees), angle(pitchDegrees), 0};
+static Angle ToAngle(float degrees) { return static_cast<Angle>(static_cast<int64_t>(degrees * 11930464.7)); }
+
+static void Settle(PersonDcb* player) {
     player->flags &= ~DCB_AIRBORNE;
     sim_UpdateSupport(player);
     sim_ResetMotionState(player);
+}
+
+void PlayedGame::Place(float x, float y, float headingDegrees, float pitchDegrees) {
+    player->pose = {{math_ToFixed(x), math_ToFixed(y), 100 << 16}, ToAngle(headingDegrees), ToAngle(pitchDegrees), 0};
+    Settle(player);
+}
+
+void PlayedGame::PlaceAt(int buildingSsn, float ahead, float left, float turnDegrees, float pitchDegrees) {
+    DCB* building = FindStatic(buildingSsn);
+    if (!building) return;
+    FixedVec offset{math_ToFixed(ahead), math_ToFixed(left), FIXED_ONE}, at;
+    geo_RotatePoint(sim_GetObjectMatrix(building), offset, &at);
+    player->pose = {building->pose.position + at, building->pose.yaw + ToAngle(turnDegrees), ToAngle(pitchDegrees), 0};
+    Settle(player);
+}
+
+DCB* PlayedGame::FindStatic(int ssn) {
+    for (StaticDcb& object : dcb_Static())
+        if (object.item_index && object.ssn == ssn) return &object;
+    return nullptr;
 }
 
 void PlayedGame::SetHour(float hour) {

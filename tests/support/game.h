@@ -5,6 +5,7 @@
 #include "support/shots.h"
 #include <string>
 
+struct DCB;
 struct PersonDcb;
 
 class PlayedGame {
@@ -18,6 +19,9 @@ public:
     void Press(int command);                       // once
     // Puts the player somewhere, in metres as missions count them (x east, y north), looking along a heading.
     void Place(float x, float y, float headingDegrees, float pitchDegrees = 0);
+    // In or before a building, in metres from its middle (ahead, to its left), the heading from its own.
+    void PlaceAt(int buildingSsn, float ahead, float left, float turnDegrees, float pitchDegrees = 0);
+    DCB* FindStatic(int ssn);                      // null: none
     void SetHour(float hour);
     void Restart();                                // the same mission again, with the same dice
     Picture Draw();                                // a few frames, so that everything has settled

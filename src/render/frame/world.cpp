@@ -1,14 +1,19 @@
 #include "render/frame/world.h"
+#include "combat/player/hands/view.h"
+#include "combat/player/player.h"
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/material/material.h"
 #include "gfx/system/gsys.h"
+#include "render/lights/looks.h"
 #include "render/objects/draw.h"
+#include "render/optics/optics.h"
 #include "render/queue/queue.h"
 #include "render/visible/portals.h"
 #include "render/visible/sets.h"
 #include "shell/game/game.h"
+#include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include "worldrender/effects/marks/marks.h"
 #include "worldrender/env/daytime.h"
@@ -42,18 +47,35 @@ static void SetColour(float out[4], uint32_t colour) {
     out[3] = 0;
 }
 
-// PENDING: night vision and thermal optics
+// Goggles make more of what little light there is, the more they are turned up.
+static void Amplify(SceneLighting* l) {
+    float gain = static_cast<float>(player_State.nightVisionGain + 1) * 0.2f;
+    for (float* colour : {l->sky, l->ambient, l->floor, l->ceiling})
+        for (int i = 0; i < 3; ++i) {
+            auto scale = static_cast<float>(envState.Gain.current >> (16 - 8 * i) & 255);
+            colour[i] = gain * (colour[i] / 4 + 0.0015625f * scale);
+        }
+}
+
+// Heat does not care for the sun: things have one brightness, and people another.
+static void Flatten(SceneLighting* l, float sun, float rest) {
+    l->on = false;
+    std::fill_n(l->sun, 4, sun);
+    for (float* colour : {l->sky, l->ambient, l->floor, l->ceiling}) std::fill_n(colour, 4, rest);
+}
+
 void render_SetupLighting(bool thermal) {
     SceneLighting l;
-    l.on = !thermal;
+    l.on = true;
     l.direction = math_Normalize(env_GetLightDirection()) * -1;
     SetColour(l.sun, envState.night ? envState.Moon.current : envState.Sun.current);
     SetColour(l.sky, envState.Sky.current);
     SetColour(l.ambient, envState.Ground.current);
     SetColour(l.floor, envState.Floor.current);
     SetColour(l.ceiling, envState.Ceiling.current);
-    if (thermal)
-        for (float* colour : {l.sky, l.ambient, l.floor, l.ceiling}) std::fill_n(colour, 4, 0.25f);
+    if (player_State.nightVision && cam_View.mode == CAMERA_EYES) Amplify(&l);
+    if (thermal) Flatten(&l, 0, 0.25f);
+    else if (player_IsThermalWeapon() && render_IsViewingThroughOptics()) Flatten(&l, 0.1f, 0.5f);
     RenderQueue::SetLighting(&l);
 }
 
@@ -110,7 +132,8 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal) {
     scar_DrawDecals();
     if (terrain) polytrn_DrawDetailObjects(1, !above, false);
     RenderQueue::Flush(above ? QUEUE_ABOVE_WATER : QUEUE_BELOW_WATER);
-    // PENDING: trails_Draw (1), ptl_RenderPass (1), render_DrawLaserBeams, weather_Draw, coronas
+    // PENDING: trails_Draw (1), ptl_RenderPass (1), render_DrawLaserBeams, weather_Draw
+    light_DrawCoronas(true);
     // PENDING: sky_DrawSunReflection
     if (envState.waterLevel && camera->view.pose.position.z <= envState.waterLevel)
         render_DrawUnderwaterTint(envState.waterColour, 128 + static_cast<int>(96 * envState.waterMurk), mainView);

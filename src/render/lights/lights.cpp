@@ -1,5 +1,6 @@
 #include "render/lights/lights.h"
 #include "gfx/ghw/machine/caps.h"
+#include "render/lights/looks.h"
 #include "render/lights/table.h"
 #include "render/models/values.h"
 #include "world/objects/classes/ctrlreg.h"
@@ -75,7 +76,10 @@ void light_Reset() {
     fresh.environment = lightTable.environment, fresh.colorScale = lightTable.colorScale;   // the environment's
     lightTable = std::move(fresh);
 }
-void light_ClearAll() { light_Reset(); }   // PENDING: the textures of light passes and coronas
+void light_ClearAll() {
+    light_Reset();
+    light_CreateDeviceObjects();
+}
 void light_Release() {
     light_DisableAllHardwareLights();
     lightTable.used = 0;

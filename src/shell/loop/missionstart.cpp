@@ -13,6 +13,7 @@
 #include "render/lights/lights.h"
 #include "render/models/pose/attach.h"
 #include "render/models/animmap.h"
+#include "render/models/pose/attach.h"
 #include "render/optics/optics.h"
 #include "render/visible/portals.h"
 #include "shell/game/game.h"
@@ -173,6 +174,7 @@ void Sniper_Start(int restart) {
     // PENDING: mrclippy_Reset, trail_Init
     render_SetupPortals(true);
     if (!restart) main_LoadMissionGraphics();
+    attach_CreateAllLights();
     gfx_Manager.FreeLoadingImage();
     // PENDING: the start events
     // PENDING: wac_LoadScripts

@@ -6,6 +6,7 @@
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/manager/manager.h"
 #include "gfx/pools/pools.h"
+#include "gfx/system/c4fx.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
@@ -72,7 +73,9 @@ static void Restore(LoadProgress progress) {
     progress(2);
     sky_SetHeight(math_ToFloat(envState.SkyHeight.current));
     progress(3);
-    // PENDING: ptl_RestoreGfx, 6; c4fx_CreateBuffers, 8; wake_RestoreGfx and the sun's glow
+    c4fx_CreateBuffers();   // PENDING: ptl_RestoreGfx, 6, before this
+    progress(8);
+    // PENDING: wake_RestoreGfx and the sun's glow
     // without a number
     framefx_RestoreVertexBuffer();
 }
@@ -127,6 +130,7 @@ static void Unload(bool keep) {
 
 static void Invalidate() {
     framefx_ReleaseVertexBuffer();
+    c4fx_ReleaseBuffers();
     sky_ReleaseBuffers();
     shadow_ReleaseBuffers();
     polytrn_ReleaseDeviceObjects();

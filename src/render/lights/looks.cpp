@@ -1,0 +1,248 @@
+#include "render/lights/looks.h"
+#include "core/log/log.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/frame/renderstate.h"
+#include "gfx/ghw/material/material.h"
+#include "gfx/system/c4fx.h"
+#include "gfx/system/camera.h"
+#include "gfx/system/cubes.h"
+#include "gfx/system/gsys.h"
+#include "render/frame/frame.h"
+#include "render/lights/table.h"
+#include "render/visible/portals.h"
+#include "world/sim/view/frustum.h"
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+enum Slot { SLOT_NORMALS = 8, SLOT_NORMALIZER = 16, SLOT_SPOT = 22, SLOT_FALLOFF = 23 };
+enum Matrix { MATRIX_TO_LIGHT = 16, MATRIX_ACROSS = 17, MATRIX_HEIGHT = 18 };
+
+struct {
+    GTexture *falloff = nullptr, *spot = nullptr;
+    GMaterial *fixed[2] = {}, *shaded[2] = {};   // the first light of a surface, and the others
+    GMaterial* corona = nullptr;
+} looks;
+
+// --- Pictures
+
+template <class F> GTexture* Paint(const char* name, int width, int height, uint32_t flags, F&& texel) {
+    std::vector<uint32_t> pixels;
+    for (int row = 0; row < height; ++row)
+        for (int column = 0; column < width; ++column) pixels.push_back(texel(row, column));
+    return Ghw::CreateTexture(name, pixels.data(), PIXELS_A8R8G8B8, width, height, flags);
+}
+
+constexpr int SIZE = 64, CORONA_SIZE = 128;
+bool IsBorder(int row, int column, int size) { return row == 0 || column == 0 || row == size - 1 || column == size - 1; }
+uint32_t Grey(float value) { return static_cast<uint32_t>(std::clamp(static_cast<int>(value), 0, 255)) * 0x010101; }
+float FromMiddle(int i) { return static_cast<float>(2 * (i - 1) + 1) / (SIZE - 2) - 1; }   // -1 to 1 within the border
+
+void PaintAll() {
+    constexpr uint32_t CLAMPED = 0x40001, KEPT = 0x140001;
+    looks.falloff = Paint("texlight2d", SIZE, SIZE, CLAMPED, [](int row, int column) {
+        float u = FromMiddle(column), v = FromMiddle(row);
+        return IsBorder(row, column, SIZE) ? 0xFF000000 : 0xFF000000 | Grey(255 * std::exp(-4 * u * u) * std::exp(-4 * v * v));
+    });
+    Paint("texlightspot2d", SIZE, SIZE, KEPT, [](int row, int column) {
+        float u = FromMiddle(column), v = FromMiddle(row);
+        uint32_t grey = IsBorder(row, column, SIZE) ? 0 : Grey(255 * (1 - (u * u + v * v)));
+        return grey << 24 | grey;
+    });
+    looks.spot = Paint("texlightspot1d", SIZE, 8, CLAMPED, [](int row, int column) {
+        bool end = column == 0 || column == SIZE - 1;
+        return end ? 0xFFFFFFFF : 0xFF000000 | static_cast<uint32_t>((row + 1) * column >> 1) * 0x010101;
+    });
+    auto depth = [](int column) { return static_cast<uint32_t>(4 * column) << 24; };
+    Paint("texdepthgradw", SIZE, 8, KEPT, [&](int, int column) { return depth(column); });
+    Paint("texdepthgradt", SIZE, 8, KEPT, [&](int, int column) {
+        bool end = column == 0 || column == SIZE - 1;
+        return depth(column) | (end ? 0 : Grey(255 * (1 - static_cast<float>(column) * 0.015873017f)));
+    });
+}
+
+// --- Materials
+
+GMaterial* CreateFixed(int mode) {
+    GMaterial* material = Ghw::CreateSlotMaterial2TC(SLOT_FALLOFF, SLOT_FALLOFF, mode, 0);
+    material->SetLighting(1, 0, 0, 0);
+    material->SetTexCoordGen(0, Ghw::COORDS_POSITION, MATRIX_ACROSS);
+    material->SetTexCoordGen(1, Ghw::COORDS_POSITION, MATRIX_HEIGHT);
+    return material;
+}
+
+constexpr char SHADER[] =
+    "vec4 pixel() { float lit = clamp(dot(bx2(texture(cube0, coord[0].xyz)).xyz, bx2(texture(s1, coord[1].xy)).xyz), 0.0, 1.0);"
+    "return lit * texture(s2, coord[2].xy) * texture(s3, coord[3].xy) * c[0]; }";
+
+GMaterial* CreateShaded(GhwBlend blend) {
+    GhwStageSetup setup{};
+    setup.blend = blend;
+    std::string errors;
+    if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, SHADER, &setup.pixelShader, &errors) != GPU_OK) {
+        log_Problem("light shader: %s", errors.c_str());
+        return nullptr;
+    }
+    GMaterial* material = Ghw::CreateCustomSlotMaterial(SLOT_NORMALIZER, SLOT_NORMALS, SLOT_FALLOFF, SLOT_FALLOFF, &setup, 0);
+    material->SetLightingPacked(nullptr);
+    material->SetTexCoordGen(0, Ghw::COORDS_POSITION3, MATRIX_TO_LIGHT);
+    material->SetTexCoordGen(2, Ghw::COORDS_POSITION, MATRIX_ACROSS);
+    material->SetTexCoordGen(3, Ghw::COORDS_POSITION, MATRIX_HEIGHT);
+    return material;
+}
+
+void BindLookups() {
+    Ghw::textureSlots[SLOT_SPOT] = looks.spot;
+    Ghw::textureSlots[SLOT_FALLOFF] = looks.falloff;
+}
+
+// --- Passes
+
+// Where a point lies round the light, from its place in the camera's space: two lookups of a bell curve, one on the
+// ground and one upwards, make a ball of light.
+void SetMatrices(const DynLight& light, float scale) {
+    const Mat4& c = gsys_Camera.viewInverse;
+    Vec3 p = math_FixedToFloatVec(light.position);
+    Mat4 &across = Ghw::textureMatrices[MATRIX_ACROSS], &height = Ghw::textureMatrices[MATRIX_HEIGHT];
+    across = height = {};
+    for (int row = 0; row < 4; ++row) {
+        across.m[row][0] = c.m[row][0] * scale, across.m[row][1] = c.m[row][2] * scale;
+        height.m[row][0] = c.m[row][1] * scale;
+    }
+    across.m[3][0] += 0.5f - p.x * scale, across.m[3][1] += 0.5f - p.z * scale;
+    height.m[3][0] += 0.5f - p.y * scale, height.m[3][1] = 0.5f;
+    across.m[3][3] = height.m[3][3] = 1;
+}
+
+Vec3 WithEnvironment(const DynLight& light, float scale) {
+    Vec3 c = light_ColorNow(light), e = light_GetEnvironmentColor();
+    return {c.x * e.x * scale, c.y * e.y * scale, c.z * e.z * scale};
+}
+
+}   // namespace
+
+void light_CreateDeviceObjects() {
+    looks = {};
+    if (!Ghw::GetDevice()) return;
+    PaintAll();
+    looks.fixed[0] = CreateFixed(0x600);
+    looks.fixed[1] = CreateFixed(0x602);
+    looks.corona = Ghw::CreateMaterialTC(Paint("texlightcrn", CORONA_SIZE, CORONA_SIZE, TEX_CLAMP, [](int row, int column) {
+        float a = std::abs(static_cast<float>(row - SIZE)) / SIZE, b = std::abs(static_cast<float>(column - SIZE)) / SIZE;
+        return IsBorder(row, column, CORONA_SIZE) ? 0xFF000000 : 0xFF000000 | Grey(255 * (0.4f - 0.45f * std::hypot(a, b)));
+    }), 0x20602);
+    if (looks.corona) looks.corona->SetLightingPacked(nullptr);
+    GhwCaps caps{};
+    Ghw::GetEffectiveCaps(&caps);
+    if (caps.flags & CAPS_PIXEL_SHADERS && caps.maxTextures >= 4) {
+        looks.shaded[0] = CreateShaded({BLEND_ONE, BLEND_ZERO, 0});
+        looks.shaded[1] = CreateShaded({BLEND_ONE, BLEND_ONE, 1});
+    }
+    BindLookups();
+}
+
+void light_SelectFixedFunctionPass(LightHandle handle, bool first) {
+    const DynLight* light = light_Get(handle);
+    if (!light || !Ghw::GetDevice()) return;
+    SetMatrices(*light, 0.5f / std::max(math_ToFloat(light->radius), 0.001f));
+    Vec3 c = WithEnvironment(*light, 0.33f);
+    Ghw::GetDevice()->SetMaterial({.diffuse = {0, 0, 0, 1}, .ambient = {c.x, c.y, c.z, 1}});
+    BindLookups();
+    Ghw::SelectMaterial(looks.fixed[!first], 0);
+}
+
+void light_SelectShaderPass(LightHandle handle, bool first) {
+    const DynLight* light = light_Get(handle);
+    if (!light || !Ghw::GetDevice()) return;
+    float scale = 0.4f / std::max(math_ToFloat(light->radius), 0.001f);   // as far as the device's own lights reach
+    SetMatrices(*light, scale);
+    // Towards the light, in the axes of the ground's normal maps.
+    const Mat4& c = gsys_Camera.viewInverse;
+    Vec3 p = math_FixedToFloatVec(light->position);
+    Mat4& toLight = Ghw::textureMatrices[MATRIX_TO_LIGHT] = {};
+    for (int row = 0; row < 4; ++row) {
+        Vec3 from = row == 3 ? p : Vec3{};
+        toLight.m[row][0] = (from.z - c.m[row][2]) * scale;
+        toLight.m[row][1] = (from.x - c.m[row][0]) * scale;
+        toLight.m[row][2] = (from.y - c.m[row][1]) * scale;
+    }
+    toLight.m[3][3] = 1;
+    Vec3 color = WithEnvironment(*light, 1);
+    const float constant[4] = {color.x, color.y, color.z, 1};
+    Ghw::GetDevice()->SetPixelShaderConstantF(0, constant, 1);
+    BindLookups();
+    Ghw::textureSlots[SLOT_NORMALIZER] = gsys_Cubes.normalizer;
+    Ghw::SelectMaterial(looks.shaded[!first], 0);
+}
+
+// --- Coronas: three squares one before the other, each smaller than the last
+
+namespace {
+
+constexpr Fixed CORONA_RANGE = 100 << 16;
+constexpr size_t BATCH = 192;   // vertices
+
+struct CoronaBatch {
+    std::vector<C4fxVertex> vertices;
+    void Send() {
+        if (!vertices.empty()) c4fx_DrawPrimitive(PT_TRIANGLELIST, vertices.data(), static_cast<int>(vertices.size()));
+        vertices.clear();
+    }
+    void Square(Vec3 p, Vec3 right, Vec3 up, uint32_t color) {
+        for (int corner : {0, 1, 2, 1, 3, 2}) {
+            float u = corner & 1 ? 1.0f : -1.0f, v = corner & 2 ? -1.0f : 1.0f;
+            Vec3 at = p + right * u + up * v;
+            vertices.push_back({at.x, at.y, at.z, color, 0, corner & 1 ? 1.0f : 0.0f, corner & 2 ? 1.0f : 0.0f, 0.5f, 0.5f});
+        }
+        if (vertices.size() >= BATCH) Send();
+    }
+};
+
+uint32_t Pack(Vec3 c) {
+    auto part = [](float v) { return static_cast<uint32_t>(std::clamp(v * 255, 0.0f, 255.0f)); };
+    return part(c.x) << 16 | part(c.y) << 8 | part(c.z);
+}
+
+// It trembles a little, as bright things do.
+FixedVec CentreOf(const DynLight& light) {
+    FixedVec p = light.position;
+    if (light.flags & LIGHT_LOW_CORONA) p.z -= light.radius >> 1;
+    int frame = light_GetFrame();
+    (frame & 2 ? p.y : p.x) += frame & 1 ? -512 : 512;
+    return p;
+}
+
+void DrawCorona(const DynLight& light, CoronaBatch* batch) {
+    FixedVec centre = CentreOf(light), eye = render_Camera.view.pose.position;
+    if (math_Length(math_FixedToFloatVec(centre) - math_FixedToFloatVec(eye)) > math_ToFloat(CORONA_RANGE)) return;
+    Vec3 p = math_FixedToFloatVec(centre);
+    if (gsys_ViewDepth(p) <= gsys_State.nearPlane) return;
+    float size = math_ToFloat(light.radius), half = size / 2;
+    if (half <= 0) return;
+    const Mat4& c = gsys_Camera.viewInverse;
+    Vec3 right = Vec3{c.m[0][0], c.m[0][1], c.m[0][2]} * half, up = Vec3{c.m[1][0], c.m[1][1], c.m[1][2]} * half;
+    Vec3 step = math_Normalize(gsys_CameraPosition() - p) * (size * 0.1f), color = light_ColorNow(light) * 0.0625f;
+    for (int layer = 0; layer < 3; ++layer) {
+        p = p + step;
+        batch->Square(p, right, up, Pack(color * std::clamp(gsys_ViewDepth(p) / half, 0.0f, 1.0f)));
+        right = right * 0.66f, up = up * 0.66f;
+    }
+}
+
+}   // namespace
+
+void light_DrawCoronas(bool respectOwners) {
+    if (light_IsDisabled() || !looks.corona) return;
+    gsys_SetWorldMatrix(math_FloatIdentity());
+    Ghw::SetFogMode(2);   // towards black: it is added
+    Ghw::SelectMaterial(looks.corona, MODE_NO_DEPTH_WRITE | MODE_NO_CULL);
+    CoronaBatch batch;
+    for (int i = 0; i < light_UsedCount(); ++i) {
+        const DynLight& light = lightTable.slots[static_cast<size_t>(i)];
+        if (!light.Lit() || light.flags & LIGHT_NO_CORONA) continue;
+        if (respectOwners && light.owner && !render_IsRoomVisible(light.owner, light.ownerPart)) continue;
+        DrawCorona(light, &batch);
+    }
+    batch.Send();
+}

@@ -1,0 +1,14 @@
+// How dynamic lights look: the passes that add them to the ground, and the glow round each lamp near by.
+// The pictures that both are made of load with a mission (light_ClearAll).
+#pragma once
+#include "render/lights/lights.h"
+
+void light_CreateDeviceObjects();
+
+// One light on a surface that is drawn next: `first` replaces what is there, the others add. Who draws asks for lights
+// that are lit, light terrain and pass the owner filter. The second form wants the surface's normal map in slot 8.
+void light_SelectFixedFunctionPass(LightHandle light, bool first);
+void light_SelectShaderPass(LightHandle light, bool first);
+
+// After the world, inside its view. Lamps of rooms only while the room is seen.
+void light_DrawCoronas(bool respectOwners);
