@@ -16,6 +16,12 @@ public:
         if (game_.ok) game_.Press(command);
         return *this;
     }
+    Strip& Walk(float x, float y, float heading, int ticks) {
+        if (!game_.ok) return *this;
+        game_.Place(x, y, heading);
+        game_.Play(ticks, {ACTION_FORWARD});
+        return *this;
+    }
     Strip& After(int ticks) {
         if (!game_.ok) return *this;
         game_.Play(ticks);
@@ -40,6 +46,15 @@ SHOT(weapons_hands) {
     Strip s(3, 2);
     s.After(0).Press(ACTION_WEAPONS + 2).After(80).Press(ACTION_WEAPONS + 1).After(80);
     s.Press(ACTION_WEAPONS + 2).After(80).Press(ACTION_TOGGLE_SCOPE).After(20).Press(ACTION_WEAPONS + 3).After(80);
+    return s.Take();
+}
+
+// Up to the eye and down again; the binoculars; and a wall, which must not cut through the gun.
+SHOT(weapons_views) {
+    Strip s(4, 2);
+    s.Press(ACTION_TOGGLE_SCOPE).After(7).After(20).Press(ACTION_CYCLE_NEXT).After(2).Press(ACTION_TOGGLE_SCOPE).After(20);
+    s.Press(ACTION_BINOCULARS).After(5).Press(ACTION_BINOCULARS).After(5);
+    s.Walk(-62, 6, 0, 250).After(10).Press(ACTION_WEAPONS + 2).After(80);
     return s.Take();
 }
 
