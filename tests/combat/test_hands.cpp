@@ -1,6 +1,5 @@
 // Which weapon the player holds, and how.
 #include "combat/weapons.h"
-#include "worldrender/env/environment.h"
 
 static const char* const WEAPONS = R"(
 ammoclass_max_carry BALLS 300

@@ -17,12 +17,14 @@
 #include "world/objects/classes/ctrlreg.h"
 #include "world/sim/view/camera.h"
 #include "world/world.h"
+#include "worldrender/env/environment.h"
 
 class WeaponTest : public WorldTest {
 protected:
     WeaponTest() {
         ammo_ParseText("ammo BALL\n velocity 800\n max_age 3\nend\n", "ammo.def");
         wpn_ResetTable();
+        envState.waterLevel = 0;   // a game that was played before had some
         shots.clear();
         triggerHeld = false;
         wpn_Services.fire = [](const FireRequest&) { shots.push_back(game_TickCount); };

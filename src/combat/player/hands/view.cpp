@@ -3,6 +3,7 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/states.h"
+#include "core/log/log.h"
 #include "world/objects/dcb/pools.h"
 #include "world/sim/view/camera.h"
 #include <algorithm>
@@ -111,4 +112,13 @@ void player_UpdateMuzzleTransform() {
     geo_RotatePoint(m, offset, &place);
     math_SetFixedTranslation(&m, place);
     player_Muzzle.muzzle = cam_View.pose.position + place;
+}
+
+std::string player_GunPoseText() {
+    const WeaponDef* w = player_Weapon();
+    if (!w) return {};
+    auto place = [w](int i) { return static_cast<double>(w->pos.position[i]) / 256; };
+    auto degrees = [w](int i) { return w->pos.angles[i] * 360.0 / 4294967296.0; };
+    return text_Format("Move Gun(%s)[SHIFT to accel CTRL to reverse]: %4.2f, %4.2f, %4.2f - YPR (%4.3f, %4.3f, %4.3f)",
+                       w->name.c_str(), place(0), place(1), place(2), degrees(0), degrees(1), degrees(2));
 }

@@ -1,6 +1,7 @@
 // The weapon as its owner sees it, and what others ask about the view: the renderer, the HUD, the camera.
 #pragma once
 #include "core/math/fixed.h"
+#include <string>
 
 struct DCB;
 struct WeaponSlot;
@@ -27,3 +28,5 @@ struct FirstPersonWeapon {
 };
 extern FirstPersonWeapon player_Muzzle;
 void player_UpdateMuzzleTransform();
+// For authors who look for a weapon's "pos" and "tpos". PENDING: the keys that move the gun
+std::string player_GunPoseText();

@@ -214,5 +214,7 @@ extern std::array<int, AMMO_CLASSES> ammoclass_max_carry;
 uint32_t wpn_ComputeTableCrc();
 uint32_t wpn_ComputeDefCrc(int id);
 
+// PENDING: wpn_BuildZeroTables, which flies test rounds, and wpn_GetZeroElevation
+
 // The table as text, for authors: a paragraph for each weapon.
 std::string wpn_DescribeTable();

@@ -1,0 +1,36 @@
+// Weapons in the running program: from the input queue to the shot, and the same mission once more.
+#include "combat/player/player.h"
+#include "combat/weapons/services.h"
+#include "shell/actions/actions.h"
+#include "shell/game/game.h"
+#include "shell/input/input.h"
+#include "support/game.h"
+#include <gtest/gtest.h>
+
+TEST(Game, TheTriggerIsHeldAndLetGo) {
+    PlayedGame game("island.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    ASSERT_EQ(player_Weapon()->name, "WPN_M4AUTO");
+    static int shots;
+    shots = 0;
+    auto before = wpn_Services.fire;
+    wpn_Services.fire = [](const FireRequest& shot) { shots += shot.owner == player_Local; };
+    inp_QueueAction(ACTION_FIRE, 0, INPUT_MOUSE);
+    game.Play(30);
+    EXPECT_EQ(shots, 5);   // one every 6 ticks
+    inp_QueueAction(ACTION_FIRE, 0, INPUT_RELEASED);
+    game.Play(60);
+    int last = shots;
+    EXPECT_LE(last, 6);
+    EXPECT_EQ(player_Slot()->loaded, 30 - last);
+
+    game_ExitReason = EXIT_RESTART;
+    game.Play(2);
+    ASSERT_EQ(player_Weapon()->name, "WPN_M4AUTO");
+    EXPECT_EQ(player_Slot()->loaded, 30);
+    inp_QueueAction(ACTION_WEAPONS + 1, 0, INPUT_KEY);
+    game.Play(80);
+    EXPECT_EQ(player_Weapon()->name, "WPN_KNIFE");
+    EXPECT_EQ(shots, last);
+    wpn_Services.fire = before;
+}
