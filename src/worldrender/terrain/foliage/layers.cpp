@@ -87,7 +87,10 @@ void foliage_FreeLayers() {
     foliage_FreeCells();
     foliage_FreePatches();
     for (PlantLayer& layer : foliage_Layers) {
-        Ghw::FreeTexture(layer.texture);
+        GTexture* texture = layer.texture;   // plants from one picture share it
+        for (PlantLayer& other : foliage_Layers)
+            if (other.texture == texture) other.texture = nullptr;
+        Ghw::FreeTexture(texture);
         layer = {};
     }
 }
