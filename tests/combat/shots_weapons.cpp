@@ -58,6 +58,18 @@ SHOT(weapons_views) {
     return s.Take();
 }
 
+// Pictures that a weapon lays over its scope: one that stays, one that slides with the zeroing, one that is scaled.
+SHOT(weapons_sights) {
+    Strip s(2, 1);
+    WeaponDef& w = *player_Weapon();
+    w.sights_count = 3;
+    w.sights[0] = {.image = {.file = "BinoCH.tga"}, .material_mode = 0x631, .x = 312, .y = 184, .w = 400, .h = 400};
+    w.sights[1] = {.image = {.file = "BinoCH.tga"}, .material_mode = 0x631, .x = 462, .y = 334, .w = 100, .h = 100, .slides = true, .slide = 60};
+    w.sights[2] = {.image = {.file = "BinoCH.tga"}, .material_mode = 0x632, .x = 112, .y = 284, .w = 200, .h = 200, .scales = true};
+    s.Press(ACTION_TOGGLE_SCOPE).After(20).Press(ACTION_ZERO_UP).Press(ACTION_ZERO_UP).Press(ACTION_SIGHTS_DOT).After(2);
+    return s.Take();
+}
+
 SHOT(weapons_reload) {
     Strip s(4, 4);
     player_Slot()->loaded = 3;

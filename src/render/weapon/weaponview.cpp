@@ -19,6 +19,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
+#include <set>
 
 static constexpr float NEAR_PLANE = 0.05f;   // metres
 
@@ -139,11 +140,13 @@ bool player_DrawAmmoHud() {
 }
 
 void player_FreeAmmoHud() {
+    std::set<GTexture*> textures;   // weapons may share a picture
     for (int id = 0; id < WEAPONS_MOST; ++id)
         for (SightElement& sight : wpn_GetRow(id)->sights) {
             if (sight.image.material) Ghw::FreeMaterial(sight.image.material);
-            if (sight.image.texture) Ghw::FreeTexture(sight.image.texture);
+            if (sight.image.texture) textures.insert(sight.image.texture);
             sight.image.material = nullptr;
             sight.image.texture = nullptr;
         }
+    for (GTexture* texture : textures) Ghw::FreeTexture(texture);
 }

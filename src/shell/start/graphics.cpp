@@ -19,6 +19,7 @@
 #include "render/queue/queue.h"
 #include "render/screen/screen.h"
 #include "render/screen/tints.h"
+#include "render/weapon/weaponview.h"
 #include "shell/game/game.h"
 #include "shell/start/switches.h"
 #include "worldrender/effects/marks/marks.h"
@@ -117,6 +118,7 @@ static void Unload(bool keep) {
         framefx_UnloadShaders();
         render_FreeVignette();
         optics_FreeMedia();
+        player_FreeAmmoHud();
         scar_FreeTextures();
         water_Free();
         light_Release();
