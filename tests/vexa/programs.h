@@ -170,13 +170,14 @@ public:
     OtherProgram(const OtherProgram&) = delete;
     OtherProgram& operator=(const OtherProgram&) = delete;
 
+    bool Ended() { return id_ == 0 || (waitpid(id_, &status_, WNOHANG) == id_ && (id_ = 0, true)); }
     // Waits for its end; false when it failed.
     bool Succeeded() {
-        int status = 0;
-        waitpid(std::exchange(id_, 0), &status, 0);
-        return WIFEXITED(status) && WEXITSTATUS(status) == 0;
+        if (id_ > 0) waitpid(std::exchange(id_, 0), &status_, 0);
+        return WIFEXITED(status_) && WEXITSTATUS(status_) == 0;
     }
 
 private:
+    int status_ = 0;
     pid_t id_;
 };

@@ -312,36 +312,39 @@ TEST_F(Connection, ThousandsOfMessagesSurviveABadLine) {
 
 // Two programs. TARNWATCH_LONG=1 exchanges the full million; the everyday test is content with less.
 TEST(TwoPrograms, ExchangeCountedMessagesOverABadLine) {
-    const uint32_t COUNT = std::getenv("TARNWATCH_LONG") ? 1000000 : 30000;
-    auto talk = [COUNT](Program& program, auto connection, auto... line) {
-        uint32_t sent = 0;
-        uint32_t end = 0;
-        for (uint32_t start = time_TickMs(); time_TickMs() - start < 60000 + COUNT; std::this_thread::yield()) {
-            program.Tick();
-            (line->Tick(), ...);
-            VexaNPConnection* c = connection();
-            for (int i = 0; c && c->connected && i < 400 && sent < COUNT && sent < program.inbox.next + 20000; ++i)
-                SendCounted(c, sent++);
-            // Stay for the other's questions a little longer.
-            if (program.inbox.next < COUNT || !program.inbox.inOrder) continue;
-            if (!end) end = time_TickMs();
-            if (!c || !c->connected || !c->HasUnacknowledged()) return program.inbox.next == COUNT;
-        }
-        return false;
+    const uint32_t COUNT = std::getenv("TARNWATCH_LONG") ? 1000000 : 100000;
+    auto talk = [COUNT, sent = 0u](Program& program, VexaNPConnection* connection) mutable {
+        for (int i = 0; i < 400 && sent < COUNT && sent < program.inbox.next + 20000; ++i)
+            SendCounted(connection, sent++);
+        program.Tick();
+        std::this_thread::yield();
     };
+    auto inTime = [COUNT, start = time_TickMs()] { return time_TickMs() - start < 60000 + COUNT; };
+
     Program host;
     host.protocol->StartHost();
     BadLine line(host.Port());
     OtherProgram other([&] {
         Program guest;
         VexaNPConnection* client = guest.Join(line.Port());
-        return talk(guest, [&] { return client; });
+        while ((guest.inbox.next < COUNT || client->HasUnacknowledged()) && inTime()) {
+            if (client->connected)
+                talk(guest, client);
+            else
+                guest.Tick();
+        }
+        return guest.inbox.next == COUNT && guest.inbox.inOrder;
     });
-    EXPECT_TRUE(talk(
-        host, [&] { return host.Peer(); }, &line));
-    EXPECT_TRUE(host.inbox.inOrder);
-    for (uint32_t start = time_TickMs(); host.Peer() && time_TickMs() - start < 2000;) host.Tick(), line.Tick();
+    while (!other.Ended() && inTime()) {
+        line.Tick();
+        if (VexaNPConnection* peer = host.Peer())
+            talk(host, peer);
+        else
+            host.Tick();
+    }
     EXPECT_TRUE(other.Succeeded());
+    EXPECT_EQ(host.inbox.next, COUNT);
+    EXPECT_TRUE(host.inbox.inOrder);
 }
 
 }   // namespace

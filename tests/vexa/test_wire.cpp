@@ -260,7 +260,7 @@ TEST_F(Manager, ExchangesDatagramsWithAnotherProgram) {
     OtherProgram other([port] {
         int socket = udp_Open(ADDRESS_SELF, 0), answers = 0;
         Bytes answer(2000);
-        for (int sent = 0; answers < COUNT; sent += sent < 2 * COUNT) {
+        for (int sent = 0; answers < COUNT || sent < 2 * COUNT; sent += sent < 2 * COUNT) {
             Bytes plain = Datagram(Numbers(static_cast<size_t>(sent / 2 + 1), 1)), frame(plain.size() + 4);
             VexaUdpSocket::WrapFrame(plain, frame);
             if (sent % 2) frame[static_cast<size_t>(sent) % frame.size()] ^= 4;
@@ -277,6 +277,7 @@ TEST_F(Manager, ExchangesDatagramsWithAnotherProgram) {
             manager->SendRaw(one->from.first, one->from.second, Datagram(one->got[answered]));
     }
     EXPECT_TRUE(other.Succeeded());
+    manager->Process(NP_RECEIVE);
     ASSERT_EQ(one->got.size(), static_cast<size_t>(COUNT));
     for (size_t i = 0; i < one->got.size(); ++i) EXPECT_EQ(one->got[i], Numbers(i + 1, 1));
     EXPECT_EQ(std::count(drops.begin(), drops.end(), VexaNPDrop::BAD_FRAME), COUNT);

@@ -138,7 +138,6 @@ void* VexaMem::Alloc(VexaLibContext* context, int size, int flags, VexaText tag)
     uint64_t payload = (uint64_t{bytes} + FRONT + sizeof GUARD + tag.size() + 1 + 15) & ~uint64_t{15};
     if (payload > INT32_MAX) return nullptr;
     VexaLock lock(MutexOf(context));
-    uint32_t start = time_TickMs();
     if (context && context->forcePools) flags |= POOLS_FIRST;
     VexaMemBlock* block = context && flags & (POOLS_FIRST | POOLS_ONLY)
                               ? TakeFromPools(context, static_cast<uint32_t>(payload))
@@ -148,7 +147,7 @@ void* VexaMem::Alloc(VexaLibContext* context, int size, int flags, VexaText tag)
 
     block->size = bytes;
     block->id = 0;
-    block->tick = start;
+    block->tick = time_TickMs();
     uint8_t* data = DataOf(block);
     std::memcpy(data - sizeof GUARD, &GUARD, sizeof GUARD);
     std::memcpy(data + bytes, &GUARD, sizeof GUARD);
@@ -156,7 +155,6 @@ void* VexaMem::Alloc(VexaLibContext* context, int size, int flags, VexaText tag)
     if (context) {
         block->serial = NextSerial(context);
         Count(block, 1);
-        context->longestAllocation = std::max(context->longestAllocation, time_TickMs() - start);
     }
     if (flags & ZEROED) std::memset(data, 0, bytes);
     return data;

@@ -47,7 +47,6 @@ struct VexaLibContext {
     // Counted by VexaMem.
     int32_t serial = 0;   // of the last block, and how many there were
     int32_t lastId = 0;
-    uint32_t longestAllocation = 0;   // milliseconds
     int64_t bytesInUse = 0, peakBytes = 0;
     int heapBlocks = 0;
     VexaMemBlock *oldest = nullptr, *newest = nullptr;   // on the C heap

@@ -1,6 +1,7 @@
 #include "vexa/text/scramble.h"
 #include "vexa/system/random.h"
 #include <algorithm>
+#include <cstring>
 
 static constexpr size_t PAIR_MOST = 32768;   // both texts with their NULs stay below
 static constexpr size_t KEY_MOST = 2047;     // characters of one key in a list
@@ -36,15 +37,31 @@ template <int SIGN> static void Add(std::span<uint8_t> bytes, std::span<const ui
     }
 }
 
+// From both ends at once, eight bytes at a time: std::reverse takes them one by one.
+static void Reverse(std::span<uint8_t> bytes) {
+    uint8_t *first = bytes.data(), *last = first + bytes.size();
+    for (uint64_t a, b; last - first >= 16;) {
+        last -= 8;
+        std::memcpy(&a, first, 8);
+        std::memcpy(&b, last, 8);
+        a = __builtin_bswap64(a);
+        b = __builtin_bswap64(b);
+        std::memcpy(first, &b, 8);
+        std::memcpy(last, &a, 8);
+        first += 8;
+    }
+    std::reverse(first, last);
+}
+
 void VexaScrambleKey::Encode(std::span<uint8_t> bytes) const {
     Add<1>(bytes, key_);
-    if (reverse_) std::reverse(bytes.begin(), bytes.end());
+    if (reverse_) Reverse(bytes);
     Add<1>(bytes, stream_);
 }
 
 void VexaScrambleKey::Decode(std::span<uint8_t> bytes) const {
     Add<-1>(bytes, stream_);
-    if (reverse_) std::reverse(bytes.begin(), bytes.end());
+    if (reverse_) Reverse(bytes);
     Add<-1>(bytes, key_);
 }
 

@@ -1,0 +1,154 @@
+#include "programs.h"
+#include "vexa/text/address.h"
+#include "vexa/text/scramble.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Discovery : testing::Test {
+    std::string events;
+    Program host, guest;
+    VexaNPConnection* client = VexaNPConnection::Create(guest.protocol, NP_CLIENT);
+    VexaNPEnumerator& enumerator = *client->enumerator;
+
+    Discovery() {
+        enumerator.interval = 20;
+        enumerator.onFound = [this](VexaNPSession* s) { events += "+" + s->info.name + std::to_string(s->id); };
+        enumerator.onRemoved = [this](VexaNPSession* s) { events += "-" + s->info.name + std::to_string(s->id); };
+        client->SetState(NP_ENUMERATING);
+        host.protocol->StartHost();
+    }
+    bool Run(const std::function<bool()>& condition) { return RunUntil(condition, host, guest); }
+};
+
+// The broadcast address of the loopback network stands for that of a LAN.
+TEST_F(Discovery, ABroadcastFindsTheSessionsOfALan) {
+    Program second, other;
+    other.protocol->identity.name = "ANOTHER GAME";
+    for (Program* p : {&second, &other}) p->protocol->StartHost();
+    host.protocol->session.name = "Island";
+    host.protocol->session.maxPlayers = 32;
+    host.protocol->session.texts[1] = "expansion";
+    host.protocol->publishLocale = true;
+    second.protocol->session.name = "Harbour";
+    enumerator.address = VexaNet::ResolveHost("127.255.255.255", false);
+    int ports[] = {host.Port(), second.Port(), other.Port()};
+    enumerator.firstPort = *std::min_element(ports, ports + 3);
+    enumerator.lastPort = *std::max_element(ports, ports + 3);
+    enumerator.interval = 1000;
+    enumerator.tag = 77;
+    enumerator.Start();
+    RunUntil([&] { return enumerator.Sessions().size() == 2; }, host, second, other, guest);
+    ASSERT_EQ(enumerator.Sessions().size(), 2u);
+    const VexaNPSession* island = nullptr;
+    for (const VexaNPSession& session : enumerator.Sessions())
+        if (session.port == host.Port()) island = &session;
+    ASSERT_TRUE(island);
+    EXPECT_EQ(island->info.name, "Island");
+    EXPECT_EQ(island->info.maxPlayers, 32);
+    EXPECT_EQ(island->info.texts[1], "expansion");
+    EXPECT_EQ(island->info.reflectedPort, static_cast<uint32_t>(guest.Port()));
+    EXPECT_EQ(island->info.asked.tag, 77u);
+    EXPECT_EQ(island->info.identity.name, "TEST");
+}
+
+TEST_F(Discovery, SessionsAreRefreshedReplacedAndForgotten) {
+    enumerator.useTargets = true;
+    EXPECT_EQ(enumerator.AddTarget(ADDRESS_SELF, host.Port()), enumerator.AddTarget(ADDRESS_SELF, host.Port()));
+    enumerator.Start();
+    ASSERT_TRUE(Run([&] { return events == "+A game1"; }));
+    host.protocol->session.players = 5;
+    ASSERT_TRUE(Run([&] { return enumerator.FindSession(1)->info.players == 5; }));
+    EXPECT_EQ(events, "+A game1");   // a refreshed one is no news
+    host.protocol->StartHost();
+    ASSERT_TRUE(Run([&] { return events == "+A game1-A game1+A game2"; }));
+    enumerator.lifetime = 60;
+    host.protocol->enumerationDeaf = true;
+    ASSERT_TRUE(Run([&] { return enumerator.Sessions().empty(); }));
+    EXPECT_EQ(events, "+A game1-A game1+A game2-A game2");
+}
+
+TEST_F(Discovery, PingModeSeesEveryVersion) {
+    host.protocol->identity.versions[0] = "older";
+    enumerator.useTargets = true;
+    enumerator.AddTarget(ADDRESS_SELF, host.Port());
+    enumerator.Start();
+    EXPECT_FALSE(
+        RunUntil([&, start = time_TickMs()] { return !events.empty() || time_TickMs() - start > 100; }, host, guest) &&
+        !events.empty());
+    enumerator.pingMode = 1;
+    EXPECT_TRUE(Run([&] { return events == "+A game1"; }));
+}
+
+TEST_F(Discovery, AnyoneMayAnswerButNotWithoutEnd) {
+    enumerator.active = true;
+    VexaNPSessionInfo info;
+    for (int port = 1; port <= 2000; ++port) enumerator.OnReply(ADDRESS_SELF, port, info);
+    EXPECT_EQ(enumerator.Sessions().size(), NP_SESSIONS_MOST);
+}
+
+// Whoever knows the library's key can write datagrams that look right, and send old ones again. Without the
+// connection's key they change nothing. TARNWATCH_LONG=1 sends a million.
+TEST(Strangers, ChangeNothing) {
+    const int COUNT = std::getenv("TARNWATCH_LONG") ? 1000000 : 60000;
+    std::vector<Bytes> toHost, toGuest;   // real ones, unscrambled
+    Program host, guest;
+    auto keep = [](std::vector<Bytes>& list) {
+        return [&list](uint32_t, int, uint8_t, uint32_t, std::span<const uint8_t> datagram) {
+            if (list.size() >= 200) return;
+            Bytes plain(datagram.begin(), datagram.end());
+            VexaScramble::Decode(plain.data() + 1, static_cast<int>(plain.size()) - 1, VEXA_DATAGRAM_KEY);
+            list.push_back(std::move(plain));
+        };
+    };
+    guest.protocol->clientEvents.onSent = keep(toHost);
+    host.protocol->hostEvents.onSent = keep(toGuest);
+    host.protocol->StartHost();
+    VexaNPConnection* client = guest.Join(host.Port());
+    ASSERT_TRUE(RunUntil([&] { return client->connected && host.Peer(); }, host, guest));
+    VexaNPConnection* peer = host.Peer();
+    uint32_t sent = 0;
+    auto talk = [&] {
+        for (int i = 0; i < 100; ++i) SendCounted(client, sent++);
+        peer->Ping();
+        return RunUntil([&] { return host.inbox.next >= sent; }, host, guest);
+    };
+    ASSERT_TRUE(talk());
+    guest.protocol->clientEvents.onSent = host.protocol->hostEvents.onSent = nullptr;
+    int64_t memory = VexaLib::Global()->bytesInUse;
+
+    VexaRand random;
+    random.Init(5);
+    auto byte = [&] { return static_cast<uint8_t>(random.Range(0, 255)); };
+    for (int i = 0; i < COUNT; ++i) {
+        // They come from the very address and port of the other program.
+        bool atHost = i % 2;
+        std::vector<Bytes>& real = atHost ? toHost : toGuest;
+        Bytes datagram = real[static_cast<size_t>(random.Range(0, static_cast<int>(real.size()) - 1))];
+        bool framed = true;
+        int kind = random.Range(0, 4);
+        if (kind > 0 && (datagram[0] & 15) >= NP_DATA) datagram[1] ^= 0x55;   // a wrong connection key
+        if (kind == 1) datagram.resize(static_cast<size_t>(random.Range(1, static_cast<int>(datagram.size()))));
+        if (kind == 2)
+            for (size_t at = 5; at < datagram.size(); at += 1 + byte() % 64) datagram[at] = byte();
+        if (kind == 3)
+            for (uint8_t& b : datagram) b = byte();
+        if (kind == 4) framed = false;
+        if (datagram.size() > 1)
+            VexaScramble::Encode(datagram.data() + 1, static_cast<int>(datagram.size()) - 1, VEXA_DATAGRAM_KEY);
+        Program& from = atHost ? guest : host;
+        from.manager->SendRaw(ADDRESS_SELF, (atHost ? host : guest).Port(), datagram, framed);
+        if (i % 100 == 0) host.Tick(), guest.Tick();
+    }
+    host.Tick();
+    guest.Tick();
+    EXPECT_EQ(host.Peer(), peer);
+    EXPECT_TRUE(peer->connected && client->connected);
+    EXPECT_EQ(host.protocol->Connections().size(), 1u);
+    EXPECT_EQ(host.inbox.next, sent);
+    EXPECT_TRUE(talk());
+    EXPECT_TRUE(host.inbox.inOrder);
+    EXPECT_LT(VexaLib::Global()->bytesInUse, memory + 100000);
+}
+
+}   // namespace
