@@ -35,7 +35,8 @@ Script::Script(const MakeSource& from, std::set<std::string> blocks) : source(fr
         }
         lines_.push_back({number, std::move(words), 0});
     }
-    if (!open.empty()) make_Fail(source, lines_[open.back()].number, "\"%s\" has no end", lines_[open.back()].words[0].c_str());
+    if (!open.empty())
+        make_Fail(source, lines_[open.back()].number, "\"%s\" has no end", lines_[open.back()].words[0].c_str());
 }
 
 void Script::Set(const std::string& name, float value) { names_.emplace_back(name, value); }
@@ -183,7 +184,8 @@ struct Reckoner {
 }   // namespace
 
 float Script::Reckon(const Words& line, const std::string& text) {
-    uint32_t seed = static_cast<uint32_t>(lines_[line.Line()].number) * 7919 + static_cast<uint32_t>(line.next_) * 131 + turns_ * 65537;
+    uint32_t seed = static_cast<uint32_t>(lines_[line.Line()].number) * 7919 + static_cast<uint32_t>(line.next_) * 131 +
+                    turns_ * 65537;
     Reckoner reckoner{line, text, names_, seed};
     float value = reckoner.Sum();
     if (reckoner.at != text.size()) line.Fail("\"%s\" is not a number", text.c_str());

@@ -31,7 +31,8 @@ public:
 
 private:
     friend class Script;
-    Words(Script& script, size_t line, const std::vector<std::string>& words) : script_(script), line_(line), words_(words) {}
+    Words(Script& script, size_t line, const std::vector<std::string>& words)
+        : script_(script), line_(line), words_(words) {}
     Script& script_;
     size_t line_, next_ = 1;
     const std::vector<std::string>& words_;

@@ -46,6 +46,24 @@ TEST(Maker, PacksPlainFilesAndNamesWhatIsWrong) {
     file_Replace("made/Items.def", "again");
     EXPECT_EQ(Make(&status), "content/defs/items.def: \"items.def\" is made by Items.def too\n");
     EXPECT_FALSE(std::filesystem::exists("made/out"));
+    std::filesystem::remove("made/Items.def");
+}
+
+TEST(Maker, NamesTheLineOfAFaultyModel) {
+    static constexpr struct {
+        const char *source, *problem;
+    } FAULTS[] = {{"model a.3di\n", "1: \"model\" has no end"},
+                  {"let wide 1\nmodel a.3di\npart one\nbox wide 1 hihg\nend\nend\n", "4: \"hihg\" is not a number"},
+                  {"model a.3di\npart one\nball 1 2\nend\nend\n", "3: \"ball\" needs more numbers"},
+                  {"model a.3di\nend\nend\n", "3: an \"end\" too many"}};
+    int status;
+    std::filesystem::create_directories("made/models");
+    for (auto [source, problem] : FAULTS) {
+        file_Replace("made/models/a.model", source);
+        EXPECT_EQ(Make(&status), std::string("content/models/a.model:") + problem + "\n");
+        EXPECT_EQ(status, 1);
+    }
+    std::filesystem::remove_all("made/models");
 }
 
 }   // namespace

@@ -28,10 +28,12 @@ Mat4 Turned(float degrees) { return math_FloatRotationY(degrees * 3.14159265f / 
 void AddThing(Sheet* sheet, const char* name, std::initializer_list<float> yaws) {
     GpmModel* model = modelgpm_GetModel(name);
     if (!model) return;
-    Vec3 low = math_FixedToFloatVec(model->collision.bounds.min), high = math_FixedToFloatVec(model->collision.bounds.max);
+    Vec3 low = math_FixedToFloatVec(model->collision.bounds.min),
+         high = math_FixedToFloatVec(model->collision.bounds.max);
     sheet->scene.LookAt((low + high) * 0.5f, math_Length(high - low) * 1.55f, 0, 16);
     for (float yaw : yaws) {
-        Mat4 place = math_MulFloatMatrix(math_FloatTranslation(-(low.x + high.x) / 2, 0, -(low.z + high.z) / 2), Turned(yaw));
+        Mat4 place =
+            math_MulFloatMatrix(math_FloatTranslation(-(low.x + high.x) / 2, 0, -(low.z + high.z) / 2), Turned(yaw));
         place = math_MulFloatMatrix(place, math_FloatTranslation((low.x + high.x) / 2, 0, (low.z + high.z) / 2));
         sheet->Add([&] { ModelScene::Submit(model, place); });
     }
@@ -52,7 +54,8 @@ void SubmitBody(const char* name, const char* animationName, float phase, const 
     const GpmUserpoint* hand = modelgpm_FindUserpointByName(model, "HAND");
     if (!hand) return;
     Vec3 at = math_FixedToFloatVec(hand->position);
-    Mat4 held = math_MulFloatMatrix(math_FloatTranslation(at.x, at.y, at.z), posed[static_cast<size_t>(hand->subObject)]);
+    Mat4 held =
+        math_MulFloatMatrix(math_FloatTranslation(at.x, at.y, at.z), posed[static_cast<size_t>(hand->subObject)]);
     ModelScene::Submit(modelgpm_GetModel(weapon), math_MulFloatMatrix(held, place));
 }
 
@@ -68,11 +71,18 @@ void AddRun(Sheet* sheet, const char* animation, int count, float yaw, const cha
 SHOT(models_soldier) {
     Sheet sheet(6, 3, 250, 260);
     for (float yaw : {200.0f, 90.0f, 330.0f})
-        for (auto [model, animation] : {std::pair{"soldier", "s_idle.bad"}, {"soldier", "s_walk_f.bad"}, {"soldier", "s_run.bad"},
-                                        {"guard", "s_aim.bad"}, {"soldier", "s_crouch.bad"}, {"soldier", "s_prone.bad"}}) {
+        for (auto [model, animation] : {std::pair{"soldier", "s_idle.bad"},
+                                        {"soldier", "s_walk_f.bad"},
+                                        {"soldier", "s_run.bad"},
+                                        {"guard", "s_aim.bad"},
+                                        {"soldier", "s_crouch.bad"},
+                                        {"soldier", "s_prone.bad"}}) {
             bool lies = animation[2] == 'p';
             sheet.scene.LookAt({0, lies ? 0.3f : 0.9f, 0}, lies ? 3.0f : 2.9f, 0, 10);
-            sheet.Add([&] { SubmitBody(model, animation, 0.01f, "rifle", math_MulFloatMatrix(math_FloatTranslation(0, 0, lies ? 0.5f : 0), Turned(yaw))); });
+            sheet.Add([&] {
+                SubmitBody(model, animation, 0.01f, "rifle",
+                           math_MulFloatMatrix(math_FloatTranslation(0, 0, lies ? 0.5f : 0), Turned(yaw)));
+            });
         }
     return sheet.picture;
 }
@@ -80,7 +90,8 @@ SHOT(models_soldier) {
 SHOT(models_moving) {
     Sheet sheet(8, 8, 150, 170);
     sheet.scene.LookAt({0, 0.85f, 0}, 3.2f, 0, 8);
-    for (const char* name : {"s_walk_f.bad", "s_run.bad", "s_walk_r.bad", "s_low_f.bad", "s_crawl_f.bad", "s_run2pr.bad", "s_reload.bad"})
+    for (const char* name :
+         {"s_walk_f.bad", "s_run.bad", "s_walk_r.bad", "s_low_f.bad", "s_crawl_f.bad", "s_run2pr.bad", "s_reload.bad"})
         AddRun(&sheet, name, 8, name[2] == 'r' && name[4] == 'l' ? 160.0f : 110.0f);
     AddRun(&sheet, "s_stab.bad", 8, 110, "knife");
     return sheet.picture;
@@ -89,7 +100,8 @@ SHOT(models_moving) {
 SHOT(models_falling) {
     Sheet sheet(8, 5, 150, 130);
     sheet.scene.LookAt({0, 0.7f, 0}, 4.2f, 0, 12);
-    for (const char* name : {"s_die_b.bad", "s_die_f.bad", "s_die_r.bad", "s_die_l.bad", "s_die_0.bad"}) AddRun(&sheet, name, 8, 130);
+    for (const char* name : {"s_die_b.bad", "s_die_f.bad", "s_die_r.bad", "s_die_l.bad", "s_die_0.bad"})
+        AddRun(&sheet, name, 8, 130);
     return sheet.picture;
 }
 
@@ -114,7 +126,8 @@ SHOT(models_house) {
 
 SHOT(models_things) {
     Sheet sheet(6, 5, 230, 200);
-    for (const char* name : {"truck", "hut", "crate", "wall", "fence", "lamp", "pine", "oak", "palm", "bush", "rifle", "pistol", "knife", "binoc"})
+    for (const char* name : {"truck", "hut", "crate", "wall", "fence", "lamp", "pine", "oak", "palm", "bush", "rifle",
+                             "pistol", "knife", "binoc"})
         AddThing(&sheet, name, {205, 70});
     for (const char* name : {"grass", "fern"}) AddThing(&sheet, name, {205});
     return sheet.picture;

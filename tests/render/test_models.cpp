@@ -30,7 +30,8 @@ TEST_F(Models, ACrateHasAllThatAModelCanHave) {
         ASSERT_EQ(v.planeCount, 6);
         for (int i = v.firstPlane; i < v.firstPlane + v.planeCount; ++i) {
             const CPlane& p = crate.collision.planes[static_cast<size_t>(i)];
-            int64_t sum = int64_t{p.normal[0]} * (v.bounds.min.x + v.bounds.max.x) + int64_t{p.normal[1]} * (v.bounds.min.y + v.bounds.max.y) +
+            int64_t sum = int64_t{p.normal[0]} * (v.bounds.min.x + v.bounds.max.x) +
+                          int64_t{p.normal[1]} * (v.bounds.min.y + v.bounds.max.y) +
                           int64_t{p.normal[2]} * (v.bounds.min.z + v.bounds.max.z);
             EXPECT_LT((sum >> 15) + p.distance, -1000);
         }
@@ -45,7 +46,8 @@ TEST_F(Models, DamagedFilesAreRefusedOrSound) {
         ASSERT_TRUE(file_ReadAll(name, &good));
         int read = 0;
         test_DamagedCopies(good, 120, 600, [&](const Bytes& file) {
-            std::ofstream("damaged.3di", std::ios::binary).write(reinterpret_cast<const char*>(file.data()), static_cast<std::streamsize>(file.size()));
+            std::ofstream("damaged.3di", std::ios::binary)
+                .write(reinterpret_cast<const char*>(file.data()), static_cast<std::streamsize>(file.size()));
             GpmModel model;
             if (!modelgpm_Read3DI("damaged.3di", &model)) return;
             ++read;
@@ -103,7 +105,8 @@ TEST_F(Models, WhatCanBeHitIsWhereTheBodyIs) {
     bone_StartAnimation(&player, &player.current, animation.get(), PLAY_DEFAULTS, 0.3f);
     std::vector<PosedPart> drawn, hit;
     for (const RModelSubObj& part : soldier.levels[0].subObjects) drawn.push_back({part.pivot, part.bone});
-    for (const CObject& part : soldier.collision.objects) hit.push_back({math_FixedToFloatVec(part.pivot), part.parent});
+    for (const CObject& part : soldier.collision.objects)
+        hit.push_back({math_FixedToFloatVec(part.pivot), part.parent});
     Mat4 drawnAt[MODEL_SUB_OBJECTS], hitAt[MODEL_SUB_OBJECTS];
     bone_PoseSubObjects(player, drawn.data(), static_cast<int>(drawn.size()), drawnAt);
     bone_PoseCollisionObjects(player, hit.data(), static_cast<int>(hit.size()), hitAt);
@@ -121,8 +124,10 @@ TEST_F(Models, EverySoldiersAnimationIsThere) {
     animmap_Init();
     AnimChannel* channel;
     EXPECT_EQ(animmap_LoadMap("soldier.3di", 0, &channel), 1);
-    for (int state : std::initializer_list<int>{ANIM_IDLE_CROUCH, ANIM_IDLE_PRONE, ANIM_WALK + 7, ANIM_CROUCH_WALK + 7, ANIM_PRONE_WALK + 7, ANIM_RUN, ANIM_RUN_TO_PRONE,
-                      ANIM_JUMP_LOOP, ANIM_SWIM_IDLE, ANIM_RELOAD, ANIM_KNIFE_ATTACK, ANIM_SIT, ANIM_WEAPON_RESET - 1})
+    for (int state :
+         std::initializer_list<int>{ANIM_IDLE_CROUCH, ANIM_IDLE_PRONE, ANIM_WALK + 7, ANIM_CROUCH_WALK + 7,
+                                    ANIM_PRONE_WALK + 7, ANIM_RUN, ANIM_RUN_TO_PRONE, ANIM_JUMP_LOOP, ANIM_SWIM_IDLE,
+                                    ANIM_RELOAD, ANIM_KNIFE_ATTACK, ANIM_SIT, ANIM_WEAPON_RESET - 1})
         EXPECT_TRUE(animmap_HasState(channel, state)) << anim_GetStateName(state);
     animmap_Shutdown();
     EXPECT_TRUE(problems.Lines().empty()) << problems.Lines()[0];
@@ -131,7 +136,9 @@ TEST_F(Models, EverySoldiersAnimationIsThere) {
 TEST_F(Models, WalkingFeetStayWhereTheyStand) {
     GpmModel soldier;
     ASSERT_TRUE(modelgpm_Read3DI("soldier.3di", &soldier));
-    for (const char* name : {"s_walk_f", "s_walk_fr", "s_walk_r", "s_walk_br", "s_walk_b", "s_walk_bl", "s_walk_l", "s_walk_fl", "s_run", "s_low_f", "s_low_fr", "s_low_r", "s_low_br", "s_low_b", "s_low_bl", "s_low_l", "s_low_fl"}) {
+    for (const char* name :
+         {"s_walk_f", "s_walk_fr", "s_walk_r", "s_walk_br", "s_walk_b", "s_walk_bl", "s_walk_l", "s_walk_fl", "s_run",
+          "s_low_f", "s_low_fr", "s_low_r", "s_low_br", "s_low_b", "s_low_bl", "s_low_l", "s_low_fl"}) {
         std::unique_ptr<BoneAnimation> animation(bonefile_LoadBonesFile(std::string(name) + ".bad"));
         ASSERT_TRUE(animation) << name;
         EXPECT_LT(Slip(soldier, *animation), 0.02f) << name;

@@ -3,9 +3,10 @@
 #include <cmath>
 #include <numbers>
 
-const char* const BODY_PART_NAMES[BODY_PARTS] = {
-    "hips",     "belly",     "chest",     "shoulder_r", "shoulder_l", "upperarm_r", "upperarm_l", "thigh_r", "thigh_l", "forearm_r",
-    "forearm_l", "calf_r",   "calf_l",    "neck",       "head",       "hand_r",     "hand_l",     "foot_r",  "foot_l"};
+const char* const BODY_PART_NAMES[BODY_PARTS] = {"hips",       "belly",      "chest",   "shoulder_r", "shoulder_l",
+                                                 "upperarm_r", "upperarm_l", "thigh_r", "thigh_l",    "forearm_r",
+                                                 "forearm_l",  "calf_r",     "calf_l",  "neck",       "head",
+                                                 "hand_r",     "hand_l",     "foot_r",  "foot_l"};
 
 Mat3 body_Turn(const float* t) { return math_DegreesToFloatMatrix(t[0], t[1], t[2]); }
 
@@ -35,7 +36,8 @@ Vec3 body_FilePlace(Vec3 place) {
 
 Body::Body(const ModelPlan& model) {
     for (int i = 0; i < BODY_PARTS; ++i) {
-        if (static_cast<size_t>(i) >= model.parts.size() || model.parts[static_cast<size_t>(i)].name != BODY_PART_NAMES[i])
+        if (static_cast<size_t>(i) >= model.parts.size() ||
+            model.parts[static_cast<size_t>(i)].name != BODY_PART_NAMES[i])
             throw std::string(BODY_PART_NAMES[i]);
         const PlanPart& part = model.parts[static_cast<size_t>(i)];
         parents[i] = part.parent;
@@ -126,7 +128,8 @@ void Body::Pose(const BodyPose& pose, Mat3 turns[BODY_PARTS], Vec3* hips) const 
         Vec3 ankle = Vec3{foot[0], foot[1], foot[2]} + body_Apply(turns[FOOT_R + side], {0, 0, high});
         float turn = (foot[3] * out * 0.6f + pose.knee[side]) * DEGREE;
         Vec3 ahead = body_Apply(turns[HIPS], {std::cos(turn), out * std::sin(turn), 0.15f});
-        Vec3 knee = Reach(at[THIGH_R + side], &ankle, math_Length(pivots[CALF_R + side]), math_Length(pivots[FOOT_R + side]), ahead);
+        Vec3 knee = Reach(at[THIGH_R + side], &ankle, math_Length(pivots[CALF_R + side]),
+                          math_Length(pivots[FOOT_R + side]), ahead);
         Vec3 thigh = math_Normalize(knee - at[THIGH_R + side]), calf = math_Normalize(ankle - knee);
         // Both bend about one axis, which rests along y.
         Vec3 hinge = math_Cross(thigh, calf);

@@ -1,5 +1,5 @@
 // Animation sources, in the language of lines that script.h tells. Places are metres from where the body stands
-// (x forward, y left, z up), turns are degrees of yaw, pitch and roll, in the axes of the body unless it says otherwise.
+// (x forward, y left, z up), turns are degrees of yaw, pitch and roll, in the body's axes unless it says otherwise.
 //
 //   body SOURCE.model FILE.3di                the model that is moved; body.h names its parts
 //   pose NAME [like POSE] ... end             with lines of a channel and its numbers
@@ -188,7 +188,8 @@ public:
             } else if (what == "pose") {
                 std::string name = w.Name();
                 Numbers pose = w.Take("like") ? Pose(w) : Numbers{};
-                script_.RunBlock(w.Line(), [&](const std::string& channel, Words& line) { Read(line, Find(channel, line), &pose); });
+                script_.RunBlock(
+                    w.Line(), [&](const std::string& channel, Words& line) { Read(line, Find(channel, line), &pose); });
                 poses_[name] = pose;
             } else if (what == "animation") {
                 Make(w);

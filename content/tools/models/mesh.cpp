@@ -29,11 +29,13 @@ std::vector<int> mesh_Triangulate(const std::vector<MeshCorner>& corners) {
             bool isFree = std::none_of(ring.begin(), ring.end(), [&](int p) {
                 return p != a && p != b && p != c && left(a, b, p) >= 0 && left(b, c, p) >= 0 && left(c, a, p) >= 0;
             });
-            float longest = std::max({math_Length(at(b) - at(a)), math_Length(at(c) - at(b)), math_Length(at(a) - at(c))});
+            float longest =
+                std::max({math_Length(at(b) - at(a)), math_Length(at(c) - at(b)), math_Length(at(a) - at(c))});
             float shape = area / (longest * longest);
             if (isFree && shape > bestShape) best = i, bestShape = shape;
         }
-        triangles.insert(triangles.end(), {ring[(best + ring.size() - 1) % ring.size()], ring[best], ring[(best + 1) % ring.size()]});
+        triangles.insert(triangles.end(),
+                         {ring[(best + ring.size() - 1) % ring.size()], ring[best], ring[(best + 1) % ring.size()]});
         ring.erase(ring.begin() + static_cast<int>(best));
     }
     triangles.insert(triangles.end(), ring.begin(), ring.end());
@@ -66,8 +68,8 @@ std::vector<MeshStrip> mesh_Build(const Mesh& mesh) {
             }
             normal = math_Normalize(face.isBall ? corner.at - face.middle : normal);
             auto place = PlaceKey(corner.at), way = PlaceKey(normal * 0.1f);
-            std::array<int, 8> key = {place[0], place[1], place[2], way[0], way[1], way[2],
-                                      static_cast<int>(std::lround(corner.u * 4096)), static_cast<int>(std::lround(corner.v * 4096))};
+            int u = static_cast<int>(std::lround(corner.u * 4096)), v = static_cast<int>(std::lround(corner.v * 4096));
+            std::array<int, 8> key = {place[0], place[1], place[2], way[0], way[1], way[2], u, v};
             auto [found, isNew] = known[face.material].try_emplace(key, static_cast<uint16_t>(strip.vertices.size()));
             if (isNew) strip.vertices.push_back({corner.at, normal, corner.u, corner.v});
             numbers.push_back(found->second);

@@ -60,7 +60,8 @@ static Mesh Join(const std::vector<std::vector<Vec3>>& rings, LoftCaps caps) {
     std::vector<float> along = {0};
     for (size_t i = 1; i < rings.size(); ++i) {
         float step = 0;
-        for (size_t k = 0; k < sides; ++k) step += math_Length(rings[i][k] - rings[i - 1][k]) / static_cast<float>(sides);
+        for (size_t k = 0; k < sides; ++k)
+            step += math_Length(rings[i][k] - rings[i - 1][k]) / static_cast<float>(sides);
         along.push_back(along.back() + std::max(step, 1e-5f));
     }
     for (size_t i = 0; i + 1 < rings.size(); ++i)
@@ -75,7 +76,8 @@ static Mesh Join(const std::vector<std::vector<Vec3>>& rings, LoftCaps caps) {
             // Where a ring is a point, its side is a triangle.
             for (size_t c = 0; c < face.corners.size() && face.corners.size() > 2;) {
                 const MeshCorner &here = face.corners[c], &next = face.corners[(c + 1) % face.corners.size()];
-                if (math_Length(here.at - next.at) < 1e-5f) face.corners.erase(face.corners.begin() + static_cast<int>(c));
+                if (math_Length(here.at - next.at) < 1e-5f)
+                    face.corners.erase(face.corners.begin() + static_cast<int>(c));
                 else ++c;
             }
             if (face.corners.size() > 2) mesh.push_back(std::move(face));
@@ -100,7 +102,9 @@ Mesh shape_Loft(int axis, int sides, const std::vector<Ring>& rings, float power
         std::vector<Vec3>& corners = out.emplace_back();
         for (int k = 0; k < sides; ++k) {
             // The seam lies behind; flat sides look forward and sideways.
-            float angle = TURN * (static_cast<float>(k) + 0.5f * static_cast<float>(sides % 2 == 0)) / static_cast<float>(sides) + TURN / 2;
+            float angle =
+                TURN * (static_cast<float>(k) + 0.5f * static_cast<float>(sides % 2 == 0)) / static_cast<float>(sides) +
+                TURN / 2;
             if (RunsClockwise(axis)) angle = -angle;
             float c = std::cos(angle), s = std::sin(angle);
             float r = std::pow(std::pow(std::abs(c), power) + std::pow(std::abs(s), power), -1 / power);
@@ -121,7 +125,8 @@ Mesh shape_Tube(int sides, const std::vector<Vec3>& path, float firstRadius, flo
     std::vector<std::vector<Vec3>> rings;
     Vec3 right;
     for (size_t i = 0; i < path.size(); ++i) {
-        Vec3 before = i ? math_Normalize(path[i] - path[i - 1]) : Vec3{}, after = i + 1 < path.size() ? math_Normalize(path[i + 1] - path[i]) : Vec3{};
+        Vec3 before = i ? math_Normalize(path[i] - path[i - 1]) : Vec3{},
+             after = i + 1 < path.size() ? math_Normalize(path[i + 1] - path[i]) : Vec3{};
         Vec3 way = math_Normalize(before + after);
         if (i == 0) right = std::abs(way.z) > 0.9f ? Vec3{0, 1, 0} : Vec3{0, 0, 1};
         right = math_Normalize(right - way * math_Dot(right, way));
@@ -162,7 +167,8 @@ Mesh shape_Plate(int axis, float from, float to, const std::vector<PlatePoint>& 
     // The outline moved inwards, for the narrow ends of a bevelled plate.
     std::vector<PlatePoint> inset = round;
     for (size_t i = 0; i < round.size() && bevel > 0; ++i) {
-        const PlatePoint &p = round[(i + round.size() - 1) % round.size()], &q = round[i], &r = round[(i + 1) % round.size()];
+        const PlatePoint &p = round[(i + round.size() - 1) % round.size()], &q = round[i],
+                         &r = round[(i + 1) % round.size()];
         auto inward = [](const PlatePoint& a, const PlatePoint& b) {
             float length = std::hypot(b.a - a.a, b.b - a.b);
             return PlatePoint{-(b.b - a.b) / length, (b.a - a.a) / length};
@@ -255,7 +261,8 @@ Mesh shape_Wall(const Wall& wall) {
         add(f.At(h.left, h.bottom, 0), f.At(h.left, h.bottom, d), f.At(h.left, h.top, d), f.At(h.left, h.top, 0));
         add(f.At(h.right, h.bottom, d), f.At(h.right, h.bottom, 0), f.At(h.right, h.top, 0), f.At(h.right, h.top, d));
         add(f.At(h.left, h.top, 0), f.At(h.left, h.top, d), f.At(h.right, h.top, d), f.At(h.right, h.top, 0));
-        add(f.At(h.left, h.bottom, d), f.At(h.left, h.bottom, 0), f.At(h.right, h.bottom, 0), f.At(h.right, h.bottom, d));
+        add(f.At(h.left, h.bottom, d), f.At(h.left, h.bottom, 0), f.At(h.right, h.bottom, 0),
+            f.At(h.right, h.bottom, d));
     }
     return mesh;
 }
@@ -277,7 +284,8 @@ std::vector<Mesh> shape_WallSolids(const Wall& wall) {
 
 // To the right and up, for somebody who looks at a face.
 static void FaceAxes(Vec3 normal, Vec3* right, Vec3* up) {
-    *right = std::abs(normal.z) > 0.97f ? Vec3{0, normal.z > 0 ? -1.0f : 1.0f, 0} : math_Normalize(math_Cross({0, 0, 1}, normal));
+    *right = std::abs(normal.z) > 0.97f ? Vec3{0, normal.z > 0 ? -1.0f : 1.0f, 0}
+                                        : math_Normalize(math_Cross({0, 0, 1}, normal));
     *up = math_Cross(normal, *right);
 }
 

@@ -103,17 +103,17 @@ private:
 
     void Statement(const std::string& what, Words& w) {
         static const std::map<std::string, void (ModelReader::*)(Words&)> STATEMENTS = {
-            {"name", &ModelReader::Name},       {"kind", &ModelReader::Kind},         {"levels", &ModelReader::Levels},
-            {"material", &ModelReader::Material}, {"part", &ModelReader::PartBlock},  {"turn", &ModelReader::Turn},
-            {"slide", &ModelReader::Slide},     {"facing", &ModelReader::Facing},         {"group", &ModelReader::Group},       {"mirror", &ModelReader::Mirror},
-            {"use", &ModelReader::Use},         {"box", &ModelReader::Box},           {"loft", &ModelReader::Loft},
-            {"tube", &ModelReader::Tube},       {"plate", &ModelReader::Plate},       {"face", &ModelReader::Face},
-            {"wall", &ModelReader::WallBlock},  {"paint", &ModelReader::Paint},       {"tile", &ModelReader::Tile},
-            {"atlas", &ModelReader::Atlas},     {"region", &ModelReader::Region},     {"project", &ModelReader::Project},
-            {"smooth", &ModelReader::Smooth},   {"ball", &ModelReader::Ball},
-            {"solid", &ModelReader::Solid},       {"unseen", &ModelReader::Unseen},
-            {"seen", &ModelReader::Seen},       {"point", &ModelReader::Point},       {"light", &ModelReader::Light},
-            {"room", &ModelReader::Room},       {"occluder", &ModelReader::Occlude},  {"portal", &ModelReader::Portal}};
+            {"name", &ModelReader::Name},         {"kind", &ModelReader::Kind},      {"levels", &ModelReader::Levels},
+            {"material", &ModelReader::Material}, {"part", &ModelReader::PartBlock}, {"turn", &ModelReader::Turn},
+            {"slide", &ModelReader::Slide},       {"facing", &ModelReader::Facing},  {"group", &ModelReader::Group},
+            {"mirror", &ModelReader::Mirror},     {"use", &ModelReader::Use},        {"box", &ModelReader::Box},
+            {"loft", &ModelReader::Loft},         {"tube", &ModelReader::Tube},      {"plate", &ModelReader::Plate},
+            {"face", &ModelReader::Face},         {"wall", &ModelReader::WallBlock}, {"paint", &ModelReader::Paint},
+            {"tile", &ModelReader::Tile},         {"atlas", &ModelReader::Atlas},    {"region", &ModelReader::Region},
+            {"project", &ModelReader::Project},   {"smooth", &ModelReader::Smooth},  {"ball", &ModelReader::Ball},
+            {"solid", &ModelReader::Solid},       {"unseen", &ModelReader::Unseen},  {"seen", &ModelReader::Seen},
+            {"point", &ModelReader::Point},       {"light", &ModelReader::Light},    {"room", &ModelReader::Room},
+            {"occluder", &ModelReader::Occlude},  {"portal", &ModelReader::Portal}};
         auto found = STATEMENTS.find(what);
         if (found == STATEMENTS.end()) w.Fail("\"%s\" is no statement", what.c_str());
         (this->*found->second)(w);
@@ -232,7 +232,8 @@ private:
     }
 
     void Facing(Words& w) {
-        Part(w).animation.flags |= SUBANIM_ANIMATED | (w.Take("upright") ? SUBANIM_FACE_CAMERA_UPRIGHT : SUBANIM_FACE_CAMERA);
+        Part(w).animation.flags |=
+            SUBANIM_ANIMATED | (w.Take("upright") ? SUBANIM_FACE_CAMERA_UPRIGHT : SUBANIM_FACE_CAMERA);
     }
 
     // --- Places ---
@@ -438,7 +439,9 @@ private:
 
     // --- Other things ---
 
-    Vec3 Place(Vec3 at) const { return math_TransformFloat(style_.place, at) + plan_.parts[static_cast<size_t>(part_)].pivot; }
+    Vec3 Place(Vec3 at) const {
+        return math_TransformFloat(style_.place, at) + plan_.parts[static_cast<size_t>(part_)].pivot;
+    }
     void Point(Words& w) {
         Part(w);
         PlanPoint p;
@@ -505,7 +508,8 @@ private:
 }   // namespace
 
 // Calls for every model of a source, with its file name.
-static void ForModels(const MakeSource& source, const std::function<void(const std::string& name, Words&, ModelPlan)>& take,
+static void ForModels(const MakeSource& source,
+                      const std::function<void(const std::string& name, Words&, ModelPlan)>& take,
                       std::string_view only) {
     Script script(source, BLOCKS);
     std::map<std::string, size_t> pieces;

@@ -97,7 +97,9 @@ void WritePoints(Writer& out, const ModelPlan& plan) {
 
 // --- Collision ---------------------------------------------------------------------------------------------
 
-int16_t Small(float v, float unit) { return static_cast<int16_t>(std::clamp<long>(std::lround(v * unit), -32768, 32767)); }
+int16_t Small(float v, float unit) {
+    return static_cast<int16_t>(std::clamp<long>(std::lround(v * unit), -32768, 32767));
+}
 
 // A part's place in the collision model. Bodies that bones pose have pivots and vertices of a kind of their own: the
 // poses turn an object about the pivot of the one that carries it, and hang it up by the difference of its own pivot
@@ -131,14 +133,16 @@ void WriteCollision(Writer& out, const ModelPlan& plan) {
         std::map<std::array<int16_t, 3>, uint16_t> known;
         Bounds shown;
         for (const MeshFace& face : part.levels[0])
-            for (const MeshCorner& c : face.corners) shown.Take(c.at + part.pivot + places[i].shift), all.Take(c.at + part.pivot);
+            for (const MeshCorner& c : face.corners)
+                shown.Take(c.at + part.pivot + places[i].shift), all.Take(c.at + part.pivot);
 
         for (const SolidPiece& solid : part.solids) {
             Bounds bounds;
             std::vector<std::array<int32_t, 4>> sides;
             for (const MeshFace& face : solid.faces) {
                 Vec3 n = math_Normalize(mesh_Normal(face)), at = face.corners[0].at + part.pivot + places[i].shift;
-                std::array<int32_t, 4> side = {Small(n.x, 16384), Small(n.y, 16384), Small(n.z, 16384), ToFixed(-math_Dot(n, at))};
+                std::array<int32_t, 4> side = {Small(n.x, 16384), Small(n.y, 16384), Small(n.z, 16384),
+                                               ToFixed(-math_Dot(n, at))};
                 bool isNew = std::none_of(sides.begin(), sides.end(), [&](const auto& s) {
                     return std::abs(s[0] - side[0]) + std::abs(s[1] - side[1]) + std::abs(s[2] - side[2]) < 64;
                 });
@@ -160,7 +164,8 @@ void WriteCollision(Writer& out, const ModelPlan& plan) {
                         Vec3 p = face.corners[static_cast<size_t>(triangles[t + k])].at + part.pivot + places[i].shift;
                         b.Take(p);
                         std::array<int16_t, 3> key = {Small(p.x, 256), Small(p.y, 256), Small(p.z, 256)};
-                        auto [found, fresh] = known.try_emplace(key, static_cast<uint16_t>(vertices.Count() - firstVertex));
+                        auto [found, fresh] =
+                            known.try_emplace(key, static_cast<uint16_t>(vertices.Count() - firstVertex));
                         if (fresh) {
                             for (int16_t e : key) vertices.records.U16(static_cast<uint16_t>(e));
                             vertices.records.U16(0);
@@ -186,7 +191,8 @@ void WriteCollision(Writer& out, const ModelPlan& plan) {
         }
         if (shown.Empty()) shown.Take(part.pivot + places[i].shift);
         ByteWriter& w = objects.records;
-        w.U32(0), w.U32(vertices.Count() - firstVertex), w.U32(faces.Count() - firstFace), w.U32(normals.Count() - firstNormal);
+        w.U32(0), w.U32(vertices.Count() - firstVertex), w.U32(faces.Count() - firstFace),
+            w.U32(normals.Count() - firstNormal);
         w.U32(static_cast<uint32_t>(part.solids.size()));
         w.I32(part.parent);
         PutFixed(w, (shown.low + shown.high) * 0.5f);
@@ -213,7 +219,9 @@ void WriteCollision(Writer& out, const ModelPlan& plan) {
 // --- Render levels -----------------------------------------------------------------------------------------
 
 // Blended surfaces are drawn after the others and stand in a part's second group.
-bool IsBlended(const GpmMaterial& m) { return m.effectTag.find("_AB") != std::string::npos || m.effectTag.find("_AD") != std::string::npos; }
+bool IsBlended(const GpmMaterial& m) {
+    return m.effectTag.find("_AB") != std::string::npos || m.effectTag.find("_AD") != std::string::npos;
+}
 
 void WriteLevel(Writer& out, ChunkNode* parent, const ModelPlan& plan, size_t level) {
     List indices{2, {}}, strips{48, {}}, objects{52, {}}, animation{68, {}};
@@ -255,7 +263,10 @@ void WriteLevel(Writer& out, ChunkNode* parent, const ModelPlan& plan, size_t le
         uint32_t own = static_cast<uint32_t>(&part - plan.parts.data());
         ByteWriter& p = animation.records;
         p.U8(0);
-        p.U8(a.flags & SUBANIM_ROTATE ? 2 : a.flags & SUBANIM_FACE_CAMERA ? 3 : a.flags & SUBANIM_FACE_CAMERA_UPRIGHT ? 4 : 0);
+        p.U8(a.flags & SUBANIM_ROTATE                ? 2
+             : a.flags & SUBANIM_FACE_CAMERA         ? 3
+             : a.flags & SUBANIM_FACE_CAMERA_UPRIGHT ? 4
+                                                     : 0);
         p.U8(a.flags & SUBANIM_ROTATE_REVERSED ? 1 : 0);
         p.U8(a.flags & SUBANIM_SLIDE_X ? 1 : a.flags & SUBANIM_SLIDE_Y ? 2 : a.flags & SUBANIM_SLIDE_Z ? 3 : 0);
         p.U8(static_cast<uint32_t>(part.parent)), p.U8(own), p.U8(0);
@@ -294,7 +305,8 @@ void WriteOccluders(Writer& out, const ModelPlan& plan) {
             std::vector<uint32_t> numbers;
             for (const MeshCorner& c : face.corners) {
                 Vec3 at = Renderer(c.at);
-                auto same = std::find_if(places.begin(), places.end(), [&](Vec3 p) { return math_Length(p - at) < 1e-4f; });
+                auto same =
+                    std::find_if(places.begin(), places.end(), [&](Vec3 p) { return math_Length(p - at) < 1e-4f; });
                 numbers.push_back(static_cast<uint32_t>(same - places.begin()));
                 if (same == places.end()) places.push_back(at), bounds.Take(at);
             }
@@ -317,7 +329,8 @@ void WriteOccluders(Writer& out, const ModelPlan& plan) {
         }
         for (Vec3 p : places) Put(vertices.records, p);
         ByteWriter& w = objects.records;
-        w.U8(static_cast<uint32_t>(o.kind)), w.U8(static_cast<uint32_t>(o.rooms[0])), w.U8(static_cast<uint32_t>(o.rooms[1])), w.U8(0);
+        w.U8(static_cast<uint32_t>(o.kind)), w.U8(static_cast<uint32_t>(o.rooms[0])),
+            w.U8(static_cast<uint32_t>(o.rooms[1])), w.U8(0);
         Put(w, (bounds.low + bounds.high) * 0.5f);
         w.F32(math_Length(bounds.high - bounds.low) / 2);
         w.F32(o.weight);

@@ -17,12 +17,15 @@ struct Area {
 };
 
 struct Canvas {
-    Canvas(int w, int h) : width(w), height(h), area{0, 0, w, h}, pixels(static_cast<size_t>(w) * static_cast<size_t>(h)) {}
+    Canvas(int w, int h)
+        : width(w), height(h), area{0, 0, w, h}, pixels(static_cast<size_t>(w) * static_cast<size_t>(h)) {}
     int width, height;
     Area area;   // what is painted on now
     std::vector<Pixel> pixels;
 
-    Pixel& At(int x, int y) { return pixels[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)]; }
+    Pixel& At(int x, int y) {
+        return pixels[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)];
+    }
     std::vector<uint32_t> Finish() const;   // 0xAARRGGBB
 };
 

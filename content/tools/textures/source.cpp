@@ -67,7 +67,8 @@ private:
         float bright = word.size() > name.size() ? std::strtof(word.c_str() + name.size() + 1, nullptr) : 1;
         auto found = shared_.colours.find(name);
         if (found != shared_.colours.end()) return found->second * bright;
-        if (name.size() != 6 || name.find_first_not_of("0123456789abcdef") != name.npos) w.Fail("\"%s\" is no colour", word.c_str());
+        if (name.size() != 6 || name.find_first_not_of("0123456789abcdef") != name.npos)
+            w.Fail("\"%s\" is no colour", word.c_str());
         unsigned long v = std::strtoul(name.c_str(), nullptr, 16);
         auto part = [&](int shift) { return static_cast<float>(v >> shift & 255) / 255; };
         return Colour{part(16), part(8), part(0)} * bright;
@@ -93,7 +94,8 @@ private:
     };
     Bumps TakeBumps(Words& w) {
         int across = std::max(1, static_cast<int>(w.Number())), down = std::max(1, static_cast<int>(w.Number()));
-        return {across, down, seed_ += 7, static_cast<float>(canvas_.area.width), static_cast<float>(canvas_.area.height)};
+        return {across, down, seed_ += 7, static_cast<float>(canvas_.area.width),
+                static_cast<float>(canvas_.area.height)};
     }
     static void Brighten(Pixel& p, float by) { p.colour = p.colour * by; }
 
@@ -132,7 +134,8 @@ private:
             float amount = w.Number();
             Bumps n = TakeBumps(w);
             Each([&](Pixel& p, int x, int y) {
-                float u = static_cast<float>(x) / n.width * static_cast<float>(n.across), v = static_cast<float>(y) / n.height * static_cast<float>(n.down);
+                float u = static_cast<float>(x) / n.width * static_cast<float>(n.across),
+                      v = static_cast<float>(y) / n.height * static_cast<float>(n.down);
                 Brighten(p, 1 + amount * std::sin(u * 6.2831853f) * std::sin(v * 6.2831853f));
             });
         } else if (what == "bumps") {
@@ -174,7 +177,8 @@ private:
         for (int y = 0; y < canvas_.area.height; y += 2)
             for (int x = 0; x < canvas_.area.width; x += 2) values.push_back(bumps(x, y));
         if (values.empty()) return 0.5f;
-        auto at = values.begin() + static_cast<int>(std::clamp(1 - cover, 0.0f, 0.999f) * static_cast<float>(values.size()));
+        auto at =
+            values.begin() + static_cast<int>(std::clamp(1 - cover, 0.0f, 0.999f) * static_cast<float>(values.size()));
         std::nth_element(values.begin(), at, values.end());
         return *at;
     }
@@ -237,7 +241,8 @@ private:
             distance = [=](float dx, float dy) { return std::hypot(dx, dy) - r; };
         } else if (what == "oval" || isLeaf) {
             x = w.Number(), y = w.Number();
-            float a = w.Number(), b = w.Number(), turn = isLeaf || w.Take("turn") ? w.Number() * std::numbers::pi_v<float> / 180 : 0;
+            float a = w.Number(), b = w.Number(),
+                  turn = isLeaf || w.Take("turn") ? w.Number() * std::numbers::pi_v<float> / 180 : 0;
             float c = std::cos(turn), s = std::sin(turn);
             if (isLeaf) {   // from its stalk
                 distance = [=](float dx, float dy) {
@@ -294,7 +299,8 @@ void ReadSource(const MakeSource& source, Shared* shared, MakeContent* content) 
             std::string name = w.Name();
             int width = static_cast<int>(w.Number()), height = static_cast<int>(w.Number());
             if (width < 1 || height < 1 || width > 2048 || height > 2048) w.Fail("%s has no sound size", name.c_str());
-            content->Add(source, name, make_Tga(Painter(script, *shared, pieces, width, height).Run(w.Line()), width, height));
+            content->Add(source, name,
+                         make_Tga(Painter(script, *shared, pieces, width, height).Run(w.Line()), width, height));
         } else {
             w.Fail("\"%s\" does not stand here", what.c_str());
         }
