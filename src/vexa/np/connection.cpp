@@ -16,7 +16,10 @@ VexaNPConnection::VexaNPConnection(VexaNPProtocol* p, VexaNPType t)
     own = IsHostSide() ? p->hostParams : p->clientParams;
     peer = IsHostSide() ? p->clientParams : p->hostParams;
     transfers.send = [this](std::span<const uint8_t> operation) { return SendInternal(TRANSFER, operation) == 0; };
-    transfers.deliver = [this](const VexaNPChunk& message) { DeliverMessage(message); };
+    transfers.deliver = [this](const VexaNPChunk& message) {
+        // One that ends another transfer, which ends another one ..., would use up the stack.
+        if (!message.internal || message.id != TRANSFER) DeliverMessage(message);
+    };
 }
 
 VexaNPConnection::~VexaNPConnection() { VexaNPEnumerator::Destroy(&enumerator); }

@@ -129,7 +129,6 @@ struct VexaNPConnection {
     bool IsRepeatOf(const struct VexaNPConnectRequest& request) const;
     void Take(const struct VexaNPConnectRequest& request, uint32_t fromAddress, int fromPort);
     void OnReply(const struct VexaNPConnectReply& reply, uint32_t fromAddress, int fromPort);
-    bool Awaits(const struct VexaNPConnectReply& reply) const;
     void SendAccept();
     uint32_t OwnKey() const { return ownKey_; }
 

@@ -278,21 +278,21 @@ void VexaNPConnection::SendAccept() {
 // ---- The client hears ----
 
 bool VexaNPProtocol::OnConnectReply(VexaNPDatagram& datagram) {
-    VexaNPConnection* client = FindConnection(NP_CLIENT, datagram.address, datagram.port);
-    if (!client || client->state != NP_CONNECTING) return false;
     VexaNPFieldReader fields{ByteReader(datagram.body)};
+    uint32_t connectionId = 0;
+    fields.Number("CI", connectionId);
+    VexaNPConnection* client = FindConnectionById(static_cast<int32_t>(connectionId));
+    if (!client || client->state != NP_CONNECTING || client->address != datagram.address ||
+        client->port != datagram.port)
+        return false;
     VexaNPConnectReply reply{.own = clientParams, .peer = hostParams, .name = client->name};
     fields.Number("CR", reply.accepted);   // says which of the two forms it is
     reply.Describe(fields);
     if (!reply.sound) return true;
-    if (!client->Awaits(reply)) return false;
+    if (reply.key != client->OwnKey()) return false;
     if (!datagram.deferred) return Defer(datagram);
     client->OnReply(reply, datagram.address, datagram.port);
     return true;
-}
-
-bool VexaNPConnection::Awaits(const VexaNPConnectReply& reply) const {
-    return reply.connectionId == static_cast<uint32_t>(id) && reply.key == ownKey_;
 }
 
 void VexaNPConnection::OnReply(const VexaNPConnectReply& reply, uint32_t from, int fromPort) {

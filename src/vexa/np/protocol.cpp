@@ -189,10 +189,15 @@ bool VexaNPProtocol::Dispatch(VexaNPDatagram& datagram) {
 bool VexaNPProtocol::OnPeerPacket(VexaNPDatagram& datagram) {
     int kind = datagram.type & 0x0F, direction = datagram.type & 0xF0;
     if ((direction != NP_TO_HOST && direction != NP_TO_CLIENT) || kind < NP_DATA || kind > NP_STREAM) return false;
-    VexaNPConnection* connection =
-        FindConnection(direction == NP_TO_HOST ? NP_PEER : NP_CLIENT, datagram.address, datagram.port);
     ByteReader in(datagram.body);
-    if (!connection || connection->deaf || in.U32() != connection->OwnKey() || in.Failed()) return false;
+    uint32_t key = in.U32();
+    VexaNPConnection* connection = direction == NP_TO_HOST
+                                       ? FindConnection(NP_PEER, datagram.address, datagram.port)
+                                       : Find(connections_, [&](auto* c) {   // of several to one host
+                                             return c->type == NP_CLIENT && c->OwnKey() == key &&
+                                                    c->address == datagram.address && c->port == datagram.port;
+                                         });
+    if (!connection || connection->deaf || in.Failed() || key != connection->OwnKey()) return false;
     if (kind == NP_STREAM) return true;
     if (!connection->connected) return false;
     if (kind == NP_ACK) {
@@ -217,7 +222,7 @@ bool VexaNPProtocol::Defer(VexaNPDatagram& datagram) {
     head.U32(datagram.address);
     head.U16(static_cast<uint32_t>(datagram.port));
     head.U8(datagram.type);
-    sides_[(datagram.type & NP_TO_HOST) != 0].queue.WriteRecord(head.Data(), datagram.body);
+    QueueOf(datagram.type & NP_TO_HOST ? NP_PEER : NP_CLIENT).WriteRecord(head.Data(), datagram.body);
     return true;
 }
 

@@ -63,6 +63,8 @@ public:
     std::function<void(VexaNPConnection*)> onPeerRemoved;
     std::function<void(uint32_t address, int port, VexaNPEvents::Datagram)> onEnumRequest, onEnumReply;
 
+    VexaFifo& QueueOf(VexaNPType type) { return sides_[type == NP_PEER].queue; }   // received, until NP_DELIVER
+
     VexaLog netFlow, conDump, inOut;   // "_netflow.txt", "_condump.txt", "_inout.txt"; off until enabled
 
     // ---- Hosting ----

@@ -1,0 +1,75 @@
+#include "vexa/service/gateway.h"
+#include "platform/system/timer.h"
+#include "vexa/keys.h"
+#include "vexa/text/address.h"
+#include "vexa/text/scramble.h"
+#include <chrono>
+
+static constexpr uint32_t ANYONE = 0xFFFFFFFF;
+static constexpr size_t REQUEST_MOST = 511;   // characters
+
+int VexaGateManager::Start() {
+    Stop();
+    if (state_ == READY) state_ = host.empty() ? NO_HOST : port == 0 ? NO_PORT : request.empty() ? NO_REQUEST : READY;
+    if (state_ != READY) return -1;
+    reply_.clear();
+    read_ = 0;
+    socket_ = VexaUdpSocket::Open(context_, local);
+    state_ = socket_ ? RUNNING : NO_SOCKET;
+    return socket_
+               ? worker_.Start([](VexaThread*, void* manager) { static_cast<VexaGateManager*>(manager)->Work(); }, this)
+               : -1;
+}
+
+void VexaGateManager::Stop() {
+    worker_.Stop();
+    VexaUdpSocket::Close(&socket_);
+    if (state_ != NO_HOST && state_ != NO_PORT && state_ != NO_REQUEST) state_ = READY;
+}
+
+void VexaGateManager::Work() {
+    uint32_t to = VexaNet::ResolveHost(host, true);   // 0 when nobody knows it: then nothing is sent
+    Bytes datagram(request.begin(), request.begin() + static_cast<long>(std::min(request.size(), REQUEST_MOST)));
+    datagram.push_back(0);
+    const VexaScrambleKey key(VEXA_GATEWAY_KEY);
+    key.Encode(datagram);
+
+    uint32_t start = time_TickMs(), lastSent = start;
+    for (bool first = true; !worker_.StopRequested() && time_TickMs() - start <= static_cast<uint32_t>(timeout);) {
+        if (to != 0 && (first || time_TickMs() - lastSent > static_cast<uint32_t>(resendInterval))) {
+            first = false;
+            lastSent = time_TickMs();
+            if (socket_->Send(to, port, datagram, true) == 0 && sendRate)
+                sendRate->Add(static_cast<int>(datagram.size()));
+        }
+        if (Receive(to)) {
+            state_ = DONE;
+            return;
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+}
+
+// Only the gateway's own answer counts: whoever else wrote could send the player anywhere.
+bool VexaGateManager::Receive(uint32_t from) {
+    uint32_t address;
+    int senderPort;
+    std::span<uint8_t> datagram;
+    if (socket_->Receive(&address, &senderPort, &datagram, true) != 0 || datagram.empty()) return false;
+    if (from != ANYONE && (address != from || senderPort != port)) return false;
+    if (receiveRate) receiveRate->Add(static_cast<int>(datagram.size()));
+    VexaScrambleKey(VEXA_GATEWAY_KEY).Decode(datagram);
+    reply_ = ByteReader(datagram).Text(datagram.size());
+    return true;
+}
+
+int VexaGateManager::NextLine(std::vector<std::string>* words) {
+    words->clear();
+    if (state_ != DONE || read_ >= reply_.size()) return -1;
+    std::string_view rest;
+    std::string line;
+    VexaStr::ReadLine(std::string_view(reply_).substr(read_), &rest, &line, reply_.size() + 1);
+    read_ = reply_.size() - rest.size();
+    if (!line.starts_with("//")) *words = VexaStr::Tokenize(line);
+    return static_cast<int>(words->size());
+}

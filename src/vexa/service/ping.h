@@ -1,0 +1,89 @@
+// Round-trip times to a list of hosts. A worker sends echo requests and waits for the answers; the owner calls Poll
+// every frame, which hands the results to its callback. Where the system lets nobody ping, every target ends as
+// NO_SOCKET.
+#pragma once
+#include "core/bytes/bytes.h"
+#include "platform/net/socket.h"
+#include "vexa/memory/memory.h"
+#include "vexa/system/thread.h"
+#include <functional>
+#include <list>
+
+struct VexaPingEntry {
+    enum States {
+        ANSWERED = 0,
+        RESOLVING = 1,
+        SENDING = 2,
+        WAITING = 3,
+        UNKNOWN_HOST = -1,
+        NO_SOCKET = -2,
+        SEND_FAILED = -3,
+        TIMED_OUT = -4,
+    };
+    std::string name;   // of the host, or a dotted address
+    int32_t user = 0;   // the caller's, such as the row of a list
+    std::atomic<int> state = RESOLVING;
+    uint32_t address = 0;
+    uint32_t roundTrip = 0;   // milliseconds; after a time-out, how long was waited
+
+    // The worker's.
+    VexaPingEntry* first = this;   // of this name: only that one is pinged, and its result goes to all
+    bool changed = false;
+    uint16_t requests = 0;
+    int attempts = 0;
+    uint32_t sentAt = 0;
+};
+
+class VexaPingManager {
+public:
+    enum States { READY = 1, RUNNING = 2, DONE = 3, NO_THREAD = -1 };
+
+    static VexaPingManager* Create(VexaLibContext* context) {
+        return VexaNew<VexaPingManager>(context, "VexaPingManager");
+    }
+    static void Destroy(VexaPingManager** manager) { VexaDelete(manager); }
+
+    int replyTimeout = 3000, sendInterval = 1;      // milliseconds
+    int attempts = 2;                               // requests for each host
+    std::function<void(VexaPingEntry*)> onChange;   // only from Start and Poll
+
+    // Changing the list cancels what is running.
+    VexaPingEntry* AddTarget(VexaText name, int32_t user);
+    void RemoveTarget(VexaPingEntry** entry);
+    void RemoveAll();
+    VexaPingEntry* FindTarget(VexaText name);   // in any letter case
+
+    int Start();   // 0, or -1 without a thread
+    void Poll();   // at most every 100 ms
+    void Cancel();
+    int State() const { return state_; }
+    int PercentAnswered() const;
+
+    VexaPingManager() { icmp_Open(&socket_); }
+    ~VexaPingManager();
+
+private:
+    void Tell(const std::vector<VexaPingEntry*>& entries);
+    void Work();
+    void Step(VexaPingEntry* entry);
+    void Send(VexaPingEntry* entry);
+    void Receive();
+    void Finish(VexaPingEntry* entry, int result, uint32_t roundTrip);
+    void FindFirsts();
+    bool IsPending();
+
+    IcmpSocket socket_;
+    int state_ = READY;
+    uint32_t lastPoll_ = 0, lastSend_ = 0;
+    std::list<VexaPingEntry> targets_;
+    int changes_ = 0;   // of the list: a callback may make some
+    VexaMutex results_;
+    VexaThread worker_;   // last: ends before what it uses
+};
+
+namespace VexaNet {
+
+uint16_t InetChecksum(std::span<const uint8_t> bytes);   // of the internet's own protocols
+Bytes BuildEcho(uint16_t sequence);                      // an echo request of 32 bytes
+
+}   // namespace VexaNet

@@ -1,0 +1,34 @@
+// A small gateway on this machine: answers whoever asks with the same lines. `Tick` does the work; the client's worker
+// waits meanwhile.
+#pragma once
+#include "platform/net/socket.h"
+#include "vexa/keys.h"
+#include "vexa/text/scramble.h"
+#include "vexa/wire/socket.h"
+
+class TestGateway {
+public:
+    explicit TestGateway(std::string reply) : lines(std::move(reply)) {}
+    ~TestGateway() { VexaUdpSocket::Close(&socket_); }
+    int Port() const { return socket_->BoundPort(); }
+    void Tick() {
+        uint32_t address;
+        int port;
+        std::span<uint8_t> datagram;
+        while (socket_->Receive(&address, &port, &datagram, true) == 0) {
+            VexaScramble::Decode(datagram.data(), static_cast<int>(datagram.size()), VEXA_GATEWAY_KEY);
+            requests.push_back(ByteReader(datagram).TextZ());
+            std::string reply = lines;
+            VexaScramble::Encode(reply.data(), static_cast<int>(reply.size()), VEXA_GATEWAY_KEY);
+            if (!lines.empty())
+                socket_->Send(address, port, {reinterpret_cast<const uint8_t*>(reply.data()), reply.size()}, true);
+        }
+    }
+
+    std::string lines;   // "VAR LOBBYNAME \"Test lobby\"\r\n"; without any it stays silent
+    std::vector<std::string> requests;
+
+private:
+    VexaUdpSocket* socket_ =
+        VexaUdpSocket::Open(VexaLib::Global(), {.address = ADDRESS_SELF, .firstPort = 0, .lastPort = 0});
+};
