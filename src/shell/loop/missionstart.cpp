@@ -11,7 +11,6 @@
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
 #include "render/lights/lights.h"
-#include "render/models/pose/attach.h"
 #include "render/models/animmap.h"
 #include "render/models/pose/attach.h"
 #include "render/optics/optics.h"
@@ -174,7 +173,6 @@ void Sniper_Start(int restart) {
     // PENDING: mrclippy_Reset, trail_Init
     render_SetupPortals(true);
     if (!restart) main_LoadMissionGraphics();
-    attach_CreateAllLights();
     gfx_Manager.FreeLoadingImage();
     // PENDING: the start events
     // PENDING: wac_LoadScripts

@@ -105,12 +105,6 @@ void attach_CreateObjectLights(DCB* object) {
     }
 }
 
-void attach_CreateAllLights() {
-    for (int pool = POOL_PEOPLE; pool <= POOL_STATIC; ++pool)
-        for (int i = 0; i < dcb_GetCount(pool); ++i)
-            if (DCB* object = dcb_GetObject(pool, i); object->item_index) attach_CreateObjectLights(object);
-}
-
 void attach_CreateLight(DCB* object, FixedVec position) {
     ObjectLights& own = lights[object];
     if (!own.flash) own.flash = light_Create(position, 0x18000, 0xFFE0A0, LIGHT_EACH_FRAME, -1);

@@ -16,5 +16,4 @@ void attach_GetUserpointMatrix(FixedMatrix* out, const FixedMatrix& matrix, DCB*
 void attach_CreateObjectLights(DCB* object);   // one for each light of its model
 void attach_CreateLight(DCB* object, FixedVec position);   // its flash: lit for five more ticks
 void attach_FreeLights(DCB* object);           // when it is removed, or its model changes
-void attach_ForgetLights();                    // the light table was emptied
-void attach_CreateAllLights();                 // at mission start, when the light table is ready
+void attach_ForgetLights();                    // at mission start: the light table was emptied
