@@ -1,7 +1,9 @@
 // A soldier on the island, moved by the same commands as a player's keys give.
+#include "render/models/gpm.h"
 #include "shell/actions/actions.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/mission/tables.h"
 #include "world/sim/collide/traces.h"
@@ -162,6 +164,81 @@ TEST_F(Walking, GuardsWalkTheirRoundAndNoticeThePlayer) {
     game.Play(62);
     EXPECT_EQ(guard->ai->target, game.player);
     EXPECT_EQ(guard->ai->alert, 2);
+}
+
+DCB* FindThing(int ssn) {
+    for (int pool : {POOL_STATIC, POOL_MOVING})
+        if (DCB* thing = obj_FindBySsn(pool, ssn)) return thing;
+    return nullptr;
+}
+
+// A point in a thing's own frame: forward, left.
+FixedVec Beside(const DCB* thing, float forward, float left) {
+    FixedMatrix matrix;
+    math_AnglesToMatrix(&matrix, thing->pose);
+    FixedVec at;
+    math_TransformFixed(matrix, {math_ToFixed(forward), math_ToFixed(left), 0}, &at);
+    return at;
+}
+
+TEST_F(Walking, WallsStopAndSlide) {
+    DCB* house = FindThing(200);
+    ASSERT_NE(house, nullptr);
+    // Straight at the middle of every side, from eight metres: nobody comes through.
+    for (int side = 0; side < 4; ++side) {
+        float f = side == 0 ? 9.0f : side == 1 ? -9.0f : 2.5f, l = side == 2 ? 9.0f : side == 3 ? -9.0f : 2.5f;
+        FixedVec at = Beside(house, f, l), to = Beside(house, side < 2 ? 0 : f, side < 2 ? l : 0);
+        Angle heading = math_FixedAtan2(to.y - at.y, to.x - at.x);
+        Place(Metres(at.x), Metres(at.y), static_cast<float>(heading) / 11930464.7f);
+        game.Play(250, {ACTION_FORWARD});
+        FixedVec end = game.player->pose.position;
+        RoomList rooms;
+        sim_AddRoomsAt({end.x, end.y, end.z + FIXED_ONE}, 0, house, &rooms);
+        EXPECT_EQ(rooms.count, 0) << "side " << side;
+        // At a slant one goes on along the wall.
+        game.player->pose.yaw += 0x18000000;
+        from = end;
+        game.Play(40, {ACTION_FORWARD});
+        EXPECT_GT(Metres(math_Length2D(Moved().x, Moved().y)), 0.5f) << "side " << side;
+    }
+}
+
+TEST_F(Walking, TheDoorLetsIn) {
+    DCB* house = FindThing(200);
+    ASSERT_NE(house, nullptr);
+    const CModel& model = house->model->collision;
+    const CObject& leaf = model.objects[static_cast<size_t>(house->item->first_door - 1)];
+    const FixedBox& box = model.volumes[static_cast<size_t>(leaf.firstVolume)].bounds;
+    float x = Metres(box.min.x / 2 + box.max.x / 2), y = Metres(box.min.y / 2 + box.max.y / 2);
+    auto isInside = [&] {
+        FixedVec at = game.player->pose.position;
+        RoomList rooms;
+        sim_AddRoomsAt({at.x, at.y, at.z + FIXED_ONE}, 0, house, &rooms);
+        return rooms.count > 0;
+    };
+    // The front is the house's x; one stands before the door and looks at it.
+    FixedVec before = Beside(house, x + 1.6f, y);
+    auto goBack = [&] { Place(Metres(before.x), Metres(before.y), static_cast<float>(house->pose.yaw) / 11930464.7f + 180); };
+    goBack();
+    game.Play(100, {ACTION_FORWARD});
+    EXPECT_FALSE(isInside()) << "through a closed door";
+    goBack();
+    game.Press(ACTION_USE);
+    game.Play(70);
+    EXPECT_TRUE(obj_IsDoorOpen(house));
+    game.Play(100, {ACTION_FORWARD});
+    EXPECT_TRUE(isInside());
+}
+
+TEST_F(Walking, ACrateCanBeStoodOn) {
+    DCB* crate = FindThing(110);
+    ASSERT_NE(crate, nullptr);
+    FixedVec at = crate->pose.position;
+    game.Place(Metres(at.x), Metres(at.y), 0);
+    game.Play(30);
+    EXPECT_EQ(game.player->support, crate);
+    EXPECT_EQ(game.player->parent, crate);
+    EXPECT_GT(game.player->pose.position.z, polytrn_GetGroundHeight(at.x, at.y) + FIXED_ONE / 3);
 }
 
 }   // namespace

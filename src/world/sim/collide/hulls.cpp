@@ -1,6 +1,7 @@
 #include "world/sim/collide/hulls.h"
 #include <algorithm>
 #include <cstdlib>
+#include <span>
 
 namespace {
 
@@ -101,6 +102,45 @@ bool hull_TraceSegment(DCB* object, FixedVec from, FixedVec to, HullHit* hit) {
     return found;
 }
 
+static FixedVec Along(const CPlane& plane, Fixed distance) {
+    auto part = [distance](int16_t n) { return static_cast<Fixed>(int64_t{n} * distance >> 14); };
+    return {part(plane.normal[0]), part(plane.normal[1]), part(plane.normal[2])};
+}
+
+// How a sphere leaves a hull. Beside an edge it is the distance from the edge that counts: a wall that is made of
+// several hulls is as smooth as one.
+static bool PushOut(const CModel& model, const CVolume& volume, FixedVec center, Fixed radius, FixedVec* out) {
+    auto planes = std::span(model.planes).subspan(static_cast<size_t>(volume.firstPlane), static_cast<size_t>(volume.planeCount));
+    const CPlane* nearest = nullptr;
+    Fixed most = INT32_MIN;
+    for (const CPlane& plane : planes) {
+        Fixed d = Distance(plane, center);
+        if (d >= radius) return false;
+        if (d > most) {
+            most = d;
+            nearest = &plane;
+        }
+    }
+    if (most <= 0) {   // its centre is inside: out through the nearest face
+        *out = Along(*nearest, radius - most);
+        return true;
+    }
+    FixedVec closest = center;
+    for (int pass = 0; pass < 2; ++pass)
+        for (const CPlane& plane : planes)
+            if (Fixed d = Distance(plane, closest); d > 0) closest = closest - Along(plane, d);
+    FixedVec away = center - closest;
+    Fixed distance = math_Length(away);
+    if (distance >= radius) return false;
+    if (distance < 16) {
+        *out = Along(*nearest, radius - most);
+        return true;
+    }
+    auto part = [&](Fixed v) { return static_cast<Fixed>(int64_t{v} * (radius - distance) / distance); };
+    *out = {part(away.x), part(away.y), part(away.z)};
+    return true;
+}
+
 bool hull_PushSphere(DCB* object, FixedVec center, Fixed radius, FixedVec* push, HullHit* hit) {
     FixedVec local, low, high, moved = center;
     bool found = false;
@@ -114,26 +154,18 @@ bool hull_PushSphere(DCB* object, FixedVec center, Fixed radius, FixedVec* push,
         [&](const CModel& model, const CObject& part, int index, int v, const PartFrame& frame) {
             const CVolume& volume = model.volumes[static_cast<size_t>(v)];
             if (volume.kind == VOLUME_ROOM || !volume.planeCount || !BoxTouches(volume.bounds, low, high)) return;
-            const CPlane* nearest = nullptr;
-            Fixed most = INT32_MIN;
-            for (int i = volume.firstPlane; i < volume.firstPlane + volume.planeCount; ++i) {
-                const CPlane& plane = model.planes[static_cast<size_t>(i)];
-                Fixed d = Distance(plane, local);
-                if (d >= radius) return;
-                if (d > most) {
-                    most = d;
-                    nearest = &plane;
-                }
-            }
-            // Out through the nearest face. What follows is tested from the new place.
-            FixedVec normal = WorldNormal(frame, *nearest);
-            Fixed depth = radius - most;
-            moved = moved + FixedVec{math_Mul(normal.x, depth), math_Mul(normal.y, depth), math_Mul(normal.z, depth)};
+            FixedVec out;
+            if (!PushOut(model, volume, local, radius, &out)) return;
+            geo_RotatePoint(frame.toWorld, out, &out);
+            moved = moved + out;
             geo_TransformPoint(frame.inverse, moved, &local);
             low = local - FixedVec{radius, radius, radius};
             high = local + FixedVec{radius, radius, radius};
             found = true;
-            if (hit) *hit = {index, v, normal, 0, SurfaceOf(model, part)};
+            if (hit) {
+                math_NormalizeFixed(out.x, out.y, out.z);
+                *hit = {index, v, out, 0, SurfaceOf(model, part)};
+            }
         });
     *push = moved - center;
     return found;

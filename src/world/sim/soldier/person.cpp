@@ -115,7 +115,7 @@ void PushFromObjects(PersonDcb* p, FixedVec* at) {
     Fixed chest = stance == STANCE_STAND ? 0x15000 : stance == STANCE_CROUCH ? 0xE000 : knee;
     for (int i = 0; i < p->nearby_count; ++i) {
         DCB* other = p->nearby[i];
-        if (!other->item || other == p->support) continue;
+        if (!other->item) continue;
         if (other->item->kind == KIND_PERSON) {
             PushFromPeople(*p, other, at);
             continue;
