@@ -155,6 +155,66 @@ TEST_F(QueueTest, PicturesSurviveEvictionAndResets) {
     Ghw::SetResetCallbacks(nullptr, nullptr);
 }
 
+// A ribbon two metres high over two bones, the upper one to be moved.
+struct Ribbon {
+    GpmModel model{};
+    Ribbon() {
+        GpmMaterial skin{};
+        skin.effectTag = "skin";
+        skin.flags = MATERIAL_TWO_SIDED;
+        skin.layers.push_back({"none.tga", SLOT_DIFFUSE1});
+        model.skinned = true;
+        model.materials.push_back(skin);
+        RModel& level = model.levels.emplace_back();
+        level.owner = &model;
+        level.skinned = true;
+        level.stride = 56;
+        level.vertexCount = 6;
+        ByteWriter out;
+        for (int i = 0; i < 6; ++i) {
+            float upper = i >= 4 ? 1.0f : i >= 2 ? 0.5f : 0.0f;
+            for (float f : {i % 2 ? 0.3f : -0.3f, static_cast<float>(i / 2), 0.0f, 1 - upper, upper, 0.0f}) out.F32(f);
+            out.U32(0x00000100);   // bones 0 and 1 of the palette
+            for (float f : {0.0f, 0.0f, -1.0f, 0.0f, 0.0f, 0.0f, 0.0f}) out.F32(f);
+        }
+        level.vertices = out.Release();
+        level.indices = {0, 1, 2, 3, 4, 5};
+        RModelStrip strip{.firstVertex = 0, .vertexCount = 6, .isStrip = true, .firstIndex = 0, .indexCount = 6};
+        strip.palette = {2, 1};
+        level.strips.push_back(strip);
+        level.subObjects.resize(3);
+        level.subObjects[0].stripCount = 1;
+        modelgpm_LoadMaterials(&model);
+    }
+};
+
+TEST_F(QueueTest, SkinsBendOverTheirBones) {
+    Ribbon ribbon;
+    ASSERT_EQ(ribbon.model.materials[0].effect->tag, "skin");
+    Mat4 bones[3] = {math_FloatIdentity(), math_FloatIdentity(), math_FloatIdentity()};
+    auto see = [&] {
+        scene.LookAt({0, 1, 0}, 5, 0, 0);
+        return scene.Draw([&] { render_QueueModel(&ribbon.model.levels[0], bones, nullptr, 0); }, BACKGROUND);
+    };
+    // The middle of what is covered in a row; 0 for nothing.
+    auto middle = [](const Picture& p, int row) {
+        int sum = 0, count = 0;
+        for (int x = 0; x < p.width; ++x)
+            if ((p.pixels[static_cast<size_t>(row * p.width + x)] & 0xffffff) != (BACKGROUND & 0xffffff)) sum += x, ++count;
+        return count ? sum / count : 0;
+    };
+    Picture straight = see();
+    EXPECT_NEAR(middle(straight, 70), 160, 2);
+    EXPECT_NEAR(middle(straight, 170), 160, 2);
+    bones[1] = math_FloatTranslation(0.8f, 0, 0);
+    Picture bent = see();
+    EXPECT_GT(middle(bent, 70), 190);
+    EXPECT_NEAR(middle(bent, 180), 160, 12);
+    RenderQueue::SetPaths(false, true);
+    EXPECT_EQ(Covered(see()), 0);
+    RenderQueue::SetPaths(true, true);
+}
+
 TEST_F(QueueTest, UnknownEffectsAndMissingTexturesStillShow) {
     crate->materials[0].effectTag = "nobody made this";
     crate->materials[0].layers[0].textureName = "missing.tga";

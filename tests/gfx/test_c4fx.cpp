@@ -1,0 +1,21 @@
+#include "gfx/system/c4fx.h"
+#include "ghw_fixture.h"
+
+TEST_F(GhwTest, ImmediatePrimitivesCountByTheirType) {
+    Start();
+    c4fx_CreateBuffers();
+    gpu.Forget();
+    std::vector<C4fxVertex> vertices(C4FX_VERTICES + 1);
+    const uint16_t indices[] = {0, 1, 2, 2, 1, 0};
+    c4fx_DrawPrimitive(PT_TRIANGLELIST, vertices.data(), 7);
+    c4fx_DrawPrimitive(PT_LINELIST, vertices.data(), 5);
+    c4fx_DrawIndexed(PT_TRIANGLELIST, vertices.data(), 3, indices, 6);
+    EXPECT_EQ(c4fx_DrawFan(5, vertices.data()), 0);
+    ASSERT_EQ(gpu.draws.size(), 4u);
+    for (size_t i = 0; i < 4; ++i) EXPECT_EQ(gpu.draws[i].count, (std::array{2, 2, 2, 3})[i]);
+    EXPECT_EQ(gpu.draws[0].stride, 36);
+    EXPECT_EQ(c4fx_DrawFan(C4FX_VERTICES + 1, vertices.data()), -1);
+    c4fx_DrawPrimitive(PT_TRIANGLELIST, vertices.data(), C4FX_VERTICES + 1);
+    EXPECT_EQ(gpu.draws.size(), 4u);
+    c4fx_ReleaseBuffers();
+}
