@@ -2,7 +2,9 @@
 #include "shell/game/game.h"
 #include "support/game.h"
 #include "worldrender/terrain/ground.h"
-#include "world/objects/dcb/persondcb.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/fader.h"
 
 static Picture See(float x, float y, float heading, float pitch, float hour) {
     PlayedGame game;
@@ -43,5 +45,17 @@ SHOT(game_outside) {
     game.Place(-46, -4, 120);
     game_Session.outsideView = true;
     game.Play(40);
+    return game.Draw();
+}
+
+// The same house with its door open: what is seen is what is hit.
+SHOT(game_door) {
+    PlayedGame game;
+    if (!game.ok) return Picture(1, 1);
+    game.SetHour(9.5f);
+    game.Place(-46, -2, 130, 0);
+    for (StaticDcb& house : dcb_Static())
+        if (house.item && house.item->kind == KIND_BUILDING) obj_OperateDoor(&house, EVENT_DOOR_OPEN);
+    game.Play(70);
     return game.Draw();
 }
