@@ -1,6 +1,7 @@
 // The running game: the starter mission as a player sees it.
 #include "shell/game/game.h"
 #include "support/game.h"
+#include "worldrender/env/environment.h"
 #include "worldrender/terrain/ground.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -57,5 +58,23 @@ SHOT(game_door) {
     for (StaticDcb& house : dcb_Static())
         if (house.item && house.item->kind == KIND_BUILDING) obj_OperateDoor(&house, EVENT_DOOR_OPEN);
     game.Play(70);
+    return game.Draw();
+}
+
+// A truck that someone has left on a sandbank.
+SHOT(game_mirror) {
+    PlayedGame game;
+    if (!game.ok) return Picture(1, 1);
+    game_Video.water_quality = 2;
+    game.SetHour(9.5f);
+    game.Place(-176, -134, 225, -4);
+    for (VehicleDcb& truck : dcb_Moving())
+        if (truck.item && truck.item->kind == KIND_VEHICLE) {
+            truck.pose = {{math_ToFixed(-186), math_ToFixed(-146), envState.waterLevel + 0x2000}, ANGLE_QUARTER / 2, 0, 0};
+            truck.previous = truck.pose;
+            truck.move = nullptr;
+            truck.flags &= ~DCB_MATRIX_SET;
+        }
+    game.Play(4);
     return game.Draw();
 }

@@ -4,6 +4,7 @@
 #include "gfx/system/gsys.h"
 #include "render/post/framefx.h"
 #include "render/post/passes.h"
+#include "render/queue/queue.h"
 #include "shell/game/game.h"
 #include "worldrender/env/water.h"
 
@@ -77,7 +78,7 @@ bool framefx_RenderGlowSources() {
     int width = viewport.x + viewport.width, height = viewport.y + viewport.height;
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), MODE_NO_DEPTH_WRITE | MODE_NO_CULL);
     gsys_SetViewport(0, 0, width, height);
-    // PENDING: RenderQueue::Flush (QUEUE_GLOW)
+    RenderQueue::Flush(QUEUE_GLOW);
     water_DrawPass(false, true);
     gsys_SetViewportFar(0, 0, width, height);
     // PENDING: celestial_Draw (true), celestial_DrawGlare (false, false)

@@ -9,6 +9,8 @@
 #include "gfx/ghw/resource/target.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
+#include "render/frame/world.h"
+#include "render/visible/sets.h"
 #include "shell/game/game.h"
 #include "world/sim/view/frustum.h"
 #include "worldrender/env/daytime.h"
@@ -309,7 +311,9 @@ void water_RenderReflection(const CameraFrustum& camera) {
         gsys_ResetRenderState();
         env_ApplyFog(false, false);
         sky_Draw(false, false);
-        polytrn_DrawTerrain(ground);         // PENDING: objects, sun and moon in the water
+        polytrn_DrawTerrain(ground);
+        render_BuildReflectionSets(&mirrored, game_Video.water_quality >= 2);
+        render_DrawReflectedWorld(camera.view.pose.position.z < envState.waterLevel);   // PENDING: sun and moon
         if (water.shaded) Darken(size);      // the shader has room for what glitters
         if (opened) Ghw::EndScene();
         Ghw::DeselectTarget(water.reflection);
