@@ -12,6 +12,7 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"world/weapon.def", make_Weapons},
     {"models/*.model", make_Models},
     {"textures/", make_Textures},
+    {"faces/*.face", make_Faces},
     {"terrain/nature.txt", make_Nature},
     {"animations/*.motion", make_Animations},
     {"animations/*.gun", make_GunAnimations},

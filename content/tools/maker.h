@@ -72,6 +72,7 @@ void make_Island(const MakeSource& source, MakeContent* content);
 void make_Mission(const MakeSource& source, MakeContent* content);
 void make_Weapons(const MakeSource& source, MakeContent* content);
 void make_Models(const MakeSource& source, MakeContent* content);
+void make_Faces(const MakeSource& source, MakeContent* content);
 void make_Textures(const MakeSource& folder, MakeContent* content);
 void make_Animations(const MakeSource& source, MakeContent* content);
 void make_GunAnimations(const MakeSource& source, MakeContent* content);

@@ -10,6 +10,7 @@
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
 #include "platform/system/timer.h"
+#include "render/faces/faces.h"
 #include "render/frame/inset.h"
 #include "render/frame/view.h"
 #include "render/frame/world.h"
@@ -80,7 +81,8 @@ static void Prepare(const FrameView& view) {
     gsys_SetFarPlane(static_cast<float>((geo_ViewRange >> 16) + 1));
     gsys_SetNearPlane(NEAR_PLANE);
     BuildCamera(view);
-    if (view.terrain) polytrn_FramePrepare(render_Camera);   // PENDING: face_RenderFrame, after it
+    if (view.terrain) polytrn_FramePrepare(render_Camera);
+    face_RenderAll();
     PrepareNight(view);
     BuildCamera(view);
     render_SendCamera();

@@ -1,4 +1,5 @@
 #include "render/objects/draw.h"
+#include "render/faces/faces.h"
 #include "render/frame/world.h"
 #include "render/lights/lights.h"
 #include "render/models/look/debugview.h"
@@ -159,6 +160,7 @@ void render_DrawPersonList(bool farSide, bool crawlers) {
                 state.lightTransfer = building->item->light_transfer;
         state.lightFactor = render_SetObjectLighting(person);
         light_SetSecondaryOwnerFilter(person, 0);
+        face_BindTextures(person->face);
         uint32_t flags = person->rooms[0] ? uint32_t{SUBMIT_INDOORS} : crawlers ? uint32_t{SUBMIT_ON_GROUND} : 0;
         if (const ComboObj* combo = person->combo; combo && combo->body) {
             combo->SetCamoRegistersAlt();
@@ -168,6 +170,7 @@ void render_DrawPersonList(bool farSide, bool crawlers) {
         } else {
             render_DrawObject(person, entry.screenRadius, flags | DRAW_WITH_WEAPON, nullptr);
         }
+        face_UnbindTextures();
         render_PopState();
         if (crawlers) entry.object = nullptr;   // the pass for everybody must not draw over the ground's colour
     }

@@ -5,6 +5,7 @@
 #include "combat/weapons/states/states.h"
 #include "core/system/system.h"
 #include "gfx/manager/manager.h"
+#include "render/faces/faces.h"
 #include "render/models/animmap.h"
 #include "render/models/models.h"
 #include "render/frame/frame.h"
@@ -88,7 +89,10 @@ int Sniper_Tick() {
     // PENDING: server_Tick, when this program hosts
     // PENDING: every 512 ticks, with the main heap more than 92 % full, snd_ExpireBanks (45)
 
-    if (!game_IsPaused()) sim_WorldTick(game_TickCount);
+    if (!game_IsPaused()) {
+        sim_WorldTick(game_TickCount);
+        face_TickAll();
+    }
     // PENDING: trail_Tick
     // PENDING: mrclippy_Tick
     cam_TickChase();
@@ -139,6 +143,7 @@ void Sniper_Clear() {
     itm_ClearSoundSets();
     itm_DisableAll();
     avatar_Table.ClearBindings();
+    face_ResetInstances();
     modelgpm_FreeAll();
     main_FreeMissionGraphics();
     polytrn_Free();

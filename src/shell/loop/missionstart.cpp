@@ -10,6 +10,7 @@
 #include "missions/load/bms.h"
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
+#include "render/faces/faces.h"
 #include "render/lights/lights.h"
 #include "render/models/animmap.h"
 #include "render/models/pose/attach.h"
@@ -91,6 +92,7 @@ static bool StartTerrain(int restart) {
 
 static void SetUpWorld() {
     shadow_StartMission(game_Video.shadow_quality);   // the objects' set-up registers them, and makes their lights
+    face_ResetInstances();
     light_ClearAll();
     attach_ForgetLights();
     mission_LoadModels();

@@ -11,6 +11,7 @@
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
 #include "gfx/text/gamefonts.h"
+#include "render/faces/faces.h"
 #include "render/lights/lights.h"
 #include "render/models/look/graphics.h"
 #include "render/models/look/materials.h"
@@ -62,7 +63,9 @@ static void Create(LoadProgress progress) {
     water_CreateTarget();
     progress(5);
     optics_CreateTargets();   // PENDING: cine_CreatePipTarget, 7, before this
-    progress(8);              // PENDING: face_CreateTargets, 9
+    progress(8);
+    face_CreateTargets();
+    progress(9);
 }
 
 static void Restore(LoadProgress progress) {
@@ -107,7 +110,9 @@ static void Load(LoadProgress progress, bool reloadOnly) {
     progress(10);
     optics_LoadMedia();   // PENDING: hud_LoadTextures, 11, before this
     progress(12);
-    // PENDING: face_LoadMedia, 13; trail_LoadGfx, 15; weather_LoadGfx without a number
+    face_LoadMedia();
+    progress(13);
+    // PENDING: trail_LoadGfx, 15; weather_LoadGfx without a number
     render_LoadVignette();
     framefx_LoadShaders();
     // PENDING: the sun's glow, mrclippy_LoadGraphics
@@ -117,6 +122,7 @@ static void Unload(bool keep) {
     if (!keep) {
         framefx_UnloadShaders();
         render_FreeVignette();
+        face_FreeMedia();
         optics_FreeMedia();
         player_FreeAmmoHud();
         scar_FreeTextures();
@@ -139,6 +145,7 @@ static void Invalidate() {
 }
 
 static void Destroy() {
+    face_ReleaseTargets();
     optics_DestroyTargets();
     water_FreeTarget();
     shadow_DestroyTargets();
@@ -203,6 +210,7 @@ void gfxmgr_PostResetGame() {
     fx_OnResetDevice();
     polytrn_OnDeviceReset();
     sky_SetHeight(math_ToFloat(envState.SkyHeight.current));   // which builds its mesh
+    face_OnDeviceReset();
     shadow_RefillIndices();
     // PENDING: the meshes of wakes
     gsys_ResetRenderState();

@@ -5,7 +5,9 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/services.h"
 #include "combat/weapons/slots/soldiers.h"
+#include "gfx/ghw/device/device.h"
 #include "missions/load/bms.h"
+#include "render/faces/faces.h"
 #include "render/models/animmap.h"
 #include "render/models/models.h"
 #include "render/models/pose/attach.h"
@@ -15,8 +17,11 @@
 #include "shell/start/graphics.h"
 #include "shell/text/gametext.h"
 #include "shell/text/messages.h"
+#include "world/objects/avatars/avatars.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/services.h"
 #include "world/sim/near/proximity.h"
@@ -58,10 +63,17 @@ void main_IntroduceRooms() {
     world_Services.rebuild_proximity = sim_ResetProximity;
     world_Services.object_removed = [](DCB* object) {
         animmap_DetachObject(object);
+        face_DetachObject(object);
         attach_FreeLights(object);   // PENDING: its sounds and particles
     };
     world_Services.add_lights = attach_CreateObjectLights;
     world_Services.add_shadow = [](DCB* object, int) { object->shadow = shadow_AddCaster(object); };
+    world_Services.add_face = [](DCB* object) {
+        if (!Ghw::GetDevice()) return;
+        const PersonDcb* person = dcb_AsPerson(object);
+        bool ownHead = person && person->combo && person->combo->head;
+        object->face = face_AttachToObject(object, ownHead ? person->combo->head_name.c_str() : object->item->face);
+    };
     world_Services.forget_render_effects = [](DCB* object) {
         scar_ForgetObject(object);
         shadow_ForgetCaster(object);

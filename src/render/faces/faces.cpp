@@ -1,0 +1,282 @@
+#include "render/faces/faces.h"
+#include "combat/weapons/defs/weapondef.h"
+#include "core/files/files.h"
+#include "core/log/log.h"
+#include "core/math/random.h"
+#include "gfx/ghw/frame/renderstate.h"
+#include "gfx/ghw/frame/scene.h"
+#include "gfx/ghw/material/material.h"
+#include "gfx/ghw/resource/target.h"
+#include "gfx/system/gsys.h"
+#include "platform/system/timer.h"
+#include "render/frame/frame.h"
+#include "render/queue/queue.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/rules.h"
+#include "world/sim/view/camera.h"
+#include "world/sim/view/frustum.h"
+#include <algorithm>
+#include <cstdlib>
+#include <strings.h>
+
+static constexpr float BLEND_STEP = 0.125f;      // a tick
+static constexpr uint32_t LOOK_FRAMES = 64;      // the eyes turn elsewhere
+static constexpr Fixed OUT_OF_SIGHT = 0x40000000;
+static constexpr Fixed CLOSE = 0x14000;          // drawn anew in every frame, others in one of four
+
+FaceTextures face_Textures;
+
+static struct {
+    FaceInstance instances[MAX_FACES];
+    int instanceCount = 0;
+    struct {
+        std::string file;
+        GrmMesh mesh;
+    } meshes[MAX_FACE_MESHES];
+    int meshCount = 0;
+    bool hasMedia = false;          // a mesh that comes later loads its pictures at once
+    FaceTextures targets[FACE_TARGETS];
+    uint32_t frames = 0, renders = 0;
+} faces;
+
+static constexpr struct {
+    const char *name, *tag;
+} EXPRESSIONS[FACE_EXPRESSIONS] = {
+    {"NORMAL", "FACEANIM_NORMAL"},         {"HAPPY", "FACEANIM_HAPPY"},     {"SAD", "FACEANIM_SAD"},
+    {"SMIRK", "FACEANIM_SMIRK"},           {"ANGRY", "FACEANIM_ANGRY"},     {"SURPRISE", "FACEANIM_SURPRISE"},
+    {"DISGUST", "FACEANIM_DISGUST"},       {"FEAR", "FACEANIM_FEAR"},       {"AGGRESSIVE", "FACEANIM_AGGRESSIVE"}};
+
+int face_FindExpression(std::string_view name) {
+    for (int i = 0; i < FACE_EXPRESSIONS; ++i)
+        if (strcasecmp(EXPRESSIONS[i].name, std::string(name).c_str()) == 0) return i;
+    return -1;
+}
+const char* face_GetExpressionName(int i) { return i >= 0 && i < FACE_EXPRESSIONS ? EXPRESSIONS[i].name : nullptr; }
+const char* face_GetExpressionTag(int i) { return i >= 0 && i < FACE_EXPRESSIONS ? EXPRESSIONS[i].tag : nullptr; }
+
+// ---- Meshes ----
+
+int face_FindMesh(std::string_view path) {
+    std::string file = file_SetExtension(file_BareName(path), "GRM");
+    for (int i = faces.meshCount; i-- > 0;)
+        if (strcasecmp(faces.meshes[i].file.c_str(), file.c_str()) == 0) return i;
+    if (faces.meshCount == MAX_FACE_MESHES) {
+        log_Problem("%s: there are %d kinds of faces already", text_Printable(file).c_str(), MAX_FACE_MESHES);
+        return -1;
+    }
+    auto& slot = faces.meshes[faces.meshCount];
+    if (grm_Load(&slot.mesh, file) != 0) return -1;
+    slot.file = file;
+    if (faces.hasMedia) grm_LoadMedia(&slot.mesh);
+    return faces.meshCount++;
+}
+
+template <class F> static void ForEachMesh(F&& f) {
+    for (int i = 0; i < faces.meshCount; ++i) f(&faces.meshes[i].mesh);
+}
+void face_LoadMedia() {
+    ForEachMesh(grm_LoadMedia);
+    faces.hasMedia = true;
+}
+void face_FreeMedia() {
+    ForEachMesh(grm_FreeMedia);
+    faces.hasMedia = false;
+}
+void face_DestroyMeshes() { ForEachMesh(grm_Free); }
+
+// ---- Instances ----
+
+void face_ResetInstanceCount() {
+    std::fill(std::begin(faces.instances), std::end(faces.instances), FaceInstance{});
+    faces.instanceCount = 0;
+}
+
+void face_ResetInstances() {
+    face_ResetInstanceCount();
+    face_DestroyMeshes();
+    faces.meshCount = 0;
+}
+
+FaceInstance* face_Get(uint16_t handle) {
+    int slot = handle & 0x7FFF;
+    return handle & 0x8000 && slot < faces.instanceCount ? &faces.instances[slot] : nullptr;
+}
+
+// The next slot; those that became free serve again when there is no other.
+static FaceInstance* TakeSlot() {
+    if (faces.instanceCount < MAX_FACES) return &faces.instances[faces.instanceCount++];
+    for (FaceInstance& face : faces.instances)
+        if (!face.owner) return &face;
+    return nullptr;
+}
+
+uint16_t face_AttachToObject(DCB* object, std::string_view meshFile) {
+    int mesh = meshFile.empty() ? -1 : face_FindMesh(meshFile);
+    FaceInstance* face = mesh < 0 ? nullptr : TakeSlot();
+    if (!face) return 0;
+    *face = {};
+    face->owner = object;
+    face->mesh = &faces.meshes[mesh].mesh;
+    return static_cast<uint16_t>(0x8000 | (face - faces.instances));
+}
+
+void face_DetachObject(DCB* object) {
+    if (FaceInstance* face = face_Get(object->face)) *face = {};
+    object->face = 0;
+}
+
+void face_SetPosition(uint16_t handle, const DCB* object) {
+    FaceInstance* face = face_Get(handle);
+    if (!face) return;
+    face->x = object->pose.position.x;
+    face->y = object->pose.position.y;
+}
+
+// ---- The tick ----
+
+static int NextExpression(FaceInstance& face) {
+    if (face.owner->flags & DCB_DEAD) return FACE_SURPRISE;
+    if (face.forced >= 0) {
+        int forced = face.forced;
+        if (--face.forcedCount < 0) face.forced = -1;
+        return forced;
+    }
+    if (face.defaultExpression >= 0) return face.defaultExpression;
+    return static_cast<int>(time_TickMs() / 1024 % FACE_EXPRESSIONS);
+}
+
+static void MoveEyes(FaceInstance& face) {
+    auto move = [&](float x, float y, float share) {
+        face.eyeX += (x - face.eyeX) * share;
+        face.eyeY += (y - face.eyeY) * share;
+    };
+    if (face.owner->flags & DCB_DEAD)
+        move(0, -2.2f, 0.05f);
+    else if (face.eyeOverrideTicks > 0)
+        --face.eyeOverrideTicks, move(face.eyeOverrideX, face.eyeOverrideY, 0.25f);
+    else
+        move(face.eyeTargetX, face.eyeTargetY, 0.25f);
+}
+
+static void face_Tick(FaceInstance& face) {
+    face.blend += BLEND_STEP;
+    if (faces.frames % LOOK_FRAMES == 0) {
+        auto anywhere = [] { return (static_cast<float>(math_RandomC() & 0x7FFF) - 16384) / 16384; };
+        face.eyeTargetX = anywhere();
+        face.eyeTargetY = anywhere();
+    }
+    if (face.blend >= 1) {
+        face.blend = 0;
+        face.previous = face.current;
+        face.current = NextExpression(face);
+    }
+    MoveEyes(face);
+    if (face.previous == face.current) face.blend = 1;
+}
+
+// What people do shows in their faces: firing is serious work.
+static void FollowOwner(FaceInstance& face) {
+    const PersonDcb* person = dcb_AsPerson(face.owner);
+    if (!person) return;
+    face.defaultExpression = person->attack_animation ? FACE_AGGRESSIVE : FACE_NORMAL;
+    if (!person->weapon || person->weapon->state != WS_FIRE) return;
+    face.forced = FACE_ANGRY, face.forcedCount = 15;
+    face.eyeOverrideX = face.eyeOverrideY = 0, face.eyeOverrideTicks = 15;
+}
+
+void face_TickAll() {
+    for (int i = 0; i < faces.instanceCount; ++i)
+        if (FaceInstance& face = faces.instances[i]; face.owner) {
+            face_SetPosition(face.owner->face, face.owner);
+            FollowOwner(face);
+            face_Tick(face);
+        }
+}
+
+// ---- Drawing ----
+
+void face_CreateTargets() {
+    int size = 256;
+    for (FaceTextures& target : faces.targets) {
+        target = {Ghw::CreateTargetEx(size, size, false), Ghw::CreateTargetEx(size, size, false)};
+        size /= 2;
+    }
+}
+
+void face_ReleaseTargets() {
+    face_UnbindTextures();
+    for (FaceTextures& target : faces.targets) {
+        for (GTexRT* texture : {target.base, target.detail})
+            if (texture) Ghw::FreeTarget(texture);
+        target = {};
+    }
+}
+
+void face_OnDeviceReset() {
+    for (FaceInstance& face : faces.instances) face.targetSlot = -1;
+}
+
+static Fixed DistanceOf(const FaceInstance& face) {
+    if (!face.owner || face.owner->flags & DCB_HIDDEN) return OUT_OF_SIGHT;
+    if (face.owner == player_Local && cam_View.mode == CAMERA_EYES) return OUT_OF_SIGHT;
+    FixedVec camera = render_Camera.view.pose.position;
+    Fixed dx = std::abs(face.x - camera.x), dy = std::abs(face.y - camera.y);
+    return std::max(dx, dy) + (std::min(dx, dy) >> 1);
+}
+
+static void AssignTargets() {
+    FaceInstance* order[MAX_FACES];
+    for (int i = 0; i < faces.instanceCount; ++i) {
+        order[i] = &faces.instances[i];
+        order[i]->distance = DistanceOf(*order[i]);
+    }
+    std::stable_sort(order, order + faces.instanceCount, [](auto* a, auto* b) { return a->distance < b->distance; });
+    for (int i = 0; i < faces.instanceCount; ++i) {
+        FaceInstance& face = *order[i];
+        int slot = i < FACE_TARGETS && face.distance < OUT_OF_SIGHT ? i : -1;
+        face.active = slot >= 0;
+        face.slotChanged = face.active && slot != face.targetSlot;
+        face.targetSlot = slot;
+    }
+}
+
+static void DrawInto(GTexRT* target, const FaceInstance& face, bool detail) {
+    if (!target || Ghw::SelectTarget(target, 0x808080, FAR_DEPTH) != 0) return;
+    if (Ghw::BeginScene() == 0) {
+        grm_SetDrawTarget(0, 0, target->width, target->height);
+        grm_DrawFace(*face.mesh, face.blend, detail);
+        Ghw::EndScene();
+    }
+    Ghw::DeselectTarget(target);
+}
+
+static void RenderFace(const FaceInstance& face) {
+    auto number = static_cast<uint32_t>(&face - faces.instances);
+    bool turn = ((number ^ faces.renders) & 3) == 0;
+    if (!turn && face.owner != player_Local && !face.slotChanged && face.distance > CLOSE) return;
+    grm_SelectGestures(face.mesh, EXPRESSIONS[face.previous].name, EXPRESSIONS[face.current].name);
+    grm_SetEyeOffset(face.mesh, face.eyeX * 0.02f, face.eyeY * 0.01f);
+    const FaceTextures& target = faces.targets[face.targetSlot];
+    DrawInto(target.detail, face, true);
+    DrawInto(target.base, face, false);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
+}
+
+void face_RenderAll() {
+    ++faces.frames;
+    ++faces.renders;
+    AssignTargets();
+    for (int i = 0; i < faces.instanceCount; ++i)
+        if (const FaceInstance& face = faces.instances[i]; face.active && face.owner) RenderFace(face);
+}
+
+void face_BindTextures(uint16_t handle) {
+    const FaceInstance* face = face_Get(handle);
+    face_Textures = face && face->active ? faces.targets[face->targetSlot] : FaceTextures{};
+    render_CurrentState().replacement = face_Textures.base;
+}
+
+void face_UnbindTextures() {
+    face_Textures = {};
+    render_CurrentState().replacement = nullptr;
+}
