@@ -1,6 +1,9 @@
 #include "core/files/files.h"
 #include "shell/game/game.h"
 #include "support/support.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/rules.h"
+#include "world/sim/view/camera.h"
 #include "worldrender/env/daytime.h"
 #include <cstring>
 #include <gtest/gtest.h>
@@ -210,6 +213,29 @@ TEST_F(Environment, RampsFlashesAndBlackout) {
     s.SunFade.maxStep = FIXED_ONE;
     for (int i = 0; i < 1000; ++i) env_Tick();
     EXPECT_NEAR(s.SunFade.current / 65536.0, 50, 0.01);
+}
+
+TEST_F(Environment, ATremorShakesWhatStandsOnTheGround) {
+    dcb_CreatePools();
+    auto person = [](uint32_t flags) {
+        DCB* p = dcb_AllocObject(POOL_PEOPLE, 0);
+        p->item_index = 1;
+        p->flags = flags;
+        return dcb_AsPerson(p);
+    };
+    PersonDcb *stands = person(0), *flies = person(DCB_AIRBORNE), *sits = person(DCB_MOUNTED), *dead = person(DCB_DEAD);
+    player_Local = stands;
+    env_ResetTargets();
+    envState.tremorTicks = 20;
+    for (int i = 0; i < 30; ++i) env_Tick();
+    EXPECT_EQ(envState.tremorTicks, 0);
+    EXPECT_GT(stands->pose.position.x, 0);
+    EXPECT_LT(stands->pose.position.x, 20 * 64);
+    for (const PersonDcb* p : {flies, sits, dead}) EXPECT_EQ(p->pose.position.x, 0);
+    EXPECT_NE(cam_View.shake.x, 0);
+    cam_View.shake = {};
+    player_Local = nullptr;
+    dcb_FreePools();
 }
 
 TEST_F(Environment, WaterCrossing) {

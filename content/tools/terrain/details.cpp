@@ -49,7 +49,7 @@ std::vector<uint32_t> island_Detail(Detail kind) {
             if (kind == DETAIL_SAND) {
                 float ripple = std::sin((y * 10 + 26 * Tiling(x, y, 3, 2, 50)) * 6.2832f / N);
                 v = 0.5f + 0.022f * ripple + 0.13f * grain + 0.12f * soft;
-            } else if (kind == DETAIL_GRASS) v *= 1 + 0.5f * soft;
+            } else if (kind == DETAIL_GRASS) v = 0.5f + 0.6f * (v * (1 + 0.3f * soft) - 0.5f);
             else v = 0.5f + 0.45f * soft - 0.12f * (1 - Smooth(0, 0.13f, Stones(x, y, 7) + 0.25f * Tiling(x, y, 8, 3, 70))) + 0.08f * grain;
         }
     float mean = 0;

@@ -8,7 +8,7 @@ struct Colour {
 static Colour Mix(Colour a, Colour b, float t) { return {Mix(a.r, b.r, t), Mix(a.g, b.g, t), Mix(a.b, b.b, t)}; }
 
 static constexpr Colour SAND{206, 187, 142}, WET_SAND{150, 131, 98}, WRACK{96, 84, 56}, SEA_FLOOR{92, 116, 104}, DEEP{34, 62, 72};
-static constexpr Colour GRASS{104, 118, 56}, LUSH{72, 98, 44}, DRY{152, 142, 84}, HEATHER{122, 98, 98}, FOREST{66, 76, 38};
+static constexpr Colour GRASS{92, 118, 58}, LUSH{64, 98, 46}, DRY{142, 140, 82}, HEATHER{122, 98, 98}, FOREST{66, 76, 38};
 static constexpr Colour SOIL{134, 110, 78}, TREAD{164, 140, 104}, STONE{158, 151, 139}, DARK_STONE{116, 111, 104}, LICHEN{160, 156, 118};
 
 Cover island_Paint(const IslandPlan& plan, const Island& island) {
@@ -44,12 +44,12 @@ Cover island_Paint(const IslandPlan& plan, const Island& island) {
             float bare = std::max({tread, 0.85f * worn, 0.5f * Smooth(0.45f, 0.7f, steep + 0.3f * fine)}) * (1 - rock);
 
             Colour c = Mix(GRASS, LUSH, std::clamp(wet * 0.8f - 1.2f * raised * 0.2f, 0.0f, 1.0f));
-            c = Mix(c, DRY, std::clamp(0.35f + 1.3f * broad + 0.25f * raised + 0.4f * Smooth(15, 70, h), 0.0f, 0.85f));
+            c = Mix(c, DRY, std::clamp(0.25f + 1.3f * broad + 0.25f * raised + 0.4f * Smooth(15, 70, h), 0.0f, 0.85f));
             float heather = Smooth(0.05f, 0.3f, Layers(x / 34, y / 34, 3, seed + 20) + 0.1f) * Smooth(12, 26, h) * (1 - Smooth(58, 72, h));
             c = Mix(c, HEATHER, 0.65f * heather);
             c = Mix(c, FOREST, 0.8f * wood);
             c = Mix(c, Mix(SOIL, TREAD, std::max(tread, worn)), bare);
-            c = Mix(c, Mix(Mix(SAND, WET_SAND, 1 - Smooth(0.15f, 0.7f, h)), WRACK, 0.6f * Smooth(0.12f, 0.3f, fine) * (1 - Smooth(0.1f, 0.35f, std::abs(h - 0.95f)))), sand);
+            c = Mix(c, Mix(Mix(SAND, WET_SAND, 1 - Smooth(0.15f, 0.7f, h)), WRACK, 0.35f * Smooth(0.12f, 0.3f, fine) * (1 - Smooth(0.1f, 0.35f, std::abs(h - 0.95f)))), sand);
             Colour stone = Mix(Mix(STONE, DARK_STONE, std::clamp(0.5f + 1.6f * fine, 0.0f, 1.0f)), LICHEN, std::clamp(broad * 1.6f, 0.0f, 0.6f));
             c = Mix(c, Mix(stone, DARK_STONE, 0.7f * (1 - Smooth(0.3f, 1.5f, h))), rock);
             if (h < 0) c = Mix(Mix(c, SEA_FLOOR, Smooth(0, -2, h)), DEEP, Smooth(-1.5f, -9, h));

@@ -29,6 +29,7 @@
 #include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
+#include "worldrender/env/celestial.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/env/fog.h"
 #include "worldrender/env/sky.h"
@@ -240,7 +241,8 @@ void render_DrawFrame() {
     if (!view.spectating) render_DrawObjectLabels(render_Camera);
     DrawHud();
     DrawTints(view);
-    // PENDING: the glare of the sun, the map, the tips
+    celestial_ApplyFlare();
+    // PENDING: the map, the tips
     DrawOverAll();
     Ghw::EndScene();
     main_WriteScreenshot();

@@ -16,6 +16,7 @@
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include "worldrender/effects/marks/marks.h"
+#include "worldrender/env/celestial.h"
 #include "worldrender/env/daytime.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/env/fog.h"
@@ -134,10 +135,11 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal) {
     RenderQueue::Flush(above ? QUEUE_ABOVE_WATER : QUEUE_BELOW_WATER);
     // PENDING: trails_Draw (1), ptl_RenderPass (1), render_DrawLaserBeams, weather_Draw
     light_DrawCoronas(true);
-    // PENDING: sky_DrawSunReflection
+    celestial_DrawGlint();
     if (envState.waterLevel && camera->view.pose.position.z <= envState.waterLevel)
         render_DrawUnderwaterTint(envState.waterColour, 128 + static_cast<int>(96 * envState.waterMurk), mainView);
-    // PENDING: celestial_DrawGlare, with the colour gain of 1
+    gsys_SetColorScale(0x404040);
+    celestial_DrawGlare(true, false);
     gsys_DisableLighting();
     Ghw::ResetStateCache();
     render_LogSets(mainView ? "main view" : "second view");

@@ -6,6 +6,7 @@
 #include "render/post/passes.h"
 #include "render/queue/queue.h"
 #include "shell/game/game.h"
+#include "worldrender/env/celestial.h"
 #include "worldrender/env/water.h"
 
 static constexpr int FAILURES = 16;   // of one kind; then the effects stay off
@@ -81,7 +82,8 @@ bool framefx_RenderGlowSources() {
     RenderQueue::Flush(QUEUE_GLOW);
     water_DrawPass(false, true);
     gsys_SetViewportFar(0, 0, width, height);
-    // PENDING: celestial_Draw (true), celestial_DrawGlare (false, false)
+    celestial_DrawSunMoon(true);
+    celestial_DrawGlare(false, false);
     gpu.SetRenderTarget(frame);
     gpu.SetViewport(viewport);
     return true;

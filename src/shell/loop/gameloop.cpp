@@ -25,6 +25,7 @@
 #include "world/sim/tick/worldtick.h"
 #include "world/sim/view/camera.h"
 #include "worldrender/effects/marks/marks.h"
+#include "worldrender/env/celestial.h"
 #include "worldrender/env/daytime.h"
 #include "worldrender/terrain/terrain.h"
 
@@ -131,7 +132,8 @@ void Sniper_Clear() {
     // PENDING: env_GetTimeOfDay and env_GetClockRate kept; trail_FreeBuffers, weather_Clear, hud_FreeFont
     env_OnMissionEnd();
     scar_EndMission();
-    // PENDING: celestial_Reset, hud_ResetTextures, ptl_RemoveAllEffects
+    celestial_Reset();
+    // PENDING: hud_ResetTextures, ptl_RemoveAllEffects
     gfx_Manager.UnloadModules(false);
     gfx_Manager.InvalidateModules();
     gfx_Manager.DestroyModules();

@@ -36,6 +36,7 @@
 #include "world/sim/tick/worldtick.h"
 #include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/shadows/shadows.h"
+#include "worldrender/env/celestial.h"
 #include "worldrender/env/daytime.h"
 #include "worldrender/terrain/data/description.h"
 #include "worldrender/terrain/frame.h"
@@ -167,7 +168,8 @@ void Sniper_Start(int restart) {
     // PENDING: weather_Reset with the mission's wind
     env_SetTimeOfDay(mission_Header.time_of_day << 16);
     env_SetDayLength(mission_Header.day_length);
-    // PENDING: celestial_LoadModels, hud_Init, overlay_ResetForMission
+    celestial_LoadModels();
+    // PENDING: hud_Init, overlay_ResetForMission
     scar_StartMission();
     env_ResetTargets();
     env_StartMission();

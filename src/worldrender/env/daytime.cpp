@@ -1,4 +1,8 @@
 #include "worldrender/env/daytime.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+#include "world/sim/view/camera.h"
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
@@ -205,9 +209,28 @@ static void StepStrikes() {
     // PENDING: the sound "THUNDER", near (0x10000, 0) and far (0xa0000, 128)
 }
 
+static void Shake(DCB* object, Angle* heading) {
+    int32_t n = static_cast<int32_t>(envState.noiseState & 0xfff);
+    object->pose.position.x += n >> 6;
+    object->pose.position.y += static_cast<int8_t>(n) * 4;
+    *heading += n >> 3;
+    Noise();
+    if (!player_Local || (object != player_Local && object != player_Local->parent)) return;
+    auto jolt = [] { return (Noise() - 0x800) / 2; };   // up to 16 mm
+    cam_View.shake = {jolt(), jolt(), jolt()};
+}
+
+// What stands on the ground trembles with it.
 static void StepTremor() {
     if (envState.tremorTicks == 0) return;
-    --envState.tremorTicks;   // PENDING: it shakes people, vehicles and the camera
+    --envState.tremorTicks;
+    for (PersonDcb& person : dcb_People())
+        if (person.item_index && !(person.flags & (DCB_DEAD | DCB_AIRBORNE | DCB_MOUNTED)))
+            Shake(&person, &person.previous.yaw);
+    for (VehicleDcb& vehicle : dcb_Moving())
+        if (vehicle.item_index && !(vehicle.flags & (DCB_DEAD | DCB_AIRBORNE)) && vehicle.item &&
+            (vehicle.item->attrib & ITEM_PLAYER_CONTROL))
+            Shake(&vehicle, &vehicle.pose.yaw);
 }
 
 // --- The tick

@@ -5,6 +5,9 @@
 #include "gfx/ghw/material/material.h"
 #include "gfx/ghw/resource/buffers.h"
 #include "gfx/variants/variants.h"
+#include "combat/player/player.h"
+#include "world/sim/view/camera.h"
+#include "worldrender/env/celestial.h"
 #include "worldrender/env/daytime.h"
 #include <cmath>
 
@@ -92,11 +95,18 @@ static constexpr const char* CLOUD_PIXEL =
     "float density = clamp(cloud + fray * 0.9, 0.0, 1.0);"
     "return vec4(mix(specular.rgb, diffuse.rgb, density), density * (2.0 - density)); }";
 
+float sky_GoggleGain() {
+    bool worn = player_State.nightVision && cam_View.mode == CAMERA_EYES;
+    return worn ? static_cast<float>(player_State.nightVisionGain + 1) * 0.2f : 0;
+}
+
 // Half-range colours, doubled.
 static Vec3 ColourToFloat(uint32_t colour, bool grey) {
     if (grey) return {1, 1, 1};
     auto channel = [colour](int shift) { return static_cast<float>(colour >> shift & 255) * 0.007843138f; };
-    return {channel(16), channel(8), channel(0)};   // PENDING: the tint of night-vision goggles
+    Vec3 plain{channel(16), channel(8), channel(0)};
+    float gain = sky_GoggleGain(), glow = gain * 0.0015625f;
+    return gain > 0 ? plain * (gain / 4) + Vec3{glow, glow, glow} : plain;
 }
 
 struct Camera {
@@ -212,30 +222,40 @@ static void DrawMesh() {
     Ghw::GetDevice()->DrawIndexedPrimitive(PT_TRIANGLELIST, 0, 0, VERTICES, 0, TRIANGLES);
 }
 
+static void SetMesh(const Mat4& world) {
+    GpuDevice& gpu = *Ghw::GetDevice();
+    gpu.SetTransform(TS_WORLD, world);
+    gpu.SetFVF(FVF_XYZ | FVF_NORMAL | FVF_TEX2);
+    gpu.SetStreamSource(sky.vertices.buffer, 0, sizeof(SkyVertex));
+    gpu.SetIndices(sky.indices.buffer);
+    gpu.SetRenderState(RS_AMBIENT, 0xffffffff);
+}
+
 static void DrawDome(bool grey, bool depthTest) {
     GpuDevice& gpu = *Ghw::GetDevice();
     Camera camera = DeviceCamera();
     Mat4 world = math_FloatTranslation(camera.position.x, camera.position.y / 2, camera.position.z);
     uint32_t flags = MODE_NO_DEPTH_WRITE | MODE_NO_CULL | (depthTest ? 0u : uint32_t{MODE_NO_DEPTH_TEST});
     MoveClouds(camera.position);
-    gpu.SetTransform(TS_WORLD, world);
-    gpu.SetFVF(FVF_XYZ | FVF_NORMAL | FVF_TEX2);
-    gpu.SetStreamSource(sky.vertices.buffer, 0, sizeof(SkyVertex));
-    gpu.SetIndices(sky.indices.buffer);
-    gpu.SetRenderState(RS_AMBIENT, 0xffffffff);
+    SetMesh(world);
     if (!sky.domeShader) {
         Vec3 cloud = ColourToFloat(envState.Cloud.current, false) * 0.5f;
         gpu.SetMaterial({.diffuse = {0, 0, 0, 1}, .ambient = {cloud.x, cloud.y, cloud.z, 1}, .specular = {}, .emissive = {}});
         Ghw::SelectMaterial(sky.dome, flags);
         Ghw::SetFogMode(0);
-        DrawMesh();   // PENDING: sun and moon, which are models
+        DrawMesh();
+        if (!grey) celestial_DrawSunMoon(false);
     } else {
         SendConstants(camera, world, env_GetSunDirection(), grey);
         Ghw::SelectMaterial(sky.dome, flags);
         Ghw::SetFogMode(8);
         gpu.SetVertexShader(sky.domeShader);
-        DrawMesh();   // PENDING: sun and moon, which the clouds cover
+        DrawMesh();
+        gpu.SetVertexShader(nullptr);
+        if (!grey) celestial_DrawSunMoon(false);   // behind the clouds
         if (sky.clouds) {
+            SetMesh(world);
+            Ghw::SetFogMode(8);
             SendConstants(camera, world, env_GetLightDirection(), grey);
             Ghw::SelectMaterial(sky.clouds, flags);
             gpu.SetVertexShader(sky.cloudShader);

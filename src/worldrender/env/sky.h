@@ -8,6 +8,9 @@ void sky_ReleaseBuffers();
 void sky_Load();             // pictures, materials and shaders of the mission's sky
 void sky_Free();
 
+// What night-vision goggles make of the light, 0.2 to 1 as they are turned up; 0 without them.
+float sky_GoggleGain();
+
 void sky_SetHeight(float metres);   // of the dome's middle
 // The camera is the device's. Grey: as heat-sensitive optics see it. With depthTest the sky stays behind what is drawn.
 void sky_Draw(bool grey, bool depthTest);

@@ -313,7 +313,7 @@ void water_RenderReflection(const CameraFrustum& camera) {
         sky_Draw(false, false);
         polytrn_DrawTerrain(ground);
         render_BuildReflectionSets(&mirrored, game_Video.water_quality >= 2);
-        render_DrawReflectedWorld(camera.view.pose.position.z < envState.waterLevel);   // PENDING: sun and moon
+        render_DrawReflectedWorld(camera.view.pose.position.z < envState.waterLevel);
         if (water.shaded) Darken(size);      // the shader has room for what glitters
         if (opened) Ghw::EndScene();
         Ghw::DeselectTarget(water.reflection);

@@ -1,18 +1,22 @@
 #include "worldrender/terrain/frame.h"
+#include "combat/player/hands/view.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
+#include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/env/daytime.h"
 #include "worldrender/env/sky.h"
+#include "worldrender/env/surroundings.h"
 #include "worldrender/env/water.h"
 #include "worldrender/terrain/draw/detailcache.h"
 #include "worldrender/terrain/draw/lodcache.h"
 #include "worldrender/terrain/draw/textures.h"
 #include "worldrender/terrain/draw/view.h"
 #include "worldrender/terrain/foliage/foliage.h"
+#include <algorithm>
 
 static struct {
     bool needed, forced;
@@ -27,6 +31,7 @@ void polytrn_ReleaseDeviceObjects() {
     foliage_FreeLayers();
 }
 void polytrn_OnDeviceReset() {
+    surroundings_Invalidate();
     lod_InvalidateAll();
     foliage_ResetLayers();
     polytrn_ResetDetailCache();
@@ -44,7 +49,10 @@ static TerrainViewParams ViewOf(const CameraFrustum& camera, float detail, bool 
     return view;
 }
 
-void polytrn_SetStartLights() { polytrn_SetLightColors(envState.Sun.current, envState.Sky.current); }
+void polytrn_SetStartLights() {
+    polytrn_SetLightColors(envState.Sun.current, envState.Sky.current);
+    surroundings_Invalidate();
+}
 
 static bool IsWaterInSight(const CameraFrustum& camera) {
     polytrn_ComputeVisibleBounds(ViewOf(camera, 1, true));
@@ -52,14 +60,31 @@ static bool IsWaterInSight(const CameraFrustum& camera) {
     return polytrn_View.low <= level || polytrn_View.high <= level;
 }
 
+// The ground's light as the player's eyes, goggles or thermal sights see it.
+static void LightGround() {
+    uint32_t sun = envState.Sun.current, sky = envState.Sky.current;
+    if (float gain = sky_GoggleGain(); gain > 0) {
+        uint32_t seen = 0;
+        for (int shift : {0, 8, 16}) {
+            auto channel = [shift](uint32_t colour) { return static_cast<float>(colour >> shift & 255); };
+            float light = gain * (channel(sky) / 4 + 0.0015625f * 255 * channel(envState.Gain.current));
+            seen |= std::min(255u, static_cast<uint32_t>(light)) << shift;
+        }
+        sky = seen;
+    } else if (player_IsThermalWeapon() && cam_View.mode == CAMERA_EYES) {
+        sun = 0x101010, sky = 0xf0f0f0;
+    }
+    polytrn_SetLightColors(sun, sky);
+}
+
 void polytrn_FramePrepare(const CameraFrustum& camera) {
     if (!Ghw::GetDevice()) return;
-    // PENDING: the surroundings as a cube map, night-vision goggles and thermal sights
     shadow_RenderCasters(camera.view.pose, true);
     foliage_NextFrame();
-    polytrn_SetLightColors(envState.Sun.current, envState.Sky.current);
+    LightGround();
     waterPass.needed = waterPass.forced || IsWaterInSight(camera);
     if (waterPass.needed) water_RenderReflection(camera);
+    surroundings_Update();
 }
 
 void polytrn_DrawWaterPass(int side, bool force) {

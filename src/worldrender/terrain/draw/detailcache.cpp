@@ -4,6 +4,7 @@
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
 #include "worldrender/env/daytime.h"
+#include "worldrender/terrain/draw/lightmap.h"
 #include "worldrender/terrain/draw/textures.h"
 #include "worldrender/terrain/draw/view.h"
 #include "worldrender/terrain/surfaces.h"
@@ -58,6 +59,7 @@ void polytrn_CreateDetailTargets() {
     polytrn_OnGroundChanged = OnGroundChanged;
     if (!Ghw::GetDevice()) return;
     cache.edge = polytrn_Desc.largeDetail ? 256 : 128;
+    lightmap_Create(2 * cache.edge);
     for (DetailTile& tile : cache.tiles) {
         tile.target = Ghw::CreateTargetEx(cache.edge, cache.edge, false);
         tile.target->SetFlags(TEX_CLAMP);
@@ -66,6 +68,7 @@ void polytrn_CreateDetailTargets() {
 }
 
 void polytrn_ReleaseDetailTargets() {
+    lightmap_Release();
     for (DetailTile& tile : cache.tiles) {
         if (tile.target) Ghw::FreeTarget(tile.target);
         tile = {};
@@ -204,35 +207,51 @@ static void PaintScorches(const DetailTile& tile) {
     }
 }
 
-// The sun's light on each spot, as the product of its normal and the light's direction.
-static void PaintSunlight(int quarter, const GhwRectF& from, const GhwRectF& whole) {
-    Vec3 d = env_GetLightDirection();
-    auto byte = [](float v) { return static_cast<uint32_t>(std::lround(127.5f * (v + 1))); };
-    Ghw::SetColor(0xff000000 | byte(d.z) << 16 | byte(d.x) << 8 | byte(d.y));
-    Ghw::textureSlots[SLOT_NORMALS] = polytrn_Textures.normals[quarter];
-    Ghw::SelectMaterial(polytrn_Textures.paintSunlight, MODE_NO_LIGHTING);
-    WriteChannels(8);
-    Ghw::DrawQuad(from, whole);
-    WriteChannels(15);
+struct Quarter {                  // where a tile lies on the pictures of its quarter of the store
+    int number;
+    GhwRectF part;
+};
+
+static Quarter QuarterOf(const DetailTile& tile) {
+    if (tile.key & FILLER) return {0, {0, 0, 0, 0}};
+    float u = static_cast<float>(tile.key & IN_SECTOR) / SECTOR_METRES, v = static_cast<float>(tile.key >> 16 & IN_SECTOR) / SECTOR_METRES;
+    float size = static_cast<float>(tile.Size()) / SECTOR_METRES;
+    return {static_cast<int>(2 * (tile.key >> 25 & 1) + (tile.key >> 9 & 1)), {v, u, v + size, u + size}};
 }
 
-static void Paint(const DetailTile& tile) {
-    int quarter = static_cast<int>(2 * (tile.key >> 25 & 1) + (tile.key >> 9 & 1));
-    float u = static_cast<float>(tile.key & IN_SECTOR) / SECTOR_METRES, v = static_cast<float>(tile.key >> 16 & IN_SECTOR) / SECTOR_METRES;
-    float size = static_cast<float>(tile.Size()) / SECTOR_METRES, edge = static_cast<float>(cache.edge);
-    bool filler = tile.key & FILLER;
-    GhwRectF from = filler ? GhwRectF{0, 0, 0, 0} : GhwRectF{v, u, v + size, u + size}, whole{0, 0, edge, edge};
+// The sun's light on open ground, as the product of each spot's normal and the light's direction.
+static void PaintSunlight(const GhwRectF& whole, const void* of) {
+    Quarter quarter = QuarterOf(*static_cast<const DetailTile*>(of));
+    Vec3 d = env_GetLightDirection();
+    auto byte = [](float v) { return static_cast<uint32_t>(std::lround(127.5f * (v + 1))); };
+    Ghw::SetDrawDepth(DRAW_DEPTH);
+    Ghw::SetColor(0xff000000 | byte(d.z) << 16 | byte(d.x) << 8 | byte(d.y));
+    Ghw::textureSlots[SLOT_NORMALS] = polytrn_Textures.normals[quarter.number];
+    Ghw::SelectMaterial(polytrn_Textures.paintSunlight, MODE_NO_LIGHTING);
+    Ghw::DrawQuad(quarter.part, whole);
+}
 
+static void Paint(const DetailTile& tile, GTexRT* shadows) {
+    Quarter quarter = QuarterOf(tile);
+    auto edge = static_cast<float>(cache.edge);
+    GhwRectF whole{0, 0, edge, edge};
     bool opened = Ghw::BeginScene() == 0;
     Ghw::SetDrawDepth(DRAW_DEPTH);
     Ghw::SetColor(0xff808080);
-    Ghw::textureSlots[SLOT_TILE] = polytrn_Textures.colours[quarter];
+    Ghw::textureSlots[SLOT_TILE] = polytrn_Textures.colours[quarter.number];
     Ghw::SelectMaterial(polytrn_Textures.paintColour, MODE_NO_LIGHTING);
     WriteChannels(7);
-    Ghw::DrawQuad(from, whole);
-    if (!filler) PaintTiles(tile);
+    Ghw::DrawQuad(quarter.part, whole);
+    if (!(tile.key & FILLER)) PaintTiles(tile);
     PaintScorches(tile);
-    PaintSunlight(quarter, from, whole);   // PENDING: shadows of buildings, drawn by the render queue
+
+    WriteChannels(8);
+    if (shadows) {
+        Ghw::textureSlots[SLOT_TILE] = shadows;
+        Ghw::SelectMaterial(polytrn_Textures.paintShadows, MODE_NO_LIGHTING);
+        Ghw::DrawQuad({0, 0, 1, 1}, {-0.5f, -0.5f, edge - 0.5f, edge - 0.5f});
+    } else PaintSunlight(whole, &tile);
+    WriteChannels(15);
     if (opened) Ghw::EndScene();
 }
 
@@ -243,9 +262,13 @@ int polytrn_ComposeDetailTile(int depth, uint32_t key, int sectorU, int sectorV)
         return 0;
     }
     DetailTile* tile = polytrn_Textures.Ready() ? Oldest(1, false) : nullptr;
-    if (!tile || Ghw::SelectTarget(tile->target, KEEP_COLOR, CLEAR_DEPTH_VALUE) != 0) return 0;
-    *tile = {depth, key, sectorU, sectorV, cache.frame, envState.lightEpoch, tile->target};
-    Paint(*tile);
-    Ghw::DeselectTarget(tile->target);
+    if (!tile) return 0;
+    DetailTile wanted{depth, key, sectorU, sectorV, cache.frame, envState.lightEpoch, tile->target};
+    bool shaded = polytrn_Options.shadows && !(key & FILLER);
+    GTexRT* shadows = shaded ? lightmap_Render(wanted.U(), wanted.V(), wanted.Size(), PaintSunlight, &wanted) : nullptr;
+    if (Ghw::SelectTarget(wanted.target, KEEP_COLOR, CLEAR_DEPTH_VALUE) != 0) return 0;
+    *tile = wanted;
+    Paint(*tile, shadows);
+    Ghw::DeselectTarget(wanted.target);
     return 1;
 }

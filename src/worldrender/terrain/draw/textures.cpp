@@ -276,6 +276,11 @@ static void CreatePainters() {
     dot.blend = {BLEND_ONE, BLEND_ZERO, 0};
     dot.stage[0] = {TOP_SELECTARG1, 0, TA_DIFFUSE, TA_CURRENT, TOP_DOTPRODUCT3, 0, TA_TEXTURE, TA_DIFFUSE, 0};
     polytrn_Textures.paintSunlight = Ghw::CreateCustomSlotMaterial(SLOT_NORMALS, 0, 0, 0, &dot, FLAT);
+    GhwStageSetup copy = dot;
+    std::string errors;
+    constexpr const char* TEXT = "vec4 pixel() { return vec4(0.0, 0.0, 0.0, texture(s0, coord[0].xy).b); }";
+    if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, TEXT, &copy.pixelShader, &errors) == GPU_OK)
+        polytrn_Textures.paintShadows = Ghw::CreateCustomSlotMaterial(SLOT_TILE, 0, 0, 0, &copy, FLAT);
 }
 
 // Tints the map where the ground lies a metre and more below the vertex's alpha, both in metres.
@@ -302,7 +307,7 @@ void polytrn_FreeTextures() {
     for (GMaterial*& material : tileMaterials) freeMaterial(material), material = nullptr;
     for (GMaterial* material : t.scorches) freeMaterial(material);
     for (GMaterial* material : t.maps) Ghw::FreeMaterial(material);
-    for (GMaterial* material : {t.stripMaterial, t.paintColour, t.paintSunlight}) Ghw::FreeMaterial(material);
+    for (GMaterial* material : {t.stripMaterial, t.paintColour, t.paintSunlight, t.paintShadows}) Ghw::FreeMaterial(material);
     Ghw::FreeMaterial(t.mapDepths);
     for (auto* quarters : {&t.colours, &t.normals, &t.blends})
         for (GTexture* texture : *quarters) Ghw::FreeTexture(texture);

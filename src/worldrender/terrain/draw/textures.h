@@ -38,6 +38,7 @@ struct TerrainTextures {
     GMaterial* stripMaterial = nullptr;
     GMaterial* paintColour = nullptr;       // a quarter's colours into a tile's picture, from SLOT_TILE ...
     GMaterial* paintSunlight = nullptr;     // ... and its normals, lit, from SLOT_NORMALS
+    GMaterial* paintShadows = nullptr;      // what lightmap.h has drawn, from SLOT_TILE: its blue becomes alpha
     GMaterial* scorches[5] = {};     // by Scorch::texture
     GMaterial* maps[4] = {};         // the overhead map's, by block
     GMaterial* mapDepths = nullptr;

@@ -1,6 +1,7 @@
 // Draws the tiles that a view has prepared.
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
+#include "worldrender/env/water.h"
 #include "worldrender/terrain/draw/detailcache.h"
 #include "worldrender/terrain/draw/lodcache.h"
 #include "worldrender/terrain/draw/textures.h"
@@ -15,14 +16,15 @@ static void SetDetailMatrices(bool filler, bool underwater) {
     Ghw::textureMatrices[MATRIX_DETAIL2] = math_FloatScale(second / density, second / density, 1);
 }
 
-static void BindTextures(const TerrainDrawEntry& tile) {
+static void BindTextures(const TerrainDrawEntry& tile, bool underwater) {
     const TerrainTextures& t = polytrn_Textures;
     int quarter = static_cast<int>(2 * (tile.key >> 25 & 1) + (tile.key >> 9 & 1));
     GTexture** slots = Ghw::textureSlots;
     slots[SLOT_TILE] = polytrn_GetDetailTile(tile.depth, tile.key, tile.sectorU, tile.sectorV);
     slots[SLOT_DETAIL] = t.details[0];
     slots[SLOT_BLEND] = t.blends[quarter];
-    slots[SLOT_DETAIL2] = t.detail2;   // PENDING: the water's light under water
+    GTexture* waves = underwater ? water_GetColourTexture() : nullptr;
+    slots[SLOT_DETAIL2] = waves ? waves : t.detail2;
     slots[SLOT_DETAIL_B] = t.details[1];
     slots[SLOT_DETAIL_C] = t.details[2];
 }
@@ -34,7 +36,7 @@ static int DrawTile(const TerrainDrawEntry& tile, bool underwater) {
     gpu.SetTransform(TS_WORLD, math_FloatTranslation(static_cast<float>(tile.sectorU), 0, static_cast<float>(tile.sectorV)));
     gpu.SetStreamSource(mesh.vertices, 0, sizeof(LodVertex));
     gpu.SetIndices(mesh.indices);
-    BindTextures(tile);
+    BindTextures(tile, underwater);
     SetDetailMatrices(tile.key & FILLER, underwater);
     polytrn_SelectTileMaterial(underwater);   // PENDING: lamps and fires on the ground
     int triangles = mesh.strip ? mesh.indexCount - 2 : mesh.indexCount / 3;

@@ -106,12 +106,13 @@ static Fixed ToFixed(float v) { return static_cast<Fixed>(v * 65536); }
 
 // What the layer asks for, as multiples of the ground's colour there: 0 the ground's own, 1 paler, 2 grey.
 static Vec3 PlantColour(int option, float column, float row) {
-    Vec3 sum;
-    for (int i = 0; i < 4; ++i) {
-        uint32_t c = polytrn_GetTintedColor(ToFixed(column + (i & 1 ? 0.5f : -0.5f)), ToFixed(row + (i & 2 ? 0.5f : -0.5f)));
-        sum = sum + Vec3{static_cast<float>(c >> 16 & 255), static_cast<float>(c >> 8 & 255), static_cast<float>(c & 255)} * (1 / 1020.0f);
-    }
-    sum = sum * 0.5f;   // the tint doubles
+    auto channels = [](uint32_t c) {
+        return Vec3{static_cast<float>(c >> 16 & 255), static_cast<float>(c >> 8 & 255), static_cast<float>(c & 255)} * (1 / 255.0f);
+    };
+    Vec3 sum, tint = channels(polytrn.tint);
+    for (int i = 0; i < 4; ++i)
+        sum = sum + channels(polytrn_GetColorRaw(ToFixed(column + (i & 1 ? 0.5f : -0.5f)), ToFixed(row + (i & 2 ? 0.5f : -0.5f))));
+    sum = Vec3{sum.x * tint.x, sum.y * tint.y, sum.z * tint.z} * 0.25f;
     if (option == 1) return sum * 0.5f + Vec3{0.25f, 0.25f, 0.25f};
     if (option == 2) return Vec3{1, 1, 1} * ((sum.x + sum.y + sum.z) / 3);
     return sum;
@@ -134,8 +135,8 @@ static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, F
         float sine = std::sin(place.angle), cosine = std::cos(place.angle);
         // Roots stand in the shade of the rest, and no two plants are alike.
         float vary = 1 + 0.15f * std::sin(7 * place.angle);
-        Vec3 lower = PlantColour(wishes.colorLower, column, row) * (0.7f * vary);
-        Vec3 upper = PlantColour(wishes.colorUpper, column, row) * (1.35f * vary);
+        Vec3 lower = PlantColour(wishes.colorLower, column, row) * (0.85f * vary);
+        Vec3 upper = PlantColour(wishes.colorUpper, column, row) * (1.7f * vary);
         for (const PlantVertex& v : layer.vertices) {
             float c = column + v.position.x * cosine - v.position.z * sine, r = row + v.position.x * sine + v.position.z * cosine;
             float height = math_ToFloat(polytrn_GetBufferHeight(ToFixed(c), ToFixed(r))) + 0.5f * v.position.y;

@@ -1,0 +1,6 @@
+// What shiny things mirror: the sky round the player with the sun's glow, as a cube map of the graphics system.
+// Drawn when a mission starts, after a device reset, and then every 128 frames.
+#pragma once
+
+void surroundings_Update();       // once a frame, before the main view
+void surroundings_Invalidate();   // the next frame draws all of it

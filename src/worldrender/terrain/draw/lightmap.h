@@ -1,0 +1,13 @@
+// How the sun falls on one tile of the ground when buildings and trees stand there: drawn from above, as the sun casts
+// their shadows, then copied into the tile's picture.
+#pragma once
+#include "gfx/ghw/frame/draw2d.h"
+
+struct GTexRT;
+
+void lightmap_Create(int edge);      // pixels; with the tiles' pictures
+void lightmap_Release();
+
+// A square of the world in renderer axes. `paintGround` fills the whole target with the sunlight on open ground.
+// Null when nothing throws a shadow there.
+GTexRT* lightmap_Render(int u, int v, int size, void (*paintGround)(const GhwRectF& whole, const void* tile), const void* tile);
