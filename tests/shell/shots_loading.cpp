@@ -1,4 +1,6 @@
-// The loading screen, caught while the starter mission loads.
+// What players see between missions and after a mishap: the loading screen, caught while the starter mission loads, and
+// the game on a device that had to begin anew.
+#include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/manager/manager.h"
 #include "support/game.h"
@@ -19,4 +21,16 @@ SHOT(loading_screen) {
     };
     game.Restart();
     return caught.picture;
+}
+
+// The village after the device has lost everything that it can lose.
+SHOT(game_after_reset) {
+    PlayedGame game;
+    if (!game.ok) return Picture(1, 1);
+    game.SetHour(9.5f);
+    game.Place(-75, -60, 40);
+    game.Play(20);
+    game.Draw();
+    Ghw::ChangeMode(1024, 768, true, CLASS_C32_D32, 0, false);
+    return game.Draw();
 }
