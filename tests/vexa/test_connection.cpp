@@ -193,6 +193,18 @@ TEST_F(Connection, AHandlerMayEndEverything) {
     }
 }
 
+TEST_F(Connection, ACallbackMayDestroyItToo) {
+    Connect();
+    client->onRemoved = [this](VexaNPConnection* gone) {
+        VexaNPConnection::Destroy(&client);
+        guest.Tick();
+        EXPECT_EQ(gone->name, "Vic");   // it keeps its memory until nobody works with it
+    };
+    client->Disconnect();
+    EXPECT_EQ(client, nullptr);
+    EXPECT_TRUE(guest.protocol->Connections().empty());
+}
+
 // ---- Time-outs ----
 
 TEST_F(Connection, SilenceEndsItAndTheClientComesBack) {

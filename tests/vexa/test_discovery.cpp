@@ -87,57 +87,69 @@ TEST_F(Discovery, AnyoneMayAnswerButNotWithoutEnd) {
     EXPECT_EQ(enumerator.Sessions().size(), NP_SESSIONS_MOST);
 }
 
-// Whoever knows the library's key can write datagrams that look right, and send old ones again. Without the
-// connection's key they change nothing. TARNWATCH_LONG=1 sends a million.
-TEST(Strangers, ChangeNothing) {
-    const int COUNT = std::getenv("TARNWATCH_LONG") ? 1000000 : 60000;
-    std::vector<Bytes> toHost, toGuest;   // real ones, unscrambled
+// Two programs that know each other, and the datagrams that went between them, unscrambled.
+struct Strangers : testing::Test {
+    std::vector<Bytes> toHost, toGuest;
     Program host, guest;
-    auto keep = [](std::vector<Bytes>& list) {
-        return [&list](uint32_t, int, uint8_t, uint32_t, std::span<const uint8_t> datagram) {
-            if (list.size() >= 200) return;
+    VexaNPConnection* client = nullptr;
+    VexaRand random;
+    uint32_t sent = 0, forged = 0;
+
+    static auto Keep(std::vector<Bytes>* list) {
+        return [list](uint32_t, int, uint8_t, uint32_t, std::span<const uint8_t> datagram) {
+            if (list->size() >= 200) return;
             Bytes plain(datagram.begin(), datagram.end());
             VexaScramble::Decode(plain.data() + 1, static_cast<int>(plain.size()) - 1, VEXA_DATAGRAM_KEY);
-            list.push_back(std::move(plain));
+            list->push_back(std::move(plain));
         };
-    };
-    guest.protocol->clientEvents.onSent = keep(toHost);
-    host.protocol->hostEvents.onSent = keep(toGuest);
-    host.protocol->StartHost();
-    VexaNPConnection* client = guest.Join(host.Port());
-    ASSERT_TRUE(RunUntil([&] { return client->connected && host.Peer(); }, host, guest));
-    VexaNPConnection* peer = host.Peer();
-    uint32_t sent = 0;
-    auto talk = [&] {
+    }
+    void SetUp() override {
+        guest.protocol->clientEvents.onSent = Keep(&toHost);
+        host.protocol->hostEvents.onSent = Keep(&toGuest);
+        host.protocol->StartHost();
+        client = guest.Join(host.Port());
+        ASSERT_TRUE(RunUntil([&] { return client->connected && host.Peer(); }, host, guest));
+        host.Peer()->Ping();
+        client->SendMessage(TEXT_MESSAGE, Bytes(100000));
+        client->SendMessage(TEXT_MESSAGE, Bytes(3000), 0, 0, NP_TRANSFER);
+        client->SendName(0);
+        client->SendParams(true, 0x7FFF);
+        ASSERT_TRUE(Talk());
+        guest.protocol->clientEvents.onSent = host.protocol->hostEvents.onSent = nullptr;
+    }
+    bool Talk() {
         for (int i = 0; i < 100; ++i) SendCounted(client, sent++);
-        peer->Ping();
         return RunUntil([&] { return host.inbox.next >= sent; }, host, guest);
-    };
-    ASSERT_TRUE(talk());
-    guest.protocol->clientEvents.onSent = host.protocol->hostEvents.onSent = nullptr;
-    int64_t memory = VexaLib::Global()->bytesInUse;
-
-    VexaRand random;
-    random.Init(5);
-    auto byte = [&] { return static_cast<uint8_t>(random.Range(0, 255)); };
-    for (int i = 0; i < COUNT; ++i) {
-        // They come from the very address and port of the other program.
-        bool atHost = i % 2;
-        std::vector<Bytes>& real = atHost ? toHost : toGuest;
+    }
+    // A real datagram again: as it was, or cut, or changed here and there, or with nothing left but its type and key.
+    void SendOne(bool toTheHost, bool knowsTheKey) {
+        auto byte = [this] { return static_cast<uint8_t>(random.Range(0, 255)); };
+        const std::vector<Bytes>& real = toTheHost ? toHost : toGuest;
         Bytes datagram = real[static_cast<size_t>(random.Range(0, static_cast<int>(real.size()) - 1))];
-        bool framed = true;
         int kind = random.Range(0, 4);
-        if (kind > 0 && (datagram[0] & 15) >= NP_DATA) datagram[1] ^= 0x55;   // a wrong connection key
+        if (!knowsTheKey && kind > 0 && (datagram[0] & 15) >= NP_DATA) datagram[1] ^= 0x55;
         if (kind == 1) datagram.resize(static_cast<size_t>(random.Range(1, static_cast<int>(datagram.size()))));
-        if (kind == 2)
-            for (size_t at = 5; at < datagram.size(); at += 1 + byte() % 64) datagram[at] = byte();
-        if (kind == 3)
-            for (uint8_t& b : datagram) b = byte();
-        if (kind == 4) framed = false;
-        if (datagram.size() > 1)
-            VexaScramble::Encode(datagram.data() + 1, static_cast<int>(datagram.size()) - 1, VEXA_DATAGRAM_KEY);
-        Program& from = atHost ? guest : host;
-        from.manager->SendRaw(ADDRESS_SELF, (atHost ? host : guest).Port(), datagram, framed);
+        for (size_t at = 5; kind == 2 && at < datagram.size(); at += 1 + byte() % 64u) datagram[at] = byte();
+        for (size_t at = 5; kind == 3 && at < datagram.size(); ++at) datagram[at] = byte();
+        if (knowsTheKey && datagram[0] == (NP_TO_HOST | NP_DATA) && datagram.size() >= 14 && kind != 4) {
+            ++forged;   // the packet that the host waits for
+            for (int i = 0; i < 4; ++i) datagram[static_cast<size_t>(5 + i)] = static_cast<uint8_t>(forged >> (8 * i));
+        }
+        VexaScramble::Encode(datagram.data() + 1, static_cast<int>(datagram.size()) - 1, VEXA_DATAGRAM_KEY);
+        // From the very address and port of the other program; now and then without a frame.
+        (toTheHost ? guest : host)
+            .manager->SendRaw(ADDRESS_SELF, (toTheHost ? host : guest).Port(), datagram, kind != 4);
+    }
+};
+
+// Whoever knows the library's key can write datagrams that look right, and send old ones again. Without the
+// connection's key they change nothing. TARNWATCH_LONG=1 sends a million.
+TEST_F(Strangers, ChangeNothing) {
+    const int COUNT = std::getenv("TARNWATCH_LONG") ? 1000000 : 60000;
+    VexaNPConnection* peer = host.Peer();
+    int64_t memory = VexaLib::Global()->bytesInUse;
+    for (int i = 0; i < COUNT; ++i) {
+        SendOne(i % 2, false);
         if (i % 100 == 0) host.Tick(), guest.Tick();
     }
     host.Tick();
@@ -146,9 +158,36 @@ TEST(Strangers, ChangeNothing) {
     EXPECT_TRUE(peer->connected && client->connected);
     EXPECT_EQ(host.protocol->Connections().size(), 1u);
     EXPECT_EQ(host.inbox.next, sent);
-    EXPECT_TRUE(talk());
+    EXPECT_TRUE(Talk());
     EXPECT_TRUE(host.inbox.inOrder);
     EXPECT_LT(VexaLib::Global()->bytesInUse, memory + 100000);
+}
+
+// A peer has the key, and may send what it likes. It harms nobody else.
+TEST_F(Strangers, APeerThatSendsNonsenseHarmsOnlyItself) {
+    guest.protocol->clientEvents.onSent = [this](uint32_t, int, uint8_t, uint32_t sequence, auto) {
+        forged = std::max(forged, sequence);
+    };
+    ASSERT_TRUE(Talk());
+    Program other;
+    VexaNPConnection* bystander = other.Join(host.Port());
+    ASSERT_TRUE(RunUntil([&] { return bystander->connected; }, host, other));
+    VexaNPConnection* peer = host.protocol->FindConnection(NP_PEER, ADDRESS_SELF, guest.Port());
+    for (int i = 0; i < 20000; ++i) {
+        SendOne(true, true);
+        if (i % 20) continue;
+        host.manager->Process(NP_RECEIVE);
+        host.protocol->Process(NP_DELIVER | NP_HOST_SIDE);
+        peer->removed = false;   // nonsense soon says good-bye, too; hear the rest of it
+        host.inbox.messages.clear();
+    }
+    int heard = 0;
+    host.protocol->hostEvents.onMessage = [&heard](VexaNPConnection*, uint8_t id, auto) {
+        heard += id == EMPTY_MESSAGE;
+    };
+    bystander->SendMessage(EMPTY_MESSAGE, {});
+    EXPECT_TRUE(RunUntil([&] { return heard == 1; }, host, other));
+    host.protocol->hostEvents.onMessage = nullptr;
 }
 
 }   // namespace

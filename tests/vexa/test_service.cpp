@@ -5,6 +5,7 @@
 #include "vexa/service/gateway.h"
 #include "vexa/service/ping.h"
 #include "vexa/service/statement.h"
+#include "vexa/text/address.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -136,14 +137,12 @@ TEST_F(Gateway, TellsWhereTheLobbyIs) {
 }
 
 TEST_F(Gateway, NobodyElseMayAnswer) {
-    TestGateway impostor("VAR LOBBYNAME trap");
     std::string lines = std::exchange(gateway.lines, "");
-    client->local.firstPort = client->local.lastPort =
-        impostor.Port() > 60000 ? impostor.Port() - 7 : impostor.Port() + 7;
+    uint32_t elsewhere = VexaNet::ResolveHost("127.0.0.2", false);
+    VexaUdpSocket* trap = VexaUdpSocket::Open(VexaLib::Global(), {.address = elsewhere, .firstPort = 0, .lastPort = 0});
+    ASSERT_TRUE(trap);
+    client->local.firstPort = client->local.lastPort = 40000 + trap->BoundPort() % 20000;
     ASSERT_EQ(client->Start(), 0);
-    // From the right address but another port.
-    VexaUdpSocket* trap =
-        VexaUdpSocket::Open(VexaLib::Global(), {.address = ADDRESS_SELF, .firstPort = 0, .lastPort = 0});
     for (int i = 0; i < 5; ++i, std::this_thread::sleep_for(std::chrono::milliseconds(20)))
         trap->Send(ADDRESS_SELF, client->local.firstPort, Bytes{'V', 'A', 'R'}, true);
     VexaUdpSocket::Close(&trap);
@@ -163,6 +162,7 @@ TEST_F(Gateway, SaysWhatItLacks) {
     EXPECT_EQ(client->Start(), 0);   // sends nothing, and waits for its owner
     std::this_thread::sleep_for(std::chrono::milliseconds(80));
     EXPECT_EQ(client->State(), VexaGateManager::RUNNING);
+    client->Stop();   // the worker reads the settings
     client->request.clear();
     EXPECT_EQ(client->Start(), -1);
     EXPECT_EQ(client->State(), VexaGateManager::NO_REQUEST);

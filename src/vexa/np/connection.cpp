@@ -50,6 +50,7 @@ void VexaNPConnection::Destroy(VexaNPConnection** owners) {
 int VexaNPConnection::SetState(VexaNPState to) {
     if (to < NP_IDLE || to > NP_DISCONNECTED) return -1;
     if (to == state) return 0;
+    VexaNPBusy guard(protocol);
     state = to;
     Close();
     if (state != to) return 0;   // the owner was told, and went on from here
@@ -106,7 +107,6 @@ void VexaNPConnection::Close() {
     member = 0;
     askedAddress = askedPort = 0;
     ownText_.clear();
-    peerText_.clear();
     stream.Clear();
     reconnect.delay = reconnect.initialDelay;
     reconnect.nextAttempt = time_TickMs() + static_cast<uint32_t>(reconnect.firstDelay);

@@ -167,7 +167,7 @@ private:
     uint32_t peerId_ = 0;                 // at the host: the client's id for its end
     uint32_t hostKey_ = 0;                // of the session being joined
     bool sendPassword_ = false;
-    std::string ownText_, peerText_;   // and each end scrambles its chunks with a text of its own
+    std::string ownText_;   // and each end scrambles its chunks with a text of its own
     VexaScrambleKey ownScrambler_, peerScrambler_;
 
     VexaNPSendQueue queue_;

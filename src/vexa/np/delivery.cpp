@@ -173,7 +173,7 @@ void VexaNPConnection::DeliverMessage(const VexaNPChunk& message) {
         if (events.onUnknown) events.onUnknown(this, message.id, message.payload);
         return;
     }
-    if (closing) return;
+    if (closing || removed) return;
     if (events.onMessage) events.onMessage(this, message.id, message.payload);
     ByteReader body(message.payload);
     if (connected) handler(this, body);

@@ -140,7 +140,6 @@ int VexaNPConnection::Connect(const VexaNPSession* session) {
     askedPort = static_cast<uint32_t>(port);
     secondName = session->info.name;
     peerKey_ = 0;
-    peerText_.clear();
     MakeKeys();
     failure = failureNumber = 0;
     failureText.clear();
@@ -243,8 +242,7 @@ void VexaNPConnection::Take(const VexaNPConnectRequest& request, uint32_t from, 
     MakeKeys();
     peerId_ = request.connectionId;
     peerKey_ = request.key;
-    peerText_ = request.scrambler;
-    peerScrambler_ = VexaScrambleKey(peerText_);
+    peerScrambler_ = VexaScrambleKey(request.scrambler);
     askedAddress = reflectedAddress = request.askedAddress;
     askedPort = reflectedPort = request.askedPort;
     for (const VexaNPChunkData& chunk : request.chunks)
@@ -306,8 +304,7 @@ void VexaNPConnection::OnReply(const VexaNPConnectReply& reply, uint32_t from, i
     name = reply.name;
     peerKey_ = reply.hostKey;
     member = reply.member;
-    peerText_ = reply.scrambler;
-    peerScrambler_ = VexaScrambleKey(peerText_);
+    peerScrambler_ = VexaScrambleKey(reply.scrambler);
     own = reply.own;
     peer = reply.peer;
     reflectedAddress = reply.reflectedAddress;
@@ -328,6 +325,7 @@ void VexaNPConnection::OnReply(const VexaNPConnectReply& reply, uint32_t from, i
 int VexaNPConnection::ConnectDirect() {
     static constexpr uint32_t SEARCH = 60000;   // milliseconds
     if (!enumerator || connected || state == NP_CONNECTING) return -1;
+    VexaNPBusy guard(protocol);
     bool wasLocal = enumerator->local;
     auto pump = [this] {
         protocol->Manager()->Process(NP_RECEIVE, 250);

@@ -12,15 +12,7 @@ static const VexaScrambleKey& DatagramKey() {
     return key;
 }
 
-// While handlers and callbacks may run, a destroyed connection keeps its memory: somebody below still works with it.
-struct BusyProtocol {
-    explicit BusyProtocol(VexaNPProtocol* p) : protocol(p) { ++protocol->busy_; }
-    ~BusyProtocol() {
-        if (--protocol->busy_ > 0) return;
-        for (VexaNPConnection* connection : std::exchange(protocol->ended_, {})) VexaDelete(&connection);
-    }
-    VexaNPProtocol* protocol;
-};
+VexaNPBusy::VexaNPBusy(VexaNPProtocol* protocol) : count_(&protocol->busy) { ++*count_; }
 
 // ---- Life ----
 
@@ -38,6 +30,7 @@ VexaNPProtocol::~VexaNPProtocol() {
     StopHost();
     DestroyAll(
         {1, VexaNPDisconnectInfo::HOST, VexaNPDisconnectInfo::PROTOCOL_ENDED, 0, 0, "", 0, "NP.C:ECL[all]:EMPTY"});
+    Bury();
     manager_->Remove(this);
 }
 
@@ -90,17 +83,20 @@ void VexaNPProtocol::Add(VexaNPConnection* connection) {
 }
 
 void VexaNPProtocol::Remove(VexaNPConnection* connection) {
-    BusyProtocol busy(this);
     std::erase(connections_, connection);
     auto found = peers_.find(Place(connection->address, connection->port));
     if (found != peers_.end() && found->second == connection) peers_.erase(found);
     ended_.push_back(connection);
 }
 
+void VexaNPProtocol::Bury() {
+    for (VexaNPConnection* connection : std::exchange(ended_, {})) VexaDelete(&connection);
+}
+
 void VexaNPProtocol::KnowPeer(VexaNPConnection* peer) { peers_[Place(peer->address, peer->port)] = peer; }
 
 void VexaNPProtocol::DestroyAll(const VexaNPDisconnectInfo& why, int type) {
-    BusyProtocol busy(this);
+    VexaNPBusy guard(this);
     for (VexaNPConnection* connection : std::vector(connections_)) {
         if (type != 0 && connection->type != type) continue;
         connection->SetDisconnectInfo(why);
@@ -171,7 +167,7 @@ int VexaNPProtocol::Send(VexaNPType side, uint32_t address, int port, uint32_t s
 // Discovery, acks, pings and streams are answered at once. What may run the owner's code waits for NP_DELIVER.
 bool VexaNPProtocol::Dispatch(VexaNPDatagram& datagram) {
     if (deaf) return false;
-    BusyProtocol busy(this);
+    VexaNPBusy guard(this);
     switch (datagram.type) {
     case NP_ENUM_REQUEST:
         return OnEnumRequest(datagram);
@@ -245,7 +241,8 @@ void VexaNPProtocol::Deliver(VexaNPType type) {
 }
 
 void VexaNPProtocol::Process(int steps) {
-    BusyProtocol busy(this);
+    if (busy == 0) Bury();
+    VexaNPBusy guard(this);
     if (steps & NP_DELIVER && steps & NP_HOST_SIDE) Deliver(NP_PEER);
     if (steps & NP_DELIVER && steps & NP_CLIENT_SIDE) Deliver(NP_CLIENT);
     constexpr int EACH = NP_COUNT_HOLDOFF | NP_SEND | NP_TIMEOUTS | NP_COUNT_TICK | NP_FREE_EXPIRED | NP_RELOAD_HOLDOFF;

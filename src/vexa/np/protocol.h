@@ -11,6 +11,20 @@
 
 struct VexaNPConnection;
 struct VexaNPSession;
+class VexaNPProtocol;
+
+// Handlers and callbacks may destroy the connection that somebody below them on the stack works with. While one of
+// these lives, destroyed connections keep their memory.
+class VexaNPBusy {
+public:
+    explicit VexaNPBusy(VexaNPProtocol* protocol);
+    ~VexaNPBusy() { --*count_; }
+    VexaNPBusy(const VexaNPBusy&) = delete;
+    VexaNPBusy& operator=(const VexaNPBusy&) = delete;
+
+private:
+    int* count_;
+};
 
 enum VexaNPType { NP_PEER = 1, NP_CLIENT = 2 };   // a connection's end: at the host, one for each peer; at the client
 
@@ -38,7 +52,7 @@ struct VexaNPEvents {
 class VexaNPProtocol final : public VexaNPInstance {
 public:
     static VexaNPProtocol* Create(VexaNPManager* manager);
-    static void Destroy(VexaNPProtocol** protocol);   // with its connections
+    static void Destroy(VexaNPProtocol** protocol);   // with its connections; not from its own callbacks
 
     // ---- Set by the owner ----
 
@@ -104,12 +118,13 @@ public:
 
     explicit VexaNPProtocol(VexaNPManager* manager);
     ~VexaNPProtocol() override;
+    int busy = 0;   // VexaNPBusy
 
 private:
     friend struct VexaNPConnection;
-    friend struct BusyProtocol;
     void Add(VexaNPConnection* connection);
-    void Remove(VexaNPConnection* connection);   // its memory goes when nobody works with it any more
+    void Remove(VexaNPConnection* connection);   // its memory goes with the next Process
+    void Bury();
     void DestroyAll(const VexaNPDisconnectInfo& why, int type = 0);
     void Deliver(VexaNPType type);
     bool Defer(VexaNPDatagram& datagram);
@@ -130,7 +145,6 @@ private:
     std::vector<VexaNPConnection*> connections_, ended_;
     std::unordered_map<uint64_t, VexaNPConnection*> peers_;   // by address and port
     int32_t lastConnectionId_ = 0;
-    int busy_ = 0;   // handlers and callbacks may be running
 
     struct Side {
         VexaFifo queue;   // datagrams until the next NP_DELIVER

@@ -53,10 +53,10 @@ void VexaGateManager::Work() {
 // Only the gateway's own answer counts: whoever else wrote could send the player anywhere.
 bool VexaGateManager::Receive(uint32_t from) {
     uint32_t address;
-    int senderPort;
+    int senderPort;   // a large service may answer from another one
     std::span<uint8_t> datagram;
     if (socket_->Receive(&address, &senderPort, &datagram, true) != 0 || datagram.empty()) return false;
-    if (from != ANYONE && (address != from || senderPort != port)) return false;
+    if (from != ANYONE && address != from) return false;
     if (receiveRate) receiveRate->Add(static_cast<int>(datagram.size()));
     VexaScrambleKey(VEXA_GATEWAY_KEY).Decode(datagram);
     reply_ = ByteReader(datagram).Text(datagram.size());
