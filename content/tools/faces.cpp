@@ -42,7 +42,9 @@ struct FacePlan {
 // Three points belong together when no other one lies in the circle through them.
 std::vector<std::array<int, 3>> Triangulate(std::vector<Point> p) {
     // Rows of points at the same height would leave it open which way a square is cut.
-    for (size_t i = 0; i < p.size(); ++i) p[i].x += 0.01f * std::sin(static_cast<float>(i) * 7.3f), p[i].y += 0.01f * std::cos(static_cast<float>(i) * 5.1f);
+    for (size_t i = 0; i < p.size(); ++i)
+        p[i].x += 0.01f * std::sin(static_cast<float>(i) * 7.3f),
+            p[i].y += 0.01f * std::cos(static_cast<float>(i) * 5.1f);
     int count = static_cast<int>(p.size());
     auto at = [&](int i) { return p[static_cast<size_t>(i)]; };
     std::vector<std::array<int, 3>> triangles;
@@ -56,7 +58,8 @@ std::vector<std::array<int, 3>> Triangulate(std::vector<Point> p) {
                 double x = (cy * bb - by * cc) / (2 * area), y = (bx * cc - cx * bb) / (2 * area);
                 bool empty = std::all_of(p.begin(), p.end(), [&](const Point& o) {
                     double dx = o.x - at(a).x - x, dy = o.y - at(a).y - y;
-                    return dx * dx + dy * dy > (x * x + y * y) * (1 - 1e-9) || &o == &p[static_cast<size_t>(b)] || &o == &p[static_cast<size_t>(c)];
+                    return dx * dx + dy * dy > (x * x + y * y) * (1 - 1e-9) || &o == &p[static_cast<size_t>(b)] ||
+                           &o == &p[static_cast<size_t>(c)];
                 });
                 if (empty) triangles.push_back({a, b, c});
             }
@@ -100,9 +103,11 @@ private:
         std::string name = w.Name();
         float x = w.Number(), y = w.Number();
         bool pair = std::find(plan_.pairs.begin(), plan_.pairs.end(), name) != plan_.pairs.end();
-        bool known = pair || std::any_of(plan_.points.begin(), plan_.points.end(), [&](auto& p) { return p.name == name; });
+        bool known =
+            pair || std::any_of(plan_.points.begin(), plan_.points.end(), [&](auto& p) { return p.name == name; });
         if (!known) w.Fail("there is no point \"%s\"", name.c_str());
-        if (side != "move" && (!pair || (side != "left" && side != "right"))) w.Fail("\"%s\" does not fit here", side.c_str());
+        if (side != "move" && (!pair || (side != "left" && side != "right")))
+            w.Fail("\"%s\" does not fit here", side.c_str());
         auto& moves = plan_.gestures.back().moves;
         if (!pair) moves.push_back({name, x, y});
         if (pair && side != "right") moves.push_back({name + "l", x, y});
@@ -112,7 +117,8 @@ private:
 };
 
 std::vector<std::string> WriteMesh(const FacePlan& plan, const std::vector<std::string>& face) {
-    std::vector<std::string> out = {"; GRM File", "basetexture    " + face[1], "eyetexture     " + face[2] + "    " + face[3], "basemesh"};
+    std::vector<std::string> out = {"; GRM File", "basetexture    " + face[1],
+                                    "eyetexture     " + face[2] + "    " + face[3], "basemesh"};
     auto add = [&](const std::string& line) { out.push_back(line); };
     add(text_Format("  vertices    %zu", plan.points.size()));
     for (size_t i = 0; i < plan.points.size(); ++i) {
@@ -148,5 +154,6 @@ std::vector<std::string> WriteMesh(const FacePlan& plan, const std::vector<std::
 
 void make_Faces(const MakeSource& source, MakeContent* content) {
     FaceReader reader(source);
-    for (const auto& face : reader.Plan().faces) content->Add(source, face[0] + ".grm", make_WindowsText(WriteMesh(reader.Plan(), face)));
+    for (const auto& face : reader.Plan().faces)
+        content->Add(source, face[0] + ".grm", make_WindowsText(WriteMesh(reader.Plan(), face)));
 }

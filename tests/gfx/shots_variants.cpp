@@ -10,7 +10,8 @@ static std::vector<uint32_t> Hills() {
     struct Hill {
         float x, y, radius, height;
     };
-    static constexpr Hill HILLS[] = {{80, 90, 70, 200}, {170, 70, 40, 120}, {190, 180, 60, 160}, {70, 200, 40, 90}, {125, 140, 25, 70}};
+    static constexpr Hill HILLS[] = {
+        {80, 90, 70, 200}, {170, 70, 40, 120}, {190, 180, 60, 160}, {70, 200, 40, 90}, {125, 140, 25, 70}};
     std::vector<uint32_t> pixels;
     for (int y = 0; y < SIDE; ++y)
         for (int x = 0; x < SIDE; ++x) {
@@ -21,7 +22,8 @@ static std::vector<uint32_t> Hills() {
             }
             float t = std::min(h / 200, 1.0f);
             auto mix = [&](float low, float high) { return static_cast<uint32_t>(low + (high - low) * t); };
-            pixels.push_back(static_cast<uint32_t>(std::min(h, 255.0f)) << 24 | mix(70, 200) << 16 | mix(110, 190) << 8 | mix(60, 170));
+            pixels.push_back(static_cast<uint32_t>(std::min(h, 255.0f)) << 24 | mix(70, 200) << 16 |
+                             mix(110, 190) << 8 | mix(60, 170));
         }
     return pixels;
 }
@@ -47,7 +49,8 @@ SHOT(texture_variants) {
     for (int y = 0; y < SIDE / 2; ++y)
         for (int x = 0; x < SIDE / 2; ++x) {
             int q = SIDE / 4, slice = (y / q * 2 + x / q) * 4;
-            four[static_cast<size_t>(y * SIDE / 2 + x)] = horizon[static_cast<size_t>((slice * q + y % q) * q + x % q)] | 0xff000000;
+            four[static_cast<size_t>(y * SIDE / 2 + x)] =
+                horizon[static_cast<size_t>((slice * q + y % q) * q + x % q)] | 0xff000000;
         }
     struct {
         const char* name;
@@ -59,7 +62,8 @@ SHOT(texture_variants) {
                        {"B: normals of the blue", gsys_LoadTextureB("hills.tga", 0, 0, 0.25f)},
                        {"BA: normals of the alpha", gsys_LoadTextureBA("hills.tga", "", 0, 0, 0.25f)},
                        {"AO: nothing shades yet", gsys_LoadTextureAO("hills.tga", 0, 0)},
-                       {"HZ: horizon in 4 of 16 directions", Ghw::CreateTexture("four", four.data(), PIXELS_A8R8G8B8, SIDE / 2, SIDE / 2, 0)}};
+                       {"HZ: horizon in 4 of 16 directions",
+                        Ghw::CreateTexture("four", four.data(), PIXELS_A8R8G8B8, SIDE / 2, SIDE / 2, 0)}};
     file_SetPreferDisk(preferred);
 
     Captions captions;
@@ -67,7 +71,8 @@ SHOT(texture_variants) {
     Ghw::BeginScene();
     Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
     std::vector<uint32_t> checks = Checkers(SIDE, 0xff505860, 0xff98a0a8, 16);
-    GMaterial* ground = Ghw::CreateMaterial(Ghw::CreateTexture("checks", checks.data(), PIXELS_A8R8G8B8, SIDE, SIDE, 0), 0x430);
+    GMaterial* ground =
+        Ghw::CreateMaterial(Ghw::CreateTexture("checks", checks.data(), PIXELS_A8R8G8B8, SIDE, SIDE, 0), 0x430);
     int i = 0;
     for (auto& one : shown) {
         int x = GAP + i % 4 * (SIDE + GAP), y = TOP + i / 4 * (SIDE + TOP);
@@ -75,7 +80,8 @@ SHOT(texture_variants) {
         Ghw::SetColor(0xff808080);
         Ghw::SelectMaterial(ground, MODE_NO_DEPTH_TEST);
         DrawTexture(x, y, SIDE, SIDE);
-        if (one.texture) Ghw::SelectMaterial(Ghw::CreateMaterial(one.texture, i > 4 ? 0x630 : 0x651), MODE_NO_DEPTH_TEST);
+        if (one.texture)
+            Ghw::SelectMaterial(Ghw::CreateMaterial(one.texture, i > 4 ? 0x630 : 0x651), MODE_NO_DEPTH_TEST);
         DrawTexture(x, y, SIDE, SIDE);
         captions.Write(x, y - 20, one.name);
     }

@@ -26,7 +26,9 @@ struct BoxTest : GhwTest {
             GhwVertex2D v[4];
             EXPECT_EQ(draw.vertices.size(), sizeof v);
             std::memcpy(v, draw.vertices.data(), std::min(sizeof v, draw.vertices.size()));
-            quads.push_back({{v[0].x, v[0].y, v[3].x, v[3].y}, {v[0].u0, v[0].v0, v[3].u0, v[3].v0}, {v[0].u1, v[0].v1, v[3].u1, v[3].v1}});
+            quads.push_back({{v[0].x, v[0].y, v[3].x, v[3].y},
+                             {v[0].u0, v[0].v0, v[3].u0, v[3].v0},
+                             {v[0].u1, v[0].v1, v[3].u1, v[3].v1}});
         }
         return quads;
     }
@@ -45,7 +47,7 @@ TEST_F(BoxTest, TheFrameScalesAndItsInsideRepeats) {
     box_BuildTextures(box, "frame.tga", "grain.tga", "", false);
     std::vector<uint32_t> pixels(64 * 64);
     Ghw::ReadTextureLevel(box->border, pixels.data(), 0);
-    EXPECT_EQ(pixels[48], 0u);                  // the centre tile is cut out
+    EXPECT_EQ(pixels[48], 0u);   // the centre tile is cut out
     EXPECT_EQ(pixels[47], 0xff102030u);
     EXPECT_EQ(pixels[16 * 64 + 48], 0xff102030u);
     EXPECT_EQ(box->centre->width, 16);
@@ -54,7 +56,7 @@ TEST_F(BoxTest, TheFrameScalesAndItsInsideRepeats) {
     ASSERT_EQ(quads.size(), 9u);
     ExpectRect(quads[0].place, 132, 98, 368, 202);
     EXPECT_FLOAT_EQ(quads[0].texture.right - quads[0].texture.left, 236 / 16.0f);
-    ExpectRect(quads[1].place, 100, 50, 132, 82);      // a corner of 16 pixels, twice as large
+    ExpectRect(quads[1].place, 100, 50, 132, 82);   // a corner of 16 pixels, twice as large
     ExpectRect(quads[1].texture, 0.5f / 64, 0.5f / 64, 16.5f / 64, 16.5f / 64);
     EXPECT_FLOAT_EQ(quads[1].pattern.right, 132.5f / 8);
     ExpectRect(quads[6].place, 100, 218, 132, 218 + 0.9f * 32);

@@ -35,9 +35,9 @@ static HardwareClass Machine(bool fast, bool slow, bool largeMemory, int generat
 }
 
 static std::vector<int> Levels(const VideoOptions& o) {
-    return {o.terrain_polydetail, o.terrain_texdetail, o.object_polydetail, o.object_texdetail, o.water_quality,
-            o.shadow_quality, o.particle_density, o.antialias_mode, o.display_16x9, o.texfilter_level,
-            o.fbeffects_level, o.shader_usage_level, o.texcompression_level};
+    return {o.terrain_polydetail, o.terrain_texdetail,  o.object_polydetail,   o.object_texdetail, o.water_quality,
+            o.shadow_quality,     o.particle_density,   o.antialias_mode,      o.display_16x9,     o.texfilter_level,
+            o.fbeffects_level,    o.shader_usage_level, o.texcompression_level};
 }
 
 TEST(Presets, FollowTheMachine) {
@@ -77,12 +77,15 @@ TEST(Presets, TheReportHasARowForEachMachine) {
 
 TEST_F(ManagerTest, AModeThatTheDeviceRefusesHasFallbacks) {
     struct Case {
-        int width, height, aa;       // asked
-        int most;                    // the widest that the device takes; smooth pictures: half of it
-        int gotWidth, gotAa;         // 0: nothing
+        int width, height, aa;   // asked
+        int most;                // the widest that the device takes; smooth pictures: half of it
+        int gotWidth, gotAa;     // 0: nothing
     };
-    for (Case c : {Case{1280, 1024, 1, 4000, 1280, 1}, {1280, 1024, 1, 2000, 1280, 0}, {1280, 1024, 1, 1100, 1024, 0},
-                   {1024, 768, 0, 900, 800, 0}, {1280, 1024, 0, 500, 0, 0}}) {
+    for (Case c : {Case{1280, 1024, 1, 4000, 1280, 1},
+                   {1280, 1024, 1, 2000, 1280, 0},
+                   {1280, 1024, 1, 1100, 1024, 0},
+                   {1024, 768, 0, 900, 800, 0},
+                   {1280, 1024, 0, 500, 0, 0}}) {
         gpu.canPresent = [&](const GpuPresentation& p) { return p.width <= (p.samples > 1 ? c.most / 2 : c.most); };
         gfx_Manager = {};
         ASSERT_TRUE(gfx_Manager.InitHardware());
@@ -144,7 +147,10 @@ TEST_F(ManagerTest, TheLoadingBarCreepsAheadOfWhatWasAsked) {
 TEST_F(ManagerTest, ModulesAreOnlyAskedWithADevice) {
     static std::string calls;
     calls.clear();
-    gfx_Modules.create = [](LoadProgress progress) { calls += "create "; progress(3); };
+    gfx_Modules.create = [](LoadProgress progress) {
+        calls += "create ";
+        progress(3);
+    };
     gfx_Modules.unload = [](bool keep) { calls += keep ? "keep " : "unload "; };
     gfx_Manager.CreateModules(52);
     EXPECT_EQ(calls, "");

@@ -38,8 +38,9 @@ SHOT(faces_expressions) {
         int x = i % 5 * FACE, y = i / 5 * FACE;
         Ghw::SelectMaterial(material, MODE_NO_DEPTH_TEST);
         Ghw::SetColor(0xff808080);
-        Ghw::DrawQuad({0.5f / FACE, 0.5f / FACE, 1 + 0.5f / FACE, 1 + 0.5f / FACE},
-                      {static_cast<float>(x), static_cast<float>(y), static_cast<float>(x + FACE), static_cast<float>(y + FACE)});
+        Ghw::DrawQuad(
+            {0.5f / FACE, 0.5f / FACE, 1 + 0.5f / FACE, 1 + 0.5f / FACE},
+            {static_cast<float>(x), static_cast<float>(y), static_cast<float>(x + FACE), static_cast<float>(y + FACE)});
         scr_DrawTextPx(x + 6, y + 4, name, text_Fonts.plain, 0xffffffff, ALIGN_LEFT);
         Ghw::EndScene();
     }
@@ -58,8 +59,9 @@ SHOT(faces_soldiers) {
         float yaw;
         int expression;
     };
-    static constexpr Head HEADS[] = {{"soldier", 180, FACE_HAPPY}, {"soldier", 200, FACE_FEAR}, {"soldier", 165, FACE_ANGRY},
-                                     {"guard", 180, FACE_SURPRISE}, {"guard", 205, FACE_AGGRESSIVE}, {"guard", 160, FACE_SAD}};
+    static constexpr Head HEADS[] = {{"soldier", 180, FACE_HAPPY},    {"soldier", 200, FACE_FEAR},
+                                     {"soldier", 165, FACE_ANGRY},    {"guard", 180, FACE_SURPRISE},
+                                     {"guard", 205, FACE_AGGRESSIVE}, {"guard", 160, FACE_SAD}};
     ModelScene scene(EACH, EACH);
     face_ResetInstances();
     face_CreateTargets();

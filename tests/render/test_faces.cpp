@@ -11,17 +11,18 @@
 #include "world/sim/view/frustum.h"
 
 // A net of four points; two gestures pull at them.
-static constexpr const char* MESH = "; GRM File\r\n"
-                                    "basetexture face\r\neyetexture eye eyemask\r\n"
-                                    "Vertices 4\r\n"
-                                    "vertex 0 0.25 0.25 brow\r\nvertex 1 0.75 0.25 ear\r\n"
-                                    "vertex 2 0.5 0.75 mouth\r\nvertex 3 0.5 0.9 nan\r\n"
-                                    "vertex 4 0 0 beyond\r\nvertex 1\r\n"
-                                    "triangles 3\r\ntri 0 0 1 2\r\ntri 1 0 1 9\r\ntri 2 1 2 3\r\n"
-                                    "gestures 2\r\n"
-                                    "gesture 0 happy\r\nparameters 2\r\nparm 0 0 -0.1 MOUTH\r\nparm 1 0.2 0 brow\r\nparm 2 9 9 ear\r\n"
-                                    "gesture 1 sad\r\nparameters 1\r\nparm 0 0 0.3 mouth\r\n"
-                                    "eye1center 0.3 0.4\r\n";
+static constexpr const char* MESH =
+    "; GRM File\r\n"
+    "basetexture face\r\neyetexture eye eyemask\r\n"
+    "Vertices 4\r\n"
+    "vertex 0 0.25 0.25 brow\r\nvertex 1 0.75 0.25 ear\r\n"
+    "vertex 2 0.5 0.75 mouth\r\nvertex 3 0.5 0.9 nan\r\n"
+    "vertex 4 0 0 beyond\r\nvertex 1\r\n"
+    "triangles 3\r\ntri 0 0 1 2\r\ntri 1 0 1 9\r\ntri 2 1 2 3\r\n"
+    "gestures 2\r\n"
+    "gesture 0 happy\r\nparameters 2\r\nparm 0 0 -0.1 MOUTH\r\nparm 1 0.2 0 brow\r\nparm 2 9 9 ear\r\n"
+    "gesture 1 sad\r\nparameters 1\r\nparm 0 0 0.3 mouth\r\n"
+    "eye1center 0.3 0.4\r\n";
 
 struct FaceTest : GhwTest {
     FaceTest() {
@@ -53,10 +54,13 @@ TEST_F(FaceTest, GesturesPullAtNamedVertices) {
         int vertex;
         float u, v;
     };
-    for (const Case& c : {Case{"happy", "sad", 0, 2, 0.5f, 0.65f}, {"happy", "sad", 1, 2, 0.5f, 1.05f},
-                          {"HAPPY", "SAD", 0.5f, 2, 0.5f, 0.85f}, {"happy", "sad", 0.5f, 0, 0.35f, 0.25f},
-                          {"happy", "sad", 0, 1, 0.75f, 0.25f},      // no gesture has an "ear"
-                          {"none", "sad", 0, 2, 0.5f, 1.05f}, {"happy", "none", 1, 2, 0.5f, 0.65f},
+    for (const Case& c : {Case{"happy", "sad", 0, 2, 0.5f, 0.65f},
+                          {"happy", "sad", 1, 2, 0.5f, 1.05f},
+                          {"HAPPY", "SAD", 0.5f, 2, 0.5f, 0.85f},
+                          {"happy", "sad", 0.5f, 0, 0.35f, 0.25f},
+                          {"happy", "sad", 0, 1, 0.75f, 0.25f},   // no gesture has an "ear"
+                          {"none", "sad", 0, 2, 0.5f, 1.05f},
+                          {"happy", "none", 1, 2, 0.5f, 0.65f},
                           {"none", "none", 0.5f, 2, 0.5f, 0.75f}}) {
         grm_SelectGestures(&mesh, c.a, c.b);
         GrmPoint p = grm_BlendVertex(mesh, mesh.vertices[static_cast<size_t>(c.vertex)], c.t);

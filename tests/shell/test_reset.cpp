@@ -9,7 +9,8 @@ static double Difference(const Picture& a, const Picture& b) {
     int64_t sum = 0;
     for (size_t i = 0; i < a.pixels.size(); ++i)
         for (int shift : {0, 8, 16})
-            sum += std::abs(static_cast<int>(a.pixels[i] >> shift & 255) - static_cast<int>(b.pixels[i] >> shift & 255));
+            sum +=
+                std::abs(static_cast<int>(a.pixels[i] >> shift & 255) - static_cast<int>(b.pixels[i] >> shift & 255));
     return static_cast<double>(sum) / static_cast<double>(a.pixels.size() * 3);
 }
 

@@ -16,7 +16,8 @@ static constexpr float BOTTOM_PART = 0.9f;           // what is shown of the bot
 // Columns and rows of the cells, by BoxCellRole.
 static constexpr struct {
     int column, row;
-} GRID[BOX_CELLS] = {{0, 0}, {1, 0}, {2, 0}, {0, 1}, {2, 1}, {0, 2}, {1, 2}, {2, 2}, {0, 3}, {1, 3}, {2, 3}, {3, 0}, {1, 1}};
+} GRID[BOX_CELLS] = {{0, 0}, {1, 0}, {2, 0}, {0, 1}, {2, 1}, {0, 2}, {1, 2},
+                     {2, 2}, {0, 3}, {1, 3}, {2, 3}, {3, 0}, {1, 1}};
 
 static FramedBox boxes[FRAMED_BOXES];
 static int boxCount = 0;
@@ -95,7 +96,8 @@ void box_BuildTextures(FramedBox* box, std::string_view borderFile, std::string_
     box->monogram = MakeTexture("BoxMG%p", box, monogram, TEX_ONE_LEVEL);
     if (box->monogram) {
         box->monogramMaterial = Ghw::CreateMaterial(box->monogram, MONOGRAM_MODE);
-        box->monogramAspect = static_cast<float>(monogram.width) / static_cast<float>(std::max<int>(monogram.height, 1));
+        box->monogramAspect =
+            static_cast<float>(monogram.width) / static_cast<float>(std::max<int>(monogram.height, 1));
     }
 
     auto part = [](int cell, int size, int whole) {
@@ -103,8 +105,12 @@ void box_BuildTextures(FramedBox* box, std::string_view borderFile, std::string_
     };
     for (int i = 0; i < BOX_CELLS; ++i) {
         auto [column, row] = GRID[i];
-        box->cells[i] = {width, height, part(column, width, border.width), part(row, height, border.height),
-                         part(column + 1, width, border.width), part(row + 1, height, border.height)};
+        box->cells[i] = {width,
+                         height,
+                         part(column, width, border.width),
+                         part(row, height, border.height),
+                         part(column + 1, width, border.width),
+                         part(row + 1, height, border.height)};
     }
     box->tileWidth = tile.width;
     box->tileHeight = tile.height;

@@ -19,11 +19,23 @@ struct GMaterial;
 inline constexpr int FRAMED_BOXES = 8;
 
 enum BoxCellRole {
-    BOX_TOP_LEFT, BOX_TOP, BOX_TOP_RIGHT, BOX_LEFT, BOX_RIGHT, BOX_BOTTOM_LEFT, BOX_BOTTOM, BOX_BOTTOM_RIGHT,
-    BOX_TAB_LEFT, BOX_TAB, BOX_TAB_RIGHT, BOX_CENTRE_TILE, BOX_CENTRE, BOX_CELLS
+    BOX_TOP_LEFT,
+    BOX_TOP,
+    BOX_TOP_RIGHT,
+    BOX_LEFT,
+    BOX_RIGHT,
+    BOX_BOTTOM_LEFT,
+    BOX_BOTTOM,
+    BOX_BOTTOM_RIGHT,
+    BOX_TAB_LEFT,
+    BOX_TAB,
+    BOX_TAB_RIGHT,
+    BOX_CENTRE_TILE,
+    BOX_CENTRE,
+    BOX_CELLS
 };
 struct BoxCell {
-    int width, height;            // pixels
+    int width, height;   // pixels
     float u0, v0, u1, v1;
 };
 
@@ -34,7 +46,7 @@ struct FramedBox {
     bool stretchCentre = false;   // else the centre tile repeats
     BoxCell cells[BOX_CELLS] = {};
     float tileWidth = 0, tileHeight = 0;
-    float monogramAspect = 1;     // width over height
+    float monogramAspect = 1;   // width over height
 };
 
 struct BoxRect {

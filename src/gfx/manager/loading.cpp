@@ -1,10 +1,10 @@
-#include "gfx/manager/manager.h"
 #include "core/system/system.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/resource/texture.h"
 #include "gfx/image/image.h"
 #include "gfx/image/tiledimage.h"
+#include "gfx/manager/manager.h"
 #include "platform/system/timer.h"
 
 static constexpr uint32_t REDRAW_MS = 100;   // while nothing is new

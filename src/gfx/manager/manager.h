@@ -26,18 +26,18 @@ struct _GraphicsManagerStd {
     int requestedAaMode = 0;     // 0: as the settings say
     int desktopWidth = 0, desktopHeight = 0;
 
-    bool InitHardware();         // false: the player has read why
-    int ShutdownHardware();      // 0, or GHW_NOT_STARTED
-    int ReleaseHardware();       // the same, before an error ends the program
+    bool InitHardware();      // false: the player has read why
+    int ShutdownHardware();   // 0, or GHW_NOT_STARTED
+    int ReleaseHardware();    // the same, before an error ends the program
 
     // Also tries the size without anti-aliasing, 1024 x 768 and the desktop's size. False: there is no device now.
     // Only at start-up: later changes of the mode are Ghw::ChangeMode's, which keeps what is loaded.
     bool SetDisplayMode(int newWidth, int newHeight);
-    void PublishSize();          // tells everybody; also after Ghw::ChangeMode, as the options page does
+    void PublishSize();   // tells everybody; also after Ghw::ChangeMode, as the options page does
     void SizeBufferPools();
     void CreateDeviceObjects();
     void ReleaseDeviceObjects();
-    void ReloadEffects();        // after the texture filter or the shader level changed
+    void ReloadEffects();   // after the texture filter or the shader level changed
     void ApplyShaderLevel();
 
     // Null records are left alone.
@@ -50,7 +50,7 @@ struct _GraphicsManagerStd {
     void DrawLoadingImage();
     void DrawLoadingProgress(int value);   // 0 to 100
     void RedrawLoadingProgress();
-    void ShowReloadScreen();               // stands until the next frame: the mission begins again
+    void ShowReloadScreen();   // stands until the next frame: the mission begins again
 
     // The first values are where the loading bar stands.
     void CreateModules(int firstProgress);
@@ -60,7 +60,7 @@ struct _GraphicsManagerStd {
     void InvalidateModules();
     void UnloadModules(bool keep);
 
-    uint32_t loadLastTick = 0;     // milliseconds
+    uint32_t loadLastTick = 0;   // milliseconds
     int loadLastValue = 0;
     uint32_t loadShownValue = 0;   // percent; the next mission's bar goes on from here
     GImage* loadImage = nullptr;

@@ -27,7 +27,7 @@ struct GraphicsModules {
     void (*invalidate)() = nullptr;
     void (*destroy)() = nullptr;
 
-    void (*resized)(int width, int height) = nullptr;   // the display has a new size in pixels
+    void (*resized)(int width, int height) = nullptr;         // the display has a new size in pixels
     void (*drawLoadingBar)(int shown, int asked) = nullptr;   // percent
 };
 extern GraphicsModules gfx_Modules;

@@ -35,9 +35,9 @@ HardwareClass gfxmgr_ClassifyHardware() {
 
 VideoOptions gfxmgr_PresetFor(const HardwareClass& h, int preset) {
     VideoOptions o{};
-    int* fields[] = {&o.terrain_polydetail, &o.terrain_texdetail, &o.object_polydetail,  &o.object_texdetail,
-                     &o.water_quality,      &o.shadow_quality,    &o.particle_density,   &o.antialias_mode,
-                     &o.display_16x9,       &o.texfilter_level,   &o.fbeffects_level,    &o.shader_usage_level,
+    int* fields[] = {&o.terrain_polydetail,  &o.terrain_texdetail, &o.object_polydetail, &o.object_texdetail,
+                     &o.water_quality,       &o.shadow_quality,    &o.particle_density,  &o.antialias_mode,
+                     &o.display_16x9,        &o.texfilter_level,   &o.fbeffects_level,   &o.shader_usage_level,
                      &o.texcompression_level};
     for (int* field : fields) *field = 0;
     o.water_quality = 1;
@@ -86,7 +86,8 @@ VideoOptions gfxmgr_PresetFor(const HardwareClass& h, int preset) {
 
     for (int* field : fields) *field = std::clamp(*field, 0, 3);
     o.water_quality = std::max(o.water_quality, 1);
-    for (int* field : {&o.particle_density, &o.shader_usage_level, &o.texcompression_level}) *field = std::min(*field, 2);
+    for (int* field : {&o.particle_density, &o.shader_usage_level, &o.texcompression_level})
+        *field = std::min(*field, 2);
     return o;
 }
 
@@ -157,9 +158,9 @@ bool gfxmgr_WritePresetReport(std::string_view path) {
     static constexpr struct {
         const char* name;
         int generation, megabytes;
-    } MACHINES[] = {{"GeForce2 / Radeon7200   32Mb    ", 1, 32},    {"GeForce2 / Radeon7200   64Mb    ", 1, 64},
-                    {"GeForce3,4 / Radeon8500 64Mb    ", 2, 64},    {"GeForce3,4 / Radeon8500 128Mb   ", 2, 128},
-                    {"GeForceFX / Radeon9800  128Mb   ", 3, 128},   {"GeForceFX / Radeon9800  256Mb   ", 3, 256}};
+    } MACHINES[] = {{"GeForce2 / Radeon7200   32Mb    ", 1, 32},  {"GeForce2 / Radeon7200   64Mb    ", 1, 64},
+                    {"GeForce3,4 / Radeon8500 64Mb    ", 2, 64},  {"GeForce3,4 / Radeon8500 128Mb   ", 2, 128},
+                    {"GeForceFX / Radeon9800  128Mb   ", 3, 128}, {"GeForceFX / Radeon9800  256Mb   ", 3, 256}};
     static constexpr struct {
         const char* name;
         int VideoOptions::*option;
@@ -183,7 +184,8 @@ bool gfxmgr_WritePresetReport(std::string_view path) {
                 h.shaders2 = h.ps14 = machine.generation > 2;
                 h.vramLarge = machine.megabytes << 20 > LARGE_VRAM;
                 h.vramSmall = machine.megabytes << 20 < SMALL_VRAM;
-                text += LevelRow(machine.name, h, option.option, preset, option.option == &VideoOptions::shadow_quality);
+                text +=
+                    LevelRow(machine.name, h, option.option, preset, option.option == &VideoOptions::shadow_quality);
             }
         }
     return file_Replace(path, text);

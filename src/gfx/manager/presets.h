@@ -3,12 +3,12 @@
 #include "shell/settings/settings.h"
 
 struct HardwareClass {
-    bool cpuFast, cpuSlow, cpuMid;     // above 2980 MHz, below 1980, neither
-    bool vramLarge, vramSmall;         // above 120 MB, below 60
-    bool ramSmall;                     // below 255 MB
-    bool tnl;                          // transform and lighting in hardware
-    bool shaders, shaders2;            // vertex and pixel shaders; pixel shaders 2.0 too
-    bool fixedOnly;                    // none of the three
+    bool cpuFast, cpuSlow, cpuMid;   // above 2980 MHz, below 1980, neither
+    bool vramLarge, vramSmall;       // above 120 MB, below 60
+    bool ramSmall;                   // below 255 MB
+    bool tnl;                        // transform and lighting in hardware
+    bool shaders, shaders2;          // vertex and pixel shaders; pixel shaders 2.0 too
+    bool fixedOnly;                  // none of the three
     bool ps11, ps14, ps20;
 };
 HardwareClass gfxmgr_ClassifyHardware();

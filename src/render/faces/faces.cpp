@@ -19,10 +19,10 @@
 #include <cstdlib>
 #include <strings.h>
 
-static constexpr float BLEND_STEP = 0.125f;      // a tick
-static constexpr uint32_t LOOK_FRAMES = 64;      // the eyes turn elsewhere
+static constexpr float BLEND_STEP = 0.125f;   // a tick
+static constexpr uint32_t LOOK_FRAMES = 64;   // the eyes turn elsewhere
 static constexpr Fixed OUT_OF_SIGHT = 0x40000000;
-static constexpr Fixed CLOSE = 0x14000;          // drawn anew in every frame, others in one of four
+static constexpr Fixed CLOSE = 0x14000;   // drawn anew in every frame, others in one of four
 
 FaceTextures face_Textures;
 
@@ -34,7 +34,7 @@ static struct {
         GrmMesh mesh;
     } meshes[MAX_FACE_MESHES];
     int meshCount = 0;
-    bool hasMedia = false;          // a mesh that comes later loads its pictures at once
+    bool hasMedia = false;   // a mesh that comes later loads its pictures at once
     FaceTextures targets[FACE_TARGETS];
     uint32_t frames = 0, renders = 0;
 } faces;
@@ -42,9 +42,9 @@ static struct {
 static constexpr struct {
     const char *name, *tag;
 } EXPRESSIONS[FACE_EXPRESSIONS] = {
-    {"NORMAL", "FACEANIM_NORMAL"},         {"HAPPY", "FACEANIM_HAPPY"},     {"SAD", "FACEANIM_SAD"},
-    {"SMIRK", "FACEANIM_SMIRK"},           {"ANGRY", "FACEANIM_ANGRY"},     {"SURPRISE", "FACEANIM_SURPRISE"},
-    {"DISGUST", "FACEANIM_DISGUST"},       {"FEAR", "FACEANIM_FEAR"},       {"AGGRESSIVE", "FACEANIM_AGGRESSIVE"}};
+    {"NORMAL", "FACEANIM_NORMAL"},   {"HAPPY", "FACEANIM_HAPPY"}, {"SAD", "FACEANIM_SAD"},
+    {"SMIRK", "FACEANIM_SMIRK"},     {"ANGRY", "FACEANIM_ANGRY"}, {"SURPRISE", "FACEANIM_SURPRISE"},
+    {"DISGUST", "FACEANIM_DISGUST"}, {"FEAR", "FACEANIM_FEAR"},   {"AGGRESSIVE", "FACEANIM_AGGRESSIVE"}};
 
 int face_FindExpression(std::string_view name) {
     for (int i = 0; i < FACE_EXPRESSIONS; ++i)

@@ -9,41 +9,49 @@
 //     face_BindTextures       around the drawing of a person, with face_UnbindTextures after it
 // Without a picture there are no faces.
 #pragma once
-#include "render/faces/grm.h"
 #include "core/math/fixed.h"
+#include "render/faces/grm.h"
 
 struct DCB;
 struct GTexRT;
 
 enum FaceExpression {
-    FACE_NORMAL, FACE_HAPPY, FACE_SAD, FACE_SMIRK, FACE_ANGRY, FACE_SURPRISE, FACE_DISGUST, FACE_FEAR, FACE_AGGRESSIVE,
+    FACE_NORMAL,
+    FACE_HAPPY,
+    FACE_SAD,
+    FACE_SMIRK,
+    FACE_ANGRY,
+    FACE_SURPRISE,
+    FACE_DISGUST,
+    FACE_FEAR,
+    FACE_AGGRESSIVE,
     FACE_EXPRESSIONS
 };
 
 struct FaceInstance {
-    bool active = false;             // it has a picture in this frame
-    int targetSlot = -1;             // 0 to 2
-    bool slotChanged = false;        // the picture is not its own yet
+    bool active = false;        // it has a picture in this frame
+    int targetSlot = -1;        // 0 to 2
+    bool slotChanged = false;   // the picture is not its own yet
     DCB* owner = nullptr;
-    Fixed x = 0, y = 0;              // where the owner is
-    Fixed distance = 0;              // from the camera
+    Fixed x = 0, y = 0;   // where the owner is
+    Fixed distance = 0;   // from the camera
     GrmMesh* mesh = nullptr;
     int previous = FACE_NORMAL, current = FACE_NORMAL;
-    float blend = 0;                 // 0 to 1, from the previous expression to the current one
+    float blend = 0;                    // 0 to 1, from the previous expression to the current one
     int forced = -1, forcedCount = 0;   // an expression for so many changes
-    int defaultExpression = -1;      // -1: any
-    float eyeX = 0, eyeY = 0;        // -1 to 1
+    int defaultExpression = -1;         // -1: any
+    float eyeX = 0, eyeY = 0;           // -1 to 1
     float eyeTargetX = 0, eyeTargetY = 0;
     float eyeOverrideX = 0, eyeOverrideY = 0;
-    int eyeOverrideTicks = 0;        // looks there for so long
+    int eyeOverrideTicks = 0;   // looks there for so long
 };
 inline constexpr int MAX_FACES = 256, MAX_FACE_MESHES = 64, FACE_TARGETS = 3;
 
 uint16_t face_AttachToObject(DCB* object, std::string_view meshFile);   // 0: it gets no face
 void face_DetachObject(DCB* object);
-FaceInstance* face_Get(uint16_t handle);        // null for none; its fields may be set
+FaceInstance* face_Get(uint16_t handle);   // null for none; its fields may be set
 void face_SetPosition(uint16_t handle, const DCB* object);
-int face_FindMesh(std::string_view file);       // loads it if need be; -1: there is none
+int face_FindMesh(std::string_view file);   // loads it if need be; -1: there is none
 
 void face_TickAll();
 void face_RenderAll();
@@ -53,11 +61,11 @@ struct FaceTextures {
     GTexRT *base = nullptr, *detail = nullptr;
 };
 extern FaceTextures face_Textures;
-void face_BindTextures(uint16_t handle);        // also into the draw state of the render queue
+void face_BindTextures(uint16_t handle);   // also into the draw state of the render queue
 void face_UnbindTextures();
 
-int face_FindExpression(std::string_view name);            // -1: no such
-const char* face_GetExpressionName(int expression);        // null: no such
+int face_FindExpression(std::string_view name);       // -1: no such
+const char* face_GetExpressionName(int expression);   // null: no such
 const char* face_GetExpressionTag(int expression);
 
 // Mission start and end.
@@ -69,4 +77,4 @@ void face_CreateTargets();
 void face_ReleaseTargets();
 void face_LoadMedia();
 void face_FreeMedia();
-void face_OnDeviceReset();                      // the pictures are empty
+void face_OnDeviceReset();   // the pictures are empty

@@ -119,10 +119,13 @@ static void NumberParameters(GrmMesh* mesh) {
 int grm_Load(GrmMesh* mesh, std::string_view file) {
     *mesh = {};
     Reader reader(mesh);
-    int result = ParseASCIIFile(file, [&](const AsciiLine* line, int) {
-        if (line) reader.Line(*line);
-        return 0;
-    }, 0);
+    int result = ParseASCIIFile(
+        file,
+        [&](const AsciiLine* line, int) {
+            if (line) reader.Line(*line);
+            return 0;
+        },
+        0);
     if (result) return result;
     std::erase_if(mesh->triangles, [&](const GrmTriangle& t) {
         return std::any_of(std::begin(t.corners), std::end(t.corners),
@@ -204,8 +207,16 @@ void grm_SetDrawTarget(int, int, int right, int bottom) {
 }
 
 static GhwVertex2D Corner(GrmPoint at, GrmPoint first, GrmPoint second) {
-    return {std::trunc(target.u * at.u), std::trunc(target.v * at.v), 0.5f, 1, 0xFF808080, 0, first.u, first.v,
-            second.u, second.v};
+    return {std::trunc(target.u * at.u),
+            std::trunc(target.v * at.v),
+            0.5f,
+            1,
+            0xFF808080,
+            0,
+            first.u,
+            first.v,
+            second.u,
+            second.v};
 }
 
 static void DrawTriangles(const GrmMesh& mesh, float t) {

@@ -23,7 +23,7 @@ struct GMaterial;
 struct GrmVertex {
     float u = 0, v = 0;
     std::string name;
-    uint8_t id = 0;              // what moves it; 0: nothing
+    uint8_t id = 0;   // what moves it; 0: nothing
 };
 struct GrmTriangle {
     int corners[3] = {};
@@ -59,7 +59,7 @@ struct GrmMesh {
 
 int grm_Load(GrmMesh* mesh, std::string_view file);   // 0; 1 not found, 2 no memory
 void grm_Free(GrmMesh* mesh);
-void grm_LoadMedia(GrmMesh* mesh);                    // needs the graphics device
+void grm_LoadMedia(GrmMesh* mesh);   // needs the graphics device
 void grm_FreeMedia(GrmMesh* mesh);
 
 // An unknown gesture gives way to the other one.
