@@ -18,14 +18,17 @@ static constexpr int ALPHA_REFERENCE = 128;
 
 // ---- Hardware ----
 
+static void ShowFailure(const char* key) {
+    win_ShowMessage(text_GetGameString("Vidtest", "INIT3DHWDEVICELIST"), text_GetGameString("Vidtest", key));
+}
+
 bool _GraphicsManagerStd::InitHardware() {
     DisplayMode desktop = win_DesktopMode();
     desktopWidth = desktop.width;
     desktopHeight = desktop.height;
     int result = Ghw::Startup();
     if (result == 0) return true;
-    const char* text = result == GHW_WRONG_VERSION ? "GHWINIT_ERR_D3DVERSION" : "GHWINIT_ERR";
-    win_ShowMessage(text_GetGameString("Vidtest", "INIT3DHWDEVICELIST"), text_GetGameString("Vidtest", text));
+    ShowFailure(result == GHW_WRONG_VERSION ? "GHWINIT_ERR_D3DVERSION" : "GHWINIT_ERR");
     return false;
 }
 
@@ -63,7 +66,10 @@ bool _GraphicsManagerStd::SetDisplayMode(int newWidth, int newHeight) {
                                        CLASS_C32_D32, a.aa, cfg_Settings.force_vsync != 0) == 0;
     };
     const Attempt* used = std::find_if(std::begin(attempts), std::end(attempts), works);
-    if (used == std::end(attempts)) return false;
+    if (used == std::end(attempts)) {
+        ShowFailure("GHWINIT_ERR");
+        return false;
+    }
     aaMode = used->aa;
 
     Ghw::SetClearDepth(FAR_DEPTH);

@@ -37,7 +37,7 @@ struct _GraphicsManagerStd {
     void SizeBufferPools();
     void CreateDeviceObjects();
     void ReleaseDeviceObjects();
-    void ReloadEffects();   // after the texture filter or the shader level changed
+    void ReloadEffects();   // after the texture filter or the shader level (ApplyShaderLevel first) changed
     void ApplyShaderLevel();
 
     // Null records are left alone.

@@ -130,7 +130,10 @@ static void ShowLoadingScreen() {
 void Sniper_Start(int restart) {
     if (!restart) profile_ApplyToGame();
     ResetSession();
-    if (!restart) ShowLoadingScreen();
+    if (!restart) {
+        ShowLoadingScreen();
+        main_ApplyVideoOptions();
+    }
     // PENDING: with a saved game to load, its mission's name by mission_ReadSaveHeader
     if (!main_Switches.playback.empty()) rec_StartPlayback(main_Switches.playback);
     if (rec_IsPlaying() || main_Switches.record) {   // the same world every time

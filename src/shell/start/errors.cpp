@@ -1,6 +1,7 @@
 #include "shell/start/errors.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "gfx/manager/manager.h"
 #include "platform/desktop/window.h"
 #include "shell/start/startup.h"
 #include <cstdlib>
@@ -17,6 +18,8 @@ void main_FatalError(std::string_view text) {
     win_GetSize(&width, &height);
     if (width == 0) file_Replace("EARLYERR.TXT", whole + "\n");
     err_Log(whole);
+    gfx_Manager.ReleaseHardware();
+    win_SetMode(width, height, false);   // the message would lie behind a full screen
     win_ShowMessage("Program Error", whole);
     End(EXIT_FAILURE);
 }

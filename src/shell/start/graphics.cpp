@@ -15,6 +15,7 @@
 #include "render/lights/lights.h"
 #include "render/models/look/graphics.h"
 #include "render/models/look/materials.h"
+#include "render/models/models.h"
 #include "render/optics/optics.h"
 #include "render/post/framefx.h"
 #include "render/queue/queue.h"
@@ -79,8 +80,7 @@ static void Restore(LoadProgress progress) {
     progress(3);
     c4fx_CreateBuffers();   // PENDING: ptl_RestoreGfx, 6, before this
     progress(8);
-    // PENDING: wake_RestoreGfx and the sun's glow
-    // without a number
+    // PENDING: wake_RestoreGfx and the sun's glow without a number
     framefx_RestoreVertexBuffer();
 }
 
@@ -100,7 +100,6 @@ static void Load(LoadProgress progress, bool reloadOnly) {
     shadow_LoadTextures();
     progress(3);
     sky_Load();
-    progress(4);
     progress(5);
     water_Load();
     progress(7);
@@ -126,6 +125,7 @@ static void Unload(bool keep) {
         optics_FreeMedia();
         player_FreeAmmoHud();
         scar_FreeTextures();
+        modelgpm_FreeChecksumList();
         water_Free();
         light_Release();
         sky_Free();
@@ -154,10 +154,7 @@ static void Destroy() {
     framefx_DestroyTargets();
 }
 
-void main_LoadMissionGraphics() {
-    if (!Ghw::GetDevice()) return;
-    Ghw::SetResetCallbacks(gfxmgr_PreResetGame, gfxmgr_PostResetGame);
-    text_LoadFonts(scr_Main.width);
+void main_ApplyVideoOptions() {
     gsys_SetShaderOverrides(0);
     gsys_SetCubeMapSize(game_Video.object_texdetail);
     gsys_Init(1024);
@@ -168,6 +165,12 @@ void main_LoadMissionGraphics() {
     options.shadows = game_Video.shadow_quality;
     options.textures = game_Video.terrain_texdetail;
     polytrn_SetOptions(options);
+}
+
+void main_LoadMissionGraphics() {
+    if (!Ghw::GetDevice()) return;
+    Ghw::SetResetCallbacks(gfxmgr_PreResetGame, gfxmgr_PostResetGame);
+    text_LoadFonts(scr_Main.width);
     box_BuildTextures(box_Create("stdbox"), "border.tga", "boxtile.tga", "monogram.tga", false);
 
     gfx_Manager.CreateModules(52);
@@ -226,7 +229,8 @@ static void DrawLoadingBar(int shown, int asked) {
     if (!main_Switches.loadBarDigits) return;
     int digitWidth = 6, digitHeight = 12;
     scr_VirtualToScreen(scr_Main, &digitWidth, &digitHeight);
-    scr_DrawDigits(bar.left + width / 2 - digitHeight, bar.top + height / 2 - digitWidth + 2, digitWidth, digitHeight, asked);
+    scr_DrawDigits(bar.left + width / 2 - digitHeight, bar.top + height / 2 - digitWidth + 2, digitWidth, digitHeight,
+                   asked);
 }
 
 void main_IntroduceGraphicsModules() {
@@ -259,7 +263,8 @@ static void TestVideo() {
         int width, height;
         bool fits = std::sscanf(MODE_KEYS[i], "hw3d_res%dx%d", &width, &height) == 2 &&
                     width <= gfx_Manager.desktopWidth && height <= gfx_Manager.desktopHeight;
-        if (fits && Ghw::ValidateDisplayMode(cfg_Settings.hw3d_deviceno, width, height, CLASS_C32_D32) == GHW_MODE_USABLE)
+        int device = cfg_Settings.hw3d_deviceno;
+        if (fits && Ghw::ValidateDisplayMode(device, width, height, CLASS_C32_D32) == GHW_MODE_USABLE)
             cfg_Settings.hw3d_modes |= 1u << i;
     }
 }

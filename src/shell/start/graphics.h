@@ -2,10 +2,11 @@
 #pragma once
 
 void main_IntroduceGraphicsModules();   // fills gfx_Modules
-bool main_OpenGraphics(bool firstStart);   // false: no device; the game cannot be shown
+bool main_OpenGraphics(bool firstStart);   // false: no device, as the player has read
 void main_CloseGraphics();
 
-// For a mission: fonts, settings and modules, while the loading screen shows.
+// For a mission, while the loading screen shows: the player's options, before its models load; fonts and modules.
+void main_ApplyVideoOptions();
 void main_LoadMissionGraphics();
 void main_FreeMissionGraphics();   // whatever is left, after the modules and the models
 

@@ -21,6 +21,7 @@
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemfile.h"
+#include <cstdlib>
 
 // Every step relies on those before it.
 static void main_Init(bool firstStart) {
@@ -36,8 +37,10 @@ static void main_Init(bool firstStart) {
     main_IntroduceRooms();
     avatar_Table.Load("Avatars.def");
     // A server and a test run without a window.
-    if (gpu_Window() && !main_OpenGraphics(firstStart))
-        main_FatalError("There is no usable graphics device.");
+    if (gpu_Window() && !main_OpenGraphics(firstStart)) {
+        main_CloseInHaste();
+        std::exit(EXIT_FAILURE);
+    }
     // PENDING: snd_InitProfiles and "SndProf.def"
     // PENDING: QZUClientManager::LoadGateTag, then the gateway's overrides of the switches
     if (!itm_LoadFile("items.def")) main_FatalError("The program's items are missing: items.def");
