@@ -3,6 +3,7 @@
 #include "gfx/ghw_scenes.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
+#include "shell/game/game.h"
 #include "support/support.h"
 #include "worldrender/env/daytime.h"
 #include "world/sim/view/frustum.h"
@@ -27,6 +28,7 @@ public:
         math_Init();
         Ghw::SetShaderLimits(0x200, 0x200);
         test_UseContent();
+        game_Video.water_quality = 2;
         gsys_Init(1024);
         gsys_SetViewport(0, 0, w, h);
         gsys_SetAspectType(-1);

@@ -129,7 +129,7 @@ void Sniper_Clear() {
     // PENDING: client_InitGameOverStats
     // PENDING: stats and takeover records: spawnmarker and spawn queue lists freed
     // PENDING: snd_ClearMission, snd_UnloadBanks
-    // PENDING: env_GetTimeOfDay and env_GetClockRate kept; trail_FreeBuffers, weather_Clear, hud_FreeFont
+    // PENDING: trail_FreeBuffers, weather_Clear, hud_FreeFont
     env_OnMissionEnd();
     scar_EndMission();
     celestial_Reset();

@@ -80,7 +80,7 @@ static void Restore(LoadProgress progress) {
     progress(3);
     c4fx_CreateBuffers();   // PENDING: ptl_RestoreGfx, 6, before this
     progress(8);
-    // PENDING: wake_RestoreGfx and the sun's glow without a number
+    // PENDING: wake_RestoreGfx without a number
     framefx_RestoreVertexBuffer();
 }
 
@@ -114,7 +114,7 @@ static void Load(LoadProgress progress, bool reloadOnly) {
     // PENDING: trail_LoadGfx, 15; weather_LoadGfx without a number
     render_LoadVignette();
     framefx_LoadShaders();
-    // PENDING: the sun's glow, mrclippy_LoadGraphics
+    // PENDING: mrclippy_LoadGraphics
 }
 
 static void Unload(bool keep) {

@@ -83,7 +83,7 @@ static void UpdateMaps() {
 void water_CreateTarget() {
     water_FreeTarget();
     if (!Ghw::GetDevice()) return;
-    int size = cfg_Settings.waterquality > 2 ? 512 : 256;
+    int size = game_Video.water_quality > 2 ? 512 : 256;
     water.reflection = Ghw::CreateTarget(size, size);
     water.reflection->SetFlags(TEX_CLAMP);
 }
@@ -139,8 +139,7 @@ void water_Load() {
     if (!water.reflection) water_CreateTarget();
     GhwCaps caps{};
     Ghw::GetEffectiveCaps(&caps);
-    if (!(caps.flags & CAPS_PIXEL_SHADERS)) cfg_Settings.waterquality = 1;
-    water.shaded = cfg_Settings.waterquality > 1;
+    water.shaded = game_Video.water_quality > 1 && caps.flags & CAPS_PIXEL_SHADERS;
     MakeNoise();
     constexpr uint32_t FLAGS = TEX_MIPPED;
     water.lightMap = Ghw::CreateTexture("w2a", water.light, PIXELS_A8R8G8B8, WAVES, WAVES, FLAGS);

@@ -54,14 +54,18 @@ static const TileShader SHADERS[] = {
     {false, false, false, true, UNDER "return vec4(4.0 * lit * texture(s1, coord[1].xy).rgb, tile.a);"},
 };
 
-// One material for each shader; they read their textures from the slots.
-static GMaterial* tileMaterials[std::size(SHADERS)];
+static constexpr const char* SUNLIGHT = "float sun = texture(s0, coord[0].xy).a; return vec4(c[0].rgb + sun * c[1].rgb, sun);";
 
-static GMaterial* CreateTileMaterial(const TileShader& shader) {
+// They read their textures from the slots.
+static struct {
+    GMaterial *whole[std::size(SHADERS)], *colours[std::size(SHADERS)], *sunlight;
+} tileMaterials;
+
+static GMaterial* CreateTileMaterial(const char* body, GhwBlend blend) {
     GhwStageSetup setup{};
     setup.count = TEXTURE_STAGES;
-    setup.blend = {BLEND_ONE, BLEND_ZERO, 0};
-    std::string errors, text = std::string("vec4 pixel() { ") + shader.text + " }";
+    setup.blend = blend;
+    std::string errors, text = std::string("vec4 pixel() { ") + body + " }";
     if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, &errors) != GPU_OK) {
         log_Problem("ground shader: %s", errors.c_str());
         return nullptr;
@@ -77,18 +81,30 @@ static GMaterial* CreateTileMaterial(const TileShader& shader) {
     return material;
 }
 
-void polytrn_SelectTileMaterial(bool underwater) {
+static void CreateTileMaterials() {
+    for (size_t i = 0; i < std::size(SHADERS); ++i) {
+        tileMaterials.whole[i] = CreateTileMaterial(SHADERS[i].text, {BLEND_ONE, BLEND_ZERO, 0});
+        tileMaterials.colours[i] = CreateTileMaterial(SHADERS[i].text, {BLEND_DESTCOLOR, BLEND_SRCCOLOR, 1});   // doubled
+    }
+    tileMaterials.sunlight = CreateTileMaterial(SUNLIGHT, {BLEND_ONE, BLEND_ONE, 1});
+}
+
+static void SelectLit(GMaterial* material, Vec3 sky, Vec3 sun) {
+    Ghw::SelectMaterial(material, MODE_NO_LIGHTING);
+    float light[2][4] = {{sky.x, sky.y, sky.z, 0}, {sun.x, sun.y, sun.z, 0}};
+    Ghw::GetDevice()->SetPixelShaderConstantF(0, light[0], 2);
+}
+
+void polytrn_SelectTileMaterial(bool underwater, TilePass pass) {
+    if (pass == TILE_SUNLIGHT) return SelectLit(tileMaterials.sunlight, polytrn_Light.sky, polytrn_Light.sun);
     const TerrainTextures& t = polytrn_Textures;
     bool blend = t.blends[0], colours = blend && t.details[1] && t.details[2], second = blend && t.detail2;
     underwater = underwater && !colours && !second && Ghw::textureSlots[SLOT_DETAIL2];
     for (size_t i = 0; i < std::size(SHADERS); ++i) {
         const TileShader& s = SHADERS[i];
         if (s.blend != blend || s.colours != colours || s.second != second || s.underwater != underwater) continue;
-        Ghw::SelectMaterial(tileMaterials[i], MODE_NO_LIGHTING);
-        const TerrainLight& l = polytrn_Light;
-        float light[2][4] = {{l.sky.x, l.sky.y, l.sky.z, 0}, {l.sun.x, l.sun.y, l.sun.z, 0}};
-        Ghw::GetDevice()->SetPixelShaderConstantF(0, light[0], 2);
-        return;
+        if (pass == TILE_WHOLE) return SelectLit(tileMaterials.whole[i], polytrn_Light.sky, polytrn_Light.sun);
+        return SelectLit(tileMaterials.colours[i], {0.5f, 0.5f, 0.5f}, {});
     }
 }
 
@@ -304,7 +320,10 @@ void polytrn_FreeTextures() {
         if (!material->usesSlots) Ghw::FreeTexture(material->texture[0]);
         Ghw::FreeMaterial(material);
     };
-    for (GMaterial*& material : tileMaterials) freeMaterial(material), material = nullptr;
+    for (auto& materials : {tileMaterials.whole, tileMaterials.colours})
+        for (size_t i = 0; i < std::size(SHADERS); ++i) freeMaterial(materials[i]);
+    freeMaterial(tileMaterials.sunlight);
+    tileMaterials = {};
     for (GMaterial* material : t.scorches) freeMaterial(material);
     for (GMaterial* material : t.maps) Ghw::FreeMaterial(material);
     for (GMaterial* material : {t.stripMaterial, t.paintColour, t.paintSunlight, t.paintShadows}) Ghw::FreeMaterial(material);
@@ -333,5 +352,5 @@ void polytrn_LoadTextures() {
     CreatePainters();
     LoadScorches();
     LoadTileStrip();
-    for (size_t i = 0; i < std::size(SHADERS); ++i) tileMaterials[i] = CreateTileMaterial(SHADERS[i]);
+    CreateTileMaterials();
 }

@@ -65,8 +65,10 @@ struct TerrainLight {
 };
 extern TerrainLight polytrn_Light;
 
-// Makes the material for drawing tiles current: their textures come from the slots.
-void polytrn_SelectTileMaterial(bool underwater);
+// Makes a material for drawing tiles current: their textures come from the slots. One pass draws the whole look. Where
+// lamps shine, their light is drawn first; sunlight adds to it, and the ground's colours multiply both.
+enum TilePass { TILE_WHOLE, TILE_SUNLIGHT, TILE_COLOURS };
+void polytrn_SelectTileMaterial(bool underwater, TilePass pass);
 
 // Cuts a square picture into four, one after the other in the order of the blocks.
 void polytrn_SplitQuadrants(const uint32_t* image, uint32_t* out, int side);

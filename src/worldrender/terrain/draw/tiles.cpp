@@ -1,6 +1,7 @@
 // Draws the tiles that a view has prepared.
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
+#include "render/lights/looks.h"
 #include "worldrender/env/water.h"
 #include "worldrender/terrain/draw/detailcache.h"
 #include "worldrender/terrain/draw/lodcache.h"
@@ -29,6 +30,20 @@ static void BindTextures(const TerrainDrawEntry& tile, bool underwater) {
     slots[SLOT_DETAIL_C] = t.details[2];
 }
 
+// The lamps and fires whose light reaches a tile.
+static std::vector<LightHandle> LightsOn(const TerrainDrawEntry& tile) {
+    std::vector<LightHandle> lights;
+    if (tile.key & FILLER) return lights;
+    const TerrainNode& n = *tile.node;
+    auto metres = [](float v) { return static_cast<Fixed>(v * 65536); };
+    int column = tile.sectorV + n.v % SECTOR_METRES, row = tile.sectorU + n.u % SECTOR_METRES;
+    light_SetOwnerFilter(nullptr, 0);
+    for (LightHandle light : light_FindInBox({column * FIXED_ONE, -(row + n.size) * FIXED_ONE, metres(n.low)},
+                                             {(column + n.size) * FIXED_ONE, -row * FIXED_ONE, metres(n.high)}, 16))
+        if (light_PassesOwnerFilter(light) && light_LightsTerrain(light)) lights.push_back(light);
+    return lights;
+}
+
 static int DrawTile(const TerrainDrawEntry& tile, bool underwater) {
     LodDraw mesh;
     if (!lod_GetTileDraw(tile.depth, tile.key, tile.band, &mesh)) return 0;
@@ -38,10 +53,24 @@ static int DrawTile(const TerrainDrawEntry& tile, bool underwater) {
     gpu.SetIndices(mesh.indices);
     BindTextures(tile, underwater);
     SetDetailMatrices(tile.key & FILLER, underwater);
-    polytrn_SelectTileMaterial(underwater);   // PENDING: lamps and fires on the ground
     int triangles = mesh.strip ? mesh.indexCount - 2 : mesh.indexCount / 3;
-    gpu.DrawIndexedPrimitive(mesh.strip ? PT_TRIANGLESTRIP : PT_TRIANGLELIST, mesh.baseVertex, 0, mesh.vertexCount,
-                             mesh.startIndex, triangles);
+    auto draw = [&] {
+        gpu.DrawIndexedPrimitive(mesh.strip ? PT_TRIANGLESTRIP : PT_TRIANGLELIST, mesh.baseVertex, 0, mesh.vertexCount,
+                                 mesh.startIndex, triangles);
+    };
+    std::vector<LightHandle> lights = LightsOn(tile);
+    for (LightHandle light : lights) {
+        light_SelectFixedFunctionPass(light, light == lights[0]);
+        draw();
+    }
+    if (!lights.empty()) {
+        polytrn_SelectTileMaterial(underwater, TILE_SUNLIGHT);
+        draw();
+        Ghw::SetFogMode(1);   // grey leaves what it multiplies
+    }
+    polytrn_SelectTileMaterial(underwater, lights.empty() ? TILE_WHOLE : TILE_COLOURS);
+    draw();
+    if (!lights.empty()) Ghw::SetFogMode(0);
     return triangles;
 }
 
