@@ -1,4 +1,19 @@
+#include "core/files/pff.h"
+#include "core/memory/memory.h"
+#include "gfx/ghw_fixture.h"
+#include "render/models/models.h"
+#include "support/support.h"
+#include "world/sim/view/frustum.h"
+#include "worldrender/env/environment.h"
+#include "worldrender/terrain/data/description.h"
+#include "worldrender/terrain/draw/detailcache.h"
+#include "worldrender/terrain/draw/textures.h"
+#include "worldrender/terrain/draw/view.h"
+#include "worldrender/terrain/foliage/foliage.h"
+#include "worldrender/terrain/foliage/layers.h"
 #include "worldrender/terrain/foliage/placement.h"
+#include "worldrender/terrain/frame.h"
+#include "worldrender/terrain/terrain.h"
 #include <gtest/gtest.h>
 
 TEST(Foliage, AKeyAlwaysGrowsTheSamePlants) {
@@ -19,4 +34,78 @@ TEST(Foliage, AKeyAlwaysGrowsTheSamePlants) {
     for (int i = 0; i < CELL_PLANTS; ++i) EXPECT_EQ(a[i].angle, b[i].angle);
     foliage_GetPlaces(0x12304440, b);
     EXPECT_NE(a[0].angle, b[0].angle);
+}
+
+// A device that remembers what is drawn.
+using FoliageDrawing = GhwTest;
+
+TEST_F(FoliageDrawing, ModelsOfTooManyVerticesAreLeftOut) {
+    ASSERT_EQ(Start(), 0);
+    struct { size_t vertices; bool cells, patches; } cases[] = {{4, true, true}, {1820, true, true}, {1821, false, true},
+                                                                 {3120, false, true}, {3121, false, false}};
+    for (const auto& c : cases) {
+        foliage_Layers[0].vertices.resize(c.vertices);
+        foliage_Layers[0].indices.assign(6, 0);
+        gpu.Forget();
+        foliage_CreateCells();
+        EXPECT_EQ(gpu.Count("CreateVertexBuffer"), c.cells) << c.vertices;
+        gpu.Forget();
+        foliage_CreatePatches();
+        EXPECT_EQ(gpu.Count("CreateVertexBuffer"), c.patches) << c.vertices;
+        foliage_FreeLayers();
+    }
+}
+
+TEST_F(FoliageDrawing, PlantsStandOnTheGroundWhereTheMapHasThem) {
+    static bool ready = (mem_Init(), math_Init(), true);
+    (void)ready;
+    test_UseContent();
+    ASSERT_EQ(Start(), 0);
+    ASSERT_TRUE(polytrn_LoadDescription("tarn", "tarn"));
+    polytrn_Start(0, "", false);
+    polytrn_LoadTextures();
+    polytrn_CreateDetailTargets();
+    polytrn_RestoreDeviceObjects();
+
+    ViewRecord view;   // over the meadow to the bare ground and the tiles of the village
+    view.pose = {{-68 * FIXED_ONE, -68 * FIXED_ONE, 22 * FIXED_ONE}, 0x20000000, 0, 0};
+    view.width = 640, view.height = 480, view.right = 639, view.bottom = 479, view.fov = 80 * FIXED_ONE;
+    CameraFrustum camera;
+    geo_BuildFrustum(&camera, view);
+    polytrn_PrepareFrameView(camera, false);
+    gpu.Forget();
+    polytrn_DrawDetailObjects(1, false, false);
+    ASSERT_FALSE(polytrn_View.nearCells.empty());
+    int sectorU = polytrn_View.nearCells[0].sectorU, sectorV = polytrn_View.nearCells[0].sectorV;
+    for (const NearCell& cell : polytrn_View.nearCells) ASSERT_TRUE(cell.sectorU == sectorU && cell.sectorV == sectorV);
+
+    constexpr float REACH = 3;   // of a plant round the place where it stands
+    int roots = 0;
+    for (const GpuDraw& draw : gpu.draws) {
+        if (draw.fvf != FOLIAGE_FORMAT) continue;
+        for (ByteReader in(draw.vertices); in.Left() >= sizeof(FoliageVertex);) {
+            Vec3 p{in.F32(), in.F32(), in.F32()};
+            in.Skip(12);
+            uint32_t weight = in.U32();
+            in.Skip(8);
+            if (weight) continue;
+            ++roots;
+            float x = p.z + static_cast<float>(sectorV), y = -p.x - static_cast<float>(sectorU);
+            ASSERT_NEAR(p.y, math_ToFloat(polytrn_GetGroundHeight(math_ToFixed(x), math_ToFixed(y))), 0.01);
+            bool grows = false;
+            for (float dx = -REACH; dx <= REACH; dx += 0.5f)
+                for (float dy = -REACH; dy <= REACH; dy += 0.5f)
+                    grows |= polytrn_GetFoliageValue(math_ToFixed(x + dx), math_ToFixed(y + dy)) != 0 &&
+                             !polytrn_NearTileData(math_ToFixed(x + dx), math_ToFixed(y + dy), 2 * FIXED_ONE);
+            ASSERT_TRUE(grows) << x << ' ' << y;
+        }
+    }
+    EXPECT_GT(roots, 1000);
+
+    polytrn_ReleaseDeviceObjects();
+    polytrn_ReleaseDetailTargets();
+    polytrn_FreeTextures();
+    polytrn_Free();
+    modelgpm_FreeAll();
+    pff_Close(0);
 }

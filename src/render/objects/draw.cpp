@@ -17,6 +17,8 @@
 #include "world/sim/collide/parts.h"
 #include "world/sim/view/camera.h"
 #include "worldrender/env/environment.h"
+#include "worldrender/terrain/data/description.h"
+#include "worldrender/terrain/foliage/foliage.h"
 #include <algorithm>
 
 static constexpr Fixed SMALLEST = 0xC000;   // pixels
@@ -147,6 +149,13 @@ void render_DrawObjectList() {
     light_SetOwnerFilter(nullptr, 0);
 }
 
+// Far away no plants are drawn, so those that would hide somebody who lies among them are laid over him.
+static void HideAmongPlants(const PersonDcb& person, Fixed distance) {
+    if (person.parent || person.rooms[0]) return;
+    int reference = std::clamp(4096 / ((distance >> 16) + 1), 8, 128);
+    for (int layer = 0; layer < FOLIAGE_LAYERS; ++layer) foliage_DrawPatches(layer, person.pose.position, 4 * FIXED_ONE, reference);
+}
+
 void render_DrawPersonList(bool farSide, bool crawlers) {
     for (VisibleEntry& entry : render_Visible.people) {
         PersonDcb* person = dcb_AsPerson(entry.object);
@@ -154,6 +163,7 @@ void render_DrawPersonList(bool farSide, bool crawlers) {
         bool under = envState.waterLevel && person->pose.position.z - FIXED_ONE < envState.waterLevel;
         if (under != farSide || (crawlers && !(person->control & CONTROL_STANCE))) continue;
         if (!person->rooms[0] && render_TOC(&entry)) continue;
+        if (crawlers) HideAmongPlants(*person, entry.depth);
         DrawState& state = render_PushState();
         if (person->rooms[0])
             if (const DCB* building = dcb_GetObject(POOL_STATIC, static_cast<int>(person->rooms[0] >> 20)); building->item)

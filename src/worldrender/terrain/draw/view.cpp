@@ -109,13 +109,20 @@ static float DistanceTo(const TerrainNode& node) {
                         std::max(0.0f, std::abs(camera.z - centre.z) - half)});
 }
 
+// Plants stand a little over the edge of their cell.
+static bool IsCellInView(const TerrainNode& cell) {
+    Vec3 seen = math_TransformFloat(tree.view.view, cell.Centre() + SectorStart());
+    float radius = cell.Radius() + 2;
+    return seen.z > -radius && std::all_of(std::begin(tree.sides), std::end(tree.sides), [&](const Plane& side) { return side.At(seen) > -radius; });
+}
+
 static void CollectNearCells(const TerrainNode& node) {
     if (node.children) {
         for (int i = 0; i < 4; ++i) CollectNearCells(tree.nodes[node.children + i]);
         return;
     }
     float distance = DistanceTo(node);
-    if (distance > NEAR_CELLS || polytrn_View.nearCells.size() == CELLS_MOST) return;
+    if (distance > NEAR_CELLS || polytrn_View.nearCells.size() == CELLS_MOST || !IsCellInView(node)) return;
     auto part = [](int local, int sector) { return static_cast<uint32_t>(local + sector * GROUND_SIDE) & 0x7fff; };
     polytrn_View.nearCells.push_back({part(node.v, tree.sectorV) << 16 | tree.filler | part(node.u, tree.sectorU), node.depth,
                                       tree.sectorU * SECTOR_METRES, tree.sectorV * SECTOR_METRES, distance, &node});

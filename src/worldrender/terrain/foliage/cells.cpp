@@ -135,7 +135,7 @@ static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, F
         float sine = std::sin(place.angle), cosine = std::cos(place.angle);
         // Roots stand in the shade of the rest, and no two plants are alike.
         float vary = 1 + 0.15f * std::sin(7 * place.angle);
-        Vec3 lower = PlantColour(wishes.colorLower, column, row) * (0.85f * vary);
+        Vec3 lower = PlantColour(wishes.colorLower, column, row) * (1.0f * vary);
         Vec3 upper = PlantColour(wishes.colorUpper, column, row) * (1.7f * vary);
         for (const PlantVertex& v : layer.vertices) {
             float c = column + v.position.x * cosine - v.position.z * sine, r = row + v.position.x * sine + v.position.z * cosine;
