@@ -134,7 +134,7 @@ void Sniper_Clear() {
     scar_EndMission();
     celestial_Reset();
     // PENDING: hud_ResetTextures, ptl_RemoveAllEffects
-    gfx_Manager.UnloadModules(false);
+    gfx_Manager.UnloadModules(false);   // PENDING: a network game's host keeps them, and skips the next two
     gfx_Manager.InvalidateModules();
     gfx_Manager.DestroyModules();
     sim_EndMission();

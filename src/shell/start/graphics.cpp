@@ -247,7 +247,7 @@ void main_IntroduceGraphicsModules() {
                        [](int width, int height) {
                            scr_Main.width = width;
                            scr_Main.height = height;
-                           scr_ResetClip(&scr_Main);
+                           scr_ResetClip(&scr_Main);   // PENDING: the HUD's view band
                        },
                    .drawLoadingBar = DrawLoadingBar};
 }
