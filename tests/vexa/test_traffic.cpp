@@ -85,7 +85,8 @@ TEST(Arrivals, NameTheGapsAndCloseThem) {
     arrivals.Count(3);
     EXPECT_FALSE(arrivals.IsEarly(4));
     for (uint32_t early : {6u, 8u, 6u, 30u}) arrivals.Store(early, body, -1);
-    EXPECT_EQ(arrivals.Missing(), (std::vector<uint32_t>{4, 5, 7, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21}));
+    EXPECT_EQ(arrivals.BuildAckList(),
+              (std::vector<uint32_t>{4, 5, 7, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21}));
     Bytes next;
     EXPECT_FALSE(arrivals.TakeNext(&next));
     arrivals.Count(4);
@@ -118,7 +119,7 @@ struct Transfers : testing::Test {
                 ends[1 - i].mail.emplace_back(operation.begin(), operation.end());
                 return true;
             };
-            ends[i].transfers.deliver = [this, i](const VexaNPChunk& message) {
+            ends[i].transfers.deliver = [this, i](const VexaNPPacketChunk& message) {
                 EXPECT_EQ(message.id, 9);
                 ends[i].transfers.Clear();   // as a handler does that ends the connection
                 ends[i].got.emplace_back(message.payload.begin(), message.payload.end());
@@ -128,7 +129,8 @@ struct Transfers : testing::Test {
     void Exchange() {
         while (!ends[0].mail.empty() || !ends[1].mail.empty())
             for (End& end : ends)
-                for (const Bytes& operation : std::exchange(end.mail, {})) end.transfers.Receive(ByteReader(operation));
+                for (const Bytes& operation : std::exchange(end.mail, {}))
+                    end.transfers.OnTransferMessage(ByteReader(operation));
     }
 };
 
@@ -146,7 +148,7 @@ TEST_F(Transfers, GoSliceBySlice) {
 }
 
 TEST_F(Transfers, APeerCannotBreakThem) {
-    auto receive = [this](const Bytes& operation) { ends[1].transfers.Receive(ByteReader(operation)); };
+    auto receive = [this](const Bytes& operation) { ends[1].transfers.OnTransferMessage(ByteReader(operation)); };
     auto answer = [this] { return ends[0].mail.empty() ? -1 : ends[0].mail.back()[0]; };
     receive({0, 1, 0, 9, 0, 0, 0, 0, 0xFF, 0xFF, 0xFF, 0xFF, 0x01});   // a length that nobody has room for
     EXPECT_EQ(answer(), 5);
@@ -196,18 +198,18 @@ TEST(Stream, CutsIntoFieldsAndRepeats) {
     EXPECT_EQ(stream.Write(message, data.data(), 650), 650);
     std::vector<Bytes> packets;
     auto send = [&](std::span<const uint8_t> packet) { packets.emplace_back(packet.begin(), packet.end()); };
-    stream.Pump(1000, send);
+    stream.SendPending(1000, send);
     ASSERT_EQ(packets.size(), 1u);
     std::string tags, tag;
     ByteReader in(packets[0]), value;
     while (VexaNP::ReadField(&in, &tag, &value)) tags += tag + std::to_string(value.Size()) + " ";
     EXPECT_EQ(tags, "B3 D302 D302 D52 E2 ");
-    stream.Pump(6000, send);
+    stream.SendPending(6000, send);
     EXPECT_EQ(packets.size(), 1u);
-    stream.Pump(6001, send);
+    stream.SendPending(6001, send);
     EXPECT_EQ(packets.size(), 2u);
     stream.Clear();
-    stream.Pump(20000, send);
+    stream.SendPending(20000, send);
     EXPECT_EQ(packets.size(), 2u);
 }
 

@@ -64,7 +64,7 @@ TEST(Chunks, AreReadAsTheyWereWritten) {
         VexaNP::WriteChunk(&out, {9, NP_FIRST_PART, true, payload});
         EXPECT_EQ(out.Position(), length + static_cast<size_t>(VexaNP::ChunkHeaderSize(length)));
         ByteReader in(out.Data());
-        VexaNPChunk chunk;
+        VexaNPPacketChunk chunk;
         ASSERT_TRUE(VexaNP::ReadChunk(&in, &chunk));
         EXPECT_EQ(chunk.id, 9);
         EXPECT_EQ(chunk.flags, NP_FIRST_PART);

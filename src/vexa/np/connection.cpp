@@ -16,9 +16,9 @@ VexaNPConnection::VexaNPConnection(VexaNPProtocol* p, VexaNPType t)
     own = IsHostSide() ? p->hostParams : p->clientParams;
     peer = IsHostSide() ? p->clientParams : p->hostParams;
     transfers.send = [this](std::span<const uint8_t> operation) { return SendInternal(TRANSFER, operation) == 0; };
-    transfers.deliver = [this](const VexaNPChunk& message) {
+    transfers.deliver = [this](const VexaNPPacketChunk& message) {
         // One that ends another transfer, which ends another one ..., would use up the stack.
-        if (!message.internal || message.id != TRANSFER) DeliverMessage(message);
+        if (!message.internal || message.id != TRANSFER) DeliverChunk(message);
     };
 }
 
@@ -84,7 +84,7 @@ int VexaNPConnection::Establish() {
             removed = true;
             return -1;
         }
-        SendAccept();
+        SendConnectAccept();
     } else {
         reconnect.nextAttempt = 0;
         if (onConnected && onConnected(this) < 0) {
@@ -155,11 +155,11 @@ int VexaNPConnection::AddChunk(uint8_t kind, VexaText chunkName, std::span<const
 }
 
 void VexaNPConnection::DropChunks(uint8_t kind) {
-    std::erase_if(chunks, [kind](const VexaNPChunkData& chunk) { return chunk.kind == kind; });
+    std::erase_if(chunks, [kind](const VexaNPChunk& chunk) { return chunk.kind == kind; });
 }
 
 // Each connection has fresh ones, which nobody can guess.
-void VexaNPConnection::MakeKeys() {
+void VexaNPConnection::MakeSessionKey() {
     ownKey_ = VexaNPManager::RandomKey();
     ownText_.clear();
     while (ownText_.size() < VEXA_CONNECTION_KEY_LENGTH) {
@@ -175,7 +175,7 @@ void VexaNPConnection::Process(int steps) {
     uint32_t now = time_TickMs();
     if (steps & NP_COUNT_HOLDOFF && holdoff_ > 0) --holdoff_;
     if (steps & NP_SEND) SendStep(now);
-    if (steps & NP_TIMEOUTS && !ended) TimeOut(now);
+    if (steps & NP_TIMEOUTS && !ended) ProcessTimeouts(now);
     if (removed || ended) return;
     if (steps & NP_COUNT_TICK) queue_.CountTick();
     if (steps & NP_FREE_EXPIRED) queue_.FreeExpired(now);
@@ -186,7 +186,7 @@ static bool Passed(uint32_t now, uint32_t since, int limit) {
     return limit >= 0 && now - since > static_cast<uint32_t>(limit);
 }
 
-void VexaNPConnection::TimeOut(uint32_t now) {
+void VexaNPConnection::ProcessTimeouts(uint32_t now) {
     switch (state) {
     case NP_HOSTED:
         CheckResend(now);
@@ -252,7 +252,7 @@ void VexaNPConnection::TryAgain(uint32_t now) {
 int VexaNPConnection::SendInternal(uint8_t message, std::span<const uint8_t> body, int flags) {
     if (!connected) return -1;
     if (closing) return 0;
-    return Queue({message, 0, true, body}, flags, 0, 0) ? 0 : -1;
+    return QueueMessage({message, 0, true, body}, flags, 0, 0) ? 0 : -1;
 }
 
 // | 1: the receiver's own settings, 0: what it holds for this end | mask, 32 bits | a value for each bit |
@@ -266,7 +266,7 @@ int VexaNPConnection::SendParams(bool ours, uint32_t mask) {
     return SendInternal(PARAMS, out.Data());
 }
 
-void VexaNPConnection::TakeParams(ByteReader in) {
+void VexaNPConnection::OnParamUpdate(ByteReader in) {
     bool ours = in.U8() == 1;
     uint32_t mask = in.U32();
     if (ours && IsHostSide() && !own[NP_PEER_MAY_SET]) return;
@@ -286,7 +286,7 @@ int VexaNPConnection::SendName(int which) {
     return SendInternal(NAME, out.Data());
 }
 
-void VexaNPConnection::TakeName(ByteReader in) {
+void VexaNPConnection::OnNameUpdate(ByteReader in) {
     uint8_t which = in.U8();
     std::string text = in.Text(in.Left());
     if (IsHostSide() && !own[NP_PEER_MAY_SET]) return;
@@ -294,27 +294,21 @@ void VexaNPConnection::TakeName(ByteReader in) {
     if (which == 1) secondName = text.substr(0, NP_NAME - 1);
 }
 
-void VexaNPConnection::DeliverInternal(const VexaNPChunk& message) {
+void VexaNPConnection::DeliverInternal(const VexaNPPacketChunk& message) {
     ByteReader in(message.payload);
     switch (message.id) {
     case PARAMS:
-        TakeParams(in);
+        OnParamUpdate(in);
         break;
     case NAME:
-        TakeName(in);
+        OnNameUpdate(in);
         break;
     case TRANSFER:
-        transfers.Receive(in);
+        transfers.OnTransferMessage(in);
         break;
-    case REASONS: {
-        VexaNPDisconnectInfo reason;
-        VexaNPFieldReader fields(in);
-        reason.Describe(fields);
-        reason.side = IsHostSide() ? VexaNPDisconnectInfo::HOST : VexaNPDisconnectInfo::CLIENT;
-        SetDisconnectInfo(reason);
-        Disconnect();
+    case REASONS:
+        OnDisconnectInfo(in, IsHostSide() ? VexaNPDisconnectInfo::HOST : VexaNPDisconnectInfo::CLIENT);
         break;
-    }
     default:
         break;
     }
@@ -355,11 +349,16 @@ void VexaNPConnection::OnPing(ByteReader in) {
     if (!wants.empty() && wants[0].U8() != 0) SendPing(false, tick);
 }
 
-void VexaNPConnection::OnDisconnect(ByteReader in) {
+// The peer's reason, as the message that announces the end or as the packet that is it.
+void VexaNPConnection::OnDisconnectInfo(ByteReader in, int side) {
     VexaNPDisconnectInfo reason;
     VexaNPFieldReader fields(in);
     reason.Describe(fields);
-    reason.side = IsHostSide() ? VexaNPDisconnectInfo::CLIENT : VexaNPDisconnectInfo::HOST;   // who sent it
+    reason.side = side;
     SetDisconnectInfo(reason);
     Disconnect();
+}
+
+void VexaNPConnection::OnDisconnect(ByteReader in) {
+    OnDisconnectInfo(in, IsHostSide() ? VexaNPDisconnectInfo::CLIENT : VexaNPDisconnectInfo::HOST);   // who sent it
 }

@@ -89,7 +89,7 @@ struct VexaNPConnection {
     uint32_t askedAddress = 0, askedPort = 0;           // as the client asked for the host
     uint32_t reflectedAddress = 0, reflectedPort = 0;   // this end as the peer sees it
     std::string name, secondName, password;             // a client's second name is the session's
-    std::vector<VexaNPChunkData> chunks;
+    std::vector<VexaNPChunk> chunks;
     VexaNPParams own{}, peer{};   // this end's settings, and what is known of the other's
 
     void* user = nullptr;
@@ -122,46 +122,45 @@ struct VexaNPConnection {
 
     void OnData(std::span<uint8_t> body);   // in the deferred pass
     void DeliverStored();                   // what waited behind a gap, and asks for what still lacks
-    void OnAck(ByteReader in);
+    void HandleAck(ByteReader in);
     void OnPing(ByteReader in);
     void OnDisconnect(ByteReader in);
 
     bool IsRepeatOf(const struct VexaNPConnectRequest& request) const;
     void Take(const struct VexaNPConnectRequest& request, uint32_t fromAddress, int fromPort);
     void OnReply(const struct VexaNPConnectReply& reply, uint32_t fromAddress, int fromPort);
-    void SendAccept();
+    void SendConnectAccept();
     uint32_t OwnKey() const { return ownKey_; }
 
     VexaNPConnection(VexaNPProtocol* protocol, VexaNPType type);
     ~VexaNPConnection();
 
 private:
-    friend class VexaNPProtocol;
     // Changing state (connection.cpp)
     int Establish();
     void Close();
-    void MakeKeys();
-    void TimeOut(uint32_t now);
+    void MakeSessionKey();
+    void ProcessTimeouts(uint32_t now);
     bool IsSilent(uint32_t now);
     void TryAgain(uint32_t now);
-    void TakeParams(ByteReader in);
-    void TakeName(ByteReader in);
+    void OnParamUpdate(ByteReader in);
+    void OnNameUpdate(ByteReader in);
+    void OnDisconnectInfo(ByteReader in, int side);
     int SendInternal(uint8_t message, std::span<const uint8_t> body, int flags = 0);
     int SendDisconnect();
     int SendPing(bool wantsReply, uint32_t tick);
     int SendConnectRequest();
 
     // Reliable delivery (delivery.cpp)
-    bool Queue(const VexaNPChunk& message, int flags, uint32_t lifetimeTicks, uint32_t lifetimeMs);
+    bool QueueMessage(const VexaNPPacketChunk& message, int flags, uint32_t lifetimeTicks, uint32_t lifetimeMs);
     void SendStep(uint32_t now);
     void Flush(uint32_t now);
     int SendData(uint32_t sequence);
     void SendAck(uint32_t now);
     void CheckResend(uint32_t now);
     void ReceiveData(std::span<uint8_t> body);
-    void DeliverChunk(const VexaNPChunk& chunk);
-    void DeliverMessage(const VexaNPChunk& message);
-    void DeliverInternal(const VexaNPChunk& message);
+    void DeliverChunk(const VexaNPPacketChunk& message);
+    void DeliverInternal(const VexaNPPacketChunk& message);
 
     uint32_t ownKey_ = 0, peerKey_ = 0;   // each packet carries the key of the end that receives it
     uint32_t peerId_ = 0;                 // at the host: the client's id for its end

@@ -18,11 +18,12 @@ int VexaNPConnection::SendMessage(uint8_t message, std::span<const uint8_t> body
     if (!connected) return -1;
     if (closing) return 0;
     bool taken = flags & NP_TRANSFER ? transfers.Begin(message, false, body, slice)
-                                     : Queue({message, 0, false, body}, flags, lifetimeTicks, lifetimeMs);
+                                     : QueueMessage({message, 0, false, body}, flags, lifetimeTicks, lifetimeMs);
     return taken ? 0 : -1;
 }
 
-bool VexaNPConnection::Queue(const VexaNPChunk& message, int flags, uint32_t lifetimeTicks, uint32_t lifetimeMs) {
+bool VexaNPConnection::QueueMessage(const VexaNPPacketChunk& message, int flags, uint32_t lifetimeTicks,
+                                    uint32_t lifetimeMs) {
     int limit = own[NP_MESSAGE_LIMIT], count = queue_.Count() + 1;
     if (!(flags & NP_UNLIMITED) && limit >= 0 && count > limit) {
         if (own[NP_LIMIT_DISCONNECTS]) {
@@ -47,7 +48,7 @@ void VexaNPConnection::SendStep(uint32_t now) {
             queue_.FreeExpired(now);
         }
     }
-    stream.Pump(now, [this](std::span<const uint8_t> packet) {
+    stream.SendPending(now, [this](std::span<const uint8_t> packet) {
         ByteWriter& out = protocol->Begin(PacketType(NP_STREAM));
         out.U32(peerKey_);
         out.Put(packet);
@@ -91,12 +92,12 @@ void VexaNPConnection::SendAck(uint32_t now) {
     if (!connected || quiet) return;
     ByteWriter& out = protocol->Begin(PacketType(NP_ACK));
     out.U32(peerKey_);
-    for (uint32_t sequence : arrivals_.Missing()) out.U32(sequence);
+    for (uint32_t sequence : arrivals_.BuildAckList()) out.U32(sequence);
     protocol->Send(type, address, port);
     if (const auto& tell = protocol->Events(type).onAckSent) tell(this);
 }
 
-void VexaNPConnection::OnAck(ByteReader in) {
+void VexaNPConnection::HandleAck(ByteReader in) {
     bool any = false;
     for (size_t i = 0; i < ACK_MOST && in.Left() >= 4; ++i) {
         uint32_t sequence = in.U32();   // 0 asks for a new packet
@@ -156,13 +157,13 @@ void VexaNPConnection::ReceiveData(std::span<uint8_t> body) {
     in.Seek(BODY_HEAD);
     // Only a packet that holds something is answered: two empty ones would answer each other for ever.
     Bytes joined;
-    for (VexaNPChunk chunk; connected && VexaNP::ReadChunk(&in, &chunk);) {
+    for (VexaNPPacketChunk chunk; connected && VexaNP::ReadChunk(&in, &chunk);) {
         forcePacket_ = true;
-        if (arrivals_.Join(&chunk, &joined)) DeliverMessage(chunk);
+        if (arrivals_.Join(&chunk, &joined)) DeliverChunk(chunk);
     }
 }
 
-void VexaNPConnection::DeliverMessage(const VexaNPChunk& message) {
+void VexaNPConnection::DeliverChunk(const VexaNPPacketChunk& message) {
     if (message.internal) {
         DeliverInternal(message);
         return;

@@ -73,18 +73,18 @@ void VexaNPEnumerator::Ask(uint32_t now) {
     lastAsked_ = now;
     SendJunctionProbe();
     if (local) {
-        SendRequest(0, 0, tag);
+        SendEnumRequest(0, 0, tag);
         return;
     }
     if (useTargets) {
-        for (const VexaNPEnumeratorTarget& target : targets_) SendRequest(target.address, target.port, target.tag);
+        for (const VexaNPEnumeratorTarget& target : targets_) SendEnumRequest(target.address, target.port, target.tag);
         if (!broadcastToo) return;
     }
     int first = firstPort, last = lastPort, step = portStep;
     VexaNet::NormalizePortRange(&first, &last, &step, 0);
     for (int count = std::max((last - first + 1) / step, 1), port = first; count > 0 && port <= last;
          --count, port += step)
-        SendRequest(address, port, tag);
+        SendEnumRequest(address, port, tag);
 }
 
 struct VexaNPEnumRequest {
@@ -103,7 +103,7 @@ struct VexaNPEnumRequest {
     }
 };
 
-void VexaNPEnumerator::SendRequest(uint32_t to, int port, uint32_t requestTag) {
+void VexaNPEnumerator::SendEnumRequest(uint32_t to, int port, uint32_t requestTag) {
     if (connection_->quiet) return;
     VexaNPProtocol* protocol = connection_->protocol;
     VexaNPFieldWriter fields(&protocol->Begin(NP_ENUM_REQUEST));

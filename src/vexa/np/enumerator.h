@@ -59,7 +59,7 @@ struct VexaNPEnumerator {
     explicit VexaNPEnumerator(VexaNPConnection* connection) : connection_(connection) {}
 
 private:
-    void SendRequest(uint32_t to, int port, uint32_t requestTag);
+    void SendEnumRequest(uint32_t to, int port, uint32_t requestTag);
     void SendJunctionProbe();
     void Forget(std::list<VexaNPSession>::iterator session);
 

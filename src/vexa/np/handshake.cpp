@@ -13,9 +13,9 @@ static constexpr size_t CHUNKS_MOST = 64;
 // ---- The two packets ----
 
 // "CU": | kind | name, NUL | length, 2 bytes | data |
-template <typename Fields> static bool DescribeChunks(Fields& fields, std::vector<VexaNPChunkData>& chunks) {
+template <typename Fields> static bool DescribeChunks(Fields& fields, std::vector<VexaNPChunk>& chunks) {
     if constexpr (Fields::WRITES) {
-        for (const VexaNPChunkData& chunk : chunks) {
+        for (const VexaNPChunk& chunk : chunks) {
             ByteWriter value;
             value.U8(chunk.kind);
             value.TextZ(chunk.name);
@@ -28,7 +28,7 @@ template <typename Fields> static bool DescribeChunks(Fields& fields, std::vecto
         std::vector<ByteReader> values = fields.All("CU");
         for (ByteReader& value : values) {
             if (value.Size() >= CHUNK_FIELD_MOST) return false;
-            VexaNPChunkData chunk{value.U8(), value.TextZ(), {}};
+            VexaNPChunk chunk{value.U8(), value.TextZ(), {}};
             auto data = value.Take(value.U16());
             chunk.data.assign(data.begin(), data.end());
             if (!value.Failed()) chunks.push_back(std::move(chunk));
@@ -42,7 +42,7 @@ struct VexaNPConnectRequest {
     uint32_t connectionId = 0, hostKey = 0, key = 0;
     std::string name, password;
     uint32_t askedAddress = 0, askedPort = 0;
-    std::vector<VexaNPChunkData> chunks;
+    std::vector<VexaNPChunk> chunks;
     std::string scrambler;
     uint32_t netFlow = 0;
     int32_t drops = 0, reconnects = 0;
@@ -76,7 +76,7 @@ struct VexaNPConnectReply {
     int32_t member = 0;
     uint32_t hostKey = 0;         // of the host's end of this connection
     VexaNPParams own{}, peer{};   // as the client sees them
-    std::vector<VexaNPChunkData> chunks;
+    std::vector<VexaNPChunk> chunks;
     std::string scrambler, name;
     uint32_t reflectedAddress = 0, reflectedPort = 0;
     int32_t reconnects = 0;
@@ -140,7 +140,7 @@ int VexaNPConnection::Connect(const VexaNPSession* session) {
     askedPort = static_cast<uint32_t>(port);
     secondName = session->info.name;
     peerKey_ = 0;
-    MakeKeys();
+    MakeSessionKey();
     failure = failureNumber = 0;
     failureText.clear();
     own = protocol->clientParams;
@@ -163,7 +163,7 @@ int VexaNPConnection::SendConnectRequest() {
                                  .netFlow = netFlow,
                                  .drops = drops,
                                  .reconnects = reconnects};
-    std::erase_if(request.chunks, [](const VexaNPChunkData& chunk) { return chunk.kind == 3; });
+    std::erase_if(request.chunks, [](const VexaNPChunk& chunk) { return chunk.kind == 3; });
     VexaNPFieldWriter fields(&protocol->Begin(NP_CONNECT_REQUEST));
     request.Describe(fields);
     return protocol->Send(type, address, port);
@@ -197,7 +197,7 @@ bool VexaNPProtocol::OnConnectRequest(VexaNPDatagram& datagram) {
     }
     VexaNPConnection* peer = FindConnection(NP_PEER, datagram.address, datagram.port);
     if (peer && peer->IsRepeatOf(request)) {
-        peer->SendAccept();   // the first one was lost
+        peer->SendConnectAccept();   // the first one was lost
         return true;
     }
     VexaNPConnection::Destroy(&peer);
@@ -239,20 +239,20 @@ void VexaNPConnection::Take(const VexaNPConnectRequest& request, uint32_t from, 
     port = fromPort;
     protocol->KnowPeer(this);
     name = request.name;
-    MakeKeys();
+    MakeSessionKey();
     peerId_ = request.connectionId;
     peerKey_ = request.key;
     peerScrambler_ = VexaScrambleKey(request.scrambler);
     askedAddress = reflectedAddress = request.askedAddress;
     askedPort = reflectedPort = request.askedPort;
-    for (const VexaNPChunkData& chunk : request.chunks)
+    for (const VexaNPChunk& chunk : request.chunks)
         if (chunk.kind == 1 || chunk.kind == 2) chunks.push_back(chunk);
     netFlow = static_cast<uint8_t>(request.netFlow);
     drops = request.drops;
     reconnects = request.reconnects + (drops > 0);
 }
 
-void VexaNPConnection::SendAccept() {
+void VexaNPConnection::SendConnectAccept() {
     if (!connected || quiet) return;
     VexaNPConnectReply reply{.connectionId = peerId_,
                              .key = peerKey_,
@@ -267,7 +267,7 @@ void VexaNPConnection::SendAccept() {
                              .reflectedAddress = address,
                              .reflectedPort = static_cast<uint32_t>(port),
                              .reconnects = reconnects};
-    std::erase_if(reply.chunks, [](const VexaNPChunkData& chunk) { return chunk.kind != 3; });
+    std::erase_if(reply.chunks, [](const VexaNPChunk& chunk) { return chunk.kind != 3; });
     VexaNPFieldWriter fields(&protocol->Begin(NP_CONNECT_REPLY));
     reply.Describe(fields);
     protocol->Send(type, address, port);
@@ -310,7 +310,7 @@ void VexaNPConnection::OnReply(const VexaNPConnectReply& reply, uint32_t from, i
     reflectedAddress = reply.reflectedAddress;
     reflectedPort = reply.reflectedPort;
     DropChunks(3);
-    for (const VexaNPChunkData& chunk : reply.chunks)
+    for (const VexaNPChunk& chunk : reply.chunks)
         if (chunk.kind == 3) chunks.push_back(chunk);
     transfers.Clear();
     askedAddress = from;

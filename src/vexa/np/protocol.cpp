@@ -197,7 +197,7 @@ bool VexaNPProtocol::OnPeerPacket(VexaNPDatagram& datagram) {
     if (kind == NP_STREAM) return true;
     if (!connection->connected) return false;
     if (kind == NP_ACK) {
-        connection->OnAck(in);
+        connection->HandleAck(in);
     } else if (kind == NP_PING) {
         connection->OnPing(in);
     } else if (!datagram.deferred) {
@@ -222,7 +222,7 @@ bool VexaNPProtocol::Defer(VexaNPDatagram& datagram) {
     return true;
 }
 
-void VexaNPProtocol::Deliver(VexaNPType type) {
+void VexaNPProtocol::ProcessDeferred(VexaNPType type) {
     Side& side = sides_[type == NP_PEER];
     if (side.delivering) return;   // a handler runs the network: later messages must not pass the one it is at
     side.delivering = true;
@@ -243,8 +243,8 @@ void VexaNPProtocol::Deliver(VexaNPType type) {
 void VexaNPProtocol::Process(int steps) {
     if (busy == 0) Bury();
     VexaNPBusy guard(this);
-    if (steps & NP_DELIVER && steps & NP_HOST_SIDE) Deliver(NP_PEER);
-    if (steps & NP_DELIVER && steps & NP_CLIENT_SIDE) Deliver(NP_CLIENT);
+    if (steps & NP_DELIVER && steps & NP_HOST_SIDE) ProcessDeferred(NP_PEER);
+    if (steps & NP_DELIVER && steps & NP_CLIENT_SIDE) ProcessDeferred(NP_CLIENT);
     constexpr int EACH = NP_COUNT_HOLDOFF | NP_SEND | NP_TIMEOUTS | NP_COUNT_TICK | NP_FREE_EXPIRED | NP_RELOAD_HOLDOFF;
     if (steps & EACH) {
         for (VexaNPConnection* connection : std::vector(connections_)) {

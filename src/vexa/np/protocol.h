@@ -126,7 +126,7 @@ private:
     void Remove(VexaNPConnection* connection);   // its memory goes with the next Process
     void Bury();
     void DestroyAll(const VexaNPDisconnectInfo& why, int type = 0);
-    void Deliver(VexaNPType type);
+    void ProcessDeferred(VexaNPType type);
     bool Defer(VexaNPDatagram& datagram);
 
     bool OnEnumRequest(const VexaNPDatagram& datagram);

@@ -131,7 +131,7 @@ struct VexaNPDisconnectInfo {
 
 // A named blob that goes with the handshake: the game's join information. Kinds 1 and 2 come from the client, kind 3
 // from the host.
-struct VexaNPChunkData {
+struct VexaNPChunk {
     uint8_t kind;
     std::string name;
     Bytes data;

@@ -13,7 +13,7 @@ bool VexaNPArrivals::TakeNext(Bytes* body) {
     return true;
 }
 
-std::vector<uint32_t> VexaNPArrivals::Missing() const {
+std::vector<uint32_t> VexaNPArrivals::BuildAckList() const {
     std::vector<uint32_t> missing;
     uint32_t next = last_ + 1;
     for (const auto& stored : store_) {
@@ -24,7 +24,7 @@ std::vector<uint32_t> VexaNPArrivals::Missing() const {
     return missing;
 }
 
-bool VexaNPArrivals::Join(VexaNPChunk* chunk, Bytes* joined) {
+bool VexaNPArrivals::Join(VexaNPPacketChunk* chunk, Bytes* joined) {
     if (chunk->flags == 0) return true;
     if (chunk->flags == NP_FIRST_PART) {
         parts_.clear();

@@ -19,10 +19,10 @@ public:
     void Store(uint32_t sequence, std::span<const uint8_t> body, int limit);
     bool TakeNext(Bytes* body);   // the one that is next now
     bool HasStored() const { return !store_.empty(); }
-    std::vector<uint32_t> Missing() const;   // the first 16
+    std::vector<uint32_t> BuildAckList() const;   // the first 16
 
     // Puts parts together. True when `chunk` is a whole message; one of several parts then lies in `joined`.
-    bool Join(VexaNPChunk* chunk, Bytes* joined);
+    bool Join(VexaNPPacketChunk* chunk, Bytes* joined);
     void Reset() { *this = {}; }
 
 private:

@@ -65,7 +65,7 @@ void VexaNPSendQueue::Reset() {
 
 // ---- Packing ----
 
-bool VexaNPSendQueue::Queue(const VexaNPChunk& from, uint32_t lifetimeMs, uint32_t lifetimeTicks) {
+bool VexaNPSendQueue::Queue(const VexaNPPacketChunk& from, uint32_t lifetimeMs, uint32_t lifetimeTicks) {
     if (from.payload.size() > NP_MESSAGE_MOST) return false;
     VexaNPMessage* message = Allocate(static_cast<int>(from.payload.size()));
     if (!message) return false;

@@ -35,7 +35,7 @@ public:
 
     // Slots save an allocation for each message that is no longer than one. Made with the first message.
     void UseSlots(int size, int count);
-    bool Queue(const VexaNPChunk& message, uint32_t lifetimeMs, uint32_t lifetimeTicks);   // false: no memory
+    bool Queue(const VexaNPPacketChunk& message, uint32_t lifetimeMs, uint32_t lifetimeTicks);   // false: no memory
     bool HasQueued() const { return queue_.first; }
     bool HasSent() const { return sentCount_ > 0; }
     int Count() const { return queuedCount_ + sentCount_; }

@@ -52,7 +52,7 @@ void VexaNPDSP::MakePackets() {
     finish(0);
 }
 
-void VexaNPDSP::Pump(uint32_t now, const std::function<void(std::span<const uint8_t>)>& send) {
+void VexaNPDSP::SendPending(uint32_t now, const std::function<void(std::span<const uint8_t>)>& send) {
     if (!messages_.empty()) MakePackets();
     for (Packet& packet : packets_) {
         if (packet.sent && now - packet.lastSent <= REPEAT) continue;

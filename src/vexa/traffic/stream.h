@@ -20,7 +20,7 @@ public:
     int Write(VexaNPDSPOutgoingMessage* message, const void* bytes, int count);   // count, or -1 after its end
     void EndMessage(VexaNPDSPOutgoingMessage* message) { message->ended = true; }
 
-    void Pump(uint32_t now, const std::function<void(std::span<const uint8_t> packet)>& send);
+    void SendPending(uint32_t now, const std::function<void(std::span<const uint8_t> packet)>& send);
     void Clear();
 
 private:

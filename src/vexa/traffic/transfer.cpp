@@ -7,7 +7,7 @@ VexaNPTransfers::List::iterator VexaNPTransfers::Find(List& list, uint16_t id) {
                         [id](const VexaNPDataTransfer& transfer) { return transfer.id == id; });
 }
 
-bool VexaNPTransfers::Send(Operation operation, uint16_t id, std::span<const uint8_t> data) {
+bool VexaNPTransfers::SendTransferOp(Operation operation, uint16_t id, std::span<const uint8_t> data) {
     ByteWriter out;
     out.U8(operation);
     out.U16(id);
@@ -22,7 +22,7 @@ bool VexaNPTransfers::Begin(uint8_t messageId, bool internal, std::span<const ui
     out.U8(internal);
     out.U32(0);
     out.U32(static_cast<uint32_t>(body.size()));
-    if (!Send(BEGIN, ++lastId_, out.Data())) return false;
+    if (!SendTransferOp(BEGIN, ++lastId_, out.Data())) return false;
     outgoing_.push_back({.id = lastId_,
                          .messageId = messageId,
                          .internal = internal,
@@ -32,7 +32,7 @@ bool VexaNPTransfers::Begin(uint8_t messageId, bool internal, std::span<const ui
     return true;
 }
 
-void VexaNPTransfers::Receive(ByteReader in) {
+void VexaNPTransfers::OnTransferMessage(ByteReader in) {
     uint8_t operation = in.U8();
     uint16_t id = in.U16();
     if (in.Failed()) return;
@@ -71,22 +71,22 @@ void VexaNPTransfers::BeginIncoming(uint16_t id, ByteReader in) {
     uint64_t all = std::accumulate(incoming_.begin(), incoming_.end(), uint64_t{transfer.total},
                                    [](uint64_t sum, const auto& other) { return sum + other.total; });
     if (in.Failed() || all > NP_MESSAGE_MOST) {
-        Send(RECEIVER_ABORT, id);
+        SendTransferOp(RECEIVER_ABORT, id);
         return;
     }
     incoming_.push_back(std::move(transfer));
-    Send(READY, id);
+    SendTransferOp(READY, id);
 }
 
 void VexaNPTransfers::AddSlice(uint16_t id, ByteReader in) {
     auto transfer = Find(incoming_, id);
     if (transfer == incoming_.end()) {
-        Send(RECEIVER_ABORT, id);
+        SendTransferOp(RECEIVER_ABORT, id);
         return;
     }
     auto slice = in.Take(std::min(in.Left(), transfer->total - transfer->data.size()));
     transfer->data.insert(transfer->data.end(), slice.begin(), slice.end());
-    Send(READY, id);
+    SendTransferOp(READY, id);
 }
 
 void VexaNPTransfers::Finish(uint16_t id) {
@@ -98,26 +98,26 @@ void VexaNPTransfers::Finish(uint16_t id) {
     if (transfer.data.size() == transfer.total)
         deliver({transfer.messageId, 0, transfer.internal, std::span(transfer.data).subspan(transfer.head)});
     else
-        Send(RECEIVER_ABORT, id);
+        SendTransferOp(RECEIVER_ABORT, id);
 }
 
 void VexaNPTransfers::Continue(uint16_t id) {
     auto transfer = Find(outgoing_, id);
     if (transfer == outgoing_.end()) {
-        Send(SENDER_ABORT, id);
+        SendTransferOp(SENDER_ABORT, id);
         return;
     }
     size_t length = std::min<size_t>(static_cast<size_t>(transfer->slice), transfer->total - transfer->sent);
     if (length == 0) {
         outgoing_.erase(transfer);
-        Send(END, id);
+        SendTransferOp(END, id);
         return;
     }
     transfer->sent += length;
-    Send(SLICE, id, std::span(transfer->data).subspan(transfer->sent - length, length));
+    SendTransferOp(SLICE, id, std::span(transfer->data).subspan(transfer->sent - length, length));
 }
 
 void VexaNPTransfers::Clear() {
-    for (const auto& transfer : std::exchange(outgoing_, {})) Send(SENDER_ABORT, transfer.id);
-    for (const auto& transfer : std::exchange(incoming_, {})) Send(RECEIVER_ABORT, transfer.id);
+    for (const auto& transfer : std::exchange(outgoing_, {})) SendTransferOp(SENDER_ABORT, transfer.id);
+    for (const auto& transfer : std::exchange(incoming_, {})) SendTransferOp(RECEIVER_ABORT, transfer.id);
 }

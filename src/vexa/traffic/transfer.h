@@ -28,10 +28,10 @@ struct VexaNPDataTransfer {
 class VexaNPTransfers {
 public:
     std::function<bool(std::span<const uint8_t> operation)> send;   // false: it could not be queued
-    std::function<void(const VexaNPChunk& message)> deliver;
+    std::function<void(const VexaNPPacketChunk& message)> deliver;
 
     bool Begin(uint8_t messageId, bool internal, std::span<const uint8_t> body, int slice);
-    void Receive(ByteReader operation);
+    void OnTransferMessage(ByteReader operation);
     void Clear();   // gives up all of them
     size_t Count() const { return outgoing_.size() + incoming_.size(); }
 
@@ -40,7 +40,7 @@ private:
     using List = std::list<VexaNPDataTransfer>;
 
     static List::iterator Find(List& list, uint16_t id);
-    bool Send(Operation operation, uint16_t id, std::span<const uint8_t> data = {});
+    bool SendTransferOp(Operation operation, uint16_t id, std::span<const uint8_t> data = {});
     void BeginIncoming(uint16_t id, ByteReader in);
     void AddSlice(uint16_t id, ByteReader in);
     void Finish(uint16_t id);

@@ -12,7 +12,7 @@ enum ChunkFlags : uint8_t {
 
 int VexaNP::ChunkHeaderSize(size_t length) { return length == 0 ? 2 : length < 256 ? 3 : 4; }
 
-void VexaNP::WriteChunk(ByteWriter* out, const VexaNPChunk& chunk) {
+void VexaNP::WriteChunk(ByteWriter* out, const VexaNPPacketChunk& chunk) {
     size_t length = chunk.payload.size();
     int flags = (chunk.internal ? CHUNK_INTERNAL : 0) |
                 (length >= 256 ? CHUNK_LENGTH16
@@ -28,7 +28,7 @@ void VexaNP::WriteChunk(ByteWriter* out, const VexaNPChunk& chunk) {
     out->Put(chunk.payload);
 }
 
-bool VexaNP::ReadChunk(ByteReader* in, VexaNPChunk* chunk) {
+bool VexaNP::ReadChunk(ByteReader* in, VexaNPPacketChunk* chunk) {
     if (in->Left() == 0) return false;
     uint8_t flags = in->U8();
     chunk->id = in->U8();

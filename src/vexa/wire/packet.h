@@ -40,7 +40,7 @@ enum VexaNPMessageFlags : uint8_t {
 };
 
 // | flags | message type | length, 0 to 2 bytes | sub-id, 0 to 2 bytes, never written here | payload |
-struct VexaNPChunk {
+struct VexaNPPacketChunk {
     uint8_t id = 0;
     uint8_t flags = 0;       // NP_FIRST_PART, NP_LAST_PART
     bool internal = false;   // one of the library's own messages
@@ -50,7 +50,7 @@ struct VexaNPChunk {
 namespace VexaNP {
 
 int ChunkHeaderSize(size_t length);
-void WriteChunk(ByteWriter* out, const VexaNPChunk& chunk);
-bool ReadChunk(ByteReader* in, VexaNPChunk* chunk);   // false at the end, or when it claims more than is there
+void WriteChunk(ByteWriter* out, const VexaNPPacketChunk& chunk);
+bool ReadChunk(ByteReader* in, VexaNPPacketChunk* chunk);   // false at the end, or when it claims more than is there
 
 }   // namespace VexaNP
