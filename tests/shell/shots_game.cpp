@@ -1,6 +1,8 @@
 // The running game: the starter mission as a player sees it.
 #include "shell/game/game.h"
+#include "shell/actions/actions.h"
 #include "support/game.h"
+#include "world/sim/view/camera.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/terrain/ground.h"
 #include "world/objects/dcb/pools.h"
@@ -78,3 +80,29 @@ SHOT(game_mirror) {
     game.Play(4);
     return game.Draw();
 }
+
+// A soldier seen from the side, a picture every six ticks: feet that slide and bodies that jump would show here.
+static Picture Strip(std::initializer_list<int> keys) {
+    constexpr int COLUMNS = 6, ROWS = 2, WIDTH = 300, HEIGHT = 260;
+    Picture sheet(COLUMNS * WIDTH, ROWS * HEIGHT);
+    PlayedGame game("island.bms", WIDTH, HEIGHT);
+    if (!game.ok) return sheet;
+    game.Place(-60, -70, 90);
+    game.Play(60, keys);
+    FixedVec start = game.player->pose.position;
+    for (int i = 0; i < COLUMNS * ROWS; ++i) {
+        game.Play(6, keys);
+        // The camera stands still for a row, so that a foot on the ground keeps its place in the pictures.
+        if (i % COLUMNS == 0) start = game.player->pose.position;
+        cam_View.free = true;
+        cam_View.pose = {{start.x + (5 << 16), start.y + (3 << 15), start.z + (5 << 14)}, INT32_MIN, 0, 0};
+        Picture picture = game.Draw();
+        for (int y = 0; y < HEIGHT && y < picture.height; ++y)
+            for (int x = 0; x < WIDTH && x < picture.width; ++x)
+                sheet.pixels[static_cast<size_t>((i / COLUMNS * HEIGHT + y) * sheet.width + i % COLUMNS * WIDTH + x)] =
+                    picture.pixels[static_cast<size_t>(y * picture.width + x)];
+    }
+    return sheet;
+}
+SHOT(game_strip_run) { return Strip({ACTION_FORWARD}); }
+SHOT(game_strip_back) { return Strip({ACTION_BACK}); }

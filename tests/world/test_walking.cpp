@@ -144,6 +144,24 @@ TEST_F(Walking, TheSameKeysEndInTheSamePlace) {
     EXPECT_EQ(first, second);
 }
 
+// What is drawn, and how often, must not change what happens.
+TEST(WalkingAndDrawing, TheWorldDoesNotCareForPictures) {
+    auto play = [](int width, int drawEvery) {
+        PlayedGame game("island.bms", width, width * 3 / 4);
+        for (int i = 0; i < 360; ++i) {
+            game.Play(1, {ACTION_FORWARD});
+            if (drawEvery && i % drawEvery == 0) game.Draw();
+        }
+        std::vector<FixedPose> poses;
+        for (PersonDcb& person : dcb_People()) poses.push_back(person.pose);
+        return poses;
+    };
+    auto unseen = play(0, 0);
+    EXPECT_GE(unseen.size(), 3u);
+    EXPECT_EQ(play(160, 40), unseen);
+    EXPECT_EQ(play(160, 90), unseen);
+}
+
 TEST_F(Walking, GuardsWalkTheirRoundAndNoticeThePlayer) {
     PersonDcb* guard = nullptr;
     for (PersonDcb& person : dcb_People())

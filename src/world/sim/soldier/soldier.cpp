@@ -177,7 +177,7 @@ void Engage(PersonDcb* p, Mind& mind, PersonDcb* target) {
     if (!soldier_Services.fire) return;
     // The worse the aim, the wider the shot goes: up to a tenth of the distance.
     Fixed spread = static_cast<Fixed>(int64_t{distance} * (100 - std::clamp(ai.hit_chance_a, 0, 100)) / 1000);
-    auto off = [spread] { return static_cast<Fixed>(int64_t{spread} * (static_cast<int>(math_Random()) - 0x8000) >> 15); };
+    auto off = [spread] { return static_cast<Fixed>(int64_t{spread} * (static_cast<int>(math_RandomB()) - 0x8000) >> 15); };
     Fixed x = off(), y = off(), z = off();
     soldier_Services.fire(p, chest + FixedVec{x, y, z});
 }
@@ -196,7 +196,7 @@ void Notice(PersonDcb* p, Mind& mind, DCB* target) {
 void LookRound(PersonDcb* p, Mind& mind) {
     Stand(p);
     mind.lookRound -= SOLDIER_THINK;
-    if (mind.lookRound % 120 < SOLDIER_THINK) mind.heading = p->pose.yaw + (math_Random() & 1 ? 0x28000000 : -0x28000000);
+    if (mind.lookRound % 120 < SOLDIER_THINK) mind.heading = p->pose.yaw + (math_RandomB() & 1 ? 0x28000000 : -0x28000000);
     mind.pitch = 0;
     if (mind.lookRound <= 0) p->ai->alert = 0;
 }

@@ -1,0 +1,59 @@
+// The view moves evenly however often it is drawn, and never through a wall.
+#include "shell/actions/actions.h"
+#include "support/game.h"
+#include "world/objects/dcb/pools.h"
+#include "world/sim/view/camera.h"
+#include "worldrender/terrain/ground.h"
+#include <algorithm>
+#include <cmath>
+#include <gtest/gtest.h>
+
+namespace {
+
+// The way of the camera from frame to frame, in metres, while the player does something for two seconds.
+std::vector<float> FrameSteps(PlayedGame& game, double framesPerSecond, std::initializer_list<int> keys) {
+    std::vector<float> steps;
+    FixedVec last{};
+    double ticks = 0;
+    int done = 0;
+    for (int frame = 0; frame < 2 * framesPerSecond; ++frame, ticks += 62.5 / framesPerSecond) {
+        for (; done < static_cast<int>(ticks); ++done) game.Play(1, keys);
+        sim_FrameFraction = static_cast<Fixed>((ticks - std::floor(ticks)) * FIXED_ONE);
+        cam_UpdateView();
+        FixedVec moved = cam_View.pose.position - last;
+        if (frame) steps.push_back(math_ToFloat(math_Length2D(moved.x, moved.y)));
+        last = cam_View.pose.position;
+    }
+    return steps;
+}
+
+TEST(Camera, MovesEvenlyAtAnyFrameRate) {
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    for (double rate : {24.0, 60.0, 75.0, 144.0, 240.0}) {
+        game.Place(-60, -70, 90);
+        cam_SetTarget(game.player, CAMERA_EYES);
+        game.Play(90, {ACTION_FORWARD});   // into a steady run
+        std::vector<float> steps = FrameSteps(game, rate, {ACTION_FORWARD});
+        float mean = 0;
+        for (float s : steps) mean += s / static_cast<float>(steps.size());
+        EXPECT_GT(mean * static_cast<float>(rate), 2) << "metres a second";
+        // A frame that stood still or jumped would be seen. The stride itself swings a little.
+        EXPECT_GT(*std::min_element(steps.begin(), steps.end()), mean * 0.6f) << rate;
+        EXPECT_LT(*std::max_element(steps.begin(), steps.end()), mean * 1.5f) << rate;
+    }
+}
+
+TEST(Camera, BehindThePlayerItStaysOutOfTheGround) {
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    game.Place(120, 118, 225, 30);   // up the hill at one's back, looking up: the camera would be in the slope
+    cam_SetTarget(game.player, CAMERA_CHASE);
+    for (int i = 0; i < 60; ++i) {
+        game.Play(1);
+        FixedVec eye = cam_View.pose.position;
+        ASSERT_GE(eye.z, polytrn_GetGroundHeight(eye.x, eye.y)) << i;
+    }
+}
+
+}   // namespace
