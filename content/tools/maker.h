@@ -10,12 +10,12 @@
 // for a wrong source, which prints one line "file:line: what" and fails the build.
 #pragma once
 #include "core/bytes/bytes.h"
+#include "core/text/names.h"
 #include <filesystem>
 #include <functional>
 #include <map>
 #include <string>
 #include <string_view>
-#include <strings.h>
 #include <vector>
 
 struct MakeSource {
@@ -33,12 +33,7 @@ public:
         std::string source;
         Bytes data;
     };
-    struct AnyCase {
-        bool operator()(const std::string& a, const std::string& b) const {
-            return strcasecmp(a.c_str(), b.c_str()) < 0;
-        }
-    };
-    std::map<std::string, File, AnyCase> files;   // by name
+    std::map<std::string, File, NameOrder> files;   // by name
     std::map<std::string, std::string> reports;   // for authors: written beside the archive, by name
 };
 

@@ -1,6 +1,6 @@
 // String tables and scrambled texts.
+#include "core/bytes/scramble.h"
 #include "core/text/cfg.h"
-#include "core/text/scramble.h"
 #include "core/text/textres.h"
 #include "maker.h"
 #include <algorithm>

@@ -1,12 +1,14 @@
+#include "core/bytes/scramble.h"
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "core/memory/memory.h"
 #include "core/text/ascii.h"
 #include "core/text/cfg.h"
 #include "core/text/keyvalue.h"
-#include "core/text/scramble.h"
+#include "core/text/names.h"
 #include "core/text/textres.h"
 #include "support/support.h"
+#include <algorithm>
 #include <cstring>
 #include <gtest/gtest.h>
 
@@ -23,6 +25,15 @@ std::vector<std::string> Lines(std::string_view text) {
         return 0;
     });
     return lines;
+}
+
+TEST(Names, AreComparedWithoutRegardToCase) {
+    EXPECT_TRUE(name_Same("Wpn_M4", "WPN_m4") && name_Same("", ""));
+    EXPECT_FALSE(name_Same("tree", "tree2") || name_Same("[", "{") || name_Same("\xC4", "\xE4"));   // A to Z only
+    EXPECT_TRUE(name_Begins("Index_12", "INDEX_") && !name_Begins("IND", "INDEX_"));
+    std::vector<std::string> names = {"\xC4st", "b_", "Tree", "B2", "b", "tr"};
+    std::sort(names.begin(), names.end(), NameOrder());
+    EXPECT_EQ(names, (std::vector<std::string>{"b", "B2", "b_", "tr", "Tree", "\xC4st"}));
 }
 
 TEST(AsciiFile, CutsLinesIntoTokens) {

@@ -1,6 +1,6 @@
+#include "core/bytes/scramble.h"
 #include "core/files/files.h"
 #include "core/files/pff.h"
-#include "core/text/scramble.h"
 #include "gfx/effects/effects.h"
 #include "ghw_scenes.h"
 #include "support/support.h"

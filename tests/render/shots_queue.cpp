@@ -1,5 +1,5 @@
 #include "combat/weapons/defs/weapondef.h"
-#include "core/text/scramble.h"
+#include "core/bytes/scramble.h"
 #include "render/models/animmap.h"
 #include "render/objects/transforms.h"
 #include "scene.h"

@@ -2,21 +2,19 @@
 // stand for bits or numbers.
 #pragma once
 #include "core/math/fixed.h"
+#include "core/text/names.h"
 #include <cmath>
 #include <cstdlib>
-#include <strings.h>
 
 struct WordRow {
     const char* word;
     uint32_t value;
 };
 
-inline bool word_Is(const char* a, const char* b) { return strcasecmp(a, b) == 0; }
-
 // Null: none of them, in any case.
 template <size_t N> const WordRow* word_Find(const WordRow (&rows)[N], const char* word) {
     for (const WordRow& row : rows)
-        if (word_Is(row.word, word)) return &row;
+        if (name_Same(row.word, word)) return &row;
     return nullptr;
 }
 

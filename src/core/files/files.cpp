@@ -2,12 +2,12 @@
 #include "core/files/pff.h"
 #include "core/log/log.h"
 #include "core/memory/memory.h"
+#include "core/text/names.h"
 #include "platform/files/diskfile.h"
 #include <algorithm>
 #include <climits>
 #include <filesystem>
 #include <map>
-#include <strings.h>
 #include <utility>
 
 namespace fs = std::filesystem;
@@ -220,7 +220,7 @@ bool file_HasExtension(std::string_view name, std::string_view extension) {
     std::string_view bare = file_BareName(name);
     size_t point = bare.find('.');
     std::string_view own = point == bare.npos ? std::string_view() : bare.substr(point);
-    return own.size() == extension.size() && strncasecmp(own.data(), extension.data(), own.size()) == 0;
+    return name_Same(own, extension);
 }
 
 std::string file_SetExtension(std::string_view name, std::string_view extension) {

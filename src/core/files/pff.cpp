@@ -1,5 +1,6 @@
 #include "core/files/pff.h"
 #include "core/log/log.h"
+#include "core/text/names.h"
 #include "platform/files/diskfile.h"
 #include <algorithm>
 #include <array>
@@ -20,7 +21,7 @@ static struct {
 
 static std::string Key(std::string_view name) {
     std::string key(name);
-    for (char& c : key) c = c == '\\' ? '/' : c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+    for (char& c : key) c = c == '\\' ? '/' : name_Lower(c);
     return key;
 }
 

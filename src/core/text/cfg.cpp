@@ -1,16 +1,12 @@
 #include "core/text/cfg.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/names.h"
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <strings.h>
 
 static constexpr std::string_view BLANKS = " \t";
-
-static bool SameName(std::string_view a, std::string_view b) {
-    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
-}
 
 static std::string_view Trimmed(std::string_view text) {
     size_t first = text.find_first_not_of(BLANKS);
@@ -105,7 +101,7 @@ void cfg_Free(CfgRecord* record) { *record = {}; }
 
 bool cfg_FindLabel(std::string_view label, CfgRecord* record) {
     for (size_t i = 0; i < record->labels.size(); ++i) {
-        if (!SameName(record->labels[i].name, label)) continue;
+        if (!name_Same(record->labels[i].name, label)) continue;
         record->label = static_cast<int>(i);
         record->current = record->next = 0;
         return true;
@@ -122,7 +118,7 @@ static const std::vector<CfgElement>& Elements(const CfgRecord& record) {
 static const CfgElement* FindNext(std::string_view key, CfgRecord* record) {
     const auto& elements = Elements(*record);
     for (size_t i = record->next; i < elements.size(); ++i) {
-        if (!SameName(elements[i].name, key)) continue;
+        if (!name_Same(elements[i].name, key)) continue;
         record->current = i;
         record->next = i + 1;
         return &elements[i];
@@ -150,7 +146,7 @@ bool cfg_GetLabelItem(std::string_view label, std::string_view key, char* text, 
 
 bool cfg_GetNextItem(std::string_view key, char* text, size_t textSize, void* out, int type, int n, CfgRecord* record) {
     const auto& elements = Elements(*record);
-    bool same = record->current < elements.size() && SameName(elements[record->current].name, key);
+    bool same = record->current < elements.size() && name_Same(elements[record->current].name, key);
     return same && Convert(&elements[record->current], text, textSize, out, type, n);
 }
 

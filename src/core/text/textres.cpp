@@ -2,6 +2,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/memory/memory.h"
+#include "core/text/names.h"
 #include <algorithm>
 #include <memory>
 #include <unordered_map>
@@ -21,8 +22,6 @@
 // names the text whose index is j plus the label counts of the sections before it.
 static constexpr size_t HEADER_SIZE = 16, ITEM_SIZE = 16, PAIR_SIZE = 8;
 
-static char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
-
 namespace {
 
 // Section and label together, compared without regard to case.
@@ -33,16 +32,13 @@ struct LabelHash {
     size_t operator()(const LabelKey& key) const {
         size_t h = 14695981039346656037u;
         for (std::string_view part : {key.section, key.label})
-            for (char c : part) h = (h ^ static_cast<uint8_t>(Lower(c))) * 1099511628211u;
+            for (char c : part) h = (h ^ static_cast<uint8_t>(name_Lower(c))) * 1099511628211u;
         return h;
     }
 };
 struct LabelEqual {
-    static bool Same(std::string_view a, std::string_view b) {
-        return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) { return Lower(x) == Lower(y); });
-    }
     bool operator()(const LabelKey& a, const LabelKey& b) const {
-        return Same(a.label, b.label) && Same(a.section, b.section);
+        return name_Same(a.label, b.label) && name_Same(a.section, b.section);
     }
 };
 
@@ -153,7 +149,7 @@ const char* txt_FindLabel(const TextResource* table, std::string_view section, s
 const char* txt_FindLabelOnly(const TextResource* table, std::string_view label) {
     for (const TextResource* place : {static_cast<const TextResource*>(tables.overriding.get()), table})
         for (size_t i = 0; place && i < place->names.size(); ++i)
-            if (LabelEqual::Same(place->names[i], label)) return place->texts[i];
+            if (name_Same(place->names[i], label)) return place->texts[i];
     return nullptr;
 }
 

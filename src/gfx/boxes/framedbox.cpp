@@ -1,10 +1,10 @@
 #include "gfx/boxes/framedbox.h"
 #include "core/log/log.h"
+#include "core/text/names.h"
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/material/material.h"
 #include "gfx/image/image.h"
 #include <algorithm>
-#include <strings.h>
 #include <vector>
 
 static constexpr uint32_t OVER_EVERYTHING = MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST;
@@ -34,7 +34,7 @@ FramedBox* box_Create(std::string_view name) {
 
 FramedBox* box_Find(std::string_view name) {
     for (FramedBox& box : boxes)
-        if (&box < boxes + boxCount && strcasecmp(box.name.c_str(), std::string(name).c_str()) == 0) return &box;
+        if (&box < boxes + boxCount && name_Same(box.name, name)) return &box;
     return nullptr;
 }
 

@@ -1,13 +1,13 @@
 #include "gfx/effects/effects.h"
+#include "core/bytes/scramble.h"
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "core/log/log.h"
-#include "core/text/scramble.h"
+#include "core/text/names.h"
 #include "gfx/ghw/device/device.h"
 #include "platform/desktop/window.h"
 #include "platform/files/diskfile.h"
 #include <algorithm>
-#include <strings.h>
 
 static constexpr int TOOL_VERSION = 256;   // effects that ask for a later one are left out
 static constexpr int LAST_ARCHIVE = 14;
@@ -26,10 +26,8 @@ EffectRecord* fx_Get(int i) { return i >= 0 && i < fx_Count() ? table.records[st
 FxValue* fx_TestRelay() { return table.testRelay; }
 
 int fx_FindByTag(std::string_view tag) {
-    for (int i = 0; i < fx_Count(); ++i) {
-        const std::string& known = fx_Get(i)->tag;
-        if (known.size() == tag.size() && strncasecmp(known.data(), tag.data(), tag.size()) == 0) return i;
-    }
+    for (int i = 0; i < fx_Count(); ++i)
+        if (name_Same(fx_Get(i)->tag, tag)) return i;
     return -1;
 }
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cctype>
 #include <set>
-#include <strings.h>
 
 int FxAnnotation::Number() const { return text == "true" ? 1 : atoi(text.c_str()); }
 

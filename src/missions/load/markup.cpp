@@ -2,6 +2,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/markup/markup.h"
+#include "core/text/names.h"
 #include "missions/load/create.h"
 #include "platform/files/textcode.h"
 #include "world/objects/dcb/pools.h"
@@ -14,7 +15,6 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
-#include <strings.h>
 #include <zlib.h>
 
 // <KELP_PROJECT>, and in it, in any order and number:
@@ -74,7 +74,6 @@ static std::vector<std::string> Words(const std::string& text) {
     }
     return words;
 }
-static bool Same(const std::string& a, const char* b) { return strcasecmp(a.c_str(), b) == 0; }
 
 template <size_t N> static void Store(char (&field)[N], const std::string& text) {
     std::snprintf(field, N, "%s", text.c_str());
@@ -92,7 +91,7 @@ static constexpr GameTypeWord GAME_TYPES[] = {
 };
 static uint32_t GameType(const std::string& word) {
     for (const GameTypeWord& type : GAME_TYPES)
-        if (Same(word, type.word)) return type.flag;
+        if (name_Same(word, type.word)) return type.flag;
     return 0;   // "SINGLE" and anything else
 }
 
@@ -162,7 +161,7 @@ static constexpr AttributeWord ATTRIBUTES[] = {
 static void SetAttributes(MissionObjectRecord& r, const std::string& text) {
     for (const std::string& word : Words(text))
         for (const AttributeWord& attribute : ATTRIBUTES)
-            if (Same(word, attribute.word)) r.flags |= attribute.flag;
+            if (name_Same(word, attribute.word)) r.flags |= attribute.flag;
 }
 static void SetProfile(MissionObjectRecord& r, const std::string& text) {
     std::string stem = text.substr(0, text.rfind('.'));
@@ -229,7 +228,7 @@ static void ReadObject(const MarkupNode* node, unsigned kind, MarkupMission* mis
         object.record.heading = WholeDegrees(90 - yaw);
         object.record.pitch = WholeDegrees(pitch);
         object.record.roll = WholeDegrees(roll);
-        object.absolute = Same(ChildText(position, "ABSOLUTE"), "TRUE");
+        object.absolute = name_Same(ChildText(position, "ABSOLUTE"), "TRUE");
     }
     mission->objects.push_back(object);
     if (kind != AREA) return;
@@ -247,7 +246,8 @@ static void ReadRoute(const MarkupNode* node, MarkupMission* mission) {
     route.count = static_cast<uint32_t>(std::min<size_t>(members.size(), ROUTE_POINTS));
     for (uint32_t i = 0; i < route.count; ++i) route.points[i] = static_cast<uint32_t>(Integer(members[i]) & 0xFFFF);
     std::vector<std::string> words = Words(ChildText(node, "ATTRIBUTES"));
-    bool loops = std::any_of(words.begin(), words.end(), [](const std::string& word) { return Same(word, "LOOP"); });
+    bool loops =
+        std::any_of(words.begin(), words.end(), [](const std::string& word) { return name_Same(word, "LOOP"); });
     if (!loops || route.count == 1) route.flags |= ROUTE_ENDS;
 }
 

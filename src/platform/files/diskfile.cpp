@@ -1,4 +1,5 @@
 #include "platform/files/diskfile.h"
+#include "core/text/names.h"
 #include "platform/files/textcode.h"
 #include <algorithm>
 #include <cerrno>
@@ -10,13 +11,6 @@
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
-
-static char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
-
-static bool SameName(std::string_view a, std::string_view b) {
-    return a.size() == b.size() &&
-           std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) { return Lower(x) == Lower(y); });
-}
 
 static std::vector<std::string> NamesIn(const std::string& folder) {
     std::vector<std::string> names;
@@ -49,7 +43,7 @@ static std::string Walk(std::string_view name, bool* found) {
         if (*found && !part.empty() && !Exists(path + part)) {
             std::vector<std::string> names = NamesIn(path);
             auto match =
-                std::find_if(names.begin(), names.end(), [&](const auto& other) { return SameName(other, part); });
+                std::find_if(names.begin(), names.end(), [&](const auto& other) { return name_Same(other, part); });
             if (match != names.end())
                 part = *match;
             else
@@ -148,7 +142,7 @@ bool disk_Match(std::string_view pattern, std::string_view name) {
         if (p < pattern.size() && pattern[p] == '*') {
             star = p++;
             mark = n;
-        } else if (p < pattern.size() && (pattern[p] == '?' || Lower(pattern[p]) == Lower(name[n]))) {
+        } else if (p < pattern.size() && (pattern[p] == '?' || name_Lower(pattern[p]) == name_Lower(name[n]))) {
             ++p, ++n;
         } else if (star != std::string_view::npos) {
             p = star + 1;
@@ -175,10 +169,8 @@ std::vector<DiskEntry> disk_List(std::string_view pattern) {
         DiskEntry entry;
         if (disk_Match(last, name) && Stat(folder + name, &entry)) entries.push_back(std::move(entry));
     }
-    std::stable_sort(entries.begin(), entries.end(), [](const auto& a, const auto& b) {
-        return std::lexicographical_compare(a.name.begin(), a.name.end(), b.name.begin(), b.name.end(),
-                                            [](char x, char y) { return Lower(x) < Lower(y); });
-    });
+    std::stable_sort(entries.begin(), entries.end(),
+                     [](const auto& a, const auto& b) { return name_Before(a.name, b.name); });
     return entries;
 }
 

@@ -1,5 +1,6 @@
 #include "platform/files/keystore.h"
 #include "core/log/log.h"
+#include "core/text/names.h"
 #include "platform/files/diskfile.h"
 #include "platform/system/machine.h"
 #include <algorithm>
@@ -14,15 +15,8 @@
 // The file: a line "[key]" for each key, below it a line "name=text" for each value. Control characters, "%" and
 // what would mean something at its place are written as "%" and two hexadecimal digits.
 
-struct AnyCase {
-    static char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
-    bool operator()(const std::string& a, const std::string& b) const {
-        return std::lexicographical_compare(a.begin(), a.end(), b.begin(), b.end(),
-                                            [](char x, char y) { return Lower(x) < Lower(y); });
-    }
-};
-using Values = std::map<std::string, std::string, AnyCase>;
-using Keys = std::map<std::string, Values, AnyCase>;
+using Values = std::map<std::string, std::string, NameOrder>;
+using Keys = std::map<std::string, Values, NameOrder>;
 
 static constexpr const char* ROOTS[] = {"HKEY_CLASSES_ROOT", "HKEY_CURRENT_USER",   "HKEY_LOCAL_MACHINE",
                                         "HKEY_USERS",        "HKEY_CURRENT_CONFIG", "HKEY_DYN_DATA"};
@@ -116,8 +110,7 @@ static std::string Normal(std::string_view key) {
         at = end + 1;
     }
     std::string root = out.substr(0, out.find('\\'));
-    bool known = std::any_of(std::begin(ROOTS), std::end(ROOTS),
-                             [&](const char* r) { return !AnyCase()(root, r) && !AnyCase()(r, root); });
+    bool known = std::any_of(std::begin(ROOTS), std::end(ROOTS), [&](const char* r) { return name_Same(root, r); });
     return known && root.size() < out.size() ? out : std::string();
 }
 
@@ -144,7 +137,7 @@ bool store_DeleteKey(std::string_view key) {
         return std::erase_if(keys, [&](const auto& entry) {
                    std::string head = entry.first.substr(0, below.size());
                    if (head.size() < below.size()) head += '\\';
-                   return !AnyCase()(head, below) && !AnyCase()(below, head);
+                   return name_Same(head, below);
                }) > 0;
     });
 }

@@ -3,6 +3,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
+#include "core/text/names.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/material/material.h"
@@ -17,7 +18,6 @@
 #include "world/sim/view/frustum.h"
 #include <algorithm>
 #include <cstdlib>
-#include <strings.h>
 
 static constexpr float BLEND_STEP = 0.125f;   // a tick
 static constexpr uint32_t LOOK_FRAMES = 64;   // the eyes turn elsewhere
@@ -48,7 +48,7 @@ static constexpr struct {
 
 int face_FindExpression(std::string_view name) {
     for (int i = 0; i < FACE_EXPRESSIONS; ++i)
-        if (strcasecmp(EXPRESSIONS[i].name, std::string(name).c_str()) == 0) return i;
+        if (name_Same(EXPRESSIONS[i].name, name)) return i;
     return -1;
 }
 const char* face_GetExpressionName(int i) { return i >= 0 && i < FACE_EXPRESSIONS ? EXPRESSIONS[i].name : nullptr; }
@@ -59,7 +59,7 @@ const char* face_GetExpressionTag(int i) { return i >= 0 && i < FACE_EXPRESSIONS
 int face_FindMesh(std::string_view path) {
     std::string file = file_SetExtension(file_BareName(path), "GRM");
     for (int i = faces.meshCount; i-- > 0;)
-        if (strcasecmp(faces.meshes[i].file.c_str(), file.c_str()) == 0) return i;
+        if (name_Same(faces.meshes[i].file, file)) return i;
     if (faces.meshCount == MAX_FACE_MESHES) {
         log_Problem("%s: there are %d kinds of faces already", text_Printable(file).c_str(), MAX_FACE_MESHES);
         return -1;

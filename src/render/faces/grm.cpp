@@ -1,5 +1,6 @@
 #include "render/faces/grm.h"
 #include "core/text/ascii.h"
+#include "core/text/names.h"
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/material/material.h"
@@ -7,16 +8,11 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <strings.h>
 
 static constexpr int MOST_RECORDS = 4096;    // of each kind; far more than a face needs
 static constexpr int MOST_PARAMETERS = 32;   // of a gesture
 static constexpr size_t MOST_NAMES = 63;     // of parameters
 static constexpr size_t NAME_LENGTH = 30;
-
-static bool Same(std::string_view a, std::string_view b) {
-    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
-}
 
 // ---- The file ----
 
@@ -40,7 +36,7 @@ public:
                         {"eye2center", 2, &Reader::Eye2},         {"eyelimits", 2, &Reader::EyeLimits}};
         line_ = &line;
         for (auto& keyword : KEYWORDS)
-            if (Same(keyword.word, line.token[0]) && line.count > keyword.arguments) (this->*keyword.read)();
+            if (name_Same(keyword.word, line.token[0]) && line.count > keyword.arguments) (this->*keyword.read)();
     }
 
 private:
@@ -105,7 +101,7 @@ static void NumberParameters(GrmMesh* mesh) {
     std::vector<std::string> names = {"xxx"};   // 0 is nothing
     auto find = [&](const std::string& name) {
         for (size_t i = 1; i < names.size(); ++i)
-            if (Same(names[i], name)) return static_cast<uint8_t>(i);
+            if (name_Same(names[i], name)) return static_cast<uint8_t>(i);
         return uint8_t{0};
     };
     for (GrmGesture& gesture : mesh->gestures)
@@ -174,7 +170,7 @@ void grm_FreeMedia(GrmMesh* mesh) {
 void grm_SelectGestures(GrmMesh* mesh, std::string_view a, std::string_view b) {
     auto find = [&](std::string_view name) {
         for (size_t i = mesh->gestures.size(); i-- > 0;)
-            if (Same(mesh->gestures[i].name, name)) return static_cast<int>(i);
+            if (name_Same(mesh->gestures[i].name, name)) return static_cast<int>(i);
         return -1;
     };
     mesh->gestureA = find(a);

@@ -2,12 +2,12 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
+#include "core/text/names.h"
 #include "render/models/gpm.h"
 #include "world/objects/dcb/pools.h"
 #include <algorithm>
 #include <array>
 #include <memory>
-#include <strings.h>
 
 struct AnimMap {
     // The animations of a state stand in the order in which they play; the newest line's plays first.
@@ -49,7 +49,7 @@ static struct {
 
 static const BoneAnimation* FindAnimation(const std::string& file) {
     for (const auto& a : cache.animations)
-        if (strcasecmp(a->fileName.c_str(), file.c_str()) == 0) return a.get();
+        if (name_Same(a->fileName, file)) return a.get();
     BoneAnimation* loaded = bonefile_LoadBonesFile(file);
     if (!loaded) return cache.fallback;
     cache.animations.emplace_back(loaded);
@@ -91,9 +91,9 @@ void animmap_Shutdown() {
 
 int animmap_FindStateByName(std::string_view token) {
     if (token.size() <= 5) return -1;
-    std::string name(token.substr(5));
+    std::string_view name = token.substr(5);
     for (int i = 0; i < ANIMATION_STATES; ++i)
-        if (strcasecmp(name.c_str(), anim_GetStateName(i).data()) == 0) return i;
+        if (name_Same(name, anim_GetStateName(i))) return i;
     return -1;
 }
 
@@ -119,7 +119,7 @@ int animmap_LoadMap(std::string_view name, uint32_t key, AnimChannel** channel) 
     if (!file_ExistsAny(file)) file = "default.adm";
 
     auto found = std::find_if(cache.maps.begin(), cache.maps.end(),
-                              [&](auto& map) { return strcasecmp(map->name.c_str(), file.c_str()) == 0; });
+                              [&](auto& map) { return name_Same(map->name, file); });
     AnimMap* map = found != cache.maps.end() ? found->get() : nullptr;
     if (map && !map->channels.empty()) {
         cache.current = map->channels.back().get();

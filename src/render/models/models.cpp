@@ -1,11 +1,11 @@
 #include "render/models/models.h"
 #include "core/files/files.h"
+#include "core/text/names.h"
 #include "render/models/look/materials.h"
 #include "render/models/read3di.h"
 #include "world/objects/services.h"
 #include <algorithm>
 #include <memory>
-#include <strings.h>
 #include <utility>
 
 static struct {
@@ -14,13 +14,9 @@ static struct {
     std::vector<int32_t> checksums;
 } list;
 
-static bool SameName(std::string_view a, std::string_view b) {
-    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
-}
-
 static auto Find(std::string_view fileName) {
     return std::find_if(list.models.begin(), list.models.end(),
-                        [&](const auto& model) { return SameName(model->fileName, fileName); });
+                        [&](const auto& model) { return name_Same(model->fileName, fileName); });
 }
 
 GpmModel* modelgpm_FindModel(std::string_view fileName) {
@@ -63,7 +59,7 @@ uint32_t modelgpm_SetLoadFlags(uint32_t flags, uint32_t clear) {
 const GpmUserpoint* modelgpm_FindUserpointByName(const GpmModel* model, std::string_view name) {
     if (!model || name.empty()) return nullptr;
     for (const GpmUserpoint& point : model->userpoints)
-        if (SameName(point.name, name)) return &point;
+        if (name_Same(point.name, name)) return &point;
     return nullptr;
 }
 

@@ -1,22 +1,18 @@
 #include "shell/actions/actions.h"
 #include "core/bytes/crc.h"
+#include "core/bytes/scramble.h"
 #include "core/files/files.h"
 #include "core/input/mouse.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
-#include "core/text/scramble.h"
+#include "core/text/names.h"
 #include "shell/actions/action_list.h"
 #include <array>
 #include <charconv>
-#include <strings.h>
 
 static constexpr const char* KEY_LIST = "keylist.def";
 
 static struct { std::array<InputAction, INPUT_ACTIONS> current, defaults; } actions;
-
-static bool SameWord(std::string_view a, std::string_view b) {
-    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
-}
 
 InputAction& inp_GetAction(int command) {
     return actions.current[static_cast<size_t>(command >= 0 && command < INPUT_ACTIONS ? command : 0)];
@@ -28,7 +24,7 @@ const InputAction& inp_GetDefaultAction(int command) {
 int inp_FindAction(std::string_view name) {
     if (name.empty()) return -1;
     for (const InputAction& action : actions.current)
-        if (SameWord(action.name, name)) return action.command;
+        if (name_Same(action.name, name)) return action.command;
     uint32_t crc = crc_Compute(name.data(), name.size());
     for (const InputAction& action : actions.current)
         if (action.nameCrc == crc) return action.command;
@@ -43,7 +39,7 @@ static bool ParseKey(std::string_view word, InputAction* action) {
         uint16_t key;
     } MODIFIERS[] = {{"CTRL-", KEY_CTRL}, {"SHIFT-", KEY_SHIFT}, {"ALT-", KEY_ALT}};
     for (const auto& m : MODIFIERS)
-        if (word.size() > m.prefix.size() && SameWord(word.substr(0, m.prefix.size()), m.prefix)) {
+        if (word.size() > m.prefix.size() && name_Same(word.substr(0, m.prefix.size()), m.prefix)) {
             modifier = m.key;
             word.remove_prefix(m.prefix.size());
             break;
@@ -56,12 +52,12 @@ static bool ParseKey(std::string_view word, InputAction* action) {
                    {"MOUSE4", BUTTON_SIDE_1},       {"MOUSE5", BUTTON_SIDE_2}, {"WHEELUP", BUTTON_WHEEL_UP},
                    {"WHEELDOWN", BUTTON_WHEEL_DOWN}};
     for (const auto& b : BUTTONS)
-        if (SameWord(word, b.name)) {
+        if (name_Same(word, b.name)) {
             action->mouse = b.button;
             action->modifier[2] = modifier;
             return true;
         }
-    if (word.size() > 3 && SameWord(word.substr(0, 3), "JOY")) {
+    if (word.size() > 3 && name_Same(word.substr(0, 3), "JOY")) {
         int button = 0;
         std::from_chars(word.data() + 3, word.data() + word.size(), button);
         if (button < 1 || button > PAD_BUTTONS) return false;

@@ -1,9 +1,9 @@
 // The names of keys and the texts of bindings.
 #include "core/input/mouse.h"
+#include "core/text/names.h"
 #include "shell/actions/actions.h"
 #include "shell/text/gametext.h"
 #include <iterator>
-#include <strings.h>
 
 struct KeyName {
     uint16_t code;
@@ -73,9 +73,7 @@ bool inp_GetKeyName(int code, std::string* name, std::string* display) {
 int inp_FindKey(std::string_view wanted) {
     std::string name, display;
     for (int code = 1; code < KEY_CODES; ++code)
-        if (inp_GetKeyName(code, &name, &display) && name.size() == wanted.size() &&
-            strncasecmp(name.data(), wanted.data(), name.size()) == 0)
-            return code;
+        if (inp_GetKeyName(code, &name, &display) && name_Same(name, wanted)) return code;
     return 0;
 }
 

@@ -2,6 +2,7 @@
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "core/text/ascii.h"
+#include "core/text/names.h"
 #include "core/text/textres.h"
 #include "missions/load/bms.h"
 #include "missions/load/markup.h"
@@ -9,13 +10,10 @@
 #include "shell/text/gametext.h"
 #include <algorithm>
 #include <cstdlib>
-#include <strings.h>
 
 std::vector<MissionEntry> mission_Table;
 
 static constexpr const char* HIGH_SCORES = "hiscore.txt";
-
-static bool Before(const std::string& a, const std::string& b) { return strcasecmp(a.c_str(), b.c_str()) < 0; }
 
 // By mission_GameTypeIndex; anything else is for one player.
 static int GameType(uint32_t mapFlags) {
@@ -76,20 +74,19 @@ void mlist_Scan() {
     for (const char* extension : {".bms", ".npz", ".npj"})
         for (const auto& [name, loose] : FindFiles(extension)) {
             std::string stem = file_SetExtension(name, "");
-            auto same = [&](const std::string& other) { return strcasecmp(other.c_str(), stem.c_str()) == 0; };
+            auto same = [&](const std::string& other) { return name_Same(other, stem); };
             if (std::any_of(seen.begin(), seen.end(), same)) continue;
             seen.push_back(stem);
             Add(name, loose);
         }
     std::sort(mission_Table.begin(), mission_Table.end(),
-              [](const MissionEntry& a, const MissionEntry& b) { return Before(a.fileName, b.fileName); });
+              [](const MissionEntry& a, const MissionEntry& b) { return name_Before(a.fileName, b.fileName); });
     if (file_Exists(HIGH_SCORES)) ascii_ParseDiskFile(HIGH_SCORES, OnHighScore);
 }
 
 int mlist_Find(std::string_view fileName) {
-    std::string name(fileName);
     for (size_t i = 0; i < mission_Table.size(); ++i)
-        if (strcasecmp(mission_Table[i].fileName.c_str(), name.c_str()) == 0) return static_cast<int>(i);
+        if (name_Same(mission_Table[i].fileName, fileName)) return static_cast<int>(i);
     return -1;
 }
 

@@ -1,10 +1,10 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/names.h"
 #include "gfx/ghw/frame/scene.h"
 #include "platform/files/diskfile.h"
 #include "shell/loop/gameloop.h"
 #include "shell/settings/settings.h"
-#include <strings.h>
 
 static constexpr int MOST_PICTURES = 100000;
 static constexpr const char* FILM_FOLDER = "film/";
@@ -42,7 +42,7 @@ void main_WriteScreenshot() {
     if (!capture.asked) return;
     capture.asked = false;
     const std::string& format = cfg_Settings.screenshot_format;
-    bool tga = strcasecmp(format.c_str(), "tga") == 0, bmp = strcasecmp(format.c_str(), "bmp") == 0;
+    bool tga = name_Same(format, "tga"), bmp = name_Same(format, "bmp");
     int number = 0;
     std::string name = FreeName("", number, tga ? "tga" : bmp ? "bmp" : "png");
     if (Write(name, tga ? FILE_TGA : bmp ? FILE_BMP : FILE_PNG))

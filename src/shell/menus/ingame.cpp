@@ -1,10 +1,10 @@
 #include "shell/menus/ingame.h"
+#include "core/text/names.h"
 #include "shell/game/game.h"
 #include "shell/input/input.h"
 #include "shell/text/gametext.h"
 #include "shell/text/messages.h"
 #include <string>
-#include <strings.h>
 
 static struct {
     bool up = false, closeAsked = false, gameInput = false;
@@ -28,7 +28,7 @@ void mainmenu_RequestCloseInGameMenu() {
 }
 
 int mainmenu_IsInGameMenuUp() { return ingame.up; }
-bool mainmenu_IsInGameMenu(const char* menu) { return ingame.up && strcasecmp(ingame.menu.c_str(), menu) == 0; }
+bool mainmenu_IsInGameMenu(const char* menu) { return ingame.up && name_Same(ingame.menu, menu); }
 void mainmenu_SetGameInputWhileMenu(int on) { ingame.gameInput = on != 0; }
 
 void mainmenu_TickInGameMenu() {

@@ -3,10 +3,10 @@
 #include "shell/settings/settings.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/names.h"
 #include <algorithm>
 #include <charconv>
 #include <cstring>
-#include <strings.h>
 #include <variant>
 
 GameSettings cfg_Settings;
@@ -257,17 +257,13 @@ static bool Assign(GameSettings& s, const Field& field, std::string_view text) {
     return std::visit(visitor, field);
 }
 
-static bool SameKey(std::string_view a, std::string_view b) {
-    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
-}
-
 // False: the value cannot be read. A key that nobody knows is left out: another version may have written it.
 static bool ReadSetting(GameSettings& s, std::string_view key, std::string_view value) {
     size_t prefix = std::strlen(WEAPON_PREFIX);
-    if (key.size() > prefix && SameKey(key.substr(0, prefix), WEAPON_PREFIX))
+    if (key.size() > prefix && name_Same(key.substr(0, prefix), WEAPON_PREFIX))
         return Limited(value, -1, 3, &s.avail_wpn[std::string(key.substr(prefix))]);
     for (const Setting& row : Settings())
-        if (SameKey(row.key, key)) return Assign(s, row.field, value);
+        if (name_Same(row.key, key)) return Assign(s, row.field, value);
     return true;
 }
 
@@ -290,7 +286,7 @@ bool cfg_ReadSettings(std::string_view text, GameSettings* settings, std::string
         std::string_view value = gap == line.npos ? std::string_view() : Trimmed(line.substr(gap));
         if (!versioned) {
             int version = 0;
-            versioned = SameKey(key, "version") && Number(value, &version);
+            versioned = name_Same(key, "version") && Number(value, &version);
             if (versioned) continue;
             *problem = "it does not begin with its version";
             return false;

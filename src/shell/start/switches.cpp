@@ -1,9 +1,9 @@
 #include "shell/start/switches.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/names.h"
 #include "shell/game/game.h"
 #include <charconv>
-#include <strings.h>
 #include <variant>
 
 Switches main_Switches;
@@ -65,7 +65,7 @@ static const SwitchRow SWITCHES[] = {
 
 static const SwitchRow* Find(const std::string& name) {
     for (const SwitchRow& row : SWITCHES)
-        if (strcasecmp(row.name, name.c_str()) == 0) return &row;
+        if (name_Same(row.name, name)) return &row;
     return nullptr;
 }
 

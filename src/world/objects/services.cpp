@@ -1,5 +1,5 @@
 #include "world/objects/services.h"
-#include <strings.h>
+#include "core/text/names.h"
 
 GameRules game_Rules;
 PersonDcb* player_Local;
@@ -13,6 +13,6 @@ int model_FindUserpoint(const GpmModel* model, const char* name) {
     if (!name[0]) return 0;
     ModelPoint point;
     for (int n = 1; model_GetUserpoint(model, n, &point); ++n)
-        if (strcasecmp(point.name, name) == 0) return n;
+        if (name_Same(point.name, name)) return n;
     return 0;
 }

@@ -1,13 +1,13 @@
 #include "worldrender/env/environment.h"
+#include "core/bytes/scramble.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
-#include "core/text/scramble.h"
+#include "core/text/names.h"
 #include "shell/game/game.h"
 #include "worldrender/env/daytime.h"
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <strings.h>
 #include <type_traits>
 
 EnvState envState;
@@ -100,7 +100,7 @@ static int OnDefinitionKey(const AsciiLine* line, int lineNumber) {
     float real = static_cast<float>(std::atof(value));
     int rgb[3] = {number, std::atoi(line->token[2]), std::atoi(line->token[3])};
     uint32_t colour = env_ScaleColour(rgb[0], rgb[1], rgb[2], load.scale);
-    auto is = [line](const char* key) { return strcasecmp(line->token[0], key) == 0; };
+    auto is = [line](const char* key) { return name_Same(line->token[0], key); };
 
     static constexpr struct { const char* name; KeyColour key; } KEYFRAMED[] = {
         {"sun_rgb", KEY_SUN}, {"moon_rgb", KEY_MOON}, {"ambient_rgb", KEY_GROUND}, {"ground_rgb", KEY_GROUND},
@@ -148,7 +148,7 @@ static int OnDefinitionKey(const AsciiLine* line, int lineNumber) {
         static constexpr const char* WORDS[] = {"dawn", "day", "dusk", "night"};
         game_Session.timeOfDay = 0;
         for (int i = 0; i < 4; ++i)
-            if (strcasecmp(value, WORDS[i]) == 0) game_Session.timeOfDay = i + 1;
+            if (name_Same(value, WORDS[i])) game_Session.timeOfDay = i + 1;
     }
     return 0;
 }

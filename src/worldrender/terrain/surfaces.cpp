@@ -2,10 +2,10 @@
 #include "core/files/files.h"
 #include "core/math/random.h"
 #include "core/text/ascii.h"
+#include "core/text/names.h"
 #include "worldrender/terrain/ground.h"
 #include <algorithm>
 #include <cstdlib>
-#include <strings.h>
 
 std::vector<Scorch> polytrn_Scorches;
 void (*polytrn_OnGroundChanged)(Fixed west, Fixed south, Fixed east, Fixed north);
@@ -17,7 +17,7 @@ static constexpr std::string_view NAMES[SURFACE_TYPES] = {
 
 int polytrn_FindSurfaceType(std::string_view name) {
     for (int i = 0; i < SURFACE_TYPES; ++i)
-        if (name.size() == NAMES[i].size() && strncasecmp(name.data(), NAMES[i].data(), name.size()) == 0) return i;
+        if (name_Same(name, NAMES[i])) return i;
     return -1;
 }
 
@@ -25,7 +25,7 @@ void polytrn_LoadSurfaceDefinitions(std::string_view fileName) {
     std::fill(std::begin(polytrn.tileSurfaces), std::end(polytrn.tileSurfaces), uint8_t{TSD_NULL});
     if (fileName.empty() || !file_ExistsAny(fileName)) return;
     ParseASCIIFile(fileName, [](const AsciiLine* line, int) {
-        if (!line || strncasecmp(line->token[0], "INDEX_", 6) != 0) return 0;
+        if (!line || !name_Begins(line->token[0], "INDEX_")) return 0;
         int index = std::atoi(line->token[0] + 6), type = polytrn_FindSurfaceType(line->token[1]);
         if (index >= 0 && index < 256 && type >= 0) polytrn.tileSurfaces[index] = static_cast<uint8_t>(type);
         return 0;

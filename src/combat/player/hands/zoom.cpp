@@ -5,10 +5,10 @@
 #include "combat/player/player.h"
 #include "combat/player/services.h"
 #include "combat/weapons/states/states.h"
+#include "core/text/names.h"
 #include "shell/actions/actions.h"
 #include "worldrender/env/environment.h"
 #include <algorithm>
-#include <strings.h>
 #include <utility>
 
 static constexpr int AIM_TICKS = 15, INSET_TICKS = 7, RAISE_TICKS = 31;
@@ -42,7 +42,7 @@ static void Move(WeaponSlot* slot, bool up, int ticks) {
 static void Tips(const WeaponDef* w, bool up) {
     if (w->flags1 & WF_SCOPED && w->flags1 & WF_SHOW_ELEVATION) player_Tip(up ? TIP_ELEVATION_ON : TIP_ELEVATION_OFF);
     if (w->flags1 & WF_USE_DESIGNATOR) player_Tip(up ? TIP_DESIGNATOR_ON : TIP_DESIGNATOR_OFF);
-    if (strcasecmp(w->name.c_str(), "WPN_DESIGNATOR") == 0) player_Tip(up ? TIP_LASER_ON : TIP_LASER_OFF);
+    if (name_Same(w->name, "WPN_DESIGNATOR")) player_Tip(up ? TIP_LASER_ON : TIP_LASER_OFF);
 }
 
 static bool MayToggle(const WeaponDef* w) {

@@ -1,6 +1,6 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/ammo/ammotable.h"
-#include <strings.h>
+#include "core/text/names.h"
 
 std::vector<AmmoDef> ammo_Defs;
 
@@ -21,11 +21,8 @@ AmmoDef* ammo_GetDef(int index) {
 }
 
 int ammo_FindByName(std::string_view name) {
-    for (size_t i = 0; i < ammo_Defs.size(); ++i) {
-        const std::string& known = ammo_Defs[i].name;
-        if (known.size() == name.size() && strncasecmp(known.data(), name.data(), name.size()) == 0)
-            return static_cast<int>(i);
-    }
+    for (size_t i = 0; i < ammo_Defs.size(); ++i)
+        if (name_Same(ammo_Defs[i].name, name)) return static_cast<int>(i);
     return 0;
 }
 

@@ -1,9 +1,10 @@
 #include "combat/weapons/ammo/ammotable.h"
 #include "combat/weapons/services.h"
 #include "combat/weapons/words.h"
+#include "core/bytes/scramble.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
-#include "core/text/scramble.h"
+#include "core/text/names.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/services.h"
 #include <algorithm>
@@ -152,7 +153,7 @@ static int Tracer(const char* word) {
 }
 
 static SndTrigSet* Sound(const char* name) {
-    return world_Services.find_sound && !word_Is(name, "none") ? world_Services.find_sound(name) : nullptr;
+    return world_Services.find_sound && !name_Same(name, "none") ? world_Services.find_sound(name) : nullptr;
 }
 
 // By the item's number, else an item named like the ammunition; -1: neither.
@@ -167,45 +168,45 @@ static int TracerItem(const char* id, const char* problem) {
 static bool ReadOther(const AsciiLine& l) {
     AmmoDef& a = *loader.open;
     const char *word = l.token[0], *value = l.token[1];
-    if (word_Is(word, "flag")) {
+    if (name_Same(word, "flag")) {
         if (const WordRow* flag = word_Find(FLAGS, value))
             a.flags |= flag->value;
         else
             Report("unrecognized flag", word, value);
-    } else if (word_Is(word, "kztype")) {
+    } else if (name_Same(word, "kztype")) {
         if (const WordRow* zone = word_Find(KILL_ZONES, value))
             a.kz_type = static_cast<KillZone>(zone->value);
         else
             Report("bad kill zone type", word, value);
-    } else if (word_Is(word, "kz_pieslice")) {
+    } else if (name_Same(word, "kz_pieslice")) {
         a.kz_pieslice = static_cast<Angle>(std::min(std::strtod(value, nullptr), 359.0) / 2 * 11930464);
-    } else if (word_Is(word, "tracer_type")) {
+    } else if (name_Same(word, "tracer_type")) {
         a.tracer_colour_friend = Tracer(value);
         a.tracer_colour_foe = l.count > 2 ? Tracer(l.token[2]) : a.tracer_colour_friend;
-    } else if (word_Is(word, "frndlyTrcrID")) {
+    } else if (name_Same(word, "frndlyTrcrID")) {
         a.friendly_tracer_item = TracerItem(value, "couldn't find ammodef frndlyTrcrID");
-    } else if (word_Is(word, "foeTrcrID")) {
+    } else if (name_Same(word, "foeTrcrID")) {
         a.foe_tracer_item = TracerItem(value, "couldn't find ammodef type_id");
-    } else if (word_Is(word, "MF_Light")) {
+    } else if (name_Same(word, "MF_Light")) {
         a.launch_light = true;
         a.launch_light_colour = word_Int(value);
-    } else if (word_Is(word, "light_move")) {
+    } else if (name_Same(word, "light_move")) {
         a.move_light_radius = math_ParseFixed(value);
         a.move_light_colour = Colour(l, 2);
-    } else if (word_Is(word, "light_impact")) {
+    } else if (name_Same(word, "light_impact")) {
         a.impact_light_radius = math_ParseFixed(value);
         a.impact_light_colour = Colour(l, 2);
         int ticks = word_Ticks(l.token[5]);
         a.impact_light_ticks = ticks ? ticks : SHORT_LIGHT;
-    } else if (word_Is(word, "recoil")) {
+    } else if (name_Same(word, "recoil")) {
         for (size_t i = 0; i < 3; ++i) a.recoil[i] = ReadByte(l.token[i + 1]);
-    } else if (word_Is(word, "armor_density")) {
+    } else if (name_Same(word, "armor_density")) {
         for (size_t i = 0; i < 3; ++i) a.armor_density[i] = word_Int(l.token[i + 1]);
-    } else if (word_Is(word, "ai_launch")) {
+    } else if (name_Same(word, "ai_launch")) {
         a.launch_sound = Sound(value);
-    } else if (word_Is(word, "kz_sound")) {
+    } else if (name_Same(word, "kz_sound")) {
         a.kz_sound = Sound(value);
-    } else if (word_Is(word, "notarmmedammo")) {
+    } else if (name_Same(word, "notarmmedammo")) {
         a.not_armed_ammo = std::string(value).substr(0, NOT_ARMED_LENGTH);
     } else {
         return false;
@@ -215,21 +216,21 @@ static bool ReadOther(const AsciiLine& l) {
 
 static void ReadKeyword(const AsciiLine& l) {
     for (const IntWord& row : INT_WORDS)
-        if (word_Is(row.word, l.token[0])) {
+        if (name_Same(row.word, l.token[0])) {
             loader.open->*row.field = row.read(l.token[1]);
             return;
         }
-    if (!ReadOther(l) && !word_Is(l.token[0], "debug")) Report("unrecognized token", l.token[0]);
+    if (!ReadOther(l) && !name_Same(l.token[0], "debug")) Report("unrecognized token", l.token[0]);
 }
 
 static void ReadEffectLine(const AsciiLine& l) {
     const char* tagName = l.token[0];
     if (l.count < 4) return Report("wrong number of columns", tagName);
-    auto tag = std::find_if(std::begin(TAGS) + 1, std::end(TAGS), [&](const char* t) { return word_Is(t, tagName); });
+    auto tag = std::find_if(std::begin(TAGS) + 1, std::end(TAGS), [&](const char* t) { return name_Same(t, tagName); });
     if (tag == std::end(TAGS)) return Report("unknown effect tag", tagName);
     auto [entry, isNew] = loader.collected.try_emplace(static_cast<int>(tag - std::begin(TAGS)));
     if (!isNew) return Report("redefining the effect", tagName);
-    if (!word_Is(l.token[1], "none")) {
+    if (!name_Same(l.token[1], "none")) {
         entry->second.particle = ReadEffect(l.token[1]);
         if (!entry->second.particle && world_Services.find_effect) Report("unknown particle id", tagName, l.token[1]);
     }
@@ -286,14 +287,14 @@ static int ReadLine(const AsciiLine* line, int number) {
         return 0;
     }
     const char* word = line->token[0];
-    if (word_Is(word, "debug")) loader.debug = true;
-    if (word_Is(word, "ammo")) return OpenDefinition(line->token[1]);
+    if (name_Same(word, "debug")) loader.debug = true;
+    if (name_Same(word, "ammo")) return OpenDefinition(line->token[1]);
     if (!loader.open) return 0;
-    if (word_Is(word, "end"))
+    if (name_Same(word, "end"))
         loader.inEffects ? CloseEffects() : CloseDefinition();
     else if (loader.inEffects)
         ReadEffectLine(*line);
-    else if (word_Is(word, "effects_table"))
+    else if (name_Same(word, "effects_table"))
         loader.inEffects = true;
     else
         ReadKeyword(*line);

@@ -4,18 +4,15 @@
 #include "combat/weapons/words.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
+#include "core/text/names.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/services.h"
 #include <map>
 
 static constexpr size_t NAME_LENGTH = 63, POINT_LENGTH = 17;
 
-struct LessInAnyCase {
-    bool operator()(const std::string& a, const std::string& b) const { return strcasecmp(a.c_str(), b.c_str()) < 0; }
-};
-
 static struct {
-    std::map<std::string, ActionDef, LessInAnyCase> actions;
+    std::map<std::string, ActionDef, NameOrder> actions;
     ActionDef* open = nullptr;
 } table;
 
@@ -66,7 +63,7 @@ static constexpr FunctionRow FUNCTIONS[] = {
 
 ActionFunction act_FindFunction(const char* name) {
     for (const FunctionRow& row : FUNCTIONS)
-        if (word_Is(row.name, name)) return row.function;
+        if (name_Same(row.name, name)) return row.function;
     return nullptr;
 }
 
@@ -98,30 +95,30 @@ static int32_t PackParams(const AsciiLine& l, int32_t otherwise) {
     }
 }
 
-static int Delay(const char* text) { return word_Is(text, "auto") ? DELAY_AUTO : word_Int(text); }
+static int Delay(const char* text) { return name_Same(text, "auto") ? DELAY_AUTO : word_Int(text); }
 
 // Names that lead elsewhere: false when there is no such thing. What no room provides yet cannot be missed.
 static bool ReadReference(const AsciiLine& l, ActionDef& a, bool* known) {
     const char *word = l.token[0], *value = l.token[1];
     *known = true;
-    if (word_Is(word, "particle")) {
+    if (name_Same(word, "particle")) {
         if (!world_Services.find_effect) return true;
         a.particle = world_Services.find_effect(value);
         return a.particle != 0;
     }
-    if (word_Is(word, "soundset") || word_Is(word, "soundsetend")) {
+    if (name_Same(word, "soundset") || name_Same(word, "soundsetend")) {
         if (!world_Services.find_sound) return true;
-        SndTrigSet*& set = word_Is(word, "soundset") ? a.soundset : a.soundsetend;
+        SndTrigSet*& set = name_Same(word, "soundset") ? a.soundset : a.soundsetend;
         set = world_Services.find_sound(value);
         return set != nullptr;
     }
-    if (word_Is(word, "ctrlreg")) {
+    if (name_Same(word, "ctrlreg")) {
         a.ctrlreg = ctrlreg_FindByName(value);
         return a.ctrlreg != 0;
     }
-    if (word_Is(word, "function")) {
+    if (name_Same(word, "function")) {
         a.function = act_FindFunction(value);
-        if (!a.function && !word_Is(value, "null")) return false;
+        if (!a.function && !name_Same(value, "null")) return false;
         a.param = PackParams(l, a.param);
         return true;
     }
@@ -131,21 +128,21 @@ static bool ReadReference(const AsciiLine& l, ActionDef& a, bool* known) {
 
 static bool ReadValue(const AsciiLine& l, ActionDef& a) {
     const char *word = l.token[0], *value = l.token[1];
-    if (word_Is(word, "delaystart"))
+    if (name_Same(word, "delaystart"))
         a.delaystart = Delay(value);
-    else if (word_Is(word, "delay") || word_Is(word, "delayend"))
+    else if (name_Same(word, "delay") || name_Same(word, "delayend"))
         a.delay = Delay(value);
-    else if (word_Is(word, "anim"))
+    else if (name_Same(word, "anim"))
         a.anim_name = std::string(value).substr(0, NAME_LENGTH);
-    else if (word_Is(word, "particleuserpoint"))
+    else if (name_Same(word, "particleuserpoint"))
         a.particleuserpoint = std::string(value).substr(0, POINT_LENGTH);
-    else if (word_Is(word, "action_value"))
+    else if (name_Same(word, "action_value"))
         a.action_value = word_Int(value);
-    else if (word_Is(word, "ctrlreginc"))
+    else if (name_Same(word, "ctrlreginc"))
         a.ctrlreginc = word_Int(value);
-    else if (word_Is(word, "texttoken"))
+    else if (name_Same(word, "texttoken"))
         a.text = wpn_Services.find_text ? wpn_Services.find_text(value) : "";
-    else if (word_Is(word, "dupsound")) {
+    else if (name_Same(word, "dupsound")) {
         a.dup_count = word_Int(value) == 1 ? 0 : word_Int(value);
         a.dup_interval = word_Int(l.token[2]);
     } else
@@ -156,8 +153,8 @@ static bool ReadValue(const AsciiLine& l, ActionDef& a) {
 int act_ParseLine(const AsciiLine& line, int lineNumber, std::string_view file, std::string_view prefix) {
     std::string place = text_Format(" (%.*s, line %i)", static_cast<int>(file.size()), file.data(), lineNumber);
     const char* word = line.token[0];
-    if (word_Is(word, "action")) return Open(line.token[1], prefix, place);
-    if (word_Is(word, "end")) {
+    if (name_Same(word, "action")) return Open(line.token[1], prefix, place);
+    if (name_Same(word, "end")) {
         table.open = nullptr;
         return 0;
     }
@@ -165,7 +162,7 @@ int act_ParseLine(const AsciiLine& line, int lineNumber, std::string_view file, 
     bool isReference;
     if (!ReadReference(line, *table.open, &isReference)) {
         log_Problem("Couldn't find %s (%s) for action (%s)%s", word, line.token[1], table.open->name.c_str(), place.c_str());
-        return !word_Is(word, "function");
+        return !name_Same(word, "function");
     }
     if (!isReference && !ReadValue(line, *table.open))   // a slip of the pen; the action works without it
         log_Problem("Error parsing action %s: unrecognized token %s%s", table.open->name.c_str(), word, place.c_str());

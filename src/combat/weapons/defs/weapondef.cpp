@@ -1,20 +1,16 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/defs/weapontable.h"
+#include "core/text/names.h"
 #include "render/models/animmap.h"
 #include "render/models/models.h"
 #include "world/objects/services.h"
 #include <algorithm>
-#include <strings.h>
 
 const char* const wpn_StateNames[WEAPON_STATES] = {"idle",     "emptyidle",  "fire",       "recoil",  "reload",    "empty",
                                                    "switchto", "switchfrom", "switchrank", "scopeup", "scopedown", "overheated"};
 
 WeaponTable wpn_Table;
 std::array<int, AMMO_CLASSES> ammoclass_max_carry;
-
-static bool Same(std::string_view a, std::string_view b) {
-    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
-}
 
 void wpn_ResetTable() {
     wpn_Table = {};
@@ -45,9 +41,9 @@ WeaponDef* wpn_GetDef(int id) {
 }
 
 int wpn_FindByName(std::string_view name) {
-    if (name.empty() || Same(name, "null")) return WEAPON_NONE;
+    if (name.empty() || name_Same(name, "null")) return WEAPON_NONE;
     for (int id = 0; id < WEAPONS_MOST; ++id)
-        if (Same(wpn_GetRow(id)->name, name)) return id;
+        if (name_Same(wpn_GetRow(id)->name, name)) return id;
     return WEAPON_NONE;
 }
 
@@ -71,7 +67,7 @@ int ammoclass_GetCount() { return static_cast<int>(wpn_Table.classes.size()) - 1
 
 int ammoclass_FindByName(std::string_view name) {
     for (size_t id = 1; id < wpn_Table.classes.size(); ++id)
-        if (Same(wpn_Table.classes[id], name)) return static_cast<int>(id);
+        if (name_Same(wpn_Table.classes[id], name)) return static_cast<int>(id);
     return 0;
 }
 

@@ -1,10 +1,11 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapontable.h"
 #include "combat/weapons/words.h"
+#include "core/bytes/scramble.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
-#include "core/text/scramble.h"
+#include "core/text/names.h"
 #include "core/text/textres.h"
 #include "render/models/animmap.h"
 #include "render/models/models.h"
@@ -201,14 +202,14 @@ static void ReadSight(const AsciiLine& l, WeaponDef& w) {
          .y = word_Int(l.token[3]),
          .w = word_Int(l.token[4]),
          .h = word_Int(l.token[5]),
-         .scales = word_Is(l.token[7], "scale"),
-         .slides = word_Is(l.token[7], "slide"),
-         .slide = word_Is(l.token[7], "slide") ? word_Int(l.token[8]) : 0};
+         .scales = name_Same(l.token[7], "scale"),
+         .slides = name_Same(l.token[7], "slide"),
+         .slide = name_Same(l.token[7], "slide") ? word_Int(l.token[8]) : 0};
 }
 
 // Another weapon or an item may have brought the model already; then it is used as it is.
 static void ReadModel(const AsciiLine& l, GpmModel** model) {
-    bool loose = word_Is(l.token[2], "nocheckdepth"), isNew = false;
+    bool loose = name_Same(l.token[2], "nocheckdepth"), isNew = false;
     if (loose) modelgpm_SetLoadFlags(LOAD_NO_CHECK_DEPTH, 0);
     GpmModel* loaded = modelgpm_GetModel(l.token[1], &isNew);
     if (loose) modelgpm_SetLoadFlags(0, 0);
@@ -303,7 +304,7 @@ static const ReaderWord READER_WORDS[] = {
     {"round_type",
      [](const AsciiLine& l, WeaponDef& w) {
          int index = ammo_FindByName(l.token[1]);
-         if (!word_Is(ammo_GetDef(index)->name.c_str(), l.token[1])) return Report("unknown round", l.token[0], l.token[1]);
+         if (!name_Same(ammo_GetDef(index)->name, l.token[1])) return Report("unknown round", l.token[0], l.token[1]);
          w.round_type = index;
      }},
     {"ammoclass",
@@ -382,23 +383,24 @@ static void ReadKeyword(const AsciiLine& l) {
     WeaponDef& w = *loader.open;
     const char* word = l.token[0];
     for (const IntWord& row : INT_WORDS)
-        if (word_Is(row.word, word)) {
+        if (name_Same(row.word, word)) {
             w.*row.field = row.read(l.token[1]);
             return;
         }
     for (const TextWord& row : TEXT_WORDS)
-        if (word_Is(row.word, word)) {
+        if (name_Same(row.word, word)) {
             w.*row.field = std::string(l.token[1]).substr(0, row.length);
             return;
         }
     for (const ImageWord& row : IMAGE_WORDS)
-        if (word_Is(row.word, word)) {
+        if (name_Same(row.word, word)) {
             ReadImage(word, l.token[1], &(w.*row.field));
-            if (word_Is(word, "crosshair") && l.count > 2 && file_ExistsAny(l.token[2])) ReadImage(word, l.token[2], &w.crosshair2);
+            if (name_Same(word, "crosshair") && l.count > 2 && file_ExistsAny(l.token[2]))
+                ReadImage(word, l.token[2], &w.crosshair2);
             return;
         }
     for (const ReaderWord& row : READER_WORDS)
-        if (word_Is(row.word, word)) return row.read(l, w);
+        if (name_Same(row.word, word)) return row.read(l, w);
     Report("unknown keyword", word);
 }
 
@@ -508,7 +510,7 @@ static void EndBlock(const AsciiLine& l, int number) {
 static void OpenAction(const AsciiLine& l, int number) {
     WeaponDef& w = *loader.open;
     auto state = std::find_if(std::begin(wpn_StateNames), std::end(wpn_StateNames),
-                              [&](const char* name) { return word_Is(name, l.token[1]); });
+                              [&](const char* name) { return name_Same(name, l.token[1]); });
     loader.inAction = true;   // the lines up to its end are no weapon's, whatever it is called
     if (state == std::end(wpn_StateNames)) return Report("invalid action", l.token[0], l.token[1]);
     act_ParseLine(l, number, FILE_NAME, w.name);
@@ -519,16 +521,16 @@ static int ReadLine(const AsciiLine* line, int number) {
     loader.line = number;
     if (!line) return 0;
     const AsciiLine& l = *line;
-    if (word_Is(l.token[0], "weapon") && l.count > 1) return OpenWeapon(l.token[1]);
-    if (word_Is(l.token[0], "end")) {
+    if (name_Same(l.token[0], "weapon") && l.count > 1) return OpenWeapon(l.token[1]);
+    if (name_Same(l.token[0], "end")) {
         EndBlock(l, number);
-    } else if (word_Is(l.token[0], "ammoclass_max_carry")) {
+    } else if (name_Same(l.token[0], "ammoclass_max_carry")) {
         int id = ReadClass(l.token[0], l.token[1]);
         if (id) ammoclass_max_carry[static_cast<size_t>(id)] = ReadMagnitude(l.token[2]);
     } else if (loader.inAction) {
         act_ParseLine(l, number, FILE_NAME, OpenName());
     } else if (loader.open) {
-        word_Is(l.token[0], "action") ? OpenAction(l, number) : ReadKeyword(l);
+        name_Same(l.token[0], "action") ? OpenAction(l, number) : ReadKeyword(l);
     }
     return 0;
 }

@@ -1,11 +1,11 @@
 #include "gfx/ghw/device/log.h"
 #include "core/log/log.h"
+#include "core/text/names.h"
 #include "gfx/ghw/device/records.h"
 #include "gfx/ghw/machine/cpu.h"
 #include <cstdarg>
 #include <cstdio>
 #include <ctime>
-#include <strings.h>
 #include <utility>
 
 static constexpr char RULE[] = "----------------------------------------------------------------\n";
@@ -30,9 +30,9 @@ void Ghw::Log(const char* text) {
     bool first = !std::exchange(begun, true);
     if (!file) return;
     if (first) WriteHeader(file);
-    if (strcasecmp(text, "<BREAK>") == 0)
+    if (name_Same(text, "<BREAK>"))
         std::fputs(RULE, file);
-    else if (strcasecmp(text, "<GUID>") == 0)
+    else if (name_Same(text, "<GUID>"))
         std::fprintf(file, "GUID:       %s\n", GuidText(device.guid).c_str());
     else
         std::fputs(text, file);

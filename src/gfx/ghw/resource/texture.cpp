@@ -1,10 +1,10 @@
 #include "gfx/ghw/resource/texture.h"
+#include "core/text/names.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/device/log.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/material/material.h"
 #include <cstring>
-#include <strings.h>
 
 static GList<GTex2D> textures;
 
@@ -205,9 +205,7 @@ void GTex2D::GetSize(int* w, int* h) const {
 
 GTex2D* GTex2D::Find(std::string_view textureName) {
     for (GTex2D* t = textures.head; t; t = t->next)
-        if (t->name.size() == textureName.size() &&
-            strncasecmp(t->name.data(), textureName.data(), textureName.size()) == 0)
-            return t;
+        if (name_Same(t->name, textureName)) return t;
     return nullptr;
 }
 
@@ -321,9 +319,7 @@ void GTex3D::CreateFromPixels(const void* pixels, int pixelKind, int w, int h, i
 
 GTex3D* GTex3D::Find(std::string_view textureName) {
     for (GTex3D* t = volumes.head; t; t = t->next)
-        if (t->name.size() == textureName.size() &&
-            strncasecmp(t->name.data(), textureName.data(), textureName.size()) == 0)
-            return t;
+        if (name_Same(t->name, textureName)) return t;
     return nullptr;
 }
 

@@ -1,12 +1,12 @@
 #include "world/objects/avatars/avatars.h"
+#include "core/bytes/scramble.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
-#include "core/text/scramble.h"
+#include "core/text/names.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/services.h"
 #include <cstdlib>
-#include <strings.h>
 
 // The grammar of "Avatars.def". Rows, entries and combinations are numbered in the order in which they stand, and the
 // numbers make the codes that profiles store: add new ones at the end.
@@ -37,7 +37,7 @@ struct AvatarReader {
 
     int ParseLine(const AsciiLine* line, int number) {
         if (!line) return 0;
-        auto is = [&](const char* keyword) { return strcasecmp(line->token[0], keyword) == 0; };
+        auto is = [&](const char* keyword) { return name_Same(line->token[0], keyword); };
         auto integer = [&](size_t i) { return std::atoi(line->token[i]); };
         AvatarEntry* in = entry >= 0 ? &rows[row].entries[entry] : nullptr;
         ComboObj* combo = in && !in->combos.empty() ? &in->combos.back() : nullptr;

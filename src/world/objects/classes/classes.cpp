@@ -1,10 +1,10 @@
 #include "world/objects/classes/classes.h"
+#include "core/text/names.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/mission/fader.h"
 #include <algorithm>
 #include <deque>
 #include <string>
-#include <strings.h>
 #include <vector>
 
 struct MotionRow {
@@ -26,10 +26,6 @@ static ObjectCategory categories[] = {
     {"HELO", nullptr},    {"EMPLACE", nullptr}, {"EXPLOSV", nullptr}, {"MARKER", nullptr},
 };
 
-static bool SameName(std::string_view a, std::string_view b) {
-    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
-}
-
 void obj_AddClass(const ObjectClass& row) {
     for (ObjectClass& known : classes)
         if (std::string_view(known.tag) == row.tag) {
@@ -41,7 +37,7 @@ void obj_AddClass(const ObjectClass& row) {
 
 void obj_AddMotion(std::string_view name, MotionFunction function) {
     for (MotionRow& known : motions)
-        if (SameName(known.name, name)) {
+        if (name_Same(known.name, name)) {
             known.function = function;
             return;
         }
@@ -59,7 +55,7 @@ void obj_AddTransform(const TransformRow& row) {
 
 void obj_SetCategory(std::string_view name, SaveHandler handler) {
     for (ObjectCategory& category : categories)
-        if (SameName(category.name, name)) category.handler = handler;
+        if (name_Same(category.name, name)) category.handler = handler;
 }
 
 const ObjectClass* obj_FindClass(std::string_view tag) {
@@ -69,7 +65,7 @@ const ObjectClass* obj_FindClass(std::string_view tag) {
 
 MotionFunction obj_FindMotion(std::string_view name) {
     for (const MotionRow& row : motions)
-        if (SameName(row.name, name)) return row.function;
+        if (name_Same(row.name, name)) return row.function;
     return nullptr;
 }
 
@@ -95,6 +91,6 @@ uint32_t obj_ParseTag(std::string_view text) {
 
 SaveHandler sim_FindCategory(std::string_view name) {
     for (const ObjectCategory& category : categories)
-        if (SameName(category.name, name)) return category.handler;
+        if (name_Same(category.name, name)) return category.handler;
     return nullptr;
 }

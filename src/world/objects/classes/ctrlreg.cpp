@@ -1,11 +1,11 @@
 #include "world/objects/classes/ctrlreg.h"
 #include "core/math/fixed.h"
+#include "core/text/names.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/services.h"
 #include <array>
 #include <cstdio>
-#include <strings.h>
 
 ControlRegister ctrlreg_Values[CONTROL_REGISTERS];
 
@@ -77,10 +77,8 @@ const char* ctrlreg_GetName(int number) {
 }
 
 int ctrlreg_FindByName(std::string_view name) {
-    for (int i = 0; i <= LAST_NAMED; ++i) {
-        std::string_view known = ctrlreg_GetName(i);
-        if (known.size() == name.size() && strncasecmp(known.data(), name.data(), name.size()) == 0) return i;
-    }
+    for (int i = 0; i <= LAST_NAMED; ++i)
+        if (name_Same(ctrlreg_GetName(i), name)) return i;
     return 0;
 }
 

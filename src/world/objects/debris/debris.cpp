@@ -1,9 +1,9 @@
 #include "world/objects/debris/debris.h"
 #include "core/math/random.h"
+#include "core/text/names.h"
 #include "world/objects/services.h"
 #include <algorithm>
 #include <iterator>
-#include <strings.h>
 
 Debris dcb_Debris[DEBRIS_MOST];
 static int lastDebris = DEBRIS_MOST - 1;
@@ -43,10 +43,8 @@ const DebrisType* dcb_GetDebrisType(int number) {
 }
 
 int dcb_FindDebrisType(std::string_view name) {
-    for (int i = 0; const DebrisType* type = dcb_GetDebrisType(i); ++i) {
-        std::string_view known = type->name;
-        if (known.size() == name.size() && strncasecmp(known.data(), name.data(), name.size()) == 0) return i;
-    }
+    for (int i = 0; const DebrisType* type = dcb_GetDebrisType(i); ++i)
+        if (name_Same(type->name, name)) return i;
     return -1;
 }
 

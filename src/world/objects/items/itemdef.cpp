@@ -1,10 +1,9 @@
 #include "world/objects/items/itemdef.h"
+#include "core/text/names.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/services.h"
 #include <algorithm>
 #include <cctype>
-#include <cstring>
-#include <strings.h>
 
 std::deque<ItemDef> itm_Defs(1);
 Spawnable itm_Spawnables[SPAWNABLES_MOST];
@@ -20,10 +19,8 @@ int itm_FindById(int id) {
 }
 
 int itm_FindByName(std::string_view name) {
-    for (int i = 1; const ItemDef* item = itm_Get(i); ++i) {
-        std::string_view known = item->name;
-        if (known.size() == name.size() && strncasecmp(known.data(), name.data(), name.size()) == 0) return i;
-    }
+    for (int i = 1; const ItemDef* item = itm_Get(i); ++i)
+        if (name_Same(item->name, name)) return i;
     return -1;
 }
 
@@ -52,10 +49,6 @@ void itm_BindHandlers(ItemDef* item) {
     item->pose = obj_FindTypeOpC(tag);
 }
 
-static bool StartsWith(const char* name, const char* begin) {
-    return strncasecmp(name, begin, std::strlen(begin)) == 0;
-}
-
 // Seats are userpoints: "site..." for passengers, in the model's order, "ctrl..." or "drvr..." for the driver and
 // "usegun" for the gunner. A digit after the word picks the way of sitting.
 static void FindSeats(ItemDef* item) {
@@ -65,11 +58,11 @@ static void FindSeats(ItemDef* item) {
     ModelPoint point;
     for (int n = 1; n < 256 && model_GetUserpoint(item->models[0], n, &point); ++n) {
         int slot = -1;
-        if (StartsWith(point.name, "site"))
+        if (name_Begins(point.name, "site"))
             slot = passengers < SEAT_DRIVER ? passengers++ : -1;
-        else if (StartsWith(point.name, "ctrl") || StartsWith(point.name, "drvr"))
+        else if (name_Begins(point.name, "ctrl") || name_Begins(point.name, "drvr"))
             slot = SEAT_DRIVER;
-        else if (StartsWith(point.name, "usegun"))
+        else if (name_Begins(point.name, "usegun"))
             slot = SEAT_GUNNER;
         if (slot < 0 || item->seat_points[slot]) continue;
         item->seat_points[slot] = static_cast<uint8_t>(n);
@@ -90,7 +83,7 @@ static void FindEffects(ItemDef* item) {
         effect.mask = 0;
         ModelPoint point;
         for (int n = 1; n <= 16 && model_GetUserpoint(item->models[0], n, &point); ++n)
-            if (strcasecmp(point.name, effect.point) == 0)
+            if (name_Same(point.name, effect.point))
                 effect.mask = static_cast<uint16_t>(effect.mask | 1 << (n - 1));
     };
     for (ItemEffect* effect : {&item->particledeath, &item->particleh2odeath, &item->particlefire, &item->particleother,

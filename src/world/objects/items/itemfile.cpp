@@ -1,8 +1,9 @@
 #include "world/objects/items/itemfile.h"
+#include "core/bytes/scramble.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
-#include "core/text/scramble.h"
+#include "core/text/names.h"
 #include "world/objects/debris/debris.h"
 #include "world/objects/items/itemdef.h"
 #include <algorithm>
@@ -11,7 +12,6 @@
 #include <cstring>
 #include <limits>
 #include <string>
-#include <strings.h>
 #include <vector>
 
 // The grammar of "items.def"
@@ -121,13 +121,9 @@ static constexpr PhysicsWord PHYSICS_WORDS[] = {
     {"flip", &ItemDef::flip, 1},
 };
 
-static bool Same(std::string_view a, std::string_view b) {
-    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
-}
-
 bool itm_ParsePhysicsKeyword(ItemDef* item, std::string_view keyword, int value) {
     for (const PhysicsWord& word : PHYSICS_WORDS) {
-        if (!Same(keyword, word.name)) continue;
+        if (!name_Same(keyword, word.name)) continue;
         item->*word.field = value * word.factor;
         if (word.field == &ItemDef::acceleration && item->deceleration == 0) item->deceleration = value * 8;
         return true;
@@ -238,7 +234,7 @@ struct ItemReader {
     int number;
     bool known = false;
 
-    bool Is(const char* keyword) { return Same(line.token[0], keyword) && (known = true); }
+    bool Is(const char* keyword) { return name_Same(line.token[0], keyword) && (known = true); }
     const char* Token(int i) const { return i < line.count ? line.token[static_cast<size_t>(i)] : ""; }
     void Complain(const char* what, const char* word) const {
         log_Problem("%.*s:%i: %s: %s", static_cast<int>(fileName.size()), fileName.data(), number, what,
@@ -290,7 +286,7 @@ struct ItemReader {
         if (!Is(keyword)) return;
         for (int i = 1; i < line.count; ++i) {
             auto word = std::find_if(std::begin(ATTRIB_WORDS), std::end(ATTRIB_WORDS),
-                                     [&](const AttribWord& w) { return Same(w.name, Token(i)); });
+                                     [&](const AttribWord& w) { return name_Same(w.name, Token(i)); });
             if (word == std::end(ATTRIB_WORDS)) {
                 Complain("no such attribute", Token(i));
                 continue;

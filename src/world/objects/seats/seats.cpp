@@ -1,4 +1,5 @@
 #include "world/objects/seats/seats.h"
+#include "core/text/names.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
@@ -6,7 +7,6 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <strings.h>
 
 static const DCB* Occupant(const VehicleDcb* vehicle, int slot) {
     const DCB* occupant = dcb_FromHandle(vehicle->occupants[slot]);
@@ -175,7 +175,7 @@ bool dcb_FindUseTarget(const PersonDcb* subject, UseTarget* out, bool atArmory) 
         dcb_BuildMatrix(&matrix, object);
         ModelPoint point;
         for (int n = 1; model_GetUserpoint(object->model, n, &point); ++n) {
-            bool armory = strcasecmp(point.name, "armory") == 0;
+            bool armory = name_Same(point.name, "armory");
             int slot = SlotOfPoint(object->item, n);
             if (atArmory ? !armory : slot < 0 || !vehicle) continue;
             if (!atArmory && (slot >= SEAT_DRIVER ? vehicle->driver != nullptr : Occupant(vehicle, slot) != nullptr))

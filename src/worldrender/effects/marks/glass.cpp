@@ -1,5 +1,6 @@
 #include "worldrender/effects/marks/glass.h"
 #include "core/math/random.h"
+#include "core/text/names.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -9,7 +10,6 @@
 #include "worldrender/terrain/surfaces.h"
 #include <cmath>
 #include <cstdlib>
-#include <strings.h>
 
 namespace {
 
@@ -48,11 +48,9 @@ constexpr PaneEffect EFFECTS[] = {{"Effect_BldGlassExp", 1.0f, 0.33f},
                                   {"Effect_BldFireExp", 0.2f, 0.05f},
                                   {"Effect_BldDustExp", 0.33f, 0.1f}};
 
-bool Same(std::string_view a, std::string_view b) { return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0; }
-
 const GlassSection* FindSection(const GpmModel* model, std::string_view section) {
     for (const GlassSection& row : SECTIONS)
-        if (model && Same(row.model, model->name) && Same(row.section, section)) return &row;
+        if (model && name_Same(row.model, model->name) && name_Same(row.section, section)) return &row;
     return nullptr;
 }
 
@@ -63,7 +61,7 @@ struct Pane {
 template <class F> void ForPanes(DCB* object, const GpmModel& model, const GlassSection& section, F&& f) {
     const FixedMatrix& matrix = sim_GetObjectMatrix(object);
     for (const GpmUserpoint& point : model.userpoints) {
-        if (!Same(point.name, section.point)) continue;
+        if (!name_Same(point.name, section.point)) continue;
         Pane pane;
         math_TransformFixed(matrix, point.position, &pane.place);
         geo_RotatePoint(matrix, point.orientation, &pane.direction);
@@ -127,7 +125,7 @@ MarkHit FindPaneFace(DCB* object, const GpmModel& shown, FixedVec from, FixedVec
 bool glass_RollEffect(std::string_view effect, bool blast) {
     if (effect.empty()) return false;
     for (const PaneEffect& row : EFFECTS)
-        if (Same(row.name, effect)) {
+        if (name_Same(row.name, effect)) {
             float chance = blast ? row.blastChance : row.hitChance;
             return static_cast<uint32_t>(chance * 100) >= math_Random() % 100;
         }

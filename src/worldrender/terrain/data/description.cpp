@@ -1,10 +1,10 @@
 #include "worldrender/terrain/data/description.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/names.h"
 #include "worldrender/env/environment.h"
 #include <algorithm>
 #include <cstdlib>
-#include <strings.h>
 
 PolyTrnDesc polytrn_Desc;
 
@@ -16,7 +16,7 @@ static struct {
     int count;
 } blocks;
 
-static bool Is(const AsciiLine* line, const char* key) { return strcasecmp(line->token[0], key) == 0; }
+static bool Is(const AsciiLine* line, const char* key) { return name_Same(line->token[0], key); }
 static int Number(const AsciiLine* line, int token) { return std::atoi(line->token[token]); }
 static std::string Text(const AsciiLine* line) { return std::string(line->token[1]).substr(0, TEXT_MOST); }
 
@@ -36,8 +36,8 @@ static void ReadFoliageLine(const AsciiLine* line) {
         for (int i = 0; i < 4 && i + 1 < line->count; ++i) layer.match[i] = static_cast<uint8_t>(Number(line, i + 1));
     else if (Is(line, "attrib"))
         for (int i = 1; i < line->count; ++i) {
-            if (strcasecmp(line->token[i], "forceon") == 0) layer.flags |= FOLIAGE_FORCE_ON;
-            if (strcasecmp(line->token[i], "shadow") == 0) layer.flags |= FOLIAGE_SHADOW;
+            if (name_Same(line->token[i], "forceon")) layer.flags |= FOLIAGE_FORCE_ON;
+            if (name_Same(line->token[i], "shadow")) layer.flags |= FOLIAGE_SHADOW;
         }
 }
 

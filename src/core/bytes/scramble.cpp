@@ -1,4 +1,4 @@
-#include "core/text/scramble.h"
+#include "core/bytes/scramble.h"
 
 // Both directions are the same: each byte meets one byte of a stream that the key starts.
 void asc_Descramble(void* data, size_t size, uint32_t key) {
