@@ -8,6 +8,7 @@
 #include "world/objects/mission/tables.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/person.h"
+#include "world/sim/soldier/surroundings.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/terrain/ground.h"
 #include <gtest/gtest.h>
@@ -246,6 +247,9 @@ TEST_F(Walking, TheDoorLetsIn) {
     EXPECT_TRUE(obj_IsDoorOpen(house));
     game.Play(100, {ACTION_FORWARD});
     EXPECT_TRUE(isInside());
+    game.Play(8);
+    EXPECT_NE(game.player->rooms[0], 0u);
+    EXPECT_EQ(game.player->rooms[0] >> 20, static_cast<uint32_t>(dcb_GetIndex(POOL_STATIC, house)));
 }
 
 TEST_F(Walking, ACrateCanBeStoodOn) {
@@ -257,6 +261,28 @@ TEST_F(Walking, ACrateCanBeStoodOn) {
     EXPECT_EQ(game.player->support, crate);
     EXPECT_EQ(game.player->parent, crate);
     EXPECT_GT(game.player->pose.position.z, polytrn_GetGroundHeight(at.x, at.y) + FIXED_ONE / 3);
+}
+
+TEST_F(Walking, ZonesActOnThePlayer) {
+    FixedVec at = game.player->pose.position;
+    auto zone = [&](int i, int kind, int value) {
+        mission_Zones[i] = {};
+        mission_Zones[i].low = at - FixedVec{8 << 16, 8 << 16, 50 << 16};
+        mission_Zones[i].high = at + FixedVec{8 << 16, 8 << 16, 50 << 16};
+        mission_Zones[i].kind = kind;
+        mission_Zones[i].value1 = value;
+    };
+    zone(0, ZONE_HEALTH, -10);
+    zone(1, ZONE_MUSIC, 7);
+    zone(2, ZONE_REVERB, 3);
+    mission_ZoneCount = 3;
+    int health = game.player->health;
+    game.Play(62 * 3);
+    EXPECT_EQ(game.player->health, health - 30);
+    EXPECT_EQ(player_Surroundings.music[MUSIC_ZONE_6], 7);
+    EXPECT_EQ(player_Surroundings.reverb, 3);
+    EXPECT_GT(player_Surroundings.music[MUSIC_SOLDIER_NEAR], 0);
+    EXPECT_LT(player_Surroundings.music[MUSIC_HEALTH], 100);
 }
 
 }   // namespace

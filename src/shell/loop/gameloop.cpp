@@ -92,6 +92,7 @@ int Sniper_Tick() {
 
     if (!game_IsPaused()) {
         sim_WorldTick(game_TickCount);
+        // PENDING: the end of a mission, and the next one when player_Surroundings names it
         face_TickAll();
     }
     // PENDING: trail_Tick

@@ -1,0 +1,84 @@
+#include "world/sim/soldier/surroundings.h"
+#include "render/models/animstates.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/tables.h"
+#include "world/objects/rules.h"
+#include "world/sim/collide/traces.h"
+#include "world/sim/near/proximity.h"
+#include "world/sim/soldier/person.h"
+#include <algorithm>
+
+PlayerSurroundings player_Surroundings;
+
+static constexpr int SECOND = 62;   // ticks, as missions count them
+
+void player_ResetSurroundings() {
+    player_Surroundings = {};
+    player_Surroundings.music[MUSIC_MISSION] = mission_Header.music_value;
+    player_Surroundings.music[MUSIC_HEALTH] = 100;
+}
+
+static int ZoneValue(int kind, int otherwise) {
+    const MissionZone* zone = mission_FindZone(kind, player_Local->pose.position);
+    return zone ? zone->value1 : otherwise;
+}
+
+// What the air does to the player, once a second.
+static void ChangeHealth() {
+    auto health = static_cast<int16_t>(ZoneValue(ZONE_HEALTH, mission_Header.health_change));
+    auto mana = static_cast<int16_t>(ZoneValue(ZONE_MANA, mission_Header.mana_change));
+    if (health < 0) person_Hurt(player_Local, -health, ANIM_DEATH_BULLET);
+    if (health > 0) player_Local->health = static_cast<int16_t>(std::min(player_Local->health + health, std::max<int>(dcb_GetMaxHealth(player_Local), player_Local->health)));
+    player_Local->mana = static_cast<int16_t>(std::clamp(player_Local->mana + mana, 0, 0x7FFF));
+}
+
+static void FindNearestSoldier(int32_t* words) {
+    words[MUSIC_SOLDIER_NEAR] = words[MUSIC_HUNTED] = 0;
+    Fixed nearest = INT32_MAX;
+    for (const PersonDcb& person : dcb_People()) {
+        if (!person.item_index || !person.ai || &person == player_Local || person.flags & (DCB_DEAD | DCB_HIDDEN)) continue;
+        Fixed distance = math_Length(person.pose.position - player_Local->pose.position);
+        if (distance >= nearest) continue;
+        nearest = distance;
+        words[MUSIC_SOLDIER_NEAR] = 1 + (distance >> 16);
+        words[MUSIC_HUNTED] = person.ai->target == player_Local;
+    }
+}
+
+void player_TickUpdate() {
+    if (!player_Local) return;
+    PlayerSurroundings& s = player_Surroundings;
+    if (player_Local->health <= 0) {
+        s.music[MUSIC_HEALTH] = 0;
+        return;
+    }
+    const DCB* under = player_Local->support;
+    const ItemDef* item = under ? under->item : nullptr;
+
+    s.music[MUSIC_STANDING_ON] = item ? item->music : 0;
+    s.music[MUSIC_ITEM] = item ? item->id : 0;
+    s.music[MUSIC_ZONE_5] = ZoneValue(ZONE_LOCATION, 0);
+    s.music[MUSIC_ZONE_6] = ZoneValue(ZONE_MUSIC, 0);
+    int most = std::max(dcb_GetMaxHealth(player_Local), 1);
+    s.music[MUSIC_HEALTH] = std::min(player_Local->health * 100 / most, 100);
+    s.reverb = item && item->reverb ? item->reverb : ZoneValue(ZONE_REVERB, mission_Header.reverb);
+    obj_BoundaryCounterTick();
+
+    if (game_Rules.tick % SECOND) return;
+    FindNearestSoldier(s.music);
+    if (!game_Rules.host) return;
+    ChangeHealth();
+    if (const MissionZone* zone = mission_FindZone(ZONE_NEXT_MISSION, player_Local->pose.position))
+        if (!mission_GetNextMission(*zone, s.nextMission)) s.nextMission[0] = 0;
+}
+
+void sim_UpdateRooms(DCB* object) {
+    RoomList list;
+    FixedVec inside = object->pose.position + FixedVec{0, 0, FIXED_ONE / 2};
+    if (!object->item || object->item->kind != KIND_BUILDING)
+        for (int i = 0; i < sim_Near.fixed.buildings && list.count < 4; ++i)
+            sim_AddRoomsAt(inside, 0, sim_Near.fixed.objects[static_cast<size_t>(i)], &list);
+    std::copy(std::begin(list.rooms), std::end(list.rooms), object->rooms);
+}
