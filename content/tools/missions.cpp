@@ -4,7 +4,7 @@
 #include "missions/load/bms.h"
 #include "missions/load/markup.h"
 #include "missions/report.h"
-#include "shell/profile/loadout.h"
+#include "shell/settings/loadout.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemfile.h"
 #include "worldrender/terrain/data/description.h"

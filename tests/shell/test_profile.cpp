@@ -2,7 +2,7 @@
 #include "core/files/files.h"
 #include "shell/actions/actions.h"
 #include "shell/game/game.h"
-#include "shell/profile/profile.h"
+#include "shell/settings/profile.h"
 #include "support/support.h"
 #include <filesystem>
 #include <gtest/gtest.h>

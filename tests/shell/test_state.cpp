@@ -1,4 +1,4 @@
-#include "shell/state/state.h"
+#include "shell/loop/state.h"
 #include <gtest/gtest.h>
 #include <string>
 

@@ -86,7 +86,7 @@ struct GameStartSettings {
     int delayMultiplier = 1;
     int gameType = 0x10020;
     int missionsEnded = 0;     // in this session
-    std::string loadout;       // up to 2048 bytes: see shell/profile/loadout.h
+    std::string loadout;       // up to 2048 bytes: see shell/settings/loadout.h
     uint32_t carryFlags = 0;   // a won mission's flag word, for the next one
     int gpsIcons = 1;
     int difficulty = 1;

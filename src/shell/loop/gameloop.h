@@ -1,7 +1,7 @@
 // The "Game Loop" state: a mission from its start to its end. Each step is a plain list of the rooms that take part,
 // in the order that they rely on.
 #pragma once
-#include "shell/state/state.h"
+#include "shell/loop/state.h"
 
 extern ProgramState loop_State;   // "Game Loop"
 

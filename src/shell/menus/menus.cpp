@@ -5,9 +5,9 @@
 #include "gfx/manager/manager.h"
 #include "shell/game/game.h"
 #include "shell/loop/gameloop.h"
-#include "shell/profile/profile.h"
+#include "shell/settings/profile.h"
+#include "shell/settings/switches.h"
 #include "shell/start/graphics.h"
-#include "shell/start/switches.h"
 #include "shell/text/gametext.h"
 
 static constexpr const char* STARTER_MISSION = "island.bms";

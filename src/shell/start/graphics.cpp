@@ -23,7 +23,7 @@
 #include "render/screen/tints.h"
 #include "render/weapon/weaponview.h"
 #include "shell/game/game.h"
-#include "shell/start/switches.h"
+#include "shell/settings/switches.h"
 #include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/env/environment.h"

@@ -7,7 +7,7 @@
 #include "platform/system/machine.h"
 #include "platform/system/process.h"
 #include "shell/game/game.h"
-#include "shell/start/switches.h"
+#include "shell/settings/switches.h"
 #include <cctype>
 #include <cstdlib>
 

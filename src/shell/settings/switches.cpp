@@ -1,4 +1,4 @@
-#include "shell/start/switches.h"
+#include "shell/settings/switches.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/names.h"

@@ -1,4 +1,4 @@
-#include "shell/state/state.h"
+#include "shell/loop/state.h"
 #include "core/system/system.h"
 #include <algorithm>
 #include <chrono>

@@ -1,4 +1,4 @@
-#include "shell/profile/profile.h"
+#include "shell/settings/profile.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "shell/actions/actions.h"
