@@ -41,15 +41,6 @@ static Picture SeeRoom(float x, float y, float heading, float hour) {
 SHOT(game_room) { return SeeRoom(-51, 5, 60, 9.5f); }
 SHOT(game_room_night) { return SeeRoom(-51, 5, 60, 23); }
 SHOT(game_night) { return See(-40, -4, 150, 2, 23); }
-SHOT(game_outside) {
-    PlayedGame game;
-    if (!game.ok) return Picture(1, 1);
-    game.SetHour(9.5f);
-    game.Place(-46, -4, 120);
-    game_Session.outsideView = true;
-    game.Play(40);
-    return game.Draw();
-}
 
 // The same house with its door open: what is seen is what is hit.
 SHOT(game_door) {

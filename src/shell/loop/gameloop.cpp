@@ -25,6 +25,7 @@
 #include "world/sim/tick/worldtick.h"
 #include "world/sim/view/camera.h"
 #include "worldrender/effects/marks/marks.h"
+#include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/env/celestial.h"
 #include "worldrender/env/daytime.h"
 #include "worldrender/terrain/terrain.h"
@@ -142,6 +143,7 @@ void Sniper_Clear() {
     wpn_ResetTable();
     ammo_FreeAll();
     animmap_Shutdown();
+    shadow_StartMission(0);   // nobody is left who throws one
     mission_Reset();
     itm_ClearSoundSets();
     itm_DisableAll();
