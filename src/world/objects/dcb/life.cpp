@@ -42,11 +42,13 @@ PersonDcb* obj_CreatePersonFromTemplate(const PersonDcb& from) { return Create(f
 VehicleDcb* obj_CreateVehicleFromTemplate(const VehicleDcb& from) { return Create(from, POOL_MOVING); }
 
 DCB* dcb_SpawnFromTemplate(const DCB& from) {
-    int pool = from.item ? obj_PoolOfKind(from.item->kind) : -1;
+    ItemDef* item = itm_Get(from.item_index);
+    int pool = item ? obj_PoolOfKind(item->kind) : -1;
     DCB* object = pool < 0 ? nullptr : dcb_AllocObject(pool, 0);
     if (!object) return nullptr;
     dcb_Clear(object);
     *object = from;
+    object->item = item;
     return object;
 }
 
@@ -93,7 +95,7 @@ static void SetBounds(DCB* object) {
     Fixed radius = 0, husk = 0;
     if (!GetSphere(object->model, &center, &radius)) return;
     GetSphere(object->husk_model, &huskCenter, &husk);
-    if (item->attrib & ITEM_EWEAP || item->kind == KIND_OBJECT) center = {};
+    if (item->attrib & ITEM_EWEAP && item->kind == KIND_OBJECT) center = {};   // a gun turns about its mount
     if (Fixed scale = dcb_GetScale(object)) {
         center = {Scaled(center.x, scale), Scaled(center.y, scale), Scaled(center.z, scale)};
         radius = Scaled(radius, scale);

@@ -1,5 +1,6 @@
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/life.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/services.h"
 #include <algorithm>
@@ -26,6 +27,10 @@ void dcb_ApplyAiSetting(int setting, int b, int c, DCB* object) {
     };
     if (setting == 2) return Switch(&object->flags, DCB_MOUNTED, b != 0);
     if (setting == 23) return Switch(&object->flags, DCB_HORN, b != 0);
+    if (setting == 40 && object->item) {   // stands still, or moves again
+        object->move = object->move ? nullptr : object->item->move;
+        return;
+    }
     MissionAiRecord* ai = object->ai;
     if (!ai) return;
     for (const FlagSetting& row : FLAG_SETTINGS)

@@ -209,7 +209,9 @@ int ObjectSetTable::Add(int key, DCB* object) {
 }
 
 void ObjectSetTable::Remove(int key, DCB* object) {
-    if (key > 0 && key <= 255) std::erase(lists[key], object);
+    if (key <= 0 || key > 255) return;
+    std::erase(lists[key], object);
+    used[key] = !lists[key].empty();   // vehicles that come and go would use up the keys
 }
 
 int ObjectSetTable::FirstFree() const {
