@@ -39,8 +39,9 @@ inline void ctrlreg_Set(int number, int32_t value) {
     if (number > 0 && number < CONTROL_REGISTERS) ctrlreg_Values[number].value = value;
 }
 
-void ctrlreg_SetVehicleRegisters(DCB* object);   // "FLICKER" and "SWING", which differ from object to object
-void ctrlreg_SetHudHealth();                     // the local player's, smoothed
-void ctrlreg_SmoothPlayerHealth();               // once per world tick
+// "FLICKER" and "SWING", which differ from object to object. PENDING: the gun registers of vehicles with an AI
+void ctrlreg_SetVehicleRegisters(DCB* object);
+void ctrlreg_SetHudHealth();         // the local player's, smoothed
+void ctrlreg_SmoothPlayerHealth();   // once per world tick
 int ctrlreg_GetSmoothHealth();
 int ctrlreg_GetSmoothMana();

@@ -54,5 +54,8 @@ void dcb_SpawnExplosion(DCB* source, FixedVec place, int type);
 void dcb_SpawnExplosionSmall(DCB* object, FixedVec place, int value);
 void dcb_StartDefParticles(DCB* object);   // its item's own effect, at the points the item names
 
+// PENDING: pwr_SetupPowerup, the motions of grenades and flares (obj_GrenadeMotion, obj_FlareMotion), obj_SendState for
+// placed explosives, and dcb_ClearRandomTriggers for wrecks that have come to rest; see combat/, net/ and vehicles/
+
 // The event function of the class "tree": remembers where a blast came from, for its model to bend.
 void obj_TreeEvent(DCB* tree, int code, int argument);
