@@ -5,6 +5,7 @@
 #include "combat/weapons/states/states.h"
 #include "core/system/system.h"
 #include "gfx/manager/manager.h"
+#include "missions/events.h"
 #include "render/faces/faces.h"
 #include "render/models/animmap.h"
 #include "render/models/models.h"
@@ -145,6 +146,7 @@ void Sniper_Clear() {
     animmap_Shutdown();
     shadow_StartMission(0);   // nobody is left who throws one
     mission_Reset();
+    evt_Reset();
     itm_ClearSoundSets();
     itm_DisableAll();
     avatar_Table.ClearBindings();

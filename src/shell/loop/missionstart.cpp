@@ -41,6 +41,7 @@
 #include "worldrender/terrain/data/description.h"
 #include "worldrender/terrain/frame.h"
 #include "worldrender/terrain/terrain.h"
+#include <algorithm>
 
 static constexpr int BLACK_FRAMES = 3;
 
@@ -77,10 +78,18 @@ static bool LoadMissionFile() {
     return loaded;
 }
 
+// The mission's own water comes before the environment's.
+static void SetWater(const MissionHeader& header) {
+    const uint8_t* c = header.water_color;
+    if (c[0] || c[1] || c[2]) env_SetWaterColour(static_cast<uint32_t>(c[0] << 16 | c[1] << 8 | c[2]));
+    if (header.water_murk) env_SetWaterMurk(std::min<int>(header.water_murk, 100) * 0.01f);
+}
+
 static bool StartTerrain(int restart) {
     const MissionHeader& header = mission_Header;
     bool largeTiles = game_Video.terrain_texdetail >= 3;
     if (!polytrn_LoadDescription(header.terrain, header.environment, header.tileset, largeTiles)) return false;
+    SetWater(header);
     // Half metres; the top bit says that there is a level at all.
     uint32_t water = (static_cast<uint32_t>(header.water_level) | 0xFFFF0000) << 15;
     if (restart)
