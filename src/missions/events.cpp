@@ -1,5 +1,7 @@
 #include "missions/events.h"
+#include "core/log/log.h"
 #include "world/objects/mission/tables.h"
+#include <algorithm>
 
 EventBlock evt_Block;
 static int loadParity = 1;
@@ -66,20 +68,24 @@ static const MissionArea* FindSound(int id) {
     return area && area->x0 != area->x1 && area->y0 != area->y1 ? area : nullptr;
 }
 
-static void LinkTrigger(MissionTrigger* trigger) {
+// False: switched off, for want of its area.
+static bool LinkTrigger(MissionTrigger* trigger) {
     bool inside = (trigger->type == 1 || trigger->type == 2) && trigger->subtype == 10;
     bool satchel = trigger->type == 7 && trigger->subtype == 37;
-    if (!inside && !satchel) return;
+    if (!inside && !satchel) return true;
     int32_t* id = inside ? &trigger->b : &trigger->a;
-    if (const MissionArea* area = FindSound(*id))
+    const MissionArea* area = FindSound(*id);
+    if (area)
         *id = static_cast<int32_t>(area - mission_Areas);
     else
         trigger->type = trigger->subtype = 0;
+    return area;
 }
 
-static void LinkAction(MissionAction* action) {
-    if (action->type != 12 && action->type != 13) return;
-    if (const MissionArea* area = FindSound(action->a)) {
+static bool LinkAction(MissionAction* action) {
+    if (action->type != 12 && action->type != 13) return true;
+    const MissionArea* area = FindSound(action->a);
+    if (area) {
         action->a = area->x0;
         action->c = area->y0;
         action->d = area->x1;
@@ -87,23 +93,30 @@ static void LinkAction(MissionAction* action) {
     } else {
         action->type = 0;
     }
+    return area;
 }
 
-// Leaves no event that reaches beyond a table.
-static void Bound(uint32_t* first, uint8_t* count, size_t size) {
+// Leaves no event that reaches beyond a table. False: it did.
+static bool Bound(uint32_t* first, uint8_t* count, size_t size) {
+    bool sound = *first <= size && *count <= size - *first;
     if (*first > size) *first = *count = 0;
-    if (*count > size - *first) *count = static_cast<uint8_t>(size - *first);
+    if (!sound) *count = static_cast<uint8_t>(std::min<size_t>(*count, size - *first));
+    return sound;
 }
 
 void evt_Load(const EventBlock& block) {
     evt_Reset();
     evt_Block = block;
+    int reaching = 0, placeless = 0;
     for (MissionEvent& event : evt_Block.events) {
-        Bound(&event.first_trigger, &event.trigger_count, evt_Block.triggers.size());
-        Bound(&event.first_action, &event.action_count, evt_Block.actions.size());
+        bool triggers = Bound(&event.first_trigger, &event.trigger_count, evt_Block.triggers.size());
+        bool actions = Bound(&event.first_action, &event.action_count, evt_Block.actions.size());
+        reaching += !triggers || !actions;
     }
-    for (MissionTrigger& trigger : evt_Block.triggers) LinkTrigger(&trigger);
-    for (MissionAction& action : evt_Block.actions) LinkAction(&action);
+    for (MissionTrigger& trigger : evt_Block.triggers) placeless += !LinkTrigger(&trigger);
+    for (MissionAction& action : evt_Block.actions) placeless += !LinkAction(&action);
+    if (reaching) log_Problem("mission: events that name conditions or actions beyond the last: %i", reaching);
+    if (placeless) log_Problem("mission: conditions and actions whose area is missing or empty: %i", placeless);
     loadParity = !loadParity;
 }
 

@@ -39,6 +39,17 @@ static std::string Place(FixedVec p) {
     return text_Format("(%.1f, %.1f, %.1f)", double(p.x) / FIXED_ONE, double(p.y) / FIXED_ONE, double(p.z) / FIXED_ONE);
 }
 
+static std::string DescribeMarker(const MarkerDcb& m) {
+    std::string line;
+    if (m.effect_name[0])
+        line = text_Format(", effect %s with key %i", text_Printable(m.effect_name).c_str(), m.effect_key);
+    if (m.location >= 0)
+        line += text_Format(", location \"%s\"", text_Printable(mission_LocationNames[m.location]).c_str());
+    if (m.wait) line += text_Format(", wait %i s", m.wait / 62);
+    if (m.completing_event) line += text_Format(", completed by event %i", m.completing_event);
+    return line;
+}
+
 static std::string DescribeObject(const DCB& object, int index) {
     const ItemDef& item = *object.item;
     int heading =
@@ -55,6 +66,7 @@ static std::string DescribeObject(const DCB& object, int index) {
     if (object.ai && object.ai->route_mode)
         line += text_Format(", route %i from point %i", object.ai->route, object.ai->route_point);
     if (object.parent) line += text_Format(", on SSN %i", object.parent->ssn);
+    if (const MarkerDcb* marker = dcb_AsMarker(&object)) line += DescribeMarker(*marker);
     if (object.flags & ~DCB_MATRIX_SET) line += text_Format(", flags %X", object.flags & ~DCB_MATRIX_SET);
     return line + "\n";
 }
@@ -71,8 +83,29 @@ static std::string DescribePool(const char* name, int pool) {
     return text_Format("\n%s: %i of %i\n", name, used, dcb_Pools[pool].capacity) + lines;
 }
 
-static std::string DescribeTables() {
-    std::string out = "\nRoutes\n";
+// A heading and what follows it; nothing when nothing does.
+static std::string Under(const char* heading, const std::string& lines) {
+    return lines.empty() ? "" : "\n" + std::string(heading) + "\n" + lines;
+}
+
+static std::string DescribeGroups() {
+    int members[MISSION_GROUPS] = {};
+    for (int pool : {POOL_STATIC, POOL_PEOPLE, POOL_MOVING})
+        for (int i = 0; i < dcb_GetCount(pool); ++i) {
+            int group = dcb_GetObject(pool, i)->mission_group;
+            if (group > 0 && group < MISSION_GROUPS) ++members[group];
+        }
+    std::string out;
+    for (int i = 1; i < MISSION_GROUPS; ++i) {
+        const MissionGroup& g = mission_Groups[i];
+        if (members[i] || g.value_a || g.value_b || g.value_c)
+            out += text_Format("%4i  %i members, values %i %i %i\n", i, members[i], g.value_a, g.value_b, g.value_c);
+    }
+    return out;
+}
+
+static std::string DescribeRoutes() {
+    std::string out;
     for (int i = 0; i < MISSION_ROUTES; ++i) {
         const MissionRoute& route = mission_Routes[i];
         if (!route.count) continue;
@@ -83,20 +116,27 @@ static std::string DescribeTables() {
         }
         out += "\n";
     }
-    out += "\nAreas\n";
+    return out;
+}
+
+static std::string DescribeAreas() {
+    std::string out;
     for (int i = 0; i < mission_Header.area_count; ++i) {
         const MissionArea& a = mission_Areas[i];
         out +=
             text_Format("%4i  %s to %s\n", a.id, Place({a.x0, a.y0, a.z0}).c_str(), Place({a.x1, a.y1, a.z1}).c_str());
     }
-    out += "\nZones\n";
+    return out;
+}
+
+static std::string DescribeZones() {
+    std::string out;
     for (int i = 0; i < mission_ZoneCount; ++i) {
         const MissionZone& z = mission_Zones[i];
         out += text_Format("%4i  kind %i, %s to %s, values %i %i\n", i, z.kind, Place(z.low).c_str(),
                            Place(z.high).c_str(), z.value1, z.value2);
     }
-    return out + text_Format("\n%zu events, %zu conditions, %zu actions\n", evt_Block.events.size(),
-                             evt_Block.triggers.size(), evt_Block.actions.size());
+    return out;
 }
 
 std::string mission_Describe() {
@@ -109,5 +149,8 @@ std::string mission_Describe() {
     out += DescribePool("Vehicles and moving things", POOL_MOVING);
     out += DescribePool("Static things", POOL_STATIC);
     out += DescribePool("Markers", POOL_MARKERS);
-    return out + DescribeTables();
+    out += Under("Groups", DescribeGroups()) + Under("Routes", DescribeRoutes()) + Under("Areas", DescribeAreas()) +
+           Under("Zones", DescribeZones());
+    return out + text_Format("\n%zu events, %zu conditions, %zu actions\n", evt_Block.events.size(),
+                             evt_Block.triggers.size(), evt_Block.actions.size());
 }

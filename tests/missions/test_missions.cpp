@@ -10,6 +10,8 @@
 #include "world/objects/mission/fader.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/terrain/data/description.h"
+#include "worldrender/terrain/data/tiledata.h"
+#include "worldrender/terrain/ground.h"
 #include "worldrender/terrain/terrain.h"
 #include <zlib.h>
 
@@ -140,7 +142,10 @@ TEST_F(Missions, BinaryMissionFillsTheTables) {
     MissionFile mission = SmallMission();
     mission.items[1].type = 4711;
     ASSERT_TRUE(LoadBms(bms_Write(mission)));
-    EXPECT_EQ(problems.Lines(), std::vector<std::string>{"test.bms: no item has the type 4711; 1 object is left out"});
+    EXPECT_EQ(problems.Lines(),
+              (std::vector<std::string>{"mission: events that name conditions or actions beyond the last: 1",
+                                        "mission: conditions and actions whose area is missing or empty: 2",
+                                        "test.bms: no item has the type 4711; 1 object is left out"}));
     EXPECT_STREQ(mission_Header.name, "Test");
     EXPECT_EQ(mission_GameTypeIndex(mission_Header.map_flags), 11);
     EXPECT_EQ(dcb_GetCount(POOL_MOVING), 3);
@@ -198,9 +203,11 @@ TEST_F(Missions, SurplusIsReadAndDropped) {
     MissionFile m = SmallMission();
     m.organics.assign(300, Record(4501));
     m.routes[1].count = 1000000;
+    std::fill(m.routes[1].points + 1, std::end(m.routes[1].points), 800u);
     ProblemLog problems;
     ASSERT_TRUE(LoadBms(bms_Write(m)));
     EXPECT_TRUE(problems.Mentions("Too many organics 300 (max is 256)"));
+    EXPECT_TRUE(problems.Mentions("route 1: 31 of its markers are not there"));
     EXPECT_TRUE(problems.Mentions("route 1 has 1000000 points (max is 32)"));
     EXPECT_EQ(dcb_GetCount(POOL_PEOPLE), 256);
     EXPECT_EQ(mission_Groups[2].value_c, 9);   // what follows is still in its place
@@ -230,6 +237,19 @@ TEST_F(Missions, DamagedBinaryMissionsAreHarmless) {
         mission_CountGroupMembers();
         for (int route = 0; route < MISSION_ROUTES; ++route) mission_GetRoutePoint(route, 31);
     });
+}
+
+TEST_F(Missions, ThePlayerIsAskedAboutSurplus) {
+    static std::vector<std::string> asked;
+    mission_Warn = [](const char* caption, const char* text) { asked.push_back(caption + ": "s + text); };
+    MissionFile m = SmallMission();
+    m.organics.assign(300, Record(4501));
+    m.items.assign(1201, Record(5401));
+    ASSERT_TRUE(file_Replace("test.bms", bms_Write(m)));
+    EXPECT_TRUE(mission_CheckBmsHeader("test.bms", true));
+    EXPECT_EQ(asked, (std::vector<std::string>{"Error: Too many items 1201 (max is 1200)",
+                                               "Error: Too many organics 300 (max is 256)"}));
+    mission_Warn = nullptr;
 }
 
 TEST_F(Missions, StampIsTheFilesChecksum) {
@@ -320,6 +340,16 @@ TEST_F(Missions, LoadoutKeepsWhatThePlayerMayHave) {
     mission_Loadout = {};
 }
 
+TEST_F(Missions, AnImpossibleLengthCostsOnlyItsList) {
+    Bytes data = bms_Write(SmallMission());
+    data[578] = data[579] = 0xFF;   // the weapon list has -1 bytes
+    data.erase(data.begin() + HEADER_SIZE, data.begin() + HEADER_SIZE + 17);
+    ProblemLog problems;
+    ASSERT_TRUE(LoadBms(data));
+    EXPECT_TRUE(problems.Mentions("its weapon lists are damaged"));
+    EXPECT_EQ(dcb_GetObject(POOL_PEOPLE, 0)->ssn, 6);
+}
+
 // --- Which objects a game has
 
 TEST_F(Missions, GamesChooseTheirObjects) {
@@ -357,6 +387,18 @@ TEST_F(Missions, GamesChooseTheirObjects) {
     game_Match.mp_numteams = 2;
 }
 
+TEST_F(Missions, WaypointsAreNamedByTheirText) {
+    MissionObjectRecord record = Record(TYPE_WAYPOINT);
+    record.linked = 7;
+    record.text_id = 12;
+    MissionObjectRecord crate = Record(5401);
+    crate.linked = 7;
+    ASSERT_TRUE(mission_CreateObject(dcb_GetObject(POOL_MARKERS, 0), record, false));
+    ASSERT_TRUE(mission_CreateObject(dcb_GetObject(POOL_MOVING, 0), crate, false));
+    EXPECT_EQ(dcb_GetObject(POOL_MARKERS, 0)->name_number, 12);
+    EXPECT_EQ(dcb_GetObject(POOL_MOVING, 0)->name_number, 7);
+}
+
 TEST_F(Missions, ObjectsStayInPoolsThatFitThem) {
     ProblemLog problems;
     EXPECT_FALSE(mission_CreateObject(dcb_GetObject(POOL_STATIC, 0), Record(1201), false));
@@ -379,11 +421,28 @@ TEST_F(Missions, TrucksBringTheirGuns) {
     EXPECT_EQ(gun->group_member, 1);
     EXPECT_EQ(gun->group, 1);
     EXPECT_EQ(mission_ObjectSets.lists[1].size(), 3u);
+    for (int i : {2, 1, 0}) dcb_KillObject(dcb_GetObject(POOL_MOVING, i));
+    EXPECT_EQ(mission_ObjectSets.FirstFree(), 1);   // the next truck takes the key
+}
+
+TEST_F(Missions, TurretsBringTheirGunsToo) {
+    test_LoadItems("begin Gun\nid 70\ntype 6\nattrib: EWeap\nend\n"
+                   "begin Turret\nid 71\ntype 6\nattrib: EWeap\nattach 70\nend\n"
+                   "begin Tank\nid 72\nlike 1201\nattach 71\nend\n");
+    MissionFile m;
+    m.items = {Record(72, 1), Record(4711), Record(72, 2)};   // the first turret takes the free place
+    ASSERT_TRUE(LoadBms(bms_Write(m)));
+    ASSERT_EQ(dcb_GetCount(POOL_MOVING), 6);
+    std::vector<int> ridersOf(6);
+    for (const VehicleDcb& object : dcb_Moving())
+        if (object.parent) ++ridersOf[static_cast<size_t>(dcb_GetIndex(POOL_MOVING, object.parent))];
+    EXPECT_EQ(ridersOf, (std::vector<int>{1, 1, 1, 0, 1, 0}));
 }
 
 // --- Mark-up missions
 
 TEST_F(Missions, MarkupPlacesByItsOwnAxes) {
+    ProblemLog problems;
     ASSERT_EQ(
         LoadMarkup(
             "<DYNAMIC><ID>65541</ID><TYPE_ID>5401</TYPE_ID><POSITION><X>1.5</X><Y>2</Y><Z>3</Z><THETA>90</THETA>"
@@ -399,6 +458,7 @@ TEST_F(Missions, MarkupPlacesByItsOwnAxes) {
     ASSERT_EQ(dcb_GetCount(POOL_MARKERS), 2);
     EXPECT_EQ(dcb_GetObject(POOL_MARKERS, 1)->pose.position.y, FIXED_ONE);
     EXPECT_TRUE(dcb_GetObject(POOL_MARKERS, 1)->flags2 & DCB2_ABSOLUTE);
+    EXPECT_TRUE(problems.Mentions("test.npj: no item has the type 4711; 1 object is left out"));
     EXPECT_EQ(dcb_GetCount(POOL_STATIC), 1);   // what is left out takes no place
     EXPECT_EQ(dcb_GetObject(POOL_STATIC, 0)->ssn, 9);
 }
@@ -414,7 +474,42 @@ TEST_F(Missions, MarkupSpawnTimesCountTwice) {
     }
 }
 
+TEST_F(Missions, MarkupDropsWhatThePoolsCannotHold) {
+    ProblemLog problems;
+    std::string people;
+    for (int i = 0; i < PEOPLE_MOST + 5; ++i) people += "<AI><TYPE_ID>4501</TYPE_ID></AI>";
+    ASSERT_EQ(LoadMarkup(people), 0);
+    EXPECT_EQ(dcb_GetCount(POOL_PEOPLE), PEOPLE_MOST);
+    EXPECT_EQ(problems.Lines(), std::vector<std::string>{"test.npj: 5 objects too many for their pools"});
+}
+
+// A mark-up mission that is given up before its objects are placed leaves nothing for the next.
+TEST_F(Missions, AnUnplacedMissionIsForgotten) {
+    ASSERT_EQ(LoadMarkup("<GROUP><NAME>Crew</NAME></GROUP><MARKER><TYPE_ID>6005</TYPE_ID><ID>5</ID></MARKER>"
+                         "<WAYPOINT_LIST><ID>3</ID><MEMBERS>5</MEMBERS></WAYPOINT_LIST>"),
+              0);
+    ASSERT_TRUE(LoadBms(bms_Write(SmallMission())));
+    missionxml_PlaceObjects();
+    EXPECT_EQ(mission_Routes[3].points[0], 0u);
+    EXPECT_TRUE(missionxml_ScriptGroups.empty());
+}
+
+TEST_F(Missions, MarkupTilesLieOnTheTerrain) {
+    for (int load = 0; load < 2; ++load) {   // a restart lays them once more
+        ASSERT_EQ(LoadMarkup("<TERRAIN_TILES><TILESET>road</TILESET><TILE>16 -32 2 7</TILE></TERRAIN_TILES>"), 0);
+        missionxml_PlaceObjects();
+    }
+    EXPECT_STREQ(mission_Header.tileset, "road");
+    ASSERT_EQ(polytrn.tiles.size(), 1u);
+    EXPECT_EQ(polytrn.tiles[0].x, -32 * FIXED_ONE);
+    EXPECT_EQ(polytrn.tiles[0].y, -16 * FIXED_ONE);
+    EXPECT_EQ(polytrn.tiles[0].type, 7);
+    EXPECT_EQ(polytrn.tiles[0].orientation, 2);
+    polytrn_FreeTileData();
+}
+
 TEST_F(Missions, MarkupRoutesFindTheirMarkers) {
+    ProblemLog problems;
     ASSERT_EQ(
         LoadMarkup(
             "<MARKER><TYPE_ID>6005</TYPE_ID><ID>5</ID></MARKER><MARKER><TYPE_ID>6005</TYPE_ID><ID>7</ID></MARKER>"
@@ -426,6 +521,7 @@ TEST_F(Missions, MarkupRoutesFindTheirMarkers) {
     EXPECT_EQ(mission_Routes[0].flags, 0u);
     EXPECT_EQ(mission_Routes[0].points[0], 1u);
     EXPECT_EQ(mission_Routes[0].points[1], 0xFFFu);
+    EXPECT_EQ(problems.Lines(), std::vector<std::string>{"mission: route 0: no marker has the SSN 99"});
     EXPECT_EQ(mission_Routes[0].points[2], 0u);
     EXPECT_EQ(mission_GetRoutePoint(0, 1), nullptr);
     EXPECT_EQ(mission_Routes[1].flags, ROUTE_ENDS);
@@ -435,15 +531,18 @@ TEST_F(Missions, MarkupRoutesFindTheirMarkers) {
 TEST_F(Missions, MarkupHeaderFields) {
     ASSERT_EQ(
         LoadMarkup(
-            "<MAP_TYPE>tdm</MAP_TYPE><MAP_ATTRIB>X SP_RESPAWN</MAP_ATTRIB><MISSION_NAME>"s + std::string(40, 'n') +
+            "<MAP_TYPE>tdm</MAP_TYPE><MAP_ATTRIB>X sp_respawn</MAP_ATTRIB><MISSION_NAME>"s + std::string(40, 'n') +
             "</MISSION_NAME><TERRAIN><WATER_LEVEL>2.75</WATER_LEVEL><WATER_COLOR>102030</WATER_COLOR>"
-            "<FOG_DISTANCE>900.9</FOG_DISTANCE></TERRAIN><GROUP><NAME>Crew</NAME><MEMBERS>1 2\n3</MEMBERS></GROUP>"),
+            "<FOG_DISTANCE>900.9</FOG_DISTANCE><TIME_OF_DAY>88000</TIME_OF_DAY><TIME_OF_DAY_RATE>5a</TIME_OF_DAY_RATE>"
+            "</TERRAIN><GROUP><NAME>Crew</NAME><MEMBERS>1 2\n3</MEMBERS></GROUP>"),
         0);
     EXPECT_EQ(mission_Header.map_flags, MAP_TDM | MAP_SP_RESPAWN | MAP_WATER | MAP_FOG_DISTANCE);
     EXPECT_EQ(std::string(mission_Header.name), std::string(31, 'n'));
     EXPECT_EQ(mission_Header.water_level, 5);
     EXPECT_EQ(mission_Header.water_color[2], 0x30);
     EXPECT_EQ(mission_Header.fog_distance, 900 << 16);
+    EXPECT_EQ(mission_Header.time_of_day << 16, 0x8800000);   // what the mission start sets the clock by
+    EXPECT_EQ(mission_Header.day_length, 90);
     ASSERT_EQ(missionxml_ScriptGroups.size(), 1u);
     EXPECT_EQ(missionxml_ScriptGroups[0].members, (std::vector<uint16_t>{1, 2, 3}));
 }

@@ -4,6 +4,7 @@
 #include "core/log/log.h"
 #include "core/memory/memory.h"
 #include "missions/load/create.h"
+#include "missions/load/markup.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/services.h"
 #include <algorithm>
@@ -24,6 +25,7 @@
 //     zones                        their number; then two corners, kind and two values
 
 LoadoutHooks mission_Loadout;
+void (*mission_Warn)(const char* caption, const char* text);
 static uint32_t stamp = NO_STAMP;
 
 static constexpr size_t SPARE_BLOCK = 32 * 20;
@@ -56,9 +58,15 @@ static constexpr ObjectBlock BLOCKS[] = {
     {"organics", &MissionHeader::organic_count, PEOPLE_MOST, &MissionFile::organics},
 };
 
+// Empty when they fit.
+static std::string DescribeSurplus(const MissionHeader& header, const ObjectBlock& block) {
+    int stated = header.*block.count;
+    return stated > block.most ? text_Format("Too many %s %i (max is %i)", block.name, stated, block.most) : "";
+}
+
 static void ReadObjects(ByteReader* file, const ObjectBlock& block, MissionFile* mission, const Complaints& complain) {
     int stated = mission->header.*block.count;
-    if (stated > block.most) complain(text_Format("Too many %s %i (max is %i)", block.name, stated, block.most));
+    if (std::string surplus = DescribeSurplus(mission->header, block); !surplus.empty()) complain(surplus);
     uint64_t there = std::min<uint64_t>(static_cast<uint64_t>(stated), file->Left() / OBJECT_SIZE);
     auto& records = mission->*block.records;
     records.resize(std::min<size_t>(there, static_cast<size_t>(block.most)));
@@ -73,11 +81,15 @@ static void ReadRoutes(ByteReader* file, MissionFile* mission, const Complaints&
         route.flags = part.U32();
         route.count = part.U32();
         for (uint32_t& point : route.points) point = part.U32();
+        int number = static_cast<int>(&route - mission->routes);
         if (route.count > ROUTE_POINTS) {
-            complain(text_Format("route %i has %u points (max is %i)", static_cast<int>(&route - mission->routes),
-                                 route.count, ROUTE_POINTS));
+            complain(text_Format("route %i has %u points (max is %i)", number, route.count, ROUTE_POINTS));
             route.count = ROUTE_POINTS;
         }
+        auto missing = std::count_if(route.points, route.points + route.count,
+                                     [&](uint32_t point) { return point >= mission->markers.size(); });
+        if (missing)
+            complain(text_Format("route %i: %i of its markers are not there", number, static_cast<int>(missing)));
         if (route.count == 1) route.flags |= ROUTE_ENDS;
     }
 }
@@ -85,6 +97,7 @@ static void ReadRoutes(ByteReader* file, MissionFile* mission, const Complaints&
 static void ReadAreas(ByteReader* file, MissionFile* mission, const Complaints& complain) {
     int stated = mission->header.area_count;
     if (stated < 0 || stated > MISSION_AREAS) complain(text_Format("%i areas (max is %i)", stated, MISSION_AREAS));
+    if (!file->Fits(static_cast<uint64_t>(std::max(stated, 0)), AREA_SIZE)) file->Fail();
     for (int i = 0; i < stated && file->Fits(1, AREA_SIZE); ++i) {
         ByteReader r = file->Part(AREA_SIZE);
         MissionArea area = {r.I32(), r.I32(), r.I32(), r.I32(), r.I32(), r.I32(), r.I32(), r.U8()};
@@ -112,15 +125,17 @@ static void ReadZones(ByteReader* file, MissionFile* mission, const Complaints& 
     }
 }
 
+// False: one of them has an impossible length. What lies beyond the most is read and dropped.
 static bool ReadLists(ByteReader* file, const MissionHeader& header, std::string* weapons, std::string* available) {
-    if (header.weapon_length < 0 || header.available_length < 0) return false;
+    bool sound = true;
     auto take = [&](int length) {
-        auto bytes = file->Take(static_cast<size_t>(length));
+        auto bytes = file->Take(static_cast<size_t>(std::max(length, 0)));
+        sound = sound && length >= 0 && static_cast<size_t>(length) <= WEAPON_LIST_MOST;
         return std::string(bytes.begin(), bytes.end()).substr(0, WEAPON_LIST_MOST);
     };
     *weapons = mission_NormaliseWeaponList(take(header.weapon_length));
     *available = take(header.available_length);
-    return !file->Failed();
+    return sound && !file->Failed();
 }
 
 static bool HasNegativeCount(const MissionHeader& header) {
@@ -205,8 +220,9 @@ static void CreateObjects(int pool, const std::vector<MissionObjectRecord>& reco
 }
 
 void bms_Build(const MissionFile& mission, std::string_view fileName) {
+    missionxml_Reset();
     mission_Reset();
-    mission_Header = mission.header;   // PENDING: the script groups start empty too (wac_InitGroups)
+    mission_Header = mission.header;
     mission_Header.area_count = static_cast<int16_t>(mission.areas.size());
     CreateObjects(POOL_MOVING, mission.items);
     CreateObjects(POOL_STATIC, mission.decorations);
@@ -219,7 +235,7 @@ void bms_Build(const MissionFile& mission, std::string_view fileName) {
     std::copy(mission.zones.begin(), mission.zones.end(), mission_Zones);
     mission_ZoneCount = static_cast<int>(mission.zones.size());
     mission_SpawnAllAttachments();
-    mission_ReportUnknownTypes(fileName);
+    mission_ReportFaults(fileName);
 }
 
 // --- Weapon lists
@@ -299,6 +315,9 @@ bool mission_CheckBmsHeader(std::string_view fileName, bool fromDisk) {
     MissionHeader header;
     if (!mission_ReadHeader(&file, &header) || HasNegativeCount(header)) return false;
     mission_Header = header;
+    for (const ObjectBlock& block : BLOCKS)
+        if (std::string surplus = DescribeSurplus(header, block); !surplus.empty() && mission_Warn)
+            mission_Warn("Error", surplus.c_str());
     return true;
 }
 
@@ -307,7 +326,9 @@ bool mission_LoadBms(std::string_view fileName, bool fromDisk) {
     MissionFile mission;
     if (!ReadWhole(fileName, fromDisk, &data) || !bms_Read(data, fileName, &mission)) return false;
     bms_Build(mission, fileName);
-    if (!game_Rules.network_game) SetLoadout(mission.weapons);
+    if (game_Rules.network_game) return true;
+    mission_Header.weapon_length = static_cast<int16_t>(mission.weapons.size());
+    SetLoadout(mission.weapons);
     return true;
 }
 

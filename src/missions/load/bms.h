@@ -5,7 +5,8 @@
 
 // --- Mission start
 
-// Reads the header of the mission that is to be played and computes its stamp, which save games carry.
+// Reads the header of the mission that is to be played and computes its stamp, which save games carry. The player is
+// asked whether to go on when it has more objects than there is room for; mission_LoadBms drops those.
 bool mission_CheckBmsHeader(std::string_view fileName, bool fromDisk);
 // Resets the mission and loads it whole. False: no such file, or not a mission; nothing has changed then.
 bool mission_LoadBms(std::string_view fileName, bool fromDisk);
@@ -44,3 +45,5 @@ struct LoadoutHooks {
     void (*set_weapons)(std::string_view list) = nullptr;      // four texts for each weapon, then an empty one
 };
 extern LoadoutHooks mission_Loadout;
+// Likewise: a box that the player can leave the program from.
+extern void (*mission_Warn)(const char* caption, const char* text);

@@ -147,13 +147,20 @@ static void TakeItem(DCB* object, int index) {
     dcb_SetFullHealth(object);
 }
 
-static std::map<int, int> unknownTypes;   // and how many objects asked for them
+static struct {
+    std::map<int, int> unknownTypes;   // and how many objects asked for them
+    int strangeGroups = 0;
+} faults;
 
-void mission_ReportUnknownTypes(std::string_view fileName) {
-    for (auto [type, count] : unknownTypes)
-        log_Problem("%.*s: no item has the type %i; %i object%s left out", static_cast<int>(fileName.size()),
-                    fileName.data(), type, count, count == 1 ? " is" : "s are");
-    unknownTypes.clear();
+void mission_ReportFaults(std::string_view fileName) {
+    std::string name(fileName);
+    for (auto [type, count] : faults.unknownTypes)
+        log_Problem("%s: no item has the type %i; %i object%s left out", name.c_str(), type, count,
+                    count == 1 ? " is" : "s are");
+    if (int count = faults.strangeGroups)
+        log_Problem("%s: %i object%s in a group that does not exist (1 to %i do)", name.c_str(), count,
+                    count == 1 ? " is" : "s are", MISSION_GROUPS - 1);
+    faults = {};
 }
 
 bool mission_CreateObject(DCB* object, const MissionObjectRecord& r, bool texts) {
@@ -167,7 +174,7 @@ bool mission_CreateObject(DCB* object, const MissionObjectRecord& r, bool texts)
     int index = itm_FindById(type);
     const ItemDef* item = itm_Get(index);
     if (!item) {
-        ++unknownTypes[type];
+        ++faults.unknownTypes[type];
         return false;
     }
     if (!FitsPool(object, *item)) {
@@ -184,7 +191,9 @@ bool mission_CreateObject(DCB* object, const MissionObjectRecord& r, bool texts)
     object->pose = {r.position, Degrees(90 - r.heading), Degrees(r.pitch), Degrees(r.roll)};
     object->ssn = r.ssn;
     object->team = object->original_team = static_cast<int8_t>(r.team);
-    object->mission_group = r.group > 0 ? r.group : int16_t{0};
+    bool inGroup = r.group > 0 && r.group < MISSION_GROUPS;
+    object->mission_group = inGroup ? r.group : int16_t{0};
+    faults.strangeGroups += r.group && !inGroup;
     object->group = r.object_set;
     mission_ObjectSets.Add(object->group, object);
     object->designer_value = r.designer_value;
@@ -192,6 +201,7 @@ bool mission_CreateObject(DCB* object, const MissionObjectRecord& r, bool texts)
     object->designer_bytes[1] = r.designer_byte2;
     object->budget_team = static_cast<int8_t>(r.team_budget);
     object->zone = r.spawn_group;
+    object->name_number = r.linked;   // of waypoints and zones the text's number takes its place
     if (r.spawn_group) object->spawn_active = FIXED_ONE;
     object->think = mission_ThinkCounter % 60;
     mission_ThinkCounter += 11;
@@ -206,7 +216,6 @@ bool mission_CreateObject(DCB* object, const MissionObjectRecord& r, bool texts)
     }
     if (item->attrib & ITEM_AIDATA) SetAi(object, r);
     if (MarkerDcb* marker = dcb_AsMarker(object)) SetMarker(marker, r, texts);
-    if (r.linked) object->name_number = r.linked;
     object->zone_radius = static_cast<int16_t>(r.radius);
     if (r.spawn_group && object->zone_radius < 0) object->zone_radius = 0;
     AddDoors(object);
@@ -220,11 +229,17 @@ static void TakeModels(DCB* object) {
     object->pending_husk = object->item->models[2];
 }
 
+// An item that comes with itself would fill the pool.
+static bool IsPartOf(const DCB* object, int itemId) {
+    while (object && object->item && object->item->id != itemId) object = object->parent;
+    return object && object->item;
+}
+
 void mission_SpawnAttachments(DCB* parent, bool running) {
     if (!parent->item) return;
     for (int slot = 0; slot < ITEM_ATTACHMENTS; ++slot) {
         const ItemAttachment& attachment = parent->item->attachments[slot];
-        if (!attachment.item_id) continue;
+        if (!attachment.item_id || IsPartOf(parent, attachment.item_id)) continue;
         if (!parent->group) {
             parent->group = static_cast<uint8_t>(mission_ObjectSets.FirstFree());
             mission_ObjectSets.Add(parent->group, parent);
@@ -240,20 +255,25 @@ void mission_SpawnAttachments(DCB* parent, bool running) {
         if (!mission_CreateObject(child, record, false)) continue;
         child->pose = parent->pose;
         child->flags = parent->flags;
+        child->flags2 |= parent->flags2 & DCB2_ABSOLUTE;
         child->parent = parent;
         child->group_member = static_cast<uint8_t>(slot);
-        if (!running) continue;
-        TakeModels(child);
-        mission_SetupObject(child);
-        if (child->item->initialise) child->item->initialise(child);
+        if (running) {
+            TakeModels(child);
+            mission_SetupObject(child);
+            if (child->item->initialise) child->item->initialise(child);
+        }
+        mission_SpawnAttachments(child, running);   // the gun on a turret
     }
+    if (running) mission_ReportFaults("mission");
 }
 
-// What comes with an attachment does not come with it again: an item that names itself would fill the pool.
 void mission_SpawnAllAttachments() {
-    int moving = dcb_GetCount(POOL_MOVING);
-    for (int i = 0; i < moving; ++i) mission_SpawnAttachments(dcb_GetObject(POOL_MOVING, i), false);
-    for (int i = 0; i < dcb_GetCount(POOL_STATIC); ++i) mission_SpawnAttachments(dcb_GetObject(POOL_STATIC, i), false);
+    for (int pool : {POOL_MOVING, POOL_STATIC})
+        for (int i = 0, count = dcb_GetCount(pool); i < count; ++i) {
+            DCB* object = dcb_GetObject(pool, i);
+            if (!object->parent) mission_SpawnAttachments(object, false);   // else it took a free place just now
+        }
 }
 
 void mission_LoadModels() {

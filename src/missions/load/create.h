@@ -7,7 +7,8 @@ struct DCB;
 // Fills the object from the record. False: this game has no such object, and the object stays free. With `texts` it
 // takes its name from the mission's string table, which must be loaded before.
 bool mission_CreateObject(DCB* object, const MissionObjectRecord& record, bool texts);
-void mission_ReportUnknownTypes(std::string_view fileName);   // one line for each type that the load asked for in vain
+// After a load: a line for each type that no item has, and one for objects in groups that do not exist.
+void mission_ReportFaults(std::string_view fileName);
 
 // What comes with an object of its type: guns on a truck, a crate on a shelf. With `running` they are set up at once,
 // else with all others at mission start.

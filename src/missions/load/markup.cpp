@@ -10,6 +10,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/services.h"
 #include "worldrender/env/daytime.h"
+#include "worldrender/terrain/data/tiledata.h"
 #include "worldrender/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
@@ -129,7 +130,10 @@ static void ReadTerrain(const MarkupNode* node, MarkupMission* mission) {
         mission->sky.time_of_day = Hex(t);
         header.time_of_day = static_cast<int16_t>(Hex(t) >> 8);
     });
-    key("TIME_OF_DAY_RATE", [&](const std::string& t) { mission->sky.day_length = Hex(t); });
+    key("TIME_OF_DAY_RATE", [&](const std::string& t) {   // real minutes of a day
+        mission->sky.day_length = Hex(t);
+        header.day_length = static_cast<int16_t>(std::clamp(Hex(t), 0, 32767));
+    });
 }
 
 static void ReadTiles(const MarkupNode* node, MarkupMission* mission) {
@@ -282,7 +286,7 @@ static constexpr ElementRow ELEMENTS[] = {
     {"MAP_TYPE", [](const MarkupNode* n, MarkupMission* m) { m->header.map_flags |= GameType(TextOf(n)); }},
     {"MAP_ATTRIB",
      [](const MarkupNode* n, MarkupMission* m) {
-         if (TextOf(n).find("SP_RESPAWN") != std::string::npos) m->header.map_flags |= MAP_SP_RESPAWN;
+         if (strcasestr(TextOf(n).c_str(), "SP_RESPAWN")) m->header.map_flags |= MAP_SP_RESPAWN;
      }},
     {"MISSION_NAME", [](const MarkupNode* n, MarkupMission* m) { Store(m->header.name, TextOf(n)); }},
     {"DESIGNER_NAME", [](const MarkupNode* n, MarkupMission* m) { Store(m->header.designer, TextOf(n)); }},
@@ -369,24 +373,34 @@ int missionxml_ReadHeader(std::string_view fileName, bool fromDisk, MissionHeade
 
 // --- Mission start
 
+// -1: its kind of item makes no objects.
 static int PoolOf(const MarkupObject& object) {
     if (object.marker) return POOL_MARKERS;
-    int type = object.record.type;
-    const ItemDef* item = itm_Get(itm_FindById(type));
-    return item ? obj_PoolOfKind(item->kind) : -1;
+    const ItemDef* item = itm_Get(itm_FindById(object.record.type));
+    return item ? obj_PoolOfKind(item->kind) : POOL_MOVING;   // mission_CreateObject says that there is no such type
 }
 
-// A rejected object uses no slot: the next one takes it.
-static void Create(const MarkupObject& from) {
+// A rejected object uses no slot: the next one takes it. False: its pool is full.
+static bool Create(const MarkupObject& from) {
     int pool = PoolOf(from);
-    DCB* object = dcb_GetObjectChecked(pool, pool < 0 ? 0 : dcb_GetCount(pool));
-    if (!object) return;
+    if (pool < 0) return true;
+    DCB* object = dcb_GetObjectChecked(pool, dcb_GetCount(pool));
+    if (!object) return false;
     MissionObjectRecord record = from.record;
     record.position = from.pose.position;
-    if (!mission_CreateObject(object, record, false)) return dcb_Clear(object);
+    if (!mission_CreateObject(object, record, false)) {
+        dcb_Clear(object);
+        return true;
+    }
     object->pose = from.pose;
     if (from.absolute) object->flags2 |= DCB2_ABSOLUTE;
     dcb_SetCount(pool, dcb_GetCount(pool) + 1);
+    return true;
+}
+
+void missionxml_Reset() {
+    missionxml_ScriptGroups.clear();
+    pending = {};
 }
 
 int missionxml_Load(std::string_view fileName, bool fromDisk) {
@@ -398,17 +412,22 @@ int missionxml_Load(std::string_view fileName, bool fromDisk) {
         log_Problem("%.*s: not a mark-up mission, or damaged", static_cast<int>(fileName.size()), fileName.data());
         return result;
     }
+    missionxml_Reset();
     mission_Reset();
     evt_Reset();
     mission_Header = mission.header;
-    for (const MarkupObject& object : mission.objects) Create(object);
+    int surplus = 0;
+    for (const MarkupObject& object : mission.objects) surplus += !Create(object);
+    if (surplus)
+        log_Problem("%.*s: %i objects too many for their pools", static_cast<int>(fileName.size()), fileName.data(),
+                    surplus);
     mission_Header.item_count = dcb_GetCount(POOL_MOVING);
     mission_Header.decoration_count = dcb_GetCount(POOL_STATIC);
     mission_Header.marker_count = dcb_GetCount(POOL_MARKERS);
     mission_Header.organic_count = dcb_GetCount(POOL_PEOPLE);
     std::copy(std::begin(mission.routes), std::end(mission.routes), mission_Routes);
     mission_SpawnAllAttachments();
-    mission_ReportUnknownTypes(fileName);
+    mission_ReportFaults(fileName);
     missionxml_ScriptGroups = mission.groups;
     pending = {mission.sky, mission.tiles, true};
     return 0;
@@ -419,6 +438,9 @@ static void ResolveRoutes() {
         for (uint32_t i = 0; i < route.count; ++i) {
             static constexpr uint32_t NOWHERE = 0xFFF;
             const DCB* marker = obj_FindBySsn(POOL_MARKERS, static_cast<int>(route.points[i]));
+            if (!marker)
+                log_Problem("mission: route %i: no marker has the SSN %u", static_cast<int>(&route - mission_Routes),
+                            route.points[i]);
             route.points[i] = marker ? static_cast<uint32_t>(dcb_GetIndex(POOL_MARKERS, marker)) : NOWHERE;
         }
 }
@@ -447,6 +469,22 @@ static void SetSky(const MarkupSky& sky) {
     if (sky.day_length) env_SetDayLength(*sky.day_length);
 }
 
+// As the terrain takes them: "0lit", their number, 8 bytes unused, then 12 bytes for each.
+static Bytes PackTiles(const std::vector<MarkupTile>& tiles) {
+    ByteWriter block;
+    block.Put("0lit", 4);
+    block.U32(static_cast<uint32_t>(tiles.size()));
+    block.Zeros(8);
+    for (const MarkupTile& tile : tiles) {
+        block.I32(tile.x);
+        block.I32(tile.y);
+        block.U8(tile.type);
+        block.U8(tile.orientation);
+        block.U16(0);
+    }
+    return block.Release();
+}
+
 void missionxml_PlaceObjects() {
     if (!pending.loaded) return;
     ResolveRoutes();
@@ -455,7 +493,7 @@ void missionxml_PlaceObjects() {
     for (DCB& object : dcb_People()) Settle(&object);
     for (DCB& object : dcb_Markers()) Settle(&object);
     SetSky(pending.sky);
-    for (const MarkupTile& tile : pending.tiles) polytrn.tiles.push_back({tile.x, tile.y, tile.type, tile.orientation});
+    if (!pending.tiles.empty()) polytrn_SetTileData(PackTiles(pending.tiles));
     pending = {};
 }
 
@@ -481,8 +519,6 @@ MissionFile markup_ToMission(const MarkupMission& mission, Fixed (*groundHeight)
         case POOL_PEOPLE:
             out.organics.push_back(record);
             break;
-        default:
-            log_Problem("no item has the type %i", record.type);
         }
     }
     std::copy(std::begin(mission.routes), std::end(mission.routes), out.routes);

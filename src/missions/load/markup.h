@@ -9,15 +9,15 @@
 #include <string_view>
 #include <vector>
 
-// Results: 0, or one of these.
+// The result when it is not 0.
 inline constexpr int MISSION_FAILED = static_cast<int>(0x80004005);
-inline constexpr int MISSION_NO_SIZE = static_cast<int>(0x8000FFFF);
 
 // For the lists of missions: name, designer and game types, without reading the whole text.
 int missionxml_ReadHeader(std::string_view fileName, bool fromDisk, MissionHeader* header);
 
 int missionxml_Load(std::string_view fileName, bool fromDisk);
 void missionxml_PlaceObjects();
+void missionxml_Reset();   // forgets what the last load left for later; both loaders begin with it
 
 // --- What such a file says
 
@@ -57,5 +57,5 @@ Bytes markup_Unpack(std::span<const uint8_t> npz);   // empty when it is damaged
 // The same mission as a ".bms" holds it. Heights there are absolute, so it needs the ground.
 MissionFile markup_ToMission(const MarkupMission& mission, Fixed (*groundHeight)(Fixed x, Fixed y));
 
-// The script groups of the loaded mission, for the scripts to take over.
+// The script groups of the loaded mission. PENDING: the scripts take them over (wac_InitGroups)
 extern std::vector<ScriptGroup> missionxml_ScriptGroups;

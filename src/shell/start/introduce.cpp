@@ -14,6 +14,7 @@
 #include "render/objects/transforms.h"
 #include "shell/game/game.h"
 #include "shell/input/input.h"
+#include "shell/start/errors.h"
 #include "shell/start/graphics.h"
 #include "shell/text/gametext.h"
 #include "shell/text/messages.h"
@@ -50,6 +51,7 @@ static void IntroduceWeapons() {
     soldier_Services.fire = wpn_FireAt;
     wpn_Services.find_text = text_FindMissionOrGameString;
     mission_Loadout.is_available = [](std::string_view weapon) { return wpn_GetDefByName(weapon) != nullptr; };
+    mission_Warn = main_SoftwareWarning;
     mission_Loadout.set_weapons = [](std::string_view list) { game_Start.loadout = list; };
 }
 
