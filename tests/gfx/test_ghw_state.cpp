@@ -159,8 +159,8 @@ TEST_F(GhwTest, LinesAndQuadsAndArrays) {
     GhwVertex2D v[2];
     std::copy_n(gpu.draws[1].vertices.begin(), sizeof v, reinterpret_cast<uint8_t*>(v));
     EXPECT_EQ(v[0].x, 30);
-    EXPECT_NEAR(v[0].y, 2, 0.01);
-    EXPECT_NEAR(v[1].y, 9, 0.01);
+    EXPECT_EQ(v[0].y, 2);
+    EXPECT_EQ(v[1].y, 9);
 
     GhwVertex2D fan[5] = {};
     uint16_t indices[4] = {0, 2, 3, 4};

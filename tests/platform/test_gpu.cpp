@@ -33,11 +33,23 @@ TEST_F(GpuTest, PretransformedVerticesCoverExactlyTheirPixels) {
                 << x << "," << y;
 }
 
+// From the first pixel up to, not including, the last: whichever way a line runs, in a list or a strip.
 TEST_F(GpuTest, LinesCoverExactlyTheirPixels) {
-    Vertex2D v[4] = {{2, 3}, {9, 3}, {12, 2}, {12, 8}};
-    c.device->DrawPrimitiveUP(PT_LINELIST, 2, v, sizeof v[0]);
-    for (int x = 0; x < 16; ++x) EXPECT_EQ(c.Pixel(x, 3) == 0xffffffff, (x >= 2 && x < 9) || x == 12) << x;
-    for (int y = 0; y < 16; ++y) EXPECT_EQ(c.Pixel(12, y) == 0xffffffff, y >= 2 && y < 8) << y;
+    for (uint32_t type : {PT_LINELIST, PT_LINESTRIP})
+        for (int dy : {-1, 0, 1})
+            for (int dx : {-1, 0, 1}) {
+                auto at = [](int way, int steps) { return 7 + way * steps; };
+                Vertex2D v[2] = {{7, 7}, {static_cast<float>(at(dx, 5)), static_cast<float>(at(dy, 5))}};
+                c.device->Clear(nullptr, CLEAR_TARGET, 0xff000000, 1, 0);
+                c.Quad(0, 0, 1, 1);   // a shape in between changes nothing
+                c.device->DrawPrimitiveUP(type, 1, v, sizeof v[0]);
+                Picture seen = c.Shot(), wanted(seen.width, seen.height);
+                std::fill(wanted.pixels.begin(), wanted.pixels.end(), 0xff000000);
+                wanted.pixels[0] = 0xffffffff;
+                for (int i = 0; (dx || dy) && i < 5; ++i)
+                    wanted.pixels[static_cast<size_t>(at(dy, i) * seen.width + at(dx, i))] = 0xffffffff;
+                EXPECT_EQ(seen.pixels, wanted.pixels) << type << " by " << dx << "," << dy;
+            }
 }
 
 TEST_F(GpuTest, LinearTextureIsSharpWhenTexelsLieOnPixels) {

@@ -50,11 +50,12 @@ int Ghw::MoveTo(GhwPoint p) { return MoveTo(p.x, p.y); }
 int Ghw::DrawLine(GhwPoint a, GhwPoint b) {
     uint32_t first;
     if (GhwVertex2D* v = LockVertices(2, &first)) {
-        // A hair off the pixel's centre: right on it, drivers differ in which end of an upward line they leave out.
-        auto x = [](int n) { return static_cast<float>(n); };
-        auto y = [](int n) { return static_cast<float>(n) - 1 / 256.0f; };
-        v[0] = {x(a.x), y(a.y), state.drawDepth, 1, state.drawColor, 0xff000000, 0, 0, 0, 0};
-        v[1] = {x(b.x), y(b.y), state.drawDepth, 1, state.drawColor, 0xff000000, 1, 0, 0, 0};
+        auto end = [](GhwPoint p, float u) -> GhwVertex2D {
+            return {static_cast<float>(p.x), static_cast<float>(p.y), state.drawDepth, 1, state.drawColor, 0xff000000,
+                    u, 0, 0, 0};
+        };
+        v[0] = end(a, 0);
+        v[1] = end(b, 1);
         mainVertices.Unlock();
         if (state.material)
             SelectMaterial(state.material, 0);

@@ -84,7 +84,7 @@ int GlDevice::DrawPrimitive(uint32_t type, int start, int count) {
     if (vertices == 0) return GPU_OK;
     if (!s_.stream || start < 0 || s_.streamOffset + int64_t{start + vertices} * s_.stride > s_.stream->Size())
         return GPU_BAD_CALL;
-    if (!Prepare()) return GPU_FAILED;
+    if (!Prepare(type)) return GPU_FAILED;
     if (dirty_ & D_LAYOUT) Attach(gl_Buffer(s_.stream)->name, s_.streamOffset, s_.stride), dirty_ &= ~D_LAYOUT;
     glDrawArrays(Primitive(type), start, vertices);
     return GPU_OK;
@@ -95,7 +95,7 @@ int GlDevice::DrawIndexedPrimitive(uint32_t type, int base, int minIndex, int ve
     if (indices == 0) return GPU_OK;
     if (!s_.stream || !s_.indices || start < 0 || (int64_t{start} + indices) * 2 > s_.indices->Size())
         return GPU_BAD_CALL;
-    if (!Prepare()) return GPU_FAILED;
+    if (!Prepare(type)) return GPU_FAILED;
     if (dirty_ & D_LAYOUT) Attach(gl_Buffer(s_.stream)->name, s_.streamOffset, s_.stride), dirty_ &= ~D_LAYOUT;
     if (indicesDirty_) glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, gl_Buffer(s_.indices)->name), indicesDirty_ = false;
     if (vertices <= 0) minIndex = 0, vertices = 0x10000;   // not told
@@ -109,7 +109,7 @@ int GlDevice::DrawPrimitiveUP(uint32_t type, int count, const void* data, int st
     int vertices = gpu_VertexCount(type, count);
     if (vertices == 0) return GPU_OK;
     if (!data || stride <= 0) return GPU_BAD_CALL;
-    if (!Prepare()) return GPU_FAILED;
+    if (!Prepare(type)) return GPU_FAILED;
     int offset = vertexStream_.Append(data, vertices * stride, 4);
     Attach(vertexStream_.name, offset, stride);
     s_.stream = nullptr;
@@ -123,7 +123,7 @@ int GlDevice::DrawIndexedPrimitiveUP(uint32_t type, int minIndex, int vertexCoun
     int n = gpu_VertexCount(type, count);
     if (n == 0 || vertexCount <= 0) return GPU_OK;
     if (!data || !indices || stride <= 0 || minIndex < 0) return GPU_BAD_CALL;
-    if (!Prepare()) return GPU_FAILED;
+    if (!Prepare(type)) return GPU_FAILED;
     int offset = vertexStream_.Append(data, (minIndex + vertexCount) * stride, 4),
         first = indexStream_.Append(indices, n * 2, 2);
     Attach(vertexStream_.name, offset, stride);

@@ -280,7 +280,7 @@ private:
     GlKey MakeKey() const;
     void AddCoordinate(GlKey* key, int stage, GlTextureUse use, bool ownVertex, bool ownPixel) const;
     void Attach(GLuint vertices, int offset, int stride);
-    bool Prepare();
+    bool Prepare(uint32_t primitiveType);
     void ApplyDepth();
     void ApplyBlend();
     void ApplyStencil();
@@ -299,6 +299,7 @@ private:
     uint64_t changed_[U_COUNT];                              // when each uniform's sources changed last
     GlLinked* linked_ = nullptr;
     bool preTransformed_ = false;                            // what depth range and clipping are set for
+    bool lines_ = false;                                     // what gpu_Clip and gpu_Fix are sent for
 
     const GlLayout nothing_;
     const GlLayout* layout_ = &nothing_;

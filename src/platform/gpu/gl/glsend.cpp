@@ -78,8 +78,14 @@ void GlDevice::ApplyTextures(uint32_t stages) {
     }
 }
 
+// Lines run a hair above the pixels' centres. Right on them, drivers differ in which end of an upward line they leave
+// out; it must always be the last one.
+static constexpr float LINE_RISE = 1 / 256.0f;
+
 // Everything but the vertices. False: nothing can be drawn.
-bool GlDevice::Prepare() {
+bool GlDevice::Prepare(uint32_t primitiveType) {
+    bool lines = primitiveType == PT_LINELIST || primitiveType == PT_LINESTRIP;
+    if (lines != lines_) lines_ = lines, Change(U_CLIP), Change(U_FIX);
     if (dirty_ & D_KEY || !linked_) {
         GlLinked* next = gl_Link(MakeKey(), static_cast<GlOwnProgram*>(s_.program.get()));
         if (next != linked_) glUseProgram(next->name);
@@ -123,12 +129,13 @@ void GlDevice::Send(GlUniform what, GLint location) {
     auto number = [&](uint32_t state) { return std::bit_cast<float>(s_.render[state]); };
     float width = static_cast<float>(std::max(1, s_.viewport.width)),
           height = static_cast<float>(std::max(1, s_.viewport.height));
-    float v[4] = {2 * gl_ToCentre / width, 2 * gl_ToCentre / height, 0, 0};
+    float down = gl_ToCentre - (lines_ ? LINE_RISE : 0);
+    float v[4] = {2 * gl_ToCentre / width, 2 * down / height, 0, 0};
     switch (what) {
     case U_CLIP: {
         if (linked_->preTransformed) {
             float rows[4] = {2 / width, 2 / height, (gl_ToCentre - static_cast<float>(s_.viewport.x)) * 2 / width - 1,
-                             (gl_ToCentre - static_cast<float>(s_.viewport.y)) * 2 / height - 1};
+                             (down - static_cast<float>(s_.viewport.y)) * 2 / height - 1};
             glUniform4fv(location, 1, rows);
             break;
         }
