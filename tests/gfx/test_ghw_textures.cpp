@@ -359,6 +359,11 @@ TEST_F(GhwTextures, DynamicBuffersAppendUntilTheyAreFull) {
     EXPECT_EQ(vb.Release(), 0);
     EXPECT_EQ(before - Ghw::GetStat(Ghw::STAT_VERTEX_BUFFERS), 64000);
     EXPECT_EQ(vb.Release(), -1);
+
+    ASSERT_EQ(vb.Init(0x2C4, 40, 1600), 0);
+    GDynamicVB::PreResetCB();   // as a reset that fails leaves it
+    EXPECT_EQ(vb.Release(), -1);
+    EXPECT_EQ(before - Ghw::GetStat(Ghw::STAT_VERTEX_BUFFERS), 64000);
 }
 
 TEST_F(GhwTextures, StaticBuffersLockRangesWithin) {

@@ -3,6 +3,7 @@
 #include "gfx/ghw/device/log.h"
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/resource/object.h"
+#include <utility>
 
 // Memory statistics (AddStat). Those of system memory are not kept.
 enum { STAT_OF_VERTICES = 8, STAT_OF_INDICES = 9, STAT_OF_SYSTEM_VERTICES = 10, STAT_OF_SYSTEM_INDICES = 11 };
@@ -92,12 +93,11 @@ int MakeIndices(GDynamicIB* b, const char* who) {
     return GHW_FAILED;
 }
 
+// Its bytes count from Init to here, also while a reset has taken the device's buffer away.
 template <class T> int ReleaseDynamic(T* b, int stat) {
+    if (b->created) Ghw::SubStat(stat, int64_t{b->capacity} * b->stride);
     b->created = b->locked = false;
-    if (!b->buffer) return GHW_FAILED;
-    Ghw::SubStat(stat, int64_t{b->capacity} * b->stride);
-    b->buffer = nullptr;
-    return 0;
+    return std::exchange(b->buffer, nullptr) ? 0 : int{GHW_FAILED};
 }
 
 template <class T> void StartDynamic(T* b, uint32_t stride, uint32_t count) {
@@ -213,12 +213,12 @@ int InitStatic(T* b, GList<T>* list, StaticStats stats, bool indices, uint32_t b
 }
 
 template <class T> int ReleaseStatic(T* b, GList<T>* list, StaticStats stats) {
-    if (b->created) list->Remove(b);
+    if (b->created) {
+        list->Remove(b);
+        Ghw::SubStat(stats.Of(*b), b->size);
+    }
     b->created = b->locked = false;
-    if (!b->buffer) return GHW_FAILED;
-    Ghw::SubStat(stats.Of(*b), b->size);
-    b->buffer = nullptr;
-    return 0;
+    return std::exchange(b->buffer, nullptr) ? 0 : int{GHW_FAILED};
 }
 
 }   // namespace
