@@ -120,10 +120,12 @@ TEST_F(TiledImageTest, TgaFilesFromDisk) {
     Bytes file;
     ASSERT_TRUE(file_ReadAll("emblem.tga", &file));
     ASSERT_TRUE(file_Replace("Emblem.TGA", file));
+    ASSERT_TRUE(file_Replace("emblem.v2.tga", file));
     ASSERT_TRUE(file_Replace("emblem.txt", file));
     GImage* image = Begin(256);
     EXPECT_EQ(image->LoadTGA("emblem.txt", 0x600), -1);
     EXPECT_EQ(image->LoadTGA("none.tga", 0x600), -1);
+    EXPECT_EQ(image->LoadTGA("./emblem.v2.tga", 0x600), 0);
     ASSERT_EQ(image->LoadTGAFrames("emblem.tga", 64, 0x600), 0);
     EXPECT_EQ(image->width, 128);
     EXPECT_EQ(image->frameHeight, 64);

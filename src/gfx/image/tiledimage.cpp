@@ -99,7 +99,8 @@ int GImage::InitPalettized(const uint8_t* indices, const uint32_t* palette, int 
 int GImage::LoadTGA(std::string_view path, int mode) {
     GImageRecord picture;
     int bits;
-    if (!file_HasExtension(path, ".tga") || ReadTGAFile(&picture, path, &bits) != 0) return -1;
+    std::string_view end = path.substr(std::min(path.size(), path.rfind('.')));   // of "map.v2.tga" only ".tga"
+    if (!file_HasExtension(end, ".tga") || ReadTGAFile(&picture, path, &bits) != 0) return -1;
     return Init(picture.pixels.get(), picture.width, picture.height, mode, 0);
 }
 
@@ -164,7 +165,7 @@ int GImage::Draw(const GpuRect& screen, uint32_t color) {
 int GImage::FindFrame(int frame, const GImageTile** row, int* top, int* bottom) const {
     if (tilesAcross * tilesDown == 0) return -1;
     int64_t first = static_cast<int64_t>(frame) * frameHeight, end = first + frameHeight;
-    if (first < 0 || end > height) return GHW_BAD_ARGUMENT;
+    if (first < 0 || end < first || end > height) return GHW_BAD_ARGUMENT;
     int k = static_cast<int>(first) / tiles[0].height;
     *row = &tiles[k * tilesAcross];
     *top = static_cast<int>(first) - k * tiles[0].height;
