@@ -287,6 +287,7 @@ TEST_F(TextTest, WrapsIntoABox) {
         EXPECT_EQ(font_DrawWrapped(c.text, handle, 0, 0, 40, c.bottom, 0, 0xFFFFFFFF, c.firstLine), c.result) << c.text;
         EXPECT_EQ(DrawnLines(), c.lines) << c.text;
     }
+    EXPECT_EQ(font_DrawWrapped("A", handle, 0, 0, 5, 12, 0, 0xFFFFFFFF, 0), 0);   // wider than its box, yet all of it
     gpu.Forget();
     font_DrawWrapped("AAA BB", handle, 0, 0, 40, 0, 4, 0xFFFFFFFF, 0);
     font_DrawWrapped("B", handle, 0, 0, 40, 0, 5, 0xFFFFFFFF, 0);

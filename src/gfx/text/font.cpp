@@ -63,7 +63,8 @@ int GFont::LoadFNT0File(std::string_view path) {
 }
 
 int GFont::SaveFNT0(std::string_view path) const {
-    return style & FONT_KEEP_PAGES && file_Replace(path, font_WriteFNT0(data)) ? 0 : -1;
+    bool kept = style & FONT_KEEP_PAGES && !data.pages.empty();
+    return kept && file_Replace(path, font_WriteFNT0(data)) ? 0 : -1;
 }
 
 int GFont::CreateFromSystemFont(std::string_view faceName, int pointSize, uint32_t fontStyle) {

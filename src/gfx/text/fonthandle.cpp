@@ -165,7 +165,9 @@ public:
             size_t after = AfterUnit(at);
             if (Measure(start, after) > width) {
                 if (space != std::string::npos) break;
-                return EndLine(start, at > start ? at : after, 0);   // a line takes at least one character
+                size_t end = at > start ? at : after;   // a line takes at least one character
+                atEnd_ = !text_[end];
+                return EndLine(start, end, 0);
             }
             at = after;
         }
