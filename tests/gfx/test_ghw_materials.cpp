@@ -94,6 +94,7 @@ TEST_F(GhwMaterials, OldAdaptersGetTheirKnownSetups) {
               (GhwStage{TOP_SELECTARG1, 0, TA_TEXTURE, TA_DIFFUSE, TOP_MODULATE2X, 0, TA_TEXTURE, TA_DIFFUSE, 0}));
     EXPECT_EQ(Words(two, 1),
               (GhwStage{TOP_MODULATE, 0, TA_TEXTURE, TA_CURRENT, TOP_MODULATE2X, 0, TA_TEXTURE, TA_CURRENT, 0}));
+    EXPECT_EQ(Words(Ghw::CreateMaterial2(nullptr, nullptr, 0x600, 8), 1), Words(two, 1));
     Ghw::Shutdown();
 
     gpu.adapters[0].vendorId = 0x121A;

@@ -174,7 +174,8 @@ GhwStageSetup Ghw::BuildPermutation2(int mode, int code) {
     Family two = TwoStages(s, code), three = ThreeStages(s);
     if (const GhwForcedMatch* forced = ForcedMatch(mode, true)) {
         Log(forced->threeStages ? "Forced Permutation Match DC\n" : "Forced Permutation Match DS\n");
-        return Send((forced->threeStages ? three : two).Member(static_cast<uint32_t>(forced->choice)));
+        Family known = forced->threeStages ? three : TwoStages(s, 0);   // whatever the code asks of the second alpha
+        return Send(known.Member(static_cast<uint32_t>(forced->choice)));
     }
 
     bool timesAlpha = s.color & COLOR_TIMES_ALPHA;

@@ -148,7 +148,7 @@ void GTex2D::InitFromMemory(const void* data, size_t size, uint32_t creationFlag
         if (gpu_ReadImageFile(file, &image) && !image.faces.empty() && !image.faces[0].empty())
             made = Reduced(image, creationFlags, drop);
         else
-            Ghw::LogF("GTex2D::InitFromMemory failed during D3DX call (%08x) line %d\n",
+            Ghw::LogF("GTex2D::InitFromMemory failed during D3DX call (%08x) line %d",
                       static_cast<unsigned>(GPU_FAILED), CanStore(storedAs) ? 877 : 813);
         levels = CanStore(storedAs) ? -1 : 0;
     }
