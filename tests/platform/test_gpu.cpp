@@ -1,5 +1,5 @@
 #include "platform/desktop/window.h"
-#include "platform/gpu/gl/glpresent.h"
+#include "platform/gpu/gl/window/glpresent.h"
 #include "platform/gpu_canvas.h"
 #include <SDL.h>
 #include <cmath>

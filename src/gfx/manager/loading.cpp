@@ -1,7 +1,7 @@
 #include "core/system/system.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
-#include "gfx/ghw/resource/texture.h"
+#include "gfx/ghw/texture/texture.h"
 #include "gfx/image/image.h"
 #include "gfx/image/tiledimage.h"
 #include "gfx/manager/manager.h"

@@ -6,7 +6,7 @@
 // except where loose files are. `variant` (0 to 8) only keeps apart what is loaded with other flags.
 // Flags: GhwTextureFlags. Null: no such picture, or a damaged one. Called while things load.
 #pragma once
-#include "gfx/ghw/resource/texture.h"
+#include "gfx/ghw/texture/texture.h"
 #include "gfx/image/image.h"
 
 GTex2D* gsys_LoadTexture(std::string_view file, int variant, uint32_t flags);

@@ -1,4 +1,4 @@
-#include "platform/gpu/gl/glcontext.h"
+#include "platform/gpu/gl/window/glcontext.h"
 
 static std::function<std::unique_ptr<Gpu>()> opener;
 

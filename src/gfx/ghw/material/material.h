@@ -5,7 +5,7 @@
 // Freeing a texture takes it out of every material and slot.
 #pragma once
 #include "gfx/ghw/material/stages.h"
-#include "gfx/ghw/resource/texture.h"
+#include "gfx/ghw/texture/texture.h"
 
 // The mode word: blend | alpha selector | colour selector | flags. The selectors are tables in formulas.cpp.
 enum GhwMode : uint32_t {

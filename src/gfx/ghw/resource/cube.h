@@ -1,7 +1,7 @@
 // Cube maps: six square faces that the program fills or renders itself, or a cube from a DDS file.
 // Faces: +x -x +y -y +z -z. A reset empties the ones that were not loaded; their owner fills them again.
 #pragma once
-#include "gfx/ghw/resource/texture.h"
+#include "gfx/ghw/texture/texture.h"
 #include <functional>
 
 // One light of FillLights. Direction is the way that the light travels.

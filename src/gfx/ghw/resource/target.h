@@ -1,7 +1,7 @@
 // Render targets: textures that the scene can be drawn into, with a depth buffer of their own if wanted.
 // Select draws into one, Deselect returns to what was current. A reset empties them.
 #pragma once
-#include "gfx/ghw/resource/texture.h"
+#include "gfx/ghw/texture/texture.h"
 
 enum GhwTargetResult {
     TARGET_NO_VIEWPORT = -28671,

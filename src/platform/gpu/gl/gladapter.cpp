@@ -1,7 +1,7 @@
 // What the driver can do, in the words of the device's interface. There is one adapter.
 #include "platform/desktop/window.h"
-#include "platform/gpu/gl/glcontext.h"
 #include "platform/gpu/gl/resources/gltextures.h"
+#include "platform/gpu/gl/window/glcontext.h"
 #include "platform/gpu/gpu_states.h"
 
 namespace {

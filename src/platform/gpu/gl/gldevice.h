@@ -1,12 +1,12 @@
 // The device over OpenGL. State calls only note what was asked for; a draw sends what differs from the last one.
 // Its parts: gldevice.cpp targets, clears and draws; glkey.cpp the choice of shaders; glsend.cpp the sending.
 #pragma once
-#include "platform/gpu/gl/glcontext.h"
-#include "platform/gpu/gl/glpresent.h"
 #include "platform/gpu/gl/resources/glbuffers.h"
 #include "platform/gpu/gl/resources/gllayout.h"
 #include "platform/gpu/gl/resources/gltextures.h"
 #include "platform/gpu/gl/shaders/glprograms.h"
+#include "platform/gpu/gl/window/glcontext.h"
+#include "platform/gpu/gl/window/glpresent.h"
 #include <algorithm>
 #include <cstring>
 #include <unordered_map>

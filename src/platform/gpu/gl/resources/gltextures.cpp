@@ -1,5 +1,5 @@
 #include "platform/gpu/gl/resources/gltextures.h"
-#include "platform/gpu/gl/glcontext.h"
+#include "platform/gpu/gl/window/glcontext.h"
 #include <algorithm>
 #include <map>
 

@@ -1,4 +1,4 @@
-#include "platform/gpu/gl/glcontext.h"
+#include "platform/gpu/gl/window/glcontext.h"
 #include "core/log/log.h"
 #include "platform/desktop/window.h"
 #include <SDL.h>

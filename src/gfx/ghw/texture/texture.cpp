@@ -1,4 +1,4 @@
-#include "gfx/ghw/resource/texture.h"
+#include "gfx/ghw/texture/texture.h"
 #include "core/text/names.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/device/log.h"

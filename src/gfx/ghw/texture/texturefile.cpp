@@ -2,7 +2,7 @@
 #include "core/files/files.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/device/log.h"
-#include "gfx/ghw/resource/texture.h"
+#include "gfx/ghw/texture/texture.h"
 #include <cstring>
 
 // The fields of a DDS file that are read or changed here, as offsets from its start.

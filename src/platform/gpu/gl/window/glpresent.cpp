@@ -1,5 +1,5 @@
-#include "platform/gpu/gl/glpresent.h"
-#include "platform/gpu/gl/glcontext.h"
+#include "platform/gpu/gl/window/glpresent.h"
+#include "platform/gpu/gl/window/glcontext.h"
 #include <SDL.h>
 #include <algorithm>
 #include <cstring>
