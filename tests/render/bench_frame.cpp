@@ -16,7 +16,7 @@ static constexpr FramePlace LANDING{0, 0, -1}, VILLAGE{-44, -44, 70}, HOUSE{-40,
 static void GameFrame(benchmark::State& state, FramePlace place, bool drawing) {
     std::optional<MutedGpu> muted;
     if (!drawing) muted.emplace();
-    PlayedGame game;
+    PlayedGame game("island.bms", 1024, 768, true);
     if (!game.ok) return state.SkipWithError("the game does not start");
     if (place.heading >= 0) game.Place(place.x, place.y, place.heading);
     game.Play(30);

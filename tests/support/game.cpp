@@ -16,7 +16,7 @@
 #include "worldrender/env/daytime.h"
 #include <filesystem>
 
-PlayedGame::PlayedGame(const std::string& mission, int width, int height) {
+PlayedGame::PlayedGame(const std::string& mission, int width, int height, bool firstStart) {
     std::filesystem::remove("tarnwatch.pff");
     std::filesystem::create_symlink(BUILT_CONTENT_DIR "/tarnwatch.pff", "tarnwatch.pff");
     main_Switches = {};
@@ -28,6 +28,7 @@ PlayedGame::PlayedGame(const std::string& mission, int width, int height) {
         cfg_Settings.video_height = height;
     }
     cfg_SaveGameCfg();   // the start reads it again
+    if (firstStart) std::filesystem::remove("game.cfg");
     main_OpenRooms();
     game_Start.missionFile = mission;
     Start();

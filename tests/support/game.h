@@ -10,8 +10,8 @@ struct PersonDcb;
 
 class PlayedGame {
 public:
-    // Width 0: without a window, as a server runs.
-    explicit PlayedGame(const std::string& mission = "island.bms", int width = 1024, int height = 768);
+    // Width 0: without a window, as a server runs. On a first start the program chooses its video options itself.
+    explicit PlayedGame(const std::string& mission = "island.bms", int width = 1024, int height = 768, bool firstStart = false);
     ~PlayedGame();
 
     // Runs ticks with these commands given in each, as held keys do.
