@@ -617,6 +617,22 @@ TEST_F(GpuTest, PicturesDrawnIntoTexturesStandUpright) {
     EXPECT_NE(c.device->StretchRect({t}, nullptr, back, &outside, TEXF_POINT), GPU_OK);
 }
 
+TEST(Gpu, DrawsStayInTheScissorRectangle) {
+    GpuCanvas c;
+    ASSERT_TRUE(c.device);
+    GpuRect part{2, 3, 6, 5};
+    c.device->SetScissorRect(&part);
+    c.Quad(0, 0, 16, 16);
+    EXPECT_EQ(c.Pixel(2, 3) & 0xFFFFFF, 0xFFFFFFu);
+    EXPECT_EQ(c.Pixel(5, 4) & 0xFFFFFF, 0xFFFFFFu);
+    for (auto [x, y] : {std::pair(1, 3), {6, 4}, {3, 2}, {3, 5}}) EXPECT_EQ(c.Pixel(x, y) & 0xFFFFFF, 0u) << x << "," << y;
+    c.device->Clear(nullptr, CLEAR_TARGET, 0xFF0000FF, 1, 0);
+    EXPECT_EQ(c.Pixel(10, 10) & 0xFFFFFF, 0x0000FFu);   // clearing does not care
+    c.device->SetScissorRect(nullptr);
+    c.Quad(0, 0, 16, 16);
+    EXPECT_EQ(c.Pixel(10, 10) & 0xFFFFFF, 0xFFFFFFu);
+}
+
 TEST(Gpu, AntialiasedTargetsAreResolvedWhenRead) {
     GpuCanvas c(16, 16, 4);
     ASSERT_TRUE(c.device);

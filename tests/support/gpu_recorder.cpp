@@ -188,6 +188,10 @@ public:
         return result;
     }
 
+    void SetScissorRect(const GpuRect* rect) override {
+        r.Note("SetScissorRect", {rect != nullptr});
+        s.scissor = rect ? *rect : GpuRect{};
+    }
     void SetRenderState(uint32_t state, uint32_t value) override {
         r.Note("SetRenderState", {state, value});
         if (state < RS_COUNT) s.render[state] = value;

@@ -39,6 +39,7 @@ public:
     int SetDepthStencilSurface(const GpuSurface& s) override { return real->SetDepthStencilSurface(s); }
     int GetViewport(GpuViewport* o) override { return real->GetViewport(o); }
     int SetViewport(const GpuViewport& v) override { return real->SetViewport(v); }
+    void SetScissorRect(const GpuRect* r) override { real->SetScissorRect(r); }
     void SetRenderState(uint32_t s, uint32_t v) override { real->SetRenderState(s, v); }
     void SetTextureStageState(int i, uint32_t s, uint32_t v) override { real->SetTextureStageState(i, s, v); }
     void SetSamplerState(int i, uint32_t s, uint32_t v) override { real->SetSamplerState(i, s, v); }

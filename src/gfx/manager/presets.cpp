@@ -5,6 +5,7 @@
 #include "gfx/manager/manager.h"
 #include "shell/game/game.h"
 #include <algorithm>
+#include <cstring>
 
 static constexpr int64_t LARGE_VRAM = 0x7800000, SMALL_VRAM = 0x3C00000;
 
@@ -30,6 +31,8 @@ HardwareClass gfxmgr_ClassifyHardware() {
     h.shaders = has(CAPS_PIXEL_SHADERS) && has(CAPS_VERTEX_SHADERS);
     h.shaders2 = h.shaders && h.ps20;
     h.fixedOnly = !h.tnl && !h.shaders && !h.shaders2;
+    const char* name = Ghw::GetAdapterName(Ghw::device.adapter);
+    h.software = name && (std::strstr(name, "llvmpipe") || std::strstr(name, "softpipe"));
     return h;
 }
 
@@ -42,6 +45,7 @@ VideoOptions gfxmgr_PresetFor(const HardwareClass& h, int preset) {
     for (int* field : fields) *field = 0;
     o.water_quality = 1;
     if (h.fixedOnly) return o;
+    if (h.software) --preset;
 
     o.texfilter_level = 1 + preset * (h.shaders ? 2 : 1);
 
@@ -83,6 +87,8 @@ VideoOptions gfxmgr_PresetFor(const HardwareClass& h, int preset) {
     o.particle_density += preset;
 
     o.fbeffects_level = (!h.shaders2 ? 1 : h.vramSmall ? 0 : 3) + preset;
+
+    if (h.software) o.shadow_quality -= 2, o.fbeffects_level -= 2;   // what is drawn over the whole picture costs most
 
     for (int* field : fields) *field = std::clamp(*field, 0, 3);
     o.water_quality = std::max(o.water_quality, 1);

@@ -174,6 +174,7 @@ public:
     virtual int SetDepthStencilSurface(const GpuSurface& surface) = 0;
     virtual int GetViewport(GpuViewport* out) = 0;
     virtual int SetViewport(const GpuViewport& viewport) = 0;
+    virtual void SetScissorRect(const GpuRect* rect) = 0;   // draws change nothing outside; null: no limit. Not of Clear
 
     // State
     virtual void SetRenderState(uint32_t state, uint32_t value) = 0;

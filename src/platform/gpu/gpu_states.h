@@ -21,6 +21,7 @@ struct GpuStates {
 
     GpuSurface target, depth;
     GpuViewport viewport;
+    GpuRect scissor;                         // only while it has an area
 
     uint32_t fvf = 0;                        // 0 while a declaration is set
     GpuVertexDeclarationRef declaration;

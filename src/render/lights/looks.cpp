@@ -176,6 +176,34 @@ void light_SelectShaderPass(LightHandle handle, bool first) {
     Ghw::SelectMaterial(looks.shaded[!first], 0);
 }
 
+// The corners of the light's box on the screen; where one lies behind the camera, the whole viewport.
+LightWindow::LightWindow(LightHandle handle) {
+    const DynLight* light = light_Get(handle);
+    if (!light || !Ghw::GetDevice()) return;
+    const GpuViewport& v = gsys_State.viewport;
+    float reach = math_ToFloat(light->radius) * 1.25f, left = 1, top = 1, right = -1, bottom = -1;
+    Vec3 centre = math_FixedToFloatVec(light->position);
+    for (int corner = 0; corner < 8; ++corner) {
+        Vec3 p = centre + Vec3{corner & 1 ? reach : -reach, corner & 2 ? reach : -reach, corner & 4 ? reach : -reach};
+        const Mat4& m = gsys_Camera.viewProjection;
+        auto row = [&](int i) { return p.x * m.m[0][i] + p.y * m.m[1][i] + p.z * m.m[2][i] + m.m[3][i]; };
+        float w = row(3);
+        if (w < gsys_State.nearPlane) {
+            inSight = true;
+            return;
+        }
+        left = std::min(left, row(0) / w), right = std::max(right, row(0) / w);
+        top = std::min(top, -row(1) / w), bottom = std::max(bottom, -row(1) / w);
+    }
+    auto pixel = [](float at, int first, int size) { return first + static_cast<int>((std::clamp(at, -1.0f, 1.0f) + 1) / 2 * static_cast<float>(size)); };
+    GpuRect part{pixel(left, v.x, v.width), pixel(top, v.y, v.height), pixel(right, v.x, v.width) + 1, pixel(bottom, v.y, v.height) + 1};
+    inSight = left < 1 && top < 1 && right > -1 && bottom > -1;
+    if (inSight) Ghw::GetDevice()->SetScissorRect(&part);
+}
+LightWindow::~LightWindow() {
+    if (GpuDevice* gpu = Ghw::GetDevice()) gpu->SetScissorRect(nullptr);
+}
+
 // --- Coronas: three squares one before the other, each smaller than the last
 
 namespace {

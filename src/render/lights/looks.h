@@ -10,5 +10,14 @@ void light_CreateDeviceObjects();
 void light_SelectFixedFunctionPass(LightHandle light, bool first);
 void light_SelectShaderPass(LightHandle light, bool first);
 
+// While it lives, draws touch only the part of the screen that the light can reach. Not in sight: no need to draw.
+class LightWindow {
+public:
+    explicit LightWindow(LightHandle light);
+    ~LightWindow();
+    LightWindow(const LightWindow&) = delete;
+    bool inSight = false;
+};
+
 // After the world, inside its view. Lamps of rooms only while the room is seen.
 void light_DrawCoronas(bool respectOwners);

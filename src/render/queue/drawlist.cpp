@@ -3,6 +3,7 @@
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
+#include "render/lights/looks.h"
 #include "render/queue/entry.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "worldrender/terrain/draw/detailcache.h"
@@ -217,7 +218,8 @@ void Drawing::DrawPass(int number) {
         SendVector(PARAM_LIGHT_COLOR, light.color);
         SendVector(PARAM_LIGHT_ATTEN, light.attenuation);
         if (FxValue* value = record->params[PARAM_LIGHT_RANGE_RECIP]) value->SetFloat(light.position[3]);
-        DrawStrip();
+        LightWindow window(entry->lights[i]);
+        if (window.inSight) DrawStrip();
     }
 }
 

@@ -33,7 +33,6 @@
 #include "worldrender/terrain/draw/textures.h"
 #include "worldrender/terrain/frame.h"
 #include <cstdio>
-#include <cstring>
 
 // ---- From start-up to the end ----
 
@@ -255,16 +254,10 @@ void main_IntroduceGraphicsModules() {
 
 // ---- Start-up ----
 
-// Without a graphics card the processor draws every pixel: everything that only beautifies costs frames then.
-static bool DrawsInSoftware() {
-    const char* name = Ghw::GetAdapterName(cfg_Settings.hw3d_deviceno);
-    return name && (std::strstr(name, "llvmpipe") || std::strstr(name, "softpipe"));
-}
-
 // The first start asks a device what this machine can do.
 static void TestVideo() {
     if (Ghw::Init(gpu_Window(), cfg_Settings.hw3d_deviceno, 640, 480, 1, true, CLASS_C32_D32, 0, false) != 0) return;
-    gfx_Manager.GetPresetOptions(&cfg_Settings, DrawsInSoftware() ? PRESET_PERFORMANCE : PRESET_DEFAULT);
+    gfx_Manager.GetPresetOptions(&cfg_Settings, PRESET_DEFAULT);
     gfx_Manager.GetRecommendedOptions(&cfg_RecommendedVideo);
     for (size_t i = 0; i < std::size(MODE_KEYS); ++i) {
         int width, height;

@@ -79,6 +79,20 @@ void GlDevice::Attach(GLuint vertices, int offset, int stride) {
     enabled_ = layout_->enabled;
 }
 
+namespace {
+struct Scissor {   // for one draw
+    explicit Scissor(const GpuRect& r) : on(r.right > r.left && r.bottom > r.top) {
+        if (!on) return;
+        glEnable(GL_SCISSOR_TEST);
+        glScissor(r.left, r.top, r.right - r.left, r.bottom - r.top);
+    }
+    ~Scissor() {
+        if (on) glDisable(GL_SCISSOR_TEST);
+    }
+    const bool on;
+};
+}   // namespace
+
 int GlDevice::DrawPrimitive(uint32_t type, int start, int count) {
     int vertices = gpu_VertexCount(type, count);
     if (vertices == 0) return GPU_OK;
@@ -86,6 +100,7 @@ int GlDevice::DrawPrimitive(uint32_t type, int start, int count) {
         return GPU_BAD_CALL;
     if (!Prepare(type)) return GPU_FAILED;
     if (dirty_ & D_LAYOUT) Attach(gl_Buffer(s_.stream)->name, s_.streamOffset, s_.stride), dirty_ &= ~D_LAYOUT;
+    Scissor scissor(s_.scissor);
     glDrawArrays(Primitive(type), start, vertices);
     return GPU_OK;
 }
@@ -99,6 +114,7 @@ int GlDevice::DrawIndexedPrimitive(uint32_t type, int base, int minIndex, int ve
     if (dirty_ & D_LAYOUT) Attach(gl_Buffer(s_.stream)->name, s_.streamOffset, s_.stride), dirty_ &= ~D_LAYOUT;
     if (indicesDirty_) glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, gl_Buffer(s_.indices)->name), indicesDirty_ = false;
     if (vertices <= 0) minIndex = 0, vertices = 0x10000;   // not told
+    Scissor scissor(s_.scissor);
     glDrawRangeElementsBaseVertex(Primitive(type), static_cast<GLuint>(minIndex),
                                   static_cast<GLuint>(minIndex + vertices - 1), indices, GL_UNSIGNED_SHORT,
                                   reinterpret_cast<const void*>(static_cast<intptr_t>(start) * 2), base);
@@ -114,6 +130,7 @@ int GlDevice::DrawPrimitiveUP(uint32_t type, int count, const void* data, int st
     Attach(vertexStream_.name, offset, stride);
     s_.stream = nullptr;
     dirty_ |= D_LAYOUT;
+    Scissor scissor(s_.scissor);
     glDrawArrays(Primitive(type), 0, vertices);
     return GPU_OK;
 }
@@ -131,6 +148,7 @@ int GlDevice::DrawIndexedPrimitiveUP(uint32_t type, int minIndex, int vertexCoun
     s_.stream = s_.indices = nullptr;
     dirty_ |= D_LAYOUT;
     indicesDirty_ = true;
+    Scissor scissor(s_.scissor);
     glDrawRangeElements(Primitive(type), static_cast<GLuint>(minIndex), static_cast<GLuint>(minIndex + vertexCount - 1),
                         n, GL_UNSIGNED_SHORT, reinterpret_cast<const void*>(static_cast<intptr_t>(first)));
     return GPU_OK;

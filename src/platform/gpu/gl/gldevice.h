@@ -113,6 +113,8 @@ public:
         return GPU_OK;
     }
 
+    void SetScissorRect(const GpuRect* rect) override { s_.scissor = rect ? *rect : GpuRect{}; }
+
     void SetRenderState(uint32_t state, uint32_t value) override;
     void SetTextureStageState(int stage, uint32_t state, uint32_t value) override {
         if (stage < 0 || stage >= GPU_STAGES || state >= TSS_COUNT) return;
