@@ -20,6 +20,7 @@ bool player_ShouldDrawWeapon(const DCB* object);   // as others see it
 
 // Where a shot begins and where it goes.
 void wpn_GetFireOrigin(FixedPose* out, const DCB* object, const WeaponSlot* slot);
+// PENDING: sim_GetMuzzleTransform for effects at the muzzle, sim_SetFiringOrigin for the HUD's cross-hair
 
 struct FirstPersonWeapon {
     FixedMatrix matrix = {};   // of the model; its place is relative to the eyes

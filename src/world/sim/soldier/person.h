@@ -29,3 +29,5 @@ void sim_SettleAnimation(DCB* person);
 
 // Takes health; at 0 the person dies with the given animation state.
 void person_Hurt(PersonDcb* person, int damage, int deathState);
+
+// PENDING: sim_OnHit and sim_PlayerHitFeedback, what an explosion does to people near it
