@@ -1,5 +1,5 @@
 // Contact sheets of the starter content's models.
-#include "render/models/bones.h"
+#include "render/models/files/bones.h"
 #include "scene.h"
 #include <algorithm>
 #include <memory>

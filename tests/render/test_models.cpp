@@ -2,7 +2,7 @@
 #include "core/math/fixed.h"
 #include "core/memory/memory.h"
 #include "render/models/animmap.h"
-#include "render/models/read3di.h"
+#include "render/models/files/read3di.h"
 #include "support/support.h"
 #include <fstream>
 #include <gtest/gtest.h>

@@ -6,7 +6,7 @@
 // is left.
 #pragma once
 #include "render/models/animstates.h"
-#include "render/models/bones.h"
+#include "render/models/files/bones.h"
 #include <string_view>
 
 struct AnimMap;

@@ -2,7 +2,7 @@
 #include "core/files/files.h"
 #include "core/text/names.h"
 #include "render/models/look/materials.h"
-#include "render/models/read3di.h"
+#include "render/models/files/read3di.h"
 #include "world/objects/services.h"
 #include <algorithm>
 #include <memory>

@@ -10,7 +10,7 @@
 #include "gfx/variants/variants.h"
 #include "render/frame/frame.h"
 #include "render/frame/world.h"
-#include "render/models/bones.h"
+#include "render/models/files/bones.h"
 #include "render/models/animmap.h"
 #include "render/models/pose/subobjects.h"
 #include "render/queue/queue.h"

@@ -1,6 +1,7 @@
-#include "render/models/bones.h"
+#include "render/models/files/bones.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "render/models/files/vectors.h"
 #include <algorithm>
 #include <cctype>
 #include <cmath>
@@ -26,14 +27,6 @@ ByteReader At(const Bytes& file, uint32_t offset) {
     ByteReader r(file);
     r.Seek(offset);
     return r;
-}
-
-Vec3 ReadVec3(ByteReader& r) {
-    Vec3 v;
-    v.x = r.F32();
-    v.y = r.F32();
-    v.z = r.F32();
-    return v;
 }
 
 bool ReadTrack(const Bytes& file, ByteReader& table, BoneTrack* track) {
@@ -88,7 +81,7 @@ bool bonefile_Read(const Bytes& file, BoneAnimation* out) {
         size_t count = size_t{a.frames + 1} * bones;
         if (!r.Fits(count, 12)) return false;
         a.translations.reserve(count);
-        for (size_t i = 0; i < count; ++i) a.translations.push_back(ReadVec3(r));
+        for (size_t i = 0; i < count; ++i) a.translations.push_back(file_ReadVec3(r));
     }
 
     r = At(file, trackTable);

@@ -6,9 +6,10 @@
 //   MTRL  materials       LGHT  lights        MTRX  matrices
 //
 // Records own runs of other records by count only: the runs follow one another in the order of their owners.
-#include "render/models/read3di.h"
+#include "render/models/files/read3di.h"
 #include "core/chunks/chunkfile.h"
 #include "core/log/log.h"
+#include "render/models/files/vectors.h"
 #include "world/objects/classes/ctrlreg.h"
 #include <algorithm>
 #include <cmath>
@@ -81,14 +82,6 @@ FixedBox ReadBox(ByteReader& r) {
     box.min = ReadFixedVec(r);
     box.max = ReadFixedVec(r);
     return box;
-}
-
-Vec3 ReadVec3(ByteReader& r) {
-    Vec3 v;
-    v.x = r.F32();
-    v.y = r.F32();
-    v.z = r.F32();
-    return v;
 }
 
 Mat4 ReadMatrix(ByteReader& r) {
@@ -190,7 +183,7 @@ bool ReadLights(Reading& in) {
         ByteReader record = r.Part(size);
         ModelLight light{};
         if (size == LONG || size == SHORT) {
-            light.position = ReadVec3(record);
+            light.position = file_ReadVec3(record);
             light.extra1 = record.F32();
             light.radius = record.F32();
             light.color = ReadColor(record);
@@ -382,7 +375,7 @@ bool ReadStrips(Reading& in, const ChunkNode* parent, RModel* level) {
             for (uint8_t& bone : s.palette) bone = r.U8();
             s.paletteExtra = r.U8();
         } else {
-            Vec3 min = ReadVec3(r), max = ReadVec3(r);
+            Vec3 min = file_ReadVec3(r), max = file_ReadVec3(r);
             s.center = (min + max) * 0.5f;
         }
         return s;
@@ -407,9 +400,9 @@ bool ReadSubObjects(Reading& in, const ChunkNode* parent, uint32_t count, RModel
         o.stripCount = r.I32();
         o.stripCount2 = r.I32();
         o.bone = r.I32();
-        o.extra1 = ReadVec3(r);
-        o.pivot = ReadVec3(r);
-        o.extra2 = ReadVec3(r);
+        o.extra1 = file_ReadVec3(r);
+        o.pivot = file_ReadVec3(r);
+        o.extra2 = file_ReadVec3(r);
         float last = r.F32();
         o.extra3 = std::abs(last) < 1e9f ? static_cast<int>(last) : 0;
         return o;
@@ -524,7 +517,7 @@ bool ReadOccluders(Reading& in) {
         o.occluder.kind = r.U8();
         for (uint8_t& room : o.occluder.rooms) room = r.U8();
         r.U8();
-        o.occluder.center = ReadVec3(r);
+        o.occluder.center = file_ReadVec3(r);
         o.occluder.radius = r.F32();
         o.occluder.weight = r.F32();
         o.vertices = r.I32();
@@ -532,7 +525,7 @@ bool ReadOccluders(Reading& in) {
         o.faces = r.I32();
         return o;
     };
-    if (!in.ReadList(parent, "OVRT", 12, true, &vertices, ReadVec3) ||
+    if (!in.ReadList(parent, "OVRT", 12, true, &vertices, file_ReadVec3) ||
         !in.ReadList(parent, "OPLN", 16, true, &planes, readPlane) ||
         !in.ReadList(parent, "OFAC", 12, true, &faces, readFace) || !in.ReadList(parent, "OOBJ", 36, true, &objects, readObject))
         return false;
