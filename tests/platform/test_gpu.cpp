@@ -633,6 +633,18 @@ TEST(Gpu, DrawsStayInTheScissorRectangle) {
     EXPECT_EQ(c.Pixel(10, 10) & 0xFFFFFF, 0xFFFFFFu);
 }
 
+TEST_F(GpuTest, AFailedResetCanBeTriedAgain) {
+    EXPECT_NE(c.device->Reset({.width = 1 << 20, .height = 16}), GPU_OK);
+    EXPECT_EQ(c.device->TestCooperativeLevel(), GPU_NOT_RESET);
+    c.Quad(0, 0, 16, 16);   // draws nothing
+    EXPECT_NE(c.device->Present(), GPU_OK);
+    EXPECT_EQ(c.device->Reset({.width = 20, .height = 10, .format = FMT_A8R8G8B8}), GPU_OK);
+    EXPECT_EQ(c.device->TestCooperativeLevel(), GPU_OK);
+    c.Quad(0, 0, 16, 16, 0xff00ff00);
+    EXPECT_EQ(c.Pixel(15, 9), 0xff00ff00);
+    EXPECT_EQ(c.device->Present(), GPU_OK);
+}
+
 TEST(Gpu, AntialiasedTargetsAreResolvedWhenRead) {
     GpuCanvas c(16, 16, 4);
     ASSERT_TRUE(c.device);

@@ -34,10 +34,12 @@ public:
     }
     int Made() const { return made_; }
 
-    int TestCooperativeLevel() override { return GPU_OK; }
+    // Only a reset that failed, say for its size, leaves the device without a back buffer.
+    int TestCooperativeLevel() override { return made_ == GPU_OK ? GPU_OK : GPU_NOT_RESET; }
     int Reset(const GpuPresentation& presentation) override {
-        presenter_.Configure(presentation);
-        return MakeBackBuffer(presentation);
+        made_ = MakeBackBuffer(presentation);
+        if (made_ == GPU_OK) presenter_.Configure(presentation);
+        return made_;
     }
     int64_t GetAvailableTextureMem() override { return 512ll << 20; }
 
@@ -75,6 +77,7 @@ public:
     int BeginScene() override { return GPU_OK; }
     int EndScene() override { return GPU_OK; }
     int Present(const GpuRect* rect, Window* window) override {
+        if (made_ != GPU_OK) return GPU_LOST;
         dirty_ = D_ALL;
         linked_ = nullptr;
         return presenter_.Present({back_}, rect, window);
@@ -293,7 +296,7 @@ private:
     GpuStates s_;
     GpuTextureRef back_, backDepth_;
     Presenter presenter_;
-    int made_ = GPU_OK;
+    int made_ = GPU_OK;                                      // how it went with the back buffer
     GLuint arrays_ = 0;
 
     uint32_t dirty_ = D_ALL;

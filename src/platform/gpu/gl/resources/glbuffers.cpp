@@ -10,7 +10,7 @@ constexpr GLenum WORK_BUFFER = GL_COPY_WRITE_BUFFER;
 static void Fill(int offset, const void* data, int bytes) {
     void* to = glMapBufferRange(WORK_BUFFER, offset, bytes,
                                 GL_MAP_WRITE_BIT | GL_MAP_UNSYNCHRONIZED_BIT | GL_MAP_INVALIDATE_RANGE_BIT);
-    if (!to) return;
+    if (!to) return glBufferSubData(WORK_BUFFER, offset, bytes, data);   // it may wait, but it arrives
     std::memcpy(to, data, static_cast<size_t>(bytes));
     glUnmapBuffer(WORK_BUFFER);
 }
