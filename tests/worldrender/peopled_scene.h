@@ -24,7 +24,10 @@ public:
         static bool ready = (mem_Init(), true);
         (void)ready;
         dcb_CreatePools();
-        pool_Configure({.systemVertices = {1, 1 << 20}, .vertices = {2, 4 << 20}, .indices = {2, 1 << 20}, .systemIndices = {1, 1 << 18}});
+        pool_Configure({.systemVertices = {1, 1 << 20},
+                        .vertices = {2, 4 << 20},
+                        .indices = {2, 1 << 20},
+                        .systemIndices = {1, 1 << 18}});
         pool_CreateBuffers();
         RenderQueue::ReserveLists();
         modelgpm_CreateDeviceObjects();
@@ -64,7 +67,10 @@ public:
         if (!object->model) return object;
         for (RModel& level : object->model->levels) level.draw = DrawWhole;
         Fixed fx = math_ToFixed(x), fy = math_ToFixed(y);
-        object->pose = {{fx, fy, polytrn_GetGroundHeight(fx, fy) + math_ToFixed(above)}, static_cast<Angle>(static_cast<int64_t>(heading * 11930464.7)), 0, 0};
+        object->pose = {{fx, fy, polytrn_GetGroundHeight(fx, fy) + math_ToFixed(above)},
+                        static_cast<Angle>(static_cast<int64_t>(heading * 11930464.7)),
+                        0,
+                        0};
         object->previous = object->pose;
         render_UpdateObjectBounds(object);
         object->size = object->bounds_radius;

@@ -1,6 +1,6 @@
+#include "core/files/pff.h"
 #include "core/math/random.h"
 #include "core/memory/memory.h"
-#include "core/files/pff.h"
 #include "gfx/ghw_fixture.h"
 #include "render/models/models.h"
 #include "render/visible/portals.h"
@@ -67,7 +67,8 @@ protected:
         for (size_t part = 0; part < m.objects.size(); ++part)
             for (int i = 0; i < m.objects[part].faceCount; ++i) {
                 const CFace& face = m.faces[static_cast<size_t>(m.objects[part].firstFace + i)];
-                if (face.surface == surface && m.normals[static_cast<size_t>(m.objects[part].firstNormal + face.normal)].x > 16000)
+                if (face.surface == surface &&
+                    m.normals[static_cast<size_t>(m.objects[part].firstNormal + face.normal)].x > 16000)
                     return {static_cast<int>(part), i, surface};
             }
         return {};
@@ -157,7 +158,8 @@ TEST_F(Marks, BuildingsHitLongAgoLoseTheirScarsFirst) {
     for (int i = 0; i < 40; ++i) houses.push_back(Add("house", &houseItem, POOL_STATIC));
     for (size_t i = 0; i < houses.size(); ++i) {
         game_Rules.tick = static_cast<int>(i);
-        for (int k = 0; k < 8; ++k) EXPECT_TRUE(scar_AddModelScar(houses[i], wall, {3 * M, k * M / 8, M}, 7, true)) << i << ' ' << k;
+        for (int k = 0; k < 8; ++k)
+            EXPECT_TRUE(scar_AddModelScar(houses[i], wall, {3 * M, k * M / 8, M}, 7, true)) << i << ' ' << k;
     }
     EXPECT_FALSE(houses[0]->scars);
     EXPECT_TRUE(houses.back()->scars);
@@ -169,7 +171,12 @@ TEST_F(Marks, BuildingsHitLongAgoLoseTheirScarsFirst) {
 TEST_F(Marks, RoundsBreakThePanesNearThem) {
     MarkHit pane = Face(house, TSD_GLASS), wall = Face(house, TSD_STONE);
     // The model's points: the middle of the panes is 2.89 m east, and 2.8 m south or 2.1 m north.
-    struct { const char* what; FixedVec place; MarkHit hit; int type, panes, decals; } cases[] = {
+    struct {
+        const char* what;
+        FixedVec place;
+        MarkHit hit;
+        int type, panes, decals;
+    } cases[] = {
         {"no mark, no glass", {3 * M, 2 * M, 2 * M}, wall, 0, 0, 0},
         {"on the pane", {3 * M, 2 * M, 2 * M}, pane, 1, 1, 0},
         {"again: broken already, but hit", {3 * M, 2 * M, 2 * M}, pane, 1, 1, 0},
@@ -212,9 +219,16 @@ TEST_F(Marks, BlastsBreakThePanesInReach) {
 }
 
 TEST_F(Marks, EffectsComeByChance) {
-    struct { const char* name; bool blast; int low, high; } cases[] = {
-        {"Effect_BldGlassExp", false, 1000, 1000}, {"effect_bldglassexp", true, 280, 400}, {"Effect_BldPaperExp", false, 70, 150},
-        {"something else", true, 1000, 1000},      {"", false, 0, 0},
+    struct {
+        const char* name;
+        bool blast;
+        int low, high;
+    } cases[] = {
+        {"Effect_BldGlassExp", false, 1000, 1000},
+        {"effect_bldglassexp", true, 280, 400},
+        {"Effect_BldPaperExp", false, 70, 150},
+        {"something else", true, 1000, 1000},
+        {"", false, 0, 0},
     };
     for (const auto& c : cases) {
         int count = 0;

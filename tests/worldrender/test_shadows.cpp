@@ -44,7 +44,12 @@ protected:
 
 TEST_F(Shadows, FallAlongTheLight) {
     FixedVec from{100 * M, 50 * M, 12 * M};
-    struct { const char* what; Vec3 light; FixedVec ground; int size; } cases[] = {
+    struct {
+        const char* what;
+        Vec3 light;
+        FixedVec ground;
+        int size;
+    } cases[] = {
         {"straight overhead", {0, -1, 0}, {100 * M, 50 * M, 10 * M}, 6},
         {"from the west, 45 degrees", {0, -1, 1}, {102 * M, 50 * M, 10 * M}, 6},
         {"from the north, a quarter up", {1, -0.25f, 0}, {100 * M, 42 * M, 10 * M}, 12},
@@ -94,8 +99,12 @@ TEST_F(Shadows, TheNearestHavePicturesAndGrids) {
 TEST_F(Shadows, PassengersAreDrawnWithWhatTheySitIn) {
     DCB *driver = Add(10, 0), *truck = Add(11, 0, POOL_MOVING);
     driver->mounted_on = truck;
-    for (auto [kind, group, seated] : {std::tuple{MOUNT_NONE, 0, false}, {MOUNT_PASSENGER, 0, true}, {MOUNT_DRIVER, 0, true},
-                                       {MOUNT_GUNNER, 0, false}, {MOUNT_GUNNER, 3, true}, {MOUNT_DRIVER_ONLY, 0, true}}) {
+    for (auto [kind, group, seated] : {std::tuple{MOUNT_NONE, 0, false},
+                                       {MOUNT_PASSENGER, 0, true},
+                                       {MOUNT_DRIVER, 0, true},
+                                       {MOUNT_GUNNER, 0, false},
+                                       {MOUNT_GUNNER, 3, true},
+                                       {MOUNT_DRIVER_ONLY, 0, true}}) {
         driver->mount_kind = kind;
         truck->group = static_cast<uint8_t>(group);
         EXPECT_EQ(Rank().size(), seated ? 1u : 2u) << kind;

@@ -20,13 +20,13 @@ static constexpr int RING = 256;
 static constexpr size_t OBJECT_RINGS = 128;
 
 struct Decal {
-    DCB* owner = nullptr;             // null: the place is free
-    FixedVec place, across, up;       // of an object's ring in the space of its part, else in the world
+    DCB* owner = nullptr;         // null: the place is free
+    FixedVec place, across, up;   // of an object's ring in the space of its part, else in the world
     Fixed half = 0;
     int texture = 0, part = 0;
 };
 struct DecalRing {
-    DCB* owner = nullptr;             // null: the world's, or free
+    DCB* owner = nullptr;   // null: the world's, or free
     std::vector<Decal> decals = std::vector<Decal>(RING);
     int next = 0;
 };
@@ -84,9 +84,12 @@ bool mark_IsVisible(const DCB* object) {
 static FixedVec TangentOf(FixedVec n) {
     Fixed x = std::abs(n.x), y = std::abs(n.y), z = std::abs(n.z);
     FixedVec t;
-    if (x > y && x > z) t = z < y ? FixedVec{n.y, -n.x, 0} : FixedVec{n.z, 0, -n.x};
-    else if (y > x && y > z) t = z < x ? FixedVec{-n.y, n.x, 0} : FixedVec{0, n.z, -n.y};
-    else t = y < x ? FixedVec{-n.z, 0, n.x} : FixedVec{0, -n.z, n.y};
+    if (x > y && x > z)
+        t = z < y ? FixedVec{n.y, -n.x, 0} : FixedVec{n.z, 0, -n.x};
+    else if (y > x && y > z)
+        t = z < x ? FixedVec{-n.y, n.x, 0} : FixedVec{0, n.z, -n.y};
+    else
+        t = y < x ? FixedVec{-n.z, 0, n.x} : FixedVec{0, -n.z, n.y};
     math_NormalizeFixed(t.x, t.y, t.z);
     return t;
 }

@@ -15,8 +15,8 @@ namespace {
 
 struct GlassSection {
     const char *section, *point, *model;
-    int mark;             // kind of scar
-    Fixed radius;         // a hit so near to the point breaks the pane
+    int mark;       // kind of scar
+    Fixed radius;   // a hit so near to the point breaks the pane
 };
 constexpr GlassSection SECTIONS[] = {
     {"GLASS1", "GLASS", "eurhr2", 3, 0x20000},      {"GLASS1", "GLASS", "eurhr2a", 3, 0x20000},

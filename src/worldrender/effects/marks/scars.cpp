@@ -148,8 +148,10 @@ struct Marking {
     void TakeAll() const {
         for (size_t i = 0; i < mesh.subObjects.size() && i < SCAR_PARTS; ++i) {
             const RModelSubObj& o = mesh.subObjects[i];
-            for (int s = o.firstStrip; s < o.firstStrip + o.stripCount; ++s) TakeStrip(&scar->parts[i], mesh.strips[static_cast<size_t>(s)]);
-            for (int s = o.firstStrip2; s < o.firstStrip2 + o.stripCount2; ++s) TakeStrip(&scar->parts[i], mesh.strips[static_cast<size_t>(s)]);
+            for (int s = o.firstStrip; s < o.firstStrip + o.stripCount; ++s)
+                TakeStrip(&scar->parts[i], mesh.strips[static_cast<size_t>(s)]);
+            for (int s = o.firstStrip2; s < o.firstStrip2 + o.stripCount2; ++s)
+                TakeStrip(&scar->parts[i], mesh.strips[static_cast<size_t>(s)]);
         }
     }
 };
@@ -157,7 +159,8 @@ struct Marking {
 }   // namespace
 
 bool scar_AddModelScar(DCB* object, const MarkHit& hit, FixedVec place, int type, bool wide) {
-    if (dcb_PoolOf(object) != POOL_STATIC || place.z <= envState.waterLevel || scar_HasScarAt(object, place)) return false;
+    if (dcb_PoolOf(object) != POOL_STATIC || place.z <= envState.waterLevel || scar_HasScarAt(object, place))
+        return false;
     const GpmModel* model = sim_GetShownModel(object);
     const CFace* face = mark_FindFace(model, hit);
     int texture = scar_GetDecalType(type);
@@ -167,11 +170,18 @@ bool scar_AddModelScar(DCB* object, const MarkHit& hit, FixedVec place, int type
     Mat4 matrix = math_FixedMatrixToFloat(sim_GetObjectMatrix(object));
     Vec3 centre = math_FixedToFloatVec(place);
     float half = math_ToFloat(scar_GetDecalSize(type));
-    Marking{model->levels[0], matrix, centre, math_TransformFloat(math_InvertFloatMatrix(matrix), centre),
-            math_FixedToFloatVec(mark_FaceNormal(*model, hit, *face)), half, wide ? half : 0.5f, &scar}
+    Marking{model->levels[0],
+            matrix,
+            centre,
+            math_TransformFloat(math_InvertFloatMatrix(matrix), centre),
+            math_FixedToFloatVec(mark_FaceNormal(*model, hit, *face)),
+            half,
+            wide ? half : 0.5f,
+            &scar}
         .TakeAll();
 
-    if (std::all_of(std::begin(scar.parts), std::end(scar.parts), [](const ScarPart& p) { return p.indices.empty(); })) return false;
+    if (std::all_of(std::begin(scar.parts), std::end(scar.parts), [](const ScarPart& p) { return p.indices.empty(); }))
+        return false;
     size_t bytes = scar.Bytes();
     object->scar_tick = game_Rules.tick;
     if (!MakeRoom(bytes, object)) {
@@ -191,8 +201,9 @@ static void DrawPart(const Scar& scar, const ScarPart& part) {
     std::vector<MarkVertex> lit = part.vertices;
     for (MarkVertex& v : lit) v.colour = envState.OutDoor | 0xff000000;
     Ghw::SelectMaterial(scar_GetMaterial(scar.texture), MODE_NO_LIGHTING | MODE_NO_DEPTH_WRITE | MODE_NO_CULL);
-    Ghw::GetDevice()->DrawIndexedPrimitiveUP(PT_TRIANGLELIST, 0, static_cast<int>(lit.size()), static_cast<int>(part.indices.size()) / 3,
-                                             part.indices.data(), lit.data(), sizeof(MarkVertex));
+    Ghw::GetDevice()->DrawIndexedPrimitiveUP(PT_TRIANGLELIST, 0, static_cast<int>(lit.size()),
+                                             static_cast<int>(part.indices.size()) / 3, part.indices.data(), lit.data(),
+                                             sizeof(MarkVertex));
 }
 
 void mark_DrawScars() {

@@ -48,7 +48,8 @@ static const MarkType* Find(int type) {
 int scar_GetDecalType(int type) {
     const MarkType* row = Find(type);
     if (!row) return -1;
-    return row->first == row->last ? row->first : row->first + static_cast<int>(math_Random()) % (row->last - row->first + 1);
+    int count = row->last - row->first + 1;
+    return count == 1 ? row->first : row->first + static_cast<int>(math_Random()) % count;
 }
 
 Fixed scar_GetDecalSize(int type) {
@@ -56,7 +57,9 @@ Fixed scar_GetDecalSize(int type) {
     return row ? row->half : FIXED_ONE;
 }
 
-GMaterial* scar_GetMaterial(int texture) { return texture >= 0 && texture < MARK_TEXTURES ? materials[texture] : nullptr; }
+GMaterial* scar_GetMaterial(int texture) {
+    return texture >= 0 && texture < MARK_TEXTURES ? materials[texture] : nullptr;
+}
 
 void scar_CreateTextures() {
     scar_FreeTextures();

@@ -29,7 +29,8 @@ void shadow_StartMission(int level) {
 uint16_t shadow_AddCaster(DCB* object) {
     auto& casters = shadowTable.casters;
     if (shadowTable.level < 1 || !object) return 0;
-    auto slot = std::find_if(casters.begin(), casters.end(), [object](const ShadowCaster& c) { return c.object == object; });
+    auto slot =
+        std::find_if(casters.begin(), casters.end(), [object](const ShadowCaster& c) { return c.object == object; });
     if (slot == casters.end()) {
         if (casters.size() >= SHADOW_CASTERS) return 0;
         slot = casters.emplace(casters.end());
@@ -133,16 +134,20 @@ bool shadow_IsSeated(const DCB* person) {
     switch (person->mount_kind) {
     case MOUNT_PASSENGER:
     case MOUNT_DRIVER:
-    case MOUNT_DRIVER_ONLY: return true;
-    case MOUNT_GUNNER: return person->mounted_on->group != 0;
-    default: return false;
+    case MOUNT_DRIVER_ONLY:
+        return true;
+    case MOUNT_GUNNER:
+        return person->mounted_on->group != 0;
+    default:
+        return false;
     }
 }
 
 static int PriorityOf(const ShadowCaster& c, const FixedPose& camera) {
     constexpr int64_t TOO_FAR = 0x500001;   // in quarter metres: 320 m
     const DCB* object = c.object;
-    if (!object || !object->item || object->flags & DCB_HIDDEN || (c.person && shadow_IsSeated(object))) return SHADOW_EXCLUDED;
+    if (!object || !object->item || object->flags & DCB_HIDDEN || (c.person && shadow_IsSeated(object)))
+        return SHADOW_EXCLUDED;
     const DCB* parent = object->parent;
     if (c.vehicle && parent && parent->item && parent->item->kind == KIND_VEHICLE) return SHADOW_EXCLUDED;
 
@@ -161,8 +166,10 @@ std::span<ShadowCaster* const> shadow_RankCasters(const FixedPose& camera) {
     ranked.clear();
     for (ShadowCaster& c : shadowTable.casters) {
         c.priority = PriorityOf(c, camera);
-        if (c.priority != SHADOW_EXCLUDED) ranked.push_back(&c);
-        else GiveUpGrid(&c);
+        if (c.priority != SHADOW_EXCLUDED)
+            ranked.push_back(&c);
+        else
+            GiveUpGrid(&c);
     }
     std::stable_sort(ranked.begin(), ranked.end(),
                      [](const ShadowCaster* a, const ShadowCaster* b) { return a->priority < b->priority; });
@@ -172,8 +179,9 @@ std::span<ShadowCaster* const> shadow_RankCasters(const FixedPose& camera) {
     for (size_t i = 0; i < ranked.size(); ++i) {
         ShadowCaster& c = *ranked[i];
         if (c.grid < 0) {
-            c.grid = static_cast<int>(std::find(std::begin(shadowTable.gridTaken), std::end(shadowTable.gridTaken), false) -
-                                      std::begin(shadowTable.gridTaken));
+            c.grid =
+                static_cast<int>(std::find(std::begin(shadowTable.gridTaken), std::end(shadowTable.gridTaken), false) -
+                                 std::begin(shadowTable.gridTaken));
             shadowTable.gridTaken[c.grid] = true;
             c.builtSize = 0;
             shadow_UpdateCaster(&c);

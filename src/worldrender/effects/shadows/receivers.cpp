@@ -18,9 +18,9 @@
 #include <cmath>
 
 static constexpr int GRID_VERTICES = (GRID_MOST + 1) * (GRID_MOST + 1);
-static constexpr int GRID_LIGHT = 4;                            // the device's light that takes a lamp's light away
-enum { SLOT_SHADOW = 28, SLOT_BEHIND = 29 };                    // of Ghw::textureSlots
-enum { MATRIX_SHADOW = 12, MATRIX_BEHIND = 13 };                // of Ghw::textureMatrices
+static constexpr int GRID_LIGHT = 4;               // the device's light that takes a lamp's light away
+enum { SLOT_SHADOW = 28, SLOT_BEHIND = 29 };       // of Ghw::textureSlots
+enum { MATRIX_SHADOW = 12, MATRIX_BEHIND = 13 };   // of Ghw::textureMatrices
 
 struct GridVertex {
     Vec3 position, normal;
@@ -31,14 +31,15 @@ static_assert(sizeof(GridVertex) == 40);
 
 static struct {
     GStaticVB vertices;
-    GStaticIB indices;                                          // of a grid of each size, the smallest first
-    GTexture* behind = nullptr;                                 // what lies before the caster stays light
+    GStaticIB indices;            // of a grid of each size, the smallest first
+    GTexture* behind = nullptr;   // what lies before the caster stays light
     GMaterial* material = nullptr;
 } receivers;
 
 // --- Buffers
 
-static int FirstIndex(int size) { return (size - 1) * size * (2 * size - 1); }   // after the 6 a cell of all smaller grids
+// After those of all smaller grids, 6 a cell.
+static int FirstIndex(int size) { return (size - 1) * size * (2 * size - 1); }
 
 static void FillIndices() {
     void* data = nullptr;
@@ -48,7 +49,8 @@ static void FillIndices() {
         for (int row = 0; row < size; ++row)
             for (int column = 0; column < size; ++column) {
                 int s = size + 1, at = row * s + column;
-                for (int index : {at, at + s + 1, at + s, at, at + 1, at + s + 1}) *out++ = static_cast<uint16_t>(index);
+                for (int index : {at, at + s + 1, at + s, at, at + 1, at + s + 1})
+                    *out++ = static_cast<uint16_t>(index);
             }
     receivers.indices.Unlock();
 }
@@ -85,7 +87,8 @@ void shadow_LayGrid(ShadowCaster* c) {
     for (int row = 0; row < side; ++row)
         for (int column = 0; column < side; ++column) {
             Fixed x = corner.x + row * FIXED_ONE, y = corner.y - column * FIXED_ONE;
-            *out++ = {{-math_ToFloat(y), math_ToFloat(polytrn_GetSampleHeight(x, y)) + lift, math_ToFloat(x)}, {0, 1, 0}, {}};
+            *out++ = {
+                {-math_ToFloat(y), math_ToFloat(polytrn_GetSampleHeight(x, y)) + lift, math_ToFloat(x)}, {0, 1, 0}, {}};
         }
     receivers.vertices.Unlock();
     c->builtSize = c->size;
@@ -101,7 +104,8 @@ static GMaterial* CreateReceiver() {
     setup.blend = {BLEND_DESTCOLOR, BLEND_ZERO, 1};
     setup.stage[0] = {TOP_SELECTARG1, 0, TA_DIFFUSE, TA_CURRENT, TOP_ADDSMOOTH, 0, TA_TEXTURE, TA_DIFFUSE, 0};
     setup.stage[1] = {TOP_SELECTARG1, 0, TA_CURRENT, TA_CURRENT, TOP_ADDSMOOTH, 0, TA_TEXTURE, TA_CURRENT, 0};
-    GMaterial* material = Ghw::CreateCustomSlotMaterial(SLOT_SHADOW, SLOT_BEHIND, 0, 0, &setup, MODE_FOG | MODE_NO_DEPTH_WRITE | MODE_NO_CULL);
+    GMaterial* material = Ghw::CreateCustomSlotMaterial(SLOT_SHADOW, SLOT_BEHIND, 0, 0, &setup,
+                                                        MODE_FOG | MODE_NO_DEPTH_WRITE | MODE_NO_CULL);
     if (!material) return nullptr;
     material->SetLighting(1, MCS_MATERIAL, MCS_MATERIAL, MCS_MATERIAL);
     material->SetTexCoordGen(0, Ghw::COORDS_POSITION, MATRIX_SHADOW);
@@ -128,7 +132,8 @@ void shadow_LoadTextures() {
     for (ItemDef& item : itm_Defs) {
         if (!item.enabled || !item.shadow_name[0]) continue;
         GTexture* blob = gsys_LoadTexture(item.shadow_name, 0, TEX_CLAMP);
-        item.shadow_material = blob ? Ghw::CreateMaterial(blob, 0x406 | MODE_FOG | MODE_NO_DEPTH_WRITE | MODE_NO_CULL) : nullptr;
+        item.shadow_material =
+            blob ? Ghw::CreateMaterial(blob, 0x406 | MODE_FOG | MODE_NO_DEPTH_WRITE | MODE_NO_CULL) : nullptr;
         if (item.shadow_material) item.shadow_material->SetTexCoordGen(0, Ghw::COORDS_POSITION, MATRIX_SHADOW);
     }
 }
@@ -195,8 +200,10 @@ static void DrawProjected(const ShadowCaster& c, float distance) {
     if (c.lamp && !TakeLampAway(c, fade)) return;
     Ghw::SelectMaterial(receivers.material, 0);
     GpuColor white{1, 1, 1, 1}, none{0, 0, 0, 1};
-    if (c.lamp) SetGrey(white, white);
-    else SetGrey(ShadeOfSun(std::abs(c.light.y), fade), none);
+    if (c.lamp)
+        SetGrey(white, white);
+    else
+        SetGrey(ShadeOfSun(std::abs(c.light.y), fade), none);
     DrawGrid(c);
     Ghw::GetDevice()->LightEnable(GRID_LIGHT, false);
 }
@@ -236,8 +243,10 @@ void shadow_DrawReceivers() {
     DrawNearer nearer(0.05f);   // the drawn ground is coarser than the grids and rises above them here and there
     for (const ShadowCaster& c : shadowTable.casters) {
         if (!IsSeen(c)) continue;
-        if (shadow_GetPicture(c)) DrawProjected(c, math_Length(math_FixedToFloatVec(c.centre) - eye));
-        else DrawBlob(c);
+        if (shadow_GetPicture(c))
+            DrawProjected(c, math_Length(math_FixedToFloatVec(c.centre) - eye));
+        else
+            DrawBlob(c);
     }
     Ghw::SetFogMode(0);
     gsys_ResetRenderState();

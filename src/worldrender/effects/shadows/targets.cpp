@@ -20,7 +20,9 @@ static struct {
     uint32_t frame = 0;
 } targets;
 
-GTexture* shadow_GetPicture(const ShadowCaster& caster) { return caster.target >= 0 ? targets.pictures[caster.target] : nullptr; }
+GTexture* shadow_GetPicture(const ShadowCaster& caster) {
+    return caster.target >= 0 ? targets.pictures[caster.target] : nullptr;
+}
 
 // Two of each size: the nearest casters get the largest.
 void shadow_CreateTargets() {
@@ -92,9 +94,11 @@ static void RenderPicture(const ShadowCaster& c) {
     Vec3 at = math_FixedToFloatVec(c.centre);
     float half = c.HalfSize();
     gsys_SetProjection(c.light, half);
-    gsys_SetViewProjection(math_MulFloatMatrix(math_FloatTranslation(-at.x, -at.y, -at.z), gsys_Camera.view), gsys_Camera.projection);
+    gsys_SetViewProjection(math_MulFloatMatrix(math_FloatTranslation(-at.x, -at.y, -at.z), gsys_Camera.view),
+                           gsys_Camera.projection);
     Vec3 way = math_Normalize(c.light);
-    const float depth[4] = {way.x / (2 * half), way.y / (2 * half), way.z / (2 * half), 0.5f - math_Dot(way, at) / (2 * half)};
+    const float depth[4] = {way.x / (2 * half), way.y / (2 * half), way.z / (2 * half),
+                            0.5f - math_Dot(way, at) / (2 * half)};
     RenderQueue::SetDepthMaskPlane(depth);
     RenderQueue::SetCollectGlow(false);
     render_PushState().flags = c.lamp ? STATE_LIGHT_SHADOW : STATE_SUN_SHADOW;

@@ -113,7 +113,8 @@ static float DistanceTo(const TerrainNode& node) {
 static bool IsCellInView(const TerrainNode& cell) {
     Vec3 seen = math_TransformFloat(tree.view.view, cell.Centre() + SectorStart());
     float radius = cell.Radius() + 2;
-    return seen.z > -radius && std::all_of(std::begin(tree.sides), std::end(tree.sides), [&](const Plane& side) { return side.At(seen) > -radius; });
+    return seen.z > -radius && std::all_of(std::begin(tree.sides), std::end(tree.sides),
+                                           [&](const Plane& side) { return side.At(seen) > -radius; });
 }
 
 static void CollectNearCells(const TerrainNode& node) {

@@ -22,7 +22,7 @@ static constexpr float NEAR = 33, FADE_FROM = 20, FADE = 0.045454547f;
 struct FoliageCell {
     uint32_t key = FREE;
     uint32_t lastUsed = 0;
-    int indexCount = 0, vertexCount = 0;
+    int plants = 0;
 };
 struct CellBuffers {
     std::vector<FoliageCell> cells;
@@ -46,7 +46,8 @@ static constexpr const char* SWAY_TEXT =
     "oCoord[0] = vec4(coord[0].xy, 0.0, 1.0); oCoord[1] = vec4((position.zx - c[6].xy) * c[6].z, 0.0, 1.0); }";
 // The plant's own colour, in the light that falls on the ground below it.
 static constexpr const char* COLOUR_TEXT =
-    "vec4 pixel() { vec4 plant = texture(s0, coord[0].xy); float sun = texture(s1, coord[1].xy).a;"
+    "vec4 pixel() { vec4 plant = texture(s0, coord[0].xy); if (plant.a < 0.03) discard;"
+    "float sun = texture(s1, coord[1].xy).a;"
     "vec3 light = c[0].rgb + sun * c[1].rgb;"
     "return vec4(4.0 * plant.rgb * 2.0 * diffuse.rgb * specular.rgb * light, plant.a * diffuse.a); }";
 
@@ -118,12 +119,21 @@ static Vec3 PlantColour(int option, float column, float row) {
     return sum;
 }
 
+// The first face of every plant, then the second of every plant ...: fewer indices thin all of them out evenly.
+static constexpr size_t FACE = 6;
+static void ListFaces(const PlantLayer& layer, int plants, uint16_t* out) {
+    for (size_t face = 0; face < layer.indices.size(); face += FACE)
+        for (int i = 0; i < plants; ++i)
+            for (size_t k = face; k < std::min(face + FACE, layer.indices.size()); ++k)
+                *out++ = static_cast<uint16_t>(layer.indices[k] + static_cast<size_t>(i) * layer.vertices.size());
+}
+
 static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, FoliageVertex* vertices, uint16_t* indices) {
     const PlantLayer& layer = foliage_Layers[layerNumber];
     const FoliageLayer& wishes = polytrn_Desc.foliage[layerNumber];
     PlantPlace places[CELL_PLANTS];
     foliage_GetPlaces(near.key, places);
-    *cell = {near.key, stamp, 0, 0};
+    *cell = {near.key, stamp, 0};
     for (const PlantPlace& place : places) {
         // In the store, where the heights and maps are, and from there into the sector.
         float column = static_cast<float>(near.node->v) + place.v, row = static_cast<float>(near.node->u) + place.u;
@@ -141,12 +151,12 @@ static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, F
             float c = column + v.position.x * cosine - v.position.z * sine, r = row + v.position.x * sine + v.position.z * cosine;
             float height = math_ToFloat(polytrn_GetBufferHeight(ToFixed(c), ToFixed(r))) + 0.5f * v.position.y;
             auto weight = static_cast<uint32_t>(std::clamp(static_cast<int>(v.position.y * 128), 0, 255));
-            vertices[cell->vertexCount++] = {{r - toSectorU, height, c - toSectorV}, v.position.y > 0.125f ? upper : lower,
-                                             weight << 16, v.u, v.v};
+            *vertices++ = {{r - toSectorU, height, c - toSectorV}, v.position.y > 0.125f ? upper : lower,
+                           weight << 16, v.u, v.v};
         }
-        int first = cell->vertexCount - static_cast<int>(layer.vertices.size());
-        for (uint16_t index : layer.indices) indices[cell->indexCount++] = static_cast<uint16_t>(index + first);
+        ++cell->plants;
     }
+    ListFaces(layer, cell->plants, indices);
 }
 
 static void UpdateLayer(int layerNumber) {
@@ -184,6 +194,8 @@ void foliage_UpdateCells() {
 
 // --- Drawing
 
+static bool IsRich() { return polytrn_Options.detail > 0.5f; }
+
 static void SendConstants(const NearCell& near, const DetailPlace& ground, float alpha) {
     GpuDevice& gpu = *Ghw::GetDevice();
     auto sectorU = static_cast<float>(near.sectorU), sectorV = static_cast<float>(near.sectorV);
@@ -203,12 +215,20 @@ static void SendConstants(const NearCell& near, const DetailPlace& ground, float
     gpu.SetPixelShaderConstantF(0, light[0], 2);
 }
 
+// Low settings draw fewer faces of each plant, and the fewer the farther it is.
+static int CountFaces(const PlantLayer& layer, float distance) {
+    int all = static_cast<int>((layer.indices.size() + FACE - 1) / FACE);
+    if (IsRich()) return all;
+    return std::max(1, static_cast<int>(static_cast<float>(all) * std::clamp(10 / distance, 0.4f, 0.7f)));
+}
+
 static void DrawCell(int layerNumber, const NearCell& near, const DetailPlace& ground, bool faint) {
     CellBuffers& b = buffers[layerNumber];
     const PlantLayer& layer = foliage_Layers[layerNumber];
     auto cell = std::find_if(b.cells.begin(), b.cells.end(), [&near](const FoliageCell& c) { return c.key == near.key; });
-    if (cell == b.cells.end() || cell->indexCount == 0) return;
+    if (cell == b.cells.end() || cell->plants == 0) return;
     int at = static_cast<int>(cell - b.cells.begin());
+    int each = std::min(CountFaces(layer, near.distance) * static_cast<int>(FACE), static_cast<int>(layer.indices.size()));
     GpuDevice& gpu = *Ghw::GetDevice();
     float alpha = near.distance > FADE_FROM ? 1 - (near.distance - FADE_FROM) * FADE : 1;
     SendConstants(near, ground, faint ? alpha * 0.1f : alpha);
@@ -221,12 +241,14 @@ static void DrawCell(int layerNumber, const NearCell& near, const DetailPlace& g
         Ghw::SelectMaterial(material, 0);
         Ghw::SetAlphaTest(reference);
         gpu.SetVertexShader(sway);
-        gpu.DrawIndexedPrimitive(PT_TRIANGLELIST, at * CELL_PLANTS * static_cast<int>(layer.vertices.size()), 0, cell->vertexCount,
-                                 at * CELL_PLANTS * static_cast<int>(layer.indices.size()), cell->indexCount / 3);
+        gpu.DrawIndexedPrimitive(PT_TRIANGLELIST, at * CELL_PLANTS * static_cast<int>(layer.vertices.size()), 0,
+                                 cell->plants * static_cast<int>(layer.vertices.size()),
+                                 at * CELL_PLANTS * static_cast<int>(layer.indices.size()), each * cell->plants / 3);
     };
     bool close = near.distance < NEAR && !faint;
-    if (close) draw(solid, 180, CMP_LESSEQUAL);
-    draw(soft, 8, close ? CMP_LESS : CMP_LESSEQUAL);
+    // Soft edges double the work: low settings have them only far away, where a blade is less than a pixel wide.
+    if (close) draw(solid, IsRich() ? 180 : 90, CMP_LESSEQUAL);
+    if (!close || IsRich()) draw(soft, 8, close ? CMP_LESS : CMP_LESSEQUAL);
 }
 
 void polytrn_DrawDetailObjects(int side, bool cameraBelowWater, bool faint) {
