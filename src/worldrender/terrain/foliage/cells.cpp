@@ -114,6 +114,9 @@ static Vec3 PlantColour(int option, float column, float row) {
     for (int i = 0; i < 4; ++i)
         sum = sum + channels(polytrn_GetColorRaw(ToFixed(column + (i & 1 ? 0.5f : -0.5f)), ToFixed(row + (i & 2 ? 0.5f : -0.5f))));
     sum = Vec3{sum.x * tint.x, sum.y * tint.y, sum.z * tint.z} * 0.25f;
+    // Plants on sand are no sand: the less green the ground is, the darker and greener they are than it.
+    float sand = std::clamp((sum.x / std::max(sum.y, 0.001f) - 0.8f) * 4, 0.0f, 1.0f);
+    sum = {sum.x * (1 - 0.36f * sand), sum.y * (1 - 0.28f * sand), sum.z * (1 - 0.55f * sand)};
     if (option == 1) return sum * 0.5f + Vec3{0.25f, 0.25f, 0.25f};
     if (option == 2) return Vec3{1, 1, 1} * ((sum.x + sum.y + sum.z) / 3);
     return sum;
