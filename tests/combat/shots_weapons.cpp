@@ -16,10 +16,10 @@ public:
         if (game_.ok) game_.Press(command);
         return *this;
     }
-    Strip& Walk(float x, float y, float heading, int ticks) {
+    Strip& WalkToAWall() {
         if (!game_.ok) return *this;
-        game_.Place(x, y, heading);
-        game_.Play(ticks, {ACTION_FORWARD});
+        game_.PlaceAt(200, 2.2f, -9, 90);
+        game_.Play(150, {ACTION_FORWARD});
         return *this;
     }
     Strip& After(int ticks) {
@@ -54,7 +54,7 @@ SHOT(weapons_views) {
     Strip s(4, 2);
     s.Press(ACTION_TOGGLE_SCOPE).After(7).After(20).Press(ACTION_CYCLE_NEXT).After(2).Press(ACTION_TOGGLE_SCOPE).After(20);
     s.Press(ACTION_BINOCULARS).After(5).Press(ACTION_BINOCULARS).After(5);
-    s.Walk(-62, 6, 0, 250).After(10).Press(ACTION_WEAPONS + 2).After(80);
+    s.WalkToAWall().After(10).Press(ACTION_WEAPONS + 2).After(80);
     return s.Take();
 }
 

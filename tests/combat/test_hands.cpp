@@ -65,6 +65,19 @@ protected:
         Run(80);
         return player_Weapon()->name.c_str();
     }
+    // How far the muzzle goes to either side, in 1/65536 m, while its owner runs.
+    static int SwingAtARun() {
+        int least = INT32_MAX, most = INT32_MIN;
+        for (int i = 0; i < 120; ++i) {
+            player_Local->pose.position.x += 5000;
+            Tick({ACTION_FORWARD});
+            player_UpdateMuzzleTransform();
+            int side = player_Muzzle.matrix.t.y;
+            least = std::min(least, side);
+            most = std::max(most, side);
+        }
+        return most - least;
+    }
     static inline std::string played;
 };
 
@@ -233,6 +246,26 @@ TEST_F(Hands, TheMuzzleLiesWhereTheGunIsHeld) {
     player_UpdateMuzzleTransform();
     EXPECT_NEAR(player_Muzzle.muzzle.z, eyes.position.z - 40 * 256, 64);
     eyes = {};
+}
+
+TEST_F(Hands, AGunSwingsWithTheStepsButSightsAreHeldStill) {
+    Arm(WEAPONS, {"PISTOL"});
+    cam_View.pose = {};
+    int swing = SwingAtARun();
+    EXPECT_GT(swing, 300);
+    EXPECT_LT(swing, 2000);
+    Run(60);
+    player_UpdateMuzzleTransform();
+    EXPECT_NEAR(player_Muzzle.matrix.t.y, -30 * 256, 8);   // at rest again
+
+    player_Local->pose.yaw += ANGLE_QUARTER / 8;   // to the left: the gun comes a little later
+    Tick();
+    player_UpdateMuzzleTransform();
+    EXPECT_LT(player_Muzzle.matrix.t.y, -30 * 256 - 200);
+
+    Tick({ACTION_TOGGLE_SCOPE});
+    Run(60);
+    EXPECT_LT(SwingAtARun(), 8);
 }
 
 TEST_F(Hands, BinocularsNeedAStandingMan) {

@@ -4,7 +4,7 @@
 // player_initPlayer once at mission start, when all objects are set up. Then every tick, after the commands of the
 // tick: player_UpdateFrame, then player_ApplyInputBits (input/controls.h).
 #pragma once
-#include "combat/player/hands/pose.h"
+#include "combat/player/hands/carry.h"
 #include "combat/weapons/slots/slots.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
@@ -28,6 +28,10 @@ struct LocalPlayer {
     WeaponSlot* animated = nullptr;     // whose pose the zoom moves; null: it has neither scope nor sights
     PoseTransition zoom, raise;
     GunPose offset;                     // from the hip, as the zoom has it
+    GunPose shownOffset;                // follows it within a few ticks, so that no gun jumps
+    Carriage carriage;
+    GunPose held, heldBefore;           // as the last two ticks left it, for the frames between them
+    const WeaponDef* heldWeapon = nullptr;
     bool atHip = true;
     bool zoomed = false, zoomPending = false;   // the second becomes the first when the move ends
     bool zoomedBeforeReload = false;

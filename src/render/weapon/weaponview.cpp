@@ -13,11 +13,11 @@
 #include "render/models/files/bones.h"
 #include "render/models/animmap.h"
 #include "render/models/pose/subobjects.h"
+#include "render/optics/optics.h"
 #include "render/queue/queue.h"
 #include "render/screen/screen.h"
 #include "shell/game/game.h"
 #include "world/objects/items/itemdef.h"
-#include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include <set>
 
@@ -33,7 +33,7 @@ static bool HasHandsForIt() {
 
 static bool IsInView(const WeaponDef* w) {
     if (!w || !w->gfx1 || w->gfx1->levels.empty() || !HasHandsForIt()) return false;
-    if (player_IsInsetWeapon() && player_IsViewThroughOptics()) return false;
+    if (player_IsInsetWeapon() && render_IsViewingThroughOptics()) return false;
     return w->flags1 & WF_EMPLACED || game_Options.showGun & 1;
 }
 
@@ -76,11 +76,7 @@ void player_DrawWeaponModel(float scaleY) {
 }
 
 void player_DrawWeaponView() {
-    if (!player_Local || player_Local->flags & DCB_DEAD || cam_View.mode != CAMERA_EYES || cam_View.free) return;
-    if (player_State.binoculars) return;
-    // What one sees through takes the gun's place, except where the gun itself has the sights.
-    if (player_IsViewThroughOptics() && !player_IsNoCardSwitchWeapon()) return;
-    player_DrawWeaponModel(gsys_GetAspectScale());
+    if (player_Local && !(player_Local->flags & DCB_DEAD)) player_DrawWeaponModel(gsys_GetAspectScale());
 }
 
 // --- Over the picture --------------------------------------------------------------------------------------------

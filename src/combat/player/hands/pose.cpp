@@ -12,6 +12,15 @@ static GunPose Combine(const GunPose& a, const GunPose& b, int sign) {
 GunPose pose_Difference(const GunPose& a, const GunPose& b) { return Combine(a, b, -1); }
 GunPose pose_Sum(const GunPose& a, const GunPose& b) { return Combine(a, b, 1); }
 
+GunPose pose_Between(const GunPose& a, const GunPose& b, float part) {
+    GunPose out = a;
+    for (int i = 0; i < 3; ++i) {
+        out.position[i] += part * (b.position[i] - a.position[i]);
+        out.angles[i] += static_cast<Angle>(static_cast<int64_t>(part * static_cast<float>(b.angles[i] - a.angles[i])));
+    }
+    return out;
+}
+
 void pose_Start(PoseTransition* t, int ticks, const GunPose& from, const GunPose& to) {
     GunPose start = t->running ? t->current : from;
     GunPose way = pose_Difference(start, to);

@@ -17,3 +17,4 @@ void pose_Start(PoseTransition* t, int ticks, const GunPose& from, const GunPose
 bool pose_Tick(PoseTransition* t);   // once a tick; true: it has just stopped
 GunPose pose_Difference(const GunPose& a, const GunPose& b);
 GunPose pose_Sum(const GunPose& a, const GunPose& b);
+GunPose pose_Between(const GunPose& a, const GunPose& b, float part);   // 0: a, 1: b

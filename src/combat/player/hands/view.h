@@ -28,6 +28,7 @@ struct FirstPersonWeapon {
     float aspect = 0.5625f;    // the picture's height by its width, as it was drawn last
 };
 extern FirstPersonWeapon player_Muzzle;
-void player_UpdateMuzzleTransform();
+void player_HoldWeapon();              // once a tick, when all that moves the weapon has moved
+void player_UpdateMuzzleTransform();   // for a frame
 // For authors who look for a weapon's "pos" and "tpos". PENDING: the keys that move the gun
 std::string player_GunPoseText();

@@ -148,6 +148,8 @@ void player_TickPoses() {
         if (p.zoom.slot->weapon) p.offset = pose_Difference(p.zoom.current, p.zoom.slot->weapon->pos_copy);
     }
     pose_Tick(&p.raise);
+    carry_Tick(&p.carriage, *player_Local);
+    player_HoldWeapon();
     SetFieldOfView();
 }
 
@@ -161,7 +163,7 @@ void player_StepZero(int step) {
     int index = std::min(std::max(slot->zero_index + step, lowest), std::min(w->zero_count, ZERO_STEPS - 1));
     if (index == slot->zero_index) return;
     player_Play(SOUND_ZERO);
-    Angle elevation = index > 0 ? w->zero_table[static_cast<size_t>(index)] : 0;
+    Angle elevation = index >= 0 ? w->zero_table[static_cast<size_t>(index)] : 0;
     player_Local->pose.pitch += elevation - slot->zero_elevation;
     slot->zero_elevation = elevation;
     slot->zero_index = static_cast<int16_t>(index);
