@@ -18,7 +18,7 @@ ammo FIRST
     end
 end
 ammo SECOND
-    kz_pieslice 90
+    kz_pieslice 360
     tracer_type stdred
     light_impact 2 255 128 1 0
     turnrate_maxyaw 2
@@ -30,7 +30,7 @@ end
     const AmmoDef& ammo = *ammo_GetDef(ammo_FindByName("second"));
     EXPECT_EQ(ammo.velocity, 300);
     EXPECT_EQ(ammo.max_age, 124);
-    EXPECT_EQ(ammo.kz_pieslice, 45 * 11930464);
+    EXPECT_EQ(ammo.kz_pieslice, 180 * 11930464);
     EXPECT_EQ(ammo.tracer_colour_friend, 1);
     EXPECT_EQ(ammo.tracer_colour_foe, 1);
     EXPECT_EQ(ammo.impact_light_ticks, 10);
@@ -126,6 +126,7 @@ TEST_F(Definitions, FaultyWeaponsAreNamedWithTheirLine) {
         {"crosshair nosuch.tga", "could not find file"},
         {"switchcategory 12", "category out of range"},
         {"scope_max_zero 60 100 100", "39 zeroing steps at most"},
+        {"loadout_subclasses 254", "so many weapons cannot follow this one"},
         {"action shoot\nend", "in item action with param shoot: invalid action (line 2)"},
         {"action fire\nfunction jump\nend", "Couldn't find function (jump) for action (GUN_fire) (weapon.def, line 3)"},
         {"action fire\naction recoil\nend", "Error parsing action recoil: forgot an end (weapon.def, line 3)"},
@@ -232,7 +233,7 @@ TEST_F(Definitions, TheStarterWeaponsHaveNoFaults) {
     EXPECT_NE(rifle->gfx1, nullptr);
     EXPECT_NE(rifle->scope_userpoint, 0);
     // 148 ticks of 62 a second, counted in the game's 62.5, and one to end
-    EXPECT_EQ(rifle->actions[WS_RELOAD]->delay, 150);
+    EXPECT_EQ(rifle->actions[WS_RELOAD]->delaystart, 150);
     EXPECT_NE(wpn_DescribeTable().find("WPN_M4AUTO"), std::string::npos);
     wpn_ResetTable();
     animmap_Shutdown();

@@ -80,11 +80,11 @@ TEST_F(States, AutomaticFireUntilTheClipIsEmptyThenReload) {
     EXPECT_EQ(Slot("RIFLE").loaded, 5);
     EXPECT_EQ(Carried("RIFLE"), 7);
     Press();
-    // Shots every 3 + 1 + 2 + 2 = 8 ticks. After the fifth, at 32, recoil is entered at 36 and over at 37; 2 ticks of
-    // delay, and the reload is entered at 40. It takes 10 + 5 and a tick; the trigger is still held, but nobody pulled
-    // it anew.
+    // Shots every 3 + 1 + 2 + 2 = 8 ticks. After the fifth, at 32, recoil is entered at 36 and over at 37; with nothing
+    // left to fire the reload is entered at once, at 38. It takes 10 + 5 and a tick; the trigger is still held, but
+    // nobody pulled it anew.
     EXPECT_EQ(Trace(70), "0:fire 4:recoil 8:fire 12:recoil 16:fire 20:recoil 24:fire 28:recoil 32:fire 36:recoil "
-                         "40:reload 56:idle ");
+                         "38:reload 54:idle ");
     EXPECT_EQ(shots, (std::vector{0, 8, 16, 24, 32}));
     EXPECT_EQ(Slot("RIFLE").loaded, 5);
     EXPECT_EQ(Carried("RIFLE"), 2);
@@ -162,6 +162,37 @@ TEST_F(States, AnEmptyWeaponClicksOnly) {
     Press();
     Run(10);
     EXPECT_TRUE(shots.empty());
+}
+
+TEST_F(States, WhatIsShotAwayMakesWayForAnother) {
+    Arm(std::string(WEAPONS) + R"(
+weapon TUBE
+    category 4
+    clipsize 1
+    ammoclass BALLS 1
+    startrounds 1
+    switchcategory 2
+    round_type BALL
+end
+)", {"PISTOL", "TUBE"});
+    wpn_SetAmmo(0, wpn_GetDefByName("TUBE")->ammoclass, player_Local);
+    Slot("TUBE").loaded = 1;
+    player_SetCurrentSlot(wpn_SlotNumber(4, 0));
+    Press();
+    Run(80);
+    EXPECT_EQ(shots.size(), 1u);
+    EXPECT_EQ(player_Slot(), &Slot("PISTOL"));
+}
+
+TEST_F(States, TheDeadDoNotShoot) {
+    Arm(WEAPONS, {"RIFLE"});
+    Press();
+    Run(2);
+    player_Local->flags |= DCB_DEAD;
+    Run(40);
+    Press();
+    Run(5);
+    EXPECT_EQ(shots.size(), 1u);
 }
 
 TEST_F(States, SoldiersShootWhereTheyAimAndNeverRunOut) {

@@ -10,6 +10,7 @@
 #include "core/log/log.h"
 #include "shell/game/game.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/mission/tables.h"
 #include <algorithm>
 #include <cstring>
 #include <span>
@@ -103,6 +104,7 @@ bool player_initPlayer(bool keepNetSlots) {
         log_Problem("Could not find player dcb in list of dcbs sent from the server!");
         return false;
     }
+    player_State.nightVision = mission_Header.map_flags & MAP_NIGHT_VISION;
     TakeIdentity(player_Local);
     TakeWeapons(player_Local, keepNetSlots);
     player_Local->flags &= ~(DCB_HIDDEN | DCB_DEAD);

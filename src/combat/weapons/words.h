@@ -20,7 +20,10 @@ template <size_t N> const WordRow* word_Find(const WordRow (&rows)[N], const cha
 
 // Digits up to the first other character, with a sign or without; 0 when there are none.
 inline int word_Int(const char* text) { return static_cast<int>(std::strtoll(text, nullptr, 10)); }
-inline float word_Float(const char* text) { return std::strtof(text, nullptr); }
+inline float word_Float(const char* text) {
+    float value = std::strtof(text, nullptr);
+    return std::isfinite(value) ? value : 0;
+}
 
 inline Angle word_Degrees(const char* text) {
     double degrees = std::strtod(text, nullptr);

@@ -99,8 +99,9 @@ bool player_SelectSlot(WeaponSlot* slot) {
         player_Play(SOUND_NO_WEAPON);
         return false;
     }
+    if (!player_SelectWeapon(slot)) return false;
     player_State.selected = wpn_SlotNumber(slot->weapon);
-    return player_SelectWeapon(slot);
+    return true;
 }
 
 // May the weapon in hand be put away for one of this category?
@@ -134,6 +135,14 @@ void player_SelectCategory(int number) {
             return;
         }
     player_Play(SOUND_NO_WEAPON);
+}
+
+void player_SelectFirst(int category) {
+    for (int rank = 0; rank < RANKS; ++rank)
+        if (WeaponSlot& slot = player_State.slots[wpn_SlotNumber(category, rank)]; IsWorthTaking(slot)) {
+            player_SelectSlot(&slot);
+            return;
+        }
 }
 
 void player_CycleWeapon(int direction) {

@@ -12,6 +12,7 @@ bool player_SetCurrentSlot(int number);
 bool player_SelectWeapon(WeaponSlot* slot);
 bool player_SelectSlot(WeaponSlot* slot);
 void player_SelectCategory(int number);   // again and again: goes round its ranks
+void player_SelectFirst(int category);    // for a weapon that has nothing left to fire
 void player_CycleWeapon(int direction);   // 1 or -1, through all that have rounds
 
 void player_ResetAmmo(PersonDcb* person);    // as at the start of a mission

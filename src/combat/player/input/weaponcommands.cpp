@@ -26,7 +26,7 @@ static void ShowLine(const char* key, const std::vector<TextArg>& args = {}) {
 void player_PullTrigger() {
     player_State.triggerAgain = false;
     const WeaponDef* w = player_Weapon();
-    if (!w || player_State.binoculars) return;
+    if (!w || player_State.binoculars || player_Local->flags & (DCB_HIDDEN | DCB_DEAD)) return;
     if (w->flags1 & WF_ONLY_FIRE_SCOPED && (!player_IsViewThroughOptics() || player_Local->flags & DCB_NO_OPTICS)) return;
     int seat = player_Local->mount_kind;
     if (seat == MOUNT_DRIVER_ONLY || seat == MOUNT_DRIVER) return;   // PENDING: a vehicle's own gun

@@ -179,7 +179,7 @@ static bool ReadOther(const AsciiLine& l) {
         else
             Report("bad kill zone type", word, value);
     } else if (name_Same(word, "kz_pieslice")) {
-        a.kz_pieslice = static_cast<Angle>(std::min(std::strtod(value, nullptr), 359.0) / 2 * 11930464);
+        a.kz_pieslice = static_cast<Angle>(int64_t{std::min(math_ParseFixed(value), 360 * FIXED_ONE)} * 11930464 / (2 * FIXED_ONE));
     } else if (name_Same(word, "tracer_type")) {
         a.tracer_colour_friend = Tracer(value);
         a.tracer_colour_foe = l.count > 2 ? Tracer(l.token[2]) : a.tracer_colour_friend;

@@ -441,6 +441,10 @@ static ActionFunction DefaultFunction(int state) {
 static void FinishWeapon(WeaponDef* w) {
     LoadAnimations(w);
     if (w->ammo_per_shot == 0 && w->ammoclass) w->ammo_per_shot = 1;
+    if (int left = WEAPONS_MOST - 1 - wpn_IndexOfDef(w); w->loadout_subclasses < 0 || w->loadout_subclasses > left) {
+        Report("so many weapons cannot follow this one", "loadout_subclasses", std::to_string(w->loadout_subclasses).c_str());
+        w->loadout_subclasses = std::clamp(w->loadout_subclasses, 0, left);
+    }
     for (int state = 0; state < WEAPON_STATES; ++state) {
         ActionDef*& action = w->actions[static_cast<size_t>(state)];
         const char* name = wpn_StateNames[state];

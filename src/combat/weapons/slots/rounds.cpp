@@ -117,6 +117,7 @@ int wpn_CountClips(const WeaponSlot* slot, const DCB* owner) {
     if (!slot->weapon) return 0;
     int size = slot->weapon->clipsize;
     if (size == -1) return -1;
+    if (slot->weapon->ammobucket >= ammoclass_GetCount()) return 0;
     int rounds = wpn_GetRounds(slot, owner);
     return std::clamp(size > 0 ? rounds / size : rounds, 0, 127);
 }

@@ -33,6 +33,7 @@ int wpn_GetRounds(const WeaponSlot* slot, const DCB* owner, int* carried = nullp
 bool wpn_HasAnyAmmo(const WeaponSlot* slot, const DCB* owner);
 bool wpn_CanReload(const WeaponSlot* slot, const DCB* owner);   // one shot's rounds are carried
 int wpn_CountClips(const WeaponSlot* slot, const DCB* owner);   // -1: it has none
+// PENDING: wpn_IsAmmoFull, which supplies ask on a server
 void wpn_UseRound(WeaponSlot* slot, DCB* owner);
 
 // Fills the clip from what is carried. On the host, by the slot's number.

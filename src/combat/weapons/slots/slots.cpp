@@ -38,9 +38,10 @@ Angle wpn_GetParallax(const WeaponDef* weapon, int zeroIndex) {
 void wpn_InitSlot(WeaponSlot* slot, WeaponDef* weapon, DCB* owner) {
     *slot = {.weapon = weapon, .owner = owner};
     if (!weapon) return;
-    int index = weapon->zero_step ? std::clamp(weapon->zero_default / weapon->zero_step, 0, ZERO_STEPS - 1) : 0;
+    int index = weapon->zero_step ? static_cast<int16_t>(weapon->zero_default / weapon->zero_step) : 0;
     slot->zero_index = static_cast<int16_t>(index);
-    if (weapon->flags1 & (WF_SCOPED | WF_SIGHTED)) slot->zero_elevation = weapon->zero_table[static_cast<size_t>(index)];
+    if (weapon->flags1 & (WF_SCOPED | WF_SIGHTED))
+        slot->zero_elevation = weapon->zero_table[static_cast<size_t>(std::clamp(index, 0, ZERO_STEPS - 1))];
     slot->magnification = wpn_ClampMagnification(weapon, owner, weapon->mag_default);
     slot->parallax = wpn_GetParallax(weapon, index);
 }

@@ -14,6 +14,7 @@
 #include "shell/actions/actions.h"
 #include "shell/game/game.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/mission/airecord.h"
 #include <algorithm>
 
 static constexpr int RAISE_LOWEST = -900, RAISE_STEP = 30;
@@ -99,6 +100,7 @@ void wpn_std_emptyidle(ActionDef* action, WeaponSlot* slot, DCB* owner) {
 
 static void SendShot(const WeaponSlot* slot, DCB* owner) {
     FireRequest shot{.owner = owner,
+                     .target = owner->ai ? owner->ai->target : nullptr,
                      .flags = (slot->loaded & 3u) * 16 + 2,
                      .weapon = wpn_IndexOfDef(slot->weapon),
                      .gun = slot->gun_index,
@@ -155,7 +157,7 @@ static void AfterLastRound(WeaponSlot* slot, DCB* owner) {
     }
     slot->next_state = WS_EMPTY_IDLE;
     DropZoom(slot, owner);
-    if (w->switchcategory >= 0) player_SelectCategory(wpn_SlotNumber(w->switchcategory, 0));
+    if (w->switchcategory >= 0) player_SelectFirst(w->switchcategory);
 }
 
 void wpn_std_recoil(ActionDef* action, WeaponSlot* slot, DCB* owner) {
@@ -171,9 +173,9 @@ void wpn_std_recoil(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     if (slot->countdown > 0) return;
     slot->phase = PHASE_DONE;
     wpn_AddHeat(slot);
+    if (IsLocal(owner) && !loaded) return AfterLastRound(slot, owner);   // at once, without the delay
     slot->countdown = action->delay;
     if (!IsLocal(owner)) return;
-    if (!loaded) return AfterLastRound(slot, owner);
     slot->next_state = slot->burst ? WS_FIRE : WS_IDLE;
     if (again && !action->delay) player_PullTrigger();   // there will be no later moment
 }
