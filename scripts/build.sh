@@ -8,6 +8,9 @@ strict=OFF; type=Release
 [ "$kind" = check ] && strict=ON && type=None
 mkdir -p build
 log=build/$kind.log
+# A build knows where it lies: after the folder was moved or renamed it starts afresh.
+home=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "build/$kind/CMakeCache.txt" 2>/dev/null || true)
+[ "$home" -ef . ] || rm -rf "build/$kind"
 {
     [ -f "build/$kind/build.ninja" ] ||
         cmake -S . -B "build/$kind" -G Ninja -DCMAKE_BUILD_TYPE=$type -DSTRICT=$strict

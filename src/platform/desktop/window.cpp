@@ -127,6 +127,12 @@ void win_SetTitle(const char* title) {
 bool win_SetMode(int width, int height, bool fullScreen) {
     SDL_Window* window = desktop.window;
     if (!window || width < 1 || height < 1) return false;
+    // Where no window manager runs, nobody else makes the window as large as the screen.
+    SDL_Rect screen;
+    if (fullScreen && SDL_GetDisplayBounds(std::max(0, SDL_GetWindowDisplayIndex(window)), &screen) == 0) {
+        SDL_SetWindowPosition(window, screen.x, screen.y);
+        SDL_SetWindowSize(window, screen.w, screen.h);
+    }
     if (SDL_SetWindowFullscreen(window, fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) != 0) return false;
     if (!fullScreen) {
         SDL_SetWindowSize(window, width, height);
