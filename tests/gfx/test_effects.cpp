@@ -38,7 +38,8 @@ TEST_F(EffectTest, PlainEffectsComeInAllVariants) {
         ASSERT_TRUE(record) << tag;
         EXPECT_TRUE(record->techniques[TYPE_NORMAL].technique) << tag;
         EXPECT_TRUE(record->techniques[TYPE_CLIPPED].technique) << tag;
-        EXPECT_EQ(record->techniques[TYPE_GLOW].technique != nullptr, std::string(tag).find("LUM") != std::string::npos);
+        EXPECT_EQ(record->techniques[TYPE_GLOW].technique != nullptr,
+                  std::string(tag).find("LUM") != std::string::npos);
     }
     EffectRecord* blended = fx_Get(fx_FindByTag("FF_ST_AB"));
     EXPECT_EQ(blended->flags, uint32_t{FX_DIFFUSE1 | FX_BLENDS | 0x2});
@@ -66,9 +67,10 @@ TEST_F(EffectTest, RecordsFollowTheFile) {
     };
     auto info = [](std::string rest) { return "EffectInfo < EffectTag = \"" + rest + " >;"; };
 
-    EffectRecord* r = compile(info("full\"; EffectName = \"Full\"; EffectSpecial = true;") + SHADERS +
-                              Technique("ttype = 0; blending = true;", "passrules = 3; amode = 2; zmode = 1; fogmode = 7;") +
-                              Technique("ttype = 4;", "light_opp = true; light_opp = false; passsetup = 1;"));
+    EffectRecord* r =
+        compile(info("full\"; EffectName = \"Full\"; EffectSpecial = true;") + SHADERS +
+                Technique("ttype = 0; blending = true;", "passrules = 3; amode = 2; zmode = 1; fogmode = 7;") +
+                Technique("ttype = 4;", "light_opp = true; light_opp = false; passsetup = 1;"));
     ASSERT_TRUE(r);
     EXPECT_EQ(r->name, "Full");
     EXPECT_EQ(r->sortKey, 0x18001u);
@@ -111,17 +113,18 @@ TEST(EffectSource, ErrorsSayWhere) {
         *text = name == "loop" ? "#include \"loop\"\n" : "float A;\nfloat B;\n";
         return name != "missing";
     };
-    static constexpr struct { const char *text, *error; } CASES[] = {
-        {"#include \"two\"\nfloat C\nfloat D;", "3: \";\" is missing before \"float\""},
-        {"\n#include \"missing\"", "2: cannot include missing"},
-        {"#include \"loop\"", "1: cannot include loop"},
-        {"#ifdef A\n", "1: #endif is missing"},
-        {"#endif", "1: #endif without #ifdef"},
-        {"vertex V {\n{ }\n", "3: a shader has no end"},
-        {"double A;", "1: unknown: double"},
-        {"technique T { pass { blend = much; } }", "1: blend = much is unknown"},
-        {"EffectInfo < A = \"x\n\"; >", "1: a text has no end"},
-        {"#ifdef NO\nnonsense !\n#else\nfloat A;\n#endif\nsampler2D T { address = clamp; }; // end", ""}};
+    static constexpr struct {
+        const char *text, *error;
+    } CASES[] = {{"#include \"two\"\nfloat C\nfloat D;", "3: \";\" is missing before \"float\""},
+                 {"\n#include \"missing\"", "2: cannot include missing"},
+                 {"#include \"loop\"", "1: cannot include loop"},
+                 {"#ifdef A\n", "1: #endif is missing"},
+                 {"#endif", "1: #endif without #ifdef"},
+                 {"vertex V {\n{ }\n", "3: a shader has no end"},
+                 {"double A;", "1: unknown: double"},
+                 {"technique T { pass { blend = much; } }", "1: blend = much is unknown"},
+                 {"EffectInfo < A = \"x\n\"; >", "1: a text has no end"},
+                 {"#ifdef NO\nnonsense !\n#else\nfloat A;\n#endif\nsampler2D T { address = clamp; }; // end", ""}};
     for (const auto& c : CASES) {
         FxSource source;
         std::string error;
@@ -136,7 +139,8 @@ TEST(EffectSource, DamagedFilesAreRefusedOrRead) {
     test_DamagedCopies(good, 400, 4000, [](const Bytes& text) {
         FxSource source;
         std::string error;
-        fx_ParseSource({reinterpret_cast<const char*>(text.data()), text.size()}, {"BLEND_NONE"}, nullptr, &source, &error);
+        fx_ParseSource({reinterpret_cast<const char*>(text.data()), text.size()}, {"BLEND_NONE"}, nullptr, &source,
+                       &error);
         for (const FxTechniqueSource& t : source.techniques)
             for (const FxPassSource& p : t.passes) fx_ShaderText(source, false, p.vertex);
     });

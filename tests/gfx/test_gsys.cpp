@@ -26,7 +26,10 @@ static Vec3 Project(Vec3 p) {
 
 TEST_F(GsysTest, CameraShowsTheAskedFieldInTheChosenAspect) {
     // Type, and what the picture's upper edge shows at distance 1 when its right edge shows 1.
-    static constexpr struct { int type; float height; } CASES[] = {{0, 0.75f}, {1, 0.6f}, {2, 0.5625f}, {3, 0.625f}, {7, 0.75f}};
+    static constexpr struct {
+        int type;
+        float height;
+    } CASES[] = {{0, 0.75f}, {1, 0.6f}, {2, 0.5625f}, {3, 0.625f}, {7, 0.75f}};
     for (auto c : CASES) {
         gsys_SetAspectType(c.type);
         EXPECT_FLOAT_EQ(gsys_GetAspect(), c.height);
@@ -87,8 +90,10 @@ TEST_F(GsysTest, LightProjectionCentresItsPicture) {
 
 TEST_F(GsysTest, FogReachesTheDeviceByItsType) {
     // Type, haze, and where fog begins when it ends at 1000.
-    static constexpr struct { int type; float haze, start; } CASES[] = {
-        {1, 0.4f, 10}, {2, 0.4f, 300}, {3, 0, 250}, {2, 1.5f, 0}, {9, 0, 10}};
+    static constexpr struct {
+        int type;
+        float haze, start;
+    } CASES[] = {{1, 0.4f, 10}, {2, 0.4f, 300}, {3, 0, 250}, {2, 1.5f, 0}, {9, 0, 10}};
     for (auto c : CASES) {
         gsys_SetFog(10, 1000, c.type, c.haze);
         EXPECT_NEAR(gsys_State.fogStart, c.start, 1e-3);

@@ -16,7 +16,8 @@ struct VariantTest : GhwTest {
         GImageRecord8 image;
         AllocImage8(&image, width, width);
         for (int i = 0; i < 256 * 4; ++i) image.palette[i] = i % 4 < 3 ? static_cast<uint8_t>(i / 4) : 0;
-        for (int i = 0; i < width * width; ++i) image.pixels[static_cast<size_t>(i)] = static_cast<uint8_t>(i % width * 16);
+        for (int i = 0; i < width * width; ++i)
+            image.pixels[static_cast<size_t>(i)] = static_cast<uint8_t>(i % width * 16);
         ExportPCX8(image, name);
     }
     static std::vector<uint32_t> Pixels(GTexture* texture) {
@@ -70,14 +71,14 @@ TEST_F(VariantTest, MapsFromHeights) {
     std::vector<uint32_t> ridge(16 * 16, 0x00000010);   // a wall of alpha 255 and blue 0x50 in column 8
     for (size_t y = 0; y < 16; ++y) ridge[y * 16 + 8] = 0xff000050;
     std::vector<uint32_t> normals = gsys_NormalMapOf(ridge.data(), 16, 16, 0.03125f);
-    EXPECT_EQ(normals[0], 0x007f7fffu);                 // flat
-    EXPECT_LT(normals[7] >> 16 & 255, 0x7fu);           // the ground before the wall leans back from it
+    EXPECT_EQ(normals[0], 0x007f7fffu);         // flat
+    EXPECT_LT(normals[7] >> 16 & 255, 0x7fu);   // the ground before the wall leans back from it
     EXPECT_GT(normals[9] >> 16 & 255, 0x7fu);
 
     std::vector<uint32_t> horizon = gsys_HorizonMapOf(ridge.data(), 16, 16);
     ASSERT_EQ(horizon.size(), 4u * 4 * 16);
-    EXPECT_GT(horizon[1], horizon[0]);                  // towards x: the nearer the wall, the higher
-    EXPECT_EQ(horizon[4 * 16 + 0], 0u);                 // along it: nothing in the way
+    EXPECT_GT(horizon[1], horizon[0]);    // towards x: the nearer the wall, the higher
+    EXPECT_EQ(horizon[4 * 16 + 0], 0u);   // along it: nothing in the way
     for (uint32_t v : gsys_HorizonMapOf(std::vector<uint32_t>(64, 0x77000000).data(), 8, 8)) EXPECT_EQ(v, 0u);
 
     WriteTga("wall.tga", 16, 16, ridge);

@@ -39,3 +39,19 @@ static void QueueOurCode(benchmark::State& state) { Crowd(state, false); }
 static void QueueWholeFrame(benchmark::State& state) { Crowd(state, true); }
 BENCHMARK(QueueOurCode)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(QueueWholeFrame)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// One wall over the whole picture: what each pixel costs. CPU time is that of all threads.
+static void QueueWall(benchmark::State& state) {
+    ModelScene scene(1024, 768);
+    GpmModel* crate = modelgpm_GetModel("crate");
+    if (!crate) return state.SkipWithError("no model");
+    scene.LookAt({0, 0.5f, -0.5f}, 0.25f, 0, 0, 60);
+    GpuFenceRef fence;
+    Ghw::GetDevice()->CreateFence(&fence);
+    for (auto _ : state) {
+        scene.Render([&] { ModelScene::Submit(crate); });
+        fence->Issue();
+        while (fence->Poll() == GPU_NOT_YET) {}
+    }
+}
+BENCHMARK(QueueWall)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();

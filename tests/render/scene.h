@@ -25,7 +25,10 @@ public:
         test_UseContent();
         render_Clock = [] { return milliseconds; };
         Ghw::SetShaderLimits(0x101, 0x104);
-        pool_Configure({.systemVertices = {1, 1 << 20}, .vertices = {2, 2 << 20}, .indices = {2, 1 << 19}, .systemIndices = {1, 1 << 18}});
+        pool_Configure({.systemVertices = {1, 1 << 20},
+                        .vertices = {2, 2 << 20},
+                        .indices = {2, 1 << 19},
+                        .systemIndices = {1, 1 << 18}});
         pool_CreateBuffers();
         RenderQueue::ReserveLists();
         modelgpm_UnloadAll(0);
@@ -52,7 +55,8 @@ public:
         SceneLighting l;
         l.on = true;
         l.direction = math_Normalize({0.55f, -0.75f, 0.5f});
-        float sun[4] = {0.42f, 0.40f, 0.34f, 0}, sky[4] = {0.26f, 0.29f, 0.34f, 0}, ground[4] = {0.13f, 0.12f, 0.10f, 0};
+        float sun[4] = {0.42f, 0.40f, 0.34f, 0}, sky[4] = {0.26f, 0.29f, 0.34f, 0},
+              ground[4] = {0.13f, 0.12f, 0.10f, 0};
         for (int i = 0; i < 4; ++i) {
             l.sun[i] = sun[i], l.sky[i] = l.ceiling[i] = sky[i], l.ambient[i] = l.floor[i] = ground[i];
         }
@@ -70,11 +74,13 @@ public:
     }
 
     // Draws what `submit` queues.
-    template <class F> Picture Draw(F&& submit, uint32_t background = 0xff8fa3b3, const SceneLighting& lighting = Day()) {
+    template <class F>
+    Picture Draw(F&& submit, uint32_t background = 0xff8fa3b3, const SceneLighting& lighting = Day()) {
         Render(submit, background, lighting);
         return TakePicture();
     }
-    template <class F> void Render(F&& submit, uint32_t background = 0xff8fa3b3, const SceneLighting& lighting = Day()) {
+    template <class F>
+    void Render(F&& submit, uint32_t background = 0xff8fa3b3, const SceneLighting& lighting = Day()) {
         Ghw::SetClearColor(background);
         Ghw::SetFogColor(background);
         Ghw::BeginScene();
@@ -94,7 +100,8 @@ public:
         Ghw::EndScene();
     }
 
-    static void Submit(GpmModel* model, const Mat4& place = math_FloatIdentity(), size_t level = 0, uint32_t flags = 0) {
+    static void Submit(GpmModel* model, const Mat4& place = math_FloatIdentity(), size_t level = 0,
+                       uint32_t flags = 0) {
         if (!model) return;
         RModel& l = model->levels[std::min(level, model->levels.size() - 1)];
         render_QueueModel(&l, gsys_SameMatrix(l, place), nullptr, flags);

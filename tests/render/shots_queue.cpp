@@ -27,7 +27,8 @@ SHOT(queue_lamps) {
         [&] {
             light_FindInBox({-10 << 16, -10 << 16, -10 << 16}, {10 << 16, 10 << 16, 10 << 16}, 8);
             ModelScene::Submit(crate, math_FloatTranslation(-0.9f, 0, 0.3f));
-            ModelScene::Submit(soldier, math_MulFloatMatrix(math_FloatRotationY(2.6f), math_FloatTranslation(0.7f, 0, 0)));
+            ModelScene::Submit(soldier,
+                               math_MulFloatMatrix(math_FloatRotationY(2.6f), math_FloatTranslation(0.7f, 0, 0)));
         },
         0xff101620, night);
 }
@@ -46,10 +47,11 @@ SHOT(queue_people) {
     struct {
         int body, upper;
         float turn, pitch, lean;
-    } people[] = {{ANIM_IDLE, 0, 0, 0, 0},           {ANIM_IDLE, 0, 40, 0, 0},   {ANIM_IDLE, 0, -40, 30, 0},
-                  {ANIM_IDLE, 0, 0, -35, 0},         {ANIM_IDLE, 0, 0, 0, 1},    {ANIM_WALK, ANIM_RELOAD, 0, 0, 0},
-                  {ANIM_IDLE_CROUCH, 0, 0, 10, 0},   {ANIM_IDLE_PRONE, 0, 0, 10, 0}, {ANIM_RUN, 0, 0, 0, 0},
-                  {ANIM_IDLE, ANIM_BINOCULARS, 20, 5, 0}};
+    } people[] = {{ANIM_IDLE, 0, 0, 0, 0},         {ANIM_IDLE, 0, 40, 0, 0},
+                  {ANIM_IDLE, 0, -40, 30, 0},      {ANIM_IDLE, 0, 0, -35, 0},
+                  {ANIM_IDLE, 0, 0, 0, 1},         {ANIM_WALK, ANIM_RELOAD, 0, 0, 0},
+                  {ANIM_IDLE_CROUCH, 0, 0, 10, 0}, {ANIM_IDLE_PRONE, 0, 0, 10, 0},
+                  {ANIM_RUN, 0, 0, 0, 0},          {ANIM_IDLE, ANIM_BINOCULARS, 20, 5, 0}};
     int i = 0;
     std::vector<PersonDcb*> all;
     for (auto& p : people) {
@@ -58,7 +60,8 @@ SHOT(queue_people) {
         person->item = &item;
         person->model = soldier;
         auto angle = [](float degrees) { return static_cast<Angle>(static_cast<int64_t>(degrees * 11930464.7)); };
-        person->pose = {{math_ToFixed(i / 5 * -2.6), math_ToFixed((i % 5 - 2) * -1.5), 0}, angle(150 + p.turn), angle(p.pitch), 0};
+        person->pose = {
+            {math_ToFixed(i / 5 * -2.6), math_ToFixed((i % 5 - 2) * -1.5), 0}, angle(150 + p.turn), angle(p.pitch), 0};
         person->previous = person->pose;
         person->body_yaw = angle(150);
         person->lean = math_ToFixed(p.lean);

@@ -1,6 +1,6 @@
-#include "render/models/pose/attach.h"
 #include "../gfx/ghw_fixture.h"
 #include "render/lights/lights.h"
+#include "render/models/pose/attach.h"
 #include "world/objects/items/itemdef.h"
 
 // A mast whose second part carries a point half way up, looking ahead.

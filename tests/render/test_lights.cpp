@@ -70,9 +70,17 @@ TEST_F(LightTest, OwnersDecideWhoIsLit) {
     LightHandle lamp = At(0);
     EXPECT_TRUE(light_PassesOwnerFilter(lamp));
     light_SetOwner(lamp, &house, 3);
-    struct { const DCB* first; int part; const DCB* second; int secondPart; bool passes; } CASES[] = {
-        {nullptr, 0, nullptr, 0, false}, {&house, 3, nullptr, 0, true}, {&house, 2, nullptr, 3, false},
-        {&house, 0, &other, 3, true},    {&other, 3, &house, 0, true}};
+    struct {
+        const DCB* first;
+        int part;
+        const DCB* second;
+        int secondPart;
+        bool passes;
+    } CASES[] = {{nullptr, 0, nullptr, 0, false},
+                 {&house, 3, nullptr, 0, true},
+                 {&house, 2, nullptr, 3, false},
+                 {&house, 0, &other, 3, true},
+                 {&other, 3, &house, 0, true}};
     for (auto& c : CASES) {
         light_SetOwnerFilter(c.first, c.part);
         light_SetSecondaryOwnerFilter(c.second, c.secondPart);

@@ -21,7 +21,8 @@ struct QueueTest : testing::Test {
         int count = 0;
         for (uint32_t c : p.pixels) {
             if ((c & 0xffffff) == (BACKGROUND & 0xffffff)) continue;
-            sum = sum + Vec3{static_cast<float>(c >> 16 & 255), static_cast<float>(c >> 8 & 255), static_cast<float>(c & 255)};
+            sum = sum + Vec3{static_cast<float>(c >> 16 & 255), static_cast<float>(c >> 8 & 255),
+                             static_cast<float>(c & 255)};
             ++count;
         }
         return count ? sum * (1 / static_cast<float>(count)) : Vec3{};
@@ -122,9 +123,10 @@ TEST_F(QueueTest, LampsReachOnlyWhomTheyMay) {
     LightHandle lamp = light_Create(math_FloatToFixedVec({1, 1.5f, -1.5f}), 4 << 16, 0xffffff, LIGHT_STEADY, -1);
     auto seeLit = [&] {
         return Mean(See([&] {
-            light_FindInBox({-9 << 16, -9 << 16, -9 << 16}, {9 << 16, 9 << 16, 9 << 16}, 8);
-            ModelScene::Submit(crate);
-        })).x;
+                   light_FindInBox({-9 << 16, -9 << 16, -9 << 16}, {9 << 16, 9 << 16, 9 << 16}, 8);
+                   ModelScene::Submit(crate);
+               }))
+            .x;
     };
     EXPECT_GT(seeLit(), dark + 10);
     light_SetFlags(lamp, LIGHT_NOT_ON_MODELS, LIGHT_NOT_ON_MODELS);
@@ -144,8 +146,9 @@ TEST_F(QueueTest, PicturesSurviveEvictionAndResets) {
     pool_DropAllBlocks();
     EXPECT_EQ(SeeCrate().pixels, before.pixels);
 
-    Ghw::SetResetCallbacks([] { fx_UnbindTextures(), fx_OnLostDevice(), modelgpm_OnDeviceLost(); },
-                           [] { modelgpm_OnDeviceReset(), gsys_RefillCubeMaps(), pool_DropAllBlocks(), fx_OnResetDevice(); });
+    Ghw::SetResetCallbacks(
+        [] { fx_UnbindTextures(), fx_OnLostDevice(), modelgpm_OnDeviceLost(); },
+        [] { modelgpm_OnDeviceReset(), gsys_RefillCubeMaps(), pool_DropAllBlocks(), fx_OnResetDevice(); });
     ASSERT_EQ(Ghw::Reset(), 0);
     EXPECT_EQ(SeeCrate().pixels, before.pixels);
 
@@ -200,7 +203,8 @@ TEST_F(QueueTest, SkinsBendOverTheirBones) {
     auto middle = [](const Picture& p, int row) {
         int sum = 0, count = 0;
         for (int x = 0; x < p.width; ++x)
-            if ((p.pixels[static_cast<size_t>(row * p.width + x)] & 0xffffff) != (BACKGROUND & 0xffffff)) sum += x, ++count;
+            if ((p.pixels[static_cast<size_t>(row * p.width + x)] & 0xffffff) != (BACKGROUND & 0xffffff))
+                sum += x, ++count;
         return count ? sum / count : 0;
     };
     Picture straight = see();

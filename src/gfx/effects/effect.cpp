@@ -60,8 +60,10 @@ int FxEffect::AddProgram(const FxSource& source, const FxPassSource& pass, std::
     for (size_t i = 0; i < parameters.size(); ++i)
         for (size_t v = 0; v < values_.size(); ++v) {
             if (values_[v]->name != parameters[i].name) continue;
-            if (parameters[i].stage < 0) p.bindings.push_back({static_cast<int>(i), values_[v].get(), 0});
-            else p.samplers.push_back({parameters[i].stage, values_[v].get(), source.parameters[v].sampling});
+            if (parameters[i].stage < 0)
+                p.bindings.push_back({static_cast<int>(i), values_[v].get(), 0});
+            else
+                p.samplers.push_back({parameters[i].stage, values_[v].get(), source.parameters[v].sampling});
         }
     programs_.push_back(std::move(p));
     return static_cast<int>(programs_.size()) - 1;
@@ -106,8 +108,10 @@ void FxEffect::BeginPass(int number) {
         gpu.SetSamplerState(s.stage, SAMP_MAGFILTER, std::min<uint32_t>(s.sampling.filter, TEXF_LINEAR));
         gpu.SetSamplerState(s.stage, SAMP_MIPFILTER, s.sampling.mipFilter);
         if (s.sampling.filter == TEXF_ANISOTROPIC)
-            gpu.SetSamplerState(s.stage, SAMP_MAXANISOTROPY, static_cast<uint32_t>(std::clamp(Ghw::device.maxAnisotropy, 1, 4)));
-        for (uint32_t state : {SAMP_ADDRESSU, SAMP_ADDRESSV, SAMP_ADDRESSW}) gpu.SetSamplerState(s.stage, state, s.sampling.address);
+            gpu.SetSamplerState(s.stage, SAMP_MAXANISOTROPY,
+                                static_cast<uint32_t>(std::clamp(Ghw::device.maxAnisotropy, 1, 4)));
+        for (uint32_t state : {SAMP_ADDRESSU, SAMP_ADDRESSV, SAMP_ADDRESSW})
+            gpu.SetSamplerState(s.stage, state, s.sampling.address);
     }
 }
 

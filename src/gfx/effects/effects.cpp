@@ -62,13 +62,14 @@ static EffectPass ReadPass(const FxAnnotations& annotations) {
         const char* name;
         uint32_t mask;
         int shift;
-    } WORDS[] = {{"light_setdir", 0x1, 0}, {"passsetup", 0x1, 0},     {"light_plv", 0x2, 1}, {"light_opp", 0x4, 2},
+    } WORDS[] = {{"light_setdir", 0x1, 0}, {"passsetup", 0x1, 0},  {"light_plv", 0x2, 1}, {"light_opp", 0x4, 2},
                  {"light_ops", 0x8, 3},    {"passrules", 0x3E, 1}, {"zmode", 0xC0, 6},    {"amode", 0x300, 8}};
     EffectPass pass;
     for (const FxAnnotation& a : annotations) {
         if (a.name == "fogmode") pass.fogMode = a.Number();
         for (const auto& w : WORDS)
-            if (a.name == w.name) pass.flags = (pass.flags & ~w.mask) | (static_cast<uint32_t>(a.Number()) << w.shift & w.mask);
+            if (a.name == w.name)
+                pass.flags = (pass.flags & ~w.mask) | (static_cast<uint32_t>(a.Number()) << w.shift & w.mask);
     }
     return pass;
 }
@@ -92,7 +93,8 @@ static EffectTechnique ReadTechnique(const FxEffect& effect, const FxEffect::Tec
 static bool ChooseTechniques(EffectRecord* record) {
     for (const FxEffect::Technique& t : record->effect->Techniques()) {
         if (t.passes.size() > MAX_EFFECT_PASSES) {
-            log_Problem("Effect %s: technique %s has more than %d passes", record->tag.c_str(), t.name.c_str(), MAX_EFFECT_PASSES);
+            log_Problem("Effect %s: technique %s has more than %d passes", record->tag.c_str(), t.name.c_str(),
+                        MAX_EFFECT_PASSES);
             continue;
         }
         EffectTechnique read = ReadTechnique(*record->effect, t);
@@ -119,7 +121,8 @@ static void ReadUses(EffectRecord* record, bool uvVariant) {
     const FxEffect& effect = *record->effect;
     const auto& techniques = effect.Techniques();
     auto used = [&](const FxValue* value) {
-        return value && std::any_of(techniques.begin(), techniques.end(), [&](const auto& t) { return effect.Uses(t, value); });
+        return value &&
+               std::any_of(techniques.begin(), techniques.end(), [&](const auto& t) { return effect.Uses(t, value); });
     };
     for (int i = 0; i < EFFECT_PARAMS; ++i) {
         FxValue* value = fx_ParamNames[i] ? effect.Find(fx_ParamNames[i]) : nullptr;
@@ -148,9 +151,12 @@ EffectRecord* fx_Compile(std::string_view path, const std::vector<std::string>& 
     std::string folder(path.substr(0, path.size() - file_BareName(path).size())), text, errors;
     if (!ReadFile(path, &text)) return nullptr;
     FxSource source;
-    auto include = [&folder](std::string_view name, std::string* out) { return ReadFile(folder + std::string(name), out); };
+    auto include = [&folder](std::string_view name, std::string* out) {
+        return ReadFile(folder + std::string(name), out);
+    };
     std::unique_ptr<FxEffect> effect;
-    if (fx_ParseSource(text, macros, include, &source, &errors)) effect = FxEffect::Create(source, &table.pool, &errors);
+    if (fx_ParseSource(text, macros, include, &source, &errors))
+        effect = FxEffect::Create(source, &table.pool, &errors);
     if (!errors.empty()) {
         log_Problem("%s:%s", std::string(path).c_str(), errors.c_str());
         win_ShowMessage(path, errors);
@@ -161,7 +167,8 @@ EffectRecord* fx_Compile(std::string_view path, const std::vector<std::string>& 
     bool alternative = Number(info, "EffectAlt_UV");
     std::string tag = Text(info, "EffectTag").substr(0, 31);
     if (uvVariant && alternative) tag += "#UV";
-    if (Number(info, "MinToolVersion") > TOOL_VERSION || fx_FindByTag(tag) >= 0 || fx_Count() >= MAX_EFFECTS) return nullptr;
+    if (Number(info, "MinToolVersion") > TOOL_VERSION || fx_FindByTag(tag) >= 0 || fx_Count() >= MAX_EFFECTS)
+        return nullptr;
 
     EffectRecord* record = table.records.emplace_back(std::make_unique<EffectRecord>()).get();
     record->tag = tag;

@@ -40,7 +40,8 @@ struct Preprocessor {
         return false;
     }
     bool Include(std::string_view name, int line, int depth) {
-        if (name.size() < 3 || name.front() != '"' || name.back() != '"') return Fail(line, "#include wants \"a name\"");
+        if (name.size() < 3 || name.front() != '"' || name.back() != '"')
+            return Fail(line, "#include wants \"a name\"");
         name = name.substr(1, name.size() - 2);
         std::string text;
         if (depth >= DEEPEST_INCLUDE || !include || !include(name, &text))
@@ -193,14 +194,19 @@ struct Parser {
         while (!Try("}")) {
             std::string name, value;
             if (!Setting(&name, &value)) return false;
-            if (name == "filter" && value == "point") out->filter = TEXF_POINT;
-            else if (name == "filter" && value == "linear") out->filter = TEXF_LINEAR;
+            if (name == "filter" && value == "point")
+                out->filter = TEXF_POINT;
+            else if (name == "filter" && value == "linear")
+                out->filter = TEXF_LINEAR;
             else if (name == "filter" && value == "best") {
                 out->filter = anisotropic ? TEXF_ANISOTROPIC : TEXF_LINEAR;
                 out->mipFilter = best ? TEXF_LINEAR : TEXF_POINT;
-            } else if (name == "address" && value == "wrap") out->address = ADDRESS_WRAP;
-            else if (name == "address" && value == "clamp") out->address = ADDRESS_CLAMP;
-            else return Fail(name + " = " + value + " is unknown");
+            } else if (name == "address" && value == "wrap")
+                out->address = ADDRESS_WRAP;
+            else if (name == "address" && value == "clamp")
+                out->address = ADDRESS_CLAMP;
+            else
+                return Fail(name + " = " + value + " is unknown");
         }
         return true;
     }
@@ -208,7 +214,8 @@ struct Parser {
         bool shared = Try("shared");
         std::string type;
         if (!Name(&type)) return false;
-        static constexpr const char* TYPES[] = {"float", "vec2", "vec3", "vec4", "mat4", "sampler2D", "samplerCube", "sampler3D"};
+        static constexpr const char* TYPES[] = {"float", "vec2",      "vec3",        "vec4",
+                                                "mat4",  "sampler2D", "samplerCube", "sampler3D"};
         if (std::find(std::begin(TYPES), std::end(TYPES), type) == std::end(TYPES)) return Fail("unknown: " + type);
         do {
             FxParameterSource p;
@@ -231,11 +238,16 @@ struct Parser {
             if (!Setting(&name, &value)) return false;
             static constexpr const char* BLENDS[] = {"none", "alpha", "add", "multiply"};
             auto blend = std::find(std::begin(BLENDS), std::end(BLENDS), value);
-            if (name == "vertex") p.vertex = value;
-            else if (name == "pixel") p.pixel = value;
-            else if (name == "fog") p.fog = value == "on";
-            else if (name == "blend" && blend != std::end(BLENDS)) p.blend = static_cast<FxBlend>(blend - BLENDS);
-            else return Fail(name + " = " + value + " is unknown");
+            if (name == "vertex")
+                p.vertex = value;
+            else if (name == "pixel")
+                p.pixel = value;
+            else if (name == "fog")
+                p.fog = value == "on";
+            else if (name == "blend" && blend != std::end(BLENDS))
+                p.blend = static_cast<FxBlend>(blend - BLENDS);
+            else
+                return Fail(name + " = " + value + " is unknown");
         }
         technique->passes.push_back(std::move(p));
         return true;

@@ -4,9 +4,9 @@
 #include <array>
 #include <utility>
 
-static constexpr int FRESH_FRAMES = 3;      // blocks drawn so lately are left alone
-static constexpr int MOVE_SLACK = 128;      // bytes that a moved block may need beyond its own
-static constexpr int COUNTDOWN = 4;         // passes until a moved block's old place is free
+static constexpr int FRESH_FRAMES = 3;   // blocks drawn so lately are left alone
+static constexpr int MOVE_SLACK = 128;   // bytes that a moved block may need beyond its own
+static constexpr int COUNTDOWN = 4;      // passes until a moved block's old place is free
 
 static struct {
     std::array<PoolBlock, MAX_POOL_BLOCKS> blocks;
@@ -50,8 +50,10 @@ static void Free(PoolBlock* block) {
 static void TakeAway(PoolBlock* block) {
     PoolOwner* owner = std::exchange(block->owner, nullptr);
     if (!owner) return;
-    if (owner->released) owner->released(owner, block);
-    else std::replace(std::begin(owner->blocks), std::end(owner->blocks), block, static_cast<PoolBlock*>(nullptr));
+    if (owner->released)
+        owner->released(owner, block);
+    else
+        std::replace(std::begin(owner->blocks), std::end(owner->blocks), block, static_cast<PoolBlock*>(nullptr));
 }
 
 // ---- Buffers ----
@@ -79,8 +81,10 @@ void pool_CreateBuffers() {
     for (int kind = 1; kind < POOL_KINDS; ++kind)
         for (PoolBuffer& buffer : BuffersOf(kind)) {
             bool system = kind == POOL_SYSTEM_VERTICES || kind == POOL_SYSTEM_INDICES;
-            if (HoldsVertices(kind)) buffer.vertices.Init(static_cast<uint32_t>(buffer.size), system);
-            else buffer.indices.Init(static_cast<uint32_t>(buffer.size), system);
+            if (HoldsVertices(kind))
+                buffer.vertices.Init(static_cast<uint32_t>(buffer.size), system);
+            else
+                buffer.indices.Init(static_cast<uint32_t>(buffer.size), system);
         }
 }
 
@@ -88,8 +92,10 @@ void pool_ReleaseBuffers() {
     pool_DropAllBlocks();
     for (int kind = 1; kind < POOL_KINDS; ++kind)
         for (PoolBuffer& buffer : BuffersOf(kind)) {
-            if (HoldsVertices(kind)) buffer.vertices.Release();
-            else buffer.indices.Release();
+            if (HoldsVertices(kind))
+                buffer.vertices.Release();
+            else
+                buffer.indices.Release();
         }
 }
 
@@ -111,7 +117,8 @@ static Place FindGap(const PoolBuffer& buffer, int size, int need) {
     Place best;
     for (PoolBlock* b = first; b->next; b = b->next) {
         int leftover = b->next->start - b->end - need;
-        if (leftover >= 0 && (best.code == CODE_NONE || leftover < best.leftover)) best = {CODE_INSERT, leftover, b->next};
+        if (leftover >= 0 && (best.code == CODE_NONE || leftover < best.leftover))
+            best = {CODE_INSERT, leftover, b->next};
     }
     if (best.code == CODE_NONE && buffer.blocks.last->end + need < buffer.size) best.code = CODE_APPEND;
     return best;
@@ -265,5 +272,6 @@ void pool_Tick() {
 std::string pool_Report(int kind) {
     Usage u = kind > 0 && kind < POOL_KINDS ? Measure(kind) : Usage{};
     auto k = [](int64_t bytes) { return static_cast<long>(bytes / 1024); };
-    return text_Format("Active %ldk  Used %ldk  Fragments %ldk  Alloc %ldk\n", k(u.recent), k(u.used), k(u.fragments), k(u.size));
+    return text_Format("Active %ldk  Used %ldk  Fragments %ldk  Alloc %ldk\n", k(u.recent), k(u.used), k(u.fragments),
+                       k(u.size));
 }

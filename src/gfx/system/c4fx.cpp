@@ -18,12 +18,17 @@ void c4fx_ReleaseBuffers() {
 
 static int PrimitiveCount(uint32_t type, int n) {
     switch (type) {
-    case PT_LINELIST: return n / 2;
-    case PT_LINESTRIP: return n - 1;
-    case PT_TRIANGLELIST: return n / 3;
+    case PT_LINELIST:
+        return n / 2;
+    case PT_LINESTRIP:
+        return n - 1;
+    case PT_TRIANGLELIST:
+        return n / 3;
     case PT_TRIANGLESTRIP:
-    case PT_TRIANGLEFAN: return n - 2;
-    default: return 0;
+    case PT_TRIANGLEFAN:
+        return n - 2;
+    default:
+        return 0;
     }
 }
 
@@ -31,7 +36,8 @@ static int PrimitiveCount(uint32_t type, int n) {
 template <class Buffer> static int Put(Buffer& buffer, const void* data, int count) {
     uint32_t first = 0;
     void* out = nullptr;
-    if (!data || count <= 0 || !Ghw::GetDevice() || buffer.Lock(static_cast<uint32_t>(count), &first, &out) != 0) return -1;
+    if (!data || count <= 0 || !Ghw::GetDevice() || buffer.Lock(static_cast<uint32_t>(count), &first, &out) != 0)
+        return -1;
     std::memcpy(out, data, static_cast<size_t>(count) * buffer.stride);
     buffer.Unlock();
     return static_cast<int>(first);
@@ -52,8 +58,10 @@ static int Draw(uint32_t type, const C4fxVertex* vertices, int count) {
 void c4fx_DrawPrimitive(uint32_t type, const C4fxVertex* vertices, int count) { Draw(type, vertices, count); }
 int c4fx_DrawFan(int count, const C4fxVertex* vertices) { return Draw(PT_TRIANGLEFAN, vertices, count); }
 
-void c4fx_DrawIndexed(uint32_t type, const C4fxVertex* vertices, int vertexCount, const uint16_t* indices, int indexCount) {
-    int first = Put(vertexBuffer, vertices, vertexCount), start = first < 0 ? -1 : Put(indexBuffer, indices, indexCount);
+void c4fx_DrawIndexed(uint32_t type, const C4fxVertex* vertices, int vertexCount, const uint16_t* indices,
+                      int indexCount) {
+    int first = Put(vertexBuffer, vertices, vertexCount),
+        start = first < 0 ? -1 : Put(indexBuffer, indices, indexCount);
     if (start < 0) return;
     GpuDevice& gpu = Prepare();
     gpu.SetIndices(indexBuffer.buffer);

@@ -18,7 +18,8 @@ void gsys_CreateCubeMaps() {
 void gsys_RefillCubeMaps() {
     gsys_State.globalsDirty = true;   // their textures are new
     if (!(gsys_State.caps.flags & CAPS_TRANSFORM_LIGHT) || !gsys_State.caps.cubeTextures) return;
-    static constexpr GhwLightLobe SUN[] = {{0, 0, -1, 255, 255, 255, 0, 1.4f, 800}, {0, 0, -1, 240, 248, 255, 0, 0.08f, 40}};
+    static constexpr GhwLightLobe SUN[] = {{0, 0, -1, 255, 255, 255, 0, 1.4f, 800},
+                                           {0, 0, -1, 240, 248, 255, 0, 0.08f, 40}};
     if (gsys_Cubes.normalizer) gsys_Cubes.normalizer->FillNormalizer();
     if (gsys_Cubes.specular) gsys_Cubes.specular->FillLights(SUN, 2);
 }
@@ -33,7 +34,8 @@ void gsys_FreeCubeMaps() {
 
 void gsys_LoadEnvCubeMap(std::string_view name) {
     Bytes file;
-    if (gsys_Cubes.environment && file_ReadAll(name, &file)) gsys_Cubes.environment->LoadFromMemory(file.data(), file.size());
+    if (gsys_Cubes.environment && file_ReadAll(name, &file))
+        gsys_Cubes.environment->LoadFromMemory(file.data(), file.size());
 }
 
 void gsys_UpdateEnvCubeMap(float x, float y, float z, const GTexCube::DrawFunction& draw) {

@@ -135,7 +135,8 @@ void gsys_DarkenScreen(int width, int height) {
     gpu->SetRenderState(RS_DESTBLEND, BLEND_ZERO);
     float w = static_cast<float>(width), h = static_cast<float>(height);
     constexpr uint32_t SHADE = 0xff606060;
-    GhwVertex2D corners[4] = {{0, 0, 0.5f, 1, SHADE}, {w, 0, 0.5f, 1, SHADE}, {0, h, 0.5f, 1, SHADE}, {w, h, 0.5f, 1, SHADE}};
+    GhwVertex2D corners[4] = {
+        {0, 0, 0.5f, 1, SHADE}, {w, 0, 0.5f, 1, SHADE}, {0, h, 0.5f, 1, SHADE}, {w, h, 0.5f, 1, SHADE}};
     Ghw::DrawPrimitive(PT_TRIANGLESTRIP, corners, 4);
     gpu->SetRenderState(RS_SRCBLEND, BLEND_SRCALPHA);
     gpu->SetRenderState(RS_DESTBLEND, BLEND_INVSRCALPHA);

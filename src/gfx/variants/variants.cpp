@@ -165,7 +165,8 @@ int gsys_LoadHeightSource(GImageRecord* image, std::string_view file) {
     return result == 0 && image->pixels;
 }
 
-GTex2D* gsys_LoadTextureBA(std::string_view file, std::string_view heightFile, int variant, uint32_t flags, float scale) {
+GTex2D* gsys_LoadTextureBA(std::string_view file, std::string_view heightFile, int variant, uint32_t flags,
+                           float scale) {
     std::string name = Variant(file, ":BA", variant);
     if (GTex2D* known = Ghw::FindTexture(name)) return known;
     GImageRecord image;
@@ -206,7 +207,8 @@ struct StoredMap {
     int width = 0, height = 0, depth = 1;
     std::span<const uint8_t> texels;
 };
-static bool ReadMap(ChunkFile& file, const std::string& name, uint32_t tag, bool volume, int texelBytes, StoredMap* out) {
+static bool ReadMap(ChunkFile& file, const std::string& name, uint32_t tag, bool volume, int texelBytes,
+                    StoredMap* out) {
     constexpr uint32_t LARGEST = 4096;
     const ChunkNode* chunk = file.Load(name) == 0 ? file.FindChild(nullptr, tag) : nullptr;
     ByteReader r = chunk ? chunk->Reader() : ByteReader();

@@ -192,11 +192,12 @@ void light_Gather(FixedVec low, FixedVec high, size_t most) {
     FixedVec middle{(low.x + high.x) >> 1, (low.y + high.y) >> 1, (low.z + high.z) >> 1};
     for (int i = 0; i < lightTable.used && found.size() < most; ++i) {
         const DynLight& l = lightTable.slots[static_cast<size_t>(i)];
-        if (!l.Lit() || l.low.x > high.x || l.low.y > high.y || l.low.z > high.z || l.high.x < low.x || l.high.y < low.y ||
-            l.high.z < low.z)
+        if (!l.Lit() || l.low.x > high.x || l.low.y > high.y || l.low.z > high.z || l.high.x < low.x ||
+            l.high.y < low.y || l.high.z < low.z)
             continue;
         FixedVec d = l.position - middle;
-        found.push_back({math_Mul(d.x, d.x) + math_Mul(d.y, d.y) + math_Mul(d.z, d.z), static_cast<LightHandle>(i | 0x8000)});
+        found.push_back(
+            {math_Mul(d.x, d.x) + math_Mul(d.y, d.y) + math_Mul(d.z, d.z), static_cast<LightHandle>(i | 0x8000)});
     }
     std::stable_sort(found.begin(), found.end(), [](const Near& a, const Near& b) { return a.distance < b.distance; });
     lightTable.candidates.clear();
@@ -206,7 +207,8 @@ void light_Gather(FixedVec low, FixedVec high, size_t most) {
 std::span<const LightHandle> light_FindInBox(FixedVec low, FixedVec high, int most) {
     lightTable.candidates.clear();
     if (!lightTable.off) light_Gather(low, high, 64);
-    return std::span(lightTable.candidates).first(std::min(lightTable.candidates.size(), static_cast<size_t>(std::max(most, 0))));
+    return std::span(lightTable.candidates)
+        .first(std::min(lightTable.candidates.size(), static_cast<size_t>(std::max(most, 0))));
 }
 std::span<const LightHandle> light_GetCandidates() { return lightTable.candidates; }
 

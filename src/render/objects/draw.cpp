@@ -46,7 +46,9 @@ float render_UpdateHuskFade(DCB* object) {
     const int32_t* timing = object->item->destroy_timing;
     auto each = static_cast<float>(timing[1] ? timing[1] : 50), apart = static_cast<float>(timing[2] ? timing[2] : 25);
     auto passed = static_cast<float>(now - object->husk_fade_start);
-    auto set = [](int number, float v) { ctrlreg_Set(REG_HUSK_FADE + number, static_cast<int32_t>(std::clamp(v, 0.0f, 1.0f) * 65536)); };
+    auto set = [](int number, float v) {
+        ctrlreg_Set(REG_HUSK_FADE + number, static_cast<int32_t>(std::clamp(v, 0.0f, 1.0f) * 65536));
+    };
     for (int i = 0; i < 5; ++i) set(i + 1, (passed - static_cast<float>(i) * apart) / each);
     float whole = passed / (each + 4 * apart);
     set(0, whole);
@@ -166,7 +168,8 @@ void render_DrawPersonList(bool farSide, bool crawlers) {
         if (crawlers) HideAmongPlants(*person, entry.depth);
         DrawState& state = render_PushState();
         if (person->rooms[0])
-            if (const DCB* building = dcb_GetObject(POOL_STATIC, static_cast<int>(person->rooms[0] >> 20)); building->item)
+            if (const DCB* building = dcb_GetObject(POOL_STATIC, static_cast<int>(person->rooms[0] >> 20));
+                building->item)
                 state.lightTransfer = building->item->light_transfer;
         state.lightFactor = render_SetObjectLighting(person);
         light_SetSecondaryOwnerFilter(person, 0);

@@ -52,7 +52,9 @@ static int CountBlockedRays(const DCB* object, FixedVec from) {
     int blocked = 0;
     for (Fixed down : LOWER) {
         FixedVec start = from - FixedVec{0, 0, down};
-        if (IsBlocked(object, start, start + FixedVec{sun.x * SUN_DISTANCE, sun.y * SUN_DISTANCE, sun.z * SUN_DISTANCE})) ++blocked;
+        if (IsBlocked(object, start,
+                      start + FixedVec{sun.x * SUN_DISTANCE, sun.y * SUN_DISTANCE, sun.z * SUN_DISTANCE}))
+            ++blocked;
     }
     return blocked;
 }
@@ -84,7 +86,8 @@ float render_GetExposureAt(const DCB* object, FixedVec point) {
         ground = Luminance(envState.Ground.current);
     }
     Vec3 way = env_GetLightDirection();
-    float brightest = std::max({sun, sky, ground, sky + sun * way.y, sun * std::hypot(way.x, way.z) + (sky + ground) * 0.707f, 0.001f});
+    float brightest = std::max(
+        {sun, sky, ground, sky + sun * way.y, sun * std::hypot(way.x, way.z) + (sky + ground) * 0.707f, 0.001f});
     float centre = envState.irisCenter * 64, share = envState.irisPercent;
     return std::clamp((centre / (2 * brightest) * share + centre * (100 - share)) * 0.01f, 0.0f, 255.0f);
 }

@@ -58,7 +58,8 @@ static int DrawBuilding(RModel* level, uint32_t flags, DCB* object, int) {
 // ---- People ----
 
 // Where its grip lies in the palm that carries the userpoint "HAND".
-static void DrawWeapon(const PersonDcb& person, const RModel& body, const Mat4* posed, const Mat4& place, uint32_t flags, int lod) {
+static void DrawWeapon(const PersonDcb& person, const RModel& body, const Mat4* posed, const Mat4& place,
+                       uint32_t flags, int lod) {
     WeaponDef* weapon = person.weapon ? person.weapon->weapon : nullptr;
     if (!weapon || !weapon->gfx3 || !player_ShouldDrawWeapon(&person)) return;
     for (const GpmUserpoint& point : body.owner->userpoints) {

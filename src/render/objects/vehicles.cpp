@@ -2,8 +2,8 @@
 #include "render/objects/transforms.h"
 #include "render/queue/queue.h"
 #include "world/objects/classes/ctrlreg.h"
-#include "world/objects/dcb/poses.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/view/camera.h"
 #include <algorithm>

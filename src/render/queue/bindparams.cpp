@@ -13,7 +13,8 @@ static void SendTexture(const EffectRecord& effect, int param, GTexture* texture
 }
 
 static void SendColor(const EffectRecord& effect, int slot, Vec3 c) {
-    if (FxValue* value = slot ? effect.params[PARAM_REFLECT_COLOR - 1 + slot] : nullptr) value->SetVector(c.x, c.y, c.z, 1);
+    if (FxValue* value = slot ? effect.params[PARAM_REFLECT_COLOR - 1 + slot] : nullptr)
+        value->SetVector(c.x, c.y, c.z, 1);
 }
 
 static void SendMaterial(const EffectRecord& effect, const GpmMaterial& m, GTexture* replacement) {
@@ -66,13 +67,15 @@ static void SendCamera(const EffectRecord& effect) {
     float scale = camera.projection.m[2][2], offset = camera.projection.m[3][2];
     float start = scale * gsys_State.fogStart + offset, end = scale * gsys_State.fogEnd + offset;
     if (effect.params[PARAM_FOG_START]) effect.params[PARAM_FOG_START]->SetFloat(start);
-    if (effect.params[PARAM_FOG_RANGE_RECIP]) effect.params[PARAM_FOG_RANGE_RECIP]->SetFloat(end != start ? 1 / (end - start) : 0);
+    if (effect.params[PARAM_FOG_RANGE_RECIP])
+        effect.params[PARAM_FOG_RANGE_RECIP]->SetFloat(end != start ? 1 / (end - start) : 0);
 }
 
 static void SendWorld(const EffectRecord& effect, const Mat4& world) {
     if (FxValue* v = effect.params[PARAM_WORLD]) v->SetMatrix(world);
     if (FxValue* v = effect.params[PARAM_WORLD_VIEW]) v->SetMatrix(math_MulFloatMatrix4(world, gsys_Camera.view));
-    if (FxValue* v = effect.params[PARAM_WORLD_VIEW_PROJ]) v->SetMatrix(math_MulFloatMatrix4(world, gsys_Camera.viewProjection));
+    if (FxValue* v = effect.params[PARAM_WORLD_VIEW_PROJ])
+        v->SetMatrix(math_MulFloatMatrix4(world, gsys_Camera.viewProjection));
     if (FxValue* v = effect.params[PARAM_WORLD_INV_TRANS]) {
         Mat4 inverse = math_InvertFloatMatrix(world), out;
         for (int r = 0; r < 4; ++r)
@@ -82,7 +85,8 @@ static void SendWorld(const EffectRecord& effect, const Mat4& world) {
 }
 
 // Camera and global textures go to the first effect after a change; the others share their values.
-void gsys_BindEffectParams(const EffectRecord& effect, const GpmMaterial* material, const Mat4* world, GTexture* replacement) {
+void gsys_BindEffectParams(const EffectRecord& effect, const GpmMaterial* material, const Mat4* world,
+                           GTexture* replacement) {
     if (material) SendMaterial(effect, *material, replacement);
     if (gsys_State.globalsDirty) gsys_State.globalsDirty = false, SendGlobals(effect);
     const float* gain = gsys_State.colorScale;

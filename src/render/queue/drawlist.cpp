@@ -14,7 +14,7 @@ namespace {
 
 struct Drawing {
     GpuDevice& gpu = *Ghw::GetDevice();
-    FxEffect* effect = nullptr;                        // open, with a technique and a pass
+    FxEffect* effect = nullptr;   // open, with a technique and a pass
     const FxEffect::Technique* technique = nullptr;
     int pass = -1;
 
@@ -22,7 +22,7 @@ struct Drawing {
     const EffectRecord* record = nullptr;
     const EffectTechnique* descriptor = nullptr;
     const LevelBinding* binding = nullptr;
-    int projected = 0, plain = 0;                      // how many of the entry's lights are which
+    int projected = 0, plain = 0;   // how many of the entry's lights are which
 
     void Draw(const DrawEntry& e);
 
@@ -60,7 +60,8 @@ void Drawing::SetStates(const EffectPass& p) {
 
 // ---- Light ----
 
-void Drawing::SendHardwareLights(const float sun[4], const float ground[4], const float sky[4], const float average[4]) {
+void Drawing::SendHardwareLights(const float sun[4], const float ground[4], const float sky[4],
+                                 const float average[4]) {
     constexpr float FAR = 100000;
     Vec3 way = renderQueue.lighting.direction;
     if (way == Vec3{}) way = {0, -1, 0};
@@ -79,7 +80,8 @@ void Drawing::SendLighting() {
     bool fresh = q.lightingDirty;
     if (fresh) {
         if (record->params[PARAM_MAT_CLIP_PLANE])
-            record->params[PARAM_MAT_CLIP_PLANE]->SetMatrix(math_MulFloatMatrix4(gsys_Camera.viewInverse, q.waterMatrix));
+            record->params[PARAM_MAT_CLIP_PLANE]->SetMatrix(
+                math_MulFloatMatrix4(gsys_Camera.viewInverse, q.waterMatrix));
         if (FxValue* ticks = record->params[PARAM_TICKS])
             ticks->SetFloat(static_cast<float>(gsys_Camera.timeStamp % 1024000) * 0.001f);
         SendVector(PARAM_DEPTH_MASK_PLANE, q.depthMaskPlane);
@@ -189,8 +191,8 @@ void Drawing::DrawStrip() {
 void Drawing::DrawPass(int number) {
     const EffectPass& p = descriptor->passes[number];
     uint32_t f = p.flags;
-    if ((f & PASS_UNPROJECTED_ONLY && projected) || (f & PASS_PROJECTED_ONLY && !projected) || (f & PASS_PER_LIGHT && !plain) ||
-        (f & PASS_PER_PROJECTED && !projected))
+    if ((f & PASS_UNPROJECTED_ONLY && projected) || (f & PASS_PROJECTED_ONLY && !projected) ||
+        (f & PASS_PER_LIGHT && !plain) || (f & PASS_PER_PROJECTED && !projected))
         return;
     Open(number);
     SetStates(p);
@@ -208,7 +210,8 @@ void Drawing::DrawPass(int number) {
         if (throws) {
             Mat4 texture;
             int target;
-            if (!light_GetProjectedParams(entry->lights[i], &light, &texture, renderQueue.depthMaskPlane, &target)) continue;
+            if (!light_GetProjectedParams(entry->lights[i], &light, &texture, renderQueue.depthMaskPlane, &target))
+                continue;
             if (FxValue* value = record->params[PARAM_SPOT_PROJ]) value->SetMatrix(texture);
             SendVector(PARAM_DEPTH_MASK_PLANE, renderQueue.depthMaskPlane);
         } else if (!light_GetShaderParams(entry->lights[i], &light)) {

@@ -49,7 +49,8 @@ void ChooseLights(DrawEntry* entry) {
     entry->lightCount = 0;
     for (LightHandle light : light_GetCandidates()) {
         if (entry->lightCount == ENTRY_LIGHTS) return;
-        if (light_PassesOwnerFilter(light) && light_LightsShaderObjects(light)) entry->lights[entry->lightCount++] = light;
+        if (light_PassesOwnerFilter(light) && light_LightsShaderObjects(light))
+            entry->lights[entry->lightCount++] = light;
     }
 }
 
@@ -61,7 +62,7 @@ void Add(int list, DrawEntry entry, uint32_t key) {
 struct Submission {
     RModel& level;
     uint32_t flags;
-    DrawEntry common;                // what all its entries share
+    DrawEntry common;   // what all its entries share
     int firstTransform;
 
     void Take(const RModelStrip& strip, int transform, float depth, bool translucent, bool indoors) {
@@ -72,7 +73,8 @@ struct Submission {
         entry.material = &material;
         entry.transform = transform;
         entry.indoors = indoors;
-        for (int i = 0; i < material.registerCount; ++i) entry.registers[i] = ctrlreg_Values[material.registers[i]].value;
+        for (int i = 0; i < material.registerCount; ++i)
+            entry.registers[i] = ctrlreg_Values[material.registers[i]].value;
         if (!translucent) {
             Add(0, entry, OpaqueKey(material, depth));
         } else {
@@ -84,7 +86,8 @@ struct Submission {
             }
             Add(below ? 2 : 1, entry, TranslucentKey(depth));
         }
-        if (level.skinned || flags & SUBMIT_NO_GLOW || !renderQueue.collectGlow || !(material.effect->flags & FX_GLOWS)) return;
+        if (level.skinned || flags & SUBMIT_NO_GLOW || !renderQueue.collectGlow || !(material.effect->flags & FX_GLOWS))
+            return;
         if (material.effect->techniques[TYPE_GLOW].technique) entry.type = TYPE_GLOW;
         Add(3, entry, TranslucentKey(depth));
     }
@@ -104,7 +107,8 @@ struct Submission {
 
 }   // namespace
 
-void render_QueueModel(RModel* level, const Mat4* parts, const Mat4* world, uint32_t submitFlags, const uint16_t* value) {
+void render_QueueModel(RModel* level, const Mat4* parts, const Mat4* world, uint32_t submitFlags,
+                       const uint16_t* value) {
     QueueState& q = renderQueue;
     uint32_t now = render_Clock();
     modelgpm_SetTime(now);
@@ -117,7 +121,8 @@ void render_QueueModel(RModel* level, const Mat4* parts, const Mat4* world, uint
     // Hidden parts keep their place in the list, so that a part's number finds its matrix.
     int first = q.transforms.count, count = static_cast<int>(level->subObjects.size());
     const Mat4* final = gsys_EvaluateSubObjects(*level, parts, world);
-    if (q.transforms.capacity - first < count && q.transforms.Reserve(std::max(first + count, q.transforms.capacity * 2)) != 0) {
+    if (q.transforms.capacity - first < count &&
+        q.transforms.Reserve(std::max(first + count, q.transforms.capacity * 2)) != 0) {
         for (auto& list : q.lists) list.Clear();   // their entries name matrices that are gone
         return;
     }

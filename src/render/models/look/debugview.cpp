@@ -61,7 +61,9 @@ int modelgpm_DrawCollisionDebug(const GpmModel& model, const Mat4& world) {
             const CFace& face = c.faces[static_cast<size_t>(f)];
             for (int i = 2; i >= 0; --i) {
                 const CVertex& v = c.vertices[static_cast<size_t>(o.firstVertex + face.vertex[i])];
-                out[used++] = {Vec3{-static_cast<float>(v.y), static_cast<float>(v.z), static_cast<float>(v.x)} * (1.0f / 256), {},
+                out[used++] = {Vec3{-static_cast<float>(v.y), static_cast<float>(v.z), static_cast<float>(v.x)} *
+                                   (1.0f / 256),
+                               {},
                                ColorOf(face.surface)};
             }
             if (room - used >= 6) continue;

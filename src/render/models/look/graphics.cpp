@@ -31,9 +31,9 @@ static void CreateDeclarations() {
                                      {12, DECL_FLOAT3, USE_NORMAL},
                                      {24, DECL_FLOAT2, USE_TEXCOORD, 0},
                                      {32, DECL_FLOAT2, USE_TEXCOORD, 1}},
-                            skin = {{0, DECL_FLOAT3, USE_POSITION},        {12, DECL_FLOAT3, USE_BLENDWEIGHT},
-                                    {24, DECL_UBYTE4, USE_BLENDINDICES},   {28, DECL_FLOAT3, USE_NORMAL},
-                                    {40, DECL_FLOAT2, USE_TEXCOORD, 0},    {48, DECL_FLOAT2, USE_TEXCOORD, 1}};
+                            skin = {{0, DECL_FLOAT3, USE_POSITION},      {12, DECL_FLOAT3, USE_BLENDWEIGHT},
+                                    {24, DECL_UBYTE4, USE_BLENDINDICES}, {28, DECL_FLOAT3, USE_NORMAL},
+                                    {40, DECL_FLOAT2, USE_TEXCOORD, 0},  {48, DECL_FLOAT2, USE_TEXCOORD, 1}};
     auto withTangents = [](std::vector<GpuElement> elements, int at) {
         elements.push_back({at, DECL_FLOAT3, USE_TANGENT});
         elements.push_back({at + 12, DECL_FLOAT3, USE_BINORMAL});
@@ -107,10 +107,12 @@ LevelGraphics::~LevelGraphics() { pool_FreeOwner(this); }
 static PoolBlock* Fill(LevelGraphics* g, int kind, const void* data, int count, int from, int to) {
     PoolBlock* block = pool_Alloc(kind, count * to, to, g);
     void* out = nullptr;
-    if (!block || block->buffer->Buffer().Lock(static_cast<uint32_t>(block->start), static_cast<uint32_t>(count * to), &out) != 0)
+    if (!block ||
+        block->buffer->Buffer().Lock(static_cast<uint32_t>(block->start), static_cast<uint32_t>(count * to), &out) != 0)
         return block;
     auto* source = static_cast<const uint8_t*>(data);
-    if (from == to) std::copy_n(source, count * to, static_cast<uint8_t*>(out));
+    if (from == to)
+        std::copy_n(source, count * to, static_cast<uint8_t*>(out));
     else   // tangents that this machine does not use stay behind
         for (int i = 0; i < count; ++i) std::copy_n(source + i * from, to, static_cast<uint8_t*>(out) + i * to);
     block->buffer->Buffer().Unlock();

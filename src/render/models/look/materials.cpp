@@ -6,9 +6,7 @@
 #include "world/objects/classes/ctrlreg.h"
 
 // How large textures are stored: of the first layer, of the second, of normal maps.
-static struct {
-    uint32_t diffuse1 = 0, diffuse2 = 0, normals = 0;
-} quality;
+static struct { uint32_t diffuse1 = 0, diffuse2 = 0, normals = 0; } quality;
 
 void modelgpm_SetTextureQuality(int level) {
     constexpr uint32_t H = TEX_HALF, Q = TEX_QUARTER;
@@ -28,24 +26,42 @@ GTexture* modelgpm_MakeCheckerTexture(int width, int height, int number) {
 
 GTexture* modelgpm_LoadLayerTexture(const MaterialLayer& layer) {
     constexpr float NORMAL_SCALE = 0.015625f;
-    uint32_t flags = layer.slot == SLOT_DIFFUSE1                                  ? quality.diffuse1
-                     : layer.slot == SLOT_DIFFUSE2                                ? quality.diffuse2
-                     : layer.slot == SLOT_NORMAL1 || layer.slot == SLOT_NORMAL2   ? quality.normals
-                                                                                  : 0;
+    uint32_t flags = layer.slot == SLOT_DIFFUSE1                                ? quality.diffuse1
+                     : layer.slot == SLOT_DIFFUSE2                              ? quality.diffuse2
+                     : layer.slot == SLOT_NORMAL1 || layer.slot == SLOT_NORMAL2 ? quality.normals
+                                                                                : 0;
     const std::string& file = layer.textureName;
     GTexture* texture = nullptr;
     switch (layer.loadMode) {
-    case 0: texture = gsys_LoadTexture(file, 0, flags); break;
-    case 1: texture = gsys_LoadTextureMask(file, 0, flags | 0x200000); break;
+    case 0:
+        texture = gsys_LoadTexture(file, 0, flags);
+        break;
+    case 1:
+        texture = gsys_LoadTextureMask(file, 0, flags | 0x200000);
+        break;
     case 2:
-    case 8: texture = gsys_LoadTexture(file, 0, flags | 0x100000); break;
+    case 8:
+        texture = gsys_LoadTexture(file, 0, flags | 0x100000);
+        break;
     case 4:
-    case 5: texture = gsys_LoadTextureBA(file, file, 0, flags | TEX_MAX_512, NORMAL_SCALE); break;
-    case 6: texture = gsys_LoadTextureHZ(file, 0, flags | TEX_MAX_512); break;
-    case 7: texture = gsys_LoadTextureAO(file, 0, flags | TEX_MAX_512); break;
-    case 16: texture = gsys_LoadNormalMap(file, flags); break;
-    case 17: texture = gsys_LoadHorizonMap(file, flags); break;
-    case 18: texture = gsys_LoadOcclusionMap(file, flags); break;
+    case 5:
+        texture = gsys_LoadTextureBA(file, file, 0, flags | TEX_MAX_512, NORMAL_SCALE);
+        break;
+    case 6:
+        texture = gsys_LoadTextureHZ(file, 0, flags | TEX_MAX_512);
+        break;
+    case 7:
+        texture = gsys_LoadTextureAO(file, 0, flags | TEX_MAX_512);
+        break;
+    case 16:
+        texture = gsys_LoadNormalMap(file, flags);
+        break;
+    case 17:
+        texture = gsys_LoadHorizonMap(file, flags);
+        break;
+    case 18:
+        texture = gsys_LoadOcclusionMap(file, flags);
+        break;
     }
     return texture ? texture : modelgpm_MakeCheckerTexture(128, 128, 0);
 }

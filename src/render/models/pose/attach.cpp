@@ -12,7 +12,8 @@
 // The part that carries the point, where the object stands.
 static Mat4 PartOf(const DCB* object, const FixedMatrix& matrix, const GpmUserpoint& point, const GpmModel& model) {
     const RModel& level = model.levels[0];
-    size_t part = static_cast<size_t>(point.subObject) < level.subObjects.size() ? static_cast<size_t>(point.subObject) : 0;
+    size_t part =
+        static_cast<size_t>(point.subObject) < level.subObjects.size() ? static_cast<size_t>(point.subObject) : 0;
     Mat4 place = math_FixedMatrixToFloat(matrix), parts[MODEL_SUB_OBJECTS];
     const PersonDcb* person = dcb_AsPerson(object);
     if (person && person->body_channel && object->model == &model) {
@@ -95,7 +96,8 @@ void attach_CreateObjectLights(DCB* object) {
             light_SetOwner(light, object, l.attachment);
         } else if (rooms.count) {   // it shines in that room only
             uint32_t room = rooms.rooms[0];
-            light_SetOwner(light, dcb_GetObject(POOL_STATIC, static_cast<int>(room >> 20)), static_cast<int>(room >> 12 & 0x1f));
+            light_SetOwner(light, dcb_GetObject(POOL_STATIC, static_cast<int>(room >> 20)),
+                           static_cast<int>(room >> 12 & 0x1f));
         }
         constexpr uint32_t FLAGS[] = {LIGHT_NO_CORONA, LIGHT_NOT_ON_TERRAIN, LIGHT_NOT_ON_MODELS};
         for (int i = 0; i < 3; ++i)

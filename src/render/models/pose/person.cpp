@@ -5,7 +5,7 @@
 #include <numbers>
 
 static constexpr int WAIST = 1;
-static constexpr float LEAN_ANGLE = 0.3f;       // radians, wholly to one side
+static constexpr float LEAN_ANGLE = 0.3f;   // radians, wholly to one side
 static constexpr float ANGLE_UNIT = std::numbers::pi_v<float> / 2147483648.0f;
 
 static uint64_t PartsAboveWaist(const PosedPart* parts, int count) {
@@ -33,11 +33,13 @@ static PoseLayer UpperBody(const PersonDcb& person, const PosedPart* parts, int 
     // Renderer axes: to the left is a negative turn about y, and looking up one about x.
     float yaw = -static_cast<float>(person.pose.yaw - person.body_yaw) * ANGLE_UNIT,
           pitch = -static_cast<float>(person.pose.pitch) * ANGLE_UNIT, lean = -math_ToFloat(person.lean) * LEAN_ANGLE;
-    layer.turn = math_MulFloatMatrix(math_MulFloatMatrix(math_FloatRotationX(pitch), math_FloatRotationZ(lean)), math_FloatRotationY(yaw));
+    layer.turn = math_MulFloatMatrix(math_MulFloatMatrix(math_FloatRotationX(pitch), math_FloatRotationZ(lean)),
+                                     math_FloatRotationY(yaw));
     return layer;
 }
 
-template <class Pose> static bool PoseBody(const PersonDcb& person, const PosedPart* parts, int count, Mat4* out, Pose pose) {
+template <class Pose>
+static bool PoseBody(const PersonDcb& person, const PosedPart* parts, int count, Mat4* out, Pose pose) {
     if (!person.body_channel) {
         std::fill_n(out, count, math_FloatIdentity());
         return false;

@@ -67,7 +67,9 @@ static Mat4 Animate(const RModel& level, size_t i, const Mat4* base) {
         m = FacingCamera(base[i], level.subObjects[i].pivot, scale, !(a.flags & SUBANIM_FACE_CAMERA));
     } else {
         m = ScaleAbout(pivot, scale);
-        if (turns) m = Turned(m, a, a.axisMatrix >= 1 ? &level.owner->matrices[static_cast<size_t>(a.axisMatrix) - 1] : nullptr);
+        if (turns)
+            m = Turned(m, a,
+                       a.axisMatrix >= 1 ? &level.owner->matrices[static_cast<size_t>(a.axisMatrix) - 1] : nullptr);
         m = math_MulFloatMatrix(m, WithoutPlace(base[a.source]));
         Move(&m, math_TransformFloat(parent, pivot));
     }
