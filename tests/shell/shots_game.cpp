@@ -97,3 +97,11 @@ static Picture Strip(std::initializer_list<int> keys) {
 }
 SHOT(game_strip_run) { return Strip({ACTION_FORWARD}); }
 SHOT(game_strip_back) { return Strip({ACTION_BACK}); }
+
+// What can be hit, in the colours of its surfaces.
+SHOT(game_collision) {
+    game_DebugFlags |= DEBUG_SHOW_COLLISION;
+    Picture picture = See(-40, -4, 150, 2, 9.5f);
+    game_DebugFlags &= ~DEBUG_SHOW_COLLISION;
+    return picture;
+}

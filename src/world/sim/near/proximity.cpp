@@ -1,5 +1,6 @@
 #include "world/sim/near/proximity.h"
 #include "world/objects/items/itemdef.h"
+#include "world/sim/collide/traces.h"
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
@@ -58,6 +59,16 @@ static bool Touches(FixedVec a, FixedVec b, Fixed reach) {
     return std::abs(a.x - b.x) <= reach && std::abs(a.y - b.y) <= reach && std::abs(a.z - b.z) <= reach;
 }
 
+// Which rooms an object is in decides whose lamps shine on it and from where it is seen.
+static void KeepRooms(DCB* object, DCB* const* near, int count) {
+    constexpr Fixed ABOVE_FLOOR = 0x6000;
+    FixedVec at = object->pose.position + FixedVec{0, 0, ABOVE_FLOOR};
+    RoomList list;
+    for (int i = 0; i < count && list.count < 4; ++i)
+        if (near[i]->item->kind == KIND_BUILDING) sim_AddRoomsAt(at, 0, near[i], &list);
+    std::copy(std::begin(list.rooms), std::end(list.rooms), object->rooms);
+}
+
 // Static things first, then what moves, then people, each in the order of their lists: every machine meets them alike.
 static void BuildNearby(DCB* object, DCB** room) {
     int count = 0;
@@ -87,6 +98,7 @@ static void BuildNearby(DCB* object, DCB** room) {
     }
     object->nearby = room;
     object->nearby_count = count;
+    KeepRooms(object, room, count);
 }
 
 static void BuildNearbyOf(int first, int step) {
@@ -109,6 +121,9 @@ void sim_ResetProximity() {
     sim_BuildMovingList();
     sim_BuildPeopleList();
     sim_BuildNearbyLists();
+    const StaticProximity& fixed = sim_Near.fixed;
+    for (size_t i = static_cast<size_t>(fixed.buildings); i < fixed.objects.size(); ++i)
+        KeepRooms(fixed.objects[i], fixed.objects.data(), fixed.buildings);
 }
 
 void sim_RefreshProximity(int tick) {
