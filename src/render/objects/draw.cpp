@@ -142,10 +142,9 @@ void render_DrawObjectList() {
     for (VisibleEntry& entry : render_Visible.objects) {
         DCB* object = entry.object;
         if (!object || (!object->rooms[0] && render_TOC(&entry))) continue;
-        DrawState& state = render_PushState();
-        state.lightFactor = render_SetObjectLighting(object);
-        ClipToWater(state, object);
-        render_DrawObject(object, entry.screenRadius, object->rooms[0] ? uint32_t{SUBMIT_INDOORS} : 0, nullptr);
+        uint32_t flags = render_PushObjectState(object);
+        ClipToWater(render_CurrentState(), object);
+        render_DrawObject(object, entry.screenRadius, flags, nullptr);
         render_PopState();
     }
     light_SetOwnerFilter(nullptr, 0);
@@ -166,15 +165,11 @@ void render_DrawPersonList(bool farSide, bool crawlers) {
         if (under != farSide || (crawlers && !(person->control & CONTROL_STANCE))) continue;
         if (!person->rooms[0] && render_TOC(&entry)) continue;
         if (crawlers) HideAmongPlants(*person, entry.depth);
-        DrawState& state = render_PushState();
-        if (person->rooms[0])
-            if (const DCB* building = dcb_GetObject(POOL_STATIC, static_cast<int>(person->rooms[0] >> 20));
-                building->item)
-                state.lightTransfer = building->item->light_transfer;
-        state.lightFactor = render_SetObjectLighting(person);
+        uint32_t flags = render_PushObjectState(person);
+        ClipToWater(render_CurrentState(), person);
+        if (crawlers && !flags) flags = SUBMIT_ON_GROUND;
         light_SetSecondaryOwnerFilter(person, 0);
         face_BindTextures(person->face);
-        uint32_t flags = person->rooms[0] ? uint32_t{SUBMIT_INDOORS} : crawlers ? uint32_t{SUBMIT_ON_GROUND} : 0;
         if (const ComboObj* combo = person->combo; combo && combo->body) {
             combo->SetCamoRegistersAlt();
             if (combo->head) render_DrawObject(person, entry.screenRadius, flags, combo->head);

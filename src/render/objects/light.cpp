@@ -1,5 +1,6 @@
 #include "render/objects/light.h"
 #include "render/lights/lights.h"
+#include "render/queue/queue.h"
 #include "render/visible/sets.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -28,6 +29,15 @@ float render_SetObjectLighting(DCB* object) {
     }
     render_ChooseLights(object);
     return factor;
+}
+
+uint32_t render_PushObjectState(DCB* object) {
+    DrawState& state = render_PushState();
+    state.lightFactor = render_SetObjectLighting(object);
+    if (!object->rooms[0]) return 0;
+    const DCB* building = dcb_GetObject(POOL_STATIC, static_cast<int>(object->rooms[0] >> 20));
+    if (building->item) state.lightTransfer = building->item->light_transfer;
+    return SUBMIT_INDOORS;
 }
 
 // Does anything that stands near the object lie between the two points?

@@ -6,6 +6,8 @@ struct DCB;
 
 // Chooses the dynamic lights for what is submitted next; how much of the sun reaches the object, 0.25 to 1.
 float render_SetObjectLighting(DCB* object);
+// The same with a draw state of its own, to be popped: also the daylight that its room lets in. Submit flags.
+uint32_t render_PushObjectState(DCB* object);
 void render_ChooseLights(const DCB* object);     // only the dynamic ones, round the object
 float render_GetSunVisibility(const DCB* object);
 

@@ -13,6 +13,8 @@
 #include "render/models/files/bones.h"
 #include "render/models/animmap.h"
 #include "render/models/pose/subobjects.h"
+#include "render/lights/lights.h"
+#include "render/objects/light.h"
 #include "render/optics/optics.h"
 #include "render/queue/queue.h"
 #include "render/screen/screen.h"
@@ -66,10 +68,11 @@ void player_DrawWeaponModel(float scaleY) {
     FixedMatrix place = player_Muzzle.matrix;
     math_SetFixedTranslation(&place, player_Muzzle.muzzle);
     Mat4 world = math_FixedMatrixToFloat(place);
-    render_PushState();
-    render_QueueModel(&level, PoseParts(w, level), &world, SUBMIT_NO_GLOW);   // PENDING: the heat of its barrel
+    uint32_t flags = render_PushObjectState(player_Local) | SUBMIT_NO_GLOW;
+    render_QueueModel(&level, PoseParts(w, level), &world, flags);   // PENDING: the heat of its barrel
     RenderQueue::Flush(QUEUE_ALL);
     render_PopState();
+    light_SetOwnerFilter(nullptr, 0);
 
     gsys_SetNearPlane(nearBefore);
     gsys_SetViewport(view.left, view.top, width, height);
