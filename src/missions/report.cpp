@@ -5,6 +5,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
+#include <utility>
 #include <vector>
 
 static void WriteText(const std::string& path, const std::string& text) {
@@ -39,10 +40,28 @@ static std::string Place(FixedVec p) {
     return text_Format("(%.1f, %.1f, %.1f)", double(p.x) / FIXED_ONE, double(p.y) / FIXED_ONE, double(p.z) / FIXED_ONE);
 }
 
+static std::string DescribeFlags(uint32_t flags) {
+    static constexpr std::pair<uint32_t, const char*> NAMES[] = {
+        {DCB_PLAYER, "player"},
+        {DCB_MOUNTED, "on guard"},
+        {DCB_REFLECTED, "reflected"},
+        {DCB_INDESTRUCTIBLE, "indestructible"},
+        {DCB_NO_TERRAIN_SHADOW, "no shadow"},
+    };
+    std::string line;
+    flags &= ~static_cast<uint32_t>(DCB_MATRIX_SET);
+    for (auto [flag, name] : NAMES) {
+        if (flags & flag) line += std::string(", ") + name;
+        flags &= ~flag;
+    }
+    return flags ? line + text_Format(", flags %X", flags) : line;
+}
+
 static std::string DescribeMarker(const MarkerDcb& m) {
     std::string line;
+    if (m.size) line = text_Format(", radius %.1f", double(m.size) / FIXED_ONE);
     if (m.effect_name[0])
-        line = text_Format(", effect %s with key %i", text_Printable(m.effect_name).c_str(), m.effect_key);
+        line += text_Format(", effect %s with key %i", text_Printable(m.effect_name).c_str(), m.effect_key);
     if (m.location >= 0)
         line += text_Format(", location \"%s\"", text_Printable(mission_LocationNames[m.location]).c_str());
     if (m.wait) line += text_Format(", wait %i s", m.wait / 62);
@@ -67,8 +86,7 @@ static std::string DescribeObject(const DCB& object, int index) {
         line += text_Format(", route %i from point %i", object.ai->route, object.ai->route_point);
     if (object.parent) line += text_Format(", on SSN %i", object.parent->ssn);
     if (const MarkerDcb* marker = dcb_AsMarker(&object)) line += DescribeMarker(*marker);
-    if (object.flags & ~DCB_MATRIX_SET) line += text_Format(", flags %X", object.flags & ~DCB_MATRIX_SET);
-    return line + "\n";
+    return line + DescribeFlags(object.flags) + "\n";
 }
 
 static std::string DescribePool(const char* name, int pool) {

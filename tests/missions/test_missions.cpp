@@ -638,4 +638,5 @@ TEST_F(Missions, ReportsNameWhatIsThere) {
     std::string listing = mission_Describe();
     EXPECT_NE(listing.find("Vehicles and moving things: 3 of 1200"), listing.npos) << listing;
     EXPECT_NE(listing.find("   3  once: SSN 5\n"), listing.npos) << listing;
+    EXPECT_NE(listing.find("Groups\n   2  0 members, values 0 0 9\n"), listing.npos) << listing;
 }

@@ -176,6 +176,7 @@ struct DCB {
     DCB* last_attacker = nullptr;
     DCB* killer = nullptr;
     int32_t killing_ammo = 0;   // ammunition index
+    int32_t event_time = 0;     // when peers were last told an event of it, in milliseconds
     uint8_t kill_byte = 0;      // 255 after death
     uint8_t state_byte = 0;     // vehicles: bits 0 and 1 engine and reverse, bit 7 rotor running
 

@@ -62,7 +62,9 @@ struct VehicleDcb : DCB {
     // --- drive
     Angle steer_angle = 0;
     Angle wheel_spin = 0;
-    Fixed drive_acceleration = 0;   // of the last tick
+    Angle slip_spin = 0;      // what spinning wheels add to it
+    Fixed drive_accel = 0;    // of the last tick
+    int32_t slide_tick = 0;   // when it began to slide along brake_axis, 0 = it does not
     Angle rotor_speed = 0, rotor_angle = 0, rotor_accel = 0;
     Angle track_phase[2] = {};   // left, right
     Fixed ground_below = 0;      // aircraft
