@@ -7,6 +7,7 @@
 #include "missions/load/markup.h"
 #include "missions/rating.h"
 #include "missions/report.h"
+#include "support/game.h"
 #include "world/objects/mission/fader.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/terrain/data/description.h"
@@ -109,6 +110,18 @@ TEST_F(Missions, StarterMissionIsTheSameInBothForms) {
     house->on_event(house, EVENT_DOOR_OPEN, 0);
     for (int i = 0; i < 62; ++i) fader_Tick();
     EXPECT_TRUE(obj_IsDoorOpen(house));
+}
+
+static std::string PlayAndDescribe(const char* mission) {
+    PlayedGame game(mission, 0, 0);
+    game.Play(120);
+    return mission_Describe() + text_Format("clock %i", envState.clock);
+}
+
+TEST(RunningMission, IsTheSameInBothForms) {
+    std::string binary = PlayAndDescribe("island.bms");
+    EXPECT_NE(binary.find("Island guard"), binary.npos);
+    EXPECT_EQ(binary, PlayAndDescribe("island.npj"));
 }
 
 // --- Binary missions
