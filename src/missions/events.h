@@ -53,4 +53,5 @@ int evt_GetLoadParity();   // turns over with every load; a condition reads it a
 void evt_SetLoadParity(int parity);
 bool evt_UsesAirlift();
 
-// PENDING: running them (evt_Tick, evt_RunStartEvents, evt_RunEndEvents)
+// PENDING: running them (evt_Tick, evt_RunStartEvents, evt_RunEndEvents); each round of four ticks begins with
+// obj_BoundaryCounterTick

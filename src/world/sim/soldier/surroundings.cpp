@@ -64,7 +64,6 @@ void player_TickUpdate() {
     int most = std::max(dcb_GetMaxHealth(player_Local), 1);
     s.music[MUSIC_HEALTH] = std::min(player_Local->health * 100 / most, 100);
     s.reverb = item && item->reverb ? item->reverb : ZoneValue(ZONE_REVERB, mission_Header.reverb);
-    obj_BoundaryCounterTick();
 
     if (game_Rules.tick % SECOND) return;
     FindNearestSoldier(s.music);
