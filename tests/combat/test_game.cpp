@@ -1,6 +1,7 @@
 // Weapons in the running program: from the input queue to the shot, and the same mission once more.
 #include "combat/player/player.h"
 #include "combat/weapons/services.h"
+#include "combat/weapons/states/states.h"
 #include "shell/actions/actions.h"
 #include "shell/game/game.h"
 #include "shell/input/input.h"
@@ -23,6 +24,16 @@ TEST(Game, TheTriggerIsHeldAndLetGo) {
     int last = shots;
     EXPECT_LE(last, 6);
     EXPECT_EQ(player_Slot()->loaded, 30 - last);
+
+    inp_QueueAction(ACTION_FIRE, 0, INPUT_MOUSE);
+    game.Play(2);
+    inp_QueueAction(ACTION_FIRE, 0, INPUT_RELEASED);
+    inp_QueueAction(ACTION_RELOAD, 0, INPUT_KEY);   // while the shot is under way
+    game.Play(20);
+    EXPECT_EQ(player_Slot()->state, WS_RELOAD);
+    game.Play(160);
+    EXPECT_EQ(player_Slot()->loaded, 30);
+    last = shots;
 
     game_ExitReason = EXIT_RESTART;
     game.Play(2);

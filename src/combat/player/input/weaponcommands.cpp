@@ -84,7 +84,10 @@ static void Reload() {
     const WeaponDef* w = player_Weapon();
     if (player_State.binoculars || !w || w->clipsize == -1) return;
     WeaponSlot* slot = player_Slot();
-    if (wpn_GetLoaded(slot, player_Local) != w->clipsize && wpn_CanReload(slot, player_Local)) wpn_RequestReload(slot);
+    if (wpn_GetLoaded(slot, player_Local) == w->clipsize || !wpn_CanReload(slot, player_Local)) return;
+    // A shot that is under way decides what follows it, so the key would be forgotten.
+    bool fires = slot->state == WS_FIRE || slot->state == WS_RECOIL;
+    if (!fires || !player_Services.queue || !player_Services.queue(ACTION_RELOAD, 0, 0, 0)) wpn_RequestReload(slot);
 }
 
 // The wheel turns the scope's magnification while one looks through it.
