@@ -5,8 +5,6 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
-#include "world/sim/collide/traces.h"
-#include "world/sim/near/proximity.h"
 #include "world/sim/soldier/person.h"
 #include <algorithm>
 
@@ -71,13 +69,4 @@ void player_TickUpdate() {
     ChangeHealth();
     if (const MissionZone* zone = mission_FindZone(ZONE_NEXT_MISSION, player_Local->pose.position))
         if (!mission_GetNextMission(*zone, s.nextMission)) s.nextMission[0] = 0;
-}
-
-void sim_UpdateRooms(DCB* object) {
-    RoomList list;
-    FixedVec inside = object->pose.position + FixedVec{0, 0, FIXED_ONE / 2};
-    if (!object->item || object->item->kind != KIND_BUILDING)
-        for (int i = 0; i < sim_Near.fixed.buildings && list.count < 4; ++i)
-            sim_AddRoomsAt(inside, 0, sim_Near.fixed.objects[static_cast<size_t>(i)], &list);
-    std::copy(std::begin(list.rooms), std::end(list.rooms), object->rooms);
 }

@@ -3,8 +3,6 @@
 #pragma once
 #include <cstdint>
 
-struct DCB;
-
 // The game values that music scripts read, by the number of their word.
 enum MusicWord {
     MUSIC_MISSION = 1,         // of the mission's header
@@ -28,6 +26,3 @@ extern PlayerSurroundings player_Surroundings;
 
 void player_ResetSurroundings();   // at mission start
 void player_TickUpdate();
-
-// The rooms that an object is in, for drawing and light.
-void sim_UpdateRooms(DCB* object);

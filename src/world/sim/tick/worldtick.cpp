@@ -13,7 +13,6 @@ WorldSteps sim_Steps;
 uint32_t sim_TickCount;
 
 static constexpr int STATIC_TURNS = 8, MARKER_TURNS = 64;   // so many ticks between two looks at one of them
-static constexpr size_t ROOM_TURNS = 8;                      // who walks through a door is inside within two steps
 
 void sim_NullMotion(DCB*) {}
 
@@ -41,11 +40,6 @@ static void UpdateWithParents(VehicleDcb* object, int32_t now, int depth) {
 static void UpdateInTurn(auto pool, int turns) {
     for (size_t i = sim_TickCount % static_cast<uint32_t>(turns); i < pool.size(); i += static_cast<size_t>(turns))
         if (pool[i].item_index) Think(&pool[i], turns);
-}
-
-static void UpdateRoomsInTurn(auto pool) {
-    for (size_t i = sim_TickCount % ROOM_TURNS; i < pool.size(); i += ROOM_TURNS)
-        if (pool[i].item_index) sim_UpdateRooms(&pool[i]);
 }
 
 static void Run(void (*step)()) {
@@ -78,8 +72,6 @@ void sim_WorldTick(int tick) {
     sim_SteerSoldiers();
     for (PersonDcb& person : dcb_People())
         if (person.item_index && person.item) sim_UpdatePerson(&person);
-    UpdateRoomsInTurn(dcb_People());
-    UpdateRoomsInTurn(dcb_Moving());
     player_TickUpdate();
     ++sim_TickCount;
 }
@@ -100,12 +92,5 @@ void sim_StartMission() {
             sim_ResetMotionState(&person);
             sim_SettleAnimation(&person);
         }
-    auto findRooms = [](auto pool) {
-        for (auto& object : pool)
-            if (object.item_index) sim_UpdateRooms(&object);
-    };
-    findRooms(dcb_Static());
-    findRooms(dcb_Moving());
-    findRooms(dcb_People());
     player_ResetSurroundings();
 }
