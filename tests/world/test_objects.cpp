@@ -41,6 +41,17 @@ TEST_F(Objects, KilledRecordsComeBackOnlyWhenAsked) {
     EXPECT_EQ(dcb_AllocObject(POOL_MOVING, 0), nullptr);
 }
 
+TEST_F(Objects, TemplatesGoToThePoolOfTheirItem) {
+    DCB form;
+    form.item_index = itm_FindById(5401);
+    form.ssn = 9;
+    DCB* crate = dcb_SpawnFromTemplate(form);
+    EXPECT_EQ(dcb_PoolOf(crate), POOL_MOVING);
+    EXPECT_EQ(crate->item->id, 5401);
+    EXPECT_EQ(dcb_FindBySsn(9), crate);
+    EXPECT_EQ(dcb_SpawnFromTemplate({}), nullptr);
+}
+
 TEST_F(Objects, NobodyPointsAtARemovedObject) {
     auto* truck = static_cast<VehicleDcb*>(Make(1201));
     auto* driver = static_cast<PersonDcb*>(Make(4501));
@@ -237,6 +248,12 @@ TEST_F(Objects, DoorsRampOpenAndClosed) {
     for (int i = 0; i < 3; ++i) fader_Tick();
     EXPECT_TRUE(obj_IsDoorOpen(house));
     EXPECT_FALSE(obj_IsDoorOpen(Make(5401)));
+
+    told = 0;
+    obj_OperateDoor(house, EVENT_DOOR_CLOSE);
+    dcb_KillObject(house);   // and whatever takes its place has no door
+    for (int i = 0; i < 10; ++i) fader_Tick();
+    EXPECT_EQ(told, 0);
 }
 
 TEST_F(Objects, FadersRunOut) {

@@ -4,6 +4,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/mission/fader.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/seats/seats.h"
 #include "world/objects/services.h"
@@ -207,6 +208,7 @@ void dcb_KillObject(DCB* object) {
     if (PersonDcb* person = dcb_AsPerson(object); person && person->mounted_on)
         dcb_Dismount(person, person->mounted_on);
     dcb_DropCarried(object);
+    fader_Unbind(object);
     mission_ObjectSets.Remove(object->group, object);
     dcb_ForgetRenderEffects(object);
     if (world_Services.object_removed) world_Services.object_removed(object);

@@ -48,6 +48,10 @@ static Fader* GetPart(const DCB* door, int part) {
     return fader && fader->object == door ? fader : nullptr;
 }
 
+void fader_Unbind(const DCB* object) {
+    for (int part = 1; Fader* fader = GetPart(object, part); ++part) *fader = {};
+}
+
 void obj_OperateDoor(DCB* door, int event) {
     if (!game_Rules.host) {
         if (world_Services.request_door) world_Services.request_door(door, event);

@@ -23,6 +23,7 @@ int fader_Alloc();             // -1: all are taken
 Fader* fader_Get(int index);   // null: not allocated
 int fader_GetCount();
 void fader_Tick();
+void fader_Unbind(const DCB* object);   // it is removed: its doors rest, and nobody is told of them
 
 // Doors: an object's moving parts. Event 7 opens, 8 closes; a door that is on its way turns round.
 void obj_OperateDoor(DCB* door, int event);
