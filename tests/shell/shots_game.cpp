@@ -26,6 +26,7 @@ SHOT(game_start) {
 }
 SHOT(game_village) { return See(-75, -60, 40, 0, 9.5f); }
 SHOT(game_square) { return See(-44, -44, 70, 2, 9.5f); }
+SHOT(game_square_night) { return See(-44, -44, 70, 2, 22); }
 SHOT(game_house) { return See(-40, -4, 150, 2, 9.5f); }
 
 // Within the first house, which stands on flat ground.

@@ -13,6 +13,7 @@
 #include "world/sim/collide/parts.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/person.h"
+#include "render/lights/lights.h"
 #include "worldrender/env/daytime.h"
 #include <filesystem>
 
@@ -91,6 +92,7 @@ DCB* PlayedGame::FindStatic(int ssn) {
 
 void PlayedGame::SetHour(float hour) {
     env_SetClock(static_cast<int32_t>(hour * CLOCK_HOUR));
+    light_SetSwitch(0, envState.night);
     Play(40);
 }
 
