@@ -8,6 +8,9 @@ strict=OFF; type=Release
 [ "$kind" = check ] && strict=ON && type=None
 mkdir -p build
 log=build/$kind.log
+# Two builds at once would write the same files.
+exec 9>"build/$kind.lock"
+flock -n 9 || { echo "Waiting for another build" >&2; flock 9; }
 # A build knows where it lies: after the folder was moved or renamed it starts afresh.
 home=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "build/$kind/CMakeCache.txt" 2>/dev/null || true)
 [ "$home" -ef . ] || rm -rf "build/$kind"

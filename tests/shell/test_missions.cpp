@@ -4,6 +4,7 @@
 #include "shell/game/expansions.h"
 #include "shell/game/game.h"
 #include "shell/game/missiontable.h"
+#include "shell/text/gametext.h"
 #include "support/support.h"
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -74,4 +75,13 @@ TEST_F(MissionTableTest, AnExpansionsFilesWinOverTheGames) {
         EXPECT_EQ(cfg_Settings.expansion, "");
         EXPECT_TRUE(problems.Mentions("cannot be played"));
     }
+}
+
+TEST_F(MissionTableTest, EveryKindOfGameHasItsNameInTheTexts) {
+    ASSERT_TRUE(exp_OpenArchives() && text_LoadTables());
+    for (int type : {0, 1, 8, 0x10000, 0x10001, 0x10002, 0x10004, 0x10008, 0x10010, 0x10020, 0x30020, 0x50010, 0x90002})
+        EXPECT_GT(game_GetGameTypeName(type, 0).size(), game_GetGameTypeName(type, 1).size()) << type;
+    EXPECT_EQ(game_GetGameTypeName(0x10001, 1), "TKOTH");
+    EXPECT_EQ(game_GetGameTypeName(2, 0), "");
+    text_FreeTables();
 }

@@ -1,6 +1,7 @@
 #include "shell/game/game.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "core/bytes/bytes.h"
+#include "shell/text/gametext.h"
 #include <algorithm>
 #include <iterator>
 
@@ -32,29 +33,16 @@ bool game_IsTeamGame() { return game_Start.gameType & 0x10000; }
 
 static constexpr int WEAPONS = 255;
 
-struct GameType {
+static constexpr struct {
     int type;
-    const char *name, *code;
-};
-static constexpr GameType GAME_TYPES[] = {
-    {0x10020, "Cooperative", "COOP"},
-    {0x30020, "Cooperative", "COOP"},
-    {0, "Deathmatch", "DM"},
-    {0x10000, "Team Deathmatch", "TDM"},
-    {0x1, "King of the Hill", "KOTH"},
-    {0x10001, "Team King of the Hill", "TKOTH"},
-    {0x90002, "Search and Destroy", "SD"},
-    {0x10002, "Attack and Defend", "AD"},
-    {0x10004, "Capture the Flag", "CTF"},
-    {0x10008, "Flagball", "FB"},
-    {0x8, "Flag Match", "FM"},
-    {0x10010, "Advance and Secure", "AAS"},
-    {0x50010, "Conquer and Control", "CAC"},
-};
+    const char* code;
+} GAME_TYPES[] = {{0x10020, "COOP"},  {0x30020, "COOP"}, {0, "DM"},       {0x10000, "TDM"}, {0x1, "KOTH"},
+                  {0x10001, "TKOTH"}, {0x90002, "SD"},   {0x10002, "AD"}, {0x10004, "CTF"}, {0x10008, "FB"},
+                  {0x8, "FM"},        {0x10010, "AAS"},  {0x50010, "CAC"}};
 
 std::string game_GetGameTypeName(int gameType, int form) {
-    for (const GameType& row : GAME_TYPES)
-        if (row.type == gameType) return form ? row.code : row.name;
+    for (const auto& row : GAME_TYPES)
+        if (row.type == gameType) return form ? row.code : text_GetGameStringOr("GateTypeAbbrev", row.code, row.code);
     return {};
 }
 
