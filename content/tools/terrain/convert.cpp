@@ -2,8 +2,7 @@
 //     NAME.pdt     heights and meshes            NAME_c.tga   colours of the ground
 //     NAME_s.pcx   what it is made of            NAME_b.tga   where sand, grass and rock show
 //     NAME_p.pcx   which plants grow             NAME.til     the tiles laid on it
-//     NAME_t.tga   pictures of the tiles         NAME_d0.tga, NAME_d1.tga, NAME_d2.tga   sand, grass, rock close by
-//     NAME_d.tga, NAME_e.tga                     the three as greys in one picture, close by and from afar
+//     NAME_t.tga   pictures of the tiles         NAME_d.tga   sand, grass and rock close by
 #include "island.h"
 #include "pictures.h"
 #include <set>
@@ -82,20 +81,12 @@ void make_Island(const MakeSource& source, MakeContent* content) {
     add("_p.pcx", make_Pcx(Half(cover.plants), SIDE / 2, SIDE / 2, LEGEND));
     add("_t.tga", make_Tga(island_TileStrip(), 256, 64));
 
-    std::vector<uint32_t> near(DETAIL_SIDE * DETAIL_SIDE), far(near.size());
+    // One picture of three greys; its alpha serves machines that use only one.
+    std::vector<uint32_t> near(DETAIL_SIDE * DETAIL_SIDE);
     for (int kind = 0; kind < DETAILS; ++kind) {
-        std::vector<uint32_t> detail = island_Detail(static_cast<Detail>(kind));
-        int shift = 16 - 8 * kind;
-        for (int i = 0; i < DETAIL_SIDE * DETAIL_SIDE; ++i) {
-            near[i] |= (detail[i] >> 8 & 255) << shift;
-            float x = i % DETAIL_SIDE / 64.0f, y = i / DETAIL_SIDE / 64.0f;
-            float patch = Noise(x, y, 90 + kind, 4) + 0.5f * Noise(3 * x, 3 * y, 95 + kind, 12);
-            far[i] |= static_cast<uint32_t>(std::clamp(128 + 20 * patch, 0.0f, 255.0f)) << shift;
-        }
-        add(("_d" + std::to_string(kind) + ".tga").c_str(), make_Tga(detail, DETAIL_SIDE, DETAIL_SIDE));
+        std::vector<uint8_t> detail = island_Detail(static_cast<Detail>(kind));
+        for (size_t i = 0; i < near.size(); ++i) near[i] |= static_cast<uint32_t>(detail[i]) << (16 - 8 * kind);
     }
-    for (auto* picture : {&near, &far})
-        for (uint32_t& p : *picture) p |= ((p >> 16 & 255) + (p >> 8 & 255) + (p & 255)) / 3 << 24;
+    for (uint32_t& p : near) p |= ((p >> 16 & 255) + (p >> 8 & 255) + (p & 255)) / 3 << 24;
     add("_d.tga", make_Tga(near, DETAIL_SIDE, DETAIL_SIDE));
-    add("_e.tga", make_Tga(far, DETAIL_SIDE, DETAIL_SIDE));
 }

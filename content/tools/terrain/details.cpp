@@ -39,8 +39,7 @@ static float Stones(int x, int y, uint32_t seed) {   // distance between the two
     return second - first;
 }
 
-std::vector<uint32_t> island_Detail(Detail kind) {
-    static constexpr float TINTS[DETAILS][3] = {{1.02f, 1.0f, 0.97f}, {0.99f, 1.03f, 0.92f}, {1.01f, 1.0f, 0.99f}};
+std::vector<uint8_t> island_Detail(Detail kind) {
     Grid grid = kind == DETAIL_GRASS ? Blades(9000, 5) : Grid(N);
     for (int y = 0; y < N; ++y)
         for (int x = 0; x < N; ++x) {
@@ -54,12 +53,8 @@ std::vector<uint32_t> island_Detail(Detail kind) {
         }
     float mean = 0;
     for (float v : grid.cells) mean += v / (N * N);
-    std::vector<uint32_t> pixels;
-    for (float v : grid.cells) {
-        uint32_t pixel = 0xff;
-        for (float tint : TINTS[kind]) pixel = pixel << 8 | static_cast<uint32_t>(std::clamp(128 * v / mean * tint, 0.0f, 255.0f));
-        pixels.push_back(pixel);
-    }
+    std::vector<uint8_t> pixels;
+    for (float v : grid.cells) pixels.push_back(static_cast<uint8_t>(std::clamp(128 * v / mean, 0.0f, 255.0f)));
     return pixels;
 }
 

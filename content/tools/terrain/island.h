@@ -59,5 +59,5 @@ Bytes island_PolyData(const IslandPlan& plan, const Island& island);
 // Pictures that repeat over the ground: sand, grass and rock, seen from close by.
 inline constexpr int DETAIL_SIDE = 256;
 enum Detail { DETAIL_SAND, DETAIL_GRASS, DETAIL_ROCK, DETAILS };
-std::vector<uint32_t> island_Detail(Detail kind);
+std::vector<uint8_t> island_Detail(Detail kind);   // greys with a mean of 128
 std::vector<uint32_t> island_TileStrip();   // four cells of 64 x 64 beside each other

@@ -129,7 +129,7 @@ static GMaterial* CreateFixed(Look look) {
     setup.count = 2;
     setup.blend = BLENDS[look];
     setup.stage[0] = {TOP_SELECTARG1, 0, TA_DIFFUSE, TA_CURRENT, TOP_MODULATE2X, 0, TA_TEXTURE, TA_DIFFUSE, 0};
-    setup.stage[1] = {TOP_MODULATE2X, 0, TA_TEXTURE, TA_CURRENT, TOP_MODULATE4X, 0, TA_TEXTURE, TA_CURRENT, 0};
+    setup.stage[1] = {TOP_MODULATE2X, 0, TA_TEXTURE, TA_CURRENT, TOP_MODULATE2X, 0, TA_TEXTURE, TA_CURRENT, 0};
     return Ghw::CreateCustomMaterial2(water.reflection, water.lightMap, &setup, MODE_FOG | MODE_SPECULAR | MODE_CLAMP0);
 }
 

@@ -25,7 +25,8 @@ void polytrn_SetOptions(const TerrainOptions& options) {
     polytrn_SetGlobalDetail(0.2f + 0.8f * std::clamp(options.detail, 0.0f, 1.0f));
 }
 
-// --- Shaders. c[0] is the sky's light, c[1] the sun's; a tile's alpha says how much of the sun falls there.
+// --- Shaders. c[0] is the sky's light, c[1] the sun's; a tile's alpha says how much of the sun falls there. c[1].a is the
+// number of lamps; each has two more constants: its place with 1 / radius, its colour.
 
 // What a view needs: is there a map of weights, three coloured details, a second detail, water over the camera?
 struct TileShader {
@@ -33,16 +34,17 @@ struct TileShader {
     const char* text;
 };
 
-#define LIT "vec4 tile = texture(s0, coord[0].xy); vec3 lit = 2.0 * (c[0].rgb + tile.a * c[1].rgb) / 2.0 * tile.rgb;"
+#define TILE "vec4 tile = texture(s0, coord[0].xy);"
+#define LIT TILE "vec3 lit = (c[0].rgb + tile.a * c[1].rgb + lamps()) * tile.rgb;"
 #define WEIGHTS "vec3 weight = texture(s2, coord[2].xy).rgb;"
 #define SECOND "lit = 2.0 * lit * dot(texture(s3, coord[3].xy).rgb, weight);"
 #define COLOURS                                                                                                        \
-    "vec3 detail = texture(s1, coord[1].xy).rgb * weight.r + texture(s4, coord[4].xy).rgb * weight.g"                  \
-    " + texture(s5, coord[5].xy).rgb * weight.b;"
+    "vec3 detail = texture(s1, coord[1].xy).rgb * weight.r + texture(s4, coord[1].xy).rgb * weight.g"                  \
+    " + texture(s5, coord[1].xy).rgb * weight.b;"
 // Sunlight wavers under water: the wave picture takes the place of the second detail.
 #define UNDER                                                                                                          \
-    "vec4 tile = texture(s0, coord[0].xy); vec3 wave = texture(s3, coord[3].xy).rgb;"                                  \
-    "vec3 lit = 2.0 * (c[0].rgb + 4.0 * wave * wave * tile.a * c[1].rgb) / 2.0 * tile.rgb;"
+    TILE "vec3 wave = texture(s3, coord[3].xy).rgb;"                                                                   \
+    "vec3 lit = (c[0].rgb + 4.0 * wave * wave * tile.a * c[1].rgb + lamps()) * tile.rgb;"
 
 static const TileShader SHADERS[] = {
     {true, true, true, false, LIT WEIGHTS SECOND COLOURS "return vec4(4.0 * lit * detail, tile.a);"},
@@ -54,18 +56,22 @@ static const TileShader SHADERS[] = {
     {false, false, false, true, UNDER "return vec4(4.0 * lit * texture(s1, coord[1].xy).rgb, tile.a);"},
 };
 
-static constexpr const char* SUNLIGHT = "float sun = texture(s0, coord[0].xy).a; return vec4(c[0].rgb + sun * c[1].rgb, sun);";
+static constexpr const char* NO_LAMPS = "vec3 lamps() { return vec3(0.0); }";
+// Balls of light with soft edges. The fifth coordinates are the place in the world.
+static constexpr const char* LAMPS =
+    "vec3 lamps() { vec3 sum = vec3(0.0);"
+    "for (int i = 0; i < int(c[1].a); ++i) {"
+    "vec3 way = (c[2 + 2 * i].xyz - coord[4].xyz) * c[2 + 2 * i].w; sum += c[3 + 2 * i].rgb * exp2(-5.77 * dot(way, way)); }"
+    "return sum; }";
 
-// They read their textures from the slots.
-static struct {
-    GMaterial *whole[std::size(SHADERS)], *colours[std::size(SHADERS)], *sunlight;
-} tileMaterials;
+// For each shader, without lamps and with; they read their textures from the slots.
+static GMaterial* tileMaterials[2][std::size(SHADERS)];
 
-static GMaterial* CreateTileMaterial(const char* body, GhwBlend blend) {
+static GMaterial* CreateTileMaterial(const TileShader& shader, bool lamps) {
     GhwStageSetup setup{};
     setup.count = TEXTURE_STAGES;
-    setup.blend = blend;
-    std::string errors, text = std::string("vec4 pixel() { ") + body + " }";
+    setup.blend = {BLEND_ONE, BLEND_ZERO, 0};
+    std::string errors, text = std::string(lamps ? LAMPS : NO_LAMPS) + " vec4 pixel() { " + shader.text + " }";
     if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, &errors) != GPU_OK) {
         log_Problem("ground shader: %s", errors.c_str());
         return nullptr;
@@ -75,36 +81,39 @@ static GMaterial* CreateTileMaterial(const char* body, GhwBlend blend) {
     if (!material) return nullptr;
     material->SetLightingPacked(nullptr);
     material->SetTexCoordGen(0, Ghw::COORDS_SET0, 0);
-    for (int stage : {1, 4, 5}) material->SetTexCoordGen(stage, Ghw::COORDS_SET1, 0);
+    material->SetTexCoordGen(1, Ghw::COORDS_SET1, 0);
     material->SetTexCoordGen(2, Ghw::COORDS_SET1_MATRIX, MATRIX_BLEND);
     material->SetTexCoordGen(3, Ghw::COORDS_SET1_MATRIX, MATRIX_DETAIL2);
+    if (lamps) material->SetTexCoordGen(4, Ghw::COORDS_POSITION3, MATRIX_CAMERA);
     return material;
 }
 
-static void CreateTileMaterials() {
-    for (size_t i = 0; i < std::size(SHADERS); ++i) {
-        tileMaterials.whole[i] = CreateTileMaterial(SHADERS[i].text, {BLEND_ONE, BLEND_ZERO, 0});
-        tileMaterials.colours[i] = CreateTileMaterial(SHADERS[i].text, {BLEND_DESTCOLOR, BLEND_SRCCOLOR, 1});   // doubled
+static void SendLight(std::span<const LightHandle> lights) {
+    const TerrainLight& l = polytrn_Light;
+    float constants[2 + 2 * TILE_LIGHTS][4] = {{l.sky.x, l.sky.y, l.sky.z, 0}, {l.sun.x, l.sun.y, l.sun.z, 0}};
+    int count = 0;
+    Vec3 surroundings = light_GetEnvironmentColor() * 0.66f;
+    for (LightHandle light : lights) {
+        LightShaderParams lamp;
+        if (count == TILE_LIGHTS || !light_GetShaderParams(light, &lamp)) continue;
+        float(&place)[4] = constants[2 + 2 * count], (&colour)[4] = constants[3 + 2 * count];
+        std::copy(std::begin(lamp.position), std::end(lamp.position), place);
+        colour[0] = lamp.color[0] * surroundings.x, colour[1] = lamp.color[1] * surroundings.y, colour[2] = lamp.color[2] * surroundings.z;
+        ++count;
     }
-    tileMaterials.sunlight = CreateTileMaterial(SUNLIGHT, {BLEND_ONE, BLEND_ONE, 1});
+    constants[1][3] = static_cast<float>(count);
+    Ghw::GetDevice()->SetPixelShaderConstantF(0, constants[0], 2 + 2 * count);
 }
 
-static void SelectLit(GMaterial* material, Vec3 sky, Vec3 sun) {
-    Ghw::SelectMaterial(material, MODE_NO_LIGHTING);
-    float light[2][4] = {{sky.x, sky.y, sky.z, 0}, {sun.x, sun.y, sun.z, 0}};
-    Ghw::GetDevice()->SetPixelShaderConstantF(0, light[0], 2);
-}
-
-void polytrn_SelectTileMaterial(bool underwater, TilePass pass) {
-    if (pass == TILE_SUNLIGHT) return SelectLit(tileMaterials.sunlight, polytrn_Light.sky, polytrn_Light.sun);
+void polytrn_SelectTileMaterial(bool underwater, std::span<const LightHandle> lights) {
     const TerrainTextures& t = polytrn_Textures;
     bool blend = t.blends[0], colours = blend && t.details[1] && t.details[2], second = blend && t.detail2;
     underwater = underwater && !colours && !second && Ghw::textureSlots[SLOT_DETAIL2];
     for (size_t i = 0; i < std::size(SHADERS); ++i) {
         const TileShader& s = SHADERS[i];
         if (s.blend != blend || s.colours != colours || s.second != second || s.underwater != underwater) continue;
-        if (pass == TILE_WHOLE) return SelectLit(tileMaterials.whole[i], polytrn_Light.sky, polytrn_Light.sun);
-        return SelectLit(tileMaterials.colours[i], {0.5f, 0.5f, 0.5f}, {});
+        Ghw::SelectMaterial(tileMaterials[!lights.empty()][i], MODE_NO_LIGHTING);
+        return SendLight(lights);
     }
 }
 
@@ -320,10 +329,8 @@ void polytrn_FreeTextures() {
         if (!material->usesSlots) Ghw::FreeTexture(material->texture[0]);
         Ghw::FreeMaterial(material);
     };
-    for (auto& materials : {tileMaterials.whole, tileMaterials.colours})
-        for (size_t i = 0; i < std::size(SHADERS); ++i) freeMaterial(materials[i]);
-    freeMaterial(tileMaterials.sunlight);
-    tileMaterials = {};
+    for (auto& materials : tileMaterials)
+        for (GMaterial*& material : materials) freeMaterial(material), material = nullptr;
     for (GMaterial* material : t.scorches) freeMaterial(material);
     for (GMaterial* material : t.maps) Ghw::FreeMaterial(material);
     for (GMaterial* material : {t.stripMaterial, t.paintColour, t.paintSunlight, t.paintShadows}) Ghw::FreeMaterial(material);
@@ -352,5 +359,6 @@ void polytrn_LoadTextures() {
     CreatePainters();
     LoadScorches();
     LoadTileStrip();
-    CreateTileMaterials();
+    for (int lamps : {0, 1})
+        for (size_t i = 0; i < std::size(SHADERS); ++i) tileMaterials[lamps][i] = CreateTileMaterial(SHADERS[i], lamps);
 }

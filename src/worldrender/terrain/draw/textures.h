@@ -7,7 +7,9 @@
 #pragma once
 #include "core/math/floatmath.h"
 #include "gfx/ghw/material/material.h"
+#include "render/lights/lights.h"
 #include "worldrender/terrain/data/description.h"
+#include <span>
 
 // Slots of Ghw::textureSlots that tile materials read.
 enum TerrainSlot {
@@ -15,7 +17,7 @@ enum TerrainSlot {
     SLOT_NORMALS = 8,
 };
 // Numbers of Ghw::textureMatrices.
-enum TerrainMatrix { MATRIX_BLEND = 8, MATRIX_DETAIL2 = 9 };
+enum TerrainMatrix { MATRIX_BLEND = 8, MATRIX_DETAIL2 = 9, MATRIX_CAMERA = 10 };
 
 // From the player's settings; taken at mission start.
 struct TerrainOptions {
@@ -65,10 +67,10 @@ struct TerrainLight {
 };
 extern TerrainLight polytrn_Light;
 
-// Makes a material for drawing tiles current: their textures come from the slots. One pass draws the whole look. Where
-// lamps shine, their light is drawn first; sunlight adds to it, and the ground's colours multiply both.
-enum TilePass { TILE_WHOLE, TILE_SUNLIGHT, TILE_COLOURS };
-void polytrn_SelectTileMaterial(bool underwater, TilePass pass);
+// Makes the material for drawing tiles current: their textures come from the slots. Lamps and fires that reach the tile
+// are lit in the same pass, TILE_LIGHTS at most.
+inline constexpr int TILE_LIGHTS = 8;
+void polytrn_SelectTileMaterial(bool underwater, std::span<const LightHandle> lights);
 
 // Cuts a square picture into four, one after the other in the order of the blocks.
 void polytrn_SplitQuadrants(const uint32_t* image, uint32_t* out, int side);

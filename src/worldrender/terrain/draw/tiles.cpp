@@ -1,7 +1,7 @@
 // Draws the tiles that a view has prepared.
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
-#include "render/lights/looks.h"
+#include "gfx/system/camera.h"
 #include "worldrender/env/water.h"
 #include "worldrender/terrain/draw/detailcache.h"
 #include "worldrender/terrain/draw/lodcache.h"
@@ -39,7 +39,7 @@ static std::vector<LightHandle> LightsOn(const TerrainDrawEntry& tile) {
     int column = tile.sectorV + n.v % SECTOR_METRES, row = tile.sectorU + n.u % SECTOR_METRES;
     light_SetOwnerFilter(nullptr, 0);
     for (LightHandle light : light_FindInBox({column * FIXED_ONE, -(row + n.size) * FIXED_ONE, metres(n.low)},
-                                             {(column + n.size) * FIXED_ONE, -row * FIXED_ONE, metres(n.high)}, 16))
+                                             {(column + n.size) * FIXED_ONE, -row * FIXED_ONE, metres(n.high)}, TILE_LIGHTS))
         if (light_PassesOwnerFilter(light) && light_LightsTerrain(light)) lights.push_back(light);
     return lights;
 }
@@ -54,23 +54,9 @@ static int DrawTile(const TerrainDrawEntry& tile, bool underwater) {
     BindTextures(tile, underwater);
     SetDetailMatrices(tile.key & FILLER, underwater);
     int triangles = mesh.strip ? mesh.indexCount - 2 : mesh.indexCount / 3;
-    auto draw = [&] {
-        gpu.DrawIndexedPrimitive(mesh.strip ? PT_TRIANGLESTRIP : PT_TRIANGLELIST, mesh.baseVertex, 0, mesh.vertexCount,
-                                 mesh.startIndex, triangles);
-    };
-    std::vector<LightHandle> lights = LightsOn(tile);
-    for (LightHandle light : lights) {
-        light_SelectFixedFunctionPass(light, light == lights[0]);
-        draw();
-    }
-    if (!lights.empty()) {
-        polytrn_SelectTileMaterial(underwater, TILE_SUNLIGHT);
-        draw();
-        Ghw::SetFogMode(1);   // grey leaves what it multiplies
-    }
-    polytrn_SelectTileMaterial(underwater, lights.empty() ? TILE_WHOLE : TILE_COLOURS);
-    draw();
-    if (!lights.empty()) Ghw::SetFogMode(0);
+    polytrn_SelectTileMaterial(underwater, LightsOn(tile));
+    gpu.DrawIndexedPrimitive(mesh.strip ? PT_TRIANGLESTRIP : PT_TRIANGLELIST, mesh.baseVertex, 0, mesh.vertexCount,
+                             mesh.startIndex, triangles);
     return triangles;
 }
 
@@ -78,6 +64,7 @@ void polytrn_DrawTerrain(const TerrainViewParams& params) {
     GpuDevice* gpu = Ghw::GetDevice();
     if (!gpu || !polytrn_Textures.Ready()) return;
     Ghw::SetCullFlip(true);
+    Ghw::textureMatrices[MATRIX_CAMERA] = gsys_Camera.viewInverse;
     gpu->SetVertexShader(nullptr);
     gpu->SetFVF(TILE_FORMAT);
     for (const TerrainDrawEntry& tile : polytrn_View.draw) {
