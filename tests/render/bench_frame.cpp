@@ -11,7 +11,9 @@
 struct FramePlace {
     float x, y, heading;
 };
-static constexpr FramePlace LANDING{0, 0, -1}, VILLAGE{-44, -44, 70}, HOUSE{-40, -4, 150}, MEADOW{20, -70, 310};   // LANDING: where one starts
+// LANDING: where one starts.
+static constexpr FramePlace LANDING{0, 0, -1}, VILLAGE{-44, -44, 70}, HOUSE{-40, -4, 150}, MEADOW{20, -70, 310},
+    WOOD{-165, -112, 120};
 
 static void GameFrame(benchmark::State& state, FramePlace place, bool drawing) {
     std::optional<MutedGpu> muted;
@@ -39,3 +41,4 @@ FRAME(landing, LANDING);
 FRAME(village, VILLAGE);
 FRAME(house, HOUSE);
 FRAME(meadow, MEADOW);
+FRAME(wood, WOOD);

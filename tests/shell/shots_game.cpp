@@ -27,6 +27,9 @@ SHOT(game_start) {
 SHOT(game_village) { return See(-75, -60, 40, 0, 9.5f); }
 SHOT(game_square) { return See(-44, -44, 70, 2, 9.5f); }
 SHOT(game_square_night) { return See(-44, -44, 70, 2, 22); }
+SHOT(game_meadow) { return See(20, -70, 130, -3, 10); }
+SHOT(game_wood) { return See(-290, 20, 60, 0, 15); }
+SHOT(game_beach) { return See(-165, -112, 120, 2, 9); }
 SHOT(game_house) { return See(-40, -4, 150, 2, 9.5f); }
 
 // Within the first house, which stands on flat ground.

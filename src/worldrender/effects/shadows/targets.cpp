@@ -6,7 +6,9 @@
 #include "gfx/ghw/material/material.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
+#include "render/objects/transforms.h"
 #include "render/queue/queue.h"
+#include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
@@ -53,16 +55,24 @@ static bool IsItsTurn(const ShadowCaster& c) {
     return c.newTarget || (own && level >= 3) || ((targets.frame ^ slot) & MASKS[level]) == 0;
 }
 
-static void DrawModel(DCB* object, const GpmModel* shown) {
+static void DrawModel(DCB* object, const GpmModel* shown, uint32_t flags) {
     auto* model = const_cast<GpmModel*>(shown);
-    if (!model || model->levels.empty() || object->flags & DCB_HIDDEN) return;
+    if (!model || model->levels.empty()) return;
     int index = std::min(static_cast<int>(model->levels.size()) - 1, 2);
     RModel& level = model->levels[static_cast<size_t>(index)];
     DrawFunction draw = object->item && object->item->draw ? object->item->draw : level.draw;
-    if (draw) draw(&level, 0, object, index);
+    if (draw) draw(&level, flags, object, index);
 }
 
-static void DrawObject(DCB* object) { DrawModel(object, sim_GetShownModel(object)); }
+// People consist of a body and a head, and carry a weapon.
+static void DrawObject(DCB* object) {
+    if (object->flags & DCB_HIDDEN) return;
+    const PersonDcb* person = dcb_AsPerson(object);
+    if (!person) return DrawModel(object, sim_GetShownModel(object), 0);
+    const ComboObj* combo = person->combo;
+    if (combo && combo->body) DrawModel(object, combo->head, 0);
+    DrawModel(object, combo && combo->body ? combo->body : sim_GetShownModel(object), DRAW_WITH_WEAPON);
+}
 
 // With whoever sits in it and the guns it carries.
 static void DrawGroup(const ShadowCaster& c) {
