@@ -4,6 +4,7 @@
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/resource/buffers.h"
 #include "platform/system/timer.h"
+#include "render/lights/lights.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/terrain/data/description.h"
 #include "worldrender/terrain/draw/detailcache.h"
@@ -36,19 +37,23 @@ static uint32_t stamp;
 static GMaterial *solid, *soft;
 static GpuShaderRef sway;
 
-// c[0] to c[3]: to clip space; c[4]: sector, wind; c[5]: colour; c[6]: where the ground's picture begins and its scale.
+// c[0] to c[3]: to clip space; c[4]: sector, wind; c[5]: colour; c[6]: where the ground's picture begins and its scale;
+// c[7]: how many lamps; then the place with 1 / radius and the colour of each, which light the ground in the same way.
 static constexpr const char* SWAY_TEXT =
     "void vertex() {"
     "vec3 p = position.xyz; float lean = diffuse.r * 0.06;"
     "p.z += cos(p.x * 0.9 + c[4].w) * lean; p.x += sin(p.z * 0.7 + c[4].w * 0.8) * lean * 0.5;"
     "vec4 q = vec4(p, 1.0); oPosition = vec4(dot(q, c[0]), dot(q, c[1]), dot(q, c[2]), dot(q, c[3]));"
     "oDiffuse = c[5]; oSpecular = vec4(normal, 1.0);"
-    "oCoord[0] = vec4(coord[0].xy, 0.0, 1.0); oCoord[1] = vec4((position.zx - c[6].xy) * c[6].z, 0.0, 1.0); }";
+    "vec3 lamps = vec3(0.0); for (int i = 0; i < int(c[7].x); ++i) {"
+    "vec3 way = (c[8 + 2 * i].xyz - position.xyz - c[4].xyz) * c[8 + 2 * i].w;"
+    "lamps += c[9 + 2 * i].rgb * exp2(-5.77 * dot(way, way)); }"
+    "oCoord[2] = vec4(lamps, 1.0); oCoord[0] = vec4(coord[0].xy, 0.0, 1.0); oCoord[1] = vec4((position.zx - c[6].xy) * c[6].z, 0.0, 1.0); }";
 // The plant's own colour, in the light that falls on the ground below it.
 static constexpr const char* COLOUR_TEXT =
     "vec4 pixel() { vec4 plant = texture(s0, coord[0].xy); if (plant.a < 0.03) discard;"
     "float sun = texture(s1, coord[1].xy).a;"
-    "vec3 light = c[0].rgb + sun * c[1].rgb;"
+    "vec3 light = c[0].rgb + sun * c[1].rgb + coord[2].rgb;"
     "return vec4(4.0 * plant.rgb * 2.0 * diffuse.rgb * specular.rgb * light, plant.a * diffuse.a); }";
 
 static GMaterial* CreatePlantMaterial(const GpuShaderRef& pixel, GhwBlend blend, int mode) {
@@ -199,6 +204,28 @@ void foliage_UpdateCells() {
 
 static bool IsRich() { return polytrn_Options.detail > 0.5f; }
 
+// The lamps and fires whose light reaches a cell.
+static void SendLamps(const NearCell& near) {
+    constexpr int MOST = 4, AROUND = 2;   // metres that plants stand over the edge
+    float c[1 + 2 * MOST][4] = {};
+    const TerrainNode& n = *near.node;
+    int column = near.sectorV + n.v % SECTOR_METRES, row = near.sectorU + n.u % SECTOR_METRES, count = 0;
+    light_SetOwnerFilter(nullptr, 0);
+    FixedVec low{(column - AROUND) * FIXED_ONE, -(row + n.size + AROUND) * FIXED_ONE, ToFixed(n.low)};
+    FixedVec high{(column + n.size + AROUND) * FIXED_ONE, -(row - AROUND) * FIXED_ONE, ToFixed(n.high + 1)};
+    Vec3 surroundings = light_GetEnvironmentColor() * 0.66f;
+    for (LightHandle light : light_FindInBox(low, high, MOST)) {
+        LightShaderParams lamp;
+        if (!light_PassesOwnerFilter(light) || !light_LightsTerrain(light) || !light_GetShaderParams(light, &lamp)) continue;
+        std::copy(std::begin(lamp.position), std::end(lamp.position), c[1 + 2 * count]);
+        float* colour = c[2 + 2 * count++];
+        colour[0] = lamp.color[0] * surroundings.x, colour[1] = lamp.color[1] * surroundings.y;
+        colour[2] = lamp.color[2] * surroundings.z;
+    }
+    c[0][0] = static_cast<float>(count);
+    Ghw::GetDevice()->SetVertexShaderConstantF(7, c[0], 1 + 2 * count);
+}
+
 static void SendConstants(const NearCell& near, const DetailPlace& ground, float alpha) {
     GpuDevice& gpu = *Ghw::GetDevice();
     auto sectorU = static_cast<float>(near.sectorU), sectorV = static_cast<float>(near.sectorV);
@@ -208,7 +235,7 @@ static void SendConstants(const NearCell& near, const DetailPlace& ground, float
     for (int row = 0; row < 4; ++row)
         for (int i = 0; i < 4; ++i) c[i][row] = all.m[row][i];
     float wind = static_cast<float>(time_TickMs() % 6283185) * 0.001f + math_ToFloat(envState.swayRing[0]) * 0.5f;
-    c[4][3] = wind;
+    c[4][0] = sectorU, c[4][2] = sectorV, c[4][3] = wind;
     Vec3 grain = polytrn_Textures.averageDetail;
     c[5][0] = grain.x, c[5][1] = grain.y, c[5][2] = grain.z, c[5][3] = alpha;
     c[6][0] = ground.v - sectorV, c[6][1] = ground.u - sectorU, c[6][2] = 1 / ground.size;
@@ -268,7 +295,8 @@ void polytrn_DrawDetailObjects(int side, bool cameraBelowWater, bool faint) {
         if (near.key & FILLER || sameSide != (side != 0)) continue;
         uint32_t place = static_cast<uint32_t>(near.node->v) << 16 | static_cast<uint32_t>(near.node->u);
         if (!polytrn_FindDetailTile(place, near.sectorU, near.sectorV, &ground)) continue;
-        for (int i = 0; i < FOLIAGE_LAYERS; ++i) DrawCell(i, near, ground, faint);   // PENDING: lamps and fires on plants
+        SendLamps(near);
+        for (int i = 0; i < FOLIAGE_LAYERS; ++i) DrawCell(i, near, ground, faint);
     }
     gpu.SetVertexShader(nullptr);
     Ghw::SetAlphaTest(128);
