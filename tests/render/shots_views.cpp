@@ -1,10 +1,13 @@
 // The starter mission through everything that one can look through, and as the wounded and the dead see it.
 #include "combat/player/player.h"
+#include "gfx/image/image.h"
+#include "render/frame/snapshot.h"
 #include "shell/actions/actions.h"
 #include "support/game.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/rules.h"
+#include <algorithm>
 
 namespace {
 
@@ -96,4 +99,12 @@ SHOT(view_lamp) {
 SHOT(view_above_water) { return Look({-178, -140, 55, -4, 16.5f}, [](PlayedGame&) {}); }
 SHOT(view_under_water) {
     return Look({.hour = 13}, [](PlayedGame& game) { game.Place(-120, -150, 80, 12), game.Play(30); });
+}
+// What lies beside a saved game.
+SHOT(view_saved) {
+    Picture picture(128, 128);
+    Look({-44, -44, 70, 2}, [&](PlayedGame&) { render_WriteSnapshotPCX("slot1.bmx"); });
+    GImageRecord image;
+    if (ImportPCXFromDisk32(&image, "slot1.pcx") == 0) std::copy_n(image.pixels.get(), 128 * 128, picture.pixels.begin());
+    return picture;
 }

@@ -153,7 +153,7 @@ void render_DrawObjectList() {
 // Far away no plants are drawn, so those that would hide somebody who lies among them are laid over him.
 static void HideAmongPlants(const PersonDcb& person, Fixed distance) {
     if (person.parent || person.rooms[0]) return;
-    int reference = std::clamp(4096 / ((distance >> 16) + 1), 8, 128);
+    int reference = std::clamp(4096 / (std::max(distance >> 16, 0) + 1), 8, 128);
     for (int layer = 0; layer < FOLIAGE_LAYERS; ++layer) foliage_DrawPatches(layer, person.pose.position, 4 * FIXED_ONE, reference);
 }
 

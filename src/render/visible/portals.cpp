@@ -115,7 +115,7 @@ bool Walk::MakeSet(const Occluder& o, Vec3 point, Vec3 normal, std::span<const V
 bool Walk::LeadsOut(const Occluder& o, int index, std::span<const ViewPlane4> set) {
     if (!fromRoom) {
         if (o.kind != PORTAL_OUTSIDE) return false;
-        if (record) render_Portals.through.Add(set);
+        if (record && !FindJoin(building, index)) render_Portals.through.Add(set);
         return true;
     }
     if (const Join* join = FindJoin(building, index)) {
@@ -145,12 +145,16 @@ void Walk::Through(int room, std::span<const ViewPlane4> planes) {
         if (o.rooms[0] == room) facing = -facing;
 
         if (facing > 0) {
-            if (!outside || !fromRoom || room != startRoom) continue;
+            if (!outside || joined || !fromRoom || room != startRoom) continue;
             // The camera has gone through this opening already, or stands in it.
             visible |= 1;
             render_Portals.exitPortal = true;
             render_Portals.exitPoint = point;
             render_Portals.exitNormal = o.rooms[0] == room ? normal : normal * -1;
+            if (!seeThrough || depth > 0) continue;
+            ++depth;
+            Through(0, planes);
+            --depth;
             continue;
         }
         uint64_t crossed = 0;

@@ -149,6 +149,11 @@ void render_BuildVisibleSets(CameraFrustum* camera) {
 
 void render_BuildReflectionSets(CameraFrustum* camera, bool all) {
     render_Visible = {};
+    // What hides things from the player's eyes does not hide them from the water.
+    occl_Clear();
+    render_Portals.openings.Clear();
+    render_Portals.through.Clear();
+    render_Portals.exitPortal = render_Portals.inRoom = false;
     Gatherer g{camera, all ? 0 : uint32_t{DCB_REFLECTED}, false};
     GatherBuildings(g, false);
     GatherStatics(g);
