@@ -158,5 +158,6 @@ void render_DrawReflectedWorld(bool cameraBelow) {
     RenderQueue::Flush(QUEUE_ALL);
     RenderQueue::SetCollectGlow(true);
     render_View.reflection = false;
+    render_LogSets("the water's mirror");
     Ghw::ResetStateCache();
 }

@@ -1,4 +1,5 @@
 #include "render/visible/sets.h"
+#include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
 #include "render/visible/occluders.h"
@@ -14,14 +15,27 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <map>
+#include <utility>
 
 VisibleSets render_Visible;
 
 namespace {
 
-enum Culled { CULLED_RANGE, CULLED_VIEW, CULLED_GROUND, CULLED_ROOM };
+enum Culled { CULLED_RANGE, CULLED_VIEW, CULLED_GROUND, CULLED_ROOM, CULLED_HIDDEN };
+constexpr const char* REASONS[] = {"too far", "not in the picture", "behind the ground", "in a room out of sight", "hidden by a building"};
 constexpr Fixed SMALLEST_PERSON = 0xC001;            // pixels
 constexpr int OCCLUDER_RANGE = 250;                  // metres
+
+// Names what a view left out. Kept only while somebody reads the log.
+TextLog setLog("_render.txt");
+std::vector<std::pair<const DCB*, Culled>> leftOut;
+
+bool Leave(const DCB* object, Culled why) {
+    ++render_Visible.culled[why];
+    if (setLog.On()) leftOut.push_back({object, why});
+    return false;
+}
 
 struct Gatherer {
     CameraFrustum* camera;
@@ -34,17 +48,13 @@ struct Gatherer {
             for (int row = 0; row < 3; ++row) axes.r[row][i] = view->toWorld.r[i][(row + 1) % 3];
     }
 
-    bool Leave(Culled why) const {
-        ++render_Visible.culled[why];
-        return false;
-    }
     bool Sees(DCB* object, VisibleEntry* entry) const;
     bool SeesRooms(const DCB* object) const {
         if (!object->rooms[0]) return true;
         for (uint32_t room : object->rooms)
             if (room && render_IsRoomVisible(dcb_GetObject(POOL_STATIC, static_cast<int>(room >> 20)), static_cast<int>(room >> 12 & 31)))
                 return true;
-        return Leave(CULLED_ROOM);
+        return Leave(object, CULLED_ROOM);
     }
 };
 
@@ -54,9 +64,9 @@ bool Gatherer::Sees(DCB* object, VisibleEntry* entry) const {
     Fixed r = object->bounds_radius;
     FixedVec centre = render_GetBoundsCentre(object), eye = camera->view.pose.position;
     int64_t range = int64_t{geo_ViewRange} + r;
-    if (std::abs(int64_t{centre.x} - eye.x) > range || std::abs(int64_t{centre.y} - eye.y) > range) return Leave(CULLED_RANGE);
+    if (std::abs(int64_t{centre.x} - eye.x) > range || std::abs(int64_t{centre.y} - eye.y) > range) return Leave(object, CULLED_RANGE);
     FixedVec p = geo_ToView(*camera, centre);
-    if (geo_FrustumTest(camera, &p, r) == FRUSTUM_OUTSIDE) return Leave(CULLED_VIEW);
+    if (geo_FrustumTest(camera, &p, r) == FRUSTUM_OUTSIDE) return Leave(object, CULLED_VIEW);
     *entry = {object, camera->screenRadius, camera->screenX, camera->screenY, p.z, false};
 
     // The ground is asked again only now and then, at different moments for different objects.
@@ -65,7 +75,7 @@ bool Gatherer::Sees(DCB* object, VisibleEntry* entry) const {
         --object->visibility_countdown;
         return true;
     }
-    if (!polytrn_IsVisibleFromCamera(eye, axes, centre, r)) return Leave(CULLED_GROUND);
+    if (!polytrn_IsVisibleFromCamera(eye, axes, centre, r)) return Leave(object, CULLED_GROUND);
     object->visibility_countdown = static_cast<int32_t>(16 + (math_RandomC() & 7));
     return true;
 }
@@ -135,6 +145,7 @@ FixedVec render_GetBoundsCentre(const DCB* object) {
 
 void render_BuildVisibleSets(CameraFrustum* camera) {
     render_Visible = {};
+    leftOut.clear();
     occl_Clear();
     Gatherer g{camera, 0, !polytrn.heights.empty()};
     GatherBuildings(g, true);
@@ -149,6 +160,7 @@ void render_BuildVisibleSets(CameraFrustum* camera) {
 
 void render_BuildReflectionSets(CameraFrustum* camera, bool all) {
     render_Visible = {};
+    leftOut.clear();
     // What hides things from the player's eyes does not hide them from the water.
     occl_Clear();
     render_Portals.openings.Clear();
@@ -172,23 +184,30 @@ bool render_TOC(VisibleEntry* entry) {
         return view.exitPortal || view.inRoom;
     };
     if (!outOfSight() && !occl_Hides(object, centre, radius)) return false;
-    ++render_Visible.hidden;
+    Leave(object, CULLED_HIDDEN);
     entry->object = nullptr;
     return true;
 }
 
-static TextLog setLog("_render.txt");
+static const char* NameOf(const DCB* object) { return object->item ? object->item->name : "?"; }
+
+// Of every view one picture in 62, about one a second.
+static bool IsAsked(const char* view) {
+    static bool started = false;
+    static std::map<std::string_view, int> drawn;
+    if (!std::exchange(started, true) && file_Exists("_render.txt")) setLog.Enable(true);
+    return setLog.On() && drawn[view]++ % 62 == 1;
+}
 
 void render_LogSets(const char* view) {
-    if (!setLog.On()) return;
+    if (!IsAsked(view)) return;
     const VisibleSets& v = render_Visible;
-    setLog.Line("%s: %zu buildings, %zu things, %zu people, %zu occluders; left out: %d too far, %d not in the picture, %d behind "
-                "the ground, %d in rooms out of sight, %d behind occluders",
-                view, v.buildings.size(), v.objects.size(), v.people.size(), render_Occluders.size(), v.culled[CULLED_RANGE],
-                v.culled[CULLED_VIEW], v.culled[CULLED_GROUND], v.culled[CULLED_ROOM], v.hidden);
+    setLog.Line("%s: %zu buildings, %zu things, %zu people, %zu occluders", view, v.buildings.size(), v.objects.size(), v.people.size(),
+                render_Occluders.size());
     for (auto* list : {&v.buildings, &v.objects, &v.people})
         for (const VisibleEntry& e : *list)
             if (e.object)
-                setLog.Line("  %-20s %6d  at %4d %4d, %.1f pixels, %.1f m", e.object->item ? e.object->item->name : "?",
-                            e.object->ssn, e.screenX, e.screenY, math_ToFloat(e.screenRadius), math_ToFloat(e.depth));
+                setLog.Line("  %-20s %6d  drawn at %d, %d, %.1f pixels large, %.1f m away", NameOf(e.object), e.object->ssn, e.screenX,
+                            e.screenY, math_ToFloat(e.screenRadius), math_ToFloat(e.depth));
+    for (auto& [object, why] : leftOut) setLog.Line("  %-20s %6d  left out: %s", NameOf(object), object->ssn, REASONS[why]);
 }

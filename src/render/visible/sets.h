@@ -21,8 +21,7 @@ struct VisibleEntry {
 
 struct VisibleSets {
     std::vector<VisibleEntry> buildings, objects, people;
-    int culled[4] = {};         // out of range, out of the picture, behind the ground, in rooms out of sight
-    int hidden = 0;             // behind occluders or outside every opening, by render_TOC
+    int culled[5] = {};         // too far, out of the picture, behind the ground, in rooms out of sight; by render_TOC
 };
 extern VisibleSets render_Visible;
 
@@ -37,5 +36,6 @@ bool render_TOC(VisibleEntry* entry);
 void render_UpdateObjectBounds(DCB* object);
 FixedVec render_GetBoundsCentre(const DCB* object);   // in the world
 
-// A line for each view in "_render.txt": what it drew, and what it left out and why. Off unless a switch asks for it.
+// Once a second for each view in "_render.txt": what it drew, and what it left out and why. On when a file of that name
+// lies in the program's folder as it starts.
 void render_LogSets(const char* view);
