@@ -128,7 +128,10 @@ int animmap_LoadMap(std::string_view name, uint32_t key, AnimChannel** channel) 
     }
     int result = 0;
     if (!map) {
-        if (!file_ExistsAny(file)) return 0;
+        if (!file_ExistsAny(file)) {
+            cache.current = nullptr;   // whoever attaches regardless gets nothing, rather than another kind's map
+            return 0;
+        }
         map = cache.maps.emplace_back(std::make_unique<AnimMap>()).get();
         map->name = file;
         reading = map;
@@ -228,6 +231,7 @@ void animmap_SetAnimation(AnimChannel* channel, int state) {
     if (state <= 0 || state >= ANIMATION_STATES) return;
     const BoneAnimation* animation = channel->map->Take(state);
     if (!animation) return;
+    channel->player.pending = {};   // it would take over in the midst of the new one
     bone_StartAnimation(&channel->player, &channel->player.current, animation, PLAY_DEFAULTS, 0);
     channel->state = state;
     channel->animation = animation;
