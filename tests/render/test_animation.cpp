@@ -1,9 +1,11 @@
 #include "core/files/files.h"
+#include "core/files/pff.h"
 #include "core/memory/memory.h"
 #include "render/models/animmap.h"
 #include "support/support.h"
 #include "world/objects/dcb/pools.h"
 #include <cmath>
+#include <filesystem>
 #include <gtest/gtest.h>
 
 namespace {
@@ -81,6 +83,19 @@ TEST_F(Animation, FileSurvivesTheRoundTripAndDamage) {
     });
 }
 
+TEST_F(Animation, EventListsCannotAskForMoreThanTheFileHolds) {
+    BoneAnimation a = MakeAnimation(10, 0, 0);
+    a.events.assign(3000, {});
+    a.events[0].assign(4000, 1);
+    Bytes file = bonefile_Write(a);
+    ASSERT_TRUE(bonefile_Read(file, &a));
+    ByteReader head(file);
+    head.Seek(32);
+    auto table = file.begin() + head.U32();
+    for (int i = 1; i < 3000; ++i) std::copy_n(table, 8, table + i * 8);   // all name the same long list
+    EXPECT_FALSE(bonefile_Read(file, &a));
+}
+
 TEST_F(Animation, PoseHangsPartsOnTheirCarriers) {
     BoneAnimation a = MakeAnimation(10, 0, 90);
     BonePlayer player;
@@ -114,6 +129,23 @@ TEST_F(Animation, StatesPlayTheirAnimationsInTurnAndFallBackToReset) {
     EXPECT_EQ(played, "cbac");
     animmap_SetAnimation(channel, ANIM_RUN);
     EXPECT_EQ(channel->animation->fileName, "reset.bad");
+
+    // What is started plays on, though the state before it was about to change its animation.
+    animmap_SetAnimation(channel, ANIM_IDLE);
+    while (!channel->player.pending.animation) animmap_AdvanceWeaponAnim(channel);
+    animmap_SetAnimation(channel, ANIM_RUN);
+    for (int i = 0; i < 10; ++i) animmap_AdvanceWeaponAnim(channel);
+    EXPECT_EQ(channel->player.current.animation->fileName, "reset.bad");
+}
+
+TEST_F(Animation, WithoutAMapNothingIsAttached) {
+    for (const char* name : {"reset.bad", "failsafe.bad"}) Save(name, MakeAnimation(10, PLAY_LOOP, 0));
+    SaveText("man.adm", "anim_reset reset\r\n");
+    pff_CloseAll();
+    std::filesystem::remove("default.adm");
+    animmap_Init();
+    EXPECT_TRUE(Person("man")->body_channel);
+    EXPECT_FALSE(Person("stranger")->body_channel);   // not the last one's
 }
 
 TEST_F(Animation, GoingDownFromARunPlaysTheMovementBetween) {

@@ -105,10 +105,12 @@ bool bonefile_Read(const Bytes& file, BoneAnimation* out) {
 
     r = At(file, eventTable);
     if (events && !r.Fits(events, 8)) return false;
+    size_t room = file.size() / 4;   // lists that share their bytes could ask for any amount of memory
     for (uint32_t i = 0; i < events; ++i) {
         uint32_t count = r.U32();
         ByteReader list = At(file, r.U32());
-        if (!list.Fits(count, 4)) return false;
+        if (!list.Fits(count, 4) || count > room) return false;
+        room -= count;
         std::vector<uint32_t> numbers;
         for (uint32_t k = 0; k < count; ++k) numbers.push_back(list.U32());
         a.events.push_back(std::move(numbers));
