@@ -145,6 +145,9 @@ TEST_F(PeopleTest, TheNearestThreeHavePictures) {
     gpu.Forget();
     for (int i = 0; i < 4; ++i) face_RenderAll();
     EXPECT_EQ(gpu.Count("BeginScene"), 6 * 2);   // from so near, in every one
+
+    face_CreateTargets();   // a mission that begins again
+    EXPECT_EQ(Ghw::CountObjects(KIND_TARGET), 3 * 2);
 }
 
 TEST_F(PeopleTest, ExpressionsChangeWhenTheLastIsReached) {

@@ -196,6 +196,7 @@ void face_TickAll() {
 // ---- Drawing ----
 
 void face_CreateTargets() {
+    face_ReleaseTargets();
     int size = 256;
     for (FaceTextures& target : faces.targets) {
         target = {Ghw::CreateTargetEx(size, size, false), Ghw::CreateTargetEx(size, size, false)};
