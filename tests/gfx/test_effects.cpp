@@ -105,6 +105,13 @@ TEST_F(EffectTest, OverrideFolderReplacesTheOtherFiles) {
     EXPECT_GE(fx_FindByTag("a#UV"), 0);
     EXPECT_EQ(fx_FindByTag("b"), -1);
     EXPECT_EQ(fx_FindByTag("skin"), -1);
+
+    // An effect that this machine cannot draw never becomes the one for unknown tags.
+    Write("over/a.fx", "EffectInfo < EffectTag = \"a\"; >;" + SHADERS + Technique("ttype = 0; useps = true;"));
+    Ghw::SetShaderLimits(0x101, 0);
+    fx_LoadAll(".", "over");
+    EXPECT_GE(fx_FindByTag("a"), 0);
+    EXPECT_EQ(fx_Get(0)->tag, "FF_ST_OP");
 }
 
 // Errors name the file's own line, whatever was included before it.

@@ -175,7 +175,10 @@ EffectRecord* fx_Compile(std::string_view path, const std::vector<std::string>& 
     record->name = Text(info, "EffectName").substr(0, 127);
     record->hasUvVariant = alternative;
     record->effect = std::move(effect);
-    if (!ChooseTechniques(record)) return nullptr;
+    if (!ChooseTechniques(record)) {
+        record->sortKey = UINT32_MAX;   // never first, where unknown tags find theirs
+        return nullptr;
+    }
     ReadUses(record, uvVariant && alternative);
     if (!table.testRelay) table.testRelay = record->effect->Find("TestRelay");
     return record;
