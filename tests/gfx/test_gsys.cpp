@@ -1,7 +1,11 @@
+#include "core/files/pff.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
 #include "ghw_fixture.h"
+#include "ghw_scenes.h"
+#include "platform/gpu/gpu_pixels.h"
+#include "support/support.h"
 #include <bit>
 #include <cmath>
 
@@ -121,4 +125,19 @@ TEST_F(GsysTest, LookupTexturesAndCubesComeAndGo) {
     EXPECT_FALSE(gsys_State.textureOverride);
     EXPECT_FALSE(gsys_Cubes.environment);
     EXPECT_EQ(Ghw::CountObjects(KIND_CUBE), 0);
+}
+
+TEST(EnvironmentCube, ComesFromAFile) {
+    RealGhw layer;
+    test_UseContent();
+    gsys_CreateCubeMaps();
+    gsys_LoadEnvCubeMap("HwmCube.dds");
+    GpuImageFile image;
+    ASSERT_EQ(gpu_ReadTexture(*Ghw::GetDevice(), gsys_Cubes.environment->texture, &image), GPU_OK);
+    ASSERT_EQ(image.faces.size(), 6u);
+    auto blueOf = [&](size_t face) { return gpu_ConvertPixels(image.faces[face][0], FMT_A8R8G8B8).bytes[0]; };
+    EXPECT_GT(blueOf(2), 120);   // the sky above, the ground below
+    EXPECT_LT(blueOf(3), 80);
+    gsys_Shutdown();
+    pff_CloseAll();
 }
