@@ -3,6 +3,7 @@
 #include "core/files/pff.h"
 #include "gfx/variants/variants.h"
 #include "ghw_fixture.h"
+#include "platform/gpu/gpu_pixels.h"
 #include "support/support.h"
 
 struct VariantTest : GhwTest {
@@ -40,6 +41,17 @@ TEST_F(VariantTest, EachVariantIsMadeOnceUnderItsName) {
     EXPECT_EQ(Pixels(gsys_LoadTexture("look.tga;2", 0, 0)).size(), 16u);   // what follows the extension is dropped
     EXPECT_FALSE(gsys_LoadTexture("none.tga", 0, 0));
     EXPECT_FALSE(gsys_LoadTexture("look.bmp", 0, 0));
+}
+
+TEST_F(VariantTest, ADdsStandsInForThePictureBesideIt) {
+    WriteTga("pair.tga", 4, 4, std::vector<uint32_t>(16, 0xff000010));
+    GpuPixels white = gpu_NewPixels(FMT_A8R8G8B8, 4, 4);
+    std::fill(white.bytes.begin(), white.bytes.end(), uint8_t{0xff});
+    file_Replace("pair.dds", gpu_WriteDds({FMT_A8R8G8B8, 4, 4, 1, {{white}}}));
+    EXPECT_EQ(Pixels(gsys_LoadTextureWithAlpha("pair.tga", "", 0, 0))[0], 0xffffffffu);
+    file_SetPreferDisk(true);   // an artist's own files count more
+    EXPECT_EQ(Pixels(gsys_LoadTextureWithAlpha("pair.tga", "", 1, 0))[0], 0xff000010u);
+    file_SetPreferDisk(false);
 }
 
 TEST_F(VariantTest, ColourBecomesAlphaAndAlphaBecomesGrey) {

@@ -3,6 +3,8 @@
 #include "core/memory/memory.h"
 #include "render/models/animmap.h"
 #include "render/models/files/read3di.h"
+#include "render/models/pose/subobjects.h"
+#include "render/visible/occluders.h"
 #include "support/support.h"
 #include <fstream>
 #include <gtest/gtest.h>
@@ -41,7 +43,8 @@ TEST_F(Models, ACrateHasAllThatAModelCanHave) {
 TEST_F(Models, DamagedFilesAreRefusedOrSound) {
     file_SetPreferDisk(true);
     ProblemLog quiet;
-    for (const char* name : {"crate.3di", "lamp.3di"}) {
+    // Parts that can be hit, a lamp, rooms with openings, and parts that turn by themselves.
+    for (const char* name : {"crate.3di", "lamp.3di", "hut.3di", "msun.3di"}) {
         Bytes good;
         ASSERT_TRUE(file_ReadAll(name, &good));
         int read = 0;
@@ -52,6 +55,13 @@ TEST_F(Models, DamagedFilesAreRefusedOrSound) {
             if (!modelgpm_Read3DI("damaged.3di", &model)) return;
             ++read;
             // All that drawing and collision follow must lead somewhere.
+            std::vector<ViewPlane4> outline, faces;
+            for (const Occluder& o : model.occluders)
+                modelgpm_BuildOccluderPlanes(o, math_FloatIdentity(), {9, 2, 5}, &outline, &faces);
+            for (const RModel& level : model.levels) {
+                Mat4 place = math_FloatIdentity();
+                gsys_EvaluateSubObjects(level, gsys_SameMatrix(level, place), &place);
+            }
             for (const RModel& level : model.levels)
                 for (const RModelSubObj& part : level.subObjects)
                     for (int s = part.firstStrip; s < part.firstStrip2 + part.stripCount2; ++s) {
