@@ -1,12 +1,13 @@
 // The starter mission through everything that one can look through, and as the wounded and the dead see it.
 #include "combat/player/player.h"
 #include "gfx/image/image.h"
+#include "render/models/animstates.h"
 #include "render/frame/snapshot.h"
 #include "shell/actions/actions.h"
 #include "support/game.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/mission/fader.h"
-#include "world/objects/rules.h"
+#include "world/sim/soldier/person.h"
 #include <algorithm>
 
 namespace {
@@ -75,8 +76,8 @@ SHOT(view_hurt) {
 SHOT(view_dead) {
     return Look({}, [](PlayedGame& game) {
         game.Draw();   // the camera stays where the eyes were
-        game.player->flags |= DCB_DEAD;
-        game.player->death_tick = game_Rules.tick - 150;
+        person_Hurt(game.player, 10000, ANIM_DEATH_BULLET);
+        game.Play(150);
     });
 }
 SHOT(view_by_night) { return Look({.hour = 23}, [](PlayedGame&) {}); }
@@ -103,7 +104,7 @@ SHOT(view_under_water) {
 // What lies beside a saved game.
 SHOT(view_saved) {
     Picture picture(128, 128);
-    Look({-44, -44, 70, 2}, [&](PlayedGame&) { render_WriteSnapshotPCX("slot1.bmx"); });
+    Look({-44, -44, 70, 2}, [&](PlayedGame& game) { game.Draw(), render_WriteSnapshotPCX("slot1.bmx"); });
     GImageRecord image;
     if (ImportPCXFromDisk32(&image, "slot1.pcx") == 0) std::copy_n(image.pixels.get(), 128 * 128, picture.pixels.begin());
     return picture;
