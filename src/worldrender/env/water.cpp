@@ -20,6 +20,7 @@
 #include "worldrender/terrain/draw/view.h"
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 static constexpr int WAVES = 128, TEXELS = WAVES * WAVES;   // the wave maps repeat after so many texels
 
@@ -36,6 +37,7 @@ static struct {
     GMaterial* looks[LOOKS] = {};
     bool shaded = false;                                    // else the fixed function of water quality 1
     uint32_t phase = 0;
+    uint32_t painted = UINT32_MAX;                          // when the maps were, in pairs of ticks
 } water;
 
 GTexture* water_GetColourTexture() { return water.lightMap; }
@@ -55,6 +57,8 @@ static void MakeNoise() {
 static void UpdateMaps() {
     auto tick = static_cast<uint32_t>(game_WorldTicks);
     water.phase = tick * 0x3000000u;
+    // Thirty times a second: a software renderer must finish all it has begun before it takes a new picture.
+    if (std::exchange(water.painted, tick / 2) == tick / 2) return;
     for (int i = 0; i < TEXELS; ++i) water.height[i] = water.sine[(water.noise[i] + (tick << (water.noise[i] & 1))) & 0xff];
     auto at = [](int row, int column) { return (row & (WAVES - 1)) * WAVES + (column & (WAVES - 1)); };
     for (int row = 0; row < WAVES; ++row)
@@ -65,6 +69,8 @@ static void UpdateMaps() {
             auto light = static_cast<uint32_t>(std::max(0, 128 - std::abs(smooth - 128)));
             water.light[at(row, column)] = (255 - ((light * light >> 9) & 0xff)) << 24 | light * 0x10101;
         }
+    Ghw::UpdateTexture(water.lightMap, water.light);
+    if (!water.shaded) return;   // only the shader bends what it mirrors
     for (int row = 0; row < WAVES; ++row)
         for (int column = 0; column < WAVES; ++column) {
             auto l = [&](int r, int c) { return static_cast<int8_t>((water.light[at(row + r, column + c)] & 0xff) - 128); };
@@ -74,7 +80,6 @@ static void UpdateMaps() {
             };
             water.slope[at(row, column)] = slope(l(0, 0) - l(0, -1)) << 16 | slope(l(0, 0) - l(-1, 0)) << 8 | 0xff;
         }
-    Ghw::UpdateTexture(water.lightMap, water.light);
     Ghw::UpdateTexture(water.slopeMap, water.slope);
 }
 
@@ -153,6 +158,7 @@ void water_Free() {
     Ghw::FreeTexture(water.lightMap);
     Ghw::FreeTexture(water.slopeMap);
     water.lightMap = water.slopeMap = nullptr;
+    water.painted = UINT32_MAX;
 }
 
 // --- The surface
