@@ -4,7 +4,7 @@
 //     NAME_p.pcx   which plants grow             NAME.til     the tiles laid on it
 //     NAME_t.tga   pictures of the tiles         NAME_d.tga   sand, grass and rock close by
 #include "island.h"
-#include "pictures.h"
+#include "pictures/pictures.h"
 #include <set>
 #include <sstream>
 

@@ -1,7 +1,7 @@
 // terrain/nature.txt: pictures of clouds and of marks that fire leaves, each from one line: a name, a kind, a seed.
 #include "grid.h"
 #include "maker.h"
-#include "pictures.h"
+#include "pictures/pictures.h"
 #include <sstream>
 
 static float Tiling(int x, int y, int side, int bumps, int octaves, uint32_t seed) {

@@ -24,7 +24,7 @@
 //   shade TOP BOTTOM                          brightness from the upper to the lower edge
 //   edges WIDTH AMOUNT                        darker towards the edges
 //   wear COLOUR across down cover             where it stands out
-#include "../pictures.h"
+#include "pictures/pictures.h"
 #include "../script.h"
 #include "canvas.h"
 #include <algorithm>

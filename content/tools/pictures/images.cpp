@@ -2,7 +2,7 @@
 // "NAME.cube.png" becomes a cube map, NAME.dds: its faces stand side by side, as +x, -x, +y, -y, +z and -z.
 #include "gfx/image/image.h"
 #include "maker.h"
-#include "pictures.h"
+#include "pictures/pictures.h"
 #include "platform/gpu/gpu_pixels.h"
 #include <algorithm>
 #include <cstring>

@@ -1,4 +1,4 @@
-#include "pictures.h"
+#include "pictures/pictures.h"
 
 Bytes make_Tga(const std::vector<uint32_t>& pixels, int width, int height) {
     ByteWriter out;
