@@ -35,7 +35,10 @@ static void GameFrame(benchmark::State& state, FramePlace place, bool drawing) {
     state.counters["fps"] = benchmark::Counter(static_cast<double>(state.iterations()), benchmark::Counter::kIsRate);
 }
 #define FRAME(name, place)                                                                                             \
-    BENCHMARK_CAPTURE(GameFrame, name, place, true)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();                     \
+    BENCHMARK_CAPTURE(GameFrame, name, place, true)                                                                    \
+        ->Unit(benchmark::kMillisecond)                                                                                \
+        ->MeasureProcessCPUTime()                                                                                      \
+        ->UseRealTime();                                                                                               \
     BENCHMARK_CAPTURE(GameFrame, name##_without_drawing, place, false)->Unit(benchmark::kMillisecond)->UseRealTime()
 FRAME(landing, LANDING);
 FRAME(village, VILLAGE);

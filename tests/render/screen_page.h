@@ -32,13 +32,17 @@ struct ScreenPage : Page {
         ScreenRect frame{40, 60, 300, 220};
         scr_VirtualRectToScreen(scr_Main, &frame);
         scr_DrawRectOutline(scr_Main, frame.left - 1, frame.top - 1, frame.right + 1, frame.bottom + 1, 0xFF707880);
-        window.clipLeft = frame.left, window.clipTop = frame.top, window.clipRight = frame.right, window.clipBottom = frame.bottom;
+        window.clipLeft = frame.left, window.clipTop = frame.top, window.clipRight = frame.right,
+        window.clipBottom = frame.bottom;
         int x = (frame.left + frame.right) / 2, y = (frame.top + frame.bottom) / 2;
         for (int i = 0; i < 24; ++i) {
             Angle a = static_cast<Angle>(i * (0x100000000LL / 24));
-            int dx = static_cast<int>(int64_t{math_Cos(a)} * 400 >> 22), dy = static_cast<int>(int64_t{math_Sin(a)} * 400 >> 22);
-            if (i % 2) scr_DrawLineAlpha(window, x, y, x + dx, y + dy, 0xFF9050, 60 + i * 8);
-            else scr_DrawLine(window, x, y, x + dx, y + dy, 0xFFFFD890);
+            int dx = static_cast<int>(int64_t{math_Cos(a)} * 400 >> 22),
+                dy = static_cast<int>(int64_t{math_Sin(a)} * 400 >> 22);
+            if (i % 2)
+                scr_DrawLineAlpha(window, x, y, x + dx, y + dy, 0xFF9050, 60 + i * 8);
+            else
+                scr_DrawLine(window, x, y, x + dx, y + dy, 0xFFFFD890);
         }
     }
 
@@ -65,7 +69,8 @@ struct ScreenPage : Page {
         }
         ScreenRect r{40, y, 280, y + 12};
         scr_VirtualRectToScreen(scr_Main, &r);
-        scr_DrawProgressBar(r.left, r.top, r.right - r.left, r.bottom - r.top, (r.right - r.left) * 2 / 3, 120, 0x5080D0);
+        scr_DrawProgressBar(r.left, r.top, r.right - r.left, r.bottom - r.top, (r.right - r.left) * 2 / 3, 120,
+                            0x5080D0);
     }
 
     static void Texts() {
@@ -97,7 +102,8 @@ struct ScreenPage : Page {
             scr_VirtualRectToScreen(scr_Main, &r);
             for (int i = 0; i < 8; ++i) {
                 int left = r.left + (r.right - r.left) * i / 8, right = r.left + (r.right - r.left) * (i + 1) / 8;
-                scr_FillRect(left, r.top, right, r.bottom, 0xFF000000 | static_cast<uint32_t>(0x18 + i * 0x1C) * 0x010101);
+                scr_FillRect(left, r.top, right, r.bottom,
+                             0xFF000000 | static_cast<uint32_t>(0x18 + i * 0x1C) * 0x010101);
             }
             scr_FillRect(r.left, (r.top + r.bottom) / 2, r.right, (r.top + r.bottom) / 2 + 16, 0xFF508040);
             if (tint.mode < 0) {

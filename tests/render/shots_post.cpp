@@ -9,7 +9,7 @@ static Picture PostSheet(int pixelShaders) {
     struct {
         int kind;
         float strength;
-    } const cells[] = {{-1, 0},          {POST_DAMAGE, 0.3f}, {POST_DAMAGE, 2},  {POST_DEATH, 1.5f}, {POST_DEATH, 13},
+    } const cells[] = {{-1, 0},           {POST_DAMAGE, 0.3f}, {POST_DAMAGE, 2},  {POST_DEATH, 1.5f}, {POST_DEATH, 13},
                        {POST_STREAKS, 0}, {POST_EDGES, 1},     {POST_THERMAL, 0}, {POST_MONITOR, 0}};
     RealGhw layer(WIDTH, HEIGHT);
     Ghw::SetShaderLimits(0x101, pixelShaders);
@@ -28,8 +28,10 @@ static Picture PostSheet(int pixelShaders) {
             gsys_SetViewport(0, 0, WIDTH, HEIGHT);
             Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
             world.Draw(LookAt({-6, 3, -11}, {0, 2.5f, 0}), Perspective(1.2f, 0.9f, 0.5f, 100));
-            if (cells[i].kind >= POST_THERMAL) framefx_ApplyLate(cells[i].kind, 0);
-            else if (cells[i].kind >= 0) framefx_Apply(cells[i].kind, cells[i].strength);
+            if (cells[i].kind >= POST_THERMAL)
+                framefx_ApplyLate(cells[i].kind, 0);
+            else if (cells[i].kind >= 0)
+                framefx_Apply(cells[i].kind, cells[i].strength);
             Ghw::EndScene();
             Picture cell = TakePicture();
             size_t left = i % ACROSS * WIDTH, top = i / ACROSS * HEIGHT;

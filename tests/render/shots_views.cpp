@@ -1,8 +1,8 @@
 // The starter mission through everything that one can look through, and as the wounded and the dead see it.
 #include "combat/player/player.h"
 #include "gfx/image/image.h"
-#include "render/models/animstates.h"
 #include "render/frame/snapshot.h"
+#include "render/models/animstates.h"
 #include "shell/actions/actions.h"
 #include "support/game.h"
 #include "world/objects/classes/classes.h"
@@ -41,11 +41,21 @@ void TakeScope(PlayedGame& game, uint32_t flags1, uint32_t flags2, int magnifica
 
 }   // namespace
 
-SHOT(view_binoculars) { return Look({}, [](PlayedGame& game) { game.Play(2, {}), game.Press(ACTION_BINOCULARS), game.Play(2); }); }
-SHOT(view_scope) { return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, 0, 4); }); }
-SHOT(view_inset) { return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_INSET, 4); }); }
-SHOT(view_thermal) { return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_THERMAL, 2); }); }
-SHOT(view_monitor) { return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_MONITOR, 2); }); }
+SHOT(view_binoculars) {
+    return Look({}, [](PlayedGame& game) { game.Play(2, {}), game.Press(ACTION_BINOCULARS), game.Play(2); });
+}
+SHOT(view_scope) {
+    return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, 0, 4); });
+}
+SHOT(view_inset) {
+    return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_INSET, 4); });
+}
+SHOT(view_thermal) {
+    return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_THERMAL, 2); });
+}
+SHOT(view_monitor) {
+    return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_MONITOR, 2); });
+}
 
 SHOT(view_night_vision) {
     return Look({.hour = 23}, [](PlayedGame& game) {
@@ -80,7 +90,9 @@ SHOT(view_dead) {
         game.Play(150);
     });
 }
-SHOT(view_by_night) { return Look({.hour = 23}, [](PlayedGame&) {}); }
+SHOT(view_by_night) {
+    return Look({.hour = 23}, [](PlayedGame&) {});
+}
 
 // A house of two rooms, each with a lamp.
 constexpr int HOUSE = 200;
@@ -88,16 +100,18 @@ SHOT(view_room) {
     return Look({}, [](PlayedGame& game) { game.PlaceAt(HOUSE, -1.9f, -2.4f, 40), game.Play(10); });
 }
 SHOT(view_into_room) {
-    return Look({}, [](PlayedGame& game) { 
+    return Look({}, [](PlayedGame& game) {
         obj_OperateDoor(game.FindStatic(HOUSE), EVENT_DOOR_OPEN);
         game.PlaceAt(HOUSE, 5.5f, -1, 175);
         game.Play(150);
-     });
+    });
 }
 SHOT(view_lamp) {
     return Look({.hour = 22}, [](PlayedGame& game) { game.PlaceAt(HOUSE, 8, -3.5f, 170), game.Play(10); });
 }
-SHOT(view_above_water) { return Look({-178, -140, 55, -4, 16.5f}, [](PlayedGame&) {}); }
+SHOT(view_above_water) {
+    return Look({-178, -140, 55, -4, 16.5f}, [](PlayedGame&) {});
+}
 SHOT(view_under_water) {
     return Look({.hour = 13}, [](PlayedGame& game) { game.Place(-120, -150, 80, 12), game.Play(30); });
 }
@@ -106,6 +120,7 @@ SHOT(view_saved) {
     Picture picture(128, 128);
     Look({-44, -44, 70, 2}, [&](PlayedGame& game) { game.Draw(), render_WriteSnapshotPCX("slot1.bmx"); });
     GImageRecord image;
-    if (ImportPCXFromDisk32(&image, "slot1.pcx") == 0) std::copy_n(image.pixels.get(), 128 * 128, picture.pixels.begin());
+    if (ImportPCXFromDisk32(&image, "slot1.pcx") == 0)
+        std::copy_n(image.pixels.get(), 128 * 128, picture.pixels.begin());
     return picture;
 }

@@ -53,10 +53,10 @@ TEST_F(ScreenDrawing, LinesAreClippedToTheirFrame) {
         {0, 100, 300, 100, true, 100, 100, 199, 100},
         {150, 300, 150, 0, true, 150, 149, 150, 50},
         {50, 50, 150, 150, true, 100, 100, 149, 149},
-        {0, 0, 90, 400, false},                 // left of it
-        {60, 49, 120, 20, false},               // above it
-        {0, 100, 110, 10, false},               // past its corner
-        {100, 50, 100, 50, false},              // a point
+        {0, 0, 90, 400, false},      // left of it
+        {60, 49, 120, 20, false},    // above it
+        {0, 100, 110, 10, false},    // past its corner
+        {100, 50, 100, 50, false},   // a point
         {-2000000000, 100, 2000000000, 100, true, 100, 100, 199, 100},
     };
     for (const auto& c : cases) {
@@ -66,8 +66,10 @@ TEST_F(ScreenDrawing, LinesAreClippedToTheirFrame) {
         ASSERT_EQ(gpu.draws.size(), c.drawn ? 1u : 0u);
         if (!c.drawn) continue;
         auto v = Last();
-        EXPECT_EQ(v[0].x, c.cx0);        EXPECT_EQ(v[0].y, c.cy0);
-        EXPECT_EQ(v[1].x, c.cx1);        EXPECT_EQ(v[1].y, c.cy1);
+        EXPECT_EQ(v[0].x, c.cx0);
+        EXPECT_EQ(v[0].y, c.cy0);
+        EXPECT_EQ(v[1].x, c.cx1);
+        EXPECT_EQ(v[1].y, c.cy1);
         EXPECT_EQ(v[0].diffuse, 0x80123456u);
     }
 }
@@ -76,7 +78,9 @@ TEST_F(ScreenDrawing, VirtualLinesAreClippedBeforeTheyAreScaled) {
     scr_DrawLineVirtual(screen, -100, 100, 100, 100, 0xFF0000);
     auto v = Last();
     ASSERT_EQ(v.size(), 2u);
-    EXPECT_EQ(v[0].x, 0);    EXPECT_EQ(v[1].x, 63);    EXPECT_EQ(v[0].y, 63);
+    EXPECT_EQ(v[0].x, 0);
+    EXPECT_EQ(v[1].x, 63);
+    EXPECT_EQ(v[0].y, 63);
     EXPECT_EQ(v[0].diffuse, 0xFFFF0000u);
     gpu.Forget();
     scr_DrawLineVirtual(screen, 1024, 0, 1200, 700, 0xFF0000);
@@ -123,7 +127,9 @@ TEST_F(ScreenDrawing, AnUnknownTintKeepsTheMaterial) {
     EXPECT_EQ(gpu.states.render[RS_DESTBLEND], dest);
     auto v = Last();
     ASSERT_EQ(v.size(), 4u);
-    EXPECT_EQ(v[3].x, 640);    EXPECT_EQ(v[3].y, 480);    EXPECT_EQ(v[3].u0, 1);
+    EXPECT_EQ(v[3].x, 640);
+    EXPECT_EQ(v[3].y, 480);
+    EXPECT_EQ(v[3].u0, 1);
 }
 
 // Colours that the page must have, at two sizes of the screen.
@@ -143,8 +149,8 @@ TEST(ScreenPicture, LooksTheSameAtEverySize) {
         EXPECT_EQ(at(200, 283), 0x000000u);
         EXPECT_EQ(at(60, 313), 0xE0E000u);
         uint32_t dark = at(50, 470), shaded = at(770, 470), fade = at(490, 470);
-        EXPECT_GT(dark & 255, 150u);                 // the flash
+        EXPECT_GT(dark & 255, 150u);   // the flash
         EXPECT_LT(shaded & 255, 0x18u);
-        EXPECT_EQ(fade & 255, fade >> 15 & 254u);    // twice as much blue as red
+        EXPECT_EQ(fade & 255, fade >> 15 & 254u);   // twice as much blue as red
     }
 }

@@ -60,10 +60,10 @@ TEST_F(Visible, RoomsShowThroughTheirDoorways) {
 
 TEST_F(Visible, WhatStandsOutsideShowsThroughWindowsOnly) {
     ASSERT_TRUE(game.ok);
-    PutCrate(12, -2.8f);      // before the house, straight out from the window of the first room
+    PutCrate(12, -2.8f);   // before the house, straight out from the window of the first room
     Look(0, -2.8f, 0);
     EXPECT_TRUE(Sees(&Crate()));
-    PutCrate(-12, -2.8f);     // behind it: there is a wall
+    PutCrate(-12, -2.8f);   // behind it: there is a wall
     Look(0, -2.8f, 180);
     EXPECT_FALSE(Sees(&Crate()));
 }
@@ -88,7 +88,8 @@ TEST_F(Visible, TouchingDoorsAreJoined) {
     for (const Occluder& o : house->model->occluders)
         if (o.kind == PORTAL_OUTSIDE && (!door || o.center.y < door->center.y)) door = &o;   // the lowest opening
     ASSERT_NE(door, nullptr);
-    Vec3 corner = math_TransformFloat(math_FixedMatrixToFloat(sim_GetObjectMatrix(house)), door->vertices[door->faces[0].vertex]);
+    Vec3 corner =
+        math_TransformFloat(math_FixedMatrixToFloat(sim_GetObjectMatrix(house)), door->vertices[door->faces[0].vertex]);
     Vec3 middle = math_FixedToFloatVec(house->pose.position);
     uint32_t attributes = house->item->attrib2;
     house->item->attrib2 |= ITEM2_TUNNEL_PIECE;
@@ -112,12 +113,18 @@ TEST_F(Visible, ASavedGameHasItsPicture) {
     game.Draw();
     std::filesystem::create_directories("saves.x");
     render_WriteSnapshotPCX("./saves.x/one.bmx");
-    Bytes file = [] { Bytes b; file_ReadDiskAll("./saves.x/one.pcx", &b); return b; }();
+    Bytes file = [] {
+        Bytes b;
+        file_ReadDiskAll("./saves.x/one.pcx", &b);
+        return b;
+    }();
     ASSERT_GT(file.size(), 128u);
-    EXPECT_EQ(file[16], 15);    EXPECT_EQ(file[63], 0);   // the ramp of greys
+    EXPECT_EQ(file[16], 15);
+    EXPECT_EQ(file[63], 0);   // the ramp of greys
     GImageRecord picture;
     ASSERT_EQ(ImportPCXFromDisk32(&picture, "./saves.x/one.pcx"), 0);
-    EXPECT_EQ(picture.width, 128);    EXPECT_EQ(picture.height, 128);
+    EXPECT_EQ(picture.width, 128);
+    EXPECT_EQ(picture.height, 128);
     std::set<uint32_t> colours(picture.pixels.get(), picture.pixels.get() + 128 * 128);
     EXPECT_GT(colours.size(), 500u);
     ProblemLog problems;

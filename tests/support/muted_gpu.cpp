@@ -7,7 +7,9 @@ public:
     explicit MutedDevice(std::shared_ptr<GpuDevice> device) : real(std::move(device)) {}
 
     // Left out
-    int StretchRect(const GpuSurface&, const GpuRect*, const GpuSurface&, const GpuRect*, uint32_t) override { return GPU_OK; }
+    int StretchRect(const GpuSurface&, const GpuRect*, const GpuSurface&, const GpuRect*, uint32_t) override {
+        return GPU_OK;
+    }
     int Present(const GpuRect*, Window*) override { return GPU_OK; }
     int Clear(const GpuRect*, uint32_t, uint32_t, float, uint32_t) override { return GPU_OK; }
     int DrawPrimitive(uint32_t, int, int) override { return GPU_OK; }
@@ -84,7 +86,9 @@ public:
     int CheckDeviceFormat(int a, uint32_t d, uint32_t u, GpuTextureKind k, uint32_t f) override {
         return real->CheckDeviceFormat(a, d, u, k, f);
     }
-    int CheckDepthStencilMatch(int a, uint32_t d, uint32_t t, uint32_t z) override { return real->CheckDepthStencilMatch(a, d, t, z); }
+    int CheckDepthStencilMatch(int a, uint32_t d, uint32_t t, uint32_t z) override {
+        return real->CheckDepthStencilMatch(a, d, t, z);
+    }
     int CheckDeviceMultiSampleType(int a, uint32_t f, bool w, int s, int* q) override {
         return real->CheckDeviceMultiSampleType(a, f, w, s, q);
     }

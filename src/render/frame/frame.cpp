@@ -46,8 +46,8 @@ static constexpr uint32_t LONGEST_WAIT = 500;   // milliseconds, for the graphic
 // --- The camera
 
 static void BuildCamera(const FrameView& view) {
-    ViewRecord record{view.pose,          scr_Main.width,     scr_Main.height,     scr_Main.clipLeft, scr_Main.clipTop,
-                      scr_Main.clipRight, scr_Main.clipBottom, view.fov};
+    ViewRecord record{view.pose,        scr_Main.width,     scr_Main.height,     scr_Main.clipLeft,
+                      scr_Main.clipTop, scr_Main.clipRight, scr_Main.clipBottom, view.fov};
     geo_BuildFrustum(&render_Camera, record);
 }
 
@@ -70,10 +70,14 @@ static void PrepareNight(const FrameView& view) {
     static bool before = false;
     bool changed = std::exchange(before, player_State.nightVision) != player_State.nightVision;
     if (!view.night) return;
-    if (view.binoculars || view.spectating) optics_PrepareNight(view.pose, changed, false);
-    else if (view.scope) optics_PrepareScopeNight(view.pose, changed);
-    else if (view.sight) optics_PrepareSightNight(view.pose, changed);
-    else optics_PrepareNight(view.pose, changed, true);
+    if (view.binoculars || view.spectating)
+        optics_PrepareNight(view.pose, changed, false);
+    else if (view.scope)
+        optics_PrepareScopeNight(view.pose, changed);
+    else if (view.sight)
+        optics_PrepareSightNight(view.pose, changed);
+    else
+        optics_PrepareNight(view.pose, changed, true);
 }
 
 static void Prepare(const FrameView& view) {
@@ -191,7 +195,8 @@ static void DrawTints(const FrameView& view) {
     if (int flash = player_State.flash) render_DrawScreenTint(alpha(flash) + 0xFFFFFF, TINT_BLEND);
     if (int hurt = player_State.hurt; hurt && cam_View.mode != CAMERA_BEHIND)
         render_DrawScreenTint(alpha(std::min(hurt, 192)) + 0xFF0000, TINT_VIGNETTE);
-    if (int fade = player_State.fade) render_DrawScreenTint(0xFFFFFFFF - static_cast<uint32_t>(fade >> 1) * 0x10100, TINT_MULTIPLY);
+    if (int fade = player_State.fade)
+        render_DrawScreenTint(0xFFFFFFFF - static_cast<uint32_t>(fade >> 1) * 0x10100, TINT_MULTIPLY);
 }
 
 // A dark line round the picture hides what the filters leave at its rim.
@@ -237,12 +242,15 @@ void render_DrawFrame() {
     pool_Tick();
     Ghw::ResetStateCache();
 
-    // PENDING: a cinematic, or the command map, takes the place of the world and all that lies over it up to DrawOverAll
+    // PENDING: a cinematic, or the command map, takes the place of the world and all that lies over it up to
+    // DrawOverAll
     FrameView view = view_Choose();
     Prepare(view);
     if (!BeginScene()) return;
-    if (view.night) DrawNight(view);
-    else DrawNormalView(view);
+    if (view.night)
+        DrawNight(view);
+    else
+        DrawNormalView(view);
     if (!view.spectating) render_DrawObjectLabels(render_Camera);
     DrawHud();
     DrawTints(view);

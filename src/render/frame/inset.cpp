@@ -43,7 +43,8 @@ struct InsetWindow {
 
 void BuildCamera(const InsetWindow& w) {
     cam_UpdateView();
-    ViewRecord record{cam_View.pose, scr_Main.width, scr_Main.height, w.left - 1, w.top - 1, w.right + 1, w.bottom + 1, 0};
+    ViewRecord record{cam_View.pose, scr_Main.width, scr_Main.height, w.left - 1,
+                      w.top - 1,     w.right + 1,    w.bottom + 1,    0};
     view_FollowZeroing(&record.pose);
     float part = w.radius * 0.0017578125f / static_cast<float>(std::max(player_GetScopeMag(), 1));
     record.fov = static_cast<Fixed>(part * static_cast<float>(envState.FOV.current));
@@ -59,7 +60,15 @@ void DrawBand(const InsetWindow& w, float inner, float outer, float z, uint32_t 
         int at = 2 * i;
         for (float part : {inner, outer})
             v[at++] = {static_cast<float>(w.x) + std::cos(angle) * w.radius * part * w.scaleX,
-                       static_cast<float>(w.y) + std::sin(angle) * w.radius * part, z, 1, color, 0, 0, 0, 0, 0};
+                       static_cast<float>(w.y) + std::sin(angle) * w.radius * part,
+                       z,
+                       1,
+                       color,
+                       0,
+                       0,
+                       0,
+                       0,
+                       0};
     }
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(material), flags);
     Ghw::DrawPrimitive(PT_TRIANGLESTRIP, v, static_cast<int>(std::size(v)));

@@ -22,8 +22,8 @@
 #include <algorithm>
 #include <utility>
 
-static constexpr int SIZE = 128;            // pixels, both ways ...
-static constexpr float SCALE_Y = 0.75f;     // ... though it shows what a 4:3 screen does
+static constexpr int SIZE = 128;          // pixels, both ways ...
+static constexpr float SCALE_Y = 0.75f;   // ... though it shows what a 4:3 screen does
 
 struct SnapshotView {
     bool scope = false, sight = false, binoculars = player_State.binoculars;
@@ -42,8 +42,10 @@ static void BuildCamera(const SnapshotView& view) {
 
 static void DrawNight(const SnapshotView& view) {
     optics_DrawNightVision(true);
-    if (view.binoculars) optics_DrawBinocularOverlay();
-    else if (view.scope) optics_DrawScopeOverlay(true);
+    if (view.binoculars)
+        optics_DrawBinocularOverlay();
+    else if (view.scope)
+        optics_DrawScopeOverlay(true);
 }
 
 static void DrawDay(const SnapshotView& view) {
@@ -77,8 +79,10 @@ static bool Draw(GTexRT* target) {
     Ghw::SetFogMode(0);
     RenderScreen screen = std::exchange(scr_Main, {SIZE, SIZE});   // what is laid over it fits the target
     scr_ResetClip(&scr_Main);
-    if (player_State.nightVision) DrawNight(view);
-    else DrawDay(view);
+    if (player_State.nightVision)
+        DrawNight(view);
+    else
+        DrawDay(view);
     scr_Main = screen;
     Ghw::EndScene();
     return Ghw::DeselectTarget(target) == 0;
@@ -100,5 +104,6 @@ void render_WriteSnapshotPCX(std::string_view fileName) {
     bool taken = AllocImage32(&picture, SIZE, SIZE) && Draw(target) &&
                  target->GetSnapshot(nullptr, picture.pixels.get(), SIZE * SIZE, 1) == 0;
     Ghw::FreeTarget(target);
-    if (!taken || !file_Replace(path, Encode(picture))) log_Problem("%s: the picture of the saved game could not be made", path.c_str());
+    if (!taken || !file_Replace(path, Encode(picture)))
+        log_Problem("%s: the picture of the saved game could not be made", path.c_str());
 }

@@ -99,8 +99,8 @@ FrameView view_Choose() {
     ChooseSurroundings(&view);
     ChooseCamera();
     ChooseOptics(&view);
-    view.weapon = !view.spectating && cam_View.target == player_Local && cam_View.mode == CAMERA_EYES && !cam_View.free &&
-                  !view.scope && !view.sight && !view.binoculars;
+    view.weapon = !view.spectating && cam_View.target == player_Local && cam_View.mode == CAMERA_EYES &&
+                  !cam_View.free && !view.scope && !view.sight && !view.binoculars;
     // PENDING: snd_UpdateRadioStream
     cam_UpdateView();
     view.pose = cam_View.pose;

@@ -4,15 +4,15 @@
 
 struct FrameView {
     FixedPose pose;
-    Fixed fov = 0;                 // degrees
+    Fixed fov = 0;   // degrees
     bool terrain = true, sky = true;
     bool spectating = false;
     bool scope = false, sight = false;
-    bool inset = false;            // a scope whose picture stands beside what the eye sees
+    bool inset = false;   // a scope whose picture stands beside what the eye sees
     bool thermal = false, monitor = false;
     bool binoculars = false;
     bool night = false;
-    bool weapon = false;           // the gun is in view
+    bool weapon = false;   // the gun is in view
 };
 FrameView view_Choose();
 

@@ -75,8 +75,10 @@ void render_SetupLighting(bool thermal) {
     SetColour(l.floor, envState.Floor.current);
     SetColour(l.ceiling, envState.Ceiling.current);
     if (player_State.nightVision && cam_View.mode == CAMERA_EYES) Amplify(&l);
-    if (thermal) Flatten(&l, 0, 0.25f);
-    else if (player_IsThermalWeapon() && render_IsViewingThroughOptics()) Flatten(&l, 0.1f, 0.5f);
+    if (thermal)
+        Flatten(&l, 0, 0.25f);
+    else if (player_IsThermalWeapon() && render_IsViewingThroughOptics())
+        Flatten(&l, 0.1f, 0.5f);
     RenderQueue::SetLighting(&l);
 }
 

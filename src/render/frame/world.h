@@ -12,11 +12,11 @@ extern int render_Flags;
 
 // Of the view that is being drawn; the object drawing reads it.
 struct WorldView {
-    float waterHeight = 0;          // metres; 0: no water
+    float waterHeight = 0;   // metres; 0: no water
     bool aboveWater = true;
-    bool reflection = false;        // the water's mirror picture: objects show nothing below the surface
-    Mat4 waterMatrix{};             // a point's height as a texture coordinate, 0.5 at the surface
-    float detailScale = 1;          // on an object's radius in pixels, before its level of detail is chosen
+    bool reflection = false;   // the water's mirror picture: objects show nothing below the surface
+    Mat4 waterMatrix{};        // a point's height as a texture coordinate, 0.5 at the surface
+    float detailScale = 1;     // on an object's radius in pixels, before its level of detail is chosen
 };
 extern WorldView render_View;
 

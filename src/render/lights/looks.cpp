@@ -35,7 +35,9 @@ template <class F> GTexture* Paint(const char* name, int width, int height, uint
 }
 
 constexpr int SIZE = 64, CORONA_SIZE = 128;
-bool IsBorder(int row, int column, int size) { return row == 0 || column == 0 || row == size - 1 || column == size - 1; }
+bool IsBorder(int row, int column, int size) {
+    return row == 0 || column == 0 || row == size - 1 || column == size - 1;
+}
 uint32_t Grey(float value) { return static_cast<uint32_t>(std::clamp(static_cast<int>(value), 0, 255)) * 0x010101; }
 float FromMiddle(int i) { return static_cast<float>(2 * (i - 1) + 1) / (SIZE - 2) - 1; }   // -1 to 1 within the border
 
@@ -43,7 +45,8 @@ void PaintAll() {
     constexpr uint32_t CLAMPED = 0x40001, KEPT = 0x140001;
     looks.falloff = Paint("texlight2d", SIZE, SIZE, CLAMPED, [](int row, int column) {
         float u = FromMiddle(column), v = FromMiddle(row);
-        return IsBorder(row, column, SIZE) ? 0xFF000000 : 0xFF000000 | Grey(255 * std::exp(-4 * u * u) * std::exp(-4 * v * v));
+        return IsBorder(row, column, SIZE) ? 0xFF000000
+                                           : 0xFF000000 | Grey(255 * std::exp(-4 * u * u) * std::exp(-4 * v * v));
     });
     Paint("texlightspot2d", SIZE, SIZE, KEPT, [](int row, int column) {
         float u = FromMiddle(column), v = FromMiddle(row);
@@ -72,9 +75,9 @@ GMaterial* CreateFixed(int mode) {
     return material;
 }
 
-constexpr char SHADER[] =
-    "vec4 pixel() { float lit = clamp(dot(bx2(texture(cube0, coord[0].xyz)).xyz, bx2(texture(s1, coord[1].xy)).xyz), 0.0, 1.0);"
-    "return lit * texture(s2, coord[2].xy) * texture(s3, coord[3].xy) * c[0]; }";
+constexpr char SHADER[] = "vec4 pixel() { float lit = clamp(dot(bx2(texture(cube0, coord[0].xyz)).xyz, bx2(texture(s1, "
+                          "coord[1].xy)).xyz), 0.0, 1.0);"
+                          "return lit * texture(s2, coord[2].xy) * texture(s3, coord[3].xy) * c[0]; }";
 
 GMaterial* CreateShaded(GhwBlend blend) {
     GhwStageSetup setup{};
@@ -84,7 +87,8 @@ GMaterial* CreateShaded(GhwBlend blend) {
         log_Problem("light shader: %s", errors.c_str());
         return nullptr;
     }
-    GMaterial* material = Ghw::CreateCustomSlotMaterial(SLOT_NORMALIZER, SLOT_NORMALS, SLOT_FALLOFF, SLOT_FALLOFF, &setup, 0);
+    GMaterial* material =
+        Ghw::CreateCustomSlotMaterial(SLOT_NORMALIZER, SLOT_NORMALS, SLOT_FALLOFF, SLOT_FALLOFF, &setup, 0);
     material->SetLightingPacked(nullptr);
     material->SetTexCoordGen(0, Ghw::COORDS_POSITION3, MATRIX_TO_LIGHT);
     material->SetTexCoordGen(2, Ghw::COORDS_POSITION, MATRIX_ACROSS);
@@ -128,10 +132,16 @@ void light_CreateDeviceObjects() {
     PaintAll();
     looks.fixed[0] = CreateFixed(0x600);
     looks.fixed[1] = CreateFixed(0x602);
-    looks.corona = Ghw::CreateMaterialTC(Paint("texlightcrn", CORONA_SIZE, CORONA_SIZE, TEX_CLAMP, [](int row, int column) {
-        float a = std::abs(static_cast<float>(row - SIZE)) / SIZE, b = std::abs(static_cast<float>(column - SIZE)) / SIZE;
-        return IsBorder(row, column, CORONA_SIZE) ? 0xFF000000 : 0xFF000000 | Grey(255 * (0.4f - 0.45f * std::hypot(a, b)));
-    }), 0x20602);
+    looks.corona =
+        Ghw::CreateMaterialTC(Paint("texlightcrn", CORONA_SIZE, CORONA_SIZE, TEX_CLAMP,
+                                    [](int row, int column) {
+                                        float a = std::abs(static_cast<float>(row - SIZE)) / SIZE,
+                                              b = std::abs(static_cast<float>(column - SIZE)) / SIZE;
+                                        return IsBorder(row, column, CORONA_SIZE)
+                                                   ? 0xFF000000
+                                                   : 0xFF000000 | Grey(255 * (0.4f - 0.45f * std::hypot(a, b)));
+                                    }),
+                              0x20602);
     if (looks.corona) looks.corona->SetLightingPacked(nullptr);
     GhwCaps caps{};
     Ghw::GetEffectiveCaps(&caps);
@@ -195,8 +205,11 @@ LightWindow::LightWindow(LightHandle handle) {
         left = std::min(left, row(0) / w), right = std::max(right, row(0) / w);
         top = std::min(top, -row(1) / w), bottom = std::max(bottom, -row(1) / w);
     }
-    auto pixel = [](float at, int first, int size) { return first + static_cast<int>((std::clamp(at, -1.0f, 1.0f) + 1) / 2 * static_cast<float>(size)); };
-    GpuRect part{pixel(left, v.x, v.width), pixel(top, v.y, v.height), pixel(right, v.x, v.width) + 1, pixel(bottom, v.y, v.height) + 1};
+    auto pixel = [](float at, int first, int size) {
+        return first + static_cast<int>((std::clamp(at, -1.0f, 1.0f) + 1) / 2 * static_cast<float>(size));
+    };
+    GpuRect part{pixel(left, v.x, v.width), pixel(top, v.y, v.height), pixel(right, v.x, v.width) + 1,
+                 pixel(bottom, v.y, v.height) + 1};
     inSight = left < 1 && top < 1 && right > -1 && bottom > -1;
     if (inSight) Ghw::GetDevice()->SetScissorRect(&part);
 }
@@ -221,7 +234,8 @@ struct CoronaBatch {
         for (int corner : {0, 1, 2, 1, 3, 2}) {
             float u = corner & 1 ? 1.0f : -1.0f, v = corner & 2 ? -1.0f : 1.0f;
             Vec3 at = p + right * u + up * v;
-            vertices.push_back({at.x, at.y, at.z, color, 0, corner & 1 ? 1.0f : 0.0f, corner & 2 ? 1.0f : 0.0f, 0.5f, 0.5f});
+            vertices.push_back(
+                {at.x, at.y, at.z, color, 0, corner & 1 ? 1.0f : 0.0f, corner & 2 ? 1.0f : 0.0f, 0.5f, 0.5f});
         }
         if (vertices.size() >= BATCH) Send();
     }

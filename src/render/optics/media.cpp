@@ -41,8 +41,10 @@ static constexpr char NIGHT[] =
     "return vec4(0.2 * light, 0.9 * light + 0.2, 0.2 * light, 1.0); }";
 static constexpr char AFTERGLOW[] =
     "vec4 pixel() { vec3 sum = vec3(0.0);"
-    "vec3 t = texture(s0, coord[0].xy).rgb; sum = min(sum + t * t, 1.0); t = texture(s1, coord[1].xy).rgb; sum = min(sum + t * t, 1.0);"
-    "t = texture(s2, coord[2].xy).rgb; sum = min(sum + t * t, 1.0); t = texture(s3, coord[3].xy).rgb; sum = min(sum + t * t, 1.0);"
+    "vec3 t = texture(s0, coord[0].xy).rgb; sum = min(sum + t * t, 1.0); t = texture(s1, coord[1].xy).rgb; sum = "
+    "min(sum + t * t, 1.0);"
+    "t = texture(s2, coord[2].xy).rgb; sum = min(sum + t * t, 1.0); t = texture(s3, coord[3].xy).rgb; sum = min(sum + "
+    "t * t, 1.0);"
     "float light = max(dot(sum, vec3(0.3, 0.6, 0.1)) - 0.15, 0.0); return vec4(light * vec3(0.2, 0.6, 0.2), 0.16); }";
 
 static GMaterial* CreateShaded(const char* shader, GhwBlend blend) {
@@ -60,7 +62,8 @@ static GMaterial* CreateShaded(const char* shader, GhwBlend blend) {
 static GMaterial* CreateSimpleNight() {
     constexpr GhwStage DOT{TOP_DOTPRODUCT3, 0, TA_TEXTURE, TA_TFACTOR, TOP_DOTPRODUCT3, 0, TA_TEXTURE, TA_TFACTOR, 0};
     constexpr GhwStage SQUARE{TOP_SELECTARG2, 0, TA_CURRENT, TA_CURRENT, TOP_MODULATE, 0, TA_CURRENT, TA_CURRENT, 0};
-    constexpr GhwStage TEXTURE_SQUARE{TOP_SELECTARG2, 0, TA_TEXTURE, TA_DIFFUSE, TOP_MODULATE, 0, TA_TEXTURE, TA_TEXTURE, 0};
+    constexpr GhwStage TEXTURE_SQUARE{TOP_SELECTARG2, 0,          TA_TEXTURE, TA_DIFFUSE, TOP_MODULATE, 0,
+                                      TA_TEXTURE,     TA_TEXTURE, 0};
     constexpr GhwStage TINT{TOP_SELECTARG2, 0, TA_DIFFUSE, TA_CURRENT, TOP_MODULATE4X, 0, TA_DIFFUSE, TA_CURRENT, 0};
     GpuCaps caps;
     Ghw::GetD3D()->GetDeviceCaps(Ghw::device.adapter, &caps);
@@ -113,7 +116,8 @@ void optics_FreeMedia() {
     auto free = [](GMaterial** material) {
         if (GMaterial* old = std::exchange(*material, nullptr)) Ghw::FreeMaterial(old);
     };
-    for (GMaterial** material : {&optics.rimStrip, &optics.night, &optics.glow, &optics.add, &optics.ring}) free(material);
+    for (GMaterial** material : {&optics.rimStrip, &optics.night, &optics.glow, &optics.add, &optics.ring})
+        free(material);
     for (OverlayPicture* overlay : {&optics.binoculars, &optics.binocularCross, &optics.goggles}) {
         free(&overlay->material);
         if (GTex2D* texture = std::exchange(overlay->texture, nullptr)) Ghw::FreeTexture(texture);

@@ -16,9 +16,9 @@ void optics_PrepareNight(const FixedPose& view, bool changed, bool weapon);   //
 void optics_PrepareScopeNight(const FixedPose& view, bool changed);
 void optics_PrepareSightNight(const FixedPose& view, bool changed);
 
-void optics_DrawNightVision(bool withScale);    // the picture over the whole screen; the scale shows the gain
-void optics_DrawScopePicture();                 // in a circle, bent by the lens
-void optics_DrawScopeOverlay(bool reticle);     // the mask round a scope; the reticle when the weapon has none
+void optics_DrawNightVision(bool withScale);   // the picture over the whole screen; the scale shows the gain
+void optics_DrawScopePicture();                // in a circle, bent by the lens
+void optics_DrawScopeOverlay(bool reticle);    // the mask round a scope; the reticle when the weapon has none
 void optics_DrawBinocularOverlay();
 
 void optics_Init();            // at mission start, before the targets; follows what the device can do

@@ -18,8 +18,8 @@ constexpr uint32_t TUBE_INNER = 0xFF181820, TUBE_OUTER = 0xFF040408;
 constexpr float TUBE = 0.71f, TUBE_END = 1.5f;   // where the tube begins and ends, in ring radii
 
 GhwRectF WholeScreen() {
-    return {static_cast<float>(scr_Main.clipLeft), static_cast<float>(scr_Main.clipTop), static_cast<float>(scr_Main.clipRight),
-            static_cast<float>(scr_Main.clipBottom)};
+    return {static_cast<float>(scr_Main.clipLeft), static_cast<float>(scr_Main.clipTop),
+            static_cast<float>(scr_Main.clipRight), static_cast<float>(scr_Main.clipBottom)};
 }
 
 void DrawPicture(const OverlayPicture& picture, const GhwRectF& rect) {
@@ -38,7 +38,8 @@ struct ScopeCircle {
         y = static_cast<float>((scr_Main.clipTop + scr_Main.clipBottom) >> 1);
         radius = static_cast<float>(half + (half >> 2));
     }
-    GhwVertex2D At(Angle a, float part, uint32_t color, float s = 0, float t = 0, float scaleX = 1, float scaleY = 1) const {
+    GhwVertex2D At(Angle a, float part, uint32_t color, float s = 0, float t = 0, float scaleX = 1,
+                   float scaleY = 1) const {
         float r = radius * part;
         return {x + r * optics_Cos(a) * scaleX, y - r * optics_Sin(a) * scaleY, 0.5f, 1, color, 0, s, t, s, t};
     }
@@ -48,7 +49,8 @@ struct ScopeCircle {
 
 class Reticle {
 public:
-    Reticle(const ScopeCircle& circle, float scaleX, float scaleY) : circle_(circle), scaleX_(scaleX), scaleY_(scaleY) {}
+    Reticle(const ScopeCircle& circle, float scaleX, float scaleY)
+        : circle_(circle), scaleX_(scaleX), scaleY_(scaleY) {}
     void Draw() {
         for (int direction = 0; direction < 4; ++direction) Post(direction);
         for (int direction : {2, 0, 3, 1})
@@ -74,12 +76,14 @@ private:
             for (int side = -1; side <= 1; ++side) {
                 float along = part * circle_.radius, across = static_cast<float>(side) * 2 * unit_;
                 float x = circle_.x + dx * along * scaleX_, y = circle_.y + dy * along * scaleY_;
-                v[count++] = Vertex(dx != 0 ? std::trunc(x) : x + across, dy != 0 ? std::trunc(y) : y + across, side ? 0 : 0xFF000000);
+                v[count++] = Vertex(dx != 0 ? std::trunc(x) : x + across, dy != 0 ? std::trunc(y) : y + across,
+                                    side ? 0 : 0xFF000000);
             }
         Send(v, 7, {0, 1, 2, 0, 2, 3, 2, 1, 4, 2, 4, 5, 3, 2, 5, 3, 5, 6});
     }
     void Dot(int direction, float k) {
-        float x = circle_.x + static_cast<float>(WAYS[direction][0]) * k * 10 * unit_, y = circle_.y + static_cast<float>(WAYS[direction][1]) * k * 10 * unit_;
+        float x = circle_.x + static_cast<float>(WAYS[direction][0]) * k * 10 * unit_,
+              y = circle_.y + static_cast<float>(WAYS[direction][1]) * k * 10 * unit_;
         float r = 2 * unit_;
         const GhwVertex2D v[] = {Vertex(x, y, 0xFF000000), Vertex(x + r, y, 0x10000000), Vertex(x, y + r, 0x10000000),
                                  Vertex(x - r, y, 0x10000000), Vertex(x, y - r, 0x10000000)};
@@ -99,7 +103,8 @@ void DrawReticle(const ScopeCircle& circle, float scaleX, float scaleY) {
 struct LensRing {
     float screen, texture, pull;
 };
-constexpr LensRing LENS[] = {{0, 0, 0}, {0.5f, 0.324f, 8}, {0.7f, 0.475f, 26}, {0.705f, 0.4775f, 32}, {TUBE, 0.48f, 36}};
+constexpr LensRing LENS[] = {
+    {0, 0, 0}, {0.5f, 0.324f, 8}, {0.7f, 0.475f, 26}, {0.705f, 0.4775f, 32}, {TUBE, 0.48f, 36}};
 
 void DrawLens(const ScopeCircle& circle, int pass, int smear, uint32_t color, bool fade) {
     float du = 0.5f / static_cast<float>(optics.width) * (pass & 1 ? 1.0f : -1.0f);
@@ -111,14 +116,16 @@ void DrawLens(const ScopeCircle& circle, int pass, int smear, uint32_t color, bo
             Angle twist = static_cast<Angle>(l.pull) * 0x20000;
             Angle seen = smear == 2 ? a + twist : smear == 3 ? a - twist : a;
             uint32_t c = fade && ring + outer < 2 ? color & 0xFFFFFF : color;
-            return circle.At(a, l.screen, c, 0.5f + du + radius * optics_Cos(seen), 0.5f + dv - radius * optics_Sin(seen));
+            return circle.At(a, l.screen, c, 0.5f + du + radius * optics_Cos(seen),
+                             0.5f + dv - radius * optics_Sin(seen));
         });
 }
 
 void DrawTube(const ScopeCircle& circle, float scaleX, float scaleY) {
     optics_DrawRing([&](Angle a, int part, int outer) {
         float s = static_cast<float>(part) / RING_PARTS;
-        return circle.At(a, outer ? TUBE_END : TUBE, outer ? TUBE_OUTER : TUBE_INNER, s, static_cast<float>(outer), scaleX, scaleY);
+        return circle.At(a, outer ? TUBE_END : TUBE, outer ? TUBE_OUTER : TUBE_INNER, s, static_cast<float>(outer),
+                         scaleX, scaleY);
     });
 }
 

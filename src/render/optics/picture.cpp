@@ -27,7 +27,7 @@ constexpr Fixed WIDE = 80 << 16, BINOCULARS = 20 << 16;   // degrees
 
 struct NightPicture {
     Fixed fov;
-    float scaleY;       // the target has another shape than what it shows
+    float scaleY;   // the target has another shape than what it shows
     bool zoomed = false, weapon = false, sight = false;
 };
 
@@ -82,7 +82,8 @@ void DrawRim() {
         uint32_t color = static_cast<uint32_t>(255 / (layer + 1)) << 24 | 0x3F3F3F;
         auto u = static_cast<float>(layer);
         optics_DrawRing([&](Angle, int part, int outer) {
-            Angle a = static_cast<Angle>(0x2000000u + static_cast<uint32_t>(layer) * 0x800000u) + optics_RingAngle(part) - optics_RingAngle(1);
+            Angle a = static_cast<Angle>(0x2000000u + static_cast<uint32_t>(layer) * 0x800000u) +
+                      optics_RingAngle(part) - optics_RingAngle(1);
             float radius = outer ? 0.5f - 0.005f * u : 0.48f - 0.01f * u;
             float s = 0.5f + radius * optics_Cos(a), t = 0.5f - radius * optics_Sin(a);
             return GhwVertex2D{static_cast<float>(part), outer ? 16.0f : 0.0f, 0.5f, 1, color, 0, s, t, s, t};
@@ -107,13 +108,19 @@ void DrawAfterglow(bool changed) {
     GpuDevice& gpu = *Ghw::GetDevice();
     gpu.SetVertexShader(nullptr);
     gpu.SetFVF(GLOW_FORMAT);
-    static constexpr float DIAGONAL[4][2] = {{-1, -1}, {1, -1}, {-1, 1}, {1, 1}}, STRAIGHT[4][2] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
+    static constexpr float DIAGONAL[4][2] = {{-1, -1}, {1, -1}, {-1, 1}, {1, 1}},
+                           STRAIGHT[4][2] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
     for (int pass = 0; pass < 2; ++pass) {
         float step = 1.5f * static_cast<float>(pass + 1) / static_cast<float>(optics.width);
         GlowVertex v[4];
         for (int i = 0; i < 4; ++i) {
             auto s = static_cast<float>(i & 1), t = static_cast<float>(i >> 1);
-            v[i] = {s * static_cast<float>(optics.width / 2), t * static_cast<float>(optics.height / 2), 0.5f, 0.5f, 0xFFFFFFFF, {}};
+            v[i] = {s * static_cast<float>(optics.width / 2),
+                    t * static_cast<float>(optics.height / 2),
+                    0.5f,
+                    0.5f,
+                    0xFFFFFFFF,
+                    {}};
             for (int tap = 0; tap < 4; ++tap) {
                 const float* offset = pass ? STRAIGHT[tap] : DIAGONAL[tap];
                 v[i].tap[tap][0] = s + step * offset[0], v[i].tap[tap][1] = t + step * offset[1];
@@ -148,7 +155,10 @@ void Prepare(const FixedPose& view, bool changed, const NightPicture& p) {
 }   // namespace
 
 void optics_PrepareNight(const FixedPose& view, bool changed, bool weapon) {
-    Prepare(view, changed, {.fov = player_State.binoculars ? BINOCULARS : WIDE, .scaleY = gsys_GetAspect() * optics.Aspect(), .weapon = weapon});
+    Prepare(view, changed,
+            {.fov = player_State.binoculars ? BINOCULARS : WIDE,
+             .scaleY = gsys_GetAspect() * optics.Aspect(),
+             .weapon = weapon});
 }
 
 void optics_PrepareScopeNight(const FixedPose& view, bool changed) {
@@ -159,5 +169,7 @@ void optics_PrepareScopeNight(const FixedPose& view, bool changed) {
 
 void optics_PrepareSightNight(const FixedPose& view, bool changed) {
     float part = 1 / static_cast<float>(std::max(player_GetScopeMag(), 1));
-    Prepare(view, changed, {.fov = static_cast<Fixed>(part * 5242880.0f), .scaleY = gsys_GetAspect() * optics.Aspect(), .sight = true});
+    Prepare(
+        view, changed,
+        {.fov = static_cast<Fixed>(part * 5242880.0f), .scaleY = gsys_GetAspect() * optics.Aspect(), .sight = true});
 }

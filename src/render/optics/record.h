@@ -18,12 +18,12 @@ struct OverlayPicture {
 
 struct OpticsState {
     GTexRT *picture = nullptr, *afterglow = nullptr, *rim = nullptr;
-    int width = 512, height = 512;     // of the picture
+    int width = 512, height = 512;   // of the picture
     bool shaders = false;
-    bool noDot3 = false;               // the simple form had to do without
+    bool noDot3 = false;   // the simple form had to do without
     GMaterial *night = nullptr, *glow = nullptr, *add = nullptr, *ring = nullptr, *rimStrip = nullptr;
     OverlayPicture binoculars, binocularCross, goggles;
-    GImage* scale = nullptr;           // a frame for each gain
+    GImage* scale = nullptr;   // a frame for each gain
     float Aspect() const { return static_cast<float>(width) / static_cast<float>(height); }
 };
 extern OpticsState optics;

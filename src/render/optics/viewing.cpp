@@ -23,7 +23,8 @@ bool render_IsViewingThroughOptics() {
     const WeaponDef* weapon = player_Weapon();
     if (!weapon) return false;
     const PersonDcb& person = *player_Local;
-    if (person.mounted_on && (person.mount_kind == MOUNT_DRIVER || person.mount_kind == MOUNT_DRIVER_ONLY)) return false;
+    if (person.mounted_on && (person.mount_kind == MOUNT_DRIVER || person.mount_kind == MOUNT_DRIVER_ONLY))
+        return false;
     if (slot->state == WS_RELOAD && !(weapon->flags1 & WF_NO_CARD_SWITCH)) return false;
 
     bool through = IsAtEye(person, weapon->flags1 & WF_FORCE_SCOPED);

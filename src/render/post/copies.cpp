@@ -43,8 +43,13 @@ static int CopyFrom(const GpuSurface& from) {
 }
 
 static void Downsample() {
-    framefx_Transfer({.source = frameFx.copy, .texel = 1 / 2048.0f, .destination = frameFx.a, .material = FX_DOWN,
-                      .shape = SHAPE_TAPS, .radius = 1 / 1024.0f, .angle = frameFx.shaders ? 30 : 90});
+    framefx_Transfer({.source = frameFx.copy,
+                      .texel = 1 / 2048.0f,
+                      .destination = frameFx.a,
+                      .material = FX_DOWN,
+                      .shape = SHAPE_TAPS,
+                      .radius = 1 / 1024.0f,
+                      .angle = frameFx.shaders ? 30 : 90});
 }
 
 int framefx_CopyBackBuffer(bool downsample) {
@@ -98,7 +103,8 @@ void framefx_RestoreAltBuffer() {
     GpuDevice* gpu = Ghw::GetDevice();
     if (!gpu || !framefx_HasAltBuffer()) return;
     const GpuPresentation& screen = Ghw::device.presentation;
-    GpuTextureInfo info{GpuTextureKind::Plain, screen.width, screen.height, 1, 1, screen.format, USAGE_RENDERTARGET, screen.samples};
+    GpuTextureInfo info{GpuTextureKind::Plain, screen.width,       screen.height, 1, 1,
+                        screen.format,         USAGE_RENDERTARGET, screen.samples};
     if (info.format == FMT_X8R8G8B8) info.format = FMT_A8R8G8B8;
     if (int result = gpu->CreateTexture(info, &frameFx.altBuffer.texture); result != GPU_OK)
         Ghw::LogF("FrameFX: Failure creating altbuffer! (%08X)\n", static_cast<unsigned>(result));

@@ -24,7 +24,13 @@ void SetAlpha(float alpha) {
 }
 
 FrameFxPass Pass(GTexRT* from, GTexRT* to, FxMaterial material, FxShape shape, float radius) {
-    return {.source = from, .texel = HALF_TEXEL, .destination = to, .material = material, .shape = shape, .radius = radius, .aspect = true};
+    return {.source = from,
+            .texel = HALF_TEXEL,
+            .destination = to,
+            .material = material,
+            .shape = shape,
+            .radius = radius,
+            .aspect = true};
 }
 
 bool AirShimmers() { return false; }   // PENDING: ptl_HasDistortEffects, trail_HasDistortion
@@ -57,8 +63,10 @@ void Heat() {
 void Damage(float strength) {
     bool strong = strength >= 0.5f;
     FrameFxPass pass = Pass(frameFx.a, nullptr, strong ? FX_DOWN : FX_BLEND, SHAPE_TAPS, 0);
-    if (strong) pass.radius = std::min(strength - 0.5f, 2.0f) * SHARE, pass.angle = 60;
-    else pass.alpha = static_cast<int>(strength * 510);
+    if (strong)
+        pass.radius = std::min(strength - 0.5f, 2.0f) * SHARE, pass.angle = 60;
+    else
+        pass.alpha = static_cast<int>(strength * 510);
     SetAlpha(strong ? 0.99f : 2 * strength);
     framefx_Transfer(pass);
     if (!strong || frameFx.shaders) return;
@@ -131,15 +139,24 @@ void Edges(float strength) {
 }
 
 void Scanlines(uint32_t color) {
-    framefx_Transfer({.source = frameFx.scanlines, .texel = 1 / 128.0f, .destination = nullptr, .material = FX_SCANLINES,
-                      .shape = SHAPE_NOISE, .color = color});
+    framefx_Transfer({.source = frameFx.scanlines,
+                      .texel = 1 / 128.0f,
+                      .destination = nullptr,
+                      .material = FX_SCANLINES,
+                      .shape = SHAPE_NOISE,
+                      .color = color});
 }
 
 void Thermal() {
-    FrameFxPass pass{.source = frameFx.copy, .texel = 0.5f / static_cast<float>(std::max(frameFx.copySide, 1)), .destination = nullptr,
-                     .material = FX_THERMAL, .shape = SHAPE_TAPS};
-    if (frameFx.shaders) pass.radius = 1 / 1024.0f, pass.angle = 30;
-    else Ghw::SetTextureFactor(0xFF502060);
+    FrameFxPass pass{.source = frameFx.copy,
+                     .texel = 0.5f / static_cast<float>(std::max(frameFx.copySide, 1)),
+                     .destination = nullptr,
+                     .material = FX_THERMAL,
+                     .shape = SHAPE_TAPS};
+    if (frameFx.shaders)
+        pass.radius = 1 / 1024.0f, pass.angle = 30;
+    else
+        Ghw::SetTextureFactor(0xFF502060);
     framefx_Transfer(pass);
     Scanlines(frameFx.shaders ? 0x808080 : 0x308030);
 }
@@ -158,10 +175,18 @@ void framefx_Apply(int kind, float strength) {
     if (kind == POST_DAMAGE) Damage(strength);
     if (!frameFx.shaders) return;
     switch (kind) {
-    case POST_HEAT: Heat(); break;
-    case POST_STREAKS: Streaks(); break;
-    case POST_DEATH: Death(strength); break;
-    case POST_EDGES: Edges(strength); break;
+    case POST_HEAT:
+        Heat();
+        break;
+    case POST_STREAKS:
+        Streaks();
+        break;
+    case POST_DEATH:
+        Death(strength);
+        break;
+    case POST_EDGES:
+        Edges(strength);
+        break;
     }
 }
 

@@ -7,21 +7,21 @@
 #pragma once
 
 enum PostEffect {
-    POST_HEAT = 0,         // air that shimmers, from level 2
-    POST_DAMAGE = 1,       // blur, by the damage
-    POST_GLOW = 2,         // what shines outshines its surroundings, level 3
+    POST_HEAT = 0,     // air that shimmers, from level 2
+    POST_DAMAGE = 1,   // blur, by the damage
+    POST_GLOW = 2,     // what shines outshines its surroundings, level 3
     POST_STREAKS = 3,
-    POST_DEATH = 4,        // the picture runs out from its middle, by the time since
-    POST_EDGES = 5,        // blur at the edges only
+    POST_DEATH = 4,   // the picture runs out from its middle, by the time since
+    POST_EDGES = 5,   // blur at the edges only
     POST_THERMAL = 8,
-    POST_MONITOR = 9,      // scanlines
+    POST_MONITOR = 9,   // scanlines
 };
 void framefx_Apply(int kind, float strength);       // 0 to 5; nothing at level 0 of the setting
 void framefx_ApplyLate(int kind, float strength);   // 8 and 9
 bool framefx_HasAltBuffer();                        // level 3: the glow is on
 
-void framefx_Init();               // with the device objects; whatever was switched off after failures is on again
-void framefx_CreateTargets();      // the three steps of a mission's graphics
+void framefx_Init();            // with the device objects; whatever was switched off after failures is on again
+void framefx_CreateTargets();   // the three steps of a mission's graphics
 void framefx_RestoreVertexBuffer();
 void framefx_LoadShaders();
 void framefx_ReleaseVertexBuffer();

@@ -15,18 +15,22 @@ namespace {
 #define WEIGHTED_SUM(a, b, c, d)                                                                                       \
     "vec4 sum = clamp(t1 * " b " + t0 * " a ", 0.0, 1.0); sum = clamp(t2 * " c " + sum, 0.0, 1.0);"                    \
     "sum = clamp(t3 * " d " + sum, 0.0, 1.0);"
-constexpr char DOWN[] = "vec4 pixel() {" TAPS "float light = dot(average, vec3(0.2, 0.3, 0.1)); return vec4(average, light * light); }";
+constexpr char DOWN[] =
+    "vec4 pixel() {" TAPS "float light = dot(average, vec3(0.2, 0.3, 0.1)); return vec4(average, light * light); }";
 constexpr char AVERAGE[] = "vec4 pixel() {" TAPS "return vec4(average, c[0].a); }";
-constexpr char GLOW_WEIGHT[] = "vec4 pixel() {" TAPS WEIGHTED_SUM("t0.a", "t1.a", "t2.a", "t3.a") "return vec4(sum.rgb - 0.0625, diffuse.a); }";
-constexpr char WEIGHTED[] = "vec4 pixel() {" TAPS WEIGHTED_SUM("0.5", "0.46", "0.35", "0.19") "return vec4(sum.rgb, diffuse.a); }";
+constexpr char GLOW_WEIGHT[] =
+    "vec4 pixel() {" TAPS WEIGHTED_SUM("t0.a", "t1.a", "t2.a", "t3.a") "return vec4(sum.rgb - 0.0625, diffuse.a); }";
+constexpr char WEIGHTED[] =
+    "vec4 pixel() {" TAPS WEIGHTED_SUM("0.5", "0.46", "0.35", "0.19") "return vec4(sum.rgb, diffuse.a); }";
 constexpr char BOX[] = "vec4 pixel() {" TAPS "return vec4(average, diffuse.a); }";
 // Warm things are taken to be dark ones, which shine green to white.
 constexpr char THERMAL[] =
     "vec4 pixel() {" TAPS "vec3 seen = mix(mix(mix(t0.rgb, t1.rgb, 0.5), t2.rgb, 0.333), t3.rgb, 0.25);"
     "float heat = dot(1.0 - seen, vec3(0.3, 0.6, 0.1)); return vec4(heat * heat, heat + 0.05, heat * heat, 1.0); }";
 
-constexpr GhwBlend OPAQUE{BLEND_ONE, BLEND_ZERO, 0}, OVER{BLEND_SRCALPHA, BLEND_INVSRCALPHA, 1}, ADDED{BLEND_ONE, BLEND_ONE, 1},
-    ADDED_BY_ALPHA{BLEND_SRCALPHA, BLEND_ONE, 1}, TWICE_THE_PRODUCT{BLEND_DESTCOLOR, BLEND_SRCCOLOR, 1};
+constexpr GhwBlend OPAQUE{BLEND_ONE, BLEND_ZERO, 0}, OVER{BLEND_SRCALPHA, BLEND_INVSRCALPHA, 1},
+    ADDED{BLEND_ONE, BLEND_ONE, 1}, ADDED_BY_ALPHA{BLEND_SRCALPHA, BLEND_ONE, 1},
+    TWICE_THE_PRODUCT{BLEND_DESTCOLOR, BLEND_SRCCOLOR, 1};
 
 constexpr GhwStage Stage(int op, int arg1, int arg2, int arg0 = 0) {
     return {TOP_SELECTARG1, 0, TA_DIFFUSE, TA_CURRENT, op, arg0, arg1, arg2, 0};
@@ -38,7 +42,8 @@ struct Recipe {
     int stages;           // of the simple form; 0: there is none
     GhwStage stage[2];
 };
-constexpr GhwStage PLAIN = Stage(TOP_SELECTARG1, TA_TEXTURE, TA_CURRENT), MIX = Stage(TOP_LERP, TA_CURRENT, TA_TEXTURE, TA_DIFFUSE);
+constexpr GhwStage PLAIN = Stage(TOP_SELECTARG1, TA_TEXTURE, TA_CURRENT),
+                   MIX = Stage(TOP_LERP, TA_CURRENT, TA_TEXTURE, TA_DIFFUSE);
 constexpr Recipe RECIPES[FX_MATERIALS] = {
     {OPAQUE, DOWN, 2, {PLAIN, MIX}},
     {OVER, AVERAGE, 2, {PLAIN, MIX}},
@@ -57,7 +62,8 @@ GMaterial* Create(const Recipe& recipe) {
     std::copy(std::begin(recipe.stage), std::end(recipe.stage), setup.stage);
     if (recipe.shader && frameFx.shaders) {
         std::string errors;
-        if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, recipe.shader, &setup.pixelShader, &errors) != GPU_OK) {
+        if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, recipe.shader, &setup.pixelShader, &errors) !=
+            GPU_OK) {
             log_Problem("post effects: %s", errors.c_str());
             return nullptr;
         }
@@ -127,8 +133,10 @@ void framefx_DestroyTargets() {
 
 void framefx_RestoreVertexBuffer() {
     constexpr uint32_t VERTICES = 100;
-    if (frameFx.shaders) frameFx.vertices.Init(FVF_XYZRHW | FVF_DIFFUSE | FVF_TEX4, 52, VERTICES);
-    else frameFx.vertices.Init(FVF_XYZRHW | FVF_DIFFUSE | FVF_TEX2, 36, VERTICES);
+    if (frameFx.shaders)
+        frameFx.vertices.Init(FVF_XYZRHW | FVF_DIFFUSE | FVF_TEX4, 52, VERTICES);
+    else
+        frameFx.vertices.Init(FVF_XYZRHW | FVF_DIFFUSE | FVF_TEX2, 36, VERTICES);
 }
 void framefx_ReleaseVertexBuffer() { frameFx.vertices.Release(); }
 

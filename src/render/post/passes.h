@@ -14,32 +14,32 @@ enum FxMaterial {
     FX_GLOW_WEIGHT,   // what is bright
     FX_GLOW_ADD,      // the nearer taps more, added
     FX_AVERAGE_ADD,
-    FX_BOX,           // the average over the frame, by the vertices' alpha
+    FX_BOX,   // the average over the frame, by the vertices' alpha
     FX_THERMAL,
     FX_SCANLINES,
     FX_MATERIALS
 };
 
 enum FxShape {
-    SHAPE_TAPS = 1,      // around the texel
-    SHAPE_LINE = 2,      // away from it
-    SHAPE_RADIAL = 3,    // from there to the middle
-    SHAPE_NOISE = 4,     // a random part of a small texture, pixel for pixel
-    SHAPE_EDGES = 5,     // only a frame round the middle
+    SHAPE_TAPS = 1,     // around the texel
+    SHAPE_LINE = 2,     // away from it
+    SHAPE_RADIAL = 3,   // from there to the middle
+    SHAPE_NOISE = 4,    // a random part of a small texture, pixel for pixel
+    SHAPE_EDGES = 5,    // only a frame round the middle
 };
 
 struct FrameFxPass {
     GTexture* source;
-    float texel;                    // half of one of the source
-    GTexRT* destination;            // null: over the frame
+    float texel;           // half of one of the source
+    GTexRT* destination;   // null: over the frame
     FxMaterial material;
     FxShape shape;
     float radius = 0;               // of the taps, in parts of the source
     int angle = 0, angleStep = 0;   // degrees, of the first pass and between two
     int count = 1;
-    bool aspect = false;            // the taps keep their distance on a wide screen
+    bool aspect = false;   // the taps keep their distance on a wide screen
     uint32_t color = 0x808080;
-    int alpha = 255;                // of the simple form
+    int alpha = 255;   // of the simple form
 };
 
 struct FrameFxState {
@@ -49,10 +49,10 @@ struct FrameFxState {
     GTexture* scanlines = nullptr;
     GDynamicVB vertices;
     bool shaders = false;
-    bool off = false, glowOff = false;      // after too many failures
+    bool off = false, glowOff = false;   // after too many failures
     int failedBackBuffers = 0, failedSurfaces = 0, failedCopies = 0, pointRetries = 0, failedSelections = 0;
-    uint32_t filter = TEXF_LINEAR;          // of copies: point once linear ones have failed
-    int copySide = 0;                       // the shorter one
+    uint32_t filter = TEXF_LINEAR;   // of copies: point once linear ones have failed
+    int copySide = 0;                // the shorter one
 };
 extern FrameFxState frameFx;
 

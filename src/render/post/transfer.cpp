@@ -17,7 +17,8 @@ struct TapVertex {
     float tap[TAPS][2];
 };
 static_assert(sizeof(TapVertex) == 52);
-constexpr uint32_t TAP_FORMAT = FVF_XYZRHW | FVF_DIFFUSE | FVF_TEX4, SIMPLE_FORMAT = FVF_XYZRHW | FVF_DIFFUSE | FVF_TEX2;
+constexpr uint32_t TAP_FORMAT = FVF_XYZRHW | FVF_DIFFUSE | FVF_TEX4,
+                   SIMPLE_FORMAT = FVF_XYZRHW | FVF_DIFFUSE | FVF_TEX2;
 constexpr size_t SIMPLE_SIZE = 36;
 
 class PassBuilder {
@@ -34,13 +35,16 @@ public:
     std::vector<TapVertex> vertices;
 
     void Build() {
-        uint32_t color = pass_.shape == SHAPE_NOISE ? pass_.color : static_cast<uint32_t>(std::clamp(pass_.alpha, 0, 255)) << 24 | (pass_.color & 0xFFFFFF);
+        uint32_t color = pass_.shape == SHAPE_NOISE
+                             ? pass_.color
+                             : static_cast<uint32_t>(std::clamp(pass_.alpha, 0, 255)) << 24 | (pass_.color & 0xFFFFFF);
         switch (pass_.shape) {
         case SHAPE_TAPS:
             for (int i = 0; i < 4; ++i) Around(At(i & 1, i >> 1, color));
             break;
         case SHAPE_LINE:
-            for (int i = 0; i < 4; ++i) Along(At(i & 1, i >> 1, color), wide_ * across_, down_, frameFx.shaders ? 2 : 1);
+            for (int i = 0; i < 4; ++i)
+                Along(At(i & 1, i >> 1, color), wide_ * across_, down_, frameFx.shaders ? 2 : 1);
             break;
         case SHAPE_RADIAL:
             Along({left_ + width_ / 2, top_ + height_ / 2, 0.5f, 0.5f, 0, {{0.5f, 0.5f}}}, 0, 0, 0);
@@ -73,7 +77,8 @@ private:
     }
     void Around(TapVertex v) {
         const float u = v.tap[0][0], w = v.tap[0][1];
-        const float offsets[TAPS][2] = {{wide_ * across_, down_}, {-wide_ * across_, -down_}, {wide_ * down_, -across_}, {-wide_ * down_, across_}};
+        const float offsets[TAPS][2] = {
+            {wide_ * across_, down_}, {-wide_ * across_, -down_}, {wide_ * down_, -across_}, {-wide_ * down_, across_}};
         for (int i = 0; i < TAPS; ++i) v.tap[i][0] = u + offsets[i][0], v.tap[i][1] = w + offsets[i][1];
         vertices.push_back(v);
     }
@@ -87,7 +92,8 @@ private:
     }
     void Noise() {
         static std::minstd_rand random;
-        float u = pass_.texel + static_cast<float>(random() >> 8 & 255) / 256, v = pass_.texel + static_cast<float>(random() >> 8 & 62) / 64;
+        float u = pass_.texel + static_cast<float>(random() >> 8 & 255) / 256,
+              v = pass_.texel + static_cast<float>(random() >> 8 & 62) / 64;
         for (int i = 0; i < 4; ++i) {
             TapVertex corner = At(i & 1, i >> 1, pass_.color);
             corner.tap[0][0] = u + (i & 1 ? width_ / 256 : 0), corner.tap[0][1] = v + (i & 2 ? height_ / 64 : 0);
@@ -109,7 +115,8 @@ void DrawPass(const FrameFxPass& pass, const GpuRect& rect, int angle) {
         data = static_cast<uint8_t*>(data) + size;
     }
     frameFx.vertices.Unlock();
-    Ghw::GetDevice()->DrawPrimitive(pass.shape == SHAPE_RADIAL ? PT_TRIANGLEFAN : PT_TRIANGLESTRIP, static_cast<int>(first), static_cast<int>(count) - 2);
+    Ghw::GetDevice()->DrawPrimitive(pass.shape == SHAPE_RADIAL ? PT_TRIANGLEFAN : PT_TRIANGLESTRIP,
+                                    static_cast<int>(first), static_cast<int>(count) - 2);
 }
 
 }   // namespace

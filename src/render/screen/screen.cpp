@@ -74,7 +74,9 @@ static bool ClipLine(const ScreenRect& r, int* x0, int* y0, int* x1, int* y1) {
     return true;
 }
 
-static GhwVertex2D Point(float x, float y, uint32_t color, float z = 0.5f) { return {x, y, z, 1, color, 0, 0, 0, 0, 0}; }
+static GhwVertex2D Point(float x, float y, uint32_t color, float z = 0.5f) {
+    return {x, y, z, 1, color, 0, 0, 0, 0, 0};
+}
 
 static void DrawVertexLine(int type, int material, int x0, int y0, int x1, int y1, uint32_t color) {
     if (x0 == x1 && y0 == y1) return;
@@ -119,7 +121,9 @@ void scr_DrawLineAlpha(const RenderScreen& s, int x0, int y0, int x1, int y1, ui
 
 void scr_DrawTextPx(int x, int y, const char* text, const FontHandle& font, uint32_t color, int alignment,
                     uint32_t options) {
-    auto draw = alignment == ALIGN_RIGHT ? font_DrawTextRight : alignment == ALIGN_CENTRED ? font_DrawTextCentred : font_DrawText;
+    auto draw = alignment == ALIGN_RIGHT     ? font_DrawTextRight
+                : alignment == ALIGN_CENTRED ? font_DrawTextCentred
+                                             : font_DrawText;
     draw(font, x, y, text, color, options | 1);
 }
 
@@ -181,7 +185,8 @@ void scr_DrawRing(const ScreenRing& r, uint32_t mode) {
     std::vector<GhwVertex2D> vertices;
     std::vector<uint16_t> indices;
     for (int i = 0; i <= n; ++i) {
-        float c = static_cast<float>(math_Cos(AngleOf(i, n))) / MATRIX_ONE, s = static_cast<float>(math_Sin(AngleOf(i, n))) / MATRIX_ONE;
+        float c = static_cast<float>(math_Cos(AngleOf(i, n))) / MATRIX_ONE,
+              s = static_cast<float>(math_Sin(AngleOf(i, n))) / MATRIX_ONE;
         for (int k = 0; k < 4; ++k)
             vertices.push_back(Point(r.x + radii[k] * c * r.scaleX, r.y + radii[k] * s, colors[k], r.depth));
     }

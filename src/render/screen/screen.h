@@ -5,8 +5,8 @@
 #include <cstdint>
 
 struct RenderScreen {
-    int width = 0, height = 0;                                        // pixels
-    int clipLeft = 0, clipTop = 0, clipRight = 0, clipBottom = 0;     // inclusive
+    int width = 0, height = 0;                                      // pixels
+    int clipLeft = 0, clipTop = 0, clipRight = 0, clipBottom = 0;   // inclusive
 };
 extern RenderScreen scr_Main;   // sized by the display mode
 
@@ -27,7 +27,7 @@ void scr_ScreenToVirtual(const RenderScreen& screen, int* x, int* y);
 
 void scr_DrawLineVirtual(const RenderScreen& screen, int x0, int y0, int x1, int y1, uint32_t color);   // opaque
 void scr_DrawLineVirtualAlpha(const RenderScreen& screen, int x0, int y0, int x1, int y1, uint32_t color, int alpha);
-void scr_DrawLine(const RenderScreen& screen, int x0, int y0, int x1, int y1, uint32_t color);          // pixels
+void scr_DrawLine(const RenderScreen& screen, int x0, int y0, int x1, int y1, uint32_t color);   // pixels
 void scr_DrawLineAlpha(const RenderScreen& screen, int x0, int y0, int x1, int y1, uint32_t color, int alpha);
 
 enum TextAlignment { ALIGN_LEFT, ALIGN_RIGHT, ALIGN_CENTRED };
@@ -44,16 +44,16 @@ void scr_DrawTextPx(int x, int y, const char* text, const FontHandle& font, uint
 void scr_DrawTextPxAlpha(int x, int y, const char* text, const FontHandle& font, uint32_t color, int alignment);
 
 struct ScreenCircle {
-    int x, y, radius;              // pixels
+    int x, y, radius;                 // pixels
     uint32_t outline = 0, fill = 0;   // 0: none
 };
 void scr_DrawCircle(const RenderScreen& screen, const ScreenCircle& circle);
 
 struct ScreenRing {
     float x, y, depth, radius, width;
-    uint32_t fill = 0;             // 0: none
+    uint32_t fill = 0;   // 0: none
     uint32_t color = 0;
-    float scaleX = 1;              // for pixels that are not square
+    float scaleX = 1;   // for pixels that are not square
 };
 void scr_DrawRing(const ScreenRing& ring, uint32_t mode);
 void scr_DrawRingVirtual(const RenderScreen& screen, ScreenRing ring, uint32_t mode);
@@ -61,6 +61,6 @@ void scr_DrawRingVirtual(const RenderScreen& screen, ScreenRing ring, uint32_t m
 void scr_DrawRectOutline(const RenderScreen& screen, int left, int top, int right, int bottom, uint32_t color);
 void scr_FillRect(int left, int top, int right, int bottom, uint32_t color);   // within the viewport
 void scr_FillRectVirtual(const RenderScreen& screen, int left, int top, int right, int bottom, uint32_t color);
-void scr_DrawDigits(int x, int y, int width, int height, int value);           // 0 to 999
+void scr_DrawDigits(int x, int y, int width, int height, int value);   // 0 to 999
 // A bar of percent; a mark above 0 is where 100 lies. Colour 0: green to red by the value.
 void scr_DrawProgressBar(int x, int y, int width, int height, int mark, int percent, uint32_t color);

@@ -22,7 +22,8 @@ static void DrawQuad(float left, float top, float right, float bottom, uint32_t 
 void render_DrawScreenTint(uint32_t color, int mode) {
     GpuRect r;
     Ghw::GetViewportRect(&r);
-    GMaterial* materials[] = {Ghw::GetDefaultMaterial(3), Ghw::GetDefaultMaterial(2), Ghw::GetDefaultMaterial(2), vignette};
+    GMaterial* materials[] = {Ghw::GetDefaultMaterial(3), Ghw::GetDefaultMaterial(2), Ghw::GetDefaultMaterial(2),
+                              vignette};
     bool known = mode >= 0 && mode <= TINT_VIGNETTE;
     if (known && !materials[mode]) return;
     DrawQuad(static_cast<float>(r.left), static_cast<float>(r.top), static_cast<float>(r.right),

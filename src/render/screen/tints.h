@@ -5,8 +5,13 @@
 
 struct CameraFrustum;
 
-enum TintMode { TINT_MULTIPLY = 0, TINT_GLARE = 1, TINT_BLEND = 2, TINT_VIGNETTE = 3 };   // others: the current material
-void render_DrawScreenTint(uint32_t color, int mode);   // 0xAARRGGBB
+enum TintMode {
+    TINT_MULTIPLY = 0,
+    TINT_GLARE = 1,
+    TINT_BLEND = 2,
+    TINT_VIGNETTE = 3
+};                                                                                      // others: the current material
+void render_DrawScreenTint(uint32_t color, int mode);                                   // 0xAARRGGBB
 void render_DrawScreenQuad(int left, int top, int right, int bottom, uint32_t color);   // multiplies the picture
 
 void render_LoadVignette();   // with the graphics modules

@@ -32,7 +32,8 @@ bool modelgpm_BuildOccluderPlanes(const Occluder& o, const Mat4& world, Vec3 eye
         Vec3 w = vertex(face.vertex), n = normal(face.plane);
         if (math_Dot(n, w - eye) <= 0) {
             for (uint16_t code : face.edges) {
-                auto same = std::find_if(edges.begin(), edges.end(), [code](uint16_t e) { return !((e ^ code) & 0x7FFF); });
+                auto same =
+                    std::find_if(edges.begin(), edges.end(), [code](uint16_t e) { return !((e ^ code) & 0x7FFF); });
                 if (same == edges.end())
                     edges.push_back(code);
                 else {
@@ -82,8 +83,8 @@ void occl_Choose(Vec3 eye) {
         if (modelgpm_BuildOccluderPlanes(*k.occluder, world, eye, &k.outline, &k.faces)) return false;
         static bool told = false;
         if (!std::exchange(told, true))
-            log_Problem("render_TOC() : too many planes generated! (%s) %zu %zu", k.building->item->name, k.outline.size(),
-                        k.faces.size());
+            log_Problem("render_TOC() : too many planes generated! (%s) %zu %zu", k.building->item->name,
+                        k.outline.size(), k.faces.size());
         return true;
     });
 }
@@ -96,17 +97,20 @@ static bool CornersAreHidden(const DCB* object, const std::vector<ViewPlane4>& o
     const FixedBox& box = model->collision.bounds;
     const FixedMatrix& matrix = sim_GetObjectMatrix(const_cast<DCB*>(object));
     for (int corner = 0; corner < 8; ++corner) {
-        FixedVec p{corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y, corner & 4 ? box.max.z : box.min.z};
+        FixedVec p{corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
+                   corner & 4 ? box.max.z : box.min.z};
         math_TransformFixed(matrix, p, &p);
         Vec3 v = math_FixedToFloatVec(p);
-        if (std::any_of(outline.begin(), outline.end(), [v](auto& plane) { return plane_Distance(plane, v) > 0; })) return false;
+        if (std::any_of(outline.begin(), outline.end(), [v](auto& plane) { return plane_Distance(plane, v) > 0; }))
+            return false;
     }
     return true;
 }
 
 static bool HiddenBy(const KeptOccluder& k, const DCB* object, Vec3 centre, float radius) {
     // Only what lies behind one of the far faces can hide.
-    if (std::none_of(k.faces.begin(), k.faces.end(), [&](auto& f) { return plane_Distance(f, centre) > 0; })) return false;
+    if (std::none_of(k.faces.begin(), k.faces.end(), [&](auto& f) { return plane_Distance(f, centre) > 0; }))
+        return false;
     bool inside = false;   // of the outline so far, at least with the centre
     for (const ViewPlane4& plane : k.outline) {
         float d = plane_Distance(plane, centre);

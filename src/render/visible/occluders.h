@@ -18,7 +18,7 @@ extern std::vector<KeptOccluder> render_Occluders;
 
 void occl_Clear();
 void occl_Gather(DCB* building, CameraFrustum* camera);
-void occl_Choose(Vec3 camera);               // keeps the largest and works out their planes
+void occl_Choose(Vec3 camera);   // keeps the largest and works out their planes
 bool occl_Hides(const DCB* object, Vec3 centre, float radius);
 
 // The outline and the far faces of one occluder; false when it has more of either than OCCLUDER_PLANES.

@@ -16,15 +16,15 @@ PortalView render_Portals;
 
 namespace {
 
-constexpr int DEEPEST = 10;              // openings in a row
+constexpr int DEEPEST = 10;   // openings in a row
 constexpr size_t SET_PLANES = 64;
 constexpr size_t MOST_PENDING = 32;
 constexpr float JOIN_DISTANCE = 0.8f, JOIN_FACING = -0.9f, JOIN_GAP = 0.2f;
 
 struct Portal {
     DCB* building;
-    int index;                           // among its model's occluders
-    Vec3 point, normal;                  // in the world
+    int index;            // among its model's occluders
+    Vec3 point, normal;   // in the world
     bool joins;
 };
 // One side of two portals that touch. The model is shared by other buildings, so the mark is kept here.
@@ -42,7 +42,7 @@ struct RoomRef {
 struct {
     uint32_t masks[STATIC_MOST];
     std::vector<Join> joins;
-    std::vector<RoomRef> pending;        // rooms behind joined portals
+    std::vector<RoomRef> pending;   // rooms behind joined portals
 } state;
 
 const std::vector<Occluder>* OccludersOf(const DCB* building) {
@@ -67,8 +67,8 @@ struct Walk {
     Vec3 eye;
     bool fromRoom;
     int startRoom;
-    bool seeThrough;                     // big openings: look on through the building and out again
-    bool record;                         // sight lines through it
+    bool seeThrough;   // big openings: look on through the building and out again
+    bool record;       // sight lines through it
     uint32_t visible = 0;
     int depth = 0;
 
@@ -243,7 +243,8 @@ void FromRooms(const RoomList& rooms, const CameraFrustum& camera) {
         view.waterSeen = view.waterSeen || ReachesWater(building);
     };
     for (int i = 0; i < rooms.count; ++i)
-        look(dcb_GetObject(POOL_STATIC, static_cast<int>(rooms.rooms[i] >> 20)), static_cast<int>(rooms.rooms[i] >> 12 & 31));
+        look(dcb_GetObject(POOL_STATIC, static_cast<int>(rooms.rooms[i] >> 20)),
+             static_cast<int>(rooms.rooms[i] >> 12 & 31));
     for (size_t i = 0; i < state.pending.size(); ++i) look(state.pending[i].building, state.pending[i].room);
 
     for (VisibleEntry& entry : render_Visible.buildings) {
@@ -295,13 +296,15 @@ void PlaneSets::Clear() {
 
 std::span<const ViewPlane4> PlaneSets::operator[](int i) const {
     int begin = i ? ends_[static_cast<size_t>(i) - 1] : 0;
-    return std::span(planes_).subspan(static_cast<size_t>(begin), static_cast<size_t>(ends_[static_cast<size_t>(i)] - begin));
+    return std::span(planes_).subspan(static_cast<size_t>(begin),
+                                      static_cast<size_t>(ends_[static_cast<size_t>(i)] - begin));
 }
 
 bool PlaneSets::Touches(Vec3 centre, float radius, int first, int last) const {
     for (int i = first, n = last < 0 ? Count() : last; i < n; ++i) {
         auto set = (*this)[i];
-        if (std::none_of(set.begin(), set.end(), [&](auto& p) { return plane_Distance(p, centre) < -radius; })) return true;
+        if (std::none_of(set.begin(), set.end(), [&](auto& p) { return plane_Distance(p, centre) < -radius; }))
+            return true;
     }
     return false;
 }
@@ -371,8 +374,9 @@ void render_SetupPortals(bool buildTables) {
                 const Occluder& o = (*list)[k];
                 if (o.kind != PORTAL_OUTSIDE || o.faces.empty()) continue;
                 const OccluderPlane& p = o.planes[o.faces[0].plane];
-                portals.push_back({building, static_cast<int>(k), math_TransformFloat(world, o.vertices[o.faces[0].vertex]),
-                                   math_RotateFloat(world, {p.a, p.b, p.c}), (building->item->attrib2 & ITEM2_TUNNEL_PIECE) != 0});
+                portals.push_back(
+                    {building, static_cast<int>(k), math_TransformFloat(world, o.vertices[o.faces[0].vertex]),
+                     math_RotateFloat(world, {p.a, p.b, p.c}), (building->item->attrib2 & ITEM2_TUNNEL_PIECE) != 0});
             }
         }
         JoinPortals(portals);

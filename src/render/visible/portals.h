@@ -31,13 +31,13 @@ private:
 };
 
 struct PortalView {
-    bool outsideSeen = false;          // from here some opening shows the outside
-    bool exitPortal = false;           // the camera stands in an opening
+    bool outsideSeen = false;   // from here some opening shows the outside
+    bool exitPortal = false;    // the camera stands in an opening
     Vec3 exitPoint, exitNormal;
     bool inRoom = false;
-    bool waterSeen = false;            // water may show through an opening
-    PlaneSets openings{512, 2048};     // the outside as seen from a room
-    PlaneSets through{512, 2048};      // sight lines through buildings that would otherwise hide what is behind them
+    bool waterSeen = false;          // water may show through an opening
+    PlaneSets openings{512, 2048};   // the outside as seen from a room
+    PlaneSets through{512, 2048};    // sight lines through buildings that would otherwise hide what is behind them
 };
 extern PortalView render_Portals;
 

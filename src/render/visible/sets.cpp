@@ -23,9 +23,10 @@ VisibleSets render_Visible;
 namespace {
 
 enum Culled { CULLED_RANGE, CULLED_VIEW, CULLED_GROUND, CULLED_ROOM, CULLED_HIDDEN };
-constexpr const char* REASONS[] = {"too far", "not in the picture", "behind the ground", "in a room out of sight", "hidden by a building"};
-constexpr Fixed SMALLEST_PERSON = 0xC001;            // pixels
-constexpr int OCCLUDER_RANGE = 250;                  // metres
+constexpr const char* REASONS[] = {"too far", "not in the picture", "behind the ground", "in a room out of sight",
+                                   "hidden by a building"};
+constexpr Fixed SMALLEST_PERSON = 0xC001;   // pixels
+constexpr int OCCLUDER_RANGE = 250;         // metres
 
 // Names what a view left out. Kept only while somebody reads the log.
 TextLog setLog("_render.txt");
@@ -39,11 +40,12 @@ bool Leave(const DCB* object, Culled why) {
 
 struct Gatherer {
     CameraFrustum* camera;
-    uint32_t wantedFlags;                            // all of them must be set
+    uint32_t wantedFlags;   // all of them must be set
     bool terrain;
-    FixedMatrix axes;                                // rows: to the side, up, ahead
+    FixedMatrix axes;   // rows: to the side, up, ahead
 
-    Gatherer(CameraFrustum* view, uint32_t flags, bool testTerrain) : camera(view), wantedFlags(flags), terrain(testTerrain) {
+    Gatherer(CameraFrustum* view, uint32_t flags, bool testTerrain)
+        : camera(view), wantedFlags(flags), terrain(testTerrain) {
         for (int i = 0; i < 3; ++i)
             for (int row = 0; row < 3; ++row) axes.r[row][i] = view->toWorld.r[i][(row + 1) % 3];
     }
@@ -52,7 +54,8 @@ struct Gatherer {
     bool SeesRooms(const DCB* object) const {
         if (!object->rooms[0]) return true;
         for (uint32_t room : object->rooms)
-            if (room && render_IsRoomVisible(dcb_GetObject(POOL_STATIC, static_cast<int>(room >> 20)), static_cast<int>(room >> 12 & 31)))
+            if (room && render_IsRoomVisible(dcb_GetObject(POOL_STATIC, static_cast<int>(room >> 20)),
+                                             static_cast<int>(room >> 12 & 31)))
                 return true;
         return Leave(object, CULLED_ROOM);
     }
@@ -64,7 +67,8 @@ bool Gatherer::Sees(DCB* object, VisibleEntry* entry) const {
     Fixed r = object->bounds_radius;
     FixedVec centre = render_GetBoundsCentre(object), eye = camera->view.pose.position;
     int64_t range = int64_t{geo_ViewRange} + r;
-    if (std::abs(int64_t{centre.x} - eye.x) > range || std::abs(int64_t{centre.y} - eye.y) > range) return Leave(object, CULLED_RANGE);
+    if (std::abs(int64_t{centre.x} - eye.x) > range || std::abs(int64_t{centre.y} - eye.y) > range)
+        return Leave(object, CULLED_RANGE);
     FixedVec p = geo_ToView(*camera, centre);
     if (geo_FrustumTest(camera, &p, r) == FRUSTUM_OUTSIDE) return Leave(object, CULLED_VIEW);
     *entry = {object, camera->screenRadius, camera->screenX, camera->screenY, p.z, false};
@@ -202,12 +206,13 @@ static bool IsAsked(const char* view) {
 void render_LogSets(const char* view) {
     if (!IsAsked(view)) return;
     const VisibleSets& v = render_Visible;
-    setLog.Line("%s: %zu buildings, %zu things, %zu people, %zu occluders", view, v.buildings.size(), v.objects.size(), v.people.size(),
-                render_Occluders.size());
+    setLog.Line("%s: %zu buildings, %zu things, %zu people, %zu occluders", view, v.buildings.size(), v.objects.size(),
+                v.people.size(), render_Occluders.size());
     for (auto* list : {&v.buildings, &v.objects, &v.people})
         for (const VisibleEntry& e : *list)
             if (e.object)
-                setLog.Line("  %-20s %6d  drawn at %d, %d, %.1f pixels large, %.1f m away", NameOf(e.object), e.object->ssn, e.screenX,
-                            e.screenY, math_ToFloat(e.screenRadius), math_ToFloat(e.depth));
-    for (auto& [object, why] : leftOut) setLog.Line("  %-20s %6d  left out: %s", NameOf(object), object->ssn, REASONS[why]);
+                setLog.Line("  %-20s %6d  drawn at %d, %d, %.1f pixels large, %.1f m away", NameOf(e.object),
+                            e.object->ssn, e.screenX, e.screenY, math_ToFloat(e.screenRadius), math_ToFloat(e.depth));
+    for (auto& [object, why] : leftOut)
+        setLog.Line("  %-20s %6d  left out: %s", NameOf(object), object->ssn, REASONS[why]);
 }

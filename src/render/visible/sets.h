@@ -12,16 +12,16 @@ struct CameraFrustum;
 struct DCB;
 
 struct VisibleEntry {
-    DCB* object;                // null once render_TOC has culled it
-    Fixed screenRadius;         // pixels
+    DCB* object;          // null once render_TOC has culled it
+    Fixed screenRadius;   // pixels
     int screenX, screenY;
-    Fixed depth;                // metres
-    bool portals;               // a building with rooms that show through openings
+    Fixed depth;    // metres
+    bool portals;   // a building with rooms that show through openings
 };
 
 struct VisibleSets {
     std::vector<VisibleEntry> buildings, objects, people;
-    int culled[5] = {};         // too far, out of the picture, behind the ground, in rooms out of sight; by render_TOC
+    int culled[5] = {};   // too far, out of the picture, behind the ground, in rooms out of sight; by render_TOC
 };
 extern VisibleSets render_Visible;
 

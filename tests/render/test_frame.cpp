@@ -1,0 +1,84 @@
+// The frame's decisions in the running game: when nothing may be shown, and when one looks through an optic.
+#include "combat/player/player.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/frame/scene.h"
+#include "render/optics/optics.h"
+#include "shell/game/game.h"
+#include "shell/loop/gameloop.h"
+#include "support/game.h"
+#include "world/sim/view/camera.h"
+#include "worldrender/env/environment.h"
+#include <gtest/gtest.h>
+#include <utility>
+
+static uint32_t FramesShown(int draws = 1) {
+    uint32_t before = Ghw::device.framesPresented;
+    for (int i = 0; i < draws; ++i) Sniper_Draw();
+    return Ghw::device.framesPresented - before;
+}
+
+TEST(Frame, IsLeftOutWhenThereIsNothingToShow) {
+    PlayedGame game("island.bms", 640, 480);
+    ASSERT_TRUE(game.ok);
+    EXPECT_EQ(FramesShown(3), 3u);
+    game_Session.saveLoadPending = true;
+    EXPECT_EQ(FramesShown(), 0u);
+    game_Session.saveLoadPending = false;
+    PersonDcb* player = std::exchange(player_Local, nullptr);
+    EXPECT_EQ(FramesShown(), 0u);
+    player_Local = player;
+    ASSERT_EQ(Ghw::BeginScene(), 0);   // the frame cannot open its own
+    EXPECT_EQ(FramesShown(), 0u);
+    Ghw::EndScene();
+    EXPECT_EQ(FramesShown(), 1u);
+}
+
+TEST(Frame, OpticsNarrowTheViewOnlyAtTheEye) {
+    PlayedGame game("island.bms", 640, 480);
+    ASSERT_TRUE(game.ok && player_Weapon());
+    game.Draw();
+    WeaponDef& weapon = *player_Weapon();
+    WeaponSlot& slot = *player_Slot();
+    weapon.mag_max = 8;
+    constexpr Fixed WIDE = 80 << 16, KEPT = 33 << 16;
+    struct {
+        const char* what;
+        uint32_t kind;
+        int magnification;
+        bool zoomed;
+        uint32_t flags, control;
+        int camera;
+        bool through;
+        Fixed fov;
+    } const cases[] = {
+        {"sights, fourfold", WF_SIGHTED, 4, true, 0, 0, CAMERA_EYES, true, 20 << 16},
+        {"sights, as they are", WF_SIGHTED, 1, true, 0, 0, CAMERA_EYES, true, WIDE},
+        {"sights, walking", WF_SIGHTED, 4, true, 0, CONTROL_MOVE, CAMERA_EYES, true, 20 << 16},
+        {"scope", WF_SCOPED, 4, true, 0, 0, CAMERA_EYES, true, KEPT},
+        {"scope, walking", WF_SCOPED, 4, true, 0, CONTROL_MOVE, CAMERA_EYES, false, WIDE},
+        {"scope, in water", WF_SCOPED, 4, true, DCB_IN_WATER, 0, CAMERA_EYES, false, WIDE},
+        {"not at the eye", WF_SCOPED, 4, false, 0, 0, CAMERA_EYES, false, WIDE},
+        {"jumping", WF_SIGHTED, 4, true, DCB_AIRBORNE, 0, CAMERA_EYES, false, WIDE},
+        {"from outside", WF_SIGHTED | WF_FORCE_SCOPED, 4, true, 0, 0, CAMERA_CHASE, false, WIDE},
+        {"always scoped, in water", WF_FORCE_SCOPED, 4, false, DCB_IN_WATER, 0, CAMERA_EYES, true, KEPT},
+    };
+    constexpr uint32_t KINDS = WF_SCOPED | WF_SIGHTED | WF_FORCE_SCOPED;
+    uint32_t flags = game.player->flags;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        weapon.flags1 = (weapon.flags1 & ~KINDS) | c.kind;
+        slot.magnification = c.magnification;
+        player_State.zoomed = c.zoomed;
+        player_State.zoom.running = false;
+        game.player->flags = flags | c.flags;
+        game.player->control = c.control;
+        cam_View.mode = c.camera;
+        envState.FOV.current = KEPT;
+        EXPECT_EQ(render_IsViewingThroughOptics(), c.through);
+        EXPECT_EQ(envState.FOV.current, c.fov);
+    }
+    envState.FOV.current = KEPT;   // while the gun is on its way, the view narrows by itself
+    player_State.zoom.running = true;
+    render_IsViewingThroughOptics();
+    EXPECT_EQ(envState.FOV.current, KEPT);
+}
