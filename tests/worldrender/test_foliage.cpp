@@ -6,13 +6,13 @@
 #include "world/sim/view/frustum.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/terrain/data/description.h"
-#include "worldrender/terrain/draw/detailcache.h"
-#include "worldrender/terrain/draw/textures.h"
+#include "worldrender/terrain/draw/frame.h"
+#include "worldrender/terrain/draw/pictures/detailcache.h"
+#include "worldrender/terrain/draw/pictures/textures.h"
 #include "worldrender/terrain/draw/view.h"
 #include "worldrender/terrain/foliage/foliage.h"
 #include "worldrender/terrain/foliage/layers.h"
 #include "worldrender/terrain/foliage/placement.h"
-#include "worldrender/terrain/frame.h"
 #include "worldrender/terrain/terrain.h"
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include "support/support.h"
 #include "worldrender/terrain/data/description.h"
+#include "worldrender/terrain/draw/map.h"
 #include "worldrender/terrain/draw/view.h"
 #include "worldrender/terrain/ground.h"
-#include "worldrender/terrain/map.h"
 #include "worldrender/terrain/terrain.h"
 #include <cmath>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "worldrender/env/water_rows.h"
+#include "worldrender/env/water/water_rows.h"
 #include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>

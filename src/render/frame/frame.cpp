@@ -29,11 +29,11 @@
 #include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
-#include "worldrender/env/celestial.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/env/fog.h"
-#include "worldrender/env/sky.h"
-#include "worldrender/terrain/frame.h"
+#include "worldrender/env/sky/celestial.h"
+#include "worldrender/env/sky/sky.h"
+#include "worldrender/terrain/draw/frame.h"
 #include <algorithm>
 #include <thread>
 #include <utility>

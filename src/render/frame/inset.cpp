@@ -15,8 +15,8 @@
 #include "world/sim/view/frustum.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/env/fog.h"
-#include "worldrender/env/sky.h"
-#include "worldrender/terrain/frame.h"
+#include "worldrender/env/sky/sky.h"
+#include "worldrender/terrain/draw/frame.h"
 #include <algorithm>
 #include <cmath>
 

@@ -17,8 +17,8 @@
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include "worldrender/env/environment.h"
-#include "worldrender/env/sky.h"
-#include "worldrender/terrain/frame.h"
+#include "worldrender/env/sky/sky.h"
+#include "worldrender/terrain/draw/frame.h"
 #include <algorithm>
 #include <utility>
 

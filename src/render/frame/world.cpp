@@ -16,12 +16,12 @@
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include "worldrender/effects/marks/marks.h"
-#include "worldrender/env/celestial.h"
 #include "worldrender/env/daytime.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/env/fog.h"
+#include "worldrender/env/sky/celestial.h"
+#include "worldrender/terrain/draw/frame.h"
 #include "worldrender/terrain/foliage/foliage.h"
-#include "worldrender/terrain/frame.h"
 #include <algorithm>
 
 int render_Flags;

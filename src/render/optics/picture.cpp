@@ -16,8 +16,8 @@
 #include "worldrender/env/daytime.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/env/fog.h"
-#include "worldrender/env/sky.h"
-#include "worldrender/terrain/frame.h"
+#include "worldrender/env/sky/sky.h"
+#include "worldrender/terrain/draw/frame.h"
 #include <algorithm>
 #include <utility>
 

@@ -6,8 +6,8 @@
 #include "render/post/passes.h"
 #include "render/queue/queue.h"
 #include "shell/game/game.h"
-#include "worldrender/env/celestial.h"
-#include "worldrender/env/water.h"
+#include "worldrender/env/sky/celestial.h"
+#include "worldrender/env/water/water.h"
 
 static constexpr int FAILURES = 16;   // of one kind; then the effects stay off
 

@@ -6,7 +6,7 @@
 #include "render/lights/looks.h"
 #include "render/queue/entry.h"
 #include "world/objects/classes/ctrlreg.h"
-#include "worldrender/terrain/draw/detailcache.h"
+#include "worldrender/terrain/draw/pictures/detailcache.h"
 #include <cmath>
 #include <cstring>
 

@@ -27,8 +27,8 @@
 #include "world/sim/view/camera.h"
 #include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/shadows/shadows.h"
-#include "worldrender/env/celestial.h"
 #include "worldrender/env/daytime.h"
+#include "worldrender/env/sky/celestial.h"
 #include "worldrender/terrain/terrain.h"
 
 ProgramState loop_State = {"Game Loop", [] { Sniper_Start(0); }, Sniper_Tick, Sniper_Draw, Sniper_Clear};

@@ -36,10 +36,10 @@
 #include "world/sim/tick/worldtick.h"
 #include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/shadows/shadows.h"
-#include "worldrender/env/celestial.h"
 #include "worldrender/env/daytime.h"
+#include "worldrender/env/sky/celestial.h"
 #include "worldrender/terrain/data/description.h"
-#include "worldrender/terrain/frame.h"
+#include "worldrender/terrain/draw/frame.h"
 #include "worldrender/terrain/terrain.h"
 #include <algorithm>
 

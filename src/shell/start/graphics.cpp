@@ -27,11 +27,11 @@
 #include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/env/environment.h"
-#include "worldrender/env/sky.h"
-#include "worldrender/env/water.h"
-#include "worldrender/terrain/draw/detailcache.h"
-#include "worldrender/terrain/draw/textures.h"
-#include "worldrender/terrain/frame.h"
+#include "worldrender/env/sky/sky.h"
+#include "worldrender/env/water/water.h"
+#include "worldrender/terrain/draw/frame.h"
+#include "worldrender/terrain/draw/pictures/detailcache.h"
+#include "worldrender/terrain/draw/pictures/textures.h"
 #include <cstdio>
 
 // ---- From start-up to the end ----

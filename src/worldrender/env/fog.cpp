@@ -6,7 +6,7 @@
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
 #include "worldrender/env/daytime.h"
-#include "worldrender/env/sky.h"
+#include "worldrender/env/sky/sky.h"
 
 void env_ApplyFog(bool underwater, bool grey) {
     static int32_t skyHeight = -1;

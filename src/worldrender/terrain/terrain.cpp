@@ -7,7 +7,7 @@
 #include "worldrender/terrain/data/description.h"
 #include "worldrender/terrain/data/polydata.h"
 #include "worldrender/terrain/data/tiledata.h"
-#include "worldrender/terrain/draw/detailcache.h"
+#include "worldrender/terrain/draw/pictures/detailcache.h"
 #include "worldrender/terrain/draw/view.h"
 #include "worldrender/terrain/surfaces.h"
 

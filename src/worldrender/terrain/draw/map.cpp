@@ -1,8 +1,8 @@
-#include "worldrender/terrain/map.h"
+#include "worldrender/terrain/draw/map.h"
 #include "gfx/clip/clip2d.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "worldrender/env/environment.h"
-#include "worldrender/terrain/draw/textures.h"
+#include "worldrender/terrain/draw/pictures/textures.h"
 #include "worldrender/terrain/locate.h"
 #include <algorithm>
 #include <cmath>

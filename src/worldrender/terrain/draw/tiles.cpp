@@ -2,10 +2,10 @@
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/camera.h"
-#include "worldrender/env/water.h"
-#include "worldrender/terrain/draw/detailcache.h"
+#include "worldrender/env/water/water.h"
 #include "worldrender/terrain/draw/lodcache.h"
-#include "worldrender/terrain/draw/textures.h"
+#include "worldrender/terrain/draw/pictures/detailcache.h"
+#include "worldrender/terrain/draw/pictures/textures.h"
 #include "worldrender/terrain/draw/view.h"
 
 static constexpr uint32_t TILE_FORMAT = FVF_XYZ | FVF_DIFFUSE | FVF_TEX2;

@@ -1,6 +1,6 @@
 #include "worldrender/terrain/draw/view.h"
-#include "worldrender/terrain/draw/detailcache.h"
 #include "worldrender/terrain/draw/lodcache.h"
+#include "worldrender/terrain/draw/pictures/detailcache.h"
 #include "worldrender/terrain/locate.h"
 #include "gfx/ghw/resource/target.h"
 #include <algorithm>

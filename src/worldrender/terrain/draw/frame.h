@@ -9,7 +9,7 @@
 
 struct CameraFrustum;
 
-// Hooks of the graphics modules. Textures load with a mission (draw/textures.h), these with the device.
+// Hooks of the graphics modules. Textures load with a mission (pictures/textures.h), these with the device.
 void polytrn_RestoreDeviceObjects();
 void polytrn_ReleaseDeviceObjects();
 void polytrn_OnDeviceReset();             // the buffers are new and empty

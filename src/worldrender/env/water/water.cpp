@@ -1,4 +1,4 @@
-#include "worldrender/env/water.h"
+#include "worldrender/env/water/water.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
 #include "gfx/ghw/device/device.h"
@@ -15,8 +15,8 @@
 #include "world/sim/view/frustum.h"
 #include "worldrender/env/daytime.h"
 #include "worldrender/env/fog.h"
-#include "worldrender/env/sky.h"
-#include "worldrender/env/water_rows.h"
+#include "worldrender/env/sky/sky.h"
+#include "worldrender/env/water/water_rows.h"
 #include "worldrender/terrain/draw/view.h"
 #include <algorithm>
 #include <cmath>

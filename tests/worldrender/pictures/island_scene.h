@@ -8,13 +8,13 @@
 #include "worldrender/env/daytime.h"
 #include "world/sim/view/frustum.h"
 #include "worldrender/env/fog.h"
-#include "worldrender/env/sky.h"
-#include "worldrender/env/water.h"
+#include "worldrender/env/sky/sky.h"
+#include "worldrender/env/water/water.h"
 #include "worldrender/terrain/data/description.h"
-#include "worldrender/terrain/draw/detailcache.h"
-#include "worldrender/terrain/draw/textures.h"
+#include "worldrender/terrain/draw/frame.h"
+#include "worldrender/terrain/draw/pictures/detailcache.h"
+#include "worldrender/terrain/draw/pictures/textures.h"
 #include "worldrender/terrain/foliage/foliage.h"
-#include "worldrender/terrain/frame.h"
 #include "worldrender/terrain/terrain.h"
 
 // Metres as missions count them, height above the ground (or the water); degrees, 0 east, anticlockwise.

@@ -1,6 +1,6 @@
 // The island as players see it.
 #include "island_scene.h"
-#include "worldrender/terrain/map.h"
+#include "worldrender/terrain/draw/map.h"
 
 static Picture Show(const Eye& eye, float hour) {
     IslandScene scene;

@@ -1,4 +1,4 @@
-#include "worldrender/terrain/draw/textures.h"
+#include "worldrender/terrain/draw/pictures/textures.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "gfx/ghw/device/device.h"
@@ -8,7 +8,7 @@
 #include "shell/game/game.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/terrain/data/polydata.h"
-#include "worldrender/terrain/draw/detailcache.h"
+#include "worldrender/terrain/draw/pictures/detailcache.h"
 #include "worldrender/terrain/draw/view.h"
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "worldrender/env/celestial.h"
+#include "worldrender/env/sky/celestial.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/camera.h"
 #include "render/models/models.h"

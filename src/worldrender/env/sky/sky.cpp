@@ -1,4 +1,4 @@
-#include "worldrender/env/sky.h"
+#include "worldrender/env/sky/sky.h"
 #include "core/log/log.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
@@ -7,8 +7,8 @@
 #include "gfx/variants/variants.h"
 #include "combat/player/player.h"
 #include "world/sim/view/camera.h"
-#include "worldrender/env/celestial.h"
 #include "worldrender/env/daytime.h"
+#include "worldrender/env/sky/celestial.h"
 #include <cmath>
 
 static constexpr int RINGS = 21, AROUND = 21;       // the last of a ring repeats its first

@@ -1,4 +1,4 @@
-#include "worldrender/env/surroundings.h"
+#include "worldrender/env/sky/surroundings.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
@@ -9,7 +9,7 @@
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
 #include "worldrender/env/daytime.h"
-#include "worldrender/env/sky.h"
+#include "worldrender/env/sky/sky.h"
 #include "worldrender/terrain/ground.h"
 #include <algorithm>
 #include <cmath>

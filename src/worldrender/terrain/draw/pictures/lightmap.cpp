@@ -1,4 +1,4 @@
-#include "worldrender/terrain/draw/lightmap.h"
+#include "worldrender/terrain/draw/pictures/lightmap.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
