@@ -195,13 +195,13 @@ bool VexaNPProtocol::OnPeerPacket(VexaNPDatagram& datagram) {
                                          });
     if (!connection || connection->deaf || in.Failed() || key != connection->OwnKey()) return false;
     if (kind == NP_STREAM) return true;
+    // Also before a client is connected: the accept may wait in the queue, with the host's first packet behind it.
+    if (!datagram.deferred && (kind == NP_DATA || kind == NP_DISCONNECT)) return Defer(datagram);
     if (!connection->connected) return false;
     if (kind == NP_ACK) {
         connection->HandleAck(in);
     } else if (kind == NP_PING) {
         connection->OnPing(in);
-    } else if (!datagram.deferred) {
-        return Defer(datagram);
     } else if (kind == NP_DISCONNECT) {
         connection->OnDisconnect(in);
     } else {
