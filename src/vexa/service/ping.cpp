@@ -17,11 +17,11 @@ uint16_t VexaNet::InetChecksum(std::span<const uint8_t> bytes) {
     return static_cast<uint16_t>(~sum);
 }
 
-// | 8 | 1 | checksum, 2 bytes | process id, 2 | sequence, 2 | tick, 4 | "A" to 32 bytes |
+// | 8 | 0 | checksum, 2 bytes | process id, 2 | sequence, 2 | tick, 4 | "A" to 32 bytes |
 Bytes VexaNet::BuildEcho(uint16_t sequence) {
     ByteWriter out;
     out.U8(ECHO_REQUEST);
-    out.U8(1);
+    out.U8(0);
     out.U16(0);
     out.U16(process_Id());
     out.U16(sequence);
