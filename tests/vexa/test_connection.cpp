@@ -165,6 +165,34 @@ TEST(LocalPlayer, JoinsItsOwnHost) {
     EXPECT_TRUE(program.protocol->Connections().empty());
 }
 
+// Its first words follow the accept at once, and may be read in the same pass.
+TEST(LocalPlayer, HearsWhatTheHostSaysWhenItJoins) {
+    Program program(false);
+    program.protocol->onPeerAdded = [](VexaNPConnection* peer) { return SendCounted(peer, 0); };
+    program.protocol->password = "secret";
+    program.protocol->StartHost();
+    VexaNPConnection* client = VexaNPConnection::Create(program.protocol, NP_CLIENT);
+    client->name = "Host";
+    client->user = &program.inbox;
+    client->connectOnFind = true;   // or a client that comes back: the enumerator connects it
+    ASSERT_EQ(client->ConnectDirect(), 0);
+    for (int i = 0; i < 5; ++i) program.Tick();
+    EXPECT_EQ(program.inbox.next, 1u);
+}
+
+// Whoever hosts while answers of a LAN search still come in joins the own session, and gives the password to nobody.
+TEST_F(Connection, TheOwnSessionIsNotMistakenForAnother) {
+    host.protocol->StartHost();
+    client = guest.Join(host.Port());
+    client->connectOnFind = false;
+    guest.Tick();
+    host.Tick();   // its answer is waiting now
+    guest.protocol->StartHost();
+    EXPECT_EQ(client->ConnectDirect(), 0);
+    EXPECT_EQ(client->address, 0u);
+    EXPECT_EQ(host.Peer(), nullptr);
+}
+
 TEST_F(Connection, AHandlerMayEndEverything) {
     static VexaNPConnection* doomed;
     static VexaNPProtocol* hosting;

@@ -175,7 +175,7 @@ bool VexaNPProtocol::OnEnumReply(VexaNPDatagram& datagram) {
     fields.Number("CI", connectionId);
     VexaNPConnection* connection = FindConnectionById(static_cast<int32_t>(connectionId));
     VexaNPEnumerator* enumerator = connection ? connection->enumerator : nullptr;
-    if (!enumerator || !enumerator->active) return false;
+    if (!enumerator || !enumerator->active || (enumerator->local && datagram.address != 0)) return false;
     info.Describe(fields);
     bool pinging = !enumerator->local && enumerator->pingMode != 0;
     if (!pinging && !info.identity.SpeaksWith(identity)) return false;

@@ -332,18 +332,19 @@ int VexaNPConnection::ConnectDirect() {
         protocol->Manager()->Process(NP_EVERYTHING & ~NP_RECEIVE);
         std::this_thread::sleep_for(std::chrono::microseconds(100));
     };
+    password = protocol->password;
+    retryInterval = 2000;
+    connectTimeout = 30000;
+    junction = {};
+    enumerator->Stop();   // it may have been looking elsewhere
     enumerator->PurgeSessions();
     enumerator->local = true;
     enumerator->Start();
     for (uint32_t start = time_TickMs(); enumerator->Sessions().empty() && time_TickMs() - start < SEARCH;) pump();
     enumerator->Stop();
     if (!enumerator->Sessions().empty()) {
-        password = protocol->password;
-        retryInterval = 2000;
-        connectTimeout = 30000;
-        junction = {};
         VexaNPSession host = enumerator->Sessions().front();
-        if (Connect(&host) == 0)
+        if (state == NP_CONNECTING || Connect(&host) == 0)   // a client that connects on finding is on its way
             while (state == NP_CONNECTING) pump();
     }
     enumerator->PurgeSessions();
