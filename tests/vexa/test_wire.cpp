@@ -161,7 +161,10 @@ struct Listener : VexaNPInstance {
         from = {datagram.address, datagram.port};
         return true;
     }
-    void Process(int steps) override { processed = steps; }
+    void Process(int steps) override {
+        processed = steps;
+        if (ends) std::exchange(ends, nullptr)->End();
+    }
     bool HasPeerInRange(uint32_t low, uint32_t high) const override { return low <= 0x7F000001 && high >= 0x7F000001; }
     void FlushLogs() override {}
     void End() override { delete this; }
@@ -171,6 +174,7 @@ struct Listener : VexaNPInstance {
     std::vector<Bytes> got;
     std::pair<uint32_t, int> from;
     int processed = 0;
+    Listener* ends = nullptr;   // another, in its next step
 };
 
 struct Manager : testing::Test {
@@ -204,6 +208,13 @@ TEST_F(Manager, AddressZeroNeedsNoNetwork) {
     EXPECT_EQ(two->processed, 26);
     EXPECT_EQ(manager->FindProtocol(2), two);
     EXPECT_TRUE(manager->HasPeerInRange(ADDRESS_SELF, 0x0000007F));
+}
+
+TEST_F(Manager, AProtocolMayEndAnother) {
+    one->ends = two;   // the game leaves the lobby
+    manager->Process(26);
+    EXPECT_EQ(one->processed, 26);
+    EXPECT_EQ(manager->FindProtocol(2), nullptr);
 }
 
 TEST_F(Manager, LosesWhatItIsAskedToLose) {

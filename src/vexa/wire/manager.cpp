@@ -195,5 +195,7 @@ void VexaNPManager::Process(int steps, int budget) {
         netLog.Poll();
     }
     if (steps & ~NP_RECEIVE)
-        for (VexaNPInstance* instance : std::vector(instances_)) instance->Process(steps & ~NP_RECEIVE);
+        for (VexaNPInstance* instance : std::vector(instances_))
+            if (std::find(instances_.begin(), instances_.end(), instance) != instances_.end())   // one may end another
+                instance->Process(steps & ~NP_RECEIVE);
 }
