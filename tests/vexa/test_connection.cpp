@@ -161,8 +161,12 @@ TEST(LocalPlayer, JoinsItsOwnHost) {
     for (uint32_t i = 0; i < 1000; ++i) SendCounted(client, i);
     RunUntil([&] { return program.inbox.next == 1000; }, program);
     EXPECT_TRUE(program.inbox.inOrder);
-    program.protocol->StopHost();   // the client goes too
+    int stopped = 0;
+    program.protocol->onHostStopped = [&stopped] { ++stopped; };
+    program.protocol->onPeerRemoved = [&program](auto) { program.protocol->StopHost(); };   // it is stopping already
+    program.protocol->StopHost();                                                           // the client goes too
     EXPECT_TRUE(program.protocol->Connections().empty());
+    EXPECT_EQ(stopped, 1);
 }
 
 // Its first words follow the accept at once, and may be read in the same pass.

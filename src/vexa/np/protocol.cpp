@@ -69,7 +69,7 @@ int VexaNPProtocol::StartHost() {
 void VexaNPProtocol::StopHost() {
     if (!hosting_) return;
     DestroyAll({1, VexaNPDisconnectInfo::HOST, VexaNPDisconnectInfo::HOST_STOPPED, 0, 0, "", 0, "NP.C:SH:STOP"});
-    hosting_ = false;
+    if (!std::exchange(hosting_, false)) return;   // a callback stopped it too
     const VexaUdpSocket* socket = manager_->Socket();
     Log("HOST STOPPED", socket ? socket->BoundAddress() : 0, socket ? socket->BoundPort() : -1, session.name);
     if (onHostStopped) onHostStopped();
