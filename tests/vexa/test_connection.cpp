@@ -237,6 +237,18 @@ TEST_F(Connection, ACallbackMayDestroyItToo) {
     EXPECT_TRUE(guest.protocol->Connections().empty());
 }
 
+TEST_F(Connection, AHostThatStopsWhileSomebodyJoinsHasNoPeer) {
+    host.protocol->onPeerJoining = [this](VexaNPConnection*) {
+        host.protocol->StopHost();
+        return 0;
+    };
+    host.protocol->StartHost();
+    client = guest.Join(host.Port());
+    ASSERT_TRUE(Run([&] { return !host.protocol->IsHosting(); }));
+    for (int i = 0; i < 5; ++i) host.Tick(), guest.Tick();
+    EXPECT_FALSE(client->connected);
+}
+
 // ---- Time-outs ----
 
 TEST_F(Connection, SilenceEndsItAndTheClientComesBack) {

@@ -48,7 +48,7 @@ void VexaNPConnection::Destroy(VexaNPConnection** owners) {
 }
 
 int VexaNPConnection::SetState(VexaNPState to) {
-    if (to < NP_IDLE || to > NP_DISCONNECTED) return -1;
+    if (ended || to < NP_IDLE || to > NP_DISCONNECTED) return -1;
     if (to == state) return 0;
     VexaNPBusy guard(protocol);
     state = to;
