@@ -197,6 +197,14 @@ TEST_F(Connection, TheOwnSessionIsNotMistakenForAnother) {
     EXPECT_EQ(host.Peer(), nullptr);
 }
 
+TEST(LocalPlayer, DoesNotWaitForAHostThatIsNotThere) {
+    Program program(false);
+    VexaNPConnection* client = VexaNPConnection::Create(program.protocol, NP_CLIENT);
+    uint32_t start = time_TickMs();
+    EXPECT_EQ(client->ConnectDirect(), -1);
+    EXPECT_LT(time_TickMs() - start, 10000u);
+}
+
 TEST_F(Connection, AHandlerMayEndEverything) {
     static VexaNPConnection* doomed;
     static VexaNPProtocol* hosting;

@@ -340,7 +340,8 @@ int VexaNPConnection::ConnectDirect() {
     enumerator->PurgeSessions();
     enumerator->local = true;
     enumerator->Start();
-    for (uint32_t start = time_TickMs(); enumerator->Sessions().empty() && time_TickMs() - start < SEARCH;) pump();
+    uint32_t start = time_TickMs();
+    while (enumerator->Sessions().empty() && protocol->IsHosting() && !ended && time_TickMs() - start < SEARCH) pump();
     enumerator->Stop();
     if (!enumerator->Sessions().empty()) {
         VexaNPSession host = enumerator->Sessions().front();
