@@ -220,7 +220,7 @@ TEST(PingPackets, HaveAChecksum) {
     Bytes echo = VexaNet::BuildEcho(7);
     EXPECT_EQ(echo.size(), 32u);
     EXPECT_EQ(echo[0], 8);
-    EXPECT_EQ(echo[1], 0);   // without rights the system sends no other
+    EXPECT_EQ(echo[1], 0);                       // without rights the system sends no other
     EXPECT_EQ(VexaNet::InetChecksum(echo), 0);   // over a packet with its sum
     EXPECT_EQ(VexaNet::InetChecksum(Bytes{0x00, 0x01, 0xF2, 0x03, 0xF4, 0xF5, 0xF6, 0xF7}), 0x0D22);
 }
