@@ -2,9 +2,11 @@
 #include "combat/player/player.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
+#include "gfx/system/camera.h"
 #include "render/optics/optics.h"
 #include "shell/game/game.h"
 #include "shell/loop/gameloop.h"
+#include "shell/start/graphics.h"
 #include "support/game.h"
 #include "world/sim/view/camera.h"
 #include "worldrender/env/environment.h"
@@ -31,6 +33,19 @@ TEST(Frame, IsLeftOutWhenThereIsNothingToShow) {
     EXPECT_EQ(FramesShown(), 0u);
     Ghw::EndScene();
     EXPECT_EQ(FramesShown(), 1u);
+}
+
+// What is round stays round, whatever the window, until somebody says that his screen's pixels are not square.
+TEST(Frame, AWideWindowIsNotStretched) {
+    PlayedGame game("island.bms", 640, 360);
+    ASSERT_TRUE(game.ok);
+    game.Draw();
+    const Mat4& shown = gsys_Camera.projection;
+    EXPECT_NEAR(shown.m[1][1] / shown.m[0][0], 640.0f / 360, 0.001f);
+    game_Video.display_16x9 = 3;
+    main_ApplyVideoOptions();
+    game.Draw();
+    EXPECT_NEAR(shown.m[1][1] / shown.m[0][0], 1.6f, 0.001f);
 }
 
 TEST(Frame, OpticsNarrowTheViewOnlyAtTheEye) {

@@ -158,7 +158,8 @@ void main_ApplyVideoOptions() {
     gsys_SetShaderOverrides(0);
     gsys_SetCubeMapSize(game_Video.object_texdetail);
     gsys_Init(1024);
-    gsys_SetAspectType(-1);
+    // For screens whose pixels are not square. 0, the start's, leaves the picture as it is, however wide the window.
+    gsys_SetAspectType(game_Video.display_16x9 > 0 ? game_Video.display_16x9 : -1);
     modelgpm_SetTextureQuality(game_Video.object_texdetail);
     TerrainOptions options;
     options.detail = static_cast<float>(game_Video.terrain_polydetail + 1) * 0.25f;
