@@ -130,4 +130,9 @@ TEST_F(Visible, ASavedGameHasItsPicture) {
     ProblemLog problems;
     render_WriteSnapshotPCX("./no such folder/one.bmx");
     EXPECT_TRUE(problems.Mentions("no such folder"));
+    // One that cannot be written leaves no older one beside the new game: here its name is too long for a second file.
+    std::string name(246, 'x');
+    ASSERT_TRUE(file_CreateNew(name + ".pcx", file));
+    render_WriteSnapshotPCX(name + ".bmx");
+    EXPECT_FALSE(file_Exists(name + ".pcx"));
 }

@@ -9,6 +9,7 @@
 #include "gfx/ghw/resource/target.h"
 #include "gfx/image/image.h"
 #include "gfx/system/gsys.h"
+#include "platform/files/diskfile.h"
 #include "render/frame/frame.h"
 #include "render/frame/world.h"
 #include "render/optics/optics.h"
@@ -104,6 +105,7 @@ void render_WriteSnapshotPCX(std::string_view fileName) {
     bool taken = AllocImage32(&picture, SIZE, SIZE) && Draw(target) &&
                  target->GetSnapshot(nullptr, picture.pixels.get(), SIZE * SIZE, 1) == 0;
     Ghw::FreeTarget(target);
-    if (!taken || !file_Replace(path, Encode(picture)))
-        log_Problem("%s: the picture of the saved game could not be made", path.c_str());
+    if (taken && file_Replace(path, Encode(picture))) return;
+    disk_Delete(path);   // rather none than that of the game saved there before
+    log_Problem("%s: the picture of the saved game could not be made", path.c_str());
 }
