@@ -23,6 +23,7 @@
 namespace {
 
 constexpr float NEAR_EYE = 0.000001f, FAR_OFF = 0.999996f;
+constexpr float WINDOW = 160;   // its radius on the virtual screen: it magnifies alike on every real one
 constexpr uint32_t GREEN = 0xFF00FF00;
 
 struct InsetWindow {
@@ -30,7 +31,7 @@ struct InsetWindow {
     float radius, width, scaleX;
     InsetWindow() {
         float across = static_cast<float>(scr_Main.width) / 1024;
-        radius = 160 * across;
+        radius = WINDOW * across;
         width = std::max(2 * across, 1.0f);
         scaleX = gsys_GetAspectScale();
         right = 960, top = 224;
@@ -46,7 +47,7 @@ void BuildCamera(const InsetWindow& w) {
     ViewRecord record{cam_View.pose, scr_Main.width, scr_Main.height, w.left - 1,
                       w.top - 1,     w.right + 1,    w.bottom + 1,    0};
     view_FollowZeroing(&record.pose);
-    float part = w.radius * 0.0017578125f / static_cast<float>(std::max(player_GetScopeMag(), 1));
+    float part = WINDOW * 0.0017578125f / static_cast<float>(std::max(player_GetScopeMag(), 1));
     record.fov = static_cast<Fixed>(part * static_cast<float>(envState.FOV.current));
     geo_BuildFrustum(&render_Camera, record);
 }
