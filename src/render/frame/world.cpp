@@ -27,20 +27,25 @@
 int render_Flags;
 WorldView render_View;
 
-static void BeginView(const CameraFrustum& camera, bool reflection) {
+static void SetWater(bool reflection) {
     WorldView& v = render_View;
     v.waterHeight = math_ToFloat(envState.waterLevel);
-    v.aboveWater = envState.waterLevel == 0 || camera.view.pose.position.z >= envState.waterLevel;
     v.reflection = reflection;
     v.waterMatrix = {};
     v.waterMatrix.m[1][0] = 1;
     v.waterMatrix.m[3][0] = 0.5f - v.waterHeight;
     v.waterMatrix.m[3][3] = 1;
+    RenderQueue::SetWaterHeight(envState.waterLevel ? v.waterHeight : -1e9f);
+    RenderQueue::SetWaterMatrix(v.waterMatrix);
+}
+
+static void BeginView(const CameraFrustum& camera) {
+    SetWater(false);
+    WorldView& v = render_View;
+    v.aboveWater = envState.waterLevel == 0 || camera.view.pose.position.z >= envState.waterLevel;
     int detail = game_Video.object_polydetail;
     float factor = detail >= 3 ? 2 : 0.33f * static_cast<float>(detail) + 0.34f;
     v.detailScale = factor * 640 / static_cast<float>(std::max(camera.view.width, 1));
-    RenderQueue::SetWaterHeight(envState.waterLevel ? v.waterHeight : -1e9f);
-    RenderQueue::SetWaterMatrix(v.waterMatrix);
 }
 
 static void SetColour(float out[4], uint32_t colour) {
@@ -111,7 +116,7 @@ static void DrawPeople(bool underwater, bool thermal) {
 }
 
 void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal) {
-    BeginView(*camera, false);
+    BeginView(*camera);
     bool above = render_View.aboveWater;
     bool terrain = !(render_Flags & RENDER_NO_TERRAIN);
     render_SetupLighting(false);
@@ -137,11 +142,14 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal) {
     RenderQueue::Flush(above ? QUEUE_ABOVE_WATER : QUEUE_BELOW_WATER);
     // PENDING: trails_Draw (1), ptl_RenderPass (1), render_DrawLaserBeams, weather_Draw
     light_DrawCoronas(true);
-    celestial_DrawGlint();
+    if (envState.waterLevel) celestial_DrawGlint();
     if (envState.waterLevel && camera->view.pose.position.z <= envState.waterLevel)
         render_DrawUnderwaterTint(envState.waterColour, 128 + static_cast<int>(96 * envState.waterMurk), mainView);
-    gsys_SetColorScale(0x404040);
-    celestial_DrawGlare(true, false);
+    if (mainView) {
+        gsys_SetColorScale(0x404040);
+        celestial_DrawGlare(true, true);
+        gsys_SetColorScale(envState.Gain.current);
+    }
     gsys_DisableLighting();
     Ghw::ResetStateCache();
     render_LogSets(mainView ? "main view" : "second view");
@@ -152,7 +160,7 @@ void render_DrawReflectedWorld(bool cameraBelow) {
     gsys_ResetRenderState();
     env_ApplyFog(false, false);
     render_SetupLighting(false);
-    render_View.reflection = true;
+    SetWater(true);
     RenderQueue::SetCollectGlow(false);
     render_DrawBuildingList();
     render_DrawObjectList();

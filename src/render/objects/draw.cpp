@@ -91,7 +91,7 @@ static void DrawCollisionView(DCB* object) {
 }
 
 void render_DrawObject(DCB* object, Fixed radius, uint32_t flags, GpmModel* given) {
-    bool below = object->pose.position.z < envState.waterLevel;
+    bool below = envState.waterLevel && object->pose.position.z < envState.waterLevel;
     if (below) flags |= SUBMIT_UNDERWATER;
     GpmModel* also = StepHusk(object);
     bool husk = object->flags & DCB_WRECK && !(object->flags & DCB_PLAYER) && object->husk_model;
@@ -154,7 +154,8 @@ void render_DrawObjectList() {
 static void HideAmongPlants(const PersonDcb& person, Fixed distance) {
     if (person.parent || person.rooms[0]) return;
     int reference = std::clamp(4096 / (std::max(distance >> 16, 0) + 1), 8, 128);
-    for (int layer = 0; layer < FOLIAGE_LAYERS; ++layer) foliage_DrawPatches(layer, person.pose.position, 4 * FIXED_ONE, reference);
+    for (int layer = 0; layer < FOLIAGE_LAYERS; ++layer)
+        foliage_DrawPatches(layer, person.pose.position, 4 * FIXED_ONE, reference);
 }
 
 void render_DrawPersonList(bool farSide, bool crawlers) {
