@@ -70,7 +70,8 @@ void occl_Gather(DCB* building, CameraFrustum* camera) {
         float away = std::max(math_Dot(centre - eye, centre - eye), 0.01f);
         float coverage = o.radius * o.radius / away;
         if (coverage <= LEAST_COVERAGE) continue;
-        auto key = static_cast<int32_t>(std::min(coverage * o.weight * KEY_UNIT, 2e9f));
+        // Close to a wall its key grows beyond all bounds.
+        auto key = static_cast<int32_t>(std::clamp(coverage * o.weight * KEY_UNIT, -2e9f, 2e9f));
         render_Occluders.push_back({building, &o, key, {}, {}});
     }
 }

@@ -321,7 +321,9 @@ void render_SetRoomMask(const DCB* building, uint32_t mask) {
     if (index >= 0) state.masks[index] = mask;
 }
 
-bool render_IsRoomVisible(const DCB* building, int room) { return render_GetRoomMask(building) >> (room & 31) & 1; }
+bool render_IsRoomVisible(const DCB* building, int room) {   // parts of what is no building always are
+    return dcb_GetIndex(POOL_STATIC, building) < 0 || render_GetRoomMask(building) >> (room & 31) & 1;
+}
 
 void render_UpdatePortalVisibility(const CameraFrustum& camera) {
     std::fill(std::begin(state.masks), std::end(state.masks), 0);

@@ -2,6 +2,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
+#include "render/frame/world.h"
 #include "render/visible/occluders.h"
 #include "render/visible/portals.h"
 #include "world/objects/dcb/pools.h"
@@ -151,7 +152,8 @@ void render_BuildVisibleSets(CameraFrustum* camera) {
     render_Visible = {};
     leftOut.clear();
     occl_Clear();
-    Gatherer g{camera, 0, !polytrn.heights.empty()};
+    // In a cellar the ground is not there, nor does it hide anything.
+    Gatherer g{camera, 0, !polytrn.heights.empty() && !(render_Flags & RENDER_NO_TERRAIN)};
     GatherBuildings(g, true);
     occl_Choose(math_FixedToFloatVec(camera->view.pose.position));
     render_UpdatePortalVisibility(*camera);
