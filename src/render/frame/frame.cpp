@@ -178,14 +178,21 @@ static void DrawNormalView(const FrameView& view) {
 
 // --- Over it
 
+// Once a death: whoever closes it is not asked again.
+static void OfferDeathMenu(bool wanted) {
+    static bool offered = false;
+    if (wanted && !offered && !mainmenu_IsInGameMenuUp()) {
+        mainmenu_OpenInGameMenu("death.mnu", "DEATH");
+        offered = true;
+    } else if (!wanted && std::exchange(offered, false) && mainmenu_IsInGameMenu("DEATH")) {
+        mainmenu_RequestCloseInGameMenu();
+    }
+}
+
 static void DrawHud() {
     // PENDING: hud_DrawMessageLog in network games; the choice of a place to come back
     bool dead = player_Local->flags & DCB_DEAD;
-    if (dead && (game_Rules.network_game || mission_Header.map_flags & MAP_SP_RESPAWN)) {
-        if (!mainmenu_IsInGameMenuUp()) mainmenu_OpenInGameMenu("death.mnu", "DEATH");
-    } else if (mainmenu_IsInGameMenu("DEATH")) {
-        mainmenu_RequestCloseInGameMenu();
-    }
+    OfferDeathMenu(dead && (game_Rules.network_game || mission_Header.map_flags & MAP_SP_RESPAWN));
     // PENDING: hud_DrawFrame, otherwise: when alive, without the text screen, from the own eyes or from a driver's seat
 }
 
