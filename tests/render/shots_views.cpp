@@ -8,7 +8,9 @@
 #include "world/objects/classes/classes.h"
 #include "world/objects/mission/fader.h"
 #include "world/sim/soldier/person.h"
+#include "worldrender/env/daytime.h"
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -16,8 +18,8 @@ struct Place {
     float x = -75, y = -60, heading = 40, pitch = 0, hour = 9.5f;
 };
 
-template <class F> Picture Look(const Place& at, F&& change) {
-    PlayedGame game;
+template <class F> Picture Look(const Place& at, F&& change, int width = 1024, int height = 768) {
+    PlayedGame game("island.bms", width, height);
     if (!game.ok) return Picture(1, 1);
     game.SetHour(at.hour);
     game.Place(at.x, at.y, at.heading, at.pitch);
@@ -49,6 +51,14 @@ SHOT(view_scope) {
 }
 SHOT(view_inset) {
     return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_INSET, 4); });
+}
+SHOT(view_wide_scope) {
+    return Look(
+        {}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, 0, 4); }, 1280, 720);
+}
+SHOT(view_wide_inset) {
+    return Look(
+        {}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_INSET, 4); }, 1280, 720);
 }
 SHOT(view_thermal) {
     return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_THERMAL, 2); });
@@ -88,6 +98,7 @@ SHOT(view_dead) {
         game.Draw();   // the camera stays where the eyes were
         person_Hurt(game.player, 10000, ANIM_DEATH_BULLET);
         game.Play(150);
+        for (int i = 0; i < 2; ++i) game.Draw();   // his shadow follows a few frames behind
     });
 }
 SHOT(view_by_night) {
@@ -108,6 +119,16 @@ SHOT(view_into_room) {
 }
 SHOT(view_lamp) {
     return Look({.hour = 22}, [](PlayedGame& game) { game.PlaceAt(HOUSE, 8, -3.5f, 170), game.Play(10); });
+}
+// The glare lies over all that stands before the sun.
+SHOT(view_into_sun) {
+    return Look({.hour = 8}, [](PlayedGame& game) {
+        Vec3 sun = env_GetSunDirection();
+        constexpr float DEGREES = 57.29578f;
+        game.Place(-165, -112, std::atan2(-sun.x, sun.z) * DEGREES, std::asin(sun.y) * DEGREES - 12);
+        game.Play(2);
+        for (int i = 0; i < 10; ++i) game.Draw();   // it grows by and by
+    });
 }
 SHOT(view_above_water) {
     return Look({-178, -140, 55, -4, 16.5f}, [](PlayedGame&) {});
