@@ -60,6 +60,23 @@ SHOT(view_wide_inset) {
     return Look(
         {}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_INSET, 4); }, 1280, 720);
 }
+SHOT(view_wide_binoculars) {
+    return Look(
+        {}, [](PlayedGame& game) { game.Press(ACTION_BINOCULARS), game.Play(2); }, 1280, 720);
+}
+// Sights with a picture of their own, as wide as high.
+static void TakeSights(PlayedGame& game) {
+    TakeScope(game, WF_SIGHTED, 0, 2);
+    WeaponDef* weapon = player_Weapon();
+    if (!weapon) return;
+    weapon->sights[0] = {
+        .image = {.file = "BinoCH.tga"}, .material_mode = 0x631, .x = 312, .y = 184, .w = 400, .h = 400};
+    weapon->sights_count = 1;
+}
+SHOT(view_wide_sights) { return Look({}, TakeSights, 1280, 720); }
+SHOT(view_night_sights) {
+    return Look({.hour = 23}, [](PlayedGame& game) { game.Press(ACTION_NIGHT_VISION), TakeSights(game); });
+}
 SHOT(view_thermal) {
     return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_THERMAL, 2); });
 }

@@ -80,11 +80,13 @@ static bool Draw(GTexRT* target) {
     Ghw::SetFogMode(0);
     RenderScreen screen = std::exchange(scr_Main, {SIZE, SIZE});   // what is laid over it fits the target
     scr_ResetClip(&scr_Main);
+    float aspect = std::exchange(gsys_State.aspect, SCALE_Y);
     if (player_State.nightVision)
         DrawNight(view);
     else
         DrawDay(view);
     scr_Main = screen;
+    gsys_State.aspect = aspect;
     Ghw::EndScene();
     return Ghw::DeselectTarget(target) == 0;
 }

@@ -193,9 +193,12 @@ void optics_DrawScopeOverlay(bool reticle) {
 }
 
 void optics_DrawBinocularOverlay() {
-    DrawPicture(optics.binoculars, WholeScreen());
+    GhwRectF mask = WholeScreen();
+    scr_FitToView(scr_Main, &mask.top, &mask.bottom);
+    DrawPicture(optics.binoculars, mask);
     GhwRectF cross{384, 256, 640, 512};
     scr_VirtualToScreenF(scr_Main, &cross.left, &cross.top);
     scr_VirtualToScreenF(scr_Main, &cross.right, &cross.bottom);
+    scr_FitToView(scr_Main, &cross.top, &cross.bottom);
     DrawPicture(optics.binocularCross, cross);
 }

@@ -3,6 +3,7 @@
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/material/material.h"
+#include "gfx/system/camera.h"
 #include "platform/system/timer.h"
 #include <algorithm>
 #include <cmath>
@@ -42,6 +43,11 @@ void scr_VirtualRectToScreen(const RenderScreen& s, ScreenRect* r) {
 void scr_VirtualRectToScreenF(const RenderScreen& s, ScreenRectF* r) {
     scr_VirtualToScreenF(s, &r->left, &r->top);
     scr_VirtualToScreenF(s, &r->right, &r->bottom);
+}
+
+void scr_FitToView(const RenderScreen& s, float* top, float* bottom) {
+    float middle = static_cast<float>(s.height) / 2, scale = 0.75f / gsys_GetAspect();
+    for (float* y : {top, bottom}) *y = middle + (*y - middle) * scale;
 }
 
 void scr_ScreenToVirtual(const RenderScreen& s, int* x, int* y) {

@@ -23,6 +23,9 @@ int scr_VirtualToScreen(const RenderScreen& screen, int* x, int* y);   // either
 void scr_VirtualToScreenF(const RenderScreen& screen, float* x, float* y);
 void scr_VirtualRectToScreen(const RenderScreen& screen, ScreenRect* rect);
 void scr_VirtualRectToScreenF(const RenderScreen& screen, ScreenRectF* rect);
+// For what belongs to the view: that is as wide on every screen, so on a wide one its masks and marks reach beyond the
+// picture's top and bottom, and circles stay circles.
+void scr_FitToView(const RenderScreen& screen, float* top, float* bottom);
 void scr_ScreenToVirtual(const RenderScreen& screen, int* x, int* y);
 
 void scr_DrawLineVirtual(const RenderScreen& screen, int x0, int y0, int x1, int y1, uint32_t color);   // opaque

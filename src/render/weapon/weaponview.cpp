@@ -10,10 +10,10 @@
 #include "gfx/variants/variants.h"
 #include "render/frame/frame.h"
 #include "render/frame/world.h"
-#include "render/models/files/bones.h"
-#include "render/models/animmap.h"
-#include "render/models/pose/subobjects.h"
 #include "render/lights/lights.h"
+#include "render/models/animmap.h"
+#include "render/models/files/bones.h"
+#include "render/models/pose/subobjects.h"
 #include "render/objects/light.h"
 #include "render/optics/optics.h"
 #include "render/queue/queue.h"
@@ -99,7 +99,8 @@ static bool Load(SightElement* s) {
     if (s->image.material || s->image.file.empty()) return s->image.material;
     uint32_t flags = game_Video.object_texdetail <= 1 ? 0x201 : 1;
     s->image.texture = gsys_LoadTexture(s->image.file, 0, flags);
-    if (s->image.texture) s->image.material = Ghw::CreateMaterialTC(s->image.texture, static_cast<int>(s->material_mode));
+    if (s->image.texture)
+        s->image.material = Ghw::CreateMaterialTC(s->image.texture, static_cast<int>(s->material_mode));
     if (!s->image.material) s->image.file.clear();   // asked once
     return s->image.material;
 }
@@ -116,13 +117,11 @@ static void DrawSight(const SightElement& s, int slide) {
     }
     ScreenRectF r = {left, top, left + width, top + height};
     scr_VirtualRectToScreenF(scr_Main, &r);
-    // On a wider screen a circle stays a circle.
-    float middle = static_cast<float>(scr_Main.width) / 2;
-    float narrow = 4 * static_cast<float>(scr_Main.height) / (3 * static_cast<float>(scr_Main.width));
+    scr_FitToView(scr_Main, &r.top, &r.bottom);
     Ghw::SelectMaterial(s.image.material, MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST);
     Ghw::SetColor(0xff808080);
     Ghw::SetAlphaTest(25);   // a tenth
-    Ghw::DrawQuad({0, 0, 1, 1}, {middle + (r.left - middle) * narrow, r.top, middle + (r.right - middle) * narrow, r.bottom});
+    Ghw::DrawQuad({0, 0, 1, 1}, {r.left, r.top, r.right, r.bottom});
 }
 
 bool player_DrawAmmoHud() {
