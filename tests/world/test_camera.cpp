@@ -56,4 +56,32 @@ TEST(Camera, BehindThePlayerItStaysOutOfTheGround) {
     }
 }
 
+TEST(Camera, TheHeadTiltsToTheSideThatItLeansTo) {
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    game.Place(-60, -70, 0);   // looks east: its left is north
+    cam_SetTarget(game.player, CAMERA_EYES);
+    for (int side : {ACTION_LEAN_LEFT, ACTION_LEAN_RIGHT}) {
+        game.Play(60, {side});
+        FixedMatrix view;
+        math_AnglesToMatrix(&view, cam_View.pose);
+        Fixed aside = cam_View.pose.position.y - game.player->pose.position.y, up = math_GetFixedAxisZ(view).y;
+        EXPECT_GT(std::abs(aside), FIXED_ONE / 3);
+        EXPECT_EQ(up > 0, aside > 0);
+    }
+}
+
+TEST(Camera, BehindItsTargetItStandsStill) {
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    cam_SetTarget(game.player, CAMERA_BEHIND);
+    FixedPose placed = cam_View.pose;
+    cam_View.shake = {0x4000, 0, 0};
+    for (int i = 0; i < 10; ++i) cam_UpdateView();
+    EXPECT_EQ(cam_View.pose, placed);
+    cam_SetTarget(nullptr, CAMERA_EYES);
+    cam_UpdateView();
+    EXPECT_EQ(cam_View.pose, FixedPose{});
+}
+
 }   // namespace

@@ -27,11 +27,11 @@ FixedPose sim_GetDrawPose(const DCB* object) {
 }
 
 void cam_SetTarget(DCB* object, int mode) {
-    if (object != cam_View.target && object) {
+    if (object != cam_View.target) {
         cam_View.target = object;
-        cam_View.chaseYaw = object->pose.yaw;
-        cam_View.chasePitch = object->pose.pitch;
-        cam_View.chaseDistance = 0;
+        cam_View.chaseYaw = object ? object->pose.yaw : 0;
+        cam_View.chasePitch = cam_View.previousPitch = object ? object->pose.pitch : 0;
+        cam_View.chaseDistance = cam_View.previousDistance = 0;
     }
     cam_View.mode = mode;
     if (mode != CAMERA_BEHIND || !object) return;
@@ -42,12 +42,19 @@ void cam_SetTarget(DCB* object, int mode) {
     cam_View.pose = {at, level.yaw, 0, 0};
 }
 
+static Fixed WantedDistance(const DCB* target) {
+    return dcb_AsPerson(target) ? CHASE_DISTANCE : std::max(target->size * 3, CHASE_DISTANCE);
+}
+
 void cam_TickChase() {
     for (Fixed* shake : {&cam_View.shake.x, &cam_View.shake.y, &cam_View.shake.z}) *shake -= *shake / 8;
     const DCB* target = cam_View.target;
     if (!target) return;
     cam_View.chaseYaw += (target->pose.yaw - cam_View.chaseYaw) / 6;
+    cam_View.previousPitch = cam_View.chasePitch;
     cam_View.chasePitch += (target->pose.pitch - cam_View.chasePitch) / 6;
+    cam_View.previousDistance = cam_View.chaseDistance;
+    cam_View.chaseDistance += (WantedDistance(target) - cam_View.chaseDistance) / 8;
 }
 
 static FixedVec EyesOf(const DCB* target, const FixedPose& pose) {
@@ -59,25 +66,26 @@ static FixedVec EyesOf(const DCB* target, const FixedPose& pose) {
 // Behind and above, and closer when something stands in the way.
 static void Chase(const DCB* target, const FixedPose& pose) {
     FixedVec eyes = EyesOf(target, pose);
-    Fixed wanted = dcb_AsPerson(target) ? CHASE_DISTANCE : std::max(target->size * 3, CHASE_DISTANCE);
-    FixedPose behind{{eyes.x, eyes.y, eyes.z + CHASE_RISE}, pose.yaw, cam_View.chasePitch, 0};
-    FixedVec at = math_PointAhead(behind, -wanted), reached = at;
+    Angle pitch = Between(cam_View.previousPitch, cam_View.chasePitch);
+    FixedPose behind{{eyes.x, eyes.y, eyes.z + CHASE_RISE}, pose.yaw, pitch, 0};
+    FixedVec reached = math_PointAhead(behind, -WantedDistance(target));
     geo_ClipSegmentToWorld(target, behind.position, &reached);
     Fixed clear = std::max(math_Length(reached - behind.position) - FIXED_ONE / 4, 0);
     // In at once, out again gently.
-    cam_View.chaseDistance = std::min(clear, cam_View.chaseDistance + (wanted - cam_View.chaseDistance) / 8 + 0x100);
-    cam_View.pose = {math_PointAhead(behind, -cam_View.chaseDistance), pose.yaw, cam_View.chasePitch, 0};
+    cam_View.previousDistance = std::min(clear, cam_View.previousDistance);
+    cam_View.chaseDistance = std::min(clear, cam_View.chaseDistance);
+    Fixed distance = Between(cam_View.previousDistance, cam_View.chaseDistance);
+    cam_View.pose = {math_PointAhead(behind, -distance), pose.yaw, pitch, 0};
 }
 
-// Holds still and looks at the body.
-static void WatchBody(const DCB* target) {
-    FixedVec body = target->pose.position, at = cam_View.pose.position;
-    if (math_Length(body - at) < FIXED_ONE) {
-        at = body + FixedVec{0, 0, 2 * FIXED_ONE};
-        FixedPose back = target->pose;
-        back.position = at;
-        back.pitch = 0;
-        at = math_PointAhead(back, -2 * FIXED_ONE);
+// Holds still and looks at the body. Out of the dead eyes it first steps back, as far as the walls let it.
+static void WatchBody(const DCB* target, const FixedPose& pose) {
+    FixedVec body = pose.position, at = cam_View.pose.position;
+    if (math_Length2D(body.x - at.x, body.y - at.y) < FIXED_ONE / 2) {
+        FixedPose back{body + FixedVec{0, 0, FIXED_ONE}, pose.yaw, -0x10000000, 0};
+        at = math_PointAhead(back, -3 * FIXED_ONE);
+        geo_ClipSegmentToWorld(target, back.position, &at);
+        at = at + FixedVec{(back.position.x - at.x) / 8, (back.position.y - at.y) / 8, (back.position.z - at.z) / 8};
     }
     FixedVec d = body - at;
     Angle pitch = math_FixedAtan2(d.z, math_Length2D(d.x, d.y));
@@ -94,13 +102,13 @@ void cam_UpdateView() {
     FixedPose pose = sim_GetDrawPose(c.target);
     switch (c.mode) {
     case CAMERA_CHASE: Chase(c.target, pose); break;
-    case CAMERA_BEHIND: break;
-    case CAMERA_DEAD: WatchBody(c.target); break;
+    case CAMERA_BEHIND: return;   // it stands where it was put
+    case CAMERA_DEAD: WatchBody(c.target, pose); return;
     default: {
         const PersonDcb* person = dcb_AsPerson(c.target);
         c.pose = {EyesOf(c.target, pose), pose.yaw, pose.pitch, pose.roll};
-        // A leaning head tilts by up to eight degrees.
-        if (person) c.pose.roll -= static_cast<Angle>(int64_t{person->lean} * 0x05B00000 >> 16);
+        // A leaning head tilts by up to eight degrees, to the side that it leans to.
+        if (person) c.pose.roll += static_cast<Angle>(int64_t{person->lean} * 0x05B00000 >> 16);
         break;
     }
     }

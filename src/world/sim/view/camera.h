@@ -17,6 +17,8 @@ struct ViewCamera {
     FixedVec shake;                 // decays by itself; explosions and engines add to it
     Angle chaseYaw = 0, chasePitch = 0;
     Fixed chaseDistance = 0;
+    Angle previousPitch = 0;        // of the chase camera at the start of the tick, as is the distance
+    Fixed previousDistance = 0;
 };
 extern ViewCamera cam_View;
 
