@@ -44,29 +44,78 @@ static bool IsDoorPart(const DCB* object, int part) {
     return object->first_fader >= 0 && door >= 1 && door <= object->item->door_count;
 }
 
+// Two lines a body's width apart, at the height of the knees.
+struct WalkLines {
+    FixedVec from[2], to[2];
+    WalkLines(FixedVec a, FixedVec b, Fixed distance) {
+        auto aside = [&](Fixed d) { return static_cast<Fixed>(int64_t{d} * PERSON_RADIUS / std::max(distance, 1)); };
+        FixedVec side{aside(a.y - b.y), aside(b.x - a.x), 0};
+        Fixed knees = PERSON_STEP + PERSON_RADIUS;
+        a.z = polytrn_GetGroundHeight(a.x, a.y) + knees;
+        b.z = polytrn_GetGroundHeight(b.x, b.y) + knees;
+        for (int i : {0, 1}) {
+            from[i] = i ? a - side : a + side;
+            to[i] = i ? b - side : b + side;
+        }
+    }
+};
+
+// Doors open, but there may be a wall behind them.
+static bool BlocksLine(DCB* object, FixedVec from, FixedVec to) {
+    HullHit hit;
+    for (int doors = 0; doors < 4 && hull_TraceSegment(object, from, to, &hit); ++doors) {
+        if (!IsDoorPart(object, hit.part)) return true;
+        FixedVec way = to - from;
+        Fixed length = math_Length(way), on = std::min(hit.distance + static_cast<Fixed>((int64_t{0x400} << 16) / std::max(length, 0x400)), FIXED_ONE);
+        auto part = [on](Fixed v) { return static_cast<Fixed>(int64_t{v} * on >> 16); };
+        from = from + FixedVec{part(way.x), part(way.y), part(way.z)};   // into the leaf, which then is not hit again
+    }
+    return false;
+}
+
+static bool Blocks(DCB* object, const WalkLines& way) {
+    Fixed r = std::max(object->bounds_radius, object->size) + PERSON_RADIUS;
+    FixedVec p = object->pose.position, a = way.from[0], b = way.to[0];
+    if (p.x + r < std::min(a.x, b.x) || p.x - r > std::max(a.x, b.x) || p.y + r < std::min(a.y, b.y) || p.y - r > std::max(a.y, b.y))
+        return false;
+    return BlocksLine(object, way.from[0], way.to[0]) || BlocksLine(object, way.from[1], way.to[1]);
+}
+
 bool path_IsWalkable(FixedVec from, FixedVec to) {
     Fixed distance = math_Length2D(to.x - from.x, to.y - from.y);
     if (distance < 0x1000) return true;
     if (!GroundIsWalkable(from, to, distance)) return false;
-    // Two lines a body's width apart, at the height of the knees.
-    auto aside = [&](Fixed d) { return static_cast<Fixed>(int64_t{d} * PERSON_RADIUS / distance); };
-    FixedVec side{aside(from.y - to.y), aside(to.x - from.x), 0};
-    Fixed knees = PERSON_STEP + PERSON_RADIUS;
-    for (DCB* object : sim_Near.fixed.objects) {
-        Fixed r = std::max(object->bounds_radius, object->size) + PERSON_RADIUS;
-        FixedVec p = object->pose.position;
-        if (p.x + r < std::min(from.x, to.x) || p.x - r > std::max(from.x, to.x) || p.y + r < std::min(from.y, to.y) ||
-            p.y - r > std::max(from.y, to.y))
-            continue;
-        for (FixedVec off : {side, -side}) {
-            HullHit hit;
-            FixedVec a = from + off, b = to + off;
-            a.z = polytrn_GetGroundHeight(from.x, from.y) + knees;
-            b.z = polytrn_GetGroundHeight(to.x, to.y) + knees;
-            if (hull_TraceSegment(object, a, b, &hit) && !IsDoorPart(object, hit.part)) return false;
+    WalkLines way(from, to, distance);
+    return std::none_of(sim_Near.fixed.objects.begin(), sim_Near.fixed.objects.end(),
+                        [&](DCB* object) { return Blocks(object, way); });
+}
+
+// The corner of what the object covers, a step away from it, over which the way is shortest.
+static FixedVec CornerOnTheWay(DCB* object, FixedVec from, FixedVec to) {
+    const FixedBox& box = sim_GetShownModel(object)->collision.lowerFootprint;
+    FixedVec best = to;
+    int64_t shortest = INT64_MAX;
+    for (Fixed x : {box.min.x - RING, box.max.x + RING})
+        for (Fixed y : {box.min.y - RING, box.max.y + RING}) {
+            FixedVec corner;
+            math_TransformFixed(sim_GetObjectMatrix(object), {x, y, 0}, &corner);
+            Fixed there = math_Length2D(corner.x - from.x, corner.y - from.y);
+            int64_t whole = int64_t{there} + math_Length2D(to.x - corner.x, to.y - corner.y);
+            if (there < SAME_PLACE || whole >= shortest || Blocks(object, WalkLines(from, corner, there))) continue;
+            shortest = whole;
+            best = corner;
         }
+    return best;
+}
+
+FixedVec path_StepRound(const DCB* walker, FixedVec to) {
+    FixedVec from = walker->pose.position;
+    WalkLines way(from, to, math_Length2D(to.x - from.x, to.y - from.y));
+    for (int i = 0; i < walker->nearby_count; ++i) {
+        DCB* object = walker->nearby[i];
+        if (dcb_AsVehicle(object) && sim_GetShownModel(object) && Blocks(object, way)) return CornerOnTheWay(object, from, to);
     }
-    return true;
+    return to;
 }
 
 // Corners and middles of the sides of what a building covers, and a point on either side of each door.

@@ -6,6 +6,8 @@
 #include "core/math/fixed.h"
 #include <vector>
 
+struct DCB;
+
 struct PathNode {
     FixedVec at;
     std::vector<int> next;          // nodes that one can walk to
@@ -18,6 +20,10 @@ const std::vector<PathNode>& path_GetNodes();
 
 // Can a person walk straight from here to there? Steep ground, deep water and solid things say no; doors open.
 bool path_IsWalkable(FixedVec from, FixedVec to);
+
+// Vehicles and crates are nowhere in the graph, since they move: where to walk first, to get round one that is near and
+// in the way. The place itself when the way is free.
+FixedVec path_StepRound(const DCB* walker, FixedVec to);
 
 // The corners of the shortest way, the end included; 0 when there is none.
 int path_Find(FixedVec from, FixedVec to, FixedVec (&points)[PATH_POINTS]);

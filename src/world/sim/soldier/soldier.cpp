@@ -116,7 +116,7 @@ bool GoTo(PersonDcb* p, Mind& mind, FixedVec goal, Fixed near) {
         ++mind.pathAt;
     }
     FixedVec next = mind.pathAt < mind.pathCount ? mind.path[mind.pathAt] : goal;
-    mind.heading = HeadingTo(at, next);
+    mind.heading = HeadingTo(at, path_StepRound(p, next));
     mind.pitch = 0;
     // Turns on the spot first when the way lies behind.
     bool facing = std::abs(int64_t{mind.heading - p->pose.yaw}) < 0x20000000;
