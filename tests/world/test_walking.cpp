@@ -1,4 +1,5 @@
 // A soldier on the island, moved by the same commands as a player's keys give.
+#include "render/models/animstates.h"
 #include "render/models/gpm.h"
 #include "shell/actions/actions.h"
 #include "support/game.h"
@@ -32,6 +33,21 @@ struct Walking : testing::Test {
 };
 
 float Metres(Fixed v) { return math_ToFloat(v); }
+
+DCB* FindThing(int ssn) {
+    for (int pool : {POOL_STATIC, POOL_MOVING})
+        if (DCB* thing = obj_FindBySsn(pool, ssn)) return thing;
+    return nullptr;
+}
+
+// A point in a thing's own frame: forward, left.
+FixedVec Beside(const DCB* thing, float forward, float left) {
+    FixedMatrix matrix;
+    math_AnglesToMatrix(&matrix, thing->pose);
+    FixedVec at;
+    math_TransformFixed(matrix, {math_ToFixed(forward), math_ToFixed(left), 0}, &at);
+    return at;
+}
 
 TEST_F(Walking, KeysMoveTheSoldierTheWayTheySay) {
     struct {
@@ -76,6 +92,24 @@ TEST_F(Walking, StancesLowerTheEyesAndSlowTheSteps) {
     EXPECT_GT(way[0], way[1]);
     EXPECT_GT(way[1], way[2]);
     EXPECT_GT(way[2], 0.2f);
+}
+
+TEST_F(Walking, ARunGoesOnAtASlant) {
+    game.Play(60, {ACTION_FORWARD, ACTION_STRAFE_LEFT});
+    from = game.player->pose.position;
+    game.Play(62, {ACTION_FORWARD, ACTION_STRAFE_LEFT});
+    EXPECT_GT(Metres(math_Length2D(Moved().x, Moved().y)), 4);
+    EXPECT_NEAR(Metres(Moved().x), -Metres(Moved().y), 0.1f);
+}
+
+TEST_F(Walking, WhoIsPutElsewhereStandsStill) {
+    game.Press(ACTION_CROUCH);
+    game.Press(ACTION_STAND);
+    game.Play(60, {ACTION_FORWARD});
+    game.Place(-60, -70, 90);
+    from = game.player->pose.position;
+    game.Play(30);
+    EXPECT_LT(Metres(math_Length2D(Moved().x, Moved().y)), 0.02f);
 }
 
 TEST_F(Walking, FeetStayOnTheGroundUphillAndDown) {
@@ -173,6 +207,7 @@ TEST_F(Walking, GuardsWalkTheirRoundAndNoticeThePlayer) {
     for (int i = 0; i < 60 && guard->ai->route_point == point; ++i) game.Play(62);
     EXPECT_NE(guard->ai->route_point, point) << "no route point reached in a minute";
     EXPECT_GT(math_Length(guard->pose.position - start), 3 << 16);
+    EXPECT_NE(guard->body_state, ANIM_RUN) << "there is no hurry";
     EXPECT_EQ(guard->ai->target, nullptr);
 
     // Ten metres before its eyes.
@@ -185,19 +220,54 @@ TEST_F(Walking, GuardsWalkTheirRoundAndNoticeThePlayer) {
     EXPECT_EQ(guard->ai->alert, 2);
 }
 
-DCB* FindThing(int ssn) {
-    for (int pool : {POOL_STATIC, POOL_MOVING})
-        if (DCB* thing = obj_FindBySsn(pool, ssn)) return thing;
-    return nullptr;
+TEST_F(Walking, GuardsDoNotRubAlongTheTruck) {
+    PersonDcb* guard = dcb_AsPerson(obj_FindBySsn(POOL_PEOPLE, 10));   // it stands in the way to the next point
+    ASSERT_NE(guard, nullptr);
+    int slow = 0;
+    for (int i = 0; i < 20; ++i) {
+        from = guard->pose.position;
+        game.Play(62);
+        FixedVec d = guard->pose.position - from;
+        slow += math_Length2D(d.x, d.y) < FIXED_ONE;
+    }
+    EXPECT_LE(slow, 2);
 }
 
-// A point in a thing's own frame: forward, left.
-FixedVec Beside(const DCB* thing, float forward, float left) {
-    FixedMatrix matrix;
-    math_AnglesToMatrix(&matrix, thing->pose);
-    FixedVec at;
-    math_TransformFixed(matrix, {math_ToFixed(forward), math_ToFixed(left), 0}, &at);
-    return at;
+TEST_F(Walking, AGuardGoesRoundTheHouse) {
+    PersonDcb* guard = dcb_AsPerson(obj_FindBySsn(POOL_PEOPLE, 10));
+    DCB* house = FindThing(200);
+    ASSERT_TRUE(guard && house);
+    game.PlaceAt(200, -7, 0, 0);
+    FixedVec before = Beside(house, 7, 0);
+    guard->pose.position = {before.x, before.y, polytrn_GetGroundHeight(before.x, before.y)};
+    sim_ResetMotionState(guard);
+    guard->ai->target = game.player;
+    guard->ai->alert = 2;
+    int ticks = 0;
+    auto sees = [&] {
+        FixedVec eyes = guard->pose.position + guard->eye_offset, chest = game.player->pose.position + FixedVec{0, 0, FIXED_ONE};
+        return sim_TraceLineOfSight(guard, eyes, game.player, chest);
+    };
+    while (!sees() && ticks++ < 500) {
+        game.Play(1);
+        RoomList rooms;
+        sim_AddRoomsAt(guard->pose.position + FixedVec{0, 0, FIXED_ONE}, 0, house, &rooms);
+        ASSERT_EQ(rooms.count, 0) << "the door is no way to the back";
+    }
+    EXPECT_LT(ticks, 400);
+}
+
+TEST_F(Walking, LeaningStopsAtTheWall) {
+    game.PlaceAt(200, 0, 4.5f, 0);   // beside the house, the wall to the right
+    game.Play(60, {ACTION_STRAFE_RIGHT});
+    for (int i = 0; i < 60; ++i) {
+        game.Play(1, {ACTION_LEAN_RIGHT});
+        FixedVec body = game.player->pose.position, eyes = body + game.player->eye_offset, past = eyes;
+        body.z = eyes.z;
+        ASSERT_EQ(geo_ClipSegmentToWorld(game.player, body, &past), nullptr) << i;
+    }
+    game.Play(60, {ACTION_LEAN_LEFT});
+    EXPECT_LT(game.player->lean, -FIXED_ONE * 9 / 10);
 }
 
 TEST_F(Walking, WallsStopAndSlide) {
@@ -261,6 +331,28 @@ TEST_F(Walking, ACrateCanBeStoodOn) {
     EXPECT_EQ(game.player->support, crate);
     EXPECT_EQ(game.player->parent, crate);
     EXPECT_GT(game.player->pose.position.z, polytrn_GetGroundHeight(at.x, at.y) + FIXED_ONE / 3);
+}
+
+TEST_F(Walking, AJumpLandsOnACrate) {
+    DCB* crate = FindThing(110);
+    ASSERT_NE(crate, nullptr);
+    Place(Metres(crate->pose.position.x), Metres(crate->pose.position.y) - 1.5f, 102);
+    game.Play(30, {ACTION_FORWARD});
+    EXPECT_NE(game.player->support, crate) << "it is too high to walk onto";
+    game.Play(1, {ACTION_FORWARD, ACTION_JUMP});
+    for (int i = 0; i < 60 && game.player->support != crate; ++i) game.Play(1, {ACTION_FORWARD});
+    EXPECT_EQ(game.player->support, crate);
+}
+
+TEST_F(Walking, AJumpEndsUnderTheCeiling) {
+    game.PlaceAt(267, 0, 0, 0);   // the hut on the beach
+    game.Play(10);
+    game.Press(ACTION_JUMP);
+    for (int i = 0; i < 60; ++i) {
+        game.Play(1);
+        FixedVec chest = game.player->pose.position + FixedVec{0, 0, FIXED_ONE}, eyes = game.player->pose.position + game.player->eye_offset;
+        ASSERT_EQ(geo_ClipSegmentToWorld(game.player, chest, &eyes), nullptr) << i;
+    }
 }
 
 TEST_F(Walking, ZonesActOnThePlayer) {

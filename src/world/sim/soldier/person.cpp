@@ -6,6 +6,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/mission/airecord.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/hulls.h"
 #include "world/sim/collide/traces.h"
@@ -22,21 +23,31 @@ constexpr Fixed JUMP_SPEED = 4300;                  // a tick; lifts the feet by
 constexpr int RUN_AFTER = 20;                       // ticks straight ahead before a walk becomes a run
 constexpr Fixed SWIM_DEPTH = 0x16000;               // 1.38 m: deeper water carries a person
 constexpr int32_t STEEPEST = 560;                   // ground that rises more over 2 m (in 1/256 m) is slid down
+constexpr Fixed AIR_SPEED = 2097, AIR_PUSH = 100;    // 2 m/s a tick; what one gains of it in the air each tick
+constexpr Fixed HEADROOM = FIXED_ONE / 4;           // round the eyes
 constexpr int SETTLE_TICKS = 124;
 constexpr Angle BODY_LAG = 0x20000000;              // how far a standing body lets the eyes turn before it follows
 constexpr Angle BODY_TURN = 0x03000000;             // a tick
 
 Fixed Part(Fixed value, int32_t factor) { return static_cast<Fixed>((int64_t{value} * factor + 0x200000) >> 22); }
 
+int DirectionOf(const PersonDcb& p) { return static_cast<int>(p.control & CONTROL_DIRECTION); }
+Angle MovingAngle(const PersonDcb& p) { return static_cast<Angle>((p.control & CONTROL_DIRECTION) << 29); }
+
+// A walk ahead becomes a run, also at a slant. Soldiers on their round have time.
+bool IsRunning(const PersonDcb& p) {
+    if (!(p.control & CONTROL_MOVE) || p.moving_ticks <= RUN_AFTER || person_GetStance(p) != STANCE_STAND) return false;
+    if (p.ai && !p.ai->alert && !(p.flags & DCB_PLAYER)) return false;
+    int code = DirectionOf(p);
+    return (code <= 1 || code == 7) && p.body_channel && animmap_HasState(p.body_channel, ANIM_RUN);
+}
+
 // The body state that the control word asks for.
 int MovingState(const PersonDcb& p, Stance stance) {
-    int code = static_cast<int>(p.control & CONTROL_DIRECTION);
-    int clockwise = (8 - code) & 7;
+    int clockwise = (8 - DirectionOf(p)) & 7;
     if (stance == STANCE_CROUCH) return ANIM_CROUCH_WALK + clockwise;
     if (stance == STANCE_PRONE) return ANIM_PRONE_WALK + clockwise;
-    if (code == 0 && p.moving_ticks > RUN_AFTER && p.body_channel && animmap_HasState(p.body_channel, ANIM_RUN))
-        return ANIM_RUN;
-    return ANIM_WALK + clockwise;
+    return IsRunning(p) ? int{ANIM_RUN} : ANIM_WALK + clockwise;
 }
 
 int SwimmingState(const PersonDcb& p) {
@@ -79,11 +90,13 @@ void WalkByAxes(PersonDcb* p) {
     p->control |= CONTROL_MOVE | (static_cast<uint32_t>(direction) + 0x10000000u) >> 29;
 }
 
-// Standing still, the feet stay until the eyes have turned well away from them.
+// Standing still, the feet stay until the eyes have turned well away from them. A run goes where the body points.
 void TurnBody(PersonDcb* p) {
-    Angle away = p->pose.yaw - p->body_yaw;
+    Angle wanted = p->pose.yaw;
+    if (IsRunning(*p) && !(p->flags & DCB_IN_WATER)) wanted += MovingAngle(*p);
+    Angle away = wanted - p->body_yaw;
     if (p->control & CONTROL_MOVE || p->flags & (DCB_AIRBORNE | DCB_IN_WATER))
-        p->body_yaw = std::abs(int64_t{away}) < BODY_TURN * 3 ? p->pose.yaw : p->body_yaw + away / 4;
+        p->body_yaw = std::abs(int64_t{away}) < BODY_TURN * 3 ? wanted : p->body_yaw + away / 4;
     else if (std::abs(int64_t{away}) > BODY_LAG)
         p->body_yaw += away > 0 ? std::min(away - BODY_LAG, BODY_TURN * 4) : std::max(away + BODY_LAG, -BODY_TURN * 4);
 }
@@ -154,9 +167,18 @@ void Land(PersonDcb* p) {
     person_Hurt(p, most * (speed - sim_FallSpeedLimit) / std::max(sim_FallSpeedLimit, 1) + 1, ANIM_DEATH_BULLET);
 }
 
+// A jump ends under a ceiling.
+void StopAtCeiling(PersonDcb* p) {
+    if (p->velocity.z <= 0) return;
+    FixedVec chest = p->pose.position + FixedVec{0, 0, FIXED_ONE}, top = chest;
+    top.z = p->pose.position.z + p->eye_offset.z + HEADROOM + p->velocity.z;
+    if (geo_ClipSegmentToWorld(p, chest, &top)) p->velocity.z = 0;
+}
+
 void MoveUpAndDown(PersonDcb* p, Fixed ground) {
     Fixed& z = p->pose.position.z;
     if (p->flags & DCB_AIRBORNE) {
+        StopAtCeiling(p);
         p->velocity.z -= GRAVITY;
         z += p->velocity.z;
         if (z > ground) return;
@@ -183,22 +205,45 @@ void Swim(PersonDcb* p, Fixed ground) {
 
 bool IsDeepHere(Fixed ground) { return envState.waterLevel != 0 && ground < envState.waterLevel - SWIM_DEPTH; }
 
-void MoveEyes(PersonDcb* p) {
-    Fixed target = p->flags & DCB_IN_WATER ? SWIM_DEPTH + 0x3000 : person_GetEyeHeight(person_GetStance(*p));
-    p->eye_offset.z += (target - p->eye_offset.z) / 8;
+// Half a metre to the side, and a little down; less where a wall is in the way.
+void Lean(PersonDcb* p) {
     Fixed lean = p->control & CONTROL_LEAN_LEFT ? -FIXED_ONE : p->control & CONTROL_LEAN_RIGHT ? FIXED_ONE : p->axis_lean * 512;
     if (person_GetStance(*p) == STANCE_PRONE || p->control & CONTROL_MOVE) lean = 0;
     p->lean += (lean - p->lean) / 6;
-    // Half a metre to the side, and a little down.
-    Fixed aside = p->lean / 2;
-    p->eye_offset.x = Part(aside, math_Sin(p->pose.yaw));
-    p->eye_offset.y = -Part(aside, math_Cos(p->pose.yaw));
+    int32_t s = math_Sin(p->pose.yaw), c = math_Cos(p->pose.yaw);
+    if (std::abs(p->lean) > 0x400) {
+        Fixed reach = p->lean / 2 + (p->lean > 0 ? HEADROOM : -HEADROOM);
+        FixedVec eyes = p->pose.position + FixedVec{0, 0, p->eye_offset.z}, to = eyes + FixedVec{Part(reach, s), -Part(reach, c), 0};
+        geo_ClipSegmentToWorld(p, eyes, &to);
+        Fixed room = std::max(math_Length2D(to.x - eyes.x, to.y - eyes.y) - HEADROOM, 0) * 2;
+        p->lean = std::clamp(p->lean, -room, room);
+    }
+    p->eye_offset.x = Part(p->lean / 2, s);
+    p->eye_offset.y = -Part(p->lean / 2, c);
+}
+
+void MoveEyes(PersonDcb* p) {
+    Fixed target = p->flags & DCB_IN_WATER ? SWIM_DEPTH + 0x3000 : person_GetEyeHeight(person_GetStance(*p));
+    p->eye_offset.z += (target - p->eye_offset.z) / 8;
+    Lean(p);
+}
+
+// In the air one can still push a little: enough to come down on what one jumped at.
+void PushInAir(PersonDcb* p) {
+    if (!(p->control & CONTROL_MOVE)) return;
+    Angle heading = p->pose.yaw + MovingAngle(*p);
+    int32_t s = math_Sin(heading), c = math_Cos(heading);
+    Fixed push = std::min(AIR_SPEED - Part(p->velocity.x, c) - Part(p->velocity.y, s), AIR_PUSH);
+    if (push <= 0) return;
+    p->velocity.x += Part(push, c);
+    p->velocity.y += Part(push, s);
 }
 
 void Walk(PersonDcb* p, const AnimMotion& motion) {
     FixedVec at = p->pose.position;
     Fixed dx, dy;
     if (p->flags & DCB_AIRBORNE) {
+        PushInAir(p);
         dx = p->velocity.x;
         dy = p->velocity.y;
     } else {
@@ -282,13 +327,15 @@ void sim_ResetMotionState(DCB* object) {
     if (!p) return;
     p->velocity = {};
     p->flags &= ~(DCB_AIRBORNE | DCB_IN_WATER);
+    p->control &= ~(CONTROL_STANCE | CONTROL_MOVE);
     p->body_yaw = p->pose.yaw;
     p->previous = p->pose;
     p->lean = 0;
     p->moving_ticks = 0;
-    p->eye_offset = p->previous_eyes = {0, 0, person_GetEyeHeight(person_GetStance(*p))};
+    p->eye_offset = p->previous_eyes = {0, 0, person_GetEyeHeight(STANCE_STAND)};
     p->deferred_body = 0;
     p->requested_body = p->body_state = ChooseState(*p);
+    if (p->body_channel) animmap_SetAnimation(p->body_channel, p->body_state);   // or a run would carry it on
 }
 
 void sim_SettleAnimation(DCB* object) {
