@@ -77,12 +77,12 @@ SHOT(game_mirror) {
 }
 
 // A soldier seen from the side, a picture every six ticks: feet that slide and bodies that jump would show here.
-static Picture Strip(std::initializer_list<int> keys) {
+static Picture Strip(std::initializer_list<int> keys, float heading = 90) {
     constexpr int COLUMNS = 6, ROWS = 2, WIDTH = 300, HEIGHT = 260;
     Picture sheet(COLUMNS * WIDTH, ROWS * HEIGHT);
     PlayedGame game("island.bms", WIDTH, HEIGHT);
     if (!game.ok) return sheet;
-    game.Place(-60, -70, 90);
+    game.Place(-60, -70, heading);
     game.Play(60, keys);
     FixedVec start = game.player->pose.position;
     for (int i = 0; i < COLUMNS * ROWS; ++i) {
@@ -101,6 +101,7 @@ static Picture Strip(std::initializer_list<int> keys) {
 }
 SHOT(game_strip_run) { return Strip({ACTION_FORWARD}); }
 SHOT(game_strip_back) { return Strip({ACTION_BACK}); }
+SHOT(game_strip_side) { return Strip({ACTION_STRAFE_LEFT}, 0); }
 
 // What can be hit, in the colours of its surfaces.
 SHOT(game_collision) {
