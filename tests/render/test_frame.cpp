@@ -3,6 +3,7 @@
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/system/camera.h"
+#include "gfx/system/gsys.h"
 #include "render/optics/optics.h"
 #include "shell/game/game.h"
 #include "shell/loop/gameloop.h"
@@ -43,6 +44,7 @@ TEST(Frame, AWideWindowIsNotStretched) {
     const Mat4& shown = gsys_Camera.projection;
     EXPECT_NEAR(shown.m[1][1] / shown.m[0][0], 640.0f / 360, 0.001f);
     game_Video.display_16x9 = 3;
+    gsys_SetViewport(10, 10, 50, 90);   // a menu's small picture
     main_ApplyVideoOptions();
     game.Draw();
     EXPECT_NEAR(shown.m[1][1] / shown.m[0][0], 1.6f, 0.001f);
