@@ -96,8 +96,12 @@ TEST_F(Terrain, Scorches) {
     EXPECT_EQ(polytrn_Scorches.size(), SCORCH_MOST);
     EXPECT_EQ(told, static_cast<int>(SCORCH_MOST)) << "a mark that finds no place changes nothing";
     polytrn_OnGroundChanged = nullptr;
-    polytrn_Restart();
+    envState.waterLevel = 3 * M;
+    polytrn_Restart(0);
     EXPECT_TRUE(polytrn_Scorches.empty());
+    EXPECT_EQ(envState.waterLevel, 3 * M);
+    polytrn_Restart(static_cast<int32_t>(0x80000000u | 5 * M));
+    EXPECT_EQ(envState.waterLevel, 5 * M) << "the mission's own water, as when it started";
 }
 
 // --- Tile data

@@ -91,12 +91,12 @@ static bool StartTerrain(int restart) {
     if (!polytrn_LoadDescription(header.terrain, header.environment, header.tileset, largeTiles)) return false;
     SetWater(header);
     // Half metres; the top bit says that there is a level at all.
-    uint32_t water = (static_cast<uint32_t>(header.water_level) | 0xFFFF0000) << 15;
+    uint32_t level = (static_cast<uint32_t>(header.water_level) | 0xFFFF0000) << 15;
+    int32_t water = header.map_flags & MAP_WATER ? static_cast<int32_t>(level) : 0;
     if (restart)
-        polytrn_Restart();
+        polytrn_Restart(water);
     else
-        polytrn_Start(header.map_flags & MAP_WATER ? static_cast<int32_t>(water) : 0, game_Start.missionFile,
-                      game_Rules.host);
+        polytrn_Start(water, game_Start.missionFile, game_Rules.host);
     return true;
 }
 

@@ -1,6 +1,6 @@
 // The ground of the current mission and every answer about it: height, slope, surface, what a segment or a line
 // of sight meets. Integer arithmetic on one store of heights; needs no window and no graphics device.
-// Filled at mission start by polytrn_Start (description.h), read by everything that moves. The queries keep no
+// Filled at mission start by polytrn_Start (terrain.h), read by everything that moves. The queries keep no
 // state of their own, allocate nothing and never fail: outside the terrain they give a fixed value.
 //
 // Heights lie in a store of 1024 x 1024 samples, one a metre, made of four blocks of 512 m, numbered down first:

@@ -21,11 +21,15 @@ static void LoadMap(GroundMap* map, const std::string& name) {
     FreeImage8(&image);
 }
 
+static void OverrideWater(int32_t level) {
+    if (level < 0) envState.waterLevel = level & 0x7fffffff;
+}
+
 void polytrn_Start(int32_t waterOverride, std::string_view missionName, bool server) {
     PolyTrnDesc& d = polytrn_Desc;
     polytrn_SetTintColor(envState.terrainColour);
     envState.fogLimit = FOG_LIMIT;
-    if (waterOverride < 0) envState.waterLevel = waterOverride & 0x7fffffff;
+    OverrideWater(waterOverride);
     if (!d.tileInfo.empty()) d.tileInfo = file_SetExtension(d.tileInfo, "TIL");
 
     std::copy(&d.sectors[0][0], &d.sectors[0][0] + GROUND_SECTORS * GROUND_SECTORS, &polytrn.sectors[0][0]);
@@ -50,7 +54,8 @@ void polytrn_Start(int32_t waterOverride, std::string_view missionName, bool ser
         polytrn_LoadTileData(d.tileInfo);
 }
 
-void polytrn_Restart() {
+void polytrn_Restart(int32_t waterOverride) {
+    OverrideWater(waterOverride);   // the description was read anew
     polytrn_ClearDetailCacheAndScorches();
     light_Reset();
 }

@@ -10,7 +10,7 @@
 // A negative water override is a water level with its top bit set. Only a server reads the mission's tile data file;
 // clients are sent it.
 void polytrn_Start(int32_t waterOverride, std::string_view missionName, bool server);
-void polytrn_Restart();
+void polytrn_Restart(int32_t waterOverride);
 void polytrn_Free();
 
 // What peers compare when a player enters a game. Always 0: other versions send 0.
