@@ -3,6 +3,7 @@
 const std::vector<ConverterRow> CONVERTERS = {
     {"text/*.txt", make_StringTable},
     {"fonts/fonts.txt", make_Fonts},
+    {"terrain/*.map.png", [](const MakeSource&, MakeContent*) {}},   // read with its island
     {"*.png", make_Picture},
     {"charattr.def", make_Config},
     {"*.fx", make_Effect},

@@ -8,8 +8,13 @@
 #include <set>
 #include <sstream>
 
+static MakeSource Beside(const MakeSource& source, const std::string& name) {
+    return {source.path.substr(0, source.path.rfind('/') + 1) + name, source.file.parent_path() / name};
+}
+
 static IslandPlan ReadPlan(const MakeSource& source) {
     static const std::set<std::string> FEATURES = {"land", "bay", "beach", "cliff", "hill", "flat", "pond", "wood"};
+    static const std::set<std::string> MASKS = {"wood", "flat", "cliff", "path", "wet"};
     IslandPlan plan;
     int number = 0;
     for (const std::string& line : make_ReadLines(source)) {
@@ -23,6 +28,12 @@ static IslandPlan ReadPlan(const MakeSource& source) {
             Tile tile{};
             in >> tile.type >> tile.x >> tile.y >> tile.orientation;
             plan.tiles.push_back(tile);
+        } else if (kind == "heights" || kind == "mask") {
+            std::string shown = kind, picture;
+            if (kind == "mask") in >> shown >> picture;
+            else in >> picture >> plan.lowest >> plan.highest;
+            if (in && kind == "mask" && !MASKS.count(shown)) make_Fail(source, number, "no such mask: %s", shown.c_str());
+            if (in) plan.pictures.insert_or_assign(shown, island_ReadPicture(Beside(source, picture)));
         } else if (kind == "path") {
             Path path{};
             in >> path.width;
@@ -39,6 +50,8 @@ static IslandPlan ReadPlan(const MakeSource& source) {
         } else make_Fail(source, number, "no such word: %s", kind.c_str());
         if (!in) make_Fail(source, number, "%s: numbers are missing", kind.c_str());
     }
+    if (std::max(plan.lowest, plan.highest) + plan.seaDepth > 255)
+        make_Fail(source, 0, "heights reach up to 255 m above the ground of the sea");
     return plan;
 }
 

@@ -1,4 +1,5 @@
-// An island from a short description: shape.cpp raises and erodes its ground, paint.cpp decides what covers it.
+// An island from a short description, or from a picture of its heights and a few masks (drawn.cpp): shape.cpp raises
+// and erodes its ground, paint.cpp decides what covers it.
 // The description's words are explained at the head of content/terrain/tarn.island.
 #pragma once
 #include "grid.h"
@@ -31,6 +32,8 @@ struct IslandPlan {
     std::map<std::string, std::vector<Feature>> features;   // by kind: "land", "hill" ...
     std::vector<Path> paths;
     std::vector<Tile> tiles;
+    std::map<std::string, Grid> pictures;  // 0 to 1: "heights", and masks by what they show
+    float lowest = 0, highest = 0;         // of the picture of heights: its black and its white
 };
 
 // All grids have the store's rows and columns: row 0 is the north edge.
@@ -52,6 +55,7 @@ struct Cover {
 };
 enum Plants { PLANTS_NONE, PLANTS_GRASS, PLANTS_REED, PLANTS_FERN, PLANTS_HEATHER };
 
+Grid island_ReadPicture(const MakeSource& source);
 Island island_Shape(const IslandPlan& plan);
 Cover island_Paint(const IslandPlan& plan, const Island& island);
 Bytes island_PolyData(const IslandPlan& plan, const Island& island);

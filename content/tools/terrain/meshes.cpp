@@ -126,10 +126,10 @@ void WriteHeights(BitWriter* out, const std::vector<uint16_t>& samples) {
     out->Bits(GROUP, 16);
     for (size_t i = 0; i < samples.size(); i += GROUP) {
         auto [low, high] = std::minmax_element(&samples[i], &samples[i] + GROUP);
-        int width = std::bit_width(static_cast<unsigned>(*high - *low));
+        int width = std::min<int>(std::bit_width(static_cast<unsigned>(*high - *low)), 15);   // higher cliffs are cut off
         out->Bits(width, 4);
         out->Bits(*low, 16);
-        for (int k = 0; k < GROUP; ++k) out->Bits(samples[i + k] - *low, width);
+        for (int k = 0; k < GROUP; ++k) out->Bits(std::min(samples[i + k] - *low, 0x7fff), width);
     }
 }
 

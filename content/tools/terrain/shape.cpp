@@ -18,6 +18,14 @@ static float Within(const IslandPlan& plan, const char* kind, float x, float y) 
     return most;
 }
 
+// What a picture shows there, 0 to 1; 0 without one.
+static float Shown(const IslandPlan& plan, const char* what, float x, float y) {
+    auto found = plan.pictures.find(what);
+    if (found == plan.pictures.end()) return 0;
+    float scale = static_cast<float>(found->second.side) / SIDE;
+    return found->second.Between((x + SIDE / 2) * scale, (SIDE / 2 - y) * scale);
+}
+
 static const std::vector<Feature>& Features(const IslandPlan& plan, const char* kind) {
     static const std::vector<Feature> none;
     auto found = plan.features.find(kind);
@@ -199,13 +207,18 @@ static void Dig(const IslandPlan& plan, Grid* ground) {
 
 Island island_Shape(const IslandPlan& plan) {
     Grid ground(COARSE), flow(COARSE), rock(COARSE);
+    bool drawn = plan.pictures.count("heights");
     for (int row = 0; row < COARSE; ++row)
         for (int column = 0; column < COARSE; ++column) {
-            rock.At(column, row) = Rock(plan, WorldX(column), WorldY(row));
-            ground.At(column, row) = RawHeight(plan, WorldX(column), WorldY(row), rock.At(column, row));
+            float x = WorldX(column), y = WorldY(row);
+            rock.At(column, row) = std::max(Rock(plan, x, y), Shown(plan, "cliff", x, y));
+            ground.At(column, row) = drawn ? Mix(plan.lowest, plan.highest, Shown(plan, "heights", x, y))
+                                           : RawHeight(plan, x, y, rock.At(column, row));
         }
-    Erode(&ground, &flow, 60000, plan.seed);
-    Settle(&ground, rock);
+    if (!drawn) {
+        Erode(&ground, &flow, 60000, plan.seed);
+        Settle(&ground, rock);
+    }
     Dig(plan, &ground);
 
     Island island;
@@ -219,9 +232,12 @@ Island island_Shape(const IslandPlan& plan) {
             island.height.At(column, row) = std::max(Mix(-plan.seaDepth, h, Smooth(2, 50, edge)), -plan.seaDepth);
             if (h < -2) continue;
             island.rock.At(column, row) = rock.Between(c, r);
-            island.wet.At(column, row) = Smooth(1, 5, std::log1p(gathered.Between(c, r)));
-            island.village.At(column, row) = Within(plan, "flat", x, y);
-            island.wood.At(column, row) = Within(plan, "wood", x + 25 * Layers(x / 60, y / 60, 3, plan.seed + 100), y);
+            auto shown = [&](const char* what, float v) { return std::max(v, Shown(plan, what, x, y)); };
+            island.path.At(column, row) = shown("path", island.path.At(column, row));
+            island.wet.At(column, row) = shown("wet", Smooth(1, 5, std::log1p(gathered.Between(c, r))));
+            island.village.At(column, row) = shown("flat", Within(plan, "flat", x, y));
+            island.wood.At(column, row) =
+                shown("wood", Within(plan, "wood", x + 25 * Layers(x / 60, y / 60, 3, plan.seed + 100), y));
         }
     return island;
 }
