@@ -3,6 +3,7 @@
 #include "gfx/system/camera.h"
 #include "render/models/models.h"
 #include "render/models/pose/subobjects.h"
+#include "render/post/framefx.h"
 #include "render/queue/queue.h"
 #include "render/screen/tints.h"
 #include "world/objects/classes/ctrlreg.h"
@@ -97,6 +98,7 @@ void celestial_DrawGlare(bool tested, bool additive) {
     Vec3 sun = env_GetSunDirection();
     float far = math_ToFloat(envState.FogDist.current) / 1000, strength = Facing(sun, 4) / 2;
     strength *= tested ? static_cast<float>(sky.sunVisible) / 256 : (far + 1) * 0.5f;
+    if (framefx_HasAltBuffer()) strength /= 4;   // the glow of bright things adds the rest
     Submit(sky.glare, sun, SKY_AWAY, strength * ClearSky(), additive ? uint32_t{SUBMIT_NO_DEPTH_TEST} : 0);
 }
 

@@ -10,11 +10,13 @@
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
 #include "render/frame/world.h"
+#include "render/post/framefx.h"
 #include "render/visible/sets.h"
 #include "shell/game/game.h"
 #include "world/sim/view/frustum.h"
 #include "worldrender/env/daytime.h"
 #include "worldrender/env/fog.h"
+#include "worldrender/env/sky/celestial.h"
 #include "worldrender/env/sky/sky.h"
 #include "worldrender/env/water/water_rows.h"
 #include "worldrender/terrain/draw/view.h"
@@ -320,6 +322,11 @@ void water_RenderReflection(const CameraFrustum& camera) {
         render_BuildReflectionSets(&mirrored, game_Video.water_quality >= 2);
         render_DrawReflectedWorld(camera.view.pose.position.z < envState.waterLevel);
         if (water.shaded) Darken(size);      // the shader has room for what glitters
+        if (framefx_HasAltBuffer()) {        // the sun itself stays bright, for its glow
+            gsys_SetViewportFar(0, 0, size, size);
+            celestial_DrawSunMoon(false);
+            celestial_DrawGlare(false, false);
+        }
         if (opened) Ghw::EndScene();
         Ghw::DeselectTarget(water.reflection);
     }
