@@ -1,4 +1,6 @@
 #include "core/files/files.h"
+#include "shell/game/game.h"
+#include "support/game.h"
 #include "support/support.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/terrain/data/description.h"
@@ -102,6 +104,19 @@ TEST_F(Terrain, Scorches) {
     EXPECT_EQ(envState.waterLevel, 3 * M);
     polytrn_Restart(static_cast<int32_t>(0x80000000u | 5 * M));
     EXPECT_EQ(envState.waterLevel, 5 * M) << "the mission's own water, as when it started";
+}
+
+TEST_F(Terrain, AMissionWhoseGroundCannotBeDrawnIsNotBegun) {
+    WriteText("tarn_c.tga", "no picture");
+    bool preferred = file_SetPreferDisk(true);
+    {
+        PlayedGame game;
+        EXPECT_EQ(game_ExitReason, EXIT_LOAD_FAILED);
+    }
+    file_SetPreferDisk(preferred);
+    std::remove("tarn_c.tga");
+    PlayedGame game;
+    EXPECT_EQ(game_ExitReason, EXIT_NONE);
 }
 
 // --- Tile data

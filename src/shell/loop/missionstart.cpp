@@ -190,6 +190,7 @@ void Sniper_Start(int restart) {
     // PENDING: mrclippy_Reset, trail_Init
     render_SetupPortals(true);
     if (!restart) main_LoadMissionGraphics();
+    if (!main_MissionErrors().empty()) return Abort();   // without its pictures there is no ground to see
     gfx_Manager.FreeLoadingImage();
     // PENDING: the start events
     // PENDING: wac_LoadScripts
