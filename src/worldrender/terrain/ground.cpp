@@ -17,7 +17,8 @@ Fixed polytrn_GetGroundHeight(Fixed x, Fixed y) {
     uint32_t up = (both + 0x8000) >> 16, down = (both + 0x7fff) >> 16;   // for where it is added, and taken away
     auto share = [](int sample, uint32_t weight) { return (static_cast<uint32_t>(sample) * weight + 0x80) >> 8; };
     return static_cast<Fixed>(share(ground_Sample(p.column, p.row), FIXED_ONE - fx - fy + up) +
-                              share(ground_Sample(column1, p.row), fx - down) + share(ground_Sample(p.column, row1), fy - down) +
+                              share(ground_Sample(column1, p.row), fx - down) +
+                              share(ground_Sample(p.column, row1), fy - down) +
                               share(ground_Sample(column1, row1), up));
 }
 
@@ -30,8 +31,10 @@ void polytrn_GetSlope(Fixed x, Fixed y, int32_t* dx, int32_t* dy) {
     GroundPoint p = ground_Locate(x, -y);
     if (!p.block) return;
     const BlockLock& lock = polytrn.locks[p.block - 1];
-    *dx = ground_Sample(ground_Beside(p.column, 1, lock.x), p.row) - ground_Sample(ground_Beside(p.column, -1, lock.x), p.row);
-    *dy = ground_Sample(p.column, ground_Beside(p.row, 1, lock.y)) - ground_Sample(p.column, ground_Beside(p.row, -1, lock.y));
+    *dx = ground_Sample(ground_Beside(p.column, 1, lock.x), p.row) -
+          ground_Sample(ground_Beside(p.column, -1, lock.x), p.row);
+    *dy = ground_Sample(p.column, ground_Beside(p.row, 1, lock.y)) -
+          ground_Sample(p.column, ground_Beside(p.row, -1, lock.y));
 }
 
 Fixed polytrn_GetCeilingHeight(Fixed x, Fixed y) {
@@ -42,11 +45,10 @@ Fixed polytrn_GetCeilingHeight(Fixed x, Fixed y) {
     if (!p.block || polytrn.ranges[LEVEL].empty()) return 0;
     int column = p.column >> 4, row = p.row >> 4;
     int fx = (x >> 12) & 0xff, fy = (y >> 12) & 0xff;
-    auto high = [&](int r, int c) {
-        return polytrn.ranges[LEVEL][(r & (SIDE - 1)) * SIDE + (c & (SIDE - 1))].high;
-    };
+    auto high = [&](int r, int c) { return polytrn.ranges[LEVEL][(r & (SIDE - 1)) * SIDE + (c & (SIDE - 1))].high; };
     return (high(row, column) * (256 - fx) * (256 - fy) + high(row, column + 1) * fx * (256 - fy) +
-            high(row + 1, column) * (256 - fx) * fy + high(row + 1, column + 1) * fx * fy) >> 1;
+            high(row + 1, column) * (256 - fx) * fy + high(row + 1, column + 1) * fx * fy) >>
+           1;
 }
 
 static int MapCell(const GroundMap& map, int column, int row) {
@@ -131,8 +133,7 @@ void ground_BuildRanges() {
                     low = std::min(low, ground_Sample(c, r));
                     high = std::max(high, ground_Sample(c, r));
                 }
-            finest[row * side + column] = {static_cast<uint16_t>(low >> 7),
-                                                                static_cast<uint16_t>((high + 127) >> 7)};
+            finest[row * side + column] = {static_cast<uint16_t>(low >> 7), static_cast<uint16_t>((high + 127) >> 7)};
         }
     for (int level = 1; level < RANGE_LEVELS; ++level) {
         const auto& finer = polytrn.ranges[level - 1];
@@ -143,9 +144,8 @@ void ground_BuildRanges() {
             for (int column = 0; column < side; ++column) {
                 const HeightRange* top = &finer[2 * row * 2 * side + 2 * column];
                 const HeightRange* bottom = top + 2 * side;
-                cells[row * side + column] = {
-                    std::min({top[0].low, top[1].low, bottom[0].low, bottom[1].low}),
-                    std::max({top[0].high, top[1].high, bottom[0].high, bottom[1].high})};
+                cells[row * side + column] = {std::min({top[0].low, top[1].low, bottom[0].low, bottom[1].low}),
+                                              std::max({top[0].high, top[1].high, bottom[0].high, bottom[1].high})};
             }
     }
 }

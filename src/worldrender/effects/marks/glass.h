@@ -7,7 +7,8 @@
 
 // `type` is the mark that the ammunition leaves; 0: none, and no glass breaks either.
 void glass_OnRoundHit(DCB* object, const MarkHit& hit, FixedVec place, int type);
-int glass_HitSection(std::string_view section, DCB* object, const MarkHit& hit, FixedVec place, int type);   // panes hit
+int glass_HitSection(std::string_view section, DCB* object, const MarkHit& hit, FixedVec place,
+                     int type);   // panes hit
 void glass_OnBlast(DCB* object, FixedVec centre, Fixed radius, std::string_view section);
 
 bool glass_RollEffect(std::string_view effect, bool blast);   // does chance want it?

@@ -18,7 +18,7 @@ inline constexpr uint32_t MARK_FORMAT = 0x142;
 const CFace* mark_FindFace(const GpmModel* model, const MarkHit& hit);
 FixedVec mark_FaceNormal(const GpmModel& model, const MarkHit& hit, const CFace& face);   // 16.16, in the part's space
 FixedMatrix mark_PartMatrix(DCB* object, int part, bool asDrawn);                         // part to world
-bool mark_IsVisible(const DCB* object);                                                   // in the view that is gathered
+bool mark_IsVisible(const DCB* object);   // in the view that is gathered
 
 void mark_DrawScars();
 void mark_FreeAllScars();

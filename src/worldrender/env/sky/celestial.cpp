@@ -15,7 +15,7 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr int REG_STRENGTH = 32;             // "UPL_INTENSITY": the models' materials fade by it
+static constexpr int REG_STRENGTH = 32;                   // "UPL_INTENSITY": the models' materials fade by it
 static constexpr float SKY_AWAY = 64, GLINT_AWAY = 128;   // metres
 
 static struct {
@@ -44,15 +44,17 @@ void celestial_Reset() { sky.sun = sky.moon = sky.glare = sky.stars = sky.lamp =
 
 // What fades every light of the sky, 0 to 1.
 static float ClearSky() {
-    return (100 - math_ToFloat(envState.SunFade.current)) / 100 * (1 - std::min(1.0f, math_ToFloat(envState.Overcast.current)));
+    return (100 - math_ToFloat(envState.SunFade.current)) / 100 *
+           (1 - std::min(1.0f, math_ToFloat(envState.Overcast.current)));
 }
 
 static void Submit(GpmModel* model, Vec3 direction, float away, float strength, uint32_t flags) {
     if (!model || model->levels.empty() || strength <= 0) return;
     Vec3 place = gsys_CameraPosition() + direction * away;
     ctrlreg_Set(REG_STRENGTH, static_cast<int32_t>(std::min(strength, 1.0f) * 65536));
-    render_QueueModel(&model->levels[0], gsys_SameMatrix(model->levels[0], math_FloatTranslation(place.x, place.y, place.z)),
-                      nullptr, flags | SUBMIT_NO_GLOW);
+    render_QueueModel(&model->levels[0],
+                      gsys_SameMatrix(model->levels[0], math_FloatTranslation(place.x, place.y, place.z)), nullptr,
+                      flags | SUBMIT_NO_GLOW);
     RenderQueue::Flush(QUEUE_ALL);   // now, while the register has its strength
 }
 
@@ -83,7 +85,8 @@ static void TestSun() {
         sky.sunRays = static_cast<uint8_t>(sky.sunRays >> 1 | (visible ? 0x80 : 0));
     }
     float far = std::min(1.0f, math_ToFloat(envState.FogDist.current) / 1000);
-    sky.sunVisible = Towards(sky.sunVisible, static_cast<int>(static_cast<float>(__builtin_popcount(sky.sunRays) * 32) * far));
+    sky.sunVisible =
+        Towards(sky.sunVisible, static_cast<int>(static_cast<float>(__builtin_popcount(sky.sunRays) * 32) * far));
 }
 
 // How nearly the camera looks along a direction: 0 at a right angle and beyond, then steeply up to 1.
@@ -143,7 +146,8 @@ void celestial_ApplyFlare() {
     look(env_GetSunDirection(), static_cast<float>(sky.sunVisible) / 256);
     FixedVec glint;
     if (envState.waterLevel && GlintPoint(0, &glint))
-        look(math_Normalize(math_FixedToFloatVec(glint) - gsys_CameraPosition()), static_cast<float>(sky.glintVisible) / 1024);
+        look(math_Normalize(math_FixedToFloatVec(glint) - gsys_CameraPosition()),
+             static_cast<float>(sky.glintVisible) / 1024);
 
     int white = std::min(static_cast<int>(flash), 192), dim = std::min(static_cast<int>(iris), 40);
     if (white > 2) render_DrawScreenTint(static_cast<uint32_t>(white) << 24 | 0xffffff, TINT_GLARE);

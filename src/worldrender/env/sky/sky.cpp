@@ -1,19 +1,19 @@
 #include "worldrender/env/sky/sky.h"
+#include "combat/player/player.h"
 #include "core/log/log.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/material/material.h"
 #include "gfx/ghw/resource/buffers.h"
 #include "gfx/variants/variants.h"
-#include "combat/player/player.h"
 #include "world/sim/view/camera.h"
 #include "worldrender/env/daytime.h"
 #include "worldrender/env/sky/celestial.h"
 #include <cmath>
 
-static constexpr int RINGS = 21, AROUND = 21;       // the last of a ring repeats its first
+static constexpr int RINGS = 21, AROUND = 21;   // the last of a ring repeats its first
 static constexpr int VERTICES = RINGS * AROUND, TRIANGLES = 800;
-static constexpr int CLOUDS_1 = 8, CLOUDS_2 = 9;    // of Ghw::textureMatrices: how far the layers have moved
+static constexpr int CLOUDS_1 = 8, CLOUDS_2 = 9;   // of Ghw::textureMatrices: how far the layers have moved
 
 struct SkyVertex {
     Vec3 position, normal;
@@ -25,7 +25,7 @@ static struct {
     GStaticIB indices;
     GTexture* textures[2] = {};
     GMaterial* dome = nullptr;
-    GMaterial* clouds = nullptr;                    // with advanced clouds only
+    GMaterial* clouds = nullptr;   // with advanced clouds only
     GpuShaderRef domeShader, cloudShader;
     float height = 500;
 } sky;
@@ -68,7 +68,7 @@ void sky_ReleaseBuffers() {
 }
 
 void sky_SetHeight(float metres) {
-    sky.height = metres >= 1 ? metres : 200;        // old missions leave it at a few millimetres
+    sky.height = metres >= 1 ? metres : 200;   // old missions leave it at a few millimetres
     BuildMesh();
 }
 
@@ -85,13 +85,13 @@ void sky_SetHeight(float metres) {
 static constexpr const char* DOME_VERTEX =
     "void vertex() { " PLACE "glow *= glow; oDiffuse = vec4(mix(base, c[15].rgb, glow), 1.0); }";
 static constexpr const char* CLOUD_VERTEX =
-    "void vertex() { " PLACE
-    "oSpecular = vec4(mix(base, c[26].rgb, glow), 1.0);"
+    "void vertex() { " PLACE "oSpecular = vec4(mix(base, c[26].rgb, glow), 1.0);"
     "oDiffuse = vec4(mix(mix(c[24].rgb, c[26].rgb, glow), c[27].rgb, glow * glow), 1.0);"
     "oCoord[0] = vec4(coord[0].xy + c[18].xy, 0, 1); oCoord[1] = vec4(coord[1].xy + c[22].xy, 0, 1); }";
-// The first layer says where clouds are, the second frays them; thick clouds show their own colour, thin ones the sky's.
+// The first layer says where clouds are, the second frays them. Thin clouds show the colour of the sky.
 static constexpr const char* CLOUD_PIXEL =
-    "vec4 pixel() { float cloud = texture(s0, coord[0].xy).a * 2.0 - 1.0, fray = texture(s1, coord[1].xy).a * 2.0 - 1.0;"
+    "vec4 pixel() { float cloud = texture(s0, coord[0].xy).a * 2.0 - 1.0;"
+    "float fray = texture(s1, coord[1].xy).a * 2.0 - 1.0;"
     "float density = clamp(cloud + fray * 0.9, 0.0, 1.0);"
     "return vec4(mix(specular.rgb, diffuse.rgb, density), density * (2.0 - density)); }";
 
@@ -117,7 +117,8 @@ struct Camera {
 static Camera DeviceCamera() {
     GpuDevice& gpu = *Ghw::GetDevice();
     Mat4 view = gpu.GetTransform(TS_VIEW);
-    return {math_MulFloatMatrix4(view, gpu.GetTransform(TS_PROJECTION)), math_GetMatrixPosition(math_InvertFloatMatrix(view))};
+    return {math_MulFloatMatrix4(view, gpu.GetTransform(TS_PROJECTION)),
+            math_GetMatrixPosition(math_InvertFloatMatrix(view))};
 }
 
 static void SendConstants(const Camera& camera, const Mat4& world, Vec3 light, bool grey) {
@@ -218,9 +219,7 @@ static void MoveClouds(Vec3 camera) {
     }
 }
 
-static void DrawMesh() {
-    Ghw::GetDevice()->DrawIndexedPrimitive(PT_TRIANGLELIST, 0, 0, VERTICES, 0, TRIANGLES);
-}
+static void DrawMesh() { Ghw::GetDevice()->DrawIndexedPrimitive(PT_TRIANGLELIST, 0, 0, VERTICES, 0, TRIANGLES); }
 
 static void SetMesh(const Mat4& world) {
     GpuDevice& gpu = *Ghw::GetDevice();
@@ -240,7 +239,8 @@ static void DrawDome(bool grey, bool depthTest) {
     SetMesh(world);
     if (!sky.domeShader) {
         Vec3 cloud = ColourToFloat(envState.Cloud.current, false) * 0.5f;
-        gpu.SetMaterial({.diffuse = {0, 0, 0, 1}, .ambient = {cloud.x, cloud.y, cloud.z, 1}, .specular = {}, .emissive = {}});
+        gpu.SetMaterial(
+            {.diffuse = {0, 0, 0, 1}, .ambient = {cloud.x, cloud.y, cloud.z, 1}, .specular = {}, .emissive = {}});
         Ghw::SelectMaterial(sky.dome, flags);
         Ghw::SetFogMode(0);
         DrawMesh();

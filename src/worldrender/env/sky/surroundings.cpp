@@ -38,7 +38,9 @@ static void DrawGlow(Vec3 eye) {
         float level = std::min(1.0f, 1.4f * std::pow(c, 800.0f) + 0.08f * std::pow(c, 40.0f));
         uint32_t colour = 0xff000000;
         for (int shift : {0, 8, 16})
-            colour |= std::min(255u, static_cast<uint32_t>(2 * level * static_cast<float>(envState.Sun.current >> shift & 255))) << shift;
+            colour |= std::min(255u, static_cast<uint32_t>(2 * level *
+                                                           static_cast<float>(envState.Sun.current >> shift & 255)))
+                      << shift;
         return GlowVertex{eye + (light * c + (across * std::cos(turn) + up * std::sin(turn)) * s) * 100, colour};
     };
     std::vector<GlowVertex> strip;
@@ -47,7 +49,8 @@ static void DrawGlow(Vec3 eye) {
             for (float degrees : {RINGS[ring - 1], RINGS[ring]}) strip.push_back(vertex(degrees, step));
 
     GpuDevice& gpu = *Ghw::GetDevice();
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(2), MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST | MODE_NO_CULL | MODE_NO_LIGHTING);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(2),
+                        MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST | MODE_NO_CULL | MODE_NO_LIGHTING);
     gpu.SetRenderState(RS_SRCBLEND, BLEND_ONE);
     gpu.SetRenderState(RS_DESTBLEND, BLEND_ONE);
     gpu.SetVertexShader(nullptr);
@@ -85,7 +88,8 @@ void surroundings_Update() {
     if (faces >= FACES && ++frames % REFRESH_FRAMES != 0) return;
     Vec3 eye = Eye();
     for (int i = 0; i < FACES; ++i, ++faces)
-        gsys_UpdateEnvCubeMap(eye.x, eye.y, eye.z, [eye](const Mat4& view, int, int size) { DrawFace(view, size, eye); });
+        gsys_UpdateEnvCubeMap(eye.x, eye.y, eye.z,
+                              [eye](const Mat4& view, int, int size) { DrawFace(view, size, eye); });
     faces = FACES;
 }
 

@@ -37,9 +37,9 @@ static struct {
     GTex2D* slopeMap = nullptr;
     GTexRT* reflection = nullptr;
     GMaterial* looks[LOOKS] = {};
-    bool shaded = false;                                    // else the fixed function of water quality 1
+    bool shaded = false;   // else the fixed function of water quality 1
     uint32_t phase = 0;
-    uint32_t painted = UINT32_MAX;                          // when the maps were, in pairs of ticks
+    uint32_t painted = UINT32_MAX;   // when the maps were, in pairs of ticks
 } water;
 
 GTexture* water_GetColourTexture() { return water.lightMap; }
@@ -51,9 +51,11 @@ static void MakeNoise() {
     for (int32_t& v : values) v = static_cast<int32_t>(2 * math_Random()) - 0x10000;
     auto [low, high] = std::minmax_element(std::begin(values), std::end(values));
     int32_t a = *low, b = *high;
-    for (int i = 0; i < TEXELS; ++i) water.noise[i] = static_cast<uint8_t>((int64_t{values[i]} - a) * 256 / (b + ((b - a) >> 8) - a));
+    for (int i = 0; i < TEXELS; ++i)
+        water.noise[i] = static_cast<uint8_t>((int64_t{values[i]} - a) * 256 / (b + ((b - a) >> 8) - a));
     for (int i = 0; i < 256; ++i)
-        water.sine[i] = static_cast<uint8_t>(static_cast<int>(64 * std::sin(static_cast<float>(i) * 0.024543693f)) - 128);
+        water.sine[i] =
+            static_cast<uint8_t>(static_cast<int>(64 * std::sin(static_cast<float>(i) * 0.024543693f)) - 128);
 }
 
 static void UpdateMaps() {
@@ -61,12 +63,14 @@ static void UpdateMaps() {
     water.phase = tick * 0x3000000u;
     // Thirty times a second: a software renderer must finish all it has begun before it takes a new picture.
     if (std::exchange(water.painted, tick / 2) == tick / 2) return;
-    for (int i = 0; i < TEXELS; ++i) water.height[i] = water.sine[(water.noise[i] + (tick << (water.noise[i] & 1))) & 0xff];
+    for (int i = 0; i < TEXELS; ++i)
+        water.height[i] = water.sine[(water.noise[i] + (tick << (water.noise[i] & 1))) & 0xff];
     auto at = [](int row, int column) { return (row & (WAVES - 1)) * WAVES + (column & (WAVES - 1)); };
     for (int row = 0; row < WAVES; ++row)
         for (int column = 0; column < WAVES; ++column) {
             auto h = [&](int r, int c) { return int{water.height[at(row + r, column + c)]}; };
-            int diagonal = h(-1, -1) + h(-1, 1) + h(1, -1) + h(1, 1), direct = h(0, 0) + h(-1, 0) + h(1, 0) + h(0, -1) + h(0, 1);
+            int diagonal = h(-1, -1) + h(-1, 1) + h(1, -1) + h(1, 1),
+                direct = h(0, 0) + h(-1, 0) + h(1, 0) + h(0, -1) + h(0, 1);
             int smooth = (diagonal * 3 + direct * 4) >> 5;
             auto light = static_cast<uint32_t>(std::max(0, 128 - std::abs(smooth - 128)));
             water.light[at(row, column)] = (255 - ((light * light >> 9) & 0xff)) << 24 | light * 0x10101;
@@ -75,7 +79,9 @@ static void UpdateMaps() {
     if (!water.shaded) return;   // only the shader bends what it mirrors
     for (int row = 0; row < WAVES; ++row)
         for (int column = 0; column < WAVES; ++column) {
-            auto l = [&](int r, int c) { return static_cast<int8_t>((water.light[at(row + r, column + c)] & 0xff) - 128); };
+            auto l = [&](int r, int c) {
+                return static_cast<int8_t>((water.light[at(row + r, column + c)] & 0xff) - 128);
+            };
             auto slope = [](int difference) {
                 int doubled = std::clamp(2 * std::clamp(difference, -128, 127), -128, 127);
                 return static_cast<uint32_t>(doubled + 0x80) & 0xff;
@@ -98,7 +104,9 @@ void water_CreateTarget() {
 void water_FreeTarget() {
     if (!water.reflection) return;
     for (GMaterial* material : water.looks)
-        if (material) std::replace(std::begin(material->texture), std::end(material->texture), static_cast<GTexture*>(water.reflection), static_cast<GTexture*>(nullptr));
+        if (material)
+            std::replace(std::begin(material->texture), std::end(material->texture),
+                         static_cast<GTexture*>(water.reflection), static_cast<GTexture*>(nullptr));
     Ghw::FreeTarget(water.reflection);
     water.reflection = nullptr;
 }
@@ -111,8 +119,8 @@ void water_FreeTarget() {
 
 static constexpr const char* SURFACE_TEXT = "vec4 pixel() { " SURFACE "return c4; }";
 static constexpr const char* GLITTER_TEXT =   // only what is bright remains
-    "vec4 pixel() { " SURFACE
-    "float bright = dot(c4.rgb, vec3(0.25, 0.6, 0.15)); c4.rgb *= clamp(bright * bright - 0.15, 0.0, 1.0); return c4; }";
+    "vec4 pixel() { " SURFACE "float bright = dot(c4.rgb, vec3(0.25, 0.6, 0.15));"
+    "c4.rgb *= clamp(bright * bright - 0.15, 0.0, 1.0); return c4; }";
 
 // What shines through from below the surface stands in its alpha: clear water near by, none far away.
 static constexpr GhwBlend BLENDS[LOOKS] = {
@@ -170,7 +178,8 @@ struct WaterColours {
 };
 
 static uint32_t Grey(int alpha, int grey) {
-    return static_cast<uint32_t>(std::clamp(alpha, 0, 255)) << 24 | static_cast<uint32_t>(std::clamp(grey, 0, 255)) * 0x10101;
+    return static_cast<uint32_t>(std::clamp(alpha, 0, 255)) << 24 |
+           static_cast<uint32_t>(std::clamp(grey, 0, 255)) * 0x10101;
 }
 
 // Murky water shows its own colour, clear water its ground; both give way to the mirrored sky towards the horizon.
@@ -182,7 +191,8 @@ static WaterColours RowColours(const WaterRow& row, bool fromBelow, bool highlig
 
     float dark = water.shaded ? 38.4f : 19.2f, light = water.shaded ? 192.0f : 96.0f;
     int grey = static_cast<int>(dark * bright + (light - dark) * bright * aside);
-    int through = water.shaded ? static_cast<int>(229.5f * clear * row.facing) * fade / 255 : static_cast<int>(255 * clear * row.facing);
+    int through = water.shaded ? static_cast<int>(229.5f * clear * row.facing) * fade / 255
+                               : static_cast<int>(255 * clear * row.facing);
     auto own = static_cast<uint32_t>(128 * murk + 127 * murk * aside);
     uint32_t specular = static_cast<uint32_t>(fade) << 24;
     if (!highlights)
@@ -203,8 +213,9 @@ static WaterView CurrentView(GpuViewport* viewport) {
     GpuDevice& gpu = *Ghw::GetDevice();
     gpu.GetViewport(viewport);
     auto f = [](int v) { return static_cast<float>(v); };
-    return {gpu.GetTransform(TS_VIEW), gpu.GetTransform(TS_PROJECTION), f(viewport->x), f(viewport->y), f(viewport->width),
-            f(viewport->height), math_ToFloat(envState.waterLevel)};
+    return {
+        gpu.GetTransform(TS_VIEW), gpu.GetTransform(TS_PROJECTION),  f(viewport->x), f(viewport->y), f(viewport->width),
+        f(viewport->height),       math_ToFloat(envState.waterLevel)};
 }
 
 // Neighbouring rows joined by triangles.
@@ -212,7 +223,8 @@ static void DrawRows(const void* vertices, int stride, int rows) {
     std::vector<uint16_t> indices;
     for (int row = 0; row + 1 < rows; ++row)
         for (int i : {0, 1, 3, 1, 4, 3, 1, 2, 4, 2, 5, 4}) indices.push_back(static_cast<uint16_t>(3 * row + i));
-    Ghw::GetDevice()->DrawIndexedPrimitiveUP(PT_TRIANGLELIST, 0, 3 * rows, 4 * (rows - 1), indices.data(), vertices, stride);
+    Ghw::GetDevice()->DrawIndexedPrimitiveUP(PT_TRIANGLELIST, 0, 3 * rows, 4 * (rows - 1), indices.data(), vertices,
+                                             stride);
 }
 
 static void DrawSurface(bool fromBelow, bool highlights) {
@@ -233,30 +245,38 @@ static void DrawSurface(bool fromBelow, bool highlights) {
         z = std::clamp(viewport.minZ + z * (viewport.maxZ - viewport.minZ), 4e-05f, viewport.maxZ);
         float near = std::min(300 / depth + 0.15f, 2.0f) / 128, slant = std::min(1 / depth, 0.05f);
         phase += 0x55555555;
-        float sine = math_ToFloat(math_Sin(static_cast<Angle>(phase)) >> 6), cosine = math_ToFloat(math_Cos(static_cast<Angle>(phase)) >> 6);
+        float sine = math_ToFloat(math_Sin(static_cast<Angle>(phase)) >> 6),
+              cosine = math_ToFloat(math_Cos(static_cast<Angle>(phase)) >> 6);
         for (int i = 0; i < 3; ++i) {
             float u = (row.x[i] - view.left) / view.width, v = 1 - (row.y[i] - view.top) / view.height;
             Vec3 p = row.point[i];
             if (water.shaded) {
                 v += sine * near * 0.25f;
                 if (fromBelow) v = 1 - v;
-                shaded.push_back({row.x[i], row.y[i], z, 1 / depth, colours.diffuse, colours.specular,
+                shaded.push_back({row.x[i],
+                                  row.y[i],
+                                  z,
+                                  1 / depth,
+                                  colours.diffuse,
+                                  colours.specular,
                                   {p.x * 0.03125f, p.z * 0.03125f},
                                   {right.x * -0.5f * slant, right.z * -0.5f * slant, u},
                                   {forward.x * -5 * slant, forward.z * -5 * slant, v},
                                   {p.x * 0.03125f, p.z * 0.03125f}});
             } else {
                 u += cosine * near * 0.5f, v += sine * near;
-                fixed.push_back({row.x[i], row.y[i], z, 1 / depth, colours.diffuse, colours.specular, u, fromBelow ? 1 - v : v,
-                                 p.x * 0.015625f, p.z * 0.015625f});
+                fixed.push_back({row.x[i], row.y[i], z, 1 / depth, colours.diffuse, colours.specular, u,
+                                 fromBelow ? 1 - v : v, p.x * 0.015625f, p.z * 0.015625f});
             }
         }
     }
     GpuDevice& gpu = *Ghw::GetDevice();
     gpu.SetVertexShader(nullptr);
     gpu.SetFVF(water.shaded ? WATER_FORMAT : VERTEX2D_FORMAT);
-    if (water.shaded) DrawRows(shaded.data(), sizeof(WaterVertex), static_cast<int>(rows.size()));
-    else DrawRows(fixed.data(), sizeof(GhwVertex2D), static_cast<int>(rows.size()));
+    if (water.shaded)
+        DrawRows(shaded.data(), sizeof(WaterVertex), static_cast<int>(rows.size()));
+    else
+        DrawRows(fixed.data(), sizeof(GhwVertex2D), static_cast<int>(rows.size()));
 }
 
 void water_DrawPass(bool fromBelow, bool highlights) {
@@ -267,7 +287,8 @@ void water_DrawPass(bool fromBelow, bool highlights) {
 
     Ghw::ResetStateCache();
     UpdateMaps();
-    Ghw::SelectMaterial(water.looks[(fromBelow ? BELOW : ABOVE) + (highlights ? 2 : 0)], MODE_NO_CULL | MODE_NO_LIGHTING);
+    Ghw::SelectMaterial(water.looks[(fromBelow ? BELOW : ABOVE) + (highlights ? 2 : 0)],
+                        MODE_NO_CULL | MODE_NO_LIGHTING);
     Ghw::SetFogMode(-1);
     Ghw::SetFogMode(highlights ? 2 : 0);
     DrawSurface(fromBelow, highlights);   // PENDING: the wakes of boats and swimmers
@@ -321,8 +342,8 @@ void water_RenderReflection(const CameraFrustum& camera) {
         polytrn_DrawTerrain(ground);
         render_BuildReflectionSets(&mirrored, game_Video.water_quality >= 2);
         render_DrawReflectedWorld(camera.view.pose.position.z < envState.waterLevel);
-        if (water.shaded) Darken(size);      // the shader has room for what glitters
-        if (framefx_HasAltBuffer()) {        // the sun itself stays bright, for its glow
+        if (water.shaded) Darken(size);   // the shader has room for what glitters
+        if (framefx_HasAltBuffer()) {     // the sun itself stays bright, for its glow
             gsys_SetViewportFar(0, 0, size, size);
             celestial_DrawSunMoon(false);
             celestial_DrawGlare(false, false);

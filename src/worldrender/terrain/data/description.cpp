@@ -95,7 +95,8 @@ static void ExpandSectors() {
     int columns = d.sectorColumns, rows = d.sectorRows;
     if (columns == 0 || rows == 0) return;   // no terrain anywhere
     for (int i = 0; i < rows; ++i)
-        for (int j = columns; j < GROUND_SECTORS; ++j) d.sectors[i][j] = d.sectors[i][d.wrapX ? j - columns : columns - 1];
+        for (int j = columns; j < GROUND_SECTORS; ++j)
+            d.sectors[i][j] = d.sectors[i][d.wrapX ? j - columns : columns - 1];
     for (int i = rows; i < GROUND_SECTORS; ++i)
         std::copy_n(d.sectors[d.wrapY ? i - rows : rows - 1], GROUND_SECTORS, d.sectors[i]);
 }

@@ -32,7 +32,8 @@ public:
         size_t byte = bit_ >> 3;
         uint32_t word = 0;
         if (byte + 4 <= data_.size())
-            word = data_[byte] | data_[byte + 1] << 8 | data_[byte + 2] << 16 | static_cast<uint32_t>(data_[byte + 3]) << 24;
+            word = data_[byte] | data_[byte + 1] << 8 | data_[byte + 2] << 16 |
+                   static_cast<uint32_t>(data_[byte + 3]) << 24;
         else
             for (size_t i = byte; i < data_.size(); ++i) word |= static_cast<uint32_t>(data_[i]) << (8 * (i - byte));
         word = word >> (bit_ & 7) & ((1u << count) - 1);
@@ -114,10 +115,13 @@ void IndexMeshes(BitReader* in, int levelCount, std::string_view fileName) {
             in->Align(4);
             auto start = static_cast<uint32_t>(in->Position());
             TileState state = IndexTile(in, &level);
-            if (state == TILE_GOOD) tile = start;
-            else ++bad;
+            if (state == TILE_GOOD)
+                tile = start;
+            else
+                ++bad;
             if (state == TILE_ENDS_FILE) {
-                log_Problem("%.*s: the meshes end early, in level %d", static_cast<int>(fileName.size()), fileName.data(), i);
+                log_Problem("%.*s: the meshes end early, in level %d", static_cast<int>(fileName.size()),
+                            fileName.data(), i);
                 return;
             }
             if (level.singleTile) break;
@@ -196,8 +200,10 @@ bool lod_LoadPolyData(std::string_view fileName) {
             log_Problem("%.*s: ends without meshes", static_cast<int>(fileName.size()), fileName.data());
             break;
         }
-        if (tag == Tag("CDEP")) ReadHeights(&in);
-        else if (tag == Tag("NMAP")) ReadNormals(&in);
+        if (tag == Tag("CDEP"))
+            ReadHeights(&in);
+        else if (tag == Tag("NMAP"))
+            ReadNormals(&in);
         else if (tag == Tag("DPTH")) {
             lod.stream = {};
             return true;
@@ -214,7 +220,8 @@ const std::vector<uint32_t>& lod_GetNormals() {
     return lod.normals;
 }
 
-bool lod_DecodeTile(int levelNumber, uint32_t key, LodVertex* vertices, uint16_t* indices, LodList (&lists)[LOD_LISTS]) {
+bool lod_DecodeTile(int levelNumber, uint32_t key, LodVertex* vertices, uint16_t* indices,
+                    LodList (&lists)[LOD_LISTS]) {
     const LodLevel& level = lod.levels[levelNumber];
     int row = key & (GROUND_SIDE - 1), column = key >> 16 & (GROUND_SIDE - 1), size = level.tileSize;
     if (size == 0) return false;

@@ -1,9 +1,9 @@
 #include "worldrender/terrain/draw/lodcache.h"
 #include <algorithm>
 
-static constexpr uint32_t KEY_BITS = 0x83ff03ff;     // the store repeats: sectors further on share its tiles
+static constexpr uint32_t KEY_BITS = 0x83ff03ff;   // the store repeats: sectors further on share its tiles
 static constexpr uint32_t EMPTY = 0xffffffff;
-static constexpr int MOST_VERTICES = 0xffff;         // of a buffer: indices have 16 bits
+static constexpr int MOST_VERTICES = 0xffff;   // of a buffer: indices have 16 bits
 
 struct LodSlot {
     uint32_t key = EMPTY;
@@ -17,7 +17,7 @@ struct LodCache {
     GStaticIB indices;
 };
 static LodCache caches[LOD_LEVELS];
-static uint32_t stamp;                               // counts the calls of lod_FillLevel
+static uint32_t stamp;   // counts the calls of lod_FillLevel
 
 static void InitLevel(int number, int budget) {
     const LodLevel& level = lod.levels[number];
@@ -67,7 +67,8 @@ static bool LoadTile(int number, LodSlot* slot, uint32_t key) {
     slot->key = EMPTY;
     if (cache.vertices.Lock(at * vertexBytes, vertexBytes, &vertices) != 0) return false;
     if (cache.indices.Lock(at * indexBytes, indexBytes, &indices) == 0) {
-        if (lod_DecodeTile(number, key, static_cast<LodVertex*>(vertices), static_cast<uint16_t*>(indices), slot->lists))
+        if (lod_DecodeTile(number, key, static_cast<LodVertex*>(vertices), static_cast<uint16_t*>(indices),
+                           slot->lists))
             slot->key = key;
         cache.indices.Unlock();
     }
@@ -82,8 +83,10 @@ int lod_FillLevel(int level, std::span<const uint32_t> keys, int limit) {
     std::vector<uint32_t> missing;
     for (uint32_t key : keys) {
         key &= KEY_BITS;
-        if (LodSlot* slot = FindSlot(cache, key)) slot->lastUsed = stamp;
-        else if (std::find(missing.begin(), missing.end(), key) == missing.end()) missing.push_back(key);
+        if (LodSlot* slot = FindSlot(cache, key))
+            slot->lastUsed = stamp;
+        else if (std::find(missing.begin(), missing.end(), key) == missing.end())
+            missing.push_back(key);
     }
     int loaded = 0;
     for (uint32_t key : missing) {
@@ -105,7 +108,12 @@ bool lod_GetTileDraw(int level, uint32_t key, int band, LodDraw* out) {
     if (!slot) return false;
     int at = static_cast<int>(slot - cache.slots.data());
     const LodList& list = slot->lists[std::clamp(band * LOD_LISTS / 16, 0, LOD_LISTS - 1)];
-    *out = {cache.vertices.buffer, cache.indices.buffer, at * lod.levels[level].maxVertices, list.vertices,
-            at * lod.levels[level].maxIndices + list.first, list.count, list.strip};
+    *out = {cache.vertices.buffer,
+            cache.indices.buffer,
+            at * lod.levels[level].maxVertices,
+            list.vertices,
+            at * lod.levels[level].maxIndices + list.first,
+            list.count,
+            list.strip};
     return true;
 }

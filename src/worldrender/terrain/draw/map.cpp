@@ -15,8 +15,8 @@ static struct {
 
 Vec3 polytrn_MapPointFromWorld(const FixedVec& world, float cosine, float sine) {
     float dx = polytrn_MapDistance(world.x - map.centre.x), dy = -polytrn_MapDistance(world.y - map.centre.y);
-    return {dx * cosine - dy * sine + static_cast<float>(map.screenX), dy * cosine + dx * sine + static_cast<float>(map.screenY),
-            polytrn_MapDistance(world.z)};
+    return {dx * cosine - dy * sine + static_cast<float>(map.screenX),
+            dy * cosine + dx * sine + static_cast<float>(map.screenY), polytrn_MapDistance(world.z)};
 }
 Vec3 polytrn_MapPoint(const FixedVec& world) { return polytrn_MapPointFromWorld(world, map.cosine, map.sine); }
 float polytrn_MapDistance(Fixed distance) { return math_ToFloat(distance) / map.scale; }
@@ -31,7 +31,9 @@ static void DrawClipped(const GhwVertex2D (&corners)[4], GMaterial* material, ui
         int count = 4;
         std::copy(corners, corners + 4, vertices);
         int left = Ghw::ClipTriangle2D(vertices, &count, triangle, fan, 0);
-        if (left) Ghw::DrawIndexedPrimitive(PT_TRIANGLELIST, vertices, count, list, 3 * Ghw::FanToTriangleList(fan, list, left));
+        if (left)
+            Ghw::DrawIndexedPrimitive(PT_TRIANGLELIST, vertices, count, list,
+                                      3 * Ghw::FanToTriangleList(fan, list, left));
     }
 }
 
@@ -59,12 +61,17 @@ static void DrawSector(int column, int row, const MapTerrain& m, uint32_t flags)
 void polytrn_DrawMapTerrain(const MapTerrain& m) {
     float width = m.screen.right - m.screen.left, height = m.screen.bottom - m.screen.top;
     float angle = static_cast<float>((m.heading - 0x40000000) >> 16) * (6.2831853f / 65536);
-    map = {m.centre, static_cast<int>(m.screen.left + width / 2), static_cast<int>(m.screen.top + height / 2), m.scale,
-           std::sin(angle), std::cos(angle)};
+    map = {m.centre,
+           static_cast<int>(m.screen.left + width / 2),
+           static_cast<int>(m.screen.top + height / 2),
+           m.scale,
+           std::sin(angle),
+           std::cos(angle)};
     if (!polytrn_Textures.Ready()) return;
 
     Ghw::SetClipRect(m.screen);
-    uint32_t flags = MODE_NO_LIGHTING | (m.hud ? MODE_NO_CULL | MODE_NO_DEPTH_WRITE : MODE_NO_CULL | MODE_NO_DEPTH_TEST);
+    uint32_t flags =
+        MODE_NO_LIGHTING | (m.hud ? MODE_NO_CULL | MODE_NO_DEPTH_WRITE : MODE_NO_CULL | MODE_NO_DEPTH_TEST);
     int64_t reach = static_cast<int64_t>(0.8 * m.scale * std::hypot(width, height) * 65536);
     auto sector = [](int64_t place) { return static_cast<int>(std::clamp<int64_t>(place >> 25, -64, 63)); };
     for (int row = sector(-int64_t{m.centre.y} - reach); row <= sector(-int64_t{m.centre.y} + reach); ++row)

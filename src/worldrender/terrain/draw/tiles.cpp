@@ -38,8 +38,9 @@ static std::vector<LightHandle> LightsOn(const TerrainDrawEntry& tile) {
     auto metres = [](float v) { return static_cast<Fixed>(v * 65536); };
     int column = tile.sectorV + n.v % SECTOR_METRES, row = tile.sectorU + n.u % SECTOR_METRES;
     light_SetOwnerFilter(nullptr, 0);
-    for (LightHandle light : light_FindInBox({column * FIXED_ONE, -(row + n.size) * FIXED_ONE, metres(n.low)},
-                                             {(column + n.size) * FIXED_ONE, -row * FIXED_ONE, metres(n.high)}, TILE_LIGHTS))
+    for (LightHandle light :
+         light_FindInBox({column * FIXED_ONE, -(row + n.size) * FIXED_ONE, metres(n.low)},
+                         {(column + n.size) * FIXED_ONE, -row * FIXED_ONE, metres(n.high)}, TILE_LIGHTS))
         if (light_PassesOwnerFilter(light) && light_LightsTerrain(light)) lights.push_back(light);
     return lights;
 }
@@ -48,7 +49,8 @@ static int DrawTile(const TerrainDrawEntry& tile, bool underwater) {
     LodDraw mesh;
     if (!lod_GetTileDraw(tile.depth, tile.key, tile.band, &mesh)) return 0;
     GpuDevice& gpu = *Ghw::GetDevice();
-    gpu.SetTransform(TS_WORLD, math_FloatTranslation(static_cast<float>(tile.sectorU), 0, static_cast<float>(tile.sectorV)));
+    gpu.SetTransform(TS_WORLD,
+                     math_FloatTranslation(static_cast<float>(tile.sectorU), 0, static_cast<float>(tile.sectorV)));
     gpu.SetStreamSource(mesh.vertices, 0, sizeof(LodVertex));
     gpu.SetIndices(mesh.indices);
     BindTextures(tile, underwater);

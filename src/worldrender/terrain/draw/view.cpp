@@ -1,8 +1,8 @@
 #include "worldrender/terrain/draw/view.h"
+#include "gfx/ghw/resource/target.h"
 #include "worldrender/terrain/draw/lodcache.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
 #include "worldrender/terrain/locate.h"
-#include "gfx/ghw/resource/target.h"
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -12,7 +12,7 @@ TerrainView polytrn_View;
 static constexpr size_t DRAW_MOST = 224, REQUESTS_MOST = 32, CELLS_MOST = 128;
 static constexpr int DEPTHS = 7, TILE = 64, CELL = 16;
 static constexpr int SECTORS_AROUND = 5;
-static constexpr float NEAR_CELLS = 42;            // metres
+static constexpr float NEAR_CELLS = 42;   // metres
 
 struct Plane {
     float a, b, c;
@@ -22,16 +22,16 @@ struct Plane {
 enum WalkMode { WALK_DRAW, WALK_DETAIL, WALK_BOUNDS };
 
 static struct {
-    std::vector<TerrainNode> nodes;                // 0 is the root; its children are blocks 1 to 4
+    std::vector<TerrainNode> nodes;   // 0 is the root; its children are blocks 1 to 4
     float globalDetail = 1;
     float farDistance = 2000;
 
-    TerrainViewParams view;                        // of the walk in progress
+    TerrainViewParams view;   // of the walk in progress
     float detail;
     Plane sides[4];
     std::vector<uint32_t> requests[DEPTHS];
-    int budget;                                    // of tiles to load ahead
-    int sectorU, sectorV;                          // indices
+    int budget;             // of tiles to load ahead
+    int sectorU, sectorV;   // indices
     uint32_t filler;
 
     Mat4 lastView = math_FloatIdentity();
@@ -53,7 +53,7 @@ float TerrainNode::Radius() const {
 
 static void FillNode(int index, int depth, int u, int v, int size) {
     int level = 0;
-    while (2 << level < size) ++level;             // cells as large as the node
+    while (2 << level < size) ++level;   // cells as large as the node
     HeightRange range = polytrn.ranges[level][u / size * (GROUND_SIDE / size) + v / size];
     tree.nodes[index] = {depth, u, v, size, range.low / 2.0f, range.high / 2.0f, size <= TILE, 0};
     if (size == CELL) return;
@@ -72,7 +72,7 @@ void polytrn_BuildQuadTree() {
 
 void polytrn_FreeQuadTree() {
     tree.nodes = {};
-    polytrn_View = {};                             // it points into the tree
+    polytrn_View = {};   // it points into the tree
 }
 
 void polytrn_SetGlobalDetail(float scale) { tree.globalDetail = scale; }
@@ -105,8 +105,9 @@ static bool IsOutside(const TerrainNode& node, const Plane& plane) {
 static float DistanceTo(const TerrainNode& node) {
     Vec3 centre = node.Centre() + SectorStart(), camera = tree.view.camera;
     float half = static_cast<float>(node.size) / 2;
-    return math_Length(Vec3{std::max(0.0f, std::abs(camera.x - centre.x) - half), (tree.filler ? 0 : centre.y) - camera.y,
-                        std::max(0.0f, std::abs(camera.z - centre.z) - half)});
+    return math_Length(Vec3{std::max(0.0f, std::abs(camera.x - centre.x) - half),
+                            (tree.filler ? 0 : centre.y) - camera.y,
+                            std::max(0.0f, std::abs(camera.z - centre.z) - half)});
 }
 
 // Plants stand a little over the edge of their cell.
@@ -125,8 +126,9 @@ static void CollectNearCells(const TerrainNode& node) {
     float distance = DistanceTo(node);
     if (distance > NEAR_CELLS || polytrn_View.nearCells.size() == CELLS_MOST || !IsCellInView(node)) return;
     auto part = [](int local, int sector) { return static_cast<uint32_t>(local + sector * GROUND_SIDE) & 0x7fff; };
-    polytrn_View.nearCells.push_back({part(node.v, tree.sectorV) << 16 | tree.filler | part(node.u, tree.sectorU), node.depth,
-                                      tree.sectorU * SECTOR_METRES, tree.sectorV * SECTOR_METRES, distance, &node});
+    polytrn_View.nearCells.push_back({part(node.v, tree.sectorV) << 16 | tree.filler | part(node.u, tree.sectorU),
+                                      node.depth, tree.sectorU * SECTOR_METRES, tree.sectorV * SECTOR_METRES, distance,
+                                      &node});
 }
 
 static void Emit(const TerrainNode& node, float distance, float beyond, WalkMode mode) {
@@ -159,7 +161,7 @@ static void Collect(const TerrainNode& node, WalkMode mode) {
     for (const Plane& side : tree.sides) {
         float inside = side.At(seen);
         if (inside < -radius) return;
-        if (inside < -0.33f * radius) {            // the ball touches it, the box may not
+        if (inside < -0.33f * radius) {   // the ball touches it, the box may not
             if (IsOutside(node, side)) return;
             if (node.depth < 3) split = true;
         }
@@ -172,11 +174,13 @@ static void Collect(const TerrainNode& node, WalkMode mode) {
     } else if (mode == WALK_BOUNDS) {
         polytrn_View.low = std::min(polytrn_View.low, tree.filler ? 0 : node.low);
         polytrn_View.high = std::max(polytrn_View.high, tree.filler ? 0 : node.high);
-    } else Emit(node, distance, beyond, mode);
+    } else
+        Emit(node, distance, beyond, mode);
 }
 
 static void WalkSectors(WalkMode mode) {
-    int u = static_cast<int>(std::floor(tree.view.camera.x)) >> 9, v = static_cast<int>(std::floor(tree.view.camera.z)) >> 9;
+    int u = static_cast<int>(std::floor(tree.view.camera.x)) >> 9,
+        v = static_cast<int>(std::floor(tree.view.camera.z)) >> 9;
     for (tree.sectorU = u - SECTORS_AROUND; tree.sectorU <= u + SECTORS_AROUND; ++tree.sectorU)
         for (tree.sectorV = v - SECTORS_AROUND; tree.sectorV <= v + SECTORS_AROUND; ++tree.sectorV) {
             int block = ground_BlockAt(tree.sectorV, tree.sectorU);
@@ -258,7 +262,7 @@ void polytrn_PrepareView(const TerrainViewParams& params) {
             composed += polytrn_ComposeDetailTile(e.depth, e.key, e.sectorU, e.sectorV);
         return composed;
     };
-    if (compose() == 0) {                          // a quiet frame: renew one tile whose sunlight is out of date
+    if (compose() == 0) {   // a quiet frame: renew one tile whose sunlight is out of date
         polytrn_EvictStaleDetailTile();
         compose();
     }
@@ -281,7 +285,8 @@ void polytrn_PrepareDetailView(const TerrainViewParams& params) {
     WalkSectors(WALK_DETAIL);
     LoadRequests(true);
     Ghw::SaveRenderTarget();
-    for (const TerrainDrawEntry& e : polytrn_View.detail) polytrn_ComposeDetailTile(e.depth, e.key, e.sectorU, e.sectorV);
+    for (const TerrainDrawEntry& e : polytrn_View.detail)
+        polytrn_ComposeDetailTile(e.depth, e.key, e.sectorU, e.sectorV);
     Ghw::RestoreRenderTarget();
 }
 

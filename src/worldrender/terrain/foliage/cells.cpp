@@ -48,7 +48,8 @@ static constexpr const char* SWAY_TEXT =
     "vec3 lamps = vec3(0.0); for (int i = 0; i < int(c[7].x); ++i) {"
     "vec3 way = (c[8 + 2 * i].xyz - position.xyz - c[4].xyz) * c[8 + 2 * i].w;"
     "lamps += c[9 + 2 * i].rgb * exp2(-5.77 * dot(way, way)); }"
-    "oCoord[2] = vec4(lamps, 1.0); oCoord[0] = vec4(coord[0].xy, 0.0, 1.0); oCoord[1] = vec4((position.zx - c[6].xy) * c[6].z, 0.0, 1.0); }";
+    "oCoord[2] = vec4(lamps, 1.0); oCoord[0] = vec4(coord[0].xy, 0.0, 1.0);"
+    "oCoord[1] = vec4((position.zx - c[6].xy) * c[6].z, 0.0, 1.0); }";
 // The plant's own colour, in the light that falls on the ground below it.
 static constexpr const char* COLOUR_TEXT =
     "vec4 pixel() { vec4 plant = texture(s0, coord[0].xy); if (plant.a < 0.03) discard;"
@@ -61,7 +62,8 @@ static GMaterial* CreatePlantMaterial(const GpuShaderRef& pixel, GhwBlend blend,
     setup.count = 2;
     setup.blend = blend;
     setup.pixelShader = pixel;
-    GMaterial* material = Ghw::CreateCustomSlotMaterial(SLOT_DETAIL, SLOT_TILE, 0, 0, &setup, mode | MODE_FOG | MODE_ALPHATEST | MODE_NO_CULL);
+    GMaterial* material = Ghw::CreateCustomSlotMaterial(SLOT_DETAIL, SLOT_TILE, 0, 0, &setup,
+                                                        mode | MODE_FOG | MODE_ALPHATEST | MODE_NO_CULL);
     if (material) material->SetLightingPacked(nullptr);
     return material;
 }
@@ -82,8 +84,11 @@ void foliage_CreateCells() {
         if (!layer.Present()) continue;
         int vertices = CELL_PLANTS * static_cast<int>(layer.vertices.size());
         int count = std::min(CELLS_MOST, (MOST_VERTICES - 1) / vertices);   // none for a model of too many vertices
-        if (count == 0 || buffers[i].vertices.Init(static_cast<uint32_t>(count * vertices) * sizeof(FoliageVertex), false, true) != 0 ||
-            buffers[i].indices.Init(static_cast<uint32_t>(count * CELL_PLANTS) * layer.indices.size() * 2, false, true) != 0)
+        if (count == 0 ||
+            buffers[i].vertices.Init(static_cast<uint32_t>(count * vertices) * sizeof(FoliageVertex), false, true) !=
+                0 ||
+            buffers[i].indices.Init(static_cast<uint32_t>(count * CELL_PLANTS) * layer.indices.size() * 2, false,
+                                    true) != 0)
             continue;
         buffers[i].cells.resize(count);
     }
@@ -113,11 +118,13 @@ static Fixed ToFixed(float v) { return static_cast<Fixed>(v * 65536); }
 // What the layer asks for, as multiples of the ground's colour there: 0 the ground's own, 1 paler, 2 grey.
 static Vec3 PlantColour(int option, float column, float row) {
     auto channels = [](uint32_t c) {
-        return Vec3{static_cast<float>(c >> 16 & 255), static_cast<float>(c >> 8 & 255), static_cast<float>(c & 255)} * (1 / 255.0f);
+        return Vec3{static_cast<float>(c >> 16 & 255), static_cast<float>(c >> 8 & 255), static_cast<float>(c & 255)} *
+               (1 / 255.0f);
     };
     Vec3 sum, tint = channels(polytrn.tint);
     for (int i = 0; i < 4; ++i)
-        sum = sum + channels(polytrn_GetColorRaw(ToFixed(column + (i & 1 ? 0.5f : -0.5f)), ToFixed(row + (i & 2 ? 0.5f : -0.5f))));
+        sum = sum + channels(polytrn_GetColorRaw(ToFixed(column + (i & 1 ? 0.5f : -0.5f)),
+                                                 ToFixed(row + (i & 2 ? 0.5f : -0.5f))));
     sum = Vec3{sum.x * tint.x, sum.y * tint.y, sum.z * tint.z} * 0.25f;
     // Plants on sand are no sand: the less green the ground is, the darker and greener they are than it.
     float sand = std::clamp((sum.x / std::max(sum.y, 0.001f) - 0.8f) * 4, 0.0f, 1.0f);
@@ -136,7 +143,8 @@ static void ListFaces(const PlantLayer& layer, int plants, uint16_t* out) {
                 *out++ = static_cast<uint16_t>(layer.indices[k] + static_cast<size_t>(i) * layer.vertices.size());
 }
 
-static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, FoliageVertex* vertices, uint16_t* indices) {
+static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, FoliageVertex* vertices,
+                     uint16_t* indices) {
     const PlantLayer& layer = foliage_Layers[layerNumber];
     const FoliageLayer& wishes = polytrn_Desc.foliage[layerNumber];
     PlantPlace places[CELL_PLANTS];
@@ -145,8 +153,10 @@ static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, F
     for (const PlantPlace& place : places) {
         // In the store, where the heights and maps are, and from there into the sector.
         float column = static_cast<float>(near.node->v) + place.v, row = static_cast<float>(near.node->u) + place.u;
-        float toSectorV = static_cast<float>(near.node->v & ~(SECTOR_METRES - 1)), toSectorU = static_cast<float>(near.node->u & ~(SECTOR_METRES - 1));
-        Fixed x = ToFixed(column - toSectorV) + near.sectorV * FIXED_ONE, y = -(ToFixed(row - toSectorU) + near.sectorU * FIXED_ONE);
+        float toSectorV = static_cast<float>(near.node->v & ~(SECTOR_METRES - 1)),
+              toSectorU = static_cast<float>(near.node->u & ~(SECTOR_METRES - 1));
+        Fixed x = ToFixed(column - toSectorV) + near.sectorV * FIXED_ONE,
+              y = -(ToFixed(row - toSectorU) + near.sectorU * FIXED_ONE);
         if (!(wishes.flags & FOLIAGE_FORCE_ON) && polytrn_NearTileData(x, y, 2 * FIXED_ONE)) continue;
         if (!(polytrn_GetFoliageValueRaw(ToFixed(column), -ToFixed(row)) >> layerNumber & 1)) continue;
 
@@ -156,11 +166,12 @@ static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, F
         Vec3 lower = PlantColour(wishes.colorLower, column, row) * (1.0f * vary);
         Vec3 upper = PlantColour(wishes.colorUpper, column, row) * (1.7f * vary);
         for (const PlantVertex& v : layer.vertices) {
-            float c = column + v.position.x * cosine - v.position.z * sine, r = row + v.position.x * sine + v.position.z * cosine;
+            float c = column + v.position.x * cosine - v.position.z * sine,
+                  r = row + v.position.x * sine + v.position.z * cosine;
             float height = math_ToFloat(polytrn_GetBufferHeight(ToFixed(c), ToFixed(r))) + 0.5f * v.position.y;
             auto weight = static_cast<uint32_t>(std::clamp(static_cast<int>(v.position.y * 128), 0, 255));
-            *vertices++ = {{r - toSectorU, height, c - toSectorV}, v.position.y > 0.125f ? upper : lower,
-                           weight << 16, v.u, v.v};
+            *vertices++ = {
+                {r - toSectorU, height, c - toSectorV}, v.position.y > 0.125f ? upper : lower, weight << 16, v.u, v.v};
         }
         ++cell->plants;
     }
@@ -187,7 +198,8 @@ static void UpdateLayer(int layerNumber) {
         void *vertices = nullptr, *indices = nullptr;
         if (b.vertices.Lock(at * vertexBytes, vertexBytes, &vertices) != 0) return;
         if (b.indices.Lock(at * indexBytes, indexBytes, &indices) == 0) {
-            GrowCell(layerNumber, near, &*oldest, static_cast<FoliageVertex*>(vertices), static_cast<uint16_t*>(indices));
+            GrowCell(layerNumber, near, &*oldest, static_cast<FoliageVertex*>(vertices),
+                     static_cast<uint16_t*>(indices));
             b.indices.Unlock();
         }
         b.vertices.Unlock();
@@ -216,7 +228,8 @@ static void SendLamps(const NearCell& near) {
     Vec3 surroundings = light_GetEnvironmentColor() * 0.66f;
     for (LightHandle light : light_FindInBox(low, high, MOST)) {
         LightShaderParams lamp;
-        if (!light_PassesOwnerFilter(light) || !light_LightsTerrain(light) || !light_GetShaderParams(light, &lamp)) continue;
+        if (!light_PassesOwnerFilter(light) || !light_LightsTerrain(light) || !light_GetShaderParams(light, &lamp))
+            continue;
         std::copy(std::begin(lamp.position), std::end(lamp.position), c[1 + 2 * count]);
         float* colour = c[2 + 2 * count++];
         colour[0] = lamp.color[0] * surroundings.x, colour[1] = lamp.color[1] * surroundings.y;
@@ -229,8 +242,9 @@ static void SendLamps(const NearCell& near) {
 static void SendConstants(const NearCell& near, const DetailPlace& ground, float alpha) {
     GpuDevice& gpu = *Ghw::GetDevice();
     auto sectorU = static_cast<float>(near.sectorU), sectorV = static_cast<float>(near.sectorV);
-    Mat4 all = math_MulFloatMatrix4(math_MulFloatMatrix4(math_FloatTranslation(sectorU, 0, sectorV), gpu.GetTransform(TS_VIEW)),
-                                    gpu.GetTransform(TS_PROJECTION));
+    Mat4 all = math_MulFloatMatrix4(
+        math_MulFloatMatrix4(math_FloatTranslation(sectorU, 0, sectorV), gpu.GetTransform(TS_VIEW)),
+        gpu.GetTransform(TS_PROJECTION));
     float c[7][4] = {};
     for (int row = 0; row < 4; ++row)
         for (int i = 0; i < 4; ++i) c[i][row] = all.m[row][i];
@@ -255,10 +269,12 @@ static int CountFaces(const PlantLayer& layer, float distance) {
 static void DrawCell(int layerNumber, const NearCell& near, const DetailPlace& ground, bool faint) {
     CellBuffers& b = buffers[layerNumber];
     const PlantLayer& layer = foliage_Layers[layerNumber];
-    auto cell = std::find_if(b.cells.begin(), b.cells.end(), [&near](const FoliageCell& c) { return c.key == near.key; });
+    auto cell =
+        std::find_if(b.cells.begin(), b.cells.end(), [&near](const FoliageCell& c) { return c.key == near.key; });
     if (cell == b.cells.end() || cell->plants == 0) return;
     int at = static_cast<int>(cell - b.cells.begin());
-    int each = std::min(CountFaces(layer, near.distance) * static_cast<int>(FACE), static_cast<int>(layer.indices.size()));
+    int each =
+        std::min(CountFaces(layer, near.distance) * static_cast<int>(FACE), static_cast<int>(layer.indices.size()));
     GpuDevice& gpu = *Ghw::GetDevice();
     float alpha = near.distance > FADE_FROM ? 1 - (near.distance - FADE_FROM) * FADE : 1;
     SendConstants(near, ground, faint ? alpha * 0.1f : alpha);
@@ -284,7 +300,8 @@ static void DrawCell(int layerNumber, const NearCell& near, const DetailPlace& g
 void polytrn_DrawDetailObjects(int side, bool cameraBelowWater, bool faint) {
     if (!sway || !solid || !soft) return;
     auto& cells = polytrn_View.nearCells;
-    std::stable_sort(cells.begin(), cells.end(), [](const NearCell& a, const NearCell& b) { return a.distance < b.distance; });
+    std::stable_sort(cells.begin(), cells.end(),
+                     [](const NearCell& a, const NearCell& b) { return a.distance < b.distance; });
     GpuDevice& gpu = *Ghw::GetDevice();
     Ghw::ResetStateCache();
     gpu.SetFVF(FOLIAGE_FORMAT);

@@ -21,7 +21,9 @@ static void TakeMesh(const GpmModel& model, PlantLayer* layer) {
         layer->vertices.push_back({position, normal, v.F32(), v.F32()});
     }
     for (const RModelStrip& strip : mesh.strips) {
-        auto index = [&](uint32_t i) { return static_cast<uint16_t>(mesh.indices[strip.firstIndex + i] + strip.firstVertex); };
+        auto index = [&](uint32_t i) {
+            return static_cast<uint16_t>(mesh.indices[strip.firstIndex + i] + strip.firstVertex);
+        };
         for (uint32_t i = 0; i + 2 < strip.indexCount; i += strip.isStrip ? 1 : 3) {
             uint16_t a = index(i), b = index(i + 1), c = index(i + 2);
             if (a == b || b == c || a == c) continue;

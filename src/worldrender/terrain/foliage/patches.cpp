@@ -13,9 +13,9 @@
 #include <cmath>
 
 static constexpr uint32_t FREE = 0xffffffff;
-static constexpr int PATCHES = 21;                 // in one draw: four constants each
+static constexpr int PATCHES = 21;   // in one draw: four constants each
 static constexpr int SETS = 1000;
-static constexpr float NEAREST = 38;               // metres; nearer than that whole plants are drawn
+static constexpr float NEAREST = 38;   // metres; nearer than that whole plants are drawn
 
 // A flat square of plants, laid over the ground: its corners, and how its edges bend between them.
 struct Patch {
@@ -24,12 +24,12 @@ struct Patch {
 struct PatchSet {
     uint32_t key = FREE;
     uint32_t lastUsed = 0;
-    int cornerV = 0, cornerU = 0;                  // metres in the world
+    int cornerV = 0, cornerU = 0;   // metres in the world
     std::vector<Patch> patches;
 };
 struct PatchBuffers {
     std::vector<PatchSet> sets;
-    GStaticVB vertices;                            // the model so many times, each copy with its number
+    GStaticVB vertices;   // the model so many times, each copy with its number
     GStaticIB indices;
 };
 static PatchBuffers buffers[FOLIAGE_LAYERS];
@@ -43,7 +43,8 @@ static constexpr const char* BEND_TEXT =
     "int k = 12 + 4 * int(diffuse.r * 255.0 + 0.5); vec2 p = position.xz, q = 2.0 * p - 1.0, e = 1.0 - q * q;"
     "vec4 corner = vec4((1.0 - p.x) * (1.0 - p.y), p.x * (1.0 - p.y), (1.0 - p.x) * p.y, p.x * p.y);"
     "vec4 edge = vec4(e.y, e.y * q.x, e.x, e.x * q.y);"
-    "vec4 w = vec4(dot(corner, c[k]), dot(corner, c[k + 1]) + dot(edge, c[k + 3]) + position.y, dot(corner, c[k + 2]), 1.0);"
+    "float height = dot(corner, c[k + 1]) + dot(edge, c[k + 3]) + position.y;"
+    "vec4 w = vec4(dot(corner, c[k]), height, dot(corner, c[k + 2]), 1.0);"
     "oPosition = vec4(dot(w, c[0]), dot(w, c[1]), dot(w, c[2]), dot(w, c[3])); oDiffuse = vec4(0.0, 0.0, 0.0, 1.0); }";
 
 void foliage_FillPatches() {
@@ -57,7 +58,8 @@ void foliage_FillPatches() {
         for (uint32_t n = 0; n < PATCHES; ++n)
             for (const PlantVertex& v : layer.vertices) {
                 Vec3 p = v.position - layer.centre;
-                *vertex++ = {{p.x * scale + 0.5f, v.position.y * 0.5f, p.z * scale + 0.5f}, v.normal, n * 0x1010101, v.u, v.v};
+                *vertex++ = {
+                    {p.x * scale + 0.5f, v.position.y * 0.5f, p.z * scale + 0.5f}, v.normal, n * 0x1010101, v.u, v.v};
             }
         b.vertices.Unlock();
         if (b.indices.Lock(0, 0, &data) != 0) continue;
@@ -102,7 +104,9 @@ void foliage_NextFrame() { ++frame; }
 
 static Patch LayOut(float x, float y, float angle, float half) {
     Patch p{};
-    auto height = [](float px, float py) { return math_ToFloat(polytrn_GetGroundHeight(math_ToFixed(px), math_ToFixed(py))); };
+    auto height = [](float px, float py) {
+        return math_ToFloat(polytrn_GetGroundHeight(math_ToFixed(px), math_ToFixed(py)));
+    };
     float sine = std::sin(angle), cosine = std::cos(angle), cx[4], cy[4];
     for (int c = 0; c < 4; ++c) {
         float first = c & 2 ? half : -half, second = c & 1 ? half : -half;
@@ -127,7 +131,9 @@ static void BuildSet(int layerNumber, const FixedVec& place, Fixed radius, Patch
         float x = static_cast<float>(set->cornerV) + plant.v, y = -static_cast<float>(set->cornerU) - plant.u;
         Fixed fx = math_ToFixed(x), fy = math_ToFixed(y);
         if (std::abs(fx - place.x) > radius || std::abs(fy - place.y) > radius) continue;
-        if (!(polytrn_Desc.foliage[layerNumber].flags & FOLIAGE_FORCE_ON) && polytrn_NearTileData(fx, fy, 2 * FIXED_ONE)) continue;
+        if (!(polytrn_Desc.foliage[layerNumber].flags & FOLIAGE_FORCE_ON) &&
+            polytrn_NearTileData(fx, fy, 2 * FIXED_ONE))
+            continue;
         if (!(polytrn_GetFoliageValue(fx, fy) >> layerNumber & 1)) continue;
         set->patches.push_back(LayOut(x, y, plant.angle, half));
         if (set->patches.size() == PATCHES) break;

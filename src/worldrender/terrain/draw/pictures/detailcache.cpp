@@ -20,7 +20,7 @@ struct DetailTile {
     uint32_t key = FREE;
     int sectorU = 0, sectorV = 0;
     uint32_t lastUsed = 0;
-    int32_t epoch = 0;            // of the environment's light, when it was painted
+    int32_t epoch = 0;   // of the environment's light, when it was painted
     GTexRT* target = nullptr;
 
     int U() const { return static_cast<int>(key & IN_SECTOR) + sectorU; }
@@ -31,8 +31,8 @@ struct DetailTile {
 
 static struct {
     DetailTile tiles[DETAIL_TILES];
-    uint32_t frame = 2;           // counts prepared views
-    int edge = 128;               // pixels
+    uint32_t frame = 2;   // counts prepared views
+    int edge = 128;       // pixels
 } cache;
 
 // --- Life
@@ -41,7 +41,8 @@ static void OnGroundChanged(Fixed west, Fixed south, Fixed east, Fixed north) {
     for (DetailTile& tile : cache.tiles) {
         if (tile.Free()) continue;
         int64_t size = int64_t{tile.Size()} << 16, left = int64_t{tile.V()} << 16, top = -(int64_t{tile.U()} << 16);
-        if (left <= east && left + size >= west && top - size <= north && top >= south) tile.key = FREE, tile.lastUsed = 0;
+        if (left <= east && left + size >= west && top - size <= north && top >= south)
+            tile.key = FREE, tile.lastUsed = 0;
     }
 }
 
@@ -114,7 +115,8 @@ bool polytrn_FindDetailTile(uint32_t key, int sectorU, int sectorV, DetailPlace*
     DetailTile* tile = FindCovering(key, sectorU, sectorV, 0x3ff);
     if (!tile) return false;
     tile->lastUsed = cache.frame;
-    *out = {tile->target, static_cast<float>(tile->U()), static_cast<float>(tile->V()), static_cast<float>(tile->Size())};
+    *out = {tile->target, static_cast<float>(tile->U()), static_cast<float>(tile->V()),
+            static_cast<float>(tile->Size())};
     return true;
 }
 
@@ -160,8 +162,10 @@ static void WriteChannels(uint32_t mask) { Ghw::GetDevice()->SetRenderState(RS_C
 // Texture coordinates of a strip cell over four corners, turned as the tile's flags say, half a texel inside.
 static void DrawStripQuad(const GhwRectF& from, const GhwRectF& to, uint32_t colour, int orientation) {
     const TerrainTextures& t = polytrn_Textures;
-    float u0 = from.left + 0.5f / static_cast<float>(t.strip->width), u1 = from.right - 0.5f / static_cast<float>(t.strip->width);
-    float v0 = from.top + 0.5f / static_cast<float>(t.strip->height), v1 = from.bottom - 0.5f / static_cast<float>(t.strip->height);
+    float u0 = from.left + 0.5f / static_cast<float>(t.strip->width),
+          u1 = from.right - 0.5f / static_cast<float>(t.strip->width);
+    float v0 = from.top + 0.5f / static_cast<float>(t.strip->height),
+          v1 = from.bottom - 0.5f / static_cast<float>(t.strip->height);
     if (orientation & 1) std::swap(u0, u1);
     if (orientation & 2) std::swap(v0, v1);
     bool turned = orientation & 4;
@@ -175,10 +179,13 @@ static void DrawStripQuad(const GhwRectF& from, const GhwRectF& to, uint32_t col
 }
 
 // Where a rectangle of the world lies on the tile's picture; false when it does not touch it.
-static bool Place(const DetailTile& tile, Fixed west, Fixed negatedNorth, Fixed east, Fixed negatedSouth, GhwRectF* out) {
+static bool Place(const DetailTile& tile, Fixed west, Fixed negatedNorth, Fixed east, Fixed negatedSouth,
+                  GhwRectF* out) {
     int64_t left = int64_t{tile.V()} << 16, top = int64_t{tile.U()} << 16, size = int64_t{tile.Size()} << 16;
     if (east < left || west > left + size || negatedSouth < top || negatedNorth > top + size) return false;
-    auto scaled = [&](int64_t d) { return static_cast<float>(d) * static_cast<float>(cache.edge) / static_cast<float>(size); };
+    auto scaled = [&](int64_t d) {
+        return static_cast<float>(d) * static_cast<float>(cache.edge) / static_cast<float>(size);
+    };
     *out = {scaled(west - left), scaled(negatedNorth - top), scaled(east - left), scaled(negatedSouth - top)};
     return true;
 }
@@ -191,7 +198,8 @@ static void PaintTiles(const DetailTile& tile) {
     for (const TileOverride& laid : polytrn.tiles) {
         GhwRectF to;
         if (!Place(tile, laid.x, laid.y - TILE_SIZE, laid.x + TILE_SIZE, laid.y, &to)) continue;
-        float u = width * static_cast<float>(laid.type % t.stripColumns), v = height * static_cast<float>(laid.type / t.stripColumns);
+        float u = width * static_cast<float>(laid.type % t.stripColumns),
+              v = height * static_cast<float>(laid.type / t.stripColumns);
         DrawStripQuad({u, v, u + width, v + height}, to, polytrn.halfTint, laid.orientation);
     }
 }
@@ -207,14 +215,15 @@ static void PaintScorches(const DetailTile& tile) {
     }
 }
 
-struct Quarter {                  // where a tile lies on the pictures of its quarter of the store
+struct Quarter {   // where a tile lies on the pictures of its quarter of the store
     int number;
     GhwRectF part;
 };
 
 static Quarter QuarterOf(const DetailTile& tile) {
     if (tile.key & FILLER) return {0, {0, 0, 0, 0}};
-    float u = static_cast<float>(tile.key & IN_SECTOR) / SECTOR_METRES, v = static_cast<float>(tile.key >> 16 & IN_SECTOR) / SECTOR_METRES;
+    float u = static_cast<float>(tile.key & IN_SECTOR) / SECTOR_METRES,
+          v = static_cast<float>(tile.key >> 16 & IN_SECTOR) / SECTOR_METRES;
     float size = static_cast<float>(tile.Size()) / SECTOR_METRES;
     return {static_cast<int>(2 * (tile.key >> 25 & 1) + (tile.key >> 9 & 1)), {v, u, v + size, u + size}};
 }
@@ -250,7 +259,8 @@ static void Paint(const DetailTile& tile, GTexRT* shadows) {
         Ghw::textureSlots[SLOT_TILE] = shadows;
         Ghw::SelectMaterial(polytrn_Textures.paintShadows, MODE_NO_LIGHTING);
         Ghw::DrawQuad({0, 0, 1, 1}, {-0.5f, -0.5f, edge - 0.5f, edge - 0.5f});
-    } else PaintSunlight(whole, &tile);
+    } else
+        PaintSunlight(whole, &tile);
     WriteChannels(15);
     if (opened) Ghw::EndScene();
 }

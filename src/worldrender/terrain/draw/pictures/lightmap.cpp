@@ -15,7 +15,7 @@
 #include <cmath>
 
 static constexpr size_t OBJECTS_MOST = 1024;
-static constexpr Fixed LOWEST_SUN = 0x4000;         // shadows never reach farther than four times the height
+static constexpr Fixed LOWEST_SUN = 0x4000;   // shadows never reach farther than four times the height
 
 static GTexRT* target;
 
@@ -35,16 +35,20 @@ static std::vector<DCB*> GatherObjects(int u, int v, int size) {
     FixedVec light = env_GetLightPosition();
     light.z = std::max(light.z, LOWEST_SUN);
     int64_t runX = int64_t{light.x} * 0x8000 / light.z, runY = int64_t{light.y} * 0x8000 / light.z;
-    int64_t west = int64_t{v} << 16, east = west + (int64_t{size} << 16), north = -(int64_t{u} << 16), south = north - (int64_t{size} << 16);
+    int64_t west = int64_t{v} << 16, east = west + (int64_t{size} << 16), north = -(int64_t{u} << 16),
+            south = north - (int64_t{size} << 16);
     std::vector<DCB*> objects;
     auto take = [&](DCB& object) {
         const GpmModel* model = sim_GetShownModel(&object);
-        if (!model || object.flags & (DCB_HIDDEN | DCB_NO_TERRAIN_SHADOW) || object.item->attrib & ITEM_NO_SHADOW) return;
+        if (!model || object.flags & (DCB_HIDDEN | DCB_NO_TERRAIN_SHADOW) || object.item->attrib & ITEM_NO_SHADOW)
+            return;
         int64_t radius = object.bounds_radius ? object.bounds_radius : object.size;
         int64_t reachX = -radius * runX >> 16, reachY = -radius * runY >> 16;   // away from the light
         FixedVec p = object.pose.position;
-        bool touches = p.x - radius + std::min<int64_t>(reachX, 0) <= east && p.x + radius + std::max<int64_t>(reachX, 0) >= west &&
-                       p.y - radius + std::min<int64_t>(reachY, 0) <= north && p.y + radius + std::max<int64_t>(reachY, 0) >= south;
+        bool touches = p.x - radius + std::min<int64_t>(reachX, 0) <= east &&
+                       p.x + radius + std::max<int64_t>(reachX, 0) >= west &&
+                       p.y - radius + std::min<int64_t>(reachY, 0) <= north &&
+                       p.y + radius + std::max<int64_t>(reachY, 0) >= south;
         if (touches && objects.size() < OBJECTS_MOST) objects.push_back(&object);
     };
     for (StaticDcb& object : dcb_Static())
@@ -59,17 +63,21 @@ static void DrawShadow(DCB* object, int u, int v, int size, Vec3 light) {
     auto* model = const_cast<GpmModel*>(sim_GetShownModel(object));
     if (model->levels.empty()) return;
     int index = size >= GROUND_SIDE / 8 && model->levels.size() > 1 ? 1 : 0;   // far tiles take coarser models
-    float half = static_cast<float>(size) / 2, ground = math_ToFloat(polytrn_GetGroundHeight(object->pose.position.x, object->pose.position.y));
+    float half = static_cast<float>(size) / 2,
+          ground = math_ToFloat(polytrn_GetGroundHeight(object->pose.position.x, object->pose.position.y));
     gsys_SetObliqueCamera(light, half);
-    gsys_SetViewProjection(math_MulFloatMatrix(math_FloatTranslation(-static_cast<float>(u) - half, -ground, -static_cast<float>(v) - half),
-                                               gsys_Camera.view), gsys_Camera.projection);
+    gsys_SetViewProjection(math_MulFloatMatrix(math_FloatTranslation(-static_cast<float>(u) - half, -ground,
+                                                                     -static_cast<float>(v) - half),
+                                               gsys_Camera.view),
+                           gsys_Camera.projection);
     RModel& level = model->levels[static_cast<size_t>(index)];
     DrawFunction draw = object->item->draw ? object->item->draw : level.draw;
     if (draw) draw(&level, 0, object, index);
     RenderQueue::Flush(QUEUE_ALL);
 }
 
-GTexRT* lightmap_Render(int u, int v, int size, void (*paintGround)(const GhwRectF& whole, const void* tile), const void* tile) {
+GTexRT* lightmap_Render(int u, int v, int size, void (*paintGround)(const GhwRectF& whole, const void* tile),
+                        const void* tile) {
     if (!target) return nullptr;
     std::vector<DCB*> objects = GatherObjects(u, v, size);
     if (objects.empty() || Ghw::SelectTarget(target, 0xffffffff, 0.99995f) != 0) return nullptr;

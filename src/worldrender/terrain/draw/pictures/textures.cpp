@@ -25,8 +25,8 @@ void polytrn_SetOptions(const TerrainOptions& options) {
     polytrn_SetGlobalDetail(0.2f + 0.8f * std::clamp(options.detail, 0.0f, 1.0f));
 }
 
-// --- Shaders. c[0] is the sky's light, c[1] the sun's; a tile's alpha says how much of the sun falls there. c[1].a is the
-// number of lamps; each has two more constants: its place with 1 / radius, its colour.
+// --- Shaders. c[0] is the sky's light, c[1] the sun's; a tile's alpha says how much of the sun falls there. c[1].a is
+// the number of lamps; each has two more constants: its place with 1 / radius, its colour.
 
 // What a view needs: is there a map of weights, three coloured details, a second detail, water over the camera?
 struct TileShader {
@@ -44,25 +44,27 @@ struct TileShader {
 // Sunlight wavers under water: the wave picture takes the place of the second detail.
 #define UNDER                                                                                                          \
     TILE "vec3 wave = texture(s3, coord[3].xy).rgb;"                                                                   \
-    "vec3 lit = (c[0].rgb + 4.0 * wave * wave * tile.a * c[1].rgb + lamps()) * tile.rgb;"
+         "vec3 lit = (c[0].rgb + 4.0 * wave * wave * tile.a * c[1].rgb + lamps()) * tile.rgb;"
 
 static const TileShader SHADERS[] = {
     {true, true, true, false, LIT WEIGHTS SECOND COLOURS "return vec4(4.0 * lit * detail, tile.a);"},
     {true, true, false, false, LIT WEIGHTS COLOURS "return vec4(4.0 * lit * detail, tile.a);"},
-    {true, false, true, false, LIT WEIGHTS SECOND "return vec4(4.0 * lit * dot(texture(s1, coord[1].xy).rgb, weight), tile.a);"},
-    {true, false, false, false, LIT WEIGHTS "return vec4(4.0 * lit * dot(texture(s1, coord[1].xy).rgb, weight), tile.a);"},
+    {true, false, true, false,
+     LIT WEIGHTS SECOND "return vec4(4.0 * lit * dot(texture(s1, coord[1].xy).rgb, weight), tile.a);"},
+    {true, false, false, false,
+     LIT WEIGHTS "return vec4(4.0 * lit * dot(texture(s1, coord[1].xy).rgb, weight), tile.a);"},
     {false, false, false, false, LIT "return vec4(4.0 * lit * texture(s1, coord[1].xy).rgb, tile.a);"},
-    {true, false, false, true, UNDER WEIGHTS "return vec4(4.0 * lit * dot(texture(s1, coord[1].xy).rgb, weight), tile.a);"},
+    {true, false, false, true,
+     UNDER WEIGHTS "return vec4(4.0 * lit * dot(texture(s1, coord[1].xy).rgb, weight), tile.a);"},
     {false, false, false, true, UNDER "return vec4(4.0 * lit * texture(s1, coord[1].xy).rgb, tile.a);"},
 };
 
 static constexpr const char* NO_LAMPS = "vec3 lamps() { return vec3(0.0); }";
 // Balls of light with soft edges. The fifth coordinates are the place in the world.
 static constexpr const char* LAMPS =
-    "vec3 lamps() { vec3 sum = vec3(0.0);"
-    "for (int i = 0; i < int(c[1].a); ++i) {"
-    "vec3 way = (c[2 + 2 * i].xyz - coord[4].xyz) * c[2 + 2 * i].w; sum += c[3 + 2 * i].rgb * exp2(-5.77 * dot(way, way)); }"
-    "return sum; }";
+    "vec3 lamps() { vec3 sum = vec3(0.0); for (int i = 0; i < int(c[1].a); ++i) {"
+    "vec3 way = (c[2 + 2 * i].xyz - coord[4].xyz) * c[2 + 2 * i].w;"
+    "sum += c[3 + 2 * i].rgb * exp2(-5.77 * dot(way, way)); } return sum; }";
 
 // For each shader, without lamps and with; they read their textures from the slots.
 static GMaterial* tileMaterials[2][std::size(SHADERS)];
@@ -76,7 +78,8 @@ static GMaterial* CreateTileMaterial(const TileShader& shader, bool lamps) {
         log_Problem("ground shader: %s", errors.c_str());
         return nullptr;
     }
-    static constexpr int SLOTS[TEXTURE_STAGES] = {SLOT_TILE, SLOT_DETAIL, SLOT_BLEND, SLOT_DETAIL2, SLOT_DETAIL_B, SLOT_DETAIL_C};
+    static constexpr int SLOTS[TEXTURE_STAGES] = {SLOT_TILE,    SLOT_DETAIL,   SLOT_BLEND,
+                                                  SLOT_DETAIL2, SLOT_DETAIL_B, SLOT_DETAIL_C};
     GMaterial* material = Ghw::CreateCustomSlotMaterial6(SLOTS, &setup, MODE_FOG);
     if (!material) return nullptr;
     material->SetLightingPacked(nullptr);
@@ -98,7 +101,8 @@ static void SendLight(std::span<const LightHandle> lights) {
         if (count == TILE_LIGHTS || !light_GetShaderParams(light, &lamp)) continue;
         float(&place)[4] = constants[2 + 2 * count], (&colour)[4] = constants[3 + 2 * count];
         std::copy(std::begin(lamp.position), std::end(lamp.position), place);
-        colour[0] = lamp.color[0] * surroundings.x, colour[1] = lamp.color[1] * surroundings.y, colour[2] = lamp.color[2] * surroundings.z;
+        colour[0] = lamp.color[0] * surroundings.x, colour[1] = lamp.color[1] * surroundings.y,
+        colour[2] = lamp.color[2] * surroundings.z;
         ++count;
     }
     constants[1][3] = static_cast<float>(count);
@@ -143,7 +147,8 @@ static uint32_t SumFirstHalf(const GImageRecord& image) {
 static GTexture* LoadDetail(const std::string& name, const std::string& alphaName, uint32_t flags) {
     if (name.empty()) return nullptr;
     GImageRecord image, alpha;
-    if (!Import(&alpha, alphaName) || !Import(&image, name) || alpha.width != image.width || alpha.height != image.height) {
+    if (!Import(&alpha, alphaName) || !Import(&image, name) || alpha.width != image.width ||
+        alpha.height != image.height) {
         GTexture* texture = gsys_LoadTexture(name, 0, flags);
         if (!texture) log_Problem("%s: missing or unreadable", name.c_str());
         return texture;
@@ -160,7 +165,8 @@ void polytrn_SplitQuadrants(const uint32_t* image, uint32_t* out, int side) {
             out = std::copy_n(image + (row + half * (q & 1)) * side + half * (q >> 1), half, out);
 }
 
-static void CreateQuarters(GTexture* (&textures)[4], const char* name, const uint32_t* image, int side, uint32_t flags) {
+static void CreateQuarters(GTexture* (&textures)[4], const char* name, const uint32_t* image, int side,
+                           uint32_t flags) {
     std::vector<uint32_t> quarters(side * side);
     polytrn_SplitQuadrants(image, quarters.data(), side);
     for (int i = 0; i < 4; ++i)
@@ -184,7 +190,8 @@ static void LoadDetails(int shaderLevel) {
     uint32_t flags = TEX_MIPPED | (size == 0 ? TEX_QUARTER : size < 3 ? TEX_HALF : 0u);
     if (shaderLevel == 2 && !d.detailMapC[0].empty())
         for (int i = 0; i < 3; ++i) t.details[i] = LoadDetail(d.detailMapC[i], d.detailMapDist, flags);
-    else t.details[0] = LoadDetail(d.detailMap, d.detailMapDist, flags);
+    else
+        t.details[0] = LoadDetail(d.detailMap, d.detailMapDist, flags);
     t.detail2 = LoadDetail(d.detailMap2, d.detailMapDist2, flags);
 
     for (const std::string* name : {&d.detailMap, &d.detailMap2})
@@ -278,7 +285,8 @@ static void LoadTileStrip() {
     GImageRecord image;
     if (!Import(&image, polytrn_Desc.tileStrip)) return;
     polytrn_Checks.strip = SumFirstHalf(image);
-    t.strip = Ghw::CreateTexture("tilestrip", image.pixels.get(), PIXELS_A8R8G8B8, image.width, image.height, TEX_CLAMP);
+    t.strip =
+        Ghw::CreateTexture("tilestrip", image.pixels.get(), PIXELS_A8R8G8B8, image.width, image.height, TEX_CLAMP);
     t.stripMaterial = Ghw::CreateMaterial(t.strip, 0x631);
     t.stripColumns = std::max(1, image.width / 64);
     t.stripRows = image.height / 64;
@@ -316,7 +324,8 @@ static GMaterial* CreateMapWater(GTexture* depths) {
     std::string errors;
     constexpr const char* TEXT = "vec4 pixel() { float deep = diffuse.a - texture(s0, coord[0].xy).a;"
                                  " return vec4(diffuse.rgb, clamp(deep * 255.0 - 1.0, 0.0, 0.4)); }";
-    if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, TEXT, &setup.pixelShader, &errors) != GPU_OK) return nullptr;
+    if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, TEXT, &setup.pixelShader, &errors) != GPU_OK)
+        return nullptr;
     return Ghw::CreateCustomMaterial1(depths, &setup, 0);
 }
 
@@ -333,11 +342,13 @@ void polytrn_FreeTextures() {
         for (GMaterial*& material : materials) freeMaterial(material), material = nullptr;
     for (GMaterial* material : t.scorches) freeMaterial(material);
     for (GMaterial* material : t.maps) Ghw::FreeMaterial(material);
-    for (GMaterial* material : {t.stripMaterial, t.paintColour, t.paintSunlight, t.paintShadows}) Ghw::FreeMaterial(material);
+    for (GMaterial* material : {t.stripMaterial, t.paintColour, t.paintSunlight, t.paintShadows})
+        Ghw::FreeMaterial(material);
     Ghw::FreeMaterial(t.mapDepths);
     for (auto* quarters : {&t.colours, &t.normals, &t.blends})
         for (GTexture* texture : *quarters) Ghw::FreeTexture(texture);
-    for (GTexture* texture : {t.details[0], t.details[1], t.details[2], t.detail2, t.depths, t.strip}) Ghw::FreeTexture(texture);
+    for (GTexture* texture : {t.details[0], t.details[1], t.details[2], t.detail2, t.depths, t.strip})
+        Ghw::FreeTexture(texture);
     t = {};
 }
 
