@@ -3,6 +3,8 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
+#include "world/objects/services.h"
+#include <cstdlib>
 
 const GpmModel* sim_GetShownModel(const DCB* object) {
     return object->flags & DCB_WRECK && object->husk_model ? object->husk_model : object->model;
@@ -25,5 +27,43 @@ bool sim_GetPartPose(const DCB* object, const CModel& model, int part, FixedMatr
     FixedVec pivot = model.objects[static_cast<size_t>(part)].pivot, turned;
     geo_RotatePoint(*pose, pivot, &turned);
     pose->t = pivot - turned;
+    return true;
+}
+
+bool sim_GetUserpointWorld(DCB* object, const char* name, int number, FixedVec* out) {
+    const GpmModel* model = sim_GetShownModel(object);
+    ModelPoint point;
+    if (name && name[0]) number = model_FindUserpoint(model, name);
+    if (!model_GetUserpoint(model, number, &point)) return false;
+    math_TransformFixed(sim_GetObjectMatrix(object), point.position, out);
+    return true;
+}
+
+// Seen along the axis that the face looks along most, so that it is never seen from its edge.
+bool geo_PointInPolygon(FixedVec point, const CFace& face, const std::vector<CVertex>& vertices, const CObject& part) {
+    int64_t corner[3][3], at[3] = {point.x, point.y, point.z};
+    for (int i = 0; i < 3; ++i) {
+        const CVertex& v = vertices[static_cast<size_t>(part.firstVertex + face.vertex[i])];
+        corner[i][0] = v.x * 256;
+        corner[i][1] = v.y * 256;
+        corner[i][2] = v.z * 256;
+    }
+    // Twice the area of the triangle a, b, c in the plane of two axes.
+    auto area = [](const int64_t* a, const int64_t* b, const int64_t* c, int u, int v) {
+        return (b[u] - a[u]) * (c[v] - a[v]) - (b[v] - a[v]) * (c[u] - a[u]);
+    };
+    int u = 0, v = 1;
+    for (int axis : {0, 1}) {
+        int other = (axis + 1) % 3, third = (axis + 2) % 3;
+        if (std::abs(area(corner[0], corner[1], corner[2], other, third)) > std::abs(area(corner[0], corner[1], corner[2], u, v))) {
+            u = other;
+            v = third;
+        }
+    }
+    int64_t whole = area(corner[0], corner[1], corner[2], u, v);
+    for (int i = 0; i < 3; ++i) {
+        int64_t side = area(corner[i], corner[(i + 1) % 3], at, u, v);
+        if (whole == 0 || (whole > 0 ? side < 0 : side > 0)) return false;
+    }
     return true;
 }

@@ -13,3 +13,9 @@ const FixedMatrix& sim_GetObjectMatrix(DCB* object);
 
 // The part's own movement within the model (an open door's turn); false when it does not move.
 bool sim_GetPartPose(const DCB* object, const CModel& model, int part, FixedMatrix* pose);
+
+// Where a userpoint of the object's model is, found by its name or, without one, by its number from 1.
+bool sim_GetUserpointWorld(DCB* object, const char* name, int number, FixedVec* out);
+
+// Does a point in the plane of a face lie on the face? All in the frame of the part that has it.
+bool geo_PointInPolygon(FixedVec point, const CFace& face, const std::vector<CVertex>& vertices, const CObject& part);

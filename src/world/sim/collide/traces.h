@@ -41,4 +41,4 @@ void sim_AddRoomsAt(FixedVec point, Fixed radius, DCB* building, RoomList* list)
 // Finds what an object stands on and settles it there.
 void sim_UpdateSupport(DCB* object);
 
-// PENDING: geo_TracePoolModels, geo_TracePoolModelsEx and geo_PointInPolygon, with the rounds that ask them
+// PENDING: geo_TracePoolModels and geo_TracePoolModelsEx, with the rounds that ask them
