@@ -159,6 +159,8 @@ TEST_F(Walking, DeepWaterCarriesASwimmer) {
     Fixed eyes = game.player->pose.position.z + game.player->eye_offset.z;
     EXPECT_GT(eyes, envState.waterLevel - 0x2000);
     EXPECT_LT(eyes, envState.waterLevel + FIXED_ONE);
+    game.Play(30, {ACTION_LEAN_LEFT});
+    EXPECT_EQ(game.player->lean, 0) << "on what would one lean?";
 }
 
 TEST_F(Walking, TheSameKeysEndInTheSamePlace) {

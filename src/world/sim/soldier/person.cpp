@@ -208,7 +208,7 @@ bool IsDeepHere(Fixed ground) { return envState.waterLevel != 0 && ground < envS
 // Half a metre to the side, and a little down; less where a wall is in the way.
 void Lean(PersonDcb* p) {
     Fixed lean = p->control & CONTROL_LEAN_LEFT ? -FIXED_ONE : p->control & CONTROL_LEAN_RIGHT ? FIXED_ONE : p->axis_lean * 512;
-    if (person_GetStance(*p) == STANCE_PRONE || p->control & CONTROL_MOVE) lean = 0;
+    if (person_GetStance(*p) == STANCE_PRONE || p->control & CONTROL_MOVE || p->flags & DCB_IN_WATER) lean = 0;
     p->lean += (lean - p->lean) / 6;
     int32_t s = math_Sin(p->pose.yaw), c = math_Cos(p->pose.yaw);
     if (std::abs(p->lean) > 0x400) {
