@@ -1,6 +1,6 @@
 // The player's weapons in the running game.
 #include "combat/player/player.h"
-#include "shell/actions/actions.h"
+#include "game/actions/actions.h"
 #include "support/game.h"
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 #include "combat/player/input/commands.h"
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
-#include "shell/actions/actions.h"
+#include "game/actions/actions.h"
 #include "world/world.h"
 
 class Controls : public WorldTest {

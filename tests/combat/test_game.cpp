@@ -2,8 +2,8 @@
 #include "combat/player/player.h"
 #include "combat/weapons/services.h"
 #include "combat/weapons/states/states.h"
-#include "shell/actions/actions.h"
-#include "shell/game/game.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
 #include "shell/input/input.h"
 #include "support/game.h"
 #include <gtest/gtest.h>

@@ -13,7 +13,7 @@
 #include "combat/weapons/states/actions.h"
 #include "combat/weapons/states/states.h"
 #include "core/log/log.h"
-#include "shell/actions/actions.h"
+#include "game/actions/actions.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/sim/view/camera.h"
 #include "world/world.h"

@@ -1,8 +1,8 @@
 // Every full-screen effect on the same picture, side by side.
+#include "game/game.h"
 #include "gfx/ghw_scenes.h"
 #include "gfx/system/gsys.h"
 #include "render/post/framefx.h"
-#include "shell/game/game.h"
 
 static Picture PostSheet(int pixelShaders) {
     constexpr int WIDTH = 400, HEIGHT = 300, ACROSS = 3;

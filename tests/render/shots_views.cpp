@@ -1,9 +1,9 @@
 // The starter mission through everything that one can look through, and as the wounded and the dead see it.
 #include "combat/player/player.h"
+#include "game/actions/actions.h"
 #include "gfx/image/image.h"
 #include "render/frame/snapshot.h"
 #include "render/models/animstates.h"
-#include "shell/actions/actions.h"
 #include "support/game.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/mission/fader.h"

@@ -1,11 +1,11 @@
 // The frame's decisions in the running game: when nothing may be shown, and when one looks through an optic.
 #include "combat/player/player.h"
+#include "game/game.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
 #include "render/optics/optics.h"
-#include "shell/game/game.h"
 #include "shell/loop/gameloop.h"
 #include "shell/start/graphics.h"
 #include "support/game.h"

@@ -1,8 +1,8 @@
+#include "game/game.h"
 #include "gfx/ghw_fixture.h"
 #include "gfx/system/gsys.h"
 #include "render/post/framefx.h"
 #include "render/post/passes.h"
-#include "shell/game/game.h"
 #include <cstring>
 
 struct PostEffects : GhwTest {

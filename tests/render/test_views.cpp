@@ -1,5 +1,5 @@
-#include "shell/game/game.h"
-#include "shell/actions/actions.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
 #include "support/game.h"
 #include "world/objects/dcb/persondcb.h"
 #include <gtest/gtest.h>

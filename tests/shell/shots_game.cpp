@@ -1,13 +1,13 @@
 // The running game: the starter mission as a player sees it.
-#include "shell/game/game.h"
-#include "shell/actions/actions.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
 #include "support/game.h"
-#include "world/sim/view/camera.h"
-#include "worldrender/env/environment.h"
-#include "worldrender/terrain/ground.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
+#include "world/sim/view/camera.h"
+#include "worldrender/env/environment.h"
+#include "worldrender/terrain/ground.h"
 
 static Picture See(float x, float y, float heading, float pitch, float hour) {
     PlayedGame game;

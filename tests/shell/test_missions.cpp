@@ -1,10 +1,10 @@
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "core/text/textres.h"
-#include "shell/game/expansions.h"
-#include "shell/game/game.h"
-#include "shell/game/missiontable.h"
-#include "shell/text/gametext.h"
+#include "game/game.h"
+#include "game/text/gametext.h"
+#include "shell/missions/expansions.h"
+#include "shell/missions/missiontable.h"
 #include "support/support.h"
 #include <filesystem>
 #include <gtest/gtest.h>

@@ -1,11 +1,11 @@
 // The program as main() runs it, without a window and in a time of the test's own: seconds take milliseconds.
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
+#include "game/game.h"
+#include "game/settings/switches.h"
 #include "missions/load/records.h"
-#include "shell/game/game.h"
 #include "shell/loop/gameloop.h"
 #include "shell/menus/menus.h"
-#include "shell/settings/switches.h"
 #include "shell/start/startup.h"
 #include "support/support.h"
 #include "world/objects/dcb/persondcb.h"

@@ -1,12 +1,12 @@
 // The world tick with every pool full: 256 people walking, 1,200 moving and 1,200 static things. A tick has 16 ms.
-#include "shell/actions/actions.h"
+#include "game/actions/actions.h"
 #include "support/game.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/traces.h"
-#include "world/sim/soldier/person.h"
 #include "world/sim/near/proximity.h"
+#include "world/sim/soldier/person.h"
 #include "world/sim/tick/worldtick.h"
 #include "worldrender/terrain/ground.h"
 #include <benchmark/benchmark.h>

@@ -1,5 +1,5 @@
 // The view moves evenly however often it is drawn, and never through a wall.
-#include "shell/actions/actions.h"
+#include "game/actions/actions.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/sim/view/camera.h"

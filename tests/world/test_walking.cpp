@@ -1,7 +1,7 @@
 // A soldier on the island, moved by the same commands as a player's keys give.
+#include "game/actions/actions.h"
 #include "render/models/animstates.h"
 #include "render/models/gpm.h"
-#include "shell/actions/actions.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"

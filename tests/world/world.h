@@ -1,6 +1,6 @@
 // A world of its own for each test: empty pools and tables, the starter content's items, and stand-ins for models.
 #pragma once
-#include "shell/game/game.h"
+#include "game/game.h"
 #include "support/support.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"

@@ -1,5 +1,5 @@
 #include "core/files/files.h"
-#include "shell/game/game.h"
+#include "game/game.h"
 #include "support/support.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"

@@ -8,7 +8,7 @@
 #include "combat/weapons/states/actions.h"
 #include "combat/weapons/states/states.h"
 #include "core/log/log.h"
-#include "shell/game/game.h"
+#include "game/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
 #include <algorithm>

@@ -1,4 +1,6 @@
 #include "gfx/manager/manager.h"
+#include "game/settings/settings.h"
+#include "game/text/gametext.h"
 #include "gfx/effects/effects.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
@@ -7,8 +9,6 @@
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
 #include "platform/desktop/window.h"
-#include "shell/settings/settings.h"
-#include "shell/text/gametext.h"
 #include <algorithm>
 
 _GraphicsManagerStd gfx_Manager;

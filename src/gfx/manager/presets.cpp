@@ -1,9 +1,9 @@
 #include "gfx/manager/presets.h"
 #include "core/files/files.h"
+#include "game/game.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/machine/cpu.h"
 #include "gfx/manager/manager.h"
-#include "shell/game/game.h"
 #include <algorithm>
 #include <cstring>
 

@@ -1,6 +1,6 @@
 // What this machine is worth, in thirteen answers, and the video options that follow from them.
 #pragma once
-#include "shell/settings/settings.h"
+#include "game/settings/settings.h"
 
 struct HardwareClass {
     bool cpuFast, cpuSlow, cpuMid;   // above 2980 MHz, below 1980, neither

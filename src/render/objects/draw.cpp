@@ -1,4 +1,5 @@
 #include "render/objects/draw.h"
+#include "game/game.h"
 #include "render/faces/faces.h"
 #include "render/frame/world.h"
 #include "render/lights/lights.h"
@@ -8,7 +9,6 @@
 #include "render/queue/queue.h"
 #include "render/visible/portals.h"
 #include "render/visible/sets.h"
-#include "shell/game/game.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/pools.h"

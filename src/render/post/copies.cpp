@@ -1,3 +1,4 @@
+#include "game/game.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/device/log.h"
 #include "gfx/ghw/frame/scene.h"
@@ -5,7 +6,6 @@
 #include "render/post/framefx.h"
 #include "render/post/passes.h"
 #include "render/queue/queue.h"
-#include "shell/game/game.h"
 #include "worldrender/env/sky/celestial.h"
 #include "worldrender/env/water/water.h"
 

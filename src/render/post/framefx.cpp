@@ -1,11 +1,11 @@
 #include "render/post/framefx.h"
+#include "game/game.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
 #include "platform/system/timer.h"
 #include "render/post/passes.h"
-#include "shell/game/game.h"
 #include "world/sim/view/camera.h"
 #include <algorithm>
 #include <cmath>

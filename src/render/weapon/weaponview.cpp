@@ -2,6 +2,7 @@
 #include "combat/player/hands/view.h"
 #include "combat/player/player.h"
 #include "combat/weapons/states/states.h"
+#include "game/game.h"
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/material/material.h"
@@ -18,7 +19,6 @@
 #include "render/optics/optics.h"
 #include "render/queue/queue.h"
 #include "render/screen/screen.h"
-#include "shell/game/game.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/view/frustum.h"
 #include <set>

@@ -1,8 +1,8 @@
 #include "shell/console/console.h"
 #include "core/log/log.h"
-#include "shell/game/game.h"
+#include "game/game.h"
+#include "game/text/messages.h"
 #include "shell/input/input.h"
-#include "shell/text/messages.h"
 #include <charconv>
 #include <vector>
 

@@ -1,13 +1,13 @@
 #include "shell/input/commands.h"
 #include "core/input/keyboard.h"
+#include "game/game.h"
+#include "game/text/gametext.h"
+#include "game/text/messages.h"
 #include "shell/console/console.h"
 #include "shell/console/prompt.h"
-#include "shell/game/game.h"
 #include "shell/input/input.h"
 #include "shell/loop/gameloop.h"
 #include "shell/menus/ingame.h"
-#include "shell/text/gametext.h"
-#include "shell/text/messages.h"
 #include <algorithm>
 
 static bool IsNetworkGame() { return false; }   // PENDING: net_GetGameType

@@ -3,8 +3,8 @@
 #include "core/input/joystick.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
+#include "game/game.h"
 #include "shell/console/prompt.h"
-#include "shell/game/game.h"
 #include "shell/input/commands.h"
 #include "shell/input/recording.h"
 #include <algorithm>

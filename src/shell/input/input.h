@@ -4,7 +4,7 @@
 // read, the commands bound to them join the queue, and the queue is run. A recording holds what the queue ran; while
 // one is played back, the queue takes nothing else.
 #pragma once
-#include "shell/actions/actions.h"
+#include "game/actions/actions.h"
 #include <cstdint>
 
 struct DCB;

@@ -2,9 +2,9 @@
 #include "core/bytes/bytes.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
 #include "platform/files/diskfile.h"
-#include "shell/actions/actions.h"
-#include "shell/game/game.h"
 #include <algorithm>
 
 // The file, all integers little-endian. Header of 84 bytes:

@@ -1,10 +1,10 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
+#include "game/settings/settings.h"
 #include "gfx/ghw/frame/scene.h"
 #include "platform/files/diskfile.h"
 #include "shell/loop/gameloop.h"
-#include "shell/settings/settings.h"
 
 static constexpr int MOST_PICTURES = 100000;
 static constexpr const char* FILM_FOLDER = "film/";

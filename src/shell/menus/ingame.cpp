@@ -1,9 +1,9 @@
 #include "shell/menus/ingame.h"
 #include "core/text/names.h"
-#include "shell/game/game.h"
+#include "game/game.h"
+#include "game/text/gametext.h"
+#include "game/text/messages.h"
 #include "shell/input/input.h"
-#include "shell/text/gametext.h"
-#include "shell/text/messages.h"
 #include <string>
 
 static struct {

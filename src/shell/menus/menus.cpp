@@ -1,14 +1,14 @@
 #include "shell/menus/menus.h"
 #include "core/log/log.h"
 #include "core/system/system.h"
+#include "game/game.h"
+#include "game/settings/profile.h"
+#include "game/settings/switches.h"
+#include "game/text/gametext.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/manager/manager.h"
-#include "shell/game/game.h"
 #include "shell/loop/gameloop.h"
-#include "shell/settings/profile.h"
-#include "shell/settings/switches.h"
 #include "shell/start/graphics.h"
-#include "shell/text/gametext.h"
 
 static constexpr const char* STARTER_MISSION = "island.bms";
 

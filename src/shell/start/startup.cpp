@@ -3,11 +3,11 @@
 #include "core/input/mouse.h"
 #include "core/log/log.h"
 #include "core/system/system.h"
+#include "game/game.h"
+#include "game/settings/switches.h"
 #include "platform/files/diskfile.h"
 #include "platform/system/machine.h"
 #include "platform/system/process.h"
-#include "shell/game/game.h"
-#include "shell/settings/switches.h"
 #include <cctype>
 #include <cstdlib>
 

@@ -3,7 +3,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
-#include "shell/game/game.h"
+#include "game/game.h"
 #include "worldrender/env/daytime.h"
 #include <algorithm>
 #include <cstdlib>

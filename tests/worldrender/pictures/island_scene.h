@@ -1,12 +1,12 @@
 // The island Tarn on the real device, for pictures and benchmarks.
 #pragma once
+#include "game/game.h"
 #include "gfx/ghw_scenes.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
-#include "shell/game/game.h"
 #include "support/support.h"
-#include "worldrender/env/daytime.h"
 #include "world/sim/view/frustum.h"
+#include "worldrender/env/daytime.h"
 #include "worldrender/env/fog.h"
 #include "worldrender/env/sky/sky.h"
 #include "worldrender/env/water/water.h"

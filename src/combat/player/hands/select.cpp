@@ -6,8 +6,8 @@
 #include "combat/player/services.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/states.h"
-#include "shell/actions/actions.h"
-#include "shell/game/game.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
 #include "world/objects/dcb/pools.h"
 #include <utility>
 

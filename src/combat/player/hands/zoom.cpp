@@ -6,7 +6,7 @@
 #include "combat/player/services.h"
 #include "combat/weapons/states/states.h"
 #include "core/text/names.h"
-#include "shell/actions/actions.h"
+#include "game/actions/actions.h"
 #include "worldrender/env/environment.h"
 #include <algorithm>
 #include <utility>

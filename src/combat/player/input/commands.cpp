@@ -3,8 +3,8 @@
 #include "combat/player/player.h"
 #include "combat/player/services.h"
 #include "core/input/keyboard.h"
-#include "shell/actions/actions.h"
-#include "shell/game/game.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
 #include "world/sim/soldier/soldier.h"
 #include <algorithm>
 

@@ -7,8 +7,8 @@
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/states.h"
 #include "core/text/textres.h"
-#include "shell/actions/actions.h"
-#include "shell/game/game.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
 #include <algorithm>
 #include <utility>
 

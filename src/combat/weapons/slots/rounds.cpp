@@ -2,7 +2,7 @@
 #include "combat/weapons/services.h"
 #include "combat/weapons/slots/slots.h"
 #include "combat/weapons/states/states.h"
-#include "shell/game/game.h"
+#include "game/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include <algorithm>

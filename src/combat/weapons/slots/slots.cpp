@@ -2,7 +2,7 @@
 #include "combat/player/player.h"
 #include "combat/weapons/services.h"
 #include "core/log/log.h"
-#include "shell/game/game.h"
+#include "game/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include <algorithm>

@@ -2,7 +2,7 @@
 // a computer soldier has only the one in its hands, inside its object.
 #pragma once
 #include "combat/weapons/defs/weapondef.h"
-#include "shell/settings/loadout.h"
+#include "game/settings/loadout.h"
 #include "world/objects/dcb/weaponslot.h"
 
 inline constexpr int WEAPON_SLOTS = CATEGORIES * RANKS;

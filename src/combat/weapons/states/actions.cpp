@@ -2,7 +2,7 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/services.h"
 #include "combat/weapons/states/states.h"
-#include "shell/game/game.h"
+#include "game/game.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"

@@ -10,9 +10,9 @@
 #include "combat/weapons/states/actions.h"
 #include "combat/weapons/states/states.h"
 #include "core/log/log.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
 #include "render/models/animmap.h"
-#include "shell/actions/actions.h"
-#include "shell/game/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/airecord.h"
 #include <algorithm>

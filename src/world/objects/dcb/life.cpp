@@ -1,6 +1,6 @@
 #include "world/objects/dcb/life.h"
 #include "core/math/fixed.h"
-#include "shell/game/game.h"
+#include "game/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"

@@ -15,7 +15,7 @@
 #include "worldrender/terrain/data/polydata.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
-#include "shell/game/game.h"
+#include "game/game.h"
 #include "worldrender/terrain/locate.h"
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
-#include "shell/text/gametext.h"
+#include "game/text/gametext.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
-#include "shell/text/messages.h"
+#include "game/text/messages.h"
 
 static struct { TextResource *game, *errors, *macros, *keyHelp, *mission; } tables;
 

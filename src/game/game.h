@@ -2,7 +2,7 @@
 // next one starts with. Any room may include this header.
 // Filled by the menus and the profile before a mission, reset and counted by the game loop (shell/loop).
 #pragma once
-#include "shell/settings/settings.h"
+#include "game/settings/settings.h"
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -86,7 +86,7 @@ struct GameStartSettings {
     int delayMultiplier = 1;
     int gameType = 0x10020;
     int missionsEnded = 0;     // in this session
-    std::string loadout;       // up to 2048 bytes: see shell/settings/loadout.h
+    std::string loadout;       // up to 2048 bytes: see game/settings/loadout.h
     uint32_t carryFlags = 0;   // a won mission's flag word, for the next one
     int gpsIcons = 1;
     int difficulty = 1;

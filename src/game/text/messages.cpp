@@ -1,6 +1,6 @@
-#include "shell/text/messages.h"
+#include "game/text/messages.h"
 #include "core/log/log.h"
-#include "shell/game/game.h"
+#include "game/game.h"
 #include <algorithm>
 
 MessageLog hud_ChatLog, hud_SystemLog, hud_ThirdLog;

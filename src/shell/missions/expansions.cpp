@@ -1,9 +1,9 @@
-#include "shell/game/expansions.h"
+#include "shell/missions/expansions.h"
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "core/log/log.h"
+#include "game/game.h"
 #include "platform/files/diskfile.h"
-#include "shell/game/game.h"
 
 static constexpr const char* ARCHIVE = "tarnwatch.pff";
 enum ArchiveSlot { SLOT_EXPANSION, SLOT_GAME };   // searched in this order

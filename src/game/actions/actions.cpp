@@ -1,4 +1,4 @@
-#include "shell/actions/actions.h"
+#include "game/actions/actions.h"
 #include "core/bytes/crc.h"
 #include "core/bytes/scramble.h"
 #include "core/files/files.h"
@@ -6,7 +6,7 @@
 #include "core/log/log.h"
 #include "core/text/ascii.h"
 #include "core/text/names.h"
-#include "shell/actions/action_list.h"
+#include "game/actions/action_list.h"
 #include <array>
 #include <charconv>
 

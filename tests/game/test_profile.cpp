@@ -1,8 +1,8 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "core/files/files.h"
-#include "shell/actions/actions.h"
-#include "shell/game/game.h"
-#include "shell/settings/profile.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
+#include "game/settings/profile.h"
 #include "support/support.h"
 #include <filesystem>
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
-#include "shell/game/game.h"
+#include "game/game.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "core/bytes/bytes.h"
-#include "shell/text/gametext.h"
+#include "game/text/gametext.h"
 #include <algorithm>
 #include <iterator>
 

@@ -1,9 +1,9 @@
-#include "shell/settings/profile.h"
+#include "game/settings/profile.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
-#include "shell/actions/actions.h"
-#include "shell/game/game.h"
-#include "shell/text/gametext.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
+#include "game/text/gametext.h"
 #include <algorithm>
 
 ProfileStore profile_Store;

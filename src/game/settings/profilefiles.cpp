@@ -1,7 +1,7 @@
 // "player.sav" and "weapon.sav". All integers are little-endian, texts end in a NUL within their width.
 #include "core/bytes/bytes.h"
 #include "core/bytes/crc.h"
-#include "shell/settings/profile.h"
+#include "game/settings/profile.h"
 #include <algorithm>
 
 // player.sav: header of 16 bytes (mark, version, record size, number of records), the records, and a trailer of 8

@@ -1,5 +1,5 @@
-#include "shell/text/gametext.h"
-#include "shell/text/messages.h"
+#include "game/text/gametext.h"
+#include "game/text/messages.h"
 #include <gtest/gtest.h>
 
 TEST(Messages, LongTextsWrapAndOldLinesLeave) {

@@ -1,8 +1,8 @@
 // The names of keys and the texts of bindings.
 #include "core/input/mouse.h"
 #include "core/text/names.h"
-#include "shell/actions/actions.h"
-#include "shell/text/gametext.h"
+#include "game/actions/actions.h"
+#include "game/text/gametext.h"
 #include <iterator>
 
 struct KeyName {

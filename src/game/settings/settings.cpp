@@ -1,6 +1,6 @@
 // "game.cfg": a first line "version 1", then a key and its value on each line. Texts stand in double quotes, which
 // need no escape inside: the last quote of the line ends the text. "//" begins a comment line.
-#include "shell/settings/settings.h"
+#include "game/settings/settings.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/names.h"

@@ -1,4 +1,4 @@
-#include "shell/settings/loadout.h"
+#include "game/settings/loadout.h"
 #include "combat/weapons/defs/weapondef.h"
 #include <algorithm>
 #include <cstdlib>

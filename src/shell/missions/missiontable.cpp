@@ -1,13 +1,13 @@
-#include "shell/game/missiontable.h"
+#include "shell/missions/missiontable.h"
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "core/text/ascii.h"
 #include "core/text/names.h"
 #include "core/text/textres.h"
+#include "game/text/gametext.h"
 #include "missions/load/bms.h"
 #include "missions/load/markup.h"
 #include "platform/files/diskfile.h"
-#include "shell/text/gametext.h"
 #include <algorithm>
 #include <cstdlib>
 

@@ -1,8 +1,8 @@
-#include "shell/settings/switches.h"
+#include "game/settings/switches.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
-#include "shell/game/game.h"
+#include "game/game.h"
 #include <charconv>
 #include <variant>
 

@@ -1,5 +1,5 @@
 #include "core/files/files.h"
-#include "shell/settings/settings.h"
+#include "game/settings/settings.h"
 #include "support/support.h"
 #include <filesystem>
 #include <gtest/gtest.h>

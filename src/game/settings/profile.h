@@ -2,7 +2,7 @@
 // "weapon.sav" (in an expansion's folder while one is active). Any room may include this header.
 // Loaded at start-up; the menus edit the records in place and call profile_Save.
 #pragma once
-#include "shell/settings/loadout.h"
+#include "game/settings/loadout.h"
 #include <array>
 #include <cstdint>
 #include <string>

@@ -1,4 +1,4 @@
-#include "shell/actions/action_list.h"
+#include "game/actions/action_list.h"
 #include <iterator>
 
 static constexpr uint32_t ALWAYS = AF_ON_FOOT | AF_IN_VEHICLE | AF_BINDABLE;

@@ -1,6 +1,6 @@
 // The list behind actions.cpp: one row for each action that does something, with the keys of a new player.
 #pragma once
-#include "shell/actions/actions.h"
+#include "game/actions/actions.h"
 
 struct ActionRow {
     int command;

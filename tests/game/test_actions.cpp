@@ -1,7 +1,7 @@
 #include "core/files/files.h"
 #include "core/input/mouse.h"
-#include "shell/actions/action_list.h"
-#include "shell/actions/actions.h"
+#include "game/actions/action_list.h"
+#include "game/actions/actions.h"
 #include "support/support.h"
 #include <filesystem>
 #include <gtest/gtest.h>
