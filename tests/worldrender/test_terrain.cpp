@@ -1,5 +1,5 @@
 #include "core/files/files.h"
-#include "shell/game/game.h"
+#include "game/game.h"
 #include "support/game.h"
 #include "support/support.h"
 #include "worldrender/env/environment.h"
