@@ -1,4 +1,5 @@
 // A soldier on the island, moved by the same commands as a player's keys give.
+#include "combat/player/player.h"
 #include "game/actions/actions.h"
 #include "render/models/animstates.h"
 #include "render/models/gpm.h"
@@ -144,6 +145,7 @@ TEST_F(Walking, AFallHurts) {
     game.player->flags |= DCB_AIRBORNE;
     game.Play(120);
     EXPECT_LT(game.player->health, health);
+    EXPECT_GT(player_State.hurt, 0) << "the picture tells";
     game.player->pose.position.z += 60 << 16;
     game.player->flags |= DCB_AIRBORNE;
     game.Play(250);

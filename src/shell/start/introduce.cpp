@@ -49,6 +49,7 @@ static void IntroducePlayer() {
 
 static void IntroduceWeapons() {
     soldier_Services.fire = wpn_FireAt;
+    soldier_Services.player_hurt = player_FeelHit;
     wpn_Services.find_text = text_FindMissionOrGameString;
     mission_Loadout.is_available = [](std::string_view weapon) { return wpn_GetDefByName(weapon) != nullptr; };
     mission_Warn = main_SoftwareWarning;

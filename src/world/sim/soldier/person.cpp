@@ -10,6 +10,7 @@
 #include "world/objects/rules.h"
 #include "world/sim/collide/hulls.h"
 #include "world/sim/collide/traces.h"
+#include "world/sim/soldier/soldier.h"
 #include "worldrender/env/environment.h"
 #include "worldrender/terrain/ground.h"
 #include <algorithm>
@@ -165,6 +166,7 @@ void Land(PersonDcb* p) {
     if (speed <= sim_FallSpeedLimit || !game_Rules.host) return;
     int most = std::max(dcb_GetMaxHealth(p), 1);
     person_Hurt(p, most * (speed - sim_FallSpeedLimit) / std::max(sim_FallSpeedLimit, 1) + 1, ANIM_DEATH_BULLET);
+    if (p == player_Local && soldier_Services.player_hurt) soldier_Services.player_hurt();
 }
 
 // A jump ends under a ceiling.

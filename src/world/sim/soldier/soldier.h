@@ -14,9 +14,11 @@ void soldier_Event(DCB* object, int code, int argument);
 void soldier_ResetMinds();                          // at mission start
 void sim_SteerSoldiers();
 
-// What the rooms above provide: a soldier's shot at a point, and the record of who has seen whom.
+// What the rooms above provide: a soldier's shot at a point, what the local player feels of a fall, and the record of
+// who has seen whom.
 struct SoldierServices {
     void (*fire)(PersonDcb* soldier, FixedVec at) = nullptr;
+    void (*player_hurt)() = nullptr;
     void (*targets)(DCB* who, DCB* whom) = nullptr;
     void (*spots)(DCB* who, DCB* whom) = nullptr;
     void (*reaches)(DCB* who, int route, int point) = nullptr;
