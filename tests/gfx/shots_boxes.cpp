@@ -1,7 +1,7 @@
 // The panels of the game over a picture.
 #include "core/memory/memory.h"
 #include "gfx/boxes/framedbox.h"
-#include "ghw_scenes.h"
+#include "gfx/ghw/ghw_scenes.h"
 #include "support/support.h"
 
 struct BoxPage : Page {

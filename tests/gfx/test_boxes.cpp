@@ -1,7 +1,7 @@
 #include "core/files/pff.h"
 #include "gfx/boxes/framedbox.h"
 #include "gfx/ghw/frame/draw2d.h"
-#include "ghw_fixture.h"
+#include "gfx/ghw/ghw_fixture.h"
 #include "support/support.h"
 #include <cstring>
 

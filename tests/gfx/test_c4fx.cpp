@@ -1,5 +1,5 @@
+#include "gfx/ghw/ghw_fixture.h"
 #include "gfx/system/c4fx.h"
-#include "ghw_fixture.h"
 
 TEST_F(GhwTest, ImmediatePrimitivesCountByTheirType) {
     Start();

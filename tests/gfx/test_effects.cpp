@@ -2,7 +2,7 @@
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "gfx/effects/effects.h"
-#include "ghw_scenes.h"
+#include "gfx/ghw/ghw_scenes.h"
 #include "support/support.h"
 #include <filesystem>
 #include <gtest/gtest.h>

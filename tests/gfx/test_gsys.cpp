@@ -1,9 +1,9 @@
 #include "core/files/pff.h"
+#include "gfx/ghw/ghw_fixture.h"
+#include "gfx/ghw/ghw_scenes.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
-#include "ghw_fixture.h"
-#include "ghw_scenes.h"
 #include "platform/gpu/gpu_pixels.h"
 #include "support/support.h"
 #include <bit>

@@ -1,9 +1,9 @@
+#include "gfx/ghw/ghw_fixture.h"
 #include "gfx/image/image.h"
 #include "gfx/image/tiledimage.h"
 #include "gfx/manager/manager.h"
 #include "gfx/manager/presets.h"
 #include "gfx/pools/pools.h"
-#include "ghw_fixture.h"
 #include "platform/desktop/window.h"
 #include "support/support.h"
 #include <fstream>

@@ -1,5 +1,5 @@
 #include "platform/gpu/gpu_pixels.h"
-#include "support/gpu_recorder.h"
+#include "support/gpu/gpu_recorder.h"
 #include "support/support.h"
 #include <cstring>
 #include <fstream>

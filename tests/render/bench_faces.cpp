@@ -1,6 +1,6 @@
 // Three faces close by, drawn anew in every frame.
 #include "render/faces/faces.h"
-#include "scene.h"
+#include "render/scene.h"
 #include "world/objects/dcb/dcb.h"
 #include <benchmark/benchmark.h>
 

@@ -1,6 +1,6 @@
 // What a crowd costs: our own code for each frame, and the whole frame with the software renderer's drawing.
 #include "render/models/files/bones.h"
-#include "scene.h"
+#include "render/scene.h"
 #include <benchmark/benchmark.h>
 
 static void Crowd(benchmark::State& state, bool waits) {

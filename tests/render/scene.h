@@ -1,10 +1,10 @@
 // Models drawn with the render queue on the real device, for pictures and tests of what is seen.
 #pragma once
-#include "../gfx/ghw_scenes.h"
 #include "core/files/pff.h"
 #include "core/math/fixed.h"
 #include "core/memory/memory.h"
 #include "gfx/effects/effects.h"
+#include "gfx/ghw/ghw_scenes.h"
 #include "gfx/pools/pools.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/cubes.h"

@@ -2,8 +2,8 @@
 #include "gfx/ghw/resource/target.h"
 #include "gfx/text/gamefonts.h"
 #include "render/faces/faces.h"
+#include "render/scene.h"
 #include "render/screen/screen.h"
-#include "scene.h"
 
 static constexpr int FACE = 256;
 

@@ -2,7 +2,7 @@
 #include "core/bytes/scramble.h"
 #include "render/models/animmap.h"
 #include "render/objects/transforms.h"
-#include "scene.h"
+#include "render/scene.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 

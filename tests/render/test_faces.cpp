@@ -1,6 +1,6 @@
-#include "../gfx/ghw_fixture.h"
 #include "core/files/files.h"
 #include "core/math/fixed.h"
+#include "gfx/ghw/ghw_fixture.h"
 #include "gfx/ghw/resource/target.h"
 #include "render/faces/faces.h"
 #include "render/frame/frame.h"

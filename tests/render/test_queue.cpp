@@ -1,5 +1,5 @@
 #include "render/queue/entry.h"
-#include "scene.h"
+#include "render/scene.h"
 #include <algorithm>
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #include "core/files/pff.h"
 #include "core/memory/memory.h"
-#include "gfx/ghw_fixture.h"
+#include "gfx/ghw/ghw_fixture.h"
 #include "render/models/models.h"
 #include "support/support.h"
 #include "world/sim/view/frustum.h"

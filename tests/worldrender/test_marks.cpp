@@ -1,7 +1,7 @@
 #include "core/files/pff.h"
 #include "core/math/random.h"
 #include "core/memory/memory.h"
-#include "gfx/ghw_fixture.h"
+#include "gfx/ghw/ghw_fixture.h"
 #include "render/models/models.h"
 #include "render/visible/portals.h"
 #include "support/support.h"

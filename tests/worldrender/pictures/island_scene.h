@@ -1,7 +1,7 @@
 // The island Tarn on the real device, for pictures and benchmarks.
 #pragma once
 #include "game/game.h"
-#include "gfx/ghw_scenes.h"
+#include "gfx/ghw/ghw_scenes.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
 #include "support/support.h"

@@ -1,4 +1,4 @@
-#include "support/gpu_recorder.h"
+#include "support/gpu/gpu_recorder.h"
 #include <algorithm>
 #include <cstring>
 

@@ -1,6 +1,6 @@
+#include "gfx/ghw/ghw_fixture.h"
 #include "gfx/ghw/resource/cube.h"
 #include "gfx/ghw/resource/target.h"
-#include "ghw_fixture.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // The virtual screen: what is scaled and clipped where, and a look at single pixels of the page of ./check shots.
-#include "gfx/ghw_fixture.h"
+#include "gfx/ghw/ghw_fixture.h"
 #include "render/screen/screen.h"
 #include "render/screen/tints.h"
-#include "screen_page.h"
+#include "render/views/screen_page.h"
 
 TEST(Screen, ScalesRoundedBothWays) {
     struct {

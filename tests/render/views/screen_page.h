@@ -1,6 +1,6 @@
 // A page of everything that the virtual screen draws, laid out for 1024 x 768.
 #pragma once
-#include "gfx/ghw_scenes.h"
+#include "gfx/ghw/ghw_scenes.h"
 #include "gfx/system/gsys.h"
 #include "gfx/text/gamefonts.h"
 #include "render/screen/screen.h"

@@ -1,7 +1,7 @@
 // What the texture loaders make of one picture: hills in its alpha, their look in its colours.
 #include "core/files/files.h"
+#include "gfx/ghw/ghw_scenes.h"
 #include "gfx/variants/variants.h"
-#include "ghw_scenes.h"
 #include "support/support.h"
 
 static constexpr int SIDE = 256, GAP = 18, TOP = 30;

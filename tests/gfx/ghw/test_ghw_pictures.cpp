@@ -1,5 +1,5 @@
 // What the graphics layer really draws, pixel by pixel, on the real device.
-#include "ghw_scenes.h"
+#include "gfx/ghw/ghw_scenes.h"
 #include <gtest/gtest.h>
 
 namespace {

@@ -1,7 +1,7 @@
 #include "gfx/ghw/frame/scene.h"
+#include "gfx/ghw/ghw_fixture.h"
 #include "gfx/ghw/machine/caps.h"
 #include "gfx/ghw/resource/target.h"
-#include "ghw_fixture.h"
 
 namespace {
 

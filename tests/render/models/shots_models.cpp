@@ -1,6 +1,6 @@
 // Contact sheets of the starter content's models.
 #include "render/models/files/bones.h"
-#include "scene.h"
+#include "render/scene.h"
 #include <algorithm>
 #include <memory>
 

@@ -4,7 +4,7 @@
 #include "platform/gpu/gpu.h"
 #include "shell/loop/gameloop.h"
 #include "support/game.h"
-#include "support/muted_gpu.h"
+#include "support/gpu/muted_gpu.h"
 #include <benchmark/benchmark.h>
 #include <optional>
 

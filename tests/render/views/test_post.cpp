@@ -1,5 +1,5 @@
 #include "game/game.h"
-#include "gfx/ghw_fixture.h"
+#include "gfx/ghw/ghw_fixture.h"
 #include "gfx/system/gsys.h"
 #include "render/post/framefx.h"
 #include "render/post/passes.h"

@@ -1,5 +1,5 @@
+#include "gfx/ghw/ghw_fixture.h"
 #include "gfx/ghw/material/permutation.h"
-#include "ghw_fixture.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "ghw_scenes.h"
+#include "gfx/ghw/ghw_scenes.h"
 #include <benchmark/benchmark.h>
 
 // Small quads, each with another material than the one before.

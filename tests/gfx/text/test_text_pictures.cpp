@@ -1,5 +1,5 @@
 // Text and tiled pictures as the real device draws them, pixel by pixel.
-#include "text_scenes.h"
+#include "gfx/text/text_scenes.h"
 #include <gtest/gtest.h>
 
 // The part of two colours that differs most.

@@ -1,10 +1,10 @@
 // Pages of text over a picture, from the starter content.
 #pragma once
 #include "core/files/files.h"
+#include "gfx/ghw/ghw_scenes.h"
 #include "gfx/image/image.h"
 #include "gfx/image/tiledimage.h"
 #include "gfx/text/fonthandle.h"
-#include "ghw_scenes.h"
 #include "support/support.h"
 
 inline constexpr int TEXT_PAGE_WIDTH = 800, TEXT_PAGE_HEIGHT = 600;

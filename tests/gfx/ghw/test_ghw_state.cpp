@@ -1,6 +1,6 @@
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/frame/scene.h"
-#include "ghw_fixture.h"
+#include "gfx/ghw/ghw_fixture.h"
 #include <cmath>
 
 namespace {

@@ -5,7 +5,7 @@
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/material/material.h"
 #include "gfx/ghw/resource/buffers.h"
-#include "support/gpu_recorder.h"
+#include "support/gpu/gpu_recorder.h"
 #include <fstream>
 #include <gtest/gtest.h>
 #include <sstream>

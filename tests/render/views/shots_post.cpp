@@ -1,6 +1,6 @@
 // Every full-screen effect on the same picture, side by side.
 #include "game/game.h"
-#include "gfx/ghw_scenes.h"
+#include "gfx/ghw/ghw_scenes.h"
 #include "gfx/system/gsys.h"
 #include "render/post/framefx.h"
 

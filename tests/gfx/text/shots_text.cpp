@@ -1,4 +1,4 @@
-#include "text_scenes.h"
+#include "gfx/text/text_scenes.h"
 
 SHOT(text_briefing) {
     RealGhw ghw(TEXT_PAGE_WIDTH, TEXT_PAGE_HEIGHT);

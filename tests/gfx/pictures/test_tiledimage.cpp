@@ -1,6 +1,6 @@
 // Pictures cut into tiles, on a recorded device.
 #include "core/files/files.h"
-#include "gfx/ghw_fixture.h"
+#include "gfx/ghw/ghw_fixture.h"
 #include "gfx/image/tiledimage.h"
 #include "support/support.h"
 #include <cstring>

@@ -1,4 +1,4 @@
-#include "support/muted_gpu.h"
+#include "support/gpu/muted_gpu.h"
 
 namespace {
 

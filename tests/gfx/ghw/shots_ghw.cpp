@@ -1,4 +1,4 @@
-#include "ghw_scenes.h"
+#include "gfx/ghw/ghw_scenes.h"
 
 template <class P> static Picture Draw() {
     RealGhw layer;

@@ -1,8 +1,8 @@
 #include "core/chunks/chunkfile.h"
 #include "core/files/files.h"
 #include "core/files/pff.h"
+#include "gfx/ghw/ghw_fixture.h"
 #include "gfx/variants/variants.h"
-#include "ghw_fixture.h"
 #include "platform/gpu/gpu_pixels.h"
 #include "support/support.h"
 

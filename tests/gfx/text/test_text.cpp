@@ -1,7 +1,7 @@
 // Text on a recorded device: where every glyph goes, and how texts are wrapped.
 #include "core/files/files.h"
 #include "gfx/ghw/frame/draw2d.h"
-#include "gfx/ghw_fixture.h"
+#include "gfx/ghw/ghw_fixture.h"
 #include "gfx/text/fonthandle.h"
 #include "support/support.h"
 #include <cstring>

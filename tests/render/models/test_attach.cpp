@@ -1,4 +1,4 @@
-#include "../gfx/ghw_fixture.h"
+#include "gfx/ghw/ghw_fixture.h"
 #include "render/lights/lights.h"
 #include "render/models/pose/attach.h"
 #include "world/objects/items/itemdef.h"
