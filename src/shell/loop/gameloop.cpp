@@ -95,12 +95,11 @@ int Sniper_Tick() {
     if (!game_IsPaused()) {
         sim_WorldTick(game_TickCount);
         // PENDING: the end of a mission, and the next one when player_Surroundings names it
-        face_TickAll();
     }
     // PENDING: trail_Tick
     // PENDING: mrclippy_Tick
     cam_TickChase();
-    int night = envState.night;
+    int night = envState.night;   // PENDING: mission events switch the lamps; until then they follow the night
     env_Tick();
     if (envState.night != night) light_SetSwitch(0, envState.night);
     cam_UpdateView();

@@ -27,6 +27,7 @@
 #include "world/objects/services.h"
 #include "world/sim/near/proximity.h"
 #include "world/sim/soldier/soldier.h"
+#include "world/sim/tick/worldtick.h"
 #include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/shadows/shadows.h"
 
@@ -63,6 +64,7 @@ void main_IntroduceRooms() {
     render_AddTransforms();
     modelgpm_Introduce();
     main_IntroduceGraphicsModules();
+    sim_Steps.faces = face_TickAll;
     world_Services.rebuild_proximity = sim_ResetProximity;
     world_Services.object_removed = [](DCB* object) {
         animmap_DetachObject(object);
