@@ -45,7 +45,8 @@ vec4 TextureCoords() {
 #endif
 }
 
-void LitModel() {
+// Lamps: all at once, where no pass of their own adds them.
+void LitModel(bool lamps) {
     PlaceModel();
     oFog = SceneFog(oPosition, at);
     oCoord[0] = TextureCoords();
@@ -53,9 +54,7 @@ void LitModel() {
     oDiffuse = vec4(ColorSrcGlobalGain.rgb * 0.5, AlphaGenValue);
 #else
     vec3 light = SkyLight(n);
-#ifndef BLEND_NONE
-    light += LampLight(at, n);
-#endif
+    if (lamps) light += LampLight(at, n);
     oDiffuse = vec4(light * ColorSrcGlobalGain.rgb, AlphaGenValue);
 #endif
 }
@@ -71,7 +70,11 @@ vec4 Surface() {
 }
 }
 
-vertex Lit { void vertex() { LitModel(); } }
+#ifdef BLEND_NONE
+vertex Lit { void vertex() { LitModel(false); } }
+#else
+vertex Lit { void vertex() { LitModel(true); } }
+#endif
 pixel Lit { vec4 pixel() { return Surface(); } }
 
 // A lamp's light, added to what is there.
@@ -94,7 +97,7 @@ vec4 pixel() {
 
 vertex Clipped {
 void vertex() {
-    LitModel();
+    LitModel(true);
     oCoord[1].x = dot(position, VecTexClipPlane);
 }
 }
@@ -124,7 +127,7 @@ vec4 pixel() {
 // People who lie low take on the colour of what they lie on.
 vertex OnGround {
 void vertex() {
-    LitModel();
+    LitModel(true);
     oCoord[1] = TexProjMatrix1 * vec4(at, 1.0);
 }
 }
@@ -143,7 +146,9 @@ technique Normal < ttype = 0; > {
     pass < light_opp = true; zmode = 1; fogmode = 2; > { vertex = Lamp; pixel = Lamp; blend = add; }
 #endif
 }
-technique Clipped < ttype = 3; > { pass { vertex = Clipped; pixel = Clipped; } }
+technique Clipped < ttype = 3; > { pass < light_plv = true; > { vertex = Clipped; pixel = Clipped; } }
+// Only for what is opaque: the ordinary draw follows, and would blend everything else a second time.
+technique OnGround < ttype = 5; > { pass < light_plv = true; > { vertex = OnGround; pixel = OnGround; } }
 #endif
 #ifdef BLEND_ALPHA
 technique Normal < ttype = 0; blending = true; > { pass < light_plv = true; > { vertex = Lit; pixel = Lit; blend = alpha; } }
@@ -156,4 +161,3 @@ technique Clipped < ttype = 3; blending = true; > { pass < light_plv = true; fog
 technique SunShadow < ttype = 1; > { pass { vertex = Shadow; pixel = SunShadow; fog = off; } }
 technique LightShadow < ttype = 2; > { pass { vertex = Shadow; pixel = LightShadow; fog = off; } }
 #endif
-technique OnGround < ttype = 5; > { pass < light_plv = true; > { vertex = OnGround; pixel = OnGround; } }

@@ -151,8 +151,9 @@ void render_DrawObjectList() {
 }
 
 // Far away no plants are drawn, so those that would hide somebody who lies among them are laid over him.
+// They only fill the depth buffer: behind them his tinted copy stays, everywhere else he is drawn over it.
 static void HideAmongPlants(const PersonDcb& person, Fixed distance) {
-    if (person.parent || person.rooms[0]) return;
+    if (person.parent) return;
     int reference = std::clamp(4096 / (std::max(distance >> 16, 0) + 1), 8, 128);
     for (int layer = 0; layer < FOLIAGE_LAYERS; ++layer)
         foliage_DrawPatches(layer, person.pose.position, 4 * FIXED_ONE, reference);
@@ -163,12 +164,13 @@ void render_DrawPersonList(bool farSide, bool crawlers) {
         PersonDcb* person = dcb_AsPerson(entry.object);
         if (!person) continue;
         bool under = envState.waterLevel && person->pose.position.z - FIXED_ONE < envState.waterLevel;
-        if (under != farSide || (crawlers && !(person->control & CONTROL_STANCE))) continue;
+        bool low = person->control & CONTROL_STANCE && !person->rooms[0];
+        if (under != farSide || (crawlers && !low)) continue;
         if (!person->rooms[0] && render_TOC(&entry)) continue;
-        if (crawlers) HideAmongPlants(*person, entry.depth);
+        if (low && !crawlers) HideAmongPlants(*person, entry.depth);
         uint32_t flags = render_PushObjectState(person);
         ClipToWater(render_CurrentState(), person);
-        if (crawlers && !flags) flags = SUBMIT_ON_GROUND;
+        if (crawlers) flags |= SUBMIT_ON_GROUND;
         light_SetSecondaryOwnerFilter(person, 0);
         face_BindTextures(person->face);
         if (const ComboObj* combo = person->combo; combo && combo->body) {
@@ -181,7 +183,6 @@ void render_DrawPersonList(bool farSide, bool crawlers) {
         }
         face_UnbindTextures();
         render_PopState();
-        if (crawlers) entry.object = nullptr;   // the pass for everybody must not draw over the ground's colour
     }
     light_SetOwnerFilter(nullptr, 0);
     light_SetSecondaryOwnerFilter(nullptr, 0);

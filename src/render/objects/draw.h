@@ -9,7 +9,7 @@ struct DCB;
 void render_DrawBuildingList();
 void render_DrawObjectList();
 // People on one side of the water plane. The crouched and lying ones may have a pass of their own first, in which the
-// ground tints them.
+// ground tints them; it must be flushed before the pass for everybody.
 void render_DrawPersonList(bool farSide, bool crawlers);
 
 // One object. Submit flags: render/queue/queue.h. `model` null: its own, or its husk.
