@@ -86,7 +86,7 @@ static void Prepare(const FrameView& view) {
     gsys_SetFarPlane(static_cast<float>((geo_ViewRange >> 16) + 1));
     gsys_SetNearPlane(NEAR_PLANE);
     BuildCamera(view);
-    if (view.terrain) polytrn_FramePrepare(render_Camera);
+    polytrn_FramePrepare(render_Camera);
     face_RenderAll();
     PrepareNight(view);
     BuildCamera(view);

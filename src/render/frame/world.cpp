@@ -132,7 +132,7 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal) {
     RenderQueue::Flush(above ? QUEUE_BELOW_WATER : QUEUE_ABOVE_WATER);
     // PENDING: trails_Draw (0), ptl_RenderPass (0)
     if (terrain) polytrn_DrawDetailObjects(0, !above, false);
-    if (terrain && water && envState.waterLevel) {
+    if (water && envState.waterLevel) {
         polytrn_DrawWaterPass(0, render_Portals.waterSeen);
         polytrn_DrawWaterPass(1, render_Portals.waterSeen);
     }

@@ -327,10 +327,11 @@ void water_RenderReflection(const CameraFrustum& camera) {
     ground.farDistance = math_ToFloat(env_GetFogDistance(false));
     ground.nearDetail = false;
     ground.noLookAhead = true;
-    polytrn_PrepareView(ground);
+    bool outdoors = !(render_Flags & RENDER_NO_TERRAIN);   // a cellar's water mirrors neither ground nor sky
+    if (outdoors) polytrn_PrepareView(ground);
 
     Ghw::SaveRenderTarget();
-    if (Ghw::SelectTarget(water.reflection, envState.SkyFog.current, FAR_DEPTH) == 0) {
+    if (Ghw::SelectTarget(water.reflection, outdoors ? envState.SkyFog.current : 0, FAR_DEPTH) == 0) {
         bool opened = Ghw::BeginScene() == 0;
         const ViewRecord& v = camera.view;   // the whole view, squeezed into the target's square
         int size = water.reflection->width;
@@ -338,8 +339,8 @@ void water_RenderReflection(const CameraFrustum& camera) {
         gsys_SetCamera(ground.view, ground.angle, 1, static_cast<float>(v.height) / static_cast<float>(v.width));
         gsys_ResetRenderState();
         env_ApplyFog(false, false);
-        sky_Draw(false, false);
-        polytrn_DrawTerrain(ground);
+        if (outdoors) sky_Draw(false, false);
+        if (outdoors) polytrn_DrawTerrain(ground);
         render_BuildReflectionSets(&mirrored, game_Video.water_quality >= 2);
         render_DrawReflectedWorld(camera.view.pose.position.z < envState.waterLevel);
         if (water.shaded) Darken(size);   // the shader has room for what glitters

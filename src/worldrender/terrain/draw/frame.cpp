@@ -44,7 +44,7 @@ static TerrainViewParams ViewOf(const CameraFrustum& camera, float detail, bool 
     view.camera = math_FixedToFloatVec(camera.view.pose.position);
     view.angle = math_ToFloat(camera.view.fov);
     view.detailFactor = detail;
-    view.underwater = camera.view.pose.position.z < envState.waterLevel;
+    view.underwater = envState.waterLevel && camera.view.pose.position.z < envState.waterLevel;
     if (withFogDistance) view.farDistance = static_cast<float>(envState.FogDist.current >> 16);
     return view;
 }
