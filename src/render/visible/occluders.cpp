@@ -65,10 +65,11 @@ void occl_Gather(DCB* building, CameraFrustum* camera) {
     for (const Occluder& o : model->occluders) {
         if (o.kind > OCCLUDER_BUILDING || static_cast<int>(render_Occluders.size()) >= OCCLUDERS_GATHERED) continue;
         Vec3 centre = math_TransformFloat(world, o.center);
+        float radius = math_Length(math_RotateFloat(world, {o.radius, 0, 0}));   // at the building's scale
         FixedVec point = geo_ToView(*camera, math_FloatToFixedVec(centre));
-        if (geo_FrustumTest(camera, &point, math_ToFixed(o.radius)) == FRUSTUM_OUTSIDE) continue;
+        if (geo_FrustumTest(camera, &point, math_ToFixed(radius)) == FRUSTUM_OUTSIDE) continue;
         float away = std::max(math_Dot(centre - eye, centre - eye), 0.01f);
-        float coverage = o.radius * o.radius / away;
+        float coverage = radius * radius / away;
         if (coverage <= LEAST_COVERAGE) continue;
         // Close to a wall its key grows beyond all bounds.
         auto key = static_cast<int32_t>(std::clamp(coverage * o.weight * KEY_UNIT, -2e9f, 2e9f));

@@ -58,6 +58,12 @@ const Join* FindJoin(const DCB* building, int portal) {
 
 bool IsPortal(const Occluder& o) { return (o.kind == PORTAL_OUTSIDE || o.kind == PORTAL_ROOMS) && !o.faces.empty(); }
 
+// Of length 1, whatever the building's scale: distances are measured along it.
+Vec3 NormalOf(const Occluder& portal, const Mat4& world) {
+    const OccluderPlane& p = portal.planes[portal.faces[0].plane];
+    return math_Normalize(math_RotateFloat(world, {p.a, p.b, p.c}));
+}
+
 // --- The walk through the openings -------------------------------------------------------------------------
 
 struct Walk {
@@ -137,10 +143,7 @@ void Walk::Through(int room, std::span<const ViewPlane4> planes) {
         bool outside = o.kind == PORTAL_OUTSIDE;
         if (room == 0 ? !outside || joined : o.rooms[0] != room && o.rooms[1] != room) continue;
 
-        const OccluderFace& face = o.faces[0];
-        Vec3 point = math_TransformFloat(world, o.vertices[face.vertex]);
-        const OccluderPlane& p = o.planes[face.plane];
-        Vec3 normal = math_RotateFloat(world, {p.a, p.b, p.c});
+        Vec3 point = math_TransformFloat(world, o.vertices[o.faces[0].vertex]), normal = NormalOf(o, world);
         float facing = math_Dot(point - eye, normal);
         if (o.rooms[0] == room) facing = -facing;
 
@@ -375,10 +378,9 @@ void render_SetupPortals(bool buildTables) {
             for (size_t k = 0; k < list->size(); ++k) {
                 const Occluder& o = (*list)[k];
                 if (o.kind != PORTAL_OUTSIDE || o.faces.empty()) continue;
-                const OccluderPlane& p = o.planes[o.faces[0].plane];
                 portals.push_back(
                     {building, static_cast<int>(k), math_TransformFloat(world, o.vertices[o.faces[0].vertex]),
-                     math_RotateFloat(world, {p.a, p.b, p.c}), (building->item->attrib2 & ITEM2_TUNNEL_PIECE) != 0});
+                     NormalOf(o, world), (building->item->attrib2 & ITEM2_TUNNEL_PIECE) != 0});
             }
         }
         JoinPortals(portals);

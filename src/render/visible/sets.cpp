@@ -143,8 +143,11 @@ void render_UpdateObjectBounds(DCB* object) {
 }
 
 FixedVec render_GetBoundsCentre(const DCB* object) {
+    FixedMatrix turn = sim_GetObjectMatrix(const_cast<DCB*>(object));
+    Fixed scale = dcb_GetScale(object);
+    if (scale && scale != FIXED_ONE) math_AnglesToMatrix(&turn, object->pose);   // the offset is scaled already
     FixedVec turned;
-    geo_RotatePoint(sim_GetObjectMatrix(const_cast<DCB*>(object)), object->center_offset, &turned);
+    geo_RotatePoint(turn, object->center_offset, &turned);
     return object->pose.position + turned;
 }
 
