@@ -141,7 +141,7 @@ static void DrawOptics(const FrameView& view) {
     if (view.binoculars) return optics_DrawBinocularOverlay();
     if (!view.sight && !view.scope) return;
     bool reticle = !player_DrawAmmoHud();   // unless the weapon's own pictures have one
-    if (view.scope) optics_DrawScopeOverlay(reticle);
+    if (!view.sight) optics_DrawScopeOverlay(reticle);
 }
 
 // Only where the ground has left room: every pixel counts.

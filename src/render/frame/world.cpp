@@ -131,14 +131,14 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal) {
     // PENDING: debris_Draw
     RenderQueue::Flush(above ? QUEUE_BELOW_WATER : QUEUE_ABOVE_WATER);
     // PENDING: trails_Draw (0), ptl_RenderPass (0)
-    if (terrain) polytrn_DrawDetailObjects(0, !above, false);
+    if (terrain) polytrn_DrawDetailObjects(0, !above, thermal);
     if (water && envState.waterLevel) {
         polytrn_DrawWaterPass(0, render_Portals.waterSeen);
         polytrn_DrawWaterPass(1, render_Portals.waterSeen);
     }
     DrawPeople(!above, thermal);
     scar_DrawDecals();
-    if (terrain) polytrn_DrawDetailObjects(1, !above, false);
+    if (terrain) polytrn_DrawDetailObjects(1, !above, thermal);
     RenderQueue::Flush(above ? QUEUE_ABOVE_WATER : QUEUE_BELOW_WATER);
     // PENDING: trails_Draw (1), ptl_RenderPass (1), render_DrawLaserBeams, weather_Draw
     light_DrawCoronas(true);
