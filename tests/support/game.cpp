@@ -4,7 +4,6 @@
 #include "game/settings/switches.h"
 #include "gfx/ghw/frame/scene.h"
 #include "platform/desktop/window.h"
-#include "render/lights/lights.h"
 #include "shell/input/input.h"
 #include "shell/loop/gameloop.h"
 #include "shell/start/startup.h"
@@ -92,7 +91,6 @@ DCB* PlayedGame::FindStatic(int ssn) {
 
 void PlayedGame::SetHour(float hour) {
     env_SetClock(static_cast<int32_t>(hour * CLOCK_HOUR));
-    light_SetSwitch(0, envState.night);
     Play(40);
 }
 

@@ -6,6 +6,7 @@
 #include "world/objects/classes/ctrlreg.h"
 #include "worldrender/env/environment.h"
 #include <algorithm>
+#include <utility>
 
 LightTable lightTable;
 
@@ -155,6 +156,8 @@ void light_BeginFrame() {
         DynLight& l = lightTable.slots[static_cast<size_t>(i)];
         if (l.flags & 0xffff && l.flags & LIGHT_PROJECTED) l.target = target < 4 ? target++ : -1;
     }
+    // PENDING: missions switch their lamps by events; until then the first switch, the lanterns', follows the night
+    if (std::exchange(lightTable.night, envState.night) != envState.night) light_SetSwitch(0, envState.night);
     for (int i = 0; i < 4; ++i) ctrlreg_Set(REG_LIGHTSWITCH0 + i, lightTable.switches[i]);
 }
 

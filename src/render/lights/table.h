@@ -10,6 +10,7 @@ struct LightTable {
     int frame = 0;
     Vec3 environment{1, 1, 1}, colorScale{1, 1, 1};
     int32_t switches[4] = {FIXED_ONE, FIXED_ONE, FIXED_ONE, FIXED_ONE};
+    int night = -1;                          // what the lanterns were last switched for
     struct Filter {
         const DCB* object = nullptr;
         int part = 0;

@@ -99,9 +99,7 @@ int Sniper_Tick() {
     // PENDING: trail_Tick
     // PENDING: mrclippy_Tick
     cam_TickChase();
-    int night = envState.night;   // PENDING: mission events switch the lamps; until then they follow the night
     env_Tick();
-    if (envState.night != night) light_SetSwitch(0, envState.night);
     cam_UpdateView();
     if (!game_IsPaused()) wpn_TickAll();
     // PENDING: ptl_Tick

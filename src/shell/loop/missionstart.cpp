@@ -104,7 +104,6 @@ static void SetUpWorld() {
     shadow_StartMission(game_Video.shadow_quality);   // the objects' set-up registers them, and makes their lights
     face_ResetInstances();
     light_ClearAll();
-    light_SetSwitch(0, envState.night);   // the lanterns'. PENDING: missions switch them by their own events
     attach_ForgetLights();
     mission_LoadModels();
     missionxml_PlaceObjects();
