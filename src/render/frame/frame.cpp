@@ -22,8 +22,6 @@
 #include "render/screen/screen.h"
 #include "render/screen/tints.h"
 #include "render/weapon/weaponview.h"
-#include "shell/loop/gameloop.h"
-#include "shell/menus/ingame.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
@@ -39,6 +37,7 @@
 #include <utility>
 
 CameraFrustum render_Camera;
+FrameServices render_Services;
 
 static constexpr float NEAR_PLANE = 0.2f;
 static constexpr uint32_t LONGEST_WAIT = 500;   // milliseconds, for the graphics processor
@@ -178,21 +177,10 @@ static void DrawNormalView(const FrameView& view) {
 
 // --- Over it
 
-// Once a death: whoever closes it is not asked again.
-static void OfferDeathMenu(bool wanted) {
-    static bool offered = false;
-    if (wanted && !offered && !mainmenu_IsInGameMenuUp()) {
-        mainmenu_OpenInGameMenu("death.mnu", "DEATH");
-        offered = true;
-    } else if (!wanted && std::exchange(offered, false) && mainmenu_IsInGameMenu("DEATH")) {
-        mainmenu_RequestCloseInGameMenu();
-    }
-}
-
 static void DrawHud() {
     // PENDING: hud_DrawMessageLog in network games; the choice of a place to come back
     bool dead = player_Local->flags & DCB_DEAD;
-    OfferDeathMenu(dead && (game_Rules.network_game || mission_Header.map_flags & MAP_SP_RESPAWN));
+    render_Services.offer_death_menu(dead && (game_Rules.network_game || mission_Header.map_flags & MAP_SP_RESPAWN));
     // PENDING: hud_DrawFrame, otherwise: when alive, without the text screen, from the own eyes or from a driver's seat
 }
 
@@ -222,7 +210,7 @@ static void DrawOverAll() {
     gsys_EndFrameStats();   // PENDING: cine_DrawOverlay, after it
     light_EndFrame();
     // PENDING: overlay_DrawFrame; over a menu overlay_DrawTeamBanner
-    if (mainmenu_IsInGameMenuUp()) mainmenu_DrawInGameMenu();
+    render_Services.draw_menu();
     // PENDING: overlay_Dispatch, net_DrawNetIcon
     if (game_Session.blackFrames > 0) {
         Ghw::SetClearColor(0);
@@ -265,13 +253,13 @@ void render_DrawFrame() {
     // PENDING: the map, the tips
     DrawOverAll();
     Ghw::EndScene();
-    main_WriteScreenshot();
+    render_Services.capture();
     Ghw::Present();
     if (cfg_Settings.reduce_mouselag) WaitForGpu();
 
     if (game_Session.blackFrames > 0) {
         --game_Session.blackFrames;
-        state_SetSlowDraw();
+        render_Services.slow_draw();
     }
     RenderQueue::EndFrame();
 }

@@ -5,6 +5,7 @@
 #include "game/text/messages.h"
 #include "shell/input/input.h"
 #include <string>
+#include <utility>
 
 static struct {
     bool up = false, closeAsked = false, gameInput = false;
@@ -12,7 +13,7 @@ static struct {
 } ingame;
 
 int mainmenu_OpenInGameMenu(const char*, const char*, void (*)()) {
-    return 0;   // PENDING: the menu engine
+    return 0;   // PENDING: the menu engine, and its pages in the content: "death.mnu", "cmap.mnu"
 }
 
 void mainmenu_CloseInGameMenu() {
@@ -38,6 +39,16 @@ void mainmenu_TickInGameMenu() {
 }
 
 void mainmenu_DrawInGameMenu() {}   // PENDING: the menu engine
+
+void mainmenu_OfferDeathMenu(bool wanted) {
+    static bool offered = false;
+    if (wanted && !offered && !mainmenu_IsInGameMenuUp()) {
+        mainmenu_OpenInGameMenu("death.mnu", "DEATH");
+        offered = true;
+    } else if (!wanted && std::exchange(offered, false) && mainmenu_IsInGameMenu("DEATH")) {
+        mainmenu_RequestCloseInGameMenu();
+    }
+}
 
 void mainmenu_AnnounceGoCode(int, int code, int) {
     static constexpr const char* CODES[] = {"UNIFORM", "VICTOR", "WHISKEY", "XRAY", "YANKEE", "ZULU"};

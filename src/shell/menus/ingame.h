@@ -1,4 +1,4 @@
-// Menus over the running game: weapons, vehicles, death, statistics, options. Any room may include this header.
+// Menus over the running game: weapons, vehicles, death, statistics, options.
 #pragma once
 
 // Opens a page ("weapon.mnu") at a menu ("WEAPON") and takes back a wish to end the program. 0: one is up already,
@@ -12,5 +12,6 @@ bool mainmenu_IsInGameMenu(const char* menu);   // that one is up
 void mainmenu_SetGameInputWhileMenu(int on);    // the player's own commands run on
 void mainmenu_TickInGameMenu();                 // in place of inp_Tick while one is up
 void mainmenu_DrawInGameMenu();
+void mainmenu_OfferDeathMenu(bool wanted);      // once a death: whoever closes it is not asked again
 
 void mainmenu_AnnounceGoCode(int player, int code, int flags);   // 0 UNIFORM to 5 ZULU

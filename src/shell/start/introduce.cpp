@@ -11,11 +11,14 @@
 #include "gfx/ghw/device/device.h"
 #include "missions/load/bms.h"
 #include "render/faces/faces.h"
+#include "render/frame/frame.h"
 #include "render/models/animmap.h"
 #include "render/models/models.h"
 #include "render/models/pose/attach.h"
 #include "render/objects/transforms.h"
 #include "shell/input/input.h"
+#include "shell/loop/gameloop.h"
+#include "shell/menus/ingame.h"
 #include "shell/start/errors.h"
 #include "shell/start/graphics.h"
 #include "world/objects/avatars/avatars.h"
@@ -57,10 +60,21 @@ static void IntroduceWeapons() {
     mission_Loadout.set_weapons = [](std::string_view list) { game_Start.loadout = list; };
 }
 
+static void IntroduceFrame() {
+    render_Services.offer_death_menu = mainmenu_OfferDeathMenu;
+    render_Services.draw_menu = [] {
+        if (mainmenu_IsInGameMenuUp()) mainmenu_DrawInGameMenu();
+    };
+    render_Services.capture = main_WriteScreenshot;
+    render_Services.is_filming = loop_IsFilming;
+    render_Services.slow_draw = state_SetSlowDraw;
+}
+
 void main_IntroduceRooms() {
     IntroduceClasses();
     IntroducePlayer();
     IntroduceWeapons();
+    IntroduceFrame();
     render_AddTransforms();
     modelgpm_Introduce();
     main_IntroduceGraphicsModules();
