@@ -7,6 +7,7 @@
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/material/material.h"
 #include "gfx/system/gsys.h"
+#include "render/frame/frame.h"
 #include "render/lights/looks.h"
 #include "render/objects/draw.h"
 #include "render/optics/optics.h"
@@ -39,13 +40,17 @@ static void SetWater(bool reflection) {
     RenderQueue::SetWaterMatrix(v.waterMatrix);
 }
 
-static void BeginView(const CameraFrustum& camera) {
-    SetWater(false);
-    WorldView& v = render_View;
-    v.aboveWater = envState.waterLevel == 0 || camera.view.pose.position.z >= envState.waterLevel;
+void render_SetDetailScale(const CameraFrustum& camera) {
     int detail = game_Video.object_polydetail;
     float factor = detail >= 3 ? 2 : 0.33f * static_cast<float>(detail) + 0.34f;
-    v.detailScale = factor * 640 / static_cast<float>(std::max(camera.view.width, 1));
+    render_View.detailScale = factor * 640 / static_cast<float>(std::max(camera.view.width, 1));
+    if (render_Services.is_filming()) render_View.detailScale = 4;   // a film has all the time that it needs
+}
+
+static void BeginView(const CameraFrustum& camera) {
+    SetWater(false);
+    render_View.aboveWater = envState.waterLevel == 0 || camera.view.pose.position.z >= envState.waterLevel;
+    render_SetDetailScale(camera);
 }
 
 static void SetColour(float out[4], uint32_t colour) {
@@ -137,7 +142,7 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal) {
         polytrn_DrawWaterPass(1, render_Portals.waterSeen);
     }
     DrawPeople(!above, thermal);
-    scar_DrawDecals();
+    if (!(game_DebugFlags & DEBUG_NO_SCARS)) scar_DrawDecals();
     if (terrain) polytrn_DrawDetailObjects(1, !above, thermal);
     RenderQueue::Flush(above ? QUEUE_ABOVE_WATER : QUEUE_BELOW_WATER);
     // PENDING: trails_Draw (1), ptl_RenderPass (1), render_DrawLaserBeams, weather_Draw
@@ -166,6 +171,7 @@ void render_DrawReflectedWorld(bool cameraBelow) {
     render_DrawObjectList();
     for (bool underwater : {true, false}) render_DrawPersonList(underwater, false);
     RenderQueue::Flush(QUEUE_ALL);
+    if (game_Video.water_quality >= 2) light_DrawCoronas(true);
     RenderQueue::SetCollectGlow(true);
     render_View.reflection = false;
     render_LogSets("the water's mirror");

@@ -20,6 +20,7 @@ struct WorldView {
 };
 extern WorldView render_View;
 
+void render_SetDetailScale(const CameraFrustum& camera);
 void render_SetupLighting(bool thermal);
 void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal);
 void render_DrawReflectedWorld(bool cameraBelow);   // for the water, after render_BuildReflectionSets

@@ -7,10 +7,8 @@
 #include "gfx/system/camera.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
-#include "render/frame/frame.h"
 #include "render/lights/table.h"
 #include "render/visible/portals.h"
-#include "world/sim/view/frustum.h"
 #include <algorithm>
 #include <cmath>
 
@@ -256,9 +254,8 @@ FixedVec CentreOf(const DynLight& light) {
 }
 
 void DrawCorona(const DynLight& light, CoronaBatch* batch) {
-    FixedVec centre = CentreOf(light), eye = render_Camera.view.pose.position;
-    if (math_Length(math_FixedToFloatVec(centre) - math_FixedToFloatVec(eye)) > math_ToFloat(CORONA_RANGE)) return;
-    Vec3 p = math_FixedToFloatVec(centre);
+    Vec3 p = math_FixedToFloatVec(CentreOf(light));
+    if (math_Length(p - gsys_CameraPosition()) > math_ToFloat(CORONA_RANGE)) return;
     if (gsys_ViewDepth(p) <= gsys_State.nearPlane) return;
     float size = math_ToFloat(light.radius), half = size / 2;
     if (half <= 0) return;

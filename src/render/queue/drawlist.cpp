@@ -33,6 +33,7 @@ private:
     void SetStates(const EffectPass& p);
     void SendLighting();
     void SendHardwareLights(const float sun[4], const float ground[4], const float sky[4], const float average[4]);
+    void EnableLamps();
     void SendBones();
     void SendBoneLights();
     void SendLightArrays();
@@ -108,6 +109,13 @@ void Drawing::SendLighting() {
     SendVector(PARAM_HEMI_SKY, sky);
     SendVector(PARAM_AMBIENT, average);
     if (fresh || descriptor->hardwareLights) SendHardwareLights(sun, ground, sky, average);
+}
+
+// Those that are on were chosen for whatever was submitted last.
+void Drawing::EnableLamps() {
+    light_DisableAllHardwareLights();
+    for (int i = 0; i < entry->lightCount; ++i)
+        if (!light_IsProjected(entry->lights[i])) light_EnableHardwareLight(entry->lights[i]);
 }
 
 void Drawing::SendLightArrays() {
@@ -199,6 +207,7 @@ void Drawing::DrawPass(int number) {
     SendLighting();
     gsys_BindEffectParams(*record, entry->material, &TransformOf(*entry), entry->replacement);
     if (f & PASS_LIGHT_DIRECTIONS) SendBoneLights();
+    if (descriptor->hardwareLights) EnableLamps();
     if (f & PASS_LIGHT_ARRAYS) SendLightArrays();
     if (entry->type == TYPE_ON_GROUND) SendGround();
     if (!(f & (PASS_PER_LIGHT | PASS_PER_PROJECTED))) return DrawStrip();

@@ -115,6 +115,7 @@ void GatherPool(const Gatherer& g, auto pool) {
         if (!object.item_index || !object.item || object.flags & DCB_HIDDEN || !sim_GetShownModel(&object)) continue;
         if (object.item->kind == KIND_BUILDING || !g.SeesRooms(&object)) continue;
         VisibleEntry entry;
+        // PENDING: who sits in a seat is measured by the seat's radius, once seats have one
         if (!g.Sees(&object, &entry)) continue;
         if (object.item->kind != KIND_PERSON)
             render_Visible.objects.push_back(entry);
@@ -170,6 +171,7 @@ void render_BuildVisibleSets(CameraFrustum* camera) {
 void render_BuildReflectionSets(CameraFrustum* camera, bool all) {
     render_Visible = {};
     leftOut.clear();
+    render_SetDetailScale(*camera);
     // What hides things from the player's eyes does not hide them from the water.
     occl_Clear();
     render_Portals.openings.Clear();
