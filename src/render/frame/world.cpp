@@ -173,7 +173,7 @@ void render_DrawReflectedWorld(bool cameraBelow) {
     RenderQueue::Flush(QUEUE_ALL);
     if (game_Video.water_quality >= 2) light_DrawCoronas(true);
     RenderQueue::SetCollectGlow(true);
-    render_View.reflection = false;
     render_LogSets("the water's mirror");
+    render_View.reflection = false;
     Ghw::ResetStateCache();
 }

@@ -21,8 +21,6 @@
 #include "worldrender/terrain/foliage/foliage.h"
 #include <algorithm>
 
-static constexpr Fixed SMALLEST = 0xC000;   // pixels
-
 // ---- One object ----
 
 int render_SelectLod(const GpmModel& model, Fixed radius) {
@@ -56,7 +54,7 @@ float render_UpdateHuskFade(DCB* object) {
 }
 
 static void DrawLevel(DCB* object, GpmModel* model, Fixed radius, uint32_t flags) {
-    if (radius <= SMALLEST) return;
+    if (radius <= TOO_SMALL) return;
     int i = render_SelectLod(*model, radius);
     while (i > 0 && !model->levels[static_cast<size_t>(i)].draw) --i;
     RModel& level = model->levels[static_cast<size_t>(i)];
@@ -105,10 +103,11 @@ void render_DrawObject(DCB* object, Fixed radius, uint32_t flags, GpmModel* give
 
 // ---- The lists ----
 
-// In the water's mirror nothing shows that lies below the surface.
+bool render_IsCutByWater(const DCB* object) {
+    return render_View.reflection && object->pose.position.z - object->bounds_radius < envState.waterLevel;
+}
 static void ClipToWater(DrawState& state, const DCB* object) {
-    if (render_View.reflection && object->pose.position.z - object->bounds_radius < envState.waterLevel)
-        state.flags |= STATE_CLIPPED;
+    if (render_IsCutByWater(object)) state.flags |= STATE_CLIPPED;
 }
 
 // The mirror shows houses from outside only.

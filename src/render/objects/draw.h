@@ -11,6 +11,8 @@ void render_DrawObjectList();
 // People on one side of the water plane. The crouched and lying ones may have a pass of their own first, in which the
 // ground tints them; it must be flushed before the pass for everybody.
 void render_DrawPersonList(bool farSide, bool crawlers);
+// In the water's mirror nothing shows that lies below the surface.
+bool render_IsCutByWater(const DCB* object);
 
 // One object. Submit flags: render/queue/queue.h. `model` null: its own, or its husk.
 void render_DrawObject(DCB* object, Fixed screenRadius, uint32_t flags, GpmModel* model);

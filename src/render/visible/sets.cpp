@@ -3,13 +3,16 @@
 #include "core/log/log.h"
 #include "core/math/random.h"
 #include "render/frame/world.h"
+#include "render/objects/draw.h"
 #include "render/visible/occluders.h"
 #include "render/visible/portals.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
 #include "world/sim/collide/parts.h"
 #include "world/sim/near/proximity.h"
+#include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include "worldrender/effects/marks/marks.h"
 #include "worldrender/terrain/ground.h"
@@ -23,20 +26,33 @@ VisibleSets render_Visible;
 
 namespace {
 
-enum Culled { CULLED_RANGE, CULLED_VIEW, CULLED_GROUND, CULLED_ROOM, CULLED_HIDDEN };
-constexpr const char* REASONS[] = {"too far", "not in the picture", "behind the ground", "in a room out of sight",
-                                   "hidden by a building"};
-constexpr Fixed SMALLEST_PERSON = 0xC001;   // pixels
-constexpr int OCCLUDER_RANGE = 250;         // metres
+constexpr int OCCLUDER_RANGE = 250;   // metres
+// By CullReason.
+constexpr const char* REASONS[CULL_REASONS] = {"too far",
+                                               "not in the picture",
+                                               "behind the ground",
+                                               "in a room out of sight",
+                                               "hidden by a building",
+                                               "no opening of this room shows it",
+                                               "too small",
+                                               "not mirrored at this water quality",
+                                               "switched off",
+                                               "has no model"};
 
 // Names what a view left out. Kept only while somebody reads the log.
 TextLog setLog("_render.txt");
-std::vector<std::pair<const DCB*, Culled>> leftOut;
+std::vector<std::pair<const DCB*, CullReason>> leftOut;
+std::map<std::string_view, int> viewsDrawn;
 
-bool Leave(const DCB* object, Culled why) {
+bool Leave(const DCB* object, CullReason why) {
     ++render_Visible.culled[why];
     if (setLog.On()) leftOut.push_back({object, why});
     return false;
+}
+
+bool CanShow(const DCB* object) {
+    if (object->flags & DCB_HIDDEN) return Leave(object, CULLED_OFF);
+    return sim_GetShownModel(object) || Leave(object, CULLED_NO_MODEL);
 }
 
 struct Gatherer {
@@ -63,7 +79,7 @@ struct Gatherer {
 };
 
 bool Gatherer::Sees(DCB* object, VisibleEntry* entry) const {
-    if ((object->flags & wantedFlags) != wantedFlags) return false;
+    if ((object->flags & wantedFlags) != wantedFlags) return Leave(object, CULLED_MIRROR);
     if (object->bounds_radius == 0) render_UpdateObjectBounds(object);
     Fixed r = object->bounds_radius;
     FixedVec centre = render_GetBoundsCentre(object), eye = camera->view.pose.position;
@@ -91,7 +107,7 @@ void GatherBuildings(const Gatherer& g, bool occluders) {
     for (int i = 0; i < near.buildings; ++i) {
         DCB* building = near.objects[static_cast<size_t>(i)];
         VisibleEntry entry;
-        if (building->flags & DCB_HIDDEN || !sim_GetShownModel(building) || !g.Sees(building, &entry)) continue;
+        if (!CanShow(building) || !g.Sees(building, &entry)) continue;
         entry.portals = (building->occluder_kinds & 6) != 0;
         render_Visible.buildings.push_back(entry);
         bool close = std::abs((building->pose.position.x >> 16) - (eye.x >> 16)) <= OCCLUDER_RANGE &&
@@ -105,22 +121,23 @@ void GatherStatics(const Gatherer& g) {
     for (size_t i = static_cast<size_t>(near.buildings); i < near.objects.size(); ++i) {
         DCB* object = near.objects[i];
         VisibleEntry entry;
-        if (!(object->flags & DCB_HIDDEN) && sim_GetShownModel(object) && g.SeesRooms(object) && g.Sees(object, &entry))
-            render_Visible.objects.push_back(entry);
+        if (CanShow(object) && g.SeesRooms(object) && g.Sees(object, &entry)) render_Visible.objects.push_back(entry);
     }
 }
 
 void GatherPool(const Gatherer& g, auto pool) {
     for (auto& object : pool) {
-        if (!object.item_index || !object.item || object.flags & DCB_HIDDEN || !sim_GetShownModel(&object)) continue;
+        if (!object.item_index || !object.item || !CanShow(&object)) continue;
         if (object.item->kind == KIND_BUILDING || !g.SeesRooms(&object)) continue;
         VisibleEntry entry;
         // PENDING: who sits in a seat is measured by the seat's radius, once seats have one
         if (!g.Sees(&object, &entry)) continue;
         if (object.item->kind != KIND_PERSON)
             render_Visible.objects.push_back(entry);
-        else if (entry.screenRadius >= SMALLEST_PERSON)
+        else if (entry.screenRadius > TOO_SMALL)
             render_Visible.people.push_back(entry);
+        else
+            Leave(&object, CULLED_SMALL);
     }
 }
 
@@ -194,32 +211,48 @@ bool render_TOC(VisibleEntry* entry) {
         if (view.openings.Count()) return !view.openings.Touches(centre, radius);
         return view.exitPortal || view.inRoom;
     };
-    if (!outOfSight() && !occl_Hides(object, centre, radius)) return false;
-    Leave(object, CULLED_HIDDEN);
+    bool walledIn = outOfSight();
+    if (!walledIn && !occl_Hides(object, centre, radius)) return false;
+    Leave(object, walledIn ? CULLED_WALLS : CULLED_HIDDEN);
     entry->object = nullptr;
     return true;
 }
 
-static const char* NameOf(const DCB* object) { return object->item ? object->item->name : "?"; }
+// --- The log
 
-// Of every view one picture in 62, about one a second.
-static bool IsAsked(const char* view) {
-    static bool started = false;
-    static std::map<std::string_view, int> drawn;
-    if (!std::exchange(started, true) && file_Exists("_render.txt")) setLog.Enable(true);
-    return setLog.On() && drawn[view]++ % 62 == 1;
+void render_OpenSetLog() {
+    setLog.Enable(file_Exists("_render.txt"));
+    viewsDrawn.clear();
+}
+
+// Why the drawing passes over something that was gathered; null: it does not.
+static const char* WhyNotDrawn(const VisibleEntry& e) {
+    if (e.screenRadius <= TOO_SMALL) return REASONS[CULLED_SMALL];
+    if (!dcb_AsPerson(e.object)) return nullptr;
+    if (render_IsCutByWater(e.object))
+        return sim_GetShownModel(e.object)->skinned ? "too near the water to be mirrored" : nullptr;
+    bool own = e.object == player_Local && cam_View.target == e.object && cam_View.mode == CAMERA_EYES;
+    return own ? "the camera looks out of his eyes" : nullptr;
+}
+
+static void LogObject(const DCB* object, const std::string& fate) {
+    FixedVec at = object->pose.position;
+    setLog.Line("  %-20.20s %6d  at %5d %5d %4d  %s", object->item ? object->item->name : "?", object->ssn, at.x >> 16,
+                at.y >> 16, at.z >> 16, fate.c_str());
 }
 
 void render_LogSets(const char* view) {
-    if (!IsAsked(view)) return;
+    if (!setLog.On() || viewsDrawn[view]++ % 62 != 1) return;   // about once a second
     const VisibleSets& v = render_Visible;
-    setLog.Line("%s: %zu buildings, %zu things, %zu people, %zu occluders", view, v.buildings.size(), v.objects.size(),
-                v.people.size(), render_Occluders.size());
+    std::vector<const VisibleEntry*> drawn, passedOver;
     for (auto* list : {&v.buildings, &v.objects, &v.people})
         for (const VisibleEntry& e : *list)
-            if (e.object)
-                setLog.Line("  %-20s %6d  drawn at %d, %d, %.1f pixels large, %.1f m away", NameOf(e.object),
-                            e.object->ssn, e.screenX, e.screenY, math_ToFloat(e.screenRadius), math_ToFloat(e.depth));
-    for (auto& [object, why] : leftOut)
-        setLog.Line("  %-20s %6d  left out: %s", NameOf(object), object->ssn, REASONS[why]);
+            if (e.object) (WhyNotDrawn(e) ? passedOver : drawn).push_back(&e);
+    setLog.Line("%s: %zu drawn, %zu left out, %zu occluders", view, drawn.size(), passedOver.size() + leftOut.size(),
+                render_Occluders.size());
+    for (const VisibleEntry* e : drawn)
+        LogObject(e->object, text_Format("drawn at pixel %d, %d, radius %.1f, %.1f m ahead", e->screenX, e->screenY,
+                                         math_ToFloat(e->screenRadius), math_ToFloat(e->depth)));
+    for (const VisibleEntry* e : passedOver) LogObject(e->object, std::string("left out: ") + WhyNotDrawn(*e));
+    for (auto& [object, why] : leftOut) LogObject(object, std::string("left out: ") + REASONS[why]);
 }

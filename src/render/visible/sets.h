@@ -19,9 +19,18 @@ struct VisibleEntry {
     bool portals;   // a building with rooms that show through openings
 };
 
+inline constexpr Fixed TOO_SMALL = 0xC000;   // pixels of radius: up to here nothing is drawn
+
+enum CullReason {
+    CULLED_RANGE, CULLED_VIEW, CULLED_GROUND, CULLED_ROOM,
+    CULLED_HIDDEN, CULLED_WALLS,   // by render_TOC
+    CULLED_SMALL, CULLED_MIRROR, CULLED_OFF, CULLED_NO_MODEL,
+    CULL_REASONS
+};
+
 struct VisibleSets {
     std::vector<VisibleEntry> buildings, objects, people;
-    int culled[5] = {};   // too far, out of the picture, behind the ground, in rooms out of sight; by render_TOC
+    int culled[CULL_REASONS] = {};   // how many
 };
 extern VisibleSets render_Visible;
 
@@ -37,5 +46,6 @@ void render_UpdateObjectBounds(DCB* object);
 FixedVec render_GetBoundsCentre(const DCB* object);   // in the world
 
 // Once a second for each view in "_render.txt": what it drew, and what it left out and why. On when a file of that name
-// lies in the program's folder as it starts.
+// lies in the program's folder as a mission starts.
+void render_OpenSetLog();
 void render_LogSets(const char* view);

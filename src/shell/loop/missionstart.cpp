@@ -21,6 +21,7 @@
 #include "render/models/pose/attach.h"
 #include "render/optics/optics.h"
 #include "render/visible/portals.h"
+#include "render/visible/sets.h"
 #include "shell/input/input.h"
 #include "shell/input/recording.h"
 #include "shell/loop/gameloop.h"
@@ -188,6 +189,7 @@ void Sniper_Start(int restart) {
     polytrn_SetStartLights();
     // PENDING: mrclippy_Reset, trail_Init
     render_SetupPortals(true);
+    render_OpenSetLog();
     if (!restart) main_LoadMissionGraphics();
     if (!main_MissionErrors().empty()) return Abort();   // without its pictures there is no ground to see
     gfx_Manager.FreeLoadingImage();
