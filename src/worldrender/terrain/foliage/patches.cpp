@@ -45,7 +45,8 @@ static constexpr const char* BEND_TEXT =
     "vec4 edge = vec4(e.y, e.y * q.x, e.x, e.x * q.y);"
     "float height = dot(corner, c[k + 1]) + dot(edge, c[k + 3]) + position.y;"
     "vec4 w = vec4(dot(corner, c[k]), height, dot(corner, c[k + 2]), 1.0);"
-    "oPosition = vec4(dot(w, c[0]), dot(w, c[1]), dot(w, c[2]), dot(w, c[3])); oDiffuse = vec4(0.0, 0.0, 0.0, 1.0); }";
+    "oPosition = vec4(dot(w, c[0]), dot(w, c[1]), dot(w, c[2]), dot(w, c[3])); oDiffuse = vec4(0.0, 0.0, 0.0, 1.0);"
+    "oCoord[0] = vec4(coord[0].xy, 0.0, 1.0); }";
 
 void foliage_FillPatches() {
     for (int i = 0; i < FOLIAGE_LAYERS; ++i) {
