@@ -1,6 +1,7 @@
 #include "gfx/ghw/ghw_fixture.h"
 #include "render/lights/lights.h"
 #include "world/objects/dcb/dcb.h"
+#include <cmath>
 
 struct LightTest : GhwTest {
     LightTest() {
@@ -88,6 +89,13 @@ TEST_F(LightTest, OwnersDecideWhoIsLit) {
     }
     light_SetOwnerFilter(nullptr, 0);
     light_SetSecondaryOwnerFilter(nullptr, 0);
+}
+
+TEST_F(LightTest, ALightWithoutRadiusDividesByNothing) {
+    LightShaderParams params;
+    ASSERT_TRUE(light_GetShaderParams(At(1, LIGHT_STEADY, -1, 0), &params));
+    EXPECT_TRUE(std::isfinite(params.position[3]));
+    EXPECT_TRUE(std::isfinite(params.attenuation[2]));
 }
 
 TEST_F(LightTest, TheDeviceAndEffectsGetTheSameLight) {

@@ -1,3 +1,4 @@
+#include "render/lights/table.h"
 #include "render/queue/entry.h"
 #include "render/scene.h"
 #include <algorithm>
@@ -138,6 +139,59 @@ TEST_F(QueueTest, LampsReachOnlyWhomTheyMay) {
     light_SetOwnerFilter(&room, 2);
     EXPECT_GT(seeLit(), dark + 10);
     light_SetOwnerFilter(nullptr, 0);
+}
+
+TEST_F(QueueTest, LampsReachWhatIsMirroredOrTinted) {
+    Mat4 water{};
+    water.m[3][0] = 1;   // all lies above it
+    RenderQueue::SetWaterMatrix(water);
+    LightHandle lamp = light_Create(math_FloatToFixedVec({1, 1.5f, -1.5f}), 4 << 16, 0xffffff, LIGHT_STEADY, -1);
+    for (uint32_t flags : {SUBMIT_CLIPPED, SUBMIT_ON_GROUND}) {
+        auto see = [&](float intensity) {
+            light_SetIntensity(lamp, intensity);
+            return Mean(See([&] {
+                light_FindInBox({-9 << 16, -9 << 16, -9 << 16}, {9 << 16, 9 << 16, 9 << 16}, 8);
+                ModelScene::Submit(crate, math_FloatIdentity(), 0, flags);
+            }));
+        };
+        EXPECT_GT(see(1).x, see(0).x + 3) << flags;
+    }
+}
+
+// The ordinary draw follows the tinted one, and only it may show what is translucent.
+TEST_F(QueueTest, ATintedCopyCoversNothingWithItsGlass) {
+    for (const char* tag : {"FF_ST_AB", "FF_ST_AD"}) {
+        for (GpmMaterial& material : crate->materials) material.effectTag = tag;
+        modelgpm_ReloadAllMaterials(nullptr);
+        EXPECT_GT(Covered(SeeCrate()), 5000) << tag;
+        EXPECT_EQ(Covered(See([this] { ModelScene::Submit(crate, math_FloatIdentity(), 0, SUBMIT_ON_GROUND); })), 0);
+    }
+}
+
+TEST_F(QueueTest, TheDevicesOwnLightingHasTheLampsOfEachEntry) {
+    auto lamp = [](int x) { return light_Create({x << 16, 0, 0}, 2 << 16, 0xffffff, LIGHT_STEADY, -1); };
+    LightHandle near = lamp(1);
+    lamp(50);
+    for (GpmMaterial& material : crate->materials)
+        const_cast<EffectRecord*>(material.effect)->techniques[TYPE_NORMAL].hardwareLights = true;
+    See([this] {
+        light_ChooseHardwareLights({}, {});
+        ModelScene::Submit(crate);
+        light_ChooseHardwareLights({50 << 16, 0, 0}, {50 << 16, 0, 0});   // for the next object, before the flush
+    });
+    EXPECT_EQ(lightTable.enabled, std::vector<LightHandle>{near});
+}
+
+TEST_F(QueueTest, EntriesGoWithTheirMatricesWhenMemoryRunsOut) {
+    RenderQueue::Reset();
+    ModelScene::Submit(crate);
+    ASSERT_GT(Waiting()[0], 0);
+    while (renderQueue.transforms.count < renderQueue.transforms.capacity) renderQueue.transforms.Add({});
+    mem_Init(mem_GetUsed());
+    ModelScene::Submit(crate);
+    mem_Init();
+    EXPECT_EQ(Waiting(), (std::vector<int>{0, 0, 0, 0}));
+    EXPECT_GT(Covered(SeeCrate()), 5000);
 }
 
 // Geometry may be taken out of the device's buffers at any time, and a reset takes it all.

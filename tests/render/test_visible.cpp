@@ -2,6 +2,7 @@
 #include "core/files/files.h"
 #include "gfx/image/image.h"
 #include "render/frame/snapshot.h"
+#include "render/visible/occluders.h"
 #include "render/visible/portals.h"
 #include "render/visible/sets.h"
 #include "support/game.h"
@@ -9,11 +10,14 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/parts.h"
+#include "world/sim/view/frustum.h"
+#include <algorithm>
+#include <cmath>
 #include <filesystem>
 #include <gtest/gtest.h>
 #include <set>
 
-static constexpr int HOUSE = 200, NEIGHBOUR = 202;
+static constexpr int HOUSE = 200, NEIGHBOUR = 202, THIRD = 201;
 
 struct Visible : testing::Test {
     PlayedGame game{"island.bms", 640, 480};
@@ -23,6 +27,11 @@ struct Visible : testing::Test {
         game.PlaceAt(HOUSE, ahead, left, turn, pitch);
         game.Play(2);
         game.Draw();
+    }
+    static CameraFrustum CameraAt(const FixedPose& pose) {
+        CameraFrustum camera;
+        geo_BuildFrustum(&camera, {pose, 640, 480, 0, 0, 639, 479, 80 << 16});
+        return camera;
     }
     static bool Sees(const DCB* object) {
         for (auto* list : {&render_Visible.buildings, &render_Visible.objects, &render_Visible.people})
@@ -73,7 +82,7 @@ TEST_F(Visible, AHouseHidesWhatIsBehindIt) {
     PutCrate(-7, 2.5f);
     Look(12, 2.5f, 180);
     EXPECT_FALSE(Sees(&Crate()));
-    EXPECT_GT(render_Visible.culled[4], 0);
+    EXPECT_GT(render_Visible.culled[CULLED_HIDDEN], 0);
     PutCrate(-7, 14);
     Look(12, 2.5f, 165);
     EXPECT_TRUE(Sees(&Crate()));
@@ -104,8 +113,97 @@ TEST_F(Visible, TouchingDoorsAreJoined) {
         other->flags &= ~DCB_MATRIX_SET;
         render_SetupPortals(true);
         EXPECT_EQ((other->occluder_kinds & 4) != 0, joined) << gap;
+        EXPECT_EQ(game.FindStatic(THIRD)->occluder_kinds & 6, 2) << gap;   // the same model, and its door leads out
+
+        // Even if nothing else has found the other house, the look through the door does.
+        Mat4 world = math_FixedMatrixToFloat(sim_GetObjectMatrix(house));
+        const OccluderPlane& p = door->planes[door->faces[0].plane];
+        Vec3 in = Vec3{p.a, p.b, p.c} * (door->rooms[0] ? -1.0f : 1.0f);
+        FixedVec eye = math_FloatToFixedVec(math_TransformFloat(world, door->center + in));
+        FixedVec way = math_FloatToFixedVec(math_TransformFloat(world, door->center)) - eye;
+        render_Visible = {};
+        occl_Clear();
+        render_UpdatePortalVisibility(CameraAt({eye, math_FixedAtan2(way.y, way.x), 0, 0}));
+        ASSERT_TRUE(render_Portals.inRoom);
+        EXPECT_EQ(render_IsRoomVisible(other, door->rooms[0] | door->rooms[1]), joined) << gap;
     }
     house->item->attrib2 = attributes;
+}
+
+TEST_F(Visible, ScaledHousesAreMeasuredOnce) {
+    ASSERT_TRUE(game.ok);
+    DCB *house = game.FindStatic(HOUSE), *other = game.FindStatic(NEIGHBOUR);
+    auto scale = [](DCB* object, Fixed by) {
+        object->scale = by;
+        object->flags &= ~DCB_MATRIX_SET;
+        render_UpdateObjectBounds(object);
+    };
+    // Twice as large and twice as far, it looks the same.
+    int32_t keys[2];
+    Fixed heights[2];
+    for (int i = 0; i < 2; ++i) {
+        scale(house, (i + 1) << 16);
+        heights[i] = render_GetBoundsCentre(house).z - house->pose.position.z;
+        CameraFrustum camera = CameraAt({house->pose.position - FixedVec{(i + 1) * 15 << 16, 0, 0}, 0, 0, 0});
+        occl_Clear();
+        occl_Gather(house, &camera);
+        ASSERT_FALSE(render_Occluders.empty());
+        keys[i] = render_Occluders[0].key;
+    }
+    EXPECT_NEAR(heights[1], 2 * heights[0], 16);
+    EXPECT_NEAR(keys[1], keys[0], keys[0] / 100);
+
+    // Half as large, its door still faces another.
+    const Occluder& door = *std::ranges::find(house->model->occluders, PORTAL_OUTSIDE, &Occluder::kind);
+    scale(house, FIXED_ONE / 2);
+    FixedVec corner = math_FloatToFixedVec(
+        math_TransformFloat(math_FixedMatrixToFloat(sim_GetObjectMatrix(house)), door.vertices[door.faces[0].vertex]));
+    other->pose = house->pose;
+    other->pose.yaw += INT32_MIN;
+    other->pose.position.x += 2 * (corner.x - house->pose.position.x);
+    other->pose.position.y += 2 * (corner.y - house->pose.position.y);
+    scale(other, FIXED_ONE / 2);
+    house->item->attrib2 |= ITEM2_TUNNEL_PIECE;
+    render_SetupPortals(true);
+    EXPECT_TRUE(other->occluder_kinds & 4);
+}
+
+TEST_F(Visible, AnOccluderAtTheNoseCountsMost) {
+    ASSERT_TRUE(game.ok);
+    DCB* house = game.FindStatic(HOUSE);
+    const Occluder& wall = *std::ranges::find(house->model->occluders, OCCLUDER_BUILDING, &Occluder::kind);
+    Vec3 centre = math_TransformFloat(math_FixedMatrixToFloat(sim_GetObjectMatrix(house)), wall.center);
+    CameraFrustum camera = CameraAt({math_FloatToFixedVec(centre), 0, 0, 0});
+    occl_Clear();
+    occl_Gather(house, &camera);
+    auto kept = std::ranges::find(render_Occluders, &wall, &KeptOccluder::occluder);
+    ASSERT_NE(kept, render_Occluders.end());
+    EXPECT_GT(kept->key, 1 << 30);
+}
+
+// With only some of its planes it would hide too much.
+TEST(Occluders, OneOfTooManyPlanesIsLeftOutWhole) {
+    ItemDef item;
+    DCB building;
+    building.item = &item;
+    math_Init();
+    ProblemLog problems;
+    for (int corners : {OCCLUDER_PLANES, OCCLUDER_PLANES + 1}) {
+        Occluder disc{};   // a fan that faces the camera
+        disc.planes = {{0, 0, -1, 0}};
+        for (int i = 0; i < corners; ++i) {
+            float angle = 6.2832f * static_cast<float>(i) / static_cast<float>(corners);
+            disc.vertices.push_back({std::cos(angle), std::sin(angle), 0});
+        }
+        auto edge = [](int a, int b) { return static_cast<uint16_t>(a | b << 8); };
+        for (int i = 1; i + 1 < corners; ++i)
+            disc.faces.push_back({0, 0, 0, 0, {edge(0, i), edge(i, i + 1), edge(0, i + 1)}});
+        render_Occluders = {{&building, &disc, 1, {}, {}}};
+        occl_Choose({0, 0, -5});
+        EXPECT_EQ(render_Occluders.size(), corners == OCCLUDER_PLANES ? 1u : 0u);
+    }
+    EXPECT_TRUE(problems.Mentions("too many planes"));
+    occl_Clear();
 }
 
 TEST_F(Visible, ASavedGameHasItsPicture) {

@@ -3,12 +3,14 @@
 #include "game/actions/actions.h"
 #include "gfx/image/image.h"
 #include "render/frame/snapshot.h"
-#include "render/models/animstates.h"
+#include "render/models/animmap.h"
 #include "support/game.h"
 #include "world/objects/classes/classes.h"
+#include "world/objects/dcb/pools.h"
 #include "world/objects/mission/fader.h"
 #include "world/sim/soldier/person.h"
 #include "worldrender/env/daytime.h"
+#include "worldrender/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
 
@@ -120,6 +122,37 @@ SHOT(view_dead) {
 }
 SHOT(view_by_night) {
     return Look({.hour = 23}, [](PlayedGame&) {});
+}
+
+// The guards in the meadow, so far ahead of the player: one lies, one crouches.
+static void HideGuards(PlayedGame& game, float ahead) {
+    int count = 0;
+    for (PersonDcb& guard : dcb_People()) {
+        if (!guard.item_index || &guard == game.player) continue;
+        bool lies = count++ == 0;
+        FixedVec at = math_PointAhead(game.player->pose, math_ToFixed(ahead));
+        at.y += lies ? FIXED_ONE : -FIXED_ONE;
+        at.z = polytrn_GetGroundHeight(at.x, at.y);
+        guard.pose = guard.previous = {at, game.player->pose.yaw + ANGLE_QUARTER, 0, 0};
+        guard.body_yaw = guard.pose.yaw;
+        guard.flags &= ~DCB_MATRIX_SET;
+        guard.control = lies ? CONTROL_PRONE : CONTROL_CROUCH;
+        guard.requested_body = lies ? ANIM_IDLE_PRONE : ANIM_IDLE_CROUCH;
+        for (int tick = 0; tick < 60; ++tick) animmap_AdvanceObject(nullptr, &guard);
+    }
+}
+SHOT(view_in_grass) {
+    return Look({.pitch = -8}, [](PlayedGame& game) { HideGuards(game, 5); });
+}
+// No plants are drawn so far away: where they would hide somebody, he has the ground's colour.
+SHOT(view_in_far_grass) {
+    return Look({.pitch = -5}, [](PlayedGame& game) {
+        HideGuards(game, 0);
+        FixedPose& pose = game.player->pose;   // as from a roof
+        pose.position = math_PointAhead(pose, -45 * FIXED_ONE) - FixedVec{0, 0, FIXED_ONE};
+        game.player->previous = pose;
+        TakeScope(game, WF_SCOPED, 0, 8);
+    });
 }
 
 // A house of two rooms, each with a lamp.

@@ -1,7 +1,16 @@
+#include "combat/player/player.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "gfx/ghw/frame/draw2d.h"
+#include "gfx/ghw/frame/renderstate.h"
+#include "gfx/ghw/frame/scene.h"
+#include "gfx/ghw/material/material.h"
+#include "render/frame/frame.h"
+#include "render/frame/world.h"
 #include "support/game.h"
 #include "world/objects/dcb/persondcb.h"
+#include "worldrender/env/environment.h"
+#include "worldrender/terrain/foliage/foliage.h"
 #include <gtest/gtest.h>
 
 // Whoever lies in the grass is hidden by it, by his distance; the player himself lies at the camera and behind it.
@@ -21,4 +30,63 @@ TEST(Views, ThePlayerLiesDownAndLooksAtHimself) {
             EXPECT_EQ(picture.width, 320);
         }
     }
+}
+
+// The sum of the green that something leaves in the lower half of an empty picture of 320 by 240.
+template <class F> static int GreenOnBlack(F&& draw) {
+    Ghw::BeginScene();
+    Ghw::SetClearColor(0);
+    Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
+    render_SendCamera();
+    draw();
+    Ghw::EndScene();
+    GpuRect low{0, 120, 320, 240};
+    std::vector<uint32_t> pixels(320 * 120);
+    Ghw::ReadBackBuffer(&low, pixels.data(), 320 * 120, 1);
+    int sum = 0;
+    for (uint32_t c : pixels) sum += static_cast<int>(c >> 8 & 255);
+    return sum;
+}
+
+TEST(Views, SightsComeBeforeAScopeAndHeatShowsThroughPlants) {
+    PlayedGame game("island.bms", 320, 240);
+    ASSERT_TRUE(game.ok && player_Weapon());
+    game.Place(-75, -60, 40, -20);
+    game.Play(2);
+    WeaponDef& weapon = *player_Weapon();
+    player_State.zoomed = true;
+    player_State.zoom = {};
+    for (auto [kinds, dark] : {std::pair<uint32_t, bool>(WF_SCOPED, true), {WF_SCOPED | WF_SIGHTED, false}}) {
+        weapon.flags1 = (weapon.flags1 & ~(WF_SCOPED | WF_SIGHTED | WF_NO_CARD_SWITCH)) | kinds;
+        EXPECT_EQ((game.Draw().pixels[5 * 320 + 5] >> 8 & 255) < 40, dark) << kinds;   // beside the round picture
+    }
+
+    // The world pass alone: in the meadow it draws nothing but plants.
+    envState.waterLevel = 0;
+    auto brightness = [](bool thermal) {
+        return GreenOnBlack([=] { render_DrawWorld(&render_Camera, false, thermal); });
+    };
+    int plain = brightness(false);
+    EXPECT_LT(brightness(true), plain / 2);
+}
+
+TEST(Views, FarPlantsHideWhatIsDrawnAfterThem) {
+    PlayedGame game("island.bms", 320, 240);
+    ASSERT_TRUE(game.ok);
+    game.Place(-75, -60, 40, -15);
+    FixedPose& pose = game.player->pose;
+    FixedVec meadow = pose.position;
+    pose.position = math_PointAhead(pose, -40 * FIXED_ONE);
+    game.player->previous = pose;
+    game.Draw();
+    auto behind = [&](int layers) {
+        return GreenOnBlack([&] {
+            for (int layer = 0; layer < layers; ++layer) foliage_DrawPatches(layer, meadow, 4 * FIXED_ONE, 8);
+            Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), MODE_NO_LIGHTING);
+            Ghw::SetColor(0xffffffff);
+            Ghw::SetDrawDepth(0.9999f);
+            Ghw::DrawQuad({0, 0, 1, 1}, {0, 0, 320, 240});
+        });
+    };
+    EXPECT_LT(behind(4), behind(0) - 10 * 255);
 }
