@@ -85,7 +85,7 @@ void vertex() {
     oCoord[0] = TextureCoords();
     oCoord[1].xyz = at;
     oCoord[2].xyz = n;
-    oDiffuse = vec4(ColorSrcGlobalGain.rgb * 0.25, 1.0);
+    oDiffuse = vec4(ColorSrcGlobalGain.rgb * 0.25, AlphaGenValue);
 }
 }
 pixel Lamp {

@@ -1,8 +1,11 @@
+#include "combat/player/player.h"
 #include "core/math/random.h"
+#include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/settings/settings.h"
 #include "game/settings/switches.h"
 #include "gfx/ghw/frame/scene.h"
+#include "gfx/system/gsys.h"
 #include "platform/desktop/window.h"
 #include "shell/input/input.h"
 #include "shell/loop/gameloop.h"
@@ -16,13 +19,14 @@
 #include "worldrender/env/daytime.h"
 #include <filesystem>
 
-PlayedGame::PlayedGame(const std::string& mission, int width, int height, bool firstStart) {
+PlayedGame::PlayedGame(const std::string& mission, int width, int height, bool firstStart,
+                       const GameSettings& settings) {
     std::filesystem::remove("tarnwatch.pff");
     std::filesystem::create_symlink(BUILT_CONTENT_DIR "/tarnwatch.pff", "tarnwatch.pff");
     main_Switches = {};
     main_Switches.windowed = true;
     if (width && !win_Sdl()) main_OpenWindow();
-    cfg_Settings = {};
+    cfg_Settings = settings;
     if (width) {
         cfg_Settings.video_width = width;
         cfg_Settings.video_height = height;
@@ -50,6 +54,8 @@ void PlayedGame::Restart() {
 PlayedGame::~PlayedGame() {
     Sniper_Clear();
     main_CloseRooms();
+    gsys_SetColorScale(0x404040);   // the last frame's exposure is nothing to the next test
+    light_SetColorScale(0x404040);
 }
 
 void PlayedGame::Play(int ticks, std::initializer_list<int> commands) {
@@ -60,6 +66,18 @@ void PlayedGame::Play(int ticks, std::initializer_list<int> commands) {
 }
 
 void PlayedGame::Press(int command) { Play(1, {command}); }
+
+bool PlayedGame::TakeRifle(const std::string& weapon) {
+    auto inHand = [&] { return player_Weapon() && player_Weapon()->name == weapon; };
+    for (int i = 0; i < 8 && !inHand(); ++i) Press(ACTION_WEAPONS + 3), Play(80);
+    return inHand();
+}
+
+bool PlayedGame::Aim(const std::string& weapon) {
+    if (!TakeRifle(weapon)) return false;
+    if (!player_State.zoomed) Press(ACTION_TOGGLE_SCOPE), Play(40);
+    return player_State.zoomed;
+}
 
 static Angle ToAngle(float degrees) { return static_cast<Angle>(static_cast<int64_t>(degrees * 11930464.7)); }
 

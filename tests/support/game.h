@@ -2,6 +2,7 @@
 // For pictures of the game and for tests that play it.
 #pragma once
 #include "core/math/fixed.h"
+#include "game/settings/settings.h"
 #include "support/shots.h"
 #include <string>
 
@@ -11,12 +12,16 @@ struct PersonDcb;
 class PlayedGame {
 public:
     // Width 0: without a window, as a server runs. On a first start the program chooses its video options itself.
-    explicit PlayedGame(const std::string& mission = "island.bms", int width = 1024, int height = 768, bool firstStart = false);
+    explicit PlayedGame(const std::string& mission = "island.bms", int width = 1024, int height = 768,
+                        bool firstStart = false, const GameSettings& settings = {});
     ~PlayedGame();
 
     // Runs ticks with these commands given in each, as held keys do.
     void Play(int ticks, std::initializer_list<int> commands = {});
     void Press(int command);                       // once
+    // With the player's own keys: takes this one of his rifles, and raises it to the eye. False: it did not come.
+    bool TakeRifle(const std::string& weapon);
+    bool Aim(const std::string& weapon);
     // Puts the player somewhere, in metres as missions count them (x east, y north), looking along a heading.
     void Place(float x, float y, float headingDegrees, float pitchDegrees = 0);
     // In or before a building, in metres from its middle (ahead, to its left), the heading from its own.

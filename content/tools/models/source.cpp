@@ -10,7 +10,7 @@
 //   levels 90 40 15 0               how large on the screen each level begins, in pixels of radius
 //   material NAME EFFECT TEXTURE    then any of: cutout ALPHA, twosided, replaceable, second TEXTURE,
 //                                   frame TEXTURE (again for each), by REGISTER, every MILLISECONDS, scroll U V,
-//                                   fade REGISTER (its alpha is the register's value)
+//                                   fade [out] REGISTER (its alpha is the register's value; out: 1 less that)
 //
 // Parts turn and hide on their own. Their blocks count from the pivot:
 //   part NAME [on PARENT] [at x y z] ... end     a name that was there before adds to its part
@@ -174,7 +174,9 @@ private:
                 m.u = {16, 0, static_cast<uint16_t>(std::lround(w.Number() * 256)), 0, 0};
                 m.v = {16, 0, static_cast<uint16_t>(std::lround(w.Number() * 256)), 0, 0};
             } else if (w.Take("fade")) {
+                bool out = w.Take("out");
                 m.alpha = {VALUE_FIRST_REGISTER, static_cast<uint8_t>(RegisterNumber(w.Name())), 0, 0, 255};
+                if (out) std::swap(m.alpha.from, m.alpha.to);
             } else w.Fail("\"%s\" is not understood here", w.Name().c_str());
         }
         if (!First()) return;

@@ -89,6 +89,7 @@ static std::vector<Setting> Table() {
         INT(shader_usage_level, 0, 3),
         INT(texcompression_level, 0, 3),
         INT(waterquality, 1, 3),
+        INT(texture_usage_level, 0, 2),
         TEXT(screenshot_format, 7),
 
         INT(SFXLevel, 0, 255),

@@ -90,6 +90,8 @@ void _GraphicsManagerStd::PublishSize() {
 void _GraphicsManagerStd::ApplyShaderLevel() {
     int level = cfg_Settings.shader_usage_level;
     Ghw::SetShaderLimits(0x101, level == 0 ? 0 : level == 1 ? 0x101 : 0x104);
+    int textures = cfg_Settings.texture_usage_level;
+    Ghw::SetTextureLimits(textures < 2 ? 2 : 0, textures > 0);
 }
 
 // ---- What everybody shares ----

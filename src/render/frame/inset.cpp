@@ -10,6 +10,7 @@
 #include "render/frame/view.h"
 #include "render/frame/world.h"
 #include "render/lights/lights.h"
+#include "render/queue/queue.h"
 #include "render/screen/screen.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
@@ -23,6 +24,8 @@
 namespace {
 
 constexpr float NEAR_EYE = 0.000001f, FAR_OFF = 0.999996f;
+// The depth that the window leaves: behind all that is laid over the frame, before what would glow through it.
+constexpr float PANE = 0.9f;
 constexpr float WINDOW = 160;   // its radius on the virtual screen: it magnifies alike on every real one
 constexpr uint32_t GREEN = 0xFF00FF00;
 
@@ -105,6 +108,7 @@ void render_DrawInsetScope(bool terrain, bool sky) {
     Ghw::ResetStateCache();
     BuildCamera(window);
     Ghw::EndScene();   // what the view needs is prepared between two scenes
+    // Shadows, faces and the surroundings go by where the eye is, so those that the frame has made serve here too.
     if (terrain) polytrn_PrepareFrameView(render_Camera, false);
     Ghw::BeginScene();
     gsys_ResetFog();
@@ -122,8 +126,12 @@ void render_DrawInsetScope(bool terrain, bool sky) {
     if (terrain) polytrn_RenderMainPass(render_Camera, true);
     render_SendCamera();
     // PENDING: ptl_SetDetailScale
+    RenderQueue::SetCollectGlow(false);   // the glow is drawn with the frame's camera, and has its sources already
     render_DrawWorld(&render_Camera, false, false);
+    RenderQueue::SetCollectGlow(true);
     gsys_DisableLighting();
     DrawCross(window);
+    Ghw::SetClearDepth(PANE);
     Ghw::Clear(nullptr, CLEAR_ZBUFFER);
+    Ghw::SetClearDepth(FAR_DEPTH);
 }

@@ -15,6 +15,7 @@ void optics_Init() {
     optics.shaders = caps.flags & CAPS_PIXEL_SHADERS;
     optics.width = 512;
     optics.height = optics.shaders ? 512 : 256;
+    // PENDING: wpn_BuildSightTables, which has rounds fly to find each zeroing step's elevation
 }
 
 void optics_CreateTargets() {
@@ -65,10 +66,10 @@ static GMaterial* CreateSimpleNight() {
     constexpr GhwStage TEXTURE_SQUARE{TOP_SELECTARG2, 0,          TA_TEXTURE, TA_DIFFUSE, TOP_MODULATE, 0,
                                       TA_TEXTURE,     TA_TEXTURE, 0};
     constexpr GhwStage TINT{TOP_SELECTARG2, 0, TA_DIFFUSE, TA_CURRENT, TOP_MODULATE4X, 0, TA_DIFFUSE, TA_CURRENT, 0};
-    GpuCaps caps;
-    Ghw::GetD3D()->GetDeviceCaps(Ghw::device.adapter, &caps);
-    optics.noDot3 = !(caps.textureOps & gpu_OpBit(TOP_DOTPRODUCT3));
-    bool three = !optics.noDot3 && caps.maxSimultaneousTextures >= 3;
+    GhwCaps caps{};
+    Ghw::GetEffectiveCaps(&caps);
+    optics.noDot3 = !Ghw::HasDot3();
+    bool three = !optics.noDot3 && caps.maxTextures >= 3;
     GhwStageSetup setup{};
     setup.count = three ? 3 : 2;
     setup.blend = {BLEND_ONE, BLEND_ONE, 1};

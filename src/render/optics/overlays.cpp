@@ -189,12 +189,16 @@ void optics_DrawScopeOverlay(bool reticle) {
     float scaleX = 0.75f * circle.x / circle.y, scaleY = 3 / (4 * gsys_GetAspect());
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), RING_FLAGS);
     DrawTube(circle, scaleX, scaleY);
+    optics_DrawRing([&](Angle a, int, int outer) {   // on to the corners of a window that is higher than wide
+        return circle.At(a, outer ? 4 * TUBE_END : TUBE_END, TUBE_OUTER, 0, 0, scaleX, scaleY);
+    });
     if (reticle) DrawReticle(circle, scaleX, scaleY);
 }
 
 void optics_DrawBinocularOverlay() {
     GhwRectF mask = WholeScreen();
-    scr_FitToView(scr_Main, &mask.top, &mask.bottom);
+    // A wide screen cuts it off above and below; a tall one stretches it, or it would not reach that far.
+    if (gsys_GetAspect() < 0.75f) scr_FitToView(scr_Main, &mask.top, &mask.bottom);
     DrawPicture(optics.binoculars, mask);
     GhwRectF cross{384, 256, 640, 512};
     scr_VirtualToScreenF(scr_Main, &cross.left, &cross.top);

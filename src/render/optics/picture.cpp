@@ -137,7 +137,7 @@ void Prepare(const FixedPose& view, bool changed, const NightPicture& p) {
     BuildCamera(view, p.fov);
     Fixed height = view.position.z;
     bool below = envState.waterLevel && height < envState.waterLevel;
-    if (!(render_Flags & RENDER_NO_TERRAIN)) polytrn_PrepareFrameView(render_Camera, p.zoomed);
+    if (!(render_Flags & RENDER_NO_TERRAIN)) polytrn_PrepareNightView(render_Camera, p.zoomed);
     uint32_t background = below ? envState.waterColour : envState.Fog.current;
     Ghw::SetClearColor(background);
     Ghw::SetClearDepth(FAR_DEPTH);

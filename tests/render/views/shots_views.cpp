@@ -4,6 +4,8 @@
 #include "gfx/image/image.h"
 #include "render/frame/snapshot.h"
 #include "render/models/animmap.h"
+#include "render/models/animstates.h"
+#include "render/sheet.h"
 #include "support/game.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/pools.h"
@@ -20,8 +22,9 @@ struct Place {
     float x = -75, y = -60, heading = 40, pitch = 0, hour = 9.5f;
 };
 
-template <class F> Picture Look(const Place& at, F&& change, int width = 1024, int height = 768) {
-    PlayedGame game("island.bms", width, height);
+template <class F>
+Picture Look(const Place& at, F&& change, int width = 1024, int height = 768, const GameSettings& settings = {}) {
+    PlayedGame game("island.bms", width, height, false, settings);
     if (!game.ok) return Picture(1, 1);
     game.SetHour(at.hour);
     game.Place(at.x, at.y, at.heading, at.pitch);
@@ -30,61 +33,33 @@ template <class F> Picture Look(const Place& at, F&& change, int width = 1024, i
     return game.Draw();
 }
 
-// The weapon in hand, with a scope of these kinds at the eye.
-void TakeScope(PlayedGame& game, uint32_t flags1, uint32_t flags2, int magnification) {
-    WeaponDef* weapon = player_Weapon();
-    if (!weapon) return;
-    weapon->flags1 = (weapon->flags1 & ~(WF_SCOPED | WF_SIGHTED | WF_NO_CARD_SWITCH)) | flags1;
-    weapon->flags2 |= flags2;
-    weapon->mag_max = magnification;
-    player_Slot()->magnification = magnification;
-    player_State.zoomed = true;
-    player_State.zoom = {};
-    (void)game;
+auto Aiming(const char* weapon, bool nightVision = false) {
+    return [=](PlayedGame& game) {
+        if (nightVision) game.Press(ACTION_NIGHT_VISION);
+        game.Aim(weapon);
+    };
 }
+
+void TakeBinoculars(PlayedGame& game) { game.Press(ACTION_BINOCULARS), game.Play(2); }
 
 }   // namespace
 
-SHOT(view_binoculars) {
-    return Look({}, [](PlayedGame& game) { game.Play(2, {}), game.Press(ACTION_BINOCULARS), game.Play(2); });
+SHOT(view_binoculars) { return Look({}, TakeBinoculars); }
+SHOT(view_scope) { return Look({}, Aiming("WPN_M4AUTO")); }
+SHOT(view_sights) { return Look({}, Aiming("WPN_CARBINE")); }
+SHOT(view_inset) { return Look({}, Aiming("WPN_SCOUT")); }
+SHOT(view_thermal) { return Look({}, Aiming("WPN_THERMAL")); }
+SHOT(view_thermal_lowered) {
+    return Look({}, [](PlayedGame& game) { game.TakeRifle("WPN_THERMAL"); });
 }
-SHOT(view_scope) {
-    return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, 0, 4); });
-}
-SHOT(view_inset) {
-    return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_INSET, 4); });
-}
-SHOT(view_wide_scope) {
-    return Look(
-        {}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, 0, 4); }, 1280, 720);
-}
-SHOT(view_wide_inset) {
-    return Look(
-        {}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_INSET, 4); }, 1280, 720);
-}
-SHOT(view_wide_binoculars) {
-    return Look(
-        {}, [](PlayedGame& game) { game.Press(ACTION_BINOCULARS), game.Play(2); }, 1280, 720);
-}
-// Sights with a picture of their own, as wide as high.
-static void TakeSights(PlayedGame& game) {
-    TakeScope(game, WF_SIGHTED, 0, 2);
-    WeaponDef* weapon = player_Weapon();
-    if (!weapon) return;
-    weapon->sights[0] = {
-        .image = {.file = "BinoCH.tga"}, .material_mode = 0x631, .x = 312, .y = 184, .w = 400, .h = 400};
-    weapon->sights_count = 1;
-}
-SHOT(view_wide_sights) { return Look({}, TakeSights, 1280, 720); }
-SHOT(view_night_sights) {
-    return Look({.hour = 23}, [](PlayedGame& game) { game.Press(ACTION_NIGHT_VISION), TakeSights(game); });
-}
-SHOT(view_thermal) {
-    return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_THERMAL, 2); });
-}
-SHOT(view_monitor) {
-    return Look({}, [](PlayedGame& game) { TakeScope(game, WF_SCOPED, WF2_MONITOR, 2); });
-}
+SHOT(view_monitor) { return Look({}, Aiming("WPN_CAMERA")); }
+SHOT(view_wide_scope) { return Look({}, Aiming("WPN_M4AUTO"), 1280, 720); }
+SHOT(view_wide_inset) { return Look({}, Aiming("WPN_SCOUT"), 1280, 720); }
+SHOT(view_wide_binoculars) { return Look({}, TakeBinoculars, 1280, 720); }
+SHOT(view_wide_sights) { return Look({}, Aiming("WPN_CARBINE"), 1280, 720); }
+SHOT(view_tall_binoculars) { return Look({}, TakeBinoculars, 1280, 1024); }
+SHOT(view_tall_scope) { return Look({}, Aiming("WPN_M4AUTO"), 600, 800); }
+SHOT(view_night_sights) { return Look({.hour = 23}, Aiming("WPN_CARBINE", true)); }
 
 SHOT(view_night_vision) {
     return Look({.hour = 23}, [](PlayedGame& game) {
@@ -92,12 +67,7 @@ SHOT(view_night_vision) {
         for (int i = 0; i < 2; ++i) game.Press(ACTION_NVG_GAIN_UP);
     });
 }
-SHOT(view_night_scope) {
-    return Look({.hour = 23}, [](PlayedGame& game) {
-        game.Press(ACTION_NIGHT_VISION);
-        TakeScope(game, WF_SCOPED, 0, 4);
-    });
-}
+SHOT(view_night_scope) { return Look({.hour = 23}, Aiming("WPN_M4AUTO", true)); }
 SHOT(view_night_binoculars) {
     return Look({.hour = 23}, [](PlayedGame& game) {
         game.Press(ACTION_NIGHT_VISION);
@@ -186,6 +156,47 @@ SHOT(view_above_water) {
 SHOT(view_under_water) {
     return Look({.hour = 13}, [](PlayedGame& game) { game.Place(-120, -150, 80, 12), game.Play(30); });
 }
+// Night vision without pixel shaders, goggles above and scope below: with three textures, two, and no dot product.
+SHOT(view_simple_night) {
+    Picture sheet(3 * 512, 2 * 384);
+    for (int column = 0; column < 3; ++column) {
+        GameSettings settings;
+        settings.shader_usage_level = 0;
+        settings.texture_usage_level = 2 - column;
+        auto both = [&](PlayedGame& game) {
+            game.Press(ACTION_NIGHT_VISION);
+            sheet_Put(&sheet, game.Draw(), column * 512, 0);
+            game.Aim("WPN_M4AUTO");
+        };
+        sheet_Put(&sheet, Look({.hour = 23}, both, 512, 384, settings), column * 512, 384);
+    }
+    return sheet;
+}
+
+// With all that a good graphics card starts with, the glow among it.
+template <class F> static Picture LookAtBest(const Place& at, F&& change, int antialiasing = 0) {
+    GameSettings s;
+    s.terrain_polydetail = s.terrain_texdetail = s.object_polydetail = s.object_texdetail = 3;
+    s.water_quality = s.shadow_quality = s.texfilter_level = s.fbeffects_level = 3;
+    s.shader_usage_level = 2;
+    s.antialias_mode = antialiasing;
+    return Look(at, change, 1024, 768, s);
+}
+static void GoToLantern(PlayedGame& game) { game.PlaceAt(254, -5, 1, -8, 8), game.Play(10); }
+SHOT(view_glow) { return LookAtBest({.hour = 23}, GoToLantern); }
+SHOT(view_glow_antialiased) { return LookAtBest({.hour = 23}, GoToLantern, 2); }
+SHOT(view_best) { return LookAtBest({}, [](PlayedGame&) {}); }
+SHOT(view_best_water) { return LookAtBest({-178, -140, 55, -4, 16.5f}, [](PlayedGame&) {}); }
+static void FaceSun(PlayedGame& game, float aside) {
+    Vec3 sun = env_GetSunDirection();
+    game.Place(-165, -112, std::atan2(-sun.x, sun.z) * 57.29578f + aside, 0);
+    game.Play(2);
+}
+SHOT(view_best_sun) { return LookAtBest({.hour = 17}, [](PlayedGame& game) { FaceSun(game, 0); }); }
+SHOT(view_best_inset) {
+    return LookAtBest({.hour = 17}, [](PlayedGame& game) { FaceSun(game, 25), game.Aim("WPN_SCOUT"); });
+}
+
 // What lies beside a saved game.
 SHOT(view_saved) {
     Picture picture(128, 128);

@@ -94,7 +94,28 @@ TEST(Frame, OpticsNarrowTheViewOnlyAtTheEye) {
         EXPECT_EQ(render_IsViewingThroughOptics(), c.through);
         EXPECT_EQ(envState.FOV.current, c.fov);
     }
+    struct {
+        const char* what;
+        uint32_t kind;
+        Fixed water, eyes;
+        bool through;
+    } const depths[] = {{"no water", WF_SCOPED, 0, -FIXED_ONE, true},
+                        {"above it", WF_SCOPED, 5 << 16, (5 << 16) + 1, true},
+                        {"at its surface", WF_SCOPED, 5 << 16, 5 << 16, true},
+                        {"below it", WF_SCOPED, 5 << 16, (5 << 16) - 1, false},
+                        {"sights below it", WF_SIGHTED, 5 << 16, 4 << 16, true},
+                        {"always scoped below it", WF_FORCE_SCOPED, 5 << 16, 4 << 16, true}};
+    game.player->flags = flags;
+    player_State.zoomed = true;
+    for (const auto& c : depths) {
+        weapon.flags1 = (weapon.flags1 & ~KINDS) | c.kind;
+        envState.waterLevel = c.water;
+        game.player->pose.position.z = c.eyes - game.player->eye_offset.z;
+        EXPECT_EQ(render_IsViewingThroughOptics(), c.through) << c.what;
+    }
     envState.FOV.current = KEPT;   // while the gun is on its way, the view narrows by itself
+    player_State.zoomed = false;
+    weapon.flags1 &= ~KINDS;
     player_State.zoom.running = true;
     render_IsViewingThroughOptics();
     EXPECT_EQ(envState.FOV.current, KEPT);

@@ -1,6 +1,7 @@
 #include "combat/player/player.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
@@ -89,4 +90,30 @@ TEST(Views, FarPlantsHideWhatIsDrawnAfterThem) {
         });
     };
     EXPECT_LT(behind(4), behind(0) - 10 * 255);
+}
+
+// The lantern's pane shines by itself; the ground and the post are only lit by it.
+TEST(Views, OnlyWhatShinesGlows) {
+    for (int antialiasing : {0, 2}) {
+        SCOPED_TRACE(antialiasing);
+        GameSettings settings;
+        settings.fbeffects_level = 3;
+        settings.antialias_mode = antialiasing;
+        PlayedGame game("island.bms", 320, 240, false, settings);
+        ASSERT_TRUE(game.ok);
+        ASSERT_EQ(Ghw::device.antialias, antialiasing != 0);
+        game.SetHour(23);
+        game.PlaceAt(254, -3, 0, 0, 27);   // the pane is in the middle of the picture
+        game.Play(10);
+        Picture with = game.Draw();
+        game_Video.fbeffects_level = 2;
+        Picture without = game.Draw();
+        auto gain = [&](int x, int y) {
+            auto red = [=](const Picture& p) { return static_cast<int>(p.pixels[size_t(y * 320 + x)] >> 16 & 255); };
+            return red(with) - red(without);
+        };
+        EXPECT_GT(gain(160 - 10, 120), 8);
+        EXPECT_GT(gain(160 + 10, 120), 8);
+        for (auto [x, y] : {std::pair(160, 200), {100, 120}, {220, 120}, {40, 230}}) EXPECT_NEAR(gain(x, y), 0, 3);
+    }
 }

@@ -96,6 +96,8 @@ struct GhwState {
     bool started = false;
     bool inScene = false;
     int vertexShaderLimit = 0, pixelShaderLimit = 0;
+    int textureLimit = 0;   // 0: none
+    bool dot3Allowed = true;
 };
 
 namespace Ghw {

@@ -71,12 +71,24 @@ int Ghw::GetEffectiveCaps(GhwCaps* caps) {
     if (state.vertexShaderLimit < 0x101) caps->flags &= ~CAPS_VERTEX_SHADERS;
     if (state.pixelShaderLimit < 0x104) caps->flags &= ~CAPS_PIXEL_SHADERS_14;
     if (state.pixelShaderLimit < 0x101) caps->flags &= ~(CAPS_PIXEL_SHADERS | CAPS_PIXEL_SHADERS_11);
+    if (state.textureLimit) caps->maxTextures = std::min(caps->maxTextures, state.textureLimit);
     return result;
 }
 
 void Ghw::SetShaderLimits(int vertexLimit, int pixelLimit) {
     state.vertexShaderLimit = vertexLimit;
     state.pixelShaderLimit = pixelLimit;
+}
+
+void Ghw::SetTextureLimits(int textures, bool dot3) {
+    state.textureLimit = textures;
+    state.dot3Allowed = dot3;
+}
+
+bool Ghw::HasDot3() {
+    GpuCaps c;
+    return state.dot3Allowed && device.adapters && device.adapters->GetDeviceCaps(device.adapter, &c) &&
+           c.textureOps & gpu_OpBit(TOP_DOTPRODUCT3);
 }
 
 void Ghw::LogDriverLevel(const GhwCaps& caps) {

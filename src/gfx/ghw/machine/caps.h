@@ -47,10 +47,12 @@ struct GhwDisplayMode {
 namespace Ghw {
 
 int GetCaps(GhwCaps* caps);            // of the adapter in use
-int GetEffectiveCaps(GhwCaps* caps);   // within the shader limits of the settings
+int GetEffectiveCaps(GhwCaps* caps);   // within the shader and texture limits of the settings
 int ReadCaps(GhwCaps* caps, int adapter);
 int ReadAdapterCaps(int adapter, GhwCaps* caps);
 void SetShaderLimits(int vertexLimit, int pixelLimit);   // major x 256 + minor
+void SetTextureLimits(int textures, bool dot3);          // at once; 0: all that the adapter has
+bool HasDot3();                                          // TOP_DOTPRODUCT3, within those limits
 
 int EnumDisplayModes(GhwDisplayMode* out, int capacity);
 

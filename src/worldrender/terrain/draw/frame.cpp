@@ -4,7 +4,7 @@
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
-#include "world/sim/view/camera.h"
+#include "render/optics/optics.h"
 #include "world/sim/view/frustum.h"
 #include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/env/daytime.h"
@@ -71,7 +71,7 @@ static void LightGround() {
             seen |= std::min(255u, static_cast<uint32_t>(light)) << shift;
         }
         sky = seen;
-    } else if (player_IsThermalWeapon() && cam_View.mode == CAMERA_EYES) {
+    } else if (player_IsThermalWeapon() && render_IsViewingThroughOptics()) {
         sun = 0x101010, sky = 0xf0f0f0;
     }
     polytrn_SetLightColors(sun, sky);
@@ -94,6 +94,11 @@ void polytrn_DrawWaterPass(int side, bool force) {
 
 void polytrn_PrepareFrameView(const CameraFrustum& camera, bool zoomed) {
     polytrn_PrepareViewCounted(ViewOf(camera, zoomed ? 1.33f : 1, true));
+    foliage_UpdateCells();
+}
+
+void polytrn_PrepareNightView(const CameraFrustum& camera, bool zoomed) {
+    polytrn_PrepareViewCounted(ViewOf(camera, zoomed ? 1.66f : 0.5f, true));
     foliage_UpdateCells();
 }
 

@@ -23,6 +23,7 @@ void polytrn_RenderMainPass(const CameraFrustum& camera, bool zoomed);
 void polytrn_DrawWaterPass(int side, bool force);
 
 // Views of their own. The scales stretch the picture, for targets of another shape.
+void polytrn_PrepareNightView(const CameraFrustum& camera, bool zoomed);   // coarse, unless through a scope
 void polytrn_RenderSnapshotPass(const CameraFrustum& camera, float scaleX, float scaleY);
 void polytrn_RenderCinematicView(const CameraFrustum& camera);    // only the pictures, one frame ahead
 void polytrn_RenderCinematicPass(const CameraFrustum& camera);
