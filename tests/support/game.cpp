@@ -7,6 +7,7 @@
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/system/gsys.h"
 #include "platform/desktop/window.h"
+#include "render/lights/lights.h"
 #include "shell/input/input.h"
 #include "shell/loop/gameloop.h"
 #include "shell/start/startup.h"

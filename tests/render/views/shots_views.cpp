@@ -121,7 +121,7 @@ SHOT(view_in_far_grass) {
         FixedPose& pose = game.player->pose;   // as from a roof
         pose.position = math_PointAhead(pose, -45 * FIXED_ONE) - FixedVec{0, 0, FIXED_ONE};
         game.player->previous = pose;
-        TakeScope(game, WF_SCOPED, 0, 8);
+        game.Aim("WPN_M4AUTO");
     });
 }
 
