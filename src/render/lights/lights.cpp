@@ -85,6 +85,7 @@ void light_Release() {
     light_DisableAllHardwareLights();
     lightTable.used = 0;
     lightTable.enabled = {};
+    light_ForgetDeviceObjects();
 }
 
 // ---- Settings of one light ----

@@ -124,6 +124,8 @@ Vec3 WithEnvironment(const DynLight& light, float scale) {
 
 }   // namespace
 
+void light_ForgetDeviceObjects() { looks = {}; }
+
 void light_CreateDeviceObjects() {
     looks = {};
     if (!Ghw::GetDevice()) return;

@@ -4,6 +4,7 @@
 #include "render/lights/lights.h"
 
 void light_CreateDeviceObjects();
+void light_ForgetDeviceObjects();   // at a mission's end, which destroys them with all other objects
 
 // One light on a surface that is drawn next: `first` replaces what is there, the others add. Who draws asks for lights
 // that are lit, light terrain and pass the owner filter. The second form wants the surface's normal map in slot 8.
