@@ -27,15 +27,17 @@ static void ReadFacts() {
     gl.facts.renderer = text(GL_RENDERER), gl.facts.vendor = text(GL_VENDOR), gl.facts.version = text(GL_VERSION);
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &gl.facts.maxTextureSize);
     glGetIntegerv(GL_MAX_SAMPLES, &gl.facts.maxSamples);
+    gl.facts.software = gl.facts.renderer.find("llvmpipe") != std::string::npos;
     gl.facts.dxt = epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc");
-    if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"))
+    // The software renderer's filter has no bound on its work: one picture of ground seen edge-on took it minutes.
+    if (!gl.facts.software && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"))
         glGetIntegerv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &gl.facts.maxAnisotropy);
 }
 
 // A software renderer takes and returns megabytes of memory in every frame. Kept in the process instead of handed back
 // to the system each time, they cost half as much where states change often.
 static void KeepMemory() {
-    if (gl.facts.renderer.find("llvmpipe") == std::string::npos) return;
+    if (!gl.facts.software) return;
     mallopt(M_TRIM_THRESHOLD, 256 << 20);
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }

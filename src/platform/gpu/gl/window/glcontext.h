@@ -14,6 +14,7 @@ struct GlFacts {
     std::string renderer, vendor, version;
     int maxTextureSize = 0, maxSamples = 0, maxAnisotropy = 1;
     bool dxt = false;
+    bool software = false;   // the processor draws, and every change of target waits for all its threads
 };
 const GlFacts& gl_Facts();
 
