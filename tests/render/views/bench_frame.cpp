@@ -1,47 +1,79 @@
 // Whole frames of the running game at 1024 x 768, with the settings of a first start: on the real device, and without
-// its drawing, which leaves the program's own work.
-#include "gfx/ghw/frame/scene.h"
-#include "platform/gpu/gpu.h"
+// its drawing, which leaves the program's own work. Each frame is finished before the next begins.
+#include "game/actions/actions.h"
+#include "gfx/ghw/device/device.h"
 #include "shell/loop/gameloop.h"
 #include "support/game.h"
 #include "support/gpu/muted_gpu.h"
+#include <algorithm>
 #include <benchmark/benchmark.h>
+#include <chrono>
 #include <optional>
+#include <thread>
 
-struct FramePlace {
-    float x, y, heading;
+namespace {
+
+constexpr int FRAMES = 300;   // always the same ones: guards walk, and so may the player
+
+struct Scene {
+    void (*set)(PlayedGame& game);
+    bool running = false;
 };
-// LANDING: where one starts.
-static constexpr FramePlace LANDING{0, 0, -1}, VILLAGE{-44, -44, 70}, HOUSE{-40, -4, 150}, MEADOW{20, -70, 310},
-    WOOD{-165, -112, 120};
+constexpr Scene landing{[](PlayedGame&) {}};
+constexpr Scene village{[](PlayedGame& game) { game.Place(-44, -44, 70); }};
+constexpr Scene house{[](PlayedGame& game) { game.Place(-40, -4, 150); }};
+constexpr Scene meadow{[](PlayedGame& game) { game.Place(20, -70, 310); }};
+constexpr Scene wood{[](PlayedGame& game) { game.Place(-165, -112, 120); }};
+constexpr Scene shore{[](PlayedGame& game) { game.Place(-178, -140, 55, -4); }};
+constexpr Scene room{[](PlayedGame& game) { game.PlaceAt(200, -1.9f, -2.4f, 40); }};
+constexpr Scene night{[](PlayedGame& game) { game.SetHour(23), game.Place(-44, -44, 70); }};
+constexpr Scene run{[](PlayedGame& game) { game.Place(-75, -60, 40); }, true};   // new ground and plants on the way
 
-static void GameFrame(benchmark::State& state, FramePlace place, bool drawing) {
+double DrawMilliseconds() {
+    auto start = std::chrono::steady_clock::now();
+    Sniper_Draw();
+    Ghw::IssueGpuFence();
+    while (!Ghw::WaitForGpu()) std::this_thread::yield();
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+}
+
+void GameFrame(benchmark::State& state, Scene scene, bool drawing) {
     std::optional<MutedGpu> muted;
     if (!drawing) muted.emplace();
     PlayedGame game("island.bms", 1024, 768, true);
     if (!game.ok) return state.SkipWithError("the game does not start");
-    if (place.heading >= 0) game.Place(place.x, place.y, place.heading);
+    scene.set(game);
     game.Play(30);
     for (int i = 0; i < 10; ++i) Sniper_Draw();
-    uint32_t pixel;
-    GpuRect corner{0, 0, 1, 1};
+    std::vector<double> times;
     for (auto _ : state) {
         state.PauseTiming();
-        game.Play(1);
+        if (scene.running) game.Press(ACTION_FORWARD);
+        else game.Play(1);
         state.ResumeTiming();
-        Sniper_Draw();
-        if (drawing) Ghw::ReadBackBuffer(&corner, &pixel, 1, 1);   // waits until all is drawn
+        times.push_back(DrawMilliseconds());
     }
-    state.counters["fps"] = benchmark::Counter(static_cast<double>(state.iterations()), benchmark::Counter::kIsRate);
+    std::ranges::sort(times);
+    state.counters["fps"] = benchmark::Counter(FRAMES, benchmark::Counter::kIsRate);
+    state.counters["p95_ms"] = times[FRAMES * 95 / 100];
+    state.counters["worst_ms"] = times.back();
 }
-#define FRAME(name, place)                                                                                             \
-    BENCHMARK_CAPTURE(GameFrame, name, place, true)                                                                    \
-        ->Unit(benchmark::kMillisecond)                                                                                \
-        ->MeasureProcessCPUTime()                                                                                      \
-        ->UseRealTime();                                                                                               \
-    BENCHMARK_CAPTURE(GameFrame, name##_without_drawing, place, false)->Unit(benchmark::kMillisecond)->UseRealTime()
-FRAME(landing, LANDING);
-FRAME(village, VILLAGE);
-FRAME(house, HOUSE);
-FRAME(meadow, MEADOW);
-FRAME(wood, WOOD);
+
+void InMilliseconds(benchmark::internal::Benchmark* b) {
+    b->Unit(benchmark::kMillisecond)->Iterations(FRAMES)->MeasureProcessCPUTime()->UseRealTime();
+}
+
+}   // namespace
+
+#define FRAME(scene)                                                                                                   \
+    BENCHMARK_CAPTURE(GameFrame, scene, scene, true)->Apply(InMilliseconds);                                           \
+    BENCHMARK_CAPTURE(GameFrame, scene##_without_drawing, scene, false)->Apply(InMilliseconds)
+FRAME(landing);
+FRAME(village);
+FRAME(house);
+FRAME(meadow);
+FRAME(wood);
+FRAME(shore);
+FRAME(room);
+FRAME(night);
+FRAME(run);
