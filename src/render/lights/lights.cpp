@@ -243,6 +243,7 @@ bool light_GetShaderParams(LightHandle light, LightShaderParams* out) {
     const DynLight* l = light_Slot(light);
     if (!l || !l->Lit()) return false;
     Vec3 p = math_FixedToFloatVec(l->position), c = light_ColorNow(*l);
+    if (c == Vec3{}) return false;
     float range, falloff = light_Falloff(*l, &range);
     *out = {{p.x, p.y, p.z, 1.25f / range}, {c.x, c.y, c.z, 1}, {1, 0, falloff, 1}};
     return true;

@@ -90,7 +90,8 @@ struct LightShaderParams {
     float color[4];
     float attenuation[4];   // by distance: constant, linear, squared, 1
 };
-bool light_GetShaderParams(LightHandle light, LightShaderParams* out);   // false: free or dark
+// False: free, dark, or black as a lantern by day, which is not worth a pass.
+bool light_GetShaderParams(LightHandle light, LightShaderParams* out);
 bool light_GetProjectedParams(LightHandle light, LightShaderParams* out, Mat4* texture, float plane[4], int* target);
 
 // Lights for the device's own lighting: at most four are on for what is drawn next.

@@ -264,6 +264,7 @@ void DrawCorona(const DynLight& light, CoronaBatch* batch) {
     const Mat4& c = gsys_Camera.viewInverse;
     Vec3 right = Vec3{c.m[0][0], c.m[0][1], c.m[0][2]} * half, up = Vec3{c.m[1][0], c.m[1][1], c.m[1][2]} * half;
     Vec3 step = math_Normalize(gsys_CameraPosition() - p) * (size * 0.1f), color = light_ColorNow(light) * 0.0625f;
+    if (Pack(color) == 0) return;
     for (int layer = 0; layer < 3; ++layer) {
         p = p + step;
         batch->Square(p, right, up, Pack(color * std::clamp(gsys_ViewDepth(p) / half, 0.0f, 1.0f)));

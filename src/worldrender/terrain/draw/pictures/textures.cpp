@@ -91,7 +91,8 @@ static GMaterial* CreateTileMaterial(const TileShader& shader, bool lamps) {
     return material;
 }
 
-static void SendLight(std::span<const LightHandle> lights) {
+// Returns how many of the lamps shine.
+static int SendLight(std::span<const LightHandle> lights) {
     const TerrainLight& l = polytrn_Light;
     float constants[2 + 2 * TILE_LIGHTS][4] = {{l.sky.x, l.sky.y, l.sky.z, 0}, {l.sun.x, l.sun.y, l.sun.z, 0}};
     int count = 0;
@@ -107,6 +108,7 @@ static void SendLight(std::span<const LightHandle> lights) {
     }
     constants[1][3] = static_cast<float>(count);
     Ghw::GetDevice()->SetPixelShaderConstantF(0, constants[0], 2 + 2 * count);
+    return count;
 }
 
 void polytrn_SelectTileMaterial(bool underwater, std::span<const LightHandle> lights) {
@@ -116,8 +118,8 @@ void polytrn_SelectTileMaterial(bool underwater, std::span<const LightHandle> li
     for (size_t i = 0; i < std::size(SHADERS); ++i) {
         const TileShader& s = SHADERS[i];
         if (s.blend != blend || s.colours != colours || s.second != second || s.underwater != underwater) continue;
-        Ghw::SelectMaterial(tileMaterials[!lights.empty()][i], MODE_NO_LIGHTING);
-        return SendLight(lights);
+        Ghw::SelectMaterial(tileMaterials[SendLight(lights) > 0][i], MODE_NO_LIGHTING);
+        return;
     }
 }
 
