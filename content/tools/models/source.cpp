@@ -47,7 +47,7 @@
 //
 // Other things, in parts:
 //   point NAME x y z [x y z]        where, and which way it looks
-//   light x y z RADIUS RRGGBB [room N] [by REGISTER] [flicker]
+//   light x y z RADIUS RRGGBB [room N] [by REGISTER] [nohalo]
 //   room x y z  x y z               the part is a room; this is its air
 //   occluder WEIGHT x y z  x y z    hides what stands behind it
 //   portal ROOM OTHER x y z  x y z  x y z ...     an opening between two rooms, or a room and the outside (0);
@@ -467,6 +467,7 @@ private:
         light.color.to = light.color.from;
         while (w.More()) {
             if (w.Take("room")) light.attachment = static_cast<uint8_t>(w.Number());
+            else if (w.Take("nohalo")) light.flags |= 1;
             else if (w.Take("by")) {
                 light.color.kind = 0x71;
                 light.color.source = static_cast<uint8_t>(RegisterNumber(w.Name()));
