@@ -143,25 +143,26 @@ static void DrawOptics(const FrameView& view) {
     if (!view.sight) optics_DrawScopeOverlay(reticle);
 }
 
-// Only where the ground has left room: every pixel counts.
-static void DrawSky(const FrameView& view) {
-    gsys_ResetRenderState();
+// The sky last, only where all else has left room: every pixel counts.
+static void DrawGroundAndSky(const FrameView& view) {
+    if (view.terrain) polytrn_RenderMainPass(render_Camera, view.scope || view.binoculars);
+    if (view.sky) {
+        gsys_ResetRenderState();
+        render_SendCamera();
+        const ViewRecord& v = render_Camera.view;
+        gsys_SetViewportFar(v.left, v.top, v.right - v.left + 1, v.bottom - v.top + 1);
+        sky_Draw(view.thermal, true);
+    }
     render_SendCamera();
-    const ViewRecord& v = render_Camera.view;
-    gsys_SetViewportFar(v.left, v.top, v.right - v.left + 1, v.bottom - v.top + 1);
-    sky_Draw(view.thermal, true);
 }
 
 static void DrawNormalView(const FrameView& view) {
     bool below = envState.waterLevel && view.pose.position.z < envState.waterLevel;
     ClearTo(view.thermal ? 0x808080 : below ? envState.waterColour : envState.Fog.current);
     if (view.weapon) player_DrawWeaponView();
-    env_ApplyFog(below, view.thermal);
-    if (view.terrain) polytrn_RenderMainPass(render_Camera, view.scope || view.binoculars);
-    if (view.sky) DrawSky(view);
     render_SendCamera();
     // PENDING: ptl_SetDetailScale
-    render_DrawWorld(&render_Camera, true, view.thermal);
+    render_DrawWorld(&render_Camera, true, view.thermal, [&] { DrawGroundAndSky(view); });
 
     bool deadInNetwork = game_Rules.network_game && player_Local->flags & DCB_DEAD;
     if (!deadInNetwork && (player_State.hurt == 0 || cam_View.mode == CAMERA_BEHIND)) framefx_Apply(POST_HEAT, 0);

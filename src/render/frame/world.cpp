@@ -120,7 +120,7 @@ static void DrawPeople(bool underwater, bool thermal) {
     if (thermal) render_SetupLighting(false);
 }
 
-void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal) {
+void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal, const std::function<void()>& backdrop) {
     BeginView(*camera);
     bool above = render_View.aboveWater;
     bool terrain = !(render_Flags & RENDER_NO_TERRAIN);
@@ -130,6 +130,10 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal) {
     bool water = !(render_Flags & RENDER_NO_WATER) || render_Portals.waterSeen;
 
     render_DrawBuildingList();
+    if (backdrop) {
+        RenderQueue::Flush(QUEUE_OPAQUE);
+        backdrop();
+    }
     render_DrawObjectList();
     RenderQueue::Flush(QUEUE_OPAQUE);
     DrawPeople(above, thermal);

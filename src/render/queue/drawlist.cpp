@@ -255,9 +255,9 @@ void Drawing::Draw(const DrawEntry& e) {
 
 }   // namespace
 
-void queue_DrawList(DynList<DrawEntry>& list) {
+void queue_DrawList(std::span<const DrawEntry> list) {
     Drawing drawing;
     for (const DrawEntry& entry : list) drawing.Draw(entry);
-    renderQueue.now.entries += list.count;
+    renderQueue.now.entries += static_cast<int>(list.size());
     fx_Finish();
 }

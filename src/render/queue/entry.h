@@ -41,7 +41,7 @@ struct QueueState {
 };
 extern QueueState renderQueue;
 
-void queue_DrawList(DynList<DrawEntry>& list);
+void queue_DrawList(std::span<const DrawEntry> list);
 
 // The effect's own values: from the material, the graphics system and the camera.
 void gsys_BindEffectParams(const EffectRecord& effect, const GpmMaterial* material, const Mat4* world,

@@ -179,19 +179,27 @@ void RenderQueue::EndFrame() {
     Ghw::ResetStateCache();
 }
 
-static void FlushList(int index) {
+static void FlushList(int index, const QueueMark& since) {
     DynList<DrawEntry>& list = renderQueue.lists[index];
-    std::sort(list.begin(), list.end(), [](const DrawEntry& a, const DrawEntry& b) { return a.key < b.key; });
-    if (list.count > 0 && Ghw::GetDevice()) queue_DrawList(list);
-    list.Clear();
+    int kept = std::min(since.entries[index], list.count);
+    std::span<DrawEntry> entries(list.begin() + kept, list.end());
+    std::ranges::sort(entries, {}, &DrawEntry::key);
+    if (!entries.empty() && Ghw::GetDevice()) queue_DrawList(entries);
+    list.count = kept;
 }
 
-void RenderQueue::Flush(int list) {
+QueueMark RenderQueue::Mark() {
+    QueueMark mark;
+    for (int i = 0; i < 4; ++i) mark.entries[i] = renderQueue.lists[i].count;
+    return mark;
+}
+
+void RenderQueue::Flush(int list, const QueueMark& since) {
     renderQueue.lightingDirty = true;
     if (list == QUEUE_ALL) {
-        for (int i : {0, 2, 1}) FlushList(i);
+        for (int i : {0, 2, 1}) FlushList(i, since);
     } else if (list >= QUEUE_OPAQUE && list <= QUEUE_GLOW) {
-        FlushList(list - 1);
+        FlushList(list - 1, since);
     }
     Ghw::ResetStateCache();
     if (GpuDevice* gpu = Ghw::GetDevice()) gpu->SetRenderState(RS_BLENDOP, BLENDOP_ADD);

@@ -34,6 +34,11 @@ enum QueueList {                   // what Flush takes
     QUEUE_GLOW = 4,
 };
 
+// How much each list holds at some moment.
+struct QueueMark {
+    int entries[4] = {};
+};
+
 // A view's light. Colours red, green, blue, alpha, half range: 0.5 is full daylight.
 struct SceneLighting {
     bool on = false;
@@ -73,7 +78,8 @@ void FreeLists();
 
 void Reset();
 void EndFrame();
-void Flush(int list);
+QueueMark Mark();
+void Flush(int list, const QueueMark& since = {});   // what was submitted before the mark goes on waiting
 int GetStat(int index);            // of the last frame: 0 vertices, primitives, draws, entries, effects, 5 flushes
 
 void SetLighting(const SceneLighting* lighting);   // null: darkness
