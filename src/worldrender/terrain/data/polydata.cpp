@@ -169,6 +169,18 @@ void ComputeNormals() {
         }
 }
 
+// Flat ground needs no more vertices than its fog does, which is worked out at each of them.
+constexpr int FLAT_CELLS = 8;   // along an edge
+constexpr int FLAT_VERTICES = (FLAT_CELLS + 1) * (FLAT_CELLS + 1), FLAT_INDICES = 6 * FLAT_CELLS * FLAT_CELLS;
+
+void ListFlatGrid(uint16_t* indices) {
+    constexpr int ROW = FLAT_CELLS + 1;
+    for (int down = 0; down < FLAT_CELLS; ++down)
+        for (int right = 0; right < FLAT_CELLS; ++right)
+            for (int corner : {0, ROW, 1, 1, ROW, ROW + 1})
+                *indices++ = static_cast<uint16_t>(down * ROW + right + corner);
+}
+
 uint32_t Tag(const char (&text)[5]) {
     return static_cast<uint32_t>(text[0] | text[1] << 8 | text[2] << 16 | text[3] << 24);
 }
@@ -232,10 +244,8 @@ bool lod_DecodeTile(int levelNumber, uint32_t key, LodVertex* vertices, uint16_t
     TileHeader tile(&in);
     bool flat = key & LOD_FLAT;
     const BlockLock& lock = polytrn.locks[2 * (column / SECTOR_METRES) + row / SECTOR_METRES];
-    for (int i = 0; i < tile.vertices; ++i) {
-        int right = static_cast<int>(in.Bits(tile.width)), down = static_cast<int>(in.Bits(tile.width));
+    auto place = [&](LodVertex& v, int right, int down) {
         int sample = flat ? 0 : ground_Sample(ground_Beside(column, right, lock.x), ground_Beside(row, down, lock.y));
-        LodVertex& v = vertices[i];
         v.x = static_cast<float>((row & (SECTOR_METRES - 1)) + down);
         v.y = static_cast<float>(sample) / 256.0f;
         v.z = static_cast<float>((column & (SECTOR_METRES - 1)) + right);
@@ -244,6 +254,17 @@ bool lod_DecodeTile(int levelNumber, uint32_t key, LodVertex* vertices, uint16_t
         v.v = flat ? 0.0f : static_cast<float>(down) / static_cast<float>(size);
         v.detailU = v.z * lod.detailScale;
         v.detailV = v.x * lod.detailScale;
+    };
+    if (flat && level.maxVertices >= FLAT_VERTICES && level.maxIndices >= FLAT_INDICES) {
+        for (int i = 0; i < FLAT_VERTICES; ++i)
+            place(vertices[i], i % (FLAT_CELLS + 1) * size / FLAT_CELLS, i / (FLAT_CELLS + 1) * size / FLAT_CELLS);
+        ListFlatGrid(indices);
+        std::ranges::fill(lists, LodList{0, FLAT_INDICES, FLAT_VERTICES, false});
+        return true;
+    }
+    for (int i = 0; i < tile.vertices; ++i) {
+        int right = static_cast<int>(in.Bits(tile.width)), down = static_cast<int>(in.Bits(tile.width));
+        place(vertices[i], right, down);
     }
 
     in.Align(4);
