@@ -61,7 +61,7 @@ static void MakeNoise() {
 static void UpdateMaps() {
     auto tick = static_cast<uint32_t>(game_WorldTicks);
     water.phase = tick * 0x3000000u;
-    // Thirty times a second: a software renderer must finish all it has begun before it takes a new picture.
+    // Thirty times a second is as good as sixty to the eye.
     if (std::exchange(water.painted, tick / 2) == tick / 2) return;
     for (int i = 0; i < TEXELS; ++i)
         water.height[i] = water.sine[(water.noise[i] + (tick << (water.noise[i] & 1))) & 0xff];
@@ -286,7 +286,6 @@ void water_DrawPass(bool fromBelow, bool highlights) {
     if (fromBelow ? above >= 0 : above <= 0) return;
 
     Ghw::ResetStateCache();
-    UpdateMaps();
     Ghw::SelectMaterial(water.looks[(fromBelow ? BELOW : ABOVE) + (highlights ? 2 : 0)],
                         MODE_NO_CULL | MODE_NO_LIGHTING);
     Ghw::SetFogMode(-1);
@@ -319,6 +318,7 @@ static void Darken(int size) {
 
 void water_RenderReflection(const CameraFrustum& camera) {
     if (!Ghw::GetDevice() || !water.reflection || envState.waterLevel == 0) return;
+    UpdateMaps();   // before anything is drawn: a software renderer finishes all it has begun to take a new picture
     CameraFrustum mirrored = Mirrored(camera);
     TerrainViewParams ground{};
     ground.view = mirrored.viewMatrix;
@@ -327,6 +327,8 @@ void water_RenderReflection(const CameraFrustum& camera) {
     ground.farDistance = math_ToFloat(env_GetFogDistance(false));
     ground.nearDetail = false;
     ground.noLookAhead = true;
+    ground.coarser = water.reflection->width < 512 ? 6 : 3;
+    if (camera.view.pose.position.z > envState.waterLevel) ground.floor = math_ToFloat(envState.waterLevel);
     bool outdoors = !(render_Flags & RENDER_NO_TERRAIN);   // a cellar's water mirrors neither ground nor sky
     if (outdoors) polytrn_PrepareView(ground);
 

@@ -133,9 +133,10 @@ static void CollectNearCells(const TerrainNode& node) {
 
 static void Emit(const TerrainNode& node, float distance, float beyond, WalkMode mode) {
     float step = 0.7f * static_cast<float>(node.size);
-    int band = std::clamp(static_cast<int>((beyond - step) / step * 16), 0, 15);
+    int band = std::min(std::max(static_cast<int>((beyond - step) / step * 16), 0) + tree.view.coarser, 15);
     uint32_t key = (static_cast<uint32_t>(node.v) << 16 | static_cast<uint32_t>(node.u)) + tree.filler;
-    TerrainDrawEntry entry{key, node.depth, band, tree.sectorU * SECTOR_METRES, tree.sectorV * SECTOR_METRES, &node};
+    int sectorU = tree.sectorU * SECTOR_METRES, sectorV = tree.sectorV * SECTOR_METRES;
+    TerrainDrawEntry entry{key, node.depth, band, sectorU, sectorV, &node, distance};
     auto& requests = tree.requests[node.depth];
     if (mode == WALK_DETAIL) {
         if (tree.budget > 0 && requests.size() < REQUESTS_MOST &&
@@ -152,6 +153,7 @@ static void Emit(const TerrainNode& node, float distance, float beyond, WalkMode
 }
 
 static void Collect(const TerrainNode& node, WalkMode mode) {
+    if ((tree.filler ? 0 : node.high) < tree.view.floor) return;
     Vec3 centre = node.Centre() + SectorStart();
     if (tree.filler) centre.y = 0;
     float radius = node.Radius();
@@ -253,6 +255,7 @@ void polytrn_PrepareView(const TerrainViewParams& params) {
     polytrn_View.detail.clear();
     polytrn_View.nearCells.clear();
     WalkSectors(WALK_DRAW);
+    std::ranges::stable_sort(polytrn_View.draw, {}, &TerrainDrawEntry::distance);
     if (LoadRequests(false) == 0 && !params.noLookAhead) LookAhead();
 
     Ghw::SaveRenderTarget();

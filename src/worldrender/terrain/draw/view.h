@@ -18,6 +18,8 @@ struct TerrainViewParams {
     int depthLimit = 100;
     bool noLookAhead = false;     // do not load what the next frames will need
     bool underwater = false;
+    int coarser = 0;              // so many bands: for small pictures
+    float floor = -1;             // tiles that lie wholly below this height are left out
 };
 
 struct TerrainNode {
@@ -38,6 +40,7 @@ struct TerrainDrawEntry {
     int band;                     // 0 to 15 from near to far
     int sectorU, sectorV;         // where the sector begins, metres
     const TerrainNode* node;
+    float distance;               // from the camera, metres
 };
 
 // The cells near the camera in which plants are drawn.
@@ -50,7 +53,7 @@ struct NearCell {
 };
 
 struct TerrainView {
-    std::vector<TerrainDrawEntry> draw;
+    std::vector<TerrainDrawEntry> draw;     // the nearest first: what they hide then costs next to nothing
     std::vector<TerrainDrawEntry> detail;   // tiles of the next frames
     std::vector<NearCell> nearCells;
     float low, high;              // of what polytrn_ComputeVisibleBounds has seen

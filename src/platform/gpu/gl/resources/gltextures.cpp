@@ -216,7 +216,8 @@ int gl_FilterLevels(const GpuTextureRef& texture) {
     if (t.info.levels == 1) return GPU_OK;
     bool even = std::has_single_bit(static_cast<unsigned>(t.info.width)) &&
                 std::has_single_bit(static_cast<unsigned>(t.info.height));
-    if (even && t.info.format == FMT_A8R8G8B8) {   // the driver does exactly a box filter then
+    // The driver does exactly a box filter then. A software one draws each level, which takes longer than it takes us.
+    if (even && t.info.format == FMT_A8R8G8B8 && !gl_Facts().software) {
         BindForWork(t);
         glGenerateMipmap(t.target);
         return GPU_OK;
