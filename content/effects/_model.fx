@@ -83,15 +83,15 @@ void vertex() {
     PlaceModel();
     oFog = SceneFog(oPosition, at);
     oCoord[0] = TextureCoords();
-    oCoord[1].xyz = at;
+    oCoord[1] = WayToLamp(at);
     oCoord[2].xyz = n;
-    oDiffuse = vec4(ColorSrcGlobalGain.rgb * 0.25, AlphaGenValue);
+    oDiffuse = vec4(ColorSrcGlobalGain.rgb * PointLightColor.rgb * 0.0625, AlphaGenValue);
 }
 }
 pixel Lamp {
 vec4 pixel() {
     vec4 c = Surface();
-    return vec4(c.rgb * 4.0 * OneLamp(coord[1].xyz, coord[2].xyz), c.a);
+    return vec4(c.rgb * 16.0 * OneLamp(coord[1], coord[2].xyz), c.a);
 }
 }
 

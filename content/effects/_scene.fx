@@ -43,15 +43,20 @@ float SceneFog(vec4 picture, vec3 at) {
     float far = picture.z + distance(at, CameraPos.xyz) - picture.w;
     return 1.0 - (far - FogStart) * FogRangeRecip;
 }
+
+// For OneLamp: the way to this pass's lamp in its radii, and how it falls off. A software renderer reads a parameter
+// anew for every pixel, which costs more than handing it on from here.
+vec4 WayToLamp(vec3 at) {
+    float scale = PointLightCoord.w;
+    return vec4((PointLightCoord.xyz - at) * scale, PointLightAtten.z / (scale * scale));
+}
 }
 
 pixel {
-// One lamp, smooth over the largest wall.
-vec3 OneLamp(vec3 at, vec3 n) {
-    vec3 way = PointLightCoord.xyz - at;
-    float far2 = max(dot(way, way), 0.0001);
-    float reach = max(1.0 - far2 * PointLightCoord.w * PointLightCoord.w, 0.0);
-    float facing = max(dot(n, way), 0.0) * inversesqrt(far2 * max(dot(n, n), 0.0001));
-    return PointLightColor.rgb * (facing * reach / (PointLightAtten.x + PointLightAtten.z * far2));
+// The share of one lamp's light, smooth over the largest wall.
+float OneLamp(vec4 way, vec3 n) {
+    float far2 = max(dot(way.xyz, way.xyz), 0.000001);
+    float facing = max(dot(n, way.xyz), 0.0) * inversesqrt(far2 * max(dot(n, n), 0.0001));
+    return facing * max(1.0 - far2, 0.0) / (1.0 + way.w * far2);
 }
 }
