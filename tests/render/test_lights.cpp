@@ -98,6 +98,15 @@ TEST_F(LightTest, ALightWithoutRadiusDividesByNothing) {
     EXPECT_TRUE(std::isfinite(params.attenuation[2]));
 }
 
+TEST_F(LightTest, ABlackLightIsNotWorthAPass) {
+    LightHandle lamp = At(1, LIGHT_STEADY, -1, 1 << 16);
+    LightShaderParams params;
+    for (float intensity : {0.0f, 0.01f}) {
+        light_SetIntensity(lamp, intensity);
+        EXPECT_EQ(light_GetShaderParams(lamp, &params), intensity > 0);
+    }
+}
+
 TEST_F(LightTest, TheDeviceAndEffectsGetTheSameLight) {
     LightHandle lamp = At(1, LIGHT_STEADY, -1, 1 << 16);
     GpuLight hardware;

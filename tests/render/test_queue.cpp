@@ -46,6 +46,21 @@ struct QueueTest : testing::Test {
     }
 };
 
+// The sun is drawn at once, while the windows of a house wait for the ground behind them.
+TEST_F(QueueTest, WhatCameBeforeAMarkGoesOnWaiting) {
+    See([this] {
+        ModelScene::Submit(modelgpm_GetModel("house"), math_FloatTranslation(0, 0, -100));   // out of sight
+        std::vector<int> house = Waiting();
+        ASSERT_GT(house[1] + house[2], 0);
+        QueueMark mark = RenderQueue::Mark();
+        ModelScene::Submit(crate);
+        int crates = Waiting()[0] - house[0];
+        RenderQueue::Flush(QUEUE_ALL, mark);
+        EXPECT_EQ(Waiting(), house);
+        EXPECT_EQ(renderQueue.now.entries, crates);
+    });
+}
+
 TEST_F(QueueTest, DrawsWhatTheDrawStateAsksFor) {
     ASSERT_TRUE(crate);
     Picture plain = SeeCrate();

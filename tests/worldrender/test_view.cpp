@@ -1,9 +1,11 @@
 #include "support/support.h"
 #include "worldrender/terrain/data/description.h"
+#include "worldrender/terrain/data/polydata.h"
 #include "worldrender/terrain/draw/map.h"
 #include "worldrender/terrain/draw/view.h"
 #include "worldrender/terrain/ground.h"
 #include "worldrender/terrain/terrain.h"
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 #include <map>
@@ -66,6 +68,44 @@ TEST_F(View, TilesAreFineNearByAndCoarseFarAway) {
     polytrn_PrepareView(params);
     EXPECT_LT(polytrn_View.draw.size(), count);
     polytrn_SetGlobalDetail(1);
+}
+
+TEST_F(View, TheMirrorTakesOnlyWhatRisesFromTheWaterAndLessOfIt) {
+    constexpr float WATER = 12;
+    polytrn_PrepareView(params);
+    std::vector<TerrainDrawEntry> dry = polytrn_View.draw;
+    EXPECT_TRUE(std::ranges::is_sorted(dry, {}, &TerrainDrawEntry::distance));
+    ASSERT_GT(std::erase_if(dry, [](auto& e) { return e.key & FILLER || e.node->high < WATER; }), 0u);
+    params.floor = WATER;
+    params.coarser = 6;
+    polytrn_PrepareView(params);
+    ASSERT_EQ(polytrn_View.draw.size(), dry.size());
+    for (size_t i = 0; i < dry.size(); ++i) {
+        EXPECT_EQ(polytrn_View.draw[i].key, dry[i].key);
+        EXPECT_EQ(polytrn_View.draw[i].band, std::min(dry[i].band + 6, 15));
+    }
+}
+
+TEST_F(View, FlatTilesCoverWhatOthersDoWithFewTriangles) {
+    ASSERT_TRUE(lod_LoadPolyData("tarn.pdt"));
+    for (int level = 1; level < LOD_LEVELS; ++level) {
+        std::vector<LodVertex> v(static_cast<size_t>(lod.levels[level].maxVertices));
+        std::vector<uint16_t> indices(static_cast<size_t>(lod.levels[level].maxIndices));
+        LodList lists[LOD_LISTS];
+        auto area = [&](uint32_t key) {   // seen from above; what faces down counts against it
+            EXPECT_TRUE(lod_DecodeTile(level, key, v.data(), indices.data(), lists));
+            double sum = 0;
+            for (const uint16_t* i = indices.data(); i < indices.data() + lists[0].count; i += 3) {
+                const LodVertex &a = v[i[0]], &b = v[i[1]], &c = v[i[2]];
+                sum += (b.x - a.x) * (c.z - a.z) - (b.z - a.z) * (c.x - a.x);
+            }
+            return sum;
+        };
+        double hilly = area(0);
+        int many = lists[0].count;
+        EXPECT_EQ(area(LOD_FLAT), hilly) << level;
+        EXPECT_LT(lists[0].count, many / 10);
+    }
 }
 
 TEST_F(View, VisibleHeights) {

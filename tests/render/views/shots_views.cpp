@@ -117,11 +117,11 @@ SHOT(view_in_grass) {
 // No plants are drawn so far away: where they would hide somebody, he has the ground's colour.
 SHOT(view_in_far_grass) {
     return Look({.pitch = -5}, [](PlayedGame& game) {
+        game.Aim("WPN_M4AUTO");
         HideGuards(game, 0);
         FixedPose& pose = game.player->pose;   // as from a roof
         pose.position = math_PointAhead(pose, -45 * FIXED_ONE) - FixedVec{0, 0, FIXED_ONE};
         game.player->previous = pose;
-        game.Aim("WPN_M4AUTO");
     });
 }
 
