@@ -93,7 +93,9 @@ void Presenter::Pace() {
     if (blanks_ == 0) return;
     auto now = std::chrono::steady_clock::now();
     if (next_ > now) std::this_thread::sleep_until(next_);
-    next_ = std::max(now, next_) + std::chrono::microseconds(1000000ll * blanks_ / refreshRate_);
+    // Quick frames make up for a late one, or every late one would lower the rate; a long halt is not made up for.
+    auto period = std::chrono::microseconds(1000000ll * blanks_ / refreshRate_);
+    next_ = std::max(now - 2 * period, next_) + period;
 }
 
 // Where the picture goes, counted from the window's lower left corner. What it leaves free becomes black.
