@@ -7,8 +7,8 @@
 #include "missions/report.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemfile.h"
-#include "worldrender/terrain/data/description.h"
-#include "worldrender/terrain/terrain.h"
+#include "world/terrain/data/description.h"
+#include "world/terrain/terrain.h"
 #include <filesystem>
 
 // Mark-up missions measure heights from the ground, ".bms" files from the sea. So the terrain, which is made already,

@@ -5,8 +5,8 @@
 #include "core/log/log.h"
 #include "core/memory/memory.h"
 #include "maker.h"
-#include "render/models/animmap.h"
-#include "render/models/models.h"
+#include "world/models/animmap.h"
+#include "world/models/models.h"
 
 static std::string_view View(const Bytes& text) { return {reinterpret_cast<const char*>(text.data()), text.size()}; }
 

@@ -2,8 +2,8 @@
 #include "combat/weapons.h"
 #include "combat/weapons/classes/charattr.h"
 #include "core/memory/memory.h"
-#include "render/models/animmap.h"
-#include "render/models/models.h"
+#include "world/models/animmap.h"
+#include "world/models/models.h"
 
 using Definitions = WeaponTest;
 

@@ -17,7 +17,7 @@
 #include "world/objects/classes/ctrlreg.h"
 #include "world/sim/view/camera.h"
 #include "world/world.h"
-#include "worldrender/env/environment.h"
+#include "world/env/environment.h"
 
 class WeaponTest : public WorldTest {
 protected:

@@ -9,11 +9,11 @@
 #include "missions/report.h"
 #include "support/game.h"
 #include "world/objects/mission/fader.h"
-#include "worldrender/env/environment.h"
-#include "worldrender/terrain/data/description.h"
-#include "worldrender/terrain/data/tiledata.h"
-#include "worldrender/terrain/ground.h"
-#include "worldrender/terrain/terrain.h"
+#include "world/env/environment.h"
+#include "world/terrain/data/description.h"
+#include "world/terrain/data/tiledata.h"
+#include "world/terrain/ground.h"
+#include "world/terrain/terrain.h"
 #include <zlib.h>
 
 using Missions = WorldTest;

@@ -1,5 +1,5 @@
 // What a crowd costs: our own code for each frame, and the whole frame with the software renderer's drawing.
-#include "render/models/files/bones.h"
+#include "world/models/files/bones.h"
 #include "render/scene.h"
 #include <benchmark/benchmark.h>
 

@@ -1,6 +1,6 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "core/bytes/scramble.h"
-#include "render/models/animmap.h"
+#include "world/models/animmap.h"
 #include "render/objects/transforms.h"
 #include "render/scene.h"
 #include "world/objects/dcb/pools.h"

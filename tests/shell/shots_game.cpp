@@ -6,8 +6,8 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/sim/view/camera.h"
-#include "worldrender/env/environment.h"
-#include "worldrender/terrain/ground.h"
+#include "world/env/environment.h"
+#include "world/terrain/ground.h"
 
 static Picture See(float x, float y, float heading, float pitch, float hour) {
     PlayedGame game;

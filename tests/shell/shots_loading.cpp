@@ -2,7 +2,7 @@
 // the game on a device that had to begin anew.
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
-#include "gfx/manager/manager.h"
+#include "render/manager/manager.h"
 #include "support/game.h"
 
 static struct {

@@ -17,7 +17,7 @@
 #include "world/sim/collide/parts.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/person.h"
-#include "worldrender/env/daytime.h"
+#include "world/env/daytime.h"
 #include <filesystem>
 
 PlayedGame::PlayedGame(const std::string& mission, int width, int height, bool firstStart,

@@ -8,7 +8,7 @@
 #include "world/sim/near/proximity.h"
 #include "world/sim/soldier/person.h"
 #include "world/sim/tick/worldtick.h"
-#include "worldrender/terrain/ground.h"
+#include "world/terrain/ground.h"
 #include <benchmark/benchmark.h>
 
 static void Fill(int pool, int most, int itemId, float spread) {

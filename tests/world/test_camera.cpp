@@ -3,7 +3,7 @@
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/sim/view/camera.h"
-#include "worldrender/terrain/ground.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
 // A soldier on the island, moved by the same commands as a player's keys give.
 #include "combat/player/player.h"
 #include "game/actions/actions.h"
-#include "render/models/animstates.h"
-#include "render/models/gpm.h"
+#include "world/models/animstates.h"
+#include "world/models/gpm.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -11,8 +11,8 @@
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/person.h"
 #include "world/sim/soldier/surroundings.h"
-#include "worldrender/env/environment.h"
-#include "worldrender/terrain/ground.h"
+#include "world/env/environment.h"
+#include "world/terrain/ground.h"
 #include <gtest/gtest.h>
 
 namespace {

@@ -1,8 +1,8 @@
 // The content's maker turns a picture of heights and a mask into a terrain that the game reads.
 #include "core/files/pff.h"
 #include "gfx/image/image.h"
-#include "worldrender/terrain/data/polydata.h"
-#include "worldrender/terrain/ground.h"
+#include "world/terrain/data/polydata.h"
+#include "world/terrain/ground.h"
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>

@@ -1,11 +1,11 @@
 #include "core/files/pff.h"
 #include "core/memory/memory.h"
 #include "gfx/ghw/ghw_fixture.h"
-#include "render/models/models.h"
+#include "world/models/models.h"
 #include "support/support.h"
 #include "world/sim/view/frustum.h"
-#include "worldrender/env/environment.h"
-#include "worldrender/terrain/data/description.h"
+#include "world/env/environment.h"
+#include "world/terrain/data/description.h"
 #include "worldrender/terrain/draw/frame.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
 #include "worldrender/terrain/draw/pictures/textures.h"
@@ -13,7 +13,7 @@
 #include "worldrender/terrain/foliage/foliage.h"
 #include "worldrender/terrain/foliage/layers.h"
 #include "worldrender/terrain/foliage/placement.h"
-#include "worldrender/terrain/terrain.h"
+#include "world/terrain/terrain.h"
 #include <gtest/gtest.h>
 
 TEST(Foliage, AKeyAlwaysGrowsTheSamePlants) {

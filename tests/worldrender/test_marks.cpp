@@ -2,7 +2,7 @@
 #include "core/math/random.h"
 #include "core/memory/memory.h"
 #include "gfx/ghw/ghw_fixture.h"
-#include "render/models/models.h"
+#include "world/models/models.h"
 #include "render/visible/portals.h"
 #include "support/support.h"
 #include "world/objects/dcb/pools.h"
@@ -13,8 +13,8 @@
 #include "world/sim/view/frustum.h"
 #include "worldrender/effects/marks/glass.h"
 #include "worldrender/effects/marks/parts.h"
-#include "worldrender/env/environment.h"
-#include "worldrender/terrain/surfaces.h"
+#include "world/env/environment.h"
+#include "world/terrain/surfaces.h"
 #include <cmath>
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include "worldrender/effects/shadows/casters.h"
-#include "worldrender/terrain/ground.h"
+#include "world/terrain/ground.h"
 #include <gtest/gtest.h>
 
 static constexpr Fixed M = FIXED_ONE;

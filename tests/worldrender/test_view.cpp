@@ -1,10 +1,10 @@
 #include "support/support.h"
-#include "worldrender/terrain/data/description.h"
-#include "worldrender/terrain/data/polydata.h"
+#include "world/terrain/data/description.h"
+#include "world/terrain/data/polydata.h"
 #include "worldrender/terrain/draw/map.h"
 #include "worldrender/terrain/draw/view.h"
-#include "worldrender/terrain/ground.h"
-#include "worldrender/terrain/terrain.h"
+#include "world/terrain/ground.h"
+#include "world/terrain/terrain.h"
 #include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>

@@ -3,7 +3,7 @@
 // a hand that is not turned holds a rifle level.
 #pragma once
 #include "../models/plan.h"
-#include "render/models/files/bones.h"
+#include "world/models/files/bones.h"
 
 enum BodyPart {
     HIPS, BELLY, CHEST, SHOULDER_R, SHOULDER_L, UPPER_ARM_R, UPPER_ARM_L, THIGH_R, THIGH_L, FOREARM_R, FOREARM_L,

@@ -1,6 +1,6 @@
 // Keys of animations, on their way from the source to the file.
 #pragma once
-#include "render/models/files/bones.h"
+#include "world/models/files/bones.h"
 #include <map>
 
 // Keys of one number. The curve through them has no bumps that the keys don't have.

@@ -3,7 +3,7 @@
 #pragma once
 #include "../maker.h"
 #include "mesh.h"
-#include "render/models/gpm.h"
+#include "world/models/gpm.h"
 #include <string>
 
 struct SolidPiece {          // convex: bodies and rounds stop at it

@@ -55,7 +55,7 @@
 #include "../script.h"
 #include "plan.h"
 #include "shapes.h"
-#include "worldrender/terrain/surfaces.h"
+#include "world/terrain/surfaces.h"
 #include <algorithm>
 #include <cmath>
 #include <map>

@@ -1,4 +1,4 @@
-// Writes model files. The layout of every chunk stands in src/render/models/files/read3di.cpp, which reads them.
+// Writes model files. The layout of every chunk stands in src/world/models/files/read3di.cpp, which reads them.
 #include "core/chunks/chunkfile.h"
 #include "plan.h"
 #include <algorithm>

@@ -1,7 +1,7 @@
 // The polygon data file: packed heights, and one grid mesh for each level of detail. The file's layout stands in
-// src/worldrender/terrain/data/polydata.cpp.
+// src/world/terrain/data/polydata.cpp.
 #include "island.h"
-#include "worldrender/terrain/data/polydata.h"
+#include "world/terrain/data/polydata.h"
 #include <bit>
 
 namespace {

@@ -1,6 +1,6 @@
 // What covers the ground: colours, the weights of the three detail pictures, what it is made of, what grows on it.
 #include "island.h"
-#include "worldrender/terrain/surfaces.h"
+#include "world/terrain/surfaces.h"
 
 struct Colour {
     float r, g, b;

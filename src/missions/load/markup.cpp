@@ -9,9 +9,9 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/services.h"
-#include "worldrender/env/daytime.h"
-#include "worldrender/terrain/data/tiledata.h"
-#include "worldrender/terrain/ground.h"
+#include "world/env/daytime.h"
+#include "world/terrain/data/tiledata.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>

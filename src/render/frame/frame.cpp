@@ -27,7 +27,7 @@
 #include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
-#include "worldrender/env/environment.h"
+#include "world/env/environment.h"
 #include "worldrender/env/fog.h"
 #include "worldrender/env/sky/celestial.h"
 #include "worldrender/env/sky/sky.h"

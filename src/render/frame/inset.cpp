@@ -14,7 +14,7 @@
 #include "render/screen/screen.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
-#include "worldrender/env/environment.h"
+#include "world/env/environment.h"
 #include "worldrender/env/fog.h"
 #include "worldrender/env/sky/sky.h"
 #include "worldrender/terrain/draw/frame.h"

@@ -17,7 +17,7 @@
 #include "render/weapon/weaponview.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
-#include "worldrender/env/environment.h"
+#include "world/env/environment.h"
 #include "worldrender/env/sky/sky.h"
 #include "worldrender/terrain/draw/frame.h"
 #include <algorithm>

@@ -11,7 +11,7 @@
 #include "world/sim/collide/parts.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
-#include "worldrender/env/environment.h"
+#include "world/env/environment.h"
 #include <algorithm>
 #include <utility>
 

@@ -2,9 +2,9 @@
 #include "gfx/ghw/machine/caps.h"
 #include "render/lights/looks.h"
 #include "render/lights/table.h"
-#include "render/models/values.h"
+#include "world/models/values.h"
 #include "world/objects/classes/ctrlreg.h"
-#include "worldrender/env/environment.h"
+#include "world/env/environment.h"
 #include <algorithm>
 #include <utility>
 

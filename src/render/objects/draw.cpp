@@ -3,7 +3,7 @@
 #include "render/faces/faces.h"
 #include "render/frame/world.h"
 #include "render/lights/lights.h"
-#include "render/models/look/debugview.h"
+#include "render/models/debugview.h"
 #include "render/objects/light.h"
 #include "render/objects/transforms.h"
 #include "render/queue/queue.h"
@@ -16,8 +16,8 @@
 #include "world/objects/rules.h"
 #include "world/sim/collide/parts.h"
 #include "world/sim/view/camera.h"
-#include "worldrender/env/environment.h"
-#include "worldrender/terrain/data/description.h"
+#include "world/env/environment.h"
+#include "world/terrain/data/description.h"
 #include "worldrender/terrain/foliage/foliage.h"
 #include <algorithm>
 

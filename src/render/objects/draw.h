@@ -2,7 +2,7 @@
 // people. For each it chooses the model (whole, husk), the level of detail, the light, and the way its parts are posed.
 // Called by the world pass (render/frame), which flushes the queue.
 #pragma once
-#include "render/models/gpm.h"
+#include "world/models/gpm.h"
 
 struct DCB;
 

@@ -7,7 +7,7 @@
 #include "world/sim/collide/hulls.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/view/camera.h"
-#include "worldrender/env/daytime.h"
+#include "world/env/daytime.h"
 #include <algorithm>
 #include <cmath>
 

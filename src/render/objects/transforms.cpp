@@ -1,7 +1,7 @@
 #include "render/objects/transforms.h"
 #include "combat/player/hands/view.h"
 #include "combat/weapons/defs/weapondef.h"
-#include "render/models/pose/person.h"
+#include "world/models/pose/person.h"
 #include "render/objects/draw.h"
 #include "render/objects/vehicles.h"
 #include "render/queue/queue.h"

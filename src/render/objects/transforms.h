@@ -2,7 +2,7 @@
 // "bone" people, "bldg" houses, "door", "tree", "gnrc" things that stand as modelled, "chel", "cveh", "cpln" vehicles.
 // Other rooms add theirs with obj_AddTransform and draw with the functions here.
 #pragma once
-#include "render/models/gpm.h"
+#include "world/models/gpm.h"
 
 struct DCB;
 

@@ -2,7 +2,7 @@
 #include "combat/player/player.h"
 #include "render/optics/optics.h"
 #include "world/sim/view/camera.h"
-#include "worldrender/env/environment.h"
+#include "world/env/environment.h"
 #include <algorithm>
 
 static constexpr Fixed WIDE = 80 << 16;   // degrees

@@ -1,9 +1,9 @@
 #include "gfx/system/camera.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
-#include "render/models/look/materials.h"
+#include "render/models/materials.h"
 #include "render/queue/entry.h"
-#include "worldrender/env/daytime.h"
+#include "world/env/daytime.h"
 
 static void SendTexture(const EffectRecord& effect, int param, GTexture* texture) {
     FxValue* value = effect.params[param];

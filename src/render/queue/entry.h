@@ -3,7 +3,7 @@
 #include "core/lists/dynlist.h"
 #include "gfx/effects/effects.h"
 #include "render/lights/lights.h"
-#include "render/models/look/graphics.h"
+#include "render/models/graphics.h"
 #include "render/queue/queue.h"
 
 inline constexpr int ENTRY_LIGHTS = 3;

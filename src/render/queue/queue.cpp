@@ -3,7 +3,7 @@
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/camera.h"
 #include "platform/system/timer.h"
-#include "render/models/pose/subobjects.h"
+#include "world/models/pose/subobjects.h"
 #include "render/queue/entry.h"
 #include "world/objects/classes/ctrlreg.h"
 #include <algorithm>

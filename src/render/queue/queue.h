@@ -10,7 +10,7 @@
 // What one object differs in (how much sun reaches it, a texture of its own) is in the draw state: push one, change
 // it, submit, pop.
 #pragma once
-#include "render/models/gpm.h"
+#include "world/models/gpm.h"
 
 // Submit flags.
 enum SubmitFlag : uint32_t {

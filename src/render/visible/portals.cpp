@@ -8,7 +8,7 @@
 #include "world/sim/collide/traces.h"
 #include "world/sim/near/proximity.h"
 #include "world/sim/view/frustum.h"
-#include "worldrender/env/environment.h"
+#include "world/env/environment.h"
 #include <algorithm>
 #include <cmath>
 

@@ -5,7 +5,7 @@
 //     render_UpdatePortalVisibility   for every view, after its buildings and occluders are gathered
 #pragma once
 #include "core/math/floatmath.h"
-#include "render/models/gpm.h"
+#include "world/models/gpm.h"
 #include <span>
 #include <vector>
 

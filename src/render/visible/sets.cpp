@@ -15,7 +15,7 @@
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include "worldrender/effects/marks/marks.h"
-#include "worldrender/terrain/ground.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>

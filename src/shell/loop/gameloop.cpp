@@ -7,13 +7,13 @@
 #include "game/game.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
-#include "gfx/manager/manager.h"
+#include "render/manager/manager.h"
 #include "missions/events.h"
 #include "render/faces/faces.h"
 #include "render/frame/frame.h"
 #include "render/lights/lights.h"
-#include "render/models/animmap.h"
-#include "render/models/models.h"
+#include "world/models/animmap.h"
+#include "world/models/models.h"
 #include "shell/input/input.h"
 #include "shell/input/recording.h"
 #include "shell/menus/ingame.h"
@@ -27,9 +27,9 @@
 #include "world/sim/view/camera.h"
 #include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/shadows/shadows.h"
-#include "worldrender/env/daytime.h"
+#include "world/env/daytime.h"
 #include "worldrender/env/sky/celestial.h"
-#include "worldrender/terrain/terrain.h"
+#include "world/terrain/terrain.h"
 
 ProgramState loop_State = {"Game Loop", [] { Sniper_Start(0); }, Sniper_Tick, Sniper_Draw, Sniper_Clear};
 

@@ -6,7 +6,7 @@
 #include "game/settings/switches.h"
 #include "game/text/gametext.h"
 #include "gfx/ghw/device/device.h"
-#include "gfx/manager/manager.h"
+#include "render/manager/manager.h"
 #include "shell/loop/gameloop.h"
 #include "shell/start/graphics.h"
 

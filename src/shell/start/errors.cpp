@@ -1,7 +1,7 @@
 #include "shell/start/errors.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
-#include "gfx/manager/manager.h"
+#include "render/manager/manager.h"
 #include "platform/desktop/window.h"
 #include "shell/start/startup.h"
 #include <cstdlib>

@@ -5,7 +5,7 @@
 #include "render/objects/light.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
-#include "worldrender/env/daytime.h"
+#include "world/env/daytime.h"
 #include "worldrender/env/sky/sky.h"
 
 void env_ApplyFog(bool underwater, bool grey) {

@@ -1,5 +1,5 @@
 // Contact sheets of the starter content's models.
-#include "render/models/files/bones.h"
+#include "world/models/files/bones.h"
 #include "render/scene.h"
 #include <algorithm>
 #include <memory>

@@ -3,16 +3,16 @@
 #include "game/actions/actions.h"
 #include "gfx/image/image.h"
 #include "render/frame/snapshot.h"
-#include "render/models/animmap.h"
-#include "render/models/animstates.h"
+#include "world/models/animmap.h"
+#include "world/models/animstates.h"
 #include "render/sheet.h"
 #include "support/game.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/fader.h"
 #include "world/sim/soldier/person.h"
-#include "worldrender/env/daytime.h"
-#include "worldrender/terrain/ground.h"
+#include "world/env/daytime.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
 

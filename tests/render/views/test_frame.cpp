@@ -10,7 +10,7 @@
 #include "shell/start/graphics.h"
 #include "support/game.h"
 #include "world/sim/view/camera.h"
-#include "worldrender/env/environment.h"
+#include "world/env/environment.h"
 #include <gtest/gtest.h>
 #include <utility>
 

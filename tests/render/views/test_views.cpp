@@ -10,7 +10,7 @@
 #include "render/frame/world.h"
 #include "support/game.h"
 #include "world/objects/dcb/persondcb.h"
-#include "worldrender/env/environment.h"
+#include "world/env/environment.h"
 #include "worldrender/terrain/foliage/foliage.h"
 #include <gtest/gtest.h>
 

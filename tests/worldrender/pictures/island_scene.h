@@ -6,16 +6,16 @@
 #include "gfx/system/gsys.h"
 #include "support/support.h"
 #include "world/sim/view/frustum.h"
-#include "worldrender/env/daytime.h"
+#include "world/env/daytime.h"
 #include "worldrender/env/fog.h"
 #include "worldrender/env/sky/sky.h"
 #include "worldrender/env/water/water.h"
-#include "worldrender/terrain/data/description.h"
+#include "world/terrain/data/description.h"
 #include "worldrender/terrain/draw/frame.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
 #include "worldrender/terrain/draw/pictures/textures.h"
 #include "worldrender/terrain/foliage/foliage.h"
-#include "worldrender/terrain/terrain.h"
+#include "world/terrain/terrain.h"
 
 // Metres as missions count them, height above the ground (or the water); degrees, 0 east, anticlockwise.
 struct Eye {

@@ -2,7 +2,7 @@
 #include "support/game.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/sim/view/camera.h"
-#include "worldrender/terrain/surfaces.h"
+#include "world/terrain/surfaces.h"
 
 // Metres as missions count them, `up` from the ground.
 static Picture From(float x, float y, float up, float heading, float pitch, float hour, bool scorched = false) {

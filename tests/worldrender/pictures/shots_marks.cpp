@@ -2,7 +2,7 @@
 #include "core/math/random.h"
 #include "peopled_scene.h"
 #include "worldrender/effects/marks/glass.h"
-#include "worldrender/terrain/surfaces.h"
+#include "world/terrain/surfaces.h"
 
 // A face of the model that looks along x, as the wall beside the door does.
 static MarkHit FrontFace(const GpmModel& model, int surface) {

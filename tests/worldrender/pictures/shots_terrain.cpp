@@ -3,9 +3,9 @@
 #include "gfx/image/image.h"
 #include "support/shots.h"
 #include "support/support.h"
-#include "worldrender/env/environment.h"
-#include "worldrender/terrain/data/description.h"
-#include "worldrender/terrain/terrain.h"
+#include "world/env/environment.h"
+#include "world/terrain/data/description.h"
+#include "world/terrain/terrain.h"
 #include <algorithm>
 #include <cmath>
 

@@ -7,7 +7,7 @@
 #include "combat/weapons/states/states.h"
 #include "core/text/names.h"
 #include "game/actions/actions.h"
-#include "worldrender/env/environment.h"
+#include "world/env/environment.h"
 #include <algorithm>
 #include <utility>
 

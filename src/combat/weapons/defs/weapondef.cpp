@@ -1,8 +1,8 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/defs/weapontable.h"
 #include "core/text/names.h"
-#include "render/models/animmap.h"
-#include "render/models/models.h"
+#include "world/models/animmap.h"
+#include "world/models/models.h"
 #include "world/objects/services.h"
 #include <algorithm>
 

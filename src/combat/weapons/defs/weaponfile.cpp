@@ -7,8 +7,8 @@
 #include "core/text/ascii.h"
 #include "core/text/names.h"
 #include "core/text/textres.h"
-#include "render/models/animmap.h"
-#include "render/models/models.h"
+#include "world/models/animmap.h"
+#include "world/models/models.h"
 #include "world/objects/services.h"
 #include <algorithm>
 

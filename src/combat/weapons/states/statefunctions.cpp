@@ -12,7 +12,7 @@
 #include "core/log/log.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
-#include "render/models/animmap.h"
+#include "world/models/animmap.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/airecord.h"
 #include <algorithm>

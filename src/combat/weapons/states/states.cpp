@@ -12,7 +12,7 @@
 #include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/view/camera.h"
-#include "worldrender/env/environment.h"
+#include "world/env/environment.h"
 
 static constexpr int HEAT_FULL = 0xFFFF;
 

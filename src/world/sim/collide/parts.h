@@ -2,7 +2,7 @@
 // with their faders, broken parts are gone. Drawing poses the same parts through sim_GetPartPose, so that what is
 // seen is what is hit.
 #pragma once
-#include "render/models/gpm.h"
+#include "world/models/gpm.h"
 #include "world/objects/dcb/dcb.h"
 
 // The model that the object shows now: its husk once it is a wreck. Null: nothing to touch.

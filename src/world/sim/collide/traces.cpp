@@ -2,7 +2,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/hulls.h"
 #include "world/sim/near/proximity.h"
-#include "worldrender/terrain/ground.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <cstdlib>
 

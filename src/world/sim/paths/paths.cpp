@@ -4,8 +4,8 @@
 #include "world/sim/collide/hulls.h"
 #include "world/sim/near/proximity.h"
 #include "world/sim/soldier/person.h"
-#include "worldrender/env/environment.h"
-#include "worldrender/terrain/ground.h"
+#include "world/env/environment.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <cstdlib>
 #include <queue>

@@ -1,7 +1,7 @@
 #include "world/sim/soldier/person.h"
 #include "core/bytes/scramble.h"
-#include "render/models/animmap.h"
-#include "render/models/gpm.h"
+#include "world/models/animmap.h"
+#include "world/models/gpm.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
@@ -11,8 +11,8 @@
 #include "world/sim/collide/hulls.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/soldier.h"
-#include "worldrender/env/environment.h"
-#include "worldrender/terrain/ground.h"
+#include "world/env/environment.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <cstdlib>
 

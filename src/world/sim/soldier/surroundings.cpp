@@ -1,5 +1,5 @@
 #include "world/sim/soldier/surroundings.h"
-#include "render/models/animstates.h"
+#include "world/models/animstates.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"

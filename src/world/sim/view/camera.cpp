@@ -2,7 +2,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
-#include "worldrender/terrain/ground.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <cstdlib>
 

@@ -12,7 +12,7 @@
 #include "world/sim/view/frustum.h"
 #include "worldrender/effects/marks/parts.h"
 #include "worldrender/effects/nearer.h"
-#include "worldrender/env/environment.h"
+#include "world/env/environment.h"
 #include <algorithm>
 #include <cstdlib>
 

@@ -7,7 +7,7 @@
 #include "world/objects/services.h"
 #include "world/sim/collide/parts.h"
 #include "worldrender/effects/marks/parts.h"
-#include "worldrender/terrain/surfaces.h"
+#include "world/terrain/surfaces.h"
 #include <cmath>
 #include <cstdlib>
 

@@ -9,7 +9,7 @@
 #include "world/objects/rules.h"
 #include "world/sim/collide/parts.h"
 #include "worldrender/effects/marks/parts.h"
-#include "worldrender/env/environment.h"
+#include "world/env/environment.h"
 #include <algorithm>
 #include <cmath>
 #include <list>

@@ -4,8 +4,8 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
-#include "worldrender/env/daytime.h"
-#include "worldrender/terrain/ground.h"
+#include "world/env/daytime.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
 

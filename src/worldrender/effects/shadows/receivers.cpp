@@ -12,8 +12,8 @@
 #include "world/sim/view/camera.h"
 #include "worldrender/effects/nearer.h"
 #include "worldrender/effects/shadows/parts.h"
-#include "worldrender/env/environment.h"
-#include "worldrender/terrain/ground.h"
+#include "world/env/environment.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
 

@@ -1,8 +1,8 @@
 #include "worldrender/env/sky/celestial.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/camera.h"
-#include "render/models/models.h"
-#include "render/models/pose/subobjects.h"
+#include "world/models/models.h"
+#include "world/models/pose/subobjects.h"
 #include "render/post/framefx.h"
 #include "render/queue/queue.h"
 #include "render/screen/tints.h"
@@ -10,8 +10,8 @@
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
-#include "worldrender/env/daytime.h"
-#include "worldrender/terrain/ground.h"
+#include "world/env/daytime.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
 

@@ -7,7 +7,7 @@
 #include "gfx/ghw/resource/buffers.h"
 #include "gfx/variants/variants.h"
 #include "world/sim/view/camera.h"
-#include "worldrender/env/daytime.h"
+#include "world/env/daytime.h"
 #include "worldrender/env/sky/celestial.h"
 #include <cmath>
 

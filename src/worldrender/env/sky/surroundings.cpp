@@ -8,9 +8,9 @@
 #include "gfx/system/gsys.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
-#include "worldrender/env/daytime.h"
+#include "world/env/daytime.h"
 #include "worldrender/env/sky/sky.h"
-#include "worldrender/terrain/ground.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
 #include <vector>

@@ -14,7 +14,7 @@
 #include "render/post/framefx.h"
 #include "render/visible/sets.h"
 #include "world/sim/view/frustum.h"
-#include "worldrender/env/daytime.h"
+#include "world/env/daytime.h"
 #include "worldrender/env/fog.h"
 #include "worldrender/env/sky/celestial.h"
 #include "worldrender/env/sky/sky.h"

@@ -7,7 +7,7 @@
 #include "render/optics/optics.h"
 #include "world/sim/view/frustum.h"
 #include "worldrender/effects/shadows/shadows.h"
-#include "worldrender/env/daytime.h"
+#include "world/env/daytime.h"
 #include "worldrender/env/sky/sky.h"
 #include "worldrender/env/sky/surroundings.h"
 #include "worldrender/env/water/water.h"

@@ -2,7 +2,7 @@
 // one tile each; the least recently used slot gives way. The file's side is data/polydata.h.
 #pragma once
 #include "gfx/ghw/resource/buffers.h"
-#include "worldrender/terrain/data/polydata.h"
+#include "world/terrain/data/polydata.h"
 #include <span>
 
 // What to draw for a tile; the stride is that of LodVertex.

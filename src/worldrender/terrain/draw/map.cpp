@@ -1,9 +1,9 @@
 #include "worldrender/terrain/draw/map.h"
 #include "gfx/clip/clip2d.h"
 #include "gfx/ghw/frame/renderstate.h"
-#include "worldrender/env/environment.h"
+#include "world/env/environment.h"
 #include "worldrender/terrain/draw/pictures/textures.h"
-#include "worldrender/terrain/locate.h"
+#include "world/terrain/locate.h"
 #include <algorithm>
 #include <cmath>
 

@@ -2,7 +2,7 @@
 #include "gfx/ghw/resource/target.h"
 #include "worldrender/terrain/draw/lodcache.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
-#include "worldrender/terrain/locate.h"
+#include "world/terrain/locate.h"
 #include <algorithm>
 #include <cmath>
 #include <limits>

@@ -2,8 +2,8 @@
 #include "core/log/log.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/image/image.h"
-#include "render/models/models.h"
-#include "worldrender/terrain/data/description.h"
+#include "world/models/models.h"
+#include "world/terrain/data/description.h"
 #include "worldrender/terrain/foliage/foliage.h"
 #include <algorithm>
 

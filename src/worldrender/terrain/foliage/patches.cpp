@@ -5,7 +5,7 @@
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/resource/buffers.h"
 #include "gfx/system/camera.h"
-#include "worldrender/terrain/data/description.h"
+#include "world/terrain/data/description.h"
 #include "worldrender/terrain/foliage/foliage.h"
 #include "worldrender/terrain/foliage/layers.h"
 #include "worldrender/terrain/foliage/placement.h"

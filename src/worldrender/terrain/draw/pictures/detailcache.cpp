@@ -3,11 +3,11 @@
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
-#include "worldrender/env/daytime.h"
+#include "world/env/daytime.h"
 #include "worldrender/terrain/draw/pictures/lightmap.h"
 #include "worldrender/terrain/draw/pictures/textures.h"
 #include "worldrender/terrain/draw/view.h"
-#include "worldrender/terrain/surfaces.h"
+#include "world/terrain/surfaces.h"
 #include <cmath>
 #include <iterator>
 

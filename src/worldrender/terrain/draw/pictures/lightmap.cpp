@@ -9,8 +9,8 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/parts.h"
-#include "worldrender/env/daytime.h"
-#include "worldrender/terrain/ground.h"
+#include "world/env/daytime.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
 

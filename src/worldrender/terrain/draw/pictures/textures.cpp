@@ -6,8 +6,8 @@
 #include "gfx/ghw/machine/caps.h"
 #include "gfx/image/image.h"
 #include "gfx/variants/variants.h"
-#include "worldrender/env/environment.h"
-#include "worldrender/terrain/data/polydata.h"
+#include "world/env/environment.h"
+#include "world/terrain/data/polydata.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
 #include "worldrender/terrain/draw/view.h"
 #include <algorithm>

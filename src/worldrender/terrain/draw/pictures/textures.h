@@ -8,7 +8,7 @@
 #include "core/math/floatmath.h"
 #include "gfx/ghw/material/material.h"
 #include "render/lights/lights.h"
-#include "worldrender/terrain/data/description.h"
+#include "world/terrain/data/description.h"
 #include <span>
 
 // Slots of Ghw::textureSlots that tile materials read.

@@ -1,0 +1,69 @@
+#include "world/models/pose/person.h"
+#include "world/models/animmap.h"
+#include "world/sim/view/camera.h"
+#include <algorithm>
+#include <numbers>
+
+static constexpr int WAIST = 1;
+static constexpr float LEAN_ANGLE = 0.3f;   // radians, wholly to one side
+static constexpr float ANGLE_UNIT = std::numbers::pi_v<float> / 2147483648.0f;
+
+static uint64_t PartsAboveWaist(const PosedPart* parts, int count) {
+    uint64_t above = uint64_t{1} << WAIST;
+    for (int i = WAIST + 1; i < count; ++i)
+        if (parts[i].parent < i && above >> parts[i].parent & 1) above |= uint64_t{1} << i;
+    return above;
+}
+
+// The hands' animation comes and goes over the same ticks in which the channel blends.
+static float HandsWeight(const AnimChannel& hands) {
+    const BonePlayer& p = hands.player;
+    bool idle = hands.state == ANIM_RESET;
+    if (!p.pending.animation) return idle ? 0.0f : 1.0f;
+    if (idle) return 1 - p.blendFraction;
+    return p.current.animation == p.skeleton ? p.blendFraction : 1.0f;
+}
+
+static PoseLayer UpperBody(const PersonDcb& person, const PosedPart* parts, int count) {
+    PoseLayer layer;
+    if (count <= WAIST || person.flags & DCB_DEAD) return layer;
+    layer.parts = PartsAboveWaist(parts, count);
+    layer.weight = person.upper_channel ? HandsWeight(*person.upper_channel) : 0;
+    if (layer.weight > 0) layer.player = &person.upper_channel->player;
+    // Renderer axes: to the left is a negative turn about y, and looking up one about x.
+    float yaw = -static_cast<float>(person.pose.yaw - person.body_yaw) * ANGLE_UNIT,
+          pitch = -static_cast<float>(person.pose.pitch) * ANGLE_UNIT, lean = -math_ToFloat(person.lean) * LEAN_ANGLE;
+    layer.turn = math_MulFloatMatrix(math_MulFloatMatrix(math_FloatRotationX(pitch), math_FloatRotationZ(lean)),
+                                     math_FloatRotationY(yaw));
+    return layer;
+}
+
+template <class Pose>
+static bool PoseBody(const PersonDcb& person, const PosedPart* parts, int count, Mat4* out, Pose pose) {
+    if (!person.body_channel) {
+        std::fill_n(out, count, math_FloatIdentity());
+        return false;
+    }
+    PoseLayer layer = UpperBody(person, parts, count);
+    pose(person.body_channel->player, parts, count, out, &layer);
+    return true;
+}
+
+bool person_PoseSubObjects(const PersonDcb& person, const RModel& level, Mat4* out) {
+    PosedPart parts[MODEL_SUB_OBJECTS];
+    int count = 0;
+    for (const RModelSubObj& o : level.subObjects) parts[count++] = {o.pivot, o.bone};
+    return PoseBody(person, parts, count, out, bone_PoseSubObjects);
+}
+
+bool person_PoseCollision(const PersonDcb& person, const CModel& model, Mat4* out) {
+    PosedPart parts[MODEL_SUB_OBJECTS];
+    int count = 0;
+    for (const CObject& o : model.objects) parts[count++] = {math_FixedToFloatVec(o.pivot), o.parent};
+    return PoseBody(person, parts, count, out, bone_PoseCollisionObjects);
+}
+
+Mat4 person_GetPlace(const PersonDcb& person) {
+    FixedPose pose = sim_GetDrawPose(&person);
+    return math_ObjectToFloatMatrix({pose.position, person.body_yaw, 0, 0});
+}

@@ -1,0 +1,15 @@
+// How a person holds its body now: the legs by what it does, the upper body by what it does with its hands, turned to
+// where it looks. The picture and the hits use the same pose. Needs no graphics device.
+//
+// Part 1 of a body is its waist: it and all that hangs on it are the upper body.
+#pragma once
+#include "world/models/gpm.h"
+#include "world/objects/dcb/persondcb.h"
+
+// In model space, where the person stands with its feet in the origin and faces forward. Room for MODEL_SUB_OBJECTS.
+// False: it has no animation, and the parts lie as modelled.
+bool person_PoseSubObjects(const PersonDcb& person, const RModel& level, Mat4* out);
+bool person_PoseCollision(const PersonDcb& person, const CModel& model, Mat4* out);
+
+// Where it stands, at the moment of the frame.
+Mat4 person_GetPlace(const PersonDcb& person);

@@ -1,0 +1,173 @@
+#include "gfx/ghw/ghw_fixture.h"
+#include "gfx/image/image.h"
+#include "gfx/image/tiledimage.h"
+#include "render/manager/manager.h"
+#include "render/manager/presets.h"
+#include "gfx/pools/pools.h"
+#include "platform/desktop/window.h"
+#include "support/support.h"
+#include <fstream>
+
+struct ManagerTest : GhwTest {
+    ManagerTest() {
+        if (!win_Sdl()) win_Create("tests", 640, 480, {});
+        cfg_Settings = {};
+        gfx_Manager = {};
+        gfx_Modules = {};
+    }
+    ~ManagerTest() override {
+        gfx_Manager.FreeLoadingImage();
+        pool_Configure({});
+        gfx_Modules = {};
+    }
+};
+
+// ---- Presets ----
+
+static HardwareClass Machine(bool fast, bool slow, bool largeMemory, int generation) {
+    HardwareClass h{};
+    h.cpuFast = fast, h.cpuSlow = slow, h.cpuMid = !fast && !slow;
+    h.vramLarge = largeMemory;
+    h.tnl = generation > 0, h.fixedOnly = generation == 0;
+    h.shaders = h.ps11 = generation > 1;
+    h.shaders2 = h.ps14 = h.ps20 = generation > 2;
+    return h;
+}
+
+static std::vector<int> Levels(const VideoOptions& o) {
+    return {o.terrain_polydetail, o.terrain_texdetail,  o.object_polydetail,   o.object_texdetail, o.water_quality,
+            o.shadow_quality,     o.particle_density,   o.antialias_mode,      o.display_16x9,     o.texfilter_level,
+            o.fbeffects_level,    o.shader_usage_level, o.texcompression_level};
+}
+
+static HardwareClass WithoutCard() {
+    HardwareClass h = Machine(false, false, true, 3);
+    h.software = true;
+    return h;
+}
+
+TEST(Presets, FollowTheMachine) {
+    struct Case {
+        HardwareClass machine;
+        int preset;
+        std::vector<int> levels;
+    };
+    for (const Case& c : {Case{Machine(true, false, true, 0), PRESET_QUALITY, {0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0}},
+                          {Machine(true, false, true, 3), PRESET_DEFAULT, {2, 3, 2, 2, 2, 3, 2, 0, 0, 1, 3, 2, 1}},
+                          {Machine(true, false, true, 3), PRESET_QUALITY, {3, 3, 3, 3, 3, 3, 2, 0, 0, 3, 3, 2, 2}},
+                          {WithoutCard(), PRESET_DEFAULT, {0, 1, 0, 1, 1, 0, 0, 0, 0, 0, 0, 2, 0}},
+                          {Machine(false, true, false, 2), PRESET_PERFORMANCE, {0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1, 0}},
+                          {Machine(false, false, false, 1), PRESET_QUALITY, {2, 2, 2, 2, 2, 2, 2, 0, 0, 2, 2, 0, 1}}})
+        EXPECT_EQ(Levels(gfxmgr_PresetFor(c.machine, c.preset)), c.levels);
+}
+
+TEST(Presets, RecommendedTexturesFitTheMemory) {
+    HardwareClass best = Machine(true, false, true, 3);
+    EXPECT_EQ(Levels(gfxmgr_RecommendedFor(best, 4096)), (std::vector<int>{3, 3, 3, 3, 3, 3, 2, 3, 0, 3, 3, 2, 2}));
+    EXPECT_EQ(gfxmgr_RecommendedFor(best, 256).object_texdetail, 2);
+    EXPECT_EQ(gfxmgr_RecommendedFor(best, 200).object_texdetail, 0);
+    EXPECT_EQ(Levels(gfxmgr_RecommendedFor(Machine(true, false, true, 0), 4096)),
+              (std::vector<int>{1, 1, 1, 1, 1, 1, 1, 3, 0, 1, 0, 0, 2}));
+}
+
+TEST(Presets, TheReportHasARowForEachMachine) {
+    ASSERT_TRUE(gfxmgr_WritePresetReport("presets.txt"));
+    std::ifstream file("presets.txt");
+    int rows = 0;
+    std::string last;
+    for (std::string line; std::getline(file, line); ++rows) last = line;
+    EXPECT_EQ(rows, 6 * 3 * 8);
+    EXPECT_EQ(last, "GeForceFX / Radeon9800  256Mb      High      High      High   ");   // shadows, best quality
+}
+
+// ---- The display mode ----
+
+TEST_F(ManagerTest, AModeThatTheDeviceRefusesHasFallbacks) {
+    struct Case {
+        int width, height, aa;   // asked
+        int most;                // the widest that the device takes; smooth pictures: half of it
+        int gotWidth, gotAa;     // 0: nothing
+    };
+    for (Case c : {Case{1280, 1024, 1, 4000, 1280, 1},
+                   {1280, 1024, 1, 2000, 1280, 0},
+                   {1280, 1024, 1, 1100, 1024, 0},
+                   {1024, 768, 0, 900, 800, 0},
+                   {1280, 1024, 0, 500, 0, 0}}) {
+        gpu.canPresent = [&](const GpuPresentation& p) { return p.width <= (p.samples > 1 ? c.most / 2 : c.most); };
+        gfx_Manager = {};
+        ASSERT_TRUE(gfx_Manager.InitHardware());
+        gfx_Manager.windowed = true;
+        gfx_Manager.desktopWidth = 800, gfx_Manager.desktopHeight = 600;
+        cfg_Settings.antialias_mode = c.aa;
+        EXPECT_EQ(gfx_Manager.SetDisplayMode(c.width, c.height), c.gotWidth != 0);
+        EXPECT_EQ(gfx_Manager.width, c.gotWidth);
+        EXPECT_EQ(gfx_Manager.aaMode, c.gotAa);
+        EXPECT_EQ(gfx_Manager.ShutdownHardware(), 0);
+        EXPECT_EQ(gfx_Manager.ShutdownHardware(), GHW_NOT_STARTED);
+    }
+}
+
+TEST_F(ManagerTest, PoolsAreSizedByTheVideoMemory) {
+    gpu.textureMemory = 128 << 20;
+    gfx_Manager.windowed = true;
+    ASSERT_TRUE(gfx_Manager.InitHardware() && gfx_Manager.SetDisplayMode(640, 480));
+    gfx_Manager.SizeBufferPools();
+    pool_CreateBuffers();
+    auto bytes = [](int kind) { return pool_Report(kind).substr(pool_Report(kind).find("Alloc")); };
+    EXPECT_EQ(bytes(POOL_VERTICES), "Alloc 16384k\n");
+    EXPECT_EQ(bytes(POOL_INDICES), "Alloc 2048k\n");
+    EXPECT_EQ(bytes(POOL_SYSTEM_VERTICES), "Alloc 8192k\n");
+}
+
+// ---- Loading ----
+
+TEST_F(ManagerTest, TheLoadingBarCreepsAheadOfWhatWasAsked) {
+    static std::vector<int> shown;
+    shown.clear();
+    gfx_Modules.drawLoadingBar = [](int percent, int) { shown.push_back(percent); };
+    gfx_Manager.windowed = true;
+    ASSERT_TRUE(gfx_Manager.InitHardware() && gfx_Manager.SetDisplayMode(640, 480));
+    gfx_Manager.DrawLoadingProgress(50);
+    EXPECT_TRUE(shown.empty());   // no picture, no screen
+
+    GImageRecord picture;
+    AllocImage32(&picture, 64, 64);
+    gfx_Manager.SetLoadingImage(picture);
+    for (int i = 0; i < 55; ++i) gfx_Manager.DrawLoadingProgress(50);
+    EXPECT_EQ(shown.front(), 1);
+    EXPECT_EQ(shown.back(), 50);
+    size_t before = shown.size();
+    gfx_Manager.RedrawLoadingProgress();   // within a tenth of a second, and nothing is new
+    EXPECT_EQ(shown.size(), before);
+    gfx_Manager.loadLastTick -= 100;
+    gfx_Manager.RedrawLoadingProgress();
+    EXPECT_EQ(shown.back(), 51);
+    for (int i = 0; i < 200; ++i) gfx_Manager.DrawLoadingProgress(100);
+    EXPECT_EQ(shown.back(), 100);
+
+    gpu.health = GPU_LOST;
+    before = shown.size();
+    gfx_Manager.DrawLoadingProgress(10);
+    EXPECT_EQ(shown.size(), before);
+}
+
+TEST_F(ManagerTest, ModulesAreOnlyAskedWithADevice) {
+    static std::string calls;
+    calls.clear();
+    gfx_Modules.create = [](LoadProgress progress) {
+        calls += "create ";
+        progress(3);
+    };
+    gfx_Modules.unload = [](bool keep) { calls += keep ? "keep " : "unload "; };
+    gfx_Manager.CreateModules(52);
+    EXPECT_EQ(calls, "");
+    Start();
+    GImageRecord picture;
+    AllocImage32(&picture, 64, 64);
+    gfx_Manager.SetLoadingImage(picture);
+    gfx_Manager.CreateModules(52);
+    gfx_Manager.RestoreModules(62);
+    gfx_Manager.UnloadModules(true);
+    EXPECT_EQ(calls, "create keep ");
+    EXPECT_EQ(gfx_Manager.loadLastValue, 55);
+}
