@@ -78,7 +78,8 @@ void make_WithArchive(const MakeContent& content, std::string_view sources, cons
         if (file.source.starts_with(sources)) made.push_back({name, file.data});
     fs::path path = fs::temp_directory_path() / ("content-" + std::to_string(getpid()) + ".pff");
     Bytes archive = pff_Build(made);
-    std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));
+    std::ofstream(path, std::ios::binary)
+        .write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));
     pff_OpenCurrent(path.string());
     use();
     pff_CloseCurrent();

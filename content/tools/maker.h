@@ -34,7 +34,7 @@ public:
         Bytes data;
     };
     std::map<std::string, File, NameOrder> files;   // by name
-    std::map<std::string, std::string> reports;   // for authors: written beside the archive, by name
+    std::map<std::string, std::string> reports;     // for authors: written beside the archive, by name
 };
 
 using Converter = void (*)(const MakeSource& source, MakeContent* content);

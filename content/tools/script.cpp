@@ -142,17 +142,24 @@ struct Reckoner {
     float Sum() {
         float sum = Product();
         for (;;)
-            if (Take('+')) sum += Product();
-            else if (Take('-')) sum -= Product();
-            else if (Take('~')) sum += Product() * Chance();
-            else return sum;
+            if (Take('+'))
+                sum += Product();
+            else if (Take('-'))
+                sum -= Product();
+            else if (Take('~'))
+                sum += Product() * Chance();
+            else
+                return sum;
     }
     float Product() {
         float product = Factor();
         for (;;)
-            if (Take('*')) product *= Factor();
-            else if (Take('/')) product /= Factor();
-            else return product;
+            if (Take('*'))
+                product *= Factor();
+            else if (Take('/'))
+                product /= Factor();
+            else
+                return product;
     }
     float Factor() {
         if (Take('-')) return -Factor();

@@ -25,8 +25,8 @@ public:
     float Number();
     float Number(float otherwise) { return NumberFollows() ? Number() : otherwise; }
     Vec3 Point();
-    bool Take(std::string_view word);     // steps over the next word if it is this one
-    size_t Line() const { return line_; } // its index in the script
+    bool Take(std::string_view word);       // steps over the next word if it is this one
+    size_t Line() const { return line_; }   // its index in the script
     [[noreturn, gnu::format(printf, 2, 3)]] void Fail(const char* format, ...) const;
 
 private:
@@ -44,9 +44,9 @@ public:
     Script(const MakeSource& source, std::set<std::string> blocks);
 
     using Statement = std::function<void(const std::string& what, Words& line)>;
-    void Run(const Statement& statement);                      // the whole source
-    void RunBlock(size_t line, const Statement& statement);    // what stands between this line and its end
-    void Set(const std::string& name, float value);            // a name that every line can use
+    void Run(const Statement& statement);                     // the whole source
+    void RunBlock(size_t line, const Statement& statement);   // what stands between this line and its end
+    void Set(const std::string& name, float value);           // a name that every line can use
 
     const MakeSource& source;
 

@@ -7,7 +7,8 @@
 // Pictures side by side, each a moment of what the player does.
 class Strip {
 public:
-    Strip(int columns, int rows) : across_(columns), sheet_(columns * WIDTH, rows * HEIGHT), game_("island.bms", WIDTH, HEIGHT) {
+    Strip(int columns, int rows)
+        : across_(columns), sheet_(columns * WIDTH, rows * HEIGHT), game_("island.bms", WIDTH, HEIGHT) {
         if (!game_.ok) return;
         game_.Place(-75, -60, 40, -4);
         game_.Play(30);
@@ -30,7 +31,8 @@ public:
         ++next_;
         for (int y = 0; y < HEIGHT; ++y)
             std::copy_n(&picture.pixels[static_cast<size_t>(y) * WIDTH], WIDTH,
-                        &sheet_.pixels[static_cast<size_t>(y0 + y) * static_cast<size_t>(sheet_.width) + static_cast<size_t>(x0)]);
+                        &sheet_.pixels[static_cast<size_t>(y0 + y) * static_cast<size_t>(sheet_.width) +
+                                       static_cast<size_t>(x0)]);
         return *this;
     }
     Picture Take() { return sheet_; }
@@ -52,7 +54,13 @@ SHOT(weapons_hands) {
 // Up to the eye and down again; the binoculars; and a wall, which must not cut through the gun.
 SHOT(weapons_views) {
     Strip s(4, 2);
-    s.Press(ACTION_TOGGLE_SCOPE).After(7).After(20).Press(ACTION_CYCLE_NEXT).After(2).Press(ACTION_TOGGLE_SCOPE).After(20);
+    s.Press(ACTION_TOGGLE_SCOPE)
+        .After(7)
+        .After(20)
+        .Press(ACTION_CYCLE_NEXT)
+        .After(2)
+        .Press(ACTION_TOGGLE_SCOPE)
+        .After(20);
     s.Press(ACTION_BINOCULARS).After(5).Press(ACTION_BINOCULARS).After(5);
     s.WalkToAWall().After(10).Press(ACTION_WEAPONS + 2).After(80);
     return s.Take();
@@ -64,9 +72,27 @@ SHOT(weapons_sights) {
     WeaponDef& w = *player_Weapon();
     w.sights_count = 3;
     w.sights[0] = {.image = {.file = "BinoCH.tga"}, .material_mode = 0x631, .x = 312, .y = 184, .w = 400, .h = 400};
-    w.sights[1] = {.image = {.file = "BinoCH.tga"}, .material_mode = 0x631, .x = 462, .y = 334, .w = 100, .h = 100, .slides = true, .slide = 60};
-    w.sights[2] = {.image = {.file = "BinoCH.tga"}, .material_mode = 0x632, .x = 112, .y = 284, .w = 200, .h = 200, .scales = true};
-    s.Press(ACTION_TOGGLE_SCOPE).After(20).Press(ACTION_ZERO_UP).Press(ACTION_ZERO_UP).Press(ACTION_SIGHTS_DOT).After(2);
+    w.sights[1] = {.image = {.file = "BinoCH.tga"},
+                   .material_mode = 0x631,
+                   .x = 462,
+                   .y = 334,
+                   .w = 100,
+                   .h = 100,
+                   .slides = true,
+                   .slide = 60};
+    w.sights[2] = {.image = {.file = "BinoCH.tga"},
+                   .material_mode = 0x632,
+                   .x = 112,
+                   .y = 284,
+                   .w = 200,
+                   .h = 200,
+                   .scales = true};
+    s.Press(ACTION_TOGGLE_SCOPE)
+        .After(20)
+        .Press(ACTION_ZERO_UP)
+        .Press(ACTION_ZERO_UP)
+        .Press(ACTION_SIGHTS_DOT)
+        .After(2);
     return s.Take();
 }
 

@@ -24,12 +24,13 @@ protected:
 
 TEST_F(Controls, KeysGiveDirectionsInEighths) {
     constexpr int F = ACTION_FORWARD, B = ACTION_BACK, L = ACTION_STRAFE_LEFT, R = ACTION_STRAFE_RIGHT;
-    struct { std::initializer_list<int> keys; int code; } cases[] = {
-        {{F}, 0}, {{F, L}, 1}, {{L}, 2}, {{B, L}, 3}, {{B}, 4}, {{B, R}, 5}, {{R}, 6}, {{F, R}, 7},
-        {{F, L, R}, 0}, {{L, F, B}, 2}, {{B, L, R}, 4}, {{R, F, B}, 6},
-        {{}, -1}, {{F, B}, -1}, {{L, R}, -1}, {{F, B, L, R}, -1}};
-    for (auto& [keys, code] : cases)
-        EXPECT_EQ(Tick(keys), code < 0 ? 0 : code | uint32_t{CONTROL_MOVE});
+    struct {
+        std::initializer_list<int> keys;
+        int code;
+    } cases[] = {{{F}, 0}, {{F, L}, 1},  {{L}, 2},       {{B, L}, 3},       {{B}, 4},       {{B, R}, 5},
+                 {{R}, 6}, {{F, R}, 7},  {{F, L, R}, 0}, {{L, F, B}, 2},    {{B, L, R}, 4}, {{R, F, B}, 6},
+                 {{}, -1}, {{F, B}, -1}, {{L, R}, -1},   {{F, B, L, R}, -1}};
+    for (auto& [keys, code] : cases) EXPECT_EQ(Tick(keys), code < 0 ? 0 : code | uint32_t{CONTROL_MOVE});
 }
 
 TEST_F(Controls, FrozenPlayersOnlyTurn) {

@@ -25,7 +25,8 @@ ammo SECOND
     flag nogravity
     flag silenced
 end
-)", "ammo.def");
+)",
+                   "ammo.def");
     EXPECT_TRUE(log.Lines().empty());
     const AmmoDef& ammo = *ammo_GetDef(ammo_FindByName("second"));
     EXPECT_EQ(ammo.velocity, 300);
@@ -43,15 +44,19 @@ end
 }
 
 TEST_F(Definitions, FaultyAmmunitionIsNamedWithItsLine) {
-    struct { const char* text; const char* problem; } cases[] = {
-        {"ammo A\n flag loud\nend", "ammo.def(2): A at flag with param loud: unrecognized flag"},
-        {"ammo A\n speed 3\nend", "ammo.def(2): A at speed: unrecognized token"},
-        {"ammo A\n kztype rounds_kz_null\nend", "ammo.def(2): A at kztype with param rounds_kz_null: bad kill zone type"},
-        {"ammo A\nammo B\nend", "ammo.def(2): A at ammo with param B: definition missing end"},
-        {"ammo A\n velocity 3", "A: definition missing end"},
-        {"ammo A\neffects_table\nwater none none 0\nwater none none 0\nend\nend", "ammo.def(4): A at water: redefining the effect"},
-        {"ammo A\neffects_table\nwater none\nend\nend", "ammo.def(3): A at water: wrong number of columns"},
-        {"ammo A\neffects_table\nmist none none 0\nend\nend", "ammo.def(3): A at mist: unknown effect tag"}};
+    struct {
+        const char* text;
+        const char* problem;
+    } cases[] = {{"ammo A\n flag loud\nend", "ammo.def(2): A at flag with param loud: unrecognized flag"},
+                 {"ammo A\n speed 3\nend", "ammo.def(2): A at speed: unrecognized token"},
+                 {"ammo A\n kztype rounds_kz_null\nend",
+                  "ammo.def(2): A at kztype with param rounds_kz_null: bad kill zone type"},
+                 {"ammo A\nammo B\nend", "ammo.def(2): A at ammo with param B: definition missing end"},
+                 {"ammo A\n velocity 3", "A: definition missing end"},
+                 {"ammo A\neffects_table\nwater none none 0\nwater none none 0\nend\nend",
+                  "ammo.def(4): A at water: redefining the effect"},
+                 {"ammo A\neffects_table\nwater none\nend\nend", "ammo.def(3): A at water: wrong number of columns"},
+                 {"ammo A\neffects_table\nmist none none 0\nend\nend", "ammo.def(3): A at mist: unknown effect tag"}};
     for (auto& [text, problem] : cases) {
         ProblemLog log;
         ammo_ParseText(text, "ammo.def");
@@ -114,7 +119,10 @@ end
 }
 
 TEST_F(Definitions, FaultyWeaponsAreNamedWithTheirLine) {
-    struct { const char* line; const char* problem; } cases[] = {
+    struct {
+        const char* line;
+        const char* problem;
+    } cases[] = {
         {"rank 65", "weapon.def: GUN in item rank with param 65: rank out of range, reset to zero (line 2)"},
         {"category -1", "in item category with param -1: category out of range, reset to zero (line 2)"},
         {"flags scopedd", "in item flags with param scopedd: unrecognized flag (line 2)"},

@@ -93,7 +93,9 @@ TEST_F(Hands, ALoadoutFillsSlotsAndClips) {
 }
 
 TEST_F(Hands, ReloadsTakeWholeShots) {
-    struct { int perShot, clip, loaded, carried, newLoaded, newCarried; } cases[] = {
+    struct {
+        int perShot, clip, loaded, carried, newLoaded, newCarried;
+    } cases[] = {
         {1, 30, 10, 100, 30, 80}, {2, 5, 0, 7, 3, 1}, {1, 30, 0, -1, 30, -1}, {1, 30, 5, 3, 8, 0}, {0, 4, 0, 9, 4, 9}};
     Arm(WEAPONS, {"RIFLE"});
     for (auto& c : cases) {

@@ -174,7 +174,8 @@ weapon TUBE
     switchcategory 2
     round_type BALL
 end
-)", {"PISTOL", "TUBE"});
+)",
+        {"PISTOL", "TUBE"});
     wpn_SetAmmo(0, wpn_GetDefByName("TUBE")->ammoclass, player_Local);
     Slot("TUBE").loaded = 1;
     player_SetCurrentSlot(wpn_SlotNumber(4, 0));
@@ -236,7 +237,8 @@ weapon KNIFE
     clipsize -1
     round_type BALL
 end
-)", {"LASER", "KNIFE"});
+)",
+        {"LASER", "KNIFE"});
     for (int i = 0; i < 5; ++i) {
         Press();
         Run(10);
@@ -260,7 +262,8 @@ weapon GUN
     round_type BALL
     heat_values 25 10
 end
-)", {"GUN"});
+)",
+        {"GUN"});
     Press();
     Run(200);
     // Each shot adds 16384 / 105 + 1 ticks; the fifth would begin above full heat, which is 625 ticks.

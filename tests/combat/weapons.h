@@ -14,10 +14,10 @@
 #include "combat/weapons/states/states.h"
 #include "core/log/log.h"
 #include "game/actions/actions.h"
+#include "world/env/environment.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/sim/view/camera.h"
 #include "world/world.h"
-#include "world/env/environment.h"
 
 class WeaponTest : public WorldTest {
 protected:

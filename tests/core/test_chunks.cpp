@@ -73,7 +73,8 @@ TEST(Chunks, AreFoundByIdAndByPath) {
     EXPECT_EQ(std::string_view(start, 4), "And ");
     EXPECT_EQ(chunks.FindPath(nullptr, "abcd/0000/"), second);
     EXPECT_EQ(chunks.FindPath(texts, ""), texts);
-    for (const char* none : {"abcd/efgh/", "abcd/0000/0000/", "abc"}) EXPECT_FALSE(chunks.FindPath(nullptr, none)) << none;
+    for (const char* none : {"abcd/efgh/", "abcd/0000/0000/", "abc"})
+        EXPECT_FALSE(chunks.FindPath(nullptr, none)) << none;
     EXPECT_FALSE(chunks.FindChild(nullptr, 0));
 }
 

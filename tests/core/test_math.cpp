@@ -27,8 +27,8 @@ TEST_F(Math, DecimalTextToFixed) {
     struct {
         const char* text;
         Fixed value;
-    } cases[] = {{"0", 0},         {"1", 0x10000}, {"12.5", 0xC8000}, {"0.1", 6554}, {"-1", 0},
-                 {".5", 0},        {"", 0},        {"3x", 0x30000},   {"0.25", 0x4000}, {"0.999", 65470}};
+    } cases[] = {{"0", 0},  {"1", 0x10000}, {"12.5", 0xC8000}, {"0.1", 6554},    {"-1", 0},
+                 {".5", 0}, {"", 0},        {"3x", 0x30000},   {"0.25", 0x4000}, {"0.999", 65470}};
     for (auto& c : cases) EXPECT_EQ(math_ParseFixed(c.text), c.value) << c.text;
 }
 
@@ -38,9 +38,9 @@ TEST_F(Math, MatrixColumnsAreForwardLeftAndUp) {
     EXPECT_EQ(math_GetFixedAxisX(m), (FixedVec{0, FIXED_ONE, 0}));
     EXPECT_EQ(math_GetFixedAxisY(m), (FixedVec{-FIXED_ONE, 0, 0}));
     EXPECT_EQ(m.t, (FixedVec{1, 2, 3}));
-    math_AnglesToMatrix(&m, {{}, 0, ANGLE_QUARTER, 0});          // looking up
+    math_AnglesToMatrix(&m, {{}, 0, ANGLE_QUARTER, 0});   // looking up
     EXPECT_EQ(math_GetFixedAxisX(m), (FixedVec{0, 0, FIXED_ONE}));
-    math_AnglesToMatrix(&m, {{}, 0, 0, ANGLE_QUARTER});          // left side up
+    math_AnglesToMatrix(&m, {{}, 0, 0, ANGLE_QUARTER});   // left side up
     EXPECT_EQ(math_GetFixedAxisY(m), (FixedVec{0, 0, FIXED_ONE}));
 }
 
@@ -104,7 +104,8 @@ TEST_F(Math, RendererAxes) {
     math_AnglesToMatrix(&m, pose);
     FixedVec moved;
     math_TransformFixed(m, v, &moved);
-    Vec3 a = math_TransformFloat(math_ObjectToFloatMatrix(pose), math_FixedToFloatVec(v)), b = math_FixedToFloatVec(moved);
+    Vec3 a = math_TransformFloat(math_ObjectToFloatMatrix(pose), math_FixedToFloatVec(v)),
+         b = math_FixedToFloatVec(moved);
     EXPECT_LT(math_Length(a - b), 0.001f);
     FixedMatrix back = math_FloatMatrixToFixed(math_FixedMatrixToFloat(m));
     for (int i = 0; i < 9; ++i) EXPECT_NEAR(back.r[i / 3][i % 3], m.r[i / 3][i % 3], 2);

@@ -28,8 +28,10 @@ public:
     void Quad(float l, float t, float r, float b, uint32_t diffuse = 0xffffffff, float z = 0.5f,
               uint32_t specular = 0) {
         l -= 0.5f, t -= 0.5f, r -= 0.5f, b -= 0.5f;   // texels on pixels
-        Vertex2D v[4] = {{l, t, z, 1, diffuse, specular, 0, 0, 0, 0}, {r, t, z, 1, diffuse, specular, 1, 0, 1, 0},
-                         {l, b, z, 1, diffuse, specular, 0, 1, 0, 1}, {r, b, z, 1, diffuse, specular, 1, 1, 1, 1}};
+        Vertex2D v[4] = {{l, t, z, 1, diffuse, specular, 0, 0, 0, 0},
+                         {r, t, z, 1, diffuse, specular, 1, 0, 1, 0},
+                         {l, b, z, 1, diffuse, specular, 0, 1, 0, 1},
+                         {r, b, z, 1, diffuse, specular, 1, 1, 1, 1}};
         device->DrawPrimitiveUP(PT_TRIANGLESTRIP, 2, v, sizeof v[0]);
     }
     GpuTextureRef Texture(int width, int height, const std::vector<uint32_t>& argb, int levels = 1) {

@@ -14,7 +14,7 @@ SHOT(gpu_sharp) {
         float s = static_cast<float>(i);
         c.Quad(110 + s * 10, 10, 110 + s * 10 + s / 2 + 1, 11 + s, 0xffffc040);   // bars that grow by single pixels
     }
-    for (int i = 0; i <= 32; ++i) {  // a fan of slanted lines
+    for (int i = 0; i <= 32; ++i) {   // a fan of slanted lines
         float a = static_cast<float>(i) * 3.14159265f / 32;
         Vertex2D v[2] = {{60, 180}, {std::round(60 + 50 * std::cos(a)), std::round(180 - 100 * std::sin(a))}};
         c.device->DrawPrimitiveUP(PT_LINELIST, 1, v, sizeof v[0]);
@@ -25,10 +25,10 @@ SHOT(gpu_sharp) {
     c.device->SetTexture(0, c.Texture(32, 32, checks));
     c.device->SetSamplerState(0, SAMP_MINFILTER, TEXF_LINEAR);
     c.device->SetSamplerState(0, SAMP_MAGFILTER, TEXF_LINEAR);
-    c.Quad(130, 80, 162, 112);       // one texel a pixel: sharp although the filter is linear
-    c.Quad(180, 80, 308, 144);       // enlarged: smooth
+    c.Quad(130, 80, 162, 112);   // one texel a pixel: sharp although the filter is linear
+    c.Quad(180, 80, 308, 144);   // enlarged: smooth
     c.device->SetSamplerState(0, SAMP_MAGFILTER, TEXF_POINT);
-    c.Quad(130, 150, 194, 182);      // twice as wide
+    c.Quad(130, 150, 194, 182);   // twice as wide
     return c.Shot();
 }
 

@@ -85,7 +85,7 @@ TEST_F(GpuTest, ViewportPlacesAndRangesWhatIsTransformedOnly) {
     EXPECT_EQ(c.Pixel(5, 5), 0xff00ff00);
     c.Quad(0, 0, 16, 16, 0xffff0000, 0.59f);
     EXPECT_EQ(c.Pixel(5, 5), 0xffff0000);
-    EXPECT_EQ(c.Pixel(2, 5), 0xff000000);      // the viewport holds for it too
+    EXPECT_EQ(c.Pixel(2, 5), 0xff000000);   // the viewport holds for it too
 }
 
 TEST_F(GpuTest, CullingGoesByTheWindingOnScreen) {
@@ -148,7 +148,7 @@ TEST_F(GpuTest, EachStageOperation) {
 TEST_F(GpuTest, StagesChainClampAndEndAtTheFirstDisabledOne) {
     c.device->SetTexture(0, c.Flat(0xffc08040));
     c.device->SetTexture(1, c.Flat(0x80808080));
-    c.Stage(0, TOP_ADD, TA_TEXTURE, TA_TEXTURE);                                                    // ff ff 80
+    c.Stage(0, TOP_ADD, TA_TEXTURE, TA_TEXTURE);                                                // ff ff 80
     c.Stage(1, TOP_MODULATE, TA_CURRENT, TA_TEXTURE, TOP_MODULATE2X, TA_TEXTURE, TA_TEXTURE);   // 80 80 40, alpha 80
     c.Stage(2, TOP_DISABLE, TA_TEXTURE);
     c.Stage(3, TOP_SELECTARG1, TA_TFACTOR);
@@ -180,14 +180,10 @@ TEST_F(GpuTest, BlendFactors) {
     struct {
         uint32_t source, target, result;
     } cases[] = {
-        {BLEND_ONE, BLEND_ZERO, 0x80c04020},
-        {BLEND_ZERO, BLEND_ONE, 0xff406080},
-        {BLEND_ONE, BLEND_ONE, 0xffffa0a0},
-        {BLEND_SRCALPHA, BLEND_INVSRCALPHA, 0xbf805050},
-        {BLEND_SRCALPHA, BLEND_ONE, 0xffa08090},
-        {BLEND_ZERO, BLEND_INVSRCALPHA, 0x7f203040},
-        {BLEND_ZERO, BLEND_SRCCOLOR, 0x80301810},
-        {BLEND_DESTCOLOR, BLEND_SRCCOLOR, 0xff603020},
+        {BLEND_ONE, BLEND_ZERO, 0x80c04020},      {BLEND_ZERO, BLEND_ONE, 0xff406080},
+        {BLEND_ONE, BLEND_ONE, 0xffffa0a0},       {BLEND_SRCALPHA, BLEND_INVSRCALPHA, 0xbf805050},
+        {BLEND_SRCALPHA, BLEND_ONE, 0xffa08090},  {BLEND_ZERO, BLEND_INVSRCALPHA, 0x7f203040},
+        {BLEND_ZERO, BLEND_SRCCOLOR, 0x80301810}, {BLEND_DESTCOLOR, BLEND_SRCCOLOR, 0xff603020},
         {BLEND_DESTCOLOR, BLEND_ONE, 0xff707890},
     };
     c.Stage(0, TOP_SELECTARG1, TA_DIFFUSE);
@@ -239,7 +235,7 @@ TEST_F(GpuTest, DepthTestAndItsWrites) {
     EXPECT_TRUE(drawn(0.3f));
     EXPECT_TRUE(drawn(0.6f));
     c.device->SetRenderState(RS_ZWRITEENABLE, 1);
-    c.device->SetDepthStencilSurface({});             // none: nothing is tested
+    c.device->SetDepthStencilSurface({});   // none: nothing is tested
     EXPECT_TRUE(drawn(0.9f));
 }
 
@@ -297,7 +293,7 @@ TEST_F(GpuTest, FogByVertexAndByPixel) {
     EXPECT_NEAR(FogAt(c, 8), 255, 1);
     EXPECT_NEAR(FogAt(c, 40), 0, 1);
     c.device->SetRenderState(RS_RANGEFOGENABLE, 1);
-    EXPECT_LT(FogAt(c, 15), 30);    // the corners are twice as far away
+    EXPECT_LT(FogAt(c, 15), 30);   // the corners are twice as far away
     c.device->SetRenderState(RS_FOGVERTEXMODE, FOG_EXP);
     c.device->SetRenderState(RS_RANGEFOGENABLE, 0);
     c.device->SetRenderStateF(RS_FOGDENSITY, std::log(64.0f) / 100);
@@ -374,7 +370,7 @@ TEST_F(GpuTest, OnlyLevelsThatExistAreSampled) {
     }
     c.device->SetTexture(0, t);
     c.device->SetSamplerState(0, SAMP_MIPFILTER, TEXF_LINEAR);
-    c.Quad(0, 0, 4, 4);                 // wants level 4
+    c.Quad(0, 0, 4, 4);   // wants level 4
     EXPECT_EQ(c.Pixel(2, 2), 0xff00ff00);
     c.device->SetSamplerState(0, SAMP_MIPFILTER, TEXF_NONE);
     c.Quad(0, 0, 4, 4);
@@ -560,7 +556,7 @@ TEST_F(GpuTest, LightsOfEachKind) {
     c.device->LightEnable(7, true);
     DrawWorldQuad(c);   // the corners are about 4.24 away and lit at cos 0.943: 0.5 x 0.943 / 2.06
     EXPECT_TRUE(Near(c.Pixel(8, 8), 0x80403a20));
-    lamp.range = 4;     // no vertex within reach
+    lamp.range = 4;   // no vertex within reach
     c.device->SetLight(7, lamp);
     DrawWorldQuad(c);
     EXPECT_TRUE(Near(c.Pixel(8, 8), 0x80400020));
@@ -578,7 +574,7 @@ TEST_F(GpuTest, LightsOfEachKind) {
     c.device->SetLight(7, lamp);
     DrawWorldQuad(c);   // (0.943 - 0.866) / (1 - 0.866) x 0.943 x 0.5
     EXPECT_TRUE(Near(c.Pixel(8, 8), 0x80404520, 2));
-    lamp.phi = 0.6f;    // they lie outside
+    lamp.phi = 0.6f;   // they lie outside
     c.device->SetLight(7, lamp);
     DrawWorldQuad(c);
     EXPECT_TRUE(Near(c.Pixel(8, 8), 0x80400020));
@@ -625,7 +621,8 @@ TEST(Gpu, DrawsStayInTheScissorRectangle) {
     c.Quad(0, 0, 16, 16);
     EXPECT_EQ(c.Pixel(2, 3) & 0xFFFFFF, 0xFFFFFFu);
     EXPECT_EQ(c.Pixel(5, 4) & 0xFFFFFF, 0xFFFFFFu);
-    for (auto [x, y] : {std::pair(1, 3), {6, 4}, {3, 2}, {3, 5}}) EXPECT_EQ(c.Pixel(x, y) & 0xFFFFFF, 0u) << x << "," << y;
+    for (auto [x, y] : {std::pair(1, 3), {6, 4}, {3, 2}, {3, 5}})
+        EXPECT_EQ(c.Pixel(x, y) & 0xFFFFFF, 0u) << x << "," << y;
     c.device->Clear(nullptr, CLEAR_TARGET, 0xFF0000FF, 1, 0);
     EXPECT_EQ(c.Pixel(10, 10) & 0xFFFFFF, 0x0000FFu);   // clearing does not care
     c.device->SetScissorRect(nullptr);
@@ -667,14 +664,14 @@ TEST_F(GpuTest, WindowShowsTheBackBufferThroughTheGammaRamp) {
     ASSERT_EQ(c.device->Present(), GPU_OK);
     GpuPixels window = gl_ReadWindow();
     ASSERT_EQ(window.width, 16);
-    EXPECT_EQ(window.bytes[2], 0x40);                                     // the top row
+    EXPECT_EQ(window.bytes[2], 0x40);   // the top row
     EXPECT_EQ(window.bytes[static_cast<size_t>(window.pitch * 4 + 2)], 0);
     c.device->SetGammaRamp(ramp);
     c.device->Present();
     window = gl_ReadWindow();
     EXPECT_EQ(window.bytes[2], 0x80);
     EXPECT_EQ(window.bytes[1], 0x40);
-    EXPECT_EQ(c.Pixel(0, 0), 0xff402000);                                 // the back buffer keeps its own
+    EXPECT_EQ(c.Pixel(0, 0), 0xff402000);   // the back buffer keeps its own
 }
 
 TEST(Gpu, ShowsInTheProgramsWindowThatCameLater) {
@@ -696,7 +693,7 @@ TEST(Gpu, ShowsInTheProgramsWindowThatCameLater) {
     EXPECT_EQ(device->Present(nullptr, reinterpret_cast<Window*>(&device)), GPU_FAILED);   // somebody else's
     device.reset();
     win_Destroy();
-    GpuCanvas again;               // and back to the hidden one
+    GpuCanvas again;   // and back to the hidden one
     ASSERT_TRUE(again.device);
     again.Quad(0, 0, 16, 16);
     EXPECT_EQ(again.Pixel(8, 8), 0xffffffff);
@@ -802,19 +799,19 @@ TEST_F(GpuTest, OwnShadersMixWithFixedFunction) {
     c.device->SetPixelShaderConstantF(1, blue, 1);
     c.device->SetTexture(0, c.Texture(2, 1, {0xffffffff, 0xff808000}));
     c.device->SetVertexShader(vertex);
-    FillClipSpace(c, 0, 0);                           // the middle half of the view
+    FillClipSpace(c, 0, 0);   // the middle half of the view
     EXPECT_TRUE(Near(c.Pixel(8, 8), 0xff408000));
     EXPECT_EQ(c.Pixel(2, 8), 0xff000000);
     c.device->SetPixelShader(pixel);
     FillClipSpace(c, 0, 0);
     EXPECT_TRUE(Near(c.Pixel(8, 8), 0xff408040));
-    c.device->SetRenderState(RS_FOGENABLE, 1);        // fog and alpha test hold for shaders too
+    c.device->SetRenderState(RS_FOGENABLE, 1);   // fog and alpha test hold for shaders too
     c.device->SetRenderState(RS_FOGCOLOR, 0xffffff);
     FillClipSpace(c, 0, 0);
     EXPECT_TRUE(Near(c.Pixel(8, 8), 0xffa0c0a0));
     c.device->SetVertexShader(nullptr);
     c.device->SetRenderState(RS_FOGENABLE, 0);
-    c.Quad(0, 0, 16, 16, 0xff0000ff);                 // fixed vertices, own pixels
+    c.Quad(0, 0, 16, 16, 0xff0000ff);   // fixed vertices, own pixels
     EXPECT_EQ(c.Pixel(2, 8), 0xff0000ff);
     EXPECT_EQ(c.Pixel(12, 8), 0xff000040);
 }
@@ -845,7 +842,7 @@ TEST_F(GpuTest, ProgramsHaveNamedParameters) {
     c.device->SetTexture(picture.stage, c.Flat(0xffff8040));
     c.device->SetTexture(mask.stage, c.Flat(0xffffffff));
 
-    Mat4 right = math_FloatTranslation(1, 0, 0);      // a row-vector matrix as it is
+    Mat4 right = math_FloatTranslation(1, 0, 0);   // a row-vector matrix as it is
     float sum[6] = {0.5f, 0.5f, 0, 0.5f, 0, 1}, gain = 1, yes = 1;
     program->Set(program->Find("World"), right.Data());
     program->Set(program->Find("Colors"), sum, 2);

@@ -22,7 +22,7 @@ TEST(GpuPixels, ConvertsEachFormatToFullColour) {
         {FMT_R5G6B5, {0x00, 0xf8}, 0xffff0000},
         {FMT_A1R5G5B5, {0x1f, 0x00}, 0x000000ff},
         {FMT_A4R4G4B4, {0xf0, 0x80}, 0x8800ff00},
-        {FMT_A8, {0x77}, 0x77000000},                     // colour reads 0
+        {FMT_A8, {0x77}, 0x77000000},   // colour reads 0
         {FMT_L8, {0x55}, 0xff555555},
         {FMT_A8L8, {0x55, 0x66}, 0x66555555},
         {FMT_G16R16, {0xff, 0xff, 0x00, 0x00}, 0xffff00ff},   // missing blue reads 1
@@ -114,7 +114,7 @@ TEST(GpuImageFiles, ReadsWhatOtherProgramsWriteAndRefusesDamage) {
         for (int shift : {0, 8, 16})   // DXT keeps five or six bits
             EXPECT_NEAR(Pixel(p, 9, 6) >> shift & 255, 0xffc86432u >> shift & 255, 5);
 
-        size_t pixels = 0;             // some writers add a footer that nobody needs
+        size_t pixels = 0;   // some writers add a footer that nobody needs
         for (const GpuPixels& level : image.faces[0]) pixels += level.bytes.size();
         for (size_t size = 0; size < file.size(); ++size) {
             GpuImageFile cut;

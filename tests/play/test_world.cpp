@@ -19,19 +19,19 @@
 #include "support/game.h"
 #include "support/gpu/gpu_recorder.h"
 #include "support/support.h"
+#include "world/env/environment.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
+#include "world/terrain/data/description.h"
+#include "world/terrain/ground.h"
 #include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/marks/parts.h"
-#include "world/env/environment.h"
-#include "world/terrain/data/description.h"
 #include "worldrender/terrain/draw/frame.h"
 #include "worldrender/terrain/draw/pictures/textures.h"
 #include "worldrender/terrain/foliage/layers.h"
-#include "world/terrain/ground.h"
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
@@ -57,9 +57,7 @@ struct World : testing::Test {
         game.Play(2);
         for (int i = 0; i < 3; ++i) Frame();
     }
-    int Draws(uint32_t format) const {
-        return static_cast<int>(std::ranges::count(gpu.draws, format, &GpuDraw::fvf));
-    }
+    int Draws(uint32_t format) const { return static_cast<int>(std::ranges::count(gpu.draws, format, &GpuDraw::fvf)); }
     PersonDcb& PutGuard(float ahead) {
         PersonDcb& guard = *std::ranges::find(dcb_People(), 10, &PersonDcb::ssn);
         FixedVec at = math_PointAhead(game.player->pose, math_ToFixed(ahead));

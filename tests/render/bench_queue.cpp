@@ -1,6 +1,6 @@
 // What a crowd costs: our own code for each frame, and the whole frame with the software renderer's drawing.
-#include "world/models/files/bones.h"
 #include "render/scene.h"
+#include "world/models/files/bones.h"
 #include <benchmark/benchmark.h>
 
 static void Crowd(benchmark::State& state, bool waits) {
@@ -18,9 +18,12 @@ static void Crowd(benchmark::State& state, bool waits) {
     scene.LookAt({0, 1, 10}, 18, 10, 10, 60);
     auto submit = [&] {
         for (int i = 0; i < 100; ++i) {
-            Mat4 place = math_FloatTranslation(static_cast<float>(i % 10) * 1.6f - 7, 0, static_cast<float>(i / 10) * 3);
-            if (i % 2) ModelScene::Submit(crate, place);
-            else render_QueueModel(&soldier->levels[0], pose, &place, 0);
+            Mat4 place =
+                math_FloatTranslation(static_cast<float>(i % 10) * 1.6f - 7, 0, static_cast<float>(i / 10) * 3);
+            if (i % 2)
+                ModelScene::Submit(crate, place);
+            else
+                render_QueueModel(&soldier->levels[0], pose, &place, 0);
         }
     };
     for (auto _ : state) {
@@ -30,7 +33,8 @@ static void Crowd(benchmark::State& state, bool waits) {
         GpuFenceRef fence;
         Ghw::GetDevice()->CreateFence(&fence);
         fence->Issue();
-        while (fence->Poll() == GPU_NOT_YET) {}
+        while (fence->Poll() == GPU_NOT_YET) {
+        }
     }
     state.counters["draws"] = RenderQueue::GetStat(2);
     state.counters["triangles"] = RenderQueue::GetStat(1);
@@ -51,7 +55,8 @@ static void QueueWall(benchmark::State& state) {
     for (auto _ : state) {
         scene.Render([&] { ModelScene::Submit(crate); });
         fence->Issue();
-        while (fence->Poll() == GPU_NOT_YET) {}
+        while (fence->Poll() == GPU_NOT_YET) {
+        }
     }
 }
 BENCHMARK(QueueWall)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();

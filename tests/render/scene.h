@@ -12,10 +12,10 @@
 #include "render/lights/lights.h"
 #include "render/models/graphics.h"
 #include "render/models/materials.h"
-#include "world/models/models.h"
-#include "world/models/pose/subobjects.h"
 #include "render/queue/queue.h"
 #include "support/support.h"
+#include "world/models/models.h"
+#include "world/models/pose/subobjects.h"
 
 class ModelScene {
 public:

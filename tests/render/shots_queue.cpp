@@ -1,8 +1,8 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "core/bytes/scramble.h"
-#include "world/models/animmap.h"
 #include "render/objects/transforms.h"
 #include "render/scene.h"
+#include "world/models/animmap.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 

@@ -1,10 +1,10 @@
 #include "gfx/ghw/ghw_fixture.h"
 #include "gfx/image/image.h"
 #include "gfx/image/tiledimage.h"
-#include "render/manager/manager.h"
-#include "render/manager/presets.h"
 #include "gfx/pools/pools.h"
 #include "platform/desktop/window.h"
+#include "render/manager/manager.h"
+#include "render/manager/presets.h"
 #include "support/support.h"
 #include <fstream>
 

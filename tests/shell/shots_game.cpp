@@ -2,11 +2,11 @@
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "support/game.h"
+#include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/sim/view/camera.h"
-#include "world/env/environment.h"
 #include "world/terrain/ground.h"
 
 static Picture See(float x, float y, float heading, float pitch, float hour) {
@@ -38,7 +38,8 @@ static Picture SeeRoom(float x, float y, float heading, float hour) {
     if (!game.ok) return Picture(1, 1);
     game.SetHour(hour);
     game.Place(x, y, heading, -6);
-    game.player->pose.position.z = polytrn_GetGroundHeight(game.player->pose.position.x, game.player->pose.position.y) + 0x4000;
+    game.player->pose.position.z =
+        polytrn_GetGroundHeight(game.player->pose.position.x, game.player->pose.position.y) + 0x4000;
     game.Play(20);
     return game.Draw();
 }
@@ -67,7 +68,8 @@ SHOT(game_mirror) {
     game.Place(-176, -134, 225, -4);
     for (VehicleDcb& truck : dcb_Moving())
         if (truck.item && truck.item->kind == KIND_VEHICLE) {
-            truck.pose = {{math_ToFixed(-186), math_ToFixed(-146), envState.waterLevel + 0x2000}, ANGLE_QUARTER / 2, 0, 0};
+            truck.pose = {
+                {math_ToFixed(-186), math_ToFixed(-146), envState.waterLevel + 0x2000}, ANGLE_QUARTER / 2, 0, 0};
             truck.previous = truck.pose;
             truck.move = nullptr;
             truck.flags &= ~DCB_MATRIX_SET;

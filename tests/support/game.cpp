@@ -1,7 +1,7 @@
+#include "game/game.h"
 #include "combat/player/player.h"
 #include "core/math/random.h"
 #include "game/actions/actions.h"
-#include "game/game.h"
 #include "game/settings/settings.h"
 #include "game/settings/switches.h"
 #include "gfx/ghw/frame/scene.h"
@@ -12,12 +12,12 @@
 #include "shell/loop/gameloop.h"
 #include "shell/start/startup.h"
 #include "support/game.h"
+#include "world/env/daytime.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/parts.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/person.h"
-#include "world/env/daytime.h"
 #include <filesystem>
 
 PlayedGame::PlayedGame(const std::string& mission, int width, int height, bool firstStart,

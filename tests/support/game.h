@@ -18,7 +18,7 @@ public:
 
     // Runs ticks with these commands given in each, as held keys do.
     void Play(int ticks, std::initializer_list<int> commands = {});
-    void Press(int command);                       // once
+    void Press(int command);   // once
     // With the player's own keys: takes this one of his rifles, and raises it to the eye. False: it did not come.
     bool TakeRifle(const std::string& weapon);
     bool Aim(const std::string& weapon);
@@ -26,10 +26,10 @@ public:
     void Place(float x, float y, float headingDegrees, float pitchDegrees = 0);
     // In or before a building, in metres from its middle (ahead, to its left), the heading from its own.
     void PlaceAt(int buildingSsn, float ahead, float left, float turnDegrees, float pitchDegrees = 0);
-    DCB* FindStatic(int ssn);                      // null: none
+    DCB* FindStatic(int ssn);   // null: none
     void SetHour(float hour);
-    void Restart();                                // the same mission again, with the same dice
-    Picture Draw();                                // a few frames, so that everything has settled
+    void Restart();   // the same mission again, with the same dice
+    Picture Draw();   // a few frames, so that everything has settled
 
     PersonDcb* player = nullptr;
     bool ok = false;

@@ -1,5 +1,5 @@
-#include "support/shots.h"
 #include "core/log/log.h"
+#include "support/shots.h"
 #include <algorithm>
 #include <cstring>
 #include <png.h>
@@ -30,7 +30,8 @@ int main(int argc, char** argv) {
     std::sort(Shots().begin(), Shots().end(), [](auto* a, auto* b) { return std::strcmp(a->name, b->name) < 0; });
     int failed = 0;
     for (const Shot* shot : Shots()) {
-        bool wanted = argc == 2 || std::any_of(argv + 2, argv + argc, [&](auto* s) { return std::strstr(shot->name, s); });
+        bool wanted =
+            argc == 2 || std::any_of(argv + 2, argv + argc, [&](auto* s) { return std::strstr(shot->name, s); });
         if (!wanted) continue;
         std::string path = std::string(argv[1]) + "/" + shot->name + ".png";
         bool saved = SavePng(path, shot->draw());

@@ -17,7 +17,8 @@ ProblemLog::~ProblemLog() { log_SetSink(nullptr); }
 const std::vector<std::string>& ProblemLog::Lines() const { return problems; }
 
 bool ProblemLog::Mentions(std::string_view text) const {
-    return std::any_of(problems.begin(), problems.end(), [&](const auto& line) { return line.find(text) != line.npos; });
+    return std::any_of(problems.begin(), problems.end(),
+                       [&](const auto& line) { return line.find(text) != line.npos; });
 }
 
 void test_UseContent() {

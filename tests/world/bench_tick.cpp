@@ -18,7 +18,8 @@ static void Fill(int pool, int most, int itemId, float spread) {
         DCB* object = dcb_AllocObject(pool, 0);
         if (!object) return;
         // Spread over the middle of the island, the same way every time.
-        float x = static_cast<float>(i * 7919 % 1000) / 1000 - 0.5f, y = static_cast<float>(i * 104729 % 1000) / 1000 - 0.5f;
+        float x = static_cast<float>(i * 7919 % 1000) / 1000 - 0.5f,
+              y = static_cast<float>(i * 104729 % 1000) / 1000 - 0.5f;
         object->pose.position = {math_ToFixed(x * spread - 20), math_ToFixed(y * spread), 0};
         object->pose.position.z = polytrn_GetGroundHeight(object->pose.position.x, object->pose.position.y);
         object->pose.yaw = static_cast<Angle>(i * 0x10000000);

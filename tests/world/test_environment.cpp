@@ -1,10 +1,10 @@
 #include "core/files/files.h"
 #include "game/game.h"
 #include "support/support.h"
+#include "world/env/daytime.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
-#include "world/env/daytime.h"
 #include <cstring>
 #include <gtest/gtest.h>
 
@@ -24,9 +24,17 @@ protected:
 };
 
 TEST_F(Environment, ClockTexts) {
-    struct { const char* text; int32_t hours; } cases[] = {
-        {"0630", 6 * HOUR + HOUR / 2}, {"630", 6 * HOUR + HOUR / 2}, {"1845", 0x12c000}, {"2575", 23 * HOUR + 59 * HOUR / 60},
-        {"30", 0}, {"", 0}, {"x", 0},
+    struct {
+        const char* text;
+        int32_t hours;
+    } cases[] = {
+        {"0630", 6 * HOUR + HOUR / 2},
+        {"630", 6 * HOUR + HOUR / 2},
+        {"1845", 0x12c000},
+        {"2575", 23 * HOUR + 59 * HOUR / 60},
+        {"30", 0},
+        {"", 0},
+        {"x", 0},
     };
     for (const auto& c : cases) EXPECT_EQ(env_ParseClockTime(c.text), c.hours) << c.text;
 }
@@ -81,7 +89,8 @@ TEST_F(Environment, MissingFilesAndTooManyKeyframes) {
     EXPECT_TRUE(problems.Mentions("none.env"));
 
     std::string text;
-    for (int i = 0; i < 17; ++i) text += "tod_begin 0" + std::to_string(100 + i) + "\nsun_rgb 1 1 " + std::to_string(i) + "\n";
+    for (int i = 0; i < 17; ++i)
+        text += "tod_begin 0" + std::to_string(100 + i) + "\nsun_rgb 1 1 " + std::to_string(i) + "\n";
     WriteText("t.env", text);
     ASSERT_EQ(env_LoadFiles("", "t", nullptr), 0);
     EXPECT_EQ(envState.clearKeys.count, 16);
@@ -124,9 +133,13 @@ static void SetThreeKeyframes() {
 
 TEST_F(Environment, TheClockGivesTheColours) {
     SetThreeKeyframes();
-    struct { const char* time; uint32_t sun; int32_t night; } cases[] = {
-        {"0559", 0x101010, 1}, {"0600", 0x800000, 0}, {"0900", 0x404000, 0}, {"1200", 0x008000, 0},
-        {"1844", 0x080078, 0},   // 44 minutes of the twelve hours from dusk to dawn
+    struct {
+        const char* time;
+        uint32_t sun;
+        int32_t night;
+    } cases[] = {
+        {"0559", 0x101010, 1}, {"0600", 0x800000, 0}, {"0900", 0x404000, 0},
+        {"1200", 0x008000, 0}, {"1844", 0x080078, 0},   // 44 minutes of the twelve hours from dusk to dawn
         {"1845", 0x101010, 1}, {"0000", 0x101010, 1},
     };
     for (const auto& c : cases) {
@@ -144,7 +157,8 @@ TEST_F(Environment, TheClockGivesTheColours) {
 
 TEST_F(Environment, SunAndMoonCircle) {
     auto near = [](FixedVec v, double x, double y, double z) {
-        return std::abs(v.x / 65536.0 - x) < 0.002 && std::abs(v.y / 65536.0 - y) < 0.002 && std::abs(v.z / 65536.0 - z) < 0.002;
+        return std::abs(v.x / 65536.0 - x) < 0.002 && std::abs(v.y / 65536.0 - y) < 0.002 &&
+               std::abs(v.z / 65536.0 - z) < 0.002;
     };
     env_SetClock(0);
     EXPECT_TRUE(near(env_GetSunPosition(), 0, 0.342, -0.940));
@@ -164,8 +178,8 @@ TEST_F(Environment, MissionStartShowsNoRamp) {
     env_StartMission();
     EXPECT_EQ(envState.Sun.current, 0x646440u);
     EXPECT_EQ(envState.Fog.current, 0xffffffu) << "doubled at the end of the tick";
-    EXPECT_EQ(envState.OutDoor, ((100 * 181 + 64 * 257) >> 8) << 16 | ((100 * 181 + 64 * 257) >> 8) << 8 |
-                                    ((64 * 181 + 100 * 257) >> 8));
+    EXPECT_EQ(envState.OutDoor,
+              ((100 * 181 + 64 * 257) >> 8) << 16 | ((100 * 181 + 64 * 257) >> 8) << 8 | ((64 * 181 + 100 * 257) >> 8));
     EXPECT_EQ(envState.FogDist.current, 1000 << 16) << "kept to its limit";
     envState.FogDist.current = 400 << 16;
     EXPECT_EQ(env_GetFogDistance(false), 300 << 16);

@@ -22,7 +22,8 @@ TEST(Parts, APointLiesOnAFaceHoweverItIsTurned) {
             // Along the two sides from the first corner, in quarters of them.
             auto at = [&](int a, int b) {
                 auto mix = [&](int16_t p, int16_t q) { return (p * a + q * b) * 64; };
-                return FixedVec{mix(vertices[2].x, vertices[3].x), mix(vertices[2].y, vertices[3].y), mix(vertices[2].z, vertices[3].z)};
+                return FixedVec{mix(vertices[2].x, vertices[3].x), mix(vertices[2].y, vertices[3].y),
+                                mix(vertices[2].z, vertices[3].z)};
             };
             EXPECT_TRUE(geo_PointInPolygon(at(1, 1), face, vertices, part));
             EXPECT_TRUE(geo_PointInPolygon(at(2, 2), face, vertices, part)) << "the edge belongs to it";

@@ -1,9 +1,10 @@
 // A soldier on the island, moved by the same commands as a player's keys give.
 #include "combat/player/player.h"
 #include "game/actions/actions.h"
+#include "support/game.h"
+#include "world/env/environment.h"
 #include "world/models/animstates.h"
 #include "world/models/gpm.h"
-#include "support/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
@@ -11,7 +12,6 @@
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/person.h"
 #include "world/sim/soldier/surroundings.h"
-#include "world/env/environment.h"
 #include "world/terrain/ground.h"
 #include <gtest/gtest.h>
 
@@ -249,7 +249,8 @@ TEST_F(Walking, AGuardGoesRoundTheHouse) {
     guard->ai->alert = 2;
     int ticks = 0;
     auto sees = [&] {
-        FixedVec eyes = guard->pose.position + guard->eye_offset, chest = game.player->pose.position + FixedVec{0, 0, FIXED_ONE};
+        FixedVec eyes = guard->pose.position + guard->eye_offset,
+                 chest = game.player->pose.position + FixedVec{0, 0, FIXED_ONE};
         return sim_TraceLineOfSight(guard, eyes, game.player, chest);
     };
     while (!sees() && ticks++ < 500) {
@@ -311,7 +312,9 @@ TEST_F(Walking, TheDoorLetsIn) {
     };
     // The front is the house's x; one stands before the door and looks at it.
     FixedVec before = Beside(house, x + 1.6f, y);
-    auto goBack = [&] { Place(Metres(before.x), Metres(before.y), static_cast<float>(house->pose.yaw) / 11930464.7f + 180); };
+    auto goBack = [&] {
+        Place(Metres(before.x), Metres(before.y), static_cast<float>(house->pose.yaw) / 11930464.7f + 180);
+    };
     goBack();
     game.Play(100, {ACTION_FORWARD});
     EXPECT_FALSE(isInside()) << "through a closed door";
@@ -354,7 +357,8 @@ TEST_F(Walking, AJumpEndsUnderTheCeiling) {
     game.Press(ACTION_JUMP);
     for (int i = 0; i < 60; ++i) {
         game.Play(1);
-        FixedVec chest = game.player->pose.position + FixedVec{0, 0, FIXED_ONE}, eyes = game.player->pose.position + game.player->eye_offset;
+        FixedVec chest = game.player->pose.position + FixedVec{0, 0, FIXED_ONE},
+                 eyes = game.player->pose.position + game.player->eye_offset;
         ASSERT_EQ(geo_ClipSegmentToWorld(game.player, chest, &eyes), nullptr) << i;
     }
 }

@@ -13,7 +13,8 @@ static constexpr int EDGE = 64;
 template <class F> static void WriteGreys(const char* name, F grey) {
     std::vector<uint16_t> pixels;
     for (int row = 0; row < EDGE; ++row)
-        for (int column = 0; column < EDGE; ++column) pixels.push_back(static_cast<uint16_t>(65535 * grey(column, row)));
+        for (int column = 0; column < EDGE; ++column)
+            pixels.push_back(static_cast<uint16_t>(65535 * grey(column, row)));
     png_image image{};
     image.version = PNG_IMAGE_VERSION;
     image.width = image.height = EDGE;

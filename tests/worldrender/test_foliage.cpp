@@ -1,11 +1,12 @@
 #include "core/files/pff.h"
 #include "core/memory/memory.h"
 #include "gfx/ghw/ghw_fixture.h"
-#include "world/models/models.h"
 #include "support/support.h"
-#include "world/sim/view/frustum.h"
 #include "world/env/environment.h"
+#include "world/models/models.h"
+#include "world/sim/view/frustum.h"
 #include "world/terrain/data/description.h"
+#include "world/terrain/terrain.h"
 #include "worldrender/terrain/draw/frame.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
 #include "worldrender/terrain/draw/pictures/textures.h"
@@ -13,7 +14,6 @@
 #include "worldrender/terrain/foliage/foliage.h"
 #include "worldrender/terrain/foliage/layers.h"
 #include "worldrender/terrain/foliage/placement.h"
-#include "world/terrain/terrain.h"
 #include <gtest/gtest.h>
 
 TEST(Foliage, AKeyAlwaysGrowsTheSamePlants) {
@@ -41,8 +41,10 @@ using FoliageDrawing = GhwTest;
 
 TEST_F(FoliageDrawing, ModelsOfTooManyVerticesAreLeftOut) {
     ASSERT_EQ(Start(), 0);
-    struct { size_t vertices; bool cells, patches; } cases[] = {{4, true, true}, {1820, true, true}, {1821, false, true},
-                                                                 {3120, false, true}, {3121, false, false}};
+    struct {
+        size_t vertices;
+        bool cells, patches;
+    } cases[] = {{4, true, true}, {1820, true, true}, {1821, false, true}, {3120, false, true}, {3121, false, false}};
     for (const auto& c : cases) {
         foliage_Layers[0].vertices.resize(c.vertices);
         foliage_Layers[0].indices.assign(6, 0);

@@ -2,19 +2,19 @@
 #include "core/math/random.h"
 #include "core/memory/memory.h"
 #include "gfx/ghw/ghw_fixture.h"
-#include "world/models/models.h"
 #include "render/visible/portals.h"
 #include "support/support.h"
+#include "world/env/environment.h"
+#include "world/models/models.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include "world/objects/services.h"
 #include "world/sim/collide/parts.h"
 #include "world/sim/view/frustum.h"
+#include "world/terrain/surfaces.h"
 #include "worldrender/effects/marks/glass.h"
 #include "worldrender/effects/marks/parts.h"
-#include "world/env/environment.h"
-#include "world/terrain/surfaces.h"
 #include <cmath>
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
-#include "worldrender/effects/shadows/casters.h"
 #include "world/terrain/ground.h"
+#include "worldrender/effects/shadows/casters.h"
 #include <gtest/gtest.h>
 
 static constexpr Fixed M = FIXED_ONE;

@@ -1,10 +1,10 @@
 #include "support/support.h"
 #include "world/terrain/data/description.h"
 #include "world/terrain/data/polydata.h"
-#include "worldrender/terrain/draw/map.h"
-#include "worldrender/terrain/draw/view.h"
 #include "world/terrain/ground.h"
 #include "world/terrain/terrain.h"
+#include "worldrender/terrain/draw/map.h"
+#include "worldrender/terrain/draw/view.h"
 #include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
@@ -41,7 +41,8 @@ TEST_F(View, EveryVisibleSpotHasOneTile) {
             float v = params.camera.z + static_cast<float>(distance) * std::cos(heading);
             int tiles = 0;
             for (const TerrainDrawEntry& e : polytrn_View.draw) {
-                float left = static_cast<float>(e.sectorV + (e.node->v & 511)), top = static_cast<float>(e.sectorU + (e.node->u & 511));
+                float left = static_cast<float>(e.sectorV + (e.node->v & 511)),
+                      top = static_cast<float>(e.sectorU + (e.node->u & 511));
                 float size = static_cast<float>(e.node->size);
                 tiles += u >= top && u < top + size && v >= left && v < left + size;
             }
@@ -142,7 +143,10 @@ TEST_F(View, MapPoints) {
     map.screen = {0, 0, 200, 100};
     map.scale = 2;
     polytrn_DrawMapTerrain(map);
-    struct { FixedVec world; float x, y; } cases[] = {
+    struct {
+        FixedVec world;
+        float x, y;
+    } cases[] = {
         {{100 << 16, 50 << 16, 0}, 100, 50}, {{120 << 16, 50 << 16, 0}, 110, 50}, {{100 << 16, 70 << 16, 0}, 100, 40}};
     for (const auto& c : cases) {
         Vec3 p = polytrn_MapPoint(c.world);

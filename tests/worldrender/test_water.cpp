@@ -9,7 +9,8 @@ static WaterView Look(float pitch, float roll = 0, float above = 10) {
     v.left = 0, v.top = 0, v.width = 400, v.height = 300;
     v.level = 5;
     v.projection.m[0][0] = 1, v.projection.m[1][1] = 4.0f / 3;
-    Mat4 camera = math_MulFloatMatrix(math_FloatRotationZ(roll * 0.01745329f), math_FloatRotationX(-pitch * 0.01745329f));
+    Mat4 camera =
+        math_MulFloatMatrix(math_FloatRotationZ(roll * 0.01745329f), math_FloatRotationX(-pitch * 0.01745329f));
     camera.m[3][1] = 5 + above;
     v.view = math_InvertFloatMatrix(camera);
     return v;
@@ -59,7 +60,8 @@ TEST(Water, ATiltedViewIsCoveredToItsCorners) {
         float deepest = 1e9f;
         for (int i = 0; i < 4; ++i)
             for (int k = 0; k < 3; k += 2)
-                deepest = std::min(deepest, std::hypot(rows.back().x[k] - (i & 1 ? 400.0f : 0), rows.back().y[k] - (i & 2 ? 300.0f : 0)));
+                deepest = std::min(deepest, std::hypot(rows.back().x[k] - (i & 1 ? 400.0f : 0),
+                                                       rows.back().y[k] - (i & 2 ? 300.0f : 0)));
         EXPECT_LT(deepest, 25) << roll;
     }
 }

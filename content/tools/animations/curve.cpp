@@ -28,7 +28,9 @@ float Curve::At(float frame, float length, bool loop) const {
 
 // Keys that lie on the way between their neighbours are left out.
 BoneTrack anim_Thin(const std::vector<Quat>& keys) {
-    auto apart = [](const Quat& a, const Quat& b) { return 1 - std::abs(a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w); };
+    auto apart = [](const Quat& a, const Quat& b) {
+        return 1 - std::abs(a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w);
+    };
     BoneTrack track;
     track.keys.push_back(keys[0]);
     for (size_t from = 0; from + 1 < keys.size();) {
@@ -36,7 +38,8 @@ BoneTrack anim_Thin(const std::vector<Quat>& keys) {
         auto fits = [&](size_t end) {
             for (size_t i = from + 1; i < end; ++i) {
                 float t = static_cast<float>(i - from) / static_cast<float>(end - from);
-                if (apart(math_QuatSlerp(keys[from], keys[end], t), keys[i]) > 2e-6f) return false;   // about 0.2 degrees
+                if (apart(math_QuatSlerp(keys[from], keys[end], t), keys[i]) > 2e-6f)
+                    return false;   // about 0.2 degrees
             }
             return true;
         };

@@ -49,15 +49,19 @@ struct Channel {
     size_t first, count;
 };
 const std::map<std::string, Channel>& Channels() {
-#define CHANNEL(member) Channel{offsetof(BodyPose, member) / sizeof(float), sizeof(BodyPose::member) / sizeof(float)}
+#define CHANNEL(member)                                                                                                \
+    Channel { offsetof(BodyPose, member) / sizeof(float), sizeof(BodyPose::member) / sizeof(float) }
 #define SIDES(name, member)                                                                                            \
-    {name "_r", Channel{offsetof(BodyPose, member) / sizeof(float), sizeof(BodyPose::member) / sizeof(float) / 2}},    \
-        {name "_l", Channel{(offsetof(BodyPose, member) + sizeof(BodyPose::member) / 2) / sizeof(float),               \
-                            sizeof(BodyPose::member) / sizeof(float) / 2}}
+    {name "_r", Channel{offsetof(BodyPose, member) / sizeof(float), sizeof(BodyPose::member) / sizeof(float) / 2}}, {  \
+        name "_l", Channel {                                                                                           \
+            (offsetof(BodyPose, member) + sizeof(BodyPose::member) / 2) / sizeof(float),                               \
+                sizeof(BodyPose::member) / sizeof(float) / 2                                                           \
+        }                                                                                                              \
+    }
     static const std::map<std::string, Channel> CHANNELS = {
-        {"hips", CHANNEL(hips)}, {"chest", CHANNEL(chest)}, {"look", CHANNEL(look)}, {"gun", CHANNEL(gun)},
-        {"fore", CHANNEL(fore)}, SIDES("shoulder", shoulder), SIDES("grip", grip),   SIDES("hand", hand),
-        SIDES("elbow", elbow),   SIDES("knee", knee),       SIDES("foot", foot)};
+        {"hips", CHANNEL(hips)}, {"chest", CHANNEL(chest)},   {"look", CHANNEL(look)}, {"gun", CHANNEL(gun)},
+        {"fore", CHANNEL(fore)}, SIDES("shoulder", shoulder), SIDES("grip", grip),     SIDES("hand", hand),
+        SIDES("elbow", elbow),   SIDES("knee", knee),         SIDES("foot", foot)};
     return CHANNELS;
 #undef CHANNEL
 #undef SIDES
@@ -234,12 +238,18 @@ private:
                 walk.steps = what == "walk";
                 walk.forward = line.Number(), walk.left = line.Number();
                 while (line.More()) {
-                    if (line.Take("stand")) walk.stand = line.Number();
-                    else if (line.Take("lift")) walk.lift = line.Number();
-                    else if (line.Take("roll")) walk.roll = line.Number();
-                    else if (line.Take("bob")) walk.bob = line.Number();
-                    else if (line.Take("sway")) walk.sway = line.Number();
-                    else line.Fail("\"%s\" is not understood here", line.Name().c_str());
+                    if (line.Take("stand"))
+                        walk.stand = line.Number();
+                    else if (line.Take("lift"))
+                        walk.lift = line.Number();
+                    else if (line.Take("roll"))
+                        walk.roll = line.Number();
+                    else if (line.Take("bob"))
+                        walk.bob = line.Number();
+                    else if (line.Take("sway"))
+                        walk.sway = line.Number();
+                    else
+                        line.Fail("\"%s\" is not understood here", line.Name().c_str());
                 }
                 a.walk = walk;
             } else {

@@ -13,7 +13,7 @@ struct MeshFace {
     int material = 0;
     float crease = 0;   // degrees: light flows over edges that bend less
     bool isBall = false;
-    Vec3 middle;        // light falls as on a ball round this point
+    Vec3 middle;   // light falls as on a ball round this point
 };
 using Mesh = std::vector<MeshFace>;
 

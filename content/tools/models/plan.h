@@ -6,15 +6,15 @@
 #include "world/models/gpm.h"
 #include <string>
 
-struct SolidPiece {          // convex: bodies and rounds stop at it
+struct SolidPiece {   // convex: bodies and rounds stop at it
     Mesh faces;
-    int surface;             // SurfaceType
-    uint32_t kind;           // VOLUME_...
+    int surface;     // SurfaceType
+    uint32_t kind;   // VOLUME_...
 };
 
 struct PlanPart {
     std::string name;
-    int parent;              // its own number for the first part and for parts that hang on nothing
+    int parent;   // its own number for the first part and for parts that hang on nothing
     Vec3 pivot;
     std::vector<Mesh> levels;
     std::vector<SolidPiece> solids;
@@ -29,13 +29,13 @@ struct PlanPoint {
 struct PlanOccluder {
     int kind, rooms[2];
     float weight;
-    Mesh faces;              // closed for an occluder, one for a portal
+    Mesh faces;   // closed for an occluder, one for a portal
 };
 
 struct ModelPlan {
     std::string name;
     uint32_t transformTag;
-    std::vector<int> levelSizes;    // the radius on the screen, in pixels, above which each level is drawn
+    std::vector<int> levelSizes;   // the radius on the screen, in pixels, above which each level is drawn
     std::vector<GpmMaterial> materials;
     std::vector<PlanPart> parts;
     std::vector<PlanPoint> points;
@@ -45,4 +45,4 @@ struct ModelPlan {
 };
 
 ModelPlan model_Read(const MakeSource& source, std::string_view model);   // one of a source's models
-Bytes model_Write(const ModelPlan& plan);   // empty: too large
+Bytes model_Write(const ModelPlan& plan);                                 // empty: too large

@@ -78,7 +78,8 @@ static Mesh Join(const std::vector<std::vector<Vec3>>& rings, LoftCaps caps) {
                 const MeshCorner &here = face.corners[c], &next = face.corners[(c + 1) % face.corners.size()];
                 if (math_Length(here.at - next.at) < 1e-5f)
                     face.corners.erase(face.corners.begin() + static_cast<int>(c));
-                else ++c;
+                else
+                    ++c;
             }
             if (face.corners.size() > 2) mesh.push_back(std::move(face));
         }
@@ -221,8 +222,10 @@ std::vector<WallPanel> Panels(float length, const Wall& wall) {
             auto before = std::find_if(panels.begin(), panels.end(), [&](const WallPanel& b) {
                 return b.right == p.left && b.bottom == p.bottom && b.top == p.top;
             });
-            if (before != panels.end()) before->right = p.right;
-            else panels.push_back(p);
+            if (before != panels.end())
+                before->right = p.right;
+            else
+                panels.push_back(p);
         }
     }
     return panels;

@@ -6,17 +6,17 @@ struct ShapeStyle {
     Mat4 place = math_FloatIdentity();   // from the block's axes to the part's
     int material = 0;
     float crease = 50;
-    bool isBall = false;                 // light falls as on a ball ...
-    Vec3 middle;                         // ... round this point of the part
-    int solid = -1;                      // SurfaceType, or -1: nothing stops at it
+    bool isBall = false;   // light falls as on a ball ...
+    Vec3 middle;           // ... round this point of the part
+    int solid = -1;        // SurfaceType, or -1: nothing stops at it
     bool seen = true;
     enum Mapping { TILE, REGION, PROJECT } mapping = TILE;
-    float tile = 1;                      // metres that the texture covers
-    bool turned = false;                 // the texture's rows run upwards
-    float atlas = 1;                     // pixels of the texture that regions count in
-    float region[4] = {0, 0, 1, 1};      // left, top, right, bottom, in parts of the texture
-    int projectAxis = 0;                 // seen along x, y or z ...
-    float window[4] = {};                // ... this rectangle fills the region: left, top, right, bottom
+    float tile = 1;                   // metres that the texture covers
+    bool turned = false;              // the texture's rows run upwards
+    float atlas = 1;                  // pixels of the texture that regions count in
+    float region[4] = {0, 0, 1, 1};   // left, top, right, bottom, in parts of the texture
+    int projectAxis = 0;              // seen along x, y or z ...
+    float window[4] = {};             // ... this rectangle fills the region: left, top, right, bottom
 };
 
 Mesh shape_Face(const std::vector<Vec3>& corners);
@@ -53,11 +53,11 @@ struct Hole {
     float left, right, bottom, top;
 };
 struct Wall {
-    Vec3 from, to;       // on the floor
+    Vec3 from, to;   // on the floor
     float height, thickness;
     std::vector<Hole> holes;
-    bool inner;          // the side that looks into the room
-    bool jambs;          // the sides of the holes
+    bool inner;   // the side that looks into the room
+    bool jambs;   // the sides of the holes
 };
 Mesh shape_Wall(const Wall& wall);
 std::vector<Mesh> shape_WallSolids(const Wall& wall);

@@ -157,10 +157,14 @@ private:
         m.effectTag = w.Name();
         m.layers.push_back(Layer(w, SLOT_DIFFUSE1, 0, 0));
         while (w.More()) {
-            if (w.Take("cutout")) m.flags |= MATERIAL_ALPHA_TEST, m.alphaReference = static_cast<uint8_t>(w.Number());
-            else if (w.Take("twosided")) m.flags |= MATERIAL_TWO_SIDED;
-            else if (w.Take("replaceable")) m.layers[0].flags |= LAYER_REPLACEABLE;
-            else if (w.Take("second")) m.layers.push_back(Layer(w, SLOT_DIFFUSE2, 0, 0));
+            if (w.Take("cutout"))
+                m.flags |= MATERIAL_ALPHA_TEST, m.alphaReference = static_cast<uint8_t>(w.Number());
+            else if (w.Take("twosided"))
+                m.flags |= MATERIAL_TWO_SIDED;
+            else if (w.Take("replaceable"))
+                m.layers[0].flags |= LAYER_REPLACEABLE;
+            else if (w.Take("second"))
+                m.layers.push_back(Layer(w, SLOT_DIFFUSE2, 0, 0));
             else if (w.Take("frame")) {
                 m.layers[0].flags |= LAYER_FRAME;
                 m.frameCount = std::max<uint8_t>(m.frameCount, 1);
@@ -168,7 +172,8 @@ private:
             } else if (w.Take("by")) {
                 m.framesByRegister = true;
                 m.framePeriod = static_cast<uint16_t>(RegisterNumber(w.Name()));
-            } else if (w.Take("every")) m.framePeriod = static_cast<uint16_t>(w.Number());
+            } else if (w.Take("every"))
+                m.framePeriod = static_cast<uint16_t>(w.Number());
             else if (w.Take("scroll")) {
                 // Kind 16 moves a texture once over itself in 256 / rate seconds.
                 m.u = {16, 0, static_cast<uint16_t>(std::lround(w.Number() * 256)), 0, 0};
@@ -177,7 +182,8 @@ private:
                 bool out = w.Take("out");
                 m.alpha = {VALUE_FIRST_REGISTER, static_cast<uint8_t>(RegisterNumber(w.Name())), 0, 0, 255};
                 if (out) std::swap(m.alpha.from, m.alpha.to);
-            } else w.Fail("\"%s\" is not understood here", w.Name().c_str());
+            } else
+                w.Fail("\"%s\" is not understood here", w.Name().c_str());
         }
         if (!First()) return;
         materials_[name] = static_cast<int>(plan_.materials.size());
@@ -246,12 +252,18 @@ private:
     void TakePlace(Words& w) {
         Vec3 at, turn, stretch = {1, 1, 1};
         while (w.More()) {
-            if (w.Take("at")) at = w.Point();
-            else if (w.Take("turn")) turn = w.Point();
-            else if (w.Take("scale")) stretch = stretch * w.Number();
-            else if (w.Take("stretch")) stretch = w.Point();
-            else if (w.Take("mirrored")) stretch.y = -stretch.y;
-            else w.Fail("\"%s\" is not understood here", w.Name().c_str());
+            if (w.Take("at"))
+                at = w.Point();
+            else if (w.Take("turn"))
+                turn = w.Point();
+            else if (w.Take("scale"))
+                stretch = stretch * w.Number();
+            else if (w.Take("stretch"))
+                stretch = w.Point();
+            else if (w.Take("mirrored"))
+                stretch.y = -stretch.y;
+            else
+                w.Fail("\"%s\" is not understood here", w.Name().c_str());
         }
         Mat4 m = math_MulFloatMatrix(math_FloatScale(stretch.x, stretch.y, stretch.z),
                                      math_3x3To4x4(math_DegreesToFloatMatrix(turn.x, turn.y, turn.z)));
@@ -313,11 +325,16 @@ private:
             }
         };
         while (w.More()) {
-            if (w.Take("taper")) taper.x = w.Number(), taper.y = w.Number();
-            else if (w.Take("lean")) lean = w.Point();
-            else if (w.Take("only")) sides = {false, false, false, false, false, false}, set(true);
-            else if (w.Take("without")) set(false);
-            else w.Fail("\"%s\" is not understood here", w.Name().c_str());
+            if (w.Take("taper"))
+                taper.x = w.Number(), taper.y = w.Number();
+            else if (w.Take("lean"))
+                lean = w.Point();
+            else if (w.Take("only"))
+                sides = {false, false, false, false, false, false}, set(true);
+            else if (w.Take("without"))
+                set(false);
+            else
+                w.Fail("\"%s\" is not understood here", w.Name().c_str());
         }
         Vec3 low = {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)};
         Vec3 high = {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)};
@@ -328,12 +345,18 @@ private:
         float power = 2;
         LoftCaps caps;
         while (w.More()) {
-            if (w.Take("power")) power = w.Number();
-            else if (w.Take("open")) caps.first = caps.last = false;
-            else if (w.Take("ends")) caps.first = w.Take("first"), caps.last = w.Take("last");
-            else if (w.Take("hollow")) caps.hollow = true;
-            else if (w.Take("arc")) caps.from = w.Number(), caps.to = w.Number();
-            else w.Fail("\"%s\" is not understood here", w.Name().c_str());
+            if (w.Take("power"))
+                power = w.Number();
+            else if (w.Take("open"))
+                caps.first = caps.last = false;
+            else if (w.Take("ends"))
+                caps.first = w.Take("first"), caps.last = w.Take("last");
+            else if (w.Take("hollow"))
+                caps.hollow = true;
+            else if (w.Take("arc"))
+                caps.from = w.Number(), caps.to = w.Number();
+            else
+                w.Fail("\"%s\" is not understood here", w.Name().c_str());
         }
         std::vector<Ring> rings;
         script_.RunBlock(w.Line(), [&](const std::string& what, Words& r) {
@@ -466,13 +489,16 @@ private:
         light.color.from = static_cast<uint32_t>(std::strtoul(w.Name().c_str(), nullptr, 16)) | 0xFF000000;
         light.color.to = light.color.from;
         while (w.More()) {
-            if (w.Take("room")) light.attachment = static_cast<uint8_t>(w.Number());
-            else if (w.Take("nohalo")) light.flags |= 1;
+            if (w.Take("room"))
+                light.attachment = static_cast<uint8_t>(w.Number());
+            else if (w.Take("nohalo"))
+                light.flags |= 1;
             else if (w.Take("by")) {
                 light.color.kind = 0x71;
                 light.color.source = static_cast<uint8_t>(RegisterNumber(w.Name()));
                 light.color.from = 0xFF000000;
-            } else w.Fail("\"%s\" is not understood here", w.Name().c_str());
+            } else
+                w.Fail("\"%s\" is not understood here", w.Name().c_str());
         }
         if (First()) plan_.lights.push_back(light);
     }
@@ -534,7 +560,8 @@ static void ForModels(const MakeSource& source,
 
 ModelPlan model_Read(const MakeSource& source, std::string_view model) {
     ModelPlan out;
-    ForModels(source, [&](const std::string&, Words&, ModelPlan plan) { out = std::move(plan); }, model);
+    ForModels(
+        source, [&](const std::string&, Words&, ModelPlan plan) { out = std::move(plan); }, model);
     if (out.parts.empty()) make_Fail(source, 0, "it has no model %s", std::string(model).c_str());
     return out;
 }

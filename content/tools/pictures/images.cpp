@@ -23,8 +23,9 @@ static std::vector<GpuPixels> CutIntoFaces(const GpuPixels& strip) {
     std::vector<GpuPixels> faces(6, gpu_NewPixels(strip.format, strip.height, strip.height));
     for (size_t face = 0; face < 6; ++face)
         for (int row = 0; row < strip.height; ++row)
-            std::copy_n(&strip.bytes[static_cast<size_t>(row * strip.pitch) + face * static_cast<size_t>(strip.height) * 4],
-                        strip.height * 4, &faces[face].bytes[static_cast<size_t>(row * faces[face].pitch)]);
+            std::copy_n(
+                &strip.bytes[static_cast<size_t>(row * strip.pitch) + face * static_cast<size_t>(strip.height) * 4],
+                strip.height * 4, &faces[face].bytes[static_cast<size_t>(row * faces[face].pitch)]);
     return faces;
 }
 

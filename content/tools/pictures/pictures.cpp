@@ -5,7 +5,7 @@ Bytes make_Tga(const std::vector<uint32_t>& pixels, int width, int height) {
     out.U8(0), out.U8(0), out.U8(10);   // true colour in runs
     out.Zeros(9);
     out.U16(width), out.U16(height);
-    out.U8(32), out.U8(8);              // 8 bits of alpha, the bottom row first
+    out.U8(32), out.U8(8);   // 8 bits of alpha, the bottom row first
     for (int row = height - 1; row >= 0; --row) {
         const uint32_t* p = &pixels[row * width];
         for (int i = 0; i < width;) {

@@ -22,17 +22,22 @@ static IslandPlan ReadPlan(const MakeSource& source) {
         std::istringstream in(line.substr(0, line.find(';')));
         std::string kind;
         if (!(in >> kind)) continue;
-        if (kind == "seed") in >> plan.seed;
-        else if (kind == "sea") in >> plan.seaDepth;
+        if (kind == "seed")
+            in >> plan.seed;
+        else if (kind == "sea")
+            in >> plan.seaDepth;
         else if (kind == "tile") {
             Tile tile{};
             in >> tile.type >> tile.x >> tile.y >> tile.orientation;
             plan.tiles.push_back(tile);
         } else if (kind == "heights" || kind == "mask") {
             std::string shown = kind, picture;
-            if (kind == "mask") in >> shown >> picture;
-            else in >> picture >> plan.lowest >> plan.highest;
-            if (in && kind == "mask" && !MASKS.count(shown)) make_Fail(source, number, "no such mask: %s", shown.c_str());
+            if (kind == "mask")
+                in >> shown >> picture;
+            else
+                in >> picture >> plan.lowest >> plan.highest;
+            if (in && kind == "mask" && !MASKS.count(shown))
+                make_Fail(source, number, "no such mask: %s", shown.c_str());
             if (in) plan.pictures.insert_or_assign(shown, island_ReadPicture(Beside(source, picture)));
         } else if (kind == "path") {
             Path path{};
@@ -47,7 +52,8 @@ static IslandPlan ReadPlan(const MakeSource& source) {
             if (kind == "hill" || kind == "flat" || kind == "pond") in >> f.value;
             if (in && f.radius <= 0) make_Fail(source, number, "%s: the radius must be above 0", f.name.c_str());
             plan.features[kind].push_back(f);
-        } else make_Fail(source, number, "no such word: %s", kind.c_str());
+        } else
+            make_Fail(source, number, "no such word: %s", kind.c_str());
         if (!in) make_Fail(source, number, "%s: numbers are missing", kind.c_str());
     }
     if (std::max(plan.lowest, plan.highest) + plan.seaDepth > 255)
@@ -88,8 +94,8 @@ void make_Island(const MakeSource& source, MakeContent* content) {
     add(".til", TileData(plan));
     add("_c.tga", make_Tga(cover.colour, SIDE, SIDE));
     add("_b.tga", make_Tga(Half(cover.blend), SIDE / 2, SIDE / 2));
-    static const std::vector<uint32_t> LEGEND = {0x000000, 0x806040, 0x508030, 0xffffff, 0x909090, 0xd0c090, 0xa08060, 0x3060a0,
-                                                 0x504040, 0x604020, 0xc0e0ff, 0xb0a060, 0x808080};
+    static const std::vector<uint32_t> LEGEND = {0x000000, 0x806040, 0x508030, 0xffffff, 0x909090, 0xd0c090, 0xa08060,
+                                                 0x3060a0, 0x504040, 0x604020, 0xc0e0ff, 0xb0a060, 0x808080};
     add("_s.pcx", make_Pcx(Half(cover.surface), SIDE / 2, SIDE / 2, LEGEND));
     add("_p.pcx", make_Pcx(Half(cover.plants), SIDE / 2, SIDE / 2, LEGEND));
     add("_t.tga", make_Tga(island_TileStrip(), 256, 64));

@@ -1,8 +1,14 @@
 #include "grid.h"
 
 float Noise(float x, float y, uint32_t seed, int period) {
-    static constexpr float SLOPES[8][2] = {{1, 0}, {-1, 0}, {0, 1}, {0, -1},
-                                           {0.7071f, 0.7071f}, {-0.7071f, 0.7071f}, {0.7071f, -0.7071f}, {-0.7071f, -0.7071f}};
+    static constexpr float SLOPES[8][2] = {{1, 0},
+                                           {-1, 0},
+                                           {0, 1},
+                                           {0, -1},
+                                           {0.7071f, 0.7071f},
+                                           {-0.7071f, 0.7071f},
+                                           {0.7071f, -0.7071f},
+                                           {-0.7071f, -0.7071f}};
     float floorX = std::floor(x), floorY = std::floor(y);
     int ix = static_cast<int>(floorX), iy = static_cast<int>(floorY);
     float fx = x - floorX, fy = y - floorY;

@@ -7,13 +7,13 @@
 #include <map>
 #include <string>
 
-inline constexpr int SIDE = 1024;          // metres and samples
-inline constexpr int COARSE = SIDE / 2;    // the ground is shaped in steps of 2 m
+inline constexpr int SIDE = 1024;         // metres and samples
+inline constexpr int COARSE = SIDE / 2;   // the ground is shaped in steps of 2 m
 
 struct Feature {
     std::string name;
-    float x, y, radius;                    // metres; x east, y north, 0 0 the middle of the island
-    float value;                           // a height or a depth
+    float x, y, radius;   // metres; x east, y north, 0 0 the middle of the island
+    float value;          // a height or a depth
 };
 struct Path {
     float width;
@@ -21,37 +21,37 @@ struct Path {
 };
 
 struct Tile {
-    int type;                              // a cell of the tile strip
-    int x, y;                              // south-west corner
+    int type;   // a cell of the tile strip
+    int x, y;   // south-west corner
     int orientation;
 };
 
 struct IslandPlan {
     uint32_t seed = 1;
-    float seaDepth = 12;                   // of the open sea
+    float seaDepth = 12;                                    // of the open sea
     std::map<std::string, std::vector<Feature>> features;   // by kind: "land", "hill" ...
     std::vector<Path> paths;
     std::vector<Tile> tiles;
-    std::map<std::string, Grid> pictures;  // 0 to 1: "heights", and masks by what they show
-    float lowest = 0, highest = 0;         // of the picture of heights: its black and its white
+    std::map<std::string, Grid> pictures;   // 0 to 1: "heights", and masks by what they show
+    float lowest = 0, highest = 0;          // of the picture of heights: its black and its white
 };
 
 // All grids have the store's rows and columns: row 0 is the north edge.
 struct Island {
-    Grid height{SIDE};                     // above the water, negative below it
-    Grid wet{SIDE};                        // 0 to 1: where rain water runs and gathers
-    Grid path{SIDE};                       // 0 to 1
-    Grid village{SIDE};                    // 0 to 1
-    Grid wood{SIDE};                       // 0 to 1
-    Grid rock{SIDE};                       // 0 to 1: sand or cliffs where the land meets the sea
+    Grid height{SIDE};    // above the water, negative below it
+    Grid wet{SIDE};       // 0 to 1: where rain water runs and gathers
+    Grid path{SIDE};      // 0 to 1
+    Grid village{SIDE};   // 0 to 1
+    Grid wood{SIDE};      // 0 to 1
+    Grid rock{SIDE};      // 0 to 1: sand or cliffs where the land meets the sea
 };
 
 // What covers the ground.
 struct Cover {
-    std::vector<uint32_t> colour;          // 0xffRRGGBB for each sample
-    std::vector<uint32_t> blend;           // red sand and soil, green grass, blue rock; together 255
-    std::vector<uint8_t> surface;          // SurfaceType for each sample
-    std::vector<uint8_t> plants;           // PLANTS_ for each sample
+    std::vector<uint32_t> colour;   // 0xffRRGGBB for each sample
+    std::vector<uint32_t> blend;    // red sand and soil, green grass, blue rock; together 255
+    std::vector<uint8_t> surface;   // SurfaceType for each sample
+    std::vector<uint8_t> plants;    // PLANTS_ for each sample
 };
 enum Plants { PLANTS_NONE, PLANTS_GRASS, PLANTS_REED, PLANTS_FERN, PLANTS_HEATHER };
 
@@ -64,4 +64,4 @@ Bytes island_PolyData(const IslandPlan& plan, const Island& island);
 inline constexpr int DETAIL_SIDE = 256;
 enum Detail { DETAIL_SAND, DETAIL_GRASS, DETAIL_ROCK, DETAILS };
 std::vector<uint8_t> island_Detail(Detail kind);   // greys with a mean of 128
-std::vector<uint32_t> island_TileStrip();   // four cells of 64 x 64 beside each other
+std::vector<uint32_t> island_TileStrip();          // four cells of 64 x 64 beside each other

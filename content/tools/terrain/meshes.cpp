@@ -126,7 +126,8 @@ void WriteHeights(BitWriter* out, const std::vector<uint16_t>& samples) {
     out->Bits(GROUP, 16);
     for (size_t i = 0; i < samples.size(); i += GROUP) {
         auto [low, high] = std::minmax_element(&samples[i], &samples[i] + GROUP);
-        int width = std::min<int>(std::bit_width(static_cast<unsigned>(*high - *low)), 15);   // higher cliffs are cut off
+        int width =
+            std::min<int>(std::bit_width(static_cast<unsigned>(*high - *low)), 15);   // higher cliffs are cut off
         out->Bits(width, 4);
         out->Bits(*low, 16);
         for (int k = 0; k < GROUP; ++k) out->Bits(std::min(samples[i + k] - *low, 0x7fff), width);
@@ -137,7 +138,8 @@ void WriteHeights(BitWriter* out, const std::vector<uint16_t>& samples) {
 
 Bytes island_PolyData(const IslandPlan& plan, const Island& island) {
     std::vector<uint16_t> samples;
-    for (float h : island.height.cells) samples.push_back(static_cast<uint16_t>(std::lround((h + plan.seaDepth) * 256)));
+    for (float h : island.height.cells)
+        samples.push_back(static_cast<uint16_t>(std::lround((h + plan.seaDepth) * 256)));
     BitWriter out;
     out.Bits(0, 24), out.Bits(0, 24);
     out.Bits(LOD_LEVELS, 16);

@@ -7,7 +7,8 @@
 static float Tiling(int x, int y, int side, int bumps, int octaves, uint32_t seed) {
     float sum = 0, strength = 0.5f;
     for (int i = 0; i < octaves; ++i, strength /= 2, bumps *= 2)
-        sum += strength * Noise(x * bumps / static_cast<float>(side), y * bumps / static_cast<float>(side), seed + i, bumps);
+        sum += strength *
+               Noise(x * bumps / static_cast<float>(side), y * bumps / static_cast<float>(side), seed + i, bumps);
     return sum;
 }
 
@@ -41,9 +42,11 @@ static Bytes Scorch(bool streak, uint32_t seed) {
     for (int y = 0; y < SIDE; ++y)
         for (int x = 0; x < SIDE; ++x) {
             float dx = (x - 63.5f) / 63.5f, dy = (y - 63.5f) / 63.5f, angle = std::atan2(dy, dx);
-            float rays = streak ? Noise(dx * 5, dy * 2, seed) : Noise(std::cos(angle) * 3.5f, std::sin(angle) * 3.5f, seed);
+            float rays =
+                streak ? Noise(dx * 5, dy * 2, seed) : Noise(std::cos(angle) * 3.5f, std::sin(angle) * 3.5f, seed);
             float reach = std::hypot(dx, dy) + 0.28f * rays + 0.2f * Layers(dx * 6, dy * 6, 3, seed + 5);
-            float burnt = (1 - Smooth(0.15f, 0.8f, reach)) * (1 - Smooth(0.8f, 0.98f, std::max(std::abs(dx), std::abs(dy))));
+            float burnt =
+                (1 - Smooth(0.15f, 0.8f, reach)) * (1 - Smooth(0.8f, 0.98f, std::max(std::abs(dx), std::abs(dy))));
             float ash = burnt * Smooth(0.1f, 0.3f, Layers(dx * 9, dy * 9, 3, seed + 9)) * 0.25f;
             pixels.push_back(0xff000000 | Blend(0x808080, 0x1c1814, 0.92f * burnt - ash));
         }
@@ -59,8 +62,11 @@ void make_Nature(const MakeSource& source, MakeContent* content) {
         uint32_t seed = 0;
         if (!(in >> name)) continue;
         if (!(in >> kind >> seed)) make_Fail(source, number, "a picture needs a name, a kind and a seed");
-        if (kind == "clouds" || kind == "veil") content->Add(source, name + ".pcx", Clouds(kind == "veil", seed));
-        else if (kind == "blast" || kind == "burn") content->Add(source, name + ".tga", Scorch(kind == "burn", seed));
-        else make_Fail(source, number, "no such kind: %s", kind.c_str());
+        if (kind == "clouds" || kind == "veil")
+            content->Add(source, name + ".pcx", Clouds(kind == "veil", seed));
+        else if (kind == "blast" || kind == "burn")
+            content->Add(source, name + ".tga", Scorch(kind == "burn", seed));
+        else
+            make_Fail(source, number, "no such kind: %s", kind.c_str());
     }
 }

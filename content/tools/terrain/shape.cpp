@@ -1,7 +1,7 @@
 // The ground of an island: discs of land joined and frayed, hills with ridges, then rain that carves valleys.
 #include "island.h"
 
-static constexpr float STEP = 2;           // metres between coarse samples
+static constexpr float STEP = 2;   // metres between coarse samples
 
 static float WorldX(int column) { return (column - COARSE / 2) * STEP; }
 static float WorldY(int row) { return (COARSE / 2 - row) * STEP; }
@@ -38,7 +38,8 @@ static float Inland(const IslandPlan& plan, float x, float y) {
     float nearest = -SIDE;
     for (const Feature& f : Features(plan, "land")) nearest = std::max(nearest, f.radius - Distance(f, x, y));
     if (nearest < -OPEN_SEA) return nearest;
-    float wx = x + 34 * Layers(x / 110, y / 110, 3, plan.seed + 10), wy = y + 34 * Layers(x / 110, y / 110, 3, plan.seed + 20);
+    float wx = x + 34 * Layers(x / 110, y / 110, 3, plan.seed + 10),
+          wy = y + 34 * Layers(x / 110, y / 110, 3, plan.seed + 20);
     float sum = 0;
     for (const Feature& f : Features(plan, "land")) sum += std::exp((f.radius - Distance(f, wx, wy)) / MELT);
     float inland = sum > 0 ? MELT * std::log(sum) : -SIDE;
@@ -69,7 +70,8 @@ static float RawHeight(const IslandPlan& plan, float x, float y, float rock) {
 
     float hills = 0;
     for (const Feature& f : Features(plan, "hill")) {
-        float wx = x + 30 * Layers(x / 90, y / 90, 2, plan.seed + 40), wy = y + 30 * Layers(x / 90, y / 90, 2, plan.seed + 50);
+        float wx = x + 30 * Layers(x / 90, y / 90, 2, plan.seed + 40),
+              wy = y + 30 * Layers(x / 90, y / 90, 2, plan.seed + 50);
         float t = Distance(f, wx, wy) / f.radius;
         if (t >= 1) continue;
         float body = (1 - t * t) * (1 - t * t) * (1 - t * t);
@@ -159,7 +161,8 @@ static Path Curve(const Path& path) {
             auto spline = [t](float v0, float v1, float v2, float v3) {
                 return v1 + 0.5f * t * (v2 - v0 + t * (2 * v0 - 5 * v1 + 4 * v2 - v3 + t * (3 * (v1 - v2) + v3 - v0)));
             };
-            curve.points.emplace_back(spline(a.first, b.first, c.first, d.first), spline(a.second, b.second, c.second, d.second));
+            curve.points.emplace_back(spline(a.first, b.first, c.first, d.first),
+                                      spline(a.second, b.second, c.second, d.second));
         }
     }
     curve.points.push_back(p[last]);

@@ -24,9 +24,9 @@
 //   shade TOP BOTTOM                          brightness from the upper to the lower edge
 //   edges WIDTH AMOUNT                        darker towards the edges
 //   wear COLOUR across down cover             where it stands out
-#include "pictures/pictures.h"
 #include "../script.h"
 #include "canvas.h"
+#include "pictures/pictures.h"
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -188,7 +188,7 @@ private:
         int column = a.x + (x + a.width) % a.width, row = a.y + (y + a.height) % a.height;
         return canvas_.At(std::clamp(column, 0, canvas_.width - 1), std::clamp(row, 0, canvas_.height - 1)).height;
     }
-    float Relief(int x, int y) {     // above its surroundings
+    float Relief(int x, int y) {   // above its surroundings
         return HeightAt(x, y) - (HeightAt(x - 2, y) + HeightAt(x + 2, y) + HeightAt(x, y - 2) + HeightAt(x, y + 2)) / 4;
     }
     void Light(float amount) {
@@ -205,9 +205,12 @@ private:
         int across = Pixels(w), down = Pixels(w);
         float gap = w.Number(), depth = w.Number(), vary = w.Number(), shift = 0, round = 0;
         while (w.More()) {
-            if (w.Take("shift")) shift = w.Number();
-            else if (w.Take("round")) round = w.Number();
-            else w.Fail("\"%s\" is not understood here", w.Name().c_str());
+            if (w.Take("shift"))
+                shift = w.Number();
+            else if (w.Take("round"))
+                round = w.Number();
+            else
+                w.Fail("\"%s\" is not understood here", w.Name().c_str());
         }
         auto width = static_cast<float>(canvas_.area.width) / static_cast<float>(across);
         auto height = static_cast<float>(canvas_.area.height) / static_cast<float>(down);
@@ -269,12 +272,18 @@ private:
         Paint paint;
         paint.coloured = false;
         while (w.More()) {
-            if (w.Take("strength")) paint.strength = w.Number();
-            else if (w.Take("soft")) soft = w.Number();
-            else if (w.Take("raise")) paint.raise = w.Number();
-            else if (w.Take("hollow")) hollow = w.Number();
-            else if (w.Take("alpha")) paint.alpha = w.Number();
-            else paint.colour = TakeColour(w), paint.coloured = true;
+            if (w.Take("strength"))
+                paint.strength = w.Number();
+            else if (w.Take("soft"))
+                soft = w.Number();
+            else if (w.Take("raise"))
+                paint.raise = w.Number();
+            else if (w.Take("hollow"))
+                hollow = w.Number();
+            else if (w.Take("alpha"))
+                paint.alpha = w.Number();
+            else
+                paint.colour = TakeColour(w), paint.coloured = true;
         }
         Each([&](Pixel& p, int px, int py) {
             float d = distance(static_cast<float>(px) + 0.5f - x, static_cast<float>(py) + 0.5f - y);

@@ -117,7 +117,8 @@ static void HoldBinoculars() {
     LocalPlayer& p = player_State;
     if (p.binocularsAsked != p.binocularsBefore) player_Tip(p.binocularsAsked ? TIP_BINOCULARS_ON : TIP_BINOCULARS_OFF);
     p.binocularsBefore = p.binocularsAsked;
-    bool blocked = player_Local->flags & (DCB_DEAD | DCB_NO_OPTICS) || game_IsPaused() || player_Controls.bits & INPUT_MOVES;
+    bool blocked =
+        player_Local->flags & (DCB_DEAD | DCB_NO_OPTICS) || game_IsPaused() || player_Controls.bits & INPUT_MOVES;
     p.binoculars = p.binocularsAsked && !blocked;
 }
 

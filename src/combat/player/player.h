@@ -12,41 +12,41 @@
 struct FixedPose;
 
 struct LocalPlayer {
-    WeaponSlot* slots = nullptr;                      // 780: a server's, or our own
+    WeaponSlot* slots = nullptr;   // 780: a server's, or our own
     std::array<WeaponSlot, WEAPON_SLOTS> ownSlots;
     LoadoutList loadout = {};
 
     // --- which weapon
-    int selected = 0;                   // slot number
-    WeaponSlot* asked = nullptr;        // comes up once the one in hand is down
+    int selected = 0;              // slot number
+    WeaponSlot* asked = nullptr;   // comes up once the one in hand is down
     WeaponSlot* quickSwitch = nullptr;
-    WeaponSlot* special = nullptr;      // that the key for it takes up
-    WeaponSlot* saved = nullptr;        // ... in place of this one
-    bool triggerAgain = false;          // pulled while a shot was under way
+    WeaponSlot* special = nullptr;   // that the key for it takes up
+    WeaponSlot* saved = nullptr;     // ... in place of this one
+    bool triggerAgain = false;       // pulled while a shot was under way
 
     // --- how it is held
-    WeaponSlot* animated = nullptr;     // whose pose the zoom moves; null: it has neither scope nor sights
+    WeaponSlot* animated = nullptr;   // whose pose the zoom moves; null: it has neither scope nor sights
     PoseTransition zoom, raise;
-    GunPose offset;                     // from the hip, as the zoom has it
-    GunPose shownOffset;                // follows it within a few ticks, so that no gun jumps
+    GunPose offset;        // from the hip, as the zoom has it
+    GunPose shownOffset;   // follows it within a few ticks, so that no gun jumps
     Carriage carriage;
-    GunPose held, heldBefore;           // as the last two ticks left it, for the frames between them
+    GunPose held, heldBefore;   // as the last two ticks left it, for the frames between them
     const WeaponDef* heldWeapon = nullptr;
     bool atHip = true;
     bool zoomed = false, zoomPending = false;   // the second becomes the first when the move ends
     bool zoomedBeforeReload = false;
-    Angle elevation = 0;                // of a weapon that takes the pitch upon itself
-    int sightsDot = 1;                  // 0 to 2
+    Angle elevation = 0;   // of a weapon that takes the pitch upon itself
+    int sightsDot = 1;     // 0 to 2
 
     // --- other optics
     bool binocularsAsked = false, binoculars = false, binocularsBefore = false;
     bool nightVision = false, zoomDroppedForNightVision = false;
-    int nightVisionGain = 0;            // 0 to 4
-    FixedVec sway;                      // 2.22
+    int nightVisionGain = 0;   // 0 to 4
+    FixedVec sway;             // 2.22
 
-    int flash = 0, hurt = 0, fade = 0;  // what wounds and messages do to the picture: 0 to 255, going by themselves
+    int flash = 0, hurt = 0, fade = 0;   // what wounds and messages do to the picture: 0 to 255, going by themselves
 
-    int throwStart = 0;                 // tick, 0 = none
+    int throwStart = 0;   // tick, 0 = none
     int throwHold = 0;
 };
 extern LocalPlayer player_State;

@@ -34,8 +34,8 @@ struct PlayerServices {
     void (*tip)(int event) = nullptr;                // TipEvent
 
     // The client's requests. Null: this program decides for itself, as in single-player games.
-    void (*send_word)(int word) = nullptr;                  // request 29: a command that the server carries out
-    int (*connection_id)() = nullptr;                       // of this client; null: 0
+    void (*send_word)(int word) = nullptr;   // request 29: a command that the server carries out
+    int (*connection_id)() = nullptr;        // of this client; null: 0
 };
 extern PlayerServices player_Services;
 

@@ -25,13 +25,13 @@ public:
     int16_t I16() { return static_cast<int16_t>(U16()); }
     int32_t I32() { return static_cast<int32_t>(U32()); }
     float F32();
-    std::string Text(size_t width);                 // a field of fixed width, cut at its first NUL
-    std::string TextZ(size_t most = SIZE_MAX);      // up to and over the next NUL; fails without one
-    std::span<const uint8_t> Take(size_t count);    // empty when fewer are left
+    std::string Text(size_t width);                // a field of fixed width, cut at its first NUL
+    std::string TextZ(size_t most = SIZE_MAX);     // up to and over the next NUL; fails without one
+    std::span<const uint8_t> Take(size_t count);   // empty when fewer are left
     ByteReader Part(size_t count) { return ByteReader(Take(count)); }
 
     void Skip(size_t count) { Take(count); }
-    void Seek(size_t position);                     // from the start; past the end fails
+    void Seek(size_t position);   // from the start; past the end fails
     size_t Position() const { return at_; }
     size_t Left() const { return data_.size() - at_; }
     size_t Size() const { return data_.size(); }
@@ -58,7 +58,7 @@ public:
     void Put(std::span<const uint8_t> bytes);
     void Put(const void* bytes, size_t count) { Put({static_cast<const uint8_t*>(bytes), count}); }
     void Zeros(size_t count) { data_.resize(data_.size() + count); }
-    void Patch32(size_t position, uint32_t v);        // a length or an offset that is known later
+    void Patch32(size_t position, uint32_t v);   // a length or an offset that is known later
 
     size_t Position() const { return data_.size(); }
     const Bytes& Data() const { return data_; }

@@ -62,5 +62,5 @@ struct ChunkFile {
     void WriteNode(ByteWriter& out, const ChunkNode* node) const;   // with all below it and all that follow it
     int ReadChunks(ChunkNode* parent, ByteReader run);
     void ShuffleBits16();   // scrambles the data of every chunk in place
-    int SelfTest();       // writes "hello.bin" and, from what it reads back, "hello2.bin"
+    int SelfTest();         // writes "hello.bin" and, from what it reads back, "hello2.bin"
 };

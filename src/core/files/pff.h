@@ -35,7 +35,7 @@ void pff_CloseAll();
 // For the file layer.
 struct PffPlace {
     std::shared_ptr<PffArchive> archive;   // an entry can be read on after its archive was closed
-    const PffEntry* entry = nullptr;   // null: found nowhere
+    const PffEntry* entry = nullptr;       // null: found nowhere
 };
 bool pff_AnyOpen();
 PffPlace pff_Find(std::string_view name);   // in the current archive, then in the slots

@@ -110,8 +110,8 @@ void math_NormalizeFixed(Fixed& x, Fixed& y, Fixed& z) {
     // Short vectors are lengthened first, so that their root has enough digits.
     int shift = std::max(0, std::countl_zero(bits) - 34);
     int64_t u = int64_t{x} << shift, v = int64_t{y} << shift, w = int64_t{z} << shift;
-    auto length = static_cast<int64_t>(math_Sqrt64(static_cast<uint64_t>(u * u) + static_cast<uint64_t>(v * v) +
-                                                   static_cast<uint64_t>(w * w)));
+    auto length = static_cast<int64_t>(
+        math_Sqrt64(static_cast<uint64_t>(u * u) + static_cast<uint64_t>(v * v) + static_cast<uint64_t>(w * w)));
     auto scaled = [length](int64_t c) {
         int64_t twice = c * 0x20000 / length;
         return static_cast<Fixed>((twice + (twice > 0) - (twice < 0)) / 2);

@@ -47,13 +47,13 @@ inline int32_t math_Sin(Angle a) { return math_SinTable[math_SinIndex(a)]; }
 inline int32_t math_Cos(Angle a) { return math_SinTable[math_SinIndex(a) + 256]; }
 
 constexpr Fixed math_Mul(Fixed a, Fixed b) { return static_cast<Fixed>((int64_t{a} * b + 0x8000) >> 16); }
-Fixed math_Div(Fixed a, Fixed b);                 // 0 for a divisor of 0; saturates
+Fixed math_Div(Fixed a, Fixed b);   // 0 for a divisor of 0; saturates
 constexpr Fixed math_ToFixed(double v) { return static_cast<Fixed>(static_cast<int64_t>(v * 65536.0)); }
 constexpr float math_ToFloat(Fixed v) { return static_cast<float>(v) / 65536.0f; }
-Fixed math_ParseFixed(const char* text);          // "12.5", no sign; anything else gives 0
+Fixed math_ParseFixed(const char* text);   // "12.5", no sign; anything else gives 0
 
-Angle math_FixedAtan2(Fixed y, Fixed x);          // exact to one part in 2^20, the same on every machine
-uint32_t math_Sqrt64(uint64_t v);                 // floor of the square root
+Angle math_FixedAtan2(Fixed y, Fixed x);   // exact to one part in 2^20, the same on every machine
+uint32_t math_Sqrt64(uint64_t v);          // floor of the square root
 Fixed math_Length(FixedVec v);
 Fixed math_Length2D(Fixed x, Fixed y);
 Fixed math_Dot(FixedVec a, FixedVec b);

@@ -11,7 +11,9 @@ Vec3 math_Normalize(Vec3 v) {
 
 Mat4 math_FloatIdentity() { return {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}}; }
 
-Mat4 math_FloatTranslation(float x, float y, float z) { return {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {x, y, z, 1}}}; }
+Mat4 math_FloatTranslation(float x, float y, float z) {
+    return {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {x, y, z, 1}}};
+}
 
 Mat4 math_FloatScale(float x, float y, float z) { return {{{x, 0, 0, 0}, {0, y, 0, 0}, {0, 0, z, 0}, {0, 0, 0, 1}}}; }
 
@@ -34,7 +36,8 @@ Mat4 math_MulFloatMatrix(const Mat4& a, const Mat4& b) {
     Mat4 out = math_FloatIdentity();
     for (int i = 0; i < 4; ++i)
         for (int j = 0; j < 3; ++j)
-            out.m[i][j] = a.m[i][0] * b.m[0][j] + a.m[i][1] * b.m[1][j] + a.m[i][2] * b.m[2][j] + (i == 3 ? b.m[3][j] : 0);
+            out.m[i][j] =
+                a.m[i][0] * b.m[0][j] + a.m[i][1] * b.m[1][j] + a.m[i][2] * b.m[2][j] + (i == 3 ? b.m[3][j] : 0);
     return out;
 }
 
@@ -114,8 +117,7 @@ Mat4 math_ObjectToFloatMatrix(const FixedPose& pose) {
 Mat3 math_Mul3x3(const Mat3& a, const Mat3& b) {
     Mat3 out;
     for (int i = 0; i < 3; ++i)
-        for (int j = 0; j < 3; ++j)
-            out.m[i][j] = a.m[i][0] * b.m[0][j] + a.m[i][1] * b.m[1][j] + a.m[i][2] * b.m[2][j];
+        for (int j = 0; j < 3; ++j) out.m[i][j] = a.m[i][0] * b.m[0][j] + a.m[i][1] * b.m[1][j] + a.m[i][2] * b.m[2][j];
     return out;
 }
 

@@ -56,7 +56,7 @@ Mat4 math_ObjectToFloatMatrix(const FixedPose& pose);
 
 Mat3 math_Mul3x3(const Mat3& a, const Mat3& b);
 Mat3 math_Transpose3x3(const Mat3& m);
-Mat4 math_3x3To4x4(const Mat3& m);            // the upper 3 x 3 part is the transpose
+Mat4 math_3x3To4x4(const Mat3& m);   // the upper 3 x 3 part is the transpose
 Mat3 math_DegreesToFloatMatrix(float yaw, float pitch, float roll);
 void math_FloatMatrixToDegrees(const Mat3& m, float* yaw, float* pitch, float* roll);
 

@@ -1,9 +1,7 @@
 #include "core/math/random.h"
 #include <bit>
 
-static struct {
-    uint32_t a = 0x1234567, b = 0x2345678, c = 0x3456789;
-} streams;
+static struct { uint32_t a = 0x1234567, b = 0x2345678, c = 0x3456789; } streams;
 
 static uint32_t Step(uint32_t& s) {
     s = std::rotl(s + std::rotl(s, 11), 4) ^ 1;

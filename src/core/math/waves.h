@@ -8,7 +8,7 @@ enum WaveChannel {
     WAVE_TRIANGLE,
     WAVE_SAW_UP,
     WAVE_SAW_DOWN,
-    WAVE_NOISE,            // new on every call
+    WAVE_NOISE,   // new on every call
     WAVE_SMOOTH_NOISE,
     WAVE_HALF_SINE,
     WAVE_SHORT_PULSE,      // half a sine over the first quarter

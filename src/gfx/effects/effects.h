@@ -19,24 +19,24 @@ enum EffectType {   // what a technique is for
     TYPE_NORMAL = 0,
     TYPE_SUN_SHADOW = 1,
     TYPE_LIGHT_SHADOW = 2,
-    TYPE_CLIPPED = 3,        // shows nothing below the water plane
+    TYPE_CLIPPED = 3,   // shows nothing below the water plane
     TYPE_GLOW = 4,
-    TYPE_ON_GROUND = 5,      // takes on the ground's colour
+    TYPE_ON_GROUND = 5,   // takes on the ground's colour
     EFFECT_TYPES = 6,
 };
 
 enum EffectPassFlags : uint32_t {
-    PASS_LIGHT_DIRECTIONS = 0x1,     // skinned: the light in every bone's space
-    PASS_LIGHT_ARRAYS = 0x2,         // the point lights, all in one pass
-    PASS_PER_LIGHT = 0x4,            // drawn once for each point light
-    PASS_PER_PROJECTED = 0x8,        // ... for each projected light
-    PASS_UNPROJECTED_ONLY = 0x10,    // not where a projected light shines
+    PASS_LIGHT_DIRECTIONS = 0x1,    // skinned: the light in every bone's space
+    PASS_LIGHT_ARRAYS = 0x2,        // the point lights, all in one pass
+    PASS_PER_LIGHT = 0x4,           // drawn once for each point light
+    PASS_PER_PROJECTED = 0x8,       // ... for each projected light
+    PASS_UNPROJECTED_ONLY = 0x10,   // not where a projected light shines
     PASS_PROJECTED_ONLY = 0x20,
     PASS_LIGHT_RULES = 0x3C,
     PASS_NO_DEPTH_WRITE = 0x40,
     PASS_NO_DEPTH_TEST = 0x80,
-    PASS_ALPHA_HALF = 0x100,         // alpha test at half, whatever the material says
-    PASS_ALPHA_ANY = 0x200,          // ... of what is not wholly clear
+    PASS_ALPHA_HALF = 0x100,   // alpha test at half, whatever the material says
+    PASS_ALPHA_ANY = 0x200,    // ... of what is not wholly clear
 };
 
 enum EffectFlags : uint32_t {
@@ -53,12 +53,12 @@ enum EffectFlags : uint32_t {
     FX_SKINNED = 0x4000,
     FX_TANGENTS = 0x8000,
     FX_UV_VARIANT = 0x10000,
-    FX_GLOWS = 0x10000000,           // also queued for the glow
+    FX_GLOWS = 0x10000000,   // also queued for the glow
 };
 
 struct EffectPass {
-    uint32_t flags = 0;              // EffectPassFlags
-    int fogMode = 0;                 // Ghw::SetFogMode
+    uint32_t flags = 0;   // EffectPassFlags
+    int fogMode = 0;      // Ghw::SetFogMode
 };
 struct EffectTechnique {
     const FxEffect::Technique* technique = nullptr;   // none: this type draws nothing
@@ -70,11 +70,11 @@ struct EffectTechnique {
 
 struct EffectRecord {
     std::string tag, name;
-    uint32_t flags = 0;              // EffectFlags
+    uint32_t flags = 0;   // EffectFlags
     uint32_t sortKey = 0;
     bool anyVertexShader = false;
     bool hasUvVariant = false;
-    int index = 0;                   // in the table, once it is sorted
+    int index = 0;   // in the table, once it is sorted
     std::unique_ptr<FxEffect> effect;
     EffectTechnique techniques[EFFECT_TYPES];
     FxValue* params[EFFECT_PARAMS] = {};   // by EffectParam; none: no technique takes it
@@ -84,9 +84,9 @@ void fx_SetFilterLevel(int level);   // 0 plain, 1 trilinear, 2 anisotropic; for
 void fx_LoadAll(std::string_view folder, std::string_view overrideFolder);
 void fx_ReleaseAll();
 int fx_Count();
-EffectRecord* fx_Get(int index);     // null beyond the last
+EffectRecord* fx_Get(int index);          // null beyond the last
 int fx_FindByTag(std::string_view tag);   // in any letter case; -1: none
-FxValue* fx_TestRelay();             // a switch that changes every second, for trying things out; may be null
+FxValue* fx_TestRelay();                  // a switch that changes every second, for trying things out; may be null
 
 // One file into a new record. Null: it cannot be used.
 EffectRecord* fx_Compile(std::string_view path, const std::vector<std::string>& macros, bool uvVariant);

@@ -32,14 +32,14 @@ using FxAnnotations = std::vector<FxAnnotation>;
 
 struct FxParameterSource {
     std::string name, type;
-    int count = 0;            // of an array; 0: none
+    int count = 0;   // of an array; 0: none
     bool shared = false;
     FxSampling sampling;
 };
 struct FxShaderSource {
     bool pixel = false;
-    std::string name;         // empty: part of every shader of its kind
-    std::string text;         // begins with a #line
+    std::string name;   // empty: part of every shader of its kind
+    std::string text;   // begins with a #line
 };
 enum class FxBlend { None, Alpha, Add, Multiply };
 struct FxPassSource {

@@ -13,7 +13,7 @@ struct FxSampling {
 
 struct FxValue {
     std::string name;
-    int numbers = 0;             // of one element; 0: a texture
+    int numbers = 0;   // of one element; 0: a texture
     bool shared = false;
     std::vector<float> data;
     GpuTextureRef texture;

@@ -26,24 +26,24 @@ struct PoolList {
     int count = 0;
 };
 struct PoolBlock {
-    int start = 0, end = 0;       // bytes
-    int lastUsed = 0;             // the frame in which it was last drawn
-    int releaseCountdown = 0;     // above 0: taken away, but the device may still read it
+    int start = 0, end = 0;     // bytes
+    int lastUsed = 0;           // the frame in which it was last drawn
+    int releaseCountdown = 0;   // above 0: taken away, but the device may still read it
     PoolOwner* owner = nullptr;
-    PoolBuffer* buffer = nullptr; // none while it is free
+    PoolBuffer* buffer = nullptr;   // none while it is free
     PoolBlock *prev = nullptr, *next = nullptr;
 };
 struct PoolBuffer {
     int kind = 0, size = 0;
-    GStaticVB vertices;           // the one that fits the kind is created
+    GStaticVB vertices;   // the one that fits the kind is created
     GStaticIB indices;
-    PoolList blocks;              // by rising start
+    PoolList blocks;   // by rising start
     GStaticBuffer& Buffer();
 };
 
 struct PoolConfig {
     struct Share {
-        int count = 0, size = 0;  // buffers, bytes of each
+        int count = 0, size = 0;   // buffers, bytes of each
     } systemVertices, vertices, indices, systemIndices;
 };
 void pool_Configure(const PoolConfig& config);
@@ -51,8 +51,8 @@ void pool_CreateBuffers();
 void pool_ReleaseBuffers();
 
 PoolBlock* pool_Alloc(int kind, int size, int alignment, PoolOwner* owner);   // null: no room now
-void pool_Touch(PoolBlock* block);           // whenever its owner draws with it
-void pool_FreeOwner(PoolOwner* owner);       // gives everything back
+void pool_Touch(PoolBlock* block);                                            // whenever its owner draws with it
+void pool_FreeOwner(PoolOwner* owner);                                        // gives everything back
 void pool_Tick();
-void pool_DropAllBlocks();                   // after a device reset
+void pool_DropAllBlocks();   // after a device reset
 std::string pool_Report(int kind);

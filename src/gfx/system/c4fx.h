@@ -4,7 +4,7 @@
 #include <cstdint>
 
 struct C4fxVertex {
-    float x, y, z;        // renderer space
+    float x, y, z;   // renderer space
     uint32_t diffuse, specular;
     float u0, v0, u1, v1;
 };
@@ -12,8 +12,9 @@ static_assert(sizeof(C4fxVertex) == 36);
 inline constexpr uint32_t C4FX_FORMAT = 0x2C2;
 inline constexpr int C4FX_VERTICES = 2048, C4FX_INDICES = 8192;   // in one call; more draw nothing
 
-void c4fx_CreateBuffers();    // again: made anew
+void c4fx_CreateBuffers();   // again: made anew
 void c4fx_ReleaseBuffers();
 void c4fx_DrawPrimitive(uint32_t type, const C4fxVertex* vertices, int count);
-void c4fx_DrawIndexed(uint32_t type, const C4fxVertex* vertices, int vertexCount, const uint16_t* indices, int indexCount);
+void c4fx_DrawIndexed(uint32_t type, const C4fxVertex* vertices, int vertexCount, const uint16_t* indices,
+                      int indexCount);
 int c4fx_DrawFan(int count, const C4fxVertex* vertices);   // the device's result; -1: too many

@@ -21,11 +21,11 @@ inline float gsys_ViewDepth(Vec3 p) {
     return p.x * v.m[0][2] + p.y * v.m[1][2] + p.z * v.m[2][2] + v.m[3][2];
 }
 
-float gsys_SetFarPlane(float distance);    // both give the previous value, to be put back
+float gsys_SetFarPlane(float distance);   // both give the previous value, to be put back
 float gsys_SetNearPlane(float distance);
-void gsys_SetAspectType(int type);         // 0 4:3, 1 5:3, 2 16:9, 3 16:10, else the viewport's own
+void gsys_SetAspectType(int type);   // 0 4:3, 1 5:3, 2 16:9, 3 16:10, else the viewport's own
 float gsys_GetAspectScale();
-float gsys_GetAspect();                    // height over width
+float gsys_GetAspect();   // height over width
 
 // Perspective. Horizontal field of view in degrees; the scales stretch the viewport that the picture is made for.
 void gsys_SetCamera(const Mat4& view, float fieldOfView, float scaleX, float scaleY);

@@ -28,14 +28,14 @@ struct DrawStats {
 struct GsysState {
     float farPlane = 1000, nearPlane = 0.2f;   // metres
     int cubeMapSizeLevel = 2;
-    float aspectScale = 1, aspect = 0.75f;     // height over width
-    float colorScale[4] = {1, 1, 1, 1};        // what effects multiply their result with
-    GhwCaps caps{};                            // within the settings and the overrides
-    uint32_t overrideMask = 0;                 // ShaderOverride
+    float aspectScale = 1, aspect = 0.75f;   // height over width
+    float colorScale[4] = {1, 1, 1, 1};      // what effects multiply their result with
+    GhwCaps caps{};                          // within the settings and the overrides
+    uint32_t overrideMask = 0;               // ShaderOverride
     GpuViewport viewport;
     float fogStart = 0, fogEnd = 0;
     bool globalsDirty = true, cameraDirty = true;   // effects have older textures, or an older camera or fog
-    GTexture* textureOverride = nullptr;       // takes the place of every diffuse texture
+    GTexture* textureOverride = nullptr;            // takes the place of every diffuse texture
     GTexture *clipTexture = nullptr, *grayTexture = nullptr, *phongTexture = nullptr;
     DrawStats stats, lastStats, savedStats;
 };
@@ -58,8 +58,8 @@ void gsys_SetViewportFar(int x, int y, int width, int height);
 
 enum FogType { FOG_TYPE_EXPONENTIAL = 0, FOG_TYPE_LINEAR = 1, FOG_TYPE_HALF = 2, FOG_TYPE_QUARTER = 3 };
 void gsys_SetFog(float start, float end, int type, float haze);   // haze brings types 2 and 3 nearer
-void gsys_ResetFog();   // has everything about fog and camera sent again
-void gsys_SetColorScale(uint32_t color);   // 0x00RRGGBB; 0x404040 changes nothing
+void gsys_ResetFog();                                             // has everything about fog and camera sent again
+void gsys_SetColorScale(uint32_t color);                          // 0x00RRGGBB; 0x404040 changes nothing
 
 void gsys_CreateLookupTextures();
 void gsys_FreeLookupTextures();

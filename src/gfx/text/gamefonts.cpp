@@ -4,7 +4,8 @@
 GameFonts text_Fonts;
 
 void text_FreeFonts() {
-    for (FontHandle* font : {&text_Fonts.plain, &text_Fonts.bold, &text_Fonts.title, &text_Fonts.banner}) font_Free(font);
+    for (FontHandle* font : {&text_Fonts.plain, &text_Fonts.bold, &text_Fonts.title, &text_Fonts.banner})
+        font_Free(font);
 }
 
 void text_LoadFonts(int screenWidth) {

@@ -14,13 +14,15 @@ GTex2D* gsys_LoadTextureMask(std::string_view file, int variant, uint32_t flags)
 // A PCX takes its alpha from the greys of another one, which may be itself; "" for none.
 GTex2D* gsys_LoadTextureWithAlpha(std::string_view file, std::string_view alphaFile, int variant, uint32_t flags);
 
-inline constexpr uint32_t INVERT_ALPHA = 0x100;   // only for the next one
+inline constexpr uint32_t INVERT_ALPHA = 0x100;                                               // only for the next one
 GTex2D* gsys_LoadTextureAlphaFromColor(std::string_view file, int variant, uint32_t flags);   // white, blue as alpha
-GTex2D* gsys_LoadTextureAC(std::string_view file, std::string_view alphaFile, int variant, uint32_t flags);   // alpha as grey
+GTex2D* gsys_LoadTextureAC(std::string_view file, std::string_view alphaFile, int variant,
+                           uint32_t flags);   // alpha as grey
 
 // Normal maps from heights: in the blue, or in the alpha (of a PCX: the greys of `heightFile`).
 GTex2D* gsys_LoadTextureB(std::string_view file, int variant, uint32_t flags, float scale);
-GTex2D* gsys_LoadTextureBA(std::string_view file, std::string_view heightFile, int variant, uint32_t flags, float scale);
+GTex2D* gsys_LoadTextureBA(std::string_view file, std::string_view heightFile, int variant, uint32_t flags,
+                           float scale);
 // From the heights in the alpha: white, for what nothing shades yet; and how high the horizon is in 16 directions.
 GTex2D* gsys_LoadTextureAO(std::string_view file, int variant, uint32_t flags);
 GTex3D* gsys_LoadTextureHZ(std::string_view file, int variant, uint32_t flags);
@@ -33,4 +35,5 @@ GTex2D* gsys_LoadOcclusionMap(std::string_view file, uint32_t flags);
 
 // The arithmetic behind them.
 std::vector<uint32_t> gsys_NormalMapOf(const uint32_t* pixels, int width, int height, float scale);
-std::vector<uint32_t> gsys_HorizonMapOf(const uint32_t* pixels, int width, int height);   // a quarter the size, 16 slices
+std::vector<uint32_t> gsys_HorizonMapOf(const uint32_t* pixels, int width,
+                                        int height);   // a quarter the size, 16 slices

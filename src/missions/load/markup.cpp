@@ -5,11 +5,11 @@
 #include "core/text/names.h"
 #include "missions/load/create.h"
 #include "platform/files/textcode.h"
+#include "world/env/daytime.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/services.h"
-#include "world/env/daytime.h"
 #include "world/terrain/data/tiledata.h"
 #include "world/terrain/ground.h"
 #include <algorithm>

@@ -4,6 +4,4 @@ static std::function<std::unique_ptr<Gpu>()> opener;
 
 void gpu_SetOpener(std::function<std::unique_ptr<Gpu>()> o) { opener = std::move(o); }
 
-std::unique_ptr<Gpu> gpu_Open() {
-    return opener ? opener() : gl_Open();
-}
+std::unique_ptr<Gpu> gpu_Open() { return opener ? opener() : gl_Open(); }

@@ -38,10 +38,10 @@ enum class GpuTextureKind { Plain, Cube, Volume };
 struct GpuTextureInfo {
     GpuTextureKind kind = GpuTextureKind::Plain;
     int width = 0, height = 0, depth = 1;
-    int levels = 1;            // 0 asks for the whole chain; the texture then tells the real count
+    int levels = 1;   // 0 asks for the whole chain; the texture then tells the real count
     GpuFormat format = FMT_A8R8G8B8;
-    uint32_t usage = 0;        // USAGE_RENDERTARGET or USAGE_DEPTHSTENCIL: lost at a reset
-    int samples = 0;           // 2 and more: a target that is resolved when it is copied or read
+    uint32_t usage = 0;   // USAGE_RENDERTARGET or USAGE_DEPTHSTENCIL: lost at a reset
+    int samples = 0;      // 2 and more: a target that is resolved when it is copied or read
 };
 
 class GpuTexture {
@@ -57,7 +57,7 @@ using GpuTextureRef = std::shared_ptr<GpuTexture>;
 // textures as well (they cannot be bound to a stage).
 struct GpuSurface {
     GpuTextureRef texture;
-    int face = 0;              // of a cube: +x -x +y -y +z -z
+    int face = 0;   // of a cube: +x -x +y -y +z -z
     int level = 0;
     explicit operator bool() const { return texture != nullptr; }
     bool operator==(const GpuSurface&) const = default;
@@ -121,15 +121,15 @@ struct GpuLight {
 // ---- The device ----
 
 struct GpuPresentation {
-    int width = 0, height = 0;             // of the back buffer
+    int width = 0, height = 0;   // of the back buffer
     GpuFormat format = FMT_X8R8G8B8;
-    GpuFormat depthFormat = FMT_D24S8;     // the automatic depth buffer
-    int samples = 0;                       // 0 or 1: no anti-aliasing
+    GpuFormat depthFormat = FMT_D24S8;   // the automatic depth buffer
+    int samples = 0;                     // 0 or 1: no anti-aliasing
     int quality = 0;
-    Window* window = nullptr;              // null: a hidden one, as in tests
+    Window* window = nullptr;   // null: a hidden one, as in tests
     bool windowed = true;
-    int verticalBlanks = 0;                // to wait for at each Present, 0 to 4
-    int refreshRate = 0;                   // full screen; 0: as it is
+    int verticalBlanks = 0;   // to wait for at each Present, 0 to 4
+    int refreshRate = 0;      // full screen; 0: as it is
 };
 
 class GpuDevice {
@@ -174,7 +174,8 @@ public:
     virtual int SetDepthStencilSurface(const GpuSurface& surface) = 0;
     virtual int GetViewport(GpuViewport* out) = 0;
     virtual int SetViewport(const GpuViewport& viewport) = 0;
-    virtual void SetScissorRect(const GpuRect* rect) = 0;   // draws change nothing outside; null: no limit. Not of Clear
+    virtual void
+    SetScissorRect(const GpuRect* rect) = 0;   // draws change nothing outside; null: no limit. Not of Clear
 
     // State
     virtual void SetRenderState(uint32_t state, uint32_t value) = 0;
@@ -190,7 +191,7 @@ public:
     virtual void SetMaterial(const GpuMaterial& material) = 0;
     virtual void SetLight(int index, const GpuLight& light) = 0;   // any index from 0; eight can be lit at once
     virtual void LightEnable(int index, bool on) = 0;
-    virtual void SetSoftwareVertexProcessing(bool on) = 0;         // no effect here
+    virtual void SetSoftwareVertexProcessing(bool on) = 0;   // no effect here
     // Could the present stage setup be drawn? GPU_OK and the number of passes it takes.
     virtual int ValidateDevice(int* passes) = 0;
 
@@ -215,8 +216,8 @@ public:
                                      int count) = 0;
     // From the caller's memory. They leave no stream (and no indices) set.
     virtual int DrawPrimitiveUP(uint32_t type, int count, const void* vertices, int stride) = 0;
-    virtual int DrawIndexedPrimitiveUP(uint32_t type, int minIndex, int vertexCount, int count,
-                                       const uint16_t* indices, const void* vertices, int stride) = 0;
+    virtual int DrawIndexedPrimitiveUP(uint32_t type, int minIndex, int vertexCount, int count, const uint16_t* indices,
+                                       const void* vertices, int stride) = 0;
 };
 
 // ---- The adapters of this machine, and the door to a device ----
@@ -239,17 +240,17 @@ struct GpuCaps {
     int maxSimultaneousTextures = 0;
     int maxAnisotropy = 1;
     int maxStreams = 0;
-    uint32_t textureOps = 0;             // bit (operation - 1) for each GpuTextureOp
-    int vertexShaderVersion = 0;         // major x 256 + minor
+    uint32_t textureOps = 0;       // bit (operation - 1) for each GpuTextureOp
+    int vertexShaderVersion = 0;   // major x 256 + minor
     int pixelShaderVersion = 0;
     int maxVertexShaderConst = 0;
     int maxVertexBlendMatrices = 0;
     int maxVertexBlendMatrixIndex = 0;
-    bool hardwareTransform = false;      // transform and lighting
-    bool drawTransformed = false;        // the driver levels of old: 5, 6, 7
+    bool hardwareTransform = false;   // transform and lighting
+    bool drawTransformed = false;     // the driver levels of old: 5, 6, 7
     bool drawPrimitives2 = false;
     bool drawPrimitives2Ex = false;
-    bool streamOffset = false;           // and 9
+    bool streamOffset = false;   // and 9
     bool texturesNonLocal = false;
     bool cubeTextures = false, volumeTextures = false;
     bool tableFog = false, wFog = false;
@@ -268,8 +269,8 @@ public:
     virtual bool GetAdapterIdentifier(int adapter, GpuAdapterIdentity* out) = 0;
     virtual bool GetDeviceCaps(int adapter, GpuCaps* out) = 0;
     virtual std::vector<GpuDisplayMode> EnumAdapterModes(int adapter, uint32_t format) = 0;
-    virtual int GetDesktopDepth() = 0;                 // bits per pixel: 32
-    virtual int GetVideoMemoryMB(int adapter) = 0;     // 0 unknown, -1 when asking failed
+    virtual int GetDesktopDepth() = 0;               // bits per pixel: 32
+    virtual int GetVideoMemoryMB(int adapter) = 0;   // 0 unknown, -1 when asking failed
 
     virtual int CheckDeviceType(int adapter, uint32_t display, uint32_t backBuffer, bool windowed) = 0;
     virtual int CheckDeviceFormat(int adapter, uint32_t display, uint32_t usage, GpuTextureKind kind,
@@ -291,11 +292,11 @@ void gpu_SetOpener(std::function<std::unique_ptr<Gpu>()> opener);
 // ---- Textures from image files ----
 
 struct GpuLoadOptions {
-    int levels = 0;                      // 0 the whole chain, -1 as many as the file has
-    GpuFormat format = FMT_UNKNOWN;      // the file's own, or A8R8G8B8 when the device lacks that
+    int levels = 0;                   // 0 the whole chain, -1 as many as the file has
+    GpuFormat format = FMT_UNKNOWN;   // the file's own, or A8R8G8B8 when the device lacks that
 };
 // Missing levels are box-filtered. `file` (optional) gets the size and format that the file had.
-int gpu_LoadTexture(GpuDevice& device, std::span<const uint8_t> data, const GpuLoadOptions& options,
-                    GpuTextureRef* out, GpuTextureInfo* file = nullptr);
+int gpu_LoadTexture(GpuDevice& device, std::span<const uint8_t> data, const GpuLoadOptions& options, GpuTextureRef* out,
+                    GpuTextureInfo* file = nullptr);
 // Every face and level of a texture, for saving.
 int gpu_ReadTexture(GpuDevice& device, const GpuTextureRef& texture, GpuImageFile* out);

@@ -55,15 +55,15 @@ enum GpuRenderState : uint32_t {
     RS_ZFUNC = 23,
     RS_ALPHAREF = 24,
     RS_ALPHAFUNC = 25,
-    RS_DITHERENABLE = 26,      // no effect here
+    RS_DITHERENABLE = 26,   // no effect here
     RS_ALPHABLENDENABLE = 27,
     RS_FOGENABLE = 28,
     RS_SPECULARENABLE = 29,
     RS_FOGCOLOR = 34,
     RS_FOGTABLEMODE = 35,
-    RS_FOGSTART = 36,          // float bits: SetRenderStateF
-    RS_FOGEND = 37,            // float bits
-    RS_FOGDENSITY = 38,        // float bits
+    RS_FOGSTART = 36,     // float bits: SetRenderStateF
+    RS_FOGEND = 37,       // float bits
+    RS_FOGDENSITY = 38,   // float bits
     RS_RANGEFOGENABLE = 48,
     RS_STENCILENABLE = 52,
     RS_STENCILFAIL = 53,
@@ -74,7 +74,7 @@ enum GpuRenderState : uint32_t {
     RS_STENCILMASK = 58,
     RS_STENCILWRITEMASK = 59,
     RS_TEXTUREFACTOR = 60,
-    RS_CLIPPING = 136,         // no effect here
+    RS_CLIPPING = 136,   // no effect here
     RS_LIGHTING = 137,
     RS_AMBIENT = 139,
     RS_FOGVERTEXMODE = 140,
@@ -97,11 +97,11 @@ enum GpuStageState : uint32_t {
     TSS_ALPHAOP = 4,
     TSS_ALPHAARG1 = 5,
     TSS_ALPHAARG2 = 6,
-    TSS_TEXCOORDINDEX = 11,             // a coordinate set, or one of TCI_*
-    TSS_TEXTURETRANSFORMFLAGS = 24,     // TTFF_*
+    TSS_TEXCOORDINDEX = 11,           // a coordinate set, or one of TCI_*
+    TSS_TEXTURETRANSFORMFLAGS = 24,   // TTFF_*
     TSS_COLORARG0 = 26,
     TSS_ALPHAARG0 = 27,
-    TSS_RESULTARG = 28,                 // TA_CURRENT or TA_TEMP
+    TSS_RESULTARG = 28,   // TA_CURRENT or TA_TEMP
     TSS_COUNT = 33,
 };
 
@@ -113,23 +113,23 @@ enum GpuTextureOp : uint32_t {
     TOP_MODULATE2X = 5,
     TOP_MODULATE4X = 6,
     TOP_ADD = 7,
-    TOP_ADDSIGNED = 8,                   // a + b - 0.5
+    TOP_ADDSIGNED = 8,   // a + b - 0.5
     TOP_ADDSIGNED2X = 9,
     TOP_SUBTRACT = 10,
-    TOP_ADDSMOOTH = 11,                  // a + b - a b
-    TOP_BLENDDIFFUSEALPHA = 12,          // a t + b (1 - t), t the diffuse alpha
+    TOP_ADDSMOOTH = 11,           // a + b - a b
+    TOP_BLENDDIFFUSEALPHA = 12,   // a t + b (1 - t), t the diffuse alpha
     TOP_BLENDTEXTUREALPHA = 13,
     TOP_BLENDFACTORALPHA = 14,
-    TOP_BLENDTEXTUREALPHAPM = 15,        // a + b (1 - t)
+    TOP_BLENDTEXTUREALPHAPM = 15,   // a + b (1 - t)
     TOP_BLENDCURRENTALPHA = 16,
-    TOP_PREMODULATE = 17,                // here as SELECTARG1
-    TOP_MODULATEALPHA_ADDCOLOR = 18,     // a + a.alpha b
-    TOP_MODULATECOLOR_ADDALPHA = 19,     // a b + a.alpha
-    TOP_MODULATEINVALPHA_ADDCOLOR = 20,  // a + (1 - a.alpha) b
-    TOP_MODULATEINVCOLOR_ADDALPHA = 21,  // (1 - a) b + a.alpha
-    TOP_DOTPRODUCT3 = 24,                // of signed colours, into all four channels
-    TOP_MULTIPLYADD = 25,                // arg0 + a b
-    TOP_LERP = 26,                       // a arg0 + b (1 - arg0)
+    TOP_PREMODULATE = 17,                 // here as SELECTARG1
+    TOP_MODULATEALPHA_ADDCOLOR = 18,      // a + a.alpha b
+    TOP_MODULATECOLOR_ADDALPHA = 19,      // a b + a.alpha
+    TOP_MODULATEINVALPHA_ADDCOLOR = 20,   // a + (1 - a.alpha) b
+    TOP_MODULATEINVCOLOR_ADDALPHA = 21,   // (1 - a) b + a.alpha
+    TOP_DOTPRODUCT3 = 24,                 // of signed colours, into all four channels
+    TOP_MULTIPLYADD = 25,                 // arg0 + a b
+    TOP_LERP = 26,                        // a arg0 + b (1 - arg0)
 };
 
 enum GpuArgument : uint32_t {
@@ -188,22 +188,42 @@ enum GpuBlend : uint32_t {
     BLEND_SRCALPHASAT = 11,
 };
 enum GpuBlendOp : uint32_t {
-    BLENDOP_ADD = 1, BLENDOP_SUBTRACT = 2, BLENDOP_REVSUBTRACT = 3, BLENDOP_MIN = 4, BLENDOP_MAX = 5,
+    BLENDOP_ADD = 1,
+    BLENDOP_SUBTRACT = 2,
+    BLENDOP_REVSUBTRACT = 3,
+    BLENDOP_MIN = 4,
+    BLENDOP_MAX = 5,
 };
 enum GpuCompare : uint32_t {
-    CMP_NEVER = 1, CMP_LESS = 2, CMP_EQUAL = 3, CMP_LESSEQUAL = 4,
-    CMP_GREATER = 5, CMP_NOTEQUAL = 6, CMP_GREATEREQUAL = 7, CMP_ALWAYS = 8,
+    CMP_NEVER = 1,
+    CMP_LESS = 2,
+    CMP_EQUAL = 3,
+    CMP_LESSEQUAL = 4,
+    CMP_GREATER = 5,
+    CMP_NOTEQUAL = 6,
+    CMP_GREATEREQUAL = 7,
+    CMP_ALWAYS = 8,
 };
 enum GpuStencilOp : uint32_t {
-    STENCILOP_KEEP = 1, STENCILOP_ZERO = 2, STENCILOP_REPLACE = 3, STENCILOP_INCRSAT = 4,
-    STENCILOP_DECRSAT = 5, STENCILOP_INVERT = 6, STENCILOP_INCR = 7, STENCILOP_DECR = 8,
+    STENCILOP_KEEP = 1,
+    STENCILOP_ZERO = 2,
+    STENCILOP_REPLACE = 3,
+    STENCILOP_INCRSAT = 4,
+    STENCILOP_DECRSAT = 5,
+    STENCILOP_INVERT = 6,
+    STENCILOP_INCR = 7,
+    STENCILOP_DECR = 8,
 };
 enum GpuCull : uint32_t { CULL_NONE = 1, CULL_CW = 2, CULL_CCW = 3 };   // which winding, as seen on screen, is left out
 enum GpuFogMode : uint32_t { FOG_NONE = 0, FOG_EXP = 1, FOG_EXP2 = 2, FOG_LINEAR = 3 };
 enum GpuColorSource : uint32_t { MCS_MATERIAL = 0, MCS_COLOR1 = 1, MCS_COLOR2 = 2 };   // the vertex's diffuse, specular
 
 enum GpuPrimitive : uint32_t {
-    PT_LINELIST = 2, PT_LINESTRIP = 3, PT_TRIANGLELIST = 4, PT_TRIANGLESTRIP = 5, PT_TRIANGLEFAN = 6,
+    PT_LINELIST = 2,
+    PT_LINESTRIP = 3,
+    PT_TRIANGLELIST = 4,
+    PT_TRIANGLESTRIP = 5,
+    PT_TRIANGLEFAN = 6,
 };
 
 enum GpuTransform : uint32_t {
@@ -217,7 +237,7 @@ enum GpuTransform : uint32_t {
 // A set of three coordinates adds 1 << (16 + 2 x set), one of four 2 <<, a single number 3 <<.
 enum GpuVertexFormat : uint32_t {
     FVF_XYZ = 0x002,
-    FVF_XYZRHW = 0x004,     // pre-transformed: pixels, depth, reciprocal w
+    FVF_XYZRHW = 0x004,   // pre-transformed: pixels, depth, reciprocal w
     FVF_NORMAL = 0x010,
     FVF_DIFFUSE = 0x040,
     FVF_SPECULAR = 0x080,
@@ -239,7 +259,7 @@ enum GpuUsage : uint32_t {
 };
 
 enum GpuLock : uint32_t {
-    LOCK_PLAIN = 0,              // the bytes outside the range keep their value; earlier draws are not affected
+    LOCK_PLAIN = 0,   // the bytes outside the range keep their value; earlier draws are not affected
     LOCK_READONLY = 0x10,
     LOCK_NOSYSLOCK = 0x800,      // no effect here
     LOCK_NOOVERWRITE = 0x1000,   // the caller promises not to touch what earlier draws use
@@ -250,11 +270,21 @@ enum GpuLightType : uint32_t { LIGHT_POINT = 1, LIGHT_SPOT = 2, LIGHT_DIRECTIONA
 
 // Elements of a vertex declaration.
 enum GpuElementType : uint8_t {
-    DECL_FLOAT1 = 0, DECL_FLOAT2 = 1, DECL_FLOAT3 = 2, DECL_FLOAT4 = 3,
+    DECL_FLOAT1 = 0,
+    DECL_FLOAT2 = 1,
+    DECL_FLOAT3 = 2,
+    DECL_FLOAT4 = 3,
     DECL_COLOR = 4,    // 0xAARRGGBB, read as red, green, blue, alpha of 0 to 1
     DECL_UBYTE4 = 5,   // four bytes, read as 0 to 255
 };
 enum GpuElementUsage : uint8_t {
-    USE_POSITION = 0, USE_BLENDWEIGHT = 1, USE_BLENDINDICES = 2, USE_NORMAL = 3,
-    USE_TEXCOORD = 5, USE_TANGENT = 6, USE_BINORMAL = 7, USE_POSITIONT = 9, USE_COLOR = 10,
+    USE_POSITION = 0,
+    USE_BLENDWEIGHT = 1,
+    USE_BLENDINDICES = 2,
+    USE_NORMAL = 3,
+    USE_TEXCOORD = 5,
+    USE_TANGENT = 6,
+    USE_BINORMAL = 7,
+    USE_POSITIONT = 9,
+    USE_COLOR = 10,
 };

@@ -124,11 +124,11 @@ bool ReadTga(std::span<const uint8_t> file, GpuImageFile* out) {
     if (r.Failed() || palette != 0 || !(type == 2 || type == 3 || runs) || !width || !height || width > LARGEST_EDGE ||
         height > LARGEST_EDGE)
         return false;
-    GpuFormat format = grey && bits == 8                  ? FMT_L8
-                       : !grey && bits == 32              ? FMT_A8R8G8B8
-                       : !grey && bits == 24              ? FMT_R8G8B8
+    GpuFormat format = grey && bits == 8                     ? FMT_L8
+                       : !grey && bits == 32                 ? FMT_A8R8G8B8
+                       : !grey && bits == 24                 ? FMT_R8G8B8
                        : !grey && (bits == 16 || bits == 15) ? FMT_X1R5G5B5
-                                                          : FMT_UNKNOWN;
+                                                             : FMT_UNKNOWN;
     if (format == FMT_UNKNOWN) return false;
     size_t each = static_cast<size_t>(gpu_BytesPerPixel(format)),
            total = static_cast<size_t>(width) * static_cast<size_t>(height);
@@ -262,11 +262,16 @@ Bytes gpu_WriteDds(const GpuImageFile& image) {
 
 Bytes gpu_WritePicture(const GpuPixels& pixels, int fileKind) {
     switch (fileKind) {
-    case FILE_BMP: return WriteBmp(pixels);
-    case FILE_TGA: return WriteTga(pixels);
-    case FILE_PNG: return WritePng(pixels);
-    case FILE_DDS: return gpu_WriteDds({pixels.format, pixels.width, pixels.height, 1, {{pixels}}});
-    default: return {};
+    case FILE_BMP:
+        return WriteBmp(pixels);
+    case FILE_TGA:
+        return WriteTga(pixels);
+    case FILE_PNG:
+        return WritePng(pixels);
+    case FILE_DDS:
+        return gpu_WriteDds({pixels.format, pixels.width, pixels.height, 1, {{pixels}}});
+    default:
+        return {};
     }
 }
 

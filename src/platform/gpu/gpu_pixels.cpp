@@ -90,22 +90,26 @@ Color Decode(const uint8_t* p, GpuFormat format, const Layout* l) {
         return c;
     }
     switch (format) {
-    case FMT_R16F: return {HalfToFloat(static_cast<uint16_t>(ReadBytes(p, 2))), 1, 1, 1};
-    case FMT_R32F: return {std::bit_cast<float>(ReadBytes(p, 4)), 1, 1, 1};
+    case FMT_R16F:
+        return {HalfToFloat(static_cast<uint16_t>(ReadBytes(p, 2))), 1, 1, 1};
+    case FMT_R32F:
+        return {std::bit_cast<float>(ReadBytes(p, 4)), 1, 1, 1};
     case FMT_A16B16G16R16F: {
         Color c;
         for (size_t i = 0; i < 4; ++i) c[i] = HalfToFloat(static_cast<uint16_t>(ReadBytes(p + 2 * i, 2)));
         return c;
     }
-    default: return {};
+    default:
+        return {};
     }
 }
 
 void Encode(uint8_t* p, const Color& c, GpuFormat format, const Layout* l) {
     if (l) {
         float red = l->grey ? 0.2125f * c[0] + 0.7154f * c[1] + 0.0721f * c[2] : c[0];
-        WriteBytes(p, l->bytes, WriteChannel(red, l->r) | WriteChannel(c[1], l->g) | WriteChannel(c[2], l->b) |
-                                    WriteChannel(c[3], l->a));
+        WriteBytes(p, l->bytes,
+                   WriteChannel(red, l->r) | WriteChannel(c[1], l->g) | WriteChannel(c[2], l->b) |
+                       WriteChannel(c[3], l->a));
         return;
     }
     if (format == FMT_R16F) WriteBytes(p, 2, FloatToHalf(c[0]));
@@ -160,14 +164,18 @@ int gpu_BytesPerPixel(uint32_t format) {
     switch (format) {
     case FMT_R16F:
     case FMT_D16:
-    case FMT_D15S1: return 2;
+    case FMT_D15S1:
+        return 2;
     case FMT_R32F:
     case FMT_D32:
     case FMT_D24S8:
     case FMT_D24X8:
-    case FMT_D24X4S4: return 4;
-    case FMT_A16B16G16R16F: return 8;
-    default: return 0;
+    case FMT_D24X4S4:
+        return 4;
+    case FMT_A16B16G16R16F:
+        return 8;
+    default:
+        return 0;
     }
 }
 

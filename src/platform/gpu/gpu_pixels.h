@@ -13,17 +13,17 @@ struct GpuPixels {
 
 bool gpu_IsDxt(uint32_t format);
 bool gpu_IsDepth(uint32_t format);
-int gpu_BytesPerPixel(uint32_t format);                          // 0 for DXT and unknown formats
-int gpu_RowBytes(uint32_t format, int width);                    // of a packed row (DXT: of a row of blocks)
+int gpu_BytesPerPixel(uint32_t format);         // 0 for DXT and unknown formats
+int gpu_RowBytes(uint32_t format, int width);   // of a packed row (DXT: of a row of blocks)
 size_t gpu_LevelBytes(uint32_t format, int width, int height, int depth = 1);
-int gpu_FullLevelCount(int width, int height, int depth = 1);    // down to 1 x 1 x 1
+int gpu_FullLevelCount(int width, int height, int depth = 1);   // down to 1 x 1 x 1
 
-GpuPixels gpu_NewPixels(GpuFormat format, int width, int height, int depth = 1);   // packed, zero
+GpuPixels gpu_NewPixels(GpuFormat format, int width, int height, int depth = 1);         // packed, zero
 GpuPixels gpu_WrapPixels(GpuFormat format, int width, int height, const void* packed);   // a copy
 
 // Missing channels read 1, except the colour of A8: 0. L8 and A8L8 repeat grey. Fails (empty) for depth formats.
 GpuPixels gpu_ConvertPixels(const GpuPixels& from, GpuFormat format);
-GpuPixels gpu_HalvePixels(const GpuPixels& from);                // box filter; an edge of 1 stays 1; same format
+GpuPixels gpu_HalvePixels(const GpuPixels& from);   // box filter; an edge of 1 stays 1; same format
 
 // A whole image file: every face (1 or 6) with all its levels, [face][level].
 struct GpuImageFile {
@@ -39,5 +39,5 @@ enum GpuFileKind {
     FILE_TGA = 2,
     FILE_PNG = 3,
     FILE_DDS = 4
-};   // the numbers that snapshots are asked with
-Bytes gpu_WritePicture(const GpuPixels& pixels, int fileKind);                 // empty for other kinds
+};                                                               // the numbers that snapshots are asked with
+Bytes gpu_WritePicture(const GpuPixels& pixels, int fileKind);   // empty for other kinds

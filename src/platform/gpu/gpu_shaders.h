@@ -59,7 +59,7 @@ public:
             if (parameters_[i].name == name) return static_cast<int>(i);
         return -1;
     }
-    bool Reads(GpuElementUsage usage) const { return inputs_ >> usage & 1; }      // does it use tangents, say?
+    bool Reads(GpuElementUsage usage) const { return inputs_ >> usage & 1; }   // does it use tangents, say?
     // Numbers for as many elements; integers and truth values are given as numbers too. Kept until set again.
     virtual void Set(int parameter, const float* values, int elements = 1) = 0;
 

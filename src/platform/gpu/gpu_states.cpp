@@ -59,12 +59,17 @@ void GpuStates::Enable(int light, bool on) {
 int gpu_VertexCount(uint32_t type, int primitives) {
     if (primitives <= 0) return 0;
     switch (type) {
-    case PT_LINELIST: return primitives * 2;
-    case PT_LINESTRIP: return primitives + 1;
-    case PT_TRIANGLELIST: return primitives * 3;
+    case PT_LINELIST:
+        return primitives * 2;
+    case PT_LINESTRIP:
+        return primitives + 1;
+    case PT_TRIANGLELIST:
+        return primitives * 3;
     case PT_TRIANGLESTRIP:
-    case PT_TRIANGLEFAN: return primitives + 2;
-    default: return 0;
+    case PT_TRIANGLEFAN:
+        return primitives + 2;
+    default:
+        return 0;
     }
 }
 

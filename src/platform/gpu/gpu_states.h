@@ -21,9 +21,9 @@ struct GpuStates {
 
     GpuSurface target, depth;
     GpuViewport viewport;
-    GpuRect scissor;                         // only while it has an area
+    GpuRect scissor;   // only while it has an area
 
-    uint32_t fvf = 0;                        // 0 while a declaration is set
+    uint32_t fvf = 0;   // 0 while a declaration is set
     GpuVertexDeclarationRef declaration;
     GpuBufferRef stream, indices;
     int streamOffset = 0, stride = 0;
@@ -32,7 +32,7 @@ struct GpuStates {
     std::array<std::array<float, 4>, GPU_VERTEX_CONSTANTS> vertexConstants{};
     std::array<std::array<float, 4>, GPU_PIXEL_CONSTANTS> pixelConstants{};
 
-    Mat4* Transform(uint32_t transform);     // null for a number that means nothing
+    Mat4* Transform(uint32_t transform);   // null for a number that means nothing
     void Enable(int light, bool on);
 };
 

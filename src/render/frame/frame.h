@@ -11,7 +11,7 @@ struct FrameServices {
     void (*draw_menu)() = [] {};                           // if one is up
     void (*capture)() = [] {};                             // the picture is whole, and not yet shown
     bool (*is_filming)() = [] { return false; };
-    void (*slow_draw)() = [] {};                           // this frame's time does not count
+    void (*slow_draw)() = [] {};   // this frame's time does not count
 };
 extern FrameServices render_Services;
 

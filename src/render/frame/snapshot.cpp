@@ -15,9 +15,9 @@
 #include "render/optics/optics.h"
 #include "render/screen/screen.h"
 #include "render/weapon/weaponview.h"
+#include "world/env/environment.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
-#include "world/env/environment.h"
 #include "worldrender/env/sky/sky.h"
 #include "worldrender/terrain/draw/frame.h"
 #include <algorithm>

@@ -6,12 +6,12 @@
 #include "render/frame/frame.h"
 #include "render/frame/world.h"
 #include "render/optics/optics.h"
+#include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
 #include "world/sim/collide/parts.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
-#include "world/env/environment.h"
 #include <algorithm>
 #include <utility>
 

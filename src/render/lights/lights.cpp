@@ -2,9 +2,9 @@
 #include "gfx/ghw/machine/caps.h"
 #include "render/lights/looks.h"
 #include "render/lights/table.h"
+#include "world/env/environment.h"
 #include "world/models/values.h"
 #include "world/objects/classes/ctrlreg.h"
-#include "world/env/environment.h"
 #include <algorithm>
 #include <utility>
 

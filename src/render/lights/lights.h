@@ -34,16 +34,16 @@ enum LightFlag : uint32_t {
 };
 
 struct DynLight {
-    uint32_t flags = 0;               // LightFlag; the low half is 0 in a free slot
-    FixedVec position, low, high;     // of its box
+    uint32_t flags = 0;             // LightFlag; the low half is 0 in a free slot
+    FixedVec position, low, high;   // of its box
     Fixed radius = 0;
-    Vec3 color;                       // 0 to 1
+    Vec3 color;   // 0 to 1
     float intensity = 1;
     int mode = 0, ticksLeft = 0, duration = 0;
     const ColorSource* source = nullptr;   // multiplies the colour
     DCB* owner = nullptr;
-    int ownerPart = 0;                // a building's room, or a part of an object
-    Mat4 projection{};                // of projected lights
+    int ownerPart = 0;   // a building's room, or a part of an object
+    Mat4 projection{};   // of projected lights
     Vec3 direction;
     float near = 0, far = 0;
     int target = -1;
@@ -58,7 +58,7 @@ LightHandle light_CreateProjected(FixedVec position, Fixed near, Fixed radius, c
                                   uint32_t color, int mode, int ticks);
 void light_Free(LightHandle light);
 void light_ClearAll();
-void light_Reset();     // the table only, for a new ground
+void light_Reset();   // the table only, for a new ground
 void light_Release();
 
 void light_SetPosition(LightHandle light, FixedVec position);
@@ -86,7 +86,7 @@ std::span<const LightHandle> light_FindInBox(FixedVec low, FixedVec high, int mo
 std::span<const LightHandle> light_GetCandidates();   // all that the last query found
 
 struct LightShaderParams {
-    float position[4];      // and 1 / radius
+    float position[4];   // and 1 / radius
     float color[4];
     float attenuation[4];   // by distance: constant, linear, squared, 1
 };

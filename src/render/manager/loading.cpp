@@ -4,8 +4,8 @@
 #include "gfx/ghw/texture/texture.h"
 #include "gfx/image/image.h"
 #include "gfx/image/tiledimage.h"
-#include "render/manager/manager.h"
 #include "platform/system/timer.h"
+#include "render/manager/manager.h"
 
 static constexpr uint32_t REDRAW_MS = 100;   // while nothing is new
 static constexpr int LEAD = 10;              // percent that the bar runs ahead of what was asked

@@ -10,7 +10,7 @@ struct HardwareClass {
     bool shaders, shaders2;          // vertex and pixel shaders; pixel shaders 2.0 too
     bool fixedOnly;                  // none of the three
     bool ps11, ps14, ps20;
-    bool software = false;             // no graphics card: the processor draws every pixel
+    bool software = false;   // no graphics card: the processor draws every pixel
 };
 HardwareClass gfxmgr_ClassifyHardware();
 VideoOptions gfxmgr_PresetFor(const HardwareClass& hardware, int preset);   // VideoPreset

@@ -10,11 +10,11 @@ struct LevelBinding {
     int baseVertex = 0, startIndex = 0;
     int stride = 0;
     GpuVertexDeclarationRef declaration;
-    bool system = false;              // for techniques whose vertices the processor works on
+    bool system = false;   // for techniques whose vertices the processor works on
 };
 struct LevelGraphics : PoolOwner {
     enum Block { SYSTEM_VERTICES, SYSTEM_INDICES, VERTICES, INDICES };
-    LevelBinding bindings[2];         // for techniques without and with vertex shaders
+    LevelBinding bindings[2];   // for techniques without and with vertex shaders
     LevelGraphics();
     ~LevelGraphics();
 };

@@ -5,10 +5,10 @@
 #include "world/models/gpm.h"
 
 void modelgpm_LoadMaterials(GpmModel* model);
-void modelgpm_BindEffects();                    // only that: after the effects were compiled anew
+void modelgpm_BindEffects();   // only that: after the effects were compiled anew
 // Textures and effects of every model; `progress` is called after each.
 void modelgpm_ReloadAllMaterials(void (*progress)());
-void modelgpm_SetTextureQuality(int level);     // 0 quarter size to 3 full; for what is loaded next
+void modelgpm_SetTextureQuality(int level);   // 0 quarter size to 3 full; for what is loaded next
 
 GTexture* modelgpm_LoadLayerTexture(const MaterialLayer& layer);
 // Squares of four texels, for what is missing.

@@ -9,6 +9,7 @@
 #include "render/queue/queue.h"
 #include "render/visible/portals.h"
 #include "render/visible/sets.h"
+#include "world/env/environment.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/pools.h"
@@ -16,7 +17,6 @@
 #include "world/objects/rules.h"
 #include "world/sim/collide/parts.h"
 #include "world/sim/view/camera.h"
-#include "world/env/environment.h"
 #include "world/terrain/data/description.h"
 #include "worldrender/terrain/foliage/foliage.h"
 #include <algorithm>

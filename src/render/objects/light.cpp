@@ -2,12 +2,12 @@
 #include "render/lights/lights.h"
 #include "render/queue/queue.h"
 #include "render/visible/sets.h"
+#include "world/env/daytime.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/hulls.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/view/camera.h"
-#include "world/env/daytime.h"
 #include <algorithm>
 #include <cmath>
 

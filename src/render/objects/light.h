@@ -8,7 +8,7 @@ struct DCB;
 float render_SetObjectLighting(DCB* object);
 // The same with a draw state of its own, to be popped: also the daylight that its room lets in. Submit flags.
 uint32_t render_PushObjectState(DCB* object);
-void render_ChooseLights(const DCB* object);     // only the dynamic ones, round the object
+void render_ChooseLights(const DCB* object);   // only the dynamic ones, round the object
 float render_GetSunVisibility(const DCB* object);
 
 // What the environment sets the picture's brightness by: 0 to 255.

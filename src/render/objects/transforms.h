@@ -16,8 +16,8 @@ extern uint32_t render_HiddenRooms;
 // Where an object is drawn: between its last two ticks, unless something keeps its matrix.
 Mat4 render_GetPlace(const DCB* object);
 
-// One matrix a sub-object: the same for all, the broken-off ones hidden, doors turned as they are hit. Callers hide more
-// or move single parts, then queue them. Good until the next call.
+// One matrix a sub-object: the same for all, the broken-off ones hidden, doors turned as they are hit. Callers hide
+// more or move single parts, then queue them. Good until the next call.
 Mat4* render_StandParts(const RModel& level, const DCB* object);
 inline void render_HidePart(Mat4* parts, int part) { parts[part].m[3][3] = 0; }
 

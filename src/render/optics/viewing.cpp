@@ -1,8 +1,8 @@
 #include "combat/player/hands/view.h"
 #include "combat/player/player.h"
 #include "render/optics/optics.h"
-#include "world/sim/view/camera.h"
 #include "world/env/environment.h"
+#include "world/sim/view/camera.h"
 #include <algorithm>
 
 static constexpr Fixed WIDE = 80 << 16;   // degrees

@@ -12,20 +12,20 @@ struct DrawEntry {
     const RModelStrip* strip;
     const GpmMaterial* material;
     const LevelGraphics* graphics;
-    uint32_t key;                    // lists are drawn by rising keys
-    int transform;                   // its number in the transform list; of a skin: the first bone's
-    uint8_t type;                    // EffectType: which of the effect's techniques draws it
+    uint32_t key;    // lists are drawn by rising keys
+    int transform;   // its number in the transform list; of a skin: the first bone's
+    uint8_t type;    // EffectType: which of the effect's techniques draws it
     bool skinned, indoors, firstPassOnly, noDepthTest;
     uint8_t lightCount;
     uint16_t value;
     LightHandle lights[ENTRY_LIGHTS];
     float lightFactor, lightTransfer;
-    int32_t registers[4];            // of the control registers that the material reads, when it was submitted
+    int32_t registers[4];   // of the control registers that the material reads, when it was submitted
     GTexture* replacement;
 };
 
 struct QueueState {
-    DynList<DrawEntry> lists[4];     // opaque, above water, below water, glow
+    DynList<DrawEntry> lists[4];   // opaque, above water, below water, glow
     DynList<Mat4> transforms;
     QueueStats now, last;
     SceneLighting lighting;
@@ -35,7 +35,7 @@ struct QueueState {
     float waterHeight = 0;
     float depthMaskPlane[4] = {};
     bool mirrored = false;
-    bool lightingDirty = true;       // effects still have the values of an earlier flush
+    bool lightingDirty = true;   // effects still have the values of an earlier flush
     bool collectGlow = true;
     bool skinnedPath = true, segmentedPath = true;
 };

@@ -3,8 +3,8 @@
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/camera.h"
 #include "platform/system/timer.h"
-#include "world/models/pose/subobjects.h"
 #include "render/queue/entry.h"
+#include "world/models/pose/subobjects.h"
 #include "world/objects/classes/ctrlreg.h"
 #include <algorithm>
 #include <bit>

@@ -14,22 +14,22 @@
 
 // Submit flags.
 enum SubmitFlag : uint32_t {
-    SUBMIT_CLIPPED = 0x1,          // only what lies above the water; no skinned models
-    SUBMIT_SUN_SHADOW = 0x2,       // as a shadow caster
+    SUBMIT_CLIPPED = 0x1,      // only what lies above the water; no skinned models
+    SUBMIT_SUN_SHADOW = 0x2,   // as a shadow caster
     SUBMIT_LIGHT_SHADOW = 0x4,
     SUBMIT_FIRST_PASS = 0x8,
     SUBMIT_NO_DEPTH_TEST = 0x10,
-    SUBMIT_UNDERWATER = 0x20,      // skinned: its translucent parts are drawn with what lies below the water
-    SUBMIT_ROOMS = 0x40,           // all sub-objects but the first lie indoors
+    SUBMIT_UNDERWATER = 0x20,   // skinned: its translucent parts are drawn with what lies below the water
+    SUBMIT_ROOMS = 0x40,        // all sub-objects but the first lie indoors
     SUBMIT_INDOORS = 0x80,
     SUBMIT_NO_GLOW = 0x100,
-    SUBMIT_ON_GROUND = 0x200,      // takes on the ground's colour
+    SUBMIT_ON_GROUND = 0x200,   // takes on the ground's colour
 };
 
-enum QueueList {                   // what Flush takes
-    QUEUE_ALL = 0,                 // opaque, below the water, above it
+enum QueueList {     // what Flush takes
+    QUEUE_ALL = 0,   // opaque, below the water, above it
     QUEUE_OPAQUE = 1,
-    QUEUE_ABOVE_WATER = 2,         // translucent
+    QUEUE_ABOVE_WATER = 2,   // translucent
     QUEUE_BELOW_WATER = 3,
     QUEUE_GLOW = 4,
 };
@@ -43,21 +43,21 @@ struct QueueMark {
 struct SceneLighting {
     bool on = false;
     float sun[4] = {};
-    Vec3 direction;                // the way the light travels; 0: none
-    float sky[4] = {}, ambient[4] = {};      // outdoors, from above and from below
-    float floor[4] = {}, ceiling[4] = {};    // in rooms, from below and from above
-    float indoors[4] = {}, outdoors[4] = {}; // averages, worked out by SetLighting
+    Vec3 direction;                            // the way the light travels; 0: none
+    float sky[4] = {}, ambient[4] = {};        // outdoors, from above and from below
+    float floor[4] = {}, ceiling[4] = {};      // in rooms, from below and from above
+    float indoors[4] = {}, outdoors[4] = {};   // averages, worked out by SetLighting
 };
 
 enum DrawStateFlag : uint32_t { STATE_CLIPPED = 1, STATE_SUN_SHADOW = 2, STATE_LIGHT_SHADOW = 4 };
 struct DrawState {
-    float lightFactor = 1;         // how much of the sun reaches the object
-    float lightTransfer = 0;       // how much daylight reaches a building's rooms
-    uint32_t flags = 0;            // DrawStateFlag
+    float lightFactor = 1;             // how much of the sun reaches the object
+    float lightTransfer = 0;           // how much daylight reaches a building's rooms
+    uint32_t flags = 0;                // DrawStateFlag
     GTexture* replacement = nullptr;   // for layers that are marked replaceable
 };
 inline constexpr int DRAW_STATES = 32;
-DrawState& render_PushState();     // a copy of the current one
+DrawState& render_PushState();   // a copy of the current one
 void render_PopState();
 DrawState& render_CurrentState();
 
@@ -73,23 +73,23 @@ struct QueueStats {
 
 namespace RenderQueue {
 
-void ReserveLists();               // with the device objects
+void ReserveLists();   // with the device objects
 void FreeLists();
 
 void Reset();
 void EndFrame();
 QueueMark Mark();
 void Flush(int list, const QueueMark& since = {});   // what was submitted before the mark goes on waiting
-int GetStat(int index);            // of the last frame: 0 vertices, primitives, draws, entries, effects, 5 flushes
+int GetStat(int index);   // of the last frame: 0 vertices, primitives, draws, entries, effects, 5 flushes
 
 void SetLighting(const SceneLighting* lighting);   // null: darkness
 void SetDepthMaskPlane(const float plane[4]);      // shadow targets: 0 to 1 from the near to the far side
 
 // Of the view that is drawn.
-void SetWaterHeight(float metres);                 // sorts translucent parts into the two lists
-void SetWaterMatrix(const Mat4& matrix);           // heights to a coordinate that is 0.5 at the water
-void SetMirrored(bool mirrored);                   // its triangles wind the other way
-void SetCollectGlow(bool on);                      // off in views that have no glow pass
+void SetWaterHeight(float metres);         // sorts translucent parts into the two lists
+void SetWaterMatrix(const Mat4& matrix);   // heights to a coordinate that is 0.5 at the water
+void SetMirrored(bool mirrored);           // its triangles wind the other way
+void SetCollectGlow(bool on);              // off in views that have no glow pass
 // Debugging.
 void SetPaths(bool skinned, bool segmented);
 

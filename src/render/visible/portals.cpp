@@ -2,13 +2,13 @@
 #include "core/log/log.h"
 #include "render/visible/occluders.h"
 #include "render/visible/sets.h"
+#include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/parts.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/near/proximity.h"
 #include "world/sim/view/frustum.h"
-#include "world/env/environment.h"
 #include <algorithm>
 #include <cmath>
 
@@ -378,9 +378,9 @@ void render_SetupPortals(bool buildTables) {
             for (size_t k = 0; k < list->size(); ++k) {
                 const Occluder& o = (*list)[k];
                 if (o.kind != PORTAL_OUTSIDE || o.faces.empty()) continue;
-                portals.push_back(
-                    {building, static_cast<int>(k), math_TransformFloat(world, o.vertices[o.faces[0].vertex]),
-                     NormalOf(o, world), (building->item->attrib2 & ITEM2_TUNNEL_PIECE) != 0});
+                portals.push_back({building, static_cast<int>(k),
+                                   math_TransformFloat(world, o.vertices[o.faces[0].vertex]), NormalOf(o, world),
+                                   (building->item->attrib2 & ITEM2_TUNNEL_PIECE) != 0});
             }
         }
         JoinPortals(portals);

@@ -14,8 +14,8 @@
 #include "world/sim/near/proximity.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
-#include "worldrender/effects/marks/marks.h"
 #include "world/terrain/ground.h"
+#include "worldrender/effects/marks/marks.h"
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>

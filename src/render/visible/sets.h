@@ -22,9 +22,16 @@ struct VisibleEntry {
 inline constexpr Fixed TOO_SMALL = 0xC000;   // pixels of radius: up to here nothing is drawn
 
 enum CullReason {
-    CULLED_RANGE, CULLED_VIEW, CULLED_GROUND, CULLED_ROOM,
-    CULLED_HIDDEN, CULLED_WALLS,   // by render_TOC
-    CULLED_SMALL, CULLED_MIRROR, CULLED_OFF, CULLED_NO_MODEL,
+    CULLED_RANGE,
+    CULLED_VIEW,
+    CULLED_GROUND,
+    CULLED_ROOM,
+    CULLED_HIDDEN,
+    CULLED_WALLS,   // by render_TOC
+    CULLED_SMALL,
+    CULLED_MIRROR,
+    CULLED_OFF,
+    CULLED_NO_MODEL,
     CULL_REASONS
 };
 

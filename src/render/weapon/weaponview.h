@@ -3,7 +3,7 @@
 // The frame draws it first, nearer than all of the world, so that no wall cuts through it.
 #pragma once
 
-void player_DrawWeaponView();                 // nothing for the dead; whether one sees a gun at all, the frame decides
-void player_DrawWeaponModel(float scaleY);    // without these questions, for other views: as render_SendCamera
-bool player_DrawAmmoHud();                    // the scope's own pictures; false: the weapon has none
-void player_FreeAmmoHud();                    // with the mission's graphics
+void player_DrawWeaponView();                // nothing for the dead; whether one sees a gun at all, the frame decides
+void player_DrawWeaponModel(float scaleY);   // without these questions, for other views: as render_SendCamera
+bool player_DrawAmmoHud();                   // the scope's own pictures; false: the weapon has none
+void player_FreeAmmoHud();                   // with the mission's graphics

@@ -12,6 +12,6 @@ bool mainmenu_IsInGameMenu(const char* menu);   // that one is up
 void mainmenu_SetGameInputWhileMenu(int on);    // the player's own commands run on
 void mainmenu_TickInGameMenu();                 // in place of inp_Tick while one is up
 void mainmenu_DrawInGameMenu();
-void mainmenu_OfferDeathMenu(bool wanted);      // once a death: whoever closes it is not asked again
+void mainmenu_OfferDeathMenu(bool wanted);   // once a death: whoever closes it is not asked again
 
 void mainmenu_AnnounceGoCode(int player, int code, int flags);   // 0 UNIFORM to 5 ZULU

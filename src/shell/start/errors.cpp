@@ -1,8 +1,8 @@
 #include "shell/start/errors.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
-#include "render/manager/manager.h"
 #include "platform/desktop/window.h"
+#include "render/manager/manager.h"
 #include "shell/start/startup.h"
 #include <cstdlib>
 #include <string>

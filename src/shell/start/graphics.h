@@ -1,7 +1,7 @@
 // The graphics at start-up, and the rooms that the graphics manager calls.
 #pragma once
 
-void main_IntroduceGraphicsModules();   // fills gfx_Modules
+void main_IntroduceGraphicsModules();      // fills gfx_Modules
 bool main_OpenGraphics(bool firstStart);   // false: no device, as the player has read
 void main_CloseGraphics();
 

@@ -7,18 +7,18 @@
 #include <cmath>
 #include <cstdlib>
 
-static constexpr int32_t HOUR = 0x10000;              // of a keyframe's time
+static constexpr int32_t HOUR = 0x10000;   // of a keyframe's time
 static constexpr int32_t DAY = 24 * HOUR;
-static constexpr int32_t MORNING = 6 * HOUR;          // from here on the sun gives the light ...
-static constexpr int32_t EVENING = 0x12bff4;          // ... until 18:45
+static constexpr int32_t MORNING = 6 * HOUR;   // from here on the sun gives the light ...
+static constexpr int32_t EVENING = 0x12bff4;   // ... until 18:45
 static constexpr int REFRESH_TICKS = 310;
 static constexpr uint32_t NOISE_SEED = 0x12333333;
 
 // What a save does not hold.
 static struct {
-    int refresh;                                      // ticks until the ground's sunlight is painted anew
+    int refresh;   // ticks until the ground's sunlight is painted anew
     int32_t flicker;
-    int32_t swayPosition, swaySpeed, sway;            // a damped swing about 0x8000, and its slow follower
+    int32_t swayPosition, swaySpeed, sway;   // a damped swing about 0x8000, and its slow follower
 } run;
 
 static uint32_t Channel(uint32_t colour, int shift) { return (colour >> shift) & 255; }
@@ -112,8 +112,8 @@ static FixedVec OnCircle(int32_t angle, Fixed radius, Fixed lean) {
 
 static int32_t ClockAngle() { return (envState.clock >> 16) * 699050; }
 
-FixedVec env_GetSunPosition() { return OnCircle(ClockAngle(), 61583, 22414); }                 // 20 degrees
-FixedVec env_GetMoonPosition() { return OnCircle(ClockAngle() + 0x7fffff80, 56755, 0x8000); }  // 30 degrees
+FixedVec env_GetSunPosition() { return OnCircle(ClockAngle(), 61583, 22414); }                  // 20 degrees
+FixedVec env_GetMoonPosition() { return OnCircle(ClockAngle() + 0x7fffff80, 56755, 0x8000); }   // 30 degrees
 FixedVec env_GetLightPosition() { return envState.night ? env_GetMoonPosition() : env_GetSunPosition(); }
 Vec3 env_GetSunDirection() { return math_FixedToFloatVec(env_GetSunPosition()); }
 Vec3 env_GetMoonDirection() { return math_FixedToFloatVec(env_GetMoonPosition()); }
@@ -244,7 +244,8 @@ static void BlendSkyFog() {
     auto wide = [](uint32_t colour, int shift) { return Channel(colour, shift) * 257 >> 1; };
     s.SkyFog.current = EachChannel([&](int shift) {
         return std::min(255u, ((wide(s.Fog.current, shift) * ((0xffff - sky) >> 1) >> 16) +
-                               (wide(s.SkyFog.current, shift) * (sky >> 1) >> 16)) >> 6);
+                               (wide(s.SkyFog.current, shift) * (sky >> 1) >> 16)) >>
+                                  6);
     });
 }
 
@@ -308,9 +309,9 @@ void env_Tick() {
 // Every colour but the moon's, which only the keyframes use.
 template <class F> static void EachColour(F f) {
     EnvState& s = envState;
-    for (EnvColour* colour : {&s.Ceiling, &s.Cloud, &s.Floor, &s.Fog, &s.SkyFog, &s.Sun, &s.Sky, &s.Ground, &s.Gain,
-                              &s.Iris, &s.SkyBase, &s.SkyBright, &s.SkyHighlight, &s.CloudBase, &s.CloudHighlight,
-                              &s.CloudEdge})
+    for (EnvColour* colour :
+         {&s.Ceiling, &s.Cloud, &s.Floor, &s.Fog, &s.SkyFog, &s.Sun, &s.Sky, &s.Ground, &s.Gain, &s.Iris, &s.SkyBase,
+          &s.SkyBright, &s.SkyHighlight, &s.CloudBase, &s.CloudHighlight, &s.CloudEdge})
         f(*colour);
 }
 template <class F> static void EachParam(F f) {

@@ -13,11 +13,11 @@ void env_Tick();
 
 void env_SetTimeOfDay(int32_t clock);
 inline int32_t env_GetTimeOfDay() { return envState.clock; }
-void env_SetClock(int32_t clock);                   // also gives the keyframed colours of that time
+void env_SetClock(int32_t clock);   // also gives the keyframed colours of that time
 inline int32_t env_GetClockRate() { return envState.clockRate; }
 inline void env_SetClockRate(int32_t rate) { envState.clockRate = rate; }
-int32_t env_ClockRate(int minutes);                   // per tick, for a day of so many real minutes, 60 at least
-int32_t env_SetDayLength(int minutes);              // the same, and 0 stops the clock
+int32_t env_ClockRate(int minutes);      // per tick, for a day of so many real minutes, 60 at least
+int32_t env_SetDayLength(int minutes);   // the same, and 0 stops the clock
 
 // Directions to sun, moon and whichever of them gives the light: unit vectors, in world and in renderer axes.
 FixedVec env_GetSunPosition();
@@ -27,8 +27,8 @@ Vec3 env_GetSunDirection();
 Vec3 env_GetMoonDirection();
 Vec3 env_GetLightDirection();
 
-void env_RampColour(EnvColour* colour, int ticks);  // to its target
-void env_SetLightningFlash(int level);              // 0 to 255
+void env_RampColour(EnvColour* colour, int ticks);   // to its target
+void env_SetLightningFlash(int level);               // 0 to 255
 
 Fixed env_GetFogDistance(bool underwater);
 // Where the segment crosses the water level; false, and `out` as it was, when it does not.

@@ -14,10 +14,10 @@ EnvState envState;
 
 // What a load collects before it goes into envState.
 static struct {
-    EnvKeyframe base;                  // keys outside any "tod_begin" block
+    EnvKeyframe base;   // keys outside any "tod_begin" block
     EnvKeyframe keys[ENV_KEYFRAMES];
     int count;
-    EnvKeyframe* writing;              // where colour keys go
+    EnvKeyframe* writing;   // where colour keys go
     AsciiHandler first;
     float scale;
 } load;
@@ -102,11 +102,23 @@ static int OnDefinitionKey(const AsciiLine* line, int lineNumber) {
     uint32_t colour = env_ScaleColour(rgb[0], rgb[1], rgb[2], load.scale);
     auto is = [line](const char* key) { return name_Same(line->token[0], key); };
 
-    static constexpr struct { const char* name; KeyColour key; } KEYFRAMED[] = {
-        {"sun_rgb", KEY_SUN}, {"moon_rgb", KEY_MOON}, {"ambient_rgb", KEY_GROUND}, {"ground_rgb", KEY_GROUND},
-        {"sky_rgb", KEY_SKY}, {"fog_rgb", KEY_FOG}, {"skyfog_rgb", KEY_SKY_FOG}, {"skybase_rgb", KEY_SKY_BASE},
-        {"skybright_rgb", KEY_SKY_BRIGHT}, {"skyhighlight_rgb", KEY_SKY_HIGHLIGHT}, {"cloudbase_rgb", KEY_CLOUD_BASE},
-        {"cloudhighlight_rgb", KEY_CLOUD_HIGHLIGHT}, {"cloudedge_rgb", KEY_CLOUD_EDGE},
+    static constexpr struct {
+        const char* name;
+        KeyColour key;
+    } KEYFRAMED[] = {
+        {"sun_rgb", KEY_SUN},
+        {"moon_rgb", KEY_MOON},
+        {"ambient_rgb", KEY_GROUND},
+        {"ground_rgb", KEY_GROUND},
+        {"sky_rgb", KEY_SKY},
+        {"fog_rgb", KEY_FOG},
+        {"skyfog_rgb", KEY_SKY_FOG},
+        {"skybase_rgb", KEY_SKY_BASE},
+        {"skybright_rgb", KEY_SKY_BRIGHT},
+        {"skyhighlight_rgb", KEY_SKY_HIGHLIGHT},
+        {"cloudbase_rgb", KEY_CLOUD_BASE},
+        {"cloudhighlight_rgb", KEY_CLOUD_HIGHLIGHT},
+        {"cloudedge_rgb", KEY_CLOUD_EDGE},
     };
     for (const auto& row : KEYFRAMED) {
         if (!is(row.name)) continue;
@@ -116,34 +128,59 @@ static int OnDefinitionKey(const AsciiLine* line, int lineNumber) {
         return 0;
     }
 
-    if (is("envscale")) load.scale = real;
-    else if (is("tod_begin")) BeginKeyframe(value);
-    else if (is("tod_end")) load.writing = &load.base;
-    else if (is("iris_percent")) s.irisPercent = real;
-    else if (is("iris_center")) s.irisCenter = real;
-    else if (is("lightning_rgb")) s.lightningColour = colour;
-    else if (is("cloud_rgb")) s.Cloud.base = colour;
-    else if (is("ceiling_rgb")) s.Ceiling.base = colour;
-    else if (is("floor_rgb")) s.Floor.base = colour;
+    if (is("envscale"))
+        load.scale = real;
+    else if (is("tod_begin"))
+        BeginKeyframe(value);
+    else if (is("tod_end"))
+        load.writing = &load.base;
+    else if (is("iris_percent"))
+        s.irisPercent = real;
+    else if (is("iris_center"))
+        s.irisCenter = real;
+    else if (is("lightning_rgb"))
+        s.lightningColour = colour;
+    else if (is("cloud_rgb"))
+        s.Cloud.base = colour;
+    else if (is("ceiling_rgb"))
+        s.Ceiling.base = colour;
+    else if (is("floor_rgb"))
+        s.Floor.base = colour;
     else if (is("terrain_rgb")) {
         s.terrainColour = static_cast<uint32_t>((rgb[0] << 16) + (rgb[1] << 8) + rgb[2]);
         s.terrainInverse = InverseColour(rgb);
-    } else if (is("water_rgb")) s.waterColour = colour;
-    else if (is("water_height")) s.waterLevel = number << 15;   // half metres
-    else if (is("water_murk")) s.waterMurk = real < 0.99f ? real : 0.99f;
-    else if (is("sky_height")) s.SkyHeight.base = number << 16;
-    else if (is("sky_speed")) s.SkySpeed.base = number << 10;
-    else if (is("sky_map1")) SetName(s.skyMap1, file_SetExtension(value, "pcx"));
-    else if (is("sky_map2")) SetName(s.skyMap2, file_SetExtension(value, "pcx"));
-    else if (is("fog_level")) s.FogDist.base = number << 16;
-    else if (is("fog_type")) s.fogType = number;
-    else if (is("sun_3di")) SetName(s.sunModel, value);
-    else if (is("moon_3di")) SetName(s.moonModel, value);
-    else if (is("glare_3di")) SetName(s.glareModel, value);
-    else if (is("star_3di")) SetName(s.starModel, value);
-    else if (is("advanced_clouds")) s.advancedClouds = number;
-    else if (is("curtime")) s.clock = env_ParseClockTime(value) << 8;
-    else if (is("tod_rate")) s.clockRate = env_ClockRate(number);
+    } else if (is("water_rgb"))
+        s.waterColour = colour;
+    else if (is("water_height"))
+        s.waterLevel = number << 15;   // half metres
+    else if (is("water_murk"))
+        s.waterMurk = real < 0.99f ? real : 0.99f;
+    else if (is("sky_height"))
+        s.SkyHeight.base = number << 16;
+    else if (is("sky_speed"))
+        s.SkySpeed.base = number << 10;
+    else if (is("sky_map1"))
+        SetName(s.skyMap1, file_SetExtension(value, "pcx"));
+    else if (is("sky_map2"))
+        SetName(s.skyMap2, file_SetExtension(value, "pcx"));
+    else if (is("fog_level"))
+        s.FogDist.base = number << 16;
+    else if (is("fog_type"))
+        s.fogType = number;
+    else if (is("sun_3di"))
+        SetName(s.sunModel, value);
+    else if (is("moon_3di"))
+        SetName(s.moonModel, value);
+    else if (is("glare_3di"))
+        SetName(s.glareModel, value);
+    else if (is("star_3di"))
+        SetName(s.starModel, value);
+    else if (is("advanced_clouds"))
+        s.advancedClouds = number;
+    else if (is("curtime"))
+        s.clock = env_ParseClockTime(value) << 8;
+    else if (is("tod_rate"))
+        s.clockRate = env_ClockRate(number);
     else if (is("timeofday")) {
         static constexpr const char* WORDS[] = {"dawn", "day", "dusk", "night"};
         game_Session.timeOfDay = 0;
@@ -183,9 +220,9 @@ int env_LoadFiles(std::string_view terrainFile, std::string_view environmentFile
     if (!environmentFile.empty() && !ReadDefinitions(file_SetExtension(environmentFile, "env"))) return -1;
 
     EnvState& s = envState;
-    EnvColour* const bases[KEY_COLOURS] = {&s.Sun, &s.Moon, &s.Sky, &s.Ground, &s.Fog, &s.SkyFog, &s.SkyBase,
-                                           &s.SkyBright, &s.SkyHighlight, &s.CloudBase, &s.CloudHighlight,
-                                           &s.CloudEdge};
+    EnvColour* const bases[KEY_COLOURS] = {
+        &s.Sun,       &s.Moon,         &s.Sky,       &s.Ground,         &s.Fog,      &s.SkyFog, &s.SkyBase,
+        &s.SkyBright, &s.SkyHighlight, &s.CloudBase, &s.CloudHighlight, &s.CloudEdge};
     for (int i = 0; i < KEY_COLOURS; ++i) bases[i]->base = load.base.colour[i];
     TakeKeyframes(&s.clearKeys);
     return 0;
@@ -215,8 +252,10 @@ template <class Io> struct Fields {
     template <class... Ts> void All(Ts&... fields) { (Field(fields), ...); }
     template <class T> void Field(T& v) { io(v); }
     template <class T, size_t N> void Field(T (&v)[N]) {
-        if constexpr (std::is_same_v<T, char>) io(v);
-        else for (T& each : v) Field(each);
+        if constexpr (std::is_same_v<T, char>)
+            io(v);
+        else
+            for (T& each : v) Field(each);
     }
     void Field(EnvColour& c) { All(c.current, c.withOverlay, c.accumulator, c.rate, c.base, c.target, c.overlay); }
     void Field(EnvParam& p) { All(p.current, p.target, p.base, p.maxStep, p.limit); }

@@ -118,8 +118,8 @@ int animmap_LoadMap(std::string_view name, uint32_t key, AnimChannel** channel) 
     std::string file = file_SetExtension(name, "adm");
     if (!file_ExistsAny(file)) file = "default.adm";
 
-    auto found = std::find_if(cache.maps.begin(), cache.maps.end(),
-                              [&](auto& map) { return name_Same(map->name, file); });
+    auto found =
+        std::find_if(cache.maps.begin(), cache.maps.end(), [&](auto& map) { return name_Same(map->name, file); });
     AnimMap* map = found != cache.maps.end() ? found->get() : nullptr;
     if (map && !map->channels.empty()) {
         cache.current = map->channels.back().get();
@@ -290,7 +290,8 @@ static void AdvanceState(AnimChannel* channel, int32_t* requested, int32_t* defe
 void animmap_AdvanceObject(AnimMotion* motion, DCB* object) {
     PersonDcb* person = dcb_AsPerson(object);
     if (!person || !person->body_channel) return;
-    if (person->upper_channel) AdvanceState(person->upper_channel, &person->requested_upper, &person->deferred_upper, 0);
+    if (person->upper_channel)
+        AdvanceState(person->upper_channel, &person->requested_upper, &person->deferred_upper, 0);
 
     AnimChannel* body = person->body_channel;
     AdvanceState(body, &person->requested_body, &person->deferred_body, person->start_frame);

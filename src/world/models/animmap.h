@@ -19,18 +19,18 @@ struct AnimChannel {
     BonePlayer player;
     int state = 0;
     const BoneAnimation* animation = nullptr;
-    Fixed climbed = 0;        // the height that the root motion had reached at the last tick
+    Fixed climbed = 0;   // the height that the root motion had reached at the last tick
 };
 
 // What the body's animation moves a person by in one tick, 16.16.
 struct AnimMotion {
     Fixed forward = 0, right = 0, up = 0;
-    Fixed height = 0;         // travelled since the animation began
-    Fixed ground = 0;         // of the root above the ground
+    Fixed height = 0;   // travelled since the animation began
+    Fixed ground = 0;   // of the root above the ground
     uint32_t flags = 0;
 };
 
-void animmap_Init();          // again: restarts every channel
+void animmap_Init();   // again: restarts every channel
 void animmap_Shutdown();
 
 // Makes the map current for the next attachment; the channel can be used as it is (weapons). 1: a map with channels
@@ -44,8 +44,8 @@ void animmap_BindModelBones(GpmModel* model);   // finds how each level is drawn
 void animmap_AdvanceObject(AnimMotion* motion, DCB* object);   // motion may be null
 void animmap_AdvanceWeaponAnim(AnimChannel* channel);
 void animmap_SetAnimation(AnimChannel* channel, int state);
-int animmap_GetLength(AnimChannel* channel, int state);        // in ticks; the state's next animation takes its turn
-bool animmap_HasState(const AnimChannel* channel, int state);  // its own animation, not state 0's
+int animmap_GetLength(AnimChannel* channel, int state);         // in ticks; the state's next animation takes its turn
+bool animmap_HasState(const AnimChannel* channel, int state);   // its own animation, not state 0's
 
 // Five characters of prefix, then the state's name ("anim_idle"); -1: unknown.
 int animmap_FindStateByName(std::string_view token);

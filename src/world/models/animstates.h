@@ -8,11 +8,11 @@ inline constexpr int ANIMATION_STATES = 252;
 
 enum AnimationState : int32_t {
     ANIM_RESET = 0,
-    ANIM_WALK = 1,              // 1 to 8: forward, then clockwise in eighths
+    ANIM_WALK = 1,   // 1 to 8: forward, then clockwise in eighths
     ANIM_RUN_2 = 9,
     ANIM_RUN_3 = 10,
-    ANIM_CROUCH_WALK = 11,      // 11 to 18 likewise
-    ANIM_PRONE_WALK = 19,       // 19 to 26 likewise
+    ANIM_CROUCH_WALK = 11,   // 11 to 18 likewise
+    ANIM_PRONE_WALK = 19,    // 19 to 26 likewise
     ANIM_JUMP_START = 30,
     ANIM_JUMP_LOOP = 31,
     ANIM_CLIMB_IDLE = 32,

@@ -37,8 +37,8 @@ enum LayerFlags : uint8_t {
     LAYER_REPLACEABLE = 2,   // an object may bind a texture of its own instead
 };
 enum MaterialFlags : uint8_t {
-    MATERIAL_ALPHA_TEST = 1,       // pixels below alphaReference are not drawn
-    MATERIAL_ALPHA_NEGATED = 2,    // ... above it
+    MATERIAL_ALPHA_TEST = 1,      // pixels below alphaReference are not drawn
+    MATERIAL_ALPHA_NEGATED = 2,   // ... above it
     MATERIAL_TWO_SIDED = 4,
 };
 enum ColorSlot : uint8_t { COLOR_NONE = 0, COLOR_REFLECT = 1, COLOR_SELF_LUM = 2 };
@@ -52,17 +52,17 @@ struct MaterialLayer {
 struct GpmMaterial {
     std::string effectTag;
     std::vector<MaterialLayer> layers;
-    uint8_t flags;                  // MaterialFlags
+    uint8_t flags;   // MaterialFlags
     uint8_t alphaReference;
-    uint8_t frameCount;             // of the frame-animated layers; 0: none
+    uint8_t frameCount;   // of the frame-animated layers; 0: none
     bool framesByRegister;
-    uint16_t framePeriod;           // milliseconds a frame, or the control register that chooses it
-    ValueSource u, v;               // texture motion
+    uint16_t framePeriod;   // milliseconds a frame, or the control register that chooses it
+    ValueSource u, v;       // texture motion
     ValueSource alpha;
     ColorSource animatedColor[2];
-    uint32_t constantColor[2];      // 0xAARRGGBB
+    uint32_t constantColor[2];   // 0xAARRGGBB
     ColorSlot animatedSlot[2], constantSlot[2];
-    uint8_t registers[4] = {};      // the control registers that it depends on
+    uint8_t registers[4] = {};   // the control registers that it depends on
     int registerCount = 0;
     const EffectRecord* effect = nullptr;   // bound by tag; none without a graphics device
 };
@@ -70,7 +70,7 @@ struct GpmMaterial {
 struct GpmUserpoint {
     FixedVec position;
     FixedVec orientation;
-    int subObject;                  // of level 0, the one that carries it
+    int subObject;   // of level 0, the one that carries it
     uint8_t extra;
     std::string name;
 };
@@ -92,35 +92,35 @@ struct FixedBox {
     FixedVec min, max;
 };
 struct CVertex {
-    int16_t x, y, z, w;             // 1/256 unit; of a normal 1/16384, and w the plane's distance in 1/256 unit
+    int16_t x, y, z, w;   // 1/256 unit; of a normal 1/16384, and w the plane's distance in 1/256 unit
 };
 enum CFaceFlags : uint32_t {
     CFACE_TWO_SIDED = 0x1,
     CFACE_NOT_HIT = 0x100,
     CFACE_NO_SCARS = 0x400,
-    CFACE_FRONT_ONLY = 0x800,       // even for tests that hit both sides
+    CFACE_FRONT_ONLY = 0x800,   // even for tests that hit both sides
 };
 struct CFace {
-    uint16_t vertex[3];             // of its object's vertices, anticlockwise as seen from outside
-    uint16_t normal;                // of its object's normals
-    uint32_t flags;                 // CFaceFlags
+    uint16_t vertex[3];   // of its object's vertices, anticlockwise as seen from outside
+    uint16_t normal;      // of its object's normals
+    uint32_t flags;       // CFaceFlags
     FixedBox bounds;
     uint32_t extra1;
-    uint8_t surface;                // SurfaceType: what impacts and steps look and sound like
+    uint8_t surface;   // SurfaceType: what impacts and steps look and sound like
     uint8_t extra2;
 };
 struct CPlane {
     uint8_t kind;
-    int16_t normal[3];              // 1/16384, outwards
-    int32_t distance;               // 16.16; added to normal x point it is negative within
+    int16_t normal[3];   // 1/16384, outwards
+    int32_t distance;    // 16.16; added to normal x point it is negative within
 };
-enum VolumeKind : uint32_t {         // all but rooms are solid
+enum VolumeKind : uint32_t {   // all but rooms are solid
     VOLUME_SOLID = 0,
-    VOLUME_FOOTPRINT = 1,           // ... and part of what the model covers of the ground
-    VOLUME_ROOM = 7,                // the air inside the room whose number is its collision object's
+    VOLUME_FOOTPRINT = 1,   // ... and part of what the model covers of the ground
+    VOLUME_ROOM = 7,        // the air inside the room whose number is its collision object's
 };
 struct CVolume {
-    uint32_t kind;                  // VolumeKind
+    uint32_t kind;   // VolumeKind
     uint32_t extra;
     FixedBox bounds;
     int firstPlane, planeCount;
@@ -131,9 +131,9 @@ struct CObject {
     int firstFace, faceCount;
     int firstNormal, normalCount;
     int firstVolume, volumeCount;
-    int roomVolume;                 // its first volume of kind VOLUME_ROOM, or -1
+    int roomVolume;   // its first volume of kind VOLUME_ROOM, or -1
     int parent;
-    FixedVec center;                // of the sphere round what it shows
+    FixedVec center;   // of the sphere round what it shows
     FixedVec pivot;
     Fixed radius;
     int32_t extra2[9];
@@ -141,8 +141,8 @@ struct CObject {
 struct CModel {
     FixedBox bounds;
     int32_t extra[3];
-    FixedBox lowerFootprint;        // x and y of the footprint volumes in the lower half
-    FixedBox baseFootprint;         // ... in the lowest eighth, padded
+    FixedBox lowerFootprint;   // x and y of the footprint volumes in the lower half
+    FixedBox baseFootprint;    // ... in the lowest eighth, padded
     std::vector<CVertex> vertices, normals;
     std::vector<CFace> faces;
     std::vector<CObject> objects;
@@ -159,7 +159,7 @@ struct RModelStrip {
     int firstVertex, vertexCount;   // its indices count from the first
     bool isStrip;                   // a triangle strip, else a list
     uint32_t firstIndex, indexCount;
-    Vec3 center;                    // segmented models
+    Vec3 center;                            // segmented models
     std::array<uint8_t, 16> palette = {};   // skinned models: the bones that its vertices name
     uint8_t paletteExtra = 0;
 };
@@ -184,9 +184,9 @@ enum SubObjAnimFlags : uint32_t {
 };
 struct RModelSubObjAnim {
     uint32_t flags;
-    uint8_t parent;                 // whose final matrix carries this one's pivot
-    uint8_t source;                 // whose base matrix and pivot it turns by
-    int axisMatrix;                 // 1 or more: an entry of the model's matrices
+    uint8_t parent;   // whose final matrix carries this one's pivot
+    uint8_t source;   // whose base matrix and pivot it turns by
+    int axisMatrix;   // 1 or more: an entry of the model's matrices
     ValueSource rotate[3], scale[3], slide;
 };
 
@@ -195,18 +195,19 @@ struct LevelGraphics;
 
 struct RModel {
     GpmModel* owner;
-    uint32_t transformTag;          // four characters, the first in the highest byte
+    uint32_t transformTag;   // four characters, the first in the highest byte
     Fixed switchDistance;
     bool skinned, tangents;
-    int stride;                     // 40, 56, 64 or 80 bytes
+    int stride;   // 40, 56, 64 or 80 bytes
     int vertexCount;
-    Bytes vertices;                 // as the device takes them
+    Bytes vertices;   // as the device takes them
     std::vector<uint16_t> indices;
     std::vector<RModelStrip> strips;
     std::vector<RModelSubObj> subObjects;
     std::vector<RModelSubObjAnim> animation;   // one a sub-object, or empty
     DrawFunction draw = nullptr;               // how the level is posed and queued, by its transform tag
-    std::shared_ptr<LevelGraphics> graphics;   // where it lies in the device's buffers (look/graphics.h); none before it is drawn
+    std::shared_ptr<LevelGraphics>
+        graphics;   // where it lies in the device's buffers (look/graphics.h); none before it is drawn
 };
 
 // --- Occluders -------------------------------------------------------------------------------------------
@@ -216,18 +217,18 @@ struct OccluderPlane {
 };
 struct OccluderFace {
     uint8_t vertex, extra1, extra2, plane;
-    uint16_t edges[3];              // first vertex in bits 0-7, second in 8-14, direction in 15
+    uint16_t edges[3];   // first vertex in bits 0-7, second in 8-14, direction in 15
 };
 enum OccluderKind : uint8_t {
     OCCLUDER_PLAIN = 0,
-    OCCLUDER_BUILDING = 1,          // can be looked through where its portals line up
-    PORTAL_OUTSIDE = 2,             // between a room and the outside
+    OCCLUDER_BUILDING = 1,   // can be looked through where its portals line up
+    PORTAL_OUTSIDE = 2,      // between a room and the outside
     PORTAL_ROOMS = 3,
-    PORTAL_JOINED = 5,              // to another building's portal
+    PORTAL_JOINED = 5,   // to another building's portal
 };
 struct Occluder {
-    uint8_t kind;                   // OccluderKind
-    uint8_t rooms[2];               // a portal's; its normal points from the first to the second
+    uint8_t kind;       // OccluderKind
+    uint8_t rooms[2];   // a portal's; its normal points from the first to the second
     Vec3 center;
     float radius, weight;
     std::vector<Vec3> vertices;
@@ -237,11 +238,11 @@ struct Occluder {
 
 struct GpmCtrlReg {
     std::string name;
-    int number;                     // of the program's table; 0 for an unknown name
+    int number;   // of the program's table; 0 for an unknown name
 };
 
 struct GpmModel {
-    std::string fileName;           // with ".3DI"
+    std::string fileName;   // with ".3DI"
     std::string name;
     uint32_t extra;
     bool skinned;
@@ -253,8 +254,8 @@ struct GpmModel {
     std::vector<ModelLight> lights;
     std::vector<Occluder> occluders;
     CModel collision;
-    PoseFunction pose = nullptr;    // of level 0's transform tag
+    PoseFunction pose = nullptr;   // of level 0's transform tag
     uint32_t loadFlags = 0, loadClearMask = ~0u;
-    int32_t checksum[2] = {};       // what client and server compare; see models.h
+    int32_t checksum[2] = {};   // what client and server compare; see models.h
     bool noChecksum = false;
 };

@@ -10,8 +10,8 @@ inline constexpr int VALUE_FIRST_REGISTER = 113;   // kinds from here on name a 
 // Kind below 16: none. The low four bits of a wave's kind choose the waveform.
 struct ValueSource {
     uint8_t kind = 0;
-    uint8_t source = 0;      // control register, or the high byte of the phase offset
-    uint16_t rate = 0;       // 1/256 turns of the wave a second, in 1/256
+    uint8_t source = 0;   // control register, or the high byte of the phase offset
+    uint16_t rate = 0;    // 1/256 turns of the wave a second, in 1/256
     int16_t from = 0, to = 0;
 };
 struct ColorSource {

@@ -12,14 +12,14 @@
 #include "core/math/fixed.h"
 #include <vector>
 
-inline constexpr int GROUND_SIDE = 1024;         // samples along each side of the store
-inline constexpr int GROUND_SECTORS = 16;        // sectors along each side of the map
+inline constexpr int GROUND_SIDE = 1024;    // samples along each side of the store
+inline constexpr int GROUND_SECTORS = 16;   // sectors along each side of the map
 inline constexpr int SECTOR_METRES = 512;
 inline constexpr Fixed SECTOR_SIZE = SECTOR_METRES << 16;
-inline constexpr Fixed TILE_SIZE = 16 << 16;     // of an override tile
+inline constexpr Fixed TILE_SIZE = 16 << 16;   // of an override tile
 
-inline constexpr int SURFACE_UNKNOWN = 1;        // the answer without a surface map
-inline constexpr int SURFACE_OUTSIDE = 7;        // the answer where there is no terrain
+inline constexpr int SURFACE_UNKNOWN = 1;   // the answer without a surface map
+inline constexpr int SURFACE_OUTSIDE = 7;   // the answer where there is no terrain
 
 // What stands beyond a block's edge: the block itself again (nonzero) or the next quarter of the store.
 struct BlockLock {
@@ -30,21 +30,21 @@ struct BlockLock {
 struct HeightRange {
     uint16_t low, high;
 };
-inline constexpr int RANGE_LEVELS = 10;          // cells of 2 m in level 0, the whole store in level 9
+inline constexpr int RANGE_LEVELS = 10;   // cells of 2 m in level 0, the whole store in level 9
 
 // One byte for each cell of a grid over the whole store: surface types, or which plants grow.
 struct GroundMap {
     std::vector<uint8_t> cells;
     int width = 0;
-    int shift = 0;                               // from samples to cells
+    int shift = 0;   // from samples to cells
 };
 
 // A square of 16 m that lies over the ground with a surface and a look of its own.
 struct TileOverride {
-    Fixed x;                                     // west edge
-    Fixed y;                                     // negated y of the south edge
-    uint8_t type;                                // picks the surface and the picture in the tile strip
-    uint8_t orientation;                         // bit 0 mirrors u, bit 1 v, bit 2 exchanges them
+    Fixed x;               // west edge
+    Fixed y;               // negated y of the south edge
+    uint8_t type;          // picks the surface and the picture in the tile strip
+    uint8_t orientation;   // bit 0 mirrors u, bit 1 v, bit 2 exchanges them
 };
 
 struct PolyTrn {
@@ -53,29 +53,29 @@ struct PolyTrn {
     int32_t wrapMaskX, wrapMaskY;                      // 0: the map repeats; -16: its edge sectors do
     BlockLock locks[4];
 
-    std::vector<uint16_t> heights;                     // in 1/256 m, row by row; empty without terrain
+    std::vector<uint16_t> heights;   // in 1/256 m, row by row; empty without terrain
     std::vector<HeightRange> ranges[RANGE_LEVELS];
     GroundMap surfaces;
     GroundMap foliage;
-    std::vector<uint32_t> colours;                     // 0xAARRGGBB for each sample
-    std::vector<uint32_t> coarseColours;               // 256 x 256
+    std::vector<uint32_t> colours;         // 0xAARRGGBB for each sample
+    std::vector<uint32_t> coarseColours;   // 256 x 256
 
-    std::vector<TileOverride> tiles;                   // the first of two that overlap wins
-    uint8_t tileSurfaces[256];                         // a tile's type to its surface type
+    std::vector<TileOverride> tiles;   // the first of two that overlap wins
+    uint8_t tileSurfaces[256];         // a tile's type to its surface type
     uint32_t tint, halfTint;
 };
 extern PolyTrn polytrn;
 
 // --- Queries. Points are in world coordinates, 16.16 metres.
 
-Fixed polytrn_GetGroundHeight(Fixed x, Fixed y);       // between the samples
-Fixed polytrn_GetSampleHeight(Fixed x, Fixed y);       // of the sample to the north-west, not of the nearest
-Fixed polytrn_GetCeilingHeight(Fixed x, Fixed y);      // smooth, and nowhere below the ground
+Fixed polytrn_GetGroundHeight(Fixed x, Fixed y);    // between the samples
+Fixed polytrn_GetSampleHeight(Fixed x, Fixed y);    // of the sample to the north-west, not of the nearest
+Fixed polytrn_GetCeilingHeight(Fixed x, Fixed y);   // smooth, and nowhere below the ground
 // Differences over two metres in 1/256 m, rising towards higher x and towards lower y. Outside the terrain they
 // are left as they were: set them first.
 void polytrn_GetSlope(Fixed x, Fixed y, int32_t* dx, int32_t* dy);
-int polytrn_GetSurfaceType(Fixed x, Fixed y);          // a SurfaceType (surfaces.h)
-int polytrn_GetFoliageValue(Fixed x, Fixed y);         // bit k: plants of layer k grow here
+int polytrn_GetSurfaceType(Fixed x, Fixed y);                  // a SurfaceType (surfaces.h)
+int polytrn_GetFoliageValue(Fixed x, Fixed y);                 // bit k: plants of layer k grow here
 bool polytrn_NearTileData(Fixed x, Fixed y, Fixed halfSize);   // does an override tile touch the square?
 
 // 0: the segment meets the ground, and `hit` is where; 1: it does not. The end point itself is never tested, and
@@ -105,7 +105,7 @@ void polytrn_SetTintColor(uint32_t rgb);
 
 // --- Filling. The loader sets the records above, then has these derive what the queries read.
 
-void ground_Clear();                                   // back to no terrain
-void ground_BuildRanges();                             // after the heights
+void ground_Clear();         // back to no terrain
+void ground_BuildRanges();   // after the heights
 // False when a picture of this shape cannot cover the store; the map is then absent.
 bool ground_SetMap(GroundMap* map, const uint8_t* pixels, int width, int height);

@@ -7,7 +7,7 @@
 struct March {
     Fixed x, y, z;
     Fixed stepX, stepY, stepZ;
-    int64_t part;               // of the line that one step covers, 16.16
+    int64_t part;   // of the line that one step covers, 16.16
 };
 
 // Steps of 2^metreBits metres along the longer axis.

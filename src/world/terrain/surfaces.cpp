@@ -11,9 +11,9 @@ std::vector<Scorch> polytrn_Scorches;
 void (*polytrn_OnGroundChanged)(Fixed west, Fixed south, Fixed east, Fixed north);
 
 static constexpr std::string_view NAMES[SURFACE_TYPES] = {
-    "TSD_NULL", "TSD_DIRT", "TSD_GRASS", "TSD_SNOW", "TSD_CEMENT", "TSD_SAND", "TSD_PACKEDDIRT", "TSD_UNDERWATER",
-    "TSD_RAILROAD", "TSD_MUD", "TSD_ICE", "TSD_QUICKSAND", "TSD_STONE", "TSD_WOOD", "TSD_METAL", "TSD_GLASS",
-    "TSD_CLOTH", "TSD_FOLIAGE", "TSD_HMETAL", "TSD_FLESH"};
+    "TSD_NULL",       "TSD_DIRT",     "TSD_GRASS", "TSD_SNOW",    "TSD_CEMENT",    "TSD_SAND",  "TSD_PACKEDDIRT",
+    "TSD_UNDERWATER", "TSD_RAILROAD", "TSD_MUD",   "TSD_ICE",     "TSD_QUICKSAND", "TSD_STONE", "TSD_WOOD",
+    "TSD_METAL",      "TSD_GLASS",    "TSD_CLOTH", "TSD_FOLIAGE", "TSD_HMETAL",    "TSD_FLESH"};
 
 int polytrn_FindSurfaceType(std::string_view name) {
     for (int i = 0; i < SURFACE_TYPES; ++i)
@@ -24,12 +24,15 @@ int polytrn_FindSurfaceType(std::string_view name) {
 void polytrn_LoadSurfaceDefinitions(std::string_view fileName) {
     std::fill(std::begin(polytrn.tileSurfaces), std::end(polytrn.tileSurfaces), uint8_t{TSD_NULL});
     if (fileName.empty() || !file_ExistsAny(fileName)) return;
-    ParseASCIIFile(fileName, [](const AsciiLine* line, int) {
-        if (!line || !name_Begins(line->token[0], "INDEX_")) return 0;
-        int index = std::atoi(line->token[0] + 6), type = polytrn_FindSurfaceType(line->token[1]);
-        if (index >= 0 && index < 256 && type >= 0) polytrn.tileSurfaces[index] = static_cast<uint8_t>(type);
-        return 0;
-    }, 0);
+    ParseASCIIFile(
+        fileName,
+        [](const AsciiLine* line, int) {
+            if (!line || !name_Begins(line->token[0], "INDEX_")) return 0;
+            int index = std::atoi(line->token[0] + 6), type = polytrn_FindSurfaceType(line->token[1]);
+            if (index >= 0 && index < 256 && type >= 0) polytrn.tileSurfaces[index] = static_cast<uint8_t>(type);
+            return 0;
+        },
+        0);
 }
 
 void polytrn_InvalidateDetailArea(Fixed west, Fixed south, Fixed east, Fixed north) {
@@ -45,18 +48,26 @@ void polytrn_AddScorchRect(int texture, Fixed x, Fixed y, Fixed halfWidth, Fixed
 
 static int ScorchTexture(int damageType) {
     switch (damageType) {
-    case 1: case 2: case 7: return static_cast<int>(math_Random() % 3);
-    case 8: return 4;
-    default: return -1;
+    case 1:
+    case 2:
+    case 7:
+        return static_cast<int>(math_Random() % 3);
+    case 8:
+        return 4;
+    default:
+        return -1;
     }
 }
 
 void polytrn_AddScorch(Fixed x, Fixed y, int damageType) {
     int texture = ScorchTexture(damageType);
     if (texture < 0) return;
-    if (damageType == 8) polytrn_AddScorchRect(texture, x, y, 12 << 16, 20 << 16);
-    else if (damageType == 1) polytrn_AddScorchRect(texture, x, y, 0x4000, 0x4000);
-    else polytrn_AddScorchRect(texture, x, y, 4 << 16, 4 << 16);
+    if (damageType == 8)
+        polytrn_AddScorchRect(texture, x, y, 12 << 16, 20 << 16);
+    else if (damageType == 1)
+        polytrn_AddScorchRect(texture, x, y, 0x4000, 0x4000);
+    else
+        polytrn_AddScorchRect(texture, x, y, 4 << 16, 4 << 16);
 }
 
 void polytrn_AddScorchSized(Fixed x, Fixed y, int damageType, Fixed halfSize) {

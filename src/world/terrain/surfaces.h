@@ -7,8 +7,25 @@
 
 // Footsteps, impacts, tracks and effects key on these. Surface maps, tile data and ammunition store the numbers.
 enum SurfaceType {
-    TSD_NULL, TSD_DIRT, TSD_GRASS, TSD_SNOW, TSD_CEMENT, TSD_SAND, TSD_PACKEDDIRT, TSD_UNDERWATER, TSD_RAILROAD,
-    TSD_MUD, TSD_ICE, TSD_QUICKSAND, TSD_STONE, TSD_WOOD, TSD_METAL, TSD_GLASS, TSD_CLOTH, TSD_FOLIAGE, TSD_HMETAL,
+    TSD_NULL,
+    TSD_DIRT,
+    TSD_GRASS,
+    TSD_SNOW,
+    TSD_CEMENT,
+    TSD_SAND,
+    TSD_PACKEDDIRT,
+    TSD_UNDERWATER,
+    TSD_RAILROAD,
+    TSD_MUD,
+    TSD_ICE,
+    TSD_QUICKSAND,
+    TSD_STONE,
+    TSD_WOOD,
+    TSD_METAL,
+    TSD_GLASS,
+    TSD_CLOTH,
+    TSD_FOLIAGE,
+    TSD_HMETAL,
     TSD_FLESH,
     SURFACE_TYPES
 };
@@ -19,7 +36,7 @@ void polytrn_LoadSurfaceDefinitions(std::string_view fileName);
 
 // A picture burnt into the ground, over a rectangle of the world.
 struct Scorch {
-    int texture;                       // 0 to 2 scorches, 4 a long burn
+    int texture;   // 0 to 2 scorches, 4 a long burn
     Fixed west, south, east, north;
 };
 inline constexpr size_t SCORCH_MOST = 4096;

@@ -7,15 +7,16 @@
 #include "world/terrain/data/description.h"
 #include "world/terrain/data/polydata.h"
 #include "world/terrain/data/tiledata.h"
+#include "world/terrain/surfaces.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
 #include "worldrender/terrain/draw/view.h"
-#include "world/terrain/surfaces.h"
 
 static void LoadMap(GroundMap* map, const std::string& name) {
     *map = {};
     GImageRecord8 image;
     if (name.empty()) return;
-    if (ImportPCXFromPff(&image, name) != 0) log_Problem("%s: missing or not an 8-bit PCX", name.c_str());
+    if (ImportPCXFromPff(&image, name) != 0)
+        log_Problem("%s: missing or not an 8-bit PCX", name.c_str());
     else if (!ground_SetMap(map, image.pixels.get(), image.width, image.height))
         log_Problem("%s: %d x %d does not cover the ground", name.c_str(), image.width, image.height);
     FreeImage8(&image);

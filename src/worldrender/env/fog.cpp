@@ -3,9 +3,9 @@
 #include "gfx/system/gsys.h"
 #include "render/lights/lights.h"
 #include "render/objects/light.h"
+#include "world/env/daytime.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
-#include "world/env/daytime.h"
 #include "worldrender/env/sky/sky.h"
 
 void env_ApplyFog(bool underwater, bool grey) {

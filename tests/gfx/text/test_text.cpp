@@ -52,7 +52,8 @@ struct TextTest : GhwTest {
         auto vertices = Vertices(PT_TRIANGLELIST);
         for (size_t i = 1; i < vertices.size(); i += 6) ++lines[static_cast<int>(vertices[i].y + 0.5f)];
         std::string text;
-        for (auto [y, count] : lines) text += (text.empty() ? "" : " ") + std::to_string(count) + "@" + std::to_string(y);
+        for (auto [y, count] : lines)
+            text += (text.empty() ? "" : " ") + std::to_string(count) + "@" + std::to_string(y);
         return text;
     }
 };
@@ -90,7 +91,11 @@ TEST_F(TextTest, TagsTabsAndAlignmentMoveThePen) {
         {"A\tB", 32, 0, {100, 132}},
         {"<T 40>A\tB", 32, 0, {100, 140}},
         {"A\tB", 0, 0, {100, 107, 114}},
-        {"A\r\n\n\x7F\x01" "B", 0, 0, {100, 100}},
+        {"A\r\n\n\x7F\x01"
+         "B",
+         0,
+         0,
+         {100, 100}},
     };
     for (const auto& c : cases) {
         gpu.Forget();
@@ -105,12 +110,9 @@ TEST_F(TextTest, TagsChangeTheColour) {
         const char* text;
         uint32_t color, drawn;
     } cases[] = {
-        {"A", 0x80402010, 0x80402010},
-        {"<C 0a0B0c>A", 0x80402010, 0xFF0A0B0C},
-        {"<c 000000>A", 0x80402010, 0x80402010},
-        {"<C 123456><CO>A", 0x80402010, 0xFF402010},
-        {"<ch>A", 0x80402010, 0xFF5F3F1F},
-        {"<-C 123456>A", 0x80402010, 0xFF123456},
+        {"A", 0x80402010, 0x80402010},           {"<C 0a0B0c>A", 0x80402010, 0xFF0A0B0C},
+        {"<c 000000>A", 0x80402010, 0x80402010}, {"<C 123456><CO>A", 0x80402010, 0xFF402010},
+        {"<ch>A", 0x80402010, 0xFF5F3F1F},       {"<-C 123456>A", 0x80402010, 0xFF123456},
     };
     for (const auto& c : cases) {
         gpu.Forget();
@@ -142,8 +144,8 @@ TEST_F(TextTest, UnderlinesAndCaretsAreLines) {
         int caret;
         size_t lines;
     } cases[] = {
-        {"AB", 0, -1, 0}, {"AB", TEXT_UNDERLINED, -1, 2}, {"<BU>A", 0, -1, 2},
-        {"AB", 0, 1, 1},  {"AB", 0, 2, 0},                {"A<B>", 0, 1, 0},
+        {"AB", 0, -1, 0},  {"AB", TEXT_UNDERLINED, -1, 2}, {"<BU>A", 0, -1, 2}, {"AB", 0, 1, 1}, {"AB", 0, 2, 0},
+        {"A<B>", 0, 1, 0},
     };
     for (const auto& c : cases) {
         gpu.Forget();
@@ -181,8 +183,8 @@ TEST_F(TextTest, Measures) {
         int tabWidth;
         int width, height;
     } cases[] = {
-        {"", 0, 0, 12},        {"AB", 0, 15, 12},        {"AB\nA\n", 0, 15, 36},
-        {"A\tB", 32, 40, 12},  {"<T 99>A\tB", 32, 40, 12}, {"<B>A\\<", 0, 15, 12},
+        {"", 0, 0, 12},       {"AB", 0, 15, 12},          {"AB\nA\n", 0, 15, 36},
+        {"A\tB", 32, 40, 12}, {"<T 99>A\tB", 32, 40, 12}, {"<B>A\\<", 0, 15, 12},
     };
     for (const auto& c : cases) {
         int width, height;
@@ -229,7 +231,8 @@ TEST_F(TextTest, IntoMemoryIsCutAtTheEdges) {
 
     std::fill(pixels.begin(), pixels.end(), 0x00102030);
     font->DrawTextToBuffer(2, 1, 0xFF80FF40, "a", 0);   // page 1: 0x80804020
-    uint32_t red = (0x80 * 0x80 * 0x80 + 0x10 * 0x80 * 256) >> 16, green = (0x40 * 0xFF * 0x80 + 0x20 * 0x80 * 256) >> 16;
+    uint32_t red = (0x80 * 0x80 * 0x80 + 0x10 * 0x80 * 256) >> 16,
+             green = (0x40 * 0xFF * 0x80 + 0x20 * 0x80 * 256) >> 16;
     uint32_t blue = ((0x20 * 0x40 >> 8) * 0x80 + 0x30 * 0x80) >> 8;
     EXPECT_EQ(pixels[1 * 20 + 2], red << 16 | green << 8 | blue);
     EXPECT_EQ(pixels[0 * 20 + 2], 0x00102030u);
@@ -301,7 +304,9 @@ TEST_F(TextTest, WrapsIntoMemoryWithIndents) {
     std::vector<uint32_t> pixels(60 * 60);
     font->target = {pixels.data(), 60, 60, 60};
     EXPECT_EQ(font_DrawWrappedEx("AAA BBB\r\rCC", font, 0, 0, 40, 0, 0, 0xFFFFFFFF, 0, true, false), 0);
-    auto leftOfRow = [&](int y) { return std::find_if(&pixels[y * 60], &pixels[y * 60 + 60], [](uint32_t p) { return p; }) - &pixels[y * 60]; };
+    auto leftOfRow = [&](int y) {
+        return std::find_if(&pixels[y * 60], &pixels[y * 60 + 60], [](uint32_t p) { return p; }) - &pixels[y * 60];
+    };
     EXPECT_EQ(leftOfRow(6), 10);
     EXPECT_EQ(leftOfRow(20), 0);
     EXPECT_EQ(leftOfRow(36), 10);   // after an empty line of half the height

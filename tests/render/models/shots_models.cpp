@@ -1,6 +1,6 @@
 // Contact sheets of the starter content's models.
-#include "world/models/files/bones.h"
 #include "render/scene.h"
+#include "world/models/files/bones.h"
 #include <algorithm>
 #include <memory>
 

@@ -48,8 +48,10 @@ void GameFrame(benchmark::State& state, Scene scene, bool drawing) {
     std::vector<double> times;
     for (auto _ : state) {
         state.PauseTiming();
-        if (scene.running) game.Press(ACTION_FORWARD);
-        else game.Play(1);
+        if (scene.running)
+            game.Press(ACTION_FORWARD);
+        else
+            game.Play(1);
         state.ResumeTiming();
         times.push_back(DrawMilliseconds());
     }

@@ -3,15 +3,15 @@
 #include "game/actions/actions.h"
 #include "gfx/image/image.h"
 #include "render/frame/snapshot.h"
-#include "world/models/animmap.h"
-#include "world/models/animstates.h"
 #include "render/sheet.h"
 #include "support/game.h"
+#include "world/env/daytime.h"
+#include "world/models/animmap.h"
+#include "world/models/animstates.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/fader.h"
 #include "world/sim/soldier/person.h"
-#include "world/env/daytime.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
@@ -185,14 +185,20 @@ template <class F> static Picture LookAtBest(const Place& at, F&& change, int an
 static void GoToLantern(PlayedGame& game) { game.PlaceAt(254, -5, 1, -8, 8), game.Play(10); }
 SHOT(view_glow) { return LookAtBest({.hour = 23}, GoToLantern); }
 SHOT(view_glow_antialiased) { return LookAtBest({.hour = 23}, GoToLantern, 2); }
-SHOT(view_best) { return LookAtBest({}, [](PlayedGame&) {}); }
-SHOT(view_best_water) { return LookAtBest({-178, -140, 55, -4, 16.5f}, [](PlayedGame&) {}); }
+SHOT(view_best) {
+    return LookAtBest({}, [](PlayedGame&) {});
+}
+SHOT(view_best_water) {
+    return LookAtBest({-178, -140, 55, -4, 16.5f}, [](PlayedGame&) {});
+}
 static void FaceSun(PlayedGame& game, float aside) {
     Vec3 sun = env_GetSunDirection();
     game.Place(-165, -112, std::atan2(-sun.x, sun.z) * 57.29578f + aside, 0);
     game.Play(2);
 }
-SHOT(view_best_sun) { return LookAtBest({.hour = 17}, [](PlayedGame& game) { FaceSun(game, 0); }); }
+SHOT(view_best_sun) {
+    return LookAtBest({.hour = 17}, [](PlayedGame& game) { FaceSun(game, 0); });
+}
 SHOT(view_best_inset) {
     return LookAtBest({.hour = 17}, [](PlayedGame& game) { FaceSun(game, 25), game.Aim("WPN_SCOUT"); });
 }

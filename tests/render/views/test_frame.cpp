@@ -9,8 +9,8 @@
 #include "shell/loop/gameloop.h"
 #include "shell/start/graphics.h"
 #include "support/game.h"
-#include "world/sim/view/camera.h"
 #include "world/env/environment.h"
+#include "world/sim/view/camera.h"
 #include <gtest/gtest.h>
 #include <utility>
 

@@ -9,8 +9,14 @@ TEST(Looks, AnywhereFromAnyStance) {
     PlayedGame game("island.bms", 160, 120);
     ASSERT_TRUE(game.ok);
     ProblemLog problems;
-    struct Place { const char* where; float x, y; } places[] = {
-        {"meadow", 20, -70}, {"square", -44, -44}, {"room", -51, 5}, {"sea", -250, -250}, {"end of the land", 4000, 4000}};
+    struct Place {
+        const char* where;
+        float x, y;
+    } places[] = {{"meadow", 20, -70},
+                  {"square", -44, -44},
+                  {"room", -51, 5},
+                  {"sea", -250, -250},
+                  {"end of the land", 4000, 4000}};
     for (const Place& place : places)
         for (uint32_t stance : {0u, uint32_t{CONTROL_CROUCH}, uint32_t{CONTROL_PRONE}})
             for (float pitch : {-89.0f, 0.0f, 89.0f}) {

@@ -9,8 +9,8 @@
 #include "render/frame/frame.h"
 #include "render/frame/world.h"
 #include "support/game.h"
-#include "world/objects/dcb/persondcb.h"
 #include "world/env/environment.h"
+#include "world/objects/dcb/persondcb.h"
 #include "worldrender/terrain/foliage/foliage.h"
 #include <gtest/gtest.h>
 

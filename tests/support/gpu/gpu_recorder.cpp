@@ -6,8 +6,12 @@ namespace {
 
 // Counts what a reset would lose, while it lives.
 struct Volatile {
-    explicit Volatile(std::shared_ptr<int> c) : count(std::move(c)) { if (count) ++*count; }
-    ~Volatile() { if (count) --*count; }
+    explicit Volatile(std::shared_ptr<int> c) : count(std::move(c)) {
+        if (count) ++*count;
+    }
+    ~Volatile() {
+        if (count) --*count;
+    }
     Volatile(const Volatile&) = delete;
     std::shared_ptr<int> count;
 };
@@ -30,9 +34,7 @@ struct RecordedTexture : GpuTexture {
     Volatile lost;
 };
 
-GpuPixels* PixelsOf(const GpuSurface& s) {
-    return s ? static_cast<RecordedTexture*>(s.texture.get())->At(s) : nullptr;
-}
+GpuPixels* PixelsOf(const GpuSurface& s) { return s ? static_cast<RecordedTexture*>(s.texture.get())->At(s) : nullptr; }
 
 struct RecordedBuffer : GpuBuffer {
     RecordedBuffer(GpuRecorder& r, int size)

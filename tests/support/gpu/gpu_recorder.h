@@ -20,16 +20,16 @@ struct GpuCall {
 
 struct GpuDraw {
     uint32_t type = 0;
-    int count = 0;               // primitives
+    int count = 0;   // primitives
     uint32_t fvf = 0;
     int stride = 0;
-    Bytes vertices;              // as they were at the draw, from the first one that it uses
+    Bytes vertices;   // as they were at the draw, from the first one that it uses
     std::vector<uint16_t> indices;
 };
 
 class GpuRecorder {
 public:
-    GpuRecorder();               // one adapter that can do everything
+    GpuRecorder();   // one adapter that can do everything
     ~GpuRecorder();
     GpuRecorder(const GpuRecorder&) = delete;
 
@@ -40,28 +40,31 @@ public:
     int desktopDepth = 32;
     int videoMemoryMB = 512;
     int64_t textureMemory = 512ll << 20;
-    std::function<bool(uint32_t display, uint32_t backBuffer, bool windowed)> deviceType;     // empty: yes
+    std::function<bool(uint32_t display, uint32_t backBuffer, bool windowed)> deviceType;   // empty: yes
     std::function<bool(uint32_t display, uint32_t usage, uint32_t format)> deviceFormat;
     std::function<bool(uint32_t display, uint32_t target, uint32_t depth)> depthMatch;
     std::function<bool(const GpuPresentation&)> canPresent;   // CreateDevice; empty: yes
-    std::function<int(int samples)> qualityLevels;   // 0: not available; empty: 2 and 4 samples
-    std::function<bool()> validate;                  // ValidateDevice, by `states`
+    std::function<int(int samples)> qualityLevels;            // 0: not available; empty: 2 and 4 samples
+    std::function<bool()> validate;                           // ValidateDevice, by `states`
     int passes = 1;
-    int health = GPU_OK;                             // a successful Reset makes it GPU_OK
-    std::map<std::string, int> results;              // results["CreateTexture"] = GPU_FAILED, until erased
+    int health = GPU_OK;                  // a successful Reset makes it GPU_OK
+    std::map<std::string, int> results;   // results["CreateTexture"] = GPU_FAILED, until erased
 
     // Records
     std::vector<GpuCall> calls;
     std::vector<GpuDraw> draws;
     GpuStates states;
-    GpuPresentation presentation;                    // of the last creation or reset
+    GpuPresentation presentation;   // of the last creation or reset
     uint16_t gamma[3][256] = {};
     bool hasDevice = false;
-    int leftAtReset = 0;                             // targets and buffers that callers had not released
+    int leftAtReset = 0;   // targets and buffers that callers had not released
 
     int Count(std::string_view name) const;
     int Count(std::string_view name, std::initializer_list<int64_t> firstArgs) const;
-    void Forget() { calls.clear(); draws.clear(); }  // the calls, not the states
+    void Forget() {
+        calls.clear();
+        draws.clear();
+    }   // the calls, not the states
 
     int Note(std::string_view name, std::initializer_list<int64_t> args);   // for the device: its result
     std::shared_ptr<int> volatileResources = std::make_shared<int>(0);

@@ -1,8 +1,8 @@
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "core/memory/memory.h"
-#include "world/models/animmap.h"
 #include "support/support.h"
+#include "world/models/animmap.h"
 #include "world/objects/dcb/pools.h"
 #include <cmath>
 #include <filesystem>
@@ -114,7 +114,8 @@ TEST_F(Animation, PoseHangsPartsOnTheirCarriers) {
 }
 
 TEST_F(Animation, StatesPlayTheirAnimationsInTurnAndFallBackToReset) {
-    for (const char* name : {"a.bad", "b.bad", "c.bad", "reset.bad", "failsafe.bad"}) Save(name, MakeAnimation(10, PLAY_LOOP, 0));
+    for (const char* name : {"a.bad", "b.bad", "c.bad", "reset.bad", "failsafe.bad"})
+        Save(name, MakeAnimation(10, PLAY_LOOP, 0));
     SaveText("default.adm", "anim_reset reset\r\nanim_idle a b.xyz c / d\r\nanim_nonsense a\r\n");
     ProblemLog problems;
     animmap_Init();
@@ -151,7 +152,8 @@ TEST_F(Animation, WithoutAMapNothingIsAttached) {
 TEST_F(Animation, GoingDownFromARunPlaysTheMovementBetween) {
     for (const char* name : {"reset.bad", "run.bad", "prone.bad"}) Save(name, MakeAnimation(20, PLAY_LOOP, 0));
     Save("down.bad", MakeAnimation(20, 0, 0));
-    SaveText("man.adm", "anim_reset reset\r\nanim_walk_forward run\r\nanim_walk_prone_forward prone\r\nanim_run2prone down\r\n");
+    SaveText("man.adm",
+             "anim_reset reset\r\nanim_walk_forward run\r\nanim_walk_prone_forward prone\r\nanim_run2prone down\r\n");
     animmap_Init();
     PersonDcb* man = Person("man");
     ASSERT_NE(man->body_channel, nullptr);
@@ -178,10 +180,14 @@ TEST(AnimationStates, NumbersThatFilesAndPeersRelyOn) {
         int state;
         const char* name;
         uint32_t flags;
-    } cases[] = {{1, "walk_forward", 0x449},       {43, "idle", 0x48},
-                 {100, "sit_24", 0x448},           {149, "run_forward", 0x49},
-                 {172, "run2prone", 0x28D},        {180, "death_bullet_hip_forward", 0x82},
-                 {239, "death_bullet_leftfoot_left", 0x82}, {240, "wpn_reset", 0},
+    } cases[] = {{1, "walk_forward", 0x449},
+                 {43, "idle", 0x48},
+                 {100, "sit_24", 0x448},
+                 {149, "run_forward", 0x49},
+                 {172, "run2prone", 0x28D},
+                 {180, "death_bullet_hip_forward", 0x82},
+                 {239, "death_bullet_leftfoot_left", 0x82},
+                 {240, "wpn_reset", 0},
                  {251, "wpn_scopedown", 0}};
     for (auto& c : cases) {
         EXPECT_EQ(anim_GetStateName(c.state), c.name);

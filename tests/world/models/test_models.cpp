@@ -1,11 +1,11 @@
 #include "core/files/files.h"
 #include "core/math/fixed.h"
 #include "core/memory/memory.h"
+#include "render/visible/occluders.h"
+#include "support/support.h"
 #include "world/models/animmap.h"
 #include "world/models/files/read3di.h"
 #include "world/models/pose/subobjects.h"
-#include "render/visible/occluders.h"
-#include "support/support.h"
 #include <fstream>
 #include <gtest/gtest.h>
 #include <memory>

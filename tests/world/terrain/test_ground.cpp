@@ -16,8 +16,7 @@ protected:
         polytrn.heights.assign(GROUND_SIDE * GROUND_SIDE, 10 * 256);
         polytrn.wrapMaskX = polytrn.wrapMaskY = -16;
         for (int row = 0; row < GROUND_SECTORS; ++row)
-            for (int column = 0; column < 4; ++column)
-                polytrn.sectors[row][column] = 1 + (row & 1) + 2 * (column & 1);
+            for (int column = 0; column < 4; ++column) polytrn.sectors[row][column] = 1 + (row & 1) + 2 * (column & 1);
         math_Init();
     }
     void TearDown() override { ground_Clear(); }
@@ -26,7 +25,11 @@ protected:
 
 TEST_F(Ground, HeightsBetweenSamples) {
     Raise(10, 20, 10), Raise(10, 21, 20), Raise(11, 20, 0), Raise(11, 21, 5);
-    struct { const char* what; double x, y; Fixed height; } cases[] = {
+    struct {
+        const char* what;
+        double x, y;
+        Fixed height;
+    } cases[] = {
         {"on a sample", 20, -10, 10 * M},
         {"its east neighbour", 21, -10, 20 * M},
         {"its south neighbour", 20, -11, 0},
@@ -110,12 +113,23 @@ TEST_F(Ground, RangesAndCeiling) {
 
 TEST_F(Ground, Segments) {
     for (int row = 0; row < GROUND_SIDE; ++row) Raise(row, 30, 20);   // a ridge, from 29 to 31 m east
-    struct { const char* what; FixedVec a, b; int result; FixedVec hit; } cases[] = {
+    struct {
+        const char* what;
+        FixedVec a, b;
+        int result;
+        FixedVec hit;
+    } cases[] = {
         {"over the ridge", {10 * M, -5 * M, 21 * M}, {50 * M, -5 * M, 21 * M}, 1, {}},
         {"into the ridge", {10 * M, -5 * M, 15 * M}, {42 * M, -5 * M, 15 * M}, 0, {30 * M, -5 * M, 15 * M}},
-        {"2^32 / 40 m is cut to 1638: 20 steps of 65520", {10 * M, -5 * M, 15 * M}, {50 * M, -5 * M, 15 * M}, 0,
+        {"2^32 / 40 m is cut to 1638: 20 steps of 65520",
+         {10 * M, -5 * M, 15 * M},
+         {50 * M, -5 * M, 15 * M},
+         0,
          {10 * M + 20 * 65520, -5 * M, 15 * M}},
-        {"down to the ground: the ray's height at the hit", {10 * M, -5 * M, 15 * M}, {18 * M, -5 * M, 7 * M}, 0,
+        {"down to the ground: the ray's height at the hit",
+         {10 * M, -5 * M, 15 * M},
+         {18 * M, -5 * M, 7 * M},
+         0,
          {15 * M, -5 * M, 10 * M}},
         {"the end is not tested", {10 * M, -5 * M, 12 * M}, {12 * M, -5 * M, 10 * M}, 1, {}},
         {"up to a metre, only the start is", {10 * M, -5 * M, 11 * M}, {10 * M, -6 * M, 1 * M}, 1, {}},
@@ -124,7 +138,10 @@ TEST_F(Ground, Segments) {
         {"vertical, above it", {10 * M, -5 * M, 20 * M}, {10 * M, -5 * M, 11 * M}, 1, {10 * M, -5 * M, 10 * M}},
         {"vertical, touching it", {10 * M, -5 * M, 20 * M}, {10 * M, -5 * M, 10 * M}, 0, {10 * M, -5 * M, 10 * M}},
         {"where no terrain is, the ground is at 0", {2100 * M, 0, 2 * M}, {2108 * M, 0, -6 * M}, 0, {2102 * M, 0, 0}},
-        {"from one sector into the next", {500 * M, -5 * M, 22 * M}, {516 * M, -5 * M, 6 * M}, 0,
+        {"from one sector into the next",
+         {500 * M, -5 * M, 22 * M},
+         {516 * M, -5 * M, 6 * M},
+         0,
          {512 * M, -5 * M, 10 * M}},
     };
     for (const auto& c : cases) {
@@ -151,7 +168,12 @@ TEST_F(Ground, LinesOfSight) {
     Raise(200, 100, 90);   // a single peak hides nothing: only cells that are high all over do
     ground_BuildRanges();
     FixedVec here{20 * M, -5 * M, 12 * M};
-    struct { const char* what; FixedVec from, to; int result; FixedVec blocked; } cases[] = {
+    struct {
+        const char* what;
+        FixedVec from, to;
+        int result;
+        FixedVec blocked;
+    } cases[] = {
         {"along the wall", here, {20 * M, -300 * M, 12 * M}, 1, {20 * M, -300 * M, 12 * M}},
         {"through the wall", here, {84 * M, -5 * M, 12 * M}, 0, {40 * M, -5 * M, 12 * M}},
         {"over the wall", {20 * M, -5 * M, 151 * M}, {80 * M, -5 * M, 151 * M}, 1, {80 * M, -5 * M, 151 * M}},

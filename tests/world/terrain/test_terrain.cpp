@@ -28,11 +28,13 @@ protected:
 // --- Description
 
 TEST_F(Terrain, DescriptionLines) {
-    WriteText("d.trn", "polytrn_colormap c.tga\nPOLYTRN_DETAILMAP d.tga\npolytrn_polydata p.pdt\npolytrn_tilestrip strip.tga\n"
-                       "polytrn_wrapx 1\npolytrn_sectorcount 2\npolytrn_sectors 1 2 3\npolytrn_sectors 7\n"
-                       "lock_bottomleft 3 4\npolytrn_origin -2 5\nfog_level 123\n"
-                       "foliage\ngraphic fern.3di\nmatch 4 5 6 7 8 9\nattrib shadow forceon odd\nstampdown_radius 1.5\nfog_level 9\nend\n"
-                       "foliage\nmatch 4\nend\n");
+    WriteText("d.trn",
+              "polytrn_colormap c.tga\nPOLYTRN_DETAILMAP d.tga\npolytrn_polydata p.pdt\npolytrn_tilestrip strip.tga\n"
+              "polytrn_wrapx 1\npolytrn_sectorcount 2\npolytrn_sectors 1 2 3\npolytrn_sectors 7\n"
+              "lock_bottomleft 3 4\npolytrn_origin -2 5\nfog_level 123\n"
+              "foliage\ngraphic fern.3di\nmatch 4 5 6 7 8 9\nattrib shadow forceon odd\nstampdown_radius "
+              "1.5\nfog_level 9\nend\n"
+              "foliage\nmatch 4\nend\n");
     WriteText("d.env", "polytrn_colormap later.tga\npolytrn_detaildensity 64\n");
     ASSERT_TRUE(polytrn_LoadDescription("d", "d"));
     const PolyTrnDesc& d = polytrn_Desc;
@@ -57,9 +59,15 @@ TEST_F(Terrain, DescriptionLines) {
 
 TEST_F(Terrain, UnusableDescriptions) {
     const std::string good = "polytrn_colormap c\npolytrn_detailmap d\npolytrn_polydata p\n";
-    struct { const char* text; bool usable; } cases[] = {
-        {"", true}, {"polytrn_sectorcount 3\n", false}, {"polytrn_sectorcount 32\n", false},
-        {"polytrn_sectorcount -4\n", false}, {"polytrn_polydata\n", false},
+    struct {
+        const char* text;
+        bool usable;
+    } cases[] = {
+        {"", true},
+        {"polytrn_sectorcount 3\n", false},
+        {"polytrn_sectorcount 32\n", false},
+        {"polytrn_sectorcount -4\n", false},
+        {"polytrn_polydata\n", false},
         {"polytrn_sectorcount 1\npolytrn_sectors 1\npolytrn_sectors 1\npolytrn_sectors 1\n", false},
     };
     for (const auto& c : cases) {
@@ -189,8 +197,10 @@ class BitWriter {
 public:
     BitWriter& operator()(uint32_t value, int count) {
         for (int i = 0; i < count; ++i, ++bit)
-            if (bit % 8 == 0) data.push_back(value >> i & 1);
-            else data.back() |= (value >> i & 1) << (bit % 8);
+            if (bit % 8 == 0)
+                data.push_back(value >> i & 1);
+            else
+                data.back() |= (value >> i & 1) << (bit % 8);
         return *this;
     }
     BitWriter& Align(size_t bytes) {
@@ -313,7 +323,8 @@ TEST_F(Terrain, TheIslandKeepsItsPromises) {
     double path[][2] = {{-150, -95}, {-90, -60}, {-40, -20}, {30, 10}, {70, 60}, {120, 80}, {150, 150}};
     for (int i = 0; i < 6; ++i)
         for (double t = 0; t < 1; t += 0.02) {
-            double x = path[i][0] + t * (path[i + 1][0] - path[i][0]), y = path[i][1] + t * (path[i + 1][1] - path[i][1]);
+            double x = path[i][0] + t * (path[i + 1][0] - path[i][0]),
+                   y = path[i][1] + t * (path[i + 1][1] - path[i][1]);
             int32_t dx = 0, dy = 0;
             polytrn_GetSlope(math_ToFixed(x), math_ToFixed(y), &dx, &dy);
             EXPECT_LT(std::hypot(dx, dy) / 512, 1.2) << x << ' ' << y;

@@ -5,17 +5,17 @@
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
 #include "support/support.h"
-#include "world/sim/view/frustum.h"
 #include "world/env/daytime.h"
+#include "world/sim/view/frustum.h"
+#include "world/terrain/data/description.h"
+#include "world/terrain/terrain.h"
 #include "worldrender/env/fog.h"
 #include "worldrender/env/sky/sky.h"
 #include "worldrender/env/water/water.h"
-#include "world/terrain/data/description.h"
 #include "worldrender/terrain/draw/frame.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
 #include "worldrender/terrain/draw/pictures/textures.h"
 #include "worldrender/terrain/foliage/foliage.h"
-#include "world/terrain/terrain.h"
 
 // Metres as missions count them, height above the ground (or the water); degrees, 0 east, anticlockwise.
 struct Eye {

@@ -1,8 +1,8 @@
 // What rounds and explosions leave on a house of the village.
 #include "core/math/random.h"
 #include "peopled_scene.h"
-#include "worldrender/effects/marks/glass.h"
 #include "world/terrain/surfaces.h"
+#include "worldrender/effects/marks/glass.h"
 
 // A face of the model that looks along x, as the wall beside the door does.
 static MarkHit FrontFace(const GpmModel& model, int surface) {
@@ -10,7 +10,8 @@ static MarkHit FrontFace(const GpmModel& model, int surface) {
         const CObject& o = model.collision.objects[part];
         for (int i = 0; i < o.faceCount; ++i) {
             const CFace& face = model.collision.faces[static_cast<size_t>(o.firstFace + i)];
-            if (face.surface == surface && model.collision.normals[static_cast<size_t>(o.firstNormal + face.normal)].x > 16000)
+            if (face.surface == surface &&
+                model.collision.normals[static_cast<size_t>(o.firstNormal + face.normal)].x > 16000)
                 return {static_cast<int>(part), i, surface};
         }
     }
@@ -31,7 +32,10 @@ SHOT(marks_house) {
     };
     MarkHit wall = FrontFace(*house->model, TSD_STONE), pane = FrontFace(*house->model, TSD_GLASS);
     for (int i = 0; i < 24; ++i)
-        glass_OnRoundHit(house, wall, at(-1.2f + 0.11f * static_cast<float>(i) - 0.5f, 0.4f + static_cast<float>(math_Random()) / 45000.0f), MARK_SCORCH);
+        glass_OnRoundHit(
+            house, wall,
+            at(-1.2f + 0.11f * static_cast<float>(i) - 0.5f, 0.4f + static_cast<float>(math_Random()) / 45000.0f),
+            MARK_SCORCH);
     glass_OnRoundHit(house, pane, at(2.1f, 1.6f), MARK_SCORCH);
     house->hidden_parts |= 1u << pane.part;
     scene.Show({-67.5f, -51, 1.7f, 8, -2});

@@ -20,7 +20,8 @@ template <class Colour> static Picture Map(Colour colourAt) {
     polytrn_Start(0, "", true);
     for (int row = 0; row < SIZE; ++row)
         for (int column = 0; column < SIZE; ++column)
-            picture.pixels[row * SIZE + column] = colourAt((column - SIZE / 2) * FIXED_ONE, (SIZE / 2 - row) * FIXED_ONE);
+            picture.pixels[row * SIZE + column] =
+                colourAt((column - SIZE / 2) * FIXED_ONE, (SIZE / 2 - row) * FIXED_ONE);
     polytrn_Free();
     return picture;
 }
@@ -52,8 +53,8 @@ SHOT(terrain_relief) {
 
 SHOT(terrain_surfaces) {
     return Map([](Fixed x, Fixed y) {
-        static constexpr uint32_t COLOURS[] = {0, 0x8a6a48, 0x6a8c3c, 0xffffff, 0xa8a8a8, 0xdcc890, 0xb08c60, 0x2c5a80,
-                                               0x604848, 0x6a5030, 0, 0, 0x787470, 0x906030};
+        static constexpr uint32_t COLOURS[] = {0,        0x8a6a48, 0x6a8c3c, 0xffffff, 0xa8a8a8, 0xdcc890, 0xb08c60,
+                                               0x2c5a80, 0x604848, 0x6a5030, 0,        0,        0x787470, 0x906030};
         int type = polytrn_GetSurfaceType(x, y);
         return Scale(COLOURS[type % 14], 1.0f - 0.1f * (polytrn_GetFoliageValue(x, y) != 0));
     });

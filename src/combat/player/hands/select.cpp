@@ -73,7 +73,8 @@ bool player_SelectWeapon(WeaponSlot* slot) {
     }
     p.elevation = 0;   // PENDING: the aim limits of mounted guns
     if (w->flags1 & WF_ABSORB_PITCH) player_Local->pose.pitch = 0;
-    if (w->flags1 & WF_SCOPED && w->mag_max) slot->magnification = wpn_ClampMagnification(w, player_Local, slot->magnification);
+    if (w->flags1 & WF_SCOPED && w->mag_max)
+        slot->magnification = wpn_ClampMagnification(w, player_Local, slot->magnification);
     if (other) {
         player_ResetZoom();
         p.triggerAgain = false;
@@ -149,7 +150,8 @@ void player_CycleWeapon(int direction) {
     const WeaponDef* current = player_Weapon();
     if (!current || HasHandsFull()) return;
     int start = wpn_SlotNumber(player_State.asked && player_State.asked->weapon ? player_State.asked->weapon : current);
-    for (int i = (start + direction + WEAPON_SLOTS) % WEAPON_SLOTS; i != start; i = (i + direction + WEAPON_SLOTS) % WEAPON_SLOTS) {
+    for (int i = (start + direction + WEAPON_SLOTS) % WEAPON_SLOTS; i != start;
+         i = (i + direction + WEAPON_SLOTS) % WEAPON_SLOTS) {
         WeaponSlot& slot = player_State.slots[i];
         if (!MaySelect(slot) || !wpn_HasAnyAmmo(&slot, player_Local)) continue;
         player_SelectSlot(&slot);

@@ -15,7 +15,7 @@ void player_SelectCategory(int number);   // again and again: goes round its ran
 void player_SelectFirst(int category);    // for a weapon that has nothing left to fire
 void player_CycleWeapon(int direction);   // 1 or -1, through all that have rounds
 
-void player_ResetAmmo(PersonDcb* person);    // as at the start of a mission
+void player_ResetAmmo(PersonDcb* person);   // as at the start of a mission
 void player_EmptyClips(PersonDcb* person);
 void player_ToggleUnlimitedAmmo();
 // PENDING: player_DropWeapon and player_SelectPickedUp, with the items of weapons on the ground

@@ -15,7 +15,7 @@ bool player_IsThermalWeapon();
 bool player_IsMonitorWeapon();
 bool player_IsInsetWeapon();
 bool player_IsReloadingCardWeapon();
-int player_GetScopeMag();             // 1 without a scope
+int player_GetScopeMag();                          // 1 without a scope
 bool player_ShouldDrawWeapon(const DCB* object);   // as others see it
 
 // Where a shot begins and where it goes.

@@ -22,7 +22,8 @@ static void SetFieldOfView() {
     const WeaponDef* w = player_Weapon();
     bool sights = w && w->flags1 & WF_SIGHTED && (player_State.zoomPending || player_State.zoomed) &&
                   !(player_Local->flags & DCB_NO_OPTICS);
-    envState.FOV.target = sights ? static_cast<Fixed>(int64_t{NORMAL_VIEW} / std::max(player_GetScopeMag(), 1)) : NORMAL_VIEW;
+    envState.FOV.target =
+        sights ? static_cast<Fixed>(int64_t{NORMAL_VIEW} / std::max(player_GetScopeMag(), 1)) : NORMAL_VIEW;
 }
 
 // Up to the eye or down to the hip. The zoom itself comes when the gun is there, and goes at once.

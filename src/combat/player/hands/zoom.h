@@ -3,8 +3,8 @@
 #include "combat/player/hands/pose.h"
 
 void player_ToggleZoom();
-void player_ResetZoom();             // at the hip at once, binoculars down
-void player_LowerForReload();        // remembers the zoom; player_RaiseAfterReload asks for it again
+void player_ResetZoom();        // at the hip at once, binoculars down
+void player_LowerForReload();   // remembers the zoom; player_RaiseAfterReload asks for it again
 void player_RaiseAfterReload();
 void player_LeaveZoom();             // only the flag: the weapon has nothing left to aim with
 void player_AnimateRaise(bool up);   // into view, or out of it
@@ -14,5 +14,5 @@ void player_AnimateRaise(bool up);   // into view, or out of it
 void player_TickPoses();
 void player_HoldWhileMoving(bool moving);
 
-void player_StepZero(int step);            // of the distance that the scope is set to
+void player_StepZero(int step);   // of the distance that the scope is set to
 void player_StepMagnification(int step);

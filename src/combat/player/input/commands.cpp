@@ -82,34 +82,66 @@ static bool MoveOrLook(int command, int value, int c) {
     InputAxes& axes = player_Controls.axes;
     Angle turn = static_cast<Angle>(int64_t{value} * 65536);
     switch (command) {
-    case ACTION_FORWARD: return Move(INPUT_FORWARD, &axes.forward, value, -AXIS_FULL, c);
-    case ACTION_BACK: return Move(INPUT_BACK, &axes.forward, 0, AXIS_FULL);
-    case ACTION_STRAFE_LEFT: return Move(INPUT_LEFT, &axes.strafe, value, 0);
-    case ACTION_STRAFE_RIGHT: return Move(INPUT_RIGHT, nullptr, 0, 0);
-    case ACTION_TURN_LEFT: return Axis(INPUT_TURN_LEFT, &axes.turn, value);
-    case ACTION_TURN_RIGHT: return Set(INPUT_TURN_RIGHT);
-    case ACTION_LEAN_LEFT: return Axis(INPUT_LEAN_LEFT, &axes.lean, value);
-    case ACTION_LEAN_RIGHT: return Set(INPUT_LEAN_RIGHT);
-    case ACTION_JUMP: return Set(INPUT_JUMP);
-    case ACTION_FREE_LOOK: return Set(INPUT_FREE_LOOK);
-    case ACTION_LOOK_UP: return LookByKey(INPUT_LOOK_UP);
-    case ACTION_LOOK_DOWN: return LookByKey(INPUT_LOOK_DOWN);
-    case ACTION_LOOK_AHEAD: player_Local->pose.pitch = 0; return true;
-    case ACTION_LOOK_PITCH: TurnPitch(turn); return true;
-    case ACTION_LOOK_PITCH_BACK: TurnPitch(-int64_t{turn}); return true;
-    case ACTION_LOOK_HEADING: player_Local->pose.yaw -= turn; return true;
-    case ACTION_LOOK_HEADING_BACK: player_Local->pose.yaw += turn; return true;
-    case ACTION_LOOK_AROUND_UP: LookAround(0, LOOK_STEP); return true;
-    case ACTION_LOOK_AROUND_DOWN: LookAround(0, -LOOK_STEP); return true;
-    case ACTION_LOOK_AROUND_LEFT: LookAround(LOOK_STEP, 0); return true;
-    case ACTION_LOOK_AROUND_RIGHT: LookAround(-LOOK_STEP, 0); return true;
+    case ACTION_FORWARD:
+        return Move(INPUT_FORWARD, &axes.forward, value, -AXIS_FULL, c);
+    case ACTION_BACK:
+        return Move(INPUT_BACK, &axes.forward, 0, AXIS_FULL);
+    case ACTION_STRAFE_LEFT:
+        return Move(INPUT_LEFT, &axes.strafe, value, 0);
+    case ACTION_STRAFE_RIGHT:
+        return Move(INPUT_RIGHT, nullptr, 0, 0);
+    case ACTION_TURN_LEFT:
+        return Axis(INPUT_TURN_LEFT, &axes.turn, value);
+    case ACTION_TURN_RIGHT:
+        return Set(INPUT_TURN_RIGHT);
+    case ACTION_LEAN_LEFT:
+        return Axis(INPUT_LEAN_LEFT, &axes.lean, value);
+    case ACTION_LEAN_RIGHT:
+        return Set(INPUT_LEAN_RIGHT);
+    case ACTION_JUMP:
+        return Set(INPUT_JUMP);
+    case ACTION_FREE_LOOK:
+        return Set(INPUT_FREE_LOOK);
+    case ACTION_LOOK_UP:
+        return LookByKey(INPUT_LOOK_UP);
+    case ACTION_LOOK_DOWN:
+        return LookByKey(INPUT_LOOK_DOWN);
+    case ACTION_LOOK_AHEAD:
+        player_Local->pose.pitch = 0;
+        return true;
+    case ACTION_LOOK_PITCH:
+        TurnPitch(turn);
+        return true;
+    case ACTION_LOOK_PITCH_BACK:
+        TurnPitch(-int64_t{turn});
+        return true;
+    case ACTION_LOOK_HEADING:
+        player_Local->pose.yaw -= turn;
+        return true;
+    case ACTION_LOOK_HEADING_BACK:
+        player_Local->pose.yaw += turn;
+        return true;
+    case ACTION_LOOK_AROUND_UP:
+        LookAround(0, LOOK_STEP);
+        return true;
+    case ACTION_LOOK_AROUND_DOWN:
+        LookAround(0, -LOOK_STEP);
+        return true;
+    case ACTION_LOOK_AROUND_LEFT:
+        LookAround(LOOK_STEP, 0);
+        return true;
+    case ACTION_LOOK_AROUND_RIGHT:
+        LookAround(-LOOK_STEP, 0);
+        return true;
     case ACTION_CROUCH:
     case ACTION_PRONE:
-    case ACTION_STAND: return TakeStance(command);
+    case ACTION_STAND:
+        return TakeStance(command);
     case ACTION_LAST_MOVE:
         if (player_Services.queue) player_Services.queue(ACTION_FORWARD, 0, 0, 1);
         return true;
-    default: return false;
+    default:
+        return false;
     }
 }
 

@@ -27,7 +27,8 @@ void player_PullTrigger() {
     player_State.triggerAgain = false;
     const WeaponDef* w = player_Weapon();
     if (!w || player_State.binoculars || player_Local->flags & (DCB_HIDDEN | DCB_DEAD)) return;
-    if (w->flags1 & WF_ONLY_FIRE_SCOPED && (!player_IsViewThroughOptics() || player_Local->flags & DCB_NO_OPTICS)) return;
+    if (w->flags1 & WF_ONLY_FIRE_SCOPED && (!player_IsViewThroughOptics() || player_Local->flags & DCB_NO_OPTICS))
+        return;
     int seat = player_Local->mount_kind;
     if (seat == MOUNT_DRIVER_ONLY || seat == MOUNT_DRIVER) return;   // PENDING: a vehicle's own gun
     wpn_RequestFireKey(player_Slot());
@@ -125,15 +126,24 @@ static void HoldSpecialWeapon(int kind) {
 static bool HandleHidden(int command) {
     PersonDcb* player = player_Local;
     switch (command) {
-    case ACTION_RESET_AMMO: player_ResetAmmo(player); return true;
+    case ACTION_RESET_AMMO:
+        player_ResetAmmo(player);
+        return true;
     case ACTION_UNLIMITED_AMMO:
         player_ToggleUnlimitedAmmo();
         if (game_Flags & GAME_UNLIMITED_AMMO) ShowLine("STRMISC_INFAMMO");
         return true;
-    case ACTION_FULL_HEALTH: player->health = 0x4000; return true;
-    case ACTION_HIDDEN_TOGGLE: game_Flags ^= GAME_HIDDEN_TOGGLE; return true;
-    case ACTION_FULL_MANA: player->mana = 8192; return true;
-    default: return false;
+    case ACTION_FULL_HEALTH:
+        player->health = 0x4000;
+        return true;
+    case ACTION_HIDDEN_TOGGLE:
+        game_Flags ^= GAME_HIDDEN_TOGGLE;
+        return true;
+    case ACTION_FULL_MANA:
+        player->mana = 8192;
+        return true;
+    default:
+        return false;
     }
 }
 
@@ -144,30 +154,67 @@ bool player_HandleWeaponCommand(int command, int value, int b, int negate) {
         return true;
     }
     switch (command) {
-    case ACTION_FIRE: return Fire(b);
-    case ACTION_TOGGLE_SCOPE: ToggleScope(); break;
-    case ACTION_BINOCULARS: ToggleBinoculars(); break;
-    case ACTION_NIGHT_VISION: ToggleNightVision(); break;
-    case ACTION_NVG_GAIN_UP: p.nightVisionGain = std::min(p.nightVisionGain + 1, 4); break;
-    case ACTION_NVG_GAIN_DOWN: p.nightVisionGain = std::max(p.nightVisionGain - 1, 0); break;
-    case ACTION_SCOPE_SCALE: SetScopeScale(value, negate); break;
-    case ACTION_MAGNIFICATION: player_StepMagnification(negate ? -2 : 2); break;
-    case ACTION_SIGHTS_DOT: p.sightsDot = (p.sightsDot + 1) % 3; break;
-    case ACTION_ZERO_UP: player_StepZero(1); break;
-    case ACTION_ZERO_DOWN: player_StepZero(-1); break;
-    case ACTION_RELOAD: Reload(); break;
-    case ACTION_CYCLE_PREVIOUS: Cycle(1); break;
-    case ACTION_CYCLE_NEXT: Cycle(-1); break;
-    case ACTION_SPECIAL_WEAPON: HoldSpecialWeapon(b); break;
+    case ACTION_FIRE:
+        return Fire(b);
+    case ACTION_TOGGLE_SCOPE:
+        ToggleScope();
+        break;
+    case ACTION_BINOCULARS:
+        ToggleBinoculars();
+        break;
+    case ACTION_NIGHT_VISION:
+        ToggleNightVision();
+        break;
+    case ACTION_NVG_GAIN_UP:
+        p.nightVisionGain = std::min(p.nightVisionGain + 1, 4);
+        break;
+    case ACTION_NVG_GAIN_DOWN:
+        p.nightVisionGain = std::max(p.nightVisionGain - 1, 0);
+        break;
+    case ACTION_SCOPE_SCALE:
+        SetScopeScale(value, negate);
+        break;
+    case ACTION_MAGNIFICATION:
+        player_StepMagnification(negate ? -2 : 2);
+        break;
+    case ACTION_SIGHTS_DOT:
+        p.sightsDot = (p.sightsDot + 1) % 3;
+        break;
+    case ACTION_ZERO_UP:
+        player_StepZero(1);
+        break;
+    case ACTION_ZERO_DOWN:
+        player_StepZero(-1);
+        break;
+    case ACTION_RELOAD:
+        Reload();
+        break;
+    case ACTION_CYCLE_PREVIOUS:
+        Cycle(1);
+        break;
+    case ACTION_CYCLE_NEXT:
+        Cycle(-1);
+        break;
+    case ACTION_SPECIAL_WEAPON:
+        HoldSpecialWeapon(b);
+        break;
 
-    case ACTION_CROSSHAIR: game_Options.crosshair ^= 1; break;
-    case ACTION_HIDE_GUN: game_Options.showGun = (game_Options.showGun + 1) & 3; break;
-    case ACTION_HUD_DETAIL: game_Options.hudDetail = (game_Options.hudDetail + 1) % 4; break;   // PENDING: hud_ApplyDeclutterLevel
+    case ACTION_CROSSHAIR:
+        game_Options.crosshair ^= 1;
+        break;
+    case ACTION_HIDE_GUN:
+        game_Options.showGun = (game_Options.showGun + 1) & 3;
+        break;
+    case ACTION_HUD_DETAIL:
+        game_Options.hudDetail = (game_Options.hudDetail + 1) % 4;
+        break;   // PENDING: hud_ApplyDeclutterLevel
     case ACTION_MAP:
         if (player_Services.toggle_map) player_Services.toggle_map();
         break;
-    case ACTION_THROW: break;
-    default: return HandleHidden(command);   // PENDING: seats, ACTION_SEAT_1 and on
+    case ACTION_THROW:
+        break;
+    default:
+        return HandleHidden(command);   // PENDING: seats, ACTION_SEAT_1 and on
     }
     return true;
 }

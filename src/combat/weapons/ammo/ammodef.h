@@ -81,12 +81,12 @@ struct AmmoDef {
     int velocity = -1;   // -1, here and below: the first definition's
     int max_age = -1, arm_age = 0;
     Fixed drag = FIXED_ONE, bullet_radius = 0;
-    Fixed error = 0;                 // degrees
-    int min_stable_velocity = 0;     // below it the round tumbles ...
-    Fixed tumble_error = 0;          // ... and strays
+    Fixed error = 0;               // degrees
+    int min_stable_velocity = 0;   // below it the round tumbles ...
+    Fixed tumble_error = 0;        // ... and strays
     int weight_in_grains = 0;
-    int spread_count = 0;            // rounds a shot
-    std::string not_armed_ammo;      // what it is until it is armed; 34 characters
+    int spread_count = 0;         // rounds a shot
+    std::string not_armed_ammo;   // what it is until it is armed; 34 characters
 
     // --- guidance
     Angle turnrate_maxpit = -1, turnrate_maxyaw = -1;   // a tick
@@ -133,8 +133,8 @@ void ammo_ParseText(std::string_view text, std::string_view name);   // for test
 void ammo_FreeAll();
 
 int ammo_GetCount();
-AmmoDef* ammo_GetDef(int index);             // an unknown index gives the first
-int ammo_FindByName(std::string_view name);  // in any case; 0 when there is none
+AmmoDef* ammo_GetDef(int index);              // an unknown index gives the first
+int ammo_FindByName(std::string_view name);   // in any case; 0 when there is none
 AmmoEffect ammo_GetEffect(const AmmoDef& ammo, int tag);
 SndTrigSet* ammo_GetDirtSound(int index);
 

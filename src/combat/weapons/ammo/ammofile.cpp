@@ -61,22 +61,20 @@ static constexpr WordRow FLAGS[] = {
     {"internal", AMMO_INTERNAL},
 };
 static constexpr WordRow KILL_ZONES[] = {
-    {"rounds_kz_Knife", KZ_KNIFE},
-    {"rounds_kz_Standard", KZ_STANDARD},
-    {"rounds_kz_Medic", KZ_MEDIC},
-    {"rounds_kz_RadiusBlast", KZ_RADIUS_BLAST},
-    {"rounds_kz_C4", KZ_C4},
-    {"rounds_kz_Bullets", KZ_BULLETS},
+    {"rounds_kz_Knife", KZ_KNIFE}, {"rounds_kz_Standard", KZ_STANDARD},
+    {"rounds_kz_Medic", KZ_MEDIC}, {"rounds_kz_RadiusBlast", KZ_RADIUS_BLAST},
+    {"rounds_kz_C4", KZ_C4},       {"rounds_kz_Bullets", KZ_BULLETS},
     {"rounds_kz_Slash", KZ_SLASH},
 };
 static constexpr WordRow TRACERS[] = {
-    {"stdred", 1},    {"stdgreen", 2},    {"rocket", 3},    {"at4", 4},          {"grenade", 5}, {"rapidred", 6},
+    {"stdred", 1},     {"stdgreen", 2},  {"rocket", 3},       {"at4", 4},     {"grenade", 5},   {"rapidred", 6},
     {"rapidgreen", 7}, {"sniperred", 9}, {"snipergreen", 10}, {"qf1red", 11}, {"qf1green", 12},
 };
 static constexpr const char* TAGS[EFFECT_TAGS] = {
-    "",      "move",     "player", "zip", "obj",       "dirt",  "grass",  "snow",       "cement",       "sand",
-    "packeddirt", "water", "railroad", "mud", "ice",   "quicksand", "stone", "wood",    "metal",        "glass",
-    "cloth", "foliage",  "hmetal", "flesh", "bodyarmor", "uwaterdeep", "uwatershallow", "uwatersurface",
+    "",        "move",      "player", "zip",        "obj",        "dirt",          "grass",
+    "snow",    "cement",    "sand",   "packeddirt", "water",      "railroad",      "mud",
+    "ice",     "quicksand", "stone",  "wood",       "metal",      "glass",         "cloth",
+    "foliage", "hmetal",    "flesh",  "bodyarmor",  "uwaterdeep", "uwatershallow", "uwatersurface",
 };
 
 // Keywords with one plain value.
@@ -88,7 +86,9 @@ struct IntWord {
 static int ReadByte(const char* text) { return word_Int(text) & 0xFF; }
 static int ReadShort(const char* text) { return static_cast<int16_t>(word_Int(text)); }
 static int ReadWhole(const char* text) { return math_ParseFixed(text) >> 16; }
-static int ReadTurn(const char* text) { return static_cast<int>((int64_t{math_ParseFixed(text)} * TURN + 0x8000) >> 16); }
+static int ReadTurn(const char* text) {
+    return static_cast<int>((int64_t{math_ParseFixed(text)} * TURN + 0x8000) >> 16);
+}
 static int ReadEffect(const char* text) { return world_Services.find_effect ? world_Services.find_effect(text) : 0; }
 
 static constexpr IntWord INT_WORDS[] = {
@@ -136,15 +136,16 @@ static struct {
 } loader;
 
 static void Report(const char* message, const char* keyword = nullptr, const char* param = nullptr) {
-    std::string line = text_Format("%s(%i): %s", loader.file.c_str(), loader.line, loader.open ? loader.open->name.c_str() : "");
+    std::string line =
+        text_Format("%s(%i): %s", loader.file.c_str(), loader.line, loader.open ? loader.open->name.c_str() : "");
     if (keyword) line += std::string(loader.open ? " at " : "") + keyword;
     if (param && *param) line += std::string(" with param ") + param;
     log_Problem("%s: %s", line.c_str(), message);
 }
 
 static int Colour(const AsciiLine& l, int first) {
-    return word_Int(l.token[static_cast<size_t>(first)]) << 16 | word_Int(l.token[static_cast<size_t>(first) + 1]) << 8 |
-           word_Int(l.token[static_cast<size_t>(first) + 2]);
+    return word_Int(l.token[static_cast<size_t>(first)]) << 16 |
+           word_Int(l.token[static_cast<size_t>(first) + 1]) << 8 | word_Int(l.token[static_cast<size_t>(first) + 2]);
 }
 
 static int Tracer(const char* word) {
@@ -179,7 +180,8 @@ static bool ReadOther(const AsciiLine& l) {
         else
             Report("bad kill zone type", word, value);
     } else if (name_Same(word, "kz_pieslice")) {
-        a.kz_pieslice = static_cast<Angle>(int64_t{std::min(math_ParseFixed(value), 360 * FIXED_ONE)} * 11930464 / (2 * FIXED_ONE));
+        a.kz_pieslice =
+            static_cast<Angle>(int64_t{std::min(math_ParseFixed(value), 360 * FIXED_ONE)} * 11930464 / (2 * FIXED_ONE));
     } else if (name_Same(word, "tracer_type")) {
         a.tracer_colour_friend = Tracer(value);
         a.tracer_colour_foe = l.count > 2 ? Tracer(l.token[2]) : a.tracer_colour_friend;
@@ -258,7 +260,8 @@ static void CloseDefinition() {
         a.velocity = std::max(a.velocity, 0);
         a.max_age = std::max(a.max_age, 0);
     }
-    for (auto field : {&AmmoDef::velocity, &AmmoDef::max_age, &AmmoDef::friendly_tracer_item, &AmmoDef::foe_tracer_item})
+    for (auto field :
+         {&AmmoDef::velocity, &AmmoDef::max_age, &AmmoDef::friendly_tracer_item, &AmmoDef::foe_tracer_item})
         if (a.*field == -1) a.*field = first.*field;
     if (loader.debug) Report("loaded");
     loader.open = nullptr;

@@ -13,7 +13,7 @@ static constexpr WordRow ATTRIBUTES[] = {{"AutoScope", CHARATTR_AUTO_SCOPE},
                                          {"Medic", CHARATTR_MEDIC},
                                          {"WaterGirl", CHARATTR_WATER_GIRL}};
 static constexpr const char* KEYS[CHAR_ENTRIES] = {
-    "ATTRIBUTES", nullptr,       "STEALTH",     "HPBONUS",      "MANABONUS",    "RECOIL_MUTE",  "XHAIR_MUTE",
+    "ATTRIBUTES", nullptr,        "STEALTH",     "HPBONUS",      "MANABONUS",    "RECOIL_MUTE",  "XHAIR_MUTE",
     "SCOPE_MUTE", "XHAIRDX_MUTE", "RELOAD_MUTE", "JUNGLE_CAMMO", "DESERT_CAMMO", "ARCTIC_CAMMO", "RUN_MODIFIER"};
 
 static bool IsFloat(int entry) { return entry >= CHAR_STEALTH && entry <= CHAR_RELOAD_MUTE; }
@@ -29,7 +29,9 @@ static std::array<CharAttrClass, CLASSES> classes;
 static std::array<bool, CHAR_ENTRIES> disabled;
 
 // Class 17 is class 1 again.
-static CharAttrClass& Get(int characterClass) { return classes[static_cast<size_t>((characterClass - 1) & (CLASSES - 1))]; }
+static CharAttrClass& Get(int characterClass) {
+    return classes[static_cast<size_t>((characterClass - 1) & (CLASSES - 1))];
+}
 
 static bool IsOpen(int characterClass, int entry) {
     return entry >= 0 && entry < CHAR_ENTRIES && Get(characterClass).number && !disabled[static_cast<size_t>(entry)];
@@ -115,9 +117,9 @@ struct RuleBit {
     uint32_t bit;
     CharEntry entry;
 };
-static constexpr RuleBit RULE_BITS[] = {
-    {0x1, CHAR_RUN_MODIFIER}, {0x2, CHAR_ATTRIBUTES},   {0x4, CHAR_XHAIR_MUTE},  {0x8, CHAR_RECOIL_MUTE},
-    {0x10, CHAR_SCOPE_MUTE},  {0x20, CHAR_RELOAD_MUTE}, {0x1000, CHAR_HP_BONUS}, {0x2000, CHAR_MANA_BONUS}};
+static constexpr RuleBit RULE_BITS[] = {{0x1, CHAR_RUN_MODIFIER}, {0x2, CHAR_ATTRIBUTES},   {0x4, CHAR_XHAIR_MUTE},
+                                        {0x8, CHAR_RECOIL_MUTE},  {0x10, CHAR_SCOPE_MUTE},  {0x20, CHAR_RELOAD_MUTE},
+                                        {0x1000, CHAR_HP_BONUS},  {0x2000, CHAR_MANA_BONUS}};
 
 uint32_t charattr_PackRuleFlags() {
     uint32_t word = 0;
@@ -144,17 +146,28 @@ uint32_t charattr_Crc(int characterClass, uint32_t mix) {
 
 std::string charattr_GetLabel(int characterClass) {
     switch (characterClass) {
-    case 1: return "(1) Brackenford SP";
-    case 2: return "(2) Ranger SP";
-    case 3: return "(3) 10th Mtn SP";
-    case 5: return "(5) SpecOps MP";
-    case 6: return "(6) Medic MP";
-    case 7: return "(7) Voredo MP";
-    case 8: return "(8) Gunner MP";
-    case 9: return "(8) Pilot MP";
-    case 10: return "(8) Rifleman MP";
-    case 11: return "(8) Engineer MP";
-    default: return text_Format("(%d) Invalid Character Type", characterClass);
+    case 1:
+        return "(1) Brackenford SP";
+    case 2:
+        return "(2) Ranger SP";
+    case 3:
+        return "(3) 10th Mtn SP";
+    case 5:
+        return "(5) SpecOps MP";
+    case 6:
+        return "(6) Medic MP";
+    case 7:
+        return "(7) Voredo MP";
+    case 8:
+        return "(8) Gunner MP";
+    case 9:
+        return "(8) Pilot MP";
+    case 10:
+        return "(8) Rifleman MP";
+    case 11:
+        return "(8) Engineer MP";
+    default:
+        return text_Format("(%d) Invalid Character Type", characterClass);
     }
 }
 
@@ -162,5 +175,6 @@ std::string charattr_DescribeEntry(int characterClass, int entry) {
     float value = 0;
     charattr_GetValue(characterClass, entry, &value);
     bool allowed = entry >= 0 && entry < CHAR_ENTRIES && !disabled[static_cast<size_t>(entry)];
-    return text_Format("%03d - %12s Value: %3.2f", entry, allowed ? "Is Allowed" : "Not Allowed", static_cast<double>(value));
+    return text_Format("%03d - %12s Value: %3.2f", entry, allowed ? "Is Allowed" : "Not Allowed",
+                       static_cast<double>(value));
 }

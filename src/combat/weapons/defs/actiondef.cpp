@@ -87,11 +87,16 @@ static int Open(const char* name, std::string_view prefix, const std::string& pl
 static int32_t PackParams(const AsciiLine& l, int32_t otherwise) {
     auto p = [&](size_t i) { return static_cast<uint32_t>(word_Int(l.token[i + 1])); };
     switch (l.count) {
-    case 3: return static_cast<int32_t>(p(1));
-    case 4: return static_cast<int32_t>(p(1) << 16 | (p(2) & 0xFFFF));
-    case 5: return static_cast<int32_t>(p(1) << 16 | (p(2) & 0xFF) << 8 | (p(3) & 0xFF));
-    case 6: return static_cast<int32_t>(p(1) << 24 | (p(2) & 0xFF) << 16 | (p(3) & 0xFF) << 8 | (p(4) & 0xFF));
-    default: return otherwise;
+    case 3:
+        return static_cast<int32_t>(p(1));
+    case 4:
+        return static_cast<int32_t>(p(1) << 16 | (p(2) & 0xFFFF));
+    case 5:
+        return static_cast<int32_t>(p(1) << 16 | (p(2) & 0xFF) << 8 | (p(3) & 0xFF));
+    case 6:
+        return static_cast<int32_t>(p(1) << 24 | (p(2) & 0xFF) << 16 | (p(3) & 0xFF) << 8 | (p(4) & 0xFF));
+    default:
+        return otherwise;
     }
 }
 
@@ -161,7 +166,8 @@ int act_ParseLine(const AsciiLine& line, int lineNumber, std::string_view file, 
     if (!table.open) return 0;
     bool isReference;
     if (!ReadReference(line, *table.open, &isReference)) {
-        log_Problem("Couldn't find %s (%s) for action (%s)%s", word, line.token[1], table.open->name.c_str(), place.c_str());
+        log_Problem("Couldn't find %s (%s) for action (%s)%s", word, line.token[1], table.open->name.c_str(),
+                    place.c_str());
         return !name_Same(word, "function");
     }
     if (!isReference && !ReadValue(line, *table.open))   // a slip of the pen; the action works without it

@@ -28,9 +28,9 @@ struct ActionDef {
     int anim = -1;                       // state of the weapon's animation map
     SndTrigSet* soundset = nullptr;
     SndTrigSet* soundsetend = nullptr;
-    int dup_count = 0, dup_interval = 0;   // how often the end sound plays, and every how many ticks
-    int particle = 0;                      // stock effect, at the userpoint of this name
-    std::string particleuserpoint;         // 17 characters
+    int dup_count = 0, dup_interval = 0;          // how often the end sound plays, and every how many ticks
+    int particle = 0;                             // stock effect, at the userpoint of this name
+    std::string particleuserpoint;                // 17 characters
     uint8_t userpoint_1p = 0, userpoint_3p = 0;   // 1-based, of the first- and the third-person model
     std::string text;                             // for the local player
     int ctrlreg = 0;                              // control register that it pulses, 0 = none ...
@@ -41,12 +41,12 @@ struct ActionDef {
 // The line handler of action blocks, from "action NAME" to "end". The action's name becomes PREFIX_NAME. Not 0: the
 // line was wrong, as a line in the log says; a weapon is read on all the same.
 int act_ParseLine(const AsciiLine& line, int lineNumber, std::string_view file, std::string_view prefix);
-ActionDef* act_GetOpen();                            // the one that the lines fill; null between blocks
+ActionDef* act_GetOpen();   // the one that the lines fill; null between blocks
 void act_CloseOpen();
 
-ActionDef* act_FindByName(std::string_view name);    // in any case; null: none
-ActionDef* act_FindOrAdd(std::string_view name);     // a new one is fresh; null: the table is full
-void act_ResetDef(ActionDef* action);                // all but its name
-void act_ResetAll();                                 // before the files are read: nothing is left of other ones
+ActionDef* act_FindByName(std::string_view name);   // in any case; null: none
+ActionDef* act_FindOrAdd(std::string_view name);    // a new one is fresh; null: the table is full
+void act_ResetDef(ActionDef* action);               // all but its name
+void act_ResetAll();                                // before the files are read: nothing is left of other ones
 
 ActionFunction act_FindFunction(const char* name);   // the functions that action blocks name; null: unknown, or "null"

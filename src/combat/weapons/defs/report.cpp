@@ -10,7 +10,8 @@ static std::string Rounds(const WeaponDef& w) {
     text += w.clipsize == -1 ? ", no clip" : text_Format(", %d in a clip", w.clipsize);
     if (w.startrounds != -1) text += text_Format(", starts with %d", w.startrounds);
     size_t carried = static_cast<size_t>(w.ammoclass);
-    if (carried) text += text_Format(" of %s (%d at most)", wpn_Table.classes[carried].c_str(), ammoclass_max_carry[carried]);
+    if (carried)
+        text += text_Format(" of %s (%d at most)", wpn_Table.classes[carried].c_str(), ammoclass_max_carry[carried]);
     return text;
 }
 

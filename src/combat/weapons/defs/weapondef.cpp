@@ -6,8 +6,9 @@
 #include "world/objects/services.h"
 #include <algorithm>
 
-const char* const wpn_StateNames[WEAPON_STATES] = {"idle",     "emptyidle",  "fire",       "recoil",  "reload",    "empty",
-                                                   "switchto", "switchfrom", "switchrank", "scopeup", "scopedown", "overheated"};
+const char* const wpn_StateNames[WEAPON_STATES] = {"idle",       "emptyidle", "fire",      "recoil",
+                                                   "reload",     "empty",     "switchto",  "switchfrom",
+                                                   "switchrank", "scopeup",   "scopedown", "overheated"};
 
 WeaponTable wpn_Table;
 std::array<int, AMMO_CLASSES> ammoclass_max_carry;
@@ -33,7 +34,9 @@ void wpn_ResetTable() {
 
 // Rows
 
-WeaponDef* wpn_GetRow(int id) { return id >= 0 && id < WEAPONS_MOST ? &wpn_Table.rows[static_cast<size_t>(id)] : nullptr; }
+WeaponDef* wpn_GetRow(int id) {
+    return id >= 0 && id < WEAPONS_MOST ? &wpn_Table.rows[static_cast<size_t>(id)] : nullptr;
+}
 
 WeaponDef* wpn_GetDef(int id) {
     WeaponDef* weapon = wpn_GetRow(id);

@@ -107,7 +107,7 @@ struct SightElement {
 // Where the first-person model is held, from the eyes: forward, left, up.
 struct GunPose {
     float position[3] = {};   // 1/65536 metre; files have 1/256
-    Angle angles[3] = {};   // yaw, pitch, roll
+    Angle angles[3] = {};     // yaw, pitch, roll
     bool operator==(const GunPose&) const = default;
 };
 
@@ -126,8 +126,8 @@ struct WeaponDef {
     int round_type = -1;   // ammunition, -1 = none
     int ammoclass = 0;     // of the carried rounds
     int ammo_per_shot = 1;
-    int ammobucket = 0;    // clip class: when not 0, the loaded rounds lie in this shared clip of the owner
-    int clipsize = 1;      // -1: no clip, it fires what is carried
+    int ammobucket = 0;   // clip class: when not 0, the loaded rounds lie in this shared clip of the owner
+    int clipsize = 1;     // -1: no clip, it fires what is carried
     int startrounds = -1;
     std::array<int, 7> classrounds = {};   // medic 1, sniper 2, gunner 3, rifleman 5, engineer 6; 0: startrounds
     int maxclips = 0;
@@ -144,8 +144,9 @@ struct WeaponDef {
     SndTrigSet* heat_sound = nullptr;
 
     // --- scope and sights
-    int zero_count = 0, zero_step = 0, zero_default = 0, zero_extra = 0;   // steps; metres between them; metres; lowest step
-    std::array<Angle, ZERO_STEPS> zero_table = {};                         // launch elevation of each step
+    int zero_count = 0, zero_step = 0, zero_default = 0,
+        zero_extra = 0;                              // steps; metres between them; metres; lowest step
+    std::array<Angle, ZERO_STEPS> zero_table = {};   // launch elevation of each step
     int parallax = 0;
     int mag_max = 0, mag_default = 0, mag_min = 2;
     Fixed range = 0;
@@ -168,7 +169,7 @@ struct WeaponDef {
     std::string launchuserpoint;
     uint8_t launch_userpoint = 0, scope_userpoint = 0;   // 1-based, of gfx3
     std::array<ActionDef*, WEAPON_STATES> actions = {};
-    int fire_cycle = 0;                                  // ticks from one shot to the next
+    int fire_cycle = 0;   // ticks from one shot to the next
 
     // --- sounds
     std::string soundfireloop, soundtrailoff, soundhead, soundlockedtone;
@@ -189,18 +190,18 @@ struct WeaponDef {
     int pickup_type = 0;          // item id of what lies on the ground
 };
 
-void wpn_ResetTable();                          // row 0 is "null"; the classes are the built-in ones
-bool wpn_LoadDefFile(std::string_view name);    // false: there is no such file
-void wpn_ParseText(std::string_view text);      // the same from memory, for tests and tools
-void wpn_ResolveMissionRefs();                  // once the mission's models and sounds are there
-void wpn_ResetAnimObjects();                    // in place of loading, when the same mission starts again
+void wpn_ResetTable();                         // row 0 is "null"; the classes are the built-in ones
+bool wpn_LoadDefFile(std::string_view name);   // false: there is no such file
+void wpn_ParseText(std::string_view text);     // the same from memory, for tests and tools
+void wpn_ResolveMissionRefs();                 // once the mission's models and sounds are there
+void wpn_ResetAnimObjects();                   // in place of loading, when the same mission starts again
 
-WeaponDef* wpn_GetDef(int id);                  // null: 255, or a free row
-int wpn_FindByName(std::string_view name);      // in any case; 255: none
+WeaponDef* wpn_GetDef(int id);               // null: 255, or a free row
+int wpn_FindByName(std::string_view name);   // in any case; 255: none
 WeaponDef* wpn_GetDefByName(std::string_view name);
 WeaponDef* wpn_FindByStatId(int statid);
-int wpn_IndexOfDef(const WeaponDef* weapon);    // 255: none
-WeaponDef* wpn_GetRow(int id);                  // 0 to 254, free or not
+int wpn_IndexOfDef(const WeaponDef* weapon);   // 255: none
+WeaponDef* wpn_GetRow(int id);                 // 0 to 254, free or not
 
 // Ammunition classes: whose rounds fit whom. Ten are built in; class 1 is the owner's mana.
 inline constexpr int AMMO_CLASSES = 128;

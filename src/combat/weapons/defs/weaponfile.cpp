@@ -193,7 +193,8 @@ static bool ReadImage(const char* word, const char* file, HudImage* image) {
 
 static void ReadSight(const AsciiLine& l, WeaponDef& w) {
     if (!FindFile(l.token[0], l.token[1])) return;
-    if (w.sights_count >= static_cast<int>(w.sights.size())) return Report("a weapon has four sights at most", l.token[0], l.token[1]);
+    if (w.sights_count >= static_cast<int>(w.sights.size()))
+        return Report("a weapon has four sights at most", l.token[0], l.token[1]);
     SightElement& s = w.sights[static_cast<size_t>(w.sights_count++)];
     const WordRow* mode = word_Find(SIGHT_MODES, l.token[6]);
     s = {.image = {.file = l.token[1]},
@@ -281,7 +282,8 @@ static const ReaderWord READER_WORDS[] = {
     {"flags", ReadFlag},
     {"weapon_class",
      [](const AsciiLine& l, WeaponDef& w) {
-         if (const WordRow* row = Choose(CLASSES, l, "unrecognized weapon class")) w.weapon_class = static_cast<int>(row->value);
+         if (const WordRow* row = Choose(CLASSES, l, "unrecognized weapon class"))
+             w.weapon_class = static_cast<int>(row->value);
      }},
     {"switchcategory",
      [](const AsciiLine& l, WeaponDef& w) {
@@ -291,11 +293,13 @@ static const ReaderWord READER_WORDS[] = {
      }},
     {"classrounds",
      [](const AsciiLine& l, WeaponDef& w) {
-         if (const WordRow* row = Choose(CHARACTERS, l, "unrecognized character type")) w.classrounds[row->value] = word_Int(l.token[2]);
+         if (const WordRow* row = Choose(CHARACTERS, l, "unrecognized character type"))
+             w.classrounds[row->value] = word_Int(l.token[2]);
      }},
     {"charfilter",
      [](const AsciiLine& l, WeaponDef& w) {
-         if (const WordRow* row = Choose(CHARACTERS, l, "unrecognized character type")) w.charfilter |= 1u << (row - CHARACTERS);
+         if (const WordRow* row = Choose(CHARACTERS, l, "unrecognized character type"))
+             w.charfilter |= 1u << (row - CHARACTERS);
      }},
     {"teamfilter",
      [](const AsciiLine& l, WeaponDef& w) {
@@ -320,7 +324,10 @@ static const ReaderWord READER_WORDS[] = {
      [](const AsciiLine& l, WeaponDef& w) {
          for (size_t i = 0; i < w.stability.size(); ++i) w.stability[i] = math_ParseFixed(l.token[i + 1]);
      }},
-    {"farpinfo", [](const AsciiLine& l, WeaponDef& w) { w.farpinfo = {word_Int(l.token[1]), word_Int(l.token[2])}; }},
+    {"farpinfo",
+     [](const AsciiLine& l, WeaponDef& w) {
+         w.farpinfo = {word_Int(l.token[1]), word_Int(l.token[2])};
+     }},
     {"heat_effect",
      [](const AsciiLine& l, WeaponDef& w) {
          w.heat_effect = std::string(l.token[1]).substr(0, TOKEN_LENGTH);
@@ -334,7 +341,8 @@ static const ReaderWord READER_WORDS[] = {
      [](const AsciiLine& l, WeaponDef& w) {
          w.heat_per_shot = math_ParseFixed(l.token[1]) / 100;
          w.heat_cool = math_ParseFixed(l.token[2]) / 6200;
-         if (w.heat_per_shot && !w.heat_cool) Report("a weapon that never cools down does not heat up", l.token[0], l.token[2]);
+         if (w.heat_per_shot && !w.heat_cool)
+             Report("a weapon that never cools down does not heat up", l.token[0], l.token[2]);
          if (!w.heat_cool) w.heat_per_shot = 0;
      }},
     {"pos",
@@ -353,7 +361,8 @@ static const ReaderWord READER_WORDS[] = {
     {"sights", ReadSight},
     {"hudclipgfx",
      [](const AsciiLine& l, WeaponDef& w) {
-         if (ReadImage(l.token[0], l.token[3], &w.clip_image)) w.clip_values = {word_Int(l.token[1]), word_Int(l.token[2])};
+         if (ReadImage(l.token[0], l.token[3], &w.clip_image))
+             w.clip_values = {word_Int(l.token[1]), word_Int(l.token[2])};
      }},
     {"hudrndgfx",
      [](const AsciiLine& l, WeaponDef& w) {
@@ -442,7 +451,8 @@ static void FinishWeapon(WeaponDef* w) {
     LoadAnimations(w);
     if (w->ammo_per_shot == 0 && w->ammoclass) w->ammo_per_shot = 1;
     if (int left = WEAPONS_MOST - 1 - wpn_IndexOfDef(w); w->loadout_subclasses < 0 || w->loadout_subclasses > left) {
-        Report("so many weapons cannot follow this one", "loadout_subclasses", std::to_string(w->loadout_subclasses).c_str());
+        Report("so many weapons cannot follow this one", "loadout_subclasses",
+               std::to_string(w->loadout_subclasses).c_str());
         w->loadout_subclasses = std::clamp(w->loadout_subclasses, 0, left);
     }
     for (int state = 0; state < WEAPON_STATES; ++state) {

@@ -22,7 +22,9 @@ static bool IsClass(int id) { return id >= 0 && id < AMMO_CLASSES; }
 // --- Carried rounds --------------------------------------------------------------------------------------------
 
 // PENDING: the rounds of vehicles and guns, for those who operate one
-static bool HasNoHandsFree(const DCB* owner) { return owner->mount_kind == MOUNT_DRIVER || owner->mount_kind == MOUNT_GUNNER; }
+static bool HasNoHandsFree(const DCB* owner) {
+    return owner->mount_kind == MOUNT_DRIVER || owner->mount_kind == MOUNT_GUNNER;
+}
 
 int wpn_GetAmmo(int ammoClass, const DCB* owner) {
     if (!IsClass(ammoClass)) return 0;
@@ -79,7 +81,9 @@ void wpn_SetClipRounds(int clipClass, DCB* owner, int rounds) {
     pools->clips[static_cast<size_t>(clipClass)] = rounds;
 }
 
-static bool SharesClip(const WeaponSlot* slot, const DCB* owner) { return slot->weapon->ammobucket && owner && PoolsOf(owner); }
+static bool SharesClip(const WeaponSlot* slot, const DCB* owner) {
+    return slot->weapon->ammobucket && owner && PoolsOf(owner);
+}
 
 int wpn_GetLoaded(const WeaponSlot* slot, const DCB* owner) {
     if (!slot->weapon) return 0;
@@ -144,8 +148,7 @@ static void Fill(WeaponSlot* slot, DCB* owner) {
 void wpn_ReloadSlot(DCB* owner, int slotNumber) {
     if (PersonDcb* person = dcb_AsPerson(owner)) person->reload = 80;
     WeaponSlot* slots = wpn_SlotsOf(owner);
-    if (!slots)
-        slotNumber = 0, slots = owner->weapon;   // a computer soldier's only one
+    if (!slots) slotNumber = 0, slots = owner->weapon;   // a computer soldier's only one
     if (slots && slotNumber >= 0 && slotNumber < WEAPON_SLOTS) Fill(&slots[slotNumber], owner);
 }
 

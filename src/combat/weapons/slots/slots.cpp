@@ -20,7 +20,8 @@ WeaponSlot* wpn_SlotsOf(const DCB* owner) {
 
 static int LowestMagnification(const WeaponDef* weapon, const DCB* owner) {
     const PersonDcb* person = owner ? dcb_AsPerson(owner) : nullptr;
-    bool fixed = person && person->character_class == SNIPER && weapon->category == PRIMARY && !game_Options.freeSniperZoom;
+    bool fixed =
+        person && person->character_class == SNIPER && weapon->category == PRIMARY && !game_Options.freeSniperZoom;
     return fixed ? weapon->mag_max : weapon->mag_min;
 }
 
@@ -32,7 +33,8 @@ int wpn_ClampMagnification(const WeaponDef* weapon, const DCB* owner, int magnif
 Angle wpn_GetParallax(const WeaponDef* weapon, int zeroIndex) {
     if (!weapon->parallax) return 0;
     int64_t distance = int64_t{zeroIndex} * weapon->zero_step * 65536;
-    return math_FixedAtan2(weapon->parallax, static_cast<Fixed>(std::clamp<int64_t>(distance, NEAREST_PARALLAX, INT32_MAX)));
+    return math_FixedAtan2(weapon->parallax,
+                           static_cast<Fixed>(std::clamp<int64_t>(distance, NEAREST_PARALLAX, INT32_MAX)));
 }
 
 void wpn_InitSlot(WeaponSlot* slot, WeaponDef* weapon, DCB* owner) {

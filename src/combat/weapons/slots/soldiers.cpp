@@ -8,7 +8,8 @@
 
 static void Arm(PersonDcb* soldier) {
     WeaponDef* weapon = wpn_GetDefByName(soldier->item->gun_weapon);
-    if (!weapon) return log_Problem("%s carries %s, which is no weapon", soldier->item->name, soldier->item->gun_weapon);
+    if (!weapon)
+        return log_Problem("%s carries %s, which is no weapon", soldier->item->name, soldier->item->gun_weapon);
     wpn_InitSlot(&soldier->gun, weapon, soldier);
     soldier->weapon = &soldier->gun;
     soldier->weapon_id = static_cast<uint8_t>(wpn_IndexOfDef(weapon));
@@ -18,7 +19,8 @@ static void Arm(PersonDcb* soldier) {
 
 void wpn_ArmSoldiers() {
     for (PersonDcb& person : dcb_People())
-        if (person.item_index && person.item && person.item->gun_weapon[0] && !(person.flags & DCB_PLAYER)) Arm(&person);
+        if (person.item_index && person.item && person.item->gun_weapon[0] && !(person.flags & DCB_PLAYER))
+            Arm(&person);
 }
 
 void wpn_FireAt(PersonDcb* soldier, FixedVec at) {

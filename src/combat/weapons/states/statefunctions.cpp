@@ -165,7 +165,8 @@ void wpn_std_recoil(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     bool loaded = w->clipsize == -1 || wpn_GetLoaded(slot, owner) > 0;
     Present(action, slot, owner);
     bool timeless = !action->delaystart && !action->delay;
-    bool again = IsLocal(owner) && slot->countdown <= 1 && loaded && w->flags1 & WF_AUTO && !slot->burst && IsTriggerHeld();
+    bool again =
+        IsLocal(owner) && slot->countdown <= 1 && loaded && w->flags1 & WF_AUTO && !slot->burst && IsTriggerHeld();
     if (PhaseOf(slot) == PHASE_DONE) {
         if (again && slot->next_state != WS_FIRE) player_PullTrigger();
         if (!timeless) return;
@@ -207,8 +208,12 @@ static void PassTime(ActionDef* action, WeaponSlot* slot, DCB* owner, int next) 
 }
 
 void wpn_std_empty(ActionDef* action, WeaponSlot* slot, DCB* owner) { PassTime(action, slot, owner, WS_EMPTY_IDLE); }
-void wpn_std_scopeup(ActionDef* action, WeaponSlot* slot, DCB* owner) { PassTime(action, slot, owner, slot->next_state); }
-void wpn_std_scopedown(ActionDef* action, WeaponSlot* slot, DCB* owner) { PassTime(action, slot, owner, slot->next_state); }
+void wpn_std_scopeup(ActionDef* action, WeaponSlot* slot, DCB* owner) {
+    PassTime(action, slot, owner, slot->next_state);
+}
+void wpn_std_scopedown(ActionDef* action, WeaponSlot* slot, DCB* owner) {
+    PassTime(action, slot, owner, slot->next_state);
+}
 
 void wpn_std_scopeup_map(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     if (IsLocal(owner) && !game_Options.mapView) game_Options.mapView = 2;

@@ -7,12 +7,12 @@
 #include "combat/weapons/slots/slots.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/view/camera.h"
-#include "world/env/environment.h"
 
 static constexpr int HEAT_FULL = 0xFFFF;
 
@@ -24,7 +24,9 @@ static bool MayLeave(const WeaponSlot* slot) {
 
 int wpn_GetHeatLevel(const WeaponSlot* slot) {
     const WeaponDef* w = slot->weapon;
-    return w && w->heat_per_shot && game_TickCount < slot->overheat_end ? (slot->overheat_end - game_TickCount) * w->heat_cool : 0;
+    return w && w->heat_per_shot && game_TickCount < slot->overheat_end
+               ? (slot->overheat_end - game_TickCount) * w->heat_cool
+               : 0;
 }
 
 void wpn_SetCrosshair(WeaponSlot* slot, HudImage* image) { slot->crosshair = image; }
@@ -36,8 +38,12 @@ bool wpn_RequestFire(WeaponSlot* slot, int, int value) {
     slot->gun_index = static_cast<uint8_t>(value);
     bool automatic = slot->weapon->flags1 & WF_AUTO;
     switch (slot->state) {
-    case WS_IDLE: slot->next_state = WS_FIRE; return true;
-    case WS_EMPTY_IDLE: slot->next_state = WS_EMPTY; return !automatic;
+    case WS_IDLE:
+        slot->next_state = WS_FIRE;
+        return true;
+    case WS_EMPTY_IDLE:
+        slot->next_state = WS_EMPTY;
+        return !automatic;
     case WS_RECOIL:
     case WS_SCOPE_UP:
     case WS_SCOPE_DOWN:
@@ -47,7 +53,8 @@ bool wpn_RequestFire(WeaponSlot* slot, int, int value) {
         // It asks again once this shot is out.
         if (automatic && slot->owner == player_Local) player_State.triggerAgain = true;
         return automatic;
-    default: return false;
+    default:
+        return false;
     }
 }
 
@@ -110,7 +117,8 @@ bool wpn_CanFire(WeaponSlot* slot, DCB* owner) {
         const PersonDcb* person = dcb_AsPerson(owner);
         Fixed head = owner->pose.position.z + (person ? person->eye_offset.z : 0);
         bool under = envState.waterLevel && head < envState.waterLevel;
-        if ((under || owner->flags & DCB_IN_WATER) && !(w->flags1 & WF_WHILE_SWIMMING)) return Refuse(slot, WS_EMPTY_IDLE);
+        if ((under || owner->flags & DCB_IN_WATER) && !(w->flags1 & WF_WHILE_SWIMMING))
+            return Refuse(slot, WS_EMPTY_IDLE);
         if (under && !(w->flags1 & WF_UNDERWATER)) return Refuse(slot, WS_EMPTY_IDLE);
     }
     if (w->clipsize != -1) {
@@ -200,6 +208,7 @@ void wpn_TickAll() {
     for (PersonDcb& person : dcb_People())
         if (person.item_index && person.weapon) wpn_UpdateSlot(person.weapon, &person);
     for (VehicleDcb& gun : dcb_Moving())
-        if (gun.item_index && gun.item && gun.item->attrib & ITEM_EWEAP && !gun.driver && gun.weapon && gun.weapon->overheat_end)
+        if (gun.item_index && gun.item && gun.item->attrib & ITEM_EWEAP && !gun.driver && gun.weapon &&
+            gun.weapon->overheat_end)
             wpn_UpdateSlot(gun.weapon, &gun);
 }

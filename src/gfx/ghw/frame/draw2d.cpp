@@ -51,8 +51,16 @@ int Ghw::DrawLine(GhwPoint a, GhwPoint b) {
     uint32_t first;
     if (GhwVertex2D* v = LockVertices(2, &first)) {
         auto end = [](GhwPoint p, float u) -> GhwVertex2D {
-            return {static_cast<float>(p.x), static_cast<float>(p.y), state.drawDepth, 1, state.drawColor, 0xff000000,
-                    u, 0, 0, 0};
+            return {static_cast<float>(p.x),
+                    static_cast<float>(p.y),
+                    state.drawDepth,
+                    1,
+                    state.drawColor,
+                    0xff000000,
+                    u,
+                    0,
+                    0,
+                    0};
         };
         v[0] = end(a, 0);
         v[1] = end(b, 1);

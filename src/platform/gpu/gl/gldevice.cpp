@@ -32,13 +32,19 @@ void GlDevice::SetRenderState(uint32_t state, uint32_t value) {
     switch (state) {
     case RS_ZENABLE:
     case RS_ZWRITEENABLE:
-    case RS_ZFUNC: dirty_ |= D_DEPTH; break;
+    case RS_ZFUNC:
+        dirty_ |= D_DEPTH;
+        break;
     case RS_ALPHABLENDENABLE:
     case RS_SRCBLEND:
     case RS_DESTBLEND:
     case RS_BLENDOP:
-    case RS_COLORWRITEENABLE: dirty_ |= D_BLEND; break;
-    case RS_CULLMODE: dirty_ |= D_CULL; break;
+    case RS_COLORWRITEENABLE:
+        dirty_ |= D_BLEND;
+        break;
+    case RS_CULLMODE:
+        dirty_ |= D_CULL;
+        break;
     case RS_STENCILENABLE:
     case RS_STENCILFAIL:
     case RS_STENCILZFAIL:
@@ -46,15 +52,29 @@ void GlDevice::SetRenderState(uint32_t state, uint32_t value) {
     case RS_STENCILFUNC:
     case RS_STENCILREF:
     case RS_STENCILMASK:
-    case RS_STENCILWRITEMASK: dirty_ |= D_STENCIL; break;
-    case RS_TEXTUREFACTOR: Change(U_FACTOR); break;
-    case RS_ALPHAREF: Change(U_ALPHAREF); break;
-    case RS_FOGCOLOR: Change(U_FOGCOLOR); break;
+    case RS_STENCILWRITEMASK:
+        dirty_ |= D_STENCIL;
+        break;
+    case RS_TEXTUREFACTOR:
+        Change(U_FACTOR);
+        break;
+    case RS_ALPHAREF:
+        Change(U_ALPHAREF);
+        break;
+    case RS_FOGCOLOR:
+        Change(U_FOGCOLOR);
+        break;
     case RS_FOGSTART:
     case RS_FOGEND:
-    case RS_FOGDENSITY: Change(U_FOG); break;
-    case RS_AMBIENT: Change(U_MATERIAL); break;
-    default: dirty_ |= D_KEY; break;
+    case RS_FOGDENSITY:
+        Change(U_FOG);
+        break;
+    case RS_AMBIENT:
+        Change(U_MATERIAL);
+        break;
+    default:
+        dirty_ |= D_KEY;
+        break;
     }
 }
 
@@ -73,8 +93,10 @@ void GlDevice::Attach(GLuint vertices, int offset, int stride) {
     }
     for (uint32_t differ = enabled_ ^ layout_->enabled, i = 0; differ; differ >>= 1, ++i) {
         if (!(differ & 1)) continue;
-        if (layout_->enabled >> i & 1) glEnableVertexAttribArray(i);
-        else glDisableVertexAttribArray(i);
+        if (layout_->enabled >> i & 1)
+            glEnableVertexAttribArray(i);
+        else
+            glDisableVertexAttribArray(i);
     }
     enabled_ = layout_->enabled;
 }

@@ -12,7 +12,14 @@
 #include <unordered_map>
 
 enum Dirty : uint32_t {
-    D_TARGET = 1, D_VIEWPORT = 2, D_DEPTH = 4, D_BLEND = 8, D_CULL = 16, D_STENCIL = 32, D_KEY = 64, D_LAYOUT = 128,
+    D_TARGET = 1,
+    D_VIEWPORT = 2,
+    D_DEPTH = 4,
+    D_BLEND = 8,
+    D_CULL = 16,
+    D_STENCIL = 32,
+    D_KEY = 64,
+    D_LAYOUT = 128,
     D_ALL = 255,
 };
 
@@ -296,20 +303,20 @@ private:
     GpuStates s_;
     GpuTextureRef back_, backDepth_;
     Presenter presenter_;
-    int made_ = GPU_OK;                                      // how it went with the back buffer
+    int made_ = GPU_OK;   // how it went with the back buffer
     GLuint arrays_ = 0;
 
     uint32_t dirty_ = D_ALL;
     uint32_t texturesDirty_ = 0xff, samplersDirty_ = 0xff;   // by stage
     uint64_t changed_[U_COUNT];                              // when each uniform's sources changed last
     GlLinked* linked_ = nullptr;
-    bool preTransformed_ = false;                            // what depth range and clipping are set for
-    bool lines_ = false;                                     // what gpu_Clip and gpu_Fix are sent for
+    bool preTransformed_ = false;   // what depth range and clipping are set for
+    bool lines_ = false;            // what gpu_Clip and gpu_Fix are sent for
 
     const GlLayout nothing_;
     const GlLayout* layout_ = &nothing_;
-    std::unordered_map<uint32_t, GlLayout> layouts_;         // by vertex format code
-    uint32_t enabled_ = 0;                                   // attribute arrays
+    std::unordered_map<uint32_t, GlLayout> layouts_;   // by vertex format code
+    uint32_t enabled_ = 0;                             // attribute arrays
     bool indicesDirty_ = true;
     GlStream vertexStream_{1 << 20}, indexStream_{1 << 18};
 };

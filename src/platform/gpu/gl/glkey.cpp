@@ -93,10 +93,14 @@ GlKey GlDevice::MakeKey() const {
     }
     if (r[RS_FOGENABLE]) {
         static constexpr uint8_t vertexFogs[4] = {VFOG_NONE, VFOG_EXP, VFOG_EXP2, VFOG_LINEAR};
-        if (r[RS_FOGTABLEMODE]) key.tableFog = static_cast<uint8_t>(r[RS_FOGTABLEMODE] & 3);
-        else if (l.preTransformed) key.vertexFog = VFOG_SPECULAR;
-        else if (ownVertex) key.vertexFog = VFOG_SHADER;
-        else key.vertexFog = vertexFogs[r[RS_FOGVERTEXMODE] & 3];
+        if (r[RS_FOGTABLEMODE])
+            key.tableFog = static_cast<uint8_t>(r[RS_FOGTABLEMODE] & 3);
+        else if (l.preTransformed)
+            key.vertexFog = VFOG_SPECULAR;
+        else if (ownVertex)
+            key.vertexFog = VFOG_SHADER;
+        else
+            key.vertexFog = vertexFogs[r[RS_FOGVERTEXMODE] & 3];
         key.rangeFog = key.vertexFog >= VFOG_LINEAR && key.vertexFog <= VFOG_EXP2 && r[RS_RANGEFOGENABLE];
     }
     if (r[RS_ALPHATESTENABLE] && r[RS_ALPHAFUNC] >= CMP_NEVER && r[RS_ALPHAFUNC] < CMP_ALWAYS)

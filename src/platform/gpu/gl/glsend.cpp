@@ -70,8 +70,10 @@ void GlDevice::ApplyTextures(uint32_t stages) {
         const GlTexture* t = gl_Texture(s_.textures[i]);
         if (texturesDirty_ & bit) {
             glActiveTexture(GL_TEXTURE0 + i);
-            if (t && t->target != GL_RENDERBUFFER) glBindTexture(t->target, t->name);
-            else glBindTexture(GL_TEXTURE_2D, 0);
+            if (t && t->target != GL_RENDERBUFFER)
+                glBindTexture(t->target, t->name);
+            else
+                glBindTexture(GL_TEXTURE_2D, 0);
         }
         if (samplersDirty_ & bit) glBindSampler(i, gl_SamplerOf(s_.sampler[i], t && t->info.levels > 1));
         texturesDirty_ &= ~bit, samplersDirty_ &= ~bit;
@@ -148,8 +150,12 @@ void GlDevice::Send(GlUniform what, GLint location) {
         glUniform4fv(location, 4, m.Data());
         break;
     }
-    case U_FIX: glUniform4fv(location, 1, v); break;
-    case U_EYE: glUniform4fv(location, 4, math_MulFloatMatrix4(s_.world, s_.view).Data()); break;
+    case U_FIX:
+        glUniform4fv(location, 1, v);
+        break;
+    case U_EYE:
+        glUniform4fv(location, 4, math_MulFloatMatrix4(s_.world, s_.view).Data());
+        break;
     case U_NORMAL: {   // the inverse transposed, so that normals stay upright under uneven scales
         Mat4 m = math_MulFloatMatrix4(s_.world, s_.view);
         Vec3 a{m.m[0][0], m.m[0][1], m.m[0][2]}, b{m.m[1][0], m.m[1][1], m.m[1][2]}, c{m.m[2][0], m.m[2][1], m.m[2][2]};
@@ -171,7 +177,9 @@ void GlDevice::Send(GlUniform what, GLint location) {
         glUniform4fv(location, 5, rows[0]);
         break;
     }
-    case U_LIGHTS: SendLights(location); break;
+    case U_LIGHTS:
+        SendLights(location);
+        break;
     case U_FOG: {
         float start = number(RS_FOGSTART), end = number(RS_FOGEND), density = number(RS_FOGDENSITY);
         float range = end - start;
@@ -190,10 +198,18 @@ void GlDevice::Send(GlUniform what, GLint location) {
         gl_Floats(v, s_.render[RS_TEXTUREFACTOR]);
         glUniform4fv(location, 1, v);
         break;
-    case U_ALPHAREF: glUniform1f(location, static_cast<float>(s_.render[RS_ALPHAREF] & 255)); break;
-    case U_VERTEXC: glUniform4fv(location, GPU_VERTEX_CONSTANTS, s_.vertexConstants[0].data()); break;
-    case U_PIXELC: glUniform4fv(location, GPU_PIXEL_CONSTANTS, s_.pixelConstants[0].data()); break;
-    default: glUniform4fv(location, 4, s_.textureMatrix[static_cast<size_t>(what - U_TEXTURE0)].Data()); break;
+    case U_ALPHAREF:
+        glUniform1f(location, static_cast<float>(s_.render[RS_ALPHAREF] & 255));
+        break;
+    case U_VERTEXC:
+        glUniform4fv(location, GPU_VERTEX_CONSTANTS, s_.vertexConstants[0].data());
+        break;
+    case U_PIXELC:
+        glUniform4fv(location, GPU_PIXEL_CONSTANTS, s_.pixelConstants[0].data());
+        break;
+    default:
+        glUniform4fv(location, 4, s_.textureMatrix[static_cast<size_t>(what - U_TEXTURE0)].Data());
+        break;
     }
 }
 
@@ -213,8 +229,10 @@ void GlDevice::SendLights(GLint location) {
         put(l.ambient.r, l.ambient.g, l.ambient.b, std::cos(l.theta / 2));
         put(l.diffuse.r, l.diffuse.g, l.diffuse.b, std::cos(l.phi / 2));
         put(l.specular.r, l.specular.g, l.specular.b, l.type == LIGHT_SPOT);
-        if (l.type == LIGHT_DIRECTIONAL) put(-way.x, -way.y, -way.z, 0), put(1, 0, 0, 2);
-        else put(place.x, place.y, place.z, 1), put(l.attenuation0, l.attenuation1, l.attenuation2, l.range);
+        if (l.type == LIGHT_DIRECTIONAL)
+            put(-way.x, -way.y, -way.z, 0), put(1, 0, 0, 2);
+        else
+            put(place.x, place.y, place.z, 1), put(l.attenuation0, l.attenuation1, l.attenuation2, l.range);
         put(way.x, way.y, way.z, l.falloff);
     }
     rows[0][0] = static_cast<float>(at);

@@ -196,11 +196,13 @@ BoneAnimation* bonefile_LoadBonesFile(std::string_view name) {
     return animation;
 }
 
-void bone_StartAnimation(BonePlayer* player, AnimPlay* play, const BoneAnimation* animation, uint32_t flags, float phase) {
+void bone_StartAnimation(BonePlayer* player, AnimPlay* play, const BoneAnimation* animation, uint32_t flags,
+                         float phase) {
     play->animation = animation;
     play->flags = (flags & PLAY_DEFAULTS ? animation->flags : flags) & 0xFFFF;
     play->phase = phase;
-    play->rate = static_cast<float>(animation->framesPerSecond) / ANIMATION_TICKS / static_cast<float>(animation->frames);
+    play->rate =
+        static_cast<float>(animation->framesPerSecond) / ANIMATION_TICKS / static_cast<float>(animation->frames);
     player->events = bone_GetEventRecord(player->current);
 }
 
@@ -244,7 +246,8 @@ static Quat KeyAt(const AnimPlay& play, size_t bone) {
     for (size_t k = 0; k < track.lengths.size(); ++k) {
         uint32_t end = start + track.lengths[k];
         if (end > whole)
-            return math_QuatSlerp(track.keys[k], track.keys[k + 1], (frame - static_cast<float>(start)) / track.lengths[k]);
+            return math_QuatSlerp(track.keys[k], track.keys[k + 1],
+                                  (frame - static_cast<float>(start)) / track.lengths[k]);
         start = end;
     }
     return track.keys[0];
@@ -312,7 +315,9 @@ static int TurnParts(const BonePlayer& player, int count, Mat4* out, Vec3* posit
 
 // Between two turns; close ones, so a straight line will do.
 static Mat4 Between(const Mat4& a, const Mat4& b, float t) {
-    auto row = [&](int r) { return Vec3{a.m[r][0], a.m[r][1], a.m[r][2]} * (1 - t) + Vec3{b.m[r][0], b.m[r][1], b.m[r][2]} * t; };
+    auto row = [&](int r) {
+        return Vec3{a.m[r][0], a.m[r][1], a.m[r][2]} * (1 - t) + Vec3{b.m[r][0], b.m[r][1], b.m[r][2]} * t;
+    };
     Vec3 x = math_Normalize(row(0)), y = math_Normalize(row(1) - x * math_Dot(x, row(1))), z = math_Cross(x, y);
     return {{{x.x, x.y, x.z, 0}, {y.x, y.y, y.z, 0}, {z.x, z.y, z.z, 0}, {0, 0, 0, 1}}};
 }
@@ -341,7 +346,8 @@ static void TurnAbout(Mat4* m, Vec3 pivot) {
     m->m[3][2] = t.z;
 }
 
-int bone_PoseSubObjects(const BonePlayer& player, const PosedPart* parts, int count, Mat4* out, const PoseLayer* layer) {
+int bone_PoseSubObjects(const BonePlayer& player, const PosedPart* parts, int count, Mat4* out,
+                        const PoseLayer* layer) {
     Vec3 positions[MOST_BONES];
     count = std::min(count, MOST_BONES);
     int posed = TurnParts(player, count, out, positions);
@@ -355,7 +361,8 @@ int bone_PoseSubObjects(const BonePlayer& player, const PosedPart* parts, int co
     return posed;
 }
 
-int bone_PoseCollisionObjects(const BonePlayer& player, const PosedPart* parts, int count, Mat4* out, const PoseLayer* layer) {
+int bone_PoseCollisionObjects(const BonePlayer& player, const PosedPart* parts, int count, Mat4* out,
+                              const PoseLayer* layer) {
     Vec3 positions[MOST_BONES];
     count = std::min(count, MOST_BONES);
     int posed = TurnParts(player, count, out, positions);

@@ -33,7 +33,8 @@ struct Reading {
 
     // The records of a list chunk. A chunk that is absent and may be gives an empty list.
     ByteReader List(const ChunkNode* parent, const char (&id)[5], size_t recordSize, uint32_t* count, bool required) {
-        const ChunkNode* node = file.FindChild(parent, static_cast<uint32_t>(id[0] | id[1] << 8 | id[2] << 16 | id[3] << 24));
+        const ChunkNode* node =
+            file.FindChild(parent, static_cast<uint32_t>(id[0] | id[1] << 8 | id[2] << 16 | id[3] << 24));
         *count = 0;
         if (!node) {
             if (required) Wrong(text_Format("no chunk \"%s\"", id));
@@ -51,8 +52,8 @@ struct Reading {
         return r;
     }
     template <typename Record, typename Read>
-    bool ReadList(const ChunkNode* parent, const char (&id)[5], size_t recordSize, bool required, std::vector<Record>* out,
-                  Read read) {
+    bool ReadList(const ChunkNode* parent, const char (&id)[5], size_t recordSize, bool required,
+                  std::vector<Record>* out, Read read) {
         uint32_t count;
         ByteReader r = List(parent, id, recordSize, &count, required);
         out->reserve(count);
@@ -63,7 +64,8 @@ struct Reading {
         return wrong.empty();
     }
     const ChunkNode* Parent(const char (&id)[5]) {
-        const ChunkNode* node = file.FindChild(nullptr, static_cast<uint32_t>(id[0] | id[1] << 8 | id[2] << 16 | id[3] << 24));
+        const ChunkNode* node =
+            file.FindChild(nullptr, static_cast<uint32_t>(id[0] | id[1] << 8 | id[2] << 16 | id[3] << 24));
         if (!node) Wrong(text_Format("no chunk \"%s\"", id));
         return node;
     }
@@ -114,7 +116,7 @@ ColorSource ReadColor(ByteReader& r) {
 // --- Materials, userpoints, lights -------------------------------------------------------------------------
 
 uint8_t SlotOf(uint8_t file) {
-    static constexpr uint8_t SLOTS[] = {SLOT_NONE,    SLOT_DIFFUSE1, SLOT_DIFFUSE2, SLOT_NORMAL1,
+    static constexpr uint8_t SLOTS[] = {SLOT_NONE,    SLOT_DIFFUSE1, SLOT_DIFFUSE2,  SLOT_NORMAL1,
                                         SLOT_NORMAL2, SLOT_HORIZON,  SLOT_OCCLUSION, SLOT_SPECULAR};
     return file < std::size(SLOTS) ? SLOTS[file] : uint8_t{SLOT_NONE};
 }
@@ -284,7 +286,8 @@ bool LinkCollision(CModel& c) {
             if (c.volumes[static_cast<size_t>(v)].kind == VOLUME_ROOM) o.roomVolume = v;
         for (int f = o.firstFace; f < o.firstFace + o.faceCount; ++f) {
             const CFace& face = c.faces[static_cast<size_t>(f)];
-            if (face.normal >= o.normalCount || *std::max_element(face.vertex, face.vertex + 3) >= o.vertexCount) return false;
+            if (face.normal >= o.normalCount || *std::max_element(face.vertex, face.vertex + 3) >= o.vertexCount)
+                return false;
         }
     }
     return true;
@@ -443,7 +446,8 @@ bool ReadSubObjAnimation(Reading& in, const ChunkNode* parent, RModel* level) {
     if (!in.ReadList(parent, "PANM", 68, false, &level->animation, read)) return false;
     if (!any) level->animation.clear();
     if (level->animation.empty()) return true;
-    if (level->animation.size() != level->subObjects.size()) return in.Wrong("\"PANM\" has another count than \"ROBJ\"");
+    if (level->animation.size() != level->subObjects.size())
+        return in.Wrong("\"PANM\" has another count than \"ROBJ\"");
     for (const RModelSubObjAnim& a : level->animation)
         if (a.parent >= level->subObjects.size() || a.source >= level->subObjects.size() ||
             a.axisMatrix > static_cast<int>(in.model.matrices.size()))
@@ -476,7 +480,8 @@ bool ReadLevels(Reading& in, uint32_t count) {
     if (!parent) return false;
     const ChunkNode* level = in.file.FindChild(parent, ChunkId("RLOD"));
     for (uint32_t i = 0; i < count; ++i, level = in.file.FindSibling(level, ChunkId("RLOD")))
-        if (!level) return in.Wrong("fewer levels of detail than the header says");
+        if (!level)
+            return in.Wrong("fewer levels of detail than the header says");
         else if (!ReadLevel(in, level))
             return false;
     return true;
@@ -527,14 +532,15 @@ bool ReadOccluders(Reading& in) {
     };
     if (!in.ReadList(parent, "OVRT", 12, true, &vertices, file_ReadVec3) ||
         !in.ReadList(parent, "OPLN", 16, true, &planes, readPlane) ||
-        !in.ReadList(parent, "OFAC", 12, true, &faces, readFace) || !in.ReadList(parent, "OOBJ", 36, true, &objects, readObject))
+        !in.ReadList(parent, "OFAC", 12, true, &faces, readFace) ||
+        !in.ReadList(parent, "OOBJ", 36, true, &objects, readObject))
         return false;
 
     int nextVertex = 0, nextPlane = 0, nextFace = 0;
     for (Counts& o : objects) {
         int v, p, f;
-        if (!TakeRun(vertices.size(), &nextVertex, &v, o.vertices) || !TakeRun(planes.size(), &nextPlane, &p, o.planes) ||
-            !TakeRun(faces.size(), &nextFace, &f, o.faces))
+        if (!TakeRun(vertices.size(), &nextVertex, &v, o.vertices) ||
+            !TakeRun(planes.size(), &nextPlane, &p, o.planes) || !TakeRun(faces.size(), &nextFace, &f, o.faces))
             return in.Wrong("an occluder's runs disagree");
         o.occluder.vertices.assign(vertices.begin() + v, vertices.begin() + nextVertex);
         o.occluder.planes.assign(planes.begin() + p, planes.begin() + nextPlane);
@@ -619,7 +625,8 @@ bool ReadAll(Reading& in, std::string_view fileName) {
         return false;
     // A userpoint without a sound sub-object hangs on the first.
     for (GpmUserpoint& p : in.model.userpoints)
-        if (p.subObject < 0 || static_cast<size_t>(p.subObject) >= in.model.levels[0].subObjects.size()) p.subObject = 0;
+        if (p.subObject < 0 || static_cast<size_t>(p.subObject) >= in.model.levels[0].subObjects.size())
+            p.subObject = 0;
     ResolveRegisters(in.model);
     return true;
 }

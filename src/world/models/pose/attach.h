@@ -13,7 +13,7 @@ void attach_GetUserpointWorld(FixedPose* out, const FixedMatrix& matrix, FixedVe
 void attach_GetUserpointMatrix(FixedMatrix* out, const FixedMatrix& matrix, DCB* object, const GpmUserpoint& point,
                                GpmModel& model);
 
-void attach_CreateObjectLights(DCB* object);   // one for each light of its model
+void attach_CreateObjectLights(DCB* object);               // one for each light of its model
 void attach_CreateLight(DCB* object, FixedVec position);   // its flash: lit for five more ticks
-void attach_FreeLights(DCB* object);           // when it is removed, or its model changes
-void attach_ForgetLights();                    // at mission start: the light table was emptied
+void attach_FreeLights(DCB* object);                       // when it is removed, or its model changes
+void attach_ForgetLights();                                // at mission start: the light table was emptied

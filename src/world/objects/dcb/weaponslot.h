@@ -27,11 +27,11 @@ struct WeaponSlot {
     int32_t prev_state = 0;
     DCB* mount = nullptr;   // the vehicle or gun that carries this state
     HudImage* crosshair = nullptr;
-    FixedVec last_muzzle;   // where the last shot's effect was ...
+    FixedVec last_muzzle;                 // where the last shot's effect was ...
     Angle last_yaw = 0, last_pitch = 0;   // ... and where it went
-    WeaponSlot* saved_slot = nullptr;   // the operator's slot before it took this gun
-    int16_t raise = 0;                  // first-person raise offset, -900 to 0
-    uint8_t phase = 0;                  // 1 entered, 2 running, 4 done, 0x40 chained, 0x80 reload requested
+    WeaponSlot* saved_slot = nullptr;     // the operator's slot before it took this gun
+    int16_t raise = 0;                    // first-person raise offset, -900 to 0
+    uint8_t phase = 0;                    // 1 entered, 2 running, 4 done, 0x40 chained, 0x80 reload requested
     int8_t sound_counter = 0;
     uint8_t gun_index = 0;
     uint8_t muzzle = 0;       // 1-based userpoint

@@ -83,8 +83,7 @@ static void FindEffects(ItemDef* item) {
         effect.mask = 0;
         ModelPoint point;
         for (int n = 1; n <= 16 && model_GetUserpoint(item->models[0], n, &point); ++n)
-            if (name_Same(point.name, effect.point))
-                effect.mask = static_cast<uint16_t>(effect.mask | 1 << (n - 1));
+            if (name_Same(point.name, effect.point)) effect.mask = static_cast<uint16_t>(effect.mask | 1 << (n - 1));
     };
     for (ItemEffect* effect : {&item->particledeath, &item->particleh2odeath, &item->particlefire, &item->particleother,
                                &item->particlefinale, &item->idle})

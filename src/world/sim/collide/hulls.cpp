@@ -27,8 +27,8 @@ Fixed Distance(const CPlane& plane, FixedVec p) {
 }
 
 bool BoxTouches(const FixedBox& box, FixedVec low, FixedVec high) {
-    return low.x <= box.max.x && high.x >= box.min.x && low.y <= box.max.y && high.y >= box.min.y && low.z <= box.max.z &&
-           high.z >= box.min.z;
+    return low.x <= box.max.x && high.x >= box.min.x && low.y <= box.max.y && high.y >= box.min.y &&
+           low.z <= box.max.z && high.z >= box.min.z;
 }
 
 FixedVec WorldNormal(const PartFrame& frame, const CPlane& plane) {
@@ -110,7 +110,8 @@ static FixedVec Along(const CPlane& plane, Fixed distance) {
 // How a sphere leaves a hull. Beside an edge it is the distance from the edge that counts: a wall that is made of
 // several hulls is as smooth as one.
 static bool PushOut(const CModel& model, const CVolume& volume, FixedVec center, Fixed radius, FixedVec* out) {
-    auto planes = std::span(model.planes).subspan(static_cast<size_t>(volume.firstPlane), static_cast<size_t>(volume.planeCount));
+    auto planes =
+        std::span(model.planes).subspan(static_cast<size_t>(volume.firstPlane), static_cast<size_t>(volume.planeCount));
     const CPlane* nearest = nullptr;
     Fixed most = INT32_MIN;
     for (const CPlane& plane : planes) {

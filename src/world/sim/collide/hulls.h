@@ -4,11 +4,11 @@
 #include "world/sim/collide/parts.h"
 
 struct HullHit {
-    int part = -1;            // collision object
+    int part = -1;   // collision object
     int volume = -1;
-    FixedVec normal;          // 16.16, world
-    Fixed distance = 0;       // along the segment, as a fraction of it
-    uint8_t surface = 0;      // of the part's faces
+    FixedVec normal;       // 16.16, world
+    Fixed distance = 0;    // along the segment, as a fraction of it
+    uint8_t surface = 0;   // of the part's faces
 };
 
 // The first hull that the segment enters from outside. A segment that begins inside one does not hit that one.

@@ -1,9 +1,9 @@
 #include "world/sim/collide/parts.h"
-#include <algorithm>
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/services.h"
+#include <algorithm>
 #include <cstdlib>
 
 const GpmModel* sim_GetShownModel(const DCB* object) {
@@ -55,7 +55,8 @@ bool geo_PointInPolygon(FixedVec point, const CFace& face, const std::vector<CVe
     int u = 0, v = 1;
     for (int axis : {0, 1}) {
         int other = (axis + 1) % 3, third = (axis + 2) % 3;
-        if (std::abs(area(corner[0], corner[1], corner[2], other, third)) > std::abs(area(corner[0], corner[1], corner[2], u, v))) {
+        if (std::abs(area(corner[0], corner[1], corner[2], other, third)) >
+            std::abs(area(corner[0], corner[1], corner[2], u, v))) {
             u = other;
             v = third;
         }

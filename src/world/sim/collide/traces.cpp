@@ -107,8 +107,9 @@ static DCB* ClipToObjects(DCB* const* list, int count, const DCB* a, const DCB* 
         if (object == a || object == b || !Touchable(object) || object->item->kind == KIND_PERSON) continue;
         Fixed r = std::max(object->bounds_radius, object->size);
         FixedVec p = object->pose.position;
-        if (p.x + r < std::min(from.x, to->x) || p.x - r > std::max(from.x, to->x) || p.y + r < std::min(from.y, to->y) ||
-            p.y - r > std::max(from.y, to->y) || p.z + r < std::min(from.z, to->z) || p.z - r > std::max(from.z, to->z))
+        if (p.x + r < std::min(from.x, to->x) || p.x - r > std::max(from.x, to->x) ||
+            p.y + r < std::min(from.y, to->y) || p.y - r > std::max(from.y, to->y) ||
+            p.z + r < std::min(from.z, to->z) || p.z - r > std::max(from.z, to->z))
             continue;
         HullHit hull;
         if (!hull_TraceSegment(object, from, *to, &hull)) continue;

@@ -9,7 +9,7 @@
 
 class GroundGrid {
 public:
-    static constexpr int SIDE = 32;           // cells, of 32 m each
+    static constexpr int SIDE = 32;   // cells, of 32 m each
     static constexpr int CELL_BITS = 21;
 
     // `place` gives the position of thing i.

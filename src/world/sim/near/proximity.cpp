@@ -8,9 +8,7 @@
 ProximityLists sim_Near;
 
 // The short lists' room: an object's list keeps its place for the whole mission.
-static struct {
-    std::unique_ptr<DCB*[][NEARBY_MOST]> people, moving;
-} rooms;
+static struct { std::unique_ptr<DCB*[][NEARBY_MOST]> people, moving; } rooms;
 
 static bool Present(const DCB& object) { return object.item_index && object.item; }
 

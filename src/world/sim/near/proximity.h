@@ -7,15 +7,15 @@
 #include "world/sim/near/grid.h"
 #include <vector>
 
-inline constexpr int NEARBY_MOST = 64;              // entries of one object's short list
-inline constexpr Fixed NEARBY_REACH = 6 << 16;      // beyond the two radii: more than eight ticks of any movement
+inline constexpr int NEARBY_MOST = 64;           // entries of one object's short list
+inline constexpr Fixed NEARBY_REACH = 6 << 16;   // beyond the two radii: more than eight ticks of any movement
 
 // Whole metres: a static object never moves, and its place is only compared.
 struct StaticProximity {
-    std::vector<DCB*> objects;      // buildings first
+    std::vector<DCB*> objects;   // buildings first
     int buildings = 0;
     std::vector<int16_t> x, y, z, radius;
-    Fixed largest = 0;              // radius
+    Fixed largest = 0;   // radius
     GroundGrid grid;
 };
 struct MovingProximity {
@@ -33,10 +33,10 @@ struct ProximityLists {
 extern ProximityLists sim_Near;
 
 void sim_BuildStaticList();
-void sim_BuildMovingList();         // moving objects
+void sim_BuildMovingList();   // moving objects
 void sim_BuildPeopleList();
-void sim_BuildNearbyLists();        // of every person and moving object
-void sim_ResetProximity();          // all of them, in this order
+void sim_BuildNearbyLists();   // of every person and moving object
+void sim_ResetProximity();     // all of them, in this order
 
 // For the world tick: takes over where things have moved to, and rebuilds the short lists whose turn it is.
 void sim_RefreshProximity(int tick);

@@ -1,19 +1,19 @@
 #include "world/sim/paths/paths.h"
+#include "world/env/environment.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
 #include "world/sim/collide/hulls.h"
 #include "world/sim/near/proximity.h"
 #include "world/sim/soldier/person.h"
-#include "world/env/environment.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <cstdlib>
 #include <queue>
 
-static constexpr Fixed LONGEST = 60 << 16;            // between two nodes, and to the first and the last
-static constexpr Fixed RING = FIXED_ONE;              // from a building's walls
+static constexpr Fixed LONGEST = 60 << 16;   // between two nodes, and to the first and the last
+static constexpr Fixed RING = FIXED_ONE;     // from a building's walls
 static constexpr Fixed SAME_PLACE = FIXED_ONE / 2;
-static constexpr Fixed STEEPEST_STEP = 0xE000;        // 0.875 m on a metre
+static constexpr Fixed STEEPEST_STEP = 0xE000;   // 0.875 m on a metre
 
 static std::vector<PathNode> nodes;
 
@@ -66,7 +66,9 @@ static bool BlocksLine(DCB* object, FixedVec from, FixedVec to) {
     for (int doors = 0; doors < 4 && hull_TraceSegment(object, from, to, &hit); ++doors) {
         if (!IsDoorPart(object, hit.part)) return true;
         FixedVec way = to - from;
-        Fixed length = math_Length(way), on = std::min(hit.distance + static_cast<Fixed>((int64_t{0x400} << 16) / std::max(length, 0x400)), FIXED_ONE);
+        Fixed length = math_Length(way),
+              on = std::min(hit.distance + static_cast<Fixed>((int64_t{0x400} << 16) / std::max(length, 0x400)),
+                            FIXED_ONE);
         auto part = [on](Fixed v) { return static_cast<Fixed>(int64_t{v} * on >> 16); };
         from = from + FixedVec{part(way.x), part(way.y), part(way.z)};   // into the leaf, which then is not hit again
     }
@@ -76,7 +78,8 @@ static bool BlocksLine(DCB* object, FixedVec from, FixedVec to) {
 static bool Blocks(DCB* object, const WalkLines& way) {
     Fixed r = std::max(object->bounds_radius, object->size) + PERSON_RADIUS;
     FixedVec p = object->pose.position, a = way.from[0], b = way.to[0];
-    if (p.x + r < std::min(a.x, b.x) || p.x - r > std::max(a.x, b.x) || p.y + r < std::min(a.y, b.y) || p.y - r > std::max(a.y, b.y))
+    if (p.x + r < std::min(a.x, b.x) || p.x - r > std::max(a.x, b.x) || p.y + r < std::min(a.y, b.y) ||
+        p.y - r > std::max(a.y, b.y))
         return false;
     return BlocksLine(object, way.from[0], way.to[0]) || BlocksLine(object, way.from[1], way.to[1]);
 }
@@ -113,7 +116,8 @@ FixedVec path_StepRound(const DCB* walker, FixedVec to) {
     WalkLines way(from, to, math_Length2D(to.x - from.x, to.y - from.y));
     for (int i = 0; i < walker->nearby_count; ++i) {
         DCB* object = walker->nearby[i];
-        if (dcb_AsVehicle(object) && sim_GetShownModel(object) && Blocks(object, way)) return CornerOnTheWay(object, from, to);
+        if (dcb_AsVehicle(object) && sim_GetShownModel(object) && Blocks(object, way))
+            return CornerOnTheWay(object, from, to);
     }
     return to;
 }
@@ -203,10 +207,12 @@ int path_Find(FixedVec from, FixedVec to, FixedVec (&points)[PATH_POINTS]) {
             if (count >= PATH_POINTS) return 0;
             points[count] = to;
             int at = count;
-            for (int i = node; i >= 0; i = marks[static_cast<size_t>(i)].from) points[--at] = nodes[static_cast<size_t>(i)].at;
+            for (int i = node; i >= 0; i = marks[static_cast<size_t>(i)].from)
+                points[--at] = nodes[static_cast<size_t>(i)].at;
             return count + 1;
         }
-        for (int next : here.next) reach(next, mark.cost + Distance(here.at, nodes[static_cast<size_t>(next)].at), node);
+        for (int next : here.next)
+            reach(next, mark.cost + Distance(here.at, nodes[static_cast<size_t>(next)].at), node);
     }
     return 0;
 }

@@ -10,7 +10,7 @@ struct DCB;
 
 struct PathNode {
     FixedVec at;
-    std::vector<int> next;          // nodes that one can walk to
+    std::vector<int> next;   // nodes that one can walk to
 };
 inline constexpr int PATH_POINTS = 16;
 

@@ -1,5 +1,6 @@
 #include "world/sim/soldier/person.h"
 #include "core/bytes/scramble.h"
+#include "world/env/environment.h"
 #include "world/models/animmap.h"
 #include "world/models/gpm.h"
 #include "world/objects/dcb/life.h"
@@ -11,7 +12,6 @@
 #include "world/sim/collide/hulls.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/soldier.h"
-#include "world/env/environment.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <cstdlib>
@@ -24,11 +24,11 @@ constexpr Fixed JUMP_SPEED = 4300;                  // a tick; lifts the feet by
 constexpr int RUN_AFTER = 20;                       // ticks straight ahead before a walk becomes a run
 constexpr Fixed SWIM_DEPTH = 0x16000;               // 1.38 m: deeper water carries a person
 constexpr int32_t STEEPEST = 560;                   // ground that rises more over 2 m (in 1/256 m) is slid down
-constexpr Fixed AIR_SPEED = 2097, AIR_PUSH = 100;    // 2 m/s a tick; what one gains of it in the air each tick
+constexpr Fixed AIR_SPEED = 2097, AIR_PUSH = 100;   // 2 m/s a tick; what one gains of it in the air each tick
 constexpr Fixed HEADROOM = FIXED_ONE / 4;           // round the eyes
 constexpr int SETTLE_TICKS = 124;
-constexpr Angle BODY_LAG = 0x20000000;              // how far a standing body lets the eyes turn before it follows
-constexpr Angle BODY_TURN = 0x03000000;             // a tick
+constexpr Angle BODY_LAG = 0x20000000;    // how far a standing body lets the eyes turn before it follows
+constexpr Angle BODY_TURN = 0x03000000;   // a tick
 
 Fixed Part(Fixed value, int32_t factor) { return static_cast<Fixed>((int64_t{value} * factor + 0x200000) >> 22); }
 
@@ -108,7 +108,8 @@ void PushFromPeople(const PersonDcb& p, DCB* other, FixedVec* at) {
     if (other->flags & (DCB_DEAD | DCB_HIDDEN) || other->mounted_on) return;
     Fixed dx = at->x - other->pose.position.x, dy = at->y - other->pose.position.y;
     constexpr Fixed APART = PERSON_RADIUS * 2;
-    if (std::abs(dx) >= APART || std::abs(dy) >= APART || std::abs(at->z - other->pose.position.z) > 2 * FIXED_ONE) return;
+    if (std::abs(dx) >= APART || std::abs(dy) >= APART || std::abs(at->z - other->pose.position.z) > 2 * FIXED_ONE)
+        return;
     Fixed distance = math_Length2D(dx, dy);
     if (distance >= APART) return;
     // Two in one place part along the heading of whoever is tested.
@@ -135,7 +136,8 @@ void PushFromObjects(PersonDcb* p, FixedVec* at) {
             continue;
         }
         Fixed reach = std::max(other->bounds_radius, other->size) + PERSON_RADIUS;
-        if (std::abs(at->x - other->pose.position.x) > reach || std::abs(at->y - other->pose.position.y) > reach) continue;
+        if (std::abs(at->x - other->pose.position.x) > reach || std::abs(at->y - other->pose.position.y) > reach)
+            continue;
         for (Fixed height : {knee, chest}) {
             FixedVec push;
             if (!sim_TraceModelParts(p, {at->x, at->y, at->z + height}, PERSON_RADIUS, other, &push, nullptr)) continue;
@@ -209,13 +211,16 @@ bool IsDeepHere(Fixed ground) { return envState.waterLevel != 0 && ground < envS
 
 // Half a metre to the side, and a little down; less where a wall is in the way.
 void Lean(PersonDcb* p) {
-    Fixed lean = p->control & CONTROL_LEAN_LEFT ? -FIXED_ONE : p->control & CONTROL_LEAN_RIGHT ? FIXED_ONE : p->axis_lean * 512;
+    Fixed lean = p->control & CONTROL_LEAN_LEFT    ? -FIXED_ONE
+                 : p->control & CONTROL_LEAN_RIGHT ? FIXED_ONE
+                                                   : p->axis_lean * 512;
     if (person_GetStance(*p) == STANCE_PRONE || p->control & CONTROL_MOVE || p->flags & DCB_IN_WATER) lean = 0;
     p->lean += (lean - p->lean) / 6;
     int32_t s = math_Sin(p->pose.yaw), c = math_Cos(p->pose.yaw);
     if (std::abs(p->lean) > 0x400) {
         Fixed reach = p->lean / 2 + (p->lean > 0 ? HEADROOM : -HEADROOM);
-        FixedVec eyes = p->pose.position + FixedVec{0, 0, p->eye_offset.z}, to = eyes + FixedVec{Part(reach, s), -Part(reach, c), 0};
+        FixedVec eyes = p->pose.position + FixedVec{0, 0, p->eye_offset.z},
+                 to = eyes + FixedVec{Part(reach, s), -Part(reach, c), 0};
         geo_ClipSegmentToWorld(p, eyes, &to);
         Fixed room = std::max(math_Length2D(to.x - eyes.x, to.y - eyes.y) - HEADROOM, 0) * 2;
         p->lean = std::clamp(p->lean, -room, room);
@@ -272,7 +277,8 @@ void Walk(PersonDcb* p, const AnimMotion& motion) {
 }
 
 bool MayJump(const PersonDcb& p) {
-    return p.control & CONTROL_JUMP && !(p.flags & (DCB_AIRBORNE | DCB_IN_WATER)) && person_GetStance(p) == STANCE_STAND;
+    return p.control & CONTROL_JUMP && !(p.flags & (DCB_AIRBORNE | DCB_IN_WATER)) &&
+           person_GetStance(p) == STANCE_STAND;
 }
 
 }   // namespace

@@ -4,13 +4,15 @@
 #pragma once
 #include "world/objects/dcb/persondcb.h"
 
-inline constexpr Fixed PERSON_RADIUS = 0x4CCD;         // 0.3 m
-inline constexpr Fixed PERSON_STEP = FIXED_ONE / 2;    // what one climbs without a jump
-inline constexpr Fixed GRAVITY = 167;                  // a tick, each tick: 9.8 m/s²
+inline constexpr Fixed PERSON_RADIUS = 0x4CCD;        // 0.3 m
+inline constexpr Fixed PERSON_STEP = FIXED_ONE / 2;   // what one climbs without a jump
+inline constexpr Fixed GRAVITY = 167;                 // a tick, each tick: 9.8 m/s²
 
 enum Stance { STANCE_STAND, STANCE_CROUCH, STANCE_PRONE };
 inline Stance person_GetStance(const PersonDcb& person) {
-    return person.control & CONTROL_PRONE ? STANCE_PRONE : person.control & CONTROL_CROUCH ? STANCE_CROUCH : STANCE_STAND;
+    return person.control & CONTROL_PRONE    ? STANCE_PRONE
+           : person.control & CONTROL_CROUCH ? STANCE_CROUCH
+                                             : STANCE_STAND;
 }
 Fixed person_GetEyeHeight(Stance stance);
 

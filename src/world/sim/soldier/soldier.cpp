@@ -24,20 +24,20 @@ struct Mind {
     int pathCount = 0, pathAt = 0;
     FixedVec pathGoal;
     FixedVec lastPlace;
-    int stuck = 0;                  // thoughts without getting on
-    Angle heading = 0;              // to be turned to
+    int stuck = 0;       // thoughts without getting on
+    Angle heading = 0;   // to be turned to
     Angle pitch = 0;
-    int lookRound = 0;              // ticks left
-    int lostSight = 0;              // ticks since the target was seen
+    int lookRound = 0;   // ticks left
+    int lostSight = 0;   // ticks since the target was seen
     int fireWait = 0;
 };
 Mind minds[PEOPLE_MOST];
 
-constexpr Angle TURN_SPEED = 0x02800000;              // a tick: half a turn in a second
-constexpr Angle HALF_VIEW = 0x2C000000;               // eyes see 62 degrees to either side
-constexpr Fixed REACHED = FIXED_ONE;                  // a corner of a path
-constexpr Fixed HEARS = 8 << 16;                      // notices somebody behind it who is not crouched
-constexpr int GIVES_UP = 620;                         // ticks after losing sight
+constexpr Angle TURN_SPEED = 0x02800000;   // a tick: half a turn in a second
+constexpr Angle HALF_VIEW = 0x2C000000;    // eyes see 62 degrees to either side
+constexpr Fixed REACHED = FIXED_ONE;       // a corner of a path
+constexpr Fixed HEARS = 8 << 16;           // notices somebody behind it who is not crouched
+constexpr int GIVES_UP = 620;              // ticks after losing sight
 
 Mind& MindOf(const DCB* soldier) { return minds[dcb_GetIndex(POOL_PEOPLE, soldier)]; }
 
@@ -51,7 +51,8 @@ bool Sees(const PersonDcb& soldier, const PersonDcb& other, Fixed range) {
     FixedVec d = other.pose.position - soldier.pose.position;
     Fixed distance = math_Length(d);
     if (distance > range) return false;
-    bool ahead = std::abs(int64_t{HeadingTo(soldier.pose.position, other.pose.position) - soldier.pose.yaw}) < HALF_VIEW;
+    bool ahead =
+        std::abs(int64_t{HeadingTo(soldier.pose.position, other.pose.position) - soldier.pose.yaw}) < HALF_VIEW;
     bool heard = distance < HEARS && other.control & CONTROL_MOVE && person_GetStance(other) == STANCE_STAND;
     if (!ahead && !heard) return false;
     // A crawling man is seen from a third of the way.
@@ -177,7 +178,9 @@ void Engage(PersonDcb* p, Mind& mind, PersonDcb* target) {
     if (!soldier_Services.fire) return;
     // The worse the aim, the wider the shot goes: up to a tenth of the distance.
     Fixed spread = static_cast<Fixed>(int64_t{distance} * (100 - std::clamp(ai.hit_chance_a, 0, 100)) / 1000);
-    auto off = [spread] { return static_cast<Fixed>(int64_t{spread} * (static_cast<int>(math_RandomB()) - 0x8000) >> 15); };
+    auto off = [spread] {
+        return static_cast<Fixed>(int64_t{spread} * (static_cast<int>(math_RandomB()) - 0x8000) >> 15);
+    };
     Fixed x = off(), y = off(), z = off();
     soldier_Services.fire(p, chest + FixedVec{x, y, z});
 }
@@ -196,7 +199,8 @@ void Notice(PersonDcb* p, Mind& mind, DCB* target) {
 void LookRound(PersonDcb* p, Mind& mind) {
     Stand(p);
     mind.lookRound -= SOLDIER_THINK;
-    if (mind.lookRound % 120 < SOLDIER_THINK) mind.heading = p->pose.yaw + (math_RandomB() & 1 ? 0x28000000 : -0x28000000);
+    if (mind.lookRound % 120 < SOLDIER_THINK)
+        mind.heading = p->pose.yaw + (math_RandomB() & 1 ? 0x28000000 : -0x28000000);
     mind.pitch = 0;
     if (mind.lookRound <= 0) p->ai->alert = 0;
 }

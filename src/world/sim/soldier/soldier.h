@@ -8,10 +8,10 @@
 struct DCB;
 struct PersonDcb;
 
-inline constexpr int SOLDIER_THINK = 12;            // ticks between two thoughts
+inline constexpr int SOLDIER_THINK = 12;   // ticks between two thoughts
 
 void soldier_Event(DCB* object, int code, int argument);
-void soldier_ResetMinds();                          // at mission start
+void soldier_ResetMinds();   // at mission start
 void sim_SteerSoldiers();
 
 // What the rooms above provide: a soldier's shot at a point, what the local player feels of a fall, and the record of

@@ -28,7 +28,9 @@ static void ChangeHealth() {
     auto health = static_cast<int16_t>(ZoneValue(ZONE_HEALTH, mission_Header.health_change));
     auto mana = static_cast<int16_t>(ZoneValue(ZONE_MANA, mission_Header.mana_change));
     if (health < 0) person_Hurt(player_Local, -health, ANIM_DEATH_BULLET);
-    if (health > 0) player_Local->health = static_cast<int16_t>(std::min(player_Local->health + health, std::max<int>(dcb_GetMaxHealth(player_Local), player_Local->health)));
+    if (health > 0)
+        player_Local->health = static_cast<int16_t>(std::min(
+            player_Local->health + health, std::max<int>(dcb_GetMaxHealth(player_Local), player_Local->health)));
     player_Local->mana = static_cast<int16_t>(std::clamp(player_Local->mana + mana, 0, 0x7FFF));
 }
 
@@ -36,7 +38,8 @@ static void FindNearestSoldier(int32_t* words) {
     words[MUSIC_SOLDIER_NEAR] = words[MUSIC_HUNTED] = 0;
     Fixed nearest = INT32_MAX;
     for (const PersonDcb& person : dcb_People()) {
-        if (!person.item_index || !person.ai || &person == player_Local || person.flags & (DCB_DEAD | DCB_HIDDEN)) continue;
+        if (!person.item_index || !person.ai || &person == player_Local || person.flags & (DCB_DEAD | DCB_HIDDEN))
+            continue;
         Fixed distance = math_Length(person.pose.position - player_Local->pose.position);
         if (distance >= nearest) continue;
         nearest = distance;

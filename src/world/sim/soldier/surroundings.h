@@ -5,22 +5,22 @@
 
 // The game values that music scripts read, by the number of their word.
 enum MusicWord {
-    MUSIC_MISSION = 1,         // of the mission's header
-    MUSIC_STANDING_ON = 2,     // of the item that the player stands on
+    MUSIC_MISSION = 1,       // of the mission's header
+    MUSIC_STANDING_ON = 2,   // of the item that the player stands on
     MUSIC_ZONE_5 = 3,
     MUSIC_ZONE_6 = 4,
-    MUSIC_SOLDIER_NEAR = 5,    // metres to the nearest computer soldier, and one; 0 without one
-    MUSIC_HUNTED = 6,          // 1: that soldier is after the player
-    MUSIC_HEALTH = 7,          // percent
+    MUSIC_SOLDIER_NEAR = 5,   // metres to the nearest computer soldier, and one; 0 without one
+    MUSIC_HUNTED = 6,         // 1: that soldier is after the player
+    MUSIC_HEALTH = 7,         // percent
     MUSIC_GAME_OVER = 8,
-    MUSIC_ITEM = 10,           // id of what the player stands on
+    MUSIC_ITEM = 10,   // id of what the player stands on
     MUSIC_WORDS = 13
 };
 
 struct PlayerSurroundings {
     int32_t music[MUSIC_WORDS] = {};
-    int32_t reverb = 0;        // preset
-    char nextMission[13] = {}; // the player has walked into a zone that leads there
+    int32_t reverb = 0;          // preset
+    char nextMission[13] = {};   // the player has walked into a zone that leads there
 };
 extern PlayerSurroundings player_Surroundings;
 

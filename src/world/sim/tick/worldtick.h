@@ -23,7 +23,7 @@ struct WorldSteps {
 };
 extern WorldSteps sim_Steps;
 
-extern uint32_t sim_TickCount;      // world ticks since the mission began
+extern uint32_t sim_TickCount;   // world ticks since the mission began
 
 void sim_WorldTick(int tick);
 void sim_UpdateObject(DCB* object);   // one moving object

@@ -11,9 +11,11 @@ Fixed sim_FrameFraction = FIXED_ONE;
 
 static constexpr Fixed CHASE_DISTANCE = 7 * FIXED_ONE / 2;   // 3.5 m behind a person
 static constexpr Fixed CHASE_RISE = FIXED_ONE / 3;
-static constexpr Fixed JUMPED = 8 * FIXED_ONE;               // farther in a tick: it was put somewhere else
+static constexpr Fixed JUMPED = 8 * FIXED_ONE;   // farther in a tick: it was put somewhere else
 
-static Fixed Between(Fixed from, Fixed to) { return from + static_cast<Fixed>(int64_t{to - from} * sim_FrameFraction >> 16); }
+static Fixed Between(Fixed from, Fixed to) {
+    return from + static_cast<Fixed>(int64_t{to - from} * sim_FrameFraction >> 16);
+}
 
 static FixedVec Between(FixedVec from, FixedVec to) {
     return {Between(from.x, to.x), Between(from.y, to.y), Between(from.z, to.z)};
@@ -101,9 +103,14 @@ void cam_UpdateView() {
     }
     FixedPose pose = sim_GetDrawPose(c.target);
     switch (c.mode) {
-    case CAMERA_CHASE: Chase(c.target, pose); break;
-    case CAMERA_BEHIND: return;   // it stands where it was put
-    case CAMERA_DEAD: WatchBody(c.target, pose); return;
+    case CAMERA_CHASE:
+        Chase(c.target, pose);
+        break;
+    case CAMERA_BEHIND:
+        return;   // it stands where it was put
+    case CAMERA_DEAD:
+        WatchBody(c.target, pose);
+        return;
     default: {
         const PersonDcb* person = dcb_AsPerson(c.target);
         c.pose = {EyesOf(c.target, pose), pose.yaw, pose.pitch, pose.roll};

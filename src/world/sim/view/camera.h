@@ -13,11 +13,11 @@ struct ViewCamera {
     FixedPose pose;
     DCB* target = nullptr;
     int mode = CAMERA_EYES;
-    bool free = false;              // cinematics place it; the target is left alone
-    FixedVec shake;                 // decays by itself; explosions and engines add to it
+    bool free = false;   // cinematics place it; the target is left alone
+    FixedVec shake;      // decays by itself; explosions and engines add to it
     Angle chaseYaw = 0, chasePitch = 0;
     Fixed chaseDistance = 0;
-    Angle previousPitch = 0;        // of the chase camera at the start of the tick, as is the distance
+    Angle previousPitch = 0;   // of the chase camera at the start of the tick, as is the distance
     Fixed previousDistance = 0;
 };
 extern ViewCamera cam_View;

@@ -5,9 +5,9 @@
 
 struct ViewRecord {
     FixedPose pose;
-    int width = 0, height = 0;                          // of the target, in pixels
-    int left = 0, top = 0, right = 0, bottom = 0;       // the part that is drawn, all inclusive
-    Fixed fov = 0;                                      // horizontal, degrees
+    int width = 0, height = 0;                      // of the target, in pixels
+    int left = 0, top = 0, right = 0, bottom = 0;   // the part that is drawn, all inclusive
+    Fixed fov = 0;                                  // horizontal, degrees
 };
 
 // Sides that a sphere reaches across.
@@ -15,23 +15,23 @@ enum ClipFlag { CLIP_LEFT = 2, CLIP_RIGHT = 4, CLIP_TOP = 8, CLIP_BOTTOM = 16, C
 inline constexpr int FRUSTUM_OUTSIDE = 1;
 
 struct ViewPlane {
-    int32_t normal[3];                                  // 2.22, pointing out of the view
+    int32_t normal[3];   // 2.22, pointing out of the view
     Fixed distance;
 };
 
 struct CameraFrustum {
     ViewRecord view;
-    int32_t sine[3], cosine[3];                         // of yaw, pitch and roll, 2.22
+    int32_t sine[3], cosine[3];   // of yaw, pitch and roll, 2.22
     int centerX = 0, centerY = 0;
-    Fixed focalX = 0, focalY = 0;                       // pixels that a unit shows at a distance of one, 16.16
-    FixedMatrix toWorld, toView;                        // toView is for geo_TransformPoint
-    Mat4 viewMatrix;                                    // renderer axes, row vectors
-    ViewPlane sides[4];                                 // left, right, top, bottom
-    ViewPlane nearPlane;                                // in the world
+    Fixed focalX = 0, focalY = 0;   // pixels that a unit shows at a distance of one, 16.16
+    FixedMatrix toWorld, toView;    // toView is for geo_TransformPoint
+    Mat4 viewMatrix;                // renderer axes, row vectors
+    ViewPlane sides[4];             // left, right, top, bottom
+    ViewPlane nearPlane;            // in the world
 
     // Of the last geo_FrustumTest.
     int result = 0;
-    Fixed screenRadius = 0;                             // pixels
+    Fixed screenRadius = 0;   // pixels
     int screenX = 0, screenY = 0;
 };
 

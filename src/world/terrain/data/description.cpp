@@ -26,12 +26,18 @@ static void ReadFoliageLine(const AsciiLine* line) {
     if (Is(line, "end")) {
         blocks.inBlock = false;
         ++blocks.count;
-    } else if (Is(line, "graphic")) layer.graphic = Text(line);
-    else if (Is(line, "stampdown_file")) layer.stampdownFile = Text(line);
-    else if (Is(line, "stampdown_color")) layer.stampdownColor = Number(line, 1);
-    else if (Is(line, "stampdown_radius")) layer.stampdownRadius = math_ToFixed(std::atof(line->token[1]));
-    else if (Is(line, "color_lower")) layer.colorLower = Number(line, 1);
-    else if (Is(line, "color_upper")) layer.colorUpper = Number(line, 1);
+    } else if (Is(line, "graphic"))
+        layer.graphic = Text(line);
+    else if (Is(line, "stampdown_file"))
+        layer.stampdownFile = Text(line);
+    else if (Is(line, "stampdown_color"))
+        layer.stampdownColor = Number(line, 1);
+    else if (Is(line, "stampdown_radius"))
+        layer.stampdownRadius = math_ToFixed(std::atof(line->token[1]));
+    else if (Is(line, "color_lower"))
+        layer.colorLower = Number(line, 1);
+    else if (Is(line, "color_upper"))
+        layer.colorUpper = Number(line, 1);
     else if (Is(line, "match"))
         for (int i = 0; i < 4 && i + 1 < line->count; ++i) layer.match[i] = static_cast<uint8_t>(Number(line, i + 1));
     else if (Is(line, "attrib"))
@@ -59,22 +65,41 @@ static int ParseDescriptionLine(const AsciiLine* line, int) {
         return 0;
     }
     PolyTrnDesc& d = polytrn_Desc;
-    const struct { const char* key; std::string* text; } texts[] = {
-        {"polytrn_colormap", &d.colorMap}, {"polytrn_detailmap", &d.detailMap},
-        {"polytrn_detailmap_c1", &d.detailMapC[0]}, {"polytrn_detailmap_c2", &d.detailMapC[1]},
-        {"polytrn_detailmap_c3", &d.detailMapC[2]}, {"polytrn_detailmap2", &d.detailMap2},
-        {"polytrn_detailmapdist", &d.detailMapDist}, {"polytrn_detailmapdist2", &d.detailMapDist2},
-        {"polytrn_detailblendmap", &d.detailBlendMap}, {"polytrn_charmap", &d.charMap},
-        {"polytrn_depthmap", &d.depthMap}, {"polytrn_polydata", &d.polyData}, {"polytrn_tilestrip", &d.tileStrip},
-        {"polytrn_foliagemap", &d.foliageMap}, {"polytrn_tileinfo", &d.tileInfo},
+    const struct {
+        const char* key;
+        std::string* text;
+    } texts[] = {
+        {"polytrn_colormap", &d.colorMap},
+        {"polytrn_detailmap", &d.detailMap},
+        {"polytrn_detailmap_c1", &d.detailMapC[0]},
+        {"polytrn_detailmap_c2", &d.detailMapC[1]},
+        {"polytrn_detailmap_c3", &d.detailMapC[2]},
+        {"polytrn_detailmap2", &d.detailMap2},
+        {"polytrn_detailmapdist", &d.detailMapDist},
+        {"polytrn_detailmapdist2", &d.detailMapDist2},
+        {"polytrn_detailblendmap", &d.detailBlendMap},
+        {"polytrn_charmap", &d.charMap},
+        {"polytrn_depthmap", &d.depthMap},
+        {"polytrn_polydata", &d.polyData},
+        {"polytrn_tilestrip", &d.tileStrip},
+        {"polytrn_foliagemap", &d.foliageMap},
+        {"polytrn_tileinfo", &d.tileInfo},
     };
-    const struct { const char* key; int* number; } numbers[] = {
-        {"polytrn_wrapx", &d.wrapX}, {"polytrn_wrapy", &d.wrapY}, {"polytrn_detaildensity", &d.detailDensity},
-        {"polytrn_detaildensity2", &d.detailDensity2}, {"polytrn_sectorcount", &d.sectorColumns},
+    const struct {
+        const char* key;
+        int* number;
+    } numbers[] = {
+        {"polytrn_wrapx", &d.wrapX},
+        {"polytrn_wrapy", &d.wrapY},
+        {"polytrn_detaildensity", &d.detailDensity},
+        {"polytrn_detaildensity2", &d.detailDensity2},
+        {"polytrn_sectorcount", &d.sectorColumns},
         {"polytrn_scale", &d.scale},
     };
-    const struct { const char* key; int block; } locks[] = {
-        {"lock_topleft", 1}, {"lock_bottomleft", 2}, {"lock_topright", 3}, {"lock_bottomright", 4}};
+    const struct {
+        const char* key;
+        int block;
+    } locks[] = {{"lock_topleft", 1}, {"lock_bottomleft", 2}, {"lock_topright", 3}, {"lock_bottomright", 4}};
 
     for (const auto& row : texts)
         if (Is(line, row.key)) *row.text = Text(line);

@@ -13,9 +13,9 @@ enum FoliageFlag { FOLIAGE_FORCE_ON = 1, FOLIAGE_SHADOW = 2 };
 
 // One kind of small plants.
 struct FoliageLayer {
-    std::string graphic;              // 3DI model; empty: there is no such layer
+    std::string graphic;   // 3DI model; empty: there is no such layer
     int colorLower = 0, colorUpper = 0;
-    uint8_t match[4] = {};            // it grows where the foliage map has one of these
+    uint8_t match[4] = {};   // it grows where the foliage map has one of these
     std::string stampdownFile;
     int stampdownColor = 0;
     Fixed stampdownRadius = 0;
@@ -27,9 +27,9 @@ struct PolyTrnDesc {
     std::string colorMap;
     std::string detailMap, detailMapC[3], detailMap2, detailMapDist, detailMapDist2;
     std::string detailBlendMap;
-    std::string charMap;              // surface types
+    std::string charMap;   // surface types
     std::string foliageMap;
-    std::string depthMap;             // read by nothing
+    std::string depthMap;   // read by nothing
     std::string polyData;
     std::string tileStrip;
     std::string surfaceDefinitions;
@@ -39,7 +39,7 @@ struct PolyTrnDesc {
     int sectors[GROUND_SECTORS][GROUND_SECTORS] = {};
     int originColumn = 0, originRow = 0;
     int scale = 128;
-    BlockLock locks[4] = {};          // of blocks 1 to 4
+    BlockLock locks[4] = {};   // of blocks 1 to 4
     int detailDensity = 128, detailDensity2 = 8;
     bool largeDetail = false;
     int sectorColumns = 0, sectorRows = 0;   // as given

@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-inline constexpr int LOD_LEVELS = 5;       // tiles of 1024, 512, 256, 128 and 64 m
-inline constexpr int LOD_LISTS = 8;        // index lists of a tile, finest first
+inline constexpr int LOD_LEVELS = 5;               // tiles of 1024, 512, 256, 128 and 64 m
+inline constexpr int LOD_LISTS = 8;                // index lists of a tile, finest first
 inline constexpr uint32_t LOD_FLAT = 0x80000000;   // in a tile's key: ground at height 0, where no terrain is
 
 struct LodLevel {
@@ -21,9 +21,9 @@ struct LodLevel {
 struct LodStorage {
     Bytes stream;
     LodLevel levels[LOD_LEVELS];
-    std::vector<uint32_t> normals;         // lod_GetNormals
-    float detailScale = 0.25f;             // from metres to detail coordinates
-    int32_t checkValue = -1;               // byte sum of the file's first half; -1: no file
+    std::vector<uint32_t> normals;   // lod_GetNormals
+    float detailScale = 0.25f;       // from metres to detail coordinates
+    int32_t checkValue = -1;         // byte sum of the file's first half; -1: no file
 };
 extern LodStorage lod;
 
@@ -38,14 +38,14 @@ const std::vector<uint32_t>& lod_GetNormals();
 
 // --- Decoding, for the drawing
 
-struct LodVertex {                         // renderer axes, metres within the sector
+struct LodVertex {   // renderer axes, metres within the sector
     float x, y, z;
     uint32_t colour;
-    float u, v;                            // across the tile
+    float u, v;   // across the tile
     float detailU, detailV;
 };
 struct LodList {
-    int first, count, vertices;            // indices count from `first`
+    int first, count, vertices;   // indices count from `first`
     bool strip;
 };
 // A key is the tile's first row, its first column << 16, and perhaps LOD_FLAT. False for a tile that is not there.

@@ -17,7 +17,7 @@
 static constexpr uint32_t MAGIC = 0x74696c30;   // "0lit"
 static constexpr size_t HEAD = 16, RECORD = 12, PIECE_HEAD = 4;
 static constexpr int WITH_HEAD = -1;
-static constexpr int64_t MOST = 0x7fff;         // indexes travel as signed 16-bit numbers
+static constexpr int64_t MOST = 0x7fff;   // indexes travel as signed 16-bit numbers
 
 // How many records the block's head tells of, or -1 without a block. polytrn.tiles holds those that have come.
 static int64_t announced = -1;

@@ -5,8 +5,8 @@
 #include "core/bytes/bytes.h"
 #include <string_view>
 
-bool polytrn_LoadTileData(std::string_view fileName);        // false: missing, unreadable or damaged
-bool polytrn_SetTileData(std::span<const uint8_t> block);    // from the mission loader, which keeps the block
+bool polytrn_LoadTileData(std::string_view fileName);       // false: missing, unreadable or damaged
+bool polytrn_SetTileData(std::span<const uint8_t> block);   // from the mission loader, which keeps the block
 void polytrn_FreeTileData();
 
 // Writes the next piece into a message with so much room and moves the cursor, which starts at 0, behind it.

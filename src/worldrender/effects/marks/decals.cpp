@@ -4,6 +4,7 @@
 #include "gfx/ghw/material/material.h"
 #include "gfx/system/gsys.h"
 #include "render/visible/portals.h"
+#include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
@@ -12,7 +13,6 @@
 #include "world/sim/view/frustum.h"
 #include "worldrender/effects/marks/parts.h"
 #include "worldrender/effects/nearer.h"
-#include "world/env/environment.h"
 #include <algorithm>
 #include <cstdlib>
 

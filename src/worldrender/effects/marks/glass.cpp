@@ -6,8 +6,8 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/services.h"
 #include "world/sim/collide/parts.h"
-#include "worldrender/effects/marks/parts.h"
 #include "world/terrain/surfaces.h"
+#include "worldrender/effects/marks/parts.h"
 #include <cmath>
 #include <cstdlib>
 

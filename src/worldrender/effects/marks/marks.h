@@ -15,17 +15,17 @@ struct DCB;
 struct GMaterial;
 
 struct MarkHit {
-    int part = -1;        // collision object of the model
-    int face = -1;        // one of the part's
-    int surface = 0;      // SurfaceType
+    int part = -1;     // collision object of the model
+    int face = -1;     // one of the part's
+    int surface = 0;   // SurfaceType
 };
 
 // Kinds of marks by number, as ammunition and glass name them.
 inline constexpr int MARK_SCORCH = 1, MARK_BULLET_HOLE = 18;
 inline constexpr int MARK_TEXTURES = 28;
-int scar_GetDecalType(int type);              // one of its textures, by chance; -1: there is no such kind
-Fixed scar_GetDecalSize(int type);            // half the length of a side
-GMaterial* scar_GetMaterial(int texture);     // null: the content has no such picture
+int scar_GetDecalType(int type);            // one of its textures, by chance; -1: there is no such kind
+Fixed scar_GetDecalSize(int type);          // half the length of a side
+GMaterial* scar_GetMaterial(int texture);   // null: the content has no such picture
 
 void scar_AddDecal(DCB* object, const MarkHit& hit, FixedVec place, int type, bool turned);
 // Wide: more of the triangles near by are marked. False: nothing could be marked there.
@@ -39,5 +39,5 @@ void scar_ForgetObject(DCB* object);
 void scar_FreeObjectScars(DCB* object);
 void scar_StartMission();
 void scar_EndMission();
-void scar_CreateTextures();                   // with the mission's graphics
+void scar_CreateTextures();   // with the mission's graphics
 void scar_FreeTextures();

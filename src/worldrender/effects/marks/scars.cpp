@@ -4,12 +4,12 @@
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/material/material.h"
+#include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/parts.h"
 #include "worldrender/effects/marks/parts.h"
-#include "world/env/environment.h"
 #include <algorithm>
 #include <cmath>
 #include <list>

@@ -6,25 +6,39 @@
 
 struct MarkTexture {
     const char* file;
-    uint32_t flags;       // GhwTextureFlags, beside TEX_CLAMP
-    int mode;             // GhwMode
+    uint32_t flags;   // GhwTextureFlags, beside TEX_CLAMP
+    int mode;         // GhwMode
 };
 static constexpr int BLENDED = 0x120651, CUT_OUT = 0x460651;
 static constexpr MarkTexture TEXTURES[MARK_TEXTURES] = {
-    {"scorch1.tga", 0, BLENDED},                  {"scorch2.tga", 0, BLENDED},
-    {"scorch3.tga", 0, BLENDED},                  {"scorch4.tga", 0, BLENDED},
-    {"bigscar.tga", TEX_THREE_LEVELS, BLENDED},   {"brkglsa.tga", TEX_ONE_LEVEL, BLENDED},
-    {"brkglsb.tga", TEX_ONE_LEVEL, BLENDED},      {"brkglsc.tga", TEX_ONE_LEVEL, BLENDED},
-    {"brkglsd.tga", TEX_ONE_LEVEL, BLENDED},      {"eurgls1.tga", TEX_ONE_LEVEL, BLENDED},
-    {"eurgls2.tga", TEX_ONE_LEVEL, BLENDED},      {"cglas1a.tga", TEX_ONE_LEVEL, BLENDED},
-    {"cglas1b.tga", TEX_ONE_LEVEL, BLENDED},      {"cglas2a.tga", TEX_ONE_LEVEL, BLENDED},
-    {"cglas2b.tga", TEX_ONE_LEVEL, BLENDED},      {"atgls1a.tga", TEX_ONE_LEVEL, BLENDED},
-    {"atgls1b.tga", TEX_ONE_LEVEL, BLENDED},      {"atgls2a.tga", TEX_ONE_LEVEL, BLENDED},
-    {"atgls2b.tga", TEX_ONE_LEVEL, BLENDED},      {"atgls3a.tga", TEX_ONE_LEVEL, BLENDED},
-    {"atgls3b.tga", TEX_ONE_LEVEL, BLENDED},      {"atgls4a.tga", TEX_ONE_LEVEL, BLENDED},
-    {"atgls4b.tga", TEX_ONE_LEVEL, BLENDED},      {"cglwd1.tga", TEX_ONE_LEVEL, BLENDED},
-    {"atgls5a.tga", TEX_ONE_LEVEL, BLENDED},      {"atgls5b.tga", TEX_ONE_LEVEL, BLENDED},
-    {"atgls6a.tga", TEX_ONE_LEVEL, BLENDED},      {"bhole1.tga", 0, CUT_OUT},
+    {"scorch1.tga", 0, BLENDED},
+    {"scorch2.tga", 0, BLENDED},
+    {"scorch3.tga", 0, BLENDED},
+    {"scorch4.tga", 0, BLENDED},
+    {"bigscar.tga", TEX_THREE_LEVELS, BLENDED},
+    {"brkglsa.tga", TEX_ONE_LEVEL, BLENDED},
+    {"brkglsb.tga", TEX_ONE_LEVEL, BLENDED},
+    {"brkglsc.tga", TEX_ONE_LEVEL, BLENDED},
+    {"brkglsd.tga", TEX_ONE_LEVEL, BLENDED},
+    {"eurgls1.tga", TEX_ONE_LEVEL, BLENDED},
+    {"eurgls2.tga", TEX_ONE_LEVEL, BLENDED},
+    {"cglas1a.tga", TEX_ONE_LEVEL, BLENDED},
+    {"cglas1b.tga", TEX_ONE_LEVEL, BLENDED},
+    {"cglas2a.tga", TEX_ONE_LEVEL, BLENDED},
+    {"cglas2b.tga", TEX_ONE_LEVEL, BLENDED},
+    {"atgls1a.tga", TEX_ONE_LEVEL, BLENDED},
+    {"atgls1b.tga", TEX_ONE_LEVEL, BLENDED},
+    {"atgls2a.tga", TEX_ONE_LEVEL, BLENDED},
+    {"atgls2b.tga", TEX_ONE_LEVEL, BLENDED},
+    {"atgls3a.tga", TEX_ONE_LEVEL, BLENDED},
+    {"atgls3b.tga", TEX_ONE_LEVEL, BLENDED},
+    {"atgls4a.tga", TEX_ONE_LEVEL, BLENDED},
+    {"atgls4b.tga", TEX_ONE_LEVEL, BLENDED},
+    {"cglwd1.tga", TEX_ONE_LEVEL, BLENDED},
+    {"atgls5a.tga", TEX_ONE_LEVEL, BLENDED},
+    {"atgls5b.tga", TEX_ONE_LEVEL, BLENDED},
+    {"atgls6a.tga", TEX_ONE_LEVEL, BLENDED},
+    {"bhole1.tga", 0, CUT_OUT},
 };
 static GMaterial* materials[MARK_TEXTURES];
 
@@ -33,10 +47,10 @@ struct MarkType {
     Fixed half;
 };
 static constexpr MarkType TYPES[] = {
-    {MARK_SCORCH, 0, 3, 0x2000}, {2, 4, 4, 0x20000},    {3, 5, 8, 0x3cccc},     {4, 9, 10, 0x29999},
-    {7, 11, 12, 0x79999},        {8, 13, 14, 0x33333},  {9, 15, 16, 0x23333},   {10, 17, 18, 0x46666},
-    {11, 19, 20, 0x140000},      {12, 21, 22, 0xccccc}, {13, 23, 23, 0xb3333},  {14, 17, 18, 0x4b851},
-    {15, 24, 25, 0x10cccc},      {16, 24, 25, 0xe147a}, {17, 26, 26, 0x40000},  {MARK_BULLET_HOLE, 27, 27, 0x1000},
+    {MARK_SCORCH, 0, 3, 0x2000}, {2, 4, 4, 0x20000},    {3, 5, 8, 0x3cccc},    {4, 9, 10, 0x29999},
+    {7, 11, 12, 0x79999},        {8, 13, 14, 0x33333},  {9, 15, 16, 0x23333},  {10, 17, 18, 0x46666},
+    {11, 19, 20, 0x140000},      {12, 21, 22, 0xccccc}, {13, 23, 23, 0xb3333}, {14, 17, 18, 0x4b851},
+    {15, 24, 25, 0x10cccc},      {16, 24, 25, 0xe147a}, {17, 26, 26, 0x40000}, {MARK_BULLET_HOLE, 27, 27, 0x1000},
 };
 
 static const MarkType* Find(int type) {

@@ -1,10 +1,10 @@
 #include "worldrender/effects/shadows/casters.h"
+#include "world/env/daytime.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
-#include "world/env/daytime.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>

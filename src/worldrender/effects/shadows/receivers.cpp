@@ -8,12 +8,12 @@
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
 #include "gfx/variants/variants.h"
+#include "world/env/environment.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/view/camera.h"
+#include "world/terrain/ground.h"
 #include "worldrender/effects/nearer.h"
 #include "worldrender/effects/shadows/parts.h"
-#include "world/env/environment.h"
-#include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
 

@@ -19,7 +19,7 @@ struct DCB;
 inline constexpr int SHADOW_CASTERS = 256;   // a mission; a slot is not used again when its object is gone
 
 void shadow_StartMission(int level);
-uint16_t shadow_AddCaster(DCB* object);      // a handle; 0: no shadows, or no slot is left
+uint16_t shadow_AddCaster(DCB* object);   // a handle; 0: no shadows, or no slot is left
 void shadow_ForgetCaster(const DCB* object);
 
 void shadow_RenderCasters(const FixedPose& camera, bool enabled);
@@ -30,6 +30,6 @@ void shadow_CreateTargets();
 void shadow_DestroyTargets();
 void shadow_CreateBuffers();
 void shadow_ReleaseBuffers();
-void shadow_RefillIndices();                 // after a device reset: all buffers and pictures are empty
-void shadow_LoadTextures();                  // after the mission's models
+void shadow_RefillIndices();   // after a device reset: all buffers and pictures are empty
+void shadow_LoadTextures();    // after the mission's models
 void shadow_FreeTextures();

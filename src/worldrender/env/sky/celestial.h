@@ -2,11 +2,11 @@
 // into the sun flashes and dims the picture.
 #pragma once
 
-void celestial_LoadModels();     // mission start, after the environment's files
-void celestial_Reset();          // mission end
+void celestial_LoadModels();   // mission start, after the environment's files
+void celestial_Reset();        // mission end
 
 void celestial_DrawSunMoon(bool foggy);   // by the sky, behind its clouds; foggy: black fog, for glow passes
 // Tested: with what stands between camera and sun, a few rays a frame. Additive: drawn over the finished picture.
 void celestial_DrawGlare(bool tested, bool additive);
-void celestial_DrawGlint();      // at the sun's reflection
-void celestial_ApplyFlare();     // once a frame, after the world
+void celestial_DrawGlint();    // at the sun's reflection
+void celestial_ApplyFlare();   // once a frame, after the world

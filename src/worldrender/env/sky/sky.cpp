@@ -6,8 +6,8 @@
 #include "gfx/ghw/material/material.h"
 #include "gfx/ghw/resource/buffers.h"
 #include "gfx/variants/variants.h"
-#include "world/sim/view/camera.h"
 #include "world/env/daytime.h"
+#include "world/sim/view/camera.h"
 #include "worldrender/env/sky/celestial.h"
 #include <cmath>
 

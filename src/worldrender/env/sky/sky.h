@@ -3,9 +3,9 @@
 #pragma once
 #include <cstdint>
 
-void sky_CreateBuffers();    // device objects: after creation and after a reset
+void sky_CreateBuffers();   // device objects: after creation and after a reset
 void sky_ReleaseBuffers();
-void sky_Load();             // pictures, materials and shaders of the mission's sky
+void sky_Load();   // pictures, materials and shaders of the mission's sky
 void sky_Free();
 
 // What night-vision goggles make of the light, 0.2 to 1 as they are turned up; 0 without them.

@@ -6,11 +6,11 @@
 #include "gfx/system/camera.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
+#include "world/env/daytime.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
-#include "world/env/daytime.h"
-#include "worldrender/env/sky/sky.h"
 #include "world/terrain/ground.h"
+#include "worldrender/env/sky/sky.h"
 #include <algorithm>
 #include <cmath>
 #include <vector>

@@ -9,9 +9,9 @@
 struct CameraFrustum;
 struct GTexture;
 
-void water_CreateTarget();       // device objects; its size follows the water quality
+void water_CreateTarget();   // device objects; its size follows the water quality
 void water_FreeTarget();
-void water_Load();               // textures, shaders and materials of a mission
+void water_Load();   // textures, shaders and materials of a mission
 void water_Free();
 
 void water_RenderReflection(const CameraFrustum& camera);

@@ -7,15 +7,15 @@
 struct WaterView {
     Mat4 view, projection;
     float left, top, width, height;
-    float level;                 // of the water
+    float level;   // of the water
 };
 
 // A line across the viewport on which the water is equally far away.
 struct WaterRow {
-    float x[3], y[3];            // left, middle, right
-    Vec3 point[3];               // on the water
-    float depth;                 // along the view, metres
-    float facing;                // 1 looking straight down on it, 0 along it
+    float x[3], y[3];   // left, middle, right
+    Vec3 point[3];      // on the water
+    float depth;        // along the view, metres
+    float facing;       // 1 looking straight down on it, 0 along it
 };
 inline constexpr int WATER_ROWS = 1024;
 

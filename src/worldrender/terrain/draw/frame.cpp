@@ -5,9 +5,9 @@
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
 #include "render/optics/optics.h"
+#include "world/env/daytime.h"
 #include "world/sim/view/frustum.h"
 #include "worldrender/effects/shadows/shadows.h"
-#include "world/env/daytime.h"
 #include "worldrender/env/sky/sky.h"
 #include "worldrender/env/sky/surroundings.h"
 #include "worldrender/env/water/water.h"
@@ -18,9 +18,7 @@
 #include "worldrender/terrain/foliage/foliage.h"
 #include <algorithm>
 
-static struct {
-    bool needed, forced;
-} waterPass;
+static struct { bool needed, forced; } waterPass;
 
 void polytrn_RestoreDeviceObjects() {
     lod_SetDetailFactor(polytrn_Options.detail);
@@ -108,8 +106,10 @@ static void RenderPass(const CameraFrustum& camera, const TerrainViewParams& vie
     if (!Ghw::GetDevice()) return;
     const ViewRecord& v = camera.view;
     gsys_SetViewport(v.left, v.top, v.right - v.left + 1, v.bottom - v.top + 1);
-    if (scales) gsys_SetCamera(view.view, view.angle, scales[0], scales[1]);
-    else gsys_SetCameraFov(view.view, view.angle);
+    if (scales)
+        gsys_SetCamera(view.view, view.angle, scales[0], scales[1]);
+    else
+        gsys_SetCameraFov(view.view, view.angle);
     Ghw::SetFogMode(0);
     polytrn_DrawTerrain(view);
     shadow_DrawReceivers();

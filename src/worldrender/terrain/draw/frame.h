@@ -12,9 +12,9 @@ struct CameraFrustum;
 // Hooks of the graphics modules. Textures load with a mission (pictures/textures.h), these with the device.
 void polytrn_RestoreDeviceObjects();
 void polytrn_ReleaseDeviceObjects();
-void polytrn_OnDeviceReset();             // the buffers are new and empty
+void polytrn_OnDeviceReset();   // the buffers are new and empty
 
-void polytrn_SetStartLights();            // at mission start
+void polytrn_SetStartLights();   // at mission start
 void polytrn_FramePrepare(const CameraFrustum& camera);
 // Zoomed: looking through a scope or binoculars, so that more of the distance is fine.
 void polytrn_PrepareFrameView(const CameraFrustum& camera, bool zoomed);
@@ -25,8 +25,8 @@ void polytrn_DrawWaterPass(int side, bool force);
 // Views of their own. The scales stretch the picture, for targets of another shape.
 void polytrn_PrepareNightView(const CameraFrustum& camera, bool zoomed);   // coarse, unless through a scope
 void polytrn_RenderSnapshotPass(const CameraFrustum& camera, float scaleX, float scaleY);
-void polytrn_RenderCinematicView(const CameraFrustum& camera);    // only the pictures, one frame ahead
+void polytrn_RenderCinematicView(const CameraFrustum& camera);   // only the pictures, one frame ahead
 void polytrn_RenderCinematicPass(const CameraFrustum& camera);
 void polytrn_RenderCinematicPassScaled(const CameraFrustum& camera, float scaleX, float scaleY);
 
-void polytrn_FlushDetailCache();          // paints every tile anew
+void polytrn_FlushDetailCache();   // paints every tile anew

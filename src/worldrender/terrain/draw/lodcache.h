@@ -18,5 +18,5 @@ void lod_SetDetailFactor(float factor);   // 0 to 1.25: how many tiles each leve
 int lod_FillLevel(int level, std::span<const uint32_t> keys, int limit);
 // Bands 0 to 15 from near to far pick one of the tile's meshes. False: the tile is not ready.
 bool lod_GetTileDraw(int level, uint32_t key, int band, LodDraw* out);
-void lod_InvalidateAll();                 // after a device reset
-void lod_ReleaseAll();                    // before one, and at the end
+void lod_InvalidateAll();   // after a device reset
+void lod_ReleaseAll();      // before one, and at the end

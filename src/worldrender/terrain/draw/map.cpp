@@ -2,8 +2,8 @@
 #include "gfx/clip/clip2d.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "world/env/environment.h"
-#include "worldrender/terrain/draw/pictures/textures.h"
 #include "world/terrain/locate.h"
+#include "worldrender/terrain/draw/pictures/textures.h"
 #include <algorithm>
 #include <cmath>
 

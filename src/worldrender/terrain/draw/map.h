@@ -5,11 +5,11 @@
 #include "gfx/ghw/frame/draw2d.h"
 
 struct MapTerrain {
-    FixedVec centre;             // of the map, in the world
-    GhwRectF screen;             // pixels
-    float scale = 1;             // metres a pixel
-    Angle heading = 0x40000000;  // what points up; a quarter turn is north
-    bool hud = false;            // over the game's picture rather than in a menu
+    FixedVec centre;              // of the map, in the world
+    GhwRectF screen;              // pixels
+    float scale = 1;              // metres a pixel
+    Angle heading = 0x40000000;   // what points up; a quarter turn is north
+    bool hud = false;             // over the game's picture rather than in a menu
     uint32_t colour = 0x808080;
     bool water = true;
 };

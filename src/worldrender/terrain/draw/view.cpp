@@ -1,8 +1,8 @@
 #include "worldrender/terrain/draw/view.h"
 #include "gfx/ghw/resource/target.h"
+#include "world/terrain/locate.h"
 #include "worldrender/terrain/draw/lodcache.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
-#include "world/terrain/locate.h"
 #include <algorithm>
 #include <cmath>
 #include <limits>

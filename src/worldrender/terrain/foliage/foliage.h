@@ -6,12 +6,12 @@
 #pragma once
 #include "core/math/fixed.h"
 
-void foliage_LoadLayers();       // device objects and models; after polytrn_LoadDescription
+void foliage_LoadLayers();   // device objects and models; after polytrn_LoadDescription
 void foliage_FreeLayers();
-void foliage_ResetLayers();      // after a device reset: the buffers are empty
+void foliage_ResetLayers();   // after a device reset: the buffers are empty
 
 void foliage_NextFrame();
-void foliage_UpdateCells();      // for the near cells of the view that was prepared last
+void foliage_UpdateCells();   // for the near cells of the view that was prepared last
 
 // Side 0 is beyond the water surface, 1 the camera's own. Faint: nearly transparent, as through optics.
 void polytrn_DrawDetailObjects(int side, bool cameraBelowWater, bool faint);

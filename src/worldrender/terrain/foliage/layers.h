@@ -5,17 +5,17 @@
 #include <vector>
 
 struct PlantVertex {
-    Vec3 position;       // model axes, metres
+    Vec3 position;   // model axes, metres
     Vec3 normal;
     float u, v;
 };
 
 struct PlantLayer {
-    std::vector<PlantVertex> vertices;    // empty: there is no such layer
-    std::vector<uint16_t> indices;        // triangles
-    Vec3 centre;                          // of what it covers; height 0
+    std::vector<PlantVertex> vertices;   // empty: there is no such layer
+    std::vector<uint16_t> indices;       // triangles
+    Vec3 centre;                         // of what it covers; height 0
     float halfSize = 0;
-    GTexture* texture = nullptr;          // middle grey in the plant's shape, with a soft edge
+    GTexture* texture = nullptr;   // middle grey in the plant's shape, with a soft edge
     bool Present() const { return !vertices.empty(); }
 };
 extern PlantLayer foliage_Layers[4];
@@ -34,4 +34,4 @@ void foliage_FreeCells();
 void foliage_ResetCells();
 void foliage_CreatePatches();
 void foliage_FreePatches();
-void foliage_FillPatches();               // the buffers, also after a device reset
+void foliage_FillPatches();   // the buffers, also after a device reset

@@ -40,8 +40,10 @@ int GlBuffer::Unlock() {
     if (!(lockFlags & LOCK_READONLY) && lockedBytes > 0) {
         glBindBuffer(WORK_BUFFER, name);
         if (lockFlags & LOCK_DISCARD) glBufferData(WORK_BUFFER, Size(), nullptr, hint);   // earlier draws keep the old
-        if (lockFlags & (LOCK_DISCARD | LOCK_NOOVERWRITE)) Fill(lockedAt, shadow.data() + lockedAt, lockedBytes);
-        else glBufferSubData(WORK_BUFFER, lockedAt, lockedBytes, shadow.data() + lockedAt);   // in order with the draws
+        if (lockFlags & (LOCK_DISCARD | LOCK_NOOVERWRITE))
+            Fill(lockedAt, shadow.data() + lockedAt, lockedBytes);
+        else
+            glBufferSubData(WORK_BUFFER, lockedAt, lockedBytes, shadow.data() + lockedAt);   // in order with the draws
     }
     lockedAt = -1;
     return GPU_OK;

@@ -24,13 +24,27 @@ GlLayout gl_LayoutOf(const GpuVertexDeclaration& declaration) {
     for (const GpuElement& e : declaration.elements) {
         int index = -1;
         switch (e.usage) {
-        case USE_POSITIONT: l.preTransformed = 1; [[fallthrough]];
-        case USE_POSITION: index = A_POSITION; break;
-        case USE_BLENDWEIGHT: index = A_BLENDWEIGHT; break;
-        case USE_BLENDINDICES: index = A_BLENDINDICES; break;
-        case USE_NORMAL: index = A_NORMAL, l.hasNormal = 1; break;
-        case USE_TANGENT: index = A_TANGENT; break;
-        case USE_BINORMAL: index = A_BINORMAL; break;
+        case USE_POSITIONT:
+            l.preTransformed = 1;
+            [[fallthrough]];
+        case USE_POSITION:
+            index = A_POSITION;
+            break;
+        case USE_BLENDWEIGHT:
+            index = A_BLENDWEIGHT;
+            break;
+        case USE_BLENDINDICES:
+            index = A_BLENDINDICES;
+            break;
+        case USE_NORMAL:
+            index = A_NORMAL, l.hasNormal = 1;
+            break;
+        case USE_TANGENT:
+            index = A_TANGENT;
+            break;
+        case USE_BINORMAL:
+            index = A_BINORMAL;
+            break;
         case USE_TEXCOORD:
             if (e.index < 0 || e.index > 7) continue;
             index = A_COORD0 + e.index;
@@ -43,8 +57,10 @@ GlLayout gl_LayoutOf(const GpuVertexDeclaration& declaration) {
         }
         int offset = e.offset;
         if (index < 0) continue;
-        if (e.type == DECL_COLOR) l.AddColor(static_cast<GLuint>(index), &offset);
-        else if (e.type <= DECL_FLOAT4) l.Add(static_cast<GLuint>(index), e.type + 1, &offset);
+        if (e.type == DECL_COLOR)
+            l.AddColor(static_cast<GLuint>(index), &offset);
+        else if (e.type <= DECL_FLOAT4)
+            l.Add(static_cast<GLuint>(index), e.type + 1, &offset);
         else {
             l.attributes.push_back({static_cast<GLuint>(index), 4, GL_UNSIGNED_BYTE, GL_FALSE, offset});
             l.enabled |= 1u << index;

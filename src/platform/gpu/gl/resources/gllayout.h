@@ -6,7 +6,7 @@
 struct GlLayout {
     struct Attribute {
         GLuint index;
-        GLint numbers;      // GL_BGRA: a colour
+        GLint numbers;   // GL_BGRA: a colour
         GLenum type;
         GLboolean scaled;   // bytes to 0..1
         int offset;

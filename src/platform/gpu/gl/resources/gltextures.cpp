@@ -5,8 +5,10 @@
 
 // ---- Formats ----
 
-#define RGBA {GL_RED, GL_GREEN, GL_BLUE, GL_ALPHA}
-#define RGB1 {GL_RED, GL_GREEN, GL_BLUE, GL_ONE}
+#define RGBA                                                                                                           \
+    { GL_RED, GL_GREEN, GL_BLUE, GL_ALPHA }
+#define RGB1                                                                                                           \
+    { GL_RED, GL_GREEN, GL_BLUE, GL_ONE }
 static const GlFormat formats[] = {
     {FMT_A8R8G8B8, GL_RGBA8, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, RGBA, true},
     {FMT_X8R8G8B8, GL_RGB8, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, RGB1, true},
@@ -92,8 +94,10 @@ static void ForgetFramebuffers(const GpuTexture* texture) {
 GlTexture::~GlTexture() {
     if (!gl_IsCurrent()) return;
     if (info.usage) ForgetFramebuffers(this);
-    if (target == GL_RENDERBUFFER) glDeleteRenderbuffers(1, &name);
-    else glDeleteTextures(1, &name);
+    if (target == GL_RENDERBUFFER)
+        glDeleteRenderbuffers(1, &name);
+    else
+        glDeleteTextures(1, &name);
 }
 
 // The texture unit that is used for everything but drawing, so that no stage is disturbed.
@@ -108,8 +112,10 @@ static void DefineLevel(const GlTexture& t, const GlFormat& f, int face, int lev
     GLenum target = FaceTarget(t, face), layout = f.layout ? f.layout : GLenum{GL_RGBA},
            type = f.layout ? f.type : GLenum{GL_UNSIGNED_BYTE};
     GLint internal = static_cast<GLint>(f.internal);
-    if (t.target == GL_TEXTURE_3D) glTexImage3D(target, level, internal, w, h, d, 0, layout, type, nullptr);
-    else glTexImage2D(target, level, internal, w, h, 0, layout, type, nullptr);
+    if (t.target == GL_TEXTURE_3D)
+        glTexImage3D(target, level, internal, w, h, d, 0, layout, type, nullptr);
+    else
+        glTexImage2D(target, level, internal, w, h, 0, layout, type, nullptr);
 }
 
 int gl_CreateTexture(const GpuTextureInfo& wanted, GpuTextureRef* out) {
@@ -127,7 +133,8 @@ int gl_CreateTexture(const GpuTextureInfo& wanted, GpuTextureRef* out) {
         return GPU_NOT_AVAILABLE;
 
     auto texture = std::make_shared<GlTexture>(info);
-    while (glGetError() != GL_NO_ERROR) {}
+    while (glGetError() != GL_NO_ERROR) {
+    }
     if (depth || info.samples > 1) {
         texture->target = GL_RENDERBUFFER;
         glGenRenderbuffers(1, &texture->name);
@@ -176,7 +183,8 @@ int gl_WriteSurface(const GpuSurface& s, const GpuPixels& pixels) {
                                   static_cast<GLsizei>(p->bytes.size()), bytes);
     else if (t.target == GL_TEXTURE_3D)
         glTexSubImage3D(target, s.level, 0, 0, 0, p->width, p->height, depth, f.layout, f.type, bytes);
-    else glTexSubImage2D(target, s.level, 0, 0, p->width, p->height, f.layout, f.type, bytes);
+    else
+        glTexSubImage2D(target, s.level, 0, 0, p->width, p->height, f.layout, f.type, bytes);
     return GPU_OK;
 }
 
@@ -205,8 +213,10 @@ int gl_ReadSurface(const GpuSurface& surface, GpuPixels* out) {
     const GlFormat& f = *gl_FormatOf(t.info.format);
     *out = gpu_NewPixels(t.info.format, s.Width(), s.Height(), std::max(1, t.info.depth >> s.level));
     BindForWork(t);
-    if (f.layout == 0) glGetCompressedTexImage(FaceTarget(t, s.face), s.level, out->bytes.data());
-    else glGetTexImage(FaceTarget(t, s.face), s.level, f.layout, f.type, out->bytes.data());
+    if (f.layout == 0)
+        glGetCompressedTexImage(FaceTarget(t, s.face), s.level, out->bytes.data());
+    else
+        glGetTexImage(FaceTarget(t, s.face), s.level, f.layout, f.type, out->bytes.data());
     return GPU_OK;
 }
 

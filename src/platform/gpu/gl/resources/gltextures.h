@@ -7,9 +7,9 @@ inline constexpr GLenum GL_WORK_UNIT = 8;   // a texture unit behind those of th
 
 struct GlFormat {
     GpuFormat format;
-    GLenum internal, layout, type;     // layout 0: compressed
-    GLint swizzle[4];                  // what a shader reads
-    bool target;                       // can be drawn into
+    GLenum internal, layout, type;   // layout 0: compressed
+    GLint swizzle[4];                // what a shader reads
+    bool target;                     // can be drawn into
 };
 const GlFormat* gl_FormatOf(uint32_t format);   // null: the driver lacks it
 
@@ -17,8 +17,8 @@ struct GlTexture : GpuTexture {
     explicit GlTexture(const GpuTextureInfo& i) : GpuTexture(i) {}
     ~GlTexture() override;
     GLuint name = 0;
-    GLenum target = 0;                 // GL_RENDERBUFFER for depth buffers and anti-aliased targets
-    GpuTextureRef resolved;            // of an anti-aliased target, made when it is first read
+    GLenum target = 0;        // GL_RENDERBUFFER for depth buffers and anti-aliased targets
+    GpuTextureRef resolved;   // of an anti-aliased target, made when it is first read
 };
 int gl_CreateTexture(const GpuTextureInfo& info, GpuTextureRef* out);
 inline GlTexture* gl_Texture(const GpuTextureRef& t) { return static_cast<GlTexture*>(t.get()); }

@@ -141,13 +141,28 @@ int gl_CreateShader(GpuShaderKind kind, std::string_view text, GpuShaderRef* out
 
 static int NumbersOf(GLenum type) {
     switch (type) {
-    case GL_FLOAT: case GL_INT: case GL_BOOL: return 1;
-    case GL_FLOAT_VEC2: case GL_INT_VEC2: case GL_BOOL_VEC2: return 2;
-    case GL_FLOAT_VEC3: case GL_INT_VEC3: case GL_BOOL_VEC3: return 3;
-    case GL_FLOAT_VEC4: case GL_INT_VEC4: case GL_BOOL_VEC4: return 4;
-    case GL_FLOAT_MAT3: return 9;
-    case GL_FLOAT_MAT4: return 16;
-    default: return 0;
+    case GL_FLOAT:
+    case GL_INT:
+    case GL_BOOL:
+        return 1;
+    case GL_FLOAT_VEC2:
+    case GL_INT_VEC2:
+    case GL_BOOL_VEC2:
+        return 2;
+    case GL_FLOAT_VEC3:
+    case GL_INT_VEC3:
+    case GL_BOOL_VEC3:
+        return 3;
+    case GL_FLOAT_VEC4:
+    case GL_INT_VEC4:
+    case GL_BOOL_VEC4:
+        return 4;
+    case GL_FLOAT_MAT3:
+        return 9;
+    case GL_FLOAT_MAT4:
+        return 16;
+    default:
+        return 0;
     }
 }
 
@@ -228,19 +243,35 @@ void gl_SendOwn(GlLinked& linked, const GlOwnProgram& own) {
         const float* f = v.numbers.data();
         GLsizei count = own.Parameters()[i].count;
         switch (v.type) {
-        case GL_FLOAT: glUniform1fv(at, count, f); break;
-        case GL_FLOAT_VEC2: glUniform2fv(at, count, f); break;
-        case GL_FLOAT_VEC3: glUniform3fv(at, count, f); break;
-        case GL_FLOAT_VEC4: glUniform4fv(at, count, f); break;
-        case GL_FLOAT_MAT3: glUniformMatrix3fv(at, count, GL_FALSE, f); break;
-        case GL_FLOAT_MAT4: glUniformMatrix4fv(at, count, GL_FALSE, f); break;
+        case GL_FLOAT:
+            glUniform1fv(at, count, f);
+            break;
+        case GL_FLOAT_VEC2:
+            glUniform2fv(at, count, f);
+            break;
+        case GL_FLOAT_VEC3:
+            glUniform3fv(at, count, f);
+            break;
+        case GL_FLOAT_VEC4:
+            glUniform4fv(at, count, f);
+            break;
+        case GL_FLOAT_MAT3:
+            glUniformMatrix3fv(at, count, GL_FALSE, f);
+            break;
+        case GL_FLOAT_MAT4:
+            glUniformMatrix4fv(at, count, GL_FALSE, f);
+            break;
         default: {
             std::vector<GLint> whole(v.numbers.begin(), v.numbers.end());
             int each = NumbersOf(v.type);
-            if (each == 1) glUniform1iv(at, count, whole.data());
-            else if (each == 2) glUniform2iv(at, count, whole.data());
-            else if (each == 3) glUniform3iv(at, count, whole.data());
-            else glUniform4iv(at, count, whole.data());
+            if (each == 1)
+                glUniform1iv(at, count, whole.data());
+            else if (each == 2)
+                glUniform2iv(at, count, whole.data());
+            else if (each == 3)
+                glUniform3iv(at, count, whole.data());
+            else
+                glUniform4iv(at, count, whole.data());
         }
         }
     }

@@ -20,9 +20,9 @@ struct GlOwnProgram : GpuProgram {
         uint64_t changed = 0;
     };
     uint32_t vertexNumber = 0, pixelNumber = 0;   // of its texts
-    uint32_t coordinates = 0;    // those that the pixels read
-    std::vector<Value> values;   // one for each parameter
-    uint64_t changed = 0;        // the newest of them
+    uint32_t coordinates = 0;                     // those that the pixels read
+    std::vector<Value> values;                    // one for each parameter
+    uint64_t changed = 0;                         // the newest of them
     const uint64_t born = gl_Tick();
 };
 
@@ -33,11 +33,11 @@ struct GlLinked {
         GLint location;
         uint64_t sent = 0;
     };
-    GLuint name = 0;             // 0: did not compile; nothing is drawn with it
+    GLuint name = 0;   // 0: did not compile; nothing is drawn with it
     bool preTransformed = false;
-    uint32_t samplers = 0;       // bit for each stage that it reads
+    uint32_t samplers = 0;   // bit for each stage that it reads
     std::vector<Uniform> uniforms;
-    std::vector<GLint> own;      // locations of a GlOwnProgram's parameters
+    std::vector<GLint> own;            // locations of a GlOwnProgram's parameters
     uint64_t owner = 0, ownSent = 0;   // whose values it holds (programs of the same text share it), and how new
 };
 

@@ -1,10 +1,10 @@
 #include "platform/gpu/gl/shaders/gltext.h"
 #include <cctype>
 
-const char* const gl_UniformNames[U_COUNT] = {
-    "gpu_Clip",  "gpu_Fix",      "gpu_Eye",    "gpu_Normal",   "gpu_Material", "gpu_Lights", "gpu_Fog",
-    "gpu_FogColor", "gpu_Factor", "gpu_AlphaRef", "gpu_VertexC", "gpu_PixelC",
-    "gpu_T0", "gpu_T1", "gpu_T2", "gpu_T3", "gpu_T4", "gpu_T5", "gpu_T6", "gpu_T7"};
+const char* const gl_UniformNames[U_COUNT] = {"gpu_Clip",    "gpu_Fix",    "gpu_Eye",      "gpu_Normal", "gpu_Material",
+                                              "gpu_Lights",  "gpu_Fog",    "gpu_FogColor", "gpu_Factor", "gpu_AlphaRef",
+                                              "gpu_VertexC", "gpu_PixelC", "gpu_T0",       "gpu_T1",     "gpu_T2",
+                                              "gpu_T3",      "gpu_T4",     "gpu_T5",       "gpu_T6",     "gpu_T7"};
 
 static std::string N(int n) { return std::to_string(n); }
 
@@ -108,15 +108,24 @@ std::string Coordinate(const GlKey& key, int stage) {
     const GlStageKey& s = key.stage[stage];
     std::string from, whole;   // as it is, and padded to what a matrix takes: 1 behind the last number, then 0
     int have = 3;
-    if (s.source == SOURCE_NORMAL) from = "normal";
-    else if (s.source == SOURCE_POSITION) from = "eye";
-    else if (s.source == SOURCE_REFLECTION) from = "reflect(normalize(eye), normal)";
-    else from = "gpu_aCoord" + N(s.source), have = key.setNumbers[s.source & 7];
-    if (s.source >= 8) whole = "vec4(" + from + ", 1.0)";
-    else if (have <= 1) whole = "vec4(" + from + ".x, 1.0, 0.0, 0.0)";
-    else if (have == 2) whole = "vec4(" + from + ".xy, 1.0, 0.0)";
-    else if (have == 3) whole = "vec4(" + from + ".xyz, 1.0)";
-    else whole = from;
+    if (s.source == SOURCE_NORMAL)
+        from = "normal";
+    else if (s.source == SOURCE_POSITION)
+        from = "eye";
+    else if (s.source == SOURCE_REFLECTION)
+        from = "reflect(normalize(eye), normal)";
+    else
+        from = "gpu_aCoord" + N(s.source), have = key.setNumbers[s.source & 7];
+    if (s.source >= 8)
+        whole = "vec4(" + from + ", 1.0)";
+    else if (have <= 1)
+        whole = "vec4(" + from + ".x, 1.0, 0.0, 0.0)";
+    else if (have == 2)
+        whole = "vec4(" + from + ".xy, 1.0, 0.0)";
+    else if (have == 3)
+        whole = "vec4(" + from + ".xyz, 1.0)";
+    else
+        whole = from;
 
     std::string target = "    gpu_vCoord" + N(stage) + " = ";
     if (!s.transformed) {
@@ -132,11 +141,16 @@ std::string Coordinate(const GlKey& key, int stage) {
 std::string Fog(const GlKey& key) {
     std::string distance = key.rangeFog ? "length(eye)" : "abs(eye.z)";
     switch (key.vertexFog) {
-    case VFOG_SPECULAR: return key.hasSpecular ? "    gpu_vFog = gpu_aSpecular.a;\n" : "    gpu_vFog = 1.0;\n";
-    case VFOG_LINEAR: return "    gpu_vFog = clamp(" + distance + " * gpu_Fog.x + gpu_Fog.y, 0.0, 1.0);\n";
-    case VFOG_EXP: return "    gpu_vFog = exp2(-" + distance + " * gpu_Fog.z);\n";
-    case VFOG_EXP2: return "    float deep = " + distance + " * gpu_Fog.w;\n    gpu_vFog = exp2(-deep * deep);\n";
-    default: return "";
+    case VFOG_SPECULAR:
+        return key.hasSpecular ? "    gpu_vFog = gpu_aSpecular.a;\n" : "    gpu_vFog = 1.0;\n";
+    case VFOG_LINEAR:
+        return "    gpu_vFog = clamp(" + distance + " * gpu_Fog.x + gpu_Fog.y, 0.0, 1.0);\n";
+    case VFOG_EXP:
+        return "    gpu_vFog = exp2(-" + distance + " * gpu_Fog.z);\n";
+    case VFOG_EXP2:
+        return "    float deep = " + distance + " * gpu_Fog.w;\n    gpu_vFog = exp2(-deep * deep);\n";
+    default:
+        return "";
     }
 }
 
@@ -157,7 +171,8 @@ std::string FixedVertex(const GlKey& key) {
             "gpu_Normal[2].xyz;\n";
         if (key.normalize) text += "    normal = dot(normal, normal) > 0.0 ? normalize(normal) : normal;\n";
     }
-    if (key.lighting) text += Lighting(key);
+    if (key.lighting)
+        text += Lighting(key);
     else
         text += std::string("    gpu_vDiffuse = ") + (key.hasDiffuse ? "gpu_aDiffuse" : "vec4(1.0)") +
                 ";\n    gpu_vSpecular = " + (key.hasSpecular ? "gpu_aSpecular" : "vec4(0.0)") + ";\n";
@@ -167,7 +182,9 @@ std::string FixedVertex(const GlKey& key) {
 }
 
 std::string OwnVertex(const GlKey& key, std::string_view own) {
-    std::string text = "uniform vec4 gpu_VertexC[" + N(GPU_VERTEX_CONSTANTS) + "];\n"
+    std::string text =
+        "uniform vec4 gpu_VertexC[" + N(GPU_VERTEX_CONSTANTS) +
+        "];\n"
         "#define c gpu_VertexC\n"
         "vec4 position, diffuse, specular, blendWeight, blendIndices, coord[8];\nvec3 normal, tangent, binormal;\n"
         "vec4 oPosition, oDiffuse, oSpecular, oCoord[8];\nfloat oFog;\n#line 1\n";
@@ -195,16 +212,32 @@ std::string OwnVertex(const GlKey& key, std::string_view own) {
 std::string Argument(uint32_t arg, int stage, bool white, bool alpha) {
     std::string from;
     switch (arg & TA_SELECTMASK) {
-    case TA_DIFFUSE: from = "gpu_vDiffuse"; break;
-    case TA_CURRENT: from = "current"; break;
-    case TA_TEXTURE: from = white ? std::string("vec4(1.0)") : "t" + N(stage); break;
-    case TA_TFACTOR: from = "gpu_Factor"; break;
-    case TA_SPECULAR: from = "gpu_vSpecular"; break;
-    case TA_TEMP: from = "temporary"; break;
-    default: from = "vec4(1.0)"; break;
+    case TA_DIFFUSE:
+        from = "gpu_vDiffuse";
+        break;
+    case TA_CURRENT:
+        from = "current";
+        break;
+    case TA_TEXTURE:
+        from = white ? std::string("vec4(1.0)") : "t" + N(stage);
+        break;
+    case TA_TFACTOR:
+        from = "gpu_Factor";
+        break;
+    case TA_SPECULAR:
+        from = "gpu_vSpecular";
+        break;
+    case TA_TEMP:
+        from = "temporary";
+        break;
+    default:
+        from = "vec4(1.0)";
+        break;
     }
-    if (alpha) from += ".a";
-    else from = arg & TA_ALPHAREPLICATE ? "vec3(" + from + ".a)" : from + ".rgb";
+    if (alpha)
+        from += ".a";
+    else
+        from = arg & TA_ALPHAREPLICATE ? "vec3(" + from + ".a)" : from + ".rgb";
     return arg & TA_COMPLEMENT ? "(1.0 - " + from + ")" : from;
 }
 
@@ -216,28 +249,48 @@ std::string Operation(uint32_t op, const uint8_t* args, int stage, bool white, b
     auto blend = [&](uint32_t by) { return "mix(" + b + ", " + a + ", " + Argument(by, stage, white, true) + ")"; };
     auto clamped = [](const std::string& s) { return "clamp(" + s + ", 0.0, 1.0)"; };
     switch (op) {
-    case TOP_SELECTARG2: return b;
-    case TOP_MODULATE: return a + " * " + b;
-    case TOP_MODULATE2X: return "min(" + a + " * " + b + " * 2.0, 1.0)";
-    case TOP_MODULATE4X: return "min(" + a + " * " + b + " * 4.0, 1.0)";
-    case TOP_ADD: return "min(" + a + " + " + b + ", 1.0)";
-    case TOP_ADDSIGNED: return clamped(a + " + " + b + " - 0.5");
-    case TOP_ADDSIGNED2X: return clamped("(" + a + " + " + b + " - 0.5) * 2.0");
-    case TOP_SUBTRACT: return "max(" + a + " - " + b + ", 0.0)";
-    case TOP_ADDSMOOTH: return a + " + " + b + " * (1.0 - " + a + ")";
-    case TOP_BLENDDIFFUSEALPHA: return blend(TA_DIFFUSE);
-    case TOP_BLENDTEXTUREALPHA: return blend(TA_TEXTURE);
-    case TOP_BLENDFACTORALPHA: return blend(TA_TFACTOR);
-    case TOP_BLENDCURRENTALPHA: return blend(TA_CURRENT);
+    case TOP_SELECTARG2:
+        return b;
+    case TOP_MODULATE:
+        return a + " * " + b;
+    case TOP_MODULATE2X:
+        return "min(" + a + " * " + b + " * 2.0, 1.0)";
+    case TOP_MODULATE4X:
+        return "min(" + a + " * " + b + " * 4.0, 1.0)";
+    case TOP_ADD:
+        return "min(" + a + " + " + b + ", 1.0)";
+    case TOP_ADDSIGNED:
+        return clamped(a + " + " + b + " - 0.5");
+    case TOP_ADDSIGNED2X:
+        return clamped("(" + a + " + " + b + " - 0.5) * 2.0");
+    case TOP_SUBTRACT:
+        return "max(" + a + " - " + b + ", 0.0)";
+    case TOP_ADDSMOOTH:
+        return a + " + " + b + " * (1.0 - " + a + ")";
+    case TOP_BLENDDIFFUSEALPHA:
+        return blend(TA_DIFFUSE);
+    case TOP_BLENDTEXTUREALPHA:
+        return blend(TA_TEXTURE);
+    case TOP_BLENDFACTORALPHA:
+        return blend(TA_TFACTOR);
+    case TOP_BLENDCURRENTALPHA:
+        return blend(TA_CURRENT);
     case TOP_BLENDTEXTUREALPHAPM:
         return clamped(a + " + " + b + " * (1.0 - " + Argument(TA_TEXTURE, stage, white, true) + ")");
-    case TOP_MODULATEALPHA_ADDCOLOR: return clamped(a + " + " + alphaOfA() + " * " + b);
-    case TOP_MODULATECOLOR_ADDALPHA: return clamped(a + " * " + b + " + " + alphaOfA());
-    case TOP_MODULATEINVALPHA_ADDCOLOR: return clamped(a + " + (1.0 - " + alphaOfA() + ") * " + b);
-    case TOP_MODULATEINVCOLOR_ADDALPHA: return clamped("(1.0 - " + a + ") * " + b + " + " + alphaOfA());
-    case TOP_MULTIPLYADD: return clamped(third() + " + " + a + " * " + b);
-    case TOP_LERP: return "mix(" + b + ", " + a + ", " + third() + ")";
-    default: return a;   // SELECTARG1, PREMODULATE
+    case TOP_MODULATEALPHA_ADDCOLOR:
+        return clamped(a + " + " + alphaOfA() + " * " + b);
+    case TOP_MODULATECOLOR_ADDALPHA:
+        return clamped(a + " * " + b + " + " + alphaOfA());
+    case TOP_MODULATEINVALPHA_ADDCOLOR:
+        return clamped(a + " + (1.0 - " + alphaOfA() + ") * " + b);
+    case TOP_MODULATEINVCOLOR_ADDALPHA:
+        return clamped("(1.0 - " + a + ") * " + b + " + " + alphaOfA());
+    case TOP_MULTIPLYADD:
+        return clamped(third() + " + " + a + " * " + b);
+    case TOP_LERP:
+        return "mix(" + b + ", " + a + ", " + third() + ")";
+    default:
+        return a;   // SELECTARG1, PREMODULATE
     }
 }
 
@@ -266,7 +319,8 @@ std::string FixedPixel(const GlKey& key) {
 }
 
 std::string OwnPixel(const GlKey& key, std::string_view own) {
-    std::string text = "uniform vec4 gpu_PixelC[" + N(GPU_PIXEL_CONSTANTS) + "];\n"
+    std::string text = "uniform vec4 gpu_PixelC[" + N(GPU_PIXEL_CONSTANTS) +
+                       "];\n"
                        "uniform sampler2D s0, s1, s2, s3, s4, s5, s6, s7;\n"
                        "uniform samplerCube cube0, cube1, cube2, cube3, cube4, cube5, cube6, cube7;\n"
                        "uniform sampler3D volume0, volume1, volume2, volume3, volume4, volume5, volume6, volume7;\n"
@@ -280,7 +334,8 @@ std::string OwnPixel(const GlKey& key, std::string_view own) {
         std::string v = "gpu_vCoord" + N(i), to = "    coord[" + N(i) + "] = ";
         if (key.stage[i].projected)
             text += to + "vec4(" + v + (n == 3 ? ".xy / " + v + ".z, 0.0, 1.0);\n" : ".xyz / " + v + ".w, 1.0);\n");
-        else text += to + (n == 4 ? v : n == 3 ? "vec4(" + v + ", 1.0)" : "vec4(" + v + ", 0.0, 1.0)") + ";\n";
+        else
+            text += to + (n == 4 ? v : n == 3 ? "vec4(" + v + ", 1.0)" : "vec4(" + v + ", 0.0, 1.0)") + ";\n";
     }
     return text + "    return pixel();\n}\n";
 }
@@ -296,9 +351,12 @@ std::string PixelEnd(const GlKey& key) {
     }
     if (key.tableFog) {
         text += "    float depth = 1.0 / gl_FragCoord.w;\n";   // the camera's, not the stored one
-        if (key.tableFog == FOG_LINEAR) text += "    float clear = clamp(depth * gpu_Fog.x + gpu_Fog.y, 0.0, 1.0);\n";
-        else if (key.tableFog == FOG_EXP) text += "    float clear = exp2(-depth * gpu_Fog.z);\n";
-        else text += "    float deep = depth * gpu_Fog.w, clear = exp2(-deep * deep);\n";
+        if (key.tableFog == FOG_LINEAR)
+            text += "    float clear = clamp(depth * gpu_Fog.x + gpu_Fog.y, 0.0, 1.0);\n";
+        else if (key.tableFog == FOG_EXP)
+            text += "    float clear = exp2(-depth * gpu_Fog.z);\n";
+        else
+            text += "    float deep = depth * gpu_Fog.w, clear = exp2(-deep * deep);\n";
     } else if (key.vertexFog) {
         text += "    float clear = gpu_vFog;\n";
     }

@@ -6,7 +6,7 @@
 struct SDL_Window;
 
 bool gl_MakeCurrent(bool programsWindow);   // else the hidden one. False, and a log line, without OpenGL 3.3
-bool gl_IsCurrent();                       // false after the window went: nothing may be released then
+bool gl_IsCurrent();                        // false after the window went: nothing may be released then
 SDL_Window* gl_CurrentWindow();
 
 // What the driver is, read once.

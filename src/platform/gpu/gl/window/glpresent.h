@@ -17,10 +17,10 @@ private:
     void Pace();
 
     int width_ = 0, height_ = 0;
-    int blanks_ = 0;                 // that the driver does not wait for by itself
+    int blanks_ = 0;   // that the driver does not wait for by itself
     int refreshRate_ = 60;
     std::chrono::steady_clock::time_point next_;
-    bool plain_ = true;              // the ramp changes nothing
+    bool plain_ = true;   // the ramp changes nothing
     GLuint ramp_ = 0, program_ = 0, arrays_ = 0;
 };
 

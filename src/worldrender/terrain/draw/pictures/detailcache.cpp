@@ -4,10 +4,10 @@
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
 #include "world/env/daytime.h"
+#include "world/terrain/surfaces.h"
 #include "worldrender/terrain/draw/pictures/lightmap.h"
 #include "worldrender/terrain/draw/pictures/textures.h"
 #include "worldrender/terrain/draw/view.h"
-#include "world/terrain/surfaces.h"
 #include <cmath>
 #include <iterator>
 

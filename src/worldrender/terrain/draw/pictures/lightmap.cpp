@@ -6,10 +6,10 @@
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
 #include "render/queue/queue.h"
+#include "world/env/daytime.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/parts.h"
-#include "world/env/daytime.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>

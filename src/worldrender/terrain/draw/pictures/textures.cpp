@@ -61,10 +61,9 @@ static const TileShader SHADERS[] = {
 
 static constexpr const char* NO_LAMPS = "vec3 lamps() { return vec3(0.0); }";
 // Balls of light with soft edges. The fifth coordinates are the place in the world.
-static constexpr const char* LAMPS =
-    "vec3 lamps() { vec3 sum = vec3(0.0); for (int i = 0; i < int(c[1].a); ++i) {"
-    "vec3 way = (c[2 + 2 * i].xyz - coord[4].xyz) * c[2 + 2 * i].w;"
-    "sum += c[3 + 2 * i].rgb * exp2(-5.77 * dot(way, way)); } return sum; }";
+static constexpr const char* LAMPS = "vec3 lamps() { vec3 sum = vec3(0.0); for (int i = 0; i < int(c[1].a); ++i) {"
+                                     "vec3 way = (c[2 + 2 * i].xyz - coord[4].xyz) * c[2 + 2 * i].w;"
+                                     "sum += c[3 + 2 * i].rgb * exp2(-5.77 * dot(way, way)); } return sum; }";
 
 // For each shader, without lamps and with; they read their textures from the slots.
 static GMaterial* tileMaterials[2][std::size(SHADERS)];

@@ -13,7 +13,12 @@
 
 // Slots of Ghw::textureSlots that tile materials read.
 enum TerrainSlot {
-    SLOT_TILE = 1, SLOT_DETAIL = 2, SLOT_BLEND = 3, SLOT_DETAIL2 = 4, SLOT_DETAIL_B = 5, SLOT_DETAIL_C = 6,
+    SLOT_TILE = 1,
+    SLOT_DETAIL = 2,
+    SLOT_BLEND = 3,
+    SLOT_DETAIL2 = 4,
+    SLOT_DETAIL_B = 5,
+    SLOT_DETAIL_C = 6,
     SLOT_NORMALS = 8,
 };
 // Numbers of Ghw::textureMatrices.
@@ -21,9 +26,9 @@ enum TerrainMatrix { MATRIX_BLEND = 8, MATRIX_DETAIL2 = 9, MATRIX_CAMERA = 10 };
 
 // From the player's settings; taken at mission start.
 struct TerrainOptions {
-    float detail = 0.75f;            // 0 to 1: how far out the ground is finely divided
-    int shadows = 0;                 // buildings throw shadows on the ground
-    int textures = 2;                // 0 to 3: size of the pictures; above 1 three coloured details instead of greys
+    float detail = 0.75f;   // 0 to 1: how far out the ground is finely divided
+    int shadows = 0;        // buildings throw shadows on the ground
+    int textures = 2;       // 0 to 3: size of the pictures; above 1 three coloured details instead of greys
 };
 extern TerrainOptions polytrn_Options;
 void polytrn_SetOptions(const TerrainOptions& options);
@@ -33,16 +38,16 @@ struct TerrainTextures {
     GTexture* colours[4] = {};
     GTexture* normals[4] = {};
     GTexture* blends[4] = {};
-    GTexture* details[3] = {};       // sand, grass, rock; only the first without colour details
+    GTexture* details[3] = {};   // sand, grass, rock; only the first without colour details
     GTexture* detail2 = nullptr;
-    GTexture* depths = nullptr;      // heights in metres, as alpha
+    GTexture* depths = nullptr;   // heights in metres, as alpha
     GTexture* strip = nullptr;
     GMaterial* stripMaterial = nullptr;
-    GMaterial* paintColour = nullptr;       // a quarter's colours into a tile's picture, from SLOT_TILE ...
-    GMaterial* paintSunlight = nullptr;     // ... and its normals, lit, from SLOT_NORMALS
-    GMaterial* paintShadows = nullptr;      // what lightmap.h has drawn, from SLOT_TILE: its blue becomes alpha
-    GMaterial* scorches[5] = {};     // by Scorch::texture
-    GMaterial* maps[4] = {};         // the overhead map's, by block
+    GMaterial* paintColour = nullptr;     // a quarter's colours into a tile's picture, from SLOT_TILE ...
+    GMaterial* paintSunlight = nullptr;   // ... and its normals, lit, from SLOT_NORMALS
+    GMaterial* paintShadows = nullptr;    // what lightmap.h has drawn, from SLOT_TILE: its blue becomes alpha
+    GMaterial* scorches[5] = {};          // by Scorch::texture
+    GMaterial* maps[4] = {};              // the overhead map's, by block
     GMaterial* mapDepths = nullptr;
     int stripColumns = 1, stripRows = 0;
     Vec3 averageDetail{0.5f, 0.5f, 0.5f};   // what plants take for the ground's grain
@@ -56,14 +61,14 @@ struct TerrainChecks {
 };
 extern TerrainChecks polytrn_Checks;
 
-void polytrn_LoadTextures();                  // may run twice in a mission start
+void polytrn_LoadTextures();   // may run twice in a mission start
 void polytrn_FreeTextures();
 
 // Sun and sky as 0x00RRGGBB, half range.
 void polytrn_SetLightColors(uint32_t sun, uint32_t sky);
 struct TerrainLight {
-    Vec3 sun, sky;                   // 0 to 1
-    Vec3 depth;                      // sky + 0.707 sun: what plants and models on the ground are lit with
+    Vec3 sun, sky;   // 0 to 1
+    Vec3 depth;      // sky + 0.707 sun: what plants and models on the ground are lit with
 };
 extern TerrainLight polytrn_Light;
 
