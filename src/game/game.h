@@ -1,19 +1,13 @@
-// The values of the running game that many rooms read or write: tick counters, flags, why a mission ends, what the
-// next one starts with. Any room may include this header.
+// The values of the running game that many modules read or write: flags, why a mission ends, what the next one
+// starts with.
 // Filled by the menus and the profile before a mission, reset and counted by the game loop (shell/loop).
 #pragma once
 #include "game/settings/settings.h"
+#include "game/ticks.h"
 #include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
-
-inline constexpr int TICKS_PER_MINUTE = 3720;   // of clocks and definition files: 62 a second
-
-// "Now". The game runs 62.5 ticks a second.
-extern int32_t game_TickCount;    // every tick of the game loop
-extern int32_t game_WorldTicks;   // not while paused
-extern int32_t game_StepTicks;    // nor in pause-step mode
 
 enum GameFlag : uint32_t {
     GAME_PAUSED = 0x1,
@@ -127,7 +121,7 @@ struct GameSession {
 };
 extern GameSession game_Session;
 
-// Start-up facts that other rooms read.
+// Start-up facts that other modules read.
 struct ShellFacts {
     int physicalMB = 0;
     bool scrambledParticles = false;   // ".ptg" files in place of ".ptu"

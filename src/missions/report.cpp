@@ -1,6 +1,7 @@
 #include "missions/report.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "game/ticks.h"
 #include "missions/events.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -64,7 +65,7 @@ static std::string DescribeMarker(const MarkerDcb& m) {
         line += text_Format(", effect %s with key %i", text_Printable(m.effect_name).c_str(), m.effect_key);
     if (m.location >= 0)
         line += text_Format(", location \"%s\"", text_Printable(mission_LocationNames[m.location]).c_str());
-    if (m.wait) line += text_Format(", wait %i s", m.wait / 62);
+    if (m.wait) line += text_Format(", wait %i s", m.wait / TICKS_PER_SECOND);
     if (m.completing_event) line += text_Format(", completed by event %i", m.completing_event);
     return line;
 }
@@ -116,8 +117,9 @@ static std::string DescribeGroups() {
     std::string out;
     for (int i = 1; i < MISSION_GROUPS; ++i) {
         const MissionGroup& g = mission_Groups[i];
-        if (members[i] || g.value_a || g.value_b || g.value_c)
-            out += text_Format("%4i  %i members, values %i %i %i\n", i, members[i], g.value_a, g.value_b, g.value_c);
+        if (members[i] || g.designer_values[0] || g.designer_values[1] || g.designer_values[2])
+            out += text_Format("%4i  %i members, values %i %i %i\n", i, members[i], g.designer_values[0],
+                               g.designer_values[1], g.designer_values[2]);
     }
     return out;
 }

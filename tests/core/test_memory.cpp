@@ -20,7 +20,7 @@ TEST_F(Memory, AHeapRefusesWhatPassesItsSize) {
     ASSERT_TRUE(a);
     EXPECT_EQ(reinterpret_cast<uintptr_t>(a) % 16, 0u);
     EXPECT_EQ(mem_Alloc(101, 4, 0, "second"), nullptr);
-    EXPECT_TRUE(problems.Mentions("The main heap of 1000 bytes has no room for 101 more: second"));
+    EXPECT_TRUE(problems.Mentions("The main heap of 1000 bytes has no space for 101 more: second"));
     EXPECT_EQ(mem_Alloc(SIZE_MAX, 4, 0, "huge"), nullptr);
     EXPECT_EQ(mem_Realloc(a, 1001, 4), nullptr);
     std::memset(a, 1, 900 - before);   // still there

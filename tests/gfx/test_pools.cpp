@@ -40,7 +40,7 @@ TEST_F(PoolTest, BlocksFillGapsFromTheFront) {
     PoolBlock* d = Alloc(900, 4);   // into the gap
     EXPECT_EQ(d->start, 100);
     EXPECT_EQ(d->next, c);
-    EXPECT_EQ(Alloc(9000)->buffer, a->buffer + 1);   // no room behind the last
+    EXPECT_EQ(Alloc(9000)->buffer, a->buffer + 1);   // no space behind the last
     EXPECT_FALSE(Alloc(10001));
     Vertices(1, 10000);
     EXPECT_FALSE(Alloc(10001));   // an empty buffer takes nothing larger than itself either
@@ -61,7 +61,7 @@ TEST_F(PoolTest, OnlyStaleBlocksGiveWayAndTheirOwnersHearOfIt) {
     for (int i = 0; i < 3; ++i) pool_Touch(kept), pool_Tick();
     EXPECT_EQ(oldest.lost + newer.lost, 0);
     pool_Touch(kept), pool_Tick();
-    EXPECT_EQ(oldest.lost, 1);   // and one a frame at most; now there is room again
+    EXPECT_EQ(oldest.lost, 1);   // and one a frame at most; now there is space again
     for (int i = 0; i < 9; ++i) pool_Touch(kept), pool_Tick();
     EXPECT_EQ(newer.lost + drawn.lost, 0);
 

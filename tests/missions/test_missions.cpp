@@ -61,8 +61,8 @@ static std::string Everything(const DCB& object) {
         out += text_Format(" wait %i %i %i effect %s %i", m->wait, m->waypoint_value, m->completing_event,
                            m->effect_name, m->effect_key);
     if (const MissionAiRecord* ai = object.ai) {
-        out += text_Format(" ai %X %i %i %i %i", ai->flags, ai->hit_chance_a, ai->hit_chance_b, ai->accuracy_a,
-                           ai->accuracy_b);
+        out += text_Format(" ai %X %i %i %i %i", ai->flags, ai->hit_chance, ai->second_hit_chance, ai->accuracy,
+                           ai->second_accuracy);
         out += text_Format(" ranges %i %i %i times %i %i", ai->vision, ai->max_attack, ai->second_range,
                            ai->respawn_time, ai->fire_timer);
         out += text_Format(" route %i %i %i profile %.16s", ai->route_mode, ai->route, ai->route_point, ai->profile);
@@ -141,7 +141,7 @@ static MissionFile SmallMission() {
     m.organics = {Record(4501, 6)};
     m.organics[0].heading = 0;
     m.routes[3] = {0, 1, {0}};
-    m.groups[2].value_c = 9;
+    m.groups[2].designer_values[2] = 9;
     m.areas = {{5, 0, 100, 0, 100, 0, 0, 0}, {6, 0, 0, 0, 100, 0, 0, 0}};
     m.events.events = {{EVENT_REPEAT, 0, 0, 0, 1000, 0, 0, 0, 3, 1}, {0, 7, 90, 0, 0, 0, 0, 0, 200, 200}};
     m.events.triggers = {{0, 1, 10, 2, 5, 0}, {0, 7, 37, 6, 0, 0}, {0, 2, 10, 2, 99, 0}};
@@ -167,7 +167,7 @@ TEST_F(Missions, BinaryMissionFillsTheTables) {
     EXPECT_EQ(dcb_GetObject(POOL_PEOPLE, 0)->pose.yaw, ANGLE_QUARTER);
     EXPECT_EQ(dcb_GetObject(POOL_STATIC, 0)->pose.yaw, 0);
     EXPECT_EQ(mission_Routes[3].flags, ROUTE_ENDS);
-    EXPECT_EQ(mission_Groups[2].value_c, 9);
+    EXPECT_EQ(mission_Groups[2].designer_values[2], 9);
     EXPECT_EQ(mission_Zones[0].low, (FixedVec{0, 0, 0}));
     EXPECT_EQ(mission_Zones[0].high, (FixedVec{10, 5, 5}));
 
@@ -223,7 +223,7 @@ TEST_F(Missions, SurplusIsReadAndDropped) {
     EXPECT_TRUE(problems.Mentions("route 1: 31 of its markers are not there"));
     EXPECT_TRUE(problems.Mentions("route 1 has 1000000 points (max is 32)"));
     EXPECT_EQ(dcb_GetCount(POOL_PEOPLE), 256);
-    EXPECT_EQ(mission_Groups[2].value_c, 9);   // what follows is still in its place
+    EXPECT_EQ(mission_Groups[2].designer_values[2], 9);   // what follows is still in its place
     EXPECT_EQ(evt_Block.events.size(), 2u);
 }
 

@@ -34,7 +34,7 @@ PlayedGame::PlayedGame(const std::string& mission, int width, int height, bool f
     }
     cfg_SaveGameCfg();   // the start reads it again
     if (firstStart) std::filesystem::remove("game.cfg");
-    main_OpenRooms();
+    main_OpenModules();
     game_Start.missionFile = mission;
     Start();
 }
@@ -54,7 +54,7 @@ void PlayedGame::Restart() {
 
 PlayedGame::~PlayedGame() {
     Sniper_Clear();
-    main_CloseRooms();
+    main_CloseModules();
     gsys_SetColorScale(0x404040);   // the last frame's exposure is nothing to the next test
     light_SetColorScale(0x404040);
 }

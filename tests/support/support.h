@@ -1,4 +1,4 @@
-// What tests of several rooms share.
+// What tests of several modules share.
 #pragma once
 #include "core/bytes/bytes.h"
 #include <functional>

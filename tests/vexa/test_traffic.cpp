@@ -150,7 +150,7 @@ TEST_F(Transfers, GoSliceBySlice) {
 TEST_F(Transfers, APeerCannotBreakThem) {
     auto receive = [this](const Bytes& operation) { ends[1].transfers.OnTransferMessage(ByteReader(operation)); };
     auto answer = [this] { return ends[0].mail.empty() ? -1 : ends[0].mail.back()[0]; };
-    receive({0, 1, 0, 9, 0, 0, 0, 0, 0xFF, 0xFF, 0xFF, 0xFF, 0x01});   // a length that nobody has room for
+    receive({0, 1, 0, 9, 0, 0, 0, 0, 0xFF, 0xFF, 0xFF, 0xFF, 0x01});   // a length that nobody has space for
     EXPECT_EQ(answer(), 5);
     receive({0, 1, 0, 9, 0, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF});   // two that wrap to a small sum
     EXPECT_EQ(answer(), 5);

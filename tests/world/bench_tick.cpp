@@ -1,5 +1,6 @@
 // The world tick with every pool full: 256 people walking, 1,200 moving and 1,200 static things. A tick has 16 ms.
 #include "game/actions/actions.h"
+#include "game/ticks.h"
 #include "support/game.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
@@ -40,13 +41,14 @@ static void WorldTick(benchmark::State& state) {
     Fill(POOL_MOVING, MOVING_MOST, 5401, 400);
     Fill(POOL_STATIC, STATIC_MOST, 2202, 400);
     sim_StartMission();
-    int tick = 0;
     for (auto _ : state) {
         for (PersonDcb& person : dcb_People()) {
             person.control |= CONTROL_MOVE;
-            if (tick % 100 == 0) person.pose.yaw += 0x30000000;
+            if (game_WorldTicks % 100 == 0) person.pose.yaw += 0x30000000;
         }
-        sim_WorldTick(++tick);
+        sim_WorldTick();
+        ++game_TickCount;
+        ++game_WorldTicks;
     }
     // So that a figure from a world that stands still is seen for what it is.
     int walking = 0;

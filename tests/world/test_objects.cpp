@@ -207,7 +207,7 @@ TEST_F(Objects, BoardingPointCountsHeightHalf) {
     EXPECT_FALSE(dcb_IsAtBoardingPoint(truck));
 }
 
-TEST_F(Objects, DebrisMakesRoomForNewPieces) {
+TEST_F(Objects, DebrisMakesSpaceForNewPieces) {
     Debris* first = dcb_AllocDebris();
     first->hidden_parts = 5;
     for (int i = 1; i < DEBRIS_MOST; ++i) EXPECT_NE(dcb_AllocDebris(), first);
@@ -281,7 +281,7 @@ TEST_F(Objects, GroupsCountTheLiving) {
     for (int group : {-1, 64, 5}) mission_SetGroupEngaged(group);
     EXPECT_EQ(mission_Groups[5].state, 2);
     obj_SetGroupValueD(5, 60);
-    EXPECT_EQ(mission_Groups[5].value_d, 1092266);
+    EXPECT_EQ(mission_Groups[5].speed, 1092266);
 }
 
 TEST_F(Objects, RoutesNameTheNearestPoint) {
@@ -358,7 +358,7 @@ TEST_F(Objects, EventsSetWhatAnAiDoes) {
     EXPECT_EQ(ai->alert, 2);
     EXPECT_EQ(orders, (std::vector<int>{6, 2, 10, 40}));
     dcb_ApplyAiSetting(8, 70, 0, truck);
-    EXPECT_EQ(ai->hit_chance_a, 30);
+    EXPECT_EQ(ai->hit_chance, 30);
     dcb_ApplyAiSetting(11, 3, 0, truck);
     EXPECT_EQ(ai->fire_timer, 186);
     dcb_ApplyAiSetting(3, 1, 0, truck);

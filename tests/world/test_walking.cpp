@@ -326,7 +326,7 @@ TEST_F(Walking, TheDoorLetsIn) {
     EXPECT_TRUE(isInside());
     game.Play(8);
     EXPECT_NE(game.player->rooms[0], 0u);
-    EXPECT_EQ(game.player->rooms[0] >> 20, static_cast<uint32_t>(dcb_GetIndex(POOL_STATIC, house)));
+    EXPECT_EQ(dcb_RoomBuilding(game.player->rooms[0]), house);
 }
 
 TEST_F(Walking, ACrateCanBeStoodOn) {

@@ -1,6 +1,7 @@
 #include "core/files/pff.h"
 #include "core/math/random.h"
 #include "core/memory/memory.h"
+#include "game/ticks.h"
 #include "gfx/ghw/ghw_fixture.h"
 #include "render/visible/portals.h"
 #include "support/support.h"
@@ -157,7 +158,7 @@ TEST_F(Marks, BuildingsHitLongAgoLoseTheirScarsFirst) {
     MarkHit wall = Face(house, TSD_STONE);
     for (int i = 0; i < 40; ++i) houses.push_back(Add("house", &houseItem, POOL_STATIC));
     for (size_t i = 0; i < houses.size(); ++i) {
-        game_Rules.tick = static_cast<int>(i);
+        game_TickCount = static_cast<int>(i);
         for (int k = 0; k < 8; ++k)
             EXPECT_TRUE(scar_AddModelScar(houses[i], wall, {3 * M, k * M / 8, M}, 7, true)) << i << ' ' << k;
     }

@@ -111,7 +111,7 @@ TEST_F(Shadows, PassengersAreDrawnWithWhatTheySitIn) {
     }
 }
 
-TEST_F(Shadows, AMissionHasRoomForSoMany) {
+TEST_F(Shadows, AMissionHasSpaceForSoMany) {
     DCB* first = Add(0, 0);
     EXPECT_EQ(shadow_AddCaster(first), first->shadow) << "registered twice";
     for (int i = 1; i < SHADOW_CASTERS; ++i) EXPECT_NE(Add(0, 0, POOL_STATIC)->shadow, 0);

@@ -9,11 +9,11 @@
 #include "../script.h"
 #include "body.h"
 #include "curve.h"
+#include "game/ticks.h"
 #include <optional>
 
 namespace {
 
-constexpr uint32_t TICKS_A_SECOND = 62;
 using PartCurves = std::array<Curve, 6>;
 
 std::array<float, 6> At(const PartCurves& curves, float tick, float length) {
@@ -26,7 +26,7 @@ std::array<float, 6> At(const PartCurves& curves, float tick, float length) {
 Bytes Bake(const ModelPlan& gun, const std::vector<PartCurves>& parts, uint32_t ticks) {
     constexpr Mat3 IDENTITY = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
     BoneAnimation out;
-    out.framesPerSecond = TICKS_A_SECOND;
+    out.framesPerSecond = TICKS_PER_SECOND;
     out.frames = ticks;
     out.flags = PLAY_TRANSLATIONS;
     std::vector<std::vector<Quat>> keys(parts.size());

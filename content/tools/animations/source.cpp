@@ -31,6 +31,7 @@
 #include "../script.h"
 #include "body.h"
 #include "curve.h"
+#include "game/ticks.h"
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
@@ -170,7 +171,7 @@ Bytes Bake(const Animation& a, const Body& body) {
 
     // Half metres a tick, 62 ticks a second.
     RootMotion motion;
-    if (a.walk) motion.x = -a.walk->left * 2 / ANIMATION_TICKS, motion.z = a.walk->forward * 2 / ANIMATION_TICKS;
+    if (a.walk) motion.x = -a.walk->left * 2 / TICKS_PER_SECOND, motion.z = a.walk->forward * 2 / TICKS_PER_SECOND;
     out.framesPerMotion = a.frames;
     out.motion = {motion, motion};
     return bonefile_Write(out);

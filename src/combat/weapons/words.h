@@ -3,6 +3,7 @@
 #pragma once
 #include "core/math/fixed.h"
 #include "core/text/names.h"
+#include "game/ticks.h"
 #include <cmath>
 #include <cstdlib>
 
@@ -31,5 +32,5 @@ inline Angle word_Degrees(const char* text) {
 }
 // Of seconds; no sign.
 inline int word_Ticks(const char* text) {
-    return static_cast<int>((int64_t{math_ParseFixed(text)} * 62 + 0x8000) >> 16);
+    return static_cast<int>((int64_t{math_ParseFixed(text)} * TICKS_PER_SECOND + 0x8000) >> 16);
 }

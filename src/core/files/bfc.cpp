@@ -17,10 +17,10 @@ static uint32_t StatedSize(std::span<const uint8_t> data) {
     return size <= BFC_MOST ? size : 0;
 }
 
-// `room` becomes the real length.
-static bool Inflate(std::span<const uint8_t> data, void* out, uLongf* room) {
+// `capacity` becomes the real length.
+static bool Inflate(std::span<const uint8_t> data, void* out, uLongf* capacity) {
     data = data.subspan(HEADER_SIZE);
-    return uncompress(static_cast<Bytef*>(out), room, data.data(), static_cast<uLong>(data.size())) == Z_OK;
+    return uncompress(static_cast<Bytef*>(out), capacity, data.data(), static_cast<uLong>(data.size())) == Z_OK;
 }
 
 bool bfc_Unpack(Bytes* data) {
@@ -61,7 +61,7 @@ static void* Unpack(void* buffer, int size, int* outSize, void* (*allocate)(size
 }
 
 void* DeCompressBFC(void* buffer, int size, int* outSize) {
-    return Unpack(buffer, size, outSize, [](size_t room) { return mem_Alloc(room, 4, 0, "DeCompressBFC"); });
+    return Unpack(buffer, size, outSize, [](size_t capacity) { return mem_Alloc(capacity, 4, 0, "DeCompressBFC"); });
 }
 
 void* DeCompressBFCToTemp(void* buffer, int size, int* outSize) { return Unpack(buffer, size, outSize, GetTempMem); }

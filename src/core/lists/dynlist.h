@@ -23,13 +23,13 @@ template <typename T> struct DynList {
     }
     ~DynList() { Free(); }
 
-    int Reserve(int n);                      // room for exactly n; OUT_OF_MEMORY leaves the list empty
-    int Add(T element);                      // its index, or -1; doubles the room, 4 from empty
+    int Reserve(int n);                      // a capacity of exactly n; OUT_OF_MEMORY leaves the list empty
+    int Add(T element);                      // its index, or -1; doubles the capacity, 4 from empty
     void Set(const T* elements, int n);      // count stays 0 when there is no memory
     void Append(const T* elements, int n);   // grows to exactly what is needed
     int FindOrAdd(T element);
 
-    void Clear() { Shrink(0); }   // keeps the room
+    void Clear() { Shrink(0); }   // keeps the capacity
     void Free();
 
     T& operator[](int i) { return items[i]; }

@@ -23,10 +23,10 @@ const uint8_t* bbuf_GetData(const ByteBuffer& buffer) { return buffer.data.data(
 size_t bbuf_GetSize(const ByteBuffer& buffer) { return buffer.data.size(); }
 
 PairList* pairs_New(int capacity) {
-    size_t room = static_cast<size_t>(std::max(capacity, 0));
-    auto* list = static_cast<PairList*>(mem_Alloc(sizeof(PairList) + room * sizeof(Pair), 4, 0, "Pairs"));
+    size_t pairs = static_cast<size_t>(std::max(capacity, 0));
+    auto* list = static_cast<PairList*>(mem_Alloc(sizeof(PairList) + pairs * sizeof(Pair), 4, 0, "Pairs"));
     if (!list) return nullptr;
-    *list = {0, static_cast<int>(room), reinterpret_cast<Pair*>(list + 1)};
+    *list = {0, static_cast<int>(pairs), reinterpret_cast<Pair*>(list + 1)};
     return list;
 }
 

@@ -1,4 +1,4 @@
-// Small lists that several rooms share: a growable byte buffer for downloads, sortable pairs, and a pool of named
+// Small lists that several modules share: a growable byte buffer for downloads, sortable pairs, and a pool of named
 // records found by key. Code that needs no more than a container takes one of the standard library's.
 #pragma once
 #include "core/bytes/bytes.h"

@@ -10,9 +10,6 @@ int32_t math_SinTable[SIN_TABLE_SIZE];
 
 namespace {
 
-// Every product of two 2.22 values is rounded on its own: peers compute the same sums.
-int32_t Mul22(int32_t a, int32_t b) { return static_cast<int32_t>((int64_t{a} * b + 0x200000) >> 22); }
-
 FixedVec Column(const FixedMatrix& m, int c) { return {m.r[0][c] >> 6, m.r[1][c] >> 6, m.r[2][c] >> 6}; }
 
 void SetColumn(FixedMatrix* m, int c, FixedVec v) {
@@ -131,11 +128,12 @@ void math_EulerToFixedMatrix(FixedMatrix* out, Angle yaw, Angle pitch, Angle rol
     int32_t sy = math_Sin(yaw), cy = math_Cos(yaw);
     int32_t sp = math_Sin(pitch), cp = math_Cos(pitch);
     int32_t sr = math_Sin(roll), cr = math_Cos(roll);
-    int32_t spsr = Mul22(sp, sr), spcr = Mul22(sp, cr);
-    *out = {{{Mul22(cy, cp), -Mul22(cy, spsr) - Mul22(sy, cr), -Mul22(cy, spcr) + Mul22(sy, sr)},
-             {Mul22(sy, cp), -Mul22(sy, spsr) + Mul22(cy, cr), -Mul22(sy, spcr) - Mul22(cy, sr)},
-             {sp, Mul22(cp, sr), Mul22(cp, cr)}},
-            {}};
+    int32_t spsr = math_Mul22(sp, sr), spcr = math_Mul22(sp, cr);
+    *out = {
+        {{math_Mul22(cy, cp), -math_Mul22(cy, spsr) - math_Mul22(sy, cr), -math_Mul22(cy, spcr) + math_Mul22(sy, sr)},
+         {math_Mul22(sy, cp), -math_Mul22(sy, spsr) + math_Mul22(cy, cr), -math_Mul22(sy, spcr) - math_Mul22(cy, sr)},
+         {sp, math_Mul22(cp, sr), math_Mul22(cp, cr)}},
+        {}};
 }
 
 void math_AnglesToMatrix(FixedMatrix* out, const FixedPose& pose) {
@@ -164,7 +162,9 @@ void math_MatrixToAngles(FixedPose* out, const FixedMatrix& m) {
 
 void geo_RotatePoint(const FixedMatrix& m, const FixedVec& in, FixedVec* out) {
     FixedVec v = in;
-    auto row = [&](int i) { return Mul22(m.r[i][0], v.x) + Mul22(m.r[i][1], v.y) + Mul22(m.r[i][2], v.z); };
+    auto row = [&](int i) {
+        return math_Mul22(m.r[i][0], v.x) + math_Mul22(m.r[i][1], v.y) + math_Mul22(m.r[i][2], v.z);
+    };
     *out = {row(0), row(1), row(2)};
 }
 

@@ -47,6 +47,8 @@ inline int32_t math_Sin(Angle a) { return math_SinTable[math_SinIndex(a)]; }
 inline int32_t math_Cos(Angle a) { return math_SinTable[math_SinIndex(a) + 256]; }
 
 constexpr Fixed math_Mul(Fixed a, Fixed b) { return static_cast<Fixed>((int64_t{a} * b + 0x8000) >> 16); }
+// Times a 2.22 value, such as a sine. Every product is rounded on its own: peers compute the same sums.
+constexpr int32_t math_Mul22(int32_t a, int32_t b) { return static_cast<int32_t>((int64_t{a} * b + 0x200000) >> 22); }
 Fixed math_Div(Fixed a, Fixed b);   // 0 for a divisor of 0; saturates
 constexpr Fixed math_ToFixed(double v) { return static_cast<Fixed>(static_cast<int64_t>(v * 65536.0)); }
 constexpr float math_ToFloat(Fixed v) { return static_cast<float>(v) / 65536.0f; }

@@ -51,7 +51,7 @@ static void Unlink(MemBlock* block) {
     heap->used -= block->size;
 }
 
-static bool HasRoom(const MemHeap* heap, size_t size, size_t given) {
+static bool Fits(const MemHeap* heap, size_t size, size_t given) {
     if (size > SIZE_MAX - sizeof(MemBlock)) return false;
     return heap->limit == 0 || size <= heap->limit - std::min(heap->limit, heap->used - given);
 }
@@ -65,12 +65,12 @@ static void SetTag(MemBlock* block, const char* tag) {
 static void ReportFull(const MemHeap* heap, size_t size, const char* tag) {
     const char* name = heap == &memory.main ? "main" : heap == &memory.temp ? "temporary" : nullptr;
     if (name)
-        log_Problem("The %s heap of %zu bytes has no room for %zu more: %s", name, heap->limit, size, tag ? tag : "");
+        log_Problem("The %s heap of %zu bytes has no space for %zu more: %s", name, heap->limit, size, tag ? tag : "");
 }
 
 static void* Allocate(MemHeap* heap, size_t size, const char* tag, int group) {
     std::lock_guard guard(memory.lock);
-    if (!heap || !HasRoom(heap, size, 0)) {
+    if (!heap || !Fits(heap, size, 0)) {
         if (heap) ReportFull(heap, size, tag);
         return nullptr;
     }
@@ -118,7 +118,7 @@ void* mem_Realloc(void* block, size_t size, int alignment) {
     if (!block) return mem_AllocUntagged(size, alignment, 0);
     std::lock_guard guard(memory.lock);
     MemBlock* old = Head(block);
-    if (!HasRoom(old->heap, size, old->size)) return nullptr;
+    if (!Fits(old->heap, size, old->size)) return nullptr;
     Unlink(old);
     auto* moved = static_cast<MemBlock*>(std::realloc(old, sizeof(MemBlock) + size));
     if (!moved) {

@@ -4,7 +4,7 @@
 #pragma once
 #include <cstdint>
 
-// The higher rooms that take part; shell fills it.
+// The higher modules that take part; shell fills it.
 struct SystemHandlers {
     void (*activated)() = nullptr;   // the window came to the front: the sound device is opened anew
     void (*destroyed)() = nullptr;   // before the timer stops: the sound ends

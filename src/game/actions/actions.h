@@ -1,6 +1,6 @@
 // Input actions: everything that a player can do with a key or a button, 768 of them, numbered.
 // The numbers go into recordings and over the network, so they never change. action_list.cpp has them all with their
-// default keys; a player's profile replaces those. Any room may include this header.
+// default keys; a player's profile replaces those.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -9,7 +9,7 @@
 
 inline constexpr int INPUT_ACTIONS = 768;
 
-// Numbers that other rooms name. The rest of the list is in action_list.cpp.
+// Numbers that other modules name. The rest of the list is in action_list.cpp.
 enum ActionId : int {
     ACTION_MENU = 1,
     ACTION_CHAT = 2,

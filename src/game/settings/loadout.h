@@ -1,6 +1,5 @@
 // What a player carries. A loadout text is a list of fields, each ended by a NUL, the last one empty; every four
 // describe an item: its name, two amounts and the ammunition type, "-1" where nothing was chosen.
-// Any room may include this header.
 #pragma once
 #include <array>
 #include <cstdint>

@@ -1,5 +1,5 @@
 // The five player profiles: names, options, appearance and key bindings, kept in "player.sav", and their loadouts in
-// "weapon.sav" (in an expansion's folder while one is active). Any room may include this header.
+// "weapon.sav" (in an expansion's folder while one is active).
 // Loaded at start-up; the menus edit the records in place and call profile_Save.
 #pragma once
 #include "game/settings/loadout.h"

@@ -1,6 +1,6 @@
 // The settings of "game.cfg": what players and hosts choose and the program keeps.
 // Read once at start-up, before anything uses them; written when the program ends and whenever a menu or the
-// administration console changed one. Any room may include this header.
+// administration console changed one.
 //
 // A member has the name of its key, and its first value is the default. A new one also needs its row in settings.cpp.
 #pragma once

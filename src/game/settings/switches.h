@@ -1,4 +1,4 @@
-// The command line and the marker files: read once, first of all. Any room may include this header.
+// The command line and the marker files: read once, first of all.
 #pragma once
 #include <cstdint>
 #include <string>

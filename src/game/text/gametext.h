@@ -1,5 +1,5 @@
 // The texts that players read: the program's own tables, loaded at start-up, and the running mission's.
-// Any room may include this header. Texts are returned as they lie in the tables and live until those are freed.
+// Texts are returned as they lie in the tables and live until those are freed.
 #pragma once
 #include "core/text/textres.h"
 #include <string>

@@ -18,10 +18,10 @@ static void Add(MessageLog& log, std::string_view whole, int colour, int ticks) 
     std::string text = text_Printable(whole);
     std::string_view rest = text;
     for (bool first = true; !rest.empty(); first = false) {
-        size_t room = LOG_LINE_LENGTH - (first ? 0 : INDENT.size()), length = rest.size();
-        if (length > room) {
-            size_t blank = rest.rfind(' ', room);
-            length = blank == rest.npos || blank == 0 ? room : blank;
+        size_t width = LOG_LINE_LENGTH - (first ? 0 : INDENT.size()), length = rest.size();
+        if (length > width) {
+            size_t blank = rest.rfind(' ', width);
+            length = blank == rest.npos || blank == 0 ? width : blank;
         }
         AddLine(log, std::string(first ? "" : INDENT).append(rest.substr(0, length)),
                 colour == -1 ? game_TextColour() : static_cast<uint32_t>(colour), ticks);

@@ -1,6 +1,7 @@
 // The scrolling message logs of the game: chat, system and a third. The HUD shows their newest lines, the history
-// panel sixteen, the administration console all. Any room may include this header.
+// panel sixteen, the administration console all.
 #pragma once
+#include "game/ticks.h"
 #include <array>
 #include <cstdint>
 #include <string>
@@ -8,7 +9,7 @@
 
 inline constexpr int LOG_LINES = 40;
 inline constexpr size_t LOG_LINE_LENGTH = 119;
-inline constexpr int LOG_TICKS = 930;   // how long a notice usually shows
+inline constexpr int LOG_TICKS = 15 * TICKS_PER_SECOND;   // how long a notice usually shows
 
 struct MessageLine {
     std::string text;

@@ -24,7 +24,7 @@ static int boxCount = 0;
 
 FramedBox* box_Create(std::string_view name) {
     if (boxCount == FRAMED_BOXES) {
-        log_Problem("There is no room for the box %.*s", static_cast<int>(name.size()), name.data());
+        log_Problem("There is no space for the box %.*s", static_cast<int>(name.size()), name.data());
         return nullptr;
     }
     FramedBox* box = &boxes[boxCount++];

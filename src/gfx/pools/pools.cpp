@@ -99,7 +99,7 @@ void pool_ReleaseBuffers() {
         }
 }
 
-// ---- Finding room ----
+// ---- Finding space ----
 
 enum Code { CODE_NONE, CODE_INSERT, CODE_APPEND, CODE_REUSE };
 struct Place {

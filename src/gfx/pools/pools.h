@@ -1,5 +1,5 @@
 // The geometry of all models lies in a few large device buffers. A model level takes blocks out of them when it is
-// first drawn, and may lose them in any frame: blocks that nobody has drawn for a while make room, and blocks move to
+// first drawn, and may lose them in any frame: blocks that nobody has drawn for a while make space, and blocks move to
 // keep the buffers dense. The owner is told, and uploads again when it is next drawn.
 //
 // The graphics manager calls pool_Configure once, and creates and releases the buffers with the device objects. The
@@ -50,7 +50,7 @@ void pool_Configure(const PoolConfig& config);
 void pool_CreateBuffers();
 void pool_ReleaseBuffers();
 
-PoolBlock* pool_Alloc(int kind, int size, int alignment, PoolOwner* owner);   // null: no room now
+PoolBlock* pool_Alloc(int kind, int size, int alignment, PoolOwner* owner);   // null: no space now
 void pool_Touch(PoolBlock* block);                                            // whenever its owner draws with it
 void pool_FreeOwner(PoolOwner* owner);                                        // gives everything back
 void pool_Tick();

@@ -47,7 +47,7 @@ int font_TextWidth(const char* text, const FontHandle& handle);
 int font_CharHeight(uint8_t character, const FontHandle& handle);
 int font_MeasureText(const char* text, const FontHandle& handle, int* width, int* height);   // the height
 
-// How many lines the text needs, of which the first has `used` less room. Ends each line with a NUL in the text.
+// How many lines the text needs, of which the first has `used` less space. Ends each line with a NUL in the text.
 int font_FitText(const FontHandle& handle, char* text, int width, int used);
 
 // Word-wrapped into a box. Alignment: 4 centred, 5 right, others left. Top equal to bottom: no limit.

@@ -144,7 +144,7 @@ int GFont::MeasureText(const char* text, int* width, int* height, float xScale, 
 // Cuts a text into lines, without their carriage returns. A newline at the end gives no empty last line.
 struct GFontLineReader {
     const char* text;
-    std::string* line;   // keeps its room from call to call
+    std::string* line;   // keeps its capacity from call to call
 
     bool ReadLine() {
         line->clear();

@@ -160,10 +160,10 @@ bool bms_Read(std::span<const uint8_t> data, std::string_view fileName, MissionF
     ReadRoutes(&file, mission, complain);
     for (MissionGroup& group : mission->groups) {
         ByteReader part = file.Part(GROUP_SIZE);
-        group.value_a = part.I32();
+        group.designer_values[0] = part.I32();
         part.Skip(4);
-        group.value_b = part.I32();
-        group.value_c = part.I32();
+        group.designer_values[1] = part.I32();
+        group.designer_values[2] = part.I32();
     }
     file.Skip(SPARE_BLOCK);
     ReadAreas(&file, mission, complain);
@@ -195,7 +195,8 @@ Bytes bms_Write(const MissionFile& mission) {
         for (uint32_t point : route.points) file.U32(point);
     }
     for (const MissionGroup& group : mission.groups) {
-        for (int32_t value : {group.value_a, 0, group.value_b, group.value_c}) file.I32(value);
+        for (int32_t value : {group.designer_values[0], 0, group.designer_values[1], group.designer_values[2]})
+            file.I32(value);
         file.Zeros(GROUP_SIZE - 16);
     }
     file.Zeros(SPARE_BLOCK);

@@ -6,7 +6,7 @@
 // --- Mission start
 
 // Reads the header of the mission that is to be played and computes its stamp, which save games carry. The player is
-// asked whether to go on when it has more objects than there is room for; mission_LoadBms drops those.
+// asked whether to go on when it has more objects than there is space for; mission_LoadBms drops those.
 bool mission_CheckBmsHeader(std::string_view fileName, bool fromDisk);
 // Resets the mission and loads it whole. False: no such file, or not a mission; nothing has changed then.
 bool mission_LoadBms(std::string_view fileName, bool fromDisk);

@@ -12,8 +12,6 @@
 #include <cstring>
 #include <map>
 
-static constexpr int TICKS = 62;   // a second, in files
-
 static Angle Degrees(int degrees) { return static_cast<Angle>(int64_t{degrees} * 0x100000000 / 360); }
 static Fixed Metres(int metres) { return std::clamp(metres, -32767, 32767) * FIXED_ONE; }
 static Fixed Percent(int percent) { return static_cast<Fixed>(int64_t{percent} * FIXED_ONE / 100); }
@@ -60,9 +58,9 @@ static constexpr FlagPair OBJECT_FLAGS[] = {
     {RECORD_REFLECTIVE, DCB_REFLECTED}, {RECORD_NO_SHADOW, DCB_NO_TERRAIN_SHADOW},
 };
 static constexpr FlagPair AI_FLAGS[] = {
-    {RECORD_BLIND, AI_BLIND}, {0x100, 0x2000},     {0x200, 0x10000},     {0x400, 0x100},
-    {0x800, AI_ATTACK_ALL},   {0x1000, 0x400},     {0x2000, 0x800},      {0x8000, 0x8000},
-    {0x40000, 0x80000},       {0x80000, 0x100000}, {0x100000, 0x200000}, {RECORD_COWARD, AI_COWARD},
+    {RECORD_BLIND, AI_BLIND}, {0x100, AI_SPARE_1},   {0x200, AI_SPARE_2},    {0x400, AI_SPARE_3},
+    {0x800, AI_ATTACK_ALL},   {0x1000, AI_SPARE_4},  {0x2000, AI_SPARE_5},   {0x8000, AI_SPARE_6},
+    {0x40000, AI_SPARE_8},    {0x80000, AI_SPARE_9}, {0x100000, AI_SPARE_7}, {RECORD_COWARD, AI_COWARD},
 };
 
 static void SetAi(DCB* object, const MissionObjectRecord& r) {
@@ -73,21 +71,21 @@ static void SetAi(DCB* object, const MissionObjectRecord& r) {
     }
     std::memcpy(ai->profile, r.profile, sizeof r.profile);
     ai->flags = Translate(r.flags, AI_FLAGS);
-    ai->value_c = r.value_c;
-    ai->value_d = r.value_d;
-    ai->hit_chance_b = std::clamp(100 - r.accuracy2, 0, 100);
-    ai->hit_chance_a = std::clamp(100 - r.accuracy1, 0, 100);
-    ai->accuracy_a = Percent(r.accuracy_a);
-    ai->accuracy_b = Percent(r.accuracy_b);
-    if (mission_Header.map_flags & MAP_POOR_AIM && ai->accuracy_a > 0x4CCC) ai->accuracy_a -= 0x2666;
+    ai->designer_setting = r.designer_setting;
+    ai->soldier_setting = r.soldier_setting;
+    ai->second_hit_chance = std::clamp(100 - r.second_miss_chance, 0, 100);
+    ai->hit_chance = std::clamp(100 - r.miss_chance, 0, 100);
+    ai->accuracy = Percent(r.accuracy);
+    ai->second_accuracy = Percent(r.second_accuracy);
+    if (mission_Header.map_flags & MAP_POOR_AIM && ai->accuracy > 0x4CCC) ai->accuracy -= 0x2666;
     ai->angle = r.angle * 256 / 360;
     ai->vision = Metres(r.vision_range);
     ai->max_attack = r.max_attack ? Metres(r.max_attack) : ai->vision;
     ai->second_range = r.second_range ? Metres(r.second_range) : ai->vision;
-    ai->respawn_time = r.respawn * TICKS;
-    ai->timer_b = r.timer_b * TICKS;
-    ai->fire_timer = r.fire_timer * TICKS;
-    ai->timer_c = r.timer_c * TICKS;
+    ai->respawn_time = r.respawn * TICKS_PER_SECOND;
+    ai->spare_timer = r.spare_timer * TICKS_PER_SECOND;
+    ai->fire_timer = r.fire_timer * TICKS_PER_SECOND;
+    ai->second_spare_timer = r.second_spare_timer * TICKS_PER_SECOND;
     ai->alert = r.alert;
     if (r.route > 0) {
         ai->route_mode = 1;
@@ -100,7 +98,7 @@ static Fixed MarkerSize(int radius) { return radius ? Metres(radius) : 0x8000; }
 
 static void SetMarker(MarkerDcb* marker, const MissionObjectRecord& r, bool texts) {
     if (r.type == TYPE_WAYPOINT) {
-        marker->wait = r.respawn * TICKS;
+        marker->wait = r.respawn * TICKS_PER_SECOND;
         marker->waypoint_value = r.waypoint_value;
         marker->completing_event = r.completing_event;
         marker->size = MarkerSize(r.radius);

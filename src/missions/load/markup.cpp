@@ -3,6 +3,7 @@
 #include "core/log/log.h"
 #include "core/markup/markup.h"
 #include "core/text/names.h"
+#include "game/ticks.h"
 #include "missions/load/create.h"
 #include "platform/files/textcode.h"
 #include "world/env/daytime.h"
@@ -187,13 +188,13 @@ static constexpr ObjectKey OBJECT_KEYS[] = {
      [](MissionObjectRecord& r, const std::string& t) { r.spawn_group = static_cast<uint8_t>(Integer(t)); }},
     {"RADIUS", STATIC | MARKER, [](MissionObjectRecord& r, const std::string& t) { r.radius = Integer(t); }},
     {"ATTRIBUTES", STATIC | AI | VEHICLE | DYNAMIC, SetAttributes},
-    {"ACCURACY1", AI, [](MissionObjectRecord& r, const std::string& t) { r.accuracy1 = Short(t); }},
-    {"ACCURACY2", AI, [](MissionObjectRecord& r, const std::string& t) { r.accuracy2 = Short(t); }},
+    {"ACCURACY1", AI, [](MissionObjectRecord& r, const std::string& t) { r.miss_chance = Short(t); }},
+    {"ACCURACY2", AI, [](MissionObjectRecord& r, const std::string& t) { r.second_miss_chance = Short(t); }},
     {"FIRE_TIMER", AI, [](MissionObjectRecord& r, const std::string& t) { r.fire_timer = Short(t); }},
     // In ticks already, and again when the object is created: missions are tuned to the long times this gives.
     {"SPAWN", AI,
      [](MissionObjectRecord& r, const std::string& t) {
-         r.respawn = static_cast<int16_t>(std::clamp(Integer(t), -528, 528) * 62);
+         r.respawn = static_cast<int16_t>(std::clamp(Integer(t), -528, 528) * TICKS_PER_SECOND);
      }},
     {"VISION_RANGE", AI, [](MissionObjectRecord& r, const std::string& t) { r.vision_range = Integer(t); }},
     {"MAX_ATTACK", AI, [](MissionObjectRecord& r, const std::string& t) { r.max_attack = Integer(t); }},

@@ -48,26 +48,26 @@ struct MissionObjectRecord {
     uint32_t flags = 0;   // RecordFlag
     FixedVec position;
     int32_t radius = 0;
-    int32_t accuracy_a = 0, accuracy_b = 0;   // percent
-    int32_t second_range = 0;                 // 0 = the vision range
+    int32_t accuracy = 0, second_accuracy = 0;   // percent
+    int32_t second_range = 0;                    // 0 = the vision range
     int32_t vision_range = 0;
-    int32_t route_point = 0;   // effect markers: the key that starts them
-    int16_t accuracy2 = 0, accuracy1 = 0;
-    int16_t heading = 90;   // clockwise from north, as on a compass
+    int32_t route_point = 0;                           // effect markers: the key that starts them
+    int16_t second_miss_chance = 0, miss_chance = 0;   // percent; "ACCURACY2" and "ACCURACY1" in mark-up
+    int16_t heading = 90;                              // clockwise from north, as on a compass
     int16_t pitch = 0, roll = 0;
     int16_t respawn = 0;
-    int16_t timer_b = 0;
+    int16_t spare_timer = 0;
     int16_t fire_timer = 0;
     int16_t completing_event = 0;
     uint8_t alert = 0;
     uint8_t team = 0;
     int8_t most_players = 0, least_players = 0;
-    int8_t value_c = 0, value_d = 0;
+    int8_t designer_setting = 0, soldier_setting = 0;
     int8_t group = 0;
     int8_t route = 0;   // 0 = none
     int8_t angle = 0;
     int8_t designer_value = 0;
-    int32_t timer_c = 0;
+    int32_t second_spare_timer = 0;
     int32_t text_id = 0;   // waypoints and zones
     int32_t waypoint_value = 0;
     char profile[8] = {};   // AI profile, not ended when it is full
@@ -87,7 +87,7 @@ struct MissionFile {
     std::string available;   // a text and a state byte for each; then an empty text
     std::vector<MissionObjectRecord> items, decorations, markers, organics;
     MissionRoute routes[MISSION_ROUTES];
-    MissionGroup groups[MISSION_GROUPS];   // value_a, value_b and value_c
+    MissionGroup groups[MISSION_GROUPS];   // their designer_values
     std::vector<MissionArea> areas;
     EventBlock events;
     std::vector<MissionZone> zones;

@@ -1,6 +1,6 @@
 // The graphics device: fixed-function and programmable drawing into the back buffer and into textures.
 //
-// It has the shape and the rules of Direct3D 9 (numbers in gpu_codes.h), so that every room that draws can speak
+// It has the shape and the rules of Direct3D 9 (numbers in gpu_codes.h), so that every module that draws can speak
 // to it directly: rows run from the top, depth from 0 to 1, matrices work on row vectors, pixel centres of
 // pre-transformed vertices lie on whole numbers. What lies beneath (gpu_Open: OpenGL) never shows.
 //

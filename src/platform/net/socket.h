@@ -13,7 +13,7 @@ inline constexpr uint32_t ADDRESS_SELF = 0x0100007F;   // 127.0.0.1
 // What the calls below return in place of a socket or a length.
 enum SocketResult : int {
     SOCKET_FAILED = -1,
-    SOCKET_NOTHING = -2,   // nothing waiting, no room to send, not connected yet: try again later
+    SOCKET_NOTHING = -2,   // nothing waiting, no space to send, not connected yet: try again later
     SOCKET_CUT = -3,       // the datagram was longer than the buffer; what fits is there
     SOCKET_PORT_TAKEN = -4,
     SOCKET_ENDED = -5,   // TCP: the other side closed

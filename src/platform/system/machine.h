@@ -30,6 +30,6 @@ std::string machine_CountryName();
 std::string machine_LanguageName();
 int machine_TimeZoneBias();   // minutes: UTC minus local standard time
 
-void* page_Alloc(size_t size);   // zeroed, readable and writable; null when there is no room
+void* page_Alloc(size_t size);   // zeroed, readable and writable; null when there is no space
 void page_Free(void* block, size_t size);
 bool page_IsReadable(const void* address, size_t size);

@@ -125,7 +125,7 @@ static void DrawEffects(const FrameView& view) {
     const PersonDcb& player = *player_Local;
     bool hurt = player_State.hurt && cam_View.mode != CAMERA_BEHIND;
     if (player.flags & DCB_DEAD) {
-        int since = std::clamp(game_Rules.tick - player.death_tick - 30, 0, 200);
+        int since = std::clamp(game_TickCount - player.death_tick - 30, 0, 200);
         framefx_Apply(POST_DEATH, static_cast<float>(since) / 15);
     } else if (hurt) {
         framefx_Apply(POST_DAMAGE, static_cast<float>(player_State.hurt) / 120);
@@ -143,7 +143,7 @@ static void DrawOptics(const FrameView& view) {
     if (!view.sight) optics_DrawScopeOverlay(reticle);
 }
 
-// The sky last, only where all else has left room: every pixel counts.
+// The sky last, only where all else has left space: every pixel counts.
 static void DrawGroundAndSky(const FrameView& view) {
     if (view.terrain) polytrn_RenderMainPass(render_Camera, view.scope || view.binoculars);
     if (view.sky) {

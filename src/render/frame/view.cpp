@@ -21,10 +21,10 @@ static constexpr Fixed SIGHTS = 80 << 16, BINOCULARS = 20 << 16;   // degrees
 // A cellar has neither ground nor sky.
 static int FlagsOfRooms(const DCB& player) {
     uint32_t flags = 0;
-    for (uint32_t reference : player.rooms) {
-        const DCB* building = reference ? dcb_GetObject(POOL_STATIC, static_cast<int>(reference >> 20)) : nullptr;
+    for (RoomRef reference : player.rooms) {
+        const DCB* building = reference ? dcb_RoomBuilding(reference) : nullptr;
         const GpmModel* model = building ? sim_GetShownModel(building) : nullptr;
-        size_t room = reference >> 12 & 31;
+        auto room = static_cast<size_t>(dcb_RoomNumber(reference));
         if (!model || room >= model->collision.objects.size()) continue;
         int volume = model->collision.objects[room].roomVolume;
         if (volume >= 0) flags |= model->collision.volumes[static_cast<size_t>(volume)].extra;

@@ -52,7 +52,7 @@ struct DynLight {
 const DynLight* light_Get(LightHandle light);   // null for none and for a free slot
 int light_UsedCount();                          // slots from here on are free
 
-// Colours 0x00RRGGBB. 0: no room, or a machine without lights.
+// Colours 0x00RRGGBB. 0: the table is full, or a machine without lights.
 LightHandle light_Create(FixedVec position, Fixed radius, uint32_t color, int mode, int ticks);
 LightHandle light_CreateProjected(FixedVec position, Fixed near, Fixed radius, const Mat4& projection, Vec3 direction,
                                   uint32_t color, int mode, int ticks);

@@ -4,7 +4,7 @@
 #include "render/models/graphics.h"
 
 static constexpr uint32_t FORMAT = FVF_XYZ | FVF_NORMAL | FVF_DIFFUSE | FVF_TEX2;
-static constexpr uint32_t ROOM = 200;   // vertices and indices
+static constexpr uint32_t CAPACITY = 200;   // vertices and indices
 
 struct DebugVertex {
     Vec3 position, normal;
@@ -22,8 +22,8 @@ void modelgpm_ReleaseDebugBuffers() {
 }
 void modelgpm_CreateDebugBuffers() {
     modelgpm_ReleaseDebugBuffers();
-    vertices.Init(FORMAT, sizeof(DebugVertex), ROOM);
-    indices.Init(ROOM);
+    vertices.Init(FORMAT, sizeof(DebugVertex), CAPACITY);
+    indices.Init(CAPACITY);
 }
 
 static uint32_t ColorOf(int surface) {
@@ -43,11 +43,11 @@ int modelgpm_DrawCollisionDebug(const GpmModel& model, const Mat4& world) {
     gpu->SetFVF(FORMAT);
     gpu->SetStreamSource(vertices.buffer, 0, sizeof(DebugVertex));
 
-    uint32_t room = 0, first = 0, used = 0;
+    uint32_t available = 0, first = 0, used = 0;
     DebugVertex* out = nullptr;
     auto lock = [&] {
         used = 0;
-        return vertices.LockRemaining(&room, &first, reinterpret_cast<void**>(&out));
+        return vertices.LockRemaining(&available, &first, reinterpret_cast<void**>(&out));
     };
     auto draw = [&] {
         vertices.UnlockUsed(used);
@@ -66,7 +66,7 @@ int modelgpm_DrawCollisionDebug(const GpmModel& model, const Mat4& world) {
                                {},
                                ColorOf(face.surface)};
             }
-            if (room - used >= 6) continue;
+            if (available - used >= 6) continue;
             draw();
             if ((result = lock()) != 0) return result;
         }

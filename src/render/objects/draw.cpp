@@ -35,7 +35,7 @@ int render_SelectLod(const GpmModel& model, Fixed radius) {
 
 float render_UpdateHuskFade(DCB* object) {
     for (int i = 0; i < 6; ++i) ctrlreg_Set(REG_HUSK_FADE + i, 0);
-    int now = game_Rules.tick;
+    int now = game_TickCount;
     if (object->husk_fade_delay) {
         if (now - object->husk_fade_start < object->husk_fade_delay) return 0;
         object->husk_fade_delay = 0;
@@ -69,7 +69,7 @@ static GpmModel* StepHusk(DCB* object) {
     float fade = render_UpdateHuskFade(object);
     bool over;
     if (item.husk_swap_at_sec) {
-        int since = game_Rules.tick - object->death_tick - item.husk_swap_at_sec;
+        int since = game_TickCount - object->death_tick - item.husk_swap_at_sec;
         if (since < 0) return nullptr;
         over = static_cast<float>(since) >= item.husk_swap_at;
     } else {

@@ -20,9 +20,9 @@ void render_ChooseLights(const DCB* object) {
 
 float render_SetObjectLighting(DCB* object) {
     float factor = 1;
-    if (uint32_t room = object->rooms[0]) {
-        const DCB* building = dcb_GetObject(POOL_STATIC, static_cast<int>(room >> 20));
-        if (building->model) light_SetOwnerFilter(building, static_cast<int>(room >> 12 & 31));
+    if (RoomRef room = object->rooms[0]) {
+        const DCB* building = dcb_RoomBuilding(room);
+        if (building->model) light_SetOwnerFilter(building, dcb_RoomNumber(room));
     } else {
         factor = render_GetSunVisibility(object);
         light_SetOwnerFilter(nullptr, 0);
@@ -35,7 +35,7 @@ uint32_t render_PushObjectState(DCB* object) {
     DrawState& state = render_PushState();
     state.lightFactor = render_SetObjectLighting(object);
     if (!object->rooms[0]) return 0;
-    const DCB* building = dcb_GetObject(POOL_STATIC, static_cast<int>(object->rooms[0] >> 20));
+    const DCB* building = dcb_RoomBuilding(object->rooms[0]);
     if (building->item) state.lightTransfer = building->item->light_transfer;
     return SUBMIT_INDOORS;
 }

@@ -34,7 +34,7 @@ struct Join {
     DCB* other;
     int otherRoom;
 };
-struct RoomRef {
+struct PendingRoom {
     DCB* building;
     int room;
 };
@@ -42,7 +42,7 @@ struct RoomRef {
 struct {
     uint32_t masks[STATIC_MOST];
     std::vector<Join> joins;
-    std::vector<RoomRef> pending;   // rooms behind joined portals
+    std::vector<PendingRoom> pending;   // rooms behind joined portals
 } state;
 
 const std::vector<Occluder>* OccludersOf(const DCB* building) {
@@ -245,9 +245,7 @@ void FromRooms(const RoomList& rooms, const CameraFrustum& camera) {
         render_SetRoomMask(building, mask);
         view.waterSeen = view.waterSeen || ReachesWater(building);
     };
-    for (int i = 0; i < rooms.count; ++i)
-        look(dcb_GetObject(POOL_STATIC, static_cast<int>(rooms.rooms[i] >> 20)),
-             static_cast<int>(rooms.rooms[i] >> 12 & 31));
+    for (int i = 0; i < rooms.count; ++i) look(dcb_RoomBuilding(rooms.rooms[i]), dcb_RoomNumber(rooms.rooms[i]));
     for (size_t i = 0; i < state.pending.size(); ++i) look(state.pending[i].building, state.pending[i].room);
 
     for (VisibleEntry& entry : render_Visible.buildings) {

@@ -2,6 +2,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
+#include "game/ticks.h"
 #include "render/frame/world.h"
 #include "render/objects/draw.h"
 #include "render/visible/occluders.h"
@@ -70,10 +71,8 @@ struct Gatherer {
     bool Sees(DCB* object, VisibleEntry* entry) const;
     bool SeesRooms(const DCB* object) const {
         if (!object->rooms[0]) return true;
-        for (uint32_t room : object->rooms)
-            if (room && render_IsRoomVisible(dcb_GetObject(POOL_STATIC, static_cast<int>(room >> 20)),
-                                             static_cast<int>(room >> 12 & 31)))
-                return true;
+        for (RoomRef room : object->rooms)
+            if (room && render_IsRoomVisible(dcb_RoomBuilding(room), dcb_RoomNumber(room))) return true;
         return Leave(object, CULLED_ROOM);
     }
 };
@@ -242,7 +241,7 @@ static void LogObject(const DCB* object, const std::string& fate) {
 }
 
 void render_LogSets(const char* view) {
-    if (!setLog.On() || viewsDrawn[view]++ % 62 != 1) return;   // about once a second
+    if (!setLog.On() || viewsDrawn[view]++ % TICKS_PER_SECOND != 1) return;   // about once a second
     const VisibleSets& v = render_Visible;
     std::vector<const VisibleEntry*> drawn, passedOver;
     for (auto* list : {&v.buildings, &v.objects, &v.people})

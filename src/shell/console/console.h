@@ -1,4 +1,4 @@
-// What a player types: chat lines and console commands. Any room may include this header.
+// What a player types: chat lines and console commands.
 #pragma once
 #include <string>
 #include <string_view>

@@ -8,9 +8,8 @@
 #include "shell/input/input.h"
 #include "shell/loop/gameloop.h"
 #include "shell/menus/ingame.h"
+#include "world/objects/rules.h"
 #include <algorithm>
-
-static bool IsNetworkGame() { return false; }   // PENDING: net_GetGameType
 
 static void Toggle(bool& on) { on = !on; }
 
@@ -48,11 +47,11 @@ static void Leave(ExitReason reason) {
 
 static void Respawn() {
     // PENDING: client_SendRespawn with the insertion point; without a server the mission starts again
-    if (!IsNetworkGame()) game_ExitReason = EXIT_RESTART;
+    if (!game_Rules.network_game) game_ExitReason = EXIT_RESTART;
 }
 
 static void TogglePause() {
-    if (!IsNetworkGame()) game_Flags ^= GAME_PAUSED;
+    if (!game_Rules.network_game) game_Flags ^= GAME_PAUSED;
 }
 
 static void TurnPage(int step) {
@@ -63,7 +62,7 @@ static void TurnPage(int step) {
 // Prompts
 
 static void OpenChat(PromptKind kind, const char* title, void (*send)(const std::string&)) {
-    if (game_Session.gameOver && IsNetworkGame()) return;
+    if (game_Session.gameOver && game_Rules.network_game) return;
     prompt_Open({.mode = 2, .kind = kind, .title = text_GetGameStringOr("Overlays", title, "Chat"), .done = send});
 }
 
@@ -107,7 +106,7 @@ static bool ingame_LoadPromptKey(uint32_t event) {
 }
 
 static void OpenSlots(PromptKind kind, const char* title, const char* text, bool (*onKey)(uint32_t)) {
-    if (IsNetworkGame()) return;
+    if (game_Rules.network_game) return;
     prompt_Open(
         {.mode = 2, .kind = kind, .title = text_GetGameStringOr("Overlays", title, text), .most = 0, .onKey = onKey});
 }
@@ -175,7 +174,7 @@ bool command_Run(int command, int value, int, int) {
         Toggle(game_Session.historyPanel);
         break;
     case ACTION_SCORE_PANEL:
-        if (!IsNetworkGame()) Toggle(game_Session.scorePanel);
+        if (!game_Rules.network_game) Toggle(game_Session.scorePanel);
         break;
     case ACTION_INFO_PAGES:
         Toggle(game_Session.infoPages);
@@ -223,7 +222,7 @@ bool command_Run(int command, int value, int, int) {
         Toggle(game_Session.outsideView);
         break;
 
-    // PENDING: the rooms that these belong to
+    // PENDING: the modules that these belong to
     case ACTION_NEXT_WAYPOINT:    // request 65 on a client
     case ACTION_LAST_GAME:        // on a hosting program: the session ends after this game
     case ACTION_PUNT_COUNTERS:    // server_ShowPuntCounters

@@ -1,4 +1,4 @@
-// What the player's hands do, as commands to the game. Any room may include this header.
+// Input: turns key, mouse and joystick events into actions, and actions into commands to the game.
 //
 // Every tick of the game loop inp_ReadMouse and inp_Tick run: keys, buttons, the mouse's way and the joystick are
 // read, the commands bound to them join the queue, and the queue is run. A recording holds what the queue ran; while
@@ -25,7 +25,7 @@ bool inp_IsActionHeld(int command, int* kind = nullptr);   // what holds it: an 
 void inp_ClearControls();   // the player stands still, and what is down already counts as no press
 void inp_FlushActions();    // that, and the queues and waiting key events are emptied
 
-// One mode for each kind of object that a player controls. The rooms of soldiers and vehicles fill the table.
+// One mode for each kind of object that a player controls. The modules of soldiers and vehicles fill the table.
 struct InputMode {
     const char* name;                                                   // up to 8 characters
     int (*command)(int command, int value, int b, int c, int negate);   // not 0: handled

@@ -33,12 +33,9 @@
 
 ProgramState loop_State = {"Game Loop", [] { Sniper_Start(0); }, Sniper_Tick, Sniper_Draw, Sniper_Clear};
 
-// The session layer's side of the question, for the steps that differ.
-static bool IsNetworkGame() { return false; }   // PENDING: net_GetGameType
-
 // What a won mission leaves to the next one.
 static void KeepMissionFlags() {
-    if (!IsNetworkGame() && game_Session.winner == 1) game_Start.carryFlags = game_Session.missionFlags;
+    if (!game_Rules.network_game && game_Session.winner == 1) game_Start.carryFlags = game_Session.missionFlags;
 }
 
 static int EndTick() {
@@ -48,7 +45,7 @@ static int EndTick() {
         return 0;
     case EXIT_RESTART:
     case EXIT_RESTART_KEEPING_SCRIPTS:
-        if (IsNetworkGame()) {
+        if (game_Rules.network_game) {
             state_SetNext(&loop_State);
             return 1;
         }
@@ -93,7 +90,7 @@ int Sniper_Tick() {
     // PENDING: every 512 ticks, with the main heap more than 92 % full, snd_ExpireBanks (45)
 
     if (!game_IsPaused()) {
-        sim_WorldTick(game_TickCount);
+        sim_WorldTick();
         // PENDING: the end of a mission, and the next one when player_Surroundings names it
     }
     // PENDING: trail_Tick

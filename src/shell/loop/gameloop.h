@@ -1,4 +1,4 @@
-// The "Game Loop" state: a mission from its start to its end. Each step is a plain list of the rooms that take part,
+// The "Game Loop" state: a mission from its start to its end. Each step is a plain list of the modules that take part,
 // in the order that they rely on.
 #pragma once
 #include "shell/loop/state.h"

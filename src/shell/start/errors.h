@@ -1,4 +1,4 @@
-// Errors that the player must see. Any room may include this header.
+// Errors that the player must see.
 #pragma once
 #include <string_view>
 

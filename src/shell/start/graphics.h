@@ -1,4 +1,4 @@
-// The graphics at start-up, and the rooms that the graphics manager calls.
+// The graphics at start-up, and the modules that the graphics manager calls.
 #pragma once
 
 void main_IntroduceGraphicsModules();      // fills gfx_Modules

@@ -56,7 +56,7 @@ static void main_ExitCleanup() {
     pff_CloseAll();
 }
 
-void main_OpenRooms() {
+void main_OpenModules() {
     mem_Init();
     game_ResetForNewGame();
     bool firstStart = !cfg_LoadGameCfg();
@@ -67,7 +67,7 @@ void main_OpenRooms() {
     // PENDING: main_HostFromFile, with /HOST
 }
 
-void main_CloseRooms() {
+void main_CloseModules() {
     main_ExitCleanup();
     disk_Delete("activesrvr.txt");
     dcb_FreePools();
@@ -75,9 +75,9 @@ void main_CloseRooms() {
 }
 
 void main_Run() {
-    main_OpenRooms();
+    main_OpenModules();
     state_Run(&menus_MainMenu);
     profile_Save();
     cfg_SaveGameCfg();
-    main_CloseRooms();
+    main_CloseModules();
 }

@@ -8,10 +8,10 @@ inline constexpr const char* PRODUCT_NAME = "QUILLMARK TARNWATCH";
 
 // Switches, the instance's number, the network. False: there is nothing more to do, and `status` is what to exit with.
 bool main_StartUp(const std::vector<std::string>& arguments, int* status);
-bool main_OpenWindow();   // false: there is no display, and this program needs one
-void main_Run();          // the rooms opened, the states run, the settings saved, the rooms closed
-void main_OpenRooms();    // settings, archives, texts, graphics, definitions
-void main_CloseRooms();
+bool main_OpenWindow();    // false: there is no display, and this program needs one
+void main_Run();           // the modules opened, the states run, the settings saved, the modules closed
+void main_OpenModules();   // settings, archives, texts, graphics, definitions
+void main_CloseModules();
 void main_Shutdown();
 void main_CloseInHaste();   // before an early exit: the desktop is the player's again
 

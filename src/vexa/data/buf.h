@@ -22,7 +22,7 @@ public:
     const std::string& Tag() const { return tag_; }
 
     int SetCapacity(int size);          // exactly; what is longer is cut. 0 or -1
-    int Reserve(int size);              // room for so many bytes in all. 0 or -1
+    int Reserve(int size);              // space for so many bytes in all. 0 or -1
     int SetLength(int length);          // only shortens; the new length
     int Seek(int origin, int offset);   // 0 start, 1 here, 2 end; the position. Writing behind the end fills with zeros
 

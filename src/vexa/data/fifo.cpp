@@ -28,14 +28,14 @@ int VexaFifo::SetSize(int size) {
     return 0;
 }
 
-bool VexaFifo::MakeRoom(int64_t count) {
+bool VexaFifo::MakeSpace(int64_t count) {
     if (count < FreeSpace()) return true;
     int64_t step = std::max(growStep, 1), size = step * ((count + used_) / step + 1);
     return autoGrow && size <= (maximum < 0 ? INT32_MAX : maximum) && SetSize(static_cast<int>(size)) == 0;
 }
 
 int VexaFifo::Write(const void* bytes, int count) {
-    if (count < 0 || !MakeRoom(count)) return -1;
+    if (count < 0 || !MakeSpace(count)) return -1;
     if (count == 0) return 0;
     int at = static_cast<int>((int64_t{read_} + used_) % Size()), first = std::min(count, Size() - at);
     std::memcpy(data_.data() + at, bytes, static_cast<size_t>(first));
@@ -62,7 +62,7 @@ int VexaFifo::Read(void* out, int count, bool peek) {
 }
 
 int VexaFifo::WriteRecord(std::span<const uint8_t> first, std::span<const uint8_t> second) {
-    if (!MakeRoom(static_cast<int64_t>(RECORD_HEAD + first.size() + second.size()))) return -1;
+    if (!MakeSpace(static_cast<int64_t>(RECORD_HEAD + first.size() + second.size()))) return -1;
     const uint32_t head[2] = {static_cast<uint32_t>(first.size()), static_cast<uint32_t>(second.size())};
     Write(head, RECORD_HEAD);
     Write(first.data(), static_cast<int>(first.size()));

@@ -5,7 +5,7 @@
 
 class VexaFifo {
 public:
-    // Set by the owner. A ring that may not grow, or is at its largest, refuses what has no room.
+    // Set by the owner. A ring that may not grow, or is at its largest, refuses what has no space.
     bool autoGrow = true;
     int growStep = 1024;
     int maximum = -1;   // bytes; negative: no limit
@@ -26,7 +26,7 @@ public:
     int ReadRecord(std::span<uint8_t> first, int* firstLength, std::span<uint8_t> second, int* secondLength);
 
 private:
-    bool MakeRoom(int64_t count);
+    bool MakeSpace(int64_t count);
     void Copy(int from, void* out, int count) const;
     Bytes data_;
     int read_ = 0, used_ = 0;

@@ -58,7 +58,7 @@ public:
     void SortByIntValue(bool descending);
 
     // Packed: name, NUL, group (32 bits), value, NUL for each, then a NUL. As pairs: without the group. What has no
-    // room is left out, and the result is -1.
+    // space is left out, and the result is -1.
     size_t PackedSize();
     size_t PairsSize();
     int Pack(std::span<uint8_t> buffer, size_t* used);

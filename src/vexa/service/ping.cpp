@@ -186,7 +186,7 @@ void VexaPingManager::Send(VexaPingEntry* entry) {
     Bytes request = VexaNet::BuildEcho(entry->requests++);
     lastSend_ = time_TickMs();
     int result = icmp_Send(&socket_, entry->address, request.data(), static_cast<int>(request.size()));
-    if (result == SOCKET_NOTHING) return;   // no room: again in the next round
+    if (result == SOCKET_NOTHING) return;   // no space: again in the next round
     if (result != 0) {
         Finish(entry, VexaPingEntry::SEND_FAILED, 0);
         return;

@@ -100,19 +100,19 @@ void VexaNPSendQueue::PackEmpty() {
     ++lastSent_;
 }
 
-int VexaNPSendQueue::Pack(int room, uint32_t now) {
+int VexaNPSendQueue::Pack(int space, uint32_t now) {
     PackEmpty();
     int before = sentCount_;
-    while (queue_.first && room > 0) {
+    while (queue_.first && space > 0) {
         VexaNPMessage* message = queue_.first;
         int head = VexaNP::ChunkHeaderSize(static_cast<size_t>(message->length));
-        if (head + message->length <= room) {
+        if (head + message->length <= space) {
             queue_.TakeFirst();
             --queuedCount_;
-        } else if (room - head < 1 || !(message = Split(message, room - head))) {
+        } else if (space - head < 1 || !(message = Split(message, space - head))) {
             break;
         }
-        room -= head + message->length;
+        space -= head + message->length;
         message->expiryTime = now + message->lifetimeMs - 1;
         message->expiryTick = tick_ + message->lifetimeTicks - 1;
         mortal_ += message->lifetimeMs || message->lifetimeTicks;

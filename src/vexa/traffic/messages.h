@@ -40,9 +40,9 @@ public:
     bool HasSent() const { return sentCount_ > 0; }
     int Count() const { return queuedCount_ + sentCount_; }
 
-    // Makes the next packet: as many queued messages as fit into `room` bytes of chunks, the last one cut if need be.
+    // Makes the next packet: as many queued messages as fit into `space` bytes of chunks, the last one cut if need be.
     // How many there are.
-    int Pack(int room, uint32_t now);
+    int Pack(int space, uint32_t now);
     void PackEmpty();
     uint32_t LastSent() const { return lastSent_; }             // the newest packet; the first is 1
     const VexaNPMessageList* Packet(uint32_t sequence) const;   // null: everything in it arrived

@@ -38,7 +38,7 @@ public:
     uint32_t BoundAddress() const { return address_; }
     int BoundPort() const { return port_; }
 
-    // The frame: the length with it, or 0 when there is nothing to wrap or no room.
+    // The frame: the length with it, or 0 when there is nothing to wrap or no space.
     static size_t WrapFrame(std::span<const uint8_t> datagram, std::span<uint8_t> frame);
     // Takes the frame off where it lies; empty when it does not hold.
     static std::span<uint8_t> UnwrapFrame(std::span<uint8_t> frame);

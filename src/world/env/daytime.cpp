@@ -1,4 +1,5 @@
 #include "world/env/daytime.h"
+#include "game/ticks.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
@@ -11,7 +12,7 @@ static constexpr int32_t HOUR = 0x10000;   // of a keyframe's time
 static constexpr int32_t DAY = 24 * HOUR;
 static constexpr int32_t MORNING = 6 * HOUR;   // from here on the sun gives the light ...
 static constexpr int32_t EVENING = 0x12bff4;   // ... until 18:45
-static constexpr int REFRESH_TICKS = 310;
+static constexpr int REFRESH_TICKS = 5 * TICKS_PER_SECOND;
 static constexpr uint32_t NOISE_SEED = 0x12333333;
 
 // What a save does not hold.
@@ -43,7 +44,9 @@ void env_SetTimeOfDay(int32_t clock) {
     run.refresh = 10;
 }
 
-int32_t env_ClockRate(int minutes) { return static_cast<int32_t>(CLOCK_DAY / (int64_t{std::max(minutes, 60)} * 3720)); }
+int32_t env_ClockRate(int minutes) {
+    return static_cast<int32_t>(CLOCK_DAY / (int64_t{std::max(minutes, 60)} * TICKS_PER_MINUTE));
+}
 
 int32_t env_SetDayLength(int minutes) { return envState.clockRate = minutes ? env_ClockRate(minutes) : 0; }
 

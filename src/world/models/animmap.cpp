@@ -3,6 +3,7 @@
 #include "core/log/log.h"
 #include "core/text/ascii.h"
 #include "core/text/names.h"
+#include "game/ticks.h"
 #include "world/models/gpm.h"
 #include "world/objects/dcb/pools.h"
 #include <algorithm>
@@ -241,7 +242,7 @@ int animmap_GetLength(AnimChannel* channel, int state) {
     if (state <= 0 || !animmap_HasState(channel, state)) return 0;
     const BoneAnimation* animation = channel->map->Take(state);
     if (!animation->framesPerSecond) return 0;
-    return static_cast<int>(animation->frames * 62.5 / animation->framesPerSecond + 0.5) + 1;
+    return static_cast<int>(animation->frames * TICKS_PER_REAL_SECOND / animation->framesPerSecond + 0.5) + 1;
 }
 
 bool animmap_HasState(const AnimChannel* channel, int state) {

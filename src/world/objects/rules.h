@@ -8,7 +8,6 @@ struct PersonDcb;
 struct GameRules {
     bool host = true;   // it decides: the server role, which single-player games have too
     bool network_game = false;
-    int32_t tick = 0;   // of the world; set at the start of each
 };
 extern GameRules game_Rules;
 

@@ -1,4 +1,5 @@
 #include "worldrender/env/fog.h"
+#include "game/ticks.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/gsys.h"
 #include "render/lights/lights.h"
@@ -19,7 +20,7 @@ void env_ApplyFog(bool underwater, bool grey) {
     Ghw::SetFogMode(0);
     if (player_Local) {   // the eye adapts to what it sees. PENDING: missions that set the gain themselves
         s.Gain.target = static_cast<uint32_t>(render_GetViewExposure(player_Local)) * 0x10101;
-        env_RampColour(&s.Gain, 62);
+        env_RampColour(&s.Gain, TICKS_PER_SECOND);
     }
     if (s.SkyHeight.current != skyHeight) sky_SetHeight(math_ToFloat(skyHeight = s.SkyHeight.current));
 }

@@ -137,7 +137,7 @@ TEST_F(GhwTest, ChangingTheModeKeepsTheDevice) {
     EXPECT_EQ(Ghw::device.presentation.width, 800);   // what the next attempt goes back to
 }
 
-// The shell closes the device and makes a new one for every display mode; targets of other rooms live on.
+// The shell closes the device and makes a new one for every display mode; targets of other modules live on.
 TEST_F(GhwTest, OwnersOutliveTheDevice) {
     ASSERT_EQ(Start(), 0);
     GTexRT* target = Ghw::CreateTarget(64, 64);

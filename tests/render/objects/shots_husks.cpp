@@ -1,4 +1,5 @@
 // The crate: its levels of detail, and how it goes to pieces.
+#include "game/ticks.h"
 #include "render/scene.h"
 #include "render/sheet.h"
 #include "support/game.h"
@@ -30,7 +31,7 @@ SHOT(crate_husk_fade) {
     game.Place(-61.7f, -5.3f, 37, -31);
     for (int i = 0; i < 3; ++i) game.Draw(), game.Play(40);   // until the eye is used to the light
     for (int i = 0; i < 8; ++i) {
-        if (i == 1) crate->flags |= DCB_WRECK, crate->husk_fade_start = game_Rules.tick;
+        if (i == 1) crate->flags |= DCB_WRECK, crate->husk_fade_start = game_TickCount;
         sheet_Put(&sheet, game.Draw(), i % 4 * WIDTH, i / 4 * HEIGHT);
         game.Play(25);
     }

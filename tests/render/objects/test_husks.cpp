@@ -1,4 +1,5 @@
 // Which model and which level of it an object is drawn with.
+#include "game/ticks.h"
 #include "render/frame/world.h"
 #include "render/objects/draw.h"
 #include "support/game.h"
@@ -49,12 +50,12 @@ struct Husks : testing::Test {
         item.draw = [](RModel* level, uint32_t, DCB*, int) { return drawn += "w12"[level->owner - first], 0; };
         object.item = &item;
     }
-    ~Husks() override { game_Rules.tick = 0; }
+    ~Husks() override { game_TickCount = 0; }
     void Break(int ticksAgo) {
         object.model = &models[0], object.husk_model = &models[1], object.pending_husk = &models[2];
         object.flags = DCB_WRECK;
         object.death_tick = object.husk_fade_start = BROKEN;
-        game_Rules.tick = BROKEN + ticksAgo;
+        game_TickCount = BROKEN + ticksAgo;
     }
     std::string Drawn(Fixed radius = 50 << 16) {
         drawn.clear();
@@ -88,9 +89,9 @@ TEST_F(Husks, TheFadeBeginsAfterItsDelay) {
     object.husk_fade_delay = 76;
     EXPECT_EQ(render_UpdateHuskFade(&object), 0);
     EXPECT_EQ(ctrlreg_Values[REG_HUSK_FADE + 1].value, 0);
-    ++game_Rules.tick;
+    ++game_TickCount;
     EXPECT_EQ(render_UpdateHuskFade(&object), 0);
-    game_Rules.tick += 75;
+    game_TickCount += 75;
     EXPECT_FLOAT_EQ(render_UpdateHuskFade(&object), 0.5f);
 }
 
@@ -127,7 +128,7 @@ TEST(Crate, FallsToAshes) {
     const GpmModel* ashes = crate->pending_husk;
     game.Place(-61.7f, -5.3f, 37, -31);
     game.Play(20);
-    auto after = [&](int ticks) { return crate->husk_fade_start = game_Rules.tick - ticks, game.Draw(); };
+    auto after = [&](int ticks) { return crate->husk_fade_start = game_TickCount - ticks, game.Draw(); };
     auto changed = [](const Picture& a, const Picture& b) {
         int count = 0;
         for (size_t i = 0; i < a.pixels.size(); ++i)

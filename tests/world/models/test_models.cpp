@@ -1,6 +1,7 @@
 #include "core/files/files.h"
 #include "core/math/fixed.h"
 #include "core/memory/memory.h"
+#include "game/ticks.h"
 #include "render/visible/occluders.h"
 #include "support/support.h"
 #include "world/models/animmap.h"
@@ -83,7 +84,7 @@ float Slip(const GpmModel& body, const BoneAnimation& animation) {
     std::vector<PosedPart> parts;
     for (const RModelSubObj& part : body.levels[0].subObjects) parts.push_back({part.pivot, part.bone});
     float seconds = static_cast<float>(animation.frames) / static_cast<float>(animation.framesPerSecond), worst = 0;
-    Vec3 speed = Vec3{animation.motion[0].x, 0, animation.motion[0].z} * (ANIMATION_TICKS / 2);
+    Vec3 speed = Vec3{animation.motion[0].x, 0, animation.motion[0].z} * (TICKS_PER_SECOND / 2.0f);
     for (size_t foot : {17u, 18u})
         for (Vec3 sole : {HEEL, BALL}) {
             float slipped = 0;

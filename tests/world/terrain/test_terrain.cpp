@@ -163,12 +163,12 @@ TEST_F(Terrain, TileDataTravelsInPieces) {
     EXPECT_EQ(polytrn.tiles[99].type, 99);
 
     // 16 + 12 bytes behind the piece's head: the block's head and one record. Less than 16: records without it.
-    for (int room : {28, 15}) {
+    for (int space : {28, 15}) {
         cursor = 0;
         ByteWriter piece;
-        EXPECT_TRUE(polytrn_WriteTileDataPiece(&piece, 4 + room, &cursor));
+        EXPECT_TRUE(polytrn_WriteTileDataPiece(&piece, 4 + space, &cursor));
         EXPECT_EQ(cursor, 1);
-        EXPECT_EQ(piece.Data().size(), room == 28 ? 32u : 16u);
+        EXPECT_EQ(piece.Data().size(), space == 28 ? 32u : 16u);
     }
 
     size_t before = polytrn.tiles.size();

@@ -1,8 +1,9 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapontable.h"
 #include "core/log/log.h"
+#include "game/ticks.h"
 
-static std::string Seconds(int ticks) { return text_Format("%.2f s", ticks / 62.5); }
+static std::string Seconds(int ticks) { return text_Format("%.2f s", ticks / TICKS_PER_REAL_SECOND); }
 
 static std::string Rounds(const WeaponDef& w) {
     if (w.round_type < 0) return "fires nothing";

@@ -96,7 +96,7 @@ void act_RunDefault(ActionDef* action, WeaponSlot* slot, DCB* owner) {
         if (!slot->sound_counter) Play(w->head_sound, owner->pose.position);
         const ActionDef* recoil = w->actions[WS_RECOIL];
         int more = (recoil ? recoil->delay + recoil->delaystart : 0) + static_cast<uint8_t>(slot->countdown) + 4;
-        int counter = std::min(slot->sound_counter + more, 20) + (slot->phase == PHASE_CHAINED ? 62 : 0);
+        int counter = std::min(slot->sound_counter + more, 20) + (slot->phase == PHASE_CHAINED ? TICKS_PER_SECOND : 0);
         slot->sound_counter = static_cast<int8_t>(std::min(counter, 127));
     }
     if (slot->state == WS_RECOIL) wpn_AddHeat(slot);

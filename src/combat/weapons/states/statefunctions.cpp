@@ -30,7 +30,7 @@ static void ShowAnimation(const WeaponSlot* slot, int state) {
 }
 
 // PENDING: the action's particles, for others and where the player's own gun is not in view
-static void Present(ActionDef* action, WeaponSlot* slot, DCB* owner) {
+static void PlayAnimationAndSound(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     int phase = PhaseOf(slot);
     if (phase == PHASE_ENTERED || phase == PHASE_CHAINED) {
         slot->phase = static_cast<uint8_t>((slot->phase & PHASE_RELOAD_ASKED) | PHASE_RUNNING);
@@ -73,7 +73,7 @@ static bool ReloadsByItself(const WeaponSlot* slot, const DCB* owner) {
 }
 
 static void Rest(ActionDef* action, WeaponSlot* slot, DCB* owner, int animation, bool reloads) {
-    if (!IsDue(slot)) return Present(action, slot, owner);
+    if (!IsDue(slot)) return PlayAnimationAndSound(action, slot, owner);
     if (IsLocal(owner)) ShowAnimation(slot, animation);
     slot->phase = static_cast<uint8_t>((slot->phase & PHASE_RELOAD_ASKED) | PHASE_DONE);
     if (slot->weapon->clipsize != -1 && wpn_GetLoaded(slot, owner) == 0) {
@@ -124,7 +124,7 @@ void wpn_std_fire(ActionDef* action, WeaponSlot* slot, DCB* owner) {
         slot->countdown = 0;
         return;
     }
-    if (!IsDue(slot)) return Present(action, slot, owner);
+    if (!IsDue(slot)) return PlayAnimationAndSound(action, slot, owner);
     const WeaponDef* w = slot->weapon;
     if (owner) {
         if (PersonDcb* person = dcb_AsPerson(owner); person && (w->attack_anim == 1 || w->attack_anim == 2)) {
@@ -135,7 +135,7 @@ void wpn_std_fire(ActionDef* action, WeaponSlot* slot, DCB* owner) {
         UseUp(slot, owner);
     }
     if (w->flags1 & WF_BURST) slot->burst = slot->burst ? static_cast<uint8_t>(slot->burst - 1) : 2;
-    Present(action, slot, owner);
+    PlayAnimationAndSound(action, slot, owner);
     if (!slot->sound_counter && w->head_sound && wpn_Services.play_at && owner)
         wpn_Services.play_at(w->head_sound, owner->pose.position);
     if (const ActionDef* recoil = w->actions[WS_RECOIL]) AddFireSound(slot, recoil);
@@ -163,7 +163,7 @@ static void AfterLastRound(WeaponSlot* slot, DCB* owner) {
 void wpn_std_recoil(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     const WeaponDef* w = slot->weapon;
     bool loaded = w->clipsize == -1 || wpn_GetLoaded(slot, owner) > 0;
-    Present(action, slot, owner);
+    PlayAnimationAndSound(action, slot, owner);
     bool timeless = !action->delaystart && !action->delay;
     bool again =
         IsLocal(owner) && slot->countdown <= 1 && loaded && w->flags1 & WF_AUTO && !slot->burst && IsTriggerHeld();
@@ -193,14 +193,14 @@ static void AskForRounds(WeaponSlot* slot, DCB* owner) {
 void wpn_std_reload(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     bool decides = IsLocal(owner) || game_Rules.host;
     if (slot->phase == PHASE_ENTERED && owner && decides) AskForRounds(slot, owner);
-    Present(action, slot, owner);
+    PlayAnimationAndSound(action, slot, owner);
     if (!IsDue(slot)) return;
     Finish(action, slot, owner, WS_IDLE);
     slot->burst = 0;
 }
 
 static void PassTime(ActionDef* action, WeaponSlot* slot, DCB* owner, int next) {
-    Present(action, slot, owner);
+    PlayAnimationAndSound(action, slot, owner);
     if (!IsDue(slot)) return;
     slot->countdown = action->delay;
     slot->next_state = next;
@@ -237,7 +237,7 @@ static bool Begins(const WeaponSlot* slot) { return slot->countdown == 0 && Phas
 
 void wpn_std_switchto(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     bool begins = Begins(slot);
-    Present(action, slot, owner);
+    PlayAnimationAndSound(action, slot, owner);
     if (begins) {
         slot->raise = RAISE_LOWEST;
         slot->next_state = slot->prev_state;
@@ -259,7 +259,7 @@ static void TakeUpAsked(DCB* owner) {
 
 void wpn_std_switchfrom(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     bool begins = Begins(slot);
-    Present(action, slot, owner);
+    PlayAnimationAndSound(action, slot, owner);
     WeaponSlot* asked = IsLocal(owner) ? player_State.asked : nullptr;
     if (begins) {
         slot->raise = 0;
@@ -284,7 +284,7 @@ void wpn_std_switchfrom(ActionDef* action, WeaponSlot* slot, DCB* owner) {
 }
 
 void wpn_std_switchrank(ActionDef* action, WeaponSlot* slot, DCB* owner) {
-    if (!IsDue(slot)) return Present(action, slot, owner);
+    if (!IsDue(slot)) return PlayAnimationAndSound(action, slot, owner);
     WeaponSlot* asked = IsLocal(owner) ? player_State.asked : nullptr;
     if (asked && asked->weapon) {
         TakeUpAsked(owner);

@@ -115,11 +115,11 @@ int Ghw::DrawIndexedPrimitive(uint32_t type, const GhwVertex2D* vertices, int ve
     int primitives = type >= PT_TRIANGLELIST ? PrimitiveCount(type, indexCount) : 0;
     if (primitives <= 0 || vertexCount <= 0) return 0;
     uint32_t firstVertex, firstIndex;
-    void* room = nullptr;
+    void* locked = nullptr;
     GhwVertex2D* v = LockVertices(vertexCount, &firstVertex);
-    if (v && mainIndices.Lock(static_cast<uint32_t>(indexCount), &firstIndex, &room) == 0) {
+    if (v && mainIndices.Lock(static_cast<uint32_t>(indexCount), &firstIndex, &locked) == 0) {
         std::memcpy(v, vertices, static_cast<size_t>(vertexCount) * sizeof *v);
-        std::memcpy(room, indices, static_cast<size_t>(indexCount) * sizeof *indices);
+        std::memcpy(locked, indices, static_cast<size_t>(indexCount) * sizeof *indices);
         mainVertices.Unlock();
         mainIndices.Unlock();
         UseMainVertices();

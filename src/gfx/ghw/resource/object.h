@@ -81,7 +81,7 @@ int FreeTexture(GObject* object);
 // Leaving a mission: images, materials and 2D textures go, the default materials are made again.
 int DestroyAllObjects();
 
-// The rooms above own images and fonts; this layer tells them when it frees things whole. Each room fills its
+// The modules above own images and fonts; this layer tells them when it frees things whole. Each module fills its
 // own entries when it makes its first object.
 struct Owners {
     void (*dumpImages)() = nullptr;   // lists every live image in the log

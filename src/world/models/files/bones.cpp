@@ -1,6 +1,7 @@
 #include "world/models/files/bones.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "game/ticks.h"
 #include "world/models/files/vectors.h"
 #include <algorithm>
 #include <cctype>
@@ -105,12 +106,12 @@ bool bonefile_Read(const Bytes& file, BoneAnimation* out) {
 
     r = At(file, eventTable);
     if (events && !r.Fits(events, 8)) return false;
-    size_t room = file.size() / 4;   // lists that share their bytes could ask for any amount of memory
+    size_t budget = file.size() / 4;   // lists that share their bytes could ask for any amount of memory
     for (uint32_t i = 0; i < events; ++i) {
         uint32_t count = r.U32();
         ByteReader list = At(file, r.U32());
-        if (!list.Fits(count, 4) || count > room) return false;
-        room -= count;
+        if (!list.Fits(count, 4) || count > budget) return false;
+        budget -= count;
         std::vector<uint32_t> numbers;
         for (uint32_t k = 0; k < count; ++k) numbers.push_back(list.U32());
         a.events.push_back(std::move(numbers));
@@ -202,7 +203,7 @@ void bone_StartAnimation(BonePlayer* player, AnimPlay* play, const BoneAnimation
     play->flags = (flags & PLAY_DEFAULTS ? animation->flags : flags) & 0xFFFF;
     play->phase = phase;
     play->rate =
-        static_cast<float>(animation->framesPerSecond) / ANIMATION_TICKS / static_cast<float>(animation->frames);
+        static_cast<float>(animation->framesPerSecond) / TICKS_PER_SECOND / static_cast<float>(animation->frames);
     player->events = bone_GetEventRecord(player->current);
 }
 

@@ -12,7 +12,6 @@
 
 inline constexpr int MOST_BONES = 64;
 inline constexpr size_t MOST_BONE_FILE = 500000;   // bytes
-inline constexpr float ANIMATION_TICKS = 62;       // ticks a second that playback speeds are worked out with
 
 enum PlayFlags : uint32_t {
     PLAY_LOOP = 0x1,
@@ -75,7 +74,7 @@ void bone_BlendTo(BonePlayer* player, const BoneAnimation* animation, int ticks,
 const std::vector<uint32_t>* bone_GetEventRecord(const AnimPlay& play);
 RootMotion bone_SampleMotion(const BonePlayer& player);   // of the current play, or of both mixed
 
-// One matrix a bone, room for MOST_BONES; returns the bone count.
+// One matrix a bone, space for MOST_BONES; returns the bone count.
 int bone_EvaluatePose(const BonePlayer& player, Mat4* out);
 
 // What of a sub-object or a collision object a pose needs: its pivot in renderer axes and the object that

@@ -95,9 +95,8 @@ void attach_CreateObjectLights(DCB* object) {
         if (l.attachment) {
             light_SetOwner(light, object, l.attachment);
         } else if (rooms.count) {   // it shines in that room only
-            uint32_t room = rooms.rooms[0];
-            light_SetOwner(light, dcb_GetObject(POOL_STATIC, static_cast<int>(room >> 20)),
-                           static_cast<int>(room >> 12 & 0x1f));
+            RoomRef room = rooms.rooms[0];
+            light_SetOwner(light, dcb_RoomBuilding(room), dcb_RoomNumber(room));
         }
         constexpr uint32_t FLAGS[] = {LIGHT_NO_CORONA, LIGHT_NOT_ON_TERRAIN, LIGHT_NOT_ON_MODELS};
         for (int i = 0; i < 3; ++i)

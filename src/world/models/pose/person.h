@@ -6,7 +6,7 @@
 #include "world/models/gpm.h"
 #include "world/objects/dcb/persondcb.h"
 
-// In model space, where the person stands with its feet in the origin and faces forward. Room for MODEL_SUB_OBJECTS.
+// In model space, where the person stands with its feet in the origin and faces forward. Space for MODEL_SUB_OBJECTS.
 // False: it has no animation, and the parts lie as modelled.
 bool person_PoseSubObjects(const PersonDcb& person, const RModel& level, Mat4* out);
 bool person_PoseCollision(const PersonDcb& person, const CModel& model, Mat4* out);

@@ -1,6 +1,7 @@
 #include "world/objects/classes/ctrlreg.h"
 #include "core/math/fixed.h"
 #include "core/text/names.h"
+#include "game/ticks.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/services.h"
@@ -86,7 +87,7 @@ void ctrlreg_SetVehicleRegisters(DCB* object) {
     // Where a thing stands decides its phase, so that a row of lamps does not move as one.
     uint32_t hash = static_cast<uint32_t>(object->pose.position.x >> 12) * 2654435761u ^
                     static_cast<uint32_t>(object->pose.position.y >> 12) * 2246822519u;
-    uint32_t tick = static_cast<uint32_t>(game_Rules.tick);
+    auto tick = static_cast<uint32_t>(std::max(game_WorldTicks - 1, 0));   // a frame shows the last finished tick
     uint32_t noise = ((tick >> 1) + hash) * 3266489917u;
     ctrlreg_Set(REG_FLICKER, static_cast<int32_t>(0x8000 + ((noise ^ noise >> 15) & 0x7FFF)));
     ctrlreg_Set(REG_SWING, 0x8000 + math_Sin(static_cast<Angle>(hash + tick * 0x1000000u)) / 128);

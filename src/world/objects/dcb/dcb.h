@@ -24,6 +24,10 @@ struct ScarRecord;
 using DcbHandle = uint16_t;
 inline constexpr DcbHandle DCB_NONE = 0xFFFF;
 
+// A room of a building: the building's index in the static pool << 20 | the room's number << 12. 0: none.
+// pools.h makes and reads them.
+using RoomRef = uint32_t;
+
 // What the bits of `flags` mean. Peers, missions and saves carry them.
 enum DcbFlag : uint32_t {
     DCB_HIDDEN = 0x1,             // not there: not drawn, not hit, not followed. A marker: occupied
@@ -219,7 +223,7 @@ struct DCB {
     FixedVec center_offset;   // of its bounding sphere, turned by the pose
     Fixed bounds_radius = 0;
     uint32_t hidden_parts = 0;    // bit i: model part i is broken off
-    uint32_t rooms[4] = {};       // where it is inside: building index << 20 | room << 12
+    RoomRef rooms[4] = {};        // those that it is in; rooms[0] is 0 out of doors
     uint8_t occluder_kinds = 0;   // buildings: 1 occluders, 2 portals to the outside, 4 joined portals
     uint16_t light = 0;           // handles, 0 = none
     uint16_t shadow = 0;

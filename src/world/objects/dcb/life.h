@@ -40,7 +40,7 @@ void dcb_AttachCarried(DCB* carrier, DCB* object);
 void dcb_DropCarried(DCB* carrier);
 void dcb_ResetToSpawnPosition(DCB* object);
 
-// A mission event's setting for one object's AI: the number as mission files have it, with its two values.
+// A mission event's setting for one object's AI: an AiSetting as mission files have it, with its two values.
 void dcb_ApplyAiSetting(int setting, int b, int c, DCB* object);
 
 // Hits and ends.

@@ -55,6 +55,12 @@ bool dcb_IsObject(const void* reference);         // is it the start of a record
 DcbHandle dcb_HandleOf(const DCB* object);   // DCB_NONE for null and for records outside the pools
 DCB* dcb_FromHandle(DcbHandle handle);       // null for whatever names no record; the record may be free
 
+inline RoomRef dcb_MakeRoomRef(const DCB* building, int room) {
+    return static_cast<RoomRef>(dcb_GetIndex(POOL_STATIC, building)) << 20 | static_cast<RoomRef>(room) << 12;
+}
+inline DCB* dcb_RoomBuilding(RoomRef room) { return dcb_GetObjectChecked(POOL_STATIC, static_cast<int>(room >> 20)); }
+inline int dcb_RoomNumber(RoomRef room) { return static_cast<int>(room >> 12 & 31); }
+
 // A free record; with key 0 only one that no object was removed from, so that late messages about the old one do
 // not reach the new one. Then the next fresh one; null when the pool is full. The caller sets item_index.
 DCB* dcb_AllocObject(int pool, int key);

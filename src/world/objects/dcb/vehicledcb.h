@@ -1,5 +1,5 @@
 // The tail of the pool of vehicles and moving things: seats, guns, home, network smoothing and the physics block.
-// The vehicles' own rooms run these values; they stand here because saves, peers and the HUD read them too.
+// The vehicles' own modules run these values; they stand here because saves, peers and the HUD read them too.
 #pragma once
 #include "world/objects/dcb/dcb.h"
 

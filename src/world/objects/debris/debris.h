@@ -1,4 +1,4 @@
-// Debris: 256 pieces of broken things, the oldest of which make room for new ones. vehicles/ throws and moves them.
+// Debris: 256 pieces of broken things, the oldest of which make space for new ones. vehicles/ throws and moves them.
 #pragma once
 #include "core/math/fixed.h"
 #include <string_view>

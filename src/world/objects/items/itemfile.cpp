@@ -4,6 +4,7 @@
 #include "core/log/log.h"
 #include "core/text/ascii.h"
 #include "core/text/names.h"
+#include "game/ticks.h"
 #include "world/objects/debris/debris.h"
 #include "world/objects/items/itemdef.h"
 #include <algorithm>
@@ -265,13 +266,14 @@ struct ItemReader {
         if (Is(keyword)) Store(field, Value(1) * 65536.0);
     }
     void Seconds(const char* keyword, int32_t& ticks) {
-        if (Is(keyword)) Store(ticks, Value(1) * 62.0);
+        if (Is(keyword)) Store(ticks, Value(1) * double{TICKS_PER_SECOND});
     }
     // A time from closed to open, as the change a tick.
     void Ramp(const char* keyword, Fixed& rate) {
         if (!Is(keyword)) return;
         double seconds = Value(1);
-        rate = seconds > 0 ? std::max(1, math_ToFixed(std::min(1.0 / (seconds * 62.0), 1.0))) : FIXED_ONE;
+        rate = seconds > 0 ? std::max(1, math_ToFixed(std::min(1.0 / (seconds * double{TICKS_PER_SECOND}), 1.0)))
+                           : FIXED_ONE;
     }
     template <typename T, size_t N> void Numbers(const char* keyword, T (&fields)[N]) {
         if (!Is(keyword)) return;
@@ -443,9 +445,9 @@ struct ItemWriter {
     template <typename T> void Number(const char* keyword, const T& field) { Line(keyword, Print(double(field))); }
     void Real(const char* keyword, float field) { Line(keyword, text_Format("%.9g", double{field})); }
     void Metres(const char* keyword, Fixed field) { Line(keyword, Print(field / 65536.0)); }
-    void Seconds(const char* keyword, int32_t ticks) { Line(keyword, Print(ticks / 62.0)); }
+    void Seconds(const char* keyword, int32_t ticks) { Line(keyword, Print(ticks / double{TICKS_PER_SECOND})); }
     void Ramp(const char* keyword, Fixed rate) {   // half a unit more, since reading truncates
-        Line(keyword, Print(rate ? 65536.0 / (62.0 * (rate + 0.5)) : 0));
+        Line(keyword, Print(rate ? 65536.0 / (TICKS_PER_SECOND * (rate + 0.5)) : 0));
     }
     template <typename T, size_t N> void Numbers(const char* keyword, const T (&fields)[N]) {
         std::string values;

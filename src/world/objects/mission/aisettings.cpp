@@ -1,18 +1,23 @@
+// What mission events change in the AI of one object: its flags, its AI record, and orders to a vehicle.
+#include "game/ticks.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/mission/airecord.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/services.h"
 #include <algorithm>
 
 // Settings that switch a bit of the AI record's flags.
 struct FlagSetting {
-    int setting;
-    uint32_t bit;
+    AiSetting setting;
+    AiFlag bit;
 };
 static constexpr FlagSetting FLAG_SETTINGS[] = {
-    {3, 0x2000},  {4, 0x10000},   {14, 0x100},   {15, AI_ATTACK_ALL}, {16, 0x400},    {17, 0x800},
-    {18, 0x8000}, {19, 0x200000}, {20, 0x80000}, {21, AI_COWARD},     {24, AI_BLIND}, {25, 0x100000},
+    {AI_SETTING_SPARE_1, AI_SPARE_1},       {AI_SETTING_SPARE_2, AI_SPARE_2}, {AI_SETTING_SPARE_3, AI_SPARE_3},
+    {AI_SETTING_ATTACK_ALL, AI_ATTACK_ALL}, {AI_SETTING_SPARE_4, AI_SPARE_4}, {AI_SETTING_SPARE_5, AI_SPARE_5},
+    {AI_SETTING_SPARE_6, AI_SPARE_6},       {AI_SETTING_SPARE_7, AI_SPARE_7}, {AI_SETTING_SPARE_8, AI_SPARE_8},
+    {AI_SETTING_COWARD, AI_COWARD},         {AI_SETTING_BLIND, AI_BLIND},     {AI_SETTING_SPARE_9, AI_SPARE_9},
 };
 
 static void Switch(uint32_t* flags, uint32_t bit, bool on) { *flags = on ? *flags | bit : *flags & ~bit; }
@@ -21,13 +26,12 @@ static void Switch(uint32_t* flags, uint32_t bit, bool on) { *flags = on ? *flag
 enum { ORDER = 7, AIM_SKILL, DRIVE_SKILL, COMBAT_SPEED, PATROL_SPEED, ALERT = 6 };
 
 void dcb_ApplyAiSetting(int setting, int b, int c, DCB* object) {
-    static constexpr int TICKS = 62;
     auto order = [&](int message, int value) {
         if (object->vehicle_ai && world_Services.vehicle_order) world_Services.vehicle_order(object, message, value);
     };
-    if (setting == 2) return Switch(&object->flags, DCB_MOUNTED, b != 0);
-    if (setting == 23) return Switch(&object->flags, DCB_HORN, b != 0);
-    if (setting == 40 && object->item) {   // stands still, or moves again
+    if (setting == AI_SETTING_GUARD) return Switch(&object->flags, DCB_MOUNTED, b != 0);
+    if (setting == AI_SETTING_HORN) return Switch(&object->flags, DCB_HORN, b != 0);
+    if (setting == AI_SETTING_TOGGLE_MOTION && object->item) {
         object->move = object->move ? nullptr : object->item->move;
         return;
     }
@@ -35,65 +39,65 @@ void dcb_ApplyAiSetting(int setting, int b, int c, DCB* object) {
     if (!ai) return;
     for (const FlagSetting& row : FLAG_SETTINGS)
         if (row.setting == setting) return Switch(&ai->flags, row.bit, b != 0);
-    auto alert = [&](uint8_t level) {
+    auto alert = [&](AiAlert level) {
         ai->alert = level;
         order(ALERT, level);
     };
     switch (setting) {
-    case 1:
-        ai->value_c = b;
+    case AI_SETTING_DESIGNER:
+        ai->designer_setting = b;
         break;
-    case 5:
-        alert(2);
+    case AI_SETTING_ALERT_RED:
+        alert(ALERT_RED);
         break;
-    case 6:
-        alert(0);
+    case AI_SETTING_ALERT_GREEN:
+        alert(ALERT_GREEN);
         break;
-    case 22:
-        alert(1);
+    case AI_SETTING_ALERT_YELLOW:
+        alert(ALERT_YELLOW);
         break;
-    case 7:
+    case AI_SETTING_ANGLE:
         ai->angle = b * 256 / 360;
         break;
-    case 8:
-        ai->hit_chance_a = ai->hit_chance_b = std::max(0, 100 - b);
+    case AI_SETTING_MISS_CHANCE:
+        ai->hit_chance = ai->second_hit_chance = std::max(0, 100 - b);
         break;
-    case 9:
-        ai->accuracy_a = ai->accuracy_b = static_cast<Fixed>(int64_t{b} * FIXED_ONE / 100);
+    case AI_SETTING_ACCURACY:
+        ai->accuracy = ai->second_accuracy = static_cast<Fixed>(int64_t{b} * FIXED_ONE / 100);
         break;
-    case 10:
-        ai->timer_b = b * TICKS;
+    case AI_SETTING_SPARE_TIMER:
+        ai->spare_timer = b * TICKS_PER_SECOND;
         break;
-    case 11:
-        ai->fire_timer = b * TICKS;
+    case AI_SETTING_FIRE_TIMER:
+        ai->fire_timer = b * TICKS_PER_SECOND;
         break;
-    case 12:
-        ai->timer_c = b * TICKS;
+    case AI_SETTING_SECOND_SPARE_TIMER:
+        ai->second_spare_timer = b * TICKS_PER_SECOND;
         break;
-    case 13:
+    case AI_SETTING_HEADING:
         object->turn_target = static_cast<Angle>((90 - int64_t{b}) * 0x100000000 / 360);
         break;
-    case 26:
+    case AI_SETTING_DRIVE_SKILL:
         order(DRIVE_SKILL, b);
         break;
-    case 27:
+    case AI_SETTING_AIM_SKILL:
         order(AIM_SKILL, b);
         break;
-    case 28:
+    case AI_SETTING_ORDER:
         order(ORDER, b);
         break;
-    case 29:
+    case AI_SETTING_COMBAT_SPEED:
         order(COMBAT_SPEED, b);
         break;
-    case 30:
+    case AI_SETTING_PATROL_SPEED:
         order(PATROL_SPEED, b);
         break;
-    case 31:
-        ai->value_d = b;
+    case AI_SETTING_SOLDIER:
+        ai->soldier_setting = b;
         break;
-    case 32:
-    case 33:
-    case 34:
+    case AI_SETTING_WAYPOINT_HEIGHT_ON:
+    case AI_SETTING_WAYPOINT_HEIGHT_OFF:
+    case AI_SETTING_ROPES:
         if (object->vehicle_ai && world_Services.vehicle_setting) world_Services.vehicle_setting(object, setting, b, c);
         break;
     default:

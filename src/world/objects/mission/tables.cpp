@@ -96,7 +96,7 @@ void mission_CountGroupsAlive() {
 void obj_SetGroupValueD(int group, int value) {
     if (group < 0 || group >= MISSION_GROUPS) return;
     int64_t perMinute = int64_t{value} * 256000 / 60;
-    mission_Groups[group].value_d = static_cast<int32_t>(perMinute * 256 / 60);
+    mission_Groups[group].speed = static_cast<int32_t>(perMinute * 256 / 60);
 }
 
 // --- Routes

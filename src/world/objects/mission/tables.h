@@ -80,14 +80,13 @@ struct MissionHeader {
 };
 
 struct MissionGroup {
-    int32_t value_a = 0;
-    int32_t spare = 0;     // kept by saves
-    int32_t state = 0;     // 0 idle, 1 alerted, 2 engaged
-    int32_t members = 0;   // at mission start
-    int32_t alive = 0;     // at the last census
-    int32_t value_b = 0, value_c = 0;
+    int32_t designer_values[3] = {};   // from the mission file; no rule reads them
+    int32_t spare = 0;                 // kept by saves
+    int32_t state = 0;                 // 0 idle, 1 alerted, 2 engaged
+    int32_t members = 0;               // at mission start
+    int32_t alive = 0;                 // at the last census
     int32_t censuses = 0;
-    int32_t value_d = 0;
+    Fixed speed = 0;   // metres a second; obj_SetGroupValueD sets it from km/h
 };
 
 enum RouteFlag : uint32_t { ROUTE_ENDS = 0x1 };   // it does not go round; a route of one point never does

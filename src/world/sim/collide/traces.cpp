@@ -147,9 +147,8 @@ void sim_AddRoomsAt(FixedVec point, Fixed radius, DCB* building, RoomList* list)
     FixedVec away = point - building->pose.position;
     if (std::abs(away.x) > r || std::abs(away.y) > r || std::abs(away.z) > r) return;
     uint32_t rooms = hull_FindRooms(building, point, radius);
-    auto index = static_cast<uint32_t>(dcb_GetIndex(POOL_STATIC, building));
-    for (uint32_t room = 0; rooms && list->count < 4; ++room, rooms >>= 1)
-        if (rooms & 1) list->rooms[list->count++] = index << 20 | room << 12;
+    for (int room = 0; rooms && list->count < 4; ++room, rooms >>= 1)
+        if (rooms & 1) list->rooms[list->count++] = dcb_MakeRoomRef(building, room);
 }
 
 RoomList sim_FindRoomsAt(FixedVec point) {

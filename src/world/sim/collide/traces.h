@@ -3,9 +3,8 @@
 // Terrain and objects together; the terrain alone is asked through ground.h.
 #pragma once
 #include "core/math/fixed.h"
+#include "world/objects/dcb/dcb.h"
 #include <cstdint>
-
-struct DCB;
 
 // The height of the highest surface below a point, among static objects, vehicles and, unless the flag is set, the
 // terrain. The point's own height when nothing is below it. `hit`, when given, is the object or null.
@@ -30,9 +29,9 @@ int sim_TraceModelParts(DCB* mover, FixedVec center, Fixed radius, DCB* object, 
 // Can a person at one point see another point? Buildings, vehicles and the terrain block.
 int sim_TraceLineOfSight(const DCB* from, FixedVec eye, const DCB* target, FixedVec point);
 
-// Rooms that hold a point. A reference is building index << 20 | room << 12, as DCB::rooms has them.
+// Rooms that hold a point.
 struct RoomList {
-    uint32_t rooms[4] = {};
+    RoomRef rooms[4] = {};
     int count = 0;
 };
 RoomList sim_FindRoomsAt(FixedVec point);

@@ -7,10 +7,10 @@
 
 ProximityLists sim_Near;
 
-// The short lists' room: an object's list keeps its place for the whole mission.
-static struct { std::unique_ptr<DCB*[][NEARBY_MOST]> people, moving; } rooms;
+// Storage of the nearby lists: an object's list keeps its place for the whole mission.
+static struct { std::unique_ptr<DCB*[][NEARBY_MOST]> people, moving; } nearbyStorage;
 
-static bool Present(const DCB& object) { return object.item_index && object.item; }
+static bool InUse(const DCB& object) { return object.item_index && object.item; }
 
 static Fixed Radius(const DCB* object) { return std::max(object->bounds_radius, object->size); }
 
@@ -28,10 +28,10 @@ void sim_BuildStaticList() {
         list.largest = std::max(list.largest, Fixed{list.radius.back()} << 16);
     };
     for (StaticDcb& object : dcb_Static())
-        if (Present(object) && object.item->kind == KIND_BUILDING) add(&object);
+        if (InUse(object) && object.item->kind == KIND_BUILDING) add(&object);
     list.buildings = static_cast<int>(list.objects.size());
     for (StaticDcb& object : dcb_Static())
-        if (Present(object) && object.item->kind != KIND_BUILDING) add(&object);
+        if (InUse(object) && object.item->kind != KIND_BUILDING) add(&object);
     list.grid.Build(list.objects.size(), [&list](size_t i) { return list.objects[i]->pose.position; });
 }
 
@@ -41,7 +41,7 @@ template <typename Pool> static void Build(MovingProximity* list, Pool pool) {
     list->radii.clear();
     list->largest = 0;
     for (auto& object : pool)
-        if (Present(object)) {
+        if (InUse(object)) {
             list->objects.push_back(&object);
             list->positions.push_back(object.pose.position);
             list->radii.push_back(Radius(&object));
@@ -68,7 +68,7 @@ static void KeepRooms(DCB* object, DCB* const* near, int count) {
 }
 
 // Static things first, then what moves, then people, each in the order of their lists: every machine meets them alike.
-static void BuildNearby(DCB* object, DCB** room) {
+static void BuildNearby(DCB* object, DCB** nearby) {
     int count = 0;
     Fixed reach = Radius(object) + NEARBY_REACH;
     FixedVec at = object->pose.position;
@@ -76,7 +76,7 @@ static void BuildNearby(DCB* object, DCB** room) {
     auto take = [&](const std::vector<DCB*>& objects) {
         std::sort(found.begin(), found.end());
         for (size_t i : found)
-            if (objects[i] != object && count < NEARBY_MOST) room[count++] = objects[i];
+            if (objects[i] != object && count < NEARBY_MOST) nearby[count++] = objects[i];
         found.clear();
     };
 
@@ -94,22 +94,22 @@ static void BuildNearby(DCB* object, DCB** room) {
         });
         take(list->objects);
     }
-    object->nearby = room;
+    object->nearby = nearby;
     object->nearby_count = count;
-    KeepRooms(object, room, count);
+    KeepRooms(object, nearby, count);
 }
 
 static void BuildNearbyOf(int first, int step) {
-    if (!rooms.people) {
-        rooms.people = std::make_unique<DCB*[][NEARBY_MOST]>(PEOPLE_MOST);
-        rooms.moving = std::make_unique<DCB*[][NEARBY_MOST]>(MOVING_MOST);
+    if (!nearbyStorage.people) {
+        nearbyStorage.people = std::make_unique<DCB*[][NEARBY_MOST]>(PEOPLE_MOST);
+        nearbyStorage.moving = std::make_unique<DCB*[][NEARBY_MOST]>(MOVING_MOST);
     }
-    auto build = [&](auto pool, auto& room) {
+    auto build = [&](auto pool, auto& lists) {
         for (size_t i = static_cast<size_t>(first); i < pool.size(); i += static_cast<size_t>(step))
-            if (Present(pool[i])) BuildNearby(&pool[i], room[i]);
+            if (InUse(pool[i])) BuildNearby(&pool[i], lists[i]);
     };
-    build(dcb_People(), rooms.people);
-    build(dcb_Moving(), rooms.moving);
+    build(dcb_People(), nearbyStorage.people);
+    build(dcb_Moving(), nearbyStorage.moving);
 }
 
 void sim_BuildNearbyLists() { BuildNearbyOf(0, 1); }

@@ -1,5 +1,6 @@
 #include "world/sim/soldier/person.h"
 #include "core/bytes/scramble.h"
+#include "game/ticks.h"
 #include "world/env/environment.h"
 #include "world/models/animmap.h"
 #include "world/models/gpm.h"
@@ -25,12 +26,10 @@ constexpr int RUN_AFTER = 20;                       // ticks straight ahead befo
 constexpr Fixed SWIM_DEPTH = 0x16000;               // 1.38 m: deeper water carries a person
 constexpr int32_t STEEPEST = 560;                   // ground that rises more over 2 m (in 1/256 m) is slid down
 constexpr Fixed AIR_SPEED = 2097, AIR_PUSH = 100;   // 2 m/s a tick; what one gains of it in the air each tick
-constexpr Fixed HEADROOM = FIXED_ONE / 4;           // round the eyes
-constexpr int SETTLE_TICKS = 124;
+constexpr Fixed HEAD_CLEARANCE = FIXED_ONE / 4;     // round the eyes
+constexpr int SETTLE_TICKS = 2 * TICKS_PER_SECOND;
 constexpr Angle BODY_LAG = 0x20000000;    // how far a standing body lets the eyes turn before it follows
 constexpr Angle BODY_TURN = 0x03000000;   // a tick
-
-Fixed Part(Fixed value, int32_t factor) { return static_cast<Fixed>((int64_t{value} * factor + 0x200000) >> 22); }
 
 int DirectionOf(const PersonDcb& p) { return static_cast<int>(p.control & CONTROL_DIRECTION); }
 Angle MovingAngle(const PersonDcb& p) { return static_cast<Angle>((p.control & CONTROL_DIRECTION) << 29); }
@@ -162,7 +161,7 @@ void SlideDown(FixedVec* at) {
 // --- Up and down -------------------------------------------------------------------------------------------
 
 void Land(PersonDcb* p) {
-    int speed = static_cast<int>(int64_t{-p->velocity.z} * 62 >> 16);   // metres a second
+    int speed = static_cast<int>(int64_t{-p->velocity.z} * TICKS_PER_SECOND >> 16);   // metres a second
     p->flags &= ~DCB_AIRBORNE;
     p->velocity.z = 0;
     if (speed <= sim_FallSpeedLimit || !game_Rules.host) return;
@@ -175,7 +174,7 @@ void Land(PersonDcb* p) {
 void StopAtCeiling(PersonDcb* p) {
     if (p->velocity.z <= 0) return;
     FixedVec chest = p->pose.position + FixedVec{0, 0, FIXED_ONE}, top = chest;
-    top.z = p->pose.position.z + p->eye_offset.z + HEADROOM + p->velocity.z;
+    top.z = p->pose.position.z + p->eye_offset.z + HEAD_CLEARANCE + p->velocity.z;
     if (geo_ClipSegmentToWorld(p, chest, &top)) p->velocity.z = 0;
 }
 
@@ -218,15 +217,15 @@ void Lean(PersonDcb* p) {
     p->lean += (lean - p->lean) / 6;
     int32_t s = math_Sin(p->pose.yaw), c = math_Cos(p->pose.yaw);
     if (std::abs(p->lean) > 0x400) {
-        Fixed reach = p->lean / 2 + (p->lean > 0 ? HEADROOM : -HEADROOM);
+        Fixed reach = p->lean / 2 + (p->lean > 0 ? HEAD_CLEARANCE : -HEAD_CLEARANCE);
         FixedVec eyes = p->pose.position + FixedVec{0, 0, p->eye_offset.z},
-                 to = eyes + FixedVec{Part(reach, s), -Part(reach, c), 0};
+                 to = eyes + FixedVec{math_Mul22(reach, s), -math_Mul22(reach, c), 0};
         geo_ClipSegmentToWorld(p, eyes, &to);
-        Fixed room = std::max(math_Length2D(to.x - eyes.x, to.y - eyes.y) - HEADROOM, 0) * 2;
-        p->lean = std::clamp(p->lean, -room, room);
+        Fixed clearance = std::max(math_Length2D(to.x - eyes.x, to.y - eyes.y) - HEAD_CLEARANCE, 0) * 2;
+        p->lean = std::clamp(p->lean, -clearance, clearance);
     }
-    p->eye_offset.x = Part(p->lean / 2, s);
-    p->eye_offset.y = -Part(p->lean / 2, c);
+    p->eye_offset.x = math_Mul22(p->lean / 2, s);
+    p->eye_offset.y = -math_Mul22(p->lean / 2, c);
 }
 
 void MoveEyes(PersonDcb* p) {
@@ -240,10 +239,10 @@ void PushInAir(PersonDcb* p) {
     if (!(p->control & CONTROL_MOVE)) return;
     Angle heading = p->pose.yaw + MovingAngle(*p);
     int32_t s = math_Sin(heading), c = math_Cos(heading);
-    Fixed push = std::min(AIR_SPEED - Part(p->velocity.x, c) - Part(p->velocity.y, s), AIR_PUSH);
+    Fixed push = std::min(AIR_SPEED - math_Mul22(p->velocity.x, c) - math_Mul22(p->velocity.y, s), AIR_PUSH);
     if (push <= 0) return;
-    p->velocity.x += Part(push, c);
-    p->velocity.y += Part(push, s);
+    p->velocity.x += math_Mul22(push, c);
+    p->velocity.y += math_Mul22(push, s);
 }
 
 void Walk(PersonDcb* p, const AnimMotion& motion) {
@@ -255,8 +254,8 @@ void Walk(PersonDcb* p, const AnimMotion& motion) {
         dy = p->velocity.y;
     } else {
         int32_t s = math_Sin(p->body_yaw), c = math_Cos(p->body_yaw);
-        dx = Part(motion.forward, c) + Part(motion.right, s);
-        dy = Part(motion.forward, s) - Part(motion.right, c);
+        dx = math_Mul22(motion.forward, c) + math_Mul22(motion.right, s);
+        dy = math_Mul22(motion.forward, s) - math_Mul22(motion.right, c);
     }
     at.x += dx;
     at.y += dy;
@@ -357,7 +356,7 @@ void person_Hurt(PersonDcb* p, int damage, int deathState) {
     p->health = static_cast<int16_t>(std::max(p->health - damage, 0));
     if (p->health > 0) return;
     p->flags |= DCB_DEAD;
-    p->death_tick = game_Rules.tick;
+    p->death_tick = game_TickCount;
     p->control = 0;
     p->requested_body = p->body_state = deathState;
     p->deferred_body = 0;

@@ -157,7 +157,7 @@ void Engage(PersonDcb* p, Mind& mind, PersonDcb* target) {
     mind.lostSight = seen ? 0 : mind.lostSight + SOLDIER_THINK;
     if (target->flags & DCB_DEAD || mind.lostSight > GIVES_UP) {
         ai.target = nullptr;
-        ai.alert = 1;
+        ai.alert = ALERT_YELLOW;
         mind.lookRound = GIVES_UP / 2;
         return;
     }
@@ -177,7 +177,7 @@ void Engage(PersonDcb* p, Mind& mind, PersonDcb* target) {
     mind.fireWait = std::max(ai.fire_timer, SOLDIER_THINK);
     if (!soldier_Services.fire) return;
     // The worse the aim, the wider the shot goes: up to a tenth of the distance.
-    Fixed spread = static_cast<Fixed>(int64_t{distance} * (100 - std::clamp(ai.hit_chance_a, 0, 100)) / 1000);
+    Fixed spread = static_cast<Fixed>(int64_t{distance} * (100 - std::clamp(ai.hit_chance, 0, 100)) / 1000);
     auto off = [spread] {
         return static_cast<Fixed>(int64_t{spread} * (static_cast<int>(math_RandomB()) - 0x8000) >> 15);
     };
@@ -188,7 +188,7 @@ void Engage(PersonDcb* p, Mind& mind, PersonDcb* target) {
 void Notice(PersonDcb* p, Mind& mind, DCB* target) {
     MissionAiRecord& ai = *p->ai;
     ai.target = target;
-    ai.alert = 2;
+    ai.alert = ALERT_RED;
     mind.lostSight = 0;
     mind.fireWait = std::max(ai.fire_timer, 31);   // half a second to understand what it sees
     mission_SetGroupEngaged(p->mission_group);
@@ -202,7 +202,7 @@ void LookRound(PersonDcb* p, Mind& mind) {
     if (mind.lookRound % 120 < SOLDIER_THINK)
         mind.heading = p->pose.yaw + (math_RandomB() & 1 ? 0x28000000 : -0x28000000);
     mind.pitch = 0;
-    if (mind.lookRound <= 0) p->ai->alert = 0;
+    if (mind.lookRound <= 0) p->ai->alert = ALERT_GREEN;
 }
 
 void ThinkOf(PersonDcb* p) {
@@ -215,7 +215,7 @@ void ThinkOf(PersonDcb* p) {
     PersonDcb* target = ai.target ? dcb_AsPerson(ai.target) : nullptr;
     if (target)
         Engage(p, mind, target);
-    else if (ai.alert == 1)
+    else if (ai.alert == ALERT_YELLOW)
         LookRound(p, mind);
     else
         FollowRoute(p, mind);

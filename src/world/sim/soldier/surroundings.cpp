@@ -1,4 +1,5 @@
 #include "world/sim/soldier/surroundings.h"
+#include "game/ticks.h"
 #include "world/models/animstates.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
@@ -9,8 +10,6 @@
 #include <algorithm>
 
 PlayerSurroundings player_Surroundings;
-
-static constexpr int SECOND = 62;   // ticks, as missions count them
 
 void player_ResetSurroundings() {
     player_Surroundings = {};
@@ -66,7 +65,7 @@ void player_TickUpdate() {
     s.music[MUSIC_HEALTH] = std::min(player_Local->health * 100 / most, 100);
     s.reverb = item && item->reverb ? item->reverb : ZoneValue(ZONE_REVERB, mission_Header.reverb);
 
-    if (game_Rules.tick % SECOND) return;
+    if (game_TickCount % TICKS_PER_SECOND) return;
     FindNearestSoldier(s.music);
     if (!game_Rules.host) return;
     ChangeHealth();

@@ -1,4 +1,5 @@
 #include "world/sim/tick/worldtick.h"
+#include "game/ticks.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/rules.h"
@@ -10,7 +11,6 @@
 #include "world/sim/view/camera.h"
 
 WorldSteps sim_Steps;
-uint32_t sim_TickCount;
 
 static constexpr int STATIC_TURNS = 8, MARKER_TURNS = 64;   // so many ticks between two looks at one of them
 
@@ -38,7 +38,7 @@ static void UpdateWithParents(VehicleDcb* object, int32_t now, int depth) {
 }
 
 static void UpdateInTurn(auto pool, int turns) {
-    for (size_t i = sim_TickCount % static_cast<uint32_t>(turns); i < pool.size(); i += static_cast<size_t>(turns))
+    for (size_t i = static_cast<size_t>(game_WorldTicks % turns); i < pool.size(); i += static_cast<size_t>(turns))
         if (pool[i].item_index) Think(&pool[i], turns);
 }
 
@@ -46,12 +46,11 @@ static void Run(void (*step)()) {
     if (step) step();
 }
 
-void sim_WorldTick(int tick) {
-    game_Rules.tick = tick;
+void sim_WorldTick() {
     if (!player_Local) return;
-    sim_RefreshProximity(static_cast<int>(sim_TickCount));
+    sim_RefreshProximity(game_WorldTicks);
 
-    auto now = static_cast<int32_t>(sim_TickCount + 1);
+    int32_t now = game_WorldTicks + 1;   // never 0, the moved_tick of a new object
     for (VehicleDcb& object : dcb_Moving()) UpdateWithParents(&object, now, 0);
 
     Run(sim_Steps.airlift);
@@ -73,7 +72,6 @@ void sim_WorldTick(int tick) {
     for (PersonDcb& person : dcb_People())
         if (person.item_index && person.item) sim_UpdatePerson(&person);
     player_TickUpdate();
-    ++sim_TickCount;
 }
 
 void sim_EndMission() {
@@ -83,7 +81,6 @@ void sim_EndMission() {
 }
 
 void sim_StartMission() {
-    sim_TickCount = 0;
     sim_ResetProximity();
     path_Build();
     soldier_ResetMinds();

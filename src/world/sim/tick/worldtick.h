@@ -23,10 +23,8 @@ struct WorldSteps {
 };
 extern WorldSteps sim_Steps;
 
-extern uint32_t sim_TickCount;   // world ticks since the mission began
-
-void sim_WorldTick(int tick);
+void sim_WorldTick();
 void sim_UpdateObject(DCB* object);   // one moving object
 void sim_NullMotion(DCB* object);     // the motion of what stays where it is
 void sim_EndMission();                // forgets every object, before the pools are emptied
-void sim_StartMission();              // counters back to 0, proximity lists built, people at rest
+void sim_StartMission();              // proximity lists built, people at rest

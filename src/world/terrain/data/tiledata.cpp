@@ -62,13 +62,13 @@ bool polytrn_LoadTileData(std::string_view fileName) {
     return read && polytrn_SetTileData(data);
 }
 
-bool polytrn_WriteTileDataPiece(ByteWriter* message, size_t room, int* cursor) {
+bool polytrn_WriteTileDataPiece(ByteWriter* message, size_t space, int* cursor) {
     int count = static_cast<int>(std::min<int64_t>(static_cast<int64_t>(polytrn.tiles.size()), MOST));
-    if (*cursor < 0 || *cursor >= count || room < PIECE_HEAD) return false;
-    room -= PIECE_HEAD;
-    bool withHead = *cursor == 0 && room >= HEAD;
-    if (withHead) room -= HEAD;
-    int end = static_cast<int>(std::min<size_t>(count, *cursor + room / RECORD));
+    if (*cursor < 0 || *cursor >= count || space < PIECE_HEAD) return false;
+    space -= PIECE_HEAD;
+    bool withHead = *cursor == 0 && space >= HEAD;
+    if (withHead) space -= HEAD;
+    int end = static_cast<int>(std::min<size_t>(count, *cursor + space / RECORD));
     if (!withHead && end == *cursor) return false;
 
     message->U16(static_cast<uint32_t>(withHead ? WITH_HEAD : *cursor));

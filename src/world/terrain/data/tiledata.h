@@ -9,8 +9,8 @@ bool polytrn_LoadTileData(std::string_view fileName);       // false: missing, u
 bool polytrn_SetTileData(std::span<const uint8_t> block);   // from the mission loader, which keeps the block
 void polytrn_FreeTileData();
 
-// Writes the next piece into a message with so much room and moves the cursor, which starts at 0, behind it.
+// Writes the next piece into a message with so much space and moves the cursor, which starts at 0, behind it.
 // False when nothing is left, or nothing fits.
-bool polytrn_WriteTileDataPiece(ByteWriter* message, size_t room, int* cursor);
+bool polytrn_WriteTileDataPiece(ByteWriter* message, size_t space, int* cursor);
 // False: refused, and nothing has changed.
 bool polytrn_ReadTileDataPiece(std::span<const uint8_t> message);

@@ -69,11 +69,11 @@ FixedMatrix mark_PartMatrix(DCB* object, int part, bool asDrawn) {
 bool mark_IsVisible(const DCB* object) {
     if (object->item->kind == KIND_BUILDING) return render_GetRoomMask(object) != 0;
     bool indoors = false;
-    for (uint32_t room : object->rooms) {
+    for (RoomRef room : object->rooms) {
         if (!room) continue;
         indoors = true;
-        const DCB* building = dcb_GetObjectChecked(POOL_STATIC, static_cast<int>(room >> 20));
-        if (building && render_IsRoomVisible(building, static_cast<int>(room >> 12 & 31))) return true;
+        const DCB* building = dcb_RoomBuilding(room);
+        if (building && render_IsRoomVisible(building, dcb_RoomNumber(room))) return true;
     }
     return !indoors;
 }

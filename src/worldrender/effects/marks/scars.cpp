@@ -1,6 +1,7 @@
 // Marks on the triangles of buildings. All together they may take a megabyte; then the building that was hit longest
 // ago loses its own.
 #include "core/bytes/bytes.h"
+#include "game/ticks.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/material/material.h"
@@ -57,8 +58,8 @@ void mark_FreeAllScars() {
     all = {};
 }
 
-// Makes room by taking the scars of others, the longest unhurt first.
-static bool MakeRoom(size_t bytes, const DCB* keep) {
+// Makes space by taking the scars of others, the longest unhurt first.
+static bool MakeSpace(size_t bytes, const DCB* keep) {
     for (int i = 0; i < EVICTIONS && all.bytes + bytes > MOST_BYTES; ++i) {
         DCB* oldest = nullptr;
         for (const ScarRecord& r : all.records)
@@ -183,8 +184,8 @@ bool scar_AddModelScar(DCB* object, const MarkHit& hit, FixedVec place, int type
     if (std::all_of(std::begin(scar.parts), std::end(scar.parts), [](const ScarPart& p) { return p.indices.empty(); }))
         return false;
     size_t bytes = scar.Bytes();
-    object->scar_tick = game_Rules.tick;
-    if (!MakeRoom(bytes, object)) {
+    object->scar_tick = game_TickCount;
+    if (!MakeSpace(bytes, object)) {
         scar_FreeObjectScars(object);
         return false;
     }

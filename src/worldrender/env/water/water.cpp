@@ -345,7 +345,7 @@ void water_RenderReflection(const CameraFrustum& camera) {
         if (outdoors) polytrn_DrawTerrain(ground);
         render_BuildReflectionSets(&mirrored, game_Video.water_quality >= 2);
         render_DrawReflectedWorld(camera.view.pose.position.z < envState.waterLevel);
-        if (water.shaded) Darken(size);   // the shader has room for what glitters
+        if (water.shaded) Darken(size);   // the shader has space for what glitters
         if (framefx_HasAltBuffer()) {     // the sun itself stays bright, for its glow
             gsys_SetViewportFar(0, 0, size, size);
             celestial_DrawSunMoon(false);

@@ -81,7 +81,7 @@ void foliage_CreateCells() {
     soft = CreatePlantMaterial(pixel, {BLEND_SRCALPHA, BLEND_INVSRCALPHA, 1}, MODE_NO_DEPTH_WRITE);
     for (int i = 0; i < FOLIAGE_LAYERS; ++i) {
         const PlantLayer& layer = foliage_Layers[i];
-        if (!layer.Present()) continue;
+        if (!layer.HasModel()) continue;
         int vertices = CELL_PLANTS * static_cast<int>(layer.vertices.size());
         int count = std::min(CELLS_MOST, (MOST_VERTICES - 1) / vertices);   // none for a model of too many vertices
         if (count == 0 ||

@@ -16,7 +16,7 @@ struct PlantLayer {
     Vec3 centre;                         // of what it covers; height 0
     float halfSize = 0;
     GTexture* texture = nullptr;   // middle grey in the plant's shape, with a soft edge
-    bool Present() const { return !vertices.empty(); }
+    bool HasModel() const { return !vertices.empty(); }
 };
 extern PlantLayer foliage_Layers[4];
 

@@ -82,7 +82,7 @@ void foliage_CreatePatches() {
         const PlantLayer& layer = foliage_Layers[i];
         PatchBuffers& b = buffers[i];
         size_t vertices = PATCHES * layer.vertices.size();
-        if (!layer.Present() || vertices > 0xffff) continue;
+        if (!layer.HasModel() || vertices > 0xffff) continue;
         if (b.vertices.Init(static_cast<uint32_t>(vertices * sizeof(FoliageVertex)), false) == 0 &&
             b.indices.Init(static_cast<uint32_t>(PATCHES * layer.indices.size() * 2), false) == 0)
             b.sets.resize(SETS);
