@@ -4,7 +4,7 @@
 #include "combat/weapons/states/states.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
-#include "shell/input/input.h"
+#include "game/input/input.h"
 #include "support/game.h"
 #include <gtest/gtest.h>
 

@@ -6,6 +6,7 @@
 #include "gfx/system/c4fx.h"
 #include "gfx/system/camera.h"
 #include "render/frame/frame.h"
+#include "render/frame/screenshot.h"
 #include "render/frame/snapshot.h"
 #include "render/frame/view.h"
 #include "render/frame/world.h"

@@ -2,6 +2,7 @@
 #include "combat/player/player.h"
 #include "core/system/system.h"
 #include "game/game.h"
+#include "game/state.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/frame/renderstate.h"
@@ -10,9 +11,11 @@
 #include "gfx/pools/pools.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
+#include "menu/ingame.h"
 #include "platform/system/timer.h"
 #include "render/faces/faces.h"
 #include "render/frame/inset.h"
+#include "render/frame/screenshot.h"
 #include "render/frame/view.h"
 #include "render/frame/world.h"
 #include "render/lights/lights.h"
@@ -37,7 +40,6 @@
 #include <utility>
 
 CameraFrustum render_Camera;
-FrameServices render_Services;
 
 static constexpr float NEAR_PLANE = 0.2f;
 static constexpr uint32_t LONGEST_WAIT = 500;   // milliseconds, for the graphics processor
@@ -181,7 +183,7 @@ static void DrawNormalView(const FrameView& view) {
 static void DrawHud() {
     // PENDING: hud_DrawMessageLog in network games; the choice of a place to come back
     bool dead = player_Local->flags & DCB_DEAD;
-    render_Services.offer_death_menu(dead && (game_Rules.network_game || mission_Header.map_flags & MAP_SP_RESPAWN));
+    mainmenu_OfferDeathMenu(dead && (game_Rules.network_game || mission_Header.map_flags & MAP_SP_RESPAWN));
     // PENDING: hud_DrawFrame, otherwise: when alive, without the text screen, from the own eyes or from a driver's seat
 }
 
@@ -211,7 +213,7 @@ static void DrawOverAll() {
     gsys_EndFrameStats();   // PENDING: cine_DrawOverlay, after it
     light_EndFrame();
     // PENDING: overlay_DrawFrame; over a menu overlay_DrawTeamBanner
-    render_Services.draw_menu();
+    if (mainmenu_IsInGameMenuUp()) mainmenu_DrawInGameMenu();
     // PENDING: overlay_Dispatch, net_DrawNetIcon
     if (game_Session.blackFrames > 0) {
         Ghw::SetClearColor(0);
@@ -254,13 +256,13 @@ void render_DrawFrame() {
     // PENDING: the map, the tips
     DrawOverAll();
     Ghw::EndScene();
-    render_Services.capture();
+    main_WriteScreenshot();
     Ghw::Present();
     if (cfg_Settings.reduce_mouselag) WaitForGpu();
 
     if (game_Session.blackFrames > 0) {
         --game_Session.blackFrames;
-        render_Services.slow_draw();
+        state_SetSlowDraw();
     }
     RenderQueue::EndFrame();
 }

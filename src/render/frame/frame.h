@@ -5,16 +5,6 @@
 struct CameraFrustum;
 extern CameraFrustum render_Camera;   // of the view that is drawn; the HUD puts its marks by it
 
-// What the frame asks of the shell, which fills it at start-up.
-struct FrameServices {
-    void (*offer_death_menu)(bool wanted) = [](bool) {};   // in every frame
-    void (*draw_menu)() = [] {};                           // if one is up
-    void (*capture)() = [] {};                             // the picture is whole, and not yet shown
-    bool (*is_filming)() = [] { return false; };
-    void (*slow_draw)() = [] {};   // this frame's time does not count
-};
-extern FrameServices render_Services;
-
 void render_DrawFrame();
 
 // Its viewport and camera to the device. With a scale, for targets of another shape than the picture.

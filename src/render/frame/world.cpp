@@ -8,6 +8,7 @@
 #include "gfx/ghw/material/material.h"
 #include "gfx/system/gsys.h"
 #include "render/frame/frame.h"
+#include "render/frame/screenshot.h"
 #include "render/lights/looks.h"
 #include "render/objects/draw.h"
 #include "render/optics/optics.h"
@@ -44,7 +45,7 @@ void render_SetDetailScale(const CameraFrustum& camera) {
     int detail = game_Video.object_polydetail;
     float factor = detail >= 3 ? 2 : 0.33f * static_cast<float>(detail) + 0.34f;
     render_View.detailScale = factor * 640 / static_cast<float>(std::max(camera.view.width, 1));
-    if (render_Services.is_filming()) render_View.detailScale = 4;   // a film has all the time that it needs
+    if (loop_IsFilming()) render_View.detailScale = 4;   // a film has all the time that it needs
 }
 
 static void BeginView(const CameraFrustum& camera) {

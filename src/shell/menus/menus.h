@@ -1,6 +1,6 @@
 // The states before and after a mission.
 #pragma once
-#include "shell/loop/state.h"
+#include "game/state.h"
 
 extern ProgramState menus_MainMenu;   // "MainMenu"
 extern ProgramState menus_PreMenu;    // "PreMenu": joining or hosting

@@ -6,17 +6,17 @@
 #include "combat/weapons/services.h"
 #include "combat/weapons/slots/soldiers.h"
 #include "game/game.h"
+#include "game/input/input.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "gfx/ghw/device/device.h"
+#include "menu/errors.h"
+#include "menu/ingame.h"
 #include "missions/load/bms.h"
 #include "render/faces/faces.h"
 #include "render/frame/frame.h"
 #include "render/objects/transforms.h"
-#include "shell/input/input.h"
 #include "shell/loop/gameloop.h"
-#include "shell/menus/ingame.h"
-#include "shell/start/errors.h"
 #include "shell/start/graphics.h"
 #include "world/models/animmap.h"
 #include "world/models/models.h"
@@ -60,21 +60,10 @@ static void IntroduceWeapons() {
     mission_Loadout.set_weapons = [](std::string_view list) { game_Start.loadout = list; };
 }
 
-static void IntroduceFrame() {
-    render_Services.offer_death_menu = mainmenu_OfferDeathMenu;
-    render_Services.draw_menu = [] {
-        if (mainmenu_IsInGameMenuUp()) mainmenu_DrawInGameMenu();
-    };
-    render_Services.capture = main_WriteScreenshot;
-    render_Services.is_filming = loop_IsFilming;
-    render_Services.slow_draw = state_SetSlowDraw;
-}
-
 void main_IntroduceRooms() {
     IntroduceClasses();
     IntroducePlayer();
     IntroduceWeapons();
-    IntroduceFrame();
     render_AddTransforms();
     modelgpm_Introduce();
     main_IntroduceGraphicsModules();

@@ -1,6 +1,5 @@
 #include "shell/start/startup.h"
 #include "core/files/files.h"
-#include "core/input/mouse.h"
 #include "core/log/log.h"
 #include "core/system/system.h"
 #include "game/game.h"
@@ -52,12 +51,6 @@ bool main_OpenWindow() {
     sys_SetRunInBackground(main_Switches.serveOnly);
     sys_StartTimer();
     return true;
-}
-
-void main_CloseInHaste() {
-    mouse_Capture(false);
-    sys_StopTimer();
-    sys_DestroyWindow();
 }
 
 void main_Shutdown() {

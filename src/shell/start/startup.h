@@ -13,7 +13,6 @@ void main_Run();           // the modules opened, the states run, the settings s
 void main_OpenModules();   // settings, archives, texts, graphics, definitions
 void main_CloseModules();
 void main_Shutdown();
-void main_CloseInHaste();   // before an early exit: the desktop is the player's again
 
 // An address for the browser, or a program with its arguments, once everything is closed.
 void main_OpenAddressAtExit(std::string_view address);

@@ -1,11 +1,18 @@
-#include "shell/start/errors.h"
+#include "menu/errors.h"
 #include "core/files/files.h"
+#include "core/input/mouse.h"
 #include "core/log/log.h"
+#include "core/system/system.h"
 #include "platform/desktop/window.h"
 #include "render/manager/manager.h"
-#include "shell/start/startup.h"
 #include <cstdlib>
 #include <string>
+
+void main_CloseInHaste() {
+    mouse_Capture(false);
+    sys_StopTimer();
+    sys_DestroyWindow();
+}
 
 [[noreturn]] static void End(int status) {
     main_CloseInHaste();

@@ -2,11 +2,11 @@
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
 #include "game/actions/actions.h"
+#include "game/console/console.h"
+#include "game/console/prompt.h"
 #include "game/game.h"
-#include "shell/console/console.h"
-#include "shell/console/prompt.h"
-#include "shell/input/input.h"
-#include "shell/input/recording.h"
+#include "game/input/input.h"
+#include "game/input/recording.h"
 #include "support/support.h"
 #include <filesystem>
 #include <gtest/gtest.h>

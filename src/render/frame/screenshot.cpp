@@ -1,10 +1,11 @@
+#include "render/frame/screenshot.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
 #include "game/settings/settings.h"
+#include "game/state.h"
 #include "gfx/ghw/frame/scene.h"
 #include "platform/files/diskfile.h"
-#include "shell/loop/gameloop.h"
 
 static constexpr int MOST_PICTURES = 100000;
 static constexpr const char* FILM_FOLDER = "film/";

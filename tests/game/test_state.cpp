@@ -1,4 +1,4 @@
-#include "shell/loop/state.h"
+#include "game/state.h"
 #include <gtest/gtest.h>
 #include <string>
 

@@ -1,4 +1,4 @@
-#include "shell/loop/state.h"
+#include "game/state.h"
 #include "core/system/system.h"
 #include <algorithm>
 #include <chrono>

@@ -1,12 +1,12 @@
-#include "shell/input/input.h"
+#include "game/input/input.h"
 #include "combat/player/input/controls.h"
 #include "core/input/joystick.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
+#include "game/console/prompt.h"
 #include "game/game.h"
-#include "shell/console/prompt.h"
-#include "shell/input/commands.h"
-#include "shell/input/recording.h"
+#include "game/input/commands.h"
+#include "game/input/recording.h"
 #include <algorithm>
 #include <array>
 #include <bitset>

@@ -1,9 +1,9 @@
-#include "shell/menus/ingame.h"
+#include "menu/ingame.h"
 #include "core/text/names.h"
 #include "game/game.h"
+#include "game/input/input.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
-#include "shell/input/input.h"
 #include <string>
 #include <utility>
 

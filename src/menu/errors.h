@@ -1,4 +1,5 @@
-// Errors that the player must see.
+// Error boxes: what the player must see before the program goes on or ends.
+// Safe without a device.
 #pragma once
 #include <string_view>
 
@@ -6,3 +7,5 @@
 [[noreturn]] void main_FatalError(std::string_view text);
 // OK goes on, Cancel ends the program. Caption "SOFTWARE WARNING" and text "NULL" when none is given.
 void main_SoftwareWarning(const char* caption, const char* text);
+
+void main_CloseInHaste();   // before an early exit: the desktop is the player's again

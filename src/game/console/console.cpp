@@ -1,8 +1,8 @@
-#include "shell/console/console.h"
+#include "game/console/console.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/input/input.h"
 #include "game/text/messages.h"
-#include "shell/input/input.h"
 #include <charconv>
 #include <vector>
 

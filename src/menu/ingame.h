@@ -1,4 +1,5 @@
 // Menus over the running game: weapons, vehicles, death, statistics, options.
+// Safe without a device.
 #pragma once
 
 // Opens a page ("weapon.mnu") at a menu ("WEAPON") and takes back a wish to end the program. 0: one is up already,

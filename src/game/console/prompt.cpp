@@ -1,4 +1,4 @@
-#include "shell/console/prompt.h"
+#include "game/console/prompt.h"
 #include "core/input/keyboard.h"
 #include <utility>
 
