@@ -1,5 +1,7 @@
 // Which weapon the player holds, and how.
+#include "audio/game/sound.h"
 #include "combat/weapons.h"
+#include "hud/overlays/tips.h"
 
 static const char* const WEAPONS = R"(
 ammoclass_max_carry BALLS 300
@@ -56,8 +58,15 @@ end
 class Hands : public WeaponTest {
 protected:
     Hands() {
-        player_Services.play = [](const char* sound) { played = sound; };
-        played.clear();
+        static int token;   // nothing looks into a set yet
+        snd_Named.no_weapon = reinterpret_cast<SndTrigSet*>(&token);
+        snd_TestSpy = [](SndTrigSet* set) { played = set; };
+        played = nullptr;
+    }
+    ~Hands() override {
+        snd_Named = {};
+        snd_TestSpy = nullptr;
+        mrclippy_TestSpy = nullptr;
     }
     // Until the change that a command asks for is over.
     static const char* After(int command) {
@@ -78,7 +87,7 @@ protected:
         }
         return most - least;
     }
-    static inline std::string played;
+    static inline SndTrigSet* played = nullptr;
 };
 
 TEST_F(Hands, ALoadoutFillsSlotsAndClips) {
@@ -119,14 +128,14 @@ TEST_F(Hands, CategoriesGoRoundTheirRanks) {
     EXPECT_STREQ(After(ACTION_WEAPONS + 3), "RIFLE");
     EXPECT_STREQ(After(ACTION_WEAPONS + 2), "PISTOL");
     EXPECT_STREQ(After(ACTION_WEAPONS + 2), "PISTOL");
-    EXPECT_EQ(played, SOUND_NO_WEAPON);
-    played.clear();
+    EXPECT_EQ(played, snd_Named.no_weapon);
+    played = nullptr;
     EXPECT_STREQ(After(ACTION_WEAPONS + 5), "GRENADE");
-    EXPECT_EQ(played, "");
+    EXPECT_EQ(played, nullptr);
     EXPECT_STREQ(After(ACTION_WEAPONS + 3), "RIFLE");
     Slot("GRENADE").loaded = 0;   // thrown, and none is carried
     EXPECT_STREQ(After(ACTION_WEAPONS + 5), "RIFLE");
-    EXPECT_EQ(played, SOUND_NO_WEAPON);
+    EXPECT_EQ(played, snd_Named.no_weapon);
 }
 
 TEST_F(Hands, TheWheelPassesWhatIsEmptyOrHidden) {
@@ -275,7 +284,7 @@ TEST_F(Hands, BinocularsNeedAStandingMan) {
     std::vector<int> tips;
     static std::vector<int>* heard;
     heard = &tips;
-    player_Services.tip = [](int event) { heard->push_back(event); };
+    mrclippy_TestSpy = [](int event) { heard->push_back(event); };
     Tick({ACTION_BINOCULARS});
     EXPECT_TRUE(player_State.binoculars);
     Press();

@@ -207,7 +207,7 @@ TEST_F(States, SoldiersShootWhereTheyAimAndNeverRunOut) {
     static int count;
     last = {};
     count = 0;
-    wpn_Services.fire = [](const FireRequest& shot) { last = shot, ++count; };
+    client_TestFireSpy = [](const FireRequest& shot) { last = shot, ++count; };
     for (int i = 0; i < 200; ++i) {
         wpn_FireAt(soldier, {0, 10 << 16, 2 << 16});
         Tick();

@@ -6,14 +6,14 @@
 #include "combat/player/input/commands.h"
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
-#include "combat/player/services.h"
 #include "combat/weapons/ammo/ammodef.h"
-#include "combat/weapons/services.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/actions.h"
 #include "combat/weapons/states/states.h"
 #include "core/log/log.h"
 #include "game/actions/actions.h"
+#include "game/input/input.h"
+#include "net/client/requests.h"
 #include "world/env/environment.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/sim/view/camera.h"
@@ -26,16 +26,14 @@ protected:
         wpn_ResetTable();
         envState.waterLevel = 0;   // a game that was played before had some
         shots.clear();
-        triggerHeld = false;
-        wpn_Services.fire = [](const FireRequest&) { shots.push_back(game_TickCount); };
-        player_Services.is_held = [](int, int* kind) {
-            if (kind) *kind = triggerHeld;
-            return triggerHeld;
-        };
+        inp_ResetActions();
+        inp_SetMode(MODE_TROOP);
+        client_TestFireSpy = [](const FireRequest&) { shots.push_back(game_TickCount); };
     }
     ~WeaponTest() override {
-        wpn_Services = {};
-        player_Services = {};
+        client_TestFireSpy = nullptr;
+        inp_FlushActions();
+        inp_SetMode(MODE_NULL);
         player_State = {};
         player_Controls = {};
         wpn_ResetTable();
@@ -59,6 +57,7 @@ protected:
 
     // The game loop's order: commands, the player's tick, the weapons.
     static void Tick(std::initializer_list<int> commands = {}) {
+        inp_Tick();   // what earlier commands have queued
         for (int command : commands) player_HandleCommand(command, 0, 1, 0, 0);
         player_UpdateFrame();
         player_ApplyInputBits();
@@ -69,14 +68,16 @@ protected:
         while (ticks-- > 0) Tick();
     }
     static void Press() {
-        triggerHeld = true;
-        player_HandleCommand(ACTION_FIRE, 0, 1, 0, 0);
+        inp_QueueAction(ACTION_FIRE, 0, INPUT_KEY);
+        inp_Tick();
     }
-    static void Release() { triggerHeld = false; }
+    static void Release() {
+        inp_QueueAction(ACTION_FIRE, 0, INPUT_RELEASED);
+        inp_Tick();
+    }
 
     static WeaponSlot& Slot(const char* name) { return *wpn_FindSlotByDef(wpn_GetDefByName(name), player_State.slots); }
     static int Carried(const char* name) { return wpn_GetAmmo(wpn_GetDefByName(name)->ammoclass, player_Local); }
 
     static inline std::vector<int> shots;   // ticks
-    static inline bool triggerHeld = false;
 };

@@ -1,10 +1,10 @@
 // Weapons in the running program: from the input queue to the shot, and the same mission once more.
 #include "combat/player/player.h"
-#include "combat/weapons/services.h"
 #include "combat/weapons/states/states.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/input/input.h"
+#include "net/client/requests.h"
 #include "support/game.h"
 #include <gtest/gtest.h>
 
@@ -14,8 +14,7 @@ TEST(Game, TheTriggerIsHeldAndLetGo) {
     ASSERT_EQ(player_Weapon()->name, "WPN_M4AUTO");
     static int shots;
     shots = 0;
-    auto before = wpn_Services.fire;
-    wpn_Services.fire = [](const FireRequest& shot) { shots += shot.owner == player_Local; };
+    client_TestFireSpy = [](const FireRequest& shot) { shots += shot.owner == player_Local; };
     inp_QueueAction(ACTION_FIRE, 0, INPUT_MOUSE);
     game.Play(30);
     EXPECT_EQ(shots, 5);   // one every 6 ticks
@@ -43,5 +42,5 @@ TEST(Game, TheTriggerIsHeldAndLetGo) {
     game.Play(80);
     EXPECT_EQ(player_Weapon()->name, "WPN_KNIFE");
     EXPECT_EQ(shots, last);
-    wpn_Services.fire = before;
+    client_TestFireSpy = nullptr;
 }

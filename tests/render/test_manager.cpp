@@ -2,6 +2,7 @@
 #include "gfx/image/image.h"
 #include "gfx/image/tiledimage.h"
 #include "gfx/pools/pools.h"
+#include "gfx/system/gsys.h"
 #include "platform/desktop/window.h"
 #include "render/manager/manager.h"
 #include "render/manager/presets.h"
@@ -13,12 +14,10 @@ struct ManagerTest : GhwTest {
         if (!win_Sdl()) win_Create("tests", 640, 480, {});
         cfg_Settings = {};
         gfx_Manager = {};
-        gfx_Modules = {};
     }
     ~ManagerTest() override {
         gfx_Manager.FreeLoadingImage();
         pool_Configure({});
-        gfx_Modules = {};
     }
 };
 
@@ -122,52 +121,58 @@ TEST_F(ManagerTest, PoolsAreSizedByTheVideoMemory) {
 // ---- Loading ----
 
 TEST_F(ManagerTest, TheLoadingBarCreepsAheadOfWhatWasAsked) {
-    static std::vector<int> shown;
-    shown.clear();
-    gfx_Modules.drawLoadingBar = [](int percent, int) { shown.push_back(percent); };
     gfx_Manager.windowed = true;
     ASSERT_TRUE(gfx_Manager.InitHardware() && gfx_Manager.SetDisplayMode(640, 480));
+    gpu.Forget();
     gfx_Manager.DrawLoadingProgress(50);
-    EXPECT_TRUE(shown.empty());   // no picture, no screen
+    EXPECT_TRUE(gpu.draws.empty());   // no picture, no screen
 
     GImageRecord picture;
     AllocImage32(&picture, 64, 64);
     gfx_Manager.SetLoadingImage(picture);
-    for (int i = 0; i < 55; ++i) gfx_Manager.DrawLoadingProgress(50);
-    EXPECT_EQ(shown.front(), 1);
-    EXPECT_EQ(shown.back(), 50);
-    size_t before = shown.size();
+    gfx_Manager.DrawLoadingImage();
+    size_t ofThePicture = gpu.draws.size();
+    gpu.Forget();
+    gfx_Manager.DrawLoadingProgress(50);
+    EXPECT_EQ(gfx_Manager.loadShownValue, 1u);
+    EXPECT_GT(gpu.draws.size(), ofThePicture);   // the bar, too
+    for (int i = 0; i < 49; ++i) gfx_Manager.DrawLoadingProgress(50);
+    EXPECT_EQ(gfx_Manager.loadShownValue, 50u);
+    gpu.Forget();
     gfx_Manager.RedrawLoadingProgress();   // within a tenth of a second, and nothing is new
-    EXPECT_EQ(shown.size(), before);
+    EXPECT_TRUE(gpu.draws.empty());
     gfx_Manager.loadLastTick -= 100;
     gfx_Manager.RedrawLoadingProgress();
-    EXPECT_EQ(shown.back(), 51);
+    EXPECT_EQ(gfx_Manager.loadShownValue, 51u);
     for (int i = 0; i < 200; ++i) gfx_Manager.DrawLoadingProgress(100);
-    EXPECT_EQ(shown.back(), 100);
+    EXPECT_EQ(gfx_Manager.loadShownValue, 100u);
 
     gpu.health = GPU_LOST;
-    before = shown.size();
+    gpu.Forget();
     gfx_Manager.DrawLoadingProgress(10);
-    EXPECT_EQ(shown.size(), before);
+    EXPECT_TRUE(gpu.draws.empty());
 }
 
 TEST_F(ManagerTest, ModulesAreOnlyAskedWithADevice) {
-    static std::string calls;
-    calls.clear();
-    gfx_Modules.create = [](LoadProgress progress) {
-        calls += "create ";
-        progress(3);
-    };
-    gfx_Modules.unload = [](bool keep) { calls += keep ? "keep " : "unload "; };
     gfx_Manager.CreateModules(52);
-    EXPECT_EQ(calls, "");
+    EXPECT_TRUE(gpu.calls.empty());
     Start();
     GImageRecord picture;
     AllocImage32(&picture, 64, 64);
     gfx_Manager.SetLoadingImage(picture);
+    int before = *gpu.volatileResources;
     gfx_Manager.CreateModules(52);
-    gfx_Manager.RestoreModules(62);
-    gfx_Manager.UnloadModules(true);
-    EXPECT_EQ(calls, "create keep ");
-    EXPECT_EQ(gfx_Manager.loadLastValue, 55);
+    EXPECT_GT(*gpu.volatileResources, before);
+    EXPECT_EQ(gfx_Manager.loadLastValue, 61);
+    gfx_Manager.DestroyModules();
+    EXPECT_EQ(*gpu.volatileResources, before);
+}
+
+TEST_F(ManagerTest, WhatIsKeptIsNotUnloaded) {
+    Start();
+    gsys_CreateLookupTextures();
+    gfx_Manager.UnloadModules(/*keep=*/true);
+    EXPECT_NE(gsys_State.grayTexture, nullptr);
+    gfx_Manager.UnloadModules(/*keep=*/false);
+    EXPECT_EQ(gsys_State.grayTexture, nullptr);
 }

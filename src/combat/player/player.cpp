@@ -2,13 +2,14 @@
 #include "combat/player/hands/select.h"
 #include "combat/player/hands/zoom.h"
 #include "combat/player/input/controls.h"
-#include "combat/player/services.h"
-#include "combat/weapons/services.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/actions.h"
 #include "combat/weapons/states/states.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "hud/overlays/tips.h"
+#include "net/session/session.h"
+#include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
 #include <algorithm>
@@ -16,7 +17,6 @@
 #include <span>
 #include <vector>
 
-PlayerServices player_Services;
 LocalPlayer player_State;
 
 static constexpr int PRIMARY = wpn_SlotNumber(3, 0);
@@ -53,7 +53,7 @@ static void GiveBackKept(PersonDcb* person) {
 }
 
 PersonDcb* player_FindLocalObject() {
-    int connection = player_Services.connection_id ? player_Services.connection_id() : 0;
+    int connection = net_GetConnectionId();
     for (PersonDcb& person : dcb_People())
         if (person.item_index && person.flags & DCB_PLAYER && person.connection == connection) return &person;
     return nullptr;
@@ -74,7 +74,7 @@ static void TakeIdentity(PersonDcb* person) {
 
 static void TakeWeapons(PersonDcb* person, bool keepNetSlots) {
     LocalPlayer& p = player_State;
-    p.slots = wpn_Services.player_slots ? wpn_Services.player_slots(person) : nullptr;
+    p.slots = server_GetSlotWeapons(person);
     if (!p.slots) {
         p.slots = p.ownSlots.data();
         err_Log("player_initPlayer: not using net weapon slots");
@@ -115,7 +115,8 @@ bool player_initPlayer(bool keepNetSlots) {
 // What one asks for, and what one gets: nobody runs with binoculars at his eyes.
 static void HoldBinoculars() {
     LocalPlayer& p = player_State;
-    if (p.binocularsAsked != p.binocularsBefore) player_Tip(p.binocularsAsked ? TIP_BINOCULARS_ON : TIP_BINOCULARS_OFF);
+    if (p.binocularsAsked != p.binocularsBefore)
+        mrclippy_OnEvent(p.binocularsAsked ? TIP_BINOCULARS_ON : TIP_BINOCULARS_OFF);
     p.binocularsBefore = p.binocularsAsked;
     bool blocked =
         player_Local->flags & (DCB_DEAD | DCB_NO_OPTICS) || game_IsPaused() || player_Controls.bits & INPUT_MOVES;

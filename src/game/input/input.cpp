@@ -1,5 +1,7 @@
 #include "game/input/input.h"
+#include "combat/player/input/commands.h"
 #include "combat/player/input/controls.h"
+#include "combat/player/player.h"
 #include "core/input/joystick.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
@@ -19,7 +21,11 @@ struct QueuedAction {
     bool reversed;
 };
 
-InputMode inp_Modes[MODE_COUNT] = {{"null", nullptr, nullptr}, {"troop", nullptr, nullptr}, {"tank", nullptr, nullptr}};
+const InputMode inp_Modes[MODE_COUNT] = {
+    {"null", nullptr, nullptr},
+    {"troop", player_HandleCommand, player_EyeOrigin},
+    {"tank", player_HandleCommand, player_EyeOrigin},   // PENDING: a vehicle's own view
+};
 
 // What can be done in a mode, and for each key which modifiers mean something of their own there.
 struct BindList {

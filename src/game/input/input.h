@@ -25,14 +25,14 @@ bool inp_IsActionHeld(int command, int* kind = nullptr);   // what holds it: an 
 void inp_ClearControls();   // the player stands still, and what is down already counts as no press
 void inp_FlushActions();    // that, and the queues and waiting key events are emptied
 
-// One mode for each kind of object that a player controls. The modules of soldiers and vehicles fill the table.
+// One mode for each kind of object that a player controls.
 struct InputMode {
     const char* name;                                                   // up to 8 characters
     int (*command)(int command, int value, int b, int c, int negate);   // not 0: handled
     void (*view)(const DCB* object, FixedPose* pose);                   // where its eyes are
 };
 enum InputModeId { MODE_NULL, MODE_TROOP, MODE_TANK, MODE_COUNT };
-extern InputMode inp_Modes[MODE_COUNT];
+extern const InputMode inp_Modes[MODE_COUNT];
 void inp_SetMode(InputModeId mode);
 InputModeId inp_GetMode();
 void inp_SetSpectating(bool on);

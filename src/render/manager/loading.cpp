@@ -1,4 +1,5 @@
 #include "core/system/system.h"
+#include "game/settings/switches.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/texture/texture.h"
@@ -6,6 +7,7 @@
 #include "gfx/image/tiledimage.h"
 #include "platform/system/timer.h"
 #include "render/manager/manager.h"
+#include "render/screen/screen.h"
 
 static constexpr uint32_t REDRAW_MS = 100;   // while nothing is new
 static constexpr int LEAD = 10;              // percent that the bar runs ahead of what was asked
@@ -28,6 +30,19 @@ void _GraphicsManagerStd::DrawLoadingImage() {
     if (loadImage) Ghw::DrawImage(loadImage, {0, 0, width, height}, FULL_COLOR);
 }
 
+// Both in percent.
+static void DrawLoadingBar(int shown, int asked) {
+    ScreenRect bar{368, 732, 368 + 286, 732 + 15};
+    scr_VirtualRectToScreen(scr_Main, &bar);
+    int width = bar.right - bar.left, height = bar.bottom - bar.top;
+    scr_DrawProgressBar(bar.left, bar.top, width, height, 0, shown, 0xFFEB0000);
+    if (!main_Switches.loadBarDigits) return;
+    int digitWidth = 6, digitHeight = 12;
+    scr_VirtualToScreen(scr_Main, &digitWidth, &digitHeight);
+    scr_DrawDigits(bar.left + width / 2 - digitHeight, bar.top + height / 2 - digitWidth + 2, digitWidth, digitHeight,
+                   asked);
+}
+
 void _GraphicsManagerStd::DrawLoadingProgress(int value) {
     sys_PumpMessages();
     if (Ghw::CheckDeviceLost() != 0 || !loadImage) return;
@@ -40,7 +55,7 @@ void _GraphicsManagerStd::DrawLoadingProgress(int value) {
     Ghw::BeginScene();
     Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
     DrawLoadingImage();
-    if (gfx_Modules.drawLoadingBar) gfx_Modules.drawLoadingBar(static_cast<int>(loadShownValue), value);
+    DrawLoadingBar(static_cast<int>(loadShownValue), value);
     Ghw::EndScene();
     Ghw::Present();
 }

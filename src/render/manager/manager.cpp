@@ -9,10 +9,12 @@
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
 #include "platform/desktop/window.h"
+#include "render/manager/modules.h"
+#include "render/models/materials.h"
+#include "render/screen/screen.h"
 #include <algorithm>
 
 _GraphicsManagerStd gfx_Manager;
-GraphicsModules gfx_Modules;
 
 static constexpr int ALPHA_REFERENCE = 128;
 
@@ -84,7 +86,10 @@ bool _GraphicsManagerStd::SetDisplayMode(int newWidth, int newHeight) {
 void _GraphicsManagerStd::PublishSize() {
     width = Ghw::device.presentation.width;
     height = Ghw::device.presentation.height;
-    if (gfx_Modules.resized) gfx_Modules.resized(width, height);
+    scr_Main.width = width;
+    scr_Main.height = height;
+    scr_ResetClip(&scr_Main);
+    // PENDING: the HUD's view band
 }
 
 void _GraphicsManagerStd::ApplyShaderLevel() {
@@ -112,11 +117,11 @@ void _GraphicsManagerStd::SizeBufferPools() {
 }
 
 void _GraphicsManagerStd::CreateDeviceObjects() {
-    if (Ghw::GetDevice() && gfx_Modules.createDeviceObjects) gfx_Modules.createDeviceObjects();
+    if (Ghw::GetDevice()) gfxmgr_CreateSharedObjects();
 }
 
 void _GraphicsManagerStd::ReleaseDeviceObjects() {
-    if (Ghw::GetDevice() && gfx_Modules.releaseDeviceObjects) gfx_Modules.releaseDeviceObjects();
+    if (Ghw::GetDevice()) gfxmgr_ReleaseSharedObjects();
 }
 
 void _GraphicsManagerStd::ReloadEffects() {
@@ -126,23 +131,31 @@ void _GraphicsManagerStd::ReloadEffects() {
     fx_ReleaseAll();
     fx_SetFilterLevel(std::min(level, 2));
     fx_LoadAll(".", "");
-    if (gfx_Modules.effectsReloaded) gfx_Modules.effectsReloaded();
+    modelgpm_BindEffects();   // the records are new: materials look for theirs again
 }
 
 // ---- The modules of a mission ----
 
-void LoadProgress::operator()(int step) const { gfx_Manager.DrawLoadingProgress(first_ + step); }
-
-template <class... Parameters, class... Arguments>
-static void Call(void (*hook)(Parameters...), Arguments... arguments) {
-    if (Ghw::GetDevice() && hook) hook(arguments...);
+void _GraphicsManagerStd::CreateModules(int first) {
+    if (Ghw::GetDevice()) gfxmgr_CreateTargets(first);
 }
 
-void _GraphicsManagerStd::CreateModules(int first) { Call(gfx_Modules.create, LoadProgress(first)); }
-void _GraphicsManagerStd::RestoreModules(int first) { Call(gfx_Modules.restore, LoadProgress(first)); }
+void _GraphicsManagerStd::RestoreModules(int first) {
+    if (Ghw::GetDevice()) gfxmgr_RestoreBuffers(first);
+}
+
 void _GraphicsManagerStd::LoadModules(int first, bool reloadOnly) {
-    Call(gfx_Modules.load, LoadProgress(first), reloadOnly);
+    if (Ghw::GetDevice()) gfxmgr_LoadMedia(first, reloadOnly);
 }
-void _GraphicsManagerStd::DestroyModules() { Call(gfx_Modules.destroy); }
-void _GraphicsManagerStd::InvalidateModules() { Call(gfx_Modules.invalidate); }
-void _GraphicsManagerStd::UnloadModules(bool keep) { Call(gfx_Modules.unload, keep); }
+
+void _GraphicsManagerStd::DestroyModules() {
+    if (Ghw::GetDevice()) gfxmgr_DestroyTargets();
+}
+
+void _GraphicsManagerStd::InvalidateModules() {
+    if (Ghw::GetDevice()) gfxmgr_InvalidateBuffers();
+}
+
+void _GraphicsManagerStd::UnloadModules(bool keep) {
+    if (Ghw::GetDevice()) gfxmgr_UnloadMedia(keep);
+}

@@ -6,10 +6,9 @@
 //   mission end     UnloadModules, then InvalidateModules and DestroyModules unless the data is kept
 //   exit            ReleaseDeviceObjects, ShutdownHardware
 //
-// It owns nothing of the modules, it calls their hooks (modules.h). Without a device, as on a server, all but the
+// It owns nothing of the modules, it runs their lists (modules.h). Without a device, as on a server, all but the
 // first two steps do nothing. Main thread.
 #pragma once
-#include "render/manager/modules.h"
 #include <cstdint>
 #include <string_view>
 

@@ -1,33 +1,23 @@
-// What the graphics manager asks of the rooms that draw. The shell, which knows them all, fills this once at start-up
-// (shell/start/graphics.cpp); each function there reads like the list of its modules. Null: nothing to do.
+// The lists of the graphics modules: what each one makes and frees, in the order that they rely on. A new module adds
+// its lines on both sides. The graphics manager runs the lists, and only when there is a device.
 #pragma once
 
-// Tells the loading screen how far a list has come, counted from where it began.
-class LoadProgress {
-public:
-    explicit LoadProgress(int first) : first_(first) {}
-    void operator()(int step) const;
+// From the display mode on until the program ends: buffers that everybody shares, effects.
+void gfxmgr_CreateSharedObjects();
+void gfxmgr_ReleaseSharedObjects();
 
-private:
-    int first_;
-};
+// For a mission, in this order. `first` is where the loading bar stands, in percent.
+void gfxmgr_CreateTargets(int first);
+void gfxmgr_RestoreBuffers(int first);               // those that a reset empties
+void gfxmgr_LoadMedia(int first, bool reloadOnly);   // textures and shaders
+// And back. What is kept serves the next mission of a server.
+void gfxmgr_UnloadMedia(bool keep);
+void gfxmgr_InvalidateBuffers();
+void gfxmgr_DestroyTargets();
 
-struct GraphicsModules {
-    // From the display mode on until the program ends: buffers that everybody shares, effects.
-    void (*createDeviceObjects)() = nullptr;
-    void (*releaseDeviceObjects)() = nullptr;
-    void (*effectsReloaded)() = nullptr;   // their records are new: materials look for theirs again
-
-    // For a mission, in this order. Targets; buffers, which a reset empties; textures and shaders.
-    void (*create)(LoadProgress progress) = nullptr;
-    void (*restore)(LoadProgress progress) = nullptr;
-    void (*load)(LoadProgress progress, bool reloadOnly) = nullptr;
-    // And back. What is kept serves the next mission of a server.
-    void (*unload)(bool keep) = nullptr;
-    void (*invalidate)() = nullptr;
-    void (*destroy)() = nullptr;
-
-    void (*resized)(int width, int height) = nullptr;         // the display has a new size in pixels
-    void (*drawLoadingBar)(int shown, int asked) = nullptr;   // percent
-};
-extern GraphicsModules gfx_Modules;
+// What a device reset empties is released and made again. For Ghw::SetResetCallbacks: one pair while the menus run,
+// the other in a mission.
+void gfxmgr_PreResetMenu();
+void gfxmgr_PostResetMenu();
+void gfxmgr_PreResetGame();
+void gfxmgr_PostResetGame();

@@ -7,8 +7,8 @@
 #include "game/text/gametext.h"
 #include "gfx/ghw/device/device.h"
 #include "render/manager/manager.h"
+#include "render/manager/modules.h"
 #include "shell/loop/gameloop.h"
-#include "shell/start/graphics.h"
 
 static constexpr const char* STARTER_MISSION = "island.bms";
 

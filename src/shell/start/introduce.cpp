@@ -1,9 +1,7 @@
 #include "shell/start/introduce.h"
 #include "combat/player/input/commands.h"
 #include "combat/player/player.h"
-#include "combat/player/services.h"
 #include "combat/weapons/defs/weapondef.h"
-#include "combat/weapons/services.h"
 #include "combat/weapons/slots/soldiers.h"
 #include "game/game.h"
 #include "game/input/input.h"
@@ -41,20 +39,9 @@ static void IntroduceClasses() {
     obj_AddClass({.tag = "tree", .event = obj_TreeEvent});
 }
 
-static void IntroducePlayer() {
-    inp_Modes[MODE_TROOP] = {"troop", player_HandleCommand, player_EyeOrigin};
-    inp_Modes[MODE_TANK] = {"tank", player_HandleCommand, player_EyeOrigin};   // PENDING: a vehicle's own view
-    player_Services.queue = inp_QueueAction;
-    player_Services.is_held = inp_IsActionHeld;
-    player_Services.toggle_map = inp_ToggleMapView;
-    player_Services.show_line = [](const char* text) { hud_AddChatMessage(text, -1, 930); };
-    // PENDING: message 13 to the server, after a command with AF_REPORT
-}
-
 static void IntroduceWeapons() {
     soldier_Services.fire = wpn_FireAt;
     soldier_Services.player_hurt = player_FeelHit;
-    wpn_Services.find_text = text_FindMissionOrGameString;
     mission_Loadout.is_available = [](std::string_view weapon) { return wpn_GetDefByName(weapon) != nullptr; };
     mission_Warn = main_SoftwareWarning;
     mission_Loadout.set_weapons = [](std::string_view list) { game_Start.loadout = list; };
@@ -62,11 +49,9 @@ static void IntroduceWeapons() {
 
 void main_IntroduceRooms() {
     IntroduceClasses();
-    IntroducePlayer();
     IntroduceWeapons();
     render_AddTransforms();
     modelgpm_Introduce();
-    main_IntroduceGraphicsModules();
     sim_Steps.faces = face_TickAll;
     world_Services.rebuild_proximity = sim_ResetProximity;
     world_Services.object_removed = [](DCB* object) {

@@ -1,9 +1,9 @@
 #include "combat/player/hands/select.h"
+#include "audio/game/sound.h"
 #include "combat/player/hands/view.h"
 #include "combat/player/hands/zoom.h"
 #include "combat/player/input/commands.h"
 #include "combat/player/player.h"
-#include "combat/player/services.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/states.h"
 #include "game/actions/actions.h"
@@ -97,7 +97,7 @@ bool player_SelectWeapon(WeaponSlot* slot) {
 
 bool player_SelectSlot(WeaponSlot* slot) {
     if (!slot || !slot->weapon) {
-        player_Play(SOUND_NO_WEAPON);
+        snd_Play2D(snd_Named.no_weapon);
         return false;
     }
     if (!player_SelectWeapon(slot)) return false;
@@ -135,7 +135,7 @@ void player_SelectCategory(int number) {
             player_SelectSlot(&ranks[rank]);
             return;
         }
-    player_Play(SOUND_NO_WEAPON);
+    snd_Play2D(snd_Named.no_weapon);
 }
 
 void player_SelectFirst(int category) {

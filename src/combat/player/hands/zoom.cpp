@@ -1,12 +1,13 @@
 #include "combat/player/hands/zoom.h"
+#include "audio/game/sound.h"
 #include "combat/player/hands/view.h"
 #include "combat/player/input/commands.h"
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
-#include "combat/player/services.h"
 #include "combat/weapons/states/states.h"
 #include "core/text/names.h"
 #include "game/actions/actions.h"
+#include "hud/overlays/tips.h"
 #include "world/env/environment.h"
 #include <algorithm>
 #include <utility>
@@ -41,9 +42,10 @@ static void Move(WeaponSlot* slot, bool up, int ticks) {
 // --- Asked for by the player -------------------------------------------------------------------------------------
 
 static void Tips(const WeaponDef* w, bool up) {
-    if (w->flags1 & WF_SCOPED && w->flags1 & WF_SHOW_ELEVATION) player_Tip(up ? TIP_ELEVATION_ON : TIP_ELEVATION_OFF);
-    if (w->flags1 & WF_USE_DESIGNATOR) player_Tip(up ? TIP_DESIGNATOR_ON : TIP_DESIGNATOR_OFF);
-    if (name_Same(w->name, "WPN_DESIGNATOR")) player_Tip(up ? TIP_LASER_ON : TIP_LASER_OFF);
+    if (w->flags1 & WF_SCOPED && w->flags1 & WF_SHOW_ELEVATION)
+        mrclippy_OnEvent(up ? TIP_ELEVATION_ON : TIP_ELEVATION_OFF);
+    if (w->flags1 & WF_USE_DESIGNATOR) mrclippy_OnEvent(up ? TIP_DESIGNATOR_ON : TIP_DESIGNATOR_OFF);
+    if (name_Same(w->name, "WPN_DESIGNATOR")) mrclippy_OnEvent(up ? TIP_LASER_ON : TIP_LASER_OFF);
 }
 
 static bool MayToggle(const WeaponDef* w) {
@@ -163,7 +165,7 @@ void player_StepZero(int step) {
     int lowest = w->zero_extra ? w->zero_extra : game_Rules.network_game ? 0 : -1;
     int index = std::min(std::max(slot->zero_index + step, lowest), std::min(w->zero_count, ZERO_STEPS - 1));
     if (index == slot->zero_index) return;
-    player_Play(SOUND_ZERO);
+    snd_Play2D(snd_Named.scope_zero);
     Angle elevation = index >= 0 ? w->zero_table[static_cast<size_t>(index)] : 0;
     player_Local->pose.pitch += elevation - slot->zero_elevation;
     slot->zero_elevation = elevation;
@@ -177,5 +179,5 @@ void player_StepMagnification(int step) {
     int magnification = wpn_ClampMagnification(slot->weapon, player_Local, slot->magnification + step);
     if (magnification == slot->magnification) return;
     slot->magnification = magnification;
-    player_Play(SOUND_MAGNIFY);
+    snd_Play2D(snd_Named.scope_magnify);
 }

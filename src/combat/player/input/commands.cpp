@@ -1,10 +1,12 @@
 #include "combat/player/input/commands.h"
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
-#include "combat/player/services.h"
 #include "core/input/keyboard.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/input/input.h"
+#include "net/client/requests.h"
+#include "world/objects/rules.h"
 #include "world/sim/soldier/soldier.h"
 #include <algorithm>
 
@@ -58,7 +60,7 @@ static bool Set(uint32_t bit) {
 }
 
 void player_RequestStance(int command) {
-    if (player_Services.send_word) return player_Services.send_word(command);
+    if (!game_Rules.host) return client_SendPlayerCommand(command);
     uint32_t& control = player_Local->control;
     control &= ~uint32_t{CONTROL_STANCE};
     if (command == ACTION_PRONE) control |= CONTROL_PRONE;
@@ -138,7 +140,7 @@ static bool MoveOrLook(int command, int value, int c) {
     case ACTION_STAND:
         return TakeStance(command);
     case ACTION_LAST_MOVE:
-        if (player_Services.queue) player_Services.queue(ACTION_FORWARD, 0, 0, 1);
+        inp_QueueAction(ACTION_FORWARD, /*value=*/0, /*b=*/0, /*c=*/1);
         return true;
     default:
         return false;

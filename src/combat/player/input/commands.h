@@ -1,5 +1,5 @@
-// What the player's keys and buttons do to the soldier or the vehicle. shell/ makes these functions the input modes
-// "troop" and "tank"; the numbers of the commands stand in game/actions/actions.h.
+// What the player's keys and buttons do to the soldier or the vehicle. The input modes "troop" and "tank" call
+// these functions; the numbers of the commands stand in game/actions/actions.h.
 #pragma once
 
 // Not 0: it was one of the player's commands, whatever came of it. `negate` asks for the other way.

@@ -1,14 +1,17 @@
+#include "audio/game/sound.h"
 #include "combat/player/hands/select.h"
 #include "combat/player/hands/view.h"
 #include "combat/player/hands/zoom.h"
 #include "combat/player/input/commands.h"
 #include "combat/player/player.h"
-#include "combat/player/services.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/states.h"
 #include "core/text/textres.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/input/input.h"
+#include "game/text/messages.h"
+#include "hud/overlays/tips.h"
 #include <algorithm>
 #include <utility>
 
@@ -16,7 +19,7 @@ static bool IsHoldingThrow() { return player_State.throwStart != 0; }
 
 static void ShowLine(const char* key, const std::vector<TextArg>& args = {}) {
     const char* text = txt_FindLabelAll("Misc", key);
-    if (text && player_Services.show_line) player_Services.show_line(txt_Fill(text, args).c_str());
+    if (text) hud_AddChatMessage(txt_Fill(text, args), /*colour=*/-1, LOG_TICKS);
 }
 
 // --- Fire --------------------------------------------------------------------------------------------------------
@@ -34,9 +37,8 @@ void player_PullTrigger() {
     wpn_RequestFireKey(player_Slot());
 }
 
-// Whether the button is down tells the command itself, or whoever reads the buttons.
-static bool Fire(int kind) {
-    bool held = player_Services.is_held ? player_Services.is_held(ACTION_FIRE, nullptr) : kind != 0;
+static bool Fire() {
+    bool held = inp_IsActionHeld(ACTION_FIRE);
     if (held) player_PullTrigger();
     return held;   // a release without a running throw is nobody's
 }
@@ -67,8 +69,8 @@ static void ToggleNightVision() {
         p.zoomDroppedForNightVision = drops;
         p.nightVision = true;
     }
-    player_Play(p.nightVision ? SOUND_NIGHT_VISION_ON : SOUND_NIGHT_VISION_OFF);
-    player_Tip(p.nightVision ? TIP_NIGHT_VISION_ON : TIP_NIGHT_VISION_OFF);
+    snd_Play2D(p.nightVision ? snd_Named.night_vision_on : snd_Named.night_vision_off);
+    mrclippy_OnEvent(p.nightVision ? TIP_NIGHT_VISION_ON : TIP_NIGHT_VISION_OFF);
 }
 
 static void SetScopeScale(int value, bool less) {
@@ -88,7 +90,7 @@ static void Reload() {
     if (wpn_GetLoaded(slot, player_Local) == w->clipsize || !wpn_CanReload(slot, player_Local)) return;
     // A shot that is under way decides what follows it, so the key would be forgotten.
     bool fires = slot->state == WS_FIRE || slot->state == WS_RECOIL;
-    if (!fires || !player_Services.queue || !player_Services.queue(ACTION_RELOAD, 0, 0, 0)) wpn_RequestReload(slot);
+    if (!fires || !inp_QueueAction(ACTION_RELOAD)) wpn_RequestReload(slot);
 }
 
 // The wheel turns the scope's magnification while one looks through it.
@@ -108,7 +110,7 @@ static void HoldSpecialWeapon(int kind) {
     if (!current) return;
     bool busy = current->state == WS_RELOAD || (!kind && current->state == WS_SWITCH_TO);
     if (busy) {
-        if (player_Services.queue) player_Services.queue(ACTION_SPECIAL_WEAPON, 0, kind, 0);
+        inp_QueueAction(ACTION_SPECIAL_WEAPON, /*value=*/0, kind);
     } else if (kind) {
         bool free = player_Local->mount_kind == MOUNT_NONE || player_Local->mount_kind == MOUNT_PASSENGER;
         if (!p.special || p.saved || !free || current == p.special) return;
@@ -155,7 +157,7 @@ bool player_HandleWeaponCommand(int command, int value, int b, int negate) {
     }
     switch (command) {
     case ACTION_FIRE:
-        return Fire(b);
+        return Fire();
     case ACTION_TOGGLE_SCOPE:
         ToggleScope();
         break;
@@ -209,7 +211,7 @@ bool player_HandleWeaponCommand(int command, int value, int b, int negate) {
         game_Options.hudDetail = (game_Options.hudDetail + 1) % 4;
         break;   // PENDING: hud_ApplyDeclutterLevel
     case ACTION_MAP:
-        if (player_Services.toggle_map) player_Services.toggle_map();
+        inp_ToggleMapView();
         break;
     case ACTION_THROW:
         break;

@@ -1,5 +1,5 @@
+#include "audio/game/sound.h"
 #include "combat/weapons/ammo/ammotable.h"
-#include "combat/weapons/services.h"
 #include "combat/weapons/words.h"
 #include "core/bytes/scramble.h"
 #include "core/log/log.h"
@@ -247,8 +247,8 @@ static void CloseEffects() {
     a.trail_effect = a.effects.contains(TAG_MOVE) ? a.effects[TAG_MOVE].particle : 0;
     for (int tag : {TAG_MOVE, TAG_ZIP}) {
         auto heard = a.effects.find(tag);
-        if (heard == a.effects.end() || !heard->second.sound || !wpn_Services.sound_range) continue;
-        a.whiz_range = std::min(wpn_Services.sound_range(heard->second.sound), WHIZ_MOST);
+        if (heard == a.effects.end() || !heard->second.sound) continue;
+        a.whiz_range = std::min(snd_GetRange(heard->second.sound), WHIZ_MOST);
     }
     if (loader.debug) Report("fx table loaded");
 }

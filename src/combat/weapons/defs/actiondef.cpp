@@ -1,10 +1,10 @@
 #include "combat/weapons/defs/actiondef.h"
-#include "combat/weapons/services.h"
 #include "combat/weapons/states/states.h"
 #include "combat/weapons/words.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
 #include "core/text/names.h"
+#include "game/text/gametext.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/services.h"
 #include <map>
@@ -146,7 +146,7 @@ static bool ReadValue(const AsciiLine& l, ActionDef& a) {
     else if (name_Same(word, "ctrlreginc"))
         a.ctrlreginc = word_Int(value);
     else if (name_Same(word, "texttoken"))
-        a.text = wpn_Services.find_text ? wpn_Services.find_text(value) : "";
+        a.text = text_FindMissionOrGameString(value);
     else if (name_Same(word, "dupsound")) {
         a.dup_count = word_Int(value) == 1 ? 0 : word_Int(value);
         a.dup_interval = word_Int(l.token[2]);

@@ -1,8 +1,8 @@
 #include "combat/weapons/slots/rounds.h"
-#include "combat/weapons/services.h"
 #include "combat/weapons/slots/slots.h"
 #include "combat/weapons/states/states.h"
 #include "game/game.h"
+#include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include <algorithm>
@@ -11,8 +11,7 @@ AmmoPools wpn_LocalPools;
 
 // Null: a computer soldier, whose rounds nobody counts.
 static AmmoPools* PoolsOf(const DCB* owner) {
-    AmmoPools* kept = wpn_Services.player_pools ? wpn_Services.player_pools(owner) : nullptr;
-    if (kept) return kept;
+    if (AmmoPools* kept = server_GetSlotAmmo(owner)) return kept;
     return owner == player_Local ? &wpn_LocalPools : nullptr;
 }
 

@@ -1,20 +1,18 @@
 #include "combat/weapons/slots/slots.h"
 #include "combat/player/player.h"
-#include "combat/weapons/services.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include <algorithm>
 #include <span>
 
-WeaponServices wpn_Services;
-
 static constexpr Fixed NEAREST_PARALLAX = 100 * FIXED_ONE;
 static constexpr int SNIPER = 6, PRIMARY = 3;   // a character class, a category
 
 WeaponSlot* wpn_SlotsOf(const DCB* owner) {
-    WeaponSlot* kept = wpn_Services.player_slots ? wpn_Services.player_slots(owner) : nullptr;
+    WeaponSlot* kept = server_GetSlotWeapons(owner);
     return kept || owner != player_Local ? kept : player_State.slots;
 }
 

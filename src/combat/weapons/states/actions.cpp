@@ -1,8 +1,9 @@
 #include "combat/weapons/states/actions.h"
+#include "audio/game/sound.h"
 #include "combat/weapons/defs/weapondef.h"
-#include "combat/weapons/services.h"
 #include "combat/weapons/states/states.h"
 #include "game/game.h"
+#include "hud/messageline.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
@@ -57,24 +58,20 @@ void ctrlramp_Tick() {
 
 // --- Actions ---------------------------------------------------------------------------------------------------
 
-static void Play(SndTrigSet* sound, FixedVec at) {
-    if (sound && wpn_Services.play_at) wpn_Services.play_at(sound, at);
-}
-
 void act_PlaySound(const ActionDef* action, DCB* owner, FixedVec position) {
-    Play(action->soundset, owner == player_Local ? owner->pose.position : position);
+    snd_Play3DAt(action->soundset, owner == player_Local ? owner->pose.position : position);
 }
 
 void act_PlayEndSound(const ActionDef* action, DCB* owner, FixedVec position) {
     if (!action->soundsetend) return;
-    Play(action->soundsetend, position);
-    for (int i = 1; i < action->dup_count && wpn_Services.play_later; ++i)
-        wpn_Services.play_later(action->soundsetend, position, i * action->dup_interval, owner == player_Local);
+    snd_Play3DAt(action->soundsetend, position);
+    int flags = owner == player_Local ? DELAYED_WITHOUT_POSITION : DELAYED_AT_POSITION;
+    for (int i = 1; i < action->dup_count; ++i)
+        snd_QueueDelayed(action->soundsetend, position, i * action->dup_interval, flags);
 }
 
 void act_ShowText(const ActionDef* action, const DCB* owner) {
-    if (action->text.empty() || owner != player_Local || !wpn_Services.show_text) return;
-    wpn_Services.show_text(action->text.substr(0, 255).c_str());
+    if (!action->text.empty() && owner == player_Local) hud_SetMessageLine(action->text);
 }
 
 void wpn_AddHeat(WeaponSlot* slot) {
@@ -93,7 +90,7 @@ void act_RunDefault(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     if (!slot || !slot->weapon) return;
     const WeaponDef* w = slot->weapon;
     if (slot->state == WS_FIRE) {
-        if (!slot->sound_counter) Play(w->head_sound, owner->pose.position);
+        if (!slot->sound_counter) snd_Play3DAt(w->head_sound, owner->pose.position);
         const ActionDef* recoil = w->actions[WS_RECOIL];
         int more = (recoil ? recoil->delay + recoil->delaystart : 0) + static_cast<uint8_t>(slot->countdown) + 4;
         int counter = std::min(slot->sound_counter + more, 20) + (slot->phase == PHASE_CHAINED ? TICKS_PER_SECOND : 0);

@@ -1,17 +1,17 @@
 // What a weapon does in each of its states: the functions of the actions.
+#include "audio/game/sound.h"
 #include "combat/player/hands/select.h"
 #include "combat/player/hands/view.h"
 #include "combat/player/hands/zoom.h"
 #include "combat/player/input/commands.h"
 #include "combat/player/player.h"
-#include "combat/player/services.h"
-#include "combat/weapons/services.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/actions.h"
 #include "combat/weapons/states/states.h"
-#include "core/log/log.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/input/input.h"
+#include "net/client/requests.h"
 #include "world/models/animmap.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/airecord.h"
@@ -106,9 +106,7 @@ static void SendShot(const WeaponSlot* slot, DCB* owner) {
                      .gun = slot->gun_index,
                      .mount = slot->mount};
     wpn_GetFireOrigin(&shot.origin, owner, slot);
-    if (wpn_Services.fire) return wpn_Services.fire(shot);
-    // PENDING: rounds_Fire
-    err_Log(text_Format("%s fires %s", owner->name, slot->weapon->name.c_str()));
+    client_SendFireRequest(shot);
 }
 
 static void UseUp(WeaponSlot* slot, DCB* owner) {
@@ -136,16 +134,13 @@ void wpn_std_fire(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     }
     if (w->flags1 & WF_BURST) slot->burst = slot->burst ? static_cast<uint8_t>(slot->burst - 1) : 2;
     PlayAnimationAndSound(action, slot, owner);
-    if (!slot->sound_counter && w->head_sound && wpn_Services.play_at && owner)
-        wpn_Services.play_at(w->head_sound, owner->pose.position);
+    if (!slot->sound_counter && owner) snd_Play3DAt(w->head_sound, owner->pose.position);
     if (const ActionDef* recoil = w->actions[WS_RECOIL]) AddFireSound(slot, recoil);
     Finish(action, slot, owner, WS_RECOIL);
     // PENDING: a tank is pushed back by action_value
 }
 
-static bool IsTriggerHeld() {
-    return player_State.triggerAgain || (player_Services.is_held && player_Services.is_held(ACTION_FIRE, nullptr));
-}
+static bool IsTriggerHeld() { return player_State.triggerAgain || inp_IsActionHeld(ACTION_FIRE); }
 
 static void AfterLastRound(WeaponSlot* slot, DCB* owner) {
     const WeaponDef* w = slot->weapon;
@@ -186,7 +181,10 @@ void wpn_std_recoil(ActionDef* action, WeaponSlot* slot, DCB* owner) {
 static void AskForRounds(WeaponSlot* slot, DCB* owner) {
     slot->phase |= PHASE_RELOAD_ASKED;   // until the rounds are there, which may be at once
     int number = wpn_SlotNumber(slot->weapon);
-    wpn_Services.reload ? wpn_Services.reload(owner, number) : wpn_ReloadSlot(owner, number);
+    if (game_Rules.host)
+        wpn_ReloadSlot(owner, number);
+    else
+        client_SendReloadRequest(owner, number);
     if (IsLocal(owner)) player_LowerForReload();
 }
 

@@ -1,8 +1,9 @@
 #include "combat/weapons/states/states.h"
+#include "audio/game/loops.h"
+#include "audio/game/sound.h"
 #include "combat/player/hands/zoom.h"
 #include "combat/player/player.h"
 #include "combat/weapons/defs/weapondef.h"
-#include "combat/weapons/services.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/slots/slots.h"
 #include "game/actions/actions.h"
@@ -15,6 +16,7 @@
 #include "world/sim/view/camera.h"
 
 static constexpr int HEAT_FULL = 0xFFFF;
+static constexpr int FIRE_LOOP_KEY = 30;   // none that a vehicle's own loops have
 
 // The request for a reload lies beside the phase.
 static int PhaseOf(const WeaponSlot* slot) { return slot->phase & ~PHASE_RELOAD_ASKED; }
@@ -153,11 +155,13 @@ static void FadeFireSound(WeaponSlot* slot, DCB* owner) {
     --slot->sound_counter;
     if ((slot->sound_counter == 0 || slot->state == WS_IDLE) && slot->state != WS_RELOAD) {
         slot->sound_counter = 0;
-        if (slot->weapon->trailoff_sound && wpn_Services.play_at && owner)
-            wpn_Services.play_at(slot->weapon->trailoff_sound, owner->pose.position);
+        if (owner) snd_Play3DAt(slot->weapon->trailoff_sound, owner->pose.position);
     }
     bool looping = slot->sound_counter && slot->weapon->fireloop_sound && slot->state != WS_IDLE;
-    if (looping && wpn_Services.loop) wpn_Services.loop(owner, slot->weapon->fireloop_sound, slot->sound_counter);
+    if (looping && owner)
+        snd_LoopObjectSound(owner, slot->weapon->fireloop_sound, owner->pose.position, FIRE_LOOP_KEY,
+                            /*holdTicks=*/slot->sound_counter, LOOP_PITCH_UNCHANGED, LOOP_VOLUME_FULL, &owner->velocity,
+                            /*divisor=*/0);
 }
 
 static bool IsFirstPerson(const WeaponSlot* slot, const DCB* owner) {

@@ -1,7 +1,7 @@
 // The weapon in somebody's hands runs through states: idle, fire, recoil, reload and so on. Each has an action of its
 // definition whose function is called every tick; the action's delays set the time, its sounds and particles show it.
 // wpn_TickAll once per tick of the game loop, unless paused. Requests of players and computer soldiers set what
-// follows; a shot leaves through wpn_Services.fire.
+// follows; a shot leaves through client_SendFireRequest.
 #pragma once
 #include "core/math/fixed.h"
 

@@ -1,0 +1,198 @@
+#include "render/manager/modules.h"
+#include "core/math/floatmath.h"
+#include "gfx/effects/effects.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/frame/renderstate.h"
+#include "gfx/pools/pools.h"
+#include "gfx/system/c4fx.h"
+#include "gfx/system/cubes.h"
+#include "gfx/system/gsys.h"
+#include "render/faces/faces.h"
+#include "render/lights/lights.h"
+#include "render/manager/manager.h"
+#include "render/models/graphics.h"
+#include "render/models/materials.h"
+#include "render/optics/optics.h"
+#include "render/post/framefx.h"
+#include "render/queue/queue.h"
+#include "render/screen/tints.h"
+#include "render/weapon/weaponview.h"
+#include "world/env/environment.h"
+#include "world/models/models.h"
+#include "worldrender/effects/marks/marks.h"
+#include "worldrender/effects/shadows/shadows.h"
+#include "worldrender/env/sky/sky.h"
+#include "worldrender/env/water/water.h"
+#include "worldrender/terrain/draw/frame.h"
+#include "worldrender/terrain/draw/pictures/detailcache.h"
+#include "worldrender/terrain/draw/pictures/textures.h"
+
+// ---- From start-up to the end ----
+
+void gfxmgr_CreateSharedObjects() {
+    RenderQueue::ReserveLists();
+    pool_CreateBuffers();
+    modelgpm_CreateDeviceObjects();
+    gfx_Manager.ReloadEffects();
+    framefx_Init();
+}
+
+void gfxmgr_ReleaseSharedObjects() {
+    fx_ReleaseAll();
+    modelgpm_ReleaseDeviceObjects();
+    pool_ReleaseBuffers();
+    RenderQueue::FreeLists();
+}
+
+// ---- For a mission ----
+
+static void ShowProgress(int percent) { gfx_Manager.DrawLoadingProgress(percent); }
+
+void gfxmgr_CreateTargets(int first) {
+    framefx_CreateTargets();
+    ShowProgress(first);
+    gsys_CreateCubeMaps();
+    polytrn_CreateDetailTargets();
+    ShowProgress(first + 1);
+    shadow_CreateTargets();
+    ShowProgress(first + 2);
+    water_CreateTarget();
+    ShowProgress(first + 5);
+    // PENDING: cine_CreatePipTarget, then first + 7
+    optics_CreateTargets();
+    ShowProgress(first + 8);
+    face_CreateTargets();
+    ShowProgress(first + 9);
+}
+
+void gfxmgr_RestoreBuffers(int first) {
+    polytrn_RestoreDeviceObjects();
+    ShowProgress(first);
+    shadow_CreateBuffers();
+    ShowProgress(first + 1);
+    sky_CreateBuffers();
+    ShowProgress(first + 2);
+    sky_SetHeight(math_ToFloat(envState.SkyHeight.current));
+    ShowProgress(first + 3);
+    // PENDING: ptl_RestoreGfx, then first + 6
+    c4fx_CreateBuffers();
+    ShowProgress(first + 8);
+    // PENDING: wake_RestoreGfx
+    framefx_RestoreVertexBuffer();
+}
+
+void gfxmgr_LoadMedia(int first, bool reloadOnly) {
+    // PENDING: net_LoadNetIcons
+    ShowProgress(first);
+    if (reloadOnly) {
+        polytrn_LoadTextures();
+        ShowProgress(first + 5);
+        modelgpm_ReloadAllMaterials([] { gfx_Manager.RedrawLoadingProgress(); });
+        ShowProgress(first + 10);
+        return;
+    }
+    // PENDING: wake_LoadGfx
+    gsys_CreateLookupTextures();
+    ShowProgress(first + 1);
+    polytrn_LoadTextures();
+    ShowProgress(first + 2);
+    shadow_LoadTextures();
+    ShowProgress(first + 3);
+    sky_Load();
+    ShowProgress(first + 5);
+    water_Load();
+    ShowProgress(first + 7);
+    modelgpm_ReloadAllMaterials([] { gfx_Manager.RedrawLoadingProgress(); });
+    ShowProgress(first + 8);
+    // PENDING: ptl_LoadGfx, then first + 9
+    scar_CreateTextures();
+    ShowProgress(first + 10);
+    // PENDING: hud_LoadTextures, then first + 11
+    optics_LoadMedia();
+    ShowProgress(first + 12);
+    face_LoadMedia();
+    ShowProgress(first + 13);
+    // PENDING: trail_LoadGfx, then first + 15
+    // PENDING: weather_LoadGfx
+    render_LoadVignette();
+    framefx_LoadShaders();
+    // PENDING: mrclippy_LoadGraphics
+}
+
+void gfxmgr_UnloadMedia(bool keep) {
+    if (!keep) {
+        // PENDING: what mrclippy_LoadGraphics made
+        framefx_UnloadShaders();
+        render_FreeVignette();
+        // PENDING: what weather_LoadGfx made
+        // PENDING: what trail_LoadGfx made
+        face_FreeMedia();
+        optics_FreeMedia();
+        // PENDING: wake_UnloadGfx
+        // PENDING: hud_FreeImages
+        player_FreeAmmoHud();
+        scar_FreeTextures();
+        // PENDING: ptl_UnloadGfx
+        modelgpm_FreeChecksumList();
+        water_Free();
+        light_Release();
+        sky_Free();
+        shadow_FreeTextures();
+        polytrn_FreeTextures();
+        gsys_FreeLookupTextures();
+    }
+    // PENDING: net_FreeNetIcons
+}
+
+void gfxmgr_InvalidateBuffers() {
+    framefx_ReleaseVertexBuffer();
+    // PENDING: wake_InvalidateGfx
+    c4fx_ReleaseBuffers();
+    // PENDING: ptl_InvalidateGfx
+    sky_ReleaseBuffers();
+    shadow_ReleaseBuffers();
+    polytrn_ReleaseDeviceObjects();
+}
+
+void gfxmgr_DestroyTargets() {
+    face_ReleaseTargets();
+    optics_DestroyTargets();
+    // PENDING: cine_FreePipTarget
+    water_FreeTarget();
+    shadow_DestroyTargets();
+    polytrn_ReleaseDetailTargets();
+    gsys_FreeCubeMaps();
+    framefx_DestroyTargets();
+}
+
+// ---- Around a device reset ----
+
+void gfxmgr_PreResetMenu() {
+    fx_UnbindTextures();
+    modelgpm_OnDeviceLost();
+}
+
+void gfxmgr_PostResetMenu() {
+    modelgpm_OnDeviceReset();
+    gsys_RefillCubeMaps();
+    pool_DropAllBlocks();
+}
+
+void gfxmgr_PreResetGame() {
+    fx_UnbindTextures();
+    fx_OnLostDevice();
+    framefx_ReleaseAltBuffer();
+    modelgpm_OnDeviceLost();
+}
+
+void gfxmgr_PostResetGame() {
+    gfxmgr_PostResetMenu();
+    framefx_RestoreAltBuffer();
+    fx_OnResetDevice();
+    polytrn_OnDeviceReset();
+    sky_SetHeight(math_ToFloat(envState.SkyHeight.current));   // which builds its mesh
+    face_OnDeviceReset();
+    shadow_RefillIndices();
+    // PENDING: the meshes of wakes
+    gsys_ResetRenderState();
+}
