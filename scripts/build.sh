@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
 # build.sh play|check TARGET...: configures the build on its first use, then builds what changed.
-# Quiet unless something goes wrong; the whole output is in build/KIND.log.
+# On a terminal one line shows the progress, else it is quiet unless something goes wrong; the whole output is in
+# build/KIND.log. CMAKE_BUILD_PARALLEL_LEVEL limits the compilers that run at once.
 set -euo pipefail
 cd "$(dirname "$0")/.."
 kind=$1; shift
@@ -14,8 +15,26 @@ flock -n 9 || { echo "Waiting for another build" >&2; flock 9; }
 # A build knows where it lies: after the folder was moved or renamed it starts afresh.
 home=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "build/$kind/CMakeCache.txt" 2>/dev/null || true)
 [ "$home" -ef . ] || rm -rf "build/$kind"
-{
+
+show_progress() {
+    [ -t 2 ] || { cat >/dev/null; return; }
+    while IFS= read -r line; do
+        [[ $line =~ ^\[([0-9]+)/([0-9]+)\] ]] || continue
+        printf '\r\033[KBuilding: %d of %d' "${BASH_REMATCH[1]}" "${BASH_REMATCH[2]}" >&2
+    done
+    printf '\r\033[K' >&2
+}
+
+build() {
     [ -f "build/$kind/build.ninja" ] ||
-        cmake -S . -B "build/$kind" -G Ninja -DCMAKE_BUILD_TYPE=$type -DSTRICT=$strict
+        cmake -S . -B "build/$kind" -G Ninja -DCMAKE_BUILD_TYPE=$type -DSTRICT=$strict || return
+    # For editors. The checked build's list wins: it is the stricter one.
+    [ "$kind" != check ] && [ -e compile_commands.json ] || ln -sfn "build/$kind/compile_commands.json" .
     cmake --build "build/$kind" --target "$@"
-} >"$log" 2>&1 || { grep -vE '^\[[0-9]+/[0-9]+\] (Building|Linking)' "$log" | head -n 200 >&2; echo "The build failed; all of its output is in $log" >&2; exit 1; }
+}
+
+if ! build "$@" 2>&1 | tee "$log" | show_progress; then
+    grep -m 200 -vE '^\[[0-9]+/[0-9]+\] (Building|Linking)|^(env CCACHE|: &&)' "$log" >&2
+    echo "The build failed; all of its output is in $log" >&2
+    exit 1
+fi

@@ -4,7 +4,7 @@
 set -euo pipefail
 need=(g++ cmake ninja-build pkg-config libsdl2-dev libepoxy-dev libfreetype-dev libpng-dev zlib1g-dev
       libsquish-dev fonts-liberation libgl1 libegl1 libgl1-mesa-dri)
-[ "${1:-play}" = check ] && need+=(libgtest-dev libbenchmark-dev imagemagick)
+[ "${1:-play}" = check ] && need+=(libgtest-dev libbenchmark-dev imagemagick clang-format ccache mold)
 
 missing=()
 for package in "${need[@]}"; do

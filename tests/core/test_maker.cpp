@@ -2,6 +2,7 @@
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "core/text/textres.h"
+#include "support/places.h"
 #include <cstdio>
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -11,7 +12,7 @@ namespace {
 
 std::string Make(int* status) {
     std::string output;
-    std::FILE* pipe = popen(BUILT_CONTENT_DIR "/../makecontent made made/out 2>&1", "r");
+    std::FILE* pipe = popen((test_BuildPath("makecontent") + " made made/out 2>&1").c_str(), "r");
     for (int c; (c = std::fgetc(pipe)) != EOF;) output.push_back(static_cast<char>(c));
     *status = WEXITSTATUS(pclose(pipe));
     return output;

@@ -5,6 +5,7 @@
 #include "game/text/gametext.h"
 #include "shell/missions/expansions.h"
 #include "shell/missions/missiontable.h"
+#include "support/places.h"
 #include "support/support.h"
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -15,8 +16,7 @@ class MissionTableTest : public testing::Test {
 protected:
     void SetUp() override {
         pff_CloseAll();
-        fs::remove("tarnwatch.pff");
-        fs::create_symlink(BUILT_CONTENT_DIR "/tarnwatch.pff", "tarnwatch.pff");
+        test_LinkContent();
         cfg_Settings = {};
     }
     void TearDown() override {

@@ -7,6 +7,7 @@
 #include "shell/loop/gameloop.h"
 #include "shell/menus/menus.h"
 #include "shell/start/startup.h"
+#include "support/places.h"
 #include "support/support.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
@@ -50,8 +51,7 @@ static void Sleep(int milliseconds) {
 class ProgramTest : public testing::Test {
 protected:
     void SetUp() override {
-        fs::remove("tarnwatch.pff");
-        fs::create_symlink(BUILT_CONTENT_DIR "/tarnwatch.pff", "tarnwatch.pff");
+        test_LinkContent();
         main_Switches = {};
         state_SetClock(&clock_);
     }

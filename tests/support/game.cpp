@@ -12,6 +12,7 @@
 #include "shell/loop/gameloop.h"
 #include "shell/start/startup.h"
 #include "support/game.h"
+#include "support/places.h"
 #include "world/env/daytime.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
@@ -22,8 +23,7 @@
 
 PlayedGame::PlayedGame(const std::string& mission, int width, int height, bool firstStart,
                        const GameSettings& settings) {
-    std::filesystem::remove("tarnwatch.pff");
-    std::filesystem::create_symlink(BUILT_CONTENT_DIR "/tarnwatch.pff", "tarnwatch.pff");
+    test_LinkContent();
     main_Switches = {};
     main_Switches.windowed = true;
     if (width && !win_Sdl()) main_OpenWindow();

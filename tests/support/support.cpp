@@ -1,6 +1,7 @@
 #include "support/support.h"
 #include "core/files/pff.h"
 #include "core/log/log.h"
+#include "support/places.h"
 #include <algorithm>
 #include <fstream>
 #include <iterator>
@@ -22,11 +23,11 @@ bool ProblemLog::Mentions(std::string_view text) const {
 }
 
 void test_UseContent() {
-    if (!pff_GetArchive(0)) pff_Open(0, BUILT_CONTENT_DIR "/tarnwatch.pff");
+    if (!pff_GetArchive(0)) pff_Open(0, test_BuildPath("content/tarnwatch.pff"));
 }
 
 Bytes test_ReadSource(std::string_view path) {
-    std::ifstream file(std::string(SOURCE_DIR "/content/").append(path), std::ios::binary);
+    std::ifstream file(test_SourcePath("content/").append(path), std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
 }
 

@@ -1,6 +1,7 @@
 // The content's maker turns a picture of heights and a mask into a terrain that the game reads.
 #include "core/files/pff.h"
 #include "gfx/image/image.h"
+#include "support/places.h"
 #include "world/terrain/data/polydata.h"
 #include "world/terrain/ground.h"
 #include <filesystem>
@@ -27,7 +28,7 @@ TEST(DrawnIsland, HeightsAndMasksBecomeATerrain) {
     std::ofstream("drawn/terrain/rise.island") << "sea 10\nheights rise.map.png -10 54\nmask wood north.map.png\n";
     WriteGreys("drawn/terrain/rise.map.png", [](int column, int) { return static_cast<float>(column) / EDGE; });
     WriteGreys("drawn/terrain/north.map.png", [](int, int row) { return row < EDGE / 2 ? 1.0f : 0.0f; });
-    ASSERT_EQ(std::system(BUILT_CONTENT_DIR "/../maker drawn made"), 0);
+    ASSERT_EQ(std::system((test_BuildPath("maker") + " drawn made").c_str()), 0);
     ASSERT_TRUE(pff_OpenCurrent("made/tarnwatch.pff"));
 
     ground_Clear();

@@ -1,0 +1,50 @@
+#!/usr/bin/env bash
+# runtests.sh BUILD FOLDER...: runs the test programs of these folders of tests/, and prints what failed.
+# GTEST_FILTER chooses among their tests. Each program is split into shards that run side by side, each in an empty
+# folder of its own, BUILD/run/FOLDER.SHARD, where its log stays.
+set -euo pipefail
+root=$(cd "$(dirname "$0")/.." && pwd)
+build=$(cd "$1" && pwd); shift
+
+export SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy TARNWATCH_HURRY=1
+export OMP_NUM_THREADS=1   # the DXT codec's threads only wait for each other on pictures as small as the tests'
+export LP_NUM_THREADS=2    # nor does the software renderer need all cores, with a shard on each
+export ASAN_OPTIONS=detect_leaks=1:allocator_may_return_null=1 UBSAN_OPTIONS=print_stacktrace=1
+export LSAN_OPTIONS=suppressions=$root/tests/support/leaks.txt:print_suppressions=0
+export GTEST_TOTAL_SHARDS=4
+[ -z "${GTEST_FILTER:-}" ] || GTEST_TOTAL_SHARDS=1
+
+run_shard() {
+    local dir=$build/run/$1.$2
+    for _ in 1 2 3; do
+        rm -rf "$dir"; mkdir -p "$dir"; cd "$dir"
+        GTEST_SHARD_INDEX=$2 "$build/tests/test_$1" --gtest_color=no >log.txt 2>&1
+        echo $? >status
+        # After the tests the search for leaks itself crashes now and then: once more.
+        grep -q '^Tracer caught signal' log.txt || break
+    done
+}
+export -f run_shard; export build
+shards=$(seq 0 $((GTEST_TOTAL_SHARDS - 1)))
+for folder in "$@"; do for shard in $shards; do echo "$folder $shard"; done; done |
+    xargs -P "$(nproc)" -L1 bash -c 'run_shard "$@"' -
+
+all_passed=0; all_failed=0
+for folder in "$@"; do
+    passed=0; failed=0
+    for shard in $shards; do
+        dir=$build/run/$folder.$shard
+        p=$(grep -c '^\[       OK \]' "$dir/log.txt" || true)
+        f=$(grep -c '^\[  FAILED  \].*([0-9]* ms)$' "$dir/log.txt" || true)
+        # A program that ended badly without a failed test crashed in one.
+        if [ "$f" = 0 ] && [ "$(cat "$dir/status")" != 0 ]; then
+            f=1; grep '^\[ RUN ' "$dir/log.txt" | tail -n 1 || true
+        fi
+        [ "$f" = 0 ] || grep -m 120 -vE '^\[ (RUN  |      OK)|^\[(-----|=====)|^$' "$dir/log.txt"
+        passed=$((passed + p)); failed=$((failed + f))
+    done
+    [ $((passed + failed)) = 0 ] || echo "$folder: $passed passed, $failed failed"
+    all_passed=$((all_passed + passed)); all_failed=$((all_failed + failed))
+done
+echo "$all_passed passed, $all_failed failed"
+[ "$all_failed" = 0 ] && [ "$all_passed" -gt 0 ]

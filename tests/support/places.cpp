@@ -1,0 +1,13 @@
+#include "support/places.h"
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+std::string test_SourcePath(std::string_view path) { return std::string(SOURCE_DIR "/").append(path); }
+
+std::string test_BuildPath(std::string_view path) { return std::string(BUILD_DIR "/").append(path); }
+
+void test_LinkContent() {
+    fs::remove("tarnwatch.pff");
+    fs::create_symlink(test_BuildPath("content/tarnwatch.pff"), "tarnwatch.pff");
+}
