@@ -103,7 +103,7 @@ static std::string DescribePool(const char* name, int pool) {
 }
 
 // A heading and what follows it; nothing when nothing does.
-static std::string Under(const char* heading, const std::string& lines) {
+static std::string Section(const char* heading, const std::string& lines) {
     return lines.empty() ? "" : "\n" + std::string(heading) + "\n" + lines;
 }
 
@@ -169,8 +169,8 @@ std::string mission_Describe() {
     out += DescribePool("Vehicles and moving things", POOL_MOVING);
     out += DescribePool("Static things", POOL_STATIC);
     out += DescribePool("Markers", POOL_MARKERS);
-    out += Under("Groups", DescribeGroups()) + Under("Routes", DescribeRoutes()) + Under("Areas", DescribeAreas()) +
-           Under("Zones", DescribeZones());
+    out += Section("Groups", DescribeGroups()) + Section("Routes", DescribeRoutes()) +
+           Section("Areas", DescribeAreas()) + Section("Zones", DescribeZones());
     return out + text_Format("\n%zu events, %zu conditions, %zu actions\n", evt_Block.events.size(),
                              evt_Block.triggers.size(), evt_Block.actions.size());
 }

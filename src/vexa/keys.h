@@ -1,5 +1,5 @@
-// What every program that speaks the protocol, and every file that was stored, agrees on. Changing one value
-// shuts out the peers and makes stored texts unreadable. The keys hide; they do not protect.
+// Protocol keys: what every program that speaks the protocol, and every file that was stored, agrees on. Changing one
+// value shuts out the peers and makes stored texts unreadable. The keys hide; they do not protect.
 #pragma once
 #include <cstdint>
 

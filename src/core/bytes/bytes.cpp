@@ -14,16 +14,16 @@ std::span<const uint8_t> ByteReader::Take(size_t count) {
     return part;
 }
 
-static uint64_t Little(std::span<const uint8_t> bytes) {
+static uint64_t LittleEndian(std::span<const uint8_t> bytes) {
     uint64_t v = 0;
     for (size_t i = bytes.size(); i-- > 0;) v = v << 8 | bytes[i];
     return v;
 }
 
-uint8_t ByteReader::U8() { return static_cast<uint8_t>(Little(Take(1))); }
-uint16_t ByteReader::U16() { return static_cast<uint16_t>(Little(Take(2))); }
-uint32_t ByteReader::U32() { return static_cast<uint32_t>(Little(Take(4))); }
-uint64_t ByteReader::U64() { return Little(Take(8)); }
+uint8_t ByteReader::U8() { return static_cast<uint8_t>(LittleEndian(Take(1))); }
+uint16_t ByteReader::U16() { return static_cast<uint16_t>(LittleEndian(Take(2))); }
+uint32_t ByteReader::U32() { return static_cast<uint32_t>(LittleEndian(Take(4))); }
+uint64_t ByteReader::U64() { return LittleEndian(Take(8)); }
 float ByteReader::F32() { return std::bit_cast<float>(U32()); }
 
 std::string ByteReader::Text(size_t width) {

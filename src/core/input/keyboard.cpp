@@ -27,13 +27,13 @@ bool key_IsDown(int code) { return code > 0 && code < 256 && keys.down[code]; }
 void key_ClearScrollLock() {}
 void key_SetCallback(KeyCallback callback) { keys.callback = callback; }
 
-static void Put(uint32_t event) {
+static void QueueEvent(uint32_t event) {
     if (keys.count == RING) return;
     keys.events[(keys.first + keys.count) % RING] = event;
     ++keys.count;
 }
 
-static void Tell(KeyMessage message, uint32_t code) {
+static void NotifyCallback(KeyMessage message, uint32_t code) {
     if (keys.callback) keys.callback(message, code, keys.lastData);
 }
 
@@ -43,18 +43,18 @@ void key_OnKey(const KeyInput& key) {
     keys.down[key.code] = key.down;
     keys.lastData = 1 | key.scan << 16 | (key.extended ? 0x01000000 : 0) | (key.repeat ? 0x40000000 : 0);
     if (!key.down) {
-        if (key.code == KEY_CTRL && keys.ctrlAlone) Put(KEY_CTRL | KEYEVENT_CTRL | KEYEVENT_ALONE);
-        return Tell(KeyMessage::Up, key.code);
+        if (key.code == KEY_CTRL && keys.ctrlAlone) QueueEvent(KEY_CTRL | KEYEVENT_CTRL | KEYEVENT_ALONE);
+        return NotifyCallback(KeyMessage::Up, key.code);
     }
     keys.ctrlAlone = key.code == KEY_CTRL;
     if (key.code == KEY_CTRL) modifiers &= ~KEYEVENT_CTRL;   // a held Ctrl repeats
     uint32_t character =
         key.code == KEY_BACKSPACE || key.code == KEY_TAB || key.code == KEY_ENTER || key.code == KEY_ESCAPE ? key.code
                                                                                                             : 0;
-    Put(key.code | character << 8 | modifiers | (key.extended && key.code == KEY_ENTER ? KEYEVENT_EXTENDED : 0) |
-        (key.repeat ? KEYEVENT_REPEAT : 0));
-    Tell(KeyMessage::Down, key.code);
-    if (character) Tell(KeyMessage::Character, character);
+    QueueEvent(key.code | character << 8 | modifiers | (key.extended && key.code == KEY_ENTER ? KEYEVENT_EXTENDED : 0) |
+               (key.repeat ? KEYEVENT_REPEAT : 0));
+    NotifyCallback(KeyMessage::Down, key.code);
+    if (character) NotifyCallback(KeyMessage::Character, character);
 }
 
 void key_OnCharacter(uint32_t unicode) {
@@ -65,6 +65,6 @@ void key_OnCharacter(uint32_t unicode) {
     if (last && !key_Character(*last))
         *last |= static_cast<uint32_t>(character) << 8;
     else
-        Put(KEY_TEXT | static_cast<uint32_t>(character) << 8);
-    Tell(KeyMessage::Character, character);
+        QueueEvent(KEY_TEXT | static_cast<uint32_t>(character) << 8);
+    NotifyCallback(KeyMessage::Character, character);
 }

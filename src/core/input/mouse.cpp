@@ -49,7 +49,7 @@ void mouse_MoveTo(int x, int y) {
 
 void mouse_Capture(bool on) { input_CaptureMouse(on); }
 
-static void Tell(uint32_t what, int wheel = 0) {
+static void NotifyCallbacks(uint32_t what, int wheel = 0) {
     MouseEvent event{what, mouse.x, mouse.y, mouse_Buttons(), wheel};
     if (mouse.callback) mouse.callback(event);
     for (std::size_t i = 0; i < mouse.further.size(); ++i)   // a callback may put others into their slots
@@ -71,21 +71,21 @@ void mouse_OnInput(const MouseInput& input) {
     if (input.action == MouseAction::Move) {
         mouse.dx += input.dx;
         mouse.dy += input.dy;
-        return Tell(MOUSE_MOVE);
+        return NotifyCallbacks(MOUSE_MOVE);
     }
     if (input.action == MouseAction::Wheel) {
         if (input.wheel == 0) return;
         mouse.pressed |= input.wheel > 0 ? BUTTON_WHEEL_UP : BUTTON_WHEEL_DOWN;
-        return Tell(input.wheel > 0 ? MOUSE_WHEEL_UP : MOUSE_WHEEL_DOWN, input.wheel * NOTCH);
+        return NotifyCallbacks(input.wheel > 0 ? MOUSE_WHEEL_UP : MOUSE_WHEEL_DOWN, input.wheel * NOTCH);
     }
     if (input.button < 1 || input.button > 5) return;
     const auto& button = BUTTONS[input.button - 1];
     if (input.action == MouseAction::Release) {
         mouse.held &= ~button.button;
-        if (button.release) Tell(button.release);
+        if (button.release) NotifyCallbacks(button.release);
         return;
     }
     mouse.held |= button.button;
     mouse.pressed |= button.button;
-    if (button.press) Tell(input.clicks > 0 && input.clicks % 2 == 0 ? button.twice : button.press);
+    if (button.press) NotifyCallbacks(input.clicks > 0 && input.clicks % 2 == 0 ? button.twice : button.press);
 }

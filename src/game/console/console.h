@@ -1,4 +1,4 @@
-// What a player types: chat lines and console commands.
+// The console, what a player types: chat lines and console commands.
 #pragma once
 #include <string>
 #include <string_view>

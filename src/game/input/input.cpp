@@ -214,7 +214,7 @@ static void ReadKeys() {
 }
 
 // The mouse turns the view, a sensitivity of 8 by one step of 1/65536 turn for each pixel.
-static void Look() {
+static void MouseLook() {
     int x = input.mouse.dx * game_Options.mouseSensitivity + input.restX;
     int y = (game_Options.invertMouse ? 1 : -1) * input.mouse.dy * game_Options.mouseSensitivity + input.restY;
     input.restX = x % 8;
@@ -286,7 +286,7 @@ void inp_Tick() {
     if (rec_IsPlaying() && input.pressed[KEY_ESCAPE]) inp_ExecuteCommand(ACTION_LEAVE);
     for (int command : input.lists[input.mode].actions) ReadAction(command);
     input.anew = false;
-    Look();
+    MouseLook();
     ReadJoystick();
     if (input.running) Queue(input.running, 0, INPUT_KEY, 0, false);
     RunQueue();

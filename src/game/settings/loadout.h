@@ -1,5 +1,5 @@
-// What a player carries. A loadout text is a list of fields, each ended by a NUL, the last one empty; every four
-// describe an item: its name, two amounts and the ammunition type, "-1" where nothing was chosen.
+// Loadouts: what a player carries. A loadout text is a list of fields, each ended by a NUL, the last one empty; every
+// four describe an item: its name, two amounts and the ammunition type, "-1" where nothing was chosen.
 #pragma once
 #include <array>
 #include <cstdint>

@@ -151,8 +151,10 @@ void gsys_EndFrameStats() {
 void gsys_PushDrawStats() { gsys_State.savedStats = gsys_State.stats; }
 void gsys_PopDrawStats() { gsys_State.stats = gsys_State.savedStats; }
 
-static void Give(const DrawStats& s, int* first, int* second, int* third) {
+static void CopyStats(const DrawStats& s, int* first, int* second, int* third) {
     *first = s.draws, *second = s.entries, *third = s.primitives + s.others;
 }
-void gsys_GetLastDrawStats(int* first, int* second, int* third) { Give(gsys_State.lastStats, first, second, third); }
-void gsys_GetDrawStats(int* first, int* second, int* third) { Give(gsys_State.stats, first, second, third); }
+void gsys_GetLastDrawStats(int* first, int* second, int* third) {
+    CopyStats(gsys_State.lastStats, first, second, third);
+}
+void gsys_GetDrawStats(int* first, int* second, int* third) { CopyStats(gsys_State.stats, first, second, third); }

@@ -1,5 +1,6 @@
-// What the renderer, the menus and the effects share around every frame: clip planes, aspect, viewport, fog, colour
-// gain, and the small lookup textures. The camera and the cube maps that build on it are in camera.h and cubes.h.
+// Shared render state: what the renderer, the menus and the effects share around every frame: clip planes, aspect,
+// viewport, fog, colour gain, and the small lookup textures. The camera and the cube maps that build on it are in
+// camera.h and cubes.h.
 //
 // A mission start, and each menu screen that shows models, calls gsys_Init and gsys_CreateLookupTextures; leaving
 // calls gsys_Shutdown. Every view of the world begins with gsys_ResetFog and gsys_ResetRenderState.

@@ -9,7 +9,7 @@
 static constexpr float EDGE = FONT_PAGE_EDGE;
 
 // Sizes come from files: the largest must still be a number of pixels.
-static int Whole(float pixels) { return static_cast<int>(std::clamp(pixels, -1e9f, 1e9f)); }
+static int WholePixels(float pixels) { return static_cast<int>(std::clamp(pixels, -1e9f, 1e9f)); }
 
 // ---- Tags ----
 
@@ -100,16 +100,19 @@ int GFont::GetCharSize(uint8_t character, int* width, int* height) const {
     if (!width || !height) return -1;
     *width = *height = 0;
     if (character < FONT_FIRST && character != '\t') return -1;
-    *width = character == '\t' && tabWidth > 0
-                 ? tabWidth
-                 : Whole(std::floor((Width(GlyphOf(*this, character)) + static_cast<float>(data.spacingAdjust - 1)) *
-                                        data.scaleFactor +
-                                    0.5f));
-    *height = Whole(LineHeight(*this) * data.scaleFactor);
+    *width =
+        character == '\t' && tabWidth > 0
+            ? tabWidth
+            : WholePixels(std::floor((Width(GlyphOf(*this, character)) + static_cast<float>(data.spacingAdjust - 1)) *
+                                         data.scaleFactor +
+                                     0.5f));
+    *height = WholePixels(LineHeight(*this) * data.scaleFactor);
     return 0;
 }
 
-int GFont::GetGlyphGap() const { return Whole(static_cast<float>(data.spacingAdjust - 1) * data.scaleFactor) + 1; }
+int GFont::GetGlyphGap() const {
+    return WholePixels(static_cast<float>(data.spacingAdjust - 1) * data.scaleFactor) + 1;
+}
 
 // The widest line, at `scale` pixels a texel.
 static int MeasureWidth(const GFont& font, const char* text, float scale, const GFontTagState* state, int* lines) {
@@ -127,7 +130,7 @@ static int MeasureWidth(const GFont& font, const char* text, float scale, const 
             widest = std::max(widest, pen);
         }
     }
-    return widest > 0 ? Whole(widest - scale * static_cast<float>(font.data.spacingAdjust - 1)) : 0;
+    return widest > 0 ? WholePixels(widest - scale * static_cast<float>(font.data.spacingAdjust - 1)) : 0;
 }
 
 int GFont::MeasureText(const char* text, int* width, int* height, float xScale, float yScale,
@@ -135,7 +138,7 @@ int GFont::MeasureText(const char* text, int* width, int* height, float xScale, 
     if (!text || !width || !height) return -1;
     int lines = 1;
     *width = MeasureWidth(*this, text, data.scaleFactor * xScale, state, &lines);
-    *height = Whole(LineHeight(*this) * static_cast<float>(lines) * data.scaleFactor * yScale);
+    *height = WholePixels(LineHeight(*this) * static_cast<float>(lines) * data.scaleFactor * yScale);
     return 0;
 }
 
@@ -286,8 +289,8 @@ static void FillRow(const PixelTarget& target, int x, int y, int count, uint32_t
 void GFont::BlitGlyph(int x, int y, uint32_t color, const GFontGlyph& glyph) {
     if (glyph.page < 0 || glyph.page >= static_cast<int>(data.pages.size()) || !target.pixels) return;
     const FontPage& page = data.pages[static_cast<size_t>(glyph.page)];
-    int left = Whole(glyph.left * EDGE), top = Whole(glyph.top * EDGE);
-    int width = Whole(Width(glyph)), height = Whole((glyph.bottom - glyph.top) * EDGE);
+    int left = WholePixels(glyph.left * EDGE), top = WholePixels(glyph.top * EDGE);
+    int width = WholePixels(Width(glyph)), height = WholePixels((glyph.bottom - glyph.top) * EDGE);
     uint32_t red = color >> 16 & 0xFF, green = color >> 8 & 0xFF, blue = color & 0xFF;
     for (int row = std::max(0, -y); row <= height && top + row < FONT_PAGE_EDGE && y + row < target.height; ++row)
         for (int column = std::max(0, -x); column < width && x + column < target.width; ++column) {
@@ -305,10 +308,11 @@ int GFont::DrawTextToBuffer(float x, float y, uint32_t color, const char* text, 
     if (!text) return 0;
     GFontTagState now = StartState(*this, color, flags, state);
     LayOut({*this, x, y, 1, 1, flags}, text, &now, [&](const GFontGlyph& glyph, float pen, float top, int) {
-        for (int pass = 0; pass <= now.bold; ++pass) BlitGlyph(Whole(pen) + pass, Whole(top), now.color, glyph);
+        for (int pass = 0; pass <= now.bold; ++pass)
+            BlitGlyph(WholePixels(pen) + pass, WholePixels(top), now.color, glyph);
         if (now.underline)
-            FillRow(target, Whole(pen), Whole(top) + Whole((glyph.bottom - glyph.top) * EDGE), Whole(Width(glyph)),
-                    now.color);
+            FillRow(target, WholePixels(pen), WholePixels(top) + WholePixels((glyph.bottom - glyph.top) * EDGE),
+                    WholePixels(Width(glyph)), now.color);
     });
     if (state) *state = now;
     return 0;

@@ -81,15 +81,15 @@ struct Cell {
 
 }   // namespace
 
-static int Four(int length) { return length & ~3; }
+static int RoundDownToFour(int length) { return length & ~3; }
 
 static Cell CellOf(int textWidth, int textHeight, int pointSize, uint32_t style) {
-    Cell cell{Four(textWidth + 7), textHeight, 0, 0, 4};
+    Cell cell{RoundDownToFour(textWidth + 7), textHeight, 0, 0, 4};
     cell.stepX = cell.width + 12;
     cell.stepY = cell.height + 8;
     if (style & FONT_ITALIC) {
-        cell.stepX += Four(2 * pointSize / 4);
-        cell.width += Four(2 * pointSize / 8);
+        cell.stepX += RoundDownToFour(2 * pointSize / 4);
+        cell.width += RoundDownToFour(2 * pointSize / 8);
     }
     if (style & FONT_THICK) {
         cell.stepX += 8;

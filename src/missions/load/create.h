@@ -1,4 +1,4 @@
-// From a mission's records to a populated world. Both loaders end here.
+// Object creation: from a mission's records to a populated world. Both loaders end here.
 #pragma once
 #include "missions/load/records.h"
 

@@ -348,7 +348,7 @@ static bool ReadWhole(std::string_view fileName, bool fromDisk, Bytes* data) {
 }
 
 // The text between an element's start and the next "<".
-static std::string Between(std::string_view text, std::string_view tag) {
+static std::string ElementText(std::string_view text, std::string_view tag) {
     size_t begin = text.find(tag);
     if (begin == text.npos) return {};
     text.remove_prefix(begin + tag.size());
@@ -365,10 +365,10 @@ int missionxml_ReadHeader(std::string_view fileName, bool fromDisk, MissionHeade
     }
     *header = {};
     std::string_view text(reinterpret_cast<const char*>(data.data()), data.size());
-    std::vector<std::string> type = Words(Between(text, "<MAP_TYPE>"));
+    std::vector<std::string> type = Words(ElementText(text, "<MAP_TYPE>"));
     if (!type.empty()) header->map_flags = GameType(type[0]);
-    Store(header->name, Between(text, "<MISSION_NAME>"));
-    Store(header->designer, Between(text, "<DESIGNER_NAME>"));
+    Store(header->name, ElementText(text, "<MISSION_NAME>"));
+    Store(header->designer, ElementText(text, "<DESIGNER_NAME>"));
     return 0;
 }
 

@@ -203,10 +203,10 @@ bool disk_SetReadOnly(std::string_view name, bool readOnly) {
     return chmod(path.c_str(), readOnly ? info.st_mode & 07555 : (info.st_mode & 07777) | 0200) == 0;
 }
 
-static timespec Moment(int64_t milliseconds) { return {milliseconds / 1000, milliseconds % 1000 * 1000000}; }
+static timespec ToTimespec(int64_t milliseconds) { return {milliseconds / 1000, milliseconds % 1000 * 1000000}; }
 
 bool disk_SetTimes(std::string_view name, int64_t accessed, int64_t written) {
     std::string path = disk_Find(name);
-    timespec times[2] = {Moment(accessed), Moment(written)};
+    timespec times[2] = {ToTimespec(accessed), ToTimespec(written)};
     return !path.empty() && utimensat(AT_FDCWD, path.c_str(), times, 0) == 0;
 }

@@ -1,4 +1,4 @@
-// Where this machine keeps a font's file.
+// System font lookup: where this machine keeps a font's file.
 #pragma once
 #include <string>
 #include <string_view>

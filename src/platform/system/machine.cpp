@@ -16,7 +16,7 @@
 #endif
 
 // A line "Name:   123 kB" of one of the system's tables, in bytes.
-static uint64_t Amount(const char* table, const char* name) {
+static uint64_t ReadProcBytes(const char* table, const char* name) {
     uint64_t amount = 0;
     if (std::FILE* file = std::fopen(table, "re")) {
         char line[256];
@@ -32,12 +32,12 @@ static uint64_t Amount(const char* table, const char* name) {
 MemoryStatus machine_Memory() {
     static constexpr const char* TABLE = "/proc/meminfo";
     MemoryStatus status{};
-    status.physical = Amount(TABLE, "MemTotal");
-    status.physicalFree = Amount(TABLE, "MemAvailable");
-    status.pageFile = status.physical + Amount(TABLE, "SwapTotal");
-    status.pageFileFree = status.physicalFree + Amount(TABLE, "SwapFree");
+    status.physical = ReadProcBytes(TABLE, "MemTotal");
+    status.physicalFree = ReadProcBytes(TABLE, "MemAvailable");
+    status.pageFile = status.physical + ReadProcBytes(TABLE, "SwapTotal");
+    status.pageFileFree = status.physicalFree + ReadProcBytes(TABLE, "SwapFree");
     status.address = sizeof(void*) == 4 ? 3ull << 30 : 1ull << 47;
-    status.addressFree = status.address - std::min(status.address, Amount("/proc/self/status", "VmSize"));
+    status.addressFree = status.address - std::min(status.address, ReadProcBytes("/proc/self/status", "VmSize"));
     if (status.physical) status.loadPercent = static_cast<int>(100 - status.physicalFree * 100 / status.physical);
     return status;
 }

@@ -60,7 +60,7 @@ static void SetColour(float out[4], uint32_t colour) {
 }
 
 // Goggles make more of what little light there is, the more they are turned up.
-static void Amplify(SceneLighting* l) {
+static void ApplyNightVisionGain(SceneLighting* l) {
     float gain = static_cast<float>(player_State.nightVisionGain + 1) * 0.2f;
     for (float* colour : {l->sky, l->ambient, l->floor, l->ceiling})
         for (int i = 0; i < 3; ++i) {
@@ -70,7 +70,7 @@ static void Amplify(SceneLighting* l) {
 }
 
 // Heat does not care for the sun: things have one brightness, and people another.
-static void Flatten(SceneLighting* l, float sun, float rest) {
+static void SetUniformLighting(SceneLighting* l, float sun, float rest) {
     l->on = false;
     std::fill_n(l->sun, 4, sun);
     for (float* colour : {l->sky, l->ambient, l->floor, l->ceiling}) std::fill_n(colour, 4, rest);
@@ -85,11 +85,11 @@ void render_SetupLighting(bool thermal) {
     SetColour(l.ambient, envState.Ground.current);
     SetColour(l.floor, envState.Floor.current);
     SetColour(l.ceiling, envState.Ceiling.current);
-    if (player_State.nightVision && cam_View.mode == CAMERA_EYES) Amplify(&l);
+    if (player_State.nightVision && cam_View.mode == CAMERA_EYES) ApplyNightVisionGain(&l);
     if (thermal)
-        Flatten(&l, 0, 0.25f);
+        SetUniformLighting(&l, 0, 0.25f);
     else if (player_IsThermalWeapon() && render_IsViewingThroughOptics())
-        Flatten(&l, 0.1f, 0.5f);
+        SetUniformLighting(&l, 0.1f, 0.5f);
     RenderQueue::SetLighting(&l);
 }
 

@@ -1,4 +1,5 @@
-// How dynamic lights look: the passes that add them to the ground, and the glow round each lamp near by.
+// Light passes and coronas, how dynamic lights look: the passes that add them to the ground, and the glow round each
+// lamp near by.
 // The pictures that both are made of load with a mission (light_ClearAll).
 #pragma once
 #include "render/lights/lights.h"

@@ -1,4 +1,5 @@
-// What this machine is worth, in thirteen answers, and the video options that follow from them.
+// Hardware rating and video presets: what this machine is worth, in thirteen answers, and the video options that follow
+// from them.
 #pragma once
 #include "game/settings/settings.h"
 

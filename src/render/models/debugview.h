@@ -1,5 +1,5 @@
-// What can be hit, drawn in the colours of its surfaces. The object drawing shows it in place of the models while the
-// collision view is on.
+// The collision debug view: what can be hit, drawn in the colours of its surfaces. The object drawing shows it in place
+// of the models while the collision view is on.
 #pragma once
 #include "world/models/gpm.h"
 

@@ -1,5 +1,6 @@
-// What loaded models need of the graphics device: their geometry in the buffer pools, uploaded when a level is first
-// drawn and again whenever its place was taken away; the vertex layouts; the capabilities that decide both.
+// Model buffers, what loaded models need of the graphics device: their geometry in the buffer pools, uploaded when a
+// level is first drawn and again whenever its place was taken away; the vertex layouts; the capabilities that decide
+// both.
 // A server never calls any of this.
 #pragma once
 #include "gfx/pools/pools.h"

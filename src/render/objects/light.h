@@ -1,4 +1,4 @@
-// How much light falls on an object, and which lamps.
+// Object lighting: how much light falls on an object, and which lamps.
 #pragma once
 #include "core/math/fixed.h"
 

@@ -13,12 +13,12 @@ static constexpr Angle BLUR_SPEED = 0x28F5C27;   // of a rotor, a tick: from her
 
 namespace {
 
-int32_t High(Angle a) { return static_cast<int32_t>(static_cast<uint32_t>(a) >> 16); }
-Fixed Share(Fixed v) { return std::clamp(v, 0, FIXED_ONE); }
+int32_t HighWord(Angle a) { return static_cast<int32_t>(static_cast<uint32_t>(a) >> 16); }
+Fixed ClampToUnit(Fixed v) { return std::clamp(v, 0, FIXED_ONE); }
 
 void SetRotors(const VehicleDcb& v) {
-    ctrlreg_Set(REG_HELO_ROTOR, High(v.rotor_angle));
-    ctrlreg_Set(REG_HELO_TAILROTOR, High(v.rotor_angle));
+    ctrlreg_Set(REG_HELO_ROTOR, HighWord(v.rotor_angle));
+    ctrlreg_Set(REG_HELO_TAILROTOR, HighWord(v.rotor_angle));
 }
 
 // The whole hangs on its first part that is still there, so that a wreck turns about what is left of it.
@@ -107,8 +107,8 @@ void veh_SetHelicopterRegisters(DCB* object) {
 void veh_SetPlaneRegisters(DCB* object) {
     if (const VehicleDcb* v = dcb_AsVehicle(object)) {
         SetRotors(*v);
-        ctrlreg_Set(REG_VEHICLE_WHEELS, High(v->wheel_spin));
-        ctrlreg_Set(REG_VEHICLE_STEERING, High(v->steer_angle));
+        ctrlreg_Set(REG_VEHICLE_WHEELS, HighWord(v->wheel_spin));
+        ctrlreg_Set(REG_VEHICLE_STEERING, HighWord(v->steer_angle));
     }
     ctrlreg_SetVehicleRegisters(object);
 }
@@ -116,15 +116,15 @@ void veh_SetPlaneRegisters(DCB* object) {
 void veh_SetGroundVehicleRegisters(DCB* object) {
     if (const VehicleDcb* v = dcb_AsVehicle(object)) {
         const Fixed* s = v->susp_comp;
-        ctrlreg_Set(REG_VEHICLE_WHEELS, High(v->wheel_spin));
-        ctrlreg_Set(REG_VEHICLE_STEERING, High(v->steer_angle));
+        ctrlreg_Set(REG_VEHICLE_WHEELS, HighWord(v->wheel_spin));
+        ctrlreg_Set(REG_VEHICLE_STEERING, HighWord(v->steer_angle));
         ctrlreg_Set(REG_VEHICLE_SPEED, std::min(std::abs(v->drive_speed), FIXED_ONE));
-        ctrlreg_Set(REG_VEHICLE_TIRE00, Share(s[0]));
-        ctrlreg_Set(REG_VEHICLE_TIRE00 + 1, Share(s[1]));
-        ctrlreg_Set(REG_VEHICLE_TIRE00 + 2, Share((s[0] + s[2]) >> 1));
-        ctrlreg_Set(REG_VEHICLE_TIRE00 + 3, Share((s[3] + s[1]) >> 1));
-        ctrlreg_Set(REG_VEHICLE_TIRE00 + 4, Share(s[3]));
-        ctrlreg_Set(REG_VEHICLE_TIRE00 + 5, Share(s[2]));
+        ctrlreg_Set(REG_VEHICLE_TIRE00, ClampToUnit(s[0]));
+        ctrlreg_Set(REG_VEHICLE_TIRE00 + 1, ClampToUnit(s[1]));
+        ctrlreg_Set(REG_VEHICLE_TIRE00 + 2, ClampToUnit((s[0] + s[2]) >> 1));
+        ctrlreg_Set(REG_VEHICLE_TIRE00 + 3, ClampToUnit((s[3] + s[1]) >> 1));
+        ctrlreg_Set(REG_VEHICLE_TIRE00 + 4, ClampToUnit(s[3]));
+        ctrlreg_Set(REG_VEHICLE_TIRE00 + 5, ClampToUnit(s[2]));
         SetRotors(*v);
     }
     ctrlreg_SetVehicleRegisters(object);

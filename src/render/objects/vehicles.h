@@ -1,5 +1,5 @@
-// How vehicles are drawn: registers turn their wheels, rotors and guns; parts that are broken off, or that the rotor's
-// speed blurs, are hidden.
+// Vehicle drawing, how vehicles are drawn: registers turn their wheels, rotors and guns; parts that are broken off, or
+// that the rotor's speed blurs, are hidden.
 #pragma once
 struct DCB;
 

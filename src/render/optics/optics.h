@@ -1,4 +1,5 @@
-// What the local player looks through. Scopes, sights and binoculars narrow the view and lay a mask over the frame.
+// Optics: what the local player looks through. Scopes, sights and binoculars narrow the view and lay a mask over the
+// frame.
 // Goggles and night scopes show a picture of their own: the world is drawn into a target, turned green, and what is
 // bright in it leaves a trail that fades over several frames.
 //

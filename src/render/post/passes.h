@@ -1,5 +1,5 @@
-// What the effects are made of: materials, copies of the back buffer, and passes that draw one texture into a target
-// or over the frame, sampling it at several places at once. For the files of this folder.
+// Post-processing passes, what the effects are made of: materials, copies of the back buffer, and passes that draw one
+// texture into a target or over the frame, sampling it at several places at once. For the files of this folder.
 #pragma once
 #include "gfx/ghw/material/material.h"
 #include "gfx/ghw/resource/buffers.h"

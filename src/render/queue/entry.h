@@ -1,4 +1,4 @@
-// What waits in the queue's lists. For the files of this folder.
+// Render queue entries: what waits in the queue's lists. For the files of this folder.
 #pragma once
 #include "core/lists/dynlist.h"
 #include "gfx/effects/effects.h"

@@ -1,6 +1,6 @@
-// What hides other things. Up to 14 of the largest occluders in sight are kept; each becomes the planes of its outline
-// as seen from the camera. An object wholly behind one of them is not drawn, unless it shows through the building's
-// own openings.
+// Occlusion culling: what hides other things. Up to 14 of the largest occluders in sight are kept; each becomes the
+// planes of its outline as seen from the camera. An object wholly behind one of them is not drawn, unless it shows
+// through the building's own openings.
 #pragma once
 #include "render/visible/portals.h"
 

@@ -45,15 +45,15 @@ TextLog setLog("_render.txt");
 std::vector<std::pair<const DCB*, CullReason>> leftOut;
 std::map<std::string_view, int> viewsDrawn;
 
-bool Leave(const DCB* object, CullReason why) {
+bool Cull(const DCB* object, CullReason why) {
     ++render_Visible.culled[why];
     if (setLog.On()) leftOut.push_back({object, why});
     return false;
 }
 
 bool CanShow(const DCB* object) {
-    if (object->flags & DCB_HIDDEN) return Leave(object, CULLED_OFF);
-    return sim_GetShownModel(object) || Leave(object, CULLED_NO_MODEL);
+    if (object->flags & DCB_HIDDEN) return Cull(object, CULLED_OFF);
+    return sim_GetShownModel(object) || Cull(object, CULLED_NO_MODEL);
 }
 
 struct Gatherer {
@@ -73,20 +73,20 @@ struct Gatherer {
         if (!object->rooms[0]) return true;
         for (RoomRef room : object->rooms)
             if (room && render_IsRoomVisible(dcb_RoomBuilding(room), dcb_RoomNumber(room))) return true;
-        return Leave(object, CULLED_ROOM);
+        return Cull(object, CULLED_ROOM);
     }
 };
 
 bool Gatherer::Sees(DCB* object, VisibleEntry* entry) const {
-    if ((object->flags & wantedFlags) != wantedFlags) return Leave(object, CULLED_MIRROR);
+    if ((object->flags & wantedFlags) != wantedFlags) return Cull(object, CULLED_MIRROR);
     if (object->bounds_radius == 0) render_UpdateObjectBounds(object);
     Fixed r = object->bounds_radius;
     FixedVec centre = render_GetBoundsCentre(object), eye = camera->view.pose.position;
     int64_t range = int64_t{geo_ViewRange} + r;
     if (std::abs(int64_t{centre.x} - eye.x) > range || std::abs(int64_t{centre.y} - eye.y) > range)
-        return Leave(object, CULLED_RANGE);
+        return Cull(object, CULLED_RANGE);
     FixedVec p = geo_ToView(*camera, centre);
-    if (geo_FrustumTest(camera, &p, r) == FRUSTUM_OUTSIDE) return Leave(object, CULLED_VIEW);
+    if (geo_FrustumTest(camera, &p, r) == FRUSTUM_OUTSIDE) return Cull(object, CULLED_VIEW);
     *entry = {object, camera->screenRadius, camera->screenX, camera->screenY, p.z, false};
 
     // The ground is asked again only now and then, at different moments for different objects.
@@ -95,7 +95,7 @@ bool Gatherer::Sees(DCB* object, VisibleEntry* entry) const {
         --object->visibility_countdown;
         return true;
     }
-    if (!polytrn_IsVisibleFromCamera(eye, axes, centre, r)) return Leave(object, CULLED_GROUND);
+    if (!polytrn_IsVisibleFromCamera(eye, axes, centre, r)) return Cull(object, CULLED_GROUND);
     object->visibility_countdown = static_cast<int32_t>(16 + (math_RandomC() & 7));
     return true;
 }
@@ -136,7 +136,7 @@ void GatherPool(const Gatherer& g, auto pool) {
         else if (entry.screenRadius > TOO_SMALL)
             render_Visible.people.push_back(entry);
         else
-            Leave(&object, CULLED_SMALL);
+            Cull(&object, CULLED_SMALL);
     }
 }
 
@@ -212,7 +212,7 @@ bool render_TOC(VisibleEntry* entry) {
     };
     bool walledIn = outOfSight();
     if (!walledIn && !occl_Hides(object, centre, radius)) return false;
-    Leave(object, walledIn ? CULLED_WALLS : CULLED_HIDDEN);
+    Cull(object, walledIn ? CULLED_WALLS : CULLED_HIDDEN);
     entry->object = nullptr;
     return true;
 }

@@ -1,6 +1,6 @@
-// What one view can see. Gathered before a view is drawn: the buildings, the other things (with the rounds in flight),
-// the people, and the few largest occluders. Which rooms of which buildings show through their portals is worked out
-// here too (portals.h); the drawing of the lists is in render/objects.
+// Visibility sets: what one view can see. Gathered before a view is drawn: the buildings, the other things (with the
+// rounds in flight), the people, and the few largest occluders. Which rooms of which buildings show through their
+// portals is worked out here too (portals.h); the drawing of the lists is in render/objects.
 //     render_BuildVisibleSets      the main view, an inset scope, a snapshot
 //     render_BuildReflectionSets   what the water mirrors
 #pragma once

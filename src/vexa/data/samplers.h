@@ -1,5 +1,5 @@
-// What passed lately: bytes within the last second with their peak, a short ring of samples for each connection,
-// and named counters for reports.
+// Traffic statistics, what passed lately: bytes within the last second with their peak, a short ring of samples for
+// each connection, and named counters for reports.
 #pragma once
 #include "vexa/system/mutex.h"
 #include "vexa/system/time.h"

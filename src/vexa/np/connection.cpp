@@ -182,7 +182,7 @@ void VexaNPConnection::Process(int steps) {
     if (steps & NP_RELOAD_HOLDOFF && holdoff_ == 0) holdoff_ = std::max(own[NP_SEND_HOLDOFF], 0);
 }
 
-static bool Passed(uint32_t now, uint32_t since, int limit) {
+static bool HasElapsed(uint32_t now, uint32_t since, int limit) {
     return limit >= 0 && now - since > static_cast<uint32_t>(limit);
 }
 
@@ -200,12 +200,12 @@ void VexaNPConnection::ProcessTimeouts(uint32_t now) {
         enumerator->ForgetSilent(now);
         break;
     case NP_CONNECTING:
-        if (Passed(now, connectStart_, connectTimeout)) {
+        if (HasElapsed(now, connectStart_, connectTimeout)) {
             failure = NP_NO_ANSWER;
             failureNumber = 0;
             failureText.clear();
             SetState(NP_FAILED);
-        } else if (Passed(now, lastRequest_, retryInterval)) {
+        } else if (HasElapsed(now, lastRequest_, retryInterval)) {
             lastRequest_ = now;
             SendConnectRequest();
         }
@@ -217,7 +217,7 @@ void VexaNPConnection::ProcessTimeouts(uint32_t now) {
 }
 
 bool VexaNPConnection::IsSilent(uint32_t now) {
-    if (address == 0 || !Passed(now, lastHeard_, own[NP_SILENCE_LIMIT])) return false;
+    if (address == 0 || !HasElapsed(now, lastHeard_, own[NP_SILENCE_LIMIT])) return false;
     SetDisconnectInfo({1, IsHostSide() ? VexaNPDisconnectInfo::HOST : VexaNPDisconnectInfo::CLIENT,
                        VexaNPDisconnectInfo::TIMEOUT, static_cast<int32_t>(now - lastHeard_), own[NP_SILENCE_LIMIT], "",
                        0, IsHostSide() ? "NP.C:PT:SERTMOUT" : "NP.C:PT:CLNTTMOUT"});
@@ -240,7 +240,7 @@ void VexaNPConnection::TryAgain(uint32_t now) {
         enumerator->PurgeSessions();
         enumerator->Start();
         reconnect.nextAttempt = now + static_cast<uint32_t>(reconnect.window);
-    } else if (Passed(now, enumerator->started, reconnect.window)) {
+    } else if (HasElapsed(now, enumerator->started, reconnect.window)) {
         enumerator->Stop();
         reconnect.nextAttempt = now + static_cast<uint32_t>(reconnect.delay);
         grow();

@@ -1,5 +1,5 @@
-// What two programs tell each other about themselves, and the fields in which it travels. Each Describe serves the
-// writer and the reader alike (wire/fields.h).
+// Handshake records: what two programs tell each other about themselves, and the fields in which it travels. Each
+// Describe serves the writer and the reader alike (wire/fields.h).
 #pragma once
 #include "vexa/keys.h"
 #include "vexa/wire/fields.h"

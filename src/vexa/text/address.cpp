@@ -3,15 +3,15 @@
 #include "platform/net/socket.h"
 #include <algorithm>
 
-static int Part(uint32_t address, int index) { return static_cast<int>(address >> (8 * index) & 255); }
+static int Octet(uint32_t address, int index) { return static_cast<int>(address >> (8 * index) & 255); }
 
 std::string VexaNet::AddrToText(uint32_t a) {
-    return text_Format("%d.%d.%d.%d", Part(a, 0), Part(a, 1), Part(a, 2), Part(a, 3));
+    return text_Format("%d.%d.%d.%d", Octet(a, 0), Octet(a, 1), Octet(a, 2), Octet(a, 3));
 }
 std::string VexaNet::AddrPortToText(uint32_t a, int port) { return text_Format("%s:%d", AddrToText(a).c_str(), port); }
 
 std::string VexaNet::AddrToPaddedText(uint32_t a) {
-    return text_Format("%3.3d.%3.3d.%3.3d.%3.3d", Part(a, 0), Part(a, 1), Part(a, 2), Part(a, 3));
+    return text_Format("%3.3d.%3.3d.%3.3d.%3.3d", Octet(a, 0), Octet(a, 1), Octet(a, 2), Octet(a, 3));
 }
 
 std::string VexaNet::AddrPortToPaddedText(uint32_t a, int port) {
@@ -43,7 +43,7 @@ uint32_t VexaNet::ResolveHost(VexaText text, bool lookUp) {
 }
 
 uint32_t VexaNet::PickHostAddress(const std::vector<uint32_t>& addresses) {
-    auto found = std::find_if(addresses.begin(), addresses.end(), [](uint32_t a) { return Part(a, 0) != 192; });
+    auto found = std::find_if(addresses.begin(), addresses.end(), [](uint32_t a) { return Octet(a, 0) != 192; });
     return found != addresses.end() ? *found : addresses.empty() ? 0 : addresses[0];
 }
 

@@ -1,4 +1,5 @@
-// What a datagram is made of: its type, then tagged fields or, in data packets, chunks. docs/network.md draws it.
+// The packet format, what a datagram is made of: its type, then tagged fields or, in data packets, chunks.
+// docs/network.md draws it.
 #pragma once
 #include "core/bytes/bytes.h"
 #include "vexa/text/str.h"

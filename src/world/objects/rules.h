@@ -1,5 +1,5 @@
-// What this program is in the running game, and who plays on it. The session layer sets the role before a mission
-// loads; settings of the game stand in game/game.h.
+// The role: what this program is in the running game, and who plays on it. The session layer sets the role before a
+// mission loads; settings of the game stand in game/game.h.
 #pragma once
 #include <cstdint>
 

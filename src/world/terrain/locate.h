@@ -1,4 +1,5 @@
-// From world coordinates to the store of heights: for the terrain's own files. ground.h describes the store.
+// Height lookup, from world coordinates to the store of heights: for the terrain's own files. ground.h describes the
+// store.
 #pragma once
 #include "world/terrain/ground.h"
 

@@ -1,4 +1,4 @@
-// What the ground is made of, and the marks that fire and explosions leave on it.
+// Surface types: what the ground is made of, and the marks that fire and explosions leave on it.
 // Types and marks belong to the simulation; their pictures are painted by the drawing of the terrain.
 #pragma once
 #include "core/math/fixed.h"

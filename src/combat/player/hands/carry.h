@@ -1,5 +1,5 @@
-// What its owner's body does to a weapon in hand: it swings with the steps, follows a turn a little late and lags
-// behind in a fall. Only what the player sees: shots leave from the eyes.
+// Weapon sway, what its owner's body does to a weapon in hand: it swings with the steps, follows a turn a little late
+// and lags behind in a fall. Only what the player sees: shots leave from the eyes.
 #pragma once
 #include "combat/player/hands/pose.h"
 

@@ -1,4 +1,4 @@
-// Which weapon the local player has in hand. Slots are numbered as wpn_SlotNumber does.
+// Weapon selection: which weapon the local player has in hand. Slots are numbered as wpn_SlotNumber does.
 #pragma once
 #include "combat/weapons/slots/slots.h"
 

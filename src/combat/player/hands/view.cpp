@@ -14,20 +14,20 @@ FirstPersonWeapon player_Muzzle;
 
 // --- Questions ---------------------------------------------------------------------------------------------------
 
-static bool Has(uint32_t flags1) { return player_Weapon() && player_Weapon()->flags1 & flags1; }
+static bool WeaponHasFlag(uint32_t flags1) { return player_Weapon() && player_Weapon()->flags1 & flags1; }
 static bool Has2(uint32_t flags2) { return player_Weapon() && player_Weapon()->flags2 & flags2; }
 
-bool player_GetScopedZoom() { return player_State.zoomed && Has(WF_SCOPED); }
+bool player_GetScopedZoom() { return player_State.zoomed && WeaponHasFlag(WF_SCOPED); }
 bool player_GetSightedZoom() {
-    return player_State.zoomed && Has(WF_SIGHTED) && player_Slot()->state != WS_SWITCH_FROM;
+    return player_State.zoomed && WeaponHasFlag(WF_SIGHTED) && player_Slot()->state != WS_SWITCH_FROM;
 }
 bool player_IsViewThroughOptics() { return player_GetScopedZoom() || player_GetSightedZoom(); }
-bool player_IsNoCardSwitchWeapon() { return Has(WF_NO_CARD_SWITCH) && !Has(WF_FORCE_SCOPED); }
+bool player_IsNoCardSwitchWeapon() { return WeaponHasFlag(WF_NO_CARD_SWITCH) && !WeaponHasFlag(WF_FORCE_SCOPED); }
 bool player_IsThermalWeapon() { return Has2(WF2_THERMAL); }
 bool player_IsMonitorWeapon() { return Has2(WF2_MONITOR); }
 bool player_IsInsetWeapon() { return Has2(WF2_INSET); }
 bool player_IsReloadingCardWeapon() {
-    return player_Weapon() && !Has(WF_NO_CARD_SWITCH) && player_Slot()->state == WS_RELOAD;
+    return player_Weapon() && !WeaponHasFlag(WF_NO_CARD_SWITCH) && player_Slot()->state == WS_RELOAD;
 }
 
 int player_GetScopeMag() {

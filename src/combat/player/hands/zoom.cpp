@@ -41,7 +41,7 @@ static void Move(WeaponSlot* slot, bool up, int ticks) {
 
 // --- Asked for by the player -------------------------------------------------------------------------------------
 
-static void Tips(const WeaponDef* w, bool up) {
+static void ShowScopeTips(const WeaponDef* w, bool up) {
     if (w->flags1 & WF_SCOPED && w->flags1 & WF_SHOW_ELEVATION)
         mrclippy_OnEvent(up ? TIP_ELEVATION_ON : TIP_ELEVATION_OFF);
     if (w->flags1 & WF_USE_DESIGNATOR) mrclippy_OnEvent(up ? TIP_DESIGNATOR_ON : TIP_DESIGNATOR_OFF);
@@ -64,14 +64,14 @@ void player_ToggleZoom() {
     if (player_State.zoomed) {
         Move(slot, false, player_State.atHip ? 1 : ticks);
         wpn_RequestScopeDown(slot);
-        return Tips(w, false);
+        return ShowScopeTips(w, false);
     }
     if (player_Controls.moving && w->flags1 & WF_SCOPED) return;
     if (w->flags1 & WF_FORCE_CROUCH) player_RequestStance(ACTION_CROUCH);
     if (w->flags1 & WF_ABSORB_PITCH) player_Local->pose.pitch = 0;
     Move(slot, true, ticks);
     wpn_RequestScopeUp(slot);
-    Tips(w, true);
+    ShowScopeTips(w, true);
 }
 
 void player_ResetZoom() {

@@ -1,4 +1,5 @@
-// How the local player holds the weapon: at the hip or at the eye, up or on its way; and what a scope is set to.
+// Aiming and zoom: how the local player holds the weapon: at the hip or at the eye, up or on its way; and what a scope
+// is set to.
 #pragma once
 #include "combat/player/hands/pose.h"
 

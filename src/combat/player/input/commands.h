@@ -1,4 +1,4 @@
-// What the player's keys and buttons do to the soldier or the vehicle. The input modes "troop" and "tank" call
+// Player commands: what keys and buttons do to the soldier or the vehicle. The input modes "troop" and "tank" call
 // these functions; the numbers of the commands stand in game/actions/actions.h.
 #pragma once
 

@@ -1,5 +1,5 @@
-// From keys to the control word. The commands of one tick collect here as bits and axes; player_ApplyInputBits, after
-// them, writes what they come to into the player's object, where the simulation reads it.
+// Controls: from keys to the control word. The commands of one tick collect here as bits and axes;
+// player_ApplyInputBits, after them, writes what they come to into the player's object, where the simulation reads it.
 #pragma once
 #include <cstdint>
 

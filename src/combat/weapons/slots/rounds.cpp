@@ -47,7 +47,7 @@ int wpn_SetAmmo(int rounds, int ammoClass, DCB* owner) {
 }
 
 // The stored amount, which the option of unlimited ammunition hides.
-static int Stored(int ammoClass, const DCB* owner) {
+static int StoredAmmo(int ammoClass, const DCB* owner) {
     if (!IsClass(ammoClass)) return 0;
     if (ammoClass == CLASS_MANA) return owner->mana;
     const AmmoPools* pools = PoolsOf(owner);
@@ -55,14 +55,14 @@ static int Stored(int ammoClass, const DCB* owner) {
 }
 
 int wpn_AddAmmo(int rounds, int ammoClass, DCB* owner) {
-    int now = Stored(ammoClass, owner);
+    int now = StoredAmmo(ammoClass, owner);
     if (now == UNLIMITED || !IsClass(ammoClass)) return now;
     int64_t most = ammoclass_max_carry[static_cast<size_t>(ammoClass)];
     return wpn_SetAmmo(static_cast<int>(std::min(int64_t{now} + rounds, most)), ammoClass, owner);
 }
 
 int wpn_TakeAmmo(int rounds, int ammoClass, DCB* owner) {
-    int now = Stored(ammoClass, owner);
+    int now = StoredAmmo(ammoClass, owner);
     return now == UNLIMITED ? now : wpn_SetAmmo(std::max(now - rounds, 0), ammoClass, owner);
 }
 
@@ -136,7 +136,7 @@ static void Fill(WeaponSlot* slot, DCB* owner) {
     const WeaponDef* w = slot->weapon;
     if (!w || w->clipsize == -1) return;
     slot->phase &= static_cast<uint8_t>(~PHASE_RELOAD_ASKED);
-    int carried = game_Flags & GAME_UNLIMITED_AMMO ? UNLIMITED : Stored(w->ammoclass, owner);
+    int carried = game_Flags & GAME_UNLIMITED_AMMO ? UNLIMITED : StoredAmmo(w->ammoclass, owner);
     if (carried == UNLIMITED || w->ammo_per_shot == 0) return wpn_SetLoaded(slot, owner, w->clipsize);
     int64_t all = carried + int64_t{wpn_GetLoaded(slot, owner)} * w->ammo_per_shot;
     int64_t loaded = std::min<int64_t>(w->clipsize, all / w->ammo_per_shot);

@@ -1,4 +1,5 @@
-// What every action does, whatever its function adds: sounds, a text, a pulse of a control register of the models.
+// Running an action: what every action does, whatever its function adds: sounds, a text, a pulse of a control register
+// of the models.
 #pragma once
 #include "core/math/fixed.h"
 

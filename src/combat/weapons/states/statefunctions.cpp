@@ -72,7 +72,7 @@ static bool ReloadsByItself(const WeaponSlot* slot, const DCB* owner) {
     return wpn_CanReload(slot, owner) && (!IsLocal(owner) || game_Options.autoReload);
 }
 
-static void Rest(ActionDef* action, WeaponSlot* slot, DCB* owner, int animation, bool reloads) {
+static void RunIdle(ActionDef* action, WeaponSlot* slot, DCB* owner, int animation, bool reloads) {
     if (!IsDue(slot)) return PlayAnimationAndSound(action, slot, owner);
     if (IsLocal(owner)) ShowAnimation(slot, animation);
     slot->phase = static_cast<uint8_t>((slot->phase & PHASE_RELOAD_ASKED) | PHASE_DONE);
@@ -87,13 +87,13 @@ static void Rest(ActionDef* action, WeaponSlot* slot, DCB* owner, int animation,
 }
 
 void wpn_std_idle(ActionDef* action, WeaponSlot* slot, DCB* owner) {
-    Rest(action, slot, owner, ANIM_WEAPON_IDLE, ReloadsByItself(slot, owner));
+    RunIdle(action, slot, owner, ANIM_WEAPON_IDLE, ReloadsByItself(slot, owner));
 }
 
 void wpn_std_emptyidle(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     // Without the option the player reloads by hand what has a clip to change.
     bool reloads = ReloadsByItself(slot, owner) || (slot->weapon->clipsize == 1 && wpn_CanReload(slot, owner));
-    Rest(action, slot, owner, ANIM_WEAPON_EMPTY_IDLE, reloads);
+    RunIdle(action, slot, owner, ANIM_WEAPON_EMPTY_IDLE, reloads);
 }
 
 // --- Fire and recoil -------------------------------------------------------------------------------------------
@@ -109,7 +109,7 @@ static void SendShot(const WeaponSlot* slot, DCB* owner) {
     client_SendFireRequest(shot);
 }
 
-static void UseUp(WeaponSlot* slot, DCB* owner) {
+static void SpendAmmo(WeaponSlot* slot, DCB* owner) {
     if (slot->weapon->clipsize != -1)
         wpn_UseRound(slot, owner);
     else if (!(game_Flags & GAME_UNLIMITED_AMMO))
@@ -130,7 +130,7 @@ void wpn_std_fire(ActionDef* action, WeaponSlot* slot, DCB* owner) {
             person->attack_frame = 0;
         }
         SendShot(slot, owner);
-        UseUp(slot, owner);
+        SpendAmmo(slot, owner);
     }
     if (w->flags1 & WF_BURST) slot->burst = slot->burst ? static_cast<uint8_t>(slot->burst - 1) : 2;
     PlayAnimationAndSound(action, slot, owner);
@@ -231,10 +231,8 @@ void wpn_std_switchfrom_map(ActionDef* action, WeaponSlot* slot, DCB* owner) {
 // The state must not end between two steps of the movement, whatever its action's delay is.
 static void Wait(const ActionDef* action, WeaponSlot* slot) { slot->countdown = std::max(action->delay, 1); }
 
-static bool Begins(const WeaponSlot* slot) { return slot->countdown == 0 && PhaseOf(slot) != PHASE_DONE; }
-
 void wpn_std_switchto(ActionDef* action, WeaponSlot* slot, DCB* owner) {
-    bool begins = Begins(slot);
+    bool begins = IsDue(slot);
     PlayAnimationAndSound(action, slot, owner);
     if (begins) {
         slot->raise = RAISE_LOWEST;
@@ -256,7 +254,7 @@ static void TakeUpAsked(DCB* owner) {
 }
 
 void wpn_std_switchfrom(ActionDef* action, WeaponSlot* slot, DCB* owner) {
-    bool begins = Begins(slot);
+    bool begins = IsDue(slot);
     PlayAnimationAndSound(action, slot, owner);
     WeaponSlot* asked = IsLocal(owner) ? player_State.asked : nullptr;
     if (begins) {

@@ -1,4 +1,5 @@
-// What is known about adapters by name: workarounds, texture formats, and stage setups that must not be searched for.
+// Adapter quirks: what is known about adapters by name: workarounds, texture formats, and stage setups that must not be
+// searched for.
 // The tables speak of adapters of old; this machine's own identity matches none of them.
 #pragma once
 #include "platform/gpu/gpu.h"

@@ -1,4 +1,5 @@
-// What the adapter can do, as the rest of the program asks for it, and the display modes for the options screens.
+// Device capabilities: what the adapter can do, as the rest of the program asks for it, and the display modes for the
+// options screens.
 #pragma once
 #include <cstdint>
 

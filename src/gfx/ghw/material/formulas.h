@@ -1,5 +1,5 @@
-// What the selectors of a mode word mean: for each, the formulations that give (nearly) the same picture, in the
-// order in which they are tried. Old adapters could draw some of them and not others.
+// Blend formulas: what the selectors of a mode word mean: for each, the formulations that give (nearly) the same
+// picture, in the order in which they are tried. Old adapters could draw some of them and not others.
 #pragma once
 #include "gfx/ghw/material/stages.h"
 #include <span>

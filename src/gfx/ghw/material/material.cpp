@@ -178,19 +178,19 @@ GMaterial* Create(const Sources& from) {
     return material;
 }
 
-GMaterial* One(const Sources& from, int mode) {
+GMaterial* CreateWithMode(const Sources& from, int mode) {
     GMaterial* material = Create(from);
     if (material) material->SetMode(mode);
     return material;
 }
 
-GMaterial* Two(const Sources& from, int mode, int code) {
+GMaterial* CreateWithMode2(const Sources& from, int mode, int code) {
     GMaterial* material = Create(from);
     if (material) material->SetMode2(mode, code);
     return material;
 }
 
-GMaterial* Custom(const Sources& from, const GhwStageSetup* setup, int mode) {
+GMaterial* CreateWithStages(const Sources& from, const GhwStageSetup* setup, int mode) {
     GMaterial* material = Create(from);
     if (material) material->SetCustomStages(setup, mode);
     return material;
@@ -198,38 +198,40 @@ GMaterial* Custom(const Sources& from, const GhwStageSetup* setup, int mode) {
 
 }   // namespace
 
-GMaterial* Ghw::CreateMaterial(GTexture* t, int mode) { return One({{t}, {}}, mode); }
-GMaterial* Ghw::CreateMaterialTC(GTexture* t, int mode) { return One({{t}, {}, true}, mode); }
-GMaterial* Ghw::CreateSlotMaterial(int slot, int mode) { return One({{}, {slot}}, mode); }
-GMaterial* Ghw::CreateSlotMaterialTC(int slot, int mode) { return One({{}, {slot}, true}, mode); }
+GMaterial* Ghw::CreateMaterial(GTexture* t, int mode) { return CreateWithMode({{t}, {}}, mode); }
+GMaterial* Ghw::CreateMaterialTC(GTexture* t, int mode) { return CreateWithMode({{t}, {}, true}, mode); }
+GMaterial* Ghw::CreateSlotMaterial(int slot, int mode) { return CreateWithMode({{}, {slot}}, mode); }
+GMaterial* Ghw::CreateSlotMaterialTC(int slot, int mode) { return CreateWithMode({{}, {slot}, true}, mode); }
 GMaterial* Ghw::CreateMaterial2(GTexture* t0, GTexture* t1, int mode, int code) {
-    return Two({{t0, t1}, {}}, mode, code);
+    return CreateWithMode2({{t0, t1}, {}}, mode, code);
 }
 GMaterial* Ghw::CreateMaterial2TC(GTexture* t0, GTexture* t1, int mode, int code) {
-    return Two({{t0, t1}, {}, true}, mode, code);
+    return CreateWithMode2({{t0, t1}, {}, true}, mode, code);
 }
-GMaterial* Ghw::CreateSlotMaterial2(int s0, int s1, int mode, int code) { return Two({{}, {s0, s1}}, mode, code); }
+GMaterial* Ghw::CreateSlotMaterial2(int s0, int s1, int mode, int code) {
+    return CreateWithMode2({{}, {s0, s1}}, mode, code);
+}
 GMaterial* Ghw::CreateSlotMaterial2TC(int s0, int s1, int mode, int code) {
-    return Two({{}, {s0, s1}, true}, mode, code);
+    return CreateWithMode2({{}, {s0, s1}, true}, mode, code);
 }
 GMaterial* Ghw::CreateCustomMaterial1(GTexture* t, const GhwStageSetup* setup, int mode) {
-    return Custom({{t}, {}, true}, setup, mode);
+    return CreateWithStages({{t}, {}, true}, setup, mode);
 }
 GMaterial* Ghw::CreateCustomMaterial2(GTexture* t0, GTexture* t1, const GhwStageSetup* setup, int mode) {
-    return Custom({{t0, t1}, {}, true}, setup, mode);
+    return CreateWithStages({{t0, t1}, {}, true}, setup, mode);
 }
 GMaterial* Ghw::CreateCustomMaterial3(GTexture* t0, GTexture* t1, GTexture* t2, const GhwStageSetup* setup, int mode) {
-    return Custom({{t0, t1, t2}, {}, true}, setup, mode);
+    return CreateWithStages({{t0, t1, t2}, {}, true}, setup, mode);
 }
 GMaterial* Ghw::CreateCustomMaterial4(GTexture* t0, GTexture* t1, GTexture* t2, GTexture* t3,
                                       const GhwStageSetup* setup, int mode) {
-    return Custom({{t0, t1, t2, t3}, {}, true}, setup, mode);
+    return CreateWithStages({{t0, t1, t2, t3}, {}, true}, setup, mode);
 }
 GMaterial* Ghw::CreateCustomSlotMaterial(int s0, int s1, int s2, int s3, const GhwStageSetup* setup, int mode) {
-    return Custom({{}, {s0, s1, s2, s3}, true}, setup, mode);
+    return CreateWithStages({{}, {s0, s1, s2, s3}, true}, setup, mode);
 }
 GMaterial* Ghw::CreateCustomSlotMaterial6(const int s[TEXTURE_STAGES], const GhwStageSetup* setup, int mode) {
-    return Custom({{}, {s[0], s[1], s[2], s[3], s[4], s[5]}, true}, setup, mode);
+    return CreateWithStages({{}, {s[0], s[1], s[2], s[3], s[4], s[5]}, true}, setup, mode);
 }
 
 // ---- Use and end ----

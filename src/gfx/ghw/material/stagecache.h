@@ -1,4 +1,4 @@
-// What the device's texture stages were last told. Only materials and their stages use it.
+// The texture stage cache: what the device's texture stages were last told. Only materials and their stages use it.
 #pragma once
 #include "gfx/ghw/material/stages.h"
 

@@ -1,4 +1,5 @@
-// What every resource of the graphics layer begins with, and the counts of what lives and what it costs.
+// The resource base: what every resource of the graphics layer begins with, and the counts of what lives and what it
+// costs.
 // The leak report in "ghw.txt" and the memory figures of the debug pages come from here.
 #pragma once
 #include <cstdint>

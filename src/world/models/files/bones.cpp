@@ -315,7 +315,7 @@ static int TurnParts(const BonePlayer& player, int count, Mat4* out, Vec3* posit
 }
 
 // Between two turns; close ones, so a straight line will do.
-static Mat4 Between(const Mat4& a, const Mat4& b, float t) {
+static Mat4 LerpRotation(const Mat4& a, const Mat4& b, float t) {
     auto row = [&](int r) {
         return Vec3{a.m[r][0], a.m[r][1], a.m[r][2]} * (1 - t) + Vec3{b.m[r][0], b.m[r][1], b.m[r][2]} * t;
     };
@@ -329,7 +329,7 @@ static void AddLayer(const PoseLayer& layer, int count, Mat4* out) {
     int posed = layer.player ? TurnParts(*layer.player, count, turns, positions) : 0;
     for (int i = 0; i < count; ++i) {
         if (!(layer.parts >> i & 1)) continue;
-        if (i < posed) out[i] = layer.weight < 1 ? Between(out[i], turns[i], layer.weight) : turns[i];
+        if (i < posed) out[i] = layer.weight < 1 ? LerpRotation(out[i], turns[i], layer.weight) : turns[i];
         out[i] = math_MulFloatMatrix(out[i], layer.turn);
     }
 }

@@ -1,4 +1,4 @@
-// How model and animation files store vectors.
+// Vector readers: how model and animation files store vectors.
 #pragma once
 #include "core/bytes/bytes.h"
 #include "core/math/floatmath.h"

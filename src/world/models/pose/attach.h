@@ -1,5 +1,5 @@
-// Where the named points of an object's model are now, with all that moves its parts: muzzles, seats, lamps. And the
-// lights that hang on objects.
+// Attachment points: where the named points of an object's model are now, with all that moves its parts: muzzles,
+// seats, lamps. And the lights that hang on objects.
 #pragma once
 #include "world/models/gpm.h"
 

@@ -1,5 +1,6 @@
-// Where the parts of a segmented model are. Whoever draws or asks gives one base matrix for each sub-object; the
-// model's own animation turns, scales and slides them from there, and the world matrix places the whole.
+// Sub-object matrices: where the parts of a segmented model are. Whoever draws or asks gives one base matrix for each
+// sub-object; the model's own animation turns, scales and slides them from there, and the world matrix places the
+// whole.
 // Element 15 of a matrix is the part's visibility: 0 hides it, and posed parts have 1 there.
 #pragma once
 #include "world/models/gpm.h"

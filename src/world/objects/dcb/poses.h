@@ -1,4 +1,4 @@
-// Where things are: poses relative to a parent, and the points at which others aim and look.
+// Object poses, where things are: poses relative to a parent, and the points at which others aim and look.
 #pragma once
 #include "core/math/fixed.h"
 

@@ -1,6 +1,6 @@
-// Where the parts of an object's collision model are in the world. Houses and crates stand as modelled, doors turn
-// with their faders, broken parts are gone. Drawing poses the same parts through sim_GetPartPose, so that what is
-// seen is what is hit.
+// Collision parts: where the parts of an object's collision model are in the world. Houses and crates stand as
+// modelled, doors turn with their faders, broken parts are gone. Drawing poses the same parts through sim_GetPartPose,
+// so that what is seen is what is hit.
 #pragma once
 #include "world/models/gpm.h"
 #include "world/objects/dcb/dcb.h"

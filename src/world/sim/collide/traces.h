@@ -1,4 +1,5 @@
-// What the world answers about points and segments: what lies below, what stands in the way, which room this is.
+// Traces, what the world answers about points and segments: what lies below, what stands in the way, which room this
+// is.
 // Called by soldiers, vehicles, the camera and rounds, at any time after the proximity lists are built.
 // Terrain and objects together; the terrain alone is asked through ground.h.
 #pragma once

@@ -1,5 +1,6 @@
-// Who is near whom. Flat arrays of positions and radii let every query throw out what is far away before it looks
-// at a single record; each person and each moving object also keeps a short list of what it could touch.
+// Proximity lists: who is near whom. Flat arrays of positions and radii let every query throw out what is far away
+// before it looks at a single record; each person and each moving object also keeps a short list of what it could
+// touch.
 // Rebuilt whole at mission start and after big changes (sim_ResetProximity); the world tick refreshes the moving
 // parts, and an eighth of the short lists every tick.
 #pragma once

@@ -1,6 +1,6 @@
-// Ways round what stands in the way. At mission start a graph of nodes is made from the routes' markers, both sides
-// of every door and a ring about each building, joined wherever one can walk straight. Soldiers ask it only when the
-// straight way is blocked.
+// Pathfinding: ways round what stands in the way. At mission start a graph of nodes is made from the routes' markers,
+// both sides of every door and a ring about each building, joined wherever one can walk straight. Soldiers ask it only
+// when the straight way is blocked.
 // Built by path_Build after the proximity lists; read by the soldiers' thinking.
 #pragma once
 #include "core/math/fixed.h"

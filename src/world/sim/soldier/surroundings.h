@@ -1,5 +1,5 @@
-// Where the local player is: the mission's zones, what it stands on, which soldier is near. Rules act on it here;
-// music and reverb read what is kept. Once per world tick, after the people have moved.
+// Surroundings, where the local player is: the mission's zones, what it stands on, which soldier is near. Rules act on
+// it here; music and reverb read what is kept. Once per world tick, after the people have moved.
 #pragma once
 #include <cstdint>
 

@@ -13,19 +13,20 @@ static constexpr Fixed CHASE_DISTANCE = 7 * FIXED_ONE / 2;   // 3.5 m behind a p
 static constexpr Fixed CHASE_RISE = FIXED_ONE / 3;
 static constexpr Fixed JUMPED = 8 * FIXED_ONE;   // farther in a tick: it was put somewhere else
 
-static Fixed Between(Fixed from, Fixed to) {
+static Fixed Interpolate(Fixed from, Fixed to) {
     return from + static_cast<Fixed>(int64_t{to - from} * sim_FrameFraction >> 16);
 }
 
-static FixedVec Between(FixedVec from, FixedVec to) {
-    return {Between(from.x, to.x), Between(from.y, to.y), Between(from.z, to.z)};
+static FixedVec Interpolate(FixedVec from, FixedVec to) {
+    return {Interpolate(from.x, to.x), Interpolate(from.y, to.y), Interpolate(from.z, to.z)};
 }
 
 FixedPose sim_GetDrawPose(const DCB* object) {
     const FixedPose &a = object->previous, &b = object->pose;
     FixedVec moved = b.position - a.position;
     if (std::abs(moved.x) > JUMPED || std::abs(moved.y) > JUMPED || std::abs(moved.z) > JUMPED) return b;
-    return {Between(a.position, b.position), Between(a.yaw, b.yaw), Between(a.pitch, b.pitch), Between(a.roll, b.roll)};
+    return {Interpolate(a.position, b.position), Interpolate(a.yaw, b.yaw), Interpolate(a.pitch, b.pitch),
+            Interpolate(a.roll, b.roll)};
 }
 
 void cam_SetTarget(DCB* object, int mode) {
@@ -62,13 +63,13 @@ void cam_TickChase() {
 static FixedVec EyesOf(const DCB* target, const FixedPose& pose) {
     const PersonDcb* person = dcb_AsPerson(target);
     if (!person) return pose.position + FixedVec{0, 0, target->size};
-    return pose.position + Between(person->previous_eyes, person->eye_offset);
+    return pose.position + Interpolate(person->previous_eyes, person->eye_offset);
 }
 
 // Behind and above, and closer when something stands in the way.
 static void Chase(const DCB* target, const FixedPose& pose) {
     FixedVec eyes = EyesOf(target, pose);
-    Angle pitch = Between(cam_View.previousPitch, cam_View.chasePitch);
+    Angle pitch = Interpolate(cam_View.previousPitch, cam_View.chasePitch);
     FixedPose behind{{eyes.x, eyes.y, eyes.z + CHASE_RISE}, pose.yaw, pitch, 0};
     FixedVec reached = math_PointAhead(behind, -WantedDistance(target));
     geo_ClipSegmentToWorld(target, behind.position, &reached);
@@ -76,7 +77,7 @@ static void Chase(const DCB* target, const FixedPose& pose) {
     // In at once, out again gently.
     cam_View.previousDistance = std::min(clear, cam_View.previousDistance);
     cam_View.chaseDistance = std::min(clear, cam_View.chaseDistance);
-    Fixed distance = Between(cam_View.previousDistance, cam_View.chaseDistance);
+    Fixed distance = Interpolate(cam_View.previousDistance, cam_View.chaseDistance);
     cam_View.pose = {math_PointAhead(behind, -distance), pose.yaw, pitch, 0};
 }
 

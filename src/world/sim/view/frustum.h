@@ -1,4 +1,5 @@
-// What a view can see: built from a camera pose, a part of the screen and a field of view, then asked about spheres.
+// The view frustum, what a view can see: built from a camera pose, a part of the screen and a field of view, then asked
+// about spheres.
 // View space has the axes of a pose: x into the picture, y to the left, z up.
 #pragma once
 #include "core/math/floatmath.h"

@@ -1,4 +1,5 @@
-// What a mission's terrain is made of: the "polytrn_" lines of its terrain and environment files.
+// The terrain description, what a mission's terrain is made of: the "polytrn_" lines of its terrain and environment
+// files.
 // polytrn_LoadDescription reads them at mission start, together with the environment; polytrn_Start (terrain.h)
 // builds the terrain from them, and the drawing takes its pictures from here.
 #pragma once

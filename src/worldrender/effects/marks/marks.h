@@ -1,4 +1,4 @@
-// What hits leave on things.
+// Decals and scars: what hits leave on things.
 //
 // Decals are small squares on the surface that was hit: bullet marks, scorched spots. The world has a ring of 256 of
 // them, and so has each of up to 128 things that move or have moving parts: their marks go with the part.

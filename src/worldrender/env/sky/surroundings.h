@@ -1,4 +1,5 @@
-// What shiny things mirror: the sky round the player with the sun's glow, as a cube map of the graphics system.
+// The environment map, what shiny things mirror: the sky round the player with the sun's glow, as a cube map of the
+// graphics system.
 // Drawn when a mission starts, after a device reset, and then every 128 frames.
 #pragma once
 

@@ -1,4 +1,5 @@
-// Where the water plane lies on the screen, row by row from the horizon. Pure arithmetic, for water.cpp and its tests.
+// Water rows: where the water plane lies on the screen, row by row from the horizon. Pure arithmetic, for water.cpp and
+// its tests.
 #pragma once
 #include "core/math/floatmath.h"
 #include <vector>

@@ -1,5 +1,5 @@
-// What one view shows of the ground: a tree of square nodes over the four stored blocks is walked for every sector
-// round the camera, and near nodes are split into finer tiles.
+// The terrain quad tree, what one view shows of the ground: a tree of square nodes over the four stored blocks is
+// walked for every sector round the camera, and near nodes are split into finer tiles.
 //
 // A frame prepares the view first (meshes and pictures of the tiles get ready; this may draw into textures), then
 // draws it. Renderer axes: u runs along the store's rows (the negated world y), v along its columns (world x).

@@ -1,4 +1,4 @@
-// Where plants stand: pure arithmetic, the same on every machine.
+// Foliage placement, where plants stand: pure arithmetic, the same on every machine.
 #pragma once
 #include <cstdint>
 

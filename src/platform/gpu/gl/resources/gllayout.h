@@ -1,4 +1,4 @@
-// How OpenGL reads the vertices of a format code or a declaration.
+// Vertex layouts: how OpenGL reads the vertices of a format code or a declaration.
 #pragma once
 #include "platform/gpu/gl/shaders/gltext.h"
 #include <epoxy/gl.h>
