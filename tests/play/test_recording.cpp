@@ -57,7 +57,7 @@ TEST(Recording, ARunEndsOnTheSameTickInTheSamePlace) {
     int ticks = game_TickCount;
     rec_Close();
     EXPECT_NE(player_Local->pose.position.x, startX);
-    EXPECT_EQ(file_GetSize("fqrc000.rcf"), 15);
+    EXPECT_EQ(std::filesystem::file_size("fqrc000.rcf"), 15u);
 
     game.Restart();
     game_Start.playerName = game_Start.missionFile = "";

@@ -130,12 +130,10 @@ TEST_F(ManagerTest, TheLoadingBarCreepsAheadOfWhatWasAsked) {
     GImageRecord picture;
     AllocImage32(&picture, 64, 64);
     gfx_Manager.SetLoadingImage(picture);
-    gfx_Manager.DrawLoadingImage();
-    size_t ofThePicture = gpu.draws.size();
     gpu.Forget();
     gfx_Manager.DrawLoadingProgress(50);
     EXPECT_EQ(gfx_Manager.loadShownValue, 1u);
-    EXPECT_GT(gpu.draws.size(), ofThePicture);   // the bar, too
+    EXPECT_EQ(gpu.Count("Clear"), 1 + 4);   // the screen, then the bar's three frames and its filling
     for (int i = 0; i < 49; ++i) gfx_Manager.DrawLoadingProgress(50);
     EXPECT_EQ(gfx_Manager.loadShownValue, 50u);
     gpu.Forget();

@@ -10,6 +10,7 @@
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/input/input.h"
+#include "game/input/recording.h"
 #include "game/text/messages.h"
 #include "hud/overlays/tips.h"
 #include <algorithm>
@@ -90,7 +91,8 @@ static void Reload() {
     if (wpn_GetLoaded(slot, player_Local) == w->clipsize || !wpn_CanReload(slot, player_Local)) return;
     // A shot that is under way decides what follows it, so the key would be forgotten.
     bool fires = slot->state == WS_FIRE || slot->state == WS_RECOIL;
-    if (!fires || !inp_QueueAction(ACTION_RELOAD)) wpn_RequestReload(slot);
+    bool askedAgain = fires && (rec_IsPlaying() || inp_QueueAction(ACTION_RELOAD));   // a recording has the repeat
+    if (!askedAgain) wpn_RequestReload(slot);
 }
 
 // The wheel turns the scope's magnification while one looks through it.
