@@ -230,7 +230,6 @@ TEST_F(Definitions, TheStarterWeaponsHaveNoFaults) {
     test_UseContent();
     mem_Init();
     animmap_Init();
-    modelgpm_Introduce();
     ProblemLog log;
     EXPECT_TRUE(ammo_LoadFile("ammo.def"));
     EXPECT_TRUE(wpn_LoadDefFile("weapon.def"));

@@ -1,4 +1,5 @@
 #include "../world/world.h"
+#include "combat/weapons/defs/weapondef.h"
 #include "core/bytes/crc.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
@@ -253,16 +254,14 @@ TEST_F(Missions, DamagedBinaryMissionsAreHarmless) {
 }
 
 TEST_F(Missions, ThePlayerIsAskedAboutSurplus) {
-    static std::vector<std::string> asked;
-    mission_Warn = [](const char* caption, const char* text) { asked.push_back(caption + ": "s + text); };
+    ProblemLog boxes;   // without a window a box is a line in the log
     MissionFile m = SmallMission();
     m.organics.assign(300, Record(4501));
     m.items.assign(1201, Record(5401));
     ASSERT_TRUE(file_Replace("test.bms", bms_Write(m)));
     EXPECT_TRUE(mission_CheckBmsHeader("test.bms", true));
-    EXPECT_EQ(asked, (std::vector<std::string>{"Error: Too many items 1201 (max is 1200)",
-                                               "Error: Too many organics 300 (max is 256)"}));
-    mission_Warn = nullptr;
+    EXPECT_EQ(boxes.Lines(), (std::vector<std::string>{"Error: Too many items 1201 (max is 1200)",
+                                                       "Error: Too many organics 300 (max is 256)"}));
 }
 
 TEST_F(Missions, StampIsTheFilesChecksum) {
@@ -324,9 +323,9 @@ TEST_F(Missions, WeaponListsGetTheirFourthText) {
 }
 
 TEST_F(Missions, LoadoutKeepsWhatThePlayerMayHave) {
-    static std::string given;
-    mission_Loadout.set_weapons = [](std::string_view list) { given = list; };
-    mission_Loadout.is_available = [](std::string_view weapon) { return weapon == "WPN_RIFLE"; };
+    std::string& given = game_Start.loadout;
+    wpn_ResetTable();
+    wpn_ParseText("weapon WPN_RIFLE\nend\n");
     MissionFile m = SmallMission();
     m.weapons = "WPN_GUN\0"
                 "1\0"
@@ -350,7 +349,8 @@ TEST_F(Missions, LoadoutKeepsWhatThePlayerMayHave) {
     game_Rules.network_game = true;
     ASSERT_TRUE(LoadBms(bms_Write(m)));
     EXPECT_EQ(given, "untouched");
-    mission_Loadout = {};
+    given.clear();
+    wpn_ResetTable();
 }
 
 TEST_F(Missions, AnImpossibleLengthCostsOnlyItsList) {

@@ -2,6 +2,7 @@
 #include "gfx/ghw/resource/target.h"
 #include "gfx/text/gamefonts.h"
 #include "render/faces/faces.h"
+#include "render/faces/grm.h"
 #include "render/scene.h"
 #include "render/screen/screen.h"
 

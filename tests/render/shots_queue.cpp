@@ -37,7 +37,6 @@ SHOT(queue_lamps) {
 SHOT(queue_people) {
     ModelScene scene(1000, 760);
     dcb_CreatePools();
-    render_AddTransforms();
     animmap_Init();
     static ItemDef item;
     item.draw = nullptr;

@@ -3,6 +3,7 @@
 #include "gfx/ghw/ghw_fixture.h"
 #include "gfx/ghw/resource/target.h"
 #include "render/faces/faces.h"
+#include "render/faces/grm.h"
 #include "render/frame/frame.h"
 #include "render/queue/queue.h"
 #include "support/support.h"

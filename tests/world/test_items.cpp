@@ -1,3 +1,5 @@
+#include "audio/game/profiles.h"
+#include "audio/game/sound.h"
 #include "world.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/classes/ctrlreg.h"
@@ -90,19 +92,25 @@ TEST_F(Items, AddOnChangesAnItemInPlace) {
     EXPECT_STREQ(itm_Get(crate)->model_names[0], "crate.3di");
 }
 
+// Stand-ins for the PENDING look-ups. They know one set, and the profile while a test has one.
+static SoundProfile* standInProfile;
+static char hum;
+SoundProfile* snd_FindProfile(std::string_view name) { return name.empty() ? nullptr : standInProfile; }
+SndTrigSet* snd_FindSound(std::string_view name) {
+    return name == "HUM" ? reinterpret_cast<SndTrigSet*>(&hum) : nullptr;
+}
+
 TEST_F(Items, OwnSoundsComeBeforeTheProfiles) {
-    static SndTrigSet* sets[51];
-    for (size_t i = 0; i < std::size(sets); ++i) sets[i] = reinterpret_cast<SndTrigSet*>(&sets[i]);
-    world_Services.find_profile = [](const char* name) {
-        return *name ? reinterpret_cast<SoundProfile*>(sets) : nullptr;
-    };
-    world_Services.profile_sets = [](SoundProfile*) { return sets; };
-    world_Services.find_sound = [](const char* name) { return reinterpret_cast<SndTrigSet*>(const_cast<char*>(name)); };
+    SoundProfile profile;
+    auto& sets = profile.sets;
+    for (SndTrigSet*& set : sets) set = reinterpret_cast<SndTrigSet*>(&set);
+    standInProfile = &profile;
     test_LoadItems("begin One\nid 8\nSoundloop_2 HUM\nend\nbegin Two\nid 9\nsound_profile \"\"\nend\n");
     itm_BindSounds();
+    standInProfile = nullptr;
     const ItemDef& one = *itm_Get(itm_FindById(8));
     EXPECT_EQ(one.loops[0], sets[0]);
-    EXPECT_STREQ(reinterpret_cast<const char*>(one.loops[1]), "HUM");
+    EXPECT_EQ(one.loops[1], reinterpret_cast<SndTrigSet*>(&hum));
     EXPECT_EQ(one.door_open, sets[9]);
     EXPECT_EQ(itm_Get(itm_FindById(9))->sounddeath, nullptr);
     itm_ClearSoundSets();

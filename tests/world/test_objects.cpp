@@ -1,4 +1,9 @@
+#include "core/files/pff.h"
+#include "server/senders.h"
+#include "vehicles/ai/messages.h"
+#include "vehicles/move/seats.h"
 #include "world.h"
+#include "world/models/models.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/debris/debris.h"
 #include "world/objects/mission/fader.h"
@@ -113,30 +118,30 @@ TEST_F(Objects, HealthFollowsTheDifficulty) {
     game_Start.difficulty = 1;
 }
 
-// --- Set-up. A model is a name here; its box and points come from these tables.
+// --- Set-up
 
-static const ModelPoint TRUCK_POINTS[] = {{"CTRL1", {FIXED_ONE, 0, FIXED_ONE}, {}},
-                                          {"target", {0, 0, FIXED_ONE}, {}},
-                                          {"site2", {-FIXED_ONE, 0, FIXED_ONE}, {}},
-                                          {"SITE3", {-2 * FIXED_ONE, 0, FIXED_ONE}, {}}};
+// The starter content's truck, with a box and points of the test's own.
+class Trucks : public WorldTest {
+protected:
+    void SetUp() override {
+        test_UseContent();
+        GpmModel* model = modelgpm_GetModel("truck");
+        ASSERT_TRUE(model);
+        model->collision.bounds.min = {-3 * FIXED_ONE, -FIXED_ONE, 0};
+        model->collision.bounds.max = {3 * FIXED_ONE, FIXED_ONE, 2 * FIXED_ONE};
+        model->userpoints = {{.position = {FIXED_ONE, 0, FIXED_ONE}, .name = "CTRL1"},
+                             {.position = {0, 0, FIXED_ONE}, .name = "target"},
+                             {.position = {-FIXED_ONE, 0, FIXED_ONE}, .name = "site2"},
+                             {.position = {-2 * FIXED_ONE, 0, FIXED_ONE}, .name = "SITE3"}};
+        dcb_EnableItemType(itm_FindById(1201));
+    }
+    void TearDown() override {
+        modelgpm_FreeAll();
+        pff_Close(0);   // other tests have files of their own
+    }
+};
 
-static void UseStandInModels() {
-    world_Services.load_model = [](const char* name) { return reinterpret_cast<GpmModel*>(const_cast<char*>(name)); };
-    world_Services.model_bounds = [](const GpmModel*, FixedVec* low, FixedVec* high) {
-        *low = {-3 * FIXED_ONE, -FIXED_ONE, 0};
-        *high = {3 * FIXED_ONE, FIXED_ONE, 2 * FIXED_ONE};
-        return true;
-    };
-    world_Services.get_userpoint = [](const GpmModel*, int index, ModelPoint* out) {
-        if (index >= static_cast<int>(std::size(TRUCK_POINTS))) return false;
-        *out = TRUCK_POINTS[index];
-        return true;
-    };
-}
-
-TEST_F(Objects, SetUpFindsBoundsAndPoints) {
-    UseStandInModels();
-    dcb_EnableItemType(itm_FindById(1201));
+TEST_F(Trucks, SetUpFindsBoundsAndPoints) {
     DCB* truck = Make(1201);
     truck->scale = 2 * FIXED_ONE;
     truck->pose = {{10 << 16, 0, 0}, ANGLE_QUARTER, 0, 0};
@@ -156,9 +161,19 @@ TEST_F(Objects, SetUpFindsBoundsAndPoints) {
     EXPECT_EQ(house->group_member, 255);
 }
 
-TEST_F(Objects, SeatsAreFoundTakenAndLeft) {
-    UseStandInModels();
-    dcb_EnableItemType(itm_FindById(1201));
+// A stand-in for the PENDING one.
+bool veh_AssignSeat(PersonDcb* who, VehicleDcb* vehicle, int seat, int kind) {
+    who->mounted_on = vehicle;
+    who->mount_kind = kind;
+    who->seat = static_cast<uint8_t>(seat);
+    if (kind == MOUNT_PASSENGER)
+        vehicle->occupants[0] = dcb_HandleOf(who);
+    else
+        vehicle->driver = who;
+    return true;
+}
+
+TEST_F(Trucks, SeatsAreFoundTakenAndLeft) {
     auto* truck = static_cast<VehicleDcb*>(Make(1201));
     auto* person = static_cast<PersonDcb*>(Make(5007));
     mission_SetupObject(truck);
@@ -172,16 +187,6 @@ TEST_F(Objects, SeatsAreFoundTakenAndLeft) {
     EXPECT_EQ(seats[0], SEAT_DRIVER);
     EXPECT_EQ(seats[2], 1);
 
-    world_Services.assign_seat = [](PersonDcb* who, VehicleDcb* vehicle, int seat, int kind) {
-        who->mounted_on = vehicle;
-        who->mount_kind = kind;
-        who->seat = static_cast<uint8_t>(seat);
-        if (kind == MOUNT_PASSENGER)
-            vehicle->occupants[0] = dcb_HandleOf(who);
-        else
-            vehicle->driver = who;
-        return true;
-    };
     EXPECT_TRUE(dcb_TryBoardVehicle(person, truck));
     EXPECT_TRUE(dcb_BoardSeat(dcb_HandleOf(person), dcb_HandleOf(truck), SEAT_DRIVER));
     EXPECT_EQ(truck->driver, person);
@@ -190,6 +195,13 @@ TEST_F(Objects, SeatsAreFoundTakenAndLeft) {
     EXPECT_EQ(truck->driver, nullptr);
     dcb_ServerDismount(person);
     EXPECT_EQ(truck->occupants[0], DCB_NONE);
+
+    game_Rules.host = false;   // a client only asks
+    dcb_SendSeatChange(person, SEAT_DRIVER, truck);
+    EXPECT_EQ(truck->driver, nullptr);
+    game_Rules.host = true;
+    dcb_SendSeatChange(person, SEAT_DRIVER, truck);
+    EXPECT_EQ(truck->driver, person);
 
     EXPECT_FALSE(dcb_BoardSeat(dcb_HandleOf(person), dcb_HandleOf(truck), SEAT_GUNNER));   // it has none
     EXPECT_FALSE(dcb_BoardSeat(dcb_HandleOf(person), dcb_HandleOf(truck), 99));
@@ -219,10 +231,12 @@ TEST_F(Objects, DebrisMakesSpaceForNewPieces) {
 
 // --- Doors
 
+// A spy in place of the PENDING sender.
+static int told;
+void server_SendObjectStateIndex(DCB*, int part) { told += part; }
+
 TEST_F(Objects, DoorsRampOpenAndClosed) {
-    static int told;
     told = 0;
-    world_Services.door_moved = [](DCB*, int part) { told += part; };
     DCB* house = Make(2101);
     int index = fader_Alloc();
     *fader_Get(index) = {FADER_CLOSED, 0, 0x2000, 0x2000, house, 1};
@@ -345,10 +359,12 @@ TEST_F(Objects, NextMissionIsABareName) {
     }
 }
 
+// A spy in place of the PENDING queue.
+static std::vector<int> orders;
+void ai_PostMessage(const AiMessage& message) { orders.insert(orders.end(), {message.type, message.value}); }
+
 TEST_F(Objects, EventsSetWhatAnAiDoes) {
-    static std::vector<int> orders;
     orders.clear();
-    world_Services.vehicle_order = [](DCB*, int message, int value) { orders.insert(orders.end(), {message, value}); };
     DCB* truck = Make(1201);
     dcb_ApplyAiSetting(5, 0, 0, truck);   // no AI record: nothing
     MissionAiRecord* ai = mission_AllocAiRecord(truck);

@@ -1,7 +1,7 @@
 // Points on the parts of a model.
 #include "support/game.h"
+#include "world/models/models.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/services.h"
 #include "world/sim/collide/parts.h"
 #include <gtest/gtest.h>
 
@@ -37,13 +37,14 @@ TEST(Parts, UserpointsAreWhereTheObjectIs) {
     PlayedGame game("island.bms", 0);
     ASSERT_TRUE(game.ok);
     DCB* truck = obj_FindBySsn(POOL_MOVING, 100);
-    ModelPoint point;
-    ASSERT_TRUE(truck && model_GetUserpoint(truck->model, 1, &point));
+    ASSERT_TRUE(truck);
+    const GpmUserpoint* point = modelgpm_GetUserpoint(truck->model, 1);
+    ASSERT_TRUE(point);
     FixedVec byNumber, byName;
     ASSERT_TRUE(sim_GetUserpointWorld(truck, nullptr, 1, &byNumber));
-    ASSERT_TRUE(sim_GetUserpointWorld(truck, point.name, 0, &byName));
+    ASSERT_TRUE(sim_GetUserpointWorld(truck, point->name.c_str(), 0, &byName));
     EXPECT_EQ(byNumber, byName);
-    EXPECT_NEAR(math_Length(byNumber - truck->pose.position), math_Length(point.position), 64);
+    EXPECT_NEAR(math_Length(byNumber - truck->pose.position), math_Length(point->position), 64);
     EXPECT_FALSE(sim_GetUserpointWorld(truck, "no such point", 1, &byName));
     EXPECT_FALSE(sim_GetUserpointWorld(truck, nullptr, 500, &byName));
 }

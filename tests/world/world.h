@@ -1,4 +1,4 @@
-// A world of its own for each test: empty pools and tables, the starter content's items, and stand-ins for models.
+// A world of its own for each test: empty pools and tables, and the starter content's items.
 #pragma once
 #include "game/game.h"
 #include "support/support.h"
@@ -7,7 +7,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/items/itemfile.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/services.h"
+#include "world/objects/rules.h"
 #include <gtest/gtest.h>
 #include <string_view>
 
@@ -24,7 +24,6 @@ protected:
         test_LoadItems({reinterpret_cast<const char*>(items.data()), items.size()});
     }
     ~WorldTest() override {
-        world_Services = {};
         game_Rules = {};
         player_Local = nullptr;
         mission_Reset();

@@ -65,6 +65,7 @@ TEST_F(FoliageDrawing, PlantsStandOnTheGroundWhereTheMapHasThem) {
     ASSERT_EQ(Start(), 0);
     ASSERT_TRUE(polytrn_LoadDescription("tarn", "tarn"));
     polytrn_Start(0, "", false);
+    polytrn_BuildQuadTree();
     polytrn_LoadTextures();
     polytrn_CreateDetailTargets();
     polytrn_RestoreDeviceObjects();
@@ -107,6 +108,7 @@ TEST_F(FoliageDrawing, PlantsStandOnTheGroundWhereTheMapHasThem) {
     polytrn_ReleaseDeviceObjects();
     polytrn_ReleaseDetailTargets();
     polytrn_FreeTextures();
+    polytrn_FreeQuadTree();
     polytrn_Free();
     modelgpm_FreeAll();
     pff_Close(0);

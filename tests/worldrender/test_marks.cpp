@@ -10,18 +10,25 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
-#include "world/objects/services.h"
 #include "world/sim/collide/parts.h"
 #include "world/sim/view/frustum.h"
 #include "world/terrain/surfaces.h"
 #include "worldrender/effects/marks/glass.h"
 #include "worldrender/effects/marks/parts.h"
+#include "worldrender/particles/particles.h"
 #include <cmath>
 #include <gtest/gtest.h>
 
 static constexpr Fixed M = FIXED_ONE;
 
 // A house of the village at the origin, its door to the east, seen from there; a device that remembers what is drawn.
+// A spy in place of the PENDING particles.
+static std::vector<std::string> effects;
+ParticleEffect* ptl_SpawnEffect(const ParticleSpawnRequest& request, const FixedVec*) {
+    effects.push_back(request.name);
+    return nullptr;
+}
+
 class Marks : public GhwTest {
 protected:
     void SetUp() override {
@@ -37,15 +44,10 @@ protected:
         houseItem.kind = KIND_BUILDING;
         house = Add("house", &houseItem, POOL_STATIC);
         ASSERT_TRUE(house->model);
-        world_Services.spawn_effect = [](const char* name, DCB*, FixedVec, FixedVec) -> ParticleEffect* {
-            effects.push_back(name);
-            return nullptr;
-        };
         effects.clear();
         math_SeedRandom(1);
     }
     void TearDown() override {
-        world_Services.spawn_effect = nullptr;
         scar_EndMission();
         scar_FreeTextures();
         modelgpm_FreeAll();
@@ -89,7 +91,6 @@ protected:
         return triangles;
     }
 
-    static inline std::vector<std::string> effects;
     ItemDef houseItem;
     DCB* house = nullptr;
 };

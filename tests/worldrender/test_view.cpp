@@ -17,11 +17,15 @@ protected:
         test_UseContent();
         ASSERT_TRUE(polytrn_LoadDescription("tarn", "tarn"));
         polytrn_Start(0, "", false);
+        polytrn_BuildQuadTree();
         params.camera = {20, 40, -50};   // u, height, v
         params.farDistance = 900;
         Turn({0, -0.2f, 1});
     }
-    void TearDown() override { polytrn_Free(); }
+    void TearDown() override {
+        polytrn_FreeQuadTree();
+        polytrn_Free();
+    }
     void Turn(Vec3 direction) {
         params.view = math_FloatLookAt(direction);
         Vec3 c = params.camera;

@@ -3,7 +3,8 @@
 NamedSounds snd_Named;
 void (*snd_TestSpy)(SndTrigSet* set);
 
-SndTrigSet* snd_FindSound(std::string_view) {
+// Weak, so that a test can put a spy in its place until this is built.
+[[gnu::weak]] SndTrigSet* snd_FindSound(std::string_view) {
     return nullptr;   // PENDING: the mission's banks
 }
 

@@ -1,6 +1,7 @@
 // Pictures in memory, and how they come from files. Loaders of textures, boxes, icons and loading screens read a
-// file into a record, make a texture of its pixels and let the record go. Needs no graphics device.
+// file into a record, make a texture of its pixels and let the record go.
 // Names are found by the file layer unless a function says "disk". Main thread, while things load.
+// Safe without a device.
 #pragma once
 #include "core/bytes/bytes.h"
 #include "core/memory/memory.h"

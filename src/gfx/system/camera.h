@@ -1,6 +1,7 @@
 // The camera of every 3D view: the world, scopes, menus with models, shadow and ground projections. There is one;
 // who draws a special view sets the main camera again afterwards.
 // Matrices take renderer space (x right, y up, z forward) to the left-handed view space of the device, depth 0 to 1.
+// Safe without a device.
 #pragma once
 #include "core/math/floatmath.h"
 #include <cstdint>

@@ -1,12 +1,15 @@
 #include "missions/load/bms.h"
+#include "combat/weapons/defs/weapondef.h"
 #include "core/bytes/crc.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/memory/memory.h"
+#include "game/game.h"
+#include "menu/errors.h"
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/services.h"
+#include "world/objects/rules.h"
 #include <algorithm>
 #include <cctype>
 #include <cstdlib>
@@ -24,8 +27,6 @@
 //     events                       see events.h
 //     zones                        their number; then two corners, kind and two values
 
-LoadoutHooks mission_Loadout;
-void (*mission_Warn)(const char* caption, const char* text);
 static uint32_t stamp = NO_STAMP;
 
 static constexpr size_t SPARE_BLOCK = 32 * 20;
@@ -279,18 +280,17 @@ std::string mission_NormaliseWeaponList(std::string_view list) {
 
 // Only what the player may have; a knife when that is nothing.
 static void SetLoadout(std::string_view list) {
-    if (list.empty() || !mission_Loadout.set_weapons) return;
+    if (list.empty()) return;
     std::string kept;
     while (!list.empty() && list[0]) {
         std::string_view start = list;
         std::string_view name = NextText(&list);
         for (int i = 0; i < 3; ++i) NextText(&list);
-        if (mission_Loadout.is_available && mission_Loadout.is_available(name))
-            kept += start.substr(0, start.size() - list.size());
+        if (wpn_GetDefByName(name)) kept += start.substr(0, start.size() - list.size());
     }
     using namespace std::string_literals;
     if (kept.empty()) kept = "WPN_KNIFE\0-1\0-1\0-1\0"s;
-    mission_Loadout.set_weapons(kept + '\0');
+    game_Start.loadout = kept + '\0';
 }
 
 // --- Mission start
@@ -317,8 +317,8 @@ bool mission_CheckBmsHeader(std::string_view fileName, bool fromDisk) {
     if (!mission_ReadHeader(&file, &header) || HasNegativeCount(header)) return false;
     mission_Header = header;
     for (const ObjectBlock& block : BLOCKS)
-        if (std::string surplus = DescribeSurplus(header, block); !surplus.empty() && mission_Warn)
-            mission_Warn("Error", surplus.c_str());
+        if (std::string surplus = DescribeSurplus(header, block); !surplus.empty())
+            main_SoftwareWarning("Error", surplus.c_str());
     return true;
 }
 

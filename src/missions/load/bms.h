@@ -38,12 +38,3 @@ Bytes bms_Write(const MissionFile& mission);   // sets the header's counts and l
 
 // Creates the world of a mission that has been read: tables, objects, attachments.
 void bms_Build(const MissionFile& mission, std::string_view fileName);
-
-// What single-player missions ask of the loadout screens; the shell fills it.
-struct LoadoutHooks {
-    bool (*is_available)(std::string_view weapon) = nullptr;   // does the weapon exist, and may it be chosen?
-    void (*set_weapons)(std::string_view list) = nullptr;      // four texts for each weapon, then an empty one
-};
-extern LoadoutHooks mission_Loadout;
-// Likewise: a box that the player can leave the program from.
-extern void (*mission_Warn)(const char* caption, const char* text);

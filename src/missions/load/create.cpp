@@ -6,7 +6,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
-#include "world/objects/services.h"
+#include "world/objects/rules.h"
 #include <algorithm>
 #include <cstdio>
 #include <cstring>

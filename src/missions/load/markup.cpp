@@ -7,10 +7,10 @@
 #include "missions/load/create.h"
 #include "platform/files/textcode.h"
 #include "world/env/daytime.h"
+#include "world/models/models.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/services.h"
 #include "world/terrain/data/tiledata.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
@@ -450,9 +450,9 @@ static void Settle(DCB* object) {
     if (!object->item) return;
     FixedVec& position = object->pose.position;
     if (!(object->flags2 & DCB2_ABSOLUTE)) position.z += polytrn_GetGroundHeight(position.x, position.y);
-    ModelPoint ground;
-    int number = dcb_AsMarker(object) ? 0 : model_FindUserpoint(object->model, "Ground");
-    if (model_GetUserpoint(object->model, number, &ground)) position = position - ground.position;
+    if (dcb_AsMarker(object)) return;
+    if (const GpmUserpoint* ground = modelgpm_FindUserpointByName(object->model, "Ground"))
+        position = position - ground->position;
 }
 
 static void SetSky(const MarkupSky& sky) {

@@ -19,3 +19,15 @@ void client_SendReloadRequest(DCB*, int) {
 void client_SendPlayerCommand(int) {
     // PENDING: request 29
 }
+
+void client_SendDoorOperate(DCB*, int) {
+    // PENDING: request 26
+}
+
+void client_SendBoardSeat(DCB*, DCB*, int) {
+    // PENDING: request 38
+}
+
+void client_SendLeaveVehicle(DCB*, DCB*) {
+    // PENDING: request 39
+}

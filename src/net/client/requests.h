@@ -18,7 +18,10 @@ struct FireRequest {
 
 void client_SendFireRequest(const FireRequest& shot);   // on the host it is carried out at once
 void client_SendReloadRequest(DCB* owner, int slotNumber);
-void client_SendPlayerCommand(int command);   // ACTION_STAND, ACTION_CROUCH or ACTION_PRONE
+void client_SendPlayerCommand(int command);         // ACTION_STAND, ACTION_CROUCH or ACTION_PRONE
+void client_SendDoorOperate(DCB* door, int part);   // parts count from 1
+void client_SendBoardSeat(DCB* person, DCB* vehicle, int slot);
+void client_SendLeaveVehicle(DCB* person, DCB* vehicle);
 
 // PENDING: goes when tests can count the rounds that fly. Until then it is told every shot.
 extern void (*client_TestFireSpy)(const FireRequest& shot);

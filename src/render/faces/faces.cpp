@@ -4,12 +4,14 @@
 #include "core/log/log.h"
 #include "core/math/random.h"
 #include "core/text/names.h"
+#include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/material/material.h"
 #include "gfx/ghw/resource/target.h"
 #include "gfx/system/gsys.h"
 #include "platform/system/timer.h"
+#include "render/faces/grm.h"
 #include "render/frame/frame.h"
 #include "render/queue/queue.h"
 #include "world/objects/dcb/pools.h"
@@ -111,6 +113,7 @@ static FaceInstance* TakeSlot() {
 }
 
 uint16_t face_AttachToObject(DCB* object, std::string_view meshFile) {
+    if (!Ghw::GetDevice()) return 0;
     int mesh = meshFile.empty() ? -1 : face_FindMesh(meshFile);
     FaceInstance* face = mesh < 0 ? nullptr : TakeSlot();
     if (!face) return 0;

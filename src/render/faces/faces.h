@@ -8,11 +8,13 @@
 //     face_RenderAll          once a frame, before its scene
 //     face_BindTextures       around the drawing of a person, with face_UnbindTextures after it
 // Without a picture there are no faces.
+// Safe without a device.
 #pragma once
 #include "core/math/fixed.h"
-#include "render/faces/grm.h"
+#include <string_view>
 
 struct DCB;
+struct GrmMesh;
 struct GTexRT;
 
 enum FaceExpression {

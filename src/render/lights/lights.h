@@ -4,13 +4,14 @@
 //
 // light_ClearAll when a mission's graphics load, light_Tick once a tick, light_BeginFrame for every view of the world,
 // light_EndFrame after the main one. The render queue and the ground ask which lights touch what they draw.
+// Safe without a device.
 #pragma once
 #include "core/math/floatmath.h"
-#include "platform/gpu/gpu.h"
 #include <span>
 
 struct ColorSource;
 struct DCB;
+struct GpuLight;
 
 using LightHandle = uint16_t;
 inline constexpr int MAX_LIGHTS = 4096;

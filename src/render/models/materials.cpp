@@ -1,5 +1,6 @@
 #include "render/models/materials.h"
 #include "core/log/log.h"
+#include "gfx/effects/effects.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/variants/variants.h"
 #include "world/models/models.h"

@@ -1,7 +1,7 @@
 // Model materials with a picture: the textures of their layers and the effect that draws them. Loaded with the model
 // when there is a graphics device, and again after effects or texture settings have changed.
+// Safe without a device.
 #pragma once
-#include "gfx/effects/effects.h"
 #include "world/models/gpm.h"
 
 void modelgpm_LoadMaterials(GpmModel* model);

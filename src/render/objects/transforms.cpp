@@ -2,7 +2,6 @@
 #include "combat/player/hands/view.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "render/objects/draw.h"
-#include "render/objects/vehicles.h"
 #include "render/queue/queue.h"
 #include "world/models/pose/person.h"
 #include "world/objects/classes/ctrlreg.h"
@@ -46,7 +45,7 @@ int render_DrawStanding(RModel* level, uint32_t flags, DCB* object, int) {
 
 // ---- Buildings ----
 
-static int DrawBuilding(RModel* level, uint32_t flags, DCB* object, int) {
+int render_DrawBuilding(RModel* level, uint32_t flags, DCB* object, int) {
     ctrlreg_SetVehicleRegisters(object);
     Mat4* rooms = render_StandParts(*level, object);
     for (size_t i = 0; i < level->subObjects.size() && i < 32; ++i)
@@ -73,7 +72,7 @@ static void DrawWeapon(const PersonDcb& person, const RModel& body, const Mat4* 
     }
 }
 
-static int DrawPerson(RModel* level, uint32_t flags, DCB* object, int lod) {
+int render_DrawPerson(RModel* level, uint32_t flags, DCB* object, int lod) {
     const PersonDcb* person = dcb_AsPerson(object);
     if (!person) return render_DrawStanding(level, flags, object, lod);
     // Nobody sees the head that he looks out of, except in mirrors and by his shadow.
@@ -87,12 +86,4 @@ static int DrawPerson(RModel* level, uint32_t flags, DCB* object, int lod) {
     render_QueueModel(level, posed, &place, submit);
     if (flags & DRAW_WITH_WEAPON) DrawWeapon(*person, *level, posed, place, submit, lod);
     return 0;
-}
-
-void render_AddTransforms() {
-    for (const char* tag : {"gnrc", "door", "tree", "palm", "psec", "trcr"})
-        obj_AddTransform({obj_ParseTag(tag), render_DrawStanding, ctrlreg_SetVehicleRegisters});
-    obj_AddTransform({obj_Tag("bldg"), DrawBuilding, ctrlreg_SetVehicleRegisters});
-    for (const char* tag : {"bone", "bfst"}) obj_AddTransform({obj_ParseTag(tag), DrawPerson});
-    render_AddVehicleTransforms();
 }

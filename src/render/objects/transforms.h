@@ -1,12 +1,10 @@
 // How the kinds of objects are posed and drawn. Items name a kind with render_function, model levels carry one too:
 // "bone" people, "bldg" houses, "door", "tree", "gnrc" things that stand as modelled, "chel", "cveh", "cpln" vehicles.
-// Other rooms add theirs with obj_AddTransform and draw with the functions here.
+// Each kind is a row of transformtable.cpp.
 #pragma once
 #include "world/models/gpm.h"
 
 struct DCB;
-
-void render_AddTransforms();   // at start-up, before any model is loaded
 
 inline constexpr uint32_t DRAW_WITH_WEAPON = 0x10000000;   // a submit flag of people: what they hold is drawn too
 
@@ -22,3 +20,5 @@ Mat4* render_StandParts(const RModel& level, const DCB* object);
 inline void render_HidePart(Mat4* parts, int part) { parts[part].m[3][3] = 0; }
 
 int render_DrawStanding(RModel* level, uint32_t flags, DCB* object, int levelIndex);
+int render_DrawBuilding(RModel* level, uint32_t flags, DCB* object, int levelIndex);
+int render_DrawPerson(RModel* level, uint32_t flags, DCB* object, int levelIndex);

@@ -58,7 +58,9 @@ int Draw(RModel* level, uint32_t flags, const Parts& parts) {
     return 0;
 }
 
-int DrawHelicopter(RModel* level, uint32_t flags, DCB* object, int lod) {
+}   // namespace
+
+int veh_DrawHelicopter(RModel* level, uint32_t flags, DCB* object, int lod) {
     const VehicleDcb* v = dcb_AsVehicle(object);
     if (!v || !v->item) return render_DrawStanding(level, flags, object, lod);
     veh_SetHelicopterRegisters(object);   // PENDING: the rope of items with "FastRope"
@@ -71,7 +73,7 @@ int DrawHelicopter(RModel* level, uint32_t flags, DCB* object, int lod) {
     return Draw(level, flags, parts);
 }
 
-int DrawPlane(RModel* level, uint32_t flags, DCB* object, int lod) {
+int veh_DrawPlane(RModel* level, uint32_t flags, DCB* object, int lod) {
     const VehicleDcb* v = dcb_AsVehicle(object);
     if (!v || !v->item) return render_DrawStanding(level, flags, object, lod);
     veh_SetPlaneRegisters(object);
@@ -85,14 +87,12 @@ int DrawPlane(RModel* level, uint32_t flags, DCB* object, int lod) {
     return Draw(level, flags, parts);
 }
 
-int DrawGroundVehicle(RModel* level, uint32_t flags, DCB* object, int lod) {
+int veh_DrawGroundVehicle(RModel* level, uint32_t flags, DCB* object, int lod) {
     const VehicleDcb* v = dcb_AsVehicle(object);
     if (!v) return render_DrawStanding(level, flags, object, lod);
     veh_SetGroundVehicleRegisters(object);
     return Draw(level, flags, Parts(*level, *v));
 }
-
-}   // namespace
 
 void veh_SetHelicopterRegisters(DCB* object) {
     ctrlreg_SetVehicleRegisters(object);
@@ -128,10 +128,4 @@ void veh_SetGroundVehicleRegisters(DCB* object) {
         SetRotors(*v);
     }
     ctrlreg_SetVehicleRegisters(object);
-}
-
-void render_AddVehicleTransforms() {
-    obj_AddTransform({obj_Tag("chel"), DrawHelicopter, veh_SetHelicopterRegisters});
-    obj_AddTransform({obj_Tag("cveh"), DrawGroundVehicle, veh_SetGroundVehicleRegisters});
-    obj_AddTransform({obj_Tag("cpln"), DrawPlane, veh_SetPlaneRegisters});
 }

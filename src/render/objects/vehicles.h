@@ -1,9 +1,15 @@
 // Vehicle drawing, how vehicles are drawn: registers turn their wheels, rotors and guns; parts that are broken off, or
 // that the rotor's speed blurs, are hidden.
 #pragma once
-struct DCB;
+#include <cstdint>
 
-void render_AddVehicleTransforms();
+struct DCB;
+struct RModel;
+
+int veh_DrawHelicopter(RModel* level, uint32_t flags, DCB* object, int levelIndex);
+int veh_DrawGroundVehicle(RModel* level, uint32_t flags, DCB* object, int levelIndex);
+int veh_DrawPlane(RModel* level, uint32_t flags, DCB* object, int levelIndex);
+
 void veh_SetHelicopterRegisters(DCB* vehicle);
 void veh_SetGroundVehicleRegisters(DCB* vehicle);
 void veh_SetPlaneRegisters(DCB* vehicle);

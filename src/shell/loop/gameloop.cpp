@@ -30,6 +30,7 @@
 #include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/env/sky/celestial.h"
+#include "worldrender/terrain/draw/view.h"
 
 ProgramState loop_State = {"Game Loop", [] { Sniper_Start(0); }, Sniper_Tick, Sniper_Draw, Sniper_Clear};
 
@@ -149,6 +150,7 @@ void Sniper_Clear() {
     face_ResetInstances();
     modelgpm_FreeAll();
     main_FreeMissionGraphics();
+    polytrn_FreeQuadTree();
     polytrn_Free();
     text_FreeMissionTable();
     player_Local = nullptr;

@@ -42,6 +42,8 @@
 #include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/env/sky/celestial.h"
 #include "worldrender/terrain/draw/frame.h"
+#include "worldrender/terrain/draw/pictures/detailcache.h"
+#include "worldrender/terrain/draw/view.h"
 #include <algorithm>
 
 static constexpr int BLACK_FRAMES = 3;
@@ -94,10 +96,14 @@ static bool StartTerrain(int restart) {
     // Half metres; the top bit says that there is a level at all.
     uint32_t level = (static_cast<uint32_t>(header.water_level) | 0xFFFF0000) << 15;
     int32_t water = header.map_flags & MAP_WATER ? static_cast<int32_t>(level) : 0;
-    if (restart)
+    if (restart) {
         polytrn_Restart(water);
-    else
+        polytrn_ClearDetailCacheAndScorches();
+        light_Reset();
+    } else {
         polytrn_Start(water, game_Start.missionFile, game_Rules.host);
+        polytrn_BuildQuadTree();
+    }
     return true;
 }
 

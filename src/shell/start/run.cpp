@@ -16,7 +16,6 @@
 #include "shell/missions/expansions.h"
 #include "shell/missions/missiontable.h"
 #include "shell/start/graphics.h"
-#include "shell/start/introduce.h"
 #include "shell/start/startup.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/pools.h"
@@ -34,7 +33,6 @@ static void main_Init(bool firstStart) {
     if (!text_LoadTables()) main_FatalError("The program's texts are missing: gametext.bin");
     inp_ResetActions();
     profile_Load();
-    main_IntroduceRooms();
     avatar_Table.Load("Avatars.def");
     // A server and a test run without a window.
     if (gpu_Window() && !main_OpenGraphics(firstStart)) {

@@ -4,6 +4,7 @@
 #include "core/text/ascii.h"
 #include "core/text/names.h"
 #include "game/ticks.h"
+#include "render/objects/transformtable.h"
 #include "world/models/gpm.h"
 #include "world/objects/dcb/pools.h"
 #include <algorithm>

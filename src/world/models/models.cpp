@@ -2,8 +2,8 @@
 #include "core/files/files.h"
 #include "core/text/names.h"
 #include "render/models/materials.h"
+#include "render/objects/transformtable.h"
 #include "world/models/files/read3di.h"
-#include "world/objects/services.h"
 #include <algorithm>
 #include <memory>
 #include <utility>
@@ -56,11 +56,21 @@ uint32_t modelgpm_SetLoadFlags(uint32_t flags, uint32_t clear) {
     return list.flags = flags;
 }
 
+const GpmUserpoint* modelgpm_GetUserpoint(const GpmModel* model, int number) {
+    if (!model || number < 1 || static_cast<size_t>(number) > model->userpoints.size()) return nullptr;
+    return &model->userpoints[static_cast<size_t>(number) - 1];
+}
+
 const GpmUserpoint* modelgpm_FindUserpointByName(const GpmModel* model, std::string_view name) {
     if (!model || name.empty()) return nullptr;
     for (const GpmUserpoint& point : model->userpoints)
         if (name_Same(point.name, name)) return &point;
     return nullptr;
+}
+
+int modelgpm_FindUserpointNumber(const GpmModel* model, std::string_view name) {
+    const GpmUserpoint* point = modelgpm_FindUserpointByName(model, name);
+    return point ? static_cast<int>(point - model->userpoints.data()) + 1 : 0;
 }
 
 void modelgpm_BuildChecksumList() {
@@ -77,26 +87,4 @@ void modelgpm_FreeChecksumList() { list.checksums = {}; }
 GpmModel* modelgpm_ExcludeFromChecksums(GpmModel* model) {
     if (model) model->noChecksum = true;
     return model;
-}
-
-void modelgpm_Introduce() {
-    world_Services.load_model = [](const char* name) { return modelgpm_GetModel(name); };
-    world_Services.model_bounds = [](const GpmModel* model, FixedVec* low, FixedVec* high) {
-        if (!model) return false;
-        *low = model->collision.bounds.min;
-        *high = model->collision.bounds.max;
-        return true;
-    };
-    world_Services.userpoint_count = [](const GpmModel* model) {
-        return model ? static_cast<int>(model->userpoints.size()) : 0;
-    };
-    world_Services.get_userpoint = [](const GpmModel* model, int index, ModelPoint* out) {
-        if (!model || index < 0 || static_cast<size_t>(index) >= model->userpoints.size()) return false;
-        const GpmUserpoint& point = model->userpoints[static_cast<size_t>(index)];
-        *out = {point.name.c_str(), point.position, point.orientation};
-        return true;
-    };
-    world_Services.model_parts = [](const GpmModel* model) {
-        return model ? static_cast<int>(model->collision.objects.size()) : 0;
-    };
 }

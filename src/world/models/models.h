@@ -17,13 +17,13 @@ uint32_t modelgpm_SetLoadFlags(uint32_t flags, uint32_t clear);
 
 void modelgpm_ForEach(const std::function<void(GpmModel&)>& f);   // the newest first
 
+// Userpoints are numbered from 1. Null or 0: there is no such point, or no model.
+const GpmUserpoint* modelgpm_GetUserpoint(const GpmModel* model, int number);
 const GpmUserpoint* modelgpm_FindUserpointByName(const GpmModel* model, std::string_view name);
+int modelgpm_FindUserpointNumber(const GpmModel* model, std::string_view name);
 
 // One number for each model that counts, the newest first: servers compare them with their clients'.
 void modelgpm_BuildChecksumList();
 void modelgpm_GetChecksumList(const int32_t** list, int* count);   // either may be null
 void modelgpm_FreeChecksumList();
 GpmModel* modelgpm_ExcludeFromChecksums(GpmModel* model);   // what only decorates the ground
-
-// Fills world_Services with what the world asks of models.
-void modelgpm_Introduce();

@@ -2,14 +2,11 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "gfx/image/image.h"
-#include "render/lights/lights.h"
 #include "world/env/environment.h"
 #include "world/terrain/data/description.h"
 #include "world/terrain/data/polydata.h"
 #include "world/terrain/data/tiledata.h"
 #include "world/terrain/surfaces.h"
-#include "worldrender/terrain/draw/pictures/detailcache.h"
-#include "worldrender/terrain/draw/view.h"
 
 static void LoadMap(GroundMap* map, const std::string& name) {
     *map = {};
@@ -44,7 +41,6 @@ void polytrn_Start(int32_t waterOverride, std::string_view missionName, bool ser
     lod_LoadPolyData(d.polyData);
     lod_SetDetailDensity(d.detailDensity);
     ground_BuildRanges();
-    polytrn_BuildQuadTree();
     LoadMap(&polytrn.surfaces, d.charMap);
     LoadMap(&polytrn.foliage, d.foliageMap);
     for (uint8_t& cell : polytrn.foliage.cells) cell = static_cast<uint8_t>(foliage_LayerMask(cell));
@@ -57,13 +53,11 @@ void polytrn_Start(int32_t waterOverride, std::string_view missionName, bool ser
 
 void polytrn_Restart(int32_t waterOverride) {
     OverrideWater(waterOverride);   // the description was read anew
-    polytrn_ClearDetailCacheAndScorches();
-    light_Reset();
+    polytrn_Scorches.clear();
 }
 
 void polytrn_Free() {
     polytrn_FreeTileData();
-    polytrn_FreeQuadTree();
     ground_Clear();
     lod_FreeStream();
 }

@@ -2,7 +2,8 @@
 //     polytrn_LoadDescription   (data/description.h) true when there is a terrain
 //     polytrn_Start             builds it; or polytrn_Restart, when the same mission begins again
 //     polytrn_Free              at the mission's end
-// None of this needs a window or a graphics device.
+// None of this needs a window or a graphics device. What draws the terrain (its quad tree, its detail cache) is set up
+// beside these calls by the mission's start and end.
 #pragma once
 #include <cstdint>
 #include <string_view>

@@ -15,6 +15,7 @@
 #include "worldrender/terrain/draw/frame.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
 #include "worldrender/terrain/draw/pictures/textures.h"
+#include "worldrender/terrain/draw/view.h"
 #include "worldrender/terrain/foliage/foliage.h"
 
 // Metres as missions count them, height above the ground (or the water); degrees, 0 east, anticlockwise.
@@ -34,6 +35,7 @@ public:
         gsys_SetAspectType(-1);
         if (!layer.ok || !polytrn_LoadDescription("tarn", "tarn")) return;
         polytrn_Start(0, "", true);
+        polytrn_BuildQuadTree();
         env_ResetTargets();
         env_StartMission();
         polytrn_SetOptions({});
@@ -54,6 +56,7 @@ public:
         polytrn_ReleaseDeviceObjects();
         polytrn_ReleaseDetailTargets();
         polytrn_FreeTextures();
+        polytrn_FreeQuadTree();
         polytrn_Free();
     }
 

@@ -6,6 +6,7 @@
 #include "world/env/environment.h"
 #include "world/terrain/data/description.h"
 #include "world/terrain/terrain.h"
+#include "worldrender/terrain/draw/view.h"
 #include <algorithm>
 #include <cmath>
 
@@ -18,10 +19,12 @@ template <class Colour> static Picture Map(Colour colourAt) {
     Picture picture(SIZE, SIZE);
     if (!polytrn_LoadDescription("tarn", "tarn")) return picture;
     polytrn_Start(0, "", true);
+    polytrn_BuildQuadTree();
     for (int row = 0; row < SIZE; ++row)
         for (int column = 0; column < SIZE; ++column)
             picture.pixels[row * SIZE + column] =
                 colourAt((column - SIZE / 2) * FIXED_ONE, (SIZE / 2 - row) * FIXED_ONE);
+    polytrn_FreeQuadTree();
     polytrn_Free();
     return picture;
 }

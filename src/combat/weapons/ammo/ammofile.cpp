@@ -6,7 +6,7 @@
 #include "core/text/ascii.h"
 #include "core/text/names.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/services.h"
+#include "worldrender/particles/particles.h"
 #include <algorithm>
 #include <utility>
 
@@ -89,7 +89,7 @@ static int ReadWhole(const char* text) { return math_ParseFixed(text) >> 16; }
 static int ReadTurn(const char* text) {
     return static_cast<int>((int64_t{math_ParseFixed(text)} * TURN + 0x8000) >> 16);
 }
-static int ReadEffect(const char* text) { return world_Services.find_effect ? world_Services.find_effect(text) : 0; }
+static int ReadEffect(const char* text) { return ptl_FindStockEffect(text); }
 
 static constexpr IntWord INT_WORDS[] = {
     {"velocity", &AmmoDef::velocity},
@@ -153,9 +153,7 @@ static int Tracer(const char* word) {
     return row ? static_cast<int>(row->value) : word_Int(word);
 }
 
-static SndTrigSet* Sound(const char* name) {
-    return world_Services.find_sound && !name_Same(name, "none") ? world_Services.find_sound(name) : nullptr;
-}
+static SndTrigSet* Sound(const char* name) { return name_Same(name, "none") ? nullptr : snd_FindSound(name); }
 
 // By the item's number, else an item named like the ammunition; -1: neither.
 static int TracerItem(const char* id, const char* problem) {
@@ -234,7 +232,7 @@ static void ReadEffectLine(const AsciiLine& l) {
     if (!isNew) return Report("redefining the effect", tagName);
     if (!name_Same(l.token[1], "none")) {
         entry->second.particle = ReadEffect(l.token[1]);
-        if (!entry->second.particle && world_Services.find_effect) Report("unknown particle id", tagName, l.token[1]);
+        if (!entry->second.particle && ptl_IsReady()) Report("unknown particle id", tagName, l.token[1]);
     }
     entry->second.sound = Sound(l.token[2]);
 }

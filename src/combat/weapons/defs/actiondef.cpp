@@ -1,4 +1,5 @@
 #include "combat/weapons/defs/actiondef.h"
+#include "audio/game/sound.h"
 #include "combat/weapons/states/states.h"
 #include "combat/weapons/words.h"
 #include "core/log/log.h"
@@ -6,7 +7,7 @@
 #include "core/text/names.h"
 #include "game/text/gametext.h"
 #include "world/objects/classes/ctrlreg.h"
-#include "world/objects/services.h"
+#include "worldrender/particles/particles.h"
 #include <map>
 
 static constexpr size_t NAME_LENGTH = 63, POINT_LENGTH = 17;
@@ -102,20 +103,18 @@ static int32_t PackParams(const AsciiLine& l, int32_t otherwise) {
 
 static int Delay(const char* text) { return name_Same(text, "auto") ? DELAY_AUTO : word_Int(text); }
 
-// Names that lead elsewhere: false when there is no such thing. What no room provides yet cannot be missed.
+// Names that lead elsewhere: false when there is no such thing.
 static bool ReadReference(const AsciiLine& l, ActionDef& a, bool* known) {
     const char *word = l.token[0], *value = l.token[1];
     *known = true;
     if (name_Same(word, "particle")) {
-        if (!world_Services.find_effect) return true;
-        a.particle = world_Services.find_effect(value);
-        return a.particle != 0;
+        a.particle = ptl_FindStockEffect(value);
+        return a.particle != 0 || !ptl_IsReady();
     }
     if (name_Same(word, "soundset") || name_Same(word, "soundsetend")) {
-        if (!world_Services.find_sound) return true;
         SndTrigSet*& set = name_Same(word, "soundset") ? a.soundset : a.soundsetend;
-        set = world_Services.find_sound(value);
-        return set != nullptr;
+        set = snd_FindSound(value);
+        return true;   // PENDING: false for a null set, once there are banks that could have it
     }
     if (name_Same(word, "ctrlreg")) {
         a.ctrlreg = ctrlreg_FindByName(value);

@@ -1,9 +1,9 @@
 #include "combat/weapons/defs/weapondef.h"
+#include "audio/game/sound.h"
 #include "combat/weapons/defs/weapontable.h"
 #include "core/text/names.h"
 #include "world/models/animmap.h"
 #include "world/models/models.h"
-#include "world/objects/services.h"
 #include <algorithm>
 
 const char* const wpn_StateNames[WEAPON_STATES] = {"idle",       "emptyidle", "fire",      "recoil",
@@ -84,13 +84,11 @@ int ammoclass_Add(std::string_view name) {
 // Missions
 
 static uint8_t FindPoint(const GpmModel* model, const std::string& name) {
-    return name.empty() ? uint8_t{0} : static_cast<uint8_t>(model_FindUserpoint(model, name.c_str()));
+    return static_cast<uint8_t>(modelgpm_FindUserpointNumber(model, name));
 }
 
 void wpn_ResolveMissionRefs() {
-    auto sound = [](const std::string& name) {
-        return name.empty() || !world_Services.find_sound ? nullptr : world_Services.find_sound(name.c_str());
-    };
+    auto sound = [](const std::string& name) { return name.empty() ? nullptr : snd_FindSound(name); };
     for (WeaponDef& weapon : wpn_Table.rows) {
         if (weapon.name.empty()) continue;
         if (weapon.loadout_text.empty()) weapon.loadout_text = weapon.name;

@@ -1,3 +1,4 @@
+#include "audio/game/sound.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapontable.h"
 #include "combat/weapons/words.h"
@@ -9,7 +10,6 @@
 #include "core/text/textres.h"
 #include "world/models/animmap.h"
 #include "world/models/models.h"
-#include "world/objects/services.h"
 #include <algorithm>
 
 // The grammar of "weapon.def"
@@ -333,10 +333,7 @@ static const ReaderWord READER_WORDS[] = {
          w.heat_effect = std::string(l.token[1]).substr(0, TOKEN_LENGTH);
          w.heat_threshold = math_ParseFixed(l.token[2]);
      }},
-    {"heat_sound",
-     [](const AsciiLine& l, WeaponDef& w) {
-         w.heat_sound = world_Services.find_sound ? world_Services.find_sound(l.token[1]) : nullptr;
-     }},
+    {"heat_sound", [](const AsciiLine& l, WeaponDef& w) { w.heat_sound = snd_FindSound(l.token[1]); }},
     {"heat_values",
      [](const AsciiLine& l, WeaponDef& w) {
          w.heat_per_shot = math_ParseFixed(l.token[1]) / 100;

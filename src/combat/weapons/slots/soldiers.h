@@ -6,5 +6,5 @@ struct PersonDcb;
 
 void wpn_ArmSoldiers();   // at mission start, once the weapons have their models
 
-// soldier_Services.fire: asks for one shot at a point. The shot leaves the eyes, whatever the body does meanwhile.
+// Asks for one shot at a point. The shot leaves the eyes, whatever the body does meanwhile.
 void wpn_FireAt(PersonDcb* soldier, FixedVec at);

@@ -7,7 +7,6 @@
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
-#include "world/objects/services.h"
 #include <algorithm>
 #include <array>
 

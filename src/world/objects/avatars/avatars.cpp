@@ -3,9 +3,9 @@
 #include "core/log/log.h"
 #include "core/text/ascii.h"
 #include "core/text/names.h"
+#include "world/models/models.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/services.h"
 #include <cstdlib>
 
 // The grammar of "Avatars.def". Rows, entries and combinations are numbered in the order in which they stand, and the
@@ -186,11 +186,11 @@ int AvatarTable::GetComboFlags(uint16_t code) const {
 
 bool AvatarTable::LoadComboModels(uint16_t code) {
     ComboObj* combo = FindByKey(code);
-    if (!combo || !world_Services.load_model) return false;
+    if (!combo) return false;
     bool loaded = false;
     auto load = [&](GpmModel** model, const std::string& name) {
         if (*model || name.empty()) return;
-        *model = world_Services.load_model(name.c_str());
+        *model = modelgpm_GetModel(name);
         loaded = loaded || *model;
     };
     load(&combo->body, combo->body_name);

@@ -1,5 +1,6 @@
-// What things do. items.def names a class, a motion, a render function and a save category for every item; the rooms
-// that own the handlers put them into these tables at start-up, before the items are loaded.
+// Object classes: what things do. items.def names a class, a motion, a render function and a save category for every
+// item. The constant tables of those names stand in classes.cpp; that of render functions is
+// render/objects/transformtable.cpp.
 #pragma once
 #include "world/objects/dcb/dcb.h"
 #include <string_view>
@@ -27,35 +28,18 @@ struct ObjectClass {
 };
 
 // How an object's model is posed and drawn, chosen by render_function (and by a model's own levels).
-struct TransformRow {
-    uint32_t tag = 0;   // four characters, the first in the top byte
-    int (*draw)(RModel* level, uint32_t renderFlags, DCB* object, int levelIndex) = nullptr;
-    void (*set_registers)(DCB* object) = nullptr;           // before it is drawn
-    void (*pose)(GpmModel* model, DCB* object) = nullptr;   // before a part of it is looked for
-};
-using DrawFunction = decltype(TransformRow::draw);
-using RegisterFunction = decltype(TransformRow::set_registers);
-using PoseFunction = decltype(TransformRow::pose);
+using DrawFunction = int (*)(RModel* level, uint32_t renderFlags, DCB* object, int levelIndex);
+using RegisterFunction = void (*)(DCB* object);                // before it is drawn
+using PoseFunction = void (*)(GpmModel* model, DCB* object);   // before a part of it is looked for
 
 // What a save game keeps of a kind of object beyond the common part. Mode 1 saves, 0 restores.
 struct SaveObjectRecord;
 using SaveHandler = int (*)(DCB* object, SaveObjectRecord* record, int mode);
-struct ObjectCategory {
-    const char* name;
-    SaveHandler handler;
-};
-
-void obj_AddClass(const ObjectClass& row);   // a tag that is there already is replaced
-void obj_AddMotion(std::string_view name, MotionFunction function);
-void obj_AddTransform(const TransformRow& row);
-void obj_SetCategory(std::string_view name, SaveHandler handler);   // one of the eight
 
 const ObjectClass* obj_FindClass(std::string_view tag);   // null: none. Case counts: "CHel" is not "chel"
 MotionFunction obj_FindMotion(std::string_view name);     // null: none, or the empty motion "null"
 
-// A tag that is not in the table gives row 0.
-void obj_FindTypeOps(uint32_t tag, DrawFunction* draw, RegisterFunction* setRegisters);
-PoseFunction obj_FindTypeOpC(uint32_t tag);
+// The tag of a render function: four characters, the first in the top byte.
 constexpr uint32_t obj_Tag(const char (&text)[5]) {
     return static_cast<uint32_t>(static_cast<uint8_t>(text[0])) << 24 |
            static_cast<uint32_t>(static_cast<uint8_t>(text[1])) << 16 |

@@ -4,7 +4,7 @@
 #include "game/ticks.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/services.h"
+#include "world/objects/rules.h"
 #include <array>
 #include <cstdio>
 

@@ -1,13 +1,23 @@
 #include "world/objects/dcb/life.h"
 #include "core/math/fixed.h"
 #include "game/game.h"
+#include "render/faces/faces.h"
+#include "vehicles/physics/state.h"
+#include "world/models/animmap.h"
+#include "world/models/models.h"
+#include "world/models/pose/attach.h"
+#include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/mission/tables.h"
+#include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
-#include "world/objects/services.h"
+#include "world/sim/near/proximity.h"
+#include "worldrender/effects/marks/marks.h"
+#include "worldrender/effects/shadows/shadows.h"
+#include "worldrender/particles/particles.h"
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -59,19 +69,19 @@ DCB* dcb_SpawnFromTemplate(const DCB& from) {
 static void FindPoints(ItemDef* item) {
     if (item->points_known || !item->models[0]) return;
     item->points_known = true;
-    item->target_point = model_FindUserpoint(item->models[0], "TARGET");
-    item->look_point = model_FindUserpoint(item->models[0], "LOOK");
-    item->sound_point = model_FindUserpoint(item->models[0], "SOUND");
-    item->camera_point = model_FindUserpoint(item->models[0], "CAMERA");
+    item->target_point = modelgpm_FindUserpointNumber(item->models[0], "TARGET");
+    item->look_point = modelgpm_FindUserpointNumber(item->models[0], "LOOK");
+    item->sound_point = modelgpm_FindUserpointNumber(item->models[0], "SOUND");
+    item->camera_point = modelgpm_FindUserpointNumber(item->models[0], "CAMERA");
     for (ItemAttachment& attachment : item->attachments)
-        attachment.point_number = model_FindUserpoint(item->models[0], attachment.point);
+        attachment.point_number = modelgpm_FindUserpointNumber(item->models[0], attachment.point);
 }
 
 // The sphere round a model; false without one.
 static bool GetSphere(const GpmModel* model, FixedVec* center, Fixed* radius) {
     static constexpr Fixed FAR = 0x40000000;
-    FixedVec low, high;
-    if (!model || !world_Services.model_bounds || !world_Services.model_bounds(model, &low, &high)) return false;
+    if (!model) return false;
+    FixedVec low = model->collision.bounds.min, high = model->collision.bounds.max;
     double square = 0;
     auto axis = [&](Fixed a, Fixed b) {
         a = std::clamp(a, -FAR, FAR);
@@ -107,6 +117,13 @@ static void SetBounds(DCB* object) {
     object->size = static_cast<Fixed>(std::min<int64_t>(int64_t{std::max(radius, husk)} + 0x1000, INT32_MAX));
 }
 
+// An avatar's own head comes before the item's face.
+static std::string_view GetFaceFile(const DCB* object) {
+    const PersonDcb* person = dcb_AsPerson(object);
+    if (person && person->combo && person->combo->head) return person->combo->head_name;
+    return object->item->face;
+}
+
 void mission_SetupObject(DCB* object) {
     ItemDef* item = object->item;
     if (!item) return;
@@ -119,10 +136,7 @@ void mission_SetupObject(DCB* object) {
         object->health = 1;
         object->group_member = 255;
     }
-    if (vehicle && item->kind == KIND_VEHICLE) {
-        math_FixedIdentity(&vehicle->spin_matrix);
-        if (world_Services.clear_motion) world_Services.clear_motion(vehicle);
-    }
+    if (vehicle && item->kind == KIND_VEHICLE) veh_ClearMotionState(vehicle);
     FindPoints(item);
     SetBounds(object);
     dcb_BuildMatrix(&object->matrix, object);
@@ -143,16 +157,12 @@ void mission_SetupObject(DCB* object) {
         if (vehicle->parent) dcb_WorldToLocal(&vehicle->home_pose, vehicle->pose, vehicle->parent->pose);
     }
     bool person = item->kind == KIND_PERSON;
-    if (game_Video.shadow_quality > 0 && !object->shadow && world_Services.add_shadow) {
-        if (person)
-            world_Services.add_shadow(object, 0);
-        else if (item->attrib2 & ITEM2_DYNAMIC_SHADOW)
-            world_Services.add_shadow(object, 1);
-    }
+    bool castsShadow = person || (item->attrib2 & ITEM2_DYNAMIC_SHADOW);
+    if (game_Video.shadow_quality > 0 && castsShadow && !object->shadow) object->shadow = shadow_AddCaster(object);
     if (item->kind == KIND_VEHICLE) object->flags |= DCB_REFLECTED;
-    if (game_Video.shadow_quality > 0 && person && !object->face && world_Services.add_face)
-        world_Services.add_face(object);
-    if (world_Services.add_lights) world_Services.add_lights(object);
+    if (game_Video.shadow_quality > 0 && person && !object->face)
+        object->face = face_AttachToObject(object, GetFaceFile(object));
+    attach_CreateObjectLights(object);
 }
 
 template <typename Pool> static void SetupPool(const Pool& pool) {
@@ -176,7 +186,7 @@ void mission_SetupAllObjects() {
     InitialisePool(dcb_Static());
     SetupPool(dcb_Markers());
     InitialisePool(dcb_Markers());
-    if (world_Services.rebuild_proximity) world_Services.rebuild_proximity();
+    sim_ResetProximity();
     InitialisePool(dcb_Moving());
     InitialisePool(dcb_People());
 }
@@ -211,7 +221,9 @@ void dcb_KillObject(DCB* object) {
     fader_Unbind(object);
     mission_ObjectSets.Remove(object->group, object);
     dcb_ForgetRenderEffects(object);
-    if (world_Services.object_removed) world_Services.object_removed(object);
+    animmap_DetachObject(object);
+    face_DetachObject(object);
+    attach_FreeLights(object);   // PENDING: its sounds and particles
     mission_FreeAiRecord(object);
     Forget(object);
     dcb_Clear(object);
@@ -224,7 +236,8 @@ void dcb_DetachRiders(DCB* object) {
 }
 
 void dcb_ForgetRenderEffects(DCB* object) {
-    if (world_Services.forget_render_effects) world_Services.forget_render_effects(object);
+    scar_ForgetObject(object);
+    shadow_ForgetCaster(object);
 }
 
 // --- Health
@@ -311,37 +324,30 @@ int dcb_PickAnimation(const DCB*, int kind, int index, int) {
     return BULLET + part * SIDES;
 }
 
-void dcb_PushAt(DCB* object, FixedVec direction, FixedVec point, Fixed massFactor) {
-    VehicleDcb* vehicle = dcb_AsVehicle(object);
-    if (!vehicle || !vehicle->item || !world_Services.push_vehicle) return;
-    int kind = vehicle->item->destruction_kind;
-    if (kind == 1 || kind == 2) world_Services.push_vehicle(vehicle, direction, point, massFactor);
-}
+// PENDING: the impulse on a vehicle of destruction kind 1 or 2, with veh_MarkMoved and veh_ApplyHitTilt
+void dcb_PushAt(DCB*, FixedVec, FixedVec, Fixed) {}
 
 void dcb_BreakPart(DCB* object, int part, FixedVec, FixedVec) {
     if (!object->item || part <= 0 || part > 31 || object->hidden_parts >> part & 1) return;
     object->hidden_parts |= 1u << part;   // PENDING: the piece that flies off, see vehicles/
 }
 
-void dcb_SpawnExplosion(DCB* source, FixedVec place, int type) {
-    if (world_Services.explode) world_Services.explode(source, place, type, false);
-}
-void dcb_SpawnExplosionSmall(DCB* object, FixedVec place, int value) {
-    if (world_Services.explode) world_Services.explode(object, place, value, true);
-}
+// PENDING: the particles, blast, sound and debris of both
+void dcb_SpawnExplosion(DCB*, FixedVec, int) {}
+void dcb_SpawnExplosionSmall(DCB*, FixedVec, int) {}
 
 void dcb_StartDefParticles(DCB* object) {
     const ItemDef* item = object->item;
-    if (!item || !item->idle.effect[0] || !world_Services.spawn_effect) return;
+    if (!item || !item->idle.effect[0]) return;
     FixedMatrix matrix;
     dcb_BuildMatrix(&matrix, object);
-    ModelPoint point;
-    for (int n = 1; n <= 16 && model_GetUserpoint(object->model, n, &point); ++n) {
-        if (!(item->idle.mask >> (n - 1) & 1)) continue;
-        FixedVec position, direction;
-        math_TransformFixed(matrix, point.position, &position);
-        geo_RotatePoint(matrix, point.direction, &direction);
-        world_Services.spawn_effect(item->idle.effect, object, position, direction);
+    for (int n = 1; n <= EFFECT_POINTS; ++n) {
+        const GpmUserpoint* point = modelgpm_GetUserpoint(object->model, n);
+        if (!point || !(item->idle.mask >> (n - 1) & 1)) continue;
+        ParticleSpawnRequest request = {.flags = SPAWN_HAS_DIRECTION, .name = item->idle.effect, .owner = object};
+        math_TransformFixed(matrix, point->position, &request.position);
+        geo_RotatePoint(matrix, point->orientation, &request.direction);
+        ptl_SpawnEffect(request);
     }
 }
 

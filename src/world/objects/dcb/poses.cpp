@@ -1,8 +1,8 @@
 #include "world/objects/dcb/poses.h"
+#include "world/models/models.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/services.h"
 
 void dcb_LocalToWorld(FixedPose* out, const FixedPose& relative, const FixedPose& reference) {
     FixedMatrix own, base, world;
@@ -63,11 +63,11 @@ void dcb_GetAimPoint(FixedVec* out, const DCB* object) {
     }
     *out = person->pose.position;
     const VehicleDcb* gun = dcb_AsVehicle(person->mounted_on);
-    ModelPoint seat;
-    if (person->mount_kind == MOUNT_GUNNER && gun && model_GetUserpoint(gun->model, gun->operator_point, &seat)) {
+    const GpmUserpoint* seat = gun ? modelgpm_GetUserpoint(gun->model, gun->operator_point) : nullptr;
+    if (person->mount_kind == MOUNT_GUNNER && seat) {
         FixedMatrix matrix;
         dcb_BuildMatrix(&matrix, gun);
-        math_TransformFixed(matrix, seat.position, out);
+        math_TransformFixed(matrix, seat->position, out);
     }
     out->z += person->eye_offset.z / 4 * 3;   // the chest
 }

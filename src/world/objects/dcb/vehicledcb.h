@@ -8,7 +8,7 @@ inline constexpr int SEATS = 10;
 inline constexpr int SEAT_DRIVER = 8;
 inline constexpr int SEAT_GUNNER = 9;
 
-// ModelPoint numbers (1-based, 0 = none) of a gun's muzzles: barrel * 3 + (0 at rest, 1 firing, 2 recoil), then
+// Userpoint numbers (1-based, 0 = none) of a gun's muzzles: barrel * 3 + (0 at rest, 1 firing, 2 recoil), then
 // the overheat effect's.
 using MuzzleTable = uint8_t[13];
 

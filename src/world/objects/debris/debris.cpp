@@ -1,7 +1,7 @@
 #include "world/objects/debris/debris.h"
 #include "core/math/random.h"
 #include "core/text/names.h"
-#include "world/objects/services.h"
+#include "worldrender/particles/particles.h"
 #include <algorithm>
 #include <iterator>
 
@@ -48,10 +48,6 @@ int dcb_FindDebrisType(std::string_view name) {
     return -1;
 }
 
-static void StopTrail(Debris* piece) {
-    if (piece->trail && world_Services.stop_effect) world_Services.stop_effect(piece->trail);
-}
-
 void dcb_ResetDebris() {
     for (Debris& piece : dcb_Debris) piece = {};
     lastDebris = DEBRIS_MOST - 1;
@@ -60,7 +56,7 @@ void dcb_ResetDebris() {
 Debris* dcb_AllocDebris() {
     lastDebris = (lastDebris + 1) % DEBRIS_MOST;
     Debris* piece = &dcb_Debris[lastDebris];
-    StopTrail(piece);
+    ptl_StopEffectIfAny(piece->trail);
     *piece = {};
     return piece;
 }

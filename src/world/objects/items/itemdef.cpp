@@ -1,7 +1,11 @@
 #include "world/objects/items/itemdef.h"
+#include "audio/game/profiles.h"
+#include "audio/game/sound.h"
 #include "core/text/names.h"
+#include "render/objects/transformtable.h"
+#include "world/models/models.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/services.h"
+#include "worldrender/particles/particles.h"
 #include <algorithm>
 #include <cctype>
 
@@ -55,18 +59,19 @@ static void FindSeats(ItemDef* item) {
     std::fill(std::begin(item->seat_points), std::end(item->seat_points), uint8_t{0});
     std::fill(std::begin(item->seat_kinds), std::end(item->seat_kinds), uint8_t{0});
     int passengers = 0;
-    ModelPoint point;
-    for (int n = 1; n < 256 && model_GetUserpoint(item->models[0], n, &point); ++n) {
+    for (int n = 1; n <= UINT8_MAX; ++n) {
+        const GpmUserpoint* point = modelgpm_GetUserpoint(item->models[0], n);
+        if (!point) break;
         int slot = -1;
-        if (name_Begins(point.name, "site"))
+        if (name_Begins(point->name, "site"))
             slot = passengers < SEAT_DRIVER ? passengers++ : -1;
-        else if (name_Begins(point.name, "ctrl") || name_Begins(point.name, "drvr"))
+        else if (name_Begins(point->name, "ctrl") || name_Begins(point->name, "drvr"))
             slot = SEAT_DRIVER;
-        else if (name_Begins(point.name, "usegun"))
+        else if (name_Begins(point->name, "usegun"))
             slot = SEAT_GUNNER;
         if (slot < 0 || item->seat_points[slot]) continue;
         item->seat_points[slot] = static_cast<uint8_t>(n);
-        char digit = slot == SEAT_GUNNER ? '1' : point.name[4];
+        char digit = slot == SEAT_GUNNER ? '1' : point->name[4];
         item->seat_kinds[slot] =
             std::isdigit(static_cast<unsigned char>(digit)) ? static_cast<uint8_t>(digit - '0') : 1;
     }
@@ -75,15 +80,14 @@ static void FindSeats(ItemDef* item) {
 // Effects name their userpoints; objects work with numbers.
 static void FindEffects(ItemDef* item) {
     auto resolve = [&](ItemEffect& effect) {
-        auto number = [](const char* name) {
-            return name[0] && world_Services.find_effect ? world_Services.find_effect(name) : 0;
-        };
+        auto number = [](const char* name) { return name[0] ? ptl_FindStockEffect(name) : 0; };
         effect.number = number(effect.effect);
         effect.number2 = number(effect.effect2);
         effect.mask = 0;
-        ModelPoint point;
-        for (int n = 1; n <= 16 && model_GetUserpoint(item->models[0], n, &point); ++n)
-            if (name_Same(point.name, effect.point)) effect.mask = static_cast<uint16_t>(effect.mask | 1 << (n - 1));
+        for (int n = 1; n <= EFFECT_POINTS; ++n) {
+            const GpmUserpoint* point = modelgpm_GetUserpoint(item->models[0], n);
+            if (point && name_Same(point->name, effect.point)) effect.mask |= static_cast<uint16_t>(1 << (n - 1));
+        }
     };
     for (ItemEffect* effect : {&item->particledeath, &item->particleh2odeath, &item->particlefire, &item->particleother,
                                &item->particlefinale, &item->idle})
@@ -95,9 +99,8 @@ void dcb_EnableItemType(int index) {
     ItemDef* item = itm_Get(index);
     if (!item || item->enabled) return;
     item->enabled = true;
-    if (world_Services.load_model)
-        for (size_t i = 0; i < std::size(item->models); ++i)
-            if (item->model_names[i][0]) item->models[i] = world_Services.load_model(item->model_names[i]);
+    for (size_t i = 0; i < std::size(item->models); ++i)
+        if (item->model_names[i][0]) item->models[i] = modelgpm_GetModel(item->model_names[i]);
     FindSeats(item);
     FindEffects(item);
     for (const ItemAttachment& attachment : item->attachments)
@@ -113,22 +116,20 @@ void itm_DisableAll() {
 }
 
 void itm_BindSounds() {
-    const WorldServices& audio = world_Services;
-    if (!audio.find_profile || !audio.profile_sets || !audio.find_sound) return;
     for (ItemDef& item : itm_Defs) {
-        item.profile = audio.find_profile(item.sound_profile);
-        item.profile_female = audio.find_profile(item.sound_profile_female);
-        item.sounds = item.profile ? audio.profile_sets(item.profile) : nullptr;
-        item.sounds_female = item.profile_female ? audio.profile_sets(item.profile_female) : nullptr;
+        item.profile = snd_FindProfile(item.sound_profile);
+        item.profile_female = snd_FindProfile(item.sound_profile_female);
+        item.sounds = item.profile ? item.profile->sets : nullptr;
+        item.sounds_female = item.profile_female ? item.profile_female->sets : nullptr;
         auto choose = [&](const char* own, int slot) {
-            if (own[0]) return audio.find_sound(own);
+            if (own[0]) return snd_FindSound(own);
             return item.sounds ? item.sounds[slot] : nullptr;
         };
         for (int i = 0; i < ITEM_LOOPS; ++i) item.loops[i] = choose(item.loop_names[i], i);
         item.sounddeath = choose(item.death_name, PROFILE_DEATH);
         item.door_open = choose(item.door_open_name, PROFILE_DOOR_OPEN);
         item.door_close = choose(item.door_close_name, PROFILE_DOOR_CLOSE);
-        item.break_sound = item.break_name[0] ? audio.find_sound(item.break_name) : nullptr;
+        item.break_sound = item.break_name[0] ? snd_FindSound(item.break_name) : nullptr;
     }
 }
 

@@ -1,11 +1,11 @@
 // What mission events change in the AI of one object: its flags, its AI record, and orders to a vehicle.
 #include "game/ticks.h"
+#include "vehicles/ai/messages.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/services.h"
 #include <algorithm>
 
 // Settings that switch a bit of the AI record's flags.
@@ -22,12 +22,10 @@ static constexpr FlagSetting FLAG_SETTINGS[] = {
 
 static void Switch(uint32_t* flags, uint32_t bit, bool on) { *flags = on ? *flags | bit : *flags & ~bit; }
 
-// Messages of the vehicles' AI.
-enum { ORDER = 7, AIM_SKILL, DRIVE_SKILL, COMBAT_SPEED, PATROL_SPEED, ALERT = 6 };
-
-void dcb_ApplyAiSetting(int setting, int b, int c, DCB* object) {
-    auto order = [&](int message, int value) {
-        if (object->vehicle_ai && world_Services.vehicle_order) world_Services.vehicle_order(object, message, value);
+void dcb_ApplyAiSetting(int setting, int b, [[maybe_unused]] int c, DCB* object) {
+    auto order = [&](AiMessageType type, int value) {
+        if (object->vehicle_ai)
+            ai_PostMessage({.type = type, .ai_index = ai_GetRecordIndex(object->vehicle_ai), .value = value});
     };
     if (setting == AI_SETTING_GUARD) return Switch(&object->flags, DCB_MOUNTED, b != 0);
     if (setting == AI_SETTING_HORN) return Switch(&object->flags, DCB_HORN, b != 0);
@@ -41,7 +39,7 @@ void dcb_ApplyAiSetting(int setting, int b, int c, DCB* object) {
         if (row.setting == setting) return Switch(&ai->flags, row.bit, b != 0);
     auto alert = [&](AiAlert level) {
         ai->alert = level;
-        order(ALERT, level);
+        order(AI_MESSAGE_ALERT, level);
     };
     switch (setting) {
     case AI_SETTING_DESIGNER:
@@ -78,19 +76,19 @@ void dcb_ApplyAiSetting(int setting, int b, int c, DCB* object) {
         object->turn_target = static_cast<Angle>((90 - int64_t{b}) * 0x100000000 / 360);
         break;
     case AI_SETTING_DRIVE_SKILL:
-        order(DRIVE_SKILL, b);
+        order(AI_MESSAGE_DRIVE_SKILL, b);
         break;
     case AI_SETTING_AIM_SKILL:
-        order(AIM_SKILL, b);
+        order(AI_MESSAGE_AIM_SKILL, b);
         break;
     case AI_SETTING_ORDER:
-        order(ORDER, b);
+        order(AI_MESSAGE_ORDER, b);
         break;
     case AI_SETTING_COMBAT_SPEED:
-        order(COMBAT_SPEED, b);
+        order(AI_MESSAGE_COMBAT_SPEED, b);
         break;
     case AI_SETTING_PATROL_SPEED:
-        order(PATROL_SPEED, b);
+        order(AI_MESSAGE_PATROL_SPEED, b);
         break;
     case AI_SETTING_SOLDIER:
         ai->soldier_setting = b;
@@ -98,7 +96,7 @@ void dcb_ApplyAiSetting(int setting, int b, int c, DCB* object) {
     case AI_SETTING_WAYPOINT_HEIGHT_ON:
     case AI_SETTING_WAYPOINT_HEIGHT_OFF:
     case AI_SETTING_ROPES:
-        if (object->vehicle_ai && world_Services.vehicle_setting) world_Services.vehicle_setting(object, setting, b, c);
+        // PENDING: the vehicle AI record's fly_waypoint_z and its rope
         break;
     default:
         break;

@@ -1,7 +1,10 @@
 #include "world/objects/mission/fader.h"
+#include "audio/game/sound.h"
+#include "net/client/requests.h"
+#include "server/senders.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/services.h"
+#include "world/objects/rules.h"
 #include <algorithm>
 #include <memory>
 
@@ -33,7 +36,7 @@ static void TickOne(Fader* fader) {
     } else {
         return;
     }
-    if (game_Rules.host && world_Services.door_moved) world_Services.door_moved(fader->object, fader->part);
+    if (game_Rules.host) server_SendObjectStateIndex(fader->object, fader->part);
 }
 
 void fader_Tick() {
@@ -53,19 +56,16 @@ void fader_Unbind(const DCB* object) {
 }
 
 void obj_OperateDoor(DCB* door, int event) {
-    if (!game_Rules.host) {
-        if (world_Services.request_door) world_Services.request_door(door, event);
-        return;
-    }
     for (int part = 1; Fader* fader = GetPart(door, part); ++part) {
-        if (event == EVENT_DOOR_OPEN && (fader->state == FADER_CLOSED || fader->state == FADER_CLOSING))
-            fader->state = FADER_OPENING;
-        else if (event == EVENT_DOOR_CLOSE && (fader->state == FADER_OPEN || fader->state == FADER_OPENING))
-            fader->state = FADER_CLOSING;
-        else
+        bool opens = event == EVENT_DOOR_OPEN && (fader->state == FADER_CLOSED || fader->state == FADER_CLOSING);
+        bool closes = event == EVENT_DOOR_CLOSE && (fader->state == FADER_OPEN || fader->state == FADER_OPENING);
+        if (!opens && !closes) continue;
+        if (!game_Rules.host) {
+            client_SendDoorOperate(door, part);
             continue;
-        if (world_Services.play_sound)
-            world_Services.play_sound(door, event == EVENT_DOOR_OPEN ? door->item->door_open : door->item->door_close);
+        }
+        fader->state = opens ? FADER_OPENING : FADER_CLOSING;
+        snd_Play3D(opens ? door->item->door_open : door->item->door_close, door->pose.position, door);
     }
 }
 

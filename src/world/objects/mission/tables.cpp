@@ -3,7 +3,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/debris/debris.h"
 #include "world/objects/mission/fader.h"
-#include "world/objects/services.h"
+#include "world/objects/rules.h"
 #include <algorithm>
 #include <cstdio>
 #include <cstring>

@@ -1,9 +1,13 @@
 #include "world/objects/seats/seats.h"
+#include "combat/weapons/mounts/mounts.h"
 #include "core/text/names.h"
+#include "net/client/requests.h"
+#include "vehicles/move/seats.h"
+#include "world/models/models.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/services.h"
+#include "world/objects/rules.h"
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -94,8 +98,8 @@ bool dcb_TakeSeat(PersonDcb* person, VehicleDcb* vehicle, int slot) {
     if (PersonDcb* sitting = dcb_AsPerson(holder); sitting && sitting->mounted_on == vehicle)
         dcb_Dismount(sitting, vehicle);
     int seat = vehicle->item->seat_points[slot], kind = MountKindOf(vehicle->item, slot);
-    if (kind == MOUNT_GUNNER && world_Services.mount_gun) return world_Services.mount_gun(person, vehicle, seat);
-    return world_Services.assign_seat && world_Services.assign_seat(person, vehicle, seat, kind);
+    if (kind == MOUNT_GUNNER) return wpn_MountGun(person, vehicle, seat, /*force=*/true);
+    return veh_AssignSeat(person, vehicle, seat, kind);
 }
 
 bool dcb_BoardSeat(DcbHandle person, DcbHandle vehicle, int slot) {
@@ -115,7 +119,7 @@ void dcb_Dismount(PersonDcb* person, DCB* mount) {
         std::replace(std::begin(vehicle->occupants), std::end(vehicle->occupants), dcb_HandleOf(person), DCB_NONE);
     }
     if (person->mounted_on != mount) return;
-    if (world_Services.release_weapon) world_Services.release_weapon(person, mount);
+    // PENDING: the mount's weapon goes back, and the hand weapon returns
     person->mounted_on = nullptr;
     person->mount_kind = MOUNT_NONE;
     person->seat = 0;
@@ -140,18 +144,18 @@ bool dcb_SwitchSeat(PersonDcb* player, int row) {
 
 bool dcb_RequestLeaveVehicle(DCB* player, DCB* vehicle) {
     if (player != player_Local) return false;
-    if (world_Services.request_leave)
-        world_Services.request_leave(player, vehicle);
+    if (game_Rules.host)
+        dcb_ServerDismount(player);   // PENDING: the host's own player sends the request too, through the loop-back
     else
-        dcb_ServerDismount(player);
+        client_SendLeaveVehicle(player, vehicle);
     return true;
 }
 
 void dcb_SendSeatChange(DCB* person, int slot, DCB* vehicle) {
-    if (world_Services.request_seat)
-        world_Services.request_seat(person, vehicle, slot);
-    else
+    if (game_Rules.host)
         dcb_BoardSeat(dcb_HandleOf(person), dcb_HandleOf(vehicle), slot);
+    else
+        client_SendBoardSeat(person, vehicle, slot);
 }
 
 // --- Using
@@ -173,15 +177,14 @@ bool dcb_FindUseTarget(const PersonDcb* subject, UseTarget* out, bool atArmory) 
         const VehicleDcb* vehicle = dcb_AsVehicle(object);
         FixedMatrix matrix;
         dcb_BuildMatrix(&matrix, object);
-        ModelPoint point;
-        for (int n = 1; model_GetUserpoint(object->model, n, &point); ++n) {
-            bool armory = name_Same(point.name, "armory");
+        for (int n = 1; const GpmUserpoint* point = modelgpm_GetUserpoint(object->model, n); ++n) {
+            bool armory = name_Same(point->name, "armory");
             int slot = SlotOfPoint(object->item, n);
             if (atArmory ? !armory : slot < 0 || !vehicle) continue;
             if (!atArmory && (slot >= SEAT_DRIVER ? vehicle->driver != nullptr : Occupant(vehicle, slot) != nullptr))
                 continue;
             FixedVec place;
-            math_TransformFixed(matrix, point.position, &place);
+            math_TransformFixed(matrix, point->position, &place);
             FixedVec d = place - subject->pose.position;
             int64_t square = int64_t{d.x} * d.x + int64_t{d.y} * d.y + int64_t{d.z} * d.z;
             if (square >= best) continue;

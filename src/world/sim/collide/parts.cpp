@@ -1,8 +1,8 @@
 #include "world/sim/collide/parts.h"
+#include "world/models/models.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
-#include "world/objects/services.h"
 #include <algorithm>
 #include <cstdlib>
 
@@ -32,10 +32,10 @@ bool sim_GetPartPose(const DCB* object, const CModel& model, int part, FixedMatr
 
 bool sim_GetUserpointWorld(DCB* object, const char* name, int number, FixedVec* out) {
     const GpmModel* model = sim_GetShownModel(object);
-    ModelPoint point;
-    if (name && name[0]) number = model_FindUserpoint(model, name);
-    if (!model_GetUserpoint(model, number, &point)) return false;
-    math_TransformFixed(sim_GetObjectMatrix(object), point.position, out);
+    if (name && name[0]) number = modelgpm_FindUserpointNumber(model, name);
+    const GpmUserpoint* point = modelgpm_GetUserpoint(model, number);
+    if (!point) return false;
+    math_TransformFixed(sim_GetObjectMatrix(object), point->position, out);
     return true;
 }
 

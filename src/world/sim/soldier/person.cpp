@@ -1,4 +1,5 @@
 #include "world/sim/soldier/person.h"
+#include "combat/player/player.h"
 #include "core/bytes/scramble.h"
 #include "game/ticks.h"
 #include "world/env/environment.h"
@@ -167,7 +168,7 @@ void Land(PersonDcb* p) {
     if (speed <= sim_FallSpeedLimit || !game_Rules.host) return;
     int most = std::max(dcb_GetMaxHealth(p), 1);
     person_Hurt(p, most * (speed - sim_FallSpeedLimit) / std::max(sim_FallSpeedLimit, 1) + 1, ANIM_DEATH_BULLET);
-    if (p == player_Local && soldier_Services.player_hurt) soldier_Services.player_hurt();
+    if (p == player_Local) player_FeelHit();
 }
 
 // A jump ends under a ceiling.

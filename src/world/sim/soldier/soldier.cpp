@@ -1,5 +1,7 @@
 #include "world/sim/soldier/soldier.h"
+#include "combat/weapons/slots/soldiers.h"
 #include "core/math/random.h"
+#include "missions/events/relations.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
@@ -13,8 +15,6 @@
 #include "world/sim/soldier/person.h"
 #include <algorithm>
 #include <cstdlib>
-
-SoldierServices soldier_Services;
 
 namespace {
 
@@ -140,7 +140,8 @@ void FollowRoute(PersonDcb* p, Mind& mind) {
         return;
     }
     if (!GoTo(p, mind, point->pose.position, std::max(point->size, REACHED))) return;
-    if (soldier_Services.reaches) soldier_Services.reaches(p, ai.route, ai.route_point);
+    evt_MarkGroupWaypoint(p->mission_group, ai.route, ai.route_point);
+    evt_MarkSsnWaypoint(p->ssn, ai.route, ai.route_point);
     const MissionRoute& route = mission_Routes[ai.route];
     bool last = ai.route_point + 1 >= static_cast<int>(route.count);
     if (last && (route.flags & ROUTE_ENDS || route.count < 2))
@@ -175,14 +176,13 @@ void Engage(PersonDcb* p, Mind& mind, PersonDcb* target) {
     mind.pitch = math_FixedAtan2(aim.z, math_Length2D(aim.x, aim.y));
     if ((mind.fireWait -= SOLDIER_THINK) > 0 || std::abs(int64_t{mind.heading - p->pose.yaw}) > 0x04000000) return;
     mind.fireWait = std::max(ai.fire_timer, SOLDIER_THINK);
-    if (!soldier_Services.fire) return;
     // The worse the aim, the wider the shot goes: up to a tenth of the distance.
     Fixed spread = static_cast<Fixed>(int64_t{distance} * (100 - std::clamp(ai.hit_chance, 0, 100)) / 1000);
     auto off = [spread] {
         return static_cast<Fixed>(int64_t{spread} * (static_cast<int>(math_RandomB()) - 0x8000) >> 15);
     };
     Fixed x = off(), y = off(), z = off();
-    soldier_Services.fire(p, chest + FixedVec{x, y, z});
+    wpn_FireAt(p, chest + FixedVec{x, y, z});
 }
 
 void Notice(PersonDcb* p, Mind& mind, DCB* target) {
@@ -192,8 +192,8 @@ void Notice(PersonDcb* p, Mind& mind, DCB* target) {
     mind.lostSight = 0;
     mind.fireWait = std::max(ai.fire_timer, 31);   // half a second to understand what it sees
     mission_SetGroupEngaged(p->mission_group);
-    if (soldier_Services.spots) soldier_Services.spots(p, target);
-    if (soldier_Services.targets) soldier_Services.targets(p, target);
+    evt_MarkSpots(p, target);
+    evt_MarkTargets(p, target);
 }
 
 void LookRound(PersonDcb* p, Mind& mind) {

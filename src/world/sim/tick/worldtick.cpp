@@ -1,6 +1,14 @@
 #include "world/sim/tick/worldtick.h"
+#include "cine/cine.h"
+#include "combat/rounds/explosions.h"
+#include "combat/rounds/rounds.h"
 #include "game/ticks.h"
+#include "hud/hud.h"
+#include "missions/events/airlift.h"
+#include "render/faces/faces.h"
+#include "vehicles/ai/messages.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/debris/debris.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/rules.h"
 #include "world/sim/near/proximity.h"
@@ -9,8 +17,9 @@
 #include "world/sim/soldier/soldier.h"
 #include "world/sim/soldier/surroundings.h"
 #include "world/sim/view/camera.h"
-
-WorldSteps sim_Steps;
+#include "worldrender/effects/rotorwash/rotorwash.h"
+#include "worldrender/effects/wakes/wakes.h"
+#include "worldrender/effects/weather/weather.h"
 
 static constexpr int STATIC_TURNS = 8, MARKER_TURNS = 64;   // so many ticks between two looks at one of them
 
@@ -42,10 +51,6 @@ static void UpdateInTurn(auto pool, int turns) {
         if (pool[i].item_index) Think(&pool[i], turns);
 }
 
-static void Run(void (*step)()) {
-    if (step) step();
-}
-
 void sim_WorldTick() {
     if (!player_Local) return;
     sim_RefreshProximity(game_WorldTicks);
@@ -53,18 +58,18 @@ void sim_WorldTick() {
     int32_t now = game_WorldTicks + 1;   // never 0, the moved_tick of a new object
     for (VehicleDcb& object : dcb_Moving()) UpdateWithParents(&object, now, 0);
 
-    Run(sim_Steps.airlift);
-    Run(sim_Steps.faces);
+    airlift_Tick();
+    face_TickAll();
     fader_Tick();
-    Run(sim_Steps.weather);
-    Run(sim_Steps.debris);
-    Run(sim_Steps.hudHealth);
-    Run(sim_Steps.aiMessages);
-    Run(sim_Steps.wakes);
-    Run(sim_Steps.cinematic);
-    Run(sim_Steps.rotorWash);
-    Run(sim_Steps.rounds);
-    Run(sim_Steps.explosions);
+    weather_Tick();
+    dcb_TickDebris();
+    hud_TickHealth();
+    ai_RunMessagePump();
+    wake_Tick();
+    cine_Tick();
+    rotorwash_Tick();
+    rounds_UpdateAll();
+    rounds_UpdateExplosions();
 
     UpdateInTurn(dcb_Static(), STATIC_TURNS);
     UpdateInTurn(dcb_Markers(), MARKER_TURNS);

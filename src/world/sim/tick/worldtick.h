@@ -1,27 +1,10 @@
 // The world tick: everything that exists moves on by one step, in one fixed order. Runs on every machine of a game,
 // with or without a picture. The game loop calls it once per tick (62.5 a second); while the game is paused, or
 // before there is a player, it does nothing.
-// Rooms above the simulation put their share into `sim_Steps` at start-up.
 #pragma once
 #include <cstdint>
 
 struct DCB;
-
-// In the order of the tick; null: not there.
-struct WorldSteps {
-    void (*airlift)() = nullptr;
-    void (*faces)() = nullptr;
-    void (*weather)() = nullptr;
-    void (*debris)() = nullptr;
-    void (*hudHealth)() = nullptr;
-    void (*aiMessages)() = nullptr;
-    void (*wakes)() = nullptr;
-    void (*cinematic)() = nullptr;
-    void (*rotorWash)() = nullptr;
-    void (*rounds)() = nullptr;
-    void (*explosions)() = nullptr;
-};
-extern WorldSteps sim_Steps;
 
 void sim_WorldTick();
 void sim_UpdateObject(DCB* object);   // one moving object

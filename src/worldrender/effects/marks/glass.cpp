@@ -4,10 +4,10 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/services.h"
 #include "world/sim/collide/parts.h"
 #include "world/terrain/surfaces.h"
 #include "worldrender/effects/marks/parts.h"
+#include "worldrender/particles/particles.h"
 #include <cmath>
 #include <cstdlib>
 
@@ -71,8 +71,8 @@ template <class F> void ForPanes(DCB* object, const GpmModel& model, const Glass
 
 void SpawnEffects(DCB* object, const Pane& pane, bool blast) {
     for (const PaneEffect& effect : EFFECTS)
-        if (world_Services.spawn_effect && glass_RollEffect(effect.name, blast))
-            world_Services.spawn_effect(effect.name, object, pane.place, pane.direction);
+        if (glass_RollEffect(effect.name, blast))
+            ptl_SpawnEffect({.name = effect.name, .owner = object, .position = pane.place}, &pane.direction);
 }
 
 // --- What a blast meets: the face at the pane, on the line from the blast

@@ -7,6 +7,7 @@
 //
 //     scar_BuildDecalLists   with the other visible things of a view (render/visible)
 //     scar_DrawDecals        in the view, after its solid things
+// Safe without a device.
 #pragma once
 #include "core/math/fixed.h"
 

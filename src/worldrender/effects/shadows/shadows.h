@@ -10,6 +10,7 @@
 //     shadow_DrawReceivers   in every view of the world, after the ground
 //
 // The player's shadow setting decides: 0 no shadows, 1 to 4 larger pictures that are drawn more often.
+// Safe without a device.
 #pragma once
 #include "core/math/fixed.h"
 #include <cstdint>

@@ -1,0 +1,4 @@
+#include "cine/cine.h"
+
+// PENDING: the list of events and its player
+void cine_Tick() {}

@@ -1,0 +1,4 @@
+#include "missions/events/airlift.h"
+
+// PENDING: the airlift's records and states
+void airlift_Tick() {}
