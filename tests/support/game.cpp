@@ -5,6 +5,7 @@
 #include "game/input/input.h"
 #include "game/settings/settings.h"
 #include "game/settings/switches.h"
+#include "game/state.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/system/gsys.h"
 #include "platform/desktop/window.h"
@@ -55,6 +56,7 @@ void PlayedGame::Restart() {
 PlayedGame::~PlayedGame() {
     Sniper_Clear();
     main_CloseModules();
+    state_Run(nullptr);             // drops a queued change of state, which would end every tick of the next game
     gsys_SetColorScale(0x404040);   // the last frame's exposure is nothing to the next test
     light_SetColorScale(0x404040);
 }

@@ -43,12 +43,15 @@ struct Animation : testing::Test {
         math_Init();
         mem_Init();
         dcb_CreatePools();
-        file_SetPreferDisk(true);
+        preferredDisk = file_SetPreferDisk(true);
     }
     ~Animation() override {
         animmap_Shutdown();
         dcb_FreePools();
         mem_Shutdown();
+        file_SetPreferDisk(preferredDisk);
+        // Left on disk they would take the place of the starter content's in later tests.
+        for (const char* name : {"default.adm", "reset.bad", "failsafe.bad"}) std::filesystem::remove(name);
     }
     static void Save(const char* name, const BoneAnimation& a) { file_Replace(name, bonefile_Write(a)); }
     static void SaveText(const char* name, std::string_view text) {
@@ -61,6 +64,7 @@ struct Animation : testing::Test {
         animmap_AttachToObject(person);
         return person;
     }
+    bool preferredDisk;
 };
 
 TEST_F(Animation, FileSurvivesTheRoundTripAndDamage) {

@@ -1,4 +1,5 @@
 #include "core/files/files.h"
+#include "core/files/pff.h"
 #include "game/game.h"
 #include "support/game.h"
 #include "support/support.h"
@@ -19,6 +20,7 @@ static void WriteText(const char* name, std::string_view text) {
 
 class Terrain : public testing::Test {
 protected:
+    void SetUp() override { pff_CloseAll(); }   // loose files are found
     void TearDown() override {
         polytrn_Free();
         for (const char* name : {"d.trn", "d.env", "d.tsd", "d.til", "d.pdt"}) std::remove(name);
