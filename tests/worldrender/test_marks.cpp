@@ -24,9 +24,9 @@ static constexpr Fixed M = FIXED_ONE;
 // A house of the village at the origin, its door to the east, seen from there; a device that remembers what is drawn.
 // A spy in place of the PENDING particles.
 static std::vector<std::string> effects;
-ParticleEffect* ptl_SpawnEffect(const ParticleSpawnRequest& request, const FixedVec*) {
+EffectHandle ptl_SpawnEffect(const ParticleSpawnRequest& request, const FixedVec*) {
     effects.push_back(request.name);
-    return nullptr;
+    return {};
 }
 
 class Marks : public GhwTest {

@@ -16,7 +16,6 @@ struct DCB;
 struct GpmModel;
 struct ItemDef;
 struct MissionAiRecord;
-struct ParticleEffect;
 struct PowerupDef;
 struct ScarRecord;
 
@@ -121,7 +120,7 @@ struct PowerupState {
     uint8_t effect_point = 0;    // 1-based userpoint "EFFECT"
     int32_t idle_particle = 0;
     int32_t idle_point = -1;   // the userpoint it runs at
-    ParticleEffect* idle_effect = nullptr;
+    EffectHandle idle_effect;
 };
 
 struct DCB {
@@ -230,7 +229,7 @@ struct DCB {
     uint16_t face = 0;
     ScarRecord* scars = nullptr;
     int32_t scar_tick = 0;
-    ParticleEffect* effect = nullptr;
+    EffectHandle effect;
     int32_t visibility_countdown = 0;   // ticks until the terrain test runs again
 
     // --- kinds of things

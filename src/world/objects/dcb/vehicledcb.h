@@ -113,14 +113,14 @@ struct VehicleDcb : DCB {
     float spin_quat[4] = {};
 
     // --- smoke, fire and spray
-    ParticleEffect* smoke_effect = nullptr;
-    ParticleEffect* fire_effect = nullptr;
-    ParticleEffect* emitter_effects[16] = {};   // one for each userpoint
+    EffectHandle smoke_effect;
+    EffectHandle fire_effect;
+    EffectHandle emitter_effects[16];   // one for each userpoint
     int16_t emitter_state_1 = 0, emitter_state_2 = 0;
     bool effects_suppressed = false;
     bool wreck_started = false;
     bool died_in_water = false;
-    ParticleEffect* death_effects[4] = {};   // a wreck's, at the points its item names
-    ParticleEffect* burn_effects[4] = {};
-    ParticleEffect* other_effects[4] = {};
+    EffectHandle death_effects[4];   // a wreck's, at the points its item names
+    EffectHandle burn_effects[4];
+    EffectHandle other_effects[4];
 };

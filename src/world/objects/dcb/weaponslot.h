@@ -2,11 +2,11 @@
 // own inside its object record; that is why the record stands here and not with the weapons' rules, which run it.
 #pragma once
 #include "core/math/fixed.h"
+#include "worldrender/particles/handle.h"
 
 struct ActionDef;
 struct DCB;
 struct HudImage;
-struct ParticleEffect;
 struct WeaponDef;
 
 struct WeaponSlot {
@@ -14,11 +14,11 @@ struct WeaponSlot {
     Angle zero_elevation = 0;   // launch elevation of the current zeroing step
     Angle parallax = 0;
     int32_t magnification = 0;
-    uint16_t loaded = 0;                // rounds in the slot's own clip
-    int16_t carried = 0;                // vehicles and guns only: rounds carried, -1 = unlimited
-    int32_t overheat_end = 0;           // game tick at which it has cooled down
-    ParticleEffect* effect = nullptr;   // looping effect of effect_state's action
-    ParticleEffect* heat_effect = nullptr;
+    uint16_t loaded = 0;        // rounds in the slot's own clip
+    int16_t carried = 0;        // vehicles and guns only: rounds carried, -1 = unlimited
+    int32_t overheat_end = 0;   // game tick at which it has cooled down
+    EffectHandle effect;        // looping effect of effect_state's action
+    EffectHandle heat_effect;
     WeaponDef* weapon = nullptr;   // null: the slot is empty
     DCB* owner = nullptr;
     int32_t effect_state = 0;

@@ -1,10 +1,10 @@
 // Debris: 256 pieces of broken things, the oldest of which make space for new ones. vehicles/ throws and moves them.
 #pragma once
 #include "core/math/fixed.h"
+#include "worldrender/particles/handle.h"
 #include <string_view>
 
 struct GpmModel;
-struct ParticleEffect;
 
 inline constexpr int DEBRIS_MOST = 256;
 
@@ -38,7 +38,7 @@ struct Debris {
     bool drawn = false;
     Fixed radius = 0;
     float scale = 1.0f;
-    ParticleEffect* trail = nullptr;
+    EffectHandle trail;
     const DebrisType* type = nullptr;
     void (*tick)(Debris* piece) = nullptr;
 };

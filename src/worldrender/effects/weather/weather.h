@@ -1,5 +1,23 @@
-// Weather: rain and snow round the camera, and the wind.
+// Weather: rain and snow in a box that goes with the camera, and the wind, which moves particles but not the drops.
+// How much falls is the environment's `Rain`. Reset at a mission's start on every machine: it draws from stream B.
 // Safe without a device.
 #pragma once
+#include "core/math/fixed.h"
 
-void weather_Tick();   // once per world tick
+struct CameraFrustum;
+
+enum WeatherKind : int { WEATHER_RAIN = 0, WEATHER_SNOW = 1 };
+
+void weather_Reset();   // rain, no wind
+void weather_Scatter();
+void weather_SetKind(int kind);
+void weather_SetWind(int fromDegrees, int kilometresPerHour);   // a compass bearing
+void weather_RandomWind();                                      // from stream A
+FixedVec weather_GetWind();                                     // metres a tick
+void weather_Tick();                                            // once per world tick
+void weather_Clear();
+
+void weather_LoadGfx();
+// Rain slants with the camera's motion since the last call, unless the camera's mode has changed.
+void weather_Draw(const CameraFrustum& camera, int cameraMode);
+void weather_UnloadGfx();
