@@ -1,4 +1,5 @@
 #include "game/input/commands.h"
+#include "combat/rules/spectator.h"
 #include "core/input/keyboard.h"
 #include "game/console/console.h"
 #include "game/console/prompt.h"
@@ -222,6 +223,22 @@ bool command_Run(int command, int value, int, int) {
         Toggle(game_Session.outsideView);
         break;
 
+    case ACTION_SPECTATOR_MODE:
+        if (spectator_State.allowed) spectator_CycleMode(1);
+        break;
+    case ACTION_SPECTATOR_NEXT:
+    case ACTION_SPECTATOR_PREVIOUS:
+        if (spectator_State.allowed) spectator_CycleTarget(command == ACTION_SPECTATOR_NEXT ? 1 : -1);
+        break;
+    case ACTION_CAMERA_LEFT:
+    case ACTION_CAMERA_RIGHT:
+    case ACTION_CAMERA_UP:
+    case ACTION_CAMERA_DOWN:
+    case ACTION_CAMERA_FORWARD:
+    case ACTION_CAMERA_BACK:
+        spectator_MoveCamera(command);
+        break;
+
     // PENDING: the modules that these belong to
     case ACTION_NEXT_WAYPOINT:    // request 65 on a client
     case ACTION_LAST_GAME:        // on a hosting program: the session ends after this game
@@ -231,9 +248,6 @@ bool command_Run(int command, int value, int, int) {
     case ACTION_SYSTEM_A:         // request 57 with the value
     case ACTION_SYSTEM_B:         // request 62 with the value
     case ACTION_MEDIC:            // request 46, once in 310 ticks
-    case ACTION_SPECTATOR_MODE:   // spectator_CycleMode
-    case ACTION_SPECTATOR_NEXT:   // spectator_CycleTarget
-    case ACTION_SPECTATOR_PREVIOUS:
         (void)value;
         break;
     default:

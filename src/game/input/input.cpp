@@ -2,6 +2,7 @@
 #include "combat/player/input/commands.h"
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
+#include "combat/rules/spectator.h"
 #include "core/input/joystick.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
@@ -110,7 +111,8 @@ bool inp_QueueDeferredAction(int command, int tick, int value, int b, int c) {
 }
 
 int inp_ExecuteCommand(int command, int value, int b, int c, int d) {
-    // PENDING: spectator_FilterCommand, then cine_FilterCommand
+    if (int taken = spectator_FilterCommand(command, value)) return taken;
+    // PENDING: cine_FilterCommand
     if (command_Run(command, value, b, c)) return 1;
     const InputMode& mode = inp_Modes[input.mode];
     return mode.command ? mode.command(command, value, b, c, d) : 0;

@@ -126,6 +126,8 @@ static std::vector<Setting> Table() {
         INT(mp_gametype, 0, ANY),
         INT(mpattrib, -ANY - 1, ANY),
         INT(mp_numteams, 2, 4),
+        INT(spawnregulator_psp, 0, 600),
+        INT(spawnregulator_lfp, 0, 600),
         INT(time_limit, 0, 9999),
         INT(startdelay, 0, 9999),
         INT(respawn_time, 0, 9999),

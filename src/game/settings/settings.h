@@ -49,6 +49,8 @@ struct MatchRules {
     int replay = 1;         // the mission cycle starts over after its last entry
     int mp_lfp_takeoverspeed = 0;
     int teamchange_time = 12;
+    int spawnregulator_psp = 0,
+        spawnregulator_lfp = 0;   // seconds between two players at a spawn point; at an ordered one
     int mp_permanent_death = 0;
     int mp_allowsniperscopezoom = 0;
     int mp_gpsicons = 1;

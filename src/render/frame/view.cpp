@@ -1,6 +1,7 @@
 #include "render/frame/view.h"
 #include "combat/player/hands/view.h"
 #include "combat/player/player.h"
+#include "combat/rules/spectator.h"
 #include "core/math/random.h"
 #include "game/game.h"
 #include "render/frame/frame.h"
@@ -42,10 +43,11 @@ static void ChooseSurroundings(FrameView* view) {
 
 static void ChooseCamera() {
     if (cam_View.free) return;
+    if (spectator_State.allowed) return spectator_AimCamera();
     const PersonDcb& player = *player_Local;
     bool drives = player.mount_kind == MOUNT_DRIVER || player.mount_kind == MOUNT_DRIVER_ONLY;
     int mode = game_Session.outsideView && drives ? CAMERA_CHASE : CAMERA_EYES;
-    // PENDING: where a spectator's camera stands; clients that take no part in the game look as the dead do; the
+    // PENDING: clients that take no part in the game look as the dead do; the
     // host's rule that everybody looks through his own eyes
     if (player.flags & DCB_DEAD) mode = CAMERA_DEAD;
     if (cam_View.target != player_Local || cam_View.mode != mode) cam_SetTarget(player_Local, mode);
@@ -95,7 +97,8 @@ static void ChooseFieldOfView(FrameView* view) {
 }
 
 FrameView view_Choose() {
-    FrameView view;   // PENDING: whether this client is a spectator
+    FrameView view;
+    view.spectating = spectator_State.allowed;
     ChooseSurroundings(&view);
     ChooseCamera();
     ChooseOptics(&view);

@@ -1,4 +1,5 @@
 // What happens between the window's opening and its closing.
+#include "combat/rules/score/scoretable.h"
 #include "combat/weapons/classes/charattr.h"
 #include "core/files/pff.h"
 #include "core/input/joystick.h"
@@ -58,7 +59,7 @@ void main_OpenModules() {
     mem_Init();
     game_ResetForNewGame();
     bool firstStart = !cfg_LoadGameCfg();
-    // PENDING: score_Create ("score.ini")
+    score_Create();
     dcb_CreatePools();
     main_Init(firstStart);
     charattr_Load();

@@ -32,7 +32,7 @@ FixedPose sim_GetDrawPose(const DCB* object) {
 void cam_SetTarget(DCB* object, int mode) {
     if (object != cam_View.target) {
         cam_View.target = object;
-        cam_View.chaseYaw = object ? object->pose.yaw : 0;
+        cam_View.chaseYaw = cam_View.followYaw = object ? object->pose.yaw : 0;
         cam_View.chasePitch = cam_View.previousPitch = object ? object->pose.pitch : 0;
         cam_View.chaseDistance = cam_View.previousDistance = 0;
     }
@@ -81,6 +81,14 @@ static void Chase(const DCB* target, const FixedPose& pose) {
     cam_View.pose = {math_PointAhead(behind, -distance), pose.yaw, pitch, 0};
 }
 
+static void Follow(const DCB* target, const FixedPose& pose) {
+    FixedPose eyes{EyesOf(target, pose), cam_View.followYaw, cam_View.followPitch, 0};
+    FixedVec reached = math_PointAhead(eyes, -cam_View.followDistance);
+    geo_ClipSegmentToWorld(target, eyes.position, &reached);
+    Fixed clear = std::max(math_Length(reached - eyes.position) - FIXED_ONE / 4, 0);
+    cam_View.pose = {math_PointAhead(eyes, -clear), eyes.yaw, eyes.pitch, 0};
+}
+
 // Holds still and looks at the body. Out of the dead eyes it first steps back, as far as the walls let it.
 static void WatchBody(const DCB* target, const FixedPose& pose) {
     FixedVec body = pose.position, at = cam_View.pose.position;
@@ -103,6 +111,7 @@ void cam_UpdateView() {
         return;
     }
     FixedPose pose = sim_GetDrawPose(c.target);
+    if (c.mode == CAMERA_SPECTATOR && c.target != player_Local) return Follow(c.target, pose);
     switch (c.mode) {
     case CAMERA_CHASE:
         Chase(c.target, pose);

@@ -7,7 +7,7 @@
 
 struct DCB;
 
-enum CameraMode { CAMERA_EYES = 0, CAMERA_CHASE = 1, CAMERA_BEHIND = 3, CAMERA_DEAD = 4 };
+enum CameraMode { CAMERA_EYES = 0, CAMERA_CHASE = 1, CAMERA_BEHIND = 3, CAMERA_DEAD = 4, CAMERA_SPECTATOR = 186 };
 
 struct ViewCamera {
     FixedPose pose;
@@ -19,6 +19,8 @@ struct ViewCamera {
     Fixed chaseDistance = 0;
     Angle previousPitch = 0;   // of the chase camera at the start of the tick, as is the distance
     Fixed previousDistance = 0;
+    Angle followYaw = 0, followPitch = 0;   // of a spectator who follows another player: he turns it himself
+    Fixed followDistance = 4 * FIXED_ONE;
 };
 extern ViewCamera cam_View;
 

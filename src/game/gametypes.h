@@ -1,0 +1,31 @@
+// Game types: the 32-bit codes that settings, missions, peers and the lobby use for the kinds of game.
+// The type of the next or running game is game_Start.gameType.
+#pragma once
+
+enum GameType : int {
+    GAMETYPE_DM = 0,
+    GAMETYPE_KOTH = 0x1,
+    GAMETYPE_FM = 0x8,   // flagball without teams; it has no score rules
+    GAMETYPE_TDM = 0x10000,
+    GAMETYPE_TKOTH = 0x10001,
+    GAMETYPE_AD = 0x10002,
+    GAMETYPE_CTF = 0x10004,
+    GAMETYPE_FB = 0x10008,
+    GAMETYPE_AAS = 0x10010,
+    GAMETYPE_SINGLE = 0x10020,   // a mission for one player; its code reads "COOP" too
+    GAMETYPE_COOP = 0x30020,
+    GAMETYPE_CAC = 0x50010,
+    GAMETYPE_SD = 0x90002,
+};
+inline constexpr int GAMETYPE_BIT_TEAMS = 0x10000;
+inline constexpr int GAMETYPE_BIT_COOP = 0x20000;
+
+constexpr bool gametype_IsCoop(int type) { return type == GAMETYPE_SINGLE || type == GAMETYPE_COOP; }
+constexpr bool gametype_HasTargets(int type) { return type == GAMETYPE_AD || type == GAMETYPE_SD; }
+constexpr bool gametype_HasHill(int type) { return type == GAMETYPE_KOTH || type == GAMETYPE_TKOTH; }
+
+// The items that are carried in the flag games.
+enum FlagItem : int { ITEM_ID_FLAG_TEAM_1 = 4091, ITEM_ID_FLAG_TEAM_2 = 4093, ITEM_ID_FLAG_NEUTRAL = 4095 };
+constexpr bool gametype_IsFlagItem(int id) {
+    return id == ITEM_ID_FLAG_TEAM_1 || id == ITEM_ID_FLAG_TEAM_2 || id == ITEM_ID_FLAG_NEUTRAL;
+}
