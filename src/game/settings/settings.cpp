@@ -126,6 +126,8 @@ static std::vector<Setting> Table() {
         INT(mp_gametype, 0, ANY),
         INT(mpattrib, -ANY - 1, ANY),
         INT(mp_numteams, 2, 4),
+        INT(nodefaultspawnpoints, 0, 1),
+        INT(deathmessages, 0, 1),
         INT(spawnregulator_psp, 0, 600),
         INT(spawnregulator_lfp, 0, 600),
         INT(time_limit, 0, 9999),

@@ -55,6 +55,8 @@ struct MatchRules {
     int mp_allowsniperscopezoom = 0;
     int mp_gpsicons = 1;
     int mp_numteams = 2;
+    int nodefaultspawnpoints = 0;   // who has an insertion point must come back there
+    int deathmessages = 1;          // everybody is told of each kill
 };
 
 enum MatchRuleBits {

@@ -1,10 +1,181 @@
-// Player slots: what the server keeps for each player, this program's own among them.
+// Player slots: what the server keeps for each player. Slot 0 is the hosting program's own, in every game.
+// The table is made by server_Start and lives until the session stops; a slot never moves, so pointers to it and to
+// its weapons stay good that long. Who comes and goes: slots/admit.h.
 #pragma once
+#include "combat/rules/score/stats.h"
+#include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/slots/slots.h"
+#include "world/objects/dcb/dcb.h"
+#include <span>
 
-struct AmmoPools;
-struct DCB;
-struct WeaponSlot;
+struct NetworkConnection;
+struct PersonDcb;
 
-// Null when the object is no player with a slot here.
+inline constexpr int PLAYERS_MOST = 64;
+inline constexpr int SLOTS_MOST = PLAYERS_MOST + 1;   // on a dedicated server nobody plays in slot 0
+inline constexpr uint8_t NO_SLOT = 255;               // as a leader, a vote or a sender; 0 is the host
+
+enum SlotState : int32_t {
+    SLOT_FREE,      // or in use and idle
+    SLOT_WAITING,   // for the next mission
+    SLOT_SETUP,
+    SLOT_SETUP_SENT,
+    SLOT_WORLD,   // the objects are on their way
+    SLOT_WORLD_SENT,
+    SLOT_IN_GAME,
+    SLOT_AFTER_GAME,
+};
+
+enum EntryFlag : uint8_t {
+    ENTRY_OWES_MAP = 0x1,       // the map update has not been through the static objects yet
+    ENTRY_FREE_LOADOUT = 0x2,   // one change costs nothing
+    ENTRY_OWES_ZONE_NOTICE = 0x4,
+    ENTRY_HURT_A_PLAYER = 0x8,
+    ENTRY_CHOOSING = 0x10,   // an insertion point
+};
+
+enum UpdateMode : int32_t { UPDATE_HOST_ONLY = 1, UPDATE_HOST_PLAYS = 2, UPDATE_REMOTE = 4 };
+
+// Seconds; the server tick counts each down to 0.
+struct SlotWaits {
+    int32_t armory = 0, respawn = 0, spawn_point = 0;
+    int32_t medic = 0;   // the window in which he can be revived
+    int32_t voice = 0, radio = 0;
+};
+
+// Times of the client's own tick counter, which the server starts at a value that nobody can guess.
+struct FireClock {
+    bool timed = false;   // on
+    uint32_t start = 0, last = 0;
+    uint32_t next_allowed = 0;                // a shot's time must lie above it
+    int32_t spawn_frame = 0, off_frame = 0;   // server frames
+};
+
+struct WatchedObject {
+    DcbHandle handle = DCB_NONE;
+    int32_t priority = 0;
+};
+
+inline constexpr int REPLICATED_OBJECTS = 1456;   // the people, then the moving things
+
+// What the client was last told of each object.
+struct SlotReplication {
+    std::array<uint8_t, REPLICATED_OBJECTS> age = {}, sentHeading = {}, sentMotion = {};
+};
+
+struct ServerPlayerSlot {
+    // --- who
+    PersonDcb* player = nullptr;   // null between missions
+    bool inUse = false;
+    bool isHostSlot = false;   // never punted, disconnected or published
+    uint8_t clientLevel = 0;
+    int32_t number = 0;   // its index; kept when the slot is cleared
+    int32_t connectionId = 0;
+    NetworkConnection* connection = nullptr;
+    SlotState state = SLOT_FREE;
+    std::string name, password;
+    uint8_t team = 0;
+    uint16_t skin = 0, side_skins[2] = {};    // avatar codes: in use, and as chosen for each side
+    uint8_t voice = 0, side_voices[2] = {};   // likewise
+    uint32_t playerClass = 8;
+    int32_t squadId = 0;
+    uint32_t addTick = 0, enterTick = 0;   // milliseconds of the system
+    int32_t enterValue = 0;
+    uint32_t session_number = 0;   // drawn once
+    int32_t request3Value = 0;     // not 0: medics learn of him only when he calls
+
+    bool isSpectator = false;
+    uint8_t spectatorView[2] = {};
+    uint8_t remembered_team = 0;   // of a spectator
+    uint8_t chosen_team = 0;       // on which a spectator plays the next mission
+    bool noPunt = false;
+    bool checksExempt = false;
+
+    // --- in the player list
+    uint8_t fireTeamLeader = NO_SLOT, fireTeamRole = 0;
+    uint8_t vote = NO_SLOT;
+    uint8_t listStatus = 0;   // quality of the connection, 0 to 4
+    bool listChanged = false;
+    bool wants_statistics = false;
+
+    // --- score
+    PlayerStats stats;
+    int32_t lastStat28 = 0;   // the points that the client was last told
+    int32_t result = 0;       // server_GetSlotResult
+    int32_t scoreTick = 0;    // seconds alive since the last bonus
+    uint8_t zoneBits = 0;     // bit 0 in a zone, bit t in one of team t; rebuilt once a second
+    int32_t zone_seconds = 0, zone_quantum_seconds = 0, zone_cycle = 0;
+    int32_t carrySeconds = 0;
+    uint32_t hurt_stamp = 0;   // milliseconds of the system
+
+    // --- life
+    SlotWaits waits;
+    int32_t framesFree = 0, framesAlive = 0;
+    int32_t deadSeconds = 0;
+    int32_t breathCounter = 0;   // steps of 32 frames under water
+    bool medicRequested = false;
+    bool respawnInPlace = false;   // revived: he comes back at revive_point, with what he had
+    FixedVec revive_point, spawn_position;
+    uint8_t entryFlags = 0;   // EntryFlag
+    int32_t entryCounters[2] = {};
+    FireClock fire_clock;
+
+    // --- weapons
+    std::array<WeaponSlot, WEAPON_SLOTS> weapons;
+    AmmoPools ammo;
+    std::array<uint8_t, 256> armour_grades = {};   // by ammunition index: 0, 1 or 2
+    LoadoutList loadoutNames = {};
+    std::string loadoutBlock;   // see game/settings/loadout.h
+
+    // --- what is sent to him
+    int16_t setupStep = 0, worldStep = 0, worldCursor = 0;
+    UpdateMode updateMode = UPDATE_REMOTE;
+    uint8_t updateCounter = 0;
+    bool halveBudget = false;
+    int32_t lastRoundStamp = 0;   // server frame of the last round that he was given; 0: none
+    int32_t pingTimer = 0;        // frames
+    int32_t map_timer = 0, map_cursor = 0, map_offset = 0;
+    WatchedObject watched[4];
+    SlotReplication replication;
+
+    // --- checks
+    uint32_t weaponCheckKey = 0, ammoCheckKey = 0;
+    uint32_t counter = 0;                                       // periods, see server_SendSlotCounter
+    uint32_t counter_first_time = 0, counter_period_time = 0;   // milliseconds of the system
+
+    bool IsInGame() const { return inUse && state == SLOT_IN_GAME; }
+    // Tells the peer why, and closes. Never the host's own slot or one with noPunt.
+    int Disconnect(std::string_view text, int code, std::string_view reason);
+};
+
+// --- The table
+
+int server_InitSlotTable(int count);   // 0, or -1 for a count outside 1 to SLOTS_MOST
+void server_ResetSlotTable();          // no slots are left
+void server_ClearSlot(ServerPlayerSlot* slot);
+
+std::span<ServerPlayerSlot> server_Slots();   // free ones among them
+ServerPlayerSlot* server_GetHostSlot();       // null: no server runs
+
+int server_SetSlotName(ServerPlayerSlot* slot, std::string_view name);   // -1: cut at 30 characters
+void server_ChangeSlotState(ServerPlayerSlot* slot, SlotState state);
+void server_SetSlotState(ServerPlayerSlot* slot, SlotState state);   // and its connection is being set up
+
+// --- Look-ups; null: none. All but the first and the last find only slots in use.
+
+ServerPlayerSlot* server_GetSlot(int index);
+ServerPlayerSlot* server_FindSlotByDcb(const DCB* player);
+ServerPlayerSlot* server_FindSlotByAddress(uint32_t address, int port);
+ServerPlayerSlot* server_FindSlotByNameOrNumber(std::string_view text);   // "*07", or a name that only one has
+ServerPlayerSlot* server_FindSlotByAccount(std::string_view account);
+ServerPlayerSlot* server_FindFreeSlot();   // the one that has been free longest
+
+int server_CountConnectedSlots();
+int server_CountTeamPlayers(int side);   // 0 or 1: teams 1 and 2
+int server_CountSquadMembers(int squadId);
+bool server_IsPlayerSlot(const ServerPlayerSlot& slot);   // in use, and not that of a host who does not play
+
+// --- Weapons. Null when the object is no player with a slot here.
+
 WeaponSlot* server_GetSlotWeapons(const DCB* player);
 AmmoPools* server_GetSlotAmmo(const DCB* player);   // the rounds that he carries

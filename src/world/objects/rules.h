@@ -6,7 +6,8 @@
 struct PersonDcb;
 
 struct GameRules {
-    bool host = true;   // it decides: the server role, which single-player games have too
+    bool host = true;     // it decides: the server role, which single-player games have too
+    bool client = true;   // somebody plays here
     bool network_game = false;
 };
 extern GameRules game_Rules;

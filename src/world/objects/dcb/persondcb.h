@@ -21,6 +21,7 @@ struct PersonDcb : DCB {
     uint16_t avatar = 0;           // packed code of the avatar table
     uint8_t voice = 0;
     ComboObj* combo = nullptr;   // the two models of its avatar
+    Fixed carried_weight = 0;    // players: of their weapons and rounds
     int32_t spawn_count = 0;     // how often it may come back
 
     // --- what it is doing

@@ -1,0 +1,111 @@
+// The client: what this program knows of the game from its server, which may be this program. Message handlers write
+// it, the HUD and the menus read it. The players have a list of their own: players.h.
+#pragma once
+#include "core/math/fixed.h"
+#include <array>
+#include <string>
+#include <vector>
+
+struct DCB;
+
+// The local player's waits as the last world update had them, in seconds.
+struct ClientWaits {
+    int start_countdown = 0, respawn = 0, medic = 0, spawn_point = 0, armory = 0;
+    int breath = 0;   // steps of half a second under water
+    int seat = 0;     // until a vehicle is served again
+    bool seat_rearmed = false;
+};
+
+// A progress bar of the HUD, in ticks.
+struct ProgressDisplay {
+    DCB* object = nullptr;   // null: none shows
+    int team = 0, taking_team = 0;
+    int32_t value = 0, limit = 0;   // as last reported
+    int32_t shown = 0, rate = 0;    // moves by the rate each tick
+};
+
+struct GameOverResult {
+    int winner = 0;
+    int side_results[2] = {};   // games with sides, and those for one player
+    std::string names[3];       // of the others: the best three
+    int results[3] = {};
+    bool tie = false;
+    int own_row = 255;
+    uint32_t time = 0;   // milliseconds of the system when it came; 0: the game is not over
+};
+
+inline constexpr int SPAWN_GROUP_MOST = 8;
+
+// Those who wait at an insertion point of the own side.
+struct ClientSpawnGroup {
+    DCB* point = nullptr;
+    int index = 0;   // among the insertion points
+    int waiting = 0;
+    int wait = 0;                                          // seconds, for the local player
+    std::array<uint16_t, SPAWN_GROUP_MOST> members = {};   // handles
+};
+
+struct ClientVehicleLimit {
+    int item_id = 0;
+    int item_index = 0;
+    int spawnable = 0, remaining = 0;   // 255: without limit
+};
+
+// What lasts from one mission of a session to the next.
+struct ClientSession {
+    int slot = 0, slot_count = 0;
+    int team = 1;
+    bool spectator = false;
+    int restarts = 0;
+    uint8_t server_quality = 0;
+    int fanfare_low = 0, fanfare_high = 0;   // gains of points at which the fanfare changes; 0: none plays
+};
+
+// What every mission start clears.
+struct ClientMission {
+    // --- entering
+    std::string briefing[2];    // the text that the briefing page shows first, and the one after it
+    uint32_t spawn_stamp = 0;   // the server's milliseconds
+    FixedVec spawn_position;
+    bool entered = false;
+    bool waiting_for_spawn = false;
+    bool choosing_insertion = false, no_default_spawns = false;
+    bool cease_fire = false;
+    bool chat_blocked = false;
+
+    // --- the world update
+    FixedVec world_origin;   // of its compact positions
+    ClientWaits waits;
+    uint32_t zone_mask = 0;     // bit z: the own side holds zone z
+    int breath_limit = 20;      // he drowns at four times as many steps
+    int hit_notice = 0;         // updates for which "you have hit" still shows
+    int spectator_notice = 0;   // ticks
+
+    // --- life
+    uint32_t net_tick = 0, net_tick_reported = 0;   // the fire clock; 0: it does not run
+    FixedVec death_view;                            // where the killer stood
+    bool revived = false;
+    std::vector<ClientSpawnGroup> spawn_groups;
+    DCB* own_spawn_point = nullptr;   // at which he waits
+
+    // --- the game
+    ProgressDisplay takeover, capture;   // of a spawn point; of an ordered point
+    int32_t score = 0;
+    GameOverResult game_over;
+    int32_t end_countdown = 0;   // ticks
+    std::vector<ClientVehicleLimit> vehicle_limits;
+    bool vehicle_limits_ready = false;
+    int quality_ticks = 0, roster_ticks = 0;
+};
+
+struct ClientState : ClientSession, ClientMission {};
+extern ClientState client_State;
+
+void client_InitGameOverStats();   // at start-up and when a game is left: nothing is known
+void client_BeginMission();        // first of a mission's start
+void client_EnterGame();           // last of it
+void client_Tick();                // after the input actions, before server_Tick
+void client_ResetLocalState();     // the local player has come back
+void client_Cleanup();             // the session stops
+
+inline int net_LocalSlotNumber() { return client_State.slot; }

@@ -1,0 +1,70 @@
+// The client's player list: one entry for each slot of the server, the roster of the own side and the scoreboard.
+// Filled by messages; entries never move while a session lasts.
+#pragma once
+#include "world/objects/dcb/dcb.h"
+#include <span>
+#include <string>
+#include <vector>
+
+struct PersonDcb;
+
+enum MuteBit : uint8_t { MUTE_VOICE = 0x1, MUTE_CHAT = 0x2 };
+
+struct ClientPlayerEntry {
+    bool in_use = false;
+    int slot = 0;
+    int team = 0;
+    int person_index = 255;
+    PersonDcb* object = nullptr;
+    int countdown = 0;   // seconds in which he can still be revived
+    bool calls_medic = false;
+    std::string name, tag, connection_text, squad_tag;
+    int value = 0;
+    uint8_t lobby_byte = 0;
+    bool spectator = false;
+    int leader = 255, fire_team = 0;   // a slot; 0 none, 1 to 3
+    uint8_t mute = 0;                  // MuteBit
+    int quality = 0;                   // 0 to 4
+    int32_t squad_id = 0;
+
+    std::string DisplayName() const { return tag.empty() ? name : tag + ' ' + name; }
+};
+
+struct ClientRosterEntry {
+    ClientPlayerEntry* entry;
+    DCB* object;
+};
+
+struct ClientScoreRow {
+    std::string name, squad_tag;
+    int result = 0, points = 0;
+    DcbHandle handle = DCB_NONE;
+    int slot = 0;
+    bool spectator = false;
+};
+
+struct ClientTeamScore {
+    int result = 0, points = 0;
+    int hill = 0, objectives = 0;   // by the game type
+};
+
+struct ClientScoreboard {
+    bool team_values = false, shows_time = false;
+    std::vector<ClientScoreRow> rows;     // the best first
+    std::vector<ClientTeamScore> teams;   // from team 0
+    int players = 0, spectators = 0;      // the first holds the second
+    int living = 0;                       // counted only where death is permanent
+};
+
+struct ClientPlayers {
+    std::vector<ClientPlayerEntry> entries;   // by slot
+    std::vector<ClientRosterEntry> roster;
+    ClientScoreboard scoreboard;
+};
+extern ClientPlayers client_Players;
+
+void client_CreatePlayerList(int slots);   // empty
+void client_ForgetPlayerObjects();         // the mission is over: the entries stay, without objects
+
+ClientPlayerEntry* client_GetPlayer(int slot);             // null: not in use
+ClientPlayerEntry* client_FindPlayer(const DCB* object);   // null: no player's

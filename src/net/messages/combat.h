@@ -1,0 +1,222 @@
+// Messages of the fight: shots and their clock, weapons, the world update, explosions, death and respawning.
+#pragma once
+#include "net/messages/objects.h"
+
+// --- Shots
+
+enum ShotFlag : uint8_t {
+    SHOT_BY_AMMO = 0x1,     // the index names an ammunition
+    SHOT_BY_WEAPON = 0x2,   // ... a weapon
+    SHOT_BARREL = 0x30,
+};
+
+// | fire clock, 4 | shooter's handle | ShotFlag, 1 | index, 1 | position | heading, pitch: rounded top halves, 4 each |
+// | target's handle | round id, 2 | shooter's state, 1 | AimFlag, 1 | extra, 1 |
+// | origin less the shooter's own x, y, z, heading, pitch: low halves, 2 each |
+struct ShotRequest {
+    static constexpr uint8_t ID = 6;
+    static constexpr Delivery DELIVERY = DELIVER_SECOND;
+    uint32_t time = 0;
+    uint16_t shooter = NO_HANDLE;
+    uint8_t flags = 0, index = 0;
+    FixedVec position;
+    int32_t heading = 0, pitch = 0;
+    uint16_t target = NO_HANDLE, round_id = 0;
+    uint8_t state = 0, aim = 0, extra = 0;
+    int32_t differences[5] = {};
+
+    void Describe(auto& fields) {
+        fields.U32(time);
+        fields.U16(shooter);
+        fields.U8(flags);
+        fields.U8(index);
+        fields.Position(position);
+        fields.U32(heading);
+        fields.U32(pitch);
+        fields.U16(target);
+        fields.U16(round_id);
+        for (uint8_t* byte : {&state, &aim, &extra}) fields.U8(*byte);
+        for (int32_t& difference : differences) fields.I16(difference);
+    }
+};
+
+// | time of the fire clock, 4 |
+struct FireClockBody {
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    uint32_t time = 0;
+    void Describe(auto& fields) { fields.U32(time); }
+};
+struct FireClockMessage : FireClockBody {   // where it starts; 0 stops it
+    static constexpr uint8_t ID = 97;
+};
+struct FireClockRequest : FireClockBody {   // how far it has come
+    static constexpr uint8_t ID = 52;
+};
+
+// | 0 | type, 1 | source's handle | position | heading, short angle |
+struct ExplosionMessage {
+    static constexpr uint8_t ID = 33;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    int kind = 0, type = 0;
+    uint16_t source = NO_HANDLE;
+    FixedVec position;
+    Angle heading = 0;
+
+    void Describe(auto& fields) {
+        fields.U8(kind);
+        fields.U8(type);
+        fields.U16(source);
+        fields.Position(position);
+        fields.ShortAngle(heading);
+    }
+};
+
+// --- Weapons
+
+// The value is the weapon's slot number, -1 for an object's own gun. The answer repeats the request.
+struct ReloadRequest : HandleValueBody {
+    static constexpr uint8_t ID = 37;
+};
+struct ReloadMessage : HandleValueBody {
+    static constexpr uint8_t ID = 73;
+};
+
+// | ACTION_STAND, ACTION_CROUCH or ACTION_PRONE, 2 |
+struct StanceRequest {
+    static constexpr uint8_t ID = 29;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    int command = 0;
+    void Describe(auto& fields) { fields.U16(command); }
+};
+
+// | 1: the gun of the vehicle that carries his seat, 0: the seat's own; 2 |
+struct SeatWeaponRequest {
+    static constexpr uint8_t ID = 22;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    bool of_vehicle = false;
+    void Describe(auto& fields) { fields.U16(of_vehicle); }
+};
+
+// | weapon, 1 | its clips, those of its other ammunition, armour grade: 1 each, -1 the usual | ... | 255 |
+struct LoadoutEntry {
+    static constexpr size_t MOST = 40;
+    int weapon = 255;
+    int counts[3] = {};
+    bool IsEnd() const { return weapon == 255; }
+    void DescribeKey(auto& fields) { fields.U8(weapon); }
+    void Describe(auto& fields) {
+        for (int& count : counts) fields.I8(count);
+    }
+};
+
+// | team, 1 | class, 1 | slot number of the weapon in hand, 4 | entries |
+struct LoadoutRequest {
+    static constexpr uint8_t ID = 47;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    int team = 0, character_class = 0, selected = 0;
+    std::vector<LoadoutEntry> entries;
+
+    void Describe(auto& fields) {
+        fields.U8(team);
+        fields.U8(character_class);
+        fields.U32(selected);
+        fields.EndedList(entries, LoadoutEntry::MOST);
+    }
+};
+
+// | class, 1 | entries |
+struct LoadoutMessage {
+    static constexpr uint8_t ID = 90;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    int character_class = 0;
+    std::vector<LoadoutEntry> entries;
+
+    void Describe(auto& fields) {
+        fields.U8(character_class);
+        fields.EndedList(entries, LoadoutEntry::MOST);
+    }
+};
+
+// --- The world update
+
+// | eyes, position | flags, 1 | counter, 1 | and, when the counter is a multiple of 4:
+// | count-down, respawn, medic, spawn point, armory: seconds, 1 each | breath, 1 | seat timer, 1 | zone mask, 4 |
+// For the host's own player it ends here. PENDING: the other blocks, object states and rounds, for remote players
+struct WorldUpdateMessage {
+    static constexpr uint8_t ID = 10;
+    static constexpr Delivery DELIVERY = DELIVER_ONCE;
+    enum Flag : uint8_t { SPECTATOR = 0x1, CHOOSING = 0x2, SCORED_HIT = 0x4 };
+    static constexpr uint8_t SEAT_REARMED = 255;
+
+    FixedVec origin;
+    uint8_t flags = 0, counter = 0;
+    uint8_t start_countdown = 0, respawn = 0, medic = 0, spawn_point = 0, armory = 0, breath = 0, seat = 0;
+    uint32_t zone_mask = 0;
+
+    bool HasWaits() const { return counter % 4 == 0; }
+    void Describe(auto& fields) {
+        fields.Position(origin);
+        fields.U8(flags);
+        fields.U8(counter);
+        if (!HasWaits()) return;
+        for (uint8_t* byte : {&start_countdown, &respawn, &medic, &spawn_point, &armory, &breath, &seat})
+            fields.U8(*byte);
+        fields.U32(zone_mask);
+    }
+};
+
+// --- Death and respawning
+
+// | the killer's position, or the dead man's own |
+struct DeathViewMessage {
+    static constexpr uint8_t ID = 82;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    FixedVec position;
+    void Describe(auto& fields) { fields.Position(position); }
+};
+
+// | handle | seconds in which he can be revived, 1 |
+struct WoundedMessage {
+    static constexpr uint8_t ID = 84;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    uint16_t player = NO_HANDLE;
+    int seconds = 0;
+    void Describe(auto& fields) {
+        fields.U16(player);
+        fields.U8(seconds);
+    }
+};
+
+struct RevivedMessage : EmptyBody {
+    static constexpr uint8_t ID = 58;
+};
+
+// The handle is a spawn handle: see server/life/respawn.h.
+struct RespawnRequest : HandleBody {
+    static constexpr uint8_t ID = 14;
+};
+struct SpectateRequest : HandleBody {
+    static constexpr uint8_t ID = 81;
+};
+
+// | count, 1 | groups: point's handle | its index, 2 | count, 1 | the receiver's wait, 2 | handles of those who wait |
+struct SpawnGroupsMessage {
+    static constexpr uint8_t ID = 110;
+    static constexpr Delivery DELIVERY = DELIVER_ONCE;
+
+    struct Group {
+        uint16_t point = NO_HANDLE, index = 0, wait = 0;
+        std::vector<uint16_t> members;
+        void Describe(auto& fields) {
+            size_t count = members.size();
+            fields.U16(point);
+            fields.U16(index);
+            fields.U8(count);
+            fields.U16(wait);
+            members.resize(count);
+            for (uint16_t& member : members) fields.U16(member);
+        }
+    };
+    std::vector<Group> groups;
+    void Describe(auto& fields) { fields.List8(groups); }
+};

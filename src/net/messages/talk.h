@@ -1,0 +1,100 @@
+// Messages that are read or heard: text lines, canned notices and sounds.
+#pragma once
+#include "net/messages/message.h"
+
+// Chooses the log and the colour.
+enum TextChannel : uint8_t {
+    CHANNEL_SERVER = 0,
+    CHANNEL_ALL = 1,
+    CHANNEL_TEAM = 2,
+    CHANNEL_PRIVATE = 3,
+    CHANNEL_RED = 4,
+    CHANNEL_BLUE = 5,
+    CHANNEL_NOTICE = 6,
+    CHANNEL_BROADCAST = 7,
+    CHANNEL_DEBUG = 8,
+    CHANNEL_COMMAND = 9,
+    CHANNEL_LOBBY = 10,
+    CHANNEL_VEHICLE = 11,
+    CHANNEL_SQUAD = 12,
+    CHANNEL_NEAR = 13,
+    CHANNEL_LOG = 14,
+};
+
+// | TextChannel, 1 | sender's slot, NOBODY for the server | text |
+struct TextMessage {
+    static constexpr uint8_t ID = 20;
+    static constexpr Delivery DELIVERY = DELIVER_TEXT;
+    int channel = CHANNEL_SERVER, sender = NOBODY;
+    std::string text;
+
+    void Describe(auto& fields) {
+        fields.U8(channel);
+        fields.U8(sender);
+        fields.Text(text, PAGE_MOST);
+    }
+};
+
+// "1 of 3" is the first of three wordings; "blue, red" the first of a pair, for teams 1 and 2.
+enum CannedCode : uint8_t {
+    CANNED_SUICIDE = 1,      // 1 of 3
+    CANNED_KILL = 4,         // 1 of 3
+    CANNED_TEAM_KILL = 7,    // 1 of 3
+    CANNED_HEAD_SHOT = 10,   // 1 of 3
+    CANNED_KNIFE = 13,       // 1 of 3
+    CANNED_FLAG_CAPTURED = 19,
+    CANNED_FLAG_TAKEN = 20,
+    CANNED_FLAG_SAVED = 21,
+    CANNED_DIED = 22,
+    CANNED_DIED_OF_FALL = 23,
+    CANNED_CARRIER_KILLED = 24,
+    CANNED_DROWNED = 26,
+    CANNED_MULTIPLE_KILL = 32,   // 1 of 3
+    CANNED_FLAG_RETURNED = 35,   // blue, red, neutral
+    CANNED_REVIVED = 38,
+    CANNED_POINT_ATTACKED = 41,   // blue, red
+    CANNED_POINT_TAKEN = 43,      // blue, red
+    CANNED_HEALED = 45,
+    CANNED_TARGET_MARKED = 48,
+    CANNED_SPECIAL_KILL = 49,
+    CANNED_ZONE_LOST = 50,
+    CANNED_ZONE_WON = 51,
+    CANNED_LEVEL_LOST = 52,   // a whole zone
+    CANNED_LEVEL_WON = 53,
+    CANNED_ZONE_ATTACKED = 54,   // blue, red
+    CANNED_ZONE_TAKEN = 56,      // blue, red
+    CANNED_NEXT_ZONE = 58,
+    CANNED_ZONE_SECURED = 59,
+    CANNED_ZONE_WEAKENED = 60,
+};
+
+// | CannedCode, 1 | subjects, 3 x 1: mostly indexes among the people | x, y in whole metres, 2 each |
+struct CannedMessage {
+    static constexpr uint8_t ID = 30;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    int code = 0;
+    int a = NOBODY, b = NOBODY, c = NOBODY;
+    int x = 0, y = 0;
+
+    void Describe(auto& fields) {
+        for (int* byte : {&code, &a, &b, &c}) fields.U8(*byte);
+        fields.I16(x);
+        fields.I16(y);
+    }
+};
+
+// | kind, 1 | name of the sound | with PLACED: place |
+struct SoundMessage {
+    static constexpr uint8_t ID = 52;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    enum Kind : uint8_t { EVERYWHERE, PLACED };
+    uint8_t kind = PLACED;
+    std::string name;
+    FixedVec position;
+
+    void Describe(auto& fields) {
+        fields.U8(kind);
+        fields.Text(name, LINE_MOST);
+        if (kind == PLACED) fields.Place(position);
+    }
+};

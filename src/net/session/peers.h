@@ -1,0 +1,57 @@
+// Peers: the host's record of each connection, its own player's among them, with how far it has come in joining.
+// A record lives from the protocol's "peer added" to its "peer removed"; it points to its player slot, and back.
+#pragma once
+#include "net/session/joininfo.h"
+#include <list>
+
+struct ServerPlayerSlot;
+class VexaNPProtocol;
+
+enum JoinState {
+    JOIN_NONE,   // also the host's own player until he enters
+    JOIN_CONNECTED,
+    JOIN_PASSWORD,
+    JOIN_LOBBY_PENDING,
+    JOIN_LOBBY_ASKED,
+    JOIN_PROBING = 6,
+    JOIN_QUEUED,
+    JOIN_ADMITTED,   // he has a slot, or the mission is changing
+    JOIN_SETUP,
+    JOIN_IN_GAME,
+    JOIN_AFTER_GAME,
+};
+enum JoinGroup { PEERS_JOINING, PEERS_QUEUED, PEERS_PLAYING };
+
+// Why the game ends a connection; the client looks the number up in "MPGameDisconnectCodes".
+enum DisconnectCode { PUNT_DEAD_TOO_LONG = 7, PUNT_BANNED = 33, PUNT_NEVER_SPAWNED = 35 };
+
+struct NetworkConnection {
+    VexaNPConnection* np = nullptr;
+    int32_t connection_id = 0;   // both ends know it; the player's object carries it
+    uint32_t key = 0;            // random, never 0
+    uint32_t address = 0;        // 0: this program's own player
+    int port = 0;
+    NetJoinInfo info;
+    bool spectator = false;
+    ServerPlayerSlot* slot = nullptr;   // null until he is admitted
+    int32_t squad_id = 0;               // of the lobby
+    std::string squad_name, squad_tag;
+
+    JoinState state = JOIN_NONE;
+    uint32_t state_since = 0;   // milliseconds of the system
+    uint32_t queued_ms = 0, setup_ms = 0, in_game_ms = 0, after_game_ms = 0;
+
+    bool IsLocal() const { return address == 0; }
+};
+
+const std::list<NetworkConnection>& net_Peers();                      // in the order in which they came
+NetworkConnection* net_GetPeer(const VexaNPConnection* connection);   // null: no peer of this host
+int net_CountPeers(JoinGroup group);
+
+// All of these accept null.
+void net_SetPeerState(NetworkConnection* peer, JoinState state);
+int net_DisconnectPeer(NetworkConnection* peer, std::string_view text, int code, std::string_view reason);
+bool net_IsPeerClosing(const NetworkConnection* peer);
+
+void net_AttachLocalSlot(int slot);   // to the host's own connection, if there is one
+void net_InstallHostCallbacks(VexaNPProtocol* protocol);

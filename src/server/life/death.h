@@ -1,0 +1,13 @@
+// Death and medics, as the server settles them: the waits of a dead player, kill notices, reviving and healing.
+#pragma once
+
+struct DCB;
+
+void server_OnPlayerDeath(DCB* player);   // through server_SendObjectDamage
+
+// Both ask for a medic who is a player; they do nothing for others, and without the server role.
+void server_RevivePlayer(DCB* wounded, DCB* medic);
+void server_MedicHeal(DCB* patient, DCB* medic);
+
+inline constexpr int BREATH_STEP_FRAMES = 32;
+void server_BreathTick();   // once a step: who stays under water drowns

@@ -1,0 +1,19 @@
+// Notices: hits and events of the game that the server scores and tells everybody. Nothing without the server role.
+#pragma once
+#include "core/math/fixed.h"
+
+struct DCB;
+
+void server_BroadcastObjectHit(DCB* hitter, DCB* object);   // in network games; a target scores
+void server_RemoveObjectsByKey(const DCB* carrier, int pool, int itemId, int limit);   // his oldest, when he has more
+
+// Flags
+void server_ScoreEvent10(DCB* player);   // he has picked one up
+void server_AnnounceFlagTaken(DCB* player, DCB* flag);
+void server_AnnounceFlagSaved(DCB* player, DCB* flag);
+void server_AnnounceFlagReturned(DCB* flag);               // by itself
+void server_AnnounceObjectEvent(DCB* player, DCB* flag);   // he has brought it home
+
+// Takeovers of a spawn point
+void server_AnnounceTakeoverStart(DCB* point, int team, DCB* claimer);
+void server_AnnounceTakeoverDone(DCB* point, DCB* claimer);

@@ -1,0 +1,26 @@
+// Spawn points: where a player is put when he enters or comes back. An insertion point that he chose, or else one of
+// the mission's spawn markers for his side.
+#pragma once
+#include "world/objects/dcb/dcb.h"
+
+struct ServerPlayerSlot;
+
+// Item ids of markers: until somebody of the side has died, and afterwards.
+struct SpawnMarkerTypes {
+    int first, later;
+};
+inline constexpr SpawnMarkerTypes COOP_SPAWN_MARKERS = {6094, 6001};
+inline constexpr SpawnMarkerTypes TEAM_SPAWN_MARKERS[] = {   // by team; 0 in games without sides
+    {6095, 6002},
+    {6096, 6003},
+    {6097, 6004},
+    {6098, 6090},
+    {6099, 6091}};
+
+// Without any place for him he stays where he is, with a line in the log.
+void server_PlaceSlotPlayer(ServerPlayerSlot* slot, DcbHandle spawn);
+bool server_PickSpawnPoint(DCB* player, int markerType);   // the one farthest from other people; false: there is none
+
+DCB* server_GetUsableSpawn(DcbHandle spawn, int team);   // null: no insertion point, or not of that team
+DCB* server_GetDefaultSpawn(int team);                   // null: none
+bool server_IsSpawnOpen(const DCB* point, int team);     // of that team, and held firmly enough

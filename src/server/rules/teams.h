@@ -1,0 +1,32 @@
+// Teams on the server: their names and totals, changing sides, and the scoring that looks at several players.
+#pragma once
+#include "combat/rules/score/stats.h"
+#include <string>
+
+struct DCB;
+struct ServerPlayerSlot;
+
+inline constexpr int TEAM_RECORDS = 70;
+
+struct ServerTeamRecord {
+    std::string name;
+    PlayerStats stats;
+    int32_t players_in_zone = 0;   // at the last second
+    int32_t hold_seconds = 0;      // on the hill; goes down again while nobody is there
+    int32_t zone_seconds = 0;      // of all its players
+};
+
+ServerTeamRecord* server_GetTeamRecord(int team);   // record 0 for any other number
+void server_LoadTeamNames();                        // at start-up
+void server_ResetTeamRecords();                     // all but the names
+
+void server_SetPlayerTeam(DCB* object, int team);   // of any object, and tells the clients
+void server_LeaveFireTeam(ServerPlayerSlot* slot);
+
+int server_GetSlotResult(ServerPlayerSlot* slot);       // what ranks him in this game type
+void server_ScoreZoneEvent(DCB* point, DCB* claimer);   // a takeover: for him, or for all of his team who are there
+bool server_IsInsideZone(const DCB* point, const DCB* person);
+
+// Once a second, in this order.
+void server_ScorePresence();
+void server_TickTeamRecords();

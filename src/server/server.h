@@ -1,0 +1,75 @@
+// The game server: the authority of every game, also of one for a single player, who talks to it through the loop-back.
+// This is its own state and its life; docs/network.md shows the way of a request.
+//
+//     server_Start                      at start-up, before hosting and after leaving
+//       server_Reset..., _Setup...      at every mission start
+//         server_Tick                   once a tick of the game loop
+//       server_ClearMissionState        when the mission is left or restarted
+//     server_Cleanup                    when the session stops
+#pragma once
+#include "world/objects/dcb/dcb.h"
+#include <string>
+#include <vector>
+
+enum ServerEndAction { END_NONE, END_LEAVE = 3, END_REPLAY = 4 };   // as the exit reasons
+
+struct ServerSquad {
+    int32_t id = 0;
+    std::string name, tag;
+};
+
+// Frames until each is due.
+struct ServerTimers {
+    int32_t pool_sweep = 0, host_key = 0, second = 0, state = 0, statistics = 0, dead_players = 0;
+    int32_t scoreboard = 0;   // counts up
+};
+
+struct ServerState {
+    int32_t frame = 1;   // one more at the end of every server_Tick; stamps shots and fire clocks
+    ServerTimers timers;
+    int32_t send_interval = 1;   // ticks between two packets to a peer
+    int32_t update_budget = 0;   // bytes of a world update
+    uint8_t frame_rate = 0, load = 0;
+
+    // --- the session
+    uint32_t start_tick = 0;   // milliseconds of the system
+    int32_t number = 0;        // six digits, for the lobby
+    bool locked = false;       // takes no new players
+    bool last_game = false;    // the session ends after this one
+    bool cease_fire = false;
+    int32_t games_ended = 0, team_wins[5] = {};
+    int32_t player_count = 0;   // who can be seen in the game, at the last second
+    std::vector<ServerSquad> squads;
+    int32_t last_game_type = 0;
+
+    // --- the mission
+    bool join_steps = false;       // it runs: players may come in
+    int32_t start_countdown = 0;   // seconds
+    int32_t end_countdown = 0;     // frames
+    int32_t restart_delay = 0, restarts = 0;
+    int32_t breath_limit = 20;   // scripts call it "breathtime"; he drowns after four times as many steps
+    int32_t team_flags[3] = {}, team_targets[3] = {};   // of teams 1 and 2
+    int32_t spawn_turn = 0;                             // round the spawn markers
+    int32_t list_turn = 0, flag_turn = 0;               // where the last second stopped
+    bool checks_ammo_next = false;
+    std::vector<DcbHandle> changed_sides;   // objects, each once: late joiners ask for them
+};
+extern ServerState server_State;
+
+void server_Start();
+void server_ResetSession();   // before a new game
+void server_Cleanup();
+
+// At mission start, in this order, once the objects are set up.
+void server_ResetSlotsForMission();
+void server_ResetMissionLists();
+void server_SetupMissionSlots();
+
+void server_Tick();
+void server_PumpNetworkWhileLoading();
+
+void server_CheckWinConditions();   // once a second
+void server_GameOver(int winner);   // a team, 0 for none; in a game for one player 1 wins and all else loses
+void server_EndGameCommand();
+
+void server_ClearMissionState();

@@ -1,0 +1,15 @@
+// Slot weapons: from a player's loadout to the weapons and rounds that the server counts for him.
+// Every function needs the slot's player object, and does nothing without one.
+#pragma once
+
+struct ServerPlayerSlot;
+
+void server_LoadSlotWeapons(ServerPlayerSlot* slot);     // anew from its loadoutBlock, without rounds
+void server_ListSlotWeapons(ServerPlayerSlot* slot);     // what he has becomes its loadoutNames
+void server_ResetSlotWeapons(ServerPlayerSlot* slot);    // each weapon of that list as new
+void server_RefillLoadout(ServerPlayerSlot* slot);       // the start rounds, unless he is revived, and full clips
+void server_ReloadSlotWeapons(ServerPlayerSlot* slot);   // both
+void server_GiveLoadoutRounds(ServerPlayerSlot* slot);   // the clips that his loadout asks for
+void server_InitSlotWeapon(ServerPlayerSlot* slot, int slotNumber, int weaponId);
+
+void server_UpdateCarriedWeights();   // of every player
