@@ -284,11 +284,14 @@ TEST_F(Walking, WallsStopAndSlide) {
         FixedVec at = Beside(house, f, l), to = Beside(house, side < 2 ? 0 : f, side < 2 ? l : 0);
         Angle heading = math_FixedAtan2(to.y - at.y, to.x - at.x);
         Place(Metres(at.x), Metres(at.y), static_cast<float>(heading) / 11930464.7f);
-        game.Play(250, {ACTION_FORWARD});
+        RoomList rooms;   // all that he was ever in
+        for (int tick = 0; tick < 250; ++tick) {
+            game.Play(1, {ACTION_FORWARD});
+            sim_AddRoomsAt(game.player->pose.position + FixedVec{0, 0, FIXED_ONE}, 0, house, &rooms);
+        }
         FixedVec end = game.player->pose.position;
-        RoomList rooms;
-        sim_AddRoomsAt({end.x, end.y, end.z + FIXED_ONE}, 0, house, &rooms);
         EXPECT_EQ(rooms.count, 0) << "side " << side;
+        EXPECT_LT(Metres(math_Length2D(Moved().x, Moved().y)), 7) << "side " << side;
         // At a slant one goes on along the wall.
         game.player->pose.yaw += 0x18000000;
         from = end;

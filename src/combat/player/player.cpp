@@ -10,6 +10,7 @@
 #include "hud/overlays/tips.h"
 #include "net/session/session.h"
 #include "server/slots/slots.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
 #include <algorithm>
@@ -106,6 +107,7 @@ bool player_initPlayer(bool keepNetSlots) {
     }
     player_State.nightVision = mission_Header.map_flags & MAP_NIGHT_VISION;
     TakeIdentity(player_Local);
+    if (!game_Rules.network_game) dcb_SetFullHealth(player_Local);   // only now the difficulty applies to him
     TakeWeapons(player_Local, keepNetSlots);
     player_Local->flags &= ~(DCB_HIDDEN | DCB_DEAD);
     if (WeaponSlot* slot = player_Slot()) wpn_SetCrosshair(slot, &slot->weapon->crosshair);

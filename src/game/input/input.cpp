@@ -97,7 +97,11 @@ static bool IsAllowed(const InputAction& action) {
 // The queues
 
 static bool Queue(int command, int value, int b, int c, bool reversed) {
-    if (rec_IsPlaying() || input.queue.size() >= QUEUE_SIZE || !IsAllowed(inp_GetAction(command))) return false;
+    if (rec_IsPlaying()) return false;
+    // The end of a held action is never dropped, or it would stay held: fire that is let go during a pause.
+    const InputAction& action = inp_GetAction(command);
+    bool endsHold = b == INPUT_RELEASED && input.held[action.command] != INPUT_RELEASED;
+    if (!endsHold && (input.queue.size() >= QUEUE_SIZE || !IsAllowed(action))) return false;
     input.queue.push_back({command, 0, value, b, c, reversed});
     return true;
 }

@@ -256,6 +256,7 @@ void mission_SpawnAttachments(DCB* parent, bool running) {
         child->flags2 |= parent->flags2 & DCB2_ABSOLUTE;
         child->parent = parent;
         child->group_member = static_cast<uint8_t>(slot);
+        child->attachment = static_cast<uint8_t>(slot + 1);
         if (running) {
             TakeModels(child);
             mission_SetupObject(child);

@@ -114,10 +114,13 @@ struct CPlane {
     int16_t normal[3];   // 1/16384, outwards
     int32_t distance;    // 16.16; added to normal x point it is negative within
 };
-enum VolumeKind : uint32_t {   // all but rooms are solid
+enum VolumeKind : uint32_t {   // a kind that is not named here is solid
     VOLUME_SOLID = 0,
-    VOLUME_FOOTPRINT = 1,   // ... and part of what the model covers of the ground
-    VOLUME_ROOM = 7,        // the air inside the room whose number is its collision object's
+    VOLUME_FOOTPRINT = 1,        // ... and part of what the model covers of the ground
+    VOLUME_STOPS_VEHICLES = 3,   // solid for vehicles only
+    VOLUME_STOPS_VK = 4,         // ... only for those whose item has "UseVK"
+    VOLUME_ROOM = 7,             // the air inside the room whose number is its collision object's
+    VOLUME_CONTACT = 11,         // solid, and a vehicle remembers that it touches it
 };
 struct CVolume {
     uint32_t kind;   // VolumeKind

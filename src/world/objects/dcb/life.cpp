@@ -139,6 +139,11 @@ void mission_SetupObject(DCB* object) {
     if (vehicle && item->kind == KIND_VEHICLE) veh_ClearMotionState(vehicle);
     FindPoints(item);
     SetBounds(object);
+    if (dcb_IsAttachment(object)) {
+        FindPoints(object->parent->item);
+        dcb_PlaceAttachment(object);
+    }
+    if (dcb_PoolOf(object) == POOL_STATIC) sim_MarkStaticListStale();
     dcb_BuildMatrix(&object->matrix, object);
     if (!object->move || item->kind == KIND_DECORATION || item->kind == KIND_BUILDING || item->kind == KIND_OBJECT)
         object->flags |= DCB_MATRIX_SET;
@@ -226,6 +231,7 @@ void dcb_KillObject(DCB* object) {
     attach_FreeLights(object);   // PENDING: its sounds and particles
     mission_FreeAiRecord(object);
     Forget(object);
+    if (dcb_PoolOf(object) == POOL_STATIC) sim_MarkStaticListStale();
     dcb_Clear(object);
     object->reuse_key = 1;
 }
@@ -258,7 +264,7 @@ void dcb_TopUpHealth(DCB* object) {
 
 void dcb_SetFullHealth(DCB* object) {
     if (!object->item) return;
-    object->health = object->item->hp;
+    object->health = static_cast<int16_t>(dcb_GetMaxHealth(object));
     object->mana = object->item->armor;
 }
 

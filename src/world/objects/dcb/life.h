@@ -27,7 +27,7 @@ void dcb_ForgetRenderEffects(DCB* object);   // scars and shadows
 
 int dcb_GetMaxHealth(const DCB* object);   // the local player's is doubled or halved by the difficulty
 void dcb_TopUpHealth(DCB* object);         // raises it to the maximum
-void dcb_SetFullHealth(DCB* object);       // the item's own value, and its armour
+void dcb_SetFullHealth(DCB* object);       // the maximum, and its item's armour
 
 // The first ancestor whose item belongs to the class, at most 19 steps up. Starts at the object itself when
 // `first` is set.

@@ -40,7 +40,38 @@ void dcb_BuildMatrix(FixedMatrix* out, const DCB* object) {
         math_AnglesToMatrix(out, object->pose);
 }
 
+bool dcb_IsAttachment(const DCB* object) { return object->attachment && object->parent && object->parent->item; }
+
+void dcb_PlaceAttachment(DCB* object) {
+    const DCB* parent = object->parent;
+    object->pose = parent->pose;
+    int number = parent->item->attachments[object->attachment - 1].point_number;
+    const GpmUserpoint* point = modelgpm_GetUserpoint(parent->model, number);
+    if (!point) return;
+    Angle turn = math_FixedAtan2(point->orientation.y, point->orientation.x);
+    if (turn) dcb_LocalToWorld(&object->pose, {.position = {}, .yaw = turn}, parent->pose);
+    FixedMatrix matrix;
+    dcb_BuildMatrix(&matrix, parent);
+    math_TransformFixed(matrix, point->position, &object->pose.position);
+}
+
+Angle dcb_RideParent(DCB* object) {
+    const DCB* parent = object->parent;
+    if (!parent || dcb_PoolOf(parent) != POOL_MOVING || parent->pose == parent->previous) return 0;
+    FixedMatrix before, now;
+    math_AnglesToMatrix(&before, parent->previous);
+    math_InvertFixed(before, &before);
+    math_AnglesToMatrix(&now, parent->pose);
+    FixedVec onParent;
+    geo_TransformPoint(before, object->pose.position, &onParent);
+    math_TransformFixed(now, onParent, &object->pose.position);
+    Angle turn = parent->pose.yaw - parent->previous.yaw;
+    object->pose.yaw += turn;
+    return turn;
+}
+
 void dcb_UpdateAttachedMatrix(DCB* object) {
+    if (dcb_IsAttachment(object)) dcb_PlaceAttachment(object);
     dcb_BuildMatrix(&object->matrix, object);
     object->flags |= DCB_MATRIX_SET;
 }

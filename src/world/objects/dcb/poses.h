@@ -10,7 +10,13 @@ void dcb_WorldToLocal(FixedPose* out, const FixedPose& pose, const FixedPose& re
 // The object's own scale, else its item's; 0 = none.
 Fixed dcb_GetScale(const DCB* object);
 void dcb_BuildMatrix(FixedMatrix* out, const DCB* object);   // from pose and scale
-void dcb_UpdateAttachedMatrix(DCB* object);                  // stores it and sets DCB_MATRIX_SET
+
+// An attachment stands at its point of the parent's model and looks along it; without a point it has the parent's pose.
+bool dcb_IsAttachment(const DCB* object);
+void dcb_PlaceAttachment(DCB* object);
+// Moves what stands loose on its parent by the parent's step of this tick. Gives the turn that it took.
+Angle dcb_RideParent(DCB* object);
+void dcb_UpdateAttachedMatrix(DCB* object);   // places an attachment; stores the matrix and sets DCB_MATRIX_SET
 
 void dcb_GetAimPoint(FixedVec* out, const DCB* object);   // people: the chest; gunners: where they sit
 bool dcb_GetCenterPoint(FixedVec* out, const DCB* object);

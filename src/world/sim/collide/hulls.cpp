@@ -1,4 +1,5 @@
 #include "world/sim/collide/hulls.h"
+#include "world/objects/dcb/poses.h"
 #include <algorithm>
 #include <cstdlib>
 #include <span>
@@ -9,6 +10,9 @@ namespace {
 struct PartFrame {
     FixedMatrix inverse;
     FixedMatrix toWorld;
+    Fixed scale;
+
+    Fixed ToLocal(Fixed length) const { return scale == FIXED_ONE ? length : math_Div(length, scale); }
 };
 
 PartFrame FrameOf(DCB* object, const CModel& model, int part) {
@@ -16,8 +20,17 @@ PartFrame FrameOf(DCB* object, const CModel& model, int part) {
     frame.toWorld = sim_GetObjectMatrix(object);
     FixedMatrix pose;
     if (sim_GetPartPose(object, model, part, &pose)) math_MulFixedMatrix(frame.toWorld, pose, &frame.toWorld);
-    math_InvertFixed(frame.toWorld, &frame.inverse);
+    Fixed scale = dcb_GetScale(object);
+    frame.scale = scale ? scale : FIXED_ONE;
+    math_InvertFixedScaled(frame.toWorld, frame.scale, &frame.inverse);
     return frame;
+}
+
+uint32_t KindBit(const CVolume& volume) { return volume.kind < 32 ? 1u << volume.kind : 0; }
+
+bool IsSolid(const CVolume& volume, TraceKind trace) {
+    uint32_t passed = (1u << VOLUME_ROOM | TRACE_VEHICLE_VK) & ~uint32_t{trace};
+    return !(KindBit(volume) & passed);
 }
 
 // Distance of a point from a plane, positive outside the hull.
@@ -34,7 +47,7 @@ bool BoxTouches(const FixedBox& box, FixedVec low, FixedVec high) {
 FixedVec WorldNormal(const PartFrame& frame, const CPlane& plane) {
     FixedVec n;
     geo_RotatePoint(frame.toWorld, {plane.normal[0] * 4, plane.normal[1] * 4, plane.normal[2] * 4}, &n);
-    return n;
+    return {frame.ToLocal(n.x), frame.ToLocal(n.y), frame.ToLocal(n.z)};   // the matrix has scaled it
 }
 
 uint8_t SurfaceOf(const CModel& model, const CObject& part) {
@@ -79,7 +92,7 @@ bool hull_TraceSegment(DCB* object, FixedVec from, FixedVec to, HullHit* hit) {
         },
         [&](const CModel& model, const CObject& part, int index, int v, const PartFrame& frame) {
             const CVolume& volume = model.volumes[static_cast<size_t>(v)];
-            if (volume.kind == VOLUME_ROOM || !BoxTouches(volume.bounds, low, high)) return;
+            if (!IsSolid(volume, TRACE_PERSON) || !BoxTouches(volume.bounds, low, high)) return;
             Fixed enter = -1, leave = FIXED_ONE;
             const CPlane* entered = nullptr;
             for (int i = volume.firstPlane; i < volume.firstPlane + volume.planeCount; ++i) {
@@ -142,32 +155,33 @@ static bool PushOut(const CModel& model, const CVolume& volume, FixedVec center,
     return true;
 }
 
-bool hull_PushSphere(DCB* object, FixedVec center, Fixed radius, FixedVec* push, HullHit* hit) {
+bool hull_PushSphere(DCB* object, FixedVec center, Fixed radius, FixedVec* push, HullHit* hit, TraceKind trace) {
     FixedVec local, low, high, moved = center;
+    Fixed reach = radius;   // in the part's frame
+    uint32_t kinds = 0;
     bool found = false;
-    ForHulls(
-        object,
-        [&](const PartFrame& frame) {
-            geo_TransformPoint(frame.inverse, moved, &local);
-            low = local - FixedVec{radius, radius, radius};
-            high = local + FixedVec{radius, radius, radius};
-        },
-        [&](const CModel& model, const CObject& part, int index, int v, const PartFrame& frame) {
-            const CVolume& volume = model.volumes[static_cast<size_t>(v)];
-            if (volume.kind == VOLUME_ROOM || !volume.planeCount || !BoxTouches(volume.bounds, low, high)) return;
-            FixedVec out;
-            if (!PushOut(model, volume, local, radius, &out)) return;
-            geo_RotatePoint(frame.toWorld, out, &out);
-            moved = moved + out;
-            geo_TransformPoint(frame.inverse, moved, &local);
-            low = local - FixedVec{radius, radius, radius};
-            high = local + FixedVec{radius, radius, radius};
-            found = true;
-            if (hit) {
-                math_NormalizeFixed(out.x, out.y, out.z);
-                *hit = {index, v, out, 0, SurfaceOf(model, part)};
-            }
-        });
+    auto enterFrame = [&](const PartFrame& frame) {
+        geo_TransformPoint(frame.inverse, moved, &local);
+        reach = frame.ToLocal(radius);
+        low = local - FixedVec{reach, reach, reach};
+        high = local + FixedVec{reach, reach, reach};
+    };
+    ForHulls(object, enterFrame,
+             [&](const CModel& model, const CObject& part, int index, int v, const PartFrame& frame) {
+                 const CVolume& volume = model.volumes[static_cast<size_t>(v)];
+                 if (!IsSolid(volume, trace) || !volume.planeCount || !BoxTouches(volume.bounds, low, high)) return;
+                 FixedVec out;
+                 if (!PushOut(model, volume, local, reach, &out)) return;
+                 geo_RotatePoint(frame.toWorld, out, &out);
+                 moved = moved + out;
+                 enterFrame(frame);
+                 kinds |= KindBit(volume);
+                 found = true;
+                 if (hit) {
+                     math_NormalizeFixed(out.x, out.y, out.z);
+                     *hit = {index, v, out, 0, SurfaceOf(model, part), kinds};
+                 }
+             });
     *push = moved - center;
     return found;
 }
@@ -177,11 +191,11 @@ uint32_t hull_FindRooms(DCB* object, FixedVec point, Fixed radius) {
     uint32_t rooms = 0;
     ForHulls(
         object, [&](const PartFrame& frame) { geo_TransformPoint(frame.inverse, point, &local); },
-        [&](const CModel& model, const CObject&, int index, int v, const PartFrame&) {
+        [&](const CModel& model, const CObject&, int index, int v, const PartFrame& frame) {
             const CVolume& volume = model.volumes[static_cast<size_t>(v)];
             if (volume.kind != VOLUME_ROOM || index > 31) return;
             for (int i = volume.firstPlane; i < volume.firstPlane + volume.planeCount; ++i)
-                if (Distance(model.planes[static_cast<size_t>(i)], local) > radius) return;
+                if (Distance(model.planes[static_cast<size_t>(i)], local) > frame.ToLocal(radius)) return;
             rooms |= 1u << index;
         });
     return rooms;

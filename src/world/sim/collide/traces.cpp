@@ -125,10 +125,13 @@ DCB* geo_ClipSegmentToWorld(const DCB* object, FixedVec from, FixedVec* to) {
     return ClipToObjects(object->nearby, object->nearby_count, object, object->mounted_on, from, to);
 }
 
-int sim_TraceModelParts(DCB*, FixedVec center, Fixed radius, DCB* object, FixedVec* push, uint32_t* flags) {
-    if (flags) *flags = 0;
+int sim_TraceModelParts(DCB*, FixedVec center, Fixed radius, DCB* object, FixedVec* push, uint32_t* flags,
+                        TraceKind kind) {
     *push = {};
-    return Touchable(object) && hull_PushSphere(object, center, radius, push, nullptr);
+    HullHit hit;
+    bool touches = Touchable(object) && hull_PushSphere(object, center, radius, push, flags ? &hit : nullptr, kind);
+    if (flags) *flags = hit.kinds;
+    return touches;
 }
 
 int sim_TraceLineOfSight(const DCB* from, FixedVec eye, const DCB* target, FixedVec point) {

@@ -24,8 +24,17 @@ Fixed geo_RayCastNoSupport(DCB* object, Fixed dx, Fixed dy, Fixed dz, Fixed leng
 // The mean ground height under a wreck or a piece of debris, less most of its lower half, and how it should lie.
 Fixed sim_GroundUnderFourPoints(const DCB* object, Angle* pitch, Angle* roll);
 
-// 1: the sphere touches a part of the object, and `push` moves it out.
-int sim_TraceModelParts(DCB* mover, FixedVec center, Fixed radius, DCB* object, FixedVec* push, uint32_t* flags);
+// Which of the volumes that stop only vehicles a trace meets: bit n stands for VolumeKind n.
+enum TraceKind : uint32_t {
+    TRACE_PERSON = 0,
+    TRACE_VEHICLE = 0x8,
+    TRACE_VEHICLE_VK = 0x18,   // a vehicle whose item has "UseVK"
+};
+inline constexpr uint32_t TOUCHED_CONTACT = 0x800;   // a VOLUME_CONTACT: see DCB2_PART_CONTACT
+
+// 1: the sphere touches a part of the object, and `push` moves it out. `flags` has a bit for each kind that it touched.
+int sim_TraceModelParts(DCB* mover, FixedVec center, Fixed radius, DCB* object, FixedVec* push, uint32_t* flags,
+                        TraceKind kind = TRACE_PERSON);
 
 // Can a person at one point see another point? Buildings, vehicles and the terrain block.
 int sim_TraceLineOfSight(const DCB* from, FixedVec eye, const DCB* target, FixedVec point);

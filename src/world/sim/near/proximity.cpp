@@ -63,7 +63,7 @@ static void KeepRooms(DCB* object, DCB* const* near, int count) {
     FixedVec at = object->pose.position + FixedVec{0, 0, ABOVE_FLOOR};
     RoomList list;
     for (int i = 0; i < count && list.count < 4; ++i)
-        if (near[i]->item->kind == KIND_BUILDING) sim_AddRoomsAt(at, 0, near[i], &list);
+        if (InUse(*near[i]) && near[i]->item->kind == KIND_BUILDING) sim_AddRoomsAt(at, 0, near[i], &list);
     std::copy(std::begin(list.rooms), std::end(list.rooms), object->rooms);
 }
 
@@ -124,7 +124,10 @@ void sim_ResetProximity() {
         KeepRooms(fixed.objects[i], fixed.objects.data(), fixed.buildings);
 }
 
+void sim_MarkStaticListStale() { sim_Near.fixed.stale = true; }
+
 void sim_RefreshProximity(int tick) {
+    if (sim_Near.fixed.stale) return sim_ResetProximity();
     sim_BuildMovingList();
     sim_BuildPeopleList();
     BuildNearbyOf(tick & 7, 8);
@@ -136,12 +139,14 @@ void sim_FindObjectsNear(FixedVec point, Fixed reach, std::vector<DCB*>* out) {
     const StaticProximity& fixed = sim_Near.fixed;
     for (size_t i = 0; i < fixed.objects.size(); ++i) {
         int r = metres + fixed.radius[i];
-        if (std::abs(fixed.x[i] - x) <= r && std::abs(fixed.y[i] - y) <= r) out->push_back(fixed.objects[i]);
+        if (std::abs(fixed.x[i] - x) <= r && std::abs(fixed.y[i] - y) <= r && InUse(*fixed.objects[i]))
+            out->push_back(fixed.objects[i]);
     }
     const MovingProximity& moving = sim_Near.moving;
     for (size_t i = 0; i < moving.objects.size(); ++i) {
         Fixed r = reach + moving.radii[i];
-        if (std::abs(moving.positions[i].x - point.x) <= r && std::abs(moving.positions[i].y - point.y) <= r)
+        FixedVec away = moving.positions[i] - point;
+        if (std::abs(away.x) <= r && std::abs(away.y) <= r && InUse(*moving.objects[i]))
             out->push_back(moving.objects[i]);
     }
 }

@@ -2,7 +2,8 @@
 // before it looks at a single record; each person and each moving object also keeps a short list of what it could
 // touch.
 // Rebuilt whole at mission start and after big changes (sim_ResetProximity); the world tick refreshes the moving
-// parts, and an eighth of the short lists every tick.
+// parts, and an eighth of the short lists every tick. A removed object stays in the lists as a cleared record until
+// the next tick, so that one may remove objects while walking through a list: readers test `item`.
 #pragma once
 #include "world/objects/dcb/pools.h"
 #include "world/sim/near/grid.h"
@@ -18,6 +19,7 @@ struct StaticProximity {
     std::vector<int16_t> x, y, z, radius;
     Fixed largest = 0;   // radius
     GroundGrid grid;
+    bool stale = false;
 };
 struct MovingProximity {
     std::vector<DCB*> objects;
@@ -38,6 +40,8 @@ void sim_BuildMovingList();   // moving objects
 void sim_BuildPeopleList();
 void sim_BuildNearbyLists();   // of every person and moving object
 void sim_ResetProximity();     // all of them, in this order
+
+void sim_MarkStaticListStale();   // a static object came or went: the next tick builds all lists anew
 
 // For the world tick: takes over where things have moved to, and rebuilds the short lists whose turn it is.
 void sim_RefreshProximity(int tick);

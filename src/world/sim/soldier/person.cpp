@@ -300,6 +300,7 @@ void sim_UpdatePerson(PersonDcb* p) {
         // PENDING: the pose of a person in a seat (wpn_PlaceOperatorAtGun, veh seats)
         p->pose.position = p->mounted_on->pose.position;
     } else if (!(p->flags2 & DCB2_HOLD)) {
+        p->body_yaw += dcb_RideParent(p);
         if (alive) {
             TurnByKeys(p);
             WalkByAxes(p);

@@ -156,7 +156,7 @@ void Engage(PersonDcb* p, Mind& mind, PersonDcb* target) {
     MissionAiRecord& ai = *p->ai;
     bool seen = Sees(*p, *target, ai.vision);
     mind.lostSight = seen ? 0 : mind.lostSight + SOLDIER_THINK;
-    if (target->flags & DCB_DEAD || mind.lostSight > GIVES_UP) {
+    if ((target->flags & (DCB_DEAD | DCB_HIDDEN | DCB_NO_TARGET)) || mind.lostSight > GIVES_UP) {
         ai.target = nullptr;
         ai.alert = ALERT_YELLOW;
         mind.lookRound = GIVES_UP / 2;

@@ -8,6 +8,7 @@
 #include "render/faces/faces.h"
 #include "vehicles/ai/messages.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
 #include "world/objects/debris/debris.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/rules.h"
@@ -32,7 +33,15 @@ static void Think(DCB* object, int ticks) {
 
 void sim_UpdateObject(DCB* object) {
     object->previous = object->pose;
+    FixedMatrix before = object->matrix;
+    if (dcb_IsAttachment(object))
+        dcb_PlaceAttachment(object);
+    else if (!object->move)   // what has a motion follows its parent in its own way
+        dcb_RideParent(object);
     if (object->move) object->move(object);
+    bool matrixIsStale =
+        (object->flags & DCB_MATRIX_SET) && object->pose != object->previous && object->matrix == before;
+    if (matrixIsStale) dcb_BuildMatrix(&object->matrix, object);
     Think(object, 1);
 }
 

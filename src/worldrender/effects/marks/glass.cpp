@@ -3,6 +3,7 @@
 #include "core/text/names.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/parts.h"
 #include "world/terrain/surfaces.h"
@@ -100,7 +101,7 @@ MarkHit FindPaneFace(DCB* object, const GpmModel& shown, FixedVec from, FixedVec
     for (size_t i = 0; i < model.objects.size(); ++i) {
         const CObject& part = model.objects[i];
         FixedMatrix inverse;
-        math_InvertFixed(mark_PartMatrix(object, static_cast<int>(i), false), &inverse);
+        math_InvertFixedScaled(mark_PartMatrix(object, static_cast<int>(i), false), dcb_GetScale(object), &inverse);
         auto local = [&inverse](FixedVec p) {
             geo_TransformPoint(inverse, p, &p);
             return Vec3{math_ToFloat(p.x), math_ToFloat(p.y), math_ToFloat(p.z)};
