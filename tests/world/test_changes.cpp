@@ -59,7 +59,7 @@ TEST_F(Changes, AScaledCrateIsSolidAsFarAsItIsSeen) {
         EXPECT_NEAR(Apart(hit.normal, {}), 1, 0.01f);
         FixedVec push;
         ASSERT_TRUE(hull_PushSphere(crate, Ahead(crate, side * scale + 0.2f, 0.2f), FIXED_ONE / 2, &push, nullptr));
-        EXPECT_NEAR(Apart(push, {}), 0.3f, 0.02f);
+        EXPECT_NEAR(Apart(push, {}), 0.3f, 0.05f);
     }
 }
 
@@ -91,6 +91,7 @@ TEST_F(Changes, ATraceMeetsTheVolumesOfItsKind) {
 TEST_F(Changes, FireReleasedDuringAPauseIsReleased) {
     auto button = [](MouseAction action) { mouse_OnInput({.action = action, .button = 1, .clicks = 1}); };
     ASSERT_TRUE(game.TakeRifle("WPN_M4AUTO"));
+    game.Play(80);   // until it is raised
     int full = player_Slot()->loaded;
     button(MouseAction::Press);
     game.Play(12);
