@@ -82,7 +82,7 @@ TEST_F(FoliageDrawing, PlantsStandOnTheGroundWhereTheMapHasThem) {
     int sectorU = polytrn_View.nearCells[0].sectorU, sectorV = polytrn_View.nearCells[0].sectorV;
     for (const NearCell& cell : polytrn_View.nearCells) ASSERT_TRUE(cell.sectorU == sectorU && cell.sectorV == sectorV);
 
-    constexpr float REACH = 3;   // of a plant round the place where it stands
+    constexpr float REACH = 1.4f;   // of a plant round the place where it stands
     int roots = 0;
     for (const GpuDraw& draw : gpu.draws) {
         if (draw.fvf != FOLIAGE_FORMAT) continue;

@@ -14,6 +14,18 @@ static constexpr Colour GRASS{92, 118, 58}, LUSH{64, 98, 46}, DRY{142, 140, 82},
 static constexpr Colour SOIL{134, 110, 78}, TREAD{164, 140, 104}, STONE{158, 151, 139}, DARK_STONE{116, 111, 104},
     LICHEN{160, 156, 118};
 
+// A plant is a group of tufts round its place, and the game looks at the map only there.
+static void KeepPlantsOffBareGround(Cover* cover) {
+    constexpr int REACH = 2;   // metres
+    for (int row = REACH; row < SIDE - REACH; ++row)
+        for (int column = REACH; column < SIDE - REACH; ++column) {
+            uint8_t surface = cover->surface[row * SIDE + column];
+            if (surface != TSD_PACKEDDIRT && surface != TSD_DIRT && surface != TSD_STONE) continue;
+            for (int r = row - REACH; r <= row + REACH; ++r)
+                std::fill_n(&cover->plants[r * SIDE + column - REACH], 2 * REACH + 1, PLANTS_NONE);
+        }
+}
+
 Cover island_Paint(const IslandPlan& plan, const Island& island) {
     Cover cover;
     constexpr int CELLS = SIDE * SIDE;
@@ -93,5 +105,6 @@ Cover island_Paint(const IslandPlan& plan, const Island& island) {
                     cover.plants[i] = PLANTS_GRASS;
             }
         }
+    KeepPlantsOffBareGround(&cover);
     return cover;
 }

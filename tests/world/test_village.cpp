@@ -1,0 +1,46 @@
+// The starter mission's village can be fought over: soldiers find their way through it, and the tower can be climbed.
+#include "game/actions/actions.h"
+#include "support/game.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/sim/paths/paths.h"
+#include "world/terrain/ground.h"
+#include <gtest/gtest.h>
+
+TEST(Village, EveryYardCanBeReachedFromEveryOther) {
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    struct Place {
+        const char* name;
+        int x, y;
+    } places[] = {{"west street", -75, -50}, {"square", -38, -22},    {"east street", 10, 2},
+                  {"farm yard", -35, 13},    {"orchard", 2, -30},     {"ruin", -9, -17},
+                  {"barn", -38, -58},        {"back yard", -68, -25}, {"north lane", -58, -4}};
+    auto at = [](const Place& place) {
+        Fixed x = place.x * FIXED_ONE, y = place.y * FIXED_ONE;
+        return FixedVec{x, y, polytrn_GetGroundHeight(x, y)};
+    };
+    int hidden = 0;
+    for (const Place& from : places)
+        for (const Place& to : places) {
+            if (path_IsWalkable(at(from), at(to))) continue;
+            ++hidden;
+            FixedVec points[PATH_POINTS];
+            int count = path_Find(at(from), at(to), points);
+            ASSERT_GT(count, 0) << from.name << " to " << to.name;
+            EXPECT_EQ(points[count - 1].x, at(to).x) << from.name << " to " << to.name;
+        }
+    EXPECT_GT(hidden, 50) << "of 72 ways: there is something to hide behind";
+}
+
+TEST(Village, TheStairsLeadUpTheTower) {
+    constexpr int TOWER = 400;
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    game.PlaceAt(TOWER, -4, -2.85f, 0);
+    for (int flight = 0; flight < 4; ++flight) {   // each ends at a parapet
+        game.Play(200, {ACTION_FORWARD});
+        FixedPose& pose = game.player->pose;
+        pose.heading += ANGLE_QUARTER;
+    }
+    EXPECT_NEAR(math_ToFloat(game.player->pose.position.z - game.FindStatic(TOWER)->pose.position.z), 6.6f, 0.1f);
+}
