@@ -40,7 +40,7 @@ TEST(Village, TheStairsLeadUpTheTower) {
     for (int flight = 0; flight < 4; ++flight) {   // each ends at a parapet
         game.Play(200, {ACTION_FORWARD});
         FixedPose& pose = game.player->pose;
-        pose.heading += ANGLE_QUARTER;
+        pose.yaw += ANGLE_QUARTER;
     }
     EXPECT_NEAR(math_ToFloat(game.player->pose.position.z - game.FindStatic(TOWER)->pose.position.z), 6.6f, 0.1f);
 }

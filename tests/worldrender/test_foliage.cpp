@@ -6,6 +6,7 @@
 #include "world/models/models.h"
 #include "world/sim/view/frustum.h"
 #include "world/terrain/data/description.h"
+#include "world/terrain/surfaces.h"
 #include "world/terrain/terrain.h"
 #include "worldrender/terrain/draw/frame.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
@@ -94,13 +95,15 @@ TEST_F(FoliageDrawing, PlantsStandOnTheGroundWhereTheMapHasThem) {
             if (weight) continue;
             ++roots;
             float x = p.z + static_cast<float>(sectorV), y = -p.x - static_cast<float>(sectorU);
-            ASSERT_NEAR(p.y, math_ToFloat(polytrn_GetGroundHeight(math_ToFixed(x), math_ToFixed(y))), 0.01);
+            float depth = math_ToFloat(polytrn_GetGroundHeight(math_ToFixed(x), math_ToFixed(y))) - p.y;
+            ASSERT_TRUE(depth > -0.01f && depth < 0.3f) << depth;   // tufts spread from a point in the ground
             bool grows = false;
             for (float dx = -REACH; dx <= REACH; dx += 0.5f)
                 for (float dy = -REACH; dy <= REACH; dy += 0.5f)
                     grows |= polytrn_GetFoliageValue(math_ToFixed(x + dx), math_ToFixed(y + dy)) != 0 &&
                              !polytrn_NearTileData(math_ToFixed(x + dx), math_ToFixed(y + dy), 2 * FIXED_ONE);
             ASSERT_TRUE(grows) << x << ' ' << y;
+            ASSERT_NE(polytrn_GetSurfaceType(math_ToFixed(x), math_ToFixed(y)), TSD_PACKEDDIRT) << x << ' ' << y;
         }
     }
     EXPECT_GT(roots, 1000);
