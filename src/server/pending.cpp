@@ -1,4 +1,5 @@
 // PENDING: the running host. Until it is there, nothing is sent and nobody is told.
+#include "combat/wounds/things.h"
 #include "net/client/client.h"
 #include "net/codecs/replication.h"
 #include "net/session/peers.h"

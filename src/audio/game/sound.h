@@ -29,6 +29,9 @@ Fixed snd_GetRange(const SndTrigSet* set);          // how far it is heard; 0 fo
 
 int snd_Play2D(SndTrigSet* set);
 int snd_Play3D(SndTrigSet* set, FixedVec position, DCB* owner);
+inline int snd_Play3DDelayed(SndTrigSet* set, FixedVec position, DCB* owner) {
+    return snd_Play3D(set, position, owner);   // PENDING: the delay by distance
+}
 int snd_Play3DAt(SndTrigSet* set, FixedVec position);                              // without an owner
 void snd_QueueDelayed(SndTrigSet* set, FixedVec position, int ticks, int flags);   // DelayedSoundFlag
 

@@ -124,10 +124,16 @@ void math_FixedTranslation(FixedMatrix* m, Fixed x, Fixed y, Fixed z) {
     *m = {{{MATRIX_ONE, 0, 0}, {0, MATRIX_ONE, 0}, {0, 0, MATRIX_ONE}}, {x, y, z}};
 }
 
+static int32_t FineSin(Angle angle) {
+    auto turn = static_cast<uint32_t>(angle);
+    const int32_t* entry = &math_SinTable[turn >> 22];
+    return entry[0] + math_Mul22(entry[1] - entry[0], static_cast<int32_t>(turn & 0x3FFFFF));
+}
+
 void math_EulerToFixedMatrix(FixedMatrix* out, Angle yaw, Angle pitch, Angle roll) {
-    int32_t sy = math_Sin(yaw), cy = math_Cos(yaw);
-    int32_t sp = math_Sin(pitch), cp = math_Cos(pitch);
-    int32_t sr = math_Sin(roll), cr = math_Cos(roll);
+    int32_t sy = FineSin(yaw), cy = FineSin(yaw + ANGLE_QUARTER);
+    int32_t sp = FineSin(pitch), cp = FineSin(pitch + ANGLE_QUARTER);
+    int32_t sr = FineSin(roll), cr = FineSin(roll + ANGLE_QUARTER);
     int32_t spsr = math_Mul22(sp, sr), spcr = math_Mul22(sp, cr);
     *out = {
         {{math_Mul22(cy, cp), -math_Mul22(cy, spsr) - math_Mul22(sy, cr), -math_Mul22(cy, spcr) + math_Mul22(sy, sr)},

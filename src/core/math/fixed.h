@@ -61,9 +61,17 @@ Fixed math_Length2D(Fixed x, Fixed y);
 Fixed math_Dot(FixedVec a, FixedVec b);
 void math_CrossFixed(FixedVec* out, FixedVec a, FixedVec b);
 void math_NormalizeFixed(Fixed& x, Fixed& y, Fixed& z);   // zero stays zero
+inline FixedVec math_Normalized(FixedVec v) {
+    math_NormalizeFixed(v.x, v.y, v.z);
+    return v;
+}
+constexpr FixedVec math_Scale(FixedVec v, Fixed factor) {
+    return {math_Mul(v.x, factor), math_Mul(v.y, factor), math_Mul(v.z, factor)};
+}
 
 void math_FixedIdentity(FixedMatrix* m);
 void math_FixedTranslation(FixedMatrix* m, Fixed x, Fixed y, Fixed z);
+// Interpolates between the table's entries: their steps of 0.35 degrees would be 3 m at a distance of 500.
 void math_EulerToFixedMatrix(FixedMatrix* out, Angle yaw, Angle pitch, Angle roll);   // translation 0
 void math_AnglesToMatrix(FixedMatrix* out, const FixedPose& pose);
 void math_AnglesToMatrixScaled(FixedMatrix* out, const FixedPose& pose, Fixed scale);

@@ -55,6 +55,8 @@ struct MatchRules {
     int mp_allowsniperscopezoom = 0;
     int mp_gpsicons = 1;
     int mp_numteams = 2;
+    int destroybuild = 1;           // blasts damage buildings in network games
+    int flare_effectiveness = 3;    // 1 to 4: how often the flares of computer pilots fool a player's missile
     int nodefaultspawnpoints = 0;   // who has an insertion point must come back there
     int deathmessages = 1;          // everybody is told of each kill
 };
@@ -66,6 +68,8 @@ enum MatchRuleBits {
     RULE_NO_SINGLE_PLAYER_START = 0x20,
     RULE_NO_FRIENDLY_FIRE = 0x200,
     RULE_NO_FRIENDLY_TAGS = 0x400,
+    RULE_NETWORK_DISPERSION = 0x2000,
+    RULE_SINGLE_DISPERSION = 0x4000,
     RULE_TEAM_TRIGGERS_CLAYMORES = 0x8000,
 };
 

@@ -10,6 +10,10 @@ void evt_MarkGroupSpotsGroup(int, int) {}
 void evt_MarkSsnSpotsGroup(int, int) {}
 void evt_MarkGroupSpotsSsn(int, int) {}
 void evt_MarkSsnSpotsSsn(int, int) {}
+void evt_MarkGroupKillsGroup(int, int) {}
+void evt_MarkSsnKillsGroup(int, int) {}
+void evt_MarkGroupKillsSsn(int, int) {}
+void evt_MarkSsnKillsSsn(int, int) {}
 void evt_MarkGroupWaypoint(int, int, int) {}
 void evt_MarkSsnWaypoint(int, int, int) {}
 
@@ -25,4 +29,11 @@ void evt_MarkSpots(const DCB* actor, const DCB* target) {
     evt_MarkSsnSpotsGroup(actor->ssn, target->mission_group);
     evt_MarkGroupSpotsSsn(actor->mission_group, target->ssn);
     evt_MarkSsnSpotsSsn(actor->ssn, target->ssn);
+}
+
+void evt_MarkKills(const DCB* actor, const DCB* target) {
+    evt_MarkGroupKillsGroup(actor->mission_group, target->mission_group);
+    evt_MarkSsnKillsGroup(actor->ssn, target->mission_group);
+    evt_MarkGroupKillsSsn(actor->mission_group, target->ssn);
+    evt_MarkSsnKillsSsn(actor->ssn, target->ssn);
 }

@@ -1,5 +1,6 @@
 #include "render/objects/transforms.h"
 #include "combat/player/hands/view.h"
+#include "combat/rounds/tracers.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "render/objects/draw.h"
 #include "render/queue/queue.h"
@@ -41,6 +42,11 @@ int render_DrawStanding(RModel* level, uint32_t flags, DCB* object, int) {
     ctrlreg_SetVehicleRegisters(object);
     render_QueueModel(level, render_StandParts(*level, object), nullptr, flags);
     return 0;
+}
+
+int render_DrawTracer(RModel* level, uint32_t flags, DCB* object, int lod) {
+    rounds_SetTracerRegisters(object);
+    return render_DrawStanding(level, flags, object, lod);
 }
 
 // ---- Buildings ----

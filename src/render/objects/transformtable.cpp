@@ -1,4 +1,5 @@
 #include "render/objects/transformtable.h"
+#include "combat/rounds/tracers.h"
 #include "render/objects/transforms.h"
 #include "render/objects/vehicles.h"
 #include "world/objects/classes/ctrlreg.h"
@@ -22,7 +23,7 @@ static constexpr TransformRow TRANSFORMS[] = {
     {.tag = obj_Tag("cpln"), .draw = veh_DrawPlane, .set_registers = veh_SetPlaneRegisters},
     {.tag = obj_Tag("palm"), .draw = render_DrawStanding, .set_registers = ctrlreg_SetVehicleRegisters},
     {.tag = obj_Tag("psec"), .draw = render_DrawStanding, .set_registers = ctrlreg_SetVehicleRegisters},
-    {.tag = obj_Tag("trcr"), .draw = render_DrawStanding, .set_registers = ctrlreg_SetVehicleRegisters},
+    {.tag = obj_Tag("trcr"), .draw = render_DrawTracer, .set_registers = rounds_SetTracerRegisters},
 };
 
 static const TransformRow& FindTransform(uint32_t tag) {

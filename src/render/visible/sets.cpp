@@ -1,4 +1,5 @@
 #include "render/visible/sets.h"
+#include "combat/rounds/tracers.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
@@ -140,6 +141,22 @@ void GatherPool(const Gatherer& g, auto pool) {
     }
 }
 
+// Those that have a model: grenades, rockets, flares. They are small and quick, so their spheres are taken large.
+void GatherRounds(const Gatherer& g) {
+    constexpr int ENLARGED = 4;
+    for (Round& round : rounds_GetPool()) {
+        if (!rounds_IsDrawn(round)) continue;
+        if (round.bounds_radius == 0) render_UpdateObjectBounds(&round);
+        round.flags &= ~DCB_MATRIX_SET;   // so that it is drawn between its last two places
+        FixedVec p = geo_ToView(*g.camera, round.pose.position);
+        if (std::abs(p.z) >= geo_ViewRange ||
+            geo_FrustumTest(g.camera, &p, ENLARGED * round.bounds_radius) == FRUSTUM_OUTSIDE)
+            continue;
+        render_Visible.objects.push_back(
+            {&round, g.camera->screenRadius, g.camera->screenX, g.camera->screenY, p.z, false});
+    }
+}
+
 }   // namespace
 
 void render_UpdateObjectBounds(DCB* object) {
@@ -181,7 +198,8 @@ void render_BuildVisibleSets(CameraFrustum* camera) {
     GatherPool(g, dcb_People());
     GatherPool(g, dcb_Moving());
     scar_BuildDecalLists(camera);
-    // PENDING: debris_Gather, the rounds in flight (rounds_GetPool)
+    GatherRounds(g);
+    // PENDING: debris_Gather
 }
 
 void render_BuildReflectionSets(CameraFrustum* camera, bool all) {

@@ -1,7 +1,9 @@
 #include "combat/player/player.h"
+#include "combat/rounds/rounds.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/slots/soldiers.h"
+#include "combat/wounds/palms.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
@@ -113,6 +115,7 @@ static void SetUpWorld() {
     light_ClearAll();
     attach_ForgetLights();
     mission_LoadModels();
+    palm_EnableSections();
     missionxml_PlaceObjects();
     mission_CountGroupMembers();
     itm_BindSounds();
@@ -166,8 +169,9 @@ void Sniper_Start(int restart) {
     gfx_Manager.DrawLoadingProgress(10);
     // PENDING: veh_LoadFireEffectIds
     // PENDING: "powerup.def", or "Unable to load powerup.def"
+    rounds_Init();   // the zeroing tables need its drag table
     optics_Init();
-    // PENDING: rounds_Init, airlift_Reset, rotorwash_Reset
+    // PENDING: airlift_Reset, rotorwash_Reset
 
     text_LoadMissionTable(game_Start.missionFile);   // objects take their names from it
     // PENDING: on a client the server's set-up

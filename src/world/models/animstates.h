@@ -36,10 +36,12 @@ enum AnimationState : int32_t {
     ANIM_RELOAD = 65,
     ANIM_SIT = 76,
     ANIM_RUN = 149,
+    ANIM_ATTACK = 155,
     ANIM_RUN_TO_CROUCH = 169,
     ANIM_RUN_LEFT_TO_CROUCH = 170,
     ANIM_RUN_RIGHT_TO_CROUCH = 171,
     ANIM_RUN_TO_PRONE = 172,
+    ANIM_DEATH_FIRE = 173,
     ANIM_DEATH_DROWN = 175,
     ANIM_DEATH_GRENADE = 176,   // 176 to 179: thrown forward, right, back, left
     ANIM_DEATH_BULLET = 180,    // 15 body parts by four directions

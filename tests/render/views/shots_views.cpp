@@ -1,5 +1,6 @@
 // The starter mission through everything that one can look through, and as the wounded and the dead see it.
 #include "combat/player/player.h"
+#include "combat/wounds/death.h"
 #include "game/actions/actions.h"
 #include "gfx/image/image.h"
 #include "render/frame/snapshot.h"

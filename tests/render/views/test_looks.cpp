@@ -1,4 +1,5 @@
 // The player may stand anywhere and look anywhere: every view is drawn, under the sanitizers.
+#include "combat/wounds/death.h"
 #include "support/game.h"
 #include "support/support.h"
 #include "world/objects/dcb/persondcb.h"

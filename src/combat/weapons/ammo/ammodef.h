@@ -63,11 +63,15 @@ enum EffectTag : int {
     TAG_OBJECT,
     TAG_DIRT,
     TAG_WATER = 11,
+    TAG_FLESH = 23,
+    TAG_BODY_ARMOR,
     TAG_WATER_DEEP = 25,
     TAG_WATER_SHALLOW,
     TAG_WATER_SURFACE,
     EFFECT_TAGS,
 };
+constexpr int ammo_TagOf(int surface) { return surface + TAG_OBJECT; }   // of a SurfaceType
+
 struct AmmoEffect {
     int particle = 0;   // stock effect
     SndTrigSet* sound = nullptr;
@@ -137,5 +141,3 @@ AmmoDef* ammo_GetDef(int index);              // an unknown index gives the firs
 int ammo_FindByName(std::string_view name);   // in any case; 0 when there is none
 AmmoEffect ammo_GetEffect(const AmmoDef& ammo, int tag);
 SndTrigSet* ammo_GetDirtSound(int index);
-
-// PENDING: ammo_ImpactEffect: sound, particles, scar and light where a round ends

@@ -1,24 +1,38 @@
 #include "world/objects/classes/classes.h"
+#include "combat/rounds/ordnance/ordnance.h"
+#include "combat/wounds/death.h"
+#include "combat/wounds/palms.h"
+#include "combat/wounds/things.h"
 #include "core/text/names.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/mission/fader.h"
 #include "world/sim/soldier/soldier.h"
 
-// PENDING: the classes of vehicles, ordnance and powerups; the player's event function
+// PENDING: the classes of vehicles and powerups
 static constexpr ObjectClass CLASSES[] = {
-    {.tag = "plyr"},
+    {.tag = "plyr", .event = person_Event},
     {.tag = "sldr", .event = soldier_Event},
     {.tag = "door", .event = obj_DoorEvent},
     {.tag = "tree", .event = obj_TreeEvent},
+    {.tag = "thng", .event = obj_ThingEvent},   // also of all that has "hp" and names no class
+    {.tag = "palm", .event = palm_OnEvent, .initialise = palm_Initialise},
+    {.tag = "psec"},
+    {.tag = "schl", .event = obj_SatchelEvent},
+    {.tag = "clym", .event = obj_ClaymoreEvent},
+    {.tag = "vmne", .event = obj_VehicleMineEvent},
 };
 
 struct MotionRow {
     const char* name;
     MotionFunction move;
 };
-// People have no row: sim_UpdatePerson moves them. PENDING: the motions of vehicles and ordnance
+// People have no row: sim_UpdatePerson moves them. PENDING: the motions of vehicles
 static constexpr MotionRow MOTIONS[] = {
-    {.name = "null", .move = nullptr},
+    {.name = "null", .move = nullptr},          {.name = "nade", .move = obj_GrenadeMotion},
+    {.name = "schl", .move = obj_ChargeMotion}, {.name = "clym", .move = obj_ChargeMotion},
+    {.name = "vmne", .move = obj_ChargeMotion}, {.name = "aflr", .move = obj_FlareMotion},
+    {.name = "gflr", .move = obj_FlareMotion},  {.name = "rckt", .move = obj_GuidedMotion},
+    {.name = "psec", .move = psec_Move},
 };
 
 struct CategoryRow {

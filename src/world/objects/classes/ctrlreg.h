@@ -27,8 +27,10 @@ enum NamedControlRegister {
     REG_VEHICLE_STEERING = 9,
     REG_VEHICLE_SPEED = 10,
     REG_VEHICLE_TIRE00 = 11,   // to 05
-    REG_LIGHTSWITCH0 = 33,     // to 3
-    REG_HUSK_FADE = 65,        // the whole, then five stages
+    REG_TRACER_SCALE = 19,
+    REG_TRACER_WIDTH = 20,
+    REG_LIGHTSWITCH0 = 33,   // to 3
+    REG_HUSK_FADE = 65,      // the whole, then five stages
     REG_TEAM = 92,
 };
 

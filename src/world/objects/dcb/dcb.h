@@ -145,7 +145,6 @@ struct DCB {
     // --- sides
     int8_t team = 0;   // 0 none, 1 to 4
     int8_t original_team = 0;
-    int8_t side = 0;
     int8_t budget_team = 0;   // the team whose vehicles it counts among
 
     // --- movement

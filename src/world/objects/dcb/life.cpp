@@ -1,4 +1,5 @@
 #include "world/objects/dcb/life.h"
+#include "combat/rounds/rounds.h"
 #include "core/math/fixed.h"
 #include "game/game.h"
 #include "render/faces/faces.h"
@@ -232,6 +233,7 @@ void dcb_KillObject(DCB* object) {
     mission_FreeAiRecord(object);
     Forget(object);
     if (dcb_PoolOf(object) == POOL_STATIC) sim_MarkStaticListStale();
+    rounds_ForgetObject(object);
     dcb_Clear(object);
     object->reuse_key = 1;
 }
@@ -306,28 +308,18 @@ void dcb_ResetToSpawnPosition(DCB* object) {
 
 // --- Hits
 
-int dcb_PickAnimation(const DCB*, int kind, int index, int) {
-    // Death animations: drowned, four of blasts, then four for each part of the body, by the side it came from.
-    static constexpr int DROWNED = 175, BLAST = 176, BULLET = 180, SIDES = 4;
-    enum Part { HIP, TORSO, HEAD, RIGHT_ARM = 5, LEFT_ARM = 6, RIGHT_THIGH = 9, LEFT_THIGH = 10 };
-    switch (kind) {
-    case HIT_DROWNED:
-        return DROWNED;
-    case HIT_BLAST:
-        return BLAST + (index & 3);
-    case HIT_KNIFE:
-        return BULLET + TORSO * SIDES + (index & 3);
-    default:
-        break;
-    }
-    int part = index <= 4    ? TORSO
-               : index <= 8  ? HIP
-               : index <= 10 ? RIGHT_ARM
-               : index <= 12 ? LEFT_ARM
-               : index <= 14 ? HEAD
-               : index <= 16 ? RIGHT_THIGH
-                             : LEFT_THIGH;
-    return BULLET + part * SIDES;
+int dcb_PickAnimation(const DCB*, int kind, int index, int variant) {
+    // The falls come in fours: forward, right, back, left. One falls away from the side that the hit came from.
+    auto away = [](int quarter) { return (quarter + 2) & 3; };
+    enum Wound { HIP, TORSO, HEAD, SHOULDER, ARM = 5, HAND = 7, THIGH = 9, CALF = 11, FOOT = 13 };   // right, then left
+    static constexpr int WOUND_OF_BONE[] = {HIP,   TORSO,     TORSO,    SHOULDER, SHOULDER + 1, ARM,      ARM + 1,
+                                            THIGH, THIGH + 1, ARM,      ARM + 1,  CALF,         CALF + 1, HEAD,
+                                            HEAD,  HAND,      HAND + 1, FOOT,     FOOT + 1};
+    auto wounded = [&](int wound, int quarter) { return ANIM_DEATH_BULLET + wound * 4 + away(quarter); };
+    if (kind == HIT_DROWNED) return ANIM_DEATH_DROWN;
+    if (kind == HIT_KNIFE || (kind == HIT_BLAST && variant == FALL_SLASHED)) return wounded(TORSO, index);
+    if (kind == HIT_BLAST) return variant == FALL_COLLAPSES ? ANIM_DEATH_FIRE : ANIM_DEATH_GRENADE + away(index);
+    return wounded(index >= 0 && index < std::ssize(WOUND_OF_BONE) ? WOUND_OF_BONE[index] : TORSO, variant);
 }
 
 // PENDING: the impulse on a vehicle of destruction kind 1 or 2, with veh_MarkMoved and veh_ApplyHitTilt
@@ -337,10 +329,6 @@ void dcb_BreakPart(DCB* object, int part, FixedVec, FixedVec) {
     if (!object->item || part <= 0 || part > 31 || object->hidden_parts >> part & 1) return;
     object->hidden_parts |= 1u << part;   // PENDING: the piece that flies off, see vehicles/
 }
-
-// PENDING: the particles, blast, sound and debris of both
-void dcb_SpawnExplosion(DCB*, FixedVec, int) {}
-void dcb_SpawnExplosionSmall(DCB*, FixedVec, int) {}
 
 void dcb_StartDefParticles(DCB* object) {
     const ItemDef* item = object->item;
@@ -357,6 +345,4 @@ void dcb_StartDefParticles(DCB* object) {
     }
 }
 
-void obj_TreeEvent(DCB* tree, int code, int) {
-    if (code == EVENT_BLAST && tree->last_attacker) tree->blast_from = tree->last_attacker->pose.position;
-}
+void obj_TreeEvent(DCB* tree, int, int) { tree->think = TICKS_PER_MINUTE; }

@@ -45,17 +45,15 @@ void dcb_ApplyAiSetting(int setting, int b, int c, DCB* object);
 
 // Hits and ends.
 enum HitKind { HIT_ROUND = 0, HIT_BLAST = 1, HIT_KNIFE = 2, HIT_DROWNED = 5 };
-// The animation state of a person that is hit: `index` is the bone (rounds) or the quarter it came from.
+enum BlastFall { FALL_THROWN = 2, FALL_COLLAPSES = 3, FALL_SLASHED = 4 };
+// The animation state in which a person dies. A round: `index` is the bone, `variant` the quarter that it came from
+// (person_GetHitQuarter). A blast or a knife: `index` is the quarter, and a blast's `variant` a BlastFall.
 int dcb_PickAnimation(const DCB* object, int kind, int index, int variant);
 // A round's push on a vehicle; other objects stay where they are.
 void dcb_PushAt(DCB* object, FixedVec direction, FixedVec point, Fixed massFactor);
-// An explosion at a place: particles, blast, sound and debris.
-void dcb_SpawnExplosion(DCB* source, FixedVec place, int type);
-void dcb_SpawnExplosionSmall(DCB* object, FixedVec place, int value);
 void dcb_StartDefParticles(DCB* object);   // its item's own effect, at the points the item names
 
-// PENDING: pwr_SetupPowerup, the motions of grenades and flares (obj_GrenadeMotion, obj_FlareMotion), obj_SendState for
-// placed explosives, and dcb_ClearRandomTriggers for wrecks that have come to rest; see combat/, net/ and vehicles/
+// PENDING: dcb_ClearRandomTriggers for wrecks that have come to rest; see vehicles/
 
-// The event function of the class "tree": remembers where a blast came from, for its model to bend.
+// The event function of the class "tree". Blasts know trees by it, and leave their place in `blast_from`.
 void obj_TreeEvent(DCB* tree, int code, int argument);

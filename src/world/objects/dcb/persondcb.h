@@ -37,5 +37,6 @@ struct PersonDcb : DCB {
     uint8_t reload = 0;        // counts down from 80
     int32_t recoil = 0;        // accumulated; widens the aim
     int32_t aim_error = 0;     // from moving
+    int32_t loud_ticks = 0;    // for which its last shot is still heard: DCB_LOUD_SHOT
     bool has_usable = false;   // there is something here that the use key would take
 };

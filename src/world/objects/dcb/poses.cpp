@@ -3,6 +3,7 @@
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
+#include <algorithm>
 
 void dcb_LocalToWorld(FixedPose* out, const FixedPose& relative, const FixedPose& reference) {
     FixedMatrix own, base, world;
@@ -74,6 +75,11 @@ void dcb_UpdateAttachedMatrix(DCB* object) {
     if (dcb_IsAttachment(object)) dcb_PlaceAttachment(object);
     dcb_BuildMatrix(&object->matrix, object);
     object->flags |= DCB_MATRIX_SET;
+}
+
+Fixed dcb_GetReach(const DCB* object) {
+    int64_t reach = int64_t{math_Length(object->center_offset)} + std::max(object->size, object->bounds_radius);
+    return static_cast<Fixed>(std::min<int64_t>(reach, 0x40000000));
 }
 
 bool dcb_GetCenterPoint(FixedVec* out, const DCB* object) {

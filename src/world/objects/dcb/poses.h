@@ -18,6 +18,9 @@ void dcb_PlaceAttachment(DCB* object);
 Angle dcb_RideParent(DCB* object);
 void dcb_UpdateAttachedMatrix(DCB* object);   // places an attachment; stores the matrix and sets DCB_MATRIX_SET
 
+// How far from its position any part of it can be: `size` alone is measured round `center_offset`.
+Fixed dcb_GetReach(const DCB* object);
+
 void dcb_GetAimPoint(FixedVec* out, const DCB* object);   // people: the chest; gunners: where they sit
 bool dcb_GetCenterPoint(FixedVec* out, const DCB* object);
 bool dcb_GetModelPoint(FixedVec* out, const DCB* object);   // the model's centre; false without a model

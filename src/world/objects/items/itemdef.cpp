@@ -40,7 +40,8 @@ void itm_Reset() {
 }
 
 void itm_BindHandlers(ItemDef* item) {
-    item->object_class = obj_FindClass(item->class_tag);
+    bool breaks = !item->class_tag[0] && item->hp > 0 && item->kind != KIND_PERSON;
+    item->object_class = obj_FindClass(breaks ? "thng" : item->class_tag);
     item->initialise = item->object_class ? item->object_class->initialise : nullptr;
     item->move = obj_FindMotion(item->move_function);
     item->save = sim_FindCategory(item->category);

@@ -89,6 +89,7 @@ struct MissionAiRecord {
 
     Fixed min_engage = 0, max_engage = 0;
     DCB* target = nullptr;
+    int32_t target_counter = 0;     // ticks since the target was last seen
     DCB* second_target = nullptr;   // not kept by saves
     FixedVec wind;                  // bends the flight of its debris
     int32_t ammo = 0;               // ammunition index

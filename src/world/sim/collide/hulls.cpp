@@ -115,6 +115,41 @@ bool hull_TraceSegment(DCB* object, FixedVec from, FixedVec to, HullHit* hit) {
     return found;
 }
 
+// Cuts off what lies outside each plane; true when something is left.
+static bool Clip(const CModel& model, const CVolume& volume, FixedVec a, FixedVec b, Fixed inflation) {
+    for (int i = volume.firstPlane; i < volume.firstPlane + volume.planeCount; ++i) {
+        const CPlane& plane = model.planes[static_cast<size_t>(i)];
+        int64_t da = Distance(plane, a) - inflation, db = Distance(plane, b) - inflation;
+        if (da > 0 && db > 0) return false;
+        if (da <= 0 && db <= 0) continue;
+        auto share = [&](int64_t whole) { return static_cast<Fixed>(whole * da / (da - db)); };
+        FixedVec crossing = a + FixedVec{share(b.x - a.x), share(b.y - a.y), share(b.z - a.z)};
+        (da > 0 ? a : b) = crossing;
+    }
+    return true;
+}
+
+bool hull_TouchesSegment(DCB* object, FixedVec from, FixedVec to, Fixed inflation) {
+    FixedVec a, b, grow;
+    FixedBox box;
+    bool touches = false;
+    ForHulls(
+        object,
+        [&](const PartFrame& frame) {
+            geo_TransformPoint(frame.inverse, from, &a);
+            geo_TransformPoint(frame.inverse, to, &b);
+            box = sim_BoxOf(a, b);
+            grow.x = grow.y = grow.z = frame.ToLocal(inflation);
+        },
+        [&](const CModel& model, const CObject&, int, int v, const PartFrame&) {
+            const CVolume& volume = model.volumes[static_cast<size_t>(v)];
+            if (touches || !IsSolid(volume, TRACE_PERSON) || !BoxTouches(volume.bounds, box.min - grow, box.max + grow))
+                return;
+            touches = Clip(model, volume, a, b, grow.x);
+        });
+    return touches;
+}
+
 static FixedVec Along(const CPlane& plane, Fixed distance) {
     auto part = [distance](int16_t n) { return static_cast<Fixed>(int64_t{n} * distance >> 14); };
     return {part(plane.normal[0]), part(plane.normal[1]), part(plane.normal[2])};

@@ -16,6 +16,9 @@ struct HullHit {
 // The first hull that the segment enters from outside. A segment that begins inside one does not hit that one.
 bool hull_TraceSegment(DCB* object, FixedVec from, FixedVec to, HullHit* hit);
 
+// Does any of the segment lie in a hull, or within `inflation` of its planes?
+bool hull_TouchesSegment(DCB* object, FixedVec from, FixedVec to, Fixed inflation);
+
 // Moves a sphere out of whatever it touches: `push` is how far, in the world. `hit` may be null.
 bool hull_PushSphere(DCB* object, FixedVec center, Fixed radius, FixedVec* push, HullHit* hit,
                      TraceKind trace = TRACE_PERSON);

@@ -68,3 +68,8 @@ bool geo_PointInPolygon(FixedVec point, const CFace& face, const std::vector<CVe
     }
     return true;
 }
+
+FixedBox sim_BoxOf(FixedVec a, FixedVec b) {
+    return {{std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)},
+            {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)}};
+}

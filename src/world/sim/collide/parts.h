@@ -19,3 +19,5 @@ bool sim_GetUserpointWorld(DCB* object, const char* name, int number, FixedVec* 
 
 // Does a point in the plane of a face lie on the face? All in the frame of the part that has it.
 bool geo_PointInPolygon(FixedVec point, const CFace& face, const std::vector<CVertex>& vertices, const CObject& part);
+
+FixedBox sim_BoxOf(FixedVec a, FixedVec b);   // the smallest that holds both

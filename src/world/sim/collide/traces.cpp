@@ -1,4 +1,5 @@
 #include "world/sim/collide/traces.h"
+#include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/hulls.h"
 #include "world/sim/near/proximity.h"
@@ -21,7 +22,7 @@ static FixedVec Along(FixedVec from, FixedVec to, Fixed t) {
 
 // Raises `best` to the object's surface below the point, when that is higher.
 static void RaiseTo(DCB* object, FixedVec point, Fixed* best, DCB** hit) {
-    Fixed r = std::max(object->bounds_radius, object->size);
+    Fixed r = dcb_GetReach(object);
     FixedVec center = object->pose.position;
     if (std::abs(center.x - point.x) > r || std::abs(center.y - point.y) > r || center.z + r < *best ||
         center.z - r > point.z)
@@ -40,8 +41,8 @@ Fixed sim_TraceSegment(FixedVec point, const DCB* ignore, DCB** hit, bool noTerr
     auto test = [&](DCB* object) {
         if (object != ignore && Touchable(object)) RaiseTo(object, point, &best, &found);
     };
-    for (DCB* object : sim_Near.fixed.objects) test(object);
-    for (DCB* object : sim_Near.moving.objects) test(object);
+    for (int pool : {POOL_STATIC, POOL_MOVING})
+        for (DCB* object : sim_FindAlong(pool, point, point, 0)) test(object);
     Fixed height = found ? best : point.z;
     if (!noTerrain) {
         Fixed ground = polytrn_GetGroundHeight(point.x, point.y);
@@ -105,7 +106,7 @@ static DCB* ClipToObjects(DCB* const* list, int count, const DCB* a, const DCB* 
     for (int i = 0; i < count; ++i) {
         DCB* object = list[i];
         if (object == a || object == b || !Touchable(object) || object->item->kind == KIND_PERSON) continue;
-        Fixed r = std::max(object->bounds_radius, object->size);
+        Fixed r = dcb_GetReach(object);
         FixedVec p = object->pose.position;
         if (p.x + r < std::min(from.x, to->x) || p.x - r > std::max(from.x, to->x) ||
             p.y + r < std::min(from.y, to->y) || p.y - r > std::max(from.y, to->y) ||
@@ -137,16 +138,17 @@ int sim_TraceModelParts(DCB*, FixedVec center, Fixed radius, DCB* object, FixedV
 int sim_TraceLineOfSight(const DCB* from, FixedVec eye, const DCB* target, FixedVec point) {
     if (!polytrn_LineOfSight(eye, point)) return 0;
     FixedVec end = point;
-    auto blocked = [&](const std::vector<DCB*>& list) {
+    auto blocked = [&](int pool) {
+        std::span<DCB* const> list = sim_FindAlong(pool, eye, point, 0);
         return ClipToObjects(list.data(), static_cast<int>(list.size()), from, target, eye, &end) != nullptr;
     };
-    return !blocked(sim_Near.fixed.objects) && !blocked(sim_Near.moving.objects);
+    return !blocked(POOL_STATIC) && !blocked(POOL_MOVING);
 }
 
 // --- Rooms -------------------------------------------------------------------------------------------------
 
 void sim_AddRoomsAt(FixedVec point, Fixed radius, DCB* building, RoomList* list) {
-    Fixed r = std::max(building->bounds_radius, building->size) + radius;
+    Fixed r = dcb_GetReach(building) + radius;
     FixedVec away = point - building->pose.position;
     if (std::abs(away.x) > r || std::abs(away.y) > r || std::abs(away.z) > r) return;
     uint32_t rooms = hull_FindRooms(building, point, radius);
@@ -163,8 +165,8 @@ RoomList sim_FindRoomsAt(FixedVec point) {
 
 // --- Support -----------------------------------------------------------------------------------------------
 
-void sim_UpdateSupport(DCB* object) {
+void sim_UpdateSupport(DCB* object, Fixed headroom) {
     FixedVec& position = object->pose.position;
-    Fixed ground = sim_TraceSegment({position.x, position.y, position.z + FIXED_ONE}, object, &object->support, false);
+    Fixed ground = sim_TraceSegment({position.x, position.y, position.z + headroom}, object, &object->support, false);
     if (position.z < ground || !(object->flags & DCB_AIRBORNE)) position.z = ground;
 }

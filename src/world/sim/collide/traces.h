@@ -47,7 +47,5 @@ struct RoomList {
 RoomList sim_FindRoomsAt(FixedVec point);
 void sim_AddRoomsAt(FixedVec point, Fixed radius, DCB* building, RoomList* list);
 
-// Finds what an object stands on and settles it there.
-void sim_UpdateSupport(DCB* object);
-
-// PENDING: geo_TracePoolModels and geo_TracePoolModelsEx, with the rounds that ask them
+// Finds what an object stands on and settles it there. It looks down from `headroom` above the object.
+void sim_UpdateSupport(DCB* object, Fixed headroom = FIXED_ONE);

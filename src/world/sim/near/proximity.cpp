@@ -1,4 +1,5 @@
 #include "world/sim/near/proximity.h"
+#include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/traces.h"
 #include <algorithm>
@@ -12,8 +13,6 @@ static struct { std::unique_ptr<DCB*[][NEARBY_MOST]> people, moving; } nearbySto
 
 static bool InUse(const DCB& object) { return object.item_index && object.item; }
 
-static Fixed Radius(const DCB* object) { return std::max(object->bounds_radius, object->size); }
-
 void sim_BuildStaticList() {
     StaticProximity& list = sim_Near.fixed;
     list = {};
@@ -24,7 +23,7 @@ void sim_BuildStaticList() {
         list.y.push_back(metres(object->pose.position.y));
         list.z.push_back(metres(object->pose.position.z));
         // Rounded up, with one for the cut-off fractions of the position.
-        list.radius.push_back(static_cast<int16_t>(metres(Radius(object) + 0xFFFF) + 1));
+        list.radius.push_back(static_cast<int16_t>(metres(dcb_GetReach(object) + 0xFFFF) + 1));
         list.largest = std::max(list.largest, Fixed{list.radius.back()} << 16);
     };
     for (StaticDcb& object : dcb_Static())
@@ -44,7 +43,7 @@ template <typename Pool> static void Build(MovingProximity* list, Pool pool) {
         if (InUse(object)) {
             list->objects.push_back(&object);
             list->positions.push_back(object.pose.position);
-            list->radii.push_back(Radius(&object));
+            list->radii.push_back(dcb_GetReach(&object));
             list->largest = std::max(list->largest, list->radii.back());
         }
     list->grid.Build(list->objects.size(), [list](size_t i) { return list->positions[i]; });
@@ -70,7 +69,7 @@ static void KeepRooms(DCB* object, DCB* const* near, int count) {
 // Static things first, then what moves, then people, each in the order of their lists: every machine meets them alike.
 static void BuildNearby(DCB* object, DCB** nearby) {
     int count = 0;
-    Fixed reach = Radius(object) + NEARBY_REACH;
+    Fixed reach = dcb_GetReach(object) + NEARBY_REACH;
     FixedVec at = object->pose.position;
     static std::vector<size_t> found;
     auto take = [&](const std::vector<DCB*>& objects) {
@@ -149,4 +148,39 @@ void sim_FindObjectsNear(FixedVec point, Fixed reach, std::vector<DCB*>* out) {
         if (std::abs(away.x) <= r && std::abs(away.y) <= r && InUse(*moving.objects[i]))
             out->push_back(moving.objects[i]);
     }
+}
+
+std::span<DCB* const> sim_FindAlong(int pool, FixedVec from, FixedVec to, Fixed margin) {
+    FixedVec way = to - from, middle = from + FixedVec{way.x / 2, way.y / 2, way.z / 2};
+    int64_t halfX = std::abs(way.x) / 2 + int64_t{margin}, halfY = std::abs(way.y) / 2 + int64_t{margin};
+    int64_t length = math_Length2D(way.x, way.y);
+    static std::vector<size_t> found;
+    found.clear();
+    // Seen from above: in the box round the segment, and near its line.
+    auto offer = [&](size_t i, int64_t x, int64_t y, int64_t radius) {
+        x -= middle.x;
+        y -= middle.y;
+        if (std::abs(x) > halfX + radius || std::abs(y) > halfY + radius) return;
+        if (std::abs(x * way.y - y * way.x) <= (radius + margin) * (length + 1)) found.push_back(i);
+    };
+    auto reach = [&](Fixed largest) {
+        return static_cast<Fixed>(std::min<int64_t>(std::max(halfX, halfY) + largest, 1 << 29));
+    };
+
+    const StaticProximity& fixed = sim_Near.fixed;
+    const MovingProximity& moving = pool == POOL_PEOPLE ? sim_Near.people : sim_Near.moving;
+    if (pool == POOL_STATIC) {
+        fixed.grid.Near(middle, reach(fixed.largest), [&](size_t i) {
+            offer(i, fixed.x[i] * FIXED_ONE + FIXED_ONE / 2, fixed.y[i] * FIXED_ONE + FIXED_ONE / 2,
+                  fixed.radius[i] * FIXED_ONE);
+        });
+    } else if (pool == POOL_PEOPLE || pool == POOL_MOVING) {
+        moving.grid.Near(middle, reach(moving.largest),
+                         [&](size_t i) { offer(i, moving.positions[i].x, moving.positions[i].y, moving.radii[i]); });
+    }
+    std::sort(found.begin(), found.end());
+    static std::vector<DCB*> objects;
+    objects.clear();
+    for (size_t i : found) objects.push_back(pool == POOL_STATIC ? fixed.objects[i] : moving.objects[i]);
+    return objects;
 }

@@ -48,3 +48,7 @@ void sim_RefreshProximity(int tick);
 
 // Static and moving objects whose spheres reach into a circle about the point; `out` is emptied first.
 void sim_FindObjectsNear(FixedVec point, Fixed reach, std::vector<DCB*>* out);
+
+// Those of a pool that a segment, thickened by the margin, may touch; in the order of their list, and some may have
+// been removed in this tick. Good until the next call.
+std::span<DCB* const> sim_FindAlong(int pool, FixedVec from, FixedVec to, Fixed margin);

@@ -1,5 +1,6 @@
 #include "world/sim/soldier/person.h"
 #include "combat/player/player.h"
+#include "combat/wounds/death.h"
 #include "core/bytes/scramble.h"
 #include "game/ticks.h"
 #include "world/env/environment.h"
@@ -13,6 +14,7 @@
 #include "world/objects/rules.h"
 #include "world/sim/collide/hulls.h"
 #include "world/sim/collide/traces.h"
+#include "world/sim/soldier/hands.h"
 #include "world/sim/soldier/soldier.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
@@ -135,7 +137,7 @@ void PushFromObjects(PersonDcb* p, FixedVec* at) {
             PushFromPeople(*p, other, at);
             continue;
         }
-        Fixed reach = std::max(other->bounds_radius, other->size) + PERSON_RADIUS;
+        Fixed reach = dcb_GetReach(other) + PERSON_RADIUS;
         if (std::abs(at->x - other->pose.position.x) > reach || std::abs(at->y - other->pose.position.y) > reach)
             continue;
         for (Fixed height : {knee, chest}) {
@@ -296,6 +298,7 @@ void sim_UpdatePerson(PersonDcb* p) {
 
     AnimMotion motion;
     bool alive = !(p->flags & DCB_DEAD);
+    if (alive) person_TickHands(p);
     if (p->mounted_on) {
         // PENDING: the pose of a person in a seat (wpn_PlaceOperatorAtGun, veh seats)
         p->pose.position = p->mounted_on->pose.position;
@@ -340,6 +343,7 @@ void sim_ResetMotionState(DCB* object) {
     p->body_yaw = p->pose.yaw;
     p->previous = p->pose;
     p->lean = 0;
+    p->recoil = p->aim_error = p->attack_animation = p->hit_animation = 0;
     p->moving_ticks = 0;
     p->eye_offset = p->previous_eyes = {0, 0, person_GetEyeHeight(STANCE_STAND)};
     p->deferred_body = 0;
@@ -351,15 +355,4 @@ void sim_SettleAnimation(DCB* object) {
     PersonDcb* p = dcb_AsPerson(object);
     if (!p || !p->body_channel) return;
     for (int i = 0; i < SETTLE_TICKS; ++i) animmap_AdvanceObject(nullptr, p);
-}
-
-void person_Hurt(PersonDcb* p, int damage, int deathState) {
-    if (p->flags & (DCB_DEAD | DCB_IMMUNE | DCB_INDESTRUCTIBLE) || p->invulnerable) return;
-    p->health = static_cast<int16_t>(std::max(p->health - damage, 0));
-    if (p->health > 0) return;
-    p->flags |= DCB_DEAD;
-    p->death_tick = game_TickCount;
-    p->control = 0;
-    p->requested_body = p->body_state = deathState;
-    p->deferred_body = 0;
 }

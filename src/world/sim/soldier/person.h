@@ -28,8 +28,3 @@ void sim_UpdatePerson(PersonDcb* person);
 void sim_ResetMotionState(DCB* person);
 // Runs the animations on to where they have settled, so that nobody begins a mission in the middle of a movement.
 void sim_SettleAnimation(DCB* person);
-
-// Takes health; at 0 the person dies with the given animation state.
-void person_Hurt(PersonDcb* person, int damage, int deathState);
-
-// PENDING: sim_OnHit and sim_PlayerHitFeedback, what an explosion does to people near it

@@ -1,5 +1,6 @@
 #include "world/sim/soldier/soldier.h"
 #include "combat/weapons/slots/soldiers.h"
+#include "combat/wounds/death.h"
 #include "core/math/random.h"
 #include "missions/events/relations.h"
 #include "world/objects/classes/classes.h"
@@ -225,8 +226,11 @@ void ThinkOf(PersonDcb* p) {
 
 void soldier_Event(DCB* object, int code, int) {
     PersonDcb* p = dcb_AsPerson(object);
+    person_Event(object, code, 0);
     if (p && code == EVENT_THINK) ThinkOf(p);
 }
+
+void soldier_Alarm(DCB*, FixedVec) {}   // PENDING: he turns there and searches
 
 void soldier_ResetMinds() {
     for (Mind& mind : minds) mind = {};

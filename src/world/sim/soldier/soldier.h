@@ -3,13 +3,15 @@
 // soldier_Event is the event function of the class "sldr"; a think comes every few ticks, spread over the soldiers.
 // Between two thinks sim_SteerSoldiers turns them smoothly, once per world tick before the people move.
 #pragma once
+#include "core/math/fixed.h"
 
 struct DCB;
 
 inline constexpr int SOLDIER_THINK = 12;   // ticks between two thoughts
 
 void soldier_Event(DCB* object, int code, int argument);
-void soldier_ResetMinds();   // at mission start
+void soldier_Alarm(DCB* person, FixedVec source);   // something has happened there; nothing for others than soldiers
+void soldier_ResetMinds();                          // at mission start
 void sim_SteerSoldiers();
 
 // Opens or closes the nearest door that somebody stands in front of; false: there is none.

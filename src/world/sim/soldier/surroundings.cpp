@@ -1,4 +1,5 @@
 #include "world/sim/soldier/surroundings.h"
+#include "combat/wounds/death.h"
 #include "game/ticks.h"
 #include "world/models/animstates.h"
 #include "world/objects/dcb/life.h"

@@ -1,6 +1,7 @@
 // Panes of buildings, and the marks that rounds leave. A building's model names the middle of each pane as a point;
 // which names count, how large a break is and how it looks stands in a table of models (glass.cpp).
 // Called by rounds for every hit on a thing, and by explosions for the buildings in their reach.
+// Safe without a device.
 #pragma once
 #include "worldrender/effects/marks/marks.h"
 #include <string_view>
