@@ -64,8 +64,8 @@ static std::string Everything(const DCB& object) {
     if (const MissionAiRecord* ai = object.ai) {
         out += text_Format(" ai %X %i %i %i %i", ai->flags, ai->hit_chance, ai->second_hit_chance, ai->accuracy,
                            ai->second_accuracy);
-        out += text_Format(" ranges %i %i %i times %i %i", ai->vision, ai->max_attack, ai->second_range,
-                           ai->respawn_time, ai->fire_timer);
+        out += text_Format(" ranges %i %i %i times %i %i", ai->vision, ai->max_attack, ai->hearing, ai->respawn_time,
+                           ai->fire_timer);
         out += text_Format(" route %i %i %i profile %.16s", ai->route_mode, ai->route, ai->route_point, ai->profile);
     }
     return out;

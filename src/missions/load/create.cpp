@@ -81,11 +81,11 @@ static void SetAi(DCB* object, const MissionObjectRecord& r) {
     ai->angle = r.angle * 256 / 360;
     ai->vision = Metres(r.vision_range);
     ai->max_attack = r.max_attack ? Metres(r.max_attack) : ai->vision;
-    ai->second_range = r.second_range ? Metres(r.second_range) : ai->vision;
+    ai->hearing = r.hearing ? Metres(r.hearing) : ai->vision;
     ai->respawn_time = r.respawn * TICKS_PER_SECOND;
-    ai->spare_timer = r.spare_timer * TICKS_PER_SECOND;
+    ai->search_timer = r.search_timer * TICKS_PER_SECOND;
     ai->fire_timer = r.fire_timer * TICKS_PER_SECOND;
-    ai->second_spare_timer = r.second_spare_timer * TICKS_PER_SECOND;
+    ai->reaction_timer = r.reaction_timer * TICKS_PER_SECOND;
     ai->alert = r.alert;
     if (r.route > 0) {
         ai->route_mode = 1;

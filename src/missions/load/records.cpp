@@ -123,7 +123,7 @@ template <typename V, typename Record> static void VisitObject(const V& at, Reco
     at(28, r.radius);
     at(32, r.accuracy);
     at(36, r.second_accuracy);
-    at(40, r.second_range);
+    at(40, r.hearing);
     at(44, r.vision_range);
     at(48, r.route_point);
     at(52, r.second_miss_chance);
@@ -132,7 +132,7 @@ template <typename V, typename Record> static void VisitObject(const V& at, Reco
     at(58, r.pitch);
     at(60, r.roll);
     at(62, r.respawn);
-    at(64, r.spare_timer);
+    at(64, r.search_timer);
     at(66, r.fire_timer);
     at(68, r.completing_event);
     at(72, r.alert);
@@ -145,7 +145,7 @@ template <typename V, typename Record> static void VisitObject(const V& at, Reco
     at(79, r.route);
     at(80, r.angle);
     at(81, r.designer_value);
-    at(92, r.second_spare_timer);
+    at(92, r.reaction_timer);
     at(96, r.text_id);
     at(100, r.waypoint_value);
     at(112, r.profile);

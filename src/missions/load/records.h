@@ -49,14 +49,14 @@ struct MissionObjectRecord {
     FixedVec position;
     int32_t radius = 0;
     int32_t accuracy = 0, second_accuracy = 0;   // percent
-    int32_t second_range = 0;                    // 0 = the vision range
+    int32_t hearing = 0;                         // 0 = the vision range
     int32_t vision_range = 0;
     int32_t route_point = 0;                           // effect markers: the key that starts them
     int16_t second_miss_chance = 0, miss_chance = 0;   // percent; "ACCURACY2" and "ACCURACY1" in mark-up
     int16_t heading = 90;                              // clockwise from north, as on a compass
     int16_t pitch = 0, roll = 0;
     int16_t respawn = 0;
-    int16_t spare_timer = 0;
+    int16_t search_timer = 0;
     int16_t fire_timer = 0;
     int16_t completing_event = 0;
     uint8_t alert = 0;
@@ -67,7 +67,7 @@ struct MissionObjectRecord {
     int8_t route = 0;   // 0 = none
     int8_t angle = 0;
     int8_t designer_value = 0;
-    int32_t second_spare_timer = 0;
+    int32_t reaction_timer = 0;
     int32_t text_id = 0;   // waypoints and zones
     int32_t waypoint_value = 0;
     char profile[8] = {};   // AI profile, not ended when it is full

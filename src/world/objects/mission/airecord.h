@@ -8,7 +8,7 @@ struct DCB;
 
 enum AiFlag : uint32_t {
     AI_BLIND = 0x1,
-    AI_COWARD = 0x8,
+    AI_COWARD = 0x8,         // runs from enemies and shots, and no soldier shoots at him
     AI_ATTACK_ALL = 0x200,   // every team is an enemy, its own rounds belong to no side
 
     // Missions and their events switch these, but no behaviour depends on them.
@@ -33,12 +33,12 @@ enum AiSetting {
     AI_SETTING_SPARE_2 = 4,
     AI_SETTING_ALERT_RED = 5,
     AI_SETTING_ALERT_GREEN = 6,
-    AI_SETTING_ANGLE = 7,          // degrees
-    AI_SETTING_MISS_CHANCE = 8,    // percent
-    AI_SETTING_ACCURACY = 9,       // percent
-    AI_SETTING_SPARE_TIMER = 10,   // seconds, as are the next two
+    AI_SETTING_ANGLE = 7,           // degrees
+    AI_SETTING_MISS_CHANCE = 8,     // percent
+    AI_SETTING_ACCURACY = 9,        // percent
+    AI_SETTING_SEARCH_TIMER = 10,   // seconds, as are the next two
     AI_SETTING_FIRE_TIMER = 11,
-    AI_SETTING_SECOND_SPARE_TIMER = 12,
+    AI_SETTING_REACTION_TIMER = 12,
     AI_SETTING_HEADING = 13,   // degrees, clockwise from north
     AI_SETTING_SPARE_3 = 14,
     AI_SETTING_ATTACK_ALL = 15,
@@ -72,16 +72,18 @@ struct MissionAiRecord {
     uint32_t flags = 0;     // AiFlag
     FixedVec start;
     Angle start_heading = 0;
-    int32_t second_hit_chance = 0;             // percent
-    int32_t hit_chance = 0;                    // percent
-    Fixed accuracy = 0, second_accuracy = 0;   // 0 to 1.0
-    Fixed max_attack = 0;                      // metres
-    Fixed second_range = 0;
+    // The first of each pair holds against players, the second against everybody else.
+    int32_t hit_chance = 0, second_hit_chance = 0;   // percent
+    Fixed accuracy = 0, second_accuracy = 0;         // 0 to 1.0: how close his misses pass
+    Fixed max_attack = 0;                            // metres
+    Fixed hearing = 0;                               // of shots
     Fixed vision = 0;
-    int32_t respawn_time = 0;   // ticks, as are the timers
-    int32_t fire_timer = 0;
-    uint8_t alert = 0;        // AiAlert
-    int32_t route_mode = 0;   // 1: follows `route`
+    int32_t respawn_time = 0;     // ticks, as are the timers
+    int32_t fire_timer = 0;       // between two bursts
+    int32_t search_timer = 0;     // for which he looks for an enemy whom he lost or heard; 0: the usual
+    int32_t reaction_timer = 0;   // from seeing one to the first shot; 0: the usual
+    uint8_t alert = 0;            // AiAlert
+    int32_t route_mode = 0;       // 1: follows `route`
     int32_t route = 0;
     int32_t route_point = 0;
     char profile[16] = {};     // behaviour profile, without extension; empty = the kind's own
@@ -97,6 +99,5 @@ struct MissionAiRecord {
 
     // Missions and their events set these and saves keep them, but no behaviour depends on them.
     int32_t designer_setting = 0, soldier_setting = 0;
-    int32_t angle = 0;                                 // 256 a turn
-    int32_t spare_timer = 0, second_spare_timer = 0;   // ticks
+    int32_t angle = 0;   // 256 a turn
 };

@@ -63,14 +63,14 @@ void dcb_ApplyAiSetting(int setting, int b, [[maybe_unused]] int c, DCB* object)
     case AI_SETTING_ACCURACY:
         ai->accuracy = ai->second_accuracy = static_cast<Fixed>(int64_t{b} * FIXED_ONE / 100);
         break;
-    case AI_SETTING_SPARE_TIMER:
-        ai->spare_timer = b * TICKS_PER_SECOND;
+    case AI_SETTING_SEARCH_TIMER:
+        ai->search_timer = b * TICKS_PER_SECOND;
         break;
     case AI_SETTING_FIRE_TIMER:
         ai->fire_timer = b * TICKS_PER_SECOND;
         break;
-    case AI_SETTING_SECOND_SPARE_TIMER:
-        ai->second_spare_timer = b * TICKS_PER_SECOND;
+    case AI_SETTING_REACTION_TIMER:
+        ai->reaction_timer = b * TICKS_PER_SECOND;
         break;
     case AI_SETTING_HEADING:
         object->turn_target = static_cast<Angle>((90 - int64_t{b}) * 0x100000000 / 360);

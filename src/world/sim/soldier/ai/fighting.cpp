@@ -1,0 +1,156 @@
+// How a soldier fights: in short bursts from a halt, kneeling where he can, and every few bursts from another place.
+// Whether a shot is meant to hit is decided here by his chance; the round then flies like anybody's.
+#include "combat/weapons/defs/weapondef.h"
+#include "combat/weapons/slots/soldiers.h"
+#include "game/ticks.h"
+#include "missions/events/relations.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/mission/tables.h"
+#include "world/sim/soldier/ai/mind.h"
+#include "world/sim/soldier/person.h"
+#include "world/sim/soldier/soldier.h"
+#include <algorithm>
+#include <cstdlib>
+
+static constexpr int USUAL_REACTION = TICKS_PER_SECOND / 2, USUAL_SEARCH = 20 * TICKS_PER_SECOND;
+static constexpr int WAITS_FOR_TARGET = 2 * TICKS_PER_SECOND;   // to show itself again, before he goes to look
+static constexpr int BURSTS_IN_ONE_PLACE = 3;
+static constexpr Angle AIMED = 0x04000000;   // 5.6 degrees
+
+void soldier_StartSearch(PersonDcb* p, Mind* mind, FixedVec clue) {
+    if (mind->searching <= 0 || mind->arrived) mind->staring = soldier_Dice(TICKS_PER_SECOND, 3 * TICKS_PER_SECOND);
+    mind->clue = clue;
+    mind->searching = p->ai->search_timer ? p->ai->search_timer : USUAL_SEARCH;
+    mind->arrived = false;
+    p->ai->alert = ALERT_RED;
+}
+
+void soldier_TakeTarget(PersonDcb* p, Mind* mind, DCB* target) {
+    MissionAiRecord& ai = *p->ai;
+    ai.target = target;
+    ai.target_counter = 0;
+    ai.alert = ALERT_RED;
+    mind->clue = target->pose.position;
+    mind->fire_wait = ai.reaction_timer ? ai.reaction_timer : USUAL_REACTION;
+    mind->burst = mind->bursts = mind->sidestep = 0;
+    mind->kneels = soldier_Dice(0, 1);
+    mission_SetGroupEngaged(p->mission_group);
+    evt_MarkSpots(p, target);
+    evt_MarkTargets(p, target);
+}
+
+// --- Shooting
+
+// Percent. The mission's value holds at arm's length; half of it is left at the end of his range.
+static int HitChance(const MissionAiRecord& ai, const Mind& mind, const DCB& target, Fixed distance) {
+    int64_t chance = target.flags & DCB_PLAYER ? ai.hit_chance : ai.second_hit_chance;
+    if (chance >= 100) return 100;
+    chance -= chance * distance / std::max(ai.max_attack, 1) / 2;
+    if (const PersonDcb* person = dcb_AsPerson(&target)) {
+        if (person->control & CONTROL_MOVE) chance = chance * 2 / 3;
+        if (person->control & CONTROL_STANCE) chance = chance * 2 / 3;
+    }
+    return static_cast<int>(mind.bursts == 0 ? chance / 3 : chance);   // the first burst is mostly a warning
+}
+
+// A miss passes close enough to be heard and to raise dust, the closer the better his accuracy.
+static FixedVec MissOf(const PersonDcb& p, const DCB& target) {
+    constexpr Fixed CLOSEST = 3 * FIXED_ONE / 4, WIDEST = 2 * FIXED_ONE;
+    Fixed accuracy = std::clamp(target.flags & DCB_PLAYER ? p.ai->accuracy : p.ai->second_accuracy, 0, FIXED_ONE);
+    Fixed off = CLOSEST + math_Mul(math_Mul(WIDEST, FIXED_ONE - accuracy), static_cast<Fixed>(math_RandomB()));
+    FixedVec miss = math_PointAhead({{}, p.pose.yaw + (soldier_Dice(0, 1) ? ANGLE_QUARTER : -ANGLE_QUARTER)}, off);
+    miss.z = FIXED_ONE / 2 - 2 * static_cast<Fixed>(math_RandomB());
+    return miss;
+}
+
+static FixedVec Tremor() {
+    auto some = [] { return soldier_Dice(-FIXED_ONE / 8, FIXED_ONE / 8); };
+    return {some(), some(), some()};
+}
+
+static void Shoot(PersonDcb* p, Mind* mind, const DCB& target, FixedVec point) {
+    const MissionAiRecord& ai = *p->ai;
+    if (mind->fire_wait > 0 || std::abs(int64_t{mind->heading - p->pose.yaw}) > AIMED) return;
+    if (!mind->burst) mind->burst = p->weapon->weapon->flags1 & WF_AUTO ? soldier_Dice(2, 4) : 1;
+    bool hits = soldier_Dice(0, 99) < HitChance(ai, *mind, target, math_Length(point - p->pose.position));
+    wpn_FireAt(p, point + (hits ? Tremor() : MissOf(*p, target)));
+    if (--mind->burst) return;
+    ++mind->bursts;
+    int pause = std::max(ai.fire_timer, TICKS_PER_SECOND / 2);
+    mind->fire_wait = soldier_Dice(pause * 3 / 4, pause * 5 / 4);
+}
+
+// --- Moving
+
+static void PlanSidestep(PersonDcb* p, Mind* mind) {
+    mind->bursts = 1;
+    mind->kneels = soldier_Dice(0, 1);
+    if (p->flags & DCB_MOUNTED) return;                                                     // he stands guard
+    Angle side = mind->heading + (soldier_Dice(0, 1) ? 1 : -1) * (ANGLE_QUARTER / 4 * 3);   // and a little nearer
+    mind->side_goal = math_PointAhead({p->pose.position, side}, soldier_Dice(3, 7) * FIXED_ONE);
+    if (!path_IsWalkable(p->pose.position, mind->side_goal)) return;
+    mind->sidestep = 3 * TICKS_PER_SECOND;
+    mind->off_post = true;
+}
+
+static bool Sidesteps(PersonDcb* p, Mind* mind) {
+    if (mind->sidestep <= 0) return false;
+    bool there = soldier_GoTo(p, mind, mind->side_goal, FIXED_ONE);
+    mind->sidestep = there ? 0 : mind->sidestep - SOLDIER_THINK;
+    return !there;
+}
+
+// He ducks to reload, and otherwise kneels only where he can still shoot.
+static void ChooseStance(PersonDcb* p, Mind* mind, const DCB& target) {
+    FixedVec lowEyes = p->pose.position + FixedVec{0, 0, person_GetEyeHeight(STANCE_CROUCH)}, point;
+    if (mind->kneels && !(p->control & CONTROL_CROUCH))
+        mind->kneels = soldier_FindOpenPoint(*p, lowEyes, target, &point);
+    soldier_Kneel(p, mind->kneels || p->reload);
+}
+
+// --- One thought
+
+static void LoseTarget(PersonDcb* p, Mind* mind, bool beaten) {
+    p->ai->target = nullptr;
+    soldier_Halt(p);
+    soldier_Kneel(p, false);
+    soldier_StartSearch(p, mind, mind->clue);
+    mind->staring = 0;
+    mind->arrived = beaten;
+    if (beaten) mind->searching /= 4;
+}
+
+static void WaitForTarget(PersonDcb* p, Mind* mind) {
+    p->ai->target_counter += SOLDIER_THINK;
+    mind->kneels = false;
+    soldier_Halt(p);
+    soldier_Kneel(p, p->reload != 0);
+    DCB* other = soldier_FindTarget(p);
+    if (other)
+        soldier_TakeTarget(p, mind, other);
+    else if (p->ai->target_counter > WAITS_FOR_TARGET)
+        LoseTarget(p, mind, /*beaten=*/false);
+}
+
+void soldier_Fight(PersonDcb* p, Mind* mind) {
+    MissionAiRecord& ai = *p->ai;
+    const DCB& target = *ai.target;
+    if (target.flags & (DCB_DEAD | DCB_HIDDEN | DCB_NO_TARGET)) return LoseTarget(p, mind, /*beaten=*/true);
+    mind->fire_wait -= SOLDIER_THINK;
+    if (Sidesteps(p, mind)) return;
+    FixedVec point;
+    if (!soldier_Sees(*p, target, &point)) return WaitForTarget(p, mind);
+    ai.target_counter = 0;
+    mind->clue = target.pose.position;
+    if (math_Length(point - p->pose.position) > ai.max_attack && !(p->flags & DCB_MOUNTED)) {
+        mind->off_post = true;
+        soldier_GoTo(p, mind, mind->clue, ai.max_attack / 2);
+        return;
+    }
+    soldier_Halt(p);
+    soldier_LookAt(*p, mind, point);
+    ChooseStance(p, mind, target);
+    bool armed = p->weapon && p->weapon->weapon && !p->reload;
+    if (armed && math_Length(point - p->pose.position) <= ai.max_attack) Shoot(p, mind, target, point);
+    if (mind->bursts > BURSTS_IN_ONE_PLACE) PlanSidestep(p, mind);
+}

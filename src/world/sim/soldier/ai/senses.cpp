@@ -1,0 +1,88 @@
+// What a soldier sees and hears.
+#include "combat/rounds/flight/damage.h"
+#include "combat/rounds/traces/sensors.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
+#include "world/sim/collide/traces.h"
+#include "world/sim/soldier/ai/mind.h"
+#include "world/sim/soldier/person.h"
+#include "world/terrain/ground.h"
+#include <algorithm>
+#include <cstdlib>
+
+static constexpr Angle HALF_VIEW = 0x2C000000;        // eyes see 62 degrees to either side
+static constexpr Fixed HEARS_STEPS = 8 * FIXED_ONE;   // of somebody upright behind him
+static constexpr int CANDIDATES = 6;                  // of the sensor's best, so many are looked at
+
+// In a fight he looks twice as far: nobody shoots at him for long from just beyond his range.
+static Fixed VisionOf(const PersonDcb& soldier) {
+    const MissionAiRecord& ai = *soldier.ai;
+    return ai.alert == ALERT_RED ? std::min(ai.vision, INT32_MAX / 2) * 2 : ai.vision;
+}
+
+// The sensor's own test takes no notice of walls and fences, nor of the ground's small bumps.
+static bool IsOpen(const PersonDcb& soldier, FixedVec eyes, const DCB& other, FixedVec point) {
+    if (!sim_TraceLineOfSight(&soldier, eyes, &other, point)) return false;
+    return polytrn_SegmentHit(eyes, point) != 0;
+}
+
+bool soldier_FindOpenPoint(const PersonDcb& soldier, FixedVec eyes, const DCB& other, FixedVec* point) {
+    dcb_GetAimPoint(point, &other);
+    if (IsOpen(soldier, eyes, other, *point)) return true;
+    const PersonDcb* person = dcb_AsPerson(&other);
+    if (!person) return false;
+    *point = soldier_Eyes(*person);
+    return IsOpen(soldier, eyes, other, *point);
+}
+
+// Near enough, and where he looks; whatever may be in between.
+static bool MayNotice(const PersonDcb& soldier, const DCB& other) {
+    Fixed range = VisionOf(soldier), distance = math_Length(other.pose.position - soldier.pose.position);
+    const PersonDcb* person = dcb_AsPerson(&other);
+    Stance stance = person ? person_GetStance(*person) : STANCE_STAND;
+    // A crawling man is seen from a third of the way, unless he shoots.
+    if (stance == STANCE_PRONE && !(other.flags & DCB_LOUD_SHOT)) range /= 3;
+    if (distance > range) return false;
+    if (&other == soldier.ai->target) return true;
+    Angle aside = soldier_HeadingTo(soldier.pose.position, other.pose.position) - soldier.pose.yaw;
+    bool heard = distance < HEARS_STEPS && person && person->control & CONTROL_MOVE && stance == STANCE_STAND;
+    return heard || std::abs(int64_t{aside}) < HALF_VIEW;
+}
+
+bool soldier_Sees(const PersonDcb& soldier, const DCB& other, FixedVec* point) {
+    return MayNotice(soldier, other) && soldier_FindOpenPoint(soldier, soldier_Eyes(soldier), other, point);
+}
+
+DCB* soldier_FindTarget(PersonDcb* soldier) {
+    if (soldier->ai->flags & AI_BLIND) return nullptr;
+    // All round, for the steps behind him; the score puts those ahead first.
+    SensorQuery query{.pose = {soldier_Eyes(*soldier), soldier->pose.yaw},
+                      .object = soldier,
+                      .flags = SENSE_SIGHT | SENSE_PEOPLE | SENSE_NEUTRALS,
+                      .kind = PREFER_AS_SOLDIER,
+                      .sight_range = VisionOf(*soldier),
+                      .team = soldier->team};
+    DCB* found[CANDIDATES];
+    trace_BlastQuery(&query, found, CANDIDATES);
+    FixedVec point;
+    for (DCB* other : std::span(found, static_cast<size_t>(query.count)))
+        if (!(other->flags & DCB_DEAD) && soldier_Sees(*soldier, *other, &point)) return other;
+    return nullptr;
+}
+
+// An enemy's shot says where he is, a comrade's what he shoots at.
+bool soldier_Listen(const PersonDcb& soldier, FixedVec* source) {
+    Fixed nearest = soldier.ai->hearing;
+    bool heard = false;
+    for (const PersonDcb& other : dcb_People()) {
+        if (!(other.flags & DCB_LOUD_SHOT) || other.flags & DCB_HIDDEN || &other == &soldier) continue;
+        bool comrade = other.team == soldier.team && !rounds_IsNeutral(&soldier) && !rounds_IsNeutral(&other);
+        const DCB* enemy = !comrade ? &other : other.ai ? other.ai->target : nullptr;
+        Fixed distance = math_Length(other.pose.position - soldier.pose.position);
+        if (!enemy || enemy->flags & DCB_DEAD || distance > nearest) continue;
+        nearest = distance;
+        *source = enemy->pose.position;
+        heard = true;
+    }
+    return heard;
+}
