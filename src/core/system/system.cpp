@@ -18,10 +18,6 @@ static struct {
 
 void sys_CatchExceptions() { crash_Install("SYSDUMP.TXT"); }
 
-static void OnFocus(bool active) {
-    if (active && sys.handlers.activated) sys.handlers.activated();
-}
-
 static void OnDestroy() {
     if (sys.handlers.destroyed) sys.handlers.destroyed();
     sys_StopTimer();
@@ -31,7 +27,7 @@ bool sys_CreateWindow(const char* title, const SystemHandlers& handlers) {
     process_CatchTerminate();
     input_SetHandlers({key_OnKey, key_OnCharacter, mouse_OnInput});
     sys.handlers = handlers;
-    return win_Create(title, 640, 480, {OnFocus, nullptr, OnDestroy});
+    return win_Create(title, 640, 480, {nullptr, nullptr, OnDestroy});
 }
 
 void sys_DestroyWindow() {
@@ -52,11 +48,10 @@ bool sys_CloseAsked() { return sys.closeAsked; }
 void sys_AskClose() { win_AskClose(); }
 bool sys_IsActive() { return win_HasFocus(); }
 void sys_SetRunInBackground(bool on) { sys.background = on; }
+bool sys_IsAwake() { return sys.background || win_HasFocus(); }
 
 static void OnTimer() {
-    if (!sys.background && !win_HasFocus()) return;
-    ++sys.ticks;
-    if (sys.handlers.timerPump) sys.handlers.timerPump();
+    if (sys_IsAwake()) ++sys.ticks;
 }
 
 void sys_StartTimer() { timer_Start(TIMER_MS, OnTimer); }

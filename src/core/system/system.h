@@ -6,9 +6,7 @@
 
 // The higher modules that take part; shell fills it.
 struct SystemHandlers {
-    void (*activated)() = nullptr;   // the window came to the front: the sound device is opened anew
     void (*destroyed)() = nullptr;   // before the timer stops: the sound ends
-    void (*timerPump)() = nullptr;   // every 33 ms on the timer's thread: the mixer's fill
 };
 
 void sys_CatchExceptions();                                                 // the first crash writes "SYSDUMP.TXT"
@@ -23,6 +21,7 @@ void sys_AskClose();     // the window's close button, pressed by the program
 
 bool sys_IsActive();                    // the window has the focus; any thread
 void sys_SetRunInBackground(bool on);   // the timer works on without the focus
+bool sys_IsAwake();   // either of the two; any thread
 
 void sys_StartTimer();       // 33 ms
 void sys_StopTimer();        // waits for a running call

@@ -1,4 +1,5 @@
 #include "render/frame/view.h"
+#include "audio/voices/radio.h"
 #include "combat/player/hands/view.h"
 #include "combat/player/player.h"
 #include "combat/rules/spectator.h"
@@ -104,7 +105,7 @@ FrameView view_Choose() {
     ChooseOptics(&view);
     view.weapon = !view.spectating && cam_View.target == player_Local && cam_View.mode == CAMERA_EYES &&
                   !cam_View.free && !view.scope && !view.sight && !view.binoculars;
-    // PENDING: snd_UpdateRadioStream
+    radio_Update();
     cam_UpdateView();
     view.pose = cam_View.pose;
     ChooseFieldOfView(&view);

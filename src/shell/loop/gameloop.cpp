@@ -1,4 +1,10 @@
 #include "shell/loop/gameloop.h"
+#include "audio/game/listener.h"
+#include "audio/game/sound.h"
+#include "audio/mission/mission.h"
+#include "audio/music/music.h"
+#include "audio/sources/bodies.h"
+#include "audio/voices/voices.h"
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
 #include "combat/weapons/ammo/ammodef.h"
@@ -85,20 +91,25 @@ int Sniper_Tick() {
         player_UpdateFrame();
         player_ApplyInputBits();
     }
-    // PENDING: snd_TickDelayed, snd_TickCooldowns
+    snd_TickDelayed();
+    snd_TickCooldowns();
+    snd_PlayerMoveSound(player_Local, nullptr);
     // PENDING: weaponscr_Tick, vehiclescr_Tick
     // PENDING: server_Tick, when this program hosts
-    // PENDING: every 512 ticks, with the main heap more than 92 % full, snd_ExpireBanks (45)
+    snd_TickMemory();
 
     if (!game_IsPaused()) {
         sim_WorldTick();
+        snd_TickBodies();
         // PENDING: the end of a mission, and the next one when player_Surroundings names it
     }
     // PENDING: trail_Tick
     // PENDING: mrclippy_Tick
     cam_TickChase();
     env_Tick();
+    sim_FrameFraction = FIXED_ONE;   // the camera at the tick's end, wherever the last frame lay
     cam_UpdateView();
+    snd_TickListener(cam_View.pose);
     if (!game_IsPaused()) wpn_TickAll();
     // PENDING: ptl_Tick
     light_Tick();
@@ -112,7 +123,7 @@ int Sniper_Tick() {
 void Sniper_Draw() {
     sim_FrameFraction = game_IsPaused() ? FIXED_ONE : state_TickFraction();
     cam_UpdateView();
-    // PENDING: snd_SetListener; unless paused snd_UpdateLoops; the music pump
+    snd_UpdateFrame();
     // PENDING: force feedback of what the player's weapon and vehicle do
     render_DrawFrame();   // PENDING: server_DrawScreen on a server without a player
     game_Session.frameDrawn = true;
@@ -128,7 +139,9 @@ void Sniper_Clear() {
     // PENDING: wac_Reset, sph_Close
     // PENDING: client_InitGameOverStats
     // PENDING: stats and takeover records: spawnmarker and spawn queue lists freed
-    // PENDING: snd_ClearMission, snd_UnloadBanks
+    Music_Stop();
+    snd_ClearMission();
+    snd_UnloadBanks();
     // PENDING: trail_FreeBuffers, weather_Clear, hud_FreeFont
     env_OnMissionEnd();
     scar_EndMission();
@@ -144,7 +157,6 @@ void Sniper_Clear() {
     shadow_StartMission(0);   // nobody is left who throws one
     mission_Reset();
     evt_Reset();
-    itm_ClearSoundSets();
     itm_DisableAll();
     avatar_Table.ClearBindings();
     face_ResetInstances();

@@ -1,5 +1,7 @@
 #include "combat/player/player.h"
 #include "combat/rounds/rounds.h"
+#include "audio/game/profiles.h"
+#include "audio/mission/mission.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/slots/soldiers.h"
@@ -163,7 +165,9 @@ void Sniper_Start(int restart) {
 
     // PENDING: cine_Stop
     // PENDING: gameinfo_Reset; the spawn marker lists emptied; takeover_Reset
-    // PENDING: snd_LoadBank for the six banks, snd_BeginMission, snd_ResolveProfileSounds
+    snd_LoadBanks();
+    snd_BeginMission();
+    snd_ResolveProfileSounds();
     // PENDING: ptl_LoadAll, ptl_CheckEffectNames, ptl_PrepareMission
     LoadWeapons(restart);
     gfx_Manager.DrawLoadingProgress(10);
@@ -176,14 +180,16 @@ void Sniper_Start(int restart) {
     text_LoadMissionTable(game_Start.missionFile);   // objects take their names from it
     // PENDING: on a client the server's set-up
     if (!LoadMissionFile() || !StartTerrain(restart)) return Abort();
+    snd_LoadMissionDialogue();
     gfx_Manager.DrawLoadingProgress(30);
     SetUpWorld();
     gfx_Manager.DrawLoadingProgress(50);
     if (!main_MissionErrors().empty()) return Abort();
 
     // PENDING: server_ResetSlotsForMission, server_ResetMissionLists, server_SetupMissionSlots, server_SendMissionInfo
-    // PENDING: spawnmarker_Build, spawnq_Build; snd_PreloadWeaponSounds; gameinfo_Reset
+    // PENDING: spawnmarker_Build, spawnq_Build; gameinfo_Reset
     wpn_ResolveMissionRefs();
+    snd_PreloadWeaponSounds();
     wpn_ArmSoldiers();
     if (!player_initPlayer(false)) return Abort();
     inp_SetMode(MODE_TROOP);
@@ -203,6 +209,7 @@ void Sniper_Start(int restart) {
     if (!restart) main_LoadMissionGraphics();
     if (!main_MissionErrors().empty()) return Abort();   // without its pictures there is no ground to see
     gfx_Manager.FreeLoadingImage();
+    snd_StartMissionMusic();
     // PENDING: the start events
     // PENDING: wac_LoadScripts
     // PENDING: on a new mission cine_Start with its ".cin", cine_ResetTick, cine_Tick; on a restart cine_EmptyHook
@@ -215,7 +222,8 @@ void Sniper_Start(int restart) {
 }
 
 void Sniper_Restart() {
-    // PENDING: evt_RunEndEvents, snd_Reset
+    // PENDING: evt_RunEndEvents
+    snd_Reset();
     rec_Close();
     gfx_Manager.ShowReloadScreen();
     Sniper_Start(1);

@@ -1,4 +1,8 @@
 // What happens between the window's opening and its closing.
+#include "audio/game/profiles.h"
+#include "audio/mission/mission.h"
+#include "audio/music/music.h"
+#include "audio/output.h"
 #include "combat/rules/score/scoretable.h"
 #include "combat/weapons/classes/charattr.h"
 #include "core/files/pff.h"
@@ -40,14 +44,20 @@ static void main_Init(bool firstStart) {
         main_CloseInHaste();
         std::exit(EXIT_FAILURE);
     }
-    // PENDING: snd_InitProfiles and "SndProf.def"
+    if (gpu_Window() && !main_Switches.serveOnly) aud_Restart({cfg_Settings.audio_channels, cfg_Settings.audio_rate});
+    snd_InitProfiles();
+    snd_LoadProfiles("SndProf.def");
     // PENDING: QZUClientManager::LoadGateTag, then the gateway's overrides of the switches
     if (!itm_LoadFile("items.def")) main_FatalError("The program's items are missing: items.def");
     mlist_Scan();
 }
 
 static void main_ExitCleanup() {
-    // PENDING: sound, music and particles
+    Music_Stop();
+    aud_Shutdown();
+    snd_UnloadBanks();
+    snd_FreeProfiles();
+    // PENDING: particles
     ffb_Reset();
     main_CloseGraphics();
     // PENDING: the network

@@ -1,4 +1,5 @@
 #include "shell/start/startup.h"
+#include "audio/output.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/system/system.h"
@@ -46,8 +47,7 @@ bool main_StartUp(const std::vector<std::string>& arguments, int* status) {
 }
 
 bool main_OpenWindow() {
-    SystemHandlers handlers;   // PENDING: aud_ReopenDirectSound, aud_Shutdown, aud_TimerPump
-    if (!sys_CreateWindow(PRODUCT_NAME, handlers) && !main_Switches.serveOnly) return false;
+    if (!sys_CreateWindow(PRODUCT_NAME, {.destroyed = aud_Shutdown}) && !main_Switches.serveOnly) return false;
     sys_SetRunInBackground(main_Switches.serveOnly);
     sys_StartTimer();
     return true;

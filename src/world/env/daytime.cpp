@@ -1,4 +1,6 @@
 #include "world/env/daytime.h"
+#include "audio/game/sound.h"
+#include "audio/mixer/channels.h"
 #include "game/ticks.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -207,9 +209,8 @@ static bool StepStrike(int32_t* ticks, std::initializer_list<Flash> flashes) {
 }
 
 static void StepStrikes() {
-    StepStrike(&envState.nearStrikeTicks, {{10, 200}, {6, 255}, {4, 200}, {2, 255}, {0, 0}});
-    StepStrike(&envState.farStrikeTicks, {{31, 200}, {28, 150}, {26, 200}, {24, 150}, {23, 100}, {22, 50}, {20, 0}});
-    // PENDING: the sound "THUNDER", near (0x10000, 0) and far (0xa0000, 128)
+    if (StepStrike(&envState.nearStrikeTicks, {{10, 200}, {6, 255}, {4, 200}, {2, 255}, {0, 0}})) snd_Play2DEx(snd_Named.thunder, FIXED_ONE, DIRECTION_AHEAD);
+    if (StepStrike(&envState.farStrikeTicks, {{31, 200}, {28, 150}, {26, 200}, {24, 150}, {23, 100}, {22, 50}, {20, 0}})) snd_Play2DEx(snd_Named.thunder, 10 * FIXED_ONE, DIRECTION_BEHIND);
 }
 
 static void Shake(DCB* object, Angle* heading) {

@@ -104,7 +104,7 @@ void wpn_ResolveMissionRefs() {
         weapon.head_sound = sound(weapon.soundhead);
         weapon.lockedtone_sound = sound(weapon.soundlockedtone);
     }
-    // PENDING: the ammunition of placed charges, and the samples of the weapons' sounds
+    // PENDING: the ammunition of placed charges
 }
 
 void wpn_ResetAnimObjects() {

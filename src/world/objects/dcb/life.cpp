@@ -1,5 +1,6 @@
 #include "world/objects/dcb/life.h"
 #include "combat/rounds/rounds.h"
+#include "audio/game/loops.h"
 #include "core/math/fixed.h"
 #include "game/game.h"
 #include "render/faces/faces.h"
@@ -229,7 +230,8 @@ void dcb_KillObject(DCB* object) {
     dcb_ForgetRenderEffects(object);
     animmap_DetachObject(object);
     face_DetachObject(object);
-    attach_FreeLights(object);   // PENDING: its sounds and particles
+    attach_FreeLights(object);   // PENDING: its particles
+    snd_StopObjectLoops(object);
     mission_FreeAiRecord(object);
     Forget(object);
     if (dcb_PoolOf(object) == POOL_STATIC) sim_MarkStaticListStale();

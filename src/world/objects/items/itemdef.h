@@ -96,9 +96,6 @@ inline constexpr int ITEM_LOOPS = 7;
 
 inline constexpr int EFFECT_POINTS = 16;   // an effect's point must be among its model's first so many
 
-// Slots of a sound profile that items can override; the first seven are the loops.
-enum ProfileSlot { PROFILE_DEATH = 7, PROFILE_DOOR_OPEN = 9, PROFILE_DOOR_CLOSE = 10 };
-
 struct ItemDef {
     // --- identity
     int32_t id = 0;   // what missions, saves and peers call it

@@ -1,5 +1,8 @@
 #include "world/sim/soldier/surroundings.h"
 #include "combat/wounds/death.h"
+#include "audio/mixer/reverb.h"
+#include "audio/music/script/script.h"
+#include "game/game.h"
 #include "game/ticks.h"
 #include "world/models/animstates.h"
 #include "world/objects/dcb/life.h"
@@ -48,11 +51,18 @@ static void FindNearestSoldier(int32_t* words) {
     }
 }
 
+// The other words are the scripts' own, and a dead player's stay as they were.
+static void TellMusic(std::initializer_list<MusicWord> words) {
+    for (MusicWord word : words) Music_SetVar(word, player_Surroundings.music[word]);
+}
+
 void player_TickUpdate() {
     if (!player_Local) return;
     PlayerSurroundings& s = player_Surroundings;
+    s.music[MUSIC_GAME_OVER] = game_Session.gameOver ? game_Session.result : 0;
     if (player_Local->health <= 0) {
         s.music[MUSIC_HEALTH] = 0;
+        TellMusic({MUSIC_HEALTH, MUSIC_GAME_OVER});
         return;
     }
     const DCB* under = player_Local->support;
@@ -66,9 +76,12 @@ void player_TickUpdate() {
     s.music[MUSIC_HEALTH] = std::min(player_Local->health * 100 / most, 100);
     s.reverb = item && item->reverb ? item->reverb : ZoneValue(ZONE_REVERB, mission_Header.reverb);
 
-    if (game_TickCount % TICKS_PER_SECOND) return;
-    FindNearestSoldier(s.music);
-    if (!game_Rules.host) return;
+    bool newSecond = game_TickCount % TICKS_PER_SECOND == 0;
+    if (newSecond) FindNearestSoldier(s.music);
+    aud_SetReverbPreset(s.reverb);
+    TellMusic({MUSIC_STANDING_ON, MUSIC_ZONE_5, MUSIC_ZONE_6, MUSIC_SOLDIER_NEAR, MUSIC_HUNTED, MUSIC_HEALTH, MUSIC_GAME_OVER, MUSIC_ITEM});
+
+    if (!newSecond || !game_Rules.host) return;
     ChangeHealth();
     if (const MissionZone* zone = mission_FindZone(ZONE_NEXT_MISSION, player_Local->pose.position))
         if (!mission_GetNextMission(*zone, s.nextMission)) s.nextMission[0] = 0;

@@ -1,4 +1,5 @@
 #include "world/sim/tick/worldtick.h"
+#include "audio/sources/bodies.h"
 #include "cine/cine.h"
 #include "combat/rounds/explosions.h"
 #include "combat/rounds/rounds.h"
@@ -57,7 +58,7 @@ static void UpdateWithParents(VehicleDcb* object, int32_t now, int depth) {
 
 static void UpdateInTurn(auto pool, int turns) {
     for (size_t i = static_cast<size_t>(game_WorldTicks % turns); i < pool.size(); i += static_cast<size_t>(turns))
-        if (pool[i].item_index) Think(&pool[i], turns);
+        if (pool[i].item_index) { snd_LoopAmbience(&pool[i], turns); Think(&pool[i], turns); }
 }
 
 void sim_WorldTick() {

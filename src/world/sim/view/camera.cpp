@@ -1,4 +1,5 @@
 #include "world/sim/view/camera.h"
+#include "audio/banks/sets.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
@@ -105,6 +106,7 @@ static void WatchBody(const DCB* target, const FixedPose& pose) {
 
 void cam_UpdateView() {
     ViewCamera& c = cam_View;
+    sndtrig_SetConditions(c.mode == CAMERA_EYES && !c.free ? LAYER_FIRST_PERSON : LAYER_OUTSIDE_VIEW);
     if (c.free) return;
     if (!c.target || !player_Local) {
         c.pose = {};

@@ -1,0 +1,253 @@
+#include "synth.h"
+#include "core/bytes/crc.h"
+#include "core/log/log.h"
+#include <cmath>
+#include <fstream>
+#include <numbers>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr float PI = std::numbers::pi_v<float>;
+constexpr size_t CONTROL_FRAMES = 32;   // glides, swings and envelopes move once in so many frames
+
+struct Glide {
+    float from = 0, to = 0;
+    float At(float share) const { return from == to ? from : from * std::pow(to / from, share); }
+};
+
+Glide ReadGlide(Words& line) {
+    float from = line.Number(), to = line.Take("to") ? line.Number() : from;
+    if (from <= 0 || to <= 0) line.Fail("a frequency must be above 0");
+    return {from, to};
+}
+
+// A state-variable filter of two poles, which stays stable while its frequency moves.
+struct Filter {
+    enum Kind { LOW, HIGH, BAND } kind;
+    Glide hertz;
+    float damping = 1.414f;   // 1 / Q
+    float g = 0, scale = 0, bandState = 0, lowState = 0;
+
+    void Run(std::span<float> values, float share, float rate) {
+        if (g == 0 || hertz.from != hertz.to) {
+            g = std::tan(PI * std::min(hertz.At(share) / rate, 0.48f));
+            scale = 1 / (1 + g * (g + damping));
+        }
+        float a = bandState, b = lowState;
+        for (float& value : values) {
+            float band = scale * (a + g * (value - b)), low = b + g * band;
+            a = 2 * band - a;
+            b = 2 * low - b;
+            value = kind == LOW ? low : kind == BAND ? band * std::sqrt(damping) : value - damping * band - low;
+        }
+        bandState = a;
+        lowState = b;
+    }
+};
+
+enum Shape { NOISE, SINE, SAW, SQUARE, TRIANGLE, PLUCK, SHAPES };
+constexpr const char* SHAPE_NAMES[SHAPES] = {"noise", "sine", "saw", "square", "triangle", "pluck"};
+
+struct Voice {
+    Shape shape;
+    float level;
+    Glide hertz{1, 1};
+    float at = 0, attack = 0.001f, hold = 0, decay = 0;
+    float tremoloHertz = 0, tremoloDepth = 0, tremoloPower = 1, vibratoHertz = 0, vibratoDepth = 0;
+    std::vector<Filter> filters;
+
+    float Loudness(float time) const {
+        float dying = time - attack - hold;
+        float envelope = time < attack ? time / attack : decay > 0 && dying > 0 ? std::exp(-6.9f * dying / decay) : 1;
+        if (tremoloDepth == 0) return level * envelope;
+        float swing = std::pow(0.5f + 0.5f * std::cos(2 * PI * tremoloHertz * time), tremoloPower);
+        return level * envelope * (1 - tremoloDepth + tremoloDepth * swing);
+    }
+};
+
+bool ReadOption(Words& line, Voice* v) {
+    const std::pair<const char*, float*> times[] = {{"at", &v->at}, {"attack", &v->attack}, {"hold", &v->hold}, {"decay", &v->decay}};
+    for (auto [name, time] : times) {
+        if (!line.Take(name)) continue;
+        *time = std::max(line.Number(), 0.0f);
+        return true;
+    }
+    if (line.Take("lowpass")) {
+        v->filters.push_back({Filter::LOW, ReadGlide(line)});
+    } else if (line.Take("highpass")) {
+        v->filters.push_back({Filter::HIGH, ReadGlide(line)});
+    } else if (line.Take("band")) {
+        v->filters.push_back({Filter::BAND, ReadGlide(line), 1 / std::max(line.Number(), 0.1f)});
+    } else if (line.Take("tremolo")) {
+        v->tremoloHertz = line.Number();
+        v->tremoloDepth = line.Number();
+        v->tremoloPower = line.Number(1);
+    } else if (line.Take("vibrato")) {
+        v->vibratoHertz = line.Number();
+        v->vibratoDepth = line.Number();
+    } else {
+        return false;
+    }
+    return true;
+}
+
+float Noise(uint32_t* seed) {
+    *seed = *seed * 1664525 + 1013904223;
+    return static_cast<float>(static_cast<int32_t>(*seed)) / 2147483648.0f;
+}
+
+// Its jump is rounded off over a frame on either side; a sharp one would fold back as tones that do not belong.
+float Saw(float phase, float step) {
+    float value = 2 * phase - 1;
+    if (phase < step) return value + (1 - phase / step) * (1 - phase / step);
+    float left = (1 - phase) / step;
+    return left < 1 ? value - (1 - left) * (1 - left) : value;
+}
+
+class Oscillator {
+public:
+    Oscillator(const Voice& voice, Wave* wave) : shape_(voice.shape), seed_(&wave->seed) {
+        if (shape_ != PLUCK) return;
+        string_.resize(std::max<size_t>(2, static_cast<size_t>(wave->rate / voice.hertz.from + 1)));
+        for (float& value : string_) value = Noise(seed_);
+    }
+
+    float Next(float step) {
+        if (shape_ == NOISE) return Noise(seed_);
+        if (shape_ == PLUCK) return Pluck();
+        float phase = phase_;
+        phase_ += step;
+        if (phase_ >= 1) phase_ -= std::floor(phase_);
+        if (shape_ == SINE) return std::sin(2 * PI * phase);
+        if (shape_ == TRIANGLE) return 4 * std::abs(phase - 0.5f) - 1;
+        return shape_ == SAW ? Saw(phase, step) : Saw(phase, step) - Saw(phase < 0.5f ? phase + 0.5f : phase - 0.5f, step);
+    }
+
+private:
+    // Noise that goes round and round, and is a little smoother each time.
+    float Pluck() {
+        size_t next = (place_ + 1) % string_.size();
+        float value = string_[place_] = (string_[place_] + string_[next]) / 2;
+        place_ = next;
+        return value;
+    }
+
+    Shape shape_;
+    uint32_t* seed_;
+    float phase_ = 0;
+    std::vector<float> string_;
+    size_t place_ = 0;
+};
+
+void AddVoice(Voice voice, Wave* wave) {
+    size_t start = std::min(static_cast<size_t>(voice.at * wave->rate), wave->values.size()), frames = wave->values.size() - start;
+    if (voice.decay > 0) frames = std::min(frames, static_cast<size_t>((voice.attack + voice.hold + voice.decay) * wave->rate));
+    Oscillator oscillator(voice, wave);
+    float loudness = 0, buffer[CONTROL_FRAMES];
+    for (size_t done = 0; done < frames; done += CONTROL_FRAMES) {
+        std::span<float> values(buffer, std::min(CONTROL_FRAMES, frames - done));
+        float time = static_cast<float>(done + CONTROL_FRAMES) / wave->rate, share = static_cast<float>(done) / static_cast<float>(frames);
+        float swing = voice.vibratoDepth == 0 ? 0 : voice.vibratoDepth * std::sin(2 * PI * voice.vibratoHertz * time);
+        float step = voice.hertz.At(share) * (1 + swing) / wave->rate;
+        for (float& value : values) value = oscillator.Next(step);
+        for (Filter& filter : voice.filters) filter.Run(values, share, wave->rate);
+
+        float rise = (voice.Loudness(time) - loudness) / CONTROL_FRAMES;
+        float* out = &wave->values[start + done];
+        for (float value : values) *out++ += value * (loudness += rise);
+    }
+}
+
+void Echo(std::vector<float>* values, size_t delay, float feedback) {
+    for (size_t i = delay; delay && i < values->size(); ++i) (*values)[i] += (*values)[i - delay] * feedback;
+}
+
+// Echoes that share no beat, and duller than the sound itself.
+void Room(Wave* wave, float seconds, float level) {
+    std::vector<float> dull = wave->values;
+    Filter{Filter::LOW, {3000, 3000}}.Run(dull, 0, wave->rate);
+    for (float gap : {0.0297f, 0.0371f, 0.0533f, 0.0719f}) {
+        auto delay = static_cast<size_t>(gap * wave->rate);
+        std::vector<float> echoes = dull;
+        Echo(&echoes, delay, -std::exp(-6.9f * gap / seconds));
+        for (size_t i = delay; i < echoes.size(); ++i) wave->values[i] += echoes[i - delay] * level / 2;
+    }
+}
+
+bool RunProgram(std::vector<std::string> arguments) {
+    std::vector<char*> list;
+    for (std::string& argument : arguments) list.push_back(argument.data());
+    list.push_back(nullptr);
+    pid_t child = 0;
+    int status = 0;
+    return posix_spawnp(&child, list[0], nullptr, nullptr, list.data(), environ) == 0 && waitpid(child, &status, 0) == child && status == 0;
+}
+
+void Say(Words& line, Wave* wave, const Speech& speech) {
+    const std::filesystem::path& cache = speech.cache;
+    constexpr size_t WAVE_HEADER_BYTES = 44;
+    if (wave->rate != 22050 || cache.empty()) line.Fail("speech is for samples with a rate of 22050");
+    std::string voice = speech.voice.empty() ? "en-us+m3" : speech.voice, pitch = std::to_string(static_cast<int>(line.Number()));
+    std::string speed = std::to_string(static_cast<int>(line.Number())), words = line.Name();
+    std::string all = voice + ' ' + pitch + ' ' + speed + ' ' + words;
+    std::filesystem::path file = cache / text_Format("%08x.wav", crc_Compute(all.data(), all.size())), fresh = cache / "fresh.wav";
+    if (!std::filesystem::exists(file)) {
+        std::filesystem::create_directories(cache);
+        if (!RunProgram({"espeak-ng", "-z", "-v", voice, "-p", pitch, "-s", speed, "-w", fresh.string(), "--", words}))
+            line.Fail("espeak-ng is missing, or cannot say this");
+        std::filesystem::rename(fresh, file);
+    }
+    Bytes spoken = make_Read({file.string(), file});
+    ByteReader reader(spoken);
+    reader.Skip(WAVE_HEADER_BYTES);
+    wave->values.resize(std::max(wave->values.size(), reader.Left() / 2));
+    for (size_t i = 0; reader.Fits(2); ++i) wave->values[i] += static_cast<float>(reader.I16()) / 32768;
+}
+
+}   // namespace
+
+void synth_Line(const std::string& what, Words& line, Wave* wave, const Speech& speech) {
+    auto shape = static_cast<Shape>(std::ranges::find(SHAPE_NAMES, what) - SHAPE_NAMES);
+    if (shape != SHAPES) {
+        Voice voice{shape, line.Number()};
+        if (shape != NOISE) voice.hertz = ReadGlide(line);
+        while (ReadOption(line, &voice)) continue;
+        AddVoice(std::move(voice), wave);
+    } else if (what == "lowpass" || what == "highpass") {
+        Filter{what == "lowpass" ? Filter::LOW : Filter::HIGH, ReadGlide(line)}.Run(wave->values, 0, wave->rate);
+    } else if (what == "drive") {
+        float amount = line.Number() / synth_Peak(*wave);
+        for (float& value : wave->values) value = value * amount / (1 + std::abs(value * amount));
+    } else if (what == "echo") {
+        auto delay = static_cast<size_t>(std::max(line.Number(), 0.0f) * wave->rate);
+        Echo(&wave->values, delay, line.Number());
+    } else if (what == "room") {
+        float seconds = line.Number();
+        Room(wave, seconds, line.Number());
+    } else if (what == "say") {
+        Say(line, wave, speech);
+    } else {
+        line.Fail("the synthesiser has no \"%s\"", what.c_str());
+    }
+}
+
+void synth_FadeOut(Wave* wave, float seconds) {
+    size_t frames = std::min(static_cast<size_t>(seconds * wave->rate), wave->values.size());
+    for (size_t i = 0; i < frames; ++i) wave->values.rbegin()[static_cast<ptrdiff_t>(i)] *= static_cast<float>(i) / static_cast<float>(frames);
+}
+
+Pcm synth_ToPcm(const Wave& wave, float gain) {
+    Pcm pcm;
+    pcm.reserve(wave.values.size());
+    for (float value : wave.values) pcm.push_back(static_cast<int16_t>(std::clamp(value * gain, -1.0f, 1.0f) * 32767));
+    return pcm;
+}
+
+float synth_Peak(const Wave& wave) {
+    float peak = 1e-6f;
+    for (float value : wave.values) peak = std::max(peak, std::abs(value));
+    return peak;
+}

@@ -1,0 +1,35 @@
+// The synthesiser, for samples and for the music's instruments. Each line of a block adds a voice, or works on all that
+// is there so far. Times are seconds. Its chance has fixed seeds: every build makes the same bytes.
+//
+//     noise LEVEL ...                        white noise
+//     sine LEVEL HZ [to HZ] ...              also saw, square, triangle; "to" glides there
+//     pluck LEVEL HZ ...                     a plucked string
+//         at 0.2                             when it begins
+//         attack 0.01  hold 0.3  decay 0.5   it rises, stays, and dies away by 60 dB; without them it lasts to the end
+//         lowpass HZ [to HZ]  highpass HZ    filters, one after another
+//         band HZ [to HZ] Q                  one that rings, the longer the higher its Q
+//         tremolo HZ DEPTH [POWER]           its level swings; a high power makes beats of it
+//         vibrato HZ DEPTH                   its pitch swings, by a share
+//     say PITCH SPEED "words"                speech, by espeak-ng: 0 to 99, and words a minute
+//     lowpass HZ    highpass HZ    drive AMOUNT    echo DELAY FEEDBACK    room SECONDS LEVEL
+#pragma once
+#include "files/samplefile.h"
+#include "script.h"
+
+struct Wave {
+    float rate;
+    std::vector<float> values;
+    uint32_t seed = 1;
+
+    Wave(float hertz, float seconds) : rate(hertz), values(static_cast<size_t>(hertz * seconds)) {}
+};
+
+struct Speech {
+    std::filesystem::path cache;   // a folder where it is kept from one build to the next
+    std::string voice;             // of espeak-ng; empty: a man's
+};
+void synth_Line(const std::string& what, Words& line, Wave* wave, const Speech& speech);
+
+void synth_FadeOut(Wave* wave, float seconds);
+Pcm synth_ToPcm(const Wave& wave, float gain);
+float synth_Peak(const Wave& wave);

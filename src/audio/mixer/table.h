@@ -1,0 +1,30 @@
+// The channel table, which channels.cpp writes and mixer.cpp plays. Only under the AudioLock.
+#pragma once
+#include "audio/mixer/channels.h"
+#include "audio/mixer/lanes.h"
+
+extern const AudioSample* const aud_SilentSample;
+
+struct ChannelPlay {
+    AudioChannelRequest request{aud_SilentSample};
+    uint32_t generation = 0;   // of its handle
+};
+
+struct Channel {
+    ChannelPlay live, fallback;
+    ChannelPlay queue[CHANNEL_QUEUE_SLOTS];
+    int read = 0, write = 0;   // equal: the queue is empty
+
+    // What the mixer makes of the live request.
+    int32_t position = -1;   // in 1/512 frames, counted back from the end of the sample; -1 ends it at once
+    int32_t step = 1;        // for each frame of output
+    Lanes gains, sends;
+
+    bool IsSilent() const { return live.request.sample == aud_SilentSample; }
+    bool IsIdle() const { return IsSilent() && read == write; }
+};
+extern Channel aud_Channels[AUDIO_CHANNELS];
+
+void mix_UpdateChannelGains(int channel);   // gains and step from the live request; the position stays
+void mix_BindChannelSample(int channel);    // the same, and back to the sample's start
+void mix_NextQueued(int channel);           // the live sample has ended

@@ -1,0 +1,31 @@
+// The radio: one voice at a time on its own channel, which follows its speaker. The mixer meters that channel, for
+// lips and the HUD (mix_GetVoiceLevel).
+// Safe without a device.
+#pragma once
+#include "audio/mixer/channels.h"
+#include "core/math/fixed.h"
+#include <string_view>
+
+struct DCB;
+struct SndTrigSet;
+
+// Mission scripts fill it themselves and call radio_Start.
+struct RadioState {
+    AudioHandle handle = 0;   // 0: no voice plays
+    DCB* speaker = nullptr;
+    DCB* addressee = nullptr;
+    AudioSample* own_sample = nullptr;   // loaded from a file, and the radio's to free; null for a bank's
+    uint32_t pitch = PITCH_UNCHANGED;
+    int volume = 0;
+    Fixed range = 0;
+};
+extern RadioState radio_State;
+
+int radio_PlaySet(SndTrigSet* set, DCB* speaker);      // 0: another voice plays, and this one as a plain 3D sound
+int radio_PlayFile(SndTrigSet* set, DCB* addressee);   // spoken by the local player; 0: dropped
+int radio_PlayOwnFile(std::string_view fileName);      // the same in place of the voice that plays; 0: it started
+int radio_GetScriptVolume();                           // of what missions play
+void radio_Start(AudioSample* sample);
+
+void radio_Update();   // once a frame
+void radio_Reset();    // stops the voice and frees its sample
