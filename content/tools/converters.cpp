@@ -17,4 +17,7 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"terrain/nature.txt", make_Nature},
     {"animations/*.motion", make_Animations},
     {"animations/*.gun", make_GunAnimations},
+    {"sounds/*/", make_SoundBank},
+    {"music/*.music", make_Music},
+    {"music/*.cues", [](const MakeSource&, MakeContent*) {}},   // read with its music
 };

@@ -1,6 +1,7 @@
 #include "core/files/pff.h"
 #include "core/log/log.h"
 #include "maker.h"
+#include "platform/files/diskfile.h"
 #include "platform/files/textcode.h"
 #include <algorithm>
 #include <cstdarg>
@@ -131,6 +132,7 @@ int main(int argc, char** argv) {
     }
     try {
         MakeContent content;
+        content.folder = argv[2];
         Make({"", argv[1]}, &content);
         std::vector<PffFile> packed;
         for (auto& [name, file] : content.files) packed.push_back({name, std::move(file.data)});
@@ -139,6 +141,8 @@ int main(int argc, char** argv) {
         std::ofstream out(fs::path(argv[2]) / "tarnwatch.pff", std::ios::binary);
         out.write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));
         out.close();
+        for (const auto& [name, data] : content.beside)
+            if (!disk_Replace((content.folder / name).string(), data)) return 1;
         for (const auto& [name, text] : content.reports) std::ofstream(fs::path(argv[2]) / name) << text;
         return out && !archive.empty() ? 0 : 1;
     } catch (const Fault& fault) {

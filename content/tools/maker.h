@@ -35,6 +35,8 @@ public:
     };
     std::map<std::string, File, NameOrder> files;   // by name
     std::map<std::string, std::string> reports;     // for authors: written beside the archive, by name
+    std::map<std::string, Bytes> beside;            // what the game streams from disk, and so is not packed
+    std::filesystem::path folder;                   // where all of it goes
 };
 
 using Converter = void (*)(const MakeSource& source, MakeContent* content);
@@ -71,3 +73,5 @@ void make_Faces(const MakeSource& source, MakeContent* content);
 void make_Textures(const MakeSource& folder, MakeContent* content);
 void make_Animations(const MakeSource& source, MakeContent* content);
 void make_GunAnimations(const MakeSource& source, MakeContent* content);
+void make_SoundBank(const MakeSource& folder, MakeContent* content);
+void make_Music(const MakeSource& source, MakeContent* content);

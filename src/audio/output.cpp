@@ -48,7 +48,8 @@ static void AddSilentLowOutput(int16_t* samples, int frames) {
 
 // The device has the back centre before the back pair.
 static void MoveBackCentreForward(int16_t* samples, int frames) {
-    for (int16_t* frame = samples; frame < samples + frames * 7; frame += 7) std::rotate(frame + 4, frame + 6, frame + 7);
+    for (int16_t* frame = samples; frame < samples + frames * 7; frame += 7)
+        std::rotate(frame + 4, frame + 6, frame + 7);
 }
 
 void aud_FillBuffer(int16_t* samples, int frames) {

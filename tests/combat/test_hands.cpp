@@ -1,5 +1,7 @@
 // Which weapon the player holds, and how.
+#include "audio/banks/bank.h"
 #include "audio/game/sound.h"
+#include "audio/output.h"
 #include "combat/weapons.h"
 #include "hud/overlays/tips.h"
 
@@ -58,14 +60,12 @@ end
 class Hands : public WeaponTest {
 protected:
     Hands() {
-        static int token;   // nothing looks into a set yet
-        snd_Named.no_weapon = reinterpret_cast<SndTrigSet*>(&token);
-        snd_TestSpy = [](SndTrigSet* set) { played = set; };
-        played = nullptr;
+        aud_RestartWithoutDevice({});
+        snd_Named.no_weapon = &noWeapon;
     }
     ~Hands() override {
         snd_Named = {};
-        snd_TestSpy = nullptr;
+        aud_Shutdown();
         mrclippy_TestSpy = nullptr;
     }
     // Until the change that a command asks for is over.
@@ -87,7 +87,8 @@ protected:
         }
         return most - least;
     }
-    static inline SndTrigSet* played = nullptr;
+    SndTrigSet noWeapon;
+    bool NoWeaponSounded() { return std::exchange(noWeapon.last_played_ms, 0) != 0; }
 };
 
 TEST_F(Hands, ALoadoutFillsSlotsAndClips) {
@@ -128,14 +129,13 @@ TEST_F(Hands, CategoriesGoRoundTheirRanks) {
     EXPECT_STREQ(After(ACTION_WEAPONS + 3), "RIFLE");
     EXPECT_STREQ(After(ACTION_WEAPONS + 2), "PISTOL");
     EXPECT_STREQ(After(ACTION_WEAPONS + 2), "PISTOL");
-    EXPECT_EQ(played, snd_Named.no_weapon);
-    played = nullptr;
+    EXPECT_TRUE(NoWeaponSounded());
     EXPECT_STREQ(After(ACTION_WEAPONS + 5), "GRENADE");
-    EXPECT_EQ(played, nullptr);
+    EXPECT_FALSE(NoWeaponSounded());
     EXPECT_STREQ(After(ACTION_WEAPONS + 3), "RIFLE");
     Slot("GRENADE").loaded = 0;   // thrown, and none is carried
     EXPECT_STREQ(After(ACTION_WEAPONS + 5), "RIFLE");
-    EXPECT_EQ(played, snd_Named.no_weapon);
+    EXPECT_TRUE(NoWeaponSounded());
 }
 
 TEST_F(Hands, TheWheelPassesWhatIsEmptyOrHidden) {

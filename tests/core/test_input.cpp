@@ -157,7 +157,8 @@ TEST(System, WindowMessagesAndTimerThroughOneRoad) {
     ASSERT_TRUE(sys_CreateWindow("Test", handlers));
     uint32_t ticks = sys_TimerTicks();
     sys_StartTimer();
-    for (int i = 0; i < 10000 && sys_TimerTicks() - ticks < 2; ++i) {   // a real display gives the focus some messages later
+    for (int i = 0; i < 10000 && sys_TimerTicks() - ticks < 2;
+         ++i) {   // a real display gives the focus some messages later
         EXPECT_FALSE(sys_PumpMessages());
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }

@@ -8,6 +8,8 @@ std::string test_SourcePath(std::string_view path) { return std::string(SOURCE_D
 std::string test_BuildPath(std::string_view path) { return std::string(BUILD_DIR "/").append(path); }
 
 void test_LinkContent() {
-    fs::remove("tarnwatch.pff");
-    fs::create_symlink(test_BuildPath("content/tarnwatch.pff"), "tarnwatch.pff");
+    for (const char* name : {"tarnwatch.pff", "GAMEMUS.SBF", "MENUMUS.SBF"}) {
+        fs::remove(name);
+        fs::create_symlink(test_BuildPath("content/") + name, name);
+    }
 }

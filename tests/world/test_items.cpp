@@ -1,5 +1,6 @@
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
+#include "audio/mission/mission.h"
 #include "world.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/classes/ctrlreg.h"
@@ -92,29 +93,23 @@ TEST_F(Items, AddOnChangesAnItemInPlace) {
     EXPECT_STREQ(itm_Get(crate)->model_names[0], "crate.3di");
 }
 
-// Stand-ins for the PENDING look-ups. They know one set, and the profile while a test has one.
-static SoundProfile* standInProfile;
-static char hum;
-SoundProfile* snd_FindProfile(std::string_view name) { return name.empty() ? nullptr : standInProfile; }
-SndTrigSet* snd_FindSound(std::string_view name) {
-    return name == "HUM" ? reinterpret_cast<SndTrigSet*>(&hum) : nullptr;
-}
-
 TEST_F(Items, OwnSoundsComeBeforeTheProfiles) {
-    SoundProfile profile;
-    auto& sets = profile.sets;
-    for (SndTrigSet*& set : sets) set = reinterpret_cast<SndTrigSet*>(&set);
-    standInProfile = &profile;
-    test_LoadItems("begin One\nid 8\nSoundloop_2 HUM\nend\nbegin Two\nid 9\nsound_profile \"\"\nend\n");
+    test_UseContent();
+    snd_LoadProfiles("SndProf.def");
+    snd_LoadBanks();
+    snd_ResolveProfileSounds();
+    test_LoadItems("begin One\nid 8\nsound_profile TRUCK\nSoundloop_2 LPWIND\nend\nbegin Two\nid 9\nend\n");
     itm_BindSounds();
-    standInProfile = nullptr;
     const ItemDef& one = *itm_Get(itm_FindById(8));
-    EXPECT_EQ(one.loops[0], sets[0]);
-    EXPECT_EQ(one.loops[1], reinterpret_cast<SndTrigSet*>(&hum));
-    EXPECT_EQ(one.door_open, sets[9]);
-    EXPECT_EQ(itm_Get(itm_FindById(9))->sounddeath, nullptr);
+    ASSERT_NE(one.loops[0], nullptr);
+    EXPECT_EQ(one.loops[0], snd_FindSound("LPTRUCK_IDLE"));
+    EXPECT_EQ(one.loops[1], snd_FindSound("LPWIND"));
+    EXPECT_EQ(one.door_open, nullptr);
+    EXPECT_EQ(itm_Get(itm_FindById(9))->door_open, snd_FindSound("DOOR_OPEN"));
     itm_ClearSoundSets();
     EXPECT_EQ(one.loops[0], nullptr);
+    snd_UnloadBanks();
+    snd_FreeProfiles();
 }
 
 TEST_F(Items, DamagedFilesAreHarmless) {

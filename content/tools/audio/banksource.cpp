@@ -118,7 +118,8 @@ private:
         std::string name = Name(line);
         float seconds = line.Number();
         if (seconds < 0.005f || seconds > 20) line.Fail("a sample lasts 0.005 to 20 seconds");
-        if (name.size() > 14 || samples_.count(name)) line.Fail("\"%s\" is longer than 14 characters, or stands twice", name.c_str());
+        if (name.size() > 14 || samples_.count(name))
+            line.Fail("\"%s\" is longer than 14 characters, or stands twice", name.c_str());
         SampleOptions options = ReadOptions(line);
         for (int variant = 0; variant < options.variants; ++variant) {
             std::string entry = options.variants > 1 ? name + std::to_string(variant + 1) : name;
@@ -152,7 +153,8 @@ private:
     }
 
     void Layer(Words& line) {
-        if (bank.sets.empty() || bank.sets.back().layers.size() == SET_LAYERS_MOST) line.Fail("no set has room for this layer");
+        if (bank.sets.empty() || bank.sets.back().layers.size() == SET_LAYERS_MOST)
+            line.Fail("no set has room for this layer");
         std::string sample = Name(line);
         if (!samples_.count(sample)) line.Fail("no sample \"%s\" stands before this", sample.c_str());
         PlannedLayer layer{samples_[sample]};

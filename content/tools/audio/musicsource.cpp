@@ -7,7 +7,8 @@
 //         saw 1 note hold length ...      lines of the synthesiser (synth.h), with the note's hertz and seconds
 //     end
 //     segment calm1 4                     its name and its beats
-//         play bass 0.5 -0.3 1  D2 - . A1+D2     a level, -1 left to 1 right, the beats of a step, and the steps: a note
+//         play bass 0.5 -0.3 1  D2 - . A1+D2     a level, -1 left to 1 right, the beats of a step, and the steps: a
+//         note
 //                                                or a chord, "-" holds it, "." rests. They repeat to the segment's end
 //         room 1.5 0.3                    any other line is the synthesiser's, for both sides
 //     end
@@ -108,17 +109,20 @@ private:
     }
 
     static void Add(const Wave& note, size_t at, float level, Wave* side) {
-        for (size_t i = 0; i < note.values.size() && at + i < side->values.size(); ++i) side->values[at + i] += note.values[i] * level;
+        for (size_t i = 0; i < note.values.size() && at + i < side->values.size(); ++i)
+            side->values[at + i] += note.values[i] * level;
     }
 
     // Music repeats its notes, so each is made once. Its peak is 1.
     const Wave& Note(const Instrument& instrument, float hertz, float seconds) {
-        auto [place, isNew] = notes_.try_emplace({instrument.block, hertz, seconds}, MUSIC_RATE, seconds + instrument.tail);
+        auto [place, isNew] =
+            notes_.try_emplace({instrument.block, hertz, seconds}, MUSIC_RATE, seconds + instrument.tail);
         Wave& wave = place->second;
         if (!isNew) return wave;
         script_.Set("note", hertz);
         script_.Set("length", seconds);
-        script_.RunBlock(instrument.block, [&wave](const std::string& what, Words& line) { synth_Line(what, line, &wave, {}); });
+        script_.RunBlock(instrument.block,
+                         [&wave](const std::string& what, Words& line) { synth_Line(what, line, &wave, {}); });
         synth_FadeOut(&wave, SEGMENT_FADE);
         float gain = 1 / synth_Peak(wave);
         for (float& value : wave.values) value *= gain;
@@ -143,7 +147,8 @@ void make_Music(const MakeSource& source, MakeContent* content) {
     for (const PlannedSegment& segment : music.segments) names.push_back(segment.name);
     Bytes text = make_Read(cues);
     try {
-        content->Add(cues, source.Stem() + ".BIN", make_MusicScript(std::string(text.begin(), text.end()), names, "../content/" + cues.path));
+        content->Add(cues, source.Stem() + ".BIN",
+                     make_MusicScript(std::string(text.begin(), text.end()), names, "../content/" + cues.path));
     } catch (const AssemblyFault& fault) {
         make_Fail(cues, fault.line, "%s", fault.what.c_str());
     }

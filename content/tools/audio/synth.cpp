@@ -69,7 +69,8 @@ struct Voice {
 };
 
 bool ReadOption(Words& line, Voice* v) {
-    const std::pair<const char*, float*> times[] = {{"at", &v->at}, {"attack", &v->attack}, {"hold", &v->hold}, {"decay", &v->decay}};
+    const std::pair<const char*, float*> times[] = {
+        {"at", &v->at}, {"attack", &v->attack}, {"hold", &v->hold}, {"decay", &v->decay}};
     for (auto [name, time] : times) {
         if (!line.Take(name)) continue;
         *time = std::max(line.Number(), 0.0f);
@@ -123,7 +124,8 @@ public:
         if (phase_ >= 1) phase_ -= std::floor(phase_);
         if (shape_ == SINE) return std::sin(2 * PI * phase);
         if (shape_ == TRIANGLE) return 4 * std::abs(phase - 0.5f) - 1;
-        return shape_ == SAW ? Saw(phase, step) : Saw(phase, step) - Saw(phase < 0.5f ? phase + 0.5f : phase - 0.5f, step);
+        return shape_ == SAW ? Saw(phase, step)
+                             : Saw(phase, step) - Saw(phase < 0.5f ? phase + 0.5f : phase - 0.5f, step);
     }
 
 private:
@@ -143,13 +145,16 @@ private:
 };
 
 void AddVoice(Voice voice, Wave* wave) {
-    size_t start = std::min(static_cast<size_t>(voice.at * wave->rate), wave->values.size()), frames = wave->values.size() - start;
-    if (voice.decay > 0) frames = std::min(frames, static_cast<size_t>((voice.attack + voice.hold + voice.decay) * wave->rate));
+    size_t start = std::min(static_cast<size_t>(voice.at * wave->rate), wave->values.size()),
+           frames = wave->values.size() - start;
+    if (voice.decay > 0)
+        frames = std::min(frames, static_cast<size_t>((voice.attack + voice.hold + voice.decay) * wave->rate));
     Oscillator oscillator(voice, wave);
     float loudness = 0, buffer[CONTROL_FRAMES];
     for (size_t done = 0; done < frames; done += CONTROL_FRAMES) {
         std::span<float> values(buffer, std::min(CONTROL_FRAMES, frames - done));
-        float time = static_cast<float>(done + CONTROL_FRAMES) / wave->rate, share = static_cast<float>(done) / static_cast<float>(frames);
+        float time = static_cast<float>(done + CONTROL_FRAMES) / wave->rate,
+              share = static_cast<float>(done) / static_cast<float>(frames);
         float swing = voice.vibratoDepth == 0 ? 0 : voice.vibratoDepth * std::sin(2 * PI * voice.vibratoHertz * time);
         float step = voice.hertz.At(share) * (1 + swing) / wave->rate;
         for (float& value : values) value = oscillator.Next(step);
@@ -183,17 +188,20 @@ bool RunProgram(std::vector<std::string> arguments) {
     list.push_back(nullptr);
     pid_t child = 0;
     int status = 0;
-    return posix_spawnp(&child, list[0], nullptr, nullptr, list.data(), environ) == 0 && waitpid(child, &status, 0) == child && status == 0;
+    return posix_spawnp(&child, list[0], nullptr, nullptr, list.data(), environ) == 0 &&
+           waitpid(child, &status, 0) == child && status == 0;
 }
 
 void Say(Words& line, Wave* wave, const Speech& speech) {
     const std::filesystem::path& cache = speech.cache;
     constexpr size_t WAVE_HEADER_BYTES = 44;
     if (wave->rate != 22050 || cache.empty()) line.Fail("speech is for samples with a rate of 22050");
-    std::string voice = speech.voice.empty() ? "en-us+m3" : speech.voice, pitch = std::to_string(static_cast<int>(line.Number()));
+    std::string voice = speech.voice.empty() ? "en-us+m3" : speech.voice,
+                pitch = std::to_string(static_cast<int>(line.Number()));
     std::string speed = std::to_string(static_cast<int>(line.Number())), words = line.Name();
     std::string all = voice + ' ' + pitch + ' ' + speed + ' ' + words;
-    std::filesystem::path file = cache / text_Format("%08x.wav", crc_Compute(all.data(), all.size())), fresh = cache / "fresh.wav";
+    std::filesystem::path file = cache / text_Format("%08x.wav", crc_Compute(all.data(), all.size())),
+                          fresh = cache / "fresh.wav";
     if (!std::filesystem::exists(file)) {
         std::filesystem::create_directories(cache);
         if (!RunProgram({"espeak-ng", "-z", "-v", voice, "-p", pitch, "-s", speed, "-w", fresh.string(), "--", words}))
@@ -236,7 +244,8 @@ void synth_Line(const std::string& what, Words& line, Wave* wave, const Speech& 
 
 void synth_FadeOut(Wave* wave, float seconds) {
     size_t frames = std::min(static_cast<size_t>(seconds * wave->rate), wave->values.size());
-    for (size_t i = 0; i < frames; ++i) wave->values.rbegin()[static_cast<ptrdiff_t>(i)] *= static_cast<float>(i) / static_cast<float>(frames);
+    for (size_t i = 0; i < frames; ++i)
+        wave->values.rbegin()[static_cast<ptrdiff_t>(i)] *= static_cast<float>(i) / static_cast<float>(frames);
 }
 
 Pcm synth_ToPcm(const Wave& wave, float gain) {

@@ -15,11 +15,11 @@ inline constexpr int NO_GROUP = -1;
 struct SndTrigEntry {
     char name[29] = {};
     bool present = true;
-    uint8_t volume = 0;                 // of dialogue lines
-    const char* file_name = nullptr;    // null in a bank of the older kind
-    AudioSample* sample = nullptr;      // null: not resident
-    bool unloadable = false;            // its file is not read again until the bank's samples are flushed or expired
-    int group = NO_GROUP;               // of its sample's block
+    uint8_t volume = 0;                // of dialogue lines
+    const char* file_name = nullptr;   // null in a bank of the older kind
+    AudioSample* sample = nullptr;     // null: not resident
+    bool unloadable = false;           // its file is not read again until the bank's samples are flushed or expired
+    int group = NO_GROUP;              // of its sample's block
 };
 
 // Pitches are 16.16; a random share of the range is added.
@@ -45,7 +45,7 @@ enum LayerFlag : uint32_t {
 
 struct SndTrigLayer {
     std::span<SndTrigMember> members;
-    uint32_t flags = 0;   // LayerFlag
+    uint32_t flags = 0;    // LayerFlag
     int far_metres = 0;    // silent from here on; 0: as loud everywhere
     int near_metres = 0;   // it fades in up to here
     uint16_t next = 0, cycle_start = 0;

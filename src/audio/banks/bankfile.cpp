@@ -33,7 +33,8 @@ public:
         if (length < BANK_HEADER_BYTES) Fail("its header is too short");
 
         ReadEntries(length, entries, current);
-        ByteReader table = Records(length + entries * BANK_ENTRY_BYTES, triggers, BANK_TRIGGER_BYTES, "its triggers are cut off");
+        ByteReader table =
+            Records(length + entries * BANK_ENTRY_BYTES, triggers, BANK_TRIGGER_BYTES, "its triggers are cut off");
         bank_.triggers = Allocate<uint8_t>(table.Size(), "SNDTRIG TRIGGERS");
         for (uint8_t& byte : bank_.triggers) byte = table.U8();
         if (section) ReadSets(section);
@@ -156,4 +157,6 @@ int sndtrig_LoadBank(std::string_view fileName, SndTrigBank* bank, int group) {
     return 1;
 }
 
-int sndtrig_OpenBank(std::string_view fileName, SndTrigBank* bank) { return sndtrig_LoadBank(fileName, bank, NO_GROUP); }
+int sndtrig_OpenBank(std::string_view fileName, SndTrigBank* bank) {
+    return sndtrig_LoadBank(fileName, bank, NO_GROUP);
+}

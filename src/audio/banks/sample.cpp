@@ -103,7 +103,9 @@ Loaded ReadAdpcm(WaveChunks wave, uint32_t blockBytes, uint32_t rateStep) {
     uint32_t frames = wave.fact.U32();
     if (wave.fact.Failed()) return "it has no \"fact\" chunk";
     if (blockBytes < ADPCM_BLOCK_HEADER) return "its blocks are smaller than their header";
-    auto framesIn = [](uint64_t bytes) { return bytes < ADPCM_BLOCK_HEADER ? 0 : 1 + (bytes - ADPCM_BLOCK_HEADER) * 2; };
+    auto framesIn = [](uint64_t bytes) {
+        return bytes < ADPCM_BLOCK_HEADER ? 0 : 1 + (bytes - ADPCM_BLOCK_HEADER) * 2;
+    };
     uint64_t held = wave.data.Size() / blockBytes * framesIn(blockBytes) + framesIn(wave.data.Size() % blockBytes);
     if (frames > held) return "it holds fewer frames than its \"fact\" chunk says";
     Loaded made = Allocate(frames, 2, rateStep, "Audio_4");

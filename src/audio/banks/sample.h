@@ -6,8 +6,8 @@
 #include <span>
 #include <string_view>
 
-inline constexpr uint32_t SAMPLE_MAGIC = 0x31445541;   // "AUD1"
-inline constexpr int SAMPLE_GUARD_BYTES = 8;           // behind the data, for the mixer's taps
+inline constexpr uint32_t SAMPLE_MAGIC = 0x31445541;        // "AUD1"
+inline constexpr int SAMPLE_GUARD_BYTES = 8;                // behind the data, for the mixer's taps
 inline constexpr uint32_t SAMPLE_FRAMES_MOST = 3'999'999;   // the mixer's position has 22 bits of whole frames
 
 // The data and the guard bytes follow it.

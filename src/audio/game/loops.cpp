@@ -62,8 +62,9 @@ int VolumeAt(const LoopSoundSlot& slot, Fixed distance) {
     int level = slot.volume >> 8;
     int volume = layer.members[0].volume * level / 256, spread = layer.members[0].spread * level / 256;
     Fixed inner = layer.near_metres * FIXED_ONE;
-    int gain = distance < inner ? sndtrig_DistanceGain((inner - distance) >> 16, inner >> 16, volume, spread)
-                                : sndtrig_DistanceGain((distance - inner) >> 16, (slot.range - inner) >> 16, volume, spread);
+    int gain = distance < inner
+                   ? sndtrig_DistanceGain((inner - distance) >> 16, inner >> 16, volume, spread)
+                   : sndtrig_DistanceGain((distance - inner) >> 16, (slot.range - inner) >> 16, volume, spread);
     return sndtrig_GainVolume(gain) * loopVolume / 256;
 }
 
@@ -141,8 +142,10 @@ struct LoopPlay {
 
 LoopPlay PlayOf(const Candidate& c) {
     const LoopSoundSlot& slot = *c.slot;
-    LoopPlay play{slot.id, c.sample, snd_DirectionOf(slot.position, slot.id.owner), c.volume * snd_GetEffectsVolume() / 256, slot.pitch};
-    snd_DopplerPitch(&play.pitch, snd_Listener.position, snd_Listener.velocity, slot.position, slot.velocity, slot.divisor);
+    LoopPlay play{slot.id, c.sample, snd_DirectionOf(slot.position, slot.id.owner),
+                  c.volume * snd_GetEffectsVolume() / 256, slot.pitch};
+    snd_DopplerPitch(&play.pitch, snd_Listener.position, snd_Listener.velocity, slot.position, slot.velocity,
+                     slot.divisor);
     return play;
 }
 
@@ -161,7 +164,8 @@ void HandOutChannels(std::span<LoopPlay> plays) {
         auto free = std::ranges::find(loops.channels, 0u, &LoopChannel::handle);
         if (play.on_channel || free == std::end(loops.channels)) continue;
         int number = CHANNEL_FIRST_LOOP + static_cast<int>(free - loops.channels);
-        *free = {aud_PlayOnChannelNow(number, play.sample, play.direction, play.volume, 0, play.pitch, nullptr), play.id};
+        *free = {aud_PlayOnChannelNow(number, play.sample, play.direction, play.volume, 0, play.pitch, nullptr),
+                 play.id};
     }
 }
 

@@ -28,7 +28,57 @@ constexpr int FIRST_CAPACITY = 128, GROWTH = 20;
 constexpr Fixed ONE_PERCENT = 655;
 
 constexpr const char* SLOT_KEYWORDS[] = {
-    "Soundloop_1", "Soundloop_2", "Soundloop_3", "Soundloop_4", "Soundloop_5", "Soundloop_6", "Soundloop_7", "sounddeath", "SSNightDead", "door_open_sound_id", "door_close_sound_id", "dawnshot", "dayshot", "duskshot", "nightshot", "SSFallDead", "SSFallAlive", "SSLFootGND", "SSRFootGND", "SSLFootSnow", "SSRFootSnow", "SSLFootOBJ", "SSRFootOBJ", "SSFootWater", "SSAudio1", "SSAudio2", "SSAudio3", "SSAudio4", "SSAudio5", "SSAudio6", "enginestart", "enginestop", "enginereverse", "enginehighrev", "warning", "sound_impact", "sound_land", "sound_rollover", "sound_impactorganic", "sound_impactwater", "rotor_impact", "ChuteOpen", "ChuteClose", "ChuteFlap", "FreeFall", "drive_repeat", "swivel_shift", "tumble_hithard", "tumble_hitmed", "tumble_hitsoft", "tumble_skid",
+    "Soundloop_1",
+    "Soundloop_2",
+    "Soundloop_3",
+    "Soundloop_4",
+    "Soundloop_5",
+    "Soundloop_6",
+    "Soundloop_7",
+    "sounddeath",
+    "SSNightDead",
+    "door_open_sound_id",
+    "door_close_sound_id",
+    "dawnshot",
+    "dayshot",
+    "duskshot",
+    "nightshot",
+    "SSFallDead",
+    "SSFallAlive",
+    "SSLFootGND",
+    "SSRFootGND",
+    "SSLFootSnow",
+    "SSRFootSnow",
+    "SSLFootOBJ",
+    "SSRFootOBJ",
+    "SSFootWater",
+    "SSAudio1",
+    "SSAudio2",
+    "SSAudio3",
+    "SSAudio4",
+    "SSAudio5",
+    "SSAudio6",
+    "enginestart",
+    "enginestop",
+    "enginereverse",
+    "enginehighrev",
+    "warning",
+    "sound_impact",
+    "sound_land",
+    "sound_rollover",
+    "sound_impactorganic",
+    "sound_impactwater",
+    "rotor_impact",
+    "ChuteOpen",
+    "ChuteClose",
+    "ChuteFlap",
+    "FreeFall",
+    "drive_repeat",
+    "swivel_shift",
+    "tumble_hithard",
+    "tumble_hitmed",
+    "tumble_hitsoft",
+    "tumble_skid",
 };
 static_assert(std::size(SLOT_KEYWORDS) == PROFILE_SLOTS);
 
@@ -111,7 +161,8 @@ void snd_InitProfiles() {
 
 void snd_AllocProfiles() {
     snd_FreeProfiles();
-    table.records = static_cast<SoundProfile*>(mem_Alloc(FIRST_CAPACITY * sizeof(SoundProfile), 16, 0, "Sound Profiles"));
+    table.records =
+        static_cast<SoundProfile*>(mem_Alloc(FIRST_CAPACITY * sizeof(SoundProfile), 16, 0, "Sound Profiles"));
     table.capacity = table.records ? FIRST_CAPACITY : 0;
 }
 

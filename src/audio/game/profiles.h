@@ -80,12 +80,12 @@ struct SoundProfile {
     char set_names[PROFILE_SLOTS][24] = {};
 };
 
-void snd_InitProfiles();                          // at program start; loops at full volume, effects not muted
+void snd_InitProfiles();                           // at program start; loops at full volume, effects not muted
 int snd_LoadProfiles(std::string_view fileName);   // in place of those before; what ParseASCIIFile returns
-void snd_AllocProfiles();                         // an empty table
-int snd_AddProfile();                             // its index, or -1; the table may move
+void snd_AllocProfiles();                          // an empty table
+int snd_AddProfile();                              // its index, or -1; the table may move
 void snd_FreeProfiles();
 
-SoundProfile* snd_FindProfile(std::string_view name);   // an unknown name gives the first; null: there are none
-void snd_ResolveProfileSounds();                        // whenever banks were loaded or unloaded
+SoundProfile* snd_FindProfile(std::string_view name);          // an unknown name gives the first; null: there are none
+void snd_ResolveProfileSounds();                               // whenever banks were loaded or unloaded
 SndTrigSet* snd_GetObjectSound(const DCB* object, int slot);   // ProfileSlot; a woman's from her own profile

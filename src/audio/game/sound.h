@@ -12,6 +12,7 @@ struct SndTrigSet;
 
 bool snd_IsRunning();   // sound output is on
 
+bool snd_HasBanks();                                // none are loaded between missions, nor in tools
 SndTrigSet* snd_FindSound(std::string_view name);   // from the first bank that has it; null when none has
 Fixed snd_GetRange(const SndTrigSet* set);          // how far it is heard; 0 for no set
 

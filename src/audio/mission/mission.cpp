@@ -24,6 +24,7 @@
 #include "world/objects/mission/tables.h"
 #include "world/sim/soldier/surroundings.h"
 #include "world/sim/view/camera.h"
+#include <algorithm>
 #include <set>
 
 namespace {
@@ -41,7 +42,8 @@ struct WarmUp {
 } warmUp;
 
 void Preload(const WeaponDef& weapon) {
-    for (SndTrigSet* set : {weapon.head_sound, weapon.fireloop_sound, weapon.trailoff_sound}) sndtrig_LoadSetSamples(set);
+    for (SndTrigSet* set : {weapon.head_sound, weapon.fireloop_sound, weapon.trailoff_sound})
+        sndtrig_LoadSetSamples(set);
     for (const ActionDef* action : weapon.actions) {
         if (!action) continue;
         sndtrig_LoadSetSamples(action->soundset);
@@ -85,6 +87,8 @@ void snd_LoadBank(std::string_view fileName, int slot) {
     if (slot >= 0 && slot < MISSION_BANKS && file_ExistsAny(fileName)) sndtrig_OpenBank(fileName, &banks[slot]);
 }
 
+bool snd_HasBanks() { return std::ranges::any_of(banks, &SndTrigBank::loaded); }
+
 SndTrigSet* snd_FindSound(std::string_view name) {
     for (SndTrigBank& bank : banks)
         if (SndTrigSet* set = sndtrig_FindSet(name, &bank)) return set;
@@ -101,7 +105,8 @@ void snd_BeginMission() {
 }
 
 void snd_LoadMissionDialogue() {
-    std::string file = file_SetExtension(mission_Header.dialogue[0] ? mission_Header.dialogue : game_Start.missionFile, "dbf");
+    std::string file =
+        file_SetExtension(mission_Header.dialogue[0] ? mission_Header.dialogue : game_Start.missionFile, "dbf");
     if (!file_ExistsAny(file)) return;
     dlgmgr_Load(file);
     dlgmgr_SetTickRate(TICKS_PER_SECOND);
@@ -119,7 +124,8 @@ void snd_PreloadWeaponSounds() {
 MusicFiles snd_GetMusicFiles(MusicUse use) {
     const std::string& expansion = game_Start.expansion;
     if (expansion.empty())
-        return use == MUSIC_FOR_MENUS ? MusicFiles{"MENUMUS.SBF", "MENUMUS.BIN"} : MusicFiles{"GAMEMUS.SBF", "GAMEMUS.BIN"};
+        return use == MUSIC_FOR_MENUS ? MusicFiles{"MENUMUS.SBF", "MENUMUS.BIN"}
+                                      : MusicFiles{"GAMEMUS.SBF", "GAMEMUS.BIN"};
     std::string name = (use == MUSIC_FOR_MENUS ? "M" : "G") + expansion;
     return {"expansion\\" + expansion + "\\" + name + ".sbf", name + ".bin"};
 }

@@ -10,14 +10,14 @@ struct AudioSample;
 inline constexpr int MISSION_BANKS = 6;   // searched in this order
 
 // Mission start.
-void snd_LoadBanks();                                    // those that are loaded stay
+void snd_LoadBanks();                                     // those that are loaded stay
 void snd_LoadBank(std::string_view fileName, int slot);   // a missing file leaves the slot empty
 void snd_BeginMission();
 void snd_LoadMissionDialogue();   // once the mission's header is read, which may name the file
 void snd_PreloadWeaponSounds();   // so that the first shot does not wait for a file
 void snd_StartMissionMusic();
 
-void snd_TickMemory();     // frees old samples when the heap is nearly full
+void snd_TickMemory();    // frees old samples when the heap is nearly full
 void snd_UpdateFrame();   // listener, loops and music
 
 void snd_StopAll();        // silences the channels; loops that are still asked for start again

@@ -72,8 +72,8 @@ AudioHandle aud_PlayOnChannel(int channel, const AudioSample* sample, int direct
     return aud_StartChannel(channel, Request(sample, direction, volume, pitch, key));
 }
 
-AudioHandle aud_PlayOnChannelNow(int channel, const AudioSample* sample, int direction, int volume, int,
-                                 uint32_t pitch, AudioKey key) {
+AudioHandle aud_PlayOnChannelNow(int channel, const AudioSample* sample, int direction, int volume, int, uint32_t pitch,
+                                 AudioKey key) {
     return aud_StartChannelNow(channel, Request(sample, direction, volume, pitch, key));
 }
 

@@ -27,9 +27,15 @@ inline Lanes lanes_Store(__m128i packed) {
     _mm_store_si128(reinterpret_cast<__m128i*>(result.lane), packed);
     return result;
 }
-inline Lanes operator+(const Lanes& a, const Lanes& b) { return lanes_Store(_mm_adds_epi16(lanes_Load(a), lanes_Load(b))); }
-inline Lanes operator-(const Lanes& a, const Lanes& b) { return lanes_Store(_mm_subs_epi16(lanes_Load(a), lanes_Load(b))); }
-inline Lanes operator*(const Lanes& a, const Lanes& b) { return lanes_Store(_mm_mulhi_epi16(lanes_Load(a), lanes_Load(b))); }
+inline Lanes operator+(const Lanes& a, const Lanes& b) {
+    return lanes_Store(_mm_adds_epi16(lanes_Load(a), lanes_Load(b)));
+}
+inline Lanes operator-(const Lanes& a, const Lanes& b) {
+    return lanes_Store(_mm_subs_epi16(lanes_Load(a), lanes_Load(b)));
+}
+inline Lanes operator*(const Lanes& a, const Lanes& b) {
+    return lanes_Store(_mm_mulhi_epi16(lanes_Load(a), lanes_Load(b)));
+}
 #else
 inline Lanes operator+(Lanes a, const Lanes& b) {
     for (int i = 0; i < LANES; ++i) a[i] = mix_Saturate(a[i] + b[i]);

@@ -8,11 +8,11 @@
 
 namespace {
 
-constexpr int POSITION_BITS = 9;               // a position counts 1/512 frames
+constexpr int POSITION_BITS = 9;   // a position counts 1/512 frames
 constexpr int32_t ONE_FRAME = 1 << POSITION_BITS;
-constexpr uint32_t STEP_MOST = 1 << 24;        // keeps the longest sample's position within 32 bits
-constexpr int BATCH = 256;                     // frames that are mixed a channel at a time
-constexpr uint32_t AVERAGED = 256;             // frames of the moving average, and of the rear delay
+constexpr uint32_t STEP_MOST = 1 << 24;                        // keeps the longest sample's position within 32 bits
+constexpr int BATCH = 256;                                     // frames that are mixed a channel at a time
+constexpr uint32_t AVERAGED = 256;                             // frames of the moving average, and of the rear delay
 constexpr uint32_t VOICE_PERIOD = 1024, PEAK_PERIOD = 16384;   // frames
 
 // Splits lanes into their low band, the mean of the last 256 frames, and the rest of the frame in the middle of them.
@@ -66,8 +66,8 @@ Lanes Panned(int channel, const AudioChannelRequest& r) {
     const PanTable& pan = aud_PanTable;
     if (channel == CHANNEL_MUSIC_LEFT) return pan.music_left;
     if (channel == CHANNEL_MUSIC_RIGHT) return pan.music_right;
-    Lanes directed = pan.rows[r.direction] + pan.rows[(r.direction + r.spread) & 255] +
-                     pan.rows[(r.direction - r.spread) & 255];
+    Lanes directed =
+        pan.rows[r.direction] + pan.rows[(r.direction + r.spread) & 255] + pan.rows[(r.direction - r.spread) & 255];
     return Twice(directed * lanes_All(Fraction(255 - r.omni)) + pan.omni * lanes_All(Fraction(r.omni)));
 }
 
@@ -81,7 +81,8 @@ int32_t StepOf(const AudioChannelRequest& r) {
 
 // Reads `count` frames from `position` on, none beyond the sample's end. Each is the mean of four taps, which lie a
 // quarter of the step apart, or a quarter of a frame.
-template <typename Value> void ReadTaps(const AudioSample& sample, int32_t position, int32_t step, int count, int16_t* out) {
+template <typename Value>
+void ReadTaps(const AudioSample& sample, int32_t position, int32_t step, int count, int16_t* out) {
     const Value* end = reinterpret_cast<const Value*>(sample.Data()) + sample.frames;
     auto mean = [](int sum) { return static_cast<int16_t>(sizeof(Value) == 2 ? sum >> 2 : sum * 64); };
 
@@ -101,7 +102,8 @@ template <typename Value> void ReadTaps(const AudioSample& sample, int32_t posit
     constexpr int GUARD_FRAMES = SAMPLE_GUARD_BYTES / sizeof(Value);
     for (int i = 0; i < count - 1; ++i, position += step)
         out[i] = fourTaps([end](int32_t at) { return end[at >> POSITION_BITS]; });
-    out[count - 1] = fourTaps([end](int32_t at) { return at >> POSITION_BITS < GUARD_FRAMES ? end[at >> POSITION_BITS] : 0; });
+    out[count - 1] =
+        fourTaps([end](int32_t at) { return at >> POSITION_BITS < GUARD_FRAMES ? end[at >> POSITION_BITS] : 0; });
 }
 
 void MixChannel(int channel, int frames, Batch* batch) {
@@ -131,7 +133,8 @@ void MixChannel(int channel, int frames, Batch* batch) {
 // --- Meters
 
 void PublishPeaks() {
-    for (int i = 0; i < PEAK_LANES; ++i) lanePeaks[i] = i < LANES ? mixer.speakers.peak[i] : mixer.sends.peak[i - LANES];
+    for (int i = 0; i < PEAK_LANES; ++i)
+        lanePeaks[i] = i < LANES ? mixer.speakers.peak[i] : mixer.sends.peak[i - LANES];
     mixer.speakers.peak = mixer.sends.peak = {};
 }
 

@@ -41,11 +41,13 @@ public:
     }
 
     int32_t Number() {
-        for (size_t blanks = 0; blanks < BLANKS_MOST && (Peek() == ' ' || Peek() == '\t' || Peek() == ','); ++blanks) ++at_;
+        for (size_t blanks = 0; blanks < BLANKS_MOST && (Peek() == ' ' || Peek() == '\t' || Peek() == ','); ++blanks)
+            ++at_;
         bool negative = Peek() == '-';
         at_ += negative;
         if (Digit() < 0)
-            main_FatalError(text_Format("REVERB: \"%c\" Bad Number - Line #%04d\r\n", Peek() < ' ' ? '!' : Peek(), LineNumber()));
+            main_FatalError(
+                text_Format("REVERB: \"%c\" Bad Number - Line #%04d\r\n", Peek() < ' ' ? '!' : Peek(), LineNumber()));
         int32_t decimal = 0, hexadecimal = 0;
         for (size_t digits = 0; digits < DIGITS_MOST && Digit() >= 0; ++digits, ++at_) {
             decimal = decimal * 10 + Digit();
@@ -93,7 +95,8 @@ ReverbPreset ReadPreset(ReverbText* text) {
 
 void aud_LoadReverb() {
     Bytes file;
-    if (file_ReadDiskAll("reverb.def", &file)) mix_LoadReverb({reinterpret_cast<const char*>(file.data()), file.size()});
+    if (file_ReadDiskAll("reverb.def", &file))
+        mix_LoadReverb({reinterpret_cast<const char*>(file.data()), file.size()});
 }
 
 void mix_LoadReverb(std::string_view source) {

@@ -17,7 +17,7 @@ struct ReverbPreset {
     uint16_t extensions[2] = {};   // the second bytes of the numbers that gave gains_a
 };
 
-void aud_LoadReverb();                         // from disk; without the file the presets stay
+void aud_LoadReverb();                        // from disk; without the file the presets stay
 void mix_LoadReverb(std::string_view text);   // a malformed text ends the program
 
 int aud_SetReverbPreset(int index);   // any thread; gives it back

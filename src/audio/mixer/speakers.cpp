@@ -15,7 +15,8 @@ struct Speaker {
 // Stereo has a speaker behind that does not exist; SplitRear shares its lane out.
 constexpr Speaker STEREO[] = {{48, LANE_FRONT_LEFT}, {128, LANE_4}, {208, LANE_FRONT_RIGHT}};
 constexpr Speaker QUAD[] = {{32, LANE_FRONT_LEFT}, {96, LANE_6}, {160, LANE_7}, {224, LANE_FRONT_RIGHT}};
-constexpr Speaker FIVE[] = {{0, LANE_CENTRE}, {32, LANE_FRONT_LEFT}, {96, LANE_4}, {160, LANE_5}, {224, LANE_FRONT_RIGHT}};
+constexpr Speaker FIVE[] = {
+    {0, LANE_CENTRE}, {32, LANE_FRONT_LEFT}, {96, LANE_4}, {160, LANE_5}, {224, LANE_FRONT_RIGHT}};
 constexpr Speaker SIX[] = {{0, LANE_CENTRE}, {32, LANE_FRONT_LEFT}, {90, LANE_4},
                            {128, LANE_6},    {166, LANE_5},         {224, LANE_FRONT_RIGHT}};
 constexpr Speaker SEVEN[] = {{0, LANE_CENTRE}, {32, LANE_FRONT_LEFT}, {64, LANE_6},           {100, LANE_4},

@@ -32,7 +32,8 @@ template <typename Value> void Join(Block* block, Block* before) {
     std::fill_n(end, 4, end[-1]);
     if (before->header.bytes_per_sample != sizeof(Value)) return;
     constexpr int MOST = (1 << (8 * sizeof(Value) - 1)) - 1;
-    int64_t first = (int64_t{values(block)[0]} << std::min<int>(before->header.shift, 15)) >> std::min<int>(block->header.shift, 15);
+    int64_t first = (int64_t{values(block)[0]} << std::min<int>(before->header.shift, 15)) >>
+                    std::min<int>(block->header.shift, 15);
     values(before)[before->header.frames] = static_cast<Value>(std::clamp<int64_t>(first, -MOST - 1, MOST));
 }
 
@@ -59,7 +60,8 @@ void DecodePart(ByteReader part, Block* pair, int at) {
     for (++at; part.Left(); at += 8)
         for (int side : {RIGHT, LEFT}) {
             uint32_t codes = part.U32();
-            for (int i = 0; i < 8; ++i, codes >>= 4) pair[side].words[at + i] = mix_DecodeAdpcm(codes & 15, &states[side]);
+            for (int i = 0; i < 8; ++i, codes >>= 4)
+                pair[side].words[at + i] = mix_DecodeAdpcm(codes & 15, &states[side]);
         }
 }
 
@@ -87,7 +89,8 @@ bool mix_QueuePcm8Stereo(std::span<const uint8_t> source, int leftShift, int rig
     if (frames < PCM8_FEWEST_FRAMES || frames > PCM8_BLOCK_FRAMES) return false;
 
     AudioLock lock;
-    for (size_t i = 0; i < frames * SIDES; ++i) pair[i % SIDES].Bytes()[i / SIDES] = static_cast<int8_t>(source[i] - 128);
+    for (size_t i = 0; i < frames * SIDES; ++i)
+        pair[i % SIDES].Bytes()[i / SIDES] = static_cast<int8_t>(source[i] - 128);
     pair[LEFT].header.shift = static_cast<uint8_t>(leftShift);
     pair[RIGHT].header.shift = static_cast<uint8_t>(rightShift);
     Queue<int8_t>(pair, static_cast<int>(frames));

@@ -7,8 +7,8 @@
 inline constexpr int MUSIC_RATE = 22050;
 inline constexpr int MUSIC_BLOCKS_WAITING = 7;
 
-// An ADPCM block is four parts. A part has a header for each side (the first sample, the step index, a spare byte), then
-// for each side in turn a word of eight codes. The right side comes first.
+// An ADPCM block is four parts. A part has a header for each side (the first sample, the step index, a spare byte),
+// then for each side in turn a word of eight codes. The right side comes first.
 inline constexpr int ADPCM_PART_BYTES = 1024, ADPCM_PART_FRAMES = 1017;
 inline constexpr int ADPCM_BLOCK_BYTES = 4 * ADPCM_PART_BYTES, ADPCM_BLOCK_FRAMES = 4 * ADPCM_PART_FRAMES;
 // A frame of 8 bits is two unsigned bytes, the left side first.

@@ -78,7 +78,8 @@ constexpr MusicOperation OPERATIONS[] = {
 }   // namespace
 
 void Music_Play(std::string_view bankFile, std::string_view scriptFile, std::string_view scriptName) {
-    if (CallHook(MUSIC_HOOK_PLAY, {.bank_file = bankFile, .script_file = scriptFile, .script_name = scriptName})) return;
+    if (CallHook(MUSIC_HOOK_PLAY, {.bank_file = bankFile, .script_file = scriptFile, .script_name = scriptName}))
+        return;
     if (Music_OpenBank(bankFile, scriptFile)) Music_Restart(scriptName);
 }
 

@@ -14,8 +14,8 @@ void Music_Play(std::string_view bankFile, std::string_view scriptFile, std::str
 int Music_OpenBank(std::string_view bankFile, std::string_view scriptFile);   // 1 or 0
 void Music_Restart(std::string_view scriptName);
 
-void Music_Pump();        // once a frame
-int Music_StreamStep();   // one block, or one step of the script; 1: the queue is full
+void Music_Pump();                           // once a frame
+int Music_StreamStep();                      // one block, or one step of the script; 1: the queue is full
 void Music_SelectSegment(uint32_t number);   // beyond the last: the first
 void Music_ChangeSegment(uint32_t number);   // also makes it known
 uint32_t Music_GetSegment();                 // the one that is being read; what is heard lags by up to 1.3 s
@@ -40,7 +40,8 @@ struct MusicHookCall {
 using MusicCallback = void (*)(const MusicHookCall& call);
 void Music_SetCallback(int hook, MusicCallback callback);   // MusicHook; null removes it
 
-// The second streamer plays single segments of a bank without a script, on the same channels. The game leaves it closed.
+// The second streamer plays single segments of a bank without a script, on the same channels. The game leaves it
+// closed.
 bool music_OpenSecond(std::string_view bankFile, int volume);
 int music_JumpToEntry(uint32_t number);   // 0: no such segment; 1 otherwise, and while it is closed
 void music_PumpSecond();

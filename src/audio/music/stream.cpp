@@ -33,7 +33,8 @@ static const char* ReadTables(MusicStream* stream) {
     stream->segments.resize(count);
     for (MusicSegment& segment : stream->segments) {
         for (uint8_t& byte : segment.label) byte = table.U8();
-        for (uint32_t* word : {&segment.offset, &segment.bytes, &segment.block_bytes, &segment.frames}) *word = table.U32();
+        for (uint32_t* word : {&segment.offset, &segment.bytes, &segment.block_bytes, &segment.frames})
+            *word = table.U32();
     }
     return nullptr;
 }
@@ -71,7 +72,8 @@ static bool QueuePcm8(ByteReader block) {
     block.Skip(2);
     std::span<const uint8_t> data = block.Take(bytes);
     if (block.Failed()) return false;
-    return bytes < 2 * PCM8_FEWEST_FRAMES || mix_QueuePcm8Stereo(data, leftShift, rightShift);   // a last scrap is no fault
+    return bytes < 2 * PCM8_FEWEST_FRAMES ||
+           mix_QueuePcm8Stereo(data, leftShift, rightShift);   // a last scrap is no fault
 }
 
 void stream_QueueBlock(MusicStream* stream) {

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-inline constexpr uint32_t MUSIC_BANK_MAGIC = 0x30464253;   // "SBF0"
+inline constexpr uint32_t MUSIC_BANK_MAGIC = 0x30464253;           // "SBF0"
 enum MusicFormat : uint32_t { MUSIC_ADPCM = 0, MUSIC_PCM8 = 1 };   // any other is ADPCM too
 inline constexpr size_t MUSIC_HEADER_BYTES = 24, MUSIC_SEGMENT_BYTES = 32, PCM8_HEADER_BYTES = 8;
 
@@ -33,6 +33,6 @@ struct MusicStream {
 };
 
 bool stream_Open(MusicStream* stream, std::string_view fileName);   // false with one line in the log
-void stream_Select(MusicStream* stream, uint32_t number);          // beyond the last: the first
+void stream_Select(MusicStream* stream, uint32_t number);           // beyond the last: the first
 void stream_QueueBlock(MusicStream* stream);   // a damaged block ends its segment; the first of a bank is reported
 void stream_Close(MusicStream* stream);

@@ -33,7 +33,9 @@ Body bodies[PEOPLE_MOST];
 
 void Play(SndTrigSet* set, PersonDcb* person) { snd_Play3D(set, person->pose.position, person); }
 
-bool IsInWater(const PersonDcb& person) { return envState.waterLevel != 0 && person.pose.position.z < envState.waterLevel; }
+bool IsInWater(const PersonDcb& person) {
+    return envState.waterLevel != 0 && person.pose.position.z < envState.waterLevel;
+}
 
 int StepSlot(const PersonDcb& person, bool left) {
     if (IsInWater(person)) return PROFILE_FOOT_WATER;
@@ -67,7 +69,9 @@ void HearLanding(PersonDcb* person, Body* body) {
 }
 
 SndTrigSet* StanceSound(Stance stance) {
-    return stance == STANCE_PRONE ? snd_Named.to_prone : stance == STANCE_CROUCH ? snd_Named.to_crouch : snd_Named.to_stand;
+    return stance == STANCE_PRONE    ? snd_Named.to_prone
+           : stance == STANCE_CROUCH ? snd_Named.to_crouch
+                                     : snd_Named.to_stand;
 }
 
 void Hear(PersonDcb* person, Body* body) {
@@ -102,5 +106,6 @@ void snd_TickBodies() {
 void snd_LoopAmbience(DCB* object, int turnTicks) {
     if (!object->item || (object->flags & DCB_DEAD)) return;
     snd_LoopObjectSound(object, object->item->loops[PROFILE_LOOP_1], object->pose.position, AMBIENCE_KEY,
-                        /*holdTicks=*/2 * turnTicks, LOOP_PITCH_UNCHANGED, LOOP_VOLUME_FULL, /*velocity=*/nullptr, /*divisor=*/0);
+                        /*holdTicks=*/2 * turnTicks, LOOP_PITCH_UNCHANGED, LOOP_VOLUME_FULL, /*velocity=*/nullptr,
+                        /*divisor=*/0);
 }

@@ -10,7 +10,15 @@
 
 namespace {
 
-enum LoopKey { KEY_IDLE = 0, KEY_STRAIN = 1, KEY_DRIVE = 10, KEY_MEDIUM = 11, KEY_REVERSE = 20, KEY_CRUISE = 21, KEY_TRACKS = 40 };
+enum LoopKey {
+    KEY_IDLE = 0,
+    KEY_STRAIN = 1,
+    KEY_DRIVE = 10,
+    KEY_MEDIUM = 11,
+    KEY_REVERSE = 20,
+    KEY_CRUISE = 21,
+    KEY_TRACKS = 40
+};
 constexpr int GROUND_HOLD_TICKS = 30, ROTOR_HOLD_TICKS = 15;
 constexpr Fixed STANDING_BELOW = 256;   // a tick
 
@@ -23,7 +31,8 @@ struct Engine {
 
     void Request(int slot, int key, int64_t pitch, int64_t volume) const {
         snd_LoopObjectSound(vehicle, vehicle->item->loops[slot], position, key, hold, static_cast<uint32_t>(pitch),
-                            static_cast<int>(std::clamp<int64_t>(volume, 0, LOOP_VOLUME_FULL)), &velocity, /*divisor=*/0);
+                            static_cast<int>(std::clamp<int64_t>(volume, 0, LOOP_VOLUME_FULL)), &velocity,
+                            /*divisor=*/0);
     }
 };
 
@@ -63,7 +72,8 @@ int64_t DrivePitch(const SoundProfile* profile, int slot, int64_t speed, int64_t
 void snd_UpdateVehicleSounds(DCB* vehicle, Fixed speed, Fixed topSpeed, Fixed pitchOffset, Fixed fadeSpeed, bool idle,
                              Fixed trackSpeed) {
     bool off = !speed && !topSpeed && !pitchOffset && !fadeSpeed;
-    if (off || !vehicle->item || (vehicle->flags & DCB_DEAD) || IsDriverUnderWater(vehicle)) return StopDriving(vehicle);
+    if (off || !vehicle->item || (vehicle->flags & DCB_DEAD) || IsDriverUnderWater(vehicle))
+        return StopDriving(vehicle);
     Engine engine{vehicle, math_PointAhead(vehicle->pose, vehicle->size / 2), Velocity(*vehicle), GROUND_HOLD_TICKS};
 
     int64_t now = speed ? std::abs(int64_t{speed}) : math_Length(engine.velocity);
@@ -76,14 +86,16 @@ void snd_UpdateVehicleSounds(DCB* vehicle, Fixed speed, Fixed topSpeed, Fixed pi
         int slot = speed < 0 ? PROFILE_LOOP_3 : PROFILE_LOOP_2;
         int gears = speed >= 0 && fadeSpeed > 0 && profile ? profile->number[slot] : 1;
         int64_t fadedIn = fadeSpeed / 16;
-        engine.Request(slot, speed < 0 ? KEY_REVERSE : KEY_DRIVE, DrivePitch(profile, slot, now, top, gears, pitchOffset),
+        engine.Request(slot, speed < 0 ? KEY_REVERSE : KEY_DRIVE,
+                       DrivePitch(profile, slot, now, top, gears, pitchOffset),
                        now < fadedIn ? now * FIXED_ONE / fadedIn : LOOP_VOLUME_FULL);
     }
     if (fadeSpeed == 0) return;
 
     if (idle) StopDriving(vehicle);
     if (!idle && now >= fadeSpeed) return;
-    engine.Request(PROFILE_LOOP_1, KEY_IDLE, LOOP_PITCH_UNCHANGED, idle ? LOOP_VOLUME_FULL : FIXED_ONE - now * FIXED_ONE / fadeSpeed);
+    engine.Request(PROFILE_LOOP_1, KEY_IDLE, LOOP_PITCH_UNCHANGED,
+                   idle ? LOOP_VOLUME_FULL : FIXED_ONE - now * FIXED_ONE / fadeSpeed);
     if (trackSpeed) engine.Request(PROFILE_LOOP_4, KEY_TRACKS, LOOP_PITCH_UNCHANGED, trackSpeed);
 }
 
@@ -101,16 +113,20 @@ static int32_t MediumVolume(const EngineCurve& curve, Fixed share) {
 void snd_UpdateEngine(DCB* vehicle, int32_t rotorSpeed, int32_t fullRotorSpeed, Fixed climb) {
     if ((vehicle->flags & DCB_DEAD) || !vehicle->item || !vehicle->item->profile || fullRotorSpeed == 0) return;
     const EngineCurve& curve = vehicle->item->profile->curve;
-    auto share = static_cast<Fixed>(std::clamp<int64_t>(int64_t{rotorSpeed} * FIXED_ONE / fullRotorSpeed, 0, FIXED_ONE));
+    auto share =
+        static_cast<Fixed>(std::clamp<int64_t>(int64_t{rotorSpeed} * FIXED_ONE / fullRotorSpeed, 0, FIXED_ONE));
     int64_t strain = share ? std::max<int64_t>(((int64_t{climb} * 167772 + 128) >> 8) - 2048, 0) : 0;
 
     int32_t medium = MediumVolume(curve, share), cruise = medium, mediumPitch = 0, cruisePitch = 0;
-    snd_Ramp(&mediumPitch, share, curve.medium_pitch_start, curve.medium_pitch_end, curve.medium_pitch_at_start, curve.medium_pitch_at_end);
+    snd_Ramp(&mediumPitch, share, curve.medium_pitch_start, curve.medium_pitch_end, curve.medium_pitch_at_start,
+             curve.medium_pitch_at_end);
     snd_Ramp(&cruise, share, curve.cruise_fade_in_start, curve.cruise_fade_in_end, 0, LOOP_VOLUME_FULL);
-    snd_Ramp(&cruisePitch, share, curve.cruise_fade_in_start, curve.cruise_fade_in_end, curve.cruise_pitch_at_start, curve.cruise_pitch_at_end);
+    snd_Ramp(&cruisePitch, share, curve.cruise_fade_in_start, curve.cruise_fade_in_end, curve.cruise_pitch_at_start,
+             curve.cruise_pitch_at_end);
     if (!cruise && !medium && !strain) return;
 
-    Engine engine{vehicle, vehicle->pose.position, vehicle == player_Local ? FixedVec{} : Velocity(*vehicle), ROTOR_HOLD_TICKS};
+    Engine engine{vehicle, vehicle->pose.position, vehicle == player_Local ? FixedVec{} : Velocity(*vehicle),
+                  ROTOR_HOLD_TICKS};
     engine.Request(PROFILE_LOOP_3, KEY_CRUISE, cruisePitch, cruise);
     engine.Request(PROFILE_LOOP_2, KEY_MEDIUM, mediumPitch, medium);
     engine.Request(PROFILE_LOOP_1, KEY_STRAIN, share, strain);

@@ -28,7 +28,8 @@ static Heard HearSpeaker() {
         if (std::abs(int64_t{offset.x}) + std::abs(int64_t{offset.y}) >= FIXED_ONE / 4)
             direction = static_cast<int>(static_cast<uint32_t>(snd_BearingTo(place)) >> 24);
     }
-    return {direction, sndtrig_GainVolume(sndtrig_DistanceGain(distance, radio.range, radio.volume, snd_GetDialogueVolume()))};
+    return {direction,
+            sndtrig_GainVolume(sndtrig_DistanceGain(distance, radio.range, radio.volume, snd_GetDialogueVolume()))};
 }
 
 static bool VoicePlays() { return aud_IsHandleValid(radio_State.handle); }

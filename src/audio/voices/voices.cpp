@@ -9,9 +9,12 @@
 #include <algorithm>
 
 // By a person's voice type.
-static constexpr const char* VOICE_SETS[] = {"BM1", "BM1", "BM2", "BM3", "BM4", "BM5", "BM6", "BF1", "BF2", "BM6", "RM2", "RF1"};
+static constexpr const char* VOICE_SETS[] = {"BM1", "BM1", "BM2", "BM3", "BM4", "BM5",
+                                             "BM6", "BF1", "BF2", "BM6", "RM2", "RF1"};
 
-static constexpr const char* LINE_NAMES[VOICE_LINES] = {"DEATH", "MEDIC_REQUEST", "SURFACE_BREATH", "SURFACE_GASP", "WATER_GAG", "DEATH_K", "RECRUIT_ACCEPT", "RECRUIT", "TANK_COMAND"};
+static constexpr const char* LINE_NAMES[VOICE_LINES] = {"DEATH",          "MEDIC_REQUEST", "SURFACE_BREATH",
+                                                        "SURFACE_GASP",   "WATER_GAG",     "DEATH_K",
+                                                        "RECRUIT_ACCEPT", "RECRUIT",       "TANK_COMAND"};
 
 static struct Cooldown {
     uint32_t key = 0;   // 0: free

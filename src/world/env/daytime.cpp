@@ -209,8 +209,11 @@ static bool StepStrike(int32_t* ticks, std::initializer_list<Flash> flashes) {
 }
 
 static void StepStrikes() {
-    if (StepStrike(&envState.nearStrikeTicks, {{10, 200}, {6, 255}, {4, 200}, {2, 255}, {0, 0}})) snd_Play2DEx(snd_Named.thunder, FIXED_ONE, DIRECTION_AHEAD);
-    if (StepStrike(&envState.farStrikeTicks, {{31, 200}, {28, 150}, {26, 200}, {24, 150}, {23, 100}, {22, 50}, {20, 0}})) snd_Play2DEx(snd_Named.thunder, 10 * FIXED_ONE, DIRECTION_BEHIND);
+    if (StepStrike(&envState.nearStrikeTicks, {{10, 200}, {6, 255}, {4, 200}, {2, 255}, {0, 0}}))
+        snd_Play2DEx(snd_Named.thunder, FIXED_ONE, DIRECTION_AHEAD);
+    if (StepStrike(&envState.farStrikeTicks,
+                   {{31, 200}, {28, 150}, {26, 200}, {24, 150}, {23, 100}, {22, 50}, {20, 0}}))
+        snd_Play2DEx(snd_Named.thunder, 10 * FIXED_ONE, DIRECTION_BEHIND);
 }
 
 static void Shake(DCB* object, Angle* heading) {

@@ -7,13 +7,18 @@
 
 namespace {
 
-constexpr uint32_t FILE_HEADER_BYTES = 28, RECORD_AT = FILE_HEADER_BYTES + 4, CODE_AT = 72;   // the code follows the record
+constexpr uint32_t FILE_HEADER_BYTES = 28, RECORD_AT = FILE_HEADER_BYTES + 4,
+                   CODE_AT = 72;   // the code follows the record
 constexpr uint32_t GLOBAL_WORDS = 32, LOCAL_BYTES = 64, VARIABLE_BYTES = 48;
 
 const std::map<std::string, MusicOpcode> PLAIN = {
-    {"+", OP_ADD}, {"-", OP_SUBTRACT}, {"*", OP_MULTIPLY}, {"/", OP_DIVIDE}, {"%", OP_REMAINDER}, {"and", OP_BOTH}, {"or", OP_EITHER}, {"not", OP_NOT}, {"==", OP_EQUAL}, {"!=", OP_UNEQUAL}, {">=", OP_AT_LEAST}, {"<=", OP_AT_MOST}, {">", OP_GREATER}, {"<", OP_LESS}, {"drop", OP_EMPTY_STACK}, {"return", OP_RETURN}, {"yield", OP_YIELD},
+    {"+", OP_ADD},         {"-", OP_SUBTRACT},  {"*", OP_MULTIPLY}, {"/", OP_DIVIDE}, {"%", OP_REMAINDER},
+    {"and", OP_BOTH},      {"or", OP_EITHER},   {"not", OP_NOT},    {"==", OP_EQUAL}, {"!=", OP_UNEQUAL},
+    {">=", OP_AT_LEAST},   {"<=", OP_AT_MOST},  {">", OP_GREATER},  {"<", OP_LESS},   {"drop", OP_EMPTY_STACK},
+    {"return", OP_RETURN}, {"yield", OP_YIELD},
 };
-const std::map<std::string, MusicOpcode> TO_LABEL = {{"jump", OP_JUMP}, {"if", OP_JUMP_UNLESS_ZERO}, {"unless", OP_JUMP_IF_ZERO}, {"call", OP_CALL}};
+const std::map<std::string, MusicOpcode> TO_LABEL = {
+    {"jump", OP_JUMP}, {"if", OP_JUMP_UNLESS_ZERO}, {"unless", OP_JUMP_IF_ZERO}, {"call", OP_CALL}};
 
 using Numbers = std::map<std::string, uint32_t>;
 
@@ -44,7 +49,8 @@ public:
     Bytes File(std::string_view listing) const {
         ByteWriter script = Record(listing), w;
         uint32_t names = RECORD_AT + Size(script.Data());
-        for (uint32_t word : {MUSIC_SCRIPT_MAGIC, 0u, 1u, FILE_HEADER_BYTES, Size(imports_), names, 0u, RECORD_AT}) w.U32(word);
+        for (uint32_t word : {MUSIC_SCRIPT_MAGIC, 0u, 1u, FILE_HEADER_BYTES, Size(imports_), names, 0u, RECORD_AT})
+            w.U32(word);
         w.Put(script.Data());
         for (const std::string& name : imports_) {
             w.U8(Size(name) + 2);
@@ -154,7 +160,9 @@ private:
         ByteWriter w;
         w.Zeros(8);
         w.Text("music", 16);
-        for (uint32_t word : {GLOBAL_WORDS * 4, LOCAL_BYTES, CODE_AT, cues, Size(cuePlaces_), 0u, 0u, 0u, debug, 0u, handler_, 0u}) w.U32(word);
+        for (uint32_t word :
+             {GLOBAL_WORDS * 4, LOCAL_BYTES, CODE_AT, cues, Size(cuePlaces_), 0u, 0u, 0u, debug, 0u, handler_, 0u})
+            w.U32(word);
         w.Put(code_.Data());
         for (uint32_t place : cuePlaces_) w.U32(place);
         for (const auto& [name, offset] : globals_) {
@@ -164,7 +172,9 @@ private:
         }
         w.Put(lines_.Data());
         w.Text(listing, 256);
-        for (uint32_t word : {VARIABLE_BYTES, 0u, 0u, variables, Size(globals_), 0u, 0u, 0u, 0u, lines, Size(lines_.Data()) / 8}) w.U32(word);
+        for (uint32_t word :
+             {VARIABLE_BYTES, 0u, 0u, variables, Size(globals_), 0u, 0u, 0u, 0u, lines, Size(lines_.Data()) / 8})
+            w.U32(word);
         return w;
     }
 

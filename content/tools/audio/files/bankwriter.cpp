@@ -6,10 +6,12 @@ static uint32_t Here(const ByteWriter& w) { return static_cast<uint32_t>(w.Posit
 // The layer's members follow it.
 static void WriteLayer(const PlannedLayer& layer, ByteWriter* w) {
     uint32_t members = Here(*w) + BANK_LAYER_BYTES;
-    for (uint32_t half : {static_cast<uint32_t>(layer.entries.size()), 0u, layer.far_metres, layer.near_metres}) w->U16(half);
+    for (uint32_t half : {static_cast<uint32_t>(layer.entries.size()), 0u, layer.far_metres, layer.near_metres})
+        w->U16(half);
     w->U32(layer.flags);
     w->Zeros(4);
-    for (uint32_t i = 0; i < LAYER_MEMBERS_MOST; ++i) w->U32(i < layer.entries.size() ? members + i * BANK_MEMBER_BYTES : 0);
+    for (uint32_t i = 0; i < LAYER_MEMBERS_MOST; ++i)
+        w->U32(i < layer.entries.size() ? members + i * BANK_MEMBER_BYTES : 0);
     for (uint32_t entry : layer.entries)
         for (uint32_t word : {entry, layer.pitch, 0u, layer.volume, layer.spread, 0u, 0u}) w->U32(word);
 }
@@ -35,7 +37,9 @@ static void WriteSets(const std::vector<PlannedSet>& sets, ByteWriter* w) {
 Bytes make_BankFile(const PlannedBank& bank) {
     constexpr size_t SECTION_OFFSET = 16, NAMES_OFFSET = 20;   // within the header
     ByteWriter w;
-    for (uint32_t word : {uint32_t{BANK_HEADER_BYTES}, BANK_TAG, static_cast<uint32_t>(bank.entries.size()), 0u, 0u, 0u}) w.U32(word);
+    for (uint32_t word :
+         {uint32_t{BANK_HEADER_BYTES}, BANK_TAG, static_cast<uint32_t>(bank.entries.size()), 0u, 0u, 0u})
+        w.U32(word);
     for (const PlannedEntry& entry : bank.entries) {
         w.Text(entry.name, BANK_ENTRY_NAME);
         w.U32(1);   // present

@@ -26,7 +26,8 @@ static void WriteAdpcm(const PlannedSegment& segment, ByteWriter* w) {
         for (size_t word = part + 1; word < part + ADPCM_PART_FRAMES; word += 8)
             for (Side& side : sides) {
                 uint32_t codes = 0;
-                for (size_t i = 0; i < 8; ++i) codes |= static_cast<uint32_t>(make_AdpcmCode(At(side.pcm, word + i), &side.state)) << 4 * i;
+                for (size_t i = 0; i < 8; ++i)
+                    codes |= static_cast<uint32_t>(make_AdpcmCode(At(side.pcm, word + i), &side.state)) << 4 * i;
                 w->U32(codes);
             }
     }
@@ -57,7 +58,8 @@ static void WritePcm8(const PlannedSegment& segment, ByteWriter* w) {
 
 Bytes make_MusicBank(const std::vector<PlannedSegment>& segments, MusicFormat format) {
     ByteWriter head, blocks;
-    for (uint32_t word : {MUSIC_BANK_MAGIC, 0u, uint32_t{format}, 0u, uint32_t{MUSIC_HEADER_BYTES}, static_cast<uint32_t>(segments.size())})
+    for (uint32_t word : {MUSIC_BANK_MAGIC, 0u, uint32_t{format}, 0u, uint32_t{MUSIC_HEADER_BYTES},
+                          static_cast<uint32_t>(segments.size())})
         head.U32(word);
     size_t firstBlock = MUSIC_HEADER_BYTES + segments.size() * MUSIC_SEGMENT_BYTES;
     for (const PlannedSegment& segment : segments) {

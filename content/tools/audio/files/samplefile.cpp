@@ -6,7 +6,8 @@ static constexpr uint32_t ADPCM_BLOCK = 256, ADPCM_FRAMES = 1 + (ADPCM_BLOCK - 4
 
 int make_AdpcmCode(int sample, AdpcmState* state) {
     int difference = sample - state->predictor;
-    int code = std::min(std::abs(difference) * 4 / ADPCM_STEPS[state->index], 7) | (difference < 0 ? ADPCM_NEGATIVE : 0);
+    int code =
+        std::min(std::abs(difference) * 4 / ADPCM_STEPS[state->index], 7) | (difference < 0 ? ADPCM_NEGATIVE : 0);
     mix_DecodeAdpcm(code, state);
     return code;
 }

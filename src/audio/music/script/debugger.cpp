@@ -70,7 +70,8 @@ int FindLine(const DebugRecord& record, uint32_t position) {
 std::string Shown(int word, uint32_t as) {
     auto fixed = [word](int i) { return Music_GetVar(word + i) / 65536.0; };
     if (as == SHOWN_INTEGER) return text_Format("%d", Music_GetVar(word));
-    if (as == SHOWN_VECTOR || as == SHOWN_POINT) return text_Format("{%3.1f,%3.1f,%3.1f}", fixed(0), fixed(1), fixed(2));
+    if (as == SHOWN_VECTOR || as == SHOWN_POINT)
+        return text_Format("{%3.1f,%3.1f,%3.1f}", fixed(0), fixed(1), fixed(2));
     return as == SHOWN_HEXADECIMAL ? text_Format("%08x", Music_GetVar(word)) : "-";
 }
 

@@ -46,7 +46,9 @@ void Push(int32_t value, Stack* stack = &machine.data) {
         Fault("a stack is full");
 }
 
-int32_t Pop(Stack* stack = &machine.data) { return stack->depth ? stack->values[--stack->depth] : Fault("its stack is empty"); }
+int32_t Pop(Stack* stack = &machine.data) {
+    return stack->depth ? stack->values[--stack->depth] : Fault("its stack is empty");
+}
 
 // Little-endian, of 1, 2 or 4 bytes.
 uint32_t Fetch(int bytes = 1) {
@@ -77,7 +79,8 @@ uint8_t* Resolve(int32_t address, size_t bytes) {
 int32_t ConstantAddress(uint32_t number) {
     const MusicScript& script = *context.script;
     if (number >= script.constant_count) return Fault("it names a constant that it has not");
-    return Address(AREA_FILE, uint64_t{script.record} + Music_ReadAt(script.constant_table + uint64_t{number} * 4).U32());
+    return Address(AREA_FILE,
+                   uint64_t{script.record} + Music_ReadAt(script.constant_table + uint64_t{number} * 4).U32());
 }
 
 int32_t Truth(bool is) { return is ? -1 : 0; }
@@ -149,7 +152,9 @@ void TakeArguments() {
     for (uint32_t i = Fetch(); i-- > 0;) Music_WriteWord(Local(uint64_t{context.script->arguments} + 4 * i), Pop());
 }
 
-int32_t CallHost(uint32_t number) { return number < MUSIC_HOST_FUNCTIONS && hostFunctions[number] ? hostFunctions[number]() : 0; }
+int32_t CallHost(uint32_t number) {
+    return number < MUSIC_HOST_FUNCTIONS && hostFunctions[number] ? hostFunctions[number]() : 0;
+}
 
 int32_t CallImport(uint32_t number) {
     if (number >= context.imports.size()) return Fault("it calls an import that it has not");

@@ -24,9 +24,9 @@ using MusicHostFunction = int32_t (*)();
 void Music_SetHostFunctions(std::span<const MusicHostFunction> functions);
 
 bool Music_LoadScript(std::string_view fileName);
-const char* Music_ScriptName(int number);       // null beyond the last
+const char* Music_ScriptName(int number);        // null beyond the last
 bool Music_StartScript(std::string_view name);   // an unknown name starts the first
-void Music_RunScript();                         // one step
+void Music_RunScript();                          // one step
 void Music_FreeScript();
 void Music_FreeScriptFile();
 

@@ -114,7 +114,7 @@ static bool ReadReference(const AsciiLine& l, ActionDef& a, bool* known) {
     if (name_Same(word, "soundset") || name_Same(word, "soundsetend")) {
         SndTrigSet*& set = name_Same(word, "soundset") ? a.soundset : a.soundsetend;
         set = snd_FindSound(value);
-        return true;   // PENDING: false for a null set, once there are banks that could have it
+        return set || !snd_HasBanks();
     }
     if (name_Same(word, "ctrlreg")) {
         a.ctrlreg = ctrlreg_FindByName(value);

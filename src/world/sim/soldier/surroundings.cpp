@@ -79,7 +79,8 @@ void player_TickUpdate() {
     bool newSecond = game_TickCount % TICKS_PER_SECOND == 0;
     if (newSecond) FindNearestSoldier(s.music);
     aud_SetReverbPreset(s.reverb);
-    TellMusic({MUSIC_STANDING_ON, MUSIC_ZONE_5, MUSIC_ZONE_6, MUSIC_SOLDIER_NEAR, MUSIC_HUNTED, MUSIC_HEALTH, MUSIC_GAME_OVER, MUSIC_ITEM});
+    TellMusic({MUSIC_STANDING_ON, MUSIC_ZONE_5, MUSIC_ZONE_6, MUSIC_SOLDIER_NEAR, MUSIC_HUNTED, MUSIC_HEALTH,
+               MUSIC_GAME_OVER, MUSIC_ITEM});
 
     if (!newSecond || !game_Rules.host) return;
     ChangeHealth();

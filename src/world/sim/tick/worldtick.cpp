@@ -58,7 +58,10 @@ static void UpdateWithParents(VehicleDcb* object, int32_t now, int depth) {
 
 static void UpdateInTurn(auto pool, int turns) {
     for (size_t i = static_cast<size_t>(game_WorldTicks % turns); i < pool.size(); i += static_cast<size_t>(turns))
-        if (pool[i].item_index) { snd_LoopAmbience(&pool[i], turns); Think(&pool[i], turns); }
+        if (pool[i].item_index) {
+            snd_LoopAmbience(&pool[i], turns);
+            Think(&pool[i], turns);
+        }
 }
 
 void sim_WorldTick() {
