@@ -1,10 +1,10 @@
 #include "audio/game/listener.h"
 #include "audio/banks/sets.h"
+#include "combat/rounds/traces/traces.h"
 #include "game/ticks.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
-#include "world/sim/collide/traces.h"
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -86,7 +86,8 @@ void snd_OcclusionTrace(const DCB* owner, FixedVec position, Fixed* distance) {
     position.z += FIXED_ONE / 8;   // off the ground that it lies on
     int blocked = 0;
     for (FixedVec raised : {FixedVec{}, FixedVec{0, 0, FIXED_ONE / 2}})
-        blocked += !sim_TraceLineOfSight(player_Local, snd_Listener.position + raised, owner, position + raised);
+        blocked += !trace_LineOfSight(player_Local, owner, snd_Listener.position + raised, position + raised,
+                                      /*lift=*/0, ALL_KINDS);
     *distance = snd_OccludedDistance(*distance, blocked);
 }
 

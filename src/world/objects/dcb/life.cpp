@@ -1,6 +1,6 @@
 #include "world/objects/dcb/life.h"
-#include "combat/rounds/rounds.h"
 #include "audio/game/loops.h"
+#include "combat/rounds/rounds.h"
 #include "core/math/fixed.h"
 #include "game/game.h"
 #include "render/faces/faces.h"

@@ -1,7 +1,7 @@
 #include "world/sim/soldier/surroundings.h"
-#include "combat/wounds/death.h"
 #include "audio/mixer/reverb.h"
 #include "audio/music/script/script.h"
+#include "combat/wounds/death.h"
 #include "game/game.h"
 #include "game/ticks.h"
 #include "world/models/animstates.h"
