@@ -25,6 +25,7 @@
 PlayedGame::PlayedGame(const std::string& mission, int width, int height, bool firstStart,
                        const GameSettings& settings) {
     test_LinkContent();
+    game_DebugFlags |= DEBUG_IGNORE_PLAYERS;
     main_Switches = {};
     main_Switches.windowed = true;
     if (width && !win_Sdl()) main_OpenWindow();
@@ -53,7 +54,10 @@ void PlayedGame::Restart() {
     Start();
 }
 
+void PlayedGame::EndTruce() { game_DebugFlags &= ~DEBUG_IGNORE_PLAYERS; }
+
 PlayedGame::~PlayedGame() {
+    EndTruce();
     Sniper_Clear();
     main_CloseModules();
     state_Run(nullptr);             // drops a queued change of state, which would end every tick of the next game

@@ -27,6 +27,7 @@ public:
     // In or before a building, in metres from its middle (ahead, to its left), the heading from its own.
     void PlaceAt(int buildingSsn, float ahead, float left, float turnDegrees, float pitchDegrees = 0);
     DCB* FindStatic(int ssn);   // null: none
+    void EndTruce();            // until then no soldier sees or hears the player
     void SetHour(float hour);
     void Restart();   // the same mission again, with the same dice
     Picture Draw();   // a few frames, so that everything has settled

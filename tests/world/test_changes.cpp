@@ -115,6 +115,7 @@ TEST_F(Changes, ThePlayerStartsWithTheHealthOfTheDifficulty) {
 }
 
 TEST_F(Changes, AGuardLetsGoOfAHiddenTarget) {
+    game.EndTruce();
     DCB* guard = obj_FindBySsn(POOL_PEOPLE, GUARD);
     FixedVec before = Ahead(guard, 6, 0);
     game.Place(math_ToFloat(before.x), math_ToFloat(before.y), 0);

@@ -202,9 +202,8 @@ TEST(WalkingAndDrawing, TheWorldDoesNotCareForPictures) {
 }
 
 TEST_F(Walking, GuardsWalkTheirRoundAndNoticeThePlayer) {
-    PersonDcb* guard = nullptr;
-    for (PersonDcb& person : dcb_People())
-        if (person.item_index && !(person.flags & DCB_PLAYER)) guard = &person;
+    game.EndTruce();
+    PersonDcb* guard = dcb_AsPerson(obj_FindBySsn(POOL_PEOPLE, 11));
     ASSERT_NE(guard, nullptr);
     FixedVec start = guard->pose.position;
     int point = guard->ai->route_point;

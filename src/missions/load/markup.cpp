@@ -158,9 +158,10 @@ struct AttributeWord {
     uint32_t flag;
 };
 static constexpr AttributeWord ATTRIBUTES[] = {
-    {"BLIND", RECORD_BLIND},        {"COWARD", RECORD_COWARD},         {"INDESTRUCTABLE", RECORD_INDESTRUCTIBLE},
-    {"NOSHADOW", RECORD_NO_SHADOW}, {"REFLECTIVE", RECORD_REFLECTIVE}, {"HOVER", RECORD_HOVER},
-    {"NORADAR", RECORD_NO_RADAR},
+    {"BLIND", RECORD_BLIND},        {"GUARD", RECORD_GUARD},
+    {"COWARD", RECORD_COWARD},      {"INDESTRUCTABLE", RECORD_INDESTRUCTIBLE},
+    {"NOSHADOW", RECORD_NO_SHADOW}, {"REFLECTIVE", RECORD_REFLECTIVE},
+    {"HOVER", RECORD_HOVER},        {"NORADAR", RECORD_NO_RADAR},
 };
 
 static void SetAttributes(MissionObjectRecord& r, const std::string& text) {
@@ -196,6 +197,8 @@ static constexpr ObjectKey OBJECT_KEYS[] = {
      [](MissionObjectRecord& r, const std::string& t) {
          r.respawn = static_cast<int16_t>(std::clamp(Integer(t), -528, 528) * TICKS_PER_SECOND);
      }},
+    // Seconds for which a soldier stays at a point of his route.
+    {"WAIT", MARKER, [](MissionObjectRecord& r, const std::string& t) { r.respawn = Short(t); }},
     {"VISION_RANGE", AI, [](MissionObjectRecord& r, const std::string& t) { r.vision_range = Integer(t); }},
     {"MAX_ATTACK", AI, [](MissionObjectRecord& r, const std::string& t) { r.max_attack = Integer(t); }},
     {"ALERT_STATE", AI,

@@ -122,6 +122,7 @@ static void LoseTarget(PersonDcb* p, Mind* mind, bool beaten) {
 
 static void WaitForTarget(PersonDcb* p, Mind* mind) {
     p->ai->target_counter += SOLDIER_THINK;
+    mind->clue = p->ai->target->pose.position;   // for so short a time he can guess where it went
     mind->kneels = false;
     soldier_Halt(p);
     soldier_Kneel(p, p->reload != 0);

@@ -1,6 +1,7 @@
 // What a soldier sees and hears.
 #include "combat/rounds/flight/damage.h"
 #include "combat/rounds/traces/sensors.h"
+#include "game/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/sim/collide/traces.h"
@@ -76,6 +77,7 @@ bool soldier_Listen(const PersonDcb& soldier, FixedVec* source) {
     bool heard = false;
     for (const PersonDcb& other : dcb_People()) {
         if (!(other.flags & DCB_LOUD_SHOT) || other.flags & DCB_HIDDEN || &other == &soldier) continue;
+        if (other.flags & DCB_PLAYER && game_DebugFlags & DEBUG_IGNORE_PLAYERS) continue;
         bool comrade = other.team == soldier.team && !rounds_IsNeutral(&soldier) && !rounds_IsNeutral(&other);
         const DCB* enemy = !comrade ? &other : other.ai ? other.ai->target : nullptr;
         Fixed distance = math_Length(other.pose.position - soldier.pose.position);

@@ -1,0 +1,164 @@
+// Where rounds hit, what they show, and the fight.
+#include "combat/rounds/flight/damage.h"
+#include "combat/rounds/range.h"
+#include "combat/rounds/traces/hittest.h"
+#include "game/actions/actions.h"
+#include "world/env/environment.h"
+#include "world/sim/view/camera.h"
+#include "world/sim/view/frustum.h"
+#include <algorithm>
+#include <cmath>
+
+static constexpr int WIDTH = 520, HEIGHT = 390;
+
+// Pictures side by side, three in a row.
+class Sheet {
+public:
+    explicit Sheet(int rows) : picture(3 * WIDTH, rows * HEIGHT) {}
+    void Add(const Picture& one) {
+        for (int y = 0; y < HEIGHT; ++y) {
+            int to = (next_ / 3 * HEIGHT + y) * picture.width + next_ % 3 * WIDTH;
+            std::copy_n(one.pixels.begin() + y * WIDTH, WIDTH, picture.pixels.begin() + to);
+        }
+        ++next_;
+    }
+    Picture picture;
+
+private:
+    int next_ = 0;
+};
+
+static Picture Look(PlayedGame& game, FixedVec from, FixedVec at) {
+    FixedVec way = at - from;
+    game_Options.showGun = 0;
+    cam_View.free = true;
+    cam_View.pose = {from, math_FixedAtan2(way.y, way.x), math_FixedAtan2(way.z, math_Length2D(way.x, way.y))};
+    return game.Draw();
+}
+
+// A dot for every shot from the camera that hits: head red, torso yellow, upper limbs green, lower limbs blue.
+static Picture HitGrid(PlayedGame& game, FixedVec from, FixedVec at) {
+    static constexpr uint32_t COLOURS[] = {0xFFFFFFFF, 0xFFFFE000, 0xFF00E000, 0xFF2060FF, 0xFFFF0000};
+    Picture picture = Look(game, from, at);
+    double focus = WIDTH / 2 / std::tan(40 * 3.14159265 / 180);   // pixels, of the 80 degrees that the eyes see
+    FixedMatrix camera;
+    math_AnglesToMatrix(&camera, cam_View.pose);
+    for (int y = 0; y < HEIGHT - 1; y += 5)
+        for (int x = 0; x < WIDTH - 1; x += 5) {
+            FixedVec end;
+            math_TransformFixed(camera, Metres(8, 8 * (WIDTH / 2 - x) / focus, 8 * (HEIGHT / 2 - y) / focus), &end);
+            HitSegment shot;
+            rounds_HitSegmentSetup(&shot, from, end);
+            if (rounds_HitTestPeople(&shot, 0) == TEST_CLEAR) continue;
+            for (int i : {0, 1, WIDTH, WIDTH + 1})
+                picture.pixels[static_cast<size_t>(y * WIDTH + x + i)] = COLOURS[rounds_GetDamageZone(shot.last_part)];
+        }
+    return picture;
+}
+
+SHOT(rounds_hit_grid) {
+    Range range(WIDTH, HEIGHT);
+    Sheet sheet(2);
+    FixedVec feet = OnGround(Metres(-45, -30, 0));
+    PersonDcb* man = Range::PutDummy(feet, 215);
+    for (double side : {215.0, 305.0})
+        for (uint32_t stance : {0u, uint32_t{CONTROL_CROUCH}, uint32_t{CONTROL_PRONE}}) {
+            man->control = stance;
+            range.game.Play(80);
+            FixedVec middle = feet + Metres(0, 0, stance == CONTROL_PRONE ? 0.2 : stance ? 0.6 : 0.9);
+            sheet.Add(
+                HitGrid(range.game, math_PointAhead({middle, Degrees(side), Degrees(12)}, math_ToFixed(1.9)), middle));
+        }
+    return sheet.picture;
+}
+
+// Ground, water, stone; wood, glass and tracers.
+SHOT(rounds_impacts) {
+    Range range(WIDTH, HEIGHT);
+    Sheet sheet(2);
+    auto burst = [&](FixedVec from, FixedVec at, FixedVec eye) {
+        for (int i = -2; i <= 2; ++i) {
+            Range::Shoot("RIFLE_556", from, at + Metres(i * 0.1, i * 0.1, i % 2 * 0.12));
+            range.game.Play(4);
+        }
+        sheet.Add(Look(range.game, eye, at));
+    };
+    DCB* house = range.game.FindStatic(HOUSE_SSN);
+    FixedVec road = OnGround(Metres(-45, -30, 0)), sea{-190 * FIXED_ONE, -150 * FIXED_ONE, envState.waterLevel};
+    burst(road + Metres(-6, 0, 2), road, road + Metres(-2, -2, 1.2));
+    burst(sea + Metres(6, 0, 2), sea, sea + Metres(3, 2, 1.4));
+    burst(Beside(house, 9, -1.6, 1.5), Beside(house, 3, -1.6, 1.2), Beside(house, 5, -0.5, 1.5));
+    DCB* crate = Range::Put(CRATE_ITEM, road + Metres(3, 2, 0), 20);
+    crate->invulnerable = 1;
+    burst(Beside(crate, -6, 0, 1), Beside(crate, 0, 0, 0.5), Beside(crate, -2.2, 1, 1.1));
+    burst(Beside(house, 9, -2.8, 1.6), Beside(house, 3, -2.7, 1.7), Beside(house, 5.5, -3.8, 1.6));
+    for (int i = 0; i < 8; ++i) {
+        Range::Shoot("heavy", Meadow(0, -1, 2), Meadow(60, i * 2, 12));
+        range.game.Play(2);
+    }
+    sheet.Add(Look(range.game, Meadow(-3, -5, 2), Meadow(60, 5, 10)));
+    return sheet.picture;
+}
+
+// A grenade beside a man and a crate; the charges; a rocket; a palm that is shot through twice.
+SHOT(rounds_ordnance) {
+    Range range(WIDTH, HEIGHT);
+    PlayedGame& game = range.game;
+    Sheet sheet(2);
+    FixedVec road = OnGround(Metres(-45, -30, 0)), eye = road + Metres(-5, -4, 1.7);
+    for (int i = 0; const char* ammo : {"satchel", "claymore", "AV_Mine", "frag"}) {
+        FixedVec at = road + Metres(-20, -12 + 0.4 * i++, 0);
+        Range::Shoot(ammo, OnGround(at) + Metres(0, 0, 0.4), OnGround(at) + Metres(1, 0, 0), game.player, 10);
+    }
+    game.Play(60);
+    FixedVec laid = OnGround(road + Metres(-20, -11.4, 0));
+    sheet.Add(Look(game, laid + Metres(1.1, -0.3, 0.7), laid));
+    Range::PutDummy(OnGround(road + Metres(1, -2, 0)));
+    Range::Put(CRATE_ITEM, OnGround(road + Metres(-1, 2, 0)));
+    Range::Shoot("frag", road + Metres(0, 0, 1), road, game.player, 10);
+    game.Play(228);
+    sheet.Add(Look(game, eye, road + Metres(0, 0, 1)));
+    game.Play(70);
+    sheet.Add(Look(game, eye, road + Metres(0, 0, 1)));
+    Round* rocket = Range::Shoot("rocket", Meadow(0, 0, 2), Meadow(40, 0, 8), game.player);
+    game.Play(14);
+    sheet.Add(Look(game, rocket->pose.position + Metres(1, -2, 0.3), rocket->pose.position - Metres(1.5, 0, 0)));
+    DCB* palm = game.FindStatic(PALM_SSN);
+    for (auto [ahead, height, ticks] : {std::tuple{0.78, 5.6, 45}, {0.04, 0.6, 300}}) {
+        for (int i = 0; i < 2; ++i)
+            Range::Shoot("RIFLE_556", Beside(palm, ahead, 4, height), Beside(palm, ahead, 0, height));
+        game.Play(ticks);
+        sheet.Add(Look(game, Beside(palm, 0, -9, 3), Beside(palm, 0, 0, 3)));
+    }
+    return sheet.picture;
+}
+
+// A guard aims, kneels, reloads and falls; the player under fire, and dead.
+SHOT(rounds_fight) {
+    Range range(WIDTH, HEIGHT);
+    PlayedGame& game = range.game;
+    Sheet sheet(2);
+    game.EndTruce();
+    game.Place(-58, -39, 35);
+    PersonDcb* guard = Range::PutSoldier(OnGround(Metres(-45, -30, 0)), 215, 2, /*hitChance=*/0);
+    auto watch = [&](auto until, int more) {
+        for (int i = 0; i < 3000 && !until(); ++i) game.Play(1);
+        game.Play(more);
+        sheet.Add(Look(game, guard->pose.position + Metres(-0.6, -2.8, 1.3), guard->pose.position + Metres(0, 0, 0.8)));
+    };
+    watch([&] { return guard->loud_ticks == 62 && !guard->control; }, 13);
+    watch([&] { return guard->loud_ticks == 62 && guard->control == CONTROL_CROUCH; }, 13);
+    watch([&] { return guard->reload; }, 40);
+    guard->ai->hit_chance = 100;
+    cam_View.free = false;
+    game_Options.showGun = 3;
+    for (int i = 0; i < 3000 && game.player->health == 100; ++i) game.Play(1);
+    sheet.Add(game.Draw());
+    for (int i = 0; i < 3000 && game.player->health > 0; ++i) game.Play(1);
+    game.Draw();
+    game.Play(120);
+    sheet.Add(game.Draw());
+    for (int i = 0; i < 2; ++i) Range::Shoot("RIFLE_556", ChestOf(guard) + Metres(-3, 0, 0), ChestOf(guard));
+    watch([] { return true; }, 100);
+    return sheet.picture;
+}

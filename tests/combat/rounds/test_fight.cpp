@@ -1,0 +1,149 @@
+// Soldiers who fight, and the player among them.
+#include "combat/player/player.h"
+#include "combat/rounds/range.h"
+#include "game/actions/actions.h"
+#include "game/input/input.h"
+#include "game/input/recording.h"
+#include "game/settings/switches.h"
+#include "game/state.h"
+#include "shell/loop/gameloop.h"
+#include "world/models/animstates.h"
+#include "world/sim/view/camera.h"
+#include <filesystem>
+#include <gtest/gtest.h>
+
+class Fight : public testing::Test, public Range {
+protected:
+    Fight() {
+        game.EndTruce();
+        game.Place(OPEN_X, OPEN_Y, 0);
+    }
+    // False: it did not happen in so many seconds.
+    bool PlayUntil(int seconds, auto happened) {
+        for (int i = 0; i < seconds * 62 && !happened(); ++i) game.Play(1);
+        return happened();
+    }
+};
+
+TEST_F(Fight, AGuardAnswersAShotBehindHimAndKillsThePlayerWhoComesBack) {
+    PersonDcb* guard = PutSoldier(Meadow(0, 15), 90, 2);
+    game.Play(200);
+    ASSERT_EQ(guard->ai->alert, ALERT_GREEN);
+    game.Play(2, {ACTION_FIRE});
+    ASSERT_TRUE(PlayUntil(2, [&] { return guard->ai->target == game.player; }));
+    ASSERT_TRUE(PlayUntil(2, [&] { return guard->requested_upper == ANIM_ATTACK; }));
+    ASSERT_TRUE(PlayUntil(30, [&] { return game.player->health < 100; }));
+    EXPECT_GT(player_State.hurt, 0);
+    EXPECT_EQ(player_State.flash, 0);
+    ASSERT_TRUE(PlayUntil(30, [&] { return game.player->flags & DCB_DEAD; }));
+    EXPECT_EQ(game.player->killer, guard);
+    game.Play(6 * 62);
+    EXPECT_EQ(guard->ai->target, nullptr);
+    game.Press(ACTION_RESPAWN);
+    ASSERT_TRUE(PlayUntil(10, [&] { return !(game.player->flags & DCB_DEAD); }));
+    game.Play(62);
+    EXPECT_EQ(game.player->health, 100);
+    EXPECT_EQ(game.player->body_state, ANIM_IDLE);
+}
+
+TEST_F(Fight, APoorShotMissesAndReloads) {
+    PersonDcb* guard = PutSoldier(Meadow(0, 15), 270, 2, /*hitChance=*/0);
+    EXPECT_TRUE(PlayUntil(60, [&] { return guard->requested_upper == ANIM_RELOAD; }));
+    EXPECT_EQ(game.player->health, 100);
+}
+
+TEST_F(Fight, NobodySeesThroughAWall) {
+    DCB* house = game.FindStatic(HOUSE_SSN);
+    game.PlaceAt(HOUSE_SSN, -5, -1.6f, 0);
+    PersonDcb* guard = PutSoldier(OnGround(Beside(house, 6, -1.6, 0)), 0, 2, 100);
+    guard->pose.yaw = house->pose.yaw + 2 * Degrees(90);
+    soldier_ResetMinds();
+    EXPECT_FALSE(PlayUntil(5, [&] { return guard->ai->target != nullptr; }));
+}
+
+TEST_F(Fight, OneWhoIsHitFromBeyondHisSightTurnsThere) {
+    PersonDcb* guard = PutSoldier(Meadow(0, 15), 90, 2);
+    guard->ai->vision = guard->ai->hearing = 10 * FIXED_ONE;
+    Shoot("PISTOL_9MM", ChestOf(game.player), ChestOf(guard), game.player);
+    EXPECT_TRUE(PlayUntil(2, [&] { return guard->ai->target == game.player; }));
+}
+
+TEST_F(Fight, ACowardRunsAndTheTimersCount) {
+    PersonDcb* coward = PutSoldier(Meadow(0, 8), 270, 2, 100);
+    coward->ai->flags |= AI_COWARD;
+    coward->ai->search_timer = 3 * 62;
+    game.Play(150);
+    EXPECT_GT(math_Length(coward->pose.position - game.player->pose.position), 13 * FIXED_ONE);
+    EXPECT_TRUE(PlayUntil(3, [&] { return coward->ai->alert == ALERT_GREEN; }));
+    dcb_KillObject(coward);
+
+    PersonDcb* slow = PutSoldier(Meadow(0, 8), 270, 2, 100);
+    slow->ai->reaction_timer = 4 * 62;
+    EXPECT_FALSE(PlayUntil(3, [&] { return game.player->health < 100; }));
+    EXPECT_TRUE(PlayUntil(2, [&] { return game.player->health < 100; }));
+}
+
+TEST_F(Fight, ThePlayersOwnGrenadeKillsHim) {
+    Shoot("frag", ChestOf(game.player), Meadow(0.3, 0), game.player, 20);
+    game.Play(230);
+    EXPECT_TRUE(game.player->flags & DCB_DEAD);
+    EXPECT_EQ(game.player->killer, game.player);
+    EXPECT_GT(player_State.flash, 0);
+}
+
+TEST(Village, AGuardWaitsAtHisPointAndTheComradesFightWithoutThePlayer) {
+    PlayedGame game("island.bms", 0);
+    const DCB* walker = dcb_FindBySsn(11);
+    int stood = 0, longest = 0, dead = 0;
+    for (int tick = 0; tick < 50 * 62; ++tick) {
+        game.Play(1);
+        stood = walker->pose.position == walker->previous.position && !walker->ai->alert ? stood + 1 : 0;
+        longest = std::max(longest, stood);
+    }
+    EXPECT_NEAR(longest, 6 * 62, 50);
+    game.Play(100 * 62);
+    for (const PersonDcb& person : dcb_People()) dead += person.team == 2 && person.flags & DCB_DEAD;
+    EXPECT_GE(dead, 2);
+    EXPECT_LT(dcb_FindBySsn(30)->health + dcb_FindBySsn(31)->health, 400);
+    EXPECT_EQ(game.player->health, 100);
+}
+
+// What a fight has left of everybody, and where. `frameTicks` between two frames; 0: none is drawn.
+static std::vector<int> FightForTheVillage(PlayedGame& game, int frameTicks) {
+    game.EndTruce();
+    game.Place(-82, -56, 35);
+    for (int ssn : {30, 31}) dcb_FindBySsn(ssn)->pose.position = OnGround(Metres(-84 - ssn % 2 * 2, -60, 0));
+    for (int tick = 0; tick < 900; ++tick) {
+        if (!rec_IsPlaying() && tick % 20 == 0) inp_QueueAction(ACTION_FIRE);
+        game.Play(1);
+        if (frameTicks && tick % frameTicks == 0) Sniper_Draw();
+    }
+    std::vector<int> left;
+    for (const PersonDcb& person : dcb_People())
+        left.insert(left.end(), {person.health, person.pose.position.x, person.pose.position.y});
+    return left;
+}
+
+TEST(Village, ARecordedFightEndsAlikeWhateverIsDrawn) {
+    std::vector<int> recorded;
+    {
+        PlayedGame game("island.bms", 0);
+        for (const char* file : {"fqrc000.rcf", "fqrc001.rcf"}) std::filesystem::remove(file);
+        rec_StartRecording();
+        recorded = FightForTheVillage(game, 0);
+        game.Play(1);
+        rec_Close();
+        int dead = 0;
+        for (const PersonDcb& person : dcb_People()) dead += person.item_index && person.health < 1;
+        ASSERT_GE(dead, 2);
+    }
+    for (auto [frameTicks, particles] : {std::pair{0, false}, {23, true}, {60, true}}) {
+        PlayedGame game("island.bms", frameTicks ? 160 : 0, 120);
+        main_Switches.noParticles = !particles;
+        game.Restart();
+        rec_StartPlayback("fqrc000.rcf");
+        ASSERT_TRUE(rec_IsPlaying());
+        EXPECT_EQ(FightForTheVillage(game, frameTicks), recorded) << frameTicks;
+        rec_Close();
+    }
+}
