@@ -1,4 +1,5 @@
 #include "core/markup/markup.h"
+#include "core/log/log.h"
 #include "platform/files/textcode.h"
 #include <algorithm>
 #include <cstdlib>
@@ -81,6 +82,13 @@ private:
     }
     static bool EndsName(char16_t c) { return IsBlank(c) || c == '>'; }
 
+    // A few packed bytes can hold millions of them.
+    bool CountPart() {
+        if (++parts_ <= MARKUP_MOST_PARTS) return true;
+        log_Problem("A mark-up text has more than %zu elements and attributes", MARKUP_MOST_PARTS);
+        return false;
+    }
+
     void AddText(std::u16string_view text) {
         current_->value += text;
         current_->hasValue = true;
@@ -129,6 +137,7 @@ private:
             at_ = end;
             TakeUntil(EndsName);
         } else {
+            if (!CountPart()) return false;
             AddNode(name);
         }
         return ReadAttributes();
@@ -140,6 +149,7 @@ private:
             TakeUntil([](char16_t c) { return !IsBlank(c); });
             if (AtEnd()) return false;
             if (text_[at_] == '>') return ++at_, true;
+            if (!CountPart()) return false;
             MarkupAttr attribute;
             attribute.name = TakeUntil([](char16_t c) { return EndsName(c) || c == '='; });
             if (AtEnd()) return false;
@@ -190,6 +200,7 @@ private:
     std::u16string_view text_;
     MarkupTree* tree_;
     size_t at_ = 0;
+    size_t parts_ = 0;
     MarkupNode* current_ = nullptr;   // the innermost open element
     MarkupNode* created_ = nullptr;   // the element that was made last
     MarkupNode* lastTop_ = nullptr;

@@ -6,6 +6,7 @@
 #pragma once
 #include "core/bytes/bytes.h"
 #include <deque>
+#include <list>
 #include <string>
 #include <string_view>
 
@@ -16,10 +17,10 @@ struct MarkupAttr {
 };
 
 struct MarkupNode {
-    std::u16string name;                 // as written
-    std::u16string value;                // all the text directly inside, entities decoded
-    bool hasValue = false;               // it was closed, or has text
-    std::deque<MarkupAttr> attributes;   // the last one written comes first
+    std::u16string name;                // as written
+    std::u16string value;               // all the text directly inside, entities decoded
+    bool hasValue = false;              // it was closed, or has text
+    std::list<MarkupAttr> attributes;   // the last one written comes first
     MarkupNode* parent = nullptr;
     MarkupNode* firstChild = nullptr;
     MarkupNode* next = nullptr;   // at the same level
@@ -34,6 +35,8 @@ struct MarkupTree {
 enum MarkupEncoding { MARKUP_UTF16_BIG = 1, MARKUP_UTF16 = 2, MARKUP_UTF8 = 3, MARKUP_ANSI = 4 };
 
 inline constexpr int MARKUP_FAILED = static_cast<int>(0x80004005);
+// Elements and attributes of one text together. A mission with all pools full can have 58 for each object.
+inline constexpr size_t MARKUP_MOST_PARTS = 200000;
 
 // 0, or MARKUP_FAILED for malformed text; the tree is then empty. The encoding comes from the byte-order mark.
 int mnu_ParseMarkup(std::span<const uint8_t> text, MarkupTree* tree, int* encoding = nullptr);

@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <cstring>
 
+static_assert(GPU_LARGEST_PICTURE_EDGE * GPU_LARGEST_PICTURE_EDGE == MAX_IMAGE_PIXELS);
+
 static int Damaged(std::string_view name) {
     log_Problem("%.*s: damaged DDS picture", static_cast<int>(name.size()), name.data());
     return IMAGE_NO_PIXELS;

@@ -9,9 +9,12 @@ void FreeImage32(GImageRecord* image) { *image = {}; }
 
 static constexpr int PALETTE_SIZE = 256 * 4;
 
+bool image_IsSizeAllowed(int width, int height) {
+    return width >= 0 && height >= 0 && width <= INT16_MAX && height <= INT16_MAX && width * height <= MAX_IMAGE_PIXELS;
+}
+
 static bool SetSize(GImageHeader* image, int width, int height) {
-    if (width < 0 || height < 0 || width > INT16_MAX || height > INT16_MAX || width * height > MAX_IMAGE_PIXELS)
-        return false;
+    if (!image_IsSizeAllowed(width, height)) return false;
     image->width = static_cast<int16_t>(width);
     image->height = static_cast<int16_t>(height);
     image->pixelCount = width * height;

@@ -43,6 +43,7 @@ inline constexpr int IMAGE_NO_FILE = 1;                // not found, or not writ
 inline constexpr int IMAGE_NO_PIXELS = 2;              // none to write, no memory, or a damaged file
 inline constexpr int IMAGE_WRONG_KIND = 3;             // not a PCX of 8 bits a plane
 inline constexpr int MAX_IMAGE_PIXELS = 8192 * 8192;   // a file that claims more is refused
+bool image_IsSizeAllowed(int width, int height);
 
 void ClearImage8(GImageRecord8* image);
 void ClearImage32(GImageRecord* image);

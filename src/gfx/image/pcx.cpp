@@ -13,16 +13,18 @@
 #include <algorithm>
 
 static constexpr size_t HEADER_SIZE = 128;
+static constexpr int RUN_LENGTHS = 1;   // the only encoding that is read
 static constexpr size_t PALETTE_SIZE = 256 * 3;
 static constexpr int MAX_COLOUR_LINE = 6144;   // three planes of 2048 pixels
 
 struct PcxHeader {
-    int bits, width, height, planes, bytesPerLine;
+    int encoding, bits, width, height, planes, bytesPerLine;
 };
 
 static PcxHeader ReadHeader(ByteReader in) {
     PcxHeader header{};
-    in.Skip(3);
+    in.Skip(2);
+    header.encoding = in.U8();
     header.bits = in.U8();
     int left = in.U16(), top = in.U16();
     header.width = in.U16() - left + 1;
@@ -35,7 +37,8 @@ static PcxHeader ReadHeader(ByteReader in) {
 
 // Without the 2 bytes that 63 equal ones take at least, the size is a lie: nothing is allocated for it.
 static bool Plausible(const PcxHeader& header, size_t encoded) {
-    return header.width > 0 && header.height > 0 && header.width <= header.bytesPerLine &&
+    return header.encoding == RUN_LENGTHS && header.width > 0 && header.height > 0 &&
+           header.width <= header.bytesPerLine &&
            static_cast<uint64_t>(header.height) * static_cast<uint64_t>(header.bytesPerLine * header.planes) <=
                encoded * 32;
 }
@@ -56,7 +59,7 @@ static bool ReadLine(ByteReader& in, Bytes* line) {
 }
 
 static int Damaged(std::string_view name) {
-    log_Problem("%.*s: damaged PCX picture", static_cast<int>(name.size()), name.data());
+    log_Problem("%.*s: damaged or uncompressed PCX picture", static_cast<int>(name.size()), name.data());
     return IMAGE_NO_PIXELS;
 }
 
@@ -156,6 +159,7 @@ int ReadPCXInfoFromDisk(GImageRecord* image, std::string_view path) {
     PcxHeader header = ReadHeader(ByteReader(file));
     if (header.bits != 8) return IMAGE_WRONG_KIND;
     if (!Plausible(header, file.size())) return Damaged(path);
+    if (!image_IsSizeAllowed(header.width, header.height)) return Damaged(path);
     image->width = static_cast<int16_t>(header.width);
     image->height = static_cast<int16_t>(header.height);
     image->pixelCount = header.width * header.height;

@@ -93,7 +93,7 @@ static int Damaged(std::string_view name) {
 
 // Runs of 128 pixels take 4 bytes at least: a larger size is a lie, and nothing is allocated for it.
 static bool Plausible(const TgaHeader& header, const ByteReader& in) {
-    return !in.Failed() && static_cast<size_t>(header.width * header.height) <= in.Left() * 32;
+    return !in.Failed() && int64_t{header.width} * header.height <= static_cast<int64_t>(in.Left()) * 32;
 }
 
 int ImportTGAFromPff32(GImageRecord* image, std::string_view name) {

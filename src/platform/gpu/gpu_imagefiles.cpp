@@ -1,12 +1,14 @@
 #include "core/bytes/bytes.h"
 #include "platform/gpu/gpu.h"
+#include "platform/gpu/gpu_pixels.h"
 #include <algorithm>
 #include <cstring>
 #include <png.h>
 
 namespace {
 
-constexpr int LARGEST_EDGE = 16384;   // of any picture that is believed
+constexpr int LARGEST_EDGE = GPU_LARGEST_PICTURE_EDGE;
+constexpr uint64_t BEST_DEFLATE_RATIO = 1032;
 
 // A DDS file: "DDS ", then
 //   4 size 124 | 8 flags | 12 height | 16 width | 20 pitch | 24 depth | 28 levels | 76 size 32 | 80 pixel flags |
@@ -99,7 +101,9 @@ bool ReadPng(std::span<const uint8_t> file, GpuImageFile* out) {
     png_image image{};
     image.version = PNG_IMAGE_VERSION;
     if (!png_image_begin_read_from_memory(&image, file.data(), file.size())) return false;
-    bool sound = image.width <= LARGEST_EDGE && image.height <= LARGEST_EDGE;
+    // A pixel takes one bit at least before it is packed: a larger size is a lie, and nothing is allocated for it.
+    bool sound = image.width <= LARGEST_EDGE && image.height <= LARGEST_EDGE &&
+                 uint64_t{image.width} * image.height <= file.size() * BEST_DEFLATE_RATIO * 8;
     GpuPixels pixels;
     if (sound) {
         bool alpha = image.format & PNG_FORMAT_FLAG_ALPHA;
@@ -167,10 +171,11 @@ bool ReadBmp(std::span<const uint8_t> file, GpuImageFile* out) {
         width <= 0 || width > LARGEST_EDGE || height == 0 || height < -LARGEST_EDGE || height > LARGEST_EDGE)
         return false;
     height = std::abs(height);
-    GpuPixels pixels = gpu_NewPixels(bits == 24 ? FMT_R8G8B8 : FMT_X8R8G8B8, width, height);
-    size_t row = static_cast<size_t>(pixels.pitch), stored = (row + 3) / 4 * 4;
+    GpuFormat format = bits == 24 ? FMT_R8G8B8 : FMT_X8R8G8B8;
+    size_t row = static_cast<size_t>(gpu_RowBytes(format, width)), stored = (row + 3) / 4 * 4;
     r.Seek(start);
     if (r.Failed() || !r.Fits(static_cast<uint64_t>(height), stored)) return false;
+    GpuPixels pixels = gpu_NewPixels(format, width, height);
     for (int y = 0; y < height; ++y)
         std::memcpy(pixels.bytes.data() + static_cast<size_t>(topDown ? y : height - 1 - y) * row,
                     r.Take(stored).data(), row);

@@ -31,6 +31,7 @@ struct GpuImageFile {
     int width = 0, height = 0, depth = 1;
     std::vector<std::vector<GpuPixels>> faces;
 };
+inline constexpr int GPU_LARGEST_PICTURE_EDGE = 8192;   // a file that claims more is refused
 // DDS (2D, cube, volume), PNG, TGA and BMP. False for a file that is damaged or of another kind.
 bool gpu_ReadImageFile(std::span<const uint8_t> file, GpuImageFile* out);
 Bytes gpu_WriteDds(const GpuImageFile& image);

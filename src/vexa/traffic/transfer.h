@@ -14,6 +14,8 @@
 #include <functional>
 #include <list>
 
+inline constexpr size_t NP_INCOMING_TRANSFERS_MOST = 256;   // of one peer at a time; each operation searches them
+
 struct VexaNPDataTransfer {
     uint16_t id;
     uint8_t messageId;

@@ -48,7 +48,8 @@ VexaNPInstance* VexaNPManager::FindProtocol(int32_t id) const {
 }
 
 bool VexaNPManager::HasPeerInRange(uint32_t a, uint32_t b) const {
-    auto [low, high] = std::minmax({VexaNet::HostOrder(a), VexaNet::HostOrder(b)});
+    uint32_t low = std::min(VexaNet::HostOrder(a), VexaNet::HostOrder(b));
+    uint32_t high = std::max(VexaNet::HostOrder(a), VexaNet::HostOrder(b));
     return std::any_of(instances_.begin(), instances_.end(),
                        [&](const auto* instance) { return instance->HasPeerInRange(low, high); });
 }

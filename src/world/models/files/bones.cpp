@@ -23,11 +23,17 @@ constexpr size_t BONE_SIZE = 100;
 constexpr size_t BONE_REST = 64;
 constexpr size_t NAME_SIZE = 40;
 constexpr uint32_t MOST_FRAMES = 20000;
+constexpr float LARGEST_VALUE = 1000;   // metres, or an element of a rotation
 
 ByteReader At(const Bytes& file, uint32_t offset) {
     ByteReader r(file);
     r.Seek(offset);
     return r;
+}
+
+// What poses and motion are made of ends up in fixed point. False for a NaN too.
+bool FitsFixed(std::initializer_list<float> values) {
+    return std::ranges::all_of(values, [](float value) { return std::abs(value) <= LARGEST_VALUE; });
 }
 
 bool ReadTrack(const Bytes& file, ByteReader& table, BoneTrack* track) {
@@ -42,7 +48,7 @@ bool ReadTrack(const Bytes& file, ByteReader& table, BoneTrack* track) {
         q.y = keys.F32();
         q.z = keys.F32();
         q.w = keys.F32();
-        if (!std::isfinite(q.x + q.y + q.z + q.w)) return false;
+        if (!FitsFixed({q.x, q.y, q.z, q.w})) return false;
         track->keys.push_back(q);
     }
     return true;
@@ -74,15 +80,20 @@ bool bonefile_Read(const Bytes& file, BoneAnimation* out) {
         bone.name = r.Text(NAME_SIZE);
         for (char& c : bone.name) c = static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
         r.Skip(BONE_REST - NAME_SIZE);
-        for (auto& row : bone.rest.m)
+        for (auto& row : bone.rest.m) {
             for (float& e : row) e = r.F32();
+            if (!FitsFixed({row[0], row[1], row[2]})) return false;
+        }
         a.bones.push_back(std::move(bone));
     }
     if (a.flags & PLAY_TRANSLATIONS) {
         size_t count = size_t{a.frames + 1} * bones;
         if (!r.Fits(count, 12)) return false;
         a.translations.reserve(count);
-        for (size_t i = 0; i < count; ++i) a.translations.push_back(file_ReadVec3(r));
+        for (size_t i = 0; i < count; ++i) {
+            Vec3 t = a.translations.emplace_back(file_ReadVec3(r));
+            if (!FitsFixed({t.x, t.y, t.z})) return false;
+        }
     }
 
     r = At(file, trackTable);
@@ -101,6 +112,7 @@ bool bonefile_Read(const Bytes& file, BoneAnimation* out) {
         m.a = r.F32();
         m.b = r.F32();
         m.flags = r.U32();
+        if (!FitsFixed({m.x, m.y, m.z, m.a, m.b})) return false;
         a.motion.push_back(m);
     }
 

@@ -413,6 +413,8 @@ bool ReadSubObjects(Reading& in, const ChunkNode* parent, uint32_t count, RModel
     if (!in.ReadList(parent, "ROBJ", 52, true, &level->subObjects, read)) return false;
     if (level->subObjects.size() != count) return in.Wrong("the sub-object counts disagree");
     if (count > MODEL_SUB_OBJECTS) return in.Wrong("more than 64 sub-objects");
+    // A root may name no parent: it is its own.
+    for (RModelSubObj& o : level->subObjects) o.bone = std::clamp(o.bone, 0, static_cast<int>(count) - 1);
     int next = 0;
     for (RModelSubObj& o : level->subObjects)
         if (!TakeRun(level->strips.size(), &next, &o.firstStrip, o.stripCount) ||

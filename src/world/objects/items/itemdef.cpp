@@ -8,18 +8,19 @@
 #include "worldrender/particles/particles.h"
 #include <algorithm>
 #include <cctype>
+#include <unordered_map>
 
 std::deque<ItemDef> itm_Defs(1);
 Spawnable itm_Spawnables[SPAWNABLES_MOST];
+static std::unordered_map<int, int> indexById;
 
 ItemDef* itm_Get(int index) {
     return index > 0 && index < static_cast<int>(itm_Defs.size()) ? &itm_Defs[static_cast<size_t>(index)] : nullptr;
 }
 
 int itm_FindById(int id) {
-    for (int i = 1; const ItemDef* item = itm_Get(i); ++i)
-        if (item->id == id) return i;
-    return 0;
+    auto found = indexById.find(id);
+    return found == indexById.end() ? 0 : found->second;
 }
 
 int itm_FindByName(std::string_view name) {
@@ -28,12 +29,15 @@ int itm_FindByName(std::string_view name) {
     return -1;
 }
 
-int itm_NewDef() {
-    itm_Defs.emplace_back();
-    return static_cast<int>(itm_Defs.size()) - 1;
+int itm_NewDef(int id) {
+    int index = static_cast<int>(itm_Defs.size());
+    itm_Defs.emplace_back().id = id;
+    indexById.try_emplace(id, index);
+    return index;
 }
 
 void itm_Reset() {
+    indexById.clear();
     itm_Defs.clear();
     itm_Defs.emplace_back();
     for (Spawnable& row : itm_Spawnables) row = {};

@@ -216,7 +216,7 @@ extern std::deque<ItemDef> itm_Defs;
 ItemDef* itm_Get(int index);                 // null for 0 and beyond the last
 int itm_FindById(int id);                    // 0: none
 int itm_FindByName(std::string_view name);   // -1: none
-int itm_NewDef();                            // a fresh definition's index
+int itm_NewDef(int id);                      // a fresh definition's index; its id must stay
 void itm_Reset();                            // forgets all of them
 void itm_BindHandlers(ItemDef* item);        // from its names to the tables of classes.h
 

@@ -366,7 +366,7 @@ static void AddSpawnable(ItemReader& reader) {
 static void Finish(const ItemDef& item, ItemReader& reader) {
     if (item.id <= 0 || item.id > 0xFFFF) return reader.Complain("an item needs an id from 1 to 65535", item.name);
     int index = itm_FindById(item.id);
-    if (!index) index = itm_NewDef();
+    if (!index) index = itm_NewDef(item.id);
     itm_Defs[static_cast<size_t>(index)] = item;
     itm_BindHandlers(itm_Get(index));
 }

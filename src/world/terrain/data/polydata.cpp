@@ -19,6 +19,7 @@
 #include "world/terrain/locate.h"
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 LodStorage lod;
 
@@ -204,6 +205,7 @@ bool lod_LoadPolyData(std::string_view fileName) {
 
     BitReader header(lod.stream, 6), in(lod.stream, 160);
     int levels = static_cast<int>(header.Bits(16));
+    bool hasHeights = false;
     for (;;) {
         in.Align(4);
         uint32_t tag = in.Bits(16);
@@ -212,11 +214,16 @@ bool lod_LoadPolyData(std::string_view fileName) {
             log_Problem("%.*s: ends without meshes", static_cast<int>(fileName.size()), fileName.data());
             break;
         }
-        if (tag == Tag("CDEP"))
+        if (tag == Tag("CDEP")) {
+            // 48 bytes can fill the whole store, so a small file could keep us busy for minutes.
+            if (std::exchange(hasHeights, true)) {
+                log_Problem("%.*s: has heights twice", static_cast<int>(fileName.size()), fileName.data());
+                break;
+            }
             ReadHeights(&in);
-        else if (tag == Tag("NMAP"))
+        } else if (tag == Tag("NMAP")) {
             ReadNormals(&in);
-        else if (tag == Tag("DPTH")) {
+        } else if (tag == Tag("DPTH")) {
             lod.stream = {};
             return true;
         } else if (tag == Tag("POLY")) {

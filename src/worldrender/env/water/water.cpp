@@ -186,7 +186,9 @@ static uint32_t Grey(int alpha, int grey) {
 static WaterColours RowColours(const WaterRow& row, bool fromBelow, bool highlights, float fogDistance) {
     float clear = highlights ? 0.1f : fromBelow ? 1 : 1 - envState.waterMurk;
     float bright = 0.8f * clear + 0.2f, murk = 1 - clear, aside = 1 - row.facing;
-    int fog = std::clamp(static_cast<int>(255 * row.depth / fogDistance), 0, 255), fade = 255 - fog * fog / 255;
+    // A mission may give a fog distance of 0.
+    int fog = static_cast<int>(255 * std::clamp(row.depth / std::max(fogDistance, 1.0f), 0.0f, 1.0f));
+    int fade = 255 - fog * fog / 255;
     if (fromBelow && water.shaded) return {0xffffffff, static_cast<uint32_t>(255 - fog) << 24};
 
     float dark = water.shaded ? 38.4f : 19.2f, light = water.shaded ? 192.0f : 96.0f;
