@@ -1,4 +1,6 @@
 #include "combat/player/player.h"
+#include "combat/player/aim/aim.h"
+#include "combat/player/aim/goals.h"
 #include "combat/player/hands/select.h"
 #include "combat/player/hands/zoom.h"
 #include "combat/player/input/controls.h"
@@ -7,12 +9,15 @@
 #include "combat/weapons/states/states.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "hud/markers.h"
 #include "hud/overlays/tips.h"
 #include "net/session/session.h"
+#include "render/faces/faces.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
+#include "world/objects/seats/seats.h"
 #include <algorithm>
 #include <cstring>
 #include <span>
@@ -99,6 +104,8 @@ static void TakeWeapons(PersonDcb* person, bool keepNetSlots) {
 bool player_initPlayer(bool keepNetSlots) {
     player_State = {};
     player_Controls = {};
+    player_Goals = {};
+    player_ResetAim();
     wpn_LocalPools = {};
     player_Local = player_FindLocalObject();
     if (!player_Local) {
@@ -125,9 +132,26 @@ static void HoldBinoculars() {
     p.binoculars = p.binocularsAsked && !blocked;
 }
 
-void player_FeelHit() {
-    player_State.flash = 255;
+void player_MakeFace(int expression, int changes) {
+    FaceInstance* face = face_Get(player_Local->face);
+    if (!face) return;
+    face->forced = expression;
+    face->forcedCount = changes;
+}
+
+static DirMarkerKind MarkerKindOf(const DCB* attacker) {
+    static constexpr int SNIPER = 6;
+    if (attacker == player_Local) return MARKER_OWN_HURT;
+    const VehicleDcb* vehicle = dcb_AsVehicle(attacker);
+    const PersonDcb* person = dcb_AsPerson(vehicle ? vehicle->driver : attacker);
+    return person && person->character_class == SNIPER ? MARKER_SNIPER_HURT : MARKER_HURT;
+}
+
+void player_OnHitFeedback(const DCB* attacker, FixedVec source) {
+    if (!player_Local) return;
     player_State.hurt = std::min(player_State.hurt + 120, 255);
+    hud_AddDirMarker(attacker, source, MarkerKindOf(attacker));
+    player_MakeFace(FACE_DISGUST, /*changes=*/10);
 }
 
 static void RecoverSight() {
@@ -142,8 +166,12 @@ void player_UpdateFrame() {
     RecoverSight();
     HoldBinoculars();
     player_TickPoses();
-    // PENDING: the locked target, hit flashes, the objective pointer and the impact preview of lobbing weapons
+    player_UpdateGoal();
     ctrlramp_Tick();
+    player_UpdateAim();
+    UseTarget usable;
+    player_Local->has_usable =
+        !player_Local->mounted_on && dcb_FindUseTarget(player_Local, &usable, /*atArmory=*/false);
 }
 
 void player_EyeOrigin(const DCB* object, FixedPose* out) {

@@ -17,10 +17,9 @@ struct LocalPlayer {
     LoadoutList loadout = {};
 
     // --- which weapon
-    int selected = 0;              // slot number
-    WeaponSlot* asked = nullptr;   // comes up once the one in hand is down
-    WeaponSlot* quickSwitch = nullptr;
-    WeaponSlot* special = nullptr;   // that the key for it takes up
+    int selected = 0;                // slot number
+    WeaponSlot* asked = nullptr;     // comes up once the one in hand is down
+    WeaponSlot* special = nullptr;   // the first with "QuickSwitch": the key for it takes it up
     WeaponSlot* saved = nullptr;     // ... in place of this one
     bool triggerAgain = false;       // pulled while a shot was under way
 
@@ -47,7 +46,10 @@ struct LocalPlayer {
     int flash = 0, hurt = 0, fade = 0;   // what wounds and messages do to the picture: 0 to 255, going by themselves
 
     int throwStart = 0;   // tick, 0 = none
-    int throwHold = 0;
+    int dropId = 0;       // of the last request to drop a weapon
+
+    // For mission scripts; bit n stands for the weapons of category n, up to 9.
+    uint32_t firedCategories = 0, blockedCategories = 0;
 };
 extern LocalPlayer player_State;
 
@@ -60,7 +62,9 @@ PersonDcb* player_FindLocalObject();
 void player_SaveSlots();
 
 void player_UpdateFrame();
-void player_FeelHit();   // whoever hurts player_Local tells him
+// Whoever hurts player_Local tells him who it was, if anybody, and from where it came.
+void player_OnHitFeedback(const DCB* attacker, FixedVec source);
+void player_MakeFace(int expression, int changes);   // a FaceExpression, for those who see him
 
 // Where somebody's eyes are and what they look at: the view of the input modes "null" and "troop".
 void player_EyeOrigin(const DCB* object, FixedPose* out);

@@ -79,7 +79,7 @@ static void BlastPerson(PersonDcb* person, const ExplosionEvent& event, Fixed di
         TakeHealth(person, damage);
         person->hit_animation = animation;
         ReportWound(person, event, EVENT_BLAST);
-        if (person == player_Local) player_FeelHit(/*event.owner, event.pose.position*/);
+        if (person == player_Local) player_OnHitFeedback(event.owner, event.pose.position);
     }
     ammo_ImpactEffect(event.ammo, TAG_FLESH, {event.pose.position, IMPACT_SOUND, event.owner});
 }

@@ -204,7 +204,7 @@ void ReachPerson(const Area& area, PersonDcb* person) {
     person->weapon_stat = event.weapon_stat;
     if (!rounds_AreaDamageOf(area.ammo) && !medic) return;
     if (person->flags & DCB_PLAYER && !(person->flags & DCB_DEAD)) {
-        if (person == player_Local && vulnerable && !medic) player_FeelHit(/*event.owner, event.pose.position*/);
+        if (person == player_Local && vulnerable && !medic) player_OnHitFeedback(event.owner, event.pose.position);
         server_ReportObjectDamage(nullptr, person, event.owner, event.weapon_stat);
     }
     if (vulnerable) Apply(area, person, gap);

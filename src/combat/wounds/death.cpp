@@ -1,4 +1,5 @@
 #include "combat/wounds/death.h"
+#include "combat/player/hands/drop.h"
 #include "combat/player/player.h"
 #include "combat/rounds/flight/damage.h"
 #include "combat/weapons/ammo/ammodef.h"
@@ -42,8 +43,8 @@ static void Die(PersonDcb* person) {
     StartFall(person);
     person->control = 0;
     if (!game_Rules.host) return;
-    // PENDING: a player drops his weapon
     dcb_ServerDismount(person);
+    player_DropWeapon(person);   // the local one; the others ask for themselves
     server_SendObjectDamage(person);
 }
 

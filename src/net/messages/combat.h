@@ -220,3 +220,27 @@ struct SpawnGroupsMessage {
     std::vector<Group> groups;
     void Describe(auto& fields) { fields.List8(groups); }
 };
+
+// A thrown charge lies where it landed. Items are indexes of item definitions.
+// | item, 2 | thrower's handle | item for friends, 2 | for foes, 2 | its handle | its parent's handle | position |
+// | heading, pitch, roll: short angles |
+struct OrdnancePlacedMessage {
+    static constexpr uint8_t ID = 89;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    int item = 0;
+    uint16_t source = NO_HANDLE;
+    int friendly_item = 0, foe_item = 0;
+    uint16_t object = NO_HANDLE, parent = NO_HANDLE;
+    FixedPose pose;
+
+    void Describe(auto& fields) {
+        fields.U16(item);
+        fields.U16(source);
+        fields.U16(friendly_item);
+        fields.U16(foe_item);
+        fields.U16(object);
+        fields.U16(parent);
+        fields.Position(pose.position);
+        for (Angle* angle : {&pose.yaw, &pose.pitch, &pose.roll}) fields.ShortAngle(*angle);
+    }
+};

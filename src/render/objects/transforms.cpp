@@ -2,6 +2,7 @@
 #include "combat/player/hands/view.h"
 #include "combat/rounds/tracers.h"
 #include "combat/weapons/defs/weapondef.h"
+#include "combat/weapons/mounts/muzzles.h"
 #include "render/objects/draw.h"
 #include "render/queue/queue.h"
 #include "world/models/pose/person.h"
@@ -40,6 +41,7 @@ Mat4* render_StandParts(const RModel& level, const DCB* object) {
 
 int render_DrawStanding(RModel* level, uint32_t flags, DCB* object, int) {
     ctrlreg_SetVehicleRegisters(object);
+    wpn_SetGunRegisters(object);
     render_QueueModel(level, render_StandParts(*level, object), nullptr, flags);
     return 0;
 }

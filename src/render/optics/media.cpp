@@ -15,7 +15,6 @@ void optics_Init() {
     optics.shaders = caps.flags & CAPS_PIXEL_SHADERS;
     optics.width = 512;
     optics.height = optics.shaders ? 512 : 256;
-    // PENDING: wpn_BuildSightTables, which has rounds fly to find each zeroing step's elevation
 }
 
 void optics_CreateTargets() {

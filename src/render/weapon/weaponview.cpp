@@ -1,4 +1,5 @@
 #include "render/weapon/weaponview.h"
+#include "combat/player/aim/aim.h"
 #include "combat/player/hands/view.h"
 #include "combat/player/player.h"
 #include "combat/weapons/states/states.h"
@@ -19,8 +20,10 @@
 #include "world/models/animmap.h"
 #include "world/models/files/bones.h"
 #include "world/models/pose/subobjects.h"
+#include "world/objects/classes/ctrlreg.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/view/frustum.h"
+#include <algorithm>
 #include <set>
 
 static constexpr float NEAR_PLANE = 0.05f;   // metres
@@ -69,7 +72,8 @@ void player_DrawWeaponModel(float scaleY) {
     math_SetFixedTranslation(&place, player_Muzzle.muzzle);
     Mat4 world = math_FixedMatrixToFloat(place);
     uint32_t flags = render_PushObjectState(player_Local) | SUBMIT_NO_GLOW;
-    render_QueueModel(&level, PoseParts(w, level), &world, flags);   // PENDING: the heat of its barrel
+    ctrlreg_Set(REG_HEAT_GLOW, std::min(wpn_GetHeatLevel(player_Slot()), HEAT_FULL));
+    render_QueueModel(&level, PoseParts(w, level), &world, flags);
     RenderQueue::Flush(QUEUE_ALL);
     render_PopState();
     light_SetOwnerFilter(nullptr, 0);
@@ -90,7 +94,7 @@ static int Slide(const WeaponDef* w, const WeaponSlot* slot, const SightElement&
     int step = w->zero_step ? w->zero_step : 25;
     int n = slot->zero_index;
     if (n == 0 && w->zero_default) n = game_Options.noZeroing ? 0 : w->zero_default / 25 * 25 / step;
-    if (n < 0) n = 0;   // PENDING: the distance that the player looks at
+    if (n < 0) n = std::max(std::min((player_Aim.range >> 16) / step, w->zero_count), 0);   // by what he looks at
     return s.slide * n;
 }
 

@@ -8,6 +8,7 @@
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
 #include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/powerups/powerup.h"
 #include "combat/weapons/states/states.h"
 #include "core/system/system.h"
 #include "game/game.h"
@@ -151,6 +152,7 @@ void Sniper_Clear() {
     gfx_Manager.InvalidateModules();
     gfx_Manager.DestroyModules();
     sim_EndMission();
+    powerup_FreeAll();
     wpn_ResetTable();
     ammo_FreeAll();
     animmap_Shutdown();

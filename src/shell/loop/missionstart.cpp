@@ -4,6 +4,7 @@
 #include "combat/rounds/rounds.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapondef.h"
+#include "combat/weapons/powerups/powerup.h"
 #include "combat/weapons/slots/soldiers.h"
 #include "combat/wounds/palms.h"
 #include "core/files/files.h"
@@ -169,15 +170,16 @@ void Sniper_Start(int restart) {
     snd_BeginMission();
     snd_ResolveProfileSounds();
     // PENDING: ptl_LoadAll, ptl_CheckEffectNames, ptl_PrepareMission
+    text_LoadMissionTable(game_Start.missionFile);   // actions and objects take their texts from it
     LoadWeapons(restart);
     gfx_Manager.DrawLoadingProgress(10);
     // PENDING: veh_LoadFireEffectIds
-    // PENDING: "powerup.def", or "Unable to load powerup.def"
-    rounds_Init();   // the zeroing tables need its drag table
+    if (powerup_LoadFile("powerup.def") != 0) log_Problem("Unable to load powerup.def");
+    rounds_Init();
+    wpn_BuildZeroTables();   // with the drag table of the rounds
     optics_Init();
     // PENDING: airlift_Reset, rotorwash_Reset
 
-    text_LoadMissionTable(game_Start.missionFile);   // objects take their names from it
     // PENDING: on a client the server's set-up
     if (!LoadMissionFile() || !StartTerrain(restart)) return Abort();
     snd_LoadMissionDialogue();
@@ -193,7 +195,7 @@ void Sniper_Start(int restart) {
     wpn_ArmSoldiers();
     if (!player_initPlayer(false)) return Abort();
     inp_SetMode(MODE_TROOP);
-    // PENDING: powerup_BindAll
+    powerup_BindAll();
     // PENDING: weather_Reset with the mission's wind
     env_SetTimeOfDay(mission_Header.time_of_day << 16);
     env_SetDayLength(mission_Header.day_length);

@@ -78,8 +78,8 @@ SHOT(view_night_binoculars) {
 }
 SHOT(view_hurt) {
     return Look({}, [](PlayedGame& game) {
-        player_FeelHit();
-        player_FeelHit();
+        player_OnHitFeedback(nullptr, {});
+        player_OnHitFeedback(nullptr, {});
         game.Play(40);
     });
 }

@@ -71,7 +71,7 @@ bool player_SelectWeapon(WeaponSlot* slot) {
         p.asked = before;
         return false;
     }
-    p.elevation = 0;   // PENDING: the aim limits of mounted guns
+    p.elevation = w->flags1 & WF_ABSORB_PITCH ? player_GetElevationRange(slot) : 0;
     if (w->flags1 & WF_ABSORB_PITCH) player_Local->pose.pitch = 0;
     if (w->flags1 & WF_SCOPED && w->mag_max)
         slot->magnification = wpn_ClampMagnification(w, player_Local, slot->magnification);

@@ -18,4 +18,3 @@ void player_CycleWeapon(int direction);   // 1 or -1, through all that have roun
 void player_ResetAmmo(PersonDcb* person);   // as at the start of a mission
 void player_EmptyClips(PersonDcb* person);
 void player_ToggleUnlimitedAmmo();
-// PENDING: player_DropWeapon and player_SelectPickedUp, with the items of weapons on the ground

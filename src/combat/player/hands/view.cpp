@@ -1,6 +1,10 @@
 #include "combat/player/hands/view.h"
+#include "combat/player/aim/aim.h"
 #include "combat/player/player.h"
 #include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/mounts/mounts.h"
+#include "combat/weapons/mounts/muzzles.h"
+#include "combat/weapons/slots/guns.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/states.h"
 #include "core/log/log.h"
@@ -63,13 +67,43 @@ bool player_ShouldDrawWeapon(const DCB* object) {
 
 // --- Where a shot begins -----------------------------------------------------------------------------------------
 
-void wpn_GetFireOrigin(FixedPose* out, const DCB* object, const WeaponSlot* slot) {
+Angle player_GetElevationRange(const WeaponSlot* slot) {
+    AimLimits limits = wpn_GetGunAimLimits(slot, slot->mount);
+    return std::max(limits.pitch_up - limits.pitch_down, 0);
+}
+
+// False: he fires no gun of a vehicle, and none that stands on the ground.
+static bool GetMountedOrigin(FixedPose* out, DCB* object) {
+    bool atControls = object->mount_kind == MOUNT_GUNNER || object->mount_kind == MOUNT_DRIVER;
+    DCB* gun = atControls ? object->mounted_on : object;
+    WeaponSlot* state = wpn_GetVehicleWeaponState(gun);
+    if (!state) return false;
+    if (state == &gun->gun && object->mount_kind != MOUNT_DRIVER)
+        wpn_GetMuzzlePosition(out, /*direction=*/nullptr, gun, state);
+    else
+        wpn_GetMountMuzzlePosition(out, /*direction=*/nullptr, state->mount ? state->mount : gun, state);
+    return true;
+}
+
+static void AdjustForPlayer(FixedPose* out, const WeaponSlot* slot) {
+    const WeaponDef* w = slot->weapon;
+    if ((w->flags1 & WF_ABSORB_PITCH) && !slot->mount) {   // a gun's muzzle is raised already
+        AimLimits limits = wpn_GetGunAimLimits(slot, /*gun=*/nullptr);
+        out->pitch += limits.pitch_down + player_State.elevation;
+        wpn_ClampAim(&out->pitch, limits.pitch_up, limits.pitch_down);
+    }
+    // A designator marks what he looks at.
+    bool designates = w->round_type >= 0 && (ammo_GetDef(w->round_type)->flags & AMMO_DESIGNATE_TARGET);
+    if (designates && slot->state == WS_FIRE) out->position = math_PointAhead(*out, player_Aim.range);
+}
+
+void wpn_GetFireOrigin(FixedPose* out, DCB* object, const WeaponSlot* slot) {
     if (slot && slot->view_flags & SLOT_KEEP_MUZZLE) {
         *out = {slot->last_muzzle, slot->last_yaw, slot->last_pitch, object->pose.roll};
         return;
     }
-    // PENDING: the muzzles of mounted guns and of vehicles, and the elevation of weapons with AbsorbPitch
-    player_EyeOrigin(object, out);
+    if (!GetMountedOrigin(out, object)) player_EyeOrigin(object, out);
+    if (object == player_Local && slot && slot->weapon) AdjustForPlayer(out, slot);
 }
 
 // --- The first-person model --------------------------------------------------------------------------------------

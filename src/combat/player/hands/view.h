@@ -19,8 +19,8 @@ int player_GetScopeMag();                          // 1 without a scope
 bool player_ShouldDrawWeapon(const DCB* object);   // as others see it
 
 // Where a shot begins and where it goes.
-void wpn_GetFireOrigin(FixedPose* out, const DCB* object, const WeaponSlot* slot);
-// PENDING: sim_GetMuzzleTransform for effects at the muzzle, sim_SetFiringOrigin for the HUD's cross-hair
+void wpn_GetFireOrigin(FixedPose* out, DCB* object, const WeaponSlot* slot);
+Angle player_GetElevationRange(const WeaponSlot* slot);   // of a weapon with AbsorbPitch, from its lowest pitch
 
 struct FirstPersonWeapon {
     FixedMatrix matrix = {};   // of the model; its place is relative to the eyes
@@ -30,5 +30,5 @@ struct FirstPersonWeapon {
 extern FirstPersonWeapon player_Muzzle;
 void player_HoldWeapon();              // once a tick, when all that moves the weapon has moved
 void player_UpdateMuzzleTransform();   // for a frame
-// For authors who look for a weapon's "pos" and "tpos". PENDING: the keys that move the gun
+// For authors who look for a weapon's "pos" and "tpos".
 std::string player_GunPoseText();

@@ -1,4 +1,5 @@
 #include "combat/player/input/commands.h"
+#include "combat/player/hands/view.h"
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
 #include "core/input/keyboard.h"
@@ -6,7 +7,9 @@
 #include "game/game.h"
 #include "game/input/input.h"
 #include "net/client/requests.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
+#include "world/objects/seats/seats.h"
 #include "world/sim/soldier/soldier.h"
 #include <algorithm>
 
@@ -78,7 +81,12 @@ static bool TakeStance(int command) {
 // A mounted gun that takes the pitch upon itself is not moved by keys.
 static bool LookByKey(uint32_t bit) { return IsFrozen() || WeaponHas(WF_ABSORB_PITCH) || Set(bit); }
 
-// PENDING: the elevation of such a gun by the mouse, within the limits of its mount
+// The mouse raises and lowers such a weapon in place of the view.
+static void PitchByMouse(int64_t by) {
+    if (!WeaponHas(WF_ABSORB_PITCH)) return TurnPitch(by);
+    Angle range = player_GetElevationRange(player_Slot());
+    player_State.elevation = static_cast<Angle>(std::clamp<int64_t>(player_State.elevation - by, 0, range));
+}
 
 static bool MoveOrLook(int command, int value, int c) {
     InputAxes& axes = player_Controls.axes;
@@ -112,10 +120,10 @@ static bool MoveOrLook(int command, int value, int c) {
         player_Local->pose.pitch = 0;
         return true;
     case ACTION_LOOK_PITCH:
-        TurnPitch(turn);
+        PitchByMouse(turn);
         return true;
     case ACTION_LOOK_PITCH_BACK:
-        TurnPitch(-int64_t{turn});
+        PitchByMouse(-int64_t{turn});
         return true;
     case ACTION_LOOK_HEADING:
         player_Local->pose.yaw -= turn;
@@ -147,14 +155,32 @@ static bool MoveOrLook(int command, int value, int c) {
     }
 }
 
+// False: there is no seat or gun within reach.
+static bool TakeSeat() {
+    UseTarget target;
+    if (!dcb_FindUseTarget(player_Local, &target, /*atArmory=*/false)) return false;
+    const auto& points = target.object->item->seat_points;
+    dcb_SendSeatChange(player_Local, static_cast<int>(std::ranges::find(points, target.point) - points), target.object);
+    return true;
+}
+
+// PENDING: the menus of weapons and vehicles, at an armory and in a vehicle bay, and the latch that keeps them open
 static bool Use() {
     key_ClearScrollLock();
-    sim_UseDoor(player_Local);   // PENDING: seats, and the menus of weapons and vehicles
+    if (player_Local->flags & (DCB_DEAD | DCB_HIDDEN)) return true;
+    if (player_Local->mounted_on)
+        dcb_RequestLeaveVehicle(player_Local, player_Local->mounted_on);
+    else if (!TakeSeat())
+        sim_UseDoor(player_Local);
     return true;
 }
 
 int player_HandleCommand(int command, int value, int b, int c, int negate) {
     if (!player_Local) return 0;
     if (command == ACTION_USE) return Use();
+    if (command >= ACTION_SEAT_1 && command < ACTION_SEAT_1 + SEATS_LISTED) {
+        dcb_SwitchSeat(player_Local, command - ACTION_SEAT_1);
+        return 1;
+    }
     return MoveOrLook(command, value, c) || player_HandleWeaponCommand(command, value, b, negate);
 }

@@ -12,3 +12,6 @@ void player_RequestStance(int command);
 
 // What the fire button does while it is held; automatic weapons call it for each shot after the first.
 void player_PullTrigger();
+
+// 25 to 255, as the speed scale of the round. A tap throws with all his strength.
+int player_GetThrowPower(int heldTicks);

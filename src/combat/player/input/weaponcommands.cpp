@@ -1,9 +1,11 @@
 #include "audio/game/sound.h"
+#include "combat/player/aim/aim.h"
 #include "combat/player/hands/select.h"
 #include "combat/player/hands/view.h"
 #include "combat/player/hands/zoom.h"
 #include "combat/player/input/commands.h"
 #include "combat/player/player.h"
+#include "combat/weapons/slots/guns.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/states.h"
 #include "core/text/textres.h"
@@ -13,6 +15,11 @@
 #include "game/input/recording.h"
 #include "game/text/messages.h"
 #include "hud/overlays/tips.h"
+#include "net/client/client.h"
+#include "net/messages/combat.h"
+#include "net/session/send.h"
+#include "render/faces/faces.h"
+#include "world/objects/items/itemdef.h"
 #include <algorithm>
 #include <utility>
 
@@ -25,30 +32,81 @@ static void ShowLine(const char* key, const std::vector<TextArg>& args = {}) {
 
 // --- Fire --------------------------------------------------------------------------------------------------------
 
-// PENDING: the fire lock of the server, the weapons that mission scripts block, locked targets, the player's map
-//          marker, and throws whose power the button's time decides (ACTION_THROW)
+static bool MayFire() {
+    return player_Weapon() && !player_State.binoculars && !client_State.cease_fire &&
+           !(player_Local->flags & (DCB_HIDDEN | DCB_DEAD));
+}
+
+// Mission scripts ask which kinds of weapon he has tried, and forbid some.
+static bool IsBlockedByScript(const WeaponDef* w) {
+    if (w->category > 9) return false;
+    player_State.firedCategories |= 1u << w->category;
+    return player_State.blockedCategories >> w->category & 1;
+}
+
+// Null: his seat has nothing to fire.
+static WeaponSlot* SlotToFire() {
+    if (player_Local->mount_kind == MOUNT_DRIVER_ONLY) return nullptr;
+    if (player_Local->mount_kind != MOUNT_DRIVER) return player_Slot();
+    return wpn_CarriesGun(player_Local->mounted_on) ? player_Local->mounted_on->weapon : nullptr;
+}
+
+static void LookFierce() { player_MakeFace(FACE_ANGRY, /*changes=*/15); }
+
 void player_PullTrigger() {
     player_State.triggerAgain = false;
     const WeaponDef* w = player_Weapon();
-    if (!w || player_State.binoculars || player_Local->flags & (DCB_HIDDEN | DCB_DEAD)) return;
+    if (!MayFire() || IsBlockedByScript(w)) return;
     if (w->flags1 & WF_ONLY_FIRE_SCOPED && (!player_IsViewThroughOptics() || player_Local->flags & DCB_NO_OPTICS))
         return;
-    int seat = player_Local->mount_kind;
-    if (seat == MOUNT_DRIVER_ONLY || seat == MOUNT_DRIVER) return;   // PENDING: a vehicle's own gun
-    wpn_RequestFireKey(player_Slot());
+    WeaponSlot* slot = SlotToFire();
+    if (!wpn_RequestFireKey(slot)) return;
+    if ((w->flags1 & WF_ONLY_FIRE_LOCKED) && !player_Aim.lock_target) slot->next_state = WS_EMPTY;
+    LookFierce();
 }
 
+int player_GetThrowPower(int heldTicks) {
+    static constexpr int TAP = 31, WIND_UP = 93, FULL = 255;
+    if (heldTicks < TAP) return FULL;
+    return std::clamp(std::min(heldTicks - TAP, WIND_UP) * FULL / WIND_UP, FULL / 10, FULL);
+}
+
+static void BeginThrow() {
+    if (IsHoldingThrow() || SlotToFire() != player_Slot() || !wpn_IsReady(player_Slot())) return;
+    player_State.throwStart = std::max(game_TickCount, 1);
+}
+
+// A release without a running throw is nobody's.
 static bool Fire() {
-    bool held = inp_IsActionHeld(ACTION_FIRE);
-    if (held) player_PullTrigger();
-    return held;   // a release without a running throw is nobody's
+    if (inp_IsActionHeld(ACTION_FIRE)) {
+        if (MayFire() && (player_Weapon()->flags1 & WF_POWER_THROW))
+            BeginThrow();
+        else
+            player_PullTrigger();
+        return true;
+    }
+    int start = std::exchange(player_State.throwStart, 0);
+    if (!start) return false;
+    if (MayFire() && wpn_RequestFire(player_Slot(), ACTION_THROW, player_GetThrowPower(game_TickCount - start)))
+        LookFierce();
+    return true;
 }
 
 // --- Aiming ------------------------------------------------------------------------------------------------------
 
+// At a gun on a vehicle's turret the key changes between that gun and the vehicle's own. False: he sits at none.
+static bool SwitchSeatWeapon() {
+    const DCB* gun = player_Local->mounted_on;
+    if (!gun || !obj_IsAttrib20NonVehicle(gun) || !(gun->item->attrib2 & ITEM2_ON_TURRET)) return false;
+    bool hasVehicles = gun->gun.view_flags & SLOT_OF_PARENT;
+    if (hasVehicles || (obj_IsVehicle(gun->parent) && wpn_CarriesGun(gun->parent)))
+        net_SendToServer(SeatWeaponRequest{!hasVehicles});
+    return true;
+}
+
 static void ToggleScope() {
-    // PENDING: request 22 for those who sit at a mounted gun
     const WeaponSlot* slot = player_Slot();
+    if (slot && SwitchSeatWeapon()) return;
     if (slot && slot->state != WS_RELOAD && slot->state != WS_SWITCH_FROM) player_ToggleZoom();
 }
 
@@ -218,7 +276,7 @@ bool player_HandleWeaponCommand(int command, int value, int b, int negate) {
     case ACTION_THROW:
         break;
     default:
-        return HandleHidden(command);   // PENDING: seats, ACTION_SEAT_1 and on
+        return HandleHidden(command);
     }
     return true;
 }

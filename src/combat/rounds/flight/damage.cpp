@@ -174,6 +174,6 @@ bool rounds_ApplyHitDamage(Round* round, DCB* target, const HitSegment& segment)
         target->killing_ammo = round->ammo;
     }
     if (target->on_event) target->on_event(target, EVENT_ROUND, 0);
-    if (target == player_Local && alive && damage > FELT_DAMAGE) player_FeelHit(/*owner, segment.start*/);
+    if (target == player_Local && alive && damage > FELT_DAMAGE) player_OnHitFeedback(owner, segment.start);
     return stops;
 }

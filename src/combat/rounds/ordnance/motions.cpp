@@ -124,7 +124,7 @@ static void Place(Round* round, DCB* on) {
     if (!charge) return rounds_Free(round);
     round->parent = on && obj_IsVehicle(on) ? on : nullptr;
     wpn_PlaceThrownObject(charge, round);
-    // PENDING: message 89 to the clients
+    server_SendOrdnancePlaced(charge);
 }
 
 // On a client it lies and waits for the host's word where it is to be.

@@ -3,6 +3,7 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "server/slots/slots.h"
 
 static constexpr int STATIDS = 1000;   // higher ones count in no table
 static constexpr int CLASSES = 16, STANCE_CODES = 7;
@@ -49,7 +50,24 @@ static void CountIn(PlayerStats* stats, StatTable table, int key) {
         }
 }
 
-static void ShareWithLeaders(const DCB*, int) {}   // PENDING: the player slots
+static ServerPlayerSlot* LeaderOf(const ServerPlayerSlot* slot) {
+    ServerPlayerSlot* leader = slot ? server_GetSlot(slot->fireTeamLeader) : nullptr;
+    return leader && leader->inUse && leader != slot ? leader : nullptr;
+}
+
+static void Assist(ServerPlayerSlot* leader, int points) {
+    stats_AddEvent(&leader->stats, STAT_POINTS, points, CREDIT_SHARED);
+    stats_AddEvent(&leader->stats, STAT_ASSISTS);
+}
+
+// Half goes to the player's leader and a quarter to that one's leader, and each passes his share on in turn. The
+// shares shrink, so this ends even if leaders should follow each other in a circle.
+static void ShareWithLeaders(const DCB* player, int points) {
+    ServerPlayerSlot* leader = LeaderOf(server_FindSlotByDcb(player));
+    if (!leader) return;
+    Assist(leader, points >> 1);
+    if (ServerPlayerSlot* above = LeaderOf(leader)) Assist(above, points >> 2);
+}
 
 static void CountInTables(PlayerStats* stats, int event, int value, int a, int b) {
     switch (event) {

@@ -1,5 +1,6 @@
 #include "combat/weapons/defs/actiondef.h"
 #include "audio/game/sound.h"
+#include "combat/weapons/powerups/powerup.h"
 #include "combat/weapons/states/states.h"
 #include "combat/weapons/words.h"
 #include "core/log/log.h"
@@ -43,7 +44,6 @@ struct FunctionRow {
     const char* name;
     ActionFunction function;
 };
-// PENDING: "powerup_pickup" and "powerup_respawn"
 static constexpr FunctionRow FUNCTIONS[] = {
     {"wpn_std_null", [](ActionDef*, WeaponSlot*, DCB*) {}},
     {"wpn_std_idle", wpn_std_idle},
@@ -66,6 +66,11 @@ ActionFunction act_FindFunction(const char* name) {
     for (const FunctionRow& row : FUNCTIONS)
         if (name_Same(row.name, name)) return row.function;
     return nullptr;
+}
+
+static PowerupFunction FindPowerupFunction(const char* name) {
+    if (name_Same(name, "powerup_pickup")) return powerup_pickup;
+    return name_Same(name, "powerup_respawn") ? powerup_respawn : nullptr;
 }
 
 static int Open(const char* name, std::string_view prefix, const std::string& place) {
@@ -122,7 +127,8 @@ static bool ReadReference(const AsciiLine& l, ActionDef& a, bool* known) {
     }
     if (name_Same(word, "function")) {
         a.function = act_FindFunction(value);
-        if (!a.function && !name_Same(value, "null")) return false;
+        a.powerup_function = FindPowerupFunction(value);
+        if (!a.function && !a.powerup_function && !name_Same(value, "null")) return false;
         a.param = PackParams(l, a.param);
         return true;
     }

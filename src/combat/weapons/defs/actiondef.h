@@ -14,18 +14,20 @@ struct WeaponSlot;
 
 // Runs for a slot or, without one, for the owner alone.
 using ActionFunction = void (*)(ActionDef* action, WeaponSlot* slot, DCB* owner);
+using PowerupFunction = void (*)(ActionDef* action, DCB* powerup, DCB* picker);
 
 inline constexpr int ACTIONS_MOST = 9360;
 inline constexpr int DELAY_AUTO = -1;
 
 struct ActionDef {
-    std::string name;                    // "WPN_M4AUTO_fire"; 63 characters
-    ActionFunction function = nullptr;   // null: "null", the generic one
-    int32_t param = 0;                   // packed from the "function" line
-    int delaystart = 0;                  // ticks before the main effect
-    int delay = 0;                       // ... and after it
-    std::string anim_name;               // 63 characters
-    int anim = -1;                       // state of the weapon's animation map
+    std::string name;                             // "WPN_M4AUTO_fire"; 63 characters
+    ActionFunction function = nullptr;            // null: "null", the generic one
+    PowerupFunction powerup_function = nullptr;   // in its place, for the action of a powerup
+    int32_t param = 0;                            // packed from the "function" line
+    int delaystart = 0;                           // ticks before the main effect
+    int delay = 0;                                // ... and after it
+    std::string anim_name;                        // 63 characters
+    int anim = -1;                                // state of the weapon's animation map
     SndTrigSet* soundset = nullptr;
     SndTrigSet* soundsetend = nullptr;
     int dup_count = 0, dup_interval = 0;          // how often the end sound plays, and every how many ticks

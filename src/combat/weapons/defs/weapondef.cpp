@@ -1,6 +1,8 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "audio/game/sound.h"
 #include "combat/weapons/defs/weapontable.h"
+#include "combat/weapons/mounts/explosives.h"
+#include "combat/weapons/slots/rounds.h"
 #include "core/text/names.h"
 #include "world/models/animmap.h"
 #include "world/models/models.h"
@@ -104,7 +106,8 @@ void wpn_ResolveMissionRefs() {
         weapon.head_sound = sound(weapon.soundhead);
         weapon.lockedtone_sound = sound(weapon.soundlockedtone);
     }
-    // PENDING: the ammunition of placed charges
+    wpn_LocalPools.clips = {};
+    wpn_FindNamedAmmo();
 }
 
 void wpn_ResetAnimObjects() {

@@ -215,7 +215,11 @@ extern std::array<int, AMMO_CLASSES> ammoclass_max_carry;
 uint32_t wpn_ComputeTableCrc();
 uint32_t wpn_ComputeDefCrc(int id);
 
-// PENDING: wpn_BuildZeroTables, which flies test rounds, and wpn_GetZeroElevation
+// Zeroing. The tables need the rounds' drag table, and slots copy from them: after rounds_Init, before any slot is
+// filled.
+void wpn_BuildZeroTables();
+void wpn_SolveZeroTable(WeaponDef* weapon);                // its zero_table and range
+Angle wpn_GetZeroElevation(int weaponId, int zeroIndex);   // 0 for step 0, and while zeroing is switched off
 
 // The table as text, for authors: a paragraph for each weapon.
 std::string wpn_DescribeTable();

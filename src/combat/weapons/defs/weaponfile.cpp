@@ -1,6 +1,7 @@
 #include "audio/game/sound.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapontable.h"
+#include "combat/weapons/powerups/powerup.h"
 #include "combat/weapons/words.h"
 #include "core/bytes/scramble.h"
 #include "core/files/files.h"
@@ -197,7 +198,9 @@ static void ReadSight(const AsciiLine& l, WeaponDef& w) {
         return Report("a weapon has four sights at most", l.token[0], l.token[1]);
     SightElement& s = w.sights[static_cast<size_t>(w.sights_count++)];
     const WordRow* mode = word_Find(SIGHT_MODES, l.token[6]);
-    s = {.image = {.file = l.token[1]},
+    HudImage image;
+    image.file = l.token[1];
+    s = {.image = image,
          .material_mode = mode ? mode->value : SIGHT_MODES[0].value,
          .x = word_Int(l.token[2]),
          .y = word_Int(l.token[3]),
@@ -471,7 +474,6 @@ static void FinishWeapon(WeaponDef* w) {
         SetDelays(w, action);
     }
     if (w->anim) animmap_SetAnimation(w->anim, ANIM_WEAPON_IDLE);
-    // PENDING: wpn_CreatePickupType, the item of the weapon on the ground
 }
 
 void wpn_FinishQuietly(WeaponDef* weapon) {
@@ -559,6 +561,7 @@ static void Finish() {
         FinishWeapon(loader.open);
     }
     ComputeFireCycles();
+    wpn_CreatePickupTypes();
     loader = {};
 }
 

@@ -4,6 +4,7 @@
 #include "world/objects/dcb/dcb.h"
 
 struct MissionArea;
+struct OrdnancePlacedMessage;
 struct Round;
 
 // Indexes of the ammunition that the program itself asks for; 0 where "ammo.def" lacks one.
@@ -12,12 +13,15 @@ struct NamedAmmo {
     int claymore = 0, claymoreshrapnel = 0, claymorekillzone = 0;
     int AV_Mine = 0, AV_Minekillzone = 0;
     int kz_OrganicBlast = 0, kz_MItemBlast = 0, kz_DebrisBlast = 0, kz_M406HE = 0;
+    int mortar = 0;   // "AMMO_60MM_MORTAR"
 };
 extern NamedAmmo wpn_NamedAmmo;
 void wpn_FindNamedAmmo();   // by wpn_ResolveMissionRefs
 
 // `destination` is a free record of the moving pool. The round is over with its next update.
 void wpn_PlaceThrownObject(DCB* destination, Round* round);
+void server_SendOrdnancePlaced(const DCB* charge);                    // on the host, after that
+void client_OnOrdnancePlaced(const OrdnancePlacedMessage& message);   // checks all that it names
 
 void wpn_DeleteOwnerExplosives(const DCB* owner);   // on all machines: he is removed, or comes back
 void wpn_DetonateOwnerSatchels(const DCB* owner);

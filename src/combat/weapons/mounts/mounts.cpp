@@ -1,4 +1,208 @@
 #include "combat/weapons/mounts/mounts.h"
+#include "combat/player/hands/select.h"
+#include "combat/player/hands/zoom.h"
+#include "combat/player/player.h"
+#include "combat/weapons/mounts/muzzles.h"
+#include "combat/weapons/slots/guns.h"
+#include "combat/weapons/states/states.h"
+#include "world/models/models.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/tables.h"
+#include "world/objects/seats/seats.h"
+#include <algorithm>
 
-// PENDING: seating the gunner and handing him the weapon
-bool wpn_MountGun(PersonDcb*, VehicleDcb*, int, bool) { return false; }
+static constexpr Angle AIM_MARGIN = 0x1FFFF;
+
+void wpn_SetupGun(VehicleDcb* gun) {
+    const ItemDef* item = gun->item;
+    for (int entry = 0; entry < MUZZLE_OVERHEAT; ++entry)
+        gun->muzzles[entry] = static_cast<uint8_t>(wpn_FindUserpointIndex(gun->model, item->weapon_points[entry]));
+    gun->muzzles[MUZZLE_OVERHEAT] = 0;
+    wpn_CompleteMuzzleTable(gun->muzzles);
+    std::ranges::copy(gun->muzzles, gun->second_muzzles);
+    gun->view_point = static_cast<uint8_t>(item->camera_point);
+    gun->operator_point = item->seat_points[SEAT_GUNNER];
+    gun->gun_seat = gun->parent ? gun->group_member : 0;
+    wpn_InitVehicleGun(item->attrib2 & ITEM2_HAS_TURRET ? &gun->second_gun : &gun->gun, gun);
+}
+
+// Taking and leaving
+
+static void PutInHand(PersonDcb* person, WeaponSlot* slot) {
+    person->weapon = slot;
+    person->weapon_id = static_cast<uint8_t>(wpn_IndexOfDef(slot ? slot->weapon : nullptr));
+    if (person != player_Local) return;
+    player_State.asked = slot;
+    player_ResetZoom();
+}
+
+// The weapon that he had before the first of the guns that he has gone through.
+static WeaponSlot* HandWeaponOf(const PersonDcb* person) {
+    WeaponSlot* slot = person->weapon;
+    bool emplaced = slot && slot->weapon && (slot->weapon->flags1 & WF_EMPLACED);
+    return emplaced ? slot->saved_slot : slot;
+}
+
+bool wpn_MountGun(PersonDcb* gunner, VehicleDcb* gun, int seat, bool force) {
+    bool unarmed = (gunner->flags & DCB_PLAYER) && !gunner->weapon;
+    if (!force && !game_Rules.network_game && unarmed) return false;
+    if (gunner == player_Local) player_ResetZoom();
+    if (game_Rules.host && gun->driver && gun->driver != gunner) return false;
+
+    VehicleDcb* parent = dcb_AsVehicle(gun->parent);
+    if (parent && (gun->gun.view_flags & SLOT_OF_PARENT)) {
+        parent->second_gun.view_flags &= ~SLOT_OF_PARENT;
+        parent->second_gun.owner = gunner;
+        gun->gun.view_flags &= ~SLOT_OF_PARENT;
+    }
+    WeaponSlot* state = wpn_CarriesGun(gun) ? wpn_GetVehicleWeaponState(gun) : &gun->gun;
+    state->saved_slot = HandWeaponOf(gunner);
+    state->owner = gunner;
+    // His hands are at the gun now, also when his own weapon was too busy to be put away in due form.
+    bool changes = gunner == player_Local && gunner->weapon != state && player_SelectWeapon(state);
+    if (!changes) PutInHand(gunner, state);
+
+    gunner->flags = (gunner->flags & ~(DCB_AIRBORNE | DCB_IN_WATER)) | DCB_MOUNTED;
+    gunner->mounted_on = gun;
+    gunner->mount_kind = MOUNT_GUNNER;
+    gunner->seat = static_cast<uint8_t>(seat);
+    gunner->velocity = {};
+    gunner->pose.yaw = gun->pose.yaw + gun->turret_yaw;
+    gunner->pose.pitch = gun->pose.pitch + gun->turret_pitch;
+    gun->driver = gunner;
+    gun->occupants[SEAT_GUNNER] = dcb_HandleOf(gunner);
+    return true;
+}
+
+// A gun that nobody holds does not go on firing. It keeps its rounds and its heat.
+static void Release(WeaponSlot* state) {
+    state->owner = nullptr;
+    state->saved_slot = nullptr;
+    state->state = state->next_state = state->prev_state = WS_IDLE;
+    state->countdown = 0;
+    state->phase = 0;
+    state->burst = 0;
+    state->sound_counter = 0;
+}
+
+void wpn_LeaveGun(PersonDcb* gunner, VehicleDcb* gun) {
+    WeaponSlot* own = wpn_CarriesGun(gun) ? wpn_GetVehicleWeaponState(gun) : &gun->gun;
+    WeaponSlot* hand = own->saved_slot ? own->saved_slot : gun->gun.saved_slot;
+    Release(own);
+    Release(&gun->gun);
+    PutInHand(gunner, hand);
+    gunner->eye_offset.x = gunner->eye_offset.y = 0;
+    if (gunner != player_Local || !hand) return;
+    wpn_RequestSwitchTo(hand);
+    player_AnimateRaise(/*up=*/true);
+}
+
+// Aiming
+
+AimLimits wpn_GetGunAimLimits(const WeaponSlot* state, const DCB* gun) {
+    const VehicleDcb* mounted = wpn_CarriesGun(gun) ? dcb_AsVehicle(gun) : nullptr;
+    if (mounted && mounted->parent && mounted->parent->item && mounted->gun_seat < SEATS) {
+        const SeatLimits& seat = mounted->parent->item->seat_limits[mounted->gun_seat];
+        if (seat.yaw_up || seat.yaw_down || seat.pitch_up || seat.pitch_down)
+            return {seat.yaw_up, seat.yaw_down, seat.pitch_up, seat.pitch_down};
+    }
+    const WeaponDef* w = state ? state->weapon : nullptr;
+    return w ? AimLimits{w->targetyawrange, -w->targetyawrange, w->targetpitchmax, w->targetpitchmin} : AimLimits{};
+}
+
+bool wpn_ClampAim(Angle* angle, Angle upper, Angle lower) {
+    bool high = *angle > int64_t{upper} - AIM_MARGIN, low = *angle < int64_t{lower} + AIM_MARGIN;
+    if (high) *angle = upper;
+    if (low && !high) *angle = lower;
+    return high || low;
+}
+
+// The view cannot go where the gun cannot, except in pitch when the weapon has an elevation of its own.
+static void TurnGun(PersonDcb* gunner, VehicleDcb* gun) {
+    const WeaponSlot* state = wpn_GetVehicleWeaponState(gun);
+    AimLimits limits = wpn_GetGunAimLimits(state, gun);
+    gun->turret_yaw = gunner->pose.yaw - gun->pose.yaw;
+    if (limits.yaw_up > limits.yaw_down)
+        wpn_ClampAim(&gun->turret_yaw, limits.yaw_up, limits.yaw_down);   // else all round
+    gunner->pose.yaw = gun->pose.yaw + gun->turret_yaw;
+
+    bool elevates = gunner == player_Local && state && state->weapon && (state->weapon->flags1 & WF_ABSORB_PITCH);
+    gun->turret_pitch = elevates ? limits.pitch_down + player_State.elevation : gunner->pose.pitch - gun->pose.pitch;
+    wpn_ClampAim(&gun->turret_pitch, limits.pitch_up, limits.pitch_down);
+    if (!elevates) gunner->pose.pitch = gun->pose.pitch + gun->turret_pitch;
+}
+
+void wpn_OperateGun(PersonDcb* gunner) {
+    VehicleDcb* gun = dcb_AsVehicle(gunner->mounted_on);
+    if (!gun || !gun->item) return;
+    TurnGun(gunner, gun);
+    wpn_PlaceOperatorAtGun(gunner, gun);
+    if (gun->view_point) {
+        FixedPose view;
+        wpn_GetMountedViewPose(&view, gunner);
+        gunner->eye_offset = view.position - gunner->pose.position;
+    }
+    // Frames between two ticks show the gun as this tick has turned it; his eyes must not lag behind its sights.
+    gunner->previous = gunner->pose;
+    gunner->previous.position = gunner->pose.position - (gun->pose.position - gun->previous.position);
+    gunner->previous_eyes = gunner->eye_offset;
+}
+
+void wpn_PlaceOperatorAtGun(PersonDcb* gunner, VehicleDcb* gun) {
+    if (!gunner || !gun || (gunner->flags & DCB_DEAD)) return;
+    FixedPose place = gun->pose;
+    wpn_GetUserpointPose(&place, /*direction=*/nullptr, gun, gun->model, gun->operator_point);
+    gunner->pose.position = place.position;
+    gunner->body_yaw = place.yaw;
+}
+
+void wpn_GetMountedViewPose(FixedPose* out, const PersonDcb* gunner) {
+    VehicleDcb* gun = dcb_AsVehicle(gunner->mounted_on);
+    if (!wpn_CarriesGun(gun) || !gun->model) return player_EyeOrigin(gunner, out);
+    *out = gun->pose;
+    wpn_GetUserpointPose(out, /*direction=*/nullptr, gun, gun->model, gun->view_point);
+}
+
+int wpn_GetOccupantGunIndex(const PersonDcb* occupant) {
+    VehicleDcb* gun = dcb_AsVehicle(occupant->mounted_on);
+    if (!gun) return 0;
+    if (gun->gun_index != -1) return gun->gun_index;
+    const ItemDef* item = gun->parent ? gun->parent->item : gun->item;
+    if (!item || !(item->attrib2 & ITEM2_HAS_TURRET) || gun->gun_seat >= SEATS) return 0;
+    return gun->gun_index = item->seat_guns[gun->gun_seat];
+}
+
+// The guns of a vehicle
+
+// A copy: removing a member changes the set.
+static std::vector<DCB*> OtherGuns(const DCB* object) {
+    std::vector<DCB*> guns;
+    if (!object->group) return guns;
+    for (DCB* member : mission_ObjectSets.lists[object->group])
+        if (member != object && wpn_CarriesGun(member)) guns.push_back(member);
+    return guns;
+}
+
+void wpn_RemoveFromArmoryGroup(DCB* object) {
+    if (!object->group) return;
+    for (DCB* gun : OtherGuns(object)) dcb_KillObject(gun);
+    mission_ObjectSets.Remove(object->group, object);
+    mission_ObjectSets.used[object->group] = false;
+    object->group = 0;
+}
+
+void wpn_ReleaseVehicleTurrets(DCB* vehicle) {
+    if (!obj_IsVehicle(vehicle)) return;
+    if (!(vehicle->item->attrib2 & ITEM2_HAS_TURRET)) return wpn_RemoveFromArmoryGroup(vehicle);
+    for (DCB* member : OtherGuns(vehicle)) {
+        dcb_ForgetRenderEffects(member);
+        VehicleDcb* gun = dcb_AsVehicle(member);
+        if (!gun || obj_IsVehicle(gun)) continue;
+        gun->turret_yaw = gun->turret_pitch = 0;
+        wpn_GunSetRounds(&gun->gun, INT16_MAX);
+        if (PersonDcb* gunner = dcb_AsPerson(gun->driver)) dcb_Dismount(gunner, gun);
+    }
+}

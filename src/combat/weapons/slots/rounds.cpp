@@ -1,4 +1,5 @@
 #include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/slots/guns.h"
 #include "combat/weapons/slots/slots.h"
 #include "combat/weapons/states/states.h"
 #include "game/game.h"
@@ -20,48 +21,75 @@ static bool IsClass(int id) { return id >= 0 && id < AMMO_CLASSES; }
 
 // --- Carried rounds --------------------------------------------------------------------------------------------
 
-// PENDING: the rounds of vehicles and guns, for those who operate one
+// The gun whose rounds are his: the one that he operates or drives, or that he is. Null: none.
+static WeaponSlot* GunOf(const DCB* owner) {
+    bool atControls = owner->mount_kind == MOUNT_GUNNER || owner->mount_kind == MOUNT_DRIVER;
+    return wpn_GetVehicleWeaponState(atControls ? owner->mounted_on : owner);
+}
+
 static bool HasNoHandsFree(const DCB* owner) {
     return owner->mount_kind == MOUNT_DRIVER || owner->mount_kind == MOUNT_GUNNER;
 }
 
-int wpn_GetAmmo(int ammoClass, const DCB* owner) {
-    if (!IsClass(ammoClass)) return 0;
-    auto id = static_cast<size_t>(ammoClass);
-    if (game_Flags & GAME_UNLIMITED_AMMO) return ammoclass_max_carry[id];
-    if (HasNoHandsFree(owner)) return 0;
-    if (ammoClass == CLASS_MANA) return owner->mana;
-    const AmmoPools* pools = PoolsOf(owner);
-    return pools ? pools->carried[id] : UNLIMITED;
+// Null: a driver, who has none.
+static int16_t* ManaOf(const DCB* owner) {
+    if (owner->mount_kind == MOUNT_DRIVER) return nullptr;
+    return &const_cast<DCB*>(owner->mount_kind == MOUNT_GUNNER && owner->mounted_on ? owner->mounted_on : owner)->mana;
 }
 
-int wpn_SetAmmo(int rounds, int ammoClass, DCB* owner) {
-    if (!IsClass(ammoClass) || HasNoHandsFree(owner)) return 0;
-    auto id = static_cast<size_t>(ammoClass);
-    if (ammoClass == CLASS_MANA) {
-        owner->mana = static_cast<int16_t>(std::clamp(rounds, 0, INT16_MAX));
-        return std::min(rounds, ammoclass_max_carry[id]);
-    }
-    AmmoPools* pools = PoolsOf(owner);
-    return pools ? pools->carried[id] = std::min(rounds, ammoclass_max_carry[id]) : UNLIMITED;
+int wpn_GetPlayerAmmo(int ammoClass, const DCB* owner) {
+    const AmmoPools* pools = PoolsOf(owner);
+    return pools && IsClass(ammoClass) ? pools->carried[static_cast<size_t>(ammoClass)] : 0;
+}
+
+int wpn_TakePlayerAmmo(int rounds, int ammoClass, const DCB* owner) {
+    int now = wpn_GetPlayerAmmo(ammoClass, owner);
+    return now <= 0 ? now : PoolsOf(owner)->carried[static_cast<size_t>(ammoClass)] = std::max(now - rounds, 0);
 }
 
 // The stored amount, which the option of unlimited ammunition hides.
 static int StoredAmmo(int ammoClass, const DCB* owner) {
     if (!IsClass(ammoClass)) return 0;
-    if (ammoClass == CLASS_MANA) return owner->mana;
-    const AmmoPools* pools = PoolsOf(owner);
-    return pools ? pools->carried[static_cast<size_t>(ammoClass)] : UNLIMITED;
+    if (ammoClass == CLASS_MANA) return ManaOf(owner) ? *ManaOf(owner) : 0;
+    if (const WeaponSlot* gun = GunOf(owner)) return gun->carried;
+    if (HasNoHandsFree(owner)) return 0;
+    return PoolsOf(owner) ? wpn_GetPlayerAmmo(ammoClass, owner) : UNLIMITED;
+}
+
+int wpn_GetAmmo(int ammoClass, const DCB* owner) {
+    bool unlimited = IsClass(ammoClass) && (game_Flags & GAME_UNLIMITED_AMMO);
+    return unlimited ? ammoclass_max_carry[static_cast<size_t>(ammoClass)] : StoredAmmo(ammoClass, owner);
+}
+
+int wpn_SetAmmo(int rounds, int ammoClass, DCB* owner) {
+    if (!IsClass(ammoClass)) return 0;
+    auto id = static_cast<size_t>(ammoClass);
+    if (ammoClass == CLASS_MANA) {
+        if (!ManaOf(owner)) return 0;
+        *ManaOf(owner) = static_cast<int16_t>(std::clamp(rounds, 0, INT16_MAX));
+        return std::min(rounds, ammoclass_max_carry[id]);
+    }
+    if (WeaponSlot* gun = GunOf(owner)) return wpn_GunSetRounds(gun, rounds);
+    if (HasNoHandsFree(owner)) return 0;
+    AmmoPools* pools = PoolsOf(owner);
+    return pools ? pools->carried[id] = std::min(rounds, ammoclass_max_carry[id]) : UNLIMITED;
+}
+
+int wpn_SetSlotAmmo(const WeaponSlot* slot, DCB* owner, int rounds) {
+    return slot->weapon ? wpn_SetAmmo(rounds, slot->weapon->ammoclass, owner) : 0;
 }
 
 int wpn_AddAmmo(int rounds, int ammoClass, DCB* owner) {
+    if (WeaponSlot* gun = GunOf(owner); gun && ammoClass != CLASS_MANA) return wpn_GunAddRounds(gun, rounds);
     int now = StoredAmmo(ammoClass, owner);
     if (now == UNLIMITED || !IsClass(ammoClass)) return now;
     int64_t most = ammoclass_max_carry[static_cast<size_t>(ammoClass)];
-    return wpn_SetAmmo(static_cast<int>(std::min(int64_t{now} + rounds, most)), ammoClass, owner);
+    int64_t sum = std::max<int64_t>(std::min(int64_t{now} + rounds, most), 0);   // below 0 would be unlimited
+    return wpn_SetAmmo(static_cast<int>(sum), ammoClass, owner);
 }
 
 int wpn_TakeAmmo(int rounds, int ammoClass, DCB* owner) {
+    if (WeaponSlot* gun = GunOf(owner); gun && ammoClass != CLASS_MANA) return wpn_GunTakeCarried(rounds, gun);
     int now = StoredAmmo(ammoClass, owner);
     return now == UNLIMITED ? now : wpn_SetAmmo(std::max(now - rounds, 0), ammoClass, owner);
 }
@@ -70,8 +98,9 @@ int wpn_TakeAmmo(int rounds, int ammoClass, DCB* owner) {
 
 int wpn_GetClipRounds(int clipClass, const DCB* owner) {
     const AmmoPools* pools = PoolsOf(owner);
-    if (clipClass <= 0 || clipClass >= ammoclass_GetCount() || !pools || HasNoHandsFree(owner)) return 0;
-    return pools->clips[static_cast<size_t>(clipClass)];
+    if (clipClass <= 0 || clipClass >= ammoclass_GetCount()) return 0;
+    if (const WeaponSlot* gun = GunOf(owner)) return gun->loaded;
+    return pools && !HasNoHandsFree(owner) ? pools->clips[static_cast<size_t>(clipClass)] : 0;
 }
 
 void wpn_SetClipRounds(int clipClass, DCB* owner, int rounds) {
@@ -81,7 +110,7 @@ void wpn_SetClipRounds(int clipClass, DCB* owner, int rounds) {
 }
 
 static bool SharesClip(const WeaponSlot* slot, const DCB* owner) {
-    return slot->weapon->ammobucket && owner && PoolsOf(owner);
+    return slot->weapon->ammobucket && !slot->mount && owner && PoolsOf(owner);
 }
 
 int wpn_GetLoaded(const WeaponSlot* slot, const DCB* owner) {
@@ -126,6 +155,10 @@ int wpn_CountClips(const WeaponSlot* slot, const DCB* owner) {
 }
 
 void wpn_UseRound(WeaponSlot* slot, DCB* owner) {
+    if (slot->mount && slot->weapon && slot->weapon->ammobucket) {   // such a gun is fed from what it carries
+        wpn_GunTakeCarried(slot->weapon->ammo_per_shot, slot);
+        return;
+    }
     int loaded = wpn_GetLoaded(slot, owner);
     if (loaded > 0) wpn_SetLoaded(slot, owner, loaded - 1);
 }
@@ -140,15 +173,49 @@ static void Fill(WeaponSlot* slot, DCB* owner) {
     if (carried == UNLIMITED || w->ammo_per_shot == 0) return wpn_SetLoaded(slot, owner, w->clipsize);
     int64_t all = carried + int64_t{wpn_GetLoaded(slot, owner)} * w->ammo_per_shot;
     int64_t loaded = std::min<int64_t>(w->clipsize, all / w->ammo_per_shot);
-    wpn_SetAmmo(static_cast<int>(all - loaded * w->ammo_per_shot), w->ammoclass, owner);
+    auto left = static_cast<int>(all - loaded * w->ammo_per_shot);
+    if (slot->mount)
+        slot->carried = static_cast<int16_t>(left);
+    else
+        wpn_SetAmmo(left, w->ammoclass, owner);
     wpn_SetLoaded(slot, owner, static_cast<int>(loaded));
 }
 
 void wpn_ReloadSlot(DCB* owner, int slotNumber) {
     if (PersonDcb* person = dcb_AsPerson(owner)) person->reload = 80;
+    if (WeaponSlot* gun = GunOf(owner)) return Fill(gun, owner);
     WeaponSlot* slots = wpn_SlotsOf(owner);
-    if (!slots) slotNumber = 0, slots = owner->weapon;   // a computer soldier's only one
+    if (!slots && owner->weapon) Fill(owner->weapon, owner);   // a computer soldier's only one
     if (slots && slotNumber >= 0 && slotNumber < WEAPON_SLOTS) Fill(&slots[slotNumber], owner);
+}
+
+void wpn_GiveStartRounds(WeaponSlot* slot, DCB* owner) {
+    const WeaponDef* w = slot->weapon;
+    if (!w || !w->ammo_per_shot || w->clipsize == -1) return;
+    wpn_SetLoaded(slot, owner, 0);
+    wpn_SetSlotAmmo(slot, owner, w->startrounds);
+    Fill(slot, owner);
+}
+
+// How many more than its start rounds he has; unlimited rounds are just enough.
+static int Surplus(const WeaponSlot* slot, const DCB* owner) {
+    int carried = 0;
+    int rounds = wpn_GetRounds(slot, owner, &carried);
+    return carried == UNLIMITED ? 0 : rounds - slot->weapon->startrounds;
+}
+
+bool wpn_IsAmmoFull(const DCB* owner, int weaponId) {
+    if (!game_Rules.host) return false;
+    if (const WeaponSlot* gun = GunOf(owner)) return wpn_GunIsFull(gun->mount);
+    WeaponSlot* slots = wpn_SlotsOf(owner);
+    if (!slots) return false;
+    if (weaponId == ALL_WEAPONS)
+        return std::ranges::none_of(std::span(slots, WEAPON_SLOTS), [owner](const WeaponSlot& slot) {
+            return slot.weapon && Surplus(&slot, owner) != 0;
+        });
+    const WeaponDef* weapon = wpn_GetDef(weaponId);
+    const WeaponSlot* slot = weapon ? wpn_PlaceOf(slots, weapon) : nullptr;
+    return slot && slot->weapon && Surplus(slot, owner) >= 0;
 }
 
 void wpn_FillClips(WeaponSlot* slots, DCB* owner) {

@@ -1,6 +1,6 @@
 // Rounds: what somebody carries, by ammunition class, and what is loaded. A player has pools; weapons with a clip class
 // share a clip there, the others have their own in their slot. Computer soldiers have only the clip of their weapon,
-// and never run out.
+// and never run out. Who operates a gun has the gun's rounds (guns.h), and a driver without one has none.
 // -1 carried rounds are without limit, and every question here takes them as enough.
 #pragma once
 #include "combat/weapons/defs/weapondef.h"
@@ -22,6 +22,12 @@ int wpn_SetAmmo(int rounds, int ammoClass, DCB* owner);
 int wpn_AddAmmo(int rounds, int ammoClass, DCB* owner);
 int wpn_TakeAmmo(int rounds, int ammoClass, DCB* owner);
 
+int wpn_SetSlotAmmo(const WeaponSlot* slot, DCB* owner, int rounds);   // of its weapon's class
+
+// A player's pool as it is stored, whatever he sits in and whatever the options say.
+int wpn_GetPlayerAmmo(int ammoClass, const DCB* owner);
+int wpn_TakePlayerAmmo(int rounds, int ammoClass, const DCB* owner);
+
 // A shared clip. Unknown clip classes hold nothing.
 int wpn_GetClipRounds(int clipClass, const DCB* owner);
 void wpn_SetClipRounds(int clipClass, DCB* owner, int rounds);
@@ -33,11 +39,15 @@ int wpn_GetRounds(const WeaponSlot* slot, const DCB* owner, int* carried = nullp
 bool wpn_HasAnyAmmo(const WeaponSlot* slot, const DCB* owner);
 bool wpn_CanReload(const WeaponSlot* slot, const DCB* owner);   // one shot's rounds are carried
 int wpn_CountClips(const WeaponSlot* slot, const DCB* owner);   // -1: it has none
-// PENDING: wpn_IsAmmoFull, which supplies ask on a server
 void wpn_UseRound(WeaponSlot* slot, DCB* owner);
 
 // Fills the clip from what is carried. On the host, by the slot's number.
 void wpn_ReloadSlot(DCB* owner, int slotNumber);
+void wpn_GiveStartRounds(WeaponSlot* slot, DCB* owner);   // to a weapon with a clip, and loads it
+
+// Has he the start rounds of this weapon, or of all that he carries? Only the host knows; elsewhere false.
+inline constexpr int ALL_WEAPONS = -1;
+bool wpn_IsAmmoFull(const DCB* owner, int weaponId);
 
 // All slots of a player.
 void wpn_FillClips(WeaponSlot* slots, DCB* owner);

@@ -1,5 +1,6 @@
 #include "combat/weapons/slots/slots.h"
 #include "combat/player/player.h"
+#include "combat/weapons/slots/rounds.h"
 #include "core/log/log.h"
 #include "game/game.h"
 #include "server/slots/slots.h"
@@ -81,9 +82,30 @@ void wpnslots_loadall(WeaponSlot* slots, DCB* owner, const LoadoutList& loadout)
         }
     }
     if (owner != player_Local) return;
-    player_State.quickSwitch = nullptr;
+    player_State.special = player_State.saved = nullptr;
     for (int i = WEAPON_SLOTS - 1; i >= 0; --i)
-        if (slots[i].weapon && slots[i].weapon->flags1 & WF_QUICK_SWITCH) player_State.quickSwitch = &slots[i];
+        if (slots[i].weapon && slots[i].weapon->flags1 & WF_QUICK_SWITCH) player_State.special = &slots[i];
+}
+
+WeaponSlot* wpn_PlaceOf(WeaponSlot* slots, const WeaponDef* weapon) {
+    const WeaponDef* same = wpn_GetDefByName(weapon->sameas);
+    return &slots[wpn_SlotNumber(same && slots[wpn_SlotNumber(same)].weapon ? same : weapon)];
+}
+
+WeaponSlot* wpn_GiveWeapon(WeaponSlot* slots, DCB* owner, const DCB* pickup) {
+    WeaponDef* weapon = pickup->item_index && !(pickup->flags & DCB_DEAD) ? wpn_GetDef(pickup->weapon_id) : nullptr;
+    WeaponSlot* slot = weapon ? wpn_PlaceOf(slots, weapon) : nullptr;
+    if (!slot || slot == slots) return nullptr;
+    if (!slot->weapon) {
+        for (int i = 1; i <= weapon->loadout_subclasses; ++i) {
+            WeaponDef* variant = wpn_GetDef(pickup->weapon_id + i);
+            if (WeaponSlot* own = variant ? wpn_InitSlotForDef(slots, variant, owner) : nullptr)
+                wpn_GiveStartRounds(own, owner);
+        }
+        wpn_InitSlot(slot, weapon, owner);
+    }
+    wpn_GiveStartRounds(slot, owner);
+    return slot;
 }
 
 bool wpn_HasFlag(const WeaponSlot* slot, uint32_t flags1) {

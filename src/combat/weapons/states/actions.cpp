@@ -80,12 +80,17 @@ void wpn_AddHeat(WeaponSlot* slot) {
     if (wpn_GetHeatLevel(slot) > HEAT_MOST) slot->overheat_end = game_TickCount + (HEAT_MOST + 1) / w->heat_cool + 1;
 }
 
+void act_PushBackTank(const ActionDef*, const DCB*) {
+    // PENDING: the vehicles' recoil, by action_value against the muzzle's direction
+}
+
 void act_RunDefault(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     if (!action || !owner) return;
     if (action->ctrlreg) ctrlramp_Start(action, 1, RAMP_BEGINS);
     act_PlaySound(action, owner, owner->pose.position);
     if (!slot || slot->phase == PHASE_CHAINED) act_PlayEndSound(action, owner, owner->pose.position);
-    // PENDING: act_SpawnParticle, and a tank's recoil
+    bool chainedShot = slot && slot->state == WS_FIRE && slot->phase == PHASE_CHAINED;
+    act_SpawnParticle(action, slot, owner, chainedShot ? EFFECT_KEPT_BY_SLOT : EFFECT_LEFT_ALONE);
     if (!slot || !slot->weapon) return;
     const WeaponDef* w = slot->weapon;
     if (slot->state == WS_FIRE) {
@@ -94,6 +99,7 @@ void act_RunDefault(ActionDef* action, WeaponSlot* slot, DCB* owner) {
         int more = (recoil ? recoil->delay + recoil->delaystart : 0) + static_cast<uint8_t>(slot->countdown) + 4;
         int counter = std::min(slot->sound_counter + more, 20) + (slot->phase == PHASE_CHAINED ? TICKS_PER_SECOND : 0);
         slot->sound_counter = static_cast<int8_t>(std::min(counter, 127));
+        act_PushBackTank(action, owner);
     }
     if (slot->state == WS_RECOIL) wpn_AddHeat(slot);
 }

@@ -11,8 +11,16 @@ void act_RunDefault(ActionDef* action, WeaponSlot* slot, DCB* owner);   // "null
 void act_PlaySound(const ActionDef* action, DCB* owner, FixedVec position);
 void act_PlayEndSound(const ActionDef* action, DCB* owner, FixedVec position);   // with its repeats
 void act_ShowText(const ActionDef* action, const DCB* owner);
-void wpn_AddHeat(WeaponSlot* slot);   // of one shot
-// PENDING: act_SpawnParticle, the action's effect at the muzzle
+void wpn_AddHeat(WeaponSlot* slot);                                 // of one shot
+void act_PushBackTank(const ActionDef* action, const DCB* owner);   // when he fires the gun of one
+
+// Particles. A slot keeps one effect, which then follows its muzzle and keeps the next from starting.
+enum EffectTracking { EFFECT_LEFT_ALONE, EFFECT_KEPT_BY_SLOT };
+void act_SpawnParticle(const ActionDef* action, WeaponSlot* slot, DCB* owner, EffectTracking tracking);
+void wpn_MoveMuzzleEffect(WeaponSlot* slot, DCB* owner);   // these two once a tick
+void wpn_ShowHeat(WeaponSlot* slot, DCB* owner);
+void wpn_StopEffects(WeaponSlot* slot);                          // it is put away
+bool wpn_IsQuenched(const WeaponSlot* slot, const DCB* owner);   // under water, and not made for it
 
 // Ramps pulse control registers: up to full, down again, so many times. At most 30 run at a time.
 // ctrlramp_Tick once per tick, by player_UpdateFrame.

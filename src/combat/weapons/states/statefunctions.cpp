@@ -15,6 +15,7 @@
 #include "world/models/animmap.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/airecord.h"
+#include "world/sim/view/camera.h"
 #include <algorithm>
 
 static constexpr int RAISE_LOWEST = -900, RAISE_STEP = 30;
@@ -29,7 +30,14 @@ static void ShowAnimation(const WeaponSlot* slot, int state) {
     if (slot->weapon->anim && state > 0) animmap_SetAnimation(slot->weapon->anim, state);
 }
 
-// PENDING: the action's particles, for others and where the player's own gun is not in view
+// The player's own weapon shows what it does by its animations; only some of his shots have particles too.
+static bool ShowsParticles(const WeaponSlot* slot, const DCB* owner) {
+    if (!IsLocal(owner)) return slot->state != WS_RECOIL;   // that state's come at its end
+    if (slot->state != WS_FIRE) return false;
+    bool hidden = !(game_Options.showGun & 1) && !player_State.zoomed;
+    return owner->mount_kind == MOUNT_GUNNER || hidden || cam_View.mode != CAMERA_EYES || player_IsNoCardSwitchWeapon();
+}
+
 static void PlayAnimationAndSound(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     int phase = PhaseOf(slot);
     if (phase == PHASE_ENTERED || phase == PHASE_CHAINED) {
@@ -38,6 +46,8 @@ static void PlayAnimationAndSound(ActionDef* action, WeaponSlot* slot, DCB* owne
         if (phase == PHASE_CHAINED) return;
         if (owner) act_PlaySound(action, owner, owner->pose.position);
         if (action->ctrlreg) ctrlramp_Start(action, 1, 0x1FFFF);
+        if (ShowsParticles(slot, owner) && !slot->effect)
+            act_SpawnParticle(action, slot, owner, slot->state == WS_FIRE ? EFFECT_KEPT_BY_SLOT : EFFECT_LEFT_ALONE);
     } else if (slot->countdown > 0 && action->anim > 0 && IsLocal(owner) && slot->weapon->anim) {
         animmap_AdvanceWeaponAnim(slot->weapon->anim);
     }
@@ -137,7 +147,7 @@ void wpn_std_fire(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     if (!slot->sound_counter && owner) snd_Play3DAt(w->head_sound, owner->pose.position);
     if (const ActionDef* recoil = w->actions[WS_RECOIL]) AddFireSound(slot, recoil);
     Finish(action, slot, owner, WS_RECOIL);
-    // PENDING: a tank is pushed back by action_value
+    act_PushBackTank(action, owner);
 }
 
 static bool IsTriggerHeld() { return player_State.triggerAgain || inp_IsActionHeld(ACTION_FIRE); }
@@ -167,6 +177,8 @@ void wpn_std_recoil(ActionDef* action, WeaponSlot* slot, DCB* owner) {
         if (!timeless) return;
     }
     if (slot->countdown > 0) return;
+    bool inView = IsLocal(owner) && (game_Options.showGun & 1) && owner->mount_kind != MOUNT_GUNNER;
+    if (!inView && PhaseOf(slot) != PHASE_DONE) act_SpawnParticle(action, slot, owner, EFFECT_LEFT_ALONE);
     slot->phase = PHASE_DONE;
     wpn_AddHeat(slot);
     if (IsLocal(owner) && !loaded) return AfterLastRound(slot, owner);   // at once, without the delay
@@ -273,6 +285,8 @@ void wpn_std_switchfrom(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     slot->raise = 0;
     slot->countdown = 0;
     if (!asked || !asked->weapon) return;
+    if (asked != slot && (slot->weapon->flags1 & WF_EMPLACED)) slot->owner = nullptr;
+    wpn_StopEffects(slot);
     TakeUpAsked(owner);
     wpn_RequestSwitchTo(asked);
     player_AnimateRaise(true);

@@ -6,6 +6,7 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/slots/slots.h"
+#include "combat/weapons/states/actions.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "world/env/environment.h"
@@ -15,7 +16,6 @@
 #include "world/objects/seats/seats.h"
 #include "world/sim/view/camera.h"
 
-static constexpr int HEAT_FULL = 0xFFFF;
 static constexpr int FIRE_LOOP_KEY = 30;   // none that a vehicle's own loops have
 
 // The request for a reload lies beside the phase.
@@ -143,11 +143,9 @@ static void RunAction(WeaponSlot* slot, DCB* owner) {
 
 static void CoolDown(WeaponSlot* slot, DCB* owner) {
     if (!slot->overheat_end) return;
-    bool quenched = owner && envState.waterLevel && owner->pose.position.z <= envState.waterLevel &&
-                    !(slot->weapon->flags1 & WF_UNDERWATER);
-    if (game_TickCount >= slot->overheat_end || quenched) slot->overheat_end = 0;
+    if (game_TickCount >= slot->overheat_end || wpn_IsQuenched(slot, owner)) slot->overheat_end = 0;
     if (wpn_GetHeatLevel(slot) > HEAT_FULL && slot->next_state == WS_FIRE) slot->next_state = WS_EMPTY;
-    // PENDING: the effect of a hot barrel, by heat_threshold
+    wpn_ShowHeat(slot, owner);
 }
 
 static void FadeFireSound(WeaponSlot* slot, DCB* owner) {
@@ -158,9 +156,11 @@ static void FadeFireSound(WeaponSlot* slot, DCB* owner) {
         if (owner) snd_Play3DAt(slot->weapon->trailoff_sound, owner->pose.position);
     }
     bool looping = slot->sound_counter && slot->weapon->fireloop_sound && slot->state != WS_IDLE;
-    if (looping && owner)
-        snd_LoopObjectSound(owner, slot->weapon->fireloop_sound, owner->pose.position, FIRE_LOOP_KEY,
-                            /*holdTicks=*/slot->sound_counter, LOOP_PITCH_UNCHANGED, LOOP_VOLUME_FULL, &owner->velocity,
+    DCB* source = slot->mount ? slot->mount : owner;
+    if (looping && source)
+        snd_LoopObjectSound(source, slot->weapon->fireloop_sound, source->pose.position, FIRE_LOOP_KEY,
+                            /*holdTicks=*/slot->sound_counter, LOOP_PITCH_UNCHANGED, LOOP_VOLUME_FULL,
+                            &source->velocity,
                             /*divisor=*/0);
 }
 
@@ -201,7 +201,7 @@ void wpn_UpdateSlot(WeaponSlot* slot, DCB* owner) {
     if (!slot->weapon || slot->weapon->flags2 & WF2_NO_SELECT) return;
     uint8_t flags = slot->view_flags;
     if (IsFirstPerson(slot, owner)) slot->view_flags |= SLOT_FIRST_PERSON;
-    // PENDING: the looping effect at the muzzle
+    wpn_MoveMuzzleEffect(slot, owner);
     CoolDown(slot, owner);
     FadeFireSound(slot, owner);
     Schedule(slot, owner);

@@ -25,6 +25,8 @@ enum SlotViewFlag : uint8_t {
     SLOT_FIXED_MUZZLE = 0x10,
 };
 
+inline constexpr int HEAT_FULL = 0xFFFF;   // above it a weapon does not fire
+
 void wpn_TickAll();
 void wpn_UpdateSlot(WeaponSlot* slot, DCB* owner);
 

@@ -1,5 +1,6 @@
 #include "world/objects/classes/classes.h"
 #include "combat/rounds/ordnance/ordnance.h"
+#include "combat/weapons/powerups/powerup.h"
 #include "combat/wounds/death.h"
 #include "combat/wounds/palms.h"
 #include "combat/wounds/things.h"
@@ -8,7 +9,7 @@
 #include "world/objects/mission/fader.h"
 #include "world/sim/soldier/soldier.h"
 
-// PENDING: the classes of vehicles and powerups
+// PENDING: the classes of vehicles
 static constexpr ObjectClass CLASSES[] = {
     {.tag = "plyr", .event = person_Event},
     {.tag = "sldr", .event = soldier_Event},
@@ -20,6 +21,7 @@ static constexpr ObjectClass CLASSES[] = {
     {.tag = "schl", .event = obj_SatchelEvent},
     {.tag = "clym", .event = obj_ClaymoreEvent},
     {.tag = "vmne", .event = obj_VehicleMineEvent},
+    {.tag = "pwrp", .event = powerup_Event, .initialise = powerup_InitObject},
 };
 
 struct MotionRow {
@@ -32,7 +34,7 @@ static constexpr MotionRow MOTIONS[] = {
     {.name = "schl", .move = obj_ChargeMotion}, {.name = "clym", .move = obj_ChargeMotion},
     {.name = "vmne", .move = obj_ChargeMotion}, {.name = "aflr", .move = obj_FlareMotion},
     {.name = "gflr", .move = obj_FlareMotion},  {.name = "rckt", .move = obj_GuidedMotion},
-    {.name = "psec", .move = psec_Move},
+    {.name = "psec", .move = psec_Move},        {.name = "pwrp", .move = powerup_RespawnTick},
 };
 
 struct CategoryRow {
@@ -40,7 +42,7 @@ struct CategoryRow {
     SaveHandler save;
 };
 // PENDING: the save handlers
-static constexpr CategoryRow CATEGORIES[] = {
+static constexpr CategoryRow SAVE_CATEGORIES[] = {
     {.name = "GENERIC"}, {.name = "POWERUP"}, {.name = "ORGANIC"}, {.name = "PLAYER"},
     {.name = "HELO"},    {.name = "EMPLACE"}, {.name = "EXPLOSV"}, {.name = "MARKER"},
 };
@@ -64,7 +66,7 @@ uint32_t obj_ParseTag(std::string_view text) {
 }
 
 SaveHandler sim_FindCategory(std::string_view name) {
-    for (const CategoryRow& row : CATEGORIES)
+    for (const CategoryRow& row : SAVE_CATEGORIES)
         if (name_Same(row.name, name)) return row.save;
     return nullptr;
 }

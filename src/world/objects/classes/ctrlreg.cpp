@@ -43,6 +43,7 @@ static constexpr NamedRegister NAMED[] = {
     {23, "TEX_CAMO3", 1},
     {24, "HUD_HEALTH"},
     {25, "HUD_MANA"},
+    {26, "HEAT_GLOW"},
     {32, "UPL_INTENSITY"},
     {33, "LIGHTSWITCH0"},
     {34, "LIGHTSWITCH1"},

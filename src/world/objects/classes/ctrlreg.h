@@ -27,8 +27,11 @@ enum NamedControlRegister {
     REG_VEHICLE_STEERING = 9,
     REG_VEHICLE_SPEED = 10,
     REG_VEHICLE_TIRE00 = 11,   // to 05
+    REG_VEHICLE_GUNYAW = 17,   // these two: 1.0 is a full turn
+    REG_VEHICLE_GUNPITCH = 18,
     REG_TRACER_SCALE = 19,
     REG_TRACER_WIDTH = 20,
+    REG_HEAT_GLOW = 26,      // of a weapon's barrel
     REG_LIGHTSWITCH0 = 33,   // to 3
     REG_HUSK_FADE = 65,      // the whole, then five stages
     REG_TEAM = 92,

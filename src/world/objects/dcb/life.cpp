@@ -1,6 +1,10 @@
 #include "world/objects/dcb/life.h"
 #include "audio/game/loops.h"
+#include "combat/player/aim/aim.h"
 #include "combat/rounds/rounds.h"
+#include "combat/rules/spectator.h"
+#include "combat/rules/takeover/takeover.h"
+#include "combat/weapons/mounts/mounts.h"
 #include "core/math/fixed.h"
 #include "game/game.h"
 #include "render/faces/faces.h"
@@ -170,6 +174,7 @@ void mission_SetupObject(DCB* object) {
     if (game_Video.shadow_quality > 0 && person && !object->face)
         object->face = face_AttachToObject(object, GetFaceFile(object));
     attach_CreateObjectLights(object);
+    if (vehicle && (item->attrib & ITEM_EWEAP)) wpn_SetupGun(vehicle);
 }
 
 template <typename Pool> static void SetupPool(const Pool& pool) {
@@ -232,6 +237,9 @@ void dcb_KillObject(DCB* object) {
     face_DetachObject(object);
     attach_FreeLights(object);   // PENDING: its particles
     snd_StopObjectLoops(object);
+    player_ForgetObject(object);
+    spectator_ForgetObject(object);
+    takeover_ForgetObject(object);
     mission_FreeAiRecord(object);
     Forget(object);
     if (dcb_PoolOf(object) == POOL_STATIC) sim_MarkStaticListStale();

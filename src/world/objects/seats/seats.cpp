@@ -119,7 +119,8 @@ void dcb_Dismount(PersonDcb* person, DCB* mount) {
         std::replace(std::begin(vehicle->occupants), std::end(vehicle->occupants), dcb_HandleOf(person), DCB_NONE);
     }
     if (person->mounted_on != mount) return;
-    // PENDING: the mount's weapon goes back, and the hand weapon returns
+    if (VehicleDcb* gun = dcb_AsVehicle(mount); gun && person->mount_kind == MOUNT_GUNNER) wpn_LeaveGun(person, gun);
+    // PENDING: a driver's weapon goes back to the vehicle
     person->mounted_on = nullptr;
     person->mount_kind = MOUNT_NONE;
     person->seat = 0;

@@ -1,5 +1,7 @@
 #include "world/sim/soldier/person.h"
 #include "combat/player/player.h"
+#include "combat/weapons/mounts/mounts.h"
+#include "combat/weapons/powerups/powerup.h"
 #include "combat/wounds/death.h"
 #include "core/bytes/scramble.h"
 #include "game/ticks.h"
@@ -170,7 +172,7 @@ void Land(PersonDcb* p) {
     if (speed <= sim_FallSpeedLimit || !game_Rules.host) return;
     int most = std::max(dcb_GetMaxHealth(p), 1);
     person_Hurt(p, most * (speed - sim_FallSpeedLimit) / std::max(sim_FallSpeedLimit, 1) + 1, ANIM_DEATH_BULLET);
-    if (p == player_Local) player_FeelHit();
+    if (p == player_Local) player_OnHitFeedback(p, p->pose.position);
 }
 
 // A jump ends under a ceiling.
@@ -299,8 +301,13 @@ void sim_UpdatePerson(PersonDcb* p) {
     AnimMotion motion;
     bool alive = !(p->flags & DCB_DEAD);
     if (alive) person_TickHands(p);
-    if (p->mounted_on) {
-        // PENDING: the pose of a person in a seat (wpn_PlaceOperatorAtGun, veh seats)
+    if (p->mount_kind == MOUNT_GUNNER) {
+        TurnByKeys(p);
+        wpn_OperateGun(p);
+        if (alive) RequestState(p, ANIM_IDLE);
+        animmap_AdvanceObject(&motion, p);
+    } else if (p->mounted_on) {
+        // PENDING: the pose of a person in a vehicle's seat
         p->pose.position = p->mounted_on->pose.position;
     } else if (!(p->flags2 & DCB2_HOLD)) {
         p->body_yaw += dcb_RideParent(p);
@@ -318,6 +325,7 @@ void sim_UpdatePerson(PersonDcb* p) {
         animmap_AdvanceObject(&motion, p);
         Walk(p, alive ? motion : AnimMotion{});
         if (alive) MoveEyes(p);
+        powerup_TouchNearby(p);
     }
     FixedPose standing = p->pose;
     standing.yaw = p->body_yaw;

@@ -86,7 +86,7 @@ static void Follow(const DCB* target, const FixedPose& pose) {
     FixedPose eyes{EyesOf(target, pose), cam_View.followYaw, cam_View.followPitch, 0};
     FixedVec reached = math_PointAhead(eyes, -cam_View.followDistance);
     geo_ClipSegmentToWorld(target, eyes.position, &reached);
-    Fixed clear = std::max(math_Length(reached - eyes.position) - FIXED_ONE / 4, 0);
+    Fixed clear = std::clamp(math_Length(reached - eyes.position) - FIXED_ONE / 4, 0, cam_View.followDistance);
     cam_View.pose = {math_PointAhead(eyes, -clear), eyes.yaw, eyes.pitch, 0};
 }
 

@@ -1,0 +1,27 @@
+// What the local player aims at: how far away it is, what his weapon's seeker has locked on, and where a lobbed round
+// would land. player_UpdateFrame keeps them current; the HUD and the fire command read them.
+#pragma once
+#include "core/math/fixed.h"
+
+struct DCB;
+
+struct PlayerAim {
+    Fixed range = 0;   // to what is in his optics; 0: nothing within reach, or he does not look through any
+
+    DCB* lock_target = nullptr;
+    Angle lock_angle = 0;   // of the target from his heading, an eighth of a turn at most
+
+    // Weapons with "LollyPop" or "2DImpact". Without a hit the point is where he stands.
+    bool impact_hits = false;
+    FixedVec impact_point;
+    Fixed impact_distance = 0;   // over the ground
+    Fixed impact_spread = 0;     // diameter
+};
+extern PlayerAim player_Aim;
+
+void player_ResetAim();
+void player_UpdateAim();                       // once a tick
+void player_ForgetObject(const DCB* object);   // it is being removed: no lock, and no goal
+
+// The point so far ahead of where a shot of this object would begin.
+FixedVec sim_SetFiringOrigin(DCB* object, Fixed distance);

@@ -1,0 +1,151 @@
+#include "combat/player/aim/goals.h"
+#include "core/math/distance.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "game/text/messages.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+#include "world/terrain/ground.h"
+#include <algorithm>
+
+PlayerGoals player_Goals;
+
+static constexpr int ITEM_ID_PLAYER_WAYPOINT = 6089;
+static constexpr int FLAG_BAY_IDS[] = {0, 4098, 4100, 4103, 4102};   // by team
+
+// Stepping through the list
+
+// The next one that passes the test, once round at most. Null: none.
+template <class Test> static DCB* NextGoal(const DCB* from, int direction, Test test) {
+    const std::vector<DCB*>& list = player_Goals.list;
+    ptrdiff_t count = std::ssize(list), index = std::ranges::find(list, from) - list.begin();
+    if (index == count) index = direction > 0 ? count - 1 : 0;   // none is selected: from an end
+    for (ptrdiff_t step = 0; step < count; ++step) {
+        index = (index + (direction > 0 ? 1 : count - 1)) % count;
+        if (DCB* goal = list[static_cast<size_t>(index)]; goal && goal->item && test(goal)) return goal;
+    }
+    return nullptr;
+}
+
+static bool Any(const DCB*) { return true; }
+static bool IsTarget(const DCB* goal) { return goal->item->attrib & ITEM_SD; }
+
+static bool IsCompleted(const DCB* goal) {
+    const MarkerDcb* marker = dcb_AsMarker(goal);
+    return marker && marker->completed;
+}
+
+void player_CycleGoal(int direction) {
+    PlayerGoals& g = player_Goals;
+    DCB* next = g.list.size() < 2 ? nullptr : NextGoal(g.selected, direction, Any);
+    if (!next) return;
+    bool targets = game_Rules.network_game && gametype_HasTargets(game_Start.gameType);
+    if (targets && IsTarget(next) && next->health < 1 && next != g.skipped) {
+        g.skipped = next;
+        next = NextGoal(next, direction, Any);
+    }
+    g.selected = next;
+}
+
+void player_CycleTargetGoal(int direction) {
+    int type = game_Start.gameType, team = player_Local ? player_Local->team : 0;
+    if (team != 1 && team != 2) return;
+    auto isHisToTake = [=](const DCB* goal) {
+        if (type == GAMETYPE_CTF) return goal->item->id == (team == 1 ? ITEM_ID_FLAG_TEAM_2 : ITEM_ID_FLAG_TEAM_1);
+        return gametype_HasTargets(type) && IsTarget(goal) && goal->team == 3 - team;
+    };
+    if (DCB* next = NextGoal(player_Goals.selected, direction, isHisToTake)) player_Goals.selected = next;
+}
+
+void player_SkipHiddenGoals() {
+    DCB*& selected = player_Goals.selected;
+    if (!selected || !IsCompleted(selected)) return;
+    if (DCB* open = NextGoal(selected, 1, [](const DCB* goal) { return !IsCompleted(goal); })) selected = open;
+}
+
+void wpt_AdvanceCompleted() { player_SkipHiddenGoals(); }
+
+// The flag games
+
+static bool IsFlagGame() { return game_Start.gameType == GAMETYPE_CTF || game_Start.gameType == GAMETYPE_FB; }
+
+static DCB* SelectNearestBay(uint32_t skippedFlags) {
+    if (!player_Local || !IsFlagGame() || player_Local->team < 1 || player_Local->team > 4) return nullptr;
+    DCB* nearest = nullptr;
+    Fixed least = INT32_MAX;
+    for (DCB* goal : player_Goals.list) {
+        if (!goal || !goal->item || goal->item->id != FLAG_BAY_IDS[player_Local->team]) continue;
+        Fixed distance = math_Distance2D(goal->pose.position, player_Local->pose.position);
+        if ((goal->flags & skippedFlags) || distance >= least) continue;
+        least = distance;
+        nearest = goal;
+    }
+    if (nearest) player_Goals.selected = nearest;
+    return nearest;
+}
+
+DCB* player_FindNearestGoal() { return SelectNearestBay(DCB_HIDDEN); }
+DCB* player_UpdateNearestGoal() { return SelectNearestBay(0); }
+
+// Every tick
+
+// A waypoint's value holds the numbers of up to four win conditions, a byte each.
+bool player_GoalConditionsMet(const DCB* goal, bool* out) {
+    *out = false;
+    const MarkerDcb* marker = dcb_AsMarker(goal);
+    uint32_t named = marker ? static_cast<uint32_t>(marker->waypoint_value) : 0;
+    for (uint32_t rest = named; rest; rest >>= 8) {
+        uint32_t condition = rest & 0xFF;
+        if (condition && (condition > 31 || !(game_Session.winConditionsMet >> condition & 1))) return false;
+    }
+    *out = named != 0;
+    return true;
+}
+
+static bool IsReached(const DCB* goal) {
+    int64_t dx = std::abs(int64_t{goal->pose.position.x} - player_Local->pose.position.x);
+    int64_t dy = std::abs(int64_t{goal->pose.position.y} - player_Local->pose.position.y);
+    return std::max(dx, dy) + std::min(dx, dy) / 2 <= goal->size;
+}
+
+void player_UpdateGoal() {
+    PlayerGoals& g = player_Goals;
+    if (g.list.empty()) return;
+    if (g.list.size() == 1) {
+        g.selected = g.list.front();
+    } else if (!g.selected && IsFlagGame()) {
+        player_FindNearestGoal();
+    } else if (!g.selected) {
+        g.selected = g.list.front();
+        player_SkipHiddenGoals();
+    } else if (gametype_IsCoop(game_Start.gameType) && g.selected != g.list.back()) {
+        bool fulfilled = false;
+        player_GoalConditionsMet(g.selected, &fulfilled);
+        if (fulfilled || IsReached(g.selected)) player_CycleGoal(1);
+    }
+}
+
+// Waypoints of team mates
+
+void player_ReceiveWaypoint(Fixed x, Fixed y, std::string_view name, DCB* sender) {
+    name = name.empty() ? "Unknown" : name.substr(0, sizeof DCB::name - 1);
+    for (MarkerDcb& old : dcb_Waypoints()) {
+        bool there = old.item_index && old.pose.position.x == x && old.pose.position.y == y;
+        if (there && old.sender == sender && old.name == name) dcb_Clear(&old);
+    }
+    int item = itm_FindById(ITEM_ID_PLAYER_WAYPOINT);
+    MarkerDcb* marker = item ? dcb_AsMarker(dcb_AllocObject(POOL_WAYPOINTS, /*key=*/1)) : nullptr;
+    if (!marker) return;
+    dcb_Clear(marker);
+    marker->pose.position = {x, y, polytrn_GetGroundHeight(x, y)};
+    marker->sender = sender;
+    name.copy(marker->name, name.size());
+    itm_BindObject(marker, item);
+    if (!sender || sender == player_Local) return;
+    hud_AddChatMessage("Waypoint \"" + std::string(name) + "\" received from " + sender->name + ".", /*colour=*/-1,
+                       LOG_TICKS);
+}
+
+void player_DeleteObject(DCB* object) { dcb_KillObject(object); }

@@ -1,0 +1,30 @@
+// The objective pointer: which of the mission's goals the HUD points the local player to.
+// The client fills the list when he enters a mission; player_UpdateFrame moves the pointer on. Also the waypoints that
+// team mates send him.
+#pragma once
+#include "core/math/fixed.h"
+#include <string_view>
+#include <vector>
+
+struct DCB;
+
+struct PlayerGoals {
+    std::vector<DCB*> list;
+    DCB* selected = nullptr;
+    DCB* skipped = nullptr;   // the destroyed target that was passed over last
+};
+extern PlayerGoals player_Goals;
+
+void player_UpdateGoal();                     // once a tick
+void player_CycleGoal(int direction);         // 1 or -1
+void player_CycleTargetGoal(int direction);   // only through the enemy's targets, or his flags
+DCB* player_FindNearestGoal();                // in the flag games: selects the nearest bay of his team that is there
+DCB* player_UpdateNearestGoal();              // ... hidden or not
+void player_SkipHiddenGoals();                // past the waypoints that are completed
+void wpt_AdvanceCompleted();                  // after a mission event has completed some
+
+// False: one of the win conditions that the goal names is still open. `out` is true when it names any and all are met.
+bool player_GoalConditionsMet(const DCB* goal, bool* out);
+
+void player_ReceiveWaypoint(Fixed x, Fixed y, std::string_view name, DCB* sender);
+void player_DeleteObject(DCB* object);

@@ -1,0 +1,211 @@
+#include "combat/weapons/powerups/powerup.h"
+#include "audio/game/named.h"
+#include "audio/game/sound.h"
+#include "audio/voices/voices.h"
+#include "combat/player/hands/select.h"
+#include "combat/player/player.h"
+#include "combat/weapons/mounts/muzzles.h"
+#include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/states/actions.h"
+#include "core/log/log.h"
+#include "game/ticks.h"
+#include "server/senders.h"
+#include "world/models/pose/attach.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/sim/collide/traces.h"
+#include "world/sim/soldier/person.h"
+#include "worldrender/particles/particles.h"
+#include <algorithm>
+#include <bit>
+#include <cstdlib>
+
+static constexpr int PRESENT = -1, WITHOUT_LIMIT = -1;   // a countdown; respawns that are left
+static constexpr int MOST = 0x7FFF;                      // of health, mana or rounds
+static constexpr int FIRST_FILE_CLASS = 11;              // of ammunition; those before it are built in
+static constexpr int REFUSAL_TICKS = 186;
+static constexpr uint32_t REFUSAL_KEY = obj_Tag("pwrp");
+static constexpr Fixed ARM = FIXED_ONE / 2, BODY_HEIGHT = 2 * FIXED_ONE;
+
+// Binding
+
+static void StartIdleEffect(DCB* object) {
+    PowerupState& state = object->powerup;
+    if (!state.idle_particle) return;
+    FixedPose at = object->pose;
+    FixedVec direction;
+    bool atPoint = wpn_GetUserpointPose(&at, &direction, object, object->model, state.idle_point);
+    state.idle_effect = ptl_SpawnStockEffect(object, atPoint ? &direction : nullptr, at.position, state.idle_particle);
+}
+
+static void Bind(DCB* object, PowerupDef* def) {
+    const ItemDef* item = object->item;
+    ptl_StopEffect(object->powerup.idle_effect);
+    object->move = powerup_RespawnTick;
+    object->powerup = {.def = def,
+                       .pickup_action = def->pickup_action,
+                       .respawn_action = def->respawn_action,
+                       .countdown = PRESENT,
+                       .respawns_left = def->max_respawns > 0 ? def->max_respawns - 1 : WITHOUT_LIMIT,
+                       .effect_point = static_cast<uint8_t>(wpn_FindUserpointIndex(object->model, "EFFECT")),
+                       .idle_particle = item->idle.number,
+                       .idle_point = item->idle.mask ? std::countr_zero(item->idle.mask) + 1 : -1};
+    StartIdleEffect(object);
+}
+
+static bool IsWeaponPickup(const DCB* object) { return object->item->weapon_id != WEAPON_NONE; }
+
+void powerup_InitObject(DCB* object) {
+    if (!object->item || !IsWeaponPickup(object)) return;
+    object->weapon_id = static_cast<uint8_t>(object->item->weapon_id);
+    Bind(object, powerup_GetWeaponPickup(object->weapon_id));
+}
+
+void powerup_BindObject(DCB* object) {
+    if (IsWeaponPickup(object)) return powerup_InitObject(object);
+    if (PowerupDef* def = powerup_FindByName(object->item->powerup)) return Bind(object, def);
+    log_Problem("%s is the powerup \"%s\", which powerup.def does not have", object->item->name, object->item->powerup);
+    dcb_KillObject(object);
+}
+
+void powerup_BindAll() {
+    auto bind = [](DCB& object) {
+        if (object.item && (object.item->attrib & ITEM_POWERUP)) powerup_BindObject(&object);
+    };
+    std::ranges::for_each(dcb_Moving(), bind);
+    std::ranges::for_each(dcb_Static(), bind);
+    for (int id = 1; id < WEAPONS_MOST; ++id)   // any weapon may be dropped
+        if (const WeaponDef* weapon = wpn_GetDef(id); weapon && weapon->pickup_type)
+            dcb_EnableItemType(itm_FindById(weapon->pickup_type));
+}
+
+static void Hide(DCB* object) {
+    object->model = nullptr;
+    ptl_StopEffect(object->powerup.idle_effect);
+    object->powerup.idle_effect = {};
+    attach_FreeLights(object);
+}
+
+void powerup_RestoreObject(DCB* object) {
+    PowerupState saved = object->powerup;
+    powerup_BindObject(object);
+    if (!object->item) return;
+    object->powerup.countdown = saved.countdown;
+    object->powerup.respawns_left = saved.respawns_left;
+    if (saved.countdown > 0) Hide(object);
+}
+
+// Coming back
+
+static void Run(ActionDef* action, DCB* object, DCB* picker) {
+    if (action && action->powerup_function) action->powerup_function(action, object, picker);
+}
+
+static void Present(const ActionDef* action, DCB* at) {
+    act_PlaySound(action, at, at->pose.position);
+    if (action->particle) ptl_SpawnStockEffect(at, /*direction=*/nullptr, at->pose.position, action->particle);
+}
+
+void powerup_respawn(ActionDef* action, DCB* object, DCB*) {
+    if (!object || !object->item) return;
+    object->model = object->item->models[0];
+    Present(action, object);
+    attach_CreateObjectLights(object);
+}
+
+// A dropped weapon comes with a speed. It lies down flat on what is below it, and its time begins.
+static void LieDown(DCB* weapon) {
+    static constexpr Fixed HALF_THICKNESS = FIXED_ONE / 24;
+    FixedVec& at = weapon->pose.position;
+    at.z =
+        sim_TraceSegment(at + FixedVec{0, 0, FIXED_ONE}, weapon, /*hit=*/nullptr, /*noTerrain=*/false) + HALF_THICKNESS;
+    weapon->pose.roll = ANGLE_QUARTER;
+    weapon->velocity = {};
+    weapon->placed = 1;
+}
+
+void powerup_Event(DCB* object, int code, int) {
+    if (code == EVENT_THINK && object->placed && game_Rules.host) server_SendObjectDelete(object);
+}
+
+// It is back in the tick in which its countdown ends: at 0, somebody who stands on it would take it unseen.
+void powerup_RespawnTick(DCB* object) {
+    PowerupState& state = object->powerup;
+    if (object->velocity != FixedVec{}) LieDown(object);
+    if (!game_Rules.host || state.respawns_left == 0 || state.countdown == PRESENT) return;
+    if (--state.countdown > 0) return;
+    state.countdown = PRESENT;
+    Run(state.respawn_action, object, object);
+    StartIdleEffect(object);
+    if (state.respawns_left > 0) --state.respawns_left;
+}
+
+// Taking. Each step returns false when he has no use for it, and the powerup stays.
+
+static bool GiveWeapon(const PowerupDef& def, DCB* object, DCB* picker) {
+    if (def.weapon <= 0) return true;
+    if (wpn_IsAmmoFull(picker, def.weapon)) return false;
+    object->weapon_id = static_cast<uint8_t>(def.weapon);
+    if (picker == player_Local) wpn_GiveWeapon(player_State.slots, picker, object);
+    server_GivePickedWeapon(object, picker);
+    return true;
+}
+
+static bool GiveAllAmmo(const PowerupDef& def, DCB* picker) {
+    if (!def.allammo) return true;
+    if (wpn_IsAmmoFull(picker, ALL_WEAPONS)) return false;
+    player_ResetAmmo(dcb_AsPerson(picker));
+    return true;
+}
+
+static bool GiveHealth(const PowerupDef& def, DCB* picker) {
+    if (def.hp <= 0 && def.hp != POWERUP_ALL) return true;
+    if (picker->health >= dcb_GetMaxHealth(picker)) {
+        if (picker == player_Local && snd_StartCooldown(REFUSAL_KEY, REFUSAL_TICKS)) snd_Play2D(snd_Named.pup_empty);
+        return false;
+    }
+    if (def.hp == POWERUP_ALL)
+        dcb_TopUpHealth(picker);
+    else
+        picker->health = static_cast<int16_t>(std::min<int64_t>(int64_t{picker->health} + def.hp, MOST));
+    return true;
+}
+
+static void GiveRounds(const PowerupDef& def, DCB* picker) {
+    auto amount = [](int value) { return value == POWERUP_ALL ? MOST : value; };
+    if (def.mana && picker->mana >= 0) wpn_AddAmmo(amount(def.mana), CLASS_MANA, picker);
+    for (int id = FIRST_FILE_CLASS; id <= ammoclass_GetCount(); ++id)
+        if (int rounds = def.ammo[static_cast<size_t>(id)]) wpn_AddAmmo(amount(rounds), id, picker);
+}
+
+void powerup_pickup(ActionDef* action, DCB* object, DCB* picker) {
+    if (!picker || !object || !object->powerup.def || object->powerup.countdown > 0) return;
+    PowerupState& state = object->powerup;
+    const PowerupDef& def = *state.def;
+    if (!GiveWeapon(def, object, picker) || !GiveAllAmmo(def, picker) || !GiveHealth(def, picker)) return;
+    GiveRounds(def, picker);
+    act_ShowText(action, picker);
+    Present(action, picker);
+    Hide(object);
+    if (def.respawn_time > 0 && state.respawns_left)
+        state.countdown = std::min(def.respawn_time, INT32_MAX / TICKS_PER_SECOND) * TICKS_PER_SECOND;
+    else
+        server_SendObjectDelete(object);
+}
+
+void powerup_RunPickup(DCB* picker, DCB* object) { Run(object->powerup.pickup_action, object, picker); }
+
+static bool Touches(const PersonDcb* person, const DCB* object) {
+    FixedVec way = object->pose.position - person->pose.position;
+    Fixed reach = object->size + ARM;
+    return way.z > -reach && way.z < BODY_HEIGHT && math_Length2D(way.x, way.y) < reach;
+}
+
+void powerup_TouchNearby(PersonDcb* person) {
+    if (!game_Rules.host || !(person->flags & DCB_PLAYER) || (person->flags & (DCB_DEAD | DCB_HIDDEN))) return;
+    for (int i = person->nearby_count - 1; i >= 0; --i) {   // backwards: what is taken may leave the list
+        DCB* object = i < person->nearby_count ? person->nearby[i] : nullptr;
+        if (object && object->powerup.def && Touches(person, object)) powerup_RunPickup(person, object);
+    }
+}
