@@ -133,7 +133,11 @@ bool Faces(const Area& area, const DCB& object) { return !area.ammo.kz_pieslice 
 
 bool IsInSight(const Area& area, const DCB* object, FixedVec point) {
     Fixed rise = area.event.kz_type == KZ_KNIFE ? KNIFE_RISE : BLAST_RISE;
-    return trace_LineOfSight(object, area.event.owner, point, area.event.pose.position, -rise, ALL_KINDS);
+    const DCB* owner = area.event.owner;
+    FixedVec centre = area.event.pose.position, above = centre + FixedVec{0, 0, rise};
+    // Nor does a doorstep shelter anybody from the grenade beside it.
+    if (!trace_ObjectSight(object, owner, centre, above, 0, ALL_KINDS)) above = centre;
+    return trace_TerrainSight(object, owner, point, centre, -rise) && trace_ObjectSight(object, owner, point, above, 0, ALL_KINDS);
 }
 
 void Apply(const Area& area, DCB* object, Fixed distance) {

@@ -132,7 +132,6 @@ static void Fill(Round* round, const FixedPose& muzzle, DCB* owner, int index) {
     round->carrier = owner;
     round->weapon = owner ? owner->weapon : nullptr;
     round->team = owner && !rounds_IsNeutral(owner) ? owner->team : TEAM_NEUTRAL;
-    if (owner) std::ranges::copy(owner->rooms, round->rooms);
 }
 
 // Pellets, each turned from the muzzle's direction by what `scatter` makes of two draws. They come from the stream that

@@ -9,7 +9,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
-#include "world/sim/view/camera.h"
+#include "audio/game/listener.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>
 #include <cstdlib>
@@ -33,6 +33,7 @@ static void KeepTrailEffect(Round* round, const AmmoDef& ammo) {
 static void MoveByItself(Round* round, const AmmoDef& ammo) {
     if (round->move) round->move(round);
     if (!round->active) return;
+    std::ranges::copy(sim_FindRoomsAt(round->pose.position).rooms, round->rooms);
     sim_UpdateSupport(round, /*headroom=*/STAND_OFF);   // or what flies below a roof would be put on top of it
     if (!(round->round_flags & AMMO_NO_AGE)) Age(round);
     if (round->round_flags & AMMO_CLIP_WATER_EFFECT && round->pose.position.z <= envState.waterLevel)
@@ -103,7 +104,7 @@ static bool PassesListener(const Round& round, const AmmoDef& ammo, FixedVec fro
     auto near = [&ammo](Fixed ear, Fixed a, Fixed b) {
         return std::min(std::abs(ear - a), std::abs(ear - b)) <= ammo.whiz_range;
     };
-    FixedVec ear = cam_View.pose.position;
+    FixedVec ear = snd_Listener.position;
     return near(ear.x, from.x, to.x) && near(ear.y, from.y, to.y);
 }
 

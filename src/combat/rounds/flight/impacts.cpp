@@ -13,7 +13,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/rules.h"
-#include "world/sim/view/camera.h"
+#include "audio/game/listener.h"
 #include "world/terrain/ground.h"
 #include "world/terrain/surfaces.h"
 #include "worldrender/particles/particles.h"
@@ -188,7 +188,7 @@ static void MarkShooter(const Round* round) {
 void rounds_NearMiss(const HitSegment& segment, Round* round) {
     if (!player_Local) return;
     const AmmoDef* ammo = ammo_GetDef(round->ammo);
-    Fixed along = math_Dot(cam_View.pose.position - segment.start, segment.direction);
+    Fixed along = math_Dot(snd_Listener.position - segment.start, segment.direction);
     bool atMuzzle = round->carrier == segment.ignored[0] && along < FIXED_ONE;
     if (along < 0 || along >= ammo->whiz_range || atMuzzle) return;
     Play(ammo, TAG_ZIP, round, segment.At(along), IMPACT_SOUND);

@@ -93,6 +93,7 @@ void sim_WorldTick() {
 }
 
 void sim_EndMission() {
+    rounds_Init();
     sim_Near = {};
     cam_View = {};
     path_Clear();
