@@ -137,7 +137,8 @@ bool IsInSight(const Area& area, const DCB* object, FixedVec point) {
     FixedVec centre = area.event.pose.position, above = centre + FixedVec{0, 0, rise};
     // Nor does a doorstep shelter anybody from the grenade beside it.
     if (!trace_ObjectSight(object, owner, centre, above, 0, ALL_KINDS)) above = centre;
-    return trace_TerrainSight(object, owner, point, centre, -rise) && trace_ObjectSight(object, owner, point, above, 0, ALL_KINDS);
+    return trace_TerrainSight(object, owner, point, centre, -rise) &&
+           trace_ObjectSight(object, owner, point, above, 0, ALL_KINDS);
 }
 
 void Apply(const Area& area, DCB* object, Fixed distance) {

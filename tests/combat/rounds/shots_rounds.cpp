@@ -87,7 +87,7 @@ SHOT(rounds_impacts) {
     FixedVec road = OnGround(Metres(-45, -30, 0)), sea{-190 * FIXED_ONE, -150 * FIXED_ONE, envState.waterLevel};
     burst(road + Metres(-6, 0, 2), road, road + Metres(-2, -2, 1.2));
     burst(sea + Metres(6, 0, 2), sea, sea + Metres(3, 2, 1.4));
-    burst(Beside(house, 9, -1.6, 1.5), Beside(house, 3, -1.6, 1.2), Beside(house, 5, -0.5, 1.5));
+    burst(Beside(house, 9, 0.05, 1.5), Beside(house, 3, -0.1, 1.2), Beside(house, 5, 1, 1.5));
     DCB* crate = Range::Put(CRATE_ITEM, road + Metres(3, 2, 0), 20);
     crate->invulnerable = 1;
     burst(Beside(crate, -6, 0, 1), Beside(crate, 0, 0, 0.5), Beside(crate, -2.2, 1, 1.1));

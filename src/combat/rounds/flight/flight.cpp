@@ -1,4 +1,5 @@
 #include "combat/rounds/flight/flight.h"
+#include "audio/game/listener.h"
 #include "combat/rounds/fire.h"
 #include "combat/rounds/flight/impacts.h"
 #include "combat/rounds/tracers.h"
@@ -9,7 +10,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
-#include "audio/game/listener.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>
 #include <cstdlib>

@@ -1,4 +1,5 @@
 #include "combat/rounds/flight/impacts.h"
+#include "audio/game/listener.h"
 #include "audio/game/sound.h"
 #include "combat/rounds/explosions.h"
 #include "combat/rounds/fire.h"
@@ -13,7 +14,6 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/rules.h"
-#include "audio/game/listener.h"
 #include "world/terrain/ground.h"
 #include "world/terrain/surfaces.h"
 #include "worldrender/particles/particles.h"

@@ -46,7 +46,8 @@ bool Segment::BoxTouches(FixedVec center, Fixed radius) const {
 bool Segment::LineTouches(FixedVec center, Fixed radius) const {
     FixedVec off = center - At(math_Dot(center - start, direction));
     if (std::max({std::abs(off.x), std::abs(off.y), std::abs(off.z)}) > radius) return false;
-    return math_Length(off) <= radius;
+    auto square = [](int64_t v) { return static_cast<uint64_t>(v * v); };
+    return square(off.x) + square(off.y) + square(off.z) <= square(radius);
 }
 
 int rounds_HitSegmentSetup(HitSegment* segment, FixedVec start, FixedVec end) {
@@ -134,23 +135,34 @@ static FixedMatrix PartMatrix(DCB* object, const CModel& model, int part) {
     return matrix;
 }
 
+// A segment as a part of a model has it.
+struct LocalSegment {
+    FixedVec start, end;
+    bool inBounds;
+};
+
+static LocalSegment ToLocal(const Segment& segment, const FixedMatrix& frame, Fixed scale, const CModel& model) {
+    FixedMatrix inverse;
+    math_InvertFixedScaled(frame, scale, &inverse);
+    LocalSegment local;
+    geo_TransformPoint(inverse, segment.start, &local.start);
+    geo_TransformPoint(inverse, segment.end, &local.end);
+    local.inBounds = Overlap(model.bounds, sim_BoxOf(local.start, local.end));
+    return local;
+}
+
 void rounds_HitTestModel(DCB* object, HitSegment* segment, Sides sides) {
     const GpmModel* shown = sim_GetShownModel(object);
     if (!shown || !object->size || IsOfShootersSet(object, *segment)) return;
-    FixedVec middle;
-    math_TransformFixed(sim_GetObjectMatrix(object), {}, &middle);
-    Fixed reach = dcb_GetReach(object) + math_Length(middle - object->pose.position);
-    if (!segment->BoxTouches(object->pose.position, reach) || !segment->LineTouches(object->pose.position, reach))
-        return;
     const CModel& model = shown->collision;
+    Fixed scale = dcb_GetScale(object);
+    LocalSegment whole = ToLocal(*segment, sim_GetObjectMatrix(object), scale, model);
+    bool hasDoors = object->first_fader >= 0;
+    if (!whole.inBounds && !hasDoors) return;
     for (int i = 0; i < static_cast<int>(model.objects.size()); ++i) {
-        if (!model.objects[static_cast<size_t>(i)].faceCount || (i < 32 && object->hidden_parts >> i & 1)) continue;
-        FixedMatrix inverse;
-        math_InvertFixedScaled(PartMatrix(object, model, i), dcb_GetScale(object), &inverse);
-        FixedVec a, b;
-        geo_TransformPoint(inverse, segment->start, &a);
-        geo_TransformPoint(inverse, segment->end, &b);
-        if (Overlap(model.bounds, sim_BoxOf(a, b))) TestPart(object, model, i, a, b, segment, sides);
+        if (i < 32 && object->hidden_parts >> i & 1) continue;
+        LocalSegment local = hasDoors ? ToLocal(*segment, PartMatrix(object, model, i), scale, model) : whole;
+        if (local.inBounds) TestPart(object, model, i, local.start, local.end, segment, sides);
     }
 }
 

@@ -160,8 +160,8 @@ std::span<DCB* const> sim_FindAlong(int pool, FixedVec from, FixedVec to, Fixed 
     auto offer = [&](size_t i, int64_t x, int64_t y, int64_t radius) {
         x -= middle.x;
         y -= middle.y;
-        if (std::abs(x) > halfX + radius || std::abs(y) > halfY + radius) return;
-        if (std::abs(x * way.y - y * way.x) <= (radius + margin) * (length + 1)) found.push_back(i);
+        bool inBox = std::max(std::abs(x) - halfX, std::abs(y) - halfY) <= radius;
+        if (inBox && std::abs(x * way.y - y * way.x) <= (radius + margin) * (length + 1)) found.push_back(i);
     };
     auto reach = [&](Fixed largest) {
         return static_cast<Fixed>(std::min<int64_t>(std::max(halfX, halfY) + largest, 1 << 29));
