@@ -45,8 +45,7 @@ static ItemDef* FindOrCreate(const WeaponDef& weapon, int weaponId, int* skipped
     if (ItemDef* known = itm_Get(itm_FindByName(name))) return known;
     int id = FindFreeId(weapon, weaponId, skipped);
     if (!id) return nullptr;
-    ItemDef* item = itm_Get(itm_NewDef());
-    item->id = id;
+    ItemDef* item = itm_Get(itm_NewDef(id));
     SetText(item->name, name);
     powerup_SetupItemType(item);
     return item;
