@@ -3,7 +3,7 @@
 //
 //   colour NAME RRGGBB
 //   piece NAME ... end                        lines to `use` again
-//   texture FILE.tga WIDTH HEIGHT ... end
+//   texture FILE.tga WIDTH HEIGHT ... end     FILE.pcx keeps only the blue, as greys
 //
 // In a texture, lengths are pixels from the upper left corner; a colour is a name or RRGGBB, brightened by "*1.2":
 //   colour NAME COLOUR                        for the rest of this texture
@@ -24,9 +24,13 @@
 //   shade TOP BOTTOM                          brightness from the upper to the lower edge
 //   edges WIDTH AMOUNT                        darker towards the edges
 //   wear COLOUR across down cover             where it stands out
+//   cloud COLOUR ragged relief                a billow of smoke; both from 0 to about 1
+//   flame CORE RIM phase                      one frame of a fire, upside down and premultiplied; phase 0 to 1
+//   premultiply KEPT                          colours times alpha, and so much of the alpha stays
 #include "../script.h"
 #include "canvas.h"
 #include "pictures/pictures.h"
+#include "vapour.h"
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -142,6 +146,15 @@ private:
             float height = w.Number();
             Bumps bumps = TakeBumps(w);
             Each([&](Pixel& p, int x, int y) { p.height += height * (bumps(x, y) - 0.5f); });
+        } else if (what == "cloud") {
+            Colour colour = TakeColour(w);
+            float ragged = w.Number();
+            paint_Cloud(&canvas_, colour, ragged, w.Number(), static_cast<uint32_t>(ragged * 100));
+        } else if (what == "flame") {
+            Colour core = TakeColour(w), rim = TakeColour(w);
+            paint_Flame(&canvas_, core, rim, w.Number());
+        } else if (what == "premultiply") {
+            paint_Premultiply(&canvas_, w.Number());
         } else if (what == "bricks") {
             Bricks(w);
         } else if (what == "light") {
@@ -293,6 +306,12 @@ private:
     }
 };
 
+Bytes GreyPcx(const std::vector<uint32_t>& pixels, int width, int height) {
+    std::vector<uint32_t> greys;
+    for (uint32_t i = 0; i < 256; ++i) greys.push_back(i * 0x010101);
+    return make_Pcx({pixels.begin(), pixels.end()}, width, height, greys);
+}
+
 void ReadSource(const MakeSource& source, Shared* shared, MakeContent* content) {
     Script script(source, BLOCKS);
     std::map<std::string, size_t> pieces;
@@ -308,8 +327,8 @@ void ReadSource(const MakeSource& source, Shared* shared, MakeContent* content) 
             std::string name = w.Name();
             int width = static_cast<int>(w.Number()), height = static_cast<int>(w.Number());
             if (width < 1 || height < 1 || width > 2048 || height > 2048) w.Fail("%s has no sound size", name.c_str());
-            content->Add(source, name,
-                         make_Tga(Painter(script, *shared, pieces, width, height).Run(w.Line()), width, height));
+            std::vector<uint32_t> pixels = Painter(script, *shared, pieces, width, height).Run(w.Line());
+            content->Add(source, name, (name.ends_with(".pcx") ? GreyPcx : make_Tga)(pixels, width, height));
         } else {
             w.Fail("\"%s\" does not stand here", what.c_str());
         }

@@ -10,6 +10,7 @@
 #include "menu/ingame.h"
 #include "render/frame/screenshot.h"
 #include "world/objects/rules.h"
+#include "worldrender/particles/particles.h"
 #include <algorithm>
 
 static void Toggle(bool& on) { on = !on; }
@@ -222,6 +223,9 @@ bool command_Run(int command, int value, int, int) {
     case ACTION_CHASE_VIEW:
         Toggle(game_Session.outsideView);
         break;
+    case ACTION_SHOW_PARTICLES:
+        ptl_ToggleVisible();
+        break;
 
     case ACTION_SPECTATOR_MODE:
         if (spectator_State.allowed) spectator_CycleMode(1);
@@ -243,7 +247,6 @@ bool command_Run(int command, int value, int, int) {
     case ACTION_NEXT_WAYPOINT:    // request 65 on a client
     case ACTION_LAST_GAME:        // on a hosting program: the session ends after this game
     case ACTION_PUNT_COUNTERS:    // server_ShowPuntCounters
-    case ACTION_SHOW_PARTICLES:   // ptl_ToggleVisible
     case ACTION_SKINNED_PATH:     // of the skeletal models
     case ACTION_SYSTEM_A:         // request 57 with the value
     case ACTION_SYSTEM_B:         // request 62 with the value

@@ -12,6 +12,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "gfx/image/image.h"
+#include "gfx/image/tga.h"
 #include <algorithm>
 
 enum TgaType { TGA_INDICES = 1, TGA_COLOURS = 2, TGA_GREY = 3, TGA_COLOUR_RUNS = 10 };
@@ -100,7 +101,21 @@ int ImportTGAFromPff32(GImageRecord* image, std::string_view name) {
     Bytes file;
     if (!file_ReadAll(name, &file)) return IMAGE_NO_FILE;
     FreeImage32(image);
-    if (!bfc_Unpack(&file)) return Damaged(name);
+    return bfc_Unpack(&file) ? DecodeTGA32(image, file, name) : Damaged(name);
+}
+
+int ReadTGAInfo(GImageRecord* image, std::span<const uint8_t> file) {
+    FreeImage32(image);
+    ByteReader in(file);
+    TgaHeader header = ReadHeader(in);
+    if (in.Failed() || std::max(header.width, header.height) > INT16_MAX) return IMAGE_NO_PIXELS;
+    image->width = static_cast<int16_t>(header.width);
+    image->height = static_cast<int16_t>(header.height);
+    return 0;
+}
+
+int DecodeTGA32(GImageRecord* image, std::span<const uint8_t> file, std::string_view name) {
+    FreeImage32(image);
     ByteReader in(file);
     TgaHeader header = ReadHeader(in);
     if (!Plausible(header, in)) return Damaged(name);

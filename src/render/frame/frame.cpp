@@ -35,6 +35,7 @@
 #include "worldrender/env/sky/celestial.h"
 #include "worldrender/env/sky/sky.h"
 #include "worldrender/terrain/draw/frame.h"
+#include "worldrender/particles/draw/passes.h"
 #include <algorithm>
 #include <thread>
 #include <utility>
@@ -163,7 +164,7 @@ static void DrawNormalView(const FrameView& view) {
     ClearTo(view.thermal ? 0x808080 : below ? envState.waterColour : envState.Fog.current);
     if (view.weapon) player_DrawWeaponView();
     render_SendCamera();
-    // PENDING: ptl_SetDetailScale
+    ptl_SetDetailScale(ptl_GetDensityScale());
     render_DrawWorld(&render_Camera, true, view.thermal, [&] { DrawGroundAndSky(view); });
 
     bool deadInNetwork = game_Rules.network_game && player_Local->flags & DCB_DEAD;

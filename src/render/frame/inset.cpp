@@ -18,6 +18,7 @@
 #include "worldrender/env/fog.h"
 #include "worldrender/env/sky/sky.h"
 #include "worldrender/terrain/draw/frame.h"
+#include "worldrender/particles/draw/passes.h"
 #include <algorithm>
 #include <cmath>
 
@@ -125,7 +126,7 @@ void render_DrawInsetScope(bool terrain, bool sky) {
     env_ApplyFog(below, false);
     if (terrain) polytrn_RenderMainPass(render_Camera, true);
     render_SendCamera();
-    // PENDING: ptl_SetDetailScale
+    ptl_SetDetailScale(ptl_GetDensityScale());
     RenderQueue::SetCollectGlow(false);   // the glow is drawn with the frame's camera, and has its sources already
     render_DrawWorld(&render_Camera, false, false);
     RenderQueue::SetCollectGlow(true);

@@ -24,6 +24,10 @@
 #include "worldrender/env/sky/celestial.h"
 #include "worldrender/terrain/draw/frame.h"
 #include "worldrender/terrain/foliage/foliage.h"
+#include "worldrender/particles/draw/passes.h"
+#include "worldrender/effects/trails/ribbons.h"
+#include "worldrender/effects/weather/weather.h"
+#include "render/weapon/beams.h"
 #include <algorithm>
 
 int render_Flags;
@@ -140,7 +144,8 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal, const 
     DrawPeople(above, thermal);
     // PENDING: debris_Draw
     RenderQueue::Flush(above ? QUEUE_BELOW_WATER : QUEUE_ABOVE_WATER);
-    // PENDING: trails_Draw (0), ptl_RenderPass (0)
+    trail_DrawPass(!above, HALF_FAR);
+    ptl_RenderPass(!above, HALF_FAR, thermal);
     if (terrain) polytrn_DrawDetailObjects(0, !above, thermal);
     if (water && envState.waterLevel) {
         polytrn_DrawWaterPass(0, render_Portals.waterSeen);
@@ -150,7 +155,10 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal, const 
     if (!(game_DebugFlags & DEBUG_NO_SCARS)) scar_DrawDecals();
     if (terrain) polytrn_DrawDetailObjects(1, !above, thermal);
     RenderQueue::Flush(above ? QUEUE_ABOVE_WATER : QUEUE_BELOW_WATER);
-    // PENDING: trails_Draw (1), ptl_RenderPass (1), render_DrawLaserBeams, weather_Draw
+    trail_DrawPass(!above, HALF_NEAR);
+    ptl_RenderPass(!above, HALF_NEAR, thermal);
+    render_DrawLaserBeams();
+    weather_Draw(*camera, cam_View.mode);
     light_DrawCoronas(true);
     if (envState.waterLevel) celestial_DrawGlint();
     if (envState.waterLevel && camera->view.pose.position.z <= envState.waterLevel)
@@ -166,7 +174,6 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal, const 
 }
 
 void render_DrawReflectedWorld(bool cameraBelow) {
-    (void)cameraBelow;   // PENDING: particles, trails and debris in the mirror
     gsys_ResetRenderState();
     env_ApplyFog(false, false);
     render_SetupLighting(false);
@@ -176,7 +183,12 @@ void render_DrawReflectedWorld(bool cameraBelow) {
     render_DrawObjectList();
     for (bool underwater : {true, false}) render_DrawPersonList(underwater, false);
     RenderQueue::Flush(QUEUE_ALL);
-    if (game_Video.water_quality >= 2) light_DrawCoronas(true);
+    if (game_Video.water_quality >= 2) {
+        // PENDING: debris_Gather, debris_Draw
+        for (WorldHalf half : {HALF_FAR, HALF_NEAR}) ptl_RenderPass(cameraBelow, half, /*thermal=*/false);
+        trail_DrawPass(/*cameraBelow=*/false, HALF_NEAR);
+        light_DrawCoronas(true);
+    }
     RenderQueue::SetCollectGlow(true);
     render_LogSets("the water's mirror");
     render_View.reflection = false;

@@ -26,6 +26,10 @@
 #include "worldrender/terrain/draw/frame.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
 #include "worldrender/terrain/draw/pictures/textures.h"
+#include "worldrender/particles/draw/passes.h"
+#include "worldrender/effects/trails/ribbons.h"
+#include "worldrender/effects/wakes/wakes.h"
+#include "worldrender/effects/weather/weather.h"
 
 // ---- From start-up to the end ----
 
@@ -74,10 +78,11 @@ void gfxmgr_RestoreBuffers(int first) {
     ShowProgress(first + 2);
     sky_SetHeight(math_ToFloat(envState.SkyHeight.current));
     ShowProgress(first + 3);
-    // PENDING: ptl_RestoreGfx, then first + 6
+    ptl_RestoreGfx();
+    ShowProgress(first + 6);
     c4fx_CreateBuffers();
     ShowProgress(first + 8);
-    // PENDING: wake_RestoreGfx
+    wake_RestoreGfx();
     framefx_RestoreVertexBuffer();
 }
 
@@ -91,7 +96,7 @@ void gfxmgr_LoadMedia(int first, bool reloadOnly) {
         ShowProgress(first + 10);
         return;
     }
-    // PENDING: wake_LoadGfx
+    wake_LoadGfx();
     gsys_CreateLookupTextures();
     ShowProgress(first + 1);
     polytrn_LoadTextures();
@@ -104,7 +109,8 @@ void gfxmgr_LoadMedia(int first, bool reloadOnly) {
     ShowProgress(first + 7);
     modelgpm_ReloadAllMaterials([] { gfx_Manager.RedrawLoadingProgress(); });
     ShowProgress(first + 8);
-    // PENDING: ptl_LoadGfx, then first + 9
+    ptl_LoadGfx();
+    ShowProgress(first + 9);
     scar_CreateTextures();
     ShowProgress(first + 10);
     // PENDING: hud_LoadTextures, then first + 11
@@ -112,8 +118,9 @@ void gfxmgr_LoadMedia(int first, bool reloadOnly) {
     ShowProgress(first + 12);
     face_LoadMedia();
     ShowProgress(first + 13);
-    // PENDING: trail_LoadGfx, then first + 15
-    // PENDING: weather_LoadGfx
+    trail_LoadGfx();
+    ShowProgress(first + 15);
+    weather_LoadGfx();
     render_LoadVignette();
     framefx_LoadShaders();
     // PENDING: mrclippy_LoadGraphics
@@ -124,15 +131,15 @@ void gfxmgr_UnloadMedia(bool keep) {
         // PENDING: what mrclippy_LoadGraphics made
         framefx_UnloadShaders();
         render_FreeVignette();
-        // PENDING: what weather_LoadGfx made
-        // PENDING: what trail_LoadGfx made
+        weather_UnloadGfx();
+        trail_UnloadGfx();
         face_FreeMedia();
         optics_FreeMedia();
-        // PENDING: wake_UnloadGfx
+        wake_UnloadGfx();
         // PENDING: hud_FreeImages
         player_FreeAmmoHud();
         scar_FreeTextures();
-        // PENDING: ptl_UnloadGfx
+        ptl_UnloadGfx();
         modelgpm_FreeChecksumList();
         water_Free();
         light_Release();
@@ -146,9 +153,9 @@ void gfxmgr_UnloadMedia(bool keep) {
 
 void gfxmgr_InvalidateBuffers() {
     framefx_ReleaseVertexBuffer();
-    // PENDING: wake_InvalidateGfx
+    wake_InvalidateGfx();
     c4fx_ReleaseBuffers();
-    // PENDING: ptl_InvalidateGfx
+    ptl_InvalidateGfx();
     sky_ReleaseBuffers();
     shadow_ReleaseBuffers();
     polytrn_ReleaseDeviceObjects();
@@ -193,6 +200,6 @@ void gfxmgr_PostResetGame() {
     sky_SetHeight(math_ToFloat(envState.SkyHeight.current));   // which builds its mesh
     face_OnDeviceReset();
     shadow_RefillIndices();
-    // PENDING: the meshes of wakes
+    wake_RestoreGfx();
     gsys_ResetRenderState();
 }

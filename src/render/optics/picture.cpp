@@ -18,6 +18,7 @@
 #include "worldrender/env/fog.h"
 #include "worldrender/env/sky/sky.h"
 #include "worldrender/terrain/draw/frame.h"
+#include "worldrender/particles/draw/passes.h"
 #include <algorithm>
 #include <utility>
 
@@ -53,7 +54,7 @@ void DrawWorld(const NightPicture& p, bool below) {
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
     if (terrain) polytrn_RenderSnapshotPass(render_Camera, 1, p.scaleY);
     render_SendCamera(p.scaleY);
-    // PENDING: ptl_SetDetailScale, half of the frame's
+    ptl_SetDetailScale(ptl_GetDensityScale() / 2);
     render_DrawWorld(&render_Camera, true, false);
 }
 

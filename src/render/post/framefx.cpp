@@ -7,6 +7,9 @@
 #include "platform/system/timer.h"
 #include "render/post/passes.h"
 #include "world/sim/view/camera.h"
+#include "worldrender/particles/draw/passes.h"
+#include "worldrender/effects/trails/ribbons.h"
+#include "worldrender/effects/stages.h"
 #include <algorithm>
 #include <cmath>
 #include <random>
@@ -15,7 +18,6 @@ namespace {
 
 constexpr float HALF_TEXEL = 0.5f / SMALL_TARGET;
 constexpr float SHARE = 1.0f / SMALL_TARGET;   // a texel of the small targets
-constexpr int HEAT_MATRIX = 8;                 // of the texture matrices
 
 // What the blending materials take as their alpha.
 void SetAlpha(float alpha) {
@@ -33,7 +35,7 @@ FrameFxPass Pass(GTexRT* from, GTexRT* to, FxMaterial material, FxShape shape, f
             .aspect = true};
 }
 
-bool AirShimmers() { return false; }   // PENDING: ptl_HasDistortEffects, trail_HasDistortion
+bool AirShimmers() { return ptl_HasDistortEffects() || trail_AnySecondPass(); }
 
 // Hot air shows a blurred copy of what lies behind it, moved about.
 void Heat() {
@@ -42,7 +44,7 @@ void Heat() {
     blur.angle = static_cast<int>((time_TickMs() / 2 + (random() & 15)) % 360);
     SetAlpha(0.99f);
     framefx_Transfer(blur);
-    Mat4& matrix = Ghw::textureMatrices[HEAT_MATRIX];
+    Mat4& matrix = Ghw::textureMatrices[SCENE_COPY_MATRIX];
     matrix = gsys_Camera.projection;
     for (auto& row : matrix.m) {
         float w = row[3];
@@ -50,11 +52,11 @@ void Heat() {
         row[1] = -0.5f * row[1] + 0.501953125f * w;
         row[2] = w;
     }
-    Ghw::textureSlots[2] = frameFx.a;
-    // PENDING: ptl_DrawDistortPass (matrix)
+    Ghw::textureSlots[SCENE_COPY_SLOT] = frameFx.a;
+    ptl_DrawDistortPass(matrix);
     Ghw::ResetStateCache();
-    Ghw::textureSlots[2] = frameFx.b;
-    // PENDING: trail_DrawSecondPass
+    Ghw::textureSlots[SCENE_COPY_SLOT] = frameFx.b;
+    trail_DrawSecondPass();
     gsys_DisableLighting();
     Ghw::ResetStateCache();
     gsys_ResetRenderState();

@@ -38,6 +38,9 @@
 #include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/env/sky/celestial.h"
 #include "worldrender/terrain/draw/view.h"
+#include "worldrender/particles/particles.h"
+#include "worldrender/effects/trails/trails.h"
+#include "worldrender/effects/weather/weather.h"
 
 ProgramState loop_State = {"Game Loop", [] { Sniper_Start(0); }, Sniper_Tick, Sniper_Draw, Sniper_Clear};
 
@@ -104,7 +107,7 @@ int Sniper_Tick() {
         snd_TickBodies();
         // PENDING: the end of a mission, and the next one when player_Surroundings names it
     }
-    // PENDING: trail_Tick
+    trail_Tick();
     // PENDING: mrclippy_Tick
     cam_TickChase();
     env_Tick();
@@ -112,7 +115,7 @@ int Sniper_Tick() {
     cam_UpdateView();
     snd_TickListener(cam_View.pose);
     if (!game_IsPaused()) wpn_TickAll();
-    // PENDING: ptl_Tick
+    ptl_Tick();
     light_Tick();
     hud_TickMessages();
     // PENDING: with /PROFILE, when the tick's low three bits are set, sph_BeginFrame and sph_WritePosition
@@ -143,11 +146,14 @@ void Sniper_Clear() {
     Music_Stop();
     snd_ClearMission();
     snd_UnloadBanks();
-    // PENDING: trail_FreeBuffers, weather_Clear, hud_FreeFont
+    trail_FreeBuffers();
+    weather_Clear();
+    // PENDING: hud_FreeFont
     env_OnMissionEnd();
     scar_EndMission();
     celestial_Reset();
-    // PENDING: hud_ResetTextures, ptl_RemoveAllEffects
+    // PENDING: hud_ResetTextures
+    ptl_RemoveAllEffects();
     gfx_Manager.UnloadModules(false);   // PENDING: a network game's host keeps them, and skips the next two
     gfx_Manager.InvalidateModules();
     gfx_Manager.DestroyModules();

@@ -49,6 +49,11 @@
 #include "worldrender/terrain/draw/frame.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
 #include "worldrender/terrain/draw/view.h"
+#include "worldrender/particles/particles.h"
+#include "worldrender/effects/trails/trails.h"
+#include "worldrender/effects/weather/weather.h"
+#include "worldrender/effects/rotorwash/rotorwash.h"
+#include "core/bytes/scramble.h"
 #include <algorithm>
 
 static constexpr int BLACK_FRAMES = 3;
@@ -117,6 +122,7 @@ static void SetUpWorld() {
     face_ResetInstances();
     light_ClearAll();
     attach_ForgetLights();
+    ptl_SetWaterLevel(envState.waterLevel);
     mission_LoadModels();
     palm_EnableSections();
     missionxml_PlaceObjects();
@@ -169,7 +175,9 @@ void Sniper_Start(int restart) {
     snd_LoadBanks();
     snd_BeginMission();
     snd_ResolveProfileSounds();
-    // PENDING: ptl_LoadAll, ptl_CheckEffectNames, ptl_PrepareMission
+    ptl_LoadAll(KEY_DEFINITIONS);
+    ptl_CheckEffectNames();
+    ptl_PrepareMission();
     text_LoadMissionTable(game_Start.missionFile);   // actions and objects take their texts from it
     LoadWeapons(restart);
     gfx_Manager.DrawLoadingProgress(10);
@@ -178,7 +186,8 @@ void Sniper_Start(int restart) {
     rounds_Init();
     wpn_BuildZeroTables();   // with the drag table of the rounds
     optics_Init();
-    // PENDING: airlift_Reset, rotorwash_Reset
+    // PENDING: airlift_Reset
+    rotorwash_Reset();
 
     // PENDING: on a client the server's set-up
     if (!LoadMissionFile() || !StartTerrain(restart)) return Abort();
@@ -196,7 +205,8 @@ void Sniper_Start(int restart) {
     if (!player_initPlayer(false)) return Abort();
     inp_SetMode(MODE_TROOP);
     powerup_BindAll();
-    // PENDING: weather_Reset with the mission's wind
+    weather_Reset();
+    weather_RandomWind();   // no mission file holds one
     env_SetTimeOfDay(mission_Header.time_of_day << 16);
     env_SetDayLength(mission_Header.day_length);
     celestial_LoadModels();
@@ -205,7 +215,8 @@ void Sniper_Start(int restart) {
     env_ResetTargets();
     env_StartMission();
     polytrn_SetStartLights();
-    // PENDING: mrclippy_Reset, trail_Init
+    // PENDING: mrclippy_Reset
+    trail_Init();
     render_SetupPortals(true);
     render_OpenSetLog();
     if (!restart) main_LoadMissionGraphics();
@@ -227,6 +238,7 @@ void Sniper_Restart() {
     // PENDING: evt_RunEndEvents
     snd_Reset();
     rec_Close();
+    ptl_RemoveAllEffects();
     gfx_Manager.ShowReloadScreen();
     Sniper_Start(1);
 }

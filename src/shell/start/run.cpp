@@ -25,6 +25,7 @@
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemfile.h"
+#include "worldrender/particles/particles.h"
 #include <cstdlib>
 
 // Every step relies on those before it.
@@ -57,7 +58,7 @@ static void main_ExitCleanup() {
     aud_Shutdown();
     snd_UnloadBanks();
     snd_FreeProfiles();
-    // PENDING: particles
+    ptl_Shutdown();
     ffb_Reset();
     main_CloseGraphics();
     // PENDING: the network

@@ -130,6 +130,12 @@ static std::string_view GetFaceFile(const DCB* object) {
     return object->item->face;
 }
 
+// A powerup's idle effect comes and goes with it; an aircraft starts its own.
+static bool StartsItsOwnEffect(const ItemDef& item) {
+    constexpr int HELICOPTER = 3, PLANE = 4;   // unit types
+    return (item.attrib & ITEM_POWERUP) || item.unit_type == HELICOPTER || item.unit_type == PLANE;
+}
+
 void mission_SetupObject(DCB* object) {
     ItemDef* item = object->item;
     if (!item) return;
@@ -175,6 +181,7 @@ void mission_SetupObject(DCB* object) {
         object->face = face_AttachToObject(object, GetFaceFile(object));
     attach_CreateObjectLights(object);
     if (vehicle && (item->attrib & ITEM_EWEAP)) wpn_SetupGun(vehicle);
+    if (!StartsItsOwnEffect(*item)) dcb_StartDefParticles(object);
 }
 
 template <typename Pool> static void SetupPool(const Pool& pool) {
@@ -235,11 +242,12 @@ void dcb_KillObject(DCB* object) {
     dcb_ForgetRenderEffects(object);
     animmap_DetachObject(object);
     face_DetachObject(object);
-    attach_FreeLights(object);   // PENDING: its particles
+    attach_FreeLights(object);
     snd_StopObjectLoops(object);
     player_ForgetObject(object);
     spectator_ForgetObject(object);
     takeover_ForgetObject(object);
+    ptl_ForgetObject(object);
     mission_FreeAiRecord(object);
     Forget(object);
     if (dcb_PoolOf(object) == POOL_STATIC) sim_MarkStaticListStale();
@@ -340,19 +348,13 @@ void dcb_BreakPart(DCB* object, int part, FixedVec, FixedVec) {
     object->hidden_parts |= 1u << part;   // PENDING: the piece that flies off, see vehicles/
 }
 
+// The effect at the first point is the object's attached one, which the world tick moves along.
 void dcb_StartDefParticles(DCB* object) {
     const ItemDef* item = object->item;
-    if (!item || !item->idle.effect[0]) return;
-    FixedMatrix matrix;
-    dcb_BuildMatrix(&matrix, object);
-    for (int n = 1; n <= EFFECT_POINTS; ++n) {
-        const GpmUserpoint* point = modelgpm_GetUserpoint(object->model, n);
-        if (!point || !(item->idle.mask >> (n - 1) & 1)) continue;
-        ParticleSpawnRequest request = {.flags = SPAWN_HAS_DIRECTION, .name = item->idle.effect, .owner = object};
-        math_TransformFixed(matrix, point->position, &request.position);
-        geo_RotatePoint(matrix, point->orientation, &request.direction);
-        ptl_SpawnEffect(request);
-    }
+    if (!item || !item->idle.number) return;
+    EffectHandle first;
+    ptl_SpawnAtUserpoints(object, object->model, item->idle.mask, item->idle.number, {&first, 1});
+    if (!ptl_IsEffectLive(object->effect)) object->effect = first;
 }
 
 void obj_TreeEvent(DCB* tree, int, int) { tree->think = TICKS_PER_MINUTE; }

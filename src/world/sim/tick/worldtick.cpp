@@ -22,12 +22,14 @@
 #include "worldrender/effects/rotorwash/rotorwash.h"
 #include "worldrender/effects/wakes/wakes.h"
 #include "worldrender/effects/weather/weather.h"
+#include "worldrender/particles/particles.h"
 
 static constexpr int STATIC_TURNS = 8, MARKER_TURNS = 64;   // so many ticks between two looks at one of them
 
 void sim_NullMotion(DCB*) {}
 
 static void Think(DCB* object, int ticks) {
+    if (object->effect) ptl_UpdateObjectEffect(object);
     object->think -= ticks;
     if (object->think < 1 && object->on_event) object->on_event(object, 0, 0);
 }
@@ -88,7 +90,10 @@ void sim_WorldTick() {
     UpdateInTurn(dcb_Markers(), MARKER_TURNS);
     sim_SteerSoldiers();
     for (PersonDcb& person : dcb_People())
-        if (person.item_index && person.item) sim_UpdatePerson(&person);
+        if (person.item_index && person.item) {
+ sim_UpdatePerson(&person);
+ if (person.effect) ptl_UpdateObjectEffect(&person);
+}
     player_TickUpdate();
 }
 

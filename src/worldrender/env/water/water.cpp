@@ -20,6 +20,8 @@
 #include "worldrender/env/sky/sky.h"
 #include "worldrender/env/water/water_rows.h"
 #include "worldrender/terrain/draw/view.h"
+#include "worldrender/effects/wakes/wakes.h"
+#include "worldrender/particles/services.h"
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -292,7 +294,8 @@ void water_DrawPass(bool fromBelow, bool highlights) {
                         MODE_NO_CULL | MODE_NO_LIGHTING);
     Ghw::SetFogMode(-1);
     Ghw::SetFogMode(highlights ? 2 : 0);
-    DrawSurface(fromBelow, highlights);   // PENDING: the wakes of boats and swimmers
+    DrawSurface(fromBelow, highlights);
+    if (!fromBelow && !highlights) wake_DrawAll();
     Ghw::ResetStateCache();
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
 }
@@ -346,7 +349,9 @@ void water_RenderReflection(const CameraFrustum& camera) {
         if (outdoors) sky_Draw(false, false);
         if (outdoors) polytrn_DrawTerrain(ground);
         render_BuildReflectionSets(&mirrored, game_Video.water_quality >= 2);
+        ptl_SetViewFrustum(&mirrored);
         render_DrawReflectedWorld(camera.view.pose.position.z < envState.waterLevel);
+        ptl_SetViewFrustum(nullptr);
         if (water.shaded) Darken(size);   // the shader has space for what glitters
         if (framefx_HasAltBuffer()) {     // the sun itself stays bright, for its glow
             gsys_SetViewportFar(0, 0, size, size);

@@ -1,0 +1,48 @@
+#include "render/weapon/beams.h"
+#include "combat/player/hands/view.h"
+#include "combat/player/player.h"
+#include "combat/weapons/defs/weapondef.h"
+#include "combat/weapons/mounts/beam.h"
+#include "render/visible/sets.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/rules.h"
+#include "world/sim/collide/traces.h"
+#include "world/sim/view/camera.h"
+#include "worldrender/effects/trails/trails.h"
+
+static constexpr Fixed BEAM_LENGTH = 8 * FIXED_ONE, BEAM_STEP = FIXED_ONE / 4;
+
+static const WeaponDef* WeaponWithBeam(const PersonDcb& person) {
+    const WeaponDef* weapon = person.weapon ? person.weapon->weapon : nullptr;
+    bool beamOff = (person.flags & DCB_DEAD) || !player_ShouldDrawWeapon(&person);
+    return weapon && (weapon->flags1 & WF_LASER_BEAM) && !beamOff && &person != player_Local ? weapon : nullptr;
+}
+
+std::vector<TrailPoint> render_GetLaserBeam(const PersonDcb& person) {
+    const WeaponDef* weapon = WeaponWithBeam(person);
+    FixedVec origin, direction;
+    if (!weapon || !player_GetBeamRay(&origin, &direction, person, *weapon)) return {};
+    auto at = [&](Fixed distance) {
+        return origin + FixedVec{math_Mul(direction.x, distance), math_Mul(direction.y, distance), math_Mul(direction.z, distance)};
+    };
+    FixedVec end = at(BEAM_LENGTH);
+    geo_ClipSegmentToWorld(&person, origin, &end);   // PENDING: rounds_HitTestObjects, which knows the polygons
+    Fixed length = end == at(BEAM_LENGTH) ? BEAM_LENGTH : math_Length(end - origin);
+
+    std::vector<TrailPoint> points;
+    for (Fixed distance = 0; distance < BEAM_LENGTH; distance += BEAM_STEP) {
+        if (distance >= length) {
+            points.insert(points.end(), 2, {end});   // a ribbon leaves out its last point
+            break;
+        }
+        points.push_back({at(distance)});
+    }
+    return points;
+}
+
+void render_DrawLaserBeams() {
+    if (!player_State.nightVision || cam_View.mode != CAMERA_EYES) return;
+    for (const VisibleEntry& entry : render_Visible.people)
+        if (const PersonDcb* person = entry.object ? dcb_AsPerson(entry.object) : nullptr)
+            trail_DrawPoints(render_GetLaserBeam(*person), TRAIL_LASER);
+}

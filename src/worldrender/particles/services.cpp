@@ -1,0 +1,36 @@
+#include "worldrender/particles/services.h"
+#include "audio/game/sound.h"
+#include "gfx/ghw/device/device.h"
+#include "render/frame/frame.h"
+#include "render/visible/portals.h"
+#include "world/objects/dcb/pools.h"
+#include "world/sim/view/frustum.h"
+#include "worldrender/particles/manager.h"
+
+static CameraFrustum* otherView;
+
+bool ptl_EffectCellsVisible(const ParticleEffect& effect) {
+    if (!effect.owner || !effect.rooms[0] || !Ghw::GetDevice()) return true;
+    return std::ranges::any_of(effect.rooms, [](RoomRef room) {
+        const DCB* building = room ? dcb_RoomBuilding(room) : nullptr;
+        return building && render_IsRoomVisible(building, dcb_RoomNumber(room));
+    });
+}
+
+void ptl_SetViewFrustum(CameraFrustum* frustum) { otherView = frustum; }
+
+bool ptl_SphereInView(Vec3 centre, float radius) {
+    constexpr float LARGEST_RADIUS = 8192;   // metres: the test adds it to others in 16.16
+    if (!Ghw::GetDevice() || !(radius < LARGEST_RADIUS)) return true;
+    CameraFrustum* frustum = otherView ? otherView : &render_Camera;
+    FixedVec point = geo_ToView(*frustum, math_FloatToFixedVec(centre));
+    return geo_FrustumTest(frustum, &point, math_ToFixed(radius)) != FRUSTUM_OUTSIDE;
+}
+
+SndTrigSet* ptl_FindSound(std::string_view name) { return snd_FindSound(name); }
+
+SndTrigSet* ptl_PlaySoundAt(std::string_view name, SndTrigSet* set, Vec3 position) {
+    if (!set) set = ptl_FindSound(name);
+    if (set) snd_Play3DAt(set, math_FloatToFixedVec(position));
+    return set;
+}

@@ -1,0 +1,17 @@
+// What the particle systems ask of the game: what is seen, and sounds. Without a device everything counts as seen.
+#pragma once
+#include "core/math/floatmath.h"
+#include <string_view>
+
+struct CameraFrustum;
+struct ParticleEffect;
+struct SndTrigSet;
+
+bool ptl_EffectCellsVisible(const ParticleEffect& effect);   // in the last view that was drawn
+bool ptl_SphereInView(Vec3 centre, float radius);
+// The frustum that the test above uses while another view than the frame's is drawn; null: the frame's again.
+void ptl_SetViewFrustum(CameraFrustum* frustum);
+
+SndTrigSet* ptl_FindSound(std::string_view name);
+// Finds the set by its name when there is none yet, and returns it for the caller to keep.
+SndTrigSet* ptl_PlaySoundAt(std::string_view name, SndTrigSet* set, Vec3 position);
