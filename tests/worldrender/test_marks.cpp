@@ -15,20 +15,13 @@
 #include "world/terrain/surfaces.h"
 #include "worldrender/effects/marks/glass.h"
 #include "worldrender/effects/marks/parts.h"
-#include "worldrender/particles/particles.h"
+#include "worldrender/particles/manager.h"
 #include <cmath>
 #include <gtest/gtest.h>
 
 static constexpr Fixed M = FIXED_ONE;
 
 // A house of the village at the origin, its door to the east, seen from there; a device that remembers what is drawn.
-// A spy in place of the PENDING particles.
-static std::vector<std::string> effects;
-EffectHandle ptl_SpawnEffect(const ParticleSpawnRequest& request, const FixedVec*) {
-    effects.push_back(request.name);
-    return {};
-}
-
 class Marks : public GhwTest {
 protected:
     void SetUp() override {
@@ -44,10 +37,12 @@ protected:
         houseItem.kind = KIND_BUILDING;
         house = Add("house", &houseItem, POOL_STATIC);
         ASSERT_TRUE(house->model);
-        effects.clear();
+        ptl_LoadAll(/*key=*/0);
+        ptl_CheckEffectNames();
         math_SeedRandom(1);
     }
     void TearDown() override {
+        ptl_Shutdown();
         scar_EndMission();
         scar_FreeTextures();
         modelgpm_FreeAll();
@@ -193,7 +188,8 @@ TEST_F(Marks, RoundsBreakThePanesNearThem) {
         scar_FreeObjectScars(house);
         EXPECT_EQ(Drawn() - before, 2 * c.decals) << c.what;
     }
-    EXPECT_GE(std::count(effects.begin(), effects.end(), "Effect_BldGlassExp"), 4) << "always comes with a pane";
+    auto isGlass = [](const ParticleEffect* effect) { return effect->def->GetId() == "Effect_BldGlassExp"; };
+    EXPECT_GE(std::ranges::count_if(ptl_Manager->LiveEffects(), isGlass), 4) << "always comes with a pane";
 
     const GpmUserpoint* point = modelgpm_FindUserpointByName(house->model, "GLASS02");
     FixedVec edge = point->position + FixedVec{0, 2 * M, 0};
