@@ -244,13 +244,13 @@ bool command_Run(int command, int value, int, int) {
         break;
 
     // PENDING: the modules that these belong to
-    case ACTION_NEXT_WAYPOINT:    // request 65 on a client
-    case ACTION_LAST_GAME:        // on a hosting program: the session ends after this game
-    case ACTION_PUNT_COUNTERS:    // server_ShowPuntCounters
-    case ACTION_SKINNED_PATH:     // of the skeletal models
-    case ACTION_SYSTEM_A:         // request 57 with the value
-    case ACTION_SYSTEM_B:         // request 62 with the value
-    case ACTION_MEDIC:            // request 46, once in 310 ticks
+    case ACTION_NEXT_WAYPOINT:   // request 65 on a client
+    case ACTION_LAST_GAME:       // on a hosting program: the session ends after this game
+    case ACTION_PUNT_COUNTERS:   // server_ShowPuntCounters
+    case ACTION_SKINNED_PATH:    // of the skeletal models
+    case ACTION_SYSTEM_A:        // request 57 with the value
+    case ACTION_SYSTEM_B:        // request 62 with the value
+    case ACTION_MEDIC:           // request 46, once in 310 ticks
         (void)value;
         break;
     default:

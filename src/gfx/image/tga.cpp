@@ -7,12 +7,12 @@
 // | 2      | 1     | 1 indices, 2 colours, 3 grey,      |   | 17     | 1     | bit 0x20: the first row is the top |
 // |        |       | 10 colours in runs                 |   | 18     |       | text, colour map, pixels           |
 // | 5      | 3     | colours in the map, bits of each   |
+#include "gfx/image/tga.h"
 #include "core/bytes/bytes.h"
 #include "core/files/bfc.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "gfx/image/image.h"
-#include "gfx/image/tga.h"
 #include <algorithm>
 
 enum TgaType { TGA_INDICES = 1, TGA_COLOURS = 2, TGA_GREY = 3, TGA_COLOUR_RUNS = 10 };

@@ -3,5 +3,5 @@
 #include "gfx/image/image.h"
 #include <span>
 
-int ReadTGAInfo(GImageRecord* image, std::span<const uint8_t> file);   // only width and height
+int ReadTGAInfo(GImageRecord* image, std::span<const uint8_t> file);                          // only width and height
 int DecodeTGA32(GImageRecord* image, std::span<const uint8_t> file, std::string_view name);   // the name is for the log

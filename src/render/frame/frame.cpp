@@ -34,8 +34,8 @@
 #include "worldrender/env/fog.h"
 #include "worldrender/env/sky/celestial.h"
 #include "worldrender/env/sky/sky.h"
-#include "worldrender/terrain/draw/frame.h"
 #include "worldrender/particles/draw/passes.h"
+#include "worldrender/terrain/draw/frame.h"
 #include <algorithm>
 #include <thread>
 #include <utility>

@@ -17,8 +17,8 @@
 #include "world/sim/view/frustum.h"
 #include "worldrender/env/fog.h"
 #include "worldrender/env/sky/sky.h"
-#include "worldrender/terrain/draw/frame.h"
 #include "worldrender/particles/draw/passes.h"
+#include "worldrender/terrain/draw/frame.h"
 #include <algorithm>
 #include <cmath>
 

@@ -21,15 +21,15 @@
 #include "world/models/models.h"
 #include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/shadows/shadows.h"
-#include "worldrender/env/sky/sky.h"
-#include "worldrender/env/water/water.h"
-#include "worldrender/terrain/draw/frame.h"
-#include "worldrender/terrain/draw/pictures/detailcache.h"
-#include "worldrender/terrain/draw/pictures/textures.h"
-#include "worldrender/particles/draw/passes.h"
 #include "worldrender/effects/trails/ribbons.h"
 #include "worldrender/effects/wakes/wakes.h"
 #include "worldrender/effects/weather/weather.h"
+#include "worldrender/env/sky/sky.h"
+#include "worldrender/env/water/water.h"
+#include "worldrender/particles/draw/passes.h"
+#include "worldrender/terrain/draw/frame.h"
+#include "worldrender/terrain/draw/pictures/detailcache.h"
+#include "worldrender/terrain/draw/pictures/textures.h"
 
 // ---- From start-up to the end ----
 

@@ -7,9 +7,9 @@
 #include "platform/system/timer.h"
 #include "render/post/passes.h"
 #include "world/sim/view/camera.h"
-#include "worldrender/particles/draw/passes.h"
-#include "worldrender/effects/trails/ribbons.h"
 #include "worldrender/effects/stages.h"
+#include "worldrender/effects/trails/ribbons.h"
+#include "worldrender/particles/draw/passes.h"
 #include <algorithm>
 #include <cmath>
 #include <random>

@@ -1,12 +1,12 @@
 #include "render/weapon/beams.h"
 #include "combat/player/hands/view.h"
 #include "combat/player/player.h"
+#include "combat/rounds/traces/hittest.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/mounts/beam.h"
 #include "render/visible/sets.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
-#include "world/sim/collide/traces.h"
 #include "world/sim/view/camera.h"
 #include "worldrender/effects/trails/trails.h"
 
@@ -23,16 +23,18 @@ std::vector<TrailPoint> render_GetLaserBeam(const PersonDcb& person) {
     FixedVec origin, direction;
     if (!weapon || !player_GetBeamRay(&origin, &direction, person, *weapon)) return {};
     auto at = [&](Fixed distance) {
-        return origin + FixedVec{math_Mul(direction.x, distance), math_Mul(direction.y, distance), math_Mul(direction.z, distance)};
+        return origin + FixedVec{math_Mul(direction.x, distance), math_Mul(direction.y, distance),
+                                 math_Mul(direction.z, distance)};
     };
-    FixedVec end = at(BEAM_LENGTH);
-    geo_ClipSegmentToWorld(&person, origin, &end);   // PENDING: rounds_HitTestObjects, which knows the polygons
-    Fixed length = end == at(BEAM_LENGTH) ? BEAM_LENGTH : math_Length(end - origin);
+    HitSegment segment;
+    rounds_HitSegmentSetup(&segment, origin, at(BEAM_LENGTH));
+    segment.ignored[0] = person.mounted_on;
+    Fixed length = rounds_HitTestThings(&segment, FRONT_SIDES) == TEST_HIT ? segment.hit_distance : BEAM_LENGTH;
 
     std::vector<TrailPoint> points;
     for (Fixed distance = 0; distance < BEAM_LENGTH; distance += BEAM_STEP) {
         if (distance >= length) {
-            points.insert(points.end(), 2, {end});   // a ribbon leaves out its last point
+            points.insert(points.end(), 2, {at(length)});   // a ribbon leaves out its last point
             break;
         }
         points.push_back({at(distance)});

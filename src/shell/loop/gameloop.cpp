@@ -36,11 +36,11 @@
 #include "world/terrain/terrain.h"
 #include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/shadows/shadows.h"
-#include "worldrender/env/sky/celestial.h"
-#include "worldrender/terrain/draw/view.h"
-#include "worldrender/particles/particles.h"
 #include "worldrender/effects/trails/trails.h"
 #include "worldrender/effects/weather/weather.h"
+#include "worldrender/env/sky/celestial.h"
+#include "worldrender/particles/particles.h"
+#include "worldrender/terrain/draw/view.h"
 
 ProgramState loop_State = {"Game Loop", [] { Sniper_Start(0); }, Sniper_Tick, Sniper_Draw, Sniper_Clear};
 

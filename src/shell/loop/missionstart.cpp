@@ -7,6 +7,7 @@
 #include "combat/weapons/powerups/powerup.h"
 #include "combat/weapons/slots/soldiers.h"
 #include "combat/wounds/palms.h"
+#include "core/bytes/scramble.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
@@ -44,16 +45,15 @@
 #include "world/terrain/data/description.h"
 #include "world/terrain/terrain.h"
 #include "worldrender/effects/marks/marks.h"
+#include "worldrender/effects/rotorwash/rotorwash.h"
 #include "worldrender/effects/shadows/shadows.h"
+#include "worldrender/effects/trails/trails.h"
+#include "worldrender/effects/weather/weather.h"
 #include "worldrender/env/sky/celestial.h"
+#include "worldrender/particles/particles.h"
 #include "worldrender/terrain/draw/frame.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
 #include "worldrender/terrain/draw/view.h"
-#include "worldrender/particles/particles.h"
-#include "worldrender/effects/trails/trails.h"
-#include "worldrender/effects/weather/weather.h"
-#include "worldrender/effects/rotorwash/rotorwash.h"
-#include "core/bytes/scramble.h"
 #include <algorithm>
 
 static constexpr int BLACK_FRAMES = 3;

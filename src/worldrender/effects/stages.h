@@ -12,8 +12,12 @@ inline constexpr StageFormula STAGE_TEXTURED{TOP_MODULATE, TA_TEXTURE, TA_DIFFUS
 inline constexpr StageFormula STAGE_KEEP{TOP_SELECTARG1, TA_CURRENT, TA_DIFFUSE};
 
 constexpr GhwStage stage_Make(StageFormula color, StageFormula alpha) {
-    return {.alphaOp = alpha.op, .alphaArg1 = alpha.first, .alphaArg2 = alpha.second,
-            .colorOp = color.op, .colorArg1 = color.first, .colorArg2 = color.second};
+    return {.alphaOp = alpha.op,
+            .alphaArg1 = alpha.first,
+            .alphaArg2 = alpha.second,
+            .colorOp = color.op,
+            .colorArg1 = color.first,
+            .colorArg2 = color.second};
 }
 
 // For Ghw::SetFogMode: what the distance fades a colour to.

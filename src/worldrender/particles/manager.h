@@ -47,8 +47,8 @@ public:
 
     // Null: the definition is not resolved, or the pool is full.
     ParticleEffect* Spawn(const _ParticleEffectDef& def, Vec3 position, Vec3 direction, bool automatic);
-    _ParticleSystem* AddSystem(ParticleEffect* effect, _ParticleDef& def);   // null: the definition cannot run
-    ParticleEffect* Find(EffectHandle handle);                               // null: none, or over
+    _ParticleSystem* AddSystem(ParticleEffect* effect, _ParticleDef& def);      // null: the definition cannot run
+    ParticleEffect* Find(EffectHandle handle);                                  // null: none, or over
     const std::vector<ParticleEffect*>& LiveEffects() const { return live_; }   // oldest first
 
     void Tick(float dt);
@@ -87,4 +87,6 @@ private:
 extern std::unique_ptr<_ParticleManager> ptl_Manager;
 
 // Null unless particles are loaded and switched on.
-inline _ParticleManager* ptl_GetManager() { return ptl_Manager && ptl_Manager->IsEnabled() ? ptl_Manager.get() : nullptr; }
+inline _ParticleManager* ptl_GetManager() {
+    return ptl_Manager && ptl_Manager->IsEnabled() ? ptl_Manager.get() : nullptr;
+}

@@ -34,7 +34,8 @@ static const _ParticleEffectDef* FindDefinition(ParticleLibrary& library, const 
     if (request.stock_number >= 1) return StockDefinition(request.stock_number);
     if (!request.name) return nullptr;
     const _ParticleEffectDef* def = library.FindEffect(request.name);
-    if (!def && request.name[0]) library.ReportFault(text_Format("No particle file defines the effect %s", request.name));
+    if (!def && request.name[0])
+        library.ReportFault(text_Format("No particle file defines the effect %s", request.name));
     return def;
 }
 

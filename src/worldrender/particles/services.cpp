@@ -31,6 +31,6 @@ SndTrigSet* ptl_FindSound(std::string_view name) { return snd_FindSound(name); }
 
 SndTrigSet* ptl_PlaySoundAt(std::string_view name, SndTrigSet* set, Vec3 position) {
     if (!set) set = ptl_FindSound(name);
-    if (set) snd_Play3DAt(set, math_FloatToFixedVec(position));
+    if (set) snd_Play3DAtVolume(set, math_FloatToFixedVec(position), /*volume=*/255);
     return set;
 }

@@ -23,7 +23,9 @@ inline std::string test_Emitter(const std::string& name, const std::string& keys
            ";|pdefs = " + name + ";|}|";
 }
 
-inline FixedVec test_Metres(double x, double y, double z) { return {math_ToFixed(x), math_ToFixed(y), math_ToFixed(z)}; }
+inline FixedVec test_Metres(double x, double y, double z) {
+    return {math_ToFixed(x), math_ToFixed(y), math_ToFixed(z)};
+}
 
 inline EffectHandle test_Spawn(const char* name, FixedVec at = {}, uint32_t flags = 0) {
     return ptl_SpawnEffect({.flags = flags, .name = name, .position = at});

@@ -1,8 +1,10 @@
 // Particles, trails and weather in the starter mission.
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "render/screen/screen.h"
 #include "render/sheet.h"
 #include "scenes.h"
+#include "shell/loop/gameloop.h"
 #include "world/objects/dcb/pools.h"
 #include "worldrender/effects/trails/trails.h"
 #include "worldrender/effects/weather/weather.h"
@@ -13,24 +15,30 @@ namespace {
 
 constexpr int WIDTH = 800, HEIGHT = 600;
 
+// The exposure and the rooms in view follow the frames.
+void Settle(PlayedGame& game, int ticks) {
+    constexpr int BETWEEN_FRAMES = 60;
+    for (; ticks > 0; ticks -= BETWEEN_FRAMES) {
+        game.Play(1);
+        Sniper_Draw();
+        game.Play(std::min(ticks, BETWEEN_FRAMES) - 1);
+    }
+}
+
 // Two pictures side by side, or four in a square. The scene is told which one it is at.
 Picture Views(int count, auto scene, bool firstStart = false) {
     PlayedGame game("island.bms", WIDTH, HEIGHT, firstStart, test_AllEffectsOn());
     if (!game.ok) return Picture(1, 1);
+    game_DebugFlags |= DEBUG_IGNORE_PLAYERS;
     game.SetHour(10);
-    Picture sheet(2 * WIDTH, (count + 1) / 2 * HEIGHT);
+    Settle(game, 200);
+    int width = scr_Main.width, height = scr_Main.height;   // a first start chooses its own
+    Picture sheet(2 * width, (count + 1) / 2 * height);
     for (int i = 0; i < count; ++i) {
         scene(game, i);
-        sheet_Put(&sheet, game.Draw(), i % 2 * WIDTH, i / 2 * HEIGHT);
+        sheet_Put(&sheet, game.Draw(), i % 2 * width, i / 2 * height);
     }
     return sheet;
-}
-
-// The exposure and the rooms in view follow the frames.
-void Settle(PlayedGame& game, int ticks) {
-    game.Play(2);
-    game.Draw();
-    game.Play(ticks);
 }
 
 void Fires(PlayedGame& game, int view) {
@@ -47,12 +55,16 @@ void BlendModes(PlayedGame& game, int view) {
         for (int mode = 0; mode < PTL_BLEND_MODES; ++mode) {
             std::string name = PTL_BLEND_NAMES[mode];
             const char* picture = mode == PTL_ADDITIVE || mode == PTL_MOD || mode == PTL_MOD2X ? "pflash.tga"
-                                  : mode == PTL_PREMULT ? "pfireball.tga" : mode == PTL_DISTORT ? "phaze.tga" : "psmoke2.tga";
+                                  : mode == PTL_PREMULT                                        ? "pfireball.tga"
+                                  : mode == PTL_DISTORT                                        ? "phaze.tga"
+                                                                                               : "psmoke2.tga";
             std::string color = mode == PTL_BUMP || mode == PTL_BUMPADD ? "60, 20, 0" : "255, 200, 140";
-            test_Define(test_Emitter(name, "emit_dur = 1;|emit_rate = 1;|age = 1000;|scale = 3;|bump_scale = 1;|color1 = " + color +
-                                               ";|color2 = " + color + ";|color3 = " + color + ";|color4 = " + color +
-                                               ";|graphic1 = " + picture + ", " + name + ";"));
-            test_Spawn(name.c_str(), game.player->pose.position + test_Metres(12, 4.8 - mode % 4 * 3.2, 5 - mode / 4 * 3.2));
+            test_Define(test_Emitter(
+                name, "emit_dur = 1;|emit_rate = 1;|age = 1000;|scale = 3;|bump_scale = 1;|color1 = " + color +
+                          ";|color2 = " + color + ";|color3 = " + color + ";|color4 = " + color +
+                          ";|graphic1 = " + picture + ", " + name + ";"));
+            test_Spawn(name.c_str(),
+                       game.player->pose.position + test_Metres(12, 4.8 - mode % 4 * 3.2, 5 - mode / 4 * 3.2));
         }
     }
     Fixed clear = envState.fogLimit;
@@ -84,7 +96,8 @@ const FixedVec SEA = test_Metres(-215, -165, 0);
 void Order(PlayedGame& game, int view) {
     FixedVec meadow = test_OnGround(20, -70, 2), sea = SEA + FixedVec{0, 0, envState.waterLevel};
     if (view == 0) {
-        test_Define(test_Cloud("red", "255, 40, 30") + test_Cloud("blue", "40, 80, 255") + test_Cloud("white", "255, 255, 255"));
+        test_Define(test_Cloud("red", "255, 40, 30") + test_Cloud("blue", "40, 80, 255") +
+                    test_Cloud("white", "255, 255, 255"));
         test_Spawn("red", meadow + test_Metres(-0.4, 0.3, 0));
         test_Spawn("blue", meadow + test_Metres(0.4, -0.3, 0));
         test_Spawn("red", sea + test_Metres(0, 0, 1.4));
@@ -100,7 +113,9 @@ void Mirror(PlayedGame& game, int view) {
     FixedVec sea = SEA + FixedVec{0, 0, envState.waterLevel};
     weather_SetWind(0, 6);
     if (view == 0) test_Spawn("Effect_vehicleFireLarge", sea + test_Metres(0, 0, 0.3));
-    if (view == 1) ptl_RemoveAllEffects(), test_Spawn("Effect_LargeSplash", sea), test_Spawn("Effect_VexpM", sea + test_Metres(0, 12, 2));
+    if (view == 1)
+        ptl_RemoveAllEffects(), test_Spawn("Effect_LargeSplash", sea),
+            test_Spawn("Effect_VexpM", sea + test_Metres(0, 12, 2));
     test_LookAt(game, sea + test_Metres(-28, 0, 2.5), sea + test_Metres(0, 0, 2));
     Settle(game, view ? 24 : 300);
 }
@@ -110,14 +125,15 @@ void Weather(PlayedGame& game, int view) {
     test_SetRain(FIXED_ONE);
     weather_SetKind(view == 1 ? WEATHER_SNOW : WEATHER_RAIN);
     if (view < 2) game.Place(-44, -30, 70, 4);
-    if (view == 2) game.PlaceAt(267, -1.5f, 0, 0, 2);
-    if (view == 3) game.PlaceAt(267, 1, 0, 180, 10);
+    if (view == 2) game.PlaceAt(267, 0, 0, 0, 0);
+    if (view == 3) game.PlaceAt(267, 6, 2, 200, 4);
     Settle(game, 120);
 }
 
 void Rotor(PlayedGame& game, int view) {
     FixedVec fire = game.FindStatic(CAMP_FIRE_SSN)->pose.position;
-    FixedVec places[] = {fire, fire + test_Metres(5, 0, 0), test_OnGround(-150, -108), SEA + FixedVec{0, 0, envState.waterLevel}};
+    FixedVec places[] = {fire, fire + test_Metres(5, 0, 0), test_OnGround(-112, -80),
+                         SEA + FixedVec{0, 0, envState.waterLevel}};
     weather_SetWind(0, 0);
     rotorwash_Reset();
     if (view > 0) test_PlaceRotor(places[view] + test_Metres(0, 0, 9));
@@ -129,13 +145,14 @@ void Rotor(PlayedGame& game, int view) {
 void Lasers(PlayedGame& game, int view) {
     if (view == 0) game.SetHour(23), game.Press(ACTION_NIGHT_VISION);
     if (view == 0) game.PlaceAt(200, 14, 4, 0);
-    if (view == 1) game.PlaceAt(200, 7, 0.3f, 180);
+    if (view == 1) game.PlaceAt(200, 5.3f, -2, 180);
     FixedPose stand = game.player->pose;
-    game.PlaceAt(200, view ? 6.5f : 17, view ? 5 : -1, view ? -110 : 95, -4);
+    game.PlaceAt(200, view ? 6 : 17, view ? -5 : -1, view ? 115 : 95, -8);
     Settle(game, 40);
     for (PersonDcb& guard : dcb_People())
         if (guard.ssn == 10) guard.pose = guard.previous = stand, guard.body_yaw = stand.yaw;
     game.Play(1);
+    for (int i = 0; i < 12; ++i) Sniper_Draw();   // until the last view has faded from the goggles
 }
 
 }   // namespace
@@ -162,15 +179,20 @@ SHOT(ptl_haze) {
 
 // A grenade and a burst into the ground, as a first start draws them.
 SHOT(ptl_impacts_first_start) {
-    return Views(4, [](PlayedGame& game, int view) {
-        if (view == 0) {
-            game.Place(-150, -108, 37, 2);
-            Settle(game, 20);
-            test_Spawn("Effect_GrenadeExp", test_OnGround(-139, -97));
-        }
-        const char* hits[] = {"Effect_BullVDirt", "Effect_BullVGrass", "Effect_BullVStone", "Effect_BullVMetal", "Effect_BullVSand"};
-        int ticks[] = {6, 12, 25, 60};
-        for (int i = 0; i < 5 && view % 2 == 0; ++i) test_Spawn(hits[i], test_OnGround(-146.5 + i * 0.9, -103 - i * 1.1));
-        game.Play(ticks[view]);
-    }, /*firstStart=*/true);
+    return Views(
+        4,
+        [](PlayedGame& game, int view) {
+            if (view == 0) {
+                game.Place(-150, -108, 37, 2);
+                Settle(game, 20);
+                test_Spawn("Effect_GrenadeExp", test_OnGround(-139, -97));
+            }
+            const char* hits[] = {"Effect_BullVDirt", "Effect_BullVGrass", "Effect_BullVStone", "Effect_BullVMetal",
+                                  "Effect_BullVSand"};
+            int ticks[] = {6, 12, 25, 60};
+            for (int i = 0; i < 5 && view % 2 == 0; ++i)
+                test_Spawn(hits[i], test_OnGround(-146.5 + i * 0.9, -103 - i * 1.1));
+            game.Play(ticks[view]);
+        },
+        /*firstStart=*/true);
 }

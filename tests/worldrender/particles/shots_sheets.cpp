@@ -83,7 +83,8 @@ Picture Sheet(size_t page) {
         for (int age = 0; age < AGES; ++age) {
             Run(name, ages[age]);
             std::string label = age == 0 ? name.substr(name.find('_') + 1) : std::to_string(ages[age] * 16) + " ms";
-            sheet_Put(&sheet, DrawCell(frame, label.c_str()), i % ACROSS * (AGES * CELL + 4) + age * CELL, i / ACROSS * (CELL + 2));
+            sheet_Put(&sheet, DrawCell(frame, label.c_str()), i % ACROSS * (AGES * CELL + 4) + age * CELL,
+                      i / ACROSS * (CELL + 2));
         }
     }
     return sheet;

@@ -16,7 +16,9 @@ bool player_GetBeamRay(FixedVec* origin, FixedVec* direction, const PersonDcb& p
     Mat4 posed[MODEL_SUB_OBJECTS];
     person_PoseSubObjects(person, body, posed);
     Mat4 toWorld = math_MulFloatMatrix(posed[hand->subObject], person_GetPlace(person));
-    *origin = math_FloatToFixedVec(math_TransformFloat(toWorld, math_FixedToFloatVec(hand->position + muzzle->position)));
-    *direction = math_FloatToFixedVec(math_Normalize(math_RotateFloat(toWorld, math_FixedToFloatVec(muzzle->orientation))));
+    *origin =
+        math_FloatToFixedVec(math_TransformFloat(toWorld, math_FixedToFloatVec(hand->position + muzzle->position)));
+    *direction =
+        math_FloatToFixedVec(math_Normalize(math_RotateFloat(toWorld, math_FixedToFloatVec(muzzle->orientation))));
     return true;
 }

@@ -91,9 +91,9 @@ void sim_WorldTick() {
     sim_SteerSoldiers();
     for (PersonDcb& person : dcb_People())
         if (person.item_index && person.item) {
- sim_UpdatePerson(&person);
- if (person.effect) ptl_UpdateObjectEffect(&person);
-}
+            sim_UpdatePerson(&person);
+            if (person.effect) ptl_UpdateObjectEffect(&person);
+        }
     player_TickUpdate();
 }
 

@@ -27,7 +27,8 @@ struct AxisOffset {
 static AxisOffset ProjectOnAxis(const RotorWashVolume& volume, FixedVec point) {
     FixedVec down = rotorwash_GetDownwash(volume);
     Fixed along = math_Dot(down, volume.centre - point);
-    FixedVec radial = point - volume.centre + FixedVec{math_Mul(down.x, along), math_Mul(down.y, along), math_Mul(down.z, along)};
+    FixedVec radial =
+        point - volume.centre + FixedVec{math_Mul(down.x, along), math_Mul(down.y, along), math_Mul(down.z, along)};
     return {along, radial, math_Length2D(radial.x, radial.y)};
 }
 
@@ -73,8 +74,8 @@ RotorWashHandle rotorwash_SampleAt(FixedVec point, Fixed* falloff, FixedVec* dir
 }
 
 // Down, the harder the nearer to the rotor; and outwards, four times as hard along the ground.
-static void PushDownAndOut(const RotorWashVolume& volume, Fixed along, FixedVec outwards, Fixed floor, FixedVec* position,
-                           FixedVec* velocity) {
+static void PushDownAndOut(const RotorWashVolume& volume, Fixed along, FixedVec outwards, Fixed floor,
+                           FixedVec* position, FixedVec* velocity) {
     if (along < volume.height / 2) {
         int64_t depth = std::abs(int64_t{along}) * 256 / volume.height;   // in 256ths of the height
         if (depth < 256) velocity->z -= math_Mul(volume.strength, static_cast<Fixed>(8 * (256 - depth)));

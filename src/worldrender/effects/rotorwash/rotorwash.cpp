@@ -21,8 +21,12 @@ RotorWashHandle rotorwash_Create(uint16_t owner, Fixed innerRadius, Fixed outerR
     while (slot < wash.used && wash.volumes[slot].owner != WASH_NO_OWNER) ++slot;
     if (slot == WASH_VOLUMES) return 0;
     wash.used = std::max(wash.used, slot + 1);
-    wash.volumes[slot] = {.owner = owner, .last_tick = game_TickCount, .inner_radius = innerRadius,
-                          .outer_radius = outerRadius, .margin = 3 * outerRadius, .strength = strength,
+    wash.volumes[slot] = {.owner = owner,
+                          .last_tick = game_TickCount,
+                          .inner_radius = innerRadius,
+                          .outer_radius = outerRadius,
+                          .margin = 3 * outerRadius,
+                          .strength = strength,
                           .speed_fraction = FIXED_ONE};
     return wash.HandleOf(wash.volumes[slot]);
 }
@@ -95,7 +99,8 @@ static void BlowPuff(RotorWashVolume* volume, Angle angle) {
     constexpr Fixed LEAST_RADIUS = 5 * FIXED_ONE, RIM = FIXED_ONE;
     Fixed radius = LEAST_RADIUS + math_Mul(RandomShare(), volume->inner_radius - RIM - LEAST_RADIUS);
     FixedVec point, down = rotorwash_GetDownwash(*volume);
-    math_TransformFixed(volume->matrix, {math_Mul22(radius, math_Cos(angle)), math_Mul22(radius, math_Sin(angle)), 0}, &point);
+    math_TransformFixed(volume->matrix, {math_Mul22(radius, math_Cos(angle)), math_Mul22(radius, math_Sin(angle)), 0},
+                        &point);
     int steps = (volume->height / 2 + math_Mul(RandomShare(), volume->height / 2)) >> 16;
     for (; steps > 0; --steps) {
         FixedVec next = point + down;
@@ -131,7 +136,8 @@ static void StirWater(const RotorWashVolume& volume) {
     constexpr int RING_TICKS = 8;
     if (envState.waterLevel == 0 || game_TickCount % RING_TICKS != 0) return;
     Fixed above = volume.centre.z - envState.waterLevel;
-    float intensity = std::min({1 - math_ToFloat(above) / math_ToFloat(volume.height), math_ToFloat(volume.strength), 1.0f});
+    float intensity =
+        std::min({1 - math_ToFloat(above) / math_ToFloat(volume.height), math_ToFloat(volume.strength), 1.0f});
     FixedVec down = rotorwash_GetDownwash(volume);
     if (intensity > 0)
         wake_Add(volume.centre.x + math_Mul(down.x, above), volume.centre.y + math_Mul(down.y, above), intensity);

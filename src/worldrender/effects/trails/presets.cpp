@@ -20,7 +20,7 @@ static TrailPreset FineTracer(int channel) {
 static TrailPreset HotAir(int channel) {
     TrailPreset preset{.smoke = true, .distorts = true};
     preset.colors.assign(4, 0xFF000000 | 0x18u << channel);
-    for (uint32_t left = 15; left > 0; --left) preset.colors.push_back(left << 28 | (left - 1) / 2 << channel);
+    for (uint32_t left = 15; left > 0; --left) preset.colors.push_back(left << 28 | left / 2 << channel);
     preset.colors.push_back(0);
     preset.widths = {0.04f, 0.05f, 0.06f, 0.07f, 0.08f, 0.09f, 0.1f, 0.1f, 0.1f, 0.1f};
     return preset;
@@ -29,8 +29,13 @@ static TrailPreset HotAir(int channel) {
 // `alpha` takes the age.
 static TrailPreset Smoke(uint32_t points, float growth, float scaleU, float scaleV, uint32_t (*alpha)(uint32_t)) {
     constexpr int GROWING_TICKS = 32;
-    TrailPreset preset{.fogs_to_black = false, .smoke = true, .material = TRAIL_SMOKY, .end_color = SMOKE_GREY,
-                       .scale_u = scaleU, .scale_v = scaleV, .scroll = 1};
+    TrailPreset preset{.fogs_to_black = false,
+                       .smoke = true,
+                       .material = TRAIL_SMOKY,
+                       .end_color = SMOKE_GREY,
+                       .scale_u = scaleU,
+                       .scale_v = scaleV,
+                       .scroll = 1};
     for (uint32_t i = 0; i < points; ++i) preset.colors.push_back(alpha(i) << 24 | SMOKE_GREY);
     for (int i = 0; i < GROWING_TICKS; ++i) preset.widths.push_back(static_cast<float>(i) * growth);
     return preset;
@@ -54,8 +59,13 @@ static TrailPreset ThinSmoke() {
 
 // A beam's "oldest" point is at the weapon, so the old end is the bright one.
 static TrailPreset Laser() {
-    TrailPreset preset{.smoke = true, .material = TRAIL_SMOKY_ADDED, .end_color = 0xC04040, .widths = {0.01f},
-                       .scale_u = 2, .scale_v = 2, .scroll = 0.1f};
+    TrailPreset preset{.smoke = true,
+                       .material = TRAIL_SMOKY_ADDED,
+                       .end_color = 0xC04040,
+                       .widths = {0.01f},
+                       .scale_u = 2,
+                       .scale_v = 2,
+                       .scroll = 0.1f};
     for (uint32_t i = 0; i < 32; ++i) preset.colors.push_back(6 * i << 24 | 0xFF2020);
     return preset;
 }

@@ -13,7 +13,7 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr int SMOKE_SLOT = 1;   // of Ghw::textureSlots
+static constexpr int SMOKE_SLOT = 1;         // of Ghw::textureSlots
 static constexpr size_t FEWEST_POINTS = 3;   // the newest only gives a direction, and one row is no ribbon
 
 enum RibbonPass { REGULAR_PASS, SECOND_PASS };
@@ -27,8 +27,10 @@ static struct {
 
 // The texture twice, at two scales that drift against each other.
 static GMaterial* CreateSmoke(int32_t dest, StageFormula color, int32_t thickening) {
-    GhwStageSetup setup{2, {BLEND_SRCALPHA, dest, /*on=*/1},
-                        {stage_Make(color, STAGE_TEXTURED), stage_Make(STAGE_KEEP, {thickening, TA_TEXTURE, TA_CURRENT})}};
+    GhwStageSetup setup{
+        2,
+        {BLEND_SRCALPHA, dest, /*on=*/1},
+        {stage_Make(color, STAGE_TEXTURED), stage_Make(STAGE_KEEP, {thickening, TA_TEXTURE, TA_CURRENT})}};
     return Ghw::CreateCustomMaterial2(looks.texture, looks.texture, &setup, MODE_FOG);
 }
 
@@ -39,7 +41,8 @@ void trail_LoadGfx() {
     looks.smoke = CreateSmoke(BLEND_INVSRCALPHA, {TOP_MODULATE2X, TA_DIFFUSE, TA_TFACTOR}, TOP_MODULATE2X);
     looks.added_smoke = CreateSmoke(BLEND_ONE, {TOP_MODULATE4X, TA_DIFFUSE, TA_TEXTURE}, TOP_MODULATE4X);
 
-    GhwStageSetup setup{2, {BLEND_SRCALPHA, BLEND_INVSRCALPHA, /*on=*/1},
+    GhwStageSetup setup{2,
+                        {BLEND_SRCALPHA, BLEND_INVSRCALPHA, /*on=*/1},
                         {stage_Make(STAGE_DIFFUSE, STAGE_TEXTURED), stage_Make(STAGE_TEXTURE, STAGE_KEEP)}};
     looks.shimmer = Ghw::CreateCustomSlotMaterial(SMOKE_SLOT, SCENE_COPY_SLOT, 0, 0, &setup, /*mode=*/0);
     looks.shimmer->SetTexCoordGen(1, Ghw::COORDS_POSITION_PROJECTED, SCENE_COPY_MATRIX);
@@ -89,7 +92,8 @@ static RibbonRow MakeRow(std::span<const TrailPoint> points, size_t i, int age, 
     constexpr float SHIMMER_WIDENING = 1.2f;
     RibbonRow row{.centre = math_FixedToFloatVec(points[i].position), .width_factor = points[i].width_factor};
     Vec3 fromEye = row.centre - gsys_CameraPosition(), forward = math_GetMatrixForward(gsys_Camera.viewInverse);
-    Vec3 sight = math_Normalize(fromEye), along = math_Normalize(math_FixedToFloatVec(points[i + 1].position) - row.centre);
+    Vec3 sight = math_Normalize(fromEye),
+         along = math_Normalize(math_FixedToFloatVec(points[i + 1].position) - row.centre);
     Vec3 side = math_Cross(along, sight);
     row.side = math_Normalize(side - forward * math_Dot(side, forward));
     row.head_on = -math_Dot(along, sight);
@@ -110,8 +114,9 @@ static C4fxVertex VertexAcross(const RibbonRow& row, float across, uint32_t colo
     return {at.x, at.y, at.z, color};
 }
 
-static void AddSmokeRow(std::vector<C4fxVertex>* vertices, const RibbonRow& row, float number, const TrailPreset& preset) {
-    constexpr float CORE = 0.4f;             // of the width; beyond it the colour runs out
+static void AddSmokeRow(std::vector<C4fxVertex>* vertices, const RibbonRow& row, float number,
+                        const TrailPreset& preset) {
+    constexpr float CORE = 0.4f;   // of the width; beyond it the colour runs out
     constexpr double SCROLL_PER_SECOND = 0.4;
     double seconds = game_StepTicks / TICKS_PER_REAL_SECOND;   // stands still in a pause
     auto scroll = static_cast<float>(std::fmod(seconds * SCROLL_PER_SECOND * preset.scroll, 1));

@@ -30,7 +30,8 @@ void wake_LoadGfx() {
     looks.ripples = gsys_LoadTexture("wake5.tga", /*variant=*/0, TEX_MIPPED);
     looks.fade = gsys_LoadTexture("wakegrad.tga", /*variant=*/0, TEX_CLAMP);
     if (!looks.ripples || !looks.fade) return;
-    GhwStageSetup setup{2, {BLEND_SRCALPHA, BLEND_INVSRCALPHA, /*on=*/1},
+    GhwStageSetup setup{2,
+                        {BLEND_SRCALPHA, BLEND_INVSRCALPHA, /*on=*/1},
                         {stage_Make({TOP_MODULATE2X, TA_TEXTURE, TA_DIFFUSE}, STAGE_TEXTURED),
                          stage_Make(STAGE_KEEP, {TOP_MODULATE, TA_TEXTURE, TA_CURRENT})}};
     looks.material =
@@ -49,8 +50,10 @@ static void FillVertices(C4fxVertex* vertex) {
     for (int circle = 0; circle <= BANDS; ++circle)
         for (int step = 0; step < CIRCLE; ++step) {
             float out = static_cast<float>(circle) / BANDS, round = static_cast<float>(step) / SECTORS;
-            float radius = (static_cast<float>(circle) + 0.1f) * BAND_WIDTH, angle = round * 2 * std::numbers::pi_v<float>;
-            *vertex++ = {radius * std::sin(angle), 0, radius * std::cos(angle), 0xFF606060, 0, 4 * round, 2 * out, round, out};
+            float radius = (static_cast<float>(circle) + 0.1f) * BAND_WIDTH,
+                  angle = round * 2 * std::numbers::pi_v<float>;
+            *vertex++ = {
+                radius * std::sin(angle), 0, radius * std::cos(angle), 0xFF606060, 0, 4 * round, 2 * out, round, out};
         }
 }
 

@@ -1,7 +1,7 @@
 #include "worldrender/effects/weather/weather.h"
+#include "combat/rounds/traces/hittest.h"
 #include "core/math/random.h"
 #include "world/env/environment.h"
-#include "world/sim/collide/traces.h"
 #include "world/terrain/ground.h"
 #include "worldrender/effects/weather/drops.h"
 #include <algorithm>
@@ -23,7 +23,8 @@ void weather_Reset() {
 
 void weather_Scatter() {
     auto within = [](Fixed size) { return static_cast<Fixed>(math_RandomB()) * (size >> 16); };
-    for (WeatherDrop& drop : weather_State.drops) drop.position = {within(BOX_WIDTH), within(BOX_WIDTH), within(BOX_HEIGHT)};
+    for (WeatherDrop& drop : weather_State.drops)
+        drop.position = {within(BOX_WIDTH), within(BOX_WIDTH), within(BOX_HEIGHT)};
 }
 
 void weather_SetKind(int kind) { weather_State.kind = kind; }
@@ -36,7 +37,9 @@ static void Blow(Angle towards, int kilometresPerHour) {
     constexpr int64_t TICKS_PER_HOUR = 65 * 3600;
     int64_t step = int64_t{kilometresPerHour} * 1000 * FIXED_ONE / TICKS_PER_HOUR;
     double radians = towards * std::numbers::pi / 2147483648.0;
-    auto share = [step](double part) { return static_cast<Fixed>(static_cast<int64_t>(part * MATRIX_ONE) * step >> 22); };
+    auto share = [step](double part) {
+        return static_cast<Fixed>(static_cast<int64_t>(part * MATRIX_ONE) * step >> 22);
+    };
     weather_State.wind = {share(std::cos(radians)), share(std::sin(radians)), 0};
 }
 
@@ -63,10 +66,9 @@ void weather_Tick() {
 static Fixed FindStopHeight(Fixed x, Fixed y) {
     constexpr Fixed ABOVE_ALL_ROOFS = 200 * FIXED_ONE;
     Fixed ground = std::max(polytrn_GetGroundHeight(x, y), envState.waterLevel);
-    DCB* roof = nullptr;
-    // PENDING: rounds_HitTestSegment, which knows the polygons
-    Fixed height = sim_TraceSegment({x, y, ground + ABOVE_ALL_ROOFS}, nullptr, &roof, /*noTerrain=*/true);
-    return roof ? std::max(height, ground) : ground;
+    FixedVec end{x, y, ground};
+    rounds_HitTestSegment(/*ignored=*/nullptr, {x, y, ground + ABOVE_ALL_ROOFS}, &end);
+    return std::max(end.z, ground);
 }
 
 std::span<const WeatherDrop> weather_Wrap(FixedVec camera) {

@@ -15,13 +15,13 @@
 #include "render/visible/sets.h"
 #include "world/env/daytime.h"
 #include "world/sim/view/frustum.h"
+#include "worldrender/effects/wakes/wakes.h"
 #include "worldrender/env/fog.h"
 #include "worldrender/env/sky/celestial.h"
 #include "worldrender/env/sky/sky.h"
 #include "worldrender/env/water/water_rows.h"
-#include "worldrender/terrain/draw/view.h"
-#include "worldrender/effects/wakes/wakes.h"
 #include "worldrender/particles/services.h"
+#include "worldrender/terrain/draw/view.h"
 #include <algorithm>
 #include <cmath>
 #include <utility>

@@ -129,7 +129,8 @@ bool IsGraphicNumber(char c) { return c >= '1' && c < '1' + PTL_GRAPHICS; }
 }   // namespace
 
 void ParticleReader::ParticleLine(std::string_view key, LineValues& values) {
-    bool graphicLine = name_Begins(key, GRAPHIC_KEY) && key.size() == GRAPHIC_KEY.size() + 1 && IsGraphicNumber(key.back());
+    bool graphicLine =
+        name_Begins(key, GRAPHIC_KEY) && key.size() == GRAPHIC_KEY.size() + 1 && IsGraphicNumber(key.back());
     bool graphicKey = key.size() > 3 && name_Lower(key[0]) == 'g' && IsGraphicNumber(key[1]) && key[2] == '_';
     if (key == "{") {
         graphics_ = 0;

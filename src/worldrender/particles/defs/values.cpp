@@ -32,7 +32,8 @@ bool LineValues::ReadText(std::string* text, size_t longest) {
 
 bool LineValues::Read(int* value) {
     std::optional<std::string> text = Next();
-    if (text) *value = static_cast<int>(std::clamp<long long>(std::strtoll(text->c_str(), nullptr, 10), INT_MIN, INT_MAX));
+    if (text)
+        *value = static_cast<int>(std::clamp<long long>(std::strtoll(text->c_str(), nullptr, 10), INT_MIN, INT_MAX));
     return text.has_value();
 }
 
@@ -70,7 +71,8 @@ void LineValues::Read(ParticleFunc* func) {
 uint32_t LineValues::ReadKeywords(std::span<const ParticleKeyword> words) {
     uint32_t bits = 0;
     while (std::optional<std::string> value = Next()) {
-        if (std::ranges::none_of(words, [&](const ParticleKeyword& word) { return name_Same(word.name, *value); })) break;
+        if (std::ranges::none_of(words, [&](const ParticleKeyword& word) { return name_Same(word.name, *value); }))
+            break;
         for (const ParticleKeyword& word : words)
             if (Contains(*value, word.name)) bits |= word.bit;
     }

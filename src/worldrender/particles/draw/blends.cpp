@@ -13,7 +13,7 @@ static constexpr int PAGE_SLOT = 1;   // of Ghw::textureSlots
 
 struct BlendRow {
     int32_t source, dest;   // GpuBlend
-    FogTint fog;   // the colour that changes nothing in this blend
+    FogTint fog;            // the colour that changes nothing in this blend
 };
 
 static constexpr BlendRow BLENDS[PTL_BLEND_MODES] = {
@@ -54,9 +54,7 @@ vec4 pixel() {
 }
 )";
 
-static struct {
-    GpuShaderRef vertex, pixel;
-} distort;
+static struct { GpuShaderRef vertex, pixel; } distort;
 
 void ptl_CreateShaders() {
     GhwCaps caps{};

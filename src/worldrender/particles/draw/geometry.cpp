@@ -40,7 +40,9 @@ void _ParticleSystem::WriteQuads(QuadPass& pass, std::span<const ParticleKey> ru
         Vec3 centre = p.position - pass.camera.z * params_.z_offset;
         Vec3 right = axes.x * (now.size / 2), up = axes.y * (now.size / 2);
         ParticleVertex* vertex = pass.AddQuad(t.page);
-        auto corner = [&](Vec3 at, float u, float v) { *vertex++ = {at.x, at.y, at.z, diffuse, now.color | ALPHA, u, v}; };
+        auto corner = [&](Vec3 at, float u, float v) {
+            *vertex++ = {at.x, at.y, at.z, diffuse, now.color | ALPHA, u, v};
+        };
         corner(centre - right - up, t.u0 + t.inset, t.v0 + t.inset);
         corner(centre + right - up, t.u1 - t.inset, t.v0 + t.inset);
         corner(centre + right + up, t.u1 - t.inset, t.v1 - t.inset);

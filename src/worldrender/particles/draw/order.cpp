@@ -24,7 +24,8 @@ void _ParticleSystem::WriteDepthKeys(const QuadPass& pass, uint16_t entry, std::
     keys->resize(first + particles_.size());
     ParticleKey* key = keys->data() + first;
     for (size_t i = 0; i < particles_.size(); ++i)
-        key[i] = {DepthKey(math_Dot(particles_[i].position - pass.eye, pass.camera.z)), entry, static_cast<uint16_t>(i)};
+        key[i] = {DepthKey(math_Dot(particles_[i].position - pass.eye, pass.camera.z)), entry,
+                  static_cast<uint16_t>(i)};
 }
 
 // --- Groups
@@ -72,7 +73,8 @@ void ParticleOrder::Group(QuadPass& pass, std::span<Entry> entries, int axis, in
 
 void ParticleOrder::DrawGroup(QuadPass& pass, std::span<const Entry> entries) {
     keys_.clear();
-    for (size_t i = 0; i < entries.size(); ++i) entries[i].system->WriteDepthKeys(pass, static_cast<uint16_t>(i), &keys_);
+    for (size_t i = 0; i < entries.size(); ++i)
+        entries[i].system->WriteDepthKeys(pass, static_cast<uint16_t>(i), &keys_);
     SortKeys();
     for (size_t first = 0, end = 0; first < keys_.size(); first = end) {
         uint16_t entry = keys_[first].entry;

@@ -11,8 +11,8 @@ struct Particle {
     Vec3 position;
     float life_left = 0;
     Vec3 velocity;
-    float life_position = 0;   // 0 at birth, 256 at the end of the life that it was born with
-    float life_rate = 0;       // of the position, a second
+    float life_position = 0;     // 0 at birth, 256 at the end of the life that it was born with
+    float life_rate = 0;         // of the position, a second
     float angle = 0, spin = 0;   // of the quad in its plane
     float size = 0;
     uint32_t color = 0;
@@ -35,9 +35,7 @@ inline int ptl_ToInt(float value) {
 }
 
 // Curves start over after their end; before their beginning they give the first entry.
-inline int ptl_CurveIndex(float lifePosition) {
-    return lifePosition > 0 ? ptl_ToInt(lifePosition) % CURVE_ENTRIES : 0;
-}
+inline int ptl_CurveIndex(float lifePosition) { return lifePosition > 0 ? ptl_ToInt(lifePosition) % CURVE_ENTRIES : 0; }
 
 struct ParticleAppearance {
     uint32_t color;

@@ -32,7 +32,8 @@ bool _ParticleSuperSystem::SpawnParticle(const ParticleBirth& birth) {
     extras.yaw_speed = chance.Around(def.yaw_rot * RandomSign(), def.yaw_rot_adj);
     extras.pitch = def.orientation.y + chance.Share() * def.orientationadj.y;
     extras.pitch_speed = chance.Around(def.pitch_rot * RandomSign(), def.pitch_rot_adj);
-    extras.orbital_speed = chance.Around(def.orbitalspeed * RandomSign(), def.orbitalspeed_adj) * PTL_RADIANS_PER_DEGREE;
+    extras.orbital_speed =
+        chance.Around(def.orbitalspeed * RandomSign(), def.orbitalspeed_adj) * PTL_RADIANS_PER_DEGREE;
     if (Has(PTL_FOCALWIND)) p.wash = FindWash(p.position);
 
     if (birth.parent && Has(PTL_CONTROLEDALLIGNMENT) && Has(PTL_YAWANDPITCH)) {

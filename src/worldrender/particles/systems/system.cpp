@@ -187,7 +187,7 @@ static float IntervalAt(float interval, const ParticleFunc& rateCurve, float lif
 }
 
 void _ParticleSystem::SpawnBurst(ParticleBirth birth, int* allowed) {
-    for (int i = 0; i < params_.emit_burst && *allowed > 0; ++i, --*allowed) {
+    for (int i = 0; i<params_.emit_burst&& * allowed> 0; ++i, --*allowed) {
         birth.distribute = i > 0 && Has(PTL_BURSTDISTRIBUTE);
         SpawnParticle(birth);
     }
@@ -223,7 +223,8 @@ void _ParticleSystem::EmitChildren(size_t index, float dt, int* allowed) {
     }
     const Particle& p = particles_[index];
     const ParticleParams& child = child_->params_;
-    ParticleBirth birth{.position = p.position, .axis = p.velocity, .overdue = dt, .parent = this, .parent_index = index};
+    ParticleBirth birth{
+        .position = p.position, .axis = p.velocity, .overdue = dt, .parent = this, .parent_index = index};
     do {
         birth.overdue -= emission.countdown;
         emission.countdown = IntervalAt(emission.interval, child.emit_rate_func, p.life_position);

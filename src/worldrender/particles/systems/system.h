@@ -144,7 +144,7 @@ private:
     float life_ = 0, life_spread_ = 0;
     float largest_size_ = 0;   // that any of its particles has had or will have
 
-    float life_position_ = 0, life_rate_ = 0;   // the emitter's own, as a particle's
+    float life_position_ = 0, life_rate_ = 0;                    // the emitter's own, as a particle's
     float interval_ = 0, next_emission_ = 0, accumulator_ = 0;   // seconds
     int remaining_ = 0;
     int peak_ = 0;
