@@ -37,7 +37,7 @@ TEST_F(ParticleQuads, CloudsThatMeetAreSortedAsOneAndOthersEachForItself) {
 }
 
 TEST_F(ParticleQuads, DensityThinsAndALongRunIsDrawnInPieces) {
-    Start(ONCE + "emit_burst = 25000;");
+    Start(ONCE + "emit_burst = 25000;|emit_maxoverride = 25000;");
     test_TickParticles(1);
     Draw();
     pass.Flush();

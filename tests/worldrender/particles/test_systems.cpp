@@ -95,7 +95,7 @@ TEST_F(ParticleSystems, ShapesLeaveTheirInsideEmpty) {
         for (const Particle& p : test_System(effect).Particles()) {
             Vec3 v = p.position;
             float reach = shape == EMIT_BOX ? 2 * std::max({std::abs(v.x), std::abs(v.y), std::abs(v.z)})
-                                            : math_Length({v.x, shape == EMIT_RING ? 0 : v.y, v.z});
+                                            : math_Length(Vec3{v.x, shape == EMIT_RING ? 0 : v.y, v.z});
             ASSERT_NEAR(reach, 3.5f, 0.501f) << shape;
         }
     }

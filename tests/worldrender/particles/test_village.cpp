@@ -152,14 +152,15 @@ TEST_F(Village, AGuardsBeamRunsEightMetresOrToTheWall) {
     PersonDcb* guard = nullptr;
     for (PersonDcb& person : dcb_People())
         if (person.ssn == 10) guard = &person;
-    auto beamFrom = [&](float ahead) {
-        game.PlaceAt(200, ahead, -2, 180);
+    auto beamFromHere = [&] {
         guard->pose = guard->previous = game.player->pose;
         guard->body_yaw = guard->pose.yaw;
         return render_GetLaserBeam(*guard);
     };
-    EXPECT_EQ(beamFrom(14).size(), 32u);
-    std::vector<TrailPoint> beam = beamFrom(4.8f);
+    game.Place(20, -70, 0);
+    EXPECT_EQ(beamFromHere().size(), 32u);
+    game.PlaceAt(200, 4.8f, -2, 180);
+    std::vector<TrailPoint> beam = beamFromHere();
     ASSERT_GT(beam.size(), 3u);
     FixedMatrix toHouse;
     FixedVec end;
@@ -201,7 +202,8 @@ TEST_F(Village, SmokeIsDrawnInOrderAndOverTheWater) {
     test_LookAt(game, sea + test_Metres(5, 0, 3), sea);
     EXPECT_TRUE(IsBlue(Middle(game.Draw())));
 
-    test_Define(test_Emitter("huge", "age = 99;|scale = 60;"));   // its centre is behind the camera's right edge
+    test_Define(test_Emitter(
+        "huge", "age = 99;|scale = 60;|graphic1 = \"\";"));   // its centre is behind the camera's right edge
     test_Spawn("huge", sea + test_Metres(2, 20, 0));
     Picture before = game.Draw();
     game.Play(1);

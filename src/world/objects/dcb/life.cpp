@@ -130,13 +130,7 @@ static std::string_view GetFaceFile(const DCB* object) {
     return object->item->face;
 }
 
-// A powerup's idle effect comes and goes with it; an aircraft starts its own.
-static bool StartsItsOwnEffect(const ItemDef& item) {
-    constexpr int HELICOPTER = 3, PLANE = 4;   // unit types
-    return (item.attrib & ITEM_POWERUP) || item.unit_type == HELICOPTER || item.unit_type == PLANE;
-}
-
-void mission_SetupObject(DCB* object) {
+static void SetupWithoutEffect(DCB* object) {
     ItemDef* item = object->item;
     if (!item) return;
     if (item->attrib & ITEM_NO_TARGET) object->flags |= DCB_NO_TARGET;
@@ -181,13 +175,25 @@ void mission_SetupObject(DCB* object) {
         object->face = face_AttachToObject(object, GetFaceFile(object));
     attach_CreateObjectLights(object);
     if (vehicle && (item->attrib & ITEM_EWEAP)) wpn_SetupGun(vehicle);
-    if (!StartsItsOwnEffect(*item)) dcb_StartDefParticles(object);
+}
+
+// A powerup's idle effect comes and goes with it, and an aircraft starts its own.
+static void StartIdleEffect(DCB* object) {
+    constexpr int HELICOPTER = 3, PLANE = 4;   // unit types
+    const ItemDef* item = object->item;
+    if (!item || (item->attrib & ITEM_POWERUP) || item->unit_type == HELICOPTER || item->unit_type == PLANE) return;
+    if (!ptl_IsEffectLive(object->effect)) dcb_StartDefParticles(object);
+}
+
+void mission_SetupObject(DCB* object) {
+    SetupWithoutEffect(object);
+    StartIdleEffect(object);
 }
 
 template <typename Pool> static void SetupPool(const Pool& pool) {
     for (DCB& object : pool)
         if (object.item) {
-            mission_SetupObject(&object);
+            SetupWithoutEffect(&object);
             ++object.item->instances;
         }
 }
@@ -208,6 +214,8 @@ void mission_SetupAllObjects() {
     sim_ResetProximity();
     InitialisePool(dcb_Moving());
     InitialisePool(dcb_People());
+    for (int pool = 0; pool < POOLS; ++pool)   // only now can an effect find the room that it is in
+        for (int i = 0; i < dcb_GetCount(pool); ++i) StartIdleEffect(dcb_GetObject(pool, i));
 }
 
 // --- End
