@@ -226,16 +226,11 @@ static bool ActWithoutRound(const FireOrder& order, const AmmoDef& ammo) {
     return true;
 }
 
-static Angle ZeroElevationOf(const DCB* owner, int step) {
-    const WeaponDef* weapon = owner->weapon ? owner->weapon->weapon : nullptr;
-    return weapon && step < ZERO_STEPS ? weapon->zero_table[static_cast<size_t>(step)] : 0;
-}
-
 int rounds_Fire(const FireOrder& order) {
     const AmmoDef& ammo = *ammo_GetDef(order.ammo);
     DCB* owner = order.owner;
     if (int step = static_cast<int>(order.aim_flags & AIM_ZERO_STEP); step && owner)
-        order.muzzle->pitch += ZeroElevationOf(owner, step);
+        order.muzzle->pitch += wpn_GetZeroElevation(owner->weapon_id, step);
     bool tracer = IsTracer(owner, ammo);
     if (ActWithoutRound(order, ammo)) return ROUND_NONE;
     if (ammo.flags & AMMO_CLAYMORE) return rounds_FireClaymore(*order.muzzle, owner, order.ammo, order.weapon_stat);

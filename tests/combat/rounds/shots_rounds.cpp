@@ -33,6 +33,7 @@ static Picture Look(PlayedGame& game, FixedVec from, FixedVec at) {
     game_Options.showGun = 0;
     cam_View.free = true;
     cam_View.pose = {from, math_FixedAtan2(way.y, way.x), math_FixedAtan2(way.z, math_Length2D(way.x, way.y))};
+    for (int i = 0; i < 2; ++i) game.Draw();   // shadows take turns
     return game.Draw();
 }
 
