@@ -9,6 +9,7 @@
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/mission/airecord.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/soldier/person.h"
 #include "world/sim/soldier/soldier.h"
@@ -42,6 +43,7 @@ static void Die(PersonDcb* person) {
     if (!person->killer) person->killer = person->last_attacker;
     StartFall(person);
     person->control = 0;
+    if (person->ai) person->ai->target = nullptr;
     if (!game_Rules.host) return;
     dcb_ServerDismount(person);
     player_DropWeapon(person);   // the local one; the others ask for themselves
