@@ -3,6 +3,7 @@
 #include "game/actions/actions.h"
 #include "gfx/ghw/device/device.h"
 #include "shell/loop/gameloop.h"
+#include "support/frametime.h"
 #include "support/game.h"
 #include "support/gpu/muted_gpu.h"
 #include <algorithm>
@@ -28,14 +29,6 @@ constexpr Scene shore{[](PlayedGame& game) { game.Place(-178, -140, 55, -4); }};
 constexpr Scene room{[](PlayedGame& game) { game.PlaceAt(200, -1.9f, -2.4f, 40); }};
 constexpr Scene night{[](PlayedGame& game) { game.SetHour(23), game.Place(-44, -44, 70); }};
 constexpr Scene run{[](PlayedGame& game) { game.Place(-75, -60, 40); }, true};   // new ground and plants on the way
-
-double DrawMilliseconds() {
-    auto start = std::chrono::steady_clock::now();
-    Sniper_Draw();
-    Ghw::IssueGpuFence();
-    while (!Ghw::WaitForGpu()) std::this_thread::yield();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
 
 void GameFrame(benchmark::State& state, Scene scene, bool drawing) {
     std::optional<MutedGpu> muted;

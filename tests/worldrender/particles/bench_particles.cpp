@@ -1,12 +1,9 @@
 // The particles' share of a tick and of a frame.
-#include "gfx/ghw/frame/scene.h"
 #include "scenes.h"
-#include "shell/loop/gameloop.h"
+#include "support/frametime.h"
 #include "worldrender/particles/draw/order.h"
 #include "worldrender/particles/draw/quads.h"
 #include <benchmark/benchmark.h>
-#include <chrono>
-#include <thread>
 
 static int CountParticles() {
     int count = 0;
@@ -49,14 +46,6 @@ static void ParticlesSortAndBuild(benchmark::State& state) {
     ptl_Shutdown();
 }
 BENCHMARK(ParticlesSortAndBuild)->Unit(benchmark::kMillisecond);
-
-static double DrawMilliseconds() {
-    auto start = std::chrono::steady_clock::now();
-    Sniper_Draw();
-    Ghw::IssueGpuFence();
-    while (!Ghw::WaitForGpu()) std::this_thread::yield();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
 
 // The same frame with and without them, in turns; the median of the differences, so that a busy machine counts little.
 static void ParticlesOfTheVillage(benchmark::State& state, float metresFromTheFire) {
