@@ -75,9 +75,9 @@ SHOT(arms_firing) {
 SHOT(arms_gun) {
     Sheet s(3, 2);
     if (!s.game.ok) return s.Take();
-    s.game.Place(-150, -104, 62, -14);
+    s.game.Place(-149, -104, 55, -14);
     s.After(10);
-    s.game.Place(-140, -94, 100, -28);
+    s.game.Place(-139, -97, 112, -24);
     s.After(10);
     s.game.StandBehind(ArmedGame::Find(HEAVY_GUN));
     s.game.player->pose.pitch = -0x10000000;
