@@ -1,12 +1,13 @@
 #!/usr/bin/env bash
-# build.sh play|check TARGET...: configures the build on its first use, then builds what changed.
+# build.sh play|check|threads TARGET...: configures the build on its first use, then builds what changed.
 # On a terminal one line shows the progress, else it is quiet unless something goes wrong; the whole output is in
 # build/KIND.log. CMAKE_BUILD_PARALLEL_LEVEL limits the compilers that run at once.
 set -euo pipefail
 cd "$(dirname "$0")/.."
 kind=$1; shift
-strict=OFF; type=Release
-[ "$kind" = check ] && strict=ON && type=None
+strict=OFF; type=Release; sanitizers=address,undefined
+[ "$kind" != play ] && strict=ON && type=None
+[ "$kind" = threads ] && sanitizers=thread
 mkdir -p build
 log=build/$kind.log
 # Two builds at once would write the same files.
@@ -27,7 +28,7 @@ show_progress() {
 
 build() {
     [ -f "build/$kind/build.ninja" ] ||
-        cmake -S . -B "build/$kind" -G Ninja -DCMAKE_BUILD_TYPE=$type -DSTRICT=$strict || return
+        cmake -S . -B "build/$kind" -G Ninja -DCMAKE_BUILD_TYPE=$type -DSTRICT=$strict -DSANITIZERS=$sanitizers || return
     # For editors. The checked build's list wins: it is the stricter one.
     [ "$kind" != check ] && [ -e compile_commands.json ] || ln -sfn "build/$kind/compile_commands.json" .
     cmake --build "build/$kind" --target "$@"

@@ -7,6 +7,8 @@
 #include "core/system/system.h"
 #include "game/ticks.h"
 #include "support/game.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/sim/view/camera.h"
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -99,6 +101,7 @@ Recording SoundRecorder::Frame() {
 }
 
 Recording SoundRecorder::Play(PlayedGame& game, int ticks, std::initializer_list<int> commands) {
+    if (!cam_View.target) cam_SetTarget(game.player, CAMERA_EYES);   // as the first frame that is drawn would
     Recording all;
     for (int i = 0; i < ticks; ++i) {
         game.Play(1, commands);

@@ -1,0 +1,321 @@
+// What is heard in the running game.
+#include "audio/banks/bank.h"
+#include "audio/mixer/reverb.h"
+#include "audio/music/script/script.h"
+#include "audio/stage.h"
+#include "audio/voices/radio.h"
+#include "audio/voices/voices.h"
+#include "game/game.h"
+#include "game/input/recording.h"
+#include "game/state.h"
+#include "shell/loop/gameloop.h"
+#include "support/support.h"
+#include "world/env/environment.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/mission/airecord.h"
+#include "world/objects/mission/tables.h"
+#include "world/objects/rules.h"
+#include <filesystem>
+#include <gtest/gtest.h>
+
+static Recording HearTone(Stage& stage, FixedVec at) {
+    snd_StopAll();
+    snd_Play3DAt(snd_FindSound("TONE"), at);
+    return stage.recorder.Take(0.15).Part(0.05, 0.15);
+}
+
+static void RemoveGuards(const PlayedGame& game) {
+    for (PersonDcb& person : dcb_People())
+        if (person.item_index && &person != game.player) dcb_KillObject(&person);
+}
+
+TEST(Heard, AWalkInItsOrderAndTheSameWithoutSound) {
+    FixedPose end;
+    {
+        ProblemLog problems;
+        Stage stage;
+        RemoveGuards(stage.game);
+        std::filesystem::remove("fqrc000.rcf");
+        rec_StartRecording();
+        std::vector<std::string> order;
+        int peak = 0;
+        std::string steps;
+        WalkToTheHouse(stage.game, [&](std::initializer_list<int> commands) {
+            peak = std::max(peak, stage.recorder.Play(stage.game, 1, commands).Peak());
+            for (const char* set : {"LPSURF", "STEP_GROUND_L", "RIFLE_FIRE", "RIFLE_RELOAD", "FALL_ALIVE", "DOOR_OPEN"})
+                if (test_IsSounding(set) && !std::ranges::count(order, set)) order.push_back(set);
+            for (std::string foot : {"L", "R"})
+                if (std::exchange(snd_FindSound("STEP_GROUND_" + foot)->last_played_ms, 0)) steps += foot;
+        });
+        EXPECT_EQ(order, (std::vector<std::string>{"LPSURF", "STEP_GROUND_L", "RIFLE_FIRE", "RIFLE_RELOAD",
+                                                   "FALL_ALIVE", "DOOR_OPEN"}));
+        EXPECT_NE(steps.find("LRLRLRLRLRLRLRLRLRLR"), std::string::npos) << steps;
+        EXPECT_LT(peak, 32767);
+        EXPECT_TRUE(problems.Lines().empty()) << problems.Lines()[0];
+        end = stage.game.player->pose;
+        rec_Close();
+    }
+    PlayedGame silent("island.bms", 0, 0);
+    ASSERT_FALSE(snd_IsRunning());
+    RemoveGuards(silent);
+    rec_StartPlayback("fqrc000.rcf");
+    while (!rec_HasEnded() && game_TickCount < 10000) silent.Play(1);
+    EXPECT_TRUE(silent.player->pose == end);
+    game_Start = {};
+    state_Run(nullptr);   // the menu that the mission's end has queued is nothing to the next test
+}
+
+TEST(Heard, AShotBeginsInTheFirstRenderAfterItsTickAlsoAfterARestart) {
+    GameSettings settings;
+    settings.music_volume = 0;
+    Stage stage(settings);
+    for (int life = 0; life < 2; ++life) {
+        stage.game.Play(100);   // no frames, so no loops
+        snd_StopAll();
+        stage.recorder.Take(0.1);
+        int loaded = stage.game.player->weapon->loaded;
+        inp_QueueAction(ACTION_FIRE, 0, INPUT_MOUSE);
+        for (int i = 0; i < 10 && stage.game.player->weapon->loaded == loaded; ++i) {
+            ASSERT_EQ(stage.recorder.Take(0.016).Peak(), 0);
+            stage.game.Play(1);
+        }
+        inp_QueueAction(ACTION_FIRE, 0, INPUT_RELEASED);
+        EXPECT_GT(stage.recorder.Take(0.008).Peak(), 1000);
+        stage.game.Play(2);
+        Sniper_Restart();
+        cam_SetTarget(stage.game.player = player_Local, CAMERA_EYES);
+    }
+}
+
+TEST(Heard, WithEffectsAndDialogueAtZeroOnlyMusicIsLeft) {
+    for (int music : {0, 192}) {
+        GameSettings settings;
+        settings.SFXLevel = settings.DialogueLevel = 0;
+        settings.music_volume = music;
+        Stage stage(settings);
+        radio_PlaySet(snd_FindVoiceLine(nullptr, VOICE_RECRUIT), stage.game.player);
+        EXPECT_EQ(stage.recorder.Play(stage.game, 130, {ACTION_FORWARD}).Peak() > 0, music > 0);
+    }
+}
+
+TEST(Heard, Direction) {
+    Stage stage;
+    stage.Empty();
+    auto lead = [](const Recording& r) { return r.Level(0) - r.Level(1); };
+    double ahead = lead(HearTone(stage, InSky(10))), left = lead(HearTone(stage, InSky(0, 10)));
+    double behind = HearTone(stage, InSky(-10)).Correlation(0, 1);
+    snd_SetListener({SKY, INT32_MIN});
+    double turned = lead(HearTone(stage, InSky(0, 10)));
+    EXPECT_NEAR(ahead, 0, 1);
+    EXPECT_GT(left, 8);
+    EXPECT_LT(turned, -8);
+    EXPECT_LT(behind, -0.95);
+    std::printf("left over right: ahead %.1f dB, left %.1f, turned round %.1f; correlation behind %.3f\n", ahead, left,
+                turned, behind);
+
+    // A sound follows its owner while it plays.
+    DCB* truck = stage.Vehicle("truck");
+    truck->pose.position = InSky(0, 10);
+    snd_StopAll();
+    snd_Play3D(snd_FindSound("TONE"), truck->pose.position, truck);
+    truck->pose.position = InSky(0, -10);
+    EXPECT_GT(lead(stage.Loops(9, [](int) {}).Part(0.05, 1)), 8);
+}
+
+// By hand: a tone at half scale from ahead has -16.7 dB at volume 255, and falls by 40 log (volume / 255). The volume
+// is 190 (1 - d / 400)², where d is the distance and an eighth of it, at most 10 m; behind a wall 15 m and half of it.
+TEST(Heard, LevelsAreThoseWorkedOutByHand) {
+    Stage stage;
+    stage.Empty();
+    auto expect = [&](FixedVec at, double decibels) {
+        double level = HearTone(stage, at).LevelAt(1000);
+        EXPECT_NEAR(level, decibels, 1);
+        std::printf("%.0f m: %.1f dB, by hand %.1f\n", math_ToFloat(snd_DistanceTo(at)), level, decibels);
+    };
+    for (auto [metres, decibels] : {std::pair{10, -22.8}, {50, -27.1}, {100, -33.2}, {200, -48.0}, {300, -74.8}})
+        expect(InSky(metres), decibels);
+
+    FixedVec house = stage.game.FindStatic(HOUSE_SSN)->pose.position + FixedVec{0, 0, 2 * FIXED_ONE},
+             eight{8 * FIXED_ONE, 0, 0};
+    stage.game.PlaceAt(HOUSE_SSN, 5, 0, 0);
+    stage.game.Play(20);
+    snd_SetListener({house - eight});
+    expect(house + eight, -25.5);
+
+    FixedVec sea{-900 * FIXED_ONE, -900 * FIXED_ONE, envState.waterLevel - FIXED_ONE};
+    snd_SetListener({sea});
+    expect(sea + FixedVec{10 * FIXED_ONE, 0, 0}, -35.0);
+}
+
+TEST(Heard, SoundTravelsAndThePlayersOwnTakeTurns) {
+    Stage stage;
+    stage.Empty();
+    for (auto [metres, late] : {std::pair{29.9, 0}, {30.0, 1}, {330.0, 15}}) {
+        snd_StopAll();
+        snd_Play3DDelayed(snd_FindSound("TONE"), InSky(metres), nullptr);
+        int ticks = 0;
+        for (; ticks < 99 && !test_IsSounding("TONE"); ++ticks) snd_TickDelayed();
+        EXPECT_EQ(ticks, late) << metres;
+    }
+    stage.game.Play(187);
+    for (const char* set : {"T0", "T1"}) snd_PlayerMoveSound(stage.game.player, snd_FindSound(set));
+    EXPECT_TRUE(test_IsSounding("T0"));
+    stage.game.Play(125);
+    EXPECT_FALSE(test_IsSounding("T1"));
+    stage.game.Play(1);
+    EXPECT_TRUE(test_IsSounding("T1"));
+}
+
+TEST(Heard, OfTwelveLoopsTheEightLoudest) {
+    Stage stage;
+    stage.Empty();
+    auto sounding = [&](int asked) {
+        Recording heard =
+            stage
+                .Loops(12,
+                       [&](int) {
+                           for (int i = asked - 1; i >= 0; --i) {   // the farthest takes the first slot
+                               DCB* owner = &dcb_Static()[static_cast<size_t>(20 + i)];
+                               if (owner->item_index)
+                                   snd_LoopObjectSound(owner, snd_FindSound("T" + std::to_string(i)),
+                                                       InSky(100 + 8 * i), /*key=*/32 + i, 20, LOOP_PITCH_UNCHANGED,
+                                                       LOOP_VOLUME_FULL, nullptr, 0);
+                           }
+                       })
+                .Part(0.06, 1);
+        std::string tones;
+        for (int i = 0; i < 12; ++i) tones += heard.LevelAt(ToneHertz(i)) > -55 ? '#' : '.';
+        return tones;
+    };
+    EXPECT_EQ(sounding(12), "########....");
+    dcb_KillObject(&dcb_Static()[22]);
+    EXPECT_EQ(sounding(12), "##.######...");
+    EXPECT_EQ(sounding(2), "##.######...") << "within their hold";
+    sounding(2);
+    EXPECT_EQ(sounding(2), "##..........");
+}
+
+TEST(Heard, APassingSourceFallsInPitchAndSoDoesOneThatIsLeftBehind) {
+    Stage stage;
+    stage.Empty();
+    Recording heard = stage.Passing();
+    EXPECT_NEAR(heard.Part(0.1, 0.3).Hertz(0), 1089, 4);
+    EXPECT_NEAR(heard.Part(2.7, 2.9).Hertz(1), 911, 4);
+
+    stage.game.Play(60, {ACTION_FORWARD});
+    EXPECT_EQ(snd_Listener.velocity.x, stage.game.player->pose.position.x - stage.game.player->previous.position.x);
+    EXPECT_NE(snd_Listener.velocity.x, 0);
+    snd_TickListener({snd_Listener.position + FixedVec{0, 0, 2 * FIXED_ONE}});
+    EXPECT_EQ(snd_Listener.velocity, FixedVec{}) << "a jump";
+}
+
+static uint32_t LoopPitch(const char* set) {
+    for (int channel = CHANNEL_FIRST_LOOP; channel < CHANNEL_FIRST_POOL; ++channel) {
+        AudioChannelRequest live = aud_GetLiveRequest(channel);
+        if (live.sample && live.sample == snd_FindSound(set)->layers[0].members[0].entry->sample) return live.pitch;
+    }
+    return 0;
+}
+
+TEST(Heard, EnginesHaveGearsAndRotorsCrossFade) {
+    Stage stage;
+    stage.Empty();
+    DCB* truck = stage.Vehicle("truck");
+    auto pitchAt = [&](Fixed speed, Fixed top = 18000) {
+        snd_StopAllLoops();
+        stage.Loops(1, [&](int) { snd_UpdateVehicleSounds(truck, speed, top, 0, top, false, 0); });
+        return LoopPitch("LPTRUCK_DRIVE") / 65536.0;
+    };
+    for (auto [speed, pitch] : {std::pair{0, 0.0},
+                                {3000, 1.3},
+                                {5999, 1.7},
+                                {6000, 0.825},
+                                {9000, 1.228},
+                                {12000, 0.75},
+                                {18000, 1.7},
+                                {-9000, 1.1}})
+        EXPECT_NEAR(pitchAt(speed), pitch, 0.002) << speed;
+    EXPECT_GT(pitchAt(300, 2), 0) << "gears without a span";
+
+    DCB* rotor = stage.Vehicle("helicopter");
+    auto loopsAt = [&](int percent, int full = 100) {
+        snd_StopAllLoops();
+        stage.Loops(1, [&](int) { snd_UpdateEngine(rotor, percent, full, 0); });
+        return std::pair(LoopPitch("LPHELO_TURBINE") != 0, LoopPitch("LPHELO_ROTOR") != 0);
+    };
+    EXPECT_EQ(loopsAt(30), std::pair(true, false));
+    EXPECT_EQ(loopsAt(70), std::pair(true, true));
+    EXPECT_EQ(loopsAt(100), std::pair(false, true));
+    EXPECT_EQ(loopsAt(50, 0), std::pair(false, false));
+    int32_t volume = 0;
+    snd_Ramp(&volume, 26214, 0, 32750, 0, 65535);
+    EXPECT_EQ(volume, 52456);
+}
+
+TEST(Heard, ASecondRadioVoicePlaysBesideTheFirst) {
+    Stage stage;
+    stage.Empty();
+    DCB* speaker = stage.Vehicle("truck");
+    EXPECT_EQ(radio_PlaySet(snd_FindSound("T0"), speaker), 1);
+    EXPECT_EQ(radio_PlaySet(snd_FindSound("T4"), speaker), 0);
+    EXPECT_EQ(radio_PlayFile(snd_FindSound("T5"), speaker), 0);
+    Recording both = stage.recorder.Take(0.1);
+    EXPECT_GT(std::min(both.LevelAt(ToneHertz(0)), both.LevelAt(ToneHertz(4))), -26);
+    dcb_KillObject(speaker);
+    radio_Update();
+    EXPECT_FALSE(test_IsSounding("T0"));
+
+    EXPECT_EQ(radio_PlayOwnFile("T7.wav"), 0);
+    EXPECT_GT(stage.recorder.Take(1.1).LevelAt(ToneHertz(7)), -26);
+    radio_Update();
+    EXPECT_EQ(radio_State.own_sample, nullptr);
+}
+
+TEST(Heard, StancesDeathThunderAndEveryVoiceLine) {
+    Stage stage;
+    stage.game.Play(5);
+    stage.game.Press(ACTION_CROUCH);
+    stage.game.Play(2);
+    EXPECT_TRUE(test_IsSounding("TO_CROUCH"));
+    envState.farStrikeTicks = 1;
+    mission_Header.reverb = 7;
+    stage.game.Play(1);
+    EXPECT_TRUE(test_IsSounding("THUNDER"));
+    EXPECT_EQ(aud_GetReverbPreset(), 7);
+
+    for (uint8_t voice = 0; voice <= 12; ++voice)
+        for (int line = 0; line < VOICE_LINES; ++line) {
+            stage.game.player->voice = voice;
+            EXPECT_NE(snd_FindVoiceLine(stage.game.player, line), nullptr) << +voice << " " << line;
+        }
+    stage.game.player->voice = 9;
+    mission_Header.health_change = static_cast<uint16_t>(-1000);
+    stage.game.Play(70);
+    EXPECT_TRUE(test_IsSounding("BM6_DEATH"));
+    EXPECT_EQ(Music_GetVar(7), 0);
+}
+
+TEST(Heard, MusicFollowsTheDanger) {
+    constexpr uint32_t FIRST_TENSE = 6, FIRST_FIGHT = 8, WON = 10;
+    Stage stage;
+    stage.game.player->invulnerable = 1 << 30;
+    auto playUntil = [&](uint32_t from, uint32_t to, int seconds) {
+        for (int i = 0; i < seconds * 62; ++i) {
+            stage.recorder.Play(stage.game, 1);
+            if (Music_GetSegment() >= from && Music_GetSegment() < to) return true;
+        }
+        return false;
+    };
+    EXPECT_FALSE(playUntil(FIRST_TENSE, 99, 4));
+    const DCB* guard = dcb_FindBySsn(10);
+    FixedVec before = math_PointAhead(guard->pose, 7 * FIXED_ONE);
+    stage.game.Place(math_ToFloat(before.x), math_ToFloat(before.y), 0);
+    EXPECT_TRUE(playUntil(FIRST_FIGHT, WON, 12));
+    stage.game.Place(-150, -104, 0);
+    RemoveGuards(stage.game);
+    EXPECT_TRUE(playUntil(0, FIRST_TENSE, 15));
+    Music_PostEvent(MUSIC_EVENT_WON);
+    EXPECT_EQ(Music_GetSegment(), WON);
+    stage.recorder.Play(stage.game, 8 * 62);
+    EXPECT_EQ(aud_GetLiveRequest(CHANNEL_MUSIC_LEFT).sample, nullptr);
+}
