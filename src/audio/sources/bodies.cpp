@@ -46,7 +46,10 @@ int StepSlot(const PersonDcb& person, bool left) {
 }
 
 void HearSteps(PersonDcb* person, Body* body) {
-    const std::vector<uint32_t>* events = person->body_channel ? person->body_channel->player.events : nullptr;
+    if (!person->body_channel) return;
+    const BonePlayer& player = person->body_channel->player;
+    const std::vector<uint32_t>* events =
+        bone_GetEventRecord(player.pending.animation ? player.pending : player.current);
     bool fresh = events && events != body->events;
     body->events = events;
     body->step_wait = std::max(body->step_wait - 1, 0);
