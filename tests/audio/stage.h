@@ -91,6 +91,8 @@ inline void WalkToTheHouse(PlayedGame& game, const std::function<void(std::initi
             FixedVec way = goal - game.player->pose.position;
             if (math_Length2D(way.x, way.y) < FIXED_ONE / 3) return;
             Angle off = math_FixedAtan2(way.y, way.x) - game.player->pose.yaw;
+            bool blocked = game.player->moving_ticks > 30 && math_Length(game.player->velocity) < FIXED_ONE / 50;
+            if (blocked) hold(50, {ACTION_STRAFE_RIGHT});
             int turn = off > 0 ? ACTION_TURN_LEFT : ACTION_TURN_RIGHT;
             if (std::abs(int64_t{off}) < 0x2000000)
                 tick({ACTION_FORWARD});

@@ -307,6 +307,7 @@ TEST(Heard, MusicFollowsTheDanger) {
         return false;
     };
     EXPECT_FALSE(playUntil(FIRST_TENSE, 99, 4));
+    stage.game.EndTruce();
     const DCB* guard = dcb_FindBySsn(10);
     FixedVec before = math_PointAhead(guard->pose, 7 * FIXED_ONE);
     stage.game.Place(math_ToFloat(before.x), math_ToFloat(before.y), 0);

@@ -43,6 +43,7 @@ static void FindNearestSoldier(int32_t* words) {
     for (const PersonDcb& person : dcb_People()) {
         if (!person.item_index || !person.ai || &person == player_Local || person.flags & (DCB_DEAD | DCB_HIDDEN))
             continue;
+        if (person.team && person.team == player_Local->team) continue;   // a comrade is no danger
         Fixed distance = math_Length(person.pose.position - player_Local->pose.position);
         if (distance >= nearest) continue;
         nearest = distance;

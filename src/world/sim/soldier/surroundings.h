@@ -9,7 +9,7 @@ enum MusicWord {
     MUSIC_STANDING_ON = 2,   // of the item that the player stands on
     MUSIC_ZONE_5 = 3,
     MUSIC_ZONE_6 = 4,
-    MUSIC_SOLDIER_NEAR = 5,   // metres to the nearest computer soldier, and one; 0 without one
+    MUSIC_SOLDIER_NEAR = 5,   // metres to the nearest hostile soldier, and one; 0 without one
     MUSIC_HUNTED = 6,         // 1: that soldier is after the player
     MUSIC_HEALTH = 7,         // percent
     MUSIC_GAME_OVER = 8,
