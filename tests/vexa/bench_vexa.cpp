@@ -1,4 +1,5 @@
 #include "programs.h"
+#include "vexa/service/ping.h"
 #include <benchmark/benchmark.h>
 #include <ctime>
 
@@ -26,3 +27,12 @@ static void ReliableMessages(benchmark::State& state) {
     state.counters["messages"] = benchmark::Counter(sent, benchmark::Counter::kIsRate);
 }
 BENCHMARK(ReliableMessages)->ArgName("packet")->Arg(1300)->Arg(16384)->MeasureProcessCPUTime();
+
+// Filling the ping list, as the server browser does with every listed server.
+static void PingTargets(benchmark::State& state) {
+    for (auto _ : state) {
+        VexaPingManager pings;
+        for (int i = 0; i < state.range(0); ++i) pings.AddTarget("server" + std::to_string(i), i);
+    }
+}
+BENCHMARK(PingTargets)->Arg(1000)->Arg(2000)->Unit(benchmark::kMillisecond);

@@ -68,6 +68,28 @@ TEST_F(Discovery, SessionsAreRefreshedReplacedAndForgotten) {
     EXPECT_EQ(events, "+A game1-A game1+A game2-A game2");
 }
 
+TEST_F(Discovery, TheSessionsGoWithTheConnection) {
+    enumerator.useTargets = true;
+    enumerator.AddTarget(ADDRESS_SELF, host.Port());
+    enumerator.Start();
+    ASSERT_TRUE(Run([&] { return events == "+A game1"; }));
+    VexaNPConnection::Destroy(&client);
+    EXPECT_EQ(events, "+A game1-A game1");
+}
+
+TEST_F(Discovery, TheLocaleTravelsOnlyWhileItIsPublished) {
+    host.protocol->publishLocale = true;
+    enumerator.useTargets = true;
+    enumerator.AddTarget(ADDRESS_SELF, host.Port());
+    enumerator.Start();
+    ASSERT_TRUE(Run([&] { return events == "+A game1"; }));
+    host.protocol->session.language = "Frisian";   // a machine need not have one
+    host.protocol->publishLocale = false;
+    host.protocol->session.players = 5;
+    ASSERT_TRUE(Run([&] { return enumerator.FindSession(1)->info.players == 5; }));
+    EXPECT_EQ(enumerator.FindSession(1)->info.language, "");
+}
+
 TEST_F(Discovery, PingModeSeesEveryVersion) {
     host.protocol->identity.versions[0] = "older";
     enumerator.useTargets = true;

@@ -147,6 +147,19 @@ TEST_F(Transfers, GoSliceBySlice) {
     }
 }
 
+TEST_F(Transfers, AnAbortIsAnsweredOnce) {
+    for (auto [end, expected] : {std::pair{0, "35"}, {1, "53"}}) {
+        ends[0].transfers.Begin(9, false, Bytes(20), 10);
+        ends[1].transfers.OnTransferMessage(ByteReader(std::exchange(ends[1].mail, {})[0]));
+        ends[0].mail.clear();
+        operations.clear();
+        ends[end].transfers.Clear();
+        Exchange();
+        EXPECT_EQ(operations, expected);
+        EXPECT_EQ(ends[0].transfers.Count() + ends[1].transfers.Count(), 0u);
+    }
+}
+
 TEST_F(Transfers, APeerCannotBreakThem) {
     auto receive = [this](const Bytes& operation) { ends[1].transfers.OnTransferMessage(ByteReader(operation)); };
     auto answer = [this] { return ends[0].mail.empty() ? -1 : ends[0].mail.back()[0]; };
@@ -192,6 +205,8 @@ TEST(Bulk, TenMegabytesArriveWhole) {
 
 TEST(Stream, CutsIntoFieldsAndRepeats) {
     VexaNPDSP stream;
+    EXPECT_EQ(stream.AddMessage(4), nullptr) << "not connected";
+    stream.Open();
     VexaNPDSPOutgoingMessage* message = stream.AddMessage(4);
     EXPECT_EQ(stream.AddMessage(4), message);
     Bytes data(650, 1);
@@ -208,6 +223,7 @@ TEST(Stream, CutsIntoFieldsAndRepeats) {
     EXPECT_EQ(packets.size(), 1u);
     stream.SendPending(6001, send);
     EXPECT_EQ(packets.size(), 2u);
+    EXPECT_EQ(stream.AddPacket({1, 2}), 2u);
     stream.Clear();
     stream.SendPending(20000, send);
     EXPECT_EQ(packets.size(), 2u);

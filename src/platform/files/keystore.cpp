@@ -131,6 +131,8 @@ bool store_MakeKey(std::string_view key) {
     });
 }
 
+bool store_IsKeyPath(std::string_view key) { return !Normal(key).empty(); }
+
 bool store_DeleteKey(std::string_view key) {
     std::string path = Normal(key), below = path + '\\';
     return !path.empty() && Update([&](Keys& keys) {

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+bool store_IsKeyPath(std::string_view key);   // it names a key below a root, whether that is there or not
 bool store_HasKey(std::string_view key);
 bool store_MakeKey(std::string_view key);     // with its parents
 bool store_DeleteKey(std::string_view key);   // with what is below it; false when it is not there

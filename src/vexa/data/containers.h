@@ -2,6 +2,7 @@
 #pragma once
 #include "vexa/text/str.h"
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 template <typename T> struct VexaDynamicArray {
@@ -41,9 +42,27 @@ public:
         VexaText text;   // in any letter case; decides where the numbers are equal
         Value value;
     };
-    std::vector<Row> rows;
+    std::span<Row> rows;   // those that were added
 
-    void Add(int32_t number, VexaText text, Value value) { rows.push_back({number, text, std::move(value)}); }
+    VexaSortManager() = default;
+    VexaSortManager(const VexaSortManager&) = delete;
+    VexaSortManager& operator=(const VexaSortManager&) = delete;
+
+    // From now on it sorts in the caller's rows, and is full when they are.
+    void Attach(std::span<Row> storage) {
+        attached_ = storage;
+        rows = storage.first(0);
+    }
+    void Reset() { rows = rows.first(0); }
+    Row* Add(int32_t number, VexaText text, Value value) {   // null: full
+        size_t count = rows.size() + 1;
+        if (!attached_) own_.resize(count);
+        std::span<Row> storage = attached_.value_or(own_);
+        if (count > storage.size()) return nullptr;
+        rows = storage.first(count);
+        rows.back() = {number, text, std::move(value)};
+        return &rows.back();
+    }
     void SortAscending() { std::stable_sort(rows.begin(), rows.end(), Less); }
     void SortDescending() {
         std::stable_sort(rows.begin(), rows.end(), [](const Row& a, const Row& b) { return Less(b, a); });
@@ -53,4 +72,7 @@ private:
     static bool Less(const Row& a, const Row& b) {
         return a.number != b.number ? a.number < b.number : VexaStr::CompareNoCase(a.text, b.text) < 0;
     }
+
+    std::vector<Row> own_;
+    std::optional<std::span<Row>> attached_;
 };

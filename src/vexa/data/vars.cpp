@@ -220,7 +220,7 @@ int VexaVarManager::PackWith(std::span<uint8_t> buffer, size_t* used, bool group
         if (entry.name.size() + entry.value.size() + (groups ? 6 : 2) >=
             buffer.size() - std::min(out.Position(), buffer.size())) {
             result = -1;
-            continue;
+            break;
         }
         out.TextZ(entry.name);
         if (groups) out.I32(entry.group);

@@ -97,6 +97,21 @@ int VexaFile::Seek(int origin, int offset) {
     return position_ = static_cast<int>(std::clamp<int64_t>(from + offset, 0, INT_MAX));
 }
 
+int VexaFile::SetMemorySize(int size) {
+    if (handle_ || size < 0) return -1;
+    image_.resize(static_cast<size_t>(size));
+    image_.shrink_to_fit();
+    size_ = std::min(size_, size);
+    position_ = std::min(position_, size);
+    return 0;
+}
+
+int VexaStream::WriteHexDump(std::FILE* stream, VexaText prefix, std::span<const uint8_t> bytes, int firstOffset,
+                             int perLine, bool characters) {
+    std::string text = VexaStr::HexDumpLines(prefix, bytes, firstOffset, perLine, characters, /*hexOffsets=*/true);
+    return stream && std::fwrite(text.data(), 1, text.size(), stream) == text.size() ? 0 : -1;
+}
+
 // ---- One call each ----
 
 static int Result(bool done) { return done ? 0 : -1; }

@@ -3,6 +3,7 @@
 #pragma once
 #include "core/bytes/bytes.h"
 #include "vexa/text/str.h"
+#include <concepts>
 #include <cstdio>
 #include <memory>
 
@@ -20,13 +21,28 @@ public:
     static std::unique_ptr<VexaFile> Open(VexaText path, int flags);   // null: missing, locked or no access asked for
     ~VexaFile();
 
-    int Read(void* out, int count);            // how many there were, or -1
-    int Write(const void* bytes, int count);   // count, or -1
+    int Read(void* out, int count);                   // how many there were, or -1
+    int Write(const void* bytes, int count);          // count, or -1
+    template <std::integral T> int Read(T* value) {   // little-endian, as Write
+        uint8_t bytes[sizeof(uint64_t)]{};
+        int got = Read(bytes, sizeof *value);
+        ByteReader in(bytes, sizeof bytes);
+        uint64_t low = in.U32();
+        *value = static_cast<T>(low | uint64_t{in.U32()} << 32);
+        return got;
+    }
+    template <std::integral T> int Write(T value) {
+        ByteWriter out;
+        out.U32(static_cast<uint32_t>(value));
+        out.U32(static_cast<uint32_t>(static_cast<uint64_t>(value) >> 32));
+        return Write(out.Data().data(), sizeof value);
+    }
     int WriteText(VexaText text) { return Write(text.data(), static_cast<int>(text.size())); }
     int WriteLine(VexaText text);   // with CR LF
     int WriteHexDump(VexaText prefix, std::span<const uint8_t> bytes, int firstOffset, int perLine, bool characters);
     int ReadLine(std::string* line, int size);   // up to LF, without CR and form feed; -1: nothing left
     int Seek(int origin, int offset);            // 0 start, 1 here, 2 end; the position, or -1
+    int SetMemorySize(int size);                 // of a memory file's image; what lies beyond is lost. 0 or -1
 
     int Size() const { return size_; }
     int Position() const { return position_; }
@@ -54,3 +70,11 @@ private:
     Bytes image_;
     int size_ = 0, position_ = 0;
 };
+
+namespace VexaStream {
+
+// As VexaFile's, with offsets as "$0000001f". 0 or -1.
+int WriteHexDump(std::FILE* stream, VexaText prefix, std::span<const uint8_t> bytes, int firstOffset, int perLine,
+                 bool characters);
+
+}   // namespace VexaStream

@@ -41,7 +41,21 @@ int VexaDir::DeleteTree(VexaText path, int flags) {
     return 0;
 }
 
-int VexaDir::CountEntries(VexaText pattern) { return static_cast<int>(disk_List(pattern).size()); }
+// The ".." of the pattern's folder. False: the pattern does not match it, or there is no such folder.
+static bool MatchParent(VexaText pattern, DiskEntry* parent) {
+    size_t name = pattern.find_last_of("\\/") + 1;
+    std::string folder = name ? disk_Find(pattern.substr(0, name)) : ".";
+    if (folder.empty() || !disk_Match(pattern.substr(name), "..") || !disk_Stat(folder + "/..", parent)) return false;
+    parent->name = "..";
+    parent->hidden = false;
+    return true;
+}
+
+int VexaDir::CountEntries(VexaText pattern) {
+    DiskEntry parent;
+    int count = static_cast<int>(disk_List(pattern).size());
+    return count > 0 || MatchParent(pattern, &parent) ? count : -1;
+}
 
 std::string VexaDir::GetCurrent() {
     std::error_code error;
@@ -62,7 +76,8 @@ VexaDirDate VexaDirDate::FromFileTime(int64_t milliseconds) {
     hh_mm_ss time(moment - day);
     return {static_cast<uint8_t>(unsigned(date.day())),   static_cast<uint8_t>(unsigned(date.month())),
             static_cast<uint16_t>(int(date.year())),      static_cast<uint8_t>(time.hours().count()),
-            static_cast<uint8_t>(time.minutes().count()), static_cast<uint8_t>(time.seconds().count())};
+            static_cast<uint8_t>(time.minutes().count()), static_cast<uint8_t>(time.seconds().count()),
+            static_cast<uint8_t>(milliseconds % 1000)};
 }
 
 std::string VexaDirDate::ToText() const { return VexaDateTime{month, day, year, hour, minute, second, -1}.ToText(); }
@@ -71,7 +86,12 @@ std::vector<VexaDirEntry> VexaDirList::Create(VexaText pattern, int flags) {
     std::string folder;
     if (flags & WITH_FOLDER && VexaDir::ParentPath(pattern, &folder) == 0) folder += '\\';
     std::vector<VexaDirEntry> list;
-    for (const DiskEntry& entry : disk_List(pattern)) {
+    std::vector<DiskEntry> found = disk_List(pattern);
+    if (DiskEntry parent; (flags & WITH_PARENT) && MatchParent(pattern, &parent)) {
+        auto before = [](const DiskEntry& entry) { return VexaStr::CompareNoCase(entry.name, "..") < 0; };
+        found.insert(std::ranges::find_if_not(found, before), parent);
+    }
+    for (const DiskEntry& entry : found) {
         int attributes = (entry.folder ? VexaDirEntry::FOLDER : 0) | (entry.hidden ? VexaDirEntry::HIDDEN : 0) |
                          (entry.readOnly ? VexaDirEntry::READ_ONLY : 0);
         list.push_back({folder + entry.name, static_cast<uint32_t>(entry.size),

@@ -16,7 +16,7 @@ enum DeleteFlags {
 };
 int DeleteTree(VexaText path, int flags);   // of a link only the link goes, never what it leads to
 
-int CountEntries(VexaText pattern);
+int CountEntries(VexaText pattern);   // without "." and ".."; -1: the search finds nothing, not even those
 std::string GetCurrent();
 int SetCurrent(VexaText path);
 
@@ -26,6 +26,7 @@ struct VexaDirDate {
     uint8_t day = 0, month = 0;
     uint16_t year = 0;
     uint8_t hour = 0, minute = 0, second = 0;
+    uint8_t millisecond = 0;   // its low byte only
 
     static VexaDirDate FromFileTime(int64_t milliseconds);   // since 1970
     std::string ToText() const;                              // "Jul 03, 2004 12:05:09am"
@@ -41,7 +42,11 @@ struct VexaDirEntry {
 
 namespace VexaDirList {
 
-enum Flags { WITH_FOLDER = 1, ANY_CASE = 4 };   // the pattern's folder before each name; sorted in any letter case
+enum Flags {
+    WITH_FOLDER = 1,   // the pattern's folder before each name
+    WITH_PARENT = 2,   // ".." too, where the pattern matches it
+    ANY_CASE = 4,      // sorted in any letter case
+};
 std::vector<VexaDirEntry> Create(VexaText pattern, int flags);
 
 }   // namespace VexaDirList

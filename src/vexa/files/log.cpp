@@ -61,6 +61,16 @@ void VexaLog::Write(VexaText line) {
 
 void VexaLog::WriteRaw(VexaText text) { Put(std::string(text)); }
 
+void VexaLog::OpenFile() {
+    VexaLock lock(Mutex());
+    if (mode_ == KEEP_OPEN && !file_) file_ = Open();
+}
+
+void VexaLog::CloseFile() {
+    VexaLock lock(Mutex());
+    file_.reset();
+}
+
 void VexaLog::Flush() {
     VexaLock lock(Mutex());
     lastFlush_ = time_TickMs();

@@ -26,6 +26,8 @@ public:
     bool Enabled() const { return enabled_; }
     void Write(VexaText line);
     void WriteRaw(VexaText text);   // without time stamp and line end
+    void OpenFile();                // these two serve KEEP_OPEN, whose next write opens the file again
+    void CloseFile();
     void Flush();
     void Poll();   // every round: flushes when the interval has passed
     void Drain(VexaBuf* into);

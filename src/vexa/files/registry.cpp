@@ -12,6 +12,6 @@ int VexaReg::WriteString(VexaText name, VexaText text) { return WriteValue(key_,
 
 bool VexaReg::KeyExists(VexaText key) { return store_HasKey(key); }
 int VexaReg::CreateKey(VexaText key) { return store_MakeKey(key) ? 0 : -1; }
-int VexaReg::DeleteKey(VexaText key) { return store_DeleteKey(key); }
+int VexaReg::DeleteKey(VexaText key) { return store_IsKeyPath(key) ? store_DeleteKey(key) : -1; }
 int VexaReg::ReadValue(VexaText key, VexaText name, std::string* text) { return store_Read(key, name, text) ? 0 : -1; }
 int VexaReg::WriteValue(VexaText key, VexaText name, VexaText text) { return store_Write(key, name, text) ? 0 : -1; }

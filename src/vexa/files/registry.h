@@ -13,7 +13,7 @@ public:
     // One call each.
     static bool KeyExists(VexaText key);
     static int CreateKey(VexaText key);
-    static int DeleteKey(VexaText key);   // 1, or 0 when there was none
+    static int DeleteKey(VexaText key);   // 1; 0: there was none; -1: no key below a root
     static int ReadValue(VexaText key, VexaText name, std::string* text);
     static int WriteValue(VexaText key, VexaText name, VexaText text);   // makes the key
 

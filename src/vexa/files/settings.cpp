@@ -84,9 +84,8 @@ std::string VexaSettings::ToText(const VexaSettingRow& row, bool raw, VexaText k
     case TEXT:
         return static_cast<const char*>(row.variable);
     case INT32:
+    case UINT32:   // with a sign too, and it reads back to the same
         return std::to_string(Value<int32_t>(row));
-    case UINT32:
-        return std::to_string(Value<uint32_t>(row));
     case INT16:
         return std::to_string(Value<int16_t>(row));
     case UINT16:
@@ -114,7 +113,13 @@ int VexaSettings::SetByName(VexaSettingRow* table, VexaText name, VexaText text,
     return 0;
 }
 
-void VexaSettings::ResetAll(VexaSettingRow* table) {
-    for (; table->name; ++table)
-        if (table->defaultText) SetFromText(table, table->defaultText, true);
+void VexaSettings::ResetRow(VexaSettingRow* row, bool raw, VexaText keys) {
+    if (row->defaultText)
+        SetFromText(row, row->defaultText, raw, keys);
+    else if (row->defaultNumber)
+        SetFromText(row, std::to_string(*row->defaultNumber), raw, keys);
+}
+
+void VexaSettings::ResetAll(VexaSettingRow* table, bool raw, VexaText keys) {
+    for (; table->name; ++table) ResetRow(table, raw, keys);
 }

@@ -2,6 +2,7 @@
 // Reading: ResetAll, then SetByName for each line. Writing: ToText for each row.
 #pragma once
 #include "vexa/text/str.h"
+#include <optional>
 
 enum class VexaSettingType {
     NONE,
@@ -24,8 +25,9 @@ struct VexaSettingRow {
     const char* name = nullptr;   // found in any letter case
     void* variable = nullptr;     // texts: a character array
     VexaSettingType type = VexaSettingType::NONE;
-    int size = 0;                        // texts: of the array
-    const char* defaultText = nullptr;   // null: the default is left as it is
+    int size = 0;                             // texts: of the array
+    const char* defaultText = nullptr;        // null: the default is left as it is ...
+    std::optional<int32_t> defaultNumber{};   // ... unless it is this one
     std::string unreadable{};   // a scrambled text that these keys do not open; saved again until it is changed
 };
 
@@ -37,6 +39,7 @@ int SetFromText(VexaSettingRow* row, VexaText text, bool raw = false, VexaText k
 std::string ToText(const VexaSettingRow& row, bool raw = false, VexaText keys = {});
 int SetByName(VexaSettingRow* table, VexaText name, VexaText text, bool raw = false,
               VexaText keys = {});   // -1: no such row
-void ResetAll(VexaSettingRow* table);
+void ResetRow(VexaSettingRow* row, bool raw = true, VexaText keys = {});
+void ResetAll(VexaSettingRow* table, bool raw = true, VexaText keys = {});
 
 }   // namespace VexaSettings

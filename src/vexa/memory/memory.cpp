@@ -26,6 +26,7 @@ static_assert(sizeof(VexaMemBlock) == 48);
 static constexpr uint32_t GUARD = 0xDEADBEEF;
 static constexpr uint32_t FRONT = 16;           // gap and front guard
 static constexpr uint32_t POOL_RESERVE = 100;   // of a pool's size, never handed out
+static constexpr uint32_t SMALLEST_POOL = 109;
 static constexpr uint32_t SMALLEST_REST = 56;   // a free rest that is smaller stays with its block
 
 static uint8_t* DataOf(VexaMemBlock* block) { return reinterpret_cast<uint8_t*>(block + 1) + FRONT; }
@@ -69,13 +70,14 @@ static VexaMemBlock* TakeFrom(const VexaMemPool& pool, uint32_t payload) {
     return nullptr;
 }
 
-static bool AddPool(VexaLibContext* context) {
-    auto* start = static_cast<uint8_t*>(page_Alloc(context->poolSize));
-    if (!start) return false;
-    context->pools.push_back({start, context->poolSize});
-    *First(context->pools.back()) = {
-        .owner = context, .payload = (context->poolSize - POOL_RESERVE) & ~15u, .inPool = 1};
-    return true;
+uint8_t* VexaLibContext::AddPool(uint32_t size) {
+    VexaLock lock(MutexOf(this));
+    size = std::max(size, SMALLEST_POOL);
+    auto* start = static_cast<uint8_t*>(page_Alloc(size));
+    if (!start) return nullptr;
+    pools.push_back({start, size});
+    *First(pools.back()) = {.owner = this, .payload = (size - POOL_RESERVE) & ~15u, .inPool = 1};
+    return start;
 }
 
 static VexaMemBlock* TakeFromPools(VexaLibContext* context, uint32_t payload) {
@@ -83,7 +85,7 @@ static VexaMemBlock* TakeFromPools(VexaLibContext* context, uint32_t payload) {
     for (const VexaMemPool& pool : context->pools)
         if (VexaMemBlock* block = TakeFrom(pool, payload)) return block;
     bool more = context->poolLimit == 0 || context->pools.size() < static_cast<size_t>(context->poolLimit);
-    return more && AddPool(context) ? TakeFrom(context->pools.back(), payload) : nullptr;
+    return more && context->AddPool(context->poolSize) ? TakeFrom(context->pools.back(), payload) : nullptr;
 }
 
 // Free neighbours become one.
@@ -138,6 +140,7 @@ void* VexaMem::Alloc(VexaLibContext* context, int size, int flags, VexaText tag)
     uint64_t payload = (uint64_t{bytes} + FRONT + sizeof GUARD + tag.size() + 1 + 15) & ~uint64_t{15};
     if (payload > INT32_MAX) return nullptr;
     VexaLock lock(MutexOf(context));
+    uint32_t started = time_TickMs();
     if (context && context->forcePools) flags |= POOLS_FIRST;
     VexaMemBlock* block = context && flags & (POOLS_FIRST | POOLS_ONLY)
                               ? TakeFromPools(context, static_cast<uint32_t>(payload))
@@ -147,7 +150,7 @@ void* VexaMem::Alloc(VexaLibContext* context, int size, int flags, VexaText tag)
 
     block->size = bytes;
     block->id = 0;
-    block->tick = time_TickMs();
+    block->tick = started;
     uint8_t* data = DataOf(block);
     std::memcpy(data - sizeof GUARD, &GUARD, sizeof GUARD);
     std::memcpy(data + bytes, &GUARD, sizeof GUARD);
@@ -155,6 +158,7 @@ void* VexaMem::Alloc(VexaLibContext* context, int size, int flags, VexaText tag)
     if (context) {
         block->serial = NextSerial(context);
         Count(block, 1);
+        context->longestAllocation = std::max(context->longestAllocation, time_TickMs() - started);
     }
     if (flags & ZEROED) std::memset(data, 0, bytes);
     return data;
@@ -230,14 +234,19 @@ bool VexaMem::HasOverrun(const void* data) { return data && !BackHolds(BlockOf(d
 
 // ---- Contexts ----
 
+void VexaLibContext::RemovePool(const uint8_t* start) {
+    VexaLock lock(MutexOf(this));
+    auto pool = std::ranges::find(pools, start, &VexaMemPool::start);
+    if (pool == pools.end()) return;
+    for (VexaMemBlock* block = First(*pool); !IsEnd(*pool, block); block = Behind(block))
+        if (block->serial != 0) Count(block, -1);
+    page_Free(pool->start, pool->size);
+    pools.erase(pool);
+}
+
 void VexaLibContext::FreeAll() {
     VexaLock lock(MutexOf(this));
-    for (const VexaMemPool& pool : pools) {
-        for (VexaMemBlock* block = First(pool); !IsEnd(pool, block); block = Behind(block))
-            if (block->serial != 0) Count(block, -1);
-        page_Free(pool.start, pool.size);
-    }
-    pools.clear();
+    while (!pools.empty()) RemovePool(pools.back().start);
     while (newest) VexaMem::Free(DataOf(newest));
 }
 
@@ -260,10 +269,15 @@ int VexaLibContext::CheckAll(std::string* problem) {
         return !FrontHolds(block) ? -2 : !BackHolds(block) ? -3 : 0;
     };
     int result = 0;
-    for (VexaMemBlock* block = oldest; block && result == 0; block = block->next) result = check(block);
+    for (VexaMemBlock* block = oldest; block; block = block->next) {
+        result = check(block);
+        if (result != 0) break;   // its link cannot be read, or not be believed
+    }
     for (const VexaMemPool& pool : pools)
-        for (VexaMemBlock* block = First(pool); result == 0 && !IsEnd(pool, block); block = Behind(block))
+        for (VexaMemBlock* block = First(pool); result == 0 && !IsEnd(pool, block); block = Behind(block)) {
             if (block->serial != 0) result = check(block);
+            if (result != 0) break;
+        }
 
     static constexpr const char* KINDS[] = {"BUFFERSCANCRASH", "BUFFERUNDERRUN", "BUFFEROVERRUN"};
     if (problem)

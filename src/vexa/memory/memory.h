@@ -11,7 +11,7 @@
 
 struct VexaMemBlock;
 
-// One region of pages, tiled with blocks. A pool lives as long as its context.
+// One region of pages, tiled with blocks. A pool stays when it is empty.
 struct VexaMemPool {
     uint8_t* start;
     uint32_t size;
@@ -32,6 +32,8 @@ struct VexaLibContext {
     VexaLibContext(const VexaLibContext&) = delete;
     VexaLibContext& operator=(const VexaLibContext&) = delete;
 
+    uint8_t* AddPool(uint32_t size);         // its start, or null
+    void RemovePool(const uint8_t* start);   // its blocks go with it
     void FreeAll();
     int32_t NextId();
     int CheckAll(std::string* problem = nullptr);   // 0, -1 not readable, -2 front guard damaged, -3 back guard
@@ -48,6 +50,7 @@ struct VexaLibContext {
     int32_t serial = 0;   // of the last block, and how many there were
     int32_t lastId = 0;
     int64_t bytesInUse = 0, peakBytes = 0;
+    uint32_t longestAllocation = 0;   // milliseconds
     int heapBlocks = 0;
     VexaMemBlock *oldest = nullptr, *newest = nullptr;   // on the C heap
     std::vector<VexaMemPool> pools;

@@ -42,7 +42,12 @@ void VexaNPConnection::Destroy(VexaNPConnection** owners) {
     if (!connection || connection->ended) return;
     connection->ended = true;   // before the callbacks: they may destroy it once more
     connection->state = NP_IDLE;
+    VexaNPBusy guard(connection->protocol);
     connection->Close();
+    if (VexaNPEnumerator* enumerator = connection->enumerator) {   // now, while the owner expects its callbacks
+        enumerator->Stop();
+        enumerator->PurgeSessions();
+    }
     connection->protocol->Remove(connection);
     if (*owners == connection) *owners = nullptr;   // unless a callback put another one there
 }
@@ -68,7 +73,7 @@ int VexaNPConnection::Establish() {
     why.Clear();
     arrivals_.Reset();
     queue_.Reset();
-    stream.Clear();
+    stream.Open();
     sent.Clear();
     received.Clear();
     forcePacket_ = ackDue_ = false;
@@ -179,8 +184,10 @@ void VexaNPConnection::Process(int steps) {
     if (removed || ended) return;
     if (steps & NP_COUNT_TICK) queue_.CountTick();
     if (steps & NP_FREE_EXPIRED) queue_.FreeExpired(now);
-    if (steps & NP_RELOAD_HOLDOFF && holdoff_ == 0) holdoff_ = std::max(own[NP_SEND_HOLDOFF], 0);
+    if (steps & NP_RELOAD_HOLDOFF && holdoff_ == 0) ReloadSendHoldoff();
 }
+
+void VexaNPConnection::ReloadSendHoldoff() { holdoff_ = std::max(own[NP_SEND_HOLDOFF], 0); }
 
 static bool HasElapsed(uint32_t now, uint32_t since, int limit) {
     return limit >= 0 && now - since > static_cast<uint32_t>(limit);

@@ -63,6 +63,7 @@ struct VexaNPConnection {
     int Ping();
     void ClearSendHoldoff() { holdoff_ = 0; }
     void SetSendHoldoff(int ticks) { holdoff_ = ticks; }
+    void ReloadSendHoldoff();   // to NP_SEND_HOLDOFF
 
     // ---- What the owner sets and reads ----
 

@@ -147,7 +147,9 @@ void VexaNPConnection::ReceiveData(std::span<uint8_t> body) {
     ByteReader in(body);
     in.Skip(4);
     uint32_t sequence = in.U32(), acknowledged = in.U32();
-    if (const auto& tell = protocol->Events(type).onData) tell(this, sequence, acknowledged, body);
+    if (const auto& tell = protocol->Events(type).onData)
+        tell(this, sequence, acknowledged,
+             VexaNPProtocol::AsReceived(NP_DATA | (IsHostSide() ? NP_TO_HOST : NP_TO_CLIENT), body));
     lastHeard_ = lastAck_ = time_TickMs();
     arrivals_.Count(sequence);
     received.Add(static_cast<int>(body.size() + 1));
@@ -165,7 +167,7 @@ void VexaNPConnection::ReceiveData(std::span<uint8_t> body) {
 
 void VexaNPConnection::DeliverChunk(const VexaNPPacketChunk& message) {
     if (message.internal) {
-        DeliverInternal(message);
+        if (!closing) DeliverInternal(message);
         return;
     }
     VexaNPEvents& events = protocol->Events(type);

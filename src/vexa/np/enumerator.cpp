@@ -13,7 +13,10 @@ VexaNPEnumerator* VexaNPEnumerator::Create(VexaNPConnection* connection) {
     return VexaNew<VexaNPEnumerator>(connection->protocol->Manager()->Context(), "VexaNPEnumerator", connection);
 }
 
-void VexaNPEnumerator::Destroy(VexaNPEnumerator** enumerator) { VexaDelete(enumerator); }
+void VexaNPEnumerator::Destroy(VexaNPEnumerator** enumerator) {
+    if (*enumerator) (*enumerator)->PurgeSessions();
+    VexaDelete(enumerator);
+}
 
 void VexaNPEnumerator::Start() {
     if (active) return;
@@ -35,10 +38,14 @@ VexaNPSession* VexaNPEnumerator::FindSessionByAddress(uint32_t from, int port) {
     return found == sessions_.end() ? nullptr : &*found;
 }
 
-VexaNPEnumeratorTarget* VexaNPEnumerator::AddTarget(uint32_t to, int port) {
+VexaNPEnumeratorTarget* VexaNPEnumerator::FindTarget(uint32_t to, int port) {
     auto found = std::find_if(targets_.begin(), targets_.end(),
                               [&](const auto& t) { return t.address == to && t.port == port; });
-    if (found != targets_.end()) return &*found;
+    return found == targets_.end() ? nullptr : &*found;
+}
+
+VexaNPEnumeratorTarget* VexaNPEnumerator::AddTarget(uint32_t to, int port) {
+    if (VexaNPEnumeratorTarget* known = FindTarget(to, port)) return known;
     targets_.push_back({to, port, VexaNet::AddrPortToText(to, port)});
     return &targets_.back();
 }
@@ -141,11 +148,11 @@ bool VexaNPProtocol::OnEnumRequest(const VexaNPDatagram& datagram) {
     VexaNPEnumRequest request;
     request.Describe(fields);
     if (request.pingMode == 0 && (!request.sameLibrary || !request.identity.SpeaksWith(identity))) return false;
-    if (publishLocale && !localeKnown_) {
-        session.country = machine_CountryName();
-        session.language = machine_LanguageName();
-        session.timeZoneBias = machine_TimeZoneBias();
-        localeKnown_ = true;
+    if (publishLocale != localeKnown_) {
+        session.country = publishLocale ? machine_CountryName() : "";
+        session.language = publishLocale ? machine_LanguageName() : "";
+        session.timeZoneBias = publishLocale ? machine_TimeZoneBias() : 0;
+        localeKnown_ = publishLocale;
     }
     SendEnumReply(datagram, request.connectionId, request.to);
     return request.pingMode == 0;
@@ -154,7 +161,7 @@ bool VexaNPProtocol::OnEnumRequest(const VexaNPDatagram& datagram) {
 void VexaNPProtocol::SendEnumReply(const VexaNPDatagram& request, uint32_t connectionId,
                                    const VexaNPDestination& asked) {
     session.identity = identity;
-    session.uptime = time_TickMs() - hostStart_;
+    session.uptime = HostingTime();
     session.hasPassword = !password.empty();
     session.connections = static_cast<int32_t>(peers_.size());
     session.reflectedAddress = request.address;

@@ -46,6 +46,7 @@ struct VexaNPEnumerator {
     VexaNPSession* FindSession(int32_t id);
     VexaNPSession* FindSessionByAddress(uint32_t address, int port);
     VexaNPEnumeratorTarget* AddTarget(uint32_t address, int port);   // or the one that is there
+    VexaNPEnumeratorTarget* FindTarget(uint32_t address, int port);
     void ClearTargets() { targets_.clear(); }
 
     // ---- For the library ----

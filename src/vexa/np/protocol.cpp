@@ -70,10 +70,13 @@ void VexaNPProtocol::StopHost() {
     if (!hosting_) return;
     DestroyAll({1, VexaNPDisconnectInfo::HOST, VexaNPDisconnectInfo::HOST_STOPPED, 0, 0, "", 0, "NP.C:SH:STOP"});
     if (!std::exchange(hosting_, false)) return;   // a callback stopped it too
+    lastHosting_ = time_TickMs() - hostStart_;
     const VexaUdpSocket* socket = manager_->Socket();
     Log("HOST STOPPED", socket ? socket->BoundAddress() : 0, socket ? socket->BoundPort() : -1, session.name);
     if (onHostStopped) onHostStopped();
 }
+
+uint32_t VexaNPProtocol::HostingTime() const { return hosting_ ? time_TickMs() - hostStart_ : lastHosting_; }
 
 // ---- Connections ----
 
@@ -164,6 +167,14 @@ int VexaNPProtocol::Send(VexaNPType side, uint32_t address, int port, uint32_t s
 
 // ---- Receiving ----
 
+Bytes VexaNPProtocol::AsReceived(uint8_t type, std::span<const uint8_t> body) {
+    ByteWriter whole;
+    whole.U8(type);
+    whole.Put(body);
+    DatagramKey().Encode(whole.From(1));
+    return whole.Release();
+}
+
 // Discovery, acks, pings and streams are answered at once. What may run the owner's code waits for NP_DELIVER.
 bool VexaNPProtocol::Dispatch(VexaNPDatagram& datagram) {
     if (deaf) return false;
@@ -232,7 +243,8 @@ void VexaNPProtocol::ProcessDeferred(VexaNPType type) {
         side.queue.ReadRecord(head, &headLength, body, &length);
         ByteReader in(head);
         VexaNPDatagram datagram{in.U32(), in.U16(), in.U8(), true, body};
-        if (const auto& tell = Events(type).onReceived) tell(datagram.address, datagram.port, datagram.type, body);
+        if (const auto& tell = Events(type).onReceived)
+            tell(datagram.address, datagram.port, datagram.type, AsReceived(datagram.type, body));
         Dispatch(datagram);
     }
     for (VexaNPConnection* connection : std::vector(connections_))

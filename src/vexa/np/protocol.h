@@ -38,12 +38,13 @@ struct VexaNPMessageRow {
     VexaNPHandler handler;
 };
 
-// What is told about the packets of one side. All may be left empty.
+// What is told about the packets of one side; a whole datagram is told as it travels, with its type and scrambled.
+// All may be left empty.
 struct VexaNPEvents {
     using Datagram = std::span<const uint8_t>;
-    std::function<void(uint32_t address, int port, uint8_t type, Datagram body)> onReceived;   // when it is acted on
+    std::function<void(uint32_t address, int port, uint8_t type, Datagram)> onReceived;   // when it is acted on
     std::function<void(uint32_t address, int port, uint8_t type, uint32_t sequence, Datagram)> onSent;
-    std::function<void(VexaNPConnection*, uint32_t sequence, uint32_t acknowledged, Datagram body)> onData;
+    std::function<void(VexaNPConnection*, uint32_t sequence, uint32_t acknowledged, Datagram)> onData;
     std::function<void(VexaNPConnection*, uint8_t id, Datagram body)> onMessage;   // just before its handler
     std::function<void(VexaNPConnection*, uint8_t id, Datagram body)> onUnknown;   // it has none
     std::function<void(VexaNPConnection*)> onAckSent, onAckReceived;               // packets were lost
@@ -86,6 +87,7 @@ public:
     int StartHost();
     void StopHost();   // ends all connections
     bool IsHosting() const { return hosting_; }
+    uint32_t HostingTime() const;   // milliseconds; when it does not host, of the last time it did
     void NewInstanceId();
 
     // ---- Connections ----
@@ -109,6 +111,7 @@ public:
     VexaNPEvents& Events(VexaNPType type) { return type == NP_PEER ? hostEvents : clientEvents; }
     VexaNPHandler HandlerFor(VexaNPType type, uint8_t message) const { return handlers_[type == NP_PEER][message]; }
     bool Dispatch(VexaNPDatagram& datagram) override;
+    static Bytes AsReceived(uint8_t type, std::span<const uint8_t> body);   // undoes the manager's unscrambling
     void End() override;
 
     // Builds a datagram: type and what follows, then Send.
@@ -140,7 +143,7 @@ private:
     VexaNPManager* manager_;
     std::array<std::array<VexaNPHandler, 256>, 2> handlers_{};   // of clients, of hosts
     bool hosting_ = false, localeKnown_ = false;
-    uint32_t hostStart_ = 0;
+    uint32_t hostStart_ = 0, lastHosting_ = 0;
 
     std::vector<VexaNPConnection*> connections_, ended_;
     std::unordered_map<uint64_t, VexaNPConnection*> peers_;   // by address and port

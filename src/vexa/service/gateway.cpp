@@ -14,21 +14,40 @@ int VexaGateManager::Start() {
     if (state_ != READY) return -1;
     reply_.clear();
     read_ = 0;
-    socket_ = VexaUdpSocket::Open(context_, local);
-    state_ = socket_ ? RUNNING : NO_SOCKET;
-    return socket_
-               ? worker_.Start([](VexaThread*, void* manager) { static_cast<VexaGateManager*>(manager)->Work(); }, this)
-               : -1;
+    if (SetState(RUNNING) != 0) return -1;
+    return worker_.Start([](VexaThread*, void* manager) { static_cast<VexaGateManager*>(manager)->Work(); }, this);
+}
+
+int VexaGateManager::SetState(int to) {
+    if (to < NO_SOCKET || to > DONE) return -1;
+    if (to == state_) return 0;
+    worker_.Stop();   // the socket is the worker's until then
+    return Enter(to);
+}
+
+int VexaGateManager::Enter(int to) {
+    if (state_ == NO_HOST || state_ == NO_PORT || state_ == NO_REQUEST) return -1;
+    if (state_ == RUNNING) {
+        VexaUdpSocket::Close(&socket_);
+        times.End();
+    }
+    if (to == ENDED) reply_.clear();
+    if (to == RUNNING) {
+        times.Begin();
+        socket_ = VexaUdpSocket::Open(context_, local);
+    }
+    bool failed = to == RUNNING && !socket_;
+    state_ = failed ? NO_SOCKET : to;
+    return failed ? -1 : 0;
 }
 
 void VexaGateManager::Stop() {
     worker_.Stop();
-    VexaUdpSocket::Close(&socket_);
-    if (state_ != NO_HOST && state_ != NO_PORT && state_ != NO_REQUEST) state_ = READY;
+    Enter(READY);
 }
 
 void VexaGateManager::Work() {
-    uint32_t to = VexaNet::ResolveHost(host, true);   // 0 when nobody knows it: then nothing is sent
+    uint32_t to = VexaNet::ResolveFirstAddress(host);   // 0 when nobody knows it: then nothing is sent
     Bytes datagram(request.begin(), request.begin() + static_cast<long>(std::min(request.size(), REQUEST_MOST)));
     datagram.push_back(0);
     const VexaScrambleKey key(VEXA_GATEWAY_KEY);
@@ -43,7 +62,7 @@ void VexaGateManager::Work() {
                 sendRate->Add(static_cast<int>(datagram.size()));
         }
         if (Receive(to)) {
-            state_ = DONE;
+            Enter(DONE);
             return;
         }
         std::this_thread::sleep_for(std::chrono::milliseconds(10));

@@ -3,12 +3,14 @@
 // once that is DONE. tests/support/gateway.h has a small gateway to try it with.
 #pragma once
 #include "vexa/data/samplers.h"
+#include "vexa/service/runtimes.h"
 #include "vexa/system/thread.h"
 #include "vexa/wire/socket.h"
 
 class VexaGateManager {
 public:
     enum States {
+        ENDED = 0,
         READY = 1,
         RUNNING = 2,   // also after the time-out, until the owner stops it: that has a deadline of its own
         DONE = 3,
@@ -33,6 +35,8 @@ public:
     int Start();   // 0 or -1; the state says why
     void Stop();
     int State() const { return state_; }
+    int SetState(int to);   // ends the worker; RUNNING opens the socket. -1: no such state, or one that stays
+    VexaRunTimes times;
 
     // How many words the next line has; 0 for an empty one and for comments ("//"); -1 at the end. Quotes group.
     int NextLine(std::vector<std::string>* words);
@@ -43,6 +47,7 @@ public:
     ~VexaGateManager() { Stop(); }
 
 private:
+    int Enter(int to);
     void Work();
     bool Receive(uint32_t from);
 

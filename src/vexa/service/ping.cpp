@@ -40,9 +40,17 @@ VexaPingManager::~VexaPingManager() {
     icmp_Close(&socket_);
 }
 
-void VexaPingManager::FindFirsts() {
+void VexaPingManager::Renumber(VexaText name) {
     ++changes_;
-    for (VexaPingEntry& entry : targets_) entry.first = FindTarget(entry.name);
+    std::vector<VexaPingEntry*> same;
+    for (VexaPingEntry& entry : targets_)
+        if (VexaStr::EqualNoCase(entry.name, name)) same.push_back(&entry);
+    int index = 0;
+    for (VexaPingEntry* entry : same) {
+        entry->first = same[0];
+        entry->sameNameIndex = ++index;
+        entry->sameNameCount = same.size() > 1 ? static_cast<int>(same.size()) : 0;
+    }
 }
 
 VexaPingEntry* VexaPingManager::AddTarget(VexaText name, int32_t user) {
@@ -51,15 +59,17 @@ VexaPingEntry* VexaPingManager::AddTarget(VexaText name, int32_t user) {
     VexaPingEntry& entry = targets_.emplace_back();
     entry.name = name;
     entry.user = user;
-    FindFirsts();
+    Renumber(name);
     return &entry;
 }
 
 void VexaPingManager::RemoveTarget(VexaPingEntry** entry) {
+    if (!*entry) return;
     Cancel();
+    std::string name = (*entry)->name;
     targets_.remove_if([entry](const VexaPingEntry& target) { return &target == *entry; });
     *entry = nullptr;
-    FindFirsts();
+    Renumber(name);
 }
 
 void VexaPingManager::RemoveAll() {
@@ -100,18 +110,33 @@ int VexaPingManager::Start() {
         all.push_back(&entry);
     }
     Tell(all);
-    lastSend_ = time_TickMs() - static_cast<uint32_t>(sendInterval) - 1;
     lastPoll_ = time_TickMs() - POLL_INTERVAL;
-    state_ = targets_.empty() ? DONE : RUNNING;
+    SetState(RUNNING);
+    if (targets_.empty()) SetState(DONE);
     if (state_ == RUNNING &&
         worker_.Start([](VexaThread*, void* manager) { static_cast<VexaPingManager*>(manager)->Work(); }, this) != 0)
-        state_ = NO_THREAD;
+        SetState(NO_THREAD);
     return state_ == NO_THREAD ? -1 : 0;
 }
 
 void VexaPingManager::Cancel() {
     worker_.Stop();
-    state_ = READY;
+    SetState(READY);
+}
+
+int VexaPingManager::SetState(int to) {
+    if (to < NO_THREAD || to > DONE) return -1;
+    if (to == state_) return 0;
+    if (state_ == RUNNING) {
+        worker_.Stop();
+        times.End();
+    }
+    if (to == RUNNING) {
+        times.Begin();
+        lastSend_ = time_TickMs() - static_cast<uint32_t>(sendInterval) - 1;   // the first request goes at once
+    }
+    state_ = to;
+    return 0;
 }
 
 bool VexaPingManager::IsPending() {
@@ -128,7 +153,7 @@ void VexaPingManager::Poll() {
         if (std::exchange(entry.changed, false)) news.push_back(&entry);
     results_.Unlock();
 
-    if (!pending) state_ = DONE;
+    if (!pending) SetState(DONE);
     Tell(news);   // their results are final
 }
 
@@ -158,7 +183,7 @@ void VexaPingManager::Step(VexaPingEntry* entry) {
     uint32_t now = time_TickMs();
     switch (entry->state) {
     case VexaPingEntry::RESOLVING:
-        entry->address = VexaNet::ResolveHost(entry->name, true);
+        entry->address = VexaNet::ResolveFirstAddress(entry->name);
         if (entry->address == 0)
             Finish(entry, VexaPingEntry::UNKNOWN_HOST, 0);
         else

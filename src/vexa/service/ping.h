@@ -5,6 +5,7 @@
 #include "core/bytes/bytes.h"
 #include "platform/net/socket.h"
 #include "vexa/memory/memory.h"
+#include "vexa/service/runtimes.h"
 #include "vexa/system/thread.h"
 #include <functional>
 #include <list>
@@ -25,6 +26,8 @@ struct VexaPingEntry {
     std::atomic<int> state = RESOLVING;
     uint32_t address = 0;
     uint32_t roundTrip = 0;   // milliseconds; after a time-out, how long was waited
+    int sameNameCount = 0;    // entries of this name; 0 when it is the only one
+    int sameNameIndex = 1;    // among them, from 1
 
     // The worker's.
     VexaPingEntry* first = this;   // of this name: only that one is pinged, and its result goes to all
@@ -36,7 +39,7 @@ struct VexaPingEntry {
 
 class VexaPingManager {
 public:
-    enum States { READY = 1, RUNNING = 2, DONE = 3, NO_THREAD = -1 };
+    enum States { ENDED = 0, READY = 1, RUNNING = 2, DONE = 3, NO_THREAD = -1 };
 
     static VexaPingManager* Create(VexaLibContext* context) {
         return VexaNew<VexaPingManager>(context, "VexaPingManager");
@@ -52,11 +55,15 @@ public:
     void RemoveTarget(VexaPingEntry** entry);
     void RemoveAll();
     VexaPingEntry* FindTarget(VexaText name);   // in any letter case
+    // While it runs, an entry's address and round trip are the worker's until its state is 0 or below.
+    const std::list<VexaPingEntry>& Targets() const { return targets_; }
 
     int Start();   // 0, or -1 without a thread
     void Poll();   // at most every 100 ms
     void Cancel();
     int State() const { return state_; }
+    int SetState(int to);   // -1: no such state
+    VexaRunTimes times;
     int PercentAnswered() const;
 
     VexaPingManager() { icmp_Open(&socket_); }
@@ -69,7 +76,7 @@ private:
     void Send(VexaPingEntry* entry);
     void Receive();
     void Finish(VexaPingEntry* entry, int result, uint32_t roundTrip);
-    void FindFirsts();
+    void Renumber(VexaText name);
     bool IsPending();
 
     IcmpSocket socket_;

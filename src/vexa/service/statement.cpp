@@ -40,11 +40,38 @@ std::string VexaStatementObject::GetValue(VexaText wanted) const {
     return param ? param->value : std::string();
 }
 
+int VexaStatementObject::GetValue(VexaText wanted, char* out, int size, int* length) const {
+    if (wanted.Missing()) return STATEMENT_NO_NAME;
+    if (!out) return STATEMENT_NO_OUTPUT;
+    if (size < 1) return STATEMENT_NO_ROOM;
+    const VexaStatementParam* param = FindParam(wanted);
+    if (!param) return STATEMENT_NO_PARAM;
+    if (param->value.size() >= static_cast<size_t>(size)) return STATEMENT_VALUE_TOO_LONG;
+    VexaStr::CopyN(out, param->value, static_cast<size_t>(size));
+    if (length) *length = static_cast<int>(param->value.size());
+    return 0;
+}
+
+void VexaStatementParam::Release(VexaStatementObject* owner, VexaStatementParam** param) {
+    owner->params.remove_if([gone = *param](const auto& other) { return &other == gone; });
+    *param = nullptr;
+}
+
+static bool Remove(std::list<VexaStatementObject>* objects, const VexaStatementObject* gone) {
+    if (objects->remove_if([gone](const auto& other) { return &other == gone; })) return true;
+    return std::ranges::any_of(*objects, [gone](auto& object) { return Remove(&object.children, gone); });
+}
+
+void VexaStatementObject::Release(VexaStatement* document, VexaStatementObject** object) {
+    Remove(&document->objects, *object);
+    *object = nullptr;
+}
+
 // ---- Encoding ----
 
 size_t VexaStatementObject::EncodedSize() const {
     size_t size = name.size() + 3;
-    for (const VexaStatementParam& param : params) size += param.name.size() + param.value.size() + 6;
+    for (const VexaStatementParam& param : params) size += param.EncodedSize();
     for (const VexaStatementObject& child : children) size += child.EncodedSize();
     return size;
 }

@@ -20,6 +20,11 @@ enum VexaStatementError {
     STATEMENT_HALF_BUILT = -26,    // something in it failed: it must not go out
     STATEMENT_NO_BUFFER = -27,
     STATEMENT_BAD_BYTE = -30,
+    STATEMENT_NO_NAME = -32,   // these five are GetValue's
+    STATEMENT_NO_OUTPUT = -33,
+    STATEMENT_NO_ROOM = -34,
+    STATEMENT_NO_PARAM = -35,
+    STATEMENT_VALUE_TOO_LONG = -36,
     STATEMENT_TOO_DEEP = -41,
 };
 
@@ -30,14 +35,19 @@ struct VexaStatementParam {
     // Null, and the document marked as failed, when name or value are too long. So for objects below.
     static VexaStatementParam* Create(VexaStatement* document, VexaStatementObject* object, VexaText name,
                                       VexaText value);
+    static void Release(VexaStatementObject* owner, VexaStatementParam** param);
+    size_t EncodedSize() const { return name.size() + value.size() + 6; }
+
     std::string name, value;
 };
 
 struct VexaStatementObject {
     static VexaStatementObject* Create(VexaStatement* document, VexaStatementObject* parent,
-                                       VexaText name);               // no parent: at the top
+                                       VexaText name);                            // no parent: at the top
+    static void Release(VexaStatement* document, VexaStatementObject** object);   // with all that it holds
     const VexaStatementParam* FindParam(VexaText paramName) const;   // the first of that name, in any letter case
     std::string GetValue(VexaText paramName) const;                  // empty when it is missing
+    int GetValue(VexaText paramName, char* out, int size, int* length = nullptr) const;   // with a NUL; 0 or an error
     size_t EncodedSize() const;
 
     std::string name;

@@ -2,6 +2,7 @@
 #include "core/log/log.h"
 #include <algorithm>
 #include <array>
+#include <cctype>
 #include <ctime>
 
 static constexpr std::array<VexaText, 12> MONTHS = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
@@ -114,4 +115,20 @@ void VexaTime::ParseHms(VexaText from, int* hours, int* minutes, int* seconds) {
         if (!text.starts_with(':')) return;
         text.remove_prefix(1);
     }
+}
+
+bool VexaTime::SkipSpace(VexaText text, size_t* count) {
+    *count = std::min(text.find_first_not_of("\t\n\f\r "), text.size());
+    return *count > 0;
+}
+
+bool VexaTime::ParseCount(VexaText text, int32_t* value, size_t* length) {
+    size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
+    int next = digits < text.size() ? static_cast<uint8_t>(text[digits]) : 0;
+    bool marked = next == 'd' || next == 'D';
+    if (digits == 0 || next == '.' || (std::isalpha(next) && !marked)) return false;
+    *value = 0;
+    for (char digit : text.substr(0, digits)) *value = *value * 10 + (digit - '0');
+    *length = digits + marked;
+    return true;
 }

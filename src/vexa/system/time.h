@@ -26,5 +26,7 @@ void SplitSeconds(int total, int* hours, int* minutes, int* seconds);   // hours
 int JoinSeconds(int hours, int minutes, int seconds);
 std::string HmsText(int hours, int minutes, int seconds);
 void ParseHms(VexaText text, int* hours, int* minutes, int* seconds);   // "1:02:03"; missing parts are 0
+bool SkipSpace(VexaText text, size_t* count);                     // false: the text does not begin with white space
+bool ParseCount(VexaText text, int32_t* value, size_t* length);   // "12" or "12d" at its front; not "12.5" or "12h"
 
 }   // namespace VexaTime

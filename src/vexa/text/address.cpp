@@ -42,6 +42,12 @@ uint32_t VexaNet::ResolveHost(VexaText text, bool lookUp) {
     return lookUp ? PickHostAddress(host_Addresses(std::string(text))) : 0;
 }
 
+uint32_t VexaNet::ResolveFirstAddress(VexaText text) {
+    if (uint32_t dotted = ResolveHost(text, /*lookUp=*/false)) return dotted;
+    std::vector<uint32_t> addresses = host_Addresses(std::string(text));
+    return addresses.empty() ? 0 : addresses[0];
+}
+
 uint32_t VexaNet::PickHostAddress(const std::vector<uint32_t>& addresses) {
     auto found = std::find_if(addresses.begin(), addresses.end(), [](uint32_t a) { return Octet(a, 0) != 192; });
     return found != addresses.end() ? *found : addresses.empty() ? 0 : addresses[0];

@@ -12,6 +12,7 @@ std::string AddrPortToPaddedText(uint32_t address, int port);   // "010.000.000.
 
 // A dotted address (255.255.255.255 is the broadcast) or, when asked to look it up, a host's name. 0: neither.
 uint32_t ResolveHost(VexaText text, bool lookUp);
+uint32_t ResolveFirstAddress(VexaText text);   // of a name the first one, where ResolveHost picks as below
 uint32_t PickHostAddress(const std::vector<uint32_t>& addresses);   // one that does not begin with 192, if there is any
 uint32_t LocalAddress();
 std::vector<uint32_t> LocalAddresses();

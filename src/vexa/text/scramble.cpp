@@ -193,3 +193,26 @@ void VexaScramble::EncodeLetters(std::span<char> text, VexaText key) { Turn(text
 void VexaScramble::DecodeLetters(std::span<char> text, VexaText key) { Turn(text, key, false, -1); }
 void VexaScramble::EncodeAlnum(std::span<char> text, VexaText key) { Turn(text, key, true, 1); }
 void VexaScramble::DecodeAlnum(std::span<char> text, VexaText key) { Turn(text, key, true, -1); }
+
+static std::string ScrambledCopy(VexaText plain, VexaText key, void (*encode)(std::span<char>, VexaText)) {
+    constexpr size_t COPY_MOST = 511;   // characters
+    std::string copy(plain.substr(0, COPY_MOST));
+    encode(copy, key);
+    return copy;
+}
+
+bool VexaScramble::CheckLetters(VexaText plain, VexaText scrambled, VexaText key) {
+    return VexaStr::Equal(ScrambledCopy(plain, key, EncodeLetters), scrambled);
+}
+
+bool VexaScramble::CheckLettersNoCase(VexaText plain, VexaText scrambled, VexaText key) {
+    return VexaStr::EqualNoCase(ScrambledCopy(plain, key, EncodeLetters), scrambled);
+}
+
+bool VexaScramble::CheckAlnum(VexaText plain, VexaText scrambled, VexaText key) {
+    return VexaStr::Equal(ScrambledCopy(plain, key, EncodeAlnum), scrambled);
+}
+
+bool VexaScramble::CheckAlnumNoCase(VexaText plain, VexaText scrambled, VexaText key) {
+    return VexaStr::EqualNoCase(ScrambledCopy(plain, key, EncodeAlnum), scrambled);
+}

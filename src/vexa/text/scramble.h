@@ -46,4 +46,10 @@ void DecodeLetters(std::span<char> text, VexaText key);
 void EncodeAlnum(std::span<char> text, VexaText key);
 void DecodeAlnum(std::span<char> text, VexaText key);
 
+// Is `scrambled` what the plain text, of at most 511 characters, becomes under the key?
+bool CheckLetters(VexaText plain, VexaText scrambled, VexaText key);
+bool CheckLettersNoCase(VexaText plain, VexaText scrambled, VexaText key);
+bool CheckAlnum(VexaText plain, VexaText scrambled, VexaText key);
+bool CheckAlnumNoCase(VexaText plain, VexaText scrambled, VexaText key);
+
 }   // namespace VexaScramble

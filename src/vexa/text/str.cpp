@@ -273,20 +273,21 @@ bool VexaText::ParseNumber(VexaText text, int32_t* value, size_t* length) {
 
 // ---- Dumps ----
 
-std::string VexaStr::HexDump(std::span<const uint8_t> bytes) {
+std::string VexaStr::HexDump(std::span<const uint8_t> bytes, int limit) {
+    if (limit >= 0) bytes = bytes.first(std::min(bytes.size(), static_cast<size_t>(limit)));
     std::string out;
     for (uint8_t b : bytes) out += text_Format(out.empty() ? "%02x" : " %02x", b);
     return out;
 }
 
 std::string VexaStr::HexDumpLines(VexaText prefix, std::span<const uint8_t> bytes, int firstOffset, int perLine,
-                                  bool characters) {
+                                  bool characters, bool hexOffsets) {
     std::string out;
     auto each = static_cast<size_t>(std::max(perLine, 1));
     for (size_t at = 0; at < bytes.size(); at += each) {
         auto line = bytes.subspan(at, std::min(each, bytes.size() - at));
         out += prefix;
-        out += text_Format("%8.8d : ", firstOffset + static_cast<int>(at));
+        out += text_Format(hexOffsets ? "$%8.8x : " : "%8.8d : ", firstOffset + static_cast<int>(at));
         for (uint8_t b : line) out += text_Format("%02x ", b);
         if (characters) {
             out.append((each - line.size()) * 3 + 4, ' ');
@@ -301,10 +302,14 @@ std::string VexaStr::HexDumpLines(VexaText prefix, std::span<const uint8_t> byte
 
 // ---- Tables ----
 
-template <typename Test> static const VexaTableRow* FindRow(const VexaTableRow* rows, Test test) {
+template <typename Row, typename Test> static const Row* FindRow(const Row* rows, Test test) {
     for (; rows && rows->text; ++rows)
         if (test(*rows)) return rows;
     return nullptr;
+}
+
+const VexaTextRow* VexaTable::FindText(const VexaTextRow* rows, VexaText text) {
+    return FindRow(rows, [text](const VexaTextRow& row) { return VexaStr::EqualNoCase(row.text, text); });
 }
 
 const VexaTableRow* VexaTable::FindByKey(const VexaTableRow* rows, int32_t key) {

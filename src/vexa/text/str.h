@@ -71,10 +71,10 @@ int ReadLine(std::string_view text, std::string_view* rest, std::string* line, s
 std::vector<std::string> Tokenize(VexaText line);
 int NextWord(std::string_view text, std::string_view* rest, std::string* word, size_t size);   // -1: only white space
 
-std::string HexDump(std::span<const uint8_t> bytes);   // "0A 1B"
+std::string HexDump(std::span<const uint8_t> bytes, int limit = -1);   // "0a 1b"; a negative limit: all bytes
 // Lines of offset, bytes and, if asked for, characters; each ends in CR LF.
-std::string HexDumpLines(VexaText prefix, std::span<const uint8_t> bytes, int firstOffset, int perLine,
-                         bool characters);
+std::string HexDumpLines(VexaText prefix, std::span<const uint8_t> bytes, int firstOffset, int perLine, bool characters,
+                         bool hexOffsets = false);
 
 }   // namespace VexaStr
 
@@ -84,8 +84,15 @@ struct VexaTableRow {
     const char* text;
 };
 
+// Rows that end with one without a text.
+struct VexaTextRow {
+    const char* text;
+    int32_t value;
+};
+
 namespace VexaTable {
 
+const VexaTextRow* FindText(const VexaTextRow* rows, VexaText text);   // in any letter case
 const VexaTableRow* FindByKey(const VexaTableRow* rows, int32_t key);
 const VexaTableRow* FindByName(const VexaTableRow* rows, VexaText name);   // in any letter case
 const VexaTableRow* RowAt(const VexaTableRow* rows, int index);

@@ -6,7 +6,13 @@ static constexpr int DATA_MOST = 300;
 static constexpr size_t PACKET_FULL = 1200;
 static constexpr uint32_t REPEAT = 5000;   // milliseconds
 
+void VexaNPDSP::Open() {
+    Clear();
+    open_ = true;
+}
+
 VexaNPDSPOutgoingMessage* VexaNPDSP::AddMessage(uint8_t channel) {
+    if (!open_) return nullptr;
     auto has = [this](auto test) { return std::find_if(messages_.begin(), messages_.end(), test); };
     if (auto found = has([channel](const auto& m) { return m.channel == channel; }); found != messages_.end())
         return &*found;
@@ -20,7 +26,14 @@ int VexaNPDSP::Write(VexaNPDSPOutgoingMessage* message, const void* bytes, int c
     return !message->ended && message->bytes.Write(bytes, count) == 0 ? count : -1;
 }
 
+uint32_t VexaNPDSP::AddPacket(Bytes data) {
+    if (++lastPacket_ == 0) lastPacket_ = 1;
+    packets_.push_back({.number = lastPacket_, .data = std::move(data), .sent = false, .lastSent = 0});
+    return lastPacket_;
+}
+
 void VexaNPDSP::Clear() {
+    open_ = false;
     messages_.clear();
     packets_.clear();
 }
@@ -28,7 +41,7 @@ void VexaNPDSP::Clear() {
 void VexaNPDSP::MakePackets() {
     ByteWriter out;
     auto finish = [&](size_t atLeast) {
-        if (out.Position() > atLeast) packets_.push_back({out.Release(), false, 0});
+        if (out.Position() > atLeast) AddPacket(out.Release());
     };
     auto field = [&](const char* tag, uint16_t id, std::span<const uint8_t> data) {
         ByteWriter value;

@@ -16,15 +16,18 @@ struct VexaNPDSPOutgoingMessage {
 
 class VexaNPDSP {
 public:
-    VexaNPDSPOutgoingMessage* AddMessage(uint8_t channel);   // or the one that this channel has; null: no id is free
+    void Open();                                             // its connection stands; it begins empty
+    VexaNPDSPOutgoingMessage* AddMessage(uint8_t channel);   // or the one that this channel has; null: not open
     int Write(VexaNPDSPOutgoingMessage* message, const void* bytes, int count);   // count, or -1 after its end
     void EndMessage(VexaNPDSPOutgoingMessage* message) { message->ended = true; }
+    uint32_t AddPacket(Bytes data);   // ready made; its number, never 0
 
     void SendPending(uint32_t now, const std::function<void(std::span<const uint8_t> packet)>& send);
-    void Clear();
+    void Clear();   // and it is closed
 
 private:
     struct Packet {
+        uint32_t number;
         Bytes data;
         bool sent;
         uint32_t lastSent;
@@ -33,4 +36,6 @@ private:
     std::list<VexaNPDSPOutgoingMessage> messages_;
     std::vector<Packet> packets_;
     uint16_t lastId_ = 0;
+    uint32_t lastPacket_ = 0;
+    bool open_ = false;
 };

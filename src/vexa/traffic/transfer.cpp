@@ -49,12 +49,17 @@ void VexaNPTransfers::OnTransferMessage(ByteReader in) {
     case READY:
         Continue(id);
         break;
-    // The other end knows already: no abort in return.
+    // An abort of an unfinished transfer is answered with one, which finds nothing left at the other end.
     case SENDER_ABORT:
-        incoming_.remove_if([id](const auto& transfer) { return transfer.id == id; });
+        if (auto transfer = Find(incoming_, id); transfer != incoming_.end()) {
+            bool whole = transfer->data.size() == transfer->total;
+            incoming_.erase(transfer);
+            if (!whole) SendTransferOp(RECEIVER_ABORT, id);
+        }
         break;
     case RECEIVER_ABORT:
-        outgoing_.remove_if([id](const auto& transfer) { return transfer.id == id; });
+        if (outgoing_.remove_if([id](const auto& transfer) { return transfer.id == id; }))
+            SendTransferOp(SENDER_ABORT, id);
         break;
     default:
         break;

@@ -83,6 +83,23 @@ int VexaNPManager::SetRecvBufferSize(int bytes) {
     return socket_ ? socket_->SetRecvBufferSize(bytes) : 0;
 }
 
+int VexaNPManager::SetSocketOption3(int bytes) {
+    options.frameSendBuffer = bytes;
+    if (socket_) socket_->SetFrameSendBufferSize(bytes);
+    return 0;
+}
+
+int VexaNPManager::SetSocketOption4(int bytes) {
+    options.frameReceiveBuffer = bytes;
+    if (socket_) socket_->SetFrameRecvBufferSize(bytes);
+    return 0;
+}
+
+int VexaNPManager::SetReceiveBuffer(int bytes) {
+    receiveBuffer_ = static_cast<size_t>(std::max(bytes, 0));
+    return 0;
+}
+
 bool VexaNPManager::IsLost(int percent) { return percent > 0 && percent >= random_.Range(0, 100); }
 
 int VexaNPManager::SendRaw(uint32_t address, int port, Datagram datagram, bool framed) {
@@ -142,7 +159,7 @@ void VexaNPManager::Receive(int budget) {
         }
         if (!fromHere) {
             std::span<uint8_t> payload = VexaUdpSocket::UnwrapFrame(datagram);
-            if (payload.empty()) {
+            if (payload.empty() || payload.size() >= receiveBuffer_) {
                 if (onDropped) onDropped(address, port, datagram, VexaNPDrop::BAD_FRAME);
                 continue;
             }
@@ -155,7 +172,7 @@ void VexaNPManager::Receive(int budget) {
                 continue;
             }
         }
-        Dispatch(address, port, datagram);
+        if (datagram.size() < receiveBuffer_) Dispatch(address, port, datagram);
     }
     largestPass_ = std::max(largestPass_, bytes);
 }
@@ -192,7 +209,7 @@ void VexaNPManager::AnswerJunction(Datagram request) {
 
 void VexaNPManager::Process(int steps, int budget) {
     if (steps & NP_RECEIVE) {
-        Receive(budget);
+        if (receiveBuffer_ > 0) Receive(budget);
         netLog.Poll();
     }
     if (steps & ~NP_RECEIVE)

@@ -68,6 +68,9 @@ public:
     const VexaUdpSocket* Socket() const { return socket_; }
     int SetSendBufferSize(int bytes);   // now, and for sockets to come
     int SetRecvBufferSize(int bytes);
+    int SetSocketOption3(int bytes);   // the same for the longest frame to send ...
+    int SetSocketOption4(int bytes);   // ... and to receive
+    int SetReceiveBuffer(int bytes);   // only shorter datagrams are taken; below 1 nothing is read
 
     // 0 or -1. Lost by simulation counts as sent.
     int SendRaw(uint32_t address, int port, Datagram datagram, bool framed = true);
@@ -99,6 +102,7 @@ private:
     Bytes loopBackBuffer_;
     std::vector<VexaNPInstance*> instances_;
     VexaRand random_;
+    size_t receiveBuffer_ = 65536;   // bytes
     int32_t lastId_ = 0;
     int largestPass_ = 0, cutPasses_ = 0;
 };
