@@ -51,8 +51,11 @@ TEST_F(Memory, AReportGroupsBlocksByTag) {
     Bytes data;
     file_ReadDiskAll("memory.txt", &data);
     std::string report(data.begin(), data.end());
-    EXPECT_LT(report.find("[MEMMGR]"), report.find("        30 bytes in      2 blocks  Marker List"));
-    EXPECT_LT(report.find("[TEMPMEM]"), report.find("GetTempMem"));
+    size_t at = 0;
+    for (const char* next : {"[MEMMGR]", "        30 bytes in      2 blocks  Marker List", "[TEMPMEM]", "GetTempMem"}) {
+        at = report.find(next, at);
+        EXPECT_NE(at, report.npos) << next << " in\n" << report;
+    }
     for (void* block : blocks) mem_Free(block);
 }
 

@@ -15,6 +15,8 @@
 #include "world/terrain/data/tiledata.h"
 #include "world/terrain/ground.h"
 #include "world/terrain/terrain.h"
+#include <cstring>
+#include <numeric>
 #include <zlib.h>
 
 using Missions = WorldTest;
@@ -190,6 +192,61 @@ TEST_F(Missions, WrittenMissionReadsBackToTheSame) {
     again.zones = SmallMission().zones;   // their corners were put in order,
     again.routes[3].flags = 0;            // and the single point marked
     EXPECT_EQ(bms_Write(again), first);
+}
+
+// Reader and writer share their offsets. Here every byte holds its own, so a field tells where it was read.
+TEST_F(Missions, AnObjectsFieldsLieWhereFilesHaveThem) {
+    Bytes data(OBJECT_SIZE);
+    std::iota(data.begin(), data.end(), uint8_t{0});
+    ByteReader file(data);
+    MissionObjectRecord r;
+    mission_ReadObject(&file, &r);
+    auto lies = [&data](const auto& field, size_t offset, size_t size) {
+        EXPECT_EQ(sizeof field, size) << offset;
+        EXPECT_EQ(std::memcmp(&field, &data[offset], sizeof field), 0) << offset;
+    };
+    lies(r.type, 0, 4);
+    lies(r.name_id, 4, 4);
+    lies(r.ssn, 8, 4);
+    lies(r.flags, 12, 4);
+    lies(r.position, 16, 12);
+    lies(r.radius, 28, 4);
+    lies(r.accuracy, 32, 4);
+    lies(r.second_accuracy, 36, 4);
+    lies(r.second_range, 40, 4);
+    lies(r.vision_range, 44, 4);
+    lies(r.route_point, 48, 4);
+    lies(r.second_miss_chance, 52, 2);
+    lies(r.miss_chance, 54, 2);
+    lies(r.heading, 56, 2);
+    lies(r.pitch, 58, 2);
+    lies(r.roll, 60, 2);
+    lies(r.respawn, 62, 2);
+    lies(r.spare_timer, 64, 2);
+    lies(r.fire_timer, 66, 2);
+    lies(r.completing_event, 68, 2);
+    lies(r.alert, 72, 1);
+    lies(r.team, 73, 1);
+    lies(r.most_players, 74, 1);
+    lies(r.least_players, 75, 1);
+    lies(r.designer_setting, 76, 1);
+    lies(r.soldier_setting, 77, 1);
+    lies(r.group, 78, 1);
+    lies(r.route, 79, 1);
+    lies(r.angle, 80, 1);
+    lies(r.designer_value, 81, 1);
+    lies(r.second_spare_timer, 92, 4);
+    lies(r.text_id, 96, 4);
+    lies(r.waypoint_value, 100, 4);
+    lies(r.profile, 112, 8);
+    lies(r.effect, 120, 31);
+    lies(r.object_set, 153, 1);
+    lies(r.designer_byte1, 154, 1);
+    lies(r.spawn_group, 155, 1);
+    lies(r.max_attack, 156, 4);
+    lies(r.linked, 160, 4);
+    lies(r.designer_byte2, 164, 1);
+    lies(r.team_budget, 165, 1);
 }
 
 TEST_F(Missions, OnlyMissionsAreAccepted) {
@@ -647,6 +704,7 @@ TEST_F(Missions, ReportsNameWhatIsThere) {
     EXPECT_NE(text.find("type id-0005401  count-0003  Crate \n"), text.npos) << text;
     mission_WriteUsageReport("nothing");
     EXPECT_FALSE(file_Exists("nothing"));
+    EXPECT_FALSE(file_Exists("nothing.nfo"));
 
     std::string listing = mission_Describe();
     EXPECT_NE(listing.find("Vehicles and moving things: 3 of 1200"), listing.npos) << listing;

@@ -381,8 +381,8 @@ TEST_F(Objects, EventsSetWhatAnAiDoes) {
     EXPECT_EQ(ai->flags, 0x2000u);
     dcb_ApplyAiSetting(3, 0, 0, truck);
     EXPECT_EQ(ai->flags, 0u);
-    dcb_ApplyAiSetting(13, 90, 0, truck);
-    EXPECT_EQ(truck->turn_target, 0);
+    dcb_ApplyAiSetting(13, 0, 0, truck);   // north, as on a compass
+    EXPECT_EQ(truck->turn_target, ANGLE_QUARTER);
 }
 
 TEST_F(Objects, ObjectSetsKeepEachObjectOnce) {
