@@ -7,6 +7,7 @@
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
 #include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/actions.h"
 #include "combat/weapons/states/states.h"
@@ -24,6 +25,7 @@ protected:
     WeaponTest() {
         ammo_ParseText("ammo BALL\n velocity 800\n max_age 3\nend\n", "ammo.def");
         wpn_ResetTable();
+        charattr_Free();
         envState.waterLevel = 0;   // a game that was played before had some
         shots.clear();
         inp_ResetActions();

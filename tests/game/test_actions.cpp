@@ -70,7 +70,7 @@ TEST(Actions, BindingsReadAndShow) {
 
 TEST(Actions, AKeyListReplacesTheKeysOfItsActions) {
     ASSERT_TRUE(file_Replace("keylist.def", "reload CTRL-L\r\nfly F\r\njump\r\n"));
-    bool disk = file_SetPreferDisk(true);
+    test_UseContent();   // with an archive open, the disk is not searched by itself
     ProblemLog problems;
     inp_ResetActions();
     EXPECT_EQ(inp_GetAction(ACTION_RELOAD).key[0], 'L');
@@ -78,6 +78,5 @@ TEST(Actions, AKeyListReplacesTheKeysOfItsActions) {
     EXPECT_EQ(inp_GetAction(ACTION_FORWARD).key[0], 'W');
     EXPECT_EQ(problems.Lines().size(), 1u);
     std::filesystem::remove("keylist.def");
-    file_SetPreferDisk(disk);
     inp_ResetActions();
 }

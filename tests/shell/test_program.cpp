@@ -78,6 +78,13 @@ TEST_F(ProgramTest, ItRunsTheStarterMissionAndBack) {
     EXPECT_TRUE(fs::exists("game.cfg"));
 }
 
+TEST_F(ProgramTest, Force30LocksAWindowsFrameRate) {
+    main_Switches.force30 = main_Switches.windowed = true;
+    Run(5);
+    EXPECT_NEAR(state_FrameStatistics().rate, 30, 1);
+    state_LockFrameRate(0);
+}
+
 TEST_F(ProgramTest, APlaybackEndsWhereItsRecordingEnded) {
     for (const auto& file : fs::directory_iterator("."))
         if (file.path().extension() == ".rcf") fs::remove(file.path());

@@ -78,6 +78,13 @@ static void TakeIdentity(PersonDcb* person) {
     person->eye_offset = {0, 0, 45875};   // 0.7 m, until the simulation has measured the stance
 }
 
+// Only now do difficulty and class apply to him. A mission may start him wounded.
+static void TakeHealth(PersonDcb* person) {
+    dcb_SetFullHealth(person);
+    float share = mission_Header.player_value;
+    if (share > 0 && share < 1) person->health = static_cast<int16_t>(std::max(person->health * share, 1.0f));
+}
+
 static void TakeWeapons(PersonDcb* person, bool keepNetSlots) {
     LocalPlayer& p = player_State;
     p.slots = server_GetSlotWeapons(person);
@@ -114,7 +121,7 @@ bool player_initPlayer(bool keepNetSlots) {
     }
     player_State.nightVision = mission_Header.map_flags & MAP_NIGHT_VISION;
     TakeIdentity(player_Local);
-    if (!game_Rules.network_game) dcb_SetFullHealth(player_Local);   // only now the difficulty applies to him
+    if (!game_Rules.network_game) TakeHealth(player_Local);
     TakeWeapons(player_Local, keepNetSlots);
     player_Local->flags &= ~(DCB_HIDDEN | DCB_DEAD);
     if (WeaponSlot* slot = player_Slot()) wpn_SetCrosshair(slot, &slot->weapon->crosshair);

@@ -34,8 +34,9 @@ struct LocalPlayer {
     bool atHip = true;
     bool zoomed = false, zoomPending = false;   // the second becomes the first when the move ends
     bool zoomedBeforeReload = false;
-    Angle elevation = 0;   // of a weapon that takes the pitch upon itself
-    int sightsDot = 1;     // 0 to 2
+    bool zoomedBeforeMoving = false;   // a class with "AutoScope" raises the scope again when it stands still
+    Angle elevation = 0;               // of a weapon that takes the pitch upon itself
+    int sightsDot = 1;                 // 0 to 2
 
     // --- other optics
     bool binocularsAsked = false, binoculars = false, binocularsBefore = false;

@@ -78,6 +78,17 @@ bool file_PrefersDisk() { return files.preferDisk; }
 void file_AddSearchFolder(std::string_view folder) { files.folders.emplace_back(folder); }
 void file_ClearSearchFolders() { files.folders.clear(); }
 
+std::vector<FoundFile> file_FindAll(std::string_view pattern) {
+    std::vector<FoundFile> found;
+    for (const DiskEntry& file : disk_List(pattern))
+        if (!file.folder) found.push_back({file.name, /*loose=*/true});
+    for (int slot = 0; slot < PFF_SLOTS; ++slot)
+        if (const PffArchive* archive = pff_GetArchive(slot))
+            for (const PffEntry& entry : archive->entries)
+                if (entry.inUse && disk_Match(pattern, entry.name)) found.push_back({entry.name, /*loose=*/false});
+    return found;
+}
+
 bool file_ExistsAny(std::string_view name) { return static_cast<bool>(Find(name)); }
 
 int file_GetSize(std::string_view name) {

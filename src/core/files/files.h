@@ -14,8 +14,26 @@
 
 bool file_SetPreferDisk(bool on);   // returns the previous flag
 bool file_PrefersDisk();
+// While one lives, files beside the program count too: those of a loose mission, a player's own key list.
+class DiskFirst {
+public:
+    explicit DiskFirst(bool on = true) : before_(file_SetPreferDisk(on || file_PrefersDisk())) {}
+    ~DiskFirst() { file_SetPreferDisk(before_); }
+    DiskFirst(const DiskFirst&) = delete;
+    DiskFirst& operator=(const DiskFirst&) = delete;
+
+private:
+    bool before_;
+};
 void file_AddSearchFolder(std::string_view folder);
 void file_ClearSearchFolders();
+
+struct FoundFile {
+    std::string name;
+    bool loose;   // beside the program, not in an archive
+};
+// What matches "*.bms" beside the program, then in the archives by slot. A name may come several times.
+std::vector<FoundFile> file_FindAll(std::string_view pattern);
 
 bool file_ExistsAny(std::string_view name);
 int file_GetSize(std::string_view name);   // -1: found nowhere

@@ -112,6 +112,7 @@ void inp_ResetActions() {
         action.nameCrc = *row.name ? crc_Compute(row.name, action.name.size()) : row.nameCrc;
         inp_ParseBinding(row.keys, &action);
     }
+    DiskFirst beside;
     if (file_ExistsAny(KEY_LIST)) ParseASCIIFile(KEY_LIST, OnKeyListLine, KEY_DEFINITIONS);
     actions.defaults = actions.current;
     inp_BuildBindLists();

@@ -4,6 +4,8 @@
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/text/gametext.h"
+#include "world/objects/avatars/avatars.h"
+#include "world/objects/rules.h"
 #include <algorithm>
 
 ProfileStore profile_Store;
@@ -87,6 +89,14 @@ static std::string DefaultLoadout(int side, int characterClass) {
     return loadout_Pack(items);
 }
 
+static void SetDefaultAppearance(LoadoutSide* side, int team) {
+    side->combination = avatar_Table.GetDefault(team);
+    if (!side->combination) return;
+    int division = (side->combination - 1) / AVATAR_COMBOS;
+    side->nationality = static_cast<uint8_t>(division / AVATAR_ENTRIES);
+    side->division = static_cast<uint8_t>(division % AVATAR_ENTRIES);
+}
+
 void profile_SetDefaults(int index, const char* singlePlayerWeapon) {
     if (index < 0 || index >= PROFILES) return;
     PlayerProfile& profile = profile_Store.profiles[static_cast<size_t>(index)];
@@ -95,6 +105,7 @@ void profile_SetDefaults(int index, const char* singlePlayerWeapon) {
     LoadoutRecord& loadout = profile_Store.loadouts[static_cast<size_t>(index)];
     loadout = {};
     for (int side = 0; side < 2; ++side) {
+        SetDefaultAppearance(&loadout.side[side], /*team=*/side + 1);
         for (int c = FIRST_CLASS; c < FIRST_CLASS + 5; ++c)
             loadout.side[side].texts[static_cast<size_t>(c - FIRST_CLASS)] = DefaultLoadout(side, c);
     }
@@ -165,6 +176,7 @@ void profile_ApplyToGame() {
         options.keepWeapons = profile->keepWeapons;
         options.noZeroing = profile->noZeroing;
     }
+    if (game_Rules.network_game) game_Start.gpsIcons = game_Match.mp_gpsicons;
     options.gpsIcons = game_Start.gpsIcons;
     options.freeSniperZoom = cfg_Settings.mp_allowsniperscopezoom;
 }

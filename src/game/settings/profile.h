@@ -39,7 +39,7 @@ struct PlayerProfile {
     int keepWeapons = 0, noZeroing = 0;
     int difficulty = 1;
     int campaign = -1;                         // the one played last
-    int characterSwitches[4] = {};             // single player: no fatigue and the like
+    int characterSwitches[4] = {};             // single player: see charattr_ApplyProfileSwitches
     int upstreamLevel = 0, upstreamMode = 0;   // of the console's network tests
     std::string hello[3];                      // texts for the host, 127 characters each
     std::vector<ProfileBinding> bindings;

@@ -88,7 +88,6 @@ static std::vector<Setting> Table() {
         INT(fbeffects_level, 0, 3),
         INT(shader_usage_level, 0, 3),
         INT(texcompression_level, 0, 3),
-        INT(waterquality, 1, 3),
         INT(texture_usage_level, 0, 2),
         TEXT(screenshot_format, 7),
 
@@ -267,6 +266,7 @@ static bool ReadSetting(GameSettings& s, std::string_view key, std::string_view 
     size_t prefix = std::strlen(WEAPON_PREFIX);
     if (key.size() > prefix && name_Same(key.substr(0, prefix), WEAPON_PREFIX))
         return Limited(value, -1, 3, &s.avail_wpn[std::string(key.substr(prefix))]);
+    if (name_Same(key, "waterquality")) key = "water_quality";   // its other spelling, which is only read
     for (const Setting& row : Settings())
         if (name_Same(row.key, key)) return Assign(s, row.field, value);
     return true;

@@ -86,7 +86,6 @@ struct GameSettings : VideoOptions, MatchRules {
     float gamma = 1.0f;
     int force_vsync = 1;
     int reduce_mouselag = 1;
-    int waterquality = 2;          // 1 to 3
     int texture_usage_level = 2;   // to see what old adapters show: 1 two textures at once, 0 and no dot product
     std::string screenshot_format = "png";
 

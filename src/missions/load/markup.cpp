@@ -467,6 +467,7 @@ static void SetSky(const MarkupSky& sky) {
     if (sky.fog_type) envState.fogType = *sky.fog_type;
     if (sky.fog_color) {
         envState.SkyFog.base = envState.SkyFog.target = static_cast<uint32_t>(*sky.fog_color);
+        env_FixKeyColour(KEY_SKY_FOG, envState.SkyFog.base);
         env_RampColour(&envState.SkyFog, 1);
     }
     if (sky.time_of_day) env_SetTimeOfDay(*sky.time_of_day << 8);

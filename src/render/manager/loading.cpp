@@ -1,16 +1,22 @@
+#include "core/input/keyboard.h"
 #include "core/system/system.h"
+#include "game/game.h"
 #include "game/settings/switches.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/texture/texture.h"
 #include "gfx/image/image.h"
 #include "gfx/image/tiledimage.h"
+#include "gfx/text/gamefonts.h"
 #include "platform/system/timer.h"
 #include "render/manager/manager.h"
 #include "render/screen/screen.h"
+#include <algorithm>
+#include <thread>
 
 static constexpr uint32_t REDRAW_MS = 100;   // while nothing is new
-static constexpr int LEAD = 10;              // percent that the bar runs ahead of what was asked
+static constexpr uint32_t ERRORS_SHOWN_MS = 10000;
+static constexpr int LEAD = 10;   // percent that the bar runs ahead of what was asked
 static constexpr uint32_t FULL_COLOR = 0xFF7F7F7F;
 
 void _GraphicsManagerStd::SetLoadingImage(const GImageRecord& picture) {
@@ -61,6 +67,40 @@ void _GraphicsManagerStd::DrawLoadingProgress(int value) {
 }
 
 void _GraphicsManagerStd::RedrawLoadingProgress() { DrawLoadingProgress(loadLastValue); }
+
+// Two columns hold the longest list.
+static void DrawErrorList(const char* title, const std::vector<std::string>& lines) {
+    constexpr int ROWS = 32, ROW_HEIGHT = 19, COLUMN_WIDTH = 470, LEFT = 48, TOP = 96;   // virtual units
+    int rows = std::min(static_cast<int>(lines.size()), ROWS);
+    scr_ResetClip(&scr_Main);
+    scr_FillRectVirtual(scr_Main, LEFT - 16, 40, 1024 - LEFT + 16, TOP + rows * ROW_HEIGHT + 16, 0xE0101010);
+    scr_DrawText(scr_Main, LEFT, 52, title, text_Fonts.title, COLOUR_YELLOW, ALIGN_LEFT);
+    int index = 0;
+    for (const std::string& line : lines) {
+        scr_DrawText(scr_Main, LEFT + index / ROWS * COLUMN_WIDTH, TOP + index % ROWS * ROW_HEIGHT, line.c_str(),
+                     text_Fonts.plain, COLOUR_WHITE, ALIGN_LEFT);
+        ++index;
+    }
+}
+
+void _GraphicsManagerStd::ShowLoadingErrors(const char* title, const std::vector<std::string>& lines) {
+    if (!Ghw::GetDevice() || main_Switches.serveOnly) return;   // nobody sits before a server
+    text_LoadFonts(scr_Main.width);   // the mission may not have got that far; its end frees them
+    key_FlushEvents();
+    uint32_t start = time_TickMs();
+    do {
+        if (Ghw::CheckDeviceLost() == 0) {
+            Ghw::BeginScene();
+            Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
+            DrawLoadingImage();
+            DrawErrorList(title, lines);
+            Ghw::EndScene();
+            Ghw::Present();
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(REDRAW_MS));
+        sys_PumpMessages();
+    } while (!key_GetEvent() && !sys_CloseAsked() && time_TickMs() - start < ERRORS_SHOWN_MS);
+}
 
 void _GraphicsManagerStd::ShowReloadScreen() {
     GImageRecord picture;

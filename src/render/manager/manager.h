@@ -10,7 +10,9 @@
 // first two steps do nothing. Main thread.
 #pragma once
 #include <cstdint>
+#include <string>
 #include <string_view>
+#include <vector>
 
 struct GImage;
 struct GImageRecord;
@@ -49,6 +51,8 @@ struct _GraphicsManagerStd {
     void DrawLoadingImage();
     void DrawLoadingProgress(int value);   // 0 to 100
     void RedrawLoadingProgress();
+    // Over the loading screen, until a key is pressed or some seconds have passed.
+    void ShowLoadingErrors(const char* title, const std::vector<std::string>& lines);
     void ShowReloadScreen();   // stands until the next frame: the mission begins again
 
     // The first values are where the loading bar stands.

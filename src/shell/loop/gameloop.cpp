@@ -22,6 +22,7 @@
 #include "render/frame/frame.h"
 #include "render/lights/lights.h"
 #include "render/manager/manager.h"
+#include "shell/loop/missionsky.h"
 #include "shell/menus/menus.h"
 #include "shell/start/graphics.h"
 #include "world/env/daytime.h"
@@ -134,6 +135,7 @@ void Sniper_Draw() {
 }
 
 void Sniper_Clear() {
+    main_KeepMissionClock();
     inp_EndMission();
     if (rec_IsPlaying()) game_ExitReason = EXIT_PLAYBACK_ENDED;
     rec_Close();

@@ -29,6 +29,7 @@
 #include "render/visible/portals.h"
 #include "render/visible/sets.h"
 #include "shell/loop/gameloop.h"
+#include "shell/loop/missionsky.h"
 #include "shell/menus/menus.h"
 #include "shell/start/graphics.h"
 #include "world/env/daytime.h"
@@ -72,9 +73,13 @@ static void ResetSession() {
 }
 
 static void Abort() {
+    std::vector<std::string> lines;
     for (const MissionError& error : main_MissionErrors())
-        log_Problem("%s: %s is missing or damaged (%d)", error.module.c_str(), error.item.c_str(), error.code);
+        lines.push_back(text_Format("%s: %s is missing or damaged (%d)", error.module.c_str(),
+                                    text_Printable(error.item).c_str(), error.code));
+    for (const std::string& line : lines) log_Problem("%s", line.c_str());
     log_Problem("Mission loading aborted");
+    gfx_Manager.ShowLoadingErrors("Mission loading aborted", lines);
     gfx_Manager.FreeLoadingImage();
     game_ExitReason = EXIT_LOAD_FAILED;
     state_SetNext(&menus_PostMenu);
@@ -87,22 +92,18 @@ static bool LoadMissionFile() {
     bool loaded = file_HasExtension(file, ".bms") ? mission_CheckBmsHeader(file, game_Start.looseFile) &&
                                                         mission_LoadBms(file, game_Start.looseFile)
                                                   : missionxml_Load(file, game_Start.looseFile) == 0;
-    if (!loaded) log_Problem("%s: the mission cannot be loaded", file.c_str());
+    if (!loaded) main_AddMissionError(/*code=*/1, "Mission", file);
     return loaded;
-}
-
-// The mission's own water comes before the environment's.
-static void SetWater(const MissionHeader& header) {
-    const uint8_t* c = header.water_color;
-    if (c[0] || c[1] || c[2]) env_SetWaterColour(static_cast<uint32_t>(c[0] << 16 | c[1] << 8 | c[2]));
-    if (header.water_murk) env_SetWaterMurk(std::min<int>(header.water_murk, 100) * 0.01f);
 }
 
 static bool StartTerrain(int restart) {
     const MissionHeader& header = mission_Header;
     bool largeTiles = game_Video.terrain_texdetail >= 3;
-    if (!polytrn_LoadDescription(header.terrain, header.environment, header.tileset, largeTiles)) return false;
-    SetWater(header);
+    if (!polytrn_LoadDescription(header.terrain, header.environment, header.tileset, largeTiles)) {
+        main_AddMissionError(/*code=*/1, "Polytrn", text_Format("%s or %s", header.terrain, header.environment));
+        return false;
+    }
+    main_ApplyMissionEnvironment();
     // Half metres; the top bit says that there is a level at all.
     uint32_t level = (static_cast<uint32_t>(header.water_level) | 0xFFFF0000) << 15;
     int32_t water = header.map_flags & MAP_WATER ? static_cast<int32_t>(level) : 0;
@@ -147,11 +148,17 @@ static void LoadWeapons(int restart) {
 
 // The mission's own picture, or the one that serves them all.
 static void ShowLoadingScreen() {
+    DiskFirst beside(game_Start.looseFile);
     GImageRecord picture;
     if (ImportPCXFromPff32(&picture, file_SetExtension(game_Start.missionFile, "pcx")) != 0)
         ImportPCXFromPff32(&picture, "mnurelod.pcx");
     gfx_Manager.SetLoadingImage(picture);
     gfx_Manager.DrawLoadingProgress(5);
+}
+
+static void LoadMissionTexts() {
+    DiskFirst beside(game_Start.looseFile);
+    text_LoadMissionTable(game_Start.missionFile);
 }
 
 // Every step relies on those before it.
@@ -178,7 +185,7 @@ void Sniper_Start(int restart) {
     ptl_LoadAll(KEY_DEFINITIONS);
     ptl_CheckEffectNames();
     ptl_PrepareMission();
-    text_LoadMissionTable(game_Start.missionFile);   // actions and objects take their texts from it
+    LoadMissionTexts();   // actions and objects take their texts from it
     LoadWeapons(restart);
     gfx_Manager.DrawLoadingProgress(10);
     // PENDING: veh_LoadFireEffectIds
@@ -207,8 +214,7 @@ void Sniper_Start(int restart) {
     powerup_BindAll();
     weather_Reset();
     weather_RandomWind();   // no mission file holds one
-    env_SetTimeOfDay(mission_Header.time_of_day << 16);
-    env_SetDayLength(mission_Header.day_length);
+    main_StartMissionClock();
     celestial_LoadModels();
     // PENDING: hud_Init, overlay_ResetForMission
     scar_StartMission();
@@ -235,6 +241,7 @@ void Sniper_Start(int restart) {
 }
 
 void Sniper_Restart() {
+    main_KeepMissionClock();
     // PENDING: evt_RunEndEvents
     snd_Reset();
     rec_Close();

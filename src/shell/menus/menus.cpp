@@ -1,4 +1,5 @@
 #include "shell/menus/menus.h"
+#include "combat/weapons/classes/charattr.h"
 #include "core/log/log.h"
 #include "core/system/system.h"
 #include "game/game.h"
@@ -9,20 +10,30 @@
 #include "render/manager/manager.h"
 #include "render/manager/modules.h"
 #include "shell/loop/gameloop.h"
+#include "shell/missions/missiontable.h"
+#include <algorithm>
 
 static constexpr const char* STARTER_MISSION = "island.bms";
+
+// An author's own mission beside the program comes before the starter mission.
+static void ChooseMission() {
+    auto own = std::ranges::find_if(mission_Table, &MissionEntry::loose);
+    game_Start.looseFile = own != mission_Table.end();
+    game_Start.missionFile = game_Start.looseFile ? own->fileName : STARTER_MISSION;
+}
 
 static int MainMenuTick() {
     sys_PumpMessages();
     if (state_IsNextQueued() || sys_CloseAsked()) return 1;
-    // PENDING: the menu engine. Without it the starter mission begins at once, and who leaves it leaves the program.
+    // PENDING: the menu engine. Without it a mission begins at once, and who leaves it leaves the program.
     if (game_ExitReason != EXIT_NONE) {
         state_SetNext(nullptr);
         return 1;
     }
-    game_Start.missionFile = STARTER_MISSION;
+    ChooseMission();
     profile_ApplySessionOptions();
     game_ResetForNewGame();
+    charattr_ApplyProfileSwitches();
     state_SetNext(&loop_State);
     return 1;
 }

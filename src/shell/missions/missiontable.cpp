@@ -1,13 +1,11 @@
 #include "shell/missions/missiontable.h"
 #include "core/files/files.h"
-#include "core/files/pff.h"
 #include "core/text/ascii.h"
 #include "core/text/names.h"
 #include "core/text/textres.h"
 #include "game/text/gametext.h"
 #include "missions/load/bms.h"
 #include "missions/load/markup.h"
-#include "platform/files/diskfile.h"
 #include <algorithm>
 #include <cstdlib>
 
@@ -23,6 +21,7 @@ static int GameType(uint32_t mapFlags) {
 }
 
 static void ReadTexts(MissionEntry* entry) {
+    DiskFirst beside(entry->loose);
     std::string file = file_SetExtension(entry->fileName, "bin");
     TextResource* texts = file_ExistsAny(file) ? txt_LoadResource(file) : nullptr;
     if (!texts) return;
@@ -56,23 +55,12 @@ static int OnHighScore(const AsciiLine* line, int) {
     return 0;
 }
 
-static std::vector<std::pair<std::string, bool>> FindFiles(const char* extension) {
-    std::vector<std::pair<std::string, bool>> files;
-    for (const DiskEntry& file : disk_List(std::string("*") + extension))
-        if (!file.folder) files.emplace_back(file.name, true);
-    for (int slot = 0; slot < PFF_SLOTS; ++slot)
-        if (const PffArchive* archive = pff_GetArchive(slot))
-            for (const PffEntry& entry : archive->entries)
-                if (entry.inUse && file_HasExtension(entry.name, extension)) files.emplace_back(entry.name, false);
-    return files;
-}
-
 void mlist_Scan() {
     mission_Table.clear();
     // The first place that holds a mission serves, and of its forms the quickest to load.
     std::vector<std::string> seen;
-    for (const char* extension : {".bms", ".npz", ".npj"})
-        for (const auto& [name, loose] : FindFiles(extension)) {
+    for (const char* pattern : {"*.bms", "*.npz", "*.npj"})
+        for (const auto& [name, loose] : file_FindAll(pattern)) {
             std::string stem = file_SetExtension(name, "");
             auto same = [&](const std::string& other) { return name_Same(other, stem); };
             if (std::any_of(seen.begin(), seen.end(), same)) continue;

@@ -72,6 +72,7 @@ static void TestVideo() {
 bool main_OpenGraphics(bool firstStart) {
     gfx_Manager.windowed = main_Switches.windowed;
     if (!gfx_Manager.InitHardware()) return false;
+    Ghw::device.presentMode = main_Switches.force30 ? 2 : 0;   // every second vertical blank, or as "force_vsync" says
     if (firstStart) TestVideo();
     gfx_Manager.requestedAaMode = cfg_Settings.antialias_mode;
     if (!gfx_Manager.SetDisplayMode(cfg_Settings.video_width, cfg_Settings.video_height)) return false;

@@ -13,6 +13,7 @@
 #include "game/game.h"
 #include "game/settings/profile.h"
 #include "game/settings/switches.h"
+#include "game/state.h"
 #include "game/text/gametext.h"
 #include "menu/errors.h"
 #include "platform/files/diskfile.h"
@@ -38,8 +39,8 @@ static void main_Init(bool firstStart) {
         main_FatalError("tarnwatch.pff is missing or damaged. It belongs into the folder that the program starts in.");
     if (!text_LoadTables()) main_FatalError("The program's texts are missing: gametext.bin");
     inp_ResetActions();
-    profile_Load();
     avatar_Table.Load("Avatars.def");
+    profile_Load();
     // A server and a test run without a window.
     if (gpu_Window() && !main_OpenGraphics(firstStart)) {
         main_CloseInHaste();
@@ -50,6 +51,7 @@ static void main_Init(bool firstStart) {
     snd_LoadProfiles("SndProf.def");
     // PENDING: QZUClientManager::LoadGateTag, then the gateway's overrides of the switches
     if (!itm_LoadFile("items.def")) main_FatalError("The program's items are missing: items.def");
+    itm_LoadAddOns();
     mlist_Scan();
 }
 
@@ -62,8 +64,17 @@ static void main_ExitCleanup() {
     ffb_Reset();
     main_CloseGraphics();
     // PENDING: the network
+    charattr_Free();
     text_FreeTables();
     pff_CloseAll();
+}
+
+// A full screen halves its rate by itself (main_OpenGraphics); a window has to wait. A server has nothing new to show
+// between two ticks.
+static int GetFrameRateLock() {
+    constexpr int HALF_RATE = 30, TICK_RATE = 63;   // frames a second
+    if (main_Switches.force30 && main_Switches.windowed) return HALF_RATE;
+    return main_Switches.serveOnly ? TICK_RATE : 0;
 }
 
 void main_OpenModules() {
@@ -86,6 +97,7 @@ void main_CloseModules() {
 
 void main_Run() {
     main_OpenModules();
+    state_LockFrameRate(GetFrameRateLock());
     state_Run(&menus_MainMenu);
     profile_Save();
     cfg_SaveGameCfg();

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <span>
 
 static constexpr int32_t HOUR = 0x10000;   // of a keyframe's time
 static constexpr int32_t DAY = 24 * HOUR;
@@ -107,17 +108,44 @@ void env_SetClock(int32_t clock) {
     SetColour(&s.CloudEdge, key.colour[KEY_CLOUD_EDGE]);
 }
 
+void env_FixKeyColour(KeyColour which, uint32_t colour) {
+    for (EnvKeyframeTable* table : {&envState.clearKeys, &envState.overcastKeys})
+        for (EnvKeyframe& key : std::span(table->keys).first(static_cast<size_t>(table->count)))
+            key.colour[which] = colour;
+}
+
 // --- Sun and moon: each circles once a day in a plane that leans towards y.
+
+// Comes from the mission's header, so a save need not hold it.
+static struct SunPath {
+    Angle turn = 0;                       // of both circles about the vertical
+    Fixed radius = 61583, lean = 22414;   // 20 degrees
+} sunPath;
+
+void env_SetSunPath(int bearing, int lean) {
+    auto toAngle = [](int64_t degrees) { return static_cast<Angle>(degrees * 0x100000000 / 360); };
+    sunPath = {};
+    if (bearing) sunPath.turn = toAngle(90 - bearing % 360);
+    if (!lean) return;
+    Angle leaning = toAngle(std::clamp(lean, -89, 89));
+    sunPath.radius = math_Mul22(FIXED_ONE, math_Cos(leaning));
+    sunPath.lean = math_Mul22(FIXED_ONE, math_Sin(leaning));
+}
 
 static FixedVec OnCircle(int32_t angle, Fixed radius, Fixed lean) {
     double radians = angle * 1.4629627251502471e-9;
     auto along = [radius](double v) { return math_Mul(static_cast<int32_t>(v * MATRIX_ONE) >> 6, radius); };
-    return {along(std::sin(radians)), lean, along(-std::cos(radians))};
+    FixedVec direction{along(std::sin(radians)), lean, along(-std::cos(radians))};
+    if (!sunPath.turn) return direction;
+    FixedMatrix turn;
+    math_EulerToFixedMatrix(&turn, sunPath.turn, 0, 0);
+    geo_RotatePoint(turn, direction, &direction);
+    return direction;
 }
 
 static int32_t ClockAngle() { return (envState.clock >> 16) * 699050; }
 
-FixedVec env_GetSunPosition() { return OnCircle(ClockAngle(), 61583, 22414); }                  // 20 degrees
+FixedVec env_GetSunPosition() { return OnCircle(ClockAngle(), sunPath.radius, sunPath.lean); }
 FixedVec env_GetMoonPosition() { return OnCircle(ClockAngle() + 0x7fffff80, 56755, 0x8000); }   // 30 degrees
 FixedVec env_GetLightPosition() { return envState.night ? env_GetMoonPosition() : env_GetSunPosition(); }
 Vec3 env_GetSunDirection() { return math_FixedToFloatVec(env_GetSunPosition()); }

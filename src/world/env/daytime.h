@@ -19,6 +19,11 @@ inline void env_SetClockRate(int32_t rate) { envState.clockRate = rate; }
 int32_t env_ClockRate(int minutes);      // per tick, for a day of so many real minutes, 60 at least
 int32_t env_SetDayLength(int minutes);   // the same, and 0 stops the clock
 
+// A mission's own sky, over what the environment's files say; env_SetDefaults undoes both.
+void env_FixKeyColour(KeyColour which, uint32_t colour);   // the same at every hour and in all weather
+// Degrees: the compass bearing at which sun and moon rise, and how far the sun's path leans. 0 is the usual one.
+void env_SetSunPath(int bearing, int lean);
+
 // Directions to sun, moon and whichever of them gives the light: unit vectors, in world and in renderer axes.
 FixedVec env_GetSunPosition();
 FixedVec env_GetMoonPosition();

@@ -61,6 +61,7 @@ void env_SetDefaults() {
     s.FOV.base = 80 << 16;
     s.SkyHeight.base = 200;   // 3 mm, and saves know it: the sky takes 200 m for anything below a metre
     s.flickerAmplitude = 256;
+    env_SetSunPath(0, 0);
 }
 
 int32_t env_ParseClockTime(std::string_view text) {

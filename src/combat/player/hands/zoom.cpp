@@ -4,6 +4,7 @@
 #include "combat/player/input/commands.h"
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
+#include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/states/states.h"
 #include "core/text/names.h"
 #include "game/actions/actions.h"
@@ -79,7 +80,7 @@ void player_ResetZoom() {
     p.zoom = {};
     p.offset = {};
     p.atHip = true;
-    p.zoomed = p.zoomPending = p.zoomedBeforeReload = false;
+    p.zoomed = p.zoomPending = p.zoomedBeforeReload = p.zoomedBeforeMoving = false;
     p.binocularsAsked = p.binoculars = p.zoomDroppedForNightVision = false;
     p.animated = CanAim(player_Weapon()) ? player_Slot() : nullptr;
     SetFieldOfView();
@@ -112,8 +113,12 @@ void player_HoldWhileMoving(bool moving) {
         bool fixed = w->flags1 & (WF_FORCE_SCOPED | WF_EMPLACED);
         if (p.zoomed || p.zoomPending || (!p.atHip && !fixed)) {
             if (p.zoomed) wpn_RequestScopeDown(slot);
+            p.zoomedBeforeMoving = (p.zoomed || p.zoomPending) && charattr_Has(player_Local, CHARATTR_AUTO_SCOPE);
             Move(slot, false, p.atHip ? 1 : AIM_TICKS);
         }
+    } else if (p.zoomedBeforeMoving && !p.zoom.running && slot->state == WS_IDLE) {
+        p.zoomedBeforeMoving = false;
+        if (!p.zoomed) player_ToggleZoom();
     } else if (p.zoomed && p.atHip) {
         Move(slot, true, AIM_TICKS);
     }

@@ -15,6 +15,7 @@
 
 static constexpr Angle DEGREE = 11930464;
 static constexpr Angle LOOK_STEP = 19242600;   // of the keys that look around
+static constexpr int SCOPE_SCALE_ONE = 256;    // with it the mouse turns a raised weapon as fast as a lowered one
 
 static bool IsFrozen() { return game_Flags & GAME_FROZEN; }
 
@@ -90,7 +91,8 @@ static void PitchByMouse(int64_t by) {
 
 static bool MoveOrLook(int command, int value, int c) {
     InputAxes& axes = player_Controls.axes;
-    Angle turn = static_cast<Angle>(int64_t{value} * 65536);
+    int scale = player_State.zoomed ? game_Options.scopeScale : SCOPE_SCALE_ONE;
+    Angle turn = static_cast<Angle>(int64_t{value} * 65536 * scale / SCOPE_SCALE_ONE);
     switch (command) {
     case ACTION_FORWARD:
         return Move(INPUT_FORWARD, &axes.forward, value, -AXIS_FULL, c);

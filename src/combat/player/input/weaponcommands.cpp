@@ -265,10 +265,10 @@ bool player_HandleWeaponCommand(int command, int value, int b, int negate) {
         game_Options.crosshair ^= 1;
         break;
     case ACTION_HIDE_GUN:
-        game_Options.showGun = (game_Options.showGun + 1) & 3;
+        cfg_Settings.showgun = game_Options.showGun = (game_Options.showGun + 1) & 3;
         break;
     case ACTION_HUD_DETAIL:
-        game_Options.hudDetail = (game_Options.hudDetail + 1) % 4;
+        cfg_Settings.hud_detail = game_Options.hudDetail = (game_Options.hudDetail + 1) % 4;
         break;   // PENDING: hud_ApplyDeclutterLevel
     case ACTION_MAP:
         inp_ToggleMapView();

@@ -4,7 +4,11 @@
 #include "core/bytes/crc.h"
 #include "core/log/log.h"
 #include "core/text/cfg.h"
+#include "game/game.h"
+#include "world/objects/dcb/pools.h"
+#include <algorithm>
 #include <array>
+#include <cmath>
 
 static constexpr int CLASSES = 16;
 static constexpr WordRow ATTRIBUTES[] = {{"AutoScope", CHARATTR_AUTO_SCOPE},
@@ -68,6 +72,11 @@ bool charattr_Load() {
     return true;
 }
 
+void charattr_Free() {
+    classes = {};
+    disabled = {};
+}
+
 bool charattr_AttributesEnabled() { return !disabled[CHAR_ATTRIBUTES]; }
 bool charattr_HasAttribute(int characterClass, uint32_t attributes) {
     return IsOpen(characterClass, CHAR_ATTRIBUTES) && Get(characterClass).attributes & attributes;
@@ -109,6 +118,46 @@ bool charattr_SetValue(int characterClass, int entry, float value) {
 
 void charattr_EnableValue(int entry, bool enabled) {
     if (entry >= 0 && entry < CHAR_ENTRIES) disabled[static_cast<size_t>(entry)] = !enabled;
+}
+
+// The values stay: the next game may be another profile's.
+void charattr_ApplyProfileSwitches() {
+    static constexpr CharEntry SWITCHED[] = {CHAR_ATTRIBUTES, CHAR_RECOIL_MUTE, CHAR_XHAIR_MUTE, CHAR_SCOPE_MUTE};
+    for (size_t i = 0; i < std::size(SWITCHED); ++i)
+        charattr_EnableValue(SWITCHED[i], !game_Start.characterSwitches[i]);
+}
+
+// --- Applied to a person ----------------------------------------------------------------------------------------
+
+// 0: none.
+static int ClassOf(const DCB* object) {
+    const PersonDcb* person = dcb_AsPerson(object);
+    return person && (person->flags & DCB_PLAYER) ? person->character_class : 0;
+}
+
+// The value comes from a file or a server: it may be anything.
+static Fixed ShareOf(const DCB* person, CharEntry entry, float most) {
+    float share = 0;
+    if (!ClassOf(person) || !charattr_GetValue(ClassOf(person), entry, &share) || std::isnan(share)) return 0;
+    return math_ToFixed(std::clamp(share, -0.9f, most));
+}
+
+bool charattr_Has(const DCB* person, CharAttribute attribute) {
+    return ClassOf(person) && charattr_HasAttribute(ClassOf(person), attribute);
+}
+
+int32_t charattr_Raise(const DCB* person, CharEntry bonus, int32_t value) {
+    return value + math_Mul(value, ShareOf(person, bonus, /*most=*/10));
+}
+
+int32_t charattr_Lower(const DCB* person, CharEntry mute, int32_t value) {
+    return value - math_Mul(value, ShareOf(person, mute, /*most=*/1));
+}
+
+Fixed charattr_ScaleRun(const DCB* person, Fixed step) {
+    int percent = 0;
+    if (ClassOf(person)) charattr_GetIntValue(ClassOf(person), CHAR_RUN_MODIFIER, &percent);
+    return step + step * std::clamp(percent, -90, 100) / 100;
 }
 
 // --- Both ends of a game -----------------------------------------------------------------------------------------

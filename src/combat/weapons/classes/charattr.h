@@ -2,8 +2,11 @@
 // from the sections CHARACTER1, CHARACTER2 ... of "charattr.def". A server can switch single values off for everybody;
 // both ends compare a checksum of each class.
 #pragma once
+#include "core/math/fixed.h"
 #include <cstdint>
 #include <string>
+
+struct DCB;
 
 // Entries: what can be asked for, changed and switched off.
 enum CharEntry {
@@ -32,6 +35,7 @@ enum CharAttribute : uint32_t {
 };
 
 bool charattr_Load();
+void charattr_Free();                                                  // no classes, and nothing switched off
 bool charattr_HasAttribute(int characterClass, uint32_t attributes);   // any of them
 bool charattr_AttributesEnabled();
 bool charattr_GetValue(int characterClass, int entry, float* out);   // false: switched off, or no such class
@@ -39,6 +43,14 @@ bool charattr_GetIntValue(int characterClass, int entry, int* out);
 int charattr_GetCamouflage(int characterClass, int kind);   // one of the three entries; never switched off
 bool charattr_SetValue(int characterClass, int entry, float value);
 void charattr_EnableValue(int entry, bool enabled);
+// Before a single-player game: each of game_Start.characterSwitches takes one entry away from all classes.
+void charattr_ApplyProfileSwitches();
+
+// What the rules ask. Only players have a class: for all others a value stays as it is.
+bool charattr_Has(const DCB* person, CharAttribute attribute);
+int32_t charattr_Raise(const DCB* person, CharEntry bonus, int32_t value);   // a bonus of 0.2 gives a fifth more
+int32_t charattr_Lower(const DCB* person, CharEntry mute, int32_t value);    // a mute or stealth of 0.2 a fifth less
+Fixed charattr_ScaleRun(const DCB* person, Fixed step);                      // "RUN_MODIFIER" is in percent
 
 uint32_t charattr_PackRuleFlags();   // the server's word: what is switched off
 void charattr_UnpackRuleFlags(uint32_t word);

@@ -3,6 +3,7 @@
 #include "audio/game/sound.h"
 #include "combat/player/hands/zoom.h"
 #include "combat/player/player.h"
+#include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/slots/slots.h"
@@ -15,6 +16,7 @@
 #include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/view/camera.h"
+#include <algorithm>
 
 static constexpr int FIRE_LOOP_KEY = 30;   // none that a vehicle's own loops have
 
@@ -197,6 +199,15 @@ static void Schedule(WeaponSlot* slot, DCB* owner) {
         RunAction(slot, owner);
 }
 
+// A class that reloads faster takes a second step in some ticks, so that animation and sounds keep pace.
+static bool ReloadGainsAStep(const WeaponSlot* slot, const DCB* owner) {
+    constexpr int PERIOD = 64;   // ticks
+    if (slot->state != WS_RELOAD || slot->countdown == 0) return false;
+    int time = std::clamp(charattr_Lower(owner, CHAR_RELOAD_MUTE, PERIOD), PERIOD / 2, PERIOD);
+    int gained = PERIOD - time;   // in every `time` ticks
+    return game_TickCount % time * gained % time < gained;
+}
+
 void wpn_UpdateSlot(WeaponSlot* slot, DCB* owner) {
     if (!slot->weapon || slot->weapon->flags2 & WF2_NO_SELECT) return;
     uint8_t flags = slot->view_flags;
@@ -205,6 +216,7 @@ void wpn_UpdateSlot(WeaponSlot* slot, DCB* owner) {
     CoolDown(slot, owner);
     FadeFireSound(slot, owner);
     Schedule(slot, owner);
+    if (ReloadGainsAStep(slot, owner)) Schedule(slot, owner);
     slot->view_flags = flags;
 }
 

@@ -4,6 +4,7 @@
 #include "combat/rounds/rounds.h"
 #include "combat/rules/spectator.h"
 #include "combat/rules/takeover/takeover.h"
+#include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/mounts/mounts.h"
 #include "core/math/fixed.h"
 #include "game/game.h"
@@ -278,7 +279,7 @@ void dcb_ForgetRenderEffects(DCB* object) {
 
 int dcb_GetMaxHealth(const DCB* object) {
     if (!object->item) return 0;
-    int most = object->item->hp;
+    int most = charattr_Raise(object, CHAR_HP_BONUS, object->item->hp);
     if (object == player_Local && !game_Rules.network_game) {
         if (game_Start.difficulty == 0) most *= 2;
         if (game_Start.difficulty == 2) most /= 2;
@@ -293,7 +294,7 @@ void dcb_TopUpHealth(DCB* object) {
 void dcb_SetFullHealth(DCB* object) {
     if (!object->item) return;
     object->health = static_cast<int16_t>(dcb_GetMaxHealth(object));
-    object->mana = object->item->armor;
+    object->mana = static_cast<int16_t>(std::min(charattr_Raise(object, CHAR_MANA_BONUS, object->item->armor), 32767));
 }
 
 // --- Family

@@ -425,6 +425,15 @@ bool itm_LoadFile(std::string_view fileName) {
     return ParseASCIIFile(fileName, handler, KEY_DEFINITIONS) == 0;
 }
 
+void itm_LoadAddOns() {
+    std::vector<std::string> names;
+    for (const FoundFile& file : file_FindAll("items_*.def")) names.push_back(file.name);
+    std::sort(names.begin(), names.end(), name_Before);
+    names.erase(std::unique(names.begin(), names.end(), name_Same), names.end());
+    DiskFirst beside;
+    for (const std::string& name : names) itm_LoadFile(name);
+}
+
 void itm_ParseText(std::string_view text, std::string_view fileName) {
     ItemFileState state;
     ascii_ParseText(text,

@@ -8,6 +8,8 @@ struct ItemDef;
 // Adds the file's items; an id that is there already is redefined in place, so that an add-on can change items.
 // False: there is no such file.
 bool itm_LoadFile(std::string_view fileName);
+// Every "items_*.def" in the archives and beside the program, in the order of their names: the last one wins.
+void itm_LoadAddOns();
 void itm_ParseText(std::string_view text, std::string_view fileName);
 
 // One of the physics keywords, converted and stored; false: it is another keyword.

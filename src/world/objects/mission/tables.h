@@ -56,9 +56,9 @@ struct MissionHeader {
     int32_t event_count = 0;     // as the editor wrote it
     uint8_t win_text[8] = {}, lose_text[8] = {};
     char environment[26] = {};
-    uint8_t water_color[3] = {};   // red, green, blue; all 0 = the environment's
-    uint8_t water_murk = 0;        // percent; 0 = the environment's
-    int32_t sun_parameter = 0;
+    uint8_t water_color[3] = {};               // red, green, blue; all 0 = the environment's
+    uint8_t water_murk = 0;                    // percent; 0 = the environment's
+    int32_t sun_parameter = 0;                 // how far its path leans; for both see env_SetSunPath
     int32_t sun_angle = 0;                     // degrees
     uint8_t win_result = 0, lose_result = 0;   // bit k - 1: condition k's message is also the result
     uint16_t health_change = 0;                // the player's, outside every zone
@@ -69,7 +69,7 @@ struct MissionHeader {
     uint8_t list_value = 0;
     uint8_t saves = 0;
     uint8_t win_score[8] = {};   // hundreds of points
-    float player_value = 0;
+    float player_value = 0;      // between 0 and 1: the share of his health that a single player starts with
     int16_t area_count = 0;
     int16_t weapon_length = 0;              // bytes of the weapon list
     int16_t time_limit = 0;                 // minutes, 0 = 15

@@ -1,5 +1,6 @@
 #include "world/sim/soldier/person.h"
 #include "combat/player/player.h"
+#include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/mounts/mounts.h"
 #include "combat/weapons/powerups/powerup.h"
 #include "combat/wounds/death.h"
@@ -250,6 +251,12 @@ void PushInAir(PersonDcb* p) {
     p->velocity.y += math_Mul22(push, s);
 }
 
+// The animation's step, for this person's class.
+Fixed Stride(const PersonDcb& p, Fixed step) {
+    if (p.flags & DCB_IN_WATER) return charattr_Has(&p, CHARATTR_WATER_GIRL) ? step + step / 2 : step;
+    return IsRunning(p) ? charattr_ScaleRun(&p, step) : step;
+}
+
 void Walk(PersonDcb* p, const AnimMotion& motion) {
     FixedVec at = p->pose.position;
     Fixed dx, dy;
@@ -259,8 +266,9 @@ void Walk(PersonDcb* p, const AnimMotion& motion) {
         dy = p->velocity.y;
     } else {
         int32_t s = math_Sin(p->body_yaw), c = math_Cos(p->body_yaw);
-        dx = math_Mul22(motion.forward, c) + math_Mul22(motion.right, s);
-        dy = math_Mul22(motion.forward, s) - math_Mul22(motion.right, c);
+        Fixed forward = Stride(*p, motion.forward), right = Stride(*p, motion.right);
+        dx = math_Mul22(forward, c) + math_Mul22(right, s);
+        dy = math_Mul22(forward, s) - math_Mul22(right, c);
     }
     at.x += dx;
     at.y += dy;

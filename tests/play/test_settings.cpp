@@ -1,0 +1,140 @@
+// What missions, settings and switches say reaches the running game.
+#include "combat/player/player.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
+#include "game/input/input.h"
+#include "game/settings/profile.h"
+#include "game/settings/switches.h"
+#include "game/state.h"
+#include "game/text/gametext.h"
+#include "shell/loop/gameloop.h"
+#include "shell/menus/menus.h"
+#include "shell/missions/missiontable.h"
+#include "shell/start/graphics.h"
+#include "support/game.h"
+#include "support/gpu/gpu_recorder.h"
+#include "support/ownmission.h"
+#include "world/env/daytime.h"
+#include "world/objects/avatars/avatars.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Applied : testing::Test {
+    void TearDown() override { game_Start = {}; }
+};
+
+TEST_F(Applied, ALooseMissionBringsItsSkyAndItsTexts) {
+    OwnMission own([](MissionHeader& header) {
+        test_MakeFoggy(header);
+        header.map_flags |= MAP_POOR_AIM;
+        header.sun_angle = 180;
+        header.sun_parameter = 60;
+        header.player_value = 0.5f;
+    });
+    PlayedGame game("island.bms", 0);
+    uint32_t water = envState.waterColour;
+    EXPECT_EQ(mission_Table.at(static_cast<size_t>(mlist_Find("aown.bms"))).title, "A grey morning");
+    menus_MainMenu.tick();
+    state_Run(nullptr);
+    game.Restart();
+    ASSERT_EQ(game_Start.missionFile, "aown.bms");
+    game.SetHour(6);
+    EXPECT_STREQ(text_GetMissionString("Info", "TITLE"), "A grey morning");
+    EXPECT_EQ(env_GetFogDistance(/*underwater=*/false), 60 * FIXED_ONE);
+    EXPECT_EQ(envState.Fog.target, 0x586058u);
+    EXPECT_NEAR(math_ToFloat(env_GetSunPosition().y), -0.5f, 0.02f) << "it rises in the south";
+    EXPECT_EQ(envState.waterColour & 0xFF, (water & 0xFF) / 2);
+    EXPECT_EQ(game.player->health, 50);
+}
+
+TEST_F(Applied, AddOnsChangeItemsInTheOrderOfTheirNames) {
+    file_Replace("items_b.def", "begin \"Box\"\r\nid 9001\r\nlike 5401\r\nhp 7\r\nend\r\n");
+    file_Replace("items_a.def", "begin \"Box\"\r\nid 9001\r\nlike 5401\r\nhp 3\r\nend\r\n");
+    PlayedGame game("island.bms", 0);
+    for (const char* name : {"items_a.def", "items_b.def"}) std::filesystem::remove(name);
+    const ItemDef* box = itm_Get(itm_FindById(9001));
+    ASSERT_NE(box, nullptr);
+    EXPECT_EQ(box->hp, 7);
+}
+
+TEST_F(Applied, TheClockGoesOnOverARestartWhenAsked) {
+    for (int keeps : {0, 1}) {
+        GameSettings settings;
+        settings.mptodcontinuity = keeps;
+        PlayedGame game("island.bms", 0, 0, /*firstStart=*/false, settings);
+        game.SetHour(15);
+        game_ExitReason = EXIT_RESTART;
+        game.Play(1);
+        EXPECT_EQ(env_GetTimeOfDay() / CLOCK_HOUR, keeps ? 15 : 8);
+    }
+}
+
+TEST_F(Applied, GunAndHudStayAsTheyWereSwitched) {
+    PlayedGame game("island.bms", 0);
+    inp_ExecuteCommand(ACTION_HIDE_GUN);
+    inp_ExecuteCommand(ACTION_HUD_DETAIL);
+    game.Restart();
+    EXPECT_EQ(game_Options.showGun, 0);
+    EXPECT_EQ(game_Options.hudDetail, 1);
+}
+
+TEST_F(Applied, TheScopeScaleSlowsARaisedWeapon) {
+    PlayedGame game("island.bms", 0);
+    auto turn = [&game] {
+        Angle before = game.player->pose.yaw;
+        inp_ExecuteCommand(ACTION_LOOK_HEADING, 100);
+        return game.player->pose.yaw - before;
+    };
+    inp_ExecuteCommand(ACTION_SCOPE_SCALE, 128);
+    Angle lowered = turn();
+    game.Play(80);
+    ASSERT_TRUE(game.Aim("WPN_M4AUTO"));
+    EXPECT_EQ(turn(), lowered / 2);
+    inp_ExecuteCommand(ACTION_SCOPE_SCALE, 256);
+}
+
+TEST_F(Applied, ANewProfileHasEachSidesOwnLook) {
+    std::filesystem::remove("weapon.sav");
+    avatar_Table.Clear();
+    PlayedGame game("island.bms", 0);
+    const LoadoutSide* sides = profile_CurrentLoadout()->side;
+    EXPECT_STREQ(avatar_Table.GetComboName1(sides[0].combination), "MILLER");
+    EXPECT_STREQ(avatar_Table.GetComboName1(sides[1].combination), "FARROW");
+    EXPECT_EQ(sides[1].nationality, 1);
+}
+
+TEST_F(Applied, TheHostRulesTheGpsIcons) {
+    PlayedGame game("island.bms", 0);
+    cfg_Settings.mp_gpsicons = 0;
+    for (bool network : {false, true}) {
+        game_Rules.network_game = network;
+        profile_ApplyToGame();
+        EXPECT_EQ(game_Options.gpsIcons, !network);
+    }
+    game_Rules.network_game = false;
+}
+
+TEST_F(Applied, TheWatersQualityHasTwoSpellings) {
+    GameSettings settings;
+    std::string problem;
+    ASSERT_TRUE(cfg_ReadSettings("version 1\nWATERQUALITY 3\n", &settings, &problem));
+    EXPECT_EQ(settings.water_quality, 3);
+}
+
+TEST_F(Applied, Force30ReachesAFullScreen) {
+    ProblemLog problems;   // this device compiles no effects
+    GpuRecorder gpu;
+    PlayedGame game("island.bms", 640, 480);
+    Sniper_Clear();
+    main_CloseGraphics();
+    main_Switches = {};
+    switches_Read({"/FORCE30"}, &main_Switches);
+    ASSERT_TRUE(main_OpenGraphics(/*firstStart=*/false));
+    EXPECT_EQ(gpu.presentation.verticalBlanks, 2);
+}
+
+}   // namespace

@@ -1,0 +1,29 @@
+// An author's mission beside the program: the starter mission with a header of its own, and its own texts.
+#pragma once
+#include "core/files/files.h"
+#include "core/text/textres.h"
+#include "missions/load/bms.h"
+#include "support/support.h"
+#include <filesystem>
+
+struct OwnMission {
+    template <typename Change> explicit OwnMission(Change change) {
+        test_UseContent();
+        Bytes island;
+        MissionFile mission;
+        file_ReadAll("island.bms", &island);
+        bms_Read(island, "island.bms", &mission);
+        change(mission.header);
+        file_Replace("aown.bms", bms_Write(mission));
+        file_Replace("aown.bin", txt_Build({{"Info", "TITLE", "A grey morning"}}));
+    }
+    ~OwnMission() {
+        for (const char* name : {"aown.bms", "aown.bin"}) std::filesystem::remove(name);
+    }
+};
+
+inline void test_MakeFoggy(MissionHeader& header) {
+    header.map_flags |= MAP_FOG_DISTANCE | MAP_FOG_COLOR;
+    header.fog_distance = 60 * FIXED_ONE;
+    header.fog_color = 0x586058;
+}
