@@ -1,4 +1,5 @@
 #include "core/files/files.h"
+#include "core/files/pff.h"
 #include "core/input/mouse.h"
 #include "game/actions/action_list.h"
 #include "game/actions/actions.h"
@@ -78,5 +79,6 @@ TEST(Actions, AKeyListReplacesTheKeysOfItsActions) {
     EXPECT_EQ(inp_GetAction(ACTION_FORWARD).key[0], 'W');
     EXPECT_EQ(problems.Lines().size(), 1u);
     std::filesystem::remove("keylist.def");
+    pff_CloseAll();
     inp_ResetActions();
 }
