@@ -1,14 +1,17 @@
 // The character classes of "charattr.def", as a player feels them.
 #include "combat/player/player.h"
+#include "combat/rounds/rounds.h"
 #include "combat/weapons/classes/charattr.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/input/input.h"
 #include "game/settings/profile.h"
 #include "game/state.h"
 #include "shell/menus/menus.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/airecord.h"
+#include <cmath>
 #include <gtest/gtest.h>
 
 namespace {
@@ -71,6 +74,37 @@ TEST_F(Classes, ARiflemanReloadsFaster) {
     };
     float usual = ticks(MEDIC);
     EXPECT_NEAR(ticks(RIFLEMAN) / usual, 0.8f, 0.03f);
+}
+
+TEST_F(Classes, AGunnersShotsStrayLess) {
+    auto stray = [this](Class chosen) {
+        PlayAs(chosen);
+        game_Match.mpattrib |= RULE_SINGLE_DISPERSION;
+        game.Place(-60, -70, 90, 45);
+        inp_QueueAction(ACTION_FIRE, 0, INPUT_KEY);
+        game.Play(40);
+        float sum = 0;
+        for (const Round& round : rounds_GetPool())
+            if (round.active && round.carrier == game.player) sum += std::abs(math_ToFloat(round.velocity.x));
+        return sum;
+    };
+    float usual = stray(MEDIC);
+    ASSERT_GT(usual, 0);
+    EXPECT_LT(stray(GUNNER), usual * 0.75f);
+}
+
+TEST_F(Classes, ASniperIsNoticedLater) {
+    for (Class chosen : {MEDIC, SNIPER}) {
+        PlayAs(chosen);
+        DCB* guard = obj_FindBySsn(POOL_PEOPLE, 10);
+        guard->ai->route_mode = 0;
+        guard->ai->vision = 6 * FIXED_ONE;
+        game.Play(40);
+        FixedVec before = math_PointAhead(guard->pose, 5 * FIXED_ONE);
+        game.Place(math_ToFloat(before.x), math_ToFloat(before.y), 0);
+        game.Play(30);
+        EXPECT_EQ(guard->ai->target == game.player, chosen == MEDIC);
+    }
 }
 
 TEST_F(Classes, ASnipersScopeComesUpAgainUnlessTheProfileForbidsIt) {

@@ -28,8 +28,9 @@ struct Applied : testing::Test {
 };
 
 TEST_F(Applied, ALooseMissionBringsItsSkyAndItsTexts) {
-    OwnMission own([](MissionHeader& header) {
-        test_MakeFoggy(header);
+    OwnMission own([](MissionFile& mission) {
+        test_MakeFoggy(mission);
+        MissionHeader& header = mission.header;
         header.map_flags |= MAP_POOR_AIM;
         header.sun_angle = 180;
         header.sun_parameter = 60;
@@ -49,6 +50,22 @@ TEST_F(Applied, ALooseMissionBringsItsSkyAndItsTexts) {
     EXPECT_NEAR(math_ToFloat(env_GetSunPosition().y), -0.5f, 0.02f) << "it rises in the south";
     EXPECT_EQ(envState.waterColour & 0xFF, (water & 0xFF) / 2);
     EXPECT_EQ(game.player->health, 50);
+}
+
+TEST_F(Applied, AGuardWaitsAtAPointOfHisRoute) {
+    OwnMission own([](MissionFile& mission) {
+        for (MissionObjectRecord& marker : mission.markers) marker.respawn = 3;   // seconds
+    });
+    game_Start.looseFile = true;
+    PlayedGame game("aown.bms", 0);
+    const DCB* guard = obj_FindBySsn(POOL_PEOPLE, 10);   // he starts on a point
+    auto metresIn = [&](int ticks) {
+        FixedVec from = guard->pose.position;
+        game.Play(ticks);
+        return math_ToFloat(math_Length(guard->pose.position - from));
+    };
+    EXPECT_LT(metresIn(170), 0.3f);
+    EXPECT_GT(metresIn(170), 1);
 }
 
 TEST_F(Applied, AddOnsChangeItemsInTheOrderOfTheirNames) {

@@ -17,7 +17,7 @@ static Picture ReadScreen() {
 
 // A mission whose terrain is missing. Takes ten seconds: nobody presses a key.
 SHOT(loading_errors) {
-    OwnMission own([](MissionHeader& header) { std::strcpy(header.terrain, "nowhere.trn"); });
+    OwnMission own([](MissionFile& mission) { std::strcpy(mission.header.terrain, "nowhere.trn"); });
     game_Start.looseFile = true;
     PlayedGame game("aown.bms");
     game_Start.looseFile = false;

@@ -1,4 +1,4 @@
-// An author's mission beside the program: the starter mission with a header of its own, and its own texts.
+// An author's mission beside the program: the starter mission changed, with texts of its own.
 #pragma once
 #include "core/files/files.h"
 #include "core/text/textres.h"
@@ -13,7 +13,7 @@ struct OwnMission {
         MissionFile mission;
         file_ReadAll("island.bms", &island);
         bms_Read(island, "island.bms", &mission);
-        change(mission.header);
+        change(mission);
         file_Replace("aown.bms", bms_Write(mission));
         file_Replace("aown.bin", txt_Build({{"Info", "TITLE", "A grey morning"}}));
     }
@@ -22,7 +22,8 @@ struct OwnMission {
     }
 };
 
-inline void test_MakeFoggy(MissionHeader& header) {
+inline void test_MakeFoggy(MissionFile& mission) {
+    MissionHeader& header = mission.header;
     header.map_flags |= MAP_FOG_DISTANCE | MAP_FOG_COLOR;
     header.fog_distance = 60 * FIXED_ONE;
     header.fog_color = 0x586058;

@@ -4,6 +4,7 @@
 #include "combat/rounds/flight/impacts.h"
 #include "combat/rounds/ordnance/ordnance.h"
 #include "combat/rounds/tracers.h"
+#include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/mounts/explosives.h"
 #include "core/math/random.h"
@@ -77,8 +78,7 @@ static Dispersion DispersionOf(const FireOrder& order, const AmmoDef& ammo, AimS
     if (!allowed || !order.owner || !(order.owner->flags & DCB_PLAYER)) return {};
 
     bool scoped = order.aim_flags & AIM_SCOPED;
-    Fixed error = weapon->error[scoped ? AIM_THROUGH_SCOPE : stance];
-    if (const PersonDcb* person = dcb_AsPerson(order.owner)) error += (person->recoil >> 8) + (person->aim_error >> 7);
+    Fixed error = charattr_GetSpread(order.owner, weapon->error[scoped ? AIM_THROUGH_SCOPE : stance], scoped);
     Fixed vertical = scoped || stance == AIM_PRONE ? weapon->error_upTheta : weapon->error_hipTheta;
     return rounds_Disperse(error, seed, vertical, weapon->flags1 & WF_USE_SPREAD_TWO ? SPREAD_SPIRAL : SPREAD_DISC);
 }

@@ -50,7 +50,9 @@ void charattr_ApplyProfileSwitches();
 bool charattr_Has(const DCB* person, CharAttribute attribute);
 int32_t charattr_Raise(const DCB* person, CharEntry bonus, int32_t value);   // a bonus of 0.2 gives a fifth more
 int32_t charattr_Lower(const DCB* person, CharEntry mute, int32_t value);    // a mute or stealth of 0.2 a fifth less
-Fixed charattr_ScaleRun(const DCB* person, Fixed step);                      // "RUN_MODIFIER" is in percent
+// How far a shot may stray, in the unit of a weapon's "error": that of the weapon, plus recoil and moving.
+Fixed charattr_GetSpread(const DCB* person, Fixed weaponError, bool scoped);
+Fixed charattr_ScaleRun(const DCB* person, Fixed step);   // "RUN_MODIFIER" is in percent
 
 uint32_t charattr_PackRuleFlags();   // the server's word: what is switched off
 void charattr_UnpackRuleFlags(uint32_t word);

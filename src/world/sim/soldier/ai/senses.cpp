@@ -1,6 +1,7 @@
 // What a soldier sees and hears.
 #include "combat/rounds/flight/damage.h"
 #include "combat/rounds/traces/sensors.h"
+#include "combat/weapons/classes/charattr.h"
 #include "game/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
@@ -38,7 +39,8 @@ bool soldier_FindOpenPoint(const PersonDcb& soldier, FixedVec eyes, const DCB& o
 
 // Near enough, and where he looks; whatever may be in between.
 static bool MayNotice(const PersonDcb& soldier, const DCB& other) {
-    Fixed range = VisionOf(soldier), distance = math_Length(other.pose.position - soldier.pose.position);
+    Fixed range = charattr_Lower(&other, CHAR_STEALTH, VisionOf(soldier));
+    Fixed distance = math_Length(other.pose.position - soldier.pose.position);
     const PersonDcb* person = dcb_AsPerson(&other);
     Stance stance = person ? person_GetStance(*person) : STANCE_STAND;
     // A crawling man is seen from a third of the way, unless he shoots.
