@@ -1,10 +1,10 @@
 // The character classes of "charattr.def", as a player feels them.
 #include "combat/player/player.h"
+#include "combat/rounds/fire.h"
 #include "combat/rounds/rounds.h"
 #include "combat/weapons/classes/charattr.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
-#include "game/input/input.h"
 #include "game/settings/profile.h"
 #include "game/state.h"
 #include "shell/menus/menus.h"
@@ -80,12 +80,17 @@ TEST_F(Classes, AGunnersShotsStrayLess) {
     auto stray = [this](Class chosen) {
         PlayAs(chosen);
         game_Match.mpattrib |= RULE_SINGLE_DISPERSION;
-        game.Place(-60, -70, 90, 45);
-        inp_QueueAction(ACTION_FIRE, 0, INPUT_KEY);
-        game.Play(40);
         float sum = 0;
-        for (const Round& round : rounds_GetPool())
-            if (round.active && round.carrier == game.player) sum += std::abs(math_ToFloat(round.velocity.x));
+        for (uint16_t id = 0; id < 8; ++id) {   // the id is the seed: both classes have the same luck
+            FixedPose muzzle{game.player->pose.position};
+            rounds_ForcedNetId = id;
+            rounds_Fire({.muzzle = &muzzle,
+                         .owner = game.player,
+                         .ammo = player_Weapon()->round_type,
+                         .weapon = player_Weapon()});
+            sum += std::abs(static_cast<float>(muzzle.yaw));
+        }
+        rounds_ForcedNetId = ROUND_ID_NONE;
         return sum;
     };
     float usual = stray(MEDIC);
@@ -100,6 +105,7 @@ TEST_F(Classes, ASniperIsNoticedLater) {
         guard->ai->route_mode = 0;
         guard->ai->vision = 6 * FIXED_ONE;
         game.Play(40);
+        game.EndTruce();
         FixedVec before = math_PointAhead(guard->pose, 5 * FIXED_ONE);
         game.Place(math_ToFloat(before.x), math_ToFloat(before.y), 0);
         game.Play(30);
