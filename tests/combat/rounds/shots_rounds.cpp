@@ -93,11 +93,12 @@ SHOT(rounds_impacts) {
     crate->invulnerable = 1;
     burst(Beside(crate, -6, 0, 1), Beside(crate, 0, 0, 0.5), Beside(crate, -2.2, 1, 1.1));
     burst(Beside(house, 9, -2.8, 1.6), Beside(house, 3, -2.7, 1.7), Beside(house, 5.5, -3.8, 1.6));
+    range.game.SetHour(20);
     for (int i = 0; i < 8; ++i) {
-        Range::Shoot("heavy", Meadow(0, -1, 2), Meadow(60, i * 2, 12));
+        Range::Shoot("heavy", Meadow(-80, 0, 4), Meadow(60, i, 6 + i));
         range.game.Play(2);
     }
-    sheet.Add(Look(range.game, Meadow(-3, -5, 2), Meadow(60, 5, 10)));
+    sheet.Add(Look(range.game, Meadow(-15, -8, 2), Meadow(20, 5, 6)));
     return sheet.picture;
 }
 

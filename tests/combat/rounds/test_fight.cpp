@@ -102,9 +102,10 @@ TEST(Village, AGuardWaitsAtHisPointAndTheComradesFightWithoutThePlayer) {
     PlayedGame game("island.bms", 0);
     const DCB* walker = dcb_FindBySsn(11);
     int stood = 0, longest = 0, dead = 0;
-    for (int tick = 0; tick < 50 * 62; ++tick) {
+    for (int tick = 0; tick < 38 * 62; ++tick) {
         game.Play(1);
-        stood = walker->pose.position == walker->previous.position && !walker->ai->alert ? stood + 1 : 0;
+        ASSERT_EQ(walker->ai->alert, ALERT_GREEN) << "a newcomer has time to look round";
+        stood = walker->pose.position == walker->previous.position ? stood + 1 : 0;
         longest = std::max(longest, stood);
     }
     EXPECT_NEAR(longest, 6 * 62, 50);
