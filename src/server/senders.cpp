@@ -1,5 +1,203 @@
 #include "server/senders.h"
+#include "audio/banks/bank.h"
+#include "combat/weapons/classes/charattr.h"
+#include "combat/wounds/things.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "game/text/gametext.h"
+#include "net/messages/combat.h"
+#include "net/messages/joining.h"
+#include "net/messages/mission.h"
+#include "net/messages/players.h"
+#include "net/messages/talk.h"
+#include "net/session/manager.h"
+#include "net/session/peers.h"
+#include "net/session/send.h"
+#include "platform/system/machine.h"
+#include "platform/system/timer.h"
+#include "server/life/death.h"
+#include "server/server.h"
+#include "server/slots/slots.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/fader.h"
+#include "world/objects/mission/tables.h"
+#include "world/objects/rules.h"
+#include <utility>
 
-// PENDING: message 55 to the clients
-// Weak, so that a test can put a spy in its place until this is built.
-[[gnu::weak]] void server_SendObjectStateIndex(DCB*, int) {}
+// A program without the server role has no peers, so a plain send needs no test of its own.
+
+// --- Objects
+
+void server_SendObjectDelete(DCB* object) {
+    if (!object) return;
+    net_Send(TO_REMOTE_PLAYERS, ObjectDeletedMessage{{dcb_HandleOf(object)}});
+    // PENDING: it leaves the match recording
+    dcb_KillObject(object);
+}
+
+void server_SendObjectEvent(DCB* object, int value) {
+    if (!game_Rules.host || !game_Rules.network_game || !object) return;
+    object->event_time = static_cast<int32_t>(time_TickMs());   // for late joiners
+    net_Send(TO_REMOTE_PLAYERS, ObjectEventMessage{{dcb_HandleOf(object), value}});
+}
+
+void server_SendObjectStateIndex(DCB* object, int part) {
+    const Fader* fader = object && object->first_fader >= 0 ? fader_Get(object->first_fader + part - 1) : nullptr;
+    if (fader) net_Send(TO_REMOTE_PLAYERS, DoorMessage{{dcb_HandleOf(object), fader->state, part}});
+}
+
+void server_SendExplosion(DCB* source, const FixedPose* place, int type) {
+    if (!game_Rules.host) return;
+    FixedPose at = place ? *place : FixedPose{};
+    net_Send(TO_REMOTE_PLAYERS, ExplosionMessage{0, type, dcb_HandleOf(source), at.position, at.yaw});
+    dcb_SpawnExplosion(source, place || !source ? at.position : source->pose.position, type);
+}
+
+void server_SendSoundEvent(const SndTrigSet* sound, FixedVec position) {
+    if (sound) net_Send(TO_PLAYERS, SoundMessage{SoundMessage::PLACED, sound->name, position});
+}
+
+void server_SendSpecialItemState(const DCB* item) {
+    net_Send(TO_PLAYERS, FlagStateMessage{dcb_HandleOf(item), item->flags, item->pose.position,
+                                          dcb_HandleOf(item->carrier), dcb_HandleOf(item->parent)});
+}
+
+void server_SendObjectDamage(DCB* object) {
+    if (!game_Rules.host || !object) return;
+    if (object->flags & DCB_PLAYER) return server_OnPlayerDeath(object);
+    const PersonDcb* person = dcb_AsPerson(object);
+    net_Send(TO_REMOTE_PLAYERS, ObjectDiedMessage{{dcb_HandleOf(object), person ? person->body_state : 0}});
+    if (person) server_ScoreKill(object);   // the rules would take a thing's end for its destroyer's death
+}
+
+void server_GivePickedWeapon(DCB* giver, DCB* taker) {
+    if (!game_Rules.host || !giver || !taker) return;
+    // PENDING: wpn_GiveWeapon into the slots of a remote player
+    net_Send(TO_REMOTE_PLAYERS, HandoverMessage{dcb_HandleOf(taker), dcb_HandleOf(giver)});
+}
+
+void server_ClearBox(FixedVec low, FixedVec high) {
+    if (!game_Rules.host) return;
+    auto clear = [&](DCB& object) {
+        FixedVec at = object.pose.position;
+        bool inside =
+            at.x >= low.x && at.x <= high.x && at.y >= low.y && at.y <= high.y && at.z >= low.z && at.z <= high.z;
+        if (inside && object.item && !object.invulnerable && object.item->kind != KIND_BUILDING) object.health = 0;
+    };
+    for (DCB& object : dcb_People()) clear(object);
+    for (DCB& object : dcb_Moving()) clear(object);
+    for (DCB& object : dcb_Static()) clear(object);
+}
+
+// --- Takeovers
+
+void server_SendTakeoverProgress(const DCB* point, int holder, int taker, int progress, int target, int rate) {
+    net_Send(TO_PLAYERS, TakeoverProgressMessage{dcb_HandleOf(point), holder, taker, progress, target, rate});
+}
+
+void server_SendTakeoverRate(const DCB* point, int rate) {
+    net_Send(TO_PLAYERS, TakeoverRateMessage{dcb_HandleOf(point), rate});
+}
+
+// --- The mission
+
+static std::string MissionTitle() {
+    if (gametype_IsCoop(game_Start.gameType)) return net_Manager.session.name;
+    const char* title = text_GetMissionString("info", "title");
+    return *title ? title : mission_Header.name;
+}
+
+// The host's own player has it all at first hand.
+void server_SendMissionInfo() {
+    for (const NetworkConnection& peer : net_Peers()) {
+        if (!peer.slot || peer.IsLocal()) continue;
+        net_Send(ToPeer(&peer), ServerInfoMessage{.connection_name = peer.info.player_name,
+                                                  .player_name = peer.slot->name,
+                                                  .server_name = net_Manager.session.name,
+                                                  .title = MissionTitle(),
+                                                  .mission_file = game_Start.missionFile,
+                                                  .game_type = static_cast<uint32_t>(game_Start.gameType),
+                                                  .expansion = game_Start.expansion});
+    }
+}
+
+void server_SendMissionDialog(std::string_view key, int value) {
+    net_Send(TO_REMOTE_PLAYERS, DialogMessage{std::string(key), static_cast<uint16_t>(value)});
+}
+
+void server_SendDirective(int place, bool win, int shown, bool sound) {
+    net_Send(TO_REMOTE_PLAYERS, DirectiveMessage{DirectiveMessage::LISTED, place, win, shown, sound});
+}
+
+void server_SendDirective(std::string_view key, int value) {
+    net_Send(TO_REMOTE_PLAYERS,
+             DirectiveMessage{.kind = DirectiveMessage::TEXT, .value = value, .key = std::string(key)});
+}
+
+// --- Texts
+
+void server_SendText(ServerPlayerSlot* slot, int channel, std::string_view text) {
+    if (!text.empty()) net_Send(ToSlot(slot), TextMessage{.channel = channel, .text = std::string(text)});
+}
+
+void server_BroadcastText(std::string_view text) {
+    if (!text.empty()) net_Send(TO_PLAYERS, TextMessage{.channel = CHANNEL_BROADCAST, .text = std::string(text)});
+}
+
+// --- To one player
+
+void server_SendSessionNumber(ServerPlayerSlot* slot) {
+    while (!slot->session_number) slot->session_number = machine_Random32();
+    net_Send(ToSlot(slot), SessionNumberMessage{slot->session_number});
+    server_SendAttributeSwitches(slot);
+}
+
+void server_SendAttributeSwitches(ServerPlayerSlot* slot) {
+    net_Send(ToSlot(slot), AttributeSwitchesMessage{static_cast<uint16_t>(charattr_PackRuleFlags())});
+}
+
+void server_SendAttributeOptions(ServerPlayerSlot* slot) {
+    for (size_t i = 0; i < std::size(CHARACTER_OPTIONS); ++i)
+        if (game_Start.characterSwitches[i])
+            net_Send(ToSlot(slot), AttributeOffMessage{static_cast<uint8_t>(CHARACTER_OPTIONS[i])});
+}
+
+// Whoever checks the answer ends the period, by clearing its time.
+void server_SendSlotCounter(ServerPlayerSlot* slot) {
+    uint32_t now = std::max(time_TickMs(), 1u);
+    if (!slot->counter_first_time) slot->counter_first_time = now;
+    if (!slot->counter_period_time) {
+        slot->counter_period_time = now;
+        ++slot->counter;
+    }
+    net_Send(ToSlot(slot), SlotCounterMessage{slot->counter});
+}
+
+void server_SendScoreCounter(ServerPlayerSlot* slot) {
+    int points = stats_GetCounter(&slot->stats, STAT_POINTS);
+    if (std::exchange(slot->lastStat28, points) != points) net_Send(ToSlot(slot), ScoreCounterMessage{points});
+}
+
+void server_SendDefinitionChecks() {
+    bool ofAmmo = std::exchange(server_State.checks_ammo_next, !server_State.checks_ammo_next);
+    for (ServerPlayerSlot& slot : server_Slots()) {
+        if (!slot.IsInGame() || slot.isHostSlot || !slot.player || (slot.player->flags & DCB_DEAD)) continue;
+        (ofAmmo ? slot.ammoCheckKey : slot.weaponCheckKey) = 0;
+        const WeaponDef* weapon = slot.player->weapon ? slot.player->weapon->weapon : nullptr;
+        if (!ofAmmo)
+            net_Send(ToSlot(&slot), WeaponCheckMessage{{WEAPON_NONE}});
+        else if (weapon)
+            net_Send(ToSlot(&slot), AmmoCheckMessage{{static_cast<uint8_t>(weapon->round_type)}});
+    }
+}
+
+void server_PuntSlot(ServerPlayerSlot* slot, int code, std::string_view text, std::string_view reason) {
+    if (slot && slot->inUse) slot->Disconnect(text, code, reason);
+}
+
+void server_BanSlot(ServerPlayerSlot* slot) {
+    // PENDING: his address goes into the ban list
+    server_PuntSlot(slot, PUNT_BANNED, "", "BANNED");
+}

@@ -11,49 +11,41 @@
 #include <string>
 #include <vector>
 
-enum ServerEndAction { END_NONE, END_LEAVE = 3, END_REPLAY = 4 };   // as the exit reasons
-
 struct ServerSquad {
     int32_t id = 0;
     std::string name, tag;
 };
 
-// Frames until each is due.
-struct ServerTimers {
-    int32_t pool_sweep = 0, host_key = 0, second = 0, state = 0, statistics = 0, dead_players = 0;
-    int32_t scoreboard = 0;   // counts up
-};
-
-struct ServerState {
-    int32_t frame = 1;   // one more at the end of every server_Tick; stamps shots and fire clocks
-    ServerTimers timers;
-    int32_t send_interval = 1;   // ticks between two packets to a peer
-    int32_t update_budget = 0;   // bytes of a world update
-    uint8_t frame_rate = 0, load = 0;
-
-    // --- the session
-    uint32_t start_tick = 0;   // milliseconds of the system
-    int32_t number = 0;        // six digits, for the lobby
-    bool locked = false;       // takes no new players
-    bool last_game = false;    // the session ends after this one
+// What lasts from one mission of a session to the next.
+struct ServerSession {
+    int32_t send_interval = 1;     // ticks between two packets to a peer
+    int32_t update_budget = 600;   // bytes of a world update
+    uint32_t start_tick = 0;       // milliseconds of the system
+    int32_t number = 0;            // six digits, for the lobby
+    bool locked = false;           // takes no new players
+    bool last_game = false;        // the session ends after this one
     bool cease_fire = false;
     int32_t games_ended = 0, team_wins[5] = {};
-    int32_t player_count = 0;   // who can be seen in the game, at the last second
     std::vector<ServerSquad> squads;
-    int32_t last_game_type = 0;
+};
 
-    // --- the mission
+// What every mission start clears: the same input then gives the same game, whatever was played before.
+struct ServerMission {
+    int32_t frame = 1;   // one more at the end of every server_Tick; stamps shots and fire clocks
+    uint8_t frame_rate = 0, load = 0;
     bool join_steps = false;       // it runs: players may come in
+    int32_t player_count = 0;      // who could be seen in the game at the last second
     int32_t start_countdown = 0;   // seconds
     int32_t end_countdown = 0;     // frames
-    int32_t restart_delay = 0, restarts = 0;
-    int32_t breath_limit = 20;   // scripts call it "breathtime"; he drowns after four times as many steps
+    int32_t breath_limit = 20;     // scripts call it "breathtime"; he drowns after four times as many steps
     int32_t team_flags[3] = {}, team_targets[3] = {};   // of teams 1 and 2
     int32_t spawn_turn = 0;                             // round the spawn markers
     int32_t list_turn = 0, flag_turn = 0;               // where the last second stopped
     bool checks_ammo_next = false;
     std::vector<DcbHandle> changed_sides;   // objects, each once: late joiners ask for them
 };
+
+struct ServerState : ServerSession, ServerMission {};
 extern ServerState server_State;
 
 void server_Start();
@@ -66,10 +58,6 @@ void server_ResetMissionLists();
 void server_SetupMissionSlots();
 
 void server_Tick();
-void server_PumpNetworkWhileLoading();
-
-void server_CheckWinConditions();   // once a second
-void server_GameOver(int winner);   // a team, 0 for none; in a game for one player 1 wins and all else loses
-void server_EndGameCommand();
+void server_PumpNetworkWhileLoading();   // so that peers do not time out
 
 void server_ClearMissionState();

@@ -3,6 +3,8 @@
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
 #include "game/actions/actions.h"
+#include "net/session/session.h"
+#include "support/host.h"
 #include "world/world.h"
 
 class Controls : public WorldTest {
@@ -10,7 +12,7 @@ protected:
     Controls() {
         auto* person = static_cast<PersonDcb*>(Make(4501));
         person->flags |= DCB_PLAYER;
-        EXPECT_TRUE(player_initPlayer(false));
+        EXPECT_TRUE(TestHost::Enter());
         EXPECT_EQ(player_Local, person);
     }
     ~Controls() override { game_Flags = 0; }
@@ -18,8 +20,11 @@ protected:
     static uint32_t Tick(std::initializer_list<int> commands) {
         for (int command : commands) EXPECT_TRUE(player_HandleCommand(command, 0, 1, 0, 0)) << command;
         player_ApplyInputBits();
+        net_SettleLoopBack();   // stances are the server's
         return player_Local->control;
     }
+
+    TestHost host;
 };
 
 TEST_F(Controls, KeysGiveDirectionsInEighths) {

@@ -113,14 +113,14 @@ TEST_F(Hands, ReloadsTakeWholeShots) {
         w.ammo_per_shot = c.perShot;
         w.clipsize = c.clip;
         Slot("RIFLE").loaded = static_cast<uint16_t>(c.loaded);
-        wpn_LocalPools.carried[static_cast<size_t>(w.ammoclass)] = c.carried;
+        wpn_PoolsOf(player_Local)->carried[static_cast<size_t>(w.ammoclass)] = c.carried;
         wpn_ReloadSlot(player_Local, wpn_SlotNumber(&w));
         EXPECT_EQ(Slot("RIFLE").loaded, c.newLoaded);
         EXPECT_EQ(Carried("RIFLE"), c.newCarried);
     }
     game_Flags |= GAME_UNLIMITED_AMMO;
     EXPECT_EQ(Carried("RIFLE"), 300);
-    EXPECT_EQ(wpn_LocalPools.carried[11], 9);
+    EXPECT_EQ(wpn_PoolsOf(player_Local)->carried[11], 9);
 }
 
 TEST_F(Hands, CategoriesGoRoundTheirRanks) {
@@ -144,7 +144,7 @@ TEST_F(Hands, TheWheelPassesWhatIsEmptyOrHidden) {
     EXPECT_STREQ(After(ACTION_CYCLE_PREVIOUS), "PISTOL");   // past the end and round
     EXPECT_STREQ(After(ACTION_CYCLE_NEXT), "RIFLE");
     EXPECT_STREQ(After(ACTION_CYCLE_NEXT), "PISTOL");
-    for (WeaponSlot& slot : player_State.ownSlots)
+    for (WeaponSlot& slot : std::span(player_State.slots, WEAPON_SLOTS))
         if (slot.weapon && slot.weapon->name != "PISTOL") wpn_InitSlot(&slot, nullptr, player_Local);
     EXPECT_STREQ(After(ACTION_CYCLE_NEXT), "PISTOL");
 }

@@ -203,20 +203,15 @@ TEST_F(States, SoldiersShootWhereTheyAimAndNeverRunOut) {
     soldier->eye_offset.z = 2 << 16;
     wpn_ArmSoldiers();
     ASSERT_EQ(soldier->weapon, &soldier->gun);
-    static FireRequest last;
-    static int count;
-    last = {};
-    count = 0;
-    client_TestFireSpy = [](const FireRequest& shot) { last = shot, ++count; };
     for (int i = 0; i < 200; ++i) {
         wpn_FireAt(soldier, {0, 10 << 16, 2 << 16});
         Tick();
     }
-    EXPECT_GT(count, 12);   // more than two clips
-    EXPECT_EQ(last.owner, soldier);
-    EXPECT_EQ(last.origin.position.z, 2 << 16);
-    EXPECT_NEAR(last.origin.yaw, ANGLE_QUARTER, 0x1000);
-    EXPECT_EQ(last.origin.pitch, 0);
+    EXPECT_GT(shots.size(), 12u);   // more than two clips
+    EXPECT_EQ(last_shot.shooter, dcb_HandleOf(soldier));
+    EXPECT_EQ(last_shot.muzzle.z, 2 << 16);
+    EXPECT_NEAR(last_shot.yaw, ANGLE_QUARTER, 0x1000);
+    EXPECT_EQ(last_shot.pitch, 0);
     EXPECT_EQ(Slot("RIFLE").loaded, 5);   // the player's own are untouched
     EXPECT_EQ(Carried("RIFLE"), 7);
     EXPECT_EQ(wpn_GetAmmo(11, soldier), UNLIMITED);

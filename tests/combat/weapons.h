@@ -6,6 +6,7 @@
 #include "combat/player/input/commands.h"
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
+#include "combat/rounds/rounds.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/slots/rounds.h"
@@ -15,6 +16,8 @@
 #include "game/actions/actions.h"
 #include "game/input/input.h"
 #include "net/client/requests.h"
+#include "server/fire/shots.h"
+#include "support/host.h"
 #include "world/env/environment.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/sim/view/camera.h"
@@ -30,10 +33,10 @@ protected:
         shots.clear();
         inp_ResetActions();
         inp_SetMode(MODE_TROOP);
-        client_TestFireSpy = [](const FireRequest&) { shots.push_back(game_TickCount); };
+        rounds_Init();
     }
     ~WeaponTest() override {
-        client_TestFireSpy = nullptr;
+        rounds_Init();
         inp_FlushActions();
         inp_SetMode(MODE_NULL);
         player_State = {};
@@ -54,16 +57,17 @@ protected:
         for (const std::string& name : names) items.push_back({name});
         game_Start.loadout = loadout_Pack(items);
         Make(4501)->flags |= DCB_PLAYER;
-        ASSERT_TRUE(player_initPlayer(false));
+        ASSERT_TRUE(TestHost::Enter());
     }
 
-    // The game loop's order: commands, the player's tick, the weapons.
+    // The game loop's order: commands, client and server, the weapons.
     static void Tick(std::initializer_list<int> commands = {}) {
         inp_Tick();   // what earlier commands have queued
         for (int command : commands) player_HandleCommand(command, 0, 1, 0, 0);
-        player_UpdateFrame();
-        player_ApplyInputBits();
+        TestHost::Tick();
+        server_ClearFiredRounds();
         wpn_TickAll();
+        for (const FiredRound& round : server_FiredRounds()) shots.push_back(game_TickCount), last_shot = round;
         ++game_TickCount;
     }
     static void Run(int ticks) {
@@ -82,4 +86,6 @@ protected:
     static int Carried(const char* name) { return wpn_GetAmmo(wpn_GetDefByName(name)->ammoclass, player_Local); }
 
     static inline std::vector<int> shots;   // ticks
+    static inline FiredRound last_shot;
+    TestHost host;
 };

@@ -4,23 +4,25 @@
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/input/input.h"
-#include "net/client/requests.h"
+#include "server/fire/shots.h"
 #include "support/game.h"
+#include "world/objects/dcb/pools.h"
+#include <algorithm>
 #include <gtest/gtest.h>
 
 TEST(Game, TheTriggerIsHeldAndLetGo) {
     PlayedGame game("island.bms", 0, 0);
     ASSERT_TRUE(game.ok);
     ASSERT_EQ(player_Weapon()->name, "WPN_M4AUTO");
-    static int shots;
-    shots = 0;
-    client_TestFireSpy = [](const FireRequest& shot) { shots += shot.owner == player_Local; };
+    auto shots = [] {
+        return std::ranges::count(server_FiredRounds(), dcb_HandleOf(player_Local), &FiredRound::shooter);
+    };
     inp_QueueAction(ACTION_FIRE, 0, INPUT_MOUSE);
     game.Play(30);
-    EXPECT_EQ(shots, 5);   // one every 6 ticks
+    EXPECT_EQ(shots(), 5);   // one every 6 ticks
     inp_QueueAction(ACTION_FIRE, 0, INPUT_RELEASED);
     game.Play(60);
-    int last = shots;
+    auto last = shots();
     EXPECT_LE(last, 6);
     EXPECT_EQ(player_Slot()->loaded, 30 - last);
 
@@ -32,7 +34,6 @@ TEST(Game, TheTriggerIsHeldAndLetGo) {
     EXPECT_EQ(player_Slot()->state, WS_RELOAD);
     game.Play(160);
     EXPECT_EQ(player_Slot()->loaded, 30);
-    last = shots;
 
     game_ExitReason = EXIT_RESTART;
     game.Play(2);
@@ -41,6 +42,5 @@ TEST(Game, TheTriggerIsHeldAndLetGo) {
     inp_QueueAction(ACTION_WEAPONS + 1, 0, INPUT_KEY);
     game.Play(80);
     EXPECT_EQ(player_Weapon()->name, "WPN_KNIFE");
-    EXPECT_EQ(shots, last);
-    client_TestFireSpy = nullptr;
+    EXPECT_EQ(shots(), 0);
 }

@@ -8,6 +8,7 @@
 #include "game/state.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/system/gsys.h"
+#include "net/session/session.h"
 #include "platform/desktop/window.h"
 #include "render/lights/lights.h"
 #include "shell/loop/gameloop.h"
@@ -38,7 +39,7 @@ PlayedGame::PlayedGame(const std::string& mission, int width, int height, bool f
     if (firstStart) std::filesystem::remove("game.cfg");
     main_OpenModules();
     game_Start.missionFile = mission;
-    Start();
+    if (net_StartSinglePlayer()) Start();
 }
 
 void PlayedGame::Start() {
@@ -59,7 +60,9 @@ void PlayedGame::EndTruce() { game_DebugFlags &= ~DEBUG_IGNORE_PLAYERS; }
 PlayedGame::~PlayedGame() {
     EndTruce();
     Sniper_Clear();
+    net_LeaveGame(EXIT_LEFT);
     main_CloseModules();
+    game_Rules = {};                // for tests that have a world and no session
     state_Run(nullptr);             // drops a queued change of state, which would end every tick of the next game
     gsys_SetColorScale(0x404040);   // the last frame's exposure is nothing to the next test
     light_SetColorScale(0x404040);

@@ -13,6 +13,7 @@
 #include "hud/overlays/tips.h"
 #include "net/session/session.h"
 #include "render/faces/faces.h"
+#include "server/slots/loadout.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
@@ -24,8 +25,6 @@
 #include <vector>
 
 LocalPlayer player_State;
-
-static constexpr int PRIMARY = wpn_SlotNumber(3, 0);
 
 // Weapons by name: the next mission reads its weapons anew.
 static struct {
@@ -39,11 +38,11 @@ static struct {
 } kept;
 
 void player_SaveSlots() {
-    if (!player_State.slots) return;
+    if (!player_State.slots || !player_Local) return;
     kept.weapons.clear();
     for (const WeaponSlot& slot : std::span(player_State.slots, WEAPON_SLOTS))
         if (slot.weapon) kept.weapons.push_back({slot.weapon->name, slot});
-    kept.rounds = wpn_LocalPools;
+    kept.rounds = *wpn_PoolsOf(player_Local);
     kept.selected = player_State.selected;
 }
 
@@ -55,7 +54,7 @@ static void GiveBackKept(PersonDcb* person) {
         slot->loaded = old.loaded;
         slot->magnification = wpn_ClampMagnification(weapon, person, old.magnification);
     }
-    wpn_LocalPools = kept.rounds;
+    *wpn_PoolsOf(person) = kept.rounds;
 }
 
 PersonDcb* player_FindLocalObject() {
@@ -92,7 +91,7 @@ static void TakeWeapons(PersonDcb* person, bool keepNetSlots) {
         p.slots = p.ownSlots.data();
         err_Log("player_initPlayer: not using net weapon slots");
     }
-    int number = PRIMARY;
+    int number = FIRST_WEAPON_SLOT;
     mainmenu_UnpackLoadout(&p.loadout, game_Start.loadout);
     wpn_ClearSlots(p.slots, person);
     if (game_Options.keepWeapons && !kept.weapons.empty()) {
@@ -101,9 +100,10 @@ static void TakeWeapons(PersonDcb* person, bool keepNetSlots) {
     } else {
         wpnslots_loadall(p.slots, person, p.loadout);
         player_ResetAmmo(person);
+        ServerPlayerSlot* slot = server_FindSlotByDcb(person);
+        if (slot && !game_Rules.network_game && !keepNetSlots) server_ReloadSlotWeapons(slot);
         err_Log("player_initplayer: loading all weapons for dev");
     }
-    (void)keepNetSlots;   // PENDING: server_ReloadSlotWeapons
     player_SetCurrentSlot(number);
     player_ResetZoom();
 }

@@ -11,6 +11,8 @@
 
 struct FixedPose;
 
+inline constexpr int FIRST_WEAPON_SLOT = wpn_SlotNumber(3, 0);   // he begins with his rifle in hand
+
 struct LocalPlayer {
     WeaponSlot* slots = nullptr;   // 780: a server's, or our own
     std::array<WeaponSlot, WEAPON_SLOTS> ownSlots;

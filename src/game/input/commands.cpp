@@ -8,7 +8,9 @@
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "menu/ingame.h"
+#include "net/client/requests.h"
 #include "render/frame/screenshot.h"
+#include "server/server.h"
 #include "world/objects/rules.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>
@@ -43,13 +45,14 @@ static void Cancel() {
 }
 
 static void Leave(ExitReason reason) {
-    // PENDING: a sound, and net_LeaveGame on a client
+    // PENDING: a sound
     game_ExitReason = reason;
 }
 
-static void Respawn() {
-    // PENDING: client_SendRespawn with the insertion point; without a server the mission starts again
-    if (!game_Rules.network_game) game_ExitReason = EXIT_RESTART;
+static void ToggleLastGame() {
+    if (!game_Rules.host || !game_Rules.network_game) return;
+    Toggle(server_State.last_game);
+    Say(server_State.last_game ? "STRMISC_LASTGAME_ON" : "STRMISC_LASTGAME_OFF");
 }
 
 static void TogglePause() {
@@ -134,7 +137,7 @@ bool command_Run(int command, int value, int, int) {
         Leave(EXIT_GAME_OVER);
         break;
     case ACTION_RESPAWN:
-        Respawn();
+        client_SendRespawn(/*insertionPoint=*/value);
         break;
     case ACTION_PAUSE:
         TogglePause();
@@ -220,6 +223,9 @@ bool command_Run(int command, int value, int, int) {
             mainmenu_RequestCloseInGameMenu();
         break;
 
+    case ACTION_LAST_GAME:
+        ToggleLastGame();
+        break;
     case ACTION_CHASE_VIEW:
         Toggle(game_Session.outsideView);
         break;
@@ -245,7 +251,6 @@ bool command_Run(int command, int value, int, int) {
 
     // PENDING: the modules that these belong to
     case ACTION_NEXT_WAYPOINT:   // request 65 on a client
-    case ACTION_LAST_GAME:       // on a hosting program: the session ends after this game
     case ACTION_PUNT_COUNTERS:   // server_ShowPuntCounters
     case ACTION_SKINNED_PATH:    // of the skeletal models
     case ACTION_SYSTEM_A:        // request 57 with the value

@@ -182,7 +182,7 @@ bool mission_CreateObject(DCB* object, const MissionObjectRecord& r, bool texts)
     if (!IsWanted(r, *item)) return false;
 
     TakeItem(object, index);
-    if (person && r.type == TYPE_PLAYER_START) {   // the host's player; connection 0 is this program
+    if (person && r.type == TYPE_PLAYER_START) {   // the host's slot takes him
         person->flags |= DCB_PLAYER;
         person->character_class = game_Start.characterClass[0];
     }

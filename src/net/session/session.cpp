@@ -1,5 +1,225 @@
 #include "net/session/session.h"
+#include "core/log/log.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
+#include "game/input/input.h"
+#include "net/client/client.h"
+#include "net/session/manager.h"
+#include "net/session/peers.h"
+#include "server/server.h"
+#include "server/slots/admit.h"
+#include "server/slots/slots.h"
+#include "vexa/np/connection.h"
+#include "vexa/text/address.h"
+#include "world/objects/rules.h"
+#include <cstdlib>
+#include <utility>
 
-int net_GetConnectionId() {
-    return 0;   // PENDING: the client's connection
+static constexpr int HOST_FAILED = -2;
+
+// --- The client's connection
+
+static int OnConnected(VexaNPConnection* connection) {
+    net_Manager.connection_id = connection->member;
+    net_Manager.last_disconnect.Clear();
+    game_Session.disconnected = false;
+    net_Log("NET CONNECTED TO SERVER %s [yourip=%s]",
+            VexaNet::AddrPortToText(connection->address, connection->port).c_str(),
+            VexaNet::AddrToText(connection->reflectedAddress).c_str());
+    return 0;
+}
+
+// The game's own reasons end the mission; after any other the player is told, and leaves by himself.
+static void EndMissionFor(int code) {
+    static constexpr int GAME_ENDED = 34, FIRST_WITH_TEXT = 36, LAST_WITH_TEXT = 46;
+    if (code == 0) return;
+    if (code >= FIRST_WITH_TEXT && code <= LAST_WITH_TEXT)
+        game_ExitReason = EXIT_DISCONNECTED + code - FIRST_WITH_TEXT;
+    else
+        inp_ExecuteCommand(code == GAME_ENDED ? ACTION_GAME_ENDED : ACTION_LEAVE);
+}
+
+static void OnDisconnected(VexaNPConnection* connection) {
+    const VexaNPDisconnectInfo& why = connection->why;
+    net_Log("NET DISCONNECTING FROM SERVER %s [%d,%d,%d,%d,\"%s\",%d,\"%s\"]",
+            VexaNet::AddrPortToText(connection->address, connection->port).c_str(), why.side, why.code, why.number1,
+            why.number2, why.text.c_str(), why.secondCode, why.reason.c_str());
+    net_Manager.connection_id = 0;
+    game_Session.disconnected = true;
+    for (std::string& text : client_State.briefing) text.clear();
+    if (!net_Manager.last_disconnect.valid) net_Manager.last_disconnect = why;
+    if (why.code == VexaNPDisconnectInfo::GAME) EndMissionFor(why.secondCode);
+}
+
+static bool ConnectOwnPlayer() {
+    NetworkManager& net = net_Manager;
+    net.client = VexaNPConnection::Create(net.protocol, NP_CLIENT);
+    if (!net.client) return false;
+    net.client->SetName(net.join_info.player_name);
+    net.client->onConnected = OnConnected;
+    net.client->onRemoved = OnDisconnected;
+    net.client->SetState(NP_ENUMERATING);
+    return net.client->ConnectDirect() == 0;
+}
+
+void net_DisconnectClient(std::string_view text) {
+    VexaNPConnection* client = net_Manager.client;
+    // PENDING: the network icon is reset
+    if (!net_IsClientConnected()) return;
+    client->SetDisconnectInfo({.side = VexaNPDisconnectInfo::CLIENT,
+                               .code = VexaNPDisconnectInfo::GAME,
+                               .text = std::string(text.substr(0, 127))});
+    client->Disconnect();
+}
+
+bool net_IsClientConnected() { return net_Manager.client && net_Manager.client->connected; }
+int net_GetConnectionId() { return net_Manager.connection_id; }
+
+int net_SecondsSinceConnect() {
+    return net_IsClientConnected() && !net_Manager.hosting ? static_cast<int>(net_Manager.client->Silence() / 1000) : 0;
+}
+
+// --- Hosting
+
+uint32_t net_ComputeServerFlags() {
+    static constexpr uint32_t BY_TYPE[] = {0, SERVER_ONLINE, SERVER_LAN | SERVER_NOT_ONLINE,
+                                           SERVER_DIRECT | SERVER_NOT_ONLINE};
+    if (!game_Rules.network_game) return 0;
+    const NetSessionDesc& session = net_Manager.session;
+    bool sides = session.flags & NetSessionDesc::SIDE_PASSWORDS;
+    bool spectators = cfg_Settings.mpnumspectatorsmax != 0;
+    uint32_t flags = BY_TYPE[net_Manager.game_type];
+    if ((game_Match.mpattrib & RULE_MAY_CHANGE_TEAM) || (sides && (session.options & RULE_MAY_CHANGE_TEAM)))
+        flags |= SERVER_MAY_CHANGE_TEAM;
+    if (!session.password.empty()) flags |= SERVER_PASSWORD;
+    if (sides && !session.side_passwords[0].empty()) flags |= SERVER_SIDE_A_PASSWORD;
+    if (sides && !session.side_passwords[1].empty()) flags |= SERVER_SIDE_B_PASSWORD;
+    if (spectators) flags |= SERVER_SPECTATORS;
+    if (spectators && !cfg_Settings.mphostspectatorpassword.empty()) flags |= SERVER_SPECTATOR_PASSWORD;
+    if (game_Match.mp_permanent_death) flags |= SERVER_PERMANENT_DEATH;
+    if (game_Match.mp_allowsniperscopezoom) flags |= SERVER_FREE_SNIPER_ZOOM;
+    return flags;
+}
+
+static void TakeDescription(NetSessionDesc session, NetJoinInfo info) {
+    if (net_Manager.game_type == NET_LAN) session.host_text = "255.255.255.255";
+    if (session.name.empty()) session.name = "Untitled";
+    session.max_players = std::clamp(session.max_players, 1, PLAYERS_MOST);
+    if (!(session.flags & NetSessionDesc::SIDE_PASSWORDS))
+        for (std::string& password : session.side_passwords) password.clear();
+    if (info.player_name.empty()) info.player_name = NET_NO_NAME;
+    net_Manager.session = session;
+    net_Manager.join_info = info;
+}
+
+// PENDING: for online games the lobby's id of the server, and the gateway's wish for extended information
+static void Advertise(VexaNPProtocol* protocol) {
+    const NetSessionDesc& session = net_Manager.session;
+    protocol->password = session.password.substr(0, NP_TEXT - 1);
+    protocol->session = {
+        .name = session.name.substr(0, NP_NAME - 1),
+        .hasPassword = !session.password.empty(),
+        .numbers = {static_cast<int32_t>(session.flags), static_cast<int32_t>(net_ComputeServerFlags())},
+        .maxPlayers = session.max_players,
+        .texts = {"", net_Manager.join_info.expansion}};
+    protocol->answersJunction = net_Manager.game_type == NET_ONLINE;
+    if (protocol->answersJunction) protocol->NewInstanceId();
+}
+
+static int FailToHost(const char* why) {
+    log_Problem("The game cannot be hosted: %s", why);
+    net_StopSession();
+    return HOST_FAILED;
+}
+
+int net_StartHost(const NetSessionDesc* session, const NetJoinInfo* info) {
+    NetworkManager& net = net_Manager;
+    if (net.hosting) {
+        net_StopSession();
+        server_Start();   // the slots went with the old session
+    }
+    if (!session || !info) return -1;
+    if (cfg_Settings.mpreset) std::exit(EXIT_SUCCESS);
+    if (!net.protocol) return FailToHost("the network layer does not run");
+    if (!game_Rules.host || !server_GetHostSlot()) return FailToHost("this program is no server");
+    if (game_Rules.network_game && !net.manager->Socket()) return FailToHost("no port is free");
+
+    TakeDescription(*session, *info);
+    net_ApplyPacketSize();
+    Advertise(net.protocol);
+    net_InstallHostCallbacks(net.protocol);
+    VexaNPConnection::Destroy(&net.client);
+    if (net.protocol->StartHost() != 0) return FailToHost("the protocol does not start");
+    if (game_Rules.client && !ConnectOwnPlayer()) return FailToHost("its own player cannot connect");
+
+    server_InitLocalPlayerSlot(net.join_info);
+    server_State.send_interval = net_GetProtocolModeFlags();
+    // PENDING: stats_ResetRecord for the server's two records; the network icon and the quality meter
+    net.hosting = true;
+    net_ApplySessionRules();
+    return 0;
+}
+
+void net_ApplySessionRules() {
+    if (net_Manager.hosting) game_Match.mpattrib = static_cast<int>(net_Manager.session.options);
+}
+
+// The client's connection goes first: StopHost would destroy it behind our back.
+void net_StopSession() {
+    NetworkManager& net = net_Manager;
+    // PENDING: server_PublishInfo withdraws the server from the lobby
+    VexaNPConnection::Destroy(&net.client);
+    if (net.protocol) net.protocol->StopHost();
+    if (!std::exchange(net.hosting, false)) return;
+    server_Cleanup();
+    client_Cleanup();
+}
+
+void net_LeaveGame(int reason) {
+    net_DisconnectClient(text_Format("N.C:SWWAD[1]:%d", reason));
+    net_StopSession();
+    if (cfg_Settings.networkconnecttype != NET_ONLINE || net_Manager.game_type != NET_ONLINE) {
+        net_SetGameType(NET_NO_NETWORK);
+        net_SetRole(ROLE_NONE);
+        net_SetSocketMode(SOCKET_NONE);
+    }
+    server_Start();
+    client_InitGameOverStats();
+}
+
+// --- The steps of a tick
+
+static constexpr int POLL_BUDGET_MS = 250;
+static constexpr int FIRST_PHASE = NP_DELIVER | NP_COUNT_HOLDOFF;
+static constexpr int LAST_PHASE = NP_SEND | NP_TIMEOUTS | NP_COUNT_TICK | NP_RELOAD_HOLDOFF;
+
+static void Pump(int steps) {
+    if (net_Manager.protocol) net_Manager.protocol->Process(steps);
+}
+
+void net_PollManager() {
+    if (net_Manager.manager) net_Manager.manager->Process(NP_RECEIVE, POLL_BUDGET_MS);
+}
+
+void net_PumpClientPhase1() { Pump(NP_CLIENT_SIDE | FIRST_PHASE); }
+void net_PumpClientPhase2() { Pump(NP_CLIENT_SIDE | LAST_PHASE); }
+
+void net_PumpHostPhase1() {
+    if (net_Manager.hosting) Pump(NP_HOST_SIDE | FIRST_PHASE);
+}
+
+void net_PumpHostPhase2() {
+    if (net_Manager.hosting) Pump(NP_HOST_SIDE | LAST_PHASE);
+}
+
+void net_SettleLoopBack() {
+    static constexpr int EXCHANGES = 3;   // entering takes two; a third answers what the second asked
+    for (int i = 0; i < EXCHANGES && net_Manager.hosting; ++i) {
+        net_PumpClientPhase2();
+        net_PollManager();
+        net_PumpHostPhase1();
+        net_PumpHostPhase2();
+        net_PollManager();
+        net_PumpClientPhase1();
+    }
 }

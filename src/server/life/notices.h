@@ -1,8 +1,11 @@
 // Notices: hits and events of the game that the server scores and tells everybody. Nothing without the server role.
 #pragma once
-#include "core/math/fixed.h"
+#include "net/messages/talk.h"
 
 struct DCB;
+
+// A CannedCode about up to three people, at the place of the first.
+CannedMessage server_MakeNotice(int code, const DCB* a, const DCB* b = nullptr, const DCB* c = nullptr);
 
 void server_BroadcastObjectHit(DCB* hitter, DCB* object);   // in network games; a target scores
 void server_RemoveObjectsByKey(const DCB* carrier, int pool, int itemId, int limit);   // his oldest, when he has more

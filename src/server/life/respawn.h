@@ -10,6 +10,10 @@ inline constexpr DcbHandle SPAWN_DEFAULT = 0xFFFE;   // the side's insertion poi
 inline constexpr int SPAWN_PROTECTION_FRAMES = 620;
 inline constexpr int PROTECTED_FOR_GOOD = -1;
 
+void server_ResetEntryFlags(ServerPlayerSlot* slot);
+void server_ProtectPlayer(DCB* player);                // in network games, for a while or until he shoots
+void server_SendSpawnGroups(ServerPlayerSlot* slot);   // the queues of his side
+
 void server_RequestRespawn(ServerPlayerSlot* slot, DcbHandle spawn);   // a player's wish: checked, perhaps queued
 void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn);      // at once
 

@@ -21,6 +21,7 @@ inline constexpr SpawnMarkerTypes TEAM_SPAWN_MARKERS[] = {   // by team; 0 in ga
 void server_PlaceSlotPlayer(ServerPlayerSlot* slot, DcbHandle spawn);
 bool server_PickSpawnPoint(DCB* player, int markerType);   // the one farthest from other people; false: there is none
 
+int server_GetSpawnTeam(const ServerPlayerSlot& slot);   // a spectator borrows one
 DCB* server_GetUsableSpawn(DcbHandle spawn, int team);   // null: no insertion point, or not of that team
 DCB* server_GetDefaultSpawn(int team);                   // null: none
 bool server_IsSpawnOpen(const DCB* point, int team);     // of that team, and held firmly enough

@@ -8,7 +8,7 @@ struct DCB;
 enum TeamMarkerKind : uint8_t { MARK_TARGET = 1, MARK_RADIO = 3 };   // a designated target; the place of a radio call
 
 struct TeamMarker {
-    DCB* owner = nullptr;   // null: free
+    DCB* owner = nullptr;
     FixedVec position;
     int32_t frames = 0;   // left
     uint8_t radius = 0;   // whole metres
@@ -16,6 +16,6 @@ struct TeamMarker {
 };
 
 void server_MarkObject(DCB* owner, FixedVec position, int frames, int radius, int kind);
-std::span<const TeamMarker> server_TeamMarkers();   // free ones among them
+std::span<const TeamMarker> server_TeamMarkers();
 void server_TickMarkers();
 void server_ClearMarkers();

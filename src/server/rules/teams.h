@@ -23,10 +23,10 @@ void server_ResetTeamRecords();                     // all but the names
 void server_SetPlayerTeam(DCB* object, int team);   // of any object, and tells the clients
 void server_LeaveFireTeam(ServerPlayerSlot* slot);
 
+int server_CountSides();   // of this game: 0, 2 or 4
+int server_GetTeamResult(int team);
 int server_GetSlotResult(ServerPlayerSlot* slot);       // what ranks him in this game type
 void server_ScoreZoneEvent(DCB* point, DCB* claimer);   // a takeover: for him, or for all of his team who are there
 bool server_IsInsideZone(const DCB* point, const DCB* person);
 
-// Once a second, in this order.
-void server_ScorePresence();
-void server_TickTeamRecords();
+void server_TickTeamRecords();   // once a second, after server_ScorePresence

@@ -119,6 +119,8 @@ struct ServerPlayerSlot {
     uint8_t entryFlags = 0;   // EntryFlag
     int32_t entryCounters[2] = {};
     FireClock fire_clock;
+    uint8_t last_aim = 0;       // AimFlag of the last shot that he reported
+    bool has_dropped = false;   // his weapon, since he died
 
     // --- weapons
     std::array<WeaponSlot, WEAPON_SLOTS> weapons;
@@ -144,6 +146,7 @@ struct ServerPlayerSlot {
     uint32_t counter_first_time = 0, counter_period_time = 0;   // milliseconds of the system
 
     bool IsInGame() const { return inUse && state == SLOT_IN_GAME; }
+    bool IsPresent() const;   // in the game, alive and to be seen
     // Tells the peer why, and closes. Never the host's own slot or one with noPunt.
     int Disconnect(std::string_view text, int code, std::string_view reason);
 };

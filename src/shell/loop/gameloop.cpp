@@ -5,7 +5,6 @@
 #include "audio/music/music.h"
 #include "audio/sources/bodies.h"
 #include "audio/voices/voices.h"
-#include "combat/player/input/controls.h"
 #include "combat/player/player.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/powerups/powerup.h"
@@ -18,10 +17,14 @@
 #include "game/text/messages.h"
 #include "menu/ingame.h"
 #include "missions/events.h"
+#include "net/client/client.h"
+#include "net/client/players.h"
+#include "net/session/session.h"
 #include "render/faces/faces.h"
 #include "render/frame/frame.h"
 #include "render/lights/lights.h"
 #include "render/manager/manager.h"
+#include "server/server.h"
 #include "shell/loop/missionsky.h"
 #include "shell/menus/menus.h"
 #include "shell/start/graphics.h"
@@ -84,23 +87,20 @@ int Sniper_Tick() {
     inp_ReadMouse();
     if (state_IsNextQueued() || sys_CloseAsked()) return 1;
 
-    // PENDING: net_PollManager, then QZUClientManager::Pump
+    net_PollManager();
+    // PENDING: QZUClientManager::Pump
     // PENDING: every 62 ticks net_UpdateQuality and net_SetNetIconLevel
     // PENDING: dlgmgr_Tick
     if (mainmenu_IsInGameMenuUp())
         mainmenu_TickInGameMenu();
     else
         inp_Tick();
-    // PENDING: client_Tick
-    if (player_Local && !game_IsPaused()) {
-        player_UpdateFrame();
-        player_ApplyInputBits();
-    }
+    client_Tick();
     snd_TickDelayed();
     snd_TickCooldowns();
     snd_PlayerMoveSound(player_Local, nullptr);
     // PENDING: weaponscr_Tick, vehiclescr_Tick
-    // PENDING: server_Tick, when this program hosts
+    if (game_Rules.host) server_Tick();
     snd_TickMemory();
 
     if (!game_IsPaused()) {
@@ -134,6 +134,13 @@ void Sniper_Draw() {
     game_Session.frameDrawn = true;
 }
 
+// What is still on its way through the loop-back names objects of this mission, so it arrives while they are there.
+void Sniper_LeaveMission() {
+    server_ClearMissionState();
+    net_SettleLoopBack();
+    client_ForgetPlayerObjects();
+}
+
 void Sniper_Clear() {
     main_KeepMissionClock();
     inp_EndMission();
@@ -141,9 +148,9 @@ void Sniper_Clear() {
     rec_Close();
     // PENDING: evt_RunEndEvents
     player_SaveSlots();
+    Sniper_LeaveMission();
     // PENDING: cine_Stop
     // PENDING: wac_Reset, sph_Close
-    // PENDING: client_InitGameOverStats
     // PENDING: stats and takeover records: spawnmarker and spawn queue lists freed
     Music_Stop();
     snd_ClearMission();
@@ -176,6 +183,7 @@ void Sniper_Clear() {
     polytrn_Free();
     text_FreeMissionTable();
     player_Local = nullptr;
+    player_State.slots = nullptr;   // the server's, which go with the session
     cam_View = {};
     game_Flags &= ~(GAME_PAUSED | GAME_PAUSE_STEP);
 }

@@ -22,12 +22,16 @@
 #include "missions/load/bms.h"
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
+#include "net/client/client.h"
+#include "net/session/session.h"
 #include "render/faces/faces.h"
 #include "render/lights/lights.h"
 #include "render/manager/manager.h"
 #include "render/optics/optics.h"
 #include "render/visible/portals.h"
 #include "render/visible/sets.h"
+#include "server/senders.h"
+#include "server/server.h"
 #include "shell/loop/gameloop.h"
 #include "shell/loop/missionsky.h"
 #include "shell/menus/menus.h"
@@ -86,8 +90,6 @@ static void Abort() {
 }
 
 static bool LoadMissionFile() {
-    game_Rules.host = true;   // PENDING: the session layer's role
-    game_Rules.network_game = false;
     const std::string& file = game_Start.missionFile;
     bool loaded = file_HasExtension(file, ".bms") ? mission_CheckBmsHeader(file, game_Start.looseFile) &&
                                                         mission_LoadBms(file, game_Start.looseFile)
@@ -161,10 +163,20 @@ static void LoadMissionTexts() {
     text_LoadMissionTable(game_Start.missionFile);
 }
 
+static void StartServer() {
+    server_PumpNetworkWhileLoading();
+    server_ResetSlotsForMission();
+    server_ResetMissionLists();
+    server_SetupMissionSlots();
+    server_SendMissionInfo();
+}
+
 // Every step relies on those before it.
 void Sniper_Start(int restart) {
     if (!restart) profile_ApplyToGame();
+    net_ApplySessionRules();
     ResetSession();
+    client_BeginMission();
     if (!restart) {
         ShowLoadingScreen();
         main_ApplyVideoOptions();
@@ -204,7 +216,7 @@ void Sniper_Start(int restart) {
     gfx_Manager.DrawLoadingProgress(50);
     if (!main_MissionErrors().empty()) return Abort();
 
-    // PENDING: server_ResetSlotsForMission, server_ResetMissionLists, server_SetupMissionSlots, server_SendMissionInfo
+    if (game_Rules.host) StartServer();
     // PENDING: spawnmarker_Build, spawnq_Build; gameinfo_Reset
     wpn_ResolveMissionRefs();
     snd_PreloadWeaponSounds();
@@ -232,9 +244,11 @@ void Sniper_Start(int restart) {
     // PENDING: the start events
     // PENDING: wac_LoadScripts
     // PENDING: on a new mission cine_Start with its ".cin", cine_ResetTick, cine_Tick; on a restart cine_EmptyHook
-    // PENDING: the saves counters of the mission score block, save_RequestLoadSlot, save_ShowLoadStatus
+    // PENDING: save_RequestLoadSlot, save_ShowLoadStatus
 
     game_ExitReason = EXIT_NONE;
+    client_EnterGame();
+    net_SettleLoopBack();   // the host's own player is in the game from the first tick on
     inp_BeginMission();
     if (main_Switches.record && !rec_IsPlaying()) rec_StartRecording();
     // PENDING: with /PROFILE sph_Open and sph_DefinePlayer
@@ -245,6 +259,7 @@ void Sniper_Restart() {
     // PENDING: evt_RunEndEvents
     snd_Reset();
     rec_Close();
+    Sniper_LeaveMission();
     ptl_RemoveAllEffects();
     gfx_Manager.ShowReloadScreen();
     Sniper_Start(1);

@@ -1,19 +1,21 @@
 #include "shell/menus/menus.h"
-#include "combat/weapons/classes/charattr.h"
 #include "core/log/log.h"
 #include "core/system/system.h"
 #include "game/game.h"
-#include "game/settings/profile.h"
 #include "game/settings/switches.h"
 #include "game/text/gametext.h"
 #include "gfx/ghw/device/device.h"
+#include "net/session/session.h"
 #include "render/manager/manager.h"
 #include "render/manager/modules.h"
 #include "shell/loop/gameloop.h"
 #include "shell/missions/missiontable.h"
 #include <algorithm>
+#include <utility>
 
 static constexpr const char* STARTER_MISSION = "island.bms";
+
+static bool starterTried = false;
 
 // An author's own mission beside the program comes before the starter mission.
 static void ChooseMission() {
@@ -30,15 +32,15 @@ static int MainMenuTick() {
         state_SetNext(nullptr);
         return 1;
     }
+    if (std::exchange(starterTried, true)) return 0;   // it could not be hosted, and has said why
     ChooseMission();
-    profile_ApplySessionOptions();
-    game_ResetForNewGame();
-    charattr_ApplyProfileSwitches();
+    if (!net_StartSinglePlayer()) return 0;
     state_SetNext(&loop_State);
     return 1;
 }
 
 static void EnterMainMenu() {
+    starterTried = false;
     if (!Ghw::GetDevice()) return;
     Ghw::SetResetCallbacks(gfxmgr_PreResetMenu, gfxmgr_PostResetMenu);
     gfx_Manager.GetRecommendedOptions(&cfg_RecommendedVideo);
@@ -59,6 +61,7 @@ static int PostMenuTick() {
     // PENDING: a page that says why, and a host's next mission by server_MissionCycleNext
     const char* why = text_GetGameString("ExitReasons", text_Format("REASON%02i", game_ExitReason));
     if (*why) log_Info("%s", why);
+    net_LeaveGame(game_ExitReason);
     state_SetNext(&menus_MainMenu);
     return 1;
 }

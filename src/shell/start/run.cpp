@@ -16,8 +16,12 @@
 #include "game/state.h"
 #include "game/text/gametext.h"
 #include "menu/errors.h"
+#include "net/client/client.h"
+#include "net/session/manager.h"
 #include "platform/files/diskfile.h"
 #include "platform/gpu/gpu.h"
+#include "server/rules/teams.h"
+#include "server/server.h"
 #include "shell/menus/menus.h"
 #include "shell/missions/expansions.h"
 #include "shell/missions/missiontable.h"
@@ -33,11 +37,15 @@
 static void main_Init(bool firstStart) {
     math_Init();
     joy_Select(0);
-    // PENDING: server_Start and client_InitGameOverStats
+    if (net_Init() != 0) main_FatalError("The network layer cannot be started.");
+    net_Manager.country_code = main_ReadCountryCode();
+    server_Start();
+    client_InitGameOverStats();
     // PENDING: server_LoadWordFilter ("filter.txt")
     if (!exp_OpenArchives())
         main_FatalError("tarnwatch.pff is missing or damaged. It belongs into the folder that the program starts in.");
     if (!text_LoadTables()) main_FatalError("The program's texts are missing: gametext.bin");
+    server_LoadTeamNames();
     inp_ResetActions();
     avatar_Table.Load("Avatars.def");
     profile_Load();
@@ -63,7 +71,7 @@ static void main_ExitCleanup() {
     ptl_Shutdown();
     ffb_Reset();
     main_CloseGraphics();
-    // PENDING: the network
+    net_Shutdown();
     charattr_Free();
     text_FreeTables();
     pff_CloseAll();

@@ -28,7 +28,6 @@ static int TakeInstanceNumber() {
 
 bool main_StartUp(const std::vector<std::string>& arguments, int* status) {
     int instance = TakeInstanceNumber();
-    // PENDING: net_Init; the program ends when it fails
     switches_Read(arguments, &main_Switches);
     switches_ReadMarkers(&main_Switches);
     err_EnableLog(main_Switches.errorLog);
@@ -56,7 +55,6 @@ bool main_OpenWindow() {
 void main_Shutdown() {
     sys_DestroyWindow();
     sys_StopTimer();
-    // PENDING: net_Shutdown
     if (!atExit.address.empty()) process_OpenAddress(atExit.address);
     if (!atExit.program.empty()) process_Start(atExit.program);
 }

@@ -223,6 +223,8 @@ void VexaNPConnection::ProcessTimeouts(uint32_t now) {
     if (!IsHostSide() && !ended && !connected && wasConnected && reconnect.on) TryAgain(now);
 }
 
+uint32_t VexaNPConnection::Silence() const { return time_TickMs() - lastHeard_; }
+
 bool VexaNPConnection::IsSilent(uint32_t now) {
     if (address == 0 || !HasElapsed(now, lastHeard_, own[NP_SILENCE_LIMIT])) return false;
     SetDisconnectInfo({1, IsHostSide() ? VexaNPDisconnectInfo::HOST : VexaNPDisconnectInfo::CLIENT,

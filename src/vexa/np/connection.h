@@ -51,6 +51,8 @@ struct VexaNPConnection {
     int BeginClose();   // tells the peer why (SetDisconnectInfo first) and takes no more messages
     int SetState(VexaNPState to);
     bool HasUnacknowledged() const { return queue_.Count() > 0; }   // messages that the peer may still lack
+    int QueueLength() const { return queue_.Count(); }
+    uint32_t Silence() const;   // milliseconds since the peer was heard
 
     // ---- Sending ----
 
@@ -61,6 +63,7 @@ struct VexaNPConnection {
     int SendName(int which);                   // 0 the name, 1 the second name
     int SendParams(bool own, uint32_t mask);   // this end's settings, or what it holds for the peer's
     int Ping();
+    int SendHoldoff() const { return holdoff_; }   // ticks until the next flush
     void ClearSendHoldoff() { holdoff_ = 0; }
     void SetSendHoldoff(int ticks) { holdoff_ = ticks; }
     void ReloadSendHoldoff();   // to NP_SEND_HOLDOFF

@@ -8,6 +8,7 @@
 #include "combat/weapons/states/states.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "net/client/requests.h"
 #include "world/objects/dcb/pools.h"
 #include <utility>
 
@@ -80,7 +81,7 @@ bool player_SelectWeapon(WeaponSlot* slot) {
         p.triggerAgain = false;
     }
     p.zoomDroppedForNightVision = false;
-    if (w->flags1 & WF_FORCE_CROUCH) player_RequestStance(ACTION_CROUCH);
+    if (w->flags1 & WF_FORCE_CROUCH) client_SendPlayerCommand(ACTION_CROUCH);
 
     bool aims = w->flags1 & (WF_SCOPED | WF_SIGHTED);
     p.animated = aims || w->flags1 & WF_HAND_GUN_UP ? slot : nullptr;

@@ -9,6 +9,7 @@
 #include "core/text/names.h"
 #include "game/actions/actions.h"
 #include "hud/overlays/tips.h"
+#include "net/client/requests.h"
 #include "world/env/environment.h"
 #include <algorithm>
 #include <utility>
@@ -68,7 +69,7 @@ void player_ToggleZoom() {
         return ShowScopeTips(w, false);
     }
     if (player_Controls.moving && w->flags1 & WF_SCOPED) return;
-    if (w->flags1 & WF_FORCE_CROUCH) player_RequestStance(ACTION_CROUCH);
+    if (w->flags1 & WF_FORCE_CROUCH) client_SendPlayerCommand(ACTION_CROUCH);
     if (w->flags1 & WF_ABSORB_PITCH) player_Local->pose.pitch = 0;
     Move(slot, true, ticks);
     wpn_RequestScopeUp(slot);

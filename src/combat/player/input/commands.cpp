@@ -63,19 +63,11 @@ static bool Set(uint32_t bit) {
     return true;
 }
 
-void player_RequestStance(int command) {
-    if (!game_Rules.host) return client_SendPlayerCommand(command);
-    uint32_t& control = player_Local->control;
-    control &= ~uint32_t{CONTROL_STANCE};
-    if (command == ACTION_PRONE) control |= CONTROL_PRONE;
-    if (command == ACTION_CROUCH) control |= CONTROL_CROUCH;
-}
-
 static bool WeaponHas(uint32_t flags1) { return player_Weapon() && player_Weapon()->flags1 & flags1; }
 
 static bool TakeStance(int command) {
     bool held = WeaponHas(WF_FORCE_CROUCH) || player_Local->mount_kind == MOUNT_GUNNER;
-    if (!IsFrozen() && !held) player_RequestStance(command);
+    if (!IsFrozen() && !held) client_SendPlayerCommand(command);
     return true;
 }
 

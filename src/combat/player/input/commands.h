@@ -7,9 +7,6 @@ int player_HandleCommand(int command, int value, int b, int c, int negate);
 
 bool player_HandleWeaponCommand(int command, int value, int b, int negate);   // the part about weapons and views
 
-// Stand, crouch or lie down: ACTION_STAND, ACTION_CROUCH or ACTION_PRONE. The host decides; on a client it is asked.
-void player_RequestStance(int command);
-
 // What the fire button does while it is held; automatic weapons call it for each shot after the first.
 void player_PullTrigger();
 

@@ -122,9 +122,8 @@ void charattr_EnableValue(int entry, bool enabled) {
 
 // The values stay: the next game may be another profile's.
 void charattr_ApplyProfileSwitches() {
-    static constexpr CharEntry SWITCHED[] = {CHAR_ATTRIBUTES, CHAR_RECOIL_MUTE, CHAR_XHAIR_MUTE, CHAR_SCOPE_MUTE};
-    for (size_t i = 0; i < std::size(SWITCHED); ++i)
-        charattr_EnableValue(SWITCHED[i], !game_Start.characterSwitches[i]);
+    for (size_t i = 0; i < std::size(CHARACTER_OPTIONS); ++i)
+        charattr_EnableValue(CHARACTER_OPTIONS[i], !game_Start.characterSwitches[i]);
 }
 
 // --- Applied to a person ----------------------------------------------------------------------------------------

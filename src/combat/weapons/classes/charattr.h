@@ -44,6 +44,7 @@ int charattr_GetCamouflage(int characterClass, int kind);   // one of the three 
 bool charattr_SetValue(int characterClass, int entry, float value);
 void charattr_EnableValue(int entry, bool enabled);
 // Before a single-player game: each of game_Start.characterSwitches takes one entry away from all classes.
+inline constexpr CharEntry CHARACTER_OPTIONS[] = {CHAR_ATTRIBUTES, CHAR_RECOIL_MUTE, CHAR_XHAIR_MUTE, CHAR_SCOPE_MUTE};
 void charattr_ApplyProfileSwitches();
 
 // What the rules ask. Only players have a class: for all others a value stays as it is.

@@ -10,8 +10,7 @@
 
 AmmoPools wpn_LocalPools;
 
-// Null: a computer soldier, whose rounds nobody counts.
-static AmmoPools* PoolsOf(const DCB* owner) {
+AmmoPools* wpn_PoolsOf(const DCB* owner) {
     if (AmmoPools* kept = server_GetSlotAmmo(owner)) return kept;
     return owner == player_Local ? &wpn_LocalPools : nullptr;
 }
@@ -38,13 +37,13 @@ static int16_t* ManaOf(const DCB* owner) {
 }
 
 int wpn_GetPlayerAmmo(int ammoClass, const DCB* owner) {
-    const AmmoPools* pools = PoolsOf(owner);
+    const AmmoPools* pools = wpn_PoolsOf(owner);
     return pools && IsClass(ammoClass) ? pools->carried[static_cast<size_t>(ammoClass)] : 0;
 }
 
 int wpn_TakePlayerAmmo(int rounds, int ammoClass, const DCB* owner) {
     int now = wpn_GetPlayerAmmo(ammoClass, owner);
-    return now <= 0 ? now : PoolsOf(owner)->carried[static_cast<size_t>(ammoClass)] = std::max(now - rounds, 0);
+    return now <= 0 ? now : wpn_PoolsOf(owner)->carried[static_cast<size_t>(ammoClass)] = std::max(now - rounds, 0);
 }
 
 // The stored amount, which the option of unlimited ammunition hides.
@@ -53,7 +52,7 @@ static int StoredAmmo(int ammoClass, const DCB* owner) {
     if (ammoClass == CLASS_MANA) return ManaOf(owner) ? *ManaOf(owner) : 0;
     if (const WeaponSlot* gun = GunOf(owner)) return gun->carried;
     if (HasNoHandsFree(owner)) return 0;
-    return PoolsOf(owner) ? wpn_GetPlayerAmmo(ammoClass, owner) : UNLIMITED;
+    return wpn_PoolsOf(owner) ? wpn_GetPlayerAmmo(ammoClass, owner) : UNLIMITED;
 }
 
 int wpn_GetAmmo(int ammoClass, const DCB* owner) {
@@ -71,7 +70,7 @@ int wpn_SetAmmo(int rounds, int ammoClass, DCB* owner) {
     }
     if (WeaponSlot* gun = GunOf(owner)) return wpn_GunSetRounds(gun, rounds);
     if (HasNoHandsFree(owner)) return 0;
-    AmmoPools* pools = PoolsOf(owner);
+    AmmoPools* pools = wpn_PoolsOf(owner);
     return pools ? pools->carried[id] = std::min(rounds, ammoclass_max_carry[id]) : UNLIMITED;
 }
 
@@ -97,20 +96,20 @@ int wpn_TakeAmmo(int rounds, int ammoClass, DCB* owner) {
 // --- Loaded rounds ---------------------------------------------------------------------------------------------
 
 int wpn_GetClipRounds(int clipClass, const DCB* owner) {
-    const AmmoPools* pools = PoolsOf(owner);
+    const AmmoPools* pools = wpn_PoolsOf(owner);
     if (clipClass <= 0 || clipClass >= ammoclass_GetCount()) return 0;
     if (const WeaponSlot* gun = GunOf(owner)) return gun->loaded;
     return pools && !HasNoHandsFree(owner) ? pools->clips[static_cast<size_t>(clipClass)] : 0;
 }
 
 void wpn_SetClipRounds(int clipClass, DCB* owner, int rounds) {
-    AmmoPools* pools = PoolsOf(owner);
+    AmmoPools* pools = wpn_PoolsOf(owner);
     if (clipClass <= 0 || clipClass >= ammoclass_GetCount() || !pools || HasNoHandsFree(owner)) return;
     pools->clips[static_cast<size_t>(clipClass)] = rounds;
 }
 
 static bool SharesClip(const WeaponSlot* slot, const DCB* owner) {
-    return slot->weapon->ammobucket && !slot->mount && owner && PoolsOf(owner);
+    return slot->weapon->ammobucket && !slot->mount && owner && wpn_PoolsOf(owner);
 }
 
 int wpn_GetLoaded(const WeaponSlot* slot, const DCB* owner) {

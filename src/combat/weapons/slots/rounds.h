@@ -12,7 +12,8 @@ struct AmmoPools {
     std::array<int, AMMO_CLASSES> carried = {};   // by ammunition class
     std::array<int, AMMO_CLASSES> clips = {};     // by clip class
 };
-extern AmmoPools wpn_LocalPools;   // the local player's; a server keeps others
+extern AmmoPools wpn_LocalPools;            // the local player's on a remote client; a server keeps them in its slots
+AmmoPools* wpn_PoolsOf(const DCB* owner);   // null: a computer soldier, whose rounds nobody counts
 
 inline constexpr int UNLIMITED = -1;
 

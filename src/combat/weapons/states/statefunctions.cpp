@@ -193,11 +193,9 @@ void wpn_std_recoil(ActionDef* action, WeaponSlot* slot, DCB* owner) {
 static void AskForRounds(WeaponSlot* slot, DCB* owner) {
     slot->phase |= PHASE_RELOAD_ASKED;   // until the rounds are there, which may be at once
     int number = wpn_SlotNumber(slot->weapon);
-    if (game_Rules.host)
-        wpn_ReloadSlot(owner, number);
-    else
-        client_SendReloadRequest(owner, number);
-    if (IsLocal(owner)) player_LowerForReload();
+    if (!IsLocal(owner)) return wpn_ReloadSlot(owner, number);
+    client_SendReloadRequest(owner, number);
+    player_LowerForReload();
 }
 
 void wpn_std_reload(ActionDef* action, WeaponSlot* slot, DCB* owner) {

@@ -89,7 +89,10 @@ struct MissionGroup {
     Fixed speed = 0;   // metres a second; obj_SetGroupValueD sets it from km/h
 };
 
-enum RouteFlag : uint32_t { ROUTE_ENDS = 0x1 };   // it does not go round; a route of one point never does
+enum RouteFlag : uint32_t {
+    ROUTE_ENDS = 0x1,         // it does not go round; a route of one point never does
+    ROUTE_OF_PLAYERS = 0x2,   // its points are their waypoints
+};
 
 struct MissionRoute {
     uint32_t flags = 0;

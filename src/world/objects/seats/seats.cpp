@@ -145,10 +145,7 @@ bool dcb_SwitchSeat(PersonDcb* player, int row) {
 
 bool dcb_RequestLeaveVehicle(DCB* player, DCB* vehicle) {
     if (player != player_Local) return false;
-    if (game_Rules.host)
-        dcb_ServerDismount(player);   // PENDING: the host's own player sends the request too, through the loop-back
-    else
-        client_SendLeaveVehicle(player, vehicle);
+    client_SendLeaveVehicle(player, vehicle);
     return true;
 }
 

@@ -1,0 +1,153 @@
+#include "net/client/client.h"
+#include "combat/player/hands/select.h"
+#include "combat/player/hands/zoom.h"
+#include "combat/player/input/controls.h"
+#include "combat/player/player.h"
+#include "combat/rules/score/scoretable.h"
+#include "combat/rules/spectator.h"
+#include "combat/rules/takeover/status.h"
+#include "game/game.h"
+#include "hud/hud.h"
+#include "net/client/players.h"
+#include "net/client/requests.h"
+#include "net/codecs/replication.h"
+#include "net/messages/combat.h"
+#include "net/messages/joining.h"
+#include "net/messages/mission.h"
+#include "net/session/manager.h"
+#include "net/session/send.h"
+#include "net/session/session.h"
+#include "platform/system/timer.h"
+#include "server/slots/slots.h"
+#include "vexa/np/connection.h"
+
+ClientState client_State;
+
+// Ticks
+static constexpr uint32_t CLOCK_REPORT_PERIOD = 8 * TICKS_PER_MINUTE;
+static constexpr int QUALITY_PERIOD = 311, ROSTER_PERIOD = 63;
+
+static constexpr size_t PLAYER_STATE_MOST = 1024;   // bytes
+
+// --- Life
+
+void client_InitGameOverStats() {
+    if (client_State.spectator) spectator_SetAllowed(false);
+    client_State = {};
+    client_Players = {};
+}
+
+void client_Cleanup() {
+    client_State.spawn_groups = {};
+    client_ForgetPlayerObjects();
+}
+
+// What a remote client is told when it is admitted.
+static void LookAtOwnServer() {
+    const ServerPlayerSlot* slot = server_GetHostSlot();
+    if (!slot) return;
+    client_State.slot = slot->number;
+    client_State.slot_count = static_cast<int>(server_Slots().size());
+    client_State.team = slot->team;
+    if (const ScoreTable* table = score_GetTable()) {
+        client_State.fanfare_low = table->fanfare_low;
+        client_State.fanfare_high = table->fanfare_high;
+    }
+    if (std::ssize(client_Players.entries) != client_State.slot_count) client_CreatePlayerList(client_State.slot_count);
+}
+
+void client_BeginMission() {
+    static_cast<ClientMission&>(client_State) = {};
+    client_ForgetPlayerObjects();
+    takeover_ResetStatus();
+    if (game_Rules.host) LookAtOwnServer();
+}
+
+void client_EnterGame() {
+    if (!player_Local) return;
+    if (game_Rules.network_game)
+        client_SendLoadout(player_Local->team, player_Local->character_class, game_Start.loadout,
+                           player_State.selected);
+    // PENDING: the checksums of the terrain
+    net_SendToServer(EnterRequest{.mission = game_Start.missionFile, .build = NET_BUILD_NUMBER});
+    if (game_Session.saveLoadPending && !game_Rules.network_game) client_SendRequest48();
+}
+
+void client_ResetLocalState() {
+    LocalPlayer& p = player_State;
+    p.asked = p.saved = nullptr;
+    p.triggerAgain = false;
+    p.throwStart = p.flash = p.hurt = p.fade = 0;
+    player_ClearControls();
+    if (player_Local && !player_Weapon()) player_SetCurrentSlot(FIRST_WEAPON_SLOT);
+    player_ResetZoom();
+    hud_Reset();
+    // PENDING: the tracked goal
+    client_State.waiting_for_spawn = client_State.revived = false;
+    client_State.own_spawn_point = nullptr;
+}
+
+// --- The tick
+
+static bool IsRemote() { return game_Rules.network_game && !game_Rules.host; }
+
+static void CountFireClock() {
+    ClientState& c = client_State;
+    if (!c.net_tick || ++c.net_tick - c.net_tick_reported <= CLOCK_REPORT_PERIOD) return;
+    c.net_tick_reported = c.net_tick;
+    net_SendToServer(FireClockRequest{{c.net_tick}});
+}
+
+static void ReportQuality() {
+    if (++client_State.quality_ticks < QUALITY_PERIOD) return;
+    client_State.quality_ticks = 0;
+    if (game_Rules.network_game) net_SendToServer(QualityRequest{});   // PENDING: the meter's level
+}
+
+static void CountDownRoster() {
+    if (++client_State.roster_ticks < ROSTER_PERIOD) return;
+    client_State.roster_ticks = 0;
+    for (auto [entry, object] : client_Players.roster)
+        if (entry->in_use && entry->object && entry->countdown) --entry->countdown;
+}
+
+static void Move(ProgressDisplay* display, int32_t most) {
+    display->shown =
+        static_cast<int32_t>(std::clamp<int64_t>(int64_t{display->shown} + display->rate, 0, std::max(most, 0)));
+}
+
+static void RunDisplays() {
+    ClientState& c = client_State;
+    takeover_TickStatus();
+    if (c.takeover.limit && c.takeover.limit == c.takeover.value) c.takeover = {};
+    if (c.takeover.limit) Move(&c.takeover, c.takeover.value);
+    if (c.capture.limit) Move(&c.capture, c.capture.limit);
+    if (c.spectator_notice) --c.spectator_notice;
+}
+
+static void SendOwnState() {
+    net_SendToServer(PingRequest{{time_TickMs(), /*wants_echo=*/true}});
+    if (!player_Local || !player_Local->health || (player_Local->flags & DCB_DEAD)) return;
+    PlayerStateRequest request;
+    if (net_EncodeClientState(player_Local, &request.record, PLAYER_STATE_MOST, SYNC_PLAYER_STATE) == 0)
+        net_SendToServer(std::move(request));
+}
+
+void client_Tick() {
+    bool runs = !game_IsPaused();
+    if (runs) player_UpdateFrame();
+    CountFireClock();
+    // PENDING: the quality meter is told of a silent server
+    net_PumpClientPhase1();
+    ReportQuality();
+    if (runs) {
+        CountDownRoster();
+        RunDisplays();
+    }
+    if (!net_Manager.client) return;
+    if (IsRemote() && game_Session.gameOver && --client_State.end_countdown <= 0) game_ExitReason = EXIT_RESTART;
+    if (net_Manager.client->SendHoldoff()) return;
+    if (runs && player_Local) player_ApplyInputBits();
+    if (IsRemote() && !client_State.waiting_for_spawn && !game_Session.gameOver) SendOwnState();
+    net_PumpClientPhase2();
+}

@@ -1,0 +1,53 @@
+// Message handlers: what a client does with what its server tells it. Each is given a record that was read whole, and
+// checks every number in it before it acts. net/messages/tables.cpp lists them.
+#pragma once
+#include "net/messages/combat.h"
+#include "net/messages/joining.h"
+#include "net/messages/mission.h"
+#include "net/messages/players.h"
+#include "net/messages/talk.h"
+
+// mission.cpp
+void client_OnBriefing(const BriefingMessage& message);
+void client_OnAttributeOff(const AttributeOffMessage& message);
+void client_OnAttributeSwitches(const AttributeSwitchesMessage& message);
+void client_OnEntry(const EntryMessage& message);
+void client_OnEntryComplete(const EntryCompleteMessage& message);
+void client_OnQuality(const QualityMessage& message);
+void client_OnSidesGameOver(const SidesGameOverMessage& message);
+void client_OnPlayersGameOver(const PlayersGameOverMessage& message);
+void client_OnLoadPoint(const LoadPointMessage& message);
+void client_OnBackToJoining(const BackToJoiningMessage& message);
+
+// life.cpp
+void client_OnWorldUpdate(const WorldUpdateMessage& message);
+void client_OnFireClock(const FireClockMessage& message);
+void client_OnReload(const ReloadMessage& message);
+void client_OnLoadout(const LoadoutMessage& message);
+void client_OnDropDone(const DropDoneMessage& message);
+void client_OnDeathView(const DeathViewMessage& message);
+void client_OnSpawnGroups(const SpawnGroupsMessage& message);
+void client_OnRevived(const RevivedMessage& message);
+
+// map.cpp
+void client_OnBlips(const BlipsMessage& message);
+void client_OnTeamMarkers(const TeamMarkersMessage& message);
+void client_OnTakeoverProgress(const TakeoverProgressMessage& message);
+void client_OnTakeoverRate(const TakeoverRateMessage& message);
+void client_OnCaptureProgress(const CaptureProgressMessage& message);
+void client_OnVehicleLimits(const VehicleLimitsMessage& message);
+
+// playerlist.cpp
+void client_OnPlayerEntered(const PlayerEnteredMessage& message);
+void client_OnPlayerInfo(const PlayerInfoMessage& message);
+void client_OnRoster(const RosterMessage& message);
+void client_OnScoreboard(const ScoreboardMessage& message);
+void client_OnScoreCounter(const ScoreCounterMessage& message);
+
+// talk.cpp
+void client_OnText(const TextMessage& message);
+void client_OnCanned(const CannedMessage& message);
+void client_OnSound(const SoundMessage& message);
+void client_ShowChannelMessage(int sender, int channel, std::string_view text);
+
+void client_WelcomeSpectator();   // his tip, and the notice on the HUD

@@ -1,0 +1,147 @@
+// What the server says about the local player: his waits, his weapons, his death and his return.
+#include "audio/game/sound.h"
+#include "combat/player/hands/select.h"
+#include "combat/player/player.h"
+#include "combat/rules/spectator.h"
+#include "combat/weapons/classes/charattr.h"
+#include "combat/weapons/slots/carried.h"
+#include "combat/weapons/slots/rounds.h"
+#include "game/game.h"
+#include "hud/overlays/tips.h"
+#include "net/client/client.h"
+#include "net/client/handlers/handlers.h"
+#include "net/session/manager.h"
+#include "server/server.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/tables.h"
+#include "world/sim/soldier/person.h"
+#include <utility>
+
+static constexpr int HIT_NOTICE_UPDATES = 10, SPECTATOR_NOTICE_TICKS = 3 * TICKS_PER_SECOND;
+static constexpr uint8_t RELOAD_TICKS = 80;   // for which others see him at his magazine
+
+// --- The world update
+
+void client_WelcomeSpectator() {
+    if (game_Session.gameOver) return;
+    mrclippy_OnEvent(TIP_SPECTATOR);
+    client_State.spectator_notice = SPECTATOR_NOTICE_TICKS;
+}
+
+static void SetSpectating(bool on) {
+    if (std::exchange(client_State.spectator, on) == on) return;
+    client_State.team = on || !player_Local ? 0 : player_Local->team;
+    game_Session.killList = on;
+    spectator_SetAllowed(on);
+    if (on) client_WelcomeSpectator();
+}
+
+// PENDING: what follows for remote players
+void client_OnWorldUpdate(const WorldUpdateMessage& update) {
+    ClientState& c = client_State;
+    c.world_origin = update.origin;
+    c.hit_notice = update.flags & WorldUpdateMessage::SCORED_HIT ? HIT_NOTICE_UPDATES : std::max(c.hit_notice - 1, 0);
+    c.choosing_insertion = update.flags & WorldUpdateMessage::CHOOSING;
+    SetSpectating(update.flags & WorldUpdateMessage::SPECTATOR);
+    if (!update.HasWaits()) return;
+    bool rearmed = update.seat == WorldUpdateMessage::SEAT_REARMED;
+    c.waits = {update.start_countdown,    update.respawn, update.medic,
+               update.spawn_point,        update.armory,  update.breath,
+               rearmed ? 0 : update.seat, rearmed};
+    c.zone_mask = update.zone_mask;
+    if (game_Rules.host) c.breath_limit = server_State.breath_limit;
+}
+
+// --- Weapons
+
+void client_OnFireClock(const FireClockMessage& message) {
+    client_State.net_tick = client_State.net_tick_reported = message.time;
+    net_CloseLog("CLIENT");
+}
+
+void client_OnReload(const ReloadMessage& message) {
+    DCB* owner = dcb_FromHandle(message.object);
+    if (!owner || !owner->item) return;
+    if (PersonDcb* other = dcb_AsPerson(owner); other && other != player_Local)
+        other->reload = RELOAD_TICKS;
+    else
+        wpn_ReloadSlot(owner, message.value);
+}
+
+// The class has an item for each kind of terrain.
+static void TakeCamouflage(PersonDcb* player) {
+    static constexpr CharEntry BY_TERRAIN[] = {CHAR_DESERT_CAMMO, CHAR_JUNGLE_CAMMO, CHAR_ARCTIC_CAMMO};
+    int terrain = mission_Header.terrain_kind;
+    int index = itm_FindById(
+        charattr_GetCamouflage(player->character_class, BY_TERRAIN[terrain == 1 || terrain == 2 ? terrain : 0]));
+    ItemDef* item = itm_Get(index);
+    if (!item || item == player->item || item->kind != KIND_PERSON) return;
+    dcb_EnableItemType(index);
+    player->item_index = index;
+    player->item = item;
+    player->model = item->models[0];
+    sim_AttachAnimation(player);
+}
+
+static void TakeLoadout(PersonDcb* player, const std::string& packed) {
+    LocalPlayer& p = player_State;
+    int inHand = player_Weapon() ? wpn_SlotNumber(player_Weapon()) : p.selected;
+    p.asked = p.saved = p.animated = nullptr;
+    wpn_ClearSlots(p.slots, player);
+    wpnslots_loadall(p.slots, player, p.loadout);
+    wpn_GiveLoadoutRounds(p.slots, player, packed);
+    player->weapon = nullptr;
+    player_SetCurrentSlot(inHand);
+    player->carried_weight = wpn_GetCarriedWeight(p.slots, player);
+}
+
+void client_OnLoadout(const LoadoutMessage& message) {
+    std::vector<LoadoutItem> items;
+    for (const LoadoutEntry& entry : message.entries)
+        if (const WeaponDef* weapon = wpn_GetDef(entry.weapon))
+            items.push_back({weapon->name, {entry.counts[0], entry.counts[1]}, entry.counts[2]});
+    std::string packed = loadout_Pack(items);
+    mainmenu_UnpackLoadout(&player_State.loadout, packed);
+    if (!game_Rules.host) game_Start.loadout = packed;
+    client_State.waiting_for_spawn = false;
+
+    PersonDcb* player = player_Local;
+    if (!player || !player_State.slots) return;
+    player->character_class = message.character_class;
+    if (!game_Rules.host)
+        game_Start.characterClass[player->team != 1 && player->team != 3] =
+            static_cast<uint8_t>(message.character_class);
+    TakeCamouflage(player);
+    TakeLoadout(player, packed);
+}
+
+void client_OnDropDone(const DropDoneMessage&) {
+    // PENDING: player_CompleteDrop
+}
+
+// --- Death
+
+void client_OnDeathView(const DeathViewMessage& message) { client_State.death_view = message.position; }
+
+void client_OnSpawnGroups(const SpawnGroupsMessage& message) {
+    client_State.spawn_groups.clear();
+    client_State.own_spawn_point = nullptr;
+    for (const SpawnGroupsMessage::Group& sent : message.groups) {
+        DCB* point = dcb_FromHandle(sent.point);
+        if (!point || !point->item) continue;
+        ClientSpawnGroup group{point, sent.index, std::min(static_cast<int>(sent.members.size()), SPAWN_GROUP_MOST),
+                               sent.wait};
+        std::copy_n(sent.members.begin(), group.waiting, group.members.begin());
+        if (player_Local && std::ranges::count(sent.members, dcb_HandleOf(player_Local)))
+            client_State.own_spawn_point = point;
+        client_State.spawn_groups.push_back(group);
+    }
+}
+
+void client_OnRevived(const RevivedMessage&) {
+    if (!player_Local) return;
+    client_State.revived = true;
+    player_State.flash = UINT8_MAX;
+    snd_Play3D(snd_Named.medic_kit_use, player_Local->pose.position, player_Local);
+}

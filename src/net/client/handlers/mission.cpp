@@ -1,0 +1,134 @@
+// The client's way through a mission: entering it, its end, and the return to joining.
+#include "combat/player/hands/view.h"
+#include "combat/player/input/controls.h"
+#include "combat/player/player.h"
+#include "combat/weapons/classes/charattr.h"
+#include "combat/weapons/slots/rounds.h"
+#include "core/log/log.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "game/text/gametext.h"
+#include "hud/hud.h"
+#include "hud/overlays/blips.h"
+#include "net/client/client.h"
+#include "net/client/handlers/handlers.h"
+#include "net/session/send.h"
+#include "platform/system/timer.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/mission/tables.h"
+#include "world/sim/soldier/person.h"
+#include <cstdio>
+
+// --- Entering
+
+void client_OnBriefing(const BriefingMessage& message) {
+    client_State.briefing[0] = message.first;
+    client_State.briefing[1] = message.second;
+}
+
+void client_OnAttributeOff(const AttributeOffMessage& message) { charattr_EnableValue(message.entry, false); }
+void client_OnAttributeSwitches(const AttributeSwitchesMessage& message) { charattr_UnpackRuleFlags(message.switches); }
+
+// The host's own player stands where the server has him, and has the slot's rounds.
+static void TakePlace(const EntryMessage& entry) {
+    client_State.spawn_position = entry.pose.position;
+    if (!player_Local) return;
+    if (client_State.spectator)
+        hud_ApplyDeclutterLevel(DECLUTTER_ALL);
+    else if (!game_Rules.host)
+        player_Local->flags &= ~DCB_HIDDEN;
+    if (game_Rules.host) return;
+    player_Local->pose = entry.pose;
+    sim_ResetMotionState(player_Local);
+    for (size_t id = 0; id < entry.carried.size(); ++id)
+        wpn_LocalPools.carried[id] = std::max(entry.carried[id], UNLIMITED);
+    if (player_State.slots) wpn_FillClips(player_State.slots, player_Local);
+}
+
+static void TakeWaypoints(const EntryMessage& entry) {
+    for (const EntryMessage::Waypoint& waypoint : entry.waypoints) {
+        MarkerDcb* marker = dcb_AsMarker(dcb_GetObjectChecked(POOL_MARKERS, waypoint.marker));
+        if (!marker || !marker->item) continue;
+        std::string key = text_Format("STRWPNAME%03i", waypoint.name_number);
+        const char* name = text_GetMissionString("WPNames", key);
+        std::snprintf(marker->name, sizeof marker->name, "%.15s", *name ? name : text_GetGameString("WPNames", key));
+        marker->chained = waypoint.chained;
+        // PENDING: it joins the objective list
+    }
+    // PENDING: in the other game types the goals are listed by their item types
+}
+
+static void TakeLocations(const EntryMessage& entry) {
+    mission_LocationCount = static_cast<int>(std::min<size_t>(entry.locations.size(), LOCATION_NAMES));
+    for (int i = 0; i < mission_LocationCount; ++i)
+        std::snprintf(mission_LocationNames[i], sizeof mission_LocationNames[i], "%s",
+                      entry.locations[static_cast<size_t>(i)].name.c_str());
+}
+
+void client_OnEntry(const EntryMessage& entry) {
+    ClientState& c = client_State;
+    c.spawn_stamp = entry.stamp;
+    c.choosing_insertion = (entry.flags & EntryMessage::INSERTION_POINTS) && !c.spectator;
+    c.no_default_spawns = entry.flags & EntryMessage::NO_DEFAULT_SPAWNS;
+    c.cease_fire = entry.flags & EntryMessage::CEASE_FIRE;
+    c.waiting_for_spawn = c.chat_blocked = false;
+    TakePlace(entry);
+    TakeWaypoints(entry);
+    if (!game_Rules.host) TakeLocations(entry);   // the host's list may be longer than a message
+    // PENDING: a remote client asks what has happened since it got the world
+    net_SendToServer(PlayerInfoRequest{0, INFO_ALL | INFO_WALK});
+    net_SendToServer(RosterRequest{});
+}
+
+void client_OnEntryComplete(const EntryCompleteMessage&) {
+    client_State.entered = true;
+    blip_ClearAll();
+}
+
+void client_OnQuality(const QualityMessage& message) { client_State.server_quality = message.level; }
+
+// --- The end
+
+// PENDING: the report is fetched, for the statistics page
+static void EndGame(GameOverResult result) {
+    result.time = std::max(time_TickMs(), 1u);
+    client_State.game_over = std::move(result);
+    if (game_Rules.host) return;
+    game_Session.gameOver = true;
+    client_State.end_countdown = INT32_MAX;   // the server says when it goes on
+}
+
+void client_OnSidesGameOver(const SidesGameOverMessage& message) {
+    game_Session.winner = game_Session.result = message.winner;
+    game_Session.teamScore[1] = message.results[0];
+    game_Session.teamScore[2] = message.results[1];
+    EndGame({.winner = message.winner,
+             .side_results = {message.results[0], message.results[1]},
+             .tie = message.tie,
+             .own_row = message.own_row});
+}
+
+void client_OnPlayersGameOver(const PlayersGameOverMessage& message) {
+    GameOverResult result{.tie = message.tie, .own_row = message.own_row};
+    game_Session.scores.clear();
+    for (size_t i = 0; i < std::size(message.names); ++i) {
+        result.names[i] = text_Printable(message.names[i]);
+        result.results[i] = message.results[i];
+        if (!result.names[i].empty()) game_Session.scores.push_back({result.names[i], result.results[i]});
+    }
+    EndGame(std::move(result));
+}
+
+void client_OnLoadPoint(const LoadPointMessage&) {
+    // PENDING: outside network games save_PerformPendingLoad; the mission starts again only when that fails
+    game_Session.saveLoadPending = false;
+    if (game_ExitReason == EXIT_NONE) game_ExitReason = EXIT_RESTART;
+}
+
+void client_OnBackToJoining(const BackToJoiningMessage&) {
+    ++client_State.restarts;
+    if (game_Rules.host) return;
+    client_State.end_countdown = 0;
+    client_State.chat_blocked = game_Session.gameOver = true;
+    player_ClearControls();
+}

@@ -1,0 +1,112 @@
+// What the server says about the players: their entries, the roster and the scores.
+#include "audio/game/sound.h"
+#include "core/log/log.h"
+#include "game/game.h"
+#include "net/client/client.h"
+#include "net/client/handlers/handlers.h"
+#include "net/client/players.h"
+#include "net/session/send.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/rules.h"
+#include <cstdio>
+#include <utility>
+
+static constexpr int QUALITY_MOST = 4;
+
+// In use from now on; null beyond the list.
+static ClientPlayerEntry* ClaimEntry(int slot) {
+    if (slot >= std::ssize(client_Players.entries)) return nullptr;
+    ClientPlayerEntry* entry = &client_Players.entries[static_cast<size_t>(slot)];
+    entry->in_use = true;
+    entry->slot = slot;
+    return entry;
+}
+
+void client_OnPlayerEntered(const PlayerEnteredMessage& message) {
+    if (ClientPlayerEntry* entry = client_GetPlayer(message.slot)) entry->countdown = 0;
+    if (message.slot != client_State.slot) {
+        net_SendToServer(PlayerInfoRequest{message.slot, INFO_ALL});
+        net_SendToServer(RosterRequest{});
+    } else if (client_State.spectator) {
+        client_WelcomeSpectator();
+    }
+}
+
+// The host's objects are the server's own, which has named them already.
+static void RemoveEntry(int slot) {
+    ClientPlayerEntry* entry = client_GetPlayer(slot);
+    if (!entry) return;
+    if (entry->object && !game_Rules.host) entry->object->name[0] = entry->object->team = 0;
+    std::erase_if(client_Players.roster, [entry](const ClientRosterEntry& member) { return member.entry == entry; });
+    *entry = {};
+}
+
+static void UpdateEntry(ClientPlayerEntry* entry, const PlayerInfoMessage& info) {
+    PersonDcb* person = info.person == NOBODY ? nullptr : dcb_AsPerson(dcb_GetObjectChecked(POOL_PEOPLE, info.person));
+    entry->object = person;
+    entry->person_index = person ? info.person : NOBODY;
+    if (info.parts & INFO_NAME) entry->name = text_Printable(info.name);
+    if (info.parts & INFO_TAG) entry->tag = text_Printable(info.tag);
+    if (info.parts & INFO_CONNECTION) entry->connection_text = text_Printable(info.connection);
+    if (info.parts & INFO_TEAM) entry->team = info.team;
+    if (info.parts & INFO_WOUNDED) {
+        entry->countdown = info.wounded & ~PlayerInfoMessage::CALLS_MEDIC;
+        entry->calls_medic = info.wounded & PlayerInfoMessage::CALLS_MEDIC;
+    }
+    if (info.parts & INFO_LOBBY) entry->lobby_byte = info.lobby;
+    if (info.parts & INFO_SPECTATOR) entry->spectator = info.spectator;
+    if (info.parts & INFO_LEADER) entry->leader = info.leader;
+    if (info.parts & INFO_FIRE_TEAM) entry->fire_team = info.fire_team;
+    if (info.parts & INFO_QUALITY) entry->quality = std::min<int>(info.quality, QUALITY_MOST);
+    if (info.parts & INFO_SQUAD) entry->squad_id = info.squad;   // PENDING: its tag, from the list of squads
+    if (!person || game_Rules.host) return;
+    if (info.parts & INFO_NAME) std::snprintf(person->name, sizeof person->name, "%s", entry->name.c_str());
+    if (info.parts & INFO_TEAM) person->team = static_cast<int8_t>(std::min<int>(info.team, 4));
+}
+
+void client_OnPlayerInfo(const PlayerInfoMessage& info) {
+    if (info.parts & INFO_NOBODY)
+        RemoveEntry(info.slot);
+    else if (ClientPlayerEntry* entry = ClaimEntry(info.slot))
+        UpdateEntry(entry, info);
+    if ((info.parts & INFO_WALK) && info.slot + 1 < client_State.slot_count)
+        net_SendToServer(PlayerInfoRequest{info.slot + 1, INFO_ALL | INFO_WALK});
+}
+
+void client_OnRoster(const RosterMessage& message) {
+    client_Players.roster.clear();
+    for (const RosterMessage::Member& member : message.members)
+        if (ClientPlayerEntry* entry = ClaimEntry(member.slot))
+            client_Players.roster.push_back({entry, dcb_FromHandle(member.object)});
+}
+
+// --- Scores
+
+void client_OnScoreboard(const ScoreboardMessage& message) {
+    ClientScoreboard board{.team_values = (message.flags & ScoreboardMessage::TEAM_VALUES) != 0,
+                           .shows_time = (message.flags & ScoreboardMessage::SHOWS_TIME) != 0,
+                           .players = message.players,
+                           .spectators = message.spectators};
+    for (const ScoreboardMessage::Row& row : message.rows) {
+        const ClientPlayerEntry* entry = client_GetPlayer(row.slot);
+        if (!entry) {
+            net_SendToServer(PlayerInfoRequest{row.slot, INFO_ALL});
+            continue;
+        }
+        bool spectator = row.spectator & 1;
+        board.rows.push_back({entry->DisplayName(), entry->squad_tag.substr(0, 7), row.result, row.points, row.object,
+                              row.slot, spectator});
+        const DCB* object = dcb_FromHandle(row.object);
+        board.living += game_Match.mp_permanent_death && !spectator && object && !(object->flags & DCB_DEAD);
+    }
+    for (const ScoreboardMessage::Team& team : message.teams)
+        board.teams.push_back({team.result, team.points, team.hill, team.objectives});
+    client_Players.scoreboard = std::move(board);
+}
+
+void client_OnScoreCounter(const ScoreCounterMessage& message) {
+    int64_t gain = int64_t{message.points} - std::exchange(client_State.score, message.points);
+    int low = client_State.fanfare_low, high = client_State.fanfare_high;
+    if (gain <= 0 || low <= 0 || low >= high || !cfg_Settings.enable_slotmachine) return;
+    snd_Play2D(gain < low ? snd_Named.hittone : gain < high ? snd_Named.killtone : snd_Named.headshottone);
+}

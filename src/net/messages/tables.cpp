@@ -1,0 +1,83 @@
+// A row reads the body into its record and hands that on; the number comes from the record. What has no row is dropped.
+// PENDING: the rows that only remote players need
+#include "net/messages/tables.h"
+#include "game/game.h"
+#include "net/client/handlers/handlers.h"
+#include "server/requests.h"
+#include "world/objects/rules.h"
+
+template <typename Record> Record RecordOf(void (*handler)(ServerPlayerSlot*, const Record&));
+template <typename Record> Record RecordOf(void (*handler)(const Record&));
+
+template <auto Handler, uint32_t SENDER> static constexpr VexaNPMessageRow Request(const char* name) {
+    using Record = decltype(RecordOf(Handler));
+    return {Record::ID, name, [](VexaNPConnection* from, ByteReader& body) {
+                ServerPlayerSlot* slot = server_AcceptSender(from, SENDER);
+                if (slot && body.Size() <= BODY_MOST) Handler(slot, net_ReadMessage<Record>(&body));
+            }};
+}
+
+template <auto Handler> static constexpr VexaNPMessageRow Message(const char* name) {
+    using Record = decltype(RecordOf(Handler));
+    return {Record::ID, name, [](VexaNPConnection*, ByteReader& body) { Handler(net_ReadMessage<Record>(&body)); }};
+}
+
+static void ReceiveGameOver(VexaNPConnection*, ByteReader& body) {
+    if (!game_Rules.network_game || game_IsTeamGame())
+        client_OnSidesGameOver(net_ReadMessage<SidesGameOverMessage>(&body));
+    else
+        client_OnPlayersGameOver(net_ReadMessage<PlayersGameOverMessage>(&body));
+}
+
+constinit const VexaNPMessageRow net_ServerTable[] = {
+    Request<server_OnEnter, WITH_OBJECT>("enter"),
+    Request<server_OnPlayerState, FROM_GAME | WITH_OBJECT>("player state"),
+    Request<server_OnRespawn, FROM_GAME | WITH_OBJECT>("respawn"),
+    Request<server_OnSeatWeapon, FROM_PLAYER>("seat weapon"),
+    Request<server_OnDrop, FROM_PLAYER>("drop"),
+    Request<server_OnPickUp, FROM_PLAYER>("pick up"),
+    Request<server_OnStance, FROM_GAME | WITH_OBJECT>("stance"),
+    Request<server_OnPlayerInfo, FROM_ANY_SLOT>("player information"),
+    Request<server_OnRoster, FROM_ANY_SLOT>("roster"),
+    Request<server_OnReload, FROM_PLAYER>("reload"),
+    Request<server_OnLeaveSeat, FROM_PLAYER>("leave seat"),
+    Request<server_OnLoadPoint, FROM_GAME>("load point"),
+    Request<server_OnFireClock, FROM_GAME>("fire clock"),
+    Request<server_OnSpectate, FROM_PLAYER>("spectate"),
+    {},
+};
+
+constinit const VexaNPMessageRow net_ClientTable[] = {
+    Message<client_OnWorldUpdate>("world update"),
+    Message<client_OnEntry>("entry"),
+    Message<client_OnText>("text"),
+    Message<client_OnScoreboard>("scoreboard"),
+    {SidesGameOverMessage::ID, "game over", ReceiveGameOver},
+    Message<client_OnCanned>("canned notice"),
+    Message<client_OnBackToJoining>("back to joining"),
+    Message<client_OnSound>("sound"),
+    Message<client_OnDropDone>("drop done"),
+    Message<client_OnRevived>("revived"),
+    Message<client_OnEntryComplete>("entry complete"),
+    Message<client_OnBlips>("blips"),
+    Message<client_OnAttributeOff>("attribute off"),
+    Message<client_OnAttributeSwitches>("attribute switches"),
+    Message<client_OnPlayerInfo>("player information"),
+    Message<client_OnReload>("reload"),
+    Message<client_OnRoster>("roster"),
+    Message<client_OnPlayerEntered>("player entered"),
+    Message<client_OnDeathView>("death view"),
+    Message<client_OnTakeoverProgress>("takeover progress"),
+    Message<client_OnLoadout>("loadout"),
+    Message<client_OnLoadPoint>("load point"),
+    Message<client_OnFireClock>("fire clock"),
+    Message<client_OnTeamMarkers>("team markers"),
+    Message<client_OnTakeoverRate>("takeover rate"),
+    Message<client_OnSpawnGroups>("spawn groups"),
+    Message<client_OnCaptureProgress>("capture progress"),
+    Message<client_OnVehicleLimits>("vehicle limits"),
+    Message<client_OnQuality>("quality"),
+    Message<client_OnBriefing>("briefing"),
+    Message<client_OnScoreCounter>("score counter"),
+    {},
+};

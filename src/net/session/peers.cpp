@@ -1,0 +1,161 @@
+#include "net/session/peers.h"
+#include "net/session/manager.h"
+#include "platform/system/timer.h"
+#include "server/server.h"
+#include "server/slots/admit.h"
+#include "server/slots/slots.h"
+#include "vexa/np/connection.h"
+#include "world/objects/rules.h"
+
+static std::list<NetworkConnection> peers;
+
+const std::list<NetworkConnection>& net_Peers() { return peers; }
+
+NetworkConnection* net_GetPeer(const VexaNPConnection* connection) {
+    return connection && connection->IsHostSide() ? static_cast<NetworkConnection*>(connection->user) : nullptr;
+}
+
+// --- Join states
+
+int net_CountPeers(JoinGroup group) {
+    auto isInGroup = [group](const NetworkConnection& peer) {
+        JoinGroup own = peer.state < JOIN_QUEUED    ? PEERS_JOINING
+                        : peer.state == JOIN_QUEUED ? PEERS_QUEUED
+                                                    : PEERS_PLAYING;
+        return peer.state != JOIN_NONE && own == group;
+    };
+    return static_cast<int>(std::ranges::count_if(peers, isInGroup));
+}
+
+static void AccountState(NetworkConnection* peer, uint32_t elapsed) {
+    switch (peer->state) {
+    case JOIN_NONE:
+        peer->queued_ms = peer->setup_ms = peer->in_game_ms = peer->after_game_ms = 0;
+        break;
+    case JOIN_QUEUED:
+        peer->queued_ms += elapsed;
+        break;
+    case JOIN_ADMITTED:
+    case JOIN_SETUP:
+        peer->setup_ms += elapsed;
+        break;
+    case JOIN_IN_GAME:
+        peer->in_game_ms += elapsed;
+        break;
+    case JOIN_AFTER_GAME:
+        peer->after_game_ms += elapsed;
+        break;
+    default:
+        break;
+    }
+}
+
+// What entering and leaving the game do to the slot comes with its own state: server_ChangeSlotState.
+void net_SetPeerState(NetworkConnection* peer, JoinState state) {
+    if (!peer || state == peer->state) return;
+    uint32_t now = time_TickMs();
+    AccountState(peer, now - peer->state_since);
+    peer->state = state;
+    peer->state_since = now;
+    // PENDING: stats_SetSlotState, for the server's statistics
+}
+
+bool net_IsPeerClosing(const NetworkConnection* peer) { return peer && peer->np && peer->np->closing; }
+
+int net_DisconnectPeer(NetworkConnection* peer, std::string_view text, int code, std::string_view reason) {
+    if (!peer || !peer->np || peer->np->closing) return 0;
+    peer->np->SetDisconnectInfo({.side = VexaNPDisconnectInfo::HOST,
+                                 .code = VexaNPDisconnectInfo::GAME,
+                                 .text = std::string(text.substr(0, 127)),
+                                 .secondCode = code,
+                                 .reason = std::string(reason.substr(0, 31))});
+    return peer->np->BeginClose();
+}
+
+void net_AttachLocalSlot(int index) {
+    auto local = std::ranges::find_if(peers, &NetworkConnection::IsLocal);
+    ServerPlayerSlot* slot = server_GetSlot(index);
+    if (local == peers.end() || !slot) return;
+    local->slot = slot;
+    slot->connection = &*local;
+}
+
+// --- What the protocol tells the host
+
+// The client looks the number up in "MPGameConnectCodes".
+enum Refusal { ACCEPTED, REFUSED_LOCKED = 2, REFUSED_BANNED, REFUSED_FULL, REFUSED_FULL_WITH_SPECTATORS };
+static constexpr int FAILURE_OF_THE_GAME = 14;
+
+static Refusal CheckNewcomer() {
+    const NetSessionDesc& session = net_Manager.session;
+    if (game_Rules.network_game && server_State.locked) return REFUSED_LOCKED;
+    // PENDING: REFUSED_BANNED for a banned address
+    int spectators = session.spectators_allowed ? std::max(session.max_spectators, 0) : 0;
+    if (std::ssize(peers) < session.max_players + spectators) return ACCEPTED;
+    return spectators ? REFUSED_FULL_WITH_SPECTATORS : REFUSED_FULL;
+}
+
+static int OnPeerJoining(VexaNPConnection* connection) {
+    Refusal refusal = CheckNewcomer();
+    if (refusal == ACCEPTED) return 0;
+    connection->failure = FAILURE_OF_THE_GAME;
+    connection->failureNumber = refusal;
+    connection->failureText.clear();
+    return -1;
+}
+
+static void AgreePacketSize(VexaNPConnection* connection, int wish) {
+    if (!wish) return;
+    int size = std::max(std::min(wish, connection->own[NP_PACKET_SIZE]), NET_PACKET_LEAST);
+    connection->own[NP_PACKET_SIZE] = connection->peer[NP_PACKET_SIZE] = size;
+    for (bool own : {true, false}) connection->SendParams(own, 1 << NP_PACKET_SIZE);
+}
+
+static int OnPeerAdded(VexaNPConnection* connection) {
+    net_CloseLog("SERVER");
+    NetworkConnection* peer = &peers.emplace_back();
+    *peer = {.np = connection,
+             .connection_id = connection->member,
+             .key = std::max(VexaNPManager::RandomKey() >> 1, 1u),
+             .address = connection->address,
+             .port = connection->port,
+             .state_since = time_TickMs()};
+    connection->user = peer;
+    peer->info = peer->IsLocal() ? net_Manager.join_info : net_ReadJoinInfo(connection);
+    AgreePacketSize(connection, peer->info.packet_size);
+    ++net_Manager.peers_connected;
+    ++connection->protocol->session.players;
+    if (!peer->IsLocal()) {
+        net_SetPeerState(peer, JOIN_CONNECTED);   // PENDING: his hello, and the admission
+        return 0;
+    }
+    peer->spectator = peer->info.spectator;
+    // PENDING: in an online game the name and the account that the lobby gave; server_ResetSlotChecks
+    return server_NewSlotForPeer(peer) ? 0 : -1;
+}
+
+static void OnPeerRemoved(VexaNPConnection* connection) {
+    NetworkConnection* peer = net_GetPeer(connection);
+    if (!peer) return;
+    server_RemoveSlotOnDisconnect(peer);
+    connection->user = nullptr;
+    --connection->protocol->session.players;
+    peers.remove_if([peer](const NetworkConnection& other) { return &other == peer; });
+}
+
+static void SetSocketBuffers(int players) {
+    static constexpr int LEAST = 65536, SEND_EACH = 2048, RECEIVE_EACH = 5120;
+    net_Manager.manager->SetSendBufferSize(std::max(players * SEND_EACH, LEAST));
+    net_Manager.manager->SetRecvBufferSize(std::max(players * RECEIVE_EACH, LEAST));
+}
+
+void net_InstallHostCallbacks(VexaNPProtocol* protocol) {
+    protocol->onHostStarted = [] {
+        net_Manager.peers_connected = 0;
+        SetSocketBuffers(net_Manager.session.max_players);
+    };
+    protocol->onHostStopped = [] { SetSocketBuffers(0); };
+    protocol->onPeerJoining = OnPeerJoining;
+    protocol->onPeerAdded = OnPeerAdded;
+    protocol->onPeerRemoved = OnPeerRemoved;
+}

@@ -1,0 +1,168 @@
+#include "server/fire/shots.h"
+#include "combat/rounds/fire.h"
+#include "combat/rules/score/scoring.h"
+#include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/classes/charattr.h"
+#include "combat/weapons/states/states.h"
+#include "core/log/log.h"
+#include "game/game.h"
+#include "net/messages/combat.h"
+#include "server/server.h"
+#include "server/slots/slots.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+#include <cstdlib>
+
+static constexpr uint8_t AIM_BITS = AIM_ZERO_STEP | AIM_SCOPED;
+static constexpr Fixed REACH = 2 * FIXED_ONE, REACH_WITHOUT_MOUNT = 3 * FIXED_ONE;   // from a shooter to his muzzle
+
+static struct {
+    FiredRound entries[FIRED_ROUNDS_MOST];
+    size_t next = 0, count = 0;
+} ring;
+
+std::span<const FiredRound> server_FiredRounds() { return {ring.entries, ring.count}; }
+void server_ClearFiredRounds() { ring.next = ring.count = 0; }
+
+bool server_RecordFiredRound(const ServerShot& shot) {
+    const WeaponDef* weapon = shot.flags & SHOT_BY_AMMO ? nullptr : wpn_GetDef(shot.index);
+    int ammo = weapon ? weapon->round_type : shot.index;
+    if (!ammo_GetDef(ammo)) return false;
+    FixedPose muzzle = shot.muzzle;
+    auto aim = static_cast<uint8_t>(shot.aim & AIM_BITS);
+    const Round* round =
+        rounds_GetByIndex(rounds_Fire({.muzzle = &muzzle,
+                                       .owner = shot.shooter,
+                                       .ammo = ammo,
+                                       .weapon = weapon,
+                                       .aim_flags = aim,
+                                       .speed_scale = shot.extra,
+                                       .weapon_stat = static_cast<uint16_t>(weapon ? weapon->statid : 0),
+                                       .ignored = shot.ignored}));
+    ring.entries[ring.next] = {.frame = server_State.frame,
+                               .shooter = dcb_HandleOf(shot.shooter),
+                               .muzzle = shot.muzzle.position,
+                               .yaw = shot.muzzle.yaw,
+                               .pitch = shot.muzzle.pitch,
+                               .round_id = round ? round->net_id : ROUND_ID_NONE,
+                               .flags =
+                                   static_cast<uint8_t>(shot.flags & (SHOT_BY_AMMO | SHOT_BY_WEAPON | SHOT_BARREL)),
+                               .aim = aim,
+                               .extra = shot.extra,
+                               .index = static_cast<uint8_t>(shot.index)};
+    ring.next = (ring.next + 1) % FIRED_ROUNDS_MOST;
+    ring.count = std::min(ring.count + 1, FIRED_ROUNDS_MOST);
+    return true;
+}
+
+// --- A player's shot
+
+static bool IsAtGun(const DCB* player) {
+    return player->mount_kind == MOUNT_DRIVER || player->mount_kind == MOUNT_GUNNER;
+}
+
+static bool RidesMovingParent(const DCB* shooter) {
+    return shooter->parent && shooter->parent->pose.position != shooter->parent->previous.position;
+}
+
+static WeaponSlot* HeldWeapon(ServerPlayerSlot* slot, const WeaponDef* weapon) {
+    WeaponSlot* current = slot->player->weapon;
+    if (IsAtGun(slot->player) || (current && current->weapon == weapon)) return current;
+    WeaponSlot* held = &slot->weapons[static_cast<size_t>(wpn_SlotNumber(weapon))];
+    return held->weapon == weapon ? held : nullptr;
+}
+
+static bool HasRounds(const WeaponSlot* held, const DCB* player) {
+    if (!held || !held->weapon) return false;
+    if (held->weapon->clipsize != -1) return wpn_GetLoaded(held, player) > 0;
+    return !held->weapon->ammo_per_shot || wpn_HasAnyAmmo(held, player);
+}
+
+static bool IsForMedics(const WeaponDef* weapon) {
+    const AmmoDef* ammo = ammo_GetDef(weapon->round_type);
+    return ammo && ammo->kz_type == KZ_MEDIC;
+}
+
+static ShotResult CheckPlayer(const ServerShot& shot, const WeaponDef* weapon) {
+    const PersonDcb* player = shot.slot->player;
+    if (!player) {
+        err_Log(text_Format("NULL dcb in AddRound, server state %i", shot.slot->state));
+        return SHOT_NO_PLAYER;
+    }
+    if (shot.shooter != player) {
+        err_Log(text_Format("player %s bad addround owner NPdcb: %i, addrounddcb: %i", shot.slot->name.c_str(),
+                            dcb_HandleOf(player), dcb_HandleOf(shot.shooter)));
+        return SHOT_WRONG_OWNER;
+    }
+    if ((weapon->flags1 & WF_EMPLACED) && player->mount_kind == MOUNT_NONE) return SHOT_NEEDS_SEAT;
+    if (IsForMedics(weapon) && !charattr_HasAttribute(player->character_class, CHARATTR_MEDIC)) return SHOT_RESTRICTED;
+    if (HasRounds(HeldWeapon(shot.slot, weapon), player)) return SHOT_FIRED;
+    err_Log(text_Format("server_ClientFiredRound: Player:%s Type:%d Ammo left:%d (NO AMMO!)", shot.slot->name.c_str(),
+                        shot.index, 0));
+    return SHOT_NO_ROUNDS;
+}
+
+static Fixed ReachOfGunner(const DCB* gunner) {
+    const DCB* gun = gunner->mounted_on;
+    if (!gun) return REACH_WITHOUT_MOUNT;
+    Fixed radius = gun->parent && obj_IsVehicle(gun->parent) ? gun->parent->size : gun->size;
+    return std::max(radius * 2, REACH_WITHOUT_MOUNT);   // his position is at his feet, well below a small gun
+}
+
+static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
+    const DCB* player = shot.shooter;
+    if ((weapon->flags1 & WF_NO_RANGE_CHECK) || RidesMovingParent(player)) return false;
+    FixedVec way = shot.muzzle.position - player->pose.position;
+    bool gunner = player->mount_kind == MOUNT_GUNNER;
+    int64_t distance =
+        std::max<int64_t>(gunner ? math_Length(way) : math_Length2D(way.x, way.y), std::abs(int64_t{way.z}));
+    if (distance <= (gunner ? ReachOfGunner(player) : REACH)) return false;
+    err_Log(text_Format("RoundFired: Rejected - Too far, Player:%s", shot.slot->name.c_str()));
+    err_Log(text_Format("          : Dist:%8.8x DcbIdx: %d", static_cast<uint32_t>(distance), dcb_HandleOf(player)));
+    return true;
+}
+
+// His weapon here fires what his own did, so that rounds are spent and the shot is seen and heard. Its fire function
+// comes back to server_ClientFiredRound.
+static ShotResult Replay(const ServerShot& shot, const WeaponDef* weapon) {
+    if (shot.slot->isHostSlot) return SHOT_FIRED;
+    bool aimsFromAfar = weapon->flags1 & (WF_SHOW_RANGE | WF_BURST | WF_ABSORB_PITCH | WF_NO_MOVE);
+    const FixedPose& muzzle = RidesMovingParent(shot.shooter) && !aimsFromAfar ? shot.corrected : shot.muzzle;
+    WeaponSlot* held = HeldWeapon(shot.slot, weapon);
+    held->last_muzzle = muzzle.position;
+    held->last_yaw = muzzle.yaw;
+    held->last_pitch = muzzle.pitch;
+    held->view_flags |= SLOT_KEEP_MUZZLE;
+    held->gun_index = shot.extra;
+    held->state = WS_FIRE;
+    held->phase = PHASE_ENTERED;
+    held->countdown = 0;
+    shot.slot->last_aim = shot.aim;
+    rounds_ForcedNetId = shot.round_id;
+    wpn_std_fire(held->weapon->actions[WS_FIRE], held, shot.shooter);
+    rounds_ForcedNetId = ROUND_ID_NONE;
+    return held->next_state == WS_RECOIL ? SHOT_FIRED : SHOT_WEAPON_REFUSED;
+}
+
+// PENDING: the refusals go into the server's log
+ShotResult server_ClientFiredRound(const ServerShot& shot) {
+    if (dcb_AsPerson(shot.shooter) && (shot.shooter->flags & DCB_DEAD)) return SHOT_DEAD;
+    if (shot.flags & SHOT_BY_AMMO) return server_RecordFiredRound(shot) ? SHOT_FIRED : SHOT_AMMO_FAILED;
+    const WeaponDef* weapon = wpn_GetDef(shot.index);
+    if (!weapon) {
+        err_Log(text_Format("Tried to fire NULL wpn, %i", shot.index));
+        return SHOT_NO_WEAPON;
+    }
+    if (!shot.slot) return game_Rules.host && server_RecordFiredRound(shot) ? SHOT_FIRED_WITHOUT_SLOT : SHOT_NOT_HERE;
+
+    if (ShotResult refusal = CheckPlayer(shot, weapon)) return refusal;
+    if (shot.replayed) return Replay(shot, weapon);
+    if (IsTooFar(shot, weapon)) return SHOT_TOO_FAR;
+    score_AddEvent(game_Start.gameType, shot.shooter, SCORE_SHOT, nullptr,
+                   shot.flags & SHOT_BY_WEAPON ? weapon->statid : 0);
+    if (game_Rules.network_game) shot.shooter->invulnerable = 0;   // who shoots is no newcomer any more
+    ServerShot fired = shot;
+    if (!shot.slot->isHostSlot) fired.aim = shot.slot->last_aim;
+    return server_RecordFiredRound(fired) ? SHOT_FIRED : SHOT_FAILED;
+}

@@ -1,0 +1,7 @@
+// The world update: what a player in the game is told every frame. The host's own shares the server's objects, and
+// needs only his waits.
+#pragma once
+
+struct ServerPlayerSlot;
+
+void server_SendWorldUpdate(ServerPlayerSlot* slot);

@@ -1,0 +1,187 @@
+#include "server/life/death.h"
+#include "audio/voices/voices.h"
+#include "combat/rules/score/scoring.h"
+#include "combat/rules/spawn/spawnqueues.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "net/messages/combat.h"
+#include "net/session/send.h"
+#include "platform/system/machine.h"
+#include "server/fire/clock.h"
+#include "server/life/notices.h"
+#include "server/life/respawn.h"
+#include "server/senders.h"
+#include "server/server.h"
+#include "server/slots/slots.h"
+#include "world/env/environment.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/airecord.h"
+#include "world/objects/rules.h"
+#include "world/objects/seats/places.h"
+#include "world/objects/seats/seats.h"
+#include <utility>
+
+static constexpr int RESPAWN_WAIT_LEAST = 3, MEDIC_WINDOW = 120;   // seconds
+static constexpr int MEDIC_CLASS = FIRST_CLASS;
+static constexpr uint32_t BEYOND_HELP = DCB2_KNIFED | DCB2_HEAD_SHOT;
+
+static int DrowningLimit() { return 4 * server_State.breath_limit; }
+
+// --- Death
+
+bool server_CanBeRevived(const DCB* player) {
+    return player->health < 1 && (player->flags & DCB_DEAD) && !(player->flags2 & BEYOND_HELP);
+}
+
+void server_ScoreKill(DCB* victim) {
+    DCB* killer = victim->killer;
+    if (!killer) return;
+    score_AddEvent(game_Start.gameType, killer, SCORE_KILL, victim);
+    const WeaponDef* weapon = killer->weapon ? killer->weapon->weapon : nullptr;
+    if (weapon && dcb_AsPerson(victim))
+        score_AddEvent(game_Start.gameType, killer, SCORE_WEAPON_KILL, nullptr, weapon->statid);
+}
+
+// What he has thrown flies on, and what he has placed stays his.
+static void LetGo(PersonDcb* player) {
+    dcb_ServerDismount(player);
+    for (PersonDcb& person : dcb_People())
+        if (person.carrier == player && &person != player->carried) person.carrier = nullptr;
+}
+
+static void StartWaits(ServerPlayerSlot* slot) {
+    const DCB* player = slot->player;
+    bool justSpawned = server_State.frame - slot->fire_clock.spawn_frame < SPAWN_PROTECTION_FRAMES;
+    SlotWaits& waits = slot->waits;
+    waits.respawn = justSpawned ? RESPAWN_WAIT_LEAST : std::max(game_Match.respawn_time, RESPAWN_WAIT_LEAST);
+    waits.spawn_point = dcb_HasInsertionPoints() ? std::max(waits.spawn_point, waits.respawn) : 0;
+    bool byAnother = player->killer && player->killer != player;
+    waits.medic = byAnother && !(player->flags2 & BEYOND_HELP) ? MEDIC_WINDOW : 0;
+}
+
+// Not from the world's dice: a server that tells nobody would play another game.
+static int OneOfThree(CannedCode first) { return first + static_cast<int>(machine_Random32() % 3); }
+
+static bool AreEnemies(const DCB* a, const DCB* b) {
+    auto attacksAll = [](const DCB* player) { return player->ai && (player->ai->flags & AI_ATTACK_ALL); };
+    return a->team != b->team || !a->team || attacksAll(a) || attacksAll(b);
+}
+
+static int CodeOfKill(const DCB* victim) {
+    if (victim->carried && victim->carried->item && gametype_IsFlagItem(victim->carried->item->id))
+        return CANNED_CARRIER_KILLED;
+    if (victim->flags2 & DCB2_MULTIPLE_KILL) return OneOfThree(CANNED_MULTIPLE_KILL);
+    if (victim->flags2 & DCB2_HEAD_SHOT) return OneOfThree(CANNED_HEAD_SHOT);
+    if (victim->flags2 & DCB2_KNIFED) return OneOfThree(CANNED_KNIFE);
+    bool byMortar = wpn_HasFlag(victim->killer->weapon, WF_USE_DESIGNATOR);
+    return byMortar ? int{CANNED_SPECIAL_KILL} : OneOfThree(CANNED_KILL);
+}
+
+static CannedMessage DescribeDeath(const ServerPlayerSlot& slot) {
+    const DCB *victim = slot.player, *killer = victim->killer;
+    if (!killer) return server_MakeNotice(slot.breathCounter > DrowningLimit() ? CANNED_DROWNED : CANNED_DIED, victim);
+    if (!(killer->flags & DCB_PLAYER)) return server_MakeNotice(CANNED_DIED, victim);
+    if (killer == victim) return server_MakeNotice(OneOfThree(CANNED_SUICIDE), victim);
+    if (!AreEnemies(killer, victim)) return server_MakeNotice(OneOfThree(CANNED_TEAM_KILL), killer, victim);
+    // PENDING: the kill goes into the server's statistics
+    return server_MakeNotice(CodeOfKill(victim), killer, victim, killer->carrier);
+}
+
+static void TellMedics(const ServerPlayerSlot& slot, int seconds) {
+    net_Send(ToMedics(slot.team), WoundedMessage{dcb_HandleOf(slot.player), seconds});
+}
+
+void server_OnPlayerDeath(DCB* object) {
+    PersonDcb* player = dcb_AsPerson(object);
+    if (!game_Rules.host || !player) return;
+    LetGo(player);
+    ServerPlayerSlot* slot = server_FindSlotByDcb(player);
+    if (slot && !slot->isSpectator) {
+        net_Send(TO_REMOTE_PLAYERS, ObjectDiedMessage{{dcb_HandleOf(player), player->body_state}});
+        StartWaits(slot);
+        server_SetFireClock(slot, /*on=*/false);
+        score_AddEvent(game_Start.gameType, player, SCORE_KILL);
+        server_ScoreKill(player);
+        net_Send(ToSlot(slot), DeathViewMessage{(player->killer ? player->killer : player)->pose.position});
+        if (game_Match.deathmessages || !game_Rules.network_game) net_Send(TO_PLAYERS, DescribeDeath(*slot));
+        if (!player->killer) player->killer = player;
+        if (slot->waits.medic) TellMedics(*slot, slot->request3Value ? 0 : slot->waits.medic);
+    }
+    dcb_DropCarried(player);
+}
+
+// --- Medics
+
+static bool IsMedic(const DCB* object) {
+    const PersonDcb* person = dcb_AsPerson(object);
+    return game_Rules.host && person && (person->flags & DCB_PLAYER) && person->character_class == MEDIC_CLASS;
+}
+
+static bool IsWatching(const DCB* medic) {
+    const ServerPlayerSlot* slot = server_FindSlotByDcb(medic);
+    return slot && slot->spectatorView[0];
+}
+
+void server_RevivePlayer(DCB* wounded, DCB* medic) {
+    ServerPlayerSlot* slot = server_FindSlotByDcb(wounded);
+    if (!slot || !IsMedic(medic) || wounded->killer == medic) return;
+    if (!slot->waits.medic || (slot->request3Value && !slot->medicRequested)) return;
+    slot->respawnInPlace = true;
+    slot->waits.medic = slot->waits.respawn = slot->waits.spawn_point = 0;
+    slot->revive_point = wounded->pose.position + FixedVec{0, 0, FIXED_ONE / 4};
+    spawn_RemoveFromQueues(slot);
+    TellMedics(*slot, 0);
+    score_AddEvent(game_Start.gameType, medic, SCORE_MEDIC_SAVE);
+    net_Send(ToPlayer(slot), RevivedMessage{});
+    server_SetFireClock(slot, /*on=*/true);
+    if (!IsWatching(medic)) net_Send(TO_PLAYERS, server_MakeNotice(CANNED_REVIVED, wounded, medic));
+}
+
+void server_MedicHeal(DCB* patient, DCB* medic) {
+    if (!IsMedic(medic) || !patient || patient == medic || (patient->flags & DCB_DEAD)) return;
+    dcb_TopUpHealth(patient);
+    if (IsWatching(medic)) return;
+    score_AddEvent(game_Start.gameType, medic, SCORE_MEDIC_HEAL);
+    net_Send(TO_PLAYERS, server_MakeNotice(CANNED_HEALED, patient, medic));
+}
+
+// --- Breath
+
+static void Say(const DCB* player, VoiceLine line) {
+    server_SendSoundEvent(snd_FindVoiceLine(player, line), player->pose.position);
+}
+
+static void Surface(ServerPlayerSlot* slot) {
+    static constexpr int WORTH_A_BREATH = 5, GASP_PERCENT = 160;
+    int steps = std::exchange(slot->breathCounter, 0);
+    if (steps < WORTH_A_BREATH) return;
+    Say(slot->player,
+        steps * 100 > server_State.breath_limit * GASP_PERCENT ? VOICE_SURFACE_GASP : VOICE_SURFACE_BREATH);
+}
+
+static void HoldBreath(ServerPlayerSlot* slot) {
+    PersonDcb* player = slot->player;
+    int left = DrowningLimit() - ++slot->breathCounter;
+    if (left == 12 || left == 24 || left == 36) Say(player, VOICE_WATER_GAG);
+    if (left >= 0) return;
+    player->killer = player->last_attacker = nullptr;
+    player->hit_animation = dcb_PickAnimation(player, HIT_DROWNED, 0, 0);
+    player->health = -1;
+    if (player->on_event) player->on_event(player, EVENT_THINK, 0);
+}
+
+void server_BreathTick() {
+    for (ServerPlayerSlot& slot : server_Slots()) {
+        const PersonDcb* player = slot.player;
+        if (!slot.IsInGame() || slot.isSpectator || !player) continue;
+        bool underWater = envState.waterLevel && player->pose.position.z + player->eye_offset.z < envState.waterLevel;
+        if (player->flags & DCB_DEAD)
+            slot.breathCounter = 0;
+        else if (underWater)
+            HoldBreath(&slot);
+        else
+            Surface(&slot);
+    }
+}

@@ -1,0 +1,160 @@
+#include "server/life/respawn.h"
+#include "combat/rules/score/scoring.h"
+#include "combat/rules/spawn/spawnqueues.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "net/client/client.h"
+#include "net/messages/combat.h"
+#include "net/messages/players.h"
+#include "net/messages/talk.h"
+#include "net/session/send.h"
+#include "server/fire/clock.h"
+#include "server/life/spawnpoints.h"
+#include "server/rules/zones.h"
+#include "server/server.h"
+#include "server/slots/loadout.h"
+#include "server/slots/slots.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+#include "world/objects/seats/places.h"
+#include "world/objects/seats/seats.h"
+#include "world/sim/soldier/person.h"
+#include <utility>
+
+void server_ResetEntryFlags(ServerPlayerSlot* slot) {
+    slot->entryFlags = ENTRY_OWES_MAP | (server_State.start_countdown ? ENTRY_FREE_LOADOUT : 0);
+}
+
+void server_ProtectPlayer(DCB* player) { player->invulnerable = game_Rules.network_game ? SPAWN_PROTECTION_FRAMES : 0; }
+
+void server_HideSpectator(DCB* player) {
+    player->flags |= DCB_HIDDEN;
+    player->invulnerable = PROTECTED_FOR_GOOD;
+    player->health = 1;
+}
+
+// --- Coming back
+
+static void Resurrect(PersonDcb* player) {
+    player->flags &= ~DCB_DEAD;
+    player->flags2 &= ~(DCB2_MULTIPLE_KILL | DCB2_KNIFED | DCB2_HEAD_SHOT);
+    player->killer = player->last_attacker = nullptr;
+    player->kill_byte = player->reload = 0;
+    player->hit_animation = player->attack_animation = player->recoil = 0;
+    player->mana = player->item->armor;
+    dcb_TopUpHealth(player);
+}
+
+// The host's player gets a weapon into his hand from his client, the others from their next state.
+static void Rearm(ServerPlayerSlot* slot) {
+    server_RearmSlot(slot);
+    slot->player->weapon = nullptr;
+    slot->player->weapon_id = WEAPON_NONE;
+    if (game_Rules.network_game) server_SendLoadout(slot);
+}
+
+void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
+    PersonDcb* player = slot ? slot->player : nullptr;
+    if (!player || !player->item) return;
+    bool revived = slot->respawnInPlace;
+    server_ResetEntryFlags(slot);
+    dcb_ServerDismount(player);
+    Resurrect(player);
+    server_PlaceSlotPlayer(slot, spawn);
+    if (spawn != SPAWN_ANY) slot->waits.spawn_point = 0;
+
+    score_AddEvent(game_Start.gameType, player, SCORE_RESPAWN);
+    if (!revived) Rearm(slot);
+    if (player == player_Local) client_ResetLocalState();
+    server_ProtectPlayer(player);
+    if (revived) player->invulnerable = 0;
+    if (slot->isSpectator) server_HideSpectator(player);
+    server_SetFireClock(slot, /*on=*/true);
+
+    slot->respawnInPlace = slot->medicRequested = slot->has_dropped = false;
+    slot->waits.armory = slot->waits.medic = slot->breathCounter = 0;
+    if (int zone = server_Zones.FirstTakeableZone(slot->team))
+        net_Send(ToSlot(slot), CannedMessage{CANNED_NEXT_ZONE, zone});
+    // PENDING: the server's statistics note his killer's side; sph_Respawn
+}
+
+void server_SendSpawnGroups(ServerPlayerSlot* slot) {
+    SpawnGroupsMessage message;
+    SpawnQueueInfo queue;
+    for (int i = 0; spawnq_Describe(i, slot, &queue); ++i) {
+        if (queue.team != slot->team) continue;
+        auto& group = message.groups.emplace_back();
+        group.point = dcb_HandleOf(queue.point);
+        group.index = static_cast<uint16_t>(dcb_FindInsertionPoint(queue.point));
+        group.wait = static_cast<uint16_t>(queue.wait);
+        for (const DCB* player : queue.waiting) group.members.push_back(dcb_HandleOf(player));
+    }
+    net_Send(ToSlot(slot), std::move(message));
+}
+
+// --- A player's wish
+
+static bool HasOpenSpawn(int team) {
+    for (int n = 1; n <= dcb_GetInsertionCount(); ++n)
+        if (server_IsSpawnOpen(dcb_GetInsertionPoint(n), team)) return true;
+    return false;
+}
+
+static bool MayRespawn(const ServerPlayerSlot& slot) {
+    bool dead = slot.player->flags & DCB_DEAD;
+    if (!game_Rules.network_game) return !dead || !slot.waits.respawn;
+    bool forGood = game_Match.mp_permanent_death && !slot.respawnInPlace && !slot.isSpectator;
+    if (dead && forGood) return false;
+    return (dead || (slot.entryFlags & ENTRY_CHOOSING)) && !slot.waits.respawn;
+}
+
+static void RespawnNow(ServerPlayerSlot* slot, DcbHandle spawn) {
+    spawn_RemoveFromQueues(slot);
+    server_RespawnSlot(slot, spawn);
+}
+
+static void RespawnAt(ServerPlayerSlot* slot, DCB* point, int team) {
+    if (point->zone && !server_IsSpawnOpen(point, team)) return;
+    if (slot->isSpectator || !spawnq_HasPoint(point)) return RespawnNow(slot, dcb_HandleOf(point));
+    spawnq_Join(point, slot);
+    server_SendSpawnGroups(slot);
+}
+
+void server_RequestRespawn(ServerPlayerSlot* slot, DcbHandle spawn) {
+    if (game_Session.gameOver || !slot->player || !MayRespawn(*slot)) return;
+    bool chosen = spawn != SPAWN_ANY && spawn != SPAWN_DEFAULT;
+    int team = chosen ? slot->team : server_GetSpawnTeam(*slot);
+    if (spawn == SPAWN_DEFAULT && game_Start.gameType == GAMETYPE_CAC) return;
+    if (slot->respawnInPlace) {
+        if (!chosen) RespawnNow(slot, SPAWN_ANY);
+        return;
+    }
+    DCB* point = chosen ? server_GetUsableSpawn(spawn, team) : nullptr;
+    if (spawn == SPAWN_DEFAULT) point = server_GetDefaultSpawn(team);
+    if (point) {
+        if (!slot->waits.spawn_point) RespawnAt(slot, point, team);
+    } else if (!chosen && !(game_Match.nodefaultspawnpoints && HasOpenSpawn(team))) {
+        RespawnNow(slot, SPAWN_ANY);
+    }
+}
+
+// --- Spectators
+
+void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn, bool announce) {
+    if (!slot->player) return;
+    slot->remembered_team = std::exchange(slot->team, 0);
+    slot->player->team = 0;
+    slot->isSpectator = true;
+    slot->spectatorView[0] = 1;
+    slot->respawnInPlace = spawn == SPAWN_ANY;   // he watches from where he fell
+    slot->revive_point = slot->player->pose.position;
+    RespawnNow(slot, spawn);
+    if (announce) net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::SPECTATES, slot->name});
+}
+
+void server_RequestSpectating(ServerPlayerSlot* slot, DcbHandle spawn) {
+    bool allowed = game_Rules.network_game && game_Match.mp_permanent_death && cfg_Settings.mpnumspectatorsmax;
+    if (allowed && !game_Session.gameOver && !slot->isSpectator) server_MakeSpectator(slot, spawn, /*announce=*/true);
+}

@@ -1,0 +1,9 @@
+// The map update: what a player's map is to show. Each one brings his side's markers, the insertion points and a part
+// of what moves; the static objects come once, after he has entered.
+#pragma once
+
+struct ServerPlayerSlot;
+
+inline constexpr int MAP_UPDATE_FRAMES = 14;
+
+void server_SendMapUpdate(ServerPlayerSlot* slot);

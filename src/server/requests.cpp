@@ -1,0 +1,143 @@
+#include "server/requests.h"
+#include "combat/weapons/states/states.h"
+#include "game/actions/actions.h"
+#include "net/codecs/replication.h"
+#include "net/session/peers.h"
+#include "net/session/send.h"
+#include "server/fire/clock.h"
+#include "server/life/respawn.h"
+#include "server/senders.h"
+#include "server/slots/enter.h"
+#include "server/slots/playerlist.h"
+#include "server/slots/slots.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+#include "world/objects/seats/seats.h"
+#include <utility>
+
+ServerPlayerSlot* server_AcceptSender(const VexaNPConnection* from, uint32_t rules) {
+    const NetworkConnection* peer = net_GetPeer(from);
+    ServerPlayerSlot* slot = game_Rules.host && peer ? peer->slot : nullptr;
+    if (!slot || !slot->inUse) return nullptr;
+    if ((rules & FROM_GAME) && peer->state < JOIN_IN_GAME) return nullptr;
+    if ((rules & WITH_OBJECT) && (!slot->player || !slot->player->item)) return nullptr;
+    return (rules & NO_SPECTATOR) && slot->isSpectator ? nullptr : slot;
+}
+
+// --- Coming into the game
+
+void server_OnEnter(ServerPlayerSlot* slot, const EnterRequest& request) { server_EnterGame(slot, request); }
+void server_OnRespawn(ServerPlayerSlot* slot, const RespawnRequest& wish) { server_RequestRespawn(slot, wish.object); }
+void server_OnSpectate(ServerPlayerSlot* slot, const SpectateRequest& wish) {
+    server_RequestSpectating(slot, wish.object);
+}
+
+void server_OnPlayerInfo(ServerPlayerSlot* slot, const PlayerInfoRequest& request) {
+    if (const ServerPlayerSlot* asked = server_GetSlot(request.slot))
+        net_Send(ToSlot(slot), server_DescribePlayer(*asked, request.parts));
+}
+
+void server_OnRoster(ServerPlayerSlot* slot, const RosterRequest&) {
+    net_Send(ToSlot(slot), server_DescribeRoster(*slot));
+}
+void server_OnLoadPoint(ServerPlayerSlot* slot, const LoadPointRequest&) { net_Send(ToSlot(slot), LoadPointMessage{}); }
+
+// --- His body and his weapons
+
+void server_OnPlayerState(ServerPlayerSlot* slot, const PlayerStateRequest& request) {
+    net_DecodeObjectState(slot->player, request.record);
+}
+
+void server_OnStance(ServerPlayerSlot* slot, const StanceRequest& request) {
+    int command = request.command;
+    if (command != ACTION_STAND && command != ACTION_CROUCH && command != ACTION_PRONE) return;
+    uint32_t& control = slot->player->control;
+    control &= ~uint32_t{CONTROL_STANCE};
+    if (command == ACTION_CROUCH) control |= CONTROL_CROUCH;
+    if (command == ACTION_PRONE) control |= CONTROL_PRONE;
+}
+
+// The host's own player shares his weapons with the server: his client fills them, when the answer comes.
+void server_OnReload(ServerPlayerSlot* slot, const ReloadRequest& request) {
+    DCB* owner = dcb_FromHandle(request.object);
+    bool operates = slot->player->mount_kind == MOUNT_GUNNER || slot->player->mount_kind == MOUNT_DRIVER;
+    bool isHis = owner == slot->player || (operates && owner == slot->player->mounted_on);
+    if (!owner || !owner->item || !isHis || request.value < -1 || request.value >= WEAPON_SLOTS) return;
+    net_Send(ToOthers(slot), ReloadMessage{request}, DELIVER_ONCE);
+    net_Send(ToSlot(slot), ReloadMessage{request});
+    if (!slot->isHostSlot) wpn_ReloadSlot(owner, request.value);
+}
+
+void server_OnFireClock(ServerPlayerSlot* slot, const FireClockRequest& report) {
+    server_AdvanceFireClock(slot, report.time);
+}
+
+// --- Seats
+
+void server_OnSeatWeapon(ServerPlayerSlot* slot, const SeatWeaponRequest& request) {
+    PersonDcb* player = slot->player;
+    DCB* seat = player->mounted_on;
+    if (!player->weapon || player->mount_kind != MOUNT_GUNNER || !obj_IsAttrib20NonVehicle(seat)) return;
+    DCB* vehicle = seat->parent;
+    if (!request.of_vehicle) {
+        player->weapon = &seat->gun;
+        seat->gun.view_flags &= static_cast<uint8_t>(~SLOT_OF_PARENT);
+    } else if (vehicle && obj_IsVehicle(vehicle) && (vehicle->item->attrib & ITEM_EWEAP)) {
+        player->weapon = &vehicle->gun;
+        seat->gun.view_flags |= SLOT_OF_PARENT;
+    }
+}
+
+// Whomever it names, a player gets only himself out.
+void server_OnLeaveSeat(ServerPlayerSlot* slot, const LeaveSeatRequest&) { dcb_ServerDismount(slot->player); }
+
+// --- Weapons on the ground
+
+static DCB* LayDown(const DropRequest& request, int item) {
+    static constexpr Fixed THROW_SPEED = FIXED_ONE / 8;   // a tick
+    DCB* object = dcb_SpawnFromTemplate({.item_index = item});
+    if (!object) return nullptr;
+    object->pose = {request.position, request.heading << 24};
+    FixedPose way = {{}, object->pose.yaw, request.pitch << 24};
+    object->velocity = math_PointAhead(way, request.flags & DropRequest::SLOW ? THROW_SPEED / 8 : THROW_SPEED);
+    if (request.flags & DropRequest::THROWN) object->flags |= DCB_CARRIED;
+    object->weapon_id = static_cast<uint8_t>(request.weapon);
+    dcb_EnableItemType(item);
+    itm_BindObject(object);
+    mission_SetupObject(object);
+    object->think = request.lifetime;
+    return object;
+}
+
+// Only a dead player's weapon stays on the ground, and only one that he had.
+void server_OnDrop(ServerPlayerSlot* slot, const DropRequest& request) {
+    PersonDcb* player = slot->player;
+    const WeaponDef* weapon = wpn_GetDef(request.weapon);
+    WeaponSlot* held = wpn_FindSlotByDef(weapon, slot->weapons.data());
+    if (dcb_FromHandle(request.dropper) != player || !held || request.item_id != weapon->pickup_type) return;
+    if (game_Rules.network_game && !slot->isHostSlot) wpn_InitSlot(held, nullptr, player);
+    if (!(player->flags & DCB_DEAD) || std::exchange(slot->has_dropped, true)) return;
+    int item = itm_FindById(request.item_id);
+    const DCB* object = item ? LayDown(request, item) : nullptr;
+    if (!object) return;
+    net_Send(TO_REMOTE_PLAYERS, ObjectDroppedMessage{.object = dcb_HandleOf(object),
+                                                     .item_id = request.item_id,
+                                                     .flags = object->flags,
+                                                     .pose = object->pose,
+                                                     .dropper = request.dropper,
+                                                     .weapon = object->weapon_id});
+    if (request.tag != DropRequest::NO_TAG) net_Send(ToSlot(slot), DropDoneMessage{request.tag, request.drop_id});
+}
+
+void server_OnPickUp(ServerPlayerSlot* slot, const PickUpRequest& request) {
+    DCB* object = dcb_FromHandle(request.object);
+    if (!object || !object->item || dcb_AsPerson(object)) return;
+    if (slot->isHostSlot || !game_Rules.network_game) return server_SendObjectDelete(object);
+    WeaponDef* weapon = object->item->attrib & ITEM_POWERUP ? wpn_GetDef(object->weapon_id) : nullptr;
+    const WeaponDef* there = weapon ? slot->weapons[static_cast<size_t>(wpn_SlotNumber(weapon))].weapon : nullptr;
+    if (!weapon || (there && there != weapon)) return;
+    server_GivePickedWeapon(object, slot->player);
+    server_SendObjectDelete(object);
+}

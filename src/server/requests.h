@@ -1,0 +1,36 @@
+// Request handlers: what the server does when a client asks. net/messages/tables.cpp says who may ask what; a handler
+// is given a slot that passed that test and a record that was read whole. It still checks every value, and answers no
+// refusal: what fails is dropped.
+#pragma once
+#include "net/messages/combat.h"
+#include "net/messages/joining.h"
+#include "net/messages/mission.h"
+#include "net/messages/players.h"
+
+struct ServerPlayerSlot;
+struct VexaNPConnection;
+
+// What a request's sender must be, beside having a slot.
+enum SenderRule : uint32_t {
+    FROM_ANY_SLOT = 0,
+    FROM_GAME = 0x1,     // he has entered this mission; what was meant for the last one is dropped
+    WITH_OBJECT = 0x2,   // between missions he has none
+    NO_SPECTATOR = 0x4,
+    FROM_PLAYER = FROM_GAME | WITH_OBJECT | NO_SPECTATOR,
+};
+ServerPlayerSlot* server_AcceptSender(const VexaNPConnection* from, uint32_t rules);   // null: the request is dropped
+
+void server_OnEnter(ServerPlayerSlot* slot, const EnterRequest& request);
+void server_OnRespawn(ServerPlayerSlot* slot, const RespawnRequest& request);
+void server_OnSpectate(ServerPlayerSlot* slot, const SpectateRequest& request);
+void server_OnPlayerState(ServerPlayerSlot* slot, const PlayerStateRequest& request);
+void server_OnStance(ServerPlayerSlot* slot, const StanceRequest& request);
+void server_OnReload(ServerPlayerSlot* slot, const ReloadRequest& request);
+void server_OnFireClock(ServerPlayerSlot* slot, const FireClockRequest& request);
+void server_OnSeatWeapon(ServerPlayerSlot* slot, const SeatWeaponRequest& request);
+void server_OnLeaveSeat(ServerPlayerSlot* slot, const LeaveSeatRequest& request);
+void server_OnDrop(ServerPlayerSlot* slot, const DropRequest& request);
+void server_OnPickUp(ServerPlayerSlot* slot, const PickUpRequest& request);
+void server_OnPlayerInfo(ServerPlayerSlot* slot, const PlayerInfoRequest& request);
+void server_OnRoster(ServerPlayerSlot* slot, const RosterRequest& request);
+void server_OnLoadPoint(ServerPlayerSlot* slot, const LoadPointRequest& request);

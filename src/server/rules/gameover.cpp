@@ -1,0 +1,104 @@
+#include "server/rules/gameover.h"
+#include "audio/music/script/script.h"
+#include "combat/rules/score/scoring.h"
+#include "core/input/joystick.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "game/text/gametext.h"
+#include "game/text/messages.h"
+#include "net/messages/mission.h"
+#include "net/session/peers.h"
+#include "net/session/send.h"
+#include "server/fire/clock.h"
+#include "server/rules/teams.h"
+#include "server/server.h"
+#include "server/slots/playerlist.h"
+#include "server/slots/slots.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/mission/tables.h"
+#include "world/objects/rules.h"
+
+static constexpr int NETWORK_END_FRAMES = 45 * TICKS_PER_SECOND, MISSION_END_FRAMES = 5 * TICKS_PER_SECOND;
+static constexpr int PLAYERS_SIDE = 1, ENEMY_SIDE = 2;   // in a game for one player
+
+void server_CheckWinConditions() {
+    if (game_Session.gameOver) return;
+    if (game_Rules.network_game) return;   // PENDING: the rules of each game type
+    bool dead = player_Local && (player_Local->flags & DCB_DEAD);
+    if (dead && !(mission_Header.map_flags & MAP_SP_RESPAWN)) server_GameOver(ENEMY_SIDE);
+}
+
+using Ranking = std::vector<ServerPlayerSlot*>;
+
+static bool IsTie(const Ranking& ranked) {
+    if (game_IsTeamGame()) return server_GetTeamResult(1) == server_GetTeamResult(2);
+    if (ranked.size() == 1) return ranked[0]->result < 1;
+    return ranked.empty() || ranked.front()->result == ranked.back()->result;
+}
+
+static bool HasWon(const ServerPlayerSlot* slot, const Ranking& ranked) {
+    if (game_IsTeamGame()) return slot->team && slot->team == game_Session.winner;
+    return slot == ranked[0] && (ranked.size() == 1 || ranked[1]->result < slot->result);
+}
+
+static void Tell(ServerPlayerSlot* slot, const Ranking& ranked) {
+    auto found = std::ranges::find(ranked, slot);
+    auto row = static_cast<uint8_t>(found == ranked.end() ? NOBODY : found - ranked.begin());
+    server_SetFireClock(slot, /*on=*/false);
+    if (!game_Rules.network_game || game_IsTeamGame()) {
+        net_Send(ToSlot(slot),
+                 SidesGameOverMessage{
+                     game_Session.winner, {server_GetTeamResult(1), server_GetTeamResult(2)}, IsTie(ranked), row});
+    } else {
+        PlayersGameOverMessage message{.tie = IsTie(ranked), .own_row = row};
+        for (size_t i = 0; i < std::min(ranked.size(), std::size(message.names)); ++i) {
+            message.names[i] = ranked[i]->name;
+            message.results[i] = ranked[i]->result;
+        }
+        net_Send(ToSlot(slot), std::move(message));
+    }
+    net_SetPeerState(slot->connection, JOIN_AFTER_GAME);
+    server_ChangeSlotState(slot, SLOT_AFTER_GAME);
+}
+
+void server_TellGameOver(ServerPlayerSlot* slot) { Tell(slot, server_RankPlayers()); }
+
+// PENDING: the cinematics of a won and a lost mission in place of this line, and snd_MuteEffects while they play
+static void EndMission(bool won) {
+    hud_AddChatMessage(text_GetGameString("Epilog", won ? "STREPILOG_WON" : "STREPILOG_LOST"),
+                       static_cast<int>(won ? COLOUR_GREEN : COLOUR_TEAM_2), MISSION_END_FRAMES);
+    Music_PostEvent(won ? MUSIC_EVENT_WON : MUSIC_EVENT_LOST);
+    ffb_Reset();
+}
+
+void server_GameOver(int winner) {
+    server_State.join_steps = false;
+    if (!game_Rules.host || game_Session.gameOver) return;
+    ++server_State.games_ended;
+    game_Session.winner = game_Session.result = winner;
+    // PENDING: the report that clients fetch in pieces; the server's statistics are closed
+    Ranking ranked = server_RankPlayers();
+    for (ServerPlayerSlot* slot : ranked)
+        if (HasWon(slot, ranked)) score_AddEvent(game_Start.gameType, slot->player, SCORE_RESULT, nullptr, RESULT_WON);
+    for (ServerPlayerSlot& slot : server_Slots())
+        if (slot.IsInGame()) Tell(&slot, ranked);
+
+    int type = game_Start.gameType;
+    bool countsWins = type == GAMETYPE_TDM || type == GAMETYPE_TKOTH || type == GAMETYPE_CTF;
+    if (countsWins && winner >= 1 && winner <= 4) ++server_State.team_wins[winner];
+    game_Session.gameOver = true;
+    server_State.end_countdown = game_Rules.network_game ? NETWORK_END_FRAMES : MISSION_END_FRAMES;
+    if (!game_Rules.network_game) EndMission(winner == PLAYERS_SIDE);
+}
+
+void server_EndGameCommand() {
+    server_GameOver(0);
+    std::ranges::fill(server_State.team_wins, 0);
+}
+
+void server_TickEndCountdown() {
+    if (!game_Session.gameOver || !server_State.end_countdown || --server_State.end_countdown) return;
+    // PENDING: the statistics reports
+    bool again = game_Rules.network_game && game_Match.replay && !server_State.last_game;
+    game_ExitReason = again ? EXIT_RESTART : EXIT_GAME_OVER;
+}

@@ -1,0 +1,126 @@
+#include "server/rules/missionscore.h"
+#include "combat/rules/score/scoring.h"
+#include "game/game.h"
+#include "platform/system/timer.h"
+#include "server/slots/slots.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/tables.h"
+#include "world/objects/rules.h"
+#include <algorithm>
+
+MissionScore mission_Score;
+
+static constexpr int SAVES_MOST = 9;
+
+static bool IsSpecial(const DCB* target) { return target->item->attrib & ITEM_SD; }
+static bool IsEnemy(const DCB* target) { return target->team != 0 && target->team != 1; }
+
+static TargetCategory CategoryOf(const DCB* target) {
+    int type = target->item->unit_type;
+    return type == 3 || type == 4 ? TARGET_AIRCRAFT : type == 9 ? TARGET_INSTALLATION : TARGET_OTHER;
+}
+
+static int ByDifficulty(int points) {
+    if (game_Start.difficulty == 0) return points * 3 >> 2;
+    return game_Start.difficulty == 2 ? points * 3 >> 1 : points;
+}
+
+static void Add(ScoreTally* tally, int points) {
+    ++tally->count;
+    tally->points += points;
+}
+
+// --- What there is
+
+void stats_CountTarget(const DCB* target) {
+    if (!target->item) return;
+    if (IsSpecial(target)) {
+        ++mission_Score.special_total;
+    } else if (IsEnemy(target) && target->item->kind) {
+        ++mission_Score.enemy_total;
+        ++mission_Score.enemies[CategoryOf(target)];
+    }
+}
+
+void stats_StartMission() {
+    mission_Score = {};
+    for (const DCB& person : dcb_People()) stats_CountTarget(&person);
+    for (const DCB& thing : dcb_Moving())
+        if (thing.item && thing.item->points) stats_CountTarget(&thing);   // no hit on the others is ever counted
+    const auto& listed = mission_Header.win_text;
+    const uint8_t* end = std::ranges::find_if(listed, [](uint8_t text) { return text == 0 || text == UINT8_MAX; });
+    mission_Score.objectives_total = static_cast<int32_t>(end - listed);
+    mission_Score.saves_allowed = mission_Score.saves_left = std::clamp<uint8_t>(mission_Header.saves, 1, SAVES_MOST);
+}
+
+// --- What was hit
+
+static void CountLocalHit(const DCB* target, float factor) {
+    MissionScore& score = mission_Score;
+    if (factor == 1) factor = target->flags2 & DCB2_KNIFED ? 3.0f : target->flags2 & DCB2_HEAD_SHOT ? 2.0f : 1.0f;
+    int points = ByDifficulty(static_cast<int>(factor * target->item->points));
+    if (IsSpecial(target)) return Add(&score.special, points);
+    if (!IsEnemy(target)) {
+        if (target->item->kind == KIND_PERSON) Add(target->team ? &score.local_team : &score.local_neutral, -points);
+        return;
+    }
+    TargetCategory category = CategoryOf(target);
+    Add(&score.local_enemy[category], points);
+    int uncounted = std::max(score.local_enemy[category].count - score.enemies[category], 0);   // who came later
+    score.enemies[category] += uncounted;
+    score.enemy_total += uncounted;
+}
+
+static void CountOthersHit(const DCB* target) {
+    MissionScore& score = mission_Score;
+    int points = target->item->points;
+    if (IsSpecial(target)) return Add(&score.special, points);
+    if (IsEnemy(target)) return Add(&score.others_enemy[CategoryOf(target)], points);
+    Add(target->team ? &score.others_team : &score.others_neutral, -points);
+}
+
+void stats_RecordHit(DCB* attacker, DCB* target, float factor) {
+    if (!game_Rules.host || !attacker || !target || !target->item || !target->item->points) return;
+    score_AddEvent(game_Start.gameType, attacker, SCORE_ITEM_POINTS, target);
+    if (game_Rules.network_game) return;
+    attacker == player_Local ? CountLocalHit(target, factor) : CountOthersHit(target);
+}
+
+int stats_AwardObjective(int points) {
+    if (!game_Rules.host || game_Rules.network_game) return 0;
+    Add(&mission_Score.objectives, ByDifficulty(points));
+    return ByDifficulty(points);
+}
+
+int stats_EnemiesKilled() {
+    int killed = 0;
+    for (int category = 0; category < TARGET_CATEGORIES; ++category)
+        killed += mission_Score.local_enemy[category].count + mission_Score.others_enemy[category].count;
+    return std::min(killed, mission_Score.enemy_total);
+}
+
+int stats_TeamLosses(int team) {
+    const MissionScore& score = mission_Score;
+    return team ? score.local_team.count + score.others_team.count
+                : score.local_neutral.count + score.others_neutral.count;
+}
+
+// --- Players who hurt each other
+
+void server_ReportObjectDamage(DCB* cause, DCB* victim, DCB* attacker, int statId) {
+    if (!game_Rules.host || !game_Rules.network_game || !attacker) return;
+    if (!server_FindSlotByDcb(victim) || victim->invulnerable) return;
+    DCB shot{.carrier = attacker};   // the rules ask what hit him for its owner
+    score_AddEvent(game_Start.gameType, victim, SCORE_HIT, cause ? cause : &shot, statId);
+}
+
+void server_OnPlayerHurtByPlayer(DCB* victim, DCB* attacker) {
+    static constexpr uint32_t QUIET_MS = 10000;
+    ServerPlayerSlot* slot = server_FindSlotByDcb(attacker);
+    if (!game_Rules.host || !game_Rules.network_game || !slot || !server_FindSlotByDcb(victim)) return;
+    // PENDING: the damage log of the team-kill check, which may excuse him
+    if ((slot->entryFlags & ENTRY_HURT_A_PLAYER) || time_TickMs() - slot->hurt_stamp <= QUIET_MS) return;
+    slot->entryFlags |= ENTRY_HURT_A_PLAYER | ENTRY_OWES_ZONE_NOTICE;
+    slot->hurt_stamp = time_TickMs();
+}

@@ -1,0 +1,121 @@
+#include "server/rules/teams.h"
+#include "combat/rules/score/scoring.h"
+#include "core/log/log.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "game/text/gametext.h"
+#include "net/messages/objects.h"
+#include "net/messages/players.h"
+#include "net/session/send.h"
+#include "server/rules/zones.h"
+#include "server/server.h"
+#include "server/slots/admit.h"
+#include "server/slots/slots.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/rules.h"
+#include <cstdlib>
+
+static constexpr int HOLD_DECAY = 1;   // seconds that an empty hill takes off each second
+
+static ServerTeamRecord teams[TEAM_RECORDS];
+
+// --- Records
+
+ServerTeamRecord* server_GetTeamRecord(int team) { return &teams[team >= 0 && team < TEAM_RECORDS ? team : 0]; }
+
+void server_LoadTeamNames() {
+    for (int i = 0; i < TEAM_RECORDS; ++i) teams[i].name = text_GetGameString("Team Names", text_Format("TEAM%03i", i));
+}
+
+void server_ResetTeamRecords() {
+    for (ServerTeamRecord& team : teams) {
+        team = {std::move(team.name)};
+        stats_Init(&team.stats);
+    }
+}
+
+int server_CountSides() {
+    int type = game_Start.gameType;
+    bool mayHaveFour = type == GAMETYPE_TDM || type == GAMETYPE_TKOTH || type == GAMETYPE_FB;
+    return !game_IsTeamGame() ? 0 : mayHaveFour && game_Match.mp_numteams == 4 ? 4 : 2;
+}
+
+int server_GetSlotResult(ServerPlayerSlot* slot) {
+    return slot->result = game_IsTeamGame()
+                              ? stats_GetCounter(&slot->stats, STAT_POINTS)
+                              : stats_GetByGameType(&slot->stats, game_Start.gameType, slot->zone_seconds);
+}
+
+int server_GetTeamResult(int team) {
+    int type = game_Start.gameType;
+    if (type == GAMETYPE_AAS || type == GAMETYPE_CAC) return server_Zones.CountTeamMembers(team);
+    const ServerTeamRecord* record = server_GetTeamRecord(team);
+    return stats_GetByGameType(&record->stats, type, record->hold_seconds);
+}
+
+void server_TickTeamRecords() {
+    if (!game_IsTeamGame()) return;
+    for (ServerTeamRecord& team : teams) team.players_in_zone = 0;
+    for (const ServerPlayerSlot& slot : server_Slots()) {
+        if (!slot.IsInGame() || !slot.zone_seconds) continue;
+        ServerTeamRecord* team = server_GetTeamRecord(slot.team);
+        ++team->players_in_zone;
+        ++team->zone_seconds;
+    }
+    for (ServerTeamRecord& team : teams)
+        team.hold_seconds = team.players_in_zone ? team.hold_seconds + 1 : std::max(team.hold_seconds - HOLD_DECAY, 0);
+}
+
+// --- Changing sides
+
+void server_LeaveFireTeam(ServerPlayerSlot* slot) {
+    slot->fireTeamLeader = NO_SLOT;
+    slot->fireTeamRole = 0;
+    net_Send(ToTeam(slot->team), FireTeamMessage{NOBODY, slot->number});
+    for (int line : {0, 1}) net_Send(ToPlayer(slot), OrdersMessage{line});
+    for (ServerPlayerSlot& member : server_Slots())
+        if (member.inUse && member.fireTeamLeader == slot->number) server_LeaveFireTeam(&member);
+}
+
+static void MoveSlot(ServerPlayerSlot* slot, int team) {
+    server_LeaveFireTeam(slot);   // while his old side still hears of it
+    server_SetSlotTeam(slot, team);
+    stats_Reset(&slot->stats);
+    slot->replication = {};
+    slot->zone_seconds = slot->zone_quantum_seconds = slot->zone_cycle = 0;
+    slot->waits.armory = 0;
+    // PENDING: "PlayerTeam" in the lobby
+}
+
+void server_SetPlayerTeam(DCB* object, int team) {
+    if (!game_Rules.host || !object || object->team == team) return;
+    object->team = static_cast<int8_t>(team);
+    TeamChangeMessage message{dcb_HandleOf(object), static_cast<uint8_t>(team)};
+    if (ServerPlayerSlot* slot = server_FindSlotByDcb(object)) {
+        MoveSlot(slot, team);
+        message.avatar = slot->skin;
+        message.voice = slot->voice;
+    }
+    if (game_Rules.network_game) net_Send(TO_PLAYERS, message);
+    std::vector<DcbHandle>& changed = server_State.changed_sides;
+    if (std::ranges::find(changed, message.object) == changed.end()) changed.push_back(message.object);
+}
+
+// --- Zones
+
+bool server_IsInsideZone(const DCB* point, const DCB* person) {
+    FixedVec way = person->pose.position - point->pose.position;
+    int64_t radius = int64_t{point->zone_radius} * FIXED_ONE;
+    return std::abs(int64_t{way.z}) <= radius / 2 && math_Length2D(way.x, way.y) <= radius;
+}
+
+void server_ScoreZoneEvent(DCB* point, DCB* claimer) {
+    if (!game_IsTeamGame() || !point || !point->team || !claimer) return;
+    if (!point->zone) {
+        score_AddEvent(game_Start.gameType, claimer, SCORE_TAKEOVER);
+        return;
+    }
+    for (const ServerPlayerSlot& slot : server_Slots())
+        if (slot.IsPresent() && slot.player->team == claimer->team && server_IsInsideZone(point, slot.player))
+            score_AddEvent(game_Start.gameType, slot.player, SCORE_FORWARD_TAKEOVER);
+}

@@ -1,0 +1,143 @@
+#include "server/server.h"
+#include "combat/rules/spawn/spawnqueues.h"
+#include "combat/rules/takeover/takeover.h"
+#include "combat/weapons/classes/charattr.h"
+#include "core/system/system.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "game/settings/profile.h"
+#include "game/text/gametext.h"
+#include "net/messages/joining.h"
+#include "net/session/peers.h"
+#include "net/session/send.h"
+#include "net/session/session.h"
+#include "platform/system/machine.h"
+#include "platform/system/timer.h"
+#include "server/fire/shots.h"
+#include "server/map/markers.h"
+#include "server/rules/capture.h"
+#include "server/rules/missionscore.h"
+#include "server/rules/presence.h"
+#include "server/rules/service.h"
+#include "server/rules/teams.h"
+#include "server/rules/zones.h"
+#include "server/slots/admit.h"
+#include "server/slots/slots.h"
+#include "world/objects/rules.h"
+#include <utility>
+
+ServerState server_State;
+
+// --- The session
+
+static void FillHostSlot(ServerPlayerSlot* slot) {
+    slot->inUse = slot->isHostSlot = true;
+    slot->updateMode = game_Rules.client ? UPDATE_HOST_PLAYS : UPDATE_HOST_ONLY;
+    slot->clientLevel = 3;
+    slot->team = 1;
+    server_SetSlotName(slot, text_GetGameString("Server", "STRSRV19"));
+    if (game_Rules.client && profile_Current()) slot->request3Value = profile_Current()->noAutoMedic;
+}
+
+void server_Start() {
+    server_Cleanup();
+    server_State = {};
+    server_State.start_tick = time_TickMs();
+    server_State.number = static_cast<int32_t>(100000 + machine_Random32() % 900000);
+    // PENDING: the punt records, the optional set-up records, "banned.txt" and the HostKeyRing
+    if (!game_Rules.host) return;
+    server_InitSlotTable(std::clamp(game_Start.playerLimit, 1, PLAYERS_MOST) + !game_Rules.client);
+    FillHostSlot(server_GetHostSlot());
+}
+
+void server_ResetSession() {
+    server_State.frame = 1;
+    server_State.squads.clear();
+    // PENDING: the server's statistics records
+}
+
+void server_Cleanup() {
+    spawnq_Free();   // they point at slots
+    takeover_Reset();
+    server_ClearMarkers();
+    server_ResetSlotTable();
+}
+
+void server_PumpNetworkWhileLoading() {
+    if (!game_Rules.network_game) return;   // the own player does not time out, and has nothing to say yet
+    net_PollManager();
+    net_PumpHostPhase1();
+    net_PumpHostPhase2();
+    sys_PumpMessages();
+}
+
+// --- Mission start
+
+void server_ResetSlotsForMission() {
+    for (ServerPlayerSlot& slot : server_Slots()) {
+        slot.replication = {};
+        slot.framesAlive = slot.scoreTick = slot.carrySeconds = slot.lastStat28 = 0;
+        slot.map_offset = slot.updateCounter = 0;
+        int chosen = std::exchange(slot.chosen_team, 0);
+        if (!slot.isSpectator || !chosen) continue;
+        slot.isSpectator = false;
+        slot.spectatorView[0] = slot.spectatorView[1] = 0;
+        if (!slot.team) server_SetSlotTeam(&slot, chosen);
+    }
+}
+
+void server_ResetMissionLists() {
+    static_cast<ServerMission&>(server_State) = {};
+    if (game_Rules.network_game) server_State.start_countdown = game_Match.startdelay;
+    // PENDING: the vehicle budgets
+    server_ClearFiredRounds();
+    server_ClearMarkers();
+    server_ResetTeamRecords();
+    server_ResetService();
+    server_Zones.Rebuild();
+    server_ListZoneObjects();
+    server_ListGoals();
+    stats_StartMission();
+    charattr_ApplyProfileSwitches();
+}
+
+void server_SetupMissionSlots() {
+    // PENDING: the sides are balanced
+    bool oneSide = !game_IsTeamGame() || gametype_IsCoop(game_Start.gameType);
+    for (ServerPlayerSlot& slot : server_Slots()) {
+        if (!slot.inUse) continue;
+        if (oneSide && slot.team == 2) server_SetSlotTeam(&slot, 1);
+        if (slot.isHostSlot) slot.loadoutBlock = game_Start.loadout;
+        stats_Reset(&slot.stats);
+        server_CreatePlayerObject(&slot);
+    }
+    server_State.join_steps = true;
+}
+
+// --- Mission end
+
+// His weapons name the mission's definitions and objects.
+static void LeaveMission(ServerPlayerSlot* slot) {
+    if (slot->state > SLOT_WAITING) {
+        net_Send(ToSlot(slot), BackToJoiningMessage{});
+        net_SetPeerState(slot->connection, JOIN_ADMITTED);
+        server_ChangeSlotState(slot, SLOT_WAITING);
+    }
+    slot->player = nullptr;
+    wpn_ClearSlots(slot->weapons.data(), nullptr);
+    slot->waits = {};
+    slot->fire_clock = {};
+    slot->medicRequested = slot->respawnInPlace = slot->has_dropped = false;
+    slot->deadSeconds = slot->breathCounter = slot->zoneBits = 0;
+    slot->zone_seconds = slot->zone_quantum_seconds = slot->zone_cycle = 0;
+    slot->setupStep = slot->worldStep = slot->worldCursor = 0;
+    stats_Init(&slot->stats);
+}
+
+void server_ClearMissionState() {
+    server_State.join_steps = false;
+    for (ServerPlayerSlot& slot : server_Slots()) slot.inUse ? LeaveMission(&slot) : server_ClearSlot(&slot);
+    server_ResetTeamRecords();
+    server_ClearMarkers();
+    server_Zones.Reset();
+}

@@ -1,0 +1,233 @@
+#include "server/slots/admit.h"
+#include "combat/rules/spawn/spawnqueues.h"
+#include "core/log/log.h"
+#include "core/text/names.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "net/session/manager.h"
+#include "net/session/peers.h"
+#include "net/session/send.h"
+#include "platform/system/timer.h"
+#include "server/life/respawn.h"
+#include "server/rules/teams.h"
+#include "server/senders.h"
+#include "server/server.h"
+#include "server/slots/loadout.h"
+#include "server/slots/playerlist.h"
+#include "server/slots/slots.h"
+#include "world/objects/avatars/avatars.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/tables.h"
+#include "world/objects/rules.h"
+#include "world/sim/soldier/person.h"
+#include <cstdio>
+#include <utility>
+
+static constexpr int RIFLEMAN = 8, LAST_CLASS = 9;
+static constexpr int PLAYER_ITEM_BASE = 4999;   // plus his class
+
+static int SideOf(int team) { return team == 1 || team == 3 ? 0 : 1; }
+static uint32_t UsableClass(int asked) { return asked >= FIRST_CLASS && asked <= LAST_CLASS ? asked : RIFLEMAN; }
+
+// --- Sides
+
+static int CountOnTeam(int team) {
+    return static_cast<int>(
+        std::ranges::count_if(server_Slots(), [team](const auto& s) { return s.inUse && s.team == team; }));
+}
+
+static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {
+    if (!game_Rules.network_game || gametype_IsCoop(game_Start.gameType) || !game_IsTeamGame()) return 1;
+    int teams = server_CountSides();
+    bool hasWish = wish >= 1 && wish <= teams;
+    if (slot.isSpectator) return hasWish ? wish : 1;
+
+    const std::string* passwords = net_Manager.session.side_passwords;
+    auto isOpen = [passwords](int team) { return team > 2 || passwords[team - 1].empty(); };
+    for (int team : {1, 2})
+        if (!isOpen(team) && name_Same(slot.password, passwords[team - 1])) return team;
+    if (hasWish && isOpen(wish) && (game_Match.mpattrib & RULE_MAY_CHANGE_TEAM)) return wish;
+
+    int emptiest = 0;   // none, when every side has a password
+    for (int team = 1; team <= teams; ++team)
+        if (isOpen(team) && (!emptiest || CountOnTeam(team) < CountOnTeam(emptiest))) emptiest = team;
+    return emptiest;
+}
+
+static void TakeLooks(ServerPlayerSlot* slot, const uint16_t skins[2], const auto& voices) {
+    for (int side = 0; side < 2; ++side) {
+        slot->side_skins[side] =
+            avatar_Table.IsValidCode(skins[side]) ? skins[side] : avatar_Table.GetDefault(side + 1);
+        slot->side_voices[side] = static_cast<uint8_t>(voices[side]);
+    }
+}
+
+void server_SetSlotTeam(ServerPlayerSlot* slot, int team) {
+    slot->team = static_cast<uint8_t>(team);
+    slot->skin = slot->side_skins[SideOf(team)];
+    slot->voice = slot->side_voices[SideOf(team)];
+    if (!slot->player) return;
+    slot->player->team = static_cast<int8_t>(team);
+    slot->player->voice = slot->voice;
+    if (game_Rules.network_game) avatar_Table.BindObject(slot->player, slot->skin);   // else the mission dresses him
+}
+
+// --- The player's object
+
+static PersonDcb* FindMissionPlayer() {
+    for (PersonDcb& person : dcb_People())
+        if (person.item_index && (person.flags & DCB_PLAYER) && !server_FindSlotByDcb(&person)) return &person;
+    return nullptr;
+}
+
+static PersonDcb* MakePerson(const ServerPlayerSlot& slot) {
+    int item = itm_FindById(PLAYER_ITEM_BASE + static_cast<int>(slot.playerClass));
+    auto* person = item ? dcb_AsPerson(dcb_AllocObject(POOL_PEOPLE, /*key=*/1)) : nullptr;
+    if (!person) {
+        log_Problem("%s gets no object: his class has no item, or there are too many people", slot.name.c_str());
+        return nullptr;
+    }
+    dcb_Clear(person);
+    dcb_EnableItemType(item);
+    person->flags = DCB_PLAYER | DCB_HIDDEN;   // until he enters
+    itm_BindObject(person, item);
+    mission_AllocAiRecord(person);
+    mission_SetupObject(person);
+    sim_AttachAnimation(person);
+    sim_ResetMotionState(person);
+    return person;
+}
+
+void server_CreatePlayerObject(ServerPlayerSlot* slot) {
+    bool fromMission = slot->isHostSlot && !game_Rules.network_game;
+    PersonDcb* player = slot->player = fromMission ? FindMissionPlayer() : MakePerson(*slot);
+    if (!player) return;
+    player->connection = slot->connectionId;
+    player->character_class = static_cast<int32_t>(slot->playerClass);
+    std::snprintf(player->name, sizeof player->name, "%s", slot->name.c_str());
+    server_SetSlotTeam(slot, slot->team);
+    player->original_team = player->team;
+    server_ProtectPlayer(player);
+    if (slot->isSpectator) server_HideSpectator(player);
+    server_LoadSlotWeapons(slot);
+    server_ListSlotWeapons(slot);
+    server_ReloadSlotWeapons(slot);
+}
+
+// --- Squads
+
+static std::vector<ServerSquad>::iterator FindSquad(int id) {
+    return std::ranges::find(server_State.squads, id, &ServerSquad::id);
+}
+
+static void JoinSquad(ServerPlayerSlot* slot, const NetworkConnection* peer) {
+    if (!peer || !peer->squad_id) return;
+    slot->squadId = peer->squad_id;
+    if (server_CountSquadMembers(slot->squadId) > 1) return;
+    server_State.squads.push_back({peer->squad_id, peer->squad_name, peer->squad_tag});
+    net_Send(TO_REMOTE_SLOTS, SquadMessage{SquadMessage::JOINED, peer->squad_id, peer->squad_name, peer->squad_tag});
+    net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::SQUAD_JOINED, peer->squad_name});
+}
+
+static void LeaveSquad(ServerPlayerSlot* slot) {
+    int id = std::exchange(slot->squadId, 0);
+    auto squad = FindSquad(id);
+    if (squad == server_State.squads.end() || server_CountSquadMembers(id) > 0) return;
+    net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::SQUAD_LEFT, squad->name});
+    net_Send(TO_REMOTE_SLOTS, SquadMessage{SquadMessage::LEFT, id});
+    server_State.squads.erase(squad);
+}
+
+// --- Coming
+
+static void Bind(ServerPlayerSlot* slot, const PlayerAddRequest& request) {
+    slot->connection = request.connection;
+    slot->connectionId = request.connectionId;
+    if (request.connection) request.connection->slot = slot;
+}
+
+static void Fill(ServerPlayerSlot* slot, const PlayerAddRequest& request) {
+    bool sidesAreDealt = game_Start.gameType == GAMETYPE_TDM && (game_Match.autobalance || cfg_Settings.balance_join);
+    server_ClearSlot(slot);
+    slot->inUse = true;
+    Bind(slot, request);
+    slot->isSpectator = request.isSpectator;
+    slot->addTick = time_TickMs();
+    server_SetSlotName(slot, text_Printable(request.name));
+    JoinSquad(slot, request.connection);
+    slot->password = request.password.substr(0, 16);
+    TakeLooks(slot, request.skins, request.voices);
+    server_SetSlotTeam(slot, ChooseTeam(*slot, sidesAreDealt ? TEAM_ANY : request.team));
+    slot->playerClass = UsableClass(request.playerClass);
+    if (server_State.join_steps) server_CreatePlayerObject(slot);
+}
+
+ServerPlayerSlot* server_PlayerAdd(const PlayerAddRequest& request) {
+    if (!server_GetHostSlot()) return nullptr;
+    ServerPlayerSlot* slot = request.isLoopback ? server_GetHostSlot() : server_FindFreeSlot();
+    if (!slot) {
+        err_Log("server_PlayerAdd(): Unable to find empty slot!?");   // PENDING: into the server's log
+        return nullptr;
+    }
+    if (request.isLoopback)
+        Bind(slot, request);
+    else
+        Fill(slot, request);
+    net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::JOINED, slot->name, slot->team});
+    net_Send(TO_PLAYERS, server_DescribePlayer(*slot, INFO_ALL));
+    // PENDING: the server's statistics, sph_DefinePlayer, and his variables in the lobby
+    stats_Init(&slot->stats);
+    return slot;
+}
+
+ServerPlayerSlot* server_NewSlotForPeer(NetworkConnection* peer) {
+    const NetJoinInfo& info = peer->info;
+    PlayerAddRequest request{.connection = peer, .isLoopback = peer->IsLocal(), .connectionId = peer->connection_id};
+    if (peer->IsLocal()) return server_PlayerAdd(request);
+    request.name = info.player_name;
+    request.password = info.password;
+    request.team = info.side < 0 ? TEAM_ANY : static_cast<uint8_t>(info.side + 1);
+    request.playerClass = info.classes[info.side != 0];
+    request.isSpectator = peer->spectator;
+    for (int side = 0; side < 2; ++side) {
+        request.skins[side] = info.skins[side];
+        request.voices[side] = static_cast<uint8_t>(info.voices[side]);
+    }
+    return server_PlayerAdd(request);
+}
+
+void server_InitLocalPlayerSlot(const NetJoinInfo& info) {
+    ServerPlayerSlot* slot = server_GetHostSlot();
+    if (!slot || !game_Rules.client) return;
+    server_SetSlotName(slot, info.player_name);
+    slot->isSpectator = info.spectator;
+    TakeLooks(slot, info.skins, info.voices);
+    server_SetSlotTeam(slot, info.side >= 0 ? info.side + 1 : slot->isSpectator ? 0 : 1);
+    slot->playerClass = UsableClass(info.classes[SideOf(slot->team)]);
+    slot->loadoutBlock = game_Start.loadout;
+}
+
+// --- Going
+
+static void Unbind(ServerPlayerSlot* slot) {
+    if (slot->connection) slot->connection->slot = nullptr;
+    slot->connection = nullptr;
+}
+
+void server_PlayerRemove(ServerPlayerSlot* slot) {
+    if (!slot || !slot->inUse) return;
+    // PENDING: the lobby forgets him; the server's statistics count him and write his report; sph_RemovePlayer
+    Unbind(slot);
+    if (slot->isHostSlot) return;
+    net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::LEFT, slot->name, slot->team});
+    LeaveSquad(slot);
+    spawn_RemoveFromQueues(slot);
+    server_SendObjectDelete(std::exchange(slot->player, nullptr));
+    server_LeaveFireTeam(slot);
+    server_ClearSlot(slot);
+    net_Send(TO_PLAYERS, server_DescribePlayer(*slot, INFO_ALL));
+}
+
+void server_RemoveSlotOnDisconnect(NetworkConnection* peer) { server_PlayerRemove(peer->slot); }

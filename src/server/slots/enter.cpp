@@ -1,0 +1,94 @@
+#include "server/slots/enter.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "game/text/gametext.h"
+#include "net/messages/joining.h"
+#include "net/messages/mission.h"
+#include "net/messages/talk.h"
+#include "net/session/peers.h"
+#include "net/session/send.h"
+#include "platform/system/timer.h"
+#include "server/fire/clock.h"
+#include "server/fire/update.h"
+#include "server/life/respawn.h"
+#include "server/life/spawnpoints.h"
+#include "server/rules/gameover.h"
+#include "server/senders.h"
+#include "server/server.h"
+#include "server/slots/slots.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/mission/tables.h"
+#include "world/objects/rules.h"
+#include "world/objects/seats/places.h"
+
+static void SendBriefing(const ServerPlayerSlot* slot) {
+    BriefingMessage briefing{text_GetMissionString("info", "briefing3"), text_GetMissionString("info", "briefing2")};
+    if (briefing.first.empty()) briefing.first = text_GetMissionString("info", "briefing");
+    if (!briefing.first.empty() || !briefing.second.empty()) net_Send(ToSlot(slot), std::move(briefing));
+}
+
+// The route that the mission means for the players of team 1.
+static void ListWaypoints(PersonDcb* player, EntryMessage* entry) {
+    if (player->team != 1 || !gametype_IsCoop(game_Start.gameType)) return;
+    auto isPlayers = [](const MissionRoute& route) { return (route.flags & ROUTE_OF_PLAYERS) != 0; };
+    const MissionRoute* route = std::ranges::find_if(mission_Routes, isPlayers);
+    if (route == std::end(mission_Routes)) return;
+    auto number = static_cast<int>(route - mission_Routes);
+    if (player->ai) player->ai->route = number;
+    for (int point = 0; point < ROUTE_POINTS; ++point)
+        if (const MarkerDcb* marker = dcb_AsMarker(mission_GetRoutePoint(number, point)))
+            entry->waypoints.push_back({static_cast<uint16_t>(dcb_GetIndex(POOL_MARKERS, marker)),
+                                        static_cast<uint16_t>(marker->name_number), marker->chained});
+}
+
+static void SendEntry(ServerPlayerSlot* slot) {
+    EntryMessage entry{.stamp = time_TickMs(), .pose = slot->player->pose, .carried = slot->ammo.carried};
+    if (dcb_HasInsertionPoints()) entry.flags |= EntryMessage::INSERTION_POINTS;
+    if (game_Rules.network_game && game_Match.nodefaultspawnpoints) entry.flags |= EntryMessage::NO_DEFAULT_SPAWNS;
+    if (server_State.cease_fire) entry.flags |= EntryMessage::CEASE_FIRE;
+    ListWaypoints(slot->player, &entry);
+    for (int i = 0; i < mission_LocationCount; ++i) entry.locations.push_back({mission_LocationNames[i]});
+    net_Send(ToSlot(slot), std::move(entry));
+}
+
+static void ShowPlayer(ServerPlayerSlot* slot) {
+    if (slot->isSpectator) return server_HideSpectator(slot->player);
+    if (!slot->noPunt || !slot->spectatorView[0]) slot->player->flags &= ~DCB_HIDDEN;
+    server_ProtectPlayer(slot->player);
+}
+
+static void TellQueueWait(ServerPlayerSlot* slot) {
+    auto seconds = static_cast<int>(slot->connection->queued_ms / 1000);
+    if (seconds) server_SendText(slot, CHANNEL_PRIVATE, txt_Fill(text_GetGameString("Client", "STRCLI02"), {seconds}));
+}
+
+void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
+    if (!slot->connection || slot->connection->state >= JOIN_IN_GAME || !slot->player) return;
+    server_ResetEntryFlags(slot);
+    if (dcb_HasInsertionPoints()) slot->entryFlags |= ENTRY_CHOOSING;
+    net_SetPeerState(slot->connection, JOIN_IN_GAME);
+    server_ChangeSlotState(slot, SLOT_IN_GAME);
+    if (game_Rules.network_game) server_PlaceSlotPlayer(slot, SPAWN_ANY);
+    ShowPlayer(slot);
+    slot->stats.owner = slot->player;
+
+    if (slot->isHostSlot) SendBriefing(slot);   // the others had it with the world
+    server_SendAttributeOptions(slot);
+    server_SendAttributeSwitches(slot);
+    if (game_Rules.network_game) server_SendWorldUpdate(slot);
+    SendEntry(slot);
+    // PENDING: a remote player whose terrain checksums differ is punted
+    slot->enterValue = static_cast<int32_t>(request.build);
+    net_Send(TO_PLAYERS, PlayerEnteredMessage{static_cast<uint8_t>(slot->number)});
+    server_SetFireClock(slot, /*on=*/true);
+    if (server_State.cease_fire)
+        net_Send(ToSlot(slot), TextMessage{.text = "* * * CEASE FIRE IS IN EFFECT! * * *"}, DELIVER_ALWAYS);
+    if (game_Session.gameOver) server_TellGameOver(slot);
+    TellQueueWait(slot);
+    net_Send(ToSlot(slot), EntryCompleteMessage{});
+}
+
+// PENDING: the steps of SLOT_SETUP and SLOT_WORLD, for remote players
+void server_JoinStep(ServerPlayerSlot* slot) {
+    if (server_State.join_steps && slot->state == SLOT_IN_GAME) server_SendWorldUpdate(slot);
+}

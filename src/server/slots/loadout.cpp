@@ -1,0 +1,68 @@
+#include "server/slots/loadout.h"
+#include "combat/weapons/slots/carried.h"
+#include "net/messages/combat.h"
+#include "net/session/send.h"
+#include "server/slots/slots.h"
+#include "world/objects/dcb/persondcb.h"
+
+void server_LoadSlotWeapons(ServerPlayerSlot* slot) {
+    if (!slot->player) return;
+    mainmenu_UnpackLoadout(&slot->loadoutNames, slot->loadoutBlock);
+    slot->ammo = {};
+    wpn_ClearSlots(slot->weapons.data(), slot->player);
+    wpnslots_loadall(slot->weapons.data(), slot->player, slot->loadoutNames);
+}
+
+void server_ListSlotWeapons(ServerPlayerSlot* slot) {
+    slot->loadoutNames = {};
+    size_t next = 0;
+    for (const WeaponSlot& held : slot->weapons)
+        if (held.weapon && next < slot->loadoutNames.size()) slot->loadoutNames[next++] = {true, held.weapon->name};
+}
+
+void server_ResetSlotWeapons(ServerPlayerSlot* slot) {
+    for (const LoadoutWeapon& entry : slot->loadoutNames) {
+        WeaponDef* weapon = entry.inUse && slot->player ? wpn_GetDefByName(entry.name) : nullptr;
+        if (weapon) wpn_InitSlotForDef(slot->weapons.data(), weapon, slot->player);
+    }
+}
+
+void server_RefillLoadout(ServerPlayerSlot* slot) {
+    if (!slot->player) return;
+    if (slot->respawnInPlace)
+        wpn_FillClips(slot->weapons.data(), slot->player);
+    else
+        wpn_GiveLoadoutRounds(slot->weapons.data(), slot->player, /*packedLoadout=*/{});
+}
+
+void server_ReloadSlotWeapons(ServerPlayerSlot* slot) {
+    server_ResetSlotWeapons(slot);
+    server_RefillLoadout(slot);
+}
+
+void server_InitSlotWeapon(ServerPlayerSlot* slot, int slotNumber, int weaponId) {
+    WeaponDef* weapon = wpn_GetDef(weaponId);
+    if (weapon && slot->player && slotNumber >= 0 && slotNumber < WEAPON_SLOTS)
+        wpn_InitSlot(&slot->weapons[static_cast<size_t>(slotNumber)], weapon, slot->player);
+}
+
+void server_RearmSlot(ServerPlayerSlot* slot) {
+    if (!slot->player) return;
+    server_LoadSlotWeapons(slot);
+    server_ListSlotWeapons(slot);
+    wpn_GiveLoadoutRounds(slot->weapons.data(), slot->player, slot->loadoutBlock);
+}
+
+void server_SendLoadout(ServerPlayerSlot* slot) {
+    LoadoutMessage message{static_cast<int>(slot->playerClass)};
+    for (const LoadoutItem& item : loadout_Unpack(slot->loadoutBlock))
+        if (int weapon = wpn_FindByName(item.name); weapon != WEAPON_NONE)
+            message.entries.push_back({weapon, {item.amount[0], item.amount[1], item.type}});
+    net_Send(ToSlot(slot), std::move(message));
+}
+
+void server_UpdateCarriedWeights() {
+    for (ServerPlayerSlot& slot : server_Slots())
+        if (slot.inUse && slot.player)
+            slot.player->carried_weight = wpn_GetCarriedWeight(slot.weapons.data(), slot.player);
+}

@@ -1,0 +1,16 @@
+// The player list as the server tells it: a player's entry, the roster of a side, the ranking and the scoreboard.
+#pragma once
+#include "net/messages/players.h"
+
+struct ServerPlayerSlot;
+
+PlayerInfoMessage server_DescribePlayer(const ServerPlayerSlot& slot, int parts);   // PlayerInfoPart
+RosterMessage server_DescribeRoster(const ServerPlayerSlot& asker);
+
+std::vector<ServerPlayerSlot*> server_RankPlayers();   // those in the game, the best first; each with its `result`
+
+// The server tick sends these in turn.
+void server_SendChangedEntries();
+void server_SendWoundedEntries();
+void server_SendScoreboard();
+void server_SendStatistics();

@@ -1,0 +1,190 @@
+// The server's tick. Its frames are the game loop's ticks, but for those of a pause.
+#include "combat/rules/score/scoring.h"
+#include "combat/rules/spawn/spawnmarkers.h"
+#include "combat/rules/spawn/spawnqueues.h"
+#include "combat/rules/takeover/takeover.h"
+#include "game/game.h"
+#include "game/state.h"
+#include "net/messages/joining.h"
+#include "net/messages/talk.h"
+#include "net/session/peers.h"
+#include "net/session/send.h"
+#include "net/session/session.h"
+#include "platform/system/timer.h"
+#include "server/life/death.h"
+#include "server/life/respawn.h"
+#include "server/map/mapupdate.h"
+#include "server/map/markers.h"
+#include "server/rules/capture.h"
+#include "server/rules/gameover.h"
+#include "server/rules/presence.h"
+#include "server/rules/service.h"
+#include "server/rules/teams.h"
+#include "server/rules/zones.h"
+#include "server/senders.h"
+#include "server/server.h"
+#include "server/slots/enter.h"
+#include "server/slots/loadout.h"
+#include "server/slots/playerlist.h"
+#include "server/slots/slots.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/mission/tables.h"
+#include "world/objects/rules.h"
+
+// Frames
+static constexpr int LOUD_SHOT_SWEEP = 12 * TICKS_PER_SECOND;
+static constexpr int STATE_PERIOD = 5 * TICKS_PER_SECOND, SCOREBOARD_PERIOD = STATE_PERIOD + 1;
+static constexpr int ZONE_NOTICE_AFTER = 20 * TICKS_PER_SECOND;
+
+static constexpr int IDLE_SECONDS_MOST = 360;   // dead, or choosing where to begin
+
+static bool IsDue(int period) { return server_State.frame % period == 0; }
+static bool IsPlaying() { return !server_State.start_countdown && !game_Session.gameOver; }
+
+// --- Every frame
+
+static void MeasureLoad() {
+    const FrameStatistics& frames = state_FrameStatistics();
+    server_State.frame_rate = static_cast<uint8_t>(std::min(frames.rate, 255));
+    server_State.load = static_cast<uint8_t>(std::min(frames.load, 255));
+}
+
+static void ForgetLoudShots() {
+    for (DCB& person : dcb_People()) person.flags &= ~DCB_LOUD_SHOT;
+    for (DCB& thing : dcb_Moving()) thing.flags &= ~DCB_LOUD_SHOT;
+}
+
+static void SendZoneNotice(ServerPlayerSlot* slot) {
+    slot->entryFlags &= static_cast<uint8_t>(~ENTRY_OWES_ZONE_NOTICE);
+    int attack = server_Zones.FirstTakeableZone(slot->team);
+    int defend = server_Zones.FirstTakeableZone(server_GetOpponent(slot->team));
+    if (attack) net_Send(ToSlot(slot), CannedMessage{CANNED_NEXT_ZONE, attack, defend == attack ? 0 : defend});
+}
+
+static void server_SlotChecksTick() {
+    for (ServerPlayerSlot& slot : server_Slots()) {
+        if (!slot.IsInGame() || slot.checksExempt || !slot.player) continue;
+        if (int32_t& protection = slot.player->invulnerable; IsPlaying())
+            protection = game_Rules.network_game ? protection - (protection > 0) : 0;
+        if (--slot.map_timer < 0) {
+            slot.map_timer = MAP_UPDATE_FRAMES - 1;
+            server_SendMapUpdate(&slot);
+        }
+        if ((slot.entryFlags & ENTRY_OWES_ZONE_NOTICE) && slot.framesAlive >= ZONE_NOTICE_AFTER) SendZoneNotice(&slot);
+        // PENDING: the time-outs and periodic requests of the consistency checks
+    }
+}
+
+static void RunMission() {
+    // PENDING: wac_UpdateGroups
+    if (server_State.start_countdown || (game_Flags & GAME_PAUSE_STEP)) return;
+    // PENDING: wac_Tick
+    if (IsDue(SPAWN_MARKER_TICKS)) spawnmarker_Tick();
+    if (IsDue(BREATH_STEP_FRAMES)) server_BreathTick();
+    mission_CountGroupsAlive();
+    // PENDING: evt_Tick
+}
+
+static void SamplePlayers() {
+    for (ServerPlayerSlot& slot : server_Slots()) {
+        if (!slot.IsInGame() || !slot.player) continue;
+        slot.framesAlive += !(slot.player->flags & DCB_HIDDEN);
+        score_AddEvent(game_Start.gameType, slot.player, SCORE_SAMPLE);
+    }
+}
+
+static void StepSlots() {
+    for (ServerPlayerSlot& slot : server_Slots()) {
+        if (!slot.inUse) {
+            slot.framesFree += slot.framesFree < INT32_MAX;
+            continue;
+        }
+        if (slot.pingTimer > 0) --slot.pingTimer;
+        if (net_IsPeerClosing(slot.connection)) continue;
+        server_JoinStep(&slot);
+        if (!game_Rules.network_game || !slot.IsInGame() || slot.pingTimer) continue;
+        slot.pingTimer = TICKS_PER_SECOND;
+        net_Send(ToSlot(&slot), PingMessage{{time_TickMs(), /*wants_echo=*/true}});
+    }
+}
+
+// --- Once a second
+
+static void PuntIfIdle(ServerPlayerSlot* slot) {
+    if (!game_Rules.network_game || slot->isSpectator || slot->checksExempt) return;
+    bool choosing = slot->entryFlags & ENTRY_CHOOSING;
+    if (choosing && time_TickMs() - slot->enterTick > IDLE_SECONDS_MOST * 1000)
+        server_PuntSlot(slot, PUNT_NEVER_SPAWNED, "", "NOSPAWN");
+    if (slot->deadSeconds > IDLE_SECONDS_MOST && !game_Match.mp_permanent_death)
+        server_PuntSlot(slot, PUNT_DEAD_TOO_LONG, "", "DEAD");
+}
+
+static void CountDownWaits() {
+    server_State.player_count = 0;
+    for (ServerPlayerSlot& slot : server_Slots()) {
+        if (!slot.inUse) continue;
+        SlotWaits& waits = slot.waits;
+        for (int32_t* wait :
+             {&waits.armory, &waits.respawn, &waits.spawn_point, &waits.medic, &waits.voice, &waits.radio})
+            *wait = std::max(*wait - 1, 0);
+        if (!slot.IsInGame() || !slot.player) continue;
+        bool dead = slot.player->flags & DCB_DEAD;
+        server_State.player_count += !(slot.player->flags & DCB_HIDDEN) || (slot.noPunt && slot.spectatorView[0]);
+        slot.deadSeconds = dead ? slot.deadSeconds + 1 : 0;
+        if (dead || (slot.entryFlags & ENTRY_CHOOSING)) server_SendSpawnGroups(&slot);
+        PuntIfIdle(&slot);
+    }
+}
+
+static void RunSecond() {
+    // PENDING: new bandwidth probes, net_CheckLobbyPendingPeers, net_AdmitQueuedPeers
+    if (server_State.start_countdown) --server_State.start_countdown;   // PENDING: then the statistics are "playing"
+    if (!IsPlaying()) return;
+    server_SendChangedEntries();
+    server_ScorePresence();
+    server_TickTeamRecords();
+    server_CheckWinConditions();
+    // PENDING: server_TeamKillCheck
+    server_SendNextFlagState();
+    spawnq_TickAll();
+    server_CaptureTick();
+    server_FarpTick();
+    server_SyncZoneTeams();
+    takeover_Tick();
+    CountDownWaits();
+    server_UpdateCarriedWeights();
+}
+
+static void SendPeriodicMessages() {
+    if (IsDue(STATE_PERIOD)) {
+        net_Send(TO_PLAYERS, QualityMessage{});   // PENDING: the meter's level; net_PuntDuplicatePcIds
+        if (game_Rules.network_game) server_SendStatistics();
+    }
+    if (IsDue(TICKS_PER_SECOND) && game_IsTeamGame()) server_SendWoundedEntries();
+}
+
+void server_Tick() {
+    if (game_IsPaused()) {
+        net_PumpHostPhase1();
+        net_PumpHostPhase2();
+        return;
+    }
+    MeasureLoad();
+    if (IsDue(LOUD_SHOT_SWEEP)) ForgetLoudShots();
+    server_SlotChecksTick();
+    net_PumpHostPhase1();
+    RunMission();
+    if (IsDue(SCOREBOARD_PERIOD)) {
+        server_SendScoreboard();
+        server_SendDefinitionChecks();
+    }
+    // PENDING: every 30 seconds a new key in the HostKeyRing, and server_PublishInfo
+    SamplePlayers();
+    server_TickEndCountdown();
+    if (IsDue(TICKS_PER_SECOND)) RunSecond();
+    SendPeriodicMessages();
+    StepSlots();
+    net_PumpHostPhase2();
+    ++server_State.frame;
+    server_TickMarkers();
+}
