@@ -8,6 +8,8 @@ kind=$1; shift
 strict=OFF; type=Release; sanitizers=address,undefined
 [ "$kind" != play ] && strict=ON && type=None
 [ "$kind" = threads ] && sanitizers=thread
+more=()
+[ "$kind" = fuzz ] && sanitizers+=,fuzzer-no-link && more=(-DCMAKE_CXX_COMPILER=clang++ -DCONTENT_BUILD="$PWD/build/play")
 mkdir -p build
 log=build/$kind.log
 # Two builds at once would write the same files.
@@ -28,7 +30,8 @@ show_progress() {
 
 build() {
     [ -f "build/$kind/build.ninja" ] ||
-        cmake -S . -B "build/$kind" -G Ninja -DCMAKE_BUILD_TYPE=$type -DSTRICT=$strict -DSANITIZERS=$sanitizers || return
+        cmake -S . -B "build/$kind" -G Ninja -DCMAKE_BUILD_TYPE=$type -DSTRICT=$strict -DSANITIZERS=$sanitizers \
+            "${more[@]}" || return
     # For editors. The checked build's list wins: it is the stricter one.
     [ "$kind" != check ] && [ -e compile_commands.json ] || ln -sfn "build/$kind/compile_commands.json" .
     cmake --build "build/$kind" --target "$@"

@@ -1,0 +1,331 @@
+// A new reader costs one row here. A row that changes one of the game's tables starts by emptying it.
+#include "fuzz/readers.h"
+#include "audio/banks/bank.h"
+#include "audio/banks/sample.h"
+#include "audio/game/profiles.h"
+#include "audio/music/blocks.h"
+#include "audio/music/script/script.h"
+#include "audio/music/stream.h"
+#include "combat/rules/score/gameinfo.h"
+#include "combat/rules/score/scoretable.h"
+#include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/classes/charattr.h"
+#include "combat/weapons/defs/weapondef.h"
+#include "combat/weapons/powerups/powerup.h"
+#include "core/chunks/chunkfile.h"
+#include "core/files/bfc.h"
+#include "core/files/files.h"
+#include "core/markup/markup.h"
+#include "core/text/keyvalue.h"
+#include "core/text/textres.h"
+#include "fuzz/seeds.h"
+#include "game/actions/actions.h"
+#include "game/input/recording.h"
+#include "game/settings/profile.h"
+#include "game/settings/settings.h"
+#include "gfx/effects/fxsource.h"
+#include "gfx/image/image.h"
+#include "gfx/text/fontpages.h"
+#include "missions/load/bms.h"
+#include "missions/load/markup.h"
+#include "platform/gpu/gpu_pixels.h"
+#include "render/faces/grm.h"
+#include "vexa/service/statement.h"
+#include "world/env/environment.h"
+#include "world/models/animmap.h"
+#include "world/models/files/bones.h"
+#include "world/models/files/read3di.h"
+#include "world/objects/avatars/avatars.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/items/itemfile.h"
+#include "world/terrain/data/description.h"
+#include "world/terrain/data/polydata.h"
+#include "world/terrain/data/tiledata.h"
+#include "world/terrain/ground.h"
+#include "world/terrain/surfaces.h"
+#include "worldrender/particles/rig.h"
+
+using In = const FuzzInput&;
+
+template <int (*IMPORT)(GImageRecord*, std::string_view)> static bool Picture(In in) {
+    GImageRecord image;
+    return IMPORT(&image, in.file) == 0;
+}
+
+static bool Archive(In in) {
+    if (!pff_OpenCurrent(in.file)) return false;
+    Bytes entry;
+    file_ReadAll("a.txt", &entry);
+    pff_CloseCurrent();
+    return true;
+}
+
+static bool Packed(In in) {
+    Bytes bytes = in.bytes;
+    return bfc_Unpack(&bytes);
+}
+
+static bool StringTable(In in) {
+    TextResource* table = txt_LoadResource(in.file);
+    if (table) txt_FreeResource(table);
+    return table;
+}
+
+static bool KeyValues(In in) {
+    KvRecord records[8];
+    KvList list{0, std::size(records), records};
+    return kv_Parse(in.Text(), &list) == 0;
+}
+
+static bool Markup(In in) {
+    MarkupTree tree;
+    return mnu_ParseMarkup(in.bytes, &tree) == 0;
+}
+
+static bool Settings(In in) {
+    GameSettings settings;
+    std::string problem;
+    return cfg_ReadSettings(in.Text(), &settings, &problem);
+}
+
+template <typename Record, auto READ> static bool Profiles(In in) {
+    std::array<Record, PROFILES> records;
+    return READ(in.bytes, &records);
+}
+
+static bool KeyList(In) {
+    inp_ResetActions();
+    return true;
+}
+
+static bool Recording(In in) {
+    rec_StartPlayback(in.file);
+    bool playing = rec_IsPlaying();
+    while (rec_NextDue(INT32_MAX)) continue;
+    rec_Close();
+    return playing;
+}
+
+static bool Font(In in) {
+    FontPages font;
+    return font_ReadFNT0(in.bytes, &font);
+}
+
+static bool Effect(In in) {
+    auto include = [](std::string_view name, std::string* text) {
+        Bytes bytes;
+        if (!file_IsBareName(name) || !file_ReadAll(name, &bytes)) return false;
+        text->assign(bytes.begin(), bytes.end());
+        return true;
+    };
+    FxSource source;
+    std::string error;
+    return fx_ParseSource(in.Text(), {"BLEND_NONE"}, include, &source, &error);
+}
+
+static bool Model(In in) {
+    GpmModel model;
+    return modelgpm_Read3DI(in.file, &model);
+}
+
+static bool Animation(In in) {
+    BoneAnimation animation;
+    if (!bonefile_Read(in.bytes, &animation)) return false;
+    BonePlayer player;
+    bone_StartAnimation(&player, &player.current, &animation, PLAY_DEFAULTS, 0.5f);
+    Mat4 pose[MOST_BONES];
+    bone_EvaluatePose(player, pose);
+    bone_SampleMotion(player);
+    return true;
+}
+
+static bool AnimationMap(In in) {
+    animmap_Init();
+    AnimChannel* channel = nullptr;
+    animmap_LoadMap(in.file, 0, &channel);
+    bool loaded = channel;
+    animmap_Shutdown();
+    return loaded;
+}
+
+static bool Face(In in) {
+    GrmMesh mesh{};
+    bool loaded = grm_Load(&mesh, in.file) == 0;
+    grm_Free(&mesh);
+    return loaded;
+}
+
+static bool Items(In in) {
+    itm_Reset();
+    itm_ParseText(in.Text(), in.file);
+    bool any = itm_Get(1);
+    itm_Reset();
+    return any;
+}
+
+static bool Avatars(In in) {
+    AvatarTable().Parse(in.Text(), in.file);
+    return true;
+}
+
+static bool Ammunition(In in) {
+    ammo_ParseText(in.Text(), in.file);
+    bool any = ammo_GetCount() > 1;
+    ammo_FreeAll();
+    return any;
+}
+
+static bool Weapons(In in) {
+    ammo_LoadFile("ammo.def");
+    wpn_ResetTable();
+    wpn_ParseText(in.Text());
+    bool any = wpn_GetDef(1);
+    wpn_ResetTable();
+    ammo_FreeAll();
+    return any;
+}
+
+static bool Powerups(In in) {
+    bool loaded = powerup_LoadFile(in.file) == 0;
+    powerup_FreeAll();
+    return loaded;
+}
+
+static bool Particles(In in) {
+    test_AddParticles(std::string(in.Text()));
+    for (const auto& def : ptl_Manager->library.effects) ptl_Manager->Spawn(*def, {}, {1, 0, 0}, /*automatic=*/true);
+    test_TickParticles(4);
+    ptl_Shutdown();
+    return true;
+}
+
+static bool Sample(In in) {
+    AudioSample* sample = aud_ReadSample(in.bytes);
+    aud_FreeSample(sample);
+    return sample;
+}
+
+static bool SoundBank(In in) {
+    SndTrigBank bank{};
+    bool opened = sndtrig_OpenBank(in.file, &bank);
+    sndtrig_CloseBank(&bank);
+    return opened;
+}
+
+static bool MusicBank(In in) {
+    MusicStream stream;
+    if (!stream_Open(&stream, in.file)) return false;
+    stream_Select(&stream, 0);
+    stream_QueueBlock(&stream);
+    stream_Close(&stream);
+    mix_StopMusic();
+    return true;
+}
+
+static bool MusicScript(In in) {
+    bool started = Music_LoadScript(in.file) && Music_StartScript("music");
+    for (int step = 0; step < 4; ++step) Music_RunScript();
+    Music_PostEvent(MUSIC_EVENT_WON);
+    Music_FreeScript();
+    Music_FreeScriptFile();
+    return started;
+}
+
+static bool Scores(In in) {
+    ScoreTable table{};
+    score_Read(&table, in.file);
+    return true;
+}
+
+static bool GameInfoRecord(In in) {
+    GameInfo info{};
+    gameinfo_Parse(&info, in.bytes);
+    return true;
+}
+
+static bool BinaryMission(In in) {
+    MissionFile mission;
+    return bms_Read(in.bytes, in.file, &mission);
+}
+
+static bool MarkupMissionText(In in) {
+    MarkupMission mission;
+    return markup_Read(in.bytes, &mission) == 0;
+}
+
+static bool TerrainData(In in) {
+    polytrn.heights.resize(GROUND_SIDE * GROUND_SIDE);
+    bool loaded = lod_LoadPolyData(in.file) && lod.levels[0].tileSize > 0;
+    lod_FreeStream();
+    return loaded;
+}
+
+static bool Surfaces(In in) {
+    polytrn_LoadSurfaceDefinitions(in.file);
+    return true;
+}
+
+static bool Statement(In in) { return VexaStatement().Decode(in.bytes) == 0; }
+
+static constexpr FuzzRow ROWS[] = {
+    // Files of the base
+    {"archive", "*.pff", Archive, seed_Archive},
+    {"packed", "", Packed, [] { return bfc_Pack(Bytes(500, 'a')); }},
+    {"chunks", "*.3di", [](In in) { return ChunkFile().Load(in.file) == 0; }},
+    {"strings", "gametext.bin", StringTable},
+    {"keyvalues", "", KeyValues, seed_KeyValues},
+    {"markup", "*.npj", Markup},
+    // The player's own
+    {"settings", "game.cfg", Settings, [] { return seed_Text(cfg_WriteSettings({})); }},
+    {"players", "", Profiles<PlayerProfile, profile_ReadPlayers>, [] { return profile_WritePlayers({}); }},
+    {"loadouts", "", Profiles<LoadoutRecord, profile_ReadLoadouts>, [] { return profile_WriteLoadouts({}); }},
+    {"keylist", "keylist.def", KeyList, seed_KeyList},
+    {"recording", "*.rcf", Recording, seed_Recording},
+    {"scores", "score.ini", Scores, seed_Scores},
+    // Pictures
+    {"pcx", "*.pcx", Picture<ImportPCXFromPff32>},
+    {"tga", "*.tga", Picture<ImportTGAFromPff32>},
+    {"dds", "*.dds", Picture<DecompressDDSFromPff32>},
+    {"png", "*.dds", Picture<DecompressDDSFromPff32>, [] { return seed_Picture(FILE_PNG); }},
+    {"bmp", "*.dds", Picture<DecompressDDSFromPff32>, [] { return seed_Picture(FILE_BMP); }},
+    {"texturetga", "*.dds", Picture<DecompressDDSFromPff32>, [] { return seed_Picture(FILE_TGA); }},
+    {"font", "*.fnt", Font},
+    {"effect", "*.fx", Effect},
+    // Models and definitions
+    {"model", "*.3di", Model},
+    {"animation", "*.bad", Animation},
+    {"animationmap", "*.adm", AnimationMap},
+    {"face", "*.grm", Face},
+    {"items", "items.def", Items},
+    {"avatars", "Avatars.def", Avatars},
+    {"classes", "charattr.def", [](In) { return charattr_Load(); }},
+    {"ammunition", "ammo.def", Ammunition},
+    {"weapons", "weapon.def", Weapons},
+    {"powerups", "powerup.def", Powerups},
+    {"particles", "*.ptl", Particles},
+    // Sound
+    {"sample", "*.wav", Sample},
+    {"soundbank", "*.sbk", SoundBank},
+    {"soundprofiles", "SndProf.def", [](In in) { return snd_LoadProfiles(in.file) == 0; }},
+    {"musicbank", "*.sbf", MusicBank, seed_MusicBank},
+    {"musicscript", "GAMEMUS.BIN", MusicScript},
+    // Missions and their ground
+    {"bms", "*.bms", BinaryMission},
+    {"npj", "*.npj", MarkupMissionText},
+    {"npz", "", [](In in) { return !markup_Unpack(in.bytes).empty(); }, [] { return seed_PackedMission("<A></A>"); }},
+    {"terrain", "*.trn", [](In in) { return polytrn_LoadDescription(in.file, "tarn.env"); }},
+    {"environment", "*.env", [](In in) { return polytrn_LoadDescription("tarn.trn", in.file); }},
+    {"terraindata", "*.pdt", TerrainData},
+    {"tiles", "*.til", [](In in) { return polytrn_LoadTileData(in.file); }},
+    {"surfaces", "*.tsd", Surfaces},
+    // From the network
+    {"socket", "", fuzz_Conversation, [] { return Bytes(64); }},
+    {"gateway", "", fuzz_GatewayReply, [] { return seed_Text("VAR LOBBYNAME \"Test lobby\"\r\n// end\r\n"); }},
+    {"statement", "", Statement, seed_Statement},
+    {"tilepiece", "", [](In in) { return polytrn_ReadTileDataPiece(in.bytes); }, seed_TilePiece},
+    {"gameinfo", "", GameInfoRecord, [] { return Bytes(200, 1); }},
+    // All of it together
+    {"mission", "", fuzz_PlaySpoiltMission, fuzz_SpoiltMissionSeed, /*seconds=*/40},
+};
+
+std::span<const FuzzRow> fuzz_Rows() { return ROWS; }

@@ -1,0 +1,33 @@
+// The fuzzer's table: one row for each reader of bytes from outside. `./check fuzz` feeds the rows with libFuzzer;
+// the tests give every row its seeds, so that no row goes stale.
+#pragma once
+#include "core/files/pff.h"
+#include <span>
+#include <string>
+#include <vector>
+
+struct FuzzInput {
+    const Bytes& bytes;
+    const std::string& file;   // the same bytes, where the file layer finds them first
+    std::string_view Text() const { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
+};
+
+struct FuzzRow {
+    const char* name;
+    const char* files;                      // the starter content's files that it reads, "*.pcx"; they are its seeds
+    bool (*read)(const FuzzInput& input);   // reads, and uses what it has read; true: it was accepted
+    Bytes (*seed)() = nullptr;              // where the content has no such file
+    int seconds = 5;                        // a longer run is a finding
+};
+std::span<const FuzzRow> fuzz_Rows();
+
+void fuzz_SetUp();   // in an empty current folder
+std::vector<PffFile> fuzz_Seeds(const FuzzRow& row);
+bool fuzz_Run(const FuzzRow& row, const Bytes& bytes);
+void fuzz_WriteFile(const std::string& name, const Bytes& bytes);
+
+// The rows that need more than a line.
+bool fuzz_Conversation(const FuzzInput& input);
+bool fuzz_GatewayReply(const FuzzInput& input);
+bool fuzz_PlaySpoiltMission(const FuzzInput& input);
+Bytes fuzz_SpoiltMissionSeed();

@@ -1,0 +1,14 @@
+#include "fuzz/readers.h"
+#include "support/support.h"
+#include <gtest/gtest.h>
+
+// A row that refuses its own seeds tries nothing behind the reader's first check.
+TEST(Fuzzer, EveryRowHasSeedsAndAcceptsThem) {
+    ProblemLog problems;
+    fuzz_SetUp();
+    for (const FuzzRow& row : fuzz_Rows()) {
+        std::vector<PffFile> seeds = fuzz_Seeds(row);
+        ASSERT_FALSE(seeds.empty()) << row.name;
+        EXPECT_TRUE(fuzz_Run(row, seeds.front().data)) << row.name << " refuses " << seeds.front().name;
+    }
+}
