@@ -12,6 +12,9 @@ bool ptl_SphereInView(Vec3 centre, float radius);
 // The frustum that the test above uses while another view than the frame's is drawn; null: the frame's again.
 void ptl_SetViewFrustum(CameraFrustum* frustum);
 
+// Particles never meet the world, which is why the COLLIDE flags and the collision sounds have no effect.
+constexpr bool ptl_CollideQuery() { return false; }
+
 SndTrigSet* ptl_FindSound(std::string_view name);
 // Finds the set by its name when there is none yet, and returns it for the caller to keep.
 SndTrigSet* ptl_PlaySoundAt(std::string_view name, SndTrigSet* set, Vec3 position);

@@ -54,14 +54,17 @@ static void ParticlesOfTheVillage(benchmark::State& state, float metresFromTheFi
     game.PlaceAt(CAMP_FIRE_SSN, 0, -metresFromTheFire, 90);
     game.Play(300);
     game.Draw();
-    std::vector<double> costs;
+    std::vector<double> costs, frames;
     for (auto _ : state) {
         double with = DrawMilliseconds();
+        frames.push_back(with);
         ptl_ToggleVisible();
         costs.push_back(with - DrawMilliseconds());
         ptl_ToggleVisible();
     }
     std::ranges::sort(costs);
+    std::ranges::sort(frames);
+    state.counters["frame_ms"] = frames[frames.size() / 2];
     state.counters["fires_ms"] = costs[costs.size() / 2];
 }
 BENCHMARK_CAPTURE(ParticlesOfTheVillage, square, 10)->Unit(benchmark::kMillisecond)->Iterations(100);

@@ -136,6 +136,8 @@ void Rotor(PlayedGame& game, int view) {
                          SEA + FixedVec{0, 0, envState.waterLevel}};
     weather_SetWind(0, 0);
     rotorwash_Reset();
+    ptl_CheckEffectNames();
+    if (view == 1) ptl_Stock.RwDust = ptl_Stock.RwGrass = 0;   // the dust would hide the smoke
     if (view > 0) test_PlaceRotor(places[view] + test_Metres(0, 0, 9));
     if (view < 2) test_LookAt(game, fire + test_Metres(2, -11, 3), fire + test_Metres(0, 0, 2.5));
     if (view >= 2) test_LookAt(game, places[view] + test_Metres(-22, -14, 8), places[view]);
@@ -145,7 +147,7 @@ void Rotor(PlayedGame& game, int view) {
 void Lasers(PlayedGame& game, int view) {
     if (view == 0) game.SetHour(23), game.Press(ACTION_NIGHT_VISION);
     if (view == 0) game.PlaceAt(200, 14, 4, 0);
-    if (view == 1) game.PlaceAt(200, 5.3f, -2, 180);
+    if (view == 1) game.PlaceAt(200, 5, -1.6f, 125);
     FixedPose stand = game.player->pose;
     game.PlaceAt(200, view ? 6 : 17, view ? -5 : -1, view ? 115 : 95, -8);
     Settle(game, 40);

@@ -4,7 +4,9 @@
 #include "core/memory/memory.h"
 #include "fixture.h"
 #include "game/game.h"
+#include "gfx/image/image.h"
 #include "worldrender/particles/draw/order.h"
+#include "worldrender/particles/draw/pages.h"
 #include "worldrender/particles/draw/quads.h"
 #include "worldrender/particles/stock.h"
 #include "worldrender/particles/systems/classes.h"
@@ -15,7 +17,7 @@ protected:
     void TearDown() override {
         ParticleTest::TearDown();
         pff_Close(0);
-        std::filesystem::remove_all("ptl");
+        for (const char* folder : {"ptl", "tga"}) std::filesystem::remove_all(folder);
         game_Facts.scrambledParticles = false;
     }
     static void LoadStarterContent() {
@@ -174,6 +176,21 @@ TEST_F(ParticleFiles, TheFolderComesBeforeTheArchivesAndAnUnknownNameGetsTheStan
     EXPECT_EQ(log.Lines().size(), 1u);
     EXPECT_EQ(test_System(ptl_SpawnStockEffect(nullptr, nullptr, {}, number)).Params().id, "puff_grey");
     for (int fromAPeer : {-1, 0, 80, 65535}) EXPECT_FALSE(ptl_SpawnStockEffect(nullptr, nullptr, {}, fromAPeer));
+}
+
+TEST_F(ParticleFiles, APictureOfTheFolderWinsAndOnlyBareNamesAreTaken) {
+    LoadStarterContent();
+    Bytes greys = {0, 0, 3, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 2, 0, 8, 0, 0x11, 0x22};   // 1 x 2
+    std::filesystem::create_directory("tga");
+    file_Replace("tga/pspark.tga", greys);
+    file_Replace("tga/cut.tga", std::span(greys).first(19));
+    GImageRecord image;
+    EXPECT_TRUE(ptl_ReadImage(&image, "pglow.tga", /*headerOnly=*/false));
+    EXPECT_FALSE(ptl_ReadImage(&image, "../tga/pspark.tga", /*headerOnly=*/false));
+    EXPECT_TRUE(ptl_ReadImage(&image, "cut.tga", /*headerOnly=*/true));
+    EXPECT_FALSE(ptl_ReadImage(&image, "cut.tga", /*headerOnly=*/false));
+    ASSERT_TRUE(ptl_ReadImage(&image, "PSpark.tga", /*headerOnly=*/false));
+    EXPECT_EQ(image.pixels[0], 0xFF222222) << "the file's last row is the top";
 }
 
 static void SpawnTickAndDrawAll() {
