@@ -11,6 +11,8 @@ export OMP_NUM_THREADS=1   # the DXT codec's threads only wait for each other on
 export LP_NUM_THREADS=2    # nor does the software renderer need all cores, with a shard on each
 export ASAN_OPTIONS=detect_leaks=1:allocator_may_return_null=1 UBSAN_OPTIONS=print_stacktrace=1
 export LSAN_OPTIONS=suppressions=$root/tests/support/leaks.txt:print_suppressions=0
+export TARNWATCH_SHADERS=$build/run/shaders   # every shader that a test compiles is kept there
+rm -rf "$TARNWATCH_SHADERS"; mkdir -p "$TARNWATCH_SHADERS"
 export GTEST_TOTAL_SHARDS=4
 [ -z "${GTEST_FILTER:-}" ] || GTEST_TOTAL_SHARDS=1
 
@@ -46,5 +48,10 @@ for folder in "$@"; do
     [ $((passed + failed)) = 0 ] || echo "$folder: $passed passed, $failed failed"
     all_passed=$((all_passed + passed)); all_failed=$((all_failed + failed))
 done
+# The language's reference compiler is stricter than the software renderer, as the drivers of graphics cards are.
+if ! find "$TARNWATCH_SHADERS" -type f | xargs -r glslangValidator >"$build/run/shaders.txt"; then
+    grep -m 40 -B 1 ERROR "$build/run/shaders.txt"
+    all_failed=$((all_failed + 1))
+fi
 echo "$all_passed passed, $all_failed failed"
 [ "$all_failed" = 0 ] && [ "$all_passed" -gt 0 ]

@@ -11,9 +11,8 @@ mat4 MatTexCoord1;
 #endif
 #ifdef SKINNED
 mat4 SkinWorldMatrixArray[16];
-#else
-mat4 MatWorld, MatWorldViewProj;
 #endif
+mat4 MatWorld, MatWorldViewProj;
 vec4 VecTexClipPlane;                               // 0.5 at the water, more above it
 mat4 TexProjMatrix1;                                // places in the scene to the ground's picture
 sampler2D TexCurProj { address = clamp; };
@@ -98,7 +97,7 @@ vec4 pixel() {
 vertex Clipped {
 void vertex() {
     LitModel(true);
-    oCoord[1].x = dot(position, VecTexClipPlane);
+    oCoord[1].x = VecTexClipPlane.w + at.y - MatWorld[3].y;   // from the model's origin to where its bones have put it
 }
 }
 pixel Clipped {

@@ -2,6 +2,7 @@
 // Colours are half range: 0.5 is the full light of a clear day.
 
 shared mat4 MatViewProj;                            // renderer space to the picture
+shared mat4 MatCamToWorldRot, MatRotSpecular;       // the camera's axes to the scene's, and to TexCubeRotSpecular's
 shared vec4 CameraPos;
 shared float FogStart, FogRangeRecip;               // in the picture's depth
 shared vec4 ColorSrcGlobalGain;

@@ -122,16 +122,20 @@ TEST(EffectSource, ErrorsSayWhere) {
     };
     static constexpr struct {
         const char *text, *error;
-    } CASES[] = {{"#include \"two\"\nfloat C\nfloat D;", "3: \";\" is missing before \"float\""},
-                 {"\n#include \"missing\"", "2: cannot include missing"},
-                 {"#include \"loop\"", "1: cannot include loop"},
-                 {"#ifdef A\n", "1: #endif is missing"},
-                 {"#endif", "1: #endif without #ifdef"},
-                 {"vertex V {\n{ }\n", "3: a shader has no end"},
-                 {"double A;", "1: unknown: double"},
-                 {"technique T { pass { blend = much; } }", "1: blend = much is unknown"},
-                 {"EffectInfo < A = \"x\n\"; >", "1: a text has no end"},
-                 {"#ifdef NO\nnonsense !\n#else\nfloat A;\n#endif\nsampler2D T { address = clamp; }; // end", ""}};
+    } CASES[] = {
+        {"#include \"two\"\nfloat C\nfloat D;", "3: \";\" is missing before \"float\""},
+        {"\n#include \"missing\"", "2: cannot include missing"},
+        {"#include \"loop\"", "1: cannot include loop"},
+        {"#define TYPE float // why\nTYPE A;", ""},
+        {"#if 0\nnonsense\n#elif defined(NO) || !NO && 1\ndouble A;\n#else\nmore\n#endif", "4: unknown: double"},
+        {"#if A > 1\n#endif", "1: #if does not understand \">\""},
+        {"#ifdef A\n", "1: #endif is missing"},
+        {"#endif", "1: #endif without #ifdef"},
+        {"vertex V {\n{ }\n", "3: a shader has no end"},
+        {"double A;", "1: unknown: double"},
+        {"technique T { pass { blend = much; } }", "1: blend = much is unknown"},
+        {"EffectInfo < A = \"x\n\"; >", "1: a text has no end"},
+        {"#ifdef NO\nnonsense !\n#else\nfloat A;\n#endif\nsampler2D T { address = clamp; }; // end", ""}};
     for (const auto& c : CASES) {
         FxSource source;
         std::string error;

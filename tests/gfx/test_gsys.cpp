@@ -37,6 +37,7 @@ TEST_F(GsysTest, CameraShowsTheAskedFieldInTheChosenAspect) {
     for (auto c : CASES) {
         gsys_SetAspectType(c.type);
         EXPECT_FLOAT_EQ(gsys_GetAspect(), c.height);
+        gsys_State.cameraDirty = false;
         gsys_SetCameraFov(math_FloatIdentity(), 90);
         Vec3 corner = Project({10, 10 * c.height, 10});
         EXPECT_NEAR(corner.x, 1, 1e-4) << c.type;
@@ -107,7 +108,10 @@ TEST_F(GsysTest, FogReachesTheDeviceByItsType) {
     }
     gsys_SetFog(10, 1000, 0, 0);
     gsys_ResetFog();
-    EXPECT_NE(gpu.states.render[RS_FOGTABLEMODE] + gpu.states.render[RS_FOGVERTEXMODE], uint32_t{FOG_LINEAR});
+    auto [low, high] = std::minmax(gpu.states.render[RS_FOGTABLEMODE], gpu.states.render[RS_FOGVERTEXMODE]);
+    EXPECT_EQ(low, uint32_t{FOG_NONE});
+    EXPECT_EQ(high, uint32_t{FOG_EXP});
+    EXPECT_NEAR(std::exp(-1000 * std::bit_cast<float>(gpu.states.render[RS_FOGDENSITY])), 1.0 / 64, 1e-5);
 }
 
 TEST_F(GsysTest, LookupTexturesAndCubesComeAndGo) {
@@ -116,10 +120,12 @@ TEST_F(GsysTest, LookupTexturesAndCubesComeAndGo) {
     Ghw::ReadTextureLevel(gsys_State.phongTexture, phong.data(), 0);
     EXPECT_EQ(phong[255 * 256 + 7], 0x07ffffffu);
     EXPECT_EQ(phong[40 * 256 + 9], 0x09000000u);
+    ASSERT_TRUE(gsys_State.grayTexture);
     gsys_ToggleGrayOverride();
     EXPECT_EQ(gsys_State.textureOverride, gsys_State.grayTexture);
     gsys_CreateCubeMaps();
-    ASSERT_TRUE(gsys_Cubes.specular);
+    ASSERT_TRUE(gsys_Cubes.specular && gsys_Cubes.specular->texture);
+    EXPECT_EQ(Ghw::CountObjects(KIND_CUBE), 3);
     gsys_Shutdown();
     gsys_Shutdown();
     EXPECT_FALSE(gsys_State.textureOverride);

@@ -89,7 +89,9 @@ TEST_F(PoolTest, BlocksOfLaterBuffersMoveIntoGaps) {
     auto touch = [&] { pool_Touch(first.blocks[0]), pool_Touch(other.blocks[0]); };
     touch(), pool_Tick();
     EXPECT_FALSE(other.blocks[0]);
-    EXPECT_EQ(far->buffer->blocks.count, 1);   // the device may still read it
+    const PoolBuffer* left = far->buffer;
+    EXPECT_EQ(left->blocks.count, 1);   // the device may still read it
     for (int i = 0; i < 3; ++i) touch(), pool_Tick();
+    EXPECT_EQ(left->blocks.count, 0);
     EXPECT_EQ(Alloc(200 << 10, 1, &other)->buffer, first.blocks[0]->buffer);
 }

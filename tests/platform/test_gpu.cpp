@@ -64,6 +64,40 @@ TEST_F(GpuTest, LinearTextureIsSharpWhenTexelsLieOnPixels) {
             EXPECT_TRUE(Near(c.Pixel(3 + x, 4 + y), checks[static_cast<size_t>(y * 8 + x)])) << x << "," << y;
 }
 
+TEST_F(GpuTest, AStageCanBendOrPremodulateTheNext) {
+    auto set = [&](uint32_t state, float value) {
+        c.device->SetTextureStageState(0, state, std::bit_cast<uint32_t>(value));
+    };
+    auto drawn = [&] {
+        c.Quad(0, 0, 16, 16, 0xff808080);
+        return c.Pixel(2, 8);
+    };
+    c.device->SetTexture(0, c.Flat(0xffff8080));   // all the way along u, and half bright
+    c.device->SetTexture(1, c.Texture(2, 1, {0xffff0000, 0xff00ff00}));
+    c.device->SetTextureStageState(1, TSS_TEXCOORDINDEX, 0);
+    c.Stage(0, TOP_BUMPENVMAP, TA_TEXTURE);
+    c.Stage(1, TOP_SELECTARG1, TA_TEXTURE);
+    EXPECT_TRUE(Near(drawn(), 0xffff0000));
+    set(TSS_BUMPENVMAT, 0.5f);
+    EXPECT_TRUE(Near(drawn(), 0xff00ff00));
+    c.Stage(0, TOP_BUMPENVMAPLUMINANCE, TA_TEXTURE);
+    set(TSS_BUMPENVLSCALE, 1);
+    set(TSS_BUMPENVLOFFSET, 0.25f);
+    EXPECT_TRUE(Near(drawn(), 0xff00c000));
+    c.Stage(0, TOP_PREMODULATE, TA_DIFFUSE);
+    c.Stage(1, TOP_SELECTARG1, TA_CURRENT);
+    EXPECT_TRUE(Near(drawn(), 0xff800000));
+}
+
+TEST_F(GpuTest, OnlyCodeThatRunsReadsTangents) {
+    for (auto [body, reads] : {std::pair("oDiffuse.rgb = Along();", true), {"/* tangent */", false}}) {
+        GpuProgramRef program;
+        std::string vertex = std::string("vec3 Along() { return tangent; } void vertex() { ") + body + " }", errors;
+        ASSERT_EQ(c.device->CreateProgram(vertex, "vec4 pixel() { return diffuse; }", &program, &errors), GPU_OK);
+        EXPECT_EQ(program->Reads(USE_TANGENT), reads) << body;
+    }
+}
+
 // A 3D quad over the whole of clip space, at the given depth.
 static void FillClipSpace(GpuCanvas& c, float z, uint32_t color) {
     struct {
@@ -789,10 +823,11 @@ TEST_F(GpuTest, OwnShadersMixWithFixedFunction) {
               GPU_OK)
         << errors;
     GpuShaderRef none;
-    EXPECT_NE(c.device->CreateShader(GpuShaderKind::Pixel, "vec4 pixel() {\n return nonsense; }", &none, &errors),
-              GPU_OK);
+    EXPECT_NE(
+        c.device->CreateShader(GpuShaderKind::Pixel, "vec4 pixel() {\n\n\n\n\n\n return nonsense; }", &none, &errors),
+        GPU_OK);
     EXPECT_NE(errors.find("nonsense"), std::string::npos);
-    EXPECT_NE(errors.find("2"), std::string::npos);   // the line of the caller's own text
+    EXPECT_TRUE(errors.starts_with("0:7(")) << errors;   // the line of the caller's own text
 
     float half[8] = {0.5f, 0, 0, 0, 0.5f, 1, 1, 1}, blue[4] = {0, 0, 0.25f, 0};
     c.device->SetVertexShaderConstantF(5, half, 2);

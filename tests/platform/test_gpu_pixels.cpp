@@ -121,6 +121,8 @@ TEST(GpuImageFiles, ReadsWhatOtherProgramsWriteAndRefusesDamage) {
             bool read = gpu_ReadImageFile({file.data(), size}, &cut);
             if (std::string(c.name).ends_with("dds")) {
                 EXPECT_EQ(read, size >= 128 + pixels) << size;
+            } else if (read) {   // only what follows the pixels may be missing
+                EXPECT_EQ(cut.faces[0][0].bytes, image.faces[0][0].bytes) << size;
             }
         }
         test_DamagedCopies(file, 0, 500, [](const Bytes& damaged) {

@@ -25,8 +25,8 @@ SHOT(game_start) {
     return game.Draw();
 }
 SHOT(game_village) { return See(-75, -60, 40, 0, 9.5f); }
-SHOT(game_square) { return See(-44, -44, 70, 2, 9.5f); }
-SHOT(game_square_night) { return See(-44, -44, 70, 2, 22); }
+SHOT(game_square) { return See(-44, -34, 55, 2, 9.5f); }
+SHOT(game_square_night) { return See(-44, -34, 55, 2, 22); }
 SHOT(game_meadow) { return See(20, -70, 130, -3, 10); }
 SHOT(game_wood) { return See(-290, 20, 60, 0, 15); }
 SHOT(game_beach) { return See(-165, -112, 120, 2, 9); }

@@ -1,7 +1,12 @@
 // The village as a place for a fight, in the shape of today's screens.
 #include "support/game.h"
+#include "world/env/daytime.h"
+#include "world/objects/dcb/persondcb.h"
 #include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
+#include "world/terrain/surfaces.h"
+#include <cmath>
+#include <numbers>
 
 static Picture See(float x, float y, float heading, float pitch = 0, float hour = 9.5f) {
     PlayedGame game("island.bms", 1280, 720);
@@ -16,8 +21,35 @@ SHOT(village_path) { return See(-80, -53, 38, 2, 15); }
 SHOT(village_street) { return See(-52, -31, 36, 4, 14); }
 SHOT(village_ruin) { return See(-24, -14, 345, 2, 15); }
 SHOT(village_farm) { return See(-47, -1, 35, 2, 12); }
-SHOT(village_moonlit) { return See(-28, -16, 190, 4, 1); }
+SHOT(village_moonlit) { return See(-30, -19, 255, 4, 1); }
 SHOT(village_grass) { return See(-104, -62, 15, -14); }
+
+SHOT(village_lamp) { return See(-80, -56, 35, -8, 23); }
+SHOT(village_wall) { return See(-29, -15, 70, 10, 14.5f); }
+
+SHOT(village_crater) {
+    PlayedGame game("island.bms", 1280, 720);
+    if (!game.ok) return Picture(1, 1);
+    constexpr int BLAST = 2;
+    polytrn_AddScorch(25 * FIXED_ONE, -70 * FIXED_ONE, BLAST);
+    game.Place(19, -70, 0, -16);
+    game.Play(20);
+    return game.Draw();
+}
+
+// Under the roof of the boat shed, and towards the sun above it.
+SHOT(village_shed) {
+    PlayedGame game("island.bms", 1280, 720);
+    if (!game.ok) return Picture(1, 1);
+    game.SetHour(10);
+    game.PlaceAt(267, 0, 0, 0);
+    Vec3 sun = env_GetSunDirection();
+    game.player->pose.yaw = static_cast<Angle>(std::atan2(-sun.x, sun.z) / std::numbers::pi * 2 * ANGLE_QUARTER);
+    game.player->pose.pitch = static_cast<Angle>(std::asin(sun.y) / std::numbers::pi * 2 * ANGLE_QUARTER);
+    game.Play(2);
+    for (int i = 0; i < 6; ++i) game.Draw();   // glare comes slowly
+    return game.Draw();
+}
 
 SHOT(village_above) {
     PlayedGame game("island.bms", 1280, 720);

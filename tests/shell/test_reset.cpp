@@ -3,6 +3,7 @@
 #include "support/game.h"
 #include "support/support.h"
 #include <gtest/gtest.h>
+#include <set>
 
 static double Difference(const Picture& a, const Picture& b) {
     if (a.pixels.size() != b.pixels.size()) return 255;
@@ -21,6 +22,7 @@ TEST(DeviceReset, TheGameLooksAsBefore) {
     game.Place(-75, -60, 40);
     game.Play(20);
     Picture before = game.Draw();
+    ASSERT_GT(std::set(before.pixels.begin(), before.pixels.end()).size(), 1000u) << "it shows nothing";
     ProblemLog problems;
     for (int i = 0; i < 2; ++i) {
         ASSERT_EQ(Ghw::ChangeMode(320, 240, true, CLASS_C32_D32, 0, false), 0);

@@ -18,6 +18,7 @@
 #include "worldrender/particles/manager.h"
 #include <cmath>
 #include <gtest/gtest.h>
+#include <utility>
 
 static constexpr Fixed M = FIXED_ONE;
 
@@ -133,8 +134,10 @@ TEST_F(Marks, WhatCannotBeMarked) {
         scar_AddDecal(house, hit, place, MARK_SCORCH, true);
         EXPECT_FALSE(scar_AddModelScar(house, hit, place, 4, true));
     }
-    scar_AddDecal(house, wall, {3 * M, 0, envState.waterLevel}, MARK_SCORCH, true);
-    EXPECT_FALSE(scar_AddModelScar(house, wall, {3 * M, 0, envState.waterLevel}, 4, true));
+    Fixed water = std::exchange(envState.waterLevel, place.z);   // where the wall could be marked, were it dry
+    scar_AddDecal(house, wall, place, MARK_SCORCH, true);
+    EXPECT_FALSE(scar_AddModelScar(house, wall, place, 4, true));
+    envState.waterLevel = water;
     scar_AddDecal(house, wall, place, 5, true);
     scar_AddDecal(house, wall, place, 0, true);
     EXPECT_FALSE(scar_AddModelScar(house, wall, place, 5, true)) << "no such kind";
@@ -142,11 +145,13 @@ TEST_F(Marks, WhatCannotBeMarked) {
     house->flags |= DCB_WRECK;
     scar_AddDecal(house, wall, place, MARK_SCORCH, true);
     house->flags = 0;
-    house->model = nullptr;
+    auto* model = std::exchange(house->model, nullptr);
     scar_AddDecal(house, wall, place, MARK_SCORCH, true);
     EXPECT_FALSE(scar_AddModelScar(house, wall, place, 4, true));
+    house->model = model;
     glass_OnRoundHit(nullptr, wall, place, MARK_SCORCH);
     EXPECT_EQ(Drawn(), 0);
+    EXPECT_TRUE(scar_AddModelScar(house, wall, place, 4, true));
 }
 
 TEST_F(Marks, BuildingsHitLongAgoLoseTheirScarsFirst) {
@@ -176,7 +181,6 @@ TEST_F(Marks, RoundsBreakThePanesNearThem) {
     } cases[] = {
         {"no mark, no glass", {3 * M, 2 * M, 2 * M}, wall, 0, 0, 0},
         {"on the pane", {3 * M, 2 * M, 2 * M}, pane, 1, 1, 0},
-        {"again: broken already, but hit", {3 * M, 2 * M, 2 * M}, pane, 1, 1, 0},
         {"far from any: a mark", {3 * M, 2 * M, 4 * M}, wall, 1, 0, 1},
         {"ammunition that marks no walls", {3 * M, 2 * M, 4 * M}, wall, 2, 0, 0},
     };
@@ -189,7 +193,13 @@ TEST_F(Marks, RoundsBreakThePanesNearThem) {
         EXPECT_EQ(Drawn() - before, 2 * c.decals) << c.what;
     }
     auto isGlass = [](const ParticleEffect* effect) { return effect->def->GetId() == "Effect_BldGlassExp"; };
-    EXPECT_GE(std::ranges::count_if(ptl_Manager->LiveEffects(), isGlass), 4) << "always comes with a pane";
+    EXPECT_GE(std::ranges::count_if(ptl_Manager->LiveEffects(), isGlass), 2) << "always comes with a pane";
+
+    EXPECT_EQ(glass_HitSection("glass2", house, pane, {3 * M, 2 * M, 2 * M}, 1), 1);
+    int broken = Drawn();
+    EXPECT_GT(broken, 2);
+    EXPECT_EQ(glass_HitSection("glass2", house, pane, {3 * M, 2 * M, 2 * M}, 1), 1) << "broken already, but hit";
+    EXPECT_EQ(Drawn(), broken);
 
     const GpmUserpoint* point = modelgpm_FindUserpointByName(house->model, "GLASS02");
     FixedVec edge = point->position + FixedVec{0, 2 * M, 0};

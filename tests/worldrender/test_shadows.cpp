@@ -52,7 +52,7 @@ TEST_F(Shadows, FallAlongTheLight) {
     } cases[] = {
         {"straight overhead", {0, -1, 0}, {100 * M, 50 * M, 10 * M}, 6},
         {"from the west, 45 degrees", {0, -1, 1}, {102 * M, 50 * M, 10 * M}, 6},
-        {"from the north, a quarter up", {1, -0.25f, 0}, {100 * M, 42 * M, 10 * M}, 12},
+        {"from the north, a quarter up", {1, -0.25f, 0}, {100 * M, 42 * M, 10 * M}, 15},
         {"nearly level: no farther than the largest grid", {0, -0.00001f, 1}, {120 * M, 50 * M, 10 * M}, 20},
         {"level, or a lamp below: half a metre down at each step", {0, 0, 1}, {104 * M, 50 * M, 10 * M}, 20},
     };

@@ -80,3 +80,26 @@ std::vector<MeshStrip> mesh_Build(const Mesh& mesh) {
     for (auto& [material, strip] : strips) out.push_back(std::move(strip));
     return out;
 }
+
+std::vector<MeshTangents> mesh_Tangents(const MeshStrip& strip) {
+    std::vector<MeshTangents> sums(strip.vertices.size());
+    for (size_t i = 0; i < strip.indices.size(); i += 3) {
+        const MeshVertex &a = strip.vertices[strip.indices[i]], &b = strip.vertices[strip.indices[i + 1]],
+                         &c = strip.vertices[strip.indices[i + 2]];
+        float du1 = b.u - a.u, dv1 = b.v - a.v, du2 = c.u - a.u, dv2 = c.v - a.v;
+        float sign = du1 * dv2 < du2 * dv1 ? -1.0f : 1.0f;
+        for (size_t corner = i; corner < i + 3; ++corner) {
+            MeshTangents& sum = sums[strip.indices[corner]];
+            sum.alongU = sum.alongU + ((b.at - a.at) * dv2 - (c.at - a.at) * dv1) * sign;
+            sum.alongV = sum.alongV + ((c.at - a.at) * du1 - (b.at - a.at) * du2) * sign;
+        }
+    }
+    for (size_t i = 0; i < sums.size(); ++i) {
+        Vec3 normal = strip.vertices[i].normal;
+        for (Vec3* way : {&sums[i].alongU, &sums[i].alongV}) {
+            *way = math_Normalize(*way - normal * math_Dot(normal, *way));
+            if (*way == Vec3{}) *way = {1, 0, 0};   // the texture does not change there
+        }
+    }
+    return sums;
+}

@@ -31,5 +31,11 @@ struct MeshStrip {
 };
 std::vector<MeshStrip> mesh_Build(const Mesh& mesh);   // one strip a material, in the order of their numbers
 
+// For each vertex, the directions in its surface in which the texture coordinates grow.
+struct MeshTangents {
+    Vec3 alongU, alongV;
+};
+std::vector<MeshTangents> mesh_Tangents(const MeshStrip& strip);
+
 // The corner numbers of a simple polygon's triangles.
 std::vector<int> mesh_Triangulate(const std::vector<MeshCorner>& corners);

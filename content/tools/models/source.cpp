@@ -11,6 +11,8 @@
 //   material NAME EFFECT TEXTURE    then any of: cutout ALPHA, twosided, replaceable, second TEXTURE,
 //                                   frame TEXTURE (again for each), by REGISTER, every MILLISECONDS, scroll U V,
 //                                   fade [out] REGISTER (its alpha is the register's value; out: 1 less that)
+//                                   for the effects "gloss" and "glass_AB": shine RRGGBB TEXTURE (how much, and where),
+//                                   glow RRGGBB REGISTER (its own light); for "bump": relief (the maps of its texture)
 //
 // Parts turn and hide on their own. Their blocks count from the pivot:
 //   part NAME [on PARENT] [at x y z] ... end     a name that was there before adds to its part
@@ -150,6 +152,23 @@ private:
         layer.frame = static_cast<uint8_t>(frame);
         return layer;
     }
+    static uint32_t TakeColour(Words& w) {
+        return static_cast<uint32_t>(std::strtoul(w.Name().c_str(), nullptr, 16)) | 0xFF000000;
+    }
+    static void AddRelief(GpmMaterial* m) {
+        static constexpr struct {
+            const char* ending;
+            TextureSlot slot;
+            uint8_t loadMode;   // see modelgpm_LoadLayerTexture
+        } MAPS[] = {{"_n.tga", SLOT_NORMAL1, 4}, {".hrz", SLOT_HORIZON, 17}, {".aoc", SLOT_OCCLUSION, 18}};
+        std::string texture = m->layers[0].textureName;
+        for (const auto& map : MAPS) {
+            MaterialLayer& layer = m->layers.emplace_back();
+            layer.textureName = texture.substr(0, texture.find('.')) + map.ending;
+            layer.slot = map.slot;
+            layer.loadMode = map.loadMode;
+        }
+    }
     std::map<std::string, int> materials_;
     void Material(Words& w) {
         GpmMaterial m{};
@@ -182,6 +201,19 @@ private:
                 bool out = w.Take("out");
                 m.alpha = {VALUE_FIRST_REGISTER, static_cast<uint8_t>(RegisterNumber(w.Name())), 0, 0, 255};
                 if (out) std::swap(m.alpha.from, m.alpha.to);
+            } else if (w.Take("shine")) {
+                // Both colours: an effect keeps those of the material before.
+                m.constantColor[0] = TakeColour(w);
+                m.constantSlot[0] = COLOR_REFLECT;
+                m.constantSlot[1] = COLOR_SELF_LUM;
+                m.layers.push_back(Layer(w, SLOT_SPECULAR, 0, 0));
+            } else if (w.Take("glow")) {
+                m.animatedColor[0].to = TakeColour(w);
+                m.animatedColor[0].kind = VALUE_FIRST_REGISTER;
+                m.animatedColor[0].source = static_cast<uint8_t>(RegisterNumber(w.Name()));
+                m.animatedSlot[0] = COLOR_SELF_LUM;
+            } else if (w.Take("relief")) {
+                AddRelief(&m);
             } else
                 w.Fail("\"%s\" is not understood here", w.Name().c_str());
         }
@@ -486,7 +518,7 @@ private:
         light.position = Place(w.Point());
         light.radius = w.Number();
         light.color.kind = VALUE_CONSTANT;
-        light.color.from = static_cast<uint32_t>(std::strtoul(w.Name().c_str(), nullptr, 16)) | 0xFF000000;
+        light.color.from = TakeColour(w);
         light.color.to = light.color.from;
         while (w.More()) {
             if (w.Take("room"))

@@ -59,6 +59,9 @@ struct Writer {
     }
 };
 
+// Files count the slots without the gap behind the second.
+uint32_t SlotCode(uint32_t slot) { return slot < SLOT_NORMAL1 ? slot : slot - SLOT_NORMAL1 + SLOT_DIFFUSE2 + 1; }
+
 void WriteMaterials(Writer& out, const ModelPlan& plan) {
     List list{584, {}};
     ByteWriter& w = list.records;
@@ -68,7 +71,7 @@ void WriteMaterials(Writer& out, const ModelPlan& plan) {
         for (size_t i = 0; i < MATERIAL_LAYERS; ++i) {
             MaterialLayer layer = i < m.layers.size() ? m.layers[i] : MaterialLayer{};
             w.Text(layer.textureName, 16);
-            w.U8(layer.slot), w.U8(layer.loadMode), w.U8(layer.flags), w.U8(layer.frame);
+            w.U8(SlotCode(layer.slot)), w.U8(layer.loadMode), w.U8(layer.flags), w.U8(layer.frame);
         }
         Put(w, m.alpha);
         Put(w, m.animatedColor[0]), Put(w, m.animatedColor[1]);
@@ -223,10 +226,17 @@ bool IsBlended(const GpmMaterial& m) {
     return m.effectTag.find("_AB") != std::string::npos || m.effectTag.find("_AD") != std::string::npos;
 }
 
+bool NeedsTangents(const ModelPlan& plan) {
+    return std::ranges::any_of(plan.materials, [](const GpmMaterial& m) {
+        return std::ranges::any_of(m.layers, [](const MaterialLayer& layer) { return layer.slot == SLOT_NORMAL1; });
+    });
+}
+
 void WriteLevel(Writer& out, ChunkNode* parent, const ModelPlan& plan, size_t level) {
     List indices{2, {}}, strips{48, {}}, objects{52, {}}, animation{68, {}};
     ByteWriter vertices;
     uint32_t vertexCount = 0;
+    bool tangents = NeedsTangents(plan);
     for (const PlanPart& part : plan.parts) {
         std::vector<MeshStrip> made = mesh_Build(part.levels[level]);
         auto blended = std::stable_partition(made.begin(), made.end(), [&](const MeshStrip& s) {
@@ -234,11 +244,14 @@ void WriteLevel(Writer& out, ChunkNode* parent, const ModelPlan& plan, size_t le
         });
         for (const MeshStrip& strip : made) {
             Bounds bounds;
-            for (const MeshVertex& v : strip.vertices) {
+            std::vector<MeshTangents> frames = mesh_Tangents(strip);
+            for (size_t i = 0; i < strip.vertices.size(); ++i) {
+                const MeshVertex& v = strip.vertices[i];
                 Vec3 at = Renderer(v.at + part.pivot);
                 bounds.Take(at);
                 Put(vertices, at), Put(vertices, Renderer(v.normal));
                 for (int set = 0; set < 2; ++set) vertices.F32(v.u), vertices.F32(v.v);
+                if (tangents) Put(vertices, Renderer(frames[i].alongU)), Put(vertices, Renderer(frames[i].alongV));
             }
             ByteWriter& w = strips.records;
             w.U32(static_cast<uint32_t>(strip.material));
@@ -279,7 +292,7 @@ void WriteLevel(Writer& out, ChunkNode* parent, const ModelPlan& plan, size_t le
     head.U32(plan.transformTag);
     head.U32(static_cast<uint32_t>(plan.levelSizes[level]));
     head.U32(static_cast<uint32_t>(plan.parts.size()));
-    vertexChunk.U32(vertexCount), vertexChunk.U32(40), vertexChunk.U32(0);
+    vertexChunk.U32(vertexCount), vertexChunk.U32(tangents ? 64 : 40), vertexChunk.U32(tangents ? 0x14 : 0);
     vertexChunk.Put(vertices.Data());
 
     ChunkNode* node = out.file.AddChild(parent, ChunkId("RLOD"));

@@ -3,7 +3,8 @@
 //
 //   colour NAME RRGGBB
 //   piece NAME ... end                        lines to `use` again
-//   texture FILE.tga WIDTH HEIGHT ... end     FILE.pcx keeps only the blue, as greys
+//   texture FILE.tga WIDTH HEIGHT [relief] ... end      FILE.pcx keeps only the blue, as greys; with "relief" its
+//                                             heights also make the maps of relief.h
 //
 // In a texture, lengths are pixels from the upper left corner; a colour is a name or RRGGBB, brightened by "*1.2":
 //   colour NAME COLOUR                        for the rest of this texture
@@ -30,6 +31,7 @@
 #include "../script.h"
 #include "canvas.h"
 #include "pictures/pictures.h"
+#include "relief.h"
 #include "vapour.h"
 #include <algorithm>
 #include <cmath>
@@ -50,9 +52,9 @@ class Painter {
 public:
     Painter(Script& script, const Shared& shared, std::map<std::string, size_t>& pieces, int width, int height)
         : script_(script), shared_(shared), pieces_(pieces), canvas_(width, height) {}
-    std::vector<uint32_t> Run(size_t line) {
+    Canvas Run(size_t line) {
         Block(line);
-        return canvas_.Finish();
+        return std::move(canvas_);
     }
 
 private:
@@ -327,8 +329,10 @@ void ReadSource(const MakeSource& source, Shared* shared, MakeContent* content) 
             std::string name = w.Name();
             int width = static_cast<int>(w.Number()), height = static_cast<int>(w.Number());
             if (width < 1 || height < 1 || width > 2048 || height > 2048) w.Fail("%s has no sound size", name.c_str());
-            std::vector<uint32_t> pixels = Painter(script, *shared, pieces, width, height).Run(w.Line());
-            content->Add(source, name, (name.ends_with(".pcx") ? GreyPcx : make_Tga)(pixels, width, height));
+            bool relief = w.Take("relief");
+            Canvas canvas = Painter(script, *shared, pieces, width, height).Run(w.Line());
+            content->Add(source, name, (name.ends_with(".pcx") ? GreyPcx : make_Tga)(canvas.Finish(), width, height));
+            if (relief) relief_Add(canvas, name.substr(0, name.find('.')), source, content);
         } else {
             w.Fail("\"%s\" does not stand here", what.c_str());
         }

@@ -1,6 +1,6 @@
 #include "gfx/effects/effects.h"
 #include "core/bytes/scramble.h"
-#include "core/files/files.h"
+#include "core/files/lastextension.h"
 #include "core/files/pff.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
@@ -232,7 +232,7 @@ static void ScanArchives() {
     for (int slot = 0; slot <= LAST_ARCHIVE; ++slot)
         if (PffArchive* archive = pff_GetArchive(slot))
             for (const PffEntry& entry : archive->entries)
-                if (entry.inUse && file_HasExtension(entry.name, ".fx")) CompileBoth(entry.name);
+                if (entry.inUse && file_HasLastExtension(entry.name, ".fx")) CompileBoth(entry.name);
 }
 
 void fx_LoadAll(std::string_view folder, std::string_view overrideFolder) {

@@ -2,7 +2,8 @@
 #include "core/log/log.h"
 #include <algorithm>
 #include <cctype>
-#include <set>
+#include <map>
+#include <utility>
 
 int FxAnnotation::Number() const { return text == "true" ? 1 : atoi(text.c_str()); }
 
@@ -23,7 +24,7 @@ bool HasWord(std::string_view text, std::string_view word) {
 
 // Resolves includes and conditions. Lines keep the numbers of their own file; "\1number\n" tells where they jump.
 struct Preprocessor {
-    std::set<std::string, std::less<>> macros;
+    std::map<std::string, std::string, std::less<>> macros;   // with their values
     const FxInclude& include;
     std::string out, error;
 
@@ -48,6 +49,57 @@ struct Preprocessor {
             return Fail(line, "cannot include " + std::string(name));
         return Run(text, depth + 1);
     }
+    // The row with every macro that has a value replaced by it.
+    std::string Expand(std::string_view row) const {
+        std::string expanded;
+        bool quoted = false;
+        while (!row.empty()) {
+            auto length = static_cast<size_t>(std::find_if_not(row.begin(), row.end(), IsWord) - row.begin());
+            std::string_view word = row.substr(0, std::max<size_t>(length, 1));
+            quoted ^= word == "\"";
+            auto macro = quoted ? macros.end() : macros.find(word);
+            expanded += macro == macros.end() || macro->second.empty() ? word : macro->second;
+            row.remove_prefix(word.size());
+            if (expanded.size() > LONGEST_TEXT) break;   // Run refuses it
+        }
+        return expanded;
+    }
+    bool Define(std::string_view rest, int line) {
+        std::string_view name = Word(&rest);
+        if (name.empty() || !std::all_of(name.begin(), name.end(), IsWord))
+            return Fail(line, "#define wants a name, without arguments");
+        rest = rest.substr(0, rest.find("//"));
+        std::string value;
+        for (std::string_view word; !(word = Word(&rest)).empty();) {
+            value += (value.empty() ? "" : " ") + Expand(word);
+            if (value.size() > LONGEST_TEXT) return Fail(line, "too long");
+        }
+        macros[std::string(name)] = value;
+        return true;
+    }
+    // A number, a macro or defined(NAME), with or without "!".
+    bool Term(std::string_view word, int line) {
+        bool negated = word.starts_with('!');
+        word.remove_prefix(negated);
+        constexpr std::string_view DEFINED = "defined(";
+        if (word.starts_with(DEFINED) && word.ends_with(')'))
+            return macros.contains(word.substr(DEFINED.size(), word.size() - DEFINED.size() - 1)) != negated;
+        if (word.empty() || !std::all_of(word.begin(), word.end(), IsWord))
+            return Fail(line, "#if does not understand \"" + std::string(word) + "\"");
+        return (atoi(Expand(word).c_str()) != 0) != negated;
+    }
+    // Terms between "||" and "&&", with blanks round those.
+    bool Holds(std::string_view rest, int line) {
+        rest = rest.substr(0, rest.find("//"));
+        bool any = false, all = Term(Word(&rest), line);
+        for (std::string_view joint; !(joint = Word(&rest)).empty();) {
+            if (joint != "||" && joint != "&&")
+                return Fail(line, "#if does not understand \"" + std::string(joint) + "\"");
+            if (joint == "||") any |= std::exchange(all, true);
+            all &= Term(Word(&rest), line);
+        }
+        return any || all;
+    }
     bool Run(std::string_view text, int depth) {
         struct Condition {
             bool taken, outer;
@@ -63,10 +115,16 @@ struct Preprocessor {
             ++line;
             std::string_view word = Word(&rest);
             if (out.size() > LONGEST_TEXT) return Fail(line, "too long");
-            if (word == "#ifdef" || word == "#ifndef") {
-                bool holds = macros.count(Word(&rest)) == (word == "#ifdef");
+            if (word == "#if" || word == "#ifdef" || word == "#ifndef") {
+                bool holds =
+                    word == "#if" ? live && Holds(rest, line) : macros.contains(Word(&rest)) == (word == "#ifdef");
                 conditions.push_back({holds, live});
                 live = live && holds;
+            } else if (word == "#elif") {
+                if (conditions.empty()) return Fail(line, "#elif without #if");
+                Condition& c = conditions.back();
+                live = c.outer && !c.taken && Holds(rest, line);
+                c.taken |= live;
             } else if (word == "#else" || word == "#endif") {
                 if (conditions.empty()) return Fail(line, std::string(word) + " without #ifdef");
                 Condition& c = conditions.back();
@@ -75,7 +133,7 @@ struct Preprocessor {
                 if (word == "#endif") live = c.outer, conditions.pop_back();
             } else if (!live) {
             } else if (word == "#define") {
-                macros.emplace(Word(&rest));
+                if (!Define(rest, line)) return false;
             } else if (word == "#undef") {
                 macros.erase(std::string(Word(&rest)));
             } else if (word == "#include") {
@@ -83,11 +141,11 @@ struct Preprocessor {
                 Jump(line + 1);
                 continue;
             } else {
-                out += row;
+                out += Expand(row);
             }
             out += '\n';
         }
-        return conditions.empty() || Fail(line, "#endif is missing");
+        return (conditions.empty() || Fail(line, "#endif is missing")) && error.empty();
     }
     void Jump(int line) { out += '\1' + std::to_string(line) + '\n'; }
 };
@@ -278,7 +336,8 @@ struct Parser {
 
 bool fx_ParseSource(std::string_view text, const std::vector<std::string>& macros, const FxInclude& include,
                     FxSource* out, std::string* errors) {
-    Preprocessor first{{macros.begin(), macros.end()}, include, {}, {}};
+    Preprocessor first{{}, include, {}, {}};
+    for (const std::string& name : macros) first.macros[name];
     bool trilinear = first.macros.count("TRILINEAR"), anisotropic = first.macros.count("ANISO");
     std::string clean(text);
     std::erase_if(clean, [](char c) { return c == '\r' || c == '\1' || c == '\0'; });

@@ -1,7 +1,8 @@
 // The text of an effect, taken apart. An effect says how models look: which textures and numbers it takes, and the
 // shaders and blending of each pass that draws them. Its language:
 //
-//     #include "_scene.fx"             #define, #undef, #ifdef, #ifndef, #else, #endif work everywhere
+//     #include "_scene.fx"             #define NAME [value], #undef, #ifdef, #ifndef, #elif, #else, #endif work
+//     #if A || !defined(B) && 1        everywhere; conditions have no brackets and no comparisons
 //     EffectInfo < EffectTag = "lamp"; EffectName = "Lamp glass"; >;
 //
 //     shared vec4 CameraPos;           one value in all effects; without "shared" a value of this effect's own

@@ -92,3 +92,8 @@ int Ghw::FreeFont(GFont* font) {
 
 int Ghw::ReleaseFontPages(GFont* font) { return font->ReleasePages(); }
 int Ghw::LoadFontFNT0(GFont* font, std::span<const uint8_t> file) { return font->LoadFNT0(file); }
+
+uint32_t* GFont::ExpandGrey(uint32_t* pixels, int edge, uint32_t bits) {
+    for (int i = 0; i < edge * edge; ++i, ++pixels) *pixels = (*pixels & 0xff) * 0x01010101 | bits;
+    return pixels;
+}

@@ -45,6 +45,12 @@ struct GFont : GObject {
     int ReleasePages();
     int SetTabWidth(int width);   // 0: a tab is a space
     static int SetTabWidthC(GFont* font, int width) { return font->SetTabWidth(width); }
+    static int CreateFromSystemFontC(GFont* font, std::string_view faceName, int pointSize, uint32_t fontStyle) {
+        return font->CreateFromSystemFont(faceName, pointSize, fontStyle);
+    }
+    // Each pixel of a square becomes its low byte in all four, with `bits` set. Returns the square's end.
+    static uint32_t* ExpandGrey(uint32_t* pixels, int edge, uint32_t bits);
+    int GetPageCount() const { return pageCount; }
     GTex2D* GetPageTexture(int page) const { return page >= 0 && page < pageCount ? texture[page] : nullptr; }
 
     // Measuring, in pixels. All return 0 or -1.
@@ -104,6 +110,14 @@ inline int MeasureFontText(const GFont* font, const char* text, int* width, int*
 inline int DrawFontText(GFont* font, float x, float y, uint32_t color, const char* text, float xScale, float yScale,
                         uint32_t flags, int caret) {
     return font->DrawText(x, y, color, text, xScale, yScale, flags, 0, nullptr, caret);
+}
+inline int DrawFontTextAtDepth(GFont* font, float x, float y, uint32_t color, const char* text, float xScale,
+                               float yScale, uint32_t flags, float z) {
+    return font->DrawText(x, y, color, text, xScale, yScale, flags, z);
+}
+inline int MeasureFontTextUnitState(const GFont* font, const char* text, int* width, int* height,
+                                    const GFontTagState* tags) {
+    return font->MeasureTextUnit(text, width, height, tags);
 }
 inline int DrawFontTextPlain(GFont* font, float x, float y, uint32_t color, const char* text, uint32_t flags,
                              float z = 0.5f) {

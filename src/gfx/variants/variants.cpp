@@ -1,6 +1,6 @@
 #include "gfx/variants/variants.h"
 #include "core/chunks/chunkfile.h"
-#include "core/files/files.h"
+#include "core/files/lastextension.h"
 #include "core/log/log.h"
 #include <algorithm>
 #include <cctype>
@@ -20,9 +20,9 @@ static std::string Upper(std::string_view text) {
     for (char& c : out) c = static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
     return out;
 }
-static bool IsTga(std::string_view f) { return file_HasExtension(f, ".tga"); }
-static bool IsMdt(std::string_view f) { return file_HasExtension(f, ".mdt"); }
-static bool IsPcx(std::string_view f) { return file_HasExtension(f, ".pcx"); }
+static bool IsTga(std::string_view f) { return file_HasLastExtension(f, ".tga"); }
+static bool IsMdt(std::string_view f) { return file_HasLastExtension(f, ".mdt"); }
+static bool IsPcx(std::string_view f) { return file_HasLastExtension(f, ".pcx"); }
 
 static bool Read(std::string_view file, GImageRecord* image) {
     int result = IsTga(file) || IsMdt(file) ? ImportTGAFromPff32(image, file)
@@ -34,7 +34,7 @@ static bool Read(std::string_view file, GImageRecord* image) {
 // The ".dds" that stands in for a picture; empty when the picture itself is to be read.
 static std::string Substitute(std::string_view file) {
     if (file_PrefersDisk() && file_Exists(file)) return {};
-    std::string dds = file_SetExtension(file, "dds");
+    std::string dds = file_SetLastExtension(file, "dds");
     return file_ExistsAny(dds) ? dds : std::string();
 }
 
@@ -86,7 +86,7 @@ static bool ReadGreys(std::string_view file, GImageRecord* out) {
 GTex2D* gsys_LoadTexture(std::string_view asked, int variant, uint32_t flags) {
     std::string name = Variant(asked, "", variant);
     if (GTex2D* known = Ghw::FindTexture(name)) return known;
-    size_t point = asked.find('.');
+    size_t point = asked.rfind('.');   // what stands behind the extension is dropped
     std::string file(asked.substr(0, point == asked.npos ? point : point + 4));
     if (!IsMdt(file))
         if (std::string dds = Substitute(file); !dds.empty()) return FromDds(name, dds, flags);

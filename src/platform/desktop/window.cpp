@@ -133,15 +133,22 @@ bool win_SetMode(int width, int height, bool fullScreen) {
         SDL_SetWindowPosition(window, screen.x, screen.y);
         SDL_SetWindowSize(window, screen.w, screen.h);
     }
+    bool wasFullScreen = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
     if (SDL_SetWindowFullscreen(window, fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) != 0) return false;
     if (!fullScreen) {
         SDL_SetWindowSize(window, width, height);
-        SDL_SetWindowPosition(window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+        if (wasFullScreen) win_Centre();
     }
     SDL_SetWindowMouseGrab(window, fullScreen ? SDL_TRUE : SDL_FALSE);   // a second monitor does not catch it
     desktop.picture = {width, height};
     return true;
 }
+
+void win_Centre() {
+    if (desktop.window) SDL_SetWindowPosition(desktop.window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+}
+
+bool win_IsMinimised() { return desktop.window && SDL_GetWindowFlags(desktop.window) & SDL_WINDOW_MINIMIZED; }
 
 void win_GetSize(int* width, int* height) {
     *width = desktop.picture.width;

@@ -38,8 +38,10 @@ bool win_HasFocus();   // any thread may ask
 void win_Raise();      // to the front; where the desktop refuses, it asks for attention
 
 void win_SetTitle(const char* title);
-bool win_SetMode(int width, int height, bool fullScreen);   // a window is centred anew
-void win_GetSize(int* width, int* height);                  // of the picture; 0 x 0 without a window
+bool win_SetMode(int width, int height, bool fullScreen);   // a window keeps its place
+void win_Centre();
+bool win_IsMinimised();
+void win_GetSize(int* width, int* height);   // of the picture; 0 x 0 without a window
 WindowArea win_PictureArea();
 DisplayMode win_DesktopMode();                 // 0 x 0 without a display
 std::vector<DisplayMode> win_DisplayModes();   // each size once, smallest first

@@ -97,7 +97,10 @@ enum GpuStageState : uint32_t {
     TSS_ALPHAOP = 4,
     TSS_ALPHAARG1 = 5,
     TSS_ALPHAARG2 = 6,
-    TSS_TEXCOORDINDEX = 11,           // a coordinate set, or one of TCI_*
+    TSS_BUMPENVMAT = 7,       // to 10: 00, 01, 10, 11, as float bits
+    TSS_TEXCOORDINDEX = 11,   // a coordinate set, or one of TCI_*
+    TSS_BUMPENVLSCALE = 22,   // float bits, as the next
+    TSS_BUMPENVLOFFSET = 23,
     TSS_TEXTURETRANSFORMFLAGS = 24,   // TTFF_*
     TSS_COLORARG0 = 26,
     TSS_ALPHAARG0 = 27,
@@ -122,15 +125,19 @@ enum GpuTextureOp : uint32_t {
     TOP_BLENDFACTORALPHA = 14,
     TOP_BLENDTEXTUREALPHAPM = 15,   // a + b (1 - t)
     TOP_BLENDCURRENTALPHA = 16,
-    TOP_PREMODULATE = 17,                 // here as SELECTARG1
+    TOP_PREMODULATE = 17,                 // a; the next stage's TA_CURRENT is multiplied by that stage's texture
     TOP_MODULATEALPHA_ADDCOLOR = 18,      // a + a.alpha b
     TOP_MODULATECOLOR_ADDALPHA = 19,      // a b + a.alpha
     TOP_MODULATEINVALPHA_ADDCOLOR = 20,   // a + (1 - a.alpha) b
     TOP_MODULATEINVCOLOR_ADDALPHA = 21,   // (1 - a) b + a.alpha
-    TOP_DOTPRODUCT3 = 24,                 // of signed colours, into all four channels
-    TOP_MULTIPLYADD = 25,                 // arg0 + a b
-    TOP_LERP = 26,                        // a arg0 + b (1 - arg0)
+    TOP_BUMPENVMAP = 22,   // red and green, signed and through TSS_BUMPENVMAT, shift the next stage's coordinates
+    TOP_BUMPENVMAPLUMINANCE = 23,   // ... and blue, scaled and offset, dims what it reads
+    TOP_DOTPRODUCT3 = 24,           // of signed colours, into all four channels
+    TOP_MULTIPLYADD = 25,           // arg0 + a b
+    TOP_LERP = 26,                  // a arg0 + b (1 - arg0)
 };
+
+constexpr bool gpu_IsBumpOp(uint32_t op) { return op == TOP_BUMPENVMAP || op == TOP_BUMPENVMAPLUMINANCE; }
 
 enum GpuArgument : uint32_t {
     TA_DIFFUSE = 0,

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <utility>
 
 static constexpr int MOST_RECORDS = 4096;    // of each kind; far more than a face needs
 static constexpr int MOST_PARAMETERS = 32;   // of a gesture
@@ -131,8 +132,14 @@ int grm_Load(GrmMesh* mesh, std::string_view file) {
     return 0;
 }
 
+static void FreeMaterials(GrmMesh* mesh) {
+    for (GMaterial** material : {&mesh->baseMaterial, &mesh->detailMaterial, &mesh->eyeMaterial, &mesh->eyeMaterial2})
+        Ghw::FreeMaterial(std::exchange(*material, nullptr));
+}
+
+// The textures stay: models that outlive a restart show the same ones.
 void grm_Free(GrmMesh* mesh) {
-    grm_FreeMedia(mesh);
+    FreeMaterials(mesh);
     *mesh = {};
 }
 
@@ -154,15 +161,9 @@ void grm_LoadMedia(GrmMesh* mesh) {
 }
 
 void grm_FreeMedia(GrmMesh* mesh) {
-    for (GMaterial** material : {&mesh->baseMaterial, &mesh->detailMaterial, &mesh->eyeMaterial, &mesh->eyeMaterial2}) {
-        if (*material) Ghw::FreeMaterial(*material);
-        *material = nullptr;
-    }
-    // Meshes may share pictures: whoever comes first frees them.
-    for (GTexture** texture : {&mesh->base, &mesh->detail, &mesh->firstEye, &mesh->secondEye}) {
-        if (*texture && GTex2D::IsValid(*texture)) Ghw::FreeTexture(*texture);
-        *texture = nullptr;
-    }
+    FreeMaterials(mesh);
+    for (GTexture** texture : {&mesh->base, &mesh->detail, &mesh->firstEye, &mesh->secondEye})
+        Ghw::FreeTexture(std::exchange(*texture, nullptr));
 }
 
 // ---- Drawing ----

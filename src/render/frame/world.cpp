@@ -84,7 +84,7 @@ void render_SetupLighting(bool thermal) {
     SceneLighting l;
     l.on = true;
     l.direction = math_Normalize(env_GetLightDirection()) * -1;
-    SetColour(l.sun, envState.night ? envState.Moon.current : envState.Sun.current);
+    SetColour(l.sun, envState.Sun.current);   // the moon's by night
     SetColour(l.sky, envState.Sky.current);
     SetColour(l.ambient, envState.Ground.current);
     SetColour(l.floor, envState.Floor.current);

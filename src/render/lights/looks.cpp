@@ -5,7 +5,6 @@
 #include "gfx/ghw/material/material.h"
 #include "gfx/system/c4fx.h"
 #include "gfx/system/camera.h"
-#include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
 #include "render/lights/table.h"
 #include "render/visible/portals.h"
@@ -14,7 +13,7 @@
 
 namespace {
 
-enum Slot { SLOT_NORMALS = 8, SLOT_NORMALIZER = 16, SLOT_SPOT = 22, SLOT_FALLOFF = 23 };
+enum Slot { SLOT_SURFACE = 1, SLOT_NORMALS = 8, SLOT_SPOT = 22, SLOT_FALLOFF = 23 };
 enum Matrix { MATRIX_TO_LIGHT = 16, MATRIX_ACROSS = 17, MATRIX_HEIGHT = 18 };
 
 struct {
@@ -73,24 +72,27 @@ GMaterial* CreateFixed(int mode) {
     return material;
 }
 
-constexpr char SHADER[] = "vec4 pixel() { float lit = clamp(dot(bx2(texture(cube0, coord[0].xyz)).xyz, bx2(texture(s1, "
-                          "coord[1].xy)).xyz), 0.0, 1.0);"
-                          "return lit * texture(s2, coord[2].xy) * texture(s3, coord[3].xy) * c[0]; }";
+// The surface's colour, times N.L, times the bell curve of "texlight2d". The curve and the unit vector are reckoned,
+// not looked up: three lookups more would double the cost on a software renderer.
+constexpr char SHADER[] = "vec4 pixel() { vec3 way = coord[0].xyz; float far2 = max(dot(way, way), 1e-8);"
+                          "float lit = max(dot(way, bx2(texture(s1, coord[1].xy)).xyz), 0.0) * inversesqrt(far2);"
+                          "float bell = max(exp2(-23.08 * far2) - 0.0183, 0.0);"
+                          "return vec4(2.0 * lit * bell * c[0].rgb * texture(s2, coord[2].xy).rgb, 1.0); }";
 
 GMaterial* CreateShaded(GhwBlend blend) {
     GhwStageSetup setup{};
+    setup.count = 3;
     setup.blend = blend;
     std::string errors;
     if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, SHADER, &setup.pixelShader, &errors) != GPU_OK) {
         log_Problem("light shader: %s", errors.c_str());
         return nullptr;
     }
-    GMaterial* material =
-        Ghw::CreateCustomSlotMaterial(SLOT_NORMALIZER, SLOT_NORMALS, SLOT_FALLOFF, SLOT_FALLOFF, &setup, 0);
+    GMaterial* material = Ghw::CreateCustomSlotMaterial(0, SLOT_NORMALS, SLOT_SURFACE, 0, &setup, MODE_FOG);
     material->SetLightingPacked(nullptr);
     material->SetTexCoordGen(0, Ghw::COORDS_POSITION3, MATRIX_TO_LIGHT);
-    material->SetTexCoordGen(2, Ghw::COORDS_POSITION, MATRIX_ACROSS);
-    material->SetTexCoordGen(3, Ghw::COORDS_POSITION, MATRIX_HEIGHT);
+    material->SetTexCoordGen(1, Ghw::COORDS_SET1, 0);
+    material->SetTexCoordGen(2, Ghw::COORDS_SET0, 0);
     return material;
 }
 
@@ -143,12 +145,8 @@ void light_CreateDeviceObjects() {
                                     }),
                               0x20602);
     if (looks.corona) looks.corona->SetLightingPacked(nullptr);
-    GhwCaps caps{};
-    Ghw::GetEffectiveCaps(&caps);
-    if (caps.flags & CAPS_PIXEL_SHADERS && caps.maxTextures >= 4) {
-        looks.shaded[0] = CreateShaded({BLEND_ONE, BLEND_ZERO, 0});
-        looks.shaded[1] = CreateShaded({BLEND_ONE, BLEND_ONE, 1});
-    }
+    looks.shaded[0] = CreateShaded({BLEND_ONE, BLEND_ZERO, 0});   // at every shader level, as the ground's own
+    looks.shaded[1] = CreateShaded({BLEND_ONE, BLEND_ONE, 1});
     BindLookups();
 }
 
@@ -166,7 +164,6 @@ void light_SelectShaderPass(LightHandle handle, bool first) {
     const DynLight* light = light_Get(handle);
     if (!light || !Ghw::GetDevice()) return;
     float scale = 0.4f / std::max(math_ToFloat(light->radius), 0.001f);   // as far as the device's own lights reach
-    SetMatrices(*light, scale);
     // Towards the light, in the axes of the ground's normal maps.
     const Mat4& c = gsys_Camera.viewInverse;
     Vec3 p = math_FixedToFloatVec(light->position);
@@ -181,9 +178,7 @@ void light_SelectShaderPass(LightHandle handle, bool first) {
     Vec3 color = WithEnvironment(*light, 1);
     const float constant[4] = {color.x, color.y, color.z, 1};
     Ghw::GetDevice()->SetPixelShaderConstantF(0, constant, 1);
-    BindLookups();
-    Ghw::textureSlots[SLOT_NORMALIZER] = gsys_Cubes.normalizer;
-    Ghw::SelectMaterial(looks.shaded[!first], 0);
+    Ghw::SelectMaterial(looks.shaded[!first], MODE_NO_LIGHTING);
 }
 
 // The corners of the light's box on the screen; where one lies behind the camera, the whole viewport.

@@ -8,7 +8,8 @@ void light_CreateDeviceObjects();
 void light_ForgetDeviceObjects();   // at a mission's end, which destroys them with all other objects
 
 // One light on a surface that is drawn next: `first` replaces what is there, the others add. Who draws asks for lights
-// that are lit, light terrain and pass the owner filter. The second form wants the surface's normal map in slot 8.
+// that are lit, light terrain and pass the owner filter. The second form, the ground's, wants the surface's colours in
+// slot 1, at its first coordinates, and its normals in slot 8, at its second.
 void light_SelectFixedFunctionPass(LightHandle light, bool first);
 void light_SelectShaderPass(LightHandle light, bool first);
 

@@ -53,6 +53,7 @@ static void ClearDisplay() {
 }
 
 bool _GraphicsManagerStd::SetDisplayMode(int newWidth, int newHeight) {
+    if (windowed && win_IsMinimised()) win_Raise();
     Ghw::Shutdown();
     int asked = requestedAaMode ? requestedAaMode : cfg_Settings.antialias_mode;
     struct Attempt {
@@ -73,6 +74,7 @@ bool _GraphicsManagerStd::SetDisplayMode(int newWidth, int newHeight) {
         return false;
     }
     aaMode = used->aa;
+    if (windowed) win_Centre();
 
     Ghw::SetClearDepth(FAR_DEPTH);
     Ghw::SetAlphaTest(ALPHA_REFERENCE);

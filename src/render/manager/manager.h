@@ -8,6 +8,7 @@
 //
 // It owns nothing of the modules, it runs their lists (modules.h). Without a device, as on a server, all but the
 // first two steps do nothing. Main thread.
+// Safe without a device.
 #pragma once
 #include <cstdint>
 #include <string>

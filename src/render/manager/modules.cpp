@@ -24,6 +24,7 @@
 #include "worldrender/effects/trails/ribbons.h"
 #include "worldrender/effects/wakes/wakes.h"
 #include "worldrender/effects/weather/weather.h"
+#include "worldrender/env/sky/celestial.h"
 #include "worldrender/env/sky/sky.h"
 #include "worldrender/env/water/water.h"
 #include "worldrender/particles/draw/passes.h"
@@ -123,12 +124,14 @@ void gfxmgr_LoadMedia(int first, bool reloadOnly) {
     weather_LoadGfx();
     render_LoadVignette();
     framefx_LoadShaders();
+    celestial_LoadMedia();
     // PENDING: mrclippy_LoadGraphics
 }
 
 void gfxmgr_UnloadMedia(bool keep) {
     if (!keep) {
         // PENDING: what mrclippy_LoadGraphics made
+        celestial_FreeMedia();
         framefx_UnloadShaders();
         render_FreeVignette();
         weather_UnloadGfx();

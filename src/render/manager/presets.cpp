@@ -5,6 +5,7 @@
 #include "gfx/ghw/machine/cpu.h"
 #include "render/manager/manager.h"
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 static constexpr int64_t LARGE_VRAM = 0x7800000, SMALL_VRAM = 0x3C00000;
@@ -125,6 +126,14 @@ VideoOptions gfxmgr_RecommendedFor(const HardwareClass& h, int physicalMB) {
     o.antialias_mode = 3;
     o.display_16x9 = 0;
     return o;
+}
+
+DisplayMode gfxmgr_FirstMode(DisplayMode desktop, bool modest) {
+    constexpr double MOST_PIXELS = 1280 * 720;
+    double scale = std::sqrt(MOST_PIXELS / desktop.width / desktop.height);
+    if (!modest || scale >= 1) return desktop;
+    auto scaled = [scale](int pixels) { return 2 * static_cast<int>(std::lround(pixels * scale / 2)); };
+    return {scaled(desktop.width), scaled(desktop.height)};
 }
 
 VideoOptions* _GraphicsManagerStd::GetPresetOptions(VideoOptions* options, int preset) {

@@ -2,6 +2,7 @@
 // from them.
 #pragma once
 #include "game/settings/settings.h"
+#include "platform/desktop/window.h"
 
 struct HardwareClass {
     bool cpuFast, cpuSlow, cpuMid;   // above 2980 MHz, below 1980, neither
@@ -16,3 +17,7 @@ struct HardwareClass {
 HardwareClass gfxmgr_ClassifyHardware();
 VideoOptions gfxmgr_PresetFor(const HardwareClass& hardware, int preset);   // VideoPreset
 VideoOptions gfxmgr_RecommendedFor(const HardwareClass& hardware, int physicalMB);
+
+// The picture of a first start has the desktop's shape. Modest, for a software renderer or a window: about as many
+// pixels as 1280 x 720 at most.
+DisplayMode gfxmgr_FirstMode(DisplayMode desktop, bool modest);

@@ -8,6 +8,7 @@
 
 static struct {
     int32_t flags = CAPS_TRANSFORM_LIGHT | CAPS_VERTEX_SHADERS | CAPS_PIXEL_SHADERS;   // GhwCapsFlags in force
+    GpuVertexDeclarationRef oneTexture;   // segmented, with one set of coordinates: no model file has it
     GpuVertexDeclarationRef segmented, segmentedTangents, skinned, skinnedTangents;
 } graphics;
 
@@ -39,6 +40,7 @@ static void CreateDeclarations() {
         elements.push_back({at + 12, DECL_FLOAT3, USE_BINORMAL});
         return elements;
     };
+    gpu->CreateVertexDeclaration(std::vector(plain.begin(), plain.end() - 1), &graphics.oneTexture);
     gpu->CreateVertexDeclaration(plain, &graphics.segmented);
     gpu->CreateVertexDeclaration(withTangents(plain, 40), &graphics.segmentedTangents);
     gpu->CreateVertexDeclaration(skin, &graphics.skinned);
@@ -46,6 +48,7 @@ static void CreateDeclarations() {
 }
 
 void modelgpm_OnDeviceLost() {
+    graphics.oneTexture = nullptr;
     graphics.segmented = graphics.segmentedTangents = graphics.skinned = graphics.skinnedTangents = nullptr;
 }
 
@@ -165,3 +168,6 @@ void modelgpm_GetGeometryBytes(int* vertexBytes, int* indexBytes) {
         }
     });
 }
+
+void modelgpm_GetVideoBufferBytes(int* vertexBytes, int* indexBytes) { *vertexBytes = *indexBytes = 0; }
+void modelgpm_GetSystemBufferBytes(int* vertexBytes, int* indexBytes) { *vertexBytes = *indexBytes = 0; }

@@ -33,3 +33,6 @@ void modelgpm_ReleaseDebugBuffers();
 LevelGraphics* modelgpm_UploadLod(RModel* level);
 void modelgpm_GetVertexFormat(const RModel& level, int* stride, GpuVertexDeclarationRef* declaration);
 void modelgpm_GetGeometryBytes(int* vertexBytes, int* indexBytes);   // of all models
+// Both 0: models have no buffers of their own, they lie in the pools.
+void modelgpm_GetVideoBufferBytes(int* vertexBytes, int* indexBytes);
+void modelgpm_GetSystemBufferBytes(int* vertexBytes, int* indexBytes);

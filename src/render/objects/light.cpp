@@ -91,7 +91,7 @@ float render_GetExposureAt(const DCB* object, FixedVec point) {
     float sun = 0, sky = Luminance(envState.Ceiling.current), ground = Luminance(envState.Floor.current);
     if (!rooms.count) {
         int open = object->nearby_count ? 8 - CountBlockedRays(object, point) : 8;
-        sun = Luminance(envState.night ? envState.Moon.current : envState.Sun.current) * static_cast<float>(open) / 8;
+        sun = Luminance(envState.Sun.current) * static_cast<float>(open) / 8;
         sky = Luminance(envState.Sky.current);
         ground = Luminance(envState.Ground.current);
     }

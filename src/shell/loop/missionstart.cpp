@@ -27,6 +27,7 @@
 #include "render/faces/faces.h"
 #include "render/lights/lights.h"
 #include "render/manager/manager.h"
+#include "render/models/graphics.h"
 #include "render/optics/optics.h"
 #include "render/visible/portals.h"
 #include "render/visible/sets.h"
@@ -116,6 +117,7 @@ static bool StartTerrain(int restart) {
     } else {
         polytrn_Start(water, game_Start.missionFile, game_Rules.host);
         polytrn_BuildQuadTree();
+        gfx_Manager.RedrawLoadingProgress();
     }
     return true;
 }
@@ -180,6 +182,7 @@ void Sniper_Start(int restart) {
     if (!restart) {
         ShowLoadingScreen();
         main_ApplyVideoOptions();
+        modelgpm_UnloadAll(0);   // also asks anew what the device may do with models
     }
     // PENDING: with a saved game to load, its mission's name by mission_ReadSaveHeader
     if (!main_Switches.playback.empty()) rec_StartPlayback(main_Switches.playback);

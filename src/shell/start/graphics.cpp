@@ -10,6 +10,7 @@
 #include "gfx/text/gamefonts.h"
 #include "render/manager/manager.h"
 #include "render/manager/modules.h"
+#include "render/manager/presets.h"
 #include "render/models/graphics.h"
 #include "render/models/materials.h"
 #include "render/screen/screen.h"
@@ -59,6 +60,12 @@ static void TestVideo() {
     if (Ghw::Init(gpu_Window(), cfg_Settings.hw3d_deviceno, 640, 480, 1, true, CLASS_C32_D32, 0, false) != 0) return;
     gfx_Manager.GetPresetOptions(&cfg_Settings, PRESET_DEFAULT);
     gfx_Manager.GetRecommendedOptions(&cfg_RecommendedVideo);
+    bool modest = gfxmgr_ClassifyHardware().software || gfx_Manager.windowed;
+    if (DisplayMode desktop = win_DesktopMode(); desktop.height > 0) {
+        DisplayMode mode = gfxmgr_FirstMode(desktop, modest);
+        cfg_Settings.video_width = mode.width;
+        cfg_Settings.video_height = mode.height;
+    }
     for (size_t i = 0; i < std::size(MODE_KEYS); ++i) {
         int width, height;
         bool fits = std::sscanf(MODE_KEYS[i], "hw3d_res%dx%d", &width, &height) == 2 &&

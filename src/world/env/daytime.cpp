@@ -1,6 +1,7 @@
 #include "world/env/daytime.h"
 #include "audio/game/sound.h"
 #include "audio/mixer/channels.h"
+#include "core/math/random.h"
 #include "game/ticks.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -251,7 +252,8 @@ static void Shake(DCB* object, Angle* heading) {
     *heading += n >> 3;
     Noise();
     if (!player_Local || (object != player_Local && object != player_Local->parent)) return;
-    auto jolt = [] { return (Noise() - 0x800) / 2; };   // up to 16 mm
+    // Up to 16 mm. Not by Noise, which moves the next object: only this machine's player has a camera.
+    auto jolt = [] { return (static_cast<int32_t>(math_RandomC() & 0xfff) - 0x800) / 2; };
     cam_View.shake = {jolt(), jolt(), jolt()};
 }
 

@@ -1,5 +1,6 @@
 #include "world/models/animmap.h"
 #include "core/files/files.h"
+#include "core/files/lastextension.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
 #include "core/text/names.h"
@@ -109,7 +110,7 @@ static int ReadLine(const AsciiLine* line, int number) {
         return 0;
     }
     for (int i = 1; i < line->count && line->token[i][0] != '/'; ++i)
-        if (const BoneAnimation* animation = FindAnimation(file_SetExtension(line->token[i], "bad")))
+        if (const BoneAnimation* animation = FindAnimation(file_SetLastExtension(line->token[i], "bad")))
             reading->Add(state, animation);
     return 0;
 }

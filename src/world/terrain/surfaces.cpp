@@ -51,7 +51,7 @@ static int ScorchTexture(int damageType) {
     case 1:
     case 2:
     case 7:
-        return static_cast<int>(math_Random() % 3);
+        return static_cast<int>(math_RandomC() % 3);   // only its look: the world's dice stay as they are
     case 8:
         return 4;
     default:

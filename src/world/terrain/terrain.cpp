@@ -2,6 +2,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "gfx/image/image.h"
+#include "render/manager/manager.h"
 #include "world/env/environment.h"
 #include "world/terrain/data/description.h"
 #include "world/terrain/data/polydata.h"
@@ -28,6 +29,7 @@ void polytrn_Start(int32_t waterOverride, std::string_view missionName, bool ser
     polytrn_SetTintColor(envState.terrainColour);
     envState.fogLimit = FOG_LIMIT;
     OverrideWater(waterOverride);
+    gfx_Manager.RedrawLoadingProgress();
     if (!d.tileInfo.empty()) d.tileInfo = file_SetExtension(d.tileInfo, "TIL");
 
     std::copy(&d.sectors[0][0], &d.sectors[0][0] + GROUND_SECTORS * GROUND_SECTORS, &polytrn.sectors[0][0]);
@@ -38,12 +40,16 @@ void polytrn_Start(int32_t waterOverride, std::string_view missionName, bool ser
     polytrn.originRow = d.originRow;
 
     polytrn.heights.resize(GROUND_SIDE * GROUND_SIDE);
+    gfx_Manager.RedrawLoadingProgress();
     lod_LoadPolyData(d.polyData);
     lod_SetDetailDensity(d.detailDensity);
+    gfx_Manager.RedrawLoadingProgress();
     ground_BuildRanges();
+    gfx_Manager.RedrawLoadingProgress();
     LoadMap(&polytrn.surfaces, d.charMap);
     LoadMap(&polytrn.foliage, d.foliageMap);
     for (uint8_t& cell : polytrn.foliage.cells) cell = static_cast<uint8_t>(foliage_LayerMask(cell));
+    gfx_Manager.RedrawLoadingProgress();
     polytrn_LoadSurfaceDefinitions(d.surfaceDefinitions);
     polytrn_Scorches.clear();
 

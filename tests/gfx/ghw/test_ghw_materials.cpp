@@ -123,6 +123,7 @@ TEST_F(GhwMaterials, ExplicitSetupsAreSharedAndTheCacheHasAnEnd) {
 
 TEST_F(GhwMaterials, FreedTexturesAndMaterialsLeaveNothingBehind) {
     ASSERT_EQ(Start(), 0);
+    int defaults = Ghw::CountObjects(KIND_MATERIAL);
     uint32_t pixel[16] = {};
     GTex2D* texture = Ghw::CreateTexture("t", pixel, 1, 4, 4, 0);
     GMaterial* material = Ghw::CreateMaterial(texture, 0x601);
@@ -131,14 +132,18 @@ TEST_F(GhwMaterials, FreedTexturesAndMaterialsLeaveNothingBehind) {
     Ghw::SelectMaterial(slotMaterial, 0);
     EXPECT_EQ(gpu.states.textures[0], texture->texture);
     EXPECT_EQ(Ghw::FreeTexture(texture), 0);
+    EXPECT_EQ(Ghw::FreeTexture(texture), GHW_BAD_OBJECT);
     Ghw::SelectMaterial(material, 0);
     Ghw::SelectMaterial(slotMaterial, 0);
     EXPECT_EQ(gpu.states.textures[0], nullptr);
 
+    EXPECT_EQ(Ghw::FreeMaterial(slotMaterial), 0);
+    EXPECT_EQ(Ghw::FreeMaterial(slotMaterial), GHW_BAD_OBJECT);   // at once: a new one might get its address
+
     Ghw::state.material = material;
     Ghw::DestroyAllObjects();
     EXPECT_EQ(Ghw::state.material, nullptr);
-    EXPECT_EQ(Ghw::FreeMaterial(material), GHW_BAD_OBJECT);
+    EXPECT_EQ(Ghw::CountObjects(KIND_MATERIAL), defaults);
     EXPECT_NE(Ghw::GetDefaultMaterial(1), nullptr);
     EXPECT_EQ(Ghw::GetDefaultMaterial(9), nullptr);
     EXPECT_EQ(Ghw::SelectMaterial(nullptr, 0), GHW_BAD_OBJECT);

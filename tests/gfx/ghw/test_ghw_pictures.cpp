@@ -1,6 +1,7 @@
 // What the graphics layer really draws, pixel by pixel, on the real device.
 #include "gfx/ghw/ghw_scenes.h"
 #include <gtest/gtest.h>
+#include <set>
 
 namespace {
 
@@ -34,6 +35,7 @@ template <class P> void ExpectTheSameAfterAReset(const char* name) {
     ASSERT_TRUE(layer.ok);
     P page;
     Picture before = page.Show();
+    ASSERT_GT(std::set(before.pixels.begin(), before.pixels.end()).size(), 10u) << name << " shows nothing";
     EXPECT_EQ(page.Show().pixels, before.pixels) << name << " changes by itself";
     ASSERT_EQ(Ghw::ChangeMode(PAGE_WIDTH, PAGE_HEIGHT, true, CLASS_C32_D32, 0, false), 0);
     page.Refill();

@@ -1,6 +1,7 @@
 // Text and tiled pictures as the real device draws them, pixel by pixel.
 #include "gfx/text/text_scenes.h"
 #include <gtest/gtest.h>
+#include <set>
 
 // The part of two colours that differs most.
 static int Distance(uint32_t a, uint32_t b) {
@@ -59,6 +60,7 @@ TEST(TextPictures, AResetLosesNothing) {
     ASSERT_TRUE(ghw.ok);
     BriefingPage page;
     Picture before = page.Show();
+    ASSERT_GT(std::set(before.pixels.begin(), before.pixels.end()).size(), 100u) << "it shows nothing";
     ASSERT_EQ(Ghw::ChangeMode(TEXT_PAGE_WIDTH, TEXT_PAGE_HEIGHT, true, CLASS_C32_D32, 0, false), 0);
     EXPECT_EQ(page.Show().pixels, before.pixels);
 }

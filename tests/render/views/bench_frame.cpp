@@ -1,4 +1,4 @@
-// Whole frames of the running game at 1024 x 768, with the settings of a first start: on the real device, and without
+// Whole frames of the running game at 1280 x 720, with the settings of a first start: on the real device, and without
 // its drawing, which leaves the program's own work. Each frame is finished before the next begins.
 #include "game/actions/actions.h"
 #include "gfx/ghw/device/device.h"
@@ -21,19 +21,29 @@ struct Scene {
     bool running = false;
 };
 constexpr Scene landing{[](PlayedGame&) {}};
-constexpr Scene village{[](PlayedGame& game) { game.Place(-44, -44, 70); }};
+constexpr Scene village{[](PlayedGame& game) { game.Place(-52, -31, 36); }};
 constexpr Scene house{[](PlayedGame& game) { game.Place(-40, -4, 150); }};
 constexpr Scene meadow{[](PlayedGame& game) { game.Place(20, -70, 310); }};
 constexpr Scene wood{[](PlayedGame& game) { game.Place(-165, -112, 120); }};
 constexpr Scene shore{[](PlayedGame& game) { game.Place(-178, -140, 55, -4); }};
 constexpr Scene room{[](PlayedGame& game) { game.PlaceAt(200, -1.9f, -2.4f, 40); }};
-constexpr Scene night{[](PlayedGame& game) { game.SetHour(23), game.Place(-44, -44, 70); }};
+constexpr Scene night{[](PlayedGame& game) { game.SetHour(23), game.Place(-52, -31, 36); }};
 constexpr Scene run{[](PlayedGame& game) { game.Place(-75, -60, 40); }, true};   // new ground and plants on the way
 
+// What a first start chooses here. Its picture has the shape of the desktop, so the size is set apart.
+const GameSettings& FirstSettings() {
+    static const GameSettings settings = [] {
+        PlayedGame game("island.bms", 1280, 720, /*firstStart=*/true);
+        return cfg_Settings;
+    }();
+    return settings;
+}
+
 void GameFrame(benchmark::State& state, Scene scene, bool drawing) {
+    const GameSettings& settings = FirstSettings();
     std::optional<MutedGpu> muted;
     if (!drawing) muted.emplace();
-    PlayedGame game("island.bms", 1024, 768, true);
+    PlayedGame game("island.bms", 1280, 720, /*firstStart=*/false, settings);
     if (!game.ok) return state.SkipWithError("the game does not start");
     scene.set(game);
     game.Play(30);

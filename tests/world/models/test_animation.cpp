@@ -110,11 +110,20 @@ TEST_F(Animation, PoseHangsPartsOnTheirCarriers) {
     EXPECT_EQ(bone_PoseSubObjects(player, parts, 2, out), 2);
     EXPECT_LT(math_Length(math_TransformFloat(out[0], {0, 1, 0}) - Vec3{0, 1, 0}), 1e-5f);
     EXPECT_LT(math_Length(math_TransformFloat(out[1], {0, 1.5f, 0}) - Vec3{0, 1.5f, 0}), 1e-5f);
-    // Nodding by a quarter turn brings the crown from above the neck to in front of or behind it.
+    // Nodding by a quarter turn brings the crown from above the neck to behind it: the key turns y to -z.
     Vec3 crown = math_TransformFloat(out[1], {0, 1.7f, 0});
     EXPECT_NEAR(crown.y, 1.5f, 1e-5f);
-    EXPECT_NEAR(std::abs(crown.z), 0.2f, 1e-5f);
+    EXPECT_NEAR(crown.z, -0.2f, 1e-5f);
     EXPECT_EQ(out[1].m[3][3], 1);
+
+    // Parts that the animation has no bone for turn as the first does, however many the skeleton has.
+    BoneAnimation hipsOnly = a;
+    hipsOnly.bones.resize(1);
+    hipsOnly.tracks = {a.tracks[1]};
+    bone_StartAnimation(&player, &player.current, &hipsOnly, PLAY_DEFAULTS, 0.5f);
+    player.skeleton = &a;
+    EXPECT_EQ(bone_PoseSubObjects(player, parts, 2, out), 1);
+    EXPECT_NEAR(math_RotateFloat(out[1], {0, 1, 0}).z, -1, 1e-5f);
 }
 
 TEST_F(Animation, StatesPlayTheirAnimationsInTurnAndFallBackToReset) {

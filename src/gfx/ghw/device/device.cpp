@@ -267,8 +267,12 @@ static int ChangeDeviceMode(GhwModeRequest request) {
 int Ghw::ChangeMode(int width, int height, bool windowed, int depthClass, int aa, bool vsync) {
     if (!device.device) return GHW_NOT_STARTED;
     ReleaseMainBuffers();
+    bool antialiased = device.antialias;
     int result = ChangeDeviceMode({device.adapter, width, height, windowed, depthClass, aa, vsync});
-    if (result == 0) PlaceWindow();
+    if (result == 0)
+        PlaceWindow();
+    else
+        device.antialias = antialiased;   // the old mode goes on
     CreateMainBuffers();
     SendDefaultStates(true);
     RestoreGamma();
@@ -302,6 +306,7 @@ int Ghw::Init(Window* window, int adapter, int width, int height, int depth, boo
     CreateMainBuffers();
     FreeAllMaterials();
     FreeAllTextures();
+    FreeAllVolumeTextures();   // those of the device before would be found by their names
     ReadCaps(&state.caps, device.adapter);
     SetTextureLimit(std::min(state.caps.maxTextureWidth, state.caps.maxTextureHeight));
     ClearTextureSlots();   // a new device knows nothing of what was sent to the last

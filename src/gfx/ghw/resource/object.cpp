@@ -5,6 +5,7 @@
 #include "gfx/ghw/resource/cube.h"
 #include "gfx/ghw/resource/target.h"
 #include <iterator>
+#include <unordered_set>
 
 Ghw::Owners Ghw::owners;
 
@@ -15,11 +16,20 @@ static struct {
     int64_t bytes[10];   // memory statistics 1 to 9
 } counts;
 
+// By address, so that nobody has to read an object to learn that it is gone. Never destroyed: static objects may end
+// after it would.
+static std::unordered_set<const GObject*>& LiveObjects() {
+    static auto* objects = new std::unordered_set<const GObject*>;
+    return *objects;
+}
+
 GObject::GObject(GKind objectKind) : kind(objectKind), serial(counts.nextSerial++) {
+    LiveObjects().insert(this);
     ++counts.total;
     ++counts.alive[kind];
 }
 GObject::~GObject() {
+    LiveObjects().erase(this);
     --counts.total;
     --counts.alive[kind];
 }
@@ -60,10 +70,9 @@ int Ghw::GetStat(int which) {
 }
 
 int Ghw::FreeTexture(GObject* object) {
-    if (!object) return GHW_BAD_OBJECT;
+    if (!LiveObjects().contains(object)) return GHW_BAD_OBJECT;   // another who shared it came first
     switch (object->kind) {
     case KIND_TEXTURE:
-        if (!GTex2D::IsValid(object)) return GHW_BAD_OBJECT;
         delete static_cast<GTex2D*>(object);
         break;
     case KIND_CUBE:

@@ -76,7 +76,8 @@ enum GhwStat {
 };
 int GetStat(int which);
 
-// Frees any texture-like object: 2D and volume textures, cubes, targets. Leaves other kinds alone.
+// Frees any texture-like object: 2D and volume textures, cubes, targets. Leaves other kinds alone;
+// refuses what is freed already.
 int FreeTexture(GObject* object);
 
 // Leaving a mission: images, materials and 2D textures go, the default materials are made again.

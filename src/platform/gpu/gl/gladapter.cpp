@@ -25,8 +25,7 @@ public:
         c.maxSimultaneousTextures = GPU_STAGES;
         c.maxAnisotropy = gl_Facts().maxAnisotropy;
         c.maxStreams = 1;
-        for (uint32_t op = TOP_DISABLE; op <= TOP_LERP; ++op)
-            if (op != 22 && op != 23) c.textureOps |= gpu_OpBit(op);   // all but the two kinds of bump mapping
+        for (uint32_t op = TOP_DISABLE; op <= TOP_LERP; ++op) c.textureOps |= gpu_OpBit(op);
         c.vertexShaderVersion = c.pixelShaderVersion = 0x200;
         c.maxVertexShaderConst = GPU_VERTEX_CONSTANTS;
         c.maxVertexBlendMatrices = 4;

@@ -132,6 +132,7 @@ public:
         if (now == value) return;
         now = value;
         dirty_ |= D_KEY;
+        Change(U_BUMP);
     }
     void SetSamplerState(int stage, uint32_t state, uint32_t value) override {
         if (stage < 0 || stage >= GPU_STAGES || state >= SAMP_COUNT) return;

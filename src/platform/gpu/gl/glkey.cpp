@@ -68,7 +68,8 @@ GlKey GlDevice::MakeKey() const {
             if (k.alphaOp && ArgumentsOf(k.alphaOp) >> a & 1) k.alphaArg[a] = static_cast<uint8_t>(s[alphaArgs[a]]);
             reads |= (k.colorArg[a] & TA_SELECTMASK) == TA_TEXTURE || (k.alphaArg[a] & TA_SELECTMASK) == TA_TEXTURE;
         }
-        if (!reads) continue;
+        if (i > 0) reads |= key.stage[i - 1].colorOp == TOP_PREMODULATE || key.stage[i - 1].alphaOp == TOP_PREMODULATE;
+        if (!reads && !gpu_IsBumpOp(k.colorOp)) continue;
         const GpuTextureRef& texture = s_.textures[static_cast<size_t>(i)];
         k.texture = !texture                                       ? READ_WHITE
                     : texture->info.kind == GpuTextureKind::Cube   ? READ_CUBE

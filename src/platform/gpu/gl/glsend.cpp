@@ -207,6 +207,15 @@ void GlDevice::Send(GlUniform what, GLint location) {
     case U_PIXELC:
         glUniform4fv(location, GPU_PIXEL_CONSTANTS, s_.pixelConstants[0].data());
         break;
+    case U_BUMP: {
+        uint32_t rows[GPU_STAGES][8] = {};   // float bits
+        for (size_t i = 0; i < GPU_STAGES; ++i) {
+            std::copy_n(&s_.stage[i][TSS_BUMPENVMAT], 4, rows[i]);
+            std::copy_n(&s_.stage[i][TSS_BUMPENVLSCALE], 2, rows[i] + 4);
+        }
+        glUniform4fv(location, 2 * GPU_STAGES, std::bit_cast<std::array<float, GPU_STAGES * 8>>(rows).data());
+        break;
+    }
     default:
         glUniform4fv(location, 4, s_.textureMatrix[static_cast<size_t>(what - U_TEXTURE0)].Data());
         break;

@@ -315,6 +315,7 @@ int bone_EvaluatePose(const BonePlayer& player, Mat4* out) {
 static int TurnParts(const BonePlayer& player, int count, Mat4* out, Vec3* positions) {
     Mat4 bones[MOST_BONES];
     int posed = bone_EvaluatePose(player, bones);
+    if (posed) posed = std::min(posed, static_cast<int>(player.current.animation->bones.size()));
     for (int i = 0; i < count; ++i) {
         out[i] = i < posed || posed == 0 ? math_FloatIdentity() : out[0];
         positions[i] = {};

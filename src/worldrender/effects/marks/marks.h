@@ -34,7 +34,8 @@ bool scar_AddModelScar(DCB* object, const MarkHit& hit, FixedVec place, int type
 bool scar_HasScarAt(const DCB* object, FixedVec place);
 
 void scar_BuildDecalLists(CameraFrustum* camera);
-void scar_DrawDecals();
+void scar_DrawDecals();                             // and the scars of what is visible
+void scar_DrawObjectScars(DCB* object, int part);   // a wreck loses them instead
 
 void scar_ForgetObject(DCB* object);
 void scar_FreeObjectScars(DCB* object);

@@ -12,6 +12,7 @@
 #include "world/sim/collide/parts.h"
 #include "worldrender/effects/marks/parts.h"
 #include <algorithm>
+#include <bitset>
 #include <cmath>
 #include <list>
 
@@ -198,28 +199,49 @@ bool scar_AddModelScar(DCB* object, const MarkHit& hit, FixedVec place, int type
 
 // --- Drawing
 
-static void DrawPart(const Scar& scar, const ScarPart& part) {
-    std::vector<MarkVertex> lit = part.vertices;
-    for (MarkVertex& v : lit) v.colour = envState.OutDoor | 0xff000000;
-    Ghw::SelectMaterial(scar_GetMaterial(scar.texture), MODE_NO_LIGHTING | MODE_NO_DEPTH_WRITE | MODE_NO_CULL);
-    Ghw::GetDevice()->DrawIndexedPrimitiveUP(PT_TRIANGLELIST, 0, static_cast<int>(lit.size()),
-                                             static_cast<int>(part.indices.size()) / 3, part.indices.data(), lit.data(),
-                                             sizeof(MarkVertex));
+// All scars of one texture on a part, in one draw for as many vertices as 16-bit indices reach.
+static void DrawTexture(const ScarRecord& record, int part, int texture) {
+    ScarPart batch;
+    auto flush = [&] {
+        if (batch.indices.empty()) return;
+        for (MarkVertex& v : batch.vertices) v.colour = envState.OutDoor | 0xff000000;
+        Ghw::SelectMaterial(scar_GetMaterial(texture), MODE_NO_LIGHTING | MODE_NO_DEPTH_WRITE | MODE_NO_CULL);
+        Ghw::GetDevice()->DrawIndexedPrimitiveUP(PT_TRIANGLELIST, 0, static_cast<int>(batch.vertices.size()),
+                                                 static_cast<int>(batch.indices.size()) / 3, batch.indices.data(),
+                                                 batch.vertices.data(), sizeof(MarkVertex));
+        batch = {};
+    };
+    for (const Scar& scar : record.scars) {
+        const ScarPart& own = scar.parts[part];
+        if (scar.texture != texture) continue;
+        if (batch.vertices.size() + own.vertices.size() > UINT16_MAX) flush();
+        for (uint16_t index : own.indices)
+            batch.indices.push_back(static_cast<uint16_t>(index + batch.vertices.size()));
+        batch.vertices.insert(batch.vertices.end(), own.vertices.begin(), own.vertices.end());
+    }
+    flush();
 }
 
+void scar_DrawObjectScars(DCB* object, int part) {
+    if (object->flags & (DCB_DEAD | DCB_WRECK)) scar_FreeObjectScars(object);
+    if (!object->scars || part < 0 || part >= SCAR_PARTS || !Ghw::GetDevice()) return;
+    std::bitset<MARK_TEXTURES> used;
+    for (const Scar& scar : object->scars->scars)
+        if (!scar.parts[part].indices.empty() && scar_GetMaterial(scar.texture))
+            used.set(static_cast<size_t>(scar.texture));
+    if (used.none()) return;
+    Ghw::SetFogMode(0);
+    Ghw::GetDevice()->SetFVF(MARK_FORMAT);
+    Ghw::GetDevice()->SetTransform(TS_WORLD, math_FixedMatrixToFloat(mark_PartMatrix(object, part, true)));
+    for (int texture = 0; texture < MARK_TEXTURES; ++texture)
+        if (used[static_cast<size_t>(texture)]) DrawTexture(*object->scars, part, texture);
+}
+
+// Not while their objects are drawn, which only queues them: scars need the finished surface below.
 void mark_DrawScars() {
     for (auto next = all.records.begin(); next != all.records.end();) {
-        ScarRecord& record = *next++;
-        DCB* owner = record.owner;
-        if (owner->flags & (DCB_DEAD | DCB_WRECK)) {
-            scar_FreeObjectScars(owner);
-            continue;
-        }
-        if (!mark_IsVisible(owner)) continue;
-        for (int i = 0; i < SCAR_PARTS; ++i) {
-            Ghw::GetDevice()->SetTransform(TS_WORLD, math_FixedMatrixToFloat(mark_PartMatrix(owner, i, true)));
-            for (const Scar& scar : record.scars)
-                if (!scar.parts[i].indices.empty() && scar_GetMaterial(scar.texture)) DrawPart(scar, scar.parts[i]);
-        }
+        DCB* owner = (next++)->owner;
+        if (!(owner->flags & (DCB_DEAD | DCB_WRECK)) && !mark_IsVisible(owner)) continue;
+        for (int part = 0; part < SCAR_PARTS; ++part) scar_DrawObjectScars(owner, part);
     }
 }

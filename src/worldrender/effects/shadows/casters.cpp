@@ -77,7 +77,7 @@ FixedVec shadow_FindGround(FixedVec from, Vec3 light) {
 
 int shadow_GridSize(int baseSize, Vec3 light) {
     float steep = std::max(std::abs(light.y), 0.01f);
-    return std::clamp(static_cast<int>(0.5f / steep + 0.5f) * baseSize, GRID_LEAST, GRID_MOST);
+    return std::clamp(static_cast<int>((0.5f / steep + 0.5f) * static_cast<float>(baseSize)), GRID_LEAST, GRID_MOST);
 }
 
 // Larger grids move in larger steps, so that they are made anew less often.

@@ -1,4 +1,6 @@
 #include "worldrender/env/sky/celestial.h"
+#include "combat/rounds/traces/traces.h"
+#include "core/math/random.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/camera.h"
 #include "render/post/framefx.h"
@@ -9,8 +11,8 @@
 #include "world/models/pose/subobjects.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/persondcb.h"
+#include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
-#include "world/sim/collide/traces.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
@@ -24,7 +26,27 @@ static struct {
     uint8_t sunRays, glintRays;
     int sunVisible, glintVisible;
     uint32_t sunCounter, glintCounter;
+    StarRecord field[STARS];
 } sky;
+
+static StarRecord MakeStar() {
+    auto draw = [] { return static_cast<int>(math_Random()); };
+    StarRecord star;
+    FixedVec& at = star.position;
+    at.x = (draw() - 0x8000) * 512;   // within 256 m
+    at.y = (draw() - 0x8000) * 512;
+    at.z = (draw() + 0x20000) * 64 - (std::abs(at.x) + std::abs(at.y)) / 8;   // lower towards the edge
+    star.size = (draw() & 0x3ff) + 0x3000;
+    star.twinkleMask = 31 >> (draw() & 3);
+    star.brightness = std::clamp(draw() & 0xff, 1, 255 - star.twinkleMask);
+    FixedVec way{at.x >> 8, at.y >> 8, at.z >> 8};
+    int64_t inverse = 0x100000000 / static_cast<int64_t>(std::hypot(way.x, way.y, way.z));
+    auto unit = [inverse](Fixed v) { return static_cast<Fixed>((v * inverse + 0x8000) >> 16); };
+    star.direction = {unit(way.x), unit(way.y), unit(way.z)};
+    return star;
+}
+
+std::span<const StarRecord, STARS> celestial_GetStars() { return sky.field; }
 
 void celestial_LoadModels() {
     auto load = [](GpmModel** model, const char* name, bool plain) {
@@ -38,6 +60,7 @@ void celestial_LoadModels() {
     load(&sky.glare, envState.glareModel, true);
     load(&sky.stars, envState.starModel, true);
     load(&sky.lamp, "upl.3di", true);
+    std::ranges::generate(sky.field, MakeStar);
 }
 
 void celestial_Reset() { sky.sun = sky.moon = sky.glare = sky.stars = sky.lamp = nullptr; }
@@ -77,12 +100,26 @@ static FixedVec Along(const FixedVec& from, const FixedVec& direction, int metre
     return {from.x + direction.x * metres, from.y + direction.y * metres, from.z + direction.z * metres};
 }
 
+static bool NothingBetween(FixedVec camera, FixedVec point) {
+    TraceSegment segment;
+    if (trace_SetupSegment(&segment, camera, point, 0) != 0) return true;
+    segment.ignored[0] = player_Local;
+    for (int pool : {POOL_STATIC, POOL_MOVING, POOL_PEOPLE})
+        if (trace_SegmentVsPool(pool, &segment, WITH_FLAGGED) == TEST_HIT) return false;
+    return true;
+}
+
+static Fixed Jitter(uint32_t bit, int metres) { return (bit ? -metres : metres) * FIXED_ONE; }
+
+// Only the ground is tested from higher up, since its far tiles are drawn coarser than they are. Objects are tested
+// from the eye, or the sun would shine through every low roof; their rays spread over the sun's disc.
 static void TestSun() {
-    FixedVec camera = CameraPlace(), sun = env_GetSunPosition();
+    FixedVec camera = CameraPlace(), sun = Along(camera, env_GetSunPosition(), 1024);
     for (int sample = 0; sample < 2; ++sample) {
-        FixedVec start = camera + FixedVec{0, 0, static_cast<Fixed>(sky.sunCounter & 3) * 0x8000 + 0x10000};
-        bool visible = sim_TraceLineOfSight(player_Local, start, nullptr, Along(camera, sun, 1024));
-        ++sky.sunCounter;
+        uint32_t count = sky.sunCounter++;
+        FixedVec raised = camera + FixedVec{0, 0, static_cast<Fixed>(count & 3) * 0x8000 + 0x10000};
+        FixedVec aside{0, Jitter(count & 1, 16) - Jitter((count + 1) & 4, 8), -Jitter((count + 1) & 2, 16)};
+        bool visible = polytrn_LineOfSight(raised, sun) && NothingBetween(camera, sun + aside);
         sky.sunRays = static_cast<uint8_t>(sky.sunRays >> 1 | (visible ? 0x80 : 0));
     }
     float far = std::min(1.0f, math_ToFloat(envState.FogDist.current) / 1000);
@@ -124,8 +161,8 @@ void celestial_DrawGlint() {
     sky.glintRays >>= 1;
     FixedVec glint, camera = CameraPlace();
     if (GlintPoint(static_cast<Fixed>(sky.glintCounter & 3) << 14, &glint) &&
-        polytrn_LineOfSight(glint, Along(camera, env_GetSunPosition(), 2048)) &&
-        sim_TraceLineOfSight(player_Local, glint, nullptr, camera))
+        polytrn_LineOfSight(glint, Along(camera, env_GetSunPosition(), 2048)) && polytrn_LineOfSight(glint, camera) &&
+        NothingBetween(camera, glint + FixedVec{Jitter(sky.glintCounter & 1, 2), 0, Jitter(sky.glintCounter & 2, 2)}))
         sky.glintRays |= 8;
     sky.glintVisible = Towards(sky.glintVisible, __builtin_popcount(sky.glintRays) * 64);
     if (sky.glintVisible == 0) return;

@@ -244,7 +244,7 @@ static void DrawDome(bool grey, bool depthTest) {
         Ghw::SelectMaterial(sky.dome, flags);
         Ghw::SetFogMode(0);
         DrawMesh();
-        if (!grey) celestial_DrawSunMoon(false);
+        celestial_DrawSunMoon(false);
     } else {
         SendConstants(camera, world, env_GetSunDirection(), grey);
         Ghw::SelectMaterial(sky.dome, flags);
@@ -252,7 +252,7 @@ static void DrawDome(bool grey, bool depthTest) {
         gpu.SetVertexShader(sky.domeShader);
         DrawMesh();
         gpu.SetVertexShader(nullptr);
-        if (!grey) celestial_DrawSunMoon(false);   // behind the clouds
+        celestial_DrawSunMoon(false);   // behind the clouds
         if (sky.clouds) {
             SetMesh(world);
             Ghw::SetFogMode(8);
@@ -270,8 +270,9 @@ static void DrawDome(bool grey, bool depthTest) {
 
 void sky_Draw(bool grey, bool depthTest) {
     if (!sky.dome || !sky.vertices.created) return;
+    uint32_t worldFog = Ghw::state.fogColor;   // the world pass goes on after the sky: grey, or under water
     Ghw::SetFogColor(grey ? 0x808080 : envState.SkyFog.current);
     DrawDome(grey, depthTest);
-    Ghw::SetFogColor(envState.Fog.current);
+    Ghw::SetFogColor(worldFog);
     Ghw::ResetStateCache();
 }

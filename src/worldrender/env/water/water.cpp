@@ -192,6 +192,11 @@ static WaterColours RowColours(const WaterRow& row, bool fromBelow, bool highlig
     int fog = static_cast<int>(255 * std::clamp(row.depth / std::max(fogDistance, 1.0f), 0.0f, 1.0f));
     int fade = 255 - fog * fog / 255;
     if (fromBelow && water.shaded) return {0xffffffff, static_cast<uint32_t>(255 - fog) << 24};
+    if (!water.shaded) {   // its fog grows evenly, and from above never quite covers it
+        int evenFog =
+            static_cast<int>((fromBelow ? 255 : 229.5f) * row.depth) / std::max(static_cast<int>(fogDistance), 1);
+        fade = std::clamp(255 - evenFog, 0, 255);
+    }
 
     float dark = water.shaded ? 38.4f : 19.2f, light = water.shaded ? 192.0f : 96.0f;
     int grey = static_cast<int>(dark * bright + (light - dark) * bright * aside);

@@ -2,6 +2,7 @@
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/camera.h"
+#include "render/lights/looks.h"
 #include "worldrender/env/water/water.h"
 #include "worldrender/terrain/draw/lodcache.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
@@ -9,6 +10,8 @@
 #include "worldrender/terrain/draw/view.h"
 
 static constexpr uint32_t TILE_FORMAT = FVF_XYZ | FVF_DIFFUSE | FVF_TEX2;
+static constexpr int TILE_LIGHTS = 16;
+static constexpr float CLIP_MARGIN = 0.1f;   // metres below the view's floor: the shore and its mirror image must meet
 
 static void SetDetailMatrices(bool filler, bool underwater) {
     float density = static_cast<float>(std::max(polytrn_Desc.detailDensity, 1));
@@ -28,6 +31,7 @@ static void BindTextures(const TerrainDrawEntry& tile, bool underwater) {
     slots[SLOT_DETAIL2] = waves ? waves : t.detail2;
     slots[SLOT_DETAIL_B] = t.details[1];
     slots[SLOT_DETAIL_C] = t.details[2];
+    slots[SLOT_NORMALS] = t.farDetail;
 }
 
 // The lamps and fires whose light reaches a tile.
@@ -41,11 +45,14 @@ static std::vector<LightHandle> LightsOn(const TerrainDrawEntry& tile) {
     for (LightHandle light :
          light_FindInBox({column * FIXED_ONE, -(row + n.size) * FIXED_ONE, metres(n.low)},
                          {(column + n.size) * FIXED_ONE, -row * FIXED_ONE, metres(n.high)}, TILE_LIGHTS))
-        if (light_PassesOwnerFilter(light) && light_LightsTerrain(light)) lights.push_back(light);
+        if (LightShaderParams shining;
+            light_PassesOwnerFilter(light) && light_LightsTerrain(light) && light_GetShaderParams(light, &shining))
+            lights.push_back(light);
     return lights;
 }
 
-static int DrawTile(const TerrainDrawEntry& tile, bool underwater) {
+static int DrawTile(const TerrainDrawEntry& tile, const TerrainViewParams& view) {
+    bool underwater = view.underwater;
     LodDraw mesh;
     if (!lod_GetTileDraw(tile.depth, tile.key, tile.band, &mesh)) return 0;
     GpuDevice& gpu = *Ghw::GetDevice();
@@ -56,9 +63,21 @@ static int DrawTile(const TerrainDrawEntry& tile, bool underwater) {
     BindTextures(tile, underwater);
     SetDetailMatrices(tile.key & FILLER, underwater);
     int triangles = mesh.strip ? mesh.indexCount - 2 : mesh.indexCount / 3;
-    polytrn_SelectTileMaterial(underwater, LightsOn(tile));
-    gpu.DrawIndexedPrimitive(mesh.strip ? PT_TRIANGLESTRIP : PT_TRIANGLELIST, mesh.baseVertex, 0, mesh.vertexCount,
-                             mesh.startIndex, triangles);
+    auto draw = [&] {
+        gpu.DrawIndexedPrimitive(mesh.strip ? PT_TRIANGLESTRIP : PT_TRIANGLELIST, mesh.baseVertex, 0, mesh.vertexCount,
+                                 mesh.startIndex, triangles);
+    };
+    bool reachesBelow = tile.node->low < view.floor;
+    polytrn_SelectTileMaterial(underwater, reachesBelow ? std::optional(view.floor - CLIP_MARGIN) : std::nullopt);
+    draw();
+    for (LightHandle light : LightsOn(tile)) {
+        LightWindow window(light);
+        if (!window.inSight) continue;
+        Ghw::SetFogMode(2);   // towards black: it is added
+        light_SelectShaderPass(light, /*first=*/false);
+        draw();
+        Ghw::SetFogMode(0);
+    }
     return triangles;
 }
 
@@ -70,7 +89,7 @@ void polytrn_DrawTerrain(const TerrainViewParams& params) {
     gpu->SetVertexShader(nullptr);
     gpu->SetFVF(TILE_FORMAT);
     for (const TerrainDrawEntry& tile : polytrn_View.draw) {
-        int triangles = DrawTile(tile, params.underwater);
+        int triangles = DrawTile(tile, params);
         polytrn_View.triangles += triangles;
         polytrn_View.tiles += triangles > 0;
     }

@@ -19,7 +19,7 @@ struct TerrainViewParams {
     bool noLookAhead = false;   // do not load what the next frames will need
     bool underwater = false;
     int coarser = 0;    // so many bands: for small pictures
-    float floor = -1;   // tiles that lie wholly below this height are left out
+    float floor = -1;   // ground below this height is left out
 };
 
 struct TerrainNode {

@@ -41,8 +41,7 @@ static GpuShaderRef sway;
 // c[7]: how many lamps; then the place with 1 / radius and the colour of each, which light the ground in the same way.
 static constexpr const char* SWAY_TEXT =
     "void vertex() {"
-    "vec3 p = position.xyz; float lean = diffuse.r * 0.06;"
-    "p.z += cos(p.x * 0.9 + c[4].w) * lean; p.x += sin(p.z * 0.7 + c[4].w * 0.8) * lean * 0.5;"
+    "vec3 p = position.xyz; p.z += sin(p.x + c[4].w) * diffuse.r * 0.03;"
     "vec4 q = vec4(p, 1.0); oPosition = vec4(dot(q, c[0]), dot(q, c[1]), dot(q, c[2]), dot(q, c[3]));"
     "oDiffuse = c[5]; oSpecular = vec4(normal, 1.0);"
     "vec3 lamps = vec3(0.0); for (int i = 0; i < int(c[7].x); ++i) {"
@@ -50,12 +49,11 @@ static constexpr const char* SWAY_TEXT =
     "lamps += c[9 + 2 * i].rgb * exp2(-5.77 * dot(way, way)); }"
     "oCoord[2] = vec4(lamps, 1.0); oCoord[0] = vec4(coord[0].xy, 0.0, 1.0);"
     "oCoord[1] = vec4((position.zx - c[6].xy) * c[6].z, 0.0, 1.0); }";
-// The plant's own colour, in the light that falls on the ground below it.
+// The colour and the light of the ground below each pixel, scorch marks included, times the vertex's half-range shade.
 static constexpr const char* COLOUR_TEXT =
-    "vec4 pixel() { vec4 plant = texture(s0, coord[0].xy); if (plant.a < 0.03) discard;"
-    "float sun = texture(s1, coord[1].xy).a;"
-    "vec3 light = c[0].rgb + sun * c[1].rgb + coord[2].rgb;"
-    "return vec4(4.0 * plant.rgb * 2.0 * diffuse.rgb * specular.rgb * light, plant.a * diffuse.a); }";
+    "vec4 pixel() { vec4 plant = texture(s0, coord[0].xy), ground = texture(s1, coord[1].xy);"
+    "vec3 light = c[0].rgb + ground.a * c[1].rgb + coord[2].rgb;"
+    "return vec4(16.0 * plant.rgb * diffuse.rgb * specular.rgb * ground.rgb * light, plant.a * diffuse.a); }";
 
 static GMaterial* CreatePlantMaterial(const GpuShaderRef& pixel, GhwBlend blend, int mode) {
     GhwStageSetup setup{};
@@ -115,32 +113,23 @@ void foliage_ResetCells() {
 
 static Fixed ToFixed(float v) { return static_cast<Fixed>(v * 65536); }
 
-// What the layer asks for, as multiples of the ground's colour there: 0 the ground's own, 1 paler, 2 grey.
-static Vec3 PlantColour(int option, float column, float row) {
-    auto channels = [](uint32_t c) {
-        return Vec3{static_cast<float>(c >> 16 & 255), static_cast<float>(c >> 8 & 255), static_cast<float>(c & 255)} *
-               (1 / 255.0f);
-    };
-    Vec3 sum, tint = channels(polytrn.tint);
-    for (int i = 0; i < 4; ++i)
-        sum = sum + channels(polytrn_GetColorRaw(ToFixed(column + (i & 1 ? 0.5f : -0.5f)),
-                                                 ToFixed(row + (i & 2 ? 0.5f : -0.5f))));
-    sum = Vec3{sum.x * tint.x, sum.y * tint.y, sum.z * tint.z} * 0.25f;
-    // Plants on sand are no sand: the less green the ground is, the darker and greener they are than it.
-    float sand = std::clamp((sum.x / std::max(sum.y, 0.001f) - 0.8f) * 4, 0.0f, 1.0f);
-    sum = {sum.x * (1 - 0.36f * sand), sum.y * (1 - 0.28f * sand), sum.z * (1 - 0.55f * sand)};
-    if (option == 1) return sum * 0.5f + Vec3{0.25f, 0.25f, 0.25f};
-    if (option == 2) return Vec3{1, 1, 1} * ((sum.x + sum.y + sum.z) / 3);
-    return sum;
-}
+enum PlantColourOption { COLOUR_OF_GROUND, COLOUR_PALER, COLOUR_GREY };
 
-// The first face of every plant, then the second of every plant ...: fewer indices thin all of them out evenly.
-static constexpr size_t FACE = 6;
-static void ListFaces(const PlantLayer& layer, int plants, uint16_t* out) {
-    for (size_t face = 0; face < layer.indices.size(); face += FACE)
-        for (int i = 0; i < plants; ++i)
-            for (size_t k = face; k < std::min(face + FACE, layer.indices.size()); ++k)
-                *out++ = static_cast<uint16_t>(layer.indices[k] + static_cast<size_t>(i) * layer.vertices.size());
+// What the layer asks for, as multiples of the ground's colour there.
+static Vec3 PlantShade(int option, float column, float row) {
+    Vec3 ground{0.001f, 0.001f, 0.001f};
+    for (int i = 0; i < 4; ++i) {
+        uint32_t c =
+            polytrn_GetColorRaw(ToFixed(column + (i & 1 ? 0.5f : -0.5f)), ToFixed(row + (i & 2 ? 0.5f : -0.5f)));
+        auto channel = [c](int shift) { return static_cast<float>(c >> shift & 255) / (4 * 255); };
+        ground = ground + Vec3{channel(16), channel(8), channel(0)};
+    }
+    // Plants on sand are no sand: the less green the ground is, the darker and greener they are than it.
+    float sand = std::clamp((ground.x / ground.y - 0.8f) * 4, 0.0f, 1.0f);
+    Vec3 plant{ground.x * (1 - 0.36f * sand), ground.y * (1 - 0.28f * sand), ground.z * (1 - 0.55f * sand)};
+    if (option == COLOUR_PALER) plant = plant * 0.5f + Vec3{0.25f, 0.25f, 0.25f};
+    if (option == COLOUR_GREY) plant = Vec3{1, 1, 1} * ((plant.x + plant.y + plant.z) / 3);
+    return {plant.x / ground.x, plant.y / ground.y, plant.z / ground.z};
 }
 
 static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, FoliageVertex* vertices,
@@ -163,8 +152,8 @@ static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, F
         float sine = std::sin(place.angle), cosine = std::cos(place.angle);
         // Roots stand in the shade of the rest, and no two plants are alike.
         float vary = 1 + 0.15f * std::sin(7 * place.angle);
-        Vec3 lower = PlantColour(wishes.colorLower, column, row) * (1.0f * vary);
-        Vec3 upper = PlantColour(wishes.colorUpper, column, row) * (1.7f * vary);
+        Vec3 lower = PlantShade(wishes.colorLower, column, row) * (0.25f * vary);
+        Vec3 upper = PlantShade(wishes.colorUpper, column, row) * (0.72f * vary);
         for (const PlantVertex& v : layer.vertices) {
             float c = column + v.position.x * cosine - v.position.z * sine,
                   r = row + v.position.x * sine + v.position.z * cosine;
@@ -173,9 +162,9 @@ static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, F
             *vertices++ = {
                 {r - toSectorU, height, c - toSectorV}, v.position.y > 0.125f ? upper : lower, weight << 16, v.u, v.v};
         }
-        ++cell->plants;
+        size_t first = static_cast<size_t>(cell->plants++) * layer.vertices.size();
+        for (uint16_t index : layer.indices) *indices++ = static_cast<uint16_t>(first + index);
     }
-    ListFaces(layer, cell->plants, indices);
 }
 
 static void UpdateLayer(int layerNumber) {
@@ -214,8 +203,6 @@ void foliage_UpdateCells() {
 
 // --- Drawing
 
-static bool IsRich() { return polytrn_Options.detail > 0.5f; }
-
 // The lamps and fires whose light reaches a cell.
 static void SendLamps(const NearCell& near) {
     constexpr int MOST = 4, AROUND = 2;   // metres that plants stand over the edge
@@ -248,7 +235,9 @@ static void SendConstants(const NearCell& near, const DetailPlace& ground, float
     float c[7][4] = {};
     for (int row = 0; row < 4; ++row)
         for (int i = 0; i < 4; ++i) c[i][row] = all.m[row][i];
-    float wind = static_cast<float>(time_TickMs() % 6283185) * 0.001f + math_ToFloat(envState.swayRing[0]) * 0.5f;
+    constexpr uint32_t WIND_PERIOD_MS = 2094395;   // a thousand swings: floats stay exact enough
+    float wind =
+        static_cast<float>(time_TickMs() % WIND_PERIOD_MS) * 0.003f + math_ToFloat(envState.swayRing[0]) * 0.1f;
     c[4][0] = sectorU, c[4][2] = sectorV, c[4][3] = wind;
     Vec3 grain = polytrn_Textures.averageDetail;
     c[5][0] = grain.x, c[5][1] = grain.y, c[5][2] = grain.z, c[5][3] = alpha;
@@ -259,13 +248,7 @@ static void SendConstants(const NearCell& near, const DetailPlace& ground, float
     gpu.SetPixelShaderConstantF(0, light[0], 2);
 }
 
-// Low settings draw fewer faces of each plant, and the fewer the farther it is.
-static int CountFaces(const PlantLayer& layer, float distance) {
-    int all = static_cast<int>((layer.indices.size() + FACE - 1) / FACE);
-    if (IsRich()) return all;
-    return std::max(1, static_cast<int>(static_cast<float>(all) * std::clamp(10 / distance, 0.4f, 0.7f)));
-}
-
+// The same at every setting: thinner cover would be an advantage in a network game.
 static void DrawCell(int layerNumber, const NearCell& near, const DetailPlace& ground, bool faint) {
     CellBuffers& b = buffers[layerNumber];
     const PlantLayer& layer = foliage_Layers[layerNumber];
@@ -273,8 +256,7 @@ static void DrawCell(int layerNumber, const NearCell& near, const DetailPlace& g
         std::find_if(b.cells.begin(), b.cells.end(), [&near](const FoliageCell& c) { return c.key == near.key; });
     if (cell == b.cells.end() || cell->plants == 0) return;
     int at = static_cast<int>(cell - b.cells.begin());
-    int each =
-        std::min(CountFaces(layer, near.distance) * static_cast<int>(FACE), static_cast<int>(layer.indices.size()));
+    int each = static_cast<int>(layer.indices.size());
     GpuDevice& gpu = *Ghw::GetDevice();
     float alpha = near.distance > FADE_FROM ? 1 - (near.distance - FADE_FROM) * FADE : 1;
     SendConstants(near, ground, faint ? alpha * 0.1f : alpha);
@@ -292,9 +274,8 @@ static void DrawCell(int layerNumber, const NearCell& near, const DetailPlace& g
                                  at * CELL_PLANTS * static_cast<int>(layer.indices.size()), each * cell->plants / 3);
     };
     bool close = near.distance < NEAR && !faint;
-    // Soft edges double the work: low settings have them only far away, where a blade is less than a pixel wide.
-    if (close) draw(solid, IsRich() ? 180 : 90, CMP_LESSEQUAL);
-    if (!close || IsRich()) draw(soft, 8, close ? CMP_LESS : CMP_LESSEQUAL);
+    if (close) draw(solid, 180, CMP_LESSEQUAL);
+    draw(soft, 8, close ? CMP_LESS : CMP_LESSEQUAL);
 }
 
 void polytrn_DrawDetailObjects(int side, bool cameraBelowWater, bool faint) {

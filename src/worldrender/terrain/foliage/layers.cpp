@@ -1,7 +1,8 @@
 #include "worldrender/terrain/foliage/layers.h"
-#include "core/log/log.h"
+#include "core/files/lastextension.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/image/image.h"
+#include "render/models/materials.h"
 #include "world/models/models.h"
 #include "world/terrain/data/description.h"
 #include "worldrender/terrain/foliage/foliage.h"
@@ -46,11 +47,9 @@ static void Measure(PlantLayer* layer) {
 // The plant takes its colour from the ground it stands on; its own picture only gives the shape.
 static GTexture* CreateSilhouette(const std::string& name) {
     GImageRecord image;
-    if (name.empty() || (ImportTGAFromPff32(&image, name) != 0 &&
-                         DecompressDDSFromPff32(&image, name.substr(0, name.rfind('.')) + ".dds") != 0)) {
-        log_Problem("%s: missing or unreadable", name.c_str());
+    if (ImportTGAFromPff32(&image, name) != 0 &&
+        DecompressDDSFromPff32(&image, file_SetLastExtension(name, "dds")) != 0)
         return nullptr;
-    }
     int width = image.width, height = image.height;
     std::vector<uint32_t> soft;
     for (int y = 0; y < height; ++y)
@@ -72,13 +71,17 @@ void foliage_LoadLayers() {
         const std::string& name = polytrn_Desc.foliage[i].graphic;
         if (name.empty()) continue;
         modelgpm_SetLoadFlags(0x40000, 0x30000f);
-        const GpmModel* model = modelgpm_GetModel(name);
+        GpmModel* model = modelgpm_GetModel(name);
         if (!model) continue;
+        modelgpm_ExcludeFromChecksums(model);   // a server, which draws nothing, does not load it
         PlantLayer& layer = foliage_Layers[i];
         TakeMesh(*model, &layer);
         Measure(&layer);
-        if (!model->materials.empty() && !model->materials[0].layers.empty())
-            layer.texture = CreateSilhouette(model->materials[0].layers[0].textureName);
+        if (model->materials.empty() || model->materials[0].layers.empty()) continue;
+        const MaterialLayer& picture = model->materials[0].layers[0];
+        layer.texture = CreateSilhouette(picture.textureName);
+        layer.hasSilhouette = layer.texture != nullptr;
+        if (!layer.hasSilhouette) layer.texture = modelgpm_LoadLayerTexture(picture);
     }
     modelgpm_SetLoadFlags(0, 0);
     foliage_CreateCells();
@@ -89,10 +92,7 @@ void foliage_FreeLayers() {
     foliage_FreeCells();
     foliage_FreePatches();
     for (PlantLayer& layer : foliage_Layers) {
-        GTexture* texture = layer.texture;   // plants from one picture share it
-        for (PlantLayer& other : foliage_Layers)
-            if (other.texture == texture) other.texture = nullptr;
-        Ghw::FreeTexture(texture);
+        if (layer.hasSilhouette) Ghw::FreeTexture(layer.texture);
         layer = {};
     }
 }

@@ -15,7 +15,8 @@ struct PlantLayer {
     std::vector<uint16_t> indices;       // triangles
     Vec3 centre;                         // of what it covers; height 0
     float halfSize = 0;
-    GTexture* texture = nullptr;   // middle grey in the plant's shape, with a soft edge
+    GTexture* texture = nullptr;   // middle grey in the plant's shape, with a soft edge ...
+    bool hasSilhouette = false;    // ... or else the model's own, which the model's materials share
     bool HasModel() const { return !vertices.empty(); }
 };
 extern PlantLayer foliage_Layers[4];

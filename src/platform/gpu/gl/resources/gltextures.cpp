@@ -1,5 +1,6 @@
 #include "platform/gpu/gl/resources/gltextures.h"
 #include "platform/gpu/gl/window/glcontext.h"
+#include "platform/gpu/gl/window/gldebug.h"
 #include <algorithm>
 #include <map>
 
@@ -75,6 +76,7 @@ GLuint gl_Framebuffer(const GpuSurface& color, const GpuSurface& depth) {
         GLenum at = t->info.format == FMT_D24S8 ? GL_DEPTH_STENCIL_ATTACHMENT : GL_DEPTH_ATTACHMENT;
         glFramebufferRenderbuffer(GL_FRAMEBUFFER, at, GL_RENDERBUFFER, t->name);
     }
+    if (color.texture || depth.texture) gl_CheckFramebuffer();
     return name;
 }
 

@@ -1,5 +1,6 @@
 #include "platform/gpu/gl/shaders/glprograms.h"
 #include "core/log/log.h"
+#include "platform/gpu/gl/window/gldebug.h"
 #include <algorithm>
 #include <cstring>
 #include <unordered_map>
@@ -43,7 +44,10 @@ static GLuint Compile(GLenum kind, const std::string& text, std::string* errors)
     glCompileShader(shader);
     GLint good = 0;
     glGetShaderiv(shader, GL_COMPILE_STATUS, &good);
-    if (good) return shader;
+    if (good) {
+        gl_KeepShader(kind, text);
+        return shader;
+    }
     char log[4096] = "";
     glGetShaderInfoLog(shader, sizeof log, nullptr, log);
     *errors += log;
@@ -190,8 +194,11 @@ struct GlOwnProgramBuilder : GlOwnProgram {
         } inputs[] = {{"position", USE_POSITION}, {"normal", USE_NORMAL},           {"tangent", USE_TANGENT},
                       {"binormal", USE_BINORMAL}, {"diffuse", USE_COLOR},           {"specular", USE_COLOR},
                       {"coord", USE_TEXCOORD},    {"blendWeight", USE_BLENDWEIGHT}, {"blendIndices", USE_BLENDINDICES}};
+        std::string code = gl_WithoutComments(text);
         for (const auto& input : inputs)
-            if (gl_HasWord(text, input.word)) inputs_ |= 1u << input.usage;
+            if (gl_HasWord(code, input.word)) inputs_ |= 1u << input.usage;
+        // A shared function may name it that this shader never calls.
+        if (glGetAttribLocation(program, "gpu_aTangent") < 0) inputs_ &= ~(1u << USE_TANGENT);
     }
     static bool IsStageSampler(const std::string& name) {
         std::string_view letters(name.data(), name.size() - 1);

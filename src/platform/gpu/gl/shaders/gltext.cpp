@@ -1,10 +1,11 @@
 #include "platform/gpu/gl/shaders/gltext.h"
+#include <algorithm>
 #include <cctype>
 
-const char* const gl_UniformNames[U_COUNT] = {"gpu_Clip",    "gpu_Fix",    "gpu_Eye",      "gpu_Normal", "gpu_Material",
-                                              "gpu_Lights",  "gpu_Fog",    "gpu_FogColor", "gpu_Factor", "gpu_AlphaRef",
-                                              "gpu_VertexC", "gpu_PixelC", "gpu_T0",       "gpu_T1",     "gpu_T2",
-                                              "gpu_T3",      "gpu_T4",     "gpu_T5",       "gpu_T6",     "gpu_T7"};
+const char* const gl_UniformNames[U_COUNT] = {
+    "gpu_Clip",     "gpu_Fix",    "gpu_Eye",      "gpu_Normal",  "gpu_Material", "gpu_Lights", "gpu_Fog",
+    "gpu_FogColor", "gpu_Factor", "gpu_AlphaRef", "gpu_VertexC", "gpu_PixelC",   "gpu_T0",     "gpu_T1",
+    "gpu_T2",       "gpu_T3",     "gpu_T4",       "gpu_T5",      "gpu_T6",       "gpu_T7",     "gpu_Bump"};
 
 static std::string N(int n) { return std::to_string(n); }
 
@@ -15,6 +16,17 @@ bool gl_HasWord(std::string_view text, std::string_view word) {
         if ((at == 0 || !letter(text[at - 1])) && (end == text.size() || !letter(text[end]))) return true;
     }
     return false;
+}
+
+std::string gl_WithoutComments(std::string_view text) {
+    std::string code;
+    while (!text.empty()) {
+        std::string_view end = text.starts_with("//") ? "\n" : text.starts_with("/*") ? "*/" : "";
+        code += end.empty() ? text.front() : ' ';
+        size_t at = end.empty() ? 1 : text.find(end, 2);
+        text.remove_prefix(at == text.npos ? text.size() : at + end.size());
+    }
+    return code;
 }
 
 uint32_t gl_CoordinatesRead(std::string_view text) {
@@ -46,6 +58,7 @@ layout(location = 12) in vec4 gpu_aCoord4;
 layout(location = 13) in vec4 gpu_aCoord5;
 layout(location = 14) in vec4 gpu_aCoord6;
 layout(location = 15) in vec4 gpu_aCoord7;
+invariant gl_Position;   // later passes over a surface must meet its depth exactly
 uniform vec4 gpu_Clip[4], gpu_Fix, gpu_Eye[4], gpu_Normal[3], gpu_Material[5], gpu_Lights[49], gpu_Fog;
 uniform vec4 gpu_T0[4], gpu_T1[4], gpu_T2[4], gpu_T3[4], gpu_T4[4], gpu_T5[4], gpu_T6[4], gpu_T7[4];
 )";
@@ -294,6 +307,24 @@ std::string Operation(uint32_t op, const uint8_t* args, int stage, bool white, b
     }
 }
 
+// A stage's texel, as "t" and its number.
+std::string Lookup(const GlKey& key, int stage) {
+    const GlStageKey& s = key.stage[stage];
+    std::string start = "    vec4 t" + N(stage) + " = ", sampler = "(gpu_s" + N(stage) + ", ",
+                at = "gpu_vCoord" + N(stage);
+    const GlStageKey& before = key.stage[std::max(stage - 1, 0)];
+    bool bent = stage > 0 && gpu_IsBumpOp(before.colorOp) && before.texture != READ_WHITE && s.texture == READ_PLAIN;
+    if (!bent) return start + (s.projected ? "textureProj" : "texture") + sampler + at + ");\n";
+
+    std::string bump = "t" + N(stage - 1), matrix = "gpu_Bump[" + N(2 * stage - 2) + "]";
+    std::string shine = "gpu_Bump[" + N(2 * stage - 1) + "]";
+    if (s.projected) at += ".xy / " + at + (s.numbers == 3 ? ".z" : ".w");
+    std::string text = start + "texture" + sampler + at + " + mat2(" + matrix + ") * (" + bump + ".rg * 2.0 - 1.0));\n";
+    if (before.colorOp == TOP_BUMPENVMAPLUMINANCE)
+        text += "    t" + N(stage) + ".rgb *= clamp(" + bump + ".b * " + shine + ".x + " + shine + ".y, 0.0, 1.0);\n";
+    return text;
+}
+
 std::string FixedPixel(const GlKey& key) {
     static constexpr const char* samplers[] = {"", "sampler2D", "samplerCube", "sampler3D"};
     std::string uniforms, text = "vec4 fixed_pixel() {\n    vec4 current = gpu_vDiffuse, temporary = vec4(0.0);\n";
@@ -302,9 +333,11 @@ std::string FixedPixel(const GlKey& key) {
         bool white = s.texture == READ_WHITE;
         if (s.texture && !white) {
             uniforms += std::string("uniform ") + samplers[s.texture] + " gpu_s" + N(i) + ";\n";
-            text += "    vec4 t" + N(i) + " = " + (s.projected ? "textureProj" : "texture") + "(gpu_s" + N(i) +
-                    ", gpu_vCoord" + N(i) + ");\n";
+            text += Lookup(key, i);
+            if (i > 0 && key.stage[i - 1].colorOp == TOP_PREMODULATE) text += "    current.rgb *= t" + N(i) + ".rgb;\n";
+            if (i > 0 && key.stage[i - 1].alphaOp == TOP_PREMODULATE) text += "    current.a *= t" + N(i) + ".a;\n";
         }
+        if (gpu_IsBumpOp(s.colorOp)) continue;   // it only bends the next stage's lookup
         std::string result;
         if (s.colorOp == TOP_DOTPRODUCT3)
             result = "vec4(clamp(dot(" + Argument(s.colorArg[1], i, white, false) + " - 0.5, " +
@@ -372,7 +405,8 @@ GlText gl_WriteText(const GlKey& key, std::string_view ownVertex, std::string_vi
     GlText text;
     text.vertex = std::string("#version 330 core\n") + attributes + Varyings(key, "out") +
                   (ownVertex.empty() ? FixedVertex(key) : OwnVertex(key, ownVertex));
-    text.pixel = "#version 330 core\nuniform vec4 gpu_Fog, gpu_FogColor, gpu_Factor;\nuniform float gpu_AlphaRef;\n" +
+    text.pixel = "#version 330 core\nuniform vec4 gpu_Fog, gpu_FogColor, gpu_Factor, gpu_Bump[16];\nuniform float "
+                 "gpu_AlphaRef;\n" +
                  Varyings(key, "in") + (ownPixel.empty() ? FixedPixel(key) : OwnPixel(key, ownPixel)) + PixelEnd(key);
     return text;
 }

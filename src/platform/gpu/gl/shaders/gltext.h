@@ -46,8 +46,9 @@ enum GlUniform : uint8_t {
     U_ALPHAREF,   // 0 to 255
     U_VERTEXC,
     U_PIXELC,
-    U_TEXTURE0,   // 4 rows for each stage
-    U_COUNT = U_TEXTURE0 + GPU_STAGES,
+    U_TEXTURE0,                         // 4 rows for each stage
+    U_BUMP = U_TEXTURE0 + GPU_STAGES,   // 2 rows for each stage: the matrix; scale and offset of the brightness
+    U_COUNT,
 };
 extern const char* const gl_UniformNames[U_COUNT];
 
@@ -71,3 +72,4 @@ GlText gl_WriteText(const GlKey& key, std::string_view ownVertex, std::string_vi
 
 uint32_t gl_CoordinatesRead(std::string_view pixelText);   // bit for each coord[n]
 bool gl_HasWord(std::string_view text, std::string_view word);
+std::string gl_WithoutComments(std::string_view text);

@@ -1,6 +1,7 @@
 #include "platform/gpu/gl/window/glcontext.h"
 #include "core/log/log.h"
 #include "platform/desktop/window.h"
+#include "platform/gpu/gl/window/gldebug.h"
 #include <SDL.h>
 #include <epoxy/gl.h>
 #include <malloc.h>
@@ -57,6 +58,7 @@ bool gl_MakeCurrent(bool programsWindow) {
         if (gl.context) {
             gl.window = window;
             ReadFacts();
+            gl_WatchErrors();
             KeepMemory();
             return true;
         }

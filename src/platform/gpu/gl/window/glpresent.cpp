@@ -1,5 +1,7 @@
 #include "platform/gpu/gl/window/glpresent.h"
+#include "platform/gpu/gl/resources/glsamplers.h"
 #include "platform/gpu/gl/window/glcontext.h"
+#include "platform/gpu/gl/window/gldebug.h"
 #include <SDL.h>
 #include <algorithm>
 #include <cstring>
@@ -55,6 +57,7 @@ static GLuint GammaProgram() {
         GLuint shader = glCreateShader(static_cast<GLenum>(kind));
         glShaderSource(shader, 1, &text, nullptr);
         glCompileShader(shader);
+        gl_KeepShader(static_cast<GLenum>(kind), text);
         glAttachShader(program, shader);
         glDeleteShader(shader);
     }
@@ -63,6 +66,14 @@ static GLuint GammaProgram() {
     glUniform1i(glGetUniformLocation(program, "picture"), GL_WORK_UNIT);
     glUniform1i(glGetUniformLocation(program, "ramp"), GL_WORK_UNIT + 1);
     return program;
+}
+
+// Smooth, and clamped: the opposite edges of a scaled picture would bleed into each other.
+static GLuint EdgeSampler() {
+    std::array<uint32_t, SAMP_COUNT> states{};
+    states[SAMP_ADDRESSU] = states[SAMP_ADDRESSV] = ADDRESS_CLAMP;
+    states[SAMP_MINFILTER] = states[SAMP_MAGFILTER] = TEXF_LINEAR;
+    return gl_SamplerOf(states, /*levels=*/false);
 }
 
 void Presenter::DrawWithGamma(const GpuSurface& surface, const GpuRect& from, const WindowArea& to) {
@@ -76,6 +87,7 @@ void Presenter::DrawWithGamma(const GpuSurface& surface, const GpuRect& from, co
     glUseProgram(program_);
     glActiveTexture(GL_TEXTURE0 + GL_WORK_UNIT);
     glBindTexture(GL_TEXTURE_2D, gl_Texture(surface.texture)->name);
+    glBindSampler(GL_WORK_UNIT, EdgeSampler());
     glActiveTexture(GL_TEXTURE0 + GL_WORK_UNIT + 1);
     glBindTexture(GL_TEXTURE_2D, ramp_);
     for (GLenum off : {GL_BLEND, GL_DEPTH_TEST, GL_STENCIL_TEST, GL_CULL_FACE}) glDisable(off);
@@ -85,6 +97,7 @@ void Presenter::DrawWithGamma(const GpuSurface& surface, const GpuRect& from, co
     glScissor(to.x + from.left * to.width / width_, to.y + (height_ - from.bottom) * to.height / height_,
               (from.right - from.left) * to.width / width_, (from.bottom - from.top) * to.height / height_);
     glDrawArrays(GL_TRIANGLES, 0, 3);
+    glBindSampler(GL_WORK_UNIT, 0);
     glDisable(GL_SCISSOR_TEST);
     glBindVertexArray(static_cast<GLuint>(arrays));
 }

@@ -19,8 +19,8 @@ struct DetailTile {
     int depth = -1;
     uint32_t key = FREE;
     int sectorU = 0, sectorV = 0;
-    uint32_t lastUsed = 0;
-    int32_t epoch = 0;   // of the environment's light, when it was painted
+    uint32_t lastUsed = 0, created = 0;   // in prepared views
+    int32_t epoch = 0;                    // of the environment's light, when it was painted
     GTexRT* target = nullptr;
 
     int U() const { return static_cast<int>(key & IN_SECTOR) + sectorU; }
@@ -136,20 +136,28 @@ GTexture* polytrn_GetDetailTileTransform(int u, int v, Mat4* matrix) {
 
 // --- Painting
 
-static DetailTile* Oldest(uint32_t olderThan, bool staleOnly) {
+// What this view or the last has drawn is never taken.
+static DetailTile* LeastRecentlyUsed() {
     DetailTile* oldest = nullptr;
-    uint32_t most = olderThan;
+    uint32_t most = 1;
+    for (DetailTile& tile : cache.tiles)
+        if (uint32_t age = cache.frame - tile.lastUsed; tile.target && age > most) oldest = &tile, most = age;
+    return oldest;
+}
+
+// By when they were painted: the tiles in view, which need the new sun most, are used in every frame.
+static DetailTile* OldestStale() {
+    DetailTile* oldest = nullptr;
+    uint32_t most = 1;
     for (DetailTile& tile : cache.tiles) {
-        uint32_t age = cache.frame - tile.lastUsed;
-        if (age <= most || !tile.target || (staleOnly && (tile.Free() || tile.epoch == envState.lightEpoch))) continue;
-        oldest = &tile;
-        most = age;
+        bool stale = !tile.Free() && tile.epoch != envState.lightEpoch;
+        if (uint32_t age = cache.frame - tile.created; stale && age > most) oldest = &tile, most = age;
     }
     return oldest;
 }
 
 void polytrn_EvictStaleDetailTile() {
-    DetailTile* tile = Oldest(1, true);
+    DetailTile* tile = OldestStale();
     if (!tile) return;
     GTexRT* target = tile->target;
     *tile = {};
@@ -271,9 +279,9 @@ int polytrn_ComposeDetailTile(int depth, uint32_t key, int sectorU, int sectorV)
         tile->lastUsed = cache.frame;
         return 0;
     }
-    DetailTile* tile = polytrn_Textures.Ready() ? Oldest(1, false) : nullptr;
+    DetailTile* tile = polytrn_Textures.Ready() ? LeastRecentlyUsed() : nullptr;
     if (!tile) return 0;
-    DetailTile wanted{depth, key, sectorU, sectorV, cache.frame, envState.lightEpoch, tile->target};
+    DetailTile wanted{depth, key, sectorU, sectorV, cache.frame, cache.frame, envState.lightEpoch, tile->target};
     bool shaded = polytrn_Options.shadows && !(key & FILLER);
     GTexRT* shadows = shaded ? lightmap_Render(wanted.U(), wanted.V(), wanted.Size(), PaintSunlight, &wanted) : nullptr;
     if (Ghw::SelectTarget(wanted.target, KEEP_COLOR, CLEAR_DEPTH_VALUE) != 0) return 0;

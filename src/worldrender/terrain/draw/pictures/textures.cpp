@@ -25,8 +25,7 @@ void polytrn_SetOptions(const TerrainOptions& options) {
     polytrn_SetGlobalDetail(0.2f + 0.8f * std::clamp(options.detail, 0.0f, 1.0f));
 }
 
-// --- Shaders. c[0] is the sky's light, c[1] the sun's; a tile's alpha says how much of the sun falls there. c[1].a is
-// the number of lamps; each has two more constants: its place with 1 / radius, its colour.
+// --- Shaders. c[0] is the sky's light, c[1] the sun's; a tile's alpha says how much of the sun falls there.
 
 // What a view needs: is there a map of weights, three coloured details, a second detail, water over the camera?
 struct TileShader {
@@ -35,7 +34,7 @@ struct TileShader {
 };
 
 #define TILE "vec4 tile = texture(s0, coord[0].xy);"
-#define LIT TILE "vec3 lit = (c[0].rgb + tile.a * c[1].rgb + lamps()) * tile.rgb;"
+#define LIT TILE "vec3 lit = (c[0].rgb + tile.a * c[1].rgb) * tile.rgb;"
 #define WEIGHTS "vec3 weight = texture(s2, coord[2].xy).rgb;"
 #define SECOND "lit = 2.0 * lit * dot(texture(s3, coord[3].xy).rgb, weight);"
 #define COLOURS                                                                                                        \
@@ -44,7 +43,7 @@ struct TileShader {
 // Sunlight wavers under water: the wave picture takes the place of the second detail.
 #define UNDER                                                                                                          \
     TILE "vec3 wave = texture(s3, coord[3].xy).rgb;"                                                                   \
-         "vec3 lit = (c[0].rgb + 4.0 * wave * wave * tile.a * c[1].rgb + lamps()) * tile.rgb;"
+         "vec3 lit = (c[0].rgb + 4.0 * wave * wave * tile.a * c[1].rgb) * tile.rgb;"
 
 static const TileShader SHADERS[] = {
     {true, true, true, false, LIT WEIGHTS SECOND COLOURS "return vec4(4.0 * lit * detail, tile.a);"},
@@ -59,20 +58,17 @@ static const TileShader SHADERS[] = {
     {false, false, false, true, UNDER "return vec4(4.0 * lit * texture(s1, coord[1].xy).rgb, tile.a);"},
 };
 
-static constexpr const char* NO_LAMPS = "vec3 lamps() { return vec3(0.0); }";
-// Balls of light with soft edges. The fifth coordinates are the place in the world.
-static constexpr const char* LAMPS = "vec3 lamps() { vec3 sum = vec3(0.0); for (int i = 0; i < int(c[1].a); ++i) {"
-                                     "vec3 way = (c[2 + 2 * i].xyz - coord[4].xyz) * c[2 + 2 * i].w;"
-                                     "sum += c[3 + 2 * i].rgb * exp2(-5.77 * dot(way, way)); } return sum; }";
+// The water's mirror shows no ground below the height in c[1].a. The fifth coordinates are the place in the world.
+static constexpr const char* CLIP = "if (coord[4].y < c[1].a) discard;";
 
-// For each shader, without lamps and with; they read their textures from the slots.
+// For each shader, whole and clipped; they read their textures from the slots.
 static GMaterial* tileMaterials[2][std::size(SHADERS)];
 
-static GMaterial* CreateTileMaterial(const TileShader& shader, bool lamps) {
+static GMaterial* CreateTileMaterial(const TileShader& shader, bool clipped) {
     GhwStageSetup setup{};
     setup.count = TEXTURE_STAGES;
     setup.blend = {BLEND_ONE, BLEND_ZERO, 0};
-    std::string errors, text = std::string(lamps ? LAMPS : NO_LAMPS) + " vec4 pixel() { " + shader.text + " }";
+    std::string errors, text = std::string("vec4 pixel() { ") + (clipped ? CLIP : "") + shader.text + " }";
     if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, &errors) != GPU_OK) {
         log_Problem("ground shader: %s", errors.c_str());
         return nullptr;
@@ -86,38 +82,21 @@ static GMaterial* CreateTileMaterial(const TileShader& shader, bool lamps) {
     material->SetTexCoordGen(1, Ghw::COORDS_SET1, 0);
     material->SetTexCoordGen(2, Ghw::COORDS_SET1_MATRIX, MATRIX_BLEND);
     material->SetTexCoordGen(3, Ghw::COORDS_SET1_MATRIX, MATRIX_DETAIL2);
-    if (lamps) material->SetTexCoordGen(4, Ghw::COORDS_POSITION3, MATRIX_CAMERA);
+    if (clipped) material->SetTexCoordGen(4, Ghw::COORDS_POSITION3, MATRIX_CAMERA);
     return material;
 }
 
-// Returns how many of the lamps shine.
-static int SendLight(std::span<const LightHandle> lights) {
+void polytrn_SelectTileMaterial(bool underwater, std::optional<float> clipHeight) {
     const TerrainLight& l = polytrn_Light;
-    float constants[2 + 2 * TILE_LIGHTS][4] = {{l.sky.x, l.sky.y, l.sky.z, 0}, {l.sun.x, l.sun.y, l.sun.z, 0}};
-    int count = 0;
-    Vec3 surroundings = light_GetEnvironmentColor() * 0.66f;
-    for (LightHandle light : lights) {
-        LightShaderParams lamp;
-        if (count == TILE_LIGHTS || !light_GetShaderParams(light, &lamp)) continue;
-        float(&place)[4] = constants[2 + 2 * count], (&colour)[4] = constants[3 + 2 * count];
-        std::copy(std::begin(lamp.position), std::end(lamp.position), place);
-        colour[0] = lamp.color[0] * surroundings.x, colour[1] = lamp.color[1] * surroundings.y,
-        colour[2] = lamp.color[2] * surroundings.z;
-        ++count;
-    }
-    constants[1][3] = static_cast<float>(count);
-    Ghw::GetDevice()->SetPixelShaderConstantF(0, constants[0], 2 + 2 * count);
-    return count;
-}
-
-void polytrn_SelectTileMaterial(bool underwater, std::span<const LightHandle> lights) {
+    const float light[2][4] = {{l.sky.x, l.sky.y, l.sky.z, 0}, {l.sun.x, l.sun.y, l.sun.z, clipHeight.value_or(0)}};
+    Ghw::GetDevice()->SetPixelShaderConstantF(0, light[0], 2);
     const TerrainTextures& t = polytrn_Textures;
     bool blend = t.blends[0], colours = blend && t.details[1] && t.details[2], second = blend && t.detail2;
     underwater = underwater && !colours && !second && Ghw::textureSlots[SLOT_DETAIL2];
     for (size_t i = 0; i < std::size(SHADERS); ++i) {
         const TileShader& s = SHADERS[i];
         if (s.blend != blend || s.colours != colours || s.second != second || s.underwater != underwater) continue;
-        Ghw::SelectMaterial(tileMaterials[SendLight(lights) > 0][i], MODE_NO_LIGHTING);
+        Ghw::SelectMaterial(tileMaterials[clipHeight.has_value()][i], MODE_NO_LIGHTING);
         return;
     }
 }
@@ -194,6 +173,8 @@ static void LoadDetails(int shaderLevel) {
     else
         t.details[0] = LoadDetail(d.detailMap, d.detailMapDist, flags);
     t.detail2 = LoadDetail(d.detailMap2, d.detailMapDist2, flags);
+    constexpr float BUMP_SCALE = 0.03125f;
+    t.farDetail = gsys_LoadTextureB(d.detailMap, 0, flags, BUMP_SCALE);
 
     for (const std::string* name : {&d.detailMap, &d.detailMap2})
         if (GImageRecord image; Import(&image, *name)) polytrn_Checks.details += SumFirstHalf(image);
@@ -348,7 +329,7 @@ void polytrn_FreeTextures() {
     Ghw::FreeMaterial(t.mapDepths);
     for (auto* quarters : {&t.colours, &t.normals, &t.blends})
         for (GTexture* texture : *quarters) Ghw::FreeTexture(texture);
-    for (GTexture* texture : {t.details[0], t.details[1], t.details[2], t.detail2, t.depths, t.strip})
+    for (GTexture* texture : {t.details[0], t.details[1], t.details[2], t.detail2, t.farDetail, t.depths, t.strip})
         Ghw::FreeTexture(texture);
     t = {};
 }
@@ -371,6 +352,7 @@ void polytrn_LoadTextures() {
     CreatePainters();
     LoadScorches();
     LoadTileStrip();
-    for (int lamps : {0, 1})
-        for (size_t i = 0; i < std::size(SHADERS); ++i) tileMaterials[lamps][i] = CreateTileMaterial(SHADERS[i], lamps);
+    for (int clipped : {0, 1})
+        for (size_t i = 0; i < std::size(SHADERS); ++i)
+            tileMaterials[clipped][i] = CreateTileMaterial(SHADERS[i], clipped);
 }

@@ -7,9 +7,8 @@
 #pragma once
 #include "core/math/floatmath.h"
 #include "gfx/ghw/material/material.h"
-#include "render/lights/lights.h"
 #include "world/terrain/data/description.h"
-#include <span>
+#include <optional>
 
 // Slots of Ghw::textureSlots that tile materials read.
 enum TerrainSlot {
@@ -40,7 +39,8 @@ struct TerrainTextures {
     GTexture* blends[4] = {};
     GTexture* details[3] = {};   // sand, grass, rock; only the first without colour details
     GTexture* detail2 = nullptr;
-    GTexture* depths = nullptr;   // heights in metres, as alpha
+    GTexture* farDetail = nullptr;   // the detail map as normals, for the light of lamps
+    GTexture* depths = nullptr;      // heights in metres, as alpha
     GTexture* strip = nullptr;
     GMaterial* stripMaterial = nullptr;
     GMaterial* paintColour = nullptr;     // a quarter's colours into a tile's picture, from SLOT_TILE ...
@@ -72,10 +72,9 @@ struct TerrainLight {
 };
 extern TerrainLight polytrn_Light;
 
-// Makes the material for drawing tiles current: their textures come from the slots. Lamps and fires that reach the tile
-// are lit in the same pass, TILE_LIGHTS at most.
-inline constexpr int TILE_LIGHTS = 8;
-void polytrn_SelectTileMaterial(bool underwater, std::span<const LightHandle> lights);
+// Makes the material for drawing tiles current: their textures come from the slots. With a height, nothing below it is
+// drawn.
+void polytrn_SelectTileMaterial(bool underwater, std::optional<float> clipHeight);
 
 // Cuts a square picture into four, one after the other in the order of the blocks.
 void polytrn_SplitQuadrants(const uint32_t* image, uint32_t* out, int side);
