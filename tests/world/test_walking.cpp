@@ -202,7 +202,6 @@ TEST(WalkingAndDrawing, TheWorldDoesNotCareForPictures) {
 }
 
 TEST_F(Walking, GuardsWalkTheirRoundAndNoticeThePlayer) {
-    game.EndTruce();
     PersonDcb* guard = dcb_AsPerson(obj_FindBySsn(POOL_PEOPLE, 11));
     ASSERT_NE(guard, nullptr);
     FixedVec start = guard->pose.position;
@@ -214,6 +213,7 @@ TEST_F(Walking, GuardsWalkTheirRoundAndNoticeThePlayer) {
     EXPECT_EQ(guard->ai->target, nullptr);
 
     // Ten metres before its eyes.
+    game.EndTruce();
     FixedPose ahead = guard->pose;
     ahead.pitch = 0;
     FixedVec at = math_PointAhead(ahead, 10 << 16);

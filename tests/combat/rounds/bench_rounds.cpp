@@ -3,6 +3,7 @@
 #include "combat/rounds/range.h"
 #include "combat/weapons/states/states.h"
 #include "world/sim/tick/worldtick.h"
+#include "worldrender/particles/particles.h"
 #include <benchmark/benchmark.h>
 
 // Spread over the middle of the island, the same way every time.
@@ -25,6 +26,7 @@ static void RoundsInFlight(benchmark::State& state) {
     int shots = 0;
     for (auto _ : state) {
         state.PauseTiming();
+        ptl_RemoveAllEffects();                                                     // nobody ticks them here
         for (Round& round : rounds_GetPool()) round.round_flags |= AMMO_PRIORITY;   // or a new one would take its place
         for (int missing = ROUNDS_MOST - rounds_CountActive(); missing > 0; --missing, ++shots) {
             FixedVec from = Spot(shots, 300) + Metres(0, 0, 1.6),
@@ -51,6 +53,7 @@ static void SoldiersFighting(benchmark::State& state) {
     for (auto _ : state) {
         sim_WorldTick();
         wpn_TickAll();
+        ptl_RemoveAllEffects();
         ++game_TickCount;
         ++game_WorldTicks;
         flying += rounds_CountActive();
