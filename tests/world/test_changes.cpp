@@ -115,13 +115,12 @@ TEST_F(Changes, ThePlayerStartsWithTheHealthOfTheDifficulty) {
 }
 
 TEST_F(Changes, AGuardLetsGoOfAHiddenTarget) {
-    game.EndTruce();
     DCB* guard = obj_FindBySsn(POOL_PEOPLE, GUARD);
-    FixedVec before = Ahead(guard, 6, 0);
-    game.Place(math_ToFloat(before.x), math_ToFloat(before.y), 0);
+    DCB* comrade = obj_FindBySsn(POOL_PEOPLE, 30);   // whether a player is hidden is the server's to say
+    comrade->pose.position = Ahead(guard, 6, 0);
     game.Play(20);
-    ASSERT_EQ(guard->ai->target, game.player);
-    game.player->flags |= DCB_HIDDEN;
+    ASSERT_EQ(guard->ai->target, comrade);
+    comrade->flags |= DCB_HIDDEN;
     game.Play(20);
     EXPECT_EQ(guard->ai->target, nullptr);
 }

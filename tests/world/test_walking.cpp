@@ -212,11 +212,12 @@ TEST_F(Walking, GuardsWalkTheirRoundAndNoticeThePlayer) {
     EXPECT_NE(guard->body_state, ANIM_RUN) << "there is no hurry";
     EXPECT_EQ(guard->ai->target, nullptr);
 
-    // Ten metres before its eyes.
+    // Four metres before its eyes, once it has turned to the next point.
+    game.Play(62);
     game.EndTruce();
     FixedPose ahead = guard->pose;
     ahead.pitch = 0;
-    FixedVec at = math_PointAhead(ahead, 10 << 16);
+    FixedVec at = math_PointAhead(ahead, 4 << 16);
     game.Place(Metres(at.x), Metres(at.y), 0);
     game.Play(62);
     EXPECT_EQ(guard->ai->target, game.player);
