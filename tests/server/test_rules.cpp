@@ -1,0 +1,138 @@
+// The server with several slots: who gets one, medics, zones and the mission score block.
+#include "combat/weapons/slots/slots.h"
+#include "combat/wounds/death.h"
+#include "game/gametypes.h"
+#include "net/session/manager.h"
+#include "server/life/death.h"
+#include "server/life/respawn.h"
+#include "server/rules/capture.h"
+#include "server/rules/missionscore.h"
+#include "server/rules/zones.h"
+#include "server/server.h"
+#include "server/slots/admit.h"
+#include "server/slots/slots.h"
+#include "support/host.h"
+#include "world/objects/seats/places.h"
+#include "world/world.h"
+
+class ServerRules : public WorldTest {
+protected:
+    ServerRules() { test_LoadItems("begin Point\n id 7000\n type 5\nend\n"); }
+    ~ServerRules() override { game_Start = {}; }
+
+    // A player in the game, whose object the test makes.
+    static ServerPlayerSlot* Join(int team, int characterClass = 8) {
+        ServerPlayerSlot* slot = server_PlayerAdd({.name = "Guest"});
+        slot->player = dcb_AsPerson(Make(5007));
+        slot->player->flags |= DCB_PLAYER;
+        slot->player->character_class = characterClass;
+        server_SetSlotTeam(slot, team);
+        server_ChangeSlotState(slot, SLOT_IN_GAME);
+        return slot;
+    }
+    static DCB* MakePoint(int zone, int team) {
+        DCB* point = Make(7000);
+        point->item->attrib |= ITEM_CHANGE_TEAM | ITEM_SPAWN_POINT;
+        point->zone = static_cast<uint8_t>(zone);
+        point->team = static_cast<int8_t>(team);
+        point->zone_radius = 10;
+        point->spawn_active = FIXED_ONE;
+        point->pose.position.x = zone * 100 * FIXED_ONE;
+        return point;
+    }
+
+    TestHost host{4};
+};
+
+TEST_F(ServerRules, TheSlotThatWasFreeLongestIsTakenAndSidesStayEven) {
+    net_SetGameType(NET_LAN);
+    game_Start.gameType = GAMETYPE_TDM;
+    ServerPlayerSlot* first = server_PlayerAdd({.name = "Ann"});
+    EXPECT_EQ(first->number, 1);
+    EXPECT_EQ(first->team, 2);   // the host is on the other
+    EXPECT_EQ(server_FindSlotByNameOrNumber("ANN"), first);
+    EXPECT_EQ(server_FindSlotByNameOrNumber("*01"), first);
+    server_Tick();
+    server_PlayerRemove(first);
+    EXPECT_EQ(first->fireTeamLeader, NO_SLOT);
+    for (int number : {2, 3, 1}) EXPECT_EQ(server_PlayerAdd({.name = "Ann"})->number, number);
+    EXPECT_EQ(server_FindSlotByNameOrNumber("Ann"), nullptr);
+    EXPECT_EQ(server_PlayerAdd({}), nullptr);
+}
+
+TEST_F(ServerRules, AMedicRevivesInPlaceButNotAfterAHeadShot) {
+    net_SetGameType(NET_LAN);
+    game_Match.mp_permanent_death = 1;
+    ServerPlayerSlot *wounded = Join(1), *medic = Join(1, 5), *enemy = Join(2);
+    auto shoot = [&](uint32_t mark) {
+        wounded->player->invulnerable = 0;
+        wounded->player->killer = enemy->player;
+        wounded->player->flags2 |= mark;
+        person_Hurt(wounded->player, 1000, 0);
+    };
+    wounded->player->pose.position.x = 7 * FIXED_ONE;
+    shoot(0);
+    EXPECT_EQ(wounded->waits.medic, 120);
+    EXPECT_EQ(wounded->waits.respawn, 3);   // he had only just come
+    server_RevivePlayer(wounded->player, enemy->player);
+    EXPECT_FALSE(wounded->respawnInPlace);
+    server_RevivePlayer(wounded->player, medic->player);
+    server_RequestRespawn(wounded, SPAWN_ANY);
+    EXPECT_TRUE(wounded->IsPresent());
+    EXPECT_EQ(wounded->player->pose.position.x, 7 * FIXED_ONE);
+
+    shoot(DCB2_HEAD_SHOT);
+    server_RevivePlayer(wounded->player, medic->player);
+    wounded->waits = {};
+    server_RequestRespawn(wounded, SPAWN_ANY);
+    EXPECT_FALSE(wounded->IsPresent());   // death is permanent
+    game_Match = {};
+}
+
+TEST_F(ServerRules, ZonesAreTakenInOrderAndWeakenUnderAttack) {
+    game_Start.gameType = GAMETYPE_AAS;
+    DCB *home = MakePoint(1, 1), *front = MakePoint(2, 2), *rear = MakePoint(3, 2);
+    MakePoint(31, 2)->item = nullptr;
+    server_Zones.Rebuild();
+    dcb_BuildInsertionPoints();
+    EXPECT_TRUE(server_Zones.CanTakeZone(1, front));
+    EXPECT_FALSE(server_Zones.CanTakeZone(1, rear));
+    EXPECT_EQ(server_Zones.TeamZoneMask(2), 0b1100u);
+
+    game_Session.timeLeft = game_Match.time_limit * TICKS_PER_MINUTE;
+    Join(1)->player->pose = front->pose;
+    Join(1)->player->pose = rear->pose;
+    server_CaptureTick();
+    EXPECT_EQ(front->spawn_active, FIXED_ONE - FIXED_ONE / (4 * 12));   // two players weigh as four
+    EXPECT_EQ(front->zone_others, 1);
+    EXPECT_EQ(rear->spawn_active, FIXED_ONE);
+
+    int winner = 0;
+    EXPECT_FALSE(server_Zones.AllOneTeam(&winner));
+    home->team = 2;
+    EXPECT_TRUE(server_Zones.AllOneTeam(&winner));
+    EXPECT_EQ(winner, 2);
+    server_Zones.Reset();
+    mission_Reset();
+    dcb_BuildInsertionPoints();
+}
+
+TEST_F(ServerRules, TheScoreBlockCountsByDifficultyAndByWhoHit) {
+    player_Local = dcb_AsPerson(Make(5007));
+    DCB *guard = Make(4501), *comrade = Make(4501);
+    guard->item->points = 10;
+    guard->team = 2;
+    comrade->team = 1;
+    stats_StartMission();
+    EXPECT_EQ(mission_Score.enemy_total, 1);
+    for (int difficulty : {0, 2}) {
+        game_Start.difficulty = difficulty;
+        stats_RecordHit(player_Local, guard, 1);
+    }
+    EXPECT_EQ(mission_Score.local_enemy[TARGET_OTHER].points, 7 + 15);
+    EXPECT_EQ(mission_Score.enemy_total, 2);
+    stats_RecordHit(guard, comrade, 1);
+    EXPECT_EQ(stats_TeamLosses(1), 1);
+    EXPECT_EQ(mission_Score.others_team.points, -10);
+    EXPECT_EQ(stats_EnemiesKilled(), 2);
+}
