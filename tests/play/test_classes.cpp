@@ -7,6 +7,7 @@
 #include "game/game.h"
 #include "game/settings/profile.h"
 #include "game/state.h"
+#include "shell/loop/gameloop.h"
 #include "shell/menus/menus.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
@@ -23,6 +24,7 @@ struct Classes : testing::Test {
     // From the profile, through the main menu.
     void PlayAs(Class chosen) {
         profile_CurrentLoadout()->side[0].characterClass = chosen;
+        Sniper_Clear();   // the menu begins a new session
         menus_MainMenu.tick();
         state_Run(nullptr);
         game_Start.looseFile = false;   // whatever other tests have left lying about

@@ -39,6 +39,7 @@ TEST_F(Applied, ALooseMissionBringsItsSkyAndItsTexts) {
     PlayedGame game("island.bms", 0);
     uint32_t water = envState.waterColour;
     EXPECT_EQ(mission_Table.at(static_cast<size_t>(mlist_Find("aown.bms"))).title, "A grey morning");
+    Sniper_Clear();   // the menu begins a new session
     menus_MainMenu.tick();
     state_Run(nullptr);
     game.Restart();

@@ -11,11 +11,10 @@
 #include "shell/loop/gameloop.h"
 #include "shell/missions/missiontable.h"
 #include <algorithm>
-#include <utility>
 
 static constexpr const char* STARTER_MISSION = "island.bms";
 
-static bool starterTried = false;
+static bool hostingFailed = false;
 
 // An author's own mission beside the program comes before the starter mission.
 static void ChooseMission() {
@@ -32,15 +31,16 @@ static int MainMenuTick() {
         state_SetNext(nullptr);
         return 1;
     }
-    if (std::exchange(starterTried, true)) return 0;   // it could not be hosted, and has said why
+    if (hostingFailed) return 0;   // it has said why
     ChooseMission();
-    if (!net_StartSinglePlayer()) return 0;
+    hostingFailed = !net_StartSinglePlayer();
+    if (hostingFailed) return 0;
     state_SetNext(&loop_State);
     return 1;
 }
 
 static void EnterMainMenu() {
-    starterTried = false;
+    hostingFailed = false;
     if (!Ghw::GetDevice()) return;
     Ghw::SetResetCallbacks(gfxmgr_PreResetMenu, gfxmgr_PostResetMenu);
     gfx_Manager.GetRecommendedOptions(&cfg_RecommendedVideo);
