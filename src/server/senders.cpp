@@ -1,6 +1,7 @@
 #include "server/senders.h"
 #include "audio/banks/bank.h"
 #include "combat/weapons/classes/charattr.h"
+#include "combat/weapons/mounts/explosives.h"
 #include "combat/wounds/things.h"
 #include "game/game.h"
 #include "game/gametypes.h"
@@ -32,6 +33,7 @@
 
 void server_SendObjectDelete(DCB* object) {
     if (!object) return;
+    if (game_Rules.host) wpn_DeleteOwnerExplosives(object);
     net_Send(TO_REMOTE_PLAYERS, ObjectDeletedMessage{{dcb_HandleOf(object)}});
     // PENDING: it leaves the match recording
     dcb_KillObject(object);
@@ -74,7 +76,7 @@ void server_SendObjectDamage(DCB* object) {
 
 void server_GivePickedWeapon(DCB* giver, DCB* taker) {
     if (!game_Rules.host || !giver || !taker) return;
-    // PENDING: wpn_GiveWeapon into the slots of a remote player
+    if (WeaponSlot* slots = server_GetSlotWeapons(taker)) wpn_GiveWeapon(slots, taker, giver);
     net_Send(TO_REMOTE_PLAYERS, HandoverMessage{dcb_HandleOf(taker), dcb_HandleOf(giver)});
 }
 

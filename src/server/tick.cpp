@@ -150,6 +150,7 @@ static void RunSecond() {
     server_CaptureTick();
     server_FarpTick();
     server_SyncZoneTeams();
+    takeover_ClaimByPresence();
     takeover_Tick();
     CountDownWaits();
     server_UpdateCarriedWeights();

@@ -3,6 +3,7 @@
 #include "combat/player/aim/goals.h"
 #include "combat/player/hands/select.h"
 #include "combat/player/hands/zoom.h"
+#include "combat/player/input/commands.h"
 #include "combat/player/input/controls.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/actions.h"
@@ -184,4 +185,8 @@ void player_UpdateFrame() {
 void player_EyeOrigin(const DCB* object, FixedPose* out) {
     *out = object->pose;
     if (const PersonDcb* person = dcb_AsPerson(object)) out->position = out->position + person->eye_offset;
+}
+
+void player_RunAction(DCB* object, WeaponSlot* slot, ActionDef* action) {
+    (action->function && slot ? action->function : act_RunDefault)(action, slot, object);
 }

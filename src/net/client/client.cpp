@@ -1,4 +1,5 @@
 #include "net/client/client.h"
+#include "combat/player/aim/goals.h"
 #include "combat/player/hands/select.h"
 #include "combat/player/hands/zoom.h"
 #include "combat/player/input/controls.h"
@@ -82,7 +83,8 @@ void client_ResetLocalState() {
     if (player_Local && !player_Weapon()) player_SetCurrentSlot(FIRST_WEAPON_SLOT);
     player_ResetZoom();
     hud_Reset();
-    // PENDING: the tracked goal
+    player_Goals.selected = nullptr;
+    player_UpdateNearestGoal();
     client_State.waiting_for_spawn = client_State.revived = false;
     client_State.own_spawn_point = nullptr;
 }

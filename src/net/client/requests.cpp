@@ -1,4 +1,5 @@
 #include "net/client/requests.h"
+#include "combat/player/aim/aim.h"
 #include "combat/player/hands/view.h"
 #include "combat/player/player.h"
 #include "combat/rounds/fire.h"
@@ -18,12 +19,12 @@
 
 // --- Shots
 
-// Whether he looks through optics, and the step that they are zeroed at.
+// Whether he looks through optics, and the zeroing step that the shot still needs.
 static uint8_t AimOf(const DCB* shooter) {
     static constexpr uint8_t FROM_THE_HIP = 12;
     if (!shooter || shooter != player_Local) return 0;
     if (!player_IsViewThroughOptics()) return FROM_THE_HIP;
-    return static_cast<uint8_t>(AIM_SCOPED | std::clamp<int>(player_Slot()->zero_index, 0, ZERO_STEPS - 1));
+    return static_cast<uint8_t>(AIM_SCOPED | player_GetAutomaticZeroStep());
 }
 
 static void FireOnHost(const FireRequest& shot) {

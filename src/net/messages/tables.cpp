@@ -1,6 +1,8 @@
 // A row reads the body into its record and hands that on; the number comes from the record. What has no row is dropped.
 // PENDING: the rows that only remote players need
 #include "net/messages/tables.h"
+#include "combat/rules/score/gameinfo.h"
+#include "combat/weapons/mounts/explosives.h"
 #include "game/game.h"
 #include "net/client/handlers/handlers.h"
 #include "server/requests.h"
@@ -28,6 +30,8 @@ static void ReceiveGameOver(VexaNPConnection*, ByteReader& body) {
     else
         client_OnPlayersGameOver(net_ReadMessage<PlayersGameOverMessage>(&body));
 }
+
+static void ReceiveGameInfo(VexaNPConnection*, ByteReader& body) { gameinfo_Parse(&game_Info, body.Take(body.Left())); }
 
 constinit const VexaNPMessageRow net_ServerTable[] = {
     Request<server_OnEnter, WITH_OBJECT>("enter"),
@@ -68,6 +72,8 @@ constinit const VexaNPMessageRow net_ClientTable[] = {
     Message<client_OnPlayerEntered>("player entered"),
     Message<client_OnDeathView>("death view"),
     Message<client_OnTakeoverProgress>("takeover progress"),
+    {GAME_INFO_MESSAGE, "game information", ReceiveGameInfo},
+    Message<client_OnOrdnancePlaced>("ordnance placed"),
     Message<client_OnLoadout>("loadout"),
     Message<client_OnLoadPoint>("load point"),
     Message<client_OnFireClock>("fire clock"),

@@ -21,6 +21,19 @@ enum TextChannel : uint8_t {
     CHANNEL_LOG = 14,
 };
 
+// | TextChannel, 1 | text |
+struct TextRequest {
+    static constexpr uint8_t ID = 13;
+    static constexpr Delivery DELIVERY = DELIVER_TEXT;
+    int channel = CHANNEL_ALL;
+    std::string text;
+
+    void Describe(auto& fields) {
+        fields.U8(channel);
+        fields.Text(text, PAGE_MOST);
+    }
+};
+
 // | TextChannel, 1 | sender's slot, NOBODY for the server | text |
 struct TextMessage {
     static constexpr uint8_t ID = 20;

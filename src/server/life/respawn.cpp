@@ -1,6 +1,7 @@
 #include "server/life/respawn.h"
 #include "combat/rules/score/scoring.h"
 #include "combat/rules/spawn/spawnqueues.h"
+#include "combat/weapons/mounts/explosives.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "net/client/client.h"
@@ -66,6 +67,7 @@ void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
     if (spawn != SPAWN_ANY) slot->waits.spawn_point = 0;
 
     score_AddEvent(game_Start.gameType, player, SCORE_RESPAWN);
+    wpn_DeleteOwnerExplosives(player);
     if (!revived) Rearm(slot);
     if (player == player_Local) client_ResetLocalState();
     server_ProtectPlayer(player);

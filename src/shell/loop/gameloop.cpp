@@ -6,6 +6,9 @@
 #include "audio/sources/bodies.h"
 #include "audio/voices/voices.h"
 #include "combat/player/player.h"
+#include "combat/rules/spawn/spawnmarkers.h"
+#include "combat/rules/spawn/spawnqueues.h"
+#include "combat/rules/takeover/takeover.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/powerups/powerup.h"
 #include "combat/weapons/states/states.h"
@@ -137,6 +140,9 @@ void Sniper_Draw() {
 // What is still on its way through the loop-back names objects of this mission, so it arrives while they are there.
 void Sniper_LeaveMission() {
     server_ClearMissionState();
+    takeover_Free();
+    spawnmarker_Clear();
+    spawnq_Free();
     net_SettleLoopBack();
     client_ForgetPlayerObjects();
 }
@@ -151,7 +157,6 @@ void Sniper_Clear() {
     Sniper_LeaveMission();
     // PENDING: cine_Stop
     // PENDING: wac_Reset, sph_Close
-    // PENDING: stats and takeover records: spawnmarker and spawn queue lists freed
     Music_Stop();
     snd_ClearMission();
     snd_UnloadBanks();

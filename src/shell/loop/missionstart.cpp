@@ -2,6 +2,10 @@
 #include "audio/mission/mission.h"
 #include "combat/player/player.h"
 #include "combat/rounds/rounds.h"
+#include "combat/rules/score/gameinfo.h"
+#include "combat/rules/spawn/spawnmarkers.h"
+#include "combat/rules/spawn/spawnqueues.h"
+#include "combat/rules/takeover/takeover.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/powerups/powerup.h"
@@ -171,6 +175,10 @@ static void StartServer() {
     server_ResetMissionLists();
     server_SetupMissionSlots();
     server_SendMissionInfo();
+    takeover_Reset();
+    spawnmarker_StartMission();
+    spawnq_Build();
+    gameinfo_Build(&game_Info);
 }
 
 // Every step relies on those before it.
@@ -193,7 +201,7 @@ void Sniper_Start(int restart) {
     }
 
     // PENDING: cine_Stop
-    // PENDING: gameinfo_Reset; the spawn marker lists emptied; takeover_Reset
+    gameinfo_Clear(&game_Info);
     snd_LoadBanks();
     snd_BeginMission();
     snd_ResolveProfileSounds();
@@ -220,7 +228,6 @@ void Sniper_Start(int restart) {
     if (!main_MissionErrors().empty()) return Abort();
 
     if (game_Rules.host) StartServer();
-    // PENDING: spawnmarker_Build, spawnq_Build; gameinfo_Reset
     wpn_ResolveMissionRefs();
     snd_PreloadWeaponSounds();
     wpn_ArmSoldiers();

@@ -1,6 +1,7 @@
 // Every weapon in the running game, by the player's keys.
 #include "combat/arms/armedgame.h"
 #include "combat/player/aim/aim.h"
+#include "combat/player/hands/select.h"
 #include "combat/player/input/commands.h"
 #include "combat/rounds/rounds.h"
 #include "combat/weapons/ammo/ammodef.h"
@@ -10,7 +11,6 @@
 #include "hud/overlays/blips.h"
 #include "render/frame/view.h"
 #include "world/objects/mission/tables.h"
-#include "world/sim/view/camera.h"
 #include <cmath>
 #include <gtest/gtest.h>
 
@@ -143,14 +143,14 @@ TEST(Arms, TheRocketLocksOnWhatIsWarmAndTurnsToIt) {
     ArmedGame game;
     ASSERT_TRUE(game.Fetch(ROCKETS, "WPN_ROCKET"));
     VehicleDcb* truck = ArmedGame::Find(1201);
-    game.Place(150, -54, 0);
-    game.Move(truck, 46);
+    game.Place(180, -54, 0);
+    game.Move(truck, 32);
     truck->team = 2;
     game.Play(20);
     game.LookAt(truck->pose.position + FixedVec{0, 30 << 16, 0});
     game.Play(10);
     EXPECT_FALSE(player_Aim.lock_target);
-    game.LookAt(truck->pose.position + FixedVec{0, 7 << 16, 3 << 16});
+    game.LookAt(truck->pose.position + FixedVec{0, 5 << 16, 3 << 16});
     game.Play(10);
     EXPECT_EQ(player_Aim.lock_target, truck);
     int health = truck->health;
@@ -188,7 +188,8 @@ TEST(Arms, AtEachZeroingStepTheRifleHitsTheCross) {
     for (int step = 1; step <= rifle->zero_count; game.Press(ACTION_ZERO_UP), ++step) {
         game.Play(60);
         ASSERT_EQ(player_Slot()->zero_index, step);
-        FixedPose cross = cam_View.pose;
+        FixedPose cross;
+        player_EyeOrigin(game.player, &cross);
         view_FollowZeroing(&cross);
         game.Fire();
         Round* round = FlyingRound("RIFLE_556");
@@ -219,7 +220,7 @@ protected:
         game.StandBehind(gun);
         ASSERT_TRUE(game.player->has_usable);
         game.Press(ACTION_USE);
-        game.Play(10);
+        game.Play(40);
         ASSERT_EQ(game.player->mounted_on, gun);
         ASSERT_EQ(player_Slot(), &gun->gun);
     }
@@ -271,6 +272,7 @@ TEST_F(MountedGun, LeftInTheMiddleOfABurstItStopsAndHisRifleWorks) {
     game.Press(ACTION_USE);
     game.Play(5);
     int left = gun->gun.loaded;
+    EXPECT_LT(left, 98);
     game.Play(60);
     EXPECT_FALSE(game.player->mounted_on);
     EXPECT_FALSE(gun->driver);
@@ -278,4 +280,17 @@ TEST_F(MountedGun, LeftInTheMiddleOfABurstItStopsAndHisRifleWorks) {
     ASSERT_EQ(player_Weapon()->name, "WPN_M4AUTO");
     game.Fire();
     EXPECT_EQ(game.Rounds("WPN_M4AUTO"), 209);
+}
+
+TEST(Arms, TheQuickSwitchWeaponIsInHandWhileItsKeyIsDown) {
+    ArmedGame game;
+    wpn_GetDefByName("WPN_PISTOL")->flags1 |= WF_QUICK_SWITCH;
+    wpnslots_loadall(player_State.slots, game.player, player_State.loadout);
+    player_ResetAmmo(game.player);
+    inp_QueueAction(ACTION_SPECIAL_WEAPON, /*value=*/0, INPUT_MOUSE);
+    game.Play(80);
+    EXPECT_EQ(player_Weapon()->name, "WPN_PISTOL");
+    inp_QueueAction(ACTION_SPECIAL_WEAPON, /*value=*/0, INPUT_RELEASED);
+    game.Play(80);
+    EXPECT_EQ(player_Weapon()->name, "WPN_M4AUTO");
 }

@@ -22,7 +22,7 @@ protected:
         std::filesystem::remove("score.ini");
         score_Create();
         server_InitSlotTable(12);
-        for (int team = 0; team < TEAM_RECORDS; ++team) stats_Reset(&server_GetTeamRecord(team)->stats);
+        server_ResetTeamRecords();
     }
     ~MatchTest() override {
         spectator_SetAllowed(false);

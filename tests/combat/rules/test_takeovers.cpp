@@ -7,12 +7,11 @@
 class Takeovers : public MatchTest {
 protected:
     Takeovers() { game_Match.teamchange_time = 10; }
-    // One second in which these stand at the point, as the server reports it.
+    // One second in which these stand at the point, and all others far from it.
     static void Second(DCB* point, std::initializer_list<ServerPlayerSlot*> present) {
-        for (ServerPlayerSlot* slot : present) {
-            takeover_Claim(point, slot->team, slot->player);
-            takeover_AddOccupant(point, slot->player);
-        }
+        for (PersonDcb& player : dcb_People()) player.pose.position = point->pose.position + FixedVec{11 << 16};
+        for (ServerPlayerSlot* slot : present) slot->player->pose.position.x -= 2 << 16;
+        takeover_ClaimByPresence();
         takeover_Tick();
     }
 };

@@ -4,13 +4,14 @@
 #include "combat/player/hands/view.h"
 #include "combat/player/player.h"
 #include "combat/rounds/fire.h"
-#include "combat/rounds/flight/flight.h"
+#include "combat/rounds/ordnance/ordnance.h"
 #include "combat/rounds/traces/traces.h"
 #include "combat/weapons/mounts/launch.h"
 #include "combat/weapons/states/states.h"
 #include "core/math/distance.h"
 #include "game/ticks.h"
 #include "hud/overlays/blips.h"
+#include "world/env/environment.h"
 #include "world/sim/soldier/person.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
@@ -62,6 +63,14 @@ static Fixed MeasureRange() {
     return end == farthest ? 0 : math_Length(end - eyes.position);
 }
 
+int player_GetAutomaticZeroStep() {
+    static constexpr int USUAL_STEP = 25;   // metres
+    const WeaponDef* w = player_Weapon();
+    if (!w || player_Slot()->zero_index >= 0) return 0;
+    int64_t step = int64_t{w->zero_step > 0 ? w->zero_step : USUAL_STEP} * FIXED_ONE;
+    return static_cast<int>(std::min<int64_t>((player_Aim.range + step / 2) / step, std::max(w->zero_count, 0)));
+}
+
 // Lock
 
 static bool SeekerIsOn(const WeaponDef* w) {
@@ -99,8 +108,15 @@ static void Launch(const WeaponDef* w) {
     FixedPose origin;
     wpn_GetFireOrigin(&origin, player_Local, player_Slot());
     rounds_PrepareGhost({.muzzle = &origin, .owner = player_Local, .ammo = w->round_type}, &preview.round, nullptr);
+    preview.round.move = nullptr;   // it does not bounce
     preview.heading = origin.yaw;
     preview.spread = SpreadNow(w);
+}
+
+// This motion flies any ghost by gravity and drag, and ends its life where it meets something. It hurts nobody.
+static void Step(Round* ghost) {
+    obj_GrenadeMotion(ghost);
+    if (envState.waterLevel && ghost->pose.position.z < envState.waterLevel) ghost->life = 0;
 }
 
 // The map may have given the blip's record to another since.
@@ -150,7 +166,7 @@ static void UpdatePreview() {
     Round& round = preview.round;
     if (!preview.steps) Launch(w);
     for (int i = 0; i < PREVIEW_STEPS && round.life > 0 && preview.steps < round.max_age; ++i, ++preview.steps)
-        rounds_Update(&round);
+        Step(&round);
     bool aged = preview.steps >= round.max_age;
     if (round.life > 0 && !aged) return;
     aged ? ShowNoImpact() : ShowImpact(w);

@@ -23,5 +23,8 @@ void player_ResetAim();
 void player_UpdateAim();                       // once a tick
 void player_ForgetObject(const DCB* object);   // it is being removed: no lock, and no goal
 
+// With automatic zeroing, the step nearest to the range. 0 for a step that he has set: that is in his pitch already.
+int player_GetAutomaticZeroStep();
+
 // The point so far ahead of where a shot of this object would begin.
 FixedVec sim_SetFiringOrigin(DCB* object, Fixed distance);

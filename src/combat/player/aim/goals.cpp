@@ -15,6 +15,21 @@ PlayerGoals player_Goals;
 static constexpr int ITEM_ID_PLAYER_WAYPOINT = 6089;
 static constexpr int FLAG_BAY_IDS[] = {0, 4098, 4100, 4103, 4102};   // by team
 
+static constexpr int GOAL_MARKER_IDS[] = {6026, 6027, 6028, 6092, 6093};
+
+void player_ListGoalsByType() {
+    player_Goals = {};
+    auto add = [](auto pool, auto isGoal) {
+        for (DCB& object : pool)
+            if (object.item && isGoal(*object.item)) player_Goals.list.push_back(&object);
+    };
+    add(dcb_Static(), [](const ItemDef& item) { return item.attrib & ITEM_SD; });
+    add(dcb_Moving(), [](const ItemDef& item) { return gametype_IsFlagItem(item.id) || (item.attrib & ITEM_SD); });
+    add(dcb_Moving(), [](const ItemDef& item) { return item.id && std::ranges::count(FLAG_BAY_IDS, item.id); });
+    add(dcb_Markers(), [](const ItemDef& item) { return std::ranges::count(GOAL_MARKER_IDS, item.id); });
+    add(dcb_Static(), [](const ItemDef& item) { return item.attrib & ITEM_ARMORY; });
+}
+
 // Stepping through the list
 
 // The next one that passes the test, once round at most. Null: none.

@@ -15,6 +15,7 @@ struct PlayerGoals {
 };
 extern PlayerGoals player_Goals;
 
+void player_ListGoalsByType();                // outside co-operative games: targets, flags, bays, markers and armories
 void player_UpdateGoal();                     // once a tick
 void player_CycleGoal(int direction);         // 1 or -1
 void player_CycleTargetGoal(int direction);   // only through the enemy's targets, or his flags

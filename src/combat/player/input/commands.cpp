@@ -7,6 +7,8 @@
 #include "game/game.h"
 #include "game/input/input.h"
 #include "net/client/requests.h"
+#include "net/messages/talk.h"
+#include "net/session/send.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
@@ -169,12 +171,21 @@ static bool Use() {
     return true;
 }
 
-int player_HandleCommand(int command, int value, int b, int c, int negate) {
-    if (!player_Local) return 0;
+static bool Handle(int command, int value, int b, int c, int negate) {
+    static constexpr int RETIRED[] = {160, 162, 171, 175};   // old recordings may hold them
     if (command == ACTION_USE) return Use();
     if (command >= ACTION_SEAT_1 && command < ACTION_SEAT_1 + SEATS_LISTED) {
         dcb_SwitchSeat(player_Local, command - ACTION_SEAT_1);
-        return 1;
+        return true;
     }
-    return MoveOrLook(command, value, c) || player_HandleWeaponCommand(command, value, b, negate);
+    return std::ranges::count(RETIRED, command) || MoveOrLook(command, value, c) ||
+           player_HandleWeaponCommand(command, value, b, negate);
+}
+
+int player_HandleCommand(int command, int value, int b, int c, int negate) {
+    if (!player_Local || !Handle(command, value, b, c, negate)) return 0;
+    const InputAction& action = inp_GetAction(command);
+    if ((action.flags & AF_REPORT) || action.group == AG_QUEUE)
+        net_SendToServer(TextRequest{CHANNEL_COMMAND, action.display});
+    return 1;
 }

@@ -40,6 +40,7 @@ struct GameInfo {
     std::vector<EndCondition> conditions;   // at most 8
 };
 extern GameInfo game_Info;
+inline constexpr uint8_t GAME_INFO_MESSAGE = 88;
 
 void gameinfo_Clear(GameInfo* info);
 void gameinfo_Build(GameInfo* info);                              // stays cleared unless this program is the server

@@ -70,6 +70,13 @@ void spawnmarker_Build() {
     }
 }
 
+void spawnmarker_StartMission() {
+    spawnmarker_Clear();
+    for (VehicleDcb& vehicle : dcb_Moving())
+        if (obj_IsVehicle(&vehicle)) spawnmarker_AddVehicle(&vehicle, vehicle.budget_team);
+    spawnmarker_Build();
+}
+
 // Handing markers out
 
 static bool IsDestroyed(const DCB& vehicle) { return vehicle.flags & (DCB_DEAD | DCB_WRECK); }

@@ -5,7 +5,9 @@
 #include "server/rules/teams.h"
 #include "server/rules/zones.h"
 #include "server/senders.h"
-#include "world/objects/dcb/dcb.h"
+#include "server/slots/slots.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
 #include <algorithm>
 
 static constexpr int OCCUPANTS_MOST = 32;
@@ -82,6 +84,25 @@ void takeover_AddOccupant(const DCB* object, DCB* player) {
 CaptureRecord* takeover_CreateCapture(DCB* object, int team, int progress, int target, DCB* claimer) {
     if (!server_Zones.CanTakeZone(team, object)) return nullptr;
     return &manager.captures.emplace_back(CaptureRecord{object, team, progress, target, claimer});
+}
+
+// An ordered point falls only when its attackers have worn its strength down.
+static void ClaimByPresence(DCB& point) {
+    if (!point.item || !(point.item->attrib & ITEM_CHANGE_TEAM) || (point.flags & (DCB_HIDDEN | DCB_DEAD))) return;
+    if (point.zone && point.spawn_active > 0) return;
+    for (ServerPlayerSlot& slot : server_Slots()) {
+        DCB* player = slot.IsInGame() ? slot.player : nullptr;
+        bool plays = player && player->team && !(player->flags & (DCB_HIDDEN | DCB_DEAD));
+        if (!plays || !server_IsInsideZone(&point, player)) continue;
+        if (player->team != point.team && !server_Zones.CanTakeZone(player->team, &point)) continue;
+        takeover_Claim(&point, player->team, player);
+        takeover_AddOccupant(&point, player);
+    }
+}
+
+void takeover_ClaimByPresence() {
+    std::ranges::for_each(dcb_Static(), ClaimByPresence);
+    std::ranges::for_each(dcb_Moving(), ClaimByPresence);
 }
 
 // Running captures

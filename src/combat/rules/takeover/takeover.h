@@ -29,6 +29,7 @@ void takeover_Free();
 TakeoverClaim* takeover_Claim(DCB* object, int team, DCB* claimer);   // null: an ordered point that nobody may take
 void takeover_AddOccupant(const DCB* object, DCB* player);
 CaptureRecord* takeover_CreateCapture(DCB* object, int team, int progress, int target, DCB* claimer);   // null: may not
+void takeover_ClaimByPresence();   // both, for every living player who stands in the area of a "ChangeTeam" object
 void takeover_Tick();
 
 void takeover_RemoveClaims(const DCB* object);

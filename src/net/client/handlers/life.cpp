@@ -1,5 +1,6 @@
 // What the server says about the local player: his waits, his weapons, his death and his return.
 #include "audio/game/sound.h"
+#include "combat/player/hands/drop.h"
 #include "combat/player/hands/select.h"
 #include "combat/player/player.h"
 #include "combat/rules/spectator.h"
@@ -116,9 +117,7 @@ void client_OnLoadout(const LoadoutMessage& message) {
     TakeLoadout(player, packed);
 }
 
-void client_OnDropDone(const DropDoneMessage&) {
-    // PENDING: player_CompleteDrop
-}
+void client_OnDropDone(const DropDoneMessage& message) { player_CompleteDrop(message.tag, message.drop_id); }
 
 // --- Death
 

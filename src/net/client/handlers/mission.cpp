@@ -1,4 +1,5 @@
 // The client's way through a mission: entering it, its end, and the return to joining.
+#include "combat/player/aim/goals.h"
 #include "combat/player/hands/view.h"
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
@@ -46,6 +47,8 @@ static void TakePlace(const EntryMessage& entry) {
 }
 
 static void TakeWaypoints(const EntryMessage& entry) {
+    if (!gametype_IsCoop(game_Start.gameType)) return player_ListGoalsByType();
+    player_Goals = {};
     for (const EntryMessage::Waypoint& waypoint : entry.waypoints) {
         MarkerDcb* marker = dcb_AsMarker(dcb_GetObjectChecked(POOL_MARKERS, waypoint.marker));
         if (!marker || !marker->item) continue;
@@ -53,9 +56,8 @@ static void TakeWaypoints(const EntryMessage& entry) {
         const char* name = text_GetMissionString("WPNames", key);
         std::snprintf(marker->name, sizeof marker->name, "%.15s", *name ? name : text_GetGameString("WPNames", key));
         marker->chained = waypoint.chained;
-        // PENDING: it joins the objective list
+        player_Goals.list.push_back(marker);
     }
-    // PENDING: in the other game types the goals are listed by their item types
 }
 
 static void TakeLocations(const EntryMessage& entry) {
