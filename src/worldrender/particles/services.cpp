@@ -9,6 +9,10 @@
 
 static CameraFrustum* otherView;
 
+FixedVec ptl_ToWorld(Vec3 v) {
+    return {ptl_ToInt(v.z * FIXED_ONE), ptl_ToInt(-v.x * FIXED_ONE), ptl_ToInt(v.y * FIXED_ONE)};
+}
+
 bool ptl_EffectCellsVisible(const ParticleEffect& effect) {
     if (!effect.owner || !effect.rooms[0] || !Ghw::GetDevice()) return true;
     return std::ranges::any_of(effect.rooms, [](RoomRef room) {
@@ -23,7 +27,7 @@ bool ptl_SphereInView(Vec3 centre, float radius) {
     constexpr float LARGEST_RADIUS = 8192;   // metres: the test adds it to others in 16.16
     if (!Ghw::GetDevice() || !(radius < LARGEST_RADIUS)) return true;
     CameraFrustum* frustum = otherView ? otherView : &render_Camera;
-    FixedVec point = geo_ToView(*frustum, math_FloatToFixedVec(centre));
+    FixedVec point = geo_ToView(*frustum, ptl_ToWorld(centre));
     return geo_FrustumTest(frustum, &point, math_ToFixed(radius)) != FRUSTUM_OUTSIDE;
 }
 
@@ -31,6 +35,6 @@ SndTrigSet* ptl_FindSound(std::string_view name) { return snd_FindSound(name); }
 
 SndTrigSet* ptl_PlaySoundAt(std::string_view name, SndTrigSet* set, Vec3 position) {
     if (!set) set = ptl_FindSound(name);
-    if (set) snd_Play3DAtVolume(set, math_FloatToFixedVec(position), /*volume=*/255);
+    if (set) snd_Play3DAtVolume(set, ptl_ToWorld(position), /*volume=*/255);
     return set;
 }

@@ -1,6 +1,7 @@
 #include "worldrender/particles/systems/super.h"
 #include "worldrender/effects/rotorwash/rotorwash.h"
 #include "worldrender/particles/manager.h"
+#include "worldrender/particles/services.h"
 #include <cmath>
 
 static constexpr int EXTRAS_BYTES = 20;
@@ -18,9 +19,7 @@ void _ParticleSuperSystem::Init(const SystemStart& start, ParticleEffect* effect
     orbit_frame_ = {side, axis, math_Normalize(math_Cross(side, axis))};
 }
 
-static uint16_t FindWash(Vec3 position) {
-    return static_cast<uint16_t>(rotorwash_FindVolume(math_FloatToFixedVec(position)));
-}
+static uint16_t FindWash(Vec3 position) { return static_cast<uint16_t>(rotorwash_FindVolume(ptl_ToWorld(position))); }
 
 bool _ParticleSuperSystem::SpawnParticle(const ParticleBirth& birth) {
     if (!_ParticleSystem::SpawnParticle(birth)) return false;
@@ -81,7 +80,7 @@ void _ParticleSuperSystem::BlowByRotors() {
     for (Particle& p : particles_) {
         if (++turn % WASH_LOOKUP_TICKS == 0) p.wash = FindWash(p.position);
         if (!p.wash) continue;
-        FixedVec position = math_FloatToFixedVec(p.position), velocity = math_FloatToFixedVec(p.velocity);
+        FixedVec position = ptl_ToWorld(p.position), velocity = ptl_ToWorld(p.velocity);
         if (Has(PTL_FOCALWINDFORCEAGING))
             rotorwash_PushDirect(p.wash, &position, &velocity);
         else
