@@ -2,6 +2,7 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "core/bytes/bytes.h"
 #include "game/text/gametext.h"
+#include "hud/hud.h"
 #include <algorithm>
 #include <iterator>
 
@@ -18,6 +19,7 @@ ShellFacts game_Facts;
 static std::vector<MissionError> missionErrors;
 
 uint32_t game_TextColour() {
+    if (game_Session.textColour == 0) return hud_GetTextColour();   // the layout's own
     int last = static_cast<int>(std::size(COLOUR_HUD_TEXTS)) - 1;
     return COLOUR_HUD_TEXTS[std::clamp(game_Session.textColour, 0, last)];
 }

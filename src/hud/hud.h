@@ -15,6 +15,7 @@ void hud_TickHealth();   // before the rounds of the tick, which register their 
 enum HudDisplayFlag : uint32_t { HUD_SHOW_ELEMENTS = 0x2, HUD_SHOW_ALL = 0x3 };
 void hud_SetDisplayFlags(uint32_t flags);   // 0 hides the overlays' information too ("/NOHUD")
 uint32_t hud_GetDisplayFlags();
+uint32_t hud_GetTextColour();   // the layout's; green without one
 
 // Groups of elements that a declutter level shows or hides, in the order of the "HUDDECLUT_" keys.
 enum HudGroup {
@@ -63,7 +64,9 @@ enum HudFlash {
 };
 void hud_SetElementSwitch(int element, int ticks);   // also applies level 0; an unknown element is ignored
 void hud_TickMessageTimers(int tick);
-int hud_GetFlash(HudFlash element);   // ticks left
+int hud_GetFlash(HudFlash element);        // ticks left
+inline constexpr int FLASH_PHASE = 0x10;   // of the ticks left: the map's icons are hidden in it, all else outside it
+inline bool hud_IsFlashLit(HudFlash element) { return !hud_GetFlash(element) || (hud_GetFlash(element) & FLASH_PHASE); }
 
 int hud_SetWaypointsShown(int shown);   // returns it
 int hud_GetWaypointsShown();

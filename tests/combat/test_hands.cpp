@@ -66,7 +66,6 @@ protected:
     ~Hands() override {
         snd_Named = {};
         aud_Shutdown();
-        mrclippy_TestSpy = nullptr;
     }
     // Until the change that a command asks for is over.
     static const char* After(int command) {
@@ -281,10 +280,7 @@ TEST_F(Hands, AGunSwingsWithTheStepsButSightsAreHeldStill) {
 
 TEST_F(Hands, BinocularsNeedAStandingMan) {
     Arm(WEAPONS, {"RIFLE"});
-    std::vector<int> tips;
-    static std::vector<int>* heard;
-    heard = &tips;
-    mrclippy_TestSpy = [](int event) { heard->push_back(event); };
+    mrclippy_Reset(/*clearCounters=*/true);
     Tick({ACTION_BINOCULARS});
     EXPECT_TRUE(player_State.binoculars);
     Press();
@@ -293,7 +289,8 @@ TEST_F(Hands, BinocularsNeedAStandingMan) {
     Tick({ACTION_FORWARD});
     Run(2);
     EXPECT_FALSE(player_State.binoculars);
-    EXPECT_EQ(tips, (std::vector<int>{TIP_BINOCULARS_ON, TIP_BINOCULARS_OFF}));
+    EXPECT_EQ(mrclippy_Get().tip, GP_BINOC_RANGE);
+    EXPECT_FALSE(mrclippy_IsShowing());   // it fades with them
 }
 
 TEST_F(Hands, KeptWeaponsComeAlongByName) {

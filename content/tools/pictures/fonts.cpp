@@ -1,7 +1,18 @@
 // Bitmap fonts, drawn from the fonts of the machine that builds the content.
 #include "gfx/text/fontpages.h"
 #include "maker.h"
+#include <algorithm>
 #include <sstream>
+
+// The rasteriser's rim is half transparent, which is too faint against a bright sky.
+static void StrengthenRim(FontPages* font) {
+    for (FontPage& page : font->pages)
+        for (uint32_t& pixel : page) {
+            uint32_t alpha = pixel >> 24, stronger = std::min(alpha * 9 / 4, 255u);
+            uint32_t grey = alpha ? std::min((pixel & 255) * alpha * 4 / 3 / stronger, 255u) : 0;
+            pixel = stronger << 24 | grey * 0x010101;
+        }
+}
 
 void make_Fonts(const MakeSource& source, MakeContent* content) {
     int number = 0;
@@ -13,11 +24,15 @@ void make_Fonts(const MakeSource& source, MakeContent* content) {
         if (!(words >> file) || file[0] == ';') continue;
         words >> size >> style >> std::ws;
         std::getline(words, face);
+        bool edged = style.ends_with("+edge");
+        style = style.substr(0, style.find('+'));
         if (face.empty() || (style != "plain" && style != "bold"))
-            make_Fail(source, number, "a font is written FILE SIZE plain|bold FACE");
+            make_Fail(source, number, "a font is written FILE SIZE plain|bold[+edge] FACE");
         FontPages font;
-        if (!font_Rasterise(face, size, style == "bold" ? FONT_BOLD : FONT_PLAIN, &font))
+        if (!font_Rasterise(face, size, (style == "bold" ? FONT_BOLD : FONT_PLAIN) | (edged ? FONT_BORDER : FONT_PLAIN),
+                            &font))
             make_Fail(source, number, "no font file for %s; scripts/install.sh installs them", face.c_str());
+        if (edged) StrengthenRim(&font);
         content->Add(source, file, font_WriteFNT0(font));
     }
 }

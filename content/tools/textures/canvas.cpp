@@ -22,6 +22,24 @@ void paint_Blend(Pixel* p, const Paint& paint, float cover) {
     p->height += paint.raise * std::min(cover, 1.0f);
 }
 
+void paint_Halo(Canvas* canvas, float width, float alpha) {
+    Canvas before = *canvas;
+    int reach = static_cast<int>(std::ceil(width));
+    for (int y = 0; y < canvas->height; ++y)
+        for (int x = 0; x < canvas->width; ++x) {
+            float rim = 0;
+            for (int v = std::max(y - reach, 0); v <= std::min(y + reach, canvas->height - 1); ++v)
+                for (int u = std::max(x - reach, 0); u <= std::min(x + reach, canvas->width - 1); ++u) {
+                    float near = before.At(u, v).alpha;
+                    if (near > rim)
+                        rim = std::max(rim, near * std::min(width + 0.5f - std::hypotf(u - x, v - y), 1.0f));
+                }
+            Pixel& p = canvas->At(x, y);
+            float whole = p.alpha + rim * alpha * (1 - p.alpha), own = whole > 0 ? p.alpha / whole : 0;
+            p = {{p.colour.r * own, p.colour.g * own, p.colour.b * own}, whole, p.height};
+        }
+}
+
 float paint_Chance(int x, int y, uint32_t seed) {
     uint32_t h = static_cast<uint32_t>(x) * 0x8da6b343u ^ static_cast<uint32_t>(y) * 0xd8163841u ^ seed * 0xcb1ab31fu;
     h ^= h >> 13, h *= 0x9e3779b1u, h ^= h >> 16, h *= 0x85ebca6bu, h ^= h >> 13;

@@ -37,6 +37,7 @@ struct Paint {
 };
 
 void paint_Blend(Pixel* pixel, const Paint& paint, float cover);
+void paint_Halo(Canvas* canvas, float width, float alpha);   // of the whole picture
 
 // 0 to 1, about 0.5 on average; `across` and `down` bumps fill the area.
 float paint_Noise(float x, float y, int across, int down, uint32_t seed);

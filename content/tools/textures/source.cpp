@@ -19,8 +19,10 @@
 //   bricks across down GAP DEPTH VARY [shift PART] [round HEIGHT]   a grid of stones, tiles or boards; the gaps lie
 //                                             deeper, each stone has a brightness of its own, each row is shifted
 //   rect x y width height, disc x y RADIUS, oval x y a b [turn t], line x y  x y WIDTH, leaf x y LENGTH WIDTH TURN
+//   poly x y  x y  x y ...                    convex, clockwise; like the five above it is
 //                                             followed by any of: COLOUR, strength s, soft PIXELS, raise HEIGHT,
 //                                             hollow WIDTH (only its edge), alpha a
+//   halo WIDTH ALPHA                          a black rim under all that is not transparent
 //   light AMOUNT                              from the upper left, over all heights so far
 //   shade TOP BOTTOM                          brightness from the upper to the lower edge
 //   edges WIDTH AMOUNT                        darker towards the edges
@@ -34,6 +36,7 @@
 #include "relief.h"
 #include "vapour.h"
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <numbers>
@@ -124,6 +127,9 @@ private:
             Colour colour = TakeColour(w);
             float alpha = what == "fill" ? 1 : 0;
             Each([&](Pixel& p, int, int) { p = {colour, alpha, 0}; });
+        } else if (what == "halo") {
+            float width = w.Number();
+            paint_Halo(&canvas_, width, w.Number());
         } else if (what == "patches") {
             Paint paint{TakeColour(w)};
             Bumps bumps = TakeBumps(w);
@@ -274,6 +280,19 @@ private:
                     return (std::hypot(u, v) - 1) * std::min(a, b);
                 };
             }
+        } else if (what == "poly") {
+            std::vector<std::array<float, 2>> corners;
+            while (w.NumberFollows()) corners.push_back({w.Number(), w.Number()});
+            distance = [corners](float px, float py) {
+                float outside = -1e6f;
+                for (size_t i = 0; i < corners.size(); ++i) {
+                    auto [ax, ay] = corners[i];
+                    auto [bx, by] = corners[(i + 1) % corners.size()];
+                    outside = std::max(outside,
+                                       ((by - ay) * (px - ax) - (bx - ax) * (py - ay)) / std::hypot(bx - ax, by - ay));
+                }
+                return outside;
+            };
         } else if (what == "line") {
             x = w.Number(), y = w.Number();
             float ex = w.Number() - x, ey = w.Number() - y, half = w.Number() / 2;

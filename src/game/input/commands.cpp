@@ -7,6 +7,9 @@
 #include "game/input/input.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
+#include "hud/debug/dbginfo.h"
+#include "hud/overlays/overlays.h"
+#include "hud/overlays/tips.h"
 #include "menu/ingame.h"
 #include "net/client/requests.h"
 #include "render/frame/screenshot.h"
@@ -38,7 +41,7 @@ static void Cancel() {
         game_Session.objectives = game_Session.keyHelpPage = 0;
         return;
     }
-    // PENDING: the tips box
+    if (mrclippy_IsShowing()) return mrclippy_Dismiss();
     if (mainmenu_IsInGameMenuUp()) return;
     if (mainmenu_OpenInGameMenu("game.mnu", "INGAME")) return;
     inp_ExecuteCommand(ACTION_LEAVE);   // PENDING: the menu engine, which asks first
@@ -61,7 +64,9 @@ static void TogglePause() {
 
 static void TurnPage(int step) {
     if (game_Session.keyHelpPage) game_Session.keyHelpPage = std::max(game_Session.keyHelpPage + step, 1);
-    // PENDING: overlay_PageStep and the kill list's page
+    if (game_Session.infoPages || game_Session.briefing) overlay_PageStep(step);
+    dbginfo_Scroll(step);
+    // PENDING: the kill list's page
 }
 
 // Prompts
@@ -183,9 +188,11 @@ bool command_Run(int command, int value, int, int) {
         break;
     case ACTION_INFO_PAGES:
         Toggle(game_Session.infoPages);
+        overlay_PageStep(0);
         break;
     case ACTION_BRIEFING:
         Toggle(game_Session.briefing);
+        overlay_PageStep(0);
         break;
     case ACTION_OBJECTIVES:
         game_Session.objectives ^= 255;
@@ -198,6 +205,9 @@ bool command_Run(int command, int value, int, int) {
         break;
     case ACTION_PAGE_DOWN:
         TurnPage(1);
+        break;
+    case ACTION_DEBUG_PAGE:
+        dbginfo_ShowPage(value);
         break;
     case ACTION_TEXT_SCREEN:
         Toggle(game_Session.textScreen);

@@ -1,14 +1,96 @@
 #include "hud/overlays/overlays.h"
-#include "hud/debug/dbginfo.h"
-#include "hud/overlays/radio.h"
+#include "core/log/log.h"
+#include "game/game.h"
+#include "game/input/input.h"
+#include "game/text/gametext.h"
+#include "game/text/messages.h"
+#include "hud/map/icons.h"
+#include "server/senders.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/tables.h"
+#include "world/objects/rules.h"
+#include <algorithm>
+#include <cmath>
+#include <cstring>
 
-// PENDING: all of these
-void overlay_PostSystemMessage(std::string_view, int, std::string_view) {}
-void overlay_AnnounceDirective(int, bool, bool, int) {}
-void overlay_SetFailureText(std::string_view) {}
-int overlay_GetZoneDepth(const DCB*) { return 0; }
-const char* overlay_GetWinConditionText(int) { return ""; }
-std::string overlay_GetMessageSoundName(int, int, const DCB*) { return {}; }
-const char* overlay_GetMacroText(std::string_view, const char* otherwise) { return otherwise; }
-const RadioMessage* overlay_FindRadioMessage(int, const DCB*) { return nullptr; }
-void dbginfo_Print(int, int, std::string_view, uint32_t) {}
+OverlayPages overlay_Pages;
+OverlayEndOfGame overlay_EndOfGame;
+
+static constexpr size_t TEXT_LENGTH = 1023;
+
+static struct {
+    std::string failure, directive;
+    int directive_value = 0;
+} texts;
+
+void overlay_ResetForMission() {
+    overlay_EndOfGame = {};
+    overlay_Pages.index = 0;
+    texts.failure.clear();
+    inp_ClearControls();
+}
+
+// --- Messages
+
+static bool IsReadHere() { return game_Rules.client || !game_Rules.network_game; }
+static bool IsNetworkServer() { return game_Rules.network_game && game_Rules.host; }
+static void Show(std::string_view text) { hud_AddSystemMessage(text, /*colour=*/-1, LOG_TICKS); }
+
+void overlay_PostSystemMessage(std::string_view text, int value, std::string_view key) {
+    if (IsReadHere()) Show(text);
+    if (IsNetworkServer()) server_SendDirective(key, value);
+}
+
+void overlay_AnnounceDirective(int index, bool isWin, bool active, int flag) {
+    std::span<const uint8_t> ids = isWin ? mission_Header.win_text : mission_Header.lose_text;
+    if (!active || index < 1 || index > std::ssize(ids)) return;
+    std::string key =
+        text_Format(isWin ? "STRWINDIRECTIVE%03i" : "STRLOSEDIRECTIVE%03i", ids[static_cast<size_t>(index - 1)]);
+    const char* text = text_GetMissionString(isWin ? "WinConditions" : "LoseConditions", key);
+    if (IsReadHere()) {
+        Show(text_GetGameString("Misc", "STRMISC_NEWOBJECTIVE"));
+        if (std::strlen(text) >= 2) Show(text);
+    }
+    if (IsNetworkServer()) server_SendDirective(index, isWin, active, flag != 0);
+}
+
+void overlay_SetFailureText(std::string_view text) { texts.failure = text.substr(0, TEXT_LENGTH); }
+const std::string& overlay_GetFailureText() { return texts.failure; }
+
+void overlay_SetDirectiveText(std::string_view text, int value) {
+    texts.directive = text.substr(0, TEXT_LENGTH);
+    texts.directive_value = value;
+}
+
+const std::string& overlay_GetDirectiveText(int* value) {
+    if (value) *value = texts.directive_value;
+    return texts.directive;
+}
+
+// --- Pages and places
+
+void overlay_PageStep(int step) {
+    OverlayPages& pages = overlay_Pages;
+    if (step == 0)
+        pages = {};
+    else if (game_Rules.network_game)
+        pages.index = (pages.index + (step > 0 ? 1 : SERVER_PAGES - 1)) % SERVER_PAGES;
+    else if (step < 0)
+        pages.index = std::max(pages.index - 1, 0);
+    else if (pages.index + 1 < OverlayPages::MOST && pages.scroll[pages.index + 1] != 0)
+        ++pages.index;
+}
+
+void overlay_GetHudBox(int, int* x, int* y) { *x = *y = 0; }
+
+int overlay_GetZoneDepth(const DCB* object) {
+    int deepest = 0;
+    for (const MarkerDcb& zone : dcb_Markers()) {
+        if (!zone.item || zone.item->id != ITEM_ID_ZONE || zone.zone_radius <= 0 || zone.team != 0) continue;
+        FixedVec way = object->pose.position - zone.pose.position;
+        int64_t radius = int64_t{zone.zone_radius} * FIXED_ONE, distance = std::llround(std::hypot(way.x, way.y));
+        deepest = std::max(deepest, static_cast<int>(100 * (radius - distance) / radius));
+    }
+    return deepest;
+}

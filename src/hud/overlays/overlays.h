@@ -1,7 +1,8 @@
 // Overlays: the panels that lie over the world and the HUD, and the messages of a mission. Input actions switch the
-// panels (game_Session); this header is what the game tells them, panels.h is what draws them.
+// panels (game_Session); this header is what the game tells them, panels/ is what draws them.
 // Safe without a device.
 #pragma once
+#include "hud/feed.h"
 #include <string>
 #include <string_view>
 
@@ -21,6 +22,7 @@ const std::string& overlay_GetDirectiveText(int* value = nullptr);
 
 // Turns the information pages or the briefing; 0 goes back to the first page.
 void overlay_PageStep(int step);
+inline constexpr int SERVER_PAGES = 4;
 struct OverlayPages {
     static constexpr int MOST = 10;
     int index = 0;
@@ -44,6 +46,6 @@ std::string overlay_FormatEndCondition(int code, int value);
 void overlay_AppendRulesText(std::string* out, bool extended);   // of the running game, and its briefing
 std::string overlay_GetBriefingText(bool extended);
 
-int overlay_CountSaves();                                    // of this mission and profile that can be read
-std::string overlay_FormatSlotInfo(int profile, int slot);   // "" when that one cannot
+int overlay_CountSaves();   // of this mission and profile that can be read
+std::string overlay_FormatSlotInfo(const std::optional<SaveSlotInfo>& save, int slot);   // "" when that one cannot
 std::string overlay_FormatCurrentSlotInfo(int slot);

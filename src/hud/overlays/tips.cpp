@@ -30,7 +30,6 @@ static constexpr struct {
 };
 
 static TipsBox box;
-void (*mrclippy_TestSpy)(int event);
 
 const TipsBox& mrclippy_Get() { return box; }
 
@@ -61,7 +60,6 @@ static void ShowAtMost(TipId tip, int* shown, int limit) {
 }
 
 void mrclippy_OnEvent(int event) {
-    if (mrclippy_TestSpy) mrclippy_TestSpy(event);
     switch (event) {
     case TIP_GROUND_VEHICLE:
         return Show(KB_GROUND);

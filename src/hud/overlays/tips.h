@@ -62,5 +62,3 @@ void mrclippy_Dismiss();
 std::string mrclippy_GetText();                                     // of the tip on show; "" without one
 std::string mrclippy_GetBindingText(std::string_view actionName);   // "???": no such action
 std::string mrclippy_ExpandText(std::string_view text);             // "\n", "\t" and "$action$"
-
-extern void (*mrclippy_TestSpy)(int event);

@@ -23,6 +23,7 @@ struct ClientPlayerEntry {
     uint8_t lobby_byte = 0;
     bool spectator = false;
     int leader = 255, fire_team = 0;   // a slot; 0 none, 1 to 3
+    int colour_index = 0;              // how the local player has marked him on the command map; 0: not at all
     uint8_t mute = 0;                  // MuteBit
     int quality = 0;                   // 0 to 4
     int32_t squad_id = 0;

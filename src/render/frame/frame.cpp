@@ -11,6 +11,10 @@
 #include "gfx/pools/pools.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
+#include "hud/elements/elements.h"
+#include "hud/frame.h"
+#include "hud/map/map.h"
+#include "hud/overlays/panels/panels.h"
 #include "menu/ingame.h"
 #include "platform/system/timer.h"
 #include "render/faces/faces.h"
@@ -181,11 +185,27 @@ static void DrawNormalView(const FrameView& view) {
 
 // --- Over it
 
-static void DrawHud() {
-    // PENDING: hud_DrawMessageLog in network games; the choice of a place to come back
+static void DrawHud(const FrameView& view) {
+    // PENDING: the choice of a place to come back
     bool dead = player_Local->flags & DCB_DEAD;
     mainmenu_OfferDeathMenu(dead && (game_Rules.network_game || mission_Header.map_flags & MAP_SP_RESPAWN));
-    // PENDING: hud_DrawFrame, otherwise: when alive, without the text screen, from the own eyes or from a driver's seat
+    bool drives = player_Local->mount_kind == MOUNT_DRIVER || player_Local->mount_kind == MOUNT_DRIVER_ONLY;
+    bool ownView = cam_View.mode == CAMERA_EYES || view.spectating;
+    bool shown = ownView ? !dead && !game_Session.textScreen : cam_View.mode == CAMERA_CHASE && drives;
+    bool drawn = shown && hud_DrawFrame();
+    if (!drawn && game_Rules.network_game) hud_DrawMessageLog();   // others go on talking
+}
+
+static void DrawMapAndTips() {
+    if (game_Options.mapView && (player_Local->flags & DCB_DEAD)) {
+        game_Options.mapView = 0;
+        return;
+    }
+    if (game_Options.mapView) {
+        gsys_DisableLighting();
+        hud_DrawMapView();
+    }
+    mrclippy_Draw(/*overMap=*/game_Options.mapView != 0);
 }
 
 static void DrawTints(const FrameView& view) {
@@ -213,9 +233,11 @@ static void DrawOverAll() {
     DrawBorder();
     gsys_EndFrameStats();   // PENDING: cine_DrawOverlay, after it
     light_EndFrame();
-    // PENDING: overlay_DrawFrame; over a menu overlay_DrawTeamBanner
+    overlay_DrawInfo();
+    if (game_Rules.network_game && mainmenu_IsInGameMenu("WEAPON")) overlay_DrawClassRoster();
     if (mainmenu_IsInGameMenuUp()) mainmenu_DrawInGameMenu();
-    // PENDING: overlay_Dispatch, net_DrawNetIcon
+    overlay_DrawGame();
+    // PENDING: net_DrawNetIcon
     if (game_Session.blackFrames > 0) {
         Ghw::SetClearColor(0);
         Ghw::SetClearDepth(FAR_DEPTH);
@@ -237,6 +259,7 @@ static void WaitForGpu() {
 
 void render_DrawFrame() {
     if (Ghw::CheckDeviceLost() != 0 || !Ghw::GetDevice() || !player_Local || game_Session.saveLoadPending) return;
+    hud_LoadFonts(scr_Main.width);   // the display mode may have changed
     RenderQueue::Reset();
     pool_Tick();
     Ghw::ResetStateCache();
@@ -251,10 +274,10 @@ void render_DrawFrame() {
     else
         DrawNormalView(view);
     if (!view.spectating) render_DrawObjectLabels(render_Camera);
-    DrawHud();
+    DrawHud(view);
     DrawTints(view);
     celestial_ApplyFlare();
-    // PENDING: the map, the tips
+    DrawMapAndTips();
     DrawOverAll();
     Ghw::EndScene();
     main_WriteScreenshot();

@@ -1,11 +1,15 @@
 #include "render/frame/inset.h"
 #include "combat/player/hands/view.h"
+#include "game/game.h"
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/material/material.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
+#include "hud/elements/elements.h"
+#include "hud/subject.h"
+#include "net/client/client.h"
 #include "render/frame/frame.h"
 #include "render/frame/view.h"
 #include "render/frame/world.h"
@@ -28,7 +32,7 @@ constexpr float NEAR_EYE = 0.000001f, FAR_OFF = 0.999996f;
 // The depth that the window leaves: behind all that is laid over the frame, before what would glow through it.
 constexpr float PANE = 0.9f;
 constexpr float WINDOW = 160;   // its radius on the virtual screen: it magnifies alike on every real one
-constexpr uint32_t GREEN = 0xFF00FF00;
+constexpr uint32_t GREEN = 0xFF00FF00, RED = 0xFFFF0000;
 
 struct InsetWindow {
     int left, top, right, bottom, x, y;   // pixels
@@ -94,11 +98,17 @@ void DrawCross(const InsetWindow& w) {
     scr_DrawRing({static_cast<float>(w.x), static_cast<float>(w.y), 0.5f, w.radius, w.width, 0, GREEN, w.scaleX},
                  MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST);
     int across = (w.right - w.left + 2) >> 3, down = (w.bottom - w.top + 2) >> 3;
-    // PENDING: red while the hit marker shows; the mark and the name of a friend in the cross
+    uint32_t colour = client_State.hit_notice > 0 ? COLOUR_TEAM_2 : GREEN;
     for (int side : {-1, 1}) {
-        scr_DrawLineAlpha(scr_Main, w.x + side * across, w.y, w.x + 2 * side * across, w.y, GREEN, 255);
-        scr_DrawLineAlpha(scr_Main, w.x, w.y + side * down, w.x, w.y + 2 * side * down, GREEN, 255);
+        scr_DrawLineAlpha(scr_Main, w.x + side * across, w.y, w.x + 2 * side * across, w.y, colour, 255);
+        scr_DrawLineAlpha(scr_Main, w.x, w.y + side * down, w.x, w.y + 2 * side * down, colour, 255);
     }
+    if (!hud_AimsAtFriend()) return;
+    for (int dx : {-across, across})
+        for (int dy : {-down, down})
+            scr_DrawLineAlpha(scr_Main, w.x + dx, w.y + dy, w.x + 2 * dx, w.y + 2 * dy, RED, 255);
+    scr_DrawTextPxAlpha(w.x, w.y, hud_GetPersonNameText(hud_Subject.target).c_str(), text_Fonts.plain, RED,
+                        ALIGN_CENTRED);
 }
 
 }   // namespace

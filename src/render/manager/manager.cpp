@@ -91,7 +91,7 @@ void _GraphicsManagerStd::PublishSize() {
     scr_Main.width = width;
     scr_Main.height = height;
     scr_ResetClip(&scr_Main);
-    // PENDING: the HUD's view band
+    scr_ViewBand = {.bottom = height};
 }
 
 void _GraphicsManagerStd::ApplyShaderLevel() {

@@ -7,6 +7,8 @@
 #include "gfx/system/c4fx.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
+#include "hud/overlays/panels/panels.h"
+#include "hud/toolkit/textures.h"
 #include "render/faces/faces.h"
 #include "render/lights/lights.h"
 #include "render/manager/manager.h"
@@ -114,7 +116,8 @@ void gfxmgr_LoadMedia(int first, bool reloadOnly) {
     ShowProgress(first + 9);
     scar_CreateTextures();
     ShowProgress(first + 10);
-    // PENDING: hud_LoadTextures, then first + 11
+    hud_LoadTextures();
+    ShowProgress(first + 11);
     optics_LoadMedia();
     ShowProgress(first + 12);
     face_LoadMedia();
@@ -125,12 +128,12 @@ void gfxmgr_LoadMedia(int first, bool reloadOnly) {
     render_LoadVignette();
     framefx_LoadShaders();
     celestial_LoadMedia();
-    // PENDING: mrclippy_LoadGraphics
+    mrclippy_LoadGraphics();
 }
 
 void gfxmgr_UnloadMedia(bool keep) {
     if (!keep) {
-        // PENDING: what mrclippy_LoadGraphics made
+        mrclippy_FreeGraphics();
         celestial_FreeMedia();
         framefx_UnloadShaders();
         render_FreeVignette();
@@ -139,7 +142,7 @@ void gfxmgr_UnloadMedia(bool keep) {
         face_FreeMedia();
         optics_FreeMedia();
         wake_UnloadGfx();
-        // PENDING: hud_FreeImages
+        hud_FreeImages();
         player_FreeAmmoHud();
         scar_FreeTextures();
         ptl_UnloadGfx();

@@ -10,6 +10,7 @@
 #include <vector>
 
 RenderScreen scr_Main;
+ViewBand scr_ViewBand;
 
 static constexpr int VIRTUAL_WIDTH = 1024, VIRTUAL_HEIGHT = 768;
 static constexpr uint32_t OVER_ALL = MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST;
@@ -181,23 +182,22 @@ void scr_DrawCircle(const RenderScreen& s, const ScreenCircle& c) {
     }
 }
 
-void scr_DrawRing(const ScreenRing& r, uint32_t mode) {
+void scr_AddRing(const ScreenRing& r, std::vector<GhwVertex2D>* vertices, std::vector<uint16_t>* indices) {
     float h = std::max(r.width / 2 - 1, 0.0f);
     float radii[] = {std::max(r.radius - h - 1, 0.0f), std::max(r.radius - h, 0.0f), r.radius + h, r.radius + h + 1};
     uint32_t faded = r.color & 0xFFFFFF;
     uint32_t colors[] = {r.fill ? r.fill : faded, r.color, r.color, faded};
     int n = std::clamp(static_cast<int>(r.radius / 3 * 12.56638f), 4, 95);
 
-    std::vector<GhwVertex2D> vertices;
-    std::vector<uint16_t> indices;
+    int first = static_cast<int>(vertices->size());
     for (int i = 0; i <= n; ++i) {
         float c = static_cast<float>(math_Cos(AngleOf(i, n))) / MATRIX_ONE,
               s = static_cast<float>(math_Sin(AngleOf(i, n))) / MATRIX_ONE;
         for (int k = 0; k < 4; ++k)
-            vertices.push_back(Point(r.x + radii[k] * c * r.scaleX, r.y + radii[k] * s, colors[k], r.depth));
+            vertices->push_back(Point(r.x + radii[k] * c * r.scaleX, r.y + radii[k] * s, colors[k], r.depth));
     }
-    auto triangle = [&indices](int a, int b, int c) {
-        for (int v : {a, b, c}) indices.push_back(static_cast<uint16_t>(v));
+    auto triangle = [=](int a, int b, int c) {
+        for (int v : {a, b, c}) indices->push_back(static_cast<uint16_t>(first + v));
     };
     for (int i = 0; i < n; ++i)
         for (int k = 0; k < 3; ++k) {
@@ -206,10 +206,16 @@ void scr_DrawRing(const ScreenRing& r, uint32_t mode) {
             triangle(a, a + 5, a + 4);
         }
     if (r.fill) {
-        int centre = static_cast<int>(vertices.size());
-        vertices.push_back(Point(r.x, r.y, r.fill, r.depth));
+        int centre = static_cast<int>(vertices->size()) - first;
+        vertices->push_back(Point(r.x, r.y, r.fill, r.depth));
         for (int i = 0; i < n; ++i) triangle(centre, i * 4, i * 4 + 4);
     }
+}
+
+void scr_DrawRing(const ScreenRing& ring, uint32_t mode) {
+    std::vector<GhwVertex2D> vertices;
+    std::vector<uint16_t> indices;
+    scr_AddRing(ring, &vertices, &indices);
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(2), mode | MODE_NO_CULL);
     Ghw::DrawIndexedPrimitive(PT_TRIANGLELIST, vertices.data(), static_cast<int>(vertices.size()), indices.data(),
                               static_cast<int>(indices.size()));

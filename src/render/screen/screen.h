@@ -3,12 +3,23 @@
 #pragma once
 #include "gfx/text/fonthandle.h"
 #include <cstdint>
+#include <vector>
+
+struct GhwVertex2D;
 
 struct RenderScreen {
     int width = 0, height = 0;                                      // pixels
     int clipLeft = 0, clipTop = 0, clipRight = 0, clipBottom = 0;   // inclusive
 };
 extern RenderScreen scr_Main;   // sized by the display mode
+
+// The rows of the screen that the overlays use.
+struct ViewBand {
+    int top = 0, bottom = 0;   // pixels
+    int virtual_top = 0, virtual_bottom = 768;
+    int prompt_line = 608;   // virtual
+};
+extern ViewBand scr_ViewBand;   // set with the display mode
 
 struct ScreenRect {
     int left, top, right, bottom;
@@ -59,6 +70,8 @@ struct ScreenRing {
     float scaleX = 1;   // for pixels that are not square
 };
 void scr_DrawRing(const ScreenRing& ring, uint32_t mode);
+// Its triangles, for who draws many at once.
+void scr_AddRing(const ScreenRing& ring, std::vector<GhwVertex2D>* vertices, std::vector<uint16_t>* indices);
 void scr_DrawRingVirtual(const RenderScreen& screen, ScreenRing ring, uint32_t mode);
 
 void scr_DrawRectOutline(const RenderScreen& screen, int left, int top, int right, int bottom, uint32_t color);

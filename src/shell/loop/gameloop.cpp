@@ -18,6 +18,8 @@
 #include "game/input/recording.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
+#include "hud/overlays/tips.h"
+#include "hud/toolkit/textures.h"
 #include "menu/ingame.h"
 #include "missions/events.h"
 #include "net/client/client.h"
@@ -112,7 +114,7 @@ int Sniper_Tick() {
         // PENDING: the end of a mission, and the next one when player_Surroundings names it
     }
     trail_Tick();
-    // PENDING: mrclippy_Tick
+    mrclippy_Tick();
     cam_TickChase();
     env_Tick();
     sim_FrameFraction = FIXED_ONE;   // the camera at the tick's end, wherever the last frame lay
@@ -162,11 +164,11 @@ void Sniper_Clear() {
     snd_UnloadBanks();
     trail_FreeBuffers();
     weather_Clear();
-    // PENDING: hud_FreeFont
+    hud_FreeFont();
     env_OnMissionEnd();
     scar_EndMission();
     celestial_Reset();
-    // PENDING: hud_ResetTextures
+    hud_ResetTextures();
     ptl_RemoveAllEffects();
     gfx_Manager.UnloadModules(false);   // PENDING: a network game's host keeps them, and skips the next two
     gfx_Manager.InvalidateModules();

@@ -23,6 +23,9 @@
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "gfx/image/image.h"
+#include "hud/hud.h"
+#include "hud/overlays/overlays.h"
+#include "hud/overlays/tips.h"
 #include "missions/load/bms.h"
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
@@ -238,12 +241,14 @@ void Sniper_Start(int restart) {
     weather_RandomWind();   // no mission file holds one
     main_StartMissionClock();
     celestial_LoadModels();
-    // PENDING: hud_Init, overlay_ResetForMission
+    hud_SetDisplayFlags(main_Switches.noHud ? 0 : uint32_t{HUD_SHOW_ALL});
+    hud_Init();
+    overlay_ResetForMission();
     scar_StartMission();
     env_ResetTargets();
     env_StartMission();
     polytrn_SetStartLights();
-    // PENDING: mrclippy_Reset
+    mrclippy_Reset(/*clearCounters=*/!restart);
     trail_Init();
     render_SetupPortals(true);
     render_OpenSetLog();

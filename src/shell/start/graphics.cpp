@@ -8,6 +8,7 @@
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
 #include "gfx/text/gamefonts.h"
+#include "hud/toolkit/textures.h"
 #include "render/manager/manager.h"
 #include "render/manager/modules.h"
 #include "render/manager/presets.h"
@@ -36,7 +37,7 @@ void main_ApplyVideoOptions() {
 void main_LoadMissionGraphics() {
     if (!Ghw::GetDevice()) return;
     Ghw::SetResetCallbacks(gfxmgr_PreResetGame, gfxmgr_PostResetGame);
-    text_LoadFonts(scr_Main.width);
+    hud_LoadFonts(scr_Main.width);
     box_BuildTextures(box_Create("stdbox"), "border.tga", "boxtile.tga", "monogram.tga", false);
 
     gfx_Manager.CreateModules(52);

@@ -1,11 +1,15 @@
 // Whole frames of the running game at 1280 x 720, with the settings of a first start: on the real device, and without
 // its drawing, which leaves the program's own work. Each frame is finished before the next begins.
 #include "game/actions/actions.h"
+#include "game/game.h"
 #include "gfx/ghw/device/device.h"
+#include "hud/map/map.h"
+#include "hud/overlays/blips.h"
 #include "shell/loop/gameloop.h"
 #include "support/frametime.h"
 #include "support/game.h"
 #include "support/gpu/muted_gpu.h"
+#include "world/objects/dcb/pools.h"
 #include <algorithm>
 #include <benchmark/benchmark.h>
 #include <chrono>
@@ -38,6 +42,27 @@ const GameSettings& FirstSettings() {
     }();
     return settings;
 }
+
+// What the HUD and the map cost is what these two differ from `village`.
+constexpr Scene no_hud{[](PlayedGame& game) {
+    village.set(game);
+    hud_SetDisplayFlags(0);
+}};
+constexpr Scene full_map{[](PlayedGame& game) {
+    village.set(game);
+    game_Options.mapView = MAP_FULL_SCREEN;
+    for (int n = 0; MapBlip & blip : mapBlips) {
+        int pool = n < BLIPS_MAIN ? POOL_PEOPLE : POOL_STATIC;
+        bool fixed = n >= BLIPS_MAIN + BLIPS_SECOND;
+        blip = {.handle = dcb_HandleOf(dcb_GetObject(pool, n % dcb_GetCount(pool))),
+                .kind = static_cast<uint8_t>(n % 30),
+                .flags = fixed ? uint8_t{BLIP_FIXED} : uint8_t{0},
+                .position = {(n % 40 - 20) * 30 * FIXED_ONE, (n / 40 - 22) * 60 * FIXED_ONE, 0},
+                .colour = mapColours[n % 14],
+                .life = 2000};
+        ++n;
+    }
+}};
 
 void GameFrame(benchmark::State& state, Scene scene, bool drawing) {
     const GameSettings& settings = FirstSettings();
@@ -82,3 +107,5 @@ FRAME(shore);
 FRAME(room);
 FRAME(night);
 FRAME(run);
+FRAME(no_hud);
+FRAME(full_map);

@@ -14,6 +14,7 @@
 #include "game/input/input.h"
 #include "game/input/recording.h"
 #include "game/text/messages.h"
+#include "hud/hud.h"
 #include "hud/overlays/tips.h"
 #include "net/client/client.h"
 #include "net/messages/combat.h"
@@ -271,7 +272,8 @@ bool player_HandleWeaponCommand(int command, int value, int b, int negate) {
         break;
     case ACTION_HUD_DETAIL:
         cfg_Settings.hud_detail = game_Options.hudDetail = (game_Options.hudDetail + 1) % 4;
-        break;   // PENDING: hud_ApplyDeclutterLevel
+        hud_ApplyDeclutterLevel(game_Options.hudDetail);
+        break;
     case ACTION_MAP:
         inp_ToggleMapView();
         break;

@@ -5,7 +5,10 @@
 #include "core/log/log.h"
 #include "core/text/cfg.h"
 #include "game/game.h"
+#include "hud/debug/dbginfo.h"
+#include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/rules.h"
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -234,4 +237,12 @@ std::string charattr_DescribeEntry(int characterClass, int entry) {
     bool allowed = entry >= 0 && entry < CHAR_ENTRIES && !disabled[static_cast<size_t>(entry)];
     return text_Format("%03d - %12s Value: %3.2f", entry, allowed ? "Is Allowed" : "Not Allowed",
                        static_cast<double>(value));
+}
+
+void charattr_DebugPage() {
+    int own = player_Local->character_class;
+    dbginfo_Print(10, 10, "CharAttr Display - Character " + charattr_GetLabel(own), DEBUG_TITLE);
+    dbginfo_Print(20, 30, "[Attribbute Array]");
+    for (int entry = 0; entry < CHAR_ENTRIES; ++entry)
+        dbginfo_Print(20, 50 + DEBUG_LINE_STEP * entry, charattr_DescribeEntry(own, entry));
 }

@@ -61,4 +61,4 @@ uint32_t charattr_Crc(int characterClass, uint32_t mix);   // both ends mix in t
 
 std::string charattr_GetLabel(int characterClass);
 std::string charattr_DescribeEntry(int characterClass, int entry);   // a line of the debug page
-// PENDING: charattr_DebugPage, with the debug panel
+void charattr_DebugPage();                                           // of the local player's class

@@ -1,0 +1,151 @@
+// The debug pages. A new one is a function that prints its lines, and a row of PAGES.
+#include "audio/mixer/mixer.h"
+#include "audio/mixer/reverb.h"
+#include "combat/weapons/classes/charattr.h"
+#include "core/log/log.h"
+#include "game/game.h"
+#include "hud/debug/dbginfo.h"
+#include "hud/debug/panel.h"
+#include "render/queue/queue.h"
+#include "world/env/environment.h"
+#include "world/models/animstates.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/tables.h"
+#include "world/objects/rules.h"
+
+namespace {
+
+// Prints a title, then line below line.
+class PageLines {
+public:
+    explicit PageLines(const char* title) { dbginfo_Print(LEFT, y_, title, DEBUG_TITLE); }
+    void Line(const std::string& text) { dbginfo_Print(LEFT, y_ += DEBUG_LINE_STEP, text); }
+    void Text(const char* name, std::string_view value) { Line(text_Format("  %s: ", name).append(value)); }
+    void Number(const char* name, int value, const char* unit = "") { Text(name, std::to_string(value) + unit); }
+    void Colour(const char* name, uint32_t c) {
+        Text(name, text_Format("(%u, %u, %u)", c >> 16 & 255, c >> 8 & 255, c & 255));
+    }
+
+private:
+    static constexpr int LEFT = 10;
+    int y_ = 10;
+};
+
+int Whole(Fixed value) { return value / FIXED_ONE; }
+int Percent(Fixed part) { return part * 100 / FIXED_ONE; }
+
+// How long the sun's colour still takes to where a script has sent it.
+int ColourFadeSeconds() {
+    const EnvColour& sun = envState.Sun;
+    int64_t ticks = 0;
+    for (int channel = 0; channel < 3; ++channel) {
+        int64_t way = std::abs((int64_t{sun.target >> 8 * channel & 255} << 20) - sun.accumulator[channel]);
+        if (sun.rate[channel] > 0) ticks = std::max(ticks, way / sun.rate[channel]);
+    }
+    return static_cast<int>(ticks / TICKS_PER_SECOND);
+}
+
+void EnvironmentPage() {
+    const EnvState& e = envState;
+    const MissionZone* location = mission_FindZone(ZONE_LOCATION, player_Local->pose.position);
+    const DCB* building = player_Local->rooms[0] ? dcb_RoomBuilding(player_Local->rooms[0]) : nullptr;
+    PageLines page("Script & Env Values");
+    page.Text("Env", mission_Header.environment);
+    page.Text("Trn", mission_Header.terrain);
+    page.Number("Loc", location ? location->value1 : 0);
+    page.Number("Reverb", aud_GetReverbPreset());
+    page.Text("Blink", building && building->item ? building->item->name : "outside");
+    page.Number("Fogtype", e.fogType);
+    page.Number("Fogdist", Whole(e.FogDist.current), "m");
+    page.Number("ColorFade", ColourFadeSeconds(), " seconds");
+    page.Number("SunFade", Whole(e.SunFade.current), "%");
+    page.Number("MoonLight", e.night);
+    page.Colour("Fog", e.Fog.current);
+    page.Colour("SkyFog", e.SkyFog.current);
+    page.Colour("Cloud", e.Cloud.current);
+    page.Number("FOV", Whole(e.FOV.current), " degrees");
+    page.Colour("Sun", e.Sun.current);
+    page.Colour("Lightning", e.lightningColour);
+    page.Colour("Sky", e.Sky.current);
+    page.Colour("Ground", e.Ground.current);
+    page.Colour("Ceiling", e.Ceiling.current);
+    page.Colour("Floor", e.Floor.current);
+    page.Number("SkyHeight", Whole(e.SkyHeight.current), "m");
+    page.Number("SkySpeed", Whole(e.SkySpeed.current), "m");
+    page.Colour("OutDoor", e.OutDoor);
+    page.Colour("InDoor", e.InDoor);
+    page.Colour("Gain", e.Gain.current);
+    page.Colour("Iris", e.Iris.current);
+    page.Number("Rain", Percent(e.Rain.current), "%");
+    page.Number("Overcast", Percent(e.Overcast.current), "%");
+    page.Number("Complexity", RenderQueue::GetStat(/*primitives*/ 1));
+    page.Number("DCB", dcb_GetCount(POOL_PEOPLE) + dcb_GetCount(POOL_MOVING) + dcb_GetCount(POOL_STATIC));
+}
+
+Fixed DistanceFromPlayer(const DCB& object) { return math_Length(object.pose.position - player_Local->pose.position); }
+
+void NearestAiPage() {
+    const PersonDcb* nearest = nullptr;
+    for (const PersonDcb& person : dcb_People())
+        if (person.item && person.ai && !(person.flags & DCB_PLAYER))
+            if (!nearest || DistanceFromPlayer(person) < DistanceFromPlayer(*nearest)) nearest = &person;
+    PageLines page("Nearest AI Info");
+    if (!nearest) return;
+    const MissionAiRecord& ai = *nearest->ai;
+    page.Text("Def", nearest->item->name);
+    page.Text("Graphic", nearest->item->model_names[0]);
+    page.Text("Adm", nearest->item->animation_map);
+    page.Number("SSN", nearest->ssn);
+    page.Number("TargetSSN", ai.target ? ai.target->ssn : 0);
+    page.Text("Anim", anim_GetStateName(nearest->body_state));
+    page.Text("Face", nearest->item->face);
+    page.Number("EMax", Whole(ai.max_engage));
+    page.Number("AtMax", Whole(ai.max_attack));
+    page.Number("EMin", Whole(ai.min_engage));
+    page.Number("Guard", (nearest->flags & DCB_MOUNTED) != 0);
+    page.Number("Blind", (ai.flags & AI_BLIND) != 0);
+    page.Number("Coward", (ai.flags & AI_COWARD) != 0);
+    page.Number("Flying", (nearest->flags & DCB_AIRBORNE) != 0);
+    page.Number("WPList", ai.route);
+    page.Number("SubWP", ai.route_point);
+    page.Number("Group", nearest->mission_group);
+    page.Number("Team", nearest->team);
+    page.Number("HitPoints", nearest->health);
+    page.Number("AI Mode", ai.alert);
+    page.Number("FireTimer", ai.fire_timer);
+    page.Number("Distance", Whole(DistanceFromPlayer(*nearest)));
+    page.Number("Accuracy1s", Percent(ai.accuracy));
+    page.Number("Accuracy", Percent(ai.second_accuracy));
+    page.Number("Hold", (nearest->flags2 & DCB2_HOLD) != 0);
+}
+
+std::string LanePeaks(int first, int end) {
+    std::string text;
+    for (int lane = first; lane < end; ++lane)
+        text += text_Format(lane == first ? "%03i" : " %03i", mix_GetLanePeak(lane) / 256);
+    return text;
+}
+
+void SoundPage() {
+    constexpr int SPEAKER_LANES = 8;
+    PageLines page("");
+    page.Line(text_Format("Speaker Mode: %i", cfg_Settings.audio_channels));
+    page.Line(text_Format("Quality: %i", cfg_Settings.audio_rate));
+    page.Line(text_Format("VON: %i", mix_GetVoiceLevel()));
+    page.Line("Speakers");
+    page.Line(LanePeaks(0, SPEAKER_LANES));
+    page.Line("Effects");
+    page.Line(LanePeaks(SPEAKER_LANES, PEAK_LANES));
+}
+
+constexpr DebugPage PAGES[] = {
+    {"character", charattr_DebugPage},
+    {"environment", EnvironmentPage},
+    {"nearest AI", NearestAiPage},
+    {"sound", SoundPage},
+};
+
+}   // namespace
+
+std::span<const DebugPage> dbginfo_Pages() { return PAGES; }

@@ -1,0 +1,234 @@
+// The HUD's lines of text: logs, orders, the game's clock and sides, the waypoint, and notices.
+#include "combat/rules/spectator.h"
+#include "core/log/log.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "game/input/recording.h"
+#include "game/text/gametext.h"
+#include "game/text/messages.h"
+#include "hud/elements/elements.h"
+#include "hud/feed.h"
+#include "hud/messageline.h"
+#include "hud/overlays/overlays.h"
+#include "hud/subject.h"
+#include "net/client/client.h"
+#include "net/session/session.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+
+static constexpr int LINE_STEP = 18;
+static constexpr int PLAYBACK_SAMPLE = 999;   // while a recording plays, timers show this, for who lays them out
+
+static const HudSubjectState& s = hud_Subject;
+static const HudLayout& layout = hud_Layout;
+
+static const char* ClientText(const char* key) { return text_GetGameString("Client", key); }
+
+static bool ShowsText() {
+    return hud_GetDisplayFlags() && !(game_Flags & GAME_NO_HUD_TEXT) && game_Options.hudDetail < DECLUTTER_NO_TEXT;
+}
+
+// --- Logs and orders
+
+enum LogLook { LOG_FADES, LOG_STAYS };
+
+static void DrawLog(const MessageLog& log, HudPoint at, LogLook look) {
+    constexpr size_t LINES = 3;
+    for (size_t n = LINES; n-- > 0;) {
+        const MessageLine& line = log.lines[n];
+        int alpha = hud_FadeAlpha(line.life);
+        if (alpha == 0) continue;
+        scr_DrawTextAlpha(scr_Main, at.x, at.y, line.text.c_str(), text_Fonts.plain,
+                          look == LOG_FADES ? hud_WithAlpha(line.colour, alpha) : line.colour, ALIGN_LEFT);
+        at.y += LINE_STEP;
+    }
+}
+
+void hud_DrawMessageLog() {
+    if (!ShowsText() || !hud_IsGroupShown(HUDDECLUT_CHAT)) return;
+    DrawLog(hud_ChatLog, layout.chat, LOG_FADES);
+    DrawLog(hud_SystemLog, layout.system_log, LOG_STAYS);
+}
+
+void hud_DrawOrders() {
+    for (int line = 0; ShowsText() && line < ORDERS_LINES; ++line)
+        hud_DrawText(layout.orders + HudPoint{0, line * LINE_STEP}, hud_GetOrdersLine(line), text_Fonts.plain,
+                     COLOUR_YELLOW, ALIGN_RIGHT, FONT_TAGS_OFF);
+}
+
+void hud_DrawSpectatorLabel() {
+    static constexpr const char* KEYS[] = {"HUD_SPECMODE_FREE", "HUD_SPECMODE_CHASE", "HUD_SPECMODE_1STP"};
+    int ticks = client_State.spectator_notice;
+    if (!hud_IsSpectating() || !ShowsText() || ticks <= 0) return;
+    scr_DrawTextAlpha(scr_Main, layout.spectator_label.x, layout.spectator_label.y,
+                      text_GetGameString("HUD", KEYS[spectator_State.mode]), text_Fonts.bold,
+                      hud_WithAlpha(COLOUR_YELLOW, hud_FadeAlpha(ticks) - 1), ALIGN_CENTRED);
+}
+
+// --- The game
+
+static std::string NameOf(const DCB* person) {
+    const ClientPlayerEntry* entry = client_FindPlayer(person);
+    return entry ? entry->DisplayName() : person->name;
+}
+
+void hud_DrawTeamStatus() {
+    if (layout.team.hide || !game_Rules.network_game || !game_IsTeamGame()) return;
+    const struct {
+        const char* key;
+        uint32_t colour;
+    } sides[] = {{"strcli19", game_TextColour()}, {"strcli05", COLOUR_TEAM_1}, {"strcli06", COLOUR_TEAM_2},
+                 {"strcli17", 0xFFFFFF00},        {"strcli18", 0xFFFF027F},    {"strcli01", hud_GetTextColour()}};
+    auto [key, colour] = sides[std::min(static_cast<size_t>(s.team), std::size(sides) - 1)];
+    std::string text = ClientText(key);
+    if (game_Start.gameType == GAMETYPE_AD && hud_Feed.role)
+        text += ClientText(hud_Feed.role & ROLE_ATTACKS ? "strcli20" : "strcli21");
+
+    HudTextPlace at = layout.team;
+    if (hud_IsSpectating()) at.y = layout.health.top - 20;
+    hud_DrawAligned(at, text, text_Fonts.plain, colour);
+    at.y -= hud_LineHeight(text_Fonts.plain);
+    if (hud_IsSpectating()) hud_DrawAligned(at, NameOf(s.person), text_Fonts.plain, colour);
+}
+
+void hud_DrawClock() {
+    if (!game_Rules.network_game || game_Session.timeLeft < 0) return;
+    int seconds = game_Session.timeLeft / TICKS_PER_SECOND;
+    hud_DrawText(layout.clock,
+                 text_Format("%s %i:%02i:%02i", hud_Text("STROVER50"), seconds / 3600, seconds / 60 % 60, seconds % 60),
+                 text_Fonts.plain, hud_GetTextColour(), ALIGN_RIGHT);
+}
+
+void hud_DrawPlayerCount() {
+    HudTextPlace at = layout.player_count;
+    if (!game_Rules.network_game || at.hide) return;
+    auto line = [&at](const char* key, int count) {
+        hud_DrawAligned(at, text_Format("%s %i", ClientText(key), count), text_Fonts.plain, hud_GetTextColour());
+        at.y += hud_LineHeight(text_Fonts.plain);
+    };
+    const ClientScoreboard& board = client_Players.scoreboard;
+    if (game_Match.mp_permanent_death)
+        line("STRCLI25", board.living);
+    else
+        line("STRCLI04", board.players - board.spectators);
+    if (board.spectators) line("STRCLI23", board.spectators);
+}
+
+static const DCB* FindFlagCarrier() {
+    bool testing = game_Flags & GAME_SINGLE_CARRIER;
+    if (!testing && game_Start.gameType != GAMETYPE_FB && game_Start.gameType != GAMETYPE_FM) return nullptr;
+    for (const PersonDcb& person : dcb_People())
+        if (person.item && person.carried && person.carried->item && gametype_IsFlagItem(person.carried->item->id))
+            return &person;
+    return testing ? player_Local : nullptr;
+}
+
+void hud_DrawFlagCarrier() {
+    const HudTextPlace& at = layout.flag_carrier;
+    const DCB* carrier = at.hide ? nullptr : FindFlagCarrier();
+    if (!carrier) return;
+    const FontHandle& font = text_Fonts.plain;
+    std::string label = hud_Text("STROVER_FLAGCARRIER", "!FlagCarrier:"), name = NameOf(carrier);
+    int joint = at.x;   // where the label ends and the name begins
+    if (at.align == ALIGN_RIGHT) joint -= hud_MeasureText(name, font).x;
+    if (at.align == ALIGN_LEFT) joint += hud_MeasureText(label, font).x;
+    bool ofSide = carrier->team == 1 || carrier->team == 2;
+    hud_DrawText({joint, at.y}, label, font, hud_GetTextColour(), ALIGN_RIGHT);
+    hud_DrawText({joint, at.y}, name, font, ofSide ? hud_TeamColour(carrier->team) : hud_GetTextColour(), ALIGN_LEFT,
+                 FONT_TAGS_OFF);
+}
+
+static void DrawHillTimes() {
+    HudTextPlace at = layout.game_info;
+    for (int team : {1, 2}) {
+        ClientTeamScore score = hud_TeamScore(team);
+        int left = game_Match.kothlimit * 60 - score.result;
+        std::string text =
+            text_Format("%2i:%02i %s", left / 60, left % 60, ClientText(team == 1 ? "STRCLI05" : "STRCLI06"));
+        if (score.hill) text += text_Format(" (%i)", score.hill);
+        hud_DrawAligned(at, text, text_Fonts.plain, game_TextColour());
+        at.y += hud_LineHeight(text_Fonts.plain);
+    }
+}
+
+void hud_DrawGameInfo() {
+    if (layout.game_info.hide) return;
+    if (hud_IsGroupShown(HUDDECLUT_TRGTCNT) && gametype_HasHill(game_Start.gameType) &&
+        overlay_GetZoneDepth(player_Local))
+        hud_DrawAligned(layout.zone_info, hud_Text("STROVER53"), text_Fonts.bold,
+                        hud_LeaderColour(hud_TeamScore(1).result - hud_TeamScore(2).result));
+    if (game_Start.gameType == GAMETYPE_TKOTH) DrawHillTimes();
+}
+
+// --- The waypoint
+
+static std::string WaypointLine(const DCB* waypoint) {
+    std::string to = text_GetGameString("hud", "mto"), label = hud_GetObjectLabel(waypoint);
+    const ItemDef* item = waypoint->item;
+    if (item && (item->attrib & ITEM_SPAWN_POINT) && waypoint->zone)
+        return text_Format("%s %s %c-%d", to.c_str(), hud_Text("LFP"), hud_ZoneNumber(waypoint) | 0x40,
+                           waypoint->zone >> 5);
+    if (label.empty()) return {};
+    int team = item && game_Start.gameType == GAMETYPE_CTF ? hud_TeamOfFlagItem(item->id) : 0;
+    return team ? to + (team == 1 ? " <c4050FF>" : " <cFF3535>") + label + "<co>" : to + " " + label;
+}
+
+void hud_DrawWaypointInfo() {
+    constexpr int GAP = 4;   // pixels
+    if (!s.waypoint) return;
+    const FontHandle& font = text_Fonts.plain;
+    const HudTextPlace& place = layout.waypoint;
+    std::string metres = std::to_string(hud_MetresBetween(s.pose.position, s.waypoint->pose.position));
+    std::string line = WaypointLine(s.waypoint);
+    auto [x, y] = hud_ToPixels(HudPoint{place.x, place.y});
+    int width = font_TextWidth(metres.c_str(), font), lineWidth = font_TextWidth(line.c_str(), font);
+
+    // The number's box stands left of the line. By the alignment x is the box's beginning, the line's, or its end.
+    int lineLeft = place.align == ALIGN_LEFT ? x + width + 3 * GAP : place.align == ALIGN_RIGHT ? x - lineWidth : x;
+    int numberRight = lineLeft - 2 * GAP;
+    font_DrawText(font, lineLeft, y, line.c_str(), hud_GetTextColour());
+    if (!place.hide)
+        hud_DrawOutline({numberRight - width - GAP, y - 2, numberRight + GAP, y + font_CharHeight('0', font) - 1},
+                        hud_GetTextColour());
+    font_DrawTextRight(font, numberRight, y, metres.c_str(), hud_GetTextColour());
+}
+
+// --- Notices
+
+void hud_DrawPausedLabel() {
+    HudPoint at = layout.paused.x && layout.paused.y ? layout.paused : HudPoint{1000, 4};
+    hud_DrawText(at, hud_Text("STROVER7"), text_Fonts.title, hud_GetTextColour(), ALIGN_RIGHT);
+}
+
+void hud_DrawConnectStatus() {
+    constexpr int WORRYING_SECONDS = 3;
+    bool guest = !game_Rules.host && !game_Session.disconnected && !game_Session.gameOver;
+    int seconds = rec_IsPlaying() ? PLAYBACK_SAMPLE : guest ? net_SecondsSinceConnect() : 0;
+    if (seconds >= WORRYING_SECONDS)
+        hud_DrawAligned(layout.connect_status, text_Format("%s (%i)", hud_Text("STROVER54"), seconds), text_Fonts.bold,
+                        COLOUR_WHITE);
+}
+
+void hud_DrawStartTimer() {
+    int seconds = rec_IsPlaying() ? PLAYBACK_SAMPLE : client_State.waits.start_countdown;
+    if (seconds == 0) return;
+    const HudBox& box = layout.start_timer;
+    const FontHandle& font = text_Fonts.title;
+    text_DrawStdBox({box.x, box.y, box.x + box.width, box.y + box.height});
+    HudPoint middle = {box.x + box.width / 2, box.y + box.height / 2};
+    hud_DrawText(middle + HudPoint{0, -hud_LineHeight(font)},
+                 text_Format("%s %i:%02i", hud_Text("STROVER59"), seconds / 60, seconds % 60), font, game_TextColour(),
+                 ALIGN_CENTRED);
+    hud_DrawText(middle, hud_Text("STROVER63"), font, game_TextColour(), ALIGN_CENTRED);
+}
+
+void hud_DrawCentreNotice() {
+    const std::string& text = hud_GetMessageLine();
+    if (text.empty() || !hud_GetDisplayFlags()) return;
+    auto [width, height] = hud_MeasureText(text, text_Fonts.title);
+    int boxWidth = width + 56, left = (HUD_WIDTH - boxWidth) / 2, top = 688 - height;
+    text_DrawStdBox({left, top, left + boxWidth, HUD_HEIGHT});
+    hud_DrawText({HUD_MIDDLE.x, top + (height + 80) / 2 - height / 2}, text, text_Fonts.title, COLOUR_WHITE,
+                 ALIGN_CENTRED);
+}

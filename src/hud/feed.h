@@ -1,0 +1,28 @@
+// What the HUD and the overlays show of things that other modules will know: each writes its part here, and the HUD
+// only reads. Cleared by hud_Init.
+// Safe without a device.
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+enum AttackRole { ROLE_NONE = 0, ROLE_DEFENDS = 0x1, ROLE_ATTACKS = 0x2 };
+
+struct SaveSlotInfo {
+    std::string label;
+    int32_t clock = 0;   // ticks played
+};
+
+struct HudFeed {
+    // PENDING: filled by the mission's events
+    uint32_t active_goals = 0, met_goals = 0;   // bit i: win directive i, 1 to 8
+
+    // PENDING: filled by the saved games, with the current profile's
+    std::vector<std::optional<SaveSlotInfo>> saves;   // from slot 1; none: it cannot be read
+
+    // PENDING: filled by the client of a network game
+    int role = ROLE_NONE;      // AttackRole, in "AD"
+    bool enemy_tags = false;   // the server lets everybody see everybody's name
+};
+extern HudFeed hud_Feed;

@@ -1,0 +1,126 @@
+#include "core/log/log.h"
+#include "game/console/prompt.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "game/input/input.h"
+#include "game/state.h"
+#include "game/text/gametext.h"
+#include "hud/debug/panel.h"
+#include "hud/elements/elements.h"
+#include "hud/overlays/overlays.h"
+#include "hud/overlays/panels/panels.h"
+#include "hud/subject.h"
+#include "menu/ingame.h"
+#include "net/client/client.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+
+static constexpr uint32_t DISPLAY_FRAME_RATE = 0x400;
+enum PromptMode { PROMPT_MODE_CONSOLE = 1, PROMPT_MODE_ROW = 3 };
+
+// --- Small panels
+
+void overlay_DrawFrameRate() {
+    const FrameStatistics& f = state_FrameStatistics();
+    hud_DrawText({10, 80}, text_Format("FR %2i  MN %2i MX %2i CPU %d", f.rate, f.least, f.most, f.load),
+                 text_Fonts.bold, game_TextColour());
+}
+
+void overlay_DrawQuitConfirm() {
+    const char* key = !game_Rules.network_game ? "STROVER5"
+                      : game_Rules.host        ? "STROVER_QUITSERVER"
+                                               : "STROVER_QUITCLIENT";
+    text_DrawStdBox({280, 340, 744, 428});
+    hud_DrawText({512, 364}, hud_Text(key), text_Fonts.banner, game_TextColour(), ALIGN_CENTRED);
+}
+
+void overlay_DrawDisconnected() {
+    text_DrawStdBox({310, 100, 714, 200});
+    hud_DrawText({512, 140}, hud_Text("STROVER6"), text_Fonts.title, COLOUR_TEAM_2, ALIGN_CENTRED);
+}
+
+// --- Hints where a player is served
+
+static void DrawHint(const std::string& text) {
+    hud_DrawText({512, 280}, text, text_Fonts.title, game_TextColour(), ALIGN_CENTRED);
+}
+
+static void DrawSupplyHint(const PersonDcb& player) {
+    const DCB* bay = player.support;
+    bool inBay = (player.flags & DCB_IN_VEHICLE_BAY) && (!bay || bay->team == 0 || bay->team == player.team);
+    if ((player.flags & DCB_AT_ARMORY) && !mainmenu_IsInGameMenuUp())
+        DrawHint(txt_Fill(hud_Text("STROVER_ARMORY_INFO"), {inp_FormatBinding(ACTION_USE)}));
+    else if (inBay)
+        DrawHint(txt_Fill(hud_Text("STROVER_VEHICLEBAY_INFO", "!Press '%s' to activate vehicle bay menu"),
+                          {inp_FormatBinding(ACTION_USE)}));
+}
+
+// The rearming pad that he has driven onto, when it serves him.
+static bool IsOnRearmingPad(const PersonDcb& player) {
+    const DCB* vehicle = player.mounted_on;
+    if (!vehicle || (player.mount_kind != MOUNT_DRIVER && player.mount_kind != MOUNT_DRIVER_ONLY)) return false;
+    const DCB* pad = vehicle->parent ? vehicle->parent : vehicle->support;
+    if (!pad || !pad->item || !(pad->item->attrib2 & ITEM2_FARP)) return false;
+    if (pad->zone && !(client_State.zone_mask >> hud_ZoneNumber(pad) & 1)) return false;
+    int type = game_Start.gameType;
+    return !game_IsTeamGame() || type == GAMETYPE_AAS || type == GAMETYPE_CAC || pad->team == player.team;
+}
+
+static void DrawRearmingHint(const PersonDcb& player) {
+    if (!IsOnRearmingPad(player)) return;
+    if (int wait = client_State.waits.seat)
+        DrawHint(txt_Fill(hud_Text("STROVER_FARP_WAIT"), {wait}));
+    else if (!client_State.waits.seat_rearmed)
+        DrawHint(hud_Text("STROVER_FARP_RELOADING"));
+}
+
+// --- The two passes
+
+void overlay_DrawInfo() {
+    if (!hud_GetDisplayFlags()) return;
+    const GameSession& session = game_Session;
+    bool cluttered = game_Options.hudDetail != DECLUTTER_ALL;
+    if (cluttered) {
+        if (session.displayFlags & DISPLAY_FRAME_RATE) overlay_DrawFrameRate();
+        if (!session.gameOver) hud_DrawBreathMeter();
+        hud_DrawConnectStatus();
+        hud_DrawStartTimer();
+        if (player_Local) DrawSupplyHint(*player_Local);
+    }
+    if (player_Local) DrawRearmingHint(*player_Local);
+    // PENDING: the client's kill list, while the local player lives
+    dbginfo_DrawPanel();
+    if (session.infoPages && game_Rules.network_game) overlay_DrawServerInfo();
+    if (session.objectives) overlay_DrawObjectives(15, scr_ViewBand.virtual_top + 240);
+    if (session.briefing || (session.infoPages && !game_Rules.network_game)) overlay_DrawBriefing();
+    if (session.keyHelpPage) overlay_DrawKeyHelp();
+    if (!cluttered || !session.quitConfirm) return;
+    overlay_DrawQuitConfirm();
+    if (!game_Rules.network_game && overlay_CountSaves() > 0) overlay_DrawSaveSlots();
+}
+
+void overlay_DrawGame() {
+    const GameSession& session = game_Session;
+    const Prompt& prompt = prompt_Get();
+    if (session.gameOver && game_Rules.network_game) {
+        overlay_DrawEndOfGame();
+    } else if (session.gameOver) {
+        mainmenu_RequestCloseInGameMenu();
+        mainmenu_TickInGameMenu();
+    }
+    if (session.scorePanel) overlay_DrawScorePanel();
+    if (session.historyPanel)
+        overlay_DrawHistoryPanel();
+    else if (prompt.mode == PROMPT_MODE_CONSOLE && prompt.console && game_Options.hudDetail != DECLUTTER_ALL)
+        overlay_DrawConsolePanel();
+    if (session.emoteMenu && !hud_IsSpectating()) overlay_DrawEmoteMenu();
+    if (session.radioMenu && !hud_IsSpectating()) overlay_DrawRadioMenu();
+    if (session.disconnected && session.gameOver) inp_ExecuteCommand(ACTION_LEAVE);
+    if (game_IsPaused()) hud_DrawPausedLabel();
+    if (prompt.mode == PROMPT_MODE_ROW)
+        overlay_DrawConsolePrompt(prompt.row);
+    else if (prompt_IsOpen())
+        overlay_DrawPrompt(50, scr_ViewBand.prompt_line);
+    if (session.disconnected) overlay_DrawDisconnected();
+    if (player_Local) hud_DrawCentreNotice();
+}

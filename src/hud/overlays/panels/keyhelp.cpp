@@ -1,0 +1,57 @@
+// The key help: every action that has a key, group by group, with the keys that the player has given it.
+#include "game/actions/actions.h"
+#include "game/game.h"
+#include "game/text/gametext.h"
+#include "hud/overlays/panels/panels.h"
+#include <algorithm>
+
+static constexpr int ROWS = 27, COLUMNS = 2, ROW_STEP = 21, COLUMN_STEP = 464, COLUMN_WIDTH = 424;
+
+static constexpr struct {
+    ActionGroup group;
+    const char* key;
+} GROUPS[] = {{AG_MOVEMENT, "GROUP_MOVEMENT"},  {AG_WEAPONS, "GROUP_WEAPONS"},
+              {AG_VIEW, "GROUP_VIEW"},          {AG_MAP, "GROUP_MAP"},
+              {AG_TALK, "GROUP_TALK"},          {AG_SYSTEM, "GROUP_SYSTEM"},
+              {AG_SPECTATOR, "GROUP_SPECTATOR"}};
+
+struct HelpLine {
+    std::string what, keys;   // without keys: a group's heading
+};
+
+static std::vector<HelpLine> HelpLines() {
+    std::vector<HelpLine> lines;
+    for (const auto& [group, heading] : GROUPS) {
+        // An empty line before a heading, and none at the foot of a column.
+        if (lines.size() % ROWS != 0) lines.emplace_back();
+        while (lines.size() % ROWS > ROWS - 3) lines.emplace_back();
+        lines.push_back({text_GetKeyHelpString("Text", heading, "")});
+        for (int command = 1; command < INPUT_ACTIONS; ++command) {
+            const InputAction& action = inp_GetAction(command);
+            std::string keys = action.group == group ? inp_FormatBinding(action) : "";
+            if (!keys.empty())
+                lines.push_back({text_GetKeyHelpString("Text", action.name, action.display.c_str()), keys});
+        }
+    }
+    return lines;
+}
+
+void overlay_DrawKeyHelp() {
+    constexpr int EACH = ROWS * COLUMNS;
+    std::vector<HelpLine> lines = HelpLines();
+    int count = static_cast<int>(lines.size()), pages = (count + EACH - 1) / EACH;
+    int& page = game_Session.keyHelpPage;
+    page = std::clamp(page, 1, pages);   // the page keys do not know how many there are
+
+    text_DrawStdBox({32, 72, 992, 752}, text_GetKeyHelpString("Text", "key_help", ""));
+    for (int n = 0; n < EACH && (page - 1) * EACH + n < count; ++n) {
+        const HelpLine& line = lines[static_cast<size_t>((page - 1) * EACH + n)];
+        HudPoint at = {68 + n / ROWS * COLUMN_STEP, 104 + n % ROWS * ROW_STEP};
+        bool heading = line.keys.empty();
+        hud_DrawText(at, line.what, heading ? text_Fonts.bold : text_Fonts.plain,
+                     heading ? COLOUR_YELLOW : COLOUR_WHITE);
+        hud_DrawText(at + HudPoint{COLUMN_WIDTH, 0}, line.keys, text_Fonts.bold, game_TextColour(), ALIGN_RIGHT,
+                     FONT_TAGS_OFF);
+    }
+    overlay_DrawPageFooter(page, pages);
+}

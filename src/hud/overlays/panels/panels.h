@@ -1,0 +1,47 @@
+// The overlays' panels. The frame calls overlay_DrawInfo before the in-game menus and overlay_DrawGame after them;
+// those two choose among the others, some of which the server's screen shows too.
+#pragma once
+#include "hud/toolkit/draw.h"
+
+// dispatch.cpp
+void overlay_DrawInfo();
+void overlay_DrawGame();
+void overlay_DrawFrameRate();
+void overlay_DrawQuitConfirm();
+void overlay_DrawDisconnected();
+
+// talk.cpp
+void overlay_DrawPrompt(int x, int y);
+void overlay_DrawConsolePrompt(int row);
+void overlay_DrawHistoryPanel();
+void overlay_DrawConsolePanel();
+void overlay_DrawServerChat(int x, int y);
+void overlay_DrawRadioMenu();
+void overlay_DrawEmoteMenu();
+
+// pages.cpp
+std::string overlay_GetServerPageText(int page);
+void overlay_DrawServerInfo();
+void overlay_DrawBriefing();
+void overlay_DrawObjectives(int x, int y);
+void overlay_DrawSaveSlots();
+void overlay_DrawPageFooter(int page, int pages);   // counted from 1
+
+// keyhelp.cpp
+void overlay_DrawKeyHelp();
+
+// results.cpp
+void overlay_DrawScorePanel();
+void overlay_DrawEndOfGame();
+struct ResultLine {
+    int y;
+    std::string text;
+};
+std::vector<ResultLine> overlay_GetResultLines();
+void overlay_DrawResults();
+void overlay_DrawClassRoster();   // beside the weapon menu
+
+// tipsbox.cpp
+void mrclippy_LoadGraphics();
+void mrclippy_FreeGraphics();
+void mrclippy_Draw(bool overMap);

@@ -1,0 +1,156 @@
+// How a game stands and how it ended: the score panel of a mission, the results of a network game, and who of the own
+// side plays which class.
+#include "core/log/log.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "game/input/input.h"
+#include "game/text/gametext.h"
+#include "hud/overlays/overlays.h"
+#include "hud/overlays/panels/panels.h"
+#include "hud/subject.h"
+#include "menu/ingame.h"
+#include "net/client/client.h"
+#include "net/client/players.h"
+#include "platform/system/timer.h"
+#include "server/rules/missionscore.h"
+#include "world/objects/rules.h"
+#include <algorithm>
+#include <utility>
+
+void overlay_DrawScorePanel() {
+    int top = game_Session.gameOver && game_Session.result == 1 ? 140 : 280;
+    text_DrawStdBox({128, top, 896, top + 340}, text_GetGameString("Score", "SCORE_TITLE"));
+    auto row = [&top](const char* key, const std::string& value) {
+        top += 48;
+        hud_DrawText({200, top}, text_GetGameString("Epilog", key), text_Fonts.title, COLOUR_WHITE);
+        hud_DrawText({620, top}, value, text_Fonts.title, COLOUR_WHITE, ALIGN_RIGHT);
+    };
+    row("STREPILOG_OBJECTIVEBONUS",
+        text_Format("%d/%d", mission_Score.objectives.count, mission_Score.objectives_total));
+    row("STREPILOG_ENEMYUNITS", text_Format("%d/%d", stats_EnemiesKilled(), mission_Score.enemy_total));
+    row("STREPILOG_TEAMUNITS", std::to_string(stats_TeamLosses(1)));
+    row("STREPILOG_FRIENDLYUNITS", std::to_string(stats_TeamLosses(0)));
+}
+
+// --- The end of a network game
+
+static const GameOverResult& result = client_State.game_over;
+
+struct WinnerTexts {
+    std::array<GameType, 3> types;
+    const char *no_result, *no_team_result, *tie;
+    const char *won, *led;   // before time ran out, and when it did
+};
+static constexpr WinnerTexts WINNER_TEXTS[] = {
+    {{GAMETYPE_DM, GAMETYPE_TDM, GAMETYPE_TDM}, "STROVER115", "STROVER108", "STROVER116", "STROVER106", "STROVER107"},
+    {{GAMETYPE_KOTH, GAMETYPE_TKOTH, GAMETYPE_TKOTH},
+     "STROVER117",
+     "STROVER105",
+     "STROVER118",
+     "STROVER103",
+     "STROVER104"},
+    {{GAMETYPE_FM, GAMETYPE_CTF, GAMETYPE_FB}, "STROVER119", "STROVER111", "STROVER120", "STROVER109", "STROVER110"},
+    {{GAMETYPE_AD, GAMETYPE_SD, GAMETYPE_SD}, "STROVER114", "STROVER114", "", "STROVER112", "STROVER113"},
+    {{GAMETYPE_AAS, GAMETYPE_CAC, GAMETYPE_CAC}, "STROVER102", "STROVER102", "", "STROVER100", "STROVER101"},
+};
+
+static bool IsCoop() { return game_Start.gameType & GAMETYPE_BIT_COOP; }
+static bool BestTwoTie() {
+    return !game_IsTeamGame() && !result.names[1].empty() && result.results[0] == result.results[1];
+}
+
+static std::string TeamName(int team) {
+    return team == 1   ? hud_Text("STROVER_BLUETEAM", "!Tarnwatch Team")
+           : team == 2 ? hud_Text("STROVER_REDTEAM", "!Rebel Team")
+                       : "";
+}
+
+static std::string Headline() {
+    static constexpr const char* TEAM_WINS[] = {"STROVER32", "STROVER33", "STROVER61", "STROVER62"};
+    if (result.tie) return hud_Text("STROVER34");
+    if (BestTwoTie()) return hud_Text("STROVER35");
+    if (!game_IsTeamGame())
+        return result.names[0].empty() ? "" : txt_Fill(hud_Text("STROVER_PLAYERWIN"), {result.names[0]});
+    return result.winner >= 1 && result.winner <= 4 ? hud_Text(TEAM_WINS[result.winner - 1]) : "";
+}
+
+static std::string WinnerLine() {
+    auto isOfThisGame = [](const WinnerTexts& row) { return std::ranges::count(row.types, game_Start.gameType) > 0; };
+    auto texts = std::ranges::find_if(WINNER_TEXTS, isOfThisGame);
+    if (texts == std::end(WINNER_TEXTS)) {
+        if (!IsCoop() || result.tie || hud_IsSpectating() || !player_Local) return {};
+        return hud_Text(player_Local->team == result.winner ? "STROVER1" : "STROVER2");
+    }
+    if (result.tie) return hud_Text(game_IsTeamGame() ? texts->no_team_result : texts->no_result);
+    if (BestTwoTie()) return txt_Fill(hud_Text(texts->tie), {result.names[0], result.names[1]});
+    std::string winner = game_IsTeamGame() ? TeamName(result.winner) : result.names[0];
+    return winner.empty() ? "" : txt_Fill(hud_Text(game_Session.timeLeft ? texts->won : texts->led), {winner});
+}
+
+std::vector<ResultLine> overlay_GetResultLines() {
+    constexpr int STEP = 32;
+    std::string headline = Headline();
+    std::vector<ResultLine> lines = {{300, headline.empty() ? hud_Text("STROVER1", "!Mission Completed") : headline}};
+    int y = 350;
+    auto add = [&](const std::string& text) { lines.push_back({std::exchange(y, y + STEP), text}); };
+    if (std::string winner = WinnerLine(); !winner.empty()) add(winner);
+    y += STEP;
+    if (!IsCoop()) {
+        for (int n = 0; n < (game_IsTeamGame() ? 2 : 3); ++n) {
+            std::string name = game_IsTeamGame() ? TeamName(n + 1) : result.names[n];
+            if (!name.empty())
+                add(name + " : " + std::to_string(game_IsTeamGame() ? result.side_results[n] : result.results[n]));
+        }
+        y += STEP;
+    }
+    int seconds = std::max(game_Session.timeLeft, 0) / TICKS_PER_SECOND;
+    add(text_Format("%s : %d:%02d:%02d", hud_Text("STROVER_GAMETIME", "!Game time"), seconds / 3600, seconds / 60 % 60,
+                    seconds % 60));
+    return lines;
+}
+
+void overlay_DrawResults() {
+    text_DrawStdBox({8, scr_ViewBand.virtual_top + 8, 1015, scr_ViewBand.virtual_bottom - 8});
+    for (const ResultLine& line : overlay_GetResultLines())
+        hud_DrawText({512, line.y}, line.text, text_Fonts.banner, game_TextColour(), ALIGN_CENTRED);
+}
+
+void overlay_DrawEndOfGame() {
+    constexpr uint32_t RESULTS_MS = 6000;
+    if (result.time && time_TickMs() - result.time >= RESULTS_MS) {
+        if (std::exchange(overlay_EndOfGame.stats_opened, true)) return;
+        mainmenu_RequestCloseInGameMenu();
+        mainmenu_TickInGameMenu();
+        mainmenu_OpenInGameMenu("stat.mnu", "STAT");
+        return;
+    }
+    if (!std::exchange(overlay_EndOfGame.results_ready, true)) {
+        mainmenu_RequestCloseInGameMenu();
+        inp_ClearControls();
+    }
+    mainmenu_TickInGameMenu();
+    overlay_DrawResults();
+}
+
+// --- The class roster
+
+void overlay_DrawClassRoster() {
+    static constexpr const char* TEAMS[] = {"", "strcli05", "strcli06", "strcli17", "strcli18"};
+    static constexpr const char* CLASSES[] = {"STROVR_MEDIC", "STROVR_SNIPER", "STROVR_GUNNER", "STROVR_RIFLEMAN",
+                                              "STROVR_ENGINEER"};
+    constexpr int FIRST_CLASS = 5, BOTTOM = 692;
+    if (!game_IsTeamGame()) return;
+    auto team = static_cast<size_t>(player_Local->team);
+    text_DrawStdBox({24, 64, 240, 704}, text_GetGameString("client", TEAMS[team < std::size(TEAMS) ? team : 0]));
+    int y = 93;
+    auto line = [&y](const std::string& text, uint32_t colour, int step) {
+        if (y < BOTTOM) hud_DrawText({64, y}, text, text_Fonts.bold, colour);
+        y += step;
+    };
+    for (int n = 0; n < std::ssize(CLASSES); ++n, y += 10) {
+        line(hud_Text(CLASSES[n]), 0xFFFFFFA0, 18);
+        for (const ClientPlayerEntry& e : client_Players.entries)
+            if (e.in_use && e.object && !(e.object->flags & DCB_HIDDEN) && e.object->character_class == FIRST_CLASS + n)
+                line(e.DisplayName(), COLOUR_GREEN, 16);
+    }
+}

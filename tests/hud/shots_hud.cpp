@@ -1,0 +1,231 @@
+// The HUD and the overlays over the island. A picture with several scenes has them side by side, each at its own size.
+#include "combat/player/aim/aim.h"
+#include "combat/player/player.h"
+#include "combat/rules/score/gameinfo.h"
+#include "combat/weapons/slots/rounds.h"
+#include "core/text/ascii.h"
+#include "game/console/console.h"
+#include "game/text/messages.h"
+#include "gfx/ghw/frame/scene.h"
+#include "hud/debug/dbginfo.h"
+#include "hud/feed.h"
+#include "hud/map/map.h"
+#include "hud/markers.h"
+#include "hud/messageline.h"
+#include "hud/overlays/overlays.h"
+#include "hud/overlays/panels/panels.h"
+#include "hud/stage.h"
+#include "net/client/client.h"
+#include "net/client/players.h"
+#include "world/objects/mission/tables.h"
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+Picture Sheet(const std::vector<Picture>& scenes, size_t across) {
+    int width = scenes[0].width, height = scenes[0].height;
+    Picture sheet(width * static_cast<int>(across), height * static_cast<int>((scenes.size() + across - 1) / across));
+    for (size_t n = 0; n < scenes.size(); ++n)
+        for (int y = 0; y < height; ++y)
+            std::copy_n(scenes[n].pixels.begin() + y * width, width,
+                        sheet.pixels.begin() + (static_cast<int>(n / across) * height + y) * sheet.width +
+                            static_cast<int>(n % across) * width);
+    return sheet;
+}
+
+// On the path below the village, with a friend ahead, a few words said and a hit from the left.
+void OnThePath(PlayedGame& game) {
+    game.Place(-88, -60, 35);
+    game.Play(130);
+    DCB* comrade = dcb_FindBySsn(SSN_FRIEND);
+    comrade->pose.position = comrade->previous.position = Beside(game, 9, 2.5f);
+    StageWaypoint(Beside(game, 240, -70));
+    FireBurst(game, 24);
+    hud_AddChatMessage("Holt: Sandbags ahead, two behind them.", -1, LOG_TICKS);
+    overlay_PostSystemMessage("New objective:", 0, "");
+    overlay_PostSystemMessage("Clear the village.", 0, "");
+    game.player->health = static_cast<int16_t>(game.player->health * 2 / 3);
+    game.Draw();
+    hud_AddDirMarker(nullptr, Beside(game, 0, 30), MARKER_HURT);
+    hud_AddDirMarker(nullptr, Beside(game, 30, -30), MARKER_NEAR_MISS);
+    do game.Play(1);
+    while (!(game_TickCount & 8));
+}
+
+Picture ByDay(int width, int height) {
+    PlayedGame game("island.bms", width, height);
+    OnThePath(game);
+    return game.Draw();
+}
+
+Picture ByNight(int width, int height) {
+    PlayedGame game("island.bms", width, height);
+    game.SetHour(1);
+    game.Press(ACTION_NIGHT_VISION);
+    OnThePath(game);
+    return game.Draw();
+}
+
+Picture With(PlayedGame& game, int action) {
+    game.Press(action);
+    Picture picture = game.Draw();
+    game.Press(ACTION_MENU);
+    return picture;
+}
+
+Picture Panels(int width, int height) {
+    PlayedGame game("island.bms", width, height);
+    OnThePath(game);
+    std::vector<Picture> scenes = {With(game, ACTION_KEY_HELP), With(game, ACTION_BRIEFING), With(game, ACTION_HISTORY),
+                                   With(game, ACTION_RADIO)};
+    console_SubmitLine("frame_rate");
+    game.Press(ACTION_PAUSE);
+    scenes.push_back(With(game, ACTION_SCORE_PANEL));
+    game.Press(ACTION_PAUSE);
+    game.Press(ACTION_CONSOLE);
+    Type(game, "debug_page 2");
+    scenes.push_back(game.Draw());
+    return Sheet(scenes, width > 640 ? 2 : 3);
+}
+
+void StagePlayers(PlayedGame& game) {
+    client_CreatePlayerList(4);
+    client_Players.entries[0] = {.in_use = true, .team = 1, .object = game.player, .name = "Farrow"};
+    PersonDcb* medic = dcb_AsPerson(dcb_FindBySsn(SSN_FRIEND));
+    medic->flags |= DCB_PLAYER;
+    medic->character_class = 5;
+    client_Players.entries[1] = {
+        .in_use = true, .slot = 1, .team = 1, .object = medic, .name = "Holt", .squad_tag = "TW"};
+    client_Players.scoreboard = {
+        .teams = {{}, {.result = 95, .hill = 2}, {.result = 40}}, .players = 9, .spectators = 1};
+}
+
+}   // namespace
+
+SHOT(hud_day_640) { return ByDay(640, 480); }
+SHOT(hud_day_1024) { return ByDay(1024, 768); }
+SHOT(hud_day_1920) { return ByDay(1920, 1080); }
+SHOT(hud_night_640) { return ByNight(640, 480); }
+SHOT(hud_night_1024) { return ByNight(1024, 768); }
+SHOT(hud_night_1920) { return ByNight(1920, 1080); }
+SHOT(hud_panels_640) { return Panels(640, 480); }
+SHOT(hud_panels_1024) { return Panels(1024, 768); }
+SHOT(hud_panels_1920) { return Panels(1920, 1080); }
+
+// Both map views, the scope and the binoculars.
+SHOT(hud_views) {
+    PlayedGame game;
+    OnThePath(game);
+    std::vector<Picture> scenes;
+    for (int view = 0; view < 2; ++view) {
+        game.Press(ACTION_MAP);
+        scenes.push_back(game.Draw());
+    }
+    game.Press(ACTION_MAP);
+    game.Aim("WPN_M4AUTO");
+    LookAt(game, dcb_FindBySsn(SSN_HOUSE)->pose.position + FixedVec{0, 0, 3 * FIXED_ONE});
+    scenes.push_back(game.Draw());
+    game.Press(ACTION_TOGGLE_SCOPE);
+    game.Play(40);
+    game.Press(ACTION_BINOCULARS);
+    for (int n = 0; n < 4; ++n) game.Draw();
+    scenes.push_back(game.Draw());
+    return Sheet(scenes, 2);
+}
+
+SHOT(hud_debug_pages) {
+    PlayedGame game("island.bms", 800, 600);
+    OnThePath(game);
+    std::vector<Picture> scenes;
+    for (const char* line : {"debug_page 1", "debug_page 2", "debug_page 3", "debug_page 4"}) {
+        console_ExecuteLine(line);
+        FireBurst(game, 2);
+        scenes.push_back(game.Draw());
+    }
+    return Sheet(scenes, 2);
+}
+
+// Takeovers; the spawn map and the class roster; a hill game from a driver's seat; goals, saves and models.
+SHOT(hud_staged) {
+    PlayedGame game;
+    OnThePath(game);
+    std::vector<Picture> scenes;
+    StagePlayers(game);
+    StageTakeoverPoints(game);
+    {
+        StagedNetworkGame network(GAMETYPE_AAS);
+        hud_SetOrdersLine(0, "Fire Team A: hold the square");
+        hud_SetTargetInfo(dcb_FindBySsn(SSN_GUARD));
+        player_Aim.lock_target = dcb_FindBySsn(SSN_GUARD);
+        hud_TrackObject(dcb_FindBySsn(SSN_HOUSE));
+        game.player->flags2 |= DCB2_ARMOR | DCB2_PARACHUTE;
+        scenes.push_back(game.Draw());
+
+        client_State.spawn_groups = {{.point = dcb_GetInsertionPoint(1), .waiting = 3, .wait = 7}};
+        takeover_ResetStatus();
+        Ghw::BeginScene();
+        hud_DrawMapPanel({260, 64, 900, 704}, game.player->pose.position.x, game.player->pose.position.y, 1.1f);
+        overlay_DrawClassRoster();
+        Ghw::EndScene();
+        Picture& panel = scenes.emplace_back(1024, 768);
+        Ghw::ReadBackBuffer(nullptr, panel.pixels.data(), static_cast<int>(panel.pixels.size()), 1);
+        blip_ClearAll();
+    }
+    {
+        StagedNetworkGame network(GAMETYPE_TKOTH);
+        VehicleDcb* truck = StageSeats(game);
+        ItemDef aircraft = *truck->item, *own = std::exchange(truck->item, &aircraft);
+        aircraft.unit_type = 3;
+        aircraft.attrib |= ITEM_EWEAP;
+        aircraft.attrib2 |= ITEM2_IS_TURRET;
+        truck->pose =
+            truck->previous = {truck->pose.position + FixedVec{0, 0, 40 * FIXED_ONE}, game.player->pose.yaw, 0x4000000};
+        client_State.waits = {.start_countdown = 12, .breath = 30};
+        hud_SetMessageLine("You have the controls");
+        scenes.push_back(game.Draw());
+        truck->item = own;
+        game.player->mounted_on = nullptr;
+        game.player->mount_kind = MOUNT_NONE;
+        client_State.waits = {};
+    }
+    ascii_ParseText("3DIHud hudvisor\n3DIPower1 hudcell", hud_ParseHudFxLine);
+    hud_Init();
+    wpn_SetAmmo(50, 3, game.player);
+    std::ranges::copy(std::array<uint8_t, 3>{1, 2, 0}, mission_Header.win_text);
+    hud_Feed = {
+        .active_goals = 0x6, .met_goals = 0x2, .saves = {{{"At the landing", 5000}}, {{"In the tower", 61000}}}};
+    game_Session.objectives = 255;
+    game_Session.quitConfirm = true;
+    scenes.push_back(game.Draw());
+    hud_Layout.model_names[0] = hud_Layout.model_names[1] = "";
+    return Sheet(scenes, 2);
+}
+
+SHOT(hud_server_pages) {
+    PlayedGame game("island.bms", 800, 600);
+    OnThePath(game);
+    StagePlayers(game);
+    StagedNetworkGame network(GAMETYPE_TDM);
+    game_Info = {.valid = true, .server_name = "Tarnwatch One", .mission_name = "Tarn Island", .max_players = 16};
+    game_Info.points = {0, 0, -5, 10, -2, -1, 2, 5, 0, 5, 20, 2, 0, 15, 1, 8, 5, 3, 3};
+    game_Session.infoPages = true;
+    std::vector<Picture> scenes;
+    for (int page = 0; page < SERVER_PAGES; ++page, overlay_PageStep(1)) scenes.push_back(game.Draw());
+    return Sheet(scenes, 2);
+}
+
+SHOT(hud_results) {
+    PlayedGame game("island.bms", 640, 480);
+    game.Play(5);
+    game.Draw();
+    game_Session.gameOver = true;
+    client_State.game_over = {1, {12, 7}, {"Farrow", "Brandt", "Holt"}, {12, 9, 4}};
+    std::vector<Picture> scenes;
+    for (GameType type : {GAMETYPE_DM, GAMETYPE_KOTH, GAMETYPE_FM, GAMETYPE_TDM, GAMETYPE_TKOTH, GAMETYPE_AD,
+                          GAMETYPE_CTF, GAMETYPE_FB, GAMETYPE_AAS, GAMETYPE_CAC, GAMETYPE_SD, GAMETYPE_COOP}) {
+        StagedNetworkGame network(type);
+        scenes.push_back(game.Draw());
+    }
+    return Sheet(scenes, 4);
+}

@@ -1,0 +1,323 @@
+// The HUD in the running game, by what it draws.
+#include "combat/player/aim/aim.h"
+#include "combat/player/player.h"
+#include "combat/weapons/slots/rounds.h"
+#include "core/text/ascii.h"
+#include "game/console/console.h"
+#include "game/settings/switches.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/device/modes.h"
+#include "gfx/ghw/resource/object.h"
+#include "gfx/system/camera.h"
+#include "hud/debug/dbginfo.h"
+#include "hud/elements/elements.h"
+#include "hud/markers.h"
+#include "hud/overlays/overlays.h"
+#include "hud/stage.h"
+#include "hud/subject.h"
+#include "hud/toolkit/project.h"
+#include "render/manager/manager.h"
+#include "shell/loop/gameloop.h"
+#include "support/support.h"
+#include "world/sim/view/camera.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+// Where two pictures differ, within a part of the virtual screen.
+struct Difference {
+    int pixels = 0, strength = 0;
+    ScreenRect box = {INT32_MAX, INT32_MAX, -1, -1};
+};
+Difference Compare(const Picture& a, const Picture& b, ScreenRect part = {0, 0, HUD_WIDTH, HUD_HEIGHT}) {
+    Difference d;
+    ScreenRect r = hud_ToPixels(part);
+    for (int y = r.top; y < r.bottom; ++y)
+        for (int x = r.left; x < r.right; ++x) {
+            auto at = static_cast<size_t>(y * a.width + x);
+            int most = 0;
+            for (int shift : {0, 8, 16})
+                most = std::max(most, std::abs(int(a.pixels[at] >> shift & 255) - int(b.pixels[at] >> shift & 255)));
+            if (most < 24) continue;
+            d = {
+                d.pixels + 1,
+                d.strength + most,
+                {std::min(d.box.left, x), std::min(d.box.top, y), std::max(d.box.right, x), std::max(d.box.bottom, y)}};
+        }
+    return d;
+}
+
+constexpr ScreenRect CORNER_MAP = {790, 10, 1010, 226}, STANCE = {10, 675, 90, 760}, ROUNDS = {884, 734, 1012, 754};
+
+class HudDisplay : public testing::Test {
+protected:
+    PlayedGame game{"island.bms", 640, 480};
+    void SetUp() override {
+        game.Place(-88, -60, 35);
+        game.Play(200);
+        game.Draw();
+    }
+    void TearDown() override { hud_Layout = {}; }
+
+    // What the HUD adds to the picture.
+    Difference Added(ScreenRect part = {0, 0, HUD_WIDTH, HUD_HEIGHT}) {
+        uint32_t flags = hud_GetDisplayFlags();
+        hud_SetDisplayFlags(0);
+        Picture bare = game.Draw();
+        hud_SetDisplayFlags(flags);
+        return Compare(bare, game.Draw(), part);
+    }
+    static void SetMode(int width, int height) {
+        ASSERT_EQ(Ghw::ChangeMode(width, height, /*windowed=*/true, CLASS_C32_D32, 0, /*vsync=*/false), 0);
+        gfx_Manager.PublishSize();
+    }
+    float Gap() {
+        game.Draw();
+        return hud_GetCrosshairGap() / static_cast<float>(scr_Main.width);
+    }
+};
+
+}   // namespace
+
+TEST_F(HudDisplay, CountsFollowShotsAndIconsFlare) {
+    int full = hud_Subject.loaded, reserve = hud_Subject.reserve;
+    game.Play(200);
+    int resting = Added(ROUNDS).strength, standing = Added(STANCE).strength;
+    FireBurst(game, 20);
+    game.Draw();
+    int fired = full - hud_Subject.loaded;
+    EXPECT_GT(fired, 0);
+    game.Press(ACTION_RELOAD);
+    for (int tick = 0; tick < 400 && wpn_GetLoaded(player_Slot(), game.player) < full; ++tick) game.Play(1);
+    game.Draw();
+    game.Play(2);
+    EXPECT_EQ(std::pair(hud_Subject.loaded, hud_Subject.reserve), std::pair(full, reserve - fired));
+    EXPECT_GT(Added(ROUNDS).strength, resting * 11 / 10);
+
+    for (int action : {ACTION_CROUCH, ACTION_STAND}) {
+        game.Press(action);
+        game.Play(2);
+        game.Draw();
+    }
+    game.Play(2);
+    EXPECT_GT(Added(STANCE).strength, standing * 11 / 10);
+}
+
+TEST_F(HudDisplay, HealthChangesColour) {
+    for (auto [percent, level] : {std::pair{80, HEALTH_GOOD}, {60, HEALTH_MIDDLE}, {40, HEALTH_BAD}}) {
+        game.player->health = static_cast<int16_t>(dcb_GetMaxHealth(game.player) * percent / 100);
+        Picture picture = game.Draw();
+        auto [x, y] = hud_ToPixels(HudPoint{110, 744});
+        uint32_t shown = picture.pixels[static_cast<size_t>(y * 640 + x)];
+        for (int shift : {0, 8, 16})   // the sun's glare lies over it
+            EXPECT_NEAR(shown >> shift & 255, hud_Layout.health_colours[level] >> shift & 255, 10);
+    }
+}
+
+TEST_F(HudDisplay, TheCrosshairOpensAndClosesAndCoversOneAngleAtEverySize) {
+    float standing = Gap();
+    game.Play(60, {ACTION_FORWARD});
+    EXPECT_GT(Gap(), standing);
+    game.Play(200);
+    FireBurst(game, 20);
+    EXPECT_GT(Gap(), standing);
+    game.Press(ACTION_PRONE);
+    game.Play(250);
+    EXPECT_LT(Gap(), standing / 2);
+    game.Press(ACTION_STAND);
+    game.Play(250);
+
+    SetMode(1280, 720);
+    Picture with = game.Draw();
+    game.Press(ACTION_CROSSHAIR);
+    ScreenRect arms = Compare(with, game.Draw(), {440, 300, 584, 468}).box;
+    EXPECT_NEAR((arms.right - arms.left) / 2.0, standing * 1280 + 11.5 * 1280 / HUD_WIDTH, 2);
+    EXPECT_NEAR((arms.bottom - arms.top) / 2.0, standing * 1280 + 11.5 * 720 / HUD_HEIGHT, 2);
+}
+
+TEST_F(HudDisplay, TheRangeIsThatOfTheWall) {
+    DCB* house = game.FindStatic(SSN_HOUSE);
+    int ranges[2];
+    for (int n = 0; n < 2; ++n) {
+        game.PlaceAt(SSN_HOUSE, 8.0f + 4.0f * static_cast<float>(n), 1.5f, 180, 8);
+        game.Play(2);
+        game.Draw();
+        EXPECT_EQ(hud_Subject.target, house);
+        ranges[n] = hud_Subject.range;
+    }
+    EXPECT_NEAR(math_ToFloat(ranges[1] - ranges[0]), 4, 0.5);
+    game.Place(-88, -60, 35, 60);
+    game.Play(2);
+    game.Draw();
+    EXPECT_GT(hud_Subject.range, AIM_REACH);
+}
+
+TEST_F(HudDisplay, AHouseAheadLiesAboveTheMapsMiddleAndStays) {
+    DCB* house = game.FindStatic(SSN_HOUSE);
+    for (int seconds = 0; seconds < 120; seconds += 20) hud_AgeDirMarkers(game_TickCount += 20 * TICKS_PER_SECOND, {});
+    LookAt(game, house->pose.position);
+    Picture with = game.Draw();
+    ASSERT_TRUE(blip_FindByObject(house));
+    blip_Update(dcb_HandleOf(house), 0, 0, BLIP_REMOVE, 0);
+    ScreenRect at = Compare(with, game.Draw(), {830, 50, 970, 186}).box;
+    HudPoint middle = hud_ToPixels(HudPoint{900, 118});
+    EXPECT_NEAR((at.left + at.right) / 2.0, middle.x, 1.5);
+    EXPECT_NEAR((at.top + at.bottom) / 2.0,
+                middle.y - hud_MetresBetween(house->pose.position, game.player->pose.position) * 110 / 327.68, 1.5);
+}
+
+TEST_F(HudDisplay, AHitFromTheLeftAndTheWaypointShowOnTheirSides) {
+    while ((game_TickCount & 15) != 8) game.Play(1);
+    Picture before = game.Draw();
+    hud_AddDirMarker(nullptr, Beside(game, 0, 30), MARKER_HURT);
+    ++game_TickCount;
+    Picture hit = game.Draw();
+    ScreenRect at = Compare(before, hit, CORNER_MAP).box;
+    HudPoint middle = hud_ToPixels(HudPoint{900, 118});
+    EXPECT_LT(at.right, middle.x);
+    EXPECT_NEAR((at.top + at.bottom) / 2.0, middle.y, 3);
+
+    StageWaypoint(Beside(game, 0, -300));
+    at = Compare(hit, game.Draw(), CORNER_MAP).box;
+    EXPECT_GT(at.left, middle.x + 30);
+    EXPECT_NEAR((at.top + at.bottom) / 2.0, middle.y, 3);
+}
+
+TEST_F(HudDisplay, AFriendsTagStandsWhereTheRendererPutsHisHead) {
+    PersonDcb* comrade = dcb_AsPerson(dcb_FindBySsn(SSN_FRIEND));
+    dcb_FindBySsn(SSN_FRIEND + 1)->flags |= DCB_HIDDEN;
+    for (auto [width, height, zoomed] : {std::tuple{640, 480, false}, {1280, 720, false}, {1280, 720, true}}) {
+        SetMode(width, height);
+        if (zoomed) game.Aim("WPN_M4AUTO");
+        comrade->pose.position = comrade->previous.position = Beside(game, 12, zoomed ? 0.5f : 4);
+        game.player->previous.yaw -= 0x1000000;   // he turns
+        game_Options.friendlyTags = TAGS_OFF;
+        Picture without = game.Draw();
+        game_Options.friendlyTags = TAGS_BRIEF;
+        Picture with = game.Draw();
+
+        Vec3 head =
+            math_FixedToFloatVec(comrade->pose.position + FixedVec{0, 0, comrade->eye_offset.z + FIXED_ONE / 4});
+        Vec3 clip = math_TransformFloat(gsys_Camera.viewProjection, head);
+        float depth = gsys_ViewDepth(head);
+        HudPoint expected = {static_cast<int>((1 + clip.x / depth) * static_cast<float>(width) / 2),
+                             static_cast<int>((1 - clip.y / depth) * static_cast<float>(height) / 2)};
+        HudPoint near = hud_ToVirtual(expected);
+        ScreenRect tag = Compare(without, with, {near.x - 12, near.y - 40, near.x + 12, near.y + 5}).box;
+        EXPECT_NEAR(tag.left, expected.x, 2) << width << zoomed;
+        EXPECT_NEAR(tag.bottom, expected.y, 2) << width << zoomed;
+    }
+}
+
+TEST_F(HudDisplay, AFriendIsWarnedOfAndATargetBehindIsBoxedAtTheEdge) {
+    DCB* comrade = dcb_FindBySsn(SSN_FRIEND);
+    comrade->pose.position = comrade->previous.position = Beside(game, 6, 0);
+    game.Play(1);
+    LookAt(game, comrade->pose.position + FixedVec{0, 0, 0x13000});
+    Picture before = game.Draw();
+    EXPECT_TRUE(hud_AimsAtFriend());
+    game_Match.mpattrib |= 0x100;
+    EXPECT_GT(Compare(before, game.Draw(), {499, 371, 526, 398}).pixels, 16);
+
+    DCB* guard = player_Aim.lock_target = dcb_FindBySsn(SSN_GUARD);
+    guard->pose.position = guard->previous.position = Beside(game, -30, 5);
+    EXPECT_EQ(hud_ProjectToScreen(guard->pose.position).edges, EDGE_BEHIND | EDGE_LEFT);
+    EXPECT_GT(Compare(before, game.Draw(), {0, 200, 52, 540}).pixels, 30);
+}
+
+TEST_F(HudDisplay, PanelsComeByTheirActionsAndEscapeClosesThem) {
+    Picture bare = game.Draw();
+    for (int action : {ACTION_HISTORY, ACTION_KEY_HELP, ACTION_BRIEFING, ACTION_INFO_PAGES, ACTION_SCORE_PANEL,
+                       ACTION_RADIO, ACTION_EMOTES, ACTION_OBJECTIVES}) {
+        game.Press(action);
+        EXPECT_GT(Compare(bare, game.Draw()).pixels, 2000) << action;
+        game.Press(ACTION_MENU);
+        ASSERT_EQ(game_ExitReason, EXIT_NONE);
+    }
+    game.Press(ACTION_BRIEFING);
+    for (int turns = 0; turns < 3; ++turns) {
+        game.Draw();
+        game.Press(ACTION_PAGE_DOWN);
+    }
+    EXPECT_EQ(overlay_Pages.index, 1);
+    game.Press(ACTION_MENU);
+
+    game.Press(ACTION_CHAT);
+    Picture empty = game.Draw();
+    Type(game, "Hello there");
+    EXPECT_GT(Compare(empty, game.Draw(), {100, 628, 300, 656}).pixels, 60);
+}
+
+TEST_F(HudDisplay, EachLevelOfDetailShowsLessAndNoHudNothing) {
+    int before = INT32_MAX;
+    for (int level = 0; level < 4; ++level, game.Press(ACTION_HUD_DETAIL)) {
+        int now = Added().pixels;
+        EXPECT_LT(now, before) << level;
+        before = now;
+    }
+    EXPECT_LT(before, 200);   // plants sway between two pictures
+    main_Switches.noHud = true;
+    Sniper_Restart();
+    game.Play(5);
+    game.Draw();
+    EXPECT_LT(Added(CORNER_MAP).pixels, 20);
+}
+
+TEST_F(HudDisplay, AMovedElementMovesAndWithoutALayoutTheGameRuns) {
+    ascii_ParseText("HUDHEALTH 400 100 600 120", hud_ParseLayoutLine);
+    EXPECT_GT(Added({400, 100, 600, 120}).pixels, 1200);
+    Sniper_Restart();
+    game.Draw();
+    EXPECT_LT(Added({400, 100, 600, 120}).pixels, 100);
+
+    hud_FreeImages();
+    hud_Layout = {};
+    hud_Reset();
+    game.Press(ACTION_MAP);
+    game.Press(ACTION_BINOCULARS);
+    EXPECT_LT(Added(CORNER_MAP).pixels, 20);
+}
+
+TEST_F(HudDisplay, RestartsAndDisplayModesLeakNothing) {
+    auto counts = [this] {
+        Sniper_Restart();
+        game.Draw();
+        return std::pair(Ghw::CountObjects(KIND_TEXTURE), Ghw::CountObjects(KIND_MATERIAL));
+    };
+    auto before = counts();
+    for (int n = 0; n < 19; ++n) Sniper_Restart();
+    SetMode(1024, 768);
+    int small = font_CharHeight('0', hud_Font);
+    game.Draw();
+    EXPECT_GT(font_CharHeight('0', hud_Font), small);
+    SetMode(640, 480);
+    EXPECT_EQ(counts(), before);
+    EXPECT_TRUE(dcb_FindBySsn(SSN_TRUCK)->item->hud->diagram.material);
+}
+
+TEST_F(HudDisplay, DebugPagesShowLiveValuesAndScroll) {
+    auto page = [] {
+        std::string all;
+        for (const DebugLine& line : dbginfo_BuildPage()) all += line.text + "\n";
+        return all;
+    };
+    auto show = [this](int number) {
+        console_ExecuteLine("debug_page " + std::to_string(number));
+        game.Play(1);
+    };
+    show(1);
+    EXPECT_EQ(dbginfo_BuildPage().size(), 16u);
+    show(2);
+    std::string morning = page();
+    game.SetHour(23);
+    EXPECT_NE(page(), morning);
+    EXPECT_EQ(morning.find("DCB"), morning.npos);
+    game.Press(ACTION_PAGE_DOWN);
+    EXPECT_NE(page().find("DCB"), morning.npos);
+    show(3);
+    std::string before = page();
+    game.Play(90, {ACTION_FORWARD});
+    EXPECT_NE(page(), before);
+    show(0);
+    EXPECT_EQ(page(), "");
+}

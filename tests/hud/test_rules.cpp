@@ -1,0 +1,240 @@
+// The HUD's rules that need no picture: its layout file, markers, blips, grid, tips, radio names and result texts.
+#include "combat/rules/score/gameinfo.h"
+#include "core/bytes/bytes.h"
+#include "core/text/ascii.h"
+#include "game/text/messages.h"
+#include "hud/elements/elements.h"
+#include "hud/map/footprints.h"
+#include "hud/map/grid.h"
+#include "hud/markers.h"
+#include "hud/overlays/overlays.h"
+#include "hud/overlays/panels/panels.h"
+#include "hud/overlays/radio.h"
+#include "hud/overlays/tips.h"
+#include "hud/stage.h"
+#include "net/client/client.h"
+#include "shell/loop/gameloop.h"
+#include "support/support.h"
+#include "world/models/gpm.h"
+#include "world/objects/mission/tables.h"
+#include <algorithm>
+#include <gtest/gtest.h>
+
+class HudRules : public testing::Test {
+protected:
+    PlayedGame game{"island.bms", 0, 0};
+    void TearDown() override { hud_Layout = {}; }
+    static void Layout(const char* text) { ascii_ParseText(text, hud_ParseLayoutLine); }
+};
+
+TEST_F(HudRules, LayoutValuesAreReadAsWritten) {
+    Layout("aglcolor 255 0 0 300\nhud_textcolor 0 255 0\nweapon_textcolor 0 255 0\nalphafade 100 40 2\n"
+           "HUDDECLUT_CHAT 1,0,1,0\nHUDWEAPONNAME 12.9 -3.5 0 Center\nHUDLS_MOREAV ls_more.tga 200 3\n"
+           "VEHICLE_HUD\nsid TRUCK\nemplace 6 1 2 3 4 5 6 7 8 9 10\nVEHICLE_END\nsid Truck\ndriver 5 5\nVEHICLE_END");
+    const HudLayout& l = hud_Layout;
+    EXPECT_EQ(l.height_colour, 0xFF00012Cu);
+    EXPECT_EQ(l.text_colour, 0xFF00FF00u);
+    EXPECT_EQ(l.weapon_text_colour, 0x0000FF00u);
+    EXPECT_EQ(std::tuple(l.fade_most, l.fade_least, l.fade_ticks), std::tuple(255, 102, 124));
+    EXPECT_EQ(l.declutter[HUDDECLUT_CHAT], 5);
+    EXPECT_EQ(std::tuple(l.weapon_name.x, l.weapon_name.y, l.weapon_name.align), std::tuple(12, -3, ALIGN_CENTRED));
+    EXPECT_EQ(l.slot_more.at.x, -56);
+    const VehicleHudInfo& truck = *dcb_FindBySsn(SSN_TRUCK)->item->hud;
+    EXPECT_EQ(truck.guns[3].y, 8);
+    EXPECT_EQ(truck.driver.x, 0);   // the second block was never opened
+}
+
+TEST_F(HudRules, EachFaultyLineIsReportedOnceAndTheRestIsRead) {
+    ProblemLog log;
+    hud_Init();
+    EXPECT_TRUE(log.Lines().empty());   // the starter layout has none
+    Layout("HUDCLIP x y\nHUDSTANCE 9 0 0 st_sit.tga\nArmorIcon nothing.tga 1 2\nHUDHEALT 1\nHUDCTR 1\nHUDHEAT "
+           "1\nHUDORDERS 7 8");
+    EXPECT_EQ(log.Lines().size(), 5u);
+    EXPECT_TRUE(log.Mentions("hudpos.def, line 3: ArmorIcon: there is no picture nothing.tga"));
+    EXPECT_EQ(hud_Layout.orders.y, 8);
+}
+
+TEST_F(HudRules, DamagedLayoutsDoNoHarm) {
+    ProblemLog quiet;
+    test_DamagedCopies(test_ReadSource("hud/hudpos.def"), 20, 100, [](const Bytes& file) {
+        ascii_ParseText({reinterpret_cast<const char*>(file.data()), file.size()}, hud_ParseLayoutLine);
+    });
+    hud_Init();
+    EXPECT_EQ(hud_Layout.corner_map.left, 812);
+}
+
+TEST_F(HudRules, MarkersLightTheirSectorForASecond) {
+    game.Place(-88, -60, 35);
+    int now = game_TickCount;
+    hud_Reset();
+    hud_AddDirMarker(nullptr, Beside(game, 0, 30), MARKER_HURT);
+    hud_AddDirMarker(nullptr, Beside(game, 30, 0), MARKER_NEAR_MISS);
+    hud_AgeDirMarkers(now + 61, game.player->pose);
+    EXPECT_TRUE(hud_GetMarkerSectors().hurt[5] && hud_GetMarkerSectors().near_miss[2]);
+    EXPECT_EQ(std::ranges::count(hud_GetMarkerSectors().hurt, true), 1);
+    hud_AgeDirMarkers(now + 62, game.player->pose);
+    EXPECT_FALSE(hud_GetMarkerSectors().hurt[5]);
+
+    for (int n = 0; n < 128; ++n) EXPECT_TRUE(hud_AddDirMarker(nullptr, {}, MARKER_HURT));
+    EXPECT_FALSE(hud_AddDirMarker(nullptr, {}, MARKER_HURT));
+    hud_Reset();
+    game_Match.mpattrib |= RULE_NO_TRACERS;
+    EXPECT_FALSE(hud_AddDirMarker(nullptr, {}, MARKER_HURT));
+}
+
+TEST_F(HudRules, MissilesStayListedUntilTheNextTick) {
+    hud_TrackObject(game.player);
+    hud_TrackObject(game.player);
+    EXPECT_EQ(hud_GetTrackedObjects().size(), 1u);
+    game.Play(1);
+    EXPECT_TRUE(hud_GetTrackedObjects().empty());
+}
+
+TEST_F(HudRules, BlipsAgeButHousesStay) {
+    blip_ClearAll();
+    DCB *truck = dcb_FindBySsn(SSN_TRUCK), *house = dcb_FindBySsn(SSN_HOUSE), *guard = dcb_FindBySsn(SSN_GUARD);
+    blip_ApplyList(std::array<BlipListEntry, 5>{{{dcb_HandleOf(truck), 10, 40},
+                                                 {dcb_HandleOf(house)},
+                                                 {dcb_HandleOf(guard), 3, 28},
+                                                 {dcb_HandleOf(guard), 3, 50},
+                                                 {0x5000}}});
+    EXPECT_EQ(blip_FindByObject(truck)->colour, mapColours[23]);
+    EXPECT_EQ(blip_FindByObject(guard), nullptr);
+    blip_Track(guard, {3 * FIXED_ONE, 4 * FIXED_ONE, 0}, 1984, TRACKER_DESIGNATED, 10);
+    blip_Age(1983);
+    uint32_t distance;
+    EXPECT_TRUE(blip_FindByObject(truck) && blip_FindNearestTracker({}, TRACKER_DESIGNATED, 2, &distance, nullptr));
+    EXPECT_EQ(distance, 5u * FIXED_ONE);
+    blip_Age(1);
+    EXPECT_FALSE(blip_FindByObject(truck) || blip_FindNearestTracker({}, TRACKER_DESIGNATED, 0, &distance, nullptr));
+    EXPECT_EQ(blip_FixedPart()[0].life, 0);
+    EXPECT_TRUE(blip_FindByObject(house));
+    blip_Update(dcb_HandleOf(house), 0, 0, BLIP_REMOVE, 0);
+    EXPECT_FALSE(blip_FindByObject(house));
+}
+
+TEST_F(HudRules, GridSquaresCountFromTheMissionsOrigin) {
+    constexpr Fixed SQUARE = 300 * FIXED_ONE;
+    for (auto [coordinate, name] :
+         {std::pair{0, "A"}, {-1, "ZZ"}, {-SQUARE, "ZY"}, {26 * SQUARE, "AA"}, {27 * SQUARE, "AB"}})
+        EXPECT_EQ(hud_FormatGridColumn(coordinate), name);
+    EXPECT_EQ(hud_FormatGridReference({-749 * FIXED_ONE, -599 * FIXED_ONE, 0}), "(A,0)");
+    EXPECT_EQ(hud_FormatGridReference({-751 * FIXED_ONE, -601 * FIXED_ONE, 0}), "(ZZ,-1)");
+    EXPECT_EQ(hud_FormatGridReference({0, FIXED_ONE, 0}), "(C,2)");
+}
+
+TEST_F(HudRules, AHousesFootprintIsOutlinedOnlyOnItsOutside) {
+    const GpmModel& model = *dcb_FindBySsn(SSN_HOUSE)->model;
+    const Footprint& footprint = hud_GetFootprint(model);
+    float length = 0;
+    for (size_t i = 0; i < footprint.outline.size(); i += 2)
+        length += std::hypot(footprint.outline[i].x - footprint.outline[i + 1].x,
+                             footprint.outline[i].y - footprint.outline[i + 1].y);
+    FixedVec extent = model.collision.bounds.max - model.collision.bounds.min;
+    float round = 2 * math_ToFloat(extent.x + extent.y);
+    EXPECT_NEAR(length, round, 0.2f * round);
+    EXPECT_LT(footprint.triangles.size(), 100u);
+}
+
+TEST_F(HudRules, ATipNamesTheReboundKeyAndStopsAtItsLimit) {
+    ASSERT_TRUE(inp_ParseBinding("CTRL-O", &inp_GetAction(ACTION_NIGHT_VISION)));
+    game.Press(ACTION_NIGHT_VISION);
+    EXPECT_NE(mrclippy_GetText().find("Press Ctrl-O to"), std::string::npos) << mrclippy_GetText();
+    game.Press(ACTION_MENU);   // takes the tip away, and nothing else
+    game.Play(64);
+    EXPECT_EQ(mrclippy_GetText(), "");
+    EXPECT_EQ(game_ExitReason, EXIT_NONE);
+    Sniper_Restart();
+    mrclippy_OnEvent(TIP_NIGHT_VISION_ON);
+    EXPECT_FALSE(mrclippy_IsShowing());
+
+    for (int expected : {KB_SCOPEELEVATION, GP_SCOPE_USEBINOC, KB_SCOPEELEVATION, GP_SCOPE_USEBINOC, TIP_NONE}) {
+        mrclippy_Reset(/*clearCounters=*/false);
+        mrclippy_OnEvent(TIP_ELEVATION_ON);
+        EXPECT_EQ(mrclippy_Get().tip, expected);
+    }
+    EXPECT_EQ(mrclippy_ExpandText("a$nothing$b\\t$key_help"), "a???b\tF1");
+    inp_ResetActions();
+}
+
+TEST_F(HudRules, RadioNamesFollowGameClassAndSeat) {
+    PersonDcb* p = game.player;
+    p->character_class = 5;
+    EXPECT_EQ(overlay_GetMessageSoundName(3, NAME_RADIO, p), "RAD_3");
+    EXPECT_EQ(overlay_GetMessageSoundName(8, NAME_EMOTE_NUMBERS, p), "EMO_MEDIC1");
+    EXPECT_EQ(overlay_FindRadioMessage(10, p)->value, 8000);
+    {
+        StagedNetworkGame network(GAMETYPE_DM);
+        EXPECT_EQ(overlay_GetMessageSoundName(9, NAME_RADIO, p), "RAD_MP_DM1");
+        EXPECT_EQ(overlay_FindRadioMessage(9, p), nullptr);
+    }
+    StageSeats(game)->item->unit_type = 12;
+    EXPECT_EQ(overlay_BuildMessageName(9, NAME_RADIO, p), "RAD_DB_1");
+    EXPECT_TRUE(overlay_GetMessageSoundName(9, NAME_RADIO | NAME_WITH_VOICE, p).ends_with("_RAD_WL_1"));
+    p->mounted_on->item->unit_type = 3;
+    p->mount_kind = MOUNT_PASSENGER;
+    EXPECT_EQ(overlay_GetMessageSoundName(10, NAME_RADIO, p), "RAD_HO_PASS2");
+}
+
+static std::string Results() {
+    std::string all;
+    for (const ResultLine& line : overlay_GetResultLines()) all += std::to_string(line.y) + " " + line.text + "|";
+    return all;
+}
+
+TEST_F(HudRules, ResultsAndServerPagesHaveEveryText) {
+    game_Session.timeLeft = 4500 * TICKS_PER_SECOND;
+    client_State.game_over = {3, {12, 7}, {"Ann", "Bob"}, {5, 5}};
+    {
+        StagedNetworkGame network(GAMETYPE_TDM);
+        EXPECT_EQ(Results(), "300 Yellow wins|382 Tarnwatch : 12|414 Rebels : 7|478 Game time : 1:15:00|");
+        game_Info = {.valid = true};
+        game_Info.points[VAR_ZONE_QUANTUM] = 10;
+        game_Info.points[VAR_DEATH] = -2;
+        EXPECT_TRUE(overlay_GetServerPageText(1).ends_with("Points:\r\n\r\nPenalties:\r\nDeath:\t-2\r\n"));
+        overlay_PageStep(-1);
+        EXPECT_EQ(overlay_Pages.index, 3);
+    }
+    game_Info.points.fill(1);
+    game_Info.points[VAR_UNNAMED] = 0;
+    client_State.game_over.winner = 1;
+    for (GameType type : {GAMETYPE_DM, GAMETYPE_KOTH, GAMETYPE_FM, GAMETYPE_TDM, GAMETYPE_TKOTH, GAMETYPE_AD,
+                          GAMETYPE_CTF, GAMETYPE_FB, GAMETYPE_AAS, GAMETYPE_CAC, GAMETYPE_SD, GAMETYPE_COOP}) {
+        StagedNetworkGame network(type);
+        std::string all = Results();
+        EXPECT_NE(all.find("|350 "), all.npos) << all;
+        for (int page = 0; page < SERVER_PAGES; ++page) all += overlay_GetServerPageText(page);
+        EXPECT_EQ(all.find_first_of("!%"), all.npos) << all;
+    }
+    EXPECT_EQ(overlay_FormatEndCondition(12, 7), "!?? 7");
+}
+
+TEST_F(HudRules, NumbersFromOutsideAreChecked) {
+    hud_ClearMessages();
+    for (int index : {0, 9, -1}) overlay_AnnounceDirective(index, /*isWin=*/true, /*active=*/true, 1);
+    EXPECT_EQ(hud_SystemLog.lines[0].text, "");
+    overlay_AnnounceDirective(1, /*isWin=*/true, /*active=*/true, 1);
+    EXPECT_EQ(hud_SystemLog.lines[0].text, "New objective:");
+    hud_ApplyDeclutterLevel(DECLUTTER_ALL);
+    hud_SetElementSwitch(HUD_FLASHES, 5);
+    EXPECT_FALSE(hud_IsGroupShown(HUDDECLUT_SPINMAP));
+    hud_SetElementSwitch(FLASH_WAYPOINT, 50);
+    hud_TickMessageTimers(game_TickCount + 20);
+    EXPECT_EQ(hud_GetFlash(FLASH_WAYPOINT), 30);
+    EXPECT_TRUE(hud_IsGroupShown(HUDDECLUT_SPINMAP));
+}
+
+TEST_F(HudRules, ASavedGameKeepsHiddenWaypoints) {
+    ByteWriter file;
+    HudSaveEntry entry;
+    file.U32(7);
+    hud_SetWaypointsShown(0);
+    hud_WriteSaveBlock(&file, &entry);
+    hud_Init();
+    ByteReader cut(std::span(file.Data()).first(19)), whole(file.Data());
+    EXPECT_FALSE(hud_LoadSaveBlock(&cut, entry));
+    EXPECT_EQ(hud_GetWaypointsShown(), 1);
+    EXPECT_TRUE(hud_LoadSaveBlock(&whole, entry));
+    EXPECT_EQ(hud_GetWaypointsShown(), 0);
+}
