@@ -29,6 +29,7 @@ protected:
         ammo_ParseText("ammo BALL\n velocity 800\n max_age 3\nend\n", "ammo.def");
         wpn_ResetTable();
         charattr_Free();
+        player_Muzzle = {};
         envState.waterLevel = 0;   // a game that was played before had some
         shots.clear();
         inp_ResetActions();

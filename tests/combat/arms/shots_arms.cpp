@@ -83,11 +83,11 @@ SHOT(arms_gun) {
     s.game.player->pose.pitch = -0x10000000;
     s.After(0);
     s.game.Press(ACTION_USE);
-    s.After(20);
+    s.After(40);
     s.game.HoldFire(0);
-    s.game.Play(20, {ACTION_TURN_LEFT});
-    s.After(0);
+    s.game.Play(22, {ACTION_TURN_LEFT});
+    s.After(1);
     s.game.Play(8, {ACTION_LOOK_UP});
-    s.After(300);
+    s.After(240);
     return s.Take();
 }
