@@ -32,7 +32,7 @@ void vertex() {
     float sky = clamp(1.0 + 2.0 * mirrored.y, 0.25, 1.0) * (0.2 + 0.9 * grazing * grazing * grazing);
     oCoord[1].xyz = mirrored;
     oCoord[2].xyz = mat3(MatRotSpecular) * (mirrored * mat3(MatCamToWorldRot));   // by way of the camera's axes
-    oCoord[3].rgb = ReflectColor.rgb * sky;
+    oCoord[3].rgb = ReflectColor.rgb * sky * min(0.4 + 2.0 * DirLightColor.g, 1.0);   // less of it indoors
     oCoord[4].rgb = ReflectColor.rgb * DirLightColor.rgb * 4.0;
     oSpecular = SelfLumColor;
 }

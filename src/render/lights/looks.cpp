@@ -75,6 +75,7 @@ GMaterial* CreateFixed(int mode) {
 // The surface's colour, times N.L, times the bell curve of "texlight2d". The curve and the unit vector are reckoned,
 // not looked up: three lookups more would double the cost on a software renderer.
 constexpr char SHADER[] = "vec4 pixel() { vec3 way = coord[0].xyz; float far2 = max(dot(way, way), 1e-8);"
+                          "if (far2 > 0.25) discard;"
                           "float lit = max(dot(way, bx2(texture(s1, coord[1].xy)).xyz), 0.0) * inversesqrt(far2);"
                           "float bell = max(exp2(-23.08 * far2) - 0.0183, 0.0);"
                           "return vec4(2.0 * lit * bell * c[0].rgb * texture(s2, coord[2].xy).rgb, 1.0); }";
@@ -181,24 +182,31 @@ void light_SelectShaderPass(LightHandle handle, bool first) {
     Ghw::SelectMaterial(looks.shaded[!first], MODE_NO_LIGHTING);
 }
 
-// The corners of the light's box on the screen; where one lies behind the camera, the whole viewport.
+// What the part of the light's box that lies before the camera covers of the screen.
 LightWindow::LightWindow(LightHandle handle) {
     const DynLight* light = light_Get(handle);
     if (!light || !Ghw::GetDevice()) return;
     const GpuViewport& v = gsys_State.viewport;
     float reach = math_ToFloat(light->radius) * 1.25f, left = 1, top = 1, right = -1, bottom = -1;
     Vec3 centre = math_FixedToFloatVec(light->position);
-    for (int corner = 0; corner < 8; ++corner) {
-        Vec3 p = centre + Vec3{corner & 1 ? reach : -reach, corner & 2 ? reach : -reach, corner & 4 ? reach : -reach};
+    Vec3 corners[8];   // x and y of clip space, and the depth
+    for (int i = 0; i < 8; ++i) {
+        Vec3 p = centre + Vec3{i & 1 ? reach : -reach, i & 2 ? reach : -reach, i & 4 ? reach : -reach};
         const Mat4& m = gsys_Camera.viewProjection;
-        auto row = [&](int i) { return p.x * m.m[0][i] + p.y * m.m[1][i] + p.z * m.m[2][i] + m.m[3][i]; };
-        float w = row(3);
-        if (w < gsys_State.nearPlane) {
-            inSight = true;
-            return;
-        }
-        left = std::min(left, row(0) / w), right = std::max(right, row(0) / w);
-        top = std::min(top, -row(1) / w), bottom = std::max(bottom, -row(1) / w);
+        auto row = [&](int k) { return p.x * m.m[0][k] + p.y * m.m[1][k] + p.z * m.m[2][k] + m.m[3][k]; };
+        corners[i] = {row(0), row(1), row(3)};
+    }
+    auto take = [&](Vec3 c) {
+        left = std::min(left, c.x / c.z), right = std::max(right, c.x / c.z);
+        top = std::min(top, -c.y / c.z), bottom = std::max(bottom, -c.y / c.z);
+    };
+    constexpr float NEAREST = 0.01f;   // metres
+    for (int i = 0; i < 8; ++i) {
+        if (corners[i].z < NEAREST) continue;
+        take(corners[i]);
+        for (int axis : {1, 2, 4})   // where its edges pass the camera
+            if (Vec3 other = corners[i ^ axis]; other.z < NEAREST)
+                take(corners[i] + (other - corners[i]) * ((corners[i].z - NEAREST) / (corners[i].z - other.z)));
     }
     auto pixel = [](float at, int first, int size) {
         return first + static_cast<int>((std::clamp(at, -1.0f, 1.0f) + 1) / 2 * static_cast<float>(size));

@@ -149,7 +149,7 @@ TEST(Light, TheSunDoesNotDazzleThroughALowRoof) {
         game.player->pose.pitch = static_cast<Angle>(std::asin(sun.y) / std::numbers::pi * 2 * ANGLE_QUARTER);
         game.Play(2);
         for (int frame = 0; frame < 24; ++frame) Sniper_Draw();
-        return envState.Iris.target != 0x404040;
+        return (envState.Iris.target & 255) < 0x30;   // the eye narrows from 0x40
     };
     EXPECT_TRUE(dazzles(8));
     EXPECT_FALSE(dazzles(0));

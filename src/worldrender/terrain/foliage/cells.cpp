@@ -51,7 +51,8 @@ static constexpr const char* SWAY_TEXT =
     "oCoord[1] = vec4((position.zx - c[6].xy) * c[6].z, 0.0, 1.0); }";
 // The colour and the light of the ground below each pixel, scorch marks included, times the vertex's half-range shade.
 static constexpr const char* COLOUR_TEXT =
-    "vec4 pixel() { vec4 plant = texture(s0, coord[0].xy), ground = texture(s1, coord[1].xy);"
+    "vec4 pixel() { vec4 plant = texture(s0, coord[0].xy); if (plant.a < 0.03) discard;"
+    "vec4 ground = texture(s1, coord[1].xy);"
     "vec3 light = c[0].rgb + ground.a * c[1].rgb + coord[2].rgb;"
     "return vec4(16.0 * plant.rgb * diffuse.rgb * specular.rgb * ground.rgb * light, plant.a * diffuse.a); }";
 
