@@ -213,7 +213,7 @@ TEST_F(Missions, AnObjectsFieldsLieWhereFilesHaveThem) {
     lies(r.radius, 28, 4);
     lies(r.accuracy, 32, 4);
     lies(r.second_accuracy, 36, 4);
-    lies(r.second_range, 40, 4);
+    lies(r.hearing, 40, 4);
     lies(r.vision_range, 44, 4);
     lies(r.route_point, 48, 4);
     lies(r.second_miss_chance, 52, 2);
@@ -222,7 +222,7 @@ TEST_F(Missions, AnObjectsFieldsLieWhereFilesHaveThem) {
     lies(r.pitch, 58, 2);
     lies(r.roll, 60, 2);
     lies(r.respawn, 62, 2);
-    lies(r.spare_timer, 64, 2);
+    lies(r.search_timer, 64, 2);
     lies(r.fire_timer, 66, 2);
     lies(r.completing_event, 68, 2);
     lies(r.alert, 72, 1);
@@ -235,7 +235,7 @@ TEST_F(Missions, AnObjectsFieldsLieWhereFilesHaveThem) {
     lies(r.route, 79, 1);
     lies(r.angle, 80, 1);
     lies(r.designer_value, 81, 1);
-    lies(r.second_spare_timer, 92, 4);
+    lies(r.reaction_timer, 92, 4);
     lies(r.text_id, 96, 4);
     lies(r.waypoint_value, 100, 4);
     lies(r.profile, 112, 8);
