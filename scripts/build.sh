@@ -34,7 +34,7 @@ build() {
             "${more[@]}" || return
     # For editors. The checked build's list wins: it is the stricter one.
     [ "$kind" != check ] && [ -e compile_commands.json ] || ln -sfn "build/$kind/compile_commands.json" .
-    cmake --build "build/$kind" --target "$@"
+    cmake --build "build/$kind" --target "$@" -- -k 0   # every error, not only the first
 }
 
 if ! build "$@" 2>&1 | tee "$log" | show_progress; then
