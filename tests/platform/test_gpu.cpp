@@ -89,6 +89,15 @@ TEST_F(GpuTest, AStageCanBendOrPremodulateTheNext) {
     EXPECT_TRUE(Near(drawn(), 0xff800000));
 }
 
+TEST_F(GpuTest, AParameterThatOnlyTheFogReadsIsKept) {
+    GpuProgramRef program;
+    ASSERT_EQ(c.device->CreateProgram("uniform float Clear; void vertex() { oFog = Clear; }",
+                                      "vec4 pixel() { return diffuse; }", &program, nullptr),
+              GPU_OK);
+    ASSERT_EQ(program->Parameters().size(), 1u);
+    EXPECT_EQ(program->Parameters()[0].name, "Clear");
+}
+
 TEST_F(GpuTest, OnlyCodeThatRunsReadsTangents) {
     for (auto [body, reads] : {std::pair("oDiffuse.rgb = Along();", true), {"/* tangent */", false}}) {
         GpuProgramRef program;

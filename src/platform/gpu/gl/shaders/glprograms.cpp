@@ -213,6 +213,7 @@ int gl_CreateProgram(std::string_view vertexText, std::string_view pixelText, Gp
     GlKey key{};
     for (int i = 0; i < GPU_STAGES; ++i) key.stage[i].numbers = program->coordinates >> i & 1 ? 4 : 0;
     key.vertexShader = key.pixelShader = 1;   // only so that the text is written for callers' shaders
+    key.vertexFog = VFOG_SHADER;              // or the linker drops the parameters that only the fog reads
     std::string log;
     GLuint name = Build(gl_WriteText(key, vertexText, pixelText), &log);
     if (errors) *errors = log;
