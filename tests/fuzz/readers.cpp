@@ -16,6 +16,7 @@
 #include "core/files/bfc.h"
 #include "core/files/files.h"
 #include "core/markup/markup.h"
+#include "core/text/ascii.h"
 #include "core/text/keyvalue.h"
 #include "core/text/textres.h"
 #include "fuzz/seeds.h"
@@ -26,6 +27,7 @@
 #include "gfx/effects/fxsource.h"
 #include "gfx/image/image.h"
 #include "gfx/text/fontpages.h"
+#include "hud/layout.h"
 #include "missions/load/bms.h"
 #include "missions/load/markup.h"
 #include "platform/gpu/gpu_pixels.h"
@@ -175,6 +177,12 @@ static bool Ammunition(In in) {
     return any;
 }
 
+static bool HudLayoutFile(In in) {
+    hud_Layout = {};
+    ascii_ParseText(in.Text(), hud_ParseLayoutLine);
+    return hud_Layout.text_colour != 0;
+}
+
 static bool Weapons(In in) {
     ammo_LoadFile("ammo.def");
     wpn_ResetTable();
@@ -301,6 +309,7 @@ static constexpr FuzzRow ROWS[] = {
     {"classes", "charattr.def", [](In) { return charattr_Load(); }},
     {"ammunition", "ammo.def", Ammunition},
     {"weapons", "weapon.def", Weapons},
+    {"hud", "hudpos.def", HudLayoutFile},
     {"powerups", "powerup.def", Powerups},
     {"particles", "*.ptl", Particles},
     // Sound

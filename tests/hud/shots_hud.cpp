@@ -143,6 +143,7 @@ SHOT(hud_debug_pages) {
         FireBurst(game, 2);
         scenes.push_back(game.Draw());
     }
+    dbginfo_ShowPage(0);
     return Sheet(scenes, 2);
 }
 

@@ -47,7 +47,7 @@ Difference Compare(const Picture& a, const Picture& b, ScreenRect part = {0, 0, 
     return d;
 }
 
-constexpr ScreenRect CORNER_MAP = {790, 10, 1010, 226}, STANCE = {10, 675, 90, 760}, ROUNDS = {884, 734, 1012, 754};
+constexpr ScreenRect CORNER_MAP = {766, 10, 986, 226}, STANCE = {10, 675, 90, 760}, ROUNDS = {884, 734, 1012, 754};
 
 class HudDisplay : public testing::Test {
 protected:
@@ -159,8 +159,8 @@ TEST_F(HudDisplay, AHouseAheadLiesAboveTheMapsMiddleAndStays) {
     Picture with = game.Draw();
     ASSERT_TRUE(blip_FindByObject(house));
     blip_Update(dcb_HandleOf(house), 0, 0, BLIP_REMOVE, 0);
-    ScreenRect at = Compare(with, game.Draw(), {830, 50, 970, 186}).box;
-    HudPoint middle = hud_ToPixels(HudPoint{900, 118});
+    ScreenRect at = Compare(with, game.Draw(), {806, 50, 946, 186}).box;
+    HudPoint middle = hud_ToPixels(HudPoint{876, 118});
     EXPECT_NEAR((at.left + at.right) / 2.0, middle.x, 1.5);
     EXPECT_NEAR((at.top + at.bottom) / 2.0,
                 middle.y - hud_MetresBetween(house->pose.position, game.player->pose.position) * 110 / 327.68, 1.5);
@@ -173,7 +173,7 @@ TEST_F(HudDisplay, AHitFromTheLeftAndTheWaypointShowOnTheirSides) {
     ++game_TickCount;
     Picture hit = game.Draw();
     ScreenRect at = Compare(before, hit, CORNER_MAP).box;
-    HudPoint middle = hud_ToPixels(HudPoint{900, 118});
+    HudPoint middle = hud_ToPixels(HudPoint{876, 118});
     EXPECT_LT(at.right, middle.x);
     EXPECT_NEAR((at.top + at.bottom) / 2.0, middle.y, 3);
 

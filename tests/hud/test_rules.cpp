@@ -55,15 +55,6 @@ TEST_F(HudRules, EachFaultyLineIsReportedOnceAndTheRestIsRead) {
     EXPECT_EQ(hud_Layout.orders.y, 8);
 }
 
-TEST_F(HudRules, DamagedLayoutsDoNoHarm) {
-    ProblemLog quiet;
-    test_DamagedCopies(test_ReadSource("hud/hudpos.def"), 20, 100, [](const Bytes& file) {
-        ascii_ParseText({reinterpret_cast<const char*>(file.data()), file.size()}, hud_ParseLayoutLine);
-    });
-    hud_Init();
-    EXPECT_EQ(hud_Layout.corner_map.left, 812);
-}
-
 TEST_F(HudRules, MarkersLightTheirSectorForASecond) {
     game.Place(-88, -60, 35);
     int now = game_TickCount;

@@ -129,10 +129,10 @@ static bool StartTerrain(int restart) {
     return true;
 }
 
-static void SetUpWorld() {
+static void SetUpWorld(int restart) {
     shadow_StartMission(game_Video.shadow_quality);   // the objects' set-up registers them, and makes their lights
     face_ResetInstances();
-    light_ClearAll();
+    if (!restart) light_ClearAll();   // a restart keeps the lights' materials
     attach_ForgetLights();
     ptl_SetWaterLevel(envState.waterLevel);
     mission_LoadModels();
@@ -226,7 +226,7 @@ void Sniper_Start(int restart) {
     if (!LoadMissionFile() || !StartTerrain(restart)) return Abort();
     snd_LoadMissionDialogue();
     gfx_Manager.DrawLoadingProgress(30);
-    SetUpWorld();
+    SetUpWorld(restart);
     gfx_Manager.DrawLoadingProgress(50);
     if (!main_MissionErrors().empty()) return Abort();
 

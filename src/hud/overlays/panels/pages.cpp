@@ -17,6 +17,9 @@ static void DrawPageText(std::string_view text, ScreenRect box, int firstLine) {
         if (c == '\n' && !lines.ends_with('\r')) lines += '\r';
         lines += c;
     }
+    // The font is bold already, and drawn twice its rim would cover the letters: headings get a colour instead.
+    for (auto [tag, with] : {std::pair<std::string_view, const char*>{"<b>", "<cF0D060>"}, {"<-b>", "<co>"}})
+        for (size_t at; (at = lines.find(tag)) != lines.npos;) lines.replace(at, tag.size(), with);
     ScreenRect r = hud_ToPixels(box);
     int next = font_DrawWrapped(lines.c_str(), text_Fonts.bold, r.left, r.top, r.right, r.bottom, ALIGN_LEFT,
                                 game_TextColour(), firstLine);

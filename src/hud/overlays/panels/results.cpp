@@ -111,8 +111,10 @@ std::vector<ResultLine> overlay_GetResultLines() {
 
 void overlay_DrawResults() {
     text_DrawStdBox({8, scr_ViewBand.virtual_top + 8, 1015, scr_ViewBand.virtual_bottom - 8});
+    FontHandle font = text_Fonts.banner;   // it has one size, and on a small screen its lines would touch
+    font.xScale = font.yScale = std::min(hud_UnitsToPixels(1.2f), 1.0f);
     for (const ResultLine& line : overlay_GetResultLines())
-        hud_DrawText({512, line.y}, line.text, text_Fonts.banner, game_TextColour(), ALIGN_CENTRED);
+        hud_DrawText({512, line.y}, line.text, font, game_TextColour(), ALIGN_CENTRED);
 }
 
 void overlay_DrawEndOfGame() {
