@@ -27,7 +27,8 @@ TEST(TextPictures, GlyphsKeepTheirPixels) {
     int full = 0;
     for (int y = 0; y < static_cast<int>((glyph.bottom - glyph.top) * 256); ++y)
         for (int x = 0; x < static_cast<int>((glyph.right - glyph.left) * 256) - 1; ++x) {
-            uint32_t covered = font.pages[0][static_cast<size_t>((top + y) * 256 + left + x)] >> 24;
+            uint32_t texel = font.pages[0][static_cast<size_t>((top + y) * 256 + left + x)];
+            uint32_t covered = (texel >> 24) * (texel & 255) / 255;   // its rim is black
             full += covered == 255;
             ASSERT_LE(
                 Distance(picture.pixels[static_cast<size_t>((30 + y) * picture.width + 40 + x)], covered * 0x010101), 2)

@@ -140,6 +140,7 @@ TEST(Optics, NightVisionWorksWithoutShaders) {
         GameSettings settings;
         settings.shader_usage_level = 0;
         settings.texture_usage_level = c.textureLevel;
+        settings.enable_keyboardtips = 0;   // the box would lie over the picture
         PlayedGame game("island.bms", 320, 240, false, settings);
         ASSERT_TRUE(game.ok && optics.night);
         EXPECT_EQ(optics.night->permutation->setup.count, c.stages);
