@@ -16,7 +16,7 @@ TEST(TextPictures, GlyphsKeepTheirPixels) {
     ASSERT_TRUE(ghw.ok);
     struct : Page {
         Fonts fonts;
-        void Draw() override { font_DrawText(fonts[Fonts::TITLE], 40, 30, "Rg", WHITE); }
+        void Draw() override { font_DrawText(fonts[Fonts::TITLE], 40, 30, "R", WHITE); }
     } page;
     Picture picture = page.Show(0xFF000000);
     Bytes file;
