@@ -84,6 +84,7 @@ static const struct {
     Recording (*play)(Stage&);
 } SCENES[] = {
     {"walk", Walk},
+    {"firefight", [](Stage& s) { return s.Firefight(); }},
     {"guns",
      [](Stage& s) {
          return OneAfterAnother(s,

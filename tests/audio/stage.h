@@ -10,6 +10,7 @@
 #include "audio/sources/engines.h"
 #include "game/actions/actions.h"
 #include "game/input/input.h"
+#include "game/ticks.h"
 #include "support/game.h"
 #include "support/sound.h"
 #include "world/objects/dcb/pools.h"
@@ -18,7 +19,7 @@
 #include "world/sim/view/camera.h"
 #include <functional>
 
-inline constexpr int TRUCK_SSN = 100, HOUSE_SSN = 202;
+inline constexpr int GUARD_SSN = 10, TRUCK_SSN = 100, HOUSE_SSN = 202;
 inline constexpr FixedVec SKY{0, 0, 500 * FIXED_ONE};   // nothing stands in a sound's way up here
 
 inline FixedVec InSky(double east, double north = 0) {
@@ -70,6 +71,28 @@ struct Stage {
             snd_LoopObjectSound(&dcb_Static()[0], snd_FindSound("TONE"), InSky(8, 45 - tick * 30.0 / 62), 0, 2,
                                 LOOP_PITCH_UNCHANGED, LOOP_VOLUME_FULL, &SPEED, 0);
         });
+    }
+
+    // The player stands before a guard, who may now see him. Nothing hurts him.
+    void ShowToGuard() {
+        game.player->flags |= DCB_INDESTRUCTIBLE;
+        game.EndTruce();
+        FixedVec before = math_PointAhead(dcb_FindBySsn(GUARD_SSN)->pose, 7 * FIXED_ONE);
+        game.Place(math_ToFloat(before.x), math_ToFloat(before.y), 0);
+    }
+
+    // In the middle of the village with all its guards at him, he empties a magazine, and a grenade bursts nearby.
+    Recording Firefight() {
+        ShowToGuard();
+        Recording all = recorder.Play(game, 4 * TICKS_PER_SECOND);
+        game.Place(-36, -16, 0);
+        all.Append(recorder.Play(game, 6 * TICKS_PER_SECOND));
+        inp_QueueAction(ACTION_FIRE, 0, INPUT_MOUSE);
+        all.Append(recorder.Play(game, 2 * TICKS_PER_SECOND));
+        snd_Play3DAt(snd_FindSound("EXPLO_GRENADE"), game.player->pose.position + FixedVec{0, 8 * FIXED_ONE, 0});
+        all.Append(recorder.Play(game, 2 * TICKS_PER_SECOND));
+        inp_QueueAction(ACTION_FIRE, 0, INPUT_RELEASED);
+        return all;
     }
 
     SoundRecorder recorder;

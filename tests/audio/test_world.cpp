@@ -5,9 +5,12 @@
 #include "audio/stage.h"
 #include "audio/voices/radio.h"
 #include "audio/voices/voices.h"
+#include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/mounts/launch.h"
 #include "game/game.h"
 #include "game/input/recording.h"
 #include "game/state.h"
+#include "missions/events/dialogue.h"
 #include "shell/loop/gameloop.h"
 #include "support/support.h"
 #include "world/env/environment.h"
@@ -84,6 +87,99 @@ TEST(Heard, AShotBeginsInTheFirstRenderAfterItsTickAlsoAfterARestart) {
         stage.game.Play(2);
         Sniper_Restart();
         cam_SetTarget(stage.game.player = player_Local, CAMERA_EYES);
+    }
+}
+
+TEST(Heard, AGuardsShotComesFromHisSide) {
+    GameSettings settings;
+    settings.music_volume = 0;
+    Stage stage(settings);
+    stage.ShowToGuard();
+    const DCB* guard = dcb_FindBySsn(GUARD_SSN);
+    for (PersonDcb& person : dcb_People())
+        if (person.item_index && &person != stage.game.player && &person != guard) dcb_KillObject(&person);
+    const SndTrigLayer& crack = snd_FindSound("RIFLE_FIRE")->layers[0];
+    for (int tick = 0; tick < 10 * TICKS_PER_SECOND && !test_IsSounding("RIFLE_FIRE"); ++tick)
+        stage.recorder.Play(stage.game, 1);
+
+    ASSERT_GT(std::abs(static_cast<int8_t>(snd_DirectionTo(guard->pose.position))), 20) << "he must not stand ahead";
+    int heard = 0;
+    for (int channel = CHANNEL_FIRST_POOL; channel < AUDIO_CHANNELS; ++channel) {
+        AudioChannelRequest live = aud_GetLiveRequest(channel);
+        auto plays = [&](const SndTrigMember& member) { return live.sample && member.entry->sample == live.sample; };
+        if (std::ranges::none_of(crack.members, plays)) continue;
+        ++heard;
+        EXPECT_NEAR(static_cast<int8_t>(live.direction - snd_DirectionTo(guard->pose.position)), 0, 6);
+    }
+    EXPECT_EQ(heard, 1);
+}
+
+TEST(Heard, ARocketThatFliesAtThePlayerSoundsTheWarning) {
+    Stage stage;
+    stage.game.EndTruce();
+    stage.game.player->flags |= DCB_INDESTRUCTIBLE;
+    stage.game.Play(5);
+    FixedPose launch{stage.game.player->pose.position + FixedVec{-11 * FIXED_ONE, 0, FIXED_ONE}};
+    wpn_LaunchEffectHost(launch, dcb_FindBySsn(GUARD_SSN), ammo_FindByName("rocket"));
+    int most = 0;
+    for (int tick = 0; tick < 20; ++tick) {
+        stage.game.Play(1);
+        most = std::max(most, snd_LockWarningTicks);
+    }
+    EXPECT_EQ(most, LOCK_WARNING_TICKS);
+}
+
+TEST(Heard, AFirefightUsesTheRangeAndDoesNotClip) {
+    Stage stage;
+    int peak = stage.Firefight().Peak();
+    EXPECT_GT(peak, 16384);
+    EXPECT_LT(peak, 32767);
+}
+
+TEST(Heard, TheBanksHaveWhatTheProgramAndTheProfilesAskFor) {
+    Stage stage;
+    const NamedSounds& n = snd_Named;
+    int row = 0;
+    for (SndTrigSet* set : {n.scope_magnify, n.scope_zero, n.night_vision_on, n.night_vision_off, n.no_weapon,
+                            n.pup_empty, n.medic_kit_use, n.to_crouch, n.to_prone, n.to_stand, n.hittone, n.killtone,
+                            n.headshottone, n.thunder, n.pu_statmessage, n.mp_command1, n.mortar_req}) {
+        snd_StopAll();
+        stage.recorder.Take(0.02);
+        snd_Play2D(set);
+        EXPECT_GT(stage.recorder.Take(0.3).Peak(), 500) << row;
+        ++row;
+    }
+    for (const char* name : {"default", "soldier", "truck", "helicopter"}) {
+        const SoundProfile& profile = *snd_FindProfile(name);
+        for (int slot = 0; slot < PROFILE_SLOTS; ++slot)
+            EXPECT_EQ(profile.sets[slot] != nullptr, profile.set_names[slot][0] != 0) << profile.set_names[slot];
+    }
+}
+
+TEST(Heard, AnExpansionsBankComesFirstAndAWarmUpPlaysEverySixthTick) {
+    Stage stage;
+    stage.Empty();
+    snd_UnloadBanks();
+    PlannedBank own{.entries = {{"T3", "T3.wav"}}, .sets = {{"THUNDER", {{{0}}}}, {"SECOND", {{{0}}}}}};
+    file_Replace("moreL.sbk", make_BankFile(own));
+    game_Start.expansion = "more";
+    snd_LoadBanks();
+    game_Start.expansion.clear();
+    EXPECT_STREQ(snd_FindSound("THUNDER")->layers[0].members[0].entry->name, "T3");
+
+    snd_WarmUp(WARM_UP_START);
+    for (int tick = 1; tick <= 7; ++tick) {
+        snd_TickCooldowns();
+        EXPECT_EQ(aud_CountSampleUses(snd_FindSound("SECOND")->layers[0].members[0].entry->sample), tick < 7 ? 1 : 2);
+    }
+}
+
+TEST(Heard, DialogueFollowsItsVolumeSetting) {
+    Stage stage;
+    for (auto [setting, own, heard] : {std::tuple{200, 128, 100}, {200, 0, 199}, {0, 128, -1}}) {
+        cfg_Settings.DialogueLevel = setting;
+        DialoguePlay play{.volume = own};
+        EXPECT_EQ(snd_DialogueHook(&play) ? play.volume : -1, heard);
     }
 }
 
@@ -298,7 +394,6 @@ TEST(Heard, StancesDeathThunderAndEveryVoiceLine) {
 TEST(Heard, MusicFollowsTheDanger) {
     constexpr uint32_t FIRST_TENSE = 6, FIRST_FIGHT = 8, WON = 10;
     Stage stage;
-    stage.game.player->invulnerable = 1 << 30;
     auto playUntil = [&](uint32_t from, uint32_t to, int seconds) {
         for (int i = 0; i < seconds * 62; ++i) {
             stage.recorder.Play(stage.game, 1);
@@ -307,14 +402,13 @@ TEST(Heard, MusicFollowsTheDanger) {
         return false;
     };
     EXPECT_FALSE(playUntil(FIRST_TENSE, 99, 4));
-    stage.game.EndTruce();
-    const DCB* guard = dcb_FindBySsn(10);
-    FixedVec before = math_PointAhead(guard->pose, 7 * FIXED_ONE);
-    stage.game.Place(math_ToFloat(before.x), math_ToFloat(before.y), 0);
+    stage.ShowToGuard();
     EXPECT_TRUE(playUntil(FIRST_FIGHT, WON, 12));
     stage.game.Place(-150, -104, 0);
     RemoveGuards(stage.game);
     EXPECT_TRUE(playUntil(0, FIRST_TENSE, 15));
+    stage.game.player->health /= 2;
+    EXPECT_TRUE(playUntil(FIRST_FIGHT, WON, 4)) << "hit by nobody near";
     Music_PostEvent(MUSIC_EVENT_WON);
     EXPECT_EQ(Music_GetSegment(), WON);
     stage.recorder.Play(stage.game, 8 * 62);

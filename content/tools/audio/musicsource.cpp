@@ -7,9 +7,8 @@
 //         saw 1 note hold length ...      lines of the synthesiser (synth.h), with the note's hertz and seconds
 //     end
 //     segment calm1 4                     its name and its beats
-//         play bass 0.5 -0.3 1  D2 - . A1+D2     a level, -1 left to 1 right, the beats of a step, and the steps: a
-//         note
-//                                                or a chord, "-" holds it, "." rests. They repeat to the segment's end
+//         play bass 0.5 -0.3 1  D2 - . A1+D2     a level, -1 left to 1 right, the beats of a step, and the steps:
+//                                                a note or a chord, "-" holds it, "." rests. They repeat to the end
 //         room 1.5 0.3                    any other line is the synthesiser's, for both sides
 //     end
 //

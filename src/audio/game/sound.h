@@ -46,7 +46,7 @@ void snd_PlayerMoveSound(const DCB* object, SndTrigSet* set);
 
 void snd_ClearQueues();   // forgets the delayed sounds and the player's own
 
-// Set when a weapon locks onto the local player; snd_TickDelayed counts it down, and the HUD loops its warning
+// Set while a guided round flies at the local player; snd_TickDelayed counts it down, and the HUD loops its warning
 // while it is above 0.
 inline constexpr int LOCK_WARNING_TICKS = 31;
 extern int snd_LockWarningTicks;

@@ -72,8 +72,8 @@ static bool QueuePcm8(ByteReader block) {
     block.Skip(2);
     std::span<const uint8_t> data = block.Take(bytes);
     if (block.Failed()) return false;
-    return bytes < 2 * PCM8_FEWEST_FRAMES ||
-           mix_QueuePcm8Stereo(data, leftShift, rightShift);   // a last scrap is no fault
+    bool lastScrap = bytes < 2 * PCM8_FEWEST_FRAMES;   // too short to play, but no fault
+    return lastScrap || mix_QueuePcm8Stereo(data, leftShift, rightShift);
 }
 
 void stream_QueueBlock(MusicStream* stream) {

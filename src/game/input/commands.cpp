@@ -1,4 +1,5 @@
 #include "game/input/commands.h"
+#include "audio/game/sound.h"
 #include "combat/rules/spectator.h"
 #include "core/input/keyboard.h"
 #include "game/console/console.h"
@@ -48,7 +49,7 @@ static void Cancel() {
 }
 
 static void Leave(ExitReason reason) {
-    // PENDING: a sound
+    snd_Play2D(snd_Named.pu_exit_confirm);
     game_ExitReason = reason;
 }
 

@@ -192,7 +192,10 @@ void obj_GuidedMotion(DCB* object) {
         FixedVec way = aim - round->pose.position;
         wanted.yaw = math_FixedAtan2(way.y, way.x);
         wanted.pitch = math_FixedAtan2(way.z, math_Length2D(way.x, way.y));
-        if (player_Local && (target == player_Local || target == player_Local->mounted_on)) hud_TrackObject(round);
+        if (player_Local && (target == player_Local || target == player_Local->mounted_on)) {
+            hud_TrackObject(round);
+            snd_LockWarningTicks = LOCK_WARNING_TICKS;
+        }
     }
     if (age < ammo.climb_time) wanted.pitch = ammo.climb_angle;
     TurnTowards(&round->pose.yaw, wanted.yaw, ammo.turnrate_maxyaw);

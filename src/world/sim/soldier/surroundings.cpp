@@ -77,12 +77,12 @@ void player_TickUpdate() {
     s.music[MUSIC_HEALTH] = std::min(player_Local->health * 100 / most, 100);
     s.reverb = item && item->reverb ? item->reverb : ZoneValue(ZONE_REVERB, mission_Header.reverb);
 
-    bool newSecond = game_TickCount % TICKS_PER_SECOND == 0;
-    if (newSecond) FindNearestSoldier(s.music);
+    FindNearestSoldier(s.music);
     aud_SetReverbPreset(s.reverb);
     TellMusic({MUSIC_STANDING_ON, MUSIC_ZONE_5, MUSIC_ZONE_6, MUSIC_SOLDIER_NEAR, MUSIC_HUNTED, MUSIC_HEALTH,
                MUSIC_GAME_OVER, MUSIC_ITEM});
 
+    bool newSecond = game_TickCount % TICKS_PER_SECOND == 0;
     if (!newSecond || !game_Rules.host) return;
     ChangeHealth();
     if (const MissionZone* zone = mission_FindZone(ZONE_NEXT_MISSION, player_Local->pose.position))
