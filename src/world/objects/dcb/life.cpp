@@ -131,7 +131,7 @@ static std::string_view GetFaceFile(const DCB* object) {
     return object->item->face;
 }
 
-static void SetupWithoutEffect(DCB* object) {
+static void SetupBody(DCB* object) {
     ItemDef* item = object->item;
     if (!item) return;
     if (item->attrib & ITEM_NO_TARGET) object->flags |= DCB_NO_TARGET;
@@ -174,7 +174,6 @@ static void SetupWithoutEffect(DCB* object) {
     if (item->kind == KIND_VEHICLE) object->flags |= DCB_REFLECTED;
     if (game_Video.shadow_quality > 0 && person && !object->face)
         object->face = face_AttachToObject(object, GetFaceFile(object));
-    attach_CreateObjectLights(object);
     if (vehicle && (item->attrib & ITEM_EWEAP)) wpn_SetupGun(vehicle);
 }
 
@@ -182,19 +181,26 @@ static void SetupWithoutEffect(DCB* object) {
 static void StartIdleEffect(DCB* object) {
     constexpr int HELICOPTER = 3, PLANE = 4;   // unit types
     const ItemDef* item = object->item;
-    if (!item || (item->attrib & ITEM_POWERUP) || item->unit_type == HELICOPTER || item->unit_type == PLANE) return;
+    if ((item->attrib & ITEM_POWERUP) || item->unit_type == HELICOPTER || item->unit_type == PLANE) return;
     if (!ptl_IsEffectLive(object->effect)) dcb_StartDefParticles(object);
 }
 
-void mission_SetupObject(DCB* object) {
-    SetupWithoutEffect(object);
+// Both belong to the room that the object is in, so the buildings must be in the proximity lists.
+static void StartLightsAndEffect(DCB* object) {
+    if (!object->item) return;
+    attach_CreateObjectLights(object);
     StartIdleEffect(object);
+}
+
+void mission_SetupObject(DCB* object) {
+    SetupBody(object);
+    StartLightsAndEffect(object);
 }
 
 template <typename Pool> static void SetupPool(const Pool& pool) {
     for (DCB& object : pool)
         if (object.item) {
-            SetupWithoutEffect(&object);
+            SetupBody(&object);
             ++object.item->instances;
         }
 }
@@ -215,8 +221,8 @@ void mission_SetupAllObjects() {
     sim_ResetProximity();
     InitialisePool(dcb_Moving());
     InitialisePool(dcb_People());
-    for (int pool = 0; pool < POOLS; ++pool)   // only now can an effect find the room that it is in
-        for (int i = 0; i < dcb_GetCount(pool); ++i) StartIdleEffect(dcb_GetObject(pool, i));
+    for (int pool = 0; pool < POOLS; ++pool)
+        for (int i = 0; i < dcb_GetCount(pool); ++i) StartLightsAndEffect(dcb_GetObject(pool, i));
 }
 
 // --- End
