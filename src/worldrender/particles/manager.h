@@ -55,6 +55,9 @@ public:
     void KillSystems(ParticleEffect* effect);
     void RemoveAll();
 
+    void InitGfx();   // makes the shared buffers, where there is a device
+    void ReleaseGfx();
+
     bool Raise(ParticleEvent event, const void* object);   // false: the hook refuses
     void Message(const std::string& text) { Raise(PTL_EVENT_MESSAGE, text.c_str()); }
 

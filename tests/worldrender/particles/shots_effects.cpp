@@ -1,6 +1,9 @@
 // Particles, trails and weather in the starter mission.
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "gfx/ghw/frame/scene.h"
+#include "hud/hud.h"
+#include "hud/overlays/tips.h"
 #include "render/screen/screen.h"
 #include "render/sheet.h"
 #include "scenes.h"
@@ -25,18 +28,30 @@ void Settle(PlayedGame& game, int ticks) {
     }
 }
 
+// As the running game draws it, a tick after the last frame: rain is as long as it fell in between.
+Picture NextFrame(PlayedGame& game) {
+    Picture picture = game.Draw();
+    game.Play(1);
+    Sniper_Draw();
+    GpuRect all{0, 0, picture.width, picture.height};
+    Ghw::ReadBackBuffer(&all, picture.pixels.data(), static_cast<int>(picture.pixels.size()), 1);
+    return picture;
+}
+
 // Two pictures side by side, or four in a square. The scene is told which one it is at.
 Picture Views(int count, auto scene, bool firstStart = false) {
     PlayedGame game("island.bms", WIDTH, HEIGHT, firstStart, test_AllEffectsOn());
     if (!game.ok) return Picture(1, 1);
     game_DebugFlags |= DEBUG_IGNORE_PLAYERS;
+    hud_SetDisplayFlags(0);
     game.SetHour(10);
     Settle(game, 200);
     int width = scr_Main.width, height = scr_Main.height;   // a first start chooses its own
     Picture sheet(2 * width, (count + 1) / 2 * height);
     for (int i = 0; i < count; ++i) {
         scene(game, i);
-        sheet_Put(&sheet, game.Draw(), i % 2 * width, i / 2 * height);
+        mrclippy_Reset(/*clearCounters=*/false);
+        sheet_Put(&sheet, envState.Rain.current ? NextFrame(game) : game.Draw(), i % 2 * width, i / 2 * height);
     }
     return sheet;
 }
@@ -63,14 +78,24 @@ void BlendModes(PlayedGame& game, int view) {
                 name, "emit_dur = 1;|emit_rate = 1;|age = 1000;|scale = 3;|bump_scale = 1;|color1 = " + color +
                           ";|color2 = " + color + ";|color3 = " + color + ";|color4 = " + color +
                           ";|graphic1 = " + picture + ", " + name + ";"));
-            test_Spawn(name.c_str(),
-                       game.player->pose.position + test_Metres(12, 4.8 - mode % 4 * 3.2, 5 - mode / 4 * 3.2));
         }
     }
+    double away = view == 2 ? 32 : 12;   // the thermal scope magnifies
+    ptl_RemoveAllEffects();
+    for (int mode = 0; mode < PTL_BLEND_MODES; ++mode)
+        test_Spawn(PTL_BLEND_NAMES[mode], game.player->pose.position +
+                                              test_Metres(away, 4.8 - mode % 4 * 3.2, 4 + away / 16 - mode / 4 * 3.2));
     Fixed clear = envState.fogLimit;
     envState.FogDist.current = envState.FogDist.target = view == 1 ? 22 * FIXED_ONE : clear;
-    if (view == 2) game.Aim("WPN_THERMAL"), game.player->pose.pitch = ANGLE_QUARTER / 14;
-    if (view == 3) game.Press(ACTION_TOGGLE_SCOPE), game.SetHour(23), game.Press(ACTION_NIGHT_VISION);
+    if (view == 2) {
+        game.Aim("WPN_THERMAL");
+        game.player->pose.pitch = ANGLE_QUARTER / 14;
+    }
+    if (view == 3) {
+        game.Press(ACTION_TOGGLE_SCOPE);
+        game.SetHour(23);
+        game.Press(ACTION_NIGHT_VISION);
+    }
     Settle(game, 40);
 }
 
@@ -113,9 +138,11 @@ void Mirror(PlayedGame& game, int view) {
     FixedVec sea = SEA + FixedVec{0, 0, envState.waterLevel};
     weather_SetWind(0, 6);
     if (view == 0) test_Spawn("Effect_vehicleFireLarge", sea + test_Metres(0, 0, 0.3));
-    if (view == 1)
-        ptl_RemoveAllEffects(), test_Spawn("Effect_LargeSplash", sea),
-            test_Spawn("Effect_VexpM", sea + test_Metres(0, 12, 2));
+    if (view == 1) {
+        ptl_RemoveAllEffects();
+        test_Spawn("Effect_LargeSplash", sea);
+        test_Spawn("Effect_VexpM", sea + test_Metres(0, 12, 2));
+    }
     test_LookAt(game, sea + test_Metres(-28, 0, 2.5), sea + test_Metres(0, 0, 2));
     Settle(game, view ? 24 : 300);
 }
@@ -145,14 +172,20 @@ void Rotor(PlayedGame& game, int view) {
 }
 
 void Lasers(PlayedGame& game, int view) {
-    if (view == 0) game.SetHour(23), game.Press(ACTION_NIGHT_VISION);
-    if (view == 0) game.PlaceAt(200, 14, 4, 0);
+    if (view == 0) {
+        game.SetHour(23);
+        game.Press(ACTION_NIGHT_VISION);
+        game.PlaceAt(200, 14, 4, 0);
+    }
     if (view == 1) game.PlaceAt(200, 5, -1.6f, 125);
     FixedPose stand = game.player->pose;
     game.PlaceAt(200, view ? 6 : 17, view ? -5 : -1, view ? 115 : 95, -8);
     Settle(game, 40);
     for (PersonDcb& guard : dcb_People())
-        if (guard.ssn == 10) guard.pose = guard.previous = stand, guard.body_yaw = stand.yaw;
+        if (guard.ssn == 10) {
+            guard.pose = guard.previous = stand;
+            guard.body_yaw = stand.yaw;
+        }
     game.Play(1);
     for (int i = 0; i < 12; ++i) Sniper_Draw();   // until the last view has faded from the goggles
 }

@@ -212,3 +212,19 @@ TEST_F(ParticleSystems, TheTickTakesLightAndWindFromTheWorld) {
     EXPECT_EQ(ptl_Manager->direct_light, 0x12FFFE80u);
     ExpectNear(ptl_Manager->wind, {0, 0, -9.538f}, 0.01f);
 }
+
+TEST_F(ParticleSystems, TheEventHookHearsAnEffectsLifeAndCanKeepItsRecord) {
+    test_AddParticles(test_Emitter("puff", ONCE + "age = 0.05;"));
+    std::vector<int> heard;
+    ptl_Manager->event_user = &heard;
+    ptl_Manager->event_hook = [](_ParticleManager&, ParticleEvent event, const void*, void* user) {
+        static_cast<std::vector<int>*>(user)->push_back(event);
+        return event != PTL_EVENT_EFFECT_REMOVED;
+    };
+    EffectHandle effect = test_Spawn("puff");
+    test_TickParticles(10);
+    EXPECT_EQ(heard, (std::vector<int>{PTL_EVENT_EFFECT_CREATED, PTL_EVENT_MESSAGE, PTL_EVENT_SYSTEM_CREATED,
+                                       PTL_EVENT_SYSTEM_DELETED, PTL_EVENT_EFFECT_REMOVED}));
+    EXPECT_EQ(ptl_CountEffects(), 0);
+    EXPECT_TRUE(ptl_Manager->Find(effect));
+}

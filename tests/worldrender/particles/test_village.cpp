@@ -3,6 +3,9 @@
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/settings/switches.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/machine/caps.h"
+#include "render/lights/lights.h"
 #include "render/weapon/beams.h"
 #include "scenes.h"
 #include "shell/loop/gameloop.h"
@@ -10,9 +13,11 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/sim/collide/parts.h"
+#include "worldrender/effects/trails/trails.h"
 #include "worldrender/effects/wakes/wakes.h"
 #include "worldrender/effects/weather/drops.h"
 #include "worldrender/effects/weather/weather.h"
+#include "worldrender/particles/draw/shaders.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -180,6 +185,9 @@ TEST_F(Village, TheStoveIsSeenOnlyWithItsRoomAndTheCommandHidesAllParticles) {
         game.Play(40);
         return stove->visible;
     };
+    const DynLight* glow = light_Get(game.FindStatic(STOVE_SSN)->light);
+    ASSERT_TRUE(glow);
+    EXPECT_EQ(glow->owner, game.FindStatic(200)) << "or it would shine through the wall";
     EXPECT_FALSE(look(200, -8, 0, 0)) << "behind the house, which has no window there";
     EXPECT_TRUE(look(STOVE_SSN, 1.5f, 180, -35));
     Picture burning = game.Draw();
@@ -208,4 +216,50 @@ TEST_F(Village, SmokeIsDrawnInOrderAndOverTheWater) {
     Picture before = game.Draw();
     game.Play(1);
     EXPECT_GT(CountChanged(before, game.Draw()), 640 * 480 / 4);
+}
+
+TEST_F(Village, ADeviceResetBringsBackAllThatWasInTheAir) {
+    PlayedGame game("island.bms", 320, 240, false, test_AllEffectsOn());
+    FixedVec sea = test_OnGround(-215, -165);
+    test_LookAt(game, sea + test_Metres(-6, 0, 3), sea + test_Metres(0, 0, 1));
+    game.Play(1);
+    Picture calm = game.Draw();
+    test_Spawn("Effect_CampFire", sea + test_Metres(0, 0, 0.2));
+    test_SetRain(FIXED_ONE);
+    game.Play(60);
+    wake_Add(sea.x, sea.y, 1);
+    game.Play(11);
+    Trail* trail = trail_Alloc(TRAIL_SMOKE_WIDE);
+    for (int i = 0; i < 40; ++i) trail_AddPoint(trail, sea + test_Metres(5, i * 0.5 - 10, 3));
+    game.Draw();
+    Picture before = game.Draw();
+    ASSERT_GT(CountChanged(calm, before), 5000);
+
+    ASSERT_EQ(Ghw::ChangeMode(320, 240, /*windowed=*/true, CLASS_C32_D32, /*aa=*/0, /*vsync=*/false), 0);
+    game.Draw();
+    EXPECT_LT(CountChanged(before, game.Draw()), 100);
+    EXPECT_EQ(log.Lines(), std::vector<std::string>{});
+}
+
+// Without shaders hot air only blurs; it must not show as squares.
+TEST_F(Village, HazeIsDrawnWithAndWithoutShaders) {
+    PlayedGame game("island.bms", 320, 240, false, test_AllEffectsOn());
+    FixedVec fire = game.FindStatic(CAMP_FIRE_SSN)->pose.position;
+    test_LookAt(game, fire + test_Metres(2.2, -1.2, 1.2), fire + test_Metres(0, 0, 1.2));
+    game.Play(200);
+    for (bool shaders : {true, false}) {
+        EXPECT_EQ(ptl_Shaders.distort_pixel != nullptr, shaders);
+        game_Video.fbeffects_level = 1;
+        Picture still = game.Draw();
+        game_Video.fbeffects_level = 2;
+        int changed = CountChanged(still, game.Draw());
+        EXPECT_GT(changed, 20) << shaders;
+        EXPECT_LT(changed, 2000) << shaders;
+
+        GhwState before = Ghw::state;
+        Ghw::SetShaderLimits(0, 0);
+        ptl_UnloadGfx();
+        ptl_LoadGfx();
+        Ghw::SetShaderLimits(before.vertexShaderLimit, before.pixelShaderLimit);
+    }
 }

@@ -200,6 +200,8 @@ void Ghw::SetFogMode(int mode) {
 }
 
 // At `end` exponential fog leaves 1/64 of the scene's colour.
+Ghw::FogRange Ghw::GetFogRange() { return {fogSets[0].start, fogSets[0].end}; }
+
 void Ghw::SetFogRange(float start, float end, bool linear) {
     for (int i = 0; i < 2; ++i) {
         FogSet& set = fogSets[i];

@@ -28,5 +28,9 @@ void SetAlphaTest(int reference);   // more than this passes; negative: at most 
 // -1: send everything with the next mode.
 void SetFogMode(int mode);
 void SetFogRange(float start, float end, bool linear);   // start equal to end: no visible fog
+struct FogRange {
+    float start, end;
+};
+FogRange GetFogRange();   // of the near fog
 
 }   // namespace Ghw

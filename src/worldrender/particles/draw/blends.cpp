@@ -1,13 +1,10 @@
 #include "worldrender/particles/draw/blends.h"
-#include "game/ticks.h"
 #include "gfx/ghw/device/device.h"
-#include "gfx/ghw/device/log.h"
 #include "gfx/ghw/frame/renderstate.h"
-#include "gfx/ghw/machine/caps.h"
 #include "gfx/ghw/material/material.h"
 #include "worldrender/effects/stages.h"
 #include "worldrender/particles/draw/pages.h"
-#include <cmath>
+#include "worldrender/particles/draw/shaders.h"
 
 static constexpr int PAGE_SLOT = 1;   // of Ghw::textureSlots
 
@@ -27,72 +24,6 @@ static constexpr BlendRow BLENDS[PTL_BLEND_MODES] = {
     /* distort  */ {BLEND_SRCALPHA, BLEND_INVSRCALPHA, FOG_TO_SCENE},
 };
 
-// --- Distortion: the scene's copy, looked up a little to the side that the page's normal map says
-
-enum Constant { TO_CLIP = 0, WOBBLE = 8, TO_SCENE = 16 };   // registers of the vertex shader
-
-static constexpr const char* DISTORT_VERTEX = R"(
-vec4 transformed(int first) {
-    return vec4(dot(position, c[first]), dot(position, c[first + 1]), dot(position, c[first + 2]),
-                dot(position, c[first + 3]));
-}
-void vertex() {
-    oPosition = transformed(0);
-    vec4 scene = transformed(16);
-    oCoord[0] = coord[0];
-    oCoord[1] = vec4(c[8].xy * diffuse.a, scene.x / scene.z, 1.0);
-    oCoord[2] = vec4(c[8].yz * diffuse.a, scene.y / scene.z, 1.0);
-}
-)";
-
-static constexpr const char* DISTORT_PIXEL = R"(
-vec4 pixel() {
-    vec4 page = texture(s0, coord[0].xy);
-    vec3 normal = bx2(page).xyz;
-    vec3 scene = texture(s2, vec2(dot(coord[1].xyz, normal), dot(coord[2].xyz, normal))).rgb;
-    return vec4(scene, diffuse.a * page.a);
-}
-)";
-
-static struct { GpuShaderRef vertex, pixel; } distort;
-
-void ptl_CreateShaders() {
-    GhwCaps caps{};
-    Ghw::GetEffectiveCaps(&caps);
-    if (!(caps.flags & CAPS_VERTEX_SHADERS) || !(caps.flags & CAPS_PIXEL_SHADERS)) return;
-    GpuDevice& gpu = *Ghw::GetDevice();
-    std::string errors;
-    if (gpu.CreateShader(GpuShaderKind::Vertex, DISTORT_VERTEX, &distort.vertex, &errors) == GPU_OK &&
-        gpu.CreateShader(GpuShaderKind::Pixel, DISTORT_PIXEL, &distort.pixel, &errors) == GPU_OK)
-        return;
-    Ghw::LogF("The particles' distortion shaders failed: %s\n", errors.c_str());
-    ptl_ReleaseShaders();
-}
-
-void ptl_ReleaseShaders() { distort = {}; }
-
-static void SendTransposed(int first, const Mat4& matrix) {
-    Mat4 transposed;
-    for (int row = 0; row < 4; ++row)
-        for (int column = 0; column < 4; ++column) transposed.m[row][column] = matrix.m[column][row];
-    Ghw::GetDevice()->SetVertexShaderConstantF(first, transposed.Data(), 4);
-}
-
-void ptl_SetDistortionConstants(const Mat4& viewToScene) {
-    constexpr float REACH = 0.01953125f;   // of the picture's width
-    constexpr double RADIANS_PER_SECOND = 4;
-    GpuDevice& gpu = *Ghw::GetDevice();
-    Mat4 view = gpu.GetTransform(TS_VIEW);
-    SendTransposed(TO_CLIP, math_MulFloatMatrix4(view, gpu.GetTransform(TS_PROJECTION)));
-    SendTransposed(TO_SCENE, math_MulFloatMatrix4(view, viewToScene));
-    double turn = RADIANS_PER_SECOND * game_StepTicks / TICKS_PER_REAL_SECOND;   // stands still in a pause
-    auto sine = static_cast<float>(std::sin(turn)), cosine = static_cast<float>(std::cos(turn));
-    const float wobble[4] = {REACH * sine, REACH * cosine, -REACH * sine, 0};
-    gpu.SetVertexShaderConstantF(WOBBLE, wobble, 1);
-}
-
-// --- Materials
-
 static GMaterial* CreateMaterial(const GhwStageSetup& setup, int slot1, int slot2, int mode) {
     GMaterial* material = Ghw::CreateCustomSlotMaterial(PAGE_SLOT, slot1, slot2, 0, &setup, mode);
     if (material) material->SetLightingPacked(nullptr);
@@ -101,9 +32,10 @@ static GMaterial* CreateMaterial(const GhwStageSetup& setup, int slot1, int slot
 
 static GMaterial* CreateDistortMaterial(GhwBlend blend) {
     GhwStageSetup setup{2, blend, {stage_Make(STAGE_DIFFUSE, STAGE_TEXTURED), stage_Make(STAGE_TEXTURE, STAGE_KEEP)}};
-    setup.pixelShader = distort.pixel;
-    GMaterial* material = CreateMaterial(setup, SCENE_COPY_SLOT, distort.pixel ? SCENE_COPY_SLOT : 0, /*mode=*/0);
-    if (material && !distort.pixel) material->SetTexCoordGen(1, Ghw::COORDS_POSITION_PROJECTED, SCENE_COPY_MATRIX);
+    setup.pixelShader = ptl_Shaders.distort_pixel;
+    bool shaded = setup.pixelShader != nullptr;
+    GMaterial* material = CreateMaterial(setup, SCENE_COPY_SLOT, shaded ? SCENE_COPY_SLOT : 0, /*mode=*/0);
+    if (material && !shaded) material->SetTexCoordGen(1, Ghw::COORDS_POSITION_PROJECTED, SCENE_COPY_MATRIX);
     return material;
 }
 
@@ -152,5 +84,5 @@ void ptl_SelectPage(const ParticleTexturePage* page, bool thermal) {
     } else {
         Ghw::SelectMaterial2(Ghw::GetDefaultMaterial(2), SEE_THROUGH | MODE_NO_LIGHTING);
     }
-    Ghw::GetDevice()->SetVertexShader(page && page->blend == PTL_DISTORT ? distort.vertex : nullptr);
+    Ghw::GetDevice()->SetVertexShader(page && page->blend == PTL_DISTORT ? ptl_Shaders.distort_vertex : nullptr);
 }

@@ -26,8 +26,9 @@ void _ParticleSystem::WriteQuads(QuadPass& pass, std::span<const ParticleKey> ru
     constexpr uint32_t ALPHA = 0xFF000000;
     for (ParticleKey key : run) {
         if (Has(PTL_ONEFRAME)) Kill(key.index);
-        const Particle& p = particles_[key.index];
+        Particle& p = particles_[key.index];
         if (pass.divisor > 1 && p.serial % pass.divisor != 0) continue;
+        p.drawn = true;
 
         const ParticleGraphic& graphic = params_.graphics[p.graphic];
         // By the serial, which unlike the index stays when a neighbour dies; thinned serials still spread.

@@ -8,6 +8,7 @@
 #include "render/manager/manager.h"
 #include "worldrender/particles/defs/definitions.h"
 #include "worldrender/particles/draw/blends.h"
+#include "worldrender/particles/draw/shaders.h"
 #include <algorithm>
 #include <list>
 
@@ -118,7 +119,8 @@ static bool Place(ParticleTexture* texture, ParticleTexturePage* page, std::vect
 // --- Pages
 
 static uint32_t TextureFlags() {
-    uint32_t flags = TEX_THREE_LEVELS;
+    constexpr uint32_t FROM_TRUE_COLOUR = 0x100000;   // only kept with the texture
+    uint32_t flags = TEX_THREE_LEVELS | FROM_TRUE_COLOUR;
     if (game_Video.object_texdetail <= 1) flags |= TEX_COMPRESS_FINE;
     if (game_Video.particle_density <= 1) flags |= TEX_HALF;
     return flags;

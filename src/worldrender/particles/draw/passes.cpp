@@ -3,10 +3,11 @@
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/gsys.h"
-#include "worldrender/particles/draw/blends.h"
+#include "worldrender/effects/stages.h"
 #include "worldrender/particles/draw/order.h"
 #include "worldrender/particles/draw/pages.h"
 #include "worldrender/particles/draw/quads.h"
+#include "worldrender/particles/draw/shaders.h"
 #include "worldrender/particles/manager.h"
 
 static struct {
@@ -21,8 +22,20 @@ void ptl_PrepareMission() {
     if (_ParticleManager* manager = ptl_GetManager()) ptl_BuildPages(&manager->library);
 }
 
+void _ParticleManager::InitGfx() {
+    if (!ptl_InitQuadBuffers()) return;
+    for (const ParticleEffect* effect : live_)
+        for (const auto& system : effect->systems) system->RestoreGfx();
+}
+
+void _ParticleManager::ReleaseGfx() {
+    ptl_ReleaseQuadBuffers();
+    for (const ParticleEffect* effect : live_)
+        for (const auto& system : effect->systems) system->InvalidateGfx();
+}
+
 void ptl_RestoreGfx() {
-    if (ptl_GetManager()) ptl_InitQuadBuffers();
+    if (_ParticleManager* manager = ptl_GetManager()) manager->InitGfx();
 }
 
 void ptl_LoadGfx() {
@@ -36,7 +49,9 @@ void ptl_UnloadGfx() {
     if (ptl_Manager) ptl_FreePages(&ptl_Manager->library);
 }
 
-void ptl_InvalidateGfx() { ptl_ReleaseQuadBuffers(); }
+void ptl_InvalidateGfx() {
+    if (ptl_Manager) ptl_Manager->ReleaseGfx();
+}
 
 // --- Settings
 
@@ -72,13 +87,14 @@ static void Draw(uint32_t mask, bool thermal) {
             if (effect->visible && IsInPass(*system, mask)) system->CullAndQueue(&drawing.order);
     if (drawing.order.IsEmpty()) return;
 
-    Ghw::SetFogMode(0);
+    Ghw::SetFogMode(FOG_TO_SCENE);
     gsys_SetWorldMatrix(math_FloatIdentity());
+    ptl_SetViewConstants();
     drawing.quads.Begin(gpu->GetTransform(TS_VIEW), manager->detail_scale, thermal);
     drawing.order.Draw(drawing.quads, gpu->GetTransform(TS_PROJECTION));
     drawing.quads.Flush();
     gpu->SetVertexShader(nullptr);
-    Ghw::SetFogMode(0);
+    Ghw::SetFogMode(FOG_TO_SCENE);
 }
 
 void ptl_DrawPass(uint32_t mask) { Draw(mask, /*thermal=*/false); }

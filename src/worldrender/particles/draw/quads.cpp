@@ -12,12 +12,15 @@ static constexpr uint16_t QUAD_INDICES[] = {0, 1, 2, 2, 3, 0};
 static GDynamicVB vertexBuffer;
 static GDynamicIB indexBuffer;
 
-void ptl_InitQuadBuffers() {
-    if (!Ghw::GetDevice()) return;
+bool ptl_InitQuadBuffers() {
+    if (!Ghw::GetDevice()) return false;
     if (vertexBuffer.Init(VERTEX_FORMAT, sizeof(ParticleVertex), 4 * PTL_BATCH_QUADS) != 0)
         Ghw::Log("_ParticleManager::InitGfx()  failed to create vertex buffer\n");
     else if (indexBuffer.Init(6 * PTL_BATCH_QUADS) != 0)
         Ghw::Log("_ParticleManager::InitGfx()  failed to create index buffer\n");
+    else
+        return true;
+    return false;
 }
 
 void ptl_ReleaseQuadBuffers() {

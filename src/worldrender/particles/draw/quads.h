@@ -15,7 +15,7 @@ static_assert(sizeof(ParticleVertex) == 28);
 
 inline constexpr int PTL_BATCH_QUADS = 10000;
 
-void ptl_InitQuadBuffers();
+bool ptl_InitQuadBuffers();   // false: no device, or it refused
 void ptl_ReleaseQuadBuffers();
 
 struct QuadPass {

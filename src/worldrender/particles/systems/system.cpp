@@ -92,9 +92,11 @@ void _ParticleSystem::SetPosition(Vec3 position) {
 }
 
 void _ParticleSystem::SetDirection(Vec3 direction, const ParticleFrame& frame) {
-    if (!Has(PTL_EMITVECTOR)) return;
-    axis_ = direction;
-    frame_ = frame;
+    if (Has(PTL_EMITVECTOR)) {
+        axis_ = direction;
+        frame_ = frame;
+    }
+    turned_gravity_mask_ = frame_.ToWorld(params_.gravity_mask);
 }
 
 void _ParticleSystem::PickEmission(float share) {
@@ -187,7 +189,9 @@ static float IntervalAt(float interval, const ParticleFunc& rateCurve, float lif
 }
 
 void _ParticleSystem::SpawnBurst(ParticleBirth birth, int* allowed) {
-    for (int i = 0; i<params_.emit_burst&& * allowed> 0; ++i, --*allowed) {
+    int count = std::min(params_.emit_burst, *allowed);
+    *allowed -= count;
+    for (int i = 0; i < count; ++i) {
         birth.distribute = i > 0 && Has(PTL_BURSTDISTRIBUTE);
         SpawnParticle(birth);
     }

@@ -78,10 +78,14 @@ public:
     void CullAndQueue(ParticleOrder* order);
     void WriteDepthKeys(const QuadPass& pass, uint16_t entry, std::vector<ParticleKey>* keys) const;
     virtual void BuildGeometry(QuadPass& pass, std::span<const ParticleKey> run);
+    // For a class with buffers of its own. The three that exist draw through the shared ones.
+    virtual void InvalidateGfx() {}
+    virtual void RestoreGfx() {}
 
     const ParticleParams& Params() const { return params_; }
     std::span<const Particle> Particles() const { return particles_; }
     const ParticleBounds& Bounds() const { return bounds_; }
+    Vec3 TurnedGravityMask() const { return turned_gravity_mask_; }   // by the emitter's frame; for tools
     bool IsInitialised() const { return effect_ != nullptr; }
     bool IsManualExempt() const { return manual_exempt_; }
     bool EndsByItself() const { return automatic_ && !Has(PTL_FOREVEREMIT); }
@@ -139,6 +143,7 @@ private:
 
     Vec3 axis_{0, 1, 0};
     ParticleFrame frame_;
+    Vec3 turned_gravity_mask_;
     float last_azimuth_ = 0;   // radians
     uint32_t light_ = PTL_NEUTRAL_LIGHT;
     float life_ = 0, life_spread_ = 0;
