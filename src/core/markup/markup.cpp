@@ -55,10 +55,11 @@ public:
     bool Read() {
         while (at_ < text_.size()) {
             char16_t c = text_[at_];
+            CountLines();
             if (c == '<') {
                 if (!ReadTag()) return false;
             } else if (c == '&') {
-                if (!current_) return false;
+                if (!current_) return Fail("text outside every element");
                 if (char16_t character = ReadEntity()) AddText({&character, 1});
             } else if (current_) {
                 size_t end = std::min(text_.find_first_of(u"<&", at_), text_.size());
@@ -67,13 +68,23 @@ public:
             } else if (IsBlank(c)) {
                 ++at_;
             } else {
-                return false;
+                return Fail("text outside every element");
             }
         }
         return true;
     }
 
+    const char* Fault() const { return fault_; }
+    int Line() const { return line_; }   // on which the tag or text that is being read begins
+
 private:
+    bool Fail(const char* fault) {
+        fault_ = fault;
+        return false;
+    }
+    void CountLines() {
+        for (; counted_ < at_; ++counted_) line_ += text_[counted_] == '\n';
+    }
     bool AtEnd() const { return at_ >= text_.size(); }
     template <typename Stop> std::u16string_view TakeUntil(Stop stop) {
         size_t begin = at_;
@@ -86,7 +97,7 @@ private:
     bool CountPart() {
         if (++parts_ <= MARKUP_MOST_PARTS) return true;
         log_Problem("A mark-up text has more than %zu elements and attributes", MARKUP_MOST_PARTS);
-        return false;
+        return Fail("too many elements and attributes");
     }
 
     void AddText(std::u16string_view text) {
@@ -97,6 +108,7 @@ private:
     void AddNode(std::u16string_view name) {
         MarkupNode* node = &tree_->nodes.emplace_back();
         node->name = name;
+        node->line = line_;
         node->parent = current_;
         if (lastTop_ && !current_)
             lastTop_->next = node;
@@ -123,16 +135,16 @@ private:
         std::u16string_view name = TakeUntil(EndsName);
         if (AtEnd()) return false;
         if (name.starts_with(u"/")) {
-            if (!current_) return false;
+            if (!current_) return Fail("an end tag without an open element");
             CloseElement();
         } else if (name.starts_with(u"!--")) {
             size_t end = text_.find(u"-->", at_);
-            if (end == NONE) return false;
+            if (end == NONE) return Fail("a comment without an end");
             at_ = end + 2;
         } else if (name.starts_with(u"RAW_TEXT")) {
-            if (!current_) return false;
+            if (!current_) return Fail("RAW_TEXT outside every element");
             size_t begin = at_ + 1, end = text_.find(u"</RAW_TEXT", begin);
-            if (end == NONE) return false;
+            if (end == NONE) return Fail("RAW_TEXT without an end");
             if (end > begin) AddText(text_.substr(begin, end - begin));
             at_ = end;
             TakeUntil(EndsName);
@@ -167,7 +179,7 @@ private:
         if (!AtEnd() && isQuote(text_[at_])) {
             ++at_;
             attribute->value = TakeUntil(isQuote);
-            if (AtEnd()) return false;
+            if (AtEnd()) return Fail("a quoted value without an end");
             attribute->value += text_[at_++];
         } else {
             attribute->value = TakeUntil([](char16_t c) { return EndsName(c) || c == '"'; });
@@ -201,16 +213,22 @@ private:
     MarkupTree* tree_;
     size_t at_ = 0;
     size_t parts_ = 0;
-    MarkupNode* current_ = nullptr;   // the innermost open element
-    MarkupNode* created_ = nullptr;   // the element that was made last
+    size_t counted_ = 0;   // the line ends before this are in line_
+    int line_ = 1;
+    const char* fault_ = "a tag without an end";   // unless something else is found
+    MarkupNode* current_ = nullptr;                // the innermost open element
+    MarkupNode* created_ = nullptr;                // the element that was made last
     MarkupNode* lastTop_ = nullptr;
     MarkupNode* lastChild_ = nullptr;   // of the current element
 };
 
 int mnu_ParseMarkupWide(std::u16string_view text, MarkupTree* tree) {
     *tree = {};
-    if (MarkupReader(text.substr(0, text.find(u'\0')), tree).Read()) return 0;
+    MarkupReader reader(text.substr(0, text.find(u'\0')), tree);
+    if (reader.Read()) return 0;
     *tree = {};
+    tree->fault = reader.Fault();
+    tree->faultLine = reader.Line();
     return MARKUP_FAILED;
 }
 

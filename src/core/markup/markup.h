@@ -21,6 +21,7 @@ struct MarkupNode {
     std::u16string value;               // all the text directly inside, entities decoded
     bool hasValue = false;              // it was closed, or has text
     std::list<MarkupAttr> attributes;   // the last one written comes first
+    int line = 0;                       // of its start tag, from 1
     MarkupNode* parent = nullptr;
     MarkupNode* firstChild = nullptr;
     MarkupNode* next = nullptr;   // at the same level
@@ -30,6 +31,8 @@ struct MarkupNode {
 struct MarkupTree {
     std::deque<MarkupNode> nodes;
     MarkupNode* root = nullptr;   // the first top-level element, null in an empty text
+    const char* fault = "";       // of a malformed text: what is wrong, and where that begins
+    int faultLine = 0;
 };
 
 enum MarkupEncoding { MARKUP_UTF16_BIG = 1, MARKUP_UTF16 = 2, MARKUP_UTF8 = 3, MARKUP_ANSI = 4 };

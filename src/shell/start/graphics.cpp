@@ -9,6 +9,7 @@
 #include "gfx/system/gsys.h"
 #include "gfx/text/gamefonts.h"
 #include "hud/toolkit/textures.h"
+#include "menu/cache/caches.h"
 #include "render/manager/manager.h"
 #include "render/manager/modules.h"
 #include "render/manager/presets.h"
@@ -46,6 +47,7 @@ void main_LoadMissionGraphics() {
 }
 
 void main_FreeMissionGraphics() {
+    mnu_FlushCaches();
     if (!Ghw::GetDevice()) return;
     box_FreeAll();
     text_FreeFonts();

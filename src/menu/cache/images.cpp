@@ -1,0 +1,209 @@
+#include "menu/cache/images.h"
+#include "core/log/log.h"
+#include "core/text/names.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/material/material.h"
+#include "gfx/image/tiledimage.h"
+#include "menu/cache/caches.h"
+#include "menu/cache/formats.h"
+#include <algorithm>
+
+static constexpr std::string_view PLACEHOLDER = "temp_art.png";
+
+enum ImageSource { SOURCE_FILE, SOURCE_ADDRESS, SOURCE_PIXELS, SOURCE_COMBINED };
+
+// Everything from which the device's objects can be made again, and those objects.
+struct ImageEntry {
+    ImageSource source = SOURCE_FILE;
+    std::string name;
+    uint32_t draw_flags = 0;
+    bool as_material = false;
+    MenuSize size;
+    int frame_height = 0;
+    std::vector<uint32_t> pixels;                  // SOURCE_PIXELS
+    int first = 0, second = 0, combine_code = 0;   // SOURCE_COMBINED
+
+    GImage* image = nullptr;
+    GTex2D* texture = nullptr;
+    GMaterial* material = nullptr;
+    bool failed = false;   // not tried again before the next flush
+};
+
+static struct {
+    std::vector<ImageEntry> entries;
+    int placeholder = 0;
+} cache;
+
+static ImageEntry* EntryOf(int handle) {
+    bool valid = handle >= 1 && handle <= static_cast<int>(cache.entries.size());
+    return valid ? &cache.entries[static_cast<size_t>(handle - 1)] : nullptr;
+}
+
+// A download that has not arrived owns nothing: the placeholder stands in for it.
+static ImageEntry* ShownEntryOf(int handle) {
+    ImageEntry* entry = EntryOf(handle);
+    return entry && entry->source == SOURCE_ADDRESS ? EntryOf(cache.placeholder) : entry;
+}
+
+static int Find(const ImageEntry& wanted) {
+    auto found = std::find_if(cache.entries.begin(), cache.entries.end(), [&](const ImageEntry& entry) {
+        return entry.source == wanted.source && entry.draw_flags == wanted.draw_flags &&
+               entry.as_material == wanted.as_material && name_Same(entry.name, wanted.name);
+    });
+    return found == cache.entries.end() ? 0 : static_cast<int>(found - cache.entries.begin()) + 1;
+}
+
+static int Add(ImageEntry entry) {
+    cache.entries.push_back(std::move(entry));
+    return static_cast<int>(cache.entries.size());
+}
+
+// ---- The device's objects ----
+
+static void MakeObjects(ImageEntry* entry, const uint32_t* pixels) {
+    if (!Ghw::GetDevice()) return;
+    const auto [width, height] = entry->size;
+    const auto mode = static_cast<int>(entry->draw_flags | (entry->source == SOURCE_FILE ? DRAW_STANDARD : 0));
+    if (entry->as_material) {
+        // A texture's name is its identity, and one file can be in several entries.
+        std::string name = text_Format("MENU:%td", entry - cache.entries.data());
+        entry->texture = Ghw::CreateTexture(name, pixels, PIXELS_A8R8G8B8, width, height, TEX_ONE_LEVEL);
+        if (entry->texture) entry->material = Ghw::CreateMaterial(entry->texture, mode);
+    } else {
+        bool hasFrames = entry->frame_height > 0 && entry->frame_height < height;
+        entry->image = Ghw::CreateImage();
+        Ghw::InitImageFrames(entry->image, pixels, width, height, hasFrames ? entry->frame_height : height, mode,
+                             TEX_ONE_LEVEL);
+    }
+}
+
+static void FreeObjects(ImageEntry* entry) {
+    if (entry->image) Ghw::FreeImage(entry->image);
+    if (entry->material) Ghw::FreeMaterial(entry->material);
+    if (entry->texture) Ghw::FreeTexture(entry->texture);
+    entry->image = nullptr;
+    entry->material = nullptr;
+    entry->texture = nullptr;
+    entry->failed = false;
+}
+
+static bool Decode(std::string_view name, MenuImage* picture) {
+    if (mnu_IsMissing(name)) return false;
+    if (mnu_LoadImage(picture, name) == 0 && picture->pixelCount > 0) return true;
+    mnu_ReportMissing("picture", name);
+    return false;
+}
+
+static void RemakeObjects(ImageEntry* entry) {
+    MenuImage picture;
+    if (entry->source == SOURCE_PIXELS) {
+        MakeObjects(entry, entry->pixels.data());
+    } else if (entry->source == SOURCE_COMBINED) {
+        if (!ImageCache_Ensure(entry->first) || !ImageCache_Ensure(entry->second)) return;
+        entry->material = Ghw::CreateMaterial2TC(EntryOf(entry->first)->texture, EntryOf(entry->second)->texture,
+                                                 static_cast<int>(entry->draw_flags), entry->combine_code);
+    } else if (Decode(entry->name, &picture)) {
+        entry->size = {picture.width, picture.height};
+        MakeObjects(entry, picture.pixels.get());
+    }
+}
+
+bool ImageCache_Ensure(int handle) {
+    ImageEntry* entry = ShownEntryOf(handle);
+    if (!entry || entry->failed || !Ghw::GetDevice()) return false;
+    if (!entry->image && !entry->material) RemakeObjects(entry);
+    entry->failed = !entry->image && !entry->material;
+    return !entry->failed;
+}
+
+// ---- Loading ----
+
+void ImageCache_Reset() {
+    cache.placeholder = ImageCache_Load(PLACEHOLDER, IMAGE_FROM_FILE, DRAW_STANDARD_TRANSPARENT);
+}
+
+int ImageCache_Load(std::string_view name, uint32_t loadFlags, uint32_t drawFlags, int frameHeight) {
+    ImageEntry entry{.source = loadFlags & IMAGE_FROM_ADDRESS ? SOURCE_ADDRESS : SOURCE_FILE,
+                     .name = std::string(name),
+                     .draw_flags = drawFlags,
+                     .as_material = (loadFlags & IMAGE_AS_MATERIAL) != 0,
+                     .frame_height = frameHeight};
+    if (int known = Find(entry)) return known;
+    // PENDING: the address is fetched into the web cache, and the entry becomes one of that file when it has arrived.
+    if (entry.source == SOURCE_ADDRESS) return Add(std::move(entry));
+
+    MenuImage picture;
+    if (!Decode(name, &picture)) return 0;
+    entry.size = {picture.width, picture.height};
+    int handle = Add(std::move(entry));
+    MakeObjects(EntryOf(handle), picture.pixels.get());
+    return handle;
+}
+
+static bool HasTexture(const ImageEntry* entry) {
+    return entry && entry->as_material && (entry->source == SOURCE_FILE || entry->source == SOURCE_PIXELS);
+}
+
+int ImageCache_Combine(std::string_view name, int first, int second, uint32_t drawFlags, int combineCode) {
+    if (!HasTexture(EntryOf(first)) || !HasTexture(EntryOf(second))) return 0;
+    ImageEntry entry{.source = SOURCE_COMBINED,
+                     .name = std::string(name),
+                     .draw_flags = drawFlags,
+                     .as_material = true,
+                     .size = EntryOf(first)->size,
+                     .first = first,
+                     .second = second,
+                     .combine_code = combineCode};
+    int known = Find(entry);
+    return known ? known : Add(std::move(entry));
+}
+
+int ImageCache_FromPixels(std::string_view name, std::span<const uint32_t> pixels, MenuSize size, uint32_t drawFlags) {
+    if (size.width <= 0 || size.height <= 0 || !image_IsSizeAllowed(size.width, size.height)) return 0;
+    ImageEntry entry{
+        .source = SOURCE_PIXELS, .name = std::string(name), .draw_flags = drawFlags, .as_material = true, .size = size};
+    if (int known = Find(entry)) return known;
+    entry.pixels.assign(pixels.begin(), pixels.end());
+    entry.pixels.resize(static_cast<size_t>(size.width * size.height));
+    return Add(std::move(entry));
+}
+
+int ImageCache_CopyRect(int target, int source, const MenuRect& area) {
+    ImageEntry* to = EntryOf(target);
+    const ImageEntry* from = EntryOf(source);
+    if (!to || to->source != SOURCE_PIXELS || !from || from->source != SOURCE_FILE) return MENU_FAILED;
+    MenuImage picture;
+    if (area.Width() != to->size.width || area.Height() != to->size.height || !Decode(from->name, &picture))
+        return MENU_FAILED;
+    BlitImage32(picture, {to->pixels.data(), area.Width(), area.Height(), area.Width()}, -area.left, -area.top);
+    if (to->texture) Ghw::UpdateTexture(to->texture, to->pixels.data());
+    return MENU_OK;
+}
+
+// ---- Use ----
+
+int ImageCache_Width(int handle) { return ShownEntryOf(handle) ? ShownEntryOf(handle)->size.width : 0; }
+int ImageCache_Height(int handle) { return ShownEntryOf(handle) ? ShownEntryOf(handle)->size.height : 0; }
+
+void ImageCache_Draw(int handle, const MenuRect& grid, MenuScale scale, uint32_t color, int frame) {
+    if (!ImageCache_Ensure(handle)) return;
+    const MenuRect pixels = scale.ToScreen(grid);
+    Ghw::DrawImageFrame(ShownEntryOf(handle)->image, {pixels.left, pixels.top, pixels.right, pixels.bottom}, color,
+                        frame);
+}
+
+int ImageCache_SelectMaterial(int handle, uint32_t extraFlags) {
+    GMaterial* material = ImageCache_Ensure(handle) ? ShownEntryOf(handle)->material : nullptr;
+    if (!material) return MENU_FAILED;
+    Ghw::SelectMaterial2(material, extraFlags);
+    return MENU_OK;
+}
+
+void ImageCache_Flush() {
+    for (ImageEntry& entry : cache.entries) FreeObjects(&entry);
+}
+
+void ImageCache_Destroy() {
+    ImageCache_Flush();
+    cache = {};
+}

@@ -1,0 +1,78 @@
+#include "menu/core/factory.h"
+#include "core/log/log.h"
+#include "core/text/names.h"
+#include "menu/core/elements.h"
+#include "menu/widgets/lists/list.h"
+
+static PageBuild* currentBuild;
+
+PageBuild::PageBuild(std::string_view fileName, PageOrigin pageOrigin, int firstLine)
+    : file(fileName), origin(pageOrigin), first_line(firstLine), outer_(currentBuild) {
+    currentBuild = this;
+}
+
+PageBuild::~PageBuild() { currentBuild = outer_; }
+
+PageBuild* PageBuild::Current() { return currentBuild; }
+
+void mnu_NoteElement(const MarkupNode& element) {
+    if (currentBuild) currentBuild->line = element.line;
+}
+
+void mnu_ReportFault(std::string_view what) {
+    constexpr size_t LONGEST_LINE = 300;
+    std::string place;
+    if (const PageBuild* build = currentBuild)
+        place = text_Format("%.100s, line %d: ", build->file.c_str(), build->first_line + build->line - 1);
+    log_Problem("%s", text_Printable(place + std::string(what.substr(0, LONGEST_LINE))).c_str());
+}
+
+void mnu_ReportFault(const MarkupNode& element, std::string_view what) {
+    mnu_NoteElement(element);
+    mnu_ReportFault(what);
+}
+
+template <typename Class> static _Window* Make() { return new Class; }
+
+// Any other TYPE makes a plain window.
+// PENDING: GLB_TABLE (which gets the menu's server_list_text), LAN_LIST and GOPHER, the server browser's windows.
+static constexpr struct {
+    std::string_view type;
+    _Window* (*make)();
+} WINDOW_CLASSES[] = {
+    {"STATIC", Make<_StaticWnd>}, {"BUTTON", Make<_ButtonWnd>}, {"SCROLL", Make<_ScrollWnd>},
+    {"RADIO", Make<_RadioWnd>},   {"LIST", Make<_ListWnd>},
+};
+
+static _Window* MakeWindow(std::string_view type) {
+    for (const auto& windowClass : WINDOW_CLASSES)
+        if (name_Same(windowClass.type, type)) return windowClass.make();
+    return new _Window;
+}
+
+static bool IsWithinLimits(PageBuild* build, const MarkupNode& element) {
+    if (build->refused) return false;
+    if (build->depth >= MENU_MOST_DEPTH)
+        mnu_ReportFault(element, text_Format("windows are nested more than %d deep", MENU_MOST_DEPTH));
+    else if (build->windows >= MENU_MOST_WINDOWS)
+        mnu_ReportFault(element, text_Format("more than %d windows", MENU_MOST_WINDOWS));
+    else
+        return true;
+    build->refused = true;
+    return false;
+}
+
+_Window* CreateWindowByType(const MarkupNode& element, _Window* parent) {
+    std::optional<PageBuild> ownBuild;
+    if (!currentBuild) ownBuild.emplace("a menu window", PAGE_LOCAL);
+    PageBuild* build = currentBuild;
+
+    std::optional<std::string> type = mnu_Attribute(element, "TYPE");
+    if (!element.firstChild || !type || !IsWithinLimits(build, element)) return nullptr;
+    _Window* window = MakeWindow(*type);
+    ++build->windows;
+    ++build->depth;
+    window->Create("", parent, {}, &element);
+    --build->depth;
+    return window;
+}

@@ -1,0 +1,159 @@
+// Applying a template: its blocks replace windows of loaded screens and press windows of the active one.
+// A download reaches only the online screen, and one window of the host screen.
+#include "core/files/files.h"
+#include "core/log/log.h"
+#include "core/text/names.h"
+#include "menu/core/elements.h"
+#include "menu/core/gamemenu.h"
+#include "menu/web/utilities.h"
+#include <utility>
+
+static constexpr std::string_view HOST_SCREEN = "MULTI_PLAYER_HOST", HOST_PANEL = "HOSTMNX";
+
+// A template can press a window that opens a template.
+static constexpr int MOST_OPENINGS_DEEP = 8;
+static constexpr int MOST_OPENINGS = 32;   // in all, from one template on
+
+static bool IsInHostPanel(const _Window* window) {
+    while (window && !name_Same(window->GetName(), HOST_PANEL)) window = window->GetParent();
+    return window && name_Same(window->GetScreenName(), HOST_SCREEN);
+}
+
+static bool IsInReachOfDownloads(const _Window* window) {
+    return name_Same(window->GetScreenName(), ONLINE_SCREEN) || IsInHostPanel(window);
+}
+
+bool _GameMenu::MayDownloadReplace(std::string_view screen, std::string_view window, std::string_view parent) const {
+    if (name_Same(screen, ONLINE_SCREEN)) return true;
+    const GameMenuScreen* host = name_Same(screen, HOST_SCREEN) ? FindScreen(screen) : nullptr;
+    if (!host) return false;
+    for (const auto& top : host->windows)
+        if (const _Window* removed = top->FindChild(window); removed && !IsInHostPanel(removed)) return false;
+    return name_Same(window, HOST_PANEL) || IsInHostPanel(FindWindow(screen, parent));
+}
+
+// ---- Fragments ----
+
+_Window* _GameMenu::BuildFragment(const MarkupTree& tree, _Window* parent) {
+    PageBuild* build = PageBuild::Current();
+    for (const _Window* above = parent; above; above = above->GetParent()) ++build->depth;
+    for (const MarkupNode& element : MarkupSiblings{tree.root}) {
+        _Window* window = mnu_Is(element, "WINDOW") ? CreateWindowByType(element, parent) : nullptr;
+        if (!window) continue;
+        bool outOfReach = build->origin == PAGE_DOWNLOADED && !IsInReachOfDownloads(window);
+        if (outOfReach) mnu_ReportFault(element, "a download may only build the window HOSTMNX here");
+        if (!outOfReach && !build->refused) return window;
+        window->Destroy();
+        break;
+    }
+    return nullptr;
+}
+
+void _GameMenu::AnnounceFragment(_Window* window, std::string_view screen) {
+    window->SetMenu(this);
+    BindHandlers();
+    ReloadHotKeys(window->GetScreenName());
+    NotifyListeners(MENU_WINDOW_CHANGED, {window->AsEvent(), screen, {}, /*added=*/true});
+}
+
+_Window* _GameMenu::LoadPageText(std::string_view text, std::string_view screen, std::string_view parent) {
+    _Window* built = nullptr;
+    if (_Window* holder = FindWindow(screen, parent)) {
+        PageBuild build("a menu fragment", PAGE_LOCAL);
+        MarkupTree tree;
+        if (ParsePage(std::string(text), TEMPLATE_MOST_BYTES, &tree)) built = BuildFragment(tree, holder);
+    }
+    if (built) AnnounceFragment(built, screen);
+    return built;
+}
+
+// ---- Blocks ----
+
+// The body is parsed before the old window goes, so that a malformed one leaves it there. No build may be under way
+// while listeners run: the windows that they make would count as the template's.
+void _GameMenu::ReplaceWindow(std::string_view address, const MenuPageBlock& block, PageOrigin origin) {
+    const std::string* screen = block.FindHeader("SCREEN");
+    const std::string* name = block.FindHeader("NAME");
+    const std::string* parent = block.FindHeader("PARENT");
+    if (!screen || !name || !parent) return;
+
+    MarkupTree tree;
+    {
+        PageBuild build(address, origin, block.line);
+        if (origin == PAGE_DOWNLOADED && !MayDownloadReplace(*screen, *name, *parent))
+            return mnu_ReportFault("a download may not replace " + *name + " of " + *screen);
+        if (!ParsePage(block.body, TEMPLATE_MOST_BYTES, &tree)) return;
+    }
+    RemoveWindow(*screen, *name);
+    _Window* built = nullptr;
+    if (_Window* holder = FindWindow(*screen, *parent)) {
+        PageBuild build(address, origin, block.line);
+        build.windows = openings_.windows;
+        built = BuildFragment(tree, holder);
+        openings_.windows = build.windows;
+        openings_.given_up |= build.refused;
+    }
+    if (built) AnnounceFragment(built, *screen);
+}
+
+void _GameMenu::ActivateWindow(std::string_view name, PageOrigin origin) {
+    _Window* window = FindWindow({}, name);
+    if (!window) return;
+    if (origin == PAGE_DOWNLOADED && !IsInReachOfDownloads(window))
+        return mnu_ReportFault("a download may not press " + std::string(name) + " of " + active_->name);
+    window->FireEvent(EVENT_PRESSED, {window, name});
+}
+
+// False: the remaining blocks are not applied.
+bool _GameMenu::ApplyBlock(std::string_view address, const MenuPageBlock& block, PageOrigin origin) {
+    const std::string* action = block.FindHeader("ACTION");
+    if (action && name_Same(*action, "REPLACE")) {
+        const std::string* type = block.FindHeader("TYPE");
+        if (!type) return false;
+        if (name_Same(*type, "WINDOW")) ReplaceWindow(address, block, origin);
+    }
+    for (const MenuVariable& header : block.headers)
+        if (name_Same(header.name, "ACTIVATE") && !openings_.given_up) ActivateWindow(header.value, origin);
+    return !openings_.given_up;
+}
+
+bool _GameMenu::CountOpening() {
+    if (openings_.depth == 0) return true;
+    if (openings_.given_up) return false;
+    openings_.given_up = openings_.depth >= MOST_OPENINGS_DEEP || ++openings_.count > MOST_OPENINGS;
+    if (openings_.given_up) mnu_ReportFault("a menu template keeps opening pages: it is given up");
+    return !openings_.given_up;
+}
+
+int _GameMenu::ApplyPageBlocks(std::string_view address, std::string_view text, const PageBlocks& page,
+                               PageOrigin origin) {
+    if (!CountOpening()) return MENU_FAILED;
+    std::vector<MenuPageBlock> blocks;
+    {
+        PageBuild build(address, origin);
+        if (!mnu_ParseBlocks(text, &blocks) || !mnu_FillBlocks(page, &blocks)) return MENU_FAILED;
+    }
+
+    // What the template presses is not the player's doing, even when his click has opened it.
+    _Window* const actedOn = std::exchange(mnu_Windows.acted_on, nullptr);
+    ++openings_.depth;
+    for (const MenuPageBlock& block : blocks)
+        if (!ApplyBlock(address, block, origin)) break;
+    const bool givenUp = openings_.given_up;
+    if (--openings_.depth == 0) openings_ = {};
+    mnu_Windows.acted_on = actedOn;
+    return givenUp ? MENU_FAILED : MENU_OK;
+}
+
+int _GameMenu::OpenPage(std::string_view file, const std::vector<MenuSubstitution>& substitutions, PageOrigin origin) {
+    PageBlocks page;
+    page.substitutions = substitutions;
+    std::string text;
+    if (origin == PAGE_DOWNLOADED && !file_IsBareName(file))
+        mnu_ReportFault("a download may not name the path " + std::string(file));
+    else if (!web_ReadLocalFile(file, &text))
+        mnu_ReportFault("the menu template " + std::string(file) + " is missing");
+    else
+        return ApplyPageBlocks(file, text, page, origin);
+    return MENU_FAILED;
+}

@@ -1,0 +1,31 @@
+#include "menu/web/utilities.h"
+#include "core/bytes/crc.h"
+#include "core/files/files.h"
+#include "core/log/log.h"
+#include "core/text/names.h"
+#include "vexa/text/str.h"
+
+bool web_ReadLocalFile(std::string_view name, std::string* text) {
+    Bytes file;
+    if (!file_ReadAll(name, &file)) return false;
+    text->assign(file.begin(), file.end());
+    return true;
+}
+
+uint32_t web_Crc32(std::string_view bytes) { return crc_Compute(bytes.data(), bytes.size()); }
+
+bool web_WildcardMatch(std::string_view text, std::string_view pattern) {
+    return VexaStr::MatchNoCase(std::string(text), std::string(pattern) + "*");
+}
+
+std::string web_UrlEncode(std::string_view text) {
+    std::string encoded;
+    for (char c : text) {
+        bool letterOrDigit = (name_Lower(c) >= 'a' && name_Lower(c) <= 'z') || (c >= '0' && c <= '9');
+        if (letterOrDigit || c == '-' || c == '.' || c == '_' || c == '~')
+            encoded += c;
+        else
+            encoded += text_Format("%%%02X", static_cast<unsigned char>(c));
+    }
+    return encoded;
+}
