@@ -8,6 +8,7 @@
 #include "gfx/pools/pools.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
+#include "menu/cache/caches.h"
 #include "platform/desktop/window.h"
 #include "render/manager/modules.h"
 #include "render/models/materials.h"
@@ -35,6 +36,7 @@ bool _GraphicsManagerStd::InitHardware() {
 }
 
 int _GraphicsManagerStd::ShutdownHardware() {
+    mnu_FlushCaches();
     Ghw::Shutdown();
     return Ghw::Close();
 }
@@ -54,6 +56,7 @@ static void ClearDisplay() {
 
 bool _GraphicsManagerStd::SetDisplayMode(int newWidth, int newHeight) {
     if (windowed && win_IsMinimised()) win_Raise();
+    mnu_FlushCaches();
     Ghw::Shutdown();
     int asked = requestedAaMode ? requestedAaMode : cfg_Settings.antialias_mode;
     struct Attempt {
