@@ -32,6 +32,7 @@
 #include "missions/load/markup.h"
 #include "platform/gpu/gpu_pixels.h"
 #include "render/faces/grm.h"
+#include "support/support.h"
 #include "vexa/service/statement.h"
 #include "world/env/environment.h"
 #include "world/models/animmap.h"
@@ -115,8 +116,8 @@ static bool Font(In in) {
 
 static bool Effect(In in) {
     auto include = [](std::string_view name, std::string* text) {
-        Bytes bytes;
-        if (!file_IsBareName(name) || !file_ReadAll(name, &bytes)) return false;
+        if (name != "_scene.fx" && name != "_model.fx") return false;
+        Bytes bytes = test_ReadSource("effects/" + std::string(name));
         text->assign(bytes.begin(), bytes.end());
         return true;
     };
@@ -298,7 +299,7 @@ static constexpr FuzzRow ROWS[] = {
     {"bmp", "*.dds", Picture<DecompressDDSFromPff32>, [] { return seed_Picture(FILE_BMP); }},
     {"texturetga", "*.dds", Picture<DecompressDDSFromPff32>, [] { return seed_Picture(FILE_TGA); }},
     {"font", "*.fnt", Font},
-    {"effect", "*.fx", Effect},
+    {"effect", "", Effect, [] { return test_ReadSource("effects/skin.fx"); }},
     // Models and definitions
     {"model", "*.3di", Model},
     {"animation", "*.bad", Animation},

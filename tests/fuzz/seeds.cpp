@@ -4,6 +4,7 @@
 #include "core/files/pff.h"
 #include "core/text/keyvalue.h"
 #include "game/actions/actions.h"
+#include "game/game.h"
 #include "game/input/recording.h"
 #include "platform/gpu/gpu_pixels.h"
 #include "support/places.h"
@@ -29,6 +30,7 @@ Bytes seed_KeyValues() {
 Bytes seed_KeyList() { return seed_Text("walk_forward W CTRL-ARROWUP\r\n"); }
 
 Bytes seed_Recording() {
+    game_Start.missionFile = "island.bms";
     rec_StartRecording();
     rec_WriteAction({.command = ACTION_FORWARD, .tick = 3});
     rec_Close();
