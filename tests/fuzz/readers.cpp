@@ -28,6 +28,7 @@
 #include "gfx/image/image.h"
 #include "gfx/text/fontpages.h"
 #include "hud/layout.h"
+#include "menu/cache/formats.h"
 #include "missions/load/bms.h"
 #include "missions/load/markup.h"
 #include "platform/gpu/gpu_pixels.h"
@@ -300,6 +301,11 @@ static constexpr FuzzRow ROWS[] = {
     {"texturetga", "*.dds", Picture<DecompressDDSFromPff32>, [] { return seed_Picture(FILE_TGA); }},
     {"font", "*.fnt", Font},
     {"effect", "", Effect, [] { return test_ReadSource("effects/skin.fx"); }},
+    // Menus
+    {"menupage", "*.mnu", fuzz_MenuPage, fuzz_MenuPageSeed},
+    {"menustyle", "", fuzz_MenuStyle, [] { return seed_Text("#if 1\nA one \\\n two // why\n#else\nA %B%\n#endif\n"); }},
+    {"menutemplate", "", fuzz_MenuTemplate, fuzz_MenuTemplateSeed},
+    {"menupng", "*.png", Picture<mnu_LoadPng>, [] { return seed_Picture(FILE_PNG); }},
     // Models and definitions
     {"model", "*.3di", Model},
     {"animation", "*.bad", Animation},

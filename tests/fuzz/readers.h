@@ -29,5 +29,10 @@ void fuzz_WriteFile(const std::string& name, const Bytes& bytes);
 // The rows that need more than a line.
 bool fuzz_Conversation(const FuzzInput& input);
 bool fuzz_GatewayReply(const FuzzInput& input);
+bool fuzz_MenuPage(const FuzzInput& input);
+Bytes fuzz_MenuPageSeed();
+bool fuzz_MenuStyle(const FuzzInput& input);
+bool fuzz_MenuTemplate(const FuzzInput& input);
+Bytes fuzz_MenuTemplateSeed();
 bool fuzz_PlaySpoiltMission(const FuzzInput& input);
 Bytes fuzz_SpoiltMissionSeed();

@@ -95,8 +95,8 @@ void _GameMenu::RemoveWindow(std::string_view screen, std::string_view window) {
     GameMenuScreen* searched = screen.empty() ? active_ : FindScreen(screen);
     if (!searched) return;
     std::vector<_Window*> tops;   // a destroyed one stays valid until the update's end
-    for (const auto& top : searched->windows) tops.push_back(top.get());
-    if (screen.empty() && !tops.empty()) tops.resize(1);
+    for (const auto& top : searched->windows)
+        if (!screen.empty() || tops.empty()) tops.push_back(top.get());   // without a name only the first
 
     const std::string name(window);
     for (_Window* top : tops) {

@@ -1,0 +1,48 @@
+#include "core/log/log.h"
+#include "gfx/ghw/ghw_scenes.h"
+#include "support/gpu/muted_gpu.h"
+#include "support/menu.h"
+#include <benchmark/benchmark.h>
+
+// Our own share of a tick and a frame: every class of window, with 2,000 rows in the table.
+static void MenuUpdateAndDraw(benchmark::State& state) {
+    MutedGpu muted;
+    RealGhw device(1024, 768);
+    TestMenu menu(1024, 768);
+    menu.Open("S", test_EveryWindow(2000));
+    menu.Move(100, 270);
+    for (auto _ : state) {
+        menu->Update();
+        Ghw::BeginScene();
+        menu->Draw();
+        Ghw::EndScene();
+    }
+}
+BENCHMARK(MenuUpdateAndDraw)->Unit(benchmark::kMillisecond);
+
+// The handlers are added as a screen adds them: when it hears that it has been loaded.
+static void MenuLoad500WindowsWith100Handlers(benchmark::State& state) {
+    std::string buttons = "<FONT><NAME>Arial22</NAME></FONT>";
+    for (int i = 0; i < 500; ++i)
+        buttons += test_Window("BUTTON", text_Format("BUTTON_%d", i), {0, i, 100, i + 20},
+                               "%LOOK%<STRING JUSTIFY=CENTER>A button</STRING>");
+    for (auto _ : state) {
+        state.PauseTiming();
+        {
+            TestMenu menu;
+            menu->ParseStyleText("LOOK <APPEARANCE STATE=DEFAULT TYPE=IMAGE>test_cells.png</APPEARANCE>"
+                                 "<APPEARANCE STATE=MOUSEOVER TYPE=COLOR>FF405060</APPEARANCE>");
+            FontCache_Load("Arial22");
+            menu->AddHandler([](ListenerEvent event, const MenuEventData&, int) {
+                for (int i = 0; i < 100 && event == MENU_SCREEN_LOADED; ++i)
+                    mnu_Menu->AddHandler("S", text_Format("BUTTON_%d", 5 * i), HEAR_PRESS,
+                                         [](MenuEvent, const WindowEvent&, int) {});
+            });
+            state.ResumeTiming();
+            menu.Load("S", test_Window("PLAIN", "MAIN", {0, 0, 800, 600}, buttons));
+            state.PauseTiming();
+        }
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(MenuLoad500WindowsWith100Handlers)->Unit(benchmark::kMillisecond);
