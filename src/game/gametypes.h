@@ -25,7 +25,15 @@ constexpr bool gametype_HasTargets(int type) { return type == GAMETYPE_AD || typ
 constexpr bool gametype_HasHill(int type) { return type == GAMETYPE_KOTH || type == GAMETYPE_TKOTH; }
 
 // The items that are carried in the flag games.
-enum FlagItem : int { ITEM_ID_FLAG_TEAM_1 = 4091, ITEM_ID_FLAG_TEAM_2 = 4093, ITEM_ID_FLAG_NEUTRAL = 4095 };
+enum FlagItem : int {
+    ITEM_ID_FLAG_TEAM_1 = 4091,
+    ITEM_ID_FLAG_TEAM_2 = 4093,
+    ITEM_ID_FLAG_NEUTRAL = 4095,
+    ITEM_ID_FLAG_TEAM_3 = 4096,   // these two are only shown and guarded
+    ITEM_ID_FLAG_TEAM_4 = 4097,
+};
+// Where flags are brought. The ids after the second side's are its other bay, then those of sides 4 and 3.
+enum FlagBayItem : int { ITEM_ID_BAY_TEAM_1 = 4098, ITEM_ID_BAY_TEAM_2 = 4100, ITEM_ID_BAY_LAST = 4103 };
 constexpr bool gametype_IsFlagItem(int id) {
     return id == ITEM_ID_FLAG_TEAM_1 || id == ITEM_ID_FLAG_TEAM_2 || id == ITEM_ID_FLAG_NEUTRAL;
 }

@@ -80,6 +80,7 @@ void server_OnSeatWeapon(ServerPlayerSlot* slot, const SeatWeaponRequest& reques
     PersonDcb* player = slot->player;
     DCB* seat = player->mounted_on;
     if (!player->weapon || player->mount_kind != MOUNT_GUNNER || !obj_IsAttrib20NonVehicle(seat)) return;
+    if (!(seat->item->attrib2 & ITEM2_ON_TURRET)) return;
     DCB* vehicle = seat->parent;
     if (!request.of_vehicle) {
         player->weapon = &seat->gun;

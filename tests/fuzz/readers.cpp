@@ -340,6 +340,8 @@ static constexpr FuzzRow ROWS[] = {
     {"statement", "", Statement, seed_Statement},
     {"tilepiece", "", [](In in) { return polytrn_ReadTileDataPiece(in.bytes); }, seed_TilePiece},
     {"gameinfo", "", GameInfoRecord, [] { return Bytes(200, 1); }},
+    {"requests", "", fuzz_Requests, [] { return fuzz_HandlerSeed(0); }, /*seconds=*/40},
+    {"messages", "", fuzz_Messages, [] { return fuzz_HandlerSeed(0); }, /*seconds=*/40},
     // All of it together
     {"mission", "", fuzz_PlaySpoiltMission, fuzz_SpoiltMissionSeed, /*seconds=*/40},
 };

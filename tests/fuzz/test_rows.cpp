@@ -12,3 +12,11 @@ TEST(Fuzzer, EveryRowHasSeedsAndAcceptsThem) {
         EXPECT_TRUE(fuzz_Run(row, seeds.front().data)) << row.name << " refuses " << seeds.front().name;
     }
 }
+
+TEST(Fuzzer, RandomBodiesHarmNoHandlerInAnySituation) {
+    constexpr uint32_t SITUATIONS = 8;
+    ProblemLog problems;
+    fuzz_SetUp();
+    for (uint32_t dice = 0; dice < SITUATIONS; ++dice)
+        for (auto read : {fuzz_Requests, fuzz_Messages}) EXPECT_TRUE(read({fuzz_HandlerSeed(dice), ""})) << dice;
+}

@@ -69,12 +69,17 @@ TEST(Records, Messages) {
            "01 01 02 0300 ffff 0500 01 01 000000000000 0600 0700 08 09 04 01");
     Expect(29, SidesGameOverMessage{2, {3, 4}, true, 0}, "02 0300 0400 01 00");
     Expect(29, PlayersGameOverMessage{{"a", "b"}, {5, 1}}, "6100 6200 00 0500 0100 0000 00 ff");
+    EXPECT_EQ(Read<SidesGameOverMessage>(Hex("02 feff")).results[0], -2);   // suicides cost points
     Expect(30, CannedMessage{48, 1, 2, 255, -3, 4}, "30 01 02 ff fdff 0400");
     Expect(33, ExplosionMessage{0, 2, 0x1003, AT, 0x40000000}, "00 02 0310" + AT_HEX + "0040");
+    Expect(34, ObjectDroppedMessage{0x1001, 9900, "", 0x20, {AT, 0x40000000}, 1, 2, 3, 0x2, {0, 4}, 5, 6, 7},
+           "0110 ac26 00 20000000" + AT_HEX + "0040 0000 01 0200 0300 02 0400 0500 0600 0700");
+    Expect(40, DialogMessage{"k", 3}, "6b00 0300");
     Expect(47, FlagStateMessage{0x1001, 0x21, AT, 2}, "0110 21" + AT_HEX + "0200 ffff");
     Expect(50, ListChangeMessage{1, "a", 2}, "01 6100 02");
     Expect(50, ListChangeMessage{5, "a", 2}, "05 6100");
     Expect(52, SoundMessage{1, "S", AT}, "01 5300" + PLACE_HEX);
+    Expect(53, HandoverMessage{1, 0x1002}, "0100 0210");
     Expect(55, DoorMessage{{0x2001, 2, 1}}, "0120 0200 01");
     Expect(56, DropDoneMessage{1, 2}, "01000000 02000000");
     Expect(63, DirectiveMessage{0, 1, 1, 2, 1}, "00 01000000 01000000 02000000 01");
@@ -84,14 +89,23 @@ TEST(Records, Messages) {
            "01 ff1c 02 6e00 7400 6300 03 04 05 01 06 07 08 09000000");
     Expect(70, PlayerInfoMessage{1, INFO_NOBODY | INFO_WALK, 2}, "01 00c0");
     Expect(76, RosterMessage{{{1, 2}}}, "01 01 0200");
+    Expect(80, TeamChangeMessage{1, 2, 0x304, 5}, "0100 02 0403 05");
     Expect(82, DeathViewMessage{AT}, AT_HEX);
     Expect(83, TakeoverProgressMessage{0x2001, 1, 2, 3, 4, 5}, "0120 01 02 0300 0400 05");
+    Expect(84, WoundedMessage{1, 120}, "0100 78");
+    Expect(87, PingMessage{{0x102, true}}, "02010000 01");
+    Expect(89, OrdnancePlacedMessage{1, 2, 3, 4, 0x1005, 0xFFFF, {AT, 0x40000000, 0x10000, -0x10000}},
+           "0100 0200 0300 0400 0510 ffff" + AT_HEX + "0040 0100 ffff 0000");
     Expect(90, LoadoutMessage{5, {{4, {2, -1, 1}}}}, "05 04 02 ff 01 ff");
     Expect(97, FireClockMessage{{0x50000}}, "00000500");
+    Expect(106, SquadMessage{1, 2, "n", "t"}, "01 02000000 6e00 7400");
+    Expect(106, SquadMessage{2, 2, "n", "t"}, "02 02000000");
     Expect(107, TeamMarkersMessage{{{1, AT, 9, 1, 20}}}, "01 0100" + PLACE_HEX + "0900 01 14");
     Expect(110, SpawnGroupsMessage{{{0x2001, 2, 6, {3, 4}}}}, "01 0120 0200 02 0600 0300 0400");
     Expect(111, CaptureProgressMessage{0x2001, 2, 0x8000, 0x10000, -2, 1, 3}, "0120 02 00800000 00000100 feff 01 03");
     Expect(112, VehicleLimitsMessage{3, {{1201, 2, 255}}}, "03 b104 02 ff 0000");
+    Expect(123, ServerInfoMessage{"a", "b", "c", "d", "e", 0x10020, "", "f"},
+           "6100 6200 6300 6400 6500 20000100 00 6600");
     Expect(126, BriefingMessage{.second = "b", .first = "a"}, "6200 6100");
     Expect(129, ScoreCounterMessage{-2}, "feffffff");
 }

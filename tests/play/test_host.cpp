@@ -1,10 +1,12 @@
 // A game for one player as his own server runs it: entering, asking, shooting, dying, coming back and leaving.
+#include "combat/arms/armedgame.h"
 #include "combat/player/hands/select.h"
 #include "combat/player/player.h"
 #include "combat/weapons/states/states.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/input/input.h"
+#include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "hud/overlays/blips.h"
 #include "net/client/client.h"
@@ -105,31 +107,64 @@ TEST_F(OwnHost, NothingTakesAShortCut) {
     EXPECT_EQ(Shots(), 0);
 }
 
-TEST_F(OwnHost, EveryShotOfAClipIsInTheRingOnce) {
+// Holds the trigger of an automatic weapon and pulls that of any other, until the clip is empty or, without one, it
+// was used once. Each round that is spent must be in the ring in the same tick, and nothing may follow the last.
+static void EmptyClip(PlayedGame* game, const WeaponDef* weapon) {
+    WeaponSlot* slot = player_Slot();
+    auto play = [&](int ticks, bool held) {
+        inp_QueueAction(ACTION_FIRE, 0, held ? INPUT_MOUSE : INPUT_RELEASED);
+        server_ClearFiredRounds();
+        game->Play(ticks);
+        return static_cast<int>(std::ranges::count(server_FiredRounds(), wpn_IndexOfDef(weapon), &FiredRound::index));
+    };
+    int wanted = std::max(weapon->clipsize, 1), shots = 0;
+    for (int tick = 0; tick < TICKS_PER_MINUTE && shots < wanted; ++tick) {
+        bool tooHot = slot->state == WS_EMPTY;
+        shots += tooHot ? play(500, /*held=*/false) : play(1, (weapon->flags1 & WF_AUTO) || tick % 2);
+        if (weapon->clipsize < 1) continue;
+        ASSERT_EQ(shots, weapon->clipsize - wpn_GetLoaded(slot, player_Local));
+    }
+    EXPECT_EQ(shots, wanted);
+    EXPECT_EQ(play(300, /*held=*/false), 0);
+}
+
+TEST(OwnHostsRing, HasEveryShotOfEveryWeaponOnce) {
+    ArmedGame game;
+    game.player->flags |= DCB_INDESTRUCTIBLE;   // some of it explodes
     int tried = 0;
-    player_Local->flags |= DCB_IMMUNE;   // some of it explodes
-    for (WeaponSlot& slot : Slot().weapons) {
-        const WeaponDef* weapon = slot.weapon;
-        if (!weapon || weapon->clipsize < 1 || weapon->round_type < 0) continue;
-        if (weapon->flags1 & (WF_ONLY_FIRE_LOCKED | WF_ONLY_FIRE_SCOPED)) continue;
-        player_SelectSlot(&slot);
+    for (int id = 0; id < WEAPONS_MOST; ++id) {
+        WeaponDef* weapon = wpn_GetDef(id);
+        if (!weapon || !weapon->name.starts_with("WPN_")) continue;
+        SCOPED_TRACE(weapon->name);
+        game.player->character_class = weapon->name == "WPN_MEDPACK" ? FIRST_CLASS : 8;   // only a medic may use it
+        if (weapon->flags1 & WF_EMPLACED) {
+            game.StandBehind(ArmedGame::Find(HEAVY_GUN));
+            game.Press(ACTION_USE);
+        } else {
+            game.GoToOpenGround(/*pitchDegrees=*/20);
+            WeaponSlot* slot = &player_State.slots[wpn_SlotNumber(weapon)];
+            if (!slot->weapon)
+                wpn_GiveStartRounds(wpn_InitSlotForDef(player_State.slots, weapon, game.player), game.player);
+            player_SelectSlot(slot);
+        }
         game.Play(150);
-        if (player_Slot() != &slot) continue;
-        int shots = 0;
-        auto pull = [&](int how) {
-            inp_QueueAction(ACTION_FIRE, 0, how);
-            server_ClearFiredRounds();
-            game.Play(1);
-            shots += Shots();
-        };
-        for (int i = 0; i < 3000 && wpn_GetLoaded(&slot, player_Local); ++i)
-            pull((weapon->flags1 & WF_AUTO) || i % 2 ? INPUT_MOUSE : INPUT_RELEASED);
-        pull(INPUT_RELEASED);
-        EXPECT_EQ(shots, weapon->clipsize) << weapon->name;
-        game.Play(300);
+        ASSERT_EQ(player_Weapon(), weapon);
+        EmptyClip(&game, weapon);
+        ASSERT_FALSE(game.player->flags & DCB_DEAD);
         ++tried;
     }
-    EXPECT_GE(tried, 4);
+    EXPECT_GE(tried, 18);
+}
+
+TEST_F(OwnHost, TheKindOfRoundInHisLoadoutReachesHisSlot) {
+    Slot().loadoutBlock = loadout_Pack({{"WPN_M4AUTO", {-1, -1}, /*type=*/1}, {"WPN_PISTOL"}});
+    game.Press(ACTION_RESPAWN);
+    game.Play(2);
+    auto gradeOf = [](const char* weapon) {
+        return Slot().armour_grades[static_cast<size_t>(wpn_GetDefByName(weapon)->round_type)];
+    };
+    EXPECT_EQ(gradeOf("WPN_M4AUTO"), 1);
+    EXPECT_EQ(gradeOf("WPN_PISTOL"), 0);
 }
 
 TEST_F(OwnHost, TheGuardsShotsAreInTheRingToo) {
@@ -199,6 +234,15 @@ TEST_F(OwnHost, WithoutRespawnHisDeathLosesTheMission) {
     EXPECT_EQ(client_State.game_over.winner, 2);
     EXPECT_EQ(game_ExitReason, EXIT_NONE);
     TestHost::Tick();
+    EXPECT_EQ(game_ExitReason, EXIT_GAME_OVER);
+}
+
+TEST_F(OwnHost, AWonMissionSaysSoAndEndsTheSameWay) {
+    server_GameOver(1);
+    EXPECT_EQ(hud_ChatLog.lines[0].text, text_GetGameString("Epilog", "STREPILOG_WON"));
+    EXPECT_FALSE(hud_ChatLog.lines[0].text.empty());
+    game.Play(5 * TICKS_PER_SECOND);
+    EXPECT_EQ(client_State.game_over.winner, 1);
     EXPECT_EQ(game_ExitReason, EXIT_GAME_OVER);
 }
 

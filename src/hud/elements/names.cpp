@@ -11,8 +11,6 @@
 #include "world/objects/seats/places.h"
 
 static constexpr size_t NAME_LENGTH = 63;
-static constexpr int ITEM_ID_FLAG_TEAM_3 = 4096, ITEM_ID_FLAG_TEAM_4 = 4097;
-static constexpr int ITEM_ID_BAY_TEAM_1 = 4098, ITEM_ID_BAY_TEAM_2 = 4100, ITEM_ID_BAY_LAST = 4103;
 
 // --- Waypoints and flags
 

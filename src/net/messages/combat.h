@@ -223,7 +223,7 @@ struct SpawnGroupsMessage {
 
 // A thrown charge lies where it landed. Items are indexes of item definitions.
 // | item, 2 | thrower's handle | item for friends, 2 | for foes, 2 | its handle | its parent's handle | position |
-// | heading, pitch, roll: short angles |
+// | heading, pitch, roll: short angles | 0, 2 |
 struct OrdnancePlacedMessage {
     static constexpr uint8_t ID = 89;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
@@ -242,5 +242,6 @@ struct OrdnancePlacedMessage {
         fields.U16(parent);
         fields.Position(pose.position);
         for (Angle* angle : {&pose.yaw, &pose.pitch, &pose.roll}) fields.ShortAngle(*angle);
+        fields.Zeros(2);
     }
 };

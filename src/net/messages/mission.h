@@ -173,7 +173,7 @@ struct SidesGameOverMessage {
 
     void Describe(auto& fields) {
         fields.U8(winner);
-        for (int& result : results) fields.U16(result);
+        for (int& result : results) fields.I16(result);
         fields.U8(tie);
         fields.U8(own_row);
     }
@@ -189,7 +189,7 @@ struct PlayersGameOverMessage {
 
     void Describe(auto& fields) {
         for (std::string& name : names) fields.Text(name, NAME_MOST);
-        for (int& result : results) fields.U16(result);
+        for (int& result : results) fields.I16(result);
         fields.U8(tie);
         fields.U8(own_row);
     }

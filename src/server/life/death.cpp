@@ -89,8 +89,11 @@ static CannedMessage DescribeDeath(const ServerPlayerSlot& slot) {
     return server_MakeNotice(CodeOfKill(victim), killer, victim, killer->carrier);
 }
 
+// And himself.
 static void TellMedics(const ServerPlayerSlot& slot, int seconds) {
-    net_Send(ToMedics(slot.team), WoundedMessage{dcb_HandleOf(slot.player), seconds});
+    WoundedMessage message{dcb_HandleOf(slot.player), seconds};
+    net_Send(ToMedics(slot.team), message);
+    net_Send(ToSlot(&slot), message);
 }
 
 void server_OnPlayerDeath(DCB* object) {
@@ -162,9 +165,10 @@ static void Surface(ServerPlayerSlot* slot) {
 }
 
 static void HoldBreath(ServerPlayerSlot* slot) {
+    static constexpr int GAG_STEPS = 12, GAGS = 3;   // before the end
     PersonDcb* player = slot->player;
     int left = DrowningLimit() - ++slot->breathCounter;
-    if (left == 12 || left == 24 || left == 36) Say(player, VOICE_WATER_GAG);
+    if (left > 0 && left <= GAGS * GAG_STEPS && left % GAG_STEPS == 0) Say(player, VOICE_WATER_GAG);
     if (left >= 0) return;
     player->killer = player->last_attacker = nullptr;
     player->hit_animation = dcb_PickAnimation(player, HIT_DROWNED, 0, 0);

@@ -27,6 +27,7 @@ enum Icon {
 };
 constexpr int TEAM_COLOUR = -1, COLOUR_BUILDING = 0, COLOUR_GUN = 8, COLOUR_PICKUP = 15, FIRST_ZONE_COLOUR = 32;
 constexpr int UNIT_BRIDGE = 11, UNIT_TANK = 12;
+constexpr int HEAVY_GUN_ITEMS[] = {1869, 1886};
 
 struct Look {
     int icon = NO_ICON;
@@ -77,14 +78,15 @@ Look Classify(const DCB& object) {
     if (item.unit_type == UNIT_BRIDGE) return {alive ? ICON_BRIDGE : NO_ICON};
     if (item.attrib & ITEM_ARMORY) return {ICON_ARMORY};
     if (item.kind == KIND_BUILDING && object.model) return {BLIP_OBJECT, hasSide ? TEAM_COLOUR : COLOUR_BUILDING};
-    if (gametype_IsFlagItem(item.id) || IsAmong(item.id, {4096, 4097}))
+    if (gametype_IsFlagItem(item.id) || IsAmong(item.id, {ITEM_ID_FLAG_TEAM_3, ITEM_ID_FLAG_TEAM_4}))
         return {BLIP_FLAG, ColourOfTeam(item.id == ITEM_ID_FLAG_TEAM_1 ? 1 : item.id == ITEM_ID_FLAG_TEAM_2 ? 2 : 0)};
-    if (IsAmong(item.id, {4098, 4100, 4101, 4102, 4103}))   // the flags' bases
-        return {BLIP_FLAG_BAY, ColourOfTeam(item.id == 4098 ? 1 : item.id <= 4101 ? 2 : 0)};
+    if (item.id == ITEM_ID_BAY_TEAM_1) return {BLIP_FLAG_BAY, MAP_COLOUR_TEAM_1};
+    if (item.id >= ITEM_ID_BAY_TEAM_2 && item.id <= ITEM_ID_BAY_LAST)
+        return {BLIP_FLAG_BAY, item.id <= ITEM_ID_BAY_TEAM_2 + 1 ? MAP_COLOUR_TEAM_2 : MAP_COLOUR_NEUTRAL};
     if (alive && item.kind == KIND_VEHICLE) return {IconOfVehicle(item)};
     if (alive && (item.attrib & ITEM_SD)) return {BLIP_OBJECT};
     if (alive && (item.attrib & ITEM_EWEAP) && !onVehicle)
-        return {IsAmong(item.id, {1869, 1886}) ? int{ICON_HEAVY_GUN} : int{BLIP_GUN}, COLOUR_GUN};
+        return {std::ranges::count(HEAVY_GUN_ITEMS, item.id) ? int{ICON_HEAVY_GUN} : int{BLIP_GUN}, COLOUR_GUN};
     if (item.kind == KIND_PERSON) return {IconOfPerson(object)};
     return {item.attrib & ITEM_SPAWN_POINT ? int{BLIP_OBJECT} : int{NO_ICON}};
 }

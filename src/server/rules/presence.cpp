@@ -16,8 +16,11 @@
 #include <algorithm>
 
 static constexpr Fixed FLAG_ZONE = 20 * FIXED_ONE;
-static constexpr int NEVER = 65535;                                   // seconds
-static constexpr int FLAG_ITEMS[] = {4095, 4091, 4093, 4097, 4096};   // by team
+static constexpr int NEVER = 65535;   // seconds
+
+// By their bit in a slot's zoneBits.
+static constexpr int FLAG_ITEMS[] = {ITEM_ID_FLAG_NEUTRAL, ITEM_ID_FLAG_TEAM_1, ITEM_ID_FLAG_TEAM_2,
+                                     ITEM_ID_FLAG_TEAM_4, ITEM_ID_FLAG_TEAM_3};
 
 static struct { std::vector<const DCB*> flags, hills; } goals;
 

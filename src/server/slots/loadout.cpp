@@ -5,9 +5,18 @@
 #include "server/slots/slots.h"
 #include "world/objects/dcb/persondcb.h"
 
+// The kind of round that he chose for a weapon holds for all that fire the same ammunition.
+static void TakeArmourGrades(ServerPlayerSlot* slot) {
+    slot->armour_grades = {};
+    for (const LoadoutItem& item : loadout_Unpack(slot->loadoutBlock))
+        if (const WeaponDef* weapon = wpn_GetDefByName(item.name); weapon && item.type > 0)
+            slot->armour_grades[static_cast<uint8_t>(weapon->round_type)] = static_cast<uint8_t>(item.type);
+}
+
 void server_LoadSlotWeapons(ServerPlayerSlot* slot) {
     if (!slot->player) return;
     mainmenu_UnpackLoadout(&slot->loadoutNames, slot->loadoutBlock);
+    TakeArmourGrades(slot);
     slot->ammo = {};
     wpn_ClearSlots(slot->weapons.data(), slot->player);
     wpnslots_loadall(slot->weapons.data(), slot->player, slot->loadoutNames);

@@ -100,7 +100,7 @@ static void TakeLoadout(PersonDcb* player, const std::string& packed) {
 void client_OnLoadout(const LoadoutMessage& message) {
     std::vector<LoadoutItem> items;
     for (const LoadoutEntry& entry : message.entries)
-        if (const WeaponDef* weapon = wpn_GetDef(entry.weapon))
+        if (const WeaponDef* weapon = wpn_GetDef(entry.weapon); weapon && entry.weapon)   // row 0 is no weapon
             items.push_back({weapon->name, {entry.counts[0], entry.counts[1]}, entry.counts[2]});
     std::string packed = loadout_Pack(items);
     mainmenu_UnpackLoadout(&player_State.loadout, packed);

@@ -1,0 +1,82 @@
+// The rows of the game's two handler tables: bodies go into a running host without a window, and a tick follows each,
+// for the code that later believes what a handler let through.
+//
+// | Situation, 1 | then for each body: row of the table, 1 | length, 1; from 128 on in steps of 32 | the body |
+#include "combat/wounds/death.h"
+#include "core/files/files.h"
+#include "fuzz/readers.h"
+#include "net/client/client.h"
+#include "net/messages/tables.h"
+#include "net/session/manager.h"
+#include "net/session/peers.h"
+#include "server/slots/slots.h"
+#include "support/game.h"
+#include "vexa/np/connection.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/rules.h"
+#include <random>
+
+enum Situation : uint8_t {
+    PLAYER_DEAD = 0x1,
+    NETWORK_GAME = 0x2,
+    AS_REMOTE = 0x4,   // the handler takes the other end for another program, and so believes more of what it says
+};
+static constexpr int BODIES_MOST = 200;
+static constexpr size_t LONG_FROM = 128, LONG_STEP = 32;
+
+static std::span<const VexaNPMessageRow> RowsOf(const VexaNPMessageRow* table) {
+    size_t count = 0;
+    while (table[count].name) ++count;
+    return {table, count};
+}
+
+static void Handle(const VexaNPMessageRow& row, VexaNPConnection* from, ByteReader body, bool asRemote) {
+    bool& isOwn = from->IsHostSide() ? server_GetHostSlot()->isHostSlot : game_Rules.host;
+    isOwn = !asRemote;
+    row.handler(from, body);
+    isOwn = true;
+}
+
+static bool Play(ByteReader script, bool toServer) {
+    PlayedGame game("island.bms", 0, 0);
+    if (!game.ok || !client_State.entered) return false;
+    uint32_t situation = script.U8();
+    if (situation & PLAYER_DEAD) person_Hurt(game.player, game.player->health, 0);
+    if (situation & NETWORK_GAME) net_SetGameType(NET_LAN);
+    auto rows = RowsOf(toServer ? net_ServerTable : net_ClientTable);
+    int handled = 0;
+    for (; handled < BODIES_MOST && script.Left() >= 2; ++handled) {
+        const VexaNPMessageRow& row = rows[script.U8() % rows.size()];
+        size_t length = script.U8();
+        if (length > LONG_FROM) length = LONG_FROM + (length - LONG_FROM) * LONG_STEP;
+        ByteReader body(script.Take(std::min(length, script.Left())));
+        Handle(row, toServer ? net_Peers().front().np : net_Manager.client, body, situation & AS_REMOTE);
+        game.Play(1);
+    }
+    return handled > 0;
+}
+
+static bool PlayAndSetUpAgain(const FuzzInput& input, bool toServer) {
+    file_SetPreferDisk(false);
+    bool played = Play(ByteReader(input.bytes), toServer);
+    pff_CloseAll();
+    fuzz_SetUp();   // the game's end has closed what the other rows need
+    return played;
+}
+
+bool fuzz_Requests(const FuzzInput& input) { return PlayAndSetUpAgain(input, /*toServer=*/true); }
+bool fuzz_Messages(const FuzzInput& input) { return PlayAndSetUpAgain(input, /*toServer=*/false); }
+
+// Every row in turn. Half of the bytes are small, so that handles and counts name something.
+Bytes fuzz_HandlerSeed(uint32_t dice) {
+    std::mt19937 random(dice);
+    ByteWriter script;
+    script.U8(dice);
+    for (uint32_t i = 0; i < BODIES_MOST; ++i) {
+        auto length = static_cast<uint32_t>(random() % 64);
+        script.U8(i);
+        script.U8(length);
+        while (length--) script.U8(static_cast<uint32_t>(random() % 2 ? random() : random() % 3));
+    }
+    return script.Release();
+}

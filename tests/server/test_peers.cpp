@@ -1,0 +1,84 @@
+// Another program at the host's socket: what it presents, what it is told, and what its leaving clears.
+#include "game/game.h"
+#include "net/messages/objects.h"
+#include "net/session/manager.h"
+#include "net/session/peers.h"
+#include "net/session/session.h"
+#include "server/slots/admit.h"
+#include "server/slots/slots.h"
+#include "support/host.h"
+#include "vexa/programs.h"
+#include "world/objects/classes/classes.h"
+#include "world/objects/mission/fader.h"
+#include "world/world.h"
+
+class RemotePeer : public WorldTest {
+protected:
+    void SetUp() override {
+        WorldTest::SetUp();
+        cfg_Settings.mpipaddressstring = "127.0.0.1";
+        net_SetGameType(NET_LAN);
+        ASSERT_EQ(net_SetSocketMode(SOCKET_HOST), 0);
+        NoteDoors(net_Manager.protocol, &own_doors);
+        NoteDoors(guest.protocol, &guest_doors);
+        guest.protocol->identity = net_Manager.protocol->identity;
+        line = guest.Join(net_Manager.manager->Socket()->BoundPort());
+        net_AttachJoinInfo(line, {.password = "word", .side = 7, .classes = {5, 6}, .packet_size = 50});
+        ASSERT_TRUE(RunUntil([this] { return line->connected && net_Peers().size() == 2; }, guest, host));
+        peer = net_GetPeer(net_Peers().back().np);
+    }
+    ~RemotePeer() override {
+        net_Manager.protocol->clientEvents.onUnknown = {};
+        cfg_Settings = {};
+    }
+
+    static void NoteDoors(VexaNPProtocol* protocol, std::vector<Bytes>* bodies) {
+        protocol->clientEvents.onUnknown = [bodies](VexaNPConnection*, uint8_t id, VexaNPEvents::Datagram body) {
+            if (id == DoorMessage::ID) bodies->emplace_back(body.begin(), body.end());
+        };
+    }
+
+    TestHost host{2};
+    std::vector<Bytes> own_doors, guest_doors;
+    Program guest;
+    VexaNPConnection* line = nullptr;
+    NetworkConnection* peer = nullptr;
+};
+
+TEST_F(RemotePeer, HisJoinInformationFillsASlotWhichHisLeavingFrees) {
+    EXPECT_EQ(peer->state, JOIN_CONNECTED);
+    EXPECT_EQ(peer->connection_id, line->member);
+    EXPECT_EQ(peer->info.side, -1);
+    EXPECT_EQ(peer->np->own[NP_PACKET_SIZE], NET_PACKET_LEAST);
+    const ServerPlayerSlot* slot = server_NewSlotForPeer(peer);
+    ASSERT_NE(slot, nullptr);
+    EXPECT_EQ(slot->name, "Vic");
+    EXPECT_EQ(slot->password, "word");
+    EXPECT_EQ(slot->playerClass, 6u);
+
+    line->Disconnect();
+    ASSERT_TRUE(RunUntil([] { return net_Peers().size() == 1; }, guest, host));
+    EXPECT_FALSE(slot->inUse);
+}
+
+TEST_F(RemotePeer, ADoorThatComesToRestIsToldToHimOnceHeIsInTheGame) {
+    DCB* house = Make(2101);
+    house->first_fader = fader_Alloc();
+    *fader_Get(house->first_fader) = {FADER_CLOSED, 0, FIXED_ONE / 8, FIXED_ONE / 8, house, 1};
+    auto swing = [house](int event) {
+        obj_OperateDoor(house, event);
+        for (int tick = 0; tick < 20; ++tick) fader_Tick();
+    };
+    ServerPlayerSlot* slot = server_NewSlotForPeer(peer);
+    server_ChangeSlotState(server_GetHostSlot(), SLOT_IN_GAME);
+    swing(EVENT_DOOR_OPEN);   // he is still joining
+    server_ChangeSlotState(slot, SLOT_IN_GAME);
+    swing(EVENT_DOOR_CLOSE);
+    swing(EVENT_DOOR_OPEN);
+
+    ASSERT_TRUE(RunUntil([this] { return guest_doors.size() >= 2; }, guest, host));
+    auto low = static_cast<uint8_t>(dcb_HandleOf(house)), high = static_cast<uint8_t>(dcb_HandleOf(house) >> 8);
+    EXPECT_EQ(guest_doors, (std::vector<Bytes>{{low, high, 0, 0, 1}, {low, high, 2, 0, 1}}));
+    net_SettleLoopBack();
+    EXPECT_TRUE(own_doors.empty());   // the host's player sees the door itself
+}
