@@ -24,19 +24,22 @@ static struct {
     std::set<std::string, NameOrder> missing;   // reported already
 } caches;
 
+// With its kind: a picture that a page has named as a sound bank is still a picture.
+static std::string Described(const char* kind, std::string_view name) { return kind + (" " + std::string(name)); }
+
 void mnu_ReportMissing(const char* kind, std::string_view name) {
-    if (caches.missing.emplace(name).second)
-        mnu_ReportFault(std::string("the ") + kind + " " + std::string(name) + " cannot be loaded");
+    if (caches.missing.insert(Described(kind, name)).second)
+        mnu_ReportFault("the " + Described(kind, name) + " cannot be loaded");
 }
 
-bool mnu_IsMissing(std::string_view name) { return caches.missing.contains(std::string(name)); }
+bool mnu_IsMissing(const char* kind, std::string_view name) { return caches.missing.contains(Described(kind, name)); }
 
 // ---- Texts ----
 
 static const TextResource* FindTable(std::string_view file) {
     for (const StringTable& table : caches.tables)
         if (name_Same(table.file, file)) return table.texts;
-    if (file.empty() || mnu_IsMissing(file)) return nullptr;
+    if (file.empty() || mnu_IsMissing("string table", file)) return nullptr;
     TextResource* texts = txt_LoadResource(file);
     if (texts)
         caches.tables.push_back({std::string(file), texts});
@@ -60,7 +63,7 @@ std::string mnu_LookupString(std::string_view file, std::string_view key) {
 int SndCache_Open(std::string_view bankFile) {
     for (size_t i = 0; i < caches.banks.size(); ++i)
         if (name_Same(caches.banks[i].file, bankFile)) return static_cast<int>(i) + 1;
-    if (mnu_IsMissing(bankFile)) return 0;
+    if (mnu_IsMissing("sound bank", bankFile)) return 0;
     SoundBank& added = caches.banks.emplace_back(std::string(bankFile), SndTrigBank{});
     if (sndtrig_OpenBank(bankFile, &added.bank)) return static_cast<int>(caches.banks.size());
     caches.banks.pop_back();

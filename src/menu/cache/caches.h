@@ -19,7 +19,7 @@ void mnu_DestroyCaches();
 
 // For the caches: "the picture x.png cannot be loaded". That file is not tried again while the menu manager lives.
 void mnu_ReportMissing(const char* kind, std::string_view name);
-bool mnu_IsMissing(std::string_view name);
+bool mnu_IsMissing(const char* kind, std::string_view name);
 
 bool mnu_HasExtension(std::string_view name, std::string_view extension);              // ".png": from the last point
 std::string mnu_ReplaceExtension(std::string_view name, std::string_view extension);   // "fnt": after the first point

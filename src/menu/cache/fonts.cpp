@@ -12,7 +12,7 @@ struct FontEntry {
 static std::vector<FontEntry> fonts;
 
 static GFont* ReadFont(const std::string& file) {
-    if (mnu_IsMissing(file)) return nullptr;
+    if (mnu_IsMissing("font", file)) return nullptr;
     Bytes bytes;
     GFont* font = Ghw::CreateFont();
     if (file_ReadAll(file, &bytes) && Ghw::LoadFontFNT0(font, bytes) == 0) return font;

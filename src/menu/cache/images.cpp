@@ -88,7 +88,7 @@ static void FreeObjects(ImageEntry* entry) {
 }
 
 static bool Decode(std::string_view name, MenuImage* picture) {
-    if (mnu_IsMissing(name)) return false;
+    if (mnu_IsMissing("picture", name)) return false;
     if (mnu_LoadImage(picture, name) == 0 && picture->pixelCount > 0) return true;
     mnu_ReportMissing("picture", name);
     return false;

@@ -132,6 +132,8 @@ public:
     int LoadCookieFile(std::string_view path);
     int SaveCookieFile(std::string_view path) const;
 
+    // PENDING: the global server list with its pings, and the list of LAN games.
+
     // ---- For _Window ----
 
     void ForgetHotKeys(const _Window* window);

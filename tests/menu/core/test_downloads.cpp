@@ -39,7 +39,8 @@ struct MenuDownloads : MenuTest {
         const std::string reset = test_Window("BUTTON", "RESET", {}, Action("APPMSG", "RESET"));
         const std::string secret = test_Window("STATIC", "PASSWORD", {}, "<STRING>secret</STRING>");
         auto screen = [](const char* name, const std::string& windows) {
-            return test_Screen(name, test_Window("PLAIN", "MAIN", {0, 0, 800, 600}, windows));
+            return test_Screen(name,
+                               test_Window("PLAIN", name, {}, test_Window("PLAIN", "MAIN", {0, 0, 800, 600}, windows)));
         };
         file_Replace("all.mnu", screen("PLAYER_INFO", reset + secret) + screen("INGAME", "") +
                                     screen("MULTI_PLAYER_HOST", reset + secret + test_Window("PLAIN", "HOSTMNX", {})) +
@@ -131,6 +132,9 @@ static std::vector<Attack> Attacks() {
         {"Message", Body(action("APPMSG", "UPDATE")) + PRESS_BODY, "may not send"},
         {"InGameScreen", Body(action("SCREEN FILE=all.mnu", "ingame")) + PRESS_BODY, "without a mission"},
 
+        {"RemovesByLoading", Body(action("SCREEN FILE=other.mnu", "PLAYER_INFO")) + PRESS_BODY, nullptr},
+        {"PictureAsSound", Body("<SOUND STATE=MOUSEIN TRIGGER=X>test_brush.png</SOUND>"), "sound bank"},
+
         {"FormZero", Body(action("FORM_POST", "post") + toHost) + PRESS_BODY, nullptr},
         {"Field", Body(action("URL FIELD=PASSWORD", "") + toHost) + PRESS_BODY, "may not read"},
 
@@ -188,6 +192,7 @@ TEST_P(HostileTemplates, GetNowhere) {
     file_Replace("private/secret.mnu", test_Screen("SECRET", ""));
     test_WritePng("private/secret.png", 4, 4, [](int, int) { return 0u; });
     file_Replace("local.mnx", Replace("PLAYER_INFO", "RESET", "MAIN", test_Window("STATIC", "EVIL", {})));
+    file_Replace("other.mnu", test_Screen("OTHER", ""));
     file_Replace("again.mnx", Repeated(PRESS_BODY, 50));
     PageBlocks page;
     page.substitutions.assign(20, {"@G@", Repeated("@G@", 10)});
@@ -205,6 +210,7 @@ TEST_P(HostileTemplates, GetNowhere) {
     EXPECT_EQ(Heard(), Lines{});
     EXPECT_FALSE(menu->IsActiveScreen("INGAME") || menu->IsActiveScreen("SECRET"));
     EXPECT_NE(ImageCache_Width(nextImage), 4);
+    EXPECT_TRUE(ImageCache_Load("test_brush.png", IMAGE_FROM_FILE, DRAW_STANDARD));
     for (const char* screen : {"PLAYER_INFO", "MULTI_PLAYER_HOST", "QZ_MULTI_PLAYER"})
         EXPECT_FALSE(menu->FindWindow(screen, "EVIL")) << screen;
     EXPECT_TRUE(menu->FindWindow("PLAYER_INFO", "RESET") && menu->FindWindow("MULTI_PLAYER_HOST", "PASSWORD"));

@@ -1,7 +1,9 @@
 // The way from mouse and keys to windows, ACTIONs and handlers.
 #include "heard.h"
+#include "menu/cache/caches.h"
 #include "menu/widgets/buttons/radio.h"
 #include "platform/desktop/input.h"
+#include "support/sound.h"
 
 struct MenuInput : MenuTest {
     MenuInput() { menu->AddHandler({}, {}, HEAR_PRESS, OnWindow); }
@@ -132,4 +134,21 @@ TEST_F(MenuInput, RadioButtonsUncheckTheirSiblingsAndButtonsToggleTheirText) {
     EXPECT_TRUE(menu.Get<_RadioWnd>("ALONE")->IsChecked() && menu.Get<_RadioWnd>("NEPHEW")->IsChecked());
     menu.Click(20, 20);
     EXPECT_STREQ(menu.Get("T")->GetValue(), "Off");
+}
+
+TEST_F(MenuInput, AClickSoundsAtTheMenusVolumeAlsoAfterAFlush) {
+    SoundRecorder recorder;
+    menu.Open("S", Page(test_Window("BUTTON", "A", {0, 0, 50, 50},
+                                    "<SOUND STATE=SELECTED TRIGGER=GUN_EMPTY>game.sbk</SOUND>")));
+    auto peakOfAClick = [&] {
+        mnu_FlushCaches();
+        recorder.Take(1);
+        menu.Click(20, 20);
+        return recorder.Take(0.3).Peak();
+    };
+    const int loud = peakOfAClick();
+    EXPECT_GT(loud, 200);
+    menu->SetSoundVolume(32);
+    EXPECT_LT(peakOfAClick(), loud / 2);
+    mnu_FlushCaches();
 }

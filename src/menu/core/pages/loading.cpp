@@ -1,5 +1,5 @@
 // From a page's text to its screens: style strings, mark-up, windows, hot keys, handlers.
-#include "core/log/log.h"
+#include "core/text/names.h"
 #include "menu/core/elements.h"
 #include "menu/core/gamemenu.h"
 #include "menu/web/utilities.h"
@@ -79,7 +79,8 @@ int _GameMenu::AddScreens(std::string_view file, std::string_view text, std::str
             if (ParseScreen(element, screen) != MENU_OK) return MENU_FAILED;
         }
     }
-    if (older) RemoveWindow(replaced, replaced);
+    auto replaces = [&](const auto& screen) { return name_Same(screen->name, replaced); };
+    if (older && std::any_of(built.begin(), built.end(), replaces)) RemoveWindow(replaced, replaced);
     for (auto& screen : built) OnScreenLoaded(std::move(screen));
     BindHandlers();
     return MENU_OK;
