@@ -1,4 +1,5 @@
 #include "server/requests.h"
+#include "combat/weapons/mounts/mounts.h"
 #include "combat/weapons/states/states.h"
 #include "game/actions/actions.h"
 #include "net/codecs/replication.h"
@@ -80,15 +81,7 @@ void server_OnSeatWeapon(ServerPlayerSlot* slot, const SeatWeaponRequest& reques
     PersonDcb* player = slot->player;
     DCB* seat = player->mounted_on;
     if (!player->weapon || player->mount_kind != MOUNT_GUNNER || !obj_IsAttrib20NonVehicle(seat)) return;
-    if (!(seat->item->attrib2 & ITEM2_ON_TURRET)) return;
-    DCB* vehicle = seat->parent;
-    if (!request.of_vehicle) {
-        player->weapon = &seat->gun;
-        seat->gun.view_flags &= static_cast<uint8_t>(~SLOT_OF_PARENT);
-    } else if (vehicle && obj_IsVehicle(vehicle) && (vehicle->item->attrib & ITEM_EWEAP)) {
-        player->weapon = &vehicle->gun;
-        seat->gun.view_flags |= SLOT_OF_PARENT;
-    }
+    if (seat->item->attrib2 & ITEM2_ON_TURRET) wpn_SwitchSeatWeapon(player, request.of_vehicle);
 }
 
 // Whomever it names, a player gets only himself out.

@@ -5,6 +5,7 @@
 #include "combat/player/hands/zoom.h"
 #include "combat/player/input/commands.h"
 #include "combat/player/input/controls.h"
+#include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/actions.h"
 #include "combat/weapons/states/states.h"
@@ -148,11 +149,10 @@ void player_MakeFace(int expression, int changes) {
 }
 
 static DirMarkerKind MarkerKindOf(const DCB* attacker) {
-    static constexpr int SNIPER = 6;
     if (attacker == player_Local) return MARKER_OWN_HURT;
     const VehicleDcb* vehicle = dcb_AsVehicle(attacker);
     const PersonDcb* person = dcb_AsPerson(vehicle ? vehicle->driver : attacker);
-    return person && person->character_class == SNIPER ? MARKER_SNIPER_HURT : MARKER_HURT;
+    return person && person->character_class == CHARACTER_SNIPER ? MARKER_SNIPER_HURT : MARKER_HURT;
 }
 
 void player_OnHitFeedback(const DCB* attacker, FixedVec source) {

@@ -1,9 +1,9 @@
 #include "render/frame/view.h"
 #include "audio/voices/radio.h"
+#include "combat/player/aim/aim.h"
 #include "combat/player/hands/view.h"
 #include "combat/player/player.h"
 #include "combat/rules/spectator.h"
-#include "core/math/random.h"
 #include "game/game.h"
 #include "render/frame/frame.h"
 #include "render/frame/world.h"
@@ -74,12 +74,9 @@ void view_FollowZeroing(FixedPose* pose) {
 
 // Nobody holds binoculars still.
 static void Sway(FixedPose* pose) {
-    FixedVec& sway = player_State.sway;
+    const FixedVec& sway = player_State.sway;
     static bool started = false;
-    if (!std::exchange(started, player_State.binoculars) && player_State.binoculars) {
-        Angle direction = static_cast<Angle>(math_RandomC() << 16);
-        sway = {8 * math_Sin(direction), 8 * math_Cos(direction), 0};
-    }
+    if (!std::exchange(started, player_State.binoculars) && player_State.binoculars) player_RandomSway();
     if (!player_State.binoculars) return;
     pose->yaw += sway.x;
     pose->pitch += sway.y;

@@ -2,6 +2,8 @@
 // The player gets his weapons from the supplies, and uses them by his keys.
 #pragma once
 #include "combat/player/player.h"
+#include "combat/rounds/rounds.h"
+#include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/slots/rounds.h"
 #include "game/input/input.h"
 #include "support/game.h"
@@ -75,6 +77,11 @@ public:
         HoldFire(heldTicks);
         inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_RELEASED);
         Play(1);
+    }
+    static Round* FlyingRound(std::string_view ammo) {
+        for (Round& round : rounds_GetPool())
+            if (round.active && round.ammo == ammo_FindByName(ammo)) return &round;
+        return nullptr;
     }
     static int Rounds(const std::string& weapon) {
         const WeaponSlot* slot = wpn_FindSlotByDef(wpn_GetDefByName(weapon), player_State.slots);

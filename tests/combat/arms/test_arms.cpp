@@ -14,12 +14,6 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
-static Round* FlyingRound(const char* ammo) {
-    for (Round& round : rounds_GetPool())
-        if (round.active && round.ammo == ammo_FindByName(ammo)) return &round;
-    return nullptr;
-}
-
 static int CountPlaced(const char* ammo) {
     int count = 0;
     for (const VehicleDcb& object : dcb_Moving()) count += object.item_index && object.ammo == ammo_FindByName(ammo);
@@ -71,11 +65,11 @@ TEST(Arms, AGrenadeFliesAsFastAsTheButtonWasHeld) {
     float fullSpeed = static_cast<float>(ammo_GetDef(ammo_FindByName("frag"))->velocity);
     for (auto [ticks, part] : {std::pair{5, 1.0f}, {78, 0.5f}, {33, 0.1f}}) {
         game.HoldFire(ticks - 1);
-        EXPECT_FALSE(FlyingRound("frag")) << "it leaves the hand when the button is let go";
+        EXPECT_FALSE(game.FlyingRound("frag")) << "it leaves the hand when the button is let go";
         game.Press(ACTION_WEAPONS + 3);   // ... and stays in hand until then
         inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_RELEASED);
-        for (int i = 0; i < 30 && !FlyingRound("frag"); ++i) game.Play(1);
-        Round* grenade = FlyingRound("frag");
+        for (int i = 0; i < 30 && !game.FlyingRound("frag"); ++i) game.Play(1);
+        Round* grenade = game.FlyingRound("frag");
         ASSERT_TRUE(grenade);
         EXPECT_NEAR(math_ToFloat(math_Length(grenade->velocity)) * 62 / fullSpeed, part, 0.02f) << ticks;
         rounds_Free(grenade);
@@ -170,7 +164,7 @@ TEST(Arms, TheLaunchersGrenadeLandsWhereTheMapSaid) {
     auto rings = [] { return std::ranges::count(blip_FixedPart(), BLIP_IMPACT_RING, &MapBlip::kind); };
     EXPECT_EQ(rings(), 1);
     game.Fire();
-    for (Round* round = FlyingRound("lobbed"); round && round->active; game.Play(1)) landed = round->pose.position;
+    for (Round* round = game.FlyingRound("lobbed"); round && round->active; game.Play(1)) landed = round->pose.position;
     EXPECT_LT(math_ToFloat(math_Distance2D(promised, landed)), 1.5f);
     game.Play(160);
     game.Take("WPN_PISTOL");
@@ -192,7 +186,7 @@ TEST(Arms, AtEachZeroingStepTheRifleHitsTheCross) {
         player_EyeOrigin(game.player, &cross);
         view_FollowZeroing(&cross);
         game.Fire();
-        Round* round = FlyingRound("RIFLE_556");
+        Round* round = game.FlyingRound("RIFLE_556");
         ASSERT_TRUE(round);
         double distance = step * rifle->zero_step;
         auto away = [&](FixedVec at) { return math_Distance2D(at, cross.position) / 65536.0; };
@@ -234,7 +228,7 @@ TEST_F(MountedGun, TurnsWithinItsLimitsAndFiresWhereHeLooks) {
     EXPECT_NEAR(Degrees(game.player->pose.pitch), 30, 0.01f);
     EXPECT_NEAR(math_ToFloat(math_Distance2D(game.player->pose.position, gun->pose.position)), 1.05f, 0.02f);
     game.Fire();
-    const Round* round = FlyingRound("heavy");
+    const Round* round = game.FlyingRound("heavy");
     ASSERT_TRUE(round);
     EXPECT_NEAR(Degrees(round->pose.yaw - game.player->pose.yaw), 0, 0.1f);
     EXPECT_NEAR(Degrees(round->pose.pitch), 30, 0.1f);

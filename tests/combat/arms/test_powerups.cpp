@@ -63,6 +63,18 @@ TEST(Powerups, ItCanBeHadAsOftenAsItsLimitSays) {
     EXPECT_EQ(supply->item_index, 0);
 }
 
+TEST(Powerups, OneThatWasAwayInTheSavedGameStaysAwayForTheRestOfItsTime) {
+    ArmedGame game;
+    VehicleDcb* aid = ArmedGame::Find(FIRST_AID);
+    aid->powerup = {.countdown = 20, .respawns_left = 4};
+    powerup_RestoreObject(aid);
+    game.Play(19);
+    EXPECT_FALSE(aid->model);
+    game.Play(1);
+    EXPECT_TRUE(aid->model);
+    EXPECT_EQ(aid->powerup.respawns_left, 3);
+}
+
 TEST(Powerups, TheWeaponOfTheDeadLiesOnTheGroundToBeTaken) {
     ArmedGame game;
     ASSERT_TRUE(game.Fetch(SHOTGUN, "WPN_SHOTGUN"));

@@ -1,12 +1,14 @@
 // Soldiers who fight, and the player among them.
 #include "combat/player/player.h"
 #include "combat/rounds/range.h"
+#include "core/files/files.h"
 #include "core/input/mouse.h"
 #include "game/actions/actions.h"
 #include "game/input/input.h"
 #include "game/input/recording.h"
 #include "game/settings/switches.h"
 #include "game/state.h"
+#include "server/slots/slots.h"
 #include "shell/loop/gameloop.h"
 #include "world/models/animstates.h"
 #include "world/sim/view/camera.h"
@@ -116,16 +118,38 @@ TEST(Village, AGuardWaitsAtHisPointAndTheComradesFightWithoutThePlayer) {
     EXPECT_EQ(game.player->health, 100);
 }
 
+static void AimAtNearestGuard(PersonDcb* player) {
+    FixedVec eyes = player->pose.position + player->eye_offset, way = Metres(1000, 0, 0);
+    for (const PersonDcb& guard : dcb_People()) {
+        bool fights = guard.item_index && guard.team == 2 && guard.health > 0;
+        if (fights && math_Length(ChestOf(&guard) - eyes) < math_Length(way)) way = ChestOf(&guard) - eyes;
+    }
+    player->pose.yaw = math_FixedAtan2(way.y, way.x);
+    player->pose.pitch = math_FixedAtan2(way.z, math_Length2D(way.x, way.y));
+}
+
+// With the score file of the test below.
+static void ExpectHisKillsInHisStatistics(const DCB* player) {
+    int kills = 0;
+    for (const PersonDcb& guard : dcb_People()) kills += guard.team == 2 && guard.killer == player;
+    const auto& counters = server_GetHostSlot()->stats.counters;
+    EXPECT_GE(kills, 1);
+    EXPECT_EQ(counters[STAT_ENEMY_KILLS], kills);
+    EXPECT_EQ(counters[STAT_POINTS], 70 * kills + 3 * counters[STAT_HEADSHOT_KILLS]);
+}
+
 // What a fight has left of everybody, and where. `frameTicks` between two frames; 0: none is drawn.
 static std::vector<int> FightForTheVillage(PlayedGame& game, int frameTicks) {
     game.EndTruce();
     game.Place(-82, -56, 35);
     for (int ssn : {30, 31}) dcb_FindBySsn(ssn)->pose.position = OnGround(Metres(-84 - ssn % 2 * 2, -60, 0));
     for (int tick = 0; tick < 900; ++tick) {
+        AimAtNearestGuard(game.player);
         if (!rec_IsPlaying()) FireButton(tick % 40 < 2);
         game.Play(1);
         if (frameTicks && tick % frameTicks == 0) Sniper_Draw();
     }
+    ExpectHisKillsInHisStatistics(game.player);
     std::vector<int> left{player_Slot() ? player_Slot()->loaded : -1};
     for (const PersonDcb& person : dcb_People())
         left.insert(left.end(), {person.health, person.pose.position.x, person.pose.position.y});
@@ -133,6 +157,7 @@ static std::vector<int> FightForTheVillage(PlayedGame& game, int frameTicks) {
 }
 
 TEST(Village, ARecordedFightEndsAlikeWhateverIsDrawn) {
+    file_Replace("score.ini", "VERSION 36\nGAMETYPE COOP\nVAR ENEMYKILL 70\nVAR HEADSHOTKILL 3\n");
     std::vector<int> recorded;
     {
         PlayedGame game("island.bms", 0);
@@ -154,4 +179,5 @@ TEST(Village, ARecordedFightEndsAlikeWhateverIsDrawn) {
         EXPECT_EQ(FightForTheVillage(game, frameTicks), recorded) << frameTicks;
         rec_Close();
     }
+    std::filesystem::remove("score.ini");
 }

@@ -49,10 +49,11 @@ protected:
         stats_Init(&slot->stats);
         return slot;
     }
-    static DCB* MakePoint(int team, int metresEast = 0) {
+    static DCB* MakePoint(int team, int metresEast = 0, uint8_t zone = 0) {
         DCB* point = Make(7001);
         point->team = static_cast<int8_t>(team);
-        point->spawn_active = FIXED_ONE;
+        point->zone = zone;
+        if (zone) point->spawn_active = FIXED_ONE;   // as a mission's objects begin
         point->zone_radius = 10;
         point->pose.position.x = metresEast << 16;
         return point;

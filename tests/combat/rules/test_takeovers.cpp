@@ -3,6 +3,7 @@
 #include "combat/rules/spawn/spawnmarkers.h"
 #include "combat/rules/takeover/status.h"
 #include "game/input/input.h"
+#include "server/rules/capture.h"
 
 class Takeovers : public MatchTest {
 protected:
@@ -11,6 +12,7 @@ protected:
     static void Second(DCB* point, std::initializer_list<ServerPlayerSlot*> present) {
         for (PersonDcb& player : dcb_People()) player.pose.position = point->pose.position + FixedVec{11 << 16};
         for (ServerPlayerSlot* slot : present) slot->player->pose.position.x -= 2 << 16;
+        server_CaptureTick();
         takeover_ClaimByPresence();
         takeover_Tick();
     }
@@ -40,6 +42,7 @@ TEST_F(Takeovers, DefendersAndRivalsHoldItUp) {
     EXPECT_EQ(point->team, 2);
     EXPECT_FALSE(takeover_FindCapture(point));
     game_Match.teamchange_time = 0;
+    point->spawn_active = FIXED_ONE;
     Second(point, {blue});
     EXPECT_EQ(point->team, 1);
     EXPECT_EQ(point->spawn_active, 0);
@@ -55,6 +58,25 @@ TEST_F(Takeovers, AContestedCaptureIsNotCreditedToTheTeamThatLostIt) {
     EXPECT_EQ(point->team, 2);
     EXPECT_EQ(Count(red, STAT_TAKEOVERS), 1);
     EXPECT_EQ(Count(blue, STAT_TAKEOVERS), 0);
+}
+
+TEST_F(Takeovers, OrderedPointsFallInTheirOrderOnceWornDown) {
+    game_Start.gameType = GAMETYPE_AAS;
+    MakePoint(1, 100, /*zone=*/1);
+    DCB *front = MakePoint(2, 200, /*zone=*/2), *rear = MakePoint(2, 300, /*zone=*/3);
+    server_Zones.Rebuild();
+    ServerPlayerSlot *blue = Join(1), *red = Join(2);
+    for (int i = 0; i < 300; ++i) Second(rear, {blue});
+    EXPECT_EQ(rear->team, 2);
+    for (int i = 0; i < 300; ++i) Second(front, {blue, red});
+    EXPECT_EQ(front->team, 2);
+    int seconds = 0;
+    for (; seconds < 300 && front->team == 2; ++seconds) Second(front, {blue});
+    EXPECT_GT(seconds, 5);
+    EXPECT_EQ(front->team, 1);
+    EXPECT_EQ(Count(blue, STAT_FORWARD_TAKEOVERS), 1);
+    for (int i = 0; i < 300 && rear->team == 2; ++i) Second(rear, {blue});
+    EXPECT_EQ(rear->team, 1) << "it is the front now";
 }
 
 TEST_F(Takeovers, TheClientsMetersRunOnBetweenReports) {
@@ -116,6 +138,7 @@ TEST_F(SpawnQueues, WhoIsSentAway) {
     spawnq_Join(other, slot);
     EXPECT_EQ(WaitOf(nullptr), 0) << "he waits at one point only";
     for (int i = 0; i < 9; ++i) EXPECT_EQ(spawnq_Join(point, Dead(1)), i < 8);
+    point->zone = 1;
     point->spawn_active = 0;
     spawnq_TickAll();
     spawnq_TickAll();
@@ -132,7 +155,7 @@ TEST_F(Takeovers, VehiclesComeBackAtTheFreeMarkerNearestTheFront) {
     itm_Spawnables[0].item_id = 1201;
     itm_Get(itm_FindById(7002))->vehicles = 1;
     for (uint8_t zone = 1; zone <= 5; ++zone) {
-        MakePoint(zone <= 2 ? 2 : 1, zone * 100)->zone = zone;
+        MakePoint(zone <= 2 ? 2 : 1, zone * 100, zone);
         DCB* marker = Make(7002);
         marker->zone = zone;
         marker->pose.position = {zone * 100 << 16, 20 << 16, 0};

@@ -9,6 +9,7 @@
 #include "combat/weapons/mounts/launch.h"
 #include "combat/weapons/states/states.h"
 #include "core/math/distance.h"
+#include "core/math/random.h"
 #include "game/ticks.h"
 #include "hud/overlays/blips.h"
 #include "world/env/environment.h"
@@ -50,17 +51,36 @@ FixedVec sim_SetFiringOrigin(DCB* object, Fixed distance) {
     return math_PointAhead(origin, distance);
 }
 
+void player_RandomSway() {
+    Angle direction = static_cast<Angle>(math_RandomC() << 16);
+    player_State.sway = {8 * math_Sin(direction), 8 * math_Cos(direction), 0};
+}
+
 // Range
 
-static Fixed MeasureRange() {
-    if (!player_IsViewThroughOptics() && !player_State.binoculars) return 0;
+// False: there is nothing within reach, and `point` is where the reach ends.
+static bool TraceView(FixedVec* point) {
     FixedPose eyes;
     player_EyeOrigin(player_Local, &eyes);
-    if (!player_State.binoculars) eyes.pitch -= player_Slot()->zero_elevation;   // along the cross, not the barrel
-    FixedVec farthest = math_PointAhead(eyes, RANGE_MOST), end = farthest;
-    polytrn_SegmentHit(eyes.position, farthest, &end);
-    trace_FindHitObject(player_Local, eyes.position, &end, WITH_FLAGGED);
-    return end == farthest ? 0 : math_Length(end - eyes.position);
+    if (player_IsViewThroughOptics() && !player_State.binoculars)
+        eyes.pitch -= player_Slot()->zero_elevation;   // along the cross, not the barrel
+    FixedVec farthest = *point = math_PointAhead(eyes, RANGE_MOST);
+    polytrn_SegmentHit(eyes.position, farthest, point);
+    trace_FindHitObject(player_Local, eyes.position, point, WITH_FLAGGED);
+    return *point != farthest;
+}
+
+FixedVec player_GetAimedPoint() {
+    FixedVec point;
+    TraceView(&point);
+    return point;
+}
+
+static Fixed MeasureRange() {
+    FixedVec point;
+    bool measures = player_IsViewThroughOptics() || player_State.binoculars;
+    if (!measures || !TraceView(&point)) return 0;
+    return math_Length(point - (player_Local->pose.position + player_Local->eye_offset));
 }
 
 int player_GetAutomaticZeroStep() {

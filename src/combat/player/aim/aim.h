@@ -23,6 +23,9 @@ void player_ResetAim();
 void player_UpdateAim();                       // once a tick
 void player_ForgetObject(const DCB* object);   // it is being removed: no lock, and no goal
 
+FixedVec player_GetAimedPoint();   // what he looks at, with or without optics; far away when that is the sky
+void player_RandomSway();          // as the binoculars come up: they point a little aside
+
 // With automatic zeroing, the step nearest to the range. 0 for a step that he has set: that is in his pitch already.
 int player_GetAutomaticZeroStep();
 

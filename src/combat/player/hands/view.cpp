@@ -94,7 +94,7 @@ static void AdjustForPlayer(FixedPose* out, const WeaponSlot* slot) {
     }
     // A designator marks what he looks at.
     bool designates = w->round_type >= 0 && (ammo_GetDef(w->round_type)->flags & AMMO_DESIGNATE_TARGET);
-    if (designates && slot->state == WS_FIRE) out->position = math_PointAhead(*out, player_Aim.range);
+    if (designates && slot->state == WS_FIRE) out->position = player_GetAimedPoint();
 }
 
 void wpn_GetFireOrigin(FixedPose* out, DCB* object, const WeaponSlot* slot) {

@@ -145,7 +145,9 @@ static void HoldHandGun() {
     const WeaponDef* w = player_Weapon();
     if (!w || !(w->flags1 & WF_HAND_GUN_UP) || p.zoomPending || p.zoomed) return;
     bool up = player_Local->flags & DCB_LOUD_SHOT;
-    if (up == p.atHip) Move(player_Slot(), up, AIM_TICKS), p.zoomPending = false;
+    if (up != p.atHip) return;
+    Move(player_Slot(), up, AIM_TICKS);
+    p.zoomPending = false;
 }
 
 void player_TickPoses() {

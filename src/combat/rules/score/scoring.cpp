@@ -1,6 +1,7 @@
 #include "combat/rules/score/scoring.h"
 #include "combat/rules/score/scoretable.h"
 #include "combat/rules/score/stats.h"
+#include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "game/gametypes.h"
 #include "server/rules/teams.h"
@@ -8,7 +9,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 
-static constexpr int CLASS_SNIPER = 6;
 static constexpr int IN_A_ZONE = 0x1;   // of a slot's zone bits; bit t: in one of team t
 
 // Somebody in an event, with the records that count for him.
@@ -71,7 +71,7 @@ static void RewardEnemyKill(const GameTypeRules& rules, const Party& killer, con
     bonus(body->flags2 & DCB2_MULTIPLE_KILL, STAT_MULTIPLE_KILLS, VAR_MULTIPLE_KILL);
     bonus(body->flags2 & DCB2_HEAD_SHOT, STAT_HEADSHOT_KILLS, VAR_HEADSHOT_KILL);
     bonus(body->flags2 & DCB2_KNIFED, STAT_KNIFE_KILLS, VAR_KNIFE_KILL);
-    if (ClassOf(body) == CLASS_SNIPER) Credit(killer, rules.vars[VAR_ENEMY_SNIPER_KILL]);
+    if (ClassOf(body) == CHARACTER_SNIPER) Credit(killer, rules.vars[VAR_ENEMY_SNIPER_KILL]);
     bonus(victim.ZoneBits() & IN_A_ZONE, STAT_THEM_IN_ZONE_KILLS, VAR_THEM_IN_ZONE_KILL);
     bonus(killer.ZoneBits() & IN_A_ZONE, STAT_ME_IN_ZONE_KILLS, VAR_ME_IN_ZONE_KILL);
     bonus(killer.IsInZoneOf(killer), STAT_ME_IN_MY_ZONE_KILLS, VAR_ME_IN_MY_ZONE_KILL);

@@ -42,7 +42,8 @@ static void Tick(SpawnQueue* queue) {
         --queue->delay;
     } else if (queue->countdown > 0) {
         --queue->countdown;
-        if (queue->point->spawn_active < FIXED_ONE) Empty(queue);
+        bool weakened = queue->point->zone && queue->point->spawn_active < FIXED_ONE;   // others have no strength
+        if (weakened) Empty(queue);
     } else if (!queue->waiting.empty()) {
         ServerPlayerSlot* first = queue->waiting.front();
         queue->waiting.erase(queue->waiting.begin());

@@ -8,6 +8,9 @@
 
 struct DCB;
 
+// The classes that players choose from, as PersonDcb::character_class has them.
+enum CharacterClass { CHARACTER_MEDIC = 5, CHARACTER_SNIPER, CHARACTER_GUNNER, CHARACTER_RIFLEMAN, CHARACTER_ENGINEER };
+
 // Entries: what can be asked for, changed and switched off.
 enum CharEntry {
     CHAR_ATTRIBUTES,

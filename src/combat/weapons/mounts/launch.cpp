@@ -62,16 +62,16 @@ static void ShowLaunch(const FixedPose& launch, DCB* owner, const AmmoDef& ammo)
     snd_Play3DDelayed(ammo.launch_sound, launch.position, owner);
     FixedVec direction = math_PointAhead(launch, FIXED_ONE) - launch.position;
     if (ammo.launch_effect) ptl_SpawnStockEffect(owner, &direction, launch.position, ammo.launch_effect);
-    if (ammo.launch_light) attach_CreateLight(owner, launch.position);
+    if (ammo.launch_light && owner) attach_CreateLight(owner, launch.position);
 }
 
 void wpn_LaunchEffect(const FixedPose& launch, DCB* owner, int ammo) {
     ShowLaunch(launch, owner, *ammo_GetDef(ammo));
     DCB* shooter = OperatorOf(owner);
-    if (!game_Rules.host && shooter != player_Local) return;
+    if (!game_Rules.host && (!shooter || shooter != player_Local)) return;
     client_SendFireRequest({.origin = launch,
                             .owner = shooter,
-                            .target = owner->ai ? owner->ai->target : nullptr,
+                            .target = owner && owner->ai ? owner->ai->target : nullptr,
                             .flags = SHOT_BY_AMMO,
                             .weapon = ammo,
                             .mount = owner});

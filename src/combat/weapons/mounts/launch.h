@@ -15,6 +15,7 @@ PointBearing wpn_AnglesToPoint(const FixedMatrix& frame, FixedVec point);     //
 // What the seeker of a round, or of the weapon that somebody holds, would follow. Null: nothing, or it has no seeker.
 DCB* wpn_FindHeatSeekTarget(DCB* object);
 
-// Sound, particles and light of a launch, and the request that makes the round.
+// Sound, particles and light of a launch, and the request that makes the round. `owner` may be null: it falls from
+// the sky.
 void wpn_LaunchEffect(const FixedPose& launch, DCB* owner, int ammo);
 void wpn_LaunchEffectHost(const FixedPose& launch, DCB* owner, int ammo);   // nothing on a client

@@ -46,6 +46,11 @@ static WeaponSlot* HandWeaponOf(const PersonDcb* person) {
     return emplaced ? slot->saved_slot : slot;
 }
 
+// The player's mouse raises such a gun, while his view stays level.
+static bool TakesThePitch(const PersonDcb* gunner, const WeaponSlot* state) {
+    return gunner == player_Local && state && state->weapon && (state->weapon->flags1 & WF_ABSORB_PITCH);
+}
+
 bool wpn_MountGun(PersonDcb* gunner, VehicleDcb* gun, int seat, bool force) {
     bool unarmed = (gunner->flags & DCB_PLAYER) && !gunner->weapon;
     if (!force && !game_Rules.network_game && unarmed) return false;
@@ -71,7 +76,7 @@ bool wpn_MountGun(PersonDcb* gunner, VehicleDcb* gun, int seat, bool force) {
     gunner->seat = static_cast<uint8_t>(seat);
     gunner->velocity = {};
     gunner->pose.yaw = gun->pose.yaw + gun->turret_yaw;
-    gunner->pose.pitch = gun->pose.pitch + gun->turret_pitch;
+    gunner->pose.pitch = TakesThePitch(gunner, state) ? 0 : gun->pose.pitch + gun->turret_pitch;
     gun->driver = gunner;
     gun->occupants[SEAT_GUNNER] = dcb_HandleOf(gunner);
     return true;
@@ -88,11 +93,27 @@ static void Release(WeaponSlot* state) {
     state->sound_counter = 0;
 }
 
+void wpn_SwitchSeatWeapon(PersonDcb* gunner, bool toVehicles) {
+    DCB* seat = gunner->mounted_on;
+    WeaponSlot* before = wpn_GetVehicleWeaponState(seat);
+    const VehicleDcb* vehicle = before && obj_IsVehicle(seat->parent) ? dcb_AsVehicle(seat->parent) : nullptr;
+    if (!before || (toVehicles && !(wpn_CarriesGun(vehicle) && vehicle->second_gun.weapon))) return;
+    if (toVehicles)
+        seat->gun.view_flags |= SLOT_OF_PARENT;
+    else
+        seat->gun.view_flags &= ~SLOT_OF_PARENT;
+    WeaponSlot* state = wpn_GetVehicleWeaponState(seat);
+    if (state == before) return;
+    state->saved_slot = before->saved_slot;
+    state->owner = gunner;
+    Release(before);
+    PutInHand(gunner, state);
+}
+
 void wpn_LeaveGun(PersonDcb* gunner, VehicleDcb* gun) {
     WeaponSlot* own = wpn_CarriesGun(gun) ? wpn_GetVehicleWeaponState(gun) : &gun->gun;
-    WeaponSlot* hand = own->saved_slot ? own->saved_slot : gun->gun.saved_slot;
+    WeaponSlot* hand = own->saved_slot;
     Release(own);
-    Release(&gun->gun);
     PutInHand(gunner, hand);
     gunner->eye_offset.x = gunner->eye_offset.y = 0;
     if (gunner != player_Local || !hand) return;
@@ -129,7 +150,7 @@ static void TurnGun(PersonDcb* gunner, VehicleDcb* gun) {
         wpn_ClampAim(&gun->turret_yaw, limits.yaw_up, limits.yaw_down);   // else all round
     gunner->pose.yaw = gun->pose.yaw + gun->turret_yaw;
 
-    bool elevates = gunner == player_Local && state && state->weapon && (state->weapon->flags1 & WF_ABSORB_PITCH);
+    bool elevates = TakesThePitch(gunner, state);
     gun->turret_pitch = elevates ? limits.pitch_down + player_State.elevation : gunner->pose.pitch - gun->pose.pitch;
     wpn_ClampAim(&gun->turret_pitch, limits.pitch_up, limits.pitch_down);
     if (!elevates) gunner->pose.pitch = gun->pose.pitch + gun->turret_pitch;

@@ -179,6 +179,7 @@ static void GiveRounds(const PowerupDef& def, DCB* picker) {
         if (int rounds = def.ammo[static_cast<size_t>(id)]) wpn_AddAmmo(amount(rounds), id, picker);
 }
 
+// PENDING: remote players are told neither that a powerup is away nor that it is back
 void powerup_pickup(ActionDef* action, DCB* object, DCB* picker) {
     if (!picker || !object || !object->powerup.def || object->powerup.countdown > 0) return;
     PowerupState& state = object->powerup;

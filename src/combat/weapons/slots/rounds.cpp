@@ -1,4 +1,5 @@
 #include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/slots/guns.h"
 #include "combat/weapons/slots/slots.h"
 #include "combat/weapons/states/states.h"
@@ -236,13 +237,13 @@ void wpn_EmptyClips(WeaponSlot* slots, DCB* owner) {
 }
 
 void wpn_CollectStartRounds(const WeaponSlot* slots, std::array<int, AMMO_CLASSES>* carried, int characterClass) {
-    // By class 5 medic, 6 sniper, 7 gunner, 8 rifleman, 9 engineer.
-    static constexpr size_t PLACES[] = {1, 2, 3, 5, 6};
+    static constexpr size_t PLACES[] = {1, 2, 3, 5, 6};   // in "classrounds", from the medic to the engineer
+    bool listed = characterClass >= CHARACTER_MEDIC && characterClass <= CHARACTER_ENGINEER;
     *carried = {};
     for (const WeaponSlot& slot : std::span(slots, WEAPON_SLOTS)) {
         const WeaponDef* w = slot.weapon;
         if (!w) continue;
-        int own = characterClass >= 5 && characterClass <= 9 ? w->classrounds[PLACES[characterClass - 5]] : 0;
+        int own = listed ? w->classrounds[PLACES[characterClass - CHARACTER_MEDIC]] : 0;
         (*carried)[static_cast<size_t>(w->ammoclass)] = own ? own : w->startrounds;
     }
 }

@@ -1,5 +1,6 @@
 #include "combat/weapons/slots/slots.h"
 #include "combat/player/player.h"
+#include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/slots/rounds.h"
 #include "core/log/log.h"
 #include "game/game.h"
@@ -10,7 +11,7 @@
 #include <span>
 
 static constexpr Fixed NEAREST_PARALLAX = 100 * FIXED_ONE;
-static constexpr int SNIPER = 6, PRIMARY = 3;   // a character class, a category
+static constexpr int PRIMARY = 3;   // a category
 
 WeaponSlot* wpn_SlotsOf(const DCB* owner) {
     WeaponSlot* kept = server_GetSlotWeapons(owner);
@@ -19,8 +20,8 @@ WeaponSlot* wpn_SlotsOf(const DCB* owner) {
 
 static int LowestMagnification(const WeaponDef* weapon, const DCB* owner) {
     const PersonDcb* person = owner ? dcb_AsPerson(owner) : nullptr;
-    bool fixed =
-        person && person->character_class == SNIPER && weapon->category == PRIMARY && !game_Options.freeSniperZoom;
+    bool fixed = person && person->character_class == CHARACTER_SNIPER && weapon->category == PRIMARY &&
+                 !game_Options.freeSniperZoom;
     return fixed ? weapon->mag_max : weapon->mag_min;
 }
 

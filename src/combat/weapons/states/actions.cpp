@@ -69,6 +69,10 @@ void act_PlayEndSound(const ActionDef* action, DCB* owner, FixedVec position) {
         snd_QueueDelayed(action->soundsetend, position, i * action->dup_interval, flags);
 }
 
+void act_PulseRegister(const ActionDef* action) {
+    if (action->ctrlreg) ctrlramp_Start(action, /*cycles=*/1, RAMP_BEGINS);
+}
+
 void act_ShowText(const ActionDef* action, const DCB* owner) {
     if (!action->text.empty() && owner == player_Local) hud_SetMessageLine(action->text);
 }
@@ -86,7 +90,7 @@ void act_PushBackTank(const ActionDef*, const DCB*) {
 
 void act_RunDefault(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     if (!action || !owner) return;
-    if (action->ctrlreg) ctrlramp_Start(action, 1, RAMP_BEGINS);
+    act_PulseRegister(action);
     act_PlaySound(action, owner, owner->pose.position);
     if (!slot || slot->phase == PHASE_CHAINED) act_PlayEndSound(action, owner, owner->pose.position);
     bool chainedShot = slot && slot->state == WS_FIRE && slot->phase == PHASE_CHAINED;

@@ -10,6 +10,7 @@ struct WeaponSlot;
 void act_RunDefault(ActionDef* action, WeaponSlot* slot, DCB* owner);   // "null"; the slot may be missing
 void act_PlaySound(const ActionDef* action, DCB* owner, FixedVec position);
 void act_PlayEndSound(const ActionDef* action, DCB* owner, FixedVec position);   // with its repeats
+void act_PulseRegister(const ActionDef* action);                                 // once, if it names one
 void act_ShowText(const ActionDef* action, const DCB* owner);
 void wpn_AddHeat(WeaponSlot* slot);                                 // of one shot
 void act_PushBackTank(const ActionDef* action, const DCB* owner);   // when he fires the gun of one

@@ -12,6 +12,7 @@
 #include "game/game.h"
 #include "game/input/input.h"
 #include "net/client/requests.h"
+#include "net/messages/combat.h"
 #include "world/models/animmap.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/airecord.h"
@@ -20,6 +21,7 @@
 
 static constexpr int RAISE_LOWEST = -900, RAISE_STEP = 30;
 static constexpr int SOUND_MOST = 20;
+static constexpr int BARREL_SHIFT = 4;   // to SHOT_BARREL; the four barrels take turns
 
 static int PhaseOf(const WeaponSlot* slot) { return slot->phase & ~PHASE_RELOAD_ASKED; }
 static bool IsLocal(const DCB* owner) { return owner && owner == player_Local; }
@@ -45,7 +47,7 @@ static void PlayAnimationAndSound(ActionDef* action, WeaponSlot* slot, DCB* owne
         if (IsLocal(owner)) ShowAnimation(slot, action->anim);
         if (phase == PHASE_CHAINED) return;
         if (owner) act_PlaySound(action, owner, owner->pose.position);
-        if (action->ctrlreg) ctrlramp_Start(action, 1, 0x1FFFF);
+        act_PulseRegister(action);
         if (ShowsParticles(slot, owner) && !slot->effect)
             act_SpawnParticle(action, slot, owner, slot->state == WS_FIRE ? EFFECT_KEPT_BY_SLOT : EFFECT_LEFT_ALONE);
     } else if (slot->countdown > 0 && action->anim > 0 && IsLocal(owner) && slot->weapon->anim) {
@@ -111,7 +113,7 @@ void wpn_std_emptyidle(ActionDef* action, WeaponSlot* slot, DCB* owner) {
 static void SendShot(const WeaponSlot* slot, DCB* owner) {
     FireRequest shot{.owner = owner,
                      .target = owner->ai ? owner->ai->target : nullptr,
-                     .flags = (slot->loaded & 3u) * 16 + 2,
+                     .flags = (slot->loaded & 3u) << BARREL_SHIFT | SHOT_BY_WEAPON,
                      .weapon = wpn_IndexOfDef(slot->weapon),
                      .gun = slot->gun_index,
                      .mount = slot->mount};
@@ -271,7 +273,7 @@ void wpn_std_switchfrom(ActionDef* action, WeaponSlot* slot, DCB* owner) {
         slot->raise = 0;
         slot->next_state = slot->prev_state;
         slot->phase = PHASE_DONE;
-        if (action->ctrlreg) ctrlramp_Start(action, 1, 0x1FFFF);
+        act_PulseRegister(action);
         bool emplaced = asked && asked->weapon && (asked->weapon->flags1 | slot->weapon->flags1) & WF_EMPLACED;
         if (emplaced) slot->raise = RAISE_LOWEST - 1;
     }

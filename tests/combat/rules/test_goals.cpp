@@ -1,0 +1,30 @@
+// The objective pointer in the flag games.
+#include "combat/player/aim/goals.h"
+#include "combat/rules/match.h"
+
+using FlagGoals = MatchTest;
+
+TEST_F(FlagGoals, ThePointerFindsHisNearestBayAndTheEnemysFlag) {
+    test_LoadItems("begin \"Blue bay\"\n id 4098\n type 6\nend\nbegin \"Red bay\"\n id 4100\n type 6\nend\n"
+                   "begin \"Blue flag\"\n id 4091\n type 6\nend\n");
+    game_Start.gameType = GAMETYPE_CTF;
+    player_Local = Join(1)->player;
+    auto put = [](int itemId, int metresEast) {
+        DCB* object = Make(itemId);
+        object->pose.position.x = metresEast << 16;
+        return object;
+    };
+    put(4091, 1);
+    put(4100, 5);
+    DCB *far = put(4098, 90), *near = put(4098, 30), *redFlag = put(4093, 200);
+    player_ListGoalsByType();
+    player_UpdateGoal();
+    EXPECT_EQ(player_Goals.selected, near);
+    near->flags |= DCB_HIDDEN;
+    EXPECT_EQ(player_FindNearestGoal(), far);
+    for (int direction : {1, 1, -1}) {
+        player_CycleTargetGoal(direction);
+        EXPECT_EQ(player_Goals.selected, redFlag);
+    }
+    player_Goals = {};
+}
