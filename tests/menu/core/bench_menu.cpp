@@ -3,6 +3,7 @@
 #include "support/gpu/muted_gpu.h"
 #include "support/menu.h"
 #include <benchmark/benchmark.h>
+#include <thread>
 
 // Our own share of a tick and a frame: every class of window, with 2,000 rows in the table.
 static void MenuUpdateAndDraw(benchmark::State& state) {
@@ -46,3 +47,24 @@ static void MenuLoad500WindowsWith100Handlers(benchmark::State& state) {
     }
 }
 BENCHMARK(MenuLoad500WindowsWith100Handlers)->Unit(benchmark::kMillisecond);
+
+// Whole frames on the real device.
+static void MenuMainAt1920x1080(benchmark::State& state) {
+    RealGhw device(1920, 1080);
+    TestMenu menu(1920, 1080);
+    menu->LoadStyleFile("menu_style.mns");
+    menu->LoadScreenFile("main.mnu");
+    if (menu->ActivateScreen("STARTUP", PUSH_HISTORY) != MENU_OK) return state.SkipWithError("no main menu");
+    for (auto _ : state) {
+        menu->Update();
+        Ghw::BeginScene();
+        Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
+        menu->Draw();
+        Ghw::EndScene();
+        Ghw::Present();
+        Ghw::IssueGpuFence();
+        while (!Ghw::WaitForGpu()) std::this_thread::yield();
+    }
+    state.counters["frames"] = benchmark::Counter(static_cast<double>(state.iterations()), benchmark::Counter::kIsRate);
+}
+BENCHMARK(MenuMainAt1920x1080)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime()->Iterations(120);
