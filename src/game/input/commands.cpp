@@ -18,6 +18,7 @@
 #include "world/objects/rules.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>
+#include <utility>
 
 static void Toggle(bool& on) { on = !on; }
 
@@ -38,10 +39,8 @@ static void Cancel() {
             *panel = false;
             return;
         }
-    if (game_Session.objectives || game_Session.keyHelpPage) {
-        game_Session.objectives = game_Session.keyHelpPage = 0;
-        return;
-    }
+    for (int* panel : {&game_Session.keyHelpPage, &game_Session.objectives, &game_Options.mapView})
+        if (std::exchange(*panel, 0)) return;
     if (mrclippy_IsShowing()) return mrclippy_Dismiss();
     if (mainmenu_IsInGameMenuUp()) return;
     if (mainmenu_OpenInGameMenu("game.mnu", "INGAME")) return;

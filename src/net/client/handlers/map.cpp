@@ -16,8 +16,10 @@ static DCB* FindObject(DcbHandle handle) {
 }
 
 void client_OnBlips(const BlipsMessage& message) {
+    std::vector<BlipListEntry> list;
     for (const BlipsMessage::Blip& blip : message.blips)
-        blip_Update(blip.handle, blip.kind, blip.colour, blip.dead, blip.zone);
+        list.push_back({blip.handle, blip.kind, blip.colour, /*flags=*/blip.dead, /*level=*/blip.zone});
+    blip_ApplyList(list);
 }
 
 void client_OnTeamMarkers(const TeamMarkersMessage& message) {

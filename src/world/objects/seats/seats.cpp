@@ -1,6 +1,8 @@
 #include "world/objects/seats/seats.h"
 #include "combat/weapons/mounts/mounts.h"
 #include "core/text/names.h"
+#include "hud/overlays/tips.h"
+#include "hud/subject.h"
 #include "net/client/requests.h"
 #include "vehicles/move/seats.h"
 #include "world/models/models.h"
@@ -99,7 +101,10 @@ bool dcb_TakeSeat(PersonDcb* person, VehicleDcb* vehicle, int slot) {
         dcb_Dismount(sitting, vehicle);
     int seat = vehicle->item->seat_points[slot], kind = MountKindOf(vehicle->item, slot);
     if (kind == MOUNT_GUNNER) return wpn_MountGun(person, vehicle, seat, /*force=*/true);
-    return veh_AssignSeat(person, vehicle, seat, kind);
+    if (!veh_AssignSeat(person, vehicle, seat, kind)) return false;
+    if (person == player_Local && slot == SEAT_DRIVER && hud_FamilyOf(vehicle->item) == FAMILY_BOAT)
+        mrclippy_OnEvent(TIP_BOAT);
+    return true;
 }
 
 bool dcb_BoardSeat(DcbHandle person, DcbHandle vehicle, int slot) {
@@ -126,6 +131,7 @@ void dcb_Dismount(PersonDcb* person, DCB* mount) {
     person->seat = 0;
     person->flags &= ~DCB_MOUNTED;
     if (person->parent == mount) person->parent = nullptr;
+    if (person == player_Local) mrclippy_OnEvent(TIP_SEAT_LEFT);
 }
 
 void dcb_ServerDismount(DCB* object) {
