@@ -185,6 +185,8 @@ static constexpr ObjectKey OBJECT_KEYS[] = {
     {"TYPE_ID", ALL, [](MissionObjectRecord& r, const std::string& t) { r.type = Integer(t); }},
     {"TEAM", STATIC | AI | VEHICLE | DYNAMIC | MARKER,
      [](MissionObjectRecord& r, const std::string& t) { r.team = static_cast<uint8_t>(Integer(t)); }},
+    // The number of its text in the mission's "PeopleNames", or of a place's in "Locations".
+    {"NAME_ID", AI | MARKER, [](MissionObjectRecord& r, const std::string& t) { r.name_id = Integer(t); }},
     {"LFP_GROUP", STATIC | DYNAMIC | MARKER,
      [](MissionObjectRecord& r, const std::string& t) { r.spawn_group = static_cast<uint8_t>(Integer(t)); }},
     {"RADIUS", STATIC | MARKER, [](MissionObjectRecord& r, const std::string& t) { r.radius = Integer(t); }},
