@@ -114,7 +114,7 @@ bool hud_DrawFrame() {
         hud_AgeDirMarkers(game_TickCount, s.pose);
         SoundLockWarning();
     }
-    if (!(hud_GetDisplayFlags() & HUD_SHOW_ELEMENTS)) return false;
+    if (!(hud_GetDisplayFlags() & HUD_SHOW_ELEMENTS) || hud_MapCoversView()) return false;
     DrawAll();
     return true;
 }

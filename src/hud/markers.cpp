@@ -96,7 +96,7 @@ std::span<const HudTrackedObject> hud_GetTrackedObjects() {
 
 DCB* hud_SetTargetInfo(DCB* object) {
     if (!object || !player_Local || object == player_Local || (object->flags & DCB_HIDDEN)) return object;
-    bool ownTime = object->info_mode == 1;
+    bool ownTime = object->info_mode == INFO_WANTS_RIDE;
     target = {.object = object,
               .ticks = ownTime ? object->info_time * TICKS_PER_SECOND : TARGET_TICKS,
               .position = object->pose.position,

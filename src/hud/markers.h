@@ -37,6 +37,7 @@ struct HudTrackedObject {
 void hud_TrackObject(const DCB* missile);
 std::span<const HudTrackedObject> hud_GetTrackedObjects();
 
+inline constexpr int INFO_WANTS_RIDE = 1;   // DCB::info_mode of who has called for one
 struct HudTargetInfo {
     DCB* object = nullptr;
     int ticks = 0;           // that it is still shown

@@ -35,11 +35,12 @@ bool hud_IsSpectating() { return client_State.spectator; }
 int hud_MetresBetween(FixedVec a, FixedVec b) { return math_Length2D(a.x - b.x, a.y - b.y) / FIXED_ONE; }
 
 bool hud_AimsAtFriend() {
-    constexpr int HOST_NO_WARNING = 0x100;
+    constexpr int SERVER_NO_WARNING = 0x100;
     const HudSubjectState& s = hud_Subject;
     if (!s.target || !s.target->item || s.target->item->kind != KIND_PERSON || s.Drives()) return false;
     if (game_Rules.network_game && !game_IsTeamGame()) return false;
-    if (game_Match.mpattrib & (game_Rules.host ? HOST_NO_WARNING : int{RULE_NO_FRIENDLY_FIRE_WARNING})) return false;
+    if (game_Match.mpattrib & (game_Rules.client ? int{RULE_NO_FRIENDLY_FIRE_WARNING} : SERVER_NO_WARNING))
+        return false;
     return s.target->team == s.team || (s.target->team != 1 && s.target->team != 2);
 }
 

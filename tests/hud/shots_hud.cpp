@@ -2,6 +2,7 @@
 #include "combat/player/aim/aim.h"
 #include "combat/player/player.h"
 #include "combat/rules/score/gameinfo.h"
+#include "combat/rules/spectator.h"
 #include "combat/weapons/slots/rounds.h"
 #include "core/text/ascii.h"
 #include "game/console/console.h"
@@ -123,14 +124,127 @@ SHOT(hud_views) {
         scenes.push_back(game.Draw());
     }
     game.Press(ACTION_MAP);
+    for (PersonDcb& other : dcb_People())   // a hit would jolt his aim
+        if (other.item && &other != game.player) other.flags |= DCB_HIDDEN;
+    game.Play(130);
     game.Aim("WPN_M4AUTO");
-    LookAt(game, dcb_FindBySsn(SSN_HOUSE)->pose.position + FixedVec{0, 0, 3 * FIXED_ONE});
+    FixedVec wall = dcb_FindBySsn(SSN_HOUSE)->pose.position + FixedVec{0, 0, 3 * FIXED_ONE};
+    LookAt(game, wall);
     scenes.push_back(game.Draw());
     game.Press(ACTION_TOGGLE_SCOPE);
     game.Play(40);
     game.Press(ACTION_BINOCULARS);
+    LookAt(game, wall);
     for (int n = 0; n < 4; ++n) game.Draw();
     scenes.push_back(game.Draw());
+    return Sheet(scenes, 2);
+}
+
+// Played: a gun's prompt and its heat, a throw's power, a grenade's distance, a lock, a hit, and the save prompt.
+SHOT(hud_in_use) {
+    std::vector<Picture> scenes;
+    {
+        ArmedGame game(800, 600);
+        game.StandBehind(ArmedGame::Find(HEAVY_GUN));
+        scenes.push_back(game.Draw());
+        game.Press(ACTION_USE);
+        game.Play(40);
+        game.Fire(/*heldTicks=*/150);
+        scenes.push_back(game.Draw());
+        game.Press(ACTION_USE);
+        game.Play(80);
+
+        game.Fetch(LAUNCHER, "WPN_LAUNCHER");
+        game.Place(-150, -95, 37, 12);
+        game.Play(20);
+        scenes.push_back(game.Draw());
+        LockOnTheTruck(game);
+        scenes.push_back(game.Draw());
+        game.Take("WPN_FRAG");
+        game.HoldFire(90);
+        scenes.push_back(game.Draw());
+    }
+    PlayedGame game("island.bms", 800, 600);
+    game.Play(10);
+    GetShotFromTheLeft(game);
+    scenes.push_back(game.Draw());
+    game.Restart();
+    game.Play(10);
+    game.Press(ACTION_SAVE);
+    Type(game, "2At the landing");
+    scenes.push_back(game.Draw());
+    return Sheet(scenes, 3);
+}
+
+// What no weapon or vehicle of the island has: a gun's own sight, a cockpit's screen and a bay's sign; an impact's
+// marker and the waypoint's level; a spotted point; a spectator's lines.
+SHOT(hud_staged_sights) {
+    ArmedGame game(800, 600);
+    std::vector<Picture> scenes;
+    VehicleDcb* gun = ArmedGame::Find(HEAVY_GUN);
+    // Changes the weapon in hand for one picture.
+    auto drawWith = [&](auto change) {
+        WeaponDef &weapon = *const_cast<WeaponDef*>(player_Weapon()), own = weapon;
+        change(weapon);
+        scenes.push_back(game.Draw());
+        weapon = own;
+    };
+    game.StandBehind(gun);
+    game.Press(ACTION_USE);
+    game.Play(40);
+    DCB* truck = dcb_FindBySsn(SSN_TRUCK);
+    game.Move(truck, 50, 12);
+    truck->team = 0;
+    truck->item->attrib2 |= ITEM2_VEHICLE_BAY;
+    blip_Update(dcb_HandleOf(truck), BLIP_OBJECT, MAP_COLOUR_NEUTRAL, 0, 0);
+    VehicleHudInfo cockpit{.screen = truck->item->hud->diagram};
+    for (int corner = 0; corner < 4; ++corner)
+        cockpit.screen_corners[corner] = {FIXED_ONE, corner == 1 || corner == 2 ? -0xC000 : -0x6000,
+                                          corner < 2 ? 0x18000 : 0x10000};
+    gun->item->hud = &cockpit;
+    drawWith([](WeaponDef& w) {
+        w.flags2 |= WF2_SHOW_HUD_PIP;
+        w.crosshair = hud_Textures.turret_pip;
+    });
+    gun->item->hud = nullptr;
+    game.Press(ACTION_USE);
+    game.Play(80);
+
+    game.Fetch(LAUNCHER, "WPN_LAUNCHER");
+    game.Place(-150, -95, 37, 12);
+    game.Play(20);
+    StageWaypoint(Beside(game, 120, 40));
+    drawWith([](WeaponDef& w) { w.flags1 |= WF_LOLLYPOP; });
+    MapViewRequest map{LAYER_MASK | LAYER_ROUND | LAYER_SQUARE | LAYER_WAYPOINT_BY_HEIGHT | LAYER_WAYPOINT_LEVEL,
+                       game.player->pose.position,
+                       game.player->pose.position,
+                       {60, 60, 260, 260}};
+    Ghw::BeginScene();
+    hud_DrawMap(&map);
+    Ghw::EndScene();
+    Ghw::ReadBackBuffer(nullptr, scenes.back().pixels.data(), static_cast<int>(scenes.back().pixels.size()), 1);
+
+    game.StandBehind(gun);
+    game.Aim("WPN_M4AUTO");
+    gun->group = static_cast<uint8_t>(mission_ObjectSets.FirstFree());
+    mission_ObjectSets.Add(gun->group, gun);
+    gun->driver = game.player;
+    game.player->mounted_on = gun;
+    drawWith([](WeaponDef& w) {
+        w.flags1 |= WF_SHOW_COMMANDER;
+        w.commanders = hud_Textures.rocket_pip;
+    });
+    gun->driver = nullptr;
+    game.player->mounted_on = nullptr;
+
+    StagePlayers(game);
+    StagedNetworkGame network(GAMETYPE_TDM);
+    client_State.spectator = true;
+    client_State.spectator_notice = 200;
+    spectator_State = {.mode = SPECTATE_FOLLOW, .target = dcb_FindBySsn(SSN_FRIEND)};
+    scenes.push_back(game.Draw());
+    client_State.spectator = false;
+    spectator_State = {};
     return Sheet(scenes, 2);
 }
 

@@ -1,6 +1,8 @@
 // The HUD's tests, pictures and benchmark play the island. What it cannot show yet is staged here, in the records that
 // later modules will fill.
 #pragma once
+#include "combat/arms/armedgame.h"
+#include "combat/player/aim/aim.h"
 #include "combat/player/aim/goals.h"
 #include "combat/rules/takeover/status.h"
 #include "core/input/keyboard.h"
@@ -8,11 +10,13 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/input/input.h"
+#include "hud/markers.h"
 #include "hud/overlays/blips.h"
 #include "support/game.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include "world/terrain/ground.h"
@@ -49,6 +53,41 @@ inline void Type(PlayedGame& game, std::string_view text) {
         key_OnCharacter(static_cast<uint8_t>(c));
         game.Play(1);
     }
+}
+
+// On a meadow, by a guard who is put there. Ends in a tick in which the map's slices are lit. False: he was not hit.
+inline bool GetShotFromTheLeft(PlayedGame& game) {
+    game.Place(20, -70, 0);
+    PersonDcb* guard = dcb_AsPerson(dcb_FindBySsn(SSN_GUARD));
+    for (PersonDcb& other : dcb_People())
+        if (other.item && &other != guard && &other != game.player) other.flags |= DCB_HIDDEN;
+    guard->pose = {Beside(game, 0, 15), game.player->pose.yaw - ANGLE_QUARTER};
+    guard->previous = guard->pose;
+    guard->ai->start = guard->pose.position;
+    guard->ai->hit_chance = 100;
+    sim_ResetProximity();
+    game.EndTruce();
+    int health = game.player->health;
+    for (int tick = 0; tick < 30 * TICKS_PER_SECOND && game.player->health == health; ++tick) {
+        game.Play(1);
+        hud_AgeDirMarkers(game_TickCount, game.player->pose);   // as the frames between would
+    }
+    do game.Play(1);
+    while (!(game_TickCount & 8));
+    return game.player->health < health;
+}
+
+// With the rocket from the supplies. Null: it has not locked.
+inline DCB* LockOnTheTruck(ArmedGame& game) {
+    if (!game.Fetch(ROCKETS, "WPN_ROCKET")) return nullptr;
+    DCB* truck = dcb_FindBySsn(SSN_TRUCK);
+    game.Place(180, -54, 0);
+    game.Move(truck, 32);
+    truck->team = 2;
+    game.Play(20);
+    game.LookAt(truck->pose.position + FixedVec{0, 5 * FIXED_ONE, 3 * FIXED_ONE});
+    game.Play(10);
+    return player_Aim.lock_target == truck ? truck : nullptr;
 }
 
 // A marker that no mission has placed.

@@ -7,6 +7,7 @@
 #include "game/settings/switches.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/device/modes.h"
+#include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/resource/object.h"
 #include "gfx/system/camera.h"
 #include "hud/debug/dbginfo.h"
@@ -16,11 +17,14 @@
 #include "hud/stage.h"
 #include "hud/subject.h"
 #include "hud/toolkit/project.h"
+#include "render/frame/frame.h"
 #include "render/manager/manager.h"
 #include "shell/loop/gameloop.h"
 #include "support/support.h"
 #include "world/sim/view/camera.h"
+#include <algorithm>
 #include <gtest/gtest.h>
+#include <utility>
 
 namespace {
 
@@ -70,6 +74,14 @@ protected:
     static void SetMode(int width, int height) {
         ASSERT_EQ(Ghw::ChangeMode(width, height, /*windowed=*/true, CLASS_C32_D32, 0, /*vsync=*/false), 0);
         gfx_Manager.PublishSize();
+    }
+    Picture DrawBetweenTicks() {
+        Picture picture = game.Draw();
+        sim_FrameFraction = FIXED_ONE / 2;
+        cam_UpdateView();
+        render_DrawFrame();
+        Ghw::ReadBackBuffer(nullptr, picture.pixels.data(), static_cast<int>(picture.pixels.size()), 1);
+        return picture;
     }
     float Gap() {
         game.Draw();
@@ -166,19 +178,23 @@ TEST_F(HudDisplay, AHouseAheadLiesAboveTheMapsMiddleAndStays) {
                 middle.y - hud_MetresBetween(house->pose.position, game.player->pose.position) * 110 / 327.68, 1.5);
 }
 
-TEST_F(HudDisplay, AHitFromTheLeftAndTheWaypointShowOnTheirSides) {
-    while ((game_TickCount & 15) != 8) game.Play(1);
-    Picture before = game.Draw();
-    hud_AddDirMarker(nullptr, Beside(game, 0, 30), MARKER_HURT);
-    ++game_TickCount;
+TEST_F(HudDisplay, AGuardWhoHitsFromTheLeftLightsTheLeftSlice) {
+    ASSERT_TRUE(GetShotFromTheLeft(game));
     Picture hit = game.Draw();
-    ScreenRect at = Compare(before, hit, CORNER_MAP).box;
+    EXPECT_TRUE(hud_GetMarkerSectors().hurt[5]);
+    EXPECT_EQ(std::ranges::count(hud_GetMarkerSectors().hurt, true), 1);
+    hud_ClearMarkers();
+    ScreenRect at = Compare(hit, game.Draw(), CORNER_MAP).box;
     HudPoint middle = hud_ToPixels(HudPoint{876, 118});
     EXPECT_LT(at.right, middle.x);
     EXPECT_NEAR((at.top + at.bottom) / 2.0, middle.y, 3);
+}
 
+TEST_F(HudDisplay, TheWaypointsPointerShowsOnItsSide) {
+    Picture before = game.Draw();
     StageWaypoint(Beside(game, 0, -300));
-    at = Compare(hit, game.Draw(), CORNER_MAP).box;
+    ScreenRect at = Compare(before, game.Draw(), CORNER_MAP).box;
+    HudPoint middle = hud_ToPixels(HudPoint{876, 118});
     EXPECT_GT(at.left, middle.x + 30);
     EXPECT_NEAR((at.top + at.bottom) / 2.0, middle.y, 3);
 }
@@ -189,15 +205,16 @@ TEST_F(HudDisplay, AFriendsTagStandsWhereTheRendererPutsHisHead) {
     for (auto [width, height, zoomed] : {std::tuple{640, 480, false}, {1280, 720, false}, {1280, 720, true}}) {
         SetMode(width, height);
         if (zoomed) game.Aim("WPN_M4AUTO");
-        comrade->pose.position = comrade->previous.position = Beside(game, 12, zoomed ? 0.5f : 4);
+        FixedVec halfWay = Beside(game, 12, zoomed ? 0.5f : 4), halfStep = {0, FIXED_ONE / 4, 0};
+        comrade->previous.position = halfWay - halfStep;
+        comrade->pose.position = halfWay + halfStep;
         game.player->previous.yaw -= 0x1000000;   // he turns
         game_Options.friendlyTags = TAGS_OFF;
-        Picture without = game.Draw();
+        Picture without = DrawBetweenTicks();
         game_Options.friendlyTags = TAGS_BRIEF;
-        Picture with = game.Draw();
+        Picture with = DrawBetweenTicks();
 
-        Vec3 head =
-            math_FixedToFloatVec(comrade->pose.position + FixedVec{0, 0, comrade->eye_offset.z + FIXED_ONE / 4});
+        Vec3 head = math_FixedToFloatVec(halfWay + FixedVec{0, 0, comrade->eye_offset.z + FIXED_ONE / 4});
         Vec3 clip = math_TransformFloat(gsys_Camera.viewProjection, head);
         float depth = gsys_ViewDepth(head);
         HudPoint expected = {static_cast<int>((1 + clip.x / depth) * static_cast<float>(width) / 2),
@@ -209,20 +226,56 @@ TEST_F(HudDisplay, AFriendsTagStandsWhereTheRendererPutsHisHead) {
     }
 }
 
-TEST_F(HudDisplay, AFriendIsWarnedOfAndATargetBehindIsBoxedAtTheEdge) {
+TEST_F(HudDisplay, AFriendHasANameAndIsWarnedOf) {
     DCB* comrade = dcb_FindBySsn(SSN_FRIEND);
     comrade->pose.position = comrade->previous.position = Beside(game, 6, 0);
     game.Play(1);
     LookAt(game, comrade->pose.position + FixedVec{0, 0, 0x13000});
     Picture before = game.Draw();
     EXPECT_TRUE(hud_AimsAtFriend());
-    game_Match.mpattrib |= 0x100;
+    EXPECT_EQ(hud_GetPersonNameText(comrade), "Holt");
+    game_Match.mpattrib |= RULE_NO_FRIENDLY_FIRE_WARNING;
     EXPECT_GT(Compare(before, game.Draw(), {499, 371, 526, 398}).pixels, 16);
+}
 
-    DCB* guard = player_Aim.lock_target = dcb_FindBySsn(SSN_GUARD);
-    guard->pose.position = guard->previous.position = Beside(game, -30, 5);
-    EXPECT_EQ(hud_ProjectToScreen(guard->pose.position).edges, EDGE_BEHIND | EDGE_LEFT);
-    EXPECT_GT(Compare(before, game.Draw(), {0, 200, 52, 540}).pixels, 30);
+// The seeker keeps its target until it looks again, some ticks later.
+TEST(HudLock, WhatTheRocketLocksOnIsBoxedAndBehindThePlayerAtTheEdge) {
+    ArmedGame game(640, 480);
+    DCB* truck = LockOnTheTruck(game);
+    ASSERT_TRUE(truck);
+    auto box = [&game](ScreenRect part) {
+        Picture with = game.Draw();
+        GMaterial* material = std::exchange(hud_Textures.target_box.material, nullptr);
+        Difference d = Compare(with, game.Draw(), part);
+        hud_Textures.target_box.material = material;
+        return d.pixels;
+    };
+    game.Draw();
+    HudPoint at = hud_ToVirtual(hud_ProjectToScreen(truck->pose.position).pixel);
+    EXPECT_GT(box({at.x - 40, at.y - 70, at.x + 40, at.y + 30}), 30);
+
+    game.player->pose.yaw -= ANGLE_QUARTER + ANGLE_QUARTER / 2;
+    game.player->previous = game.player->pose;
+    EXPECT_GT(box({0, 200, 52, 600}), 30);
+    EXPECT_EQ(hud_ProjectToScreen(truck->pose.position).edges, EDGE_BEHIND | EDGE_LEFT);
+}
+
+TEST(HudPrompts, WhoWalksUpToTheGunIsOfferedIt) {
+    ArmedGame game(640, 480);
+    game.StandBehind(ArmedGame::Find(HEAVY_GUN));
+    Picture with = game.Draw();
+    hud_SetDisplayFlags(0);
+    EXPECT_GT(Compare(with, game.Draw(), {400, 560, 624, 620}).pixels, 200);
+}
+
+TEST_F(HudDisplay, TheMapFollowsThePlayerInAViewWithoutAHud) {
+    game.Press(ACTION_MAP);
+    game_Session.textScreen = true;
+    game.Place(20, -70, 0);
+    game.Play(2);
+    game.Draw();
+    game_Session.textScreen = false;
+    EXPECT_EQ(hud_MetresBetween(hud_Subject.pose.position, game.player->pose.position), 0);
 }
 
 TEST_F(HudDisplay, PanelsComeByTheirActionsAndEscapeClosesThem) {

@@ -3,6 +3,7 @@
 #include "core/bytes/bytes.h"
 #include "core/text/ascii.h"
 #include "game/text/messages.h"
+#include "hud/debug/dbginfo.h"
 #include "hud/elements/elements.h"
 #include "hud/map/footprints.h"
 #include "hud/map/grid.h"
@@ -14,9 +15,11 @@
 #include "hud/stage.h"
 #include "net/client/client.h"
 #include "shell/loop/gameloop.h"
+#include "support/sound.h"
 #include "support/support.h"
 #include "world/models/gpm.h"
 #include "world/objects/mission/tables.h"
+#include "world/objects/seats/seats.h"
 #include <algorithm>
 #include <gtest/gtest.h>
 
@@ -149,6 +152,31 @@ TEST_F(HudRules, ATipNamesTheReboundKeyAndStopsAtItsLimit) {
     inp_ResetActions();
 }
 
+TEST_F(HudRules, EscapeClosesOneThingAtATimeAndTheTipLast) {
+    for (int action : {ACTION_NIGHT_VISION, ACTION_MAP, ACTION_KEY_HELP, ACTION_HISTORY, ACTION_RADIO})
+        game.Press(action);
+    auto open = [] {
+        return std::array{game_Session.radioMenu, game_Session.historyPanel, game_Session.keyHelpPage != 0,
+                          game_Options.mapView != 0, mrclippy_IsShowing()};
+    };
+    std::array expected = {true, true, true, true, true};
+    for (bool& next : expected) {
+        EXPECT_EQ(open(), expected);
+        game.Press(ACTION_MENU);
+        next = false;
+    }
+    EXPECT_EQ(open(), expected);
+    EXPECT_EQ(game_ExitReason, EXIT_NONE);
+}
+
+TEST_F(HudRules, LeavingASeatTakesItsTipAway) {
+    VehicleDcb* boat = StageSeats(game);
+    mrclippy_OnEvent(TIP_BOAT);
+    ASSERT_TRUE(mrclippy_IsShowing());
+    dcb_Dismount(game.player, boat);
+    EXPECT_FALSE(mrclippy_IsShowing());
+}
+
 TEST_F(HudRules, RadioNamesFollowGameClassAndSeat) {
     PersonDcb* p = game.player;
     p->character_class = 5;
@@ -228,4 +256,25 @@ TEST_F(HudRules, ASavedGameKeepsHiddenWaypoints) {
     EXPECT_EQ(hud_GetWaypointsShown(), 1);
     EXPECT_TRUE(hud_LoadSaveBlock(&whole, entry));
     EXPECT_EQ(hud_GetWaypointsShown(), 0);
+}
+
+TEST(HudDebug, TheSoundPagesLanesMoveWithAShot) {
+    SoundRecorder recorder;
+    PlayedGame game("island.bms", 0, 0);
+    dbginfo_ShowPage(4);
+    auto loudestOver = [&](int ticks) {
+        int loudest = 0;
+        for (int tick = 0; tick < ticks; ++tick) {
+            recorder.Play(game, 1);
+            loudest = std::max(loudest, std::stoi(dbginfo_BuildPage()[5].text));   // the first speaker
+        }
+        return loudest;
+    };
+    recorder.Play(game, 200);
+    int quiet = loudestOver(10);
+    inp_QueueAction(ACTION_FIRE, 0, INPUT_MOUSE);
+    EXPECT_GT(loudestOver(10), quiet + 5);
+    inp_QueueAction(ACTION_FIRE, 0, INPUT_RELEASED);
+    game.Play(1);
+    dbginfo_ShowPage(0);
 }

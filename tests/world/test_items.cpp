@@ -129,6 +129,8 @@ TEST(Registers, NamesLeadToNumbers) {
 }
 
 TEST_F(Items, PlayerHealthReadoutSettles) {
+    player_Local = nullptr;
+    ctrlreg_SmoothPlayerHealth();   // without a player it forgets the one of an earlier game
     player_Local = static_cast<PersonDcb*>(Make(5007));
     player_Local->health = 100;
     player_Local->mana = 0;

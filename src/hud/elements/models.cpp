@@ -43,7 +43,7 @@ static void DrawPowers(const HudBox& view) {
     int width = view.width / 10, height = view.height / 10, drawn = 0;
     for (int power = 0; power < POWER_MODELS; ++power) {
         int amount = wpn_GetAmmo(FIRST_POWER_CLASS + power, hud_Subject.person);
-        if (amount == 0 || (amount < LOW_POWER && !(game_WorldTicks & 0x18))) continue;
+        if (amount == 0 || (amount < LOW_POWER && !hud_InLongBlink(game_WorldTicks))) continue;
         DrawModel(hud_Layout.models[1 + power], {view.x + drawn / CELLS_DOWN * width,
                                                  view.y + (CELLS_DOWN + drawn % CELLS_DOWN) * height, width, height});
         ++drawn;

@@ -4,6 +4,7 @@
 #include "game/gametypes.h"
 #include "game/text/gametext.h"
 #include "hud/elements/elements.h"
+#include "hud/markers.h"
 #include "hud/overlays/blips.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -71,7 +72,7 @@ uint32_t hud_SquadColour(int index) {
     return COLOURS[index > 0 && index < static_cast<int>(std::size(COLOURS)) ? index : 0];
 }
 
-bool hud_WantsRide(const DCB* person) { return person->info_mode == 1 && !obj_IsVehicle(person->parent); }
+bool hud_WantsRide(const DCB* person) { return person->info_mode == INFO_WANTS_RIDE && !obj_IsVehicle(person->parent); }
 
 // --- Hills and takeover points
 

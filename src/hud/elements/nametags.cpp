@@ -7,6 +7,7 @@
 #include "hud/elements/elements.h"
 #include "hud/feed.h"
 #include "hud/map/batch.h"
+#include "hud/markers.h"
 #include "hud/overlays/blips.h"
 #include "hud/subject.h"
 #include "hud/toolkit/project.h"
@@ -52,7 +53,7 @@ static uint32_t TagColour(const PersonDcb* person, const ClientPlayerEntry* entr
 // Beside a tag: he has called for a ride, or is a medic.
 static void DrawMarks(const PersonDcb* person, const GhwRectF& tag, int alpha) {
     float half = (tag.bottom - tag.top) / 2, middle = tag.top + half;
-    if (hud_WantsRide(person) && (hud_Subject.Drives() || hud_Subject.person->info_mode == 1))
+    if (hud_WantsRide(person) && (hud_Subject.Drives() || hud_Subject.person->info_mode == INFO_WANTS_RIDE))
         hud_DrawMapSquare({tag.left - half - 2, middle}, half, /*turns=*/0, hud_HalfBright(COLOUR_TEAM_1),
                           BLIP_WANTS_RIDE);
     float size = 1.4f * half;

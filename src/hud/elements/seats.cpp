@@ -17,6 +17,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
+#include <algorithm>
 
 static const HudSubjectState& s = hud_Subject;
 
@@ -65,6 +66,7 @@ void hud_DrawCrewDiagram() {
 
 static void DrawPrompt(const DCB* object, int point, const std::string& text, const UseTarget& chosen) {
     constexpr Fixed RAISED = 0x3000, REACH = 4 * FIXED_ONE;
+    constexpr int LOWEST = 590;
     const GpmUserpoint* userpoint = modelgpm_GetUserpoint(object->model, point);
     if (!userpoint) return;
     FixedMatrix matrix;
@@ -75,9 +77,14 @@ static void DrawPrompt(const DCB* object, int point, const std::string& text, co
     FixedVec feet = s.person->pose.position;
     if (math_Length(place - feet) > REACH) return;
     HudProjection at = hud_ProjectToScreen(hud_AsDrawn(object, place));
+    bool isChosen = object == chosen.object && point == chosen.point;
+    // A gunner's place lies on the ground, under the view of who walks up to it: the one in reach is kept in sight.
+    if (isChosen) {
+        at.edges &= ~EDGE_BOTTOM;
+        at.pixel.y = std::min(at.pixel.y, hud_ToPixels(HudPoint{0, LOWEST}).y);
+    }
     if (at.edges || !trace_IsPathClear(s.person, object, feet + s.person->eye_offset, place, /*lift=*/0)) return;
 
-    bool isChosen = object == chosen.object && point == chosen.point;
     uint32_t colour = isChosen ? hud_GetTextColour() : hud_HalfBright(hud_GetTextColour());
     int width, height;
     font_MeasureText(text.c_str(), text_Fonts.bold, &width, &height);

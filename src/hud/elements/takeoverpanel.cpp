@@ -87,7 +87,7 @@ TakeoverReport hud_DrawTakeoverPanel(HudPoint corner, const TakeoverStatus& row)
     bool own = point->team == player_Local->team;
     bool attacked = own && row.hold_rate < 0 && row.owner_team == player_Local->team;
     bool ready = !own && row.hold_progress == 0;
-    bool longPhase = game_StepTicks & 0x18;
+    bool longPhase = hud_InLongBlink(game_StepTicks);
 
     uint32_t colour = hud_TeamColour(point->team);
     if (!inRange && point->zone_own == point->zone_others) colour = (colour >> 3 & 0x1F1F1F) + hud_HalfBright(colour);

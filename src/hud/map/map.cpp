@@ -236,7 +236,8 @@ static ScreenRect BoxOf(const MapViewSetting& s) {
 }
 
 void hud_DrawMapView(const MapViewSetting* setting) {
-    if (!hud_Subject.person) return;
+    if (!player_Local) return;
+    sim_FillHudSubjectState(&hud_Subject, player_Local);   // not every view has a HUD, which would have done it
     MapViewSetting s = setting ? *setting : MapViewSetting{.mode = game_Options.mapView};
     const FixedPose& pose = hud_Subject.pose;
     bool inMenu = s.mode == MAP_IN_RECTANGLE;
@@ -252,6 +253,8 @@ void hud_DrawMapView(const MapViewSetting* setting) {
                            .range = s.use_range ? s.range : MAP_VIEW_RANGE};
     hud_DrawMap(&request);
 }
+
+bool hud_MapCoversView() { return game_Options.mapView == MAP_FULL_SCREEN && !(player_Local->flags & DCB_DEAD); }
 
 // Under the letter of an own point: how long one would wait there, and with how many.
 static void DrawSpawnQueue(const DCB* point, uint32_t colour) {

@@ -63,6 +63,7 @@ struct MapViewSetting {
     ScreenRect box = {};   // of MAP_IN_RECTANGLE
 };
 void hud_DrawMapView(const MapViewSetting* setting = nullptr);   // null: as the player has opened it
+bool hud_MapCoversView();   // it will fill this frame, so the world and the HUD under it need not be drawn
 
 // North up, with the takeover points as places to come in at.
 void hud_DrawMapPanel(ScreenRect pixels, Fixed centreX, Fixed centreY, float metresPerPixel);

@@ -62,7 +62,7 @@ MapTargetLabel hud_DrawMapTarget(const MapViewRequest* request) {
     const HudTargetInfo& target = hud_GetTargetInfo();
     const DCB* object = target.object;
     if (target.ticks == 0 || !object->item) return label;
-    bool wantsRide = object->info_mode == 1;
+    bool wantsRide = object->info_mode == INFO_WANTS_RIDE;
     if (wantsRide && !hud_Subject.Drives()) return label;
 
     int alpha = hud_FadeAlpha(target.ticks);

@@ -24,6 +24,8 @@ uint32_t hud_Pulse(uint32_t colour, int tick);   // to white and back in 64 tick
 uint32_t hud_TeamColour(int team);               // green for none
 int hud_FadeAlpha(int ticksLeft);                // 255 until the last three seconds
 
+constexpr bool hud_InLongBlink(int tick) { return tick & 0x18; }   // 24 of every 32 ticks
+
 enum HealthLevel { HEALTH_BAD, HEALTH_MIDDLE, HEALTH_GOOD };
 HealthLevel hud_HealthLevel(Fixed fraction);
 Fixed hud_HealthFraction(const DCB* object);   // 0 to 1.0

@@ -218,6 +218,22 @@ static void DrawTints(const FrameView& view) {
         render_DrawScreenTint(0xFFFFFFFF - static_cast<uint32_t>(fade >> 1) * 0x10100, TINT_MULTIPLY);
 }
 
+static void DrawView(const FrameView& view) {
+    if (hud_MapCoversView()) {
+        ClearTo(0);
+        DrawHud(view);   // draws nothing, but keeps its subject and its timers going
+        return;
+    }
+    if (view.night)
+        DrawNight(view);
+    else
+        DrawNormalView(view);
+    if (!view.spectating) render_DrawObjectLabels(render_Camera);
+    DrawHud(view);
+    DrawTints(view);
+    celestial_ApplyFlare();
+}
+
 // A dark line round the picture hides what the filters leave at its rim.
 static void DrawBorder() {
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST);
@@ -269,14 +285,7 @@ void render_DrawFrame() {
     FrameView view = view_Choose();
     Prepare(view);
     if (!BeginScene()) return;
-    if (view.night)
-        DrawNight(view);
-    else
-        DrawNormalView(view);
-    if (!view.spectating) render_DrawObjectLabels(render_Camera);
-    DrawHud(view);
-    DrawTints(view);
-    celestial_ApplyFlare();
+    DrawView(view);
     DrawMapAndTips();
     DrawOverAll();
     Ghw::EndScene();
