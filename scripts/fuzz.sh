@@ -13,6 +13,7 @@ scripts/build.sh play content
 scripts/build.sh fuzz fuzzer
 rows=$(build/fuzz/fuzzer | grep "^${name:+$name }") || { echo "There is no row $name" >&2; exit 2; }
 
+cores=$(nproc)   # now: it would obey OMP_NUM_THREADS
 export SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy TARNWATCH_HURRY=1 OMP_NUM_THREADS=1 LP_NUM_THREADS=2
 export ASAN_OPTIONS=detect_leaks=0 UBSAN_OPTIONS=print_stacktrace=1
 fuzz_row() {
@@ -27,4 +28,4 @@ fuzz_row() {
     return 1
 }
 export -f fuzz_row
-xargs -P "${FUZZ_JOBS:-$(nproc)}" -L1 bash -c 'fuzz_row "$@"' - <<<"$rows"
+xargs -P "${FUZZ_JOBS:-$cores}" -L1 bash -c 'fuzz_row "$@"' - <<<"$rows"

@@ -6,6 +6,7 @@ set -euo pipefail
 root=$(cd "$(dirname "$0")/.." && pwd)
 build=$(cd "$1" && pwd); shift
 
+cores=$(nproc)   # now: it would obey OMP_NUM_THREADS
 export SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy TARNWATCH_HURRY=1
 export OMP_NUM_THREADS=1   # the DXT codec's threads only wait for each other on pictures as small as the tests'
 export LP_NUM_THREADS=2    # nor does the software renderer need all cores, with a shard on each
@@ -29,7 +30,7 @@ run_shard() {
 export -f run_shard; export build
 shards=$(seq 0 $((GTEST_TOTAL_SHARDS - 1)))
 for folder in "$@"; do for shard in $shards; do echo "$folder $shard"; done; done |
-    xargs -P "$(nproc)" -L1 bash -c 'run_shard "$@"' -
+    xargs -P "$cores" -L1 bash -c 'run_shard "$@"' -
 
 all_passed=0; all_failed=0
 for folder in "$@"; do

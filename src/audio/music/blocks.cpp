@@ -43,10 +43,10 @@ template <typename Value> void Queue(Block* pair, int frames) {
         pair[side].header.frames = static_cast<uint32_t>(frames);
         pair[side].header.bytes_per_sample = sizeof(Value);
         Join<Value>(&pair[side], &before[side]);
-        aud_QueueOnChannel(CHANNEL_MUSIC_LEFT + side, {.sample = &pair[side].header,
-                                                       .volume = musicVolume,
-                                                       .low_volume = musicVolume,
-                                                       .direction = side == LEFT ? DIRECTION_LEFT : DIRECTION_RIGHT});
+        uint8_t direction = side == LEFT ? DIRECTION_LEFT : DIRECTION_RIGHT;
+        aud_QueueOnChannel(
+            CHANNEL_MUSIC_LEFT + side,
+            {.sample = &pair[side].header, .volume = musicVolume, .low_volume = musicVolume, .direction = direction});
     }
 }
 

@@ -64,7 +64,7 @@ int SndCache_Open(std::string_view bankFile) {
     for (size_t i = 0; i < caches.banks.size(); ++i)
         if (name_Same(caches.banks[i].file, bankFile)) return static_cast<int>(i) + 1;
     if (mnu_IsMissing("sound bank", bankFile)) return 0;
-    SoundBank& added = caches.banks.emplace_back(std::string(bankFile), SndTrigBank{});
+    SoundBank& added = caches.banks.emplace_back(SoundBank{std::string(bankFile), SndTrigBank{}});
     if (sndtrig_OpenBank(bankFile, &added.bank)) return static_cast<int>(caches.banks.size());
     caches.banks.pop_back();
     mnu_ReportMissing("sound bank", bankFile);
