@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <benchmark/benchmark.h>
 #include <chrono>
+#include <ctime>
 #include <optional>
 #include <thread>
 
@@ -89,6 +90,32 @@ void GameFrame(benchmark::State& state, Scene scene, bool drawing) {
     state.counters["worst_ms"] = times.back();
 }
 
+// What the HUD adds: the same frame with and without it, in turns, so that other work on the machine falls on both.
+// Medians of the differences, in time and in the processor time of all threads.
+void GameFrameHud(benchmark::State& state) {
+    PlayedGame game("island.bms", 1280, 720, /*firstStart=*/false, FirstSettings());
+    if (!game.ok) return state.SkipWithError("the game does not start");
+    village.set(game);
+    game.Play(30);
+    auto draw = [](uint32_t flags) {
+        hud_SetDisplayFlags(flags);
+        std::clock_t start = std::clock();
+        double ms = DrawMilliseconds();
+        return std::pair(ms, 1000.0 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC);
+    };
+    std::vector<double> added, addedCpu;
+    for (auto _ : state) {
+        auto [bare, bareCpu] = draw(0);
+        auto [with, withCpu] = draw(HUD_SHOW_ALL);
+        added.push_back(with - bare);
+        addedCpu.push_back(withCpu - bareCpu);
+    }
+    std::ranges::sort(added);
+    std::ranges::sort(addedCpu);
+    state.counters["added_ms"] = added[FRAMES / 2];
+    state.counters["added_cpu_ms"] = addedCpu[FRAMES / 2];
+}
+
 void InMilliseconds(benchmark::internal::Benchmark* b) {
     b->Unit(benchmark::kMillisecond)->Iterations(FRAMES)->MeasureProcessCPUTime()->UseRealTime();
 }
@@ -109,3 +136,4 @@ FRAME(night);
 FRAME(run);
 FRAME(no_hud);
 FRAME(full_map);
+BENCHMARK(GameFrameHud)->Apply(InMilliseconds);
