@@ -1,9 +1,14 @@
 #include "maker.h"
 
+static void make_Copy(const MakeSource& source, MakeContent* content) {
+    content->Add(source, source.file.filename().string(), make_Read(source));
+}
+
 const std::vector<ConverterRow> CONVERTERS = {
     {"text/*.txt", make_StringTable},
     {"fonts/fonts.txt", make_Fonts},
     {"terrain/*.map.png", [](const MakeSource&, MakeContent*) {}},   // read with its island
+    {"menus/*.png", make_Copy},                                      // the menus read PNG themselves
     {"*.png", make_Picture},
     {"charattr.def", make_Config},
     {"*.fx", make_Effect},

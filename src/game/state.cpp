@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstring>
 #include <thread>
+#include <utility>
 #include <vector>
 
 // Time is counted in sixteenths of a millisecond.
@@ -67,6 +68,8 @@ void state_SetNext(ProgramState* next) {
     if (runner.history.size() == STATE_HISTORY) runner.history.erase(runner.history.begin());
     runner.history.push_back(next);
 }
+
+ProgramState* state_TakeNext() { return std::exchange(runner.queued, false) ? runner.next : nullptr; }
 
 ProgramState* state_PopTo(const char* name) {
     for (size_t i = runner.history.size(); i-- > 0;) {
@@ -140,7 +143,6 @@ static bool Advance(int64_t time) {
 
 static void RunState(ProgramState* state) {
     runner.current = state;
-    runner.queued = false;
     if (state->enter) state->enter();
     runner.frameStart = runner.clock->now();   // loading is no frame
     runner.smooth = runner.unspent = runner.drawn = 0;
@@ -156,7 +158,7 @@ static void RunState(ProgramState* state) {
 
 void state_Run(ProgramState* first) {
     state_SetNext(first);
-    while (runner.queued && runner.next && !sys_CloseAsked()) RunState(runner.next);
+    while (runner.queued && runner.next && !sys_CloseAsked()) RunState(state_TakeNext());
     runner.current = runner.next = nullptr;
     runner.queued = false;
     runner.history.clear();

@@ -16,6 +16,7 @@ struct ProgramState {
 void state_Run(ProgramState* first);      // returns when a state ended and none is queued
 void state_SetNext(ProgramState* next);   // null: the program ends. A tick that sees this returns not 0
 bool state_IsNextQueued();
+ProgramState* state_TakeNext();                // out of the queue, as the runner does; null: none
 ProgramState* state_GetCurrent();              // null: the runner does not run
 ProgramState* state_PopTo(const char* name);   // queues the last state of that name from the history; null: none
 inline constexpr int STATE_HISTORY = 50;

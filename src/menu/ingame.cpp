@@ -1,9 +1,15 @@
 #include "menu/ingame.h"
+#include "core/input/keyboard.h"
+#include "core/input/mouse.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/input/input.h"
+#include "game/input/recording.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
+#include "menu/cache/caches.h"
+#include "menu/frontend.h"
+#include "menu/screens/screens.h"
 #include <string>
 #include <utility>
 
@@ -12,40 +18,78 @@ static struct {
     std::string menu;
 } ingame;
 
-int mainmenu_OpenInGameMenu(const char*, const char*, void (*)()) {
-    return 0;   // PENDING: the menu engine, and its pages in the content: "death.mnu", "cmap.mnu"
+static bool deathMenuOffered = false;
+
+// Without history: going back must never bring a screen of the front end up in a mission.
+int mainmenu_OpenInGameMenu(const char* page, const char* menu, void (*setUp)()) {
+    if (ingame.up || !mnu_Menu || rec_IsPlaying()) return 0;
+    if (mnu_Menu->LoadScreenFile(page, menu) != MENU_OK) return 0;
+    if (mnu_Menu->ActivateScreen(menu, WITHOUT_HISTORY) != MENU_OK) return 0;
+    ingame.up = true;
+    ingame.menu = menu;
+    if (setUp) setUp();
+    mouse_Capture(false);
+    MenuPoint middle = mnu_Menu->GetScale().ToScreen(MenuPoint{MENU_GRID_WIDTH / 2, MENU_GRID_HEIGHT / 2});
+    mouse_MoveTo(middle.x, middle.y);
+    mainmenu_TakeInput();
+    return 1;
+}
+
+// What was typed, clicked and moved meanwhile was meant for the menu.
+static void GiveInputBack() {
+    mainmenu_ReleaseInput();
+    key_FlushEvents();
+    inp_ClearControls();
+    mouse_Capture(true);
+    mouse_Read();
 }
 
 void mainmenu_CloseInGameMenu() {
+    if (ingame.up) {
+        mnu_Menu->ActivateScreen({}, WITHOUT_HISTORY);
+        mnu_Menu->ClearHistory(/*reactivate=*/false);
+        mnu_FlushCaches();
+        GiveInputBack();
+    }
     ingame = {};
     game_Session.weaponMenu = game_Session.vehicleMenu = false;
 }
 
+void mainmenu_EndMission() {
+    mainmenu_CloseInGameMenu();
+    deathMenuOffered = false;
+}
+
 void mainmenu_RequestCloseInGameMenu() {
     // PENDING: nothing while the options' mode is not 0
-    ingame.closeAsked = true;
+    ingame.closeAsked = ingame.up;
     game_Session.weaponMenu = game_Session.vehicleMenu = false;
     inp_ClearControls();
 }
 
 int mainmenu_IsInGameMenuUp() { return ingame.up; }
 bool mainmenu_IsInGameMenu(const char* menu) { return ingame.up && name_Same(ingame.menu, menu); }
-void mainmenu_SetGameInputWhileMenu(int on) { ingame.gameInput = on != 0; }
+
+void mainmenu_SetGameInputWhileMenu(int on) {
+    if (on && !ingame.gameInput) key_FlushEvents();
+    ingame.gameInput = on != 0;
+}
 
 void mainmenu_TickInGameMenu() {
     if (ingame.closeAsked) return mainmenu_CloseInGameMenu();
-    // PENDING: _GameMenu::Update, options_QueryResolution, deathscr_Tick
+    mnu_Menu->Update();
+    // PENDING: options_QueryResolution
+    deathscr_Tick();
     if (ingame.gameInput) inp_Tick();
 }
 
-void mainmenu_DrawInGameMenu() {}   // PENDING: the menu engine
+void mainmenu_DrawInGameMenu() { mnu_Menu->Draw(); }
 
 void mainmenu_OfferDeathMenu(bool wanted) {
-    static bool offered = false;
-    if (wanted && !offered && !mainmenu_IsInGameMenuUp()) {
+    if (wanted && !deathMenuOffered && !mainmenu_IsInGameMenuUp()) {
         mainmenu_OpenInGameMenu("death.mnu", "DEATH");
-        offered = true;
-    } else if (!wanted && std::exchange(offered, false) && mainmenu_IsInGameMenu("DEATH")) {
+        deathMenuOffered = true;
+    } else if (!wanted && std::exchange(deathMenuOffered, false) && mainmenu_IsInGameMenu("DEATH")) {
         mainmenu_RequestCloseInGameMenu();
     }
 }

@@ -2,8 +2,8 @@
 // Safe without a device.
 #pragma once
 
-// Opens a page ("weapon.mnu") at a menu ("WEAPON") and takes back a wish to end the program. 0: one is up already,
-// or it cannot be opened.
+// Opens a page ("weapon.mnu") at a menu ("WEAPON") and frees the mouse. 0: one is up already, a recording is being
+// played, or it cannot be opened.
 int mainmenu_OpenInGameMenu(const char* page, const char* menu, void (*setUp)() = nullptr);
 void mainmenu_CloseInGameMenu();          // at once
 void mainmenu_RequestCloseInGameMenu();   // at the next tick; nothing while a change of the display is being asked
@@ -14,5 +14,6 @@ void mainmenu_SetGameInputWhileMenu(int on);    // the player's own commands run
 void mainmenu_TickInGameMenu();                 // in place of inp_Tick while one is up
 void mainmenu_DrawInGameMenu();
 void mainmenu_OfferDeathMenu(bool wanted);   // once a death: whoever closes it is not asked again
+void mainmenu_EndMission();                  // or its restart: no menu stays up
 
 void mainmenu_AnnounceGoCode(int player, int code, int flags);   // 0 UNIFORM to 5 ZULU

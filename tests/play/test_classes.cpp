@@ -6,9 +6,8 @@
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/settings/profile.h"
-#include "game/state.h"
+#include "net/session/session.h"
 #include "shell/loop/gameloop.h"
-#include "shell/menus/menus.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/airecord.h"
@@ -21,14 +20,11 @@ enum Class : uint8_t { MEDIC = 5, SNIPER, GUNNER, RIFLEMAN };
 
 struct Classes : testing::Test {
     void TearDown() override { game_Start = {}; }
-    // From the profile, through the main menu.
+    // From the profile, as the menu starts a game.
     void PlayAs(Class chosen) {
         profile_CurrentLoadout()->side[0].characterClass = chosen;
         Sniper_Clear();   // the menu begins a new session
-        menus_MainMenu.tick();
-        state_Run(nullptr);
-        game_Start.looseFile = false;   // whatever other tests have left lying about
-        game_Start.missionFile = "island.bms";
+        net_StartSinglePlayer();
         game.Restart();
         game.Place(-60, -70, 90);
         game.Play(80);

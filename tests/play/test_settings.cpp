@@ -7,9 +7,9 @@
 #include "game/settings/switches.h"
 #include "game/state.h"
 #include "game/text/gametext.h"
+#include "missions/missiontable.h"
+#include "net/session/session.h"
 #include "shell/loop/gameloop.h"
-#include "shell/menus/menus.h"
-#include "shell/missions/missiontable.h"
 #include "shell/start/graphics.h"
 #include "support/game.h"
 #include "support/gpu/gpu_recorder.h"
@@ -40,10 +40,10 @@ TEST_F(Applied, ALooseMissionBringsItsSkyAndItsTexts) {
     uint32_t water = envState.waterColour;
     EXPECT_EQ(mission_Table.at(static_cast<size_t>(mlist_Find("aown.bms"))).title, "A grey morning");
     Sniper_Clear();   // the menu begins a new session
-    menus_MainMenu.tick();
-    state_Run(nullptr);
+    game_Start.missionFile = "aown.bms";
+    game_Start.looseFile = true;
+    ASSERT_TRUE(net_StartSinglePlayer());
     game.Restart();
-    ASSERT_EQ(game_Start.missionFile, "aown.bms");
     game.SetHour(6);
     EXPECT_STREQ(text_GetMissionString("Info", "TITLE"), "A grey morning");
     EXPECT_EQ(env_GetFogDistance(/*underwater=*/false), 60 * FIXED_ONE);

@@ -3,8 +3,8 @@
 #include "core/text/textres.h"
 #include "game/game.h"
 #include "game/text/gametext.h"
+#include "missions/missiontable.h"
 #include "shell/missions/expansions.h"
-#include "shell/missions/missiontable.h"
 #include "support/places.h"
 #include "support/support.h"
 #include <filesystem>

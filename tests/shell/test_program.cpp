@@ -2,7 +2,10 @@
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
 #include "game/game.h"
+#include "game/input/input.h"
 #include "game/settings/switches.h"
+#include "menu/core/gamemenu.h"
+#include "menu/ingame.h"
 #include "missions/load/records.h"
 #include "shell/loop/gameloop.h"
 #include "shell/menus/menus.h"
@@ -17,6 +20,7 @@
 namespace fs = std::filesystem;
 
 static constexpr uint64_t SECOND = 16000;
+static constexpr int PAUSE_AT = 100;   // a tick
 
 static struct {
     uint64_t now, leaveAt;
@@ -35,17 +39,42 @@ static void Walk() {
     mouse_OnInput({.action = MouseAction::Move, .dx = run.ticks % 7 - 2, .dy = run.ticks % 3 - 1});
 }
 
+static void Press(const char* window) { mnu_Menu->FindWindow({}, window)->Press(); }
+
+// Into the first mission of the list, and after it out of the program.
+static void UseFrontEnd() {
+    if (mnu_Menu->IsActiveScreen("POST_MENU")) return Press("OK");
+    if (mnu_Menu->IsActiveScreen("STARTUP")) {
+        if (main_Switches.playback.empty()) Press(run.ticks ? "EXIT" : "PLAY_ALONE");
+        return;
+    }
+    mnu_Menu->FindWindow({}, "ACCEPT")->Enable(true);
+    Press(run.ticks ? "BACK" : "ACCEPT");
+}
+
+static void UseInGameMenu() {
+    if (run.now >= run.leaveAt)
+        Press(mnu_Windows.modal ? "CONFIRM_YES" : "ABORT");
+    else if (run.ticks == PAUSE_AT + 40)
+        Press("HIDDEN_BACK");
+}
+
 static void Sleep(int milliseconds) {
     run.now += static_cast<uint64_t>(milliseconds) * 16;
     ProgramState* state = state_GetCurrent();
     if (run.states.empty() || run.states.back() != state->name) run.states.push_back(state->name);
+    if (state == &menus_MainMenu) return UseFrontEnd();
     if (state != &loop_State) return;
     run.mission = mission_Header.name;
     run.ticks = game_TickCount;
     if (player_Local) run.place = player_Local->pose;
     if (run.ticks == 1) run.start = run.place;
+    if (!main_Switches.playback.empty()) return;
+    if (mainmenu_IsInGameMenuUp()) return UseInGameMenu();
+    if (run.ticks == 2) inp_QueueAction(ACTION_RESPAWN);   // without a window no frame asks where he comes in
     if (run.walk) Walk();
-    if (run.now >= run.leaveAt) key_OnKey({.code = KEY_ESCAPE, .down = true});
+    bool pause = run.ticks == PAUSE_AT;
+    key_OnKey({.code = KEY_ESCAPE, .down = pause || run.now >= run.leaveAt});
 }
 
 class ProgramTest : public testing::Test {
@@ -53,6 +82,9 @@ protected:
     void SetUp() override {
         test_LinkContent();
         main_Switches = {};
+        cfg_Settings = {};
+        cfg_Settings.enable_keyboardtips = cfg_Settings.enable_gameplaytips = 0;   // Escape would close a tip first
+        cfg_SaveGameCfg();
         state_SetClock(&clock_);
     }
     void TearDown() override {

@@ -8,9 +8,11 @@
 #include "game/state.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/system/gsys.h"
+#include "net/client/client.h"
 #include "net/session/session.h"
 #include "platform/desktop/window.h"
 #include "render/lights/lights.h"
+#include "server/slots/slots.h"
 #include "shell/loop/gameloop.h"
 #include "shell/start/startup.h"
 #include "support/game.h"
@@ -48,6 +50,17 @@ void PlayedGame::Start() {
     player = player_Local;
     ok = player != nullptr;
     game_Session.blackFrames = 0;
+    if (ok) SkipChoice();
+}
+
+// A mission with spawn points begins with a choice, for which there is no menu here (see program.h): he begins where
+// the mission has put him, as in one without.
+void PlayedGame::SkipChoice() {
+    ServerPlayerSlot* slot = server_FindSlotByDcb(player_Local);
+    if (!slot || !(slot->entryFlags & ENTRY_CHOOSING)) return;
+    slot->entryFlags &= static_cast<uint8_t>(~ENTRY_CHOOSING);
+    client_State.choosing_insertion = false;
+    player_Local->flags &= ~DCB_HIDDEN;
 }
 
 void PlayedGame::Restart() {
@@ -72,6 +85,7 @@ void PlayedGame::Play(int ticks, std::initializer_list<int> commands) {
     for (int i = 0; i < ticks; ++i) {
         for (int command : commands) inp_QueueAction(command);
         Sniper_Tick();
+        if (player_Local) SkipChoice();   // after a restart
     }
 }
 

@@ -37,4 +37,5 @@ public:
 
 private:
     void Start();
+    void SkipChoice();
 };

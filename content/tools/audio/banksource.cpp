@@ -16,6 +16,8 @@
 //     speaker BM1 en-us+m3 110                   a voice set: its name, its voice of espeak-ng, the hertz of its throat
 //     spoken ... end                             once for each speaker: "$" in a name is his, "say" has his voice, and
 //                                                `throat` his hertz
+//
+// The menus' bank is the same format under the name "menu.lwf".
 #include "audio/banks/bankfile.h"
 #include "core/bytes/crc.h"
 #include "files/bankwriter.h"
@@ -190,5 +192,5 @@ void make_SoundBank(const MakeSource& folder, MakeContent* content) {
         if (entry.path().extension() == ".sound") files.insert(entry.path().filename().string());
     BankMaker maker(content);
     for (const std::string& file : files) maker.Read(make_Below(folder, file));
-    content->Add(folder, folder.Stem() + ".sbk", make_BankFile(maker.bank));
+    content->Add(folder, folder.Stem() + (folder.Stem() == "menu" ? ".lwf" : ".sbk"), make_BankFile(maker.bank));
 }

@@ -15,13 +15,17 @@ static void StrengthenRim(FontPages* font) {
 }
 
 void make_Fonts(const MakeSource& source, MakeContent* content) {
-    int number = 0;
+    int number = 0, screenWidth = 800;
     for (const std::string& line : make_ReadLines(source)) {
         ++number;
         std::istringstream words(line);
         std::string file, style, face;
         int size = 0;
         if (!(words >> file) || file[0] == ';') continue;
+        if (file == "width") {
+            if (!(words >> screenWidth) || screenWidth < 1) make_Fail(source, number, "a width is a number of pixels");
+            continue;
+        }
         words >> size >> style >> std::ws;
         std::getline(words, face);
         bool edged = style.ends_with("+edge");
@@ -33,6 +37,7 @@ void make_Fonts(const MakeSource& source, MakeContent* content) {
                             &font))
             make_Fail(source, number, "no font file for %s; scripts/install.sh installs them", face.c_str());
         if (edged) StrengthenRim(&font);
+        font.scaleFactor = 800.0f / static_cast<float>(screenWidth);
         content->Add(source, file, font_WriteFNT0(font));
     }
 }

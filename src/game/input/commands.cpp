@@ -43,8 +43,8 @@ static void Cancel() {
         if (std::exchange(*panel, 0)) return;
     if (mrclippy_IsShowing()) return mrclippy_Dismiss();
     if (mainmenu_IsInGameMenuUp()) return;
-    if (mainmenu_OpenInGameMenu("game.mnu", "INGAME")) return;
-    inp_ExecuteCommand(ACTION_LEAVE);   // PENDING: the menu engine, which asks first
+    inp_ClearControls();   // he stands still, where the game goes on under the menu
+    mainmenu_OpenInGameMenu("game.mnu", "INGAME");
 }
 
 static void Leave(ExitReason reason) {

@@ -10,6 +10,7 @@
 #include "game/game.h"
 #include "game/input/commands.h"
 #include "game/input/recording.h"
+#include "menu/ingame.h"
 #include <algorithm>
 #include <array>
 #include <bitset>
@@ -282,7 +283,7 @@ void inp_ReadMouse() {
         now.dx -= input.late.dx;
         now.dy -= input.late.dy;
     }
-    input.mouse = now;
+    input.mouse = mainmenu_IsInGameMenuUp() ? MouseMotion{} : now;   // a click into a menu is no shot
 }
 
 void inp_Tick() {

@@ -41,7 +41,7 @@ bool font_ReadFNT0(std::span<const uint8_t> file, FontPages* font) {
 Bytes font_WriteFNT0(const FontPages& font) {
     ByteWriter out;
     out.U32(MAGIC);
-    out.U32(800);
+    out.U32(static_cast<uint32_t>(800 / font.scaleFactor + 0.5f));
     out.U32(static_cast<uint32_t>(font.pages.size()));
     out.I32(font.spacingAdjust);
     out.Zeros(16);

@@ -30,7 +30,7 @@ struct FontPages {
 };
 
 bool font_ReadFNT0(std::span<const uint8_t> file, FontPages* font);   // false leaves the font as it was
-Bytes font_WriteFNT0(const FontPages& font);                          // for a screen width of 800
+Bytes font_WriteFNT0(const FontPages& font);
 
 enum GFontStyle : uint32_t {
     FONT_PLAIN = 0,

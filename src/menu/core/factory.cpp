@@ -2,7 +2,13 @@
 #include "core/log/log.h"
 #include "core/text/names.h"
 #include "menu/core/elements.h"
-#include "menu/widgets/lists/list.h"
+#include "menu/widgets/buttons/check.h"
+#include "menu/widgets/buttons/radioedit.h"
+#include "menu/widgets/lists/combo.h"
+#include "menu/widgets/lists/spinlist.h"
+#include "menu/widgets/table/table.h"
+#include "menu/widgets/text/marquee.h"
+#include "menu/widgets/text/multiedit.h"
 
 static PageBuild* currentBuild;
 
@@ -40,8 +46,11 @@ static constexpr struct {
     std::string_view type;
     _Window* (*make)();
 } WINDOW_CLASSES[] = {
-    {"STATIC", Make<_StaticWnd>}, {"BUTTON", Make<_ButtonWnd>}, {"SCROLL", Make<_ScrollWnd>},
-    {"RADIO", Make<_RadioWnd>},   {"LIST", Make<_ListWnd>},
+    {"STATIC", Make<_StaticWnd>},        {"BUTTON", Make<_ButtonWnd>},       {"SCROLL", Make<_ScrollWnd>},
+    {"RADIO", Make<_RadioWnd>},          {"LIST", Make<_ListWnd>},           {"EDIT", Make<_EditWnd>},
+    {"MULTILINE_EDIT", Make<_MEditWnd>}, {"SPINLIST", Make<_SpinListWnd>},   {"CHECKBOX", Make<_CheckWnd>},
+    {"TABLE", Make<_TableWnd>},          {"RADIOEDIT", Make<_RadioEditWnd>}, {"MARQUEE_WND", Make<_MarqueeWnd>},
+    {"COMBOBOX", Make<_ComboWnd>},
 };
 
 static _Window* MakeWindow(std::string_view type) {

@@ -45,7 +45,6 @@ bool net_StartSinglePlayer() {
     net_SetGameType(NET_NO_NETWORK);
     net_SetRole(ROLE_HOST);
     net_SetSocketMode(SOCKET_LOOP_BACK);
-    // PENDING: menumusic_Stop
     profile_Save();
 
     game_Start.saveSlot = 0;

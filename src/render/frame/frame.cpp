@@ -16,6 +16,7 @@
 #include "hud/map/map.h"
 #include "hud/overlays/panels/panels.h"
 #include "menu/ingame.h"
+#include "net/client/client.h"
 #include "platform/system/timer.h"
 #include "render/faces/faces.h"
 #include "render/frame/inset.h"
@@ -186,13 +187,13 @@ static void DrawNormalView(const FrameView& view) {
 // --- Over it
 
 static void DrawHud(const FrameView& view) {
-    // PENDING: the choice of a place to come back
     bool dead = player_Local->flags & DCB_DEAD;
-    mainmenu_OfferDeathMenu(dead && (game_Rules.network_game || mission_Header.map_flags & MAP_SP_RESPAWN));
+    bool comesBack = dead && (game_Rules.network_game || (mission_Header.map_flags & MAP_SP_RESPAWN));
+    mainmenu_OfferDeathMenu(comesBack || client_State.choosing_insertion);
     bool drives = player_Local->mount_kind == MOUNT_DRIVER || player_Local->mount_kind == MOUNT_DRIVER_ONLY;
     bool ownView = cam_View.mode == CAMERA_EYES || view.spectating;
     bool shown = ownView ? !dead && !game_Session.textScreen : cam_View.mode == CAMERA_CHASE && drives;
-    bool drawn = shown && hud_DrawFrame();
+    bool drawn = shown && !client_State.choosing_insertion && hud_DrawFrame();
     if (!drawn && game_Rules.network_game) hud_DrawMessageLog();   // others go on talking
 }
 

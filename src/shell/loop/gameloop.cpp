@@ -150,6 +150,7 @@ void Sniper_LeaveMission() {
 }
 
 void Sniper_Clear() {
+    mainmenu_EndMission();
     main_KeepMissionClock();
     inp_EndMission();
     if (rec_IsPlaying()) game_ExitReason = EXIT_PLAYBACK_ENDED;

@@ -26,6 +26,7 @@
 #include "hud/hud.h"
 #include "hud/overlays/overlays.h"
 #include "hud/overlays/tips.h"
+#include "menu/ingame.h"
 #include "missions/load/bms.h"
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
@@ -270,6 +271,7 @@ void Sniper_Start(int restart) {
 }
 
 void Sniper_Restart() {
+    mainmenu_EndMission();
     main_KeepMissionClock();
     // PENDING: evt_RunEndEvents
     snd_Reset();

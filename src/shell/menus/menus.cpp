@@ -2,70 +2,102 @@
 #include "core/log/log.h"
 #include "core/system/system.h"
 #include "game/game.h"
+#include "game/input/recording.h"
 #include "game/settings/switches.h"
 #include "game/text/gametext.h"
 #include "gfx/ghw/device/device.h"
+#include "menu/errors.h"
+#include "menu/frontend.h"
+#include "menu/screens/screens.h"
+#include "missions/missiontable.h"
 #include "net/session/session.h"
 #include "render/manager/manager.h"
 #include "render/manager/modules.h"
 #include "shell/loop/gameloop.h"
-#include "shell/missions/missiontable.h"
-#include <algorithm>
+#include <utility>
 
-static constexpr const char* STARTER_MISSION = "island.bms";
+static std::string whyItEnded;   // for the player to read, once the menus are back
 
-static bool hostingFailed = false;
+// ---- "MainMenu" ----
 
-// An author's own mission beside the program comes before the starter mission.
-static void ChooseMission() {
-    auto own = std::ranges::find_if(mission_Table, &MissionEntry::loose);
-    game_Start.looseFile = own != mission_Table.end();
-    game_Start.missionFile = game_Start.looseFile ? own->fileName : STARTER_MISSION;
+// A full screen halves its rate by itself (main_OpenGraphics); a window has to wait. The front end and a server have
+// nothing new to show between two ticks.
+static void LockFrameRate(bool inFrontEnd) {
+    constexpr int HALF_RATE = 30, TICK_RATE = 63;   // frames a second
+    if (main_Switches.force30 && main_Switches.windowed) return state_LockFrameRate(HALF_RATE);
+    state_LockFrameRate(inFrontEnd || main_Switches.serveOnly ? TICK_RATE : 0);
 }
 
-static int MainMenuTick() {
+// The recording names its mission.
+static void StartPlayback() {
+    rec_ReadHeader(main_Switches.playback);
+    bool readable = rec_IsPlaying();
+    rec_Close();
+    int index = mlist_Find(game_Start.missionFile);
+    game_Start.looseFile = index >= 0 && mission_Table[index].loose;
+    if (readable && net_StartSinglePlayer())
+        mainmenu_Wish = WISH_PLAY;
+    else
+        main_Switches.playback.clear();
+}
+
+static void mainmenu_Enter() {
+    if (Ghw::GetDevice()) {
+        Ghw::SetResetCallbacks(gfxmgr_PreResetMenu, gfxmgr_PostResetMenu);
+        gfx_Manager.GetRecommendedOptions(&cfg_RecommendedVideo);
+    }
+    LockFrameRate(/*inFrontEnd=*/true);
+    if (!mainmenu_OpenFrontEnd()) main_FatalError("The program's menus are missing or damaged: main.mnu");
+    if (!whyItEnded.empty()) postscr_Show(std::exchange(whyItEnded, {}));
+    if (!main_Switches.playback.empty()) StartPlayback();
+}
+
+static int mainmenu_Tick() {
     sys_PumpMessages();
     if (state_IsNextQueued() || sys_CloseAsked()) return 1;
-    // PENDING: the menu engine. Without it a mission begins at once, and who leaves it leaves the program.
-    if (game_ExitReason != EXIT_NONE) {
-        state_SetNext(nullptr);
-        return 1;
-    }
-    if (hostingFailed) return 0;   // it has said why
-    ChooseMission();
-    hostingFailed = !net_StartSinglePlayer();
-    if (hostingFailed) return 0;
-    state_SetNext(&loop_State);
+    // PENDING: QZUClientManager::Pump, qzscr_Tick; mainmenu_ReloadAll when the expansion has changed
+    mnu_Menu->Update();
+    if (mainmenu_Wish == WISH_NONE) return 0;
+    state_SetNext(mainmenu_Wish == WISH_PLAY ? &loop_State : nullptr);
     return 1;
 }
 
-static void EnterMainMenu() {
-    hostingFailed = false;
-    if (!Ghw::GetDevice()) return;
-    Ghw::SetResetCallbacks(gfxmgr_PreResetMenu, gfxmgr_PostResetMenu);
-    gfx_Manager.GetRecommendedOptions(&cfg_RecommendedVideo);
+static void mainmenu_Leave() {
+    mainmenu_LeaveFrontEnd();
+    LockFrameRate(/*inFrontEnd=*/false);
 }
-ProgramState menus_MainMenu = {"MainMenu", EnterMainMenu, MainMenuTick};
 
-static int PreMenuTick() {
+ProgramState menus_MainMenu = {"MainMenu", mainmenu_Enter, mainmenu_Tick, mainmenu_DrawFrontEnd, mainmenu_Leave};
+
+// ---- "PreMenu" ----
+
+static int premenu_Tick() {
     sys_PumpMessages();
     // PENDING: hosting and the join sequence. Nothing queues this state until then.
     state_SetNext(&menus_MainMenu);
     return 1;
 }
-ProgramState menus_PreMenu = {"PreMenu", nullptr, PreMenuTick};
+ProgramState menus_PreMenu = {"PreMenu", nullptr, premenu_Tick};
 
-static int PostMenuTick() {
+// ---- "Post Menu" ----
+
+// Nothing for one who has left by himself.
+static std::string DescribeExit() {
+    std::string why = text_GetGameString("ExitReasons", text_Format("REASON%02i", game_ExitReason));
+    if (!why.empty()) log_Info("%s", why.c_str());
+    if (game_ExitReason == EXIT_LOAD_FAILED)
+        for (const MissionError& error : main_MissionErrors())
+            why += text_Format("\n%s: %s", error.module.c_str(), text_Printable(error.item).c_str());
+    return why;
+}
+
+static int postmenu_Tick() {
     sys_PumpMessages();
-    if (game_ExitReason == EXIT_PLAYBACK_ENDED) main_Switches.playback.clear();
-    // PENDING: a page that says why, and a host's next mission by server_MissionCycleNext
-    const char* why = text_GetGameString("ExitReasons", text_Format("REASON%02i", game_ExitReason));
-    if (*why) log_Info("%s", why);
+    main_Switches.playback.clear();   // it is played once, however it has ended
+    // PENDING: a host's next mission by server_MissionCycleNext
+    whyItEnded = DescribeExit();
     net_LeaveGame(game_ExitReason);
     state_SetNext(&menus_MainMenu);
     return 1;
 }
-ProgramState menus_PostMenu = {"Post Menu", nullptr, PostMenuTick};
-
-void bink_ShowMenuVideo(int) {}   // PENDING: menu videos
-void bink_HideMenuVideo(int) {}
+ProgramState menus_PostMenu = {"Post Menu", nullptr, postmenu_Tick};

@@ -16,6 +16,8 @@
 #include "game/state.h"
 #include "game/text/gametext.h"
 #include "menu/errors.h"
+#include "menu/frontend.h"
+#include "missions/missiontable.h"
 #include "net/client/client.h"
 #include "net/session/manager.h"
 #include "platform/files/diskfile.h"
@@ -24,7 +26,6 @@
 #include "server/server.h"
 #include "shell/menus/menus.h"
 #include "shell/missions/expansions.h"
-#include "shell/missions/missiontable.h"
 #include "shell/start/graphics.h"
 #include "shell/start/startup.h"
 #include "world/objects/avatars/avatars.h"
@@ -64,6 +65,7 @@ static void main_Init(bool firstStart) {
 }
 
 static void main_ExitCleanup() {
+    mainmenu_DestroyFrontEnd();
     Music_Stop();
     aud_Shutdown();
     snd_UnloadBanks();
@@ -75,14 +77,6 @@ static void main_ExitCleanup() {
     charattr_Free();
     text_FreeTables();
     pff_CloseAll();
-}
-
-// A full screen halves its rate by itself (main_OpenGraphics); a window has to wait. A server has nothing new to show
-// between two ticks.
-static int GetFrameRateLock() {
-    constexpr int HALF_RATE = 30, TICK_RATE = 63;   // frames a second
-    if (main_Switches.force30 && main_Switches.windowed) return HALF_RATE;
-    return main_Switches.serveOnly ? TICK_RATE : 0;
 }
 
 void main_OpenModules() {
@@ -105,7 +99,6 @@ void main_CloseModules() {
 
 void main_Run() {
     main_OpenModules();
-    state_LockFrameRate(GetFrameRateLock());
     state_Run(&menus_MainMenu);
     profile_Save();
     cfg_SaveGameCfg();

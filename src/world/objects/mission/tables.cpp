@@ -4,6 +4,7 @@
 #include "world/objects/debris/debris.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/rules.h"
+#include "world/objects/seats/places.h"
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
@@ -29,6 +30,7 @@ void mission_Reset() {
     std::fill(std::begin(mission_Zones), std::end(mission_Zones), MissionZone{});
     mission_ZoneCount = 0;
     dcb_ResetPools();
+    dcb_BuildInsertionPoints();   // none
     dcb_ResetDebris();
     mission_ThinkCounter = 0;
     mission_LocationCount = 0;

@@ -1,4 +1,4 @@
-#include "shell/missions/missiontable.h"
+#include "missions/missiontable.h"
 #include "core/files/files.h"
 #include "core/text/ascii.h"
 #include "core/text/names.h"

@@ -1,0 +1,113 @@
+#include "menu/frontend.h"
+#include "audio/mission/mission.h"
+#include "audio/music/music.h"
+#include "core/input/keyboard.h"
+#include "core/input/mouse.h"
+#include "core/system/system.h"
+#include "game/settings/settings.h"
+#include "game/settings/switches.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/frame/renderstate.h"
+#include "gfx/ghw/frame/scene.h"
+#include "menu/cache/caches.h"
+#include "menu/screens/screens.h"
+#include "render/screen/screen.h"
+#include <utility>
+
+static constexpr int MOUSE_SLOT = 0;
+static constexpr uint32_t KEY_DATA_REPEATED = 0x40000000;
+
+FrontEndWish mainmenu_Wish = WISH_NONE;
+
+static struct { bool has_input = false, music_plays = false; } front;
+
+// ---- Input ----
+
+static void OnMouse(const MouseEvent& event) { mnu_Menu->OnMouse(event); }
+
+static void OnKey(KeyMessage message, uint32_t code, uint32_t data) {
+    // The key that has brought a screen up is often still held, and must not take it away again.
+    bool heldOver = (data & KEY_DATA_REPEATED) && (code == KEY_ESCAPE || code == KEY_ENTER) && !mnu_Windows.focus;
+    if (!heldOver) mnu_Menu->OnKey(message, code, data);
+}
+
+void mainmenu_TakeInput() {
+    if (std::exchange(front.has_input, true)) return;
+    SetCallbackEx(OnMouse, MOUSE_SLOT);
+    key_SetCallback(OnKey);
+    sys_HideCursor();
+}
+
+void mainmenu_ReleaseInput() {
+    if (!std::exchange(front.has_input, false)) return;
+    SetCallbackEx(nullptr, MOUSE_SLOT);
+    key_SetCallback(nullptr);
+    sys_ShowCursor();
+}
+
+// ---- Music and videos ----
+
+void menumusic_Start() {
+    if (std::exchange(front.music_plays, true)) return;
+    MusicFiles files = snd_GetMusicFiles(MUSIC_FOR_MENUS);
+    Music_Play(files.bank, files.script, "music");
+    Music_SetVolume(cfg_Settings.music_volume);
+}
+
+void menumusic_Stop() {
+    Music_Stop();
+    front.music_plays = false;
+}
+
+void bink_ShowMenuVideo(MenuVideoSlot) {}   // PENDING: menu videos
+void bink_HideMenuVideo(MenuVideoSlot) {}
+
+// ---- The manager ----
+
+static bool CreateFirstScreens() {
+    bool drawn = Ghw::GetDevice();
+    mnu_CreateMenu(drawn ? scr_Main.width : MENU_GRID_WIDTH, drawn ? scr_Main.height : MENU_GRID_HEIGHT, "3",
+                   main_Switches.menuLog ? uint32_t{MENU_WRITE_LOG} : 0);
+    // PENDING: the ping manager, and the cookies of "qz_cdata.coo"
+    mnu_Menu->LoadStyleFile("menu_style.mns");
+    mnu_Menu->AddHandler(mainmenu_OnMenuEvent);
+    return mnu_Menu->LoadScreenFile("main.mnu") == MENU_OK &&
+           mnu_Menu->ActivateScreen("Startup", PUSH_HISTORY) == MENU_OK;
+}
+
+bool mainmenu_OpenFrontEnd() {
+    mainmenu_Wish = WISH_NONE;
+    menumusic_Start();
+    if (mnu_Menu)
+        mnu_Menu->ClearHistory(/*reactivate=*/true);
+    else if (!CreateFirstScreens())
+        return false;
+    mnu_Menu->SetSoundVolume(cfg_Settings.SFXLevel);
+    mainmenu_TakeInput();
+    return true;
+}
+
+void mainmenu_DrawFrontEnd() {
+    if (front.music_plays) Music_Pump();
+    if (!Ghw::GetDevice() || Ghw::CheckDeviceLost() != 0) return;
+    Ghw::BeginScene();
+    Ghw::SetClearColor(0);
+    Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
+    mnu_Menu->Draw();
+    Ghw::EndScene();
+    Ghw::Present();
+}
+
+void mainmenu_LeaveFrontEnd() {
+    mainmenu_ReleaseInput();
+    menumusic_Stop();
+    mnu_Menu->MarkHistory();
+    mnu_Menu->ActivateScreen({}, WITHOUT_HISTORY);
+    mnu_FlushCaches();
+}
+
+void mainmenu_DestroyFrontEnd() {
+    mainmenu_ReleaseInput();
+    if (mnu_Menu) mnu_DestroyMenu();
+    front = {};
+}

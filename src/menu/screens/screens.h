@@ -1,0 +1,40 @@
+// The game's screens: what gives the windows of a page their meaning. Pages and code meet by names only, and a window
+// that a page lacks is passed over.
+//
+// Each screen has a row in screens.cpp. Setup runs once its page is loaded and registers its handlers, Refresh fills
+// it whenever it comes up, Deactivate runs when it goes.
+#pragma once
+#include "menu/core/gamemenu.h"
+
+void mainmenu_OnMenuEvent(ListenerEvent event, const MenuEventData& data, int key);
+
+void startup_Setup();
+void startup_Refresh();
+
+void spscr_Setup();
+void spscr_Refresh();
+
+void ingame_Setup();
+void ingame_Refresh();
+void ingame_Deactivate();
+
+void deathscr_Setup();
+void deathscr_Refresh();
+void deathscr_Deactivate();
+void deathscr_Tick();   // while any menu is up over a mission
+
+void postscr_Show(std::string_view why);   // the mission has ended; over the active screen, to which it leads back
+
+// The windows of one screen, by name.
+struct ScreenWindows {
+    const char* screen;
+
+    template <typename Class = _Window> Class* Find(std::string_view window) const {
+        return mnu_Menu ? mnu_Menu->Find<Class>(screen, window) : nullptr;
+    }
+    void On(std::string_view window, uint32_t mask, WindowCallback handler, int key = 0) const;
+    void Show(std::string_view window, bool visible) const;
+    void Enable(std::string_view window, bool enabled) const;
+    void SetText(std::string_view window, std::string_view text) const;
+    bool IsVisible(std::string_view window) const;
+};

@@ -1,0 +1,31 @@
+// STARTUP: the first screen.
+#include "game/settings/profile.h"
+#include "game/settings/settings.h"
+#include "menu/frontend.h"
+#include "menu/screens/screens.h"
+#include "net/session/manager.h"
+
+static constexpr ScreenWindows STARTUP{"STARTUP"};
+
+static void OnExit(MenuEvent, const WindowEvent&, int) {
+    profile_Save();
+    cfg_SaveGameCfg();
+    mainmenu_ReleaseInput();
+    mainmenu_Wish = WISH_EXIT;
+}
+
+void startup_Setup() {
+    STARTUP.On("EXIT", HEAR_PRESS, OnExit);
+    // PENDING: QZ_MULTI_PLAYER (qzscr_OpenStartPage), UPDATE
+}
+
+void startup_Refresh() {
+    // PENDING: QZUClientManager::Stop; none of these three when the online screen was left for a game
+    net_SetRole(ROLE_NONE);
+    net_SetGameType(NET_NO_NETWORK);
+    net_SetSocketMode(SOCKET_NONE);
+    STARTUP.SetText("VERSION", NET_VERSION_TEXT);
+    bink_HideMenuVideo(VIDEO_HEADER);
+    bink_HideMenuVideo(VIDEO_FOOTER);
+    bink_ShowMenuVideo(VIDEO_MAIN);
+}

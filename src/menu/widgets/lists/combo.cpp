@@ -1,0 +1,60 @@
+#include "menu/widgets/lists/combo.h"
+#include "menu/core/elements.h"
+
+int _ComboWnd::ApplyAttributes(const MarkupNode& element) {
+    _StaticWnd::ApplyAttributes(element);
+    for (const MarkupNode& setting : mnu_Children(element)) {
+        if (!mnu_Is(setting, "LIST_BOX")) continue;
+        list_.SetScrollReserve(mnu_LimitUnits(mnu_AttributeNumber(setting, "sb_edge_pad")));
+        list_.ApplyAsPart(setting, this);
+    }
+    return MENU_OK;
+}
+
+void _ComboWnd::CreateParts() {
+    list_.CreateAsPart("LISTBOX_WND", this);
+    list_.Show(false);
+    button_.CreateAsPart("DROPBTN_WND", this);
+}
+
+void _ComboWnd::Open() {
+    _Window* other = mnu_Windows.popup;
+    if (other && other != this) other->FireEvent(EVENT_PRESSED, AsEvent());
+    list_.Show(true);
+    SetPopup();
+    RaiseToTop();   // so the list gets the mouse before what it covers
+}
+
+void _ComboWnd::Close() {
+    list_.Show(false);
+    if (mnu_Windows.popup == this) ClearPopup();
+}
+
+// As the pop-up window it hears every press, wherever that is.
+void _ComboWnd::OnLeftPress(MenuEvent event, const MouseEventData& mouse) {
+    if (mnu_Windows.popup == this && !HitTest(mouse.at, /*deep=*/true)) FirePressed();
+    if (list_.HasCapture()) list_.OnCommand(list_, event, mouse);
+}
+
+void _ComboWnd::OnCommand(const _Window& source, MenuEvent event, const WindowEvent& data) {
+    // A quick choice is the second half of a double click, whose first half opened the list.
+    bool chosen = event == EVENT_ITEM_SELECTED || event == EVENT_ITEM_ACTIVATED;
+    if (&source == &list_ && chosen) {
+        FireEvent(EVENT_ITEM_SELECTED, data);
+        Close();
+    } else if (IsOwnCommand(source) && mnu_IsLeftPress(event)) {
+        OnLeftPress(event, data.As<MouseEventData>());
+    } else if (IsOwnCommand(source) && event == EVENT_PRESSED) {
+        list_.IsVisible() ? Close() : Open();
+    }
+    _Window::OnCommand(source, event, data);
+}
+
+void _ComboWnd::Draw() {
+    if (!visible_) return;
+    ApplyClip();
+    DrawBackground(drawn_state_);
+    DrawText(list_.GetItemText(list_.GetFirstSelected()));
+    RestoreClip();
+    DrawChildren();
+}

@@ -1,0 +1,24 @@
+// _ComboWnd (TYPE COMBOBOX): shows the chosen item of a list that drops down over the page when it is pressed.
+// A choice fires EVENT_ITEM_SELECTED with the list's record. Fill it and read it through GetList.
+#pragma once
+#include "menu/widgets/lists/list.h"
+
+class _ComboWnd : public _StaticWnd {
+public:
+    int ApplyAttributes(const MarkupNode& element) override;
+    void OnCommand(const _Window& source, MenuEvent event, const WindowEvent& data) override;
+    void Draw() override;
+
+    _ListWnd& GetList() { return list_; }
+
+protected:
+    void CreateParts() override;
+
+private:
+    void Open();
+    void Close();
+    void OnLeftPress(MenuEvent event, const MouseEventData& mouse);
+
+    _ButtonWnd button_;
+    _ListWnd list_;
+};

@@ -1,0 +1,227 @@
+#include "menu/widgets/text/edit.h"
+#include "core/input/keyboard.h"
+#include "menu/core/elements.h"
+#include "menu/core/gamemenu.h"
+#include "platform/system/timer.h"
+#include <algorithm>
+
+static constexpr uint32_t BLINK_MS = 1024;
+
+static bool IsLineEnd(char c) { return c == '\r' || c == '\n'; }
+static bool IsPrintable(int character) { return character >= ' ' && character != 0x7F; }
+
+// A download's boxes have variables of their own: otherwise its forms could post what was typed on any other screen.
+std::string _EditWnd::VariableName() const { return IsDownloaded() ? "download " + name_ : name_; }
+
+int _EditWnd::ApplyAttributes(const MarkupNode& element) {
+    _StaticWnd::ApplyAttributes(element);
+    password_ = mnu_HasAttribute(element, "PASSWORD");
+    digits_only_ = mnu_HasAttribute(element, "NUMBER");
+    read_only_ = mnu_HasAttribute(element, "READONLY");
+    most_characters_ = std::max(mnu_AttributeNumber(element, "MAXCHAR", most_characters_), 0);
+    most_value_ = mnu_AttributeNumber(element, "MAXVAL", most_value_);
+    least_value_ = mnu_AttributeNumber(element, "MINVAL", least_value_);
+    const char* kept = IsGlobalVar() && mnu_Menu ? mnu_Menu->GetVariable(VariableName()) : nullptr;
+    if (kept) text_ = kept;
+    UpdateView();
+    return MENU_OK;
+}
+
+// ---- The text ----
+
+void _EditWnd::FireText(MenuEvent event) {
+    std::string text = text_;   // a handler may set another
+    FireEvent(event, EditEvent{AsEvent(), text});
+}
+
+void _EditWnd::ReportChange() {
+    UpdateView();
+    FireText(EVENT_TEXT_CHANGED);
+    if (IsGlobalVar()) mnu_SetGlobalValue(mnu_Menu, VariableName(), text_);
+}
+
+void _EditWnd::SetText(std::string_view text, TextOrigin origin) {
+    _StaticWnd::SetText(text, origin);
+    UpdateView();
+    FireText(EVENT_TEXT_CHANGED);
+}
+
+void _EditWnd::SetInt(int number) {
+    _StaticWnd::SetText(std::to_string(number));
+    UpdateView();
+}
+
+void _EditWnd::ClearText() {
+    _StaticWnd::ClearText();
+    UpdateView();
+}
+
+bool _EditWnd::Takes(char character) const {
+    return !read_only_ && (!digits_only_ || (character >= '0' && character <= '9'));
+}
+
+std::string _EditWnd::Repeated(std::string_view text, int count) const {
+    auto room = static_cast<size_t>(std::max(most_characters_ - Length(), 0));
+    std::string all;
+    for (; count > 0 && !text.empty() && all.size() < room; --count) all += text.substr(0, room - all.size());
+    return all;
+}
+
+void _EditWnd::InsertChar(char character, int count) {
+    if (Takes(character) && !IsLineEnd(character)) InsertText({&character, 1}, count);
+}
+
+void _EditWnd::InsertText(std::string_view text, int count) {
+    if (read_only_) return;
+    std::string line(text);
+    std::erase_if(line, IsLineEnd);
+    std::string added = Repeated(line, count);
+    std::string changed = std::string(text_).insert(caret_, added);
+    int value = mnu_ParseNumber(changed);
+    if (!digits_only_ || (value >= least_value_ && value <= most_value_)) {
+        text_ = std::move(changed);
+        caret_ += static_cast<int>(added.size());
+    }
+    ReportChange();
+}
+
+void _EditWnd::DeleteChars(int count) {
+    if (read_only_) return;
+    text_.erase(caret_, std::max(count, 0));
+    ReportChange();
+}
+
+// ---- Keys ----
+
+void _EditWnd::PressHotKey(int key) {
+    if (_GameMenu* menu = GetMenu()) menu->PressHotKey(key, HOTKEY_VIRTUAL);
+}
+
+void _EditWnd::OnKeyDown(const KeyEventData& key) {
+    switch (key.key) {
+    case KEY_BACKSPACE: {
+        int count = std::clamp(key.repeat, 0, caret_);
+        caret_ -= count;
+        return DeleteChars(count);
+    }
+    case KEY_DELETE:
+        return DeleteChars(key.repeat);
+    case KEY_LEFT:
+        if (!key_IsDown(KEY_SHIFT)) --caret_;
+        break;
+    case KEY_RIGHT:
+        ++caret_;
+        break;
+    case KEY_HOME:
+        caret_ = 0;
+        break;
+    case KEY_END:
+        caret_ = Length();
+        break;
+    case KEY_ENTER:
+        ClearFocus();
+        ReleaseCapture();
+        FireText(EVENT_TEXT_ENTERED);
+        return PressHotKey(KEY_ENTER);
+    case KEY_ESCAPE:
+        return PressHotKey(KEY_ESCAPE);
+    default:
+        return;
+    }
+    UpdateView();
+}
+
+void _EditWnd::SendFilters() {
+    _GameMenu* menu = GetMenu();
+    for (const WindowAction& action : std::vector(GetActions())) {
+        if (action.kind != DO_GLB_FILTER && action.kind != DO_GLB_FILTER_NUM) continue;
+        _Window* table = menu ? menu->FindWindow({}, action.text) : nullptr;
+        if (!table) continue;
+        std::string text = text_;
+        table->FireEvent(action.kind == DO_GLB_FILTER ? EVENT_TEXT_FILTER : EVENT_NUMBER_FILTER,
+                         FilterEvent{AsEvent(), mnu_ParseNumber(action.field), text, GetInt(), action.test});
+    }
+}
+
+bool _EditWnd::OnTypingEvent(MenuEvent event, const WindowEvent& data) {
+    if (mnu_IsLeftPress(event) && !read_only_) SetFocus();
+    if (mnu_MaskOf(event) != HEAR_KEYS) return false;
+    const auto& key = data.As<KeyEventData>();
+    if (event == EVENT_CHARACTER && !IsPrintable(key.key)) return false;
+    if (event == EVENT_KEY_DOWN)
+        OnKeyDown(key);
+    else
+        InsertChar(static_cast<char>(key.key), key.repeat);
+    return true;
+}
+
+void _EditWnd::OnCommand(const _Window& source, MenuEvent event, const WindowEvent& data) {
+    if (IsOwnCommand(source) && OnTypingEvent(event, data)) SendFilters();
+    _Window::OnCommand(source, event, data);
+}
+
+// ---- What is seen of it ----
+
+std::string _EditWnd::ShownText() const { return password_ ? std::string(text_.size(), '*') : text_; }
+
+// How many of its first characters fit, with room for the caret and so many narrow letters more.
+int _EditWnd::FitChars(std::string_view text, int reserve) const {
+    auto widthOf = [font = GetFont().handle](std::string_view part) {
+        return FontCache_MeasureText(part, font, MENU_TEXT_PLAIN).width;
+    };
+    int narrow = std::max(widthOf("i"), 1), width = rect_.Width() + alignment_.offset.x;
+    int room = width - (reserve + 1) * narrow - edge_;
+    int fitting = 0, most = std::min(width / narrow, static_cast<int>(text.size()));
+    while (fitting < most) {
+        int middle = (fitting + most + 1) / 2;
+        if (widthOf(text.substr(0, middle)) <= room)
+            fitting = middle;
+        else
+            most = middle - 1;
+    }
+    return fitting;
+}
+
+void _EditWnd::UpdateView() {
+    caret_ = std::clamp(caret_, 0, Length());
+    std::string shown = ShownText();
+    auto fitFrom = [&](int first, int reserve) { return FitChars(std::string_view(shown).substr(first), reserve); };
+    if (first_visible_ > Length()) first_visible_ = 0;   // a shorter text has taken its place
+
+    if (caret_ >= first_visible_ && (caret_ > last_visible_ || caret_ == Length())) {
+        int count = fitFrom(caret_ > last_visible_ ? first_visible_ : 0, /*reserve=*/1);
+        last_visible_ = caret_;
+        first_visible_ = std::max(caret_ - count, 0);
+    } else {
+        first_visible_ = std::min(first_visible_, caret_);
+        last_visible_ = first_visible_ + fitFrom(first_visible_, /*reserve=*/0);
+    }
+}
+
+bool _EditWnd::IsCaretLit() const { return HasFocus() && !read_only_ && time_TickMs() % BLINK_MS > BLINK_MS / 2; }
+
+bool _EditWnd::Fits(MenuSize size) const { return size.width + 2 * edge_ < rect_.Width() + alignment_.offset.x; }
+
+MenuPoint _EditWnd::PlaceText(MenuSize size) const {
+    MenuAlignment alignment = alignment_;
+    if (!Fits(size)) alignment.horizontal = JUSTIFY_LEFT;
+    alignment.offset.x += edge_;
+    return alignment.Place({size.width + 2 * edge_, size.height}, GetScreenRect());
+}
+
+void _EditWnd::Draw() {
+    if (!visible_) return;
+    bool lit = HasFocus() && !read_only_ && appearance_.states[STATE_MOUSEOVER].present;
+    WindowState state = lit ? STATE_MOUSEOVER : drawn_state_;
+    ApplyClip();
+    DrawBackground(state);
+
+    MenuTextStyle style = GetTextStyle(state, MENU_TEXT_PLAIN);
+    std::string shown = ShownText();
+    MenuSize size{FontCache_MeasureText(shown, style.font, MENU_TEXT_PLAIN).width, FontCache_LineHeight(style.font)};
+    int first = Fits(size) ? 0 : first_visible_, last = Fits(size) ? Length() : last_visible_;
+    FontCache_DrawTextInRect(std::string_view(shown).substr(first, last - first), style, PlaceText(size), JUSTIFY_LEFT,
+                             IsCaretLit() ? caret_ - first : NO_CARET);
+    RestoreClip();
+    DrawChildren();
+}

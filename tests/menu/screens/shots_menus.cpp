@@ -1,0 +1,86 @@
+// Every page, at three sizes of the screen.
+#include "combat/wounds/death.h"
+#include "game/game.h"
+#include "platform/desktop/input.h"
+#include "support/program.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/rules.h"
+
+static void startup(MenuProgram& program) { program.MoveTo(program.Middle("PLAY_ALONE")); }
+
+static void missions(MenuProgram& program) {
+    program.Click("PLAY_ALONE");
+    program.Click(program.InRow("IA_LIST", 0));
+}
+
+static void credits(MenuProgram& program) {
+    program.Click("SHOW_CREDITS");
+    for (int frame = 0; frame < 740; ++frame) program.Find("ROLL")->Draw();
+}
+
+static void deployment(MenuProgram& program) {
+    program.ChooseMission();
+    program.Tick(70);
+}
+
+static void paused(MenuProgram& program) {
+    program.ChooseMission();
+    program.ComeIn(1);
+    program.Key(KEY_ESCAPE);
+    program.MoveTo(program.Middle("HIDDEN_BACK"));
+}
+
+static void question(MenuProgram& program) {
+    paused(program);
+    program.Click("ABORT");
+}
+
+static void death(MenuProgram& program) {
+    program.ChooseMission();
+    program.ComeIn(2);
+    program.Tick(700);
+    person_Hurt(player_Local, 1000, 0);
+    program.Tick(10);
+    program.Tick(240);
+}
+
+static void message(MenuProgram& program) {
+    program.ChooseMission();
+    main_AddMissionError(1, "Mission", "island.bms");
+    game_ExitReason = EXIT_LOAD_FAILED;
+    program.Tick(4);
+}
+
+static void gallery(MenuProgram& program) {
+    program.Click("CHECK");
+    program.Click({690, 76});
+    program.Click({500, 140});
+    program.Click("NAME");
+    program.Type("a<b\\c");
+    program.Click("COMBO");
+    for (int frame = 0; frame < 200; ++frame) program.Find("ROLL")->Draw();
+}
+
+static Picture Show(void (*page)(MenuProgram&), int width, int height) {
+    if (page == gallery) test_InstallGallery();
+    MenuProgram program(width, height, page == gallery ? "gallery" : "");
+    page(program);
+    return program.Draw();
+}
+
+// clang-format off
+#define PAGE(name)                                            \
+    SHOT(menu_##name##_800) { return Show(name, 800, 600); }   \
+    SHOT(menu_##name##_1024) { return Show(name, 1024, 768); } \
+    SHOT(menu_##name##_1920) { return Show(name, 1920, 1080); }
+// clang-format on
+
+PAGE(startup)
+PAGE(missions)
+PAGE(credits)
+PAGE(deployment)
+PAGE(paused)
+PAGE(question)
+PAGE(death)
+PAGE(message)
+PAGE(gallery)

@@ -1,0 +1,96 @@
+// Clicks and keys that come the whole way, from the display through the window. Off unless tests/play/menus.sh runs
+// them, on a display of its own.
+#include "combat/wounds/death.h"
+#include "core/log/log.h"
+#include "game/game.h"
+#include "menu/screens/death/death.h"
+#include "menu/widgets/lists/combo.h"
+#include "menu/widgets/table/table.h"
+#include "server/fire/shots.h"
+#include "support/program.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/rules.h"
+#include <chrono>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+static void Send(const std::string& commands) { ASSERT_EQ(std::system(("xdotool " + commands).c_str()), 0); }
+
+// The window has the grid's size.
+static std::string To(MenuPoint at) { return text_Format("mousemove %d %d ", at.x, at.y); }
+static void Click(MenuPoint at) { Send(To(at) + "mousedown 1 mouseup 1"); }
+static void Drag(MenuPoint from, MenuPoint to) { Send(To(from) + "mousedown 1 " + To(to) + "mouseup 1"); }
+
+static void TakeFocus(MenuProgram& program) {
+    Send(
+        text_Format("search --sync --onlyvisible --pid %d --all --name . windowmove 0 0 windowfocus --sync", getpid()));
+    program.Tick(2);
+}
+
+static bool Comes(MenuProgram& program, const std::function<bool()>& state) {
+    auto until = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    while (!state() && std::chrono::steady_clock::now() < until) program.Tick();
+    return state();
+}
+#define AWAIT(state) ASSERT_TRUE(Comes(program, [&]() -> bool { return state; }))
+
+TEST(DISABLED_RealWindow, EveryKindOfWindow) {
+    test_InstallGallery();
+    MenuProgram program(800, 600, "gallery");
+    TakeFocus(program);
+    auto* table = program.Find<_TableWnd>("TABLE");
+    _ListWnd& choices = program.Find<_ComboWnd>("COMBO")->GetList();
+
+    Click(program.Middle("NAME"));
+    Send("type 'a<b\\c'");
+    Click({690, 76});
+    AWAIT(table->GetCellText(0, 1) == "1999");
+    EXPECT_STREQ(program.Find("NAME")->GetValue(), "a<b\\c");
+    Drag({763, 95}, {763, 590});
+    AWAIT(table->GetScrollBar().GetPos() == 2000 - table->GetVisibleRowCount());
+
+    Click(program.Middle("COMBO"));
+    AWAIT(choices.IsVisible());
+    Click(program.Middle("COVERED"));
+    AWAIT(choices.GetSelectedValue() == 2);
+    program.Tick(2);
+    EXPECT_FALSE(program.Find("BOX")->IsVisible());
+
+    Click(program.Middle("COVERED"));
+    AWAIT(program.Find("BOX")->IsVisible());
+    Click(program.Middle("CHECK"));
+    Click(program.Middle("CLOSE"));
+    AWAIT(!program.Find("BOX")->IsVisible());
+    EXPECT_STREQ(program.Find("CHECK")->GetValue(), "UNCHECKED");
+}
+
+TEST(DISABLED_RealWindow, TheDeathScreensMapAndList) {
+    MenuProgram program(800, 600);
+    TakeFocus(program);
+    program.ChooseMission();
+    program.ComeIn();
+    person_Hurt(player_Local, 1000, 0);
+    program.Tick(5);
+    program.Tick(400);
+
+    SpawnMapView fitted = deathscr_Map;
+    Drag({200, 300}, {300, 300});
+    Send("click 4");   // the wheel
+    AWAIT(deathscr_Map.zoom < fitted.zoom);
+    EXPECT_LT(deathscr_Map.pan_x, fitted.pan_x);
+    EXPECT_TRUE(player_Local->flags & DCB_DEAD);
+    Click(program.InRow("SPAWNPOINTS_LIST", 1));
+    AWAIT(program.Screen().empty());
+    EXPECT_FALSE(player_Local->flags & DCB_DEAD);
+
+    // The mouse comes back from a menu without turning him.
+    program.Tick(2);
+    Angle heading = player_Local->pose.yaw;
+    Send("key Escape");
+    AWAIT(program.Screen() == "INGAME");
+    Click(program.Middle("HIDDEN_BACK"));
+    AWAIT(program.Screen().empty());
+    for (int i = 0; i < 5; ++i) program.Tick();
+    EXPECT_EQ(player_Local->pose.yaw, heading);
+    EXPECT_EQ(server_FiredRounds().size(), 0u);
+}

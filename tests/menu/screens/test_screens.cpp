@@ -1,0 +1,172 @@
+// The way through the menus and back, with the mouse and the keys, on the starter content's pages.
+#include "combat/wounds/death.h"
+#include "core/input/keyboard.h"
+#include "game/game.h"
+#include "menu/screens/death/death.h"
+#include "menu/widgets/lists/list.h"
+#include "missions/missiontable.h"
+#include "net/client/client.h"
+#include "server/fire/shots.h"
+#include "support/ownmission.h"
+#include "support/program.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/rules.h"
+#include "world/objects/seats/places.h"
+#include <gtest/gtest.h>
+
+static constexpr int WIDTH = 640, HEIGHT = 480;   // the death screen is opened by a frame
+
+static bool IsDead() { return player_Local->flags & DCB_DEAD; }
+static Fixed DistanceToPoint(int n) {
+    return math_Length(player_Local->pose.position - dcb_GetInsertionPoint(n)->pose.position);
+}
+
+TEST(Screens, TheListHasTheMissionsForOnePlayerAndTheirBriefings) {
+    OwnMission own([](MissionFile&) {});
+    MenuProgram program;
+    mission_Table.push_back({.fileName = "duel.bms", .gameType = 0});
+    mission_Table.push_back({.fileName = "plain.bms"});
+    EXPECT_NE(program.Find<_StaticWnd>("VERSION")->GetText(), "");
+    program.Click("PLAY_ALONE");
+    auto* list = program.Find<_ListWnd>("IA_LIST");
+    ASSERT_EQ(list->GetItemCount(), 3);
+    EXPECT_EQ(list->GetItemText(0), "*A grey morning");
+    EXPECT_EQ(list->GetItemText(2), "plain.bms");
+
+    program.Click("ACCEPT");
+    EXPECT_EQ(program.State(), "MainMenu");
+    program.Click(program.InRow("IA_LIST", 1));
+    EXPECT_TRUE(program.Find<_StaticWnd>("BRIEFING")->GetText().starts_with("The rebels"));
+    program.Click(program.InRow("IA_LIST", 0));
+    EXPECT_EQ(program.Find<_StaticWnd>("BRIEFING")->GetText(), "");
+    program.Key(KEY_ENTER);
+    EXPECT_EQ(program.State(), "Game Loop");
+    EXPECT_EQ(game_Start.missionFile, "aown.bms");
+    EXPECT_EQ(cfg_Settings.mpmaxplayers, GameSettings().mpmaxplayers);
+}
+
+TEST(Screens, AMissionThatCannotLoadSaysSoAndLeadsBackToTheList) {
+    ProblemLog problems;
+    MenuProgram program;
+    mission_Table[0].fileName = "gone.bms";
+    program.ChooseMission();
+    program.Tick(2);
+    ASSERT_EQ(program.Screen(), "POST_MENU");
+    EXPECT_EQ(program.Find<_StaticWnd>("MESSAGE")->GetText(), "The mission could not be loaded.\nMission: gone.bms");
+    program.Click("OK");
+    EXPECT_EQ(program.Screen(), "SINGLE_PLAYER");
+}
+
+static void PauseAndGoOn(MenuProgram& program) {
+    program.Key(KEY_ESCAPE);
+    ASSERT_EQ(program.Screen(), "INGAME");
+    int stoodAt = game_WorldTicks;
+    Angle heading = player_Local->pose.yaw;
+    key_OnKey({.code = KEY_ESCAPE, .down = true, .repeat = true});   // it is still held
+    key_OnKey({.code = KEY_ESCAPE});
+    program.MoveTo({700, 100});
+    program.Tick(10);
+    EXPECT_EQ(game_WorldTicks, stoodAt);
+    program.Key(KEY_ESCAPE);
+    program.Tick(5);
+    EXPECT_EQ(program.Screen(), "");
+    EXPECT_GT(game_WorldTicks, stoodAt);
+    EXPECT_EQ(player_Local->pose.yaw, heading);
+}
+
+static void Abort(MenuProgram& program) {
+    program.Key(KEY_ESCAPE);
+    program.Click("ABORT");
+    program.Click("RESTART");   // beside the question
+    program.Key(KEY_ESCAPE);    // is "no"
+    EXPECT_EQ(program.Screen(), "INGAME");
+    EXPECT_FALSE(program.Find("CONFIRM")->IsVisible());
+    program.Click("ABORT");
+    program.Click("CONFIRM_YES");
+    program.Tick(2);
+}
+
+TEST(Screens, IntoAMissionAndOutOfItAgainAndAgain) {
+    ProblemLog problems;
+    MenuProgram program(WIDTH, HEIGHT);
+    program.Click("PLAY_ALONE");
+    Picture before = program.Draw();
+    for (int round = 0; round < 2; ++round) {
+        program.ChooseMission();
+        ASSERT_EQ(program.Screen(), "DEATH");
+        program.ComeIn();
+        ASSERT_EQ(program.Screen(), "");
+        PauseAndGoOn(program);
+
+        program.Key(KEY_ESCAPE);
+        program.Click("RESTART");
+        EXPECT_LT(game_TickCount, 5);
+        EXPECT_FALSE(game_IsPaused());
+        program.ComeIn();
+        Abort(program);
+        ASSERT_EQ(program.Screen(), "SINGLE_PLAYER");
+    }
+    program.MoveTo(program.Middle("BACK"));
+    program.Key(KEY_ESCAPE);
+    program.Click("PLAY_ALONE");
+    EXPECT_TRUE(program.Draw().pixels == before.pixels);   // pictures, frames and letters have come back
+    program.Click("BACK");
+    program.Click("EXIT");
+    EXPECT_EQ(program.State(), "");
+    EXPECT_EQ(problems.Lines(), std::vector<std::string>{});
+}
+
+TEST(Screens, TheDeadChooseWhereTheyComeBack) {
+    MenuProgram program(WIDTH, HEIGHT);
+    program.ChooseMission();
+    program.ComeIn(1);
+    EXPECT_LT(DistanceToPoint(1), 3 * FIXED_ONE);
+    EXPECT_EQ(server_FiredRounds().size(), 0u);
+
+    program.Tick(700);   // who dies just after he came in has hardly any wait
+    person_Hurt(player_Local, 1000, 0);
+    program.Tick(5);
+    ASSERT_EQ(program.Screen(), "DEATH");
+    program.Tick(player_Local->death_tick + 241 - game_TickCount);
+    EXPECT_FALSE(program.Find("DEATH_SHROUD")->IsVisible());
+    program.Tick(2);
+    EXPECT_TRUE(program.Find("DEATH_SHROUD")->IsVisible());
+    EXPECT_TRUE(program.Find("STATIC_RESPAWN_MSG1")->IsVisible());
+    program.Tick(200);
+    EXPECT_FALSE(program.Find("STATIC_RESPAWN_MSG1")->IsVisible());
+
+    SpawnMapView fitted = deathscr_Map;
+    program.Drag({200, 300}, {300, 250});
+    EXPECT_NEAR(math_ToFloat(deathscr_Map.pan_x - fitted.pan_x), -100 * fitted.zoom * 327.68 / 458, 0.1);
+    EXPECT_LT(deathscr_Map.pan_y, fitted.pan_y);
+    program.Wheel(1);
+    EXPECT_FLOAT_EQ(deathscr_Map.zoom, fitted.zoom * 0.85f);
+    program.Drag({300, 300}, {200, 300}, /*button=*/3);
+    EXPECT_NEAR(deathscr_Map.zoom, fitted.zoom * 0.85f * 1.647f, 0.01);
+    program.Click({20, 20});
+    program.Click(program.InRow("SPAWNPOINTS_LIST", 4));
+    program.Tick(20);
+    EXPECT_TRUE(IsDead());
+
+    // With the button held until he is back.
+    program.MoveTo(program.InRow("SPAWNPOINTS_LIST", 2));
+    program.Button(MouseAction::Press);
+    for (int i = 0; i < 4; ++i) program.Tick(30);
+    program.Button(MouseAction::Release);
+    EXPECT_FALSE(IsDead());
+    EXPECT_EQ(program.Screen(), "");
+    EXPECT_LT(DistanceToPoint(2), 3 * FIXED_ONE);
+    EXPECT_EQ(server_FiredRounds().size(), 0u);
+}
+
+TEST(Screens, EscapeLeadsOutOfTheDeathScreen) {
+    MenuProgram program(WIDTH, HEIGHT);
+    program.ChooseMission();
+    program.Key(KEY_ESCAPE);
+    program.Click("CONFIRM_NO");
+    EXPECT_EQ(program.Screen(), "DEATH");
+    program.Key(KEY_ESCAPE);
+    program.Key(KEY_ENTER);
+    program.Tick(2);
+    EXPECT_EQ(program.Screen(), "SINGLE_PLAYER");
+}

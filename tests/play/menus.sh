@@ -1,0 +1,80 @@
+#!/usr/bin/env bash
+# menus.sh BUILD [ROUNDS]: the menus in a real window on a display of its own, with real clicks and keys.
+# First the program itself goes into a mission and out again, so many times; then the tests of test_realwindow.cpp run.
+# Nothing waits for a fixed time: each step waits for its line in the program's error log.
+set -euo pipefail
+root=$(cd "$(dirname "$0")/../.." && pwd)
+build=$(cd "$1" && pwd); rounds=${2:-1}
+dir=$build/run/window
+rm -rf "$dir"; mkdir -p "$dir"; cd "$dir"
+for file in tarnwatch.pff GAMEMUS.SBF MENUMUS.SBF; do ln -s "$build/content/$file" .; done
+
+game=
+trap 'kill $server $game 2>/dev/null || true' EXIT
+mkfifo display
+Xvfb -displayfd 3 -screen 0 800x600x24 -nolisten tcp -noreset 3>display 2>xvfb.txt &
+server=$!
+read -r number <display
+export DISPLAY=:$number SDL_VIDEODRIVER=x11 SDL_AUDIODRIVER=dummy XDG_RUNTIME_DIR=$dir XDG_CONFIG_HOME=$dir
+export LSAN_OPTIONS=suppressions=$root/tests/support/leaks.txt:print_suppressions=0 LP_NUM_THREADS=2
+
+fail() { echo "menus.sh: $1" >&2; tail -n 8 _errlog.txt output.txt >&2; exit 1; }
+
+seen=0   # lines of the log that were waited for
+has_logged() {
+    local line
+    line=$(tail -n +$((seen + 1)) _errlog.txt 2>/dev/null | grep -n -m 1 "Menu: $1" | cut -d: -f1) || true
+    [ -n "$line" ] && seen=$((seen + line))
+}
+# expect LINE [COMMAND...]: the command is repeated until the line has come.
+expect() {
+    local line=$1 until=$((SECONDS + 120)); shift
+    until has_logged "$line"; do
+        kill -0 $game 2>/dev/null || { has_logged "$line" && return; fail "the program ended before \"$line\""; }
+        [ $SECONDS -lt $until ] || fail "no \"$line\""
+        "$@"
+        sleep 0.1
+    done
+}
+# At a place of the menus' grid, which is the screen's here. Press and release come with no pause between them.
+click() { xdotool mousemove "$1" "$2" mousedown 1 mouseup 1; }
+press() { click "$2" "$3"; expect "pressed $1"; }
+come_in() { expect "showing DEATH"; expect "left DEATH" click 600 135; }
+# A key in the very tick after a menu has closed counts as held over, so now and then it takes a second one.
+escape_again() { [ $SECONDS -lt $again ] || { xdotool key Escape; again=$((SECONDS + 15)); }; }
+pause() { again=0; expect "showing INGAME" escape_again; }
+
+start() {
+    rm -f _errlog.txt; seen=0
+    "$build/tarnwatch" /w /ERRLOG >output.txt 2>&1 &
+    game=$!
+    expect "showing STARTUP"
+    # There is no window manager to do this.
+    xdotool search --sync --onlyvisible --pid $game --all --name . windowmove 0 0 windowfocus --sync
+}
+ends() { wait $game || fail "the program ended with status $?"; }
+
+# A first start writes the settings. Tips go off, because Escape would close them first.
+start; kill $game; ends
+sed -i -E 's/^(enable_[a-z]*tips[^0-9]*)1/\10/; s/^(video_res[^0-9]*)[0-9]+x[0-9]+/\1800x600/' game.cfg
+
+start
+click 150 349; expect "showing SINGLE_PLAYER"
+for _ in $(seq "$rounds"); do
+    press IA_LIST 150 173
+    press ACCEPT 650 543
+    come_in
+    pause; xdotool key Escape; expect "left INGAME"
+    pause; press RESTART 150 331
+    come_in
+    pause; press ABORT 150 373; press CONFIRM_NO 318 338
+    press ABORT 150 373; press CONFIRM_YES 482 338
+    expect "showing SINGLE_PLAYER"
+done
+xdotool key Escape; expect "showing STARTUP"
+press EXIT 150 433
+ends
+
+"$build/tests/test_menu" --gtest_also_run_disabled_tests --gtest_filter='DISABLED_RealWindow.*' >output.txt 2>&1 ||
+    { cat output.txt >&2; exit 1; }
+echo "menus in a real window: passed"

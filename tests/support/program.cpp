@@ -1,0 +1,160 @@
+#include "support/program.h"
+#include "core/files/files.h"
+#include "core/files/pff.h"
+#include "core/input/keyboard.h"
+#include "core/log/log.h"
+#include "game/game.h"
+#include "game/settings/switches.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/frame/scene.h"
+#include "menu/frontend.h"
+#include "menu/widgets/lists/list.h"
+#include "net/session/session.h"
+#include "platform/desktop/window.h"
+#include "shell/loop/gameloop.h"
+#include "shell/menus/menus.h"
+#include "shell/start/startup.h"
+#include "support/places.h"
+#include "world/objects/rules.h"
+#include <filesystem>
+
+MenuProgram::MenuProgram(int width, int height, const std::string& expansion) : state_(&menus_MainMenu) {
+    test_LinkContent();
+    game_DebugFlags |= DEBUG_IGNORE_PLAYERS;
+    main_Switches = {};
+    main_Switches.windowed = true;
+    if (width && !win_Sdl()) main_OpenWindow();
+    cfg_Settings = {};
+    cfg_Settings.enable_keyboardtips = cfg_Settings.enable_gameplaytips = 0;   // Escape would close a tip first
+    cfg_Settings.expansion = expansion;
+    if (width) {
+        cfg_Settings.video_width = width;
+        cfg_Settings.video_height = height;
+    }
+    cfg_SaveGameCfg();   // the start reads it again
+    main_OpenModules();
+    state_->enter();
+    MoveTo({MENU_GRID_WIDTH - 100, 20});
+}
+
+MenuProgram::~MenuProgram() {
+    if (state_ && state_->leave) state_->leave();
+    if (state_ == &loop_State) net_LeaveGame(EXIT_LEFT);
+    main_CloseModules();
+    game_DebugFlags &= ~DEBUG_IGNORE_PLAYERS;
+    game_Rules = {};
+    state_Run(nullptr);
+    std::filesystem::remove("game.cfg");
+}
+
+void MenuProgram::TickOnce() {
+    if (!state_ || !state_->tick()) return;
+    if (state_->leave) state_->leave();
+    state_ = state_TakeNext();
+    if (state_ && state_->enter) state_->enter();
+    game_Session.blackFrames = 0;
+}
+
+void MenuProgram::Tick(int ticks) {
+    for (int i = 0; i < ticks; ++i) TickOnce();
+    if (state_ && state_->draw && !state_IsNextQueued()) state_->draw();
+}
+
+Picture MenuProgram::Draw() {
+    for (int i = 0; i < 3; ++i) Tick();
+    GpuRect all;
+    Ghw::GetViewportRect(&all);
+    Picture picture(all.right, all.bottom);
+    Ghw::ReadBackBuffer(&all, picture.pixels.data(), static_cast<int>(picture.pixels.size()), 1);
+    return picture;
+}
+
+std::string MenuProgram::State() const { return state_ ? state_->name : ""; }
+
+std::string MenuProgram::Screen() const {
+    const char* name = mnu_Menu->GetActiveScreenName();
+    return name ? name : "";
+}
+
+MenuPoint MenuProgram::Middle(std::string_view window) const {
+    _Window* found = Find(window);
+    if (!found) log_Problem("The screen \"%s\" has no window %s", Screen().c_str(), std::string(window).c_str());
+    MenuRect rect = found ? found->GetScreenRect() : MenuRect{};
+    return {rect.left + rect.Width() / 2, rect.top + rect.Height() / 2};
+}
+
+MenuPoint MenuProgram::InRow(std::string_view list, int row) const {
+    auto* found = Find<_ListWnd>(list);
+    if (!found) return Middle(list);
+    MenuRect rect = found->GetScreenRect();
+    return {rect.left + 20, rect.top + rect.Height() * (2 * row + 1) / (2 * found->GetRowCount())};
+}
+
+void MenuProgram::MoveTo(MenuPoint at) {
+    MenuPoint from = pixel_;
+    pixel_ = mnu_Menu->GetScale().ToScreen(at);
+    mouse_OnInput(
+        {.action = MouseAction::Move, .x = pixel_.x, .y = pixel_.y, .dx = pixel_.x - from.x, .dy = pixel_.y - from.y});
+}
+
+void MenuProgram::Button(MouseAction action, int button) {
+    mouse_OnInput({.action = action, .x = pixel_.x, .y = pixel_.y, .button = button});
+}
+
+void MenuProgram::Click(MenuPoint at) {
+    MoveTo(at);
+    Button(MouseAction::Press);
+    Button(MouseAction::Release);
+    Tick(2);
+}
+
+void MenuProgram::Drag(MenuPoint from, MenuPoint to, int button) {
+    MoveTo(from);
+    Button(MouseAction::Press, button);
+    Tick();
+    MoveTo(to);
+    Button(MouseAction::Release, button);
+    Tick(2);
+}
+
+void MenuProgram::Wheel(int notches) {
+    mouse_OnInput({.action = MouseAction::Wheel, .x = pixel_.x, .y = pixel_.y, .wheel = notches});
+    Tick(2);
+}
+
+void MenuProgram::Key(int code) {
+    for (bool down : {true, false}) key_OnKey({.code = static_cast<uint8_t>(code), .down = down});
+    Tick(2);
+}
+
+void MenuProgram::Type(std::string_view text) {
+    for (char character : text) key_OnCharacter(static_cast<uint8_t>(character));
+    Tick(2);
+}
+
+void MenuProgram::ChooseMission(int row) {
+    if (Screen() == "STARTUP") Click("PLAY_ALONE");
+    Click(InRow("IA_LIST", row));
+    Click("ACCEPT");
+    Tick(2);
+}
+
+void MenuProgram::ComeIn(int row) {
+    Tick(20);
+    Click(InRow("SPAWNPOINTS_LIST", row));
+    Tick(20);   // its frame finds him back
+    Tick(2);
+}
+
+void test_InstallGallery() {
+    Bytes page;
+    file_ReadDiskAll(test_SourcePath("tests/menu/screens/gallery.mnu"), &page);
+    std::string text(page.begin(), page.end()), rows;
+    for (int i = 0; i < 2000; ++i)
+        rows += text_Format("<ROW><ITEM VALUE=%d>Server %04d</ITEM><ITEM COLUMN=1>%d</ITEM></ROW>\n", i, i,
+                            (i * 7919 + 5) % 2000);
+    std::string_view mark = "<!-- rows -->";
+    text.replace(text.find(mark), mark.size(), rows);
+    std::filesystem::create_directories("expansion/gallery");
+    file_Replace("expansion/gallery/gallery.pff", pff_Build({{"main.mnu", Bytes(text.begin(), text.end())}}));
+}
