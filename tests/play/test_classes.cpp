@@ -98,6 +98,7 @@ TEST_F(Classes, AGunnersShotsStrayLess) {
 
 TEST_F(Classes, ASniperIsNoticedLater) {
     for (Class chosen : {MEDIC, SNIPER}) {
+        game_DebugFlags |= DEBUG_IGNORE_PLAYERS;   // a guard who has heard shots looks twice as far
         PlayAs(chosen);
         DCB* guard = obj_FindBySsn(POOL_PEOPLE, 10);
         guard->ai->route_mode = 0;

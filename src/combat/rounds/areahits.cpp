@@ -16,6 +16,7 @@
 #include <cstdlib>
 
 static constexpr uint32_t PART_BREAKABLE = 0x2;   // of a collision object's first word
+static constexpr uint32_t UNHURT = DCB_IMMUNE | DCB_INDESTRUCTIBLE;
 
 int rounds_AreaDamageOf(const AmmoDef& ammo) { return game_Rules.host ? ammo.kz_damage : 0; }
 
@@ -46,7 +47,7 @@ static void ReportWound(DCB* object, const ExplosionEvent& event, ObjectEvent co
 
 static bool IsImmuneToBlast(const DCB* object, const ExplosionEvent& event) {
     const ItemDef& item = *object->item;
-    if (object->flags & (DCB_DEAD | DCB_INDESTRUCTIBLE) || item.blast_armor == -1) return true;
+    if (object->flags & (DCB_DEAD | UNHURT) || item.blast_armor == -1) return true;
     if (item.attrib & ITEM_SD && event.owner && event.owner->team == object->team) return true;
     bool keptBuilding = item.kind == KIND_BUILDING && !game_Match.destroybuild;
     return game_Rules.network_game && (!game_Rules.host || keptBuilding);
@@ -112,7 +113,7 @@ void rounds_BlastHit(DCB* object, const ExplosionEvent& event, Fixed distance, F
 
 void rounds_KnifeHit(DCB* object, const ExplosionEvent& event, Fixed, Fixed) {
     PersonDcb* person = dcb_AsPerson(object);
-    if (!person || person == event.owner || !IsAlive(person) || person->flags & DCB_INDESTRUCTIBLE) return;
+    if (!person || person == event.owner || !IsAlive(person) || person->flags & UNHURT) return;
     person->health = static_cast<int16_t>(person->health - rounds_AreaDamageOf(*event.ammo));
     person->flags2 |= DCB2_KNIFED;
     person->hit_animation = dcb_PickAnimation(person, HIT_KNIFE, QuarterOf(person, event), 1);

@@ -27,7 +27,9 @@ static void BindItem(Round* round, const AmmoDef& ammo, bool tracersOff) {
     if (!item) return;
     if (tracersOff) return rounds_Hide(round);
     itm_BindObject(round, item);
-    if (round->item) round->heat = round->item->heat;
+    if (!round->item) return;
+    round->heat = round->item->heat;
+    dcb_SetBounds(round);   // seekers aim at a flare's middle, which must not wait for its first drawing
 }
 
 void rounds_ShowRound(Round* round, const AmmoDef& ammo, bool tracer) {

@@ -9,6 +9,7 @@
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/soldier/person.h"
@@ -77,6 +78,16 @@ void person_Hurt(PersonDcb* person, int damage, int deathState) {
     if (person->health > 0) return;
     person->hit_animation = deathState;
     Die(person);
+}
+
+void person_Resurrect(PersonDcb* person) {
+    person->flags &= ~DCB_DEAD;
+    person->flags2 &= ~(DCB2_MULTIPLE_KILL | DCB2_KNIFED | DCB2_HEAD_SHOT);
+    person->killer = person->last_attacker = nullptr;
+    person->kill_byte = person->reload = 0;
+    person->hit_animation = person->attack_animation = person->recoil = 0;
+    person->mana = person->item->armor;
+    dcb_TopUpHealth(person);
 }
 
 void sim_OnHit(PersonDcb* person, int animation, int physics, FixedVec from, DCB*) {

@@ -14,6 +14,8 @@ void person_Event(DCB* person, int code, int argument);
 // Damage without an attacker: a fall, bad air. `deathState` is the animation, should he die of it.
 void person_Hurt(PersonDcb* person, int damage, int deathState);
 
+void person_Resurrect(PersonDcb* person);   // alive and whole, where he lies
+
 // The side that a hit comes from, when its source lies along this bearing: 0 ahead, 1 right, 2 behind, 3 left.
 int person_GetHitQuarter(const DCB* person, Angle bearing);
 

@@ -152,6 +152,8 @@ static std::vector<Setting> Table() {
         INT(maxping, 0, 99999),
         SWITCH(fatbullets),
         SWITCH(oneshotkill),
+        SWITCH(destroybuild),
+        INT(flare_effectiveness, 1, 4),
         INT(armorytimer, 0, 9999),
         INT(farp_reuse_time, 0, 9999),
         INT(mp_lfp_takeoverspeed, 0, 2),

@@ -12,6 +12,7 @@
 #include "world/env/environment.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/classes/ctrlreg.h"
+#include "world/objects/dcb/husks.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
@@ -34,23 +35,13 @@ int render_SelectLod(const GpmModel& model, Fixed radius) {
 }
 
 float render_UpdateHuskFade(DCB* object) {
-    for (int i = 0; i < 6; ++i) ctrlreg_Set(REG_HUSK_FADE + i, 0);
-    int now = game_TickCount;
-    if (object->husk_fade_delay) {
-        if (now - object->husk_fade_start < object->husk_fade_delay) return 0;
-        object->husk_fade_delay = 0;
-        object->husk_fade_start = now;
-    }
-    const int32_t* timing = object->item->destroy_timing;
-    auto each = static_cast<float>(timing[1] ? timing[1] : 50), apart = static_cast<float>(timing[2] ? timing[2] : 25);
-    auto passed = static_cast<float>(now - object->husk_fade_start);
     auto set = [](int number, float v) {
         ctrlreg_Set(REG_HUSK_FADE + number, static_cast<int32_t>(std::clamp(v, 0.0f, 1.0f) * 65536));
     };
-    for (int i = 0; i < 5; ++i) set(i + 1, (passed - static_cast<float>(i) * apart) / each);
-    float whole = passed / (each + 4 * apart);
-    set(0, whole);
-    return whole;
+    HuskFade fade = dcb_GetHuskFade(object);
+    set(0, fade.whole);
+    for (int i = 0; i < HuskFade::STAGES; ++i) set(i + 1, fade.stages[i]);
+    return fade.whole;
 }
 
 static void DrawLevel(DCB* object, GpmModel* model, Fixed radius, uint32_t flags) {
@@ -62,27 +53,6 @@ static void DrawLevel(DCB* object, GpmModel* model, Fixed radius, uint32_t flags
     if (draw) draw(&level, flags, object, i);
 }
 
-// A wreck shows both models for a while, then the next one takes over. The husk to draw besides, or null.
-static GpmModel* StepHusk(DCB* object) {
-    if (!(object->flags & DCB_WRECK) || !object->pending_husk || !object->item) return nullptr;
-    const ItemDef& item = *object->item;
-    float fade = render_UpdateHuskFade(object);
-    bool over;
-    if (item.husk_swap_at_sec) {
-        int since = game_TickCount - object->death_tick - item.husk_swap_at_sec;
-        if (since < 0) return nullptr;
-        over = static_cast<float>(since) >= item.husk_swap_at;
-    } else {
-        if (fade < 1 && fade < item.husk_swap_at) return nullptr;
-        over = fade >= 1;
-    }
-    GpmModel* next = object->pending_husk;
-    if (!over) return next;
-    object->husk_model = next;
-    object->pending_husk = nullptr;
-    return nullptr;
-}
-
 static void DrawCollisionView(DCB* object) {
     if (const GpmModel* model = sim_GetShownModel(object))
         modelgpm_DrawCollisionDebug(*model, math_FixedMatrixToFloat(sim_GetObjectMatrix(object)));
@@ -91,9 +61,9 @@ static void DrawCollisionView(DCB* object) {
 void render_DrawObject(DCB* object, Fixed radius, uint32_t flags, GpmModel* given) {
     bool below = envState.waterLevel && object->pose.position.z < envState.waterLevel;
     if (below) flags |= SUBMIT_UNDERWATER;
-    GpmModel* also = StepHusk(object);
-    bool husk = object->flags & DCB_WRECK && !(object->flags & DCB_PLAYER) && object->husk_model;
-    GpmModel* model = given ? given : husk ? object->husk_model : object->model;
+    auto [husk, also] = dcb_GetHusks(object);
+    if (object->flags & DCB_WRECK && object->pending_husk && object->item) render_UpdateHuskFade(object);
+    GpmModel* model = given ? given : husk && !(object->flags & DCB_PLAYER) ? husk : object->model;
     if (!model) return;
     if (game_DebugFlags & DEBUG_SHOW_COLLISION) return DrawCollisionView(object);
     if (also) DrawLevel(object, also, radius, below ? uint32_t{SUBMIT_UNDERWATER} : 0);

@@ -2,6 +2,7 @@
 #include "combat/rules/score/scoring.h"
 #include "combat/rules/spawn/spawnqueues.h"
 #include "combat/weapons/mounts/explosives.h"
+#include "combat/wounds/death.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "net/client/client.h"
@@ -38,16 +39,6 @@ void server_HideSpectator(DCB* player) {
 
 // --- Coming back
 
-static void Resurrect(PersonDcb* player) {
-    player->flags &= ~DCB_DEAD;
-    player->flags2 &= ~(DCB2_MULTIPLE_KILL | DCB2_KNIFED | DCB2_HEAD_SHOT);
-    player->killer = player->last_attacker = nullptr;
-    player->kill_byte = player->reload = 0;
-    player->hit_animation = player->attack_animation = player->recoil = 0;
-    player->mana = player->item->armor;
-    dcb_TopUpHealth(player);
-}
-
 // The host's player gets a weapon into his hand from his client, the others from their next state.
 static void Rearm(ServerPlayerSlot* slot) {
     server_RearmSlot(slot);
@@ -62,7 +53,7 @@ void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
     bool revived = slot->respawnInPlace;
     server_ResetEntryFlags(slot);
     dcb_ServerDismount(player);
-    Resurrect(player);
+    person_Resurrect(player);
     server_PlaceSlotPlayer(slot, spawn);
     if (spawn != SPAWN_ANY) slot->waits.spawn_point = 0;
 

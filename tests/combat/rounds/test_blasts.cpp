@@ -131,6 +131,17 @@ TEST_F(Blasts, AClaymoreSparesItsOwnTeam) {
     EXPECT_EQ(mate->health + behind->health, 160);
 }
 
+TEST_F(Blasts, WithoutTeamsAClaymoreSparesOnlyWhoLaidIt) {
+    game.player->team = 0;
+    DCB* mine = Lay("claymore");
+    ASSERT_NE(mine, nullptr);
+    FixedVec ahead = OnGround(mine->pose.position + Metres(3, 0, 0));
+    game.Place(math_ToFloat(ahead.x), math_ToFloat(ahead.y), 0);
+    EXPECT_FALSE(mine_ClaymoreSensor(mine, 6 * FIXED_ONE, Degrees(30)));
+    PutDummy(OnGround(ahead + Metres(0, 1, 0)), 0, /*team=*/0);
+    EXPECT_TRUE(mine_ClaymoreSensor(mine, 6 * FIXED_ONE, Degrees(30)));
+}
+
 TEST_F(Blasts, AMineWaitsForAVehicleThatDrives) {
     DCB* mine = Lay("AV_Mine");
     ASSERT_NE(mine, nullptr);

@@ -1,6 +1,7 @@
 // Soldiers who fight, and the player among them.
 #include "combat/player/player.h"
 #include "combat/rounds/range.h"
+#include "combat/wounds/death.h"
 #include "core/files/files.h"
 #include "core/input/mouse.h"
 #include "game/actions/actions.h"
@@ -92,9 +93,25 @@ TEST_F(Fight, ACowardRunsAndTheTimersCount) {
     EXPECT_TRUE(PlayUntil(2, [&] { return game.player->health < 100; }));
 }
 
+TEST_F(Fight, OnlyASoldierWithARespawnTimeComesBackToHisPost) {
+    PersonDcb *once = PutSoldier(Meadow(5, 15), 90, 2), *again = PutSoldier(Meadow(0, 15), 90, 2);
+    again->ai->respawn_time = 3 * 62;
+    again->pose.position = Meadow(-5, 15);
+    for (PersonDcb* guard : {once, again}) person_Hurt(guard, 1000, ANIM_DEATH_BULLET);
+    EXPECT_FALSE(PlayUntil(2, [&] { return again->health > 0; }));
+    ASSERT_TRUE(PlayUntil(2, [&] { return again->health == 80 && !(again->flags & DCB_DEAD); }));
+    game.Play(62);
+    EXPECT_LT(math_Length(again->pose.position - Meadow(0, 15)), FIXED_ONE);
+    EXPECT_EQ(again->body_state, ANIM_IDLE);
+    EXPECT_TRUE(once->flags & DCB_DEAD);
+}
+
 TEST_F(Fight, ThePlayersOwnGrenadeKillsHim) {
+    PersonDcb* immune = PutDummy(Meadow(0, 2));
+    immune->flags |= DCB_IMMUNE;
     Shoot("frag", ChestOf(game.player), Meadow(0.3, 0), game.player, 20);
     game.Play(230);
+    EXPECT_EQ(immune->health, 80);
     EXPECT_TRUE(game.player->flags & DCB_DEAD);
     EXPECT_EQ(game.player->killer, game.player);
     EXPECT_GT(player_State.flash, 0);
@@ -114,7 +131,7 @@ TEST(Village, AGuardWaitsAtHisPointAndTheComradesFightWithoutThePlayer) {
     game.Play(60 * 62);
     for (const PersonDcb& person : dcb_People()) dead += person.team == 2 && person.flags & DCB_DEAD;
     EXPECT_GE(dead, 2);
-    EXPECT_LT(dcb_FindBySsn(30)->health + dcb_FindBySsn(31)->health, 600);
+    EXPECT_LT(dcb_FindBySsn(30)->health + dcb_FindBySsn(31)->health, 300);
     EXPECT_EQ(game.player->health, 100);
 }
 

@@ -7,6 +7,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
+#include "world/sim/collide/parts.h"
 #include <gtest/gtest.h>
 
 TEST(Levels, FollowTheSizeOnTheScreen) {
@@ -107,14 +108,13 @@ TEST_F(Husks, BothShowUntilTheSecondTakesOver) {
         SCOPED_TRACE(c.ticks);
         item.husk_swap_at_sec = c.swapAfter, item.husk_swap_at = c.swapAt;
         Break(c.ticks);
+        EXPECT_EQ(sim_GetShownModel(&object), &models[c.drawn == "2" ? 2 : 1]) << "what is hit, before any drawing";
         EXPECT_EQ(Drawn(), c.drawn);
-        EXPECT_EQ(object.pending_husk == nullptr, c.drawn == "2");
     }
     EXPECT_EQ(Drawn(0xC000), "");   // less than a pixel
     Break(500);
     object.flags = 0;
     EXPECT_EQ(Drawn(), "w");
-    EXPECT_EQ(object.pending_husk, &models[2]);
 }
 
 // By the end of the fade nothing of the first husk is left that could vanish at a stroke.
@@ -138,7 +138,7 @@ TEST(Crate, FallsToAshes) {
     Picture whole = game.Draw();
     crate->flags |= DCB_WRECK;
     Picture broken = after(0), almost = after(149), over = after(150);
-    EXPECT_EQ(crate->husk_model, ashes);
+    EXPECT_EQ(sim_GetShownModel(crate), ashes);
     EXPECT_GT(changed(whole, broken), 200);
     EXPECT_GT(changed(broken, almost), 200);
     EXPECT_LT(changed(almost, over), 20);

@@ -41,16 +41,17 @@ void rounds_BuildDragTable() {
 
 int32_t rounds_GetDrag(int metresPerSecond) { return dragTable[std::clamp(metresPerSecond, 0, FASTEST_SPEED)]; }
 
-int rounds_SpeedOf(const DCB* round) {
-    int64_t speed = int64_t{math_Length(round->velocity)} * TICKS_PER_SECOND >> 16;
-    return static_cast<int>(std::min<int64_t>(speed, FASTEST_SPEED));
+static int ToMetresPerSecond(Fixed perTick) {
+    return static_cast<int>(std::min<int64_t>(int64_t{perTick} * TICKS_PER_SECOND >> 16, FASTEST_SPEED));
 }
 
-static void Brake(Round* round, const AmmoDef& ammo, int speed, int multiplier) {
+int rounds_SpeedOf(const DCB* round) { return ToMetresPerSecond(math_Length(round->velocity)); }
+
+static void Brake(Round* round, const AmmoDef& ammo, Fixed speed, int multiplier) {
     if (!multiplier) multiplier = round->pose.position.z > envState.waterLevel ? 1 : WATER_DRAG;
-    int64_t loss = int64_t{dragTable[speed]} * FIXED_ONE / ammo.drag / TICKS_PER_SECOND * multiplier;
+    int64_t loss = int64_t{dragTable[ToMetresPerSecond(speed)]} * FIXED_ONE / ammo.drag / TICKS_PER_SECOND * multiplier;
     FixedVec& v = round->velocity;
-    if (loss >= math_Length(v)) {   // drag stops a round, it never turns it back
+    if (loss >= speed) {   // drag stops a round, it never turns it back
         v = {};
         return;
     }
@@ -77,8 +78,8 @@ static void TumbleOn(Round* round, const AmmoDef& ammo, bool begins) {
 void rounds_FlightStep(Round* round, Tumble tumble, int dragMultiplier) {
     const AmmoDef& ammo = *ammo_GetDef(round->ammo);
     if (!ammo.drag) return;
-    int before = rounds_SpeedOf(round);
+    Fixed before = math_Length(round->velocity);
     Brake(round, ammo, before, dragMultiplier);
     if (tumble == MAY_TUMBLE && rounds_SpeedOf(round) < ammo.min_stable_velocity)
-        TumbleOn(round, ammo, /*begins=*/before >= ammo.min_stable_velocity);
+        TumbleOn(round, ammo, /*begins=*/ToMetresPerSecond(before) >= ammo.min_stable_velocity);
 }

@@ -5,6 +5,7 @@
 #include "combat/rounds/fire.h"
 #include "combat/rounds/flight/damage.h"
 #include "combat/weapons/ammo/impact.h"
+#include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "game/game.h"
 #include "hud/markers.h"
@@ -175,13 +176,13 @@ void rounds_HitPerson(Round* round, const HitSegment& segment, FixedVec point) {
 // --- Near misses and knives
 
 static void MarkShooter(const Round* round) {
-    constexpr int CLASS_SNIPER = 6, CATEGORY_RIFLE = 3;
+    constexpr int CATEGORY_RIFLE = 3;
     DCB* owner = round->carrier;
     if (!owner || round->round_flags & AMMO_SILENCED) return;
     if (owner->team == player_Local->team && game_IsTeamGame()) return;
     const PersonDcb* person = dcb_AsPerson(owner);
     const WeaponDef* weapon = owner->weapon ? owner->weapon->weapon : nullptr;
-    bool sniper = person && person->character_class == CLASS_SNIPER && weapon && weapon->category == CATEGORY_RIFLE;
+    bool sniper = person && person->character_class == CHARACTER_SNIPER && weapon && weapon->category == CATEGORY_RIFLE;
     hud_AddDirMarker(owner, owner->pose.position, sniper ? MARKER_SNIPER_NEAR_MISS : MARKER_NEAR_MISS);
 }
 

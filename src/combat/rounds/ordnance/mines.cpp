@@ -12,7 +12,9 @@ static constexpr Fixed SLOWEST_VEHICLE = 0xCCC;   // a tick: 3 m/s
 static bool Senses(const DCB* mine, const DCB& candidate, Fixed range, Angle halfAngle, Fixed rise) {
     if (!candidate.item_index || !candidate.item || !candidate.model || candidate.flags & (DCB_HIDDEN | DCB_DEAD))
         return false;
-    if (candidate.team == mine->team && !(game_Match.mpattrib & RULE_TEAM_TRIGGERS_CLAYMORES)) return false;
+    // Team 0 is nobody's side: there a mine knows only who laid it.
+    bool own = mine->team ? candidate.team == mine->team : &candidate == mine->carrier;
+    if (own && !(game_Match.mpattrib & RULE_TEAM_TRIGGERS_CLAYMORES)) return false;
     FixedVec sensor = mine->pose.position + FixedVec{0, 0, SENSOR_RISE}, way = candidate.pose.position - sensor;
     if (math_Length(way) > range) return false;
     if (std::abs(int64_t{math_FixedAtan2(way.y, way.x) - mine->pose.yaw}) > halfAngle) return false;

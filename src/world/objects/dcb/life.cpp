@@ -107,7 +107,7 @@ static Fixed Scaled(Fixed value, Fixed scale) {
     return static_cast<Fixed>(std::clamp<int64_t>(product, INT32_MIN, INT32_MAX));
 }
 
-static void SetBounds(DCB* object) {
+void dcb_SetBounds(DCB* object) {
     ItemDef* item = object->item;
     FixedVec center, huskCenter;
     Fixed radius = 0, husk = 0;
@@ -145,7 +145,7 @@ static void SetupBody(DCB* object) {
     }
     if (vehicle && item->kind == KIND_VEHICLE) veh_ClearMotionState(vehicle);
     FindPoints(item);
-    SetBounds(object);
+    dcb_SetBounds(object);
     if (dcb_IsAttachment(object)) {
         FindPoints(object->parent->item);
         dcb_PlaceAttachment(object);

@@ -18,7 +18,8 @@ VehicleDcb* obj_CreateVehicleFromTemplate(const VehicleDcb& from);
 
 // Whatever an object needs once it has its item and place: bounds, matrix, start values, shadow, face.
 void mission_SetupObject(DCB* object);
-void mission_SetupAllObjects();   // at mission start
+void dcb_SetBounds(DCB* object);   // of these only its middle and its radii, from its models
+void mission_SetupAllObjects();    // at mission start
 
 // Removes an object: out of its group, its seats and hands emptied, its effects and AI records released.
 void dcb_KillObject(DCB* object);

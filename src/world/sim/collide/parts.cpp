@@ -1,5 +1,6 @@
 #include "world/sim/collide/parts.h"
 #include "world/models/models.h"
+#include "world/objects/dcb/husks.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
@@ -7,7 +8,8 @@
 #include <cstdlib>
 
 const GpmModel* sim_GetShownModel(const DCB* object) {
-    return object->flags & DCB_WRECK && object->husk_model ? object->husk_model : object->model;
+    const GpmModel* husk = dcb_GetHusks(object).current;
+    return husk ? husk : object->model;
 }
 
 const FixedMatrix& sim_GetObjectMatrix(DCB* object) {

@@ -1,12 +1,14 @@
 #include "world/sim/soldier/soldier.h"
 #include "combat/rounds/flight/damage.h"
 #include "combat/wounds/death.h"
+#include "game/ticks.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/parts.h"
 #include "world/sim/soldier/ai/mind.h"
+#include "world/sim/soldier/person.h"
 #include <algorithm>
 #include <cstdlib>
 
@@ -63,6 +65,27 @@ static FixedVec SourceOfWound(const PersonDcb& p, int code) {
     return code == EVENT_ROUND ? p.pose.position - rounds_GetDamageInfo()->velocity : p.pose.position;
 }
 
+static void ResetMind(const PersonDcb& p) {
+    Mind* mind = MindOf(&p);
+    *mind = {};
+    mind->heading = p.pose.yaw;
+    mind->last_place = p.pose.position;
+}
+
+static bool IsDueBack(const PersonDcb& p) {
+    if (!game_Rules.host || !(p.flags & DCB_DEAD) || p.flags & DCB_PLAYER || !p.ai) return false;
+    return p.ai->respawn_time > 0 && game_TickCount - p.death_tick >= p.ai->respawn_time;
+}
+
+// At his post, and knowing nothing of the fight.
+static void Respawn(PersonDcb* p) {
+    person_Resurrect(p);
+    p->pose = {p->ai->start, p->ai->start_heading};
+    p->ai->alert = ALERT_GREEN;
+    sim_ResetMotionState(p);
+    ResetMind(*p);
+}
+
 void soldier_Event(DCB* object, int code, int argument) {
     PersonDcb* p = dcb_AsPerson(object);
     if (!p) return;
@@ -70,6 +93,7 @@ void soldier_Event(DCB* object, int code, int argument) {
     if (code == EVENT_ROUND || code == EVENT_BLAST || code == EVENT_KNIFE) soldier_Alarm(p, SourceOfWound(*p, code));
     if (code != EVENT_THINK) return;
     p->think = SOLDIER_THINK;
+    if (IsDueBack(*p)) Respawn(p);
     if (Thinks(*p)) Think(p);
 }
 
@@ -77,9 +101,7 @@ void soldier_ResetMinds() {
     for (Mind& mind : minds) mind = {};
     for (PersonDcb& p : dcb_People())
         if (p.item_index) {
-            Mind* mind = MindOf(&p);
-            mind->heading = p.pose.yaw;
-            mind->last_place = p.pose.position;
+            ResetMind(p);
             // Spread over the ticks, so that no tick thinks for all of them.
             p.think = 1 + dcb_GetIndex(POOL_PEOPLE, &p) % SOLDIER_THINK;
         }
