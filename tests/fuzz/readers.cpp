@@ -3,7 +3,10 @@
 #include "audio/banks/bank.h"
 #include "audio/banks/sample.h"
 #include "audio/game/profiles.h"
+#include "audio/mixer/reverb.h"
 #include "audio/music/blocks.h"
+#include "audio/music/script/context.h"
+#include "audio/music/script/debugger.h"
 #include "audio/music/script/script.h"
 #include "audio/music/stream.h"
 #include "combat/rules/score/gameinfo.h"
@@ -17,6 +20,7 @@
 #include "core/files/files.h"
 #include "core/markup/markup.h"
 #include "core/text/ascii.h"
+#include "core/text/cfg.h"
 #include "core/text/keyvalue.h"
 #include "core/text/textres.h"
 #include "fuzz/seeds.h"
@@ -24,17 +28,23 @@
 #include "game/input/recording.h"
 #include "game/settings/profile.h"
 #include "game/settings/settings.h"
+#include "game/settings/switches.h"
 #include "gfx/effects/fxsource.h"
 #include "gfx/image/image.h"
 #include "gfx/text/fontpages.h"
+#include "hud/hud.h"
 #include "hud/layout.h"
 #include "menu/cache/formats.h"
 #include "missions/load/bms.h"
 #include "missions/load/markup.h"
+#include "platform/files/keystore.h"
 #include "platform/gpu/gpu_pixels.h"
 #include "render/faces/grm.h"
+#include "shell/missions/missiontable.h"
 #include "support/support.h"
+#include "vexa/data/vars.h"
 #include "vexa/service/statement.h"
+#include "vexa/text/scramble.h"
 #include "world/env/environment.h"
 #include "world/models/animmap.h"
 #include "world/models/files/bones.h"
@@ -48,6 +58,7 @@
 #include "world/terrain/ground.h"
 #include "world/terrain/surfaces.h"
 #include "worldrender/particles/rig.h"
+#include <filesystem>
 
 using In = const FuzzInput&;
 
@@ -86,6 +97,31 @@ static bool Markup(In in) {
     return mnu_ParseMarkup(in.bytes, &tree) == 0;
 }
 
+static bool Sections(In in) {
+    CfgRecord record;
+    return cfg_Load(in.file, &record);
+}
+
+// The store lies in the folder of the user's settings, which the current one stands for.
+static bool KeyStore(In in) {
+    const char* variable = std::getenv("XDG_CONFIG_HOME");
+    const std::string before = variable ? variable : "";   // empty counts as not set
+    setenv("XDG_CONFIG_HOME", std::filesystem::current_path().c_str(), /*replace=*/1);
+    fuzz_WriteFile(store_Folder() + "/registry.txt", in.bytes);
+    std::string value;
+    bool found = store_Read("HKEY_CURRENT_USER\\Software", "name", &value);
+    setenv("XDG_CONFIG_HOME", before.c_str(), /*replace=*/1);
+    return found;
+}
+
+static bool CommandLine(In in) {
+    std::vector<std::string> arguments;
+    for (ByteReader words(in.bytes); words.Left() > 0 && !words.Failed();) arguments.push_back(words.TextZ());
+    Switches switches;
+    switches_Read(arguments, &switches);
+    return switches.windowed;
+}
+
 static bool Settings(In in) {
     GameSettings settings;
     std::string problem;
@@ -108,6 +144,19 @@ static bool Recording(In in) {
     while (rec_NextDue(INT32_MAX)) continue;
     rec_Close();
     return playing;
+}
+
+static bool PalettePicture(In in) {
+    GImageRecord8 image;
+    GImageRecord info;
+    ReadPCXInfoFromDisk(&info, in.file);
+    return ImportPCXFromDisk(&image, in.file) == 0;
+}
+
+static bool DiskTga(In in) {
+    GImageRecord image;
+    int bits = 0;
+    return ReadTGAFile(&image, in.file, &bits) == 0;
 }
 
 static bool Font(In in) {
@@ -181,6 +230,7 @@ static bool Ammunition(In in) {
 
 static bool HudLayoutFile(In in) {
     hud_Layout = {};
+    ascii_ParseText(in.Text(), hud_ParseHudFxLine);
     ascii_ParseText(in.Text(), hud_ParseLayoutLine);
     return hud_Layout.text_colour != 0;
 }
@@ -232,10 +282,24 @@ static bool MusicBank(In in) {
     return true;
 }
 
-static bool MusicScript(In in) {
+static bool MusicScriptFile(In in) {
     bool started = Music_LoadScript(in.file) && Music_StartScript("music");
     for (int step = 0; step < 4; ++step) Music_RunScript();
     Music_PostEvent(MUSIC_EVENT_WON);
+    Music_FreeScript();
+    Music_FreeScriptFile();
+    return started;
+}
+
+// Before every instruction the debugger reads the whole debug record of the script, so one step is enough.
+static bool MusicDebugRecord(In in) {
+    MusicDebugWindow window;
+    bool started = Music_LoadScript(in.file) && Music_StartScript("music");
+    for (int mode : {MUSIC_DEBUG_LIST, MUSIC_DEBUG_SCREEN}) {
+        Music_OpenDebugger(nullptr, mode, &window);
+        if (started) Music_DebugStep(Music_Context.position);
+    }
+    Music_CloseDebugger();
     Music_FreeScript();
     Music_FreeScriptFile();
     return started;
@@ -263,6 +327,23 @@ static bool MarkupMissionText(In in) {
     return markup_Read(in.bytes, &mission) == 0;
 }
 
+static bool HighScores(In) {
+    mlist_Scan();
+    bool listed = !mission_Table.empty();
+    mission_Table.clear();
+    return listed;
+}
+
+static bool MarkupMissionHead(In in) {
+    MissionHeader header;
+    return missionxml_ReadHeader(in.file, /*fromDisk=*/true, &header) == 0;
+}
+
+static bool BinaryMissionHead(In in) {
+    MissionListEntry entry;
+    return mission_ReadListEntryDisk(in.file, &entry);
+}
+
 static bool TerrainData(In in) {
     polytrn.heights.resize(GROUND_SIDE * GROUND_SIDE);
     bool loaded = lod_LoadPolyData(in.file) && lod.levels[0].tileSize > 0;
@@ -275,6 +356,42 @@ static bool Surfaces(In in) {
     return true;
 }
 
+static bool SavedEnvironment(In in) {
+    const EnvState before = envState;
+    ByteReader save(in.bytes);
+    bool restored = env_RestoreState(&save);
+    envState = before;
+    return restored;
+}
+
+static bool SavedHud(In in) {
+    ByteReader save(in.bytes);
+    const HudSaveEntry entry{save.U32(), save.U32(), save.U32()};
+    return hud_LoadSaveBlock(&save, entry);
+}
+
+static bool SavedMusic(In in) {
+    bool restored = Music_LoadScript("GAMEMUS.BIN") && Music_StartScript("music") && Music_RestoreState(in.bytes);
+    Music_RunScript();
+    Music_FreeScript();
+    Music_FreeScriptFile();
+    return restored;
+}
+
+static bool Variables(In in) {
+    VexaVarManager().UnpackPairs(in.bytes, /*group=*/0);
+    return VexaVarManager().Unpack(in.bytes) == 0;
+}
+
+static bool ScrambledText(In in) {
+    const std::string text(in.Text());
+    std::string first, second;
+    Bytes data;
+    VexaScramble::DecodeText(text, &data, /*keys=*/{});
+    VexaScramble::DecodeText1(text, &data, "one");
+    return VexaScramble::DecodePair(text, &first, &second, "one:two") == 0;
+}
+
 static bool Statement(In in) { return VexaStatement().Decode(in.bytes) == 0; }
 
 static constexpr FuzzRow ROWS[] = {
@@ -285,20 +402,31 @@ static constexpr FuzzRow ROWS[] = {
     {"strings", "gametext.bin", StringTable},
     {"keyvalues", "", KeyValues, seed_KeyValues},
     {"markup", "*.npj", Markup},
+    {"sections", "*.def", Sections, seed_CompiledSections},
     // The player's own
+    {"commandline", "", CommandLine, seed_CommandLine},
+    {"keystore", "", KeyStore, [] { return seed_Text("[HKEY_CURRENT_USER\\Software]\nname=a%20b\n"); }},
     {"settings", "game.cfg", Settings, [] { return seed_Text(cfg_WriteSettings({})); }},
     {"players", "", Profiles<PlayerProfile, profile_ReadPlayers>, [] { return profile_WritePlayers({}); }},
     {"loadouts", "", Profiles<LoadoutRecord, profile_ReadLoadouts>, [] { return profile_WriteLoadouts({}); }},
     {"keylist", "keylist.def", KeyList, seed_KeyList},
     {"recording", "*.rcf", Recording, seed_Recording},
     {"scores", "score.ini", Scores, seed_Scores},
+    {"highscores", "hiscore.txt", HighScores, [] { return seed_Text("island.bms 1200\r\n"); }},
+    // Blocks of a saved game
+    {"savedenvironment", "", SavedEnvironment, seed_SavedEnvironment},
+    {"savedhud", "", SavedHud, [] { return Bytes{12, 0, 0, 0, 1, 0, 0, 0, 4, 0, 0, 0, 1, 0, 0, 0}; }},
+    {"savedmusic", "", SavedMusic, seed_SavedMusic},
     // Pictures
     {"pcx", "*.pcx", Picture<ImportPCXFromPff32>},
     {"tga", "*.tga", Picture<ImportTGAFromPff32>},
+    {"palettepcx", "*.pcx", PalettePicture, seed_PalettePicture},
+    {"disktga", "*.tga", DiskTga, [] { return seed_Picture(FILE_TGA); }},
     {"dds", "*.dds", Picture<DecompressDDSFromPff32>},
     {"png", "*.dds", Picture<DecompressDDSFromPff32>, [] { return seed_Picture(FILE_PNG); }},
     {"bmp", "*.dds", Picture<DecompressDDSFromPff32>, [] { return seed_Picture(FILE_BMP); }},
     {"texturetga", "*.dds", Picture<DecompressDDSFromPff32>, [] { return seed_Picture(FILE_TGA); }},
+    {"texturemap", "*.map", fuzz_TextureMaps, fuzz_TextureMapsSeed},
     {"font", "*.fnt", Font},
     {"effect", "", Effect, [] { return test_ReadSource("effects/skin.fx"); }},
     // Menus
@@ -324,11 +452,16 @@ static constexpr FuzzRow ROWS[] = {
     {"soundbank", "*.sbk", SoundBank},
     {"soundprofiles", "SndProf.def", [](In in) { return snd_LoadProfiles(in.file) == 0; }},
     {"musicbank", "*.sbf", MusicBank, seed_MusicBank},
-    {"musicscript", "GAMEMUS.BIN", MusicScript},
+    {"musicscript", "GAMEMUS.BIN", MusicScriptFile},
+    {"musicdebugger", "*.bin", MusicDebugRecord, [] { return seed_Content("GAMEMUS.BIN"); }},
+    {"reverb", "", [](In in) { return mix_ReadReverb(in.Text()).empty(); }, seed_Reverb},
     // Missions and their ground
     {"bms", "*.bms", BinaryMission},
     {"npj", "*.npj", MarkupMissionText},
     {"npz", "", [](In in) { return !markup_Unpack(in.bytes).empty(); }, [] { return seed_PackedMission("<A></A>"); }},
+    {"bmshead", "*.bms", BinaryMissionHead, [] { return seed_Content("island.bms"); }},
+    {"npjhead", "*.npj", MarkupMissionHead, [] { return seed_Text("<MAP_TYPE>COOP</MAP_TYPE><MISSION_NAME>A<"); }},
+    {"npzhead", "*.npz", MarkupMissionHead, [] { return seed_PackedMission("<A></A>"); }},
     {"terrain", "*.trn", [](In in) { return polytrn_LoadDescription(in.file, "tarn.env"); }},
     {"environment", "*.env", [](In in) { return polytrn_LoadDescription("tarn.trn", in.file); }},
     {"terraindata", "*.pdt", TerrainData},
@@ -338,6 +471,8 @@ static constexpr FuzzRow ROWS[] = {
     {"socket", "", fuzz_Conversation, [] { return Bytes(64); }},
     {"gateway", "", fuzz_GatewayReply, [] { return seed_Text("VAR LOBBYNAME \"Test lobby\"\r\n// end\r\n"); }},
     {"statement", "", Statement, seed_Statement},
+    {"variables", "", Variables, [] { return Bytes{'a', 0, 1, 0, 0, 0, 'b', 0, 0}; }},
+    {"scrambled", "", ScrambledText, [] { return seed_Text(VexaScramble::EncodePair("name", "word", "one:two")); }},
     {"tilepiece", "", [](In in) { return polytrn_ReadTileDataPiece(in.bytes); }, seed_TilePiece},
     {"gameinfo", "", GameInfoRecord, [] { return Bytes(200, 1); }},
     {"requests", "", fuzz_Requests, [] { return fuzz_HandlerSeed(0); }, /*seconds=*/40},

@@ -34,6 +34,8 @@ Bytes fuzz_MenuPageSeed();
 bool fuzz_MenuStyle(const FuzzInput& input);
 bool fuzz_MenuTemplate(const FuzzInput& input);
 Bytes fuzz_MenuTemplateSeed();
+bool fuzz_TextureMaps(const FuzzInput& input);
+Bytes fuzz_TextureMapsSeed();
 bool fuzz_Requests(const FuzzInput& input);
 bool fuzz_Messages(const FuzzInput& input);
 Bytes fuzz_HandlerSeed(uint32_t dice);

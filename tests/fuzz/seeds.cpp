@@ -1,14 +1,18 @@
 #include "fuzz/seeds.h"
+#include "audio/music/script/script.h"
 #include "combat/rules/score/scoretable.h"
 #include "core/files/files.h"
 #include "core/files/pff.h"
+#include "core/text/cfg.h"
 #include "core/text/keyvalue.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/input/recording.h"
+#include "gfx/image/image.h"
 #include "platform/gpu/gpu_pixels.h"
 #include "support/places.h"
 #include "vexa/service/statement.h"
+#include "world/env/environment.h"
 #include "world/terrain/data/tiledata.h"
 #include <filesystem>
 #include <zlib.h>
@@ -20,7 +24,25 @@ static Bytes TakeFile(const char* path) {
     return bytes;
 }
 
+Bytes seed_Content(const char* name) {
+    Bytes bytes;
+    file_ReadAll(name, &bytes);
+    return bytes;
+}
+
 Bytes seed_Archive() { return pff_Build({{"a.txt", seed_Text("one")}, {"b.txt", seed_Text("two")}}); }
+
+Bytes seed_CompiledSections() {
+    CfgRecord record;
+    cfg_Parse("[ONE]\nname 1, \"two words\"\n[TWO]\nother 2.5\n", &record);
+    return cfg_Compile(record);
+}
+
+Bytes seed_CommandLine() {
+    ByteWriter line;
+    for (const char* word : {"/w", "/HOST", "a.txt", "/POSTPORTNUMBER", "80", "/UDPSKYHARBOR", "a:1"}) line.TextZ(word);
+    return line.Release();
+}
 
 Bytes seed_KeyValues() {
     KvRecord record{"game", "category", "name", 7};
@@ -44,6 +66,31 @@ Bytes seed_Scores() {
 }
 
 Bytes seed_Picture(int fileKind) { return gpu_WritePicture(gpu_NewPixels(FMT_A8R8G8B8, 8, 4), fileKind); }
+
+Bytes seed_PalettePicture() {
+    GImageRecord8 image;
+    AllocImage8(&image, 8, 4);
+    ExportPCX8(image, "seed.pcx");
+    return TakeFile("seed.pcx");
+}
+
+Bytes seed_SavedEnvironment() {
+    ByteWriter save;
+    env_CaptureState(&save);
+    return save.Release();
+}
+
+Bytes seed_SavedMusic() {
+    std::array<uint8_t, MUSIC_STATE_BYTES> record;
+    Music_LoadScript("GAMEMUS.BIN");
+    Music_StartScript("music");
+    Music_SaveState(record);
+    Music_FreeScript();
+    Music_FreeScriptFile();
+    return {record.begin(), record.end()};
+}
+
+Bytes seed_Reverb() { return seed_Text("title\r\n; why\r\n200, 0C8H\r\n180\r\n16, -24\r\n128\r\n32, 32\r\n<\r\n"); }
 
 Bytes seed_PackedMission(std::string_view text) {
     Bytes packed(compressBound(text.size()));

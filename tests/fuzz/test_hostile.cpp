@@ -27,12 +27,6 @@ protected:
     Hostile() { fuzz_SetUp(); }
 };
 
-Bytes Content(const char* name) {
-    Bytes bytes;
-    file_ReadAll(name, &bytes);
-    return bytes;
-}
-
 Bytes Patched(Bytes bytes, size_t at, const Bytes& with) {
     std::ranges::copy(with, bytes.begin() + static_cast<ptrdiff_t>(at));
     return bytes;
@@ -76,7 +70,7 @@ Bytes ManyHeightChunks() {
 
 Bytes AnimationWithNaN(void (*spoil)(BoneAnimation*)) {
     BoneAnimation animation;
-    bonefile_Read(Content("failsafe.bad"), &animation);
+    bonefile_Read(seed_Content("failsafe.bad"), &animation);
     spoil(&animation);
     return bonefile_Write(animation);
 }
@@ -99,7 +93,7 @@ TEST_F(Hostile, FilesAreRefusedWithOneLineAndLittleMemory) {
         {"a PNG without its pixels", "png", HugePng(32)},
         {"a packed grey TGA", "texturetga", HugeGreyTga()},
         {"a TGA of 65535 x 65535", "tga", Patched(seed_Picture(FILE_TGA), 12, {255, 255, 255, 255})},
-        {"an uncompressed PCX", "pcx", Patched(Content("island.pcx"), 2, {0})},
+        {"an uncompressed PCX", "pcx", Patched(seed_Content("island.pcx"), 2, {0})},
         {"heights ten thousand times", "terraindata", ManyHeightChunks()},
         {"two million elements", "markup", markup_Unpack(seed_PackedMission(Repeated("<a>", 2000000)))},
         {"two million attributes", "markup", seed_Text("<a" + Repeated(" b", 2000000) + ">")},
@@ -118,7 +112,8 @@ TEST_F(Hostile, FilesAreRefusedWithOneLineAndLittleMemory) {
 }
 
 TEST_F(Hostile, APcxHeaderTooLargeToCountIsRefused) {
-    Bytes file = Patched(Patched(Content("island.pcx"), 4, {0, 0, 0, 0, 0xFD, 0xFF, 0xFD, 0xFF}), 65, {0, 0xFE, 0xFF});
+    Bytes file =
+        Patched(Patched(seed_Content("island.pcx"), 4, {0, 0, 0, 0, 0xFD, 0xFF, 0xFD, 0xFF}), 65, {0, 0xFE, 0xFF});
     fuzz_WriteFile("huge.pcx", file);
     ProblemLog problems;
     GImageRecord image;
@@ -154,7 +149,7 @@ TEST_F(Hostile, EightyThousandItemsLoad) {
 }
 
 TEST_F(Hostile, APartWithoutAParentHangsOnTheRoot) {
-    Bytes file = Content("body.3di");
+    Bytes file = seed_Content("body.3di");
     size_t list = std::string_view(reinterpret_cast<char*>(file.data()), file.size()).find("ROBJ");
     constexpr size_t SECOND_PARENT = 8 + 8 + 52 + 8;   // the chunk's head, the list's, one record, two counts
     GpmModel good, model;
@@ -169,7 +164,7 @@ TEST_F(Hostile, APartWithoutAParentHangsOnTheRoot) {
 
 // The sanitizers are the check: the water's fog divides by the distance.
 TEST_F(Hostile, AFogDistanceOfZeroIsDrawn) {
-    Bytes file = Content("tarn.env");
+    Bytes file = seed_Content("tarn.env");
     std::string text(file.begin(), file.end());
     for (size_t at = 0; (at = text.find("fog_level", at)) != text.npos;) text.insert(at += 9, " 0 ");
     ASSERT_GT(text.size(), file.size());

@@ -28,13 +28,14 @@ class ReverbText {
 public:
     explicit ReverbText(std::string_view text) : text_(text) {}
 
+    const std::string& Fault() const { return fault_; }
     bool AtEnd() const { return at_ >= text_.size() || Peek() == '<'; }
 
     void NextLine() {
         do {
             size_t end = std::min(text_.find('\r', at_), text_.size());
             if (end - at_ > LINE_MOST)
-                main_FatalError(text_Format("REVERB: Error L - Line #%04d in 12345678.123\r\n", LineNumber()));
+                return Fail(text_Format("REVERB: Error L - Line #%04d in 12345678.123\r\n", LineNumber()));
             at_ = end;
             while (at_ < text_.size() && Peek() <= ' ') ++at_;
         } while (Peek() == ';' || Peek() == '>');
@@ -46,8 +47,7 @@ public:
         bool negative = Peek() == '-';
         at_ += negative;
         if (Digit() < 0)
-            main_FatalError(
-                text_Format("REVERB: \"%c\" Bad Number - Line #%04d\r\n", Peek() < ' ' ? '!' : Peek(), LineNumber()));
+            Fail(text_Format("REVERB: \"%c\" Bad Number - Line #%04d\r\n", Peek() < ' ' ? '!' : Peek(), LineNumber()));
         int32_t decimal = 0, hexadecimal = 0;
         for (size_t digits = 0; digits < DIGITS_MOST && Digit() >= 0; ++digits, ++at_) {
             decimal = decimal * 10 + Digit();
@@ -60,6 +60,10 @@ public:
     }
 
 private:
+    void Fail(const std::string& message) {
+        if (fault_.empty()) fault_ = message;
+        at_ = text_.size();
+    }
     int Peek() const { return at_ < text_.size() ? static_cast<uint8_t>(text_[at_]) : 0; }
     int LineNumber() const { return 1 + static_cast<int>(std::ranges::count(text_.substr(0, at_), '\r')); }
     int Digit() const {
@@ -69,6 +73,7 @@ private:
 
     std::string_view text_;
     size_t at_ = 0;
+    std::string fault_;
 };
 
 uint16_t Gain(int32_t number) { return static_cast<uint16_t>((number & 255) * 257); }
@@ -99,15 +104,21 @@ void aud_LoadReverb() {
         mix_LoadReverb({reinterpret_cast<const char*>(file.data()), file.size()});
 }
 
-void mix_LoadReverb(std::string_view source) {
+void mix_LoadReverb(std::string_view text) {
+    if (std::string fault = mix_ReadReverb(text); !fault.empty()) main_FatalError(fault);
+}
+
+std::string mix_ReadReverb(std::string_view source) {
     ReverbText text(source);
     for (ReverbPreset& preset : presets) {
         text.NextLine();
-        if (text.AtEnd()) return;
+        if (text.AtEnd()) break;
         ReverbPreset read = ReadPreset(&text);
+        if (!text.Fault().empty()) break;
         AudioLock lock;
         preset = read;
     }
+    return text.Fault();
 }
 
 int aud_SetReverbPreset(int index) { return activePreset = index; }

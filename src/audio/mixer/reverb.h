@@ -3,6 +3,7 @@
 // Safe without a device.
 #pragma once
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 inline constexpr int REVERB_PRESETS = 20;
@@ -17,8 +18,9 @@ struct ReverbPreset {
     uint16_t extensions[2] = {};   // the second bytes of the numbers that gave gains_a
 };
 
-void aud_LoadReverb();                        // from disk; without the file the presets stay
-void mix_LoadReverb(std::string_view text);   // a malformed text ends the program
+void aud_LoadReverb();                               // from disk; without the file the presets stay
+void mix_LoadReverb(std::string_view text);          // a malformed text ends the program
+std::string mix_ReadReverb(std::string_view text);   // its work: the message for the first fault, or ""
 
 int aud_SetReverbPreset(int index);   // any thread; gives it back
 int aud_GetReverbPreset();
