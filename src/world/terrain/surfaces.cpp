@@ -4,11 +4,11 @@
 #include "core/text/ascii.h"
 #include "core/text/names.h"
 #include "world/terrain/ground.h"
+#include "worldrender/terrain/draw/pictures/detailarea.h"
 #include <algorithm>
 #include <cstdlib>
 
 std::vector<Scorch> polytrn_Scorches;
-void (*polytrn_OnGroundChanged)(Fixed west, Fixed south, Fixed east, Fixed north);
 
 static constexpr std::string_view NAMES[SURFACE_TYPES] = {
     "TSD_NULL",       "TSD_DIRT",     "TSD_GRASS", "TSD_SNOW",    "TSD_CEMENT",    "TSD_SAND",  "TSD_PACKEDDIRT",
@@ -33,10 +33,6 @@ void polytrn_LoadSurfaceDefinitions(std::string_view fileName) {
             return 0;
         },
         0);
-}
-
-void polytrn_InvalidateDetailArea(Fixed west, Fixed south, Fixed east, Fixed north) {
-    if (polytrn_OnGroundChanged) polytrn_OnGroundChanged(west, south, east, north);
 }
 
 void polytrn_AddScorchRect(int texture, Fixed x, Fixed y, Fixed halfWidth, Fixed halfDepth) {

@@ -47,8 +47,3 @@ void polytrn_AddScorch(Fixed x, Fixed y, int damageType);
 void polytrn_AddScorchSized(Fixed x, Fixed y, int damageType, Fixed halfSize);
 void polytrn_AddScorchRect(int texture, Fixed x, Fixed y, Fixed halfWidth, Fixed halfDepth);
 inline void polytrn_AddScorchStub(Fixed x, Fixed y, int damageType) { polytrn_AddScorch(x, y, damageType); }
-
-// Buildings, doors and cranes call this when their shadow on the ground changes.
-void polytrn_InvalidateDetailArea(Fixed west, Fixed south, Fixed east, Fixed north);
-// The drawing of the terrain, when there is one, is told of every change through this.
-extern void (*polytrn_OnGroundChanged)(Fixed west, Fixed south, Fixed east, Fixed north);

@@ -95,9 +95,6 @@ TEST_F(Terrain, SurfaceDefinitions) {
 
 TEST_F(Terrain, Scorches) {
     polytrn_Scorches.clear();
-    static int told;
-    told = 0;
-    polytrn_OnGroundChanged = [](Fixed, Fixed, Fixed, Fixed) { ++told; };
     for (int type = 3; type <= 6; ++type) polytrn_AddScorch(0, 0, type);
     EXPECT_TRUE(polytrn_Scorches.empty());
     polytrn_AddScorch(0, 0, 8);
@@ -106,8 +103,6 @@ TEST_F(Terrain, Scorches) {
     EXPECT_EQ(polytrn_Scorches[0].north, 0x140000);
     for (int i = 0; i < 5000; ++i) polytrn_AddScorchSized(0, 0, 2, M);
     EXPECT_EQ(polytrn_Scorches.size(), SCORCH_MOST);
-    EXPECT_EQ(told, static_cast<int>(SCORCH_MOST)) << "a mark that finds no place changes nothing";
-    polytrn_OnGroundChanged = nullptr;
     envState.waterLevel = 3 * M;
     polytrn_Restart(0);
     EXPECT_TRUE(polytrn_Scorches.empty());

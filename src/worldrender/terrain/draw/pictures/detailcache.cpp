@@ -5,6 +5,7 @@
 #include "gfx/ghw/frame/scene.h"
 #include "world/env/daytime.h"
 #include "world/terrain/surfaces.h"
+#include "worldrender/terrain/draw/pictures/detailarea.h"
 #include "worldrender/terrain/draw/pictures/lightmap.h"
 #include "worldrender/terrain/draw/pictures/textures.h"
 #include "worldrender/terrain/draw/view.h"
@@ -37,7 +38,7 @@ static struct {
 
 // --- Life
 
-static void OnGroundChanged(Fixed west, Fixed south, Fixed east, Fixed north) {
+void polytrn_InvalidateDetailArea(Fixed west, Fixed south, Fixed east, Fixed north) {
     for (DetailTile& tile : cache.tiles) {
         if (tile.Free()) continue;
         int64_t size = int64_t{tile.Size()} << 16, left = int64_t{tile.V()} << 16, top = -(int64_t{tile.U()} << 16);
@@ -57,7 +58,6 @@ void polytrn_ClearDetailCacheAndScorches() {
 
 void polytrn_CreateDetailTargets() {
     polytrn_ReleaseDetailTargets();
-    polytrn_OnGroundChanged = OnGroundChanged;
     if (!Ghw::GetDevice()) return;
     cache.edge = polytrn_Desc.largeDetail ? 256 : 128;
     lightmap_Create(2 * cache.edge);
