@@ -1,5 +1,6 @@
 #include "game/state.h"
 #include "core/system/system.h"
+#include "game/ticks.h"
 #include <algorithm>
 #include <chrono>
 #include <cstring>
@@ -13,6 +14,7 @@ static constexpr int64_t LONGEST_FRAME = 500 * MS;   // the game stands still fo
 static constexpr int64_t LONGEST_START = 50 * MS;    // the first frame may have much to prepare
 static constexpr int64_t STEP = 4 * MS;
 static constexpr int STEPS_PER_TICK = 4;
+static_assert(STEP * STEPS_PER_TICK * TICKS_PER_REAL_SECOND == 1000 * MS);
 static constexpr int64_t STATISTICS_PERIOD = 2000 * MS;
 
 static uint64_t SystemNow() {

@@ -156,7 +156,7 @@ private:
 
     void Layer(Words& line) {
         if (bank.sets.empty() || bank.sets.back().layers.size() == SET_LAYERS_MOST)
-            line.Fail("no set has room for this layer");
+            line.Fail("no set can take this layer");
         std::string sample = Name(line);
         if (!samples_.count(sample)) line.Fail("no sample \"%s\" stands before this", sample.c_str());
         PlannedLayer layer{samples_[sample]};

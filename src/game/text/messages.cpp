@@ -1,11 +1,12 @@
 #include "game/text/messages.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/ticks.h"
 #include <algorithm>
 
 MessageLog hud_ChatLog, hud_SystemLog, hud_ThirdLog;
 
-static constexpr int LEAST_STEP = 186;   // ticks
+static constexpr int LEAST_STEP = 3 * TICKS_PER_SECOND;
 
 static void AddLine(MessageLog& log, std::string text, uint32_t colour, int ticks) {
     int life = std::max(ticks, log.lines[0].life + LEAST_STEP);

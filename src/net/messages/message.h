@@ -7,6 +7,7 @@
 #pragma once
 #include "core/bytes/bytes.h"
 #include "core/math/fixed.h"
+#include "game/ticks.h"
 #include <algorithm>
 
 inline constexpr size_t BODY_MOST = 4096;
@@ -18,8 +19,8 @@ inline constexpr uint8_t NOBODY = 255;   // in place of a slot, a person's index
 enum Delivery : uint32_t {
     DELIVER_ALWAYS = 0,
     DELIVER_ONCE = 1,   // state that a later message replaces
-    DELIVER_SECOND = 62,
-    DELIVER_TEXT = 310,
+    DELIVER_SECOND = TICKS_PER_SECOND,
+    DELIVER_TEXT = 5 * TICKS_PER_SECOND,
 };
 
 // What a record without fields derives from.
@@ -74,7 +75,7 @@ private:
     ByteWriter* out_;
 };
 
-// A field that the body has no room for is 0. Texts are cut; lists end with the body, whatever their count says.
+// A field beyond the body's end is 0. Texts are cut; lists end with the body, whatever their count says.
 class MessageReader {
 public:
     explicit MessageReader(ByteReader* in) : in_(in) {}

@@ -264,7 +264,7 @@ static void DrawOverAll() {
 
 // --- The frame
 
-// So that the device is never several frames behind the player's hands.
+// So that the device is never several frames behind the input.
 static void WaitForGpu() {
     uint32_t start = time_TickMs();
     while (!Ghw::WaitForGpu() && time_TickMs() - start <= LONGEST_WAIT) {

@@ -1,5 +1,6 @@
 // Respawning: how a player comes back, and where. Spawn handles name an insertion point or are one of these two.
 #pragma once
+#include "game/ticks.h"
 #include "world/objects/dcb/dcb.h"
 
 struct ServerPlayerSlot;
@@ -7,7 +8,7 @@ struct ServerPlayerSlot;
 inline constexpr DcbHandle SPAWN_ANY = DCB_NONE;     // a spawn marker of the game type
 inline constexpr DcbHandle SPAWN_DEFAULT = 0xFFFE;   // the side's insertion point at the front
 
-inline constexpr int SPAWN_PROTECTION_FRAMES = 620;
+inline constexpr int SPAWN_PROTECTION_FRAMES = 10 * TICKS_PER_SECOND;
 inline constexpr int PROTECTED_FOR_GOOD = -1;
 
 void server_ResetEntryFlags(ServerPlayerSlot* slot);

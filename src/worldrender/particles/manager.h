@@ -2,6 +2,7 @@
 // water level, random numbers, and the budget of memory. For the particle code itself; the game uses particles.h.
 // ptl_LoadAll makes the one instance, ptl_Shutdown deletes it.
 #pragma once
+#include "game/ticks.h"
 #include "worldrender/particles/defs/definitions.h"
 #include "worldrender/particles/particles.h"
 #include "worldrender/particles/systems/chance.h"
@@ -9,7 +10,7 @@
 
 inline constexpr size_t PTL_EFFECTS = 1024;
 inline constexpr size_t PTL_BUDGET_BYTES = 2u << 20;   // for the particles of all systems
-inline constexpr float PTL_TICK_SECONDS = 0.016f;
+inline constexpr float PTL_TICK_SECONDS = static_cast<float>(1 / TICKS_PER_REAL_SECOND);
 
 // A live effect: one system for each member of its definition, and behind them their child systems.
 struct ParticleEffect {

@@ -53,7 +53,7 @@ EffectHandle ptl_SpawnEffect(const ParticleSpawnRequest& request, const FixedVec
 EffectHandle ptl_SpawnStockEffect(DCB* owner, const FixedVec* direction, FixedVec position, int stockNumber);
 EffectHandle ptl_SpawnStockEffectAt(DCB* owner, const FixedVec* direction, Fixed x, Fixed y, Fixed height,
                                     int stockNumber);
-// One at each userpoint whose bit is set. Returns how many were tried; `results` takes as many as it has room for.
+// One at each userpoint whose bit is set. Returns how many were tried; `results` takes as many as fit.
 int ptl_SpawnAtUserpoints(DCB* object, const GpmModel* model, uint16_t mask, int stockNumber,
                           std::span<EffectHandle> results = {});
 

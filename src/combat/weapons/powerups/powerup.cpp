@@ -24,7 +24,7 @@
 static constexpr int PRESENT = -1, WITHOUT_LIMIT = -1;   // a countdown; respawns that are left
 static constexpr int MOST = 0x7FFF;                      // of health, mana or rounds
 static constexpr int FIRST_FILE_CLASS = 11;              // of ammunition; those before it are built in
-static constexpr int REFUSAL_TICKS = 186;
+static constexpr int REFUSAL_TICKS = 3 * TICKS_PER_SECOND;
 static constexpr uint32_t REFUSAL_KEY = obj_Tag("pwrp");
 static constexpr Fixed ARM = FIXED_ONE / 2, BODY_HEIGHT = 2 * FIXED_ONE;
 
@@ -102,7 +102,7 @@ static void Run(ActionDef* action, DCB* object, DCB* picker) {
     if (action && action->powerup_function) action->powerup_function(action, object, picker);
 }
 
-static void Present(const ActionDef* action, DCB* at) {
+static void PlaySoundAndEffect(const ActionDef* action, DCB* at) {
     act_PlaySound(action, at, at->pose.position);
     if (action->particle) ptl_SpawnStockEffect(at, /*direction=*/nullptr, at->pose.position, action->particle);
 }
@@ -110,7 +110,7 @@ static void Present(const ActionDef* action, DCB* at) {
 void powerup_respawn(ActionDef* action, DCB* object, DCB*) {
     if (!object || !object->item) return;
     object->model = object->item->models[0];
-    Present(action, object);
+    PlaySoundAndEffect(action, object);
     attach_CreateObjectLights(object);
 }
 
@@ -187,7 +187,7 @@ void powerup_pickup(ActionDef* action, DCB* object, DCB* picker) {
     if (!GiveWeapon(def, object, picker) || !GiveAllAmmo(def, picker) || !GiveHealth(def, picker)) return;
     GiveRounds(def, picker);
     act_ShowText(action, picker);
-    Present(action, picker);
+    PlaySoundAndEffect(action, picker);
     Hide(object);
     if (def.respawn_time > 0 && state.respawns_left)
         state.countdown = std::min(def.respawn_time, INT32_MAX / TICKS_PER_SECOND) * TICKS_PER_SECOND;

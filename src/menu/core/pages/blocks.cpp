@@ -106,15 +106,15 @@ bool mnu_FillBlocks(const PageBlocks& page, std::vector<MenuPageBlock>* blocks) 
         if (!substitution.placeholder.empty() && substitution.placeholder.size() <= LONGEST_PLACEHOLDER)
             substitutions.push_back(substitution);
 
-    size_t room = TEMPLATE_MOST_BYTES, searched = 0;
+    size_t bytesLeft = TEMPLATE_MOST_BYTES, searched = 0;
     for (MenuPageBlock& block : *blocks) {
         for (const MenuSubstitution& substitution : substitutions) {
             searched += block.body.size() + 1;
             if (searched > MOST_BYTES_SEARCHED) return Refuse(block.line, "too many substitutions");
-            if (!Replace(substitution, room, &block.body)) break;
+            if (!Replace(substitution, bytesLeft, &block.body)) break;
         }
-        if (block.body.size() > room) return Refuse(block.line, "the filled template is larger than 1 MB");
-        room -= block.body.size();
+        if (block.body.size() > bytesLeft) return Refuse(block.line, "the filled template is larger than 1 MB");
+        bytesLeft -= block.body.size();
     }
     return true;
 }

@@ -280,9 +280,9 @@ void _ListWnd::DrawItem(int index, const MenuRect& row) {
     if (!item) return;   // a handler that draws it has emptied the list
 
     const MenuTextStyle style = GetTextStyle(item->state);
-    const int room = row.Width() - 2 * edge_ - reserve;
+    const int space = row.Width() - 2 * edge_ - reserve;
     std::string_view text = item->text;
-    if (FontCache_MeasureText(text, style.font).width > room) text = FontCache_CutText(text, style.font, room);
+    if (FontCache_MeasureText(text, style.font).width > space) text = FontCache_CutText(text, style.font, space);
     mnu_DrawAligned(text, style, item->alignment, ToScreenRect(row));
 }
 

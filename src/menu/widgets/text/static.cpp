@@ -84,8 +84,8 @@ void mnu_DrawAligned(std::string_view text, const MenuTextStyle& style, const Me
 }
 
 void _StaticWnd::DrawLine(std::string_view text, const MenuTextStyle& style, int underlined) const {
-    const int room = rect_.Width() - 2 * edge_;
-    if (FontCache_MeasureText(text, style.font).width > room) text = FontCache_CutText(text, style.font, room);
+    const int space = rect_.Width() - 2 * edge_;
+    if (FontCache_MeasureText(text, style.font).width > space) text = FontCache_CutText(text, style.font, space);
     if (underlined >= static_cast<int>(text.size())) underlined = NO_CARET;
     mnu_DrawAligned(text, style, alignment_, GetScreenRect(), underlined);
 }

@@ -107,7 +107,7 @@ struct ParticleParams : ParticleLook {
     ParticleFunc emit_rate_func;
     float emit_delay = 0;
     int emit_burst = 1;
-    int emit_maxoverride = 0;   // room for so many particles; 0: reckoned from rate and age
+    int emit_maxoverride = 0;   // holds so many particles; 0: reckoned from rate and age
     int emit_shape = EMIT_POINT;
     Vec3 emit_shape_size, emit_shape_size_skip;   // outer and inner
     float y_offset = 0;

@@ -94,7 +94,7 @@ static std::vector<ParticleTexture*> ReadTextureSizes(ParticleLibrary* library) 
     return usable;
 }
 
-// False: no room on this page. The place of a picture that turns out damaged stays empty.
+// False: no space on this page. The place of a picture that turns out damaged stays empty.
 static bool Place(ParticleTexture* texture, ParticleTexturePage* page, std::vector<uint32_t>* pixels) {
     std::optional<PagePlace> place = ptl_PackOnPage(page, texture->blend, texture->width, texture->height);
     if (!place) return false;

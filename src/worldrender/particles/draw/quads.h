@@ -20,7 +20,7 @@ void ptl_ReleaseQuadBuffers();
 
 struct QuadPass {
     void Begin(const Mat4& view, float detailScale, bool thermalView);
-    // Room for four corners, anticlockwise from the lower left.
+    // Space for four corners, anticlockwise from the lower left.
     ParticleVertex* AddQuad(const ParticleTexturePage* onPage) {
         if (onPage != page || quads == PTL_BATCH_QUADS) Flush();
         page = onPage;
