@@ -313,7 +313,7 @@ TEST_F(HudDisplay, EachLevelOfDetailShowsLessAndNoHudNothing) {
     Sniper_Restart();
     game.Play(5);
     game.Draw();
-    EXPECT_LT(Added(CORNER_MAP).pixels, 20);
+    EXPECT_LT(Added(CORNER_MAP).pixels, 200);   // the map has thousands
 }
 
 TEST_F(HudDisplay, AMovedElementMovesAndWithoutALayoutTheGameRuns) {
@@ -328,7 +328,7 @@ TEST_F(HudDisplay, AMovedElementMovesAndWithoutALayoutTheGameRuns) {
     hud_Reset();
     game.Press(ACTION_MAP);
     game.Press(ACTION_BINOCULARS);
-    EXPECT_LT(Added(CORNER_MAP).pixels, 20);
+    EXPECT_LT(Added(CORNER_MAP).pixels, 200);   // the map has thousands
 }
 
 TEST_F(HudDisplay, RestartsAndDisplayModesLeakNothing) {

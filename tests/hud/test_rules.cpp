@@ -271,9 +271,9 @@ TEST(HudDebug, TheSoundPagesLanesMoveWithAShot) {
         return loudest;
     };
     recorder.Play(game, 200);
-    int quiet = loudestOver(10);
+    int quiet = loudestOver(50);   // the meters are read every 23 ticks
     inp_QueueAction(ACTION_FIRE, 0, INPUT_MOUSE);
-    EXPECT_GT(loudestOver(10), quiet + 5);
+    EXPECT_GT(loudestOver(50), quiet + 5);
     inp_QueueAction(ACTION_FIRE, 0, INPUT_RELEASED);
     game.Play(1);
     dbginfo_ShowPage(0);
