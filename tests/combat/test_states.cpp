@@ -215,6 +215,10 @@ TEST_F(States, SoldiersShootWhereTheyAimAndNeverRunOut) {
     EXPECT_EQ(Slot("RIFLE").loaded, 5);   // the player's own are untouched
     EXPECT_EQ(Carried("RIFLE"), 7);
     EXPECT_EQ(wpn_GetAmmo(11, soldier), UNLIMITED);
+    int rifleRounds = wpn_GetDefByName("RIFLE")->ammoclass;
+    EXPECT_EQ(wpn_TakePlayerAmmo(3, rifleRounds, soldier), 0);   // he has no pools
+    EXPECT_EQ(wpn_TakePlayerAmmo(3, rifleRounds, player_Local), 4);
+    EXPECT_EQ(wpn_TakePlayerAmmo(9, rifleRounds, player_Local), 0);
 }
 
 TEST_F(States, WithoutAClipItFiresWhatIsCarried) {

@@ -30,6 +30,7 @@ protected:
         wpn_ResetTable();
         charattr_Free();
         player_Muzzle = {};
+        game_TickCount = 0;
         envState.waterLevel = 0;   // a game that was played before had some
         shots.clear();
         inp_ResetActions();

@@ -178,6 +178,20 @@ TEST_F(HudDisplay, AHouseAheadLiesAboveTheMapsMiddleAndStays) {
                 middle.y - hud_MetresBetween(house->pose.position, game.player->pose.position) * 110 / 327.68, 1.5);
 }
 
+TEST_F(HudDisplay, WithoutGpsIconsTheComradesLeaveTheMap) {
+    Picture with = game.Draw();
+    game_Options.gpsIcons = false;
+    EXPECT_GT(Compare(with, game.Draw(), CORNER_MAP).pixels, 0);
+}
+
+TEST_F(HudDisplay, AGunnersCrosshairIsTighter) {
+    constexpr int MEDIC = 5, GUNNER = 7;
+    game.player->character_class = MEDIC;
+    float usual = Gap();
+    game.player->character_class = GUNNER;
+    EXPECT_NEAR(Gap() / usual, 0.75f, 0.02f);
+}
+
 TEST_F(HudDisplay, AGuardWhoHitsFromTheLeftLightsTheLeftSlice) {
     ASSERT_TRUE(GetShotFromTheLeft(game));
     Picture hit = game.Draw();

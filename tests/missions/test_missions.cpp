@@ -1,4 +1,5 @@
 #include "../world/world.h"
+#include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "core/bytes/crc.h"
 #include "core/files/files.h"
@@ -88,6 +89,9 @@ static std::vector<std::string> WholeWorld() {
 
 TEST_F(Missions, StarterMissionIsTheSameInBothForms) {
     test_UseContent();
+    ammo_LoadFile("ammo.def");
+    wpn_ResetTable();
+    wpn_LoadDefFile("weapon.def");   // for the mounted gun
     ProblemLog problems;
     ASSERT_EQ(missionxml_Load("island.npj", false), 0);
     ASSERT_TRUE(polytrn_LoadDescription(mission_Header.terrain, mission_Header.environment));
@@ -106,13 +110,15 @@ TEST_F(Missions, StarterMissionIsTheSameInBothForms) {
     ASSERT_EQ(binary.size(), markup.size());
     for (size_t i = 0; i < binary.size(); ++i) EXPECT_EQ(binary[i], markup[i]);
     EXPECT_EQ(problems.Lines(), std::vector<std::string>());
-    EXPECT_EQ(dcb_GetCount(POOL_PEOPLE), 3);
+    EXPECT_EQ(dcb_GetCount(POOL_PEOPLE), 15);      // the player, two comrades and the guards
     EXPECT_EQ(dcb_FindBySsn(1)->item->id, 5007);   // the player's start became the class that was chosen
     EXPECT_EQ(mission_GetRoutePoint(1, 2)->ssn, 302);
     DCB* house = dcb_FindBySsn(200);
     house->on_event(house, EVENT_DOOR_OPEN, 0);
     for (int i = 0; i < 62; ++i) fader_Tick();
     EXPECT_TRUE(obj_IsDoorOpen(house));
+    wpn_ResetTable();
+    ammo_FreeAll();
 }
 
 static std::string PlayAndDescribe(const char* mission) {

@@ -7,17 +7,23 @@
 #include "game/settings/switches.h"
 #include "game/state.h"
 #include "game/text/gametext.h"
+#include "gfx/ghw/frame/scene.h"
+#include "gfx/ghw/texture/texture.h"
+#include "gfx/image/image.h"
 #include "missions/missiontable.h"
 #include "net/session/session.h"
+#include "platform/gpu/gpu_pixels.h"
 #include "shell/loop/gameloop.h"
 #include "shell/start/graphics.h"
 #include "support/game.h"
 #include "support/gpu/gpu_recorder.h"
 #include "support/ownmission.h"
 #include "world/env/daytime.h"
+#include "world/models/gpm.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
 #include <gtest/gtest.h>
 
@@ -51,6 +57,47 @@ TEST_F(Applied, ALooseMissionBringsItsSkyAndItsTexts) {
     EXPECT_NEAR(math_ToFloat(env_GetSunPosition().y), -0.5f, 0.02f) << "it rises in the south";
     EXPECT_EQ(envState.waterColour & 0xFF, (water & 0xFF) / 2);
     EXPECT_EQ(game.player->health, 50);
+}
+
+void WriteMagentaPicture(const char* name) {
+    GImageRecord picture;
+    ASSERT_EQ(ImportPCXFromPff32(&picture, "mnurelod.pcx"), 0);
+    std::fill_n(picture.pixels.get(), picture.width * picture.height, 0xFFFF00FF);
+    ExportPCX32(picture, name);
+}
+
+// As the README tells an author to do it.
+TEST_F(Applied, ALooseMarkupMissionBringsItsFogItsNamesAndItsPicture) {
+    test_UseContent();
+    Bytes island = test_ReadSource("world/island.npj");
+    std::string text(island.begin(), island.end());
+    file_Replace("fog.npj", text.insert(text.find("<TERRAIN_FILE>"), "<FOG_DISTANCE>60</FOG_DISTANCE>"));
+    file_Replace("fog.bin", txt_Build({{"Locations", "LOCATION000", "Nowhere"}}));
+    WriteMagentaPicture("fog.pcx");
+    game_Start.looseFile = true;
+    PlayedGame game("fog.npj", 320, 240);
+    for (const char* name : {"fog.npj", "fog.bin", "fog.pcx"}) std::filesystem::remove(name);
+    ASSERT_TRUE(game.ok);
+
+    GpuRect middle{160, 120, 161, 121};   // of the loading screen, which still stands
+    uint32_t shown = 0;
+    Ghw::ReadBackBuffer(&middle, &shown, 1, 1);
+    EXPECT_EQ(shown & 0xC0C0C0, 0xC000C0u);
+    game.Play(40);
+    EXPECT_EQ(env_GetFogDistance(/*underwater=*/false), 60 * FIXED_ONE);
+    EXPECT_STREQ(mission_LocationNames[0], "Nowhere");
+}
+
+TEST_F(Applied, TheLowestCompressionLevelCompressesSmallTextures) {
+    constexpr int CRATE = 110;
+    for (int level : {0, 2}) {
+        GameSettings settings;
+        settings.object_texdetail = 0;
+        settings.texcompression_level = level;
+        PlayedGame game("island.bms", 320, 240, /*firstStart=*/false, settings);
+        const GTexture* texture = obj_FindBySsn(POOL_MOVING, CRATE)->model->materials.at(0).layers.at(0).texture;
+        EXPECT_EQ(gpu_IsDxt(texture->format), level == 0);
+    }
 }
 
 TEST_F(Applied, AGuardWaitsAtAPointOfHisRoute) {

@@ -1,4 +1,5 @@
 // The server with several slots: who gets one, medics, zones and the mission score block.
+#include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/slots/slots.h"
 #include "combat/wounds/death.h"
 #include "game/gametypes.h"
@@ -58,6 +59,17 @@ TEST_F(ServerRules, TheSlotThatWasFreeLongestIsTakenAndSidesStayEven) {
     for (int number : {2, 3, 1}) EXPECT_EQ(server_PlayerAdd({.name = "Ann"})->number, number);
     EXPECT_EQ(server_FindSlotByNameOrNumber("Ann"), nullptr);
     EXPECT_EQ(server_PlayerAdd({}), nullptr);
+}
+
+TEST_F(ServerRules, AGuestBeginsWithTheHealthOfHisClass) {
+    test_UseContent();
+    ASSERT_TRUE(charattr_Load());
+    net_SetGameType(NET_LAN);
+    ServerPlayerSlot* medic = server_PlayerAdd({.name = "Ann", .playerClass = FIRST_CLASS});
+    server_CreatePlayerObject(medic);
+    charattr_Free();
+    ASSERT_NE(medic->player, nullptr);
+    EXPECT_EQ(medic->player->health, 110);
 }
 
 TEST_F(ServerRules, AMedicRevivesInPlaceButNotAfterAHeadShot) {

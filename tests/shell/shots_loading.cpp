@@ -30,7 +30,7 @@ SHOT(mission_own_fog) {
     PlayedGame game("aown.bms");
     game_Start.looseFile = false;
     if (!game.ok) return Picture(1, 1);
-    game.Place(-62, -32, 50);
+    game.Place(-58, -37, 40);
     game.Play(80);
     return game.Draw();
 }

@@ -92,6 +92,7 @@ void rec_ReadHeader(std::string_view name) {
     game_Start.missionFile = mission.substr(0, MOST_CHARACTERS);
     game_Start.carryFlags = carryFlags;
     game_Start.gpsIcons = gpsIcons;
+    game_Options.gpsIcons = gpsIcons != 0;
     rec.data = std::move(data);
     rec.left = ByteReader(rec.data);
     rec.left.Skip(HEADER_SIZE);

@@ -2,6 +2,7 @@
 #include "combat/player/aim/aim.h"
 #include "combat/player/hands/view.h"
 #include "combat/player/player.h"
+#include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/mounts/muzzles.h"
 #include "combat/weapons/states/states.h"
 #include "core/log/log.h"
@@ -53,7 +54,8 @@ static size_t SpreadIndex() {
 
 float hud_GetCrosshairGap() {
     if (!cfg_Settings.xhair_spread || !s.weapon) return 0;
-    Fixed degrees = s.weapon->error[SpreadIndex()] + (s.person->recoil >> 7) + (s.person->aim_error >> 7);
+    Fixed degrees =
+        charattr_GetCrosshairSpread(s.person, s.weapon->error[SpreadIndex()], render_IsViewingThroughOptics());
     return static_cast<float>(scr_Main.width) * math_ToFloat(degrees) / math_ToFloat(render_Camera.view.fov);
 }
 

@@ -10,6 +10,12 @@
 #include "hud/subject.h"
 #include "world/objects/items/itemdef.h"
 
+// Without the option "GPS icons" the map knows of no person and no vehicle but the player himself.
+static bool IsTracked(const DCB* object) {
+    bool moves = object->item->kind == KIND_PERSON || object->item->kind == KIND_VEHICLE;
+    return game_Options.gpsIcons || !moves || object == hud_Subject.person;
+}
+
 // --- Blips
 
 static void DrawFixedBlip(const MapBlip& blip, int alpha) {
@@ -36,7 +42,8 @@ template <typename Wanted>
 static void DrawObjectBlips(std::span<MapBlip> part, int category, int alpha, Wanted wanted) {
     for (const MapBlip& blip : part) {
         if (blip.handle == DCB_NONE || blip_GetCategory(blip) != category) continue;
-        if (const DCB* object = blip_GetObject(blip); object && wanted(object)) DrawObjectBlip(blip, object, alpha);
+        const DCB* object = blip_GetObject(blip);
+        if (object && IsTracked(object) && wanted(object)) DrawObjectBlip(blip, object, alpha);
     }
 }
 
@@ -99,7 +106,8 @@ static void DrawPlayer(const ClientPlayerEntry& entry, int alpha) {
 
 void hud_DrawMapPeople(int alpha, bool names) {
     auto isShown = [](const ClientPlayerEntry& e) {
-        return e.in_use && e.object && e.object->item && (e.object->team == hud_Subject.team || hud_Feed.enemy_tags);
+        if (!e.in_use || !e.object || !e.object->item) return false;
+        return IsTracked(e.object) && (e.object->team == hud_Subject.team || hud_Feed.enemy_tags);
     };
     for (const ClientPlayerEntry& entry : client_Players.entries)
         if (isShown(entry))
@@ -110,7 +118,7 @@ void hud_DrawMapPeople(int alpha, bool names) {
     for (const MapBlip& blip : blip_MainPart()) {
         const DCB* object = blip_GetObject(blip);
         bool isFriend = object && object->item->kind == KIND_PERSON && object->team == hud_Subject.team;
-        if (isFriend && object != hud_Subject.person && !client_FindPlayer(object))
+        if (isFriend && IsTracked(object) && object != hud_Subject.person && !client_FindPlayer(object))
             DrawName(object, hud_GetPersonNameText(object));
     }
 }

@@ -394,7 +394,7 @@ static bool Create(const MarkupObject& from) {
     if (!object) return false;
     MissionObjectRecord record = from.record;
     record.position = from.pose.position;
-    if (!mission_CreateObject(object, record, false)) {
+    if (!mission_CreateObject(object, record, /*texts=*/true)) {
         dcb_Clear(object);
         return true;
     }

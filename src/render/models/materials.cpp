@@ -9,11 +9,14 @@
 // How large textures are stored: of the first layer, of the second, of normal maps.
 static struct { uint32_t diffuse1 = 0, diffuse2 = 0, normals = 0; } quality;
 
-void modelgpm_SetTextureQuality(int level) {
+void modelgpm_SetTextureQuality(int level, int compression) {
     constexpr uint32_t H = TEX_HALF, Q = TEX_QUARTER;
     static constexpr uint32_t LEVELS[4][3] = {{Q, Q, Q}, {H, H, Q}, {0, H, H}, {0, 0, 0}};
     const auto& l = LEVELS[level >= 0 && level < 3 ? level : 3];
     quality = {l[0], l[1], l[2]};
+    if (!quality.diffuse1) return;   // memory is not short
+    if (compression <= 1) quality.diffuse2 |= TEX_COMPRESS_FINE;
+    if (compression <= 0) quality.diffuse1 |= TEX_COMPRESS_FINE;
 }
 
 GTexture* modelgpm_MakeCheckerTexture(int width, int height, int number) {

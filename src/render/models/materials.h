@@ -8,7 +8,9 @@ void modelgpm_LoadMaterials(GpmModel* model);
 void modelgpm_BindEffects();   // only that: after the effects were compiled anew
 // Textures and effects of every model; `progress` is called after each.
 void modelgpm_ReloadAllMaterials(void (*progress)());
-void modelgpm_SetTextureQuality(int level);   // 0 quarter size to 3 full; for what is loaded next
+// For what is loaded next. `level`: 0 quarter size to 3 full. At the two low ones `compression` says which colour
+// layers are compressed as well: 0 both, 1 the second, 2 none.
+void modelgpm_SetTextureQuality(int level, int compression);
 
 GTexture* modelgpm_LoadLayerTexture(const MaterialLayer& layer);
 // Squares of four texels, for what is missing.

@@ -106,6 +106,7 @@ void server_CreatePlayerObject(ServerPlayerSlot* slot) {
     if (!player) return;
     player->connection = slot->connectionId;
     player->character_class = static_cast<int32_t>(slot->playerClass);
+    if (!fromMission) dcb_SetFullHealth(player);   // with the bonus of his class
     std::snprintf(player->name, sizeof player->name, "%s", slot->name.c_str());
     server_SetSlotTeam(slot, slot->team);
     player->original_team = player->team;

@@ -27,7 +27,7 @@ void main_ApplyVideoOptions() {
     gsys_SetViewport(0, 0, scr_Main.width, scr_Main.height);   // whatever was drawn last: the aspect is taken from it
     // For screens whose pixels are not square. 0, the start's, leaves the picture as it is, however wide the window.
     gsys_SetAspectType(game_Video.display_16x9 > 0 ? game_Video.display_16x9 : -1);
-    modelgpm_SetTextureQuality(game_Video.object_texdetail);
+    modelgpm_SetTextureQuality(game_Video.object_texdetail, game_Video.texcompression_level);
     TerrainOptions options;
     options.detail = static_cast<float>(game_Video.terrain_polydetail + 1) * 0.25f;
     options.shadows = game_Video.shadow_quality;

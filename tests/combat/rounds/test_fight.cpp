@@ -62,6 +62,17 @@ TEST_F(Fight, APoorShotMissesAndReloads) {
     EXPECT_EQ(game.player->health, 100);
 }
 
+TEST_F(Fight, TheSecondHitChanceHoldsAgainstOthersThanPlayers) {
+    PersonDcb* other = PutDummy(Meadow(10, 15), 180, 1);
+    PersonDcb* guard = PutSoldier(Meadow(0, 15), 0, 2, /*hitChance=*/100);
+    guard->ai->second_hit_chance = 0;
+    game_DebugFlags |= DEBUG_IGNORE_PLAYERS;
+    auto isHurt = [other, full = other->health] { return other->health < full; };
+    EXPECT_FALSE(PlayUntil(6, isHurt));
+    std::swap(guard->ai->hit_chance, guard->ai->second_hit_chance);
+    EXPECT_TRUE(PlayUntil(6, isHurt));
+}
+
 TEST_F(Fight, NobodySeesThroughAWall) {
     DCB* house = game.FindStatic(HOUSE_SSN);
     game.PlaceAt(HOUSE_SSN, -5, -1.6f, 0);

@@ -156,13 +156,21 @@ int32_t charattr_Lower(const DCB* person, CharEntry mute, int32_t value) {
     return value - math_Mul(value, ShareOf(person, mute, /*most=*/1));
 }
 
-Fixed charattr_GetSpread(const DCB* object, Fixed weaponError, bool scoped) {
+static Fixed SpreadOf(const DCB* object, Fixed weaponError, bool scoped, int recoilShift) {
     const PersonDcb* person = dcb_AsPerson(object);
     if (!person) return weaponError;
     Fixed spread = charattr_Lower(person, scoped ? CHAR_SCOPE_MUTE : CHAR_XHAIR_MUTE, weaponError);
-    spread += charattr_Lower(person, CHAR_RECOIL_MUTE, person->recoil >> 8);
+    spread += charattr_Lower(person, CHAR_RECOIL_MUTE, person->recoil >> recoilShift);
     spread += charattr_Lower(person, CHAR_XHAIRDX_MUTE, person->aim_error >> 7);
     return charattr_Has(person, CHARATTR_SPREAD_BONUS) ? spread - spread / 4 : spread;
+}
+
+Fixed charattr_GetSpread(const DCB* person, Fixed weaponError, bool scoped) {
+    return SpreadOf(person, weaponError, scoped, /*recoilShift=*/8);
+}
+
+Fixed charattr_GetCrosshairSpread(const DCB* person, Fixed weaponError, bool scoped) {
+    return SpreadOf(person, weaponError, scoped, /*recoilShift=*/7);
 }
 
 Fixed charattr_ScaleRun(const DCB* person, Fixed step) {

@@ -56,7 +56,8 @@ int32_t charattr_Raise(const DCB* person, CharEntry bonus, int32_t value);   // 
 int32_t charattr_Lower(const DCB* person, CharEntry mute, int32_t value);    // a mute or stealth of 0.2 a fifth less
 // How far a shot may stray, in the unit of a weapon's "error": that of the weapon, plus recoil and moving.
 Fixed charattr_GetSpread(const DCB* person, Fixed weaponError, bool scoped);
-Fixed charattr_ScaleRun(const DCB* person, Fixed step);   // "RUN_MODIFIER" is in percent
+Fixed charattr_GetCrosshairSpread(const DCB* person, Fixed weaponError, bool scoped);   // shows the recoil doubled
+Fixed charattr_ScaleRun(const DCB* person, Fixed step);                                 // "RUN_MODIFIER" is in percent
 
 uint32_t charattr_PackRuleFlags();   // the server's word: what is switched off
 void charattr_UnpackRuleFlags(uint32_t word);
