@@ -99,6 +99,7 @@ public:
     GpuSurface GetRenderTarget() override { return s_.target; }
     int SetRenderTarget(const GpuSurface& surface) override {
         if (!surface || !(surface.texture->info.usage & USAGE_RENDERTARGET)) return GPU_BAD_CALL;
+        if (surface.texture != s_.target.texture) gl_FinishTarget();
         s_.target = surface;
         dirty_ |= D_TARGET;
         return SetViewport({0, 0, surface.Width(), surface.Height()});

@@ -267,3 +267,10 @@ int gl_CopySurface(const GpuSurface& from, const GpuRect* fromRect, const GpuSur
                       filter >= TEXF_LINEAR ? GL_LINEAR : GL_NEAREST);
     return GPU_OK;
 }
+
+// The software renderer keeps a record for each target that is under way at once, and a record goes on naming its
+// target until it is needed again. After a burst, such as painting the ground's tiles, the spare records would stay for
+// good, and every later use of such a texture would wait for all drawing: 25 times in a frame. So one at a time.
+void gl_FinishTarget() {
+    if (gl_Facts().software) glFinish();
+}

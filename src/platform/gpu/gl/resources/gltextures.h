@@ -25,6 +25,7 @@ inline GlTexture* gl_Texture(const GpuTextureRef& t) { return static_cast<GlText
 
 // The framebuffer of a colour surface and a depth buffer (either may be none). Kept until one of them goes.
 GLuint gl_Framebuffer(const GpuSurface& color, const GpuSurface& depth);
+void gl_FinishTarget();   // before another one is drawn into
 
 // An anti-aliased target, resolved into a plain texture of its own; any other surface as it is.
 GpuSurface gl_Resolve(const GpuSurface& surface);
