@@ -36,11 +36,11 @@ inline FixedVec test_OnGround(double x, double y, double above = 0) {
     return at;
 }
 
-// The player goes along below, so that the world round the camera is awake.
+// The player goes along, so that the world round the camera is awake; behind it, since the host keeps nobody hidden.
 inline void test_LookAt(PlayedGame& game, FixedVec eye, FixedVec target) {
     FixedVec way = target - eye;
-    game.Place(math_ToFloat(eye.x), math_ToFloat(eye.y), 0);
-    game.player->flags |= DCB_HIDDEN;
+    Vec3 back = math_Normalize({math_ToFloat(way.x), math_ToFloat(way.y), 0}) * -2;
+    game.Place(math_ToFloat(eye.x) + back.x, math_ToFloat(eye.y) + back.y, 0);
     cam_View.free = true;
     cam_View.mode = CAMERA_BEHIND;
     cam_View.pose = {eye, math_FixedAtan2(way.y, way.x), math_FixedAtan2(way.z, math_Length2D(way.x, way.y)), 0};
