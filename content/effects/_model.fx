@@ -54,7 +54,7 @@ void LitModel(bool lamps) {
 #else
     vec3 light = SkyLight(n);
     if (lamps) light += LampLight(at, n);
-    oDiffuse = vec4(light * ColorSrcGlobalGain.rgb, AlphaGenValue);
+    oDiffuse = vec4(light, AlphaGenValue);
 #endif
 }
 }
@@ -84,7 +84,7 @@ void vertex() {
     oCoord[0] = TextureCoords();
     oCoord[1] = WayToLamp(at);
     oCoord[2].xyz = n;
-    oDiffuse = vec4(ColorSrcGlobalGain.rgb * PointLightColor.rgb * 0.0625, AlphaGenValue);
+    oDiffuse = vec4(PointLightColor.rgb * 0.0625, AlphaGenValue);
 }
 }
 pixel Lamp {

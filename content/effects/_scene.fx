@@ -5,7 +5,7 @@ shared mat4 MatViewProj;                            // renderer space to the pic
 shared mat4 MatCamToWorldRot, MatRotSpecular;       // the camera's axes to the scene's, and to TexCubeRotSpecular's
 shared vec4 CameraPos;
 shared float FogStart, FogRangeRecip;               // in the picture's depth
-shared vec4 ColorSrcGlobalGain;
+shared vec4 ColorSrcGlobalGain;                     // the eye's gain, for what shines by itself: all lights have it already
 
 shared vec4 DirLightVector, DirLightColor;          // towards the sun or moon
 shared vec4 HemiGroundColor, HemiSkyColor;          // light from below and from above

@@ -27,9 +27,9 @@ void vertex() {
     vec3 sun = DirLightVector.xyz * surface;
     oCoord[1] = vec4(sun, atan(sun.y, sun.x + 0.0001) / 6.2832 + 1.0 / 32.0);
     oCoord[2].xyz = vec3(along.y, down.y, n.y);   // up
-    oCoord[3].rgb = HemiSkyColor.rgb * ColorSrcGlobalGain.rgb;
-    oDiffuse.rgb = HemiGroundColor.rgb * ColorSrcGlobalGain.rgb;
-    oSpecular.rgb = DirLightColor.rgb * ColorSrcGlobalGain.rgb;
+    oCoord[3].rgb = HemiSkyColor.rgb;
+    oDiffuse.rgb = HemiGroundColor.rgb;
+    oSpecular.rgb = DirLightColor.rgb;
 }
 }
 

@@ -27,6 +27,16 @@ SHOT(village_grass) { return See(-104, -62, 15, -14); }
 SHOT(village_lamp) { return See(-80, -56, 35, -8, 23); }
 SHOT(village_wall) { return See(-29, -15, 70, 10, 14.5f); }
 
+// By day, once the eye has got used to the room.
+SHOT(village_bedroom) {
+    PlayedGame game("island.bms", 1280, 720);
+    if (!game.ok) return Picture(1, 1);
+    constexpr int STOVE = 491;
+    game.PlaceAt(STOVE, 1.5f, -1.2f, 145, -15);
+    for (int second = 0; second < 3; ++second) game.Play(62), game.Draw();
+    return game.Draw();
+}
+
 SHOT(village_crater) {
     PlayedGame game("island.bms", 1280, 720);
     if (!game.ok) return Picture(1, 1);

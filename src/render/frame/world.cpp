@@ -135,12 +135,10 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal, const 
     bool water = !(render_Flags & RENDER_NO_WATER) || render_Portals.waterSeen;
 
     render_DrawBuildingList();
-    if (backdrop) {
-        RenderQueue::Flush(QUEUE_OPAQUE);
-        backdrop();
-    }
+    RenderQueue::Flush(QUEUE_OPAQUE);
     render_DrawObjectList();
     RenderQueue::Flush(QUEUE_OPAQUE);
+    if (backdrop) backdrop();
     DrawPeople(above, thermal);
     // PENDING: debris_Draw
     RenderQueue::Flush(above ? QUEUE_BELOW_WATER : QUEUE_ABOVE_WATER);

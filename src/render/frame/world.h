@@ -23,7 +23,7 @@ extern WorldView render_View;
 
 void render_SetDetailScale(const CameraFrustum& camera);
 void render_SetupLighting(bool thermal);
-// Ground and sky are there before, or `backdrop` draws them: after the buildings, which in a room hide most of them.
+// Ground and sky are there before, or `backdrop` draws them: after buildings and objects, which hide much of them.
 void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal, const std::function<void()>& backdrop = {});
 void render_DrawReflectedWorld(bool cameraBelow);   // for the water, after render_BuildReflectionSets
 void render_DrawUnderwaterTint(uint32_t color, int alpha, bool mainView);

@@ -137,6 +137,36 @@ TEST(Light, NoPlantStandsGreenInACrater) {
     EXPECT_LT(brightest(), green / 2);
 }
 
+TEST(Light, PlantsFadeInTheFog) {
+    PlayedGame game("island.bms", 4 * WIDTH, 4 * HEIGHT);   // or far tufts would be too small to see
+    ASSERT_TRUE(game.ok);
+    game.Place(20, -70, 0, -10);
+    game.Play(2);
+    envState.FogDist.current = envState.FogDist.target = 12 * FIXED_ONE;
+    Picture picture = game.Draw();
+    double fog = Mean(picture, {160, 60, 300, 62});
+    for (int row = 80; row < 320; ++row) {   // where the ground has nearly gone, no tuft stands dark before it
+        Window line{160, row, 300, row + 1};
+        if (Mean(picture, line) < 0.85 * fog) continue;
+        EXPECT_GT(std::ranges::min(Greens(picture, line)), 0.7 * fog) << row;
+    }
+}
+
+// The sky's and the lamps' colours have the eye's gain in them; the effects must not apply it again.
+TEST(Light, WallsBrightenByTheEyesGainOnlyOnce) {
+    PlayedGame game("island.bms", WIDTH, HEIGHT);
+    ASSERT_TRUE(game.ok);
+    game.PlaceAt(200, -1.9f, -2.4f, 40);
+    auto seenWith = [&](uint32_t gain) {
+        envState.irisPercent = 0;
+        envState.irisCenter = static_cast<float>(gain) / 64;
+        for (int second = 0; second < 4; ++second) game.Draw(), game.Play(62);
+        return Mean(game.Draw(), {40, 30, 75, 70});
+    };
+    double dim = seenWith(0x20);
+    EXPECT_NEAR(seenWith(0x40) / dim, 2, 0.3);
+}
+
 TEST(Light, TheSunDoesNotDazzleThroughALowRoof) {
     constexpr int SHED = 267;
     PlayedGame game("island.bms", WIDTH, HEIGHT);

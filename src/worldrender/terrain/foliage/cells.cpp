@@ -3,6 +3,7 @@
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/resource/buffers.h"
+#include "gfx/system/camera.h"
 #include "platform/system/timer.h"
 #include "render/lights/lights.h"
 #include "world/env/environment.h"
@@ -19,6 +20,7 @@
 static constexpr uint32_t FREE = 0xffffffff;
 static constexpr int CELLS_MOST = 128, MOST_VERTICES = 65535;
 static constexpr float NEAR = 33, FADE_FROM = 20, FADE = 0.045454547f;
+static constexpr int SOLID_ALPHA = 180, SOFT_ALPHA = 8;   // of 255: the least that each pass draws
 
 struct FoliageCell {
     uint32_t key = FREE;
@@ -38,23 +40,24 @@ static GMaterial *solid, *soft;
 static GpuShaderRef sway;
 
 // c[0] to c[3]: to clip space; c[4]: sector, wind; c[5]: colour; c[6]: where the ground's picture begins and its scale;
-// c[7]: how many lamps; then the place with 1 / radius and the colour of each, which light the ground in the same way.
+// c[7]: the sky's light, the fog's end; c[8]: the sun's, 1 / the fog's depth; c[9]: the camera;
+// c[10]: how many lamps; then the place with 1 / radius and the colour of each, which light the ground in the same way.
+static constexpr int CELL_CONSTANTS = 10;
 static constexpr const char* SWAY_TEXT =
     "void vertex() {"
-    "vec3 p = position.xyz; p.z += sin(p.x + c[4].w) * diffuse.r * 0.03;"
+    "vec3 p = position.xyz, place = p + c[4].xyz; p.z += sin(p.x + c[4].w) * diffuse.r * 0.03;"
     "vec4 q = vec4(p, 1.0); oPosition = vec4(dot(q, c[0]), dot(q, c[1]), dot(q, c[2]), dot(q, c[3]));"
-    "oDiffuse = c[5]; oSpecular = vec4(normal, 1.0);"
-    "vec3 lamps = vec3(0.0); for (int i = 0; i < int(c[7].x); ++i) {"
-    "vec3 way = (c[8 + 2 * i].xyz - position.xyz - c[4].xyz) * c[8 + 2 * i].w;"
-    "lamps += c[9 + 2 * i].rgb * exp2(-5.77 * dot(way, way)); }"
-    "oCoord[2] = vec4(lamps, 1.0); oCoord[0] = vec4(coord[0].xy, 0.0, 1.0);"
-    "oCoord[1] = vec4((position.zx - c[6].xy) * c[6].z, 0.0, 1.0); }";
-// The colour and the light of the ground below each pixel, scorch marks included, times the vertex's half-range shade.
+    "oFog = (c[7].w - distance(place, c[9].xyz)) * c[8].w;"
+    "vec3 light = c[7].rgb, shade = 16.0 * c[5].rgb * min(normal, 1.0);"
+    "for (int i = 0; i < int(c[10].x); ++i) {"
+    "vec3 way = (c[11 + 2 * i].xyz - place) * c[11 + 2 * i].w;"
+    "light += c[12 + 2 * i].rgb * exp2(-5.77 * dot(way, way)); }"
+    "oCoord[0] = vec4(coord[0].xy, (position.zx - c[6].xy) * c[6].z);"
+    "oCoord[1] = vec4(shade * light, c[5].a); oCoord[2].rgb = shade * c[8].rgb; }";
+// The colour of the ground below each pixel, scorch marks included, and as much of the sun as falls there.
 static constexpr const char* COLOUR_TEXT =
-    "vec4 pixel() { vec4 plant = texture(s0, coord[0].xy); if (plant.a < 0.03) discard;"
-    "vec4 ground = texture(s1, coord[1].xy);"
-    "vec3 light = c[0].rgb + ground.a * c[1].rgb + coord[2].rgb;"
-    "return vec4(16.0 * plant.rgb * diffuse.rgb * specular.rgb * ground.rgb * light, plant.a * diffuse.a); }";
+    "vec4 pixel() { vec4 plant = texture(s0, coord[0].xy), ground = texture(s1, coord[0].zw);"
+    "return vec4(plant.rgb * ground.rgb * (coord[1].rgb + ground.a * coord[2].rgb), plant.a * coord[1].a); }";
 
 static GMaterial* CreatePlantMaterial(const GpuShaderRef& pixel, GhwBlend blend, int mode) {
     GhwStageSetup setup{};
@@ -224,7 +227,7 @@ static void SendLamps(const NearCell& near) {
         colour[2] = lamp.color[2] * surroundings.z;
     }
     c[0][0] = static_cast<float>(count);
-    Ghw::GetDevice()->SetVertexShaderConstantF(7, c[0], 1 + 2 * count);
+    Ghw::GetDevice()->SetVertexShaderConstantF(CELL_CONSTANTS, c[0], 1 + 2 * count);
 }
 
 static void SendConstants(const NearCell& near, const DetailPlace& ground, float alpha) {
@@ -233,20 +236,21 @@ static void SendConstants(const NearCell& near, const DetailPlace& ground, float
     Mat4 all = math_MulFloatMatrix4(
         math_MulFloatMatrix4(math_FloatTranslation(sectorU, 0, sectorV), gpu.GetTransform(TS_VIEW)),
         gpu.GetTransform(TS_PROJECTION));
-    float c[7][4] = {};
+    float c[CELL_CONSTANTS][4] = {};
     for (int row = 0; row < 4; ++row)
         for (int i = 0; i < 4; ++i) c[i][row] = all.m[row][i];
     constexpr uint32_t WIND_PERIOD_MS = 2094395;   // a thousand swings: floats stay exact enough
     float wind =
         static_cast<float>(time_TickMs() % WIND_PERIOD_MS) * 0.003f + math_ToFloat(envState.swayRing[0]) * 0.1f;
-    c[4][0] = sectorU, c[4][2] = sectorV, c[4][3] = wind;
-    Vec3 grain = polytrn_Textures.averageDetail;
-    c[5][0] = grain.x, c[5][1] = grain.y, c[5][2] = grain.z, c[5][3] = alpha;
-    c[6][0] = ground.v - sectorV, c[6][1] = ground.u - sectorU, c[6][2] = 1 / ground.size;
-    gpu.SetVertexShaderConstantF(0, c[0], 7);
-    const TerrainLight& l = polytrn_Light;
-    float light[2][4] = {{l.sky.x, l.sky.y, l.sky.z, 0}, {l.sun.x, l.sun.y, l.sun.z, 0}};
-    gpu.SetPixelShaderConstantF(0, light[0], 2);
+    auto set = [&c](int i, Vec3 v, float w) { c[i][0] = v.x, c[i][1] = v.y, c[i][2] = v.z, c[i][3] = w; };
+    Ghw::FogRange fog = Ghw::GetFogRange();   // exponential fog is the device's own work
+    set(4, {sectorU, 0, sectorV}, wind);
+    set(5, polytrn_Textures.averageDetail, alpha);
+    set(6, {ground.v - sectorV, ground.u - sectorU, 1 / ground.size}, 0);
+    set(7, polytrn_Light.sky, fog.end);
+    set(8, polytrn_Light.sun, 1 / std::max(fog.end - fog.start, 0.001f));
+    set(9, gsys_CameraPosition(), 0);
+    gpu.SetVertexShaderConstantF(0, c[0], CELL_CONSTANTS);
 }
 
 // The same at every setting: thinner cover would be an advantage in a network game.
@@ -275,8 +279,9 @@ static void DrawCell(int layerNumber, const NearCell& near, const DetailPlace& g
                                  at * CELL_PLANTS * static_cast<int>(layer.indices.size()), each * cell->plants / 3);
     };
     bool close = near.distance < NEAR && !faint;
-    if (close) draw(solid, 180, CMP_LESSEQUAL);
-    draw(soft, 8, close ? CMP_LESS : CMP_LESSEQUAL);
+    bool fadedOut = alpha * 255 < SOLID_ALPHA - 1;   // no pixel could pass the first pass's test
+    if (close && !fadedOut) draw(solid, SOLID_ALPHA, CMP_LESSEQUAL);
+    draw(soft, SOFT_ALPHA, close ? CMP_LESS : CMP_LESSEQUAL);
 }
 
 void polytrn_DrawDetailObjects(int side, bool cameraBelowWater, bool faint) {
@@ -286,6 +291,7 @@ void polytrn_DrawDetailObjects(int side, bool cameraBelowWater, bool faint) {
                      [](const NearCell& a, const NearCell& b) { return a.distance < b.distance; });
     GpuDevice& gpu = *Ghw::GetDevice();
     Ghw::ResetStateCache();
+    Ghw::SetFogMode(0);
     gpu.SetFVF(FOLIAGE_FORMAT);
     float water = math_ToFloat(envState.waterLevel);
     for (const NearCell& near : cells) {
