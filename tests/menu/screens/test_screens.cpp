@@ -1,5 +1,7 @@
 // The way through the menus and back, with the mouse and the keys, on the starter content's pages.
+#include "audio/music/music.h"
 #include "combat/wounds/death.h"
+#include "core/files/pff.h"
 #include "core/input/keyboard.h"
 #include "game/game.h"
 #include "menu/screens/death/death.h"
@@ -9,6 +11,7 @@
 #include "server/fire/shots.h"
 #include "support/ownmission.h"
 #include "support/program.h"
+#include "support/sound.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
@@ -55,6 +58,14 @@ TEST(Screens, AMissionThatCannotLoadSaysSoAndLeadsBackToTheList) {
     EXPECT_EQ(program.Find<_StaticWnd>("MESSAGE")->GetText(), "The mission could not be loaded.\nMission: gone.bms");
     program.Click("OK");
     EXPECT_EQ(program.Screen(), "SINGLE_PLAYER");
+}
+
+TEST(Screens, WithoutItsFirstPageTheProgramSaysSoAndEnds) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    std::filesystem::create_directories("expansion/broken");
+    file_Replace("expansion/broken/broken.pff", pff_Build({{"main.mnu", {'<'}}}));
+    EXPECT_EXIT(MenuProgram(0, 0, "broken"), testing::ExitedWithCode(EXIT_FAILURE), "missing or damaged: main.mnu");
+    std::filesystem::remove("game.cfg");
 }
 
 static void PauseAndGoOn(MenuProgram& program) {
@@ -110,7 +121,13 @@ TEST(Screens, IntoAMissionAndOutOfItAgainAndAgain) {
     program.Key(KEY_ESCAPE);
     program.Click("PLAY_ALONE");
     EXPECT_TRUE(program.Draw().pixels == before.pixels);   // pictures, frames and letters have come back
-    program.Click("BACK");
+    {
+        SoundRecorder recorder;
+        Music_Stop();
+        EXPECT_EQ(recorder.Take(0.1).Peak(), 0);
+        program.Click("BACK");
+        EXPECT_GT(recorder.Take(0.1).Peak(), 1000);   // and so has the click
+    }
     program.Click("EXIT");
     EXPECT_EQ(program.State(), "");
     EXPECT_EQ(problems.Lines(), std::vector<std::string>{});
