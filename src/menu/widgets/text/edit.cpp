@@ -61,9 +61,9 @@ bool _EditWnd::Takes(char character) const {
 }
 
 std::string _EditWnd::Repeated(std::string_view text, int count) const {
-    auto room = static_cast<size_t>(std::max(most_characters_ - Length(), 0));
+    auto space = static_cast<size_t>(std::max(most_characters_ - Length(), 0));
     std::string all;
-    for (; count > 0 && !text.empty() && all.size() < room; --count) all += text.substr(0, room - all.size());
+    for (; count > 0 && !text.empty() && all.size() < space; --count) all += text.substr(0, space - all.size());
     return all;
 }
 
@@ -164,17 +164,17 @@ void _EditWnd::OnCommand(const _Window& source, MenuEvent event, const WindowEve
 
 std::string _EditWnd::ShownText() const { return password_ ? std::string(text_.size(), '*') : text_; }
 
-// How many of its first characters fit, with room for the caret and so many narrow letters more.
+// How many of its first characters fit, with space for the caret and so many narrow letters more.
 int _EditWnd::FitChars(std::string_view text, int reserve) const {
     auto widthOf = [font = GetFont().handle](std::string_view part) {
         return FontCache_MeasureText(part, font, MENU_TEXT_PLAIN).width;
     };
     int narrow = std::max(widthOf("i"), 1), width = rect_.Width() + alignment_.offset.x;
-    int room = width - (reserve + 1) * narrow - edge_;
+    int space = width - (reserve + 1) * narrow - edge_;
     int fitting = 0, most = std::min(width / narrow, static_cast<int>(text.size()));
     while (fitting < most) {
         int middle = (fitting + most + 1) / 2;
-        if (widthOf(text.substr(0, middle)) <= room)
+        if (widthOf(text.substr(0, middle)) <= space)
             fitting = middle;
         else
             most = middle - 1;

@@ -29,7 +29,7 @@ protected:
     virtual void UpdateView();   // after the text or the caret has changed
     int Length() const { return static_cast<int>(text_.size()); }
     bool Takes(char character) const;
-    std::string Repeated(std::string_view text, int count) const;   // as much of it as there is room for
+    std::string Repeated(std::string_view text, int count) const;   // as much of it as fits
     bool OnTypingEvent(MenuEvent event, const WindowEvent& data);   // false: it was none
     void FireText(MenuEvent event);
     std::string ShownText() const;
