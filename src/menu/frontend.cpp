@@ -4,12 +4,14 @@
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
 #include "core/system/system.h"
+#include "game/console/prompt.h"
 #include "game/settings/settings.h"
 #include "game/settings/switches.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
 #include "menu/cache/caches.h"
+#include "menu/ingame.h"
 #include "menu/screens/screens.h"
 #include "render/screen/screen.h"
 #include <utility>
@@ -28,7 +30,9 @@ static void OnMouse(const MouseEvent& event) { mnu_Menu->OnMouse(event); }
 static void OnKey(KeyMessage message, uint32_t code, uint32_t data) {
     // The key that has brought a screen up is often still held, and must not take it away again.
     bool heldOver = (data & KEY_DATA_REPEATED) && (code == KEY_ESCAPE || code == KEY_ENTER) && !mnu_Windows.focus;
-    if (!heldOver) mnu_Menu->OnKey(message, code, data);
+    // The dead may chat, and the Escape that ends a line must not ask whether they want to leave.
+    bool forPrompt = prompt_IsOpen() && mainmenu_IsInGameMenu("DEATH");
+    if (!heldOver && !forPrompt) mnu_Menu->OnKey(message, code, data);
 }
 
 void mainmenu_TakeInput() {

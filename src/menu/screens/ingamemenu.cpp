@@ -52,6 +52,7 @@ void ingame_Setup() {
 }
 
 void ingame_Refresh() {
+    INGAME.Show("CONFIRM", false);   // the last mission may have ended while it asked
     INGAME.Show("OPTIONS_WRAPPER", false);
     INGAME.Show("MAIN_WRAPPER", true);
     INGAME.Enable("RESTART", !game_Rules.network_game);

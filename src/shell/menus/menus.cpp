@@ -81,9 +81,15 @@ ProgramState menus_PreMenu = {"PreMenu", nullptr, premenu_Tick};
 
 // ---- "Post Menu" ----
 
+static const char* ReasonText(int reason) {
+    return text_GetGameString("ExitReasons", text_Format("REASON%02i", reason));
+}
+
 // Nothing for one who has left by himself.
 static std::string DescribeExit() {
-    std::string why = text_GetGameString("ExitReasons", text_Format("REASON%02i", game_ExitReason));
+    std::string why = ReasonText(game_ExitReason);
+    bool disconnected = game_ExitReason >= EXIT_DISCONNECTED && game_ExitReason < EXIT_LOAD_FAILED;
+    if (why.empty() && disconnected) why = ReasonText(EXIT_DISCONNECTED);
     if (!why.empty()) log_Info("%s", why.c_str());
     if (game_ExitReason == EXIT_LOAD_FAILED)
         for (const MissionError& error : main_MissionErrors())

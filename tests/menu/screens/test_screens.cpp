@@ -3,7 +3,9 @@
 #include "combat/wounds/death.h"
 #include "core/files/pff.h"
 #include "core/input/keyboard.h"
+#include "game/console/prompt.h"
 #include "game/game.h"
+#include "game/input/input.h"
 #include "menu/screens/death/death.h"
 #include "menu/widgets/lists/list.h"
 #include "missions/missiontable.h"
@@ -186,4 +188,40 @@ TEST(Screens, EscapeLeadsOutOfTheDeathScreen) {
     program.Key(KEY_ENTER);
     program.Tick(2);
     EXPECT_EQ(program.Screen(), "SINGLE_PLAYER");
+}
+
+TEST(Screens, TheDeadMayTypeAndAreNotAskedAnOldQuestion) {
+    MenuProgram program(WIDTH, HEIGHT);
+    program.ChooseMission();
+    program.Tick(20);
+    program.Key(KEY_GRAVE);
+    ASSERT_TRUE(prompt_IsOpen());
+    program.Key(KEY_ESCAPE);
+    EXPECT_FALSE(prompt_IsOpen());
+    EXPECT_FALSE(program.Find("CONFIRM")->IsVisible());
+
+    program.Click("ABORT");
+    ASSERT_TRUE(program.Find("CONFIRM")->IsVisible());
+    inp_ExecuteCommand(ACTION_RESPAWN);
+    program.Tick(20);
+    program.Tick(2);
+    ASSERT_EQ(program.Screen(), "");
+    person_Hurt(player_Local, 1000, 0);
+    program.Tick(5);
+    ASSERT_EQ(program.Screen(), "DEATH");
+    EXPECT_FALSE(program.Find("CONFIRM")->IsVisible());
+}
+
+TEST(Screens, AMissionThatEndsUnaskedSaysWhy) {
+    MenuProgram program;
+    for (auto [reason, why] : {std::pair<int, const char*>{EXIT_GAME_OVER, "The game is over."},
+                               {EXIT_LOBBY_SENT_AWAY, "The lobby ended the game."},
+                               {EXIT_DISCONNECTED + 1, "The connection to the game was lost."}}) {
+        program.ChooseMission();
+        game_ExitReason = static_cast<ExitReason>(reason);
+        program.Tick(4);
+        ASSERT_EQ(program.Screen(), "POST_MENU") << why;
+        EXPECT_EQ(program.Find<_StaticWnd>("MESSAGE")->GetText(), why);
+        program.Click("OK");
+    }
 }

@@ -57,6 +57,7 @@ void deathscr_Refresh() {
         for (const char* window : {"STATIC_MEDIC_MSG1", "STATIC_CALLMEDIC_MSG", "STATIC_INSTRUCTIONS2_MSG",
                                    "STATIC_LIST_TITLE", "SPAWNPOINTS_LIST"})
             DEATH.Show(window, false);
+    DEATH.Show("CONFIRM", false);   // he may have been brought back while it asked
     DEATH.Show("DEATH_SHROUD", false);
     deathscr_FitMap();
     DEATH.Show("SWAP_TEAMS", MaySwapTeams());
