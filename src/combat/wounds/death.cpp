@@ -86,8 +86,7 @@ void person_Resurrect(PersonDcb* person) {
     person->killer = person->last_attacker = nullptr;
     person->kill_byte = person->reload = 0;
     person->hit_animation = person->attack_animation = person->recoil = 0;
-    person->mana = person->item->armor;
-    dcb_TopUpHealth(person);
+    dcb_SetFullHealth(person);
 }
 
 void sim_OnHit(PersonDcb* person, int animation, int physics, FixedVec from, DCB*) {
