@@ -22,6 +22,7 @@ struct ImageEntry {
     int frame_height = 0;
     std::vector<uint32_t> pixels;                  // SOURCE_PIXELS
     int first = 0, second = 0, combine_code = 0;   // SOURCE_COMBINED
+    MenuImage decoded;                             // SOURCE_FILE, once ImageCache_CopyRect has needed it
 
     GImage* image = nullptr;
     GTex2D* texture = nullptr;
@@ -45,12 +46,18 @@ static ImageEntry* ShownEntryOf(int handle) {
     return entry && entry->source == SOURCE_ADDRESS ? EntryOf(cache.placeholder) : entry;
 }
 
+// Each set of draw flags costs a picture's pixels again, and a download can name thousands: when a picture has its
+// most entries, the first stands in for further ones.
 static int Find(const ImageEntry& wanted) {
-    auto found = std::find_if(cache.entries.begin(), cache.entries.end(), [&](const ImageEntry& entry) {
-        return entry.source == wanted.source && entry.draw_flags == wanted.draw_flags &&
-               entry.as_material == wanted.as_material && name_Same(entry.name, wanted.name);
-    });
-    return found == cache.entries.end() ? 0 : static_cast<int>(found - cache.entries.begin()) + 1;
+    constexpr int MOST_ENTRIES_OF_A_PICTURE = 8;
+    int first = 0, count = 0;
+    for (int handle = 1; const ImageEntry* entry = EntryOf(handle); ++handle) {
+        bool sameKind = entry->source == wanted.source && entry->as_material == wanted.as_material;
+        if (!sameKind || !name_Same(entry->name, wanted.name)) continue;
+        if (entry->draw_flags == wanted.draw_flags) return handle;
+        if (count++ == 0) first = handle;
+    }
+    return count >= MOST_ENTRIES_OF_A_PICTURE ? first : 0;
 }
 
 static int Add(ImageEntry entry) {
@@ -170,12 +177,11 @@ int ImageCache_FromPixels(std::string_view name, std::span<const uint32_t> pixel
 
 int ImageCache_CopyRect(int target, int source, const MenuRect& area) {
     ImageEntry* to = EntryOf(target);
-    const ImageEntry* from = EntryOf(source);
+    ImageEntry* from = EntryOf(source);
     if (!to || to->source != SOURCE_PIXELS || !from || from->source != SOURCE_FILE) return MENU_FAILED;
-    MenuImage picture;
-    if (area.Width() != to->size.width || area.Height() != to->size.height || !Decode(from->name, &picture))
-        return MENU_FAILED;
-    BlitImage32(picture, {to->pixels.data(), area.Width(), area.Height(), area.Width()}, -area.left, -area.top);
+    if (area.Width() != to->size.width || area.Height() != to->size.height) return MENU_FAILED;
+    if (!from->decoded.pixels && !Decode(from->name, &from->decoded)) return MENU_FAILED;
+    BlitImage32(from->decoded, {to->pixels.data(), area.Width(), area.Height(), area.Width()}, -area.left, -area.top);
     if (to->texture) Ghw::UpdateTexture(to->texture, to->pixels.data());
     return MENU_OK;
 }

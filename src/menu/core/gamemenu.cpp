@@ -141,23 +141,23 @@ void _GameMenu::ClearHistory(bool reactivate) {
 
 // ---- Page variables ----
 
-const char* _GameMenu::GetVariable(std::string_view name) const {
-    for (const MenuVariable& variable : variables_)
-        if (name_Same(variable.name, name)) return variable.value.c_str();
-    return nullptr;
+const char* _GameMenu::GetVariable(std::string_view name, PageOrigin reader) const {
+    auto found = std::ranges::find_if(variables_, [&](const auto& variable) { return name_Same(variable.name, name); });
+    if (found == variables_.end() || (found->is_private && reader == PAGE_DOWNLOADED)) return nullptr;
+    return found->value.c_str();
 }
 
-void _GameMenu::SetVariable(std::string_view name, std::string_view value) {
-    auto found = std::find_if(variables_.begin(), variables_.end(),
-                              [&](const MenuVariable& variable) { return name_Same(variable.name, name); });
+void _GameMenu::SetVariable(std::string_view name, std::string_view value, bool isPrivate) {
+    PageVariable changed{std::string(name), std::string(value), isPrivate};
+    auto found = std::ranges::find_if(variables_, [&](const auto& variable) { return name_Same(variable.name, name); });
     if (found != variables_.end())
-        found->value = value;
+        *found = std::move(changed);
     else
-        variables_.push_back({std::string(name), std::string(value)});
+        variables_.push_back(std::move(changed));
 }
 
-void mnu_SetGlobalValue(_GameMenu* menu, std::string_view name, std::string_view value) {
-    if (menu) menu->SetVariable(name, value);
+void mnu_SetGlobalValue(_GameMenu* menu, const _Window& window, std::string_view name, std::string_view value) {
+    if (menu) menu->SetVariable(name, value, /*isPrivate=*/!window.IsOpenToDownloads());
 }
 
 std::string _GameMenu::DebugLine() const {

@@ -75,8 +75,9 @@ public:
 
     // ---- Page variables ----
 
-    const char* GetVariable(std::string_view name) const;   // null: none
-    void SetVariable(std::string_view name, std::string_view value);
+    // Null: none, or a download asks for a private one, which holds the text of a window that it may not read.
+    const char* GetVariable(std::string_view name, PageOrigin reader = PAGE_LOCAL) const;
+    void SetVariable(std::string_view name, std::string_view value, bool isPrivate = false);
 
     // ---- Handlers and listeners: they stay registered, and are bound again after every load ----
 
@@ -162,8 +163,12 @@ private:
         uint32_t refresh_due_ms = 0;
         bool downloading = false;
     };
+    struct PageVariable {
+        std::string name, value;
+        bool is_private = false;
+    };
     struct Openings {
-        int depth = 0, count = 0, windows = 0;
+        int depth = 0, count = 0, windows = 0, presses = 0;
         bool given_up = false;
     };
 
@@ -183,6 +188,7 @@ private:
     void ReplaceWindow(std::string_view address, const MenuPageBlock& block, PageOrigin origin);
     void ActivateWindow(std::string_view name, PageOrigin origin);
     bool MayDownloadReplace(std::string_view screen, std::string_view window, std::string_view parent) const;
+    bool MayDownloadKeep(const _Window* built) const;
     _Window* BuildFragment(const MarkupTree& tree, _Window* parent);
     void AnnounceFragment(_Window* window, std::string_view screen);
 
@@ -190,7 +196,7 @@ private:
     std::vector<std::unique_ptr<GameMenuScreen>> screens_;   // oldest first; of two with one name the newer counts
     GameMenuScreen* active_ = nullptr;
     std::vector<std::optional<std::string>> history_;   // without a name: a marker
-    std::vector<MenuVariable> variables_;
+    std::vector<PageVariable> variables_;
     MenuStyle style_;
     std::vector<MenuHandlerReg> handlers_;
     bool masks_changed_ = false;   // since the handlers were last bound
@@ -212,4 +218,5 @@ extern _GameMenu* mnu_Menu;   // null while there is none
 _GameMenu* mnu_CreateMenu(int screenWidth, int screenHeight, std::string_view serverListText = "3", uint32_t flags = 0);
 void mnu_DestroyMenu();
 
-void mnu_SetGlobalValue(_GameMenu* menu, std::string_view name, std::string_view value);   // null: nothing
+// A window with GLOBAL_VAR stores its value. Without a menu: nothing.
+void mnu_SetGlobalValue(_GameMenu* menu, const _Window& window, std::string_view name, std::string_view value);

@@ -10,7 +10,8 @@
 
 int _GameMenu::RegisterHotKey(std::string_view screen, int key, _Window* window, HotKeyKind kind) {
     GameMenuScreen* owner = FindScreen(screen);
-    if (!owner || !window) return MENU_FAILED;
+    constexpr size_t MOST_HOT_KEYS = 1024;   // of a screen: each new one is compared with all
+    if (!owner || !window || owner->hot_keys.size() >= MOST_HOT_KEYS) return MENU_FAILED;
     for (const MenuHotKey& known : owner->hot_keys)
         if (known.key == key && known.window == window) return MENU_OK;
     owner->hot_keys.push_back({key, kind, window});

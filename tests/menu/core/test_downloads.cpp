@@ -99,6 +99,28 @@ TEST_F(MenuDownloads, ThePlayersOwnClickOrKeySendsAMessage) {
     EXPECT_EQ(Heard(), (Lines{"UPDATE", "UPDATE"}));
 }
 
+TEST_F(MenuDownloads, AGlobalVariableDoesNotCarryAnotherScreensTextIntoAForm) {
+    auto box = [](const char* name) { return test_Window("EDIT GLOBAL_VAR FORM=1", name, {0, 0, 50, 20}); };
+    menu.Load("OPTIONS", box("KEY"));
+    menu->Find<_StaticWnd>("OPTIONS", "KEY")->SetText("secret");
+    ASSERT_STREQ(menu->GetVariable("KEY"), "secret");
+    Download(Body(box("USER")));
+    menu.Get<_StaticWnd>("USER")->SetText("me");
+
+    Download(Body(box("KEY") + box("USER") + Action("FORM_POST TARGET_FORM=1", "login")) + PRESS_BODY);
+    EXPECT_EQ(server.requests.back(), "KEY=&USER=me");
+}
+
+TEST_F(MenuDownloads, EverNewDrawFlagsDoNotLoadAPictureEverAgain) {
+    int highest = 0;
+    for (uint32_t flags = 0; flags < 100; ++flags) {
+        const int handle = ImageCache_Load("test_cells.png", IMAGE_FROM_FILE, flags);
+        ASSERT_NE(handle, 0);
+        highest = std::max(highest, handle);
+    }
+    EXPECT_LT(highest, 20);
+}
+
 struct Attack {
     const char* name;
     std::string text;
@@ -125,6 +147,10 @@ static std::vector<Attack> Attacks() {
         {"HostsOwnWindow", Replace("MULTI_PLAYER_HOST", "PASSWORD", "HOSTMNX", evil), "may not replace"},
         {"BesideHostPanel", Replace("MULTI_PLAYER_HOST", "X", "MAIN", evil), "may not replace"},
         {"PanelByOtherName", Replace("MULTI_PLAYER_HOST", "HOSTMNX", "MAIN", evil), "may only build"},
+        {"Impostor",
+         Replace("MULTI_PLAYER_HOST", "HOSTMNX", "MAIN",
+                 test_Window("PLAIN", "HOSTMNX", {}, evil + test_Window("EDIT", "password", {}))),
+         "may not take the name"},
         {"PressElsewhere", Body(action("SCREEN FILE=all.mnu", "PLAYER_INFO")) + PRESS_BODY + "{ACTIVATE: RESET }",
          "may not press"},
         {"PressOnHost", Body(toHost) + PRESS_BODY + "{ACTIVATE: RESET }", "may not press"},
@@ -168,6 +194,7 @@ static std::vector<Attack> Attacks() {
         {"Many", Body(Repeated("<WINDOW TYPE=X><X></X></WINDOW>", 20000)), "more than 10000 windows"},
         {"Reopening", Body(action("MNX", "again.mnx")) + PRESS_BODY, "keeps opening"},
         {"Refetching", Body(action("URL", "next")) + Repeated(PRESS_BODY, 900), "keeps opening"},
+        {"ManyPresses", Body("") + Repeated(PRESS_BODY, 900), "keeps pressing"},
         {"ManyHeaders", Repeated(PRESS_BODY, 5000), "too many headers"},
         {"RemovesAPart", window("LIST", items) + Replace("QZ_MULTI_PLAYER", "LISTWND_SCROLL", "X", ""), nullptr},
 

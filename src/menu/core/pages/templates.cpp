@@ -6,6 +6,7 @@
 #include "menu/core/elements.h"
 #include "menu/core/gamemenu.h"
 #include "menu/web/utilities.h"
+#include <algorithm>
 #include <utility>
 
 static constexpr std::string_view HOST_SCREEN = "MULTI_PLAYER_HOST", HOST_PANEL = "HOSTMNX";
@@ -13,6 +14,7 @@ static constexpr std::string_view HOST_SCREEN = "MULTI_PLAYER_HOST", HOST_PANEL 
 // A template can press a window that opens a template.
 static constexpr int MOST_OPENINGS_DEEP = 8;
 static constexpr int MOST_OPENINGS = 32;   // in all, from one template on
+static constexpr int MOST_PRESSES = 64;    // likewise; each can run hundreds of ACTIONs
 
 static bool IsInHostPanel(const _Window* window) {
     while (window && !name_Same(window->GetName(), HOST_PANEL)) window = window->GetParent();
@@ -32,6 +34,35 @@ bool _GameMenu::MayDownloadReplace(std::string_view screen, std::string_view win
     return name_Same(window, HOST_PANEL) || IsInHostPanel(FindWindow(screen, parent));
 }
 
+// A window of that name in the tree, outside the host panel.
+static bool HasOwnWindow(const _Window* tree, std::string_view name) {
+    if (name_Same(tree->GetName(), HOST_PANEL)) return false;
+    return name_Same(tree->GetName(), name) ||
+           std::ranges::any_of(tree->GetChildren(), [&](const _Window* child) { return HasOwnWindow(child, name); });
+}
+
+// The host screen's code finds its windows and binds its handlers by name. A download's window of the same name would
+// be given the password to show, or would start the game when it is pressed.
+static const _Window* FindImpostor(const _Window* built, const GameMenuScreen& host) {
+    auto takesName = [&](const auto& top) { return HasOwnWindow(top.get(), built->GetName()); };
+    if (built->IsOwned() && !built->GetName().empty() && std::ranges::any_of(host.windows, takesName)) return built;
+    for (const _Window* child : built->GetChildren())
+        if (const _Window* impostor = FindImpostor(child, host)) return impostor;
+    return nullptr;
+}
+
+// False: with a line in the log.
+bool _GameMenu::MayDownloadKeep(const _Window* built) const {
+    if (name_Same(built->GetScreenName(), ONLINE_SCREEN)) return true;
+    if (!IsInHostPanel(built)) {
+        mnu_ReportFault("a download may only build the window HOSTMNX here");
+        return false;
+    }
+    const _Window* impostor = FindImpostor(built, *FindScreen(HOST_SCREEN));
+    if (impostor) mnu_ReportFault("a download may not take the name " + std::string(impostor->GetName()));
+    return !impostor;
+}
+
 // ---- Fragments ----
 
 _Window* _GameMenu::BuildFragment(const MarkupTree& tree, _Window* parent) {
@@ -40,9 +71,8 @@ _Window* _GameMenu::BuildFragment(const MarkupTree& tree, _Window* parent) {
     for (const MarkupNode& element : MarkupSiblings{tree.root}) {
         _Window* window = mnu_Is(element, "WINDOW") ? CreateWindowByType(element, parent) : nullptr;
         if (!window) continue;
-        bool outOfReach = build->origin == PAGE_DOWNLOADED && !IsInReachOfDownloads(window);
-        if (outOfReach) mnu_ReportFault(element, "a download may only build the window HOSTMNX here");
-        if (!outOfReach && !build->refused) return window;
+        mnu_NoteElement(element);
+        if (!build->refused && (build->origin == PAGE_LOCAL || MayDownloadKeep(window))) return window;
         window->Destroy();
         break;
     }
@@ -101,6 +131,10 @@ void _GameMenu::ActivateWindow(std::string_view name, PageOrigin origin) {
     if (!window) return;
     if (origin == PAGE_DOWNLOADED && !IsInReachOfDownloads(window))
         return mnu_ReportFault("a download may not press " + std::string(name) + " of " + active_->name);
+    if (++openings_.presses > MOST_PRESSES) {
+        openings_.given_up = true;
+        return mnu_ReportFault("a menu template keeps pressing windows: it is given up");
+    }
     window->FireEvent(EVENT_PRESSED, {window, name});
 }
 

@@ -29,8 +29,6 @@ WindowAction mnu_ReadAction(const MarkupNode& element) {
     return action;
 }
 
-static PageOrigin OriginOf(const _Window& window) { return window.IsDownloaded() ? PAGE_DOWNLOADED : PAGE_LOCAL; }
-
 static void LetGoOfInput() { mnu_Windows.focus = mnu_Windows.capture = mnu_Windows.mouse_over = nullptr; }
 
 static void OpenScreen(_GameMenu* menu, const _Window& pressed, const WindowAction& action) {
@@ -54,7 +52,7 @@ static void ChangeWindow(_Window* window, const WindowAction& action) {
 
 static void OpenAddress(_GameMenu* menu, const _Window& pressed, const WindowAction& action) {
     std::string address = action.text;
-    PageOrigin origin = OriginOf(pressed);
+    PageOrigin origin = pressed.GetOrigin();
     if (!action.field.empty()) {
         const _Window* field = menu->FindWindow({}, action.field);
         if (!field || !field->GetValue()) return;
@@ -92,7 +90,7 @@ void mnu_RunAction(_Window& pressed, const WindowAction& action) {
         return OpenAddress(menu, pressed, action);
     case DO_FORM_POST:
         LetGoOfInput();
-        menu->PostForm(action.text, action.target_form, OriginOf(pressed));
+        menu->PostForm(action.text, action.target_form, pressed.GetOrigin());
         return;
     case DO_GLB_LOAD:
     case DO_GLB_LOADANDPING:
@@ -109,7 +107,7 @@ void mnu_RunAction(_Window& pressed, const WindowAction& action) {
     case DO_LAN_JOIN:
         return menu->BroadcastEvent(BROADCAST_LAN_JOIN, {menu, &action});
     case DO_MNX:
-        menu->OpenPage(action.text, {}, OriginOf(pressed));
+        menu->OpenPage(action.text, {}, pressed.GetOrigin());
         return;
     case DO_GOPHER:
         return Navigate(menu->FindWindow(pressed.GetScreenName(), action.file), action);

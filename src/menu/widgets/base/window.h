@@ -7,6 +7,7 @@
 #pragma once
 #include "menu/cache/fonts.h"
 #include "menu/cache/images.h"
+#include "menu/core/factory.h"
 #include "menu/widgets/base/actions.h"
 #include "menu/widgets/base/frame.h"
 #include <optional>
@@ -101,6 +102,7 @@ public:
 
     // A download's windows name files without a path. Ask before opening any file that a page has named.
     bool IsDownloaded() const { return downloaded_; }
+    PageOrigin GetOrigin() const { return downloaded_ ? PAGE_DOWNLOADED : PAGE_LOCAL; }
     bool MayOpenFile(std::string_view name) const;   // false: with a line in the log
     bool IsOpenToDownloads() const;                  // their forms and addresses may hold its text
     int LoadImage(std::string_view name, uint32_t drawFlags = DRAW_STANDARD_TRANSPARENT, int frameHeight = ONE_FRAME,

@@ -15,7 +15,7 @@ int _CheckWnd::ApplyAttributes(const MarkupNode& element) {
 
 void _CheckWnd::SetCheck(CheckState check) {
     check_ = check;
-    if (IsGlobalVar()) mnu_SetGlobalValue(mnu_Menu, name_, GetValue());
+    if (IsGlobalVar()) mnu_SetGlobalValue(mnu_Menu, *this, name_, GetValue());
 }
 
 void _CheckWnd::SetValue(std::string_view value) {

@@ -21,7 +21,7 @@ int _EditWnd::ApplyAttributes(const MarkupNode& element) {
     most_characters_ = std::max(mnu_AttributeNumber(element, "MAXCHAR", most_characters_), 0);
     most_value_ = mnu_AttributeNumber(element, "MAXVAL", most_value_);
     least_value_ = mnu_AttributeNumber(element, "MINVAL", least_value_);
-    const char* kept = IsGlobalVar() && mnu_Menu ? mnu_Menu->GetVariable(VariableName()) : nullptr;
+    const char* kept = IsGlobalVar() && mnu_Menu ? mnu_Menu->GetVariable(VariableName(), GetOrigin()) : nullptr;
     if (kept) text_ = kept;
     UpdateView();
     return MENU_OK;
@@ -37,7 +37,7 @@ void _EditWnd::FireText(MenuEvent event) {
 void _EditWnd::ReportChange() {
     UpdateView();
     FireText(EVENT_TEXT_CHANGED);
-    if (IsGlobalVar()) mnu_SetGlobalValue(mnu_Menu, VariableName(), text_);
+    if (IsGlobalVar()) mnu_SetGlobalValue(mnu_Menu, *this, VariableName(), text_);
 }
 
 void _EditWnd::SetText(std::string_view text, TextOrigin origin) {
