@@ -99,7 +99,7 @@ TEST_F(MenuDownloads, ThePlayersOwnClickOrKeySendsAMessage) {
     EXPECT_EQ(Heard(), (Lines{"UPDATE", "UPDATE"}));
 }
 
-TEST_F(MenuDownloads, AGlobalVariableDoesNotCarryAnotherScreensTextIntoAForm) {
+TEST_F(MenuDownloads, VariablesFillItsBoxesButNotWithAnotherScreensText) {
     auto box = [](const char* name) { return test_Window("EDIT GLOBAL_VAR FORM=1", name, {0, 0, 50, 20}); };
     menu.Load("OPTIONS", box("KEY"));
     menu->Find<_StaticWnd>("OPTIONS", "KEY")->SetText("secret");
@@ -107,8 +107,9 @@ TEST_F(MenuDownloads, AGlobalVariableDoesNotCarryAnotherScreensTextIntoAForm) {
     Download(Body(box("USER")));
     menu.Get<_StaticWnd>("USER")->SetText("me");
 
-    Download(Body(box("KEY") + box("USER") + Action("FORM_POST TARGET_FORM=1", "login")) + PRESS_BODY);
-    EXPECT_EQ(server.requests.back(), "KEY=&USER=me");
+    Download(Body(box("KEY") + box("USER") + box("CLAN") + Action("FORM_POST TARGET_FORM=1", "login")) + PRESS_BODY,
+             {.globals = {{"CLAN", "ours"}}});
+    EXPECT_EQ(server.requests.back(), "KEY=&USER=me&CLAN=ours");
 }
 
 TEST_F(MenuDownloads, EverNewDrawFlagsDoNotLoadAPictureEverAgain) {

@@ -10,9 +10,6 @@ static constexpr uint32_t BLINK_MS = 1024;
 static bool IsLineEnd(char c) { return c == '\r' || c == '\n'; }
 static bool IsPrintable(int character) { return character >= ' ' && character != 0x7F; }
 
-// A download's boxes have variables of their own: otherwise its forms could post what was typed on any other screen.
-std::string _EditWnd::VariableName() const { return IsDownloaded() ? "download " + name_ : name_; }
-
 int _EditWnd::ApplyAttributes(const MarkupNode& element) {
     _StaticWnd::ApplyAttributes(element);
     password_ = mnu_HasAttribute(element, "PASSWORD");
@@ -21,7 +18,7 @@ int _EditWnd::ApplyAttributes(const MarkupNode& element) {
     most_characters_ = std::max(mnu_AttributeNumber(element, "MAXCHAR", most_characters_), 0);
     most_value_ = mnu_AttributeNumber(element, "MAXVAL", most_value_);
     least_value_ = mnu_AttributeNumber(element, "MINVAL", least_value_);
-    const char* kept = IsGlobalVar() && mnu_Menu ? mnu_Menu->GetVariable(VariableName(), GetOrigin()) : nullptr;
+    const char* kept = IsGlobalVar() && mnu_Menu ? mnu_Menu->GetVariable(name_, GetOrigin()) : nullptr;
     if (kept) text_ = kept;
     UpdateView();
     return MENU_OK;
@@ -37,7 +34,7 @@ void _EditWnd::FireText(MenuEvent event) {
 void _EditWnd::ReportChange() {
     UpdateView();
     FireText(EVENT_TEXT_CHANGED);
-    if (IsGlobalVar()) mnu_SetGlobalValue(mnu_Menu, *this, VariableName(), text_);
+    if (IsGlobalVar()) mnu_SetGlobalValue(mnu_Menu, *this, name_, text_);
 }
 
 void _EditWnd::SetText(std::string_view text, TextOrigin origin) {

@@ -39,7 +39,6 @@ protected:
     int caret_ = 0;   // 0 to the text's length
 
 private:
-    std::string VariableName() const;
     void ReportChange();
     void PressHotKey(int key);
     void SendFilters();
