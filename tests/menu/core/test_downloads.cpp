@@ -2,7 +2,7 @@
 #include "heard.h"
 #include "menu/cache/caches.h"
 #include "menu/web/client.h"
-#include "menu/widgets/text/static.h"
+#include "menu/widgets/text/edit.h"
 #include <filesystem>
 
 // The server: it has one template, and remembers what it is asked.
@@ -102,10 +102,10 @@ TEST_F(MenuDownloads, ThePlayersOwnClickOrKeySendsAMessage) {
 TEST_F(MenuDownloads, VariablesFillItsBoxesButNotWithAnotherScreensText) {
     auto box = [](const char* name) { return test_Window("EDIT GLOBAL_VAR FORM=1", name, {0, 0, 50, 20}); };
     menu.Load("OPTIONS", box("KEY"));
-    menu->Find<_StaticWnd>("OPTIONS", "KEY")->SetText("secret");
+    menu->Find<_EditWnd>("OPTIONS", "KEY")->InsertText("secret", 1);
     ASSERT_STREQ(menu->GetVariable("KEY"), "secret");
     Download(Body(box("USER")));
-    menu.Get<_StaticWnd>("USER")->SetText("me");
+    menu.Get<_EditWnd>("USER")->InsertText("me", 1);
 
     Download(Body(box("KEY") + box("USER") + box("CLAN") + Action("FORM_POST TARGET_FORM=1", "login")) + PRESS_BODY,
              {.globals = {{"CLAN", "ours"}}});
