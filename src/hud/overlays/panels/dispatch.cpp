@@ -116,7 +116,7 @@ void overlay_DrawGame() {
     if (session.emoteMenu && !hud_IsSpectating()) overlay_DrawEmoteMenu();
     if (session.radioMenu && !hud_IsSpectating()) overlay_DrawRadioMenu();
     if (session.disconnected && session.gameOver) inp_ExecuteCommand(ACTION_LEAVE);
-    if (game_IsPaused() && !mainmenu_IsInGameMenuUp()) hud_DrawPausedLabel();   // a menu says so itself
+    if (game_IsPaused() && !mainmenu_IsInGameMenu("INGAME")) hud_DrawPausedLabel();   // that menu says so itself
     if (prompt.mode == PROMPT_MODE_ROW)
         overlay_DrawConsolePrompt(prompt.row);
     else if (prompt_IsOpen())
