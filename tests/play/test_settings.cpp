@@ -13,6 +13,8 @@
 #include "missions/missiontable.h"
 #include "net/session/session.h"
 #include "platform/gpu/gpu_pixels.h"
+#include "server/life/respawn.h"
+#include "server/slots/slots.h"
 #include "shell/loop/gameloop.h"
 #include "shell/start/graphics.h"
 #include "support/game.h"
@@ -56,6 +58,12 @@ TEST_F(Applied, ALooseMissionBringsItsSkyAndItsTexts) {
     EXPECT_EQ(envState.Fog.target, 0x586058u);
     EXPECT_NEAR(math_ToFloat(env_GetSunPosition().y), -0.5f, 0.02f) << "it rises in the south";
     EXPECT_EQ(envState.waterColour & 0xFF, (water & 0xFF) / 2);
+    EXPECT_EQ(game.player->health, 50);
+
+    ServerPlayerSlot* slot = server_FindSlotByDcb(game.player);
+    slot->entryFlags |= ENTRY_CHOOSING;   // the choice where to come in, which a PlayedGame skips
+    server_RequestRespawn(slot, SPAWN_DEFAULT);
+    EXPECT_FALSE(slot->entryFlags & ENTRY_CHOOSING);
     EXPECT_EQ(game.player->health, 50);
 }
 

@@ -51,9 +51,10 @@ void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
     PersonDcb* player = slot ? slot->player : nullptr;
     if (!player || !player->item) return;
     bool revived = slot->respawnInPlace;
+    bool arrives = (slot->entryFlags & ENTRY_CHOOSING) && !(player->flags & DCB_DEAD);
     server_ResetEntryFlags(slot);
     dcb_ServerDismount(player);
-    person_Resurrect(player);
+    if (!arrives || game_Rules.network_game) person_Resurrect(player);   // a mission may start its one player wounded
     server_PlaceSlotPlayer(slot, spawn);
     if (spawn != SPAWN_ANY) slot->waits.spawn_point = 0;
 
