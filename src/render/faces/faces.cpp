@@ -217,7 +217,10 @@ void face_ReleaseTargets() {
 }
 
 void face_OnDeviceReset() {
-    for (FaceInstance& face : faces.instances) face.targetSlot = -1;
+    for (FaceInstance& face : faces.instances) {
+        face.active = false;   // the water's mirror draws people before the next frame assigns targets
+        face.targetSlot = -1;
+    }
 }
 
 static Fixed DistanceOf(const FaceInstance& face) {
