@@ -118,7 +118,7 @@ static int ReadLine(const AsciiLine* line, int number) {
 int animmap_LoadMap(std::string_view name, uint32_t key, AnimChannel** channel) {
     if (channel) *channel = nullptr;
     if (!cache.ready || name.empty()) return 0;
-    std::string file = file_SetExtension(name, "adm");
+    std::string file = file_SetLastExtension(name, "adm");
     if (!file_ExistsAny(file)) file = "default.adm";
 
     auto found =

@@ -126,6 +126,17 @@ TEST_F(Animation, PoseHangsPartsOnTheirCarriers) {
     EXPECT_NEAR(math_RotateFloat(out[1], {0, 1, 0}).z, -1, 1e-5f);
 }
 
+TEST_F(Animation, AnExtensionBeginsAtTheLastPoint) {
+    for (const char* name : {"rest.v2.bad", "reset.bad", "failsafe.bad"}) Save(name, MakeAnimation(10, PLAY_LOOP, 0));
+    SaveText("default.adm", "anim_reset reset\r\n");
+    SaveText("guard.v2.adm", "anim_reset reset\r\nanim_idle rest.v2.xyz\r\n");
+    animmap_Init();
+    AnimChannel* channel;
+    ASSERT_EQ(animmap_LoadMap("guard.v2.3di", 0, &channel), 1);
+    animmap_SetAnimation(channel, ANIM_IDLE);
+    EXPECT_EQ(channel->animation->fileName, "rest.v2.bad");
+}
+
 TEST_F(Animation, StatesPlayTheirAnimationsInTurnAndFallBackToReset) {
     for (const char* name : {"a.bad", "b.bad", "c.bad", "reset.bad", "failsafe.bad"})
         Save(name, MakeAnimation(10, PLAY_LOOP, 0));

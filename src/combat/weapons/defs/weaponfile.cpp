@@ -5,6 +5,7 @@
 #include "combat/weapons/words.h"
 #include "core/bytes/scramble.h"
 #include "core/files/files.h"
+#include "core/files/lastextension.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
 #include "core/text/names.h"
@@ -420,7 +421,7 @@ static void LoadAnimations(WeaponDef* w) {
     const char* map = loader.animationMap.c_str();
     if (w->anim) Report("Bad Parser State while initializing anim object", "animadm", map);
     // A missing map would become the soldiers' own.
-    if (file_ExistsAny(file_SetExtension(map, "adm"))) animmap_LoadMap(map, KEY_WEAPONS, &w->anim);
+    if (file_ExistsAny(file_SetLastExtension(map, "adm"))) animmap_LoadMap(map, KEY_WEAPONS, &w->anim);
     if (!w->anim) Report("failed to initialiaze anim object", "animadm", map);
     loader.animationMap.clear();
 }
