@@ -54,6 +54,9 @@ bool gl_MakeCurrent(bool programsWindow) {
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
+#ifdef CHECKED_BUILD
+        SDL_GL_SetAttribute(SDL_GL_CONTEXT_FLAGS, SDL_GL_CONTEXT_DEBUG_FLAG);   // else a driver may keep its errors
+#endif
         gl.context = SDL_GL_CreateContext(window);
         if (gl.context) {
             gl.window = window;
