@@ -2,7 +2,6 @@
 #include "core/text/names.h"
 #include "menu/core/elements.h"
 #include <algorithm>
-#include <ranges>
 
 static void SetFlag(TableRow* row, TableRowFlags flag, bool on) {
     row->flags = on ? row->flags | flag : row->flags & ~flag;
@@ -57,9 +56,9 @@ int _TableWnd::SetColumn(int column, TableSortType sortType, int width, std::str
 // Gives the substitution that the text has met, if any.
 const TableSubst* _TableWnd::FillCell(TableRow* row, std::string_view text, int column) const {
     const TableColumn& source = columns_[column];
-    auto newestFirst = source.substitutions | std::views::reverse;
-    auto found = std::ranges::find_if(newestFirst, [&](const TableSubst& s) { return name_Same(s.value, text); });
-    const TableSubst* subst = found != newestFirst.end() ? &*found : nullptr;
+    auto newest = source.substitutions.rbegin(), end = source.substitutions.rend();
+    auto found = std::find_if(newest, end, [&](const TableSubst& s) { return name_Same(s.value, text); });
+    const TableSubst* subst = found != end ? &*found : nullptr;
 
     std::string copy(text);   // it may be a cell's own
     TableCell& cell = row->Fill(column);
