@@ -9,3 +9,8 @@ int dlgmgr_QueueByName(std::string_view) { return 0; }
 void dlgmgr_ClearQueue() {}
 void dlgmgr_FreeIdleSamples() {}
 void dlgmgr_Free() {}
+void dlgmgr_Tick(bool) {}
+bool dlgmgr_IsQueued(int) { return false; }
+bool dlgmgr_HasFinished(int) { return false; }
+void dlgmgr_PlayLineFor(int, std::string_view, int) {}
+void dlgmgr_StopCurrent(bool) {}

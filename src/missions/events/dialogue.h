@@ -1,5 +1,6 @@
 // The dialogue manager: plays a mission's numbered dialogues line by line, with their subtitles.
-// The sound layer loads it at mission start and gives it its two callbacks.
+// The sound layer loads it at mission start and gives it its two callbacks. The host's queue decides what is said when;
+// each line that starts is also sent to the clients.
 #pragma once
 #include <cstdint>
 #include <string_view>
@@ -11,11 +12,21 @@ struct DialoguePlay {
     int volume = 0;   // of its entry in the bank
 };
 
-int dlgmgr_Load(std::string_view fileName);   // 1 or 0
+// NAME.dbf, and its samples from the bank NAME.lwf or else NAME.pwf. 0 for a missing file, and with one line in the log
+// for a damaged one: the mission is then without dialogue.
+int dlgmgr_Load(std::string_view fileName);
 void dlgmgr_SetTickRate(int ticksPerSecond);
 void dlgmgr_SetPlayCallback(int (*callback)(DialoguePlay* play));   // 0 refuses the line
 void dlgmgr_SetSubtitleCallback(void (*callback)(std::string_view text));
-int dlgmgr_QueueByName(std::string_view name);   // 1: queued
-void dlgmgr_ClearQueue();
-void dlgmgr_FreeIdleSamples();
+
+int dlgmgr_QueueByName(std::string_view name);   // 1: queued; 0: no such dialogue, or 16 are waiting
+void dlgmgr_Tick(bool frameDrawn);               // since the last tick. Once per tick while the game is not paused
+bool dlgmgr_IsQueued(int number);                // waits or is being spoken
+bool dlgmgr_HasFinished(int number);             // has been queued, and is no longer
+// A client plays one line as the host's message says, in the voice of that character class if the bank has it so.
+void dlgmgr_PlayLineFor(int voice, std::string_view name, int line);
+void dlgmgr_StopCurrent(bool fade);   // fade: one step softer at each call, until it is silent
+
+void dlgmgr_ClearQueue();        // and the memory of what was said
+void dlgmgr_FreeIdleSamples();   // of lines that are not being spoken
 void dlgmgr_Free();
