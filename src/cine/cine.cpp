@@ -2,3 +2,4 @@
 
 // PENDING: the list of events and its player
 void cine_Tick() {}
+bool cine_IsFastForward() { return false; }

@@ -2,4 +2,5 @@
 // Safe without a device.
 #pragma once
 
-void cine_Tick();   // once per world tick
+void cine_Tick();            // once per world tick
+bool cine_IsFastForward();   // the cinematic is being skipped

@@ -48,6 +48,10 @@ const char* text_GetErrorString(std::string_view section, std::string_view key) 
 const char* text_GetMissionString(std::string_view section, std::string_view key) {
     return Find(tables.mission, section, key, "");
 }
+const char* text_GetMissionEntry(int index) {
+    bool isThere = tables.mission && index >= 0 && index < txt_GetCount(tables.mission);
+    return isThere ? txt_GetEntry(tables.mission, index) : "";
+}
 const char* text_FindMissionOrGameString(std::string_view key) {
     const char* text = txt_FindLabelOnly(tables.mission, key);
     if (!text) text = txt_FindLabelOnly(tables.game, key);

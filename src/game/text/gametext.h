@@ -17,6 +17,7 @@ const char* text_GetMissionString(std::string_view section, std::string_view key
 inline const char* text_GetMissionStringAlt(std::string_view s, std::string_view k) {
     return text_GetMissionString(s, k);
 }
+const char* text_GetMissionEntry(int index);                      // "" beyond the last
 const char* text_FindMissionOrGameString(std::string_view key);   // of any section
 const char* text_GetKeyHelpString(std::string_view section, std::string_view key, const char* otherwise);
 const char* text_GetMacroString(std::string_view section, std::string_view key, const char* otherwise);

@@ -9,3 +9,4 @@ void airlift_Tick() {}
 bool airlift_IsActive() { return false; }
 void airlift_Save(ByteWriter*) {}
 void airlift_Restore(ByteReader*) {}
+void airlift_ForgetObject(const DCB*) {}

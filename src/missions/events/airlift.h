@@ -4,6 +4,7 @@
 
 class ByteReader;
 class ByteWriter;
+struct DCB;
 
 void airlift_Reset();         // at mission start
 void airlift_EnableTypes();   // the items of escorts and helicopter, when the mission's events use them
@@ -13,6 +14,7 @@ void airlift_CallEscorts(int unitSsn, int markerKey);
 void airlift_CallHelicopter(int unitSsn, int markerKey);
 void airlift_Tick();   // once per world tick
 bool airlift_IsActive();
+void airlift_ForgetObject(const DCB* gone);   // it is being removed
 
 void airlift_Save(ByteWriter* file);      // 416 bytes of a saved game
 void airlift_Restore(ByteReader* file);   // once the objects are there

@@ -1,4 +1,5 @@
 #include "missions/load/create.h"
+#include "combat/weapons/slots/soldiers.h"
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/text/gametext.h"
@@ -7,6 +8,8 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/rules.h"
+#include "world/sim/soldier/person.h"
+#include "world/sim/soldier/soldier.h"
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
@@ -265,6 +268,24 @@ void mission_SpawnAttachments(DCB* parent, bool running) {
         mission_SpawnAttachments(child, running);   // the gun on a turret
     }
     if (running) mission_ReportFaults("mission");
+}
+
+DCB* mission_SpawnObject(const MissionObjectRecord& record) {
+    const ItemDef* item = itm_Get(itm_FindById(record.type));
+    int pool = item ? obj_PoolOfKind(item->kind) : -1;
+    DCB* object = pool < 0 ? nullptr : dcb_AllocObject(pool, /*key=*/1);
+    if (!object || !mission_CreateObject(object, record, /*texts=*/true)) return nullptr;
+    TakeModels(object);
+    mission_SetupObject(object);
+    if (object->item->initialise) object->item->initialise(object);
+    if (PersonDcb* person = dcb_AsPerson(object)) {
+        sim_AttachAnimation(person);
+        sim_ResetMotionState(person);
+        wpn_ArmSoldier(person);
+        soldier_Join(person);
+    }
+    mission_SpawnAttachments(object, /*running=*/true);
+    return object;
 }
 
 void mission_SpawnAllAttachments() {

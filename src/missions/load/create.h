@@ -7,6 +7,9 @@ struct DCB;
 // Fills the object from the record. False: this game has no such object, and the object stays free. With `texts` it
 // takes its name from the mission's string table, which must be loaded before.
 bool mission_CreateObject(DCB* object, const MissionObjectRecord& record, bool texts);
+// An object that joins the running mission, ready in every way: armed, moving, thinking. Null: this game has no such
+// object, or its pool is full. The caller lets sim_BuildNearbyLists take it in, or waits for the next ticks.
+DCB* mission_SpawnObject(const MissionObjectRecord& record);
 // After a load: a line for each type that no item has, and one for objects in groups that do not exist.
 void mission_ReportFaults(std::string_view fileName);
 

@@ -60,6 +60,7 @@ constinit const VexaNPMessageRow net_ClientTable[] = {
     Message<client_OnCanned>("canned notice"),
     Message<client_OnBackToJoining>("back to joining"),
     Message<client_OnSound>("sound"),
+    Message<client_OnDialog>("dialogue"),
     Message<client_OnDropDone>("drop done"),
     Message<client_OnRevived>("revived"),
     Message<client_OnEntryComplete>("entry complete"),

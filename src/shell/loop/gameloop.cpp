@@ -22,9 +22,11 @@
 #include "hud/toolkit/textures.h"
 #include "menu/ingame.h"
 #include "missions/events.h"
+#include "missions/events/dialogue.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
 #include "net/session/session.h"
+#include "platform/gpu/gpu.h"
 #include "render/faces/faces.h"
 #include "render/frame/frame.h"
 #include "render/lights/lights.h"
@@ -87,6 +89,15 @@ static void CountTick() {
     if (game_Session.timeLeft > 0) --game_Session.timeLeft;
 }
 
+// A line waits until a frame has shown its beginning. Not where nothing is drawn, nor where the same input has to give
+// the same mission.
+static void TickDialogue() {
+    if (game_IsPaused()) return;
+    bool waitsForFrames = gpu_Window() && !rec_IsRecording() && !rec_IsPlaying();
+    dlgmgr_Tick(game_Session.frameDrawn || !waitsForFrames);
+    game_Session.frameDrawn = false;
+}
+
 int Sniper_Tick() {
     sys_PumpMessages();
     inp_ReadMouse();
@@ -95,7 +106,7 @@ int Sniper_Tick() {
     net_PollManager();
     // PENDING: QZUClientManager::Pump
     // PENDING: every 62 ticks net_UpdateQuality and net_SetNetIconLevel
-    // PENDING: dlgmgr_Tick
+    TickDialogue();
     if (mainmenu_IsInGameMenuUp())
         mainmenu_TickInGameMenu();
     else

@@ -27,6 +27,7 @@
 #include "hud/overlays/overlays.h"
 #include "hud/overlays/tips.h"
 #include "menu/ingame.h"
+#include "missions/events/airlift.h"
 #include "missions/load/bms.h"
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
@@ -220,7 +221,7 @@ void Sniper_Start(int restart) {
     rounds_Init();
     wpn_BuildZeroTables();   // with the drag table of the rounds
     optics_Init();
-    // PENDING: airlift_Reset
+    airlift_Reset();
     rotorwash_Reset();
 
     // PENDING: on a client the server's set-up

@@ -6,7 +6,8 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 
-static void Arm(PersonDcb* soldier) {
+void wpn_ArmSoldier(PersonDcb* soldier) {
+    if (!soldier->item->gun_weapon[0] || soldier->flags & DCB_PLAYER) return;
     WeaponDef* weapon = wpn_GetDefByName(soldier->item->gun_weapon);
     if (!weapon)
         return log_Problem("%s carries %s, which is no weapon", soldier->item->name, soldier->item->gun_weapon);
@@ -19,8 +20,7 @@ static void Arm(PersonDcb* soldier) {
 
 void wpn_ArmSoldiers() {
     for (PersonDcb& person : dcb_People())
-        if (person.item_index && person.item && person.item->gun_weapon[0] && !(person.flags & DCB_PLAYER))
-            Arm(&person);
+        if (person.item_index && person.item) wpn_ArmSoldier(&person);
 }
 
 void wpn_FireAt(PersonDcb* soldier, FixedVec at) {

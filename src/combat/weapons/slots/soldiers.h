@@ -4,7 +4,8 @@
 
 struct PersonDcb;
 
-void wpn_ArmSoldiers();   // at mission start, once the weapons have their models
+void wpn_ArmSoldiers();                    // at mission start, once the weapons have their models
+void wpn_ArmSoldier(PersonDcb* soldier);   // one who comes later
 
 // Asks for one shot at a point. The shot leaves the eyes, whatever the body does meanwhile.
 void wpn_FireAt(PersonDcb* soldier, FixedVec at);

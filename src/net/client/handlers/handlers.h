@@ -48,6 +48,7 @@ void client_OnScoreCounter(const ScoreCounterMessage& message);
 void client_OnText(const TextMessage& message);
 void client_OnCanned(const CannedMessage& message);
 void client_OnSound(const SoundMessage& message);
+void client_OnDialog(const DialogMessage& message);
 void client_ShowChannelMessage(int sender, int channel, std::string_view text);
 
 void client_WelcomeSpectator();   // his tip, and the notice on the HUD

@@ -1,10 +1,12 @@
 // What the player reads and hears from the server: text lines, canned notices and sounds.
 #include "audio/game/sound.h"
+#include "combat/player/player.h"
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "hud/markers.h"
+#include "missions/events/dialogue.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/players.h"
 #include "world/objects/dcb/pools.h"
@@ -89,4 +91,8 @@ void client_OnCanned(const CannedMessage& message) {
 void client_OnSound(const SoundMessage& message) {
     if (message.kind == SoundMessage::EVERYWHERE) snd_Play2D(snd_FindSound(message.name));
     if (message.kind == SoundMessage::PLACED) snd_Play3DAt(snd_FindSound(message.name), message.position);
+}
+
+void client_OnDialog(const DialogMessage& message) {
+    if (player_Local) dlgmgr_PlayLineFor(player_Local->character_class, message.key, message.line);
 }

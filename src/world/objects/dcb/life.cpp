@@ -8,6 +8,7 @@
 #include "combat/weapons/mounts/mounts.h"
 #include "core/math/fixed.h"
 #include "game/game.h"
+#include "missions/events/airlift.h"
 #include "render/faces/faces.h"
 #include "vehicles/physics/state.h"
 #include "world/models/animmap.h"
@@ -262,6 +263,7 @@ void dcb_KillObject(DCB* object) {
     player_ForgetObject(object);
     spectator_ForgetObject(object);
     takeover_ForgetObject(object);
+    airlift_ForgetObject(object);
     ptl_ForgetObject(object);
     mission_FreeAiRecord(object);
     Forget(object);

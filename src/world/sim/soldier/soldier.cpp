@@ -97,14 +97,16 @@ void soldier_Event(DCB* object, int code, int argument) {
     if (Thinks(*p)) Think(p);
 }
 
+void soldier_Join(PersonDcb* p) {
+    ResetMind(*p);
+    // Spread over the ticks, so that no tick thinks for all of them.
+    p->think = 1 + dcb_GetIndex(POOL_PEOPLE, p) % SOLDIER_THINK;
+}
+
 void soldier_ResetMinds() {
     for (Mind& mind : minds) mind = {};
     for (PersonDcb& p : dcb_People())
-        if (p.item_index) {
-            ResetMind(p);
-            // Spread over the ticks, so that no tick thinks for all of them.
-            p.think = 1 + dcb_GetIndex(POOL_PEOPLE, &p) % SOLDIER_THINK;
-        }
+        if (p.item_index) soldier_Join(&p);
 }
 
 void sim_SteerSoldiers() {

@@ -6,12 +6,14 @@
 #include "core/math/fixed.h"
 
 struct DCB;
+struct PersonDcb;
 
 inline constexpr int SOLDIER_THINK = 12;   // ticks between two thoughts
 
 void soldier_Event(DCB* object, int code, int argument);
 void soldier_Alarm(DCB* person, FixedVec source);   // something has happened there; nothing for others than soldiers
 void soldier_ResetMinds();                          // at mission start
+void soldier_Join(PersonDcb* person);               // one who comes later
 void sim_SteerSoldiers();
 
 // Opens or closes the nearest door that somebody stands in front of; false: there is none.
