@@ -46,6 +46,7 @@
 #include "shell/loop/missionsky.h"
 #include "shell/menus/menus.h"
 #include "shell/start/graphics.h"
+#include "vehicles/ai/effects.h"
 #include "world/env/daytime.h"
 #include "world/models/animmap.h"
 #include "world/models/pose/attach.h"
@@ -216,7 +217,7 @@ void Sniper_Start(int restart) {
     LoadMissionTexts();   // actions and objects take their texts from it
     LoadWeapons(restart);
     gfx_Manager.DrawLoadingProgress(10);
-    // PENDING: veh_LoadFireEffectIds
+    veh_LoadFireEffectIds();
     if (powerup_LoadFile("powerup.def") != 0) log_Problem("Unable to load powerup.def");
     rounds_Init();
     wpn_BuildZeroTables();   // with the drag table of the rounds

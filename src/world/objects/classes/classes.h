@@ -23,8 +23,8 @@ struct ObjectClass {
     char tag[9] = {};   // "plyr", "CHel", "tree" ...
     EventFunction event = nullptr;
     void (*initialise)(DCB* object) = nullptr;
-    int (*query)(DCB* object, int question) = nullptr;
-    int (*net_sync)(NetSyncRecord* record) = nullptr;   // reads and writes; negative = failed
+    DCB* (*query)(const DCB* object, FixedPose* pose) = nullptr;   // whom it attacks, and where he is; pose may be null
+    int (*net_sync)(NetSyncRecord* record) = nullptr;              // reads and writes; negative = failed
 };
 
 // How an object's model is posed and drawn, chosen by render_function (and by a model's own levels).

@@ -10,6 +10,7 @@
 #include "game/game.h"
 #include "missions/events/airlift.h"
 #include "render/faces/faces.h"
+#include "vehicles/ai/states/states.h"
 #include "vehicles/physics/state.h"
 #include "world/models/animmap.h"
 #include "world/models/models.h"
@@ -165,9 +166,10 @@ static void SetupBody(DCB* object) {
     object->radar_range = item->radar_range;
     object->previous = object->pose;
     if (vehicle) {
-        vehicle->spawn_pose = vehicle->home_pose = vehicle->pose;
+        vehicle->home_pose = vehicle->pose;
         vehicle->spawn_parent = vehicle->home_parent = vehicle->parent;
         if (vehicle->parent) dcb_WorldToLocal(&vehicle->home_pose, vehicle->pose, vehicle->parent->pose);
+        vehicle->spawn_pose = vehicle->home_pose;
     }
     bool person = item->kind == KIND_PERSON;
     bool castsShadow = person || (item->attrib2 & ITEM2_DYNAMIC_SHADOW);
@@ -265,6 +267,8 @@ void dcb_KillObject(DCB* object) {
     takeover_ForgetObject(object);
     airlift_ForgetObject(object);
     ptl_ForgetObject(object);
+    ai_ForgetObject(object);
+    if (VehicleDcb* vehicle = dcb_AsVehicle(object)) ai_FreeRecord(vehicle);
     mission_FreeAiRecord(object);
     Forget(object);
     if (dcb_PoolOf(object) == POOL_STATIC) sim_MarkStaticListStale();
@@ -335,7 +339,9 @@ void dcb_DropCarried(DCB* carrier) {
 void dcb_ResetToSpawnPosition(DCB* object) {
     const VehicleDcb* thing = dcb_AsVehicle(object);
     if (!thing) return;
-    object->pose = object->previous = thing->spawn_pose;
+    object->pose = thing->spawn_pose;
+    if (thing->spawn_parent) dcb_LocalToWorld(&object->pose, thing->spawn_pose, thing->spawn_parent->pose);
+    object->previous = object->pose;
     object->parent = thing->spawn_parent;
     object->velocity = {};
     dcb_UpdateAttachedMatrix(object);

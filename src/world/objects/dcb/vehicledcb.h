@@ -49,7 +49,7 @@ struct VehicleDcb : DCB {
     int32_t respawn_delay = 0;
     FixedPose home_pose;   // relative to home_parent, when that is set
     DCB* home_parent = nullptr;
-    FixedPose spawn_pose;
+    FixedPose spawn_pose;   // relative to spawn_parent, likewise
     DCB* spawn_parent = nullptr;
 
     // --- network smoothing, clients only

@@ -60,8 +60,11 @@ enum AiSetting {
     AI_SETTING_SOLDIER = 31,
     AI_SETTING_WAYPOINT_HEIGHT_ON = 32,   // an aircraft flies at the height of its route's points
     AI_SETTING_WAYPOINT_HEIGHT_OFF = 33,
-    AI_SETTING_ROPES = 34,           // a helicopter lets them down or draws them in
+    AI_SETTING_ROPES = 34,           // 1: a helicopter lets them down, -1: draws them in; and in how many seconds
     AI_SETTING_TOGGLE_MOTION = 40,   // stands still, or moves again
+    AI_SETTING_WEAPONS_FREE = 41,    // of a vehicle whose profile says RC_FIRE
+    AI_SETTING_WEAPON_PITCH = 42,    // degrees, of its weapons that do not aim
+    AI_SETTING_TARGET = 43,          // the SSN of whom a vehicle prefers to attack, 0 = nobody
 };
 
 // Routes above the mission's own: orders that follow something.

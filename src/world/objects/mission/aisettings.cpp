@@ -1,6 +1,7 @@
 // What mission events change in the AI of one object: its flags, its AI record, and orders to a vehicle.
 #include "game/ticks.h"
-#include "vehicles/ai/messages.h"
+#include "vehicles/ai/rope.h"
+#include "vehicles/ai/states/states.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/items/itemdef.h"
@@ -22,15 +23,14 @@ static constexpr FlagSetting FLAG_SETTINGS[] = {
 
 static void Switch(uint32_t* flags, uint32_t bit, bool on) { *flags = on ? *flags | bit : *flags & ~bit; }
 
-void dcb_ApplyAiSetting(int setting, int b, [[maybe_unused]] int c, DCB* object) {
-    auto order = [&](AiMessageType type, int value) {
-        if (object->vehicle_ai)
-            ai_PostMessage({.type = type, .ai_index = ai_GetRecordIndex(object->vehicle_ai), .value = value});
-    };
+void dcb_ApplyAiSetting(int setting, int b, int c, DCB* object) {
+    auto order = [object](AiMessageType type, int value) { ai_Post(object, type, value); };
     if (setting == AI_SETTING_GUARD) return Switch(&object->flags, DCB_MOUNTED, b != 0);
     if (setting == AI_SETTING_HORN) return Switch(&object->flags, DCB_HORN, b != 0);
     if (setting == AI_SETTING_TOGGLE_MOTION && object->item) {
-        object->move = object->move ? nullptr : object->item->move;
+        bool carriesGuns = object->vehicle_ai && object->vehicle_ai->child_count;
+        MotionFunction move = carriesGuns ? ai_UpdateTurretChildren : object->item->move;
+        object->move = object->move ? nullptr : move;
         return;
     }
     MissionAiRecord* ai = object->ai;
@@ -95,8 +95,19 @@ void dcb_ApplyAiSetting(int setting, int b, [[maybe_unused]] int c, DCB* object)
         break;
     case AI_SETTING_WAYPOINT_HEIGHT_ON:
     case AI_SETTING_WAYPOINT_HEIGHT_OFF:
+        if (object->vehicle_ai) object->vehicle_ai->fly_waypoint_z = setting == AI_SETTING_WAYPOINT_HEIGHT_ON;
+        break;
     case AI_SETTING_ROPES:
-        // PENDING: the vehicle AI record's fly_waypoint_z and its rope
+        if (object->vehicle_ai) ai_MoveRopes(object->vehicle_ai, b, c);
+        break;
+    case AI_SETTING_WEAPONS_FREE:
+        order(AI_MESSAGE_WEAPONS_FREE, b);
+        break;
+    case AI_SETTING_WEAPON_PITCH:
+        order(AI_MESSAGE_WEAPON_PITCH, b);
+        break;
+    case AI_SETTING_TARGET:
+        if (object->vehicle_ai) ai_AssignTargetBySsn(object->vehicle_ai, b);
         break;
     default:
         break;

@@ -8,6 +8,7 @@
 #include "missions/events/airlift.h"
 #include "render/faces/faces.h"
 #include "vehicles/ai/messages.h"
+#include "vehicles/ai/rope.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/debris/debris.h"
@@ -80,6 +81,7 @@ void sim_WorldTick() {
     dcb_TickDebris();
     hud_TickHealth();
     ai_RunMessagePump();
+    ai_TickRopes();
     wake_Tick();
     cine_Tick();
     rotorwash_Tick();
