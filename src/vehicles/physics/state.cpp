@@ -1,4 +1,20 @@
 #include "vehicles/physics/state.h"
-#include "world/objects/dcb/vehicledcb.h"
+#include "game/ticks.h"
+#include "world/objects/items/itemdef.h"
+
+Fixed veh_GetSuspRest(const ItemDef& item) { return static_cast<Fixed>((100 - item.spring_comp) * 0xFFFF * 0.01f); }
 
 void veh_ClearMotionState(VehicleDcb* vehicle) { math_FixedIdentity(&vehicle->spin_matrix); }
+
+void veh_ResetPhysicsState(VehicleDcb* vehicle) {
+    veh_ClearMotionState(vehicle);
+    for (float& q : vehicle->spin_quat) q = 0;
+    vehicle->spin_active = false;
+    vehicle->spin_start_tick = vehicle->spin_ticks = 0;
+    vehicle->push_lock = false;
+}
+
+void veh_MarkMoved(DCB* object) {
+    object->flags |= DCB_MOVED;
+    object->moved_tick = game_WorldTicks;
+}

@@ -97,6 +97,7 @@ struct VehicleDcb : DCB {
     int32_t air_ticks = 0;
     bool push_lock = false;
     bool bike_down = false, bike_fallen = false;
+    Angle bike_tilt = 0;   // pitch of a bike that has come to rest on its side
     FixedVec travel_dir;
     FixedVec tilt_dir;
     int32_t tilt_strength = 0;
