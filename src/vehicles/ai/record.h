@@ -78,10 +78,13 @@ struct AiRope {
 enum SoundLatch : uint8_t {
     LATCH_ENGINE = 0x1,
     LATCH_REVERSE = 0x2,
-    LATCH_HORN = 0x4,   // aircraft: flares
+    LATCH_HORN = 0x4,     // aircraft: flares
+    LATCH_LANDED = 0x8,   // wheels; tracked vehicles:
     LATCH_SQUEAL = 0x8,
     LATCH_CRASH = 0x10,
     LATCH_PIVOT = 0x20,
+    LATCH_TUMBLE_HARD = 0x40,
+    LATCH_TUMBLE = 0x80,
 };
 
 enum MuzzleUse : uint8_t { MUZZLE_INDEX = 0xF, MUZZLE_PRIMARY_SHOT = 0x40, MUZZLE_USED = 0x80 };

@@ -1,8 +1,278 @@
 #include "vehicles/physics/contacts.h"
+#include "audio/game/profiles.h"
+#include "audio/game/sound.h"
+#include "vehicles/ai/record.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+#include "world/objects/seats/seats.h"
+#include "world/sim/collide/traces.h"
+#include "world/terrain/ground.h"
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
 
-// PENDING: all of it
-void veh_SetSlopes(ContactProbeSet*, const ItemDef&) {}
-ContactGrade veh_ProbeContacts(VehicleDcb*, ContactProbeSet*) { return CONTACT_GROUND; }
-ContactGrade veh_ProbeContactSet(VehicleDcb*, ContactProbeSet*) { return CONTACT_GROUND; }
-void veh_EjectOccupants(VehicleDcb*) {}
-void veh_KillOccupants(VehicleDcb*) {}
+static constexpr int BODY_PROBES = 4;   // from here on a probe belongs to the body, before it to a wheel
+
+static int32_t CosineOf(Angle slope) {
+    constexpr double RADIANS = 1.4629627251502471e-9;
+    return veh_ToInt(std::cos(slope * RADIANS) * MATRIX_ONE);
+}
+
+void veh_SetSlopes(ContactProbeSet* set, const ItemDef& item) {
+    set->cos_slip = CosineOf(item.slip_slope);
+    set->cos_max = CosineOf(item.max_slope);
+}
+
+namespace {
+
+void Raise(ContactGrade* grade, ContactGrade to) { *grade = std::max(*grade, to); }
+
+int64_t Quotient(int64_t a, int64_t b) { return b ? a / b : 0; }
+
+Fixed Saturate(int64_t v) { return static_cast<Fixed>(std::clamp<int64_t>(v, INT32_MIN, INT32_MAX)); }
+
+// --- The ground, taken as the plane through four samples round the sphere
+
+struct GroundPlane {
+    Fixed highest;            // of the samples
+    int64_t above;            // the sphere's centre over their mean
+    int64_t rise_x, rise_y;   // over two radii
+};
+
+GroundPlane SampleGround(FixedVec p, Fixed radius) {
+    Fixed west = polytrn_GetGroundHeight(p.x - radius, p.y), east = polytrn_GetGroundHeight(p.x + radius, p.y);
+    Fixed south = polytrn_GetGroundHeight(p.x, p.y - radius), north = polytrn_GetGroundHeight(p.x, p.y + radius);
+    return {.highest = std::max({west, east, south, north}),
+            .above = int64_t{p.z} - (north >> 2) - (west >> 2) - (south >> 2) - (east >> 2),
+            .rise_x = int64_t{east} - west,
+            .rise_y = int64_t{north} - south};
+}
+
+void ProbeGround(ContactProbe* probe, ContactProbeSet* set, bool mayBeClear, bool givesGap, ContactGrade* grade) {
+    Fixed radius = probe->radius;
+    GroundPlane ground = SampleGround(probe->centre, radius);
+    bool clear = int64_t{ground.highest} + radius < probe->centre.z;
+    if (clear && !givesGap) return;
+    int64_t twice = 2 * int64_t{radius};
+    auto length = static_cast<int64_t>(math_Sqrt64(
+        static_cast<uint64_t>(twice * twice + ground.rise_x * ground.rise_x + ground.rise_y * ground.rise_y)));
+    if (!length) return;
+    int64_t aside_x = radius * ground.rise_x / length, aside_y = radius * ground.rise_y / length;
+    int64_t gap = ground.above - radius * twice / length;
+    if (givesGap) probe->gap = Saturate(gap);
+    if (clear && mayBeClear) return;
+
+    if (gap < 0) {
+        probe->gap = 0;
+    } else {
+        // Its lowest point is clear of the plane; uphill it may still touch.
+        auto touches = [&](int64_t rise, int64_t* aside) {
+            int64_t reach = Quotient(gap * -twice, rise);
+            if (std::abs(reach) >= std::abs(*aside)) return false;
+            *aside += reach;
+            return true;
+        };
+        bool x = touches(ground.rise_x, &aside_x), y = touches(ground.rise_y, &aside_y);
+        if (!x && !y) return;
+        gap = 0;
+    }
+    int64_t height = ground.above - gap;
+    auto slant = static_cast<int64_t>(
+        math_Sqrt64(static_cast<uint64_t>(aside_x * aside_x + aside_y * aside_y + height * height)));
+    int64_t cosine = slant ? height * MATRIX_ONE / slant : MATRIX_ONE;
+    int shift = 0;
+    if (cosine < set->cos_max) {
+        set->any_hard = probe->hard = true;
+        Raise(grade, CONTACT_STOPS);
+    } else if (cosine < (int64_t{set->cos_max} + set->cos_slip) >> 1) {
+        shift = 2;
+        Raise(grade, CONTACT_SLOWS);
+    } else if (cosine < set->cos_slip) {
+        shift = 3;
+        Raise(grade, CONTACT_SLIPS);
+    } else {
+        aside_x = aside_y = 0;
+    }
+    probe->push = probe->push - FixedVec{static_cast<Fixed>(aside_x >> shift), static_cast<Fixed>(aside_y >> shift),
+                                         static_cast<Fixed>(gap)};
+}
+
+// --- Objects
+
+bool RidesOn(const DCB* object, const DCB* vehicle) {
+    for (int i = 0; i < 3 && object; ++i) {
+        object = object->parent;
+        if (object == vehicle) return true;
+    }
+    return false;
+}
+
+// A gun that is mounted on a vehicle stands for the vehicle.
+const DCB* StandsFor(const DCB* object) {
+    const DCB* parent = object->parent;
+    bool mountedGun = (object->item->attrib & (ITEM_PLAYER_CONTROL | ITEM_EWEAP)) == ITEM_EWEAP;
+    return mountedGun && parent && parent->item && parent->item->attrib & ITEM_PLAYER_CONTROL ? parent : object;
+}
+
+enum class Meeting { Plain, Hard, PushedAside };
+
+// What is much lighter or smaller does not stop a vehicle, it is moved.
+Meeting Meet(const VehicleDcb* vehicle, DCB* object) {
+    const DCB* other = StandsFor(object);
+    if (!(other->item->attrib & ITEM_PLAYER_CONTROL)) return Meeting::Plain;
+    int64_t mass = vehicle->item->mass, size = vehicle->size;
+    if (mass > 2 * int64_t{object->item->mass} || size > 2 * int64_t{object->size}) {
+        if (object->item->kind == KIND_VEHICLE)
+            veh_MarkMoved(object);
+        else
+            object->flags |= DCB_MOVED;
+        return Meeting::PushedAside;
+    }
+    bool alike = other->item->mass < 2 * mass && other->size < 2 * size;
+    return alike && vehicle->vehicle_ai && vehicle->vehicle_ai->current_speed == 0 ? Meeting::Hard : Meeting::Plain;
+}
+
+// `out` moves the sphere out of the object. Surfaces that one can drive on lift it, steeper ones push it aside too.
+void Respond(ContactProbe* probe, FixedVec out, const VehicleDcb* vehicle, DCB* object, bool hard, ContactProbeSet* set,
+             ContactGrade* grade) {
+    FixedVec in = -out;
+    int64_t length = math_Length(in);
+    int64_t cosine = length > 128 ? std::abs(int64_t{in.z}) * MATRIX_ONE / length : MATRIX_ONE;
+    bool mostlyUp = (std::abs(int64_t{in.x}) + std::abs(int64_t{in.y})) >> 3 < std::abs(int64_t{in.z});
+    // What is not undone sideways takes more height.
+    auto lift = [&](int64_t x, int64_t y) {
+        if (mostlyUp) probe->push.z -= Saturate(Quotient(x * x + y * y, in.z));
+    };
+    auto aside = [&](int shift) {
+        probe->push.x -= in.x >> shift;
+        probe->push.y -= in.y >> shift;
+    };
+    probe->push.z -= in.z;
+    FixedVec from = probe->centre - vehicle->pose.position;
+    if (math_Mul(in.x, from.x) + math_Mul(in.y, from.y) < 0) return lift(in.x, in.y);   // it is between the two
+
+    bool steep = cosine < set->cos_max;
+    if (steep || in.z > 0 || hard) {
+        aside(0);
+        Raise(grade, CONTACT_STOPS);
+        set->hit = object;
+        if (steep) set->any_hard = probe->hard = true;
+    } else if (cosine < (int64_t{set->cos_max} + set->cos_slip) >> 1) {
+        aside(1);
+        lift(in.x >> 1, in.y >> 1);
+        Raise(grade, CONTACT_SLOWS);
+    } else if (cosine < set->cos_slip) {
+        aside(2);
+        lift(in.x - (in.x >> 2), in.y - (in.y >> 2));
+        Raise(grade, CONTACT_SLIPS);
+    } else {
+        lift(in.x, in.y);
+    }
+}
+
+bool Reaches(FixedVec a, FixedVec b, int64_t reach) {
+    return std::abs(int64_t{a.x} - b.x) <= reach && std::abs(int64_t{a.y} - b.y) <= reach &&
+           std::abs(int64_t{a.z} - b.z) <= reach;
+}
+
+void ProbeObject(VehicleDcb* vehicle, DCB* object, ContactProbeSet* set, ContactGrade* grade) {
+    if (!object->item || object->flags & DCB_HIDDEN || RidesOn(object, vehicle)) return;
+    int64_t reach = dcb_GetReach(object);
+    FixedVec at = object->pose.position;
+    if (!Reaches(at, vehicle->pose.position, reach + dcb_GetReach(vehicle) + FIXED_ONE)) return;
+    Meeting meeting = Meet(vehicle, object);
+    if (meeting == Meeting::PushedAside) return;
+    TraceKind kind = vehicle->item->attrib2 & ITEM2_USE_VK ? TRACE_VEHICLE_VK : TRACE_VEHICLE;
+    for (int i = 0; i < set->count; ++i) {
+        ContactProbe& probe = set->probes[i];
+        if (!Reaches(at, probe.centre, reach + probe.radius)) continue;
+        FixedVec out;
+        uint32_t touched = 0;
+        bool touches = sim_TraceModelParts(vehicle, probe.centre, probe.radius, object, &out, &touched, kind);
+        if (touched & TOUCHED_CONTACT) vehicle->flags2 |= DCB2_PART_CONTACT;
+        if (touches && !(object->item->attrib & ITEM_MOVECB))
+            Respond(&probe, out, vehicle, object, meeting == Meeting::Hard, set, grade);
+    }
+}
+
+ContactGrade Probe(VehicleDcb* vehicle, ContactProbeSet* set, bool wheelsAlways) {
+    for (int i = 0; i < set->count; ++i) {
+        ContactProbe& probe = set->probes[i];
+        probe.push = {};
+        probe.hard = false;
+        probe.gap = 0;
+    }
+    set->any_hard = false;
+    set->hit = nullptr;
+    ContactGrade grade = CONTACT_GROUND;
+    if (!(vehicle->flags & DCB_CARRIED))
+        for (int i = 0; i < set->count; ++i)
+            ProbeGround(&set->probes[i], set, !wheelsAlways || i >= BODY_PROBES, wheelsAlways, &grade);
+    vehicle->flags2 &= ~DCB2_PART_CONTACT;
+    for (int i = 0; i < vehicle->nearby_count; ++i) ProbeObject(vehicle, vehicle->nearby[i], set, &grade);
+    return grade;
+}
+
+}   // namespace
+
+ContactGrade veh_ProbeContacts(VehicleDcb* vehicle, ContactProbeSet* set) { return Probe(vehicle, set, false); }
+ContactGrade veh_ProbeContactSet(VehicleDcb* vehicle, ContactProbeSet* set) { return Probe(vehicle, set, true); }
+
+// --- Coming down on the body
+
+static void PlayTumble(VehicleDcb* vehicle) {
+    constexpr Fixed HEAVY = 0x4000, MEDIUM = 0x3000;
+    uint8_t none = 0;
+    uint8_t& latch = vehicle->vehicle_ai ? vehicle->vehicle_ai->sound_latch : none;
+    Fixed speed = std::abs(vehicle->drive_speed);
+    int slot = speed > HEAVY ? PROFILE_TUMBLE_HARD : speed > MEDIUM ? PROFILE_TUMBLE_MEDIUM : PROFILE_TUMBLE_SOFT;
+    uint8_t bit = speed > HEAVY ? LATCH_TUMBLE_HARD : LATCH_TUMBLE;
+    if (latch & bit) return;
+    snd_Play3D(snd_GetObjectSound(vehicle, slot), vehicle->pose.position, vehicle);
+    if (speed > MEDIUM) latch |= bit;
+}
+
+static void StartTumble(VehicleDcb* vehicle, const bool touches[4], const FixedMatrix& body, int down, int up) {
+    veh_ResetPhysicsState(vehicle);
+    PlayTumble(vehicle);
+    vehicle->overturned = true;
+    FixedVec above = math_GetFixedAxisZ(body);
+    double steepness = std::abs(math_GetFixedAxisX(body).z) / 65536.0;
+    for (int i = 0; i < 4; ++i)
+        if (touches[i])
+            veh_AddImpulse(vehicle, i, 8000 + veh_ToInt(steepness * down), -above);
+        else
+            veh_AddImpulse(vehicle, i, 800 + veh_ToInt(steepness * up), above);
+}
+
+void veh_StartTumble(VehicleDcb* vehicle, const bool touches[4], const FixedMatrix& body) {
+    StartTumble(vehicle, touches, body, 3000, 1000);
+}
+
+void veh_StartTumbleWheeled(VehicleDcb* vehicle, const bool touches[4], const FixedMatrix& body) {
+    StartTumble(vehicle, touches, body, 1500, 700);
+}
+
+// --- Who sits in it
+
+template <typename Act> static void ForOccupants(VehicleDcb* vehicle, Act act) {
+    if (!game_Rules.host) return;
+    for (int slot = 0; slot <= SEAT_DRIVER; ++slot)
+        if (PersonDcb* person = dcb_AsPerson(dcb_FromHandle(vehicle->occupants[slot])); person && person->item)
+            act(person);
+}
+
+void veh_EjectOccupants(VehicleDcb* vehicle) {
+    ForOccupants(vehicle, [](PersonDcb* person) { dcb_ServerDismount(person); });
+}
+
+void veh_KillOccupants(VehicleDcb* vehicle) {
+    ForOccupants(vehicle, [](PersonDcb* person) {
+        person->hit_animation = dcb_PickAnimation(person, HIT_ROUND, 2, 2);
+        person->health = 0;
+        dcb_ServerDismount(person);
+    });
+}

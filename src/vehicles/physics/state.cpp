@@ -1,8 +1,11 @@
 #include "vehicles/physics/state.h"
 #include "game/ticks.h"
 #include "world/objects/items/itemdef.h"
+#include <algorithm>
 
-Fixed veh_GetSuspRest(const ItemDef& item) { return static_cast<Fixed>((100 - item.spring_comp) * 0xFFFF * 0.01f); }
+int32_t veh_ToInt(double value) { return static_cast<int32_t>(std::clamp<double>(value, INT32_MIN, INT32_MAX)); }
+
+Fixed veh_GetSuspRest(const ItemDef& item) { return veh_ToInt((100 - item.spring_comp) * 0xFFFF * double{0.01f}); }
 
 void veh_ClearMotionState(VehicleDcb* vehicle) { math_FixedIdentity(&vehicle->spin_matrix); }
 

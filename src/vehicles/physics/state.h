@@ -13,5 +13,8 @@ Fixed veh_GetSuspRest(const ItemDef& item);
 void veh_ClearMotionState(VehicleDcb* vehicle);    // when it is set up: it does not spin
 void veh_ResetPhysicsState(VehicleDcb* vehicle);   // the same, and no tilt locks its corners
 
+// Toward zero, and within the range: the damage and spring formulas compute in floating point.
+int32_t veh_ToInt(double value);
+
 // Something outside the physics moves it: it does not rest for the next 200 ticks.
 void veh_MarkMoved(DCB* object);
