@@ -69,7 +69,8 @@ Fixed veh_HullBob(VehicleDcb* vehicle, Corners* corners) {
     WheelBounce& bounce = vehicle->bounce[0];
     bounce.phase = std::fmod(bounce.phase + 0.03488889f, 6.2831855f);
     Fixed height = veh_ToInt(vehicle->bounce_energy * WaveAt(bounce.phase));
-    for (FixedVec& corner : *corners) corner.z += height;
+    if (corners)
+        for (FixedVec& corner : *corners) corner.z += height;
     return height;
 }
 

@@ -10,8 +10,8 @@ Fixed veh_SpringSwing(VehicleDcb* vehicle, int wheel);
 Fixed veh_SpringSwingSlow(VehicleDcb* vehicle, int wheel);               // tracked vehicles
 Fixed veh_SpringRelax(VehicleDcb* vehicle, int wheel, Fixed step = 0);   // 0: a 128th of the travel
 
-// A resting boat rocks on wheel 0's wave. Raises the corners, and gives the height.
-Fixed veh_HullBob(VehicleDcb* vehicle, Corners* corners);
+// A resting boat rocks on wheel 0's wave: how high it lifts the hull now. Raises the corners, if there are any.
+Fixed veh_HullBob(VehicleDcb* vehicle, Corners* corners = nullptr);
 
 // True when the corners stand too unevenly; the vehicle then loses half its speed.
 bool veh_CornerSpreadCheck(VehicleDcb* vehicle, const Corners& corners);

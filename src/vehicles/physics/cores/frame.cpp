@@ -34,12 +34,19 @@ void core_StopSmoke(VehicleDcb* vehicle) {
 
 bool core_IsStill(const VehicleDcb* vehicle, Fixed fall) {
     const FixedVec& v = vehicle->velocity;
-    return !v.x && !v.y && v.z < 0 && v.z > -fall && !vehicle->drive_speed && vehicle->spin_rate == SpinRate{} &&
-           !(vehicle->flags & (DCB_AIRBORNE | DCB_MOVED)) && vehicle->hold_count <= 0;
+    return vehicle->physics_init && !v.x && !v.y && v.z < 0 && v.z > -fall && !vehicle->drive_speed &&
+           vehicle->spin_rate == SpinRate{} && !(vehicle->flags & (DCB_AIRBORNE | DCB_MOVED)) &&
+           vehicle->hold_count <= 0;
 }
 
 bool core_HasWheelAir(const VehicleDcb* vehicle, int wheels) {
     return std::any_of(vehicle->wheel_air, vehicle->wheel_air + wheels, [](int32_t air) { return air != 0; });
+}
+
+bool core_IsParked(const VehicleDcb* vehicle) {
+    constexpr Fixed GRAVITY = 350;
+    return core_IsStill(vehicle, GRAVITY) && veh_SamePose(vehicle->pose, vehicle->previous) &&
+           !vehicle->bounce_energy && !vehicle->driver && !core_HasWheelAir(vehicle);
 }
 
 void core_ClearWheelAir(VehicleDcb* vehicle, int wheels) {
@@ -62,6 +69,18 @@ void core_KeepOverturned(VehicleDcb* vehicle, bool keep) {
     if (!game_Rules.host) return;
     vehicle->flags &= ~DCB_KEEP_OVERTURNED;
     if (keep) vehicle->flags |= DCB_KEEP_OVERTURNED;
+}
+
+// Nothing has to be worked out but which way up it is.
+void core_Park(CoreTick* tick) {
+    VehicleDcb* vehicle = tick->vehicle;
+    core_SetAxes(tick);
+    core_Rest(vehicle);
+    vehicle->traction = tick->up.z > DRIVABLE && !vehicle->overturned;
+    if (tick->Has(DCB_KEEP_OVERTURNED))
+        vehicle->wrecked |= tick->up.z > 0;
+    else if (tick->up.z < 0)
+        core_Right(tick);
 }
 
 // --- Contact
@@ -276,6 +295,26 @@ void core_MeetWater(CoreTick* tick, Fixed mean, int points, bool hasSpray) {
     vehicle->flags = is ? vehicle->flags | DCB_IN_WATER : vehicle->flags & ~DCB_IN_WATER;
 }
 
+void core_MeetWaterOnWheels(CoreTick* tick, MoveKind kind, bool hasSpray) {
+    const ContactProbe* wheels = tick->probes.probes;
+    Fixed lift = tick->box.bottom + tick->wheel_r + tick->vehicle->susp_comp[0];   // a wheel's middle over the origin
+    if (kind != MOVE_LAND && envState.waterLevel)
+        for (int i = 0; i < 4; ++i)
+            tick->touching[i] = std::max(tick->touching[i], envState.waterLevel - wheels[i].centre.z + lift);
+    int64_t sum = 0;
+    for (int i = 0; i < 4; ++i) sum += wheels[i].centre.z;
+    Fixed lower = tick->Has(DCB_IN_WATER) ? tick->wheel_r / 2 : 0;
+    core_MeetWater(tick, static_cast<Fixed>(sum >> 2) - lower - lift, 4, hasSpray);
+}
+
+bool core_HasTraction(const CoreTick* tick) {
+    const VehicleDcb* vehicle = tick->vehicle;
+    if (vehicle->overturned || vehicle->wrecked || vehicle->on_side || tick->up.z <= DRIVABLE) return false;
+    bool front = tick->Touches(0) || tick->Touches(1), rear = tick->Touches(2) || tick->Touches(3);
+    constexpr Fixed STEEP = 0x5FFF;
+    return (front && rear) || ((front || rear) && tick->forward.z <= STEEP && tick->item->mass <= 10);
+}
+
 // --- Corners and wrecks
 
 Corners core_GetCorners(const CoreTick* tick) {
@@ -319,6 +358,63 @@ void core_BurnDown(CoreTick* tick) {
     if (!core_CanBeHurt(tick) || vehicle->health <= tick->item->criticaldrain) return;
     vehicle->health = static_cast<int16_t>(std::max(vehicle->health - STEP, 0));
     vehicle->last_attacker = nullptr;
+}
+
+// --- Between air and ground
+
+void core_TakeOff(CoreTick* tick) {
+    tick->vehicle->flags |= DCB_AIRBORNE;
+    tick->vehicle->body_contact = false;
+    if (AiVehicleRecord* ai = tick->vehicle->vehicle_ai)
+        ai->sound_latch &= static_cast<uint8_t>(~(LATCH_TUMBLE_HARD | LATCH_TUMBLE));
+}
+
+// A vehicle that comes down on its roof bounces until it is slow.
+bool core_BounceOff(CoreTick* tick, Fixed most) {
+    constexpr Fixed SOFT = 4097;
+    VehicleDcb* vehicle = tick->vehicle;
+    Fixed speed = std::abs(vehicle->velocity.z);
+    bool bounces = speed >= SOFT && !vehicle->wrecked;
+    vehicle->velocity.z = bounces ? std::min(speed >> 1, most) : 0;
+    return bounces;
+}
+
+// The host says that it has tipped over: the client tips it from its lowest corner.
+void core_FollowTumble(CoreTick* tick, const Corners& corners, TumbleStart start) {
+    bool follows = !game_Rules.host && !tick->Has(DCB_AIRBORNE) && tick->Has(DCB_KEEP_OVERTURNED);
+    if (!follows || tick->vehicle->overturned) return;
+    auto lowest = std::min_element(corners.begin(), corners.end(), [](auto& a, auto& b) { return a.z < b.z; });
+    bool touches[4] = {};
+    touches[lowest - corners.begin()] = true;
+    start(tick->vehicle, touches, tick->body);
+}
+
+// A client that has not heard of an overturn waits before its wheels hold again.
+void core_WaitForHost(CoreTick* tick) {
+    constexpr int TICKS = 10;
+    VehicleDcb* vehicle = tick->vehicle;
+    if (game_Rules.host || vehicle->wheels_planted || vehicle->overturned) return;
+    int now = game_WorldTicks;
+    if (tick->Has(DCB_AIRBORNE) && !vehicle->air_start_tick) vehicle->air_start_tick = now;
+    vehicle->wheels_off = now - vehicle->air_start_tick < TICKS;
+    if (vehicle->wheels_off) return;
+    vehicle->air_start_tick = 0;
+    vehicle->wheels_planted = true;
+}
+
+void core_Land(CoreTick* tick, const Corners& corners, Fixed mostBounce, TumbleStart start) {
+    VehicleDcb* vehicle = tick->vehicle;
+    if (vehicle->overturned) {
+        if (tick->Has(DCB_AIRBORNE) && core_BounceOff(tick, mostBounce)) {
+            bool touches[4];
+            for (int i = 0; i < 4; ++i) touches[i] = tick->Touches(i);
+            start(vehicle, touches, tick->body);
+            veh_ApplyImpulses(vehicle, corners);
+        } else {
+            core_RestOnBody(tick);
+        }
+    }
+    vehicle->flags &= ~DCB_AIRBORNE;
 }
 
 // --- Springs
@@ -394,6 +490,35 @@ void core_RunSprings(CoreTick* tick, Corners* corners, const SpringRules& rules)
 }
 
 // --- Ends
+
+void core_StandOnWheels(CoreTick* tick, const Corners& corners, Fixed lift) {
+    VehicleDcb* vehicle = tick->vehicle;
+    Depths depths;
+    std::copy_n(tick->touching, depths.size(), depths.begin());
+    Attitude attitude = {&tick->body, vehicle->pose.position.z};
+    veh_AttitudeStandard(vehicle, corners, &depths, &attitude);
+    core_StoreAngles(tick, vehicle->overturned);
+    if (!vehicle->overturned && tick->up.z > 0) {
+        if (!vehicle->wrecked) vehicle->velocity.z = std::min(vehicle->velocity.z, 0);
+        vehicle->pose.position.z = attitude.height;
+    } else {
+        vehicle->pose.position.z += lift;
+    }
+    for (int i = 0; i < 4; ++i)
+        if (tick->Touches(i)) vehicle->wheel_air[i] = 0;
+    if (tick->DiagonalTouches() && tick->up.z > 0 && !vehicle->overturned) {
+        vehicle->long_drop = vehicle->body_contact = false;
+        core_ClearWheelAir(vehicle);
+    }
+}
+
+void core_SettleSprings(CoreTick* tick, int wheels) {
+    VehicleDcb* vehicle = tick->vehicle;
+    Fixed still = veh_ToInt(veh_GetSuspRest(*tick->item) * double{0.01f});
+    auto rests = [still](const WheelBounce& bounce) { return bounce.amplitude <= still; };
+    if (std::all_of(vehicle->bounce, vehicle->bounce + wheels, rests)) vehicle->bounce_energy = 0;
+    vehicle->physics_init = true;
+}
 
 void core_HoldBrake(CoreTick* tick, bool grips) {
     VehicleDcb* vehicle = tick->vehicle;

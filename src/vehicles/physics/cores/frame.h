@@ -37,13 +37,18 @@ struct CoreTick {
 // --- Rest
 
 void core_StopSmoke(VehicleDcb* vehicle);   // of a wreck that has burnt out
-// Nothing drives or moves it, and it falls no faster than gravity pulls in a tick.
+// Nothing drives or moves it, and it falls no faster than gravity pulls in a tick. A vehicle that has just been put
+// down is not still: it may hang in the air.
 bool core_IsStill(const VehicleDcb* vehicle, Fixed fall);
+// Most vehicles of a mission, most of the time: the exact test that lets them skip everything else.
+bool core_IsParked(const VehicleDcb* vehicle);
 bool core_HasWheelAir(const VehicleDcb* vehicle, int wheels = 4);
 void core_ClearWheelAir(VehicleDcb* vehicle, int wheels = 4);
 void core_Rest(VehicleDcb* vehicle);                        // takes back what gravity did
 void core_ForgetPush(VehicleDcb* vehicle);                  // 200 ticks after something moved it
 void core_KeepOverturned(VehicleDcb* vehicle, bool keep);   // on the host: clients follow this flag
+
+void core_Park(CoreTick* tick);   // all that a vehicle at rest does
 
 // --- Contact
 
@@ -73,7 +78,10 @@ double core_LandingDamage(const CoreTick* tick, Fixed speed);
 // In the water or out of it, by the height of what it stands on; `points` of its probes stand there.
 void core_MeetWater(CoreTick* tick, Fixed mean, int points, bool hasSpray);
 
-// --- Corners, springs and wrecks
+void core_MeetWaterOnWheels(CoreTick* tick, MoveKind kind, bool hasSpray);
+bool core_HasTraction(const CoreTick* tick);
+
+// --- Corners and wrecks
 
 Corners core_GetCorners(const CoreTick* tick);
 void core_Right(CoreTick* tick);   // back on its wheels
@@ -82,6 +90,20 @@ void core_RestOnBody(CoreTick* tick);
 // Smoke, and fire once its health is no higher than `fireBelow`; both end at the item's "criticaldrain".
 void core_Burn(CoreTick* tick, FixedVec at, int fire, int fireBelow);
 void core_BurnDown(CoreTick* tick);   // the host takes its health
+
+// --- Between air and ground
+
+using TumbleStart = void (*)(VehicleDcb* vehicle, const bool touches[4], const FixedMatrix& body);
+
+void core_TakeOff(CoreTick* tick);   // nothing touches
+// One that comes down on its roof bounces until it is slow. False: it stays.
+bool core_BounceOff(CoreTick* tick, Fixed most);
+void core_Land(CoreTick* tick, const Corners& corners, Fixed mostBounce, TumbleStart start);   // a wheel touches
+// On clients: the host says that it has tipped over, or has not spoken yet.
+void core_FollowTumble(CoreTick* tick, const Corners& corners, TumbleStart start);
+void core_WaitForHost(CoreTick* tick);
+
+// --- Springs
 
 void core_MarkDrop(CoreTick* tick, int32_t drop);     // a wheel has been in the air for so long
 void core_ReleaseSpring(CoreTick* tick, int wheel);   // in the air
@@ -92,6 +114,10 @@ struct SpringRules {
     bool drops = true;      // a wheel without ground lowers its corner
 };
 void core_RunSprings(CoreTick* tick, Corners* corners, const SpringRules& rules);   // raises the corners
+
+// The corners give the body's angles and height; `lift` is the height's change while it does not stand on its wheels.
+void core_StandOnWheels(CoreTick* tick, const Corners& corners, Fixed lift);
+void core_SettleSprings(CoreTick* tick, int wheels);   // at the end of a tick
 
 void core_HoldBrake(CoreTick* tick, bool grips);   // keeps the way in which a braking vehicle slides
 void core_TipBrakeAxis(VehicleDcb* vehicle);       // ... downhill
