@@ -99,10 +99,9 @@ struct GameSession {
     int result = 0;   // 1 to 4
     int winner = 0;   // 1: the player's side won
     uint32_t missionFlags = 0;
-    uint32_t winConditionsMet = 0;   // bit n: the mission's condition n
-    int timeLeft = 0;                // in ticks, counting down
-    int timeOfDay = 0;               // 0 none, 1 dawn, 2 day, 3 dusk, 4 night
-    int blackFrames = 0;             // still to be drawn black
+    int timeLeft = 0;      // in ticks, counting down
+    int timeOfDay = 0;     // 0 none, 1 dawn, 2 day, 3 dusk, 4 night
+    int blackFrames = 0;   // still to be drawn black
     bool frameDrawn = false;
     bool saveLoadPending = false;
     bool disconnected = false;

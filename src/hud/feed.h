@@ -15,9 +15,6 @@ struct SaveSlotInfo {
 };
 
 struct HudFeed {
-    // PENDING: filled by the mission's events
-    uint32_t active_goals = 0, met_goals = 0;   // bit i: win directive i, 1 to 8
-
     // PENDING: filled by the saved games, with the current profile's
     std::vector<std::optional<SaveSlotInfo>> saves;   // from slot 1; none: it cannot be read
 

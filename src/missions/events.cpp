@@ -1,5 +1,9 @@
 #include "missions/events.h"
 #include "core/log/log.h"
+#include "missions/events/outcome.h"
+#include "missions/events/playercommands.h"
+#include "missions/events/relations.h"
+#include "missions/events/vocabulary.h"
 #include "world/objects/mission/tables.h"
 #include <algorithm>
 
@@ -70,8 +74,9 @@ static const MissionArea* FindSound(int id) {
 
 // False: switched off, for want of its area.
 static bool LinkTrigger(MissionTrigger* trigger) {
-    bool inside = (trigger->type == 1 || trigger->type == 2) && trigger->subtype == 10;
-    bool satchel = trigger->type == 7 && trigger->subtype == 37;
+    bool unit = trigger->type == CONDITION_GROUP || trigger->type == CONDITION_SSN;
+    bool inside = unit && trigger->subtype == IS_IN_AREA;
+    bool satchel = trigger->type == CONDITION_GAME && trigger->subtype == SATCHEL_IN_AREA;
     if (!inside && !satchel) return true;
     int32_t* id = inside ? &trigger->b : &trigger->a;
     const MissionArea* area = FindSound(*id);
@@ -83,7 +88,7 @@ static bool LinkTrigger(MissionTrigger* trigger) {
 }
 
 static bool LinkAction(MissionAction* action) {
-    if (action->type != 12 && action->type != 13) return true;
+    if (action->type != ACT_AREA_AI_TEAM_2 && action->type != ACT_AREA_AI_TEAM_1) return true;
     const MissionArea* area = FindSound(action->a);
     if (area) {
         action->a = area->x0;
@@ -120,12 +125,18 @@ void evt_Load(const EventBlock& block) {
     loadParity = !loadParity;
 }
 
-void evt_Reset() { evt_Block = {}; }
+void evt_Reset() {
+    evt_Block = {};
+    evt_Outcome = {};
+    evt_Relations = {};
+    evt_ForgetPlayerCommands();
+    obj_BoundaryCounterReset();
+}
 int evt_GetLoadParity() { return loadParity; }
 void evt_SetLoadParity(int parity) { loadParity = parity; }
 
 bool evt_UsesAirlift() {
     for (const MissionAction& action : evt_Block.actions)
-        if (action.type == 39 && (action.subtype == 1 || action.subtype == 2)) return true;
+        if (action.type == ACT_AIRLIFT && (action.subtype == 1 || action.subtype == 2)) return true;
     return false;
 }

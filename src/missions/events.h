@@ -38,6 +38,7 @@ struct EventBlock {
     std::vector<MissionEvent> events;
     std::vector<MissionTrigger> triggers;
     std::vector<MissionAction> actions;
+    size_t next_quarter = 0;   // of the events, for evt_Tick
 };
 extern EventBlock evt_Block;   // of the loaded mission
 
@@ -53,5 +54,14 @@ int evt_GetLoadParity();   // turns over with every load; a condition reads it a
 void evt_SetLoadParity(int parity);
 bool evt_UsesAirlift();
 
-// PENDING: running them (evt_Tick, evt_RunStartEvents, evt_RunEndEvents); each round of four ticks begins with
-// obj_BoundaryCounterTick
+// --- Running them, on the host
+
+void evt_Tick();   // once a server tick: a quarter of the events, so that each is tested every 64 ms
+void evt_RunStartEvents();
+void evt_RunEndEvents();
+
+void evt_Evaluate(MissionEvent* event);
+bool evt_TestTriggers(const MissionEvent& event);
+bool evt_TestCondition(const MissionTrigger& trigger);   // conditions.cpp
+void evt_RunAction(const MissionAction& action);         // actions.cpp
+bool evt_GetEventFired(int index);                       // false also where there is none

@@ -5,6 +5,7 @@
 #include "combat/rules/takeover/takeover.h"
 #include "game/game.h"
 #include "game/state.h"
+#include "missions/events.h"
 #include "net/messages/joining.h"
 #include "net/messages/talk.h"
 #include "net/session/peers.h"
@@ -82,7 +83,7 @@ static void RunMission() {
     if (IsDue(SPAWN_MARKER_TICKS)) spawnmarker_Tick();
     if (IsDue(BREATH_STEP_FRAMES)) server_BreathTick();
     mission_CountGroupsAlive();
-    // PENDING: evt_Tick
+    evt_Tick();
 }
 
 static void SamplePlayers() {

@@ -16,6 +16,7 @@
 #include "hud/overlays/overlays.h"
 #include "hud/overlays/panels/panels.h"
 #include "hud/stage.h"
+#include "missions/events/outcome.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
 #include "world/objects/mission/tables.h"
@@ -308,8 +309,8 @@ SHOT(hud_staged) {
     hud_Init();
     wpn_SetAmmo(50, 3, game.player);
     std::ranges::copy(std::array<uint8_t, 3>{1, 2, 0}, mission_Header.win_text);
-    hud_Feed = {
-        .active_goals = 0x6, .met_goals = 0x2, .saves = {{{"At the landing", 5000}}, {{"In the tower", 61000}}}};
+    evt_Outcome = {.win_met = 0x2, .win_active = 0x6};
+    hud_Feed = {.saves = {{{"At the landing", 5000}}, {{"In the tower", 61000}}}};
     game_Session.objectives = 255;
     game_Session.quitConfirm = true;
     scenes.push_back(game.Draw());

@@ -11,6 +11,7 @@
 #include "game/input/commands.h"
 #include "game/input/recording.h"
 #include "menu/ingame.h"
+#include "missions/events/playercommands.h"
 #include <algorithm>
 #include <array>
 #include <bitset>
@@ -129,7 +130,9 @@ static void Run(const QueuedAction& action) {
                      {action.value, action.b, action.c}});
     const InputAction& record = inp_GetAction(action.command);
     if (record.flags & AF_RELEASE) input.held[record.command] = static_cast<uint8_t>(action.b);
-    inp_ExecuteCommand(action.command, action.value, action.b, action.c, action.reversed);
+    bool released = record.flags & AF_RELEASE && action.b == INPUT_RELEASED;
+    int taken = inp_ExecuteCommand(action.command, action.value, action.b, action.c, action.reversed);
+    if (taken && !released) evt_NotePlayerAction(action.command);
 }
 
 static void RunQueue() {

@@ -1,21 +1,20 @@
 #include "missions/events/relations.h"
 #include "world/objects/dcb/dcb.h"
 
-// PENDING: the bit sets that keep these marks
-void evt_MarkGroupTargetsGroup(int, int) {}
-void evt_MarkSsnTargetsGroup(int, int) {}
-void evt_MarkGroupTargetsSsn(int, int) {}
-void evt_MarkSsnTargetsSsn(int, int) {}
-void evt_MarkGroupSpotsGroup(int, int) {}
-void evt_MarkSsnSpotsGroup(int, int) {}
-void evt_MarkGroupSpotsSsn(int, int) {}
-void evt_MarkSsnSpotsSsn(int, int) {}
-void evt_MarkGroupKillsGroup(int, int) {}
-void evt_MarkSsnKillsGroup(int, int) {}
-void evt_MarkGroupKillsSsn(int, int) {}
-void evt_MarkSsnKillsSsn(int, int) {}
-void evt_MarkGroupWaypoint(int, int, int) {}
-void evt_MarkSsnWaypoint(int, int, int) {}
+EventRelations evt_Relations;
+
+void evt_MarkGroupTargetsGroup(int actor, int target) { evt_Relations.targeted.group_to_group.Set(actor, target); }
+void evt_MarkSsnTargetsGroup(int actor, int target) { evt_Relations.targeted.ssn_to_group.Set(actor, target); }
+void evt_MarkGroupTargetsSsn(int actor, int target) { evt_Relations.targeted.group_to_ssn.Set(target, actor); }
+void evt_MarkSsnTargetsSsn(int actor, int target) { evt_Relations.targeted.ssn_to_ssn.Set(actor, target); }
+void evt_MarkGroupSpotsGroup(int actor, int target) { evt_Relations.spotted.group_to_group.Set(actor, target); }
+void evt_MarkSsnSpotsGroup(int actor, int target) { evt_Relations.spotted.ssn_to_group.Set(actor, target); }
+void evt_MarkGroupSpotsSsn(int actor, int target) { evt_Relations.spotted.group_to_ssn.Set(target, actor); }
+void evt_MarkSsnSpotsSsn(int actor, int target) { evt_Relations.spotted.ssn_to_ssn.Set(actor, target); }
+void evt_MarkGroupHitsGroup(int actor, int target) { evt_Relations.hit.group_to_group.Set(actor, target); }
+void evt_MarkSsnHitsGroup(int actor, int target) { evt_Relations.hit.ssn_to_group.Set(actor, target); }
+void evt_MarkGroupHitsSsn(int actor, int target) { evt_Relations.hit.group_to_ssn.Set(target, actor); }
+void evt_MarkSsnHitsSsn(int actor, int target) { evt_Relations.hit.ssn_to_ssn.Set(actor, target); }
 
 void evt_MarkTargets(const DCB* actor, const DCB* target) {
     evt_MarkGroupTargetsGroup(actor->mission_group, target->mission_group);
@@ -31,9 +30,16 @@ void evt_MarkSpots(const DCB* actor, const DCB* target) {
     evt_MarkSsnSpotsSsn(actor->ssn, target->ssn);
 }
 
-void evt_MarkKills(const DCB* actor, const DCB* target) {
-    evt_MarkGroupKillsGroup(actor->mission_group, target->mission_group);
-    evt_MarkSsnKillsGroup(actor->ssn, target->mission_group);
-    evt_MarkGroupKillsSsn(actor->mission_group, target->ssn);
-    evt_MarkSsnKillsSsn(actor->ssn, target->ssn);
+void evt_MarkHits(const DCB* actor, const DCB* target) {
+    evt_MarkGroupHitsGroup(actor->mission_group, target->mission_group);
+    evt_MarkSsnHitsGroup(actor->ssn, target->mission_group);
+    evt_MarkGroupHitsSsn(actor->mission_group, target->ssn);
+    evt_MarkSsnHitsSsn(actor->ssn, target->ssn);
+}
+
+void evt_MarkGroupWaypoint(int group, int route, int point) {
+    if (group >= 0 && group < MISSION_GROUPS) evt_Relations.group_points.of[group].Set(route, point);
+}
+void evt_MarkSsnWaypoint(int ssn, int route, int point) {
+    if (ssn >= 0 && ssn < RELATION_SSNS) evt_Relations.ssn_points.of[ssn].Set(route, point);
 }

@@ -166,7 +166,7 @@ void Sniper_Clear() {
     inp_EndMission();
     if (rec_IsPlaying()) game_ExitReason = EXIT_PLAYBACK_ENDED;
     rec_Close();
-    // PENDING: evt_RunEndEvents
+    if (game_Rules.host) evt_RunEndEvents();
     player_SaveSlots();
     Sniper_LeaveMission();
     // PENDING: cine_Stop

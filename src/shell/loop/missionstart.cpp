@@ -27,6 +27,7 @@
 #include "hud/overlays/overlays.h"
 #include "hud/overlays/tips.h"
 #include "menu/ingame.h"
+#include "missions/events.h"
 #include "missions/events/airlift.h"
 #include "missions/load/bms.h"
 #include "missions/load/create.h"
@@ -259,7 +260,7 @@ void Sniper_Start(int restart) {
     if (!main_MissionErrors().empty()) return Abort();   // without its pictures there is no ground to see
     gfx_Manager.FreeLoadingImage();
     snd_StartMissionMusic();
-    // PENDING: the start events
+    if (game_Rules.host) evt_RunStartEvents();
     // PENDING: wac_LoadScripts
     // PENDING: on a new mission cine_Start with its ".cin", cine_ResetTick, cine_Tick; on a restart cine_EmptyHook
     // PENDING: save_RequestLoadSlot, save_ShowLoadStatus
@@ -275,7 +276,7 @@ void Sniper_Start(int restart) {
 void Sniper_Restart() {
     mainmenu_EndMission();
     main_KeepMissionClock();
-    // PENDING: evt_RunEndEvents
+    if (game_Rules.host) evt_RunEndEvents();
     snd_Reset();
     rec_Close();
     Sniper_LeaveMission();

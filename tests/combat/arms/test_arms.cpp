@@ -91,8 +91,8 @@ TEST(Arms, SatchelsWaitForTheDetonator) {
     MissionArea behind = ahead;
     behind.x1 = at.x;
     behind.x0 = at.x - (10 << 16);
-    EXPECT_TRUE(wpn_SatchelInZone(ahead));
-    EXPECT_FALSE(wpn_SatchelInZone(behind));
+    EXPECT_TRUE(wpn_SatchelInArea(ahead));
+    EXPECT_FALSE(wpn_SatchelInArea(behind));
 
     PersonDcb* man = game.PutUpMan(5, 1);
     game.Place(150, -54, 0);

@@ -8,6 +8,7 @@
 #include "combat/weapons/mounts/muzzles.h"
 #include "combat/weapons/slots/guns.h"
 #include "game/game.h"
+#include "missions/events/outcome.h"
 #include "net/messages/combat.h"
 #include "support/support.h"
 #include <gtest/gtest.h>
@@ -86,10 +87,10 @@ TEST(Goals, ThePointerMovesOnAndEnds) {
     EXPECT_EQ(player_Goals.selected, points[1]);
     game.StepOn(points[1]);
     EXPECT_EQ(player_Goals.selected, points[2]);
-    game_Session.winConditionsMet = 1 << 1;
+    evt_Outcome.win_met = 1 << 1;
     game.Play(1);
     EXPECT_EQ(player_Goals.selected, points[2]);
-    game_Session.winConditionsMet |= 1 << 2;
+    evt_Outcome.win_met |= 1 << 2;
     game.StepOn(points[3]);
     EXPECT_EQ(player_Goals.selected, points[3]) << "the last one stays";
     for (MarkerDcb* point : points) point->completed = true;

@@ -3,6 +3,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/text/messages.h"
+#include "missions/events/outcome.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -113,7 +114,7 @@ bool player_GoalConditionsMet(const DCB* goal, bool* out) {
     uint32_t named = marker ? static_cast<uint32_t>(marker->waypoint_value) : 0;
     for (uint32_t rest = named; rest; rest >>= 8) {
         uint32_t condition = rest & 0xFF;
-        if (condition && (condition > 31 || !(game_Session.winConditionsMet >> condition & 1))) return false;
+        if (condition && (condition > 31 || !(evt_Outcome.win_met >> condition & 1))) return false;
     }
     *out = named != 0;
     return true;

@@ -157,7 +157,7 @@ bool rounds_ApplyHitDamage(Round* round, DCB* target, const HitSegment& segment)
     FixedVec incoming = round->velocity;
     int damage = LimitDamage(rounds_ComputeHitDamage(round, ammo, owner, target, segment), ammo, target);
     if (rounds_IsProtectedHit(target, owner)) return stops;
-    if (owner && game_Rules.host) evt_MarkKills(owner, target);
+    if (owner && game_Rules.host) evt_MarkHits(owner, target);
 
     bool alive = target->health > 0;
     if (alive && damage >= target->health) RecordKill(round, target);

@@ -59,8 +59,8 @@ void wpn_DetonateOwnerSatchels(const DCB* owner) {
         if (owner && object.carrier == owner && IsCharge(object, wpn_NamedAmmo.satchel)) object.health = -1;
 }
 
-bool wpn_SatchelInZone(const MissionArea& zone) {
-    return std::ranges::any_of(dcb_Moving(), [&zone](const VehicleDcb& object) {
-        return IsCharge(object, wpn_NamedAmmo.satchel) && mission_IsInArea(zone, object.pose.position);
+bool wpn_SatchelInArea(const MissionArea& area) {
+    return std::ranges::any_of(dcb_Moving(), [&area](const VehicleDcb& object) {
+        return IsCharge(object, wpn_NamedAmmo.satchel) && mission_IsInArea(area, object.pose.position);
     });
 }

@@ -25,4 +25,4 @@ void client_OnOrdnancePlaced(const OrdnancePlacedMessage& message);   // checks 
 
 void wpn_DeleteOwnerExplosives(const DCB* owner);   // on all machines: he is removed, or comes back
 void wpn_DetonateOwnerSatchels(const DCB* owner);
-bool wpn_SatchelInZone(const MissionArea& zone);
+bool wpn_SatchelInArea(const MissionArea& area);

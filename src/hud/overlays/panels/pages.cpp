@@ -7,6 +7,7 @@
 #include "hud/feed.h"
 #include "hud/overlays/overlays.h"
 #include "hud/overlays/panels/panels.h"
+#include "missions/events/outcome.h"
 #include "net/client/players.h"
 #include "world/objects/mission/tables.h"
 
@@ -141,12 +142,14 @@ struct Objective {
 
 static std::vector<Objective> ActiveObjectives() {
     std::vector<Objective> list;
+    uint32_t active, met, losing;
+    evt_GetActiveConditions(&active, &losing);
+    evt_GetMetConditions(&met, &losing);
     int bit = 1;
     for (int id : mission_Header.win_text) {
         if (id == 0 || id == 255) break;
         std::string text = text_GetMissionString("WinConditions", text_Format("STRWINCOND%03i", id));
-        if (hud_Feed.active_goals >> bit & 1)
-            list.push_back({text, (hud_Feed.met_goals >> bit & 1) != 0, hud_MeasureText(text, text_Fonts.title)});
+        if (active >> bit & 1) list.push_back({text, (met >> bit & 1) != 0, hud_MeasureText(text, text_Fonts.title)});
         ++bit;
     }
     return list;

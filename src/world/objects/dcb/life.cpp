@@ -37,6 +37,7 @@
 void itm_BindObject(DCB* object) {
     ItemDef* item = itm_Get(object->item_index);
     object->item = item;
+    dcb_ForgetLookups();
     if (!item) return;
     object->model = item->models[0];
     object->husk_model = item->models[1];
@@ -245,6 +246,7 @@ static void Forget(const DCB* gone) {
     for (MissionAiRecord& record : mission_AiRecords) {
         if (record.target == gone) record.target = nullptr;
         if (record.second_target == gone) record.second_target = nullptr;
+        if (record.leader == gone) record.leader = nullptr;
     }
 }
 

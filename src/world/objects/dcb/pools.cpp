@@ -1,5 +1,6 @@
 #include "world/objects/dcb/pools.h"
 #include <algorithm>
+#include <utility>
 
 DcbPool dcb_Pools[POOLS];
 
@@ -33,6 +34,7 @@ void dcb_FreePools() {
     delete[] records.waypoints;
     records = {};
     for (DcbPool& pool : dcb_Pools) pool = {};
+    dcb_ForgetLookups();
 }
 
 template <typename T> static std::span<T> Used(T* array, int pool) {
@@ -75,7 +77,10 @@ MarkerDcb* dcb_AsMarker(const DCB* object) {
 
 int dcb_GetCount(int pool) { return dcb_Pools[pool].count; }
 
-void dcb_SetCount(int pool, int count) { dcb_Pools[pool].count = std::clamp(count, 0, dcb_Pools[pool].capacity); }
+void dcb_SetCount(int pool, int count) {
+    int old = std::exchange(dcb_Pools[pool].count, std::clamp(count, 0, dcb_Pools[pool].capacity));
+    if (dcb_Pools[pool].count != old) dcb_ForgetLookups();
+}
 
 void dcb_RaiseCount(int pool, int count) { dcb_SetCount(pool, std::max(count, dcb_Pools[pool].count)); }
 
@@ -98,6 +103,7 @@ DcbHandle dcb_HandleOf(const DCB* object) {
 DCB* dcb_FromHandle(DcbHandle handle) { return dcb_GetObjectChecked(handle >> 12, handle & 0xFFF); }
 
 DCB* dcb_AllocObject(int pool, int key) {
+    dcb_ForgetLookups();
     DcbPool& p = dcb_Pools[pool];
     for (int i = 0; i < p.count; ++i) {
         DCB* object = p.At(i);
@@ -106,22 +112,8 @@ DCB* dcb_AllocObject(int pool, int key) {
     return p.count < p.capacity ? p.At(p.count++) : nullptr;
 }
 
-DCB* obj_FindBySsn(int pool, int ssn) {
-    const DcbPool& p = dcb_Pools[pool];
-    for (int i = 0; i < p.count; ++i) {
-        DCB* object = p.At(i);
-        if (object->item && object->ssn == ssn) return object;
-    }
-    return nullptr;
-}
-
-DCB* dcb_FindBySsn(int ssn) {
-    for (int pool = 0; pool < POOLS; ++pool)
-        if (DCB* object = obj_FindBySsn(pool, ssn)) return object;
-    return nullptr;
-}
-
 void dcb_Clear(DCB* object) {
+    dcb_ForgetLookups();
     if (PersonDcb* person = dcb_AsPerson(object))
         *person = {};
     else if (VehicleDcb* vehicle = dcb_AsVehicle(object))

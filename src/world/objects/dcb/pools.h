@@ -6,7 +6,9 @@
 #pragma once
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/vehicledcb.h"
+#include <initializer_list>
 #include <span>
+#include <vector>
 
 enum PoolNumber { POOL_PEOPLE, POOL_MOVING, POOL_STATIC, POOL_MARKERS, POOL_WAYPOINTS, POOLS };
 
@@ -65,8 +67,16 @@ inline int dcb_RoomNumber(RoomRef room) { return static_cast<int>(room >> 12 & 3
 // not reach the new one. Then the next fresh one; null when the pool is full. The caller sets item_index.
 DCB* dcb_AllocObject(int pool, int key);
 
-DCB* dcb_FindBySsn(int ssn);             // searched in pool order
-DCB* obj_FindBySsn(int pool, int ssn);   // the first with an item definition
+// The first with an item definition. Quick, as is the next function: see lookup.cpp.
+DCB* dcb_FindBySsn(int ssn);   // searched in pool order
+DCB* obj_FindBySsn(int pool, int ssn);
+
+// A mission group's objects in use, pool after pool as they are named; none for group 0. The list is the caller's own,
+// so that he may remove them.
+std::vector<DCB*> dcb_GetGroupMembers(int group, std::initializer_list<PoolNumber> pools);
+
+// Whoever changes `ssn` or `mission_group` of an object that is there says so. New objects need it not.
+void dcb_ForgetLookups();
 
 // Clears a record and its tail.
 void dcb_Clear(DCB* object);

@@ -68,7 +68,7 @@ enum AiSetting {
 };
 
 // Routes above the mission's own: orders that follow something.
-inline constexpr int ROUTE_FOLLOW = 125;   // route_point holds the SSN of what it follows, target the object
+inline constexpr int ROUTE_FOLLOW = 125;   // route_point holds the SSN of what it follows, leader the object
 
 struct MissionAiRecord {
     DCB* owner = nullptr;   // null: the record is free
@@ -95,6 +95,7 @@ struct MissionAiRecord {
     Fixed min_engage = 0, max_engage = 0;
     DCB* target = nullptr;
     int32_t target_counter = 0;     // ticks since the target was last seen
+    DCB* leader = nullptr;          // whom it follows on ROUTE_FOLLOW, or what it is to board; see order_Follow
     DCB* second_target = nullptr;   // not kept by saves
     FixedVec wind;                  // bends the flight of its debris
     int32_t ammo = 0;               // ammunition index
