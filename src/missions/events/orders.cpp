@@ -30,7 +30,7 @@ bool order_Kill(DCB* object) {
 }
 
 bool order_Remove(DCB* object) {
-    if (!Exists(object)) return false;
+    if (!Exists(object) || object->flags & DCB_PLAYER) return false;
     server_SendObjectDelete(object);
     return true;
 }

@@ -8,7 +8,7 @@ struct MarkerDcb;
 inline constexpr int ROUTE_POINT_NEAREST = -1;   // to whoever takes the route
 
 bool order_Kill(DCB* object);                              // as if hit, but by nobody
-bool order_Remove(DCB* object);                            // on all machines
+bool order_Remove(DCB* object);                            // on all machines; never a player
 bool order_MoveTo(DCB* object, const MarkerDcb* marker);   // and turns him as the marker is
 bool order_TakeRoute(DCB* object, int route, int point);   // false: it has no AI record
 bool order_Follow(DCB* object, DCB* leader);               // out of his seat, and behind him until told otherwise
