@@ -81,9 +81,9 @@ void make_WithArchive(const MakeContent& content, std::string_view sources, cons
     Bytes archive = pff_Build(made);
     std::ofstream(path, std::ios::binary)
         .write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));
-    pff_OpenCurrent(path.string());
+    pff_Open(/*slot=*/0, path.string());
     use();
-    pff_CloseCurrent();
+    pff_Close(0);
     fs::remove(path);
 }
 
@@ -134,6 +134,7 @@ int main(int argc, char** argv) {
         MakeContent content;
         content.folder = argv[2];
         Make({"", argv[1]}, &content);
+        make_CheckScripts(content);
         std::vector<PffFile> packed;
         for (auto& [name, file] : content.files) packed.push_back({name, std::move(file.data)});
         Bytes archive = pff_Build(packed);

@@ -75,3 +75,6 @@ void make_Animations(const MakeSource& source, MakeContent* content);
 void make_GunAnimations(const MakeSource& source, MakeContent* content);
 void make_SoundBank(const MakeSource& folder, MakeContent* content);
 void make_Music(const MakeSource& source, MakeContent* content);
+
+// When all else is made: every ".wac" must compile.
+void make_CheckScripts(const MakeContent& content);

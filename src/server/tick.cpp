@@ -6,6 +6,7 @@
 #include "game/game.h"
 #include "game/state.h"
 #include "missions/events.h"
+#include "missions/wac/wac.h"
 #include "net/messages/joining.h"
 #include "net/messages/talk.h"
 #include "net/session/peers.h"
@@ -77,9 +78,9 @@ static void server_SlotChecksTick() {
 }
 
 static void RunMission() {
-    // PENDING: wac_UpdateGroups
+    wac_UpdateGroups();
     if (server_State.start_countdown || (game_Flags & GAME_PAUSE_STEP)) return;
-    // PENDING: wac_Tick
+    wac_Tick();
     if (IsDue(SPAWN_MARKER_TICKS)) spawnmarker_Tick();
     if (IsDue(BREATH_STEP_FRAMES)) server_BreathTick();
     mission_CountGroupsAlive();

@@ -477,6 +477,7 @@ static constexpr FuzzRow ROWS[] = {
     {"gameinfo", "", GameInfoRecord, [] { return Bytes(200, 1); }},
     {"requests", "", fuzz_Requests, [] { return fuzz_HandlerSeed(0); }, /*seconds=*/40},
     {"messages", "", fuzz_Messages, [] { return fuzz_HandlerSeed(0); }, /*seconds=*/40},
+    {"scripts", "", fuzz_Scripts, fuzz_ScriptsSeed, /*seconds=*/40},
     // All of it together
     {"mission", "", fuzz_PlaySpoiltMission, fuzz_SpoiltMissionSeed, /*seconds=*/40},
 };

@@ -39,5 +39,7 @@ Bytes fuzz_TextureMapsSeed();
 bool fuzz_Requests(const FuzzInput& input);
 bool fuzz_Messages(const FuzzInput& input);
 Bytes fuzz_HandlerSeed(uint32_t dice);
+bool fuzz_Scripts(const FuzzInput& input);
+Bytes fuzz_ScriptsSeed();
 bool fuzz_PlaySpoiltMission(const FuzzInput& input);
 Bytes fuzz_SpoiltMissionSeed();

@@ -9,6 +9,7 @@
 #include "missions/load/markup.h"
 #include "missions/rating.h"
 #include "missions/report.h"
+#include "missions/wac/program.h"
 #include "support/game.h"
 #include "world/env/environment.h"
 #include "world/objects/mission/fader.h"
@@ -567,7 +568,7 @@ TEST_F(Missions, AnUnplacedMissionIsForgotten) {
     ASSERT_TRUE(LoadBms(bms_Write(SmallMission())));
     missionxml_PlaceObjects();
     EXPECT_EQ(mission_Routes[3].points[0], 0u);
-    EXPECT_TRUE(missionxml_ScriptGroups.empty());
+    EXPECT_EQ(wac_Groups.size(), size_t{GROUPS_BUILT_IN});
 }
 
 TEST_F(Missions, MarkupTilesLieOnTheTerrain) {
@@ -619,8 +620,8 @@ TEST_F(Missions, MarkupHeaderFields) {
     EXPECT_EQ(mission_Header.fog_distance, 900 << 16);
     EXPECT_EQ(mission_Header.time_of_day << 16, 0x8800000);   // what the mission start sets the clock by
     EXPECT_EQ(mission_Header.day_length, 90);
-    ASSERT_EQ(missionxml_ScriptGroups.size(), 1u);
-    EXPECT_EQ(missionxml_ScriptGroups[0].members, (std::vector<uint16_t>{1, 2, 3}));
+    ASSERT_EQ(wac_Groups.size(), size_t{GROUPS_BUILT_IN} + 1);
+    EXPECT_EQ(wac_Groups.back().members, (std::vector<uint16_t>{1, 2, 3}));
 }
 
 static Bytes Pack(std::string_view text, uint32_t stated, bool longHeader) {

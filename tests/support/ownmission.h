@@ -2,7 +2,9 @@
 #pragma once
 #include "core/files/files.h"
 #include "core/text/textres.h"
+#include "game/game.h"
 #include "missions/load/bms.h"
+#include "support/game.h"
 #include "support/support.h"
 #include <filesystem>
 
@@ -20,6 +22,15 @@ struct OwnMission {
     ~OwnMission() {
         for (const char* name : {"aown.bms", "aown.bin"}) std::filesystem::remove(name);
     }
+};
+
+// Plays it, without a window.
+struct OwnMissionIsLoose {
+    OwnMissionIsLoose() { game_Start.looseFile = true; }
+    ~OwnMissionIsLoose() { game_Start.looseFile = false; }
+};
+struct PlayedOwnMission : OwnMissionIsLoose, PlayedGame {
+    PlayedOwnMission() : PlayedGame("aown.bms", /*width=*/0) {}
 };
 
 inline void test_MakeFoggy(MissionFile& mission) {

@@ -14,7 +14,10 @@ bool snd_IsRunning();   // sound output is on
 
 bool snd_HasBanks();                                // none are loaded between missions, nor in tools
 SndTrigSet* snd_FindSound(std::string_view name);   // from the first bank that has it; null when none has
-Fixed snd_GetRange(const SndTrigSet* set);          // how far it is heard; 0 for no set
+// For scripts and the messages that carry them: the same on every machine with the same files. 0: no set.
+int snd_GetSetNumber(const SndTrigSet* set);
+SndTrigSet* snd_GetSetByNumber(int number);
+Fixed snd_GetRange(const SndTrigSet* set);   // how far it is heard; 0 for no set
 
 // The player's settings, 0 to 255.
 int snd_GetEffectsVolume();   // 0 while muted

@@ -95,6 +95,23 @@ SndTrigSet* snd_FindSound(std::string_view name) {
     return nullptr;
 }
 
+// The bank from 1, and the place in it.
+static constexpr int SET_BITS = 16;
+
+int snd_GetSetNumber(const SndTrigSet* set) {
+    for (int bank = 0; bank < MISSION_BANKS; ++bank)
+        for (size_t i = 0; i < banks[bank].sets.size(); ++i)
+            if (&banks[bank].sets[i] == set) return (bank + 1) << SET_BITS | static_cast<int>(i);
+    return 0;
+}
+
+SndTrigSet* snd_GetSetByNumber(int number) {
+    int bank = (number >> SET_BITS) - 1;
+    size_t place = static_cast<size_t>(number & ((1 << SET_BITS) - 1));
+    bool known = bank >= 0 && bank < MISSION_BANKS && place < banks[bank].sets.size();
+    return known ? &banks[bank].sets[place] : nullptr;
+}
+
 void snd_BeginMission() {
     snd_SpeedOfSound = SPEED_OF_SOUND;
     snd_UnmuteEffects();

@@ -1,8 +1,11 @@
 #include "game/console/console.h"
 #include "core/log/log.h"
+#include "core/text/names.h"
 #include "game/game.h"
 #include "game/input/input.h"
 #include "game/text/messages.h"
+#include "missions/wac/wac.h"
+#include "world/objects/rules.h"
 #include <charconv>
 #include <vector>
 
@@ -28,7 +31,16 @@ int console_ParseLine(std::string_view line, std::string* word, int arguments[3]
     return static_cast<int>(words.size());
 }
 
+// "wac" and a line of the mission's script language, for authors.
+static bool RunScriptLine(std::string_view line) {
+    std::vector<std::string_view> words = Words(line);
+    if (game_Rules.network_game || words.size() < 2 || !name_Same(words[0], "wac")) return false;
+    wac_ConsoleCommand(line.substr(static_cast<size_t>(words[1].data() - line.data())));
+    return true;
+}
+
 bool console_ExecuteLine(std::string_view line) {
+    if (RunScriptLine(line)) return true;
     // PENDING: client_ExecConsoleText's own commands and the server's; on a client the line goes to the server
     std::string word;
     int a[3] = {};
@@ -44,7 +56,7 @@ void console_SubmitLine(std::string_view text) {
 
 bool chat_HandleCommand(std::string_view text) {
     bool taken = false;
-    for (std::string_view word : Words(text)) (void)word;   // PENDING: taken |= wac_ToggleCheat (word)
+    for (std::string_view word : Words(text)) taken |= wac_ToggleCheat(word);
     return taken;
 }
 

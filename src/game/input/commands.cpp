@@ -130,7 +130,7 @@ bool command_OnDigit(uint32_t event) {
     return true;
 }
 
-bool command_Run(int command, int value, int, int) {
+bool command_Run(int command, int value, int b, int c) {
     switch (command) {
     case ACTION_MENU:
         Cancel();
@@ -207,7 +207,7 @@ bool command_Run(int command, int value, int, int) {
         TurnPage(1);
         break;
     case ACTION_DEBUG_PAGE:
-        dbginfo_ShowPage(value);
+        dbginfo_ShowPage(value, b, c);
         break;
     case ACTION_TEXT_SCREEN:
         Toggle(game_Session.textScreen);

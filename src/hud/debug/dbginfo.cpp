@@ -2,6 +2,7 @@
 #include "hud/debug/panel.h"
 #include "hud/toolkit/draw.h"
 #include <algorithm>
+#include <utility>
 
 // Lines above the window are the page's title, and stay while the others scroll.
 static constexpr int WINDOW_TOP = 20, WINDOW_BOTTOM = 540, SCROLL_LINES = 13;
@@ -10,6 +11,7 @@ static constexpr HudPoint CORNER = {8, 104};
 static struct {
     int page = 0, scroll = 0;   // the second in lines
     bool goes_on = false;
+    DebugChoice choice;
     std::vector<DebugLine> lines;
 } panel;
 
@@ -21,9 +23,10 @@ void dbginfo_Print(int x, int y, std::string_view text, uint32_t colour) {
         panel.lines.push_back({x, scrolled, std::string(text), colour});
 }
 
-void dbginfo_ShowPage(int number) {
-    panel = {.page = number >= 1 && number <= std::ssize(dbginfo_Pages()) ? number : 0};
+void dbginfo_ShowPage(int number, int line, int step) {
+    panel = {.page = number >= 1 && number <= std::ssize(dbginfo_Pages()) ? number : 0, .choice = {line, step}};
 }
+DebugChoice dbginfo_TakeChoice() { return {panel.choice.line, std::exchange(panel.choice.step, 0)}; }
 int dbginfo_GetPage() { return panel.page; }
 
 void dbginfo_Scroll(int pages) {

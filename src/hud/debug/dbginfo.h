@@ -13,7 +13,12 @@ inline constexpr int DEBUG_LINE_STEP = 20;
 // Only while a page is being built. x and y count from the panel's corner, before scrolling.
 void dbginfo_Print(int x, int y, std::string_view text, uint32_t colour = DEBUG_LINE);
 
-void dbginfo_ShowPage(int number);   // an unknown number shows none
+// An unknown number shows none. A page may let a line be chosen, from 1, and a step be added to its value.
+void dbginfo_ShowPage(int number, int line = 0, int step = 0);
+struct DebugChoice {
+    int line = 0, step = 0;
+};
+DebugChoice dbginfo_TakeChoice();   // for the page; each step once
 int dbginfo_GetPage();
 void dbginfo_Scroll(int pages);
 

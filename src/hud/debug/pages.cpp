@@ -2,11 +2,12 @@
 #include "audio/mixer/mixer.h"
 #include "audio/mixer/reverb.h"
 #include "combat/weapons/classes/charattr.h"
-#include "core/log/log.h"
 #include "game/game.h"
-#include "hud/debug/dbginfo.h"
+#include "hud/debug/lines.h"
 #include "hud/debug/panel.h"
+#include "hud/debug/scriptpages.h"
 #include "render/queue/queue.h"
+#include "vehicles/ai/record.h"
 #include "world/env/environment.h"
 #include "world/models/animstates.h"
 #include "world/objects/dcb/pools.h"
@@ -15,22 +16,6 @@
 #include "world/objects/rules.h"
 
 namespace {
-
-// Prints a title, then line below line.
-class PageLines {
-public:
-    explicit PageLines(const char* title) { dbginfo_Print(LEFT, y_, title, DEBUG_TITLE); }
-    void Line(const std::string& text) { dbginfo_Print(LEFT, y_ += DEBUG_LINE_STEP, text); }
-    void Text(const char* name, std::string_view value) { Line(text_Format("  %s: ", name).append(value)); }
-    void Number(const char* name, int value, const char* unit = "") { Text(name, std::to_string(value) + unit); }
-    void Colour(const char* name, uint32_t c) {
-        Text(name, text_Format("(%u, %u, %u)", c >> 16 & 255, c >> 8 & 255, c & 255));
-    }
-
-private:
-    static constexpr int LEFT = 10;
-    int y_ = 10;
-};
 
 int Whole(Fixed value) { return value / FIXED_ONE; }
 int Percent(Fixed part) { return part * 100 / FIXED_ONE; }
@@ -139,11 +124,71 @@ void SoundPage() {
     page.Line(LanePeaks(SPEAKER_LANES, PEAK_LANES));
 }
 
+struct PhysicsRow {
+    const char* name;
+    int32_t ItemDef::*value;
+};
+constexpr PhysicsRow PHYSICS[] = {
+    {"top_heavy", &ItemDef::top_heavy},
+    {"physics", &ItemDef::physics},
+    {"slip_slope", &ItemDef::slip_slope},
+    {"max_slope", &ItemDef::max_slope},
+    {"turn_rate", &ItemDef::turn_rate},
+    {"turn_rate2", &ItemDef::turn_rate2},
+    {"acceleration", &ItemDef::acceleration},
+    {"deceleration", &ItemDef::deceleration},
+    {"slip_speed", &ItemDef::slip_speed},
+    {"player_speed", &ItemDef::player_speed},
+    {"water_speed", &ItemDef::water_speed},
+    {"climb_speed", &ItemDef::climb_speed},
+    {"spring", &ItemDef::spring},
+    {"spring_comp", &ItemDef::spring_comp},
+    {"shock", &ItemDef::shock},
+    {"mass", &ItemDef::mass},
+    {"weathervane", &ItemDef::weathervane},
+    {"torque", &ItemDef::torque},
+    {"turnroll", &ItemDef::turnroll},
+    {"speedpitch", &ItemDef::speedpitch},
+    {"lean", &ItemDef::lean},
+    {"lean_velocity", &ItemDef::lean_velocity},
+    {"pitch", &ItemDef::pitch},
+    {"pitch_velocity", &ItemDef::pitch_velocity},
+    {"bob", &ItemDef::bob},
+    {"tire_slip", &ItemDef::tire_slip},
+    {"hand_brake", &ItemDef::hand_brake},
+    {"flip", &ItemDef::flip},
+};
+
+// For tuning: "debug_page N LINE STEP" adds the step to one of the values, for all vehicles of the kind.
+void VehiclePage() {
+    constexpr uint32_t NOT_CHOSEN = 0xFF60FF60;
+    PageLines page("");
+    DCB* vehicle = player_Local->mounted_on;
+    if (!vehicle || !vehicle->item) return;
+    page.Number("Current Speed", vehicle->drive_speed);
+    page.Number("Desired Speed", vehicle->vehicle_ai ? vehicle->vehicle_ai->speed : 0);
+    DebugChoice choice = dbginfo_TakeChoice();
+    for (int i = 0; i < std::ssize(PHYSICS); ++i) {
+        int32_t& value = vehicle->item->*PHYSICS[i].value;
+        bool chosen = i + 1 == choice.line;
+        if (chosen) value += choice.step;
+        page.Line(text_Format(chosen ? "  %s: %d <" : "  %s: %d", PHYSICS[i].name, value),
+                  chosen ? DEBUG_LINE : NOT_CHOSEN);
+    }
+}
+
 constexpr DebugPage PAGES[] = {
     {"character", charattr_DebugPage},
     {"environment", EnvironmentPage},
     {"nearest AI", NearestAiPage},
     {"sound", SoundPage},
+    {"script triggers", wac_TriggersPage},
+    {"script actions", wac_ActionsPage},
+    {"script debug commands", wac_DebugCommandsPage},
+    {"script IFs", wac_IfsPage},
+    {"script groups", wac_GroupsPage},
+    {"script", wac_ScriptPage},
+    {"vehicle", VehiclePage},
 };
 
 }   // namespace

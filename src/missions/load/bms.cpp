@@ -8,6 +8,7 @@
 #include "menu/errors.h"
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
+#include "missions/wac/wac.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include <algorithm>
@@ -223,6 +224,7 @@ static void CreateObjects(int pool, const std::vector<MissionObjectRecord>& reco
 
 void bms_Build(const MissionFile& mission, std::string_view fileName) {
     missionxml_Reset();
+    wac_InitGroups();
     mission_Reset();
     mission_Header = mission.header;
     mission_Header.area_count = static_cast<int16_t>(mission.areas.size());

@@ -5,6 +5,7 @@
 #include "core/text/names.h"
 #include "game/ticks.h"
 #include "missions/load/create.h"
+#include "missions/wac/wac.h"
 #include "platform/files/textcode.h"
 #include "world/env/daytime.h"
 #include "world/models/models.h"
@@ -30,8 +31,6 @@
 //     <GROUP>              a script group: <NAME>, <MEMBERS>
 //
 // An object's <POSITION> has X, Y, Z in metres with Y up, THETA, PHI, OMEGA in degrees, and ABSOLUTE (TRUE).
-
-std::vector<ScriptGroup> missionxml_ScriptGroups;
 
 static struct {
     MarkupSky sky;
@@ -404,10 +403,7 @@ static bool Create(const MarkupObject& from) {
     return true;
 }
 
-void missionxml_Reset() {
-    missionxml_ScriptGroups.clear();
-    pending = {};
-}
+void missionxml_Reset() { pending = {}; }
 
 int missionxml_Load(std::string_view fileName, bool fromDisk) {
     Bytes data;
@@ -419,6 +415,7 @@ int missionxml_Load(std::string_view fileName, bool fromDisk) {
         return result;
     }
     missionxml_Reset();
+    wac_InitGroups();
     mission_Reset();
     evt_Reset();
     mission_Header = mission.header;
@@ -434,7 +431,7 @@ int missionxml_Load(std::string_view fileName, bool fromDisk) {
     std::copy(std::begin(mission.routes), std::end(mission.routes), mission_Routes);
     mission_SpawnAllAttachments();
     mission_ReportFaults(fileName);
-    missionxml_ScriptGroups = mission.groups;
+    for (const ScriptGroup& group : mission.groups) wac_AddGroup(group.name, group.members);
     pending = {mission.sky, mission.tiles, true};
     return 0;
 }

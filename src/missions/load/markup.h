@@ -56,6 +56,3 @@ Bytes markup_Unpack(std::span<const uint8_t> npz);   // empty when it is damaged
 
 // The same mission as a ".bms" holds it. Heights there are absolute, so it needs the ground.
 MissionFile markup_ToMission(const MarkupMission& mission, Fixed (*groundHeight)(Fixed x, Fixed y));
-
-// The script groups of the loaded mission. PENDING: the scripts take them over (wac_InitGroups)
-extern std::vector<ScriptGroup> missionxml_ScriptGroups;

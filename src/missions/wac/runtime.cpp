@@ -1,17 +1,159 @@
-// PENDING: the scripts' compiler, interpreter and keywords
+#include "audio/music/music.h"
+#include "audio/voices/radio.h"
+#include "combat/player/player.h"
+#include "core/files/files.h"
+#include "core/log/log.h"
+#include "core/text/names.h"
+#include "game/game.h"
 #include "game/text/messages.h"
+#include "missions/wac/language/compiler.h"
+#include "missions/wac/program.h"
+#include "missions/wac/values.h"
 #include "missions/wac/wac.h"
+#include "server/server.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/rules.h"
+#include "world/objects/seats/seats.h"
+#include "world/sim/soldier/hands.h"
+#include "world/sim/soldier/person.h"
 
-void wac_InitGroups() {}
-void wac_AddGroup(std::string_view, std::span<const uint16_t>) {}
-void wac_LoadScripts() {}
-void wac_Reset() {}
-void wac_UpdateGroups() {}
-void wac_Tick() {}
+static constexpr int32_t RUN_TICKS = TICKS_PER_SECOND;
 
-static int32_t variables[256];
-int32_t* wac_GetVariable(int number) { return number >= 0 && number < 256 ? &variables[number] : nullptr; }
+// The program as it was loaded. The console's line is compiled behind it, and over the one before.
+static struct { size_t words = 0, ifs = 0, dos = 0, numbers = 0, texts = 0; } loaded;
+
+// --- Groups
+
+std::vector<WacGroup> wac_Groups;
+
+const WacGroup& wac_GetGroup(int32_t number) {
+    static const WacGroup NOBODY_AT_ALL;
+    bool known = number >= 0 && number < std::ssize(wac_Groups);
+    return known ? wac_Groups[static_cast<size_t>(number)] : NOBODY_AT_ALL;
+}
+
+void wac_InitGroups() {
+    wac_Reset();
+    for (const char* name : {"emptygroup", "humans", "blueplayers", "redplayers", "ai", "blueai", "redai"})
+        wac_Groups.push_back({name, {}});
+}
+
+void wac_AddGroup(std::string_view name, std::span<const uint16_t> ssns) {
+    wac_Groups.push_back({std::string(name), {ssns.begin(), ssns.end()}});
+}
+
+// Until the objects exist a declared group's members are SSNs.
+static void FindMembers() {
+    for (size_t i = GROUPS_BUILT_IN; i < wac_Groups.size(); ++i)
+        for (DcbHandle& member : wac_Groups[i].members) member = wac_FindObjectBySsn(member);
+}
+
+void wac_UpdateGroups() {
+    if (wac_Groups.size() < GROUPS_BUILT_IN) return;
+    for (int i = GROUP_HUMANS; i < GROUPS_BUILT_IN; ++i) wac_Groups[static_cast<size_t>(i)].members.clear();
+    for (const PersonDcb& person : dcb_People()) {
+        if (!person.item) continue;
+        bool plays = person.flags & DCB_PLAYER, hidden = person.flags & DCB_HIDDEN;
+        auto join = [&person](int group) {
+            wac_Groups[static_cast<size_t>(group)].members.push_back(dcb_HandleOf(&person));
+        };
+        if (plays ? !hidden : true) join(plays ? GROUP_HUMANS : GROUP_AI);
+        if (hidden) continue;
+        if (person.team == 1) join(plays ? GROUP_BLUE_PLAYERS : GROUP_BLUE_AI);
+        if (person.team == 2) join(plays ? GROUP_RED_PLAYERS : GROUP_RED_AI);
+    }
+    wac_Values.humans = static_cast<int32_t>(wac_Groups[GROUP_HUMANS].members.size());
+}
+
+// --- Mission start and end
+
+void wac_Reset() {
+    radio_Reset();
+    music_CloseSecond();
+    wac_Groups.clear();
+    wac_ResetProgram();
+    wac_ResetValues();
+    loaded = {};
+}
+
+static void ClearState() {
+    auto declared = wac_State.declared;   // these two outlive the mission
+    auto doLeft = wac_State.do_left;
+    auto globals = wac_State.g;
+    wac_State = {.declared = declared, .do_left = doLeft, .random = 0x12333333};
+    if (game_ExitReason == EXIT_RESTART_KEEPING_SCRIPTS) wac_State.g = globals;
+    player_State.firedCategories = player_State.blockedCategories = 0;
+    sim_ForcedAnimation = 0;
+}
+
+static void EndProgram() { wac_Program.words.push_back(PROGRAM_END); }
+
+static void RunProgram() {
+    wac_Run(/*first=*/0);
+    ++wac_State.ticks;
+}
+
+void wac_LoadScripts() {
+    FindMembers();
+    wac_ResetProgram();
+    if (game_Rules.host) {
+        DiskFirst beside(game_Start.looseFile);
+        for (const std::string& file :
+             {std::string("game.wac"), std::string("server.wac"), file_SetExtension(game_Start.missionFile, "wac")})
+            wac_CompileFile(file);   // a mission need not have one
+        if (!wac_GetError().empty()) log_Problem("%s", text_Printable(wac_GetError()).c_str());
+    }
+    EndProgram();
+    const WacProgram& program = wac_Program;
+    loaded = {program.words.size(), program.ifs.size(), program.dos, program.numbers.size(), program.texts.size()};
+    ClearState();
+    wac_UpdateGroups();
+    RunProgram();
+}
+
+void wac_Tick() {
+    if (wac_Program.words.empty() || (wac_State.ticks && !wac_Values.humans)) return;
+    if (++wac_State.divider < RUN_TICKS) return;
+    wac_State.divider = 0;
+    RunProgram();
+}
+
+// --- The console
+
+void wac_ConsoleCommand(std::string_view line) {
+    if (!game_Rules.host || !loaded.words) return;
+    wac_Program.words.resize(loaded.words);
+    wac_Program.ifs.resize(loaded.ifs);
+    wac_Program.dos = loaded.dos;
+    wac_Program.numbers.resize(loaded.numbers);
+    wac_Program.texts.resize(loaded.texts);
+    wac_Program.error.clear();
+    wac_Compile("Consol", line);
+    EndProgram();
+    wac_Run(loaded.words);
+    const std::string& error = wac_GetError();
+    std::string result = "Wac OK - Result: " + std::to_string(wac_Values.accumulator);
+    hud_AddChatMessage(error.empty() ? result : text_Printable(error), /*colour=*/-1, LOG_TICKS);
+}
+
+bool wac_ToggleCheat(std::string_view name) {
+    if (!game_Rules.host) return false;
+    for (size_t i = 0; i < wac_Program.variables.size(); ++i) {
+        const WacVariable& variable = wac_Program.variables[i];
+        if (variable.type != TYPE_CHEAT || !name_Same(variable.name, name)) continue;
+        wac_State.declared[i] = !wac_State.declared[i];
+        return true;
+    }
+    return false;
+}
+
+// --- For others
+
+const std::string& wac_GetError() { return wac_Program.error; }
+
+int32_t* wac_GetVariable(int number) {
+    return number >= 0 && number < WAC_VARIABLES ? &wac_State.v[static_cast<size_t>(number)] : nullptr;
+}
 
 DcbHandle wac_FindObjectBySsn(int ssn) {
     for (int pool = POOL_PEOPLE; pool <= POOL_MARKERS; ++pool)
@@ -21,28 +163,58 @@ DcbHandle wac_FindObjectBySsn(int ssn) {
     return DCB_NONE;
 }
 
-void wac_ShowMessage(std::string_view text) { hud_AddSystemMessage(text, -1, LOG_TICKS); }
-void wac_ConsoleCommand(std::string_view) {}
-bool wac_ToggleCheat(std::string_view) { return false; }
-void wac_ExecRemote(const ScriptMessage&) {}
-void wac_SaveState(ByteWriter* save) { save->Zeros(WAC_STATE_SIZE); }
+// --- Saved games
+//
+//       0  V0 to V255, declared variables, G0 to G255           256 x 4 each
+//    3072  last run in which each IF has fired, whether it has  1024 x 4 each
+//   11264  whether each IF's condition held                     1024 x 1
+//   12288  DOSEQ's next branch, NEXTs to pass                   1024 x 1 each
+//   14336  random generator
+//   14340  weapon categories: fired, blocked                    10 x 4 each
+//   14420  squad events: keys, objects, originators, lives      4 x 4 each
+//   14484  ticks since the last run, runs
+//   14492  "seatbelt", "breathtime", "fallmps", "accuracyspread"
+
+static constexpr int SCRIPT_CATEGORIES = 10;
+
+template <typename Word, typename Byte> static void Visit(WacState& s, uint32_t categories[2], Word word, Byte byte) {
+    for (auto* list : {&s.v, &s.declared, &s.g})
+        for (int32_t& value : *list) word(value);
+    for (auto* list : {&s.last_fire, &s.fired})
+        for (int32_t& value : *list) word(value);
+    for (auto* list : {&s.held, &s.do_next, &s.do_left})
+        for (uint8_t& value : *list) byte(value);
+    word(s.random);
+    for (int i = 0; i < 2; ++i)
+        for (int category = 0; category < SCRIPT_CATEGORIES; ++category) {
+            int32_t set = categories[i] >> category & 1;
+            word(set);
+            categories[i] = set ? categories[i] | 1u << category : categories[i] & ~(1u << category);
+        }
+    using Event = WacState::SquadEvent;
+    for (int32_t Event::*field : {&Event::key, &Event::object, &Event::who, &Event::life})
+        for (Event& event : s.squad_events) word(event.*field);
+    word(s.divider);
+    word(s.ticks);
+    for (int32_t* value : {&dcb_SeatBelt, &server_State.breath_limit, &sim_FallSpeedLimit, &sim_AimSpread})
+        word(*value);
+}
+
+void wac_SaveState(ByteWriter* save) {
+    uint32_t categories[2] = {player_State.firedCategories, player_State.blockedCategories};
+    Visit(
+        wac_State, categories, [save](auto& value) { save->U32(static_cast<uint32_t>(value)); },
+        [save](uint8_t value) { save->U8(value); });
+}
+
 bool wac_LoadState(ByteReader* save) {
-    save->Skip(WAC_STATE_SIZE);
-    return !save->Failed();
+    ByteReader record = save->Part(WAC_STATE_SIZE);
+    if (save->Failed()) return false;
+    uint32_t categories[2] = {};
+    Visit(
+        wac_State, categories, [&](auto& value) { value = static_cast<std::decay_t<decltype(value)>>(record.U32()); },
+        [&](uint8_t& value) { value = record.U8(); });
+    player_State.firedCategories = categories[0];
+    player_State.blockedCategories = categories[1];
+    return true;
 }
-
-const std::string& wac_GetError() {
-    static std::string none;
-    return none;
-}
-
-bool wac_IsOn(const DCB*, const DCB*) { return false; }
-bool wac_IsNear(const DCB*, const DCB*, Fixed) { return false; }
-bool wac_HasSight(const DCB*, const DCB*, Fixed) { return false; }
-bool wac_Sees(const DCB*, const DCB*, Fixed) { return false; }
-bool wac_AmAttached(const DCB*) { return false; }
-bool wac_AmRiding(const DCB*) { return false; }
-bool wac_AmDriving(const DCB*) { return false; }
-bool wac_AmOnGun(const DCB*) { return false; }
-bool wac_Use(DCB*) { return false; }
-bool wac_Speak(DCB*, std::string_view, Fixed) { return false; }

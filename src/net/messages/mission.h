@@ -65,6 +65,20 @@ struct DirectiveMessage {
     }
 };
 
+// A keyword of the mission's scripts that runs on clients, too; the scripts know how long each argument is.
+// | keyword, 2 | arguments |
+struct ScriptMessage {
+    static constexpr uint8_t ID = 35;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    uint16_t keyword = 0;
+    Bytes arguments;
+
+    void Describe(auto& fields) {
+        fields.U16(keyword);
+        fields.Rest(arguments);
+    }
+};
+
 // --- The map
 
 // | count, 1 | blips: handle | kind, 1 | colour, 1 | dead, 1 | zone, 1 |

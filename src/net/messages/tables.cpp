@@ -4,6 +4,7 @@
 #include "combat/rules/score/gameinfo.h"
 #include "combat/weapons/mounts/explosives.h"
 #include "game/game.h"
+#include "missions/wac/wac.h"
 #include "net/client/handlers/handlers.h"
 #include "server/requests.h"
 #include "world/objects/rules.h"
@@ -86,5 +87,6 @@ constinit const VexaNPMessageRow net_ClientTable[] = {
     Message<client_OnQuality>("quality"),
     Message<client_OnBriefing>("briefing"),
     Message<client_OnScoreCounter>("score counter"),
+    Message<wac_ExecRemote>("script keyword"),
     {},
 };

@@ -12,6 +12,7 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/powerups/powerup.h"
 #include "combat/weapons/states/states.h"
+#include "core/files/files.h"
 #include "core/system/system.h"
 #include "game/game.h"
 #include "game/input/input.h"
@@ -23,6 +24,7 @@
 #include "menu/ingame.h"
 #include "missions/events.h"
 #include "missions/events/dialogue.h"
+#include "missions/wac/wac.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
 #include "net/session/session.h"
@@ -42,6 +44,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
+#include "world/sim/soldier/surroundings.h"
 #include "world/sim/tick/worldtick.h"
 #include "world/sim/view/camera.h"
 #include "world/terrain/terrain.h"
@@ -60,13 +63,25 @@ static void KeepMissionFlags() {
     if (!game_Rules.network_game && game_Session.winner == 1) game_Start.carryFlags = game_Session.missionFlags;
 }
 
+// A zone may lead from one mission into the next.
+static void EnterNextMission() {
+    const char* next = player_Surroundings.nextMission;
+    if (!*next || game_Rules.network_game || game_Session.gameOver || game_ExitReason) return;
+    game_Start.missionFile = next;
+    game_Start.looseFile = game_Start.looseFile && file_Exists(next);   // an author's own may lead to one of the game's
+    game_ExitReason = EXIT_RESTART_KEEPING_SCRIPTS;
+}
+
 static int EndTick() {
     if (rec_HasEnded() && !game_ExitReason) game_ExitReason = EXIT_PLAYBACK_ENDED;
     switch (game_ExitReason) {
     case EXIT_NONE:
         return 0;
+    case EXIT_RESTART_KEEPING_SCRIPTS:   // into another mission, with all that is its own
+        KeepMissionFlags();
+        state_SetNext(&loop_State);
+        return 1;
     case EXIT_RESTART:
-    case EXIT_RESTART_KEEPING_SCRIPTS:
         if (game_Rules.network_game) {
             state_SetNext(&loop_State);
             return 1;
@@ -122,7 +137,7 @@ int Sniper_Tick() {
     if (!game_IsPaused()) {
         sim_WorldTick();
         snd_TickBodies();
-        // PENDING: the end of a mission, and the next one when player_Surroundings names it
+        EnterNextMission();
     }
     trail_Tick();
     mrclippy_Tick();
@@ -170,7 +185,8 @@ void Sniper_Clear() {
     player_SaveSlots();
     Sniper_LeaveMission();
     // PENDING: cine_Stop
-    // PENDING: wac_Reset, sph_Close
+    wac_Reset();
+    // PENDING: sph_Close
     Music_Stop();
     snd_ClearMission();
     snd_UnloadBanks();

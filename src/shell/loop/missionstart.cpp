@@ -32,6 +32,7 @@
 #include "missions/load/bms.h"
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
+#include "missions/wac/wac.h"
 #include "net/client/client.h"
 #include "net/session/session.h"
 #include "render/faces/faces.h"
@@ -261,7 +262,7 @@ void Sniper_Start(int restart) {
     gfx_Manager.FreeLoadingImage();
     snd_StartMissionMusic();
     if (game_Rules.host) evt_RunStartEvents();
-    // PENDING: wac_LoadScripts
+    wac_LoadScripts();
     // PENDING: on a new mission cine_Start with its ".cin", cine_ResetTick, cine_Tick; on a restart cine_EmptyHook
     // PENDING: save_RequestLoadSlot, save_ShowLoadStatus
 

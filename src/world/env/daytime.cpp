@@ -43,6 +43,8 @@ static uint32_t AddSaturated(uint32_t a, uint32_t b) {
 
 // --- Clock and keyframes
 
+int32_t env_AutoGain = 1;
+
 void env_SetTimeOfDay(int32_t clock) {
     envState.clock = clock;
     run.refresh = 10;

@@ -32,6 +32,7 @@ Vec3 env_GetSunDirection();
 Vec3 env_GetMoonDirection();
 Vec3 env_GetLightDirection();
 
+extern int32_t env_AutoGain;                         // 0: a script sets the gain, and the eye does not adapt
 void env_RampColour(EnvColour* colour, int ticks);   // to its target
 void env_SetLightningFlash(int level);               // 0 to 255
 

@@ -46,6 +46,9 @@ void ptl_PrepareMission();
 bool ptl_IsReady();   // false: no definitions are loaded, so no name can be found
 // Its stock number, from 1, valid for the rest of the run; 0: none. An unknown name gets a copy of "stockeffect".
 int ptl_FindStockEffect(std::string_view name);
+// For scripts and the messages that carry them: the same on every machine with the same files. From 1; 0: no such.
+int ptl_GetEffectNumber(std::string_view name);
+const char* ptl_GetEffectName(int number);   // null: no such
 
 // --- Spawning. A `direction` that is given replaces the request's.
 

@@ -102,6 +102,20 @@ static const _ParticleEffectDef* FindOrSubstitute(ParticleLibrary& library, std:
     return substitute->Clone(name);
 }
 
+int ptl_GetEffectNumber(std::string_view name) {
+    const _ParticleManager* manager = ptl_GetManager();
+    if (!manager || name.empty()) return 0;
+    const auto& effects = manager->library.effects;
+    auto found = std::ranges::find_if(effects, [name](const auto& def) { return name_Same(def->GetId(), name); });
+    return found == effects.end() ? 0 : static_cast<int>(found - effects.begin()) + 1;
+}
+
+const char* ptl_GetEffectName(int number) {
+    const _ParticleManager* manager = ptl_GetManager();
+    bool known = manager && number >= 1 && number <= std::ssize(manager->library.effects);
+    return known ? manager->library.effects[static_cast<size_t>(number - 1)]->GetId().c_str() : nullptr;
+}
+
 int ptl_FindStockEffect(std::string_view name) {
     _ParticleManager* manager = ptl_GetManager();
     if (!manager || name.empty()) return 0;

@@ -149,8 +149,10 @@ bool dcb_SwitchSeat(PersonDcb* player, int row) {
     return true;
 }
 
+int32_t dcb_SeatBelt = 0;
+
 bool dcb_RequestLeaveVehicle(DCB* player, DCB* vehicle) {
-    if (player != player_Local) return false;
+    if (player != player_Local || dcb_SeatBelt) return false;
     client_SendLeaveVehicle(player, vehicle);
     return true;
 }

@@ -25,6 +25,8 @@ bool dcb_BoardSeat(DcbHandle person, DcbHandle vehicle, int slot);     // from a
 void dcb_Dismount(PersonDcb* person, DCB* mount);
 void dcb_ServerDismount(DCB* person);   // on the host; whatever it sits in
 
+extern int32_t dcb_SeatBelt;   // not 0: a script keeps the local player in his seat
+
 // What the local player asks of the server.
 bool dcb_SwitchSeat(PersonDcb* player, int row);                // to a row of dcb_FindSeatVehicle's list
 bool dcb_RequestLeaveVehicle(DCB* player, DCB* vehicle);        // false: not the local player

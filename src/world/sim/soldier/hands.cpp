@@ -8,11 +8,15 @@
 static constexpr int ATTACK_TICKS = 32;            // of a stab or a throw
 static constexpr int32_t ERROR_PER_SPEED = 3072;   // a run of 5 m/s costs two degrees
 static constexpr Fixed FASTEST_COUNTED = FIXED_ONE / 8;
+static constexpr int32_t SPREAD_MOST = 100;   // ten times the usual
+
+int32_t sim_AimSpread = AIM_SPREAD_USUAL;
 
 // Recoil is mostly gone after half a second; the aim follows the feet within a quarter.
 static void Steady(PersonDcb* p) {
     p->recoil -= (p->recoil + 15) / 16;
     int32_t wanted = std::min(math_Length(p->velocity), FASTEST_COUNTED) * ERROR_PER_SPEED;
+    if (p->flags & DCB_PLAYER) wanted = wanted / AIM_SPREAD_USUAL * std::clamp(sim_AimSpread, 0, SPREAD_MOST);
     int32_t step = (wanted - p->aim_error) / 8;
     p->aim_error = step ? p->aim_error + step : wanted;
 }

@@ -2,6 +2,12 @@
 // living person, on every machine, before his animations advance.
 #pragma once
 
+#include <cstdint>
+
 struct PersonDcb;
+
+// How much moving spoils a player's aim, in tenths of the usual. Scripts change it ("accuracyspread").
+inline constexpr int32_t AIM_SPREAD_USUAL = 10;
+extern int32_t sim_AimSpread;
 
 void person_TickHands(PersonDcb* person);

@@ -23,7 +23,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-int sim_FallSpeedLimit = 11;
+int sim_FallSpeedLimit = 11, sim_ForcedAnimation = 0;
 
 namespace {
 
@@ -64,6 +64,7 @@ int SwimmingState(const PersonDcb& p) {
 }
 
 int ChooseState(const PersonDcb& p) {
+    if (sim_ForcedAnimation && &p == player_Local) return sim_ForcedAnimation;
     if (p.forced_animation) return p.forced_animation;
     if (p.flags & DCB_IN_WATER) return SwimmingState(p);
     if (p.flags & DCB_AIRBORNE) return ANIM_JUMP_LOOP;

@@ -19,6 +19,9 @@ Fixed person_GetEyeHeight(Stance stance);
 // How fast somebody may land unhurt, in metres a second. Scripts change it ("fallmps").
 extern int sim_FallSpeedLimit;
 
+// The animation state that the local player is kept in, for authors; 0: none.
+extern int sim_ForcedAnimation;
+
 // Gives a person the animations of its kind, when the mission or a message has made it.
 void sim_AttachAnimation(DCB* person);
 

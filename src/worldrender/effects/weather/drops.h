@@ -12,10 +12,12 @@ inline constexpr int WEATHER_DROPS = 3072;
 
 struct Weather {
     WeatherDrop drops[WEATHER_DROPS];
-    int kind = 0;   // WeatherKind
-    FixedVec wind;
-    Fixed fallen = 0;       // since the last frame; negative
-    int camera_mode = -1;   // of the last frame, as is the position
+    int kind = 0;             // WeatherKind
+    Angle wind_heading = 0;   // where it blows to
+    int wind_speed = 0;       // km/h
+    FixedVec wind;            // metres a tick
+    Fixed fallen = 0;         // since the last frame; negative
+    int camera_mode = -1;     // of the last frame, as is the position
     FixedVec camera;
 };
 extern Weather weather_State;

@@ -41,7 +41,12 @@ static void Blow(Angle towards, int kilometresPerHour) {
         return static_cast<Fixed>(static_cast<int64_t>(part * MATRIX_ONE) * step >> 22);
     };
     weather_State.wind = {share(std::cos(radians)), share(std::sin(radians)), 0};
+    weather_State.wind_heading = towards;
+    weather_State.wind_speed = kilometresPerHour;
 }
+
+int weather_GetWindSpeed() { return weather_State.wind_speed; }
+void weather_SetWindSpeed(int kilometresPerHour) { Blow(weather_State.wind_heading, kilometresPerHour); }
 
 void weather_SetWind(int fromDegrees, int kilometresPerHour) {
     Blow(HeadingOfBearing(fromDegrees) - ANGLE_QUARTER - ANGLE_QUARTER, kilometresPerHour);

@@ -13,6 +13,8 @@ void weather_Scatter();
 void weather_SetKind(int kind);
 void weather_SetWind(int fromDegrees, int kilometresPerHour);   // a compass bearing
 void weather_RandomWind();                                      // from stream A
+int weather_GetWindSpeed();                                     // km/h
+void weather_SetWindSpeed(int kilometresPerHour);               // from where it blows now
 FixedVec weather_GetWind();                                     // metres a tick
 void weather_Tick();                                            // once per world tick
 void weather_Clear();
