@@ -120,7 +120,7 @@ TEST(Heard, ARocketThatFliesAtThePlayerSoundsTheWarning) {
     stage.game.player->flags |= DCB_INDESTRUCTIBLE;
     stage.game.Play(5);
     FixedPose launch{stage.game.player->pose.position + FixedVec{-11 * FIXED_ONE, 0, FIXED_ONE}};
-    wpn_LaunchEffectHost(launch, dcb_FindBySsn(GUARD_SSN), ammo_FindByName("rocket"));
+    wpn_LaunchEffectHost(launch, dcb_FindBySsn(GUARD_SSN), ammo_FindByName("STINGER"));
     int most = 0;
     for (int tick = 0; tick < 20; ++tick) {
         stage.game.Play(1);

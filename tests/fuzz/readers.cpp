@@ -42,6 +42,7 @@
 #include "platform/gpu/gpu_pixels.h"
 #include "render/faces/grm.h"
 #include "support/support.h"
+#include "vehicles/ai/profile.h"
 #include "vexa/data/vars.h"
 #include "vexa/service/statement.h"
 #include "vexa/text/scramble.h"
@@ -226,6 +227,12 @@ static bool Ammunition(In in) {
     bool any = ammo_GetCount() > 1;
     ammo_FreeAll();
     return any;
+}
+
+static bool VehicleProfile(In in) {
+    AiProfile profile;
+    ai_ParseProfile(&profile, in.Text(), in.file);
+    return profile.type != PROFILE_NONE;
 }
 
 static bool HudLayoutFile(In in) {
@@ -417,6 +424,7 @@ static constexpr FuzzRow ROWS[] = {
     {"savedenvironment", "", SavedEnvironment, seed_SavedEnvironment},
     {"savedhud", "", SavedHud, [] { return Bytes{12, 0, 0, 0, 1, 0, 0, 0, 4, 0, 0, 0, 1, 0, 0, 0}; }},
     {"savedmusic", "", SavedMusic, seed_SavedMusic},
+    {"savedvehicle", "", fuzz_SavedVehicle, fuzz_SavedVehicleSeed, /*seconds=*/40},
     // Pictures
     {"pcx", "*.pcx", Picture<ImportPCXFromPff32>},
     {"tga", "*.tga", Picture<ImportTGAFromPff32>},
@@ -444,6 +452,7 @@ static constexpr FuzzRow ROWS[] = {
     {"classes", "charattr.def", [](In) { return charattr_Load(); }},
     {"ammunition", "ammo.def", Ammunition},
     {"weapons", "weapon.def", Weapons},
+    {"vehicleprofiles", "*.aip", VehicleProfile},
     {"hud", "hudpos.def", HudLayoutFile},
     {"powerups", "powerup.def", Powerups},
     {"particles", "*.ptl", Particles},
@@ -475,6 +484,7 @@ static constexpr FuzzRow ROWS[] = {
     {"scrambled", "", ScrambledText, [] { return seed_Text(VexaScramble::EncodePair("name", "word", "one:two")); }},
     {"tilepiece", "", [](In in) { return polytrn_ReadTileDataPiece(in.bytes); }, seed_TilePiece},
     {"gameinfo", "", GameInfoRecord, [] { return Bytes(200, 1); }},
+    {"vehiclestate", "", fuzz_VehicleState, [] { return Bytes(21, 1); }, /*seconds=*/40},
     {"requests", "", fuzz_Requests, [] { return fuzz_HandlerSeed(0); }, /*seconds=*/40},
     {"messages", "", fuzz_Messages, [] { return fuzz_HandlerSeed(0); }, /*seconds=*/40},
     {"scripts", "", fuzz_Scripts, fuzz_ScriptsSeed, /*seconds=*/40},

@@ -41,5 +41,8 @@ bool fuzz_Messages(const FuzzInput& input);
 Bytes fuzz_HandlerSeed(uint32_t dice);
 bool fuzz_Scripts(const FuzzInput& input);
 Bytes fuzz_ScriptsSeed();
+bool fuzz_VehicleState(const FuzzInput& input);
+bool fuzz_SavedVehicle(const FuzzInput& input);
+Bytes fuzz_SavedVehicleSeed();
 bool fuzz_PlaySpoiltMission(const FuzzInput& input);
 Bytes fuzz_SpoiltMissionSeed();

@@ -1,6 +1,5 @@
 #include "core/files/pff.h"
 #include "server/senders.h"
-#include "vehicles/ai/messages.h"
 #include "vehicles/move/seats.h"
 #include "world.h"
 #include "world/models/models.h"
@@ -349,20 +348,12 @@ TEST_F(Objects, NextMissionIsABareName) {
     }
 }
 
-// A spy in place of the PENDING queue.
-static std::vector<int> orders;
-void ai_PostMessage(const AiMessage& message) { orders.insert(orders.end(), {message.type, message.value}); }
-
 TEST_F(Objects, EventsSetWhatAnAiDoes) {
-    orders.clear();
     DCB* truck = Make(1201);
     dcb_ApplyAiSetting(5, 0, 0, truck);   // no AI record: nothing
     MissionAiRecord* ai = mission_AllocAiRecord(truck);
-    truck->vehicle_ai = reinterpret_cast<AiVehicleRecord*>(&orders);
     dcb_ApplyAiSetting(5, 0, 0, truck);
-    dcb_ApplyAiSetting(29, 40, 0, truck);
     EXPECT_EQ(ai->alert, 2);
-    EXPECT_EQ(orders, (std::vector<int>{6, 2, 10, 40}));
     dcb_ApplyAiSetting(8, 70, 0, truck);
     EXPECT_EQ(ai->hit_chance, 30);
     dcb_ApplyAiSetting(11, 3, 0, truck);

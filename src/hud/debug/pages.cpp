@@ -7,7 +7,7 @@
 #include "hud/debug/panel.h"
 #include "hud/debug/scriptpages.h"
 #include "render/queue/queue.h"
-#include "vehicles/ai/record.h"
+#include "vehicles/ai/states/states.h"
 #include "world/env/environment.h"
 #include "world/models/animstates.h"
 #include "world/objects/dcb/pools.h"
@@ -105,6 +105,18 @@ void NearestAiPage() {
     page.Number("Hold", (nearest->flags2 & DCB2_HOLD) != 0);
 }
 
+void NearestVehiclePage() {
+    const VehicleDcb* nearest = nullptr;
+    for (const VehicleDcb& vehicle : dcb_Moving()) {
+        if (!vehicle.vehicle_ai || player_Local->mounted_on == &vehicle) continue;
+        if (!nearest || DistanceFromPlayer(vehicle) < DistanceFromPlayer(*nearest)) nearest = &vehicle;
+    }
+    PageLines page("Nearest Vehicle");
+    char lines[AI_DEBUG_LINES][AI_DEBUG_LINE];
+    int count = nearest ? ai_DebugText(nearest, lines) : 0;
+    for (int i = 0; i < count; ++i) page.Line(lines[i]);
+}
+
 std::string LanePeaks(int first, int end) {
     std::string text;
     for (int lane = first; lane < end; ++lane)
@@ -189,6 +201,7 @@ constexpr DebugPage PAGES[] = {
     {"script groups", wac_GroupsPage},
     {"script", wac_ScriptPage},
     {"vehicle", VehiclePage},
+    {"nearest vehicle", NearestVehiclePage},
 };
 
 }   // namespace

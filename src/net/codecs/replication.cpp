@@ -5,6 +5,8 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 
+FixedVec net_WorldOrigin;
+
 static constexpr size_t STATE_MOST = 128;   // bytes of one that is sent on its own
 
 namespace {

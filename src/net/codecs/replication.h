@@ -2,8 +2,13 @@
 // layer never knows what the state holds.
 #pragma once
 #include "core/bytes/bytes.h"
+#include "core/math/fixed.h"
 
 struct DCB;
+
+// What the server's compact positions count from: the origin of the world update that it writes now. Clients have it in
+// client_State.world_origin.
+extern FixedVec net_WorldOrigin;
 
 enum NetSyncMode { SYNC_SERVER_WRITES = 1, SYNC_CLIENT_READS, SYNC_CLIENT_WRITES, SYNC_SERVER_READS };
 

@@ -63,7 +63,8 @@ int Draw(RModel* level, uint32_t flags, const Parts& parts) {
 int veh_DrawHelicopter(RModel* level, uint32_t flags, DCB* object, int lod) {
     const VehicleDcb* v = dcb_AsVehicle(object);
     if (!v || !v->item) return render_DrawStanding(level, flags, object, lod);
-    veh_SetHelicopterRegisters(object);   // PENDING: the rope of items with "FastRope"
+    veh_SetHelicopterRegisters(object);
+    if (v->item->attrib & ITEM_FAST_ROPE) ai_DrawRope(object);
     Parts parts(*level, *v);
     const ItemDef& item = *v->item;
     parts.HideIf(v->flags & DCB_AIRBORNE, item.aux_parts[0]);
@@ -100,8 +101,8 @@ void veh_SetHelicopterRegisters(DCB* object) {
     if (!v) return;
     SetRotors(*v);
     ctrlreg_Set(REG_HELO_GEAR, v->landing_gear & 0xffff);
-    ctrlreg_Set(REG_HELO_GUNYAW, v->turret_yaw >> 16);
-    ctrlreg_Set(REG_HELO_GUNPITCH, (v->gun_pitch ? v->gun_pitch : v->turret_pitch) >> 16);
+    bool isPlayers = v->driver && v->driver->flags & DCB_PLAYER;
+    if (isPlayers || !v->vehicle_ai) ctrlreg_Set(REG_HELO_GUNPITCH, v->gun_pitch >> 16);
 }
 
 void veh_SetPlaneRegisters(DCB* object) {

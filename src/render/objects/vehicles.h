@@ -10,6 +10,8 @@ int veh_DrawHelicopter(RModel* level, uint32_t flags, DCB* object, int levelInde
 int veh_DrawGroundVehicle(RModel* level, uint32_t flags, DCB* object, int levelIndex);
 int veh_DrawPlane(RModel* level, uint32_t flags, DCB* object, int levelIndex);
 
+void ai_DrawRope(const DCB* helicopter);   // nothing while it is drawn in
+
 void veh_SetHelicopterRegisters(DCB* vehicle);
 void veh_SetGroundVehicleRegisters(DCB* vehicle);
 void veh_SetPlaneRegisters(DCB* vehicle);

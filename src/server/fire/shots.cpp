@@ -9,6 +9,8 @@
 #include "net/messages/combat.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
+#include "vehicles/ai/messages.h"
+#include "vehicles/ai/record.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
@@ -25,6 +27,10 @@ static struct {
 std::span<const FiredRound> server_FiredRounds() { return {ring.entries, ring.count}; }
 void server_ClearFiredRounds() { ring.next = ring.count = 0; }
 
+static void WarnTarget(const DCB* target, int ammo) {
+    if (target && ai_IsMissileAmmo(ammo)) ai_Post(target, AI_MESSAGE_MISSILE);
+}
+
 bool server_RecordFiredRound(const ServerShot& shot) {
     const WeaponDef* weapon = shot.flags & SHOT_BY_AMMO ? nullptr : wpn_GetDef(shot.index);
     int ammo = weapon ? weapon->round_type : shot.index;
@@ -40,6 +46,7 @@ bool server_RecordFiredRound(const ServerShot& shot) {
                                        .speed_scale = shot.extra,
                                        .weapon_stat = static_cast<uint16_t>(weapon ? weapon->statid : 0),
                                        .ignored = shot.ignored}));
+    WarnTarget(shot.target, ammo);
     ring.entries[ring.next] = {.frame = server_State.frame,
                                .shooter = dcb_HandleOf(shot.shooter),
                                .muzzle = shot.muzzle.position,

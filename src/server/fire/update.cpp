@@ -1,4 +1,5 @@
 #include "server/fire/update.h"
+#include "net/codecs/replication.h"
 #include "net/messages/combat.h"
 #include "net/session/send.h"
 #include "server/life/respawn.h"
@@ -54,9 +55,8 @@ static void AddWaits(const ServerPlayerSlot& slot, WorldUpdateMessage* update) {
 void server_SendWorldUpdate(ServerPlayerSlot* slot) {
     if (!slot->connection || !slot->player) return;
     SettleVisibility(slot);
-    WorldUpdateMessage update{.origin = slot->player->pose.position + slot->player->eye_offset,
-                              .flags = TakeFlags(slot),
-                              .counter = ++slot->updateCounter};
+    net_WorldOrigin = slot->player->pose.position + slot->player->eye_offset;
+    WorldUpdateMessage update{.origin = net_WorldOrigin, .flags = TakeFlags(slot), .counter = ++slot->updateCounter};
     if (update.HasWaits()) AddWaits(*slot, &update);
     net_Send(ToPlayer(slot), update);
 }

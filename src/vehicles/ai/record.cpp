@@ -29,10 +29,7 @@ AiVehicleRecord* ai_GetRecord(int index) {
 uint16_t ai_GetRecordIndex(const AiVehicleRecord* record) { return static_cast<uint16_t>(record - records); }
 
 void ai_ResetRecords() {
-    for (AiVehicleRecord& record : records) {
-        if (record.owner) record.owner->vehicle_ai = nullptr;
-        record = {};
-    }
+    std::fill(std::begin(records), std::end(records), AiVehicleRecord{});
     nextThink = 0;
     nextEvadeSide = 1;
 }
@@ -95,14 +92,21 @@ void ai_CreateRecord(VehicleDcb* vehicle, std::string_view profileFile) {
     if (vehicle->model) FindPoints(record, *vehicle->model);
 }
 
+static void LeaveTurretLists(const VehicleDcb* gun) {
+    for (AiVehicleRecord& record : records)
+        for (AiTurretChild& child : record.children)
+            if (child.object == gun) {
+                child = {};
+                --record.child_count;
+            }
+}
+
 void ai_FreeRecord(VehicleDcb* vehicle) {
+    LeaveTurretLists(vehicle);
     AiVehicleRecord* record = vehicle->vehicle_ai;
     if (!record) return;
     if (record->rotor_wash) rotorwash_Delete(record->rotor_wash, dcb_HandleOf(vehicle));
     ai_DropMessages(record);
-    for (AiVehicleRecord& other : records)
-        for (AiTurretChild& child : other.children)
-            if (child.object == vehicle) child = {};
     *record = {};
     vehicle->vehicle_ai = nullptr;
 }

@@ -187,7 +187,7 @@ void ai_ResetRecords();   // at mission start
 
 // Does nothing when all records are in use or the profile cannot be had: the vehicle then stands still.
 void ai_CreateRecord(VehicleDcb* vehicle, std::string_view profileFile);
-void ai_FreeRecord(VehicleDcb* vehicle);   // it is removed
+void ai_FreeRecord(VehicleDcb* vehicle);   // it is removed, from the lists of guns too
 
 void ai_ChooseEvadeSide(AiVehicleRecord* record);   // once: every second vehicle evades to the other side
 

@@ -122,7 +122,7 @@ SHOT(rounds_ordnance) {
     sheet.Add(Look(game, eye, road + Metres(0, 0, 1)));
     game.Play(70);
     sheet.Add(Look(game, eye, road + Metres(0, 0, 1)));
-    Round* rocket = Range::Shoot("rocket", Meadow(0, 0, 2), Meadow(40, 0, 8), game.player);
+    Round* rocket = Range::Shoot("STINGER", Meadow(0, 0, 2), Meadow(40, 0, 8), game.player);
     game.Play(14);
     sheet.Add(Look(game, rocket->pose.position + Metres(1, -2, 0.3), rocket->pose.position - Metres(1.5, 0, 0)));
     DCB* palm = game.FindStatic(PALM_SSN);

@@ -160,7 +160,7 @@ TEST_F(Blasts, ARocketTurnsToWhatIsWarmUnlessAFlareIsWarmer) {
         truck->heat = 300;
         sim_ResetProximity();
         if (flare) Shoot("FLARE", Metres(110, -5, 300), Metres(110, -15, 302), game.player);
-        Shoot("rocket", Metres(0, 0, 300), Metres(100, 0, 300), game.player);
+        Shoot("STINGER", Metres(0, 0, 300), Metres(100, 0, 300), game.player);
         game.Play(90);
         EXPECT_EQ(truck->health == 400, flare);
         dcb_KillObject(truck);

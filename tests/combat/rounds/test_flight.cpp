@@ -29,7 +29,7 @@ protected:
 };
 
 TEST_F(Rounds, AFullPoolGivesUpItsOldestButKeepsPriorityRounds) {
-    Round* rocket = IntoTheSky("rocket");
+    Round* rocket = IntoTheSky("STINGER");
     Round* oldest = IntoTheSky("RIFLE_556");
     int rocketId = rocket->net_id, oldestId = oldest->net_id;
     for (int i = 2; i < ROUNDS_MOST; ++i) IntoTheSky("RIFLE_556");
@@ -41,9 +41,9 @@ TEST_F(Rounds, AFullPoolGivesUpItsOldestButKeepsPriorityRounds) {
     EXPECT_EQ(rounds_FindByNetId(rocketId), rocket);
     EXPECT_EQ(rounds_FindByNetId(oldestId), nullptr);
 
-    for (int i = 0; i < ROUNDS_MOST; ++i) IntoTheSky("rocket");
-    int last = rounds_GetIndex(IntoTheSky("rocket"));
-    EXPECT_EQ(rounds_GetIndex(IntoTheSky("rocket")), (last + 1) % ROUNDS_MOST);
+    for (int i = 0; i < ROUNDS_MOST; ++i) IntoTheSky("STINGER");
+    int last = rounds_GetIndex(IntoTheSky("STINGER"));
+    EXPECT_EQ(rounds_GetIndex(IntoTheSky("STINGER")), (last + 1) % ROUNDS_MOST);
     EXPECT_EQ(rounds_GetByIndex(ROUNDS_MOST), nullptr);
 }
 
@@ -216,7 +216,7 @@ TEST_F(Rounds, GroundAndWater) {
     game.Play(1);
     EXPECT_EQ(round->life, 19);
     EXPECT_LT(rounds_SpeedOf(round), 111);
-    round = Shoot("rocket", sea + Metres(-0.5, 0, 0.5), sea);
+    round = Shoot("STINGER", sea + Metres(-0.5, 0, 0.5), sea);
     game.Play(1);
     EXPECT_FALSE(round->active);
 }

@@ -9,6 +9,8 @@
 #include "combat/weapons/mounts/explosives.h"
 #include "combat/weapons/mounts/launch.h"
 #include "hud/markers.h"
+#include "vehicles/ai/messages.h"
+#include "vehicles/ai/record.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
@@ -18,6 +20,7 @@
 #include "world/terrain/surfaces.h"
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 static constexpr Fixed CLEARANCE = FIXED_ONE / 20;   // that a thrown thing keeps from what it strikes
 static constexpr Fixed LOUD_BOUNCE = 2000;           // a tick: 2 m/s
@@ -183,7 +186,11 @@ void obj_GuidedMotion(DCB* object) {
     if (!round) return;
     const AmmoDef& ammo = *ammo_GetDef(round->ammo);
     int age = round->max_age - round->life;
-    if (age % SEEK_TICKS == 0) round->homing = Seek(round, ammo);
+    if (age % SEEK_TICKS == 0) {
+        const DCB* before = std::exchange(round->homing, Seek(round, ammo));
+        bool isNew = round->homing && round->homing != before;
+        if (isNew && game_Rules.host && ai_IsMissileAmmo(round->ammo)) ai_Post(round->homing, AI_MESSAGE_MISSILE);
+    }
 
     FixedPose wanted = round->pose;
     if (const DCB* target = round->homing) {

@@ -16,3 +16,13 @@ void ai_DropFlares(VehicleDcb* vehicle);
 
 // The query of the vehicles' classes: whom does it attack, and where is he? `pose` may be null.
 DCB* ai_GetTargetPose(const DCB* vehicle, FixedPose* pose);
+
+// --- Weapons
+
+enum AiWeaponNumber : int32_t { WEAPON_NONE_FIRED, WEAPON_PRIMARY, WEAPON_SECONDARY };
+enum AimForm { AIM_CHECKED, AIM_AGAIN };   // the second trusts that the way to the target is still clear
+
+// Could it hit its target now?
+bool ai_HasLineOfFire(VehicleDcb* vehicle);
+// Turns the turret, if the weapon has one, and finds where a shot starts and goes. False: it cannot fire now.
+bool ai_AimWeapon(VehicleDcb* vehicle, int weapon, AimForm form, FixedPose* shot);

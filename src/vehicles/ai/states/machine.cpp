@@ -52,7 +52,7 @@ constexpr AiStateHandlers HANDLERS[] = {
     {GROUND_PRETTY, "GROUND_PRETTY", 64, ai_CalmDown, ground_UpdateParked, nullptr,
      HEEDS_COMMON | HEEDS_DYING | HEEDS_DEAD_PARKED},
     {GROUND_DEAD, "GROUND_DEAD", 62, ground_EnterDead, ground_UpdateDead},
-    {AI_STATE_NONE, "NULL"},   // a new record's, until somebody asks for another
+    {AI_STATE_NONE, "NULL", 0, nullptr, nullptr, nullptr, HEEDS_FIGHTER},   // a new record's, until it has to do
 };
 
 const AiStateHandlers& HandlersOf(int state) {
@@ -270,6 +270,11 @@ int ai_StateFromName(std::string_view name) {
     for (const AiStateHandlers& row : HANDLERS)
         if (name_Same(row.name, name)) return row.state;
     return AI_STATE_NONE;
+}
+
+bool ai_IsStateOf(const AiVehicleRecord& record, int state) {
+    if (state == AI_STATE_NONE) return true;
+    return record.flies ? state >= HELO_LAND && state <= HELO_DEAD : state >= GROUND_FOLLOWWP && state <= GROUND_DEAD;
 }
 
 const char* ai_StateName(int state) {

@@ -8,8 +8,9 @@
 #include <string_view>
 
 // --- Names, as profiles and the debug page have them
-int ai_StateFromName(std::string_view name);   // 0: unknown
-const char* ai_StateName(int state);           // "?" for one without a name
+int ai_StateFromName(std::string_view name);                   // 0: unknown
+const char* ai_StateName(int state);                           // "?" for one without a name
+bool ai_IsStateOf(const AiVehicleRecord& record, int state);   // one that a vehicle of its kind can be in
 
 // --- The machine
 // For the moves, which turn a parked vehicle into a driven one and back: the state changes as if by itself, without its

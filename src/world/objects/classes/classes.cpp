@@ -6,17 +6,38 @@
 #include "combat/wounds/things.h"
 #include "core/text/names.h"
 #include "vehicles/ai/combat/combat.h"
+#include "vehicles/ai/netstate.h"
 #include "vehicles/ai/states/states.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/mission/fader.h"
 #include "world/sim/soldier/soldier.h"
 
 static constexpr ObjectClass CLASSES[] = {
-    {.tag = "CHel", .event = ai_ThinkHelo, .initialise = ai_InitHelo, .query = ai_GetTargetPose},
-    {.tag = "cpln", .event = ai_ThinkPlane, .initialise = ai_InitPlane, .query = ai_GetTargetPose},
-    {.tag = "cveh", .event = ai_ThinkGround, .initialise = ai_InitGround, .query = ai_GetTargetPose},
-    {.tag = "cbot", .event = ai_ThinkBoat, .initialise = ai_InitBoat, .query = ai_GetTargetPose},
-    {.tag = "ctrn", .event = ai_ThinkTrain, .initialise = ai_InitTrain, .query = ai_GetTargetPose},
+    {.tag = "CHel",
+     .event = ai_ThinkHelo,
+     .initialise = ai_InitHelo,
+     .query = ai_GetTargetPose,
+     .net_sync = ai_NetPack},
+    {.tag = "cpln",
+     .event = ai_ThinkPlane,
+     .initialise = ai_InitPlane,
+     .query = ai_GetTargetPose,
+     .net_sync = ai_NetPack},
+    {.tag = "cveh",
+     .event = ai_ThinkGround,
+     .initialise = ai_InitGround,
+     .query = ai_GetTargetPose,
+     .net_sync = ai_NetPack},
+    {.tag = "cbot",
+     .event = ai_ThinkBoat,
+     .initialise = ai_InitBoat,
+     .query = ai_GetTargetPose,
+     .net_sync = ai_NetPack},
+    {.tag = "ctrn",
+     .event = ai_ThinkTrain,
+     .initialise = ai_InitTrain,
+     .query = ai_GetTargetPose,
+     .net_sync = ai_NetPack},
     {.tag = "plyr", .event = person_Event},
     {.tag = "sldr", .event = soldier_Event},
     {.tag = "door", .event = obj_DoorEvent},

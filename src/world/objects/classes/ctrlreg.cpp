@@ -2,8 +2,9 @@
 #include "core/math/fixed.h"
 #include "core/text/names.h"
 #include "game/ticks.h"
+#include "vehicles/ai/record.h"
 #include "world/objects/dcb/life.h"
-#include "world/objects/dcb/persondcb.h"
+#include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include <array>
 #include <cstdio>
@@ -84,7 +85,20 @@ int ctrlreg_FindByName(std::string_view name) {
     return 0;
 }
 
+// Where the turret of a hull points, clockwise: as its crew aims it, or as the player turns it.
+static void SetTurretRegisters(const DCB* object) {
+    const VehicleDcb* vehicle = dcb_AsVehicle(object);
+    if (!vehicle || !vehicle->vehicle_ai) return;
+    const AiVehicleRecord& record = *vehicle->vehicle_ai;
+    bool isPlayers = vehicle->driver && vehicle->driver->flags & DCB_PLAYER;
+    Angle yaw = isPlayers ? -vehicle->turret_yaw : record.turret_pose.yaw;
+    Angle pitch = isPlayers ? vehicle->turret_pitch : record.turret_pose.pitch;
+    ctrlreg_Set(record.flies ? REG_HELO_GUNYAW : REG_VEHICLE_GUNYAW, yaw >> 16);
+    ctrlreg_Set(record.flies ? REG_HELO_GUNPITCH : REG_VEHICLE_GUNPITCH, pitch >> 16);
+}
+
 void ctrlreg_SetVehicleRegisters(DCB* object) {
+    SetTurretRegisters(object);
     // Where a thing stands decides its phase, so that a row of lamps does not move as one.
     uint32_t hash = static_cast<uint32_t>(object->pose.position.x >> 12) * 2654435761u ^
                     static_cast<uint32_t>(object->pose.position.y >> 12) * 2246822519u;

@@ -44,7 +44,7 @@ inline void ctrlreg_Set(int number, int32_t value) {
     if (number > 0 && number < CONTROL_REGISTERS) ctrlreg_Values[number].value = value;
 }
 
-// "FLICKER" and "SWING", which differ from object to object. PENDING: the gun registers of vehicles with an AI
+// "FLICKER" and "SWING", which differ from object to object, and of a vehicle the registers of its turret.
 void ctrlreg_SetVehicleRegisters(DCB* object);
 void ctrlreg_SetHudHealth();         // the local player's, smoothed
 void ctrlreg_SmoothPlayerHealth();   // once per world tick

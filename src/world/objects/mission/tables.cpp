@@ -1,5 +1,7 @@
 #include "world/objects/mission/tables.h"
 #include "core/files/files.h"
+#include "vehicles/ai/messages.h"
+#include "vehicles/ai/record.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/debris/debris.h"
 #include "world/objects/mission/fader.h"
@@ -30,6 +32,8 @@ void mission_Reset() {
     std::fill(std::begin(mission_Zones), std::end(mission_Zones), MissionZone{});
     mission_ZoneCount = 0;
     dcb_ResetPools();
+    ai_ResetRecords();
+    ai_ResetMessages();
     dcb_BuildInsertionPoints();   // none
     dcb_ResetDebris();
     mission_ThinkCounter = 0;

@@ -1,0 +1,45 @@
+// What comes from outside about an AI vehicle goes into one that then drives on.
+#include "fuzz/readers.h"
+#include "net/codecs/replication.h"
+#include "support/game.h"
+#include "vehicles/ai/fleet.h"
+#include "vehicles/ai/netstate.h"
+#include "world/objects/rules.h"
+
+// `read` says whether it believes the bytes.
+template <typename Read> static bool DriveOn(Read read) {
+    PlayedGame game("island.bms", 0, 0);
+    VehicleDcb* jeep = game.ok ? fleet_Add({.x = 60}) : nullptr;
+    if (!jeep || !jeep->vehicle_ai) return false;
+    bool believed = read(jeep);
+    game.Play(40);
+    return believed;
+}
+
+bool fuzz_VehicleState(const FuzzInput& input) {
+    return DriveOn([&](VehicleDcb* jeep) {
+        ByteReader state(input.bytes);
+        NetSyncRecord record{.object = jeep, .mode = SYNC_CLIENT_READS, .kind = SYNC_WORLD_UPDATE, .in = &state};
+        game_Rules.host = false;
+        bool believed = ai_NetPack(&record) == 0;
+        game_Rules.host = true;
+        return believed;
+    });
+}
+
+bool fuzz_SavedVehicle(const FuzzInput& input) {
+    Bytes block = input.bytes;
+    block.resize(AI_SAVE_SIZE);
+    return DriveOn([&](VehicleDcb* jeep) {
+        return ai_LoadRecord(jeep, std::span<const uint8_t, AI_SAVE_SIZE>(block.data(), AI_SAVE_SIZE));
+    });
+}
+
+Bytes fuzz_SavedVehicleSeed() {
+    Bytes block(AI_SAVE_SIZE);
+    DriveOn([&](VehicleDcb* jeep) {
+        ai_SaveRecord(AiSaveBlock(block.data(), AI_SAVE_SIZE), jeep);
+        return true;
+    });
+    return block;
+}

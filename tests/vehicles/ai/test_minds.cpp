@@ -1,0 +1,89 @@
+// Orders, alerts and targets of AI vehicles in a running mission.
+#include "fleet.h"
+#include "support/support.h"
+#include "vehicles/ai/combat/combat.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/mission/airecord.h"
+#include <gtest/gtest.h>
+
+TEST(VehicleMinds, OrdersOfTheMissionReachThem) {
+    PlayedGame game("island.bms", 0);
+    game.Play(2);   // the world moves from the second tick on
+    VehicleDcb* jeep = fleet_Add({.profile = "truck", .x = 60});
+    ASSERT_TRUE(jeep && jeep->vehicle_ai);
+    AiVehicleRecord& record = *jeep->vehicle_ai;
+    dcb_ApplyAiSetting(AI_SETTING_ORDER, AI_ORDER_FORMATION, 0, jeep);
+    dcb_ApplyAiSetting(AI_SETTING_AIM_SKILL, 9, 0, jeep);
+    dcb_ApplyAiSetting(AI_SETTING_PATROL_SPEED, 225, 0, jeep);
+    dcb_ApplyAiSetting(AI_SETTING_WEAPON_PITCH, 10, 0, jeep);
+    dcb_ApplyAiSetting(AI_SETTING_WAYPOINT_HEIGHT_ON, 0, 0, jeep);
+    game.Play(1);
+    EXPECT_EQ(record.state, GROUND_FORMATION);
+    EXPECT_EQ(record.resume_state, GROUND_FORMATION);
+    EXPECT_EQ(record.aim_skill, 4);
+    EXPECT_EQ(record.patrol_speed, 65536);
+    EXPECT_EQ(record.weapon_pitch, 119304640);
+    EXPECT_EQ(record.fly_waypoint_z, 1);
+    dcb_ApplyAiSetting(AI_SETTING_ORDER, AI_ORDER_LAND, 0, jeep);   // it cannot
+    game.Play(1);
+    EXPECT_EQ(record.state, GROUND_FORMATION);
+}
+
+TEST(VehicleMinds, MessagesWaitTheirTime) {
+    PlayedGame game("island.bms", 0);
+    game.Play(2);   // the world moves from the second tick on
+    VehicleDcb* jeep = fleet_Add({.profile = "truck", .x = 60});
+    ASSERT_TRUE(jeep && jeep->vehicle_ai);
+    uint16_t index = ai_GetRecordIndex(jeep->vehicle_ai);
+    ai_PostMessage({.type = AI_MESSAGE_AIM_SKILL, .ai_index = index, .delay = 0.02f, .value = 3});
+    game.Play(1);
+    EXPECT_EQ(jeep->vehicle_ai->aim_skill, 0);
+    game.Play(1);
+    EXPECT_EQ(jeep->vehicle_ai->aim_skill, 3);
+    ai_PostMessage({.type = AI_MESSAGE_AIM_SKILL, .ai_index = index, .value = 1});
+    dcb_KillObject(jeep);   // nobody else gets it
+    EXPECT_EQ(ai_CountMessages(), 0);
+    EXPECT_EQ(ai_GetRecord(index), nullptr);
+}
+
+TEST(VehicleMinds, TheyTakeWhoIsNearAheadAndNotYetAttacked) {
+    PlayedGame game("island.bms", 0);
+    VehicleDcb* tank = fleet_Add({.x = 60, .y = 0});
+    VehicleDcb *near = fleet_Add({.profile = "truck", .x = 80, .y = 0, .team = 1, .ssn = 801}),
+               *far = fleet_Add({.profile = "truck", .x = 88, .y = 6, .team = 1, .ssn = 802}),
+               *friends = fleet_Add({.profile = "truck", .x = 70, .y = 3});
+    ASSERT_TRUE(tank && near && far && friends);
+    EXPECT_EQ(ai_FindTarget(tank), near);
+    near->attackers = 1;
+    EXPECT_EQ(ai_FindTarget(tank), far);
+    near->attackers = 0;
+    far->flags |= DCB_LOUD_SHOT;
+    EXPECT_EQ(ai_FindTarget(tank), far);
+    far->flags = near->flags = DCB_NO_TARGET;
+    EXPECT_EQ(ai_FindTarget(tank), nullptr);
+    far->flags = near->flags = 0;
+    ai_AssignTargetBySsn(tank->vehicle_ai, 802);
+    EXPECT_EQ(ai_FindTarget(tank), far);
+    tank->team = 0;
+    EXPECT_EQ(ai_FindTarget(tank), nullptr);
+}
+
+TEST(VehicleMinds, AnAlertSpreadsToTheNeighboursOfTheSide) {
+    PlayedGame game("island.bms", 0);
+    VehicleDcb *tank = fleet_Add({.x = 60}), *neighbour = fleet_Add({.x = 90}),
+               *enemy = fleet_Add({.x = 70, .team = 1}), *distant = fleet_Add({.x = -60});
+    ASSERT_TRUE(tank && neighbour && enemy && distant);
+    ai_AlertNearby(tank);
+    EXPECT_EQ(neighbour->vehicle_ai->pending_alert, ALERT_RED);
+    EXPECT_EQ(enemy->vehicle_ai->pending_alert, ALERT_GREEN);
+    EXPECT_EQ(distant->vehicle_ai->pending_alert, ALERT_GREEN);
+}
+
+TEST(VehicleMinds, ANameThatIsAPathIsNotOpened) {
+    ProblemLog problems;
+    PlayedGame game("island.bms", 0);
+    VehicleDcb* jeep = fleet_Add({.profile = "../tank", .x = 60});
+    ASSERT_TRUE(jeep && jeep->vehicle_ai);
+    EXPECT_STREQ(jeep->vehicle_ai->profile->name, "helo1.aip");
+    EXPECT_TRUE(problems.Mentions("\"../tank\""));
+}
