@@ -1,4 +1,5 @@
 // Orders, alerts and targets of AI vehicles in a running mission.
+#include "combat/rounds/rounds.h"
 #include "fleet.h"
 #include "support/support.h"
 #include "vehicles/ai/combat/combat.h"
@@ -86,4 +87,31 @@ TEST(VehicleMinds, ANameThatIsAPathIsNotOpened) {
     ASSERT_TRUE(jeep && jeep->vehicle_ai);
     EXPECT_STREQ(jeep->vehicle_ai->profile->name, "helo1.aip");
     EXPECT_TRUE(problems.Mentions("\"../tank\""));
+}
+
+// --- Fighting
+
+static int ShotsAt(VehicleDcb* vehicle) {   // rounds in flight that it has fired
+    int count = 0;
+    for (const Round& round : rounds_GetPool()) count += round.active && round.carrier == vehicle;
+    return count;
+}
+
+TEST(VehicleCombat, ATankHitsThePlayerInTheOpenButNotBehindAHouse) {
+    PlayedGame game("island.bms", 0);
+    game.Play(2);
+    game.EndTruce();
+    game.Place(60, 0, 0);
+    VehicleDcb* tank = fleet_Add({.profile = "tank", .x = 100, .y = 0, .heading = 0});
+    ASSERT_TRUE(tank && tank->vehicle_ai);
+    dcb_ApplyAiSetting(AI_SETTING_ORDER, AI_ORDER_FOLLOW_ROUTE, 0, tank);
+    int health = game.player->health, most = 0;
+    for (int tick = 0; tick < 1500 && game.player->health == health; ++tick) {
+        game.Play(1);
+        most = std::max(most, ShotsAt(tank));
+    }
+    EXPECT_EQ(tank->vehicle_ai->state, GROUND_COMBAT);
+    EXPECT_EQ(tank->vehicle_ai->target, game.player);
+    EXPECT_GT(most, 0);
+    EXPECT_LT(game.player->health, health);
 }

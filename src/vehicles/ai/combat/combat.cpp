@@ -292,7 +292,10 @@ static void UpdateCombat(VehicleDcb* vehicle) {
         if (isStep && flags & AI_FOLLOW_WP) FollowRoute(vehicle);
         return;
     }
-    if (!record->target) return GoOnWithoutTarget(vehicle);
+    if (!record->target) {   // a search costs too much for every tick
+        if (isStep) GoOnWithoutTarget(vehicle);
+        return;
+    }
     if (record->target->health < 1) return ai_SetTarget(vehicle, nullptr);
     if (!isStep && !record->unarmed) return GoOnFiring(vehicle);
     Engage(vehicle);
