@@ -160,18 +160,6 @@ TEST_F(Trucks, SetUpFindsBoundsAndPoints) {
     EXPECT_EQ(house->group_member, 255);
 }
 
-// A stand-in for the PENDING one.
-bool veh_AssignSeat(PersonDcb* who, VehicleDcb* vehicle, int seat, int kind) {
-    who->mounted_on = vehicle;
-    who->mount_kind = kind;
-    who->seat = static_cast<uint8_t>(seat);
-    if (kind == MOUNT_PASSENGER)
-        vehicle->occupants[0] = dcb_HandleOf(who);
-    else
-        vehicle->driver = who;
-    return true;
-}
-
 TEST_F(Trucks, SeatsAreFoundTakenAndLeft) {
     auto* truck = static_cast<VehicleDcb*>(Make(1201));
     auto* person = static_cast<PersonDcb*>(Make(5007));

@@ -10,6 +10,7 @@
 #include "render/frame/frame.h"
 #include "render/frame/screenshot.h"
 #include "render/lights/looks.h"
+#include "render/objects/debris.h"
 #include "render/objects/draw.h"
 #include "render/optics/optics.h"
 #include "render/queue/queue.h"
@@ -140,7 +141,7 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal, const 
     RenderQueue::Flush(QUEUE_OPAQUE);
     if (backdrop) backdrop();
     DrawPeople(above, thermal);
-    // PENDING: debris_Draw
+    debris_Draw();
     RenderQueue::Flush(above ? QUEUE_BELOW_WATER : QUEUE_ABOVE_WATER);
     trail_DrawPass(!above, HALF_FAR);
     ptl_RenderPass(!above, HALF_FAR, thermal);
@@ -182,7 +183,8 @@ void render_DrawReflectedWorld(bool cameraBelow) {
     for (bool underwater : {true, false}) render_DrawPersonList(underwater, false);
     RenderQueue::Flush(QUEUE_ALL);
     if (game_Video.water_quality >= 2) {
-        // PENDING: debris_Gather, debris_Draw
+        debris_Draw();
+        RenderQueue::Flush(QUEUE_OPAQUE);
         for (WorldHalf half : {HALF_FAR, HALF_NEAR}) ptl_RenderPass(cameraBelow, half, /*thermal=*/false);
         trail_DrawPass(/*cameraBelow=*/false, HALF_NEAR);
         light_DrawCoronas(true);

@@ -17,8 +17,13 @@
 uint32_t render_HiddenRooms;
 static Mat4 parts[MODEL_SUB_OBJECTS];
 
+// What has moved in the last tick is drawn on its way.
+static bool IsMoving(const DCB* object) {
+    return object->pose != object->previous && dcb_PoolOf(object) == POOL_MOVING;
+}
+
 Mat4 render_GetPlace(const DCB* object) {
-    if (object->flags & DCB_MATRIX_SET) return math_FixedMatrixToFloat(object->matrix);
+    if (object->flags & DCB_MATRIX_SET && !IsMoving(object)) return math_FixedMatrixToFloat(object->matrix);
     Mat4 place = math_ObjectToFloatMatrix(sim_GetDrawPose(object));
     Fixed scale = dcb_GetScale(object);
     if (!scale || scale == FIXED_ONE) return place;

@@ -5,6 +5,7 @@
 #include "core/math/random.h"
 #include "game/ticks.h"
 #include "render/frame/world.h"
+#include "render/objects/debris.h"
 #include "render/objects/draw.h"
 #include "render/visible/occluders.h"
 #include "render/visible/portals.h"
@@ -130,8 +131,10 @@ void GatherPool(const Gatherer& g, auto pool) {
         if (!object.item_index || !object.item || !CanShow(&object)) continue;
         if (object.item->kind == KIND_BUILDING || !g.SeesRooms(&object)) continue;
         VisibleEntry entry;
-        // PENDING: who sits in a seat is measured by the seat's radius, once seats have one
         if (!g.Sees(&object, &entry)) continue;
+        if (const DCB* mount = object.mounted_on)   // a crew is seen as long as its vehicle
+            entry.screenRadius = std::max(
+                entry.screenRadius, math_Mul(entry.screenRadius, math_Div(mount->bounds_radius, object.bounds_radius)));
         if (object.item->kind != KIND_PERSON)
             render_Visible.objects.push_back(entry);
         else if (entry.screenRadius > TOO_SMALL)
@@ -199,7 +202,7 @@ void render_BuildVisibleSets(CameraFrustum* camera) {
     GatherPool(g, dcb_Moving());
     scar_BuildDecalLists(camera);
     GatherRounds(g);
-    // PENDING: debris_Gather
+    debris_Gather(camera);
 }
 
 void render_BuildReflectionSets(CameraFrustum* camera, bool all) {
@@ -216,6 +219,7 @@ void render_BuildReflectionSets(CameraFrustum* camera, bool all) {
     GatherStatics(g);
     GatherPool(g, dcb_People());
     GatherPool(g, dcb_Moving());
+    debris_Gather(camera);
 }
 
 bool render_TOC(VisibleEntry* entry) {

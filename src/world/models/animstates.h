@@ -35,6 +35,7 @@ enum AnimationState : int32_t {
     ANIM_BINOCULARS = 64,
     ANIM_RELOAD = 65,
     ANIM_SIT = 76,
+    ANIM_DRIVE = 77,
     ANIM_RUN = 149,
     ANIM_ATTACK = 155,
     ANIM_RUN_TO_CROUCH = 169,

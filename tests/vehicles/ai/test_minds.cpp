@@ -27,7 +27,7 @@ TEST(VehicleMinds, OrdersOfTheMissionReachThem) {
     EXPECT_EQ(record.fly_waypoint_z, 1);
     dcb_ApplyAiSetting(AI_SETTING_ORDER, AI_ORDER_LAND, 0, jeep);   // it cannot
     game.Play(1);
-    EXPECT_EQ(record.state, GROUND_FORMATION);
+    EXPECT_EQ(record.resume_state, GROUND_FORMATION);   // parked by now: nobody drives it
 }
 
 TEST(VehicleMinds, MessagesWaitTheirTime) {

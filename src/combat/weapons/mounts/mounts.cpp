@@ -51,6 +51,19 @@ static bool TakesThePitch(const PersonDcb* gunner, const WeaponSlot* state) {
     return gunner == player_Local && state && state->weapon && (state->weapon->flags1 & WF_ABSORB_PITCH);
 }
 
+// His hands are at the gun now, also when his own weapon was too busy to be put away in due form.
+static void TakeUp(PersonDcb* gunner, WeaponSlot* state) {
+    if (gunner->weapon != state) state->saved_slot = HandWeaponOf(gunner);
+    state->owner = gunner;
+    bool changes = gunner == player_Local && gunner->weapon != state && player_SelectWeapon(state);
+    if (!changes) PutInHand(gunner, state);
+}
+
+void wpn_TakeVehicleGun(PersonDcb* driver, VehicleDcb* vehicle) {
+    WeaponSlot* state = wpn_GetVehicleWeaponState(vehicle);
+    if (state && state->weapon) TakeUp(driver, state);
+}
+
 bool wpn_MountGun(PersonDcb* gunner, VehicleDcb* gun, int seat, bool force) {
     bool unarmed = (gunner->flags & DCB_PLAYER) && !gunner->weapon;
     if (!force && !game_Rules.network_game && unarmed) return false;
@@ -64,11 +77,7 @@ bool wpn_MountGun(PersonDcb* gunner, VehicleDcb* gun, int seat, bool force) {
         gun->gun.view_flags &= ~SLOT_OF_PARENT;
     }
     WeaponSlot* state = wpn_CarriesGun(gun) ? wpn_GetVehicleWeaponState(gun) : &gun->gun;
-    state->saved_slot = HandWeaponOf(gunner);
-    state->owner = gunner;
-    // His hands are at the gun now, also when his own weapon was too busy to be put away in due form.
-    bool changes = gunner == player_Local && gunner->weapon != state && player_SelectWeapon(state);
-    if (!changes) PutInHand(gunner, state);
+    TakeUp(gunner, state);
 
     gunner->flags = (gunner->flags & ~(DCB_AIRBORNE | DCB_IN_WATER)) | DCB_MOUNTED;
     gunner->mounted_on = gun;

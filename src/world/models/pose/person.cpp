@@ -1,4 +1,5 @@
 #include "world/models/pose/person.h"
+#include "vehicles/move/seats.h"
 #include "world/models/animmap.h"
 #include "world/sim/view/camera.h"
 #include <algorithm>
@@ -64,6 +65,11 @@ bool person_PoseCollision(const PersonDcb& person, const CModel& model, Mat4* ou
 }
 
 Mat4 person_GetPlace(const PersonDcb& person) {
-    FixedPose pose = sim_GetDrawPose(&person);
+    FixedPose pose;
+    if (veh_IsSeated(person)) {   // he moves with what is drawn of his vehicle, and not between his own two ticks
+        veh_GetSeatPose(person, sim_GetDrawPose(person.mounted_on), &pose);
+        return math_ObjectToFloatMatrix(pose);
+    }
+    pose = sim_GetDrawPose(&person);
     return math_ObjectToFloatMatrix({pose.position, person.body_yaw, 0, 0});
 }

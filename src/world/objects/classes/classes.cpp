@@ -8,6 +8,7 @@
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/netstate.h"
 #include "vehicles/ai/states/states.h"
+#include "vehicles/move/motions.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/mission/fader.h"
 #include "world/sim/soldier/soldier.h"
@@ -55,13 +56,18 @@ struct MotionRow {
     const char* name;
     MotionFunction move;
 };
-// People have no row: sim_UpdatePerson moves them. PENDING: the motions of vehicles
+// People have no row: sim_UpdatePerson moves them.
 static constexpr MotionRow MOTIONS[] = {
     {.name = "null", .move = nullptr},          {.name = "nade", .move = obj_GrenadeMotion},
     {.name = "schl", .move = obj_ChargeMotion}, {.name = "clym", .move = obj_ChargeMotion},
     {.name = "vmne", .move = obj_ChargeMotion}, {.name = "aflr", .move = obj_FlareMotion},
     {.name = "gflr", .move = obj_FlareMotion},  {.name = "rckt", .move = obj_GuidedMotion},
     {.name = "psec", .move = psec_Move},        {.name = "pwrp", .move = powerup_RespawnTick},
+    {.name = "cveh", .move = veh_MoveCar},      {.name = "ctrn", .move = veh_MoveTrain},
+    {.name = "cbot", .move = veh_MoveBoat},     {.name = "catv", .move = veh_MoveAmphibious},
+    {.name = "cbike", .move = veh_MoveBike},    {.name = "ctank", .move = veh_MoveTank},
+    {.name = "CHel", .move = veh_MoveAircraft}, {.name = "cpln", .move = veh_MoveAircraft},
+    {.name = "chld", .move = veh_MoveNothing},
 };
 
 struct CategoryRow {

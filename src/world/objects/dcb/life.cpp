@@ -11,6 +11,8 @@
 #include "missions/events/airlift.h"
 #include "render/faces/faces.h"
 #include "vehicles/ai/states/states.h"
+#include "vehicles/move/wrecks.h"
+#include "vehicles/physics/body/tilt.h"
 #include "vehicles/physics/state.h"
 #include "world/models/animmap.h"
 #include "world/models/models.h"
@@ -365,12 +367,22 @@ int dcb_PickAnimation(const DCB*, int kind, int index, int variant) {
     return wounded(index >= 0 && index < std::ssize(WOUND_OF_BONE) ? WOUND_OF_BONE[index] : TORSO, variant);
 }
 
-// PENDING: the impulse on a vehicle of destruction kind 1 or 2, with veh_MarkMoved and veh_ApplyHitTilt
-void dcb_PushAt(DCB*, FixedVec, FixedVec, Fixed) {}
+void dcb_PushAt(DCB* object, FixedVec direction, FixedVec point, Fixed massFactor) {
+    static constexpr Fixed HEAVY = 80 * FIXED_ONE;   // shells and rockets
+    static constexpr int TILT = 17;
+    VehicleDcb* vehicle = dcb_AsVehicle(object);
+    const ItemDef* item = object->item;
+    bool isPushed = vehicle && item && (item->destruction_kind == 1 || item->destruction_kind == 2);
+    if (!isPushed || item->kind != KIND_VEHICLE || massFactor <= HEAVY) return;
+    if (item->unit_type != 1 && item->unit_type != 2) return;   // cars and tanks
+    veh_MarkMoved(vehicle);
+    veh_ApplyHitTilt(vehicle, TILT, direction, point);
+}
 
-void dcb_BreakPart(DCB* object, int part, FixedVec, FixedVec) {
+void dcb_BreakPart(DCB* object, int part, FixedVec direction, FixedVec) {
     if (!object->item || part <= 0 || part > 31 || object->hidden_parts >> part & 1) return;
-    object->hidden_parts |= 1u << part;   // PENDING: the piece that flies off, see vehicles/
+    object->hidden_parts |= 1u << part;
+    veh_ThrowPart(object, part, direction);
 }
 
 // The effect at the first point is the object's attached one, which the world tick moves along.

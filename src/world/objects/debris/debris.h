@@ -28,10 +28,10 @@ struct DebrisType {
 
 struct Debris {
     GpmModel* model = nullptr;   // null: not in use
-    FixedPose pose;
+    FixedPose pose, previous;
     FixedVec velocity;
     Angle yaw_spin = 0, pitch_spin = 0;
-    uint8_t part = 0;   // the one model part it shows
+    uint8_t part = 0;   // the one model part it shows, with its pivot at the position
     uint8_t bounces_left = 0, bounces = 1;
     uint8_t type_flags = 0;
     uint32_t hidden_parts = 0;

@@ -1,6 +1,8 @@
 #include "world/objects/seats/seats.h"
 #include "combat/weapons/mounts/mounts.h"
+#include "combat/weapons/slots/guns.h"
 #include "core/text/names.h"
+#include "game/input/input.h"
 #include "hud/overlays/tips.h"
 #include "hud/subject.h"
 #include "net/client/requests.h"
@@ -93,6 +95,9 @@ static int MountKindOf(const ItemDef* item, int slot) {
     return item->attrib & ITEM_EWEAP ? MOUNT_DRIVER : MOUNT_DRIVER_ONLY;
 }
 
+// A vehicle, or a gun that rides on one.
+static bool IsAboard(const DCB* mount) { return obj_IsVehicle(mount) || obj_IsVehicle(mount->parent); }
+
 bool dcb_TakeSeat(PersonDcb* person, VehicleDcb* vehicle, int slot) {
     if (slot < 0 || slot >= SEATS || !vehicle->item || !vehicle->item->seat_points[slot]) return false;
     if (person->mounted_on) dcb_Dismount(person, person->mounted_on);
@@ -100,8 +105,11 @@ bool dcb_TakeSeat(PersonDcb* person, VehicleDcb* vehicle, int slot) {
     if (PersonDcb* sitting = dcb_AsPerson(holder); sitting && sitting->mounted_on == vehicle)
         dcb_Dismount(sitting, vehicle);
     int seat = vehicle->item->seat_points[slot], kind = MountKindOf(vehicle->item, slot);
-    if (kind == MOUNT_GUNNER) return wpn_MountGun(person, vehicle, seat, /*force=*/true);
-    if (!veh_AssignSeat(person, vehicle, seat, kind)) return false;
+    bool seated = kind == MOUNT_GUNNER ? wpn_MountGun(person, vehicle, seat, /*force=*/true)
+                                       : veh_AssignSeat(person, vehicle, seat, kind);
+    if (!seated) return false;
+    person->parent = vehicle;
+    if (person == player_Local) inp_SetMode(IsAboard(vehicle) ? MODE_TANK : MODE_TROOP);
     if (person == player_Local && slot == SEAT_DRIVER && hud_FamilyOf(vehicle->item) == FAMILY_BOAT)
         mrclippy_OnEvent(TIP_BOAT);
     return true;
@@ -124,13 +132,16 @@ void dcb_Dismount(PersonDcb* person, DCB* mount) {
         std::replace(std::begin(vehicle->occupants), std::end(vehicle->occupants), dcb_HandleOf(person), DCB_NONE);
     }
     if (person->mounted_on != mount) return;
-    if (VehicleDcb* gun = dcb_AsVehicle(mount); gun && person->mount_kind == MOUNT_GUNNER) wpn_LeaveGun(person, gun);
-    // PENDING: a driver's weapon goes back to the vehicle
+    VehicleDcb* gun = dcb_AsVehicle(mount);
+    bool firesIt = person->mount_kind == MOUNT_GUNNER || (person->mount_kind == MOUNT_DRIVER && wpn_CarriesGun(gun));
+    if (gun && firesIt) wpn_LeaveGun(person, gun);
+    if (IsAboard(mount)) veh_PlaceOutside(person, obj_IsVehicle(mount) ? mount : mount->parent);
     person->mounted_on = nullptr;
     person->mount_kind = MOUNT_NONE;
     person->seat = 0;
     person->flags &= ~DCB_MOUNTED;
     if (person->parent == mount) person->parent = nullptr;
+    if (person == player_Local) inp_SetMode(MODE_TROOP);
     if (person == player_Local) mrclippy_OnEvent(TIP_SEAT_LEFT);
 }
 

@@ -6,6 +6,7 @@
 #include "combat/wounds/death.h"
 #include "core/bytes/scramble.h"
 #include "game/ticks.h"
+#include "vehicles/move/seats.h"
 #include "world/env/environment.h"
 #include "world/models/animmap.h"
 #include "world/models/gpm.h"
@@ -315,9 +316,11 @@ void sim_UpdatePerson(PersonDcb* p) {
         wpn_OperateGun(p);
         if (alive) RequestState(p, ANIM_IDLE);
         animmap_AdvanceObject(&motion, p);
-    } else if (p->mounted_on) {
-        // PENDING: the pose of a person in a vehicle's seat
-        p->pose.position = p->mounted_on->pose.position;
+    } else if (veh_IsSeated(*p)) {
+        TurnByKeys(p);
+        veh_TickSeated(p);
+        if (alive) RequestState(p, p->mount_kind == MOUNT_PASSENGER ? ANIM_SIT : ANIM_DRIVE);
+        animmap_AdvanceObject(&motion, p);
     } else if (!(p->flags2 & DCB2_HOLD)) {
         p->body_yaw += dcb_RideParent(p);
         if (alive) {
@@ -336,9 +339,8 @@ void sim_UpdatePerson(PersonDcb* p) {
         if (alive) MoveEyes(p);
         powerup_TouchNearby(p);
     }
-    FixedPose standing = p->pose;
-    standing.yaw = p->body_yaw;
-    standing.pitch = standing.roll = 0;
+    FixedPose standing{p->pose.position, p->body_yaw, 0, 0};
+    if (veh_IsSeated(*p)) veh_GetSeatPose(*p, p->mounted_on->pose, &standing);
     math_AnglesToMatrix(&p->matrix, standing);
     p->flags |= DCB_MATRIX_SET;
 }

@@ -9,9 +9,11 @@
 #include "render/faces/faces.h"
 #include "vehicles/ai/messages.h"
 #include "vehicles/ai/rope.h"
+#include "vehicles/physics/state.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/debris/debris.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/rules.h"
 #include "world/sim/near/proximity.h"
@@ -24,6 +26,7 @@
 #include "worldrender/effects/wakes/wakes.h"
 #include "worldrender/effects/weather/weather.h"
 #include "worldrender/particles/particles.h"
+#include <bitset>
 
 static constexpr int STATIC_TURNS = 8, MARKER_TURNS = 64;   // so many ticks between two looks at one of them
 
@@ -49,14 +52,25 @@ void sim_UpdateObject(DCB* object) {
     Think(object, 1);
 }
 
-// What rides on something moves after it, so that nothing lags a tick behind. Chains are short; the depth ends
-// a circle of parents that a damaged mission could make.
-static void UpdateWithParents(VehicleDcb* object, int32_t now, int depth) {
-    if (!object->item_index || object->moved_tick == now) return;
-    object->moved_tick = now;
-    if (object->parent && depth < 19)
-        if (VehicleDcb* parent = dcb_AsVehicle(object->parent)) UpdateWithParents(parent, now, depth + 1);
+static std::bitset<MOVING_MOST> updated;   // by their place in the pool
+
+// What rides on something moves after it, so that nothing lags a tick behind. The marks also end a circle of parents
+// that a damaged mission could make.
+static void UpdateWithParents(VehicleDcb* object) {
+    auto place = static_cast<size_t>(object - dcb_Moving().data());
+    if (!object->item_index || updated[place]) return;
+    updated.set(place);
+    for (DCB* below : {object->parent, object->support})
+        if (VehicleDcb* carrier = dcb_AsVehicle(below)) UpdateWithParents(carrier);
     sim_UpdateObject(object);
+}
+
+// A vehicle with somebody aboard does not go to rest: he may want to drive.
+static void KeepOccupiedAwake() {
+    static constexpr int TURNS = 4;
+    if (game_WorldTicks % TURNS) return;
+    for (const PersonDcb& person : dcb_People())
+        if (person.item_index && obj_IsVehicle(person.mounted_on)) veh_MarkMoved(person.mounted_on);
 }
 
 static void UpdateInTurn(auto pool, int turns) {
@@ -71,8 +85,9 @@ void sim_WorldTick() {
     if (!player_Local) return;
     sim_RefreshProximity(game_WorldTicks);
 
-    int32_t now = game_WorldTicks + 1;   // never 0, the moved_tick of a new object
-    for (VehicleDcb& object : dcb_Moving()) UpdateWithParents(&object, now, 0);
+    KeepOccupiedAwake();
+    updated.reset();
+    for (VehicleDcb& object : dcb_Moving()) UpdateWithParents(&object);
 
     airlift_Tick();
     face_TickAll();

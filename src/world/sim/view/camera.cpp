@@ -1,6 +1,8 @@
 #include "world/sim/view/camera.h"
 #include "audio/banks/sets.h"
+#include "vehicles/move/seats.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
 #include "world/terrain/ground.h"
@@ -22,8 +24,9 @@ static FixedVec Interpolate(FixedVec from, FixedVec to) {
     return {Interpolate(from.x, to.x), Interpolate(from.y, to.y), Interpolate(from.z, to.z)};
 }
 
-FixedPose sim_GetDrawPose(const DCB* object) {
-    const FixedPose &a = object->previous, &b = object->pose;
+FixedPose sim_GetDrawPose(const DCB* object) { return sim_GetDrawPose(object->previous, object->pose); }
+
+FixedPose sim_GetDrawPose(const FixedPose& a, const FixedPose& b) {
     FixedVec moved = b.position - a.position;
     if (std::abs(moved.x) > JUMPED || std::abs(moved.y) > JUMPED || std::abs(moved.z) > JUMPED) return b;
     return {Interpolate(a.position, b.position), Interpolate(a.yaw, b.yaw), Interpolate(a.pitch, b.pitch),
@@ -46,7 +49,15 @@ void cam_SetTarget(DCB* object, int mode) {
     cam_View.pose = {at, level.yaw, 0, 0};
 }
 
+// What he sits in: a gun's is the vehicle that carries it. Null: he is on foot, or at a gun on the ground.
+static const DCB* VehicleOf(const DCB* target) {
+    const DCB* mount = target->mounted_on;
+    if (mount && mount->parent && obj_IsVehicle(mount->parent)) mount = mount->parent;
+    return obj_IsVehicle(mount) ? mount : nullptr;
+}
+
 static Fixed WantedDistance(const DCB* target) {
+    if (const DCB* vehicle = VehicleOf(target)) return std::max(vehicle->size * 3, CHASE_DISTANCE);
     return dcb_AsPerson(target) ? CHASE_DISTANCE : std::max(target->size * 3, CHASE_DISTANCE);
 }
 
@@ -64,6 +75,11 @@ void cam_TickChase() {
 static FixedVec EyesOf(const DCB* target, const FixedPose& pose) {
     const PersonDcb* person = dcb_AsPerson(target);
     if (!person) return pose.position + FixedVec{0, 0, target->size};
+    if (veh_IsSeated(*person)) {
+        FixedPose seat;
+        veh_GetSeatPose(*person, sim_GetDrawPose(person->mounted_on), &seat);
+        return seat.position + veh_GetSeatedEyes(seat);
+    }
     return pose.position + Interpolate(person->previous_eyes, person->eye_offset);
 }
 

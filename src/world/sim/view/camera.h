@@ -29,6 +29,7 @@ extern Fixed sim_FrameFraction;
 
 // An object's pose at the moment of the frame: what is drawn moves evenly whatever the frame rate.
 FixedPose sim_GetDrawPose(const DCB* object);
+FixedPose sim_GetDrawPose(const FixedPose& before, const FixedPose& now);
 
 void cam_SetTarget(DCB* object, int mode);
 void cam_TickChase();

@@ -1,0 +1,69 @@
+// What is heard of a vehicle besides its loops. Latches in the AI record see to it that each sound is played once.
+#include "audio/game/profiles.h"
+#include "audio/game/sound.h"
+#include "audio/sources/engines.h"
+#include "vehicles/move/drive/drive.h"
+#include "world/objects/items/itemdef.h"
+
+static bool IsRunning(const VehicleMove& m) { return m.driver || !(m.item->attrib & ITEM_PLAYER_CONTROL); }
+
+static void Play(const VehicleMove& m, ProfileSlot slot) {
+    snd_Play3D(snd_GetObjectSound(m.vehicle, slot), m.vehicle->pose.position, m.vehicle);
+}
+
+// True: it has just begun.
+static bool Latch(AiVehicleRecord* ai, SoundLatch bit, bool on) {
+    bool was = ai->sound_latch & bit;
+    ai->sound_latch = static_cast<uint8_t>(on ? ai->sound_latch | bit : ai->sound_latch & ~bit);
+    return on && !was;
+}
+
+void veh_PlayEngine(const VehicleMove& m, Fixed speed, bool longInAir, Fixed trackSpeed) {
+    if (!IsRunning(m)) return;
+    Fixed top = m.top_speed ? m.top_speed : m.ai->combat_speed ? m.ai->combat_speed : m.ai->current_speed;
+    if (top) snd_UpdateVehicleSounds(m.vehicle, speed, top, /*pitchOffset=*/0, top, longInAir, trackSpeed);
+}
+
+// The gears are heard both when it begins to reverse and when that ends.
+void veh_PlayReverse(const VehicleMove& m) {
+    if (!m.driver) return;
+    bool was = m.ai->sound_latch & LATCH_REVERSE;
+    bool is = was ? m.ai->current_speed < 1 : m.ai->current_speed < 0 && m.vehicle->drive_speed < 0;
+    Latch(m.ai, LATCH_REVERSE, is);
+    if (is != was) Play(m, PROFILE_ENGINE_REVERSE);
+}
+
+void veh_PlayHighRevs(const VehicleMove& m, int32_t* ticks, bool longInAir) {
+    static constexpr int APART = 124;
+    if (!m.driver || *ticks <= APART || !longInAir) return;
+    *ticks = 0;
+    Play(m, PROFILE_ENGINE_HIGH_REV);
+}
+
+bool veh_IsHeardSliding(const VehicleDcb& v) {
+    return veh_IsSliding(v) && v.drive_speed != 0 && !(v.flags & DCB_AIRBORNE);
+}
+
+void veh_PlaySkid(const VehicleMove& m, bool skids) {
+    const VehicleDcb* v = m.vehicle;
+    if (!Latch(m.ai, LATCH_SQUEAL, skids)) return;
+    if (SndTrigSet* own = snd_GetObjectSound(v, PROFILE_AUDIO_2))
+        snd_Play3D(own, v->pose.position, m.vehicle);
+    else
+        snd_Play3DDelayed(snd_Named.tire_skid, v->pose.position, m.vehicle);
+}
+
+void veh_PlayHorn(const VehicleMove& m) {
+    if (Latch(m.ai, LATCH_HORN, m.vehicle->flags & DCB_HORN)) Play(m, PROFILE_AUDIO_1);
+}
+
+void veh_PlayEngineStart(const VehicleMove& m) {
+    static constexpr Fixed EXHAUST = 0x18000;
+    if (!(m.item->attrib & ITEM_PLAYER_CONTROL)) return;
+    bool was = m.ai->sound_latch & LATCH_ENGINE;
+    if (Latch(m.ai, LATCH_ENGINE, m.driver != nullptr) && !veh_AreEyesUnderWater(*m.driver))
+        Play(m, PROFILE_ENGINE_START);
+    if (!was || m.driver) return;
+    snd_UpdateVehicleSounds(m.vehicle, 0, 0, 0, 0, /*idle=*/false, 0);
+    if (!veh_IsUnderWater(m.vehicle->pose.position.z + EXHAUST)) Play(m, PROFILE_ENGINE_STOP);
+}

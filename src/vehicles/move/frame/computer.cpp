@@ -1,0 +1,133 @@
+// Computer drivers: the AI's states say how fast and where to, and the driver adds what a driver minds: the turns of
+// the route, whoever is in the way, and passengers who are still walking up.
+#include "game/ticks.h"
+#include "vehicles/ai/states/states.h"
+#include "vehicles/move/frame/frame.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/airecord.h"
+#include "world/objects/rules.h"
+#include "world/objects/seats/seats.h"
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+static constexpr Fixed THREE_QUARTERS = 0xC000;
+static constexpr Angle DEGREES_30 = 0x15555540;
+static int64_t Size(int64_t v) { return std::abs(v); }
+
+// --- Crew and passengers
+
+void veh_BurnWithoutCrew(const VehicleMove& m) {
+    VehicleDcb* v = m.vehicle;
+    if (!game_Rules.host || m.item->minai <= 1 || v->health <= m.item->criticalhp) return;
+    if (dcb_IsAtBoardingPoint(v) || dcb_CountOccupants(v) >= m.item->minai) return;
+    v->health = m.item->criticalhp;
+}
+
+bool veh_AwaitsPassengers(VehicleDcb* vehicle) {
+    auto people = dcb_People();
+    bool expected = std::any_of(people.begin(), people.end(), [&](const PersonDcb& person) {
+        const MissionAiRecord* orders = person.ai;
+        return person.item_index && !(person.flags & (DCB_HIDDEN | DCB_DEAD)) && !person.mounted_on && orders &&
+               orders->route == ROUTE_FOLLOW && orders->route_point == vehicle->ssn;
+    });
+    return expected && dcb_TryBoardVehicle(nullptr, vehicle);
+}
+
+// --- Others in the way
+
+// How far a hull reaches towards a bearing: less across than along.
+static Fixed ReachTowards(const DCB& object, Angle bearing) {
+    Fixed half = object.size / 2;
+    return half + math_Mul22(half, std::abs(math_Cos(object.pose.yaw - bearing)));
+}
+
+static bool IsInTheWay(const VehicleDcb& me, const VehicleDcb& other) {
+    FixedVec way = me.pose.position - other.pose.position;
+    int64_t near = int64_t{other.size} + FIXED_ONE + me.size, rise = int64_t{way.z} * 2;
+    if (Size(way.x) > near || Size(way.y) > near || Size(rise) > near) return false;
+    double distance = std::sqrt(double(way.x) * way.x + double(way.y) * way.y + double(rise) * double(rise));
+    if (distance > double(near)) return false;
+    Angle bearing = math_FixedAtan2(way.y, way.x);   // from it to us
+    if (distance > double(int64_t{ReachTowards(me, bearing)} + FIXED_ONE + ReachTowards(other, bearing))) return false;
+    return Size(Angle(me.pose.yaw - bearing - 0x7FFFFF80)) <= DEGREES_30;
+}
+
+Fixed veh_GiveWay(const VehicleMove& m, Fixed speed) {
+    const VehicleDcb* me = m.vehicle;
+    // Two that meet do not slow down alike, or neither would ever get past.
+    Fixed factor = (((game_WorldTicks << 8) + me->ssn) & 0x7FFF) + 0x4000;
+    for (const VehicleDcb& other : dcb_Moving()) {
+        if (!obj_IsVehicle(&other) || &other == me || &other == me->support || other.support == me) continue;
+        if (other.flags & DCB_HIDDEN) continue;
+        if (IsInTheWay(*me, other)) speed = math_Mul(speed, factor);
+    }
+    return speed;
+}
+
+// --- The route
+
+void veh_PlanTurn(const VehicleMove& m, int perStep) {
+    AiVehicleRecord* ai = m.ai;
+    // Whoever was stopped by something starts the turn anew, from where he was pushed to.
+    if (ai->sound_latch & LATCH_CRASH) ai->route_state.turn_step = 0;
+    if (ai->route_state.turn_step || ai->steer.kind == STEER_NONE) return;
+    if (ai_UpdateSteerTarget(&ai->steer, m.vehicle) < 0) return;
+    int64_t steps = std::max((ai->route_state.arrival_value >> 15) + 32, 1);
+    int64_t away = Size(Angle(m.vehicle->pose.yaw - ai->steer.heading));
+    ai->route_state.turn_step = static_cast<Angle>(std::min<int64_t>(away / steps * perStep, INT32_MAX));
+}
+
+// In the other states the state itself turns the vehicle: to chase, to flee, to turn about.
+static bool FollowsRoute(const AiVehicleRecord& ai) {
+    bool fightsOnRoute = ai.state == GROUND_COMBAT && ai.profile && ai.profile->combat_flags & AI_FOLLOW_WP;
+    return ai.state == GROUND_FOLLOWWP || ai.state == GROUND_FORMATION || fightsOnRoute;
+}
+
+static void SteerAlongRoute(const VehicleMove& m) {
+    AiVehicleRecord* ai = m.ai;
+    Angle& step = ai->route_state.turn_step;
+    veh_PlanTurn(m, m.style == STYLE_PLAIN_BOAT ? 16 : 32);
+    if (ai->steer.kind == STEER_NONE) return;
+    Angle away = std::clamp(ai->steer.heading - m.vehicle->pose.yaw, -step, step);
+    static constexpr Angle LAND[] = {DEGREES_30, 0x2AAAAA80, INT32_MAX}, BOAT[] = {0xAAAAAA0, DEGREES_30, 0x1FFFFFE0};
+    if (int64_t{m.item->turn_rate2} * 64 < step)
+        for (Angle limit : m.style == STYLE_PLAIN_BOAT ? BOAT : LAND)
+            if (Size(away) > limit) ai->current_speed = math_Mul(ai->current_speed, THREE_QUARTERS);
+    ai->goal.yaw = m.vehicle->pose.yaw + away + (m.style == STYLE_PLAIN_BOAT ? 0 : away >> 3);
+}
+
+// A boat that drifts sideways steers into the drift, and slows down.
+static void SteerAgainstDrift(const VehicleMove& m) {
+    const VehicleDcb* v = m.vehicle;
+    Angle heading = math_FixedAtan2(v->velocity.y, v->velocity.x);
+    Fixed speed = std::min(math_Length2D(v->velocity.x, v->velocity.y), FIXED_ONE);
+    Fixed lateral = static_cast<Fixed>(int64_t{math_Sin(v->pose.yaw - heading)} * speed >> 22);
+    m.ai->goal.yaw += lateral * 0x4000;
+    static constexpr struct {
+        Fixed above, factor;
+    } SLOWER[] = {{0x800, 0xC000}, {0x1000, 0x8000}, {0x2000, 0x6000}, {0x3000, 0x4000}};
+    for (auto [above, factor] : SLOWER)
+        if (std::abs(lateral) > above) m.ai->current_speed = math_Mul(m.ai->current_speed, factor);
+}
+
+void veh_FollowOrders(VehicleMove* m) {
+    AiVehicleRecord* ai = m->ai;
+    VehicleDcb* v = m->vehicle;
+    bool parks = ai->resume_state == GROUND_PRETTY;
+    if (ai->state == GROUND_PRETTY && !parks) ai_AssumeState(ai, GROUND_FOLLOWWP);
+    ai->current_side_speed = ai->side_speed;
+    ai->current_speed = ai->state == GROUND_PRETTY ? 0 : std::min(ai->speed, m->top_speed);
+    veh_BurnWithoutCrew(*m);
+    if (FollowsRoute(*ai))
+        SteerAlongRoute(*m);
+    else
+        ai->route_state.turn_step = 0;
+    if (m->style == STYLE_PLAIN_BOAT) SteerAgainstDrift(*m);
+    ai->current_speed = veh_GiveWay(*m, ai->current_speed);
+    if (!veh_AwaitsPassengers(v)) return;
+    ai->goal.yaw = v->pose.yaw;
+    ai->current_speed = ai->move_value = 0;
+    v->flags &= ~DCB_HORN;
+}
