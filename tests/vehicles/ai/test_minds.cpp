@@ -5,6 +5,7 @@
 #include "vehicles/ai/combat/combat.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/mission/airecord.h"
+#include "world/objects/seats/seats.h"
 #include <gtest/gtest.h>
 
 TEST(VehicleMinds, OrdersOfTheMissionReachThem) {
@@ -114,4 +115,34 @@ TEST(VehicleCombat, ATankHitsThePlayerInTheOpenButNotBehindAHouse) {
     EXPECT_EQ(tank->vehicle_ai->target, game.player);
     EXPECT_GT(most, 0);
     EXPECT_LT(game.player->health, health);
+}
+
+// --- Crews
+
+static PersonDcb* AddSoldier(float x, float y, int heading) {
+    MissionObjectRecord record;
+    record.type = 4501;
+    record.ssn = 950;
+    record.team = 2;
+    record.heading = static_cast<int16_t>(heading);
+    record.vision_range = record.max_attack = 150;
+    record.position = {math_ToFixed(x), math_ToFixed(y), 0};
+    record.position.z = polytrn_GetGroundHeight(record.position.x, record.position.y);
+    return dcb_AsPerson(mission_SpawnObject(record));
+}
+
+TEST(VehicleCrews, AGunnerTurnsTheGunToThePlayerAndFiresIt) {
+    PlayedGame game("island.bms", 0);
+    game.Play(2);
+    PersonDcb* gunner = AddSoldier(100, 0, 0);
+    VehicleDcb* gun = fleet_Add({.profile = "", .type = 5520, .x = 100, .y = 2, .heading = 270});
+    ASSERT_TRUE(gunner && gun);
+    ASSERT_TRUE(dcb_TakeSeat(gunner, gun, SEAT_GUNNER));
+    game.EndTruce();
+    game.Place(50, 10, 0);
+    int health = game.player->health;
+    for (int tick = 0; tick < 2000 && game.player->health == health; ++tick) game.Play(1);
+    EXPECT_LT(game.player->health, health);
+    EXPECT_EQ(gunner->mounted_on, gun);
+    EXPECT_NE(gun->turret_yaw, 0);
 }

@@ -34,8 +34,23 @@ static void Watch(PersonDcb* p, Mind* mind) {
         soldier_StartSearch(p, mind, noise);
 }
 
+// He turns the gun to whom he fights, or to where he has heard something, and stays at it.
+static void ThinkAtGun(PersonDcb* p, Mind* mind) {
+    if (!p->ai->target) Watch(p, mind);
+    if (p->ai->target) {
+        soldier_Fight(p, mind);
+    } else if (mind->searching > 0) {
+        mind->searching -= SOLDIER_THINK;
+        soldier_LookAt(*p, mind, mind->clue);
+    }
+    soldier_Halt(p);
+    soldier_Kneel(p, false);
+}
+
 static void Think(PersonDcb* p) {
     Mind* mind = MindOf(p);
+    if (p->mount_kind == MOUNT_GUNNER) return ThinkAtGun(p, mind);
+    if (p->mounted_on) return soldier_Halt(p);   // the vehicle has a mind of its own
     bool coward = p->ai->flags & AI_COWARD;
     if (coward) p->ai->target = nullptr;
     if (!p->ai->target) Watch(p, mind);
@@ -111,7 +126,8 @@ void soldier_ResetMinds() {
 
 void sim_SteerSoldiers() {
     for (PersonDcb& p : dcb_People()) {
-        if (!Thinks(p)) continue;
+        bool isPassenger = p.mounted_on && p.mount_kind != MOUNT_GUNNER;
+        if (!Thinks(p) || isPassenger) continue;
         const Mind* mind = MindOf(&p);
         p.pose.yaw += std::clamp(mind->heading - p.pose.yaw, -TURN_SPEED, TURN_SPEED);
         p.pose.pitch += std::clamp(mind->pitch - p.pose.pitch, -TURN_SPEED, TURN_SPEED);
