@@ -89,20 +89,18 @@ void TumbleFast(VehicleDcb* vehicle, const Corners& corners, const Depths* touch
     veh_ResetPhysicsState(vehicle);
 }
 
-// It rocks on its roof until it lies flat. `steepness`: of a tracked vehicle, 0 to 1.
-void TumbleSlowly(VehicleDcb* vehicle, const Corners& corners, const Depths* touching, bool tracked, double steepness,
+// It falls over the end of its roof that touches, and then from side to side, until it lies flat. `steepness`: of a
+// tracked vehicle, 0 to 1.
+void TumbleSlowly(VehicleDcb* vehicle, const Corners& corners, const Depths* touching, double steepness,
                   Attitude* result) {
     veh_ResetPhysicsState(vehicle);
-    int32_t strong = 8000 + veh_ToInt(steepness * 3000), strongest = 8000 + veh_ToInt(steepness * 6000);
+    bool front = Touches(touching, ROOF_FRONT), rear = Touches(touching, ROOF_REAR);
     auto higher = [&](size_t i) { return corners[i].z > vehicle->pose.position.z; };
-    if (Touches(touching, 4))
-        PushCorners(
-            vehicle, [](size_t i) { return i >= 2; }, strong, DOWN);
-    else if (Touches(touching, 6))
-        PushCorners(
-            vehicle, [](size_t i) { return i < 2; }, tracked ? strong : 800, DOWN);
+    auto opposite = [front](size_t i) { return (i >= 2) == front; };
+    if (front != rear)
+        PushCorners(vehicle, opposite, 8000 + veh_ToInt(steepness * 3000), DOWN);
     else
-        PushCorners(vehicle, higher, strongest, DOWN);
+        PushCorners(vehicle, higher, 8000 + veh_ToInt(steepness * 6000), DOWN);
     ApplyAndSpin(vehicle, corners, result);
     veh_ResetPhysicsState(vehicle);
 }
@@ -128,7 +126,7 @@ bool AttitudeOnWheels(VehicleDcb* vehicle, const Corners& corners, const Depths*
         }
         if (axes.up.z <= 0) {
             double steepness = tracked ? std::abs(axes.forward.z) / 65536.0 : 0;
-            TumbleSlowly(vehicle, flat, touching, tracked, steepness < 0.1 ? 0 : steepness, result);
+            TumbleSlowly(vehicle, flat, touching, steepness < 0.1 ? 0 : steepness, result);
             return false;
         }
         veh_ResetPhysicsState(vehicle);

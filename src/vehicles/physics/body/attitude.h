@@ -4,8 +4,10 @@
 #pragma once
 #include "vehicles/physics/body/spin.h"
 
-// How deep each point of the body lies in something; 0 = it touches nothing. Wheels first, then the body's own.
+// How deep each point of the body lies in something; 0 = it touches nothing. The wheels, then the roof from the front
+// to the rear.
 using Depths = std::array<Fixed, 7>;
+enum DepthPoint { ROOF_FRONT = 4, ROOF_MIDDLE, ROOF_REAR };
 
 struct Attitude {
     FixedMatrix* body;   // in and out

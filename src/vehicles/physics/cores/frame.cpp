@@ -45,8 +45,9 @@ bool core_HasWheelAir(const VehicleDcb* vehicle, int wheels) {
 
 bool core_IsParked(const VehicleDcb* vehicle) {
     constexpr Fixed GRAVITY = 350;
+    bool burns = vehicle->wrecked && vehicle->health > vehicle->item->criticaldrain;
     return core_IsStill(vehicle, GRAVITY) && veh_SamePose(vehicle->pose, vehicle->previous) &&
-           !vehicle->bounce_energy && !vehicle->driver && !core_HasWheelAir(vehicle);
+           !vehicle->bounce_energy && !vehicle->driver && !core_HasWheelAir(vehicle) && !burns;
 }
 
 void core_ClearWheelAir(VehicleDcb* vehicle, int wheels) {
@@ -190,26 +191,39 @@ void core_Crash(CoreTick* tick, Fixed impact, int points) {
     if (!tick->hit && math_Length2D(from.x, from.y) > 0x8000) vehicle->drive_speed /= 4;
 }
 
+// How far the vehicle goes to be clear. Slopes push each sphere on its own; but spheres that touch the same wall share
+// one way out, for the vehicle would else jump back from it.
+static void AddPushes(const CoreTick* tick, int points, int64_t* x, int64_t* y) {
+    int64_t low[2] = {}, high[2] = {}, sum[2] = {};
+    for (int i = 0; i < points; ++i) {
+        const FixedVec& push = tick->probes.probes[i].push;
+        for (int axis : {0, 1}) {
+            int64_t value = axis ? push.y : push.x;
+            low[axis] = std::min(low[axis], value);
+            high[axis] = std::max(high[axis], value);
+            sum[axis] += value;
+        }
+    }
+    *x += tick->hit ? low[0] + high[0] : sum[0];
+    *y += tick->hit ? low[1] + high[1] : sum[1];
+}
+
 void core_PushOut(CoreTick* tick, int points, bool wheelsAlways) {
     if (tick->grade == CONTACT_GROUND) return;
     ContactProbeSet& set = tick->probes;
     int64_t x = 0, y = 0;
-    auto add = [&] {
-        for (int i = 0; i < points; ++i) {
-            x += set.probes[i].push.x;
-            y += set.probes[i].push.y;
-        }
-    };
-    add();
+    AddPushes(tick, points, &x, &y);
     for (int i = 0; i < set.count; ++i) {
         set.probes[i].centre.x += static_cast<Fixed>(x);
         set.probes[i].centre.y += static_cast<Fixed>(y);
     }
     bool again = Probe(tick, wheelsAlways) != CONTACT_GROUND;
     if (again) {
-        add();
-        x >>= 1;
-        y >>= 1;
+        AddPushes(tick, points, &x, &y);
+        if (!tick->hit) {
+            x >>= 1;
+            y >>= 1;
+        }
     }
     for (int i = 0; i < set.count; ++i) {
         tick->rise[i] = set.probes[i].push.z;
@@ -235,7 +249,7 @@ void core_Destroy(VehicleDcb* vehicle) {
 }
 
 void core_Hurt(VehicleDcb* vehicle, double damage) {
-    if (vehicle->health <= 0) return;
+    if (vehicle->health <= 0 || damage <= 0) return;   // an item's mass may be negative
     if (vehicle->health < damage) return core_Destroy(vehicle);
     vehicle->health = static_cast<int16_t>(vehicle->health - static_cast<int>(damage));
 }
@@ -333,6 +347,7 @@ void core_TurnOver(CoreTick* tick) {
 
 void core_RestOnBody(CoreTick* tick) {
     tick->vehicle->body_contact = tick->vehicle->overturned = true;
+    tick->vehicle->velocity.z = 0;
     veh_ResetPhysicsState(tick->vehicle);
 }
 
@@ -493,8 +508,7 @@ void core_RunSprings(CoreTick* tick, Corners* corners, const SpringRules& rules)
 
 void core_StandOnWheels(CoreTick* tick, const Corners& corners, Fixed lift) {
     VehicleDcb* vehicle = tick->vehicle;
-    Depths depths;
-    std::copy_n(tick->touching, depths.size(), depths.begin());
+    Depths depths = core_GetDepths(tick);
     Attitude attitude = {&tick->body, vehicle->pose.position.z};
     veh_AttitudeStandard(vehicle, corners, &depths, &attitude);
     core_StoreAngles(tick, vehicle->overturned);
@@ -549,6 +563,20 @@ void core_CountAir(CoreTick* tick) {
 
 Fixed core_Deepest(const CoreTick* tick, int first, int count) {
     return std::max(*std::max_element(tick->rise + first, tick->rise + first + count), -1);
+}
+
+Depths core_GetDepths(const CoreTick* tick) {
+    const Fixed* t = tick->touching;   // the roof's probes are in the order of core_AddRoofProbes
+    return {t[0], t[1], t[2], t[3], t[5], t[6], t[4]};
+}
+
+bool core_LiesStill(const CoreTick* tick) {
+    constexpr Fixed FLAT = 0x2000, ON_EDGE = 0xF000;
+    Depths touching = core_GetDepths(tick);
+    Fixed tilt = std::abs(tick->left.z);
+    bool onRoof = touching[ROOF_FRONT] > 0 && touching[ROOF_REAR] > 0 && tilt < FLAT;
+    bool onSide = tilt > ON_EDGE && ((tick->Touches(0) && tick->Touches(3)) || (tick->Touches(1) && tick->Touches(2)));
+    return onRoof || onSide || tick->DiagonalTouches();
 }
 
 void core_PlaySound(const VehicleDcb* vehicle, int slot, SndTrigSet* otherwise) {

@@ -123,5 +123,7 @@ void core_HoldBrake(CoreTick* tick, bool grips);   // keeps the way in which a b
 void core_TipBrakeAxis(VehicleDcb* vehicle);       // ... downhill
 void core_StoreAngles(CoreTick* tick, bool yaw);
 void core_CountAir(CoreTick* tick);
+Depths core_GetDepths(const CoreTick* tick);                                       // of four wheels and the roof
+bool core_LiesStill(const CoreTick* tick);                                         // on its side, or flat on its roof
 Fixed core_Deepest(const CoreTick* tick, int first, int count);                    // of `rise`; -1 when none touches
 void core_PlaySound(const VehicleDcb* vehicle, int slot, SndTrigSet* otherwise);   // ProfileSlot

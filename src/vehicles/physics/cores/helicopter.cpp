@@ -33,7 +33,7 @@ void CountWheelAir(CoreTick* tick, int32_t step) {
 void UpdateCrashStates(CoreTick* tick) {
     VehicleDcb* vehicle = tick->vehicle;
     constexpr Fixed STOPPED = 32;
-    if (vehicle->overturned && vehicle->body_contact && (tick->DiagonalTouches() || tick->touching[6] > 0)) {
+    if (vehicle->overturned && vehicle->body_contact && core_LiesStill(tick)) {
         vehicle->on_side = true;
         vehicle->body_contact = vehicle->overturned = false;
         core_ClearWheelAir(vehicle);

@@ -44,11 +44,12 @@ void AddProbes(CoreTick* tick) {
 
 struct Walls {
     bool hard[POINTS] = {}, headOn[POINTS] = {};
-    bool any = false, stops = false;
+    bool any = false, hurts = false;
 };
 
 Walls FindWalls(const CoreTick* tick) {
-    constexpr Fixed HEAD_ON = -0xC000, STOPS = -0xDEEE;
+    constexpr Fixed HEAD_ON = -0xC000, STRAIGHT = -0xDEEE;
+    constexpr Fixed FAST = 0x2256;   // 30 km/h
     const VehicleDcb* vehicle = tick->vehicle;
     FixedVec way = vehicle->brake_axis != FixedVec{} ? vehicle->brake_axis : tick->forward, sum;
     way = math_Normalized(way);
@@ -60,18 +61,17 @@ Walls FindWalls(const CoreTick* tick) {
         sum = sum + probe.push;
         walls.headOn[i] = math_Dot(math_Normalized(probe.push), way) < HEAD_ON;
     }
-    walls.stops = walls.any && math_Dot(math_Normalized(sum), way) < STOPS;
+    bool fast = math_Length(vehicle->pose.position - vehicle->previous.position) > FAST;
+    walls.hurts = walls.any && fast && math_Dot(math_Normalized(sum), way) < STRAIGHT;
     return walls;
 }
 
 void StopAt(CoreTick* tick, const Walls& walls) {
-    constexpr Fixed HURTS = 0x2256;   // 30 km/h
     VehicleDcb* vehicle = tick->vehicle;
     if (!walls.any) return;
     double damage = std::abs(double{1} * vehicle->drive_speed) * tick->item->mass * double{2.5e-5f};
     vehicle->velocity.x = vehicle->velocity.y = vehicle->drive_speed = 0;
-    bool fast = math_Length(vehicle->pose.position - vehicle->previous.position) > HURTS;
-    if (walls.stops && fast && core_CanBeHurt(tick)) core_Hurt(vehicle, damage);
+    if (walls.hurts && core_CanBeHurt(tick)) core_Hurt(vehicle, damage);
 }
 
 bool HasTraction(const CoreTick* tick, const Walls& walls) {

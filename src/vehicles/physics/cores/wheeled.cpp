@@ -43,7 +43,7 @@ void UpdateCrashStates(CoreTick* tick) {
         veh_ResetPhysicsState(vehicle);
     }
     if (vehicle->overturned && vehicle->body_contact) {
-        vehicle->on_side = tick->DiagonalTouches() || tick->touching[5] > 0;
+        vehicle->on_side = core_LiesStill(tick);
         if (vehicle->on_side) {
             core_ClearWheelAir(vehicle);
             veh_ResetPhysicsState(vehicle);
@@ -102,8 +102,7 @@ void Fly(CoreTick* tick, Corners corners, int32_t airStep) {
         vehicle->pose.position.z += body;
         LandOnBody(tick);
     }
-    Depths depths;
-    std::copy_n(tick->touching, POINTS, depths.begin());
+    Depths depths = core_GetDepths(tick);
     Attitude attitude = {&tick->body, 0};
     veh_AttitudeStandard(vehicle, corners, body < 1 ? nullptr : &depths, &attitude);
     core_StoreAngles(tick, vehicle->overturned);
