@@ -1,11 +1,16 @@
 #include "combat/weapons/states/actions.h"
 #include "audio/game/sound.h"
+#include "combat/player/hands/view.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/states/states.h"
 #include "game/game.h"
 #include "hud/messageline.h"
+#include "vehicles/move/motions.h"
+#include "vehicles/physics/body/tilt.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/persondcb.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include <algorithm>
 #include <array>
@@ -84,8 +89,16 @@ void wpn_AddHeat(WeaponSlot* slot) {
     if (wpn_GetHeatLevel(slot) > HEAT_MOST) slot->overheat_end = game_TickCount + (HEAT_MOST + 1) / w->heat_cool + 1;
 }
 
-void act_PushBackTank(const ActionDef*, const DCB*) {
-    // PENDING: the vehicles' recoil, by action_value against the muzzle's direction
+void act_PushBackTank(const ActionDef* action, DCB* owner) {
+    DCB* gun = owner->mounted_on;
+    if (!gun) return;
+    DCB* carrier = gun->parent ? gun->parent : gun;   // the gun may be the tank's own
+    VehicleDcb* tank = dcb_AsVehicle(carrier);
+    if (!tank || !tank->item || tank->item->move != veh_MoveTank) return;
+    FixedPose muzzle;
+    wpn_GetFireOrigin(&muzzle, owner, owner->weapon);
+    FixedVec ahead = math_PointAhead(muzzle, FIXED_ONE) - muzzle.position;
+    veh_ApplyRecoilTilt(tank, action->action_value, -ahead);
 }
 
 void act_RunDefault(ActionDef* action, WeaponSlot* slot, DCB* owner) {
