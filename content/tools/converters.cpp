@@ -14,6 +14,7 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"*.fx", make_Effect},
     {"terrain/*.island", make_Island},
     {"world/*.npj", make_Mission},
+    {"world/*/", make_MissionFolder},
     {"world/*.loadout", [](const MakeSource&, MakeContent*) {}},   // read with its mission
     {"world/weapon.def", make_Weapons},
     {"models/*.model", make_Models},

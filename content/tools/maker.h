@@ -67,6 +67,8 @@ void make_Effect(const MakeSource& source, MakeContent* content);
 void make_Nature(const MakeSource& source, MakeContent* content);
 void make_Island(const MakeSource& source, MakeContent* content);
 void make_Mission(const MakeSource& source, MakeContent* content);
+void make_MissionFolder(const MakeSource& folder, MakeContent* content);
+void make_Dialogue(const MakeSource& source, MakeContent* content);
 void make_Weapons(const MakeSource& source, MakeContent* content);
 void make_Models(const MakeSource& source, MakeContent* content);
 void make_Faces(const MakeSource& source, MakeContent* content);

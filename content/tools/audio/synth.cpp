@@ -192,13 +192,15 @@ bool RunProgram(std::vector<std::string> arguments) {
            waitpid(child, &status, 0) == child && status == 0;
 }
 
-void Say(Words& line, Wave* wave, const Speech& speech) {
+}   // namespace
+
+void synth_Say(const Speech& speech, int pitchShare, int wordsAMinute, const std::string& words, const Words& line,
+               Wave* wave) {
     const std::filesystem::path& cache = speech.cache;
     constexpr size_t WAVE_HEADER_BYTES = 44;
     if (wave->rate != 22050 || cache.empty()) line.Fail("speech is for samples with a rate of 22050");
-    std::string voice = speech.voice.empty() ? "en-us+m3" : speech.voice,
-                pitch = std::to_string(static_cast<int>(line.Number()));
-    std::string speed = std::to_string(static_cast<int>(line.Number())), words = line.Name();
+    std::string voice = speech.voice.empty() ? "en-us+m3" : speech.voice;
+    std::string pitch = std::to_string(pitchShare), speed = std::to_string(wordsAMinute);
     std::string all = voice + ' ' + pitch + ' ' + speed + ' ' + words;
     std::filesystem::path file = cache / text_Format("%08x.wav", crc_Compute(all.data(), all.size())),
                           fresh = cache / "fresh.wav";
@@ -214,8 +216,6 @@ void Say(Words& line, Wave* wave, const Speech& speech) {
     wave->values.resize(std::max(wave->values.size(), reader.Left() / 2));
     for (size_t i = 0; reader.Fits(2); ++i) wave->values[i] += static_cast<float>(reader.I16()) / 32768;
 }
-
-}   // namespace
 
 void synth_Line(const std::string& what, Words& line, Wave* wave, const Speech& speech) {
     auto shape = static_cast<Shape>(std::ranges::find(SHAPE_NAMES, what) - SHAPE_NAMES);
@@ -236,7 +236,8 @@ void synth_Line(const std::string& what, Words& line, Wave* wave, const Speech& 
         float seconds = line.Number();
         Room(wave, seconds, line.Number());
     } else if (what == "say") {
-        Say(line, wave, speech);
+        int pitch = static_cast<int>(line.Number()), speed = static_cast<int>(line.Number());
+        synth_Say(speech, pitch, speed, line.Name(), line, wave);
     } else {
         line.Fail("the synthesiser has no \"%s\"", what.c_str());
     }

@@ -28,6 +28,9 @@ struct Speech {
     std::filesystem::path cache;   // a folder where it is kept from one build to the next
     std::string voice;             // of espeak-ng; empty: a man's
 };
+// Adds the words to the wave, which grows to hold them. The line is the one to blame when that fails.
+void synth_Say(const Speech& speech, int pitch, int wordsAMinute, const std::string& words, const Words& line,
+               Wave* wave);
 void synth_Line(const std::string& what, Words& line, Wave* wave, const Speech& speech);
 
 void synth_FadeOut(Wave* wave, float seconds);

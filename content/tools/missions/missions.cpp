@@ -1,0 +1,87 @@
+#include "core/math/fixed.h"
+#include "core/memory/memory.h"
+#include "game/settings/loadout.h"
+#include "missionplan.h"
+#include "missions/load/bms.h"
+#include "missions/load/markup.h"
+#include "missions/report.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemfile.h"
+#include "world/terrain/data/description.h"
+#include "world/terrain/terrain.h"
+#include <filesystem>
+#include <optional>
+
+// Mark-up missions measure heights from the ground, ".bms" files from the sea. So the terrain, which is made already,
+// is loaded as the game does it.
+static void LoadTerrain(const MakeSource& source, const MissionHeader& header, const MakeContent& content) {
+    bool loaded = false;
+    make_WithArchive(content, "terrain/", [&] {
+        mem_Init(0, 0);
+        math_Init();
+        loaded = polytrn_LoadDescription(header.terrain, header.environment);
+        if (loaded) polytrn_Start(0, {}, true);
+    });
+    if (!loaded) make_Fail(source, 0, "its terrain \"%s\" does not load", header.terrain);
+}
+
+// The file of that name beside the source, which may be missing.
+static std::optional<MakeSource> Beside(const MakeSource& source, const char* extension) {
+    MakeSource other = source;
+    other.file.replace_extension(extension);
+    other.path = std::filesystem::path(source.path).replace_extension(extension).string();
+    return std::filesystem::exists(other.file) ? std::optional(other) : std::nullopt;
+}
+
+// What the player begins with: NAME.loadout has a weapon a line. Only ".bms" missions can name them.
+static std::string ReadWeapons(const MakeSource& source) {
+    std::optional<MakeSource> list = Beside(source, ".loadout");
+    if (!list) return {};
+    std::vector<LoadoutItem> items;
+    for (const std::string& name : make_ReadLines(*list))
+        if (!name.empty()) items.push_back({name});
+    return loadout_Pack(items);
+}
+
+// They stand in world/, and the mission there or in a folder of its own.
+static void ReadItems(const MakeSource& source) {
+    std::filesystem::path folder = source.file.parent_path();
+    if (!std::filesystem::exists(folder / "items.def")) folder = folder.parent_path();
+    Bytes items = make_Read({"world/items.def", folder / "items.def"});
+    itm_ParseText({reinterpret_cast<const char*>(items.data()), items.size()}, "items.def");
+}
+
+// A mark-up mission is packed as it is and, under the same name, as a ".bms". With a plan only the ".bms" can hold it
+// all. NAME.txt lists what stands where and what happens.
+void make_Mission(const MakeSource& source, MakeContent* content) {
+    ReadItems(source);
+    Bytes text = make_WindowsText(make_ReadLines(source));
+    MarkupMission mission;
+    if (markup_Read(text, &mission) != 0) make_Fail(source, 0, "not a mark-up mission");
+    std::optional<MissionPlan> plan;
+    if (std::optional<MakeSource> file = Beside(source, ".plan")) plan.emplace(*file, &mission);
+
+    LoadTerrain(source, mission.header, *content);
+    MissionFile binary = markup_ToMission(mission, polytrn_GetGroundHeight);
+    polytrn_Free();
+    binary.weapons = ReadWeapons(source);
+    if (plan) plan->AddTo(&binary);
+    content->Add(source, source.Stem() + ".bms", bms_Write(binary));
+    if (!plan) content->Add(source, source.Stem() + ".npj", text);
+    if (std::optional<MakeSource> script = Beside(source, ".wac"); script && plan)
+        content->Add(*script, source.Stem() + ".wac", make_WindowsText(plan->Resolve(*script)));
+
+    dcb_CreatePools();
+    bms_Build(binary, source.path);
+    content->reports[source.Stem() + ".txt"] = mission_Describe() + (plan ? plan->Describe() : "");
+    dcb_FreePools();
+}
+
+// A mission with a folder of its own, world/NAME/, where all files have its name.
+void make_MissionFolder(const MakeSource& folder, MakeContent* content) {
+    auto file = [&](const char* extension) { return make_Below(folder, folder.Stem() + extension); };
+    make_StringTable(file(".txt"), content);
+    make_Dialogue(file(".talk"), content);
+    make_Picture(file(".pcx.png"), content);
+    make_Mission(file(".npj"), content);
+}

@@ -1,0 +1,171 @@
+#include "support/walkthrough.h"
+#include "combat/player/player.h"
+#include "core/log/log.h"
+#include "game/game.h"
+#include "game/input/input.h"
+#include "game/text/messages.h"
+#include "shell/loop/gameloop.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
+#include "world/objects/mission/fader.h"
+#include "world/sim/paths/paths.h"
+#include "world/sim/soldier/ai/mind.h"
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+static constexpr Fixed ARRIVED = 2 * FIXED_ONE, RANGE = 60 * FIXED_ONE;
+
+static Fixed Distance(FixedVec a, FixedVec b) { return math_Length2D(a.x - b.x, a.y - b.y); }
+
+// --- One tick
+
+// What a log has gained since the last look, oldest first.
+static void TakeNew(const MessageLog& log, std::vector<std::string>* shown, std::vector<std::string>* out) {
+    std::vector<std::string> now;
+    for (const MessageLine& line : log.lines)
+        if (line.text.empty())
+            break;
+        else
+            now.push_back(line.text);
+    size_t fresh = 0;
+    auto isOld = [&](size_t skip) {
+        return std::equal(now.begin() + static_cast<ptrdiff_t>(skip), now.end(), shown->begin(),
+                          shown->begin() + static_cast<ptrdiff_t>(std::min(shown->size(), now.size() - skip)));
+    };
+    while (fresh < now.size() && !isOld(fresh)) ++fresh;
+    for (size_t i = fresh; i-- > 0;) out->push_back(now[i]);
+    *shown = now;
+}
+
+void Walker::Tick() {
+    if (invincible && game_TickCount % TICKS_PER_SECOND == 0) commands_.push_back(ACTION_FULL_HEALTH);
+    for (int command : commands_) inp_QueueAction(command);
+    commands_.clear();
+    game->Play(1);
+    TakeNew(hud_ChatLog, &shown_[0], &walk.messages);
+    TakeNew(hud_SystemLog, &shown_[1], &walk.messages);
+    ++walk.ticks;
+}
+
+// --- What he can do
+
+bool Walker::TurnTo(FixedVec point) {
+    constexpr int STEP = 65536, MOST = 1500, AIMED = 24;   // of a look action's value: 12 degrees, and 0.13
+    const PersonDcb& me = *player_Local;
+    FixedVec way = point - soldier_Eyes(me);
+    int heading = (math_FixedAtan2(way.y, way.x) - me.pose.yaw) / STEP;
+    int pitch = (math_FixedAtan2(way.z, math_Length2D(way.x, way.y)) - me.pose.pitch) / STEP;
+    if (heading) inp_QueueAction(ACTION_LOOK_HEADING_BACK, std::clamp(heading, -MOST, MOST));
+    if (pitch) inp_QueueAction(ACTION_LOOK_PITCH, std::clamp(pitch, -MOST, MOST));
+    return std::abs(heading) < AIMED && std::abs(pitch) < AIMED;
+}
+
+bool Walker::GoTo(FixedVec goal, Fixed near) {
+    FixedVec at = player_Local->pose.position;
+    if (Distance(at, goal) <= near) return true;
+    bool stands = Distance(at, last_) < 0x800;
+    stuck_ = stands ? stuck_ + 1 : 0;
+    last_ = at;
+    if (++age_ > 2 * TICKS_PER_SECOND || Distance(goal, goal_) > ARRIVED || stuck_ == TICKS_PER_SECOND) {
+        age_ = corner_ = 0;
+        goal_ = goal;
+        corners_ = path_IsWalkable(at, goal) ? 0 : path_Find(at, goal, path_);
+    }
+    while (corner_ < corners_ && Distance(at, path_[corner_]) < FIXED_ONE) ++corner_;
+    FixedVec next = path_StepRound(player_Local, corner_ < corners_ ? path_[corner_] : goal);
+    next.z = at.z + player_Local->eye_offset.z;
+    TurnTo(next);
+    Angle off = math_FixedAtan2(next.y - at.y, next.x - at.x) - player_Local->pose.yaw;
+    if (std::abs(int64_t{off}) < ANGLE_QUARTER / 3) commands_.push_back(ACTION_FORWARD);
+    if (stuck_ > TICKS_PER_SECOND / 2 && stuck_ % 40 == 0) commands_.push_back(ACTION_JUMP);
+    for (int i = 0; i < player_Local->nearby_count; ++i) {
+        const DCB* door = player_Local->nearby[i];
+        bool closed = door->item && door->first_fader >= 0 && !obj_IsDoorOpen(door);
+        if (closed && stuck_ % 40 == 20) commands_.push_back(ACTION_USE);
+    }
+    return false;
+}
+
+static DCB* FindObject(int ssn) {
+    for (int pool : {POOL_PEOPLE, POOL_MOVING, POOL_STATIC})
+        if (DCB* object = obj_FindBySsn(pool, ssn)) return object;
+    return nullptr;
+}
+
+bool Walker::Shoot(const WalkStep& step) {
+    const DCB* target = FindObject(step.number);
+    if (!target || target->flags & DCB_DEAD) return true;
+    FixedVec point, eyes = soldier_Eyes(*player_Local);
+    bool open = soldier_FindOpenPoint(*player_Local, eyes, *target, &point);
+    Fixed distance = Distance(eyes, target->pose.position);
+    if (!open || distance > RANGE) {
+        GoTo(target->pose.position, ARRIVED);
+        return false;
+    }
+    const WeaponSlot* slot = player_Slot();
+    if (slot && slot->loaded == 0) commands_.push_back(ACTION_RELOAD);
+    if (TurnTo(point) && game_TickCount % 12 == 0) commands_.push_back(ACTION_FIRE);
+    return false;
+}
+
+bool Walker::Do(const WalkStep& step) {
+    FixedVec place{math_ToFixed(step.x), math_ToFixed(step.y), player_Local->pose.position.z};
+    switch (step.deed) {
+    case Deed::GO:
+        return GoTo(place, ARRIVED);
+    case Deed::ESCORT: {
+        const DCB* friendly = FindObject(step.number);
+        if (friendly && Distance(friendly->pose.position, player_Local->pose.position) > 12 * FIXED_ONE) return false;
+        return GoTo(place, ARRIVED);
+    }
+    case Deed::SHOOT:
+        return Shoot(step);
+    case Deed::PRESS:
+        commands_.push_back(step.number);
+        return true;
+    case Deed::WAIT:
+        return std::ranges::any_of(walk.messages, [&](auto& m) { return m.find(step.message) != m.npos; });
+    }
+    return true;
+}
+
+// --- The whole way
+
+static std::string Name(const std::vector<WalkStep>& steps, size_t at) {
+    static constexpr const char* DEEDS[] = {"go to", "escort to", "shoot", "press", "wait for"};
+    const WalkStep& s = steps[at];
+    return text_Format("step %zu: %s %i (%.0f %.0f) %s", at + 1, DEEDS[static_cast<int>(s.deed)], s.number, s.x, s.y,
+                       s.message ? s.message : "");
+}
+
+Walk Walker::Run(const std::vector<WalkStep>& steps) {
+    for (size_t i = 0; i < steps.size(); ++i) {
+        int end = walk.ticks + steps[i].seconds * TICKS_PER_SECOND;
+        for (bool done = false; !done; Tick()) {
+            bool over = game_Session.gameOver && steps[i].deed != Deed::WAIT;
+            if (walk.ticks < end && !over) {
+                done = Do(steps[i]);
+                continue;
+            }
+            FixedVec at = player_Local->pose.position;
+            walk.failed = Name(steps, i) + (over ? ": the mission was over" : ": no time was left") +
+                          text_Format(", he stood at %.0f %.0f", math_ToFloat(at.x), math_ToFloat(at.y));
+            return walk;
+        }
+    }
+    return walk;
+}
+
+void Walker::Idle(int seconds) {
+    for (int i = 0; i < seconds * TICKS_PER_SECOND && !game_Session.gameOver; ++i) Tick();
+}
+
+bool test_CameInOrder(const std::vector<std::string>& messages, const std::vector<std::string>& wanted) {
+    auto at = messages.begin();
+    for (const std::string& text : wanted) {
+        at = std::find_if(at, messages.end(), [&](const std::string& m) { return m.find(text) != m.npos; });
+        if (at == messages.end()) return false;
+    }
+    return true;
+}

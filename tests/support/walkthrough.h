@@ -1,0 +1,52 @@
+// A mission played to its end by a short table of steps. The walker acts as a player does, only through queued input
+// actions: he turns, walks along the paths that soldiers know, fires, and never writes to the world.
+#pragma once
+#include "support/game.h"
+#include <string>
+#include <vector>
+
+enum class Deed {
+    GO,       // to x, y
+    ESCORT,   // the same, but never far ahead of the object with the SSN
+    SHOOT,    // the object with the SSN, from where it can be seen
+    PRESS,    // an input action, once
+    WAIT,     // for a message
+};
+
+struct WalkStep {
+    Deed deed;
+    int number = 0;   // SSN or action
+    float x = 0, y = 0;
+    const char* message = nullptr;
+    int seconds = 60;   // after which the step has failed
+};
+
+struct Walk {
+    std::string failed;                  // the step that did, and why; empty: none
+    std::vector<std::string> messages;   // all that were shown, in order
+    int ticks = 0;
+};
+
+struct Walker {
+    explicit Walker(PlayedGame* playedGame) : game(playedGame) {}
+    bool invincible = false;   // asks for full health each second, as a player may
+    Walk Run(const std::vector<WalkStep>& steps);
+    void Idle(int seconds);   // does nothing, until the mission is over
+    Walk walk;
+
+private:
+    bool Do(const WalkStep& step);   // one tick; true: it is done
+    bool GoTo(FixedVec goal, Fixed near);
+    bool Shoot(const WalkStep& step);
+    bool TurnTo(FixedVec point);   // true: he looks there
+    void Tick();
+
+    PlayedGame* game;
+    std::vector<int> commands_;   // of this tick
+    FixedVec path_[16], goal_{}, last_{};
+    int corners_ = 0, corner_ = 0, age_ = 0, stuck_ = 0;
+    std::vector<std::string> shown_[2];
+};
+
+// Both in order, with anything between them.
+bool test_CameInOrder(const std::vector<std::string>& messages, const std::vector<std::string>& wanted);
