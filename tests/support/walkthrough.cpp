@@ -10,6 +10,7 @@
 #include "world/objects/mission/fader.h"
 #include "world/sim/paths/paths.h"
 #include "world/sim/soldier/ai/mind.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
@@ -67,22 +68,23 @@ bool Walker::GoTo(FixedVec goal, Fixed near) {
     bool stands = Distance(at, last_) < 0x800;
     stuck_ = stands ? stuck_ + 1 : 0;
     last_ = at;
-    if (++age_ > 2 * TICKS_PER_SECOND || Distance(goal, goal_) > ARRIVED || stuck_ == TICKS_PER_SECOND) {
+    if (++age_ > 2 * TICKS_PER_SECOND || Distance(goal, goal_) > ARRIVED || stuck_ % 60 == 20) {
         age_ = corner_ = 0;
         goal_ = goal;
         corners_ = path_IsWalkable(at, goal) ? 0 : path_Find(at, goal, path_);
     }
-    while (corner_ < corners_ && Distance(at, path_[corner_]) < FIXED_ONE) ++corner_;
+    while (corner_ < corners_ && Distance(at, path_[corner_]) < FIXED_ONE * 2 / 3) ++corner_;
     FixedVec next = path_StepRound(player_Local, corner_ < corners_ ? path_[corner_] : goal);
     next.z = at.z + player_Local->eye_offset.z;
     TurnTo(next);
     Angle off = math_FixedAtan2(next.y - at.y, next.x - at.x) - player_Local->pose.yaw;
     if (std::abs(int64_t{off}) < ANGLE_QUARTER / 3) commands_.push_back(ACTION_FORWARD);
-    if (stuck_ > TICKS_PER_SECOND / 2 && stuck_ % 40 == 0) commands_.push_back(ACTION_JUMP);
+    if (stuck_ % 60 == 30) dodge_ = ++dodges_ % 4 < 2 ? 40 : 80;   // something small is in the way: round it
+    if (dodge_ > 0 && dodge_--) commands_.push_back(dodges_ % 2 ? ACTION_STRAFE_LEFT : ACTION_STRAFE_RIGHT);
     for (int i = 0; i < player_Local->nearby_count; ++i) {
         const DCB* door = player_Local->nearby[i];
         bool closed = door->item && door->first_fader >= 0 && !obj_IsDoorOpen(door);
-        if (closed && stuck_ % 40 == 20) commands_.push_back(ACTION_USE);
+        if (closed && stuck_ == 10) commands_.push_back(ACTION_USE);
     }
     return false;
 }
@@ -105,8 +107,19 @@ bool Walker::Shoot(const WalkStep& step) {
     }
     const WeaponSlot* slot = player_Slot();
     if (slot && slot->loaded == 0) commands_.push_back(ACTION_RELOAD);
-    if (TurnTo(point) && game_TickCount % 12 == 0) commands_.push_back(ACTION_FIRE);
+    constexpr int ROUND_TICKS = 20, PRESSED = 5;   // short bursts
+    if (TurnTo(point) && game_TickCount % ROUND_TICKS < PRESSED)
+        inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_KEY);
+    else
+        inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_RELEASED);
     return false;
+}
+
+bool Walker::FireOnce(FixedVec place) {
+    place.z = polytrn_GetGroundHeight(place.x, place.y);
+    if (!fired_ && !TurnTo(place)) return false;
+    inp_QueueAction(ACTION_FIRE, /*value=*/0, ++fired_ <= 3 ? INPUT_KEY : INPUT_RELEASED);
+    return fired_ > 3;
 }
 
 bool Walker::Do(const WalkStep& step) {
@@ -121,9 +134,11 @@ bool Walker::Do(const WalkStep& step) {
     }
     case Deed::SHOOT:
         return Shoot(step);
-    case Deed::PRESS:
-        commands_.push_back(step.number);
-        return true;
+    case Deed::FIRE:
+        return FireOnce(place);
+    case Deed::TAKE:
+        if (step_ticks_ % 100 == 10) commands_.push_back(ACTION_WEAPONS + step.number);
+        return step_ticks_ % 100 == 99 && player_Weapon() && player_Weapon()->category == step.number;
     case Deed::WAIT:
         return std::ranges::any_of(walk.messages, [&](auto& m) { return m.find(step.message) != m.npos; });
     }
@@ -133,7 +148,7 @@ bool Walker::Do(const WalkStep& step) {
 // --- The whole way
 
 static std::string Name(const std::vector<WalkStep>& steps, size_t at) {
-    static constexpr const char* DEEDS[] = {"go to", "escort to", "shoot", "press", "wait for"};
+    static constexpr const char* DEEDS[] = {"go to", "escort to", "shoot", "fire at", "take weapon", "wait for"};
     const WalkStep& s = steps[at];
     return text_Format("step %zu: %s %i (%.0f %.0f) %s", at + 1, DEEDS[static_cast<int>(s.deed)], s.number, s.x, s.y,
                        s.message ? s.message : "");
@@ -142,7 +157,8 @@ static std::string Name(const std::vector<WalkStep>& steps, size_t at) {
 Walk Walker::Run(const std::vector<WalkStep>& steps) {
     for (size_t i = 0; i < steps.size(); ++i) {
         int end = walk.ticks + steps[i].seconds * TICKS_PER_SECOND;
-        for (bool done = false; !done; Tick()) {
+        step_ticks_ = fired_ = 0;
+        for (bool done = false; !done; Tick(), ++step_ticks_) {
             bool over = game_Session.gameOver && steps[i].deed != Deed::WAIT;
             if (walk.ticks < end && !over) {
                 done = Do(steps[i]);
@@ -150,7 +166,11 @@ Walk Walker::Run(const std::vector<WalkStep>& steps) {
             }
             FixedVec at = player_Local->pose.position;
             walk.failed = Name(steps, i) + (over ? ": the mission was over" : ": no time was left") +
-                          text_Format(", he stood at %.0f %.0f", math_ToFloat(at.x), math_ToFloat(at.y));
+                          text_Format(", he stood at %.0f %.0f", math_ToFloat(at.x), math_ToFloat(at.y)) +
+                          (player_Weapon() ? " with " + player_Weapon()->name : "");
+            if (const DCB* object = FindObject(steps[i].number); object && steps[i].number > 1)
+                walk.failed += text_Format(", it at %.0f %.0f", math_ToFloat(object->pose.position.x),
+                                           math_ToFloat(object->pose.position.y));
             return walk;
         }
     }

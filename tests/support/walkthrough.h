@@ -9,13 +9,14 @@ enum class Deed {
     GO,       // to x, y
     ESCORT,   // the same, but never far ahead of the object with the SSN
     SHOOT,    // the object with the SSN, from where it can be seen
-    PRESS,    // an input action, once
+    FIRE,     // once, at the ground at x, y
+    TAKE,     // a weapon of this category into his hands
     WAIT,     // for a message
 };
 
 struct WalkStep {
     Deed deed;
-    int number = 0;   // SSN or action
+    int number = 0;   // SSN or category
     float x = 0, y = 0;
     const char* message = nullptr;
     int seconds = 60;   // after which the step has failed
@@ -38,13 +39,15 @@ private:
     bool Do(const WalkStep& step);   // one tick; true: it is done
     bool GoTo(FixedVec goal, Fixed near);
     bool Shoot(const WalkStep& step);
+    bool FireOnce(FixedVec place);
     bool TurnTo(FixedVec point);   // true: he looks there
     void Tick();
 
     PlayedGame* game;
     std::vector<int> commands_;   // of this tick
     FixedVec path_[16], goal_{}, last_{};
-    int corners_ = 0, corner_ = 0, age_ = 0, stuck_ = 0;
+    int corners_ = 0, corner_ = 0, age_ = 0, stuck_ = 0, dodge_ = 0, dodges_ = 0;
+    int step_ticks_ = 0, fired_ = 0;
     std::vector<std::string> shown_[2];
 };
 

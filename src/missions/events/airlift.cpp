@@ -1,12 +1,345 @@
 #include "missions/events/airlift.h"
+#include "core/bytes/bytes.h"
+#include "game/ticks.h"
+#include "missions/events/orders.h"
+#include "missions/load/create.h"
+#include "missions/wac/wac.h"
+#include "vehicles/ai/messages.h"
+#include "vehicles/ai/record.h"
+#include "vehicles/move/rotors.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+#include "world/objects/seats/seats.h"
+#include "world/sim/near/proximity.h"
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <vector>
 
-// PENDING: the airlift's records and states
-void airlift_Reset() {}
-void airlift_EnableTypes() {}
-void airlift_CallEscorts(int, int) {}
-void airlift_CallHelicopter(int, int) {}
-void airlift_Tick() {}
-bool airlift_IsActive() { return false; }
-void airlift_Save(ByteWriter*) {}
-void airlift_Restore(ByteReader*) {}
-void airlift_ForgetObject(const DCB*) {}
+namespace {
+
+constexpr int ESCORT_A_ITEM = 4529, ESCORT_B_ITEM = 4520, HELICOPTER_ITEM = 1281;
+constexpr int ESCORT_A_SSN = 12000, ESCORT_B_SSN = 12001;
+constexpr size_t PICKUPS_MOST = 8;
+constexpr size_t SAVED_BYTES = 416;
+constexpr int BOARDING_TICKS = 310;
+constexpr int UNIT_PROTECTED = 10000, HELICOPTER_PROTECTED = 11000;   // who is being fetched is out of danger
+constexpr Fixed AT_UNIT = 0x12000;                                    // 1.125 m
+constexpr Fixed AT_HELICOPTER = 2 * FIXED_ONE;                        // from its hull
+constexpr FixedVec FAR_OUT{600 * FIXED_ONE, 0, 80 * FIXED_ONE};   // where it comes from, seen from the landing place
+constexpr int CRUISE = 120, CAREFUL = 20;                         // km/h
+constexpr Fixed HEARD_WITHIN = 40 * FIXED_ONE;
+
+enum PickupState : int32_t {
+    CLOSING_IN,
+    BOARDING,
+    WALKING_BACK,
+    ABOARD,
+    APPROACHING,
+    LANDING,
+    LANDED,
+    TAKING_OFF,
+    LEAVING,
+    FINISHED,
+};
+
+struct Pickup {
+    DCB* unit = nullptr;   // null, as the others, once it is removed
+    DCB* escort_a = nullptr;
+    DCB* escort_b = nullptr;
+    DCB* helicopter = nullptr;   // null: they came on foot
+    FixedVec landing;
+    Angle heading = 0;
+    PickupState state = FINISHED;
+    int32_t closing = 0;
+    int32_t first_there = 0;    // 1 escort A, 2 escort B, 0 nobody yet
+    int32_t boarding_end = 0;   // tick; 0: they have not begun
+};
+
+std::vector<Pickup> pickups;
+
+bool IsThere(const DCB* object) { return object && object->item; }
+bool IsDead(const DCB* object) { return !IsThere(object) || object->flags & DCB_DEAD; }
+
+bool IsNear(const DCB* a, const DCB* b, Fixed distance) {
+    return IsThere(a) && IsThere(b) && math_Length(a->pose.position - b->pose.position) <= distance;
+}
+
+DCB* MakeEscort(int item, int ssn, FixedVec at) {
+    MissionObjectRecord record;
+    record.type = item;
+    record.ssn = ssn;
+    record.team = 1;
+    record.position = at;
+    record.accuracy = record.second_accuracy = 100;
+    record.alert = ALERT_RED;
+    record.search_timer = record.fire_timer = 10;
+    record.reaction_timer = 10;
+    record.vision_range = 50;
+    return mission_SpawnObject(record);
+}
+
+// --- The helicopter
+
+void FlyTo(DCB* helicopter, FixedVec goal, Fixed arrival, int speed) {
+    if (!helicopter->vehicle_ai) return;
+    helicopter->vehicle_ai->steer = {.kind = STEER_POSITION, .goal = goal, .goal_value = arrival};
+    ai_Post(helicopter, AI_MESSAGE_PATROL_SPEED, speed);
+}
+
+DCB* MakeHelicopter(FixedVec landing) {
+    MissionObjectRecord record;
+    record.type = HELICOPTER_ITEM;
+    record.team = 1;
+    record.position = landing + FAR_OUT;
+    record.heading = 270;   // west, towards the landing place
+    std::memcpy(record.profile, "H_BHawkN", sizeof record.profile);
+    DCB* helicopter = mission_SpawnObject(record);
+    if (!helicopter) return nullptr;
+    helicopter->invulnerable = HELICOPTER_PROTECTED;
+    veh_SetRotorSpeed(dcb_AsVehicle(helicopter), ROTOR_FULL_SPEED);
+    ai_Post(helicopter, AI_MESSAGE_ORDER, AI_ORDER_FOLLOW_ROUTE);
+    FlyTo(helicopter, landing + FixedVec{0, 0, 35 * FIXED_ONE}, 20 * FIXED_ONE, CRUISE);
+    return helicopter;
+}
+
+void TakeSeat(DCB* person, DCB* helicopter) {
+    VehicleDcb* vehicle = dcb_AsVehicle(helicopter);
+    int seat = vehicle && !IsDead(person) ? dcb_FindFreeSeat(vehicle, person) : -1;
+    if (seat >= 0) dcb_TakeSeat(dcb_AsPerson(person), vehicle, seat);
+}
+
+bool IsOver(const DCB* helicopter, FixedVec place, Fixed distance) {
+    FixedVec way = place - helicopter->pose.position;
+    return math_Length2D(way.x, way.y) < distance;
+}
+
+bool HasLanded(const DCB* helicopter) {
+    return helicopter->vehicle_ai && helicopter->vehicle_ai->state == HELO_PRETTY &&
+           helicopter->pose.position.z == helicopter->previous.position.z;
+}
+
+// --- Escorts
+
+// Either both or none.
+bool MakeEscorts(Pickup* pickup, FixedVec at) {
+    pickup->escort_a = MakeEscort(ESCORT_A_ITEM, ESCORT_A_SSN, at);
+    pickup->escort_b = MakeEscort(ESCORT_B_ITEM, ESCORT_B_SSN, at);
+    if (pickup->escort_a && pickup->escort_b) {
+        if (pickup->escort_a->ai) pickup->escort_a->ai->max_attack = 0;   // he only fetches
+        return true;
+    }
+    dcb_KillObject(pickup->escort_a);
+    dcb_KillObject(pickup->escort_b);
+    return false;
+}
+
+// Who is near the player tells him that help comes.
+void Announce() {
+    const DCB* player = player_Local;
+    DCB* speaker = nullptr;
+    Fixed nearest = INT32_MAX;
+    for (PersonDcb& person : dcb_People()) {
+        if (!player || &person == player || person.team != 1 || IsDead(&person)) continue;
+        FixedVec way = person.pose.position - player->pose.position;
+        if (std::abs(way.x) > HEARD_WITHIN || std::abs(way.y) > HEARD_WITHIN || math_Length(way) >= nearest) continue;
+        nearest = math_Length(way);
+        speaker = &person;
+    }
+    if (speaker) wac_Speak(speaker, "DltB086C.wav", 100 * FIXED_ONE);
+}
+
+void Follow(DCB* follower, DCB* leader) {
+    if (IsDead(follower) || !IsThere(leader)) return;
+    follower->flags &= ~DCB_MOUNTED;
+    if (follower->ai) follower->ai->alert = ALERT_RED;
+    order_Follow(follower, leader);
+}
+
+void Remove(DCB** object) {
+    DCB* gone = *object;   // which this record forgets at once
+    dcb_KillObject(gone);
+    if (gone) gone->reuse_key = 0;
+}
+
+// He shifts from one foot to the other while they come.
+void Sway(DCB* unit) {
+    constexpr Angle SWAY = 0x200000;
+    if (!IsDead(unit)) unit->pose.yaw += game_TickCount & 64 ? SWAY : -SWAY;
+}
+
+void Board(Pickup* pickup) {
+    if (!pickup->boarding_end) {
+        pickup->boarding_end = game_TickCount + BOARDING_TICKS;
+        if (pickup->escort_a) pickup->escort_a->flags |= DCB_MOUNTED;
+    }
+    if (game_TickCount < pickup->boarding_end) return;
+    Follow(pickup->unit, IsDead(pickup->escort_a) ? pickup->escort_b : pickup->escort_a);
+    Follow(pickup->escort_a, pickup->helicopter);
+    Follow(pickup->escort_b, pickup->escort_a);
+    pickup->state = WALKING_BACK;
+}
+
+// Nobody comes any more.
+void GiveUp(Pickup* pickup) {
+    if (pickup->unit) pickup->unit->invulnerable = 0;
+    pickup->state = FINISHED;
+}
+
+void Advance(Pickup* pickup) {
+    DCB *a = pickup->escort_a, *b = pickup->escort_b, *helicopter = pickup->helicopter;
+    switch (pickup->state) {
+    case CLOSING_IN:
+        Sway(pickup->unit);
+        pickup->closing = 1;
+        if (IsNear(a, pickup->unit, AT_UNIT)) pickup->first_there = 1;
+        if (pickup->first_there || IsDead(a)) pickup->state = BOARDING;
+        break;
+    case BOARDING:
+        Board(pickup);
+        break;
+    case WALKING_BACK: {
+        const DCB* first = IsDead(a) ? b : a;
+        bool back =
+            IsDead(first) || (helicopter && IsNear(first, helicopter, helicopter->bounds_radius + AT_HELICOPTER));
+        if (!helicopter || back) pickup->state = ABOARD;
+        break;
+    }
+    case ABOARD:
+        pickup->state = TAKING_OFF;
+        if (!helicopter) break;
+        for (DCB* person : {pickup->unit, a, b}) TakeSeat(person, helicopter);
+        ai_Post(helicopter, AI_MESSAGE_ORDER, AI_ORDER_FOLLOW_ROUTE);
+        FlyTo(helicopter, pickup->landing + FixedVec{0, 0, 55 * FIXED_ONE}, FIXED_ONE, 0);
+        break;
+    case APPROACHING:
+        if (IsDead(helicopter)) return GiveUp(pickup);
+        if (!IsOver(helicopter, pickup->landing, 40 * FIXED_ONE)) break;
+        ai_Post(helicopter, AI_MESSAGE_PATROL_SPEED, CAREFUL);
+        pickup->state = LANDING;
+        break;
+    case LANDING:
+        if (IsDead(helicopter)) return GiveUp(pickup);
+        if (!IsOver(helicopter, pickup->landing, 5 * FIXED_ONE)) break;
+        FlyTo(helicopter, pickup->landing, 20 * FIXED_ONE, 0);
+        ai_Post(helicopter, AI_MESSAGE_ORDER, AI_ORDER_LAND);
+        pickup->state = LANDED;
+        break;
+    case LANDED:
+        if (IsDead(helicopter)) return GiveUp(pickup);
+        if (!HasLanded(helicopter)) break;
+        for (DCB* person : {a, b}) {
+            if (IsThere(person)) dcb_ServerDismount(person);
+            Follow(person, pickup->unit);
+        }
+        pickup->first_there = 0;
+        pickup->state = CLOSING_IN;
+        break;
+    case TAKING_OFF:
+        if (!IsDead(helicopter)) {
+            if (helicopter->pose.position.z < pickup->landing.z + 35 * FIXED_ONE) break;
+            FlyTo(helicopter, pickup->landing + FAR_OUT, 20 * FIXED_ONE, CRUISE);
+        }
+        pickup->state = LEAVING;
+        break;
+    case LEAVING:
+        if (!IsDead(helicopter) && !IsOver(helicopter, pickup->landing + FAR_OUT, 30 * FIXED_ONE)) break;
+        for (DCB** object : {&pickup->unit, &pickup->escort_a, &pickup->escort_b, &pickup->helicopter}) Remove(object);
+        pickup->state = FINISHED;
+        break;
+    default:
+        pickup->state = FINISHED;
+        break;
+    }
+}
+
+}   // namespace
+
+void airlift_Reset() { pickups.clear(); }
+
+void airlift_EnableTypes() {
+    for (int item : {ESCORT_A_ITEM, ESCORT_B_ITEM, HELICOPTER_ITEM}) dcb_EnableItemType(itm_FindById(item));
+}
+
+void airlift_CallEscorts(int unitSsn, int markerKey) {
+    DCB* unit = obj_FindBySsn(POOL_PEOPLE, unitSsn);
+    const MarkerDcb* marker = order_FindMarker(markerKey);
+    if (!unit || !marker || pickups.size() == PICKUPS_MOST) return;
+    Pickup pickup{.unit = unit, .state = CLOSING_IN};
+    if (!MakeEscorts(&pickup, marker->pose.position)) return;
+    Follow(pickup.escort_a, unit);
+    Follow(pickup.escort_b, pickup.escort_a);
+    sim_BuildNearbyLists();
+    Announce();
+    unit->invulnerable = UNIT_PROTECTED;
+    pickups.push_back(pickup);
+}
+
+void airlift_CallHelicopter(int unitSsn, int markerKey) {
+    DCB* unit = obj_FindBySsn(POOL_PEOPLE, unitSsn);
+    const MarkerDcb* marker = order_FindMarker(markerKey);
+    if (!unit || !marker || pickups.size() == PICKUPS_MOST) return;
+    Pickup pickup{.unit = unit, .state = APPROACHING};
+    pickup.landing = marker->pose.position;
+    pickup.heading = marker->pose.yaw;
+    pickup.helicopter = MakeHelicopter(pickup.landing);
+    if (!pickup.helicopter) return;
+    if (!MakeEscorts(&pickup, pickup.helicopter->pose.position)) return dcb_KillObject(pickup.helicopter);
+    TakeSeat(pickup.escort_a, pickup.helicopter);
+    TakeSeat(pickup.escort_b, pickup.helicopter);
+    sim_BuildNearbyLists();
+    unit->invulnerable = 3 * UNIT_PROTECTED;
+    pickups.push_back(pickup);
+}
+
+void airlift_Tick() {
+    for (size_t i = 0; i < pickups.size();)
+        if (pickups[i].state == FINISHED)
+            pickups.erase(pickups.begin() + static_cast<ptrdiff_t>(i));
+        else
+            Advance(&pickups[i++]);
+}
+
+bool airlift_IsActive() { return !pickups.empty(); }
+
+void airlift_ForgetObject(const DCB* gone) {
+    for (Pickup& pickup : pickups)
+        for (DCB** object : {&pickup.unit, &pickup.escort_a, &pickup.escort_b, &pickup.helicopter})
+            if (*object == gone) *object = nullptr;
+}
+
+// | number of pick-ups, 4 | 8 of them, 48 each: four handles, position, heading, state and three values | 28 unused |
+void airlift_Save(ByteWriter* file) {
+    size_t start = file->Position();
+    file->U32(static_cast<uint32_t>(pickups.size()));
+    for (const Pickup& p : pickups) {
+        for (const DCB* object : {p.unit, p.escort_a, p.escort_b, p.helicopter}) file->U32(dcb_HandleOf(object));
+        for (int32_t value : {p.landing.x, p.landing.y, p.landing.z, p.heading, int32_t{p.state}, p.closing,
+                              p.first_there, p.boarding_end})
+            file->I32(value);
+    }
+    file->Zeros(start + SAVED_BYTES - file->Position());
+}
+
+void airlift_Restore(ByteReader* file) {
+    airlift_Reset();
+    ByteReader block = file->Part(SAVED_BYTES);
+    uint32_t count = std::min<uint32_t>(block.U32(), PICKUPS_MOST);
+    for (uint32_t i = 0; i < count && !block.Failed(); ++i) {
+        Pickup p;
+        for (DCB** object : {&p.unit, &p.escort_a, &p.escort_b, &p.helicopter}) {
+            *object = dcb_FromHandle(static_cast<DcbHandle>(block.U32()));
+            if (!IsThere(*object)) *object = nullptr;
+        }
+        p.landing = {block.I32(), block.I32(), block.I32()};
+        p.heading = block.I32();
+        int32_t state = block.I32();
+        p.state = state >= CLOSING_IN && state < FINISHED ? static_cast<PickupState>(state) : FINISHED;
+        p.closing = block.I32();
+        p.first_there = block.I32();
+        p.boarding_end = block.I32();
+        pickups.push_back(p);
+    }
+}

@@ -140,6 +140,7 @@ static void SetUpWorld(int restart) {
     if (!restart) light_ClearAll();   // a restart keeps the lights' materials
     attach_ForgetLights();
     ptl_SetWaterLevel(envState.waterLevel);
+    if (evt_UsesAirlift()) airlift_EnableTypes();
     mission_LoadModels();
     palm_EnableSections();
     missionxml_PlaceObjects();

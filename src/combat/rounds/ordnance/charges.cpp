@@ -27,9 +27,10 @@ static void Detonate(DCB* charge, const char* killZone) {
     server_SendObjectDelete(charge);
 }
 
-// A mine's own ammunition says what sets it off: "kz_maxradius" and "kz_pieslice".
-static bool IsSetOff(const DCB* mine, bool (*sensor)(const DCB*, Fixed, Angle)) {
-    const AmmoDef& ammo = *ammo_GetDef(mine->ammo);
+// A mine's own ammunition says what sets it off: "kz_maxradius" and "kz_pieslice". Those that a mission has laid never
+// were rounds, and have the usual one of their kind.
+static bool IsSetOff(const DCB* mine, const char* usual, bool (*sensor)(const DCB*, Fixed, Angle)) {
+    const AmmoDef& ammo = *ammo_GetDef(mine->ammo ? mine->ammo : ammo_FindByName(usual));
     return mine->health < 1 || sensor(mine, ammo.kz_maxradius, ammo.kz_pieslice);
 }
 
@@ -38,12 +39,13 @@ void obj_SatchelEvent(DCB* charge, int code, int) {
 }
 
 void obj_ClaymoreEvent(DCB* charge, int code, int) {
-    if (!Thinks(charge, code) || !IsSetOff(charge, mine_ClaymoreSensor)) return;
+    if (!Thinks(charge, code) || !IsSetOff(charge, "claymore", mine_ClaymoreSensor)) return;
     if (int shrapnel = ammo_FindByName("claymoreshrapnel"))
         rounds_FireClaymore(BlastPose(charge), charge->carrier, shrapnel, charge->weapon_stat);
     Detonate(charge, "claymorekillzone");
 }
 
 void obj_VehicleMineEvent(DCB* charge, int code, int) {
-    if (Thinks(charge, code) && IsSetOff(charge, mine_VehicleMineSensor)) Detonate(charge, "AV_Minekillzone");
+    if (Thinks(charge, code) && IsSetOff(charge, "AV_Mine", mine_VehicleMineSensor))
+        Detonate(charge, "AV_Minekillzone");
 }

@@ -1,0 +1,173 @@
+// The three missions of the campaign, played to their ends.
+#include "core/log/log.h"
+#include "game/game.h"
+#include "game/input/recording.h"
+#include "game/state.h"
+#include "missions/events/outcome.h"
+#include "support/walkthrough.h"
+#include <filesystem>
+#include <gtest/gtest.h>
+
+namespace {
+
+using enum Deed;
+
+struct Ending {
+    const char* name;
+    const char* mission;
+    std::vector<WalkStep> steps;
+    int winner;
+    uint32_t wins, losses;   // conditions that are met: bit n is condition n
+    std::vector<std::string> messages;
+    bool invincible = true;
+};
+
+const std::vector<WalkStep> FIRST_LIGHT = {
+    {.deed = WAIT, .message = "The village is up the path"},
+    {.deed = GO, .x = -88, .y = -61},
+    {.deed = SHOOT, .number = 20},
+    {.deed = SHOOT, .number = 21},
+    {.deed = SHOOT, .number = 22},
+    {.deed = SHOOT, .number = 23},
+    {.deed = WAIT, .message = "The west end is yours"},
+    {.deed = SHOOT, .number = 30},
+    {.deed = SHOOT, .number = 31},
+    {.deed = SHOOT, .number = 32},
+    {.deed = SHOOT, .number = 33},
+    {.deed = SHOOT, .number = 34},
+    {.deed = WAIT, .message = "The village is clear"},
+    {.deed = SHOOT, .number = 40},
+    {.deed = SHOOT, .number = 41},
+    {.deed = SHOOT, .number = 42},
+    {.deed = SHOOT, .number = 43},
+    {.deed = WAIT, .message = "Breakfast is on its way"},
+};
+
+const std::vector<WalkStep> LIGHTS_OUT = {
+    {.deed = WAIT, .message = "The mast is on the hill"},
+    {.deed = SHOOT, .number = 20, .seconds = 90},
+    {.deed = SHOOT, .number = 21},
+    {.deed = GO, .x = 120, .y = 80},
+    {.deed = SHOOT, .number = 1120},
+    {.deed = SHOOT, .number = 22},
+    {.deed = SHOOT, .number = 23},
+    {.deed = GO, .x = 136, .y = 122},
+    {.deed = SHOOT, .number = 1121},
+    {.deed = SHOOT, .number = 24},
+    {.deed = SHOOT, .number = 25},
+    {.deed = SHOOT, .number = 26},
+    {.deed = GO, .x = 151, .y = 151},
+    {.deed = TAKE, .number = 7},
+    {.deed = FIRE, .x = 153, .y = 153},
+    {.deed = WAIT, .message = "The charge is laid"},
+    {.deed = TAKE, .number = 8},
+    {.deed = GO, .x = 143, .y = 141},
+    {.deed = FIRE, .x = 153, .y = 153},
+    {.deed = WAIT, .message = "The mast is down"},
+    {.deed = GO, .x = 205, .y = -95, .seconds = 120},
+    {.deed = WAIT, .message = "Mind your wet boots"},
+};
+
+const std::vector<Ending> ENDINGS = {
+    {"FirstLightWon",
+     "tarn1.bms",
+     FIRST_LIGHT,
+     1,
+     0b1110,
+     0,
+     {"The village is up the path", "The west end is yours", "The village is clear", "The village is safe"}},
+    {"FirstLightLostByAShot",
+     "tarn1.bms",
+     {{.deed = SHOOT, .number = 7, .seconds = 90}, {.deed = WAIT, .message = "Mission failed"}},
+     0,
+     0,
+     0b10,
+     {"You have shot a villager"}},
+    {"FirstLightLostByLeaving",
+     "tarn1.bms",
+     {{.deed = GO, .x = -262, .y = 0, .seconds = 90}, {.deed = WAIT, .message = "Mission failed"}},
+     0,
+     0,
+     0b100,
+     {"Turn back!", "You have left your comrades behind"}},
+    {"LightsOutWon",
+     "tarn2.bms",
+     LIGHTS_OUT,
+     1,
+     0b110,
+     0,
+     {"You were seen", "The charge is laid", "The mast is down", "You are away"}},
+    {"LightsOutLost",
+     "tarn2.bms",
+     {{.deed = GO, .x = 95, .y = 69, .seconds = 90}, {.deed = WAIT, .message = "Mission failed", .seconds = 240}},
+     0,
+     0,
+     0b10,
+     {"You were seen", "One minute is left", "Half a minute", "They have called their boats"}},
+};
+
+class Campaign : public testing::TestWithParam<Ending> {};
+
+TEST_P(Campaign, Ends) {
+    const Ending& ending = GetParam();
+    PlayedGame game(ending.mission, 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.EndTruce();
+    Walker walker(&game);
+    walker.invincible = ending.invincible;
+    const Walk& walk = walker.walk;
+    walker.Run(ending.steps);
+    EXPECT_EQ(walk.failed, "");
+    walker.Idle(20);
+    if (HasFailure())
+        for (const std::string& message : walk.messages) log_Info("    %s", message.c_str());
+    EXPECT_TRUE(game_Session.gameOver);
+    EXPECT_EQ(game_Session.winner, ending.winner);
+    EXPECT_EQ(evt_Outcome.win_met, ending.wins);
+    EXPECT_EQ(evt_Outcome.lose_met, ending.losses);
+    EXPECT_TRUE(test_CameInOrder(walk.messages, ending.messages));
+}
+
+class CampaignMission : public testing::TestWithParam<const char*> {};
+
+TEST_P(CampaignMission, IsNotWonByDoingNothing) {
+    PlayedGame game(GetParam(), 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.EndTruce();
+    Walker walker(&game);
+    walker.Idle(400);
+    EXPECT_NE(game_Session.winner, 1);
+    EXPECT_EQ(evt_Outcome.win_met, 0u);
+}
+INSTANTIATE_TEST_SUITE_P(Missions, CampaignMission, testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms"));
+
+// What /RECORD has written, /PLAYBACK plays to the same end.
+TEST(CampaignRecording, EndsOnTheSameTick) {
+    PlayedGame game("tarn1.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.EndTruce();
+    std::filesystem::remove("fqrc000.rcf");
+    rec_StartRecording();
+    Walker walker(&game);
+    walker.invincible = true;
+    EXPECT_EQ(walker.Run(FIRST_LIGHT).failed, "");
+    walker.Idle(20);
+    ASSERT_EQ(game_Session.winner, 1);
+    int end = game_TickCount;
+    rec_Close();
+
+    game.Restart();
+    rec_StartPlayback("fqrc000.rcf");
+    while (!game_Session.gameOver && game_TickCount < 2 * end) game.Play(1);
+    EXPECT_EQ(game_TickCount, end);
+    EXPECT_EQ(game_Session.winner, 1);
+    EXPECT_EQ(evt_Outcome.win_met, 0b1110u);
+    rec_Close();
+    game_Start = {};
+    state_Run(nullptr);   // the menu that the mission's end has queued is nothing to the next test
+}
+
+INSTANTIATE_TEST_SUITE_P(Missions, Campaign, testing::ValuesIn(ENDINGS),
+                         [](const auto& info) { return info.param.name; });
+
+}   // namespace
