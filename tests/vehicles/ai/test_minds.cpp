@@ -119,22 +119,10 @@ TEST(VehicleCombat, ATankHitsThePlayerInTheOpenButNotBehindAHouse) {
 
 // --- Crews
 
-static PersonDcb* AddSoldier(float x, float y, int heading) {
-    MissionObjectRecord record;
-    record.type = 4501;
-    record.ssn = 950;
-    record.team = 2;
-    record.heading = static_cast<int16_t>(heading);
-    record.vision_range = record.max_attack = 150;
-    record.position = {math_ToFixed(x), math_ToFixed(y), 0};
-    record.position.z = polytrn_GetGroundHeight(record.position.x, record.position.y);
-    return dcb_AsPerson(mission_SpawnObject(record));
-}
-
 TEST(VehicleCrews, AGunnerTurnsTheGunToThePlayerAndFiresIt) {
     PlayedGame game("island.bms", 0);
     game.Play(2);
-    PersonDcb* gunner = AddSoldier(100, 0, 0);
+    PersonDcb* gunner = fleet_AddSoldier(100, 0, 0, 2);
     VehicleDcb* gun = fleet_Add({.profile = "", .type = 5520, .x = 100, .y = 2, .heading = 270});
     ASSERT_TRUE(gunner && gun);
     ASSERT_TRUE(dcb_TakeSeat(gunner, gun, SEAT_GUNNER));
