@@ -51,9 +51,9 @@ inline VehicleDcb* fleet_AddManned(const FleetMember& m) {
     return vehicle && driver && dcb_TakeSeat(driver, vehicle, SEAT_DRIVER) ? vehicle : nullptr;
 }
 
-// A looping route of its own for the vehicle; metres, and how near counts as reached.
+// A looping route of its own for the vehicle; in metres, as is how near counts as reached, and how high it lies.
 inline void fleet_Drive(VehicleDcb* vehicle, int route, std::initializer_list<std::pair<float, float>> points,
-                        int radius = 6) {
+                        int radius = 6, int height = 0) {
     MissionRoute& r = mission_Routes[route];
     r = {};
     for (auto [x, y] : points) {
@@ -62,6 +62,7 @@ inline void fleet_Drive(VehicleDcb* vehicle, int route, std::initializer_list<st
         record.radius = radius;
         record.position = {math_ToFixed(x), math_ToFixed(y), 0};
         record.position.z = polytrn_GetGroundHeight(record.position.x, record.position.y);
+        record.position.z += height * FIXED_ONE;
         DCB* marker = mission_SpawnObject(record);
         r.points[r.count++] = static_cast<uint32_t>(dcb_GetIndex(POOL_MARKERS, marker));
     }

@@ -33,22 +33,26 @@ void air_EnterLanding(VehicleDcb* vehicle) {
     ai_CalmDown(vehicle);
     record->climb_rate = record->profile->patrol_climb >> 1;
     record->goal = vehicle->pose;
-    record->goal.position.z = ai_GroundHeightBelow(vehicle, 0);
     record->goal.pitch = record->goal.roll = 0;
     record->speed = record->side_speed = 0;
-    if (vehicle->pose.position.z < record->goal.position.z - 0x4000) ai_Post(vehicle, AI_MESSAGE_DEAD);
+    if (vehicle->pose.position.z < ai_GroundHeightBelow(vehicle, 0) - 0x4000) ai_Post(vehicle, AI_MESSAGE_DEAD);
 }
 
+// An aircraft sinks by a sixteenth of the way to its goal in a tick: a goal on the ground itself would let it crash. So
+// the goal goes down before it.
 void air_UpdateLanding(VehicleDcb* vehicle) {
+    static constexpr Fixed INTO_GROUND = 0x2000;   // until it stands
     AiVehicleRecord* record = vehicle->vehicle_ai;
-    Fixed ground = ai_GroundHeightBelow(vehicle, 0), above = vehicle->pose.position.z - ground;
-    record->goal.position.z = ground;
+    Fixed height = vehicle->pose.position.z, ground = ai_GroundHeightBelow(vehicle, 0), above = height - ground;
     record->speed = 0;
-    if (above > 0) {
+    if (above > 0 && vehicle->flags & DCB_AIRBORNE) {
         record->climb_rate = above >= 5 * FIXED_ONE ? record->profile->patrol_climb >> 1 : GENTLE_CLIMB;
+        record->goal.position.z =
+            std::max(height - (16 + record->think_interval) * record->climb_rate, ground - INTO_GROUND);
         return;
     }
-    vehicle->pose.position.z = ground;
+    vehicle->pose.position.z = std::max(height, ground);
+    record->goal.position.z = ground;
     record->climb_rate = 0;
     record->requested_state = HELO_PRETTY;
 }
