@@ -94,7 +94,7 @@ TEST(VehicleMinds, ANameThatIsAPathIsNotOpened) {
 
 static int ShotsAt(VehicleDcb* vehicle) {   // rounds in flight that it has fired
     int count = 0;
-    for (const Round& round : rounds_GetPool()) count += round.active && round.carrier == vehicle;
+    for (const Round& round : rounds_GetPool()) count += round.active && round.carrier == vehicle->driver;
     return count;
 }
 
@@ -103,7 +103,7 @@ TEST(VehicleCombat, ATankHitsThePlayerInTheOpenButNotBehindAHouse) {
     game.Play(2);
     game.EndTruce();
     game.Place(60, 0, 0);
-    VehicleDcb* tank = fleet_Add({.profile = "tank", .x = 100, .y = 0, .heading = 0});
+    VehicleDcb* tank = fleet_AddManned({.profile = "tank", .x = 100, .y = 0, .heading = 0});
     ASSERT_TRUE(tank && tank->vehicle_ai);
     dcb_ApplyAiSetting(AI_SETTING_ORDER, AI_ORDER_FOLLOW_ROUTE, 0, tank);
     int health = game.player->health, most = 0;

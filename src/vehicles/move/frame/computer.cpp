@@ -13,7 +13,7 @@
 #include <cstdlib>
 
 static constexpr Fixed THREE_QUARTERS = 0xC000;
-static constexpr Angle DEGREES_30 = 0x15555540;
+static constexpr Angle DEGREES_30 = 0x15555540, DEGREES_60 = 2 * DEGREES_30;
 static int64_t Size(int64_t v) { return std::abs(v); }
 
 // --- Crew and passengers
@@ -72,11 +72,18 @@ void veh_PlanTurn(const VehicleMove& m, int perStep) {
     AiVehicleRecord* ai = m.ai;
     // Whoever was stopped by something starts the turn anew, from where he was pushed to.
     if (ai->sound_latch & LATCH_CRASH) ai->route_state.turn_step = 0;
-    if (ai->route_state.turn_step || ai->steer.kind == STEER_NONE) return;
-    if (ai_UpdateSteerTarget(&ai->steer, m.vehicle) < 0) return;
+    if (ai->steer.kind == STEER_NONE) return;
+    if (!ai->route_state.turn_step && ai_UpdateSteerTarget(&ai->steer, m.vehicle) < 0) return;
     int64_t steps = std::max((ai->route_state.arrival_value >> 15) + 32, 1);
     int64_t away = Size(Angle(m.vehicle->pose.yaw - ai->steer.heading));
-    ai->route_state.turn_step = static_cast<Angle>(std::min<int64_t>(away / steps * perStep, INT32_MAX));
+    auto planned = static_cast<Angle>(std::min<int64_t>(away / steps * perStep, INT32_MAX));
+    // One plan serves for the whole way to a point, unless the vehicle has strayed: after a straight start it would
+    // never turn back. And whoever circles round a point tightens the turn until he meets it.
+    Angle& step = ai->route_state.turn_step;
+    if (!step || planned / 2 > step)
+        step = planned;
+    else if (away > DEGREES_60 && step < DEGREES_60)
+        step += step >> 8;
 }
 
 // In the other states the state itself turns the vehicle: to chase, to flee, to turn about.
@@ -91,7 +98,7 @@ static void SteerAlongRoute(const VehicleMove& m) {
     veh_PlanTurn(m, m.style == STYLE_PLAIN_BOAT ? 16 : 32);
     if (ai->steer.kind == STEER_NONE) return;
     Angle away = std::clamp(ai->steer.heading - m.vehicle->pose.yaw, -step, step);
-    static constexpr Angle LAND[] = {DEGREES_30, 0x2AAAAA80, INT32_MAX}, BOAT[] = {0xAAAAAA0, DEGREES_30, 0x1FFFFFE0};
+    static constexpr Angle LAND[] = {DEGREES_30, DEGREES_60, INT32_MAX}, BOAT[] = {0xAAAAAA0, DEGREES_30, 0x1FFFFFE0};
     if (int64_t{m.item->turn_rate2} * 64 < step)
         for (Angle limit : m.style == STYLE_PLAIN_BOAT ? BOAT : LAND)
             if (Size(away) > limit) ai->current_speed = math_Mul(ai->current_speed, THREE_QUARTERS);
