@@ -4,20 +4,13 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/near/proximity.h"
+#include "world/sim/tick/worldtick.h"
 #include "world/terrain/ground.h"
 #include <benchmark/benchmark.h>
 #include <chrono>
 
 static constexpr int VEHICLES = 256;
 enum Work { DRIVING, PARKED };
-
-static std::chrono::nanoseconds moving;
-
-static void MeasuredMove(DCB* object) {
-    auto start = std::chrono::steady_clock::now();
-    object->item->move(object);
-    moving += std::chrono::steady_clock::now() - start;
-}
 
 static void Place(VehicleDcb* vehicle, int i, bool level) {
     // Parked ones stand in rows; the others are spread over the village.
@@ -44,12 +37,19 @@ static void VehicleMotions(benchmark::State& state) {
         if (!vehicle || !vehicle->vehicle_ai) return state.SkipWithError("no vehicles");
         Place(vehicle, i, parked);
         vehicle->flags |= DCB_INDESTRUCTIBLE;
-        vehicle->move = MeasuredMove;
+        vehicle->move = sim_NullMotion;   // moved by hand: to read the clock for each would take longer than some moves
         vehicles.push_back(vehicle);
     }
     sim_ResetProximity();
-    game.Play(400);
-    moving = {};
+    auto move = [&vehicles] {
+        auto start = std::chrono::steady_clock::now();
+        for (VehicleDcb* vehicle : vehicles) vehicle->item->move(vehicle);
+        return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    };
+    for (int i = 0; i < 400; ++i) {
+        move();
+        game.Play(1);
+    }
     int ticks = 0;
     for (auto _ : state) {
         if (!parked)
@@ -59,10 +59,9 @@ static void VehicleMotions(benchmark::State& state) {
                 if (ticks % 100 == 0) vehicle->pose.yaw += 0x30000000;
                 if (ticks % 1000 == 0) Place(vehicle, static_cast<int>(vehicle - vehicles[0]) * 7, false);
             }
+        state.SetIterationTime(move());
         game.Play(1);
         ++ticks;
-        state.SetIterationTime(std::chrono::duration<double>(moving).count());
-        moving = {};
     }
     int driving = 0;
     for (const VehicleDcb* vehicle : vehicles) driving += vehicle->velocity.x != 0 || vehicle->velocity.y != 0;

@@ -14,6 +14,8 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include "world/terrain/ground.h"
+#include <algorithm>
+#include <cmath>
 #include <functional>
 #include <gtest/gtest.h>
 #include <memory>

@@ -8,9 +8,10 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
-#include "world/sim/collide/traces.h"
+#include "world/sim/collide/hulls.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdlib>
 
@@ -173,28 +174,47 @@ void Respond(ContactProbe* probe, FixedVec out, const VehicleDcb* vehicle, DCB* 
     }
 }
 
-bool Reaches(FixedVec a, FixedVec b, int64_t reach) {
-    return std::abs(int64_t{a.x} - b.x) <= reach && std::abs(int64_t{a.y} - b.y) <= reach &&
-           std::abs(int64_t{a.z} - b.z) <= reach;
+struct Sphere {
+    FixedVec centre;
+    Fixed radius = 0;
+};
+
+// Round all probes: most objects near a vehicle touch none of them.
+Sphere Surround(const ContactProbeSet& set) {
+    FixedVec low = set.probes[0].centre, high = low;
+    Fixed largest = 0;
+    for (int i = 0; i < set.count; ++i) {
+        const ContactProbe& probe = set.probes[i];
+        low = {std::min(low.x, probe.centre.x), std::min(low.y, probe.centre.y), std::min(low.z, probe.centre.z)};
+        high = {std::max(high.x, probe.centre.x), std::max(high.y, probe.centre.y), std::max(high.z, probe.centre.z)};
+        largest = std::max(largest, probe.radius);
+    }
+    FixedVec half = {(high.x - low.x) / 2, (high.y - low.y) / 2, (high.z - low.z) / 2};
+    return {low + half, math_Length(half) + largest + 16};
 }
 
-void ProbeObject(VehicleDcb* vehicle, DCB* object, ContactProbeSet* set, ContactGrade* grade) {
-    if (!object->item || object->flags & DCB_HIDDEN || RidesOn(object, vehicle)) return;
-    int64_t reach = dcb_GetReach(object);
-    FixedVec at = object->pose.position;
-    if (!Reaches(at, vehicle->pose.position, reach + dcb_GetReach(vehicle) + FIXED_ONE)) return;
+bool Reaches(FixedVec at, Fixed reach, FixedVec centre, Fixed radius) {
+    int64_t both = int64_t{reach} + radius;
+    return std::abs(int64_t{at.x} - centre.x) <= both && std::abs(int64_t{at.y} - centre.y) <= both &&
+           std::abs(int64_t{at.z} - centre.z) <= both;
+}
+
+void ProbeObject(VehicleDcb* vehicle, DCB* object, const Sphere& all, ContactProbeSet* set, ContactGrade* grade) {
+    if (!object->item || object->flags & DCB_HIDDEN) return;
+    Fixed reach = dcb_GetReach(object);
+    if (!Reaches(object->pose.position, reach, all.centre, all.radius) || RidesOn(object, vehicle)) return;
     Meeting meeting = Meet(vehicle, object);
     if (meeting == Meeting::PushedAside) return;
-    TraceKind kind = vehicle->item->attrib2 & ITEM2_USE_VK ? TRACE_VEHICLE_VK : TRACE_VEHICLE;
-    for (int i = 0; i < set->count; ++i) {
-        ContactProbe& probe = set->probes[i];
-        if (!Reaches(at, probe.centre, reach + probe.radius)) continue;
-        FixedVec out;
-        uint32_t touched = 0;
-        bool touches = sim_TraceModelParts(vehicle, probe.centre, probe.radius, object, &out, &touched, kind);
-        if (touched & TOUCHED_CONTACT) vehicle->flags2 |= DCB2_PART_CONTACT;
-        if (touches && !(object->item->attrib & ITEM_MOVECB))
-            Respond(&probe, out, vehicle, object, meeting == Meeting::Hard, set, grade);
+    std::array<PushedSphere, PROBES_MOST> spheres;
+    auto count = static_cast<size_t>(set->count);
+    for (size_t i = 0; i < count; ++i) spheres[i] = {set->probes[i].centre, set->probes[i].radius};
+    bool usesVk = vehicle->item->attrib2 & ITEM2_USE_VK;
+    hull_PushSpheres(object, std::span(spheres).first(count), usesVk ? TRACE_VEHICLE_VK : TRACE_VEHICLE);
+    for (size_t i = 0; i < count; ++i) {
+        const PushedSphere& sphere = spheres[i];
+        if (sphere.kinds & TOUCHED_CONTACT) vehicle->flags2 |= DCB2_PART_CONTACT;
+        if (sphere.touches && !(object->item->attrib & ITEM_MOVECB))
+            Respond(&set->probes[i], sphere.push, vehicle, object, meeting == Meeting::Hard, set, grade);
     }
 }
 
@@ -212,7 +232,8 @@ ContactGrade Probe(VehicleDcb* vehicle, ContactProbeSet* set, bool wheelsAlways)
         for (int i = 0; i < set->count; ++i)
             ProbeGround(&set->probes[i], set, !wheelsAlways || i >= BODY_PROBES, wheelsAlways, &grade);
     vehicle->flags2 &= ~DCB2_PART_CONTACT;
-    for (int i = 0; i < vehicle->nearby_count; ++i) ProbeObject(vehicle, vehicle->nearby[i], set, &grade);
+    Sphere all = Surround(*set);
+    for (int i = 0; i < vehicle->nearby_count; ++i) ProbeObject(vehicle, vehicle->nearby[i], all, set, &grade);
     return grade;
 }
 

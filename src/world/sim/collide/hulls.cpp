@@ -221,6 +221,45 @@ bool hull_PushSphere(DCB* object, FixedVec center, Fixed radius, FixedVec* push,
     return found;
 }
 
+void hull_PushSpheres(DCB* object, std::span<PushedSphere> spheres, TraceKind trace) {
+    struct Local {
+        FixedVec at, low, high;
+    };
+    static std::vector<Local> local;
+    local.resize(spheres.size());
+    FixedVec low, high;   // round all of them
+    auto enter = [&](const PartFrame& frame, size_t i) {
+        Local& l = local[i];
+        geo_TransformPoint(frame.inverse, spheres[i].center + spheres[i].push, &l.at);
+        Fixed reach = frame.ToLocal(spheres[i].radius);
+        l.low = l.at - FixedVec{reach, reach, reach};
+        l.high = l.at + FixedVec{reach, reach, reach};
+        low = {std::min(low.x, l.low.x), std::min(low.y, l.low.y), std::min(low.z, l.low.z)};
+        high = {std::max(high.x, l.high.x), std::max(high.y, l.high.y), std::max(high.z, l.high.z)};
+    };
+    ForHulls(
+        object,
+        [&](const PartFrame& frame) {
+            low = {INT32_MAX, INT32_MAX, INT32_MAX};
+            high = {INT32_MIN, INT32_MIN, INT32_MIN};
+            for (size_t i = 0; i < spheres.size(); ++i) enter(frame, i);
+        },
+        [&](const CModel& model, const CObject&, int, int v, const PartFrame& frame) {
+            const CVolume& volume = model.volumes[static_cast<size_t>(v)];
+            if (!BoxTouches(volume.bounds, low, high) || !volume.planeCount || !IsSolid(volume, trace)) return;
+            for (size_t i = 0; i < spheres.size(); ++i) {
+                FixedVec out;
+                if (!BoxTouches(volume.bounds, local[i].low, local[i].high)) continue;
+                if (!PushOut(model, volume, local[i].at, frame.ToLocal(spheres[i].radius), &out)) continue;
+                geo_RotatePoint(frame.toWorld, out, &out);
+                spheres[i].push = spheres[i].push + out;
+                spheres[i].touches = true;
+                spheres[i].kinds |= KindBit(volume);
+                enter(frame, i);
+            }
+        });
+}
+
 uint32_t hull_FindRooms(DCB* object, FixedVec point, Fixed radius) {
     FixedVec local;
     uint32_t rooms = 0;

@@ -3,6 +3,7 @@
 #pragma once
 #include "world/sim/collide/parts.h"
 #include "world/sim/collide/traces.h"
+#include <span>
 
 struct HullHit {
     int part = -1;   // collision object
@@ -22,6 +23,17 @@ bool hull_TouchesSegment(DCB* object, FixedVec from, FixedVec to, Fixed inflatio
 // Moves a sphere out of whatever it touches: `push` is how far, in the world. `hit` may be null.
 bool hull_PushSphere(DCB* object, FixedVec center, Fixed radius, FixedVec* push, HullHit* hit,
                      TraceKind trace = TRACE_PERSON);
+
+// The same for all spheres of a vehicle at once: few of a house's hulls are near any of them.
+struct PushedSphere {
+    FixedVec center;
+    Fixed radius = 0;
+    // The answers.
+    FixedVec push;
+    bool touches = false;
+    uint32_t kinds = 0;   // as in HullHit
+};
+void hull_PushSpheres(DCB* object, std::span<PushedSphere> spheres, TraceKind trace);
 
 // Numbers of the rooms (VOLUME_ROOM) that hold the point, or come within the radius of it, as a bit mask.
 uint32_t hull_FindRooms(DCB* object, FixedVec point, Fixed radius);
