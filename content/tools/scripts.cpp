@@ -14,6 +14,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemfile.h"
 #include "worldrender/particles/particles.h"
+#include <cstdlib>
 
 // "game.wac" and "server.wac" have no mission of their own, and so no object to name.
 static void LoadMissionOf(const std::string& script) {
@@ -37,8 +38,16 @@ static std::string Compile(const std::string& script) {
     return error;
 }
 
+// "island.wac (12) Unknown SSN"; the file may also be one that the script runs.
+[[noreturn]] static void Fail(const MakeContent& content, const std::string& error) {
+    size_t line = error.find(" ("), message = error.find(") ", line);
+    auto file = content.files.find(error.substr(0, line));
+    std::string source = file == content.files.end() ? error.substr(0, line) : file->second.source;
+    make_Fail({source, {}}, std::atoi(error.c_str() + line + 2), "%s", error.c_str() + message + 2);
+}
+
 void make_CheckScripts(const MakeContent& content) {
-    std::map<std::string, std::string> errors;   // by source
+    std::string first;
     make_WithArchive(content, "", [&] {
         mem_Init(0, 0);
         dcb_CreatePools();
@@ -49,11 +58,11 @@ void make_CheckScripts(const MakeContent& content) {
         ammo_LoadFile("ammo.def");
         for (const auto& [name, file] : content.files)
             if (file_HasExtension(name, ".wac"))
-                if (std::string error = Compile(name); !error.empty()) errors[file.source] = error;
+                if (std::string error = Compile(name); first.empty()) first = error;
         ptl_Shutdown();
         snd_UnloadBanks();
         text_FreeTables();
         dcb_FreePools();
     });
-    for (const auto& [source, error] : errors) make_Fail({source, {}}, 0, "%s", error.c_str());
+    if (!first.empty()) Fail(content, first);
 }

@@ -166,9 +166,9 @@ constexpr KeywordCase CASES[] = {
     // --- Orders
     {"SSNtoWP SSN_50 1", [] { return Man(50).ai->route_mode == 1 && Man(50).ai->route == 1; }},
     {"GtoWP 4 2", [] { return Man(64).ai->route_mode == 1 && Man(64).ai->route == 2; }},
-    {"ssn2ssn SSN_51 SSN_100 V9 = ssnuse SSN_51", [] { return Holds() == (Man(51).mounted_on == Find(100)); }},
+    {"ssn2ssn SSN_51 SSN_100 V9 = ssnuse SSN_51", [] { return Holds() && Man(51).mounted_on == Find(100); }},
     {"V9 = SSNonSSN SSN_51 SSN_100 + SSNride SSN_100", [] { return V9() >= 0; }},
-    {"V9 = ssnrelease SSN_51", [] { return !Man(51).mounted_on; }},
+    {"V9 = ssnrelease SSN_51", [] { return Holds() && !Man(51).mounted_on; }},
     {"V9 = ssnuse SSN_50 + ssnrelease SSN_50", HoldsNot},
     {"ssnpspd SSN_100 20 ssncspd SSN_100 30 dropflare SSN_100 dropflare SSN_50", [] { return true; }},
     {"opendoors 9", [] { return fader_Get(Find(200)->first_fader)->state == FADER_OPENING; }},

@@ -119,6 +119,18 @@ TEST_F(Script, BranchesTakeTurnsOrChance) {
     EXPECT_NEAR(V(3), 2000, 150);
 }
 
+TEST_F(Script, SquadEventsAreSeenForAFewRuns) {
+    Load("IF squadevent 5 THEN V1 = V1*10+SquadWho END  IF V9 THEN squadclear END");
+    for (int who = 1; who <= 5; ++who) wac_RecordSquadEvent(5, DCB_NONE, who, /*life=*/who == 1 ? 1 : 4);
+    Run(2);
+    EXPECT_EQ(V(1), 55);   // the fifth took the place of the first, which had the shortest life
+    wac_State.v[9] = 1;
+    Run(2);
+    EXPECT_EQ(V(1), 5552);
+    Run(4);
+    EXPECT_EQ(V(1), 5552);
+}
+
 TEST_F(Script, DrawsComeFromTheSeed) {
     std::vector<uint32_t> drawn;
     for (int i = 0; i < 3; ++i) drawn.push_back(wac_Random());

@@ -73,6 +73,7 @@ TEST(MissionScripts, AZoneLeadsToTheNextMissionWithTheGlobals) {
 TEST(MissionScripts, CheatWordsAreTypedInTheChat) {
     OwnMission mission(AS_IT_IS);
     ScriptFile script("CHEAT feather VAR plain IF feather ENTER V1 = 1 END IF feather LEAVE V1 = 2 END");
+    wac_State.declared = {};   // no mission clears them
     PlayedOwnMission game;
     ASSERT_TRUE(game.ok);
     EXPECT_FALSE(chat_HandleCommand("plain words"));

@@ -34,6 +34,8 @@ void wac_ShowMessage(std::string_view text);      // in the system message log
 void wac_ConsoleCommand(std::string_view line);   // compiled and run at once; the chat log tells the result
 bool wac_ToggleCheat(std::string_view name);      // false: no script has declared this cheat word, or no host
 void wac_ExecRemote(const ScriptMessage& message);
+// For "squadevent": what a squad has done or asked for, seen for so many runs. Four are kept.
+void wac_RecordSquadEvent(int32_t key, int32_t object, int32_t who, int32_t life);
 
 // The state of the scripts in a saved game. The program itself is compiled anew.
 inline constexpr size_t WAC_STATE_SIZE = 14508;

@@ -1,6 +1,8 @@
 // Keywords about the program itself: when its IFs have fired, squad events, dice.
 #include "missions/wac/keywords/handlers.h"
 #include "missions/wac/program.h"
+#include "missions/wac/wac.h"
+#include <algorithm>
 
 // --- IFs
 
