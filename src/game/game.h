@@ -99,10 +99,11 @@ struct GameSession {
     int result = 0;   // 1 to 4
     int winner = 0;   // 1: the player's side won
     uint32_t missionFlags = 0;
-    int timeLeft = 0;      // in ticks, counting down
-    int timeOfDay = 0;     // 0 none, 1 dawn, 2 day, 3 dusk, 4 night
-    int blackFrames = 0;   // still to be drawn black
-    bool frameDrawn = false;
+    int timeLeft = 0;          // in ticks, counting down
+    int timeOfDay = 0;         // 0 none, 1 dawn, 2 day, 3 dusk, 4 night
+    int blackFrames = 0;       // still to be drawn black
+    bool frameDrawn = false;   // since the last tick
+    int undrawnTicks = 0;
     bool saveLoadPending = false;
     bool disconnected = false;
     int teamScore[5] = {};

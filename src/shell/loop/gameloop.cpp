@@ -28,7 +28,6 @@
 #include "net/client/client.h"
 #include "net/client/players.h"
 #include "net/session/session.h"
-#include "platform/gpu/gpu.h"
 #include "render/faces/faces.h"
 #include "render/frame/frame.h"
 #include "render/lights/lights.h"
@@ -108,9 +107,11 @@ static void CountTick() {
 // the same mission.
 static void TickDialogue() {
     if (game_IsPaused()) return;
-    bool waitsForFrames = gpu_Window() && !rec_IsRecording() && !rec_IsPlaying();
-    dlgmgr_Tick(game_Session.frameDrawn || !waitsForFrames);
-    game_Session.frameDrawn = false;
+    GameSession& session = game_Session;
+    session.undrawnTicks = session.frameDrawn ? 0 : session.undrawnTicks + 1;
+    bool isDrawn = session.undrawnTicks < TICKS_PER_SECOND && !rec_IsRecording() && !rec_IsPlaying();
+    dlgmgr_Tick(session.frameDrawn || !isDrawn);
+    session.frameDrawn = false;
 }
 
 int Sniper_Tick() {

@@ -17,6 +17,7 @@
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
+#include <algorithm>
 #include <gtest/gtest.h>
 
 static constexpr int WIDTH = 640, HEIGHT = 480;   // the death screen is opened by a frame
@@ -34,9 +35,13 @@ TEST(Screens, TheListHasTheMissionsForOnePlayerAndTheirBriefings) {
     EXPECT_NE(program.Find<_StaticWnd>("VERSION")->GetText(), "");
     program.Click("PLAY_ALONE");
     auto* list = program.Find<_ListWnd>("IA_LIST");
-    ASSERT_EQ(list->GetItemCount(), 3);
-    EXPECT_EQ(list->GetItemText(0), "*A grey morning");
-    EXPECT_EQ(list->GetItemText(2), "plain.bms");
+    std::vector<std::string> rows;
+    for (int i = 0; i < list->GetItemCount(); ++i) rows.emplace_back(list->GetItemText(i));
+    ASSERT_GE(rows.size(), 3u);
+    EXPECT_EQ(rows.front(), "*A grey morning");
+    EXPECT_EQ(rows.back(), "plain.bms");
+    for (const char* title : {"Tarn Island", "1. First Light", "2. Lights Out", "3. The Way Home"})
+        EXPECT_EQ(std::ranges::count(rows, title), 1) << title;
 
     program.Click("ACCEPT");
     EXPECT_EQ(program.State(), "MainMenu");
