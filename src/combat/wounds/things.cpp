@@ -4,6 +4,7 @@
 #include "combat/weapons/ammo/impact.h"
 #include "game/ticks.h"
 #include "server/senders.h"
+#include "vehicles/move/wrecks.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
@@ -12,26 +13,13 @@
 #include "world/terrain/surfaces.h"
 #include "worldrender/particles/particles.h"
 
-static void ShowBreaking(DCB* thing, FixedVec middle) {
-    const ItemEffect& effect = thing->item->particledeath;
-    if (effect.mask)
-        ptl_SpawnAtUserpoints(thing, thing->model, effect.mask, effect.number);
-    else
-        ptl_SpawnStockEffect(thing, nullptr, middle, effect.number);
-    snd_Play3DDelayed(thing->item->sounddeath, middle, nullptr);
-}
-
 static void Break(DCB* thing) {
     FixedVec middle;
     dcb_GetAimPoint(&middle, thing);
-    ShowBreaking(thing, middle);
-    dcb_ForgetRenderEffects(thing);
     ptl_DetachObjectEffect(thing);
-    thing->flags |= DCB_DEAD | DCB_WRECK;
-    if (!thing->husk_model) thing->flags |= DCB_HIDDEN;
     thing->hidden_parts = 0;   // they were those of the whole model
-    thing->death_tick = thing->husk_fade_start = game_TickCount;
-    thing->husk_fade_delay = thing->item->destroy_timing[0];
+    veh_OnDestroyed(thing, DESTROY_LOUD);
+    if (!thing->husk_model) thing->flags |= DCB_HIDDEN;
     if (thing->item->kz > 0)
         rounds_QueueExplosionHost(ammo_GetDef(ammo_FindByName("kz_MItemBlast")), middle, thing, thing->weapon_stat,
                                   thing->item->kz);

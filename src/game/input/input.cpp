@@ -3,6 +3,7 @@
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
 #include "combat/rules/spectator.h"
+#include "combat/weapons/mounts/mounts.h"
 #include "core/input/joystick.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
@@ -11,6 +12,7 @@
 #include "game/input/commands.h"
 #include "game/input/recording.h"
 #include "menu/ingame.h"
+#include "world/objects/dcb/pools.h"
 #include "missions/events/playercommands.h"
 #include <algorithm>
 #include <array>
@@ -24,10 +26,17 @@ struct QueuedAction {
     bool reversed;
 };
 
+// A gun's operator looks over its sights, everybody else out of his seat.
+static void VehicleView(const DCB* object, FixedPose* out) {
+    const PersonDcb* person = dcb_AsPerson(object);
+    bool atGun = person && person->mount_kind == MOUNT_GUNNER;
+    atGun ? wpn_GetMountedViewPose(out, person) : player_EyeOrigin(object, out);
+}
+
 const InputMode inp_Modes[MODE_COUNT] = {
     {"null", nullptr, nullptr},
     {"troop", player_HandleCommand, player_EyeOrigin},
-    {"tank", player_HandleCommand, player_EyeOrigin},   // PENDING: a vehicle's own view
+    {"tank", player_HandleCommand, VehicleView},
 };
 
 // What can be done in a mode, and for each key which modifiers mean something of their own there.

@@ -47,6 +47,13 @@ static void Rearm(ServerPlayerSlot* slot) {
     if (game_Rules.network_game) server_SendLoadout(slot);
 }
 
+// At a spawn vehicle he sits down, while it has a seat left.
+static void TakeSpawnSeat(PersonDcb* player, DcbHandle spawn) {
+    VehicleDcb* vehicle = dcb_AsVehicle(dcb_FromHandle(spawn));
+    if (!obj_IsVehicle(vehicle) || vehicle->flags & DCB_DEAD) return;
+    if (int seat = dcb_FindFreeSeat(vehicle, player); seat >= 0) dcb_TakeSeat(player, vehicle, seat);
+}
+
 void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
     PersonDcb* player = slot ? slot->player : nullptr;
     if (!player || !player->item) return;
@@ -61,6 +68,7 @@ void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
     score_AddEvent(game_Start.gameType, player, SCORE_RESPAWN);
     wpn_DeleteOwnerExplosives(player);
     if (!revived) Rearm(slot);
+    if (!slot->isSpectator) TakeSpawnSeat(player, spawn);
     if (player == player_Local) client_ResetLocalState();
     server_ProtectPlayer(player);
     if (revived) player->invulnerable = 0;

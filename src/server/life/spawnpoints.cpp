@@ -110,7 +110,6 @@ static void PlaceAtPoint(DCB* player, DCB* point) {
     if (DCB* place = TakeTurn(places); place != point) return StandAt(player, place);
     player->pose = point->pose;
     if (!sim_GetUserpointWorld(point, "psp", 0, &player->pose.position)) player->pose.position.z += FIXED_ONE;
-    // PENDING: at a spawn vehicle he takes a seat
 }
 
 static bool PlaceAtMarker(ServerPlayerSlot* slot) {

@@ -5,6 +5,7 @@
 #include "audio/music/music.h"
 #include "audio/sources/bodies.h"
 #include "audio/voices/voices.h"
+#include "combat/player/feedback.h"
 #include "combat/player/player.h"
 #include "combat/rules/spawn/spawnmarkers.h"
 #include "combat/rules/spawn/spawnqueues.h"
@@ -161,7 +162,7 @@ void Sniper_Draw() {
     sim_FrameFraction = game_IsPaused() ? FIXED_ONE : state_TickFraction();
     cam_UpdateView();
     snd_UpdateFrame();
-    // PENDING: force feedback of what the player's weapon and vehicle do
+    player_UpdateFeedback();
     render_DrawFrame();   // PENDING: server_DrawScreen on a server without a player
     game_Session.frameDrawn = true;
 }

@@ -52,8 +52,11 @@ static void UpdateMatrix(DCB* object) {
 
 // --- Pieces
 
+// Vehicles and barrels; a crate only falls apart.
+static bool Bursts(const DCB* object) { return object->item->kind == KIND_VEHICLE || object->item->kz > 0; }
+
 static void Flash(const DCB* object) {
-    if (object->item->kind == KIND_DECORATION) return;
+    if (!Bursts(object)) return;
     Fixed radius = std::min(object->bounds_radius, 100 * FIXED_ONE) * 2;
     light_SetFlags(light_Create(object->pose.position, radius, 0xFFC080, LIGHT_FADING, /*ticks=*/31), LIGHT_NO_CORONA,
                    LIGHT_NO_CORONA);
@@ -80,7 +83,8 @@ void veh_ThrowDebris(DCB* object, MotionFunction wreckMotion, int argument) {
     if (!wreck) return;   // a house stays where it is
     wreck->move = wreckMotion ? wreckMotion : veh_GetRestMotion(wreck);
     wreck->wreck_started = true;
-    wreck->velocity.z += wreck->item->kind == KIND_DECORATION ? -0x3F36 : veh_DrawKick();
+    if (wreck->item->kind == KIND_DECORATION) wreck->velocity.z -= 0x3F36;
+    if (Bursts(wreck)) wreck->velocity.z += veh_DrawKick();
 }
 
 static void DestroyBoat(DCB* object, MotionFunction wreckMotion, int argument) {

@@ -173,6 +173,7 @@ static void SetupBody(DCB* object) {
         vehicle->spawn_parent = vehicle->home_parent = vehicle->parent;
         if (vehicle->parent) dcb_WorldToLocal(&vehicle->home_pose, vehicle->pose, vehicle->parent->pose);
         vehicle->spawn_pose = vehicle->home_pose;
+        if (!item->respawns) vehicle->respawns_left = 1;   // none: or it would be blown up where it was left
     }
     bool person = item->kind == KIND_PERSON;
     bool castsShadow = person || (item->attrib2 & ITEM2_DYNAMIC_SHADOW);

@@ -54,7 +54,5 @@ int dcb_PickAnimation(const DCB* object, int kind, int index, int variant);
 void dcb_PushAt(DCB* object, FixedVec direction, FixedVec point, Fixed massFactor);
 void dcb_StartDefParticles(DCB* object);   // its item's own effect, at the points the item names
 
-// PENDING: dcb_ClearRandomTriggers for wrecks that have come to rest; see vehicles/
-
 // The event function of the class "tree". Blasts know trees by it, and leave their place in `blast_from`.
 void obj_TreeEvent(DCB* tree, int code, int argument);
