@@ -80,7 +80,7 @@ void veh_GetSeatPose(const PersonDcb& person, const FixedPose& vehicle, FixedPos
 }
 
 FixedVec veh_GetSeatedEyes(const FixedPose& seat) {
-    static constexpr FixedVec EYES{-0x2800, 0, 0x13000};   // 0.16 m behind the feet, 1.19 above
+    static constexpr FixedVec EYES{-0x2800, 0, 0x11400};   // 0.16 m behind the feet, 1.08 above
     FixedMatrix body;
     math_EulerToFixedMatrix(&body, seat.yaw, seat.pitch, seat.roll);
     FixedVec eyes;

@@ -100,12 +100,18 @@ Fixed sim_GroundUnderFourPoints(const DCB* object, Angle* pitch, Angle* roll) {
 
 // --- Segments ----------------------------------------------------------------------------------------------
 
-// The nearest of the list that the segment enters; shortens it to there.
+// The vehicle for a gun on it.
+static const DCB* WholeOf(const DCB* object) {
+    return object && obj_IsVehicle(object->parent) && !dcb_AsPerson(object) ? object->parent : object;
+}
+
+// The nearest of the list that the segment enters, but for `a`, and `b` with all that is mounted on it; shortens it to
+// there.
 static DCB* ClipToObjects(DCB* const* list, int count, const DCB* a, const DCB* b, FixedVec from, FixedVec* to) {
     DCB* found = nullptr;
     for (int i = 0; i < count; ++i) {
         DCB* object = list[i];
-        if (object == a || object == b || !Touchable(object) || object->item->kind == KIND_PERSON) continue;
+        if (object == a || (b && WholeOf(object) == b) || !Touchable(object) || object->item->kind == KIND_PERSON) continue;
         Fixed r = dcb_GetReach(object);
         FixedVec p = object->pose.position;
         if (p.x + r < std::min(from.x, to->x) || p.x - r > std::max(from.x, to->x) ||
@@ -123,7 +129,7 @@ static DCB* ClipToObjects(DCB* const* list, int count, const DCB* a, const DCB* 
 DCB* geo_ClipSegmentToWorld(const DCB* object, FixedVec from, FixedVec* to) {
     FixedVec ground;
     if (!(object->flags & DCB_CARRIED) && polytrn_SegmentHitRefined(from, *to, &ground) == 0) *to = ground;
-    return ClipToObjects(object->nearby, object->nearby_count, object, object->mounted_on, from, to);
+    return ClipToObjects(object->nearby, object->nearby_count, object, WholeOf(object->mounted_on), from, to);
 }
 
 int sim_TraceModelParts(DCB*, FixedVec center, Fixed radius, DCB* object, FixedVec* push, uint32_t* flags,
