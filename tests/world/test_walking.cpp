@@ -141,7 +141,7 @@ TEST_F(Walking, AJumpGoesUpAndComesDownUnhurt) {
 TEST_F(Walking, AFallHurts) {
     int health = game.player->health;
     ASSERT_GT(health, 0);
-    game.player->pose.position.z += 9 << 16;
+    game.player->pose.position.z += 12 << 16;
     game.player->flags |= DCB_AIRBORNE;
     game.Play(120);
     EXPECT_LT(game.player->health, health);

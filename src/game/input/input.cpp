@@ -12,8 +12,8 @@
 #include "game/input/commands.h"
 #include "game/input/recording.h"
 #include "menu/ingame.h"
-#include "world/objects/dcb/pools.h"
 #include "missions/events/playercommands.h"
+#include "world/objects/dcb/pools.h"
 #include <algorithm>
 #include <array>
 #include <bitset>

@@ -111,7 +111,8 @@ static DCB* ClipToObjects(DCB* const* list, int count, const DCB* a, const DCB* 
     DCB* found = nullptr;
     for (int i = 0; i < count; ++i) {
         DCB* object = list[i];
-        if (object == a || (b && WholeOf(object) == b) || !Touchable(object) || object->item->kind == KIND_PERSON) continue;
+        if (object == a || (b && WholeOf(object) == b) || !Touchable(object) || object->item->kind == KIND_PERSON)
+            continue;
         Fixed r = dcb_GetReach(object);
         FixedVec p = object->pose.position;
         if (p.x + r < std::min(from.x, to->x) || p.x - r > std::max(from.x, to->x) ||
