@@ -6,6 +6,7 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/seats/seats.h"
+#include <algorithm>
 #include <gtest/gtest.h>
 
 TEST(VehicleMinds, OrdersOfTheMissionReachThem) {
@@ -133,4 +134,29 @@ TEST(VehicleCrews, AGunnerTurnsTheGunToThePlayerAndFiresIt) {
     EXPECT_LT(game.player->health, health);
     EXPECT_EQ(gunner->mounted_on, gun);
     EXPECT_NE(gun->turret_yaw, 0);
+}
+
+TEST(VehicleCombat, TheSameStartEndsTheSame) {
+    PlayedGame game("island.bms", 0);
+    auto fight = [&game] {
+        game.Play(2);
+        std::vector<VehicleDcb*> tanks;
+        for (int i = 0; i < 8; ++i) {
+            float side = i % 2 ? 1 : -1;
+            tanks.push_back(fleet_AddManned({.profile = "tank",
+                                             .x = 60 + side * 25,
+                                             .y = static_cast<float>(i / 2 * 12 - 20),
+                                             .heading = i % 2 ? 270 : 90,
+                                             .team = 1 + i % 2}));
+        }
+        game.Play(2500);
+        std::vector<int> result;
+        for (const VehicleDcb* tank : tanks)
+            result.insert(result.end(), {tank->pose.position.x, tank->pose.position.y, tank->pose.yaw, tank->health});
+        return result;
+    };
+    std::vector<int> first = fight();
+    EXPECT_TRUE(std::ranges::any_of(first, [](int value) { return value == 0; })) << "somebody has won";
+    game.Restart();
+    EXPECT_EQ(fight(), first);
 }

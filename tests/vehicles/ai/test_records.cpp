@@ -1,5 +1,6 @@
 // What clients are sent of an AI vehicle, and what a saved game keeps.
 #include "fleet.h"
+#include "game/ticks.h"
 #include "net/client/client.h"
 #include "net/codecs/replication.h"
 #include "support/support.h"
@@ -7,6 +8,7 @@
 #include "vehicles/ai/netstate.h"
 #include "vehicles/ai/states/table.h"
 #include "world/objects/rules.h"
+#include "world/sim/tick/worldtick.h"
 #include <gtest/gtest.h>
 
 static Bytes Pack(VehicleDcb* vehicle) {
@@ -153,4 +155,49 @@ TEST(VehicleRecords, ADamagedBlockIsRefusedWhole) {
         EXPECT_FALSE(ai_LoadRecord(jeep, bad)) << c.offset;
         EXPECT_NE(jeep->vehicle_ai->target_time, 123) << c.offset;
     }
+}
+
+// --- The same drive on the host, and on a client that hears of it every eighth tick
+
+struct HostDrive {
+    std::vector<FixedVec> places;
+    std::vector<Bytes> states;
+};
+
+static HostDrive DriveOnHost(PlayedGame& game, VehicleDcb* truck, int ticks) {
+    HostDrive drive;
+    for (int tick = 0; tick < ticks; ++tick) {
+        if (tick % 8 == 0) {
+            net_WorldOrigin = game.player->pose.position;
+            drive.states.push_back(Pack(truck));
+        }
+        game.Play(1);
+        drive.places.push_back(truck->pose.position);
+    }
+    return drive;
+}
+
+TEST(VehicleRecords, AClientsVehicleStaysNearTheHosts) {
+    PlayedGame game("island.bms", 0);
+    game.Play(2);
+    VehicleDcb* truck = fleet_AddManned({.profile = "truck", .x = 60});
+    ASSERT_TRUE(truck);
+    fleet_Drive(truck, 100, {{90, 0}, {90, 40}, {30, 40}, {30, 0}});
+    game.Play(300);
+    FixedPose start = truck->pose;
+    HostDrive drive = DriveOnHost(game, truck, 1200);
+
+    truck->pose = truck->previous = start;
+    client_State.world_origin = game.player->pose.position;
+    AsClient client;
+    Fixed worst = 0;
+    for (size_t tick = 0; tick < drive.places.size(); ++tick) {
+        if (tick % 8 == 0) {
+            ASSERT_EQ(Unpack(truck, drive.states[tick / 8]), 0);
+        }
+        sim_WorldTick();
+        ++game_WorldTicks;
+        worst = std::max(worst, math_Length(truck->pose.position - drive.places[tick]));
+    }
+    EXPECT_LT(math_ToFloat(worst), 2);
 }
