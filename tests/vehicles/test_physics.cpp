@@ -102,6 +102,26 @@ TEST_F(Track, ACarThatRollsOverBurnsOnItsRoof) {
     EXPECT_EQ(car->health, item.criticaldrain) << "burnt out, five points a tick";
 }
 
+TEST_F(Track, AClientLeavesHealthAndOverturningToTheHost) {
+    game_Rules.host = false;
+    VehicleDcb* car = PutCar(Above(6));
+    Drive(car, 80);
+    EXPECT_EQ(car->health, item.hp);
+    car->pose.roll = Degrees(160);
+    car->flags |= DCB_MOVED;
+    car->moved_tick = game_WorldTicks;
+    Drive(car, 60);
+    EXPECT_NEAR(ToDegrees(car->pose.roll), 0, 1) << "the host has not said that it lies on its roof";
+    car->pose.roll = Degrees(160);
+    car->flags |= DCB_KEEP_OVERTURNED;
+    Drive(car, 100);
+    EXPECT_GT(std::abs(ToDegrees(car->pose.roll)), 150);
+    EXPECT_TRUE(car->flags & DCB_KEEP_OVERTURNED);
+    car->flags &= ~DCB_KEEP_OVERTURNED;
+    Drive(car, 5);
+    EXPECT_NEAR(ToDegrees(car->pose.roll), 0, 1);
+}
+
 TEST_F(Track, ATankSettlesAndStopsDeadAtAWall) {
     item.mass = 40;
     auto shape = MakeBox(6.4, 3.2, 2.4), house = MakeBox(10, 10, 5);

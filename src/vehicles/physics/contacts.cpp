@@ -4,7 +4,6 @@
 #include "vehicles/ai/record.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
@@ -193,16 +192,23 @@ Sphere Surround(const ContactProbeSet& set) {
     return {low + half, math_Length(half) + largest + 16};
 }
 
-bool Reaches(FixedVec at, Fixed reach, FixedVec centre, Fixed radius) {
-    int64_t both = int64_t{reach} + radius;
+// dcb_GetReach without its root: far more objects are near a vehicle than touch it.
+int64_t LongestReach(const DCB* object) {
+    FixedVec offset = object->center_offset;
+    return int64_t{std::abs(offset.x)} + std::abs(offset.y) + std::abs(offset.z) +
+           std::max(object->size, object->bounds_radius);
+}
+
+bool Reaches(FixedVec at, int64_t reach, FixedVec centre, Fixed radius) {
+    int64_t both = reach + radius;
     return std::abs(int64_t{at.x} - centre.x) <= both && std::abs(int64_t{at.y} - centre.y) <= both &&
            std::abs(int64_t{at.z} - centre.z) <= both;
 }
 
 void ProbeObject(VehicleDcb* vehicle, DCB* object, const Sphere& all, ContactProbeSet* set, ContactGrade* grade) {
     if (!object->item || object->flags & DCB_HIDDEN) return;
-    Fixed reach = dcb_GetReach(object);
-    if (!Reaches(object->pose.position, reach, all.centre, all.radius) || RidesOn(object, vehicle)) return;
+    if (!Reaches(object->pose.position, LongestReach(object), all.centre, all.radius) || RidesOn(object, vehicle))
+        return;
     Meeting meeting = Meet(vehicle, object);
     if (meeting == Meeting::PushedAside) return;
     std::array<PushedSphere, PROBES_MOST> spheres;
