@@ -35,6 +35,8 @@
 #include "hud/hud.h"
 #include "hud/layout.h"
 #include "menu/cache/formats.h"
+#include "missions/events/airlift.h"
+#include "missions/events/dialogue.h"
 #include "missions/load/bms.h"
 #include "missions/load/markup.h"
 #include "missions/missiontable.h"
@@ -329,6 +331,19 @@ static bool BinaryMission(In in) {
     return bms_Read(in.bytes, in.file, &mission);
 }
 
+static bool Dialogue(In in) {
+    bool loaded = dlgmgr_Load(in.file) != 0;
+    dlgmgr_Free();
+    return loaded;
+}
+
+static bool SavedAirlift(In in) {
+    ByteReader file(in.bytes);
+    airlift_Restore(&file);
+    airlift_Reset();
+    return !file.Failed();
+}
+
 static bool MarkupMissionText(In in) {
     MarkupMission mission;
     return markup_Read(in.bytes, &mission) == 0;
@@ -466,6 +481,8 @@ static constexpr FuzzRow ROWS[] = {
     {"reverb", "", [](In in) { return mix_ReadReverb(in.Text()).empty(); }, seed_Reverb},
     // Missions and their ground
     {"bms", "*.bms", BinaryMission},
+    {"dialogue", "*.dbf", Dialogue},
+    {"savedairlift", "", SavedAirlift, [] { return Bytes(416, 1); }},
     {"npj", "*.npj", MarkupMissionText},
     {"npz", "", [](In in) { return !markup_Unpack(in.bytes).empty(); }, [] { return seed_PackedMission("<A></A>"); }},
     {"bmshead", "*.bms", BinaryMissionHead, [] { return seed_Content("island.bms"); }},
