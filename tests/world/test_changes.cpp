@@ -130,7 +130,8 @@ TEST_F(Changes, AnAttachmentStaysAtItsPoint) {
     truck->item->attachments[0] = {CRATE_TYPE, "SOUND", modelgpm_FindUserpointNumber(truck->model, "SOUND")};
     itm_Get(itm_FindById(CRATE_TYPE))->hp = 0;   // what cannot be hurt keeps its place too
     mission_SpawnAttachments(truck, /*running=*/true);
-    auto load = std::ranges::find(dcb_Moving(), truck, &DCB::parent);
+    auto load = std::ranges::find_if(   // not its gun
+        dcb_Moving(), [&](const DCB& o) { return o.parent == truck && o.item->id == CRATE_TYPE; });
     ASSERT_NE(load, dcb_Moving().end());
     EXPECT_LT(Apart(load->pose.position, Ahead(truck, 1.3f, 0.8f)), 0.02f);
     truck->move = DriveInABend;

@@ -9,7 +9,8 @@
 //   kind TAG                        how it is posed: bone, bldg, door, tree, cveh, gnrc (else)
 //   levels 90 40 15 0               how large on the screen each level begins, in pixels of radius
 //   material NAME EFFECT TEXTURE    then any of: cutout ALPHA, twosided, replaceable, second TEXTURE,
-//                                   frame TEXTURE (again for each), by REGISTER, every MILLISECONDS, scroll U V,
+//                                   frame TEXTURE (again for each), by REGISTER, every MILLISECONDS,
+//                                   scroll U V (so often a second) [with REGISTER (so often in its turn)],
 //                                   fade [out] REGISTER (its alpha is the register's value; out: 1 less that)
 //                                   for the effects "gloss" and "glass_AB": shine RRGGBB TEXTURE (how much, and where),
 //                                   glow RRGGBB REGISTER (its own light); for "bump": relief (the maps of its texture)
@@ -194,9 +195,15 @@ private:
             } else if (w.Take("every"))
                 m.framePeriod = static_cast<uint16_t>(w.Number());
             else if (w.Take("scroll")) {
-                // Kind 16 moves a texture once over itself in 256 / rate seconds.
-                m.u = {16, 0, static_cast<uint16_t>(std::lround(w.Number() * 256)), 0, 0};
-                m.v = {16, 0, static_cast<uint16_t>(std::lround(w.Number() * 256)), 0, 0};
+                float u = w.Number() * 256, v = w.Number() * 256;
+                if (w.Take("with")) {   // kind 114 moves a texture as far as a register says
+                    auto source = static_cast<uint8_t>(RegisterNumber(w.Name()));
+                    m.u = {114, source, 0, 0, static_cast<int16_t>(std::lround(u))};
+                    m.v = {114, source, 0, 0, static_cast<int16_t>(std::lround(v))};
+                } else {   // kind 16 moves it once over itself in 256 / rate seconds
+                    m.u = {16, 0, static_cast<uint16_t>(std::lround(u)), 0, 0};
+                    m.v = {16, 0, static_cast<uint16_t>(std::lround(v)), 0, 0};
+                }
             } else if (w.Take("fade")) {
                 bool out = w.Take("out");
                 m.alpha = {VALUE_FIRST_REGISTER, static_cast<uint8_t>(RegisterNumber(w.Name())), 0, 0, 255};

@@ -126,6 +126,8 @@ void veh_SetGroundVehicleRegisters(DCB* object) {
         ctrlreg_Set(REG_VEHICLE_TIRE00 + 3, ClampToUnit((s[3] + s[1]) >> 1));
         ctrlreg_Set(REG_VEHICLE_TIRE00 + 4, ClampToUnit(s[3]));
         ctrlreg_Set(REG_VEHICLE_TIRE00 + 5, ClampToUnit(s[2]));
+        ctrlreg_Set(REG_VEHICLE_TRACK_L, HighWord(v->track_phase[0]));
+        ctrlreg_Set(REG_VEHICLE_TRACK_R, HighWord(v->track_phase[1]));
         SetRotors(*v);
     }
     ctrlreg_SetVehicleRegisters(object);

@@ -147,7 +147,7 @@ TEST_F(Blasts, AMineWaitsForAVehicleThatDrives) {
     ASSERT_NE(mine, nullptr);
     DCB* truck = Put(1201, OnGround(mine->pose.position + Metres(2, 0, 0)), 0, 2);
     game.Play(20);
-    EXPECT_EQ(truck->health, 400);
+    EXPECT_EQ(truck->health, truck->item->hp);
     truck->drive_speed = FIXED_ONE / 10;
     game.Play(6);
     EXPECT_EQ(truck->health, 0);
@@ -162,7 +162,7 @@ TEST_F(Blasts, ARocketTurnsToWhatIsWarmUnlessAFlareIsWarmer) {
         if (flare) Shoot("FLARE", Metres(110, -5, 300), Metres(110, -15, 302), game.player);
         Shoot("STINGER", Metres(0, 0, 300), Metres(100, 0, 300), game.player);
         game.Play(90);
-        EXPECT_EQ(truck->health == 400, flare);
+        EXPECT_EQ(truck->health == truck->item->hp, flare);
         dcb_KillObject(truck);
     }
 }

@@ -45,6 +45,8 @@ static constexpr NamedRegister NAMED[] = {
     {24, "HUD_HEALTH"},
     {25, "HUD_MANA"},
     {26, "HEAT_GLOW"},
+    {27, "VEHICLE_TRACK_L"},
+    {28, "VEHICLE_TRACK_R"},
     {32, "UPL_INTENSITY"},
     {33, "LIGHTSWITCH0"},
     {34, "LIGHTSWITCH1"},

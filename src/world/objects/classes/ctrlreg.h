@@ -31,7 +31,9 @@ enum NamedControlRegister {
     REG_VEHICLE_GUNPITCH = 18,
     REG_TRACER_SCALE = 19,
     REG_TRACER_WIDTH = 20,
-    REG_HEAT_GLOW = 26,      // of a weapon's barrel
+    REG_HEAT_GLOW = 26,         // of a weapon's barrel
+    REG_VEHICLE_TRACK_L = 27,   // how far the track has run, of a turn that is two metres long
+    REG_VEHICLE_TRACK_R = 28,
     REG_LIGHTSWITCH0 = 33,   // to 3
     REG_HUSK_FADE = 65,      // the whole, then five stages
     REG_TEAM = 92,

@@ -233,6 +233,7 @@ struct ItemReader {
     const AsciiLine& line;
     std::string_view fileName;
     int number;
+    bool* attached;   // the block has named an attachment
     bool known = false;
 
     bool Is(const char* keyword) { return name_Same(line.token[0], keyword) && (known = true); }
@@ -327,9 +328,11 @@ struct ItemReader {
         Angle* angles[] = {&limits.yaw_up, &limits.yaw_down, &limits.pitch_up, &limits.pitch_down};
         for (int i = 0; i < 4; ++i) Store(*angles[i], Value(i + 3) * DEGREES);
     }
-    // ITEM_ID POINT
+    // ITEM_ID POINT. A block's own take the place of all that it took over.
     void Attachments(const char* keyword, ItemAttachment (&slots)[ITEM_ATTACHMENTS]) {
         if (!Is(keyword)) return;
+        if (!*attached) std::fill(std::begin(slots), std::end(slots), ItemAttachment{});
+        *attached = true;
         for (ItemAttachment& slot : slots) {
             if (slot.item_id) continue;
             Store(slot.item_id, Value(1));
@@ -384,6 +387,7 @@ static bool TakeOver(ItemDef* item, int id) {
 struct ItemFileState {
     ItemDef item;
     bool open = false;
+    bool attached = false;
 };
 
 static int ParseDefLine(ItemFileState* state, const AsciiLine* line, std::string_view fileName, int number) {
@@ -392,7 +396,7 @@ static int ParseDefLine(ItemFileState* state, const AsciiLine* line, std::string
             log_Problem("%.*s: the last item has no \"end\"", static_cast<int>(fileName.size()), fileName.data());
         return 0;
     }
-    ItemReader reader{*line, fileName, number};
+    ItemReader reader{*line, fileName, number, &state->attached};
     if (reader.Is("begin")) {
         if (state->open) reader.Complain("the item before has no \"end\"", state->item.name);
         *state = {.open = true};
