@@ -14,6 +14,7 @@
 #include "world/objects/mission/airecord.h"
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 static constexpr const char* STOCK_PROFILE = "helo1.aip";
 static constexpr int THINK_TURNS = 16;   // ticks over which the first thinks are spread
@@ -143,14 +144,26 @@ static void StartWeapons(AiVehicleRecord* record) {
         }
 }
 
+// One line for each item.
+static void ReportMindless(const VehicleDcb& vehicle) {
+    static const ItemDef* last = nullptr;
+    if (std::exchange(last, vehicle.item) == vehicle.item) return;
+    if (!(vehicle.item->attrib & ITEM_AIDATA))
+        log_Problem("%s cannot move: its item lacks \"Aidata\"", vehicle.item->name);
+    else if (vehicle.ai)
+        log_Problem("%s cannot move: there are more than %i vehicles", vehicle.item->name, AI_VEHICLES_MOST);
+}
+
 static VehicleDcb* Initialise(DCB* object, std::string_view profileName, bool flies) {
     VehicleDcb* vehicle = dcb_AsVehicle(object);
     if (!vehicle || !vehicle->item) return nullptr;
     vehicle->previous = vehicle->pose;
-    if (!vehicle->ai) return nullptr;
-    if (!vehicle->vehicle_ai) ai_CreateRecord(vehicle, ProfileFile(*vehicle, profileName));
+    if (vehicle->ai && !vehicle->vehicle_ai) ai_CreateRecord(vehicle, ProfileFile(*vehicle, profileName));
     AiVehicleRecord* record = vehicle->vehicle_ai;
-    if (!record) return nullptr;
+    if (!record) {
+        ReportMindless(*vehicle);
+        return nullptr;
+    }
 
     record->flies = flies;
     record->hover_offset = GetLift(*vehicle, vehicle->item->models[0]);
