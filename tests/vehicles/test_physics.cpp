@@ -86,6 +86,28 @@ TEST_F(Track, ACarStopsAtAHouseAndCrossesABridge) {
     EXPECT_GT(East(other), 5);
 }
 
+TEST_F(Track, ACarShovesABikeAheadOfIt) {
+    ItemDef light = item;
+    light.mass = 2;
+    auto shape = MakeBox(2.1, 0.7, 1);
+    VehicleDcb *car = PutCar(START), *bike = Put(&light, *shape, START + FixedVec{12 * FIXED_ONE, 0, 0});
+    bike->pose.yaw = Degrees(90);   // across its way
+    DCB *ofCar[] = {bike}, *ofBike[] = {car};
+    car->nearby = ofCar;
+    bike->nearby = ofBike;
+    car->nearby_count = bike->nearby_count = 1;
+    for (int i = 0; i < 240; ++i) {
+        if (car->traction) car->drive_speed = std::min(car->drive_speed + 100, 50 * KMH);
+        --game_WorldTicks;   // both move in the same tick
+        Drive(car, 1);
+        Tick(
+            bike, [bike] { veh_PhysicsBike(bike, MOVE_LAND); }, 250);
+        ASSERT_NEAR(Height(bike), 0, 0.1) << "it is not pressed into the ground";
+    }
+    EXPECT_GT(East(car), 30) << "the bike does not stop it";
+    EXPECT_GT(East(bike), 20);
+}
+
 TEST_F(Track, ACarThatRollsOverBurnsOnItsRoof) {
     VehicleDcb* car = PutCar(Above(1));
     Drive(car, 5);

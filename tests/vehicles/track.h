@@ -122,6 +122,7 @@ protected:
         v->velocity.z -= gravity;
         v->pose.position = v->pose.position + v->velocity;
         core();
+        dcb_BuildMatrix(&v->matrix, v);
     }
     static void Drive(VehicleDcb* v, int ticks) {
         for (int i = 0; i < ticks; ++i) Tick(v, [v] { veh_PhysicsWheeled(v, MOVE_LAND); });

@@ -138,6 +138,12 @@ Meeting Meet(const VehicleDcb* vehicle, DCB* object) {
 // `out` moves the sphere out of the object. Surfaces that one can drive on lift it, steeper ones push it aside too.
 void Respond(ContactProbe* probe, FixedVec out, const VehicleDcb* vehicle, DCB* object, bool hard, ContactProbeSet* set,
              ContactGrade* grade) {
+    // On the ground it cannot go down. From under another vehicle it comes out sideways.
+    if (out.z < 0 && !(vehicle->flags & DCB_AIRBORNE)) {
+        FixedVec away = vehicle->pose.position - object->pose.position;
+        away = math_Normalized({away.x, away.y, 0});
+        out = object->item->kind == KIND_VEHICLE ? math_Scale(away, probe->radius) : FixedVec{out.x, out.y, 0};
+    }
     FixedVec in = -out;
     int64_t length = math_Length(in);
     int64_t cosine = length > 128 ? std::abs(int64_t{in.z}) * MATRIX_ONE / length : MATRIX_ONE;
