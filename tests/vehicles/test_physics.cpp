@@ -88,7 +88,7 @@ TEST_F(Track, ACarStopsAtAHouseAndCrossesABridge) {
 
 TEST_F(Track, ACarShovesABikeAheadOfIt) {
     ItemDef light = item;
-    light.mass = 2;
+    light.mass = 1;
     auto shape = MakeBox(2.1, 0.7, 1);
     VehicleDcb *car = PutCar(START), *bike = Put(&light, *shape, START + FixedVec{12 * FIXED_ONE, 0, 0});
     bike->pose.yaw = Degrees(90);   // across its way
