@@ -84,7 +84,10 @@ void server_OnSeatWeapon(ServerPlayerSlot* slot, const SeatWeaponRequest& reques
     if (seat->item->attrib2 & ITEM2_ON_TURRET) wpn_SwitchSeatWeapon(player, request.of_vehicle);
 }
 
-// Whomever it names, a player gets only himself out.
+// Whomever these two name, a player gets only himself in and out.
+void server_OnBoardSeat(ServerPlayerSlot* slot, const BoardRequest& request) {
+    dcb_BoardSeat(dcb_HandleOf(slot->player), request.vehicle, request.seat);
+}
 void server_OnLeaveSeat(ServerPlayerSlot* slot, const LeaveSeatRequest&) { dcb_ServerDismount(slot->player); }
 
 // --- Weapons on the ground

@@ -28,6 +28,7 @@ void server_OnStance(ServerPlayerSlot* slot, const StanceRequest& request);
 void server_OnReload(ServerPlayerSlot* slot, const ReloadRequest& request);
 void server_OnFireClock(ServerPlayerSlot* slot, const FireClockRequest& request);
 void server_OnSeatWeapon(ServerPlayerSlot* slot, const SeatWeaponRequest& request);
+void server_OnBoardSeat(ServerPlayerSlot* slot, const BoardRequest& request);
 void server_OnLeaveSeat(ServerPlayerSlot* slot, const LeaveSeatRequest& request);
 void server_OnDrop(ServerPlayerSlot* slot, const DropRequest& request);
 void server_OnPickUp(ServerPlayerSlot* slot, const PickUpRequest& request);

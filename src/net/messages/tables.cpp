@@ -45,6 +45,7 @@ constinit const VexaNPMessageRow net_ServerTable[] = {
     Request<server_OnPlayerInfo, FROM_ANY_SLOT>("player information"),
     Request<server_OnRoster, FROM_ANY_SLOT>("roster"),
     Request<server_OnReload, FROM_PLAYER>("reload"),
+    Request<server_OnBoardSeat, FROM_PLAYER>("board seat"),
     Request<server_OnLeaveSeat, FROM_PLAYER>("leave seat"),
     Request<server_OnLoadPoint, FROM_GAME>("load point"),
     Request<server_OnFireClock, FROM_GAME>("fire clock"),

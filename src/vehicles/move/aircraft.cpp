@@ -394,8 +394,8 @@ void MeetWorld(const Flight& m) {
     veh_PhysicsHelicopter(v);
     if (flew && !(v->flags & DCB_AIRBORNE) && fall < HARD_LANDING)
         snd_Play3DDelayed(snd_GetObjectSound(v, PROFILE_LAND), v->pose.position, v);
-    v->landing_gear =
-        v->flags & DCB_AIRBORNE ? std::max(v->landing_gear - 0x400, 0) : std::min(v->landing_gear + 0x400, 0xFFFF);
+    // Up while it flies.
+    v->landing_gear = std::clamp(v->landing_gear + (v->flags & DCB_AIRBORNE ? 0x400 : -0x400), 0, 0xFFFF);
 }
 
 void Spin(const Flight& m) {

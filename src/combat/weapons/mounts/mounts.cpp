@@ -154,6 +154,7 @@ bool wpn_ClampAim(Angle* angle, Angle upper, Angle lower) {
 static void TurnGun(PersonDcb* gunner, VehicleDcb* gun) {
     const WeaponSlot* state = wpn_GetVehicleWeaponState(gun);
     AimLimits limits = wpn_GetGunAimLimits(state, gun);
+    gunner->pose.yaw += gun->pose.yaw - gun->previous.yaw;   // a vehicle that turns takes him round
     gun->turret_yaw = gunner->pose.yaw - gun->pose.yaw;
     if (limits.yaw_up > limits.yaw_down)
         wpn_ClampAim(&gun->turret_yaw, limits.yaw_up, limits.yaw_down);   // else all round
@@ -178,6 +179,7 @@ void wpn_OperateGun(PersonDcb* gunner) {
     // Frames between two ticks show the gun as this tick has turned it; his eyes must not lag behind its sights.
     gunner->previous = gunner->pose;
     gunner->previous.position = gunner->pose.position - (gun->pose.position - gun->previous.position);
+    gunner->previous.yaw -= gun->pose.yaw - gun->previous.yaw;
     gunner->previous_eyes = gunner->eye_offset;
 }
 

@@ -52,6 +52,7 @@ static void Burst(VehicleDcb* v) {
 void veh_HeliCrashStart(VehicleDcb* v, bool falls, int argument) {
     if (!v || !v->item) return;
     v->previous = v->pose;
+    tumbleState = static_cast<uint32_t>(v->pose.position.x ^ v->ssn << 8);   // the same in every game
     veh_KillCrew(v);
     veh_Blast(v, wpn_NamedAmmo.kz_MItemBlast);
     dcb_ForgetRenderEffects(v);
