@@ -60,6 +60,7 @@ class MissionPlan {
 public:
     // Reads it, and completes the objects, routes and header of the mission by it.
     MissionPlan(const MakeSource& source, MarkupMission* mission);
+    bool HasScenery() const { return hasScenery_; }
     void AddTo(MissionFile* file) const;   // areas, zones and events
     std::string Describe() const;          // the events in words
     // A script with the numbers in place of "@names".
@@ -84,5 +85,6 @@ private:
     std::vector<MissionArea> areas_;
     std::vector<MissionZone> zones_;
     EventBlock events_;
+    bool hasScenery_ = false;
     int groups_ = 0, markers_ = 0, wins_ = 0, losses_ = 0;
 };

@@ -51,8 +51,8 @@ static void ReadItems(const MakeSource& source) {
     itm_ParseText({reinterpret_cast<const char*>(items.data()), items.size()}, "items.def");
 }
 
-// A mark-up mission is packed as it is and, under the same name, as a ".bms". With a plan only the ".bms" can hold it
-// all. NAME.txt lists what stands where and what happens.
+// A mark-up mission is packed as it is and, under the same name, as a ".bms". Of one with scenery only the ".bms" holds
+// it all. NAME.txt lists what stands where and what happens.
 void make_Mission(const MakeSource& source, MakeContent* content) {
     ReadItems(source);
     Bytes text = make_WindowsText(make_ReadLines(source));
@@ -67,7 +67,7 @@ void make_Mission(const MakeSource& source, MakeContent* content) {
     binary.weapons = ReadWeapons(source);
     if (plan) plan->AddTo(&binary);
     content->Add(source, source.Stem() + ".bms", bms_Write(binary));
-    if (!plan) content->Add(source, source.Stem() + ".npj", text);
+    if (!plan || !plan->HasScenery()) content->Add(source, source.Stem() + ".npj", text);
     if (std::optional<MakeSource> script = Beside(source, ".wac"); script && plan)
         content->Add(*script, source.Stem() + ".wac", make_WindowsText(plan->Resolve(*script)));
 

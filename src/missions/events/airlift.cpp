@@ -136,6 +136,16 @@ bool MakeEscorts(Pickup* pickup, FixedVec at) {
     return false;
 }
 
+// Who is to be fetched, and where. Nobody fetches a player, whom the game could not do without.
+bool Find(int unitSsn, int markerKey, Pickup* pickup) {
+    pickup->unit = obj_FindBySsn(POOL_PEOPLE, unitSsn);
+    const MarkerDcb* marker = order_FindMarker(markerKey);
+    if (!pickup->unit || pickup->unit->flags & DCB_PLAYER || !marker || pickups.size() == PICKUPS_MOST) return false;
+    pickup->landing = marker->pose.position;
+    pickup->heading = marker->pose.yaw;
+    return true;
+}
+
 // Who is near the player tells him that help comes.
 void Announce() {
     const DCB* player = player_Local;
@@ -195,7 +205,7 @@ void Advance(Pickup* pickup) {
         Sway(pickup->unit);
         pickup->closing = 1;
         if (IsNear(a, pickup->unit, AT_UNIT)) pickup->first_there = 1;
-        if (pickup->first_there || IsDead(a)) pickup->state = BOARDING;
+        if (pickup->first_there || IsDead(a) || !IsThere(pickup->unit)) pickup->state = BOARDING;
         break;
     case BOARDING:
         Board(pickup);
@@ -264,33 +274,24 @@ void airlift_EnableTypes() {
 }
 
 void airlift_CallEscorts(int unitSsn, int markerKey) {
-    DCB* unit = obj_FindBySsn(POOL_PEOPLE, unitSsn);
-    const MarkerDcb* marker = order_FindMarker(markerKey);
-    if (!unit || !marker || pickups.size() == PICKUPS_MOST) return;
-    Pickup pickup{.unit = unit, .state = CLOSING_IN};
-    if (!MakeEscorts(&pickup, marker->pose.position)) return;
-    Follow(pickup.escort_a, unit);
+    Pickup pickup{.state = CLOSING_IN};
+    if (!Find(unitSsn, markerKey, &pickup) || !MakeEscorts(&pickup, pickup.landing)) return;
+    Follow(pickup.escort_a, pickup.unit);
     Follow(pickup.escort_b, pickup.escort_a);
     sim_BuildNearbyLists();
     Announce();
-    unit->invulnerable = UNIT_PROTECTED;
+    pickup.unit->invulnerable = UNIT_PROTECTED;
     pickups.push_back(pickup);
 }
 
 void airlift_CallHelicopter(int unitSsn, int markerKey) {
-    DCB* unit = obj_FindBySsn(POOL_PEOPLE, unitSsn);
-    const MarkerDcb* marker = order_FindMarker(markerKey);
-    if (!unit || !marker || pickups.size() == PICKUPS_MOST) return;
-    Pickup pickup{.unit = unit, .state = APPROACHING};
-    pickup.landing = marker->pose.position;
-    pickup.heading = marker->pose.yaw;
-    pickup.helicopter = MakeHelicopter(pickup.landing);
-    if (!pickup.helicopter) return;
+    Pickup pickup{.state = APPROACHING};
+    if (!Find(unitSsn, markerKey, &pickup) || !(pickup.helicopter = MakeHelicopter(pickup.landing))) return;
     if (!MakeEscorts(&pickup, pickup.helicopter->pose.position)) return dcb_KillObject(pickup.helicopter);
     TakeSeat(pickup.escort_a, pickup.helicopter);
     TakeSeat(pickup.escort_b, pickup.helicopter);
     sim_BuildNearbyLists();
-    unit->invulnerable = 3 * UNIT_PROTECTED;
+    pickup.unit->invulnerable = 3 * UNIT_PROTECTED;
     pickups.push_back(pickup);
 }
 
