@@ -1,36 +1,25 @@
-#include "game/game.h"
 #include "support/walkthrough.h"
+#include "game/game.h"
+#include "missions/events/airlift.h"
+#include "missions/events/orders.h"
+#include "vehicles/ai/record.h"
 #include "world/objects/dcb/pools.h"
 #include <gtest/gtest.h>
-using enum Deed;
-static void Try(const char* mission, std::vector<WalkStep> steps) {
-    PlayedGame game(mission, 0, 0);
-    game.EndTruce();
-    Walker w(&game);
-    int health = game.player->health;
-    for (auto& step : steps) {
-        w.Run({step});
-        printf("%4i s  deed %i %i: health %i of %i %s\n", w.walk.ticks / 62, int(step.deed), step.number,
-               game.player->health, health, w.walk.failed.c_str());
-        if (!w.walk.failed.empty()) break;
+TEST(Scratch, Heli) {
+    PlayedGame game("tarn3.bms", 0, 0);
+    DCB* pilot = obj_FindBySsn(POOL_PEOPLE, 8);
+    const MarkerDcb* shore = order_FindMarker(1);
+    const_cast<MarkerDcb*>(shore)->pose.position = {196 * FIXED_ONE, -54 * FIXED_ONE, 18 * FIXED_ONE};
+    order_MoveTo(pilot, shore);
+    pilot->pose.position.y -= 14 * FIXED_ONE;
+    game.Place(180, -70, 45);
+    airlift_CallHelicopter(8, 1);
+    printf("active %i\n", airlift_IsActive());
+    for (int i = 0; i < 75 && airlift_IsActive(); ++i) {
+        game.Play(62);
+        DCB* h = nullptr;
+        for (VehicleDcb& v : dcb_Moving()) if (v.item && v.item_index && v.ssn == 0 && v.team == 1 && v.vehicle_ai) h = &v;
+        DCB* a = obj_FindBySsn(POOL_PEOPLE, 12000);
+        if (h && i % 3 == 0) printf("%3i s heli %.0f %.0f %.1f state %i speed %.1f hp %i; A %.0f %.0f %.1f mounted %i; pilot %.0f %.0f\n", i, math_ToFloat(h->pose.position.x), math_ToFloat(h->pose.position.y), math_ToFloat(h->pose.position.z), h->vehicle_ai->state, math_ToFloat(h->vehicle_ai->current_speed) * 62 * 3.6, h->health, a ? math_ToFloat(a->pose.position.x) : 0, a ? math_ToFloat(a->pose.position.y) : 0, a ? math_ToFloat(a->pose.position.z) : 0, a && a->mounted_on, math_ToFloat(pilot->pose.position.x), math_ToFloat(pilot->pose.position.y));
     }
-    for (PersonDcb& p : dcb_People())
-        if (p.item && p.team == 1)
-            printf("  ssn %i health %i dead %i at %.0f %.0f\n", p.ssn, p.health, (p.flags & DCB_DEAD) != 0,
-                   math_ToFloat(p.pose.position.x), math_ToFloat(p.pose.position.y));
-}
-TEST(Scratch, First) {
-    std::vector<WalkStep> s{{.deed = GO, .x = -88, .y = -61}};
-    for (int i : {20, 21, 22, 23, 30, 31, 32, 33, 34, 40, 41, 42, 43}) s.push_back({.deed = SHOOT, .number = i});
-    Try("tarn1.bms", s);
-}
-TEST(Scratch, Second) {
-    std::vector<WalkStep> s;
-    for (int i : {20, 21, 22, 23, 24, 25, 26}) s.push_back({.deed = SHOOT, .number = i, .seconds = 90});
-    Try("tarn2.bms", s);
-}
-TEST(Scratch, Third) {
-    std::vector<WalkStep> s;
-    for (int i : {23, 21, 20, 22, 24, 25}) s.push_back({.deed = SHOOT, .number = i, .seconds = 90});
-    Try("tarn3.bms", s);
 }

@@ -30,6 +30,7 @@ constexpr Fixed AT_UNIT = 0x12000;                                    // 1.125 m
 constexpr Fixed AT_HELICOPTER = 2 * FIXED_ONE;                        // from its hull
 constexpr FixedVec FAR_OUT{600 * FIXED_ONE, 0, 80 * FIXED_ONE};   // where it comes from, seen from the landing place
 constexpr int CRUISE = 120, CAREFUL = 20;                         // km/h
+constexpr Fixed BRAKES_AT = 250 * FIXED_ONE, STOPS_WITHIN = 38 * FIXED_ONE;
 constexpr Fixed HEARD_WITHIN = 40 * FIXED_ONE;
 
 enum PickupState : int32_t {
@@ -118,7 +119,7 @@ bool IsOver(const DCB* helicopter, FixedVec place, Fixed distance) {
 
 bool HasLanded(const DCB* helicopter) {
     return helicopter->vehicle_ai && helicopter->vehicle_ai->state == HELO_PRETTY &&
-           helicopter->pose.position.z == helicopter->previous.position.z;
+           std::abs(helicopter->pose.position.z - helicopter->previous.position.z) < FIXED_ONE / 64;
 }
 
 // --- Escorts
@@ -226,13 +227,16 @@ void Advance(Pickup* pickup) {
         break;
     case APPROACHING:
         if (IsDead(helicopter)) return GiveUp(pickup);
+        if (IsOver(helicopter, pickup->landing, BRAKES_AT) && !pickup->closing) {
+            ai_Post(helicopter, AI_MESSAGE_PATROL_SPEED, CAREFUL);
+            pickup->closing = 1;
+        }
         if (!IsOver(helicopter, pickup->landing, 40 * FIXED_ONE)) break;
-        ai_Post(helicopter, AI_MESSAGE_PATROL_SPEED, CAREFUL);
         pickup->state = LANDING;
         break;
     case LANDING:
         if (IsDead(helicopter)) return GiveUp(pickup);
-        if (!IsOver(helicopter, pickup->landing, 5 * FIXED_ONE)) break;
+        if (!IsOver(helicopter, pickup->landing, STOPS_WITHIN)) break;
         FlyTo(helicopter, pickup->landing, 20 * FIXED_ONE, 0);
         ai_Post(helicopter, AI_MESSAGE_ORDER, AI_ORDER_LAND);
         pickup->state = LANDED;
