@@ -439,7 +439,7 @@ static constexpr FuzzRow ROWS[] = {
     {"savedenvironment", "", SavedEnvironment, seed_SavedEnvironment},
     {"savedhud", "", SavedHud, [] { return Bytes{12, 0, 0, 0, 1, 0, 0, 0, 4, 0, 0, 0, 1, 0, 0, 0}; }},
     {"savedmusic", "", SavedMusic, seed_SavedMusic},
-    {"savedvehicle", "", fuzz_SavedVehicle, fuzz_SavedVehicleSeed, /*seconds=*/40},
+    {"savedvehicle", "", fuzz_SavedVehicle, seed_SavedVehicle, /*seconds=*/40},
     // Pictures
     {"pcx", "*.pcx", Picture<ImportPCXFromPff32>},
     {"tga", "*.tga", Picture<ImportTGAFromPff32>},

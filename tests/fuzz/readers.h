@@ -43,6 +43,5 @@ bool fuzz_Scripts(const FuzzInput& input);
 Bytes fuzz_ScriptsSeed();
 bool fuzz_VehicleState(const FuzzInput& input);
 bool fuzz_SavedVehicle(const FuzzInput& input);
-Bytes fuzz_SavedVehicleSeed();
 bool fuzz_PlaySpoiltMission(const FuzzInput& input);
 Bytes fuzz_SpoiltMissionSeed();

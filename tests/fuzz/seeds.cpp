@@ -11,6 +11,7 @@
 #include "gfx/image/image.h"
 #include "platform/gpu/gpu_pixels.h"
 #include "support/places.h"
+#include "vehicles/ai/netstate.h"
 #include "vexa/service/statement.h"
 #include "world/env/environment.h"
 #include "world/terrain/data/tiledata.h"
@@ -127,4 +128,10 @@ Bytes seed_TilePiece() {
     int cursor = 0;
     polytrn_WriteTileDataPiece(&piece, 400, &cursor);
     return piece.Release();
+}
+
+Bytes seed_SavedVehicle() {
+    Bytes block(AI_SAVE_SIZE);
+    block[28] = 16;   // ticks between two thoughts
+    return block;
 }

@@ -16,6 +16,7 @@ Bytes seed_Picture(int fileKind);   // FILE_PNG, FILE_BMP or FILE_TGA
 Bytes seed_PalettePicture();
 Bytes seed_SavedEnvironment();
 Bytes seed_SavedMusic();
+Bytes seed_SavedVehicle();
 Bytes seed_Reverb();
 Bytes seed_PackedMission(std::string_view text);
 Bytes seed_MusicBank();

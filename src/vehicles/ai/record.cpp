@@ -114,8 +114,15 @@ void ai_FreeRecord(VehicleDcb* vehicle) {
 
 // --- Class initialisation
 
+// The mission's, else the item's.
+static std::string_view ProfileName(const DCB* object) {
+    if (object->ai && object->ai->profile[0]) return object->ai->profile;
+    return object->item ? object->item->ai_profile : "";
+}
+
 // What the mission asks for, made a file name. It comes from outside, and is opened.
-static std::string ProfileFile(const VehicleDcb& vehicle, std::string_view name) {
+static std::string ProfileFile(const VehicleDcb& vehicle) {
+    std::string_view name = ProfileName(&vehicle);
     if (name.empty()) return STOCK_PROFILE;
     std::string file = file_SetLastExtension(name, "aip");
     if (file_IsBareName(file) && file.size() < AI_PROFILE_NAME) return file;
@@ -154,11 +161,11 @@ static void ReportMindless(const VehicleDcb& vehicle) {
         log_Problem("%s cannot move: there are more than %i vehicles", vehicle.item->name, AI_VEHICLES_MOST);
 }
 
-static VehicleDcb* Initialise(DCB* object, std::string_view profileName, bool flies) {
+static VehicleDcb* Initialise(DCB* object, bool flies) {
     VehicleDcb* vehicle = dcb_AsVehicle(object);
     if (!vehicle || !vehicle->item) return nullptr;
     vehicle->previous = vehicle->pose;
-    if (vehicle->ai && !vehicle->vehicle_ai) ai_CreateRecord(vehicle, ProfileFile(*vehicle, profileName));
+    if (vehicle->ai && !vehicle->vehicle_ai) ai_CreateRecord(vehicle, ProfileFile(*vehicle));
     AiVehicleRecord* record = vehicle->vehicle_ai;
     if (!record) {
         ReportMindless(*vehicle);
@@ -185,8 +192,7 @@ static void StartThinking(VehicleDcb* vehicle) {
 }
 
 void ai_InitHelo(DCB* object) {
-    const char* profile = object->ai ? object->ai->profile : "";
-    if (VehicleDcb* vehicle = Initialise(object, profile, /*flies=*/true)) {
+    if (VehicleDcb* vehicle = Initialise(object, /*flies=*/true)) {
         vehicle->vehicle_ai->altitude_jitter = static_cast<Fixed>(math_Random() % 20) << 16;
         StartThinking(vehicle);
     }
@@ -194,9 +200,7 @@ void ai_InitHelo(DCB* object) {
 }
 
 void ai_InitGround(DCB* object) {
-    std::string_view profile = object->ai ? object->ai->profile : "";
-    if (profile.empty() && object->item) profile = object->item->ai_profile;
-    VehicleDcb* vehicle = Initialise(object, profile, /*flies=*/false);
+    VehicleDcb* vehicle = Initialise(object, /*flies=*/false);
     if (!vehicle) return;
     AiVehicleRecord* record = vehicle->vehicle_ai;
     if (record->profile->subtype == SUBTYPE_BOAT) record->hover_offset = record->wreck_offset = 0;

@@ -1,10 +1,14 @@
 // Aiming: through which muzzle a vehicle fires, how its turret turns, and whether the target can be hit.
 #include "combat/rounds/traces/sensors.h"
+#include "combat/weapons/mounts/muzzles.h"
+#include "combat/weapons/slots/guns.h"
 #include "vehicles/ai/combat/weapons.h"
 #include "vehicles/ai/states/table.h"
 #include "world/models/pose/attach.h"
+#include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/mission/tables.h"
 #include <algorithm>
 #include <cstdlib>
 
@@ -86,7 +90,26 @@ static FixedVec GetTurretPlace(const VehicleDcb* vehicle, const GpmUserpoint& mu
     return place;
 }
 
-// --- Turrets
+// --- Turrets: a part of the hull, or a gun that is attached to it
+
+// Null when it has none, or when somebody stands at it and aims himself.
+static VehicleDcb* GetAttachedGun(const VehicleDcb* vehicle) {
+    if (!vehicle->group) return nullptr;
+    for (DCB* member : mission_ObjectSets.lists[vehicle->group]) {
+        VehicleDcb* gun = dcb_AsVehicle(member);
+        if (gun && gun->parent == vehicle && gun->attachment && wpn_CarriesGun(gun)) return gun->driver ? nullptr : gun;
+    }
+    return nullptr;
+}
+
+void ai_TurnAttachedGun(const VehicleDcb* vehicle) {
+    const AiVehicleRecord* record = vehicle->vehicle_ai;
+    if (!((record->profile->primary.flags | record->profile->secondary.flags) & WEAPON_TURRET)) return;
+    if (VehicleDcb* gun = GetAttachedGun(vehicle)) {
+        gun->turret_yaw = Mirrored(record->turret_pose.yaw);
+        gun->turret_pitch = record->turret_pose.pitch;
+    }
+}
 
 // False: it still turns.
 static bool TurnTurret(AiVehicleRecord* record, uint32_t weaponFlags) {
@@ -143,9 +166,12 @@ bool ai_AimWeapon(VehicleDcb* vehicle, int number, AimForm form, FixedPose* shot
 
     record->muzzle_flags = 0;
     const GpmUserpoint* muzzle = ChooseMuzzle(record, weapon);
+    VehicleDcb* gun = weapon.IsTurret() && !muzzle ? GetAttachedGun(vehicle) : nullptr;
     *shot = vehicle->pose;
     shot->yaw += profile.facing;
-    if (!muzzle)
+    if (gun)
+        shot->position = gun->pose.position;
+    else if (!muzzle)
         shot->position.z += ABOVE;
     else
         shot->position = weapon.IsTurret() ? GetTurretPlace(vehicle, *muzzle) : GetMuzzlePlace(vehicle, *muzzle);
@@ -161,5 +187,11 @@ bool ai_AimWeapon(VehicleDcb* vehicle, int number, AimForm form, FixedPose* shot
     record->muzzle_pose = {shot->position, Mirrored(aim.yaw + profile.facing), aim.pitch, 0};
     if (!TurnTurret(record, isLocked ? 0 : profile.flags)) return false;
     if (muzzle) shot->position = GetMuzzlePlace(vehicle, *muzzle);
+    if (gun) {
+        ai_TurnAttachedGun(vehicle);
+        FixedPose place;
+        wpn_GetMuzzlePosition(&place, /*direction=*/nullptr, gun, &gun->gun);
+        shot->position = place.position;
+    }
     return true;
 }

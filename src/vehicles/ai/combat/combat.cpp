@@ -284,6 +284,7 @@ static bool KeepBooks(VehicleDcb* vehicle) {
 
 static void UpdateCombat(VehicleDcb* vehicle) {
     AiVehicleRecord* record = vehicle->vehicle_ai;
+    ai_TurnAttachedGun(vehicle);
     uint32_t flags = record->profile->combat_flags;
     bool isStep = KeepBooks(vehicle);
     if (flags & AI_RC_FIRE) return FireAsTold(vehicle, isStep);

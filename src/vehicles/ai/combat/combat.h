@@ -26,3 +26,4 @@ enum AimForm { AIM_CHECKED, AIM_AGAIN };   // the second trusts that the way to 
 bool ai_HasLineOfFire(VehicleDcb* vehicle);
 // Turns the turret, if the weapon has one, and finds where a shot starts and goes. False: it cannot fire now.
 bool ai_AimWeapon(VehicleDcb* vehicle, int weapon, AimForm form, FixedPose* shot);
+void ai_TurnAttachedGun(const VehicleDcb* vehicle);   // a turret that is an item of its own follows the record's
