@@ -101,8 +101,7 @@ void veh_SetHelicopterRegisters(DCB* object) {
     if (!v) return;
     SetRotors(*v);
     ctrlreg_Set(REG_HELO_GEAR, v->landing_gear & 0xffff);
-    bool isPlayers = v->driver && v->driver->flags & DCB_PLAYER;
-    if (isPlayers || !v->vehicle_ai) ctrlreg_Set(REG_HELO_GUNPITCH, v->gun_pitch >> 16);
+    if (!v->vehicle_ai) ctrlreg_Set(REG_HELO_GUNPITCH, v->gun_pitch >> 16);
 }
 
 void veh_SetPlaneRegisters(DCB* object) {

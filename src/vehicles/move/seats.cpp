@@ -123,15 +123,18 @@ static bool IsFree(PersonDcb* p, FixedVec eyes, FixedVec feet) {
 
 static FixedVec FindPlaceOutside(PersonDcb* p, const DCB* vehicle) {
     static constexpr Fixed APART = 0xA000, REACH_UP = 2 * FIXED_ONE;   // 0.63 m from the hull
-    const GpmUserpoint* seat = modelgpm_GetUserpoint(vehicle->model, p->seat);
-    if (!seat) return p->pose.position;
-    const FixedBox& hull = vehicle->model->collision.bounds;
-    FixedVec at = seat->position;
+    const CModel& model = vehicle->model->collision;
+    // The whole model would count the rotor.
+    bool hasFootprint = model.lowerFootprint.min.x < model.lowerFootprint.max.x;
+    const FixedBox& hull = hasFootprint ? model.lowerFootprint : model.bounds;
+    FixedMatrix level, inverse;
+    math_AnglesToMatrix(&level, {vehicle->pose.position, vehicle->pose.yaw, 0, 0});
+    math_InvertFixed(level, &inverse);
+    FixedVec at;
+    geo_TransformPoint(inverse, p->pose.position, &at);
     FixedVec left{at.x, hull.max.y + APART, 0}, right{at.x, hull.min.y - APART, 0};
     FixedVec behind{hull.min.x - APART, at.y, 0}, ahead{hull.max.x + APART, at.y, 0};
     if (at.y < 0) std::swap(left, right);
-    FixedMatrix level;
-    math_AnglesToMatrix(&level, {vehicle->pose.position, vehicle->pose.yaw, 0, 0});
     FixedVec eyes = p->pose.position + p->eye_offset;
     for (FixedVec beside : {left, right, behind, ahead}) {
         FixedVec place;
@@ -142,7 +145,7 @@ static FixedVec FindPlaceOutside(PersonDcb* p, const DCB* vehicle) {
         place.z = std::max(ground, feet - FIXED_ONE);   // higher up he falls
         if (IsFree(p, eyes, place)) return place;
     }
-    return {p->pose.position.x, p->pose.position.y, vehicle->pose.position.z + hull.max.z};   // onto its roof
+    return {p->pose.position.x, p->pose.position.y, vehicle->pose.position.z + model.bounds.max.z};   // onto its roof
 }
 
 void veh_PlaceOutside(PersonDcb* p, const DCB* vehicle) {

@@ -94,7 +94,8 @@ static void SetTurretRegisters(const DCB* object) {
     const AiVehicleRecord& record = *vehicle->vehicle_ai;
     bool isPlayers = vehicle->driver && vehicle->driver->flags & DCB_PLAYER;
     Angle yaw = isPlayers ? -vehicle->turret_yaw : record.turret_pose.yaw;
-    Angle pitch = isPlayers ? vehicle->turret_pitch : record.turret_pose.pitch;
+    Angle players = record.flies ? vehicle->gun_pitch : vehicle->turret_pitch;
+    Angle pitch = isPlayers ? players : record.turret_pose.pitch;
     ctrlreg_Set(record.flies ? REG_HELO_GUNYAW : REG_VEHICLE_GUNYAW, yaw >> 16);
     ctrlreg_Set(record.flies ? REG_HELO_GUNPITCH : REG_VEHICLE_GUNPITCH, pitch >> 16);
 }

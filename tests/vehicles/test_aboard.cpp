@@ -1,0 +1,127 @@
+// What the crews of the proving ground do besides driving: firing, riding along, falling.
+#include "combat/rounds/rounds.h"
+#include "game/actions/actions.h"
+#include "game/input/input.h"
+#include "support/driven.h"
+#include "vehicles/ai/record.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/seats/seats.h"
+#include <cmath>
+#include <gtest/gtest.h>
+
+static constexpr double DEGREE = 11930464;
+
+static Round* FindRound() {
+    for (Round& round : rounds_GetPool())
+        if (round.active) return &round;
+    return nullptr;
+}
+
+// The row of the vehicle's seat list that a slot has; -1: none.
+static int RowOf(VehicleDcb* vehicle, int slot, DCB* objects[SEATS_LISTED]) {
+    int seats[SEATS_LISTED];
+    int count = dcb_FindSeatVehicle(objects, seats, vehicle);
+    for (int row = 0; row < count; ++row)
+        if (seats[row] == slot) return row;
+    return -1;
+}
+
+struct GunRow {
+    const char* name;
+    int item, slot;
+    float pitch;
+    bool flies;
+};
+static constexpr GunRow GUNS[] = {
+    {"the jeep's gun", ITEM_JEEP, SEAT_GUNNER, 5, false},
+    {"the tank's cannon", ITEM_TANK, SEAT_GUNNER, 5, false},
+    {"the helicopter's nose gun", ITEM_HELICOPTER, SEAT_DRIVER, -15, true},
+};
+
+TEST(Aboard, GunsFireWhereTheirCrewLooks) {
+    DrivenGame game;
+    ASSERT_TRUE(game.ok);
+    PersonDcb* player = game.player;
+    for (const GunRow& gun : GUNS) {
+        SCOPED_TRACE(gun.name);
+        VehicleDcb* vehicle = game.Find(gun.item);
+        DCB* objects[SEATS_LISTED];
+        int row = RowOf(vehicle, gun.slot, objects);
+        ASSERT_GE(row, 0);
+        ASSERT_TRUE(dcb_TakeSeat(player, dcb_AsVehicle(objects[row]), gun.slot));
+        if (gun.flies) {
+            vehicle->rotor_speed = 0xCCCCCC0;
+            game.Play(200, {ACTION_LEAN_RIGHT});
+        }
+        player->pose.yaw = vehicle->pose.yaw + static_cast<Angle>(20 * DEGREE);
+        player->pose.pitch = static_cast<Angle>(gun.pitch * DEGREE);
+        game.Play(120);
+        FixedPose before = vehicle->pose;
+        inp_QueueAction(ACTION_FIRE, 0, INPUT_MOUSE);
+        game.Play(3);
+        const Round* round = FindRound();
+        ASSERT_TRUE(round);
+        FixedVec v = round->velocity;
+        EXPECT_NEAR(math_FixedAtan2(v.y, v.x) / DEGREE, player->pose.yaw / DEGREE, 1);
+        EXPECT_NEAR(math_FixedAtan2(v.z, math_Length2D(v.x, v.y)) / DEGREE, gun.pitch, 1);
+        inp_QueueAction(ACTION_FIRE, 0, INPUT_RELEASED);
+        game.Play(5);
+        if (gun.item == ITEM_TANK) {
+            EXPECT_GT(std::abs((vehicle->pose.pitch - before.pitch) / DEGREE), 0.2) << "the shot rocks it";
+        }
+        game.Press(ACTION_USE);
+        game.Play(2);
+        EXPECT_EQ(player->mounted_on, nullptr);
+        game.Play(200);
+        rounds_Init();
+    }
+}
+
+TEST(Aboard, WhoStandsOnTheBargeStaysOnIt) {
+    DrivenGame game;
+    ASSERT_TRUE(game.ok);
+    VehicleDcb* barge = game.Find(ITEM_BARGE);
+    ASSERT_TRUE(barge);
+    game.Put(barge, -120, -230, 270);
+    PersonDcb* mate = obj_CreatePersonFromTemplate(*game.player);   // drives, as computers do
+    ASSERT_TRUE(mate);
+    mate->flags &= ~DCB_PLAYER;
+    ASSERT_TRUE(dcb_TakeSeat(mate, barge, SEAT_DRIVER));
+    PersonDcb* player = game.player;
+    player->pose.position = barge->pose.position + FixedVec{0, 0, 2 * FIXED_ONE};
+    game.Play(60);
+    EXPECT_EQ(player->support, barge);
+    FixedVec start = barge->pose.position, stood = player->pose.position - start;
+    barge->vehicle_ai->state = barge->vehicle_ai->requested_state = GROUND_FOLLOWWP;
+    barge->vehicle_ai->goal.yaw = barge->pose.yaw;
+    for (int tick = 0; tick < 400; ++tick) {
+        barge->vehicle_ai->speed = barge->item->water_speed;
+        game.Play(1);
+    }
+    EXPECT_GT(math_ToFloat(math_Length(barge->pose.position - start)), 20);
+    EXPECT_LT(math_ToFloat(math_Length(player->pose.position - barge->pose.position - stood)), 0.5f);
+    EXPECT_EQ(player->support, barge);
+}
+
+TEST(Aboard, AHelicopterThatIsShotDownFallsAndBurnsOnTheGround) {
+    DrivenGame game;
+    ASSERT_TRUE(game.ok);
+    VehicleDcb* helicopter = game.Find(ITEM_HELICOPTER);
+    ASSERT_TRUE(dcb_TakeSeat(game.player, helicopter, SEAT_DRIVER));
+    helicopter->rotor_speed = 0xCCCCCC0;
+    game.Play(250, {ACTION_LEAN_RIGHT});
+    ASSERT_GT(HeightOver(helicopter), 20);
+    helicopter->health = 0;
+    game.Play(100);
+    EXPECT_TRUE(helicopter->flags & DCB_DEAD);
+    EXPECT_TRUE(game.player->flags & DCB_DEAD);
+    int ticks = 0;
+    for (; HeightOver(helicopter) > 1 && ticks < 600; ++ticks) game.Play(1);
+    EXPECT_LT(ticks, 600);
+    game.Play(200);
+    FixedPose wreck = helicopter->pose;
+    game.Play(60);
+    EXPECT_EQ(helicopter->pose, wreck) << "it lies still";
+}
