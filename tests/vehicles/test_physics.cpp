@@ -198,6 +198,24 @@ TEST_F(Track, ABikeLeansIntoATurnAndStandsUpAgain) {
     EXPECT_FALSE(bike->overturned);
 }
 
+TEST_F(Track, ABikeKeepsItsGripOverHillsAndDownThem) {
+    Shape([](int x, int) { return 14 - 4 * std::cos((x - 100) * 0.12); });   // slopes of up to 25 degrees
+    item.mass = 2;
+    auto shape = MakeBox(2.1, 0.7, 1);
+    VehicleDcb* bike = Put(&item, *shape, Above(0.1));
+    bike->vehicle_ai->current_speed = 30 * KMH;
+    int held = 0, ticks = 0;
+    for (; East(bike) < 150 && ticks < 2000; ++ticks) {
+        if (bike->traction) bike->drive_speed = std::min(bike->drive_speed + 100, 30 * KMH);
+        Tick(
+            bike, [bike] { veh_PhysicsBike(bike, MOVE_LAND); }, 250);
+        held += bike->traction;
+    }
+    EXPECT_LT(ticks, 2000);
+    EXPECT_GT(held, ticks * 8 / 10);
+    EXPECT_FALSE(bike->overturned);
+}
+
 TEST_F(Track, ABoatLiesLevelRaisesItsBowAndHeels) {
     Shape([](int, int) { return 2.0; });
     envState.waterLevel = GROUND;

@@ -123,7 +123,8 @@ void Fly(CoreTick* tick, const Depths& touching) {
     Attitude attitude = {&tick->body, 0};
     veh_AttitudeBike(vehicle, corners, touching, &attitude);
     core_StoreAngles(tick, /*yaw=*/true);
-    vehicle->ground_ticks = 0;
+    constexpr int HOP = 4;   // over a crest it keeps its grip
+    if (vehicle->air_ticks >= HOP) vehicle->ground_ticks = 0;
 }
 
 void TestFall(CoreTick* tick) {
@@ -156,7 +157,9 @@ void Ride(CoreTick* tick, const Depths& touching, Fixed lift) {
     if (tick->Touches(0) && tick->Touches(1)) {
         vehicle->long_drop = false;
         core_ClearWheelAir(vehicle, WHEELS);
-        if (vehicle->velocity.z < 0) vehicle->velocity.z -= vehicle->velocity.z >> 1;
+        // It lands softly, but goes on down a slope: it would else hop there and never get its grip back.
+        Fixed downhill = math_Mul(tick->forward.z, vehicle->drive_speed), fall = vehicle->velocity.z;
+        if (fall < 0) vehicle->velocity.z = std::min(fall - (fall >> 1), downhill);
     }
     if (!tick->Has(DCB_KEEP_OVERTURNED) || vehicle->overturned) return;
     // The host says that it lies.
