@@ -103,6 +103,10 @@ TEST(Aboard, WhoStandsOnTheBargeStaysOnIt) {
     EXPECT_GT(math_ToFloat(math_Length(barge->pose.position - start)), 20);
     EXPECT_LT(math_ToFloat(math_Length(player->pose.position - barge->pose.position - stood)), 0.5f);
     EXPECT_EQ(player->support, barge);
+
+    dcb_ServerDismount(mate);
+    game.Play(60);
+    EXPECT_EQ(mate->support, barge) << "he stands up on its deck";
 }
 
 TEST(Aboard, AHelicopterThatIsShotDownFallsAndBurnsOnTheGround) {

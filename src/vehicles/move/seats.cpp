@@ -121,8 +121,21 @@ static bool IsFree(PersonDcb* p, FixedVec eyes, FixedVec feet) {
     return true;
 }
 
+// A boat has a deck to stand up on, and water beside it.
+static bool FindDeck(const PersonDcb* p, const DCB* vehicle, FixedVec* out) {
+    constexpr int FIRST_BOAT = 5, LAST_BOAT = 8;   // unit types
+    int type = vehicle->item->unit_type;
+    if (type < FIRST_BOAT || type > LAST_BOAT) return false;
+    DCB* below = nullptr;
+    *out = p->pose.position;
+    out->z = sim_GroundBelow(p, *out + FixedVec{0, 0, FIXED_ONE / 2}, &below);
+    return below == vehicle;
+}
+
 static FixedVec FindPlaceOutside(PersonDcb* p, const DCB* vehicle) {
     static constexpr Fixed APART = 0xA000, REACH_UP = 2 * FIXED_ONE;   // 0.63 m from the hull
+    FixedVec deck;
+    if (FindDeck(p, vehicle, &deck)) return deck;
     const CModel& model = vehicle->model->collision;
     // The whole model would count the rotor.
     bool hasFootprint = model.lowerFootprint.min.x < model.lowerFootprint.max.x;
