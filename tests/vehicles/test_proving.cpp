@@ -1,0 +1,106 @@
+// The proving ground's obstacles, taken with the keys: the bridge, the ramp, the house, the fence, the sea and the
+// beach.
+#include "game/actions/actions.h"
+#include "support/driven.h"
+#include "vehicles/ai/record.h"
+#include "world/env/environment.h"
+#include "world/terrain/ground.h"
+#include <cmath>
+#include <gtest/gtest.h>
+
+namespace {
+
+float East(const VehicleDcb* v) { return math_ToFloat(v->pose.position.x); }
+float North(const VehicleDcb* v) { return math_ToFloat(v->pose.position.y); }
+
+struct Proving : testing::Test {
+    DrivenGame game;
+    VehicleDcb* vehicle = nullptr;
+
+    void SetUp() override { ASSERT_TRUE(game.ok); }
+    bool Take(int item, float x, float y, float heading) {
+        vehicle = game.Find(item);
+        if (!vehicle) return false;
+        game.Put(vehicle, x, y, heading);
+        return game.Board(vehicle);
+    }
+    // Ahead for some ticks, and after each a look at it.
+    template <typename Look> void Drive(int ticks, Look look) {
+        for (int i = 0; i < ticks; ++i) {
+            game.Play(1, {ACTION_FORWARD});
+            look();
+        }
+    }
+    void Park() {
+        game.Play(300);
+        EXPECT_TRUE(game.Leave());
+        game.Put(vehicle, 20, 100, 0);
+    }
+};
+
+TEST_F(Proving, TheBridgeCarriesWhateverDrives) {
+    for (int item : {ITEM_JEEP, ITEM_TANK, ITEM_BIKE, ITEM_LORRY}) {
+        SCOPED_TRACE(item);
+        ASSERT_TRUE(Take(item, 62, -112, 0));
+        float lowest = 100;
+        Drive(600, [&] {
+            if (East(vehicle) > 92 && East(vehicle) < 104) lowest = std::min(lowest, HeightOver(vehicle));
+        });
+        EXPECT_GT(East(vehicle), 125);
+        EXPECT_NEAR(North(vehicle), -112, 1);
+        EXPECT_GT(lowest, 0.9f);
+        EXPECT_LT(lowest, 2);
+        Park();
+    }
+}
+
+TEST_F(Proving, TheJeepJumpsFromTheRampAndLandsOnItsWheels) {
+    ASSERT_TRUE(Take(ITEM_JEEP, 70, -84, 0));
+    int flight = 0;
+    Drive(400, [&] { flight += (vehicle->flags & DCB_AIRBORNE) != 0 && HeightOver(vehicle) > 0.5f; });
+    EXPECT_GT(flight, 15);
+    EXPECT_GT(East(vehicle), 130);
+    EXPECT_FALSE(vehicle->overturned);
+    EXPECT_NEAR(HeightOver(vehicle), 0, 0.1f);
+}
+
+TEST_F(Proving, AHouseStopsTheJeepAndAFenceDoesNot) {
+    ASSERT_TRUE(Take(ITEM_JEEP, 90, -122, 180));
+    Drive(400, [] {});
+    EXPECT_GT(East(vehicle), 54) << "the house stands at 52";
+    EXPECT_LT(SpeedOf(vehicle), 5);
+    Park();
+    ASSERT_TRUE(Take(ITEM_TANK, 112, -104, 0));
+    Drive(400, [] {});
+    EXPECT_GT(East(vehicle), 145) << "fences stand at 134";
+}
+
+// Where the beach below the landing has become sea.
+float DeepWater() {
+    float x = 150;
+    while (x < 400 && polytrn_GetGroundHeight(math_ToFixed(x), math_ToFixed(-92)) > envState.waterLevel - 3 * FIXED_ONE)
+        x += 2;
+    return x;
+}
+
+TEST_F(Proving, TheSeaDrownsTheJeep) {
+    ASSERT_TRUE(Take(ITEM_JEEP, DeepWater() - 40, -92, 0));
+    Drive(900, [] {});
+    EXPECT_LT(vehicle->health, 1000);
+}
+
+TEST_F(Proving, TheAmphibianSwimsAndDrivesOutAgain) {
+    float deep = DeepWater();
+    ASSERT_TRUE(Take(ITEM_AMPHIBIAN, deep - 40, -92, 0));
+    Drive(900, [] {});
+    EXPECT_TRUE(vehicle->flags & DCB_IN_WATER);
+    EXPECT_GT(East(vehicle), deep);
+    EXPECT_EQ(vehicle->health, 1500);
+    Park();
+    ASSERT_TRUE(Take(ITEM_AMPHIBIAN, deep, -92, 180));
+    Drive(900, [] {});
+    EXPECT_FALSE(vehicle->flags & DCB_IN_WATER);
+    EXPECT_LT(East(vehicle), deep - 40);
+}
+
+}   // namespace
