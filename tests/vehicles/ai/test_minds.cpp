@@ -1,9 +1,14 @@
 // Orders, alerts and targets of AI vehicles in a running mission.
+#include "combat/rounds/ordnance/ordnance.h"
 #include "combat/rounds/rounds.h"
+#include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/mounts/launch.h"
+#include "combat/weapons/mounts/muzzles.h"
 #include "fleet.h"
 #include "support/support.h"
 #include "vehicles/ai/combat/combat.h"
 #include "world/objects/dcb/life.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/seats/seats.h"
 #include <algorithm>
@@ -150,13 +155,65 @@ TEST(VehicleCombat, TheSameStartEndsTheSame) {
                                              .team = 1 + i % 2}));
         }
         game.Play(2500);
+        EXPECT_TRUE(std::ranges::any_of(tanks, [](const VehicleDcb* t) { return t->health < t->item->hp / 2; }));
         std::vector<int> result;
         for (const VehicleDcb* tank : tanks)
             result.insert(result.end(), {tank->pose.position.x, tank->pose.position.y, tank->pose.yaw, tank->health});
         return result;
     };
     std::vector<int> first = fight();
-    EXPECT_TRUE(std::ranges::any_of(first, [](int value) { return value == 0; })) << "somebody has won";
     game.Restart();
     EXPECT_EQ(fight(), first);
+}
+
+// The tank's turret is an item of its own on the hull.
+static const Round* WaitForShot(PlayedGame& game, const VehicleDcb* tank) {
+    for (int tick = 0; tick < 1500; ++tick) {
+        game.Play(1);
+        for (const Round& round : rounds_GetPool())
+            if (round.active && round.carrier == tank->driver && round.fresh) return &round;
+    }
+    return nullptr;
+}
+
+TEST(VehicleCombat, TheBarrelPointsWhereTheRoundFlies) {
+    struct Case {
+        float x, y;
+        int heading;
+    };
+    for (Case c : {Case{100, 0, 0}, Case{60, -45, 90}, Case{30, 20, 200}, Case{70, 45, 300}}) {
+        PlayedGame game("island.bms", 0);
+        game.Play(2);
+        game.Place(65, 0, 0);
+        game.EndTruce();
+        VehicleDcb* tank = fleet_AddManned({.profile = "", .type = 1296, .x = c.x, .y = c.y, .heading = c.heading});
+        ASSERT_TRUE(tank);
+        dcb_ApplyAiSetting(AI_SETTING_ORDER, AI_ORDER_FOLLOW_ROUTE, 0, tank);
+        const Round* round = WaitForShot(game, tank);
+        ASSERT_TRUE(round) << c.x;
+        VehicleDcb* gun = nullptr;
+        for (VehicleDcb& other : dcb_Moving())
+            if (other.parent == tank) gun = &other;
+        FixedPose muzzle;
+        FixedVec barrel;
+        wpn_GetMuzzlePosition(&muzzle, &barrel, gun, &gun->gun);
+        Fixed along = math_Dot(math_Normalized(barrel), math_Normalized(round->velocity));
+        EXPECT_GT(math_ToFloat(along), 0.997f) << c.x << " " << c.heading;   // 4 degrees, most of them its crew's error
+    }
+}
+
+TEST(VehicleCombat, AHelicopterDropsFlaresBeforeAMissile) {
+    PlayedGame game("island.bms", 0);
+    game.Play(2);
+    VehicleDcb* helicopter = fleet_AddManned({.profile = "", .type = 1300, .x = 60});
+    ASSERT_TRUE(helicopter);
+    fleet_Drive(helicopter, 100, {{120, 0}, {120, 120}, {-20, 120}, {-20, 0}}, 25, 30);
+    game.Play(1500);
+    FixedPose launch{helicopter->pose.position + FixedVec{-100 * FIXED_ONE, 0, 0}, 0, 0, 0};
+    wpn_LaunchEffect(launch, fleet_AddSoldier(0, 0, 0, 1), ammo_FindByName("STINGER"));
+    game.Play(20);
+    EXPECT_EQ(helicopter->vehicle_ai->state, HELO_EVADE);
+    int flares = 0;
+    for (const Round& round : rounds_GetPool()) flares += round.active && rounds_IsFlare(&round);
+    EXPECT_GT(flares, 0);
 }

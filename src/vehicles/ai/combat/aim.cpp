@@ -102,6 +102,12 @@ static VehicleDcb* GetAttachedGun(const VehicleDcb* vehicle) {
     return nullptr;
 }
 
+static FixedVec GetMuzzlePlace(VehicleDcb* gun) {
+    FixedPose place;
+    wpn_GetMuzzlePosition(&place, /*direction=*/nullptr, gun, &gun->gun);
+    return place.position;
+}
+
 void ai_TurnAttachedGun(const VehicleDcb* vehicle) {
     const AiVehicleRecord* record = vehicle->vehicle_ai;
     if (!((record->profile->primary.flags | record->profile->secondary.flags) & WEAPON_TURRET)) return;
@@ -169,8 +175,8 @@ bool ai_AimWeapon(VehicleDcb* vehicle, int number, AimForm form, FixedPose* shot
     VehicleDcb* gun = weapon.IsTurret() && !muzzle ? GetAttachedGun(vehicle) : nullptr;
     *shot = vehicle->pose;
     shot->yaw += profile.facing;
-    if (gun)
-        shot->position = gun->pose.position;
+    if (gun)   // it turns about its mount, as high as the barrel lies
+        shot->position = {gun->pose.position.x, gun->pose.position.y, GetMuzzlePlace(gun).z};
     else if (!muzzle)
         shot->position.z += ABOVE;
     else
@@ -189,9 +195,7 @@ bool ai_AimWeapon(VehicleDcb* vehicle, int number, AimForm form, FixedPose* shot
     if (muzzle) shot->position = GetMuzzlePlace(vehicle, *muzzle);
     if (gun) {
         ai_TurnAttachedGun(vehicle);
-        FixedPose place;
-        wpn_GetMuzzlePosition(&place, /*direction=*/nullptr, gun, &gun->gun);
-        shot->position = place.position;
+        shot->position = GetMuzzlePlace(gun);
     }
     return true;
 }
