@@ -56,16 +56,12 @@ static bool Play(ByteReader script, bool toServer) {
     return handled > 0;
 }
 
-static bool PlayAndSetUpAgain(const FuzzInput& input, bool toServer) {
-    file_SetPreferDisk(false);
-    bool played = Play(ByteReader(input.bytes), toServer);
-    pff_CloseAll();
-    fuzz_SetUp();   // the game's end has closed what the other rows need
-    return played;
+bool fuzz_Requests(const FuzzInput& input) {
+    return fuzz_WithGame([&] { return Play(ByteReader(input.bytes), /*toServer=*/true); });
 }
-
-bool fuzz_Requests(const FuzzInput& input) { return PlayAndSetUpAgain(input, /*toServer=*/true); }
-bool fuzz_Messages(const FuzzInput& input) { return PlayAndSetUpAgain(input, /*toServer=*/false); }
+bool fuzz_Messages(const FuzzInput& input) {
+    return fuzz_WithGame([&] { return Play(ByteReader(input.bytes), /*toServer=*/false); });
+}
 
 // Every row in turn. Half of the bytes are small, so that handles and counts name something.
 Bytes fuzz_HandlerSeed(uint32_t dice) {

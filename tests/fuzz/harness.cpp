@@ -14,6 +14,14 @@ void fuzz_SetUp() {
     dcb_CreatePools();
 }
 
+bool fuzz_WithGame(const std::function<bool()>& play) {
+    file_SetPreferDisk(false);
+    bool played = play();
+    pff_CloseAll();
+    fuzz_SetUp();
+    return played;
+}
+
 std::vector<PffFile> fuzz_Seeds(const FuzzRow& row) {
     if (row.seed) return {{"seed", row.seed()}};
     std::vector<PffFile> seeds;

@@ -87,13 +87,11 @@ static bool Play() {
 }
 
 bool fuzz_PlaySpoiltMission(const FuzzInput& input) {
-    file_SetPreferDisk(false);
-    fuzz_WriteFile("spoilt.pff", pff_Build(SpoilFiles(ByteReader(input.bytes))));
-    pff_OpenCurrent("spoilt.pff");
-    bool played = Play();
-    pff_CloseAll();
-    fuzz_SetUp();   // the game's end has closed what the other rows need
-    return played;
+    return fuzz_WithGame([&] {
+        fuzz_WriteFile("spoilt.pff", pff_Build(SpoilFiles(ByteReader(input.bytes))));
+        pff_OpenCurrent("spoilt.pff");
+        return Play();
+    });
 }
 
 Bytes fuzz_SpoiltMissionSeed() {

@@ -504,7 +504,7 @@ static constexpr FuzzRow ROWS[] = {
     {"vehiclestate", "", fuzz_VehicleState, [] { return Bytes(21, 1); }, /*seconds=*/40},
     {"requests", "", fuzz_Requests, [] { return fuzz_HandlerSeed(0); }, /*seconds=*/40},
     {"messages", "", fuzz_Messages, [] { return fuzz_HandlerSeed(0); }, /*seconds=*/40},
-    {"scripts", "", fuzz_Scripts, fuzz_ScriptsSeed, /*seconds=*/40},
+    {"scripts", "", fuzz_Scripts, [] { return fuzz_ScriptsSeed(0); }, /*seconds=*/40},
     // All of it together
     {"mission", "", fuzz_PlaySpoiltMission, fuzz_SpoiltMissionSeed, /*seconds=*/40},
 };

@@ -2,6 +2,7 @@
 // the tests give every row its seeds, so that no row goes stale.
 #pragma once
 #include "core/files/pff.h"
+#include <functional>
 #include <span>
 #include <string>
 #include <vector>
@@ -26,6 +27,9 @@ std::vector<PffFile> fuzz_Seeds(const FuzzRow& row);
 bool fuzz_Run(const FuzzRow& row, const Bytes& bytes);
 void fuzz_WriteFile(const std::string& name, const Bytes& bytes);
 
+// For rows that play a whole game: its end closes what the other rows need, and this opens it again.
+bool fuzz_WithGame(const std::function<bool()>& play);
+
 // The rows that need more than a line.
 bool fuzz_Conversation(const FuzzInput& input);
 bool fuzz_GatewayReply(const FuzzInput& input);
@@ -40,7 +44,7 @@ bool fuzz_Requests(const FuzzInput& input);
 bool fuzz_Messages(const FuzzInput& input);
 Bytes fuzz_HandlerSeed(uint32_t dice);
 bool fuzz_Scripts(const FuzzInput& input);
-Bytes fuzz_ScriptsSeed();
+Bytes fuzz_ScriptsSeed(uint32_t dice);
 bool fuzz_VehicleState(const FuzzInput& input);
 bool fuzz_SavedVehicle(const FuzzInput& input);
 bool fuzz_PlaySpoiltMission(const FuzzInput& input);

@@ -48,25 +48,23 @@ static void Receive(ByteReader* input) {
     game_Rules.host = true;
 }
 
-bool fuzz_Scripts(const FuzzInput& input) {
-    file_SetPreferDisk(false);
-    {
-        PlayedGame game("island.bms", 0, 0);
-        ByteReader commands(input.bytes);
-        for (int i = 0; i < COMMANDS_MOST && commands.Left() && game.ok; ++i) {
-            size_t command = commands.U8();
-            command < 128 ? RunLine(&commands, command) : Receive(&commands);
-            game.Play(2);
-        }
+static bool Play(ByteReader commands) {
+    PlayedGame game("island.bms", 0, 0);
+    for (int i = 0; i < COMMANDS_MOST && commands.Left() && game.ok; ++i) {
+        size_t command = commands.U8();
+        command < 128 ? RunLine(&commands, command) : Receive(&commands);
+        game.Play(2);
     }
-    pff_CloseAll();
-    fuzz_SetUp();   // the game's end has closed what the other rows need
-    return true;
+    return game.ok;
+}
+
+bool fuzz_Scripts(const FuzzInput& input) {
+    return fuzz_WithGame([&] { return Play(ByteReader(input.bytes)); });
 }
 
 // Every keyword in turn, with arguments that mostly name something; every other command is a message.
-Bytes fuzz_ScriptsSeed() {
-    std::mt19937 random(1);
+Bytes fuzz_ScriptsSeed(uint32_t dice) {
+    std::mt19937 random(dice);
     auto values = static_cast<uint32_t>(Words().size() - wac_Keywords().size());
     ByteWriter commands;
     for (uint32_t i = 0; i < COMMANDS_MOST; ++i) {

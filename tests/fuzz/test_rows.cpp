@@ -20,3 +20,10 @@ TEST(Fuzzer, RandomBodiesHarmNoHandlerInAnySituation) {
     for (uint32_t dice = 0; dice < SITUATIONS; ++dice)
         for (auto read : {fuzz_Requests, fuzz_Messages}) EXPECT_TRUE(read({fuzz_HandlerSeed(dice), ""})) << dice;
 }
+
+TEST(Fuzzer, RandomScriptsHarmNoMission) {
+    constexpr uint32_t SCRIPTS = 4;
+    ProblemLog problems;
+    fuzz_SetUp();
+    for (uint32_t dice = 1; dice <= SCRIPTS; ++dice) EXPECT_TRUE(fuzz_Scripts({fuzz_ScriptsSeed(dice), ""})) << dice;
+}

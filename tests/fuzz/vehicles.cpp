@@ -1,5 +1,4 @@
 // What comes from outside about an AI vehicle goes into one that then drives on.
-#include "core/files/files.h"
 #include "fuzz/readers.h"
 #include "net/codecs/replication.h"
 #include "support/game.h"
@@ -8,21 +7,15 @@
 #include "world/objects/rules.h"
 
 // `read` says whether it believes the bytes.
-template <typename Read> static bool Drive(Read read) {
-    PlayedGame game("island.bms", 0, 0);
-    VehicleDcb* jeep = game.ok ? fleet_Add({.x = 60}) : nullptr;
-    if (!jeep || !jeep->vehicle_ai) return false;
-    bool believed = read(jeep);
-    game.Play(40);
-    return believed;
-}
-
 template <typename Read> static bool DriveOn(Read read) {
-    file_SetPreferDisk(false);
-    bool believed = Drive(read);
-    pff_CloseAll();
-    fuzz_SetUp();   // the game's end has closed what the other rows need
-    return believed;
+    return fuzz_WithGame([&] {
+        PlayedGame game("island.bms", 0, 0);
+        VehicleDcb* jeep = game.ok ? fleet_Add({.x = 60}) : nullptr;
+        if (!jeep || !jeep->vehicle_ai) return false;
+        bool believed = read(jeep);
+        game.Play(40);
+        return believed;
+    });
 }
 
 bool fuzz_VehicleState(const FuzzInput& input) {
@@ -42,4 +35,13 @@ bool fuzz_SavedVehicle(const FuzzInput& input) {
     return DriveOn([&](VehicleDcb* jeep) {
         return ai_LoadRecord(jeep, std::span<const uint8_t, AI_SAVE_SIZE>(block.data(), AI_SAVE_SIZE));
     });
+}
+
+Bytes fuzz_SavedVehicleSeed() {
+    Bytes block(AI_SAVE_SIZE);
+    DriveOn([&](VehicleDcb* jeep) {
+        ai_SaveRecord(AiSaveBlock(block.data(), AI_SAVE_SIZE), jeep);
+        return true;
+    });
+    return block;
 }
