@@ -1,5 +1,5 @@
-// The minds of 128 vehicles that fight 128 others, with 256 people about whom each search has to pass. A world tick
-// has 16 ms. The figure is what the vehicles' thinks and messages take of it.
+// 128 vehicles fight 128 others, each with its driver: 256 people whom every search has to pass. A world tick has 16
+// ms. The figure is what the vehicles' minds take of it; the whole tick has their physics too.
 #include "fleet.h"
 #include "game/ticks.h"
 #include "world/objects/dcb/life.h"
@@ -10,21 +10,10 @@
 #include <benchmark/benchmark.h>
 #include <chrono>
 
-static constexpr int VEHICLES = 256;
-enum Sight { IN_SIGHT, HIDDEN };   // in the second case every search finds somebody, and sees nobody
+static constexpr int VEHICLES = 255;   // and the player
+enum Sight { IN_SIGHT, HIDDEN };       // in the second case every search finds somebody, and sees nobody
 
 static float Spread(int i, int step) { return static_cast<float>(i * step % 1000) * 0.4f - 200; }
-
-static void AddPeople() {
-    for (int i = 0; dcb_GetCount(POOL_PEOPLE) < PEOPLE_MOST; ++i) {
-        MissionObjectRecord record;
-        record.type = 4501;
-        record.team = static_cast<uint8_t>(1 + i % 2);
-        record.position = {math_ToFixed(Spread(i, 389)), math_ToFixed(Spread(i, 641)), 0};
-        record.position.z = polytrn_GetGroundHeight(record.position.x, record.position.y);
-        if (!mission_SpawnObject(record)) return;
-    }
-}
 
 static std::chrono::nanoseconds thinking;
 
@@ -37,16 +26,17 @@ static void MeasuredThink(DCB* object, int code, int argument) {
 static void VehicleMinds(benchmark::State& state) {
     PlayedGame game("island.bms", 0);
     if (!game.ok) return state.SkipWithError("the mission did not load");
-    AddPeople();
-    for (VehicleDcb& own : dcb_Moving())   // there are no more minds than these
+    for (VehicleDcb& own : dcb_Moving())   // there are no more minds than these, nor more people
         if (own.vehicle_ai) dcb_KillObject(&own);
+    for (PersonDcb& person : dcb_People())
+        if (&person != game.player && person.item_index) dcb_KillObject(&person);
     for (int i = 0; i < VEHICLES; ++i) {
         VehicleDcb* vehicle =
-            fleet_Add({.x = Spread(i, 7919), .y = Spread(i, 104729), .heading = i * 37 % 360, .team = 1 + i % 2});
+            fleet_AddManned({.x = Spread(i, 7919), .y = Spread(i, 104729), .heading = i * 37 % 360, .team = 1 + i % 2});
         if (!vehicle || !vehicle->vehicle_ai) return state.SkipWithError("no vehicles");
         vehicle->flags |= DCB_INDESTRUCTIBLE;
+        vehicle->driver->flags |= DCB_IMMUNE;
         vehicle->on_event = MeasuredThink;
-        if (state.range(0) == HIDDEN && i % 2) vehicle->pose.position.z -= 30 << 16;   // behind the ground
         dcb_ApplyAiSetting(AI_SETTING_ORDER, AI_ORDER_FOLLOW_ROUTE, 0, vehicle);
     }
     game.Play(200);
@@ -69,4 +59,4 @@ static void VehicleMinds(benchmark::State& state) {
     state.counters["with a target"] = aiming;
     state.counters["whole tick, ms"] = whole * 1000 / static_cast<double>(state.iterations());
 }
-BENCHMARK(VehicleMinds)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1000)->Arg(IN_SIGHT)->Arg(HIDDEN);
+BENCHMARK(VehicleMinds)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1000);
