@@ -30,6 +30,7 @@ void DrivenGame::Put(VehicleDcb* vehicle, float x, float y, float headingDegrees
     vehicle->velocity = {};
     vehicle->drive_speed = 0;
     vehicle->flags &= ~DCB_MATRIX_SET;
+    if (vehicle->driver) vehicle->driver->pose.yaw = vehicle->pose.yaw;   // it turns to where he looks
     Play(30);
 }
 

@@ -5,6 +5,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/view/camera.h"
+#include <algorithm>
 #include <cmath>
 
 // From the side and ahead, looking at its middle.
@@ -36,3 +37,49 @@ SHOT(proving_bridge) { return See(112, -96, 215, -2); }
 SHOT(proving_jump) { return See(98, -92, 30, -4); }
 SHOT(proving_boats) { return See(216, -102, 0, -3); }
 SHOT(proving_house) { return See(66, -110, 215, 0); }
+
+// Four pictures on a sheet: driven, on fire, bursting, and its wreck.
+static Picture LifeOf(int item, float distance, float x = 0, float y = 0) {
+    constexpr int WIDTH = 640, HEIGHT = 420;
+    Picture sheet(2 * WIDTH, 2 * HEIGHT);
+    DrivenGame game(WIDTH, HEIGHT);
+    VehicleDcb* vehicle = game.ok ? game.Find(item) : nullptr;
+    if (!vehicle) return sheet;
+    int count = 0;
+    auto take = [&] {
+        LookAt(vehicle, distance, 40, distance * 0.25f);
+        Picture picture = game.Draw();
+        for (int row = 0; row < HEIGHT; ++row)
+            std::copy_n(
+                &picture.pixels[static_cast<size_t>(row * picture.width)], WIDTH,
+                &sheet.pixels[static_cast<size_t>((count / 2 * HEIGHT + row) * sheet.width + count % 2 * WIDTH)]);
+        ++count;
+    };
+    bool flies = vehicle->item->unit_type == 3 || vehicle->item->unit_type == 4;
+    game.Board(vehicle);
+    if (x != 0) game.Put(vehicle, x, y, 270);
+    if (flies) game.Play(62 * 22, {ACTION_LEAN_RIGHT});
+    game.Play(150, {ACTION_FORWARD, ACTION_STRAFE_LEFT});
+    take();
+    vehicle->health = static_cast<int16_t>(vehicle->item->criticalhp - 1);
+    game.Play(250);
+    take();
+    if (!flies) game.Leave();
+    vehicle->health = 0;
+    for (int i = 0; i < 600 && !(vehicle->flags & DCB_DEAD); ++i) game.Play(1);
+    game.Play(14);
+    take();
+    game.Play(600);
+    take();
+    return sheet;
+}
+SHOT(vehicle_jeep) { return LifeOf(ITEM_JEEP, 9); }
+SHOT(vehicle_lorry) { return LifeOf(ITEM_LORRY, 12); }
+SHOT(vehicle_tank) { return LifeOf(ITEM_TANK, 13); }
+SHOT(vehicle_bike) { return LifeOf(ITEM_BIKE, 5); }
+SHOT(vehicle_amphibian) { return LifeOf(ITEM_AMPHIBIAN, 11); }
+SHOT(vehicle_train) { return LifeOf(ITEM_TRAIN, 10); }
+SHOT(vehicle_boat) { return LifeOf(ITEM_BOAT, 12, 300, -140); }
+SHOT(vehicle_barge) { return LifeOf(ITEM_BARGE, 14, 300, -140); }
+SHOT(vehicle_helicopter) { return LifeOf(ITEM_HELICOPTER, 17); }
+SHOT(vehicle_plane) { return LifeOf(ITEM_PLANE, 17); }

@@ -1,6 +1,7 @@
 // Dead vehicles: how wrecks lie down, and how their vehicles come back.
 #include "combat/weapons/mounts/mounts.h"
 #include "game/ticks.h"
+#include "missions/load/create.h"
 #include "server/senders.h"
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/states/table.h"
@@ -164,4 +165,6 @@ void ai_ResetVehicle(VehicleDcb* vehicle) {
     if (envState.waterLevel) place.z = std::max(place.z, envState.waterLevel);
     vehicle->previous = vehicle->pose;
     dcb_BuildMatrix(&vehicle->matrix, vehicle);
+    // Its guns went with it, and their group (wpn_ReleaseVehicleTurrets).
+    if (!vehicle->group) mission_SpawnAttachments(vehicle, /*running=*/true);
 }
