@@ -1,6 +1,7 @@
 #include "vehicles/ai/effects.h"
 #include "vehicles/ai/record.h"
-#include "vehicles/physics/cores/frame.h"
+#include "vehicles/physics/cores/footing.h"
+#include "vehicles/physics/cores/impact.h"
 #include "vehicles/physics/lean.h"
 #include "vehicles/physics/suspension.h"
 #include "world/env/environment.h"

@@ -1,5 +1,6 @@
 #include "vehicles/ai/effects.h"
-#include "vehicles/physics/cores/frame.h"
+#include "vehicles/physics/cores/footing.h"
+#include "vehicles/physics/cores/impact.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include <algorithm>
