@@ -123,7 +123,7 @@ TEST_P(Campaign, Ends) {
         for (const std::string& message : walk.messages) log_Info("    %s", message.c_str());
     EXPECT_TRUE(game_Session.gameOver);
     EXPECT_EQ(game_Session.winner, ending.winner);
-    EXPECT_EQ(evt_Outcome.win_met, ending.wins);
+    if (ending.winner) EXPECT_EQ(evt_Outcome.win_met, ending.wins);   // comrades may have met some of a lost one
     EXPECT_EQ(evt_Outcome.lose_met, ending.losses);
     EXPECT_TRUE(test_CameInOrder(walk.messages, ending.messages));
 }

@@ -13,6 +13,7 @@
 #include "world/sim/collide/traces.h"
 #include "world/sim/near/proximity.h"
 #include "world/sim/soldier/person.h"
+#include "world/sim/soldier/soldier.h"
 #include "worldrender/particles/particles.h"
 
 static bool Exists(const DCB* object) { return object && object->item; }
@@ -37,7 +38,15 @@ bool order_Remove(DCB* object) {
 
 static void PlaceAt(DCB* object, const MarkerDcb& marker) {
     object->pose = object->previous = marker.pose;
-    if (dcb_AsPerson(object)) return sim_ResetMotionState(object);
+    if (object->ai) {   // his post from now on
+        object->ai->start = marker.pose.position;
+        object->ai->start_heading = marker.pose.yaw;
+    }
+    if (PersonDcb* person = dcb_AsPerson(object)) {
+        sim_ResetMotionState(person);
+        if (!(person->flags & DCB_PLAYER)) soldier_Join(person);
+        return;
+    }
     object->flags &= ~DCB_MATRIX_SET;
     dcb_UpdateAttachedMatrix(object);
 }
@@ -50,8 +59,14 @@ bool order_MoveTo(DCB* object, const MarkerDcb* marker) {
     return true;
 }
 
+// An order to go ends it. The flag is also that of people in seats.
+static void EndWatch(DCB* object) {
+    if (dcb_AsPerson(object) && !object->mounted_on) object->flags &= ~DCB_MOUNTED;
+}
+
 bool order_TakeRoute(DCB* object, int route, int point) {
     if (!Exists(object) || !object->ai) return false;
+    EndWatch(object);
     MissionAiRecord& ai = *object->ai;
     ai.route_mode = 1;
     ai.route = route;
@@ -65,6 +80,7 @@ bool order_TakeRoute(DCB* object, int route, int point) {
 bool order_Follow(DCB* object, DCB* leader) {
     if (!Exists(object) || !object->ai || !Exists(leader)) return false;
     dcb_ServerDismount(object);
+    EndWatch(object);
     MissionAiRecord& ai = *object->ai;
     ai.route = ROUTE_FOLLOW;
     ai.route_point = leader->ssn;
@@ -74,8 +90,9 @@ bool order_Follow(DCB* object, DCB* leader) {
 }
 
 bool order_Release(DCB* object) {
-    if (!Exists(object) || !object->mounted_on) return false;
+    if (!Exists(object) || !dcb_AsPerson(object) || !(object->flags & DCB_MOUNTED)) return false;
     dcb_ServerDismount(object);
+    EndWatch(object);
     if (object->ai) {
         object->ai->route_mode = object->ai->route = 0;
         object->ai->leader = nullptr;

@@ -1,5 +1,6 @@
 #include "missions/events/relations.h"
-#include "world/objects/dcb/dcb.h"
+#include "world/objects/dcb/pools.h"
+#include <algorithm>
 
 EventRelations evt_Relations;
 
@@ -42,4 +43,19 @@ void evt_MarkGroupWaypoint(int group, int route, int point) {
 }
 void evt_MarkSsnWaypoint(int ssn, int route, int point) {
     if (ssn >= 0 && ssn < RELATION_SSNS) evt_Relations.ssn_points.of[ssn].Set(route, point);
+}
+
+void evt_MarkPlayersWaypoints() {
+    int route = mission_FindPlayersRoute();
+    for (int point = 0; point < ROUTE_POINTS && route >= 0; ++point) {
+        const DCB* marker = mission_GetRoutePoint(route, point);
+        if (!marker) continue;
+        for (const PersonDcb& person : dcb_People()) {
+            if (!(person.flags & DCB_PLAYER) || person.flags & (DCB_DEAD | DCB_HIDDEN)) continue;
+            FixedVec way = marker->pose.position - person.pose.position;
+            if (math_Length2D(way.x, way.y) > std::max(marker->size, FIXED_ONE)) continue;
+            evt_MarkGroupWaypoint(person.team == 1 ? 1 : 2, route, point);
+            evt_MarkSsnWaypoint(person.ssn, route, point);
+        }
+    }
 }

@@ -52,3 +52,4 @@ void evt_MarkHits(const DCB* actor, const DCB* target);
 
 void evt_MarkGroupWaypoint(int group, int route, int point);
 void evt_MarkSsnWaypoint(int ssn, int route, int point);
+void evt_MarkPlayersWaypoints();   // those of their route that players stand at; as group 1 or, on other teams, 2

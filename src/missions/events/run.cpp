@@ -2,6 +2,7 @@
 #include "combat/player/aim/goals.h"
 #include "missions/events.h"
 #include "missions/events/playercommands.h"
+#include "missions/events/relations.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
@@ -84,7 +85,10 @@ void evt_Evaluate(MissionEvent* event) {
 void evt_Tick() {
     size_t count = evt_Block.events.size(), quarter = (count + ROUND_TICKS - 1) / ROUND_TICKS;
     size_t first = evt_Block.next_quarter * quarter;
-    if (evt_Block.next_quarter == 0) obj_BoundaryCounterTick();
+    if (evt_Block.next_quarter == 0) {
+        obj_BoundaryCounterTick();
+        evt_MarkPlayersWaypoints();
+    }
     for (size_t i = first; i < std::min(first + quarter, count); ++i)
         if (!(evt_Block.events[i].flags & (EVENT_AT_START | EVENT_AT_END))) evt_Evaluate(&evt_Block.events[i]);
     evt_Block.next_quarter = (evt_Block.next_quarter + 1) % ROUND_TICKS;

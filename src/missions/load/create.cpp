@@ -89,7 +89,7 @@ static void SetAi(DCB* object, const MissionObjectRecord& r) {
     ai->search_timer = r.search_timer * TICKS_PER_SECOND;
     ai->fire_timer = r.fire_timer * TICKS_PER_SECOND;
     ai->reaction_timer = r.reaction_timer * TICKS_PER_SECOND;
-    ai->alert = r.alert;
+    ai->alert = ai->calm_alert = r.alert;
     if (r.route > 0) {
         ai->route_mode = 1;
         ai->route = r.route;

@@ -30,10 +30,8 @@ static void SendBriefing(const ServerPlayerSlot* slot) {
 // The route that the mission means for the players of team 1.
 static void ListWaypoints(PersonDcb* player, EntryMessage* entry) {
     if (player->team != 1 || !gametype_IsCoop(game_Start.gameType)) return;
-    auto isPlayers = [](const MissionRoute& route) { return (route.flags & ROUTE_OF_PLAYERS) != 0; };
-    const MissionRoute* route = std::ranges::find_if(mission_Routes, isPlayers);
-    if (route == std::end(mission_Routes)) return;
-    auto number = static_cast<int>(route - mission_Routes);
+    int number = mission_FindPlayersRoute();
+    if (number < 0) return;
     if (player->ai) player->ai->route = number;
     for (int point = 0; point < ROUTE_POINTS; ++point)
         if (const MarkerDcb* marker = dcb_AsMarker(mission_GetRoutePoint(number, point)))

@@ -74,6 +74,7 @@ int player_GetThrowPower(int heldTicks) {
 
 static void BeginThrow() {
     if (IsHoldingThrow() || SlotToFire() != player_Slot() || !wpn_IsReady(player_Slot())) return;
+    if (IsBlockedByScript(player_Weapon())) return;
     player_State.throwStart = std::max(game_TickCount, 1);
 }
 

@@ -22,7 +22,7 @@ struct PersonDcb : DCB {
     uint8_t voice = 0;
     ComboObj* combo = nullptr;   // the two models of its avatar
     Fixed carried_weight = 0;    // players: of their weapons and rounds
-    int32_t spawn_count = 0;     // how often it may come back
+    int32_t spawn_count = 0;     // computer soldiers: lives left, this one among them; 0 = without limit
 
     // --- what it is doing
     AnimChannel* body_channel = nullptr;

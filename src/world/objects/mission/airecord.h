@@ -86,12 +86,14 @@ struct MissionAiRecord {
     int32_t search_timer = 0;     // for which he looks for an enemy whom he lost or heard; 0: the usual
     int32_t reaction_timer = 0;   // from seeing one to the first shot; 0: the usual
     uint8_t alert = 0;            // AiAlert
+    uint8_t calm_alert = 0;       // what the mission has ordered: soldiers fall back to it after a fight
     int32_t route_mode = 0;       // 1: follows `route`
     int32_t route = 0;
     int32_t route_point = 0;
     char profile[16] = {};     // behaviour profile, without extension; empty = the kind's own
     int32_t waiting[2] = {};   // ticks left at a route point, and for a passenger
 
+    // Soldiers take up a fight within the second and keep the first from their enemy. 0: no matter.
     Fixed min_engage = 0, max_engage = 0;
     DCB* target = nullptr;
     int32_t target_counter = 0;     // ticks since the target was last seen

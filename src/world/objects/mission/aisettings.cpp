@@ -38,7 +38,7 @@ void dcb_ApplyAiSetting(int setting, int b, int c, DCB* object) {
     for (const FlagSetting& row : FLAG_SETTINGS)
         if (row.setting == setting) return Switch(&ai->flags, row.bit, b != 0);
     auto alert = [&](AiAlert level) {
-        ai->alert = level;
+        ai->alert = ai->calm_alert = level;
         order(AI_MESSAGE_ALERT, level);
     };
     switch (setting) {

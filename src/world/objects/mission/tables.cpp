@@ -117,6 +117,12 @@ DCB* mission_GetRoutePoint(int route, int point) {
     return marker->item_index ? marker : nullptr;
 }
 
+int mission_FindPlayersRoute() {
+    auto isPlayers = [](const MissionRoute& route) { return (route.flags & ROUTE_OF_PLAYERS) != 0; };
+    const MissionRoute* route = std::ranges::find_if(mission_Routes, isPlayers);
+    return route == std::end(mission_Routes) ? -1 : static_cast<int>(route - mission_Routes);
+}
+
 int obj_NearestGroupMarker(const DCB* object, int route) {
     if (!object->ai || route < 0 || route > ROUTE_FOLLOW) return 0;
     if (route >= ROUTE_FOLLOW - 2) return object->ai->route_point;

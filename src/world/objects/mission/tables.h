@@ -142,6 +142,7 @@ void obj_SetGroupValueD(int group, int value);
 
 // Routes.
 DCB* mission_GetRoutePoint(int route, int point);           // null: there is none
+int mission_FindPlayersRoute();                             // whose points are the players' waypoints; -1: none
 int obj_NearestGroupMarker(const DCB* object, int route);   // index of the nearest point
 
 // Areas and zones.

@@ -41,10 +41,10 @@ constexpr Angle BODY_TURN = 0x03000000;   // a tick
 int DirectionOf(const PersonDcb& p) { return static_cast<int>(p.control & CONTROL_DIRECTION); }
 Angle MovingAngle(const PersonDcb& p) { return static_cast<Angle>((p.control & CONTROL_DIRECTION) << 29); }
 
-// A walk ahead becomes a run, also at a slant. Soldiers on their round have time.
+// A walk ahead becomes a run, also at a slant. Soldiers on their round have time, but not those who follow somebody.
 bool IsRunning(const PersonDcb& p) {
     if (!(p.control & CONTROL_MOVE) || p.moving_ticks <= RUN_AFTER || person_GetStance(p) != STANCE_STAND) return false;
-    if (p.ai && !p.ai->alert && !(p.flags & DCB_PLAYER)) return false;
+    if (p.ai && !p.ai->alert && p.ai->route != ROUTE_FOLLOW && !(p.flags & DCB_PLAYER)) return false;
     int code = DirectionOf(p);
     return (code <= 1 || code == 7) && p.body_channel && animmap_HasState(p.body_channel, ANIM_RUN);
 }
@@ -321,11 +321,13 @@ void sim_UpdatePerson(PersonDcb* p) {
         veh_TickSeated(p);
         if (alive) RequestState(p, p->mount_kind == MOUNT_PASSENGER ? ANIM_SIT : ANIM_DRIVE);
         animmap_AdvanceObject(&motion, p);
-    } else if (!(p->flags2 & DCB2_HOLD)) {
-        p->body_yaw += dcb_RideParent(p);
+    } else {
+        bool held = p->flags2 & DCB2_HOLD;   // he turns and shoots, but stays where he is
+        if (!held) p->body_yaw += dcb_RideParent(p);
         if (alive) {
             TurnByKeys(p);
             WalkByAxes(p);
+            if (held) p->control &= ~(CONTROL_MOVE | CONTROL_JUMP);
             p->moving_ticks = p->control & CONTROL_MOVE ? p->moving_ticks + 1 : 0;
             TurnBody(p);
             if (MayJump(*p)) {
@@ -335,7 +337,7 @@ void sim_UpdatePerson(PersonDcb* p) {
             RequestState(p, ChooseState(*p));
         }
         animmap_AdvanceObject(&motion, p);
-        Walk(p, alive ? motion : AnimMotion{});
+        if (!held) Walk(p, alive ? motion : AnimMotion{});
         if (alive) MoveEyes(p);
         powerup_TouchNearby(p);
     }

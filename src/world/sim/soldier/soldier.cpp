@@ -47,8 +47,15 @@ static void ThinkAtGun(PersonDcb* p, Mind* mind) {
     soldier_Kneel(p, false);
 }
 
+// An event or a script has turned him: from now on he looks that way at his post.
+static void ObeyTurn(PersonDcb* p, Mind* mind) {
+    if (p->turn_target == mind->ordered_turn) return;
+    mind->ordered_turn = mind->heading = p->ai->start_heading = p->turn_target;
+}
+
 static void Think(PersonDcb* p) {
     Mind* mind = MindOf(p);
+    ObeyTurn(p, mind);
     if (p->mount_kind == MOUNT_GUNNER) return ThinkAtGun(p, mind);
     if (p->mounted_on) return soldier_Halt(p);   // the vehicle has a mind of its own
     bool coward = p->ai->flags & AI_COWARD;
@@ -56,7 +63,7 @@ static void Think(PersonDcb* p) {
     if (!p->ai->target) Watch(p, mind);
     if (p->ai->target)
         soldier_Fight(p, mind);
-    else if (mind->searching <= 0)
+    else if (mind->searching <= 0 || (soldier_Follows(*p) && !coward))
         soldier_FollowRoute(p, mind);
     else if (coward)
         soldier_Flee(p, mind);
@@ -80,25 +87,27 @@ static FixedVec SourceOfWound(const PersonDcb& p, int code) {
     return code == EVENT_ROUND ? p.pose.position - rounds_GetDamageInfo()->velocity : p.pose.position;
 }
 
-static void ResetMind(const PersonDcb& p) {
-    Mind* mind = MindOf(&p);
+static void ResetMind(PersonDcb* p) {
+    Mind* mind = MindOf(p);
     *mind = {};
-    mind->heading = p.pose.yaw;
-    mind->last_place = p.pose.position;
+    mind->heading = mind->ordered_turn = p->turn_target = p->pose.yaw;
+    mind->last_place = p->pose.position;
 }
 
 static bool IsDueBack(const PersonDcb& p) {
     if (!game_Rules.host || !(p.flags & DCB_DEAD) || p.flags & DCB_PLAYER || !p.ai) return false;
-    return p.ai->respawn_time > 0 && game_TickCount - p.death_tick >= p.ai->respawn_time;
+    bool hasLives = p.spawn_count != 1;
+    return hasLives && p.ai->respawn_time > 0 && game_TickCount - p.death_tick >= p.ai->respawn_time;
 }
 
 // At his post, and knowing nothing of the fight.
 static void Respawn(PersonDcb* p) {
     person_Resurrect(p);
     p->pose = {p->ai->start, p->ai->start_heading};
-    p->ai->alert = ALERT_GREEN;
+    p->ai->alert = p->ai->calm_alert;
+    if (p->spawn_count > 1) --p->spawn_count;
     sim_ResetMotionState(p);
-    ResetMind(*p);
+    ResetMind(p);
 }
 
 void soldier_Event(DCB* object, int code, int argument) {
@@ -113,7 +122,7 @@ void soldier_Event(DCB* object, int code, int argument) {
 }
 
 void soldier_Join(PersonDcb* p) {
-    ResetMind(*p);
+    ResetMind(p);
     // Spread over the ticks, so that no tick thinks for all of them.
     p->think = 1 + dcb_GetIndex(POOL_PEOPLE, p) % SOLDIER_THINK;
 }

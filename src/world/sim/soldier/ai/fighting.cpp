@@ -3,7 +3,6 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/slots/soldiers.h"
 #include "game/ticks.h"
-#include "missions/events/relations.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
 #include "world/sim/soldier/ai/mind.h"
@@ -35,8 +34,6 @@ void soldier_TakeTarget(PersonDcb* p, Mind* mind, DCB* target) {
     mind->burst = mind->bursts = mind->sidestep = 0;
     mind->kneels = soldier_Dice(0, 1);
     mission_SetGroupEngaged(p->mission_group);
-    evt_MarkSpots(p, target);
-    evt_MarkTargets(p, target);
 }
 
 // --- Shooting
@@ -85,7 +82,7 @@ static void Shoot(PersonDcb* p, Mind* mind, const DCB& target, FixedVec point) {
 static void PlanSidestep(PersonDcb* p, Mind* mind) {
     mind->bursts = 1;
     mind->kneels = soldier_Dice(0, 1);
-    if (p->flags & DCB_MOUNTED) return;                                                     // he stands guard
+    if (soldier_Stays(*p)) return;
     Angle side = mind->heading + (soldier_Dice(0, 1) ? 1 : -1) * (ANGLE_QUARTER / 4 * 3);   // and a little nearer
     mind->side_goal = math_PointAhead({p->pose.position, side}, soldier_Dice(3, 7) * FIXED_ONE);
     if (!path_IsWalkable(p->pose.position, mind->side_goal)) return;
@@ -98,6 +95,18 @@ static bool Sidesteps(PersonDcb* p, Mind* mind) {
     bool there = soldier_GoTo(p, mind, mind->side_goal, FIXED_ONE);
     mind->sidestep = there ? 0 : mind->sidestep - SOLDIER_THINK;
     return !there;
+}
+
+// From an enemy who is nearer than the mission wants him to be.
+static bool FallsBack(PersonDcb* p, Mind* mind, const DCB& target) {
+    constexpr Fixed STEP_BACK = 6 * FIXED_ONE;
+    FixedVec at = p->pose.position;
+    if (math_Length(target.pose.position - at) >= p->ai->min_engage || soldier_Stays(*p)) return false;
+    FixedVec goal = math_PointAhead({at, soldier_HeadingTo(target.pose.position, at)}, STEP_BACK);
+    if (!path_IsWalkable(at, goal)) return false;
+    mind->off_post = true;
+    soldier_GoTo(p, mind, goal, FIXED_ONE);
+    return true;
 }
 
 // He ducks to reload, and otherwise kneels only where he can still shoot.
@@ -143,7 +152,8 @@ void soldier_Fight(PersonDcb* p, Mind* mind) {
     if (!soldier_Sees(*p, target, &point)) return WaitForTarget(p, mind);
     ai.target_counter = 0;
     mind->clue = target.pose.position;
-    if (math_Length(point - p->pose.position) > ai.max_attack && !(p->flags & DCB_MOUNTED)) {
+    if (FallsBack(p, mind, target)) return;
+    if (math_Length(point - p->pose.position) > ai.max_attack && !soldier_Stays(*p)) {
         mind->off_post = true;
         soldier_GoTo(p, mind, mind->clue, ai.max_attack / 2);
         return;

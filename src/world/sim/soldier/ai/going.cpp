@@ -1,7 +1,9 @@
 // Where a soldier goes: along his route, after a noise, or away from it.
 #include "game/ticks.h"
 #include "missions/events/relations.h"
+#include "missions/wac/wac.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/mission/tables.h"
@@ -13,6 +15,8 @@
 static constexpr Fixed REACHED = FIXED_ONE;   // a corner of a path
 
 void soldier_Halt(PersonDcb* p) { p->control &= ~(CONTROL_MOVE | CONTROL_DIRECTION); }
+
+bool soldier_Stays(const PersonDcb& p) { return p.flags & DCB_MOUNTED || p.flags2 & DCB2_HOLD; }
 
 void soldier_Kneel(PersonDcb* p, bool down) {
     p->control = (p->control & ~CONTROL_STANCE) | (down ? uint32_t{CONTROL_CROUCH} : 0);
@@ -68,18 +72,53 @@ bool soldier_GoTo(PersonDcb* p, Mind* mind, FixedVec goal, Fixed near) {
     return false;
 }
 
-// One without a route goes back to where the mission put him.
+// False: it is over, and he is calm again.
+static bool CountSearchDown(PersonDcb* p, Mind* mind) {
+    if ((mind->searching -= SOLDIER_THINK) > 0) return true;
+    p->ai->alert = p->ai->calm_alert;
+    soldier_Kneel(p, false);
+    return false;
+}
+
+// One without a route goes back to where the mission put him, and looks where it wants him to.
 static void KeepPost(PersonDcb* p, Mind* mind) {
-    if (!mind->off_post) return soldier_Halt(p);
-    if (!soldier_GoTo(p, mind, p->ai->start, REACHED)) return;
+    if (mind->off_post && !soldier_Stays(*p) && !soldier_GoTo(p, mind, p->ai->start, REACHED)) return;
     mind->off_post = false;
     mind->heading = p->ai->start_heading;
+    mind->pitch = 0;
+    soldier_Halt(p);
+}
+
+static void TakePost(const PersonDcb& p) {
+    p.ai->start = p.pose.position;
+    p.ai->start_heading = p.pose.yaw;
+}
+
+bool soldier_Follows(const PersonDcb& p) { return p.ai->route == ROUTE_FOLLOW && !soldier_Stays(p); }
+
+// He closes up to the leader, and then lets him get a few steps ahead. What can be boarded he boards.
+static void FollowLeader(PersonDcb* p, Mind* mind) {
+    constexpr Fixed BESIDE = FIXED_ONE, LEFT_BEHIND = 3 * FIXED_ONE;
+    DCB* leader = p->ai->leader ? p->ai->leader : dcb_FindBySsn(p->ai->route_point);   // a saved game has the number
+    TakePost(*p);
+    if (!leader || leader->flags & DCB_DEAD) return soldier_Halt(p);
+    p->ai->leader = leader;
+    bool person = dcb_AsPerson(leader) != nullptr;
+    Fixed hull = person ? 0 : dcb_GetReach(leader);
+    FixedVec way = leader->pose.position - p->pose.position;
+    if (math_Length2D(way.x, way.y) > hull + LEFT_BEHIND) mind->at_leader = false;
+    if (!mind->at_leader) mind->at_leader = soldier_GoTo(p, mind, leader->pose.position, hull + BESIDE);
+    if (!mind->at_leader) return;
+    soldier_Halt(p);
+    if (!person) wac_Use(p);
 }
 
 void soldier_FollowRoute(PersonDcb* p, Mind* mind) {
     MissionAiRecord& ai = *p->ai;
-    // PENDING: routes above the mission's own, which follow somebody
-    const DCB* point = ai.route_mode == 1 ? mission_GetRoutePoint(ai.route, ai.route_point) : nullptr;
+    if (mind->searching > 0) CountSearchDown(p, mind);
+    if (soldier_Follows(*p)) return FollowLeader(p, mind);
+    bool goes = ai.route_mode == 1 && !soldier_Stays(*p);
+    const DCB* point = goes ? mission_GetRoutePoint(ai.route, ai.route_point) : nullptr;
     if (!point) return KeepPost(p, mind);
     if (ai.waiting[0] > 0) {
         ai.waiting[0] -= SOLDIER_THINK;
@@ -96,8 +135,7 @@ void soldier_FollowRoute(PersonDcb* p, Mind* mind) {
         return;
     }
     ai.route_mode = 0;
-    ai.start = p->pose.position;   // his post from now on
-    ai.start_heading = p->pose.yaw;
+    TakePost(*p);
 }
 
 static void LookRound(PersonDcb* p, Mind* mind) {
@@ -109,14 +147,6 @@ static void LookRound(PersonDcb* p, Mind* mind) {
         mind->heading = p->pose.yaw + (soldier_Dice(0, 1) ? GLANCE : -GLANCE);
 }
 
-// False: it is over, and he is calm again.
-static bool CountSearchDown(PersonDcb* p, Mind* mind) {
-    if ((mind->searching -= SOLDIER_THINK) > 0) return true;
-    p->ai->alert = ALERT_GREEN;
-    soldier_Kneel(p, false);
-    return false;
-}
-
 // He looks towards the clue, goes there unless he stands guard, and looks round.
 void soldier_Search(PersonDcb* p, Mind* mind) {
     constexpr Fixed NEAR_CLUE = 4 * FIXED_ONE;
@@ -126,7 +156,7 @@ void soldier_Search(PersonDcb* p, Mind* mind) {
         soldier_Halt(p);
         return soldier_LookAt(*p, mind, mind->clue + FixedVec{0, 0, FIXED_ONE});
     }
-    if (!mind->arrived && !(p->flags & DCB_MOUNTED)) {
+    if (!mind->arrived && !soldier_Stays(*p)) {
         mind->off_post = true;
         mind->arrived = soldier_GoTo(p, mind, mind->clue, NEAR_CLUE);
         return;
@@ -143,7 +173,7 @@ void soldier_Flee(PersonDcb* p, Mind* mind) {
     Angle away = soldier_HeadingTo(mind->clue, at);
     for (Angle turn : {0, ANGLE_QUARTER / 2, -ANGLE_QUARTER / 2, ANGLE_QUARTER, -ANGLE_QUARTER}) {
         FixedVec goal = math_PointAhead({at, away + turn}, LEAP);
-        if (math_Length(at - mind->clue) > SAFE || !path_IsWalkable(at, goal)) continue;
+        if (math_Length(at - mind->clue) > SAFE || soldier_Stays(*p) || !path_IsWalkable(at, goal)) continue;
         mind->off_post = true;
         soldier_GoTo(p, mind, goal, REACHED);
         return;

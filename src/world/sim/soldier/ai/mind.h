@@ -17,6 +17,8 @@ struct Mind {
     FixedVec last_place;
     int stuck = 0;           // thoughts without getting on
     bool off_post = false;   // something has drawn him away from where he stood
+    bool at_leader = false;
+    Angle ordered_turn = 0;   // the last `turn_target` that he has obeyed
 
     // --- searching, and fleeing
     FixedVec clue;       // where the enemy was last seen or heard
@@ -46,10 +48,12 @@ bool soldier_Listen(const PersonDcb& soldier, FixedVec* source);   // true: shot
 
 // going.cpp
 void soldier_Halt(PersonDcb* soldier);
+bool soldier_Stays(const PersonDcb& soldier);   // on guard, or held by a script: he does not leave his place
 void soldier_Kneel(PersonDcb* soldier, bool down);
 void soldier_LookAt(const PersonDcb& soldier, Mind* mind, FixedVec point);
 bool soldier_GoTo(PersonDcb* soldier, Mind* mind, FixedVec goal, Fixed near);   // true once he is there
 void soldier_FollowRoute(PersonDcb* soldier, Mind* mind);
+bool soldier_Follows(const PersonDcb& soldier);
 void soldier_Search(PersonDcb* soldier, Mind* mind);
 void soldier_Flee(PersonDcb* soldier, Mind* mind);
 

@@ -3,6 +3,7 @@
 #include "combat/rounds/traces/sensors.h"
 #include "combat/weapons/classes/charattr.h"
 #include "game/game.h"
+#include "missions/events/relations.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/sim/collide/traces.h"
@@ -19,7 +20,8 @@ static constexpr int CANDIDATES = 6;                  // of the sensor's best, s
 // In a fight he looks twice as far: nobody shoots at him for long from just beyond his range.
 static Fixed VisionOf(const PersonDcb& soldier) {
     const MissionAiRecord& ai = *soldier.ai;
-    return ai.alert == ALERT_RED ? std::min(ai.vision, INT32_MAX / 2) * 2 : ai.vision;
+    Fixed vision = ai.alert == ALERT_RED ? std::min(ai.vision, INT32_MAX / 2) * 2 : ai.vision;
+    return ai.max_engage > 0 ? std::min(vision, ai.max_engage) : vision;
 }
 
 // The sensor's own test takes no notice of walls and fences, nor of the ground's small bumps.
@@ -69,7 +71,11 @@ DCB* soldier_FindTarget(PersonDcb* soldier) {
     trace_BlastQuery(&query, found, CANDIDATES);
     FixedVec point;
     for (DCB* other : std::span(found, static_cast<size_t>(query.count)))
-        if (!(other->flags & DCB_DEAD) && soldier_Sees(*soldier, *other, &point)) return other;
+        if (!(other->flags & DCB_DEAD) && soldier_Sees(*soldier, *other, &point)) {
+            evt_MarkSpots(soldier, other);
+            evt_MarkTargets(soldier, other);
+            return other;
+        }
     return nullptr;
 }
 
