@@ -168,6 +168,6 @@ TEST(CampaignRecording, EndsOnTheSameTick) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Missions, Campaign, testing::ValuesIn(ENDINGS),
-                         [](const auto& info) { return info.param.name; });
+                         [](const auto& test) { return test.param.name; });
 
 }   // namespace
