@@ -129,3 +129,28 @@ TEST(Aboard, AHelicopterThatIsShotDownFallsAndBurnsOnTheGround) {
     game.Play(60);
     EXPECT_EQ(helicopter->pose, wreck) << "it lies still";
 }
+
+TEST(Aboard, AJeepPushesPeopleAsideAndAFastOneKills) {
+    for (int seconds : {0, 3}) {
+        SCOPED_TRACE(seconds);
+        DrivenGame game;
+        ASSERT_TRUE(game.ok);
+        VehicleDcb* jeep = game.Find(ITEM_JEEP);
+        game.Put(jeep, 50, -70, 150);
+        game.Play(60);
+        ASSERT_TRUE(dcb_TakeSeat(game.player, jeep, SEAT_DRIVER));
+        game.player->pose.yaw = jeep->pose.yaw;
+        PersonDcb* passer = obj_CreatePersonFromTemplate(*game.player);
+        passer->flags &= ~(DCB_PLAYER | DCB_MOUNTED);
+        passer->mounted_on = passer->parent = nullptr;
+        passer->mount_kind = MOUNT_NONE;
+        passer->flags |= DCB_HIDDEN;
+        game.Play(seconds * 62, {ACTION_FORWARD});
+        passer->flags &= ~DCB_HIDDEN;
+        passer->pose.position = math_PointAhead({jeep->pose.position, jeep->pose.yaw, 0, 0}, 3 * FIXED_ONE);
+        FixedVec stood = passer->pose.position;
+        game.Play(60, {ACTION_FORWARD});
+        EXPECT_GT(math_Length(passer->pose.position - stood), FIXED_ONE / 4);
+        EXPECT_EQ((passer->flags & DCB_DEAD) != 0, seconds > 0);
+    }
+}

@@ -6,6 +6,7 @@
 #include "combat/wounds/death.h"
 #include "core/bytes/scramble.h"
 #include "game/ticks.h"
+#include "vehicles/move/impact.h"
 #include "vehicles/move/seats.h"
 #include "world/env/environment.h"
 #include "world/models/animmap.h"
@@ -150,6 +151,7 @@ void PushFromObjects(PersonDcb* p, FixedVec* at) {
             if (!sim_TraceModelParts(p, {at->x, at->y, at->z + height}, PERSON_RADIUS, other, &push, nullptr)) continue;
             at->x += push.x;
             at->y += push.y;
+            if (obj_IsVehicle(other)) veh_HitPerson(p, other, push);
             if (knee == chest) break;
         }
     }
