@@ -157,9 +157,7 @@ int32_t* wac_GetVariable(int number) {
 
 DcbHandle wac_FindObjectBySsn(int ssn) {
     for (int pool = POOL_PEOPLE; pool <= POOL_MARKERS; ++pool)
-        for (int i = 0; i < dcb_GetCount(pool); ++i)
-            if (static_cast<uint16_t>(dcb_GetObject(pool, i)->ssn) == static_cast<uint16_t>(ssn))
-                return dcb_HandleOf(dcb_GetObject(pool, i));
+        if (const DCB* object = obj_FindBySsn(pool, ssn & 0xFFFF)) return dcb_HandleOf(object);
     return DCB_NONE;
 }
 
