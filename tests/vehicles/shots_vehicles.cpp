@@ -83,3 +83,37 @@ SHOT(vehicle_boat) { return LifeOf(ITEM_BOAT, 12, 300, -140); }
 SHOT(vehicle_barge) { return LifeOf(ITEM_BARGE, 14, 300, -140); }
 SHOT(vehicle_helicopter) { return LifeOf(ITEM_HELICOPTER, 17); }
 SHOT(vehicle_plane) { return LifeOf(ITEM_PLANE, 17); }
+
+// What whoever drives sees.
+static Picture FromTheSeat(int item, int slot = 0) {
+    DrivenGame game(640, 480);
+    VehicleDcb* vehicle = game.ok ? game.Find(item) : nullptr;
+    if (!vehicle || !game.Board(vehicle)) return Picture(1, 1);
+    if (slot) game.Press(ACTION_SEAT_1 + slot);
+    game.Play(100);
+    return game.Draw();
+}
+static Picture Seats() {
+    Picture sheet(4 * 640, 3 * 480);
+    int n = 0;
+    for (auto [item, slot] : {std::pair{ITEM_JEEP, 0},
+                              {ITEM_JEEP, 1},
+                              {ITEM_TANK, 0},
+                              {ITEM_TANK, 1},
+                              {ITEM_BIKE, 0},
+                              {ITEM_LORRY, 0},
+                              {ITEM_AMPHIBIAN, 0},
+                              {ITEM_TRAIN, 0},
+                              {ITEM_BOAT, 0},
+                              {ITEM_BARGE, 0},
+                              {ITEM_HELICOPTER, 0},
+                              {ITEM_PLANE, 0}}) {
+        Picture p = FromTheSeat(item, slot);
+        for (int row = 0; row < p.height && p.width == 640; ++row)
+            std::copy_n(&p.pixels[static_cast<size_t>(row * 640)], 640,
+                        &sheet.pixels[static_cast<size_t>((n / 4 * 480 + row) * sheet.width + n % 4 * 640)]);
+        ++n;
+    }
+    return sheet;
+}
+SHOT(vehicle_seats) { return Seats(); }
