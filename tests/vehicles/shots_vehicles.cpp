@@ -117,3 +117,20 @@ static Picture Seats() {
     return sheet;
 }
 SHOT(vehicle_seats) { return Seats(); }
+
+SHOT(proving_bridge_falls) {
+    Picture sheet(1280, 480);
+    DrivenGame game(640, 480);
+    DCB* bridge = game.ok ? game.FindStatic(201) : nullptr;
+    if (!bridge) return sheet;
+    game.Place(92, -94, 270, -4);
+    bridge->health = 0;
+    for (int n = 0; n < 2; ++n) {
+        game.Play(n ? 400 : 40);
+        Picture p = game.Draw();
+        for (int row = 0; row < 480; ++row)
+            std::copy_n(&p.pixels[static_cast<size_t>(row * 640)], 640,
+                        &sheet.pixels[static_cast<size_t>(row * 1280 + n * 640)]);
+    }
+    return sheet;
+}
