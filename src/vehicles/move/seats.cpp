@@ -1,6 +1,7 @@
 #include "vehicles/move/seats.h"
 #include "combat/player/hands/zoom.h"
 #include "combat/weapons/mounts/mounts.h"
+#include "vehicles/physics/body/box.h"
 #include "world/models/models.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -136,17 +137,14 @@ static FixedVec FindPlaceOutside(PersonDcb* p, const DCB* vehicle) {
     static constexpr Fixed APART = 0xA000, REACH_UP = 2 * FIXED_ONE;   // 0.63 m from the hull
     FixedVec deck;
     if (FindDeck(p, vehicle, &deck)) return deck;
-    const CModel& model = vehicle->model->collision;
-    // The whole model would count the rotor.
-    bool hasFootprint = model.lowerFootprint.min.x < model.lowerFootprint.max.x;
-    const FixedBox& hull = hasFootprint ? model.lowerFootprint : model.bounds;
+    const VehicleBox hull = veh_GetBox(dcb_AsVehicle(vehicle));   // the whole model would count a rotor
     FixedMatrix level, inverse;
     math_AnglesToMatrix(&level, {vehicle->pose.position, vehicle->pose.yaw, 0, 0});
     math_InvertFixed(level, &inverse);
     FixedVec at;
     geo_TransformPoint(inverse, p->pose.position, &at);
-    FixedVec left{at.x, hull.max.y + APART, 0}, right{at.x, hull.min.y - APART, 0};
-    FixedVec behind{hull.min.x - APART, at.y, 0}, ahead{hull.max.x + APART, at.y, 0};
+    FixedVec left{at.x, hull.left + APART, 0}, right{at.x, hull.right - APART, 0};
+    FixedVec behind{hull.rear - APART, at.y, 0}, ahead{hull.front + APART, at.y, 0};
     if (at.y < 0) std::swap(left, right);
     FixedVec eyes = p->pose.position + p->eye_offset;
     for (FixedVec beside : {left, right, behind, ahead}) {
@@ -158,7 +156,7 @@ static FixedVec FindPlaceOutside(PersonDcb* p, const DCB* vehicle) {
         place.z = std::max(ground, feet - FIXED_ONE);   // higher up he falls
         if (IsFree(p, eyes, place)) return place;
     }
-    return {p->pose.position.x, p->pose.position.y, vehicle->pose.position.z + model.bounds.max.z};   // onto its roof
+    return {p->pose.position.x, p->pose.position.y, vehicle->pose.position.z + hull.top};   // onto its roof
 }
 
 void veh_PlaceOutside(PersonDcb* p, const DCB* vehicle) {

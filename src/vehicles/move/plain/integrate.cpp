@@ -3,9 +3,9 @@
 #include "server/senders.h"
 #include "vehicles/move/drive/drive.h"
 #include "vehicles/move/plain/plain.h"
+#include "vehicles/physics/body/box.h"
 #include "vehicles/physics/emitters.h"
 #include "world/env/environment.h"
-#include "world/models/gpm.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
@@ -21,23 +21,14 @@ constexpr int WHEELS = 4, SPHERES = 7;
 constexpr Angle DEGREES_80 = 0x38E38E00;
 constexpr int HELICOPTER = 3;   // a unit type
 
-// The hull in model space. Wheels are numbered front-left, front-right, rear-left, rear-right here.
-struct Hull {
-    Fixed front, rear, left, right, top, bottom;
-    Fixed wheel_front, wheel_rear, wheel_left, wheel_right;
+// The hull in its own frame. Wheels are numbered front-left, front-right, rear-left, rear-right here.
+struct Hull : VehicleBox {
     Fixed wheel;   // radius
     Fixed body;    // radius of the three spheres above them
 
-    explicit Hull(const CModel& model) {
-        auto covers = [](const FixedBox& box) { return box.min.x < box.max.x && box.min.y < box.max.y; };
-        const FixedBox& box = covers(model.lowerFootprint) ? model.lowerFootprint : model.bounds;
-        const FixedBox& base = covers(model.baseFootprint) ? model.baseFootprint : box;
-        front = box.max.x, rear = box.min.x, left = box.max.y, right = box.min.y;
-        top = model.bounds.max.z, bottom = model.bounds.min.z;
-        wheel_front = base.max.x, wheel_rear = base.min.x, wheel_left = base.max.y, wheel_right = base.min.y;
-        wheel = (left - right) >> 2;
-        body = std::max(std::min((left - right) / 2 - 4096, (top - bottom) / 2 - 0x4000), 8192);
-    }
+    explicit Hull(const VehicleDcb& v)
+        : VehicleBox(veh_GetBox(&v)), wheel(Width() >> 2),
+          body(std::max(std::min(Width() / 2 - 4096, Height() / 2 - 0x4000), 8192)) {}
     Fixed LeftWheel() const { return wheel_left - wheel; }
     Fixed RightWheel() const { return wheel_right + wheel; }
     Fixed FrontWheel() const { return wheel_front - wheel; }
@@ -313,7 +304,7 @@ int veh_LegacyIntegrate(VehicleDcb* v, bool float_on_water) {
         return 0;
     }
     v->flags &= ~DCB_MOVED;
-    Hull hull(v->model->collision);
+    Hull hull(*v);
     ContactProbeSet set;
     veh_SetSlopes(&set, *v->item);
     PlaceSpheres(*v, hull, &set);
