@@ -2,12 +2,14 @@
 #include "combat/rounds/rounds.h"
 #include "game/actions/actions.h"
 #include "game/input/input.h"
+#include "render/objects/transforms.h"
 #include "support/driven.h"
 #include "vehicles/ai/record.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/seats/seats.h"
+#include "world/sim/view/camera.h"
 #include <cmath>
 #include <gtest/gtest.h>
 
@@ -153,4 +155,39 @@ TEST(Aboard, AJeepPushesPeopleAsideAndAFastOneKills) {
         EXPECT_GT(math_Length(passer->pose.position - stood), FIXED_ONE / 4);
         EXPECT_EQ((passer->flags & DCB_DEAD) != 0, seconds > 0);
     }
+}
+
+// Frames lie anywhere between two ticks. Whatever the rate, the driver's eyes stay in their place of the cab.
+TEST(Aboard, EyesAndHullMoveAsOne) {
+    DrivenGame game;
+    ASSERT_TRUE(game.ok);
+    VehicleDcb* jeep = game.Find(ITEM_JEEP);
+    game.Put(jeep, 50, -70, 150);
+    game.Play(60);
+    ASSERT_TRUE(dcb_TakeSeat(game.player, jeep, SEAT_DRIVER));
+    game.player->pose.yaw = jeep->pose.yaw;
+    cam_SetTarget(game.player, CAMERA_EYES);
+    game.Play(130, {ACTION_FORWARD});
+    game.Play(20, {ACTION_FORWARD, ACTION_STRAFE_LEFT});
+    ASSERT_GT(SpeedOf(jeep), 15);
+    FixedVec first;
+    for (int quarter = 0; quarter <= 4; ++quarter) {
+        sim_FrameFraction = quarter * FIXED_ONE / 4;
+        cam_UpdateView();
+        FixedMatrix hull;
+        math_AnglesToMatrix(&hull, sim_GetDrawPose(jeep));
+        math_InvertFixed(hull, &hull);
+        FixedVec eyes;
+        geo_TransformPoint(hull, cam_View.pose.position, &eyes);
+        if (quarter == 0) first = eyes;
+        EXPECT_LT(math_Length(eyes - first), 200) << quarter << " quarters of a tick: more than 3 mm";
+    }
+    Mat4 drawn = render_GetPlace(jeep);
+    Mat4 posed = math_ObjectToFloatMatrix(jeep->pose);
+    EXPECT_NEAR(drawn.m[3][0], posed.m[3][0], 0.01f);
+    sim_FrameFraction = 0;
+    drawn = render_GetPlace(jeep);
+    EXPECT_GT(std::abs(drawn.m[3][0] - posed.m[3][0]) + std::abs(drawn.m[3][2] - posed.m[3][2]), 0.05f)
+        << "at the tick's start it is drawn where it was";
+    sim_FrameFraction = FIXED_ONE;
 }

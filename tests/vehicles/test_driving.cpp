@@ -88,6 +88,21 @@ TEST_F(Driving, HeSteersByLookingAndLooksAboutWithTheKeyForIt) {
     EXPECT_NEAR((player->pose.yaw - jeep->pose.yaw - side) / 11930464.0, 0, 1);
 }
 
+TEST_F(Driving, TheControlWordHasAThrottleAndAHorn) {
+    Board();
+    Fixed full = jeep->item->player_speed;
+    game.Play(5, {ACTION_FORWARD});
+    EXPECT_EQ(jeep->vehicle_ai->current_speed, full);
+    player->control |= CONTROL_CROUCH;   // as peers send it; no key of a seat does
+    game.Play(5, {ACTION_FORWARD});
+    EXPECT_EQ(jeep->vehicle_ai->current_speed, full / 2);
+    player->control |= CONTROL_PRONE;
+    game.Play(5, {ACTION_FORWARD});
+    EXPECT_EQ(jeep->vehicle_ai->current_speed, full / 8);
+    game.Play(5, {ACTION_JUMP});
+    EXPECT_TRUE(jeep->flags & DCB_HORN);
+}
+
 TEST_F(Driving, SeatsAreChangedWhileItRolls) {
     Board();
     game.Play(120, {ACTION_FORWARD});
