@@ -68,6 +68,27 @@ const std::vector<WalkStep> LIGHTS_OUT = {
     {.deed = WAIT, .message = "Mind your wet boots"},
 };
 
+const std::vector<WalkStep> WAY_HOME = {
+    {.deed = WAIT, .message = "Our pilot is in the house"},
+    {.deed = SHOOT, .number = 23},
+    {.deed = SHOOT, .number = 21},
+    {.deed = SHOOT, .number = 20},
+    {.deed = SHOOT, .number = 22},
+    {.deed = SHOOT, .number = 24},
+    {.deed = SHOOT, .number = 25},
+    {.deed = GO, .x = -50.3f, .y = 7.1f},
+    {.deed = WAIT, .message = "The pilot is free"},
+    {.deed = ESCORT, .number = 8, .x = -47, .y = -6},
+    {.deed = ESCORT, .number = 8, .x = 60, .y = -25, .seconds = 120},
+    {.deed = ESCORT, .number = 8, .x = 196, .y = -54, .seconds = 120},
+    {.deed = WAIT, .message = "You have reached the landing place"},
+    {.deed = SHOOT, .number = 40},
+    {.deed = SHOOT, .number = 41},
+    {.deed = SHOOT, .number = 42},
+    {.deed = GO, .x = 187, .y = -60, .seconds = 120},
+    {.deed = WAIT, .message = "He is aboard", .seconds = 300},
+};
+
 const std::vector<Ending> ENDINGS = {
     {"FirstLightWon",
      "tarn1.bms",
@@ -104,6 +125,13 @@ const std::vector<Ending> ENDINGS = {
      0,
      0b10,
      {"You were seen", "One minute is left", "Half a minute", "They have called their boats"}},
+    {"WayHomeWon",
+     "tarn3.bms",
+     WAY_HOME,
+     1,
+     0b1110,
+     0,
+     {"The pilot is free", "You have reached the landing place", "The pilot is on his way home"}},
 };
 
 class Campaign : public testing::TestWithParam<Ending> {};

@@ -1,5 +1,9 @@
 // The campaign's missions, as they begin and where they are decided.
+#include "game/ticks.h"
+#include "missions/events/airlift.h"
+#include "missions/events/orders.h"
 #include "support/game.h"
+#include "world/objects/dcb/pools.h"
 
 SHOT(campaign_first_light) {
     PlayedGame game("tarn1.bms", 1280, 720);
@@ -16,15 +20,13 @@ SHOT(campaign_first_light_village) {
 
 SHOT(campaign_lights_out) {
     PlayedGame game("tarn2.bms", 1280, 720);
-    game.Place(139, 142, 40, 12);
-    game.Play(60);
+    game.Play(120);
     return game.Draw();
 }
 
-SHOT(campaign_lights_out_by_day) {   // how the mast stands
+SHOT(campaign_lights_out_mast) {
     PlayedGame game("tarn2.bms", 1280, 720);
-    game.SetHour(11);
-    game.Place(139, 142, 40, 12);
+    game.Place(146, 145, 48, 14);
     game.Play(60);
     return game.Draw();
 }
@@ -39,5 +41,18 @@ SHOT(campaign_way_home_landing) {
     PlayedGame game("tarn3.bms", 1280, 720);
     game.Place(204, -62, 150);
     game.Play(60);
+    return game.Draw();
+}
+
+// The helicopter has landed, and two men get out to fetch the third.
+SHOT(campaign_airlift) {
+    constexpr int PILOT = 8, LANDING_PLACE = 1;
+    PlayedGame game("tarn3.bms", 1280, 720);
+    DCB* pilot = obj_FindBySsn(POOL_PEOPLE, PILOT);
+    order_MoveTo(pilot, order_FindMarker(LANDING_PLACE));
+    pilot->pose.position = {184 * FIXED_ONE, -68 * FIXED_ONE, pilot->pose.position.z};
+    airlift_CallHelicopter(PILOT, LANDING_PLACE);
+    game.Place(180, -73, 48, 4);
+    game.Play(31 * TICKS_PER_SECOND);
     return game.Draw();
 }
