@@ -135,6 +135,11 @@ void evt_Reset() {
 int evt_GetLoadParity() { return loadParity; }
 void evt_SetLoadParity(int parity) { loadParity = parity; }
 
+bool evt_SwitchesLanterns() {
+    return std::ranges::any_of(evt_Block.actions,
+                               [](auto& action) { return action.type == ACT_LAMPS && action.a == 0; });
+}
+
 bool evt_UsesAirlift() {
     for (const MissionAction& action : evt_Block.actions)
         if (action.type == ACT_AIRLIFT && (action.subtype == 1 || action.subtype == 2)) return true;

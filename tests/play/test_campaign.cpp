@@ -5,6 +5,7 @@
 #include "game/state.h"
 #include "missions/events/outcome.h"
 #include "support/walkthrough.h"
+#include "world/objects/dcb/persondcb.h"
 #include <filesystem>
 #include <gtest/gtest.h>
 
@@ -44,25 +45,20 @@ const std::vector<WalkStep> FIRST_LIGHT = {
 };
 
 const std::vector<WalkStep> LIGHTS_OUT = {
+    // by the back way, past the mines
     {.deed = WAIT, .message = "The mast is on the hill"},
-    {.deed = SHOOT, .number = 20, .seconds = 90},
-    {.deed = SHOOT, .number = 21},
-    {.deed = GO, .x = 120, .y = 80},
-    {.deed = SHOOT, .number = 1120},
-    {.deed = SHOOT, .number = 22},
-    {.deed = SHOOT, .number = 23},
-    {.deed = GO, .x = 136, .y = 122},
-    {.deed = SHOOT, .number = 1121},
+    {.deed = GO, .x = 183, .y = 92, .seconds = 90},
+    {.deed = GO, .x = 168, .y = 147},
     {.deed = SHOOT, .number = 24},
     {.deed = SHOOT, .number = 25},
     {.deed = SHOOT, .number = 26},
-    {.deed = GO, .x = 151, .y = 151},
+    {.deed = GO, .x = 156, .y = 152},
     {.deed = TAKE, .number = 7},
-    {.deed = FIRE, .x = 153, .y = 153},
+    {.deed = FIRE, .x = 155, .y = 153},
     {.deed = WAIT, .message = "The charge is laid"},
     {.deed = TAKE, .number = 8},
-    {.deed = GO, .x = 143, .y = 141},
-    {.deed = FIRE, .x = 153, .y = 153},
+    {.deed = GO, .x = 168, .y = 147},
+    {.deed = FIRE, .x = 155, .y = 153},
     {.deed = WAIT, .message = "The mast is down"},
     {.deed = GO, .x = 205, .y = -95, .seconds = 120},
     {.deed = WAIT, .message = "Mind your wet boots"},
@@ -111,13 +107,7 @@ const std::vector<Ending> ENDINGS = {
      0,
      0b100,
      {"Turn back!", "You have left your comrades behind"}},
-    {"LightsOutWon",
-     "tarn2.bms",
-     LIGHTS_OUT,
-     1,
-     0b110,
-     0,
-     {"You were seen", "The charge is laid", "The mast is down", "You are away"}},
+    {"LightsOutWon", "tarn2.bms", LIGHTS_OUT, 1, 0b110, 0, {"The charge is laid", "The mast is down", "You are away"}},
     {"LightsOutLost",
      "tarn2.bms",
      {{.deed = GO, .x = 95, .y = 69, .seconds = 90}, {.deed = WAIT, .message = "Mission failed", .seconds = 240}},
@@ -168,6 +158,17 @@ TEST_P(CampaignMission, IsNotWonByDoingNothing) {
     EXPECT_EQ(evt_Outcome.win_met, 0u);
 }
 INSTANTIATE_TEST_SUITE_P(Missions, CampaignMission, testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms"));
+
+TEST(CampaignMines, GoOffForWhoComesUpThePathAndNotBehindThem) {
+    PlayedGame game("tarn2.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.Place(127.5f, 96.6f, 250);
+    game.Play(60);
+    EXPECT_FALSE(game.player->flags & DCB_DEAD);
+    game.Place(123.5f, 87.4f, 66);
+    game.Play(60);
+    EXPECT_TRUE(game.player->flags & DCB_DEAD);
+}
 
 // What /RECORD has written, /PLAYBACK plays to the same end.
 TEST(CampaignRecording, EndsOnTheSameTick) {

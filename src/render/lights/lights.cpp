@@ -1,5 +1,6 @@
 #include "render/lights/lights.h"
 #include "gfx/ghw/machine/caps.h"
+#include "missions/events.h"
 #include "render/lights/looks.h"
 #include "render/lights/table.h"
 #include "world/env/environment.h"
@@ -157,8 +158,9 @@ void light_BeginFrame() {
         DynLight& l = lightTable.slots[static_cast<size_t>(i)];
         if (l.flags & 0xffff && l.flags & LIGHT_PROJECTED) l.target = target < 4 ? target++ : -1;
     }
-    // PENDING: missions switch their lamps by events; until then the first switch, the lanterns', follows the night
-    if (std::exchange(lightTable.night, envState.night) != envState.night) light_SetSwitch(0, envState.night);
+    // The first switch is the lanterns'. It follows the night, unless the mission's events have it in hand.
+    bool turns = std::exchange(lightTable.night, envState.night) != envState.night;
+    if (turns && !evt_SwitchesLanterns()) light_SetSwitch(0, envState.night);
     for (int i = 0; i < 4; ++i) ctrlreg_Set(REG_LIGHTSWITCH0 + i, lightTable.switches[i]);
 }
 
