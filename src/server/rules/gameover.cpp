@@ -2,6 +2,7 @@
 #include "audio/music/script/script.h"
 #include "combat/rules/score/scoring.h"
 #include "core/input/joystick.h"
+#include "core/log/log.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/text/gametext.h"
@@ -67,6 +68,7 @@ void server_TellGameOver(ServerPlayerSlot* slot) { Tell(slot, server_RankPlayers
 static void EndMission(bool won) {
     hud_AddChatMessage(text_GetGameString("Epilog", won ? "STREPILOG_WON" : "STREPILOG_LOST"),
                        static_cast<int>(won ? COLOUR_GREEN : COLOUR_TEAM_2), MISSION_END_FRAMES);
+    err_Log(text_Format("Mission %s in tick %i", won ? "won" : "lost", game_TickCount));
     Music_PostEvent(won ? MUSIC_EVENT_WON : MUSIC_EVENT_LOST);
     ffb_Reset();
 }
