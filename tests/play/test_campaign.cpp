@@ -141,7 +141,9 @@ TEST_P(Campaign, Ends) {
         for (const std::string& message : walk.messages) log_Info("    %s", message.c_str());
     EXPECT_TRUE(game_Session.gameOver);
     EXPECT_EQ(game_Session.winner, ending.winner);
-    if (ending.winner) EXPECT_EQ(evt_Outcome.win_met, ending.wins);   // comrades may have met some of a lost one
+    if (ending.winner) {   // comrades may have met some of a lost one
+        EXPECT_EQ(evt_Outcome.win_met, ending.wins);
+    }
     EXPECT_EQ(evt_Outcome.lose_met, ending.losses);
     EXPECT_TRUE(test_CameInOrder(walk.messages, ending.messages));
 }
