@@ -3,9 +3,10 @@
 #include "game/game.h"
 #include "game/input/recording.h"
 #include "game/state.h"
+#include "missions/events/orders.h"
 #include "missions/events/outcome.h"
 #include "support/walkthrough.h"
-#include "world/objects/dcb/persondcb.h"
+#include "world/objects/dcb/pools.h"
 #include <filesystem>
 #include <gtest/gtest.h>
 
@@ -122,6 +123,13 @@ const std::vector<Ending> ENDINGS = {
      0b1110,
      0,
      {"The pilot is free", "You have reached the landing place", "The pilot is on his way home"}},
+    {"WayHomeLost",
+     "tarn3.bms",
+     {{.deed = GO, .x = -262, .y = 8, .seconds = 90}, {.deed = WAIT, .message = "Mission failed"}},
+     0,
+     0,
+     0b100,
+     {"Turn back!", "You have left the pilot behind"}},
 };
 
 class Campaign : public testing::TestWithParam<Ending> {};
@@ -160,6 +168,17 @@ TEST_P(CampaignMission, IsNotWonByDoingNothing) {
     EXPECT_EQ(evt_Outcome.win_met, 0u);
 }
 INSTANTIATE_TEST_SUITE_P(Missions, CampaignMission, testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms"));
+
+// Who is fetched is gone as well, and that must not lose the mission: see the ending "WayHomeWon".
+TEST(CampaignPilot, HisDeathLosesTheMission) {
+    constexpr int PILOT = 8;
+    PlayedGame game("tarn3.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    order_Kill(obj_FindBySsn(POOL_PEOPLE, PILOT));
+    game.Play(200);
+    EXPECT_TRUE(game_Session.gameOver);
+    EXPECT_EQ(evt_Outcome.lose_met, 0b10u);
+}
 
 TEST(CampaignMines, GoOffForWhoComesUpThePathAndNotBehindThem) {
     PlayedGame game("tarn2.bms", 0, 0);
