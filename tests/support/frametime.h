@@ -10,6 +10,6 @@ inline double DrawMilliseconds() {
     auto start = std::chrono::steady_clock::now();
     Sniper_Draw();
     Ghw::IssueGpuFence();
-    while (!Ghw::WaitForGpu()) std::this_thread::yield();
+    while (!Ghw::WaitForGpu()) std::this_thread::sleep_for(std::chrono::microseconds(20));   // no processor time
     return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
 }

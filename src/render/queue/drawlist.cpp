@@ -24,7 +24,9 @@ struct Drawing {
     const LevelBinding* binding = nullptr;
     int projected = 0, plain = 0;   // how many of the entry's lights are which
 
-    void Draw(const DrawEntry& e);
+    // Lamps shine on what is seen: their passes come when nothing opaque can hide a surface any more.
+    enum Part { PART_ALL, PART_UNLIT, PART_LAMPS };
+    void Draw(const DrawEntry& e, Part part);
 
 private:
     void SendVector(int param, const float* v, int count = 4) {
@@ -235,7 +237,7 @@ void Drawing::DrawPass(int number) {
     }
 }
 
-void Drawing::Draw(const DrawEntry& e) {
+void Drawing::Draw(const DrawEntry& e, Part part) {
     constexpr int MOST_PASSES = 4;
     entry = &e;
     record = e.material->effect;
@@ -250,14 +252,19 @@ void Drawing::Draw(const DrawEntry& e) {
     projected = plain = 0;
     for (int i = 0; i < e.lightCount; ++i) ++(light_IsProjected(e.lights[i]) ? projected : plain);
     int passes = e.firstPassOnly ? 1 : std::min(descriptor->passCount, MOST_PASSES);
-    for (int i = 0; i < passes; ++i) DrawPass(i);
+    int lamps = 0;   // the first pass that a lamp adds
+    while (lamps < passes && !(descriptor->passes[lamps].flags & (PASS_PER_LIGHT | PASS_PER_PROJECTED))) ++lamps;
+    int first = part == PART_LAMPS ? lamps : 0, end = part == PART_UNLIT ? lamps : passes;
+    for (int i = first; i < end; ++i) DrawPass(i);
 }
 
 }   // namespace
 
-void queue_DrawList(std::span<const DrawEntry> list) {
+void queue_DrawList(std::span<const DrawEntry> list, bool opaque) {
     Drawing drawing;
-    for (const DrawEntry& entry : list) drawing.Draw(entry);
+    for (const DrawEntry& entry : list) drawing.Draw(entry, opaque ? Drawing::PART_UNLIT : Drawing::PART_ALL);
+    for (const DrawEntry& entry : list)
+        if (opaque && entry.lightCount > 0) drawing.Draw(entry, Drawing::PART_LAMPS);
     renderQueue.now.entries += static_cast<int>(list.size());
     fx_Finish();
 }

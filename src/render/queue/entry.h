@@ -12,9 +12,10 @@ struct DrawEntry {
     const RModelStrip* strip;
     const GpmMaterial* material;
     const LevelGraphics* graphics;
-    uint32_t key;    // lists are drawn by rising keys
-    int transform;   // its number in the transform list; of a skin: the first bone's
-    uint8_t type;    // EffectType: which of the effect's techniques draws it
+    uint32_t key;     // lists are drawn by rising keys
+    float distance;   // from the camera; of two with one key the nearer comes first, and hides much of the other
+    int transform;    // its number in the transform list; of a skin: the first bone's
+    uint8_t type;     // EffectType: which of the effect's techniques draws it
     bool skinned, indoors, firstPassOnly, noDepthTest;
     uint8_t lightCount;
     uint16_t value;
@@ -41,7 +42,7 @@ struct QueueState {
 };
 extern QueueState renderQueue;
 
-void queue_DrawList(std::span<const DrawEntry> list);
+void queue_DrawList(std::span<const DrawEntry> list, bool opaque);
 
 // The effect's own values: from the material, the graphics system and the camera.
 void gsys_BindEffectParams(const EffectRecord& effect, const GpmMaterial* material, const Mat4* world,

@@ -76,6 +76,8 @@ struct Submission {
         for (int i = 0; i < material.registerCount; ++i)
             entry.registers[i] = ctrlreg_Values[material.registers[i]].value;
         if (!translucent) {
+            Vec3 centre = math_TransformFloat(renderQueue.transforms[transform], level.skinned ? Vec3{} : strip.center);
+            entry.distance = math_Length(centre - gsys_CameraPosition());
             Add(0, entry, OpaqueKey(material, depth));
         } else {
             bool below = flags & SUBMIT_UNDERWATER;
@@ -183,8 +185,8 @@ static void FlushList(int index, const QueueMark& since) {
     DynList<DrawEntry>& list = renderQueue.lists[index];
     int kept = std::min(since.entries[index], list.count);
     std::span<DrawEntry> entries(list.begin() + kept, list.end());
-    std::ranges::sort(entries, {}, &DrawEntry::key);
-    if (!entries.empty() && Ghw::GetDevice()) queue_DrawList(entries);
+    std::ranges::sort(entries, {}, [](const DrawEntry& e) { return std::pair(e.key, e.distance); });
+    if (!entries.empty() && Ghw::GetDevice()) queue_DrawList(entries, /*opaque=*/index == 0);
     list.count = kept;
 }
 

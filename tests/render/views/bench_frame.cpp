@@ -65,6 +65,12 @@ constexpr Scene full_map{[](PlayedGame& game) {
     }
 }};
 
+double ProcessorMilliseconds(clockid_t clock) {
+    timespec t;
+    clock_gettime(clock, &t);
+    return 1000.0 * static_cast<double>(t.tv_sec) + 1e-6 * static_cast<double>(t.tv_nsec);
+}
+
 void GameFrame(benchmark::State& state, Scene scene, bool drawing) {
     const GameSettings& settings = FirstSettings();
     std::optional<MutedGpu> muted;
@@ -74,7 +80,7 @@ void GameFrame(benchmark::State& state, Scene scene, bool drawing) {
     scene.set(game);
     game.Play(30);
     for (int i = 0; i < 10; ++i) Sniper_Draw();
-    std::vector<double> times;
+    std::vector<double> times, own, all;
     for (auto _ : state) {
         state.PauseTiming();
         if (scene.running)
@@ -82,9 +88,17 @@ void GameFrame(benchmark::State& state, Scene scene, bool drawing) {
         else
             game.Play(1);
         state.ResumeTiming();
+        double ownBefore = ProcessorMilliseconds(CLOCK_THREAD_CPUTIME_ID),
+               allBefore = ProcessorMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
         times.push_back(DrawMilliseconds());
+        own.push_back(ProcessorMilliseconds(CLOCK_THREAD_CPUTIME_ID) - ownBefore);
+        all.push_back(ProcessorMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - allBefore);
     }
-    std::ranges::sort(times);
+    for (auto* list : {&times, &own, &all}) std::ranges::sort(*list);
+    // On a busy machine only the processor time and the quickest frames say something about the program.
+    state.counters["cpu_ms"] = all[FRAMES / 2];
+    state.counters["main_thread_ms"] = own[FRAMES / 2];
+    state.counters["p5_ms"] = times[FRAMES * 5 / 100];
     state.counters["fps"] = benchmark::Counter(FRAMES, benchmark::Counter::kIsRate);
     state.counters["p95_ms"] = times[FRAMES * 95 / 100];
     state.counters["worst_ms"] = times.back();
