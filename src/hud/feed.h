@@ -15,7 +15,7 @@ struct SaveSlotInfo {
 };
 
 struct HudFeed {
-    // PENDING: filled by the saved games, with the current profile's
+    // Of the current profile, filled by the saved games.
     std::vector<std::optional<SaveSlotInfo>> saves;   // from slot 1; none: it cannot be read
 
     // PENDING: filled by the client of a network game

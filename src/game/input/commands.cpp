@@ -12,8 +12,10 @@
 #include "hud/overlays/overlays.h"
 #include "hud/overlays/tips.h"
 #include "menu/ingame.h"
+#include "missions/save/save.h"
 #include "net/client/requests.h"
 #include "render/frame/screenshot.h"
+#include "server/rules/missionscore.h"
 #include "server/server.h"
 #include "world/objects/rules.h"
 #include "worldrender/particles/particles.h"
@@ -84,34 +86,33 @@ static void OpenConsole() {
                  .done = [](const std::string& text) { console_SubmitLine(text); }});
 }
 
-static constexpr int SAVE_SLOTS = 10;
+static constexpr int LOAD_SLOTS = 10;
 static int saveSlot = 0;
 
 // The digits one to nine and the character after nine; 0 for any other.
-static int SlotOf(uint32_t event) {
+static int SlotOf(uint32_t event, int most) {
     int slot = key_Character(event) - '0';
-    return slot >= 1 && slot <= SAVE_SLOTS ? slot : 0;
+    return slot >= 1 && slot <= most ? slot : 0;
 }
 
-static void ingame_SaveLabelled(const std::string& label) {
-    (void)label;   // PENDING: save_SaveToSlot (saveSlot, label)
-}
+static void ingame_SaveLabelled(const std::string& label) { save_SaveToSlot(saveSlot, label); }
 
 static bool ingame_SavePromptKey(uint32_t event) {
-    saveSlot = SlotOf(event);
+    saveSlot = SlotOf(event, mission_Score.saves_allowed);   // the list shows no others
     if (!saveSlot) return false;
     prompt_Open({.mode = 2,
                  .kind = PROMPT_SAVE,
                  .title = text_GetGameStringOr("Overlays", "STROVR_SAVE_LABEL", "Name of the saved game"),
-                 .most = 31,
+                 .most = 23,
                  .done = ingame_SaveLabelled});
     return true;
 }
 
 static bool ingame_LoadPromptKey(uint32_t event) {
-    if (!SlotOf(event)) return false;
+    int slot = SlotOf(event, LOAD_SLOTS);
+    if (!slot) return false;
     prompt_Close();
-    // PENDING: save_RequestLoadSlot
+    save_RequestLoadSlot(slot);
     return true;
 }
 

@@ -23,7 +23,6 @@ namespace {
 constexpr int ESCORT_A_ITEM = 4529, ESCORT_B_ITEM = 4520, HELICOPTER_ITEM = 1281;
 constexpr int ESCORT_A_SSN = 12000, ESCORT_B_SSN = 12001;
 constexpr size_t PICKUPS_MOST = 8;
-constexpr size_t SAVED_BYTES = 416;
 constexpr int BOARDING_TICKS = 310;
 constexpr int UNIT_PROTECTED = 10000, HELICOPTER_PROTECTED = 11000;   // who is being fetched is out of danger
 constexpr Fixed AT_UNIT = 0x12000;                                    // 1.125 m
@@ -325,12 +324,12 @@ void airlift_Save(ByteWriter* file) {
                               p.first_there, p.boarding_end})
             file->I32(value);
     }
-    file->Zeros(start + SAVED_BYTES - file->Position());
+    file->Zeros(start + AIRLIFT_STATE_SIZE - file->Position());
 }
 
 void airlift_Restore(ByteReader* file) {
     airlift_Reset();
-    ByteReader block = file->Part(SAVED_BYTES);
+    ByteReader block = file->Part(AIRLIFT_STATE_SIZE);
     uint32_t count = std::min<uint32_t>(block.U32(), PICKUPS_MOST);
     for (uint32_t i = 0; i < count && !block.Failed(); ++i) {
         Pickup p;

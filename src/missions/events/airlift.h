@@ -1,6 +1,7 @@
 // The airlift: mission events call it to fetch somebody. Two soldiers come for him, on foot or in a helicopter, and all
 // leave the mission together. Up to eight pick-ups run at once.
 #pragma once
+#include <cstddef>
 
 class ByteReader;
 class ByteWriter;
@@ -16,5 +17,6 @@ void airlift_Tick();   // once per world tick
 bool airlift_IsActive();
 void airlift_ForgetObject(const DCB* gone);   // it is being removed
 
-void airlift_Save(ByteWriter* file);      // 416 bytes of a saved game
+inline constexpr size_t AIRLIFT_STATE_SIZE = 416;   // in a saved game
+void airlift_Save(ByteWriter* file);
 void airlift_Restore(ByteReader* file);   // once the objects are there

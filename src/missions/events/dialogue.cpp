@@ -243,6 +243,14 @@ void dlgmgr_StopCurrent(bool fade) {
     }
 }
 
+const std::vector<std::string>& dlgmgr_GetHistory() { return manager.history; }
+
+void dlgmgr_RestoreHistory(std::vector<std::string> names) {
+    dlgmgr_StopCurrent(/*fade=*/false);
+    dlgmgr_ClearQueue();
+    manager.history = std::move(names);
+}
+
 void dlgmgr_ClearQueue() {
     manager.queue.clear();
     manager.history.clear();

@@ -3,7 +3,9 @@
 // each line that starts is also sent to the clients.
 #pragma once
 #include <cstdint>
+#include <string>
 #include <string_view>
+#include <vector>
 
 // How the next line is going to be played; the play callback may change it.
 struct DialoguePlay {
@@ -26,6 +28,10 @@ bool dlgmgr_HasFinished(int number);             // has been queued, and is no l
 // A client plays one line as the host's message says, in the voice of that character class if the bank has it so.
 void dlgmgr_PlayLineFor(int voice, std::string_view name, int line);
 void dlgmgr_StopCurrent(bool fade);   // fade: one step softer at each call, until it is silent
+
+// The names of all that were queued, for saved games. Restoring them empties the queue: what waited counts as said.
+const std::vector<std::string>& dlgmgr_GetHistory();
+void dlgmgr_RestoreHistory(std::vector<std::string> names);
 
 void dlgmgr_ClearQueue();        // and the memory of what was said
 void dlgmgr_FreeIdleSamples();   // of lines that are not being spoken

@@ -146,13 +146,15 @@ MarkerDcb* order_FindMarker(int key) {
     return nullptr;
 }
 
+void order_StartEffect(MarkerDcb* marker) {
+    marker->effect = ptl_SpawnEffect({.name = marker->effect_name,
+                                      .owner = marker,
+                                      .position = marker->pose.position,
+                                      .on_release = ptl_ClearHandle,
+                                      .callback_value = &marker->effect});
+}
+
 void order_StartEffects(int key) {
-    for (MarkerDcb& marker : dcb_Markers()) {
-        if (!IsEffectMarker(marker, key)) continue;
-        marker.effect = ptl_SpawnEffect({.name = marker.effect_name,
-                                         .owner = &marker,
-                                         .position = marker.pose.position,
-                                         .on_release = ptl_ClearHandle,
-                                         .callback_value = &marker.effect});
-    }
+    for (MarkerDcb& marker : dcb_Markers())
+        if (IsEffectMarker(marker, key)) order_StartEffect(&marker);
 }

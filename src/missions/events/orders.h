@@ -22,3 +22,4 @@ void order_GroupDoors(int group, bool open);
 
 MarkerDcb* order_FindMarker(int key);   // the first effect marker with this key; null: none
 void order_StartEffects(int key);       // of all that have it
+void order_StartEffect(MarkerDcb* marker);

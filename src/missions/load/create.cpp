@@ -270,11 +270,8 @@ void mission_SpawnAttachments(DCB* parent, bool running) {
     if (running) mission_ReportFaults("mission");
 }
 
-DCB* mission_SpawnObject(const MissionObjectRecord& record) {
-    const ItemDef* item = itm_Get(itm_FindById(record.type));
-    int pool = item ? obj_PoolOfKind(item->kind) : -1;
-    DCB* object = pool < 0 ? nullptr : dcb_AllocObject(pool, /*key=*/1);
-    if (!object || !mission_CreateObject(object, record, /*texts=*/true)) return nullptr;
+bool mission_SpawnInto(DCB* object, const MissionObjectRecord& record) {
+    if (!mission_CreateObject(object, record, /*texts=*/true)) return false;
     TakeModels(object);
     mission_SetupObject(object);
     if (object->item->initialise) object->item->initialise(object);
@@ -284,6 +281,14 @@ DCB* mission_SpawnObject(const MissionObjectRecord& record) {
         wpn_ArmSoldier(person);
         soldier_Join(person);
     }
+    return true;
+}
+
+DCB* mission_SpawnObject(const MissionObjectRecord& record) {
+    const ItemDef* item = itm_Get(itm_FindById(record.type));
+    int pool = item ? obj_PoolOfKind(item->kind) : -1;
+    DCB* object = pool < 0 ? nullptr : dcb_AllocObject(pool, /*key=*/1);
+    if (!object || !mission_SpawnInto(object, record)) return nullptr;
     mission_SpawnAttachments(object, /*running=*/true);
     return object;
 }

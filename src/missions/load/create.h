@@ -10,6 +10,8 @@ bool mission_CreateObject(DCB* object, const MissionObjectRecord& record, bool t
 // An object that joins the running mission, ready in every way: armed, moving, thinking. Null: this game has no such
 // object, or its pool is full. The caller lets sim_BuildNearbyLists take it in, or waits for the next ticks.
 DCB* mission_SpawnObject(const MissionObjectRecord& record);
+// The same in a record of the caller's choice, and without what comes with the type.
+bool mission_SpawnInto(DCB* object, const MissionObjectRecord& record);
 // After a load: a line for each type that no item has, and one for objects in groups that do not exist.
 void mission_ReportFaults(std::string_view fileName);
 

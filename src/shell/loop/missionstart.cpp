@@ -32,6 +32,7 @@
 #include "missions/load/bms.h"
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
+#include "missions/save/save.h"
 #include "missions/wac/wac.h"
 #include "net/client/client.h"
 #include "net/session/session.h"
@@ -77,10 +78,12 @@
 static constexpr int BLACK_FRAMES = 3;
 
 // What the last mission left behind.
-static void ResetSession() {
+static void ResetSession(int restart) {
     int reason = game_ExitReason;   // the scripts' loader still reads it
+    bool loads = restart && game_Session.saveLoadPending;
     game_ResetForNewGame();
     game_ExitReason = reason;
+    game_Session.saveLoadPending = loads;
     game_TickCount = game_WorldTicks = game_StepTicks = 0;
     game_Flags &= ~(GAME_PAUSED | GAME_PAUSE_STEP | GAME_FROZEN);
     game_Session.timeLeft = game_Match.time_limit * TICKS_PER_MINUTE;
@@ -194,14 +197,14 @@ static void StartServer() {
 void Sniper_Start(int restart) {
     if (!restart) profile_ApplyToGame();
     net_ApplySessionRules();
-    ResetSession();
+    ResetSession(restart);
+    if (!restart) save_TakeStartMission();
     client_BeginMission();
     if (!restart) {
         ShowLoadingScreen();
         main_ApplyVideoOptions();
         modelgpm_UnloadAll(0);   // also asks anew what the device may do with models
     }
-    // PENDING: with a saved game to load, its mission's name by mission_ReadSaveHeader
     if (!main_Switches.playback.empty()) rec_StartPlayback(main_Switches.playback);
     if (rec_IsPlaying() || main_Switches.record) {   // the same world every time
         math_SeedRandom(1);
@@ -265,7 +268,9 @@ void Sniper_Start(int restart) {
     if (game_Rules.host) evt_RunStartEvents();
     wac_LoadScripts();
     // PENDING: on a new mission cine_Start with its ".cin", cine_ResetTick, cine_Tick; on a restart cine_EmptyHook
-    // PENDING: save_RequestLoadSlot, save_ShowLoadStatus
+    if (!restart) save_BeginStartSlot();
+    save_ListSlots();
+    save_ShowLoadStatus();
 
     game_ExitReason = EXIT_NONE;
     client_EnterGame();

@@ -11,6 +11,7 @@
 #include "game/text/gametext.h"
 #include "hud/hud.h"
 #include "hud/overlays/blips.h"
+#include "missions/save/save.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
 #include "net/session/send.h"
@@ -122,9 +123,9 @@ void client_OnPlayersGameOver(const PlayersGameOverMessage& message) {
 }
 
 void client_OnLoadPoint(const LoadPointMessage&) {
-    // PENDING: outside network games save_PerformPendingLoad; the mission starts again only when that fails
+    bool loaded = save_PerformPendingLoad();
     game_Session.saveLoadPending = false;
-    if (game_ExitReason == EXIT_NONE) game_ExitReason = EXIT_RESTART;
+    if (!loaded && game_ExitReason == EXIT_NONE) game_ExitReason = EXIT_RESTART;
 }
 
 void client_OnBackToJoining(const BackToJoiningMessage&) {

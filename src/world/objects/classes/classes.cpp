@@ -5,6 +5,7 @@
 #include "combat/wounds/palms.h"
 #include "combat/wounds/things.h"
 #include "core/text/names.h"
+#include "missions/save/categories.h"
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/netstate.h"
 #include "vehicles/ai/states/states.h"
@@ -74,10 +75,16 @@ struct CategoryRow {
     const char* name;
     SaveHandler save;
 };
-// PENDING: the save handlers
+// For those without a handler the common part has it all.
 static constexpr CategoryRow SAVE_CATEGORIES[] = {
-    {.name = "GENERIC"}, {.name = "POWERUP"}, {.name = "ORGANIC"}, {.name = "PLAYER"},
-    {.name = "HELO"},    {.name = "EMPLACE"}, {.name = "EXPLOSV"}, {.name = "MARKER"},
+    {.name = "GENERIC"},
+    {.name = "ORGANIC"},
+    {.name = "PLAYER"},
+    {.name = "POWERUP", .save = save_Powerup},
+    {.name = "HELO", .save = save_Helicopter},
+    {.name = "EMPLACE", .save = save_Gun},
+    {.name = "EXPLOSV", .save = save_Explosive},
+    {.name = "MARKER", .save = save_Marker},
 };
 
 const ObjectClass* obj_FindClass(std::string_view tag) {

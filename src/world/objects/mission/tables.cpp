@@ -201,6 +201,7 @@ bool obj_PlayerOutsideBoundary() {
 }
 void obj_BoundaryCounterTick() { boundary.outside = obj_PlayerOutsideBoundary() ? boundary.outside + 1 : 0; }
 void obj_BoundaryCounterReset() { boundary = {}; }
+void obj_SetBoundaryCounter(int outside) { boundary.outside = outside; }
 int obj_BoundaryCounter() { return boundary.outside; }
 
 // --- Object sets

@@ -155,6 +155,7 @@ bool obj_PlayerOutsideBoundary();
 void obj_BoundaryCounterTick();
 void obj_BoundaryCounterReset();
 int obj_BoundaryCounter();
+void obj_SetBoundaryCounter(int outside);   // from a saved game
 
 // Object sets: a vehicle and its guns, or whatever a designer gave the same key. Key 0 means none.
 using TDynArray = std::vector<DCB*>;

@@ -57,6 +57,14 @@ void weather_RandomWind() {
     Blow(towards, static_cast<int>(math_Random() >> 11));
 }
 
+WeatherSetting weather_GetSetting() {
+    return {weather_State.kind, weather_State.wind_heading, weather_State.wind_speed};
+}
+void weather_Apply(const WeatherSetting& setting) {
+    weather_SetKind(setting.kind);
+    Blow(setting.wind_heading, setting.wind_speed);
+}
+
 FixedVec weather_GetWind() { return weather_State.wind; }
 
 // --- Drops

@@ -13,10 +13,18 @@ void weather_Scatter();
 void weather_SetKind(int kind);
 void weather_SetWind(int fromDegrees, int kilometresPerHour);   // a compass bearing
 void weather_RandomWind();                                      // from stream A
-int weather_GetWindSpeed();                                     // km/h
-void weather_SetWindSpeed(int kilometresPerHour);               // from where it blows now
-FixedVec weather_GetWind();                                     // metres a tick
-void weather_Tick();                                            // once per world tick
+// What a saved game keeps of it.
+struct WeatherSetting {
+    int32_t kind = WEATHER_RAIN;   // WeatherKind
+    Angle wind_heading = 0;        // where it blows to
+    int32_t wind_speed = 0;        // km/h
+};
+WeatherSetting weather_GetSetting();
+void weather_Apply(const WeatherSetting& setting);
+int weather_GetWindSpeed();                         // km/h
+void weather_SetWindSpeed(int kilometresPerHour);   // from where it blows now
+FixedVec weather_GetWind();                         // metres a tick
+void weather_Tick();                                // once per world tick
 void weather_Clear();
 
 void weather_LoadGfx();

@@ -1,0 +1,162 @@
+// The player in a saved game. Word k of his record stands at byte 4 k:
+//
+//      0  handle of his object               19  scope up; binoculars up; night vision on
+//      4  number of the selected slot        22  night vision's gain; the sights' dot; elevation
+//      5  slot to come back to after a       25  categories fired; blocked
+//         quick switch; 6 its own slot      357  number of his goals; the one passed over; up to 128 goals
+//      7  slot in his hands, counted from 1 488  the goal that the HUD points to
+//
+// 0 is no slot. All else is zero: it is made anew.
+#include "combat/player/player.h"
+#include "combat/player/aim/goals.h"
+#include "combat/player/hands/select.h"
+#include "combat/player/hands/zoom.h"
+#include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/states/states.h"
+#include "missions/save/objects.h"
+#include "missions/save/sections.h"
+#include <algorithm>
+
+static constexpr size_t GOALS_MOST = 128;
+static constexpr size_t HAND_AT = 4 * 7, OPTICS_AT = 4 * 19, GOALS_AT = 4 * 357, SELECTED_GOAL_AT = 4 * 488;
+
+static int32_t NumberOf(const WeaponSlot* slot) {
+    const WeaponSlot* slots = player_State.slots;
+    return slot >= slots && slot < slots + WEAPON_SLOTS ? static_cast<int32_t>(slot - slots) : 0;
+}
+
+// At a gun his own weapon waits in the gun's slot.
+static const WeaponSlot* OwnWeapon() {
+    const WeaponSlot* slot = player_Local->weapon;
+    return slot && slot->saved_slot ? slot->saved_slot : slot;
+}
+
+void save_WritePlayer(std::span<uint8_t> record) {
+    FieldWriter at(record);
+    const LocalPlayer& p = player_State;
+    at.Object(0, player_Local);
+    at.Number(4 * 4, int32_t{p.selected});
+    at.Number(4 * 5, NumberOf(p.saved));
+    at.Number(4 * 6, NumberOf(p.special));
+    const WeaponSlot* own = OwnWeapon();
+    at.Number(HAND_AT, own ? NumberOf(own) + 1 : 0);
+    size_t offset = OPTICS_AT;
+    for (int32_t value :
+         {int32_t{p.zoomed}, int32_t{p.binocularsAsked}, int32_t{p.nightVision}, p.nightVisionGain, p.sightsDot,
+          p.elevation, static_cast<int32_t>(p.firedCategories), static_cast<int32_t>(p.blockedCategories)}) {
+        at.Number(offset, value);
+        offset += 4;
+    }
+    const std::vector<DCB*>& goals = player_Goals.list;
+    size_t count = std::min(goals.size(), GOALS_MOST);
+    at.Number(GOALS_AT, static_cast<uint32_t>(count));
+    at.Object(GOALS_AT + 4, player_Goals.skipped);
+    for (size_t i = 0; i < count; ++i) at.Object(GOALS_AT + 8 + 4 * i, goals[i]);
+    at.Object(SELECTED_GOAL_AT, player_Goals.selected);
+}
+
+DcbHandle save_GetPlayerHandle(std::span<const uint8_t> record) {
+    uint32_t handle = 0;
+    FieldReader(record).Number(0, handle);
+    return static_cast<DcbHandle>(std::min<uint32_t>(handle, DCB_NONE));
+}
+
+// --- Weapons
+
+// | 780 rounds loaded, of weapons with a clip of their own | 128 times: class, rounds in its clip, rounds carried |
+void save_WriteAmmo(std::span<uint8_t> record) {
+    FieldWriter at(record);
+    const AmmoPools* pools = wpn_PoolsOf(player_Local);
+    for (size_t i = 0; i < size_t{WEAPON_SLOTS}; ++i) {
+        const WeaponSlot& slot = player_State.slots[i];
+        if (slot.weapon && !slot.weapon->ammobucket) at.Number(4 * i, int32_t{slot.loaded});
+    }
+    for (size_t c = 0; c < size_t{AMMO_CLASSES} && pools; ++c) {
+        size_t offset = 4 * size_t{WEAPON_SLOTS} + 12 * c;
+        at.Number(offset, static_cast<int32_t>(c));
+        at.Number(offset + 4, int32_t{pools->clips[c]});
+        at.Number(offset + 8, int32_t{pools->carried[c]});
+    }
+}
+
+void save_RestoreAmmo(std::span<const uint8_t> record) {
+    FieldReader at(record);
+    AmmoPools* pools = wpn_PoolsOf(player_Local);
+    for (size_t c = 0; c < size_t{AMMO_CLASSES} && pools; ++c) {
+        size_t offset = 4 * size_t{WEAPON_SLOTS} + 12 * c;
+        at.Number(offset + 4, pools->clips[c]);
+        at.Number(offset + 8, pools->carried[c]);
+        pools->clips[c] = std::clamp(pools->clips[c], UNLIMITED, INT16_MAX);
+        pools->carried[c] = std::clamp(pools->carried[c], UNLIMITED, INT16_MAX);
+    }
+    for (size_t i = 0; i < size_t{WEAPON_SLOTS}; ++i) {
+        WeaponSlot& slot = player_State.slots[i];
+        if (slot.weapon && !slot.weapon->ammobucket) at.As<int32_t>(4 * i, slot.loaded);
+    }
+}
+
+void save_WriteSlots(std::span<uint8_t> record) {
+    for (size_t i = 0; i < size_t{WEAPON_SLOTS}; ++i)
+        save_WriteSlot(&player_State.slots[i], record.subspan(i * SAVED_SLOT_SIZE, SAVED_SLOT_SIZE));
+}
+
+void save_RestoreSlots(std::span<const uint8_t> record) {
+    for (size_t i = 0; i < size_t{WEAPON_SLOTS}; ++i)
+        save_RestoreSlot(record.subspan(i * SAVED_SLOT_SIZE, SAVED_SLOT_SIZE), &player_State.slots[i], player_Local);
+}
+
+void save_TakeHandWeapon(std::span<const uint8_t> record, uint32_t weaponStat) {
+    FieldReader at(record);
+    int32_t hand = 0;
+    at.Number(HAND_AT, hand);
+    WeaponSlot* slot = hand > 0 && hand <= WEAPON_SLOTS ? &player_State.slots[hand - 1] : nullptr;
+    if (!slot || !slot->weapon) {
+        WeaponDef* weapon = weaponStat ? wpn_FindByStatId(static_cast<int>(weaponStat)) : nullptr;
+        slot = weapon ? wpn_FindSlotByDef(weapon, player_State.slots) : nullptr;
+    }
+    player_Local->weapon = player_State.asked = slot;
+    player_Local->weapon_id = static_cast<uint8_t>(wpn_IndexOfDef(slot ? slot->weapon : nullptr));
+    player_ResetZoom();
+    if (slot) wpn_SetCrosshair(slot, &slot->weapon->crosshair);
+}
+
+// --- All else
+
+static WeaponSlot* SlotAt(const FieldReader& record, size_t offset) {
+    FieldReader at = record;
+    int32_t number = 0;
+    at.Number(offset, number);
+    return number > 0 && number < WEAPON_SLOTS ? &player_State.slots[number] : nullptr;
+}
+
+void save_RestorePlayer(std::span<const uint8_t> record) {
+    FieldReader at(record);
+    LocalPlayer& p = player_State;
+    at.Number(4 * 4, p.selected);
+    p.selected = std::clamp(p.selected, 0, WEAPON_SLOTS - 1);
+    p.saved = SlotAt(at, 4 * 5);
+    p.special = SlotAt(at, 4 * 6);
+    bool zoomed = false;
+    at.As<int32_t>(OPTICS_AT, zoomed);
+    at.As<int32_t>(OPTICS_AT + 4, p.binocularsAsked);
+    at.As<int32_t>(OPTICS_AT + 8, p.nightVision);
+    at.Number(OPTICS_AT + 12, p.nightVisionGain);
+    at.Number(OPTICS_AT + 16, p.sightsDot);
+    at.Number(OPTICS_AT + 20, p.elevation);
+    at.Number(OPTICS_AT + 24, p.firedCategories);
+    at.Number(OPTICS_AT + 28, p.blockedCategories);
+    p.nightVisionGain = std::clamp(p.nightVisionGain, 0, 4);
+    p.sightsDot = std::clamp(p.sightsDot, 0, 2);
+    if (zoomed) player_ToggleZoom();
+
+    uint32_t count = 0;
+    at.Number(GOALS_AT, count);
+    player_Goals = {};
+    at.Object(GOALS_AT + 4, player_Goals.skipped);
+    for (size_t i = 0; i < std::min<size_t>(count, GOALS_MOST); ++i) {
+        DCB* goal = nullptr;
+        at.Object(GOALS_AT + 8 + 4 * i, goal);
+        if (goal) player_Goals.list.push_back(goal);
+    }
+    at.Object(SELECTED_GOAL_AT, player_Goals.selected);
+}

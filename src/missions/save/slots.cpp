@@ -1,0 +1,142 @@
+// Slots, their files, and what the player is told.
+#include "combat/player/player.h"
+#include "core/files/files.h"
+#include "core/log/log.h"
+#include "game/game.h"
+#include "game/settings/profile.h"
+#include "game/text/gametext.h"
+#include "game/text/messages.h"
+#include "hud/feed.h"
+#include "missions/save/save.h"
+#include "platform/files/diskfile.h"
+#include "server/rules/missionscore.h"
+#include <algorithm>
+#include <utility>
+
+static constexpr int FILE_SLOTS = 10;
+static constexpr int FILE_NAME_MOST = 31;
+static constexpr int LOADED_TICKS = 5 * TICKS_PER_SECOND;
+
+static struct {
+    std::string file;   // that waits to be loaded
+    enum { NOTHING, FAILED, NOT_FOUND } status = NOTHING;
+    uint32_t colour = 0xFFFFE080;   // of the next line: each has another one than the line before
+} front;
+
+static void Say(const char* key, int ticks = LOG_TICKS) {
+    hud_AddChatMessage(text_GetGameString("Overlays", key), static_cast<int>(front.colour), ticks);
+}
+static void ChangeColour() { front.colour ^= 0x3F3F3F; }
+
+// --- Files
+
+static int CurrentProfile() { return std::max(profile_Store.current, 0); }
+
+std::string save_MakeSlotFileName(int profile, std::string_view missionFile, int slot) {
+    if (missionFile.empty()) return {};
+    std::string_view stem = missionFile.substr(0, missionFile.find('.'));
+    return std::to_string(profile) + std::string(stem) + std::to_string(slot) + ".bmx";
+}
+
+static std::string SlotFile(int slot) { return save_MakeSlotFileName(CurrentProfile(), game_Start.missionFile, slot); }
+
+int save_CountSlots(int profile, std::string_view missionFile) {
+    int count = 0;
+    SaveHeader header;
+    for (int slot = 0; slot < FILE_SLOTS; ++slot)
+        count += save_ReadHeader(save_MakeSlotFileName(profile, missionFile, slot), &header);
+    return count;
+}
+
+static bool Delete(const std::string& file) {
+    disk_Delete(file_SetExtension(file, "pcx"));
+    return file_Exists(file) && disk_Delete(file);
+}
+
+int save_DeleteSlots(int profile, std::string_view missionFile) {
+    int count = 0;
+    for (int slot = 0; slot < FILE_SLOTS; ++slot) count += Delete(save_MakeSlotFileName(profile, missionFile, slot));
+    return count;
+}
+
+void save_DeleteAll() {
+    for (const FoundFile& file : file_FindAll("*.bmx"))
+        if (file.loose) Delete(file.name);
+}
+
+void save_ListSlots() {
+    hud_Feed.saves.clear();
+    for (int slot = 1; slot <= mission_Score.saves_allowed && !game_Rules.network_game; ++slot) {
+        SaveHeader header;
+        bool read = save_ReadHeader(SlotFile(slot), &header);
+        hud_Feed.saves.push_back(read ? std::optional<SaveSlotInfo>({header.label, header.ticks}) : std::nullopt);
+    }
+}
+
+// --- Saving
+
+bool save_SaveToSlot(int slot, std::string_view label) {
+    const MissionScore& score = mission_Score;
+    if (slot == NEXT_SLOT) slot = score.saves_allowed - score.saves_left + 1;
+    if (game_Rules.network_game || !player_Local || player_Local->flags & DCB_DEAD || game_Session.gameOver)
+        return false;
+    SaveResult result = save_WriteGame(SlotFile(slot), label);
+    if (result == SAVE_WRITTEN) {
+        const char* format = text_GetGameString("Overlays", "STROVER_SAVEGAME");
+        hud_AddChatMessage(txt_Fill(format, {int{score.saves_left}}), static_cast<int>(front.colour), LOG_TICKS);
+        save_ListSlots();
+    } else {
+        Say(result == SAVE_NONE_LEFT ? "STROVR_NO_SAVES_LEFT"
+            : result == SAVE_NO_FILE ? "STROVR_NO_FILE"
+                                     : "STROVR_NO_WRITE");
+        Say("STROVER_SAVEGAMEFAIL");
+    }
+    ChangeColour();
+    return result == SAVE_WRITTEN;
+}
+
+// --- Loading
+
+static bool Wait(std::string_view fileName) {
+    if (game_Rules.network_game || fileName.empty() || !file_Exists(fileName)) return false;
+    front.file = fileName.substr(0, FILE_NAME_MOST);
+    game_Session.saveLoadPending = true;
+    return true;
+}
+
+void save_RequestLoad(std::string_view fileName) {
+    if (Wait(fileName)) game_ExitReason = EXIT_RESTART;
+}
+
+void save_RequestLoadSlot(int slot) { save_RequestLoad(SlotFile(slot)); }
+
+void save_TakeStartMission() {
+    SaveHeader header;
+    if (!game_Start.saveSlot || !save_ReadHeader(SlotFile(game_Start.saveSlot), &header)) return;
+    DiskFirst beside(game_Start.looseFile);
+    if (file_ExistsAny(header.mission)) game_Start.missionFile = header.mission;
+}
+
+void save_BeginStartSlot() {
+    int slot = std::exchange(game_Start.saveSlot, 0);
+    if (slot && !Wait(SlotFile(slot))) front.status = front.NOT_FOUND;
+}
+
+bool save_PerformPendingLoad() {
+    if (game_Rules.network_game) return false;
+    if (!file_Exists(front.file)) {
+        front.status = front.NOT_FOUND;
+        return false;
+    }
+    bool loaded = save_LoadGame(front.file);
+    Say(loaded ? "STROVER_LOADGAME" : "STROVER_LOADGAMEFAIL", loaded ? LOADED_TICKS : LOG_TICKS);
+    ChangeColour();
+    front.status = loaded ? front.NOTHING : front.FAILED;
+    return loaded;
+}
+
+void save_ShowLoadStatus() {
+    if (front.status == front.FAILED) Say("STROVER_LOADGAMEFAIL");
+    if (front.status == front.NOT_FOUND) Say("STROVER_SAVEGAME_FNF");
+    front.status = front.NOTHING;
+}

@@ -1,0 +1,217 @@
+#include "world/objects/mission/tables.h"
+#include "game/game.h"
+#include "missions/events/dialogue.h"
+#include "missions/events/relations.h"
+#include "missions/save/fields.h"
+#include "missions/save/sections.h"
+#include "server/rules/missionscore.h"
+#include "world/objects/mission/fader.h"
+#include "world/objects/seats/seats.h"
+#include "worldrender/effects/weather/weather.h"
+#include <algorithm>
+#include <cstring>
+
+// --- Relations
+
+// In the order of the sections. The tables are plain words.
+static std::array<std::span<uint32_t>, 12> RelationWords() {
+    std::array<std::span<uint32_t>, 12> tables;
+    EventRelation* kinds[] = {&evt_Relations.targeted, &evt_Relations.spotted, &evt_Relations.hit};
+    for (size_t kind = 0; kind < 3; ++kind) {
+        EventRelation& r = *kinds[kind];
+        auto words = [](auto& table) { return std::span(&table.words[0][0], sizeof table.words / sizeof(uint32_t)); };
+        tables[kind] = words(r.group_to_group);
+        tables[3 + kind] = words(r.group_to_ssn);
+        tables[6 + kind] = words(r.ssn_to_group);
+        tables[9 + kind] = words(r.ssn_to_ssn);
+    }
+    return tables;
+}
+
+template <int ROWS> static void ForPointWords(RoutePointTable<ROWS>& table, auto act) {
+    for (auto& actor : table.of)
+        for (auto& route : actor.words) act(route[0]);
+}
+
+static void WriteWords(ByteWriter* file, SaveEntry* entry, auto writeAll) {
+    size_t start = file->Position();
+    writeAll();
+    entry->offset = static_cast<uint32_t>(start);
+    entry->count = static_cast<uint32_t>((file->Position() - start) / sizeof(uint32_t));
+    entry->size = sizeof(uint32_t);
+}
+
+void save_WriteRelations(ByteWriter* file, SaveEntries* entries) {
+    auto put = [file](uint32_t& word) { file->U32(word); };
+    WriteWords(file, &(*entries)[SAVED_GROUP_POINTS], [&] { ForPointWords(evt_Relations.group_points, put); });
+    WriteWords(file, &(*entries)[SAVED_SSN_POINTS], [&] { ForPointWords(evt_Relations.ssn_points, put); });
+    size_t section = SAVED_RELATIONS;
+    for (std::span<uint32_t> table : RelationWords())
+        WriteWords(file, &(*entries)[section++], [&] { std::ranges::for_each(table, put); });
+}
+
+void save_RestoreRelations(const SaveEntries& entries, std::span<const uint8_t> file) {
+    auto reader = [&](size_t section) {
+        const SaveEntry& entry = entries[section];
+        return ByteReader(file.subspan(entry.offset, size_t{entry.count} * entry.size));
+    };
+    ByteReader groups = reader(SAVED_GROUP_POINTS), people = reader(SAVED_SSN_POINTS);
+    ForPointWords(evt_Relations.group_points, [&](uint32_t& word) { word = groups.U32(); });
+    ForPointWords(evt_Relations.ssn_points, [&](uint32_t& word) { word = people.U32(); });
+    size_t section = SAVED_RELATIONS;
+    for (std::span<uint32_t> table : RelationWords()) {
+        ByteReader words = reader(section++);
+        for (uint32_t& word : table) word = words.U32();
+    }
+}
+
+// --- Events. Conditions and actions never change while a mission runs, so those of a save must be the mission's own.
+
+// Their block as mission files have it: three counts, then the three tables.
+static constexpr size_t COUNTS = 12;
+
+void save_WriteEvents(ByteWriter* file, SaveEntries* entries) {
+    ByteWriter block;
+    evt_WriteBlock(&block, evt_Block);
+    auto start = static_cast<uint32_t>(file->Position());
+    file->Put(std::span(block.Data()).subspan(COUNTS));
+    auto take = [&](SaveSection section, size_t count, size_t size) {
+        (*entries)[section] = {start, static_cast<uint32_t>(count), static_cast<uint32_t>(size)};
+        start += static_cast<uint32_t>(count * size);
+    };
+    take(SAVED_EVENTS, evt_Block.events.size(), EVENT_SIZE);
+    take(SAVED_TRIGGERS, evt_Block.triggers.size(), TRIGGER_SIZE);
+    take(SAVED_ACTIONS, evt_Block.actions.size(), ACTION_SIZE);
+}
+
+bool save_AreEventsSound(const SaveEntries& entries, std::span<const uint8_t> file) {
+    ByteWriter writer;
+    evt_WriteBlock(&writer, evt_Block);
+    std::span<const uint8_t> own = std::span(writer.Data()).subspan(COUNTS + evt_Block.events.size() * EVENT_SIZE);
+    auto isOwn = [&](SaveSection section, size_t count, size_t size) {
+        const SaveEntry& entry = entries[section];
+        if (entry.count != count || entry.size != size) return false;
+        bool same = std::ranges::equal(file.subspan(entry.offset, count * size), own.first(count * size));
+        own = own.subspan(count * size);
+        return same;
+    };
+    return entries[SAVED_EVENTS].count == evt_Block.events.size() && entries[SAVED_EVENTS].size == EVENT_SIZE &&
+           isOwn(SAVED_TRIGGERS, evt_Block.triggers.size(), TRIGGER_SIZE) &&
+           isOwn(SAVED_ACTIONS, evt_Block.actions.size(), ACTION_SIZE);
+}
+
+void save_RestoreEvents(std::span<const uint8_t> events) {
+    ByteReader file(events);
+    for (MissionEvent& event : evt_Block.events) {
+        ByteReader record = file.Part(EVENT_SIZE);
+        event.flags = record.U32();
+        record.Skip(8);   // where its conditions and actions begin
+        for (int16_t* time : {&event.rearm_countdown, &event.rearm_delay, &event.action_countdown, &event.action_delay})
+            *time = record.I16();
+        event.fired = record.U8();
+    }
+    evt_Block.next_quarter = 0;
+}
+
+// --- Doors. One that was on its way has arrived.
+
+void save_WriteFaders(std::span<uint8_t> states) {
+    for (int i = 0; i < fader_GetCount(); ++i) {
+        const Fader* fader = fader_Get(i);
+        bool open = fader->object && (fader->state == FADER_OPENING || fader->state == FADER_OPEN);
+        states[static_cast<size_t>(i)] = open ? FADER_OPEN : FADER_CLOSED;
+    }
+}
+
+void save_RestoreFaders(std::span<const uint8_t> states) {
+    for (int i = 0; i < fader_GetCount(); ++i) {
+        Fader* fader = fader_Get(i);
+        if (!fader->object) continue;
+        bool open = states[static_cast<size_t>(i)] == FADER_OPEN;
+        fader->state = open ? FADER_OPEN : FADER_CLOSED;
+        fader->value = open ? FIXED_ONE : 0;
+    }
+}
+
+// --- Groups
+
+static void DescribeGroup(auto row, MissionGroup& g) {
+    row.Numbers(g.designer_values[0], g.designer_values[1], g.designer_values[2], g.spare, g.state, g.members, g.alive,
+                g.censuses, g.speed);
+}
+
+void save_WriteGroups(std::span<uint8_t> groups) {
+    for (size_t i = 0; i < size_t{MISSION_GROUPS}; ++i)
+        DescribeGroup(FieldRow{FieldWriter(groups), i * SAVED_GROUP_SIZE}, mission_Groups[i]);
+}
+void save_RestoreGroups(std::span<const uint8_t> groups) {
+    for (size_t i = 0; i < size_t{MISSION_GROUPS}; ++i)
+        DescribeGroup(FieldRow{FieldReader(groups), i * SAVED_GROUP_SIZE}, mission_Groups[i]);
+}
+
+// --- Score. The last bytes are the saves that the mission allows, those that are left, and how often it was loaded.
+
+static constexpr size_t SAVES_AT = 124;
+
+static void DescribeScore(auto row, MissionScore& s) {
+    row.Numbers(s.special_total, s.enemy_total, s.enemies[0], s.enemies[1], s.enemies[2]);
+    for (ScoreTally* tally :
+         {&s.special, &s.others_enemy[0], &s.others_enemy[1], &s.others_enemy[2], &s.others_team, &s.others_neutral,
+          &s.local_enemy[0], &s.local_enemy[1], &s.local_enemy[2], &s.local_team, &s.local_neutral, &s.objectives})
+        row.Numbers(tally->count, tally->points);
+    row.Numbers(s.objectives_total);
+}
+
+void save_WriteScore(std::span<uint8_t> block, int savesLeft) {
+    MissionScore score = mission_Score;
+    score.saves_left = static_cast<uint8_t>(savesLeft);
+    DescribeScore(FieldRow{FieldWriter(block)}, score);
+    FieldRow(FieldWriter(block), SAVES_AT).Numbers(score.saves_allowed, score.saves_left, score.load_count);
+}
+
+void save_RestoreScore(std::span<const uint8_t> block) {
+    MissionScore& score = mission_Score;
+    uint8_t allowed = score.saves_allowed;
+    DescribeScore(FieldRow{FieldReader(block)}, score);
+    FieldRow(FieldReader(block), SAVES_AT).Numbers(score.saves_allowed, score.saves_left, score.load_count);
+    score.saves_allowed = allowed;   // the mission's own
+    score.saves_left = std::min(score.saves_left, allowed);
+    ++score.load_count;
+}
+
+// --- Session
+
+static constexpr uint32_t DIALOGUES_MOST = 256;
+static constexpr size_t DIALOGUE_NAME = 24;
+
+void save_WriteSession(ByteWriter* file) {
+    for (int32_t value : {game_WorldTicks, game_StepTicks, game_Session.timeLeft, obj_BoundaryCounter(), dcb_SeatBelt})
+        file->I32(value);
+    file->U32(game_Session.missionFlags);
+    WeatherSetting weather = weather_GetSetting();
+    for (int32_t value : {weather.kind, weather.wind_heading, weather.wind_speed}) file->I32(value);
+    const std::vector<std::string>& spoken = dlgmgr_GetHistory();
+    file->U32(static_cast<uint32_t>(spoken.size()));
+    for (const std::string& name : spoken) file->Text(name, DIALOGUE_NAME);
+}
+
+bool save_RestoreSession(ByteReader* file, int32_t ticks) {
+    int32_t values[5];
+    for (int32_t& value : values) value = file->I32();
+    uint32_t flags = file->U32();
+    WeatherSetting weather{file->I32(), file->I32(), file->I32()};
+    uint32_t count = file->U32();
+    if (file->Failed() || count > DIALOGUES_MOST || !file->Fits(count, DIALOGUE_NAME)) return false;
+    std::vector<std::string> spoken;
+    for (uint32_t i = 0; i < count; ++i) spoken.push_back(file->Text(DIALOGUE_NAME));
+    game_TickCount = ticks;
+    game_WorldTicks = values[0];
+    game_StepTicks = values[1];
+    game_Session.timeLeft = values[2];
+    obj_SetBoundaryCounter(values[3]);
+    dcb_SeatBelt = values[4];
+    game_Session.missionFlags = flags;
+    weather_Apply(weather);
+    dlgmgr_RestoreHistory(std::move(spoken));
+    return true;
+}
