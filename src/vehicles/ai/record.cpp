@@ -146,7 +146,7 @@ static void StartWeapons(AiVehicleRecord* record) {
     record->unarmed = 0;   // what comes back has its weapons again
     for (const AiWeapon* weapon : {&profile.primary, &profile.secondary})
         if (weapon->flags & WEAPON_TURRET) {
-            record->turret_pose.yaw = record->muzzle_pose.yaw = weapon->facing;
+            record->turret_pose.yaw = record->muzzle_pose.yaw = -weapon->facing;   // clockwise
             break;
         }
 }
