@@ -1,5 +1,6 @@
 // Mission events: when they fire, every condition and every action in the starter mission with a few more things in it,
 // and blocks of nonsense.
+#include "combat/weapons/mounts/explosives.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "hud/hud.h"
@@ -45,6 +46,7 @@ void AddFixture(MissionFile& mission) {
         soldier.ssn = ssn;
         soldier.group = static_cast<int8_t>(group);
         soldier.team = 1;
+        soldier.heading = 270;   // his back to the others
         soldier.flags = RECORD_BLIND;
         soldier.position = player.position + FixedVec{3 * place++ * FIXED_ONE, 0, 0};
         mission.organics.push_back(soldier);
@@ -83,6 +85,10 @@ struct ConditionCase {
 };
 
 const ConditionCase CONDITIONS[] = {
+    {"no sight of SSN",
+     {TRIGGER_NOT, CONDITION_SSN, HAS_SIGHT_OF_SSN, 50, 51, 12},
+     [] { Find(51)->pose.position.x += 40 * FIXED_ONE; }},
+    {"sees SSN", {0, CONDITION_SSN, SEES_SSN, 50, 52, 12}, [] { Find(50)->pose.yaw = 0; }},
     {"group targeted group",
      {0, CONDITION_GROUP, HAS_TARGETED_GROUP, 3, 4},
      [] { evt_MarkTargets(Find(50), Find(52)); }},
@@ -158,6 +164,13 @@ const ConditionCase CONDITIONS[] = {
     {"night vision", {0, CONDITION_GAME, ASKED_NIGHT_VISION}, [] { Press(ACTION_NIGHT_VISION); }},
     {"reload", {0, CONDITION_GAME, ASKED_RELOAD}, [] { Press(ACTION_RELOAD); }},
     {"command bit 0", {0, CONDITION_GAME, ASKED_BIT, 0}, [] { Press(ACTION_FIRE); }},
+    {"command bit 1", {0, CONDITION_GAME, ASKED_HIGH_BIT, -14}, [] { Press(ACTION_THROW); }},
+    {"satchel in area",
+     {0, CONDITION_GAME, SATCHEL_IN_AREA},
+     [] {
+         Find(111)->ammo = wpn_NamedAmmo.satchel;
+         Find(111)->pose.position = player_Local->pose.position;
+     }},
     {"HUD off", {0, CONDITION_GAME, HUD_OFF}, [] { hud_SetDisplayFlags(0); }},
     {"HUD on", {0, CONDITION_GAME, HUD_ON}, [] { hud_SetDisplayFlags(HUD_SHOW_ALL); }},
     {"out of bounds",
@@ -182,6 +195,7 @@ TEST(EventConditions, HoldOnlyOnceTheWorldIsSo) {
     for (const ConditionCase& test : CONDITIONS) {
         MissionTrigger trigger = test.trigger;
         if (trigger.subtype == IS_IN_AREA) trigger.b = AreaIndex(5);
+        if (trigger.subtype == SATCHEL_IN_AREA) trigger.a = AreaIndex(5);
         bool inverted = trigger.flags & TRIGGER_NOT;
         EXPECT_EQ(evt_TestCondition(trigger), inverted) << test.name << ", before";
         test.make();
@@ -292,6 +306,8 @@ TEST(EventActions, EachDoesToTheWorldWhatItSays) {
     ASSERT_TRUE(game.ok);
     game.Play(4);
     evt_Block.events = {MissionEvent{.fired = 1}};
+    order_Follow(Find(53), Find(100));
+    Press(ACTION_FIRE);
     for (const ActionCase& test : ACTIONS) {
         EXPECT_FALSE(test.done()) << test.name << ", before";
         evt_RunAction(test.action);
@@ -451,7 +467,7 @@ TEST(EventNonsense, CrashesNothing) {
                                      parameter(), parameter(), parameter()});
         }
         for (uint32_t i = 0; i < 100; ++i)
-            block.events.push_back({dice() % 2, i * 3 + dice() % 3, i * 3, 0, static_cast<int16_t>(dice()), 0,
+            block.events.push_back({dice() % 8, i * 3 + dice() % 3, i * 3, 0, static_cast<int16_t>(dice()), 0,
                                     static_cast<int16_t>(dice() % 500), 0, static_cast<uint8_t>(dice() % 4), 3});
         evt_Load(block);
         game.Play(150);
