@@ -128,7 +128,10 @@ bool MakeEscorts(Pickup* pickup, FixedVec at) {
     pickup->escort_a = MakeEscort(ESCORT_A_ITEM, ESCORT_A_SSN, at);
     pickup->escort_b = MakeEscort(ESCORT_B_ITEM, ESCORT_B_SSN, at);
     if (pickup->escort_a && pickup->escort_b) {
-        if (pickup->escort_a->ai) pickup->escort_a->ai->max_attack = 0;   // he only fetches
+        if (MissionAiRecord* ai = pickup->escort_a->ai) {   // he only fetches
+            ai->max_attack = 0;
+            ai->flags |= AI_BLIND;
+        }
         return true;
     }
     dcb_KillObject(pickup->escort_a);
@@ -180,15 +183,34 @@ void Sway(DCB* unit) {
     if (!IsDead(unit)) unit->pose.yaw += game_TickCount & 64 ? SWAY : -SWAY;
 }
 
+// Who still lives leads the way to the helicopter: the escorts before him whom they fetch.
+const DCB* LeadBack(Pickup* pickup) {
+    DCB* lead = nullptr;
+    for (DCB* person : {pickup->escort_a, pickup->escort_b, pickup->unit}) {
+        if (IsDead(person)) continue;
+        Follow(person, lead ? lead : pickup->helicopter);
+        if (!lead) lead = person;
+    }
+    pickup->first_there = IsDead(pickup->escort_a) ? IsDead(pickup->escort_b) ? 0 : 2 : 1;
+    return lead;
+}
+
+bool AreBack(Pickup* pickup) {
+    const DCB* helicopter = pickup->helicopter;
+    const DCB* lead = pickup->first_there == 1   ? pickup->escort_a
+                      : pickup->first_there == 2 ? pickup->escort_b
+                                                 : pickup->unit;
+    if (IsDead(lead)) lead = LeadBack(pickup);
+    return !lead || !helicopter || IsNear(lead, helicopter, helicopter->bounds_radius + AT_HELICOPTER);
+}
+
 void Board(Pickup* pickup) {
     if (!pickup->boarding_end) {
         pickup->boarding_end = game_TickCount + BOARDING_TICKS;
         if (pickup->escort_a) pickup->escort_a->flags |= DCB_MOUNTED;
     }
     if (game_TickCount < pickup->boarding_end) return;
-    Follow(pickup->unit, IsDead(pickup->escort_a) ? pickup->escort_b : pickup->escort_a);
-    Follow(pickup->escort_a, pickup->helicopter);
-    Follow(pickup->escort_b, pickup->escort_a);
+    LeadBack(pickup);
     pickup->state = WALKING_BACK;
 }
 
@@ -210,13 +232,9 @@ void Advance(Pickup* pickup) {
     case BOARDING:
         Board(pickup);
         break;
-    case WALKING_BACK: {
-        const DCB* first = IsDead(a) ? b : a;
-        bool back =
-            IsDead(first) || (helicopter && IsNear(first, helicopter, helicopter->bounds_radius + AT_HELICOPTER));
-        if (!helicopter || back) pickup->state = ABOARD;
+    case WALKING_BACK:
+        if (AreBack(pickup)) pickup->state = ABOARD;
         break;
-    }
     case ABOARD:
         pickup->state = TAKING_OFF;
         if (!helicopter) break;

@@ -44,18 +44,20 @@ static bool IsDoorPart(const DCB* object, int part) {
     return object->first_fader >= 0 && door >= 1 && door <= object->item->door_count;
 }
 
-// Two lines a body's width apart, at the height of the knees.
+// The sides of a body and its middle, at the height of the knees. The middle counts where somebody stands close to a
+// wall: then one of the sides begins within it, and finds nothing in its way.
 struct WalkLines {
-    FixedVec from[2], to[2];
+    FixedVec from[3], to[3];
     WalkLines(FixedVec a, FixedVec b, Fixed distance) {
         auto aside = [&](Fixed d) { return static_cast<Fixed>(int64_t{d} * PERSON_RADIUS / std::max(distance, 1)); };
         FixedVec side{aside(a.y - b.y), aside(b.x - a.x), 0};
         Fixed knees = PERSON_STEP + PERSON_RADIUS;
         a.z = polytrn_GetGroundHeight(a.x, a.y) + knees;
         b.z = polytrn_GetGroundHeight(b.x, b.y) + knees;
-        for (int i : {0, 1}) {
-            from[i] = i ? a - side : a + side;
-            to[i] = i ? b - side : b + side;
+        for (int i : {0, 1, 2}) {
+            FixedVec off = i == 0 ? side : i == 1 ? FixedVec{-side.x, -side.y, 0} : FixedVec{};
+            from[i] = a + off;
+            to[i] = b + off;
         }
     }
 };
@@ -81,7 +83,9 @@ static bool Blocks(DCB* object, const WalkLines& way) {
     if (p.x + r < std::min(a.x, b.x) || p.x - r > std::max(a.x, b.x) || p.y + r < std::min(a.y, b.y) ||
         p.y - r > std::max(a.y, b.y))
         return false;
-    return BlocksLine(object, way.from[0], way.to[0]) || BlocksLine(object, way.from[1], way.to[1]);
+    for (int i : {0, 1, 2})
+        if (BlocksLine(object, way.from[i], way.to[i])) return true;
+    return false;
 }
 
 bool path_IsWalkable(FixedVec from, FixedVec to) {

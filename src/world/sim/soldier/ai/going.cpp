@@ -35,6 +35,17 @@ static void OpenDoorsAhead(PersonDcb* p) {
     }
 }
 
+static FixedVec NextCorner(const Mind& mind, FixedVec goal) {
+    return mind.path_at + 1 < mind.path_count ? mind.path[mind.path_at + 1] : goal;
+}
+
+// A corner may be cut, but not where a door's frame is in the way.
+static bool HasPassed(FixedVec at, FixedVec corner, FixedVec next) {
+    constexpr Fixed THERE = FIXED_ONE / 4;
+    Fixed distance = math_Length2D(corner.x - at.x, corner.y - at.y);
+    return distance < THERE || (distance <= REACHED && path_IsWalkable(at, next));
+}
+
 // Looks for a new way when the goal has moved, or he has not.
 static void KeepPath(const PersonDcb& p, Mind* mind, FixedVec goal) {
     FixedVec at = p.pose.position, moved = at - mind->last_place, goalMoved = goal - mind->path_goal;
@@ -46,10 +57,8 @@ static void KeepPath(const PersonDcb& p, Mind* mind, FixedVec goal) {
         mind->path_at = 0;
         mind->path_count = path_IsWalkable(at, goal) ? 0 : path_Find(at, goal, mind->path);
     }
-    for (; mind->path_at < mind->path_count; ++mind->path_at) {
-        FixedVec d = mind->path[mind->path_at] - at;
-        if (math_Length2D(d.x, d.y) > REACHED) break;
-    }
+    while (mind->path_at < mind->path_count && HasPassed(at, mind->path[mind->path_at], NextCorner(*mind, goal)))
+        ++mind->path_at;
 }
 
 // Round what is in the way.
