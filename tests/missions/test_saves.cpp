@@ -1,35 +1,211 @@
 // Saved games: what a save keeps is there again after the load.
 #include "combat/player/player.h"
-#include "core/files/files.h"
+#include "combat/rounds/fire.h"
+#include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/powerups/powerup.h"
+#include "game/actions/actions.h"
 #include "game/game.h"
+#include "missions/events/airlift.h"
+#include "missions/events/orders.h"
+#include "missions/load/create.h"
 #include "missions/save/save.h"
-#include "server/rules/missionscore.h"
-#include "support/game.h"
+#include "support/driven.h"
+#include "support/savedfile.h"
+#include "vehicles/ai/record.h"
+#include "vehicles/ai/states/table.h"
+#include "vehicles/move/wrecks.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/fader.h"
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace {
 
-TEST(Saves, AGameIsSavedAndComesBackInAFreshMission) {
-    PlayedGame game("tarn1.bms", 0, 0);
+constexpr int FIRST_AID = 5501, HEAVY_GUN = 5520;
+
+// What a save makes anew: the count of loads, the epoch of the ground's light, and so the checksum.
+const std::vector<std::string> REBUILT = {"environment at 104", "score at 124", "session at 0"};
+
+// Gives what the save of the loaded game has apart from the first.
+std::vector<std::string> LoadAfresh(PlayedGame* game, const Bytes& save) {
+    game->Restart();
+    const char* fault = save_RestoreGame(save);
+    if (fault) return {fault};
+    std::vector<std::string> apart = test_CompareSaves(save, save_BuildGame("", 2));
+    std::erase_if(apart, [](const std::string& place) { return std::ranges::count(REBUILT, place); });
+    return apart;
+}
+
+// --- What can be going on
+
+FixedVec Ahead(float metres) {
+    return math_PointAhead({player_Local->pose.position, player_Local->pose.yaw, 0, 0}, math_ToFixed(metres));
+}
+
+DCB* Spawn(int item, float ahead) {
+    MissionObjectRecord record;
+    record.type = item;
+    record.ssn = 900;
+    record.position = Ahead(ahead);
+    return mission_SpawnObject(record);
+}
+
+void Throw(const char* ammo) {
+    FixedPose muzzle{player_Local->pose.position + FixedVec{0, 0, 2 * FIXED_ONE}, player_Local->pose.yaw, 0x10000000,
+                     0};
+    rounds_Fire({.muzzle = &muzzle, .owner = player_Local, .ammo = ammo_FindByName(ammo), .exact = true});
+}
+
+int CountRounds() {
+    int count = 0;
+    for (const Round& round : rounds_GetPool()) count += round.active && round.life > 0 && round.move;
+    return count;
+}
+
+DCB* FindDoor() {
+    for (StaticDcb& house : dcb_Static())
+        if (house.item && house.first_fader >= 0) return &house;
+    return nullptr;
+}
+DCB* FindItem(int pool, int id) {
+    for (int i = 0; i < dcb_GetCount(pool); ++i)
+        if (DCB* object = dcb_GetObject(pool, i); object->item && object->item->id == id) return object;
+    return nullptr;
+}
+VehicleDcb* FindVehicle(int id) { return dcb_AsVehicle(FindItem(POOL_MOVING, id)); }
+
+struct Moment {
+    const char* name;
+    const char* mission;
+    void (*arrange)(PlayedGame* game);
+    bool (*holds)();
+};
+
+const std::vector<Moment> MOMENTS = {
+    {"AnOpenDoor", "tarn1.bms",
+     [](PlayedGame* game) {
+         obj_OperateDoor(FindDoor(), EVENT_DOOR_OPEN);
+         game->Play(200);
+     },
+     [] { return obj_IsDoorOpen(FindDoor()) && obj_GetDoorValue(FindDoor(), 1) == FIXED_ONE; }},
+    {"ACorpse", "tarn1.bms",
+     [](PlayedGame* game) {
+         order_Kill(obj_FindBySsn(POOL_PEOPLE, 20));
+         game->Play(200);
+     },
+     [] { return obj_FindBySsn(POOL_PEOPLE, 20)->flags & DCB_DEAD && obj_FindBySsn(POOL_PEOPLE, 20)->health <= 0; }},
+    {"ARemovedSoldier", "tarn1.bms", [](PlayedGame*) { order_Remove(obj_FindBySsn(POOL_PEOPLE, 20)); },
+     [] { return !obj_FindBySsn(POOL_PEOPLE, 20); }},
+    {"AWreck", "proving.bms",
+     [](PlayedGame* game) {
+         FindVehicle(ITEM_JEEP)->health = -1;
+         veh_OnDestroyed(FindVehicle(ITEM_JEEP), DESTROY_LOUD);
+         game->Play(100);
+     },
+     [] { return (FindVehicle(ITEM_JEEP)->flags & (DCB_DEAD | DCB_WRECK)) == (DCB_DEAD | DCB_WRECK); }},
+    {"ATakenPowerup", "tarn1.bms",
+     [](PlayedGame*) {
+         DCB* aid = Spawn(FIRST_AID, 3);
+         powerup_BindObject(aid);
+         player_Local->health = 20;
+         powerup_RunPickup(player_Local, aid);
+     },
+     [] { return dcb_FindBySsn(900)->powerup.countdown > 0 && !dcb_FindBySsn(900)->model; }},
+    {"APlacedSatchel", "tarn1.bms",
+     [](PlayedGame* game) {
+         Throw("satchel");
+         game->Play(300);
+     },
+     [] {
+         return std::ranges::any_of(dcb_Moving(), [](const VehicleDcb& object) {
+             return object.item && object.ammo == ammo_FindByName("satchel") && object.carrier == player_Local;
+         });
+     }},
+    {"AGrenadeAndARocketInFlight", "tarn1.bms",
+     [](PlayedGame* game) {
+         Throw("frag");
+         Throw("STINGER");
+         game->Play(10);
+     },
+     [] { return CountRounds() == 2; }},
+    {"AnAirlift", "tarn3.bms",
+     [](PlayedGame* game) {
+         airlift_CallEscorts(8, 1);
+         game->Play(30);
+     },
+     [] { return airlift_IsActive() && obj_FindBySsn(POOL_PEOPLE, 12000) && obj_FindBySsn(POOL_PEOPLE, 12001); }},
+    {"AFinishedAirlift", "tarn3.bms",
+     [](PlayedGame* game) {
+         order_MoveTo(obj_FindBySsn(POOL_PEOPLE, 8), order_FindMarker(1));
+         airlift_CallEscorts(8, 1);
+         for (int i = 0; i < 40 && airlift_IsActive(); ++i) game->Play(62);
+     },
+     [] { return !airlift_IsActive() && !obj_FindBySsn(POOL_PEOPLE, 8) && !obj_FindBySsn(POOL_PEOPLE, 12000); }},
+    {"ThePlayerProne", "tarn1.bms",
+     [](PlayedGame* game) {
+         game->Press(ACTION_PRONE);
+         game->Play(100);
+     },
+     [] { return !!(player_Local->control & CONTROL_PRONE); }},
+    {"AHelicopterInAManoeuvre", "proving.bms",
+     [](PlayedGame* game) {
+         AiVehicleRecord* record = FindVehicle(ITEM_HELICOPTER)->vehicle_ai;
+         ai_StartManoeuvre(record, MANOEUVRE_HALF_TURN);
+         record->manoeuvre.progress = 48;
+         game->Play(1);
+     },
+     [] { return FindVehicle(ITEM_HELICOPTER)->vehicle_ai->manoeuvre.row != 0; }},
+};
+
+class SavedMoment : public testing::TestWithParam<Moment> {};
+
+TEST_P(SavedMoment, ComesBackAndGoesOn) {
+    const Moment& moment = GetParam();
+    PlayedGame game(moment.mission, 0, 0);
     ASSERT_TRUE(game.ok);
-    game.Play(200);
-    game.Place(-88, -61, 40);
-    game.Play(10);
-    FixedVec place = player_Local->pose.position;
-    ASSERT_TRUE(save_SaveToSlot(1, "by the gate"));
-    int ticks = game_TickCount;
-    game.Place(-60, -61, 40);
     game.Play(100);
-    save_RequestLoadSlot(1);
-    EXPECT_EQ(game_ExitReason, EXIT_RESTART);
-    game.Play(1);
-    EXPECT_EQ(game_ExitReason, EXIT_NONE);
-    EXPECT_EQ(player_Local->pose.position, place);
-    EXPECT_EQ(game_TickCount, ticks);
-    EXPECT_EQ(mission_Score.saves_left, 2);
-    EXPECT_EQ(mission_Score.load_count, 1);
+    moment.arrange(&game);
+    ASSERT_TRUE(moment.holds());
+    EXPECT_EQ(LoadAfresh(&game, save_BuildGame("", 2)), std::vector<std::string>{});
+    EXPECT_TRUE(moment.holds());
     game.Play(200);
 }
+INSTANTIATE_TEST_SUITE_P(Moments, SavedMoment, testing::ValuesIn(MOMENTS),
+                         [](const auto& test) { return test.param.name; });
+
+// --- In a seat
+
+struct Place {
+    const char* name;
+    int vehicle, slot;
+};
+
+class SavedSeat : public testing::TestWithParam<Place> {};
+
+TEST_P(SavedSeat, HoldsThePlayer) {
+    DrivenGame game;
+    VehicleDcb* vehicle = game.Find(GetParam().vehicle);
+    ASSERT_TRUE(vehicle);
+    ASSERT_TRUE(game.Board(vehicle, GetParam().slot));
+    game.Play(60, {ACTION_FORWARD});
+    DCB* mount = player_Local->mounted_on;
+    const WeaponSlot* weapon = player_Local->weapon;
+    int number = player_Local->weapon_id;
+    EXPECT_EQ(LoadAfresh(&game, save_BuildGame("", 2)), std::vector<std::string>{});
+    EXPECT_EQ(player_Local->mounted_on, mount);
+    EXPECT_EQ(player_Local->weapon, weapon);
+    EXPECT_EQ(player_Local->weapon_id, number);
+    EXPECT_EQ(vehicle->driver == player_Local, GetParam().slot >= SEAT_DRIVER);
+    game.Play(60, {ACTION_FORWARD});
+    EXPECT_TRUE(game.Leave());
+    EXPECT_EQ(vehicle->driver, nullptr);
+    EXPECT_TRUE(player_Weapon());
+}
+INSTANTIATE_TEST_SUITE_P(Seats, SavedSeat,
+                         testing::Values(Place{"Driver", ITEM_JEEP, SEAT_DRIVER}, Place{"Passenger", ITEM_LORRY, 0},
+                                         Place{"TankDriver", ITEM_TANK, SEAT_DRIVER}),
+                         [](const auto& test) { return test.param.name; });
 
 }   // namespace

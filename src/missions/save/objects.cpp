@@ -266,7 +266,6 @@ void MakeSound(DCB* o) {
     if (MissionAiRecord* ai = o->ai) {
         ai->profile[std::size(ai->profile) - 1] = 0;
         Limit(&ai->route, 0, MISSION_ROUTES - 1, 0);
-        Limit(&ai->route_point, 0, ROUTE_POINTS - 1, 0);
         Limit(&ai->alert, ALERT_GREEN, ALERT_RED, uint8_t{ALERT_GREEN});
         Limit(&ai->calm_alert, ALERT_GREEN, ALERT_RED, uint8_t{ALERT_GREEN});
         Limit(&ai->ammo, 0, ammo_GetCount() - 1, 0);
