@@ -5,8 +5,12 @@
 #include "game/state.h"
 #include "missions/events/orders.h"
 #include "missions/events/outcome.h"
+#include "missions/save/save.h"
+#include "server/rules/missionscore.h"
 #include "support/walkthrough.h"
 #include "world/objects/dcb/pools.h"
+#include <algorithm>
+#include <bit>
 #include <filesystem>
 #include <gtest/gtest.h>
 
@@ -154,6 +158,41 @@ TEST_P(Campaign, Ends) {
     }
     EXPECT_EQ(evt_Outcome.lose_met, ending.losses);
     EXPECT_TRUE(test_CameInOrder(walk.messages, ending.messages));
+}
+
+// Each step ends with a save, which a fresh start loads; nothing is said or counted twice.
+TEST_P(Campaign, EndsTheSameWhenSavedAtEachStep) {
+    const Ending& ending = GetParam();
+    PlayedGame game(ending.mission, 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.EndTruce();
+    Walker walker(&game);
+    walker.invincible = ending.invincible;
+    const Walk& walk = walker.walk;
+    for (const WalkStep& step : ending.steps) {
+        walker.Run({step});
+        ASSERT_EQ(walk.failed, "") << &step - ending.steps.data() + 1;
+        if (game_Session.gameOver) break;
+        mission_Score.saves_left = 1;
+        ASSERT_TRUE(save_SaveToSlot(1, ""));
+        game_Start.saveSlot = 1;
+        game.Restart();
+        ASSERT_EQ(mission_Score.saves_left, 0) << "it has not been loaded";
+    }
+    walker.Idle(20);
+    EXPECT_TRUE(game_Session.gameOver);
+    EXPECT_EQ(game_Session.winner, ending.winner);
+    if (ending.winner) {
+        EXPECT_EQ(evt_Outcome.win_met, ending.wins);
+    }
+    EXPECT_EQ(evt_Outcome.lose_met, ending.losses);
+    EXPECT_EQ(mission_Score.objectives.count, std::popcount(evt_Outcome.win_met));
+    EXPECT_TRUE(test_CameInOrder(walk.messages, ending.messages));
+    for (const std::string& text : ending.messages) {
+        auto holds = [&text](const std::string& message) { return message.find(text) != message.npos; };
+        bool repeats = text == "Turn back!";   // as long as he does not
+        EXPECT_EQ(std::ranges::count_if(walk.messages, holds), repeats ? 2 : 1) << text;
+    }
 }
 
 class CampaignMission : public testing::TestWithParam<const char*> {};

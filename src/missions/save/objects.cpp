@@ -196,7 +196,7 @@ void DescribeRestOfAi(auto& row, MissionAiRecord& ai) {
 void DescribePerson(auto& row, PersonDcb& p) {
     row.Numbers(p.axis_forward, p.axis_strafe, p.axis_turn, p.axis_lean, p.body_yaw, p.lean, p.moving_ticks,
                 p.character_class, p.voice, p.carried_weight, p.spawn_count, p.deferred_body, p.reload, p.recoil,
-                p.aim_error, p.loud_ticks);
+                p.aim_error, p.loud_ticks, p.hit_animation);
     row.Vector(p.eye_offset);
     row.Vector(p.previous_eyes);
     DescribeGun(row, p.gun, p);
@@ -234,6 +234,9 @@ void DescribeVehicle(auto& row, VehicleDcb& v) {
     DescribePhysics(row, v);
     DescribeGun(row, v.gun, v);
     DescribeGun(row, v.second_gun, v);
+    bool burns = veh_Burns(&v);
+    row.Number(burns);
+    if (row.RESTORES && burns && v.flags & DCB_WRECK) veh_StartFire(&v);
 }
 
 void DescribeTail(auto& row, DCB& o, MissionAiRecord& ai) {
@@ -259,7 +262,8 @@ void MakeSound(DCB* o) {
     Limit(&o->mount_kind, MOUNT_NONE, MOUNT_DRIVER_ONLY, int32_t{MOUNT_NONE});
     Limit(&o->scale, 0, 100 * FIXED_ONE, 0);
     if (PersonDcb* p = dcb_AsPerson(o)) {
-        for (int32_t* state : {&p->body_state, &p->requested_body, &p->deferred_body, &p->forced_animation})
+        for (int32_t* state :
+             {&p->body_state, &p->requested_body, &p->deferred_body, &p->forced_animation, &p->hit_animation})
             Limit(state, 0, ANIMATION_STATES - 1, 0);
         Limit(&p->character_class, 0, 9, 0);
     }
@@ -516,7 +520,7 @@ void save_SettleObjects() {
     for (PersonDcb& person : dcb_People()) {
         std::tie(person.think, person.turn_target) = thinks[next++];
         if (!person.item) continue;
-        FindSupport(&person);
+        if (!person.mounted_on) FindSupport(&person);
         if (person.body_channel) animmap_SetAnimation(person.body_channel, person.body_state);
         sim_SettleAnimation(&person);
     }

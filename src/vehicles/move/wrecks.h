@@ -14,6 +14,8 @@ void veh_OnDestroyed(DCB* object, int argument);
 void veh_DestroyObject(DCB* object, int argument);
 void veh_ThrowDebris(DCB* object, MotionFunction wreckMotion, int argument);   // no motion: it settles where it is
 void veh_DestroyEffects(DCB* object, int argument);
+bool veh_Burns(const VehicleDcb* wreck);
+void veh_StartFire(VehicleDcb* wreck);   // without the blast: one that burned when the game was saved
 
 // The motions of wrecks.
 void veh_WreckFall(DCB* wreck);

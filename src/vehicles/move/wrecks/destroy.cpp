@@ -162,6 +162,16 @@ static int StartAtPoints(DCB* object, const ItemEffect& effect, std::span<Effect
     return ptl_SpawnAtUserpoints(object, veh_GetWreckModel(object), effect.mask, effect.number, handles);
 }
 
+bool veh_Burns(const VehicleDcb* wreck) {
+    return std::ranges::any_of(wreck->burn_effects, ptl_IsEffectLive) ||
+           std::ranges::any_of(wreck->other_effects, ptl_IsEffectLive);
+}
+
+void veh_StartFire(VehicleDcb* wreck) {
+    StartAtPoints(wreck, wreck->item->particlefire, wreck->burn_effects);
+    StartAtPoints(wreck, wreck->item->particleother, wreck->other_effects);
+}
+
 void veh_DestroyEffects(DCB* object, int argument) {
     bool quiet = argument & DESTROY_QUIET;
     if (!object->item) return;
