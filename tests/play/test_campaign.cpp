@@ -46,6 +46,10 @@ const std::vector<WalkStep> FIRST_LIGHT = {
     {.deed = SHOOT, .number = 41},
     {.deed = SHOOT, .number = 42},
     {.deed = SHOOT, .number = 43},
+    {.deed = SHOOT, .number = 44},
+    {.deed = SHOOT, .number = 45},
+    {.deed = SHOOT, .number = 46},
+    {.deed = SHOOT, .number = 47},
     {.deed = WAIT, .message = "Breakfast is on its way"},
 };
 
