@@ -435,7 +435,8 @@ static constexpr FuzzRow ROWS[] = {
     {"recording", "*.rcf", Recording, seed_Recording},
     {"scores", "score.ini", Scores, seed_Scores},
     {"highscores", "hiscore.txt", HighScores, [] { return seed_Text("island.bms 1200\r\n"); }},
-    // Blocks of a saved game
+    // A saved game, and blocks of it
+    {"savedgame", "", fuzz_SavedGame, [] { return fuzz_SavedGameSeed(1); }, /*seconds=*/40},
     {"savedenvironment", "", SavedEnvironment, seed_SavedEnvironment},
     {"savedhud", "", SavedHud, [] { return Bytes{12, 0, 0, 0, 1, 0, 0, 0, 4, 0, 0, 0, 1, 0, 0, 0}; }},
     {"savedmusic", "", SavedMusic, seed_SavedMusic},

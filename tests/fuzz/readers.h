@@ -47,5 +47,7 @@ bool fuzz_Scripts(const FuzzInput& input);
 Bytes fuzz_ScriptsSeed(uint32_t dice);
 bool fuzz_VehicleState(const FuzzInput& input);
 bool fuzz_SavedVehicle(const FuzzInput& input);
+bool fuzz_SavedGame(const FuzzInput& input);
+Bytes fuzz_SavedGameSeed(uint32_t dice);
 bool fuzz_PlaySpoiltMission(const FuzzInput& input);
 Bytes fuzz_SpoiltMissionSeed();

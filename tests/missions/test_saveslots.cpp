@@ -1,33 +1,199 @@
-// Saving and loading as the player asks for them.
+// Saving and loading as the player asks for them: keys, slots, files, and what is refused.
 #include "combat/player/player.h"
+#include "core/files/files.h"
+#include "core/input/keyboard.h"
+#include "game/actions/actions.h"
+#include "game/console/prompt.h"
 #include "game/game.h"
+#include "game/text/messages.h"
+#include "hud/overlays/overlays.h"
+#include "missions/events/dialogue.h"
+#include "missions/load/bms.h"
 #include "missions/save/save.h"
 #include "server/rules/missionscore.h"
 #include "support/game.h"
+#include "support/support.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/rules.h"
+#include <algorithm>
+#include <csignal>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 namespace {
 
-TEST(Saves, AGameIsSavedAndComesBackInAFreshMission) {
-    PlayedGame game("tarn1.bms", 0, 0);
-    ASSERT_TRUE(game.ok);
-    game.Play(200);
-    game.Place(-88, -61, 40);
-    game.Play(10);
+class SaveSlots : public testing::Test {
+protected:
+    SaveSlots() {
+        save_DeleteAll();
+        game.Play(100);
+    }
+    void Type(std::string_view text) {
+        for (char c : text) {
+            key_OnCharacter(static_cast<uint8_t>(c));
+            game.Play(1);
+        }
+    }
+    void Enter() {
+        key_OnKey({.code = KEY_ENTER, .down = true});
+        key_OnKey({.code = KEY_ENTER, .down = false});
+        game.Play(1);
+    }
+    static bool IsSaid(std::string_view text) {
+        return std::ranges::any_of(hud_ChatLog.lines, [&](const MessageLine& line) { return line.text == text; });
+    }
+    static std::string SlotFile() { return save_MakeSlotFileName(0, "tarn1.bms", 1); }
+
+    PlayedGame game{"tarn1.bms", 0, 0};
+};
+
+TEST_F(SaveSlots, F5ADigitAndANameThenF9) {
+    game.Press(ACTION_SAVE);
+    Type("7");   // the mission allows three
+    EXPECT_TRUE(prompt_IsOpen());
+    Type("1by the gate");
+    Enter();
+    EXPECT_FALSE(prompt_IsOpen());
+    EXPECT_TRUE(IsSaid("Game saved. You can save 2 more times."));
+    EXPECT_EQ(overlay_CountSaves(), 1);
+    EXPECT_EQ(overlay_FormatCurrentSlotInfo(1), "1.  by the gate  (0:00:01)");
     FixedVec place = player_Local->pose.position;
-    ASSERT_TRUE(save_SaveToSlot(1, "by the gate"));
-    int ticks = game_TickCount;
-    game.Place(-60, -61, 40);
-    game.Play(100);
-    save_RequestLoadSlot(1);
-    EXPECT_EQ(game_ExitReason, EXIT_RESTART);
+    game.Play(100, {ACTION_FORWARD});
+    EXPECT_NE(player_Local->pose.position, place);
+    game.Press(ACTION_LOAD);
+    Type("1");
     game.Play(1);
-    EXPECT_EQ(game_ExitReason, EXIT_NONE);
-    EXPECT_EQ(player_Local->pose.position, place);
-    EXPECT_EQ(game_TickCount, ticks);
+    EXPECT_TRUE(IsSaid("Game loaded."));
+    EXPECT_LT(math_Length(player_Local->pose.position - place), FIXED_ONE / 10);
     EXPECT_EQ(mission_Score.saves_left, 2);
     EXPECT_EQ(mission_Score.load_count, 1);
+}
+
+TEST_F(SaveSlots, AStartCanLoadASlotAndTakesTheMissionFromIt) {
+    ASSERT_TRUE(save_SaveToSlot(NEXT_SLOT, ""));
+    ASSERT_TRUE(save_SaveToSlot(NEXT_SLOT, ""));
+    SaveHeader header;
+    ASSERT_TRUE(save_ReadHeader("0tarn12.bmx", &header));
+    EXPECT_EQ(header.label, "Saved game");
+    EXPECT_EQ(header.mission, "tarn1.bms");
+    int ticks = game_TickCount;
+    game_Start.saveSlot = 2;
+    game.Restart();
+    EXPECT_EQ(game_TickCount, ticks);
+    EXPECT_EQ(mission_Score.saves_left, 1);
+    game_Start.saveSlot = 5;
+    game.Restart();
+    EXPECT_TRUE(IsSaid("There is no saved game in this place."));
+    EXPECT_EQ(save_CountSlots(0, "tarn1.bms"), 2);
+    EXPECT_EQ(save_DeleteSlots(0, "tarn1.bms"), 2);
+}
+
+TEST_F(SaveSlots, TheDeadAndFinishedAndNetworkGamesAreNotSaved) {
+    player_Local->flags |= DCB_DEAD;
+    EXPECT_FALSE(save_SaveToSlot(1, ""));
+    player_Local->flags &= ~DCB_DEAD;
+    game_Session.gameOver = true;
+    EXPECT_FALSE(save_SaveToSlot(1, ""));
+    game_Session.gameOver = false;
+    game_Rules.network_game = true;
+    EXPECT_FALSE(save_SaveToSlot(1, ""));
+    game_Rules.network_game = false;
+    EXPECT_FALSE(IsSaid("The game was not saved."));
+    mission_Score.saves_left = 0;
+    EXPECT_FALSE(save_SaveToSlot(1, ""));
+    EXPECT_TRUE(IsSaid("You have no saves left in this mission."));
+    EXPECT_TRUE(IsSaid("The game was not saved."));
+    EXPECT_FALSE(file_Exists(SlotFile()));
+    save_RequestLoadSlot(1);
+    EXPECT_EQ(game_ExitReason, EXIT_NONE);
+}
+
+TEST_F(SaveSlots, AFullDiskLeavesTheOldSaveAndTheCount) {
+    ASSERT_TRUE(save_SaveToSlot(1, "old"));
+    Bytes old, now;
+    ASSERT_TRUE(file_ReadDiskAll(SlotFile(), &old));
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    rlimit small = before;
+    small.rlim_cur = 100000;
+    setrlimit(RLIMIT_FSIZE, &small);
+    EXPECT_FALSE(save_SaveToSlot(1, "new"));
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_TRUE(IsSaid("The file could not be written."));
+    EXPECT_EQ(mission_Score.saves_left, 2);
+    ASSERT_TRUE(file_ReadDiskAll(SlotFile(), &now));
+    EXPECT_EQ(now, old);
+}
+
+// What stands where in the file, by the tables of the format.
+TEST_F(SaveSlots, TheHeaderIsThatOfTheFormat) {
+    Bytes file = save_BuildGame("A label that is longer than its field", 2);
+    ByteReader header(file);
+    EXPECT_EQ(header.U32(), 1064u);
+    EXPECT_EQ(header.Text(4), "701B");
+    EXPECT_EQ(header.Text(24), "tarn1.bms");
+    EXPECT_EQ(header.Text(24), "A label that is longer ");
+    EXPECT_EQ(header.U32(), mission_GetStamp());
+    auto reserved = [&](size_t from, size_t to) {
+        return std::all_of(file.begin() + ptrdiff_t(from), file.begin() + ptrdiff_t(to),
+                           [](int b) { return b == 255; });
+    };
+    EXPECT_TRUE(reserved(88, 216) && reserved(808, 1064));
+    header.Seek(216 + 16 * 3);
+    header.Skip(4);
+    EXPECT_EQ(header.U32(), 1u);
+    EXPECT_EQ(header.U32(), 12632u);
+}
+
+// Refused: one line in the log, and the mission starts afresh.
+TEST_F(SaveSlots, WhatCannotBeLoadedChangesNothing) {
+    const Bytes good = save_BuildGame("", 2);
+    auto spoilt = [&](size_t at) {
+        Bytes file = good;
+        file[at] ^= 1;
+        return file;
+    };
+    std::vector<std::pair<Bytes, const char*>> files = {{Bytes{}, "it is no saved game"},
+                                                        {spoilt(4), "it is no saved game"},
+                                                        {spoilt(56), "it belongs to another mission"},
+                                                        {spoilt(good.size() - 9), "its checksum is wrong"},
+                                                        {Bytes(good.begin(), good.end() - 500), "it is cut off"}};
+    for (size_t size = 7; size < good.size(); size += good.size() / 9)
+        files.emplace_back(Bytes(good.begin(), good.begin() + static_cast<ptrdiff_t>(size)), "it is");
+    for (const auto& [file, why] : files) {
+        int ticks = game_TickCount;
+        const char* fault = save_RestoreGame(file);
+        ASSERT_TRUE(fault);
+        EXPECT_TRUE(std::string_view(fault).starts_with(why)) << fault;
+        EXPECT_EQ(game_TickCount, ticks);
+    }
+    ProblemLog problems;
+    file_Replace(SlotFile(), files[3].first);
+    save_RequestLoadSlot(1);
+    game.Play(1);
+    EXPECT_TRUE(IsSaid("The saved game could not be loaded."));
+    EXPECT_EQ(problems.Lines().size(), 1u);
+    game.Play(1);
+    EXPECT_TRUE(IsSaid("The saved game could not be loaded."));
+    EXPECT_LT(game_TickCount, 3);
+    EXPECT_EQ(mission_Score.load_count, 0);
+    game.Play(10);
+    EXPECT_GT(game_TickCount, 5);
+}
+
+// What was said before the save has been said; what the fresh start says is not heard again.
+TEST_F(SaveSlots, DialoguesAreRemembered) {
     game.Play(200);
+    ASSERT_FALSE(dlgmgr_GetHistory().empty());
+    auto said = dlgmgr_GetHistory();
+    Bytes save = save_BuildGame("", 2);
+    game.Restart();
+    ASSERT_EQ(save_RestoreGame(save), nullptr);
+    EXPECT_EQ(dlgmgr_GetHistory(), said);
+    EXPECT_TRUE(dlgmgr_HasFinished(1));
+    game.Play(100);
+    EXPECT_EQ(dlgmgr_GetHistory(), said);
 }
 
 }   // namespace

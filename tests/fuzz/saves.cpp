@@ -1,0 +1,49 @@
+// Spoilt saved games are loaded, and played on. The reader checks much; what it lets through must do no harm later.
+//
+// The input is a list of changes to a good save, 8 bytes each: the section, the place in it (32 bits), the value (an
+// index into the table below), two that are not used. The first byte of all chooses the mission.
+#include "fuzz/readers.h"
+#include "game/actions/actions.h"
+#include "missions/save/format.h"
+#include "missions/save/save.h"
+#include "support/game.h"
+
+static constexpr uint32_t WORDS[] = {0, 1, 2, 5, 64, 0xFF, 0xFFFF, 0x10000, 0x7FFFFFFF, 0x80000000, 0xFFFFFFFF};
+static constexpr const char* MISSIONS[] = {"tarn1.bms", "proving.bms", "tarn3.bms"};
+
+static void Spoil(Bytes* save, ByteReader changes) {
+    for (int i = 0; i < 400 && changes.Left() >= 8; ++i) {
+        size_t section = changes.U8() % SAVE_SECTIONS;
+        ByteReader entry(*save);
+        entry.Seek(SAVE_ENTRIES_AT + section * SAVE_ENTRY_SIZE);
+        uint32_t offset = entry.U32(), bytes = entry.U32() * entry.U32();
+        uint32_t place = changes.U32(), value = WORDS[changes.U8() % std::size(WORDS)];
+        changes.Skip(2);
+        if (bytes < 4) continue;
+        for (size_t byte = 0; byte < 4; ++byte)
+            (*save)[offset + place % (bytes / 4) * 4 + byte] = static_cast<uint8_t>(value >> 8 * byte);
+    }
+}
+
+bool fuzz_SavedGame(const FuzzInput& input) {
+    return fuzz_WithGame([&] {
+        ByteReader changes(input.bytes);
+        PlayedGame game(MISSIONS[changes.U8() % std::size(MISSIONS)], 0, 0);
+        if (!game.ok) return false;
+        game.EndTruce();
+        game.Play(40);
+        Bytes save = save_BuildGame("", 1);
+        Spoil(&save, changes);
+        save_Seal(save);
+        game.Restart();
+        bool loaded = !save_RestoreGame(save);
+        game.Play(100, {ACTION_FORWARD, ACTION_FIRE});
+        return loaded;
+    });
+}
+
+Bytes fuzz_SavedGameSeed(uint32_t dice) {
+    Bytes changes(1 + 8 * 40);
+    for (uint8_t& byte : changes) byte = static_cast<uint8_t>((dice = dice * 1664525 + 1013904223) >> 24);
+    return changes;
+}
