@@ -361,7 +361,7 @@ TEST(Heard, ASecondRadioVoicePlaysBesideTheFirst) {
     radio_Update();
     EXPECT_FALSE(test_IsSounding("T0"));
 
-    EXPECT_EQ(radio_PlayOwnFile("T7.wav"), 0);
+    EXPECT_TRUE(radio_PlayOwnFile("T7.wav", player_Local));
     EXPECT_GT(stage.recorder.Take(1.1).LevelAt(ToneHertz(7)), -26);
     radio_Update();
     EXPECT_EQ(radio_State.own_sample, nullptr);

@@ -88,6 +88,15 @@ std::string Log() { return hud_SystemLog.lines[0].text; }
 bool Holds() { return V9() == 1; }
 bool HoldsNot() { return V9() == 0; }
 
+bool FallsOnThePlayer() {
+    for (const Round& round : rounds_GetPool()) {
+        FixedVec away = round.pose.position - player_Local->pose.position;
+        bool above = away.z >= 30 * FIXED_ONE && away.z <= 40 * FIXED_ONE;
+        if (round.active && above && std::max(std::abs(away.x), std::abs(away.y)) <= 25 * FIXED_ONE) return true;
+    }
+    return false;
+}
+
 struct KeywordCase {
     const char* line;
     bool (*holds)();
@@ -187,12 +196,14 @@ constexpr KeywordCase CASES[] = {
 
     // --- Effects
     {"ammo2tgt frag 7", [] { return rounds_CountActive() > 0; }},
-    {"ammoarea AMMO_frag 5 ammorain frag", [] { return rounds_CountActive() >= 2; }},
+    {"ammoarea AMMO_frag 5", [] { return rounds_CountActive() >= 2; }},
+    {"ammorain frag", FallsOnThePlayer},
     {"ammo2ssn frag SSN_100 SSN_50", [] { return rounds_CountActive() >= 1; }},
     {"targetfx 7", [] { return ptl_IsEffectLive(Find(90)->effect); }},
     {"V9 = fx2tgt Effect_CampFire 7 + fx2tgt Effect_CampFire 999 fxrain FX_Effect_CampFire", Holds},
     {"V9 = sound2tgt HITTONE 7 + sound2tgt HITTONE 999 SS2SSN SS_HITTONE SSN_50 sound HITTONE 1 90", Holds},
     {"V9 = wave \"radio_open.wav\" + waveready", HoldsNot},
+    {"wave \"missing.wav\" V9 = waveready", Holds},   // and has ended the one before
     {"V9 = SSNwave SSN_50 \"radio_open.wav\" 40", [] { return Holds() && radio_State.speaker == Find(50); }},
     {"V9 = SSNradio SSN_50 \"radio_open.wav\"", [] { return Holds() && radio_State.addressee == Find(50); }},
     {"V9 = wave \"../secret.wav\" + pwave \"\"", [] { return V9() == 2; }},

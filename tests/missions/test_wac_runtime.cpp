@@ -4,6 +4,7 @@
 #include "game/game.h"
 #include "game/state.h"
 #include "game/text/messages.h"
+#include "hud/debug/dbginfo.h"
 #include "missions/wac/keywords/call.h"
 #include "missions/wac/program.h"
 #include "missions/wac/reference.h"
@@ -83,6 +84,26 @@ TEST(MissionScripts, CheatWordsAreTypedInTheChat) {
     EXPECT_TRUE(chat_HandleCommand("feather"));
     game.Play(TICKS_PER_SECOND);
     EXPECT_EQ(V(1), 2);
+}
+
+TEST(MissionScripts, TheirAuthorCanStopThem) {
+    OwnMission mission(AS_IT_IS);
+    ScriptFile script("inc V1");
+    PlayedOwnMission game;
+    ASSERT_TRUE(game.ok);
+    game.Play(TICKS_PER_SECOND);
+    EXPECT_EQ(V(1), 2);
+    auto status = [] { return dbginfo_BuildPage()[1].text; };
+    console_ExecuteLine("debug_page 10");
+    console_ExecuteLine("wacoff");
+    game.Play(3 * TICKS_PER_SECOND);
+    EXPECT_EQ(V(1), 2);
+    EXPECT_EQ(status(), "Script Paused (WACON/WACOFF)");
+    console_ExecuteLine("wacon");
+    game.Play(TICKS_PER_SECOND);
+    EXPECT_EQ(V(1), 3);
+    EXPECT_EQ(status(), "Script Loaded OK (3)");
+    dbginfo_ShowPage(0);
 }
 
 TEST(MissionScripts, EachPlayerHasHisTurnInALoop) {

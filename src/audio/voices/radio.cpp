@@ -40,6 +40,14 @@ static void Begin(DCB* speaker, DCB* addressee) {
     radio_State.addressee = addressee;
 }
 
+static void Start(AudioSample* sample) {
+    RadioState& radio = radio_State;
+    if (!sample || !radio.speaker || !snd_IsRunning()) return;
+    if (radio.speaker == player_Local) radio.range = OWN_RANGE;
+    Heard heard = HearSpeaker();
+    radio.handle = aud_PlayOnChannel(CHANNEL_RADIO, sample, heard.direction, heard.volume, 0, radio.pitch, nullptr);
+}
+
 int radio_PlaySet(SndTrigSet* set, DCB* speaker) {
     if (!snd_IsRunning() || !set || !speaker) return 0;
     if (VoicePlays()) {
@@ -47,7 +55,7 @@ int radio_PlaySet(SndTrigSet* set, DCB* speaker) {
         return 0;
     }
     Begin(speaker, speaker);
-    radio_Start(sndtrig_PickEntry(set, &radio_State.pitch, &radio_State.volume, &radio_State.range));
+    Start(sndtrig_PickEntry(set, &radio_State.pitch, &radio_State.volume, &radio_State.range));
     return 1;
 }
 
@@ -56,27 +64,17 @@ int radio_PlayFile(SndTrigSet* set, DCB* addressee) {
     Begin(player_Local, addressee);
     const SndTrigEntry* entry = sndtrig_PickSample(set, &radio_State.volume, &radio_State.range);
     if (entry && entry->file_name) radio_State.own_sample = snd_LoadSample(file_SetExtension(entry->file_name, "wav"));
-    radio_Start(radio_State.own_sample);
+    Start(radio_State.own_sample);
     return 1;
 }
 
-int radio_PlayOwnFile(std::string_view fileName) {
-    if (!player_Local) return 1;
-    Begin(player_Local, nullptr);
+const AudioSample* radio_PlayOwnFile(std::string_view fileName, DCB* speaker, DCB* addressee, Fixed range) {
+    Begin(speaker, addressee);
     radio_State.own_sample = snd_LoadSample(fileName);
-    radio_State.volume = radio_GetScriptVolume();
-    radio_Start(radio_State.own_sample);
-    return radio_State.own_sample ? 0 : 1;
-}
-
-int radio_GetScriptVolume() { return (snd_GetDialogueVolume() * 210 + 128) / 256; }
-
-void radio_Start(AudioSample* sample) {
-    RadioState& radio = radio_State;
-    if (!sample || !radio.speaker || !snd_IsRunning()) return;
-    if (radio.speaker == player_Local) radio.range = OWN_RANGE;
-    Heard heard = HearSpeaker();
-    radio.handle = aud_PlayOnChannel(CHANNEL_RADIO, sample, heard.direction, heard.volume, 0, radio.pitch, nullptr);
+    radio_State.volume = (snd_GetDialogueVolume() * 210 + 128) / 256;
+    radio_State.range = range;
+    Start(radio_State.own_sample);
+    return radio_State.own_sample;
 }
 
 void radio_Update() {

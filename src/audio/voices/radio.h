@@ -9,7 +9,6 @@
 struct DCB;
 struct SndTrigSet;
 
-// Mission scripts fill it themselves and call radio_Start.
 struct RadioState {
     AudioHandle handle = 0;   // 0: no voice plays
     DCB* speaker = nullptr;
@@ -23,9 +22,9 @@ extern RadioState radio_State;
 
 int radio_PlaySet(SndTrigSet* set, DCB* speaker);      // 0: another voice plays, and this one as a plain 3D sound
 int radio_PlayFile(SndTrigSet* set, DCB* addressee);   // spoken by the local player; 0: dropped
-int radio_PlayOwnFile(std::string_view fileName);      // the same in place of the voice that plays; 0: it started
-int radio_GetScriptVolume();                           // of what missions play
-void radio_Start(AudioSample* sample);
+// What missions play, in place of the voice that plays. Null: it cannot be loaded. It stays the radio's.
+const AudioSample* radio_PlayOwnFile(std::string_view fileName, DCB* speaker, DCB* addressee = nullptr,
+                                     Fixed range = 0);
 
 void radio_Update();   // once a frame
 void radio_Reset();    // stops the voice and frees its sample

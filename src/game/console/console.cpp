@@ -31,10 +31,16 @@ int console_ParseLine(std::string_view line, std::string* word, int arguments[3]
     return static_cast<int>(words.size());
 }
 
-// "wac" and a line of the mission's script language, for authors.
+// For the authors of mission scripts: "wac" and a line of their language, "wacoff" and "wacon".
 static bool RunScriptLine(std::string_view line) {
     std::vector<std::string_view> words = Words(line);
-    if (game_Rules.network_game || words.size() < 2 || !name_Same(words[0], "wac")) return false;
+    if (game_Rules.network_game || words.empty()) return false;
+    bool stops = name_Same(words[0], "wacoff");
+    if (stops || name_Same(words[0], "wacon")) {
+        wac_SetPaused(stops);
+        return true;
+    }
+    if (words.size() < 2 || !name_Same(words[0], "wac")) return false;
     wac_ConsoleCommand(line.substr(static_cast<size_t>(words[1].data() - line.data())));
     return true;
 }

@@ -6,6 +6,7 @@
 #include "hud/debug/lines.h"
 #include "hud/debug/panel.h"
 #include "hud/debug/scriptpages.h"
+#include "missions/wac/program.h"
 #include "render/queue/queue.h"
 #include "vehicles/ai/states/states.h"
 #include "world/env/environment.h"
@@ -20,17 +21,6 @@ namespace {
 int Whole(Fixed value) { return value / FIXED_ONE; }
 int Percent(Fixed part) { return part * 100 / FIXED_ONE; }
 
-// How long the sun's colour still takes to where a script has sent it.
-int ColourFadeSeconds() {
-    const EnvColour& sun = envState.Sun;
-    int64_t ticks = 0;
-    for (int channel = 0; channel < 3; ++channel) {
-        int64_t way = std::abs((int64_t{sun.target >> 8 * channel & 255} << 20) - sun.accumulator[channel]);
-        if (sun.rate[channel] > 0) ticks = std::max(ticks, way / sun.rate[channel]);
-    }
-    return static_cast<int>(ticks / TICKS_PER_SECOND);
-}
-
 void EnvironmentPage() {
     const EnvState& e = envState;
     const MissionZone* location = mission_FindZone(ZONE_LOCATION, player_Local->pose.position);
@@ -43,7 +33,7 @@ void EnvironmentPage() {
     page.Text("Blink", building && building->item ? building->item->name : "outside");
     page.Number("Fogtype", e.fogType);
     page.Number("Fogdist", Whole(e.FogDist.current), "m");
-    page.Number("ColorFade", ColourFadeSeconds(), " seconds");
+    page.Number("ColorFade", wac_Values.colour_ticks / TICKS_PER_SECOND, " seconds");
     page.Number("SunFade", Whole(e.SunFade.current), "%");
     page.Number("MoonLight", e.night);
     page.Colour("Fog", e.Fog.current);
@@ -100,8 +90,8 @@ void NearestAiPage() {
     page.Number("AI Mode", ai.alert);
     page.Number("FireTimer", ai.fire_timer);
     page.Number("Distance", Whole(DistanceFromPlayer(*nearest)));
-    page.Number("Accuracy1s", Percent(ai.accuracy));
-    page.Number("Accuracy", Percent(ai.second_accuracy));
+    page.Number("Accuracy1s", ai.hit_chance);
+    page.Number("Accuracy", ai.second_hit_chance);
     page.Number("Hold", (nearest->flags2 & DCB2_HOLD) != 0);
 }
 

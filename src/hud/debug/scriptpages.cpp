@@ -52,6 +52,7 @@ void wac_GroupsPage() {
 
 static std::string ScriptStatus() {
     if (!wac_GetError().empty()) return wac_GetError();
+    if (wac_Values.paused) return "Script Paused (WACON/WACOFF)";
     if (game_Flags & GAME_FROZEN) return "Script Paused (STOPAI)";
     if (!wac_Values.humans) return "Script Paused (NO PLAYERS)";
     return text_Format("Script Loaded OK (%d)", wac_State.ticks);

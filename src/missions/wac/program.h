@@ -150,6 +150,7 @@ struct WacValues {
     int squad_event = -1;       // the one that "squadevent" has matched last
     int32_t colour_ticks = 0;   // "colorfade"
     int32_t wave_end = 0;       // world tick at which the last "wave" is over
+    bool paused = false;        // by its author; the console's lines run all the same
 };
 extern WacValues wac_Values;
 

@@ -107,12 +107,15 @@ void wac_LoadScripts() {
     const WacProgram& program = wac_Program;
     loaded = {program.words.size(), program.ifs.size(), program.dos, program.numbers.size(), program.texts.size()};
     ClearState();
-    wac_UpdateGroups();
+    wac_UpdateGroups();   // or a loop that "never" guards would find nobody in its only run
     RunProgram();
 }
 
+void wac_SetPaused(bool paused) { wac_Values.paused = paused; }
+
 void wac_Tick() {
-    if (wac_Program.words.empty() || (wac_State.ticks && !wac_Values.humans)) return;
+    bool isAlone = wac_State.ticks && !wac_Values.humans;
+    if (wac_Program.words.empty() || wac_Values.paused || isAlone) return;
     if (++wac_State.divider < RUN_TICKS) return;
     wac_State.divider = 0;
     RunProgram();

@@ -32,6 +32,7 @@ int32_t* wac_GetVariable(int number);             // V0 to V255, which mission e
 DcbHandle wac_FindObjectBySsn(int ssn);           // people, moving, static, markers; DCB_NONE: there is none
 void wac_ShowMessage(std::string_view text);      // in the system message log
 void wac_ConsoleCommand(std::string_view line);   // compiled and run at once; the chat log tells the result
+void wac_SetPaused(bool paused);                  // for authors; the next mission start goes on
 bool wac_ToggleCheat(std::string_view name);      // false: no script has declared this cheat word, or no host
 void wac_ExecRemote(const ScriptMessage& message);
 // For "squadevent": what a squad has done or asked for, seen for so many runs. Four are kept.

@@ -43,8 +43,8 @@ int32_t wac_LaunchAboveArea(int32_t ammo, int32_t id) {
 int32_t wac_LaunchAbovePlayer(int32_t ammo) {
     if (!IsAmmo(ammo) || !player_Local) return 1;
     wac_Random();
-    auto drawn = static_cast<int32_t>(wac_State.random);   // its parts spread the rounds over 200 m
-    FixedVec offset{((drawn << 8) >> 15) * 25, ((drawn << 16) >> 15) * 25, ((drawn & ~255) + 0x30000) * 10};
+    auto drawn = static_cast<int32_t>(wac_State.random);   // its parts: up to 25 m aside, 30 to 40 m up
+    FixedVec offset{((drawn << 8) >> 15) * 25, ((drawn << 16) >> 15) * 25, ((drawn & 0xFF00) + 0x30000) * 10};
     wpn_LaunchEffectHost({player_Local->pose.position + offset, /*yaw=*/0, DOWNWARDS}, /*owner=*/nullptr, ammo);
     return 0;
 }

@@ -54,20 +54,15 @@ static int32_t TicksOf(const AudioSample& sample) {
 
 // Clients are told the name, too, so it must be a bare one.
 static bool Speak(std::string_view fileName, DCB* speaker, DCB* listener, Fixed range) {
-    if (!player_Local || !file_IsBareName(fileName)) return false;
-    radio_Reset();
-    AudioSample* sample = snd_LoadSample(fileName);
-    radio_State = {.speaker = speaker,
-                   .addressee = listener,
-                   .own_sample = sample,
-                   .volume = radio_GetScriptVolume(),
-                   .range = range};
-    if (sample) wac_Values.wave_end = game_WorldTicks + TicksOf(*sample);
-    radio_Start(sample);
+    if (!file_IsBareName(fileName)) return false;
+    const AudioSample* sample = radio_PlayOwnFile(fileName, speaker, listener, range);
+    wac_Values.wave_end = sample ? game_WorldTicks + TicksOf(*sample) : 0;
     return sample;
 }
 
-int32_t wac_PlayWave(std::string_view fileName) { return !Speak(fileName, player_Local, nullptr, /*range=*/0); }
+int32_t wac_PlayWave(std::string_view fileName) {
+    return !player_Local || !Speak(fileName, player_Local, nullptr, /*range=*/0);
+}
 bool wac_Speak(DCB* speaker, std::string_view fileName, Fixed range) {
     return speaker && speaker->item && Speak(fileName, speaker, speaker, range);
 }

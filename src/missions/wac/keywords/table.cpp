@@ -211,7 +211,7 @@ static constexpr WacKeyword KEYWORDS[] = {
     {ACTION_OF_PLAYER, "ptext", TEXT, {TYPE_TEXT}},
     {ACTION_OF_PLAYER, "pwave", WAVE, {TYPE_FILENAME}},
     {ACTION_OF_PLAYER, "pconsol", CONSOL, {TYPE_TEXT}},
-    {TRIGGER, "pisgold", Call([]() { return false; }), {}},
+    {TRIGGER, "pisgold", Call([]() { return false; }), {}},   // a mark of connections, which none of ours has
     {ACTION, "AddExp", Call<wac_AddExperience>(), {TYPE_SSN, TYPE_NUMBER}},
     {ACTION, "IsPSPallteam", Call<wac_AreAllInsertionPointsOf>(), {TYPE_NUMBER}},
     {ACTION, "dropflare", Call<wac_DropFlares>(), {TYPE_SSN}},

@@ -39,9 +39,12 @@ int32_t wac_ResetIf(int32_t number) {
 // --- Squad events
 
 void wac_RecordSquadEvent(int32_t key, int32_t object, int32_t who, int32_t life) {
+    static constexpr int32_t LONGEST = 10000;   // what lasts longer outlasts the first
     auto& events = wac_State.squad_events;
-    *std::min_element(events.begin(), events.end(),
-                      [](const auto& a, const auto& b) { return a.life < b.life; }) = {key, object, who, life};
+    auto* shortest = &events[0];
+    for (auto& event : events)
+        if (event.life < std::min(shortest->life, LONGEST)) shortest = &event;
+    *shortest = {key, object, who, life};
 }
 
 bool wac_MatchSquadEvent(int32_t key) {
