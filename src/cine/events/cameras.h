@@ -1,0 +1,84 @@
+// Cinematic events that move the cameras and cut between them.
+#pragma once
+#include "cine/event.h"
+
+enum CinePositionType { CINE_POSITION_SET, CINE_POSITION_RELATIVE, CINE_POSITION_ATTACHED };
+enum CineAngleType { CINE_ANGLE_SET, CINE_ANGLE_LINKED, CINE_ANGLE_TARGET, CINE_ANGLE_SHAKY };
+enum CineCurve { CINE_LINEAR, CINE_EASE_IN, CINE_EASE_OUT, CINE_S_CURVE };
+
+struct CineAngles {
+    Angle yaw = 0, pitch = 0, roll = 0;
+    bool operator==(const CineAngles&) const = default;
+};
+
+// Ties one end of a camera's way to objects, which it follows every tick.
+struct CineAttachment {
+    int position_type = CINE_POSITION_SET;
+    int position_ssn = 0;   // 0: none
+    FixedVec offset;        // in the world, or in the object's own frame when attached to it
+    int angle_type = CINE_ANGLE_SET;
+    int angle_ssn = 0;
+    CineAngles angle_offset;   // of a shaky camera how far it shakes
+    CineAngles base;           // what it shakes about
+};
+
+struct CineCameraMove {
+    int camera = 1;   // 0 to 3
+    FixedPose from, to;
+    Fixed fov = 80 * FIXED_ONE;   // degrees
+    int curve = CINE_LINEAR;
+    float curve_parameter = 0;   // carried in files; no curve uses it
+    CineAttachment from_attachment, to_attachment;
+};
+
+// What both kinds of camera event share.
+class CineEventCamera : public CineEvent {
+public:
+    CineEventCamera(int startTick, int ticks, const CineCameraMove& way, uint32_t eventFlags);
+    void Update() override;
+
+    CineCameraMove move;
+    FixedPose current;   // where the camera is now
+};
+
+// Made by the editor.
+class CineEventMoveCamera : public CineEventCamera {
+public:
+    using CineEventCamera::CineEventCamera;
+    void Begin() override;
+    void WriteBlock(std::string* out) const override;
+    void DrawPreview() override;
+    CineEventType GetTypeId() const override { return CINE_MOVE_CAMERA; }
+};
+
+// Read from a file, or made by the program. Keeps its block as it was read, since it plays at another time.
+class CineEventCacheCamera : public CineEventCamera {
+public:
+    CineEventCacheCamera(int startTick, int ticks, const CineCameraMove& way, uint32_t eventFlags);
+    void WriteBlock(std::string* out) const override;
+    CineEventType GetTypeId() const override { return CINE_CACHE_CAMERA; }
+
+    bool from_file = false;
+    int file_start = 0, file_duration = 0;
+};
+
+// From one camera to another: the second one fades in up to half, then they change places.
+class CineEventEditFade : public CineEvent {
+public:
+    CineEventEditFade(int startTick, int ticks, int firstCamera, int secondCamera, uint32_t eventFlags);
+    void Begin() override;
+    void Update() override;
+    void End() override;
+    void Draw() override;
+    void WriteBlock(std::string* out) const override;
+    CineEventType GetTypeId() const override { return CINE_EDIT_FADE; }
+
+    int first, second;
+
+private:
+    float seen_progress_ = 0;
+};
+
+// The pose of one end of a camera's way, with what it is attached to. `current` is where the camera is: it looks at
+// its target from there.
+void cine_ResolveAttachment(FixedPose* pose, const CineAttachment& attachment, const FixedPose& current);
