@@ -92,6 +92,8 @@ const std::vector<WalkStep> WAY_HOME = {
     {.deed = SHOOT, .number = 42},
     {.deed = GO, .x = 187, .y = -60, .seconds = 120},
     {.deed = WAIT, .message = "He is aboard", .seconds = 300},
+    {.deed = GO, .x = 210, .y = -122, .seconds = 90},
+    {.deed = WAIT, .message = "Then let us go home"},
 };
 
 const std::vector<Ending> ENDINGS = {
@@ -128,9 +130,9 @@ const std::vector<Ending> ENDINGS = {
      "tarn3.bms",
      WAY_HOME,
      1,
-     0b1110,
+     0b11110,
      0,
-     {"The pilot is free", "You have reached the landing place", "The pilot is on his way home"}},
+     {"The pilot is free", "You have reached the landing place", "The pilot is on his way home", "You are away"}},
     {"WayHomeLost",
      "tarn3.bms",
      {{.deed = GO, .x = -262, .y = 8, .seconds = 90}, {.deed = WAIT, .message = "Mission failed"}},
