@@ -15,7 +15,9 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"terrain/*.island", make_Island},
     {"world/*.npj", make_Mission},
     {"world/*/", make_MissionFolder},
-    {"world/*.loadout", [](const MakeSource&, MakeContent*) {}},   // read with its mission
+    {"world/*.loadout", [](const MakeSource&, MakeContent*) {}},   // these three are read with their mission
+    {"world/*.plan", [](const MakeSource&, MakeContent*) {}},
+    {"world/*.wac", [](const MakeSource&, MakeContent*) {}},
     {"world/weapon.def", make_Weapons},
     {"models/*.model", make_Models},
     {"textures/", make_Textures},

@@ -10,6 +10,7 @@
 //     marker NAME SSN [EFFECT]           one of its effect markers: a place for actions, and perhaps an effect
 //     variable NAME NUMBER               of the script's V0 to V255
 //     group NAME OBJECT ...              a mission group
+//     armed SHIP GUN ...                 objects: guns that ride at the points "agun" of a vehicle's model
 //     area NAME X Y X2 Y2                two corners in metres, x east and y north
 //     boundary NAME X Y X2 Y2            an area that the player should not leave
 //     zone KIND X Y X2 Y2 VALUE          health, mana, reverb, location or music; or "next" and a mission's name
@@ -72,6 +73,7 @@ private:
     void AddEventLine(const std::string& what, Words& line);
     void AddScenery(Words& line);
     void AddGroup(Words& line);
+    void AddGuns(Words& line);
     void AddArea(Words& line, bool boundary);
     void AddZone(Words& line);
     void AddGoal(Words& line);
@@ -86,5 +88,5 @@ private:
     std::vector<MissionZone> zones_;
     EventBlock events_;
     bool hasScenery_ = false;
-    int groups_ = 0, markers_ = 0, wins_ = 0, losses_ = 0;
+    int groups_ = 0, sets_ = 0, markers_ = 0, wins_ = 0, losses_ = 0;
 };

@@ -68,8 +68,9 @@ void make_Mission(const MakeSource& source, MakeContent* content) {
     if (plan) plan->AddTo(&binary);
     content->Add(source, source.Stem() + ".bms", bms_Write(binary));
     if (!plan || !plan->HasScenery()) content->Add(source, source.Stem() + ".npj", text);
-    if (std::optional<MakeSource> script = Beside(source, ".wac"); script && plan)
-        content->Add(*script, source.Stem() + ".wac", make_WindowsText(plan->Resolve(*script)));
+    if (std::optional<MakeSource> script = Beside(source, ".wac"))
+        content->Add(*script, source.Stem() + ".wac",
+                     make_WindowsText(plan ? plan->Resolve(*script) : make_ReadLines(*script)));
 
     dcb_CreatePools();
     bms_Build(binary, source.path);

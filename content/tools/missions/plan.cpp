@@ -77,6 +77,8 @@ void MissionPlan::Declare(const std::string& what, Words& line) {
         if (line.More()) std::strncpy(marker.effect, line.Name().c_str(), sizeof marker.effect - 1);
     } else if (what == "group") {
         AddGroup(line);
+    } else if (what == "armed") {
+        AddGuns(line);
     } else if (what == "area" || what == "boundary") {
         AddArea(line, what == "boundary");
     } else if (what == "zone") {
@@ -133,6 +135,12 @@ void MissionPlan::AddGroup(Words& line) {
         if (member.group) line.Fail("SSN %i is in a group already", member.ssn);
         member.group = static_cast<int8_t>(groups_);
     }
+}
+
+// They share an object set.
+void MissionPlan::AddGuns(Words& line) {
+    if (++sets_ > UINT8_MAX) line.Fail("there are 255 object sets");
+    while (line.More()) Record(line, names_.Find(line, "object", line.Name())).object_set = static_cast<uint8_t>(sets_);
 }
 
 struct Box {

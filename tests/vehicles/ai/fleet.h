@@ -19,6 +19,7 @@ struct FleetMember {
     int heading = 90;     // compass
     int team = 2;
     int ssn = 0;
+    int object_set = 0;
 };
 
 inline PersonDcb* fleet_AddSoldier(float x, float y, int heading, int team) {
@@ -36,6 +37,7 @@ inline VehicleDcb* fleet_Add(const FleetMember& m) {
     MissionObjectRecord record;
     record.type = m.type;
     record.ssn = m.ssn;
+    record.object_set = static_cast<uint8_t>(m.object_set);
     record.team = static_cast<uint8_t>(m.team);
     record.heading = static_cast<int16_t>(m.heading);
     record.position = {math_ToFixed(m.x), math_ToFixed(m.y), 0};

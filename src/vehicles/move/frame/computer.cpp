@@ -60,7 +60,8 @@ Fixed veh_GiveWay(const VehicleMove& m, Fixed speed) {
     Fixed factor = (((game_WorldTicks << 8) + me->ssn) & 0x7FFF) + 0x4000;
     for (const VehicleDcb& other : dcb_Moving()) {
         if (!obj_IsVehicle(&other) || &other == me || &other == me->support || other.support == me) continue;
-        if (other.flags & DCB_HIDDEN) continue;
+        bool isOwnGun = other.group && other.group == me->group;
+        if (isOwnGun || other.flags & DCB_HIDDEN) continue;
         if (IsInTheWay(*me, other)) speed = math_Mul(speed, factor);
     }
     return speed;
