@@ -109,3 +109,5 @@ void client_ResetLocalState();     // the local player has come back
 void client_Cleanup();             // the session stops
 
 inline int net_LocalSlotNumber() { return client_State.slot; }
+// Vehicles look for no targets.
+inline bool net_TargetingSuspended() { return client_State.cease_fire; }

@@ -77,7 +77,7 @@ void ai_CreateRecord(VehicleDcb* vehicle, std::string_view profileFile) {
     record->profile = profile;
     record->aim_skill = profile->aim_skill;
     record->drive_skill = profile->drive_skill;
-    record->alert = record->pending_alert = profile->alert;
+    record->alert = profile->alert;   // its crew notices the change: it starts by looking for enemies
     record->fly_waypoint_z = profile->use_waypoint_z;
     record->lock_offset = -3 * FIXED_ONE;
     record->weapon_pitch = profile->primary.pitch;

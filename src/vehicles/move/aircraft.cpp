@@ -266,7 +266,10 @@ void TakeControls(Flight* m) {
     if (byPeople) veh_CheckSeats(m);
     AimNoseGun(*m);
     if (!decides) return;
-    if (!byPeople) return FlyByComputer(m);
+    if (!byPeople) {
+        bool stopped = m->vehicle->flags & DCB_DISABLED;   // by a script
+        return stopped ? Descend(*m, CLIMB_STEP) : FlyByComputer(m);
+    }
     if (!veh_IsDriveable(*m)) return FlyWithoutPilot(*m);
     m->vehicle->abandon_ticks = 0;
     if (veh_IsPlayerDriving(*m))

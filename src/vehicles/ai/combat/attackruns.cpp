@@ -109,7 +109,8 @@ bool air_AttackRun(VehicleDcb* vehicle) {
             record->speed = SpeedNear(vehicle, distance);
             record->side_speed = record->evade_side * SLIDE;
         }
-        if (isAhead && ai_HasLineOfFire(vehicle)) record->target_time = 0;
+        bool isNear = distance < profile.min_chase_dist;
+        if ((isAhead || isNear) && ai_HasLineOfFire(vehicle)) record->target_time = 0;
     }
     KeepLimits(vehicle, ground);
     Fixed speed = Limit(std::abs(record->speed), record);

@@ -5,6 +5,7 @@
 #include "core/math/random.h"
 #include "game/game.h"
 #include "missions/events/relations.h"
+#include "net/client/client.h"
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/states/table.h"
 #include "world/objects/dcb/pools.h"
@@ -137,7 +138,7 @@ private:
 
 }   // namespace
 
-DCB* ai_FindTarget(VehicleDcb* vehicle) { return Search(vehicle).Run(); }
+DCB* ai_FindTarget(VehicleDcb* vehicle) { return net_TargetingSuspended() ? nullptr : Search(vehicle).Run(); }
 
 void ai_SetTarget(DCB* vehicle, DCB* target) {
     AiVehicleRecord* record = vehicle->vehicle_ai;

@@ -46,7 +46,7 @@ void ground_EnterEvading(VehicleDcb* vehicle) {
         record->requested_state = GROUND_COMBAT;
         return;
     }
-    if (vehicle->health < 1) ground_PostDeath(vehicle);
+    if (vehicle->health < 1) return ground_PostDeath(vehicle);
     record->manoeuvre = {.row = 1, .turn = ABOUT, .turning = 1};
     record->goal.yaw = vehicle->pose.yaw + ABOUT;
     record->goal.pitch = record->goal.roll = 0;

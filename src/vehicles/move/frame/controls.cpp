@@ -126,8 +126,8 @@ void veh_TakeControls(VehicleMove* m) {
     }
     bool decides = game_Rules.host || (m->driver && m->driver == player_Local);
     if (!decides) return;
-    if (!byPeople) {   // it drives by itself, unless it is parked
-        if (m->ai->state == GROUND_PRETTY) return Stand(*m);
+    if (!byPeople) {   // it drives by itself, unless it is parked or a script has stopped it
+        if (m->ai->state == GROUND_PRETTY || m->vehicle->flags & DCB_DISABLED) return Stand(*m);
         return veh_FollowOrders(m);
     }
     if (!veh_IsDriveable(*m)) {
