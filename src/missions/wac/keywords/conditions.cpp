@@ -74,12 +74,9 @@ bool wac_IsRidden(const DCB* object) {
     return false;
 }
 
-static bool IsAcross(const MissionArea& area, FixedVec p) {
-    return p.x >= area.x0 && p.x <= area.x1 && p.y >= area.y0 && p.y <= area.y1;
-}
 static const MissionArea* AreaAround(const DCB* object, int32_t id) {
     const MissionArea* area = id && !(object->flags & DCB_HIDDEN) ? mission_FindArea(id) : nullptr;
-    return area && IsAcross(*area, object->pose.position) ? area : nullptr;
+    return area && mission_IsAcross(*area, object->pose.position) ? area : nullptr;
 }
 
 bool wac_IsInArea(const DCB* object, int32_t area) { return AreaAround(object, area); }

@@ -152,14 +152,14 @@ const MissionArea* mission_FindArea(int id) {
     return nullptr;
 }
 
-static bool IsAcross(const MissionArea& area, FixedVec point) {
+bool mission_IsAcross(const MissionArea& area, FixedVec point) {
     return point.x >= area.x0 && point.x <= area.x1 && point.y >= area.y0 && point.y <= area.y1;
 }
 
 bool mission_IsInArea(const MissionArea& area, FixedVec point) {
     static constexpr Fixed FAR = 0x40000000;
     Fixed low = area.flags & AREA_HEIGHT ? area.z0 : -FAR, high = area.flags & AREA_HEIGHT ? area.z1 : FAR;
-    return IsAcross(area, point) && point.z >= low && point.z <= high;
+    return mission_IsAcross(area, point) && point.z >= low && point.z <= high;
 }
 
 bool mission_IsInZone(const MissionZone& zone, FixedVec point) {
@@ -194,7 +194,7 @@ bool obj_PlayerOutsideBoundary() {
     bool any = false;
     for (int i = 0; i < AreaCount(); ++i) {
         if (!(mission_Areas[i].flags & AREA_BOUNDARY)) continue;
-        if (IsAcross(mission_Areas[i], player_Local->pose.position)) return false;
+        if (mission_IsAcross(mission_Areas[i], player_Local->pose.position)) return false;
         any = true;
     }
     return any;

@@ -147,7 +147,8 @@ int obj_NearestGroupMarker(const DCB* object, int route);   // index of the near
 
 // Areas and zones.
 const MissionArea* mission_FindArea(int id);
-bool mission_IsInArea(const MissionArea& area, FixedVec point);
+bool mission_IsAcross(const MissionArea& area, FixedVec point);        // at any height
+bool mission_IsInArea(const MissionArea& area, FixedVec point);        // at its own heights, if it has any
 bool mission_IsInZone(const MissionZone& zone, FixedVec point);        // strictly
 const MissionZone* mission_FindZone(int kind, FixedVec point);         // the last that holds it
 bool mission_GetNextMission(const MissionZone& zone, char name[13]);   // false: no bare file name
