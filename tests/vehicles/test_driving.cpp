@@ -88,17 +88,22 @@ TEST_F(Driving, HeSteersByLookingAndLooksAboutWithTheKeyForIt) {
     EXPECT_NEAR((player->pose.yaw - jeep->pose.yaw - side) / 11930464.0, 0, 1);
 }
 
-TEST_F(Driving, TheControlWordHasAThrottleAndAHorn) {
+TEST_F(Driving, TheStanceKeysAreItsGears) {
+    game.Press(ACTION_CROUCH);
+    game.Play(5);
     Board();
     Fixed full = jeep->item->player_speed;
     game.Play(5, {ACTION_FORWARD});
-    EXPECT_EQ(jeep->vehicle_ai->current_speed, full);
-    player->control |= CONTROL_CROUCH;   // as peers send it; no key of a seat does
-    game.Play(5, {ACTION_FORWARD});
-    EXPECT_EQ(jeep->vehicle_ai->current_speed, full / 2);
-    player->control |= CONTROL_PRONE;
-    game.Play(5, {ACTION_FORWARD});
-    EXPECT_EQ(jeep->vehicle_ai->current_speed, full / 8);
+    EXPECT_EQ(jeep->vehicle_ai->current_speed, full) << "he got in crouched";
+    for (auto [key, part] : {std::pair{ACTION_CROUCH, 2}, {ACTION_PRONE, 4}, {ACTION_STAND, 1}}) {
+        game.Press(key);
+        game.Play(5, {ACTION_FORWARD});
+        EXPECT_EQ(jeep->vehicle_ai->current_speed, full / part);
+    }
+}
+
+TEST_F(Driving, ItHasAHorn) {
+    Board();
     game.Play(5, {ACTION_JUMP});
     EXPECT_TRUE(jeep->flags & DCB_HORN);
 }

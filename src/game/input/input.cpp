@@ -206,6 +206,8 @@ static void ReadAction(int command) {
     bool was = input.down[index] && !(what == INPUT_MOUSE && action.mouse & (BUTTON_WHEEL_UP | BUTTON_WHEEL_DOWN));
     input.down[index] = what != INPUT_RELEASED;
     if (input.anew) return;
+    // In a vehicle Ctrl is for the seats' keys, and would change the gear at each change of seats.
+    if (command == ACTION_CROUCH && input.mode == MODE_TANK && key_IsDown(KEY_CTRL)) return;
 
     bool reversed = action.flags & AF_REVERSIBLE && key_IsDown(KEY_SHIFT);
     if (what && !was && action.flags & AF_TOGGLED)

@@ -55,7 +55,6 @@ bool veh_AssignSeat(PersonDcb* person, VehicleDcb* vehicle, int seat, int kind) 
     person->seat = static_cast<uint8_t>(seat);
     person->mount_kind = kind;
     person->flags = (person->flags & ~(DCB_AIRBORNE | DCB_IN_WATER)) | DCB_MOUNTED;
-    person->control &= ~CONTROL_STANCE;   // it would be the throttle
     person->velocity = {};
     person->lean = 0;
     return true;

@@ -109,6 +109,7 @@ bool dcb_TakeSeat(PersonDcb* person, VehicleDcb* vehicle, int slot) {
                                        : veh_AssignSeat(person, vehicle, seat, kind);
     if (!seated) return false;
     person->parent = vehicle;
+    person->control &= ~CONTROL_STANCE;   // it would be the gear, and a gunner stands
     if (person == player_Local) inp_SetMode(IsAboard(vehicle) ? MODE_TANK : MODE_TROOP);
     if (person == player_Local && slot == SEAT_DRIVER && hud_FamilyOf(vehicle->item) == FAMILY_BOAT)
         mrclippy_OnEvent(TIP_BOAT);
