@@ -7,6 +7,7 @@
 #include "vehicles/ai/messages.h"
 #include "vehicles/ai/states/states.h"
 #include "vehicles/move/rotors.h"
+#include "vehicles/physics/body/box.h"
 #include "world/models/gpm.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
@@ -151,14 +152,20 @@ static void StartWeapons(AiVehicleRecord* record) {
         }
 }
 
-// One line for each item.
-static void ReportMindless(const VehicleDcb& vehicle) {
+// What keeps a vehicle from driving as it should: one line for each item.
+static void ReportFault(const VehicleDcb& vehicle) {
     static const ItemDef* last = nullptr;
     if (std::exchange(last, vehicle.item) == vehicle.item) return;
+    const char* name = vehicle.item->name;
+    const AiVehicleRecord* record = vehicle.vehicle_ai;
     if (!(vehicle.item->attrib & ITEM_AIDATA))
-        log_Problem("%s cannot move: its item lacks \"Aidata\"", vehicle.item->name);
-    else if (vehicle.ai)
-        log_Problem("%s cannot move: there are more than %i vehicles", vehicle.item->name, AI_VEHICLES_MOST);
+        log_Problem("%s cannot move: its item lacks \"Aidata\"", name);
+    else if (!record && vehicle.ai)
+        log_Problem("%s cannot move: there are more than %i vehicles", name, AI_VEHICLES_MOST);
+    else if (record && record->profile->type == PROFILE_NONE)
+        log_Problem("%s drives without a behaviour profile: %s says nothing", name, record->profile->name);
+    else if (record && !veh_HasWheelBox(&vehicle))
+        log_Problem("%s stands on its whole hull: its model has no wheel box", name);
 }
 
 static VehicleDcb* Initialise(DCB* object, bool flies) {
@@ -167,10 +174,8 @@ static VehicleDcb* Initialise(DCB* object, bool flies) {
     vehicle->previous = vehicle->pose;
     if (vehicle->ai && !vehicle->vehicle_ai) ai_CreateRecord(vehicle, ProfileFile(*vehicle));
     AiVehicleRecord* record = vehicle->vehicle_ai;
-    if (!record) {
-        ReportMindless(*vehicle);
-        return nullptr;
-    }
+    ReportFault(*vehicle);
+    if (!record) return nullptr;
 
     record->flies = flies;
     record->hover_offset = GetLift(*vehicle, vehicle->item->models[0]);

@@ -7,6 +7,7 @@
 #include "fleet.h"
 #include "support/support.h"
 #include "vehicles/ai/combat/combat.h"
+#include "world/models/gpm.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
@@ -94,6 +95,21 @@ TEST(VehicleMinds, ANameThatIsAPathIsNotOpened) {
     ASSERT_TRUE(jeep && jeep->vehicle_ai);
     EXPECT_STREQ(jeep->vehicle_ai->profile->name, "helo1.aip");
     EXPECT_TRUE(problems.Mentions("\"../tank\""));
+}
+
+TEST(VehicleMinds, WhatKeepsAnItemFromDrivingIsNamed) {
+    ProblemLog problems;
+    PlayedGame game("proving.bms", 0);
+    ASSERT_TRUE(game.ok);
+    EXPECT_FALSE(problems.Mentions("wheel box") || problems.Mentions("behaviour profile") ||
+                 problems.Mentions("cannot move"));
+    VehicleDcb* jeep = fleet_Add({.profile = "truck"});
+    ASSERT_TRUE(jeep && jeep->model && fleet_Add({.profile = "nothing", .type = 1291}));
+    EXPECT_TRUE(problems.Mentions("drives without a behaviour profile: nothing.aip"));
+    FixedBox wheels = std::exchange(jeep->model->collision.baseFootprint, {});
+    fleet_Add({.profile = "truck"});
+    jeep->model->collision.baseFootprint = wheels;
+    EXPECT_TRUE(problems.Mentions(std::string(jeep->item->name) + " stands on its whole hull"));
 }
 
 // --- Fighting

@@ -14,3 +14,4 @@ struct VehicleBox {
 };
 
 VehicleBox veh_GetBox(const VehicleDcb* vehicle);   // all 0 without a model
+bool veh_HasWheelBox(const VehicleDcb* vehicle);    // false: its model's bounds serve
