@@ -29,7 +29,8 @@ constexpr Angle DRIFTS_ROUND = 0x2C0AF6;    // a tick, while nobody or a fire st
 constexpr Angle GUN_LOWEST = -0x11C71C60;   // 25 degrees
 
 struct Flight : VehicleMove {
-    Fixed ground;   // the height at which it stands
+    Fixed ground;     // the height at which it stands
+    Angle turn = 0;   // of this tick, towards the target heading
     explicit Flight(VehicleDcb* v) : VehicleMove(veh_StartMove(v, STYLE_AIRCRAFT)), ground(v->ground_below) {}
     Fixed Above() const { return vehicle->pose.position.z - ground; }
 };
@@ -280,12 +281,12 @@ void TakeControls(Flight* m) {
 
 // --- Flight
 
-void Turn(const Flight& m) {
-    VehicleDcb* v = m.vehicle;
-    AiVehicleRecord* ai = m.ai;
-    Angle turn = Limit((ai->goal.yaw - v->pose.yaw + 8) >> 4, m.item->turn_rate);
-    v->spin_rate.yaw = Limit(int64_t{v->spin_rate.yaw} + ((turn + 4) >> 3), Size(turn));
-    int64_t most = int64_t{m.item->acceleration} * 0x1000;
+void Turn(Flight* m) {
+    VehicleDcb* v = m->vehicle;
+    AiVehicleRecord* ai = m->ai;
+    m->turn = Limit((ai->goal.yaw - v->pose.yaw + 8) >> 4, m->item->turn_rate);
+    v->spin_rate.yaw = Limit(int64_t{v->spin_rate.yaw} + ((m->turn + 4) >> 3), Size(m->turn));
+    int64_t most = int64_t{m->item->acceleration} * 0x1000;
     v->spin_rate.pitch -= Limit(int64_t{ai->current_speed} * 0x800, most);
     v->spin_rate.roll -= Limit(int64_t{ai->current_side_speed} * 0x800, most);
     bool large = v->size >= 15 * FIXED_ONE;
@@ -367,10 +368,11 @@ void Ditch(VehicleDcb* v) {
     veh_LoseHealth(v, 100);
 }
 
-void Fly(const Flight& m) {
+void Fly(Flight* flight) {
+    const Flight& m = *flight;
     static constexpr Fixed DRIFTS_ABOVE = 0x180;
     VehicleDcb* v = m.vehicle;
-    Turn(m);
+    Turn(flight);
     if (v->flags & DCB_AIRBORNE)
         FlyFreely(m);
     else
@@ -412,11 +414,10 @@ void Spin(const Flight& m) {
     if (std::max(Size(v->pose.roll), Size(v->pose.pitch)) > ON_ITS_ROOF) veh_LoseHealth(v, 200);
     AiVehicleRecord* ai = m.ai;
     Angle away = ai->muzzle_pose.yaw - ai->turret_pose.yaw;
-    Angle turn = Limit((ai->goal.yaw - v->pose.yaw + 8) >> 4, m.item->turn_rate);
     if (Size(away) <= TURRET_STEP)
         ai->turret_pose = ai->muzzle_pose;
     else
-        ai->turret_pose.yaw += away > 0 ? turn : -turn;
+        ai->turret_pose.yaw += away > 0 ? std::abs(m.turn) : -std::abs(m.turn);   // as fast as the hull turns
 }
 
 }   // namespace
@@ -442,7 +443,7 @@ void veh_MoveAircraft(DCB* object) {
                 v->flags = m.ai->move_value ? v->flags | FLYING : v->flags & ~FLYING;
             } else if (!(v->flags & FLYING))
                 Descend(m, CLIMB_STEP / 2);
-            Fly(m);
+            Fly(&m);
             MeetWorld(m);
             Spin(m);
         }

@@ -90,6 +90,7 @@ static void PlayWheels(const VehicleMove& m) {
 void veh_MoveWheeledLegacy(VehicleDcb* v, MoveKind kind) {
     VehicleMove m = veh_StartMove(v, STYLE_PLAIN_WHEELED);
     if (veh_BeginMove(&m)) {
+        if (m.driver && m.item->attrib & ITEM_PLAYER_CONTROL) v->rotor_angle += ROTOR_FULL_SPEED;
         veh_TakeControls(&m);
         veh_SteerToGoal(m);
         if (!(v->flags & DCB_AIRBORNE)) v->spin_rate.yaw = veh_GetYawRate(*v);

@@ -83,8 +83,10 @@ void veh_ThrowDebris(DCB* object, MotionFunction wreckMotion, int argument) {
     if (!wreck) return;   // a house stays where it is
     wreck->move = wreckMotion ? wreckMotion : veh_GetRestMotion(wreck);
     wreck->wreck_started = true;
-    if (wreck->item->kind == KIND_DECORATION) wreck->velocity.z -= 0x3F36;
-    if (Bursts(wreck)) wreck->velocity.z += veh_DrawKick();
+    if (wreck->item->kind == KIND_DECORATION)
+        wreck->velocity.z -= 0x3F36;
+    else if (Bursts(wreck))
+        wreck->velocity.z += veh_DrawKick();
 }
 
 static void DestroyBoat(DCB* object, MotionFunction wreckMotion, int argument) {
