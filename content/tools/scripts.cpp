@@ -14,6 +14,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemfile.h"
 #include "worldrender/particles/particles.h"
+#include <algorithm>
 #include <cstdlib>
 
 // "game.wac" and "server.wac" have no mission of their own, and so no object to name.
@@ -47,6 +48,8 @@ static std::string Compile(const std::string& script) {
 }
 
 void make_CheckScripts(const MakeContent& content) {
+    auto isScript = [](const auto& entry) { return file_HasExtension(entry.first, ".wac"); };
+    if (std::ranges::none_of(content.files, isScript)) return;   // nor need the definitions be whole
     std::string first;
     make_WithArchive(content, "", [&] {
         mem_Init(0, 0);
