@@ -155,6 +155,7 @@ TEST_F(Driving, ABurstJeepKillsWhoSitsInItAndComesBackWhole) {
     EXPECT_FALSE(jeep->flags & DCB_DEAD);
     EXPECT_EQ(jeep->hidden_parts, 0u);
     EXPECT_EQ(jeep->health, jeep->item->hp);
+    EXPECT_FALSE(jeep->effects_suppressed) << "it raises dust again";
     EXPECT_LT(DistanceFrom(home.position), 1);
 }
 

@@ -140,8 +140,9 @@ static void ForgetDeath(VehicleDcb* vehicle) {
     vehicle->husk_fade_start = vehicle->husk_fade_delay = 0;
     vehicle->kill_byte = vehicle->state_byte = 0;
     vehicle->wrecked = vehicle->wreck_started = vehicle->died_in_water = false;
+    vehicle->effects_suppressed = false;
     vehicle->overturned = vehicle->body_contact = vehicle->on_side = vehicle->physics_init = false;
-    veh_ClearMotionState(vehicle);
+    veh_ResetPhysicsState(vehicle);
 }
 
 void ai_ResetVehicle(VehicleDcb* vehicle) {
