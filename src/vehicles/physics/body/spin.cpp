@@ -80,6 +80,24 @@ Corners veh_GetUprightCorners(const VehicleDcb* vehicle, Fixed spanU, Fixed span
     return {centre + ahead, centre - ahead, top - ahead, top + ahead};
 }
 
+static bool IsCorner(int corner) { return corner >= 0 && corner < 4; }
+
+void veh_RaiseCorner(Corners* corners, int corner, Fixed by) {
+    if (IsCorner(corner)) (*corners)[static_cast<size_t>(corner)].z += by;
+}
+
+void veh_MoveMirrorCorner(Corners* corners, int corner, FixedVec by) {
+    if (!IsCorner(corner)) return;
+    FixedVec& moved = (*corners)[static_cast<size_t>(corner ^ 1)];
+    moved = moved + by;
+}
+
+void veh_SetMirrorWheelAir(VehicleDcb* vehicle, int wheel, int32_t air) {
+    if (IsCorner(wheel)) vehicle->wheel_air[wheel ^ 1] = air;
+}
+
+int veh_ReorderCorner(int corner) { return corner == 2 ? 3 : corner == 3 ? 2 : corner == 1 ? 1 : 0; }
+
 // --- Pushes
 
 void veh_SetImpulse(VehicleDcb* vehicle, int corner, int32_t strength, FixedVec direction) {
@@ -87,7 +105,7 @@ void veh_SetImpulse(VehicleDcb* vehicle, int corner, int32_t strength, FixedVec 
 }
 
 void veh_AddImpulse(VehicleDcb* vehicle, int corner, int32_t strength, FixedVec direction) {
-    if (corner < 0 || corner > 3 || vehicle->push_lock || vehicle->impulses[corner].strength >= 1) return;
+    if (!IsCorner(corner) || vehicle->push_lock || vehicle->impulses[corner].strength >= 1) return;
     veh_SetImpulse(vehicle, corner, strength, direction);
 }
 

@@ -14,6 +14,14 @@ Corners veh_GetFootprintCorners(Fixed spanU, Fixed spanV, FixedVec u, FixedVec v
 // Of a body that stands on edge: 0 in front, 1 behind, 2 and 3 above them.
 Corners veh_GetUprightCorners(const VehicleDcb* vehicle, Fixed spanU, Fixed spanV, FixedVec v, FixedVec centre);
 
+void veh_RaiseCorner(Corners* corners, int corner, Fixed by);   // there are 0 to 3; others stay as they are
+
+// By the number that a corner or a wheel has on the other side of the vehicle: 0 and 1 change places, 2 and 3 too.
+void veh_MoveMirrorCorner(Corners* corners, int corner, FixedVec by);
+void veh_SetMirrorWheelAir(VehicleDcb* vehicle, int wheel, int32_t air);
+// From the order in which one reads them (front-left, front-right, rear-left, rear-right), and back.
+int veh_ReorderCorner(int corner);
+
 enum SpinFit {
     FIT_NORMALS,   // for flat corners
     FIT_EDGES,     // for upright ones
