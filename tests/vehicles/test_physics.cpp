@@ -124,6 +124,43 @@ TEST_F(Track, ACarThatRollsOverBurnsOnItsRoof) {
     EXPECT_EQ(car->health, item.criticaldrain) << "burnt out, five points a tick";
 }
 
+TEST_F(Track, ACarThatFallsOnItsNoseOrTailComesToRestOnItsRoof) {
+    for (double pitch : {75.0, -75.0})
+        for (double roll : {0.0, 70.0}) {
+            SCOPED_TRACE(pitch + roll);
+            VehicleDcb* car = PutCar(Above(4));
+            car->flags |= DCB_AIRBORNE;
+            car->pose.pitch = Degrees(pitch);
+            car->pose.roll = Degrees(roll);
+            Drive(car, 500);
+            FixedPose rest = car->pose;
+            Drive(car, 100);
+            EXPECT_EQ(car->pose, rest) << "it does not rock for ever";
+            EXPECT_TRUE(car->wrecked);
+            FixedMatrix m;
+            math_AnglesToMatrix(&m, car->pose);
+            EXPECT_GT(std::abs(math_GetFixedAxisZ(m).z), 0xFF00) << "flat, on its roof or its wheels";
+        }
+}
+
+TEST_F(Track, WhatLandsOnOneEndComesDownOnTheOther) {
+    auto tank = MakeBox(6.4, 3.2, 2.4), bike = MakeBox(2.1, 0.7, 1);
+    for (bool tracked : {true, false})
+        for (double pitch : {40.0, -40.0}) {
+            SCOPED_TRACE(pitch + tracked);
+            item.mass = tracked ? 40 : 2;
+            VehicleDcb* v = Put(&item, tracked ? *tank : *bike, Above(4));
+            v->flags |= DCB_AIRBORNE;
+            v->pose.pitch = Degrees(pitch);
+            for (int i = 0; i < 150; ++i)
+                Tick(
+                    v, [=] { tracked ? veh_PhysicsTracked(v, MOVE_LAND) : veh_PhysicsBike(v, MOVE_LAND); }, 250);
+            EXPECT_NEAR(ToDegrees(v->pose.pitch), 0, 0.2);
+            EXPECT_NEAR(Height(v), 0, 0.01);
+            EXPECT_FALSE(v->wrecked);
+        }
+}
+
 TEST_F(Track, AClientLeavesHealthAndOverturningToTheHost) {
     game_Rules.host = false;
     VehicleDcb* car = PutCar(Above(6));

@@ -63,7 +63,7 @@ protected:
         item.mass = 3;
         item.physics = 1;
         item.hp = 1500;
-        item.criticaldrain = 30;
+        item.criticaldrain = 32;
         item.spring = 5;
         item.shock = 6;
         item.max_slope = 50 * 0xB60B60;

@@ -65,9 +65,12 @@ void veh_UpdateEmitter(VehicleDcb* vehicle, EmitterSet set, int32_t strength) {
     if (!Works(vehicle, emitter)) return;
     int16_t none = 0;
     int16_t& state = set == EMITTER_1 ? vehicle->emitter_state_1 : set == EMITTER_2 ? vehicle->emitter_state_2 : none;
-    state = strength != 0;
-    if (!strength) return Stop(vehicle, emitter.mask);
+    if (!strength) {
+        state = 0;
+        return Stop(vehicle, emitter.mask);
+    }
     if (!IsNearCamera(vehicle)) return;
+    state = 1;
 
     auto scale = static_cast<Fixed>(std::min<int64_t>(std::abs(int64_t{strength} * 0xFFFF >> 15), FIXED_ONE));
     FixedMatrix matrix;

@@ -89,18 +89,19 @@ void TumbleFast(VehicleDcb* vehicle, const Corners& corners, const Depths* touch
     veh_ResetPhysicsState(vehicle);
 }
 
-// It falls over the end of its roof that touches, and then from side to side, until it lies flat. `steepness`: of a
-// tracked vehicle, 0 to 1.
-void TumbleSlowly(VehicleDcb* vehicle, const Corners& corners, const Depths* touching, double steepness,
+// It falls over the end of its roof that touches, and then from side to side, until it lies flat; never beyond that,
+// for it would rock for ever. `steepness`: of a tracked vehicle, 0 to 1.
+void TumbleSlowly(VehicleDcb* vehicle, const Corners& corners, const Depths* touching, bool tracked, double steepness,
                   Attitude* result) {
     veh_ResetPhysicsState(vehicle);
-    bool front = Touches(touching, ROOF_FRONT), rear = Touches(touching, ROOF_REAR);
-    auto higher = [&](size_t i) { return corners[i].z > vehicle->pose.position.z; };
-    auto opposite = [front](size_t i) { return (i >= 2) == front; };
-    if (front != rear)
-        PushCorners(vehicle, opposite, 8000 + veh_ToInt(steepness * 3000), DOWN);
-    else
-        PushCorners(vehicle, higher, 8000 + veh_ToInt(steepness * 6000), DOWN);
+    bool front = Touches(touching, ROOF_FRONT), rear = Touches(touching, ROOF_REAR), oneEnd = front != rear;
+    int32_t strength = 8000 + veh_ToInt(steepness * (oneEnd ? 3000 : 6000));
+    if (!tracked && oneEnd && rear) strength = 800;
+    for (size_t i = 0; i < 4; ++i) {
+        Fixed level = 2 * (corners[i].z - vehicle->pose.position.z);   // over the corner across from it
+        bool falls = !oneEnd || (i >= 2) == front;
+        if (falls && level > 0) veh_SetImpulse(vehicle, static_cast<int>(i), std::min(strength, level), DOWN);
+    }
     ApplyAndSpin(vehicle, corners, result);
     veh_ResetPhysicsState(vehicle);
 }
@@ -126,7 +127,7 @@ bool AttitudeOnWheels(VehicleDcb* vehicle, const Corners& corners, const Depths*
         }
         if (axes.up.z <= 0) {
             double steepness = tracked ? std::abs(axes.forward.z) / 65536.0 : 0;
-            TumbleSlowly(vehicle, flat, touching, steepness < 0.1 ? 0 : steepness, result);
+            TumbleSlowly(vehicle, flat, touching, tracked, steepness < 0.1 ? 0 : steepness, result);
             return false;
         }
         veh_ResetPhysicsState(vehicle);

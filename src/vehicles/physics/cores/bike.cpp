@@ -73,15 +73,15 @@ void TestImpact(CoreTick* tick, const ContactProbeSet& first) {
     for (int i = 0; i < POINTS; ++i)
         if (first.probes[i].hard) push = push + first.probes[i].push;
     bool headOn = math_Dot(math_Normalized(push), math_Normalized(vehicle->velocity)) < HEAD_ON;
-    if (headOn && core_CanBeHurt(tick)) {
+    if (headOn && game_Rules.host) {
         if (first.probes[RIDER].hard && impact >= THROWS) {
             veh_KillOccupants(vehicle);
             if (!vehicle->overturned && (tick->Touches(0) || tick->Touches(1))) vehicle->wheels_off = true;
-        } else if (impact >= DESTROYS) {
+        } else if (impact >= DESTROYS && core_CanBeHurt(tick)) {
             core_Destroy(vehicle);
         } else if (impact > KILLS) {
             veh_KillOccupants(vehicle);
-        } else if (impact > HURTS) {
+        } else if (impact > HURTS && core_CanBeHurt(tick)) {
             core_Hurt(vehicle, DAMAGE);
         }
     }
@@ -113,10 +113,10 @@ void Fly(CoreTick* tick, const Depths& touching) {
         if (tick->forward.z <= NOSE_DOWN && vehicle->air_ticks >= SHORT) continue;
         int32_t* air = vehicle->wheel_air;
         int32_t drop = air[i] - AIR_STEP;
-        if (air[0] >= UNEVEN && air[0] != air[1] && std::abs(air[0] - air[1]) < UNEVEN) air[1] = 0;
+        if (air[0] >= UNEVEN && std::abs(air[0] - air[1]) < UNEVEN) air[1] = 0;
         if (drop <= 0) continue;
         int32_t fall = veh_ToInt(drop * 1.5);
-        if (!vehicle->bike_down) corners[static_cast<size_t>(i)].z -= fall;
+        if (!vehicle->bike_down) veh_RaiseCorner(&corners, i, -fall);
         if (fall > LONG_AIR && vehicle->velocity.z < 0) vehicle->long_drop = true;
     }
     if ((vehicle->overturned && vehicle->body_contact) || vehicle->wrecked) vehicle->pose.position.z += deepest;
@@ -206,7 +206,9 @@ void Finish(CoreTick* tick) {
 
 bool Rests(const VehicleDcb* vehicle) {
     constexpr Fixed GRAVITY = 300;
-    return core_IsStill(vehicle, GRAVITY) && veh_SamePose(vehicle->pose, vehicle->previous) &&
+    // It would else stop in the middle of a wheelie, or with its springs pressed in.
+    bool settled = !core_HasWheelAir(vehicle, WHEELS) && core_AreSpringsStill(vehicle, WHEELS);
+    return settled && core_IsStill(vehicle, GRAVITY) && veh_SamePose(vehicle->pose, vehicle->previous) &&
            !vehicle->bounce_energy && !vehicle->overturned;
 }
 
@@ -246,10 +248,10 @@ void veh_PhysicsBike(VehicleDcb* vehicle, MoveKind kind) {
         core_Hurt(vehicle, core_LandingDamage(&tick, speed) * DAMAGE_SHARE);
     veh_ApplyImpulses(vehicle, EdgeCorners(&tick), FIT_EDGES);
     CountWheelAir(&tick);
-    if (vehicle->health > 0 && vehicle->wrecked) {
-        core_BurnDown(&tick);
-        core_Burn(&tick, vehicle->pose.position, veh_Effects.fire_small, tick.item->hp >> 2);
-    }
+    core_LandOnRoof(&tick, /*roof=*/2, WHEELS);
+    core_BurnWreck(&tick, veh_Effects.fire_small, tick.item->hp >> 2);
+    if (!vehicle->overturned && !vehicle->on_side && tick.up.z < 0 && !tick.Has(DCB_KEEP_OVERTURNED)) core_Right(&tick);
+    vehicle->bounce_energy = std::max(vehicle->bounce_energy, 0);
     TestImpact(&tick, first);
     bool sinks = tick.Has(DCB_AIRBORNE) && vehicle->pose.position.z < envState.waterLevel;
     if (vehicle->wrecked || sinks) core_ClearWheelAir(vehicle);

@@ -1,4 +1,6 @@
 #include "vehicles/physics/cores/footing.h"
+#include "audio/game/named.h"
+#include "audio/game/profiles.h"
 #include "game/ticks.h"
 #include "vehicles/ai/record.h"
 #include "vehicles/physics/suspension.h"
@@ -103,6 +105,25 @@ void core_Land(CoreTick* tick, const Corners& corners, Fixed mostBounce, TumbleS
     vehicle->flags &= ~DCB_AIRBORNE;
 }
 
+void core_LandOnBody(CoreTick* tick, Fixed mostBounce) {
+    constexpr Fixed SLOW = 256;
+    VehicleDcb* vehicle = tick->vehicle;
+    uint8_t none = 0;
+    uint8_t& latch = vehicle->vehicle_ai ? vehicle->vehicle_ai->sound_latch : none;
+    if (vehicle->overturned && tick->Has(DCB_AIRBORNE)) {
+        if (core_BounceOff(tick, mostBounce) && !(latch & LATCH_TUMBLE))
+            core_PlaySound(vehicle, PROFILE_TUMBLE_SKID, snd_Named.imp_debmed_land);
+    } else {
+        // While it slides on its roof the latch is cleared again: the tires' squeal has the same one.
+        if (!vehicle->overturned && std::abs(vehicle->drive_speed) > SLOW && !(latch & LATCH_LANDED)) {
+            latch |= LATCH_LANDED;
+            core_PlaySound(vehicle, PROFILE_LAND, snd_Named.imp_vcl_drop);
+        }
+        core_RestOnBody(tick);
+    }
+    vehicle->flags &= ~DCB_AIRBORNE;
+}
+
 // --- Springs
 
 void core_ClampSprings(ItemDef* item) {
@@ -202,8 +223,6 @@ void core_StandOnWheels(CoreTick* tick, const Corners& corners, Fixed lift) {
 
 void core_SettleSprings(CoreTick* tick, int wheels) {
     VehicleDcb* vehicle = tick->vehicle;
-    Fixed still = veh_ToInt(veh_GetSuspRest(*tick->item) * double{0.01f});
-    auto rests = [still](const WheelBounce& bounce) { return bounce.amplitude <= still; };
-    if (std::all_of(vehicle->bounce, vehicle->bounce + wheels, rests)) vehicle->bounce_energy = 0;
+    if (core_AreSpringsStill(vehicle, wheels)) vehicle->bounce_energy = 0;
     vehicle->physics_init = true;
 }

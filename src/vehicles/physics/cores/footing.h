@@ -16,6 +16,7 @@ void core_TakeOff(CoreTick* tick);   // nothing touches
 // One that comes down on its roof bounces until it is slow. False: it stays.
 bool core_BounceOff(CoreTick* tick, Fixed most);
 void core_Land(CoreTick* tick, const Corners& corners, Fixed mostBounce, TumbleStart start);   // a wheel touches
+void core_LandOnBody(CoreTick* tick, Fixed mostBounce);                                        // only the body does
 // On clients: the host says that it has tipped over, or has not spoken yet.
 void core_FollowTumble(CoreTick* tick, const Corners& corners, TumbleStart start);
 void core_WaitForHost(CoreTick* tick);

@@ -21,6 +21,12 @@ bool core_HasWheelAir(const VehicleDcb* vehicle, int wheels) {
     return std::any_of(vehicle->wheel_air, vehicle->wheel_air + wheels, [](int32_t air) { return air != 0; });
 }
 
+bool core_AreSpringsStill(const VehicleDcb* vehicle, int wheels) {
+    Fixed still = veh_ToInt(veh_GetSuspRest(*vehicle->item) * double{0.01f});
+    return std::all_of(vehicle->bounce, vehicle->bounce + wheels,
+                       [still](const WheelBounce& bounce) { return bounce.amplitude <= still; });
+}
+
 bool core_IsParked(const VehicleDcb* vehicle) {
     constexpr Fixed GRAVITY = 350;
     bool burns = vehicle->wrecked && vehicle->health > vehicle->item->criticaldrain;

@@ -41,6 +41,7 @@ bool core_IsStill(const VehicleDcb* vehicle, Fixed fall);
 // Most vehicles of a mission, most of the time: the exact test that lets them skip everything else.
 bool core_IsParked(const VehicleDcb* vehicle);
 bool core_HasWheelAir(const VehicleDcb* vehicle, int wheels = 4);
+bool core_AreSpringsStill(const VehicleDcb* vehicle, int wheels);
 void core_ClearWheelAir(VehicleDcb* vehicle, int wheels = 4);
 void core_Rest(VehicleDcb* vehicle);                        // takes back what gravity did
 void core_ForgetPush(VehicleDcb* vehicle);                  // 200 ticks after something moved it

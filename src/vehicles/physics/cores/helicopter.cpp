@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int POINTS = 7;
+constexpr int FIRE_BELOW = 20;   // times "criticaldrain"
 
 void Rest(CoreTick* tick) {
     VehicleDcb* vehicle = tick->vehicle;
@@ -44,15 +45,6 @@ void UpdateCrashStates(CoreTick* tick) {
     if (vehicle->on_side && vehicle->drive_speed < STOPPED) vehicle->wrecked = true;
     if (vehicle->overturned && !vehicle->wrecked && vehicle->drive_speed > STOPPED) core_ClearWheelAir(vehicle);
     core_KeepOverturned(vehicle, vehicle->overturned || vehicle->wrecked);
-}
-
-void Burn(CoreTick* tick) {
-    constexpr int FIRE = 20;   // times "criticaldrain"
-    VehicleDcb* vehicle = tick->vehicle;
-    if (vehicle->health <= 0 || !vehicle->wrecked) return;
-    core_BurnDown(tick);
-    core_Burn(tick, vehicle->pose.position, veh_Effects.fire_medium, FIRE * tick->item->criticaldrain);
-    if (!tick->Has(DCB_KEEP_OVERTURNED)) core_Right(tick);
 }
 
 void Fly(CoreTick* tick) {
@@ -134,7 +126,7 @@ void veh_PhysicsHelicopter(VehicleDcb* vehicle) {
     int32_t airStep = vehicle->wrecked ? 62 : 187;
     CountWheelAir(&tick, airStep);
     UpdateCrashStates(&tick);
-    Burn(&tick);
+    core_BurnWreck(&tick, veh_Effects.fire_medium, FIRE_BELOW * tick.item->criticaldrain);
     if (!vehicle->overturned && tick.up.z < 0 && !tick.Has(DCB_KEEP_OVERTURNED)) core_Right(&tick);
     vehicle->bounce_energy = std::max(vehicle->bounce_energy, 0);
 

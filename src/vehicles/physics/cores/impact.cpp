@@ -5,6 +5,7 @@
 #include "server/senders.h"
 #include "vehicles/ai/effects.h"
 #include "vehicles/ai/record.h"
+#include "vehicles/physics/cores/footing.h"
 #include "vehicles/physics/emitters.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
@@ -168,6 +169,16 @@ double core_LandingDamage(const CoreTick* tick, Fixed speed) {
     return tick->up.z > 0 ? damage / 2 : damage;
 }
 
+void core_LandOnRoof(CoreTick* tick, int roof, int wheels) {
+    constexpr int32_t LONG = 7000;
+    constexpr Fixed DEADLY = -100000;
+    const VehicleDcb* vehicle = tick->vehicle;
+    bool lands = std::any_of(tick->touching + roof, tick->touching + roof + 3, [](Fixed depth) { return depth > 0; });
+    bool dropped = std::all_of(vehicle->wheel_air, vehicle->wheel_air + wheels, [](int32_t a) { return a > LONG; });
+    if (lands && dropped && tick->up.z < 0 && vehicle->velocity.z < DEADLY && core_CanBeHurt(tick))
+        core_Destroy(tick->vehicle);
+}
+
 // --- Water
 
 void core_MeetWater(CoreTick* tick, Fixed mean, int points, bool hasSpray) {
@@ -209,17 +220,18 @@ void core_StopSmoke(VehicleDcb* vehicle) {
     vehicle->smoke_effect = {};
 }
 
+void core_Ignite(CoreTick* tick, FixedVec at, int fire, int fireBelow) {
+    VehicleDcb* vehicle = tick->vehicle;
+    veh_KillAttachedEffects(vehicle);
+    if (!vehicle->smoke_effect) vehicle->smoke_effect = ptl_SpawnStockEffect(vehicle, nullptr, at, veh_Effects.smoke);
+    if (vehicle->health <= fireBelow && !vehicle->fire_effect)
+        vehicle->fire_effect = ptl_SpawnStockEffect(vehicle, nullptr, at, fire);
+}
+
 void core_Burn(CoreTick* tick, FixedVec at, int fire, int fireBelow) {
     VehicleDcb* vehicle = tick->vehicle;
-    if (vehicle->health > tick->item->criticaldrain) {
-        if (!vehicle->smoke_effect) {
-            vehicle->smoke_effect = ptl_SpawnStockEffect(vehicle, nullptr, at, veh_Effects.smoke);
-            veh_KillAttachedEffects(vehicle);
-        }
-        if (vehicle->health <= fireBelow && !vehicle->fire_effect)
-            vehicle->fire_effect = ptl_SpawnStockEffect(vehicle, nullptr, at, fire);
-        return;
-    }
+    if (vehicle->health > tick->item->criticaldrain) return core_Ignite(tick, at, fire, fireBelow);
+    veh_KillAttachedEffects(vehicle);
     ptl_StopEffectIfAny(vehicle->smoke_effect);
     ptl_StopEffectIfAny(vehicle->fire_effect);
     vehicle->smoke_effect = vehicle->fire_effect = {};
@@ -228,7 +240,17 @@ void core_Burn(CoreTick* tick, FixedVec at, int fire, int fireBelow) {
 void core_BurnDown(CoreTick* tick) {
     constexpr int STEP = 5;
     VehicleDcb* vehicle = tick->vehicle;
-    if (!core_CanBeHurt(tick) || vehicle->health <= tick->item->criticaldrain) return;
-    vehicle->health = static_cast<int16_t>(std::max(vehicle->health - STEP, 0));
+    int least = std::max<int>(tick->item->criticaldrain, 0);
+    if (!core_CanBeHurt(tick) || vehicle->health <= least) return;
+    vehicle->health = static_cast<int16_t>(std::max(vehicle->health - STEP, least));
     vehicle->last_attacker = nullptr;
+}
+
+void core_BurnWreck(CoreTick* tick, int fire, int fireBelow) {
+    VehicleDcb* vehicle = tick->vehicle;
+    if (vehicle->health <= 0 || !vehicle->wrecked) return;
+    core_BurnDown(tick);
+    core_Burn(tick, vehicle->pose.position, fire, fireBelow);
+    core_KeepOverturned(vehicle, true);
+    if (!tick->Has(DCB_KEEP_OVERTURNED)) core_Right(tick);   // the host knows better
 }

@@ -16,12 +16,16 @@ void core_HurtByCrash(CoreTick* tick, Fixed impact);
 // After a long drop: the speed of the fall, 0 when it does no harm.
 Fixed core_LandHard(CoreTick* tick, int points, int wheels);
 double core_LandingDamage(const CoreTick* tick, Fixed speed);
+// A very long fall onto one of the three probes from `roof` on destroys it.
+void core_LandOnRoof(CoreTick* tick, int roof, int wheels);
 
 // In the water or out of it, by the height of what it stands on; `points` of its probes stand there.
 void core_MeetWater(CoreTick* tick, Fixed mean, int points, bool hasSpray);
 void core_MeetWaterOnWheels(CoreTick* tick, MoveKind kind, bool hasSpray);
 
-// Smoke, and fire once its health is no higher than `fireBelow`; both end at the item's "criticaldrain".
-void core_Burn(CoreTick* tick, FixedVec at, int fire, int fireBelow);
-void core_BurnDown(CoreTick* tick);         // the host takes its health
-void core_StopSmoke(VehicleDcb* vehicle);   // of a wreck that has burnt out
+// Smoke, and fire once its health is no higher than `fireBelow`.
+void core_Ignite(CoreTick* tick, FixedVec at, int fire, int fireBelow);
+void core_Burn(CoreTick* tick, FixedVec at, int fire, int fireBelow);   // ... until "criticaldrain", where both end
+void core_BurnDown(CoreTick* tick);                                     // the host takes its health
+void core_BurnWreck(CoreTick* tick, int fire, int fireBelow);           // all of it, when it is one
+void core_StopSmoke(VehicleDcb* vehicle);                               // of a wreck that has burnt out

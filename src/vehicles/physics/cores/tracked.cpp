@@ -19,7 +19,7 @@ namespace {
 constexpr int TRACK_POINTS = 10, POINTS = 13;
 constexpr int ROOF = TRACK_POINTS;
 constexpr int32_t AIR_STEP = 250;
-constexpr Fixed SPRING_STEP = susp_travel >> 6;
+constexpr Fixed SPRING_STEP = susp_travel >> 6, MOST_BOUNCE = 0xA000;
 
 void AddProbes(CoreTick* tick) {
     const VehicleBox& box = tick->box;
@@ -107,7 +107,7 @@ void UpdateCrashStates(CoreTick* tick) {
     if (!vehicle->overturned && !vehicle->wrecked) core_KeepOverturned(vehicle, false);
     if (vehicle->health <= 0 || !vehicle->wrecked) return;
     core_BurnDown(tick);
-    core_Burn(tick, vehicle->pose.position, veh_Effects.fire_large, tick->item->hp >> 2);
+    core_Ignite(tick, vehicle->pose.position, veh_Effects.fire_large, tick->item->hp >> 2);   // it does not burn out
     if (!tick->Has(DCB_KEEP_OVERTURNED)) core_Right(tick);
 }
 
@@ -142,7 +142,7 @@ void NoteBumps(CoreTick* tick, const Depths& depths) {
     }
 }
 
-void RunSprings(CoreTick* tick, Corners* corners) {
+void RunSprings(CoreTick* tick, const Depths& depths, Corners* corners) {
     constexpr int32_t MOST = 0x10000;
     VehicleDcb* vehicle = tick->vehicle;
     bool swings = std::all_of(std::begin(vehicle->wheel_air), std::end(vehicle->wheel_air),
@@ -151,6 +151,11 @@ void RunSprings(CoreTick* tick, Corners* corners) {
         WheelBounce& bounce = vehicle->bounce[i];
         Fixed& rise = tick->rise[i];
         if (tick->item->spring) {
+            if (!depths[static_cast<size_t>(i)] && !vehicle->wheels_off && !vehicle->overturned) {
+                int32_t drop = std::max(vehicle->wheel_air[i] - AIR_STEP, 0);
+                if (vehicle->carry_count <= 0) veh_RaiseCorner(corners, i, -drop);
+                core_MarkDrop(tick, drop);
+            }
             rise = std::max(rise, 0);
             if (bounce.peak >= 1 && rise) {
                 bounce.energy = static_cast<int32_t>(
@@ -163,23 +168,11 @@ void RunSprings(CoreTick* tick, Corners* corners) {
             else if (bounce.amplitude && swings)
                 rise -= veh_SpringSwingSlow(vehicle, i);
         }
-        (*corners)[static_cast<size_t>(i)].z += rise;
+        veh_RaiseCorner(corners, i, rise);
     }
 }
 
 // --- In the air, and on the ground
-
-void LandOnBody(CoreTick* tick) {
-    constexpr Fixed MOST = 0xA000;
-    VehicleDcb* vehicle = tick->vehicle;
-    if (vehicle->overturned && tick->Has(DCB_AIRBORNE)) {
-        core_BounceOff(tick, MOST);
-    } else {
-        if (std::abs(vehicle->drive_speed) > 256) core_PlaySound(vehicle, PROFILE_LAND, snd_Named.imp_vcl_drop);
-        core_RestOnBody(tick);
-    }
-    vehicle->flags &= ~DCB_AIRBORNE;
-}
 
 void Fly(CoreTick* tick, const Depths& depths) {
     constexpr Fixed ON_ITS_ROOF = -0x9000;
@@ -193,7 +186,7 @@ void Fly(CoreTick* tick, const Depths& depths) {
             if (vehicle->bounce[i].energy > 0) Release(tick, i, SPRING_STEP);
             int32_t drop = vehicle->wheel_air[i] - AIR_STEP;
             if (vehicle->wheels_off || drop <= 0) continue;
-            if (vehicle->carry_count <= 0) corners[static_cast<size_t>(i)].z -= drop;
+            if (vehicle->carry_count <= 0) veh_RaiseCorner(&corners, i, -drop);
             if (drop > LONG_AIR && vehicle->velocity.z < 0) vehicle->long_drop = true;
         }
     if (body < 1) {
@@ -201,7 +194,7 @@ void Fly(CoreTick* tick, const Depths& depths) {
         core_TakeOff(tick);
     } else {
         vehicle->pose.position.z += body;
-        LandOnBody(tick);
+        core_LandOnBody(tick, MOST_BOUNCE);
     }
     Attitude attitude = {&tick->body, 0};
     veh_AttitudeTracked(vehicle, corners, body < 1 ? nullptr : &depths, &attitude);
@@ -209,13 +202,13 @@ void Fly(CoreTick* tick, const Depths& depths) {
 }
 
 void Stand(CoreTick* tick, const Depths& depths, Fixed lift, Fixed deepest) {
-    constexpr Fixed LYING = 0x2000, MOST = 0xA000;
+    constexpr Fixed LYING = 0x2000;
     VehicleDcb* vehicle = tick->vehicle;
     Corners corners = core_GetCorners(tick);
     core_HoldBrake(tick, tick->Touches(2) && tick->Touches(3));
     core_WaitForHost(tick);
-    core_Land(tick, corners, MOST, veh_StartTumble);
-    RunSprings(tick, &corners);
+    core_Land(tick, corners, MOST_BOUNCE, veh_StartTumble);
+    RunSprings(tick, depths, &corners);
 
     Attitude attitude = {&tick->body, vehicle->pose.position.z};
     bool settled = veh_AttitudeTracked(vehicle, corners, &depths, &attitude);
@@ -245,7 +238,7 @@ void veh_PhysicsTracked(VehicleDcb* vehicle, MoveKind kind) {
     CoreTick tick = {.vehicle = vehicle, .item = vehicle->item};
     if (vehicle->on_side) vehicle->overturned = vehicle->wrecked = true;
     if (!vehicle->physics_init && !tick.Has(DCB_MOVED)) veh_ResetPhysicsState(vehicle);
-    core_StopSmoke(vehicle);
+    if (!vehicle->wrecked) core_StopSmoke(vehicle);
     if (core_IsParked(vehicle)) return core_Park(&tick);
     core_ForgetPush(vehicle);
     vehicle->track_susp[0] = (vehicle->susp_comp[0] + vehicle->susp_comp[3]) >> 1;

@@ -56,30 +56,6 @@ void UpdateCrashStates(CoreTick* tick) {
     core_KeepOverturned(vehicle, vehicle->overturned || vehicle->wrecked || vehicle->on_side);
 }
 
-void Burn(CoreTick* tick) {
-    VehicleDcb* vehicle = tick->vehicle;
-    if (vehicle->health <= 0 || !vehicle->wrecked) return;
-    core_BurnDown(tick);
-    core_Burn(tick, vehicle->pose.position, veh_Effects.fire_medium, tick->item->hp >> 2);
-    if (!tick->Has(DCB_KEEP_OVERTURNED)) core_Right(tick);
-}
-
-void LandOnBody(CoreTick* tick) {
-    VehicleDcb* vehicle = tick->vehicle;
-    AiVehicleRecord* ai = vehicle->vehicle_ai;
-    if (vehicle->overturned && tick->Has(DCB_AIRBORNE)) {
-        if (core_BounceOff(tick, MOST_BOUNCE) && !(ai && ai->sound_latch & LATCH_TUMBLE))
-            core_PlaySound(vehicle, PROFILE_TUMBLE_SKID, snd_Named.imp_debmed_land);
-    } else {
-        if (std::abs(vehicle->drive_speed) > 256 && !(ai && ai->sound_latch & LATCH_LANDED)) {
-            if (ai) ai->sound_latch |= LATCH_LANDED;
-            core_PlaySound(vehicle, PROFILE_LAND, snd_Named.imp_vcl_drop);
-        }
-        core_RestOnBody(tick);
-    }
-    vehicle->flags &= ~DCB_AIRBORNE;
-}
-
 void Fly(CoreTick* tick, Corners corners, int32_t airStep) {
     VehicleDcb* vehicle = tick->vehicle;
     bool onBody = vehicle->overturned || tick->up.z < 0;
@@ -93,7 +69,7 @@ void Fly(CoreTick* tick, Corners corners, int32_t airStep) {
             core_ReleaseSpring(tick, i);
             int32_t drop = vehicle->wheel_air[i] - airStep;
             if (vehicle->wheels_off || drop <= 0) continue;
-            if (vehicle->carry_count <= 0) corners[static_cast<size_t>(i)].z -= drop;
+            if (vehicle->carry_count <= 0) veh_RaiseCorner(&corners, i, -drop);
             if (drop > LONG_AIR && vehicle->velocity.z < 0) vehicle->long_drop = true;
         }
     if (body < 1) {
@@ -101,7 +77,7 @@ void Fly(CoreTick* tick, Corners corners, int32_t airStep) {
         core_TakeOff(tick);
     } else {
         vehicle->pose.position.z += body;
-        LandOnBody(tick);
+        core_LandOnBody(tick, MOST_BOUNCE);
     }
     Depths depths = core_GetDepths(tick);
     Attitude attitude = {&tick->body, 0};
@@ -162,16 +138,10 @@ void veh_PhysicsWheeled(VehicleDcb* vehicle, MoveKind kind) {
     int32_t airStep = vehicle->overturned ? 750 : 187;
     CountWheelAir(&tick, airStep);
 
-    constexpr int32_t ROOF_AIR = 7000;
-    constexpr Fixed ROOF_FALL = -100000;
-    bool roof = tick.touching[4] > 0 || tick.touching[5] > 0 || tick.touching[6] > 0;
-    bool long_air = std::all_of(std::begin(vehicle->wheel_air), std::end(vehicle->wheel_air),
-                                [](int32_t air) { return air > ROOF_AIR; });
-    if (roof && tick.up.z < 0 && core_CanBeHurt(&tick) && long_air && vehicle->velocity.z < ROOF_FALL)
-        core_Destroy(vehicle);
+    core_LandOnRoof(&tick, /*roof=*/4, /*wheels=*/4);
 
     UpdateCrashStates(&tick);
-    Burn(&tick);
+    core_BurnWreck(&tick, veh_Effects.fire_medium, tick.item->hp >> 2);
     if (!vehicle->overturned && !vehicle->on_side && tick.up.z < 0 && !tick.Has(DCB_KEEP_OVERTURNED)) core_Right(&tick);
     vehicle->bounce_energy = std::max(vehicle->bounce_energy, 0);
 
