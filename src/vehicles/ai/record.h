@@ -119,6 +119,7 @@ struct AiVehicleRecord {
     DCB* assigned_target = nullptr;   // by the mission; preferred when it is visible
     DCB* target = nullptr;            // set by ai_SetTarget alone
     DCB* last_attacker = nullptr;
+    bool sees_nobody = false;     // in combat: it has looked since it lost its target
     int32_t target_time = 0;      // since it was last under fire
     int32_t react_timer = 0;      // until the first shot at it
     int32_t reselect_timer = 0;   // since the last look for a better one

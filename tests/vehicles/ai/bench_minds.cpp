@@ -2,6 +2,7 @@
 // ms. The figure is what the vehicles' minds take of it; the whole tick has their physics too.
 #include "fleet.h"
 #include "game/ticks.h"
+#include "vehicles/ai/combat/combat.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
@@ -23,7 +24,7 @@ static void MeasuredThink(DCB* object, int code, int argument) {
     thinking += std::chrono::steady_clock::now() - start;
 }
 
-static void VehicleMinds(benchmark::State& state) {
+static void VehicleMinds(benchmark::State& state, Sight sight) {
     PlayedGame game("island.bms", 0);
     if (!game.ok) return state.SkipWithError("the mission did not load");
     for (VehicleDcb& own : dcb_Moving())   // there are no more minds than these, nor more people
@@ -40,6 +41,13 @@ static void VehicleMinds(benchmark::State& state) {
         dcb_ApplyAiSetting(AI_SETTING_ORDER, AI_ORDER_FOLLOW_ROUTE, 0, vehicle);
     }
     game.Play(200);
+    if (sight == HIDDEN)
+        for (VehicleDcb& vehicle : dcb_Moving())
+            if (vehicle.vehicle_ai) {
+                vehicle.move = nullptr;
+                if (vehicle.team == 2) vehicle.pose.position.z -= 60 * FIXED_ONE;   // under the ground
+                ai_SetTarget(&vehicle, nullptr);
+            }
     thinking = {};
     double whole = 0;
     for (auto _ : state) {
@@ -59,4 +67,5 @@ static void VehicleMinds(benchmark::State& state) {
     state.counters["with a target"] = aiming;
     state.counters["whole tick, ms"] = whole * 1000 / static_cast<double>(state.iterations());
 }
-BENCHMARK(VehicleMinds)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1000);
+BENCHMARK_CAPTURE(VehicleMinds, fighting, IN_SIGHT)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1000);
+BENCHMARK_CAPTURE(VehicleMinds, searching, HIDDEN)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(300);

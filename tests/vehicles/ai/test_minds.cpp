@@ -120,6 +120,10 @@ static int ShotsAt(VehicleDcb* vehicle) {   // rounds in flight that it has fire
     return count;
 }
 
+static bool IsHigh(const DCB* o) {
+    return o->pose.position.z - polytrn_GetGroundHeight(o->pose.position.x, o->pose.position.y) > 15 * FIXED_ONE;
+}
+
 TEST(VehicleCombat, ATankHitsThePlayerInTheOpenButNotBehindAHouse) {
     PlayedGame game("island.bms", 0);
     game.Play(2);
@@ -137,6 +141,49 @@ TEST(VehicleCombat, ATankHitsThePlayerInTheOpenButNotBehindAHouse) {
     EXPECT_EQ(tank->vehicle_ai->target, game.player);
     EXPECT_GT(most, 0);
     EXPECT_LT(game.player->health, health);
+
+    constexpr int HOUSE = 201;
+    game.player->flags |= DCB_IMMUNE;   // against what is in the air already
+    const DCB* house = game.FindStatic(HOUSE);
+    ASSERT_TRUE(house);
+    FixedVec away = math_Normalized(house->pose.position - tank->pose.position);
+    FixedVec place = house->pose.position + math_Scale(away, house->size + 2 * FIXED_ONE);
+    game.Place(math_ToFloat(place.x), math_ToFloat(place.y), 0);
+    game.Play(300);
+    game.player->flags &= ~uint32_t{DCB_IMMUNE};
+    health = game.player->health;
+    game.Play(1000);
+    EXPECT_EQ(game.player->health, health);
+    EXPECT_EQ(tank->vehicle_ai->state, GROUND_FOLLOWWP);
+}
+
+TEST(VehicleCombat, AHelicopterLandsWhenToldAndAlarmsItsNeighboursWhenItFalls) {
+    PlayedGame game("island.bms", 0);
+    game.Play(2);
+    VehicleDcb* helicopter = fleet_AddManned({.profile = "H_BHawkN", .type = 1300, .x = 70});
+    VehicleDcb* neighbour = fleet_AddManned({.profile = "truck", .x = 90});
+    ASSERT_TRUE(helicopter && neighbour);
+    auto climb = [&] {
+        fleet_Drive(helicopter, 100, {{90, 20}, {60, 20}}, 25, 25);
+        for (int tick = 0; tick < 2500 && !IsHigh(helicopter); ++tick) game.Play(1);
+        return IsHigh(helicopter);
+    };
+    ASSERT_TRUE(climb());
+    dcb_ApplyAiSetting(AI_SETTING_ORDER, AI_ORDER_LAND, 0, helicopter);
+    game.Play(2000);
+    EXPECT_EQ(helicopter->vehicle_ai->state, HELO_PRETTY);
+    EXPECT_FALSE(helicopter->flags & DCB_AIRBORNE);
+    EXPECT_EQ(helicopter->health, helicopter->item->hp);
+
+    ASSERT_TRUE(climb());
+    EXPECT_EQ(neighbour->vehicle_ai->alert, ALERT_GREEN);
+    helicopter->health = 0;
+    game.Play(40);   // two thinks
+    EXPECT_EQ(helicopter->vehicle_ai->state, HELO_DYING);
+    EXPECT_EQ(neighbour->vehicle_ai->alert, ALERT_RED);
+    game.Play(1000);
+    EXPECT_EQ(helicopter->vehicle_ai->state, HELO_DEAD);
+    EXPECT_FALSE(IsHigh(helicopter));
 }
 
 // --- Crews

@@ -293,8 +293,9 @@ static void UpdateCombat(VehicleDcb* vehicle) {
         if (isStep && flags & AI_FOLLOW_WP) FollowRoute(vehicle);
         return;
     }
-    if (!record->target) {   // a search costs too much for every tick
-        if (isStep) GoOnWithoutTarget(vehicle);
+    if (!record->target) {   // who sees nobody looks again at the next step: such a search costs the most
+        if (isStep || !record->sees_nobody) GoOnWithoutTarget(vehicle);
+        record->sees_nobody = !record->target;
         return;
     }
     if (record->target->health < 1) return ai_SetTarget(vehicle, nullptr);

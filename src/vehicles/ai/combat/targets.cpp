@@ -145,6 +145,7 @@ void ai_SetTarget(DCB* vehicle, DCB* target) {
     if (!record || !vehicle->ai || record->target == target) return;
     if (DCB* old = record->target) old->attackers = std::max<int16_t>(old->attackers - 1, 0);
     record->target = vehicle->ai->target = target;
+    record->sees_nobody = false;
     if (target) ++target->attackers;
 }
 
