@@ -1,5 +1,6 @@
 // The player boards the jeep of the island, drives it and leaves it, with the keys that he has.
 #include "game/actions/actions.h"
+#include "game/input/input.h"
 #include "support/game.h"
 #include "vehicles/ai/record.h"
 #include "vehicles/move/motions.h"
@@ -106,6 +107,25 @@ TEST_F(Driving, ItHasAHorn) {
     Board();
     game.Play(5, {ACTION_JUMP});
     EXPECT_TRUE(jeep->flags & DCB_HORN);
+}
+
+TEST_F(Driving, AStickSteersForAsLongAsItIsHeld) {
+    static constexpr int LEFT = -1000, AHEAD = -300;
+    Board();
+    int64_t turned = 0;
+    for (int tick = 0; tick < 900; ++tick) {
+        Angle before = jeep->pose.yaw;
+        inp_QueueAction(ACTION_FORWARD, AHEAD, INPUT_JOYSTICK);
+        inp_QueueAction(ACTION_STRAFE_LEFT, LEFT, INPUT_JOYSTICK);
+        game.Play(1);
+        Angle step = jeep->pose.yaw - before;
+        if (tick > 120) {
+            EXPECT_GE(step, 0) << tick;
+        }
+        turned += step;
+    }
+    EXPECT_GT(Speed(), 5);
+    EXPECT_GT(turned / 11930464, 270) << "degrees";
 }
 
 TEST_F(Driving, SeatsAreChangedWhileItRolls) {
