@@ -1,6 +1,7 @@
 #include "render/objects/vehicles.h"
 #include "render/objects/transforms.h"
 #include "render/queue/queue.h"
+#include "vehicles/move/rotors.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
@@ -8,6 +9,8 @@
 #include "world/sim/view/camera.h"
 #include <algorithm>
 #include <cstdlib>
+
+Mat4 veh_MuzzleMatrices[MODEL_SUB_OBJECTS];
 
 static constexpr Angle BLUR_SPEED = 0x28F5C27;   // of a rotor, a tick: from here on its blades are a disc
 
@@ -33,10 +36,10 @@ Mat4 BaseOf(const RModel& level, const VehicleDcb& v) {
 
 struct Parts {
     const RModel& level;
-    Mat4 matrices[MODEL_SUB_OBJECTS];
+    Mat4 base, matrices[MODEL_SUB_OBJECTS];
 
-    Parts(const RModel& l, const VehicleDcb& v) : level(l) {
-        std::fill_n(matrices, level.subObjects.size(), BaseOf(level, v));
+    Parts(const RModel& l, const VehicleDcb& v) : level(l), base(BaseOf(l, v)) {
+        std::fill_n(matrices, level.subObjects.size(), base);
         for (int i = 0; i < 32; ++i)
             if (v.hidden_parts >> i & 1) Hide(i);
     }
@@ -53,7 +56,12 @@ struct Parts {
     }
 };
 
-int Draw(RModel* level, uint32_t flags, const Parts& parts) {
+int Draw(RModel* level, uint32_t flags, const DCB& object, const Parts& parts) {
+    int muzzle = veh_GetMuzzlePart(&object, nullptr);
+    if (muzzle >= 0 && muzzle < MODEL_SUB_OBJECTS) {
+        bool drawn = static_cast<size_t>(muzzle) < level->subObjects.size();
+        veh_MuzzleMatrices[muzzle] = drawn ? parts.matrices[muzzle] : parts.base;
+    }
     render_QueueModel(level, parts.matrices, nullptr, flags);
     return 0;
 }
@@ -71,7 +79,7 @@ int veh_DrawHelicopter(RModel* level, uint32_t flags, DCB* object, int lod) {
     parts.HideIf(v->rotor_speed == 0, item.aux_parts[1]);
     parts.Rotor(*v, item.rotor_parts[0], item.rotor_parts[1]);
     parts.Rotor(*v, item.rotor_parts[2], item.rotor_parts[3]);
-    return Draw(level, flags, parts);
+    return Draw(level, flags, *object, parts);
 }
 
 int veh_DrawPlane(RModel* level, uint32_t flags, DCB* object, int lod) {
@@ -85,14 +93,14 @@ int veh_DrawPlane(RModel* level, uint32_t flags, DCB* object, int lod) {
     parts.HideIf(!airborne && v->velocity == FixedVec{}, item.aux_parts[1]);
     parts.Rotor(*v, item.rotor_parts[0], item.rotor_parts[1]);
     parts.Rotor(*v, item.aux_parts[2], item.aux_parts[3]);
-    return Draw(level, flags, parts);
+    return Draw(level, flags, *object, parts);
 }
 
 int veh_DrawGroundVehicle(RModel* level, uint32_t flags, DCB* object, int lod) {
     const VehicleDcb* v = dcb_AsVehicle(object);
     if (!v) return render_DrawStanding(level, flags, object, lod);
     veh_SetGroundVehicleRegisters(object);
-    return Draw(level, flags, Parts(*level, *v));
+    return Draw(level, flags, *object, Parts(*level, *v));
 }
 
 void veh_SetHelicopterRegisters(DCB* object) {
