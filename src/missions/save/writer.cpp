@@ -26,9 +26,16 @@
 
 namespace {
 
+constexpr size_t OTHER_SECTIONS = 300000;   // bytes, about
+
 class GameFile {
 public:
-    GameFile() { file.Zeros(SAVE_HEADER_SIZE); }
+    // Before anything is added. A file that grew with its parts would take longer than all the rest.
+    void Reserve(size_t bytes) {
+        file.Zeros(bytes);
+        file.Clear();   // keeps the memory
+        file.Zeros(SAVE_HEADER_SIZE);
+    }
 
     // The section's bytes, to be filled before the next one begins.
     std::span<uint8_t> Add(SaveSection section, size_t count, size_t size) {
@@ -46,15 +53,11 @@ public:
     SaveEntries entries;
 };
 
-void AddObjects(GameFile* out, SaveSection section, const std::vector<DCB*>& objects, Bytes* tails) {
-    std::span<uint8_t> records = out->Add(section, objects.size(), SAVED_OBJECT_SIZE);
-    for (DCB* object : objects) {
-        size_t at = tails->size(), size = save_TailSize(dcb_PoolOf(object));
-        tails->resize(at + size);
-        save_WriteObject(object, records.first(SAVED_OBJECT_SIZE), std::span(*tails).subspan(at));
-        records = records.subspan(SAVED_OBJECT_SIZE);
-    }
-}
+struct ObjectList {
+    SaveSection section;
+    int pool;
+    std::vector<DCB*> objects;
+};
 
 std::vector<DCB*> Choose(int pool, auto isKept) {
     std::vector<DCB*> objects;
@@ -70,20 +73,39 @@ void AddAllObjects(GameFile* out) {
     auto hasChanged = [](const DCB& object) {   // a marker stays as the mission has it
         return object.reuse_key || ptl_IsEffectLive(object.effect) || static_cast<const MarkerDcb&>(object).completed;
     };
-    Bytes tails;
-    AddObjects(out, SAVED_PEOPLE, Choose(POOL_PEOPLE, isKnown), &tails);
-    AddObjects(out, SAVED_STATIC, Choose(POOL_STATIC, isKnown), &tails);
-    AddObjects(out, SAVED_MOVING, Choose(POOL_MOVING, isKnown), &tails);
-    AddObjects(out, SAVED_MARKERS, Choose(POOL_MARKERS, hasChanged), &tails);
+    const ObjectList lists[] = {
+        // in the order of their tails
+        {SAVED_PEOPLE, POOL_PEOPLE, Choose(POOL_PEOPLE, isKnown)},
+        {SAVED_STATIC, POOL_STATIC, Choose(POOL_STATIC, isKnown)},
+        {SAVED_MOVING, POOL_MOVING, Choose(POOL_MOVING, isKnown)},
+        {SAVED_MARKERS, POOL_MARKERS, Choose(POOL_MARKERS, hasChanged)},
+    };
+    size_t records = SAVED_PLAYER_SIZE + SAVED_OBJECT_SIZE, tails = save_TailSize(POOL_PEOPLE);
+    for (const ObjectList& list : lists) {
+        records += list.objects.size() * SAVED_OBJECT_SIZE;
+        tails += list.objects.size() * save_TailSize(list.pool);
+    }
+    out->Reserve(records + tails + OTHER_SECTIONS);
 
+    size_t tail = out->Begin(SAVED_TAILS, 1, tails);
+    out->file.Zeros(tails);
+    auto add = [&](DCB* object, int pool, size_t record) {
+        std::span<uint8_t> file = out->file.From(0);
+        save_WriteObject(object, file.subspan(record, SAVED_OBJECT_SIZE), file.subspan(tail, save_TailSize(pool)));
+        tail += save_TailSize(pool);
+    };
+    for (const ObjectList& list : lists) {
+        size_t record = out->Begin(list.section, list.objects.size(), SAVED_OBJECT_SIZE);
+        out->file.Zeros(list.objects.size() * SAVED_OBJECT_SIZE);
+        for (DCB* object : list.objects) {
+            add(object, list.pool, record);
+            record += SAVED_OBJECT_SIZE;
+        }
+    }
     size_t player = out->Begin(SAVED_PLAYER, 1, SAVED_PLAYER_SIZE);
     out->file.Zeros(SAVED_PLAYER_SIZE + SAVED_OBJECT_SIZE);
-    size_t tail = tails.size();
-    tails.resize(tail + save_TailSize(POOL_PEOPLE));
     save_WritePlayer(out->file.From(player).first(SAVED_PLAYER_SIZE));
-    save_WriteObject(player_Local, out->file.From(player + SAVED_PLAYER_SIZE), std::span(tails).subspan(tail));
-    out->Begin(SAVED_TAILS, 1, tails.size());
-    out->file.Put(tails);
+    add(player_Local, POOL_PEOPLE, player + SAVED_PLAYER_SIZE);
 }
 
 void AddStates(GameFile* out, int savesLeft) {
