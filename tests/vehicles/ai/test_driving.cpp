@@ -62,4 +62,8 @@ TEST(VehicleRoutes, AShipsGunsRideOnItAndFire) {
     EXPECT_GT(math_Length(ship->velocity), 0);
     for (const VehicleDcb* gun : guns) EXPECT_LT(Apart(gun, ship), 4 * FIXED_ONE);
     EXPECT_GT(Apart(guns[0], guns[1]), 3 * FIXED_ONE);
+
+    ship->health = 0;
+    game.Play(120);
+    for (const VehicleDcb* gun : guns) EXPECT_LE(gun->health, 0);
 }
