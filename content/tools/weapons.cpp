@@ -12,6 +12,14 @@ static std::string_view View(const Bytes& text) { return {reinterpret_cast<const
 
 static int problems;
 
+// Saved games name weapons by it.
+static void CheckStatIds() {
+    for (int id = 1; id < WEAPONS_MOST; ++id)
+        if (const WeaponDef* weapon = wpn_GetDef(id); weapon && !weapon->name.empty())
+            if (!weapon->statid || wpn_FindByStatId(weapon->statid) != weapon)
+                log_Problem("%s has no \"statid\" of its own", weapon->name.c_str());
+}
+
 void make_Weapons(const MakeSource& source, MakeContent* content) {
     Bytes text = make_WindowsText(make_ReadLines(source));
     Bytes ammo = make_Read({"world/ammo.def", source.file.parent_path() / "ammo.def"});
@@ -26,6 +34,7 @@ void make_Weapons(const MakeSource& source, MakeContent* content) {
         ammo_ParseText(View(ammo), "ammo.def");
         wpn_ResetTable();
         wpn_ParseText(View(text));
+        CheckStatIds();
         content->reports["weapons.txt"] = wpn_DescribeTable();
         animmap_Shutdown();
         modelgpm_FreeAll();

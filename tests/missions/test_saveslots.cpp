@@ -1,5 +1,7 @@
 // Saving and loading as the player asks for them: keys, slots, files, and what is refused.
+#include "combat/player/aim/goals.h"
 #include "combat/player/player.h"
+#include "combat/weapons/slots/rounds.h"
 #include "core/files/files.h"
 #include "core/input/keyboard.h"
 #include "game/actions/actions.h"
@@ -8,15 +10,19 @@
 #include "game/text/messages.h"
 #include "hud/overlays/overlays.h"
 #include "missions/events/dialogue.h"
+#include "missions/events/outcome.h"
 #include "missions/load/bms.h"
 #include "missions/save/save.h"
 #include "server/rules/missionscore.h"
 #include "support/game.h"
 #include "support/support.h"
+#include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
+#include "worldrender/effects/weather/weather.h"
 #include <algorithm>
 #include <csignal>
+#include <cstdio>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
@@ -194,6 +200,59 @@ TEST_F(SaveSlots, DialoguesAreRemembered) {
     EXPECT_TRUE(dlgmgr_HasFinished(1));
     game.Play(100);
     EXPECT_EQ(dlgmgr_GetHistory(), said);
+}
+
+// Each has a stamp of its own; a save of one is no save of the other.
+TEST(MarkupSaves, BelongToTheirFile) {
+    Bytes save;
+    {
+        PlayedGame game("island.bms", 0, 0);
+        save = save_BuildGame("", 1);
+    }
+    PlayedGame game("island.npj", 0, 0);
+    EXPECT_NE(mission_GetStamp(), NO_STAMP);
+    EXPECT_NE(save_RestoreGame(save), nullptr);
+    save = save_BuildGame("", 1);
+    game.Restart();
+    EXPECT_EQ(save_RestoreGame(save), nullptr);
+}
+
+// The program ends in between.
+TEST(SavedGame, OutlivesTheProgram) {
+    auto see = [] {
+        char line[300];
+        const DCB& me = *player_Local;
+        std::snprintf(
+            line, sizeof line, "%i %i %i, %i %i, %s %i of %i, health %i, won %x, shown %x, to %i, %i h, rain %i %i",
+            me.pose.position.x, me.pose.position.y, me.pose.position.z, me.pose.yaw, me.pose.pitch,
+            player_Weapon()->name.c_str(), player_Slot()->loaded, wpn_GetAmmo(player_Weapon()->ammoclass, &me),
+            me.health, evt_Outcome.win_met, evt_Outcome.win_active, dcb_HandleOf(player_Goals.selected), env_GetHours(),
+            envState.Rain.current, weather_GetSetting().kind);
+        return std::string(line);
+    };
+    std::string before;
+    {
+        PlayedGame game("tarn2.bms", 0, 0);
+        save_DeleteAll();
+        game.Play(100, {ACTION_FORWARD});
+        game.Press(ACTION_WEAPONS + 2);
+        game.Play(100);
+        game.Play(20, {ACTION_FIRE});
+        game.Play(100);
+        player_Local->health -= 30;
+        evt_MeetWinCondition(1);
+        envState.Rain = {0x8000, 0x8000, 0x8000, 0, 0x10000};
+        weather_SetKind(WEATHER_SNOW);
+        game.SetHour(23);
+        before = see();
+        ASSERT_TRUE(save_SaveToSlot(1, ""));
+    }
+    PlayedGame game("tarn2.bms", 0, 0);
+    EXPECT_NE(see(), before);
+    save_RequestLoadSlot(1);
+    game.Play(1);
+    EXPECT_EQ(mission_Score.load_count, 1);
+    EXPECT_EQ(see(), before);
 }
 
 }   // namespace

@@ -143,8 +143,9 @@ bool SavedGame::ReadObjects() {
     size_t player = entries[SAVED_PLAYER].offset + SAVED_PLAYER_SIZE;
     if (player + SAVED_OBJECT_SIZE > file.size()) return false;
     DcbHandle handle = dcb_HandleOf(player_Local);
-    return read(POOL_PEOPLE, file.subspan(player, SAVED_OBJECT_SIZE)) && objects.back().handle == handle &&
-           objects.back().item_index && save_GetPlayerHandle(Section(SAVED_PLAYER)) == handle;
+    return read(POOL_PEOPLE, file.subspan(player, SAVED_OBJECT_SIZE)) && !tails.Left() &&
+           objects.back().handle == handle && objects.back().item_index &&
+           save_GetPlayerHandle(Section(SAVED_PLAYER)) == handle;
 }
 
 uint32_t Checksum(std::span<const uint8_t> file, size_t at) {
@@ -160,7 +161,7 @@ const char* SavedGame::Check() {
     size_t at = entries[SAVED_SESSION].offset;
     if (ByteReader(file.subspan(at)).U32() != Checksum(file, at)) return "its checksum is wrong";
     if (!save_AreEventsSound(entries, file)) return "its events are not those of the mission";
-    if (!ReadObjects()) return "its objects are damaged";
+    if (!ReadObjects()) return "its objects are not those of this game";
     return nullptr;
 }
 

@@ -239,7 +239,10 @@ void DescribeVehicle(auto& row, VehicleDcb& v) {
     if (row.RESTORES && burns && v.flags & DCB_WRECK) veh_StartFire(&v);
 }
 
+// It begins with the item's id: the index in the record is good only for the same "items.def".
 void DescribeTail(auto& row, DCB& o, MissionAiRecord& ai) {
+    int32_t id = o.item ? o.item->id : 0;
+    row.Number(id);
     DescribeThing(row, o);
     if (PersonDcb* person = dcb_AsPerson(&o)) DescribePerson(row, *person);
     if (VehicleDcb* vehicle = dcb_AsVehicle(&o)) DescribeVehicle(row, *vehicle);
@@ -422,8 +425,11 @@ bool save_ReadObject(int pool, std::span<const uint8_t> record, std::span<const 
     object->tail = tail;
     if (handle >= DCB_NONE || handle >> 12 != static_cast<uint32_t>(pool) || !dcb_FromHandle(object->handle))
         return false;
+    if (object->item_index == 0) return true;
     const ItemDef* item = itm_Get(object->item_index);
-    return object->item_index == 0 || (item && FitsPool(pool, *item));
+    int32_t id = 0;
+    FieldReader(tail).Number(0, id);
+    return item && item->id == id && FitsPool(pool, *item);
 }
 
 void save_MatchObjects(std::span<const SavedObject> objects) {
