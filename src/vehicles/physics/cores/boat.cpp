@@ -66,15 +66,12 @@ void MeetWater(CoreTick* tick, MoveKind kind) {
 }
 
 void HurtByCrash(CoreTick* tick, Fixed impact) {
-    constexpr Fixed FAST = 29300;
-    constexpr int DAMAGE = 100, ROTOR_CRAFT = 3;
-    VehicleDcb* vehicle = tick->vehicle;
-    Fixed moved = math_Length(vehicle->pose.position - vehicle->previous.position);
-    if (impact <= FAST || moved <= FAST || !core_CanBeHurt(tick)) return;
+    constexpr int DAMAGE = 100;
+    if (!core_HitsFast(tick, impact) || !core_CanBeHurt(tick)) return;
     if (tick->item->unit_type == ROTOR_CRAFT)
-        core_Destroy(vehicle);
+        core_Destroy(tick->vehicle);
     else
-        core_Hurt(vehicle, DAMAGE);
+        core_Hurt(tick->vehicle, DAMAGE);
 }
 
 void UpdateCrashStates(CoreTick* tick) {

@@ -50,6 +50,16 @@ void core_Park(CoreTick* tick) {
 
 // --- Between air and ground
 
+void core_TestTipping(CoreTick* tick, bool heedsHost) {
+    VehicleDcb* vehicle = tick->vehicle;
+    bool keeps = tick->Has(DCB_KEEP_OVERTURNED), flies = tick->Has(DCB_AIRBORNE);
+    bool tips = std::abs(tick->up.z) < veh_ToInt(tick->item->flip * double{0.01f} * 65536) || (heedsHost && keeps);
+    bool falls = game_Rules.host ? std::abs(vehicle->velocity.z) > FALLS_HARD : flies && keeps;
+    if (vehicle->overturned || !((tips && flies) || falls)) return;
+    vehicle->wheels_off = true;
+    vehicle->wheels_planted = false;
+}
+
 void core_TakeOff(CoreTick* tick) {
     tick->vehicle->flags |= DCB_AIRBORNE;
     tick->vehicle->body_contact = false;

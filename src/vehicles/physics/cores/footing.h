@@ -12,6 +12,9 @@ void core_Park(CoreTick* tick);   // all that a vehicle at rest does
 
 using TumbleStart = void (*)(VehicleDcb* vehicle, const bool touches[4], const FixedMatrix& body);
 
+// The wheels let go of a vehicle that tips over in the air or falls fast. `heedsHost`: also of one that the host has
+// called overturned.
+void core_TestTipping(CoreTick* tick, bool heedsHost);
 void core_TakeOff(CoreTick* tick);   // nothing touches
 // One that comes down on its roof bounces until it is slow. False: it stays.
 bool core_BounceOff(CoreTick* tick, Fixed most);

@@ -18,9 +18,6 @@
 #include <cmath>
 #include <cstdlib>
 
-static constexpr Fixed FAST_IMPACT = 29300;   // 100 km/h
-static constexpr int ROTOR_CRAFT = 3;         // unit_type
-
 static int Shift(int32_t torque, int more) { return std::clamp(torque, 0, 28) + more; }
 
 Fixed core_SlowDown(CoreTick* tick) {
@@ -140,15 +137,17 @@ double core_CrashDamage(const CoreTick* tick) {
     return std::abs(double{1} * tick->vehicle->drive_speed) * mass * double{mass <= 3 ? 1.25e-5f : 2.5e-5f};
 }
 
-static bool MovedFast(const VehicleDcb* vehicle) {
-    return math_Length(vehicle->pose.position - vehicle->previous.position) > FAST_IMPACT;
+bool core_HitsFast(const CoreTick* tick, Fixed impact) {
+    constexpr Fixed FAST = 29300;   // 100 km/h
+    const VehicleDcb* vehicle = tick->vehicle;
+    return impact > FAST && math_Length(vehicle->pose.position - vehicle->previous.position) > FAST;
 }
 
 void core_HurtByCrash(CoreTick* tick, Fixed impact) {
-    if (impact < 0 || !core_CanBeHurt(tick)) return;
+    if (!core_CanBeHurt(tick)) return;
     if (tick->item->unit_type != ROTOR_CRAFT)
         core_Hurt(tick->vehicle, core_CrashDamage(tick));
-    else if (impact > FAST_IMPACT && MovedFast(tick->vehicle))
+    else if (core_HitsFast(tick, impact))
         core_Destroy(tick->vehicle);
 }
 

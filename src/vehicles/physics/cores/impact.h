@@ -2,6 +2,8 @@
 #pragma once
 #include "vehicles/physics/cores/frame.h"
 
+inline constexpr int ROTOR_CRAFT = 3;   // the unit_type that a fast crash destroys
+
 // Steep ground and obstacles take speed. Gives the speed of the impact, -1 without one.
 Fixed core_SlowDown(CoreTick* tick);
 // The impact's noise, and what a lighter vehicle gets of it.
@@ -12,6 +14,7 @@ bool core_CanBeHurt(const CoreTick* tick);
 void core_Destroy(VehicleDcb* vehicle);   // nobody is credited
 void core_Hurt(VehicleDcb* vehicle, double damage);
 double core_CrashDamage(const CoreTick* tick);
+bool core_HitsFast(const CoreTick* tick, Fixed impact);   // and has come far in this tick
 void core_HurtByCrash(CoreTick* tick, Fixed impact);
 // After a long drop: the speed of the fall, 0 when it does no harm.
 Fixed core_LandHard(CoreTick* tick, int points, int wheels);

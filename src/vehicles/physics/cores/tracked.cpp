@@ -83,16 +83,6 @@ bool HasTraction(const CoreTick* tick, const Walls& walls) {
     return free && tick->up.z > UPRIGHT && !vehicle->overturned && !vehicle->wrecked && !vehicle->on_side;
 }
 
-void TestTipping(CoreTick* tick) {
-    VehicleDcb* vehicle = tick->vehicle;
-    bool flies = tick->Has(DCB_AIRBORNE);
-    bool tips = flies && std::abs(tick->up.z) < veh_ToInt(tick->item->flip * double{0.01f} * 65536);
-    bool falls = game_Rules.host ? std::abs(vehicle->velocity.z) > FALLS_HARD : flies && tick->Has(DCB_KEEP_OVERTURNED);
-    if (vehicle->overturned || !(tips || falls)) return;
-    vehicle->wheels_off = true;
-    vehicle->wheels_planted = false;
-}
-
 void LandHard(CoreTick* tick) {
     Fixed speed = core_LandHard(tick, 7, 4);
     double damage = double{1} * speed * tick->item->mass * double{0.00025f};
@@ -257,7 +247,7 @@ void veh_PhysicsTracked(VehicleDcb* vehicle, MoveKind kind) {
     core_PushOut(&tick, POINTS, /*wheelsAlways=*/true);
     core_MeetWaterOnWheels(&tick, kind, /*hasSpray=*/true);
 
-    TestTipping(&tick);
+    core_TestTipping(&tick, /*heedsHost=*/false);
     StopAt(&tick, walls);
     vehicle->traction = HasTraction(&tick, walls);
     LandHard(&tick);

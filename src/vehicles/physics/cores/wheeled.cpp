@@ -16,17 +16,6 @@ namespace {
 constexpr int POINTS = 7;   // four wheels and three of the roof
 constexpr Fixed MOST_BOUNCE = 0x5000;
 
-// The wheels let go of a vehicle that tips over in the air or falls fast.
-void TestTipping(CoreTick* tick) {
-    VehicleDcb* vehicle = tick->vehicle;
-    bool keeps = tick->Has(DCB_KEEP_OVERTURNED), flies = tick->Has(DCB_AIRBORNE);
-    bool tips = std::abs(tick->up.z) < veh_ToInt(tick->item->flip * double{0.01f} * 65536) || keeps;
-    bool falls = game_Rules.host ? std::abs(vehicle->velocity.z) > FALLS_HARD : flies && keeps;
-    if (vehicle->overturned || !((tips && flies) || falls)) return;
-    vehicle->wheels_off = true;
-    vehicle->wheels_planted = false;
-}
-
 void CountWheelAir(CoreTick* tick, int32_t step) {
     VehicleDcb* vehicle = tick->vehicle;
     bool counts = vehicle->traction || core_HasWheelAir(vehicle) || tick->up.z >= 0;
@@ -131,7 +120,7 @@ void veh_PhysicsWheeled(VehicleDcb* vehicle, MoveKind kind) {
     core_PushOut(&tick, POINTS, /*wheelsAlways=*/true);
     core_MeetWaterOnWheels(&tick, kind, /*hasSpray=*/true);
 
-    TestTipping(&tick);
+    core_TestTipping(&tick, /*heedsHost=*/true);
     vehicle->traction = core_HasTraction(&tick);
     if (Fixed speed = core_LandHard(&tick, POINTS, 4)) core_Hurt(vehicle, core_LandingDamage(&tick, speed));
     veh_ApplyImpulses(vehicle, core_GetCorners(&tick));
