@@ -71,6 +71,51 @@ vec4 Surface() {
 
 #ifdef BLEND_NONE
 vertex Lit { void vertex() { LitModel(false); } }
+// By as many lamps, in the one pass that also draws the surface.
+vertex {
+void LitByLamps() {
+    LitModel(false);
+    oCoord[1].xyz = n;
+    oCoord[2] = WayToLamp(at, PointLightCoordArray[0], PointLightAttenArray[0]);
+}
+}
+pixel {
+vec4 Lighter(vec3 lamps) {
+    vec4 c = texture(TexDiffuse1, coord[0].xy);
+#ifdef TEX_MULTIPLE
+    c.rgb *= texture(TexDiffuse2, coord[0].zw).rgb;
+#endif
+    return vec4(c.rgb * (diffuse.rgb + lamps) * 2.0, c.a * diffuse.a);
+}
+}
+vertex LitBy1 { void vertex() { LitByLamps(); } }
+vertex LitBy2 {
+void vertex() {
+    LitByLamps();
+    oCoord[3] = WayToLamp(at, PointLightCoordArray[1], PointLightAttenArray[1]);
+}
+}
+vertex LitBy3 {
+void vertex() {
+    LitByLamps();
+    oCoord[3] = WayToLamp(at, PointLightCoordArray[1], PointLightAttenArray[1]);
+    oCoord[4] = WayToLamp(at, PointLightCoordArray[2], PointLightAttenArray[2]);
+}
+}
+pixel LitBy1 { vec4 pixel() { return Lighter(PointLightColorArray[0].rgb * OneLamp(coord[2], coord[1].xyz)); } }
+pixel LitBy2 {
+vec4 pixel() {
+    return Lighter(PointLightColorArray[0].rgb * OneLamp(coord[2], coord[1].xyz) +
+                   PointLightColorArray[1].rgb * OneLamp(coord[3], coord[1].xyz));
+}
+}
+pixel LitBy3 {
+vec4 pixel() {
+    return Lighter(PointLightColorArray[0].rgb * OneLamp(coord[2], coord[1].xyz) +
+                   PointLightColorArray[1].rgb * OneLamp(coord[3], coord[1].xyz) +
+                   PointLightColorArray[2].rgb * OneLamp(coord[4], coord[1].xyz));
+}
+}
 #else
 vertex Lit { void vertex() { LitModel(true); } }
 #endif
@@ -82,7 +127,7 @@ void vertex() {
     PlaceModel();
     oFog = SceneFog(oPosition, at);
     oCoord[0] = TextureCoords();
-    oCoord[1] = WayToLamp(at);
+    oCoord[1] = WayToLamp(at, PointLightCoord, PointLightAtten);
     oCoord[2].xyz = n;
     oDiffuse = vec4(PointLightColor.rgb * 0.0625, AlphaGenValue);
 }
@@ -140,9 +185,13 @@ vec4 pixel() {
 
 #ifdef BLEND_NONE
 technique Normal < ttype = 0; > {
+#ifdef SELFLUM
     pass { vertex = Lit; pixel = Lit; }
-#ifndef SELFLUM
-    pass < light_opp = true; zmode = 1; fogmode = 2; > { vertex = Lamp; pixel = Lamp; blend = add; }
+#else
+    pass < lamps = 0; > { vertex = Lit; pixel = Lit; }
+    pass < lamps = 1; light_plv = true; > { vertex = LitBy1; pixel = LitBy1; }
+    pass < lamps = 2; light_plv = true; > { vertex = LitBy2; pixel = LitBy2; }
+    pass < lamps = 3; light_plv = true; > { vertex = LitBy3; pixel = LitBy3; }
 #endif
 }
 technique Clipped < ttype = 3; > { pass < light_plv = true; > { vertex = Clipped; pixel = Clipped; } }

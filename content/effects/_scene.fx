@@ -45,11 +45,10 @@ float SceneFog(vec4 picture, vec3 at) {
     return 1.0 - (far - FogStart) * FogRangeRecip;
 }
 
-// For OneLamp: the way to this pass's lamp in its radii, and how it falls off. A software renderer reads a parameter
+// For OneLamp: the way to a lamp in its radii, and how it falls off. A software renderer reads a parameter
 // anew for every pixel, which costs more than handing it on from here.
-vec4 WayToLamp(vec3 at) {
-    float scale = PointLightCoord.w;
-    return vec4((PointLightCoord.xyz - at) * scale, PointLightAtten.z / (scale * scale));
+vec4 WayToLamp(vec3 at, vec4 lamp, vec4 falloff) {
+    return vec4((lamp.xyz - at) * lamp.w, falloff.z / (lamp.w * lamp.w));
 }
 }
 

@@ -156,6 +156,19 @@ TEST_F(QueueTest, LampsReachOnlyWhomTheyMay) {
     light_SetOwnerFilter(nullptr, 0);
 }
 
+TEST_F(QueueTest, EveryLampAddsItsLight) {
+    float before = Mean(SeeCrate()).x;
+    for (int lamps = 1; lamps <= ENTRY_LIGHTS; ++lamps) {
+        light_Create(math_FloatToFixedVec({1, 1.5f, -1.5f}), 4 << 16, 0x404040, LIGHT_STEADY, -1);
+        float lit = Mean(See([&] {
+                        light_FindInBox({-9 << 16, -9 << 16, -9 << 16}, {9 << 16, 9 << 16, 9 << 16}, 8);
+                        ModelScene::Submit(crate);
+                    })).x;
+        EXPECT_GT(lit, before + 3) << lamps;
+        before = lit;
+    }
+}
+
 TEST_F(QueueTest, LampsReachWhatIsMirroredOrTinted) {
     Mat4 water{};
     water.m[3][0] = 1;   // all lies above it

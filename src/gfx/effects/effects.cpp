@@ -67,6 +67,7 @@ static EffectPass ReadPass(const FxAnnotations& annotations) {
     EffectPass pass;
     for (const FxAnnotation& a : annotations) {
         if (a.name == "fogmode") pass.fogMode = a.Number();
+        if (a.name == "lamps") pass.lamps = a.Number();
         for (const auto& w : WORDS)
             if (a.name == w.name)
                 pass.flags = (pass.flags & ~w.mask) | (static_cast<uint32_t>(a.Number()) << w.shift & w.mask);

@@ -7,7 +7,7 @@
 // Annotations. EffectInfo: EffectTag, EffectName, EffectAlt_UV (a second record "TAG#UV", compiled with TEX_UVXFORM,
 // moves its texture coordinates), EffectSpecial, MinToolVersion. Techniques: ttype (EffectType), usevs, useps,
 // useffplights, blending. Passes: zmode, amode, fogmode, light_setdir, light_plv, light_opp, light_ops, passsetup,
-// passrules (EffectPassFlags).
+// passrules (EffectPassFlags), and lamps: the pass is only for surfaces on which so many point lights shine.
 #pragma once
 #include "gfx/effects/effect.h"
 #include "gfx/effects/params.h"
@@ -59,6 +59,7 @@ enum EffectFlags : uint32_t {
 struct EffectPass {
     uint32_t flags = 0;   // EffectPassFlags
     int fogMode = 0;      // Ghw::SetFogMode
+    int lamps = -1;       // only with so many point lights; -1: with any number
 };
 struct EffectTechnique {
     const FxEffect::Technique* technique = nullptr;   // none: this type draws nothing

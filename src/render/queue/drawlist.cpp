@@ -22,7 +22,9 @@ struct Drawing {
     const EffectRecord* record = nullptr;
     const EffectTechnique* descriptor = nullptr;
     const LevelBinding* binding = nullptr;
-    int projected = 0, plain = 0;   // how many of the entry's lights are which
+    int projected = 0;                       // how many of the entry's lights are
+    int plain = 0;                           // ... are not, and shine
+    LightShaderParams lamps[ENTRY_LIGHTS];   // those
 
     // Lamps shine on what is seen: their passes come when nothing opaque can hide a surface any more.
     enum Part { PART_ALL, PART_UNLIT, PART_LAMPS };
@@ -121,20 +123,17 @@ void Drawing::EnableLamps() {
 }
 
 void Drawing::SendLightArrays() {
-    float coords[ENTRY_LIGHTS][4] = {}, colors[ENTRY_LIGHTS][4] = {}, attenuations[ENTRY_LIGHTS][4] = {};
-    int count = 0;
-    LightShaderParams p;
-    for (int i = 0; i < entry->lightCount; ++i) {
-        if (light_IsProjected(entry->lights[i]) || !light_GetShaderParams(entry->lights[i], &p)) continue;
-        std::memcpy(coords[count], p.position, sizeof p.position);
-        std::memcpy(colors[count], p.color, sizeof p.color);
-        std::memcpy(attenuations[count++], p.attenuation, sizeof p.attenuation);
+    float coords[ENTRY_LIGHTS][4], colors[ENTRY_LIGHTS][4], attenuations[ENTRY_LIGHTS][4];
+    for (int i = 0; i < plain; ++i) {
+        std::memcpy(coords[i], lamps[i].position, sizeof lamps[i].position);
+        std::memcpy(colors[i], lamps[i].color, sizeof lamps[i].color);
+        std::memcpy(attenuations[i], lamps[i].attenuation, sizeof lamps[i].attenuation);
     }
-    if (FxValue* value = record->params[PARAM_LIGHT_COUNT]) value->SetFloat(static_cast<float>(count));
-    if (count == 0) return;
-    SendVector(PARAM_LIGHT_COORDS, coords[0], count * 4);
-    SendVector(PARAM_LIGHT_COLORS, colors[0], count * 4);
-    SendVector(PARAM_LIGHT_ATTENS, attenuations[0], count * 4);
+    if (FxValue* value = record->params[PARAM_LIGHT_COUNT]) value->SetFloat(static_cast<float>(plain));
+    if (plain == 0) return;
+    SendVector(PARAM_LIGHT_COORDS, coords[0], plain * 4);
+    SendVector(PARAM_LIGHT_COLORS, colors[0], plain * 4);
+    SendVector(PARAM_LIGHT_ATTENS, attenuations[0], plain * 4);
 }
 
 // ---- Skins ----
@@ -202,7 +201,7 @@ void Drawing::DrawPass(int number) {
     const EffectPass& p = descriptor->passes[number];
     uint32_t f = p.flags;
     if ((f & PASS_UNPROJECTED_ONLY && projected) || (f & PASS_PROJECTED_ONLY && !projected) ||
-        (f & PASS_PER_LIGHT && !plain) || (f & PASS_PER_PROJECTED && !projected))
+        (f & PASS_PER_LIGHT && !plain) || (f & PASS_PER_PROJECTED && !projected) || (p.lamps >= 0 && p.lamps != plain))
         return;
     Open(number);
     SetStates(p);
@@ -250,11 +249,15 @@ void Drawing::Draw(const DrawEntry& e, Part part) {
     SendBones();
     for (int i = 0; i < e.material->registerCount; ++i) ctrlreg_Values[e.material->registers[i]].value = e.registers[i];
     projected = plain = 0;
-    for (int i = 0; i < e.lightCount; ++i) ++(light_IsProjected(e.lights[i]) ? projected : plain);
+    for (int i = 0; i < e.lightCount && !e.firstPassOnly; ++i)
+        if (light_IsProjected(e.lights[i]))
+            ++projected;
+        else if (light_GetShaderParams(e.lights[i], &lamps[plain]))
+            ++plain;
     int passes = e.firstPassOnly ? 1 : std::min(descriptor->passCount, MOST_PASSES);
-    int lamps = 0;   // the first pass that a lamp adds
-    while (lamps < passes && !(descriptor->passes[lamps].flags & (PASS_PER_LIGHT | PASS_PER_PROJECTED))) ++lamps;
-    int first = part == PART_LAMPS ? lamps : 0, end = part == PART_UNLIT ? lamps : passes;
+    int added = 0;   // the first pass that a lamp adds
+    while (added < passes && !(descriptor->passes[added].flags & (PASS_PER_LIGHT | PASS_PER_PROJECTED))) ++added;
+    int first = part == PART_LAMPS ? added : 0, end = part == PART_UNLIT ? added : passes;
     for (int i = first; i < end; ++i) DrawPass(i);
 }
 
