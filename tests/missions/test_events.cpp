@@ -422,15 +422,17 @@ TEST(EventWaypoints, AreCrossedOffWithTheirChain) {
         for (MissionObjectRecord& marker : m.markers) {
             if (marker.ssn == 300 || marker.ssn == 301) marker.flags |= RECORD_CHAINED;
             if (marker.ssn == 302) marker.completing_event = 1;
+            if (marker.ssn == 304) marker.completing_event = 2;   // before the player has his list
         }
         for (MissionRoute& route : m.routes) route.flags &= ~uint32_t{ROUTE_OF_PLAYERS};
         m.routes[ROUTE].flags |= ROUTE_OF_PLAYERS;
-        m.events.events = {MissionEvent{}, MissionEvent{}};
-        m.header.event_count = 2;
+        m.events.events = {MissionEvent{}, MissionEvent{}, MissionEvent{.flags = EVENT_AT_START}};
+        m.header.event_count = 3;
     });
     PlayedOwnMission game;
     ASSERT_TRUE(game.ok);
     auto done = [](int ssn) { return dcb_AsMarker(Find(ssn))->completed; };
+    EXPECT_TRUE(done(304));
     EXPECT_FALSE(done(302));
     game.Play(4);
     EXPECT_TRUE(done(300) && done(301) && done(302));

@@ -6,6 +6,7 @@
 #include "combat/wounds/death.h"
 #include "core/math/random.h"
 #include "game/game.h"
+#include "missions/events/relations.h"
 #include "server/life/death.h"
 #include "server/rules/missionscore.h"
 #include "world/objects/dcb/life.h"
@@ -38,6 +39,7 @@ static void ReportWound(DCB* object, const ExplosionEvent& event, ObjectEvent co
     DCB* killer = rounds_ResolveAttacker(event.owner);
     object->killer = killer;
     object->killing_ammo = static_cast<int32_t>(event.ammo - ammo_GetDef(0));
+    if (killer && game_Rules.host) evt_MarkHits(killer, object);   // a grenade hits as a round does
     // Before the event function, which may remove a thing.
     if (object->health < 1) stats_RecordHit(killer, object, 1.0f);
     if (object->on_event) object->on_event(object, code, 0);

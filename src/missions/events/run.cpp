@@ -32,17 +32,19 @@ bool evt_TestTriggers(const MissionEvent& event) {
     return result;
 }
 
-// Crosses off the waypoints that this event completes, and those that are chained to them.
+// Crosses off the waypoints that this event completes, and those that are chained to them. By the route and not by the
+// player's list, which is made from it only after the start events.
 static void CompleteWaypoints(int event) {
     if (event <= 0) return;
+    int route = mission_FindPlayersRoute();
+    auto waypoint = [route](int point) { return dcb_AsMarker(mission_GetRoutePoint(route, point)); };
     bool any = false;
-    const std::vector<DCB*>& list = player_Goals.list;
-    for (size_t i = 0; i < list.size(); ++i) {
-        MarkerDcb* marker = dcb_AsMarker(list[i]);
+    for (int point = 0; point < ROUTE_POINTS; ++point) {
+        MarkerDcb* marker = waypoint(point);
         if (!marker || marker->completing_event != event) continue;
         marker->completed = any = true;
-        for (size_t before = i; before-- > 0;) {
-            MarkerDcb* chained = dcb_AsMarker(list[before]);
+        for (int before = point - 1; before >= 0; --before) {
+            MarkerDcb* chained = waypoint(before);
             if (!chained || !chained->chained) break;
             chained->completed = true;
         }
