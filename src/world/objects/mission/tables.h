@@ -86,7 +86,7 @@ struct MissionGroup {
     int32_t members = 0;               // at mission start
     int32_t alive = 0;                 // at the last census
     int32_t censuses = 0;
-    Fixed speed = 0;   // metres a second; obj_SetGroupValueD sets it from km/h
+    Fixed speed = 0;   // metres a second; events set it from km/h and saves keep it, but no rule reads it
 };
 
 enum RouteFlag : uint32_t {
