@@ -208,7 +208,7 @@ void mission_SetupObject(DCB* object) {
 // Once for each item: its author sees a vehicle that stands oddly, and nothing that tells why.
 static void ReportMissingWheels(const DCB& object) {
     const ItemDef& item = *object.item;
-    if (item.instances || item.kind != KIND_VEHICLE || !item.move || !object.model) return;
+    if (item.instances || item.kind != KIND_VEHICLE || !item.physics || !object.model) return;
     const FixedBox& base = object.model->collision.lowerFootprint;
     if (base.min.x >= base.max.x)
         log_Problem("%s: its model has nothing solid at the bottom, so where its wheels stand is a guess", item.name);
