@@ -18,7 +18,10 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
+#include "world/objects/seats/seats.h"
 #include <algorithm>
+#include <cstdlib>
+#include <fstream>
 #include <gtest/gtest.h>
 
 namespace {
@@ -149,6 +152,19 @@ const std::vector<Moment> MOMENTS = {
          game->Play(100);
      },
      [] { return !!(player_Local->control & CONTROL_PRONE); }},
+    {"ThePlayerAtAGun", "island.bms",
+     [](PlayedGame* game) {
+         dcb_TakeSeat(player_Local, FindVehicle(HEAVY_GUN), SEAT_GUNNER);
+         game->Play(20, {ACTION_FIRE});
+         game->Play(100);
+     },
+     [] {
+         const VehicleDcb* gun = FindVehicle(HEAVY_GUN);
+         return gun->driver == player_Local && player_Local->weapon == &gun->gun && gun->gun.saved_slot &&
+                gun->gun.saved_slot->weapon && gun->gun.loaded + gun->gun.carried > 0;
+     }},
+    {"AWeaponOnTheGround", "tarn1.bms", [](PlayedGame*) { Spawn(player_Weapon()->pickup_type, 5); },
+     [] { return dcb_FindBySsn(900)->model && dcb_FindBySsn(900)->powerup.def; }},
     {"AHelicopterInAManoeuvre", "proving.bms",
      [](PlayedGame* game) {
          AiVehicleRecord* record = FindVehicle(ITEM_HELICOPTER)->vehicle_ai;
@@ -174,6 +190,28 @@ TEST_P(SavedMoment, ComesBackAndGoesOn) {
 }
 INSTANTIATE_TEST_SUITE_P(Moments, SavedMoment, testing::ValuesIn(MOMENTS),
                          [](const auto& test) { return test.param.name; });
+
+// Two words that are a pointer into this program's memory.
+TEST(SavedFile, HoldsNoAddress) {
+    PlayedGame game("island.bms", 0, 0);
+    game.Play(100);
+    Bytes save = save_BuildGame("", 2);
+    std::vector<std::pair<uint64_t, uint64_t>> mapped;
+    std::ifstream maps("/proc/self/maps");
+    for (std::string line; std::getline(maps, line);) {
+        char* end = nullptr;
+        uint64_t from = std::strtoull(line.c_str(), &end, 16);
+        mapped.emplace_back(from, std::strtoull(end + 1, nullptr, 16));
+    }
+    ASSERT_GT(mapped.size(), 10u);
+    int addresses = 0;
+    for (size_t at = 0; at + 8 <= save.size(); at += 4) {
+        uint64_t word = ByteReader(save.data() + at, 8).U64();
+        addresses +=
+            std::ranges::any_of(mapped, [word](auto range) { return word >= range.first && word < range.second; });
+    }
+    EXPECT_EQ(addresses, 0);
+}
 
 // --- In a seat
 

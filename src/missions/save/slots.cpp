@@ -14,7 +14,6 @@
 #include <utility>
 
 static constexpr int FILE_SLOTS = 10;
-static constexpr int FILE_NAME_MOST = 31;
 static constexpr int LOADED_TICKS = 5 * TICKS_PER_SECOND;
 
 static struct {
@@ -38,7 +37,9 @@ std::string save_MakeSlotFileName(int profile, std::string_view missionFile, int
     return std::to_string(profile) + std::string(stem) + std::to_string(slot) + ".bmx";
 }
 
-static std::string SlotFile(int slot) { return save_MakeSlotFileName(CurrentProfile(), game_Start.missionFile, slot); }
+static std::string SlotFile(int slot) {
+    return save_MakeSlotFileName(CurrentProfile(), file_BareName(game_Start.missionFile), slot);
+}
 
 int save_CountSlots(int profile, std::string_view missionFile) {
     int count = 0;
@@ -99,7 +100,7 @@ bool save_SaveToSlot(int slot, std::string_view label) {
 
 static bool Wait(std::string_view fileName) {
     if (game_Rules.network_game || fileName.empty() || !file_Exists(fileName)) return false;
-    front.file = fileName.substr(0, FILE_NAME_MOST);
+    front.file = fileName;
     game_Session.saveLoadPending = true;
     return true;
 }
