@@ -6,7 +6,6 @@
 #include "combat/rules/takeover/takeover.h"
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/mounts/mounts.h"
-#include "core/log/log.h"
 #include "core/math/fixed.h"
 #include "game/game.h"
 #include "missions/events/airlift.h"
@@ -205,20 +204,10 @@ void mission_SetupObject(DCB* object) {
     StartLightsAndEffect(object);
 }
 
-// Once for each item: its author sees a vehicle that stands oddly, and nothing that tells why.
-static void ReportMissingWheels(const DCB& object) {
-    const ItemDef& item = *object.item;
-    if (item.instances || item.kind != KIND_VEHICLE || !item.physics || !object.model) return;
-    const FixedBox& base = object.model->collision.lowerFootprint;
-    if (base.min.x >= base.max.x)
-        log_Problem("%s: its model has nothing solid at the bottom, so where its wheels stand is a guess", item.name);
-}
-
 template <typename Pool> static void SetupPool(const Pool& pool) {
     for (DCB& object : pool)
         if (object.item) {
             SetupBody(&object);
-            ReportMissingWheels(object);
             ++object.item->instances;
         }
 }
