@@ -4,6 +4,8 @@
 #include "combat/rounds/range.h"
 #include "combat/rounds/traces/sensors.h"
 #include "combat/rounds/traces/traces.h"
+#include "missions/events.h"
+#include "missions/events/vocabulary.h"
 #include <gtest/gtest.h>
 
 class Blasts : public testing::Test, public Range {
@@ -170,9 +172,11 @@ TEST_F(Blasts, ARocketTurnsToWhatIsWarmUnlessAFlareIsWarmer) {
 TEST_F(Blasts, ALaunchedGrenadeIsADudAtFirst) {
     for (double distance : {5.0, 25.0}) {
         PersonDcb* man = PutDummy(Meadow(0, distance));
+        man->ssn = 99;
         Shoot("lobbed", Meadow(2, distance, distance), Meadow(2, distance), game.player);
         game.Play(60);
         EXPECT_EQ(man->health == 80, distance < 10);
+        EXPECT_EQ(evt_TestCondition({0, CONDITION_SSN, HAS_HIT_SSN, game.player->ssn, 99}), distance > 10);
     }
 }
 
