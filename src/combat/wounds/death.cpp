@@ -5,6 +5,7 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "game/ticks.h"
 #include "server/senders.h"
+#include "vehicles/ai/states/states.h"
 #include "world/models/animstates.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/life.h"
@@ -45,6 +46,7 @@ static void Die(PersonDcb* person) {
     StartFall(person);
     person->control = 0;
     if (person->ai) person->ai->target = nullptr;
+    ai_ForgetDead(person);   // he may come back elsewhere
     if (!game_Rules.host) return;
     dcb_ServerDismount(person);
     player_DropWeapon(person);   // the local one; the others ask for themselves

@@ -37,15 +37,20 @@ void ai_AlertNearby(const VehicleDcb* vehicle) {
     }
 }
 
+void ai_ForgetDead(const DCB* object) {
+    for (VehicleDcb& vehicle : dcb_Moving()) {
+        AiVehicleRecord* record = vehicle.vehicle_ai;
+        if (!record) continue;
+        if (record->target == object) ai_SetTarget(&vehicle, nullptr);
+        for (DCB** link : {&record->assigned_target, &record->last_attacker})
+            if (*link == object) *link = nullptr;
+    }
+}
+
 void ai_ForgetObject(const DCB* object) {
+    ai_ForgetDead(object);
     auto forget = [object](DCB* other) {
-        if (AiVehicleRecord* record = other->vehicle_ai) {
-            if (record->target == object) ai_SetTarget(other, nullptr);
-            for (DCB** link : {&record->assigned_target, &record->last_attacker})
-                if (*link == object) *link = nullptr;
-        } else if (other->ai && other->ai->target == object) {
-            other->ai->target = nullptr;
-        }
+        if (!other->vehicle_ai && other->ai && other->ai->target == object) other->ai->target = nullptr;
     };
     for (PersonDcb& person : dcb_People()) forget(&person);
     for (VehicleDcb& vehicle : dcb_Moving()) forget(&vehicle);
