@@ -164,7 +164,7 @@ static void ReportFault(const VehicleDcb& vehicle) {
         log_Problem("%s cannot move: there are more than %i vehicles", name, AI_VEHICLES_MOST);
     else if (record && record->profile->type == PROFILE_NONE)
         log_Problem("%s drives without a behaviour profile: %s says nothing", name, record->profile->name);
-    else if (record && vehicle.item->physics && !veh_HasWheelBox(&vehicle))
+    else if (record && vehicle.item->physics && vehicle.model && !veh_HasWheelBox(&vehicle))
         log_Problem("%s stands on its whole hull: its model has no wheel box", name);
 }
 
