@@ -1,4 +1,5 @@
 // The program as main() runs it, without a window and in a time of the test's own: seconds take milliseconds.
+#include "core/files/files.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
 #include "game/game.h"
@@ -7,6 +8,7 @@
 #include "menu/core/gamemenu.h"
 #include "menu/ingame.h"
 #include "missions/load/records.h"
+#include "platform/system/process.h"
 #include "shell/loop/gameloop.h"
 #include "shell/menus/menus.h"
 #include "shell/start/startup.h"
@@ -14,6 +16,7 @@
 #include "support/support.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
+#include <csignal>
 #include <filesystem>
 #include <gtest/gtest.h>
 
@@ -134,4 +137,28 @@ TEST_F(ProgramTest, APlaybackEndsWhereItsRecordingEnded) {
     EXPECT_EQ(run.ticks, ticks);
     EXPECT_EQ(run.place, place);
     EXPECT_EQ(game_ExitReason, EXIT_PLAYBACK_ENDED);
+}
+
+// Ends in the mission, by a signal. _Exit: nothing but the program itself writes its files out.
+static void BeTerminated() {
+    static constexpr StateClock clock = {[] { return run.now; },
+                                         [](int milliseconds) {
+                                             Sleep(milliseconds);
+                                             if (run.ticks >= 100) raise(SIGTERM);
+                                         }};
+    state_SetClock(&clock);
+    process_CatchTerminate();
+    switches_Read({"/PROFILE", "ended"}, &main_Switches);
+    run = {.now = SECOND, .leaveAt = 60 * SECOND};
+    main_Run();
+    std::_Exit(run.states.back() == loop_State.name ? 7 : 1);
+}
+
+TEST_F(ProgramTest, AMatchHistoryIsWholeWhenTheProgramIsTerminated) {
+    fs::remove("ended.sph");
+    EXPECT_EXIT(BeTerminated(), testing::ExitedWithCode(7), "");
+    Bytes file;
+    ASSERT_TRUE(file_ReadDiskAll("ended.sph", &file));
+    ASSERT_GT(file.size(), 12 * 44u);
+    EXPECT_EQ(std::string(file.end() - 8, file.end()), std::string("DNE.\x08\0\0\0", 8));
 }

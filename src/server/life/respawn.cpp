@@ -5,6 +5,7 @@
 #include "combat/wounds/death.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "missions/save/history.h"
 #include "net/client/client.h"
 #include "net/messages/combat.h"
 #include "net/messages/players.h"
@@ -79,7 +80,8 @@ void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
     slot->waits.armory = slot->waits.medic = slot->breathCounter = 0;
     if (int zone = server_Zones.FirstTakeableZone(slot->team))
         net_Send(ToSlot(slot), CannedMessage{CANNED_NEXT_ZONE, zone});
-    // PENDING: the server's statistics note his killer's side; sph_Respawn
+    sph_Respawn(player);
+    // PENDING: the server's statistics note his killer's side
 }
 
 void server_SendSpawnGroups(ServerPlayerSlot* slot) {

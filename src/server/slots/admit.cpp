@@ -4,6 +4,7 @@
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "missions/save/history.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "net/session/send.h"
@@ -178,7 +179,8 @@ ServerPlayerSlot* server_PlayerAdd(const PlayerAddRequest& request) {
         Fill(slot, request);
     net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::JOINED, slot->name, slot->team});
     net_Send(TO_PLAYERS, server_DescribePlayer(*slot, INFO_ALL));
-    // PENDING: the server's statistics, sph_DefinePlayer, and his variables in the lobby
+    sph_DefinePlayer(slot->player);
+    // PENDING: the server's statistics, and his variables in the lobby
     stats_Init(&slot->stats);
     return slot;
 }
@@ -219,7 +221,8 @@ static void Unbind(ServerPlayerSlot* slot) {
 
 void server_PlayerRemove(ServerPlayerSlot* slot) {
     if (!slot || !slot->inUse) return;
-    // PENDING: the lobby forgets him; the server's statistics count him and write his report; sph_RemovePlayer
+    // PENDING: the lobby forgets him; the server's statistics count him and write his report
+    sph_RemovePlayer(slot->player);
     Unbind(slot);
     if (slot->isHostSlot) return;
     net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::LEFT, slot->name, slot->team});

@@ -25,6 +25,7 @@
 #include "menu/ingame.h"
 #include "missions/events.h"
 #include "missions/events/dialogue.h"
+#include "missions/save/history.h"
 #include "missions/wac/wac.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
@@ -152,7 +153,7 @@ int Sniper_Tick() {
     ptl_Tick();
     light_Tick();
     hud_TickMessages();
-    // PENDING: with /PROFILE, when the tick's low three bits are set, sph_BeginFrame and sph_WritePosition
+    sph_Tick(game_TickCount);
 
     CountTick();
     return EndTick();
@@ -188,7 +189,7 @@ void Sniper_Clear() {
     Sniper_LeaveMission();
     // PENDING: cine_Stop
     wac_Reset();
-    // PENDING: sph_Close
+    sph_Close();
     Music_Stop();
     snd_ClearMission();
     snd_UnloadBanks();

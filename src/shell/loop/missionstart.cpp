@@ -32,6 +32,7 @@
 #include "missions/load/bms.h"
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
+#include "missions/save/history.h"
 #include "missions/save/save.h"
 #include "missions/wac/wac.h"
 #include "net/client/client.h"
@@ -208,6 +209,7 @@ void Sniper_Start(int restart) {
         modelgpm_UnloadAll(0);   // also asks anew what the device may do with models
     }
     if (!main_Switches.playback.empty()) rec_StartPlayback(main_Switches.playback);
+    if (!main_Switches.matchHistory.empty()) sph_Open(main_Switches.matchHistory);
     if (rec_IsPlaying() || main_Switches.record) {   // the same world every time
         math_SeedRandom(1);
         math_SeedRandomB(1);
@@ -279,7 +281,7 @@ void Sniper_Start(int restart) {
     net_SettleLoopBack();   // the host's own player is in the game from the first tick on
     inp_BeginMission();
     if (main_Switches.record && !rec_IsPlaying()) rec_StartRecording();
-    // PENDING: with /PROFILE sph_Open and sph_DefinePlayer
+    sph_DefinePeople();
 }
 
 void Sniper_Restart() {
