@@ -1,4 +1,5 @@
 // How helicopters and planes fly at their target, and how they look for one.
+#include "core/math/distance.h"
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/states/table.h"
 #include <algorithm>
@@ -8,11 +9,6 @@ static constexpr Angle QUARTER_TURN = 0x3FFFFFC0, AWAY = 0x7FFFFF80;
 static constexpr Angle PLANE_TURN = 417566240;   // 35 degrees
 static constexpr Fixed SLIDE = 0x4000;           // sideways
 static constexpr int AHEAD = 64;                 // steps off the nose, of 256 a turn
-
-static int64_t LevelDistance(FixedVec a, FixedVec b) {
-    int64_t x = int64_t{a.x} - b.x, y = int64_t{a.y} - b.y;
-    return math_Sqrt64(static_cast<uint64_t>(x * x + y * y));
-}
 
 static int BearingOff(const DCB* nose, const DCB* other) {
     return ai_FoldBearing(ai_HeadingTo(nose, other->pose.position) - nose->pose.yaw);
@@ -97,7 +93,7 @@ bool air_AttackRun(VehicleDcb* vehicle) {
         FlyAway(vehicle, record->goal.position.z, ground);
         return true;
     }
-    int64_t distance = LevelDistance(vehicle->pose.position, target->pose.position);
+    Fixed distance = math_Distance2D(vehicle->pose.position, target->pose.position);
     bool isAhead = BearingOff(vehicle, target) <= AHEAD;
     if (distance > profile.radar_dist) {
         GiveUpAfter(vehicle, 620);
@@ -136,7 +132,7 @@ bool air_PlaneAttackRun(VehicleDcb* vehicle) {
         FlyAway(vehicle, record->goal.position.z, ground);
         return true;
     }
-    int64_t distance = LevelDistance(vehicle->pose.position, target->pose.position);
+    Fixed distance = math_Distance2D(vehicle->pose.position, target->pose.position);
     if (distance > profile.radar_dist) {
         GiveUpAfter(vehicle, 930);
     } else {
@@ -146,8 +142,7 @@ bool air_PlaneAttackRun(VehicleDcb* vehicle) {
             record->goal.position.z = target->pose.position.z + record->altitude_jitter;
         if (distance < profile.min_chase_dist) {
             record->goal.yaw = vehicle->pose.yaw;
-            if (isAhead)
-                record->speed = static_cast<Fixed>(LevelDistance(target->pose.position, target->previous.position));
+            if (isAhead) record->speed = math_Distance2D(target->pose.position, target->previous.position);
         }
     }
     KeepLimits(vehicle, ground);

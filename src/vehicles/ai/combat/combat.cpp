@@ -1,6 +1,7 @@
 // The states of combat. A vehicle in combat thinks every tick: it goes on firing the weapon that it fired last. Every
 // 16 ticks it does its bookkeeping, steers, and chooses its weapon anew.
 #include "combat/weapons/mounts/launch.h"
+#include "core/math/distance.h"
 #include "core/math/random.h"
 #include "vehicles/ai/combat/weapons.h"
 #include "vehicles/ai/states/table.h"
@@ -143,11 +144,6 @@ static void FireAsTold(VehicleDcb* vehicle, bool isStep) {
 
 // --- Steering of what drives
 
-static int64_t LevelDistance(const DCB* a, const DCB* b) {
-    int64_t x = int64_t{a->pose.position.x} - b->pose.position.x, y = int64_t{a->pose.position.y} - b->pose.position.y;
-    return math_Sqrt64(static_cast<uint64_t>(x * x + y * y));
-}
-
 static Fixed SpeedOf(const DCB* target) {
     return target->vehicle_ai ? target->vehicle_ai->current_speed : ai_LevelSpeed(target);
 }
@@ -165,7 +161,7 @@ static void SteerGround(VehicleDcb* vehicle) {
         return;
     }
     record->goal.yaw = heading;
-    int64_t distance = LevelDistance(vehicle, target);
+    Fixed distance = math_Distance2D(vehicle->pose.position, target->pose.position);
     if (distance > profile.radar_dist) {
         if (record->target_time > GIVE_UP_TICKS) GiveUp(vehicle);
     } else {
