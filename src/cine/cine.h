@@ -14,10 +14,10 @@ void cine_EmptyHook();                        // a restart shows no opening
 
 // Notices the end of playback, and ends it.
 bool cine_IsPlaying();
-bool cine_IsCameraActive();            // the view is not the player's
-bool cine_IsFastForward();             // the cinematic is being skipped
-int cine_FilterCommand(int command);   // not 0: a cinematic has taken the player's command
-FixedPose cine_GetCameraPose();        // where one hears from: a cinematic's camera, a free one, or the player
+bool cine_IsCameraActive();                      // the view is not the player's
+bool cine_IsFastForward();                       // the cinematic is being skipped
+int cine_FilterCommand(int command, int kind);   // not 0: a cinematic has taken the player's command
+FixedPose cine_GetCameraPose();   // where one hears from: a cinematic's camera, a free one, or the player
 
 // What a mission ends with. The host calls one of them when the game is over.
 void cine_PlayEndSequence();   // won: its ending, then the epilog

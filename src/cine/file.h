@@ -19,6 +19,7 @@ struct CineFile {
 extern CineFile cine_File;
 
 void cine_SetFileName(std::string_view name);
+bool cine_FileExists(std::string_view name);   // beside the program or in an archive
 
 // Adds the file's events to the list and prepares them. False: the file is missing or damaged, and a line in the log
 // says where; what was read plays.
@@ -29,3 +30,7 @@ bool cine_Load(std::string_view fileName);
 // It asks nobody: who wants copies and has no backup_folder lets the author choose one first (cine_SetFileName and
 // cine_File.backup_folder).
 bool cine_Save(std::string_view fileName, bool withBackup);
+
+// What the program adds with CINE_USE_SYSTEM_EVENTS: never written, cameras apart.
+void cine_AddSystemEvents();
+void cine_RemoveSystemEvents();

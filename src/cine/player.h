@@ -46,3 +46,4 @@ void cine_FreeEvents();     // every event, and the file's name
 void cine_Reset();          // back before the first tick, with the file's first camera and without bars
 void cine_ComputeRange();   // end_tick
 void cine_RefreshCameraFov();
+FixedPose cine_GetPlayersView();   // camera 0, whichever is shown

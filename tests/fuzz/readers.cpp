@@ -9,6 +9,9 @@
 #include "audio/music/script/debugger.h"
 #include "audio/music/script/script.h"
 #include "audio/music/stream.h"
+#include "cine/event.h"
+#include "cine/file.h"
+#include "cine/player.h"
 #include "combat/rules/score/gameinfo.h"
 #include "combat/rules/score/scoretable.h"
 #include "combat/weapons/ammo/ammodef.h"
@@ -416,6 +419,20 @@ static bool ScrambledText(In in) {
 
 static bool Statement(In in) { return VexaStatement().Decode(in.bytes) == 0; }
 
+// Plays it, too, and writes what it holds.
+static bool Cinematic(In in) {
+    constexpr int TICKS = 1200;
+    cine_Stop();
+    bool loaded = cine_Load(in.file);
+    cine_Player.playing = true;
+    for (int i = 0; i < TICKS; ++i) cine_AdvanceTick();
+    std::string blocks;
+    for (const CineEvent* e = cine_Player.head; e; e = e->next) e->WriteBlock(&blocks);
+    cine_Stop();
+    cine_File = {};
+    return loaded;
+}
+
 static constexpr FuzzRow ROWS[] = {
     // Files of the base
     {"archive", "*.pff", Archive, seed_Archive},
@@ -483,6 +500,7 @@ static constexpr FuzzRow ROWS[] = {
     // Missions and their ground
     {"bms", "*.bms", BinaryMission},
     {"dialogue", "*.dbf", Dialogue},
+    {"cinematic", "*.cin", Cinematic},
     {"savedairlift", "", SavedAirlift, [] { return Bytes(416, 1); }},
     {"npj", "*.npj", MarkupMissionText},
     {"npz", "", [](In in) { return !markup_Unpack(in.bytes).empty(); }, [] { return seed_PackedMission("<A></A>"); }},

@@ -164,9 +164,10 @@ constexpr KeywordCase CASES[] = {
     {"ssnturn SSN_50 0", [] { return Man(50).turn_target == ANGLE_QUARTER; }},
     {"ssnguard SSN_50 1", [] { return (Man(50).flags & DCB_MOUNTED) != 0; }},
     {"ssnguard SSN_50 0", [] { return !(Man(50).flags & DCB_MOUNTED); }},
-    {"ssnname SSN_50 STREPILOG_WON",
+    {"ssnname SSN_50 STREPILOG_KEYINFO",
      [] {
-         return std::string(Man(50).name) == std::string(text_GetGameString("Epilog", "STREPILOG_WON")).substr(0, 31);
+         return std::string(Man(50).name) ==
+                std::string(text_GetGameString("Epilog", "STREPILOG_KEYINFO")).substr(0, 31);
      }},
     {"ssnface SSN_50 happy face FACE_sad",   // without a picture nobody has a face
      [] { return !face_Get(Man(50).face) && wac_Values.accumulator == 1; }},

@@ -106,14 +106,14 @@ const std::vector<Ending> ENDINGS = {
      {"The village is up the path", "The west end is yours", "The village is clear", "The village is safe"}},
     {"FirstLightLostByAShot",
      "tarn1.bms",
-     {{.deed = SHOOT, .number = 7, .seconds = 90}, {.deed = WAIT, .message = "Mission failed"}},
+     {{.deed = SHOOT, .number = 7, .seconds = 90}, {.deed = OVER}},
      0,
      0,
      0b10,
      {"You have shot a villager"}},
     {"FirstLightLostByLeaving",
      "tarn1.bms",
-     {{.deed = GO, .x = -262, .y = 0, .seconds = 90}, {.deed = WAIT, .message = "Mission failed"}},
+     {{.deed = GO, .x = -262, .y = 0, .seconds = 90}, {.deed = OVER}},
      0,
      0,
      0b100,
@@ -121,7 +121,7 @@ const std::vector<Ending> ENDINGS = {
     {"LightsOutWon", "tarn2.bms", LIGHTS_OUT, 1, 0b110, 0, {"The charge is laid", "The mast is down", "You are away"}},
     {"LightsOutLost",
      "tarn2.bms",
-     {{.deed = GO, .x = 95, .y = 69, .seconds = 90}, {.deed = WAIT, .message = "Mission failed", .seconds = 240}},
+     {{.deed = GO, .x = 95, .y = 69, .seconds = 90}, {.deed = OVER, .seconds = 240}},
      0,
      0,
      0b10,
@@ -135,7 +135,7 @@ const std::vector<Ending> ENDINGS = {
      {"The pilot is free", "You have reached the landing place", "The pilot is on his way home", "You are away"}},
     {"WayHomeLost",
      "tarn3.bms",
-     {{.deed = GO, .x = -262, .y = 8, .seconds = 90}, {.deed = WAIT, .message = "Mission failed"}},
+     {{.deed = GO, .x = -262, .y = 8, .seconds = 90}, {.deed = OVER}},
      0,
      0,
      0b100,
@@ -164,6 +164,7 @@ TEST_P(Campaign, Ends) {
     }
     EXPECT_EQ(evt_Outcome.lose_met, ending.losses);
     EXPECT_TRUE(test_CameInOrder(walk.messages, ending.messages));
+    EXPECT_TRUE(walker.LeaveEndScreen());
 }
 
 // Each step ends with a save, which a fresh start loads; nothing is said or counted twice.

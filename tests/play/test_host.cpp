@@ -1,4 +1,5 @@
 // A game for one player as his own server runs it: entering, asking, shooting, dying, coming back and leaving.
+#include "cine/player.h"
 #include "combat/arms/armedgame.h"
 #include "combat/player/hands/select.h"
 #include "combat/player/player.h"
@@ -230,22 +231,20 @@ TEST_F(OwnHost, WithoutRespawnHisDeathLosesTheMission) {
     FallToDeath();
     for (int i = 0; i <= TICKS_PER_SECOND && !game_Session.gameOver; ++i) game.Play(1);
     ASSERT_TRUE(game_Session.gameOver);
-    EXPECT_EQ(hud_ChatLog.lines[0].text, "Mission failed.");
     server_GameOver(1);   // too late
-    for (int i = 1; i < 5 * TICKS_PER_SECOND; ++i) TestHost::Tick();
+    game.Play(5);
     EXPECT_EQ(client_State.game_over.winner, 2);
-    EXPECT_EQ(game_ExitReason, EXIT_NONE);
-    TestHost::Tick();
-    EXPECT_EQ(game_ExitReason, EXIT_GAME_OVER);
+    EXPECT_EQ(cine_Player.epilog, EPILOG_FAILED);
 }
 
-TEST_F(OwnHost, AWonMissionSaysSoAndEndsTheSameWay) {
+TEST_F(OwnHost, AnEndScreenThatNobodyLeavesGoesAfterFiveMinutes) {
+    constexpr int SCREEN = 18600, BEFORE = 96, MOST = 10;   // ticks; how long it takes to come and to go
     server_GameOver(1);
-    EXPECT_EQ(hud_ChatLog.lines[0].text, text_GetGameString("Epilog", "STREPILOG_WON"));
-    EXPECT_FALSE(hud_ChatLog.lines[0].text.empty());
-    game.Play(5 * TICKS_PER_SECOND);
+    game.Play(SCREEN + BEFORE);
     EXPECT_EQ(client_State.game_over.winner, 1);
-    EXPECT_EQ(game_ExitReason, EXIT_GAME_OVER);
+    EXPECT_EQ(game_ExitReason, EXIT_NONE);
+    for (int i = 0; i < MOST && !game_ExitReason; ++i) game.Play(1);
+    EXPECT_EQ(game_ExitReason, EXIT_LEFT);
 }
 
 TEST_F(OwnHost, RestartsAndLeavingLeaveNothingBehind) {

@@ -1,4 +1,5 @@
 #include "game/game.h"
+#include "cine/cine.h"
 #include "combat/player/player.h"
 #include "core/math/random.h"
 #include "game/actions/actions.h"
@@ -25,8 +26,9 @@
 #include "world/sim/soldier/person.h"
 #include <filesystem>
 
-PlayedGame::PlayedGame(const std::string& mission, int width, int height, bool firstStart,
-                       const GameSettings& settings) {
+PlayedGame::PlayedGame(const std::string& mission, int width, int height, bool firstStart, const GameSettings& settings,
+                       Opening opening)
+    : opening_(opening) {
     test_LinkContent();
     game_DebugFlags |= DEBUG_IGNORE_PLAYERS;
     main_Switches = {};
@@ -51,6 +53,7 @@ void PlayedGame::Start() {
     ok = player != nullptr;
     game_Session.blackFrames = 0;
     if (ok) SkipChoice();
+    if (opening_ == WITHOUT_OPENING) cine_Stop();
 }
 
 // A mission with spawn points begins with a choice, for which there is no menu here (see program.h): he begins where

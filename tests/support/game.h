@@ -11,9 +11,10 @@ struct PersonDcb;
 
 class PlayedGame {
 public:
+    enum Opening { WITHOUT_OPENING, WITH_OPENING };   // of a mission that has one
     // Width 0: without a window, as a server runs. On a first start the program chooses its video options itself.
     explicit PlayedGame(const std::string& mission = "island.bms", int width = 1024, int height = 768,
-                        bool firstStart = false, const GameSettings& settings = {});
+                        bool firstStart = false, const GameSettings& settings = {}, Opening opening = WITHOUT_OPENING);
     ~PlayedGame();
 
     // Runs ticks with these commands given in each, as held keys do.
@@ -36,6 +37,7 @@ public:
     bool ok = false;
 
 private:
+    Opening opening_;
     void Start();
     void SkipChoice();
 };

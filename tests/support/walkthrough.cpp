@@ -1,5 +1,6 @@
 #include "support/walkthrough.h"
 #include "combat/player/player.h"
+#include "core/input/keyboard.h"
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/input/input.h"
@@ -139,6 +140,8 @@ bool Walker::Do(const WalkStep& step) {
     case Deed::TAKE:
         if (step_ticks_ % 100 == 10) commands_.push_back(ACTION_WEAPONS + step.number);
         return step_ticks_ % 100 == 99 && player_Weapon() && player_Weapon()->category == step.number;
+    case Deed::OVER:
+        return game_Session.gameOver;
     case Deed::WAIT:
         return std::ranges::any_of(walk.messages, [&](auto& m) { return m.find(step.message) != m.npos; });
     }
@@ -148,7 +151,8 @@ bool Walker::Do(const WalkStep& step) {
 // --- The whole way
 
 static std::string Name(const std::vector<WalkStep>& steps, size_t at) {
-    static constexpr const char* DEEDS[] = {"go to", "escort to", "shoot", "fire at", "take weapon", "wait for"};
+    static constexpr const char* DEEDS[] = {"go to",       "escort to", "shoot",      "fire at",
+                                            "take weapon", "wait for",  "see the end"};
     const WalkStep& s = steps[at];
     return text_Format("step %zu: %s %i (%.0f %.0f) %s", at + 1, DEEDS[static_cast<int>(s.deed)], s.number, s.x, s.y,
                        s.message ? s.message : "");
@@ -159,7 +163,7 @@ Walk Walker::Run(const std::vector<WalkStep>& steps) {
         int end = walk.ticks + steps[i].seconds * TICKS_PER_SECOND;
         step_ticks_ = fired_ = 0;
         for (bool done = false; !done; Tick(), ++step_ticks_) {
-            bool over = game_Session.gameOver && steps[i].deed != Deed::WAIT;
+            bool over = game_Session.gameOver && steps[i].deed != Deed::WAIT && steps[i].deed != Deed::OVER;
             if (walk.ticks < end && !over) {
                 done = Do(steps[i]);
                 continue;
@@ -179,6 +183,14 @@ Walk Walker::Run(const std::vector<WalkStep>& steps) {
 
 void Walker::Idle(int seconds) {
     for (int i = 0; i < seconds * TICKS_PER_SECOND && !game_Session.gameOver; ++i) Tick();
+}
+
+bool Walker::LeaveEndScreen() {
+    constexpr int LONGEST = 30 * TICKS_PER_SECOND;
+    for (int i = 0; i < LONGEST && !(game_Flags & GAME_PAUSE_STEP); ++i) game->Play(1);
+    for (bool down : {true, false}) key_OnKey({.code = KEY_ESCAPE, .down = down});
+    game->Play(1);
+    return (game_Flags & GAME_PAUSE_STEP) && game_ExitReason == EXIT_LEFT;
 }
 
 bool test_CameInOrder(const std::vector<std::string>& messages, const std::vector<std::string>& wanted) {

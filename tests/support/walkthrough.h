@@ -12,6 +12,7 @@ enum class Deed {
     FIRE,     // once, at the ground at x, y
     TAKE,     // a weapon of this category into his hands
     WAIT,     // for a message
+    OVER,     // until the mission is over
 };
 
 struct WalkStep {
@@ -33,6 +34,7 @@ struct Walker {
     bool invincible = false;   // asks for full health each second, as a player may
     Walk Run(const std::vector<WalkStep>& steps);
     void Idle(int seconds);   // does nothing, until the mission is over
+    bool LeaveEndScreen();    // waits for it, and presses Escape
     Walk walk;
 
 private:

@@ -85,4 +85,7 @@ void make_MissionFolder(const MakeSource& folder, MakeContent* content) {
     make_Dialogue(file(".talk"), content);
     make_Picture(file(".pcx.png"), content);
     make_Mission(file(".npj"), content);
+    for (const char* cinematic : {".cin", ".end"})
+        if (MakeSource source = file(cinematic); std::filesystem::exists(source.file))
+            content->Add(source, source.file.filename().string(), make_Read(source));
 }

@@ -10,6 +10,7 @@
 #include "audio/sources/bodies.h"
 #include "audio/voices/radio.h"
 #include "audio/voices/voices.h"
+#include "cine/cine.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/actiondef.h"
 #include "combat/weapons/defs/weapondef.h"
@@ -160,7 +161,7 @@ void snd_TickMemory() {
 }
 
 void snd_UpdateFrame() {
-    snd_SetListener(cam_View.pose);
+    snd_SetListener(cine_IsPlaying() ? cine_GetCameraPose() : cam_View.pose);
     if (game_IsPaused() || !snd_IsRunning()) return;
     snd_UpdateLoops(game_WorldTicks);   // which stand still in a pause, as the holds must
     Music_Pump();

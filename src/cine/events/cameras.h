@@ -35,10 +35,14 @@ struct CineCameraMove {
 class CineEventCamera : public CineEvent {
 public:
     CineEventCamera(int startTick, int ticks, const CineCameraMove& way, uint32_t eventFlags);
+    void Begin() override;
     void Update() override;
 
     CineCameraMove move;
     FixedPose current;   // where the camera is now
+
+protected:
+    FixedPose from_, to_;   // with what they are attached to; that stays where it was seen last
 };
 
 // Made by the editor.
@@ -79,6 +83,9 @@ private:
     float seen_progress_ = 0;
 };
 
-// The pose of one end of a camera's way, with what it is attached to. `current` is where the camera is: it looks at
-// its target from there.
-void cine_ResolveAttachment(FixedPose* pose, const CineAttachment& attachment, const FixedPose& current);
+// The pose of one end of a camera's way, with what it is attached to. The camera looks at its target from where it is.
+void cine_ResolveAttachment(FixedPose* pose, const CineAttachment& attachment, FixedVec camera);
+
+// Files and dialogs give angles in degrees, 0 to 360.
+double cine_ToDegrees(Angle angle);
+Angle cine_FromDegrees(double degrees);

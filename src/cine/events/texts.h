@@ -76,7 +76,8 @@ public:
     Line line;
 
 protected:
-    bool Count();   // true: it has just taken a step
+    bool HasColumn() const;   // it counts
+    bool Count();             // true: it has just taken a step
     void DrawLine(int font, uint32_t colour) const;
     int current_ = 0, delay_ = 0;
 };

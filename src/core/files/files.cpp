@@ -186,6 +186,13 @@ bool file_Replace(std::string_view path, std::string_view text, bool ownerOnly) 
     return file_Replace(path, std::span(reinterpret_cast<const uint8_t*>(text.data()), text.size()), ownerOnly);
 }
 
+bool main_CopyFile(std::string_view from, std::string_view to) {
+    DiskEntry entry;
+    Bytes data;
+    return disk_Stat(from, &entry) && file_ReadDiskAll(from, &data) && file_Replace(to, data) &&
+           disk_SetTimes(to, entry.accessed, entry.written);
+}
+
 bool file_CreateNew(std::string_view path, std::span<const uint8_t> data) {
     FilePtr file(disk_Open(path, "wbx"), std::fclose);
     return file && WriteAll(file.get(), data) && std::fclose(file.release()) == 0;

@@ -58,6 +58,7 @@ bool file_ReadDiskAll(std::string_view path, Bytes* out);
 // Writes beside the old file and renames over it; false leaves the old one as it was.
 bool file_Replace(std::string_view path, std::span<const uint8_t> data, bool ownerOnly = false);
 bool file_Replace(std::string_view path, std::string_view text, bool ownerOnly = false);
+bool main_CopyFile(std::string_view from, std::string_view to);   // over an old one, with its times
 // Creates a file that must not exist yet (recordings, screenshots); false when it does.
 bool file_CreateNew(std::string_view path, std::span<const uint8_t> data);
 

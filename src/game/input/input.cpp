@@ -1,4 +1,6 @@
 #include "game/input/input.h"
+#include "cine/cine.h"
+#include "cine/sequences.h"
 #include "combat/player/input/commands.h"
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
@@ -127,7 +129,7 @@ bool inp_QueueDeferredAction(int command, int tick, int value, int b, int c) {
 
 int inp_ExecuteCommand(int command, int value, int b, int c, int d) {
     if (int taken = spectator_FilterCommand(command, value)) return taken;
-    // PENDING: cine_FilterCommand
+    if (int taken = cine_FilterCommand(command, b)) return taken;
     if (command_Run(command, value, b, c)) return 1;
     const InputMode& mode = inp_Modes[input.mode];
     return mode.command ? mode.command(command, value, b, c, d) : 0;
@@ -227,7 +229,7 @@ static void ReadKeys() {
     while (uint32_t event = key_GetEvent()) {
         if (key_Code(event) == KEY_ENTER) input.padEnter = key_IsEnter(event);
         auto key = static_cast<size_t>(key_IsEnter(event) ? KEY_PAD_ENTER : key_Code(event));
-        if (prompt_OnKey(event) || command_OnDigit(event))
+        if (prompt_OnKey(event) || cine_OnKey(event) || command_OnDigit(event))
             input.typed.set(key);
         else if (!(event & (KEYEVENT_REPEAT | KEYEVENT_ALONE)))
             input.pressed.set(key);

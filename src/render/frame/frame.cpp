@@ -1,4 +1,6 @@
 #include "render/frame/frame.h"
+#include "cine/cine.h"
+#include "cine/views.h"
 #include "combat/player/player.h"
 #include "core/system/system.h"
 #include "game/game.h"
@@ -92,6 +94,7 @@ static void Prepare(const FrameView& view) {
     geo_ViewRange = envState.FogDist.current;
     gsys_SetFarPlane(static_cast<float>((geo_ViewRange >> 16) + 1));
     gsys_SetNearPlane(NEAR_PLANE);
+    if (view.cinematic) cine_DrawViews();
     BuildCamera(view);
     polytrn_FramePrepare(render_Camera);
     face_RenderAll();
@@ -164,14 +167,17 @@ static void DrawGroundAndSky(const FrameView& view) {
     render_SendCamera();
 }
 
-static void DrawNormalView(const FrameView& view) {
+static void DrawWorldOf(const FrameView& view) {
     bool below = envState.waterLevel && view.pose.position.z < envState.waterLevel;
     ClearTo(view.thermal ? 0x808080 : below ? envState.waterColour : envState.Fog.current);
     if (view.weapon) player_DrawWeaponView();
     render_SendCamera();
     ptl_SetDetailScale(ptl_GetDensityScale());
     render_DrawWorld(&render_Camera, true, view.thermal, [&] { DrawGroundAndSky(view); });
+}
 
+static void DrawNormalView(const FrameView& view) {
+    DrawWorldOf(view);
     bool deadInNetwork = game_Rules.network_game && player_Local->flags & DCB_DEAD;
     if (!deadInNetwork && (player_State.hurt == 0 || cam_View.mode == CAMERA_BEHIND)) framefx_Apply(POST_HEAT, 0);
     if (view.inset && !view.binoculars) {
@@ -248,7 +254,8 @@ static void DrawBorder() {
 static void DrawOverAll() {
     // PENDING: client_DrawOverlays
     DrawBorder();
-    gsys_EndFrameStats();   // PENDING: cine_DrawOverlay, after it
+    gsys_EndFrameStats();
+    cine_DrawOverlay();
     light_EndFrame();
     overlay_DrawInfo();
     if (game_Rules.network_game && mainmenu_IsInGameMenu("WEAPON")) overlay_DrawClassRoster();
@@ -281,13 +288,17 @@ void render_DrawFrame() {
     pool_Tick();
     Ghw::ResetStateCache();
 
-    // PENDING: a cinematic, or the command map, takes the place of the world and all that lies over it up to
-    // DrawOverAll
-    FrameView view = view_Choose();
+    // A cinematic takes the place of the player's view and of all that lies over it.
+    FrameView view = cine_IsPlaying() ? view_ChooseCinematic() : view_Choose();
     Prepare(view);
     if (!BeginScene()) return;
-    DrawView(view);
-    DrawMapAndTips();
+    if (view.cinematic) {
+        DrawWorldOf(view);
+        gsys_DisableLighting();
+    } else {
+        DrawView(view);
+        DrawMapAndTips();
+    }
     DrawOverAll();
     Ghw::EndScene();
     main_WriteScreenshot();

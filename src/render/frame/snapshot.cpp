@@ -13,6 +13,7 @@
 #include "render/frame/frame.h"
 #include "render/frame/world.h"
 #include "render/optics/optics.h"
+#include "render/queue/queue.h"
 #include "render/screen/screen.h"
 #include "render/weapon/weaponview.h"
 #include "world/env/environment.h"
@@ -21,6 +22,7 @@
 #include "worldrender/env/sky/sky.h"
 #include "worldrender/terrain/draw/frame.h"
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 static constexpr int SIZE = 128;          // pixels, both ways ...
@@ -49,6 +51,13 @@ static void DrawNight(const SnapshotView& view) {
         optics_DrawScopeOverlay(true);
 }
 
+static void DrawWorld(float scaleY, bool mainView) {
+    if (!(render_Flags & RENDER_NO_TERRAIN)) polytrn_RenderSnapshotPass(render_Camera, 1, scaleY);
+    render_SendCamera(scaleY);
+    render_DrawWorld(&render_Camera, mainView, false);
+    gsys_DisableLighting();
+}
+
 static void DrawDay(const SnapshotView& view) {
     bool through = view.scope || view.sight || view.binoculars;
     sky_Draw(false, false);
@@ -56,39 +65,51 @@ static void DrawDay(const SnapshotView& view) {
         player_DrawWeaponModel(SCALE_Y);
         render_SendCamera(SCALE_Y);
     }
-    if (!(render_Flags & RENDER_NO_TERRAIN)) polytrn_RenderSnapshotPass(render_Camera, 1, SCALE_Y);
-    render_SendCamera(SCALE_Y);
-    render_DrawWorld(&render_Camera, true, false);
-    gsys_DisableLighting();
+    DrawWorld(SCALE_Y, /*mainView=*/true);
     if (view.binoculars) return optics_DrawBinocularOverlay();
     if (!view.sight && !view.scope) return;
     bool reticle = !player_DrawAmmoHud();
     if (!view.sight) optics_DrawScopeOverlay(reticle);
 }
 
-static bool Draw(GTexRT* target) {
-    SnapshotView view;
-    if (render_IsViewingThroughOptics()) view.scope = player_GetScopedZoom(), view.sight = player_GetSightedZoom();
-    BuildCamera(view);
+// With the camera that has been built; `scaleY` stretches the picture.
+static bool DrawInto(GTexRT* target, float scaleY, const std::function<void()>& draw) {
     if (!(render_Flags & RENDER_NO_TERRAIN)) polytrn_PrepareFrameView(render_Camera, false);
     Ghw::SetClearColor(envState.Fog.current);
     Ghw::SetClearDepth(FAR_DEPTH);
     if (Ghw::SelectTarget(target, envState.Fog.current, FAR_DEPTH) != 0) return false;
     Ghw::BeginScene();
-    render_SendCamera(SCALE_Y);
+    render_SendCamera(scaleY);
     gsys_ResetRenderState();
     Ghw::SetFogMode(0);
-    RenderScreen screen = std::exchange(scr_Main, {SIZE, SIZE});   // what is laid over it fits the target
+    RenderScreen screen =
+        std::exchange(scr_Main, {target->width, target->height});   // what is laid over it fits the target
     scr_ResetClip(&scr_Main);
-    float aspect = std::exchange(gsys_State.aspect, SCALE_Y);
-    if (player_State.nightVision)
-        DrawNight(view);
-    else
-        DrawDay(view);
+    float aspect = std::exchange(gsys_State.aspect, scaleY);
+    draw();
     scr_Main = screen;
     gsys_State.aspect = aspect;
     Ghw::EndScene();
     return Ghw::DeselectTarget(target) == 0;
+}
+
+static bool Draw(GTexRT* target) {
+    SnapshotView view;
+    if (render_IsViewingThroughOptics()) view.scope = player_GetScopedZoom(), view.sight = player_GetSightedZoom();
+    BuildCamera(view);
+    return DrawInto(target, SCALE_Y, [&view] { player_State.nightVision ? DrawNight(view) : DrawDay(view); });
+}
+
+void render_DrawSmallView(GTexRT* target, const FixedPose& pose, Fixed fov, float aspect) {
+    int width = target->width, height = target->height;
+    float scaleY = aspect * static_cast<float>(width) / static_cast<float>(height);
+    geo_BuildFrustum(&render_Camera, {pose, width, height, 0, 0, width - 1, height - 1, fov});
+    RenderQueue::SetCollectGlow(false);
+    DrawInto(target, scaleY, [scaleY] {
+        sky_Draw(false, true);
+        DrawWorld(scaleY, /*mainView=*/false);
+    });
+    RenderQueue::SetCollectGlow(true);
 }
 
 // Viewers of old show the palette's ramp in place of colours that they lack.

@@ -1,5 +1,6 @@
 #include "render/frame/view.h"
 #include "audio/voices/radio.h"
+#include "cine/player.h"
 #include "combat/player/aim/aim.h"
 #include "combat/player/hands/view.h"
 #include "combat/player/player.h"
@@ -35,7 +36,7 @@ static int FlagsOfRooms(const DCB& player) {
 }
 
 static void ChooseSurroundings(FrameView* view) {
-    render_Flags = FlagsOfRooms(*player_Local);
+    render_Flags = cam_View.free ? 0 : FlagsOfRooms(*player_Local);
     if (mission_Header.map_flags & MAP_NO_TERRAIN) render_Flags |= RENDER_NO_TERRAIN;
     bool above = envState.waterLevel == 0 || render_Camera.view.pose.position.z > envState.waterLevel;   // a frame ago
     view->terrain = !(render_Flags & RENDER_NO_TERRAIN);
@@ -92,6 +93,17 @@ static void ChooseFieldOfView(FrameView* view) {
         view->fov = (view->sight ? SIGHTS : view->fov) / magnification;
         view_FollowZeroing(&view->pose);
     }
+}
+
+FrameView view_ChooseCinematic() {
+    FrameView view{.cinematic = true};
+    ChooseSurroundings(&view);
+    ChooseCamera();
+    cam_UpdateView();
+    view.pose = cam_View.pose;
+    view.fov = cine_Player.fov;
+    view.weapon = cam_View.target == player_Local && cam_View.mode == CAMERA_EYES && !player_IsViewThroughOptics();
+    return view;
 }
 
 FrameView view_Choose() {

@@ -13,7 +13,9 @@ struct FrameView {
     bool binoculars = false;
     bool night = false;
     bool weapon = false;   // the gun is in view
+    bool cinematic = false;
 };
 FrameView view_Choose();
+FrameView view_ChooseCinematic();   // its camera, which may be the player's eyes
 
 void view_FollowZeroing(FixedPose* pose);   // a scope that is set to a distance looks lower than the barrel

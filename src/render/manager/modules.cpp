@@ -1,4 +1,5 @@
 #include "render/manager/modules.h"
+#include "cine/views.h"
 #include "core/math/floatmath.h"
 #include "gfx/effects/effects.h"
 #include "gfx/ghw/device/device.h"
@@ -65,7 +66,8 @@ void gfxmgr_CreateTargets(int first) {
     ShowProgress(first + 2);
     water_CreateTarget();
     ShowProgress(first + 5);
-    // PENDING: cine_CreatePipTarget, then first + 7
+    cine_CreatePipTarget();
+    ShowProgress(first + 7);
     optics_CreateTargets();
     ShowProgress(first + 8);
     face_CreateTargets();
@@ -170,7 +172,7 @@ void gfxmgr_InvalidateBuffers() {
 void gfxmgr_DestroyTargets() {
     face_ReleaseTargets();
     optics_DestroyTargets();
-    // PENDING: cine_FreePipTarget
+    cine_FreePipTarget();
     water_FreeTarget();
     shadow_DestroyTargets();
     polytrn_ReleaseDetailTargets();

@@ -1,5 +1,7 @@
 #include "server/rules/gameover.h"
+#include "audio/game/sound.h"
 #include "audio/music/script/script.h"
+#include "cine/cine.h"
 #include "combat/rules/score/scoring.h"
 #include "core/input/joystick.h"
 #include "core/log/log.h"
@@ -19,7 +21,7 @@
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
 
-static constexpr int NETWORK_END_FRAMES = 45 * TICKS_PER_SECOND, MISSION_END_FRAMES = 5 * TICKS_PER_SECOND;
+static constexpr int NETWORK_END_FRAMES = 45 * TICKS_PER_SECOND;
 static constexpr int PLAYERS_SIDE = 1, ENEMY_SIDE = 2;   // in a game for one player
 
 void server_CheckWinConditions() {
@@ -64,13 +66,12 @@ static void Tell(ServerPlayerSlot* slot, const Ranking& ranked) {
 
 void server_TellGameOver(ServerPlayerSlot* slot) { Tell(slot, server_RankPlayers()); }
 
-// PENDING: the cinematics of a won and a lost mission in place of this line, and snd_MuteEffects while they play
 static void EndMission(bool won) {
-    hud_AddChatMessage(text_GetGameString("Epilog", won ? "STREPILOG_WON" : "STREPILOG_LOST"),
-                       static_cast<int>(won ? COLOUR_GREEN : COLOUR_TEAM_2), MISSION_END_FRAMES);
     err_Log(text_Format("Mission %s in tick %i", won ? "won" : "lost", game_TickCount));
     Music_PostEvent(won ? MUSIC_EVENT_WON : MUSIC_EVENT_LOST);
     ffb_Reset();
+    snd_MuteEffects();
+    won ? cine_PlayEndSequence() : cine_ShowMissionFailed();
 }
 
 void server_GameOver(int winner) {
@@ -89,8 +90,10 @@ void server_GameOver(int winner) {
     bool countsWins = type == GAMETYPE_TDM || type == GAMETYPE_TKOTH || type == GAMETYPE_CTF;
     if (countsWins && winner >= 1 && winner <= 4) ++server_State.team_wins[winner];
     game_Session.gameOver = true;
-    server_State.end_countdown = game_Rules.network_game ? NETWORK_END_FRAMES : MISSION_END_FRAMES;
-    if (!game_Rules.network_game) EndMission(winner == PLAYERS_SIDE);
+    if (game_Rules.network_game)
+        server_State.end_countdown = NETWORK_END_FRAMES;
+    else
+        EndMission(winner == PLAYERS_SIDE);
 }
 
 void server_EndGameCommand() {

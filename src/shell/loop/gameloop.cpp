@@ -5,6 +5,7 @@
 #include "audio/music/music.h"
 #include "audio/sources/bodies.h"
 #include "audio/voices/voices.h"
+#include "cine/cine.h"
 #include "combat/player/feedback.h"
 #include "combat/player/player.h"
 #include "combat/rules/spawn/spawnmarkers.h"
@@ -116,7 +117,7 @@ static void TickDialogue() {
     session.frameDrawn = false;
 }
 
-int Sniper_Tick() {
+static int Tick() {
     sys_PumpMessages();
     inp_ReadMouse();
     if (state_IsNextQueued() || sys_CloseAsked()) return 1;
@@ -148,7 +149,7 @@ int Sniper_Tick() {
     env_Tick();
     sim_FrameFraction = FIXED_ONE;   // the camera at the tick's end, wherever the last frame lay
     cam_UpdateView();
-    snd_TickListener(cam_View.pose);
+    snd_TickListener(cine_IsPlaying() ? cine_GetCameraPose() : cam_View.pose);
     if (!game_IsPaused()) wpn_TickAll();
     ptl_Tick();
     light_Tick();
@@ -159,7 +160,15 @@ int Sniper_Tick() {
     return EndTick();
 }
 
+// A cinematic that is being skipped runs all its ticks, many to a frame that shows nothing.
+int Sniper_Tick() {
+    int ended = Tick();
+    for (int i = 0; i < TICKS_PER_SECOND && !ended && cine_IsFastForward() && !game_IsPaused(); ++i) ended = Tick();
+    return ended;
+}
+
 void Sniper_Draw() {
+    if (cine_IsFastForward() && !game_IsPaused()) return state_SetSlowDraw();
     sim_FrameFraction = game_IsPaused() ? FIXED_ONE : state_TickFraction();
     cam_UpdateView();
     snd_UpdateFrame();
@@ -187,7 +196,7 @@ void Sniper_Clear() {
     if (game_Rules.host) evt_RunEndEvents();
     player_SaveSlots();
     Sniper_LeaveMission();
-    // PENDING: cine_Stop
+    cine_Stop();
     wac_Reset();
     sph_Close();
     Music_Stop();

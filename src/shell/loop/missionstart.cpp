@@ -1,5 +1,6 @@
 #include "audio/game/profiles.h"
 #include "audio/mission/mission.h"
+#include "cine/cine.h"
 #include "combat/player/player.h"
 #include "combat/rounds/rounds.h"
 #include "combat/rules/score/gameinfo.h"
@@ -196,6 +197,15 @@ static void StartServer() {
     gameinfo_Build(&game_Info);
 }
 
+// Who starts afresh sees the opening; who begins again, loads or joins others plays at once.
+static void StartCinematic(int restart) {
+    if (restart) return cine_EmptyHook();
+    if (game_Session.saveLoadPending || game_Start.saveSlot || game_Rules.network_game) return;
+    cine_Start(file_SetExtension(game_Start.missionFile, "cin"));
+    cine_ResetTick();
+    cine_Tick();
+}
+
 // Every step relies on those before it.
 void Sniper_Start(int restart) {
     if (!restart) profile_ApplyToGame();
@@ -216,7 +226,7 @@ void Sniper_Start(int restart) {
         math_SeedRandomC(1);
     }
 
-    // PENDING: cine_Stop
+    cine_Stop();
     gameinfo_Clear(&game_Info);
     snd_LoadBanks();
     snd_BeginMission();
@@ -271,7 +281,7 @@ void Sniper_Start(int restart) {
     snd_StartMissionMusic();
     if (game_Rules.host) evt_RunStartEvents();
     wac_LoadScripts();
-    // PENDING: on a new mission cine_Start with its ".cin", cine_ResetTick, cine_Tick; on a restart cine_EmptyHook
+    StartCinematic(restart);
     if (!restart) save_BeginStartSlot();
     save_ListSlots();
     save_ShowLoadStatus();

@@ -68,10 +68,3 @@ std::string main_ReadCountryCode() {
         return {};
     return {static_cast<char>(data[0]), static_cast<char>(data[1])};
 }
-
-bool main_CopyFile(std::string_view from, std::string_view to) {
-    DiskEntry entry;
-    Bytes data;
-    return disk_Stat(from, &entry) && file_ReadDiskAll(from, &data) && file_Replace(to, data) &&
-           disk_SetTimes(to, entry.accessed, entry.written);
-}

@@ -19,5 +19,4 @@ void main_OpenAddressAtExit(std::string_view address);
 void main_StartProgramAtExit(const std::vector<std::string>& arguments);
 
 // Files of the program folder.
-std::string main_ReadCountryCode();                               // two letters of "CC.BIN", or none
-bool main_CopyFile(std::string_view from, std::string_view to);   // with its times
+std::string main_ReadCountryCode();   // two letters of "CC.BIN", or none

@@ -106,7 +106,7 @@ void overlay_DrawGame() {
         overlay_DrawEndOfGame();
     } else if (session.gameOver) {
         mainmenu_RequestCloseInGameMenu();
-        mainmenu_TickInGameMenu();
+        if (mainmenu_IsInGameMenuUp()) mainmenu_TickInGameMenu();
     }
     if (session.scorePanel) overlay_DrawScorePanel();
     if (session.historyPanel)

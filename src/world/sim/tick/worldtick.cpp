@@ -3,7 +3,7 @@
 #include "cine/cine.h"
 #include "combat/rounds/explosions.h"
 #include "combat/rounds/rounds.h"
-#include "game/ticks.h"
+#include "game/game.h"
 #include "hud/hud.h"
 #include "missions/events/airlift.h"
 #include "render/faces/faces.h"
@@ -83,6 +83,7 @@ static void UpdateInTurn(auto pool, int turns) {
 
 void sim_WorldTick() {
     if (!player_Local) return;
+    if (game_Flags & GAME_PAUSE_STEP) return cine_Tick();   // an end screen stands before the world
     sim_RefreshProximity(game_WorldTicks);
 
     KeepOccupiedAwake();

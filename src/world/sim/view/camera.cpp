@@ -1,5 +1,6 @@
 #include "world/sim/view/camera.h"
 #include "audio/banks/sets.h"
+#include "cine/cine.h"
 #include "vehicles/move/seats.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -123,7 +124,10 @@ static void WatchBody(const DCB* target, const FixedPose& pose) {
 void cam_UpdateView() {
     ViewCamera& c = cam_View;
     sndtrig_SetConditions(c.mode == CAMERA_EYES && !c.free ? LAYER_FIRST_PERSON : LAYER_OUTSIDE_VIEW);
-    if (c.free) return;
+    if (c.free) {
+        if (cine_IsCameraActive()) c.pose = cine_GetCameraPose();
+        return;
+    }
     if (!c.target || !player_Local) {
         c.pose = {};
         return;

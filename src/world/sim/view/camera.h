@@ -7,13 +7,20 @@
 
 struct DCB;
 
-enum CameraMode { CAMERA_EYES = 0, CAMERA_CHASE = 1, CAMERA_BEHIND = 3, CAMERA_DEAD = 4, CAMERA_SPECTATOR = 186 };
+enum CameraMode {
+    CAMERA_EYES = 0,
+    CAMERA_CHASE = 1,
+    CAMERA_BEHIND = 3,
+    CAMERA_DEAD = 4,
+    CAMERA_SPECTATOR = 186,
+    CAMERA_CINEMATIC = 187
+};
 
 struct ViewCamera {
     FixedPose pose;
     DCB* target = nullptr;
     int mode = CAMERA_EYES;
-    bool free = false;   // cinematics place it; the target is left alone
+    bool free = false;   // a cinematic places it; the target is left alone
     FixedVec shake;      // decays by itself; explosions and engines add to it
     Angle chaseYaw = 0, chasePitch = 0;
     Fixed chaseDistance = 0;

@@ -1,0 +1,201 @@
+#include "cine/events/cameras.h"
+#include "cine/player.h"
+#include "cine/views.h"
+#include "core/math/floatmath.h"
+#include "core/math/waves.h"
+#include "game/state.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
+#include <cmath>
+#include <cstdlib>
+#include <numbers>
+
+// --- Attachments
+
+static const DCB* FindObject(int ssn) { return ssn ? dcb_FindBySsn(ssn) : nullptr; }
+
+static void AttachPosition(FixedPose* pose, const CineAttachment& a) {
+    const DCB* object = a.position_type == CINE_POSITION_SET ? nullptr : FindObject(a.position_ssn);
+    if (!object) return;
+    if (a.position_type == CINE_POSITION_RELATIVE) {
+        pose->position = object->pose.position + a.offset;
+        return;
+    }
+    FixedMatrix matrix = object->matrix;
+    if (!(object->flags & DCB_MATRIX_SET)) math_AnglesToMatrix(&matrix, object->pose);
+    math_TransformFixed(matrix, {-a.offset.x, -a.offset.y, a.offset.z}, &pose->position);
+}
+
+// A slow sway about the base; the three angles are at different places of the same wave.
+static CineAngles Shake(const CineAttachment& a) {
+    auto swing = [](Angle base, Angle most, int lag) {
+        int wave = wave_Sample(WAVE_SMOOTH_NOISE, static_cast<uint32_t>((cine_Player.tick + lag) % 65535));
+        return base + static_cast<Angle>(int64_t{most} * (wave - 32768) / 32768);
+    };
+    return {swing(a.base.yaw, a.angle_offset.yaw, 0), swing(a.base.pitch, a.angle_offset.pitch, 20000),
+            swing(a.base.roll, a.angle_offset.roll, 40000)};
+}
+
+static CineAngles LookAt(FixedVec target, FixedVec from, const CineAngles& offset) {
+    FixedVec d = target - from;
+    Angle yaw = offset.yaw + math_FixedAtan2(d.y, d.x);
+    Fixed ahead = math_Mul22(d.x, math_Cos(yaw)) + math_Mul22(d.y, math_Sin(yaw));
+    return {yaw, offset.pitch + math_FixedAtan2(d.z, ahead), 0};
+}
+
+static CineAngles LinkTo(const FixedPose& object, const CineAngles& offset) {
+    return {object.yaw + offset.yaw, object.pitch + offset.pitch, object.roll + offset.roll};
+}
+
+static void AttachAngles(FixedPose* pose, const CineAttachment& a, FixedVec camera) {
+    const DCB* object = a.angle_type == CINE_ANGLE_SET ? nullptr : FindObject(a.angle_ssn);
+    if (!object) return;
+    CineAngles now = a.angle_type == CINE_ANGLE_SHAKY    ? Shake(a)
+                     : a.angle_type == CINE_ANGLE_TARGET ? LookAt(object->pose.position, camera, a.angle_offset)
+                                                         : LinkTo(object->pose, a.angle_offset);
+    *pose = {pose->position, now.yaw, now.pitch, now.roll};
+}
+
+void cine_ResolveAttachment(FixedPose* pose, const CineAttachment& attachment, FixedVec camera) {
+    AttachPosition(pose, attachment);
+    AttachAngles(pose, attachment, camera);
+}
+
+// --- The way from one pose to the other
+
+static double Ease(int curve, double progress) {
+    using std::numbers::pi;
+    switch (curve) {
+    case CINE_EASE_IN:
+        return 1 - std::cos(progress * pi / 2);
+    case CINE_EASE_OUT:
+        return std::sin(progress * pi / 2);
+    case CINE_S_CURVE:
+        return (std::cos(progress * pi + pi) + 1) / 2;
+    default:
+        return progress;
+    }
+}
+
+static FixedVec Between(FixedVec a, FixedVec b, double part) {
+    auto mix = [part](Fixed from, Fixed to) {
+        return static_cast<Fixed>(from + static_cast<int64_t>((double(to) - from) * part));
+    };
+    return {mix(a.x, b.x), mix(a.y, b.y), mix(a.z, b.z)};
+}
+
+static Quat ToQuat(const FixedPose& pose) {
+    return math_MatrixToQuat(math_DegreesToFloatMatrix(static_cast<float>(cine_ToDegrees(pose.yaw)),
+                                                       static_cast<float>(cine_ToDegrees(pose.pitch)),
+                                                       static_cast<float>(cine_ToDegrees(pose.roll))));
+}
+
+static void TurnBetween(FixedPose* out, const FixedPose& a, const FixedPose& b, double part) {
+    float yaw, pitch, roll;
+    Quat q = math_QuatSlerp(ToQuat(a), ToQuat(b), static_cast<float>(part));
+    math_FloatMatrixToDegrees(math_QuatToMatrix(q), &yaw, &pitch, &roll);
+    out->yaw = cine_FromDegrees(yaw);
+    out->pitch = cine_FromDegrees(pitch);
+    out->roll = cine_FromDegrees(roll);
+}
+
+double cine_ToDegrees(Angle angle) {
+    double degrees = angle * 360.0 / 4294967296.0;
+    return angle < 0 ? degrees + 360 : degrees;
+}
+
+Angle cine_FromDegrees(double degrees) {
+    return static_cast<Angle>(static_cast<int64_t>(std::fmod(degrees, 360) * 11930465.0));
+}
+
+CineEventCamera::CineEventCamera(int startTick, int ticks, const CineCameraMove& way, uint32_t eventFlags)
+    : CineEvent(startTick, ticks, eventFlags), move(way), current(way.from), from_(way.from), to_(way.to) {}
+
+void CineEventCamera::Begin() {
+    from_ = move.from;
+    to_ = move.to;
+}
+
+// A camera that begins where another one has ended goes on; anything farther is a cut, and nothing is drawn between.
+static bool IsCut(const FixedPose& before, const FixedPose& now) {
+    constexpr Fixed STEP = FIXED_ONE;
+    constexpr Angle TURN = ANGLE_QUARTER / 18;   // five degrees
+    FixedVec d = now.position - before.position;
+    return std::abs(d.x) > STEP || std::abs(d.y) > STEP || std::abs(d.z) > STEP ||
+           std::abs(int64_t{now.yaw - before.yaw}) > TURN || std::abs(int64_t{now.pitch - before.pitch}) > TURN;
+}
+
+void CineEventCamera::Update() {
+    double part = Ease(move.curve, progress);
+    AttachPosition(&from_, move.from_attachment);
+    AttachPosition(&to_, move.to_attachment);
+    current.position = Between(from_.position, to_.position, part);
+    AttachAngles(&from_, move.from_attachment, current.position);
+    AttachAngles(&to_, move.to_attachment, current.position);
+    TurnBetween(&current, from_, to_, part);
+
+    CineCamera& camera = cine_Player.cameras[move.camera & (CINE_CAMERAS - 1)];
+    camera.pose = current;
+    if (cine_Player.tick == start && IsCut(camera.before, current)) camera.before = current;
+}
+
+void CineEventMoveCamera::Begin() {
+    CineEventCamera::Begin();
+    cine_RefreshCameraFov();
+}
+
+CineEventCacheCamera::CineEventCacheCamera(int startTick, int ticks, const CineCameraMove& way, uint32_t eventFlags)
+    : CineEventCamera(startTick < 0 ? 0 : startTick, startTick < 0 ? ticks + startTick : ticks, way, eventFlags) {
+    system_made = true;
+}
+
+// The one that the editor stands in, else the first.
+static Fixed FovOf(int camera) {
+    const CineEventMoveCamera* found = nullptr;
+    for (const CineEvent* e = cine_Player.head; e; e = e->next) {
+        if (e->GetTypeId() != CINE_MOVE_CAMERA) continue;
+        auto* move = static_cast<const CineEventMoveCamera*>(e);
+        if (move->move.camera == camera && (!found || e->start <= cine_Player.editor_tick)) found = move;
+    }
+    return found ? found->move.fov : CINE_FOV;
+}
+
+void cine_RefreshCameraFov() {
+    cine_Player.fov = FovOf(cine_Player.primary);
+    cine_Player.pip_fov = FovOf(cine_Player.pip);
+}
+
+void CineEventMoveCamera::DrawPreview() { cine_DrawCameraPreview(from_.position, to_.position, current); }
+
+// --- From one camera to another
+
+static constexpr float SLOWER = 1.66f;   // two views take so much longer
+
+CineEventEditFade::CineEventEditFade(int startTick, int ticks, int firstCamera, int secondCamera, uint32_t eventFlags)
+    : CineEvent(startTick, ticks, eventFlags), first(firstCamera), second(secondCamera) {}
+
+void CineEventEditFade::Begin() {
+    seen_progress_ = progress;
+    if (cine_Player.playing) state_ScaleFrameTime(SLOWER);
+}
+
+void CineEventEditFade::Update() {
+    CinePlayer& p = cine_Player;
+    bool before = progress < 0.5f;
+    p.primary = before ? first : second;
+    p.pip = before ? second : first;
+    p.pip_active = true;
+    p.pip_fraction = before ? progress : 1 - progress;
+    if (!before && seen_progress_ < 0.5f) cine_RefreshCameraFov();
+    seen_progress_ = progress;
+}
+
+void CineEventEditFade::End() {
+    cine_Player.primary = second;
+    cine_Player.pip_active = false;
+    if (cine_Player.playing) state_ScaleFrameTime(1 / SLOWER);
+}
+
+void CineEventEditFade::Draw() {
+    if (cine_Player.pip_active) cine_DrawSecondView(cine_Player.pip_fraction);
+}

@@ -1,0 +1,84 @@
+// Openings and end screens in the whole game, left by key.
+#include "cine/player.h"
+#include "core/input/keyboard.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
+#include "game/input/input.h"
+#include "missions/save/save.h"
+#include "server/rules/gameover.h"
+#include "support/game.h"
+#include "world/objects/dcb/persondcb.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr int LONGEST = 60 * TICKS_PER_SECOND;
+
+void Type(int key, uint32_t character = 0) {
+    key_OnKey({.code = static_cast<uint8_t>(key), .down = true});
+    if (character) key_OnCharacter(character);
+    key_OnKey({.code = static_cast<uint8_t>(key), .down = false});
+}
+
+class Openings : public testing::TestWithParam<const char*> {};
+
+TEST_P(Openings, LastAsLongWhenTheyAreSkipped) {
+    PlayedGame game(GetParam(), 0, 0, /*firstStart=*/false, {}, PlayedGame::WITH_OPENING);
+    ASSERT_TRUE(game.ok && cine_IsPlaying());
+    FixedVec start = game.player->pose.position;
+    while (cine_IsPlaying() && game_TickCount < LONGEST) game.Play(1, {ACTION_FORWARD});
+    int watched = game_TickCount;
+    EXPECT_GT(watched, 10 * TICKS_PER_SECOND);
+    EXPECT_LT(watched, 20 * TICKS_PER_SECOND);
+    EXPECT_LT(math_Length(game.player->pose.position - start), FIXED_ONE) << "he walked meanwhile";
+
+    game.Restart();
+    game.Play(100);
+    inp_QueueAction(ACTION_FIRE, 0, INPUT_KEY);
+    int calls = 0;
+    for (; cine_IsPlaying() && calls < LONGEST; ++calls) game.Play(1);
+    EXPECT_EQ(game_TickCount, watched);
+    EXPECT_LT(calls, watched / 10);
+    EXPECT_FALSE(cine_IsFastForward());
+    game.Play(1);
+    EXPECT_EQ(game_TickCount, watched + 1);
+}
+INSTANTIATE_TEST_SUITE_P(Missions, Openings, testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms"));
+
+TEST(EndScreens, EscapeLeavesTheEpilog) {
+    PlayedGame game("tarn1.bms", 0, 0);
+    game.Play(10);
+    server_GameOver(1);
+    game.Play(130);
+    EXPECT_EQ(cine_Player.epilog, EPILOG_WON);
+    EXPECT_TRUE(game_Flags & GAME_PAUSE_STEP);
+    int counters = 0;
+    for (CineEvent* e = cine_Player.head; e; e = e->next) counters += e->GetTypeId() == CINE_EPILOG_COUNTER;
+    EXPECT_EQ(counters, 4);
+    FixedPose before = game.player->pose;
+    game.Play(60, {ACTION_FORWARD});
+    EXPECT_EQ(game.player->pose, before) << "the world stands still";
+    Type(KEY_ESCAPE);
+    game.Play(1);
+    EXPECT_EQ(game_ExitReason, EXIT_LEFT);
+}
+
+TEST(EndScreens, ADigitLoadsASavedGame) {
+    save_DeleteAll();
+    PlayedGame game("tarn1.bms", 0, 0);
+    game.Play(10);
+    ASSERT_TRUE(save_SaveToSlot(2, "before"));
+    server_GameOver(2);
+    game.Play(10);
+    EXPECT_EQ(cine_Player.epilog, EPILOG_FAILED);
+    Type('1', '1');   // an empty slot
+    game.Play(1);
+    EXPECT_TRUE(game_Session.gameOver);
+    Type('2', '2');
+    game.Play(5);
+    EXPECT_FALSE(game_Session.gameOver);
+    EXPECT_FALSE(cine_IsPlaying()) << "a load shows no opening";
+    save_DeleteAll();
+}
+
+}   // namespace
