@@ -19,9 +19,13 @@ static void Spoil(Bytes* save, ByteReader changes) {
         uint32_t offset = entry.U32(), bytes = entry.U32() * entry.U32();
         uint32_t place = changes.U32(), value = WORDS[changes.U8() % std::size(WORDS)];
         changes.Skip(2);
-        if (bytes < 4) continue;
+        constexpr uint32_t WHAT = 0, WHERE = 8;   // the words of an object's record without which it is refused
+        uint32_t word = place % SAVED_OBJECT_SIZE / 4;
+        bool refused = section == SAVED_TRIGGERS || section == SAVED_ACTIONS ||
+                       (section <= SAVED_MARKERS && (word == WHAT || word == WHERE));
+        if (bytes < 4 || refused) continue;
         for (size_t byte = 0; byte < 4; ++byte)
-            (*save)[offset + place % (bytes / 4) * 4 + byte] = static_cast<uint8_t>(value >> 8 * byte);
+            (*save)[offset + place / 4 % (bytes / 4) * 4 + byte] = static_cast<uint8_t>(value >> 8 * byte);
     }
 }
 

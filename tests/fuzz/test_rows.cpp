@@ -27,3 +27,13 @@ TEST(Fuzzer, RandomScriptsHarmNoMission) {
     fuzz_SetUp();
     for (uint32_t dice = 1; dice <= SCRIPTS; ++dice) EXPECT_TRUE(fuzz_Scripts({fuzz_ScriptsSeed(dice), ""})) << dice;
 }
+
+// Refused or loaded, the mission goes on.
+TEST(Fuzzer, SpoiltSavesHarmNoMission) {
+    constexpr uint32_t SAVES = 4;
+    ProblemLog problems;
+    fuzz_SetUp();
+    int loaded = 0;
+    for (uint32_t dice = 1; dice <= SAVES; ++dice) loaded += fuzz_SavedGame({fuzz_SavedGameSeed(dice), ""});
+    EXPECT_GT(loaded, 0);
+}

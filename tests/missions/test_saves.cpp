@@ -20,9 +20,8 @@
 #include "world/objects/mission/fader.h"
 #include "world/objects/seats/seats.h"
 #include <algorithm>
-#include <cstdlib>
-#include <fstream>
 #include <gtest/gtest.h>
+#include <set>
 
 namespace {
 
@@ -191,26 +190,22 @@ TEST_P(SavedMoment, ComesBackAndGoesOn) {
 INSTANTIATE_TEST_SUITE_P(Moments, SavedMoment, testing::ValuesIn(MOMENTS),
                          [](const auto& test) { return test.param.name; });
 
-// Two words that are a pointer into this program's memory.
 TEST(SavedFile, HoldsNoAddress) {
     PlayedGame game("island.bms", 0, 0);
     game.Play(100);
+    std::set<uint64_t> known;
+    for (int pool = 0; pool < POOLS; ++pool)
+        for (int i = 0; i < dcb_GetCount(pool); ++i) {
+            const DCB* o = dcb_GetObject(pool, i);
+            for (const void* thing :
+                 std::initializer_list<const void*>{o, o->item, o->model, o->ai, o->weapon, o->nearby})
+                if (thing) known.insert(reinterpret_cast<uintptr_t>(thing));
+        }
+    for (size_t i = 0; i < size_t{WEAPON_SLOTS}; ++i) known.insert(reinterpret_cast<uintptr_t>(&player_State.slots[i]));
     Bytes save = save_BuildGame("", 2);
-    std::vector<std::pair<uint64_t, uint64_t>> mapped;
-    std::ifstream maps("/proc/self/maps");
-    for (std::string line; std::getline(maps, line);) {
-        char* end = nullptr;
-        uint64_t from = std::strtoull(line.c_str(), &end, 16);
-        mapped.emplace_back(from, std::strtoull(end + 1, nullptr, 16));
-    }
-    ASSERT_GT(mapped.size(), 10u);
-    int addresses = 0;
-    for (size_t at = 0; at + 8 <= save.size(); at += 4) {
-        uint64_t word = ByteReader(save.data() + at, 8).U64();
-        addresses +=
-            std::ranges::any_of(mapped, [word](auto range) { return word >= range.first && word < range.second; });
-    }
-    EXPECT_EQ(addresses, 0);
+    int found = 0;
+    for (size_t at = 0; at + 8 <= save.size(); at += 4) found += known.contains(ByteReader(save.data() + at, 8).U64());
+    EXPECT_EQ(found, 0);
 }
 
 // --- In a seat

@@ -160,6 +160,7 @@ const char* SavedGame::Check() {
     if (!HasShapes()) return "its sections are damaged";
     size_t at = entries[SAVED_SESSION].offset;
     if (ByteReader(file.subspan(at)).U32() != Checksum(file, at)) return "its checksum is wrong";
+    if (!save_IsSessionSound(ByteReader(Section(SAVED_SESSION).subspan(4)))) return "its session is damaged";
     if (!save_AreEventsSound(entries, file)) return "its events are not those of the mission";
     if (!ReadObjects()) return "its objects are not those of this game";
     return nullptr;

@@ -33,4 +33,5 @@ void save_RestoreScore(std::span<const uint8_t> block);
 
 // The first word, the checksum, is the writer's.
 void save_WriteSession(ByteWriter* file);
-bool save_RestoreSession(ByteReader* file, int32_t ticks);   // false: damaged, and nothing has changed
+bool save_IsSessionSound(ByteReader file);
+void save_RestoreSession(ByteReader* file, int32_t ticks);

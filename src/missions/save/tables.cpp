@@ -195,13 +195,19 @@ void save_WriteSession(ByteWriter* file) {
     for (const std::string& name : spoken) file->Text(name, DIALOGUE_NAME);
 }
 
-bool save_RestoreSession(ByteReader* file, int32_t ticks) {
+bool save_IsSessionSound(ByteReader file) {
+    constexpr size_t VALUES = 36;
+    file.Skip(VALUES);
+    uint32_t count = file.U32();
+    return !file.Failed() && count <= DIALOGUES_MOST && file.Left() == count * DIALOGUE_NAME;
+}
+
+void save_RestoreSession(ByteReader* file, int32_t ticks) {
     int32_t values[5];
     for (int32_t& value : values) value = file->I32();
     uint32_t flags = file->U32();
     WeatherSetting weather{file->I32(), file->I32(), file->I32()};
     uint32_t count = file->U32();
-    if (file->Failed() || count > DIALOGUES_MOST || !file->Fits(count, DIALOGUE_NAME)) return false;
     std::vector<std::string> spoken;
     for (uint32_t i = 0; i < count; ++i) spoken.push_back(file->Text(DIALOGUE_NAME));
     game_TickCount = ticks;
@@ -213,5 +219,4 @@ bool save_RestoreSession(ByteReader* file, int32_t ticks) {
     game_Session.missionFlags = flags;
     weather_Apply(weather);
     dlgmgr_RestoreHistory(std::move(spoken));
-    return true;
 }
