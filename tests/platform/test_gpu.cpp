@@ -282,6 +282,23 @@ TEST_F(GpuTest, DepthTestAndItsWrites) {
     EXPECT_TRUE(drawn(0.9f));
 }
 
+TEST_F(GpuTest, SightTestsFindWhatTheDepthBufferHides) {
+    GpuSightTestRef test;
+    ASSERT_EQ(c.device->CreateSightTest(&test), GPU_OK);
+    auto seen = [&](float z) {
+        bool result = z > 0.5f;   // the wrong answer
+        test->Begin();
+        c.Quad(0, 0, 16, 16, 0xffffffff, z);
+        test->End();
+        c.Pixel(8, 8);   // waits for the device
+        EXPECT_EQ(test->Poll(&result), GPU_OK);
+        return result;
+    };
+    c.Quad(0, 0, 16, 16, 0xffffffff, 0.5f);
+    EXPECT_FALSE(seen(0.6f));
+    EXPECT_TRUE(seen(0.4f));
+}
+
 TEST_F(GpuTest, StencilCountsAndMasks) {
     c.device->SetRenderState(RS_STENCILENABLE, 1);
     c.device->SetRenderState(RS_STENCILPASS, STENCILOP_INCRSAT);

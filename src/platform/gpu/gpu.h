@@ -86,6 +86,16 @@ public:
 };
 using GpuFenceRef = std::shared_ptr<GpuFence>;
 
+// Tells whether a pixel of what was drawn between Begin and End was in sight. One at a time.
+class GpuSightTest {
+public:
+    virtual ~GpuSightTest() = default;
+    virtual void Begin() = 0;
+    virtual void End() = 0;
+    virtual int Poll(bool* seen) = 0;   // GPU_OK or GPU_NOT_YET; does not wait
+};
+using GpuSightTestRef = std::shared_ptr<GpuSightTest>;
+
 struct GpuElement {
     int offset;
     GpuElementType type;
@@ -148,6 +158,7 @@ public:
     virtual int CreateIndexBuffer(int bytes, uint32_t usage, GpuBufferRef* out) = 0;
     virtual int CreateVertexDeclaration(std::vector<GpuElement> elements, GpuVertexDeclarationRef* out) = 0;
     virtual int CreateFence(GpuFenceRef* out) = 0;
+    virtual int CreateSightTest(GpuSightTestRef*) { return GPU_FAILED; }   // a device need not have them
 
     // Pixels. Write converts to the surface's format (compressing to DXT) and takes a picture of its whole size;
     // of a volume's level, all slices. Read gives the surface's own format, resolved.

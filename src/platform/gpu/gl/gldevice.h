@@ -66,6 +66,10 @@ public:
         *out = std::make_shared<GlFence>();
         return GPU_OK;
     }
+    int CreateSightTest(GpuSightTestRef* out) override {
+        *out = std::make_shared<GlSightTest>();
+        return GPU_OK;
+    }
 
     int WriteSurface(const GpuSurface& surface, const GpuPixels& pixels) override {
         return gl_WriteSurface(surface, pixels);
@@ -268,6 +272,23 @@ private:
             return now == GL_TIMEOUT_EXPIRED ? GPU_NOT_YET : GPU_OK;
         }
         GLsync sync = nullptr;
+    };
+    struct GlSightTest : GpuSightTest {
+        GlSightTest() { glGenQueries(1, &name); }
+        ~GlSightTest() override {
+            if (gl_IsCurrent()) glDeleteQueries(1, &name);
+        }
+        void Begin() override { glBeginQuery(GL_ANY_SAMPLES_PASSED, name); }
+        void End() override { glEndQuery(GL_ANY_SAMPLES_PASSED); }
+        int Poll(bool* seen) override {
+            GLuint value = 0;
+            glGetQueryObjectuiv(name, GL_QUERY_RESULT_AVAILABLE, &value);
+            if (!value) return GPU_NOT_YET;
+            glGetQueryObjectuiv(name, GL_QUERY_RESULT, &value);
+            *seen = value != 0;
+            return GPU_OK;
+        }
+        GLuint name = 0;
     };
 
     void Change(GlUniform what) { changed_[what] = gl_Tick(); }

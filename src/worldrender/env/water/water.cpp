@@ -93,6 +93,40 @@ static void UpdateMaps() {
     Ghw::UpdateTexture(water.slopeMap, water.slope);
 }
 
+// --- Was the surface seen? Hills and walls hide it more often than not, and its mirror costs a view of the world.
+
+static struct {
+    GpuSightTestRef tests[4];   // of the views of a frame
+    size_t used = 0;
+    CameraFrustum camera{};   // of the last frame
+} sight;
+
+// A camera that jumps, turns fast or zooms may see what the last frame did not.
+static bool IsSameView(const CameraFrustum& a, const CameraFrustum& b) {
+    constexpr float STEP = 1, TURN = 0.995f;   // metres; the cosine of six degrees
+    Vec3 moved = math_FixedToFloatVec(a.view.pose.position) - math_FixedToFloatVec(b.view.pose.position);
+    auto ahead = [](const CameraFrustum& c) { return math_GetMatrixForward(math_InvertFloatMatrix(c.viewMatrix)); };
+    return math_Length(moved) < STEP && math_Dot(ahead(a), ahead(b)) > TURN && a.view.fov == b.view.fov;
+}
+
+static bool WasHidden(const CameraFrustum& camera) {
+    bool hidden = sight.used > 0 && sight.used <= std::size(sight.tests) && IsSameView(camera, sight.camera);
+    for (size_t i = 0; hidden && i < sight.used; ++i) {
+        bool seen = true;
+        hidden = sight.tests[i] && sight.tests[i]->Poll(&seen) == GPU_OK && !seen;
+    }
+    sight.used = 0;
+    sight.camera = camera;
+    return hidden;
+}
+
+static GpuSightTest* NextSightTest() {
+    if (sight.used++ >= std::size(sight.tests)) return nullptr;
+    GpuSightTestRef& test = sight.tests[sight.used - 1];
+    if (!test) Ghw::GetDevice()->CreateSightTest(&test);
+    return test.get();
+}
+
 // --- Resources
 
 void water_CreateTarget() {
@@ -104,6 +138,7 @@ void water_CreateTarget() {
 }
 
 void water_FreeTarget() {
+    sight = {};
     if (!water.reflection) return;
     for (GMaterial* material : water.looks)
         if (material)
@@ -299,7 +334,10 @@ void water_DrawPass(bool fromBelow, bool highlights) {
                         MODE_NO_CULL | MODE_NO_LIGHTING);
     Ghw::SetFogMode(-1);
     Ghw::SetFogMode(highlights ? 2 : 0);
+    GpuSightTest* test = highlights ? nullptr : NextSightTest();
+    if (test) test->Begin();
     DrawSurface(fromBelow, highlights);
+    if (test) test->End();
     if (!fromBelow && !highlights) wake_DrawAll();
     Ghw::ResetStateCache();
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
@@ -327,7 +365,7 @@ static void Darken(int size) {
 }
 
 void water_RenderReflection(const CameraFrustum& camera) {
-    if (!Ghw::GetDevice() || !water.reflection || envState.waterLevel == 0) return;
+    if (!Ghw::GetDevice() || !water.reflection || envState.waterLevel == 0 || WasHidden(camera)) return;
     UpdateMaps();   // before anything is drawn: a software renderer finishes all it has begun to take a new picture
     CameraFrustum mirrored = Mirrored(camera);
     TerrainViewParams ground{};

@@ -14,6 +14,7 @@ void water_FreeTarget();
 void water_Load();   // textures, shaders and materials of a mission
 void water_Free();
 
+// Unless the last frame's surface was wholly hidden, and the camera has hardly moved since.
 void water_RenderReflection(const CameraFrustum& camera);
 // From above before the near half, from below after it; each draws only when the camera is on its side. The second
 // pass adds what glitters; the post effects ask for it.
