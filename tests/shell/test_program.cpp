@@ -103,6 +103,30 @@ protected:
     static constexpr StateClock clock_ = {[] { return run.now; }, Sleep};
 };
 
+// Ends in the mission, by a signal. _Exit: nothing but the program itself writes its files out.
+static void BeTerminated() {
+    static constexpr StateClock clock = {[] { return run.now; },
+                                         [](int milliseconds) {
+                                             Sleep(milliseconds);
+                                             if (run.ticks >= 100) raise(SIGTERM);
+                                         }};
+    state_SetClock(&clock);
+    process_CatchTerminate();
+    switches_Read({"/PROFILE", "ended"}, &main_Switches);
+    run = {.now = SECOND, .leaveAt = 60 * SECOND};
+    main_Run();
+    std::_Exit(run.states.back() == loop_State.name ? 7 : 1);
+}
+
+TEST_F(ProgramTest, AMatchHistoryIsWholeWhenTheProgramIsTerminated) {
+    fs::remove("ended.sph");
+    EXPECT_EXIT(BeTerminated(), testing::ExitedWithCode(7), "");
+    Bytes file;
+    ASSERT_TRUE(file_ReadDiskAll("ended.sph", &file));
+    ASSERT_GT(file.size(), 12 * 44u);
+    EXPECT_EQ(std::string(file.end() - 8, file.end()), std::string("DNE.\x08\0\0\0", 8));
+}
+
 TEST_F(ProgramTest, ItRunsTheStarterMissionAndBack) {
     ProblemLog problems;
     Run(5);
@@ -137,28 +161,4 @@ TEST_F(ProgramTest, APlaybackEndsWhereItsRecordingEnded) {
     EXPECT_EQ(run.ticks, ticks);
     EXPECT_EQ(run.place, place);
     EXPECT_EQ(game_ExitReason, EXIT_PLAYBACK_ENDED);
-}
-
-// Ends in the mission, by a signal. _Exit: nothing but the program itself writes its files out.
-static void BeTerminated() {
-    static constexpr StateClock clock = {[] { return run.now; },
-                                         [](int milliseconds) {
-                                             Sleep(milliseconds);
-                                             if (run.ticks >= 100) raise(SIGTERM);
-                                         }};
-    state_SetClock(&clock);
-    process_CatchTerminate();
-    switches_Read({"/PROFILE", "ended"}, &main_Switches);
-    run = {.now = SECOND, .leaveAt = 60 * SECOND};
-    main_Run();
-    std::_Exit(run.states.back() == loop_State.name ? 7 : 1);
-}
-
-TEST_F(ProgramTest, AMatchHistoryIsWholeWhenTheProgramIsTerminated) {
-    fs::remove("ended.sph");
-    EXPECT_EXIT(BeTerminated(), testing::ExitedWithCode(7), "");
-    Bytes file;
-    ASSERT_TRUE(file_ReadDiskAll("ended.sph", &file));
-    ASSERT_GT(file.size(), 12 * 44u);
-    EXPECT_EQ(std::string(file.end() - 8, file.end()), std::string("DNE.\x08\0\0\0", 8));
 }
