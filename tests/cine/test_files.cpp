@@ -180,6 +180,18 @@ TEST_F(CineFiles, ADamagedFilePlaysAsFarAsItGoes) {
     EXPECT_TRUE(log.Mentions("t_none.cin"));
 }
 
+TEST_F(CineFiles, DamagedOnesDoNoHarm) {
+    constexpr int TICKS = 300;
+    std::string_view good = EVERY_BLOCK;
+    ProblemLog log;
+    test_DamagedCopies({good.begin(), good.end()}, /*cuts=*/100, /*changes=*/1000, [](const Bytes& bytes) {
+        Load({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+        cine_Player.playing = true;
+        for (int i = 0; i < TICKS; ++i) cine_AdvanceTick();
+        EXPECT_TRUE(cine_Save("t_out.cin", false));
+    });
+}
+
 TEST_F(CineFiles, AKeyThatIsLeftOutKeepsTheLastValueOfItsSlot) {
     ASSERT_TRUE(Load("BEGIN LETTERBOX\nFADETYPE FADEOUT\nEND\nBEGIN EDITFADE\nTICKS_START 1\nCINDEX_END CAMERA1\nEND\n"
                      "BEGIN TEXTFADE\nTICKS_START 2\nFLAGS RENDER_LAST\nEND\nBEGIN TEXTFADE\nTICKS_START 3\nEND\n"));
