@@ -289,6 +289,7 @@ void render_DrawFrame() {
     Ghw::ResetStateCache();
 
     // A cinematic takes the place of the player's view and of all that lies over it.
+    // PENDING: so does the command map
     FrameView view = cine_IsPlaying() ? view_ChooseCinematic() : view_Choose();
     Prepare(view);
     if (!BeginScene()) return;
