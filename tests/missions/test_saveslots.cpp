@@ -13,7 +13,10 @@
 #include "missions/events/outcome.h"
 #include "missions/load/bms.h"
 #include "missions/save/save.h"
+#include "net/client/client.h"
 #include "server/rules/missionscore.h"
+#include "server/slots/slots.h"
+#include "shell/loop/gameloop.h"
 #include "support/game.h"
 #include "support/support.h"
 #include "world/env/environment.h"
@@ -92,6 +95,21 @@ TEST_F(SaveSlots, AStartCanLoadASlotAndTakesTheMissionFromIt) {
     EXPECT_TRUE(IsSaid("There is no saved game in this place."));
     EXPECT_EQ(save_CountSlots(0, "tarn1.bms"), 2);
     EXPECT_EQ(save_DeleteSlots(0, "tarn1.bms"), 2);
+}
+
+// A map with spawn points asks at its start where to come in.
+TEST(SavedGame, IsNotLeftForASpawnPoint) {
+    PlayedGame game("island.bms", 0, 0);
+    save_DeleteAll();
+    game.Play(100, {ACTION_FORWARD});
+    FixedVec place = player_Local->pose.position;
+    ASSERT_TRUE(save_SaveToSlot(1, ""));
+    save_RequestLoadSlot(1);
+    Sniper_Tick();   // PlayedGame would skip the question
+    EXPECT_EQ(mission_Score.load_count, 1);
+    EXPECT_FALSE(server_FindSlotByDcb(player_Local)->entryFlags & ENTRY_CHOOSING);
+    EXPECT_FALSE(client_State.choosing_insertion);
+    EXPECT_EQ(player_Local->pose.position, place);
 }
 
 TEST_F(SaveSlots, TheDeadAndFinishedAndNetworkGamesAreNotSaved) {

@@ -1,4 +1,5 @@
 // Slots, their files, and what the player is told.
+#include "server/slots/slots.h"
 #include "combat/player/player.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
@@ -8,6 +9,7 @@
 #include "game/text/messages.h"
 #include "hud/feed.h"
 #include "missions/save/save.h"
+#include "net/client/client.h"
 #include "platform/files/diskfile.h"
 #include "server/rules/missionscore.h"
 #include <algorithm>
@@ -123,6 +125,15 @@ void save_BeginStartSlot() {
     if (slot && !Wait(SlotFile(slot))) front.status = front.NOT_FOUND;
 }
 
+// The fresh start has asked where to come in, on a map with spawn points. Whom the save has in the game is not asked,
+// or his answer would take him away from where he was.
+static void EndChoice() {
+    ServerPlayerSlot* slot = server_FindSlotByDcb(player_Local);
+    if (!slot || (player_Local->flags & DCB_HIDDEN)) return;   // saved before he had answered
+    slot->entryFlags &= static_cast<uint8_t>(~ENTRY_CHOOSING);
+    client_State.choosing_insertion = false;
+}
+
 bool save_PerformPendingLoad() {
     if (game_Rules.network_game) return false;
     if (!file_Exists(front.file)) {
@@ -130,6 +141,7 @@ bool save_PerformPendingLoad() {
         return false;
     }
     bool loaded = save_LoadGame(front.file);
+    if (loaded) EndChoice();
     Say(loaded ? "STROVER_LOADGAME" : "STROVER_LOADGAMEFAIL", loaded ? LOADED_TICKS : LOG_TICKS);
     ChangeColour();
     front.status = loaded ? front.NOTHING : front.FAILED;
