@@ -58,7 +58,8 @@ protected:
 
 TEST_F(SaveSlots, F5ADigitAndANameThenF9) {
     game.Press(ACTION_SAVE);
-    Type("7");   // the mission allows three
+    EXPECT_EQ(prompt_Get().title, "Save in which place? 1 to 3");
+    Type("7");
     EXPECT_TRUE(prompt_IsOpen());
     Type("1by the gate");
     Enter();

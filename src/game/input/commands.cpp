@@ -118,8 +118,8 @@ static bool ingame_LoadPromptKey(uint32_t event) {
 
 static void OpenSlots(PromptKind kind, const char* title, const char* text, bool (*onKey)(uint32_t)) {
     if (game_Rules.network_game) return;
-    prompt_Open(
-        {.mode = 2, .kind = kind, .title = text_GetGameStringOr("Overlays", title, text), .most = 0, .onKey = onKey});
+    std::string asked = txt_Fill(text_GetGameStringOr("Overlays", title, text), {int{mission_Score.saves_allowed}});
+    prompt_Open({.mode = 2, .kind = kind, .title = asked, .most = 0, .onKey = onKey});
 }
 
 bool command_OnDigit(uint32_t event) {
@@ -159,10 +159,10 @@ bool command_Run(int command, int value, int b, int c) {
         OpenConsole();
         break;
     case ACTION_SAVE:
-        OpenSlots(PROMPT_SAVE, "STROVR_SAVE", "Save: 1 to 9", ingame_SavePromptKey);
+        OpenSlots(PROMPT_SAVE, "STROVR_SAVE", "Save: 1 to %d", ingame_SavePromptKey);
         break;
     case ACTION_LOAD:
-        OpenSlots(PROMPT_LOAD, "STROVR_LOAD", "Load: 1 to 9", ingame_LoadPromptKey);
+        OpenSlots(PROMPT_LOAD, "STROVR_LOAD", "Load: 1 to %d", ingame_LoadPromptKey);
         break;
 
     case ACTION_SCREENSHOT:
