@@ -24,8 +24,12 @@ run_shard() {
         GTEST_SHARD_INDEX=$2 "$build/tests/test_$1" --gtest_color=no >log.txt 2>&1
         echo $? >status
         # After the tests the search for leaks itself crashes now and then: once more.
-        grep -q '^Tracer caught signal' log.txt || break
+        grep -q '^Tracer caught signal' log.txt || return 0
     done
+    # Where it always does, the tests still count.
+    echo "$1.$2: runs without the search for leaks"
+    GTEST_SHARD_INDEX=$2 ASAN_OPTIONS=$ASAN_OPTIONS:detect_leaks=0 "$build/tests/test_$1" --gtest_color=no >log.txt 2>&1
+    echo $? >status
 }
 export -f run_shard; export build
 shards=$(seq 0 $((GTEST_TOTAL_SHARDS - 1)))

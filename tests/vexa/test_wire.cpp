@@ -271,13 +271,19 @@ TEST_F(Manager, ExchangesDatagramsWithAnotherProgram) {
     OtherProgram other([port] {
         int socket = udp_Open(ADDRESS_SELF, 0), answers = 0;
         Bytes answer(2000);
-        for (int sent = 0; answers < COUNT || sent < 2 * COUNT; sent += sent < 2 * COUNT) {
+        // The system's buffers are small: no more than ten are under way. One that is lost all the same ends the test.
+        for (int sent = 0, start = static_cast<int>(time_TickMs()); answers < COUNT || sent < 2 * COUNT;) {
+            if (static_cast<int>(time_TickMs()) - start > 30000) return false;
+            while (udp_Receive(socket, nullptr, nullptr, answer.data(), 2000) > 0) ++answers;
+            if (sent == 2 * COUNT || sent / 2 > answers + 10) {
+                usleep(100);
+                continue;
+            }
             Bytes plain = Datagram(Numbers(static_cast<size_t>(sent / 2 + 1), 1)), frame(plain.size() + 4);
             VexaUdpSocket::WrapFrame(plain, frame);
             if (sent % 2) frame[static_cast<size_t>(sent) % frame.size()] ^= 4;
-            if (sent < 2 * COUNT) udp_Send(socket, ADDRESS_SELF, port, frame.data(), static_cast<int>(frame.size()));
-            while (udp_Receive(socket, nullptr, nullptr, answer.data(), 2000) > 0) ++answers;
-            if (sent % 10 == 0) usleep(1000);   // the system's buffers are small
+            udp_Send(socket, ADDRESS_SELF, port, frame.data(), static_cast<int>(frame.size()));
+            ++sent;
         }
         return true;
     });
