@@ -172,6 +172,7 @@ public:
     // The frame
     virtual int BeginScene() = 0;
     virtual int EndScene() = 0;
+    virtual void StartDrawing() {}   // what was drawn so far need not wait for the rest of the frame
     // A rectangle shows only that part; a window other than the device's gets a copy, or GPU_FAILED.
     virtual int Present(const GpuRect* rect = nullptr, Window* window = nullptr) = 0;
     virtual int Clear(const GpuRect* rect, uint32_t flags, uint32_t color, float z, uint32_t stencil) = 0;

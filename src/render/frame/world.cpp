@@ -137,9 +137,11 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal, const 
 
     render_DrawBuildingList();
     RenderQueue::Flush(QUEUE_OPAQUE);
+    if (mainView) Ghw::StartDrawing();
     render_DrawObjectList();
     RenderQueue::Flush(QUEUE_OPAQUE);
     if (backdrop) backdrop();
+    if (mainView) Ghw::StartDrawing();
     DrawPeople(above, thermal);
     debris_Draw();
     RenderQueue::Flush(above ? QUEUE_BELOW_WATER : QUEUE_ABOVE_WATER);

@@ -33,6 +33,7 @@ public:
     int FilterLevels(const GpuTextureRef& t) override { return real->FilterLevels(t); }
     int BeginScene() override { return real->BeginScene(); }
     int EndScene() override { return real->EndScene(); }
+    void StartDrawing() override { real->StartDrawing(); }
     int SetGammaRamp(const uint16_t ramp[3][256]) override { return real->SetGammaRamp(ramp); }
     GpuSurface GetBackBuffer() override { return real->GetBackBuffer(); }
     GpuSurface GetRenderTarget() override { return real->GetRenderTarget(); }

@@ -24,6 +24,10 @@ int Ghw::BeginScene() {
     return 0;
 }
 
+void Ghw::StartDrawing() {
+    if (device.device) device.device->StartDrawing();
+}
+
 int Ghw::EndScene() {
     if (!device.device) return GHW_NOT_STARTED;
     GpuDevice& gpu = *device.device;

@@ -10,6 +10,7 @@ namespace Ghw {
 
 int BeginScene();
 int EndScene();
+void StartDrawing();   // of what the scene has so far; worth it once or twice a frame, between large parts
 int Present();
 int PresentViewport();   // only the rectangle of the viewport
 

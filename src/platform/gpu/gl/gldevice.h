@@ -87,6 +87,11 @@ public:
 
     int BeginScene() override { return GPU_OK; }
     int EndScene() override { return GPU_OK; }
+    // A software renderer draws on its own threads, while the next part of the frame is put together. Graphics cards
+    // take their work as it comes.
+    void StartDrawing() override {
+        if (gl_Facts().software) glFlush();
+    }
     int Present(const GpuRect* rect, Window* window) override {
         if (made_ != GPU_OK) return GPU_LOST;
         dirty_ = D_ALL;
