@@ -20,6 +20,7 @@
 #include "world/objects/mission/fader.h"
 #include "world/objects/seats/seats.h"
 #include <algorithm>
+#include <cstring>
 #include <gtest/gtest.h>
 #include <set>
 
@@ -76,6 +77,7 @@ DCB* FindItem(int pool, int id) {
         if (DCB* object = dcb_GetObject(pool, i); object->item && object->item->id == id) return object;
     return nullptr;
 }
+MarkerDcb* Marker(int index) { return dcb_AsMarker(dcb_GetObject(POOL_MARKERS, index)); }
 VehicleDcb* FindVehicle(int id) { return dcb_AsVehicle(FindItem(POOL_MOVING, id)); }
 
 struct Moment {
@@ -164,14 +166,27 @@ const std::vector<Moment> MOMENTS = {
      }},
     {"AWeaponOnTheGround", "tarn1.bms", [](PlayedGame*) { Spawn(player_Weapon()->pickup_type, 5); },
      [] { return dcb_FindBySsn(900)->model && dcb_FindBySsn(900)->powerup.def; }},
+    {"ARenamedSoldierAndAMovedWaypoint", "tarn1.bms",
+     [](PlayedGame*) {
+         std::strcpy(obj_FindBySsn(POOL_PEOPLE, 20)->name, "Otter");
+         order_MoveTo(Marker(0), Marker(1));
+     },
+     [] {
+         return !std::strcmp(obj_FindBySsn(POOL_PEOPLE, 20)->name, "Otter") &&
+                Marker(0)->pose.position == Marker(1)->pose.position;
+     }},
     {"AHelicopterInAManoeuvre", "proving.bms",
      [](PlayedGame* game) {
          AiVehicleRecord* record = FindVehicle(ITEM_HELICOPTER)->vehicle_ai;
          ai_StartManoeuvre(record, MANOEUVRE_HALF_TURN);
          record->manoeuvre.progress = 48;
+         record->speed = 5000;
          game->Play(1);
      },
-     [] { return FindVehicle(ITEM_HELICOPTER)->vehicle_ai->manoeuvre.row != 0; }},
+     [] {
+         const AiVehicleRecord* record = FindVehicle(ITEM_HELICOPTER)->vehicle_ai;
+         return record->manoeuvre.row != 0 && record->speed == 5000;
+     }},
 };
 
 class SavedMoment : public testing::TestWithParam<Moment> {};

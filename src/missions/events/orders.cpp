@@ -1,5 +1,6 @@
 #include "missions/events/orders.h"
 #include "combat/rounds/flight/damage.h"
+#include "game/ticks.h"
 #include "missions/load/records.h"
 #include "server/senders.h"
 #include "vehicles/ai/states/states.h"
@@ -54,6 +55,7 @@ static void PlaceAt(DCB* object, const MarkerDcb& marker) {
 bool order_MoveTo(DCB* object, const MarkerDcb* marker) {
     if (!Exists(object) || !marker) return false;
     PlaceAt(object, *marker);
+    if (dcb_AsMarker(object)) object->moved_tick = game_WorldTicks + 1;   // saves keep it there
     sim_ResetProximity();
     sim_UpdateSupport(object);
     return true;

@@ -16,6 +16,7 @@
 #include "missions/save/sections.h"
 #include "missions/wac/wac.h"
 #include "render/lights/lights.h"
+#include "vehicles/ai/messages.h"
 #include "world/env/environment.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
@@ -175,6 +176,7 @@ void ForgetStart() {
         if (round.active) rounds_Free(&round);
     rounds_Init();
     airlift_Reset();
+    ai_ResetMessages();   // the start events' orders to vehicles
 }
 
 void SavedGame::RestoreWorld() {

@@ -141,7 +141,9 @@ uint32_t CodeOfMotion(const DCB& o) {
 }
 
 void RestoreMotion(uint32_t code, DCB* o) {
-    o->move = code == MOTION_NONE ? nullptr : o->item->move;
+    bool carriesGuns = o->vehicle_ai && o->vehicle_ai->child_count;
+    MotionFunction usual = carriesGuns ? ai_UpdateTurretChildren : o->item->move;
+    o->move = code == MOTION_NONE ? nullptr : usual;
     if (!dcb_AsVehicle(o)) return;   // the others are for wrecks
     for (const MotionCode& row : MOTION_CODES)
         if (row.code == code) o->move = row.motion;
@@ -183,6 +185,8 @@ void DescribeThing(auto& row, DCB& o) {
                 o.heat, o.radar, o.view_range, o.radar_range, o.placed, o.decoy_value, o.husk_fade_delay,
                 o.husk_fade_start, o.damage_a, o.damage_b);
     row.Vector(o.blast_from);
+    char own[sizeof o.name] = {};
+    for (char& letter : &o == player_Local ? own : o.name) row.Number(letter);   // scripts change names
 }
 
 void DescribeRestOfAi(auto& row, MissionAiRecord& ai) {
@@ -231,6 +235,9 @@ void DescribeVehicle(auto& row, VehicleDcb& v) {
     row.Object(v.home_parent);
     row.Pose(v.spawn_pose);
     row.Object(v.spawn_parent);
+    Fixed none = 0;
+    AiVehicleRecord* mind = v.vehicle_ai;
+    row.Numbers(mind ? mind->speed : none, mind ? mind->side_speed : none);   // an evasion sets them only once
     DescribePhysics(row, v);
     DescribeGun(row, v.gun, v);
     DescribeGun(row, v.second_gun, v);
@@ -257,6 +264,7 @@ template <typename T> void Limit(T* value, int low, int high, T otherwise) {
 }
 
 void MakeSound(DCB* o) {
+    o->name[std::size(o->name) - 1] = 0;
     Limit(&o->mission_group, 0, MISSION_GROUPS - 1, int16_t{0});
     for (int8_t* team : {&o->team, &o->original_team, &o->budget_team}) Limit(team, 0, 4, int8_t{0});
     Limit(&o->attachment, 0, ITEM_ATTACHMENTS, uint8_t{0});

@@ -5,6 +5,7 @@
 #include "missions/save/fields.h"
 #include "missions/save/sections.h"
 #include "server/rules/missionscore.h"
+#include "server/slots/slots.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/seats/seats.h"
 #include "worldrender/effects/weather/weather.h"
@@ -185,7 +186,9 @@ static constexpr uint32_t DIALOGUES_MOST = 256;
 static constexpr size_t DIALOGUE_NAME = 24;
 
 void save_WriteSession(ByteWriter* file) {
-    for (int32_t value : {game_WorldTicks, game_StepTicks, game_Session.timeLeft, obj_BoundaryCounter(), dcb_SeatBelt})
+    const ServerPlayerSlot* host = server_GetHostSlot();
+    for (int32_t value : {game_WorldTicks, game_StepTicks, game_Session.timeLeft, obj_BoundaryCounter(), dcb_SeatBelt,
+                          host ? host->breathCounter : 0})
         file->I32(value);
     file->U32(game_Session.missionFlags);
     WeatherSetting weather = weather_GetSetting();
@@ -196,14 +199,14 @@ void save_WriteSession(ByteWriter* file) {
 }
 
 bool save_IsSessionSound(ByteReader file) {
-    constexpr size_t VALUES = 36;
+    constexpr size_t VALUES = 40;
     file.Skip(VALUES);
     uint32_t count = file.U32();
     return !file.Failed() && count <= DIALOGUES_MOST && file.Left() == count * DIALOGUE_NAME;
 }
 
 void save_RestoreSession(ByteReader* file, int32_t ticks) {
-    int32_t values[5];
+    int32_t values[6];
     for (int32_t& value : values) value = file->I32();
     uint32_t flags = file->U32();
     WeatherSetting weather{file->I32(), file->I32(), file->I32()};
@@ -216,6 +219,7 @@ void save_RestoreSession(ByteReader* file, int32_t ticks) {
     game_Session.timeLeft = values[2];
     obj_SetBoundaryCounter(values[3]);
     dcb_SeatBelt = values[4];
+    if (ServerPlayerSlot* host = server_GetHostSlot()) host->breathCounter = std::max(0, values[5]);
     game_Session.missionFlags = flags;
     weather_Apply(weather);
     dlgmgr_RestoreHistory(std::move(spoken));

@@ -71,7 +71,8 @@ std::vector<DCB*> Choose(int pool, auto isKept) {
 void AddAllObjects(GameFile* out) {
     auto isKnown = [](const DCB& object) { return object.item || object.reuse_key; };
     auto hasChanged = [](const DCB& object) {   // a marker stays as the mission has it
-        return object.reuse_key || ptl_IsEffectLive(object.effect) || static_cast<const MarkerDcb&>(object).completed;
+        return object.reuse_key || object.moved_tick || ptl_IsEffectLive(object.effect) ||
+               static_cast<const MarkerDcb&>(object).completed;
     };
     const ObjectList lists[] = {
         // in the order of their tails
