@@ -1,7 +1,6 @@
 // Bikes. The rider can lay one down and let it slide; then it goes where it went, not where it points.
 #include "game/ticks.h"
 #include "vehicles/move/drive/drive.h"
-#include "vehicles/move/rotors.h"
 #include "vehicles/physics/emitters.h"
 #include "world/objects/items/itemdef.h"
 #include <algorithm>
@@ -82,18 +81,6 @@ static void SlideOnGround(const VehicleMove& m) {
         veh_EmitDust(v);
 }
 
-static void PlaySounds(const VehicleMove& m) {
-    bool longInAir = m.vehicle->air_ticks > LONG_IN_AIR;
-    veh_PlayEngine(m, m.vehicle->drive_speed, longInAir);
-    veh_PlayReverse(m);
-    veh_PlayHighRevs(m, &m.ai->highrev_ticks, longInAir);
-    veh_PlaySkid(m, veh_IsHeardSliding(*m.vehicle));
-    veh_PlayHorn(m);
-    veh_PlayEngineStart(m);
-    veh_SpinGroundRotor(m.vehicle, m.ai);
-    ++m.ai->highrev_ticks;
-}
-
 static void DriveStep(const VehicleMove& m, MoveKind kind) {
     VehicleDcb* v = m.vehicle;
     HoldHandBrake(m);
@@ -114,7 +101,7 @@ static void DriveStep(const VehicleMove& m, MoveKind kind) {
     veh_PhysicsBike(v, kind);
     v->pose.yaw += v->flags & DCB_AIRBORNE ? v->spin_rate.yaw >> 2 : v->spin_rate.yaw;
     veh_FollowMuzzle(m.ai);
-    PlaySounds(m);
+    veh_FinishDrive(m, /*engineHeard=*/true);
     v->bike_down = false;
 }
 

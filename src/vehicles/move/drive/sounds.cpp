@@ -3,6 +3,7 @@
 #include "audio/game/sound.h"
 #include "audio/sources/engines.h"
 #include "vehicles/move/drive/drive.h"
+#include "vehicles/move/rotors.h"
 #include "world/objects/items/itemdef.h"
 
 static bool IsRunning(const VehicleMove& m) { return m.driver || !(m.item->attrib & ITEM_PLAYER_CONTROL); }
@@ -66,4 +67,18 @@ void veh_PlayEngineStart(const VehicleMove& m) {
     if (!was || m.driver) return;
     snd_UpdateVehicleSounds(m.vehicle, 0, 0, 0, 0, /*idle=*/false, 0);
     if (!veh_IsUnderWater(m.vehicle->pose.position.z + EXHAUST)) Play(m, PROFILE_ENGINE_STOP);
+}
+
+void veh_FinishDrive(const VehicleMove& m, bool engineHeard) {
+    if (engineHeard) {
+        bool longInAir = m.vehicle->air_ticks > LONG_IN_AIR;
+        veh_PlayEngine(m, m.vehicle->drive_speed, longInAir);
+        veh_PlayReverse(m);
+        veh_PlayHighRevs(m, &m.ai->highrev_ticks, longInAir);
+    }
+    veh_PlaySkid(m, veh_IsHeardSliding(*m.vehicle));
+    veh_PlayHorn(m);
+    veh_PlayEngineStart(m);
+    veh_SpinGroundRotor(m.vehicle, m.ai);
+    ++m.ai->highrev_ticks;
 }

@@ -1,7 +1,6 @@
 // Cars, lorries, trains, and amphibious vehicles on land.
 #include "game/ticks.h"
 #include "vehicles/move/drive/drive.h"
-#include "vehicles/move/rotors.h"
 #include "vehicles/physics/emitters.h"
 #include "world/objects/items/itemdef.h"
 #include <cstdlib>
@@ -69,20 +68,6 @@ static void SlideOnGround(const VehicleMove& m) {
         veh_EmitDust(v);
 }
 
-static void PlaySounds(const VehicleMove& m) {
-    bool longInAir = m.vehicle->air_ticks > LONG_IN_AIR;
-    if (!m.vehicle->wrecked) {
-        veh_PlayEngine(m, m.vehicle->drive_speed, longInAir);
-        veh_PlayReverse(m);
-        veh_PlayHighRevs(m, &m.ai->highrev_ticks, longInAir);
-    }
-    veh_PlaySkid(m, veh_IsHeardSliding(*m.vehicle));
-    veh_PlayHorn(m);
-    veh_PlayEngineStart(m);
-    veh_SpinGroundRotor(m.vehicle, m.ai);
-    ++m.ai->highrev_ticks;
-}
-
 static void DriveStep(const VehicleMove& m, MoveKind kind) {
     VehicleDcb* v = m.vehicle;
     HoldHandBrake(m);
@@ -102,7 +87,7 @@ static void DriveStep(const VehicleMove& m, MoveKind kind) {
     veh_PhysicsWheeled(v, kind);
     if (!(v->flags & DCB_AIRBORNE) && v->traction && !v->overturned && !v->wrecked) v->pose.yaw += v->spin_rate.yaw;
     veh_FollowMuzzle(m.ai);
-    PlaySounds(m);
+    veh_FinishDrive(m, /*engineHeard=*/!v->wrecked);
 }
 
 void veh_MoveWheeledPhysics(VehicleDcb* vehicle, MoveKind kind) {
