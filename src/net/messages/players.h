@@ -184,7 +184,7 @@ struct StatisticsMessage {
     }
 };
 
-// --- Squads of the lobby, and fire teams
+// --- Squads of the lobby
 
 // | kind, 1 | id, 4 | unless it has left: name | tag, texts |
 struct SquadMessage {
@@ -204,25 +204,90 @@ struct SquadMessage {
     }
 };
 
-// | leader's slot, or NOBODY | member's slot |
-struct FireTeamMessage {
-    static constexpr uint8_t ID = 113;
+// The squad after this one, in the order of their ids: a client walks the list with it.
+struct NextSquadRequest {
+    static constexpr uint8_t ID = 78;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
-    int leader = NOBODY, member = 0;
+    int32_t id = 0;
+    void Describe(auto& fields) { fields.U32(id); }
+};
+
+// --- What a player wants to be
+
+// | slot of whom he wants out of the game, 1 |
+struct VoteRequest {
+    static constexpr uint8_t ID = 63;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    int slot = NOBODY;
+    void Describe(auto& fields) { fields.U8(slot); }
+};
+struct SwitchSidesRequest : EmptyBody {
+    static constexpr uint8_t ID = 77;
+};
+// | class, 4 |
+struct ClassRequest {
+    static constexpr uint8_t ID = 27;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    int character_class = 0;
+    void Describe(auto& fields) { fields.U32(character_class); }
+};
+
+// | index among the people, 1 | team, 1 | status, 1 | avatar, 2 |
+struct PersonTeamMessage {
+    static constexpr uint8_t ID = 41;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    int person = NOBODY;
+    uint8_t team = 0, status = 0;
+    uint16_t avatar = 0;
     void Describe(auto& fields) {
-        fields.U8(leader);
-        fields.U8(member);
+        fields.U8(person);
+        fields.U8(team);
+        fields.U8(status);
+        fields.U16(avatar);
     }
 };
 
-// | line, 1 | text |
-struct OrdersMessage {
-    static constexpr uint8_t ID = 114;
+// | slot, 1 | value, 2 | ... | NOBODY, or the body's end |
+struct PlayerValuesMessage {
+    static constexpr uint8_t ID = 91;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
-    int line = 0;
-    std::string text;
-    void Describe(auto& fields) {
-        fields.U8(line);
-        fields.Text(text, LINE_MOST);
-    }
+    struct Value {
+        int slot = NOBODY, value = 0;
+        bool IsEnd() const { return slot == NOBODY; }
+        void DescribeKey(auto& fields) { fields.U8(slot); }
+        void Describe(auto& fields) { fields.U16(value); }
+    };
+    std::vector<Value> values;
+    void Describe(auto& fields) { fields.EndedList(values, UINT8_MAX); }
+};
+
+// --- What the client counts beside the scores
+
+// | key, 4 |
+struct ExperienceKeyMessage {
+    static constexpr uint8_t ID = 128;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    uint32_t key = 0;
+    void Describe(auto& fields) { fields.U32(key); }
+};
+// | total for the current key, 4 |
+struct ExperienceMessage {
+    static constexpr uint8_t ID = 130;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    int32_t total = 0;
+    void Describe(auto& fields) { fields.U32(total); }
+};
+// | name, text | value, 4 | ... | an empty name |
+struct PlayerRecordMessage {
+    static constexpr uint8_t ID = 131;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    struct Value {
+        std::string name;
+        int32_t value = 0;
+        bool IsEnd() const { return name.empty(); }
+        void DescribeKey(auto& fields) { fields.Text(name, LINE_MOST); }
+        void Describe(auto& fields) { fields.U32(value); }
+    };
+    std::vector<Value> values;
+    void Describe(auto& fields) { fields.EndedList(values, 32); }
 };

@@ -1,6 +1,7 @@
 // Messages that are read or heard: text lines, canned notices and sounds.
 #pragma once
 #include "net/messages/message.h"
+#include <array>
 
 // Chooses the log and the colour.
 enum TextChannel : uint8_t {
@@ -108,5 +109,98 @@ struct SoundMessage {
         fields.U8(kind);
         fields.Text(name, LINE_MOST);
         if (kind == PLACED) fields.Place(position);
+    }
+};
+
+// --- What is called out
+
+// | 1 to 10, 2 |
+struct CallBody {
+    static constexpr Delivery DELIVERY = DELIVER_ONCE;
+    int code = 0;
+    void Describe(auto& fields) { fields.U16(code); }
+};
+struct RadioRequest : CallBody {
+    static constexpr uint8_t ID = 19;
+};
+struct EmoteRequest : CallBody {
+    static constexpr uint8_t ID = 20;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+};
+// | code, 1 | speaker's index among the people, 1 | index of the place where he is, -1 for none; 2 |
+struct RadioCallMessage {
+    static constexpr uint8_t ID = 109;
+    static constexpr Delivery DELIVERY = DELIVER_ONCE;
+    int code = 0, person = NOBODY, location = -1;
+    void Describe(auto& fields) {
+        fields.U8(code);
+        fields.U8(person);
+        fields.I16(location);
+    }
+};
+// | code, 1 | speaker's index among the people, 1 | 0, 2 |
+struct EmoteMessage {
+    static constexpr uint8_t ID = 45;
+    static constexpr Delivery DELIVERY = DELIVER_ONCE;
+    int code = 0, person = NOBODY;
+    void Describe(auto& fields) {
+        fields.U8(code);
+        fields.U8(person);
+        fields.Zeros(2);
+    }
+};
+// | the caller's handle, 4 |
+struct MedicRequest {
+    static constexpr uint8_t ID = 46;
+    static constexpr Delivery DELIVERY = DELIVER_TEXT;
+    uint32_t player = NO_HANDLE;
+    void Describe(auto& fields) { fields.U32(player); }
+};
+
+// --- The console
+
+// | line, text |
+struct LineBody {
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    std::string line;
+    void Describe(auto& fields) { fields.Text(line, PAGE_MOST); }
+};
+struct ConsoleRequest : LineBody {   // as typed
+    static constexpr uint8_t ID = 4;
+};
+struct ConsoleMessage : LineBody {   // the server has no such command: the client runs the line itself
+    static constexpr uint8_t ID = 6;
+    static constexpr Delivery DELIVERY = DELIVER_ONCE;
+};
+struct AdminRequest : LineBody {   // for the server's administration
+    static constexpr uint8_t ID = 36;
+};
+struct ClientCommandMessage : LineBody {   // of the few that a client takes from its server
+    static constexpr uint8_t ID = 36;
+    static constexpr Delivery DELIVERY = DELIVER_TEXT;
+};
+
+// A command of the server that clients know only once it tells them. Word and arguments travel scrambled.
+// | key, 1 | length, 1 | word, 8 |
+struct CommandWordMessage {
+    static constexpr uint8_t ID = 42;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    uint8_t key = 0, length = 0;
+    std::array<uint8_t, 8> word = {};
+    void Describe(auto& fields) {
+        fields.U8(key);
+        fields.U8(length);
+        for (uint8_t& character : word) fields.U8(character);
+    }
+};
+// | key, 1 | rest of the line, text |
+struct CommandWordRequest {
+    static constexpr uint8_t ID = 7;
+    static constexpr Delivery DELIVERY = DELIVER_TEXT;
+    uint8_t key = 0;
+    std::string arguments;
+    void Describe(auto& fields) {
+        fields.U8(key);
+        fields.Text(arguments, LINE_MOST);
     }
 };

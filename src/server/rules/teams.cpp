@@ -4,7 +4,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/text/gametext.h"
-#include "net/messages/objects.h"
+#include "net/messages/fireteams.h"
 #include "net/messages/players.h"
 #include "net/session/send.h"
 #include "server/rules/zones.h"
