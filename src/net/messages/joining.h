@@ -161,3 +161,71 @@ struct WeaponCheckMessage : DefinitionCheckBody {   // weapon 255: the whole tab
 struct AmmoCheckMessage : DefinitionCheckBody {
     static constexpr uint8_t ID = 49;
 };
+struct ModelCheckMessage {   // asks for the checksums from a place of the list on
+    static constexpr uint8_t ID = 104;
+    static constexpr Delivery DELIVERY = DELIVER_ONCE;
+    uint32_t first = 0;
+    void Describe(auto& fields) { fields.U32(first); }
+};
+
+// --- and the answers
+
+// | counter, 4 | milliseconds of the client, 4 |
+struct SlotCounterRequest {
+    static constexpr uint8_t ID = 8;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    uint32_t counter = 0, time = 0;
+    void Describe(auto& fields) {
+        fields.U32(counter);
+        fields.U32(time);
+    }
+};
+
+// | checksum of his class, 4 |
+struct AttributeCheckRequest {
+    static constexpr uint8_t ID = 28;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    uint32_t crc = 0;
+    void Describe(auto& fields) { fields.U32(crc); }
+};
+
+// | weapon, 1 | checksum, 4 |
+struct WeaponCheckRequest {
+    static constexpr uint8_t ID = 32;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    uint8_t index = 0;
+    uint32_t crc = 0;
+    void Describe(auto& fields) {
+        fields.U8(index);
+        fields.U32(crc);
+    }
+};
+// | ammunition, 1 | checksum, 4 | key, 4 |
+struct AmmoCheckRequest {
+    static constexpr uint8_t ID = 33;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    uint8_t index = 0;
+    uint32_t crc = 0, key = 0;
+    void Describe(auto& fields) {
+        fields.U8(index);
+        fields.U32(crc);
+        fields.U32(key);
+    }
+};
+
+// | place of the first, 4 | checksums, 4 each |
+struct ModelCheckRequest {
+    static constexpr uint8_t ID = 61;
+    static constexpr Delivery DELIVERY = DELIVER_ONCE;
+    static constexpr size_t MOST = 50;
+    struct Checksum {
+        uint32_t crc = 0;
+        void Describe(auto& fields) { fields.U32(crc); }
+    };
+    uint32_t first = 0;
+    std::vector<Checksum> checksums;
+    void Describe(auto& fields) {
+        fields.U32(first);
+        fields.ListToEnd(checksums, MOST);
+    }
+};

@@ -48,6 +48,10 @@ public:
     // A count of one or two bytes, then as many elements as fit into the body.
     template <typename T> void List8(std::vector<T>& list, size_t most = UINT8_MAX) { List(list, most, 1); }
     template <typename T> void List16(std::vector<T>& list, size_t most) { List(list, most, 2); }
+    // Elements without a count, up to the body's end.
+    template <typename T> void ListToEnd(std::vector<T>& list, size_t most) {
+        for (size_t i = 0; i < std::min(list.size(), most); ++i) list[i].Describe(*this);
+    }
     // Elements without a count. A last one whose IsEnd() holds ends them: of it only DescribeKey travels.
     template <typename T> void EndedList(std::vector<T>& list, size_t most) {
         for (size_t i = 0; i < std::min(list.size(), most); ++i) {
@@ -94,6 +98,7 @@ public:
 
     template <typename T> void List8(std::vector<T>& list, size_t most = UINT8_MAX) { List(list, Number(1), most); }
     template <typename T> void List16(std::vector<T>& list, size_t most) { List(list, Number(2), most); }
+    template <typename T> void ListToEnd(std::vector<T>& list, size_t most) { List(list, SIZE_MAX, most); }
     template <typename T> void EndedList(std::vector<T>& list, size_t most) {
         for (T element; in_->Left() && list.size() < most; list.push_back(element)) {
             element.DescribeKey(*this);
