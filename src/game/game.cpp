@@ -3,6 +3,7 @@
 #include "core/bytes/bytes.h"
 #include "game/text/gametext.h"
 #include "hud/hud.h"
+#include "missions/missiontable.h"
 #include <algorithm>
 #include <iterator>
 
@@ -15,6 +16,11 @@ MatchRules game_Match;
 GameStartSettings game_Start;
 GameSession game_Session;
 ShellFacts game_Facts;
+std::array<uint8_t, 255> game_WeaponAvailability = [] {
+    std::array<uint8_t, 255> always;
+    always.fill(1);
+    return always;
+}();
 
 static std::vector<MissionError> missionErrors;
 
@@ -55,6 +61,18 @@ void game_ApplyWeaponAvailability(uint8_t* table, const uint8_t* list, std::stri
         uint8_t state = in.U8();
         int weapon = wpn_FindByName(name);
         if (weapon < WEAPONS && !in.Failed()) table[weapon] = state == 0xFF ? 3 : state;
+    }
+}
+
+void game_ChooseWeapons() {
+    int mission = mlist_Find(game_Start.missionFile);
+    const std::string& wanted = mission >= 0 ? mission_Table[static_cast<size_t>(mission)].available : std::string();
+    game_ApplyWeaponAvailability(game_WeaponAvailability.data(), nullptr, wanted);
+    for (const auto& [name, state] : cfg_Settings.avail_wpn) {
+        int weapon = wpn_FindByName(name);
+        bool asTheMissionSays = state < 0 || state > 2;
+        if (weapon < WEAPONS && !asTheMissionSays)
+            game_WeaponAvailability[static_cast<size_t>(weapon)] = static_cast<uint8_t>(state);
     }
 }
 

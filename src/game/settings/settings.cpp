@@ -7,10 +7,15 @@
 #include <algorithm>
 #include <charconv>
 #include <cstring>
+#include <set>
 #include <variant>
 
 GameSettings cfg_Settings;
 VideoOptions cfg_RecommendedVideo;
+
+// Keys whose present value holds for this run only, and what the file has for them.
+static std::set<std::string, NameOrder> ofThisRun;
+static GameSettings onFile;
 
 static constexpr const char* FILE_NAME = "game.cfg";
 static constexpr const char* WEAPON_PREFIX = "avail_wpn_";
@@ -274,6 +279,33 @@ static bool ReadSetting(GameSettings& s, std::string_view key, std::string_view 
     return true;
 }
 
+static const Setting* FindSetting(std::string_view key) {
+    auto found = std::ranges::find_if(Settings(), [&](const Setting& row) { return name_Same(row.key, key); });
+    return found == Settings().end() ? nullptr : &*found;
+}
+
+bool cfg_SetValue(std::string_view key, std::string_view value, CfgLife life) {
+    const Setting* row = FindSetting(key);
+    bool ofWeapon = !row && key.size() > std::strlen(WEAPON_PREFIX) && name_Begins(key, WEAPON_PREFIX);
+    if (!row && !ofWeapon) return false;
+    GameSettings changed = cfg_Settings;
+    if (!ReadSetting(changed, key, value)) return false;
+    if (life == CfgLife::KEPT) {
+        ofThisRun.erase(std::string(key));
+    } else if (!ofThisRun.contains(std::string(key))) {
+        if (ofThisRun.empty()) onFile = cfg_Settings;
+        if (row) Assign(onFile, row->field, Value(cfg_Settings, row->field));
+        ofThisRun.emplace(key);
+    }
+    cfg_Settings = std::move(changed);
+    return true;
+}
+
+void cfg_SetRuleBit(MatchRuleBits bit, bool on) {
+    for (GameSettings* settings : {&cfg_Settings, &onFile})
+        settings->mpattrib = on ? settings->mpattrib | bit : settings->mpattrib & ~bit;
+}
+
 static std::string_view Trimmed(std::string_view text) {
     size_t first = text.find_first_not_of(" \t\r"), last = text.find_last_not_of(" \t\r");
     return first == text.npos ? std::string_view() : text.substr(first, last - first + 1);
@@ -315,6 +347,7 @@ bool cfg_ReadSettings(std::string_view text, GameSettings* settings, std::string
 bool cfg_LoadGameCfg() {
     Bytes data;
     cfg_Settings = {};
+    ofThisRun.clear();
     if (!file_ReadDiskAll(FILE_NAME, &data)) return false;
     std::string problem;
     if (cfg_ReadSettings({reinterpret_cast<const char*>(data.data()), data.size()}, &cfg_Settings, &problem))
@@ -326,7 +359,22 @@ bool cfg_LoadGameCfg() {
     return false;
 }
 
+static GameSettings WithoutThisRun() {
+    GameSettings kept = cfg_Settings;
+    for (const std::string& key : ofThisRun) {
+        if (const Setting* row = FindSetting(key)) {
+            Assign(kept, row->field, Value(onFile, row->field));
+            continue;
+        }
+        std::string weapon = key.substr(std::strlen(WEAPON_PREFIX));
+        auto old = onFile.avail_wpn.find(weapon);
+        kept.avail_wpn.erase(weapon);
+        if (old != onFile.avail_wpn.end()) kept.avail_wpn.insert(*old);
+    }
+    return kept;
+}
+
 void cfg_SaveGameCfg() {
-    if (!file_Replace(FILE_NAME, cfg_WriteSettings(cfg_Settings), true))
+    if (!file_Replace(FILE_NAME, cfg_WriteSettings(WithoutThisRun()), true))
         log_Problem("%s could not be written", FILE_NAME);
 }

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <map>
 #include <string>
+#include <string_view>
 
 // Levels from 0 (least) up; the graphics manager's presets fill them on the first start.
 struct VideoOptions {
@@ -147,6 +148,12 @@ inline constexpr const char* MODE_KEYS[] = {
 // beside as "game.cfg.damaged".
 bool cfg_LoadGameCfg();
 void cfg_SaveGameCfg();   // readable only by its owner: it holds passwords
+
+// One key with its value as a line of the file has it (texts in double quotes), brought into the key's limits. What
+// holds for this run only, as a host file does, never gets into "game.cfg". False: no such key, or no readable value.
+enum class CfgLife { KEPT, THIS_RUN };
+bool cfg_SetValue(std::string_view key, std::string_view value, CfgLife life);
+void cfg_SetRuleBit(MatchRuleBits bit, bool on);   // kept, also beside bits that hold for this run only
 std::string cfg_FormatResolution(int width, int height);
 
 // The file's text, for the two above and for tests. A text that cannot be read whole leaves `settings` alone and

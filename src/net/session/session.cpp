@@ -113,7 +113,7 @@ static void TakeDescription(NetSessionDesc session, NetJoinInfo info) {
 }
 
 // PENDING: for online games the lobby's id of the server, and the gateway's wish for extended information
-static void Advertise(VexaNPProtocol* protocol) {
+static void Describe(VexaNPProtocol* protocol) {
     const NetSessionDesc& session = net_Manager.session;
     protocol->password = session.password.substr(0, NP_TEXT - 1);
     protocol->session = {
@@ -122,6 +122,10 @@ static void Advertise(VexaNPProtocol* protocol) {
         .numbers = {static_cast<int32_t>(session.flags), static_cast<int32_t>(net_ComputeServerFlags())},
         .maxPlayers = session.max_players,
         .texts = {"", net_Manager.join_info.expansion}};
+}
+
+static void Advertise(VexaNPProtocol* protocol) {
+    Describe(protocol);
     protocol->answersJunction = net_Manager.game_type == NET_ONLINE;
     if (protocol->answersJunction) protocol->NewInstanceId();
 }
@@ -158,6 +162,19 @@ int net_StartHost(const NetSessionDesc* session, const NetJoinInfo* info) {
     net.hosting = true;
     net_ApplySessionRules();
     return 0;
+}
+
+void net_RepublishSession() {
+    if (!net_Manager.hosting || !game_Rules.network_game) return;
+    NetSessionDesc& session = net_Manager.session;
+    session.name = cfg_Settings.game_name.empty() ? "Untitled" : cfg_Settings.game_name;
+    session.password = cfg_Settings.mphostgamepassword;
+    session.flags = static_cast<uint32_t>(game_Start.gameType);
+    session.options = static_cast<uint32_t>(cfg_Settings.mpattrib);
+    bool sides = session.flags & NetSessionDesc::SIDE_PASSWORDS;
+    session.side_passwords[0] = sides ? cfg_Settings.mphostsidepassworda : "";
+    session.side_passwords[1] = sides ? cfg_Settings.mphostsidepasswordb : "";
+    Describe(net_Manager.protocol);
 }
 
 void net_ApplySessionRules() {

@@ -12,6 +12,7 @@
 #include "net/messages/mission.h"
 #include "net/session/peers.h"
 #include "net/session/send.h"
+#include "server/cycle.h"
 #include "server/fire/clock.h"
 #include "server/rules/teams.h"
 #include "server/server.h"
@@ -104,6 +105,8 @@ void server_EndGameCommand() {
 void server_TickEndCountdown() {
     if (!game_Session.gameOver || !server_State.end_countdown || --server_State.end_countdown) return;
     // PENDING: the statistics reports
-    bool again = game_Rules.network_game && game_Match.replay && !server_State.last_game;
+    // "Post Menu" asks a cycle for the next mission.
+    bool hasCycle = !server_MissionCycle().entries.empty();
+    bool again = game_Rules.network_game && !hasCycle && game_Match.replay && !server_State.last_game;
     game_ExitReason = again ? EXIT_RESTART : EXIT_GAME_OVER;
 }

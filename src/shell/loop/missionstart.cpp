@@ -187,6 +187,7 @@ static void LoadMissionTexts() {
 
 static void StartServer() {
     server_PumpNetworkWhileLoading();
+    game_ChooseWeapons();
     server_ResetSlotsForMission();
     server_ResetMissionLists();
     server_SetupMissionSlots();

@@ -13,7 +13,9 @@
 #include "net/session/session.h"
 #include "render/manager/manager.h"
 #include "render/manager/modules.h"
+#include "server/cycle.h"
 #include "shell/loop/gameloop.h"
+#include "world/objects/rules.h"
 #include <utility>
 
 static std::string whyItEnded;   // for the player to read, once the menus are back
@@ -100,7 +102,11 @@ static std::string DescribeExit() {
 static int postmenu_Tick() {
     sys_PumpMessages();
     main_Switches.playback.clear();   // it is played once, however it has ended
-    // PENDING: a host's next mission by server_MissionCycleNext
+    bool gameOver = game_ExitReason == EXIT_GAME_OVER && game_Rules.host && game_Rules.network_game;
+    if (gameOver && server_PlayNextMission()) {
+        state_SetNext(&loop_State);
+        return 1;
+    }
     whyItEnded = DescribeExit();
     net_LeaveGame(game_ExitReason);
     state_SetNext(&menus_MainMenu);

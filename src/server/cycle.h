@@ -1,0 +1,36 @@
+// The mission cycle: what a host plays one after another. The host file, the host screen and the administration console
+// fill it; "Post Menu" asks it after every game. It outlives the session, so that leaving for the menus does not empty
+// it. Without a list the host plays its mission again, as "replay" says.
+#pragma once
+#include <string_view>
+#include <vector>
+
+struct MissionEntry;
+
+struct CycleEntry {
+    int mission = 0;         // in mission_Table
+    bool one_shot = false;   // leaves the list when the cycle moves past it
+};
+struct MissionCycleList {
+    std::vector<CycleEntry> entries;
+    int current = -1;              // index; -1: none yet
+    bool current_gone = false;     // its entry was removed; `current` is the one after it
+    int next = -1;                 // index of the one to play next, out of turn; -1: none
+    bool sides_switched = false;   // the current mission is played for the second time
+};
+const MissionCycleList& server_MissionCycle();
+
+void server_MissionCycleReset();                                                   // no entries
+bool server_MissionCycleAdd(int mission, bool oneShot = false);                    // false: there is no such mission
+bool server_MissionCycleInsert(int mission, int position, bool oneShot = false);   // or no such position
+bool server_MissionCycleRemove(int index);
+bool server_MissionCyclePlayNext(int index);
+void server_SetNextMission(std::string_view fileName);   // the first entry of that mission becomes the current one
+const MissionEntry* server_GetCurrentMissionEntry();     // null: none
+
+// The step to the next mission; null: the cycle has ended, or there is none.
+const MissionEntry* server_MissionCycleNext();
+
+// After a game, and before the first one: puts the next mission into game_Start, or the same one again with its sides
+// switched. False: the session is over.
+bool server_PlayNextMission();
