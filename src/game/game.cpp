@@ -68,6 +68,8 @@ void game_ChooseWeapons() {
     int mission = mlist_Find(game_Start.missionFile);
     const std::string& wanted = mission >= 0 ? mission_Table[static_cast<size_t>(mission)].available : std::string();
     game_ApplyWeaponAvailability(game_WeaponAvailability.data(), nullptr, wanted);
+    for (uint8_t& state : game_WeaponAvailability)
+        if (state > 2) state = 1;   // the mission leaves it open
     for (const auto& [name, state] : cfg_Settings.avail_wpn) {
         int weapon = wpn_FindByName(name);
         bool asTheMissionSays = state < 0 || state > 2;

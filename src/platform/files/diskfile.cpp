@@ -203,6 +203,11 @@ bool disk_SetReadOnly(std::string_view name, bool readOnly) {
     return chmod(path.c_str(), readOnly ? info.st_mode & 07555 : (info.st_mode & 07777) | 0200) == 0;
 }
 
+bool disk_SetOwnerOnly(std::string_view name) {
+    std::string path = disk_Find(name);
+    return !path.empty() && chmod(path.c_str(), S_IRUSR | S_IWUSR) == 0;
+}
+
 static timespec ToTimespec(int64_t milliseconds) { return {milliseconds / 1000, milliseconds % 1000 * 1000000}; }
 
 bool disk_SetTimes(std::string_view name, int64_t accessed, int64_t written) {

@@ -41,4 +41,5 @@ bool disk_Rename(std::string_view from, std::string_view to);
 bool disk_MakeFolder(std::string_view name);     // one level; true when it is there afterwards
 bool disk_RemoveFolder(std::string_view name);   // only an empty one
 bool disk_SetReadOnly(std::string_view name, bool readOnly);
+bool disk_SetOwnerOnly(std::string_view name);   // others can neither read nor write it
 bool disk_SetTimes(std::string_view name, int64_t accessed, int64_t written);

@@ -35,6 +35,7 @@
 #include "render/frame/frame.h"
 #include "render/lights/lights.h"
 #include "render/manager/manager.h"
+#include "server/admin/console/console.h"
 #include "server/server.h"
 #include "shell/loop/missionsky.h"
 #include "shell/menus/menus.h"
@@ -123,6 +124,7 @@ static int Tick() {
     if (state_IsNextQueued() || sys_CloseAsked()) return 1;
 
     net_PollManager();
+    admin_Console.Poll();
     // PENDING: QZUClientManager::Pump
     // PENDING: every 62 ticks net_UpdateQuality and net_SetNetIconLevel
     TickDialogue();

@@ -13,6 +13,7 @@
 #include "net/session/session.h"
 #include "render/manager/manager.h"
 #include "render/manager/modules.h"
+#include "server/admin/console/console.h"
 #include "server/cycle.h"
 #include "shell/loop/gameloop.h"
 #include "world/objects/rules.h"
@@ -57,6 +58,7 @@ static void mainmenu_Enter() {
 static int mainmenu_Tick() {
     sys_PumpMessages();
     if (state_IsNextQueued() || sys_CloseAsked()) return 1;
+    admin_Console.Poll();
     // PENDING: QZUClientManager::Pump, qzscr_Tick; mainmenu_ReloadAll when the expansion has changed
     mnu_Menu->Update();
     if (mainmenu_Wish == WISH_NONE) return 0;

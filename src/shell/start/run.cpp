@@ -22,6 +22,7 @@
 #include "net/session/manager.h"
 #include "platform/files/diskfile.h"
 #include "platform/gpu/gpu.h"
+#include "server/admin/console/console.h"
 #include "server/rules/teams.h"
 #include "server/server.h"
 #include "shell/menus/menus.h"
@@ -65,6 +66,7 @@ static void main_Init(bool firstStart) {
 }
 
 static void main_ExitCleanup() {
+    admin_Console.Shutdown();
     mainmenu_DestroyFrontEnd();
     Music_Stop();
     aud_Shutdown();
@@ -79,6 +81,12 @@ static void main_ExitCleanup() {
     pff_CloseAll();
 }
 
+// After the host file, which may name its port.
+static void main_OpenConsole() {
+    admin_Console.LoadConfig("admin.cfg");
+    if (cfg_Settings.remote_admin_port) admin_Console.Listen(cfg_Settings.remote_admin_port);
+}
+
 void main_OpenModules() {
     mem_Init();
     game_ResetForNewGame();
@@ -88,6 +96,7 @@ void main_OpenModules() {
     main_Init(firstStart);
     charattr_Load();
     // PENDING: main_HostFromFile, with /HOST
+    main_OpenConsole();
 }
 
 void main_CloseModules() {

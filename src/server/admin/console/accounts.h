@@ -1,11 +1,9 @@
 // "admin.cfg": who may log in at the administration console, and from which addresses.
 //
-//     ip_restrict = 192.168.*       only addresses that match one of these lines may connect at all
-//     NAME PASSWORD 7F              an account with its rights, in hexadecimal
+//     ip_restrict = 192.168.*      only addresses that match one of these lines may connect at all
+//     NAME PASSWORD 7F             an account with its rights, in hexadecimal
 #pragma once
-#include <cstdint>
-#include <string>
-#include <string_view>
+#include "core/text/ascii.h"
 #include <vector>
 
 enum AdminRight : uint32_t {
@@ -26,13 +24,15 @@ struct AdminAccount {
 
 struct AdminAccounts {
     std::vector<AdminAccount> accounts;
+    std::vector<std::string> patterns;   // of addresses: "192.168.*"
     bool restricted = false;             // there was an "ip_restrict" line, if only a faulty one
-    std::vector<std::string> patterns;   // "192.168.*"
 
-    bool Read(std::string_view text);   // false: a line was faulty, and is named in the log
     bool MayConnect(uint32_t address) const;
     // Null: no such account, or another password. Names in any case; of two with one name only the first counts.
     const AdminAccount* Find(std::string_view name, std::string_view password) const;
 };
 
+int admin_ParseConfigLine(const AsciiLine* line, int number, AdminAccounts* out);   // always 0: goes on
+
+bool admin_IsAddressPattern(std::string_view pattern);
 bool admin_MatchAddress(std::string_view pattern, uint32_t address);

@@ -7,25 +7,20 @@
 //     Shutdown     at exit
 #pragma once
 #include "core/log/log.h"
+#include "platform/net/socket.h"
 #include "server/admin/console/accounts.h"
-#include <array>
 #include <list>
 
 struct AdminConnection {
-    int socket = -1;
-    uint32_t address = 0;
-    std::string received;   // at most ADMIN_FRAME_MOST bytes
-    std::string unsent;
-    std::string key;   // 32 characters; the client scrambles its login with it
-    bool loggedIn = false;
-    bool closing = false;   // once all is sent
-    bool ended = false;     // the client sends no more
+    int socket = SOCKET_FAILED;
+    std::string received, unsent;
+    std::string key;   // the client scrambles its login with it
+    bool logged_in = false;
     std::string user;
-    uint32_t rights = 0;   // AdminRight
+    uint32_t rights = 0;    // AdminRight
+    bool ended = false;     // the client sends no more
+    bool closing = false;   // once all is sent
 };
-
-inline constexpr size_t ADMIN_FRAME_MOST = 1024;
-inline constexpr size_t ADMIN_CONNECTIONS = 32;   // of more, the oldest without a login gives way
 
 class AdminConsole {
 public:
@@ -34,18 +29,16 @@ public:
     void Poll();
     void Shutdown();
     int Port() const;   // 0: it does not listen
-    size_t Connections() const { return connections_.size(); }
 
 private:
     void Accept();
+    bool MakeRoom();
     void Serve(AdminConnection* connection);
-    bool ProcessFrame(AdminConnection* connection);
+    void ProcessFrame(AdminConnection* connection);
     void Login(AdminConnection* connection, std::string_view payload);
     void ExecuteCommand(AdminConnection* connection, std::string_view line);
-    void SendText(AdminConnection* connection, std::string_view text);
-    void SendBytes(AdminConnection* connection, std::string_view bytes);
 
-    int listener_ = -1;
+    int listener_ = SOCKET_FAILED;
     std::list<AdminConnection> connections_;   // in the order in which they came
     AdminAccounts accounts_;
     TextLog log_{"admin_log.txt"};
