@@ -1,4 +1,4 @@
-#include "remoteclient.h"
+#include "support/remoteclient.h"
 #include <arpa/inet.h>
 #include <cerrno>
 #include <cstdint>
@@ -6,7 +6,8 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-RemoteClient::RemoteClient(int port) : socket_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+RemoteClient::RemoteClient(int port, int receiveBuffer) : socket_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+    if (receiveBuffer) setsockopt(socket_, SOL_SOCKET, SO_RCVBUF, &receiveBuffer, sizeof receiveBuffer);
     sockaddr_in place{};
     place.sin_family = AF_INET;
     place.sin_port = htons(static_cast<uint16_t>(port));
@@ -44,11 +45,13 @@ void RemoteClient::Login(const std::string& name, const std::string& password) {
 void RemoteClient::Read() {
     char buffer[4096];
     ssize_t got;
-    while ((got = recv(socket_, buffer, sizeof buffer, MSG_DONTWAIT)) > 0) received_.append(buffer, static_cast<size_t>(got));
+    while ((got = recv(socket_, buffer, sizeof buffer, MSG_DONTWAIT)) > 0)
+        received_.append(buffer, static_cast<size_t>(got));
     if (got == 0 || (errno != EAGAIN && errno != EINTR)) closed_ = true;
     while (received_.size() >= 8) {
         size_t length = 0;
-        for (size_t i = 0; i < 4; ++i) length |= static_cast<size_t>(static_cast<unsigned char>(received_[4 + i])) << 8 * i;
+        for (size_t i = 0; i < 4; ++i)
+            length |= static_cast<size_t>(static_cast<unsigned char>(received_[4 + i])) << 8 * i;
         if (received_.size() < length) return;
         std::string payload = received_.substr(8, length - 9);
         received_.erase(0, length);

@@ -6,7 +6,7 @@
 
 class RemoteClient {
 public:
-    explicit RemoteClient(int port);
+    explicit RemoteClient(int port, int receiveBuffer = 0);   // bytes; 0: as the system likes it
     ~RemoteClient();
     RemoteClient(const RemoteClient&) = delete;
     RemoteClient& operator=(const RemoteClient&) = delete;

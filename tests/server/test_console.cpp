@@ -1,0 +1,193 @@
+// The administration console against clients that speak its protocol, and others that do not.
+#include "core/files/files.h"
+#include "server/admin/console/console.h"
+#include "support/remoteclient.h"
+#include "support/support.h"
+#include <chrono>
+#include <functional>
+#include <gtest/gtest.h>
+#include <memory>
+#include <random>
+#include <thread>
+
+struct Console : testing::Test {
+    Console() {
+        file_Replace("admin.cfg", std::string_view("ip_restrict = 127.0.0.1\n"
+                                                   "Anna Secret1 FFFFFFFF\n"
+                                                   "anna other FFFFFFFF\n"
+                                                   "guest visitor 40\n"));
+        EXPECT_EQ(admin_Console.LoadConfig("admin.cfg"), 0);
+        EXPECT_EQ(admin_Console.Listen(0), 0);
+    }
+    ~Console() override { admin_Console.Shutdown(); }
+
+    std::unique_ptr<RemoteClient> Connect() { return std::make_unique<RemoteClient>(admin_Console.Port()); }
+    static bool Until(RemoteClient& client, const std::function<bool()>& done) {
+        for (int i = 0; i < 3000 && !done(); ++i) {
+            admin_Console.Poll();
+            client.Read();
+            if (i > 50) std::this_thread::sleep_for(std::chrono::microseconds(200));
+        }
+        return done();
+    }
+    static bool Closes(RemoteClient& client) {
+        return Until(client, [&] { return client.Closed(); });
+    }
+    static bool Greets(RemoteClient& client) {
+        return Until(client, [&] { return !client.key.empty(); });
+    }
+    std::unique_ptr<RemoteClient> Login(const char* name, const char* password) {
+        auto client = Connect();
+        Greets(*client);
+        client->Login(name, password);
+        Until(*client, [&] { return client->Closed() || !client->answers.empty(); });
+        return client;
+    }
+    static std::string Ask(RemoteClient& client, const std::string& line) {
+        client.answers.clear();
+        client.SendText(line);
+        Until(client, [&] { return client.Closed() || !client.answers.empty(); });
+        return client.answers.empty() ? "" : client.answers[0];
+    }
+    static std::string LogText() {
+        Bytes log;
+        file_ReadDiskAll("admin_log.txt", &log);
+        return {log.begin(), log.end()};
+    }
+};
+
+TEST_F(Console, TellsItsStatusToEverybody) {
+    auto client = Connect();
+    client->SendText("query");
+    EXPECT_TRUE(Closes(*client));
+    ASSERT_EQ(client->answers.size(), 1u);
+    EXPECT_TRUE(client->answers[0].starts_with("SERVER: "));
+    EXPECT_NE(client->answers[0].find("MAP QUEUE: \r\nNo missions in queue."), std::string::npos);
+}
+
+TEST_F(Console, LetsOperatorsIn) {
+    auto anna = Login("ANNA", "Secret1");
+    ASSERT_FALSE(anna->answers.empty());
+    EXPECT_EQ(anna->answers[0], "OK - User: Anna successfully logged in.");
+    for (auto [name, password] : {std::pair("Anna", "secret1"), {"anna", "other"}, {"nobody", "x"}, {"", ""}}) {
+        auto refused = Login(name, password);
+        EXPECT_TRUE(refused->Closed() && refused->answers.empty()) << name;
+    }
+    // Without the right there is the usage line, which leaves out what 0x40 allows by other bits.
+    auto guest = Login("guest", "visitor");
+    EXPECT_EQ(Ask(*guest, "PLAYER PUNT 1"), "USAGE - [QUIT | GOTO]");
+    EXPECT_EQ(Ask(*guest, "banlist list"), "ERROR - This feature not yet implemented.");
+    guest->SendText("quit");
+    EXPECT_TRUE(Closes(*guest));
+}
+
+TEST_F(Console, KeepsPasswordsOutOfItsLog) {
+    Login("Anna", "wrongpass");
+    auto anna = Login("Anna", "Secret1");
+    EXPECT_EQ(Ask(*anna, "SET ServerPassword hidden1"), "OK - Setting Changed.");
+    Ask(*anna, "set  SIDEApassword hidden2");
+    Ask(*anna, "SET ServerPasword hidden3");
+    Ask(*anna, "SET MaxPing 300");
+    EXPECT_NE(Ask(*anna, "GET GAMESETTINGS").find("ServerPassword       = hidden1\n"), std::string::npos);
+    Ask(*anna, "SET ServerPassword");
+    std::string log = LogText();
+    for (const char* secret : {"Secret1", "wrongpass", "hidden"}) EXPECT_EQ(log.find(secret), std::string::npos);
+    EXPECT_NE(log.find("User command (Anna) - SET MaxPing 300\n"), std::string::npos);
+    EXPECT_NE(log.find("User failed log in (Anna/****)\n"), std::string::npos);
+}
+
+TEST_F(Console, TakesFramesHoweverTheyCome) {
+    auto anna = Login("Anna", "Secret1");
+    anna->answers.clear();
+    std::string frame("\0\0\r\n\x16\0\0\0GET GAMESTATE\0", 22);
+    for (char byte : frame) {
+        anna->SendRaw({byte});
+        admin_Console.Poll();
+    }
+    anna->SendRaw(frame + frame + frame.substr(0, 5));
+    anna->SendRaw(frame.substr(5));
+    EXPECT_TRUE(Until(*anna, [&] { return anna->answers.size() == 4; }));
+    for (const std::string& answer : anna->answers) EXPECT_EQ(answer, "OK - Current State = Unknown");
+}
+
+TEST_F(Console, EndsWhoeverSpeaksNoFrames) {
+    using namespace std::string_literals;
+    for (const std::string& bytes :
+         {"GET / HTTP/1.1\r\n\r\n"s, "\0\0\r\n\x08\0\0\0"s, "\0\0\r\n\x01\x04\0\0"s, "\0\0\r\n\xFF\xFF\xFF\xFF"s,
+          "\0\0\r\n\0\0\0\0"s, "\0\0\r\n\x4A\0\0\0"s + std::string(66, 'a')}) {
+        auto client = Connect();
+        client->SendRaw(bytes);
+        EXPECT_TRUE(Closes(*client));
+        EXPECT_TRUE(client->answers.empty());
+    }
+    auto anna = Login("Anna", "Secret1");
+    anna->SendFrame("GET GAMESTATE");   // without its zero byte
+    EXPECT_TRUE(Closes(*anna));
+
+    std::mt19937 dice(1);
+    for (int i = 0; i < 300; ++i) {
+        auto client = i % 2 ? Connect() : Login("Anna", "Secret1");
+        std::string noise(dice() % 1200, '\0');
+        for (char& byte : noise) byte = static_cast<char>(dice());
+        if (i % 3) noise = "\0\0\r\n"s + static_cast<char>(dice()) + static_cast<char>(dice() % 4) + "\0\0"s + noise;
+        client->SendRaw(noise);
+        for (int polls = 0; polls < 5; ++polls) admin_Console.Poll();
+    }
+    EXPECT_EQ(Login("Anna", "Secret1")->answers.size(), 1u);
+}
+
+TEST_F(Console, OperatorsGetInBesideAThousandSilentConnections) {
+    auto first = Login("Anna", "Secret1");
+    std::vector<std::unique_ptr<RemoteClient>> silent;
+    for (int i = 0; i < 1000; ++i) {
+        silent.push_back(Connect());
+        admin_Console.Poll();
+    }
+    EXPECT_EQ(Login("guest", "visitor")->answers.size(), 1u);
+    EXPECT_EQ(Ask(*first, "GET GAMESTATE"), "OK - Current State = Unknown");
+    silent[0]->Read();
+    EXPECT_TRUE(silent[0]->Closed());
+}
+
+TEST_F(Console, EndsAReaderThatNeverReads) {
+    auto deaf = std::make_unique<RemoteClient>(admin_Console.Port(), /*receiveBuffer=*/4096);
+    Greets(*deaf);
+    deaf->Login("Anna", "Secret1");
+    auto other = Login("Anna", "Secret1");
+    // The system takes some megabytes for him; then the console owes him the rest.
+    for (int frames = 0; frames < 100000 && !deaf->Closed(); ++frames) {
+        deaf->SendText("GET GAMESETTINGS");
+        admin_Console.Poll();
+    }
+    EXPECT_TRUE(deaf->Closed());
+    EXPECT_EQ(Ask(*other, "GET GAMESTATE"), "OK - Current State = Unknown");
+}
+
+TEST(ConsoleAccounts, AddressesAreKeptOut) {
+    static constexpr uint32_t HOME = 0x0107A8C0, AWAY = 0x0100000A;   // 192.168.7.1 and 10.0.0.1
+    struct {
+        const char* lines;
+        bool home, away;
+        size_t problems;
+    } cases[] = {
+        {"", true, true, 0},
+        {"ip_restrict = 192.168.*", true, false, 0},
+        {"ip_restrict = 192.168", true, false, 0},
+        {"IP_Restrict = 192.168.7.1\nip_restrict = 10.*", true, true, 0},
+        {"ip_restrict = 192.168.7.2", false, false, 0},
+        {"ip_restrict 192.168.*", false, false, 1},
+        {"ip_restrict=192.168.*", false, false, 1},
+        {"ip_restrict = 192.168.7.1.5", false, false, 1},
+        {"ip_restrict = 192.168.x\nip_restrict = 10.0.0.1", false, true, 1},
+    };
+    for (const auto& c : cases) {
+        ProblemLog problems;
+        AdminAccounts accounts;
+        ascii_ParseText(c.lines,
+                        [&](const AsciiLine* line, int n) { return admin_ParseConfigLine(line, n, &accounts); });
+        EXPECT_EQ(accounts.MayConnect(HOME), c.home) << c.lines;
+        EXPECT_EQ(accounts.MayConnect(AWAY), c.away) << c.lines;
+        EXPECT_EQ(problems.Lines().size(), c.problems) << c.lines;
+        EXPECT_TRUE(accounts.accounts.empty());
+    }
+}
