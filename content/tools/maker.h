@@ -60,6 +60,7 @@ void make_WithArchive(const MakeContent& content, std::string_view sources, cons
 
 // The converters.
 void make_StringTable(const MakeSource& source, MakeContent* content);
+void make_StringTable(const MakeSource& source, MakeContent* content, const std::string& name);   // as NAME.bin
 void make_Fonts(const MakeSource& source, MakeContent* content);
 void make_Picture(const MakeSource& source, MakeContent* content);
 void make_Config(const MakeSource& source, MakeContent* content);

@@ -32,6 +32,10 @@ static std::string Unescape(std::string_view text) {
 //     "My Label" "  Quotes keep blanks at a text's ends, and in a label."
 // Lines that begin with ";" are comments.
 void make_StringTable(const MakeSource& source, MakeContent* content) {
+    make_StringTable(source, content, source.Stem());
+}
+
+void make_StringTable(const MakeSource& source, MakeContent* content, const std::string& name) {
     std::vector<TextSource> texts;
     std::set<std::string> seen;
     std::string section;
@@ -54,7 +58,7 @@ void make_StringTable(const MakeSource& source, MakeContent* content) {
         if (!seen.insert(section + "]" + label).second) make_Fail(source, number, "%s stands twice", label.c_str());
         texts.push_back({section, label, Unescape(rest)});
     }
-    content->Add(source, source.Stem() + ".bin", txt_Build(texts));
+    content->Add(source, name + ".bin", txt_Build(texts));
 }
 
 // Effects are only accepted scrambled.

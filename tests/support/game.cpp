@@ -3,16 +3,21 @@
 #include "combat/player/player.h"
 #include "core/math/random.h"
 #include "game/actions/actions.h"
+#include "game/gametypes.h"
 #include "game/input/input.h"
+#include "game/settings/profile.h"
 #include "game/settings/settings.h"
 #include "game/settings/switches.h"
 #include "game/state.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/system/gsys.h"
+#include "missions/missiontable.h"
 #include "net/client/client.h"
+#include "net/session/manager.h"
 #include "net/session/session.h"
 #include "platform/desktop/window.h"
 #include "render/lights/lights.h"
+#include "server/server.h"
 #include "server/slots/slots.h"
 #include "shell/loop/gameloop.h"
 #include "shell/start/startup.h"
@@ -25,6 +30,34 @@
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/person.h"
 #include <filesystem>
+
+// A mission of a network game is hosted on this machine alone. Game type 8 has no missions of its own.
+static bool HostMatch(int gameType) {
+    profile_ApplySessionOptions();
+    net_SetGameType(NET_LAN);
+    net_SetRole(ROLE_HOST);
+    cfg_Settings.mpipaddressstring = "127.0.0.1";
+    if (net_SetSocketMode(SOCKET_HOST) != 0) return false;
+    game_Start.gameType = cfg_Settings.mp_gametype == GAMETYPE_FM ? GAMETYPE_FM : gameType;
+    game_Start.playerLimit = 16;
+    server_Start();
+    profile_ApplyToGame();
+    NetSessionDesc session{.name = "Match",
+                           .max_players = game_Start.playerLimit,
+                           .flags = static_cast<uint32_t>(game_Start.gameType),
+                           .options = static_cast<uint32_t>(cfg_Settings.mpattrib)};
+    NetJoinInfo info{.version_text = NET_VERSION_TEXT, .player_name = "Host", .classes = {8, 8}};
+    if (net_StartHost(&session, &info) < 0) return false;
+    game_ResetForNewGame();
+    server_ResetSession();
+    return true;
+}
+
+static bool Host(const std::string& mission) {
+    int index = mlist_Find(mission);
+    int type = index < 0 ? GAMETYPE_SINGLE : mission_Table[static_cast<size_t>(index)].gameType;
+    return type == GAMETYPE_SINGLE ? net_StartSinglePlayer() : HostMatch(type);
+}
 
 PlayedGame::PlayedGame(const std::string& mission, int width, int height, bool firstStart, const GameSettings& settings,
                        Opening opening)
@@ -43,7 +76,7 @@ PlayedGame::PlayedGame(const std::string& mission, int width, int height, bool f
     if (firstStart) std::filesystem::remove("game.cfg");
     main_OpenModules();
     game_Start.missionFile = mission;
-    if (net_StartSinglePlayer()) Start();
+    if (Host(mission)) Start();
 }
 
 void PlayedGame::Start() {

@@ -1,5 +1,5 @@
 // The whole program with a mission running, moved on by hand: what it shows and where it ends are the same every time.
-// For pictures of the game and for tests that play it.
+// For pictures of the game and for tests that play it. It hosts a mission of a network game as a match, which he plays.
 #pragma once
 #include "core/math/fixed.h"
 #include "game/settings/settings.h"

@@ -1,6 +1,7 @@
 #include "core/math/fixed.h"
 #include "core/memory/memory.h"
 #include "game/settings/loadout.h"
+#include "games.h"
 #include "missionplan.h"
 #include "missions/load/bms.h"
 #include "missions/load/markup.h"
@@ -51,36 +52,65 @@ static void ReadItems(const MakeSource& source) {
     itm_ParseText({reinterpret_cast<const char*>(items.data()), items.size()}, "items.def");
 }
 
+// NAME.bms, and NAME.txt, which lists what stands where and what happens.
+static void AddBinary(const MakeSource& source, const std::string& name, const MarkupMission& mission,
+                      const MissionPlan* plan, MakeContent* content) {
+    MissionFile binary = markup_ToMission(mission, polytrn_GetGroundHeight);
+    binary.weapons = ReadWeapons(source);
+    if (plan) plan->AddTo(&binary);
+    content->Add(source, name + ".bms", bms_Write(binary));
+    dcb_CreatePools();
+    bms_Build(binary, source.path);
+    content->reports[name + ".txt"] = mission_Describe() + (plan ? plan->Describe() : "");
+    dcb_FreePools();
+}
+
+static MarkupMission ReadMarkup(const MakeSource& source, const Bytes& text) {
+    MarkupMission mission;
+    if (markup_Read(text, &mission) != 0) make_Fail(source, 0, "not a mark-up mission");
+    return mission;
+}
+
 // A mark-up mission is packed as it is and, under the same name, as a ".bms". Of one with scenery only the ".bms" holds
-// it all. NAME.txt lists what stands where and what happens.
+// it all.
 void make_Mission(const MakeSource& source, MakeContent* content) {
     ReadItems(source);
     Bytes text = make_WindowsText(make_ReadLines(source));
-    MarkupMission mission;
-    if (markup_Read(text, &mission) != 0) make_Fail(source, 0, "not a mark-up mission");
+    MarkupMission mission = ReadMarkup(source, text);
     std::optional<MissionPlan> plan;
     if (std::optional<MakeSource> file = Beside(source, ".plan")) plan.emplace(*file, &mission);
 
     LoadTerrain(source, mission.header, *content);
-    MissionFile binary = markup_ToMission(mission, polytrn_GetGroundHeight);
+    AddBinary(source, source.Stem(), mission, plan ? &*plan : nullptr, content);
     polytrn_Free();
-    binary.weapons = ReadWeapons(source);
-    if (plan) plan->AddTo(&binary);
-    content->Add(source, source.Stem() + ".bms", bms_Write(binary));
     if (!plan || !plan->HasScenery()) content->Add(source, source.Stem() + ".npj", text);
     if (std::optional<MakeSource> script = Beside(source, ".wac"))
         content->Add(*script, source.Stem() + ".wac",
                      make_WindowsText(plan ? plan->Resolve(*script) : make_ReadLines(*script)));
+}
 
-    dcb_CreatePools();
-    bms_Build(binary, source.path);
-    content->reports[source.Stem() + ".txt"] = mission_Describe() + (plan ? plan->Describe() : "");
-    dcb_FreePools();
+// A place for several game types: NAME.games makes a mission of NAME.npj for each.
+static void AddGames(const MakeSource& folder, MakeContent* content) {
+    MakeSource source = make_Below(folder, folder.Stem() + ".npj"), texts = make_Below(folder, folder.Stem() + ".txt");
+    ReadItems(source);
+    MarkupMission place = ReadMarkup(source, make_WindowsText(make_ReadLines(source)));
+    GamesOfPlace games(make_Below(folder, folder.Stem() + ".games"), &place);
+    LoadTerrain(source, place.header, *content);
+    for (const GamesOfPlace::Game& game : games.All()) {
+        MarkupMission mission = games.Select(game, place);
+        std::optional<MissionPlan> plan;
+        if (MakeSource file = make_Below(folder, game.name + ".plan"); std::filesystem::exists(file.file))
+            plan.emplace(file, &mission);
+        AddBinary(source, game.name, mission, plan ? &*plan : nullptr, content);
+        make_StringTable(texts, content, game.name);
+    }
+    polytrn_Free();
 }
 
 // A mission with a folder of its own, world/NAME/, where all files have its name.
 void make_MissionFolder(const MakeSource& folder, MakeContent* content) {
     auto file = [&](const char* extension) { return make_Below(folder, folder.Stem() + extension); };
+    if (std::filesystem::exists(file(".games").file)) return AddGames(folder, content);
     make_StringTable(file(".txt"), content);
     make_Dialogue(file(".talk"), content);
     make_Picture(file(".pcx.png"), content);

@@ -90,7 +90,7 @@ static constexpr GameTypeWord GAME_TYPES[] = {
     {"COOP", MAP_COOP}, {"DM", MAP_DM}, {"TDM", MAP_TDM}, {"KOTH", MAP_KOTH}, {"TKOTH", MAP_TKOTH}, {"FB", MAP_FB},
     {"CTF", MAP_CTF},   {"SD", MAP_SD}, {"AD", MAP_AD},   {"AAS", MAP_AAS},   {"CAC", MAP_CAC},
 };
-static uint32_t GameType(const std::string& word) {
+uint32_t markup_GameTypeFlag(std::string_view word) {
     for (const GameTypeWord& type : GAME_TYPES)
         if (name_Same(word, type.word)) return type.flag;
     return 0;   // "SINGLE" and anything else
@@ -288,7 +288,7 @@ static constexpr ElementRow ELEMENTS[] = {
     {"GROUP", ReadGroup},
     {"TERRAIN", ReadTerrain},
     {"TERRAIN_TILES", ReadTiles},
-    {"MAP_TYPE", [](const MarkupNode* n, MarkupMission* m) { m->header.map_flags |= GameType(TextOf(n)); }},
+    {"MAP_TYPE", [](const MarkupNode* n, MarkupMission* m) { m->header.map_flags |= markup_GameTypeFlag(TextOf(n)); }},
     {"MAP_ATTRIB",
      [](const MarkupNode* n, MarkupMission* m) {
          if (strcasestr(TextOf(n).c_str(), "SP_RESPAWN")) m->header.map_flags |= MAP_SP_RESPAWN;
@@ -370,7 +370,7 @@ int missionxml_ReadHeader(std::string_view fileName, bool fromDisk, MissionHeade
     *header = {};
     std::string_view text(reinterpret_cast<const char*>(data.data()), data.size());
     std::vector<std::string> type = Words(ElementText(text, "<MAP_TYPE>"));
-    if (!type.empty()) header->map_flags = GameType(type[0]);
+    if (!type.empty()) header->map_flags = markup_GameTypeFlag(type[0]);
     Store(header->name, ElementText(text, "<MISSION_NAME>"));
     Store(header->designer, ElementText(text, "<DESIGNER_NAME>"));
     return 0;

@@ -51,6 +51,7 @@ struct MarkupMission {
     std::vector<ScriptGroup> groups;
 };
 
+uint32_t markup_GameTypeFlag(std::string_view word);   // MAP_DM for "DM"; 0 for any other word
 int markup_Read(std::span<const uint8_t> text, MarkupMission* mission);
 Bytes markup_Unpack(std::span<const uint8_t> npz);   // empty when it is damaged
 
