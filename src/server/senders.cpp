@@ -47,7 +47,9 @@ void server_SendObjectEvent(DCB* object, int value) {
 
 void server_SendObjectStateIndex(DCB* object, int part) {
     const Fader* fader = object && object->first_fader >= 0 ? fader_Get(object->first_fader + part - 1) : nullptr;
-    if (fader) net_Send(TO_REMOTE_PLAYERS, DoorMessage{{dcb_HandleOf(object), fader->state, part}});
+    if (!fader) return;
+    object->event_time = static_cast<int32_t>(time_TickMs());   // for late joiners
+    net_Send(TO_REMOTE_PLAYERS, DoorMessage{{dcb_HandleOf(object), fader->state, part}});
 }
 
 void server_SendExplosion(DCB* source, const FixedPose* place, int type) {
@@ -68,6 +70,7 @@ void server_SendSpecialItemState(const DCB* item) {
 
 void server_SendObjectDamage(DCB* object) {
     if (!game_Rules.host || !object) return;
+    object->event_time = static_cast<int32_t>(time_TickMs());   // for late joiners
     if (object->flags & DCB_PLAYER) return server_OnPlayerDeath(object);
     const PersonDcb* person = dcb_AsPerson(object);
     net_Send(TO_REMOTE_PLAYERS, ObjectDiedMessage{{dcb_HandleOf(object), person ? person->body_state : 0}});
@@ -105,7 +108,7 @@ void server_SendTakeoverRate(const DCB* point, int rate) {
 
 // --- The mission
 
-static std::string MissionTitle() {
+std::string server_GetMissionTitle() {
     if (gametype_IsCoop(game_Start.gameType)) return net_Manager.session.name;
     const char* title = text_GetMissionString("info", "title");
     return *title ? title : mission_Header.name;
@@ -118,7 +121,7 @@ void server_SendMissionInfo() {
         net_Send(ToPeer(&peer), ServerInfoMessage{.connection_name = peer.info.player_name,
                                                   .player_name = peer.slot->name,
                                                   .server_name = net_Manager.session.name,
-                                                  .title = MissionTitle(),
+                                                  .title = server_GetMissionTitle(),
                                                   .mission_file = game_Start.missionFile,
                                                   .game_type = static_cast<uint32_t>(game_Start.gameType),
                                                   .expansion = game_Start.expansion});

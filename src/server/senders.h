@@ -2,6 +2,7 @@
 // do nothing, unless they say otherwise. The bytes of each message stand in net/messages/.
 #pragma once
 #include "core/math/fixed.h"
+#include <string>
 #include <string_view>
 
 struct DCB;
@@ -30,6 +31,7 @@ void server_SendTakeoverRate(const DCB* point, int rate);
 
 // --- The mission
 
+std::string server_GetMissionTitle();
 void server_SendMissionInfo();   // at mission start
 void server_SendMissionDialog(std::string_view key, int value);
 void server_SendDirective(int place, bool win, int shown, bool sound);   // one of the mission's list

@@ -13,6 +13,8 @@
 #include "net/session/send.h"
 #include "net/session/session.h"
 #include "platform/system/timer.h"
+#include "server/checks/checks.h"
+#include "server/checks/punts.h"
 #include "server/life/death.h"
 #include "server/life/respawn.h"
 #include "server/map/mapupdate.h"
@@ -73,7 +75,7 @@ static void server_SlotChecksTick() {
             server_SendMapUpdate(&slot);
         }
         if ((slot.entryFlags & ENTRY_OWES_ZONE_NOTICE) && slot.framesAlive >= ZONE_NOTICE_AFTER) SendZoneNotice(&slot);
-        // PENDING: the time-outs and periodic requests of the consistency checks
+        if (game_Rules.network_game) server_TickSlotChecks(&slot);
     }
 }
 
@@ -115,10 +117,8 @@ static void StepSlots() {
 static void PuntIfIdle(ServerPlayerSlot* slot) {
     if (!game_Rules.network_game || slot->isSpectator || slot->checksExempt) return;
     bool choosing = slot->entryFlags & ENTRY_CHOOSING;
-    if (choosing && time_TickMs() - slot->enterTick > IDLE_SECONDS_MOST * 1000)
-        server_PuntSlot(slot, PUNT_NEVER_SPAWNED, "", "NOSPAWN");
-    if (slot->deadSeconds > IDLE_SECONDS_MOST && !game_Match.mp_permanent_death)
-        server_PuntSlot(slot, PUNT_DEAD_TOO_LONG, "", "DEAD");
+    if (choosing && time_TickMs() - slot->enterTick > IDLE_SECONDS_MOST * 1000) LogPuntEvent(slot, PUNT_NEVER_SPAWNED);
+    if (slot->deadSeconds > IDLE_SECONDS_MOST && !game_Match.mp_permanent_death) LogPuntEvent(slot, PUNT_DEAD_TOO_LONG);
 }
 
 static void CountDownWaits() {

@@ -223,6 +223,16 @@ bool mission_CreateObject(DCB* object, const MissionObjectRecord& r, bool texts)
     return true;
 }
 
+bool mission_TakeType(DCB* object, int type) {
+    dcb_Clear(object);
+    int index = itm_FindById(type);
+    const ItemDef* item = itm_Get(index);
+    if (!item || !FitsPool(object, *item)) return false;
+    TakeItem(object, index);
+    AddDoors(object);
+    return true;
+}
+
 static void TakeModels(DCB* object) {
     dcb_EnableItemType(object->item_index);
     object->model = object->item->models[0];
@@ -270,8 +280,7 @@ void mission_SpawnAttachments(DCB* parent, bool running) {
     if (running) mission_ReportFaults("mission");
 }
 
-bool mission_SpawnInto(DCB* object, const MissionObjectRecord& record) {
-    if (!mission_CreateObject(object, record, /*texts=*/true)) return false;
+void mission_FinishObject(DCB* object) {
     TakeModels(object);
     mission_SetupObject(object);
     if (object->item->initialise) object->item->initialise(object);
@@ -281,6 +290,11 @@ bool mission_SpawnInto(DCB* object, const MissionObjectRecord& record) {
         wpn_ArmSoldier(person);
         soldier_Join(person);
     }
+}
+
+bool mission_SpawnInto(DCB* object, const MissionObjectRecord& record) {
+    if (!mission_CreateObject(object, record, /*texts=*/true)) return false;
+    mission_FinishObject(object);
     return true;
 }
 

@@ -7,6 +7,10 @@ struct DCB;
 // Fills the object from the record. False: this game has no such object, and the object stays free. With `texts` it
 // takes its name from the mission's string table, which must be loaded before.
 bool mission_CreateObject(DCB* object, const MissionObjectRecord& record, bool texts);
+// The same for one that a server describes: it gets only what comes with its type, and stays free like that.
+bool mission_TakeType(DCB* object, int type);
+// What it still needs once its fields are filled, while the mission runs: models, bounds, animations, a weapon.
+void mission_FinishObject(DCB* object);
 // An object that joins the running mission, ready in every way: armed, moving, thinking. Null: this game has no such
 // object, or its pool is full. The caller lets sim_BuildNearbyLists take it in, or waits for the next ticks.
 DCB* mission_SpawnObject(const MissionObjectRecord& record);

@@ -8,6 +8,7 @@
 #include "combat/rules/spectator.h"
 #include "combat/rules/takeover/status.h"
 #include "game/game.h"
+#include "game/settings/profile.h"
 #include "hud/hud.h"
 #include "net/client/players.h"
 #include "net/client/requests.h"
@@ -21,6 +22,7 @@
 #include "platform/system/timer.h"
 #include "server/slots/slots.h"
 #include "vexa/np/connection.h"
+#include "world/terrain/terrain.h"
 
 ClientState client_State;
 
@@ -64,13 +66,24 @@ void client_BeginMission() {
     if (game_Rules.host) LookAtOwnServer();
 }
 
+// What he chose for his class on this side.
+static void SendChosenLoadout() {
+    const LoadoutRecord* chosen = profile_CurrentLoadout();
+    int characterClass = player_Local->character_class;
+    if (chosen && characterClass >= FIRST_CLASS) {
+        const LoadoutSide& side = chosen->side[player_Local->team == 2 || player_Local->team == 4];
+        auto index = static_cast<size_t>(characterClass - FIRST_CLASS);
+        if (index < side.texts.size() && !side.texts[index].empty()) game_Start.loadout = side.texts[index];
+    }
+    client_SendLoadout(player_Local->team, characterClass, game_Start.loadout, player_State.selected);
+}
+
 void client_EnterGame() {
     if (!player_Local) return;
-    if (game_Rules.network_game)
-        client_SendLoadout(player_Local->team, player_Local->character_class, game_Start.loadout,
-                           player_State.selected);
-    // PENDING: the checksums of the terrain
-    net_SendToServer(EnterRequest{.mission = game_Start.missionFile, .build = NET_BUILD_NUMBER});
+    if (game_Rules.network_game) SendChosenLoadout();
+    EnterRequest request{.mission = game_Start.missionFile, .build = NET_BUILD_NUMBER};
+    polytrn_GetMapCrcs(&request.height_crc, &request.colour_crc);
+    net_SendToServer(std::move(request));
     if (game_Session.saveLoadPending && !game_Rules.network_game) client_SendRequest48();
 }
 

@@ -193,6 +193,7 @@ struct AttributeCheckRequest {
 struct WeaponCheckRequest {
     static constexpr uint8_t ID = 32;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    static constexpr uint32_t ANSWER_WITH_KEY = 0x7A57A81E;   // for the whole table, when a key was asked with
     uint8_t index = 0;
     uint32_t crc = 0;
     void Describe(auto& fields) {

@@ -111,22 +111,6 @@ struct GameSettingsMessage {
     }
 };
 
-// A console word that the server takes from players of a certain level. Its characters travel masked.
-// | key, 1 | length, 1 | characters, 8 |
-struct HiddenWordMessage {
-    static constexpr uint8_t ID = 42;
-    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
-    static constexpr size_t MOST = 8;
-    static constexpr uint8_t MASK = 0x5A;
-    uint8_t key = 0, length = 0;
-    uint8_t characters[MOST] = {};
-    void Describe(auto& fields) {
-        fields.U8(key);
-        fields.U8(length);
-        for (uint8_t& character : characters) fields.U8(character);
-    }
-};
-
 struct SetupBeginsMessage : EmptyBody {
     static constexpr uint8_t ID = 28;
 };

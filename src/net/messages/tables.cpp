@@ -6,7 +6,10 @@
 #include "game/game.h"
 #include "missions/wac/wac.h"
 #include "net/client/handlers/handlers.h"
+#include "net/client/joining/joining.h"
+#include "server/checks/checks.h"
 #include "server/requests.h"
+#include "server/setup/setup.h"
 #include "world/objects/rules.h"
 
 template <typename Record> Record RecordOf(void (*handler)(ServerPlayerSlot*, const Record&));
@@ -35,7 +38,22 @@ static void ReceiveGameOver(VexaNPConnection*, ByteReader& body) {
 static void ReceiveGameInfo(VexaNPConnection*, ByteReader& body) { gameinfo_Parse(&game_Info, body.Take(body.Left())); }
 
 constinit const VexaNPMessageRow net_ServerTable[] = {
+    Request<server_OnMissionStart, FROM_ANY_SLOT>("mission start"),
+    Request<server_OnServerInfoPiece, FROM_ANY_SLOT>("server information"),
+    Request<server_OnSessionRecordPiece, FROM_ANY_SLOT>("session record"),
+    Request<server_OnSetup, FROM_ANY_SLOT>("set-up"),
+    Request<server_OnWorld, FROM_ANY_SLOT>("world"),
+    Request<server_OnLoadout, WITH_OBJECT | NO_SPECTATOR>("loadout"),
     Request<server_OnEnter, WITH_OBJECT>("enter"),
+    Request<server_OnEndedObjects, FROM_GAME>("ended objects"),
+    Request<server_OnChangedSide, FROM_GAME>("changed side"),
+    Request<server_OnGameInfo, FROM_GAME>("game information"),
+    Request<server_OnFreePeople, FROM_GAME>("free people"),
+    Request<server_OnSlotCounter, FROM_GAME>("slot counter"),
+    Request<server_OnAttributeCheck, FROM_GAME>("attribute check"),
+    Request<server_OnWeaponCheck, FROM_GAME>("weapon check"),
+    Request<server_OnAmmoCheck, FROM_GAME>("ammunition check"),
+    Request<server_OnModelCheck, FROM_GAME>("model check"),
     Request<server_OnPlayerState, FROM_GAME | WITH_OBJECT>("player state"),
     Request<server_OnRespawn, FROM_GAME | WITH_OBJECT>("respawn"),
     Request<server_OnSeatWeapon, FROM_PLAYER>("seat weapon"),
@@ -54,6 +72,30 @@ constinit const VexaNPMessageRow net_ServerTable[] = {
 };
 
 constinit const VexaNPMessageRow net_ClientTable[] = {
+    Message<client_OnSpectatorState>("spectator state"),
+    Message<client_OnServerInfoPiece>("server information"),
+    Message<client_OnSessionRecordPiece>("session record"),
+    Message<client_OnMissionNames>("mission names"),
+    Message<client_OnGameSettings>("game settings"),
+    Message<client_OnMissionHeader>("mission header"),
+    Message<client_OnWeaponAvailability>("weapon availability"),
+    Message<client_OnClassAvailability>("class availability"),
+    Message<client_OnSetupEnds>("set-up ends"),
+    Message<client_OnWorldBegins>("world begins"),
+    Message<client_OnStaticTable>("buildings"),
+    Message<client_OnMovingTable>("moving things"),
+    Message<client_OnPeopleTable>("people"),
+    Message<client_OnMarkerTable>("markers"),
+    Message<client_OnTileData>("tile data"),
+    Message<client_OnWorldEnds>("world ends"),
+    Message<client_OnEndedObjects>("ended objects"),
+    Message<client_OnChangedSide>("changed side"),
+    Message<client_OnFreePeople>("free people"),
+    Message<client_OnSessionNumber>("session number"),
+    Message<client_OnSlotCounter>("slot counter"),
+    Message<client_OnWeaponCheck>("weapon check"),
+    Message<client_OnAmmoCheck>("ammunition check"),
+    Message<client_OnModelCheck>("model check"),
     Message<client_OnWorldUpdate>("world update"),
     Message<client_OnEntry>("entry"),
     Message<client_OnText>("text"),

@@ -22,7 +22,7 @@ struct WorldEndsMessage : WorldStampBody {   // never 0
     static constexpr uint8_t ID = 26;
 };
 
-inline constexpr size_t TABLE_BYTES = 650, TABLE_RECORDS = 255;   // of one message, about
+inline constexpr size_t TABLE_BYTES = 650, TABLE_RECORDS = 400;   // of one message
 
 // --- Buildings, plants and decorations
 

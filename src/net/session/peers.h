@@ -23,7 +23,7 @@ enum JoinState {
 enum JoinGroup { PEERS_JOINING, PEERS_QUEUED, PEERS_PLAYING };
 
 // Why the game ends a connection; the client looks the number up in "MPGameDisconnectCodes".
-enum DisconnectCode { PUNT_DEAD_TOO_LONG = 7, PUNT_BANNED = 33, PUNT_NEVER_SPAWNED = 35 };
+enum DisconnectCode { PUNT_BANNED = 33 };
 
 struct NetworkConnection {
     VexaNPConnection* np = nullptr;

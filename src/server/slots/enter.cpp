@@ -3,11 +3,12 @@
 #include "game/gametypes.h"
 #include "game/text/gametext.h"
 #include "net/messages/joining.h"
-#include "net/messages/mission.h"
+#include "net/messages/objects.h"
 #include "net/messages/talk.h"
 #include "net/session/peers.h"
 #include "net/session/send.h"
 #include "platform/system/timer.h"
+#include "server/checks/checks.h"
 #include "server/fire/clock.h"
 #include "server/fire/update.h"
 #include "server/life/respawn.h"
@@ -15,17 +16,14 @@
 #include "server/rules/gameover.h"
 #include "server/senders.h"
 #include "server/server.h"
+#include "server/setup/setup.h"
 #include "server/slots/slots.h"
+#include "vexa/np/connection.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/mission/fader.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
-
-static void SendBriefing(const ServerPlayerSlot* slot) {
-    BriefingMessage briefing{text_GetMissionString("info", "briefing3"), text_GetMissionString("info", "briefing2")};
-    if (briefing.first.empty()) briefing.first = text_GetMissionString("info", "briefing");
-    if (!briefing.first.empty() || !briefing.second.empty()) net_Send(ToSlot(slot), std::move(briefing));
-}
 
 // The route that the mission means for the players of team 1.
 static void ListWaypoints(PersonDcb* player, EntryMessage* entry) {
@@ -49,6 +47,15 @@ static void SendEntry(ServerPlayerSlot* slot) {
     net_Send(ToSlot(slot), std::move(entry));
 }
 
+// Those that moved since he got the world.
+static void SendDoors(const ServerPlayerSlot* slot) {
+    for (int i = 0; i < fader_GetCount(); ++i) {
+        const Fader* fader = fader_Get(i);
+        if (!slot->isHostSlot && fader->object && fader->object->event_time)
+            net_Send(ToSlot(slot), DoorMessage{{dcb_HandleOf(fader->object), fader->state, fader->part}});
+    }
+}
+
 static void ShowPlayer(ServerPlayerSlot* slot) {
     if (slot->isSpectator) return server_HideSpectator(slot->player);
     if (!slot->noPunt || !slot->spectatorView[0]) slot->player->flags &= ~DCB_HIDDEN;
@@ -70,12 +77,13 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     ShowPlayer(slot);
     slot->stats.owner = slot->player;
 
-    if (slot->isHostSlot) SendBriefing(slot);   // the others had it with the world
+    if (slot->isHostSlot) server_SendBriefing(slot);   // the others had it with the world
     server_SendAttributeOptions(slot);
     server_SendAttributeSwitches(slot);
     if (game_Rules.network_game) server_SendWorldUpdate(slot);
     SendEntry(slot);
-    // PENDING: a remote player whose terrain checksums differ is punted
+    SendDoors(slot);
+    server_CheckTerrain(slot, request);
     slot->enterValue = static_cast<int32_t>(request.build);
     net_Send(TO_PLAYERS, PlayerEnteredMessage{static_cast<uint8_t>(slot->number)});
     server_SetFireClock(slot, /*on=*/true);
@@ -86,7 +94,16 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     net_Send(ToSlot(slot), EntryCompleteMessage{});
 }
 
-// PENDING: the steps of SLOT_SETUP and SLOT_WORLD, for remote players
+// One step a frame, and none while much is still on its way to him.
+static bool MayTakeStep(const ServerPlayerSlot& slot) {
+    static constexpr int QUEUED_MOST = 19;
+    const NetworkConnection* peer = slot.connection;
+    return !game_Session.gameOver && peer && peer->np && peer->np->QueueLength() <= QUEUED_MOST;
+}
+
 void server_JoinStep(ServerPlayerSlot* slot) {
-    if (server_State.join_steps && slot->state == SLOT_IN_GAME) server_SendWorldUpdate(slot);
+    if (!server_State.join_steps) return;
+    if (slot->state == SLOT_IN_GAME) return server_SendWorldUpdate(slot);
+    if (slot->state != SLOT_SETUP && slot->state != SLOT_WORLD) return;
+    if (MayTakeStep(*slot)) slot->state == SLOT_SETUP ? server_SetupStep(slot) : server_WorldStep(slot);
 }

@@ -2,6 +2,7 @@
 #include "core/text/names.h"
 #include "net/session/peers.h"
 #include "platform/system/timer.h"
+#include "server/checks/checks.h"
 #include "server/server.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
@@ -56,7 +57,7 @@ void server_ChangeSlotState(ServerPlayerSlot* slot, SlotState state) {
     slot->entryCounters[0] = slot->entryCounters[1] = 0;
     slot->map_timer = slot->map_cursor = 0;
     slot->enterTick = time_TickMs();
-    // PENDING: in a network game server_ResetSlotChecks
+    server_ResetSlotChecks(slot);
 }
 
 void server_SetSlotState(ServerPlayerSlot* slot, SlotState state) {

@@ -56,6 +56,14 @@ struct WatchedObject {
     int32_t priority = 0;
 };
 
+// What the consistency checks remember of a player since he entered: server/checks/.
+struct SlotChecks {
+    int32_t request_timer = 0, frames_in_game = 0;   // frames
+    int attributes_unanswered = 0, counters_unanswered = 0;
+    int next_model = 0;            // the first of the checksums that he is asked for next
+    int32_t models_answered = 0;   // world tick
+};
+
 inline constexpr int REPLICATED_OBJECTS = 1456;   // the people, then the moving things
 
 // What the client was last told of each object.
@@ -142,6 +150,7 @@ struct ServerPlayerSlot {
 
     // --- checks
     uint32_t weaponCheckKey = 0, ammoCheckKey = 0;
+    SlotChecks checks;
     uint32_t counter = 0;                                       // periods, see server_SendSlotCounter
     uint32_t counter_first_time = 0, counter_period_time = 0;   // milliseconds of the system
 

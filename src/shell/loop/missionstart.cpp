@@ -37,6 +37,7 @@
 #include "missions/save/save.h"
 #include "missions/wac/wac.h"
 #include "net/client/client.h"
+#include "net/client/joining/joining.h"
 #include "net/session/session.h"
 #include "render/faces/faces.h"
 #include "render/lights/lights.h"
@@ -47,6 +48,7 @@
 #include "render/visible/sets.h"
 #include "server/senders.h"
 #include "server/server.h"
+#include "server/setup/setup.h"
 #include "shell/loop/gameloop.h"
 #include "shell/loop/missionsky.h"
 #include "shell/menus/menus.h"
@@ -118,6 +120,31 @@ static bool LoadMissionFile() {
     return loaded;
 }
 
+// --- A client's way: what the host reads from the mission's file comes from the server
+
+static bool IsGuest() { return game_Rules.network_game && !game_Rules.host; }
+
+// Number `step` of those below did not come to its end.
+static bool GivesUp(StartResult result, int step) {
+    if (result == START_GOES_ON) return false;
+    bool again = result == START_GAME_OVER;   // the next mission is about to begin
+    log_Problem("Mission loading aborted %d", again ? step : step + 1);
+    if (!again && !game_ExitReason) game_ExitReason = EXIT_LEFT;
+    gfx_Manager.FreeLoadingImage();
+    state_SetNext(again ? &loop_State : &menus_PostMenu);
+    return true;
+}
+
+// What is played, and by which rules.
+static bool AskForMission() {
+    game_ExitReason = EXIT_NONE;   // the last mission's
+    return !GivesUp(client_DownloadMissionInfo(), 1) && !GivesUp(client_SendBackToSetup(), 1);
+}
+
+static bool AskForWorld() { return !GivesUp(client_SendWorldStateRequest(), 3); }
+
+// --- The mission
+
 static bool StartTerrain(int restart) {
     const MissionHeader& header = mission_Header;
     bool largeTiles = game_Video.terrain_texdetail >= 3;
@@ -186,6 +213,7 @@ static void LoadMissionTexts() {
 }
 
 static void StartServer() {
+    server_BuildDownloads();   // clients ask for them as soon as the network is heard
     server_PumpNetworkWhileLoading();
     game_ChooseWeapons();
     server_ResetSlotsForMission();
@@ -214,6 +242,7 @@ void Sniper_Start(int restart) {
     ResetSession(restart);
     if (!restart) save_TakeStartMission();
     client_BeginMission();
+    if (IsGuest() && !AskForMission()) return;
     if (!restart) {
         ShowLoadingScreen();
         main_ApplyVideoOptions();
@@ -246,11 +275,12 @@ void Sniper_Start(int restart) {
     airlift_Reset();
     rotorwash_Reset();
 
-    // PENDING: on a client the server's set-up
-    if (!LoadMissionFile() || !StartTerrain(restart)) return Abort();
+    if (!(IsGuest() ? client_BeginWorld() : LoadMissionFile()) || !StartTerrain(restart)) return Abort();
+    if (IsGuest() && !AskForWorld()) return;
     snd_LoadMissionDialogue();
     gfx_Manager.DrawLoadingProgress(30);
     SetUpWorld(restart);
+    if (IsGuest()) client_SettleWorld();
     gfx_Manager.DrawLoadingProgress(50);
     if (!main_MissionErrors().empty()) return Abort();
 

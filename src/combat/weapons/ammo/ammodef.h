@@ -139,5 +139,6 @@ void ammo_FreeAll();
 int ammo_GetCount();
 AmmoDef* ammo_GetDef(int index);              // an unknown index gives the first
 int ammo_FindByName(std::string_view name);   // in any case; 0 when there is none
+uint32_t ammo_ComputeDefCrc(int index);       // the same wherever the same "ammo.def" was read
 AmmoEffect ammo_GetEffect(const AmmoDef& ammo, int tag);
 SndTrigSet* ammo_GetDirtSound(int index);

@@ -4,7 +4,7 @@
 #include "combat/player/hands/select.h"
 #include "combat/player/player.h"
 #include "combat/rules/spectator.h"
-#include "combat/weapons/classes/charattr.h"
+#include "combat/weapons/classes/camouflage.h"
 #include "combat/weapons/slots/carried.h"
 #include "combat/weapons/slots/rounds.h"
 #include "game/game.h"
@@ -70,21 +70,6 @@ void client_OnReload(const ReloadMessage& message) {
         wpn_ReloadSlot(owner, message.value);
 }
 
-// The class has an item for each kind of terrain.
-static void TakeCamouflage(PersonDcb* player) {
-    static constexpr CharEntry BY_TERRAIN[] = {CHAR_DESERT_CAMMO, CHAR_JUNGLE_CAMMO, CHAR_ARCTIC_CAMMO};
-    int terrain = mission_Header.terrain_kind;
-    int index = itm_FindById(
-        charattr_GetCamouflage(player->character_class, BY_TERRAIN[terrain == 1 || terrain == 2 ? terrain : 0]));
-    ItemDef* item = itm_Get(index);
-    if (!item || item == player->item || item->kind != KIND_PERSON) return;
-    dcb_EnableItemType(index);
-    player->item_index = index;
-    player->item = item;
-    player->model = item->models[0];
-    sim_AttachAnimation(player);
-}
-
 static void TakeLoadout(PersonDcb* player, const std::string& packed) {
     LocalPlayer& p = player_State;
     int inHand = player_Weapon() ? wpn_SlotNumber(player_Weapon()) : p.selected;
@@ -113,7 +98,7 @@ void client_OnLoadout(const LoadoutMessage& message) {
     if (!game_Rules.host)
         game_Start.characterClass[player->team != 1 && player->team != 3] =
             static_cast<uint8_t>(message.character_class);
-    TakeCamouflage(player);
+    charattr_Dress(player);
     TakeLoadout(player, packed);
 }
 

@@ -14,6 +14,7 @@
 #include "missions/save/save.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
+#include "net/client/joining/joining.h"
 #include "net/session/send.h"
 #include "platform/system/timer.h"
 #include "world/objects/dcb/pools.h"
@@ -78,7 +79,7 @@ void client_OnEntry(const EntryMessage& entry) {
     TakePlace(entry);
     TakeWaypoints(entry);
     if (!game_Rules.host) TakeLocations(entry);   // the host's list may be longer than a message
-    // PENDING: a remote client asks what has happened since it got the world
+    client_AskForChanges();
     net_SendToServer(PlayerInfoRequest{0, INFO_ALL | INFO_WALK});
     net_SendToServer(RosterRequest{});
 }

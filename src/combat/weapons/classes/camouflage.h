@@ -1,0 +1,6 @@
+// What a player of a class wears: an item for each kind of terrain.
+#pragma once
+
+struct PersonDcb;
+
+void charattr_Dress(PersonDcb* player);   // as his class does in this mission; in network games his avatar stays

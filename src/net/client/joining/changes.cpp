@@ -1,0 +1,53 @@
+// What a client asks when he has entered: what happened since the world was sent to him.
+#include "game/game.h"
+#include "net/client/client.h"
+#include "net/client/joining/joining.h"
+#include "net/client/joining/state.h"
+#include "net/client/players.h"
+#include "net/session/send.h"
+#include "world/objects/avatars/avatars.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/rules.h"
+
+static void AskForEnded(uint16_t first) {
+    net_SendToServer(EndedObjectsRequest{client_Setup.world_begun, client_State.spawn_stamp, first});
+}
+
+void client_AskForChanges() {
+    if (game_Rules.host) return;
+    AskForEnded(/*first=*/0);
+    net_SendToServer(ChangedSideRequest{});
+    net_SendToServer(GameInfoRequest{});
+    net_SendToServer(FreePeopleRequest{});
+}
+
+void client_OnEndedObjects(const EndedObjectsMessage& message) {
+    if (game_Rules.host) return;
+    // PENDING: obj_ApplyNetEvent for each
+    if (!message.objects.empty() && message.next != DCB_NONE) AskForEnded(message.next);
+}
+
+void client_OnChangedSide(const ChangedSideMessage& message) {
+    static constexpr int TEAMS = 4;
+    DCB* object = dcb_FromHandle(message.object);
+    if (game_Rules.host) return;
+    if (object && object->item && message.team <= TEAMS) {
+        object->team = static_cast<int8_t>(message.team);
+        if (PersonDcb* person = dcb_AsPerson(object); person && (person->flags & DCB_PLAYER)) {
+            avatar_Table.BindObject(person, message.avatar);
+            person->voice = message.voice;
+        }
+    }
+    if (message.place < UINT16_MAX) net_SendToServer(ChangedSideRequest{static_cast<uint16_t>(message.place + 1)});
+}
+
+void client_OnFreePeople(const FreePeopleMessage& message) {
+    if (game_Rules.host) return;
+    for (const FreePeopleMessage::Place& place : message.places) {
+        PersonDcb* person = dcb_AsPerson(dcb_GetObjectChecked(POOL_PEOPLE, place.index));
+        if (!person || !person->item || person == player_Local) continue;
+        if (ClientPlayerEntry* entry = client_FindPlayer(person)) entry->object = nullptr;
+        dcb_KillObject(person);
+    }
+}

@@ -1,0 +1,88 @@
+// Request 47: a player chooses his class and his weapons, when he comes in and at an armory.
+#include "server/slots/loadout.h"
+#include "combat/weapons/classes/camouflage.h"
+#include "combat/weapons/slots/slots.h"
+#include "game/game.h"
+#include "server/server.h"
+#include "server/setup/setup.h"
+#include "server/slots/slots.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/rules.h"
+
+static constexpr int RIFLEMAN = 8, LAST_CLASS = 9, TEAMS = 4;
+
+static bool IsClass(int number) { return number >= FIRST_CLASS && number <= LAST_CLASS; }
+
+uint16_t server_AllowedClasses() {
+    uint16_t classes = 0;
+    for (int c = FIRST_CLASS; c <= LAST_CLASS; ++c)
+        if (cfg_Settings.avail_class[c]) classes |= static_cast<uint16_t>(1 << c);
+    return classes;
+}
+
+// The class itself, or the first that may be played.
+static int AllowedClass(int asked) {
+    uint16_t allowed = server_AllowedClasses();
+    if (allowed >> asked & 1) return asked;
+    for (int c = FIRST_CLASS; c <= LAST_CLASS; ++c)
+        if (allowed >> c & 1) return c;
+    return RIFLEMAN;
+}
+
+static bool MayChange(const ServerPlayerSlot& slot) {
+    bool plays = slot.IsInGame() && !(slot.player->flags & DCB_DEAD);
+    return !plays || (slot.entryFlags & ENTRY_FREE_LOADOUT) || server_State.start_countdown ||
+           (slot.player->flags & DCB_AT_ARMORY);
+}
+
+static bool MayCarry(const ServerPlayerSlot& slot, const WeaponDef& weapon, int characterClass) {
+    static constexpr uint32_t RED = 1, BLUE = 2;
+    uint32_t side = slot.team == 1 || slot.team == 3 ? BLUE : slot.team == 2 || slot.team == 4 ? RED : RED | BLUE;
+    if (weapon.teamfilter && !(weapon.teamfilter & side)) return false;
+    if (weapon.charfilter && !(weapon.charfilter >> (characterClass - FIRST_CLASS) & 1)) return false;
+    auto index = static_cast<size_t>(wpn_IndexOfDef(&weapon));
+    if (!weapon.loadout_selectable || index >= game_WeaponAvailability.size()) return false;
+    uint8_t state = game_WeaponAvailability[index];
+    return state == 2 ? (slot.player->flags & DCB_AT_ARMORY) != 0 : state != 0;
+}
+
+static std::string PackAllowed(const ServerPlayerSlot& slot, const LoadoutRequest& request, int characterClass) {
+    std::vector<LoadoutItem> items;
+    for (const LoadoutEntry& entry : request.entries) {
+        const WeaponDef* weapon = entry.weapon ? wpn_GetDef(entry.weapon) : nullptr;   // row 0 is no weapon
+        if (weapon && MayCarry(slot, *weapon, characterClass))
+            items.push_back({weapon->name, {entry.counts[0], entry.counts[1]}, entry.counts[2]});
+    }
+    return loadout_Pack(items);
+}
+
+static bool MayTakeClass(const ServerPlayerSlot& slot, int asked) {
+    if (asked == 0) return true;
+    return IsClass(asked) && (!slot.waits.armory || server_State.start_countdown);
+}
+
+static void TakeClass(ServerPlayerSlot* slot, int characterClass) {
+    slot->playerClass = static_cast<uint32_t>(characterClass);   // PENDING: "PlayerType" in the lobby
+    slot->player->character_class = characterClass;
+    charattr_Dress(slot->player);
+    bool free = slot->entryFlags & ENTRY_FREE_LOADOUT;
+    if (!free && slot->IsInGame()) slot->waits.armory = game_Match.armorytimer;
+    slot->entryFlags &= static_cast<uint8_t>(~ENTRY_FREE_LOADOUT);
+}
+
+// A refusal is the loadout as it is.
+void server_OnLoadout(ServerPlayerSlot* slot, const LoadoutRequest& request) {
+    bool knownSide = request.team >= 1 && request.team <= TEAMS;
+    if (!MayChange(*slot) || !MayTakeClass(*slot, request.character_class) || (game_IsTeamGame() && !knownSide))
+        return server_SendLoadout(slot);
+    int characterClass =
+        AllowedClass(request.character_class ? request.character_class : static_cast<int>(slot->playerClass));
+    slot->loadoutBlock = PackAllowed(*slot, request, characterClass);
+    TakeClass(slot, characterClass);
+    server_RearmSlot(slot);
+    if (request.selected >= 0 && request.selected < WEAPON_SLOTS) {
+        WeaponSlot& asked = slot->weapons[static_cast<size_t>(request.selected)];
+        if (asked.weapon && !(asked.weapon->flags2 & WF2_NO_SELECT)) slot->player->weapon = &asked;
+    }
+    server_SendLoadout(slot);
+}

@@ -1,0 +1,106 @@
+// The set-up steps: what is played, by which rules, and the mission's header.
+#include "game/game.h"
+#include "game/text/gametext.h"
+#include "missions/load/records.h"
+#include "net/messages/mission.h"
+#include "net/session/manager.h"
+#include "net/session/peers.h"
+#include "net/session/send.h"
+#include "net/session/session.h"
+#include "server/setup/setup.h"
+#include "server/slots/slots.h"
+#include "vexa/np/protocol.h"
+#include "world/env/daytime.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/mission/tables.h"
+#include "world/objects/rules.h"
+
+// --- What he asks first
+
+void server_OnMissionStart(ServerPlayerSlot* slot, const MissionStartRequest&) {
+    net_Send(ToSlot(slot), SpectatorStateMessage{slot->isSpectator, slot->team});
+}
+
+// Also he who has played may ask again: he comes in anew, and nobody sees him until then.
+static void Restart(ServerPlayerSlot* slot, SlotState state) {
+    if (slot->player) slot->player->flags |= DCB_HIDDEN;
+    server_SetSlotState(slot, state);
+    slot->setupStep = slot->worldStep = slot->worldCursor = 0;
+}
+
+void server_OnSetup(ServerPlayerSlot* slot, const SetupRequest&) {
+    if (!slot->isHostSlot) Restart(slot, SLOT_SETUP);
+}
+
+// --- The steps
+
+static constexpr int FIRST_STEP = 8, WORD_STEPS = 10, LAST_STEP = 16;   // numbered like the messages once were
+
+static GameSettingsMessage DescribeSettings() {
+    static constexpr int NO_KILL_LIMIT = 65000, UNUSUAL_KILLS = 500;
+    const MatchRules& rules = game_Match;
+    GameSettingsMessage settings{
+        .time_limit = rules.time_limit,
+        .hill_limit = rules.kothlimit < 1 ? GameSettingsMessage::NO_HILL_LIMIT : rules.kothlimit,
+        .replay = rules.replay,
+        .game_type = game_Start.gameType,
+        .sides = rules.mp_numteams,
+        .kill_limit = rules.max_kills == UNUSUAL_KILLS ? NO_KILL_LIMIT : rules.max_kills,
+        .timeout = game_Rules.network_game ? net_Manager.protocol->hostParams[NP_SILENCE_LIMIT] / 1000 : 0,
+        .start_delay = rules.startdelay,
+        .buildings_break = rules.destroybuild,
+        .death_messages = rules.deathmessages,
+        .difficulty = static_cast<uint8_t>(game_Start.difficulty),
+        .server_flags = net_ComputeServerFlags()};
+    // The clock as it stands now and the day's length, 2 bytes each; overcast; time of day.
+    auto clock = static_cast<uint16_t>(env_GetTimeOfDay() >> 16);
+    auto length = static_cast<uint16_t>(mission_Header.day_length);
+    uint8_t bytes[] = {static_cast<uint8_t>(clock),
+                       static_cast<uint8_t>(clock >> 8),
+                       static_cast<uint8_t>(length),
+                       static_cast<uint8_t>(length >> 8),
+                       static_cast<uint8_t>(std::clamp(envState.Overcast.current >> 8, 0, 255)),
+                       static_cast<uint8_t>(game_Session.timeOfDay)};
+    std::ranges::copy(bytes, settings.environment);
+    return settings;
+}
+
+void server_SendWeaponAvailability(const ServerPlayerSlot* slot) {
+    WeaponAvailabilityMessage message;
+    for (size_t weapon = 0; weapon < game_WeaponAvailability.size(); ++weapon)
+        if (uint8_t state = game_WeaponAvailability[weapon]; state == 0 || state == 2)
+            message.entries.push_back({static_cast<uint8_t>(weapon), state});
+    net_Send(ToSlot(slot), std::move(message));
+}
+
+static void SendMission(ServerPlayerSlot* slot) {
+    net_Send(ToSlot(slot), SetupBeginsMessage{});
+    ByteWriter header;
+    mission_WriteHeader(&header, mission_Header);
+    net_Send(ToSlot(slot), MissionHeaderMessage{header.Release()});
+    server_SendWeaponAvailability(slot);
+    net_Send(ToSlot(slot), ClassAvailabilityMessage{server_AllowedClasses()});
+    net_Send(ToSlot(slot), SetupEndsMessage{});
+    server_SetSlotState(slot, SLOT_SETUP_SENT);
+}
+
+void server_SetupStep(ServerPlayerSlot* slot) {
+    slot->setupStep = std::max<int16_t>(slot->setupStep, FIRST_STEP);
+    int step = slot->setupStep++;
+    if (step == FIRST_STEP) {
+        net_Send(ToSlot(slot), MissionNamesMessage{net_Manager.session.name, game_Start.missionFile});
+    } else if (step < WORD_STEPS) {
+        net_Send(ToSlot(slot), DescribeSettings());
+    } else if (step < LAST_STEP) {
+        // PENDING: the command words that his level may know
+    } else {
+        slot->setupStep = 0;
+        SendMission(slot);
+    }
+}
+
+void server_SendBriefing(const ServerPlayerSlot* slot) {
+    BriefingMessage briefing{text_GetMissionString("info", "briefing3"), text_GetMissionString("info", "briefing2")};
+    if (briefing.first.empty()) briefing.first = text_GetMissionString("info", "briefing");
+    if (!briefing.first.empty() || !briefing.second.empty()) net_Send(ToSlot(slot), std::move(briefing));
+}
