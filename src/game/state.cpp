@@ -1,10 +1,9 @@
 #include "game/state.h"
 #include "core/system/system.h"
 #include "game/ticks.h"
+#include "platform/system/timer.h"
 #include <algorithm>
-#include <chrono>
 #include <cstring>
-#include <thread>
 #include <utility>
 #include <vector>
 
@@ -17,13 +16,8 @@ static constexpr int STEPS_PER_TICK = 4;
 static_assert(STEP * STEPS_PER_TICK * TICKS_PER_REAL_SECOND == 1000 * MS);
 static constexpr int64_t STATISTICS_PERIOD = 2000 * MS;
 
-static uint64_t SystemNow() {
-    using namespace std::chrono;
-    return static_cast<uint64_t>(duration_cast<microseconds>(steady_clock::now().time_since_epoch()).count()) * 16 /
-           1000;
-}
-static void SystemSleep(int milliseconds) { std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds)); }
-static constexpr StateClock SYSTEM_CLOCK = {SystemNow, SystemSleep};
+static uint64_t SystemNow() { return time_Microseconds() * 16 / 1000; }
+static constexpr StateClock SYSTEM_CLOCK = {SystemNow, time_Sleep};
 
 static struct {
     const StateClock* clock = &SYSTEM_CLOCK;

@@ -95,6 +95,12 @@ static void SwitchSides() {
     }
 }
 
+// No mission is made for flagball without teams.
+static int GameTypeOf(const MissionEntry& mission) {
+    bool isFlagball = mission.gameType == GAMETYPE_DM && cfg_Settings.mp_gametype == GAMETYPE_FM;
+    return isFlagball ? int{GAMETYPE_FM} : mission.gameType;
+}
+
 bool server_PlayNextMission() {
     if (server_State.last_game) return false;
     const MissionEntry* mission = server_GetCurrentMissionEntry();
@@ -107,7 +113,7 @@ bool server_PlayNextMission() {
     if (!mission) return false;
     game_Start.missionFile = mission->fileName;
     game_Start.looseFile = mission->loose;
-    game_Start.gameType = mission->gameType;
+    game_Start.gameType = GameTypeOf(*mission);
     net_RepublishSession();
     return true;
 }

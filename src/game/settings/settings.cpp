@@ -268,33 +268,31 @@ static bool Assign(GameSettings& s, const Field& field, std::string_view text) {
     return std::visit(visitor, field);
 }
 
-// False: the value cannot be read. A key that nobody knows is left out: another version may have written it.
-static bool ReadSetting(GameSettings& s, std::string_view key, std::string_view value) {
-    size_t prefix = std::strlen(WEAPON_PREFIX);
-    if (key.size() > prefix && name_Same(key.substr(0, prefix), WEAPON_PREFIX))
-        return Limited(value, -1, 3, &s.avail_wpn[std::string(key.substr(prefix))]);
-    if (name_Same(key, "waterquality")) key = "water_quality";   // its other spelling, which is only read
-    for (const Setting& row : Settings())
-        if (name_Same(row.key, key)) return Assign(s, row.field, value);
-    return true;
-}
-
 static const Setting* FindSetting(std::string_view key) {
+    if (name_Same(key, "waterquality")) key = "water_quality";   // its other spelling, which is only read
     auto found = std::ranges::find_if(Settings(), [&](const Setting& row) { return name_Same(row.key, key); });
     return found == Settings().end() ? nullptr : &*found;
 }
 
+AssignResult cfg_Assign(GameSettings* settings, std::string_view key, std::string_view value) {
+    size_t prefix = std::strlen(WEAPON_PREFIX);
+    int available = 0;
+    if (const Setting* row = FindSetting(key))
+        return Assign(*settings, row->field, value) ? ASSIGNED : UNREADABLE_VALUE;
+    if (key.size() <= prefix || !name_Begins(key, WEAPON_PREFIX)) return UNKNOWN_KEY;
+    if (!Limited(value, -1, 3, &available)) return UNREADABLE_VALUE;
+    settings->avail_wpn[std::string(key.substr(prefix))] = available;
+    return ASSIGNED;
+}
+
 bool cfg_SetValue(std::string_view key, std::string_view value, CfgLife life) {
-    const Setting* row = FindSetting(key);
-    bool ofWeapon = !row && key.size() > std::strlen(WEAPON_PREFIX) && name_Begins(key, WEAPON_PREFIX);
-    if (!row && !ofWeapon) return false;
     GameSettings changed = cfg_Settings;
-    if (!ReadSetting(changed, key, value)) return false;
+    if (cfg_Assign(&changed, key, value) != ASSIGNED) return false;
     if (life == CfgLife::KEPT) {
         ofThisRun.erase(std::string(key));
     } else if (!ofThisRun.contains(std::string(key))) {
         if (ofThisRun.empty()) onFile = cfg_Settings;
-        if (row) Assign(onFile, row->field, Value(cfg_Settings, row->field));
+        if (const Setting* row = FindSetting(key)) Assign(onFile, row->field, Value(cfg_Settings, row->field));
         ofThisRun.emplace(key);
     }
     cfg_Settings = std::move(changed);
@@ -311,35 +309,37 @@ static std::string_view Trimmed(std::string_view text) {
     return first == text.npos ? std::string_view() : text.substr(first, last - first + 1);
 }
 
-bool cfg_ReadSettings(std::string_view text, GameSettings* settings, std::string* problem) {
-    GameSettings read;
-    bool versioned = false;
+bool cfg_ForEachLine(std::string_view text, const CfgLineTaker& take) {
     for (int number = 1; !text.empty(); ++number) {
         size_t end = text.find('\n');
         std::string_view line = Trimmed(text.substr(0, end));
         text = end == text.npos ? std::string_view() : text.substr(end + 1);
         if (line.empty() || line.starts_with("//")) continue;
-
         size_t gap = line.find_first_of(" \t");
-        std::string_view key = line.substr(0, gap);
         std::string_view value = gap == line.npos ? std::string_view() : Trimmed(line.substr(gap));
+        if (!take(number, line.substr(0, gap), value)) return false;
+    }
+    return true;
+}
+
+// A key that nobody knows is left out: another version may have written it.
+bool cfg_ReadSettings(std::string_view text, GameSettings* settings, std::string* problem) {
+    GameSettings read;
+    bool versioned = false;
+    bool sound = cfg_ForEachLine(text, [&](int number, std::string_view key, std::string_view value) {
         if (!versioned) {
             int version = 0;
             versioned = name_Same(key, "version") && Number(value, &version);
-            if (versioned) continue;
-            *problem = "it does not begin with its version";
-            return false;
+            if (!versioned) *problem = "it does not begin with its version";
+            return versioned;
         }
-        if (!ReadSetting(read, key, value)) {
-            *problem =
-                text_Format("line %d: \"%s\" has no readable value", number, text_Printable(key.substr(0, 40)).c_str());
-            return false;
-        }
-    }
-    if (!versioned) {
-        *problem = "it is empty";
+        if (cfg_Assign(&read, key, value) != UNREADABLE_VALUE) return true;
+        *problem =
+            text_Format("line %d: \"%s\" has no readable value", number, text_Printable(key.substr(0, 40)).c_str());
         return false;
-    }
+    });
+    if (sound && !versioned) *problem = "it is empty";
+    if (!sound || !versioned) return false;
     *settings = read;
     return true;
 }

@@ -5,6 +5,7 @@
 // A member has the name of its key, and its first value is the default. A new one also needs its row in settings.cpp.
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <string>
 #include <string_view>
@@ -154,6 +155,13 @@ void cfg_SaveGameCfg();   // readable only by its owner: it holds passwords
 enum class CfgLife { KEPT, THIS_RUN };
 bool cfg_SetValue(std::string_view key, std::string_view value, CfgLife life);
 void cfg_SetRuleBit(MatchRuleBits bit, bool on);   // kept, also beside bits that hold for this run only
+
+// The same for any settings; and the lines of such a file, without the empty ones and comments. False ends them.
+enum AssignResult { ASSIGNED, UNKNOWN_KEY, UNREADABLE_VALUE };
+AssignResult cfg_Assign(GameSettings* settings, std::string_view key, std::string_view value);
+using CfgLineTaker = std::function<bool(int number, std::string_view key, std::string_view value)>;
+bool cfg_ForEachLine(std::string_view text, const CfgLineTaker& take);
+
 std::string cfg_FormatResolution(int width, int height);
 
 // The file's text, for the two above and for tests. A text that cannot be read whole leaves `settings` alone and

@@ -23,17 +23,19 @@ struct Number {
     int Switches::*member;
 };
 struct LobbyAddress {};
+struct JoinAddress {};
 
-// What a switch does. All but SetTo take the next argument.
+// What a switch does. All but SetTo take the next argument, JoinAddress only one that is no switch.
 struct SwitchRow {
     const char* name;
-    std::variant<SetTo, Text, Number, LobbyAddress> what;
+    std::variant<SetTo, Text, Number, LobbyAddress, JoinAddress> what;
 };
 static const SwitchRow SWITCHES[] = {
     {"/w", SetTo{&Switches::windowed}},
     {"/SERVEONLY", SetTo{&Switches::serveOnly}},
     {"/MANY", SetTo{&Switches::many}},
     {"/HOST", Text{&Switches::hostFile, 260}},
+    {"/JOIN", JoinAddress{}},
     {"/FORCE30", SetTo{&Switches::force30}},
 
     {"/LOADBAR", SetTo{&Switches::loadBarDigits}},
@@ -96,6 +98,9 @@ void switches_Read(const std::vector<std::string>& arguments, Switches* out) {
                         known.c_str());
         } else if (auto* flag = std::get_if<SetTo>(&row->what)) {
             out->*flag->member = flag->on;
+        } else if (std::holds_alternative<JoinAddress>(row->what)) {
+            out->join = true;
+            if (i + 1 < arguments.size() && !arguments[i + 1].starts_with('/')) out->joinAddress = arguments[++i];
         } else if (i + 1 == arguments.size() || !Take(*row, arguments[i + 1], out)) {
             log_Problem("%s needs a value after it that it can use", row->name);
             if (i + 1 < arguments.size() && !Find(arguments[i + 1])) ++i;

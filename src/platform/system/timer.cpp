@@ -1,5 +1,6 @@
 #include "platform/system/timer.h"
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <cstdlib>
@@ -54,11 +55,20 @@ void timer_Stop() {
     timer.thread.join();
 }
 
-uint32_t time_TickMs() {
+static uint64_t SystemMicroseconds() {
     timespec now;
     clock_gettime(CLOCK_BOOTTIME, &now);
-    return static_cast<uint32_t>(now.tv_sec * 1000 + now.tv_nsec / 1000000);
+    return static_cast<uint64_t>(now.tv_sec) * 1000000 + static_cast<uint64_t>(now.tv_nsec) / 1000;
 }
+static void SystemSleep(int milliseconds) { std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds)); }
+static constexpr TimeSource SYSTEM_TIME = {SystemMicroseconds, SystemSleep};
+
+static std::atomic<const TimeSource*> timeSource = &SYSTEM_TIME;
+
+void time_SetSource(const TimeSource* source) { timeSource = source ? source : &SYSTEM_TIME; }
+uint64_t time_Microseconds() { return timeSource.load()->microseconds(); }
+uint32_t time_TickMs() { return static_cast<uint32_t>(time_Microseconds() / 1000); }
+void time_Sleep(int milliseconds) { timeSource.load()->sleep(milliseconds); }
 
 uint64_t time_CycleCounter() {
 #if defined(__x86_64__) || defined(__i386__)

@@ -12,7 +12,6 @@
 #include "render/manager/manager.h"
 #include "render/screen/screen.h"
 #include <algorithm>
-#include <thread>
 
 static constexpr uint32_t REDRAW_MS = 100;   // while nothing is new
 static constexpr uint32_t ERRORS_SHOWN_MS = 10000;
@@ -97,7 +96,7 @@ void _GraphicsManagerStd::ShowLoadingErrors(const char* title, const std::vector
             Ghw::EndScene();
             Ghw::Present();
         }
-        std::this_thread::sleep_for(std::chrono::milliseconds(REDRAW_MS));
+        time_Sleep(REDRAW_MS);
         sys_PumpMessages();
     } while (!key_GetEvent() && !sys_CloseAsked() && time_TickMs() - start < ERRORS_SHOWN_MS);
 }

@@ -7,6 +7,7 @@
 #include "combat/weapons/classes/charattr.h"
 #include "core/files/pff.h"
 #include "core/input/joystick.h"
+#include "core/log/log.h"
 #include "core/math/fixed.h"
 #include "core/memory/memory.h"
 #include "game/actions/actions.h"
@@ -20,11 +21,14 @@
 #include "missions/missiontable.h"
 #include "net/client/client.h"
 #include "net/session/manager.h"
+#include "net/session/session.h"
 #include "platform/files/diskfile.h"
 #include "platform/gpu/gpu.h"
 #include "server/admin/console/console.h"
+#include "server/cycle.h"
 #include "server/rules/teams.h"
 #include "server/server.h"
+#include "shell/loop/gameloop.h"
 #include "shell/menus/menus.h"
 #include "shell/missions/expansions.h"
 #include "shell/start/graphics.h"
@@ -91,12 +95,29 @@ void main_OpenModules() {
     mem_Init();
     game_ResetForNewGame();
     bool firstStart = !cfg_LoadGameCfg();
+    if (!main_HostFile.missions.empty()) host_ApplyFile(main_HostFile);
     score_Create();
     dcb_CreatePools();
     main_Init(firstStart);
     charattr_Load();
-    // PENDING: main_HostFromFile, with /HOST
     main_OpenConsole();
+}
+
+// The host file's missions become the cycle, which begins with the first one.
+static bool main_HostFromFile() {
+    server_MissionCycleReset();
+    for (const std::string& name : main_HostFile.missions) {
+        int index = mlist_Find(name);
+        if (index < 0) index = mlist_Find(name + ".bms");
+        if (!server_MissionCycleAdd(index)) log_Problem("There is no mission %s to host", text_Printable(name).c_str());
+    }
+    return server_PlayNextMission() && net_StartLanHost();
+}
+
+// Who names a game on the command line sees no menu before it.
+static ProgramState* FirstState() {
+    if (!main_HostFile.missions.empty() && main_HostFromFile()) return &loop_State;
+    return main_Switches.join ? &menus_PreMenu : &menus_MainMenu;
 }
 
 void main_CloseModules() {
@@ -108,7 +129,7 @@ void main_CloseModules() {
 
 void main_Run() {
     main_OpenModules();
-    state_Run(&menus_MainMenu);
+    state_Run(FirstState());
     profile_Save();
     cfg_SaveGameCfg();
     main_CloseModules();

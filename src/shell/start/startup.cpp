@@ -11,6 +11,8 @@
 #include <cctype>
 #include <cstdlib>
 
+HostFile main_HostFile;
+
 static constexpr int INSTANCES = 64;
 
 static struct {
@@ -42,7 +44,11 @@ bool main_StartUp(const std::vector<std::string>& arguments, int* status) {
         return false;
     }
     process_CatchTerminate();
-    return true;
+    std::string problem;
+    if (main_Switches.hostFile.empty() || host_ReadFile(main_Switches.hostFile, &main_HostFile, &problem)) return true;
+    log_Problem("%s cannot be hosted from: %s", text_Printable(main_Switches.hostFile).c_str(), problem.c_str());
+    *status = EXIT_FAILURE;
+    return false;
 }
 
 bool main_OpenWindow() {

@@ -1,10 +1,13 @@
 // The program's life, as main() walks through it.
 #pragma once
+#include "game/settings/hostfile.h"
 #include <string>
 #include <string_view>
 #include <vector>
 
 inline constexpr const char* PRODUCT_NAME = "QUILLMARK TARNWATCH";
+
+extern HostFile main_HostFile;   // of "/HOST"; without missions: none was given
 
 // Switches, the instance's number, the network. False: there is nothing more to do, and `status` is what to exit with.
 bool main_StartUp(const std::vector<std::string>& arguments, int* status);

@@ -4,8 +4,6 @@
 #include "vexa/np/connection.h"
 #include "vexa/np/enumerator.h"
 #include <algorithm>
-#include <chrono>
-#include <thread>
 
 static constexpr size_t CHUNK_FIELD_MOST = 2048;   // a "CU" value stays below
 static constexpr size_t CHUNKS_MOST = 64;
@@ -330,7 +328,7 @@ int VexaNPConnection::ConnectDirect() {
     auto pump = [this] {
         protocol->Manager()->Process(NP_RECEIVE, 250);
         protocol->Manager()->Process(NP_EVERYTHING & ~NP_RECEIVE);
-        std::this_thread::sleep_for(std::chrono::microseconds(100));
+        time_Sleep(1);
     };
     password = protocol->password;
     retryInterval = 2000;

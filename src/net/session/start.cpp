@@ -1,4 +1,4 @@
-// The start of a game for one player: a session without a network, which he hosts and joins.
+// The starts of a session: a game for one player is one without a network, which he hosts and joins.
 #include "combat/weapons/classes/charattr.h"
 #include "core/log/log.h"
 #include "game/game.h"
@@ -12,7 +12,7 @@
 // They go into the session, not into the settings, which are written when the program ends.
 static constexpr uint32_t SINGLE_PLAYER_RULES = 0x3A06;
 
-static NetSessionDesc Description() {
+static NetSessionDesc SinglePlayerSession() {
     return {.name = "SINGLEPLAYERGAME",
             .host_text = cfg_Settings.internet_address,
             .max_players = 1,
@@ -20,6 +20,17 @@ static NetSessionDesc Description() {
             .max_spectators = 0,
             .flags = static_cast<uint32_t>(cfg_Settings.mp_gametype),
             .options = SINGLE_PLAYER_RULES};
+}
+
+static NetSessionDesc LanSession() {
+    return {.name = cfg_Settings.game_name,
+            .password = cfg_Settings.mphostgamepassword,
+            .side_passwords = {cfg_Settings.mphostsidepassworda, cfg_Settings.mphostsidepasswordb},
+            .max_players = cfg_Settings.mpmaxplayers,
+            .spectators_allowed = cfg_Settings.mpnumspectatorsmax != 0,
+            .max_spectators = cfg_Settings.mpnumspectatorsmax,
+            .flags = static_cast<uint32_t>(game_Start.gameType),
+            .options = static_cast<uint32_t>(cfg_Settings.mpattrib)};
 }
 
 static NetJoinInfo JoinInfo() {
@@ -36,30 +47,49 @@ static NetJoinInfo JoinInfo() {
     return info;
 }
 
-bool net_StartSinglePlayer() {
+struct SessionKind {
+    NetGameType type;
+    NetRole role;
+    SocketMode socket;
+    int players, gameType;
+};
+
+// Every step relies on those before it.
+static bool Start(const SessionKind& kind, NetSessionDesc (*describe)()) {
     if (!profile_ApplySessionOptions()) {
         log_Problem("The game cannot be started: no player profile is chosen");
         return false;
     }
     net_StopSession();
-    net_SetGameType(NET_NO_NETWORK);
-    net_SetRole(ROLE_HOST);
-    net_SetSocketMode(SOCKET_LOOP_BACK);
+    net_SetGameType(kind.type);
+    net_SetRole(kind.role);
+    net_SetSocketMode(kind.socket);
     profile_Save();
 
     game_Start.saveSlot = 0;
-    game_Start.playerLimit = 1;
+    game_Start.playerLimit = kind.players;
     game_Start.delayMultiplier = 1;
-    game_Start.gameType = GAMETYPE_SINGLE;
+    game_Start.gameType = kind.gameType;
     game_Start.missionsEnded = 0;
     server_Start();
     profile_ApplyToGame();
 
-    NetSessionDesc session = Description();
+    NetSessionDesc session = describe();
     NetJoinInfo info = JoinInfo();
     if (net_StartHost(&session, &info) < 0) return false;
     game_ResetForNewGame();
     server_ResetSession();
     charattr_ApplyProfileSwitches();
     return true;
+}
+
+bool net_StartSinglePlayer() {
+    return Start({NET_NO_NETWORK, ROLE_HOST, SOCKET_LOOP_BACK, 1, GAMETYPE_SINGLE}, SinglePlayerSession);
+}
+
+bool net_StartLanHost() {
+    bool plays = !cfg_Settings.dedicated;
+    return Start({NET_LAN, plays ? ROLE_HOST : ROLE_SERVER, plays ? SOCKET_HOST : SOCKET_SERVER,
+                  cfg_Settings.mpmaxplayers, game_Start.gameType},
+                 LanSession);
 }

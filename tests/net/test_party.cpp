@@ -1,0 +1,18 @@
+// Programs that play together: they find each other, and one that is gone is noticed.
+#include "combat/player/player.h"
+#include "game/actions/actions.h"
+#include "server/slots/slots.h"
+#include "support/party.h"
+#include "world/objects/dcb/persondcb.h"
+#include <gtest/gtest.h>
+
+TEST(Party, AHostPlaysTheMissionOfItsFile) {
+    Party party;
+    PartyMember& host = party.Host();
+    ASSERT_TRUE(party.Until([&] { return host.Ask([] { return player_Local != nullptr; }); }));
+    party.Tick(62);
+    EXPECT_EQ(host.State(), "Game Loop");
+    EXPECT_EQ(host.Ask([] { return server_GetHostSlot()->name; }), "Host");
+    EXPECT_EQ(host.Ask([](int more) { return player_Local->health + more; }, 1),
+              host.Ask([] { return player_Local->health; }) + 1);
+}
