@@ -13,7 +13,8 @@ struct SndTrigSet;
 
 void server_SendObjectDelete(DCB* object);   // and removes it here, also without the server role
 void server_SendObjectEvent(DCB* object, int value);
-void server_SendObjectStateIndex(DCB* object, int part);   // a door has come to rest; parts count from 1
+void server_SendObjectStateIndex(DCB* object,
+                                 int part);   // a door begins to move or has come to rest; parts count from 1
 void server_SendExplosion(DCB* source, const FixedPose* place, int type);   // and makes it here
 void server_SendSoundEvent(const SndTrigSet* sound, FixedVec position);     // the host's own player hears it too
 void server_SendSpecialItemState(const DCB* item);                          // of a flag

@@ -15,6 +15,7 @@
 #include "platform/system/timer.h"
 #include "server/checks/checks.h"
 #include "server/checks/punts.h"
+#include "server/fire/ranking.h"
 #include "server/life/death.h"
 #include "server/life/respawn.h"
 #include "server/map/mapupdate.h"
@@ -98,6 +99,7 @@ static void SamplePlayers() {
 }
 
 static void StepSlots() {
+    if (game_Rules.network_game) server_BeginUpdates();
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.inUse) {
             slot.framesFree += slot.framesFree < INT32_MAX;

@@ -6,6 +6,7 @@
 #include "net/messages/mission.h"
 #include "net/messages/players.h"
 #include "net/messages/talk.h"
+#include "net/messages/worldupdate.h"
 #include <gtest/gtest.h>
 #include <sstream>
 
@@ -58,9 +59,31 @@ TEST(Records, Requests) {
     Expect(52, FireClockRequest{{0x30000}}, "00000300");
 }
 
+TEST(Records, WorldUpdates) {
+    static const std::string PLAYER = "02 0110 6400 fdff", NO_VEHICLE = "ffff";
+    WorldUpdateMessage update{.origin = AT, .flags = 4, .counter = 4, .stance = 2, .carried = 0x1001, .health = 100};
+    update.mana = -3;
+    update.records = {UPDATE_END};
+    update.start_countdown = 1, update.respawn = 2, update.medic = 3, update.spawn_point = 4;
+    update.armory = 5, update.breath = 6, update.seat = 255, update.zone_mask = 0x12;
+    Expect(10, update, AT_HEX + "04 04 010203040506ff 12000000" + PLAYER + " 00");
+    update.counter = 8;
+    Expect(10, update, AT_HEX + "04 08 010203040506ff 12000000" + PLAYER + NO_VEHICLE + " 00");
+    update.vehicle = 0x1002, update.gun_yaw = -1, update.gun_pitch = 2;
+    Expect(10, update, AT_HEX + "04 08 010203040506ff 12000000" + PLAYER + "0210 ffff 0200 00");
+    update.counter = 5, update.breath_limit = 20, update.fall_speed = 13, update.load = 9, update.seconds_left = -1;
+    Expect(10, update, AT_HEX + "04 05 140d0009 ffff" + PLAYER + " 00");
+    update.counter = 6, update.environment = {1000, 256, 0x8000, 75, 4, 5, 6, 7};
+    Expect(10, update, AT_HEX + "04 06 e803 0001 0080 4b04050607" + PLAYER + " 00");
+    update.counter = 7;
+    Expect(10, update, AT_HEX + "04 07" + PLAYER + " 00");
+    update.for_host = true;   // his own server's objects are his
+    EXPECT_EQ(Write(update), Hex(AT_HEX + "04 07"));
+    update.counter = 8;
+    EXPECT_EQ(Write(update), Hex(AT_HEX + "04 08 010203040506ff 12000000"));
+}
+
 TEST(Records, Messages) {
-    Expect(10, WorldUpdateMessage{AT, 4, 8, 1, 2, 3, 4, 5, 6, 255, 0x12}, AT_HEX + "04 08 010203040506ff 12000000");
-    Expect(10, WorldUpdateMessage{AT, 0, 9, 1}, AT_HEX + "00 09");
     Expect(15, EntryMessage{7, {AT, 0x40000000, -0x10000, 0}, 9, {0, 30}, {{2, 3, true}}, {{"ab"}}},
            "07000000" + AT_HEX + "0040 ffff 0000 09 00000000 1e000000 " + std::string(126 * 8, '0') +
                " 0100 0200 0300 01 0100 616200");

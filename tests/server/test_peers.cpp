@@ -61,7 +61,7 @@ TEST_F(RemotePeer, HisJoinInformationFillsASlotWhichHisLeavingFrees) {
     EXPECT_FALSE(slot->inUse);
 }
 
-TEST_F(RemotePeer, ADoorThatComesToRestIsToldToHimOnceHeIsInTheGame) {
+TEST_F(RemotePeer, HeIsToldOfDoorsThatMoveAndComeToRestOnceHeIsInTheGame) {
     DCB* house = Make(2101);
     house->first_fader = fader_Alloc();
     *fader_Get(house->first_fader) = {FADER_CLOSED, 0, FIXED_ONE / 8, FIXED_ONE / 8, house, 1};
@@ -76,9 +76,10 @@ TEST_F(RemotePeer, ADoorThatComesToRestIsToldToHimOnceHeIsInTheGame) {
     swing(EVENT_DOOR_CLOSE);
     swing(EVENT_DOOR_OPEN);
 
-    ASSERT_TRUE(RunUntil([this] { return guest_doors.size() >= 2; }, guest, host));
+    ASSERT_TRUE(RunUntil([this] { return guest_doors.size() >= 4; }, guest, host));
     auto low = static_cast<uint8_t>(dcb_HandleOf(house)), high = static_cast<uint8_t>(dcb_HandleOf(house) >> 8);
-    EXPECT_EQ(guest_doors, (std::vector<Bytes>{{low, high, 0, 0, 1}, {low, high, 2, 0, 1}}));
+    auto in = [&](FaderState state) { return Bytes{low, high, static_cast<uint8_t>(state), 0, 1}; };
+    EXPECT_EQ(guest_doors, (std::vector{in(FADER_CLOSING), in(FADER_CLOSED), in(FADER_OPENING), in(FADER_OPEN)}));
     net_SettleLoopBack();
     EXPECT_TRUE(own_doors.empty());   // the host's player sees the door itself
 }

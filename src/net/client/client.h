@@ -79,10 +79,11 @@ struct ClientMission {
     // --- the world update
     FixedVec world_origin;   // of its compact positions
     ClientWaits waits;
-    uint32_t zone_mask = 0;     // bit z: the own side holds zone z
-    int breath_limit = 20;      // he drowns at four times as many steps
-    int hit_notice = 0;         // updates for which "you have hit" still shows
-    int spectator_notice = 0;   // ticks
+    uint32_t zone_mask = 0;                           // bit z: the own side holds zone z
+    int breath_limit = 20;                            // he drowns at four times as many steps
+    int hit_notice = 0;                               // updates for which "you have hit" still shows
+    int spectator_notice = 0;                         // ticks
+    uint8_t server_frame_rate = 0, server_load = 0;   // percent
 
     // --- life
     uint32_t net_tick = 0, net_tick_reported = 0;   // the fire clock; 0: it does not run

@@ -137,34 +137,6 @@ struct LoadoutMessage {
     }
 };
 
-// --- The world update
-
-// | eyes, position | flags, 1 | counter, 1 | and, when the counter is a multiple of 4:
-// | count-down, respawn, medic, spawn point, armory: seconds, 1 each | breath, 1 | seat timer, 1 | zone mask, 4 |
-// For the host's own player it ends here. PENDING: the other blocks, object states and rounds, for remote players
-struct WorldUpdateMessage {
-    static constexpr uint8_t ID = 10;
-    static constexpr Delivery DELIVERY = DELIVER_ONCE;
-    enum Flag : uint8_t { SPECTATOR = 0x1, CHOOSING = 0x2, SCORED_HIT = 0x4 };
-    static constexpr uint8_t SEAT_REARMED = 255;
-
-    FixedVec origin;
-    uint8_t flags = 0, counter = 0;
-    uint8_t start_countdown = 0, respawn = 0, medic = 0, spawn_point = 0, armory = 0, breath = 0, seat = 0;
-    uint32_t zone_mask = 0;
-
-    bool HasWaits() const { return counter % 4 == 0; }
-    void Describe(auto& fields) {
-        fields.Position(origin);
-        fields.U8(flags);
-        fields.U8(counter);
-        if (!HasWaits()) return;
-        for (uint8_t* byte : {&start_countdown, &respawn, &medic, &spawn_point, &armory, &breath, &seat})
-            fields.U8(*byte);
-        fields.U32(zone_mask);
-    }
-};
-
 // --- Death and respawning
 
 // | the killer's position, or the dead man's own |

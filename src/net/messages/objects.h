@@ -38,6 +38,58 @@ struct PlayerStateRequest : ObjectStateBody {
 struct ObjectStateMessage : ObjectStateBody {
     static constexpr uint8_t ID = 68;
 };
+struct ObjectRecordMessage : ObjectStateBody {   // the same, from tools that replay a game
+    static constexpr uint8_t ID = 23;
+};
+
+// A person or a moving thing, for a client that has not got it, or has another in its place.
+// | handle | item id, 2 | kind of the item, 1 | team, 1 | low half of its flags, 2 | connection, or SSN, 4 | name, text
+// | | carrier's, parent's, seat's handle | seat mask, 1 | a handle for each of its bits | driver's, gunner's handle |
+// | position | heading, pitch: short angles | low byte of its second flags, 1 | voice, 1 | avatar, 2 | class, 1 | 0 |
+// | kill byte, 1 | group, 1 | member, 1 |
+struct FullObjectMessage {
+    static constexpr uint8_t ID = 24;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    static constexpr int PASSENGERS = 8;
+
+    uint16_t object = NO_HANDLE;
+    int item_id = 0;
+    uint8_t kind = 0, team = 0;
+    uint16_t flags = 0;
+    int32_t identity = 0;
+    std::string name;
+    uint16_t carrier = NO_HANDLE, parent = NO_HANDLE, mount = NO_HANDLE;
+    uint8_t seat_mask = 0;
+    uint16_t passengers[PASSENGERS] = {};
+    uint16_t driver = NO_HANDLE, gunner = NO_HANDLE;
+    FixedPose pose;
+    uint8_t flags2 = 0, voice = 0;
+    uint16_t avatar = 0;
+    uint8_t character_class = 0, spare = 0, kill_byte = 0, group = 0, member = 0;
+
+    void Describe(auto& fields) {
+        fields.U16(object);
+        fields.U16(item_id);
+        fields.U8(kind);
+        fields.U8(team);
+        fields.U16(flags);
+        fields.U32(identity);
+        fields.Text(name, NAME_MOST);
+        for (uint16_t* handle : {&carrier, &parent, &mount}) fields.U16(*handle);
+        fields.U8(seat_mask);
+        for (int seat = 0; seat < PASSENGERS; ++seat)
+            if (seat_mask >> seat & 1) fields.U16(passengers[seat]);
+        fields.U16(driver);
+        fields.U16(gunner);
+        fields.Position(pose.position);
+        fields.ShortAngle(pose.yaw);
+        fields.ShortAngle(pose.pitch);
+        fields.U8(flags2);
+        fields.U8(voice);
+        fields.U16(avatar);
+        for (uint8_t* byte : {&character_class, &spare, &kill_byte, &group, &member}) fields.U8(*byte);
+    }
+};
 
 // | handle | team, 1 | a player's avatar, 2 | and voice, 1 |
 struct TeamChangeMessage {
@@ -84,6 +136,20 @@ struct ObjectDiedMessage : HandleValueBody {   // the value is a person's animat
 };
 struct ObjectEventMessage : HandleValueBody {
     static constexpr uint8_t ID = 38;
+};
+
+// | position | stock effect, 2 | name of its sound set |
+struct PlacedEffectMessage {
+    static constexpr uint8_t ID = 39;
+    static constexpr Delivery DELIVERY = DELIVER_ONCE;
+    FixedVec position;
+    int effect = 0;
+    std::string sound;
+    void Describe(auto& fields) {
+        fields.Position(position);
+        fields.U16(effect);
+        fields.Text(sound, NAME_MOST);
+    }
 };
 
 // --- Doors
@@ -242,6 +308,11 @@ struct ObjectDroppedMessage {
             if (seat_mask >> seat & 1) fields.U16(passengers[seat]);
         for (uint16_t* word : {&driver, &gunner, &weapon}) fields.U16(*word);
     }
+};
+
+// To a player who has died: his client drops the weapon that he held.
+struct PlayerNoticeMessage : HandleBody {
+    static constexpr uint8_t ID = 54;
 };
 
 struct PickUpRequest : HandleBody {

@@ -52,3 +52,5 @@ struct FiredRound {
 inline constexpr size_t FIRED_ROUNDS_MOST = 256;
 std::span<const FiredRound> server_FiredRounds();   // as they lie: once it is full, the newest takes the oldest's place
 void server_ClearFiredRounds();
+// Of these what a player has not been told of, the nearest to him first. Good until the next call.
+std::span<const FiredRound* const> server_PickUnseenRounds(ServerPlayerSlot* slot);

@@ -1,15 +1,36 @@
 #include "server/fire/update.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "missions/events/outcome.h"
+#include "net/codecs/compact.h"
 #include "net/codecs/replication.h"
-#include "net/messages/combat.h"
+#include "net/messages/objects.h"
+#include "net/messages/worldupdate.h"
+#include "net/session/peers.h"
 #include "net/session/send.h"
+#include "server/fire/ranking.h"
+#include "server/fire/shots.h"
 #include "server/life/respawn.h"
 #include "server/rules/service.h"
 #include "server/rules/zones.h"
+#include "server/senders.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
-#include "world/objects/dcb/persondcb.h"
+#include "vexa/np/connection.h"
+#include "world/env/environment.h"
+#include "world/objects/classes/classes.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/airecord.h"
+#include "world/objects/rules.h"
+#include "world/sim/soldier/person.h"
+#include <utility>
+
+static constexpr size_t OBJECTS_MOST = 40;     // more do not fit
+static constexpr uint32_t SILENCE_MS = 2000;   // of a client whose line seems to be full
 
 static uint8_t ToByte(int value) { return static_cast<uint8_t>(std::clamp(value, 0, 255)); }
+static uint16_t Rounded(Angle angle) { return static_cast<uint16_t>(static_cast<uint32_t>(angle + 0x8000) >> 16); }
 
 static void SettleVisibility(ServerPlayerSlot* slot) {
     PersonDcb* player = slot->player;
@@ -23,6 +44,8 @@ static void SettleVisibility(ServerPlayerSlot* slot) {
     }
     if (slot->isSpectator || (slot->entryFlags & ENTRY_CHOOSING)) player->flags |= DCB_HIDDEN;
 }
+
+// --- The head
 
 static uint8_t TakeFlags(ServerPlayerSlot* slot) {
     uint8_t flags = 0;
@@ -51,12 +74,133 @@ static void AddWaits(const ServerPlayerSlot& slot, WorldUpdateMessage* update) {
     update->zone_mask = server_Zones.TeamZoneMask(slot.team);
 }
 
-// PENDING: for remote players the objects that matter most to them and the rounds that they have not seen
+static void AddRules(WorldUpdateMessage* update) {
+    update->breath_limit = ToByte(server_State.breath_limit);
+    update->fall_speed = ToByte(sim_FallSpeedLimit);
+    update->frame_rate = server_State.frame_rate;
+    update->load = server_State.load;
+    bool runs = !server_State.start_countdown && game_Session.timeLeft > 0;
+    update->seconds_left = runs ? std::min(game_Session.timeLeft / TICKS_PER_SECOND, INT16_MAX) : -1;
+}
+
+static SentEnvironment DescribeEnvironment() {
+    const EnvState& s = envState;
+    return {.fog = s.FogDist.target >> 16,
+            .fog_step = static_cast<uint16_t>((std::clamp(s.FogDist.maxStep, 0, 0xFF0000) + 255) >> 8),
+            .clock = static_cast<uint16_t>(std::min((s.clock + 4096) >> 13, 0xFFFF)),
+            .clock_rate = ToByte(s.clockRate),
+            .sky_speed = ToByte(s.SkySpeed.target >> 10),
+            .rain = ToByte(s.Rain.target >> 8),
+            .overcast = ToByte(s.Overcast.target >> 8),
+            .fog_type = ToByte(s.fogType)};
+}
+
+static void AddConditions(WorldUpdateMessage* update) {
+    const EventOutcome& outcome = evt_Outcome;
+    uint32_t masks[] = {outcome.win_met, outcome.lose_met, outcome.win_active, outcome.lose_active};
+    std::ranges::copy(masks, update->conditions);
+}
+
+static void AddPlayer(const PersonDcb& player, WorldUpdateMessage* update) {
+    update->stance = static_cast<uint8_t>(player.control >> 8);
+    update->carried = dcb_HandleOf(player.carried);
+    update->health = player.health;
+    update->mana = player.mana;
+    if (!update->HasVehicle()) return;
+    update->vehicle = dcb_HandleOf(player.mounted_on);
+    if (const VehicleDcb* gun = dcb_AsVehicle(player.mounted_on)) {
+        update->gun_yaw = static_cast<int16_t>(Rounded(gun->turret_yaw));
+        update->gun_pitch = static_cast<int16_t>(Rounded(gun->turret_pitch));
+    }
+}
+
+// --- The records
+
+// False: its class has nothing to say of it now.
+static bool AddObject(ServerPlayerSlot* slot, DCB* object, ByteWriter* records) {
+    static ByteWriter state;
+    state.Clear();
+    NetSyncRecord sync{.object = object, .mode = SYNC_SERVER_WRITES, .kind = SYNC_WORLD_UPDATE, .out = &state};
+    if (!object->item || object->item->object_class->net_sync(&sync) < 0) return false;
+    records->U8(UPDATE_OBJECT);
+    SentObject head{dcb_HandleOf(object), object->item->id};
+    net_WriteMessage(records, head);
+    records->Put(state.Data());
+    server_NoteSent(slot, object);
+    return true;
+}
+
+static void AddShot(const FiredRound& round, ByteWriter* records) {
+    const DCB* shooter = dcb_FromHandle(round.shooter);
+    const DCB* target = shooter && shooter->item && shooter->ai ? shooter->ai->target : nullptr;
+    FixedVec muzzle = round.muzzle - net_WorldOrigin;
+    SentShot shot{.flags = round.flags,
+                  .index = round.index,
+                  .aim = round.aim,
+                  .extra = round.extra,
+                  .shooter = round.shooter,
+                  .target = dcb_HandleOf(target),
+                  .round_id = round.round_id,
+                  .muzzle = {net_PackValue16(muzzle.x), net_PackValue16(muzzle.y), net_PackValue16(muzzle.z)},
+                  .heading = Rounded(round.yaw),
+                  .pitch = Rounded(round.pitch)};
+    if (target) shot.flags |= SentShot::HAS_TARGET;
+    if (shot.extra) shot.flags |= SentShot::HAS_EXTRA;
+    records->U8(UPDATE_SHOT);
+    net_WriteMessage(records, shot);
+}
+
+static Bytes WriteRecords(ServerPlayerSlot* slot, size_t budget) {
+    ByteWriter records;
+    auto objects = server_RankForUpdate(slot, OBJECTS_MOST);
+    auto rounds = server_PickUnseenRounds(slot);
+    size_t object = 0, round = 0;
+    while (records.Position() < budget && (object < objects.size() || round < rounds.size())) {
+        while (object < objects.size() && !AddObject(slot, objects[object++], &records)) {
+        }
+        if (round < rounds.size()) AddShot(*rounds[round++], &records);
+    }
+    records.U8(UPDATE_END);
+    return records.Release();
+}
+
+// --- Sending
+
+static void ForgetDeletedWatched(ServerPlayerSlot* slot) {
+    for (WatchedObject& watched : slot->watched) {
+        if (watched.handle == DCB_NONE) continue;
+        const DCB* object = dcb_FromHandle(watched.handle);
+        if (object && object->item) continue;
+        net_Send(ToSlot(slot), ObjectDeletedMessage{{std::exchange(watched.handle, DCB_NONE)}}, DELIVER_ONCE);
+    }
+}
+
+static size_t TakeBudget(ServerPlayerSlot* slot) {
+    bool halved = std::exchange(slot->halveBudget, false) || slot->connection->np->Silence() > SILENCE_MS;
+    return static_cast<size_t>(halved ? server_State.update_budget / 2 : server_State.update_budget);
+}
+
 void server_SendWorldUpdate(ServerPlayerSlot* slot) {
     if (!slot->connection || !slot->player) return;
+    PersonDcb* player = slot->player;
+    bool forHost = slot->isHostSlot;
+    if (!forHost && slot->connection->np && slot->connection->np->SendHoldoff() > 0) return;   // no packet leaves now
     SettleVisibility(slot);
-    net_WorldOrigin = slot->player->pose.position + slot->player->eye_offset;
-    WorldUpdateMessage update{.origin = net_WorldOrigin, .flags = TakeFlags(slot), .counter = ++slot->updateCounter};
-    if (update.HasWaits()) AddWaits(*slot, &update);
-    net_Send(ToPlayer(slot), update);
+    net_WorldOrigin = player->pose.position + player->eye_offset;
+    WorldUpdateMessage update{.origin = net_WorldOrigin,
+                              .flags = TakeFlags(slot),
+                              .counter = ++slot->updateCounter,
+                              .for_host = forHost,
+                              .cooperative = (game_Start.gameType & GAMETYPE_BIT_COOP) != 0};
+    if (update.BlockHere() == WorldUpdateMessage::WAITS) AddWaits(*slot, &update);
+    if (!forHost) {
+        AddRules(&update);
+        update.environment = DescribeEnvironment();
+        AddConditions(&update);
+        AddPlayer(*player, &update);
+        ForgetDeletedWatched(slot);
+        static constexpr size_t HEAD = 45;
+        update.records = WriteRecords(slot, TakeBudget(slot) - HEAD);
+    }
+    net_Send(ToPlayer(slot), std::move(update));
 }

@@ -69,6 +69,7 @@ inline constexpr int REPLICATED_OBJECTS = 1456;   // the people, then the moving
 // What the client was last told of each object.
 struct SlotReplication {
     std::array<uint8_t, REPLICATED_OBJECTS> age = {}, sentHeading = {}, sentMotion = {};
+    std::array<bool, REPLICATED_OBJECTS> visible = {};   // to him, when it was last tested
 };
 
 struct ServerPlayerSlot {

@@ -8,6 +8,7 @@
 #include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/person.h"
+#include "world/sim/soldier/remote.h"
 #include <algorithm>
 
 // --- Getting in
@@ -170,4 +171,5 @@ void veh_PlaceOutside(PersonDcb* p, const DCB* vehicle) {
     bool inTheAir = p->pose.position.z > sim_GroundBelow(p, p->pose.position, &below) + PERSON_STEP;
     p->velocity = inTheAir ? vehicle->velocity : FixedVec{};
     if (inTheAir) p->flags |= DCB_AIRBORNE;
+    person_MarkPlaced(p);
 }

@@ -11,11 +11,16 @@ void wpn_ArmSoldier(PersonDcb* soldier) {
     WeaponDef* weapon = wpn_GetDefByName(soldier->item->gun_weapon);
     if (!weapon)
         return log_Problem("%s carries %s, which is no weapon", soldier->item->name, soldier->item->gun_weapon);
-    wpn_InitSlot(&soldier->gun, weapon, soldier);
-    soldier->weapon = &soldier->gun;
-    soldier->weapon_id = static_cast<uint8_t>(wpn_IndexOfDef(weapon));
-    wpn_ReloadSlot(soldier, 0);
-    soldier->reload = 0;   // nobody begins a mission with his hands at the magazine
+    wpn_PutInHands(soldier, weapon);
+}
+
+void wpn_PutInHands(PersonDcb* person, WeaponDef* weapon) {
+    wpn_InitSlot(&person->gun, weapon, person);
+    person->weapon = weapon ? &person->gun : nullptr;
+    person->weapon_id = static_cast<uint8_t>(weapon ? wpn_IndexOfDef(weapon) : WEAPON_NONE);
+    if (!weapon) return;
+    wpn_ReloadSlot(person, 0);
+    person->reload = 0;   // nobody begins a mission with his hands at the magazine
 }
 
 void wpn_ArmSoldiers() {

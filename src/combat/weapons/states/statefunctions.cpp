@@ -128,6 +128,34 @@ static void SpendAmmo(WeaponSlot* slot, DCB* owner) {
         wpn_TakeAmmo(slot->weapon->ammo_per_shot, slot->weapon->ammoclass, owner);
 }
 
+static void SwingArm(const WeaponSlot* slot, DCB* owner) {
+    PersonDcb* person = dcb_AsPerson(owner);
+    int kind = slot->weapon->attack_anim;
+    if (!person || (kind != 1 && kind != 2)) return;
+    person->attack_animation = kind == 1 ? ANIM_KNIFE_ATTACK : ANIM_GRENADE_ATTACK;
+    person->attack_frame = 0;
+}
+
+// What one sees and hears of it.
+static void ShowShot(ActionDef* action, WeaponSlot* slot, DCB* owner) {
+    const WeaponDef* w = slot->weapon;
+    PlayAnimationAndSound(action, slot, owner);
+    if (!slot->sound_counter && owner) snd_Play3DAt(w->head_sound, owner->pose.position);
+    if (const ActionDef* recoil = w->actions[WS_RECOIL]) AddFireSound(slot, recoil);
+    Finish(action, slot, owner, WS_RECOIL);
+    act_PushBackTank(action, owner);
+}
+
+void wpn_ShowShot(WeaponSlot* slot, DCB* owner) {
+    ActionDef* action = slot->weapon->actions[WS_FIRE];
+    if (!action) return;
+    slot->state = WS_FIRE;
+    slot->phase = PHASE_ENTERED;
+    slot->countdown = 0;
+    SwingArm(slot, owner);
+    ShowShot(action, slot, owner);
+}
+
 void wpn_std_fire(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     if (PhaseOf(slot) == PHASE_ENTERED && !wpn_CanFire(slot, owner)) {
         Finish(action, slot, owner, slot->next_state);
@@ -137,19 +165,12 @@ void wpn_std_fire(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     if (!IsDue(slot)) return PlayAnimationAndSound(action, slot, owner);
     const WeaponDef* w = slot->weapon;
     if (owner) {
-        if (PersonDcb* person = dcb_AsPerson(owner); person && (w->attack_anim == 1 || w->attack_anim == 2)) {
-            person->attack_animation = w->attack_anim == 1 ? ANIM_KNIFE_ATTACK : ANIM_GRENADE_ATTACK;
-            person->attack_frame = 0;
-        }
+        SwingArm(slot, owner);
         SendShot(slot, owner);
         SpendAmmo(slot, owner);
     }
     if (w->flags1 & WF_BURST) slot->burst = slot->burst ? static_cast<uint8_t>(slot->burst - 1) : 2;
-    PlayAnimationAndSound(action, slot, owner);
-    if (!slot->sound_counter && owner) snd_Play3DAt(w->head_sound, owner->pose.position);
-    if (const ActionDef* recoil = w->actions[WS_RECOIL]) AddFireSound(slot, recoil);
-    Finish(action, slot, owner, WS_RECOIL);
-    act_PushBackTank(action, owner);
+    ShowShot(action, slot, owner);
 }
 
 static bool IsTriggerHeld() { return player_State.triggerAgain || inp_IsActionHeld(ACTION_FIRE); }

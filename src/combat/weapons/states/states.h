@@ -29,6 +29,7 @@ inline constexpr int HEAT_FULL = 0xFFFF;   // above it a weapon does not fire
 
 void wpn_TickAll();
 void wpn_UpdateSlot(WeaponSlot* slot, DCB* owner);
+void wpn_ShowShot(WeaponSlot* slot, DCB* owner);   // that another program has fired: no round, and none is spent
 
 // True: the request was accepted. `input` is the command that asks, for automatic weapons that ask again by themselves.
 bool wpn_RequestFire(WeaponSlot* slot, int input, int value);

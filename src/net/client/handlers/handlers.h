@@ -6,6 +6,7 @@
 #include "net/messages/mission.h"
 #include "net/messages/players.h"
 #include "net/messages/talk.h"
+#include "net/messages/worldupdate.h"
 
 // mission.cpp
 void client_OnBriefing(const BriefingMessage& message);
@@ -20,7 +21,6 @@ void client_OnLoadPoint(const LoadPointMessage& message);
 void client_OnBackToJoining(const BackToJoiningMessage& message);
 
 // life.cpp
-void client_OnWorldUpdate(const WorldUpdateMessage& message);
 void client_OnFireClock(const FireClockMessage& message);
 void client_OnReload(const ReloadMessage& message);
 void client_OnLoadout(const LoadoutMessage& message);
@@ -28,6 +28,21 @@ void client_OnDropDone(const DropDoneMessage& message);
 void client_OnDeathView(const DeathViewMessage& message);
 void client_OnSpawnGroups(const SpawnGroupsMessage& message);
 void client_OnRevived(const RevivedMessage& message);
+
+// world/update.cpp
+void client_OnWorldUpdate(const WorldUpdateMessage& message);
+
+// world/objects.cpp
+void client_OnObjectDeleted(const ObjectDeletedMessage& message);
+void client_OnObjectDied(const ObjectDiedMessage& message);
+void client_OnObjectEvent(const ObjectEventMessage& message);
+void client_OnObjectState(const ObjectStateMessage& message);
+void client_OnExplosion(const ExplosionMessage& message);
+void client_OnPlacedEffect(const PlacedEffectMessage& message);
+void client_OnDoor(const DoorMessage& message);
+void client_OnFlagState(const FlagStateMessage& message);
+void client_OnHandover(const HandoverMessage& message);
+void client_OnPlayerNotice(const PlayerNoticeMessage& message);
 
 // map.cpp
 void client_OnBlips(const BlipsMessage& message);

@@ -3,7 +3,6 @@
 #include "combat/player/hands/drop.h"
 #include "combat/player/hands/select.h"
 #include "combat/player/player.h"
-#include "combat/rules/spectator.h"
 #include "combat/weapons/classes/camouflage.h"
 #include "combat/weapons/slots/carried.h"
 #include "combat/weapons/slots/rounds.h"
@@ -12,46 +11,18 @@
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
 #include "net/session/manager.h"
-#include "server/server.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
 #include "world/sim/soldier/person.h"
-#include <utility>
 
-static constexpr int HIT_NOTICE_UPDATES = 10, SPECTATOR_NOTICE_TICKS = 3 * TICKS_PER_SECOND;
+static constexpr int SPECTATOR_NOTICE_TICKS = 3 * TICKS_PER_SECOND;
 static constexpr uint8_t RELOAD_TICKS = 80;   // for which others see him at his magazine
-
-// --- The world update
 
 void client_WelcomeSpectator() {
     if (game_Session.gameOver) return;
     mrclippy_OnEvent(TIP_SPECTATOR);
     client_State.spectator_notice = SPECTATOR_NOTICE_TICKS;
-}
-
-static void SetSpectating(bool on) {
-    if (std::exchange(client_State.spectator, on) == on) return;
-    client_State.team = on || !player_Local ? 0 : player_Local->team;
-    game_Session.killList = on;
-    spectator_SetAllowed(on);
-    if (on) client_WelcomeSpectator();
-}
-
-// PENDING: what follows for remote players
-void client_OnWorldUpdate(const WorldUpdateMessage& update) {
-    ClientState& c = client_State;
-    c.world_origin = update.origin;
-    c.hit_notice = update.flags & WorldUpdateMessage::SCORED_HIT ? HIT_NOTICE_UPDATES : std::max(c.hit_notice - 1, 0);
-    c.choosing_insertion = update.flags & WorldUpdateMessage::CHOOSING;
-    SetSpectating(update.flags & WorldUpdateMessage::SPECTATOR);
-    if (!update.HasWaits()) return;
-    bool rearmed = update.seat == WorldUpdateMessage::SEAT_REARMED;
-    c.waits = {update.start_countdown,    update.respawn, update.medic,
-               update.spawn_point,        update.armory,  update.breath,
-               rearmed ? 0 : update.seat, rearmed};
-    c.zone_mask = update.zone_mask;
-    if (game_Rules.host) c.breath_limit = server_State.breath_limit;
 }
 
 // --- Weapons

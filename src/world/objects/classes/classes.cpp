@@ -6,6 +6,7 @@
 #include "combat/wounds/things.h"
 #include "core/text/names.h"
 #include "missions/save/categories.h"
+#include "net/codecs/personstate.h"
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/netstate.h"
 #include "vehicles/ai/states/states.h"
@@ -40,8 +41,8 @@ static constexpr ObjectClass CLASSES[] = {
      .initialise = ai_InitTrain,
      .query = ai_GetTargetPose,
      .net_sync = ai_NetPack},
-    {.tag = "plyr", .event = person_Event},
-    {.tag = "sldr", .event = soldier_Event},
+    {.tag = "plyr", .event = person_Event, .net_sync = person_NetSync},
+    {.tag = "sldr", .event = soldier_Event, .net_sync = person_NetSync},
     {.tag = "door", .event = obj_DoorEvent},
     {.tag = "tree", .event = obj_TreeEvent},
     {.tag = "thng", .event = obj_ThingEvent},   // also of all that has "hp" and names no class

@@ -39,4 +39,12 @@ struct PersonDcb : DCB {
     int32_t aim_error = 0;     // from moving
     int32_t loud_ticks = 0;    // for which its last shot is still heard: DCB_LOUD_SHOT
     bool has_usable = false;   // there is something here that the use key would take
+
+    // --- network. The first five belong to people whom another program moves: world/sim/soldier/remote.h
+    FixedPose net_pose;      // as last reported; its position on net_parent, when there is one
+    FixedVec net_velocity;   // along the world's axes
+    DcbHandle net_parent = DCB_NONE;
+    int16_t net_age = 0;   // ticks since
+    bool net_runs = false;
+    uint8_t place_count = 0;   // rises whenever the host puts him somewhere; what was reported before no longer counts
 };

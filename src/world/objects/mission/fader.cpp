@@ -55,18 +55,46 @@ void fader_Unbind(const DCB* object) {
     for (int part = 1; Fader* fader = GetPart(object, part); ++part) *fader = {};
 }
 
+// False: it stands or goes that way already.
+static bool Start(Fader* fader, FaderState wanted) {
+    bool opens = wanted == FADER_OPENING;
+    bool isOpen = fader->state == FADER_OPEN || fader->state == FADER_OPENING;
+    if (opens == isOpen) return false;
+    fader->state = wanted;
+    const DCB* door = fader->object;
+    snd_Play3D(opens ? door->item->door_open : door->item->door_close, door->pose.position, fader->object);
+    return true;
+}
+
+bool obj_OperateDoorPart(DCB* door, int part, FaderState wanted) {
+    Fader* fader = part > 0 && (wanted == FADER_OPENING || wanted == FADER_CLOSING) ? GetPart(door, part) : nullptr;
+    if (!fader || !Start(fader, wanted)) return false;
+    server_SendObjectStateIndex(door, part);
+    return true;
+}
+
 void obj_OperateDoor(DCB* door, int event) {
-    for (int part = 1; Fader* fader = GetPart(door, part); ++part) {
-        bool opens = event == EVENT_DOOR_OPEN && (fader->state == FADER_CLOSED || fader->state == FADER_CLOSING);
-        bool closes = event == EVENT_DOOR_CLOSE && (fader->state == FADER_OPEN || fader->state == FADER_OPENING);
-        if (!opens && !closes) continue;
-        if (!game_Rules.host) {
+    if (event != EVENT_DOOR_OPEN && event != EVENT_DOOR_CLOSE) return;
+    FaderState wanted = event == EVENT_DOOR_OPEN ? FADER_OPENING : FADER_CLOSING;
+    for (int part = 1; const Fader* fader = GetPart(door, part); ++part) {
+        bool isOpen = fader->state == FADER_OPEN || fader->state == FADER_OPENING;
+        if (isOpen == (wanted == FADER_OPENING)) continue;
+        if (game_Rules.host)
+            obj_OperateDoorPart(door, part, wanted);
+        else
             client_SendDoorOperate(door, part);
-            continue;
-        }
-        fader->state = opens ? FADER_OPENING : FADER_CLOSING;
-        snd_Play3D(opens ? door->item->door_open : door->item->door_close, door->pose.position, door);
     }
+}
+
+void fader_Follow(DCB* door, int part, FaderState state) {
+    Fader* fader = GetPart(door, part);
+    if (!fader) return;
+    if (state == FADER_OPENING || state == FADER_CLOSING) {
+        Start(fader, state);
+        return;
+    }
+    fader->state = state;
+    fader->value = state == FADER_OPEN ? FIXED_ONE : 0;
 }
 
 bool obj_IsDoorOpen(const DCB* door) {

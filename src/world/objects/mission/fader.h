@@ -1,5 +1,5 @@
 // Faders: doors and other things that ramp between closed and open. Owns the mission's list of them.
-// Ticked once per world tick on every machine; the host tells the clients when a ramp ends.
+// Ticked once per world tick on every machine; the host tells the clients when a ramp begins and ends.
 #pragma once
 #include "core/math/fixed.h"
 
@@ -27,7 +27,10 @@ void fader_Unbind(const DCB* object);   // it is removed: its doors rest, and no
 
 // Doors: an object's moving parts. Event 7 opens, 8 closes; a door that is on its way turns round.
 void obj_OperateDoor(DCB* door, int event);
-bool obj_IsDoorOpen(const DCB* door);                // the first of its parts stands open
-Fixed obj_GetDoorValue(const DCB* door, int part);   // 1-based; what the model shows
+// One part, on the host: FADER_OPENING or FADER_CLOSING. False: it stands or goes that way already.
+bool obj_OperateDoorPart(DCB* door, int part, FaderState wanted);
+void fader_Follow(DCB* door, int part, FaderState state);   // on a client, as the host has it
+bool obj_IsDoorOpen(const DCB* door);                       // the first of its parts stands open
+Fixed obj_GetDoorValue(const DCB* door, int part);          // 1-based; what the model shows
 // The event function of the class "door".
 void obj_DoorEvent(DCB* door, int code, int argument);

@@ -20,30 +20,31 @@
 #include "world/sim/collide/hulls.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/hands.h"
+#include "world/sim/soldier/remote.h"
 #include "world/sim/soldier/soldier.h"
+#include "world/sim/soldier/steps.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <cstdlib>
 
 int sim_FallSpeedLimit = 11, sim_ForcedAnimation = 0;
 
-namespace {
+static constexpr Fixed JUMP_SPEED = 4300;                  // a tick; lifts the feet by 0.84 m
+static constexpr int RUN_AFTER = 20;                       // ticks straight ahead before a walk becomes a run
+static constexpr Fixed SWIM_DEPTH = 0x16000;               // 1.38 m: deeper water carries a person
+static constexpr int32_t STEEPEST = 560;                   // ground that rises more over 2 m (in 1/256 m) is slid down
+static constexpr Fixed AIR_SPEED = 2097, AIR_PUSH = 100;   // 2 m/s a tick; what one gains of it in the air each tick
+static constexpr Fixed HEAD_CLEARANCE = FIXED_ONE / 4;     // round the eyes
+static constexpr int SETTLE_TICKS = 2 * TICKS_PER_SECOND;
+static constexpr Angle BODY_LAG = 0x20000000;    // how far a standing body lets the eyes turn before it follows
+static constexpr Angle BODY_TURN = 0x03000000;   // a tick
 
-constexpr Fixed JUMP_SPEED = 4300;                  // a tick; lifts the feet by 0.84 m
-constexpr int RUN_AFTER = 20;                       // ticks straight ahead before a walk becomes a run
-constexpr Fixed SWIM_DEPTH = 0x16000;               // 1.38 m: deeper water carries a person
-constexpr int32_t STEEPEST = 560;                   // ground that rises more over 2 m (in 1/256 m) is slid down
-constexpr Fixed AIR_SPEED = 2097, AIR_PUSH = 100;   // 2 m/s a tick; what one gains of it in the air each tick
-constexpr Fixed HEAD_CLEARANCE = FIXED_ONE / 4;     // round the eyes
-constexpr int SETTLE_TICKS = 2 * TICKS_PER_SECOND;
-constexpr Angle BODY_LAG = 0x20000000;    // how far a standing body lets the eyes turn before it follows
-constexpr Angle BODY_TURN = 0x03000000;   // a tick
-
-int DirectionOf(const PersonDcb& p) { return static_cast<int>(p.control & CONTROL_DIRECTION); }
-Angle MovingAngle(const PersonDcb& p) { return static_cast<Angle>((p.control & CONTROL_DIRECTION) << 29); }
+static int DirectionOf(const PersonDcb& p) { return static_cast<int>(p.control & CONTROL_DIRECTION); }
+static Angle MovingAngle(const PersonDcb& p) { return static_cast<Angle>((p.control & CONTROL_DIRECTION) << 29); }
 
 // A walk ahead becomes a run, also at a slant. Soldiers on their round have time, but not those who follow somebody.
-bool IsRunning(const PersonDcb& p) {
+bool person_IsRunning(const PersonDcb& p) {
+    if (person_IsRemote(p)) return p.net_runs;
     if (!(p.control & CONTROL_MOVE) || p.moving_ticks <= RUN_AFTER || person_GetStance(p) != STANCE_STAND) return false;
     if (p.ai && !p.ai->alert && p.ai->route != ROUTE_FOLLOW && !(p.flags & DCB_PLAYER)) return false;
     int code = DirectionOf(p);
@@ -51,21 +52,21 @@ bool IsRunning(const PersonDcb& p) {
 }
 
 // The body state that the control word asks for.
-int MovingState(const PersonDcb& p, Stance stance) {
+static int MovingState(const PersonDcb& p, Stance stance) {
     int clockwise = (8 - DirectionOf(p)) & 7;
     if (stance == STANCE_CROUCH) return ANIM_CROUCH_WALK + clockwise;
     if (stance == STANCE_PRONE) return ANIM_PRONE_WALK + clockwise;
-    return IsRunning(p) ? int{ANIM_RUN} : ANIM_WALK + clockwise;
+    return person_IsRunning(p) ? int{ANIM_RUN} : ANIM_WALK + clockwise;
 }
 
-int SwimmingState(const PersonDcb& p) {
+static int SwimmingState(const PersonDcb& p) {
     if (!(p.control & CONTROL_MOVE)) return ANIM_SWIM_IDLE;
     static constexpr int STATES[] = {ANIM_SWIM_FORWARD, ANIM_SWIM_FORWARD, ANIM_SWIM_LEFT,  ANIM_SWIM_BACK,
                                      ANIM_SWIM_BACK,    ANIM_SWIM_BACK,    ANIM_SWIM_RIGHT, ANIM_SWIM_FORWARD};
     return STATES[p.control & CONTROL_DIRECTION];
 }
 
-int ChooseState(const PersonDcb& p) {
+int person_ChooseState(const PersonDcb& p) {
     if (sim_ForcedAnimation && &p == player_Local) return sim_ForcedAnimation;
     if (p.forced_animation) return p.forced_animation;
     if (p.flags & DCB_IN_WATER) return SwimmingState(p);
@@ -76,7 +77,7 @@ int ChooseState(const PersonDcb& p) {
 }
 
 // A movement in between (from a run down to the ground) is left to finish.
-void RequestState(PersonDcb* p, int state) {
+void person_RequestState(PersonDcb* p, int state) {
     p->body_state = state;
     if (p->deferred_body == state) return;
     p->requested_body = state;
@@ -84,7 +85,7 @@ void RequestState(PersonDcb* p, int state) {
 }
 
 // Keys turn the view at a steady speed, a joystick at its own.
-void TurnByKeys(PersonDcb* p) {
+static void TurnByKeys(PersonDcb* p) {
     constexpr Angle SPEED = 0x01000000, STEEPEST_LOOK = 0x38E38E00;   // 1.4 degrees a tick; up to 80 degrees
     auto pair = [p](uint32_t plus, uint32_t minus) { return !!(p->control & plus) - !!(p->control & minus); };
     p->pose.yaw += pair(CONTROL_TURN_LEFT, CONTROL_TURN_RIGHT) * SPEED - p->axis_turn * (SPEED / 127);
@@ -93,16 +94,16 @@ void TurnByKeys(PersonDcb* p) {
 }
 
 // A joystick walks in the direction in which it is pushed.
-void WalkByAxes(PersonDcb* p) {
+static void WalkByAxes(PersonDcb* p) {
     if (p->control & CONTROL_MOVE || std::max(std::abs(p->axis_forward), std::abs(p->axis_strafe)) < 32) return;
     Angle direction = math_FixedAtan2(p->axis_strafe * FIXED_ONE, -p->axis_forward * FIXED_ONE);
     p->control |= CONTROL_MOVE | (static_cast<uint32_t>(direction) + 0x10000000u) >> 29;
 }
 
 // Standing still, the feet stay until the eyes have turned well away from them. A run goes where the body points.
-void TurnBody(PersonDcb* p) {
+void person_TurnBody(PersonDcb* p) {
     Angle wanted = p->pose.yaw;
-    if (IsRunning(*p) && !(p->flags & DCB_IN_WATER)) wanted += MovingAngle(*p);
+    if (person_IsRunning(*p) && !(p->flags & DCB_IN_WATER)) wanted += MovingAngle(*p);
     Angle away = wanted - p->body_yaw;
     if (p->control & CONTROL_MOVE || p->flags & (DCB_AIRBORNE | DCB_IN_WATER))
         p->body_yaw = std::abs(int64_t{away}) < BODY_TURN * 3 ? wanted : p->body_yaw + away / 4;
@@ -112,7 +113,7 @@ void TurnBody(PersonDcb* p) {
 
 // --- Collision ---------------------------------------------------------------------------------------------
 
-void PushFromPeople(const PersonDcb& p, DCB* other, FixedVec* at) {
+static void PushFromPeople(const PersonDcb& p, DCB* other, FixedVec* at) {
     if (other->flags & (DCB_DEAD | DCB_HIDDEN) || other->mounted_on) return;
     Fixed dx = at->x - other->pose.position.x, dy = at->y - other->pose.position.y;
     constexpr Fixed APART = PERSON_RADIUS * 2;
@@ -132,7 +133,7 @@ void PushFromPeople(const PersonDcb& p, DCB* other, FixedVec* at) {
 }
 
 // Knees and chest, each a sphere. What is lower than a step does not stop anybody.
-void PushFromObjects(PersonDcb* p, FixedVec* at) {
+void person_PushFromObjects(PersonDcb* p, FixedVec* at) {
     Stance stance = person_GetStance(*p);
     Fixed knee = PERSON_STEP + PERSON_RADIUS;
     Fixed chest = stance == STANCE_STAND ? 0x15000 : stance == STANCE_CROUCH ? 0xE000 : knee;
@@ -158,7 +159,7 @@ void PushFromObjects(PersonDcb* p, FixedVec* at) {
 }
 
 // Ground too steep to stand on carries a person down along its fall line.
-void SlideDown(FixedVec* at) {
+static void SlideDown(FixedVec* at) {
     int32_t dx = 0, dy = 0;
     polytrn_GetSlope(at->x, at->y, &dx, &dy);
     int32_t steep = std::max(std::abs(dx), std::abs(dy));
@@ -170,7 +171,7 @@ void SlideDown(FixedVec* at) {
 
 // --- Up and down -------------------------------------------------------------------------------------------
 
-void Land(PersonDcb* p) {
+void person_Land(PersonDcb* p) {
     int speed = static_cast<int>(int64_t{-p->velocity.z} * TICKS_PER_SECOND >> 16);   // metres a second
     p->flags &= ~DCB_AIRBORNE;
     p->velocity.z = 0;
@@ -181,14 +182,14 @@ void Land(PersonDcb* p) {
 }
 
 // A jump ends under a ceiling.
-void StopAtCeiling(PersonDcb* p) {
+static void StopAtCeiling(PersonDcb* p) {
     if (p->velocity.z <= 0) return;
     FixedVec chest = p->pose.position + FixedVec{0, 0, FIXED_ONE}, top = chest;
     top.z = p->pose.position.z + p->eye_offset.z + HEAD_CLEARANCE + p->velocity.z;
     if (geo_ClipSegmentToWorld(p, chest, &top)) p->velocity.z = 0;
 }
 
-void MoveUpAndDown(PersonDcb* p, Fixed ground) {
+static void MoveUpAndDown(PersonDcb* p, Fixed ground) {
     Fixed& z = p->pose.position.z;
     if (p->flags & DCB_AIRBORNE) {
         StopAtCeiling(p);
@@ -196,7 +197,7 @@ void MoveUpAndDown(PersonDcb* p, Fixed ground) {
         z += p->velocity.z;
         if (z > ground) return;
         z = ground;
-        Land(p);
+        person_Land(p);
     } else if (ground >= z - PERSON_STEP) {
         // The eyes follow a step or a kerb more gently than the feet.
         Fixed rise = ground - z;
@@ -208,7 +209,7 @@ void MoveUpAndDown(PersonDcb* p, Fixed ground) {
     }
 }
 
-void Swim(PersonDcb* p, Fixed ground) {
+static void Swim(PersonDcb* p, Fixed ground) {
     Fixed afloat = envState.waterLevel - SWIM_DEPTH;
     Fixed& z = p->pose.position.z;
     z += std::clamp(afloat - z, -0x1000, 0x1000);
@@ -216,10 +217,10 @@ void Swim(PersonDcb* p, Fixed ground) {
     p->velocity.z = 0;
 }
 
-bool IsDeepHere(Fixed ground) { return envState.waterLevel != 0 && ground < envState.waterLevel - SWIM_DEPTH; }
+static bool IsDeepHere(Fixed ground) { return envState.waterLevel != 0 && ground < envState.waterLevel - SWIM_DEPTH; }
 
 // Half a metre to the side, and a little down; less where a wall is in the way.
-void Lean(PersonDcb* p) {
+static void Lean(PersonDcb* p) {
     Fixed lean = p->control & CONTROL_LEAN_LEFT    ? -FIXED_ONE
                  : p->control & CONTROL_LEAN_RIGHT ? FIXED_ONE
                                                    : p->axis_lean * 512;
@@ -238,14 +239,14 @@ void Lean(PersonDcb* p) {
     p->eye_offset.y = -math_Mul22(p->lean / 2, c);
 }
 
-void MoveEyes(PersonDcb* p) {
+void person_MoveEyes(PersonDcb* p) {
     Fixed target = p->flags & DCB_IN_WATER ? SWIM_DEPTH + 0x3000 : person_GetEyeHeight(person_GetStance(*p));
     p->eye_offset.z += (target - p->eye_offset.z) / 8;
     Lean(p);
 }
 
 // In the air one can still push a little: enough to come down on what one jumped at.
-void PushInAir(PersonDcb* p) {
+static void PushInAir(PersonDcb* p) {
     if (!(p->control & CONTROL_MOVE)) return;
     Angle heading = p->pose.yaw + MovingAngle(*p);
     int32_t s = math_Sin(heading), c = math_Cos(heading);
@@ -256,12 +257,12 @@ void PushInAir(PersonDcb* p) {
 }
 
 // The animation's step, for this person's class.
-Fixed Stride(const PersonDcb& p, Fixed step) {
+static Fixed Stride(const PersonDcb& p, Fixed step) {
     if (p.flags & DCB_IN_WATER) return charattr_Has(&p, CHARATTR_WATER_GIRL) ? step + step / 2 : step;
-    return IsRunning(p) ? charattr_ScaleRun(&p, step) : step;
+    return person_IsRunning(p) ? charattr_ScaleRun(&p, step) : step;
 }
 
-void Walk(PersonDcb* p, const AnimMotion& motion) {
+static void Walk(PersonDcb* p, const AnimMotion& motion) {
     FixedVec at = p->pose.position;
     Fixed dx, dy;
     if (p->flags & DCB_AIRBORNE) {
@@ -277,7 +278,7 @@ void Walk(PersonDcb* p, const AnimMotion& motion) {
     at.x += dx;
     at.y += dy;
     if (!(p->flags & (DCB_AIRBORNE | DCB_IN_WATER)) && !p->support) SlideDown(&at);
-    PushFromObjects(p, &at);
+    person_PushFromObjects(p, &at);
     p->velocity.x = at.x - p->pose.position.x;
     p->velocity.y = at.y - p->pose.position.y;
     p->pose.position = at;
@@ -292,12 +293,10 @@ void Walk(PersonDcb* p, const AnimMotion& motion) {
         MoveUpAndDown(p, ground);
 }
 
-bool MayJump(const PersonDcb& p) {
+static bool MayJump(const PersonDcb& p) {
     return p.control & CONTROL_JUMP && !(p.flags & (DCB_AIRBORNE | DCB_IN_WATER)) &&
            person_GetStance(p) == STANCE_STAND;
 }
-
-}   // namespace
 
 Fixed person_GetEyeHeight(Stance stance) {
     static constexpr Fixed HEIGHTS[] = {0x1A800, 0x11800, 0x5800};   // 1.66, 1.09 and 0.34 m
@@ -312,17 +311,21 @@ void sim_UpdatePerson(PersonDcb* p) {
 
     AnimMotion motion;
     bool alive = !(p->flags & DCB_DEAD);
+    bool remote = person_IsRemote(*p);
     if (alive) person_TickHands(p);
+    if (remote) person_FollowLook(p);
     if (p->mount_kind == MOUNT_GUNNER) {
-        TurnByKeys(p);
+        if (!remote) TurnByKeys(p);
         wpn_OperateGun(p);
-        if (alive) RequestState(p, ANIM_IDLE);
+        if (alive) person_RequestState(p, ANIM_IDLE);
         animmap_AdvanceObject(&motion, p);
     } else if (veh_IsSeated(*p)) {
-        TurnByKeys(p);
+        if (!remote) TurnByKeys(p);
         veh_TickSeated(p);
-        if (alive) RequestState(p, p->mount_kind == MOUNT_PASSENGER ? ANIM_SIT : ANIM_DRIVE);
+        if (alive) person_RequestState(p, p->mount_kind == MOUNT_PASSENGER ? ANIM_SIT : ANIM_DRIVE);
         animmap_AdvanceObject(&motion, p);
+    } else if (remote) {
+        person_Follow(p);
     } else {
         bool held = p->flags2 & DCB2_HOLD;   // he turns and shoots, but stays where he is
         if (!held) p->body_yaw += dcb_RideParent(p);
@@ -331,16 +334,16 @@ void sim_UpdatePerson(PersonDcb* p) {
             WalkByAxes(p);
             if (held) p->control &= ~(CONTROL_MOVE | CONTROL_JUMP);
             p->moving_ticks = p->control & CONTROL_MOVE ? p->moving_ticks + 1 : 0;
-            TurnBody(p);
+            person_TurnBody(p);
             if (MayJump(*p)) {
                 p->flags |= DCB_AIRBORNE;
                 p->velocity.z = JUMP_SPEED;
             }
-            RequestState(p, ChooseState(*p));
+            person_RequestState(p, person_ChooseState(*p));
         }
         animmap_AdvanceObject(&motion, p);
         if (!held) Walk(p, alive ? motion : AnimMotion{});
-        if (alive) MoveEyes(p);
+        if (alive) person_MoveEyes(p);
         powerup_TouchNearby(p);
     }
     FixedPose standing{p->pose.position, p->body_yaw, 0, 0};
@@ -360,6 +363,7 @@ void sim_AttachAnimation(DCB* object) {
 void sim_ResetMotionState(DCB* object) {
     PersonDcb* p = dcb_AsPerson(object);
     if (!p) return;
+    person_MarkPlaced(p);
     p->velocity = {};
     p->flags &= ~(DCB_AIRBORNE | DCB_IN_WATER);
     p->control &= ~(CONTROL_STANCE | CONTROL_MOVE);
@@ -370,7 +374,7 @@ void sim_ResetMotionState(DCB* object) {
     p->moving_ticks = 0;
     p->eye_offset = p->previous_eyes = {0, 0, person_GetEyeHeight(STANCE_STAND)};
     p->deferred_body = 0;
-    p->requested_body = p->body_state = ChooseState(*p);
+    p->requested_body = p->body_state = person_ChooseState(*p);
     if (p->body_channel) animmap_SetAnimation(p->body_channel, p->body_state);   // or a run would carry it on
 }
 

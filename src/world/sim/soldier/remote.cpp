@@ -1,0 +1,119 @@
+#include "world/sim/soldier/remote.h"
+#include "combat/weapons/powerups/powerup.h"
+#include "world/models/animmap.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+#include "world/sim/soldier/steps.h"
+#include <algorithm>
+#include <cstdlib>
+
+static constexpr int AHEAD_MOST = 12;   // ticks for which he goes on without a report: two packets on a LAN
+static constexpr int SHARE = 8;         // of the way to where he should be, taken in a tick
+static constexpr int LOOK_SHARE = 4;
+static constexpr Fixed JUMP = 6 * FIXED_ONE;   // whoever is farther from there was put there
+
+bool person_IsRemote(const PersonDcb& person) {
+    if (!game_Rules.network_game || &person == player_Local) return false;
+    return !game_Rules.host || (person.flags & DCB_PLAYER);
+}
+
+void person_MarkPlaced(PersonDcb* person) {
+    if (game_Rules.host) ++person->place_count;
+    person->net_pose = person->pose;
+    person->net_velocity = {};
+    person->net_parent = DCB_NONE;
+}
+
+// --- Reports
+
+static const VehicleDcb* CarrierOf(const PersonDcb& person) {
+    const VehicleDcb* parent = dcb_AsVehicle(person.parent);
+    return parent && parent->item_index ? parent : nullptr;
+}
+
+PersonReport person_Describe(const PersonDcb& person) {
+    PersonReport report{.pose = person.pose,
+                        .velocity = person.pose.position - person.previous.position,
+                        .flags = person.flags & (DCB_AIRBORNE | DCB_IN_WATER),
+                        .runs = person_IsRunning(person)};
+    if (const VehicleDcb* parent = CarrierOf(person)) {
+        FixedPose onParent;
+        dcb_WorldToLocal(&onParent, person.pose, parent->pose);
+        report.pose.position = onParent.position;
+        report.parent = dcb_HandleOf(parent);
+        report.velocity = person.velocity;
+    }
+    return report;
+}
+
+void person_TakeReport(PersonDcb* person, const PersonReport& report) {
+    bool lands = (person->flags & DCB_AIRBORNE) && !((report.flags) & DCB_AIRBORNE);
+    if (lands && game_Rules.host && !(person->flags & DCB_DEAD)) {
+        person->velocity.z = person->net_velocity.z;   // as he last fell
+        person_Land(person);
+    }
+    person->flags = (person->flags & ~(DCB_AIRBORNE | DCB_IN_WATER)) | report.flags;
+    person->parent = person->support = dcb_FromHandle(report.parent);
+    person->net_parent = report.parent;
+    person->net_pose = report.pose;
+    person->net_velocity = report.velocity;
+    person->net_runs = report.runs;
+    person->net_age = 0;
+}
+
+// --- Following them
+
+static FixedVec WhereHeShouldBe(const PersonDcb& person) {
+    FixedVec at = person.net_pose.position;
+    if (person.parent) {
+        FixedMatrix matrix;
+        math_AnglesToMatrix(&matrix, person.parent->pose);
+        math_TransformFixed(matrix, person.net_pose.position, &at);
+    }
+    int ticks = std::min<int>(person.net_age, AHEAD_MOST);
+    return at + FixedVec{person.net_velocity.x * ticks, person.net_velocity.y * ticks, person.net_velocity.z * ticks};
+}
+
+// The last bit of a way is taken whole, so that he arrives.
+static int32_t Step(int32_t way, int share) { return std::abs(int64_t{way}) < share ? way : way / share; }
+
+void person_JumpToReport(PersonDcb* person) {
+    person->pose = {WhereHeShouldBe(*person), person->net_pose.yaw, person->net_pose.pitch, 0};
+    person->previous = person->pose;
+    person->body_yaw = person->pose.yaw;
+}
+
+static void Glide(PersonDcb* person) {
+    if (dcb_HandleOf(person->parent) != person->net_parent) return;   // what he stood on is gone
+    FixedVec way = WhereHeShouldBe(*person) - person->pose.position;
+    person->net_age = static_cast<int16_t>(std::min(person->net_age + 1, INT16_MAX));
+    if (math_Length(way) > JUMP) return person_JumpToReport(person);
+    person->velocity = {Step(way.x, SHARE), Step(way.y, SHARE), Step(way.z, SHARE)};
+    person->pose.position = person->pose.position + person->velocity;
+}
+
+void person_FollowLook(PersonDcb* person) {
+    if (person->flags & DCB_DEAD) return;
+    person->pose.yaw += Step(person->net_pose.yaw - person->pose.yaw, LOOK_SHARE);
+    person->pose.pitch += Step(person->net_pose.pitch - person->pose.pitch, LOOK_SHARE);
+}
+
+void person_Follow(PersonDcb* person) {
+    bool alive = !(person->flags & DCB_DEAD);
+    Angle turn = dcb_RideParent(person);
+    person->body_yaw += turn;
+    person->net_pose.yaw += turn;
+    if (alive) {
+        person_TurnBody(person);
+        person_RequestState(person, person_ChooseState(*person));
+    }
+    animmap_AdvanceObject(/*motion=*/nullptr, person);
+    Glide(person);
+    if (alive) person_MoveEyes(person);
+    if (!game_Rules.host) return;
+    FixedVec pushed = person->pose.position;   // his own program moves him out of the way; here it only hurts
+    if (alive) person_PushFromObjects(person, &pushed);
+    powerup_TouchNearby(person);
+}
