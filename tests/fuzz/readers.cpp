@@ -46,6 +46,7 @@
 #include "platform/files/keystore.h"
 #include "platform/gpu/gpu_pixels.h"
 #include "render/faces/grm.h"
+#include "server/admin/console/accounts.h"
 #include "support/support.h"
 #include "vehicles/ai/profile.h"
 #include "vexa/data/vars.h"
@@ -417,6 +418,12 @@ static bool ScrambledText(In in) {
     return VexaScramble::DecodePair(text, &first, &second, "one:two") == 0;
 }
 
+static bool AdminConfig(In in) {
+    AdminAccounts read;
+    ascii_ParseText(in.Text(), [&](const AsciiLine* line, int n) { return admin_ParseConfigLine(line, n, &read); });
+    return read.MayConnect(10) && read.Find("anna", "word");
+}
+
 static bool Statement(In in) { return VexaStatement().Decode(in.bytes) == 0; }
 
 // Plays it, too, and writes what it holds.
@@ -523,6 +530,8 @@ static constexpr FuzzRow ROWS[] = {
     {"vehiclestate", "", fuzz_VehicleState, [] { return Bytes(21, 1); }, /*seconds=*/40},
     {"requests", "", fuzz_Requests, [] { return fuzz_HandlerSeed(0); }, /*seconds=*/40},
     {"messages", "", fuzz_Messages, [] { return fuzz_HandlerSeed(0); }, /*seconds=*/40},
+    {"admincfg", "", AdminConfig, [] { return seed_Text("ip_restrict = 10.*\nanna word 7F\n"); }},
+    {"adminconsole", "", fuzz_AdminCommands, fuzz_AdminCommandsSeed, /*seconds=*/40},
     {"scripts", "", fuzz_Scripts, [] { return fuzz_ScriptsSeed(0); }, /*seconds=*/40},
     // All of it together
     {"mission", "", fuzz_PlaySpoiltMission, fuzz_SpoiltMissionSeed, /*seconds=*/40},

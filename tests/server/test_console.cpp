@@ -1,8 +1,15 @@
 // The administration console against clients that speak its protocol, and others that do not.
 #include "core/files/files.h"
+#include "game/game.h"
+#include "game/state.h"
+#include "server/admin/console/commands.h"
 #include "server/admin/console/console.h"
+#include "server/cycle.h"
+#include "server/slots/slots.h"
+#include "support/game.h"
 #include "support/remoteclient.h"
 #include "support/support.h"
+#include "world/objects/dcb/persondcb.h"
 #include <chrono>
 #include <functional>
 #include <gtest/gtest.h>
@@ -161,6 +168,98 @@ TEST_F(Console, EndsAReaderThatNeverReads) {
     }
     EXPECT_TRUE(deaf->Closed());
     EXPECT_EQ(Ask(*other, "GET GAMESTATE"), "OK - Current State = Unknown");
+}
+
+// --- Commands in a running mission
+
+static PlayedGame* game;
+static void (*commands)();
+static void InGame(void (*run)()) {
+    PlayedGame played("island.bms", 0, 0);
+    ASSERT_TRUE(played.ok);
+    game = &played;
+    commands = run;
+    ProgramState state{"Game Loop", nullptr, [] { return commands(), 1; }};   // they ask for the state's name
+    state_Run(&state);
+    cfg_Settings = {};
+    server_MissionCycleReset();
+}
+static std::string Give(const std::string& line) {
+    std::string all;
+    for (const std::string& reply : admin_Execute(admin_Split(line), ~0u)) all += reply + "|";
+    return all;
+}
+
+TEST(ConsoleCommands, ChangeTheRunningMatchAndTheNext) {
+    InGame([] {
+        EXPECT_EQ(Give("SET FriendlyFire 0"), "OK - Setting Changed.|");
+        EXPECT_TRUE(game_Match.mpattrib & RULE_NO_FRIENDLY_FIRE);
+        EXPECT_EQ(Give("set gametime 7"), "OK - Setting Changed.|");
+        EXPECT_EQ(game_Session.timeLeft, 7 * TICKS_PER_MINUTE);
+        Give("SET AutoBalanceOnRecycle 3");
+        Give("SET MaxPing 1000000");
+        Give("SET ServerName Two words that are short, and a verylongonethatdoesnotfit ok");
+        Give("SET ServerPassword abcdefghijklmnopqrs");
+        for (const char* line : {"SET", "SET MaxPing", "SET VotePercent"})
+            EXPECT_TRUE(Give(line).starts_with("USAGE -  SET ["));
+        EXPECT_TRUE(Give("SET LevelRestrict 1").ends_with("|ERROR - Setting Not Found.|"));
+        EXPECT_EQ(Give("SET MaxPing soon"), "ERROR - Value Not Readable.|");
+
+        std::string now = Give("GET GAMESETTINGS");
+        for (const char* line :
+             {"FriendlyFire         = 0\n", "Tracers              = 1\n", "GameTime             = 7/7\n",
+              "MaxPing              = 99999\n", "AutoBalanceOnRecycle = 3\n",
+              "ServerName           = Two words that are short, and \n", "ServerPassword       = abcdefghijklmnop\n"})
+            EXPECT_NE(now.find(line), std::string::npos) << line << now;
+        game->Restart();
+        EXPECT_EQ(Give("GET GAMESETTINGS"), now);
+
+        GameSettings saved;
+        std::string problem;
+        Bytes file;
+        file_ReadDiskAll("game.cfg", &file);
+        EXPECT_TRUE(cfg_ReadSettings({reinterpret_cast<const char*>(file.data()), file.size()}, &saved, &problem));
+        EXPECT_EQ(saved.time_limit, 7);
+        EXPECT_EQ(saved.autobalance, 0);   // of the running server only
+    });
+}
+
+TEST(ConsoleCommands, ActOnPlayersWeaponsAndMissions) {
+    InGame([] {
+        ServerPlayerSlot& host = *server_GetHostSlot();
+        for (auto [line, answer] : std::initializer_list<std::pair<const char*, const char*>>{
+                 {"PLAYER PUNT 0", "ERROR - Cannot punt Host.|"},
+                 {"PLAYER KILL 9", "ERROR - Player Not Found.|"},
+                 {"PLAYER KILL me", "ERROR - Player Not Found.|"},
+                 {"PLAYER DANCE 0", ""},
+                 {"PLAYER CEASEFIRE 256", "OK - Player Modified.|"},
+                 {"WEAPON SET 255 NEVER", "ERROR - Weapon Not Found.|"},
+                 {"WEAPON SET 300 NEVER", "OK - Weapon availbility changed.|"},
+                 {"MISSION REMOVE 0", "ERROR - Mission Not Found.|"},
+                 {"MISSION ADD nothere.bms", "ERROR - File Not Found.|"},
+                 {"MISSION ADD island.bms 1 5", "ERROR - Position Not Found.|"},
+                 {"MISSION ADD ISLAND.bms 0 0 ONESHOT", "OK - Entry Added\n|"},
+                 {"MISSION SETNEXT 0", "OK - Next Mission Set.|"},
+                 {"MISSION LIST", "0: island.bms - () () (ONE_SHOT) <> <NEXT MISSION>\n|"},
+                 {"CMD nonsense", "ERROR - Command not executed.|"},
+                 {"CHAT SEND", "OK - Chat sent.|"},
+                 {"PETERRABBIT", "|"},
+             })
+            EXPECT_EQ(Give(line), answer) << line;
+        EXPECT_EQ(game_WeaponAvailability[300 % 256], 0);
+
+        stats_SetCounter(&host.stats, STAT_ENEMY_KILLS, 5);
+        EXPECT_NE(Give("PLAYER LIST").find("\t5\t0\t"), std::string::npos);
+        EXPECT_EQ(Give("PLAYER ZEROSCORE ALL"), "OK - All Players Zeroed.|");
+        EXPECT_EQ(stats_GetCounter(&host.stats, STAT_ENEMY_KILLS), 0);
+        int team = host.player->team;
+        Give("PLAYER SWAPTEAM 0");
+        EXPECT_NE(host.team, team);
+        EXPECT_EQ(Give("PLAYER KILL 0"), "OK - Player Killed.|");
+        EXPECT_TRUE(host.player->flags & DCB_DEAD);
+        EXPECT_EQ(stats_GetCounter(&host.stats, STAT_DEATHS), 1);
+        game->Play(100);
+    });
 }
 
 TEST(ConsoleAccounts, AddressesAreKeptOut) {

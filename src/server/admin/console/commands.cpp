@@ -97,6 +97,20 @@ static std::string Usage(uint32_t rights) {
     return text + "]";
 }
 
+std::vector<std::string> admin_Split(std::string_view line) {
+    static constexpr size_t WORDS_MOST = 25;
+    static constexpr std::string_view WHITE = " \t\r\n\v\f";
+    std::vector<std::string> words;
+    while (words.size() < WORDS_MOST) {
+        size_t start = line.find_first_not_of(WHITE);
+        if (start == line.npos) break;
+        size_t end = std::min(line.find_first_of(WHITE, start), line.size());
+        words.emplace_back(line.substr(start, end - start));
+        line.remove_prefix(end);
+    }
+    return words;
+}
+
 AdminReplies admin_Execute(AdminWords words, uint32_t rights) {
     for (const auto& command : COMMANDS)
         if (Is(words, command.name) && (rights & command.right)) return command.run(words.subspan(1));

@@ -7,6 +7,7 @@
 using AdminWords = std::span<const std::string>;
 using AdminReplies = std::vector<std::string>;
 
+std::vector<std::string> admin_Split(std::string_view line);     // at white space, into 25 words at most
 AdminReplies admin_Execute(AdminWords words, uint32_t rights);   // a whole line, but for "QUIT"
 
 // "User command" lines go into a log: this is the line with stars in place of a password.

@@ -22,7 +22,6 @@ static constexpr std::string_view MARK("\0\0\r\n", 4);
 static constexpr size_t HEADER = 8, FRAME_MOST = 1024;   // of a client's
 static constexpr size_t KEY_LENGTH = 32;
 static constexpr size_t FIELD = 32, LOGIN_MOST = 2 * FIELD + 1;   // name and password
-static constexpr size_t WORDS_MOST = 25;
 static constexpr size_t UNSENT_MOST = 256 * 1024;
 static constexpr size_t CONNECTIONS_MOST = 32;
 static constexpr int BACKLOG = 5;
@@ -201,21 +200,8 @@ void AdminConsole::Login(AdminConnection* connection, std::string_view payload) 
     SendText(connection, "OK - User: " + account->name + " successfully logged in.");
 }
 
-static std::vector<std::string> Split(std::string_view line) {
-    static constexpr std::string_view WHITE = " \t\r\n\v\f";
-    std::vector<std::string> words;
-    while (words.size() < WORDS_MOST) {
-        size_t start = line.find_first_not_of(WHITE);
-        if (start == line.npos) break;
-        size_t end = std::min(line.find_first_of(WHITE, start), line.size());
-        words.emplace_back(line.substr(start, end - start));
-        line.remove_prefix(end);
-    }
-    return words;
-}
-
 void AdminConsole::ExecuteCommand(AdminConnection* connection, std::string_view line) {
-    std::vector<std::string> words = Split(line);
+    std::vector<std::string> words = admin_Split(line);
     log_.Line("User command (%s) - %s", connection->user.c_str(), admin_HidePasswords(line, words).c_str());
     if (!words.empty() && name_Same(words[0], "QUIT")) {
         connection->closing = true;
