@@ -7,6 +7,7 @@
 #include "game/settings/switches.h"
 #include "menu/core/gamemenu.h"
 #include "menu/ingame.h"
+#include "menu/widgets/lists/list.h"
 #include "missions/load/records.h"
 #include "platform/system/process.h"
 #include "shell/loop/gameloop.h"
@@ -51,6 +52,7 @@ static void UseFrontEnd() {
         if (main_Switches.playback.empty()) Press(run.ticks ? "EXIT" : "PLAY_ALONE");
         return;
     }
+    if (auto* list = mnu_Menu->Find<_ListWnd>({}, "IA_LIST")) list->SelectItem(0);
     mnu_Menu->FindWindow({}, "ACCEPT")->Enable(true);
     Press(run.ticks ? "BACK" : "ACCEPT");
 }
