@@ -6,6 +6,12 @@ GamesOfPlace::GamesOfPlace(const MakeSource& source, MarkupMission* place) : pla
         if (what == "middle") {
             middle_ = {math_ToFixed(line.Number()), math_ToFixed(line.Number()), 0};
             for (MarkupObject& object : place_->objects) object.pose.position = object.pose.position + middle_;
+        } else if (what == "pair") {
+            int one = static_cast<int>(line.Number()), other = static_cast<int>(line.Number());
+            pairs_[one] = other;
+            pairs_[other] = one;
+        } else if (what == "points") {
+            points_ = static_cast<int>(line.Number());
         } else if (what == "turned") {
             AddTwins(line);
         } else if (what == "part") {
@@ -29,6 +35,9 @@ void GamesOfPlace::AddTwins(Words& line) {
         position = {2 * middle_.x - position.x, 2 * middle_.y - position.y, position.z};
         twin.pose.yaw += 0x80000000;
         twin.record.heading = static_cast<int16_t>((twin.record.heading + 180) % 360);
+        if (pairs_.count(twin.record.type)) twin.record.type = pairs_[twin.record.type];
+        if (twin.record.spawn_group)
+            twin.record.spawn_group = static_cast<uint8_t>(points_ + 1 - twin.record.spawn_group);
         if (twin.record.team < std::size(OTHER_SIDE)) twin.record.team = OTHER_SIDE[twin.record.team];
         twins_[twin.record.ssn + higher] = twin.record.ssn;
         twin.record.ssn += higher;

@@ -3,6 +3,8 @@
 //     middle 105 -80           where the origin of the .npj lies, in metres as missions count them (x east, y north)
 //     turned 100 399 400       objects 100 to 399 stand twice: their twins have numbers 400 higher, lie half a turn
 //                              round the middle, and are of the other side. So both sides find the same
+//     pair 6003 6004           ... and a 6003 there is a 6004 here (before "turned")
+//     points 3                 ... and the first ordered point is the last of so many (likewise)
 //     part flags 60 69         objects, with their twins, that only the games have which name this part
 //     game arena_ctf CTF "Cove Farm: capture the flag" sides flags
 //
@@ -35,5 +37,7 @@ private:
     FixedVec middle_;
     std::vector<Game> games_;
     std::map<int, std::string> parts_;   // by SSN
-    std::map<int, int> twins_;           // the number of the first by that of the second
+    std::map<int, int> pairs_;           // of item ids
+    int points_ = 0;
+    std::map<int, int> twins_;   // the number of the first by that of the second
 };
