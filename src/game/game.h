@@ -94,13 +94,15 @@ struct ScoreRow {
     int score = 0;
 };
 
+inline constexpr int NO_TIME_LIMIT = -1;
+
 // Cleared at every mission start.
 struct GameSession {
     bool gameOver = false;
     int result = 0;   // 1 to 4
     int winner = 0;   // 1: the player's side won
     uint32_t missionFlags = 0;
-    int timeLeft = 0;          // in ticks, counting down
+    int timeLeft = 0;          // in ticks, counting down; or NO_TIME_LIMIT
     int timeOfDay = 0;         // 0 none, 1 dawn, 2 day, 3 dusk, 4 night
     int blackFrames = 0;       // still to be drawn black
     bool frameDrawn = false;   // since the last tick

@@ -16,6 +16,7 @@
 #include "server/fire/shots.h"
 #include "server/map/markers.h"
 #include "server/rules/capture.h"
+#include "server/rules/flags.h"
 #include "server/rules/missionscore.h"
 #include "server/rules/presence.h"
 #include "server/rules/service.h"
@@ -97,12 +98,13 @@ void server_ResetMissionLists() {
     server_Zones.Rebuild();
     server_ListZoneObjects();
     server_ListGoals();
+    server_ListFlags();
     stats_StartMission();
     charattr_ApplyProfileSwitches();
 }
 
 void server_SetupMissionSlots() {
-    // PENDING: the sides are balanced
+    server_BalanceSides();
     bool oneSide = !game_IsTeamGame() || gametype_IsCoop(game_Start.gameType);
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.inUse) continue;

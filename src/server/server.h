@@ -26,6 +26,7 @@ struct ServerSession {
     bool last_game = false;        // the session ends after this one
     bool cease_fire = false;
     int32_t games_ended = 0, team_wins[5] = {};
+    int32_t last_game_type = 0;   // of the mission before
     std::vector<ServerSquad> squads;
 };
 

@@ -21,9 +21,11 @@
 #include "server/map/mapupdate.h"
 #include "server/map/markers.h"
 #include "server/rules/capture.h"
+#include "server/rules/flags.h"
 #include "server/rules/gameover.h"
 #include "server/rules/presence.h"
 #include "server/rules/service.h"
+#include "server/rules/teamkills.h"
 #include "server/rules/teams.h"
 #include "server/rules/zones.h"
 #include "server/senders.h"
@@ -148,7 +150,7 @@ static void RunSecond() {
     server_ScorePresence();
     server_TickTeamRecords();
     server_CheckWinConditions();
-    // PENDING: server_TeamKillCheck
+    server_TeamKillCheck();
     server_SendNextFlagState();
     spawnq_TickAll();
     server_CaptureTick();
@@ -185,6 +187,7 @@ void server_Tick() {
     }
     // PENDING: every 30 seconds a new key in the HostKeyRing, and server_PublishInfo
     SamplePlayers();
+    if (IsPlaying()) server_FlagTick();
     server_TickEndCountdown();
     if (IsDue(TICKS_PER_SECOND)) RunSecond();
     SendPeriodicMessages();

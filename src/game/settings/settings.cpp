@@ -132,6 +132,7 @@ static std::vector<Setting> Table() {
         INT(mp_numteams, 2, 4),
         INT(nodefaultspawnpoints, 0, 1),
         INT(deathmessages, 0, 1),
+        INT(flag_carry_time, 0, 9999),
         INT(spawnregulator_psp, 0, 600),
         INT(spawnregulator_lfp, 0, 600),
         INT(time_limit, 0, 9999),

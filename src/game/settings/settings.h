@@ -61,6 +61,7 @@ struct MatchRules {
     int flare_effectiveness = 3;    // 1 to 4: how often the flares of computer pilots fool a player's missile
     int nodefaultspawnpoints = 0;   // who has an insertion point must come back there
     int deathmessages = 1;          // everybody is told of each kill
+    int flag_carry_time = 0;        // seconds until a carrier loses his flag and his life; 0: he may keep it
 };
 
 enum MatchRuleBits {

@@ -15,6 +15,7 @@
 #include "server/cycle.h"
 #include "server/fire/clock.h"
 #include "server/rules/teams.h"
+#include "server/rules/winrules.h"
 #include "server/server.h"
 #include "server/slots/playerlist.h"
 #include "server/slots/slots.h"
@@ -27,7 +28,10 @@ static constexpr int PLAYERS_SIDE = 1, ENEMY_SIDE = 2;   // in a game for one pl
 
 void server_CheckWinConditions() {
     if (game_Session.gameOver) return;
-    if (game_Rules.network_game) return;   // PENDING: the rules of each game type
+    if (game_Rules.network_game) {
+        if (MatchOutcome outcome = server_JudgeMatch(); outcome.over) server_GameOver(outcome.winner);
+        return;
+    }
     bool dead = player_Local && (player_Local->flags & DCB_DEAD);
     if (dead && !(mission_Header.map_flags & MAP_SP_RESPAWN)) server_GameOver(ENEMY_SIDE);
 }

@@ -14,8 +14,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include <cstdlib>
-
-static constexpr int HOLD_DECAY = 1;   // seconds that an empty hill takes off each second
+#include <utility>
 
 static ServerTeamRecord teams[TEAM_RECORDS];
 
@@ -67,6 +66,33 @@ void server_TickTeamRecords() {
 }
 
 // --- Changing sides
+
+static int CountImbalance() {
+    int difference = 0;
+    for (const ServerPlayerSlot& slot : server_Slots())
+        if (slot.inUse) difference += slot.team == 1 ? 1 : slot.team == 2 ? -1 : 0;
+    return difference;
+}
+
+// Who came last moves first.
+void server_BalanceSides() {
+    int type = game_Start.gameType, last = std::exchange(server_State.last_game_type, type);
+    if (!game_Rules.network_game || !game_IsTeamGame() || gametype_IsCoop(type)) return;
+    bool sidesAreNew = !(last & GAMETYPE_BIT_TEAMS) || gametype_IsCoop(last);
+    if (!sidesAreNew && !game_Match.autobalance) return;
+    std::vector<ServerPlayerSlot*> latest;
+    for (ServerPlayerSlot& slot : server_Slots())
+        if (slot.inUse && !slot.isHostSlot) latest.push_back(&slot);
+    std::ranges::stable_sort(latest, std::greater(), &ServerPlayerSlot::addTick);
+    int imbalance = CountImbalance();
+    for (ServerPlayerSlot* slot : latest) {
+        if (std::abs(imbalance) <= 1) return;
+        int larger = imbalance > 0 ? 1 : 2;
+        if (slot->team != larger) continue;
+        server_SetSlotTeam(slot, server_GetOpponent(larger));
+        imbalance += larger == 1 ? -2 : 2;
+    }
+}
 
 void server_LeaveFireTeam(ServerPlayerSlot* slot) {
     slot->fireTeamLeader = NO_SLOT;

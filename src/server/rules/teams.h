@@ -8,6 +8,8 @@ struct ServerPlayerSlot;
 
 inline constexpr int TEAM_RECORDS = 70;
 
+inline constexpr int HOLD_DECAY = 1;   // seconds that an empty hill takes off each second
+
 struct ServerTeamRecord {
     std::string name;
     PlayerStats stats;
@@ -20,6 +22,7 @@ ServerTeamRecord* server_GetTeamRecord(int team);   // record 0 for any other nu
 void server_LoadTeamNames();                        // at start-up
 void server_ResetTeamRecords();                     // all but the names
 
+void server_BalanceSides();                         // at mission start, before the players have objects
 void server_SetPlayerTeam(DCB* object, int team);   // of any object, and tells the clients
 void server_LeaveFireTeam(ServerPlayerSlot* slot);
 

@@ -1,5 +1,6 @@
 #include "world/objects/classes/classes.h"
 #include "combat/rounds/ordnance/ordnance.h"
+#include "combat/rules/flags/flags.h"
 #include "combat/weapons/powerups/powerup.h"
 #include "combat/wounds/death.h"
 #include "combat/wounds/palms.h"
@@ -69,7 +70,7 @@ static constexpr MotionRow MOTIONS[] = {
     {.name = "cbot", .move = veh_MoveBoat},     {.name = "catv", .move = veh_MoveAmphibious},
     {.name = "cbike", .move = veh_MoveBike},    {.name = "ctank", .move = veh_MoveTank},
     {.name = "CHel", .move = veh_MoveAircraft}, {.name = "cpln", .move = veh_MoveAircraft},
-    {.name = "chld", .move = veh_MoveNothing},
+    {.name = "chld", .move = veh_MoveNothing},  {.name = "flag", .move = flag_Move},
 };
 
 struct CategoryRow {

@@ -1,0 +1,7 @@
+// The flags of "CTF", "FB" and "FM" as every machine moves them: on their carrier's back, or where he has left them.
+// Who may take one, and what it is worth, the host decides: server/rules/flags.h.
+#pragma once
+
+struct DCB;
+
+void flag_Move(DCB* flag);   // the motion "flag" of items.def

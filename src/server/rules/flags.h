@@ -1,0 +1,9 @@
+// The flag games: "CTF", "FB" and "FM". Who touches a flag takes it, or brings his own one home; at his side's flag bay
+// he scores with it. A flag that lies about goes home by itself.
+#pragma once
+
+struct DCB;
+
+void server_ListFlags();             // at mission start
+void server_FlagTick();              // every frame
+void server_ReturnFlag(DCB* flag);   // home, out of whose hands it may be in; everybody is told

@@ -1,0 +1,39 @@
+#include "server/rules/teamkills.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "server/checks/punts.h"
+#include "server/rules/flags.h"
+#include "server/slots/slots.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+
+static constexpr int SUICIDES_MOST = 9;
+
+static void CountCarrying(ServerPlayerSlot* slot) {
+    DCB* carried = slot->player->carried;
+    bool holdsFlag = carried && carried->item && gametype_IsFlagItem(carried->item->id);
+    slot->carrySeconds = holdsFlag ? slot->carrySeconds + 1 : 0;
+    if (!game_Match.flag_carry_time || slot->carrySeconds < game_Match.flag_carry_time) return;
+    slot->carrySeconds = 0;
+    server_ReturnFlag(carried);
+    slot->player->health = -1;
+}
+
+static void Judge(ServerPlayerSlot* slot) {
+    int limit = game_Match.maxfriendlykills;
+    if (limit >= 0 && stats_GetCounter(&slot->stats, STAT_FRIENDLY_KILLS) > limit)
+        return LogPuntEvent(slot, PUNT_TEAM_KILLS);
+    if (stats_GetCounter(&slot->stats, STAT_SUICIDES) <= SUICIDES_MOST) return;
+    server_LogPuntText(slot, "TeamKillCheck", "#S>9");
+    LogPuntEvent(slot, PUNT_TEAM_KILLS);
+}
+
+void server_TeamKillCheck() {
+    if (!game_Rules.network_game) return;
+    for (ServerPlayerSlot& slot : server_Slots()) {
+        if (!slot.IsInGame() || !slot.player) continue;
+        CountCarrying(&slot);
+        if (!slot.isHostSlot) Judge(&slot);
+    }
+}
