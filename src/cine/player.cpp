@@ -140,9 +140,24 @@ void cine_Reset() {
     cine_RefreshCameraFov();
 }
 
+void cine_ShowTick(int tick) {
+    p.playing = p.fast_forward = false;
+    PlaceCamera();
+    cine_Reset();
+    do cine_AdvanceTick();
+    while (p.tick < tick);
+}
+
 // --- What it keeps from the player
 
+// The author walks and looks about; all else is for the editor's dialogs.
+static bool IsForAuthor(int command) {
+    bool moves = command >= ACTION_LEAN_RIGHT && command <= ACTION_LOOK_AROUND_RIGHT;
+    return (moves && command != ACTION_FIRE && command != ACTION_THROW) || command == ACTION_CINE_EDITOR;
+}
+
 int cine_FilterCommand(int command, int kind) {
+    if (p.editing) return !IsForAuthor(command);
     if (!cine_IsCameraActive()) return 0;
     switch (command) {
     case ACTION_FIRE:

@@ -40,10 +40,11 @@ struct CinePlayer {
 };
 extern CinePlayer cine_Player;
 
-void cine_AdvanceTick();    // Begin, Update and End of what is active at the next tick
-void cine_PrepareAll();     // after a list was built
-void cine_FreeEvents();     // every event, and the file's name
-void cine_Reset();          // back before the first tick, with the file's first camera and without bars
-void cine_ComputeRange();   // end_tick
+void cine_AdvanceTick();        // Begin, Update and End of what is active at the next tick
+void cine_PrepareAll();         // after a list was built
+void cine_FreeEvents();         // every event, and the file's name
+void cine_Reset();              // back before the first tick, with the file's first camera and without bars
+void cine_ComputeRange();       // end_tick
+void cine_ShowTick(int tick);   // for the editor: nothing plays, and the list stands as it is at that tick
 void cine_RefreshCameraFov();
 FixedPose cine_GetPlayersView();   // camera 0, whichever is shown

@@ -1,5 +1,6 @@
 #include "cine/sequences.h"
 #include "audio/mission/mission.h"
+#include "cine/editor/editor.h"
 #include "cine/events/cameras.h"
 #include "cine/events/images.h"
 #include "cine/events/texts.h"
@@ -51,6 +52,7 @@ static const char* Text(const char* key) { return text_GetGameString("Epilog", k
 
 // What both endings begin with.
 static void BeginEnding() {
+    cineed_EndMission();   // which keeps the author's list
     cine_FreeEvents();
     cine_Reset();
     p.frame_drawn = p.fast_forward = false;

@@ -1,7 +1,9 @@
 // Openings and end screens, as a player sees them.
 #include "cine/player.h"
+#include "game/actions/actions.h"
 #include "hud/overlays/overlays.h"
 #include "server/rules/gameover.h"
+#include "support/dialogs.h"
 #include "support/game.h"
 
 static Picture DrawOpening(const char* mission, int tick, int width = 1024, int height = 768) {
@@ -44,3 +46,24 @@ SHOT(cine_won_wide) { return DrawEnd("tarn1.bms", 1, 1000, 1280, 720); }
 SHOT(cine_lost) { return DrawEnd("tarn1.bms", 2, 1000); }
 SHOT(cine_lost_wide) { return DrawEnd("tarn1.bms", 2, 1000, 1280, 720); }
 SHOT(cine_ending) { return DrawEnd("tarn3.bms", 1, 300); }
+
+// The editor in the middle of an opening, with a dialog open.
+static Picture DrawEditor(std::initializer_list<const char*> clicks, int width = 1024, int height = 768) {
+    PlayedGame game("tarn1.bms", width, height, /*firstStart=*/false, {}, PlayedGame::WITH_OPENING);
+    while (game.ok && cine_Player.tick < 200 && cine_IsPlaying()) game.Play(1);
+    game.Press(ACTION_CINE_EDITOR);
+    game.Play(3);
+    DialogUser author([&] { game.Play(1); });
+    for (const char* text : clicks) author.Click(text);
+    return game.Draw();
+}
+
+SHOT(cine_editor) { return DrawEditor({}); }
+SHOT(cine_editor_menu) { return DrawEditor({"File"}); }
+SHOT(cine_editor_insert) { return DrawEditor({"Insert Event"}); }
+SHOT(cine_editor_camera) { return DrawEditor({"Insert Event", "Move Camera", "OK"}); }
+SHOT(cine_editor_camera_wide) { return DrawEditor({"Insert Event", "Move Camera", "OK"}, 1280, 720); }
+SHOT(cine_editor_camera_small) { return DrawEditor({"Insert Event", "Move Camera", "OK"}, 800, 600); }
+SHOT(cine_editor_text) { return DrawEditor({"Insert Event", "Text Fade", "OK"}); }
+SHOT(cine_editor_image) { return DrawEditor({"Insert Event", "Image Fade", "OK"}); }
+SHOT(cine_editor_load) { return DrawEditor({"File", "Load"}); }

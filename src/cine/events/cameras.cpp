@@ -14,6 +14,12 @@
 
 static const DCB* FindObject(int ssn) { return ssn ? dcb_FindBySsn(ssn) : nullptr; }
 
+static FixedMatrix MatrixOf(const DCB& object) {
+    FixedMatrix matrix = object.matrix;
+    if (!(object.flags & DCB_MATRIX_SET)) math_AnglesToMatrix(&matrix, object.pose);
+    return matrix;
+}
+
 static void AttachPosition(FixedPose* pose, const CineAttachment& a) {
     const DCB* object = a.position_type == CINE_POSITION_SET ? nullptr : FindObject(a.position_ssn);
     if (!object) return;
@@ -21,9 +27,7 @@ static void AttachPosition(FixedPose* pose, const CineAttachment& a) {
         pose->position = object->pose.position + a.offset;
         return;
     }
-    FixedMatrix matrix = object->matrix;
-    if (!(object->flags & DCB_MATRIX_SET)) math_AnglesToMatrix(&matrix, object->pose);
-    math_TransformFixed(matrix, {-a.offset.x, -a.offset.y, a.offset.z}, &pose->position);
+    math_TransformFixed(MatrixOf(*object), {-a.offset.x, -a.offset.y, a.offset.z}, &pose->position);
 }
 
 // A slow sway about the base; the three angles are at different places of the same wave.
@@ -40,7 +44,7 @@ static CineAngles LookAt(FixedVec target, FixedVec from, const CineAngles& offse
     FixedVec d = target - from;
     Angle yaw = offset.yaw + math_FixedAtan2(d.y, d.x);
     Fixed ahead = math_Mul22(d.x, math_Cos(yaw)) + math_Mul22(d.y, math_Sin(yaw));
-    return {yaw, offset.pitch + math_FixedAtan2(d.z, ahead), 0};
+    return {yaw, offset.pitch + math_FixedAtan2(d.z, ahead), offset.roll};
 }
 
 static CineAngles LinkTo(const FixedPose& object, const CineAngles& offset) {
@@ -59,6 +63,33 @@ static void AttachAngles(FixedPose* pose, const CineAttachment& a, FixedVec came
 void cine_ResolveAttachment(FixedPose* pose, const CineAttachment& attachment, FixedVec camera) {
     AttachPosition(pose, attachment);
     AttachAngles(pose, attachment, camera);
+}
+
+bool cine_AttachPositionAt(CineAttachment* attachment, const FixedPose& camera) {
+    const DCB* object = FindObject(attachment->position_ssn);
+    if (!object) return false;
+    attachment->offset = camera.position - object->pose.position;
+    if (attachment->position_type == CINE_POSITION_ATTACHED) {
+        FixedMatrix inverse;
+        FixedVec inside;
+        math_InvertFixed(MatrixOf(*object), &inverse);
+        geo_TransformPoint(inverse, camera.position, &inside);
+        attachment->offset = {-inside.x, -inside.y, inside.z};
+    }
+    return true;
+}
+
+// The heading first: how high a target lies ahead depends on it.
+bool cine_AttachAnglesAt(CineAttachment* attachment, const FixedPose& camera) {
+    if (!FindObject(attachment->angle_ssn)) return false;
+    attachment->angle_offset = {};
+    FixedPose without = camera;
+    AttachAngles(&without, *attachment, camera.position);
+    attachment->angle_offset.yaw = camera.yaw - without.yaw;
+    AttachAngles(&without, *attachment, camera.position);
+    attachment->angle_offset.pitch = camera.pitch - without.pitch;
+    attachment->angle_offset.roll = camera.roll - without.roll;
+    return true;
 }
 
 // --- The way from one pose to the other

@@ -85,6 +85,10 @@ private:
 
 // The pose of one end of a camera's way, with what it is attached to. The camera looks at its target from where it is.
 void cine_ResolveAttachment(FixedPose* pose, const CineAttachment& attachment, FixedVec camera);
+// The other way round: the offset with which the attachment has the camera there. False: its object is not in the
+// mission.
+bool cine_AttachPositionAt(CineAttachment* attachment, const FixedPose& camera);
+bool cine_AttachAnglesAt(CineAttachment* attachment, const FixedPose& camera);
 
 // Files and dialogs give angles in degrees, 0 to 360.
 double cine_ToDegrees(Angle angle);

@@ -85,6 +85,7 @@ CineEventTextFade::CineEventTextFade(int startTick, int ticks, std::string_view 
 void CineEventTextFade::SetText(std::string_view textId) {
     text_id = textId.substr(0, 127);
     text = text_GetMissionString(CINE_TEXT_SECTION, textId);
+    if (text.empty()) text = textId;   // as the saved file will show it
 }
 
 void CineEventTextFade::Prepare() {

@@ -47,7 +47,7 @@ public:
     void Draw() override;
     void WriteBlock(std::string* out) const override;
     CineEventType GetTypeId() const override { return CINE_TEXT_FADE; }
-    void SetText(std::string_view textId);   // out of "CineText"; an unknown id gives an empty text
+    void SetText(std::string_view textId);   // out of "CineText"; an unknown id is itself the text
 
     std::string text_id;   // 127 characters
     std::string text;

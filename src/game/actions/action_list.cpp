@@ -63,6 +63,7 @@ const ActionRow ACTION_LIST[] = {
     {132, 0, AG_SERVER, "!System A", "system_a"},
     {133, 0, AG_SERVER, "!System B", "system_b"},
     {134, UNBOUND, AG_DEBUG, "!Debug Page", "debug_page"},
+    {135, UNBOUND, AG_DEBUG, "!Cinematic Editor", "cine_editor"},
     {147, ALWAYS | AF_HELD, AG_MOVEMENT, "!Lean/Roll Right", "lean_right", "E"},
     {148, ALWAYS | AF_HELD, AG_MOVEMENT, "!Lean/Roll Left", "lean_left", "Q"},
     {149, ALWAYS | AF_RELEASE, AG_WEAPONS, "!Fire Weapon", "fire", "MOUSE1 JOY1"},

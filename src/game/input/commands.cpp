@@ -1,5 +1,6 @@
 #include "game/input/commands.h"
 #include "audio/game/sound.h"
+#include "cine/editor/editor.h"
 #include "combat/rules/spectator.h"
 #include "core/input/keyboard.h"
 #include "game/console/console.h"
@@ -212,6 +213,9 @@ bool command_Run(int command, int value, int b, int c) {
         break;
     case ACTION_TEXT_SCREEN:
         Toggle(game_Session.textScreen);
+        break;
+    case ACTION_CINE_EDITOR:
+        cineed_ToggleEditor();
         break;
     case ACTION_FRAME_RATE:
         game_Session.displayFlags ^= 0x400;

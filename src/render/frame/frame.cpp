@@ -1,5 +1,6 @@
 #include "render/frame/frame.h"
 #include "cine/cine.h"
+#include "cine/editor/editor.h"
 #include "cine/views.h"
 #include "combat/player/player.h"
 #include "core/system/system.h"
@@ -236,7 +237,7 @@ static void DrawView(const FrameView& view) {
     else
         DrawNormalView(view);
     if (!view.spectating) render_DrawObjectLabels(render_Camera);
-    DrawHud(view);
+    if (!cineed_IsOpen()) DrawHud(view);
     DrawTints(view);
     celestial_ApplyFlare();
 }
@@ -261,6 +262,7 @@ static void DrawOverAll() {
     if (game_Rules.network_game && mainmenu_IsInGameMenu("WEAPON")) overlay_DrawClassRoster();
     if (mainmenu_IsInGameMenuUp()) mainmenu_DrawInGameMenu();
     overlay_DrawGame();
+    cineed_Draw();
     // PENDING: net_DrawNetIcon
     if (game_Session.blackFrames > 0) {
         Ghw::SetClearColor(0);

@@ -113,7 +113,7 @@ FrameView view_Choose() {
     ChooseCamera();
     ChooseOptics(&view);
     view.weapon = !view.spectating && cam_View.target == player_Local && cam_View.mode == CAMERA_EYES &&
-                  !cam_View.free && !view.scope && !view.sight && !view.binoculars;
+                  !cam_View.free && !view.scope && !view.sight && !view.binoculars && !cine_Player.editing;
     radio_Update();
     cam_UpdateView();
     view.pose = cam_View.pose;

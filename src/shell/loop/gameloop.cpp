@@ -6,6 +6,7 @@
 #include "audio/sources/bodies.h"
 #include "audio/voices/voices.h"
 #include "cine/cine.h"
+#include "cine/editor/editor.h"
 #include "combat/player/feedback.h"
 #include "combat/player/player.h"
 #include "combat/rules/spawn/spawnmarkers.h"
@@ -130,6 +131,8 @@ static int Tick() {
     TickDialogue();
     if (mainmenu_IsInGameMenuUp())
         mainmenu_TickInGameMenu();
+    else if (cineed_IsOpen())
+        cineed_Tick();
     else
         inp_Tick();
     client_Tick();
@@ -191,6 +194,7 @@ void Sniper_LeaveMission() {
 
 void Sniper_Clear() {
     mainmenu_EndMission();
+    cineed_EndMission();
     main_KeepMissionClock();
     inp_EndMission();
     if (rec_IsPlaying()) game_ExitReason = EXIT_PLAYBACK_ENDED;

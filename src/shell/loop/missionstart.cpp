@@ -1,6 +1,7 @@
 #include "audio/game/profiles.h"
 #include "audio/mission/mission.h"
 #include "cine/cine.h"
+#include "cine/editor/editor.h"
 #include "combat/player/player.h"
 #include "combat/rounds/rounds.h"
 #include "combat/rules/score/gameinfo.h"
@@ -327,6 +328,7 @@ void Sniper_Start(int restart) {
 
 void Sniper_Restart() {
     mainmenu_EndMission();
+    cineed_EndMission();
     main_KeepMissionClock();
     if (game_Rules.host) evt_RunEndEvents();
     snd_Reset();

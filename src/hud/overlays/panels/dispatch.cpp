@@ -1,3 +1,4 @@
+#include "cine/editor/editor.h"
 #include "core/log/log.h"
 #include "game/console/prompt.h"
 #include "game/game.h"
@@ -116,7 +117,8 @@ void overlay_DrawGame() {
     if (session.emoteMenu && !hud_IsSpectating()) overlay_DrawEmoteMenu();
     if (session.radioMenu && !hud_IsSpectating()) overlay_DrawRadioMenu();
     if (session.disconnected && session.gameOver) inp_ExecuteCommand(ACTION_LEAVE);
-    if (game_IsPaused() && !mainmenu_IsInGameMenu("INGAME")) hud_DrawPausedLabel();   // that menu says so itself
+    bool saysSo = mainmenu_IsInGameMenu("INGAME") || cineed_IsOpen();
+    if (game_IsPaused() && !saysSo) hud_DrawPausedLabel();
     if (prompt.mode == PROMPT_MODE_ROW)
         overlay_DrawConsolePrompt(prompt.row);
     else if (prompt_IsOpen())
