@@ -14,8 +14,6 @@
 #include "platform/system/timer.h"
 #include "render/manager/manager.h"
 #include "world/objects/rules.h"
-#include <chrono>
-#include <thread>
 
 ClientSetup client_Setup;
 
@@ -35,12 +33,12 @@ void client_PumpWhileLoading() {
 
 // Until the answer is there. Requests are reliable, so nothing is asked twice.
 static StartResult WaitFor(const auto& isThere) {
-    static constexpr auto ROUND = std::chrono::milliseconds(4);
+    static constexpr int ROUND_MS = 4;
     while (!isThere()) {
         if (game_Session.gameOver) return START_GAME_OVER;
         if (sys_CloseAsked() || key_IsDown(KEY_ESCAPE)) return START_LEFT;
         if (game_ExitReason || !net_IsClientConnected()) return START_MISSION_ENDS;
-        std::this_thread::sleep_for(ROUND);
+        time_Sleep(ROUND_MS);
         gfx_Manager.RedrawLoadingProgress();   // and the window's messages
         Pump();
     }

@@ -19,6 +19,7 @@
 #include "world/sim/near/proximity.h"
 #include "world/sim/paths/paths.h"
 #include "world/sim/soldier/person.h"
+#include "world/sim/soldier/services.h"
 #include "world/sim/soldier/soldier.h"
 #include "world/sim/soldier/surroundings.h"
 #include "world/sim/view/camera.h"
@@ -110,6 +111,7 @@ void sim_WorldTick() {
     for (PersonDcb& person : dcb_People())
         if (person.item_index && person.item) {
             sim_UpdatePerson(&person);
+            if (person.flags & DCB_PLAYER) person_FindServices(&person);
             if (person.effect) ptl_UpdateObjectEffect(&person);
         }
     player_TickUpdate();

@@ -1,0 +1,6 @@
+// What a player can be served with where he stands: an armory's weapons, a bay's vehicles.
+#pragma once
+
+struct PersonDcb;
+
+void person_FindServices(PersonDcb* player);   // each world tick: DCB_AT_ARMORY and DCB_IN_VEHICLE_BAY
