@@ -13,6 +13,7 @@
 #include "net/session/session.h"
 #include "platform/system/machine.h"
 #include "platform/system/timer.h"
+#include "server/checks/punts.h"
 #include "server/fire/shots.h"
 #include "server/map/markers.h"
 #include "server/rules/capture.h"
@@ -45,7 +46,8 @@ void server_Start() {
     server_State = {};
     server_State.start_tick = time_TickMs();
     server_State.number = static_cast<int32_t>(100000 + machine_Random32() % 900000);
-    // PENDING: the punt records, the optional set-up records, "banned.txt" and the HostKeyRing
+    server_ClearPunts();
+    // PENDING: the optional set-up records, "banned.txt" and the HostKeyRing
     if (!game_Rules.host) return;
     server_InitSlotTable(std::clamp(game_Start.playerLimit, 1, PLAYERS_MOST) + !game_Rules.client);
     FillHostSlot(server_GetHostSlot());

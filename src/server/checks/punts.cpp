@@ -116,6 +116,7 @@ void server_LogPunt(const ServerPlayerSlot* slot, PuntReason reason, uint32_t cl
     if (reason != PUNT_DEAD_TOO_LONG) err_Log(DescribePlayer(record) + "\n" + DescribeValues(record));
     if (punts.records.size() == RECORDS) punts.records.pop_front();
     punts.records.push_back(std::move(record));
+    if (main_Switches.puntLog) server_WritePuntLog();
 }
 
 void LogPuntEvent(ServerPlayerSlot* slot, PuntReason reason, uint32_t clientValue, uint32_t serverValue) {

@@ -12,6 +12,7 @@
 #include "net/messages/combat.h"
 #include "net/messages/setup.h"
 #include "net/messages/worldtables.h"
+#include "net/session/send.h"
 
 struct ServerPlayerSlot;
 
@@ -21,7 +22,7 @@ void server_SetupStep(ServerPlayerSlot* slot);
 void server_WorldStep(ServerPlayerSlot* slot);
 uint16_t server_AllowedClasses();   // bit n: class n
 void server_SendBriefing(const ServerPlayerSlot* slot);
-void server_SendWeaponAvailability(const ServerPlayerSlot* slot);
+void server_SendWeaponAvailability(const Recipients& to);   // whenever it has changed
 
 // The requests
 void server_OnMissionStart(ServerPlayerSlot* slot, const MissionStartRequest& request);

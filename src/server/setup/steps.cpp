@@ -65,12 +65,12 @@ static GameSettingsMessage DescribeSettings() {
     return settings;
 }
 
-void server_SendWeaponAvailability(const ServerPlayerSlot* slot) {
+void server_SendWeaponAvailability(const Recipients& to) {
     WeaponAvailabilityMessage message;
     for (size_t weapon = 0; weapon < game_WeaponAvailability.size(); ++weapon)
         if (uint8_t state = game_WeaponAvailability[weapon]; state == 0 || state == 2)
             message.entries.push_back({static_cast<uint8_t>(weapon), state});
-    net_Send(ToSlot(slot), std::move(message));
+    net_Send(to, std::move(message));
 }
 
 static void SendMission(ServerPlayerSlot* slot) {
@@ -78,7 +78,7 @@ static void SendMission(ServerPlayerSlot* slot) {
     ByteWriter header;
     mission_WriteHeader(&header, mission_Header);
     net_Send(ToSlot(slot), MissionHeaderMessage{header.Release()});
-    server_SendWeaponAvailability(slot);
+    server_SendWeaponAvailability(ToSlot(slot));
     net_Send(ToSlot(slot), ClassAvailabilityMessage{server_AllowedClasses()});
     net_Send(ToSlot(slot), SetupEndsMessage{});
     server_SetSlotState(slot, SLOT_SETUP_SENT);

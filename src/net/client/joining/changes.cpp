@@ -4,7 +4,9 @@
 #include "net/client/joining/joining.h"
 #include "net/client/joining/state.h"
 #include "net/client/players.h"
+#include "net/client/world/objects.h"
 #include "net/session/send.h"
+#include "vehicles/move/wrecks.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
@@ -24,7 +26,7 @@ void client_AskForChanges() {
 
 void client_OnEndedObjects(const EndedObjectsMessage& message) {
     if (game_Rules.host) return;
-    // PENDING: obj_ApplyNetEvent for each
+    for (const HandleEntry& entry : message.objects) obj_ApplyNetEvent(entry.object, /*value=*/0, DESTROY_QUIET);
     if (!message.objects.empty() && message.next != DCB_NONE) AskForEnded(message.next);
 }
 
