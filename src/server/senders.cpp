@@ -201,8 +201,3 @@ void server_SendDefinitionChecks() {
 void server_PuntSlot(ServerPlayerSlot* slot, int code, std::string_view text, std::string_view reason) {
     if (slot && slot->inUse) slot->Disconnect(text, code, reason);
 }
-
-void server_BanSlot(ServerPlayerSlot* slot) {
-    // PENDING: his address goes into the ban list
-    server_PuntSlot(slot, PUNT_BANNED, "", "BANNED");
-}

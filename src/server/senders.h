@@ -53,4 +53,3 @@ void server_SendScoreCounter(ServerPlayerSlot* slot);   // when his points have 
 void server_SendDefinitionChecks();                     // of the weapons and of the ammunition, by turns
 
 void server_PuntSlot(ServerPlayerSlot* slot, int code, std::string_view text, std::string_view reason);
-void server_BanSlot(ServerPlayerSlot* slot);

@@ -7,6 +7,7 @@
 #include "game/gametypes.h"
 #include "game/settings/profile.h"
 #include "game/text/gametext.h"
+#include "lobby/lobby.h"
 #include "net/messages/joining.h"
 #include "net/session/peers.h"
 #include "net/session/send.h"
@@ -14,6 +15,8 @@
 #include "platform/system/machine.h"
 #include "platform/system/timer.h"
 #include "server/checks/punts.h"
+#include "server/admin/advertise.h"
+#include "server/admin/bans.h"
 #include "server/fire/shots.h"
 #include "server/map/markers.h"
 #include "server/rules/capture.h"
@@ -25,6 +28,9 @@
 #include "server/rules/zones.h"
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
+#include "server/stats/records.h"
+#include "server/stats/reports.h"
+#include "server/stats/serverlog.h"
 #include "world/objects/rules.h"
 #include <utility>
 
@@ -47,7 +53,8 @@ void server_Start() {
     server_State.start_tick = time_TickMs();
     server_State.number = static_cast<int32_t>(100000 + machine_Random32() % 900000);
     server_ClearPunts();
-    // PENDING: the optional set-up records, "banned.txt" and the HostKeyRing
+    // PENDING: the optional set-up records and the HostKeyRing
+    server_LoadIpBans();
     if (!game_Rules.host) return;
     server_InitSlotTable(std::clamp(game_Start.playerLimit, 1, PLAYERS_MOST) + !game_Rules.client);
     FillHostSlot(server_GetHostSlot());
@@ -56,10 +63,13 @@ void server_Start() {
 void server_ResetSession() {
     server_State.frame = 1;
     server_State.squads.clear();
-    // PENDING: the server's statistics records
+    if (!game_Rules.host) return;
+    stats_ResetRecord(&stats_Server);
+    stats_ResetRecord(&stats_Mission);
 }
 
 void server_Cleanup() {
+    server_FlushLog();
     spawnq_Free();   // they point at slots
     takeover_Reset();
     server_ClearMarkers();
@@ -116,6 +126,13 @@ void server_SetupMissionSlots() {
         server_CreatePlayerObject(&slot);
     }
     server_State.join_steps = true;
+}
+
+void server_BeginMission() {
+    stats_SetServerState(server_State.start_countdown ? STATS_WAITING : STATS_PLAYING);
+    if (!std::exchange(server_State.has_reported, true)) stats_SendIdReport();
+    lobby_HostVars.Clear();
+    server_PublishInfo();
 }
 
 // --- Mission end

@@ -23,6 +23,8 @@ struct ServerSession {
     uint32_t start_tick = 0;       // milliseconds of the system
     int32_t number = 0;            // six digits, for the lobby
     bool locked = false;           // takes no new players
+    bool lists_players = false;    // in the announcement to the online service
+    bool has_reported = false;     // this program's identity, to the statistics host
     bool last_game = false;        // the session ends after this one
     bool cease_fire = false;
     int32_t games_ended = 0, team_wins[5] = {};
@@ -57,6 +59,7 @@ void server_Cleanup();
 void server_ResetSlotsForMission();
 void server_ResetMissionLists();
 void server_SetupMissionSlots();
+void server_BeginMission();   // all is loaded
 
 void server_Tick();
 void server_PumpNetworkWhileLoading();   // so that peers do not time out

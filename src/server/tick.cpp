@@ -16,6 +16,7 @@
 #include "server/checks/checks.h"
 #include "server/checks/punts.h"
 #include "server/fire/ranking.h"
+#include "server/admin/advertise.h"
 #include "server/life/death.h"
 #include "server/life/respawn.h"
 #include "server/map/mapupdate.h"
@@ -34,6 +35,7 @@
 #include "server/slots/loadout.h"
 #include "server/slots/playerlist.h"
 #include "server/slots/slots.h"
+#include "server/stats/records.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
@@ -41,6 +43,7 @@
 // Frames
 static constexpr int LOUD_SHOT_SWEEP = 12 * TICKS_PER_SECOND;
 static constexpr int STATE_PERIOD = 5 * TICKS_PER_SECOND, SCOREBOARD_PERIOD = STATE_PERIOD + 1;
+static constexpr int PUBLISH_PERIOD = 30 * TICKS_PER_SECOND;
 static constexpr int ZONE_NOTICE_AFTER = 20 * TICKS_PER_SECOND;
 
 static constexpr int IDLE_SECONDS_MOST = 360;   // dead, or choosing where to begin
@@ -142,10 +145,17 @@ static void CountDownWaits() {
     }
 }
 
+static void BeginPlaying() {
+    stats_SetServerState(STATS_PLAYING);
+    for (ServerPlayerSlot& slot : server_Slots())
+        if (slot.IsInGame()) stats_SetPlayerState(&slot, STATS_PLAYING);
+}
+
 static void RunSecond() {
     // PENDING: new bandwidth probes, net_CheckLobbyPendingPeers, net_AdmitQueuedPeers
-    if (server_State.start_countdown) --server_State.start_countdown;   // PENDING: then the statistics are "playing"
+    if (server_State.start_countdown && !--server_State.start_countdown) BeginPlaying();
     if (!IsPlaying()) return;
+    if (game_Rules.network_game) stats_SamplePresence();
     server_SendChangedEntries();
     server_ScorePresence();
     server_TickTeamRecords();
@@ -185,7 +195,7 @@ void server_Tick() {
         server_SendScoreboard();
         server_SendDefinitionChecks();
     }
-    // PENDING: every 30 seconds a new key in the HostKeyRing, and server_PublishInfo
+    if (IsDue(PUBLISH_PERIOD)) server_PublishInfo();   // PENDING: with a new key in the HostKeyRing
     SamplePlayers();
     if (IsPlaying()) server_FlagTick();
     server_TickEndCountdown();

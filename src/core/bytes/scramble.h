@@ -12,6 +12,9 @@ inline constexpr uint32_t KEY_DEFINITIONS = 0x11D7E58B;   // every other definit
 inline constexpr uint32_t KEY_EFFECTS = 0x7C3391E5;
 inline constexpr uint32_t KEY_PARTICLES = 0x4E62B90D;
 
+// Statistics reports: shared with the online service, which unscrambles them. A text key.
+inline constexpr std::string_view KEY_STATISTICS = "4820617";
+
 // Begins every stored file whose rest is scrambled.
 inline constexpr std::string_view SCRAMBLED_MARK = "SCR\1";
 

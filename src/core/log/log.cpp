@@ -1,4 +1,5 @@
 #include "core/log/log.h"
+#include <algorithm>
 #include <cstdio>
 #include <ctime>
 #include <mutex>
@@ -31,6 +32,12 @@ std::string text_Printable(std::string_view text) {
     std::string out(text);
     for (char& c : out)
         if (static_cast<unsigned char>(c) < 32 || c == 127) c = '?';
+    return out;
+}
+
+std::string text_Quotable(std::string_view text) {
+    std::string out = text_Printable(text);
+    std::ranges::replace(out, '"', '\'');
     return out;
 }
 

@@ -1,9 +1,11 @@
 #include "net/session/peers.h"
 #include "net/session/manager.h"
 #include "platform/system/timer.h"
+#include "server/admin/bans.h"
 #include "server/server.h"
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
+#include "server/stats/records.h"
 #include "vexa/np/connection.h"
 #include "world/objects/rules.h"
 
@@ -57,7 +59,10 @@ void net_SetPeerState(NetworkConnection* peer, JoinState state) {
     AccountState(peer, now - peer->state_since);
     peer->state = state;
     peer->state_since = now;
-    // PENDING: stats_SetSlotState, for the server's statistics
+    bool begins = server_State.start_countdown;
+    if (state == JOIN_SETUP) stats_SetPlayerState(peer->slot, STATS_LOADING);
+    if (state == JOIN_IN_GAME) stats_SetPlayerState(peer->slot, begins ? STATS_WAITING : STATS_PLAYING);
+    if (state == JOIN_AFTER_GAME) stats_SetPlayerState(peer->slot, STATS_GAME_OVER);
 }
 
 bool net_IsPeerClosing(const NetworkConnection* peer) { return peer && peer->np && peer->np->closing; }
@@ -86,17 +91,17 @@ void net_AttachLocalSlot(int index) {
 enum Refusal { ACCEPTED, REFUSED_LOCKED = 2, REFUSED_BANNED, REFUSED_FULL, REFUSED_FULL_WITH_SPECTATORS };
 static constexpr int FAILURE_OF_THE_GAME = 14;
 
-static Refusal CheckNewcomer() {
+static Refusal CheckNewcomer(uint32_t address) {
     const NetSessionDesc& session = net_Manager.session;
     if (game_Rules.network_game && server_State.locked) return REFUSED_LOCKED;
-    // PENDING: REFUSED_BANNED for a banned address
+    if (server_IsAddressBanned(address)) return REFUSED_BANNED;
     int spectators = session.spectators_allowed ? std::max(session.max_spectators, 0) : 0;
     if (std::ssize(peers) < session.max_players + spectators) return ACCEPTED;
     return spectators ? REFUSED_FULL_WITH_SPECTATORS : REFUSED_FULL;
 }
 
 static int OnPeerJoining(VexaNPConnection* connection) {
-    Refusal refusal = CheckNewcomer();
+    Refusal refusal = CheckNewcomer(connection->address);
     if (refusal == ACCEPTED) return 0;
     connection->failure = FAILURE_OF_THE_GAME;
     connection->failureNumber = refusal;

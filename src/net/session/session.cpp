@@ -6,9 +6,11 @@
 #include "net/client/client.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
+#include "server/admin/advertise.h"
 #include "server/server.h"
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
+#include "server/stats/records.h"
 #include "vexa/np/connection.h"
 #include "vexa/text/address.h"
 #include "world/objects/rules.h"
@@ -158,7 +160,9 @@ int net_StartHost(const NetSessionDesc* session, const NetJoinInfo* info) {
 
     server_InitLocalPlayerSlot(net.join_info);
     server_State.send_interval = net_GetProtocolModeFlags();
-    // PENDING: stats_ResetRecord for the server's two records; the network icon and the quality meter
+    stats_ResetRecord(&stats_Server);
+    stats_ResetRecord(&stats_Mission);
+    // PENDING: the network icon and the quality meter
     net.hosting = true;
     net_ApplySessionRules();
     return 0;
@@ -184,7 +188,10 @@ void net_ApplySessionRules() {
 // The client's connection goes first: StopHost would destroy it behind our back.
 void net_StopSession() {
     NetworkManager& net = net_Manager;
-    // PENDING: server_PublishInfo withdraws the server from the lobby
+    if (net.hosting) {
+        server_PublishInfo(/*only_local=*/true);
+        stats_UpdateServerTimes();
+    }
     VexaNPConnection::Destroy(&net.client);
     if (net.protocol) net.protocol->StopHost();
     if (!std::exchange(net.hosting, false)) return;

@@ -13,6 +13,7 @@
 #include "server/senders.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
+#include "server/stats/records.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
@@ -85,7 +86,6 @@ static CannedMessage DescribeDeath(const ServerPlayerSlot& slot) {
     if (!(killer->flags & DCB_PLAYER)) return server_MakeNotice(CANNED_DIED, victim);
     if (killer == victim) return server_MakeNotice(OneOfThree(CANNED_SUICIDE), victim);
     if (!AreEnemies(killer, victim)) return server_MakeNotice(OneOfThree(CANNED_TEAM_KILL), killer, victim);
-    // PENDING: the kill goes into the server's statistics
     return server_MakeNotice(CodeOfKill(victim), killer, victim, killer->carrier);
 }
 
@@ -105,6 +105,9 @@ void server_OnPlayerDeath(DCB* object) {
         net_Send(TO_REMOTE_PLAYERS, ObjectDiedMessage{{dcb_HandleOf(player), player->body_state}});
         StartWaits(slot);
         server_SetFireClock(slot, /*on=*/false);
+        stats_CountDeath(*slot);
+        const ServerPlayerSlot* killer = player->killer == player ? nullptr : server_FindSlotByDcb(player->killer);
+        if (killer && AreEnemies(player->killer, player)) stats_CountKill(*killer);
         score_AddEvent(game_Start.gameType, player, SCORE_KILL);
         server_ScoreKill(player);
         net_Send(ToSlot(slot), DeathViewMessage{(player->killer ? player->killer : player)->pose.position});

@@ -81,7 +81,6 @@ void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
     if (int zone = server_Zones.FirstTakeableZone(slot->team))
         net_Send(ToSlot(slot), CannedMessage{CANNED_NEXT_ZONE, zone});
     sph_Respawn(player);
-    // PENDING: the server's statistics note his killer's side
 }
 
 void server_SendSpawnGroups(ServerPlayerSlot* slot) {

@@ -19,6 +19,7 @@
 #include "server/server.h"
 #include "server/slots/playerlist.h"
 #include "server/slots/slots.h"
+#include "server/stats/records.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
@@ -84,7 +85,8 @@ void server_GameOver(int winner) {
     if (!game_Rules.host || game_Session.gameOver) return;
     ++server_State.games_ended;
     game_Session.winner = game_Session.result = winner;
-    // PENDING: the report that clients fetch in pieces; the server's statistics are closed
+    // PENDING: the report that clients fetch in pieces
+    stats_SetServerState(STATS_GAME_OVER);
     Ranking ranked = server_RankPlayers();
     for (ServerPlayerSlot* slot : ranked)
         if (HasWon(slot, ranked)) score_AddEvent(game_Start.gameType, slot->player, SCORE_RESULT, nullptr, RESULT_WON);
@@ -108,7 +110,7 @@ void server_EndGameCommand() {
 
 void server_TickEndCountdown() {
     if (!game_Session.gameOver || !server_State.end_countdown || --server_State.end_countdown) return;
-    // PENDING: the statistics reports
+    if (game_Rules.network_game) stats_EndMission();
     // "Post Menu" asks a cycle for the next mission.
     bool hasCycle = !server_MissionCycle().entries.empty();
     bool again = game_Rules.network_game && !hasCycle && game_Match.replay && !server_State.last_game;

@@ -4,6 +4,7 @@
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "lobby/lobby.h"
 #include "missions/save/history.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
@@ -16,6 +17,10 @@
 #include "server/slots/loadout.h"
 #include "server/slots/playerlist.h"
 #include "server/slots/slots.h"
+#include "server/stats/records.h"
+#include "server/stats/reports.h"
+#include "server/stats/serverlog.h"
+#include "vexa/text/address.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
@@ -154,6 +159,7 @@ static void Fill(ServerPlayerSlot* slot, const PlayerAddRequest& request) {
     bool sidesAreDealt = game_Start.gameType == GAMETYPE_TDM && (game_Match.autobalance || cfg_Settings.balance_join);
     server_ClearSlot(slot);
     slot->inUse = true;
+    stats_ResetSlotRecords(slot);
     Bind(slot, request);
     slot->isSpectator = request.isSpectator;
     slot->addTick = time_TickMs();
@@ -166,11 +172,24 @@ static void Fill(ServerPlayerSlot* slot, const PlayerAddRequest& request) {
     if (server_State.join_steps) server_CreatePlayerObject(slot);
 }
 
+// In the lobby's list of the hosted game's players.
+static void Publish(const ServerPlayerSlot& slot) {
+    if (net_Manager.game_type != NET_ONLINE) return;
+    const NetworkConnection* peer = slot.connection;
+    lobby_PlayerVars.Set(slot.number, "PlayerName", slot.name);
+    lobby_PlayerVars.Set(slot.number, "PlayerIpAndPort",
+                         peer ? VexaNet::AddrPortToText(peer->address, peer->port) : std::string());
+    lobby_PlayerVars.Set(slot.number, "PlayerPCID", peer ? peer->info.pc_id : std::string());
+    lobby_PlayerVars.SetInt(slot.number, "PlayerTeam", slot.team);
+    lobby_PlayerVars.SetInt(slot.number, "PlayerType", static_cast<int>(slot.playerClass));
+    // PENDING: QZUClientManager::HostPlayerAdded and UpdateHost
+}
+
 ServerPlayerSlot* server_PlayerAdd(const PlayerAddRequest& request) {
     if (!server_GetHostSlot()) return nullptr;
     ServerPlayerSlot* slot = request.isLoopback ? server_GetHostSlot() : server_FindFreeSlot();
     if (!slot) {
-        err_Log("server_PlayerAdd(): Unable to find empty slot!?");   // PENDING: into the server's log
+        server_Log("server_PlayerAdd(): Unable to find empty slot!?");
         return nullptr;
     }
     if (request.isLoopback)
@@ -180,7 +199,8 @@ ServerPlayerSlot* server_PlayerAdd(const PlayerAddRequest& request) {
     net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::JOINED, slot->name, slot->team});
     net_Send(TO_PLAYERS, server_DescribePlayer(*slot, INFO_ALL));
     sph_DefinePlayer(slot->player);
-    // PENDING: the server's statistics, and his variables in the lobby
+    stats_UpdateMostPlayers();
+    Publish(*slot);
     stats_Init(&slot->stats);
     return slot;
 }
@@ -221,7 +241,12 @@ static void Unbind(ServerPlayerSlot* slot) {
 
 void server_PlayerRemove(ServerPlayerSlot* slot) {
     if (!slot || !slot->inUse) return;
-    // PENDING: the lobby forgets him; the server's statistics count him and write his report
+    lobby_PlayerVars.RemoveGroup(slot->number);   // PENDING: QZUClientManager::HostPlayerRemoved
+    if (!slot->isHostSlot) {
+        if (game_Rules.network_game && net_Manager.hosting) stats_CountRemoval(*slot);
+        stats_SetPlayerState(slot, STATS_NONE);
+        stats_SendSlotReport(*slot);
+    }
     sph_RemovePlayer(slot->player);
     Unbind(slot);
     if (slot->isHostSlot) return;

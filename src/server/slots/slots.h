@@ -5,6 +5,7 @@
 #include "combat/rules/score/stats.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/slots/slots.h"
+#include "server/stats/records.h"
 #include "world/objects/dcb/dcb.h"
 #include <span>
 
@@ -116,6 +117,7 @@ struct ServerPlayerSlot {
     int32_t zone_seconds = 0, zone_quantum_seconds = 0, zone_cycle = 0;
     int32_t carrySeconds = 0;
     uint32_t hurt_stamp = 0;   // milliseconds of the system
+    StatsTimes slotStats[2];   // SlotRecord; for the reports
 
     // --- life
     SlotWaits waits;

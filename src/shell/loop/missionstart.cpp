@@ -50,6 +50,7 @@
 #include "server/senders.h"
 #include "server/server.h"
 #include "server/setup/setup.h"
+#include "server/stats/records.h"
 #include "shell/loop/gameloop.h"
 #include "shell/loop/missionsky.h"
 #include "shell/menus/menus.h"
@@ -244,6 +245,7 @@ void Sniper_Start(int restart) {
     if (!restart) save_TakeStartMission();
     client_BeginMission();
     if (IsGuest() && !AskForMission()) return;
+    if (game_Rules.host) stats_SetServerState(STATS_LOADING);
     if (!restart) {
         ShowLoadingScreen();
         main_ApplyVideoOptions();
@@ -319,6 +321,7 @@ void Sniper_Start(int restart) {
     save_ShowLoadStatus();
 
     game_ExitReason = EXIT_NONE;
+    if (game_Rules.host) server_BeginMission();
     client_EnterGame();
     net_SettleLoopBack();   // the host's own player is in the game from the first tick on
     inp_BeginMission();

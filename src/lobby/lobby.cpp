@@ -1,0 +1,5 @@
+#include "lobby/lobby.h"
+
+QZUGateInfo lobby_Gate;
+VexaVarManager lobby_HostVars, lobby_PlayerVars;
+std::string lobby_HostKey;

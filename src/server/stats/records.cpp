@@ -1,0 +1,152 @@
+#include "server/stats/records.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "net/session/manager.h"
+#include "platform/system/timer.h"
+#include "server/slots/slots.h"
+#include "server/stats/reports.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+#include <algorithm>
+#include <utility>
+
+ServerStats stats_Server, stats_Mission;
+
+// --- Times
+
+void stats_SetSlotState(StatsTimes* record, StatsState state) {
+    if (state == record->state) return;
+    uint32_t now = time_TickMs();
+    if (record->state != STATS_NONE) record->spent[record->state] += now - record->state_start;
+    record->cycles += record->state == STATS_GAME_OVER && state == STATS_LOADING;
+    record->completions += state == STATS_GAME_OVER;
+    record->state = state;
+    record->state_start = now;
+}
+
+static StatsTimes FreshTimes() {
+    uint32_t now = time_TickMs();
+    return {.start = now, .state_start = now};
+}
+
+void stats_ResetSlotRecords(ServerPlayerSlot* slot) { std::ranges::fill(slot->slotStats, FreshTimes()); }
+
+void stats_SetPlayerState(ServerPlayerSlot* slot, StatsState state) {
+    if (!slot) return;
+    for (StatsTimes& record : slot->slotStats) stats_SetSlotState(&record, state);
+}
+
+void stats_SetServerState(StatsState state) {
+    stats_SetSlotState(&stats_Server, state);
+    stats_SetSlotState(&stats_Mission, state);
+}
+
+// --- Players
+
+static int SideOf(const ServerPlayerSlot& slot) { return game_IsTeamGame() && slot.team == 2; }
+
+static void RaiseMost(ServerStats* record) {
+    int players = 0, sides[ServerStats::SIDES] = {};
+    for (const ServerPlayerSlot& slot : server_Slots()) {
+        if (!server_IsPlayerSlot(slot)) continue;
+        ++players;
+        if (game_IsTeamGame() && (slot.team == 1 || slot.team == 2)) ++sides[slot.team - 1];
+    }
+    record->most_players = std::max(record->most_players, players);
+    for (int side = 0; side < ServerStats::SIDES; ++side)
+        record->most_on_side[side] = std::max(record->most_on_side[side], sides[side]);
+}
+
+void stats_UpdateMostPlayers() {
+    RaiseMost(&stats_Server);
+    RaiseMost(&stats_Mission);
+}
+
+void stats_ResetRecord(ServerStats* record) {
+    *record = {FreshTimes()};
+    record->country_code = net_Manager.country_code;
+    record->max_players = cfg_Settings.mpmaxplayers;
+    RaiseMost(record);
+}
+
+void stats_CountRemoval(const ServerPlayerSlot& slot) {
+    for (ServerStats* record : {&stats_Server, &stats_Mission}) ++record->removals[SideOf(slot)];
+}
+
+// --- By class and side
+
+static int ClassOf(const ServerPlayerSlot& slot) {
+    return slot.playerClass >= FIRST_CLASS && slot.playerClass <= 8 ? static_cast<int>(slot.playerClass) - FIRST_CLASS
+                                                                    : ServerStats::CLASSES - 1;
+}
+
+static void Count(const ServerPlayerSlot& slot, int32_t ClassCounters::*counter) {
+    for (ServerStats* record : {&stats_Server, &stats_Mission})
+        ++(record->classes[ClassOf(slot)][SideOf(slot)].*counter);
+}
+
+void stats_SamplePresence() {
+    for (const ServerPlayerSlot& slot : server_Slots())
+        if (server_IsPlayerSlot(slot)) Count(slot, &ClassCounters::present);
+}
+
+void stats_CountDeath(const ServerPlayerSlot& slot) { Count(slot, &ClassCounters::deaths); }
+
+enum Situation { IN_OTHER_VEHICLE, IN_AIRCRAFT, IN_LAND_VEHICLE, IN_BOAT, ON_FOOT, IN_WATER, IN_THE_AIR };
+
+static Situation SituationOf(const DCB& killer, const DCB* vehicle) {
+    if (!vehicle) return killer.flags & DCB_IN_WATER ? IN_WATER : killer.flags & DCB_AIRBORNE ? IN_THE_AIR : ON_FOOT;
+    switch (vehicle->item ? vehicle->item->unit_type : 0) {
+    case 1:
+    case 2:
+    case 12:
+        return IN_LAND_VEHICLE;
+    case 3:
+    case 4:
+        return IN_AIRCRAFT;
+    case 5:
+    case 6:
+    case 7:
+    case 8:
+        return IN_BOAT;
+    default:
+        return IN_OTHER_VEHICLE;
+    }
+}
+
+void stats_CountKill(const ServerPlayerSlot& slot) {
+    Count(slot, &ClassCounters::kills);
+    if (!slot.player) return;
+    const DCB* vehicle = slot.player->carrier;
+    while (vehicle && vehicle->carrier) vehicle = vehicle->carrier;   // a gun stands on one
+    bool brakes = (vehicle ? vehicle : slot.player)->flags & DCB_BRAKE;
+    bool armed = vehicle && vehicle->item && (vehicle->item->attrib & ITEM_EWEAP);
+    for (ServerStats* record : {&stats_Server, &stats_Mission})
+        ++record->kills[ClassOf(slot)][SideOf(slot)][SituationOf(*slot.player, vehicle)][brakes][armed];
+}
+
+// --- The ends
+
+void stats_EndMission() {
+    stats_SetSlotState(&stats_Mission, STATS_NONE);
+    stats_Mission.mission_file = game_Start.missionFile;
+    stats_SendServerMissionReport();
+    std::string country = stats_Server.country_code;
+    int players = stats_Server.max_players;
+    stats_ResetRecord(&stats_Mission);
+    stats_Mission.mission_file = game_Start.missionFile;
+    stats_Mission.country_code = country;
+    stats_Mission.max_players = players;
+    for (ServerPlayerSlot& slot : server_Slots()) {
+        stats_SetSlotState(&slot.slotStats[RECORD_MISSION], STATS_NONE);
+        stats_SendPlayerMissionReport(slot);
+    }
+}
+
+void stats_UpdateServerTimes() {
+    stats_UpdateMostPlayers();
+    stats_SetServerState(STATS_NONE);
+    stats_SendServerReport();
+    stats_Server = stats_Mission = {};
+}
