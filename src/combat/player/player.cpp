@@ -125,7 +125,8 @@ bool player_initPlayer(bool keepNetSlots) {
     TakeIdentity(player_Local);
     if (!game_Rules.network_game) TakeHealth(player_Local);
     TakeWeapons(player_Local, keepNetSlots);
-    player_Local->flags &= ~(DCB_HIDDEN | DCB_DEAD);
+    player_Local->flags &= ~DCB_DEAD;
+    if (game_Rules.client) player_Local->flags &= ~DCB_HIDDEN;   // nobody plays on a dedicated server
     if (WeaponSlot* slot = player_Slot()) wpn_SetCrosshair(slot, &slot->weapon->crosshair);
     return true;
 }

@@ -53,6 +53,12 @@ const ActionRow ACTION_LIST[] = {
     {57, ALWAYS, AG_VIEW, "!Decrease NVG Gain", "nvg_gain_down", "MINUS"},
     {108, UNBOUND, AG_SERVER, "!Last Game", "last_game"},
     {109, UNBOUND, AG_SERVER, "!Punt Counters", "punt_counters"},
+    {110, UNBOUND, AG_SERVER, "!Ban Player", "ban_player"},
+    {111, UNBOUND, AG_SERVER, "!Lock Server", "lock_server"},
+    {112, UNBOUND, AG_SERVER, "!Player Panel", "player_panel"},
+    {113, UNBOUND, AG_SERVER, "!End Game", "end_game"},
+    {114, UNBOUND, AG_SERVER, "!Network Delay", "network_delay"},
+    {115, UNBOUND, AG_SERVER, "!Publish Players", "publish_players"},
     {120, CHEAT, AG_HIDDEN, "|1", "", "", 0x84BC7548},   // resupply
     {121, CHEAT, AG_HIDDEN, "|2", "", "", 0xCD3FF826},   // bottomless
     {122, CHEAT, AG_HIDDEN, "|3", "", "", 0xEAAC1B45},   // ironhide

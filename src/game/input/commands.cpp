@@ -12,12 +12,17 @@
 #include "hud/debug/dbginfo.h"
 #include "hud/overlays/overlays.h"
 #include "hud/overlays/tips.h"
+#include "hud/serverscreen/serverscreen.h"
 #include "menu/ingame.h"
 #include "missions/save/save.h"
 #include "net/client/requests.h"
 #include "render/frame/screenshot.h"
+#include "server/admin/advertise.h"
+#include "server/admin/bans.h"
+#include "server/rules/gameover.h"
 #include "server/rules/missionscore.h"
 #include "server/server.h"
+#include "server/slots/slots.h"
 #include "world/objects/rules.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>
@@ -55,10 +60,34 @@ static void Leave(ExitReason reason) {
     game_ExitReason = reason;
 }
 
-static void ToggleLastGame() {
+// The host's switches, which do nothing in a game for one player.
+static void RunHostCommand(int command, int value) {
     if (!game_Rules.host || !game_Rules.network_game) return;
-    Toggle(server_State.last_game);
-    Say(server_State.last_game ? "STRMISC_LASTGAME_ON" : "STRMISC_LASTGAME_OFF");
+    switch (command) {
+    case ACTION_LAST_GAME:
+        Toggle(server_State.last_game);
+        Say(server_State.last_game ? "STRMISC_LASTGAME_ON" : "STRMISC_LASTGAME_OFF");
+        break;
+    case ACTION_BAN_PLAYER:
+        server_BanSlot(server_GetSlot(value));
+        break;
+    case ACTION_LOCK_SERVER:
+        Toggle(server_State.locked);
+        Say(server_State.locked ? "STRMISC_LOCKED" : "STRMISC_UNLOCKED");
+        server_PublishInfo();
+        break;
+    case ACTION_PLAYER_PANEL:
+        server_TogglePlayerPanel();
+        break;
+    case ACTION_END_GAME:
+        server_EndGameCommand();
+        break;
+    case ACTION_PUBLISH_PLAYERS:
+        server_RepublishInfo();
+        break;
+    default:
+        break;   // PENDING: server_SetNetworkDelay
+    }
 }
 
 static void TogglePause() {
@@ -239,7 +268,13 @@ bool command_Run(int command, int value, int b, int c) {
         break;
 
     case ACTION_LAST_GAME:
-        ToggleLastGame();
+    case ACTION_BAN_PLAYER:
+    case ACTION_LOCK_SERVER:
+    case ACTION_PLAYER_PANEL:
+    case ACTION_END_GAME:
+    case ACTION_NETWORK_DELAY:
+    case ACTION_PUBLISH_PLAYERS:
+        RunHostCommand(command, value);
         break;
     case ACTION_CHASE_VIEW:
         Toggle(game_Session.outsideView);

@@ -17,6 +17,7 @@ static struct {
     WindowHandlers handlers;
     std::atomic<bool> focus = false;   // the timer's thread asks
     bool closeAsked = false;
+    bool unattended = false;
     int cursorShown = 0;   // the cursor is visible from 0 on
 } desktop;
 
@@ -188,10 +189,20 @@ std::vector<DisplayMode> win_DisplayModes() {
     return modes;
 }
 
+bool win_HasDesktop() {
+    return std::ranges::any_of(std::initializer_list<const char*>{"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"},
+                               [](const char* name) {
+                                   const char* value = std::getenv(name);
+                                   return value && *value;
+                               });
+}
+
+void win_SetUnattended() { desktop.unattended = true; }
+
 // The number of the button that was pressed, 0 the first; -1 when nobody can have seen the box.
 static int ShowBox(std::string_view caption, std::string_view text, uint32_t icon, int buttons) {
     log_Problem("%s: %s", std::string(caption).c_str(), std::string(text).c_str());
-    if (!HasVideo() || IsInvisible(SDL_GetCurrentVideoDriver())) return -1;
+    if (desktop.unattended || !HasVideo() || IsInvisible(SDL_GetCurrentVideoDriver())) return -1;
     static const SDL_MessageBoxButtonData BUTTONS[2] = {{SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, 0, "OK"},
                                                         {SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, 1, "Cancel"}};
     std::string shownCaption = Utf8(caption), shownText = Utf8(text);

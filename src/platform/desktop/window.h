@@ -46,6 +46,9 @@ WindowArea win_PictureArea();
 DisplayMode win_DesktopMode();                 // 0 x 0 without a display
 std::vector<DisplayMode> win_DisplayModes();   // each size once, smallest first
 
+bool win_HasDesktop();      // somebody could see a window; asks nobody
+void win_SetUnattended();   // a server: from here on no box waits for a click
+
 // Also before a window exists. Without a display they log the text and go on; the question is then answered with OK.
 void win_ShowMessage(std::string_view caption, std::string_view text);
 bool win_AskOkCancel(std::string_view caption, std::string_view text);

@@ -23,6 +23,7 @@
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "hud/overlays/tips.h"
+#include "hud/serverscreen/serverscreen.h"
 #include "hud/toolkit/textures.h"
 #include "menu/ingame.h"
 #include "missions/events.h"
@@ -173,12 +174,13 @@ int Sniper_Tick() {
 }
 
 void Sniper_Draw() {
+    if (!game_Rules.client) return server_DrawScreen();
     if (cine_IsFastForward() && !game_IsPaused()) return state_SetSlowDraw();
     sim_FrameFraction = game_IsPaused() ? FIXED_ONE : state_TickFraction();
     cam_UpdateView();
     snd_UpdateFrame();
     player_UpdateFeedback();
-    render_DrawFrame();   // PENDING: server_DrawScreen on a server without a player
+    render_DrawFrame();
     game_Session.frameDrawn = true;
 }
 
