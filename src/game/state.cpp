@@ -27,7 +27,7 @@ static struct {
     std::vector<ProgramState*> history;
 
     int lockedRate = 0;
-    bool oneTickPerFrame = false, slowDraw = false;
+    bool serverPace = false, oneTickPerFrame = false, slowDraw = false;
 
     uint64_t frameStart = 0;
     int64_t smooth = 0;    // eight times the smoothed frame time
@@ -44,6 +44,7 @@ static struct {
 
 void state_SetClock(const StateClock* clock) { runner.clock = clock ? clock : &SYSTEM_CLOCK; }
 void state_LockFrameRate(int framesPerSecond) { runner.lockedRate = framesPerSecond; }
+void state_SetServerPace(bool on) { runner.serverPace = on; }
 void state_SetOneTickPerFrame(bool on) { runner.oneTickPerFrame = on; }
 void state_SetSlowDraw() { runner.slowDraw = true; }
 void state_ScaleFrameTime(float factor) {
@@ -99,9 +100,10 @@ static void CountFrame(int64_t length, int64_t slept) {
 static int64_t WaitForFrame() {
     const StateClock& clock = *runner.clock;
     int64_t wanted = runner.lockedRate > 0 ? 1000 * MS / runner.lockedRate : MS;
+    if (runner.serverPace) wanted = (STEPS_PER_TICK - runner.steps) * STEP - runner.unspent;
     uint64_t ready = clock.now();
     auto elapsed = [&] { return static_cast<int64_t>(clock.now() - runner.frameStart); };
-    while (elapsed() < wanted) clock.sleep(1);
+    while (elapsed() < wanted) clock.sleep(runner.serverPace ? static_cast<int>((wanted - elapsed()) / MS + 1) : 1);
     uint64_t now = clock.now();
     int64_t length = static_cast<int64_t>(now - runner.frameStart);
     CountFrame(length, static_cast<int64_t>(now - ready));
@@ -117,6 +119,7 @@ static int64_t Smoothed(int64_t length) {
         return runner.smooth / 8;
     }
     if (length >= LONGEST_FRAME) return LONGEST_FRAME;
+    if (runner.serverPace) return length;
     if (runner.drawn == 0) return length;   // no measure of those to come
     if (runner.drawn == 1) runner.smooth = 8 * std::min(length, LONGEST_START);
     int64_t out = runner.smooth / 8;

@@ -23,6 +23,7 @@ inline constexpr int STATE_HISTORY = 50;
 
 // Switches of the runner.
 void state_LockFrameRate(int framesPerSecond);   // 0: none
+void state_SetServerPace(bool on);               // sleeps until the next tick is due; a frame follows each
 void state_SetOneTickPerFrame(bool on);          // time stands still but for that tick: recording a film
 void state_SetSlowDraw();                  // the frame just drawn took its time for a good reason: it does not count
 int32_t state_TickFraction();              // how far the frame lies between the last tick and the next: 0 to 1.0, 16.16

@@ -13,6 +13,7 @@
 #include "net/session/send.h"
 #include "net/session/session.h"
 #include "platform/system/timer.h"
+#include "server/admin/advertise.h"
 #include "server/checks/checks.h"
 #include "server/checks/punts.h"
 #include "server/fire/ranking.h"

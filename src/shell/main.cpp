@@ -8,7 +8,7 @@ int main(int argc, char** argv) {
     int status = EXIT_SUCCESS;
     if (!main_StartUp({argv + 1, argv + argc}, &status)) return status;
     if (!main_OpenWindow()) return EXIT_FAILURE;   // the window has said why
-    main_Run();
+    status = main_Run();
     main_Shutdown();
-    return EXIT_SUCCESS;
+    return status;
 }

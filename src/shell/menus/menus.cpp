@@ -11,6 +11,7 @@
 #include "menu/screens/screens.h"
 #include "missions/missiontable.h"
 #include "net/session/session.h"
+#include "platform/gpu/gpu.h"
 #include "render/manager/manager.h"
 #include "render/manager/modules.h"
 #include "server/admin/console/console.h"
@@ -111,7 +112,8 @@ static int postmenu_Tick() {
     }
     whyItEnded = DescribeExit();
     net_LeaveGame(game_ExitReason);
-    state_SetNext(&menus_MainMenu);
+    bool ends = main_Switches.serveOnly && !gpu_Window();   // nobody could use the menus
+    state_SetNext(ends ? nullptr : &menus_MainMenu);
     return 1;
 }
 ProgramState menus_PostMenu = {"Post Menu", nullptr, postmenu_Tick};

@@ -25,9 +25,11 @@
 #include "platform/files/diskfile.h"
 #include "platform/gpu/gpu.h"
 #include "server/admin/console/console.h"
+#include "server/admin/wordfilter.h"
 #include "server/cycle.h"
 #include "server/rules/teams.h"
 #include "server/server.h"
+#include "server/stats/serverlog.h"
 #include "shell/loop/gameloop.h"
 #include "shell/menus/menus.h"
 #include "shell/missions/expansions.h"
@@ -42,14 +44,14 @@
 // Every step relies on those before it.
 static void main_Init(bool firstStart) {
     math_Init();
-    joy_Select(0);
+    if (!main_Switches.serveOnly) joy_Select(0);
     if (net_Init() != 0) main_FatalError("The network layer cannot be started.");
     net_Manager.country_code = main_ReadCountryCode();
     server_Start();
     client_InitGameOverStats();
-    // PENDING: server_LoadWordFilter ("filter.txt")
     if (!exp_OpenArchives())
         main_FatalError("tarnwatch.pff is missing or damaged. It belongs into the folder that the program starts in.");
+    server_LoadWordFilter();
     if (!text_LoadTables()) main_FatalError("The program's texts are missing: gametext.bin");
     server_LoadTeamNames();
     inp_ResetActions();
@@ -96,6 +98,9 @@ void main_OpenModules() {
     game_ResetForNewGame();
     bool firstStart = !cfg_LoadGameCfg();
     if (!main_HostFile.missions.empty()) host_ApplyFile(main_HostFile);
+    if (main_Switches.serveOnly) cfg_SetValue("dedicated", "1", CfgLife::THIS_RUN);
+    state_SetServerPace(main_Switches.serveOnly);
+    server_EnableLog(main_Switches.serveOnly);
     score_Create();
     dcb_CreatePools();
     main_Init(firstStart);
@@ -103,21 +108,17 @@ void main_OpenModules() {
     main_OpenConsole();
 }
 
-// The host file's missions become the cycle, which begins with the first one.
+// The host file's missions become the cycle, which begins with the first one. False, with a line that says why.
 static bool main_HostFromFile() {
     server_MissionCycleReset();
     for (const std::string& name : main_HostFile.missions) {
         int index = mlist_Find(name);
         if (index < 0) index = mlist_Find(name + ".bms");
-        if (!server_MissionCycleAdd(index)) log_Problem("There is no mission %s to host", text_Printable(name).c_str());
+        if (server_MissionCycleAdd(index)) continue;
+        log_Problem("There is no mission %s to host", text_Printable(name).c_str());
+        return false;
     }
     return server_PlayNextMission() && net_StartLanHost();
-}
-
-// Who names a game on the command line sees no menu before it.
-static ProgramState* FirstState() {
-    if (!main_HostFile.missions.empty() && main_HostFromFile()) return &loop_State;
-    return main_Switches.join ? &menus_PreMenu : &menus_MainMenu;
 }
 
 void main_CloseModules() {
@@ -127,10 +128,15 @@ void main_CloseModules() {
     mem_Shutdown();
 }
 
-void main_Run() {
+int main_Run() {
     main_OpenModules();
-    state_Run(FirstState());
+    bool hosts = !main_HostFile.missions.empty();
+    bool begins = !hosts || main_HostFromFile();
+    // Who names a game on the command line sees no menu before it.
+    if (begins) state_Run(hosts ? &loop_State : main_Switches.join ? &menus_PreMenu : &menus_MainMenu);
     profile_Save();
     cfg_SaveGameCfg();
     main_CloseModules();
+    bool failed = !begins || (main_Switches.serveOnly && game_ExitReason == EXIT_LOAD_FAILED);
+    return failed ? EXIT_FAILURE : EXIT_SUCCESS;
 }

@@ -3,8 +3,10 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/system/system.h"
+#include "core/text/names.h"
 #include "game/game.h"
 #include "game/settings/switches.h"
+#include "platform/desktop/window.h"
 #include "platform/files/diskfile.h"
 #include "platform/system/machine.h"
 #include "platform/system/process.h"
@@ -28,6 +30,35 @@ static int TakeInstanceNumber() {
     return number;
 }
 
+// "dedicated" of the host file or, where that says nothing of it, of "game.cfg".
+static bool IsDedicated() {
+    for (const auto& [key, value] : main_HostFile.values)
+        if (name_Same(key, "dedicated")) return main_HostFile.settings.dedicated;
+    Bytes data;
+    GameSettings settings;
+    std::string problem;
+    return file_ReadDiskAll("game.cfg", &data) &&
+           cfg_ReadSettings({reinterpret_cast<const char*>(data.data()), data.size()}, &settings, &problem) &&
+           settings.dedicated;
+}
+
+// False, with one line that says why: there is nothing to host.
+static bool ReadHostFile() {
+    const std::string& path = main_Switches.hostFile;
+    std::string problem;
+    if (path.empty()) {
+        if (!main_Switches.serveOnly || win_HasDesktop()) return true;
+        log_Problem("Without a display /SERVEONLY needs /HOST and a file that says what to host");
+        return false;
+    }
+    if (!host_ReadFile(path, &main_HostFile, &problem)) {
+        log_Problem("%s cannot be hosted from: %s", text_Printable(path).c_str(), problem.c_str());
+        return false;
+    }
+    if (IsDedicated()) main_Switches.serveOnly = main_Switches.windowed = true;
+    return true;
+}
+
 bool main_StartUp(const std::vector<std::string>& arguments, int* status) {
     int instance = TakeInstanceNumber();
     switches_Read(arguments, &main_Switches);
@@ -44,16 +75,17 @@ bool main_StartUp(const std::vector<std::string>& arguments, int* status) {
         return false;
     }
     process_CatchTerminate();
-    std::string problem;
-    if (main_Switches.hostFile.empty() || host_ReadFile(main_Switches.hostFile, &main_HostFile, &problem)) return true;
-    log_Problem("%s cannot be hosted from: %s", text_Printable(main_Switches.hostFile).c_str(), problem.c_str());
-    *status = EXIT_FAILURE;
-    return false;
+    if (!ReadHostFile()) *status = EXIT_FAILURE;
+    return *status == EXIT_SUCCESS;
 }
 
+// A server has a window only where somebody could see it.
 bool main_OpenWindow() {
-    if (!sys_CreateWindow(PRODUCT_NAME, {.destroyed = aud_Shutdown}) && !main_Switches.serveOnly) return false;
-    sys_SetRunInBackground(main_Switches.serveOnly);
+    bool serves = main_Switches.serveOnly;
+    if (serves) win_SetUnattended();
+    bool opened = (!serves || win_HasDesktop()) && sys_CreateWindow(PRODUCT_NAME, {.destroyed = aud_Shutdown});
+    if (!opened && !serves) return false;
+    sys_SetRunInBackground(serves);
     sys_StartTimer();
     return true;
 }

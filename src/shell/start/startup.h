@@ -11,8 +11,8 @@ extern HostFile main_HostFile;   // of "/HOST"; without missions: none was given
 
 // Switches, the instance's number, the network. False: there is nothing more to do, and `status` is what to exit with.
 bool main_StartUp(const std::vector<std::string>& arguments, int* status);
-bool main_OpenWindow();    // false: there is no display, and this program needs one
-void main_Run();           // the modules opened, the states run, the settings saved, the modules closed
+bool main_OpenWindow();   // false: there is no display, and this program needs one
+int main_Run();           // the modules opened, the states run, the settings saved, the modules closed; the exit status
 void main_OpenModules();   // settings, archives, texts, graphics, definitions
 void main_CloseModules();
 void main_Shutdown();
