@@ -129,6 +129,7 @@ void server_SetupMissionSlots() {
 }
 
 void server_BeginMission() {
+    server_Log("Mission " + game_Start.missionFile + " begins");
     stats_SetServerState(server_State.start_countdown ? STATS_WAITING : STATS_PLAYING);
     if (!std::exchange(server_State.has_reported, true)) stats_SendIdReport();
     lobby_HostVars.Clear();

@@ -17,7 +17,6 @@
 #include "server/checks/checks.h"
 #include "server/checks/punts.h"
 #include "server/fire/ranking.h"
-#include "server/admin/advertise.h"
 #include "server/life/death.h"
 #include "server/life/respawn.h"
 #include "server/map/mapupdate.h"

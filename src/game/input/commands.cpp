@@ -19,6 +19,7 @@
 #include "render/frame/screenshot.h"
 #include "server/admin/advertise.h"
 #include "server/admin/bans.h"
+#include "server/checks/punts.h"
 #include "server/rules/gameover.h"
 #include "server/rules/missionscore.h"
 #include "server/server.h"
@@ -67,6 +68,9 @@ static void RunHostCommand(int command, int value) {
     case ACTION_LAST_GAME:
         Toggle(server_State.last_game);
         Say(server_State.last_game ? "STRMISC_LASTGAME_ON" : "STRMISC_LASTGAME_OFF");
+        break;
+    case ACTION_PUNT_COUNTERS:
+        server_ShowPuntCounters();
         break;
     case ACTION_BAN_PLAYER:
         server_BanSlot(server_GetSlot(value));
@@ -268,6 +272,7 @@ bool command_Run(int command, int value, int b, int c) {
         break;
 
     case ACTION_LAST_GAME:
+    case ACTION_PUNT_COUNTERS:
     case ACTION_BAN_PLAYER:
     case ACTION_LOCK_SERVER:
     case ACTION_PLAYER_PANEL:
@@ -301,7 +306,6 @@ bool command_Run(int command, int value, int b, int c) {
 
     // PENDING: the modules that these belong to
     case ACTION_NEXT_WAYPOINT:   // request 65 on a client
-    case ACTION_PUNT_COUNTERS:   // server_ShowPuntCounters
     case ACTION_SKINNED_PATH:    // of the skeletal models
     case ACTION_SYSTEM_A:        // request 57 with the value
     case ACTION_SYSTEM_B:        // request 62 with the value

@@ -7,6 +7,7 @@
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "server/admin/advertise.h"
+#include "server/checks/punts.h"
 #include "server/server.h"
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
@@ -191,6 +192,7 @@ void net_StopSession() {
     if (net.hosting) {
         server_PublishInfo(/*only_local=*/true);
         stats_UpdateServerTimes();
+        server_WritePuntLog();
     }
     VexaNPConnection::Destroy(&net.client);
     if (net.protocol) net.protocol->StopHost();

@@ -6,6 +6,7 @@
 #include "game/text/messages.h"
 #include "net/session/peers.h"
 #include "server/slots/slots.h"
+#include "server/stats/serverlog.h"
 #include "vexa/text/address.h"
 #include "world/objects/mission/tables.h"
 #include <array>
@@ -112,8 +113,7 @@ void server_LogPunt(const ServerPlayerSlot* slot, PuntReason reason, uint32_t cl
                       .mission = text_Printable(mission_Header.name)};
     for (const Counter& counter : COUNTERS)
         punts.counters[static_cast<size_t>(counter.number)] += reason >= counter.first && reason <= counter.last;
-    // PENDING: into the server's log
-    if (reason != PUNT_DEAD_TOO_LONG) err_Log(DescribePlayer(record) + "\n" + DescribeValues(record));
+    if (reason != PUNT_DEAD_TOO_LONG) server_Log(DescribePlayer(record) + "\n" + DescribeValues(record));
     if (punts.records.size() == RECORDS) punts.records.pop_front();
     punts.records.push_back(std::move(record));
     if (main_Switches.puntLog) server_WritePuntLog();
@@ -126,6 +126,7 @@ void LogPuntEvent(ServerPlayerSlot* slot, PuntReason reason, uint32_t clientValu
 }
 
 bool server_WritePuntLog() {
+    if (punts.records.empty()) return true;   // that of an earlier run stays
     std::string text;
     for (const PuntRecord& record : punts.records) {
         if (!record.reason) continue;

@@ -86,7 +86,7 @@ bool main_OpenWindow() {
     bool opened = (!serves || win_HasDesktop()) && sys_CreateWindow(PRODUCT_NAME, {.destroyed = aud_Shutdown});
     if (!opened && !serves) return false;
     sys_SetRunInBackground(serves);
-    sys_StartTimer();
+    if (!serves) sys_StartTimer();   // for the sound
     return true;
 }
 
