@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-enum AttackRole { ROLE_NONE = 0, ROLE_DEFENDS = 0x1, ROLE_ATTACKS = 0x2 };
+enum AttackRole { NO_ROLE = 0, ROLE_DEFENDS = 0x1, ROLE_ATTACKS = 0x2 };
 
 struct SaveSlotInfo {
     std::string label;
@@ -19,7 +19,7 @@ struct HudFeed {
     std::vector<std::optional<SaveSlotInfo>> saves;   // from slot 1; none: it cannot be read
 
     // PENDING: filled by the client of a network game
-    int role = ROLE_NONE;      // AttackRole, in "AD"
+    int role = NO_ROLE;        // AttackRole, in "AD"
     bool enemy_tags = false;   // the server lets everybody see everybody's name
 };
 extern HudFeed hud_Feed;

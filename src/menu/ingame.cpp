@@ -1,6 +1,10 @@
 #include "menu/ingame.h"
+#include "audio/game/sound.h"
+#include "audio/voices/radio.h"
+#include "audio/voices/voices.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
+#include "core/log/log.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/input/input.h"
@@ -10,6 +14,8 @@
 #include "menu/cache/caches.h"
 #include "menu/frontend.h"
 #include "menu/screens/screens.h"
+#include "net/client/players.h"
+#include "world/objects/dcb/persondcb.h"
 #include <string>
 #include <utility>
 
@@ -94,9 +100,21 @@ void mainmenu_OfferDeathMenu(bool wanted) {
     }
 }
 
-void mainmenu_AnnounceGoCode(int, int code, int) {
+void mainmenu_AnnounceGoCode(int player, int code, int flags) {
     static constexpr const char* CODES[] = {"UNIFORM", "VICTOR", "WHISKEY", "XRAY", "YANKEE", "ZULU"};
-    if (code < 0 || code >= 6) return;
-    hud_AddSystemMessage(text_GetGameString("HUD", std::string("HUD_CMAP_GOCODE") + CODES[code]), -1, LOG_TICKS);
-    // PENDING: the player's voice: its prefix and "_GC_" with the code
+    if (code < 0 || code >= std::ssize(CODES)) return;
+    if (!(flags & MUTE_CHAT))
+        hud_AddSystemMessage(text_GetGameString("HUD", std::string("HUD_CMAP_GOCODE") + CODES[code]), -1, LOG_TICKS);
+    const ClientPlayerEntry* entry = client_GetPlayer(player);
+    if (!entry || !entry->object || (flags & MUTE_VOICE)) return;
+    radio_PlaySet(snd_FindSound(text_Format("%s_GC_%s", snd_VoiceSetName(entry->object), CODES[code])), entry->object);
+}
+
+// --- Variables
+
+bool mainmenu_HasVariable(std::string_view name) { return mnu_Menu && mnu_Menu->GetCookie(name).has_value(); }
+
+bool mainmenu_SetVariable(std::string_view name, std::string_view value) {
+    if (mnu_Menu) mnu_Menu->SetCookie(name, value);
+    return mnu_Menu != nullptr;
 }

@@ -1,6 +1,7 @@
 // Menus over the running game: weapons, vehicles, death, statistics, options.
 // Safe without a device.
 #pragma once
+#include <string_view>
 
 // Opens a page ("weapon.mnu") at a menu ("WEAPON") and frees the mouse. 0: one is up already, a recording is being
 // played, or it cannot be opened.
@@ -16,4 +17,9 @@ void mainmenu_DrawInGameMenu();
 void mainmenu_OfferDeathMenu(bool wanted);   // once a death: whoever closes it is not asked again
 void mainmenu_EndMission();                  // or its restart: no menu stays up
 
-void mainmenu_AnnounceGoCode(int player, int code, int flags);   // 0 UNIFORM to 5 ZULU
+// 0 UNIFORM to 5 ZULU, from a player's slot; flags are his MuteBits
+void mainmenu_AnnounceGoCode(int player, int code, int flags);
+
+// The variables of the menus' pages. False: there is no menu engine.
+bool mainmenu_HasVariable(std::string_view name);
+bool mainmenu_SetVariable(std::string_view name, std::string_view value);

@@ -2,9 +2,13 @@
 #include "core/log/log.h"
 #include "core/text/names.h"
 #include "game/game.h"
-#include "game/input/input.h"
 #include "game/text/messages.h"
 #include "missions/wac/wac.h"
+#include "net/client/client.h"
+#include "net/client/talk/console.h"
+#include "net/session/send.h"
+#include "server/admin/commands.h"
+#include "server/talk/talk.h"
 #include "world/objects/rules.h"
 #include <charconv>
 #include <vector>
@@ -47,11 +51,13 @@ static bool RunScriptLine(std::string_view line) {
 
 bool console_ExecuteLine(std::string_view line) {
     if (RunScriptLine(line)) return true;
-    // PENDING: client_ExecConsoleText's own commands and the server's; on a client the line goes to the server
-    std::string word;
-    int a[3] = {};
-    int command = console_ParseLine(line, &word, a) ? inp_FindAction(word) : -1;
-    return command >= 0 && inp_QueueAction(command, a[0], a[1], a[2]);
+    if (game_Rules.network_game && !game_Rules.host) {
+        if (!client_RunOwnCommand(line)) client_SendConsoleLine(line);   // an unknown one comes back
+        return true;
+    }
+    if (game_Rules.network_game && (server_ClientTextCommand(line, nullptr) || server_AdminCommand(nullptr, line)))
+        return true;
+    return client_ExecConsoleText(line);
 }
 
 void console_SubmitLine(std::string_view text) {
@@ -66,14 +72,22 @@ bool chat_HandleCommand(std::string_view text) {
     return taken;
 }
 
+// In a network game the player's own words come back from the server, like everybody's.
+static bool SendChat(int channel, std::string_view text) {
+    if (!game_Rules.network_game) return false;
+    if (game_Rules.client)
+        net_SendToServer(TextRequest{channel, std::string(text.substr(0, LINE_MOST))});
+    else
+        server_Say(text);
+    return true;
+}
+
 void inp_SendChatLine(std::string_view text) {
-    if (text.empty() || chat_HandleCommand(text)) return;
-    // PENDING: request 13 on channel 1 as a client, a broadcast as the server
+    if (text.empty() || client_State.chat_blocked || chat_HandleCommand(text) || SendChat(CHANNEL_ALL, text)) return;
     hud_AddChatMessage(game_Start.playerName + ": " + std::string(text), -1, LOG_TICKS);
 }
 
 void inp_SendTeamChatLine(std::string_view text) {
-    if (text.empty()) return;
-    // PENDING: request 13 on channel 2 as a client
+    if (text.empty() || client_State.chat_blocked || SendChat(CHANNEL_TEAM, text)) return;
     hud_AddSystemMessage(game_Start.playerName + ": " + std::string(text), static_cast<int>(COLOUR_TEAM_1), LOG_TICKS);
 }

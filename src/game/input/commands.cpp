@@ -1,6 +1,7 @@
 #include "game/input/commands.h"
 #include "audio/game/sound.h"
 #include "cine/editor/editor.h"
+#include "combat/player/aim/goals.h"
 #include "combat/rules/spectator.h"
 #include "core/input/keyboard.h"
 #include "game/console/console.h"
@@ -11,11 +12,14 @@
 #include "game/text/messages.h"
 #include "hud/debug/dbginfo.h"
 #include "hud/overlays/overlays.h"
+#include "hud/overlays/radio.h"
 #include "hud/overlays/tips.h"
 #include "hud/serverscreen/serverscreen.h"
 #include "menu/ingame.h"
 #include "missions/save/save.h"
 #include "net/client/requests.h"
+#include "net/client/talk/calls.h"
+#include "net/session/send.h"
 #include "render/frame/screenshot.h"
 #include "server/admin/advertise.h"
 #include "server/admin/bans.h"
@@ -102,7 +106,7 @@ static void TurnPage(int step) {
     if (game_Session.keyHelpPage) game_Session.keyHelpPage = std::max(game_Session.keyHelpPage + step, 1);
     if (game_Session.infoPages || game_Session.briefing) overlay_PageStep(step);
     dbginfo_Scroll(step);
-    // PENDING: the kill list's page
+    if (game_Session.killList) overlay_TurnKillList(step);
 }
 
 // Prompts
@@ -161,7 +165,8 @@ bool command_OnDigit(uint32_t event) {
     int digit = key_Character(event) - '0';
     if ((!radio && !game_Session.emoteMenu) || digit < 0 || digit > 9) return false;
     game_Session.radioMenu = game_Session.emoteMenu = false;
-    // PENDING: request 19 (radio) or 20 (emote) with the code, 0 for 10
+    int code = digit ? digit : MESSAGE_NUMBERS;
+    radio ? client_SendRadio(code) : client_SendEmote(code);
     return true;
 }
 
@@ -214,6 +219,7 @@ bool command_Run(int command, int value, int b, int c) {
         break;
     case ACTION_KILL_LIST:
         Toggle(game_Session.killList);
+        overlay_TurnKillList(0);
         break;
     case ACTION_HISTORY:
         Toggle(game_Session.historyPanel);
@@ -304,13 +310,21 @@ bool command_Run(int command, int value, int b, int c) {
         spectator_MoveCamera(command);
         break;
 
+    case ACTION_NEXT_WAYPOINT:
+        player_CycleGoal(1);
+        break;
+    case ACTION_MEDIC:
+        client_CallMedic();
+        break;
+    case ACTION_SYSTEM_A:
+        net_SendToServer(SystemRequestA{{value}});
+        break;
+    case ACTION_SYSTEM_B:
+        net_SendToServer(SystemRequestB{{value}});
+        break;
+
     // PENDING: the modules that these belong to
-    case ACTION_NEXT_WAYPOINT:   // request 65 on a client
     case ACTION_SKINNED_PATH:    // of the skeletal models
-    case ACTION_SYSTEM_A:        // request 57 with the value
-    case ACTION_SYSTEM_B:        // request 62 with the value
-    case ACTION_MEDIC:           // request 46, once in 310 ticks
-        (void)value;
         break;
     default:
         return false;

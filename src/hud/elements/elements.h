@@ -43,6 +43,7 @@ void hud_DrawTeamStatus();
 void hud_DrawClock();
 void hud_DrawPlayerCount();
 void hud_DrawFlagCarrier();
+bool hud_DrawCarrierLine(const HudTextPlace& at);   // false: nobody carries a flag, in a game where that shows
 void hud_DrawWaypointInfo();
 void hud_DrawGameInfo();
 void hud_DrawPausedLabel();

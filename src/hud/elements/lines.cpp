@@ -125,9 +125,12 @@ static const DCB* FindFlagCarrier() {
 }
 
 void hud_DrawFlagCarrier() {
-    const HudTextPlace& at = layout.flag_carrier;
-    const DCB* carrier = at.hide ? nullptr : FindFlagCarrier();
-    if (!carrier) return;
+    if (!layout.flag_carrier.hide) hud_DrawCarrierLine(layout.flag_carrier);
+}
+
+bool hud_DrawCarrierLine(const HudTextPlace& at) {
+    const DCB* carrier = FindFlagCarrier();
+    if (!carrier) return false;
     const FontHandle& font = text_Fonts.plain;
     std::string label = hud_Text("STROVER_FLAGCARRIER", "!FlagCarrier:"), name = NameOf(carrier);
     int joint = at.x;   // where the label ends and the name begins
@@ -137,6 +140,7 @@ void hud_DrawFlagCarrier() {
     hud_DrawText({joint, at.y}, label, font, hud_GetTextColour(), ALIGN_RIGHT);
     hud_DrawText({joint, at.y}, name, font, ofSide ? hud_TeamColour(carrier->team) : hud_GetTextColour(), ALIGN_LEFT,
                  FONT_TAGS_OFF);
+    return true;
 }
 
 static void DrawHillTimes() {

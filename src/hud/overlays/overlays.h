@@ -22,6 +22,7 @@ const std::string& overlay_GetDirectiveText(int* value = nullptr);
 
 // Turns the information pages or the briefing; 0 goes back to the first page.
 void overlay_PageStep(int step);
+void overlay_TurnKillList(int step);   // 0 likewise
 inline constexpr int SERVER_PAGES = 4;
 struct OverlayPages {
     static constexpr int MOST = 10;

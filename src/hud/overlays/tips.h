@@ -22,7 +22,12 @@ enum TipEvent {
     TIP_DESIGNATOR_OFF = 14,
     TIP_LASER_ON = 15,
     TIP_LASER_OFF = 16,
-    TIP_SPECTATOR = 22,   // the client's messages report 17 to 21, which show nothing
+    TIP_ZONES = 17,   // this and the next four show nothing
+    TIP_CAMP_LOST = 18,
+    TIP_CAMP_WON = 19,
+    TIP_ENEMY_CAMP_LOST = 20,
+    TIP_ENEMY_CAMP_WON = 21,
+    TIP_SPECTATOR = 22,
 };
 
 // 1 to 10 are about keys, 11 to 19 about the game; a setting switches each range off.

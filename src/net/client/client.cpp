@@ -12,6 +12,7 @@
 #include "hud/hud.h"
 #include "net/client/players.h"
 #include "net/client/requests.h"
+#include "net/client/talk/console.h"
 #include "net/codecs/replication.h"
 #include "net/messages/combat.h"
 #include "net/messages/joining.h"
@@ -38,6 +39,7 @@ void client_InitGameOverStats() {
     if (client_State.spectator) spectator_SetAllowed(false);
     client_State = {};
     client_Players = {};
+    client_ResetConsole();
 }
 
 void client_Cleanup() {

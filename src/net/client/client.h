@@ -75,6 +75,7 @@ struct ClientMission {
     bool choosing_insertion = false, no_default_spawns = false;
     bool cease_fire = false;
     bool chat_blocked = false;
+    bool vanished = false;   // the server's switch; the player is hidden from himself
 
     // --- the world update
     FixedVec world_origin;   // of its compact positions
@@ -89,10 +90,13 @@ struct ClientMission {
     uint32_t net_tick = 0, net_tick_reported = 0;   // the fire clock; 0: it does not run
     FixedVec death_view;                            // where the killer stood
     bool revived = false;
+    int next_medic_call = 0;   // tick
     std::vector<ClientSpawnGroup> spawn_groups;
-    DCB* own_spawn_point = nullptr;   // at which he waits
+    std::vector<FixedVec> spawn_markers;   // of the game type, where a server tells them
+    DCB* own_spawn_point = nullptr;        // at which he waits
 
     // --- the game
+    std::string text_about_me;           // the last notice of what was done to the local player
     ProgressDisplay takeover, capture;   // of a spawn point; of an ordered point
     int32_t score = 0;
     GameOverResult game_over;

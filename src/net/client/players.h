@@ -1,7 +1,10 @@
 // The client's player list: one entry for each slot of the server, the roster of the own side and the scoreboard.
 // Filled by messages; entries never move while a session lasts.
 #pragma once
+#include "net/messages/players.h"
+#include "net/messages/report.h"
 #include "world/objects/dcb/dcb.h"
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -42,6 +45,7 @@ struct ClientScoreRow {
     DcbHandle handle = DCB_NONE;
     int slot = 0;
     bool spectator = false;
+    uint8_t extra = 0;   // bits that a server may show its players: see client_Console
 };
 
 struct ClientTeamScore {
@@ -57,15 +61,33 @@ struct ClientScoreboard {
     int living = 0;                       // counted only where death is permanent
 };
 
+// Totals that the server counts under keys of its own: how much each has grown since it was first heard of.
+struct ClientExperience {
+    struct Total {
+        uint32_t key = 0;
+        int32_t base = 0, last = 0;
+    };
+    uint32_t key = 0;   // of the totals that come now
+    int32_t gain = 0;   // the last one
+    std::vector<Total> totals;
+};
+
 struct ClientPlayers {
     std::vector<ClientPlayerEntry> entries;   // by slot
     std::vector<ClientRosterEntry> roster;
     ClientScoreboard scoreboard;
+    std::vector<SquadMessage> squads;              // of the lobby; their ids, names and tags
+    std::optional<StatisticsMessage> statistics;   // the page that the server shows him
+    GameOverReport report;                         // of the game that is over; without columns until it is complete
+    ClientExperience experience;
 };
 extern ClientPlayers client_Players;
 
 void client_CreatePlayerList(int slots);   // empty
 void client_ForgetPlayerObjects();         // the mission is over: the entries stay, without objects
+
+void client_AskForPlayers();   // all entries anew, and the roster
+void client_RefreshSquadTag(ClientPlayerEntry* entry);
 
 ClientPlayerEntry* client_GetPlayer(int slot);             // null: not in use
 ClientPlayerEntry* client_FindPlayer(const DCB* object);   // null: no player's

@@ -127,6 +127,28 @@ struct QualityMessage {
     void Describe(auto& fields) { fields.U8(level); }
 };
 
+// | packets by which a client delays what it sends, 4 |
+struct NetworkDelayMessage {
+    static constexpr uint8_t ID = 27;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    int value = 0;
+    void Describe(auto& fields) { fields.U32(value); }
+};
+
+// The client's own account of its line.
+struct QualityReportMessage : EmptyBody {
+    static constexpr uint8_t ID = 125;
+};
+// | the server's level, 4 | three counters of the client's meter, 4 each |
+struct QualityReportRequest {
+    static constexpr uint8_t ID = 80;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    std::array<int32_t, 4> values = {};
+    void Describe(auto& fields) {
+        for (int32_t& value : values) fields.U32(value);
+    }
+};
+
 // --- Checking
 
 // | number, 4 |

@@ -217,3 +217,64 @@ struct LoadPointRequest : EmptyBody {
 struct LoadPointMessage : EmptyBody {
     static constexpr uint8_t ID = 92;
 };
+
+// --- What few servers say
+
+struct LeaveMissionMessage : EmptyBody {
+    static constexpr uint8_t ID = 43;
+    static constexpr uint8_t OTHER_ID = 61;   // means the same
+};
+
+// | seconds, 2; negative: no limit |
+struct TimeLeftMessage {
+    static constexpr uint8_t ID = 31;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    int seconds = -1;
+    void Describe(auto& fields) { fields.I16(seconds); }
+};
+
+// | count, 2 | positions |
+struct SpawnMarkersMessage {
+    static constexpr uint8_t ID = 72;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    static constexpr size_t MOST = 340;   // fill a body
+    struct Place {
+        FixedVec position;
+        void Describe(auto& fields) { fields.Position(position); }
+    };
+    std::vector<Place> places;
+    void Describe(auto& fields) { fields.List16(places, MOST); }
+};
+
+// For the menus' web pages: | name | value, texts |
+struct MenuVariableMessage {
+    static constexpr uint8_t ID = 46;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    std::string name, value;
+    void Describe(auto& fields) {
+        fields.Text(name, 511);
+        fields.Text(value, BODY_MOST);
+    }
+};
+
+// | 1: the receiver's own person disappears, 0: he is back |
+struct VanishMessage {
+    static constexpr uint8_t ID = 99;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    bool on = false;
+    void Describe(auto& fields) { fields.U8(on); }
+};
+
+// | 1, else nothing follows | position | heading, pitch, roll: whole angles, 4 each |
+struct TeleportMessage {
+    static constexpr uint8_t ID = 103;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    bool ok = false;
+    FixedPose pose;
+    void Describe(auto& fields) {
+        fields.U8(ok);
+        if (!ok) return;
+        fields.Position(pose.position);
+        for (Angle* angle : {&pose.yaw, &pose.pitch, &pose.roll}) fields.U32(*angle);
+    }
+};

@@ -291,3 +291,15 @@ struct PlayerRecordMessage {
     std::vector<Value> values;
     void Describe(auto& fields) { fields.EndedList(values, 32); }
 };
+
+// --- Giving up, and what the server only keeps
+
+struct SuicideRequest : EmptyBody {
+    static constexpr uint8_t ID = 65;
+};
+struct ProfileRequest {
+    static constexpr uint8_t ID = 73;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    Bytes details;
+    void Describe(auto& fields) { fields.Rest(details); }
+};

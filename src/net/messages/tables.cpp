@@ -7,9 +7,16 @@
 #include "missions/wac/wac.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/joining/joining.h"
+#include "net/client/talk/calls.h"
+#include "net/client/talk/console.h"
+#include "net/client/teams/fireteams.h"
 #include "server/checks/checks.h"
 #include "server/requests.h"
 #include "server/setup/setup.h"
+#include "server/talk/fireteams.h"
+#include "server/talk/players.h"
+#include "server/talk/report.h"
+#include "server/talk/talk.h"
 #include "world/objects/rules.h"
 
 template <typename Record> Record RecordOf(void (*handler)(ServerPlayerSlot*, const Record&));
@@ -68,6 +75,29 @@ constinit const VexaNPMessageRow net_ServerTable[] = {
     Request<server_OnLoadPoint, FROM_GAME>("load point"),
     Request<server_OnFireClock, FROM_GAME>("fire clock"),
     Request<server_OnSpectate, FROM_PLAYER>("spectate"),
+
+    Request<server_OnConsoleLine, FROM_ANY_SLOT>("console line"),
+    Request<server_OnAdminLine, FROM_ANY_SLOT>("administration"),
+    Request<server_OnChat, FROM_GAME>("chat"),
+    Request<server_OnRadio, FROM_PLAYER>("radio"),
+    Request<server_OnEmote, FROM_PLAYER>("emote"),
+    Request<server_OnMedicCall, FROM_PLAYER>("medic"),
+    Request<server_OnSwitchSides, FROM_PLAYER>("switch sides"),
+    Request<server_OnClass, FROM_PLAYER>("class"),
+    Request<server_OnSuicide, FROM_PLAYER>("suicide"),
+    Request<server_OnVote, FROM_PLAYER>("vote"),
+    Request<server_OnNextSquad, FROM_ANY_SLOT>("next squad"),
+    Request<server_OnListQuality, FROM_ANY_SLOT>("quality"),
+    Request<server_OnQualityReport, FROM_ANY_SLOT>("quality report"),
+    Request<server_OnProfile, FROM_ANY_SLOT>("profile"),
+    Request<server_OnReport, FROM_GAME>("game-over report"),
+    Request<server_OnFireTeam, FROM_PLAYER>("fire team"),
+    Request<server_OnRecruit, FROM_PLAYER>("recruit"),
+    Request<server_OnAssign, FROM_PLAYER>("fire-team assignment"),
+    Request<server_OnOrders, FROM_PLAYER>("orders"),
+    Request<server_OnGoCode, FROM_PLAYER>("go code"),
+    Request<server_OnWaypoint, FROM_PLAYER>("waypoint"),
+    Request<server_OnDeleteWaypoint, FROM_PLAYER>("delete waypoint"),
     {},
 };
 
@@ -140,6 +170,38 @@ constinit const VexaNPMessageRow net_ClientTable[] = {
     Message<client_OnQuality>("quality"),
     Message<client_OnBriefing>("briefing"),
     Message<client_OnScoreCounter>("score counter"),
+
+    Message<client_OnListChange>("player list change"),
+    Message<client_OnRadioCall>("radio call"),
+    Message<client_OnEmote>("emote"),
+    Message<client_OnConsoleLine>("console line"),
+    Message<client_OnCommand>("command"),
+    Message<client_StoreCommandWord>("command word"),
+    Message<client_OnSquad>("squad"),
+    Message<client_OnStatistics>("statistics"),
+    Message<client_OnPlayerValues>("player values"),
+    Message<client_OnPersonTeam>("person's team"),
+    Message<client_OnExperienceKey>("experience key"),
+    Message<client_OnExperience>("experience"),
+    Message<client_OnPlayerRecord>("player record"),
+    Message<client_OnReport>("game-over report"),
+    Message<client_OnLeaveMission>("leave the mission"),
+    {LeaveMissionMessage::OTHER_ID, "leave", [](VexaNPConnection*, ByteReader&) { client_OnLeaveMission({}); }},
+    Message<client_OnTimeLeft>("time left"),
+    Message<client_OnDirective>("directive"),
+    Message<client_OnMenuVariable>("menu variable"),
+    Message<client_OnNetworkDelay>("network delay"),
+    Message<client_OnQualityReport>("quality report"),
+    Message<client_OnSpawnMarkers>("spawn markers"),
+    Message<client_OnVanish>("vanish"),
+    Message<client_OnTeleport>("teleport"),
+    Message<client_OnFireTeam>("fire team"),
+    Message<client_OnRecruit>("recruit"),
+    Message<client_OnAssign>("fire-team assignment"),
+    Message<client_OnOrders>("orders"),
+    Message<client_OnGoCode>("go code"),
+    Message<client_OnWaypoint>("waypoint"),
+    Message<client_OnDeleteWaypoint>("delete waypoint"),
     Message<wac_ExecRemote>("script keyword"),
     {},
 };

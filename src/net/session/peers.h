@@ -23,7 +23,7 @@ enum JoinState {
 enum JoinGroup { PEERS_JOINING, PEERS_QUEUED, PEERS_PLAYING };
 
 // Why the game ends a connection; the client looks the number up in "MPGameDisconnectCodes".
-enum DisconnectCode { PUNT_BANNED = 33 };
+enum DisconnectCode { PUNT_BANNED = 33, PUNT_VOTED_OFF = 40 };
 
 struct NetworkConnection {
     VexaNPConnection* np = nullptr;

@@ -31,9 +31,15 @@ static bool IsMedic(const ServerPlayerSlot* slot) {
     return slot && slot->player && charattr_HasAttribute(slot->player->character_class, CHARATTR_MEDIC);
 }
 
+static bool IsFarBehind(const NetworkConnection& peer) {
+    int limit = peer.np ? peer.np->own[NP_MESSAGE_LIMIT] : 0;
+    return limit > 0 && peer.np->QueueLength() > limit / 2;
+}
+
 static bool IsSelected(const Recipients& to, const NetworkConnection& peer) {
     const ServerPlayerSlot* slot = peer.slot;
     if (slot && !slot->inUse) return false;
+    if (to.relayed && IsFarBehind(peer)) return false;
     if ((to.word & TARGET_NOT_LOCAL) && peer.IsLocal()) return false;
     bool selected = (to.word & TARGET_EVERY_PEER) || ((to.word & TARGET_LOCAL) && peer.IsLocal());
     auto passes = [&](uint32_t bit, bool holds) {

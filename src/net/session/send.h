@@ -28,6 +28,7 @@ struct Recipients {
     const NetworkConnection* peer = nullptr;
     const ServerPlayerSlot* slot = nullptr;
     int team = 0;
+    bool relayed = false;   // see Relayed
 };
 
 inline constexpr Recipients TO_PLAYERS = {TARGET_IN_GAME};
@@ -39,6 +40,12 @@ constexpr Recipients ToPlayer(const ServerPlayerSlot* s) { return {TARGET_ONLY_S
 constexpr Recipients ToOthers(const ServerPlayerSlot* s) { return {TARGET_NOT_SLOT | TARGET_IN_GAME, nullptr, s}; }
 constexpr Recipients ToTeam(int team) { return {TARGET_TEAM | TARGET_IN_GAME, nullptr, nullptr, team}; }
 constexpr Recipients ToMedics(int team) { return {ToTeam(team).word | TARGET_MEDICS, nullptr, nullptr, team}; }
+// What one client may have sent to others as often as he likes: a receiver who is far behind does not get it, because a
+// full queue would end his connection.
+constexpr Recipients Relayed(Recipients to) {
+    to.relayed = true;
+    return to;
+}
 
 // A body above BODY_MOST is dropped, with a line in the log. -1: the connection did not take it.
 int net_SendToServer(uint8_t id, uint32_t delivery, std::span<const uint8_t> body);

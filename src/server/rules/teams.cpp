@@ -97,8 +97,8 @@ void server_BalanceSides() {
 void server_LeaveFireTeam(ServerPlayerSlot* slot) {
     slot->fireTeamLeader = NO_SLOT;
     slot->fireTeamRole = 0;
-    net_Send(ToTeam(slot->team), FireTeamMessage{NOBODY, slot->number});
-    for (int line : {0, 1}) net_Send(ToPlayer(slot), OrdersMessage{line});
+    net_Send(Relayed(ToTeam(slot->team)), FireTeamMessage{NOBODY, slot->number});
+    for (int line : {0, 1}) net_Send(Relayed(ToPlayer(slot)), OrdersMessage{line});
     for (ServerPlayerSlot& member : server_Slots())
         if (member.inUse && member.fireTeamLeader == slot->number) server_LeaveFireTeam(&member);
 }

@@ -21,6 +21,7 @@
 #include "server/stats/reports.h"
 #include "server/stats/serverlog.h"
 #include "vexa/text/address.h"
+#include "server/talk/players.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
@@ -255,6 +256,7 @@ void server_PlayerRemove(ServerPlayerSlot* slot) {
         stats_SendSlotReport(*slot);
         Note(*slot, "left");
     }
+    server_ForgetVotes(slot->number);
     sph_RemovePlayer(slot->player);
     Unbind(slot);
     if (slot->isHostSlot) return;

@@ -5,6 +5,7 @@
 #include "combat/rules/score/stats.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/slots/slots.h"
+#include "core/bytes/bytes.h"
 #include "server/stats/records.h"
 #include "world/objects/dcb/dcb.h"
 #include <span>
@@ -107,6 +108,9 @@ struct ServerPlayerSlot {
     uint8_t listStatus = 0;   // quality of the connection, 0 to 4
     bool listChanged = false;
     bool wants_statistics = false;
+    Bytes profile;                                  // as his client describes him; no rule reads it, nor the next
+    std::array<int32_t, 4> quality_report = {};     // his client's account of the line
+    uint32_t talk_time = 0, side_switch_time = 0;   // of the last line, and of the last change; milliseconds, 0: none
 
     // --- score
     PlayerStats stats;

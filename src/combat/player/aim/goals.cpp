@@ -145,7 +145,7 @@ void player_UpdateGoal() {
 
 // Waypoints of team mates
 
-void player_ReceiveWaypoint(Fixed x, Fixed y, std::string_view name, DCB* sender) {
+MarkerDcb* player_ReceiveWaypoint(Fixed x, Fixed y, std::string_view name, DCB* sender) {
     name = name.empty() ? "Unknown" : name.substr(0, sizeof DCB::name - 1);
     for (MarkerDcb& old : dcb_Waypoints()) {
         bool there = old.item_index && old.pose.position.x == x && old.pose.position.y == y;
@@ -153,15 +153,16 @@ void player_ReceiveWaypoint(Fixed x, Fixed y, std::string_view name, DCB* sender
     }
     int item = itm_FindById(ITEM_ID_PLAYER_WAYPOINT);
     MarkerDcb* marker = item ? dcb_AsMarker(dcb_AllocObject(POOL_WAYPOINTS, /*key=*/1)) : nullptr;
-    if (!marker) return;
+    if (!marker) return nullptr;
     dcb_Clear(marker);
     marker->pose.position = {x, y, polytrn_GetGroundHeight(x, y)};
     marker->sender = sender;
     name.copy(marker->name, name.size());
     itm_BindObject(marker, item);
-    if (!sender || sender == player_Local) return;
+    if (!sender || sender == player_Local) return marker;
     hud_AddChatMessage("Waypoint \"" + std::string(name) + "\" received from " + sender->name + ".", /*colour=*/-1,
                        LOG_TICKS);
+    return marker;
 }
 
 void player_DeleteObject(DCB* object) { dcb_KillObject(object); }

@@ -7,6 +7,7 @@
 #include <vector>
 
 struct DCB;
+struct MarkerDcb;
 
 struct PlayerGoals {
     std::vector<DCB*> list;
@@ -27,5 +28,5 @@ void wpt_AdvanceCompleted();                  // after a mission event has compl
 // False: one of the win conditions that the goal names is still open. `out` is true when it names any and all are met.
 bool player_GoalConditionsMet(const DCB* goal, bool* out);
 
-void player_ReceiveWaypoint(Fixed x, Fixed y, std::string_view name, DCB* sender);
+MarkerDcb* player_ReceiveWaypoint(Fixed x, Fixed y, std::string_view name, DCB* sender);   // null: too many
 void player_DeleteObject(DCB* object);

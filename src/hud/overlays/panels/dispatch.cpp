@@ -89,7 +89,8 @@ void overlay_DrawInfo() {
         if (player_Local) DrawSupplyHint(*player_Local);
     }
     if (player_Local) DrawRearmingHint(*player_Local);
-    // PENDING: the client's kill list, while the local player lives
+    if (session.killList && !session.gameOver) overlay_DrawKillList();
+    client_DrawOverlays();
     dbginfo_DrawPanel();
     if (session.infoPages && game_Rules.network_game) overlay_DrawServerInfo();
     if (session.objectives) overlay_DrawObjectives(15, scr_ViewBand.virtual_top + 240);

@@ -41,6 +41,12 @@ std::vector<ResultLine> overlay_GetResultLines();
 void overlay_DrawResults();
 void overlay_DrawClassRoster();   // beside the weapon menu
 
+// killlist.cpp
+void overlay_DrawKillList();
+
+// serverpages.cpp
+void client_DrawOverlays();
+
 // tipsbox.cpp
 void mrclippy_LoadGraphics();
 void mrclippy_FreeGraphics();

@@ -5,6 +5,7 @@
 #include "net/messages/joining.h"
 #include "net/messages/mission.h"
 #include "net/messages/players.h"
+#include "net/messages/report.h"
 #include "net/messages/talk.h"
 #include "net/messages/worldupdate.h"
 
@@ -59,8 +60,33 @@ void client_OnRoster(const RosterMessage& message);
 void client_OnScoreboard(const ScoreboardMessage& message);
 void client_OnScoreCounter(const ScoreCounterMessage& message);
 
+// players/lists.cpp
+void client_OnSquad(const SquadMessage& message);
+void client_OnStatistics(const StatisticsMessage& message);
+void client_OnPlayerValues(const PlayerValuesMessage& message);
+void client_OnPersonTeam(const PersonTeamMessage& message);
+void client_OnExperienceKey(const ExperienceKeyMessage& message);
+void client_OnExperience(const ExperienceMessage& message);
+void client_OnPlayerRecord(const PlayerRecordMessage& message);
+
+// players/report.cpp
+void client_BeginReport();   // the game is over: asks for its first piece
+void client_OnReport(const ReportMessage& message);
+
+// players/orders.cpp
+void client_OnLeaveMission(const LeaveMissionMessage& message);
+void client_OnTimeLeft(const TimeLeftMessage& message);
+void client_OnDirective(const DirectiveMessage& message);
+void client_OnMenuVariable(const MenuVariableMessage& message);
+void client_OnNetworkDelay(const NetworkDelayMessage& message);
+void client_OnQualityReport(const QualityReportMessage& message);
+void client_OnSpawnMarkers(const SpawnMarkersMessage& message);
+void client_OnVanish(const VanishMessage& message);
+void client_OnTeleport(const TeleportMessage& message);
+
 // talk.cpp
 void client_OnText(const TextMessage& message);
+void client_OnListChange(const ListChangeMessage& message);
 void client_OnCanned(const CannedMessage& message);
 void client_OnSound(const SoundMessage& message);
 void client_OnDialog(const DialogMessage& message);

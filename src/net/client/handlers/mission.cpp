@@ -15,6 +15,7 @@
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/joining/joining.h"
+#include "net/client/players.h"
 #include "net/session/send.h"
 #include "platform/system/timer.h"
 #include "world/objects/dcb/pools.h"
@@ -80,8 +81,7 @@ void client_OnEntry(const EntryMessage& entry) {
     TakeWaypoints(entry);
     if (!game_Rules.host) TakeLocations(entry);   // the host's list may be longer than a message
     client_AskForChanges();
-    net_SendToServer(PlayerInfoRequest{0, INFO_ALL | INFO_WALK});
-    net_SendToServer(RosterRequest{});
+    client_AskForPlayers();
 }
 
 void client_OnEntryComplete(const EntryCompleteMessage&) {
@@ -93,10 +93,10 @@ void client_OnQuality(const QualityMessage& message) { client_State.server_quali
 
 // --- The end
 
-// PENDING: the report is fetched, for the statistics page
 static void EndGame(GameOverResult result) {
     result.time = std::max(time_TickMs(), 1u);
     client_State.game_over = std::move(result);
+    client_BeginReport();
     if (game_Rules.host) return;
     game_Session.gameOver = true;
     client_State.end_countdown = INT32_MAX;   // the server says when it goes on

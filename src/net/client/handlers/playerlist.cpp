@@ -58,7 +58,10 @@ static void UpdateEntry(ClientPlayerEntry* entry, const PlayerInfoMessage& info)
     if (info.parts & INFO_LEADER) entry->leader = info.leader;
     if (info.parts & INFO_FIRE_TEAM) entry->fire_team = info.fire_team;
     if (info.parts & INFO_QUALITY) entry->quality = std::min<int>(info.quality, QUALITY_MOST);
-    if (info.parts & INFO_SQUAD) entry->squad_id = info.squad;   // PENDING: its tag, from the list of squads
+    if (info.parts & INFO_SQUAD) {
+        entry->squad_id = info.squad;
+        client_RefreshSquadTag(entry);
+    }
     if (!person || game_Rules.host) return;
     if (info.parts & INFO_NAME) std::snprintf(person->name, sizeof person->name, "%s", entry->name.c_str());
     if (info.parts & INFO_TEAM) person->team = static_cast<int8_t>(std::min<int>(info.team, 4));
@@ -95,7 +98,7 @@ void client_OnScoreboard(const ScoreboardMessage& message) {
         }
         bool spectator = row.spectator & 1;
         board.rows.push_back({entry->DisplayName(), entry->squad_tag.substr(0, 7), row.result, row.points, row.object,
-                              row.slot, spectator});
+                              row.slot, spectator, static_cast<uint8_t>(row.spectator >> 1)});
         const DCB* object = dcb_FromHandle(row.object);
         board.living += game_Match.mp_permanent_death && !spectator && object && !(object->flags & DCB_DEAD);
     }

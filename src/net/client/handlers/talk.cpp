@@ -9,12 +9,12 @@
 #include "missions/events/dialogue.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/players.h"
+#include "net/client/talk/debuglist.h"
 #include "world/objects/dcb/pools.h"
 #include <cctype>
 
 static constexpr char SOUND_MARK = 7;   // before two hexadecimal digits
 static constexpr int PLAYERS_COLOUR = -1;
-static constexpr uint32_t COLOUR_ALERT = 0xFFFF8000;
 
 // Plays the sounds that the text holds, and gives it back without them.
 static std::string TakeSounds(std::string_view text) {
@@ -60,7 +60,7 @@ void client_ShowChannelMessage(int sender, int channel, std::string_view text) {
     if (entry && ((entry->mute & MUTE_CHAT) || (entry->spectator && !game_Session.gameOver))) return;
     std::string line = TakeSounds(text);
     if (channel == CHANNEL_DEBUG)
-        err_Log(line);   // PENDING: the list of debug messages
+        client_AddDebugMessage(line);
     else if (channel == CHANNEL_LOG)
         hud_AddThirdLogMessage(line, PLAYERS_COLOUR, LOG_TICKS);
     else if (channel == CHANNEL_SERVER || channel > CHANNEL_LOG)
@@ -74,19 +74,31 @@ void client_OnText(const TextMessage& message) {
     client_ShowChannelMessage(message.sender, message.channel, message.text);
 }
 
-static std::string NameOf(int subject) {
-    const DCB* person = subject == NOBODY ? nullptr : dcb_GetObjectChecked(POOL_PEOPLE, subject);
-    if (const ClientPlayerEntry* entry = client_FindPlayer(person)) return entry->DisplayName();
-    return person && person->name[0] ? person->name : text_GetGameString("Client", "STRCLI01");
+// --- Who comes and goes
+
+static const char* JoinText(int team) {
+    static constexpr const char* OF_TEAMS[] = {"STRCLI22", "STRCLI12", "STRCLI13", "STRCLI14", "STRCLI15"};
+    if (team && !game_IsTeamGame()) return "STRCLI11";
+    return team < std::ssize(OF_TEAMS) ? OF_TEAMS[team] : "";
 }
 
-// PENDING: the other codes, which show only in network games
-void client_OnCanned(const CannedMessage& message) {
-    if (message.code != CANNED_TARGET_MARKED) return;
-    hud_AddChatMessage(main_ExpandPlaceholders(text_GetGameString("Canned Msg", "STRCND46"), NameOf(message.a)),
-                       static_cast<int>(COLOUR_ALERT), LOG_TICKS);
-    snd_Play2D(snd_Named.mortar_req);
+void client_OnListChange(const ListChangeMessage& change) {
+    static constexpr uint32_t COLOUR_LIST = 0xFFAFAFAF;
+    std::string text;
+    if (change.kind == ListChangeMessage::SQUAD_JOINED)
+        text = "\"$A\" squadron has entered.";
+    else if (change.kind == ListChangeMessage::JOINED)
+        text = text_GetGameString("Client", JoinText(change.team));
+    else if (change.kind == ListChangeMessage::LEFT)
+        text = text_GetGameString("Client", "STRCLI16");
+    else if (change.kind == ListChangeMessage::SPECTATES)
+        text = text_GetGameString("Client", "STRCLI24");
+    if (!text.empty())
+        hud_AddChatMessage(main_ExpandPlaceholders(text, text_Printable(change.name)), static_cast<int>(COLOUR_LIST),
+                           LOG_TICKS);
 }
+
+// --- Sounds and dialogue
 
 void client_OnSound(const SoundMessage& message) {
     if (message.kind == SoundMessage::EVERYWHERE) snd_Play2D(snd_FindSound(message.name));

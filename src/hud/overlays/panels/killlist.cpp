@@ -1,0 +1,161 @@
+// The kill list: who plays, for which side, and with which score. It reads the client's scoreboard.
+#include "combat/player/player.h"
+#include "core/log/log.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "game/text/gametext.h"
+#include "hud/elements/elements.h"
+#include "hud/overlays/overlays.h"
+#include "hud/overlays/panels/panels.h"
+#include "net/client/players.h"
+#include "net/client/talk/console.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/mission/tables.h"
+#include "world/objects/rules.h"
+
+static constexpr int MIDDLE = 502, TOP = 105, HEADER_STEP = 20, ROW_STEP = 18, BOTTOM = 490;
+static constexpr int LEFT = 190, RIGHT = 690, WATCHERS = 440;
+static constexpr uint32_t YELLOW_TEAM = 0xFFFFFF00, VIOLET_TEAM = 0xFFFF027F;
+
+static int page = 0;
+
+void overlay_TurnKillList(int step) { page = step ? std::max(page + step, 0) : 0; }
+
+// --- The header
+
+static const char* ClientText(const char* key) { return text_GetGameString("Client", key); }
+static const ClientScoreboard& Board() { return client_Players.scoreboard; }
+
+static ClientTeamScore TeamScore(int team) {
+    return team < std::ssize(Board().teams) ? Board().teams[static_cast<size_t>(team)] : ClientTeamScore{};
+}
+
+static std::string TimeLeft(int held) {
+    int left = std::max(game_Match.kothlimit * 60 - held, 0);
+    return text_Format("%2i:%02i", left / 60, left % 60);
+}
+
+static void AddTeamLines(std::vector<std::string>* lines) {
+    static constexpr const char* TEAMS[] = {"", "STRCLI05", "STRCLI06", "STRCLI17", "STRCLI18"};
+    int type = game_Start.gameType, sides = std::min<int>(static_cast<int>(Board().teams.size()) - 1, 4);
+    ClientTeamScore blue = TeamScore(1), red = TeamScore(2);
+    if (type == GAMETYPE_TDM || type == GAMETYPE_FB) {
+        for (int team = 1; team <= sides; ++team)
+            lines->push_back(text_Format("%3i %s", TeamScore(team).result, ClientText(TEAMS[team])));
+    } else if (type == GAMETYPE_TKOTH) {
+        for (int team = 1; team <= sides; ++team) {
+            ClientTeamScore score = TeamScore(team);
+            std::string line = TimeLeft(score.result) + ' ' + ClientText(TEAMS[team]);
+            lines->push_back(score.hill ? line + text_Format(" (%i)", score.hill) : line);
+        }
+    } else if (type == GAMETYPE_AD) {
+        bool ofBlue = blue.objectives != 0;   // the side that has targets of its own defends them
+        lines->push_back(ofBlue ? text_Format("%i %s %i)", blue.result, ClientText("STRCLI07"), blue.objectives)
+                                : text_Format("%i %s %i)", red.result, ClientText("STRCLI08"), red.objectives));
+    } else if (type == GAMETYPE_CTF || type == GAMETYPE_SD) {
+        lines->push_back(text_Format("%i %s %i)", blue.result, ClientText("STRCLI07"), blue.objectives));
+        lines->push_back(text_Format("%i %s %i)", red.result, ClientText("STRCLI08"), red.objectives));
+    }
+}
+
+static std::vector<std::string> HeaderLines() {
+    std::vector<std::string> lines;
+    const char* title = text_GetMissionString("info", "title");
+    if (*title) lines.push_back(text_Format("%s: %s", text_GetGameString("hud", "hud_mission"), title));
+    if (game_Rules.network_game) lines.push_back(overlay_GetWinConditionText(game_Start.gameType));
+    lines.push_back(text_Format("%s %i", ClientText("STRCLI04"), Board().players - Board().spectators));
+    if (Board().spectators) lines.push_back(text_Format("%s %i", ClientText("STRCLI23"), Board().spectators));
+    AddTeamLines(&lines);
+    return lines;
+}
+
+static int DrawHeader() {
+    int y = TOP;
+    for (const std::string& line : HeaderLines()) {
+        hud_DrawText({MIDDLE, y}, line, text_Fonts.bold, game_TextColour(), ALIGN_CENTRED);
+        y += HEADER_STEP;
+    }
+    return hud_DrawCarrierLine({MIDDLE, y}) ? y + HEADER_STEP : y;
+}
+
+// --- The rows
+
+static const char* ClassName(const DCB* object) {
+    static constexpr const char* CLASSES[] = {"STROVR_MEDIC", "STROVR_SNIPER", "STROVR_GUNNER", "STROVR_RIFLEMAN",
+                                              "STROVR_ENGINEER"};
+    const PersonDcb* person = dcb_AsPerson(object);
+    auto index = static_cast<size_t>(person ? person->character_class - FIRST_CLASS : -1);
+    return hud_Text(index < std::size(CLASSES) ? CLASSES[index] : "STROVR_UNKNOWN");
+}
+
+static std::string RowText(const ClientScoreRow& row) {
+    bool teams = game_IsTeamGame();
+    std::string text = teams ? "" : Board().shows_time ? TimeLeft(row.result) + ' ' : text_Format("%3i ", row.points);
+    text += row.name;
+    if (!row.squad_tag.empty()) text += ' ' + row.squad_tag;
+    text += text_Format(" [%02i]", row.result);
+    if (client_Console.shows_extra_scores && row.extra) {
+        text += " [";
+        for (int bit = 0; bit < 6; ++bit)
+            if (row.extra >> bit & 1) text += "9R+CTB"[bit];
+        text += ']';
+    }
+    const DCB* object = dcb_FromHandle(row.handle);
+    if (teams && object && player_Local && object->team == player_Local->team)
+        text += text_Format(" (%s)", ClassName(object));
+    return text;
+}
+
+struct Column {
+    int x, y, number = 0;
+    uint32_t colour;
+};
+
+static void DrawRow(Column* column, const ClientScoreRow& row, int top) {
+    int y = column->y;
+    column->y += ROW_STEP;
+    ++column->number;
+    if (y < top || y + ROW_STEP > BOTTOM) return;
+    if (!row.spectator)
+        hud_DrawText({column->x - 40, y}, text_Format("%2i.", column->number), text_Fonts.plain, COLOUR_YELLOW);
+    hud_DrawText({column->x, y}, RowText(row), text_Fonts.plain, column->colour, ALIGN_LEFT, FONT_TAGS_OFF);
+}
+
+static void DrawRows(int top) {
+    int height = std::max(BOTTOM - top, ROW_STEP);
+    auto count = static_cast<int>(Board().rows.size());
+    int pages = std::max((count + height / ROW_STEP - 1) / (height / ROW_STEP), 1);
+    if (page >= pages) page = 0;
+    int y = top - page * (height / ROW_STEP) * ROW_STEP;
+
+    bool teams = game_IsTeamGame(), four = Board().teams.size() > 3;
+    Column columns[] = {{LEFT, y, 0, teams ? COLOUR_TEAM_1 : game_TextColour()},
+                        {RIGHT, y, 0, teams ? COLOUR_TEAM_2 : game_TextColour()},
+                        {LEFT, y, 0, YELLOW_TEAM},
+                        {RIGHT, y, 0, VIOLET_TEAM}};
+    auto teamOf = [](const ClientScoreRow& row) {
+        const ClientPlayerEntry* entry = client_GetPlayer(row.slot);
+        return entry ? entry->team : 0;
+    };
+    int place = 0;
+    for (int half = 0; half < (teams && four ? 2 : 1); ++half) {
+        for (const ClientScoreRow& row : Board().rows) {
+            int team = teamOf(row);
+            if (row.spectator || (teams && (team < 1 || (team - 1) / 2 != half))) continue;
+            DrawRow(&columns[teams ? team - 1 : place++ % 2], row, top);
+        }
+        if (half == 0) columns[2].y = columns[3].y = std::max(columns[0].y, columns[1].y) + ROW_STEP;
+    }
+    int below = 0;
+    for (const Column& column : columns) below = std::max(below, column.number ? column.y : 0);
+    Column watchers = {WATCHERS, std::max(below, y) + ROW_STEP, 0, game_TextColour()};
+    for (const ClientScoreRow& row : Board().rows)
+        if (row.spectator) DrawRow(&watchers, row, top);
+}
+
+void overlay_DrawKillList() {
+    text_DrawStdBox({20, 78, 1004, 628}, hud_Text("STROVER_KILLLIST", "!Kill List"));
+    DrawRows(DrawHeader() + 20);
+    hud_DrawText({MIDDLE, 510}, text_GetKeyHelpString("Text", "CHANGE_SCREEN", "!PgUp and PgDn to change pages"),
+                 text_Fonts.bold, COLOUR_YELLOW, ALIGN_CENTRED);
+}

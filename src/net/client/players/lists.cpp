@@ -1,0 +1,73 @@
+// What the server says about squads, and numbers of the players that only few servers send.
+#include "core/log/log.h"
+#include "net/client/client.h"
+#include "net/client/handlers/handlers.h"
+#include "net/client/players.h"
+#include "net/session/send.h"
+#include "world/objects/avatars/avatars.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/rules.h"
+
+static constexpr size_t SQUADS = 256, EXPERIENCE_KEYS = 256;
+
+// --- Squads
+
+void client_OnSquad(const SquadMessage& message) {
+    std::vector<SquadMessage>& squads = client_Players.squads;
+    auto known = std::ranges::find(squads, message.id, &SquadMessage::id);
+    if (message.kind == SquadMessage::LEFT) {
+        if (known != squads.end()) squads.erase(known);
+    } else if (message.kind == SquadMessage::JOINED || message.kind == SquadMessage::LISTED) {
+        if (known == squads.end() && squads.size() < SQUADS) known = squads.emplace(known);
+        if (known != squads.end())
+            *known = {message.kind, message.id, text_Printable(message.name), text_Printable(message.tag)};
+    }
+    for (ClientPlayerEntry& entry : client_Players.entries)
+        if (entry.in_use) client_RefreshSquadTag(&entry);
+    if (message.kind == SquadMessage::LISTED) net_SendToServer(NextSquadRequest{message.id});
+}
+
+// --- Players
+
+void client_OnStatistics(const StatisticsMessage& message) {
+    if (message.name.empty())
+        client_Players.statistics.reset();   // the page is closed by an empty body
+    else
+        client_Players.statistics = message;
+}
+
+void client_OnPlayerValues(const PlayerValuesMessage& message) {
+    for (const PlayerValuesMessage::Value& value : message.values)
+        if (ClientPlayerEntry* entry = client_GetPlayer(value.slot)) entry->value = value.value;
+}
+
+void client_OnPersonTeam(const PersonTeamMessage& message) {
+    static constexpr uint32_t STATUS_BITS = 0x7F;
+    PersonDcb* person = dcb_AsPerson(dcb_GetObjectChecked(POOL_PEOPLE, message.person));
+    if (game_Rules.host || !person || !person->item || message.team > 4) return;
+    person->team = static_cast<int8_t>(message.team);
+    person->flags2 = (person->flags2 & ~STATUS_BITS) | (message.status & STATUS_BITS);
+    avatar_Table.BindObject(person, message.avatar);
+}
+
+// --- Experience
+
+void client_OnExperienceKey(const ExperienceKeyMessage& message) {
+    client_Players.experience.key = message.key;
+    client_Players.experience.gain = 0;
+}
+
+void client_OnExperience(const ExperienceMessage& message) {
+    ClientExperience& e = client_Players.experience;
+    auto total = std::ranges::find(e.totals, e.key, &ClientExperience::Total::key);
+    if (total == e.totals.end()) {
+        if (e.totals.size() < EXPERIENCE_KEYS) e.totals.push_back({e.key, message.total, message.total});
+        e.gain = 0;
+        return;
+    }
+    e.gain = message.total - total->base;
+    total->last = message.total;
+}
+
+// PENDING: the lobby's record of the player's character, which these values are for
+void client_OnPlayerRecord(const PlayerRecordMessage&) {}

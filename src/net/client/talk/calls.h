@@ -1,0 +1,10 @@
+// What players call out: radio messages, emotes and calls for a medic, as a client sends and hears them.
+#pragma once
+#include "net/messages/talk.h"
+
+void client_SendRadio(int code);   // 1 to 10, as the menus list them
+void client_SendEmote(int code);
+void client_CallMedic();   // while he is wounded, once in five seconds
+
+void client_OnRadioCall(const RadioCallMessage& call);
+void client_OnEmote(const EmoteMessage& message);

@@ -1,0 +1,53 @@
+// Console lines on the server: those that clients type, and the few commands that every server knows.
+#include "core/log/log.h"
+#include "core/text/names.h"
+#include "game/game.h"
+#include "net/messages/joining.h"
+#include "net/session/manager.h"
+#include "net/session/send.h"
+#include "server/admin/commands.h"
+#include "server/senders.h"
+#include "server/server.h"
+#include "server/slots/slots.h"
+#include "server/talk/talk.h"
+#include "vexa/wire/manager.h"
+
+static constexpr int DELAY_MOST = 100;
+
+static std::string_view FirstWord(std::string_view line) {
+    line.remove_prefix(std::min(line.find_first_not_of(' '), line.size()));
+    return line.substr(0, line.find(' '));
+}
+
+static void ToggleNetLog(ServerPlayerSlot* slot) {
+    static bool on = false;
+    on = !on;
+    net_Manager.manager->netLog.Enable(on);
+    if (slot) server_SendText(slot, CHANNEL_LOG, text_Format("NETLOG: SERVER SET TO %i", on));
+}
+
+bool server_ClientTextCommand(std::string_view text, ServerPlayerSlot* slot) {
+    std::string_view word = FirstWord(text);
+    if (name_Same(word, "STAT")) return true;
+    if (!name_Same(word, "NETLOG") || (slot && !slot->isHostSlot)) return false;
+    ToggleNetLog(slot);
+    return true;
+}
+
+// What the server does not know may be a command of the client's own: it gets the line back.
+void server_OnConsoleLine(ServerPlayerSlot* slot, const ConsoleRequest& request) {
+    if (!server_MayTalk(slot) || server_ClientTextCommand(request.line, slot)) return;
+    net_Send(Relayed(ToSlot(slot)), ConsoleMessage{{request.line}});
+}
+
+void server_OnAdminLine(ServerPlayerSlot* slot, const AdminRequest& request) {
+    server_AdminCommand(slot, request.line);
+}
+
+bool server_SetNetworkDelay(int value) {
+    if (value < 0 || value > DELAY_MOST) return false;
+    net_Send(TO_REMOTE_PLAYERS, NetworkDelayMessage{value});
+    int ms = value * std::max(server_State.send_interval, 1) * 1000 / TICKS_PER_SECOND;
+    net_Send(TO_REMOTE_PLAYERS, TextMessage{.text = text_Format("Delay set to %ims", ms)});
+    return true;
+}

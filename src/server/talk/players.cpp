@@ -1,0 +1,111 @@
+#include "server/talk/players.h"
+#include "game/game.h"
+#include "game/settings/loadout.h"
+#include "game/text/gametext.h"
+#include "net/session/peers.h"
+#include "net/session/send.h"
+#include "platform/system/timer.h"
+#include "server/rules/teams.h"
+#include "server/senders.h"
+#include "server/server.h"
+#include "server/slots/slots.h"
+#include "world/objects/classes/classes.h"
+#include "world/objects/dcb/persondcb.h"
+#include <cmath>
+
+static constexpr int LAST_CLASS = 9;
+static constexpr int QUALITY_MOST = 4;
+
+// --- Himself
+
+// His death is like any other, so that what he carries is dropped; then he waits as long as the change costs.
+static void Die(ServerPlayerSlot* slot, int wait) {
+    PersonDcb* player = slot->player;
+    player->killer = player->last_attacker = nullptr;
+    player->health = 0;
+    if (player->on_event) player->on_event(player, EVENT_THINK, 0);
+    slot->waits.respawn = slot->waits.spawn_point = wait;
+    slot->waits.medic = 0;
+}
+
+void server_OnSuicide(ServerPlayerSlot* slot, const SuicideRequest&) {
+    if (!(slot->player->flags & DCB_DEAD)) Die(slot, game_Match.respawn_time);
+}
+
+static bool IsBalanceKept(int from, int to) {
+    return !game_Match.autobalance || server_CountTeamPlayers(to - 1) < server_CountTeamPlayers(from - 1);
+}
+
+void server_OnSwitchSides(ServerPlayerSlot* slot, const SwitchSidesRequest&) {
+    uint32_t now = std::max(time_TickMs(), 1u), period = static_cast<uint32_t>(game_Match.changeteaminterval) * 1000;
+    bool tooSoon = slot->side_switch_time && now - slot->side_switch_time < period;
+    bool allowed = game_IsTeamGame() && game_Match.changeteam && (game_Match.mpattrib & RULE_MAY_CHANGE_TEAM);
+    if (tooSoon || !allowed) return;
+    int from = slot->team, to = from == 2 ? 1 : 2;
+    if (from != 1 && from != 2) {
+        slot->side_switch_time = now;
+        return;
+    }
+    if (!IsBalanceKept(from, to)) return;
+    slot->side_switch_time = now;
+    if (!(slot->player->flags & DCB_DEAD)) Die(slot, game_Match.changeteamdelay);
+    slot->waits.respawn = slot->waits.spawn_point = game_Match.changeteamdelay;
+    server_SetPlayerTeam(slot->player, to);
+    server_BroadcastText(txt_Fill(text_GetGameString("Server", to == 1 ? "C2Blue" : "C2Red"), {slot->name}));
+}
+
+void server_OnClass(ServerPlayerSlot* slot, const ClassRequest& request) {
+    bool mayChange = (slot->player->flags & DCB_AT_ARMORY) || server_State.start_countdown;
+    if (!mayChange || request.character_class < FIRST_CLASS || request.character_class > LAST_CLASS) return;
+    slot->playerClass = static_cast<uint32_t>(request.character_class);
+    slot->player->character_class = request.character_class;
+}
+
+// --- Votes
+
+void server_ForgetVotes(int against) {
+    for (ServerPlayerSlot& slot : server_Slots())
+        if (slot.vote == against) slot.vote = NO_SLOT;
+}
+
+void server_EvaluateVotes() {
+    auto inUse = std::ranges::count_if(server_Slots(), server_IsPlayerSlot);
+    if (inUse < game_Match.votenumplayersreq) return;
+    auto needed = std::max(std::floor(game_Match.votepercent * static_cast<float>(inUse) + 0.5f), 1.0f);
+    for (ServerPlayerSlot& accused : server_Slots()) {
+        if (!accused.inUse || accused.isHostSlot) continue;
+        auto votes = std::ranges::count_if(
+            server_Slots(), [&](const ServerPlayerSlot& slot) { return slot.inUse && slot.vote == accused.number; });
+        if (static_cast<float>(votes) < needed) continue;
+        server_ForgetVotes(accused.number);
+        server_PuntSlot(&accused, PUNT_VOTED_OFF, "", "VOTEDOFF");
+    }
+}
+
+void server_OnVote(ServerPlayerSlot* slot, const VoteRequest& vote) {
+    const ServerPlayerSlot* against = server_GetSlot(vote.slot);
+    if (!game_Match.puntvote || !against || !against->inUse || against == slot) return;
+    slot->vote = static_cast<uint8_t>(vote.slot);
+    server_EvaluateVotes();
+}
+
+// --- Lists
+
+void server_OnNextSquad(ServerPlayerSlot* slot, const NextSquadRequest& request) {
+    const ServerSquad* next = nullptr;
+    for (const ServerSquad& squad : server_State.squads)
+        if (squad.id > request.id && (!next || squad.id < next->id)) next = &squad;
+    if (next) net_Send(ToSlot(slot), SquadMessage{SquadMessage::LISTED, next->id, next->name, next->tag});
+}
+
+void server_OnListQuality(ServerPlayerSlot* slot, const QualityRequest& report) {
+    auto level = static_cast<uint8_t>(std::min<int>(report.level, QUALITY_MOST));
+    slot->listChanged |= slot->listStatus != level;
+    slot->listStatus = level;
+}
+
+void server_OnQualityReport(ServerPlayerSlot* slot, const QualityReportRequest& report) {
+    slot->quality_report = report.values;
+}
+
+void server_OnProfile(ServerPlayerSlot* slot, const ProfileRequest& profile) { slot->profile = profile.details; }
