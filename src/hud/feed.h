@@ -18,8 +18,7 @@ struct HudFeed {
     // Of the current profile, filled by the saved games.
     std::vector<std::optional<SaveSlotInfo>> saves;   // from slot 1; none: it cannot be read
 
-    // PENDING: filled by the client of a network game
-    int role = NO_ROLE;        // AttackRole, in "AD"
-    bool enemy_tags = false;   // the server lets everybody see everybody's name
+    int role = NO_ROLE;        // AttackRole, in "AD"; by the client, with each scoreboard
+    bool enemy_tags = false;   // everybody sees everybody's name: no rule of a game asks for it
 };
 extern HudFeed hud_Feed;

@@ -346,3 +346,21 @@ SHOT(hud_results) {
     }
     return Sheet(scenes, 4);
 }
+SHOT(hud_kill_list) {
+    PlayedGame game("island.bms", 800, 600);
+    OnThePath(game);
+    StagePlayers(game);
+    game_Session.killList = true;
+    std::vector<Picture> scenes;
+    for (GameType type : {GAMETYPE_DM, GAMETYPE_TDM, GAMETYPE_TKOTH, GAMETYPE_CTF}) {
+        StagedNetworkGame network(type);
+        ClientScoreboard& board = client_Players.scoreboard;
+        board = {.rows = {}, .teams = {{}, {31, 40}, {18, 22}}, .players = 19, .spectators = 1};
+        for (int n = 0; n < 18; ++n)
+            board.rows.push_back({"Player " + std::to_string(n + 1), n % 5 ? "" : "TW", 18 - n, 2 * (18 - n), DCB_NONE,
+                                  n % static_cast<int>(client_Players.entries.size())});
+        board.rows.push_back({"Watcher", "", 0, 0, DCB_NONE, 1, /*spectator=*/true});
+        scenes.push_back(game.Draw());
+    }
+    return Sheet(scenes, 2);
+}

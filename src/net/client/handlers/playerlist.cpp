@@ -1,7 +1,10 @@
 // What the server says about the players: their entries, the roster and the scores.
 #include "audio/game/sound.h"
+#include "combat/player/player.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/gametypes.h"
+#include "hud/feed.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/players.h"
@@ -85,6 +88,14 @@ void client_OnRoster(const RosterMessage& message) {
 
 // --- Scores
 
+// The side whose targets are counted defends them.
+static void ChooseRole() {
+    const std::vector<ClientTeamScore>& teams = client_Players.scoreboard.teams;
+    auto team = static_cast<size_t>(player_Local ? player_Local->team : 0);
+    bool hasSide = game_Start.gameType == GAMETYPE_AD && team && team < teams.size();
+    hud_Feed.role = !hasSide ? NO_ROLE : teams[team].objectives ? ROLE_DEFENDS : ROLE_ATTACKS;
+}
+
 void client_OnScoreboard(const ScoreboardMessage& message) {
     ClientScoreboard board{.team_values = (message.flags & ScoreboardMessage::TEAM_VALUES) != 0,
                            .shows_time = (message.flags & ScoreboardMessage::SHOWS_TIME) != 0,
@@ -105,6 +116,7 @@ void client_OnScoreboard(const ScoreboardMessage& message) {
     for (const ScoreboardMessage::Team& team : message.teams)
         board.teams.push_back({team.result, team.points, team.hill, team.objectives});
     client_Players.scoreboard = std::move(board);
+    ChooseRole();
 }
 
 void client_OnScoreCounter(const ScoreCounterMessage& message) {

@@ -16,8 +16,9 @@
 #include "world/objects/rules.h"
 #include "world/terrain/ground.h"
 
-static constexpr uint32_t GREY = 0xFFAFAFAF, RED = 0xFFFF0000, BLUE = 0xFF00AFFF, YELLOW = 0xFFFFFF00,
-                          VIOLET = 0xFFFF027F, SKY = 0xFF008CEE, ORANGE = 0xFFFF8000;
+// As a number, full white is what asks for the player's colour.
+static constexpr uint32_t WHITE = 0xFFFEFEFE, GREY = 0xFFAFAFAF, RED = 0xFFFF0000, BLUE = 0xFF00AFFF,
+                          YELLOW = 0xFFFFFF00, VIOLET = 0xFFFF027F, SKY = 0xFF008CEE, ORANGE = 0xFFFF8000;
 static constexpr uint32_t PLAYERS_COLOUR = 0;   // the one that he chose for texts
 static constexpr int ANNOUNCER_PERIOD = 60 * TICKS_PER_SECOND;
 
@@ -42,9 +43,9 @@ static constexpr NoticeText NOTICES[] = {
     {CANNED_KILL, "STRCND04", 0, THE_CONCERNED, SUBJECT_B},
     {CANNED_KILL + 1, "STRCND05", 0, THE_CONCERNED, SUBJECT_B},
     {CANNED_KILL + 2, "STRCND06", 0, THE_CONCERNED, SUBJECT_B},
-    {CANNED_TEAM_KILL, "STRCND07", COLOUR_WHITE, EVERYBODY, SUBJECT_B},
-    {CANNED_TEAM_KILL + 1, "STRCND07", COLOUR_WHITE, EVERYBODY, SUBJECT_B},
-    {CANNED_TEAM_KILL + 2, "STRCND07", COLOUR_WHITE, EVERYBODY, SUBJECT_B},
+    {CANNED_TEAM_KILL, "STRCND07", WHITE, EVERYBODY, SUBJECT_B},
+    {CANNED_TEAM_KILL + 1, "STRCND07", WHITE, EVERYBODY, SUBJECT_B},
+    {CANNED_TEAM_KILL + 2, "STRCND07", WHITE, EVERYBODY, SUBJECT_B},
     {CANNED_HEAD_SHOT, "STRCND08", 0, THE_CONCERNED, SUBJECT_B},
     {CANNED_HEAD_SHOT + 1, "STRCND08", 0, THE_CONCERNED, SUBJECT_B},
     {CANNED_HEAD_SHOT + 2, "STRCND08", 0, THE_CONCERNED, SUBJECT_B},
@@ -59,17 +60,17 @@ static constexpr NoticeText NOTICES[] = {
     {CANNED_CARRIER_KILLED, "STRCND22", 0, EVERYBODY, SUBJECT_B},
     {CANNED_FELL, "STRCND28", 0, EVERYBODY, SUBJECT_A},
     {CANNED_DROWNED, "STRCND29", 0, EVERYBODY, SUBJECT_A},
-    {CANNED_CHANGED_SIDES, "STRCND33", COLOUR_WHITE},
-    {CANNED_CHANGED_SIDES + 1, "STRCND34", COLOUR_WHITE},
-    {CANNED_CHANGED_SIDES + 2, "STRCND31", COLOUR_WHITE},
-    {CANNED_CHANGED_SIDES + 3, "STRCND32", COLOUR_WHITE},
-    {CANNED_SIDES_EVENED, "STRCND35", COLOUR_WHITE},
+    {CANNED_CHANGED_SIDES, "STRCND33", WHITE},
+    {CANNED_CHANGED_SIDES + 1, "STRCND34", WHITE},
+    {CANNED_CHANGED_SIDES + 2, "STRCND31", WHITE},
+    {CANNED_CHANGED_SIDES + 3, "STRCND32", WHITE},
+    {CANNED_SIDES_EVENED, "STRCND35", WHITE},
     {CANNED_MULTIPLE_KILL, "STRCND36", YELLOW, THE_CONCERNED, SUBJECT_B},
     {CANNED_MULTIPLE_KILL + 1, "STRCND37", YELLOW, THE_CONCERNED, SUBJECT_B},
     {CANNED_MULTIPLE_KILL + 2, "STRCND38", YELLOW, THE_CONCERNED, SUBJECT_B},
-    {CANNED_FLAG_RETURNED, "STRCND39", COLOUR_WHITE},
-    {CANNED_FLAG_RETURNED + 1, "STRCND40", COLOUR_WHITE},
-    {CANNED_FLAG_RETURNED + 2, "STRCND41", COLOUR_WHITE},
+    {CANNED_FLAG_RETURNED, "STRCND39", WHITE},
+    {CANNED_FLAG_RETURNED + 1, "STRCND40", WHITE},
+    {CANNED_FLAG_RETURNED + 2, "STRCND41", WHITE},
     {CANNED_REVIVED, "STRCND42", SKY},
     {CANNED_MEDIC_COMES, "STRCND43", SKY},
     {CANNED_TEAM_KILLS, "STRCND44", RED},
@@ -112,7 +113,7 @@ static void ShowNotice(const NoticeText& row, const CannedMessage& notice) {
     bool concerned = IsLocal(notice.a) || IsLocal(notice.b) || IsLocal(notice.c);
     if (row.audience == THE_CONCERNED && !concerned && !game_Session.verbose) return;
     std::string text = Fill(notice, row.text);
-    uint32_t colour = row.colour || row.plain ? row.colour : concerned ? COLOUR_WHITE : GREY;
+    uint32_t colour = row.colour || row.plain ? row.colour : concerned ? WHITE : GREY;
     Show(text, colour);
     bool aboutHim = (row.victim == SUBJECT_A && IsLocal(notice.a)) || (row.victim == SUBJECT_B && IsLocal(notice.b));
     if (aboutHim) client_State.text_about_me = text.substr(0, LINE_MOST);

@@ -1,0 +1,176 @@
+// What players may say to each other through a host, and what it makes of requests that nobody honest sends.
+#include "net/messages/fireteams.h"
+#include "net/messages/players.h"
+#include "net/messages/talk.h"
+#include "net/session/manager.h"
+#include "net/session/peers.h"
+#include "server/server.h"
+#include "server/slots/admit.h"
+#include "server/slots/slots.h"
+#include "support/host.h"
+#include "vexa/programs.h"
+#include "world/world.h"
+
+static constexpr int SOLDIER = 5007;
+
+// A program at the host's socket, whose player is in the game. It notes all that it is told.
+struct Guest {
+    template <typename Request> void Send(Request request) {
+        ByteWriter body;
+        net_WriteMessage(&body, request);
+        line->SendMessage(Request::ID, body.Data());
+    }
+    template <typename Message> std::vector<Message> Heard() const {
+        std::vector<Message> all;
+        for (const auto& [id, body] : heard) {
+            ByteReader in(body);
+            if (id == Message::ID) all.push_back(net_ReadMessage<Message>(&in));
+        }
+        return all;
+    }
+
+    Program program;
+    VexaNPConnection* line = nullptr;
+    ServerPlayerSlot* slot = nullptr;
+    std::vector<std::pair<int, Bytes>> heard;
+};
+
+class Talk : public WorldTest {
+protected:
+    void SetUp() override {
+        cfg_Settings.mpipaddressstring = "127.0.0.1";
+        net_SetGameType(NET_LAN);
+        ASSERT_EQ(net_SetSocketMode(SOCKET_HOST), 0);
+        game_Start.gameType = 0x10000;
+        for (int i = 0; i < 3; ++i) Add(&guests[i], /*team=*/i < 2 ? 1 : 2);
+    }
+    ~Talk() override { cfg_Settings = {}; }
+
+    void Add(Guest* guest, int team) {
+        VexaNPProtocol* protocol = guest->program.protocol;
+        protocol->identity = net_Manager.protocol->identity;
+        protocol->EnableMessageTables(false);
+        protocol->clientEvents.onUnknown = [guest](VexaNPConnection*, uint8_t id, VexaNPEvents::Datagram body) {
+            guest->heard.emplace_back(id, Bytes(body.begin(), body.end()));
+        };
+        guest->line = guest->program.Join(net_Manager.manager->Socket()->BoundPort());
+        size_t peers = net_Peers().size();
+        ASSERT_TRUE(
+            RunUntil([&] { return guest->line->connected && net_Peers().size() > peers; }, guest->program, host));
+        NetworkConnection* peer = net_GetPeer(net_Peers().back().np);
+        guest->slot = server_NewSlotForPeer(peer);
+        ASSERT_NE(guest->slot, nullptr);
+        guest->slot->player = dcb_AsPerson(Make(SOLDIER));
+        guest->slot->checksExempt = true;   // frames go by much faster than its answers
+        server_SetSlotTeam(guest->slot, team);
+        server_ChangeSlotState(guest->slot, SLOT_IN_GAME);
+        net_SetPeerState(peer, JOIN_IN_GAME);
+        server_SetSlotName(guest->slot, "P" + std::to_string(guest->slot->number));
+    }
+
+    void Run(const std::function<bool()>& condition) {
+        EXPECT_TRUE(RunUntil(condition, guests[0].program, guests[1].program, guests[2].program, host));
+    }
+    // Until all that is on its way has come: messages keep their order.
+    void Settle() {
+        for (Guest& guest : guests) guest.Send(RosterRequest{});
+        auto answered = [this](const Guest& guest) {
+            return !guest.line->connected || guest.Heard<RosterMessage>().size() == settled;
+        };
+        ++settled;
+        Run([&] { return std::ranges::all_of(guests, answered); });
+    }
+    void NextSecond() {
+        for (Guest& guest : guests) guest.slot->talk_time = 0;
+    }
+
+    TestHost host{8};
+    Guest guests[3];
+    size_t settled = 0;
+    Guest &ann = guests[0], &bob = guests[1], &red = guests[2];
+};
+
+TEST_F(Talk, ALineReachesThoseItIsForUnderItsSpeakersName) {
+    ann.Send(TextRequest{CHANNEL_ALL, "hello"});
+    ann.Send(TextRequest{CHANNEL_ALL, "too soon"});
+    Settle();
+    ASSERT_EQ(red.Heard<TextMessage>().size(), 1u);
+    EXPECT_EQ(red.Heard<TextMessage>()[0].text, ann.slot->name + ": hello");
+    EXPECT_EQ(red.Heard<TextMessage>()[0].sender, ann.slot->number);
+
+    NextSecond();
+    ann.Send(TextRequest{CHANNEL_TEAM, std::string(1000, 'x')});
+    Settle();
+    EXPECT_EQ(red.Heard<TextMessage>().size(), 1u);
+    ASSERT_EQ(bob.Heard<TextMessage>().size(), 2u);
+    EXPECT_EQ(bob.Heard<TextMessage>()[1].text.size(), 255u);
+
+    NextSecond();
+    ann.Send(TextRequest{99, "on no channel"});
+    Settle();
+    EXPECT_EQ(bob.Heard<TextMessage>().size(), 2u);
+}
+
+TEST_F(Talk, ALeaderCommandsHisOwnMembersOnly) {
+    bob.Send(FireTeamRequest{ann.slot->number});
+    red.Send(FireTeamRequest{ann.slot->number});   // of the other side
+    Settle();
+    EXPECT_EQ(bob.slot->fireTeamLeader, ann.slot->number);
+    EXPECT_EQ(red.slot->fireTeamLeader, NO_SLOT);
+    ann.Send(FireTeamRequest{bob.slot->number});   // they would follow each other
+    Settle();
+    EXPECT_EQ(ann.slot->fireTeamLeader, NO_SLOT);
+
+    auto bobs = static_cast<uint8_t>(bob.slot->number), reds = static_cast<uint8_t>(red.slot->number);
+    ann.Send(AssignRequest{2, {bobs, reds, 200, bobs}});
+    ann.Send(OrdersRequest{1, "go", {bobs, reds, bobs}});
+    ann.Send(GoCodeRequest{{reds, 3}});   // in another's name
+    red.Send(AssignRequest{1, {bobs}});
+    red.Send(DeleteWaypointRequest{{0x4000}});
+    Settle();
+    EXPECT_EQ(bob.slot->fireTeamRole, 2);
+    EXPECT_EQ(red.slot->fireTeamRole, 0);
+    ASSERT_EQ(bob.Heard<OrdersMessage>().size(), 1u);
+    EXPECT_EQ(bob.Heard<OrdersMessage>()[0].text, "go");
+    ASSERT_EQ(bob.Heard<GoCodeMessage>().size(), 1u);
+    EXPECT_EQ(bob.Heard<GoCodeMessage>()[0].leader, ann.slot->number);
+    EXPECT_TRUE(red.Heard<OrdersMessage>().empty() && bob.Heard<DeleteWaypointMessage>().empty());
+}
+
+TEST_F(Talk, EnoughVotesSendAPlayerAway) {
+    game_Match.puntvote = 1;
+    ann.Send(VoteRequest{red.slot->number});
+    ann.Send(VoteRequest{red.slot->number});
+    Settle();
+    EXPECT_TRUE(red.line->connected);
+    bob.Send(VoteRequest{red.slot->number});
+    Run([&] { return !red.line->connected; });
+    EXPECT_EQ(red.line->why.secondCode, 40);
+    EXPECT_EQ(ann.slot->vote, NO_SLOT);
+    game_Match = {};
+}
+
+TEST_F(Talk, AConsoleLineThatTheServerDoesNotKnowComesBackOnceASecond) {
+    ann.Send(ConsoleRequest{{"stat"}});
+    Settle();
+    EXPECT_TRUE(ann.Heard<ConsoleMessage>().empty());
+    NextSecond();
+    ann.Send(ConsoleRequest{{"jump"}});
+    ann.Send(ConsoleRequest{{"jump"}});
+    Settle();
+    ASSERT_EQ(ann.Heard<ConsoleMessage>().size(), 1u);
+    EXPECT_EQ(ann.Heard<ConsoleMessage>()[0].line, "jump");
+}
+
+TEST_F(Talk, AChangeOfSidesCostsALifeAndWaits) {
+    game_Match.changeteamdelay = 7;
+    game_Match.mpattrib |= RULE_MAY_CHANGE_TEAM;
+    ann.Send(SwitchSidesRequest{});
+    ann.Send(SwitchSidesRequest{});
+    Settle();
+    EXPECT_EQ(ann.slot->team, 2);
+    EXPECT_EQ(ann.slot->player->team, 2);
+    EXPECT_TRUE(ann.slot->player->flags & DCB_DEAD);
+    EXPECT_EQ(ann.slot->waits.respawn, 7);
+    game_Match = {};
+}
