@@ -324,7 +324,7 @@ bool command_Run(int command, int value, int b, int c) {
         break;
 
     // PENDING: the modules that these belong to
-    case ACTION_SKINNED_PATH:    // of the skeletal models
+    case ACTION_SKINNED_PATH:   // of the skeletal models
         break;
     default:
         return false;
