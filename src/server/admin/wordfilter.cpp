@@ -24,13 +24,13 @@ static std::string_view WithoutLineEnd(std::string_view text) {
 
 // --- Patterns
 
-bool PatternTable::Add(std::string_view text, uint8_t flags) {
+bool PatternTable::Add(std::string_view text, uint8_t flags, SoundMode mode) {
     SoundReader reader;
     reader.Open(WithoutLineEnd(text));
     std::vector<uint8_t> sounds;
     int taken = 1;
     for (uint32_t reading = 0; taken; ++reading) {
-        taken = reader.Read(reading, READ_WORD, limit, &sounds);
+        taken = reader.Read(reading, mode, limit, &sounds);
         if (sounds.empty()) continue;
         if (patterns_.size() == MOST) return false;
         sounds.resize(std::min(sounds.size(), SoundPattern::MOST));
@@ -64,13 +64,14 @@ static uint8_t ReadFlags(std::string_view letters) {
 
 void WordFilter::AddWord(std::string_view text, uint8_t flags) {
     sorted_ = false;
-    if (!words_.Add(text, flags))
+    if (!words_.Add(text, flags, READ_WORD))
         log_Problem("The word filter is full: \"%s\" finds no space", text_Printable(text).c_str());
 }
 
+// Read as a line is, or the second way to read its "ch" would not be excused.
 void WordFilter::AddExclusion(std::string_view text) {
     sorted_ = false;
-    if (!exclusions_.Add(text, 0))
+    if (!exclusions_.Add(text, 0, READ_TEXT))
         log_Problem("The word filter's exclusions are full: \"%s\" finds no space", text_Printable(text).c_str());
 }
 

@@ -24,7 +24,8 @@ struct SoundPattern {
 class PatternTable {
 public:
     static constexpr size_t MOST = 4096;
-    bool Add(std::string_view text, uint8_t flags);   // each way to read it; false: there was no space for all
+    // Each way to read it, as a listed word or as it may stand in a line. False: there was no space for all.
+    bool Add(std::string_view text, uint8_t flags, SoundMode mode);
     void Clear() { *this = {}; }
     size_t Count() const { return patterns_.size(); }
 

@@ -1,0 +1,126 @@
+// Who may not join: addresses and accounts, their files, and the console commands.
+#include "core/files/files.h"
+#include "game/game.h"
+#include "net/session/manager.h"
+#include "net/session/peers.h"
+#include "net/session/session.h"
+#include "platform/files/diskfile.h"
+#include "server/admin/bans.h"
+#include "server/admin/commands.h"
+#include "server/server.h"
+#include "server/slots/admit.h"
+#include "server/slots/slots.h"
+#include "support/host.h"
+#include "support/support.h"
+#include "vexa/programs.h"
+#include "world/world.h"
+
+static std::string ReadText(const char* name) {
+    Bytes data;
+    file_ReadDiskAll(name, &data);
+    return {data.begin(), data.end()};
+}
+
+static constexpr char TRICKY[] = "Eve\" \"x\"\r\nVERSION 2\nBAN \"Vic";
+
+class Bans : public WorldTest {
+protected:
+    void SetUp() override {
+        WorldTest::SetUp();
+        for (const char* file : {"banned.txt", "banlist.txt", "banlist.txt.damaged"}) disk_Delete(file);
+        cfg_Settings.mpipaddressstring = "127.0.0.1";
+    }
+    ~Bans() override {
+        cfg_Settings = {};
+        disk_Delete("banned.txt");
+        server_LoadIpBans();
+    }
+    TestHost host{2};
+};
+
+TEST_F(Bans, ABannedAddressIsRefusedAlsoAfterANewStart) {
+    net_SetGameType(NET_LAN);
+    ASSERT_EQ(net_SetSocketMode(SOCKET_HOST), 0);
+    auto join = [this](Program* guest) {
+        guest->protocol->identity = net_Manager.protocol->identity;
+        VexaNPConnection* line = guest->Join(net_Manager.manager->Socket()->BoundPort());
+        RunUntil([&] { return line->connected || line->failure; }, *guest, host);
+        return line;
+    };
+    Program guest, again;
+    ASSERT_TRUE(join(&guest)->connected);
+    ServerPlayerSlot* slot = server_NewSlotForPeer(net_GetPeer(net_Peers().back().np));
+    ASSERT_NE(slot, nullptr);
+    slot->name = TRICKY;
+    server_BanSlot(server_GetHostSlot());   // never
+    server_BanSlot(slot);
+    EXPECT_TRUE(net_IsPeerClosing(slot->connection));
+    EXPECT_EQ(ReadText("banned.txt"), "           127.0.0.1   \"Eve' 'x'??VERSION 2?BAN 'Vic\"\n");
+
+    server_LoadIpBans();   // as the next start does
+    EXPECT_TRUE(server_IsAddressBanned(ADDRESS_SELF));
+    EXPECT_FALSE(server_IsAddressBanned(ADDRESS_SELF + (1 << 24)));
+    VexaNPConnection* refused = join(&again);
+    EXPECT_FALSE(refused->connected);
+    EXPECT_EQ(refused->failureNumber, 3);
+}
+
+TEST_F(Bans, TheOldestOf513AddressesGivesWay) {
+    for (uint32_t i = 1; i <= 513; ++i) server_BanAddress(10 | i << 8, "somebody");
+    EXPECT_FALSE(server_IsAddressBanned(10 | 1 << 8));
+    EXPECT_TRUE(server_IsAddressBanned(10 | 2 << 8));
+    EXPECT_TRUE(server_IsAddressBanned(10 | 513 << 8));
+}
+
+TEST_F(Bans, AccountsCountOnlineAndSurviveInTheirFile) {
+    net_Manager.game_type = NET_LAN;
+    banlist_Reload();
+    EXPECT_EQ(banlist_Add("PC1", "Eve"), nullptr);
+    net_Manager.game_type = NET_ONLINE;
+    banlist_Reload();
+    EXPECT_TRUE(ReadText("banlist.txt").starts_with("//----"));
+    banlist_Add("PC1", TRICKY);
+    banlist_Add("PC2", "");
+    ASSERT_TRUE(banlist_Save());
+    banlist_Reload();
+    ASSERT_NE(banlist_Get(), nullptr);
+    EXPECT_EQ(banlist_Get()->size(), 2u);
+    EXPECT_NE(banlist_Find("pc1"), nullptr);
+    EXPECT_TRUE(banlist_Remove("PC1"));
+    EXPECT_EQ(banlist_Find("pc1"), nullptr);
+
+    ProblemLog problems;
+    std::string newer = "VERSION 2\r\nBAN \"PC9\"\r\n";
+    ASSERT_TRUE(file_Replace("banlist.txt", newer));
+    banlist_Reload();
+    EXPECT_TRUE(banlist_Get()->empty());
+    EXPECT_EQ(ReadText("banlist.txt.damaged"), newer);
+    EXPECT_TRUE(problems.Mentions("banlist.txt"));
+    banlist_FreeAll();
+}
+
+TEST_F(Bans, TheConsolesCommandsCheckTheirNumbers) {
+    struct Case {
+        const char* line;
+        bool taken;
+        int budget;
+    };
+    for (auto [line, taken, budget] : std::initializer_list<Case>{{"bandwidth 10000", true, 1600},
+                                                                  {"BANDWIDTH 100", true, 100},
+                                                                  {"BANDWIDTH many", true, 100},
+                                                                  {"bandwidth", true, 600},
+                                                                  {"PUNT 0", true, 600},
+                                                                  {"PUNT 99", true, 600},
+                                                                  {"PUNT -1", true, 600},
+                                                                  {"PUNT", false, 600},
+                                                                  {"BAN 99", true, 600},
+                                                                  {"BAN somebody", true, 600},
+                                                                  {"hello", false, 600},
+                                                                  {"", false, 600}}) {
+        EXPECT_EQ(server_AdminCommand(nullptr, line), taken) << line;
+        EXPECT_EQ(server_State.update_budget, budget) << line;
+    }
+    ServerPlayerSlot guest;
+    EXPECT_FALSE(server_AdminCommand(&guest, "BANDWIDTH 10000"));
+    EXPECT_EQ(server_State.update_budget, 600);
+}

@@ -1,0 +1,133 @@
+// What the server keeps of itself, and tells the online service: times, log, reports and the announcement.
+#include "core/bytes/scramble.h"
+#include "core/files/files.h"
+#include "game/game.h"
+#include "lobby/lobby.h"
+#include "net/session/manager.h"
+#include "net/session/session.h"
+#include "platform/net/socket.h"
+#include "server/admin/advertise.h"
+#include "server/server.h"
+#include "server/slots/slots.h"
+#include "server/stats/records.h"
+#include "server/stats/reports.h"
+#include "server/stats/serverlog.h"
+#include "support/host.h"
+#include "world/world.h"
+#include <algorithm>
+#include <chrono>
+#include <thread>
+
+TEST(ServerStatistics, CountACycleAndACompletion) {
+    StatsTimes times;
+    for (StatsState state :
+         {STATS_LOADING, STATS_WAITING, STATS_PLAYING, STATS_GAME_OVER, STATS_GAME_OVER, STATS_LOADING, STATS_PLAYING})
+        stats_SetSlotState(&times, state);
+    EXPECT_EQ(times.completions, 1);
+    EXPECT_EQ(times.cycles, 1);
+}
+
+TEST(ServerLog, WritesTwentyLinesAtOnceAndTheRestWhenItEnds) {
+    auto lines = [] {
+        Bytes data;
+        file_ReadDiskAll("_svrlog.txt", &data);
+        return std::ranges::count(data, '\n');
+    };
+    server_EnableLog(true);
+    server_Log(std::string(600, 'x'));
+    for (int i = 2; i < 20; ++i) server_Log("line");
+    EXPECT_EQ(lines(), 0);
+    server_Log("line 20");
+    EXPECT_EQ(lines(), 20);
+    Bytes data;
+    file_ReadDiskAll("_svrlog.txt", &data);
+    EXPECT_EQ(std::ranges::count(data, 'x'), 511);
+    server_Log("line 21");
+    server_FlushLog();
+    EXPECT_EQ(lines(), 21);
+    server_EnableLog(false);
+    server_Log("unheard");
+    server_FlushLog();
+    EXPECT_FALSE(file_Exists("_svrlog.txt"));
+}
+
+// An online game whose gateway names this test as the place for reports and announcements.
+class OnlineHost : public WorldTest {
+protected:
+    void SetUp() override {
+        WorldTest::SetUp();
+        cfg_Settings.mpipaddressstring = "127.0.0.1";
+        int port = 0;
+        uint32_t address = 0;
+        ASSERT_TRUE(socket_GetBound(socket, &address, &port));
+        lobby_Gate = {.lobby_name = "Harbour \"one\"",
+                      .post_address = ADDRESS_SELF,
+                      .post_port = port,
+                      .statistics_label = "L1",
+                      .statistics_address = ADDRESS_SELF,
+                      .statistics_port = port};
+        net_SetGameType(NET_ONLINE);
+        ASSERT_EQ(net_SetSocketMode(SOCKET_HOST), 0);
+    }
+    ~OnlineHost() override {
+        socket_Close(&socket);
+        lobby_Gate = {};
+        lobby_HostVars.Clear();
+        lobby_PlayerVars.Clear();
+        cfg_Settings = {};
+    }
+
+    std::string Receive() {
+        char buffer[65536];
+        uint32_t address;
+        int port, length = SOCKET_NOTHING;
+        for (int i = 0; i < 200 && length < 0; ++i) {
+            length = udp_Receive(socket, &address, &port, buffer, sizeof buffer);
+            if (length < 0) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        return {buffer, static_cast<size_t>(std::max(length, 0))};
+    }
+    std::string ReceiveReport() {
+        std::string text = Receive();
+        txtscr_Descramble(text.data(), static_cast<int>(text.size()), KEY_STATISTICS);
+        return text;
+    }
+
+    TestHost host{2};
+    int socket = udp_Open(ADDRESS_SELF, 0);
+};
+
+TEST_F(OnlineHost, ReportsItsServerAndALanGameDoesNot) {
+    game_Start.gameType = 0;   // "DM"
+    cfg_Settings.mpmaxplayers = 8;
+    stats_ResetRecord(&stats_Server);
+    stats_Server.country_code = "XY";
+    stats_Server.spent[STATS_PLAYING] = 61999;
+    stats_Server.completions = 2;
+    net_SetGameType(NET_LAN);
+    stats_SendServerReport();
+    net_SetGameType(NET_ONLINE);
+    stats_SendServerReport();
+    EXPECT_EQ(ReceiveReport(),
+              "METPROTOCOL 1\r\nBLOCK \"SERVER\"\r\n\tLABEL \"L1\"\r\n\tLOBBY \"Harbour 'one'\"\r\n"
+              "\tGAMETYPE \"DM\"\r\n\tRUNNING 0\r\n\tLOADINGMISSION 0\r\n\tWAITINGTOBEGIN 0\r\n"
+              "\tPLAYING 61\r\n\tGAMEOVERSTATS 0\r\n\tNUMMISSIONCOMPLETES 2\r\n\tNUMCYCLES 0\r\n"
+              "\tGCC \"XY\"\r\n\tGV \"V1.7.1.9\"\r\n\tMAXPLAYERS 8\r\n\tMOSTPLAYERS 1\r\nENDBLOCK\r\n");
+    EXPECT_EQ(Receive(), "");
+}
+
+TEST_F(OnlineHost, AnnouncesItselfInOneLine) {
+    net_Manager.session.name = "A = fine? game";
+    game_Session.timeLeft = 7440;
+    server_PublishInfo();
+    std::string line = Receive();
+    EXPECT_TRUE(line.starts_with("Harbour \"one\"  HostKey = --- LobbyName = Harbour+\"one\" ")) << line;
+    for (const char* part : {" ServerName = A+++fine++game ", " Players = 1 ", " MaxPlayers = 2 ", " TimeLeft = 2 ",
+                             " Ver1 = 3 Ver2 = 2345"})
+        EXPECT_NE(line.find(part), line.npos) << part << line;
+    std::string name;
+    lobby_HostVars.Get(0, "ServerName", &name);
+    EXPECT_EQ(name, "A = fine? game");
+    EXPECT_TRUE(server_RepublishInfo());
+    EXPECT_NE(Receive().find(" p="), line.npos);
+}
