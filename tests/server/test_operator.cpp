@@ -1,0 +1,110 @@
+// An operator at work beside the players: whole programs, and a client that shares no code with them.
+#include "game/game.h"
+#include "game/text/messages.h"
+#include "server/admin/console/console.h"
+#include "server/cycle.h"
+#include "server/slots/slots.h"
+#include "support/party.h"
+#include "support/remoteclient.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/rules.h"
+#include <fstream>
+#include <gtest/gtest.h>
+
+class Operator {
+public:
+    explicit Operator(Party* party) : party_(party), client_(Open(*party->members[0])) {
+        Wait([&] { return !client_.key.empty(); });
+        client_.Login("anna", "word");
+        Wait([&] { return !client_.answers.empty(); });
+    }
+    std::string Ask(const std::string& line) {
+        client_.answers.clear();
+        client_.SendText(line);
+        Wait([&] { return !client_.answers.empty(); });
+        return client_.answers.empty() ? "" : client_.answers.back();
+    }
+
+private:
+    static int Open(PartyMember& host) {
+        return host.Ask([] {
+            std::ofstream("admin.cfg") << "ip_restrict = 127.0.0.1\nanna word FFFFFFFF\n";
+            admin_Console.LoadConfig("admin.cfg");
+            admin_Console.Listen(0);
+            return admin_Console.Port();
+        });
+    }
+    bool Wait(const std::function<bool()>& done) {
+        return party_->Until(
+            [&] {
+                client_.Read();
+                return done() || client_.Closed();
+            },
+            /*seconds=*/5);
+    }
+    Party* party_;
+    RemoteClient client_;
+};
+
+static bool IsInGame(PartyMember& member) {
+    return member.Ask([] { return player_Local && !(player_Local->flags & DCB_HIDDEN) && !game_Session.gameOver; });
+}
+
+TEST(Operator, PlayersSeeWhatHeDoes) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms"});
+    PartyMember& guest = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return IsInGame(host) && IsInGame(guest); }));
+    Operator anna(&party);
+
+    RemoteClient anybody(host.Ask([] { return admin_Console.Port(); }));
+    anybody.SendText("QUERY");
+    party.Until([&] { return anybody.Read(), anybody.Closed(); }, 5);
+    ASSERT_EQ(anybody.answers.size(), 1u);
+    EXPECT_NE(anybody.answers[0].find("CURRENT # PLAYERS: 2\r\n"), std::string::npos) << anybody.answers[0];
+    EXPECT_NE(anybody.answers[0].find("\nVic             \t 1\t"), std::string::npos) << anybody.answers[0];
+
+    EXPECT_EQ(anna.Ask("PLAYER KILL 1"), "OK - Player Killed.");
+    EXPECT_TRUE(party.Until([&] { return guest.Ask([] { return (player_Local->flags & DCB_DEAD) != 0; }); }, 5));
+    EXPECT_EQ(anna.Ask("CHAT SEND Be nice"), "OK - Chat sent.");
+    EXPECT_TRUE(party.Until(
+        [&] {
+            return guest.Ask([] {
+                for (const MessageLog* log : {&hud_ChatLog, &hud_SystemLog})
+                    for (const MessageLine& line : log->lines)
+                        if (line.text.find("Be nice") != std::string::npos) return true;
+                return false;
+            });
+        },
+        5));
+    EXPECT_EQ(anna.Ask("WEAPON SET ALL NEVER"), "OK - All weapons availbility changed.");
+
+    EXPECT_EQ(anna.Ask("PLAYER PUNT 1"), "OK - Player punted.");
+    EXPECT_TRUE(party.Until([&] { return guest.State() != "Game Loop"; }, 10));
+    EXPECT_EQ(host.Ask([] { return server_CountConnectedSlots(); }), 1);
+}
+
+// What comes after a game on a host, with a player who stays on.
+TEST(Operator, TheCycleGoesOnWithEverybodyInIt) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "mission \"island.bms\"\nstartdelay 0\n"});
+    PartyMember& guest = party.Join("Vic");
+    Operator anna(&party);
+    auto plays = [&](const char* mission) {
+        return party.Until(
+            [&] {
+                auto file = [] { return game_Start.missionFile; };
+                return host.Ask(file) == mission && guest.Ask(file) == mission && IsInGame(host) && IsInGame(guest);
+            },
+            120);
+    };
+    ASSERT_TRUE(plays("arena_dm.bms"));
+    EXPECT_EQ(anna.Ask("MISSION CYCLE"), "OK - Server is cycling...");
+    ASSERT_TRUE(plays("island.bms"));
+    EXPECT_EQ(anna.Ask("MISSION LIST"),
+              "0: arena_dm.bms - () () () <> <>\n1: island.bms - () () () <CURRENT MISSION> <>\n");
+    EXPECT_EQ(anna.Ask("MISSION SETNEXT 1"), "OK - Next Mission Set.");
+    anna.Ask("MISSION CYCLE");
+    party.Until([&] { return !IsInGame(host); }, 20);
+    ASSERT_TRUE(plays("island.bms"));
+}
