@@ -16,7 +16,7 @@ static constexpr size_t PAGE_MOST = 16383, QUEUE_MOST = 2047;   // characters
 std::string admin_PlayerList() {
     std::string text = "NAME            \t #\tTEAM\tClass\tKills\tDeaths\tPING\n";
     for (const ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.inUse) continue;
+        if (!server_IsPlayerSlot(slot)) continue;
         text += text_Format("%-16s\t%2d\t%2d\t%d\t%d\t%d\t%d\n", text_Printable(slot.name).c_str(), slot.number,
                             slot.team, static_cast<int>(slot.playerClass),
                             stats_GetCounter(&slot.stats, STAT_ENEMY_KILLS), stats_GetCounter(&slot.stats, STAT_DEATHS),
@@ -50,7 +50,7 @@ static std::string UpTime() {
 }
 
 std::string admin_StatusPage() {
-    auto players = std::ranges::count_if(server_Slots(), &ServerPlayerSlot::inUse);
+    auto players = std::ranges::count_if(server_Slots(), server_IsPlayerSlot);
     std::string text = text_Format("SERVER: %s\r\n", game_Match.game_name.c_str());
     text += text_Format("UP-TIME: %s\r\n", UpTime().c_str());
     text += text_Format("CURRENT TOD: %d\r\n", env_GetTimeOfDay());

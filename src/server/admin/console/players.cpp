@@ -2,6 +2,7 @@
 #include "core/log/log.h"
 #include "core/text/names.h"
 #include "net/session/peers.h"
+#include "server/admin/bans.h"
 #include "server/admin/console/commands.h"
 #include "server/admin/console/pages.h"
 #include "server/rules/teams.h"
@@ -47,9 +48,10 @@ static AdminReplies Ban(ServerPlayerSlot* slot, const char* reason) {
     if (!slot->connection) return {"ERROR - " + who + " not connected to a network."};
     const std::string& account = slot->connection->info.pc_id;
     if (account.empty()) return {"ERROR - " + who + " doesn't have a PCID."};
-    AdminReplies replies;   // PENDING: the account goes into the ban list
+    if (!banlist_Add(account, slot->name)) return {"ERROR - " + who + " cannot be banned here."};
+    banlist_Save();
     server_PuntSlot(slot, PUNT_BANNED, "", reason);
-    return replies;
+    return {"OK - Banned " + who + "."};
 }
 
 // --- The commands that only change a player's object or his score
@@ -68,7 +70,7 @@ static constexpr struct {
 
 static AdminReplies ForAll(const std::string& command) {
     AdminReplies replies;
-    auto slots = server_Slots() | std::views::filter(&ServerPlayerSlot::inUse);
+    auto slots = server_Slots() | std::views::filter(server_IsPlayerSlot);
     if (name_Same(command, "PUNT")) {
         for (ServerPlayerSlot& slot : slots)
             if (!slot.isHostSlot) server_PuntSlot(&slot, PUNT_BANNED, "", "AdminPuntAll");
@@ -99,13 +101,12 @@ static AdminReplies ForOne(const std::string& command, ServerPlayerSlot* slot) {
     if (name_Same(command, "BAN")) {
         if (slot->isHostSlot) return {"ERROR - Cannot ban Host."};
         AdminReplies replies = Ban(slot, "AdminPunt");
-        bool refused = !replies.empty() && replies[0].starts_with("ERROR");
-        if (!refused) replies.emplace_back("OK - Player Banned.");
+        if (!replies[0].starts_with("ERROR")) replies.emplace_back("OK - Player Banned.");
         return replies;
     }
     for (const auto& change : CHANGES) {
         if (!name_Same(command, change.name)) continue;
-        if (!slot->player) return {"ERROR - Player Not In Game."};
+        if (!slot->player || !server_IsPlayerSlot(*slot)) return {"ERROR - Player Not In Game."};
         change.run(slot);
         return {change.one};
     }

@@ -41,7 +41,7 @@ AdminReplies admin_Prank(AdminWords words) {
     int number = 0;
     bool chosen = all || admin_ReadNumber(words[1], &number);
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.inUse || !slot.player || !chosen) continue;
+        if (!server_IsPlayerSlot(slot) || !slot.player || !chosen) continue;
         if (name_Same(words[0], "SEXCHANGE") && words.size() > 1 && (all || slot.player->team == number))
             ExchangeLooks(&slot);
         if (name_Same(words[0], "ARMAGEDDON")) slot.player->pose.position = {};

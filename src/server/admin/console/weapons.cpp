@@ -3,9 +3,9 @@
 #include "core/log/log.h"
 #include "core/text/names.h"
 #include "game/game.h"
+#include "net/session/send.h"
 #include "server/admin/console/commands.h"
 #include "server/setup/setup.h"
-#include "server/slots/slots.h"
 
 static constexpr char USAGE[] = "USAGE -  WEAPON [LIST | SET] [# | ALL] [ALWAYS | NEVER | ARMORY]";
 static constexpr size_t PAGE = 4095;   // characters
@@ -33,11 +33,6 @@ static void Allow(size_t weapon, uint8_t state) {
         cfg_SetValue(std::string("avail_wpn_") + def->name, std::to_string(state), CfgLife::THIS_RUN);
 }
 
-static void TellPlayers() {
-    for (const ServerPlayerSlot& slot : server_Slots())
-        if (slot.IsInGame()) server_SendWeaponAvailability(&slot);
-}
-
 AdminReplies admin_Weapon(AdminWords words) {
     if (!words.empty() && name_Same(words[0], "LIST")) return List();
     if (words.size() < 3 || !name_Same(words[0], "SET")) return {USAGE};
@@ -45,13 +40,13 @@ AdminReplies admin_Weapon(AdminWords words) {
     if (name_Same(words[1], "ALL")) {
         for (size_t i = 0; i < game_WeaponAvailability.size(); ++i)
             if (IsListed(i)) Allow(i, state);
-        TellPlayers();
+        server_SendWeaponAvailability(TO_REMOTE_PLAYERS);
         return {"OK - All weapons availbility changed."};
     }
     int number = 0;
     size_t weapon = admin_ReadNumber(words[1], &number) ? static_cast<uint8_t>(number) : game_WeaponAvailability.size();
     if (weapon >= game_WeaponAvailability.size()) return {"ERROR - Weapon Not Found."};
     Allow(weapon, state);
-    TellPlayers();
+    server_SendWeaponAvailability(TO_REMOTE_PLAYERS);
     return {"OK - Weapon availbility changed."};
 }
