@@ -6,6 +6,7 @@
 #include "net/session/peers.h"
 #include "net/session/send.h"
 #include "server/fire/clock.h"
+#include "server/fire/describe.h"
 #include "server/life/respawn.h"
 #include "server/senders.h"
 #include "server/slots/enter.h"
@@ -119,12 +120,7 @@ void server_OnDrop(ServerPlayerSlot* slot, const DropRequest& request) {
     int item = itm_FindById(request.item_id);
     const DCB* object = item ? LayDown(request, item) : nullptr;
     if (!object) return;
-    net_Send(TO_REMOTE_PLAYERS, ObjectDroppedMessage{.object = dcb_HandleOf(object),
-                                                     .item_id = request.item_id,
-                                                     .flags = object->flags,
-                                                     .pose = object->pose,
-                                                     .dropper = request.dropper,
-                                                     .weapon = object->weapon_id});
+    net_Send(TO_REMOTE_PLAYERS, server_DescribeDropped(*object, request.dropper));
     if (request.tag != DropRequest::NO_TAG) net_Send(ToSlot(slot), DropDoneMessage{request.tag, request.drop_id});
 }
 

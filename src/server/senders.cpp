@@ -16,6 +16,7 @@
 #include "net/session/send.h"
 #include "platform/system/machine.h"
 #include "platform/system/timer.h"
+#include "server/fire/describe.h"
 #include "server/life/death.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
@@ -30,6 +31,15 @@
 // A program without the server role has no peers, so a plain send needs no test of its own.
 
 // --- Objects
+
+// People come by the world update: whoever hears of one that he has not got asks for him.
+void server_SendNewObject(const DCB* object) {
+    if (!game_Rules.host || !game_Rules.network_game || dcb_PoolOf(object) != POOL_MOVING) return;
+    net_Send(TO_REMOTE_PLAYERS, server_DescribeObject(*object));
+    for (const VehicleDcb& part : dcb_Moving())
+        if (part.item && object->group && part.group == object->group && &part != object)
+            net_Send(TO_REMOTE_PLAYERS, server_DescribeObject(part));
+}
 
 void server_SendObjectDelete(DCB* object) {
     if (!object) return;

@@ -11,6 +11,7 @@ struct SndTrigSet;
 
 // --- Objects
 
+void server_SendNewObject(const DCB* object);   // it and its guns have joined the running mission
 void server_SendObjectDelete(DCB* object);   // and removes it here, also without the server role
 void server_SendObjectEvent(DCB* object, int value);
 void server_SendObjectStateIndex(DCB* object,

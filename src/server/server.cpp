@@ -17,6 +17,7 @@
 #include "server/admin/advertise.h"
 #include "server/admin/bans.h"
 #include "server/checks/punts.h"
+#include "server/fire/bays.h"
 #include "server/fire/shots.h"
 #include "server/map/markers.h"
 #include "server/rules/capture.h"
@@ -102,7 +103,7 @@ void server_ResetSlotsForMission() {
 void server_ResetMissionLists() {
     static_cast<ServerMission&>(server_State) = {};
     if (game_Rules.network_game) server_State.start_countdown = game_Match.startdelay;
-    // PENDING: the vehicle budgets
+    server_ResetVehicleLimits();
     server_ClearFiredRounds();
     server_ClearMarkers();
     server_ResetTeamRecords();

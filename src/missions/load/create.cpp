@@ -3,6 +3,7 @@
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/text/gametext.h"
+#include "server/senders.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -304,6 +305,7 @@ DCB* mission_SpawnObject(const MissionObjectRecord& record) {
     DCB* object = pool < 0 ? nullptr : dcb_AllocObject(pool, /*key=*/1);
     if (!object || !mission_SpawnInto(object, record)) return nullptr;
     mission_SpawnAttachments(object, /*running=*/true);
+    server_SendNewObject(object);
     return object;
 }
 

@@ -8,6 +8,7 @@ enum ShotFlag : uint8_t {
     SHOT_BY_AMMO = 0x1,     // the index names an ammunition
     SHOT_BY_WEAPON = 0x2,   // ... a weapon
     SHOT_BARREL = 0x30,
+    SHOT_FLAGS = SHOT_BY_AMMO | SHOT_BY_WEAPON | SHOT_BARREL,
 };
 
 // | fire clock, 4 | shooter's handle | ShotFlag, 1 | index, 1 | position | heading, pitch: rounded top halves, 4 each |

@@ -53,8 +53,7 @@ bool server_RecordFiredRound(const ServerShot& shot) {
                                .yaw = shot.muzzle.yaw,
                                .pitch = shot.muzzle.pitch,
                                .round_id = round ? round->net_id : ROUND_ID_NONE,
-                               .flags =
-                                   static_cast<uint8_t>(shot.flags & (SHOT_BY_AMMO | SHOT_BY_WEAPON | SHOT_BARREL)),
+                               .flags = static_cast<uint8_t>(shot.flags & SHOT_FLAGS),
                                .aim = aim,
                                .extra = shot.extra,
                                .index = static_cast<uint8_t>(shot.index)};
@@ -155,7 +154,12 @@ static ShotResult Replay(const ServerShot& shot, const WeaponDef* weapon) {
 // PENDING: the refusals go into the server's log
 ShotResult server_ClientFiredRound(const ServerShot& shot) {
     if (dcb_AsPerson(shot.shooter) && (shot.shooter->flags & DCB_DEAD)) return SHOT_DEAD;
-    if (shot.flags & SHOT_BY_AMMO) return server_RecordFiredRound(shot) ? SHOT_FIRED : SHOT_AMMO_FAILED;
+    if (shot.flags & SHOT_BY_AMMO) {
+        if (shot.replayed) rounds_ForcedNetId = shot.round_id;
+        bool fired = server_RecordFiredRound(shot);
+        rounds_ForcedNetId = ROUND_ID_NONE;
+        return fired ? SHOT_FIRED : SHOT_AMMO_FAILED;
+    }
     const WeaponDef* weapon = wpn_GetDef(shot.index);
     if (!weapon) {
         err_Log(text_Format("Tried to fire NULL wpn, %i", shot.index));

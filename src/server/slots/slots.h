@@ -74,6 +74,12 @@ struct SlotReplication {
     std::array<bool, REPLICATED_OBJECTS> visible = {};   // to him, when it was last tested
 };
 
+struct LatencyRecord {
+    std::array<int32_t, 11> samples = {};   // milliseconds
+    int next = 0, count = 0;
+    int too_low = 0, too_high = 0;   // in a row
+};
+
 struct ServerPlayerSlot {
     // --- who
     PersonDcb* player = nullptr;   // null between missions
@@ -151,6 +157,7 @@ struct ServerPlayerSlot {
     bool halveBudget = false;
     int32_t lastRoundStamp = 0;   // server frame of the last round that he was given; 0: none
     int32_t pingTimer = 0;        // frames
+    LatencyRecord latency;
     int32_t map_timer = 0, map_cursor = 0, map_offset = 0;
     WatchedObject watched[4];
     SlotReplication replication;

@@ -31,7 +31,12 @@ void client_OnSpawnGroups(const SpawnGroupsMessage& message);
 void client_OnRevived(const RevivedMessage& message);
 
 // world/update.cpp
+void client_OnPing(const PingMessage& message);
 void client_OnWorldUpdate(const WorldUpdateMessage& message);
+
+// world/newobjects.cpp
+void client_OnFullObject(const FullObjectMessage& message);
+void client_OnObjectDropped(const ObjectDroppedMessage& message);
 
 // world/objects.cpp
 void client_OnObjectDeleted(const ObjectDeletedMessage& message);

@@ -159,3 +159,7 @@ void client_OnWorldUpdate(const WorldUpdateMessage& update) {
     TakePlayer(update);
     if (player_Local) TakeRecords(update.records);
 }
+
+void client_OnPing(const PingMessage& message) {
+    if (message.wants_echo) net_SendToServer(PingRequest{{message.time, /*wants_echo=*/false}});
+}

@@ -1,0 +1,78 @@
+// What clients ask of the world: shots, doors, and objects that they have not got.
+#include "server/requests.h"
+#include "combat/weapons/defs/actiondef.h"
+#include "combat/weapons/defs/weapondef.h"
+#include "game/game.h"
+#include "net/session/send.h"
+#include "server/fire/clock.h"
+#include "server/fire/describe.h"
+#include "server/fire/shots.h"
+#include "server/server.h"
+#include "server/slots/slots.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/fader.h"
+#include "world/objects/rules.h"
+#include <cstdlib>
+
+// --- Shots
+
+static bool MayShoot(const ServerPlayerSlot& slot, const ShotRequest& request) {
+    bool plays = !server_State.cease_fire && !server_State.start_countdown && !game_Session.gameOver;
+    return plays && dcb_FromHandle(request.shooter) == slot.player &&
+           server_IsFireAllowed(&slot, request.time);
+}
+
+// The fewest ticks between two of its shots, less one: the clock wants the next one's time above this.
+static uint32_t RefireTime(const WeaponDef* weapon) {
+    int ticks = 0;
+    for (int state : {WS_FIRE, WS_RECOIL})
+        if (const ActionDef* action = weapon ? weapon->actions[static_cast<size_t>(state)] : nullptr)
+            ticks += action->delaystart + action->delay;
+    return static_cast<uint32_t>(std::max(ticks - 1, 0));
+}
+
+// Where he fired counts, not the differences that come with it: their whole metres are lost.
+void server_OnShot(ServerPlayerSlot* slot, const ShotRequest& request) {
+    if (slot->isHostSlot || !MayShoot(*slot, request)) return;
+    auto angle = [](int32_t top) { return static_cast<Angle>(static_cast<uint32_t>(top) << 16); };
+    FixedPose muzzle{request.position, angle(request.heading), angle(request.pitch)};
+    DCB* target = dcb_FromHandle(request.target);
+    ShotResult result = server_ClientFiredRound({.slot = slot,
+                                                 .replayed = true,
+                                                 .shooter = slot->player,
+                                                 .flags = static_cast<uint8_t>(request.flags & SHOT_FLAGS),
+                                                 .index = request.index,
+                                                 .muzzle = muzzle,
+                                                 .corrected = muzzle,
+                                                 .target = target && target->item ? target : nullptr,
+                                                 .aim = request.aim,
+                                                 .extra = request.extra,
+                                                 .round_id = request.round_id});
+    if (result != SHOT_FIRED || !slot->fire_clock.timed) return;
+    const WeaponDef* weapon = request.flags & SHOT_BY_AMMO ? nullptr : wpn_GetDef(request.index);
+    slot->fire_clock.next_allowed = request.time + RefireTime(weapon);
+}
+
+// --- Objects
+
+void server_OnUnknownObject(ServerPlayerSlot* slot, const UnknownObjectRequest& request) {
+    const DCB* object = dcb_FromHandle(request.object);
+    if (!object || dcb_PoolOf(object) > POOL_MOVING) return;
+    if (object->item)
+        net_Send(ToSlot(slot), server_DescribeObject(*object));
+    else
+        net_Send(ToSlot(slot), ObjectDeletedMessage{{request.object}});
+}
+
+static bool IsNear(const DCB& player, const DCB& object) {
+    static constexpr Fixed ARM = 10 * FIXED_ONE;   // his own position here lags behind
+    return math_Length(player.pose.position - object.pose.position) - object.size < ARM;
+}
+
+void server_OnDoor(ServerPlayerSlot* slot, const DoorRequest& request) {
+    DCB* door = dcb_FromHandle(request.door);
+    if (!door || !door->item || request.part < 1 || request.part > door->item->door_count) return;
+    if ((slot->player->flags & DCB_DEAD) || !IsNear(*slot->player, *door)) return;
+    obj_OperateDoorPart(door, request.part, static_cast<FaderState>(request.state));
+}
