@@ -69,6 +69,11 @@ void server_SendExplosion(DCB* source, const FixedPose* place, int type) {
     dcb_SpawnExplosion(source, place || !source ? at.position : source->pose.position, type);
 }
 
+void server_SendPlacedEffect(FixedVec position, int stockEffect, const SndTrigSet* sound) {
+    if (!game_Rules.host || !game_Rules.network_game || (!stockEffect && !sound)) return;
+    net_Send(TO_REMOTE_PLAYERS, PlacedEffectMessage{position, stockEffect, sound ? sound->name : ""});
+}
+
 void server_SendSoundEvent(const SndTrigSet* sound, FixedVec position) {
     if (sound) net_Send(TO_PLAYERS, SoundMessage{SoundMessage::PLACED, sound->name, position});
 }

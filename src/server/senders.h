@@ -12,13 +12,14 @@ struct SndTrigSet;
 // --- Objects
 
 void server_SendNewObject(const DCB* object);   // it and its guns have joined the running mission
-void server_SendObjectDelete(DCB* object);   // and removes it here, also without the server role
+void server_SendObjectDelete(DCB* object);      // and removes it here, also without the server role
 void server_SendObjectEvent(DCB* object, int value);
 void server_SendObjectStateIndex(DCB* object,
                                  int part);   // a door begins to move or has come to rest; parts count from 1
-void server_SendExplosion(DCB* source, const FixedPose* place, int type);   // and makes it here
-void server_SendSoundEvent(const SndTrigSet* sound, FixedVec position);     // the host's own player hears it too
-void server_SendSpecialItemState(const DCB* item);                          // of a flag
+void server_SendExplosion(DCB* source, const FixedPose* place, int type);                    // and makes it here
+void server_SendPlacedEffect(FixedVec position, int stockEffect, const SndTrigSet* sound);   // either may be missing
+void server_SendSoundEvent(const SndTrigSet* sound, FixedVec position);   // the host's own player hears it too
+void server_SendSpecialItemState(const DCB* item);                        // of a flag
 
 // Something has died or was destroyed: call it once, when its killer is set. A player's death starts his waits.
 void server_SendObjectDamage(DCB* object);

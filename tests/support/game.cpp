@@ -39,7 +39,7 @@ static bool HostMatch(int gameType) {
     cfg_Settings.mpipaddressstring = "127.0.0.1";
     if (net_SetSocketMode(SOCKET_HOST) != 0) return false;
     game_Start.gameType = cfg_Settings.mp_gametype == GAMETYPE_FM ? GAMETYPE_FM : gameType;
-    game_Start.playerLimit = 16;
+    game_Start.playerLimit = cfg_Settings.mpmaxplayers;
     server_Start();
     profile_ApplyToGame();
     NetSessionDesc session{.name = "Match",

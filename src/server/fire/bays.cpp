@@ -17,7 +17,7 @@ static constexpr int TEAMS = 5;
 
 struct VehicleLimit {
     int item_id;
-    int at_once;                // of one side
+    int at_once;                 // of one side
     int allowance[TEAMS] = {};   // how many a side may still take
 };
 

@@ -30,7 +30,8 @@ static void Judge(ServerPlayerSlot* slot, int latency) {
 }
 
 void server_OnPing(ServerPlayerSlot* slot, const PingRequest& request) {
-    if (request.wants_echo) return net_Send(ToSlot(slot), PingMessage{{request.time, /*wants_echo=*/false}}, DELIVER_ONCE);
+    if (request.wants_echo)
+        return net_Send(ToSlot(slot), PingMessage{{request.time, /*wants_echo=*/false}}, DELIVER_ONCE);
     int latency = slot->isHostSlot ? 0 : static_cast<int>(std::min(time_TickMs() - request.time, 60000u));
     LatencyRecord& record = slot->latency;
     record.samples[static_cast<size_t>(record.next)] = latency;

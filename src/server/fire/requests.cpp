@@ -19,8 +19,7 @@
 
 static bool MayShoot(const ServerPlayerSlot& slot, const ShotRequest& request) {
     bool plays = !server_State.cease_fire && !server_State.start_countdown && !game_Session.gameOver;
-    return plays && dcb_FromHandle(request.shooter) == slot.player &&
-           server_IsFireAllowed(&slot, request.time);
+    return plays && dcb_FromHandle(request.shooter) == slot.player && server_IsFireAllowed(&slot, request.time);
 }
 
 // The fewest ticks between two of its shots, less one: the clock wants the next one's time above this.

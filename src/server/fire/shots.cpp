@@ -14,6 +14,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
+#include "world/sim/soldier/remote.h"
 #include <cstdlib>
 
 static constexpr uint8_t AIM_BITS = AIM_ZERO_STEP | AIM_SCOPED;
@@ -116,14 +117,22 @@ static Fixed ReachOfGunner(const DCB* gunner) {
     return std::max(radius * 2, REACH_WITHOUT_MOUNT);   // his position is at his feet, well below a small gun
 }
 
+// Where he last said he was. What he may have gone since then counts as reach: his reports are not sent again.
+static FixedVec PositionOf(const PersonDcb& player, Fixed* reach) {
+    if (!person_IsRemote(player) || player.net_parent != DCB_NONE || player.mounted_on) return player.pose.position;
+    *reach += math_Length(player.net_velocity) * std::min<int>(player.net_age, TICKS_PER_SECOND);
+    return player.net_pose.position;
+}
+
 static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
-    const DCB* player = shot.shooter;
+    const PersonDcb* player = shot.slot->player;
     if ((weapon->flags1 & WF_NO_RANGE_CHECK) || RidesMovingParent(player)) return false;
-    FixedVec way = shot.muzzle.position - player->pose.position;
     bool gunner = player->mount_kind == MOUNT_GUNNER;
+    Fixed reach = gunner ? ReachOfGunner(player) : REACH;
+    FixedVec way = shot.muzzle.position - PositionOf(*player, &reach);
     int64_t distance =
         std::max<int64_t>(gunner ? math_Length(way) : math_Length2D(way.x, way.y), std::abs(int64_t{way.z}));
-    if (distance <= (gunner ? ReachOfGunner(player) : REACH)) return false;
+    if (distance <= reach) return false;
     err_Log(text_Format("RoundFired: Rejected - Too far, Player:%s", shot.slot->name.c_str()));
     err_Log(text_Format("          : Dist:%8.8x DcbIdx: %d", static_cast<uint32_t>(distance), dcb_HandleOf(player)));
     return true;

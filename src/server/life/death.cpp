@@ -103,6 +103,7 @@ void server_OnPlayerDeath(DCB* object) {
     ServerPlayerSlot* slot = server_FindSlotByDcb(player);
     if (slot && !slot->isSpectator) {
         net_Send(TO_REMOTE_PLAYERS, ObjectDiedMessage{{dcb_HandleOf(player), player->body_state}});
+        if (!slot->isHostSlot) net_Send(ToSlot(slot), PlayerNoticeMessage{{dcb_HandleOf(player)}});
         StartWaits(slot);
         server_SetFireClock(slot, /*on=*/false);
         stats_CountDeath(*slot);

@@ -2,6 +2,7 @@
 #include "audio/game/named.h"
 #include "audio/game/sound.h"
 #include "audio/voices/voices.h"
+#include "combat/player/hands/drop.h"
 #include "combat/player/hands/select.h"
 #include "combat/player/player.h"
 #include "combat/weapons/mounts/muzzles.h"
@@ -9,6 +10,10 @@
 #include "combat/weapons/states/actions.h"
 #include "core/log/log.h"
 #include "game/ticks.h"
+#include "net/client/client.h"
+#include "net/codecs/compact.h"
+#include "net/codecs/replication.h"
+#include "net/messages/message.h"
 #include "server/senders.h"
 #include "world/models/pose/attach.h"
 #include "world/objects/dcb/life.h"
@@ -105,6 +110,7 @@ static void Run(ActionDef* action, DCB* object, DCB* picker) {
 static void PlaySoundAndEffect(const ActionDef* action, DCB* at) {
     act_PlaySound(action, at, at->pose.position);
     if (action->particle) ptl_SpawnStockEffect(at, /*direction=*/nullptr, at->pose.position, action->particle);
+    server_SendPlacedEffect(at->pose.position, action->particle, action->soundset);
 }
 
 void powerup_respawn(ActionDef* action, DCB* object, DCB*) {
@@ -138,6 +144,7 @@ void powerup_RespawnTick(DCB* object) {
     state.countdown = PRESENT;
     Run(state.respawn_action, object, object);
     StartIdleEffect(object);
+    obj_SendState(object, SYNC_WORLD_UPDATE, DELIVER_SECOND);
     if (state.respawns_left > 0) --state.respawns_left;
 }
 
@@ -179,20 +186,21 @@ static void GiveRounds(const PowerupDef& def, DCB* picker) {
         if (int rounds = def.ammo[static_cast<size_t>(id)]) wpn_AddAmmo(amount(rounds), id, picker);
 }
 
-// PENDING: remote players are told neither that a powerup is away nor that it is back
 void powerup_pickup(ActionDef* action, DCB* object, DCB* picker) {
     if (!picker || !object || !object->powerup.def || object->powerup.countdown > 0) return;
     PowerupState& state = object->powerup;
     const PowerupDef& def = *state.def;
     if (!GiveWeapon(def, object, picker) || !GiveAllAmmo(def, picker) || !GiveHealth(def, picker)) return;
     GiveRounds(def, picker);
+    if (def.weapon <= 0) server_GivePickedWeapon(object, picker);   // his own program takes the rest, too
     act_ShowText(action, picker);
     PlaySoundAndEffect(action, picker);
     Hide(object);
     if (def.respawn_time > 0 && state.respawns_left)
         state.countdown = std::min(def.respawn_time, INT32_MAX / TICKS_PER_SECOND) * TICKS_PER_SECOND;
     else
-        server_SendObjectDelete(object);
+        return server_SendObjectDelete(object);
+    obj_SendState(object, SYNC_WORLD_UPDATE, DELIVER_SECOND);
 }
 
 void powerup_RunPickup(DCB* picker, DCB* object) { Run(object->powerup.pickup_action, object, picker); }
@@ -209,4 +217,76 @@ void powerup_TouchNearby(PersonDcb* person) {
         DCB* object = i < person->nearby_count ? person->nearby[i] : nullptr;
         if (object && object->powerup.def && Touches(person, object)) powerup_RunPickup(person, object);
     }
+}
+
+// --- On a client
+
+void powerup_TakeFromHost(DCB* object, PersonDcb* picker) {
+    const PowerupDef& def = *object->powerup.def;
+    if (def.weapon > 0) {
+        object->weapon_id = static_cast<uint8_t>(def.weapon);
+        player_SelectPickedUp(picker, object);
+    }
+    if (def.allammo) player_ResetAmmo(picker);
+    GiveRounds(def, picker);
+    if (object->powerup.pickup_action) act_ShowText(object->powerup.pickup_action, picker);
+}
+
+// | 1: it is away, 2: it was dropped; 1 | dropped: place, 3 x 2, from the update's origin |
+struct PowerupNetState {
+    enum Bit : uint8_t { AWAY = 0x1, DROPPED = 0x2 };
+    uint8_t bits = 0;
+    uint16_t place[3] = {};
+    size_t Size() const { return bits & DROPPED ? 7 : 1; }
+    void Describe(auto& fields) {
+        fields.U8(bits);
+        if (bits & DROPPED)
+            for (uint16_t& axis : place) fields.U16(axis);
+    }
+};
+
+static PowerupNetState Describe(const DCB& object) {
+    PowerupNetState state;
+    if (object.powerup.countdown > 0) state.bits |= PowerupNetState::AWAY;
+    if (!object.placed) return state;
+    state.bits |= PowerupNetState::DROPPED;
+    FixedVec way = object.pose.position - net_WorldOrigin;
+    state.place[0] = net_PackValue16(way.x);
+    state.place[1] = net_PackValue16(way.y);
+    state.place[2] = net_PackValue16(way.z);
+    return state;
+}
+
+static void Follow(DCB* object, const PowerupNetState& state) {
+    bool away = state.bits & PowerupNetState::AWAY, wasAway = object->powerup.countdown > 0;
+    if (state.bits & PowerupNetState::DROPPED) {
+        FixedVec way{net_UnpackValue16(state.place[0]), net_UnpackValue16(state.place[1]),
+                     net_UnpackValue16(state.place[2])};
+        object->pose.position = client_State.world_origin + way;
+        object->pose.roll = ANGLE_QUARTER;
+    }
+    if (away == wasAway) return;
+    object->powerup.countdown = away ? 1 : PRESENT;
+    if (away) return Hide(object);
+    object->model = object->item->models[0];
+    attach_CreateObjectLights(object);
+    StartIdleEffect(object);
+}
+
+int powerup_NetSync(NetSyncRecord* record) {
+    if (record->kind != SYNC_WORLD_UPDATE) return -1;
+    if (record->mode == SYNC_SERVER_WRITES) {
+        PowerupNetState state = Describe(*record->object);
+        net_WriteMessage(record->out, state);
+        return 0;
+    }
+    if (record->mode != SYNC_CLIENT_READS) return -1;
+    size_t left = record->in->Left();
+    auto state = net_ReadMessage<PowerupNetState>(record->in);
+    if (left < state.Size()) {
+        record->in->Fail();
+        return -1;
+    }
+    if (record->object && record->object->item) Follow(record->object, state);
+    return 0;
 }

@@ -7,6 +7,7 @@
 
 struct DCB;
 struct ItemDef;
+struct NetSyncRecord;
 struct PersonDcb;
 
 inline constexpr int POWERUPS_MOST = 64;
@@ -46,6 +47,9 @@ void powerup_Event(DCB* object, int code, int argument);   // a dropped weapon i
 
 void powerup_TouchNearby(PersonDcb* person);   // every tick, after he has moved
 void powerup_RunPickup(DCB* picker, DCB* object);
+
+int powerup_NetSync(NetSyncRecord* record);                  // the net_sync of the class "pwrp"
+void powerup_TakeFromHost(DCB* object, PersonDcb* picker);   // on the client of whom the host gave it to
 
 // The functions of the actions, by the names that "powerup.def" gives.
 void powerup_pickup(ActionDef* action, DCB* object, DCB* picker);

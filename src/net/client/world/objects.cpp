@@ -9,6 +9,7 @@
 #include "combat/player/player.h"
 #include "combat/rounds/flight/damage.h"
 #include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/powerups/powerup.h"
 #include "combat/weapons/slots/slots.h"
 #include "combat/wounds/things.h"
 #include "game/game.h"
@@ -84,7 +85,8 @@ void client_OnExplosion(const ExplosionMessage& message) {
 
 void client_OnPlacedEffect(const PlacedEffectMessage& message) {
     if (game_Rules.host) return;
-    ptl_SpawnStockEffect(/*owner=*/nullptr, /*direction=*/nullptr, message.position, message.effect);
+    if (message.effect)
+        ptl_SpawnStockEffect(/*owner=*/nullptr, /*direction=*/nullptr, message.position, message.effect);
     snd_Play3DAt(snd_FindSound(message.sound), message.position);
 }
 
@@ -123,7 +125,11 @@ void client_OnFlagState(const FlagStateMessage& message) {
 
 void client_OnHandover(const HandoverMessage& message) {
     DCB *taker = FindObject(message.taker), *giver = FindObject(message.giver);
-    if (taker && giver && taker == player_Local) player_SelectPickedUp(taker, giver);
+    if (!taker || !giver || taker != player_Local) return;
+    if (giver->powerup.def)
+        powerup_TakeFromHost(giver, player_Local);
+    else
+        player_SelectPickedUp(taker, giver);
 }
 
 // Sent to a player who has just died: his weapon stays where he fell.

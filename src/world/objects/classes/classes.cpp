@@ -52,7 +52,7 @@ static constexpr ObjectClass CLASSES[] = {
     {.tag = "schl", .event = obj_SatchelEvent},
     {.tag = "clym", .event = obj_ClaymoreEvent},
     {.tag = "vmne", .event = obj_VehicleMineEvent},
-    {.tag = "pwrp", .event = powerup_Event, .initialise = powerup_InitObject},
+    {.tag = "pwrp", .event = powerup_Event, .initialise = powerup_InitObject, .net_sync = powerup_NetSync},
 };
 
 struct MotionRow {

@@ -1,0 +1,98 @@
+// What the world updates cost: the server's tick with 63 clients, 64 people and 200 moving things in their view. The
+// clients are connections of the real protocol, in this program; only the server's tick is measured.
+#include "game/game.h"
+#include "net/session/manager.h"
+#include "net/session/peers.h"
+#include "net/session/session.h"
+#include "server/server.h"
+#include "server/slots/slots.h"
+#include "support/game.h"
+#include "vexa/programs.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+#include "world/sim/soldier/person.h"
+#include <benchmark/benchmark.h>
+#include <ctime>
+
+static constexpr int CLIENTS = 63, THINGS = 200;
+
+static double CpuMicroseconds() {
+    timespec now;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    return static_cast<double>(now.tv_sec) * 1e6 + static_cast<double>(now.tv_nsec) / 1e3;
+}
+
+// All within 100 metres, in rows, looking at each other.
+static void Place(DCB* object, int number) {
+    FixedVec middle = player_Local->pose.position;
+    object->pose.position = middle + FixedVec{(number % 16 - 8) * 6 * FIXED_ONE, (number / 16 - 8) * 6 * FIXED_ONE, 0};
+    object->pose.yaw = number << 26;
+    object->previous = object->pose;
+}
+
+static void FillWithVehicles() {
+    int index = itm_FindById(1300), made = 0;
+    for (const VehicleDcb& thing : dcb_Moving()) made += thing.item && thing.item->object_class;
+    for (; made < THINGS; ++made) {
+        DCB* vehicle = dcb_SpawnFromTemplate({.item_index = index});
+        if (!vehicle) return;
+        dcb_EnableItemType(index);
+        itm_BindObject(vehicle);
+        Place(vehicle, made);
+        mission_SetupObject(vehicle);
+    }
+}
+
+static void ServerTickWithClients(benchmark::State& state) {
+    GameSettings settings;
+    settings.mpmaxplayers = CLIENTS + 1;
+    PlayedGame game("arena_dm.bms", 0, 0, /*firstStart=*/false, settings);
+    std::vector<std::unique_ptr<Program>> guests;
+    for (int i = 0; i < CLIENTS; ++i) {
+        Program& guest = *guests.emplace_back(std::make_unique<Program>());
+        guest.protocol->identity = net_Manager.protocol->identity;
+        guest.Join(net_Manager.manager->Socket()->BoundPort());
+    }
+    auto tickGuests = [&] {
+        for (auto& guest : guests) guest->Tick();
+    };
+    for (int i = 0; i < 2000 && net_Peers().size() <= CLIENTS; ++i) {
+        tickGuests();
+        net_PollManager();
+        net_PumpHostPhase1();
+        net_PumpHostPhase2();
+    }
+    int number = 0;
+    for (const NetworkConnection& peer : net_Peers()) {
+        auto* own = const_cast<NetworkConnection*>(&peer);
+        if (!peer.IsLocal() && !peer.slot) server_NewSlotForPeer(own);
+        if (!peer.slot || peer.IsLocal()) continue;
+        net_SetPeerState(own, JOIN_IN_GAME);
+        server_ChangeSlotState(peer.slot, SLOT_IN_GAME);
+        peer.slot->checksExempt = true;
+        if (peer.slot->player) Place(peer.slot->player, ++number * 4);
+    }
+    FillWithVehicles();
+    state.counters["clients"] = number;
+    double sum = 0, longest = 0;
+    int ticks = 0;
+    for (auto _ : state) {
+        game.Play(1);
+        state.PauseTiming();
+        tickGuests();
+        state.ResumeTiming();
+        // Again, alone: with every client's packet due, as on a line without pauses between two packets.
+        for (const NetworkConnection& peer : net_Peers()) peer.np->ClearSendHoldoff();
+        double before = CpuMicroseconds();
+        server_Tick();
+        double used = CpuMicroseconds() - before;
+        sum += used;
+        longest = std::max(longest, used);
+        ++ticks;
+    }
+    state.counters["us of server_Tick"] = sum / ticks;
+    state.counters["us of the longest"] = longest;
+}
+BENCHMARK(ServerTickWithClients)->Unit(benchmark::kMicrosecond)->Iterations(300);
