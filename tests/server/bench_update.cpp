@@ -5,6 +5,7 @@
 #include "net/session/peers.h"
 #include "net/session/session.h"
 #include "server/server.h"
+#include "server/slots/admit.h"
 #include "server/slots/slots.h"
 #include "support/game.h"
 #include "vexa/programs.h"
