@@ -2,38 +2,11 @@
 #include "net/messages/fireteams.h"
 #include "net/messages/players.h"
 #include "net/messages/talk.h"
-#include "net/session/manager.h"
-#include "net/session/peers.h"
-#include "server/server.h"
-#include "server/slots/admit.h"
-#include "server/slots/slots.h"
+#include "support/guest.h"
 #include "support/host.h"
-#include "vexa/programs.h"
 #include "world/world.h"
 
 static constexpr int SOLDIER = 5007;
-
-// A program at the host's socket, whose player is in the game. It notes all that it is told.
-struct Guest {
-    template <typename Request> void Send(Request request) {
-        ByteWriter body;
-        net_WriteMessage(&body, request);
-        line->SendMessage(Request::ID, body.Data());
-    }
-    template <typename Message> std::vector<Message> Heard() const {
-        std::vector<Message> all;
-        for (const auto& [id, body] : heard) {
-            ByteReader in(body);
-            if (id == Message::ID) all.push_back(net_ReadMessage<Message>(&in));
-        }
-        return all;
-    }
-
-    Program program;
-    VexaNPConnection* line = nullptr;
-    ServerPlayerSlot* slot = nullptr;
-    std::vector<std::pair<int, Bytes>> heard;
-};
 
 class Talk : public WorldTest {
 protected:
@@ -47,25 +20,11 @@ protected:
     ~Talk() override { cfg_Settings = {}; }
 
     void Add(Guest* guest, int team) {
-        VexaNPProtocol* protocol = guest->program.protocol;
-        protocol->identity = net_Manager.protocol->identity;
-        protocol->EnableMessageTables(false);
-        protocol->clientEvents.onUnknown = [guest](VexaNPConnection*, uint8_t id, VexaNPEvents::Datagram body) {
-            guest->heard.emplace_back(id, Bytes(body.begin(), body.end()));
-        };
-        guest->line = guest->program.Join(net_Manager.manager->Socket()->BoundPort());
-        size_t peers = net_Peers().size();
-        ASSERT_TRUE(
-            RunUntil([&] { return guest->line->connected && net_Peers().size() > peers; }, guest->program, host));
-        NetworkConnection* peer = net_GetPeer(net_Peers().back().np);
-        guest->slot = server_NewSlotForPeer(peer);
-        ASSERT_NE(guest->slot, nullptr);
+        ASSERT_NE(guest->Join(host), nullptr);
         guest->slot->player = dcb_AsPerson(Make(SOLDIER));
-        guest->slot->checksExempt = true;   // frames go by much faster than its answers
         server_SetSlotTeam(guest->slot, team);
-        server_ChangeSlotState(guest->slot, SLOT_IN_GAME);
-        net_SetPeerState(peer, JOIN_IN_GAME);
         server_SetSlotName(guest->slot, "P" + std::to_string(guest->slot->number));
+        guest->EnterGame();
     }
 
     void Run(const std::function<bool()>& condition) {

@@ -87,6 +87,10 @@ void inp_SendChatLine(std::string_view text) {
     hud_AddChatMessage(game_Start.playerName + ": " + std::string(text), -1, LOG_TICKS);
 }
 
+void inp_SendChannelLine(int channel, std::string_view text) {
+    if (!text.empty() && !client_State.chat_blocked) SendChat(channel, text);
+}
+
 void inp_SendTeamChatLine(std::string_view text) {
     if (text.empty() || client_State.chat_blocked || SendChat(CHANNEL_TEAM, text)) return;
     hud_AddSystemMessage(game_Start.playerName + ": " + std::string(text), static_cast<int>(COLOUR_TEAM_1), LOG_TICKS);

@@ -5,7 +5,8 @@
 
 void inp_SendChatLine(std::string_view text);   // to all
 void inp_SendTeamChatLine(std::string_view text);
-bool chat_HandleCommand(std::string_view text);   // words that mission scripts know; true: it was no chat
+void inp_SendChannelLine(int channel, std::string_view text);   // a TextChannel; only network games have them
+bool chat_HandleCommand(std::string_view text);                 // words that mission scripts know; true: it was no chat
 
 // A command word and up to three numbers; the result is how many words there were, 0 when it cannot be read.
 int console_ParseLine(std::string_view line, std::string* word, int arguments[3]);

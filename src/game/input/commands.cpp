@@ -28,6 +28,7 @@
 #include "server/rules/missionscore.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
+#include "server/talk/talk.h"
 #include "world/objects/rules.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>
@@ -93,8 +94,9 @@ static void RunHostCommand(int command, int value) {
     case ACTION_PUBLISH_PLAYERS:
         server_RepublishInfo();
         break;
-    default:
-        break;   // PENDING: server_SetNetworkDelay
+    case ACTION_NETWORK_DELAY:
+        server_SetNetworkDelay(value);
+        break;
     }
 }
 
@@ -193,6 +195,15 @@ bool command_Run(int command, int value, int b, int c) {
         break;
     case ACTION_TEAM_CHAT:
         OpenChat(PROMPT_TEAM_CHAT, "STROVR_TEAMCHAT", [](const std::string& text) { inp_SendTeamChatLine(text); });
+        break;
+    case ACTION_NEAR_CHAT:
+        OpenChat(PROMPT_CHAT, "STROVR_NEARCHAT", [](const std::string& t) { inp_SendChannelLine(CHANNEL_NEAR, t); });
+        break;
+    case ACTION_CREW_CHAT:
+        OpenChat(PROMPT_CHAT, "STROVR_CREWCHAT", [](const std::string& t) { inp_SendChannelLine(CHANNEL_VEHICLE, t); });
+        break;
+    case ACTION_SQUAD_CHAT:
+        OpenChat(PROMPT_CHAT, "STROVR_SQUADCHAT", [](const std::string& t) { inp_SendChannelLine(CHANNEL_SQUAD, t); });
         break;
     case ACTION_CONSOLE:
         OpenConsole();

@@ -20,6 +20,7 @@
 #include "server/slots/playerlist.h"
 #include "server/slots/slots.h"
 #include "server/stats/records.h"
+#include "server/talk/report.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
@@ -85,11 +86,11 @@ void server_GameOver(int winner) {
     if (!game_Rules.host || game_Session.gameOver) return;
     ++server_State.games_ended;
     game_Session.winner = game_Session.result = winner;
-    // PENDING: the report that clients fetch in pieces
     stats_SetServerState(STATS_GAME_OVER);
     Ranking ranked = server_RankPlayers();
     for (ServerPlayerSlot* slot : ranked)
         if (HasWon(slot, ranked)) score_AddEvent(game_Start.gameType, slot->player, SCORE_RESULT, nullptr, RESULT_WON);
+    server_BuildReport();
     for (ServerPlayerSlot& slot : server_Slots())
         if (slot.IsInGame()) Tell(&slot, ranked);
 

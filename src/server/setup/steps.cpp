@@ -9,6 +9,7 @@
 #include "net/session/session.h"
 #include "server/setup/setup.h"
 #include "server/slots/slots.h"
+#include "server/talk/commandwords.h"
 #include "vexa/np/protocol.h"
 #include "world/env/daytime.h"
 #include "world/objects/dcb/persondcb.h"
@@ -92,7 +93,9 @@ void server_SetupStep(ServerPlayerSlot* slot) {
     } else if (step < WORD_STEPS) {
         net_Send(ToSlot(slot), DescribeSettings());
     } else if (step < LAST_STEP) {
-        // PENDING: the command words that his level may know
+        auto index = static_cast<size_t>(step - WORD_STEPS);
+        auto words = server_ListCommandWords(slot->clientLevel);
+        if (index < words.size()) net_Send(ToSlot(slot), words[index]);
     } else {
         slot->setupStep = 0;
         SendMission(slot);

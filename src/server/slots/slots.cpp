@@ -1,4 +1,5 @@
 #include "server/slots/slots.h"
+#include "core/log/log.h"
 #include "core/text/names.h"
 #include "net/session/peers.h"
 #include "platform/system/timer.h"
@@ -40,7 +41,7 @@ std::span<ServerPlayerSlot> server_Slots() { return slots; }
 ServerPlayerSlot* server_GetHostSlot() { return server_GetSlot(0); }
 
 int server_SetSlotName(ServerPlayerSlot* slot, std::string_view name) {
-    slot->name = name.substr(0, NAME_LENGTH);
+    slot->name = text_Printable(name.substr(0, NAME_LENGTH));
     return name.size() > NAME_LENGTH ? -1 : 0;
 }
 

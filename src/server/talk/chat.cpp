@@ -1,3 +1,4 @@
+#include "core/log/log.h"
 #include "game/game.h"
 #include "game/text/gametext.h"
 #include "net/client/handlers/handlers.h"
@@ -76,7 +77,7 @@ void server_OnChat(ServerPlayerSlot* speaker, const TextRequest& request) {
     }
     for (const ServerPlayerSlot& slot : server_Slots())
         if (Hears(slot, *speaker, said.channel)) net_Send(Relayed(ToSlot(&slot)), message);
-    if (said.channel != CHANNEL_COMMAND) server_KeepChatLine(message.text);
+    if (said.channel != CHANNEL_COMMAND) server_KeepChatLine(text_Printable(message.text));
     if (!game_Rules.client) client_ShowChannelMessage(message.sender, message.channel, message.text);
 }
 
@@ -84,6 +85,6 @@ void server_Say(std::string_view text) {
     TextMessage message{CHANNEL_ALL, NOBODY,
                         text_GetGameString("Server", "STRSRV03") + (": " + std::string(text.substr(0, LINE_MOST)))};
     net_Send(TO_PLAYERS, message);
-    server_KeepChatLine(message.text);
+    server_KeepChatLine(text_Printable(message.text));
     client_ShowChannelMessage(NOBODY, message.channel, message.text);
 }
