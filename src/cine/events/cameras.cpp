@@ -228,5 +228,5 @@ void CineEventEditFade::End() {
 }
 
 void CineEventEditFade::Draw() {
-    if (cine_Player.pip_active) cine_DrawSecondView(cine_Player.pip_fraction);
+    if (cine_Player.pip_active && !cine_Player.editing) cine_DrawSecondView(cine_Player.pip_fraction);
 }

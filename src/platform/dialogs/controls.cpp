@@ -96,8 +96,10 @@ void dlg_EndGroup() {
     ImGui::Dummy({0, FRAME / 2});
     ImGui::EndGroup();
     ImVec2 from = ImGui::GetItemRectMin(), to = ImGui::GetItemRectMax();
-    ImGui::GetWindowDrawList()->AddRect(from, {to.x + FRAME, to.y}, ImGui::GetColorU32(ImGuiCol_Border),
-                                        /*rounding=*/3);
+    to.x += FRAME;
+    ImGui::GetWindowDrawList()->AddRect(from, to, ImGui::GetColorU32(ImGuiCol_Border), /*rounding=*/3);
+    ImGui::SameLine(0, FRAME);
+    ImGui::Dummy({1, to.y - from.y});   // what comes beside it keeps off the frame
 }
 
 void dlg_BeginDisabled(bool disabled) { ImGui::BeginDisabled(disabled); }
