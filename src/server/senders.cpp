@@ -18,6 +18,7 @@
 #include "platform/system/timer.h"
 #include "server/fire/describe.h"
 #include "server/life/death.h"
+#include "server/life/notices.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/life.h"
@@ -90,6 +91,7 @@ void server_SendObjectDamage(DCB* object) {
     const PersonDcb* person = dcb_AsPerson(object);
     net_Send(TO_REMOTE_PLAYERS, ObjectDiedMessage{{dcb_HandleOf(object), person ? person->body_state : 0}});
     if (person) server_ScoreKill(object);   // the rules would take a thing's end for its destroyer's death
+    if (object->item && (object->item->attrib & ITEM_SD)) server_BroadcastObjectHit(object->killer, object);
 }
 
 void server_GivePickedWeapon(DCB* giver, DCB* taker) {

@@ -5,6 +5,7 @@
 #include "game/game.h"
 #include "game/input/input.h"
 #include "game/text/messages.h"
+#include "net/client/players.h"
 #include "shell/loop/gameloop.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
@@ -91,6 +92,10 @@ bool Walker::GoTo(FixedVec goal, Fixed near) {
 }
 
 static DCB* FindObject(int ssn) {
+    if (ssn < 0) {
+        const ClientPlayerEntry* player = client_GetPlayer(-1 - ssn);
+        return player ? player->object : nullptr;
+    }
     for (int pool : {POOL_PEOPLE, POOL_MOVING, POOL_STATIC})
         if (DCB* object = obj_FindBySsn(pool, ssn)) return object;
     return nullptr;
@@ -146,6 +151,14 @@ bool Walker::Do(const WalkStep& step) {
         return std::ranges::any_of(walk.messages, [&](auto& m) { return m.find(step.message) != m.npos; });
     }
     return true;
+}
+
+bool Walker::Act(const WalkStep& step) {
+    bool done = Do(step);
+    for (int command : commands_) inp_QueueAction(command);
+    commands_.clear();
+    ++step_ticks_;
+    return done;
 }
 
 // --- The whole way

@@ -17,7 +17,7 @@ enum class Deed {
 
 struct WalkStep {
     Deed deed;
-    int number = 0;   // SSN or category
+    int number = 0;   // SSN or category; of a player -1 less his slot
     float x = 0, y = 0;
     const char* message = nullptr;
     int seconds = 60;   // after which the step has failed
@@ -30,11 +30,13 @@ struct Walk {
 };
 
 struct Walker {
-    explicit Walker(PlayedGame* playedGame) : game(playedGame) {}
+    explicit Walker(PlayedGame* playedGame = nullptr) : game(playedGame) {}
     bool invincible = false;   // asks for full health each second, as a player may
     Walk Run(const std::vector<WalkStep>& steps);
     void Idle(int seconds);   // does nothing, until the mission is over
     bool LeaveEndScreen();    // waits for it, and presses Escape
+    bool
+    Act(const WalkStep& step);   // without a game of his own: queues what he does in the next tick; true: it is done
     Walk walk;
 
 private:

@@ -34,7 +34,10 @@ static void Score(DCB* player, ScoreEvent event, DCB* other = nullptr) {
 void server_BroadcastObjectHit(DCB* hitter, DCB* object) {
     if (!game_Rules.host || !game_Rules.network_game || !object) return;
     server_SendObjectEvent(object, 0);
-    if (object->item && (object->item->attrib & ITEM_SD)) Score(hitter, SCORE_TARGET_DESTROYED, object);
+    bool target = object->item && (object->item->attrib & ITEM_SD);
+    // His own side's targets win him nothing.
+    if (target && hitter && (!object->team || hitter->team != object->team))
+        Score(hitter, SCORE_TARGET_DESTROYED, object);
 }
 
 // A placed thing's think countdown runs on below 0, so the lowest is the oldest.

@@ -21,20 +21,20 @@ void player_ResetSurroundings() {
     player_Surroundings.music[MUSIC_HEALTH] = 100;
 }
 
-static int ZoneValue(int kind, int otherwise) {
-    const MissionZone* zone = mission_FindZone(kind, player_Local->pose.position);
+static int ZoneValue(int kind, int otherwise, const DCB* player = player_Local) {
+    const MissionZone* zone = mission_FindZone(kind, player->pose.position);
     return zone ? zone->value1 : otherwise;
 }
 
-// What the air does to the player, once a second.
-static void ChangeHealth() {
-    auto health = static_cast<int16_t>(ZoneValue(ZONE_HEALTH, mission_Header.health_change));
-    auto mana = static_cast<int16_t>(ZoneValue(ZONE_MANA, mission_Header.mana_change));
-    if (health < 0) person_Hurt(player_Local, -health, ANIM_DEATH_BULLET);
+// What the air does to a player, once a second.
+static void ChangeHealth(PersonDcb* player) {
+    auto health = static_cast<int16_t>(ZoneValue(ZONE_HEALTH, mission_Header.health_change, player));
+    auto mana = static_cast<int16_t>(ZoneValue(ZONE_MANA, mission_Header.mana_change, player));
+    if (health < 0) person_Hurt(player, -health, ANIM_DEATH_BULLET);
     if (health > 0)
-        player_Local->health = static_cast<int16_t>(std::min(
-            player_Local->health + health, std::max<int>(dcb_GetMaxHealth(player_Local), player_Local->health)));
-    player_Local->mana = static_cast<int16_t>(std::clamp(player_Local->mana + mana, 0, 0x7FFF));
+        player->health = static_cast<int16_t>(
+            std::min(player->health + health, std::max<int>(dcb_GetMaxHealth(player), player->health)));
+    player->mana = static_cast<int16_t>(std::clamp(player->mana + mana, 0, 0x7FFF));
 }
 
 static void FindNearestSoldier(int32_t* words) {
@@ -57,8 +57,9 @@ static void TellMusic(std::initializer_list<MusicWord> words) {
     for (MusicWord word : words) Music_SetVar(word, player_Surroundings.music[word]);
 }
 
-void player_TickUpdate() {
-    if (!player_Local) return;
+static bool IsNewSecond() { return game_TickCount % TICKS_PER_SECOND == 0; }
+
+static void TellLocalPlayer() {
     PlayerSurroundings& s = player_Surroundings;
     s.music[MUSIC_GAME_OVER] = game_Session.gameOver ? game_Session.result : 0;
     if (player_Local->health <= 0) {
@@ -82,9 +83,17 @@ void player_TickUpdate() {
     TellMusic({MUSIC_STANDING_ON, MUSIC_ZONE_5, MUSIC_ZONE_6, MUSIC_SOLDIER_NEAR, MUSIC_HUNTED, MUSIC_HEALTH,
                MUSIC_GAME_OVER, MUSIC_ITEM});
 
-    bool newSecond = game_TickCount % TICKS_PER_SECOND == 0;
-    if (!newSecond || !game_Rules.host) return;
-    ChangeHealth();
+    if (!IsNewSecond() || !game_Rules.host) return;
     if (const MissionZone* zone = mission_FindZone(ZONE_NEXT_MISSION, player_Local->pose.position))
         if (!mission_GetNextMission(*zone, s.nextMission)) s.nextMission[0] = 0;
+}
+
+void player_TickUpdate() {
+    if (!player_Local) return;
+    TellLocalPlayer();
+    if (!IsNewSecond() || !game_Rules.host) return;
+    for (PersonDcb& person : dcb_People()) {
+        bool plays = person.item_index && (person.flags & DCB_PLAYER) && !(person.flags & (DCB_DEAD | DCB_HIDDEN));
+        if (plays && person.health > 0) ChangeHealth(&person);
+    }
 }

@@ -1,0 +1,105 @@
+// The network games of Cove Farm, each from joining to game over and into the next one: programs of their own, whose
+// players do nothing but what a player can.
+#include "combat/player/player.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
+#include "game/input/input.h"
+#include "net/client/client.h"
+#include "net/client/players.h"
+#include "server/slots/slots.h"
+#include "support/party.h"
+#include "support/walkthrough.h"
+#include "world/objects/dcb/persondcb.h"
+#include <algorithm>
+#include <gtest/gtest.h>
+
+static constexpr float EAST = 105, NORTH = -80;   // the arena's middle
+
+struct Order {
+    WalkStep step;
+    int rest = 0;   // seconds that he stays there
+};
+static Order Go(float x, float y, int rest = 0) { return {{.deed = Deed::GO, .x = EAST + x, .y = NORTH + y}, rest}; }
+static Order Shoot(int ssn) { return {{.deed = Deed::SHOOT, .number = ssn}}; }
+static constexpr Order STAND = {{.deed = Deed::OVER}};
+
+struct Match {
+    const char* name;                    // of its mission, without "arena_"
+    const char* lines;                   // of the host's file
+    int seconds;                         // after which it has to be over
+    int winner;                          // a side; 0: none
+    std::vector<Order> orders[3] = {};   // of the host and his guests
+};
+
+void PrintTo(const Match& match, std::ostream* out) { *out << match.name; }
+
+struct Standing {
+    bool entered, over;
+    int winner, tick;
+};
+static Standing Look(PartyMember* member) {
+    return member->Ask([] {
+        bool entered = player_Local && client_State.entered;
+        return Standing{entered, game_Session.gameOver, game_Session.winner, game_TickCount};
+    });
+}
+
+// What a member does in his next tick; who is dead comes back. True: the step is done.
+static bool Act(PartyMember* member, const WalkStep& step) {
+    return member->Ask(
+        [](WalkStep next) {
+            static Walker walker;
+            if (!player_Local) return false;
+            bool waits = (player_Local->flags & DCB_DEAD) || client_State.choosing_insertion;
+            if (!waits) return walker.Act(next);
+            if (game_TickCount % 60 == 0) inp_QueueAction(ACTION_RESPAWN);
+            return false;
+        },
+        step);
+}
+
+class Matches : public testing::TestWithParam<Match> {
+protected:
+    static constexpr int GUESTS = 0;
+
+    bool All(bool (*is)(const Standing&)) {
+        return std::ranges::all_of(party.members, [&](auto& member) { return is(Look(member.get())); });
+    }
+    void Play(const Match& match) {
+        size_t at[3] = {};
+        int rests[3] = {};
+        for (int tick = 0; tick < match.seconds * 62; ++tick) {
+            for (size_t i = 0; i < party.members.size(); ++i) {
+                const std::vector<Order>& orders = match.orders[i];
+                const Order& order = at[i] < orders.size() ? orders[at[i]] : STAND;
+                bool done = Act(party.members[i].get(), order.step) && ++rests[i] > order.rest * 62;
+                if (done) rests[i] = 0, ++at[i];
+            }
+            party.Tick();
+            if (tick % 62 == 0 && All([](const Standing& s) { return s.over; })) return;
+        }
+        ADD_FAILURE() << "it goes on, and the host is at step " << at[0];
+    }
+    Party party;
+};
+
+TEST_P(Matches, EndByTheirOwnRuleAndBeginAgain) {
+    const Match& match = GetParam();
+    PartyMember& host = party.Host({.mission = "arena_" + std::string(match.name) + ".bms",
+                                    .lines = std::string("startdelay 1\nrespawn_time 1\n") + match.lines});
+    for (int i = 0; i < GUESTS; ++i) party.Join("Guest" + std::to_string(i));
+    ASSERT_TRUE(party.Until([&] { return All([](const Standing& s) { return s.entered; }); }));
+    Play(match);
+    for (auto& member : party.members) EXPECT_EQ(Look(member.get()).winner, match.winner) << member->Name();
+    ASSERT_TRUE(party.Until([&] { return All([](const Standing& s) { return s.entered && !s.over; }); }));
+    EXPECT_EQ(host.State(), "Game Loop");
+}
+
+static const Match MATCHES[] = {
+    {"ctf", "", 120, 1, {{Go(54.5, 0), Go(-54, 0)}}},       {"fb", "max_score 1\n", 120, 1, {{Go(1.5, 9), Go(-54, 0)}}},
+    {"koth", "kothlimit 1\n", 150, 0, {{Go(-5, -5)}}},      {"tkoth", "kothlimit 1\n", 150, 1, {{Go(-5, -5)}}},
+    {"sd", "", 200, 1, {{Shoot(810), Shoot(811)}}},         {"ad", "", 200, 1, {{Shoot(20), Shoot(21), Shoot(22)}}},
+    {"aas", "", 300, 1, {{Go(0, -9, 90), Go(33, -5, 90)}}}, {"tdm", "time_limit 1\n", 80, 0, {}},
+};
+INSTANTIATE_TEST_SUITE_P(Arena, Matches, testing::ValuesIn(MATCHES),
+                         [](const auto& info) { return std::string(info.param.name); });
