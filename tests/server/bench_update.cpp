@@ -1,6 +1,8 @@
 // What the world updates cost: the server's tick with 63 clients, 64 people and 200 moving things in their view. The
 // clients are connections of the real protocol, in this program; only the server's tick is measured.
 #include "game/game.h"
+#include "missions/load/create.h"
+#include "net/messages/worldupdate.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "net/session/session.h"
@@ -9,7 +11,7 @@
 #include "server/slots/slots.h"
 #include "support/game.h"
 #include "vexa/programs.h"
-#include "world/objects/dcb/life.h"
+#include "world/objects/classes/classes.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
@@ -34,15 +36,16 @@ static void Place(DCB* object, int number) {
 }
 
 static void FillWithVehicles() {
-    int index = itm_FindById(1300), made = 0;
-    for (const VehicleDcb& thing : dcb_Moving()) made += thing.item && thing.item->object_class;
-    for (; made < THINGS; ++made) {
-        DCB* vehicle = dcb_SpawnFromTemplate({.item_index = index});
+    auto isReported = [](const VehicleDcb& thing) {
+        return thing.item && thing.item->object_class && thing.item->object_class->net_sync;
+    };
+    auto made = static_cast<int>(std::ranges::count_if(dcb_Moving(), isReported));
+    MissionObjectRecord car;
+    car.type = 1300;
+    while (made < THINGS) {
+        DCB* vehicle = mission_SpawnObject(car);
         if (!vehicle) return;
-        dcb_EnableItemType(index);
-        itm_BindObject(vehicle);
-        Place(vehicle, made);
-        mission_SetupObject(vehicle);
+        Place(vehicle, ++made);
     }
 }
 
@@ -51,9 +54,15 @@ static void ServerTickWithClients(benchmark::State& state) {
     settings.mpmaxplayers = CLIENTS + 1;
     PlayedGame game("arena_dm.bms", 0, 0, /*firstStart=*/false, settings);
     std::vector<std::unique_ptr<Program>> guests;
+    double updates = 0, bytes = 0;
     for (int i = 0; i < CLIENTS; ++i) {
         Program& guest = *guests.emplace_back(std::make_unique<Program>());
         guest.protocol->identity = net_Manager.protocol->identity;
+        guest.protocol->clientEvents.onUnknown = [&](VexaNPConnection*, uint8_t id, VexaNPEvents::Datagram body) {
+            if (id != WorldUpdateMessage::ID) return;
+            ++updates;
+            bytes += static_cast<double>(body.size());
+        };
         guest.Join(net_Manager.manager->Socket()->BoundPort());
     }
     auto tickGuests = [&] {
@@ -95,5 +104,7 @@ static void ServerTickWithClients(benchmark::State& state) {
     }
     state.counters["us of server_Tick"] = sum / ticks;
     state.counters["us of the longest"] = longest;
+    state.counters["updates of a client"] = updates / CLIENTS;
+    state.counters["bytes of one"] = bytes / updates;
 }
 BENCHMARK(ServerTickWithClients)->Unit(benchmark::kMicrosecond)->Iterations(300);

@@ -9,6 +9,7 @@
 #include "net/messages/combat.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
+#include "server/stats/serverlog.h"
 #include "vehicles/ai/messages.h"
 #include "vehicles/ai/record.h"
 #include "world/objects/dcb/pools.h"
@@ -94,19 +95,19 @@ static bool IsForMedics(const WeaponDef* weapon) {
 static ShotResult CheckPlayer(const ServerShot& shot, const WeaponDef* weapon) {
     const PersonDcb* player = shot.slot->player;
     if (!player) {
-        err_Log(text_Format("NULL dcb in AddRound, server state %i", shot.slot->state));
+        server_Log(text_Format("NULL dcb in AddRound, server state %i", shot.slot->state));
         return SHOT_NO_PLAYER;
     }
     if (shot.shooter != player) {
-        err_Log(text_Format("player %s bad addround owner NPdcb: %i, addrounddcb: %i", shot.slot->name.c_str(),
-                            dcb_HandleOf(player), dcb_HandleOf(shot.shooter)));
+        server_Log(text_Format("player %s bad addround owner NPdcb: %i, addrounddcb: %i", shot.slot->name.c_str(),
+                               dcb_HandleOf(player), dcb_HandleOf(shot.shooter)));
         return SHOT_WRONG_OWNER;
     }
     if ((weapon->flags1 & WF_EMPLACED) && player->mount_kind == MOUNT_NONE) return SHOT_NEEDS_SEAT;
     if (IsForMedics(weapon) && !charattr_HasAttribute(player->character_class, CHARATTR_MEDIC)) return SHOT_RESTRICTED;
     if (HasRounds(HeldWeapon(shot.slot, weapon), player)) return SHOT_FIRED;
-    err_Log(text_Format("server_ClientFiredRound: Player:%s Type:%d Ammo left:%d (NO AMMO!)", shot.slot->name.c_str(),
-                        shot.index, 0));
+    server_Log(text_Format("server_ClientFiredRound: Player:%s Type:%d Ammo left:%d (NO AMMO!)",
+                           shot.slot->name.c_str(), shot.index, 0));
     return SHOT_NO_ROUNDS;
 }
 
@@ -133,8 +134,8 @@ static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
     int64_t distance =
         std::max<int64_t>(gunner ? math_Length(way) : math_Length2D(way.x, way.y), std::abs(int64_t{way.z}));
     if (distance <= reach) return false;
-    err_Log(text_Format("RoundFired: Rejected - Too far, Player:%s", shot.slot->name.c_str()));
-    err_Log(text_Format("          : Dist:%8.8x DcbIdx: %d", static_cast<uint32_t>(distance), dcb_HandleOf(player)));
+    server_Log(text_Format("RoundFired: Rejected - Too far, Player:%s", shot.slot->name.c_str()));
+    server_Log(text_Format("          : Dist:%8.8x DcbIdx: %d", static_cast<uint32_t>(distance), dcb_HandleOf(player)));
     return true;
 }
 
@@ -160,7 +161,6 @@ static ShotResult Replay(const ServerShot& shot, const WeaponDef* weapon) {
     return held->next_state == WS_RECOIL ? SHOT_FIRED : SHOT_WEAPON_REFUSED;
 }
 
-// PENDING: the refusals go into the server's log
 ShotResult server_ClientFiredRound(const ServerShot& shot) {
     if (dcb_AsPerson(shot.shooter) && (shot.shooter->flags & DCB_DEAD)) return SHOT_DEAD;
     if (shot.flags & SHOT_BY_AMMO) {
@@ -171,7 +171,7 @@ ShotResult server_ClientFiredRound(const ServerShot& shot) {
     }
     const WeaponDef* weapon = wpn_GetDef(shot.index);
     if (!weapon) {
-        err_Log(text_Format("Tried to fire NULL wpn, %i", shot.index));
+        server_Log(text_Format("Tried to fire NULL wpn, %i", shot.index));
         return SHOT_NO_WEAPON;
     }
     if (!shot.slot) return game_Rules.host && server_RecordFiredRound(shot) ? SHOT_FIRED_WITHOUT_SLOT : SHOT_NOT_HERE;

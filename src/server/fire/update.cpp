@@ -121,12 +121,13 @@ static bool AddObject(ServerPlayerSlot* slot, DCB* object, ByteWriter* records) 
     static ByteWriter state;
     state.Clear();
     NetSyncRecord sync{.object = object, .mode = SYNC_SERVER_WRITES, .kind = SYNC_WORLD_UPDATE, .out = &state};
-    if (!object->item || object->item->object_class->net_sync(&sync) < 0) return false;
+    if (!object->item) return false;
+    server_NoteSent(slot, object);   // also when it has nothing to say: it must not keep others out
+    if (object->item->object_class->net_sync(&sync) < 0) return false;
     records->U8(UPDATE_OBJECT);
     SentObject head{dcb_HandleOf(object), object->item->id};
     net_WriteMessage(records, head);
     records->Put(state.Data());
-    server_NoteSent(slot, object);
     return true;
 }
 
