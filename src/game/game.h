@@ -42,6 +42,8 @@ enum ExitReason {
     EXIT_DISCONNECTED = 9,              // to 19: why, as the session layer tells
     EXIT_LOBBY_SENT_AWAY = 12,
     EXIT_LOAD_FAILED = 20,
+    EXIT_JOIN_FAILED = 253,
+    EXIT_JOIN_CANCELLED = 254,
 };
 extern int game_ExitReason;
 

@@ -132,17 +132,19 @@ std::string server_GetMissionTitle() {
 }
 
 // The host's own player has it all at first hand.
+void server_SendMissionInfo(const NetworkConnection& peer) {
+    net_Send(ToPeer(&peer), ServerInfoMessage{.connection_name = peer.info.player_name,
+                                              .player_name = peer.slot ? peer.slot->name : peer.info.player_name,
+                                              .server_name = net_Manager.session.name,
+                                              .title = server_GetMissionTitle(),
+                                              .mission_file = game_Start.missionFile,
+                                              .game_type = static_cast<uint32_t>(game_Start.gameType),
+                                              .expansion = game_Start.expansion});
+}
+
 void server_SendMissionInfo() {
-    for (const NetworkConnection& peer : net_Peers()) {
-        if (!peer.slot || peer.IsLocal()) continue;
-        net_Send(ToPeer(&peer), ServerInfoMessage{.connection_name = peer.info.player_name,
-                                                  .player_name = peer.slot->name,
-                                                  .server_name = net_Manager.session.name,
-                                                  .title = server_GetMissionTitle(),
-                                                  .mission_file = game_Start.missionFile,
-                                                  .game_type = static_cast<uint32_t>(game_Start.gameType),
-                                                  .expansion = game_Start.expansion});
-    }
+    for (const NetworkConnection& peer : net_Peers())
+        if (peer.slot && !peer.IsLocal()) server_SendMissionInfo(peer);
 }
 
 void server_SendMissionDialog(std::string_view key, int value) {

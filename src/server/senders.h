@@ -6,6 +6,7 @@
 #include <string_view>
 
 struct DCB;
+struct NetworkConnection;
 struct ServerPlayerSlot;
 struct SndTrigSet;
 
@@ -36,6 +37,7 @@ void server_SendTakeoverRate(const DCB* point, int rate);
 
 std::string server_GetMissionTitle();
 void server_SendMissionInfo();   // at mission start
+void server_SendMissionInfo(const NetworkConnection& peer);
 void server_SendMissionDialog(std::string_view key, int value);
 void server_SendDirective(int place, bool win, int shown, bool sound);   // one of the mission's list
 void server_SendDirective(std::string_view key, int value);              // a text of the mission

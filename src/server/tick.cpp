@@ -9,6 +9,7 @@
 #include "missions/wac/wac.h"
 #include "net/messages/joining.h"
 #include "net/messages/talk.h"
+#include "net/session/joinqueue.h"
 #include "net/session/peers.h"
 #include "net/session/send.h"
 #include "net/session/session.h"
@@ -152,7 +153,9 @@ static void BeginPlaying() {
 }
 
 static void RunSecond() {
-    // PENDING: new bandwidth probes, net_CheckLobbyPendingPeers, net_AdmitQueuedPeers
+    net_CheckLobbyPendingPeers();
+    net_DropClosingPeers();
+    net_AdmitQueuedPeers();
     if (server_State.start_countdown && !--server_State.start_countdown) BeginPlaying();
     if (!IsPlaying()) return;
     if (game_Rules.network_game) stats_SamplePresence();
@@ -174,7 +177,8 @@ static void RunSecond() {
 
 static void SendPeriodicMessages() {
     if (IsDue(STATE_PERIOD)) {
-        net_Send(TO_PLAYERS, QualityMessage{});   // PENDING: the meter's level; net_PuntDuplicatePcIds
+        net_Send(TO_PLAYERS, QualityMessage{});   // PENDING: the meter's level
+        net_PuntDuplicatePcIds();
         if (game_Rules.network_game) server_SendStatistics();
     }
     if (IsDue(TICKS_PER_SECOND) && game_IsTeamGame()) server_SendWoundedEntries();

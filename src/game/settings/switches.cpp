@@ -36,6 +36,7 @@ static const SwitchRow SWITCHES[] = {
     {"/MANY", SetTo{&Switches::many}},
     {"/HOST", Text{&Switches::hostFile, 260}},
     {"/JOIN", JoinAddress{}},
+    {"/PASSWORD", Text{&Switches::joinPassword, 63}},
     {"/FORCE30", SetTo{&Switches::force30}},
 
     {"/LOADBAR", SetTo{&Switches::loadBarDigits}},

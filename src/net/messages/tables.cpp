@@ -5,14 +5,17 @@
 #include "combat/weapons/mounts/explosives.h"
 #include "game/game.h"
 #include "missions/wac/wac.h"
+#include "net/client/admission.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/joining/joining.h"
 #include "net/client/talk/calls.h"
 #include "net/client/talk/console.h"
 #include "net/client/teams/fireteams.h"
+#include "net/session/peers.h"
 #include "server/checks/checks.h"
 #include "server/requests.h"
 #include "server/setup/setup.h"
+#include "server/slots/admission.h"
 #include "server/talk/fireteams.h"
 #include "server/talk/players.h"
 #include "server/talk/report.h"
@@ -27,6 +30,16 @@ template <auto Handler, uint32_t SENDER> static constexpr VexaNPMessageRow Reque
     return {Record::ID, name, [](VexaNPConnection* from, ByteReader& body) {
                 ServerPlayerSlot* slot = server_AcceptSender(from, SENDER);
                 if (slot && body.Size() <= BODY_MOST) Handler(slot, net_ReadMessage<Record>(&body));
+            }};
+}
+
+// Of somebody who has no slot yet.
+template <typename Record> Record RecordOf(void (*handler)(NetworkConnection*, const Record&));
+template <auto Handler> static constexpr VexaNPMessageRow Admission(const char* name) {
+    using Record = decltype(RecordOf(Handler));
+    return {Record::ID, name, [](VexaNPConnection* from, ByteReader& body) {
+                NetworkConnection* peer = game_Rules.host ? net_GetPeer(from) : nullptr;
+                if (peer && !peer->slot && body.Size() <= BODY_MOST) Handler(peer, net_ReadMessage<Record>(&body));
             }};
 }
 
@@ -45,6 +58,10 @@ static void ReceiveGameOver(VexaNPConnection*, ByteReader& body) {
 static void ReceiveGameInfo(VexaNPConnection*, ByteReader& body) { gameinfo_Parse(&game_Info, body.Take(body.Left())); }
 
 constinit const VexaNPMessageRow net_ServerTable[] = {
+    Admission<server_OnClientHello>("hello"),
+    Admission<server_OnReady>("ready"),
+    Admission<server_OnProbeAnswer>("probe answer"),
+    Request<server_OnMedicSetting, FROM_ANY_SLOT>("medic setting"),
     Request<server_OnMissionStart, FROM_ANY_SLOT>("mission start"),
     Request<server_OnServerInfoPiece, FROM_ANY_SLOT>("server information"),
     Request<server_OnSessionRecordPiece, FROM_ANY_SLOT>("session record"),
@@ -108,6 +125,15 @@ constinit const VexaNPMessageRow net_ServerTable[] = {
 };
 
 constinit const VexaNPMessageRow net_ClientTable[] = {
+    Message<client_OnHelloAccepted>("hello accepted"),
+    Message<client_OnVerdict>("verdict"),
+    Message<client_OnProbe>("bandwidth probe"),
+    Message<client_OnQueue>("place in the queue"),
+    Message<client_OnOwnSlot>("own slot"),
+    Message<client_OnQueueLeft>("queue left"),
+    Message<client_OnAnswer>("answer please"),
+    Message<client_OnConnectionName>("connection name"),
+    Message<client_OnServerInfo>("server"),
     Message<client_OnSpectatorState>("spectator state"),
     Message<client_OnServerInfoPiece>("server information"),
     Message<client_OnSessionRecordPiece>("session record"),

@@ -1,5 +1,8 @@
 #include "net/session/joininfo.h"
+#include "core/bytes/crc.h"
+#include "core/files/files.h"
 #include "core/text/names.h"
+#include "game/game.h"
 #include "vexa/np/connection.h"
 #include <cstdlib>
 
@@ -71,6 +74,13 @@ void Describe(const auto& chunks, NetJoinInfo& info) {
 void net_AttachJoinInfo(VexaNPConnection* connection, NetJoinInfo info) {
     connection->DropChunks(JOIN_CHUNK);
     Describe(ChunkWriter{connection}, info);
+}
+
+int32_t net_ExpansionCrc() {
+    Bytes version;
+    bool found = !game_Start.expansion.empty() &&
+                 file_ReadDiskAll("expansion/" + game_Start.expansion + "/version.txt", &version);
+    return found ? static_cast<int32_t>(crc_Compute(version.data(), version.size())) : 0;
 }
 
 NetJoinInfo net_ReadJoinInfo(const VexaNPConnection* connection) {

@@ -27,5 +27,7 @@ struct NetJoinInfo {
     int32_t packet_size = NET_PACKET_USUAL;
 };
 
+NetJoinInfo net_DescribePlayer();   // who plays here, as game_Start has him
 void net_AttachJoinInfo(VexaNPConnection* connection, NetJoinInfo info);
+int32_t net_ExpansionCrc();   // of the active expansion's "version.txt"; 0: there is none
 NetJoinInfo net_ReadJoinInfo(const VexaNPConnection* connection);   // texts cut to their fields

@@ -11,7 +11,7 @@
 
 static std::list<NetworkConnection> peers;
 
-const std::list<NetworkConnection>& net_Peers() { return peers; }
+std::list<NetworkConnection>& net_Peers() { return peers; }
 
 NetworkConnection* net_GetPeer(const VexaNPConnection* connection) {
     return connection && connection->IsHostSide() ? static_cast<NetworkConnection*>(connection->user) : nullptr;
@@ -74,7 +74,12 @@ int net_DisconnectPeer(NetworkConnection* peer, std::string_view text, int code,
                                  .text = std::string(text.substr(0, 127)),
                                  .secondCode = code,
                                  .reason = std::string(reason.substr(0, 31))});
+    peer->closing_since = time_TickMs();
     return peer->np->BeginClose();
+}
+
+void net_SetPeerCookie(NetworkConnection* peer, std::span<const uint8_t> blob) {
+    peer->cookie.assign(blob.begin(), blob.end());
 }
 
 void net_AttachLocalSlot(int index) {
@@ -131,7 +136,7 @@ static int OnPeerAdded(VexaNPConnection* connection) {
     ++net_Manager.peers_connected;
     ++connection->protocol->session.players;
     if (!peer->IsLocal()) {
-        net_SetPeerState(peer, JOIN_CONNECTED);   // PENDING: his hello, and the admission
+        net_SetPeerState(peer, JOIN_CONNECTED);   // his hello comes next: server/slots/admission.h
         return 0;
     }
     peer->spectator = peer->info.spectator;

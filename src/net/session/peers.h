@@ -1,7 +1,9 @@
 // Peers: the host's record of each connection, its own player's among them, with how far it has come in joining.
 // A record lives from the protocol's "peer added" to its "peer removed"; it points to its player slot, and back.
 #pragma once
+#include "core/bytes/bytes.h"
 #include "net/session/joininfo.h"
+#include "net/session/rates.h"
 #include <list>
 
 struct ServerPlayerSlot;
@@ -23,7 +25,7 @@ enum JoinState {
 enum JoinGroup { PEERS_JOINING, PEERS_QUEUED, PEERS_PLAYING };
 
 // Why the game ends a connection; the client looks the number up in "MPGameDisconnectCodes".
-enum DisconnectCode { PUNT_BANNED = 33, PUNT_VOTED_OFF = 40 };
+enum DisconnectCode { PUNT_BANNED = 33, PUNT_VOTED_OFF = 40, PUNT_NO_LOBBY = 42 };
 
 struct NetworkConnection {
     VexaNPConnection* np = nullptr;
@@ -40,11 +42,21 @@ struct NetworkConnection {
     JoinState state = JOIN_NONE;
     uint32_t state_since = 0;   // milliseconds of the system
     uint32_t queued_ms = 0, setup_ms = 0, in_game_ms = 0, after_game_ms = 0;
+    uint32_t closing_since = 0;   // milliseconds of the system
+
+    // --- joining
+    Bytes cookie;             // of the player's profile, in online games: names and values
+    bool duplicate = false;   // another connection with his account came later
+    int bandwidth_class = 0;
+    uint16_t probe_value = 0;
+    NetRateSampler rates;
+    uint32_t queue_number = 0;         // rises towards the queue's end; 0: he is not in it
+    uint32_t queue_message_time = 0;   // milliseconds of the system; 0: he was told no place yet
 
     bool IsLocal() const { return address == 0; }
 };
 
-const std::list<NetworkConnection>& net_Peers();                      // in the order in which they came
+std::list<NetworkConnection>& net_Peers();                            // in the order in which they came
 NetworkConnection* net_GetPeer(const VexaNPConnection* connection);   // null: no peer of this host
 int net_CountPeers(JoinGroup group);
 
@@ -52,6 +64,7 @@ int net_CountPeers(JoinGroup group);
 void net_SetPeerState(NetworkConnection* peer, JoinState state);
 int net_DisconnectPeer(NetworkConnection* peer, std::string_view text, int code, std::string_view reason);
 bool net_IsPeerClosing(const NetworkConnection* peer);
+void net_SetPeerCookie(NetworkConnection* peer, std::span<const uint8_t> blob);
 
 void net_AttachLocalSlot(int slot);   // to the host's own connection, if there is one
 void net_InstallHostCallbacks(VexaNPProtocol* protocol);

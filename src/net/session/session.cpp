@@ -54,13 +54,17 @@ static void OnDisconnected(VexaNPConnection* connection) {
     if (why.code == VexaNPDisconnectInfo::GAME) EndMissionFor(why.secondCode);
 }
 
+void net_WatchClientConnection() {
+    net_Manager.client->onConnected = OnConnected;
+    net_Manager.client->onRemoved = OnDisconnected;
+}
+
 static bool ConnectOwnPlayer() {
     NetworkManager& net = net_Manager;
     net.client = VexaNPConnection::Create(net.protocol, NP_CLIENT);
     if (!net.client) return false;
     net.client->SetName(net.join_info.player_name);
-    net.client->onConnected = OnConnected;
-    net.client->onRemoved = OnDisconnected;
+    net_WatchClientConnection();
     net.client->SetState(NP_ENUMERATING);
     return net.client->ConnectDirect() == 0;
 }

@@ -1,6 +1,6 @@
 // The session: hosting a game and leaving it, and the steps that move its messages. A game for one player is hosted
 // like any other, without a socket: his client and the server talk through the protocol's loop-back.
-// PENDING: finding and joining the games of others
+// The games of others: lan.h.
 #pragma once
 #include <cstdint>
 #include <string_view>
@@ -22,6 +22,7 @@ void net_RepublishSession();    // when its name, a password, the game's type or
 void net_StopSession();
 void net_LeaveGame(int reason);   // an ExitReason; also ends the own server
 void net_DisconnectClient(std::string_view text);
+void net_WatchClientConnection();   // for the session's own files: a new one tells of its start and its end
 
 // What a session advertises.
 enum ServerFlag : uint32_t {

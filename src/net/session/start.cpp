@@ -33,7 +33,7 @@ static NetSessionDesc LanSession() {
             .options = static_cast<uint32_t>(cfg_Settings.mpattrib)};
 }
 
-static NetJoinInfo JoinInfo() {
+NetJoinInfo net_DescribePlayer() {
     NetJoinInfo info{.version_text = NET_VERSION_TEXT,
                      .country_code = net_Manager.country_code,
                      .expansion = game_Start.expansion,
@@ -75,7 +75,7 @@ static bool Start(const SessionKind& kind, NetSessionDesc (*describe)()) {
     profile_ApplyToGame();
 
     NetSessionDesc session = describe();
-    NetJoinInfo info = JoinInfo();
+    NetJoinInfo info = net_DescribePlayer();
     if (net_StartHost(&session, &info) < 0) return false;
     game_ResetForNewGame();
     server_ResetSession();

@@ -22,6 +22,8 @@
 
 static std::string whyItEnded;   // for the player to read, once the menus are back
 
+void menus_TellWhy(const std::string& why) { whyItEnded = why; }
+
 // ---- "MainMenu" ----
 
 // A full screen halves its rate by itself (main_OpenGraphics); a window has to wait. The front end and a server have
@@ -73,16 +75,6 @@ static void mainmenu_Leave() {
 }
 
 ProgramState menus_MainMenu = {"MainMenu", mainmenu_Enter, mainmenu_Tick, mainmenu_DrawFrontEnd, mainmenu_Leave};
-
-// ---- "PreMenu" ----
-
-static int premenu_Tick() {
-    sys_PumpMessages();
-    // PENDING: hosting and the join sequence. Nothing queues this state until then.
-    state_SetNext(&menus_MainMenu);
-    return 1;
-}
-ProgramState menus_PreMenu = {"PreMenu", nullptr, premenu_Tick};
 
 // ---- "Post Menu" ----
 

@@ -1,7 +1,10 @@
 // The states before and after a mission.
 #pragma once
 #include "game/state.h"
+#include <string>
 
 extern ProgramState menus_MainMenu;   // "MainMenu"
 extern ProgramState menus_PreMenu;    // "PreMenu": joining or hosting
 extern ProgramState menus_PostMenu;   // "Post Menu": why the mission ended
+
+void menus_TellWhy(const std::string& why);   // to the player, as soon as "MainMenu" is there; "" says nothing

@@ -1,0 +1,113 @@
+// The hello is a list of tagged fields (vexa/wire/fields.h):
+//
+//     EXP                the expansion's name, text; without one it is left out
+//     VERSIONCRCSTRING   the decimal checksum of its "version.txt", text
+//     CD                 a text of the player's profile; only in online games
+#include "net/client/admission.h"
+#include "core/math/random.h"
+#include "game/game.h"
+#include "game/settings/profile.h"
+#include "net/client/client.h"
+#include "net/client/players.h"
+#include "net/messages/mission.h"
+#include "net/messages/players.h"
+#include "net/session/lan.h"
+#include "net/session/manager.h"
+#include "net/session/send.h"
+#include "net/session/session.h"
+#include "platform/system/timer.h"
+#include "vexa/np/connection.h"
+#include "vexa/wire/fields.h"
+#include "world/objects/rules.h"
+
+ClientAdmission client_Admission;
+
+static void Pump() {
+    net_PumpClientPhase1();
+    net_PumpClientPhase2();
+}
+
+void client_SendHello() {
+    client_Admission = {};
+    HelloRequest hello;
+    ByteWriter list;
+    VexaNPFieldWriter fields(&list);
+    fields.Text("EXP", game_Start.expansion, 32);
+    fields.Text("VERSIONCRCSTRING", std::to_string(net_ExpansionCrc()), 16, fields.ALWAYS);
+    std::string text = net_GetHostMessageText(net_Manager.joined_flags);
+    if (!text.empty()) VexaNP::WriteField(&list, "CD", {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    hello.list = list.Release();
+    net_SendToServer(std::move(hello));
+    Pump();
+}
+
+bool client_TakeAcceptance() { return std::exchange(client_Admission.accepted, false); }
+
+void client_SendReady() {
+    client_Admission.verdict = 0;
+    net_SendToServer(ReadyRequest{});
+    Pump();
+}
+
+uint32_t client_PollAdmission() {
+    if (client_Admission.verdict) return client_Admission.verdict;
+    ++client_Admission.polls;
+    net_PollManager();
+    Pump();
+    return 0;
+}
+
+void client_SendClientSetting() {
+    const PlayerProfile* profile = profile_Current();
+    net_SendToServer(MedicSettingRequest{profile ? static_cast<uint32_t>(profile->noAutoMedic) : 0});
+}
+
+// --- What the server says
+
+void client_OnHelloAccepted(const HelloAcceptedMessage&) { client_Admission.accepted = true; }
+void client_OnVerdict(const VerdictMessage& message) { client_Admission.verdict = message.verdict; }
+
+void client_OnProbe(const ProbeMessage& probe) {
+    static constexpr size_t HEAD = 12;
+    ProbeRequest answer{probe.time, probe.value, client_Admission.polls, {}};
+    size_t size = std::min<size_t>(probe.answer_size, ProbeRequest::MOST);
+    answer.filler.resize(size > HEAD ? size - HEAD : 0);
+    for (uint8_t& byte : answer.filler) byte = static_cast<uint8_t>(math_Random() >> 3);
+    net_SendToServer(std::move(answer));
+    net_Manager.client->ClearSendHoldoff();
+    client_Admission.probe_time = time_TickMs();
+}
+
+void client_OnQueue(const QueueMessage& message) {
+    ClientAdmission& a = client_Admission;
+    a.queued = message.queued;
+    if (!message.queued) return;
+    a.place = message.place;
+    a.queue_length = message.length;
+    if (!a.queued_since) a.queued_since = std::max(time_TickMs(), 1u);
+}
+
+void client_OnOwnSlot(const OwnSlotMessage& message) {
+    if (game_Rules.host) return;
+    client_State.slot = message.slot;
+    client_State.slot_count = message.slots;
+    client_State.team = message.team;
+    game_Start.difficulty = message.difficulty;
+    client_CreatePlayerList(message.slots);
+}
+
+// PENDING: the list of squads is emptied
+void client_OnQueueLeft(const QueueLeftMessage& message) {
+    client_Admission.has_slot = message.wants_setting;
+    if (message.wants_setting) net_SendToServer(NextSquadRequest{});
+}
+
+void client_OnAnswer(const AnswerMessage&) { net_SendToServer(ReadyRequest{}); }
+void client_OnConnectionName(const ConnectionNameMessage& message) { client_Admission.connection_name = message.name; }
+
+void client_OnServerInfo(const ServerInfoMessage& message) {
+    client_Admission.connection_name = message.player_name;
+    client_Admission.server_name = message.server_name;
+    client_Admission.mission_title = message.title;
+    client_Admission.mission_file = message.mission_file;
+}

@@ -1,0 +1,48 @@
+#include "net/session/errors.h"
+#include "core/log/log.h"
+#include "game/text/gametext.h"
+#include "net/session/manager.h"
+#include "vexa/np/connection.h"
+
+static constexpr int FAILURE_OF_THE_GAME = 14;
+
+// Codes and the texts of "gameerr.bin" for them.
+struct CodeTable {
+    const char *section, *prefix;
+    int first, last;
+    uint32_t missing;        // bit n: no text for first + n
+    const char* otherwise;   // in "MP Errors"
+};
+static constexpr CodeTable CONNECT_CODES = {"MPNetConnectCodes", "NCC", 1, 16, 1 << 13, "ERR2"};
+static constexpr CodeTable GAME_CONNECT_CODES = {"MPGameConnectCodes", "GCC", 1, 5, 0, "ERR3"};
+static constexpr CodeTable DISCONNECT_CODES = {"MPNetDisconnectCodes", "NDC", 1, 11, 1 << 1, "ERR4"};
+static constexpr CodeTable GAME_DISCONNECT_CODES = {"MPGameDisconnectCodes", "GDC", 0, 48, 0, "ERR5"};
+
+static std::string Look(const char* section, const std::string& key) {
+    const char* text = text_GetErrorString(section, key);
+    return *text ? text : text_Format("??%s:%s??", section, key.c_str());
+}
+
+static std::string Describe(const CodeTable& table, int code, const std::string& detail) {
+    int place = code - table.first;
+    bool known = place >= 0 && code <= table.last && !(place < 32 && (table.missing >> place & 1));
+    std::string text =
+        known ? Look(table.section, text_Format("%s%03d", table.prefix, code)) : Look("MP Errors", table.otherwise);
+    static constexpr std::string_view MARK = "[[$]]";
+    for (size_t at = 0; (at = text.find(MARK, at)) != text.npos; at += detail.size())
+        text.replace(at, MARK.size(), detail);
+    return text;
+}
+
+// PENDING: what the lobby says when it ends the game
+std::string net_GetLastErrorText() {
+    const VexaNPConnection* client = net_Manager.client;
+    if (!client) return Look("MP Errors", "ERR1");
+    std::string reason = text_Printable(client->failureText);
+    if (client->failure == FAILURE_OF_THE_GAME) return Describe(GAME_CONNECT_CODES, client->failureNumber, reason);
+    if (client->failure) return Describe(CONNECT_CODES, client->failure, reason);
+    const VexaNPDisconnectInfo& why = client->why;
+    reason = text_Printable(why.text);
+    if (why.code == VexaNPDisconnectInfo::GAME) return Describe(GAME_DISCONNECT_CODES, why.secondCode, reason);
+    return why.code ? Describe(DISCONNECT_CODES, why.code, reason) : "";
+}

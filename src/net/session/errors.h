@@ -1,0 +1,5 @@
+// Why a join failed or a connection ended, in the player's language.
+#pragma once
+#include <string>
+
+std::string net_GetLastErrorText();   // of the client's connection; "" when all is well

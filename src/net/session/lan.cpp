@@ -1,0 +1,139 @@
+#include "net/session/lan.h"
+#include "core/text/names.h"
+#include "game/game.h"
+#include "game/settings/profile.h"
+#include "net/session/manager.h"
+#include "net/session/session.h"
+#include "vexa/np/connection.h"
+#include "vexa/text/address.h"
+
+static constexpr uint32_t BROADCAST = 0xFFFFFFFF;
+static constexpr int PORTS_MOST = 100;
+
+// --- The search
+
+static void LogSession(const NetworkSession* session, const char* event) {
+    net_Log(event, VexaNet::AddrPortToText(session->address, session->port).c_str(), session->info.name.c_str());
+}
+
+static bool IsWanted(const NetworkSession& session) {
+    auto flags = static_cast<uint32_t>(session.info.numbers[1]);
+    switch (cfg_Settings.networkconnecttype) {
+    case NET_ONLINE:
+        return (flags & SERVER_ONLINE) || !(flags & (SERVER_LAN | SERVER_DIRECT));
+    case NET_LAN:
+        return !(flags & SERVER_ONLINE) && ((flags & SERVER_LAN) || !(flags & SERVER_DIRECT));
+    default:
+        return !(flags & (SERVER_ONLINE | SERVER_LAN));
+    }
+}
+
+static VexaNPEnumerator* Search() { return net_Manager.client ? net_Manager.client->enumerator : nullptr; }
+
+static void Pump() {
+    if (!net_Manager.manager) return;
+    net_PollManager();
+    net_Manager.protocol->Process(NP_EVERYTHING & ~NP_RECEIVE);
+}
+
+int net_CreateClientConnection() {
+    NetworkManager& net = net_Manager;
+    if (!net.protocol || (net.game_type != NET_ONLINE && net.game_type != NET_LAN)) return -1;
+    net_DisconnectClient("N.C:CSSAC");
+    VexaNPConnection::Destroy(&net.client);
+    net.client = VexaNPConnection::Create(net.protocol, NP_CLIENT);
+    if (!net.client) return -1;
+    net_WatchClientConnection();
+    net.client->SetState(NP_ENUMERATING);
+    game_Session.disconnected = false;
+    return 0;
+}
+
+// PENDING: in an online game the server's address and the junction that the lobby gave
+int net_JoinGame(bool lanSearch, std::string_view host) {
+    if (net_CreateClientConnection() != 0) return -1;
+    bool online = net_Manager.game_type == NET_ONLINE;
+    if (online && !lanSearch) return -1;
+    PortRange ports = online ? cfg_Settings.mpskyharborlanenumsessionport : cfg_Settings.mplanservertojoinport;
+    VexaNPEnumerator* search = Search();
+    search->address = BROADCAST;
+    int port = 0;
+    if (!host.empty() && VexaNet::ParseHostPort(std::string(host), /*lookUp=*/true, &search->address, &port) != 0)
+        return -1;
+    if (port) ports = {port, port, 1, 0};
+    VexaNet::NormalizePortRange(&ports.min, &ports.max, &ports.delta, PORTS_MOST);
+    search->firstPort = ports.min;
+    search->lastPort = ports.max;
+    search->portStep = ports.delta;
+    search->interval = 3000;
+    search->lifetime = 30000;
+    search->onFound = [](NetworkSession* session) {
+        if (IsWanted(*session)) LogSession(session, "NET SESSION DISCOVERED AT %s [%s]");
+    };
+    search->onRemoved = [](NetworkSession* session) {
+        if (IsWanted(*session)) LogSession(session, "NET SESSION AT %s [%s] HAS BEEN REMOVED.");
+    };
+    search->Start();
+    Pump();
+    return 0;
+}
+
+void net_RefreshLanSearch() {
+    if (!Search()) return;
+    if (!Search()->active) Search()->Start();
+    Pump();
+}
+
+void net_StopLanSearch() {
+    if (Search()) Search()->Stop();
+}
+
+void net_PurgeSessionList() {
+    if (Search()) Search()->PurgeSessions();
+}
+
+std::vector<const NetworkSession*> net_Sessions() {
+    std::vector<const NetworkSession*> found;
+    if (!Search()) return found;
+    for (const NetworkSession& session : Search()->Sessions())
+        if (IsWanted(session)) found.push_back(&session);
+    return found;
+}
+
+const NetworkSession* net_FindSessionByName(std::string_view serverId) {
+    for (const NetworkSession* session : net_Sessions())
+        if (name_Same(session->info.texts[0], serverId)) return session;
+    return nullptr;
+}
+
+// --- The connection
+
+int net_StartDirectJoin(const NetworkSession* session, std::string_view password, const NetJoinInfo& info) {
+    NetworkManager& net = net_Manager;
+    if (!session || !net.client) return -1;
+    net.last_disconnect.Clear();
+    net_StopLanSearch();
+    net.join_info = info;
+    net.joined_flags = static_cast<uint32_t>(session->info.numbers[1]);
+    if (net.join_info.player_name.empty()) net.join_info.player_name = NET_NO_NAME;
+    net.client->SetName(net.join_info.player_name);
+    net.client->password = password.substr(0, 63);
+    net.client->retryInterval = 2000;
+    net.client->connectTimeout = 30000;
+    net_AttachJoinInfo(net.client, net.join_info);
+    game_Session.disconnected = false;
+    return net.client->Connect(session);
+}
+
+std::string net_GetHostMessageText(uint32_t serverFlags) {
+    const PlayerProfile* profile = profile_Current();
+    if (!profile || !(serverFlags & SERVER_ONLINE) || (serverFlags & SERVER_NOT_ONLINE)) return {};
+    return profile->hello[serverFlags & 1 ? 0 : serverFlags & 0x1000 ? 1 : 2];
+}
+
+int net_PollConnectResult() {
+    Pump();
+    if (!net_Manager.client) return -1;
+    if (net_Manager.client->state == NP_CONNECTING) return 1;
+    return net_Manager.client->state == NP_CONNECTED ? 0 : -1;
+}

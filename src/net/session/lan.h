@@ -1,0 +1,24 @@
+// The games of others: finding them on the LAN, and the client's connection to one of them. Admission follows it:
+// net/client/admission.h. Game type, role and socket mode are set before.
+#pragma once
+#include "net/session/joininfo.h"
+#include "vexa/np/enumerator.h"
+
+using NetworkSession = VexaNPSession;   // its numbers are the GameType and ServerFlags, then as net_StartHost has them
+
+int net_CreateClientConnection();   // in place of an older one. 0, or -1: no LAN or online game
+// Begins to look. `host` is an address with or without a port, or empty for whoever hears a broadcast. -1: no
+// connection.
+int net_JoinGame(bool lanSearch, std::string_view host = {});
+void net_RefreshLanSearch();
+void net_StopLanSearch();
+void net_PurgeSessionList();
+
+// Those that were found and are of the wanted kind of network.
+std::vector<const NetworkSession*> net_Sessions();
+inline int net_GetSessionCount() { return static_cast<int>(net_Sessions().size()); }
+const NetworkSession* net_FindSessionByName(std::string_view serverId);   // null: none
+
+int net_StartDirectJoin(const NetworkSession* session, std::string_view password, const NetJoinInfo& info);   // 0 or -1
+std::string net_GetHostMessageText(uint32_t serverFlags);   // of the player's profile, for an online server
+int net_PollConnectResult();                                // 1 while it connects, 0 connected, -1 refused or lost

@@ -1,0 +1,202 @@
+#include "server/slots/admission.h"
+#include "core/bytes/crc.h"
+#include "core/log/log.h"
+#include "core/math/random.h"
+#include "core/text/names.h"
+#include "game/game.h"
+#include "net/codecs/tickets.h"
+#include "net/session/joinqueue.h"
+#include "net/session/manager.h"
+#include "net/session/peers.h"
+#include "net/session/send.h"
+#include "net/session/session.h"
+#include "platform/system/timer.h"
+#include "server/senders.h"
+#include "server/server.h"
+#include "server/slots/slots.h"
+#include "vexa/np/connection.h"
+#include "vexa/text/address.h"
+#include "vexa/wire/fields.h"
+#include "world/objects/rules.h"
+#include <cstdlib>
+
+HostKeyRing server_HostKeys;
+
+static constexpr char TICKET_PREFIX[] = "PUB";
+
+void HostKeyRing::Reset() {
+    *this = {};
+    current = keys.size() - 1;
+    Add();
+}
+
+void HostKeyRing::Add() {
+    current = (current + 1) % keys.size();
+    keys[current] = static_cast<int32_t>(0x1000000 + ((time_TickMs() + math_RandomC()) & 0xFFFFFF));
+    count = std::min(count + 1, keys.size());
+}
+
+std::string server_PlayerPassword(uint32_t seed, std::string_view name) {
+    std::string text = text_Format("%u/", seed).append(name);
+    return text_Format("%08u", crc_Compute(text.data(), text.size()) % 100000000);
+}
+
+// --- The checks, in the order in which they are made
+
+static AdmissionRefusal CheckProgram(const NetJoinInfo& info) {
+    const NetJoinInfo own;
+    if (info.build != own.build) return REFUSED_BUILD;
+    if (info.version != own.version) return REFUSED_VERSION;
+    if (info.protocol != own.protocol) return REFUSED_PROTOCOL;
+    if (info.build_type == 1) return REFUSED_KIND_1;
+    if (info.build_type == 2) return REFUSED_KIND_2;
+    if (info.sub_protocol != own.sub_protocol) return REFUSED_SUB_PROTOCOL;
+    return net_Manager.game_type == NET_ONLINE && info.app_id != net_GetAppId() ? REFUSED_APPLICATION : ADMITTED;
+}
+
+static AdmissionRefusal CheckExpansion(const NetJoinInfo& info, const std::string& versionCrc) {
+    if (info.expansion != game_Start.expansion) return REFUSED_EXPANSION;
+    bool same = std::strtoll(versionCrc.c_str(), nullptr, 10) == net_ExpansionCrc();
+    return game_Start.expansion.empty() || same ? ADMITTED : REFUSED_EXPANSION_VERSION;
+}
+
+static AdmissionRefusal CheckSpectator(const NetworkConnection& peer) {
+    int most = cfg_Settings.mpnumspectatorsmax;   // negative: no limit
+    const std::string& password = cfg_Settings.mphostspectatorpassword;
+    if (!peer.spectator) return ADMITTED;
+    if (most == 0) return REFUSED_SPECTATORS;
+    if (most > 0 && std::ranges::count(net_Peers(), true, &NetworkConnection::spectator) > most)
+        return REFUSED_TOO_MANY_SPECTATORS;
+    bool knows = password.empty() || name_Same(password, peer.info.spectator_password);
+    return knows ? ADMITTED : REFUSED_SPECTATOR_PASSWORD;
+}
+
+static AdmissionRefusal CheckSidePassword(const NetworkConnection& peer) {
+    const std::string* passwords = net_Manager.session.side_passwords;
+    auto opens = [&](int side) { return passwords[side].empty() || name_Same(passwords[side], peer.info.password); };
+    if (!(net_ComputeServerFlags() & SERVER_MAY_CHANGE_TEAM) || peer.spectator) return ADMITTED;
+    switch (peer.info.side) {
+    case 0:
+        return opens(0) ? ADMITTED : REFUSED_SIDE_A_PASSWORD;
+    case 1:
+        return opens(1) ? ADMITTED : REFUSED_SIDE_B_PASSWORD;
+    default:
+        return opens(0) || opens(1) ? ADMITTED : REFUSED_ANY_SIDE_PASSWORD;
+    }
+}
+
+// The others of his account go with the next check of the peers.
+static AdmissionRefusal CheckSameAccount(NetworkConnection* peer) {
+    if (!cfg_Settings.mphostpuntplayerswithsamepcids) return ADMITTED;
+    AdmissionRefusal result = ADMITTED;
+    for (NetworkConnection& other : net_Peers()) {
+        if (&other == peer || other.IsLocal() || !name_Same(other.info.pc_id, peer->info.pc_id)) continue;
+        other.duplicate = true;
+        result = REFUSED_SAME_ACCOUNT;
+        net_Manager.protocol->inOut.Write(text_Format("REJECTING connection \"%s\" because pcid \"%s\" matches \"%s\"!",
+                                                      VexaNet::AddrPortToText(other.address, other.port).c_str(),
+                                                      peer->info.pc_id.c_str(), other.info.pc_id.c_str()));
+    }
+    return result;
+}
+
+static bool ReadTicket(const NetworkConnection& peer, const char* name, std::string* payload, size_t most) {
+    std::string key = std::string(TICKET_PREFIX) + name;
+    return net_DecodeJoinTicket(peer.cookie, server_HostKeys.Valid(), key, payload, most) == 0;
+}
+
+// What the lobby says of him counts more than what he does.
+static AdmissionRefusal CheckTicket(NetworkConnection* peer) {
+    if (net_Manager.game_type != NET_ONLINE) return ADMITTED;
+    std::string name, account, ticket;
+    if (peer->cookie.empty()) return REFUSED_NO_TICKET;
+    if (!ReadTicket(*peer, "NAMEINFO", &name, 16)) return REFUSED_TICKET_NAME;
+    peer->info.player_name = name;
+    if (!ReadTicket(*peer, "PCID", &account, 31)) return REFUSED_TICKET_ACCOUNT;
+    // PENDING: REFUSED_BANNED_ACCOUNT
+    peer->info.pc_id = account;
+    if (AdmissionRefusal refusal = CheckSameAccount(peer)) return refusal;
+    // PENDING: REFUSED_NO_JOIN_TICKET, where the lobby client's options ask for one
+    return ADMITTED;
+}
+
+// PENDING: REFUSED_BANNED_NAME
+static AdmissionRefusal FindRefusal(NetworkConnection* peer, const std::string& versionCrc) {
+    AdmissionRefusal refusal = CheckProgram(peer->info);
+    if (!refusal) refusal = CheckExpansion(peer->info, versionCrc);
+    if (!refusal) refusal = CheckSpectator(*peer);
+    if (!refusal && server_State.player_password_seed &&
+        !name_Same(peer->info.password,
+                   server_PlayerPassword(server_State.player_password_seed, peer->info.player_name)))
+        refusal = REFUSED_PLAYER_PASSWORD;
+    if (!refusal) refusal = CheckSidePassword(*peer);
+    return refusal ? refusal : CheckTicket(peer);
+}
+
+static int server_AdmitClient(NetworkConnection* peer, const std::string& versionCrc) {
+    AdmissionRefusal refusal = peer->IsLocal() ? ADMITTED : FindRefusal(peer, versionCrc);
+    if (refusal) net_DisconnectPeer(peer, "", refusal, "");
+    return refusal ? -1 : 0;
+}
+
+// --- The requests
+
+// | id | name | tag |, with tabs between them
+static void ReadSquad(NetworkConnection* peer) {
+    std::string squad;
+    if (net_Manager.game_type != NET_ONLINE || !ReadTicket(*peer, "SQUADINFO", &squad, 96)) return;
+    size_t name = squad.find('\t'), tag = name == squad.npos ? squad.npos : squad.find('\t', name + 1);
+    if (tag == squad.npos) return;
+    peer->squad_id = std::atoi(squad.c_str());
+    peer->squad_name = text_Printable(squad.substr(name + 1, std::min<size_t>(tag - name - 1, 64)));
+    peer->squad_tag = text_Printable(squad.substr(tag + 1, 8));
+}
+
+void server_OnClientHello(NetworkConnection* peer, const HelloRequest& hello) {
+    if (peer->state != JOIN_CONNECTED) return;
+    std::string tag, versionCrc;
+    ByteReader list(hello.list), value;
+    while (VexaNP::ReadField(&list, &tag, &value)) {
+        if (name_Same(tag, "EXP")) peer->info.expansion = value.Text(std::min<size_t>(value.Left(), 31));
+        if (name_Same(tag, "VERSIONCRCSTRING")) versionCrc = value.Text(std::min<size_t>(value.Left(), 511));
+        if (name_Same(tag, "CD")) net_SetPeerCookie(peer, value.Take(value.Left()));
+    }
+    peer->spectator = peer->info.spectator;
+    ReadSquad(peer);
+    if (server_AdmitClient(peer, versionCrc) != 0) return;
+    net_SetPeerState(peer, JOIN_PASSWORD);
+    net_Send(ToPeer(peer), HelloAcceptedMessage{});
+}
+
+// Whoever knows the password of either side may come in; one without a password is open to those who give none.
+void server_OnReady(NetworkConnection* peer, const ReadyRequest&) {
+    if (peer->state != JOIN_PASSWORD) return;
+    const std::string* passwords = net_Manager.session.side_passwords;
+    bool guarded = !passwords[0].empty() || !passwords[1].empty();
+    bool knows = name_Same(peer->info.password, passwords[0]) || name_Same(peer->info.password, passwords[1]);
+    if (guarded && !peer->spectator && !knows) {
+        net_DisconnectPeer(peer, "", REFUSED_PASSWORD, "");
+        return;
+    }
+    net_SetPeerState(peer, JOIN_PROBING);
+    net_SendBandwidthProbe(peer, static_cast<uint16_t>(math_RandomC()));
+}
+
+void server_OnProbeAnswer(NetworkConnection* peer, const ProbeRequest& answer) {
+    if (peer->state != JOIN_PROBING || answer.value != peer->probe_value) return;
+    static constexpr uint32_t HEAD = 12;
+    net_AddRateSample(&peer->rates, HEAD + static_cast<uint32_t>(answer.filler.size()), time_TickMs() - answer.time,
+                      static_cast<uint32_t>(server_State.frame), answer.polls);
+    net_UpdateRateSample(&peer->rates);
+    net_Send(ToPeer(peer), VerdictMessage{});
+    net_Send(ToPeer(peer), ConnectionNameMessage{peer->info.player_name});
+    server_SendMissionInfo(*peer);
+    net_ApplyPeerProtocolMode(peer);
+    net_SetPeerState(peer, JOIN_QUEUED);
+    net_QueuePeer(peer);
+    net_SendQueuePosition(peer);
+}
+
+void server_OnMedicSetting(ServerPlayerSlot* slot, const MedicSettingRequest& setting) {
+    slot->request3Value = static_cast<int32_t>(setting.no_auto_medic);
+}

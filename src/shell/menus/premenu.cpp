@@ -1,0 +1,161 @@
+// "PreMenu": from the menus, or from the command line, into the game of another program. One step a tick; the player
+// reads what it waits for, and leaves with Escape.
+#include "core/input/keyboard.h"
+#include "core/log/log.h"
+#include "core/system/system.h"
+#include "game/game.h"
+#include "game/settings/profile.h"
+#include "game/settings/switches.h"
+#include "game/text/gametext.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/frame/scene.h"
+#include "gfx/text/gamefonts.h"
+#include "net/client/admission.h"
+#include "net/session/errors.h"
+#include "net/session/lan.h"
+#include "net/session/manager.h"
+#include "net/session/session.h"
+#include "platform/system/timer.h"
+#include "render/screen/screen.h"
+#include "shell/loop/gameloop.h"
+#include "shell/menus/menus.h"
+#include "vexa/np/connection.h"
+#include "world/objects/rules.h"
+
+static constexpr uint32_t SEARCH_MS = 30000;
+
+enum Step { LOOK_FOR_GAME, CONNECT, VERIFY };
+
+static struct {
+    Step step = LOOK_FOR_GAME;
+    uint32_t start = 0;   // milliseconds of the system
+    std::string text;
+} join;
+
+static const char* Text(const char* key) { return text_GetGameString("Joining", key); }
+
+static void Show(const std::string& text) {
+    if (text != join.text && !text.empty()) log_Info("%s", text.c_str());
+    join.text = text;
+}
+
+// --- The steps
+
+static bool StartSearch() {
+    if (!profile_ApplySessionOptions()) return false;
+    net_SetGameType(cfg_Settings.networkconnecttype);
+    net_SetRole(ROLE_CLIENT);
+    if (net_SetSocketMode(SOCKET_CLIENT) != 0) return false;
+    game_ResetForNewGame();
+    return net_JoinGame(/*lanSearch=*/true, main_Switches.joinAddress) == 0;
+}
+
+static void premenu_Enter() {
+    join = {.start = time_TickMs()};
+    Show(Text("PRE_JOININGSESSION"));
+    if (Ghw::GetDevice()) text_LoadFonts(scr_Main.width);
+    key_FlushEvents();
+    if (!net_GetSessionCount() && !StartSearch()) Show("");
+}
+
+static int Leave(int reason, const std::string& why) {
+    if (!why.empty()) log_Problem("%s", why.c_str());
+    net_LeaveGame(reason);
+    game_ExitReason = EXIT_NONE;   // a refusal is no mission's end
+    menus_TellWhy(why);
+    state_SetNext(&menus_MainMenu);
+    return 1;
+}
+
+static int Connect() {
+    NetJoinInfo info = net_DescribePlayer();
+    info.password = main_Switches.joinPassword;   // the game's, or that of a side
+    info.side = -1;
+    if (net_StartDirectJoin(net_Sessions().front(), main_Switches.joinPassword, info) == 0) {
+        Show(Text("PRE_CONNECTING"));
+        join.step = CONNECT;
+    }
+    return 0;
+}
+
+static int LookForGame() {
+    net_RefreshLanSearch();
+    if (net_GetSessionCount()) return Connect();
+    if (!net_Manager.client) return Leave(EXIT_JOIN_FAILED, net_GetLastErrorText());
+    if (time_TickMs() - join.start <= SEARCH_MS) return 0;
+    net_Manager.client->failure = NP_NO_ANSWER;
+    return Leave(EXIT_JOIN_FAILED, net_GetLastErrorText());
+}
+
+// "2 people are before you", and for how long he has waited.
+static std::string DescribeQueue() {
+    const ClientAdmission& a = client_Admission;
+    if (!a.queued || a.place < 1 || a.place > a.queue_length) return Text("WAITTOJOIN");
+    const char* people = a.place >= 3   ? "WAITXXXPEOPLEINFRONT1"
+                         : a.place == 2 ? "WAITXXXPEOPLEINFRONT2"
+                                        : "WAITXXXPEOPLEINFRONT3";
+    auto seconds = static_cast<int>((time_TickMs() - a.queued_since) / 1000);
+    return main_ExpandPlaceholders(Text(people), std::to_string(a.place - 1)) + "\n" +
+           main_ExpandPlaceholders(Text("WAITTIMEDISPLAY"),
+                                   text_Format("%d:%02d:%02d", seconds / 3600, seconds / 60 % 60, seconds % 60));
+}
+
+static int Verify() {
+    if (client_TakeAcceptance()) {
+        client_SendReady();
+        Show(Text("PRE_VERIFYING"));
+    }
+    if (client_PollAdmission() != 1) return 0;
+    if (!client_Admission.has_slot) {
+        net_PollConnectResult();
+        Show(DescribeQueue());
+        return 0;
+    }
+    client_SendClientSetting();
+    Show(Text("PRE_CONNECTED"));
+    state_SetNext(&loop_State);
+    return 1;
+}
+
+static bool IsCancelled() {
+    while (uint32_t event = key_GetEvent())
+        if (key_Code(event) == KEY_ESCAPE) return true;
+    return false;
+}
+
+static int premenu_Tick() {
+    sys_PumpMessages();
+    if (state_IsNextQueued() || sys_CloseAsked()) return 1;
+    if (IsCancelled()) return Leave(EXIT_JOIN_CANCELLED, "");
+    if (join.step == LOOK_FOR_GAME) return LookForGame();
+
+    int result = net_PollConnectResult();
+    if (result < 0) return Leave(EXIT_JOIN_FAILED, net_GetLastErrorText());
+    if (result > 0) return 0;
+    if (join.step == VERIFY) return Verify();
+    client_SendHello();
+    join.step = VERIFY;
+    return 0;
+}
+
+static void premenu_Draw() {
+    if (!Ghw::GetDevice() || Ghw::CheckDeviceLost() != 0) return;
+    Ghw::BeginScene();
+    Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
+    scr_ResetClip(&scr_Main);
+    int y = 360;
+    for (size_t from = 0; from < join.text.size(); y += 24) {
+        size_t end = std::min(join.text.find('\n', from), join.text.size());
+        scr_DrawText(scr_Main, 512, y, join.text.substr(from, end - from).c_str(), text_Fonts.title, COLOUR_WHITE,
+                     ALIGN_CENTRED);
+        from = end + 1;
+    }
+    Ghw::EndScene();
+    Ghw::Present();
+}
+
+static void premenu_Leave() {
+    if (Ghw::GetDevice()) text_FreeFonts();
+}
+
+ProgramState menus_PreMenu = {"PreMenu", premenu_Enter, premenu_Tick, premenu_Draw, premenu_Leave};
