@@ -96,10 +96,17 @@ TEST_P(Matches, EndByTheirOwnRuleAndBeginAgain) {
 }
 
 static const Match MATCHES[] = {
-    {"ctf", "", 120, 1, {{Go(54.5, 0), Go(-54, 0)}}},       {"fb", "max_score 1\n", 120, 1, {{Go(1.5, 9), Go(-54, 0)}}},
-    {"koth", "kothlimit 1\n", 150, 0, {{Go(-5, -5)}}},      {"tkoth", "kothlimit 1\n", 150, 1, {{Go(-5, -5)}}},
-    {"sd", "", 200, 1, {{Shoot(810), Shoot(811)}}},         {"ad", "", 200, 1, {{Shoot(20), Shoot(21), Shoot(22)}}},
-    {"aas", "", 300, 1, {{Go(0, -9, 90), Go(33, -5, 90)}}}, {"tdm", "time_limit 1\n", 80, 0, {}},
+    {"ctf", "", 120, 1, {{Go(54.5, 0), Go(-54, 0)}}},
+    {"fb", "max_score 1\n", 120, 1, {{Go(1.5, 9), Go(-54, 0)}}},
+    {"fm", "mp_gametype 8\nmax_score 1\n", 120, 0, {{Go(1.5, 9), Go(-54, 0)}}},
+    {"koth", "kothlimit 1\n", 150, 0, {{Go(-5, -5)}}},
+    {"tkoth", "kothlimit 1\n", 150, 1, {{Go(-5, -5)}}},
+    {"sd", "", 200, 1, {{Shoot(810), Shoot(811)}}},
+    {"ad", "", 200, 1, {{Shoot(20), Shoot(21), Shoot(22)}}},
+    {"aas", "", 300, 1, {{Go(0, -9, 90), Go(33, -5, 90)}}},
+    {"cac", "", 300, 1, {{Go(0, -9, 90), Go(33, -5, 90)}}},
+    {"coop", "", 300, 1, {{Shoot(40), Shoot(41), Shoot(42), Shoot(43), Shoot(44), Shoot(45), Shoot(46), Shoot(47)}}},
+    {"tdm", "time_limit 1\n", 80, 0, {}},
 };
 INSTANTIATE_TEST_SUITE_P(Arena, Matches, testing::ValuesIn(MATCHES),
                          [](const auto& info) { return std::string(info.param.name); });
