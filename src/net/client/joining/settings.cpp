@@ -122,7 +122,7 @@ void client_OnGameSettings(const GameSettingsMessage& settings) {
 // Every name in it is opened as a file.
 static bool HasBareNames(const MissionHeader& header) {
     for (const char* name : {header.terrain, header.environment, header.dialogue, header.tileset})
-        if (!file_IsBareName(name)) {
+        if (*name && !file_IsBareName(name)) {
             log_Problem("The server's mission names the file \"%s\"", text_Printable(name).c_str());
             return false;
         }
