@@ -50,3 +50,51 @@ TEST(Entering, AGuestComesIntoARunningGame) {
     EXPECT_EQ(host.Ask([] { return server_Slots()[1].name; }), "Vic");
     EXPECT_TRUE(host.Ask([] { return server_Slots()[1].IsPresent(); }));
 }
+
+// Doors, wrecks, the dead, sides, and who carries what.
+TEST(Entering, ALateJoinerSeesWhatHasHappened) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_ctf.bms"});
+    ASSERT_TRUE(party.Until([&] { return HasEntered(host); }));
+    std::string before = host.Ask([] { return LookRound(); });
+    host.Ask([] {
+        for (DCB& o : dcb_Static())
+            if (o.item && o.first_fader >= 0) obj_OperateDoor(&o, EVENT_DOOR_OPEN);
+        for (VehicleDcb& o : dcb_Moving()) {
+            if (!o.item || o.item->kind != KIND_VEHICLE) continue;
+            o.health = 0;
+            o.on_event(&o, EVENT_ROUND, 0);
+            break;
+        }
+        for (VehicleDcb& o : dcb_Moving())
+            if (o.item && o.item->id == ITEM_ID_FLAG_TEAM_2) dcb_AttachCarried(player_Local, &o);
+        for (DCB& o : dcb_Static())
+            if (o.item && (o.item->attrib & ITEM_CHANGE_TEAM)) server_SetPlayerTeam(&o, 2);
+    });
+    party.Tick(10 * 62);
+    std::string there = host.Ask([] { return LookRound(); });
+    EXPECT_NE(there, before);
+    for (const char* part : {"dead", "open", "carried"}) EXPECT_NE(there.find(part), there.npos) << part;
+
+    PartyMember& guest = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return HasEntered(guest); })) << guest.Log();
+    party.Tick(62);
+    EXPECT_EQ(guest.Ask([] { return LookRound(); }), host.Ask([] { return LookRound(); }));
+}
+
+TEST(Entering, AllComeAlongWhenTheMissionStartsAgain) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms"});
+    ASSERT_TRUE(party.Until([&] { return HasEntered(host); }));
+    PartyMember &vic = party.Join("Vic"), &ann = party.Join("Ann");
+    ASSERT_TRUE(party.Until([&] { return HasEntered(vic) && HasEntered(ann); }));
+    for (int round = 0; round < 2; ++round) {
+        host.Ask([] { game_ExitReason = EXIT_RESTART; });
+        ASSERT_TRUE(party.Until([&] { return !HasEntered(vic) && !HasEntered(ann); }));
+        ASSERT_TRUE(party.Until([&] { return HasEntered(host) && HasEntered(vic) && HasEntered(ann); }))
+            << host.Log() << vic.Log();
+        party.Tick(62);
+        EXPECT_EQ(vic.Ask([] { return LookRound(); }), host.Ask([] { return LookRound(); }));
+        EXPECT_TRUE(host.Ask([] { return server_Slots()[1].IsPresent() && server_Slots()[2].IsPresent(); }));
+    }
+}

@@ -35,7 +35,7 @@ void server_OnSetup(ServerPlayerSlot* slot, const SetupRequest&) {
 
 // --- The steps
 
-static constexpr int FIRST_STEP = 8, WORD_STEPS = 10, LAST_STEP = 16;   // numbered like the messages once were
+static constexpr int STEP_NAMES = 8, STEP_SETTINGS = 9, STEP_FIRST_WORD = 10, STEP_MISSION = 16;
 
 static GameSettingsMessage DescribeSettings() {
     static constexpr int NO_KILL_LIMIT = 65000, UNUSUAL_KILLS = 500;
@@ -85,17 +85,20 @@ static void SendMission(ServerPlayerSlot* slot) {
     server_SetSlotState(slot, SLOT_SETUP_SENT);
 }
 
+static void SendCommandWord(const ServerPlayerSlot* slot, size_t index) {
+    std::vector<CommandWordMessage> words = server_ListCommandWords(slot->clientLevel);
+    if (index < words.size()) net_Send(ToSlot(slot), words[index]);
+}
+
 void server_SetupStep(ServerPlayerSlot* slot) {
-    slot->setupStep = std::max<int16_t>(slot->setupStep, FIRST_STEP);
+    slot->setupStep = std::max<int16_t>(slot->setupStep, STEP_NAMES);
     int step = slot->setupStep++;
-    if (step == FIRST_STEP) {
+    if (step == STEP_NAMES) {
         net_Send(ToSlot(slot), MissionNamesMessage{net_Manager.session.name, game_Start.missionFile});
-    } else if (step < WORD_STEPS) {
+    } else if (step == STEP_SETTINGS) {
         net_Send(ToSlot(slot), DescribeSettings());
-    } else if (step < LAST_STEP) {
-        auto index = static_cast<size_t>(step - WORD_STEPS);
-        auto words = server_ListCommandWords(slot->clientLevel);
-        if (index < words.size()) net_Send(ToSlot(slot), words[index]);
+    } else if (step < STEP_MISSION) {
+        SendCommandWord(slot, static_cast<size_t>(step - STEP_FIRST_WORD));
     } else {
         slot->setupStep = 0;
         SendMission(slot);

@@ -85,7 +85,7 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     SendDoors(slot);
     server_CheckTerrain(slot, request);
     slot->enterValue = static_cast<int32_t>(request.build);
-    net_Send(TO_PLAYERS, PlayerEnteredMessage{static_cast<uint8_t>(slot->number)});
+    net_Send(Relayed(TO_PLAYERS), PlayerEnteredMessage{static_cast<uint8_t>(slot->number)});
     server_SetFireClock(slot, /*on=*/true);
     if (server_State.cease_fire)
         net_Send(ToSlot(slot), TextMessage{.text = "* * * CEASE FIRE IS IN EFFECT! * * *"}, DELIVER_ALWAYS);
