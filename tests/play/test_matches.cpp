@@ -60,7 +60,7 @@ static bool Act(PartyMember* member, const WalkStep& step) {
 
 class Matches : public testing::TestWithParam<Match> {
 protected:
-    static constexpr int GUESTS = 0;
+    static constexpr int GUESTS = 2;
 
     bool All(bool (*is)(const Standing&)) {
         return std::ranges::all_of(party.members, [&](auto& member) { return is(Look(member.get())); });
@@ -96,6 +96,7 @@ TEST_P(Matches, EndByTheirOwnRuleAndBeginAgain) {
 }
 
 static const Match MATCHES[] = {
+    {"dm", "max_kills 2\n", 300, 0, {{Shoot(-2), Shoot(-3), Shoot(-2)}}},
     {"ctf", "", 120, 1, {{Go(54.5, 0), Go(-54, 0)}}},
     {"fb", "max_score 1\n", 120, 1, {{Go(1.5, 9), Go(-54, 0)}}},
     {"fm", "mp_gametype 8\nmax_score 1\n", 120, 0, {{Go(1.5, 9), Go(-54, 0)}}},
