@@ -83,6 +83,7 @@ void mainmenu_SetGameInputWhileMenu(int on) {
 
 void mainmenu_TickInGameMenu() {
     if (ingame.closeAsked) return mainmenu_CloseInGameMenu();
+    if (!ingame.up) return;   // the end of a match asks whether there is one or not
     mnu_Menu->Update();
     // PENDING: options_QueryResolution
     deathscr_Tick();
