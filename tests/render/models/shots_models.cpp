@@ -90,8 +90,8 @@ SHOT(models_soldier) {
 SHOT(models_moving) {
     Sheet sheet(8, 9, 150, 170);
     sheet.scene.LookAt({0, 0.85f, 0}, 3.2f, 0, 8);
-    for (const char* name :
-         {"s_walk_f.bad", "s_run.bad", "s_walk_r.bad", "s_low_f.bad", "s_crawl_f.bad", "s_run2pr.bad", "s_reload.bad", "s_wave.bad"})
+    for (const char* name : {"s_walk_f.bad", "s_run.bad", "s_walk_r.bad", "s_low_f.bad", "s_crawl_f.bad",
+                             "s_run2pr.bad", "s_reload.bad", "s_wave.bad"})
         AddRun(&sheet, name, 8, name[2] == 'r' && name[4] == 'l' ? 160.0f : 110.0f);
     AddRun(&sheet, "s_stab.bad", 8, 110, "knife");
     return sheet.picture;
