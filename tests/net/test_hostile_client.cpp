@@ -31,7 +31,8 @@ static Belongings WhatVicHas(PartyMember& host) {
     return host.Ask([] {
         const ServerPlayerSlot* slot = server_FindSlotByNameOrNumber("Vic");
         if (!slot || !slot->player) return Belongings{};
-        Belongings vic{slot->state, slot->player->health, 0, slot->fireTeamLeader, slot->team, slot->player->mount_kind};
+        Belongings vic{slot->state,          slot->player->health, 0,
+                       slot->fireTeamLeader, slot->team,           slot->player->mount_kind};
         for (const WeaponSlot& held : slot->weapons) vic.weapons += held.weapon != nullptr;
         return vic;
     });
