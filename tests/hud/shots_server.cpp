@@ -18,8 +18,8 @@ static Picture FullServer(bool panel) {
         slot.isSpectator = slot.number % 13 == 12;
         slot.stats.counters[STAT_POINTS] = slot.number * 7 % 120;
     }
-    hud_AddChatMessage("Vic: Has anybody seen the boat?", -1, LOG_TICKS);
-    hud_AddChatMessage("Mara Holt: It went down with Tom in it.", -1, LOG_TICKS);
+    hud_AddSystemMessage("Vic: Has anybody seen the boat?", -1, LOG_TICKS);
+    hud_AddSystemMessage("Mara Holt: It went down with Tom in it.", -1, LOG_TICKS);
     game_Rules.client = false;
     if (panel) server_TogglePlayerPanel();
     Picture picture = game.Draw();

@@ -74,14 +74,20 @@ static void DrawPlace(int x, int y, int number) {
     Write(x, y, line, PlayerColour(*slot));
 }
 
+static bool HasTeamColumn() {
+    int type = game_Start.gameType;
+    return type == GAMETYPE_TDM || type == GAMETYPE_TKOTH || type == GAMETYPE_CTF;
+}
+
 static void DrawPlaces() {
     int slots = static_cast<int>(server_Slots().size());
     int columns = (slots + 29) / 30;
     if (columns < 3) columns *= 2;
     int rows = std::max((slots + columns - 1) / columns, 1);
     int first = game_Rules.client ? 0 : 1;   // nobody plays in the host's slot
+    int width = (HasTeamColumn() ? TEAM_COLUMN : 1010) / columns;
     for (int place = 0; place < slots - first; ++place)
-        DrawPlace(7 + place / rows * (1010 / columns), 52 + place % rows * (540 / rows), place + first);
+        DrawPlace(7 + place / rows * width, 52 + place % rows * (540 / rows), place + first);
 }
 
 // --- The game
@@ -101,17 +107,17 @@ static void DrawHeader() {
 }
 
 static void DrawTeams() {
+    if (!HasTeamColumn()) return;
     int type = game_Start.gameType;
-    if (type != GAMETYPE_TDM && type != GAMETYPE_TKOTH && type != GAMETYPE_CTF) return;
     int players[3] = {};
     for (const ServerPlayerSlot& slot : server_Slots())
         if (server_IsPlayerSlot(slot)) ++players[slot.team == 1 ? 0 : slot.team == 2 ? 1 : 2];
     static constexpr const char* SIDES[] = {"STRSRV05", "STRSRV06", "STRSRV07"};
-    Write(800, 100, Caption("STRSRV04"));
+    Write(TEAM_COLUMN, 100, Caption("STRSRV04"));
     for (int side = 0; side < 3; ++side)
-        Write(800, 130 + 30 * side, text_Format("  %2i %s", players[side], Caption(SIDES[side]).c_str()),
+        Write(TEAM_COLUMN, 130 + 30 * side, text_Format("  %2i %s", players[side], Caption(SIDES[side]).c_str()),
               TeamColour(side == 2 ? 0 : side + 1));
-    Write(800, 230, Caption("STRSRV08"));
+    Write(TEAM_COLUMN, 230, Caption("STRSRV08"));
     for (int team : {1, 2}) {
         const ServerTeamRecord& record = *server_GetTeamRecord(team);
         std::string value =
@@ -119,7 +125,7 @@ static void DrawTeams() {
                 ? text_Format("%2i:%02i", record.hold_seconds / 60, record.hold_seconds % 60)
                 : text_Format(
                       "%2i", stats_GetCounter(&record.stats, type == GAMETYPE_CTF ? STAT_FLAGS_CAPTURED : STAT_POINTS));
-        Write(800, 230 + 30 * team, "  " + value + " " + Caption(SIDES[team - 1]), TeamColour(team));
+        Write(TEAM_COLUMN, 230 + 30 * team, "  " + value + " " + Caption(SIDES[team - 1]), TeamColour(team));
     }
 }
 
@@ -144,7 +150,12 @@ static void DrawStatus() {
 // --- The panel
 
 static void DrawPlayerPanel() {
-    text_DrawStdBox({100, 100, 924, 668}, Caption("STRSRV23"));
+    static constexpr ScreenRect PANEL = {100, 100, 924, 668};
+    ScreenRect below = hud_ToPixels(PANEL);   // the box alone lets the places show through
+    hud_FillRect({static_cast<float>(below.left), static_cast<float>(below.top), static_cast<float>(below.right),
+                  static_cast<float>(below.bottom)},
+                 COLOUR_BLACK);
+    text_DrawStdBox(PANEL, Caption("STRSRV23"));
     int type = game_Start.gameType;
     for (const ServerPlayerSlot& slot : server_Slots()) {
         if (slot.isHostSlot || slot.number >= PLAYERS_MOST) continue;
