@@ -24,7 +24,7 @@
 #include <algorithm>
 
 static constexpr uint32_t REDRAW_MS = 200, REDRAW_BEHIND_MS = 10000;   // the second while another window has the focus
-static constexpr int CHAT_Y = 596;                                     // below the places
+static constexpr int CHAT_Y = 596, TEAM_COLUMN = 800;                  // below and beside the places
 static constexpr uint32_t GREY = 0xFF505050, JOINING_GREY = 0xFFA0A0A0, CAPTION = 0xFFC0C0C0;
 
 static struct {
