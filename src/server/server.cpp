@@ -27,6 +27,7 @@
 #include "server/rules/service.h"
 #include "server/rules/teams.h"
 #include "server/rules/zones.h"
+#include "server/slots/admission.h"
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
 #include "server/stats/records.h"
@@ -54,7 +55,8 @@ void server_Start() {
     server_State.start_tick = time_TickMs();
     server_State.number = static_cast<int32_t>(100000 + machine_Random32() % 900000);
     server_ClearPunts();
-    // PENDING: the optional set-up records and the HostKeyRing
+    // PENDING: the optional set-up records
+    server_HostKeys.Reset();
     server_LoadIpBans();
     if (!game_Rules.host) return;
     server_InitSlotTable(std::clamp(game_Start.playerLimit, 1, PLAYERS_MOST) + !game_Rules.client);

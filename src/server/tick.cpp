@@ -32,6 +32,7 @@
 #include "server/rules/zones.h"
 #include "server/senders.h"
 #include "server/server.h"
+#include "server/slots/admission.h"
 #include "server/slots/enter.h"
 #include "server/slots/loadout.h"
 #include "server/slots/playerlist.h"
@@ -199,7 +200,10 @@ void server_Tick() {
         server_SendScoreboard();
         server_SendDefinitionChecks();
     }
-    if (IsDue(PUBLISH_PERIOD)) server_PublishInfo();   // PENDING: with a new key in the HostKeyRing
+    if (IsDue(PUBLISH_PERIOD) && game_Rules.network_game) {
+        server_HostKeys.Add();
+        server_PublishInfo();
+    }
     SamplePlayers();
     if (IsPlaying()) server_FlagTick();
     server_TickEndCountdown();

@@ -1,7 +1,7 @@
 // A dedicated server and its players, each a program of its own.
 #include "game/game.h"
 #include "game/text/messages.h"
-#include "missions/wac/wac.h"
+#include "missions/wac/program.h"
 #include "net/client/client.h"
 #include "server/admin/bans.h"
 #include "server/server.h"

@@ -7,6 +7,7 @@
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "server/admin/advertise.h"
+#include "server/admin/bans.h"
 #include "server/checks/punts.h"
 #include "server/server.h"
 #include "server/slots/admit.h"
@@ -165,6 +166,7 @@ int net_StartHost(const NetSessionDesc* session, const NetJoinInfo* info) {
 
     server_InitLocalPlayerSlot(net.join_info);
     server_State.send_interval = net_GetProtocolModeFlags();
+    banlist_Reload();
     stats_ResetRecord(&stats_Server);
     stats_ResetRecord(&stats_Mission);
     // PENDING: the network icon and the quality meter

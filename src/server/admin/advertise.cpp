@@ -8,6 +8,7 @@
 #include "platform/system/machine.h"
 #include "platform/system/timer.h"
 #include "server/server.h"
+#include "server/slots/admission.h"
 #include "server/slots/slots.h"
 #include "server/stats/records.h"
 #include "world/objects/mission/tables.h"
@@ -74,7 +75,7 @@ static void SetAll() {
     set("Age", Age());
     set("TimeOfDay", TimeOfDay());
     setNumber("AppID", net_GetAppId());
-    setNumber("PCIDKey", 0);   // PENDING: the HostKeyRing's
+    setNumber("PCIDKey", server_HostKeys.Current());
     setNumber("GameServerBaffleKey", server_State.number);
     set("Stat", "N");
     set("LevelRange", " ");

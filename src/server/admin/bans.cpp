@@ -131,6 +131,7 @@ bool banlist_Save(std::string_view path) {
 // --- Addresses: a dotted address and a name in quotes on each line
 
 static constexpr const char* ADDRESS_FILE = "banned.txt";
+static constexpr const char* NO_NAME = "?";
 static constexpr size_t ADDRESSES = 512, NAME_MOST = 31, NAME_READ_MOST = 15;
 
 struct BannedAddress {
@@ -151,7 +152,7 @@ static int TakeAddressLine(const AsciiLine* line, int number) {
     std::string_view dotted = line->token[0], name = line->token[1];
     size_t used = 0;
     if (VexaNet::ParseDottedQuad(dotted, &address, &used) && used == dotted.size() && address)
-        Append(address, name.empty() || name.size() > NAME_READ_MOST ? "?" : name);
+        Append(address, name.empty() || name.size() > NAME_READ_MOST ? NO_NAME : name);
     else
         log_Problem("%s, line %d: no address stands there", ADDRESS_FILE, number);
     return 0;
@@ -182,6 +183,10 @@ void server_BanAddress(uint32_t address, std::string_view name) {
 
 bool server_IsAddressBanned(uint32_t address) {
     return address && std::ranges::find(addresses, address, &BannedAddress::address) != addresses.end();
+}
+
+bool server_IsNameBanned(std::string_view name) {
+    return name != NO_NAME && std::ranges::find(addresses, name, &BannedAddress::name) != addresses.end();
 }
 
 void server_BanSlot(ServerPlayerSlot* slot) {

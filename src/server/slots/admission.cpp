@@ -11,6 +11,7 @@
 #include "net/session/send.h"
 #include "net/session/session.h"
 #include "platform/system/timer.h"
+#include "server/admin/bans.h"
 #include "server/senders.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
@@ -113,14 +114,13 @@ static AdmissionRefusal CheckTicket(NetworkConnection* peer) {
     if (!ReadTicket(*peer, "NAMEINFO", &name, 16)) return REFUSED_TICKET_NAME;
     peer->info.player_name = name;
     if (!ReadTicket(*peer, "PCID", &account, 31)) return REFUSED_TICKET_ACCOUNT;
-    // PENDING: REFUSED_BANNED_ACCOUNT
+    if (banlist_Find(account)) return REFUSED_BANNED_ACCOUNT;
     peer->info.pc_id = account;
     if (AdmissionRefusal refusal = CheckSameAccount(peer)) return refusal;
     // PENDING: REFUSED_NO_JOIN_TICKET, where the lobby client's options ask for one
     return ADMITTED;
 }
 
-// PENDING: REFUSED_BANNED_NAME
 static AdmissionRefusal FindRefusal(NetworkConnection* peer, const std::string& versionCrc) {
     AdmissionRefusal refusal = CheckProgram(peer->info);
     if (!refusal) refusal = CheckExpansion(peer->info, versionCrc);
@@ -130,7 +130,8 @@ static AdmissionRefusal FindRefusal(NetworkConnection* peer, const std::string& 
                    server_PlayerPassword(server_State.player_password_seed, peer->info.player_name)))
         refusal = REFUSED_PLAYER_PASSWORD;
     if (!refusal) refusal = CheckSidePassword(*peer);
-    return refusal ? refusal : CheckTicket(peer);
+    if (!refusal) refusal = CheckTicket(peer);
+    return !refusal && server_IsNameBanned(peer->info.player_name) ? REFUSED_BANNED_NAME : refusal;
 }
 
 static int server_AdmitClient(NetworkConnection* peer, const std::string& versionCrc) {

@@ -24,6 +24,7 @@
 #include "net/session/session.h"
 #include "platform/files/diskfile.h"
 #include "platform/gpu/gpu.h"
+#include "server/admin/bans.h"
 #include "server/admin/console/console.h"
 #include "server/admin/wordfilter.h"
 #include "server/cycle.h"
@@ -82,6 +83,8 @@ static void main_ExitCleanup() {
     ffb_Reset();
     main_CloseGraphics();
     net_Shutdown();
+    server_SaveIpBans();
+    banlist_FreeAll();
     charattr_Free();
     text_FreeTables();
     pff_CloseAll();
