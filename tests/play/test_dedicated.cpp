@@ -31,7 +31,8 @@ TEST(DedicatedServer, ServesOthersAndIsNobodyItself) {
     EXPECT_EQ(server.Ask([] { return wac_Values.humans; }), 2);
     EXPECT_EQ(server.Ask([] { return server_FindSlotByDcb(player_Local)->isHostSlot; }), true);
 
-    server.Type("ban_player 1");
+    int number = server.Ask([] { return server_FindSlotByNameOrNumber("Vic")->number; });
+    server.Type("ban_player " + std::to_string(number));
     vic.ExpectEnd();
     ASSERT_TRUE(party.Until([&] { return server.Ask([] { return server_CountConnectedSlots(); }) < 2; }, 20));
     EXPECT_TRUE(server.Ask([] { return server_IsAddressBanned(0x0100007F); }));
