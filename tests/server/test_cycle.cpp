@@ -1,7 +1,13 @@
 // The mission cycle. Each mission is one letter: the table has A to H.
 #include "game/game.h"
+#include "game/gametypes.h"
 #include "missions/missiontable.h"
+#include "net/session/manager.h"
 #include "server/cycle.h"
+#include "server/server.h"
+#include "server/slots/admit.h"
+#include "server/slots/slots.h"
+#include "support/host.h"
 #include <gtest/gtest.h>
 
 struct Cycle : testing::Test {
@@ -15,6 +21,7 @@ struct Cycle : testing::Test {
         mission_Table.clear();
         server_MissionCycleReset();
         game_Match = {};
+        game_Start = {};
     }
     static void Fill(const char* missions) {   // small letters: one-shots
         for (; *missions; ++missions) server_MissionCycleAdd((*missions & 0x1F) - 1, /*oneShot=*/*missions >= 'a');
@@ -58,6 +65,37 @@ TEST_F(Cycle, AChosenMissionComesNext) {
     server_SetNextMission("d");
     EXPECT_EQ(server_GetCurrentMissionEntry()->fileName, "D");
     EXPECT_EQ(Play(1), "A");
+}
+
+TEST_F(Cycle, ASecondPlayingSwitchesTheSides) {
+    TestHost program(4);
+    net_SetGameType(NET_LAN);
+    for (int i : {0, 1}) mission_Table[static_cast<size_t>(i)].switchSides = true;
+    mission_Table[0].gameType = GAMETYPE_TDM;
+    mission_Table[1].gameType = GAMETYPE_DM;   // without sides it is played once
+    Fill("ABC");
+    EXPECT_TRUE(server_PlayNextMission());
+    ServerPlayerSlot *host = server_GetHostSlot(), *ann = server_PlayerAdd({.name = "Ann"});
+    server_SetSlotTeam(host, 1);
+    server_SetSlotTeam(ann, 2);
+    struct {
+        const char* mission;
+        int hosts_team;
+    } games[] = {{"A", 2}, {"B", 2}, {"C", 2}, {"A", 2}, {"A", 1}, {"B", 1}};
+    for (const auto& game : games) {
+        EXPECT_TRUE(server_PlayNextMission());
+        EXPECT_EQ(game_Start.missionFile, game.mission);
+        EXPECT_EQ(host->team, game.hosts_team);
+        EXPECT_EQ(ann->team, 3 - game.hosts_team);
+    }
+    server_MissionCyclePlayNext(0);
+    EXPECT_TRUE(server_PlayNextMission());
+    server_MissionCyclePlayNext(2);   // what the host has chosen comes before the second playing
+    EXPECT_TRUE(server_PlayNextMission());
+    EXPECT_EQ(game_Start.missionFile, "C");
+    EXPECT_EQ(host->team, 1);
+    server_State.last_game = true;
+    EXPECT_FALSE(server_PlayNextMission());
 }
 
 // Whatever is put in or taken out while B plays, every other mission comes once, in its turn.

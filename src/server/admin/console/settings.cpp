@@ -140,7 +140,7 @@ AdminReplies admin_Set(AdminWords words) {
     case SetResult::DONE:
         break;
     }
-    net_RepublishSession();
+    net_RepublishSession();   // PENDING: the lobby's copies of the name and the passwords
     cfg_SaveGameCfg();
     return {"OK - Setting Changed."};
 }
