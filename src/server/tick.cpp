@@ -11,6 +11,7 @@
 #include "net/messages/talk.h"
 #include "net/session/joinqueue.h"
 #include "net/session/peers.h"
+#include "net/session/quality.h"
 #include "net/session/send.h"
 #include "net/session/session.h"
 #include "platform/system/timer.h"
@@ -178,7 +179,7 @@ static void RunSecond() {
 
 static void SendPeriodicMessages() {
     if (IsDue(STATE_PERIOD)) {
-        net_Send(TO_PLAYERS, QualityMessage{});   // PENDING: the meter's level
+        net_Send(TO_PLAYERS, QualityMessage{static_cast<uint8_t>(net_Quality.level)});
         net_PuntDuplicatePcIds();
         if (game_Rules.network_game) server_SendStatistics();
     }

@@ -10,6 +10,7 @@
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/system/gsys.h"
+#include "hud/overlays/neticons.h"
 #include "hud/overlays/panels/panels.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
@@ -199,7 +200,7 @@ void server_DrawScreen() {
     if (prompt_IsOpen()) overlay_DrawPrompt(50, scr_ViewBand.prompt_line);
     if (screen.panel) DrawPlayerPanel();
     if (game_Session.gameOver && !gametype_IsCoop(game_Start.gameType)) overlay_DrawResults();
-    // PENDING: the network quality meter
+    net_DrawNetIcons();
     Ghw::EndScene();
     main_WriteScreenshot();
     Ghw::Present();

@@ -96,9 +96,9 @@ void client_OnOwnSlot(const OwnSlotMessage& message) {
     client_CreatePlayerList(message.slots);
 }
 
-// PENDING: the list of squads is emptied
 void client_OnQueueLeft(const QueueLeftMessage& message) {
     client_Admission.has_slot = message.wants_setting;
+    if (!game_Rules.host) client_Players.squads.clear();
     if (message.wants_setting) net_SendToServer(NextSquadRequest{});
 }
 

@@ -18,6 +18,7 @@
 #include "net/messages/joining.h"
 #include "net/messages/mission.h"
 #include "net/session/manager.h"
+#include "net/session/quality.h"
 #include "net/session/send.h"
 #include "net/session/session.h"
 #include "platform/system/timer.h"
@@ -118,7 +119,7 @@ static void CountFireClock() {
 static void ReportQuality() {
     if (++client_State.quality_ticks < QUALITY_PERIOD) return;
     client_State.quality_ticks = 0;
-    if (game_Rules.network_game) net_SendToServer(QualityRequest{});   // PENDING: the meter's level
+    if (game_Rules.network_game) net_SendToServer(QualityRequest{static_cast<uint8_t>(net_Quality.level)});
 }
 
 static void CountDownRoster() {
@@ -154,7 +155,7 @@ void client_Tick() {
     bool runs = !game_IsPaused();
     if (runs) player_UpdateFrame();
     CountFireClock();
-    // PENDING: the quality meter is told of a silent server
+    if (IsRemote() && net_SecondsSinceConnect() > 2) net_ReportNetProblem(PROBLEM_RECEIVING);
     net_PumpClientPhase1();
     ReportQuality();
     if (runs) {

@@ -3,6 +3,7 @@
 #include "game/game.h"
 #include "game/settings/profile.h"
 #include "net/session/manager.h"
+#include "net/session/quality.h"
 #include "net/session/session.h"
 #include "vexa/np/connection.h"
 #include "vexa/text/address.h"
@@ -121,6 +122,8 @@ int net_StartDirectJoin(const NetworkSession* session, std::string_view password
     net.client->retryInterval = 2000;
     net.client->connectTimeout = 30000;
     net_AttachJoinInfo(net.client, net.join_info);
+    net_ResetNetIcon();
+    net_ResetQualityMeter();
     game_Session.disconnected = false;
     return net.client->Connect(session);
 }

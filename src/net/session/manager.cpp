@@ -6,6 +6,7 @@
 #include "game/settings/settings.h"
 #include "game/settings/switches.h"
 #include "net/messages/tables.h"
+#include "net/session/quality.h"
 #include "net/session/session.h"
 #include "platform/system/timer.h"
 #include "vexa/np/connection.h"
@@ -82,9 +83,58 @@ static VexaNPParams Parameters() {
     return params;
 }
 
-// PENDING: the callbacks of the connection logs and of the quality meter
+static std::string Sender(uint32_t address, int port) { return VexaNet::AddrPortToText(address, port); }
+
+// What the manager sees, before it knows whose it is.
+static void net_InstallConnectLog(VexaNPManager* manager) {
+    using Datagram = VexaNPManager::Datagram;
+    auto writer = [](const char* format) {
+        return [format](uint32_t address, int port, Datagram data) {
+            net_Log(format, data.size(), Sender(address, port).c_str());   // NOLINT: one of the three below
+        };
+    };
+    if (!connectLog.On()) {
+        manager->onRaw = manager->onFramed = manager->onJunction = {};
+        manager->onTaken = {};
+        manager->onDropped = {};
+        return;
+    }
+    manager->onRaw = writer("VEXA GOT RAW %zu BYTES FROM %s");
+    manager->onFramed = writer("VEXA GOT COOKED %zu BYTES FROM %s");
+    manager->onJunction = writer("VEXA GOT BAFFLE %zu BYTES FROM %s");
+    manager->onTaken = [](VexaNPInstance*, uint32_t address, int port, Datagram data) {
+        net_Log("VEXA GOT PROTOCOL %zu BYTES FROM %s [%s]", data.size(), Sender(address, port).c_str(),
+                net_Manager.protocol ? net_Manager.protocol->identity.name.c_str() : "");
+    };
+    manager->onDropped = [](uint32_t address, int port, Datagram data, VexaNPDrop why) {
+        net_Log("VEXA TOSSED %zu BYTES FROM %s [%d]", data.size(), Sender(address, port).c_str(),
+                static_cast<int>(why));
+    };
+}
+
 static void WatchClientTraffic(VexaNPEvents* events) {
-    events->onData = [](VexaNPConnection*, uint32_t, uint32_t, VexaNPEvents::Datagram body) {
+    events->onReceived = [](uint32_t address, int port, uint8_t type, VexaNPEvents::Datagram data) {
+        if (connectLog.On())
+            net_Log("NET GOT %zu BYTES FROM %s [0x%2.2x]", data.size(), Sender(address, port).c_str(), type);
+    };
+    events->onSent = [](uint32_t address, int port, uint8_t type, uint32_t sequence, VexaNPEvents::Datagram data) {
+        if (connectLog.On())
+            net_Log("NET SENDING %zu BYTES TO %s [0x%2.2x, p#%u]", data.size(), Sender(address, port).c_str(), type,
+                    sequence);
+    };
+    events->onAckSent = [](VexaNPConnection*) {
+        net_Log("NET INCOMING PACKET ERROR!!");
+        net_ReportNetProblem(PROBLEM_RECEIVING);
+        net_CountClientProblem();
+    };
+    events->onAckReceived = [](VexaNPConnection*) {
+        net_Log("NET OUTGOING PACKET ERROR!!");
+        net_ReportNetProblem(PROBLEM_SENDING);
+        net_CountClientProblem();
+    };
+    events->onData = [](VexaNPConnection* from, uint32_t, uint32_t, VexaNPEvents::Datagram body) {
+        if (connectLog.On())
+            net_Log("NET PROCESSING %zu BYTES FROM %s", body.size(), Sender(from->address, from->port).c_str());
         net_Manager.packet.messages.clear();
         net_Manager.packet.size = body.size();
     };
@@ -109,6 +159,7 @@ int net_Init() {
     if (VexaLib::Init(VEXA_BANNER) != 0) return Fail("VexaLib::Init() failed!");
     net.manager = VexaNPManager::Create(VexaLib::Global());
     if (!net.manager) return Fail("Unable to create Vexa manager!");
+    net_InstallConnectLog(net.manager);
     net.protocol = VexaNPProtocol::Create(net.manager);
     if (!net.protocol) return Fail("Unable to create VexaNPProtocol!");
 

@@ -1,5 +1,6 @@
 #include "net/session/peers.h"
 #include "net/session/manager.h"
+#include "net/session/quality.h"
 #include "platform/system/timer.h"
 #include "server/admin/bans.h"
 #include "server/server.h"
@@ -159,7 +160,20 @@ static void SetSocketBuffers(int players) {
     net_Manager.manager->SetRecvBufferSize(std::max(players * RECEIVE_EACH, LEAST));
 }
 
+// Each acknowledgement names packets that were lost on the way to who sent it.
+static void WatchTraffic(VexaNPEvents* events) {
+    events->onAckSent = [](VexaNPConnection*) { net_ReportNetProblem(PROBLEM_RECEIVING); };
+    events->onAckReceived = [](VexaNPConnection* connection) {
+        net_ReportNetProblem(PROBLEM_SENDING);
+        NetworkConnection* peer = net_GetPeer(connection);
+        if (!peer || !peer->slot) return;
+        peer->slot->halveBudget = true;
+        ++peer->slot->line_problems;
+    };
+}
+
 void net_InstallHostCallbacks(VexaNPProtocol* protocol) {
+    WatchTraffic(&protocol->hostEvents);
     protocol->onHostStarted = [] {
         net_Manager.peers_connected = 0;
         SetSocketBuffers(net_Manager.session.max_players);

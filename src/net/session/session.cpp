@@ -6,6 +6,7 @@
 #include "net/client/client.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
+#include "net/session/quality.h"
 #include "server/admin/advertise.h"
 #include "server/admin/bans.h"
 #include "server/checks/punts.h"
@@ -72,7 +73,7 @@ static bool ConnectOwnPlayer() {
 
 void net_DisconnectClient(std::string_view text) {
     VexaNPConnection* client = net_Manager.client;
-    // PENDING: the network icon is reset
+    net_ResetNetIcon();
     if (!net_IsClientConnected()) return;
     client->SetDisconnectInfo({.side = VexaNPDisconnectInfo::CLIENT,
                                .code = VexaNPDisconnectInfo::GAME,
@@ -169,7 +170,8 @@ int net_StartHost(const NetSessionDesc* session, const NetJoinInfo* info) {
     banlist_Reload();
     stats_ResetRecord(&stats_Server);
     stats_ResetRecord(&stats_Mission);
-    // PENDING: the network icon and the quality meter
+    net_ResetNetIcon();
+    net_ResetQualityMeter();
     net.hosting = true;
     net_ApplySessionRules();
     return 0;

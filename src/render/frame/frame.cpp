@@ -17,6 +17,7 @@
 #include "hud/elements/elements.h"
 #include "hud/frame.h"
 #include "hud/map/map.h"
+#include "hud/overlays/neticons.h"
 #include "hud/overlays/panels/panels.h"
 #include "menu/ingame.h"
 #include "net/client/client.h"
@@ -263,7 +264,7 @@ static void DrawOverAll() {
     if (mainmenu_IsInGameMenuUp()) mainmenu_DrawInGameMenu();
     overlay_DrawGame();
     cineed_Draw();
-    // PENDING: net_DrawNetIcon
+    net_DrawNetIcons();
     if (game_Session.blackFrames > 0) {
         Ghw::SetClearColor(0);
         Ghw::SetClearDepth(FAR_DEPTH);

@@ -8,6 +8,7 @@
 #include "gfx/system/c4fx.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
+#include "hud/overlays/neticons.h"
 #include "hud/overlays/panels/panels.h"
 #include "hud/toolkit/textures.h"
 #include "render/faces/faces.h"
@@ -92,7 +93,7 @@ void gfxmgr_RestoreBuffers(int first) {
 }
 
 void gfxmgr_LoadMedia(int first, bool reloadOnly) {
-    // PENDING: net_LoadNetIcons
+    net_LoadNetIcons();
     ShowProgress(first);
     if (reloadOnly) {
         polytrn_LoadTextures();
@@ -156,7 +157,7 @@ void gfxmgr_UnloadMedia(bool keep) {
         polytrn_FreeTextures();
         gsys_FreeLookupTextures();
     }
-    // PENDING: net_FreeNetIcons
+    net_FreeNetIcons();
 }
 
 void gfxmgr_InvalidateBuffers() {

@@ -4,6 +4,7 @@
 #include "game/text/gametext.h"
 #include "lobby/lobby.h"
 #include "net/session/manager.h"
+#include "net/session/quality.h"
 #include "net/session/session.h"
 #include "platform/system/machine.h"
 #include "platform/system/timer.h"
@@ -59,7 +60,8 @@ static void SetAll() {
     set("Region", Region());
     setNumber("Players", static_cast<int>(std::ranges::count_if(server_Slots(), server_IsPlayerSlot)));
     setNumber("MaxPlayers", static_cast<int>(server_Slots().size()) - !plays);
-    for (const char* name : {"MI1", "MI2", "MI3"}) setNumber(name, 0);   // PENDING: the network quality meter's
+    for (int i = 0; i < NetQualitySide::MEASURES; ++i)
+        setNumber(text_Format("MI%d", i + 1).c_str(), net_Quality.server.averages[static_cast<size_t>(i)]);
     set("Dedicated", YesOrNo(!plays));
     set("Locked", YesOrNo(server_State.locked));
     set("Skins", YesOrNo(false));   // players have those of "Avatars.def"

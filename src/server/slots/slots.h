@@ -158,6 +158,7 @@ struct ServerPlayerSlot {
     int32_t lastRoundStamp = 0;   // server frame of the last round that he was given; 0: none
     int32_t pingTimer = 0;        // frames
     LatencyRecord latency;
+    int32_t line_problems = 0;   // packets that failed, since the quality meter looked
     int32_t map_timer = 0, map_cursor = 0, map_offset = 0;
     WatchedObject watched[4];
     SlotReplication replication;

@@ -32,6 +32,7 @@
 #include "missions/wac/wac.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
+#include "net/session/quality.h"
 #include "net/session/session.h"
 #include "render/faces/faces.h"
 #include "render/frame/frame.h"
@@ -128,7 +129,11 @@ static int Tick() {
     net_PollManager();
     admin_Console.Poll();
     // PENDING: QZUClientManager::Pump
-    // PENDING: every 62 ticks net_UpdateQuality and net_SetNetIconLevel
+    if (game_TickCount % TICKS_PER_SECOND == 0) {
+        net_UpdateQuality();
+        net_SetNetIconLevel(net_Quality.level);
+    }
+    if (game_Rules.network_game) net_FadeNetIcon();
     TickDialogue();
     if (mainmenu_IsInGameMenuUp())
         mainmenu_TickInGameMenu();

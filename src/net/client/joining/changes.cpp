@@ -5,6 +5,7 @@
 #include "net/client/joining/state.h"
 #include "net/client/players.h"
 #include "net/client/world/objects.h"
+#include "net/session/quality.h"
 #include "net/session/send.h"
 #include "vehicles/move/wrecks.h"
 #include "world/objects/avatars/avatars.h"
@@ -22,6 +23,7 @@ void client_AskForChanges() {
     net_SendToServer(ChangedSideRequest{});
     net_SendToServer(GameInfoRequest{});
     net_SendToServer(FreePeopleRequest{});
+    net_ReportNetProblem(PROBLEMS_FORGOTTEN);   // loading has kept him from listening
 }
 
 void client_OnEndedObjects(const EndedObjectsMessage& message) {

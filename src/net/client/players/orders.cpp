@@ -10,6 +10,7 @@
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
 #include "net/session/manager.h"
+#include "net/session/quality.h"
 #include "net/session/send.h"
 #include "vexa/np/connection.h"
 #include "world/objects/rules.h"
@@ -61,9 +62,9 @@ void client_OnNetworkDelay(const NetworkDelayMessage& message) {
     net_Manager.client->own[NP_SEND_HOLDOFF] = std::max(message.value, 1) * usual;
 }
 
-// PENDING: the counters of the quality meter
 void client_OnQualityReport(const QualityReportMessage&) {
-    net_SendToServer(QualityReportRequest{{client_State.server_quality}});
+    const auto& averages = net_Quality.client.averages;
+    net_SendToServer(QualityReportRequest{{client_State.server_quality, averages[0], averages[1], averages[2]}});
 }
 
 // --- For tests of a server

@@ -9,7 +9,9 @@
 #include "net/client/handlers/handlers.h"
 #include "net/client/world/shots.h"
 #include "net/codecs/replication.h"
+#include "net/session/quality.h"
 #include "net/session/send.h"
+#include "platform/system/timer.h"
 #include "render/faces/faces.h"
 #include "server/server.h"
 #include "world/env/environment.h"
@@ -161,5 +163,8 @@ void client_OnWorldUpdate(const WorldUpdateMessage& update) {
 }
 
 void client_OnPing(const PingMessage& message) {
-    if (message.wants_echo) net_SendToServer(PingRequest{{message.time, /*wants_echo=*/false}});
+    if (message.wants_echo)
+        net_SendToServer(PingRequest{{message.time, /*wants_echo=*/false}});
+    else
+        net_AddClientLatency(static_cast<int>(std::min(time_TickMs() - message.time, 60000u)));
 }

@@ -1,0 +1,61 @@
+#include "hud/overlays/neticons.h"
+#include "gfx/image/image.h"
+#include "gfx/image/tiledimage.h"
+#include "hud/toolkit/draw.h"
+#include "net/session/manager.h"
+#include "net/session/quality.h"
+#include "world/objects/rules.h"
+
+static constexpr int MODE_OVER_ALL = 0x300631;
+static constexpr int FADING_TICKS = 62;   // at its end the flash shows no direction
+
+static struct {
+    GImage *problem = nullptr, *level = nullptr, *lobby = nullptr;   // strips, one frame below the other
+} icons;
+
+static GImage* Load(const char* name, int frames) {
+    GImageRecord picture;
+    if (ImportTGAFromPff32(&picture, name) != 0) return nullptr;
+    GImage* image = Ghw::CreateImage();
+    Ghw::InitImageFrames(image, picture.pixels.get(), picture.width, picture.height, picture.height / frames,
+                         MODE_OVER_ALL, TEX_ONE_LEVEL);
+    return image;
+}
+
+void net_LoadNetIcons() {
+    net_FreeNetIcons();
+    if (!game_Rules.network_game) return;
+    icons = {Load("neticon1.tga", 4), Load("neticon2.tga", 4), Load("neticon3.tga", 2)};
+}
+
+void net_FreeNetIcons() {
+    for (GImage* image : {icons.problem, icons.level, icons.lobby})
+        if (image) Ghw::FreeImage(image);
+    icons = {};
+}
+
+static void DrawFrame(GImage* strip, const ScreenRect& rect, int frame, int alpha) {
+    if (strip && alpha > 0) hud_DrawStripFrame(strip, rect, frame, hud_WithAlpha(PICTURE_WHITE, alpha));
+}
+
+void net_DrawLevelFrame(const ScreenRect& rect, int level) {
+    if (level >= QUALITY_GOOD && level <= QUALITY_POOR) DrawFrame(icons.level, rect, level - QUALITY_GOOD, 255);
+}
+
+// A good connection needs no sign.
+void net_DrawNetIcons(NetIconsMode mode) {
+    static constexpr ScreenRect LEVEL = {4, 4, 16, 16}, PROBLEM = {20, 4, 44, 16}, LOBBY = {52, 4, 60, 12};
+    const NetIcon& icon = net_Icon;
+    bool all = mode == ICONS_FOR_PREVIEW;
+    if (!game_Rules.network_game && !all) return;
+    for (int frame : {2, 1})
+        DrawFrame(icons.level, LEVEL, frame, all ? 255 : icon.level_alphas[static_cast<size_t>(frame)]);
+    bool plain = icon.blink || icon.problem_ticks <= FADING_TICKS;
+    DrawFrame(icons.problem, PROBLEM, plain ? 0 : icon.problems, all ? 255 : icon.problem_alpha);
+    if (net_Manager.game_type != NET_ONLINE && !all) return;
+    int alpha = all ? 255 : icon.lobby_alpha;
+    if (icons.lobby)
+        DrawFrame(icons.lobby, LOBBY, alpha == 255 && icon.lobby_blink, alpha);
+    else
+        DrawFrame(icons.level, LOBBY, 2, alpha);
+}
