@@ -1,4 +1,5 @@
 // An operator at work beside the players: whole programs, and a client that shares no code with them.
+#include "game/console/console.h"
 #include "game/game.h"
 #include "game/text/messages.h"
 #include "server/admin/console/console.h"
@@ -52,7 +53,7 @@ static bool IsInGame(PartyMember& member) {
 
 TEST(Operator, PlayersSeeWhatHeDoes) {
     Party party;
-    PartyMember& host = party.Host({.mission = "arena_dm.bms"});
+    PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n"});
     PartyMember& guest = party.Join("Vic");
     ASSERT_TRUE(party.Until([&] { return IsInGame(host) && IsInGame(guest); }));
     Operator anna(&party);
@@ -77,17 +78,31 @@ TEST(Operator, PlayersSeeWhatHeDoes) {
             });
         },
         5));
-    EXPECT_EQ(anna.Ask("WEAPON SET ALL NEVER"), "OK - All weapons availbility changed.");
+    guest.Ask([] { inp_SendChatLine("Who is that?"); });
+    EXPECT_TRUE(
+        party.Until([&] { return anna.Ask("CHAT GET").find("Vic: Who is that?\r\n") != std::string::npos; }, 5));
+    EXPECT_EQ(anna.Ask("WEAPON SET 5 NEVER"), "OK - Weapon availbility changed.");
+    EXPECT_TRUE(party.Until([&] { return guest.Ask([] { return game_WeaponAvailability[5] == 0; }); }, 5));
+    anna.Ask("SET GameTime 3");
+    EXPECT_TRUE(
+        party.Until([&] { return guest.Ask([] { return game_Session.timeLeft / TICKS_PER_MINUTE; }) == 2; }, 5));
+
+    EXPECT_EQ(anna.Ask("SET ServerPassword sesame"), "OK - Setting Changed.");
+    PartyMember& stranger = party.Join("Max");
+    stranger.ExpectEnd();
+    PartyMember& friendly = party.Join("Ann", {.arguments = {"/PASSWORD", "sesame"}});
+    EXPECT_TRUE(party.Until([&] { return IsInGame(friendly); }));
+    EXPECT_FALSE(IsInGame(stranger));
 
     EXPECT_EQ(anna.Ask("PLAYER PUNT 1"), "OK - Player punted.");
     EXPECT_TRUE(party.Until([&] { return guest.State() != "Game Loop"; }, 10));
-    EXPECT_EQ(host.Ask([] { return server_CountConnectedSlots(); }), 1);
+    EXPECT_TRUE(party.Until([&] { return host.Ask([] { return server_CountConnectedSlots(); }) == 2; }, 10));
 }
 
 // What comes after a game on a host, with a player who stays on.
 TEST(Operator, TheCycleGoesOnWithEverybodyInIt) {
     Party party;
-    PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "mission \"island.bms\"\nstartdelay 0\n"});
+    PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "mission \"arena_tdm\"\nstartdelay 0\n"});
     PartyMember& guest = party.Join("Vic");
     Operator anna(&party);
     auto plays = [&](const char* mission) {
@@ -96,15 +111,30 @@ TEST(Operator, TheCycleGoesOnWithEverybodyInIt) {
                 auto file = [] { return game_Start.missionFile; };
                 return host.Ask(file) == mission && guest.Ask(file) == mission && IsInGame(host) && IsInGame(guest);
             },
-            120);
+            /*seconds=*/120);
     };
+    auto next = [&] {
+        EXPECT_EQ(anna.Ask("MISSION CYCLE"), "OK - Server is cycling...");
+        return party.Until([&] { return !IsInGame(host); }, 20);
+    };
+    auto team = [] { return int{player_Local->team}; };
     ASSERT_TRUE(plays("arena_dm.bms"));
-    EXPECT_EQ(anna.Ask("MISSION CYCLE"), "OK - Server is cycling...");
-    ASSERT_TRUE(plays("island.bms"));
-    EXPECT_EQ(anna.Ask("MISSION LIST"),
-              "0: arena_dm.bms - () () () <> <>\n1: island.bms - () () () <CURRENT MISSION> <>\n");
-    EXPECT_EQ(anna.Ask("MISSION SETNEXT 1"), "OK - Next Mission Set.");
-    anna.Ask("MISSION CYCLE");
-    party.Until([&] { return !IsInGame(host); }, 20);
-    ASSERT_TRUE(plays("island.bms"));
+    EXPECT_EQ(anna.Ask("MISSION ADD arena_ctf.bms 0 2 ONESHOT"), "OK - Entry Added\n");
+    EXPECT_EQ(anna.Ask("MISSION ADD arena_tdm.bms 1 0"), "OK - Entry Added\n");
+    EXPECT_EQ(anna.Ask("MISSION REMOVE 0"), "OK - Mission Removed.");   // its mark stays with the mission
+    ASSERT_TRUE(next() && plays("arena_tdm.bms"));
+    int hosts = host.Ask(team), guests = guest.Ask(team);
+    EXPECT_EQ(hosts + guests, 3);
+    ASSERT_TRUE(next() && plays("arena_tdm.bms"));
+    EXPECT_EQ(anna.Ask("MISSION LIST"), "0: arena_dm.bms - () () () <> <>\n"
+                                        "1: arena_tdm.bms - (2x) (IS FLIPPED) () <CURRENT MISSION> <>\n"
+                                        "2: arena_ctf.bms - () () (ONE_SHOT) <> <>\n");
+    EXPECT_EQ(host.Ask(team), guests);
+    EXPECT_EQ(guest.Ask(team), hosts);
+    ASSERT_TRUE(next() && plays("arena_ctf.bms"));
+    guests = guest.Ask(team);
+    EXPECT_EQ(anna.Ask("PLAYER SWAPTEAM 1"), "OK - Player Swapped.");
+    EXPECT_TRUE(party.Until([&] { return guest.Ask(team) == 3 - guests; }, 5));
+    ASSERT_TRUE(next() && plays("arena_dm.bms"));
+    EXPECT_EQ(host.Ask([] { return server_MissionCycle().entries.size(); }), 2u);
 }
