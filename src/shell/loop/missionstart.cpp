@@ -8,11 +8,9 @@
 #include "combat/rules/spawn/spawnmarkers.h"
 #include "combat/rules/spawn/spawnqueues.h"
 #include "combat/rules/takeover/takeover.h"
-#include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/powerups/powerup.h"
 #include "combat/weapons/slots/soldiers.h"
-#include "combat/wounds/palms.h"
 #include "core/bytes/scramble.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
@@ -31,17 +29,12 @@
 #include "menu/ingame.h"
 #include "missions/events.h"
 #include "missions/events/airlift.h"
-#include "missions/load/bms.h"
-#include "missions/load/create.h"
-#include "missions/load/markup.h"
 #include "missions/save/history.h"
 #include "missions/save/save.h"
 #include "missions/wac/wac.h"
 #include "net/client/client.h"
 #include "net/client/joining/joining.h"
 #include "net/session/session.h"
-#include "render/faces/faces.h"
-#include "render/lights/lights.h"
 #include "render/manager/manager.h"
 #include "render/models/graphics.h"
 #include "render/optics/optics.h"
@@ -52,33 +45,22 @@
 #include "server/setup/setup.h"
 #include "server/stats/records.h"
 #include "shell/loop/gameloop.h"
+#include "shell/loop/guest.h"
+#include "shell/loop/missionload.h"
 #include "shell/loop/missionsky.h"
 #include "shell/menus/menus.h"
 #include "shell/start/graphics.h"
 #include "vehicles/ai/effects.h"
 #include "world/env/daytime.h"
-#include "world/models/animmap.h"
-#include "world/models/pose/attach.h"
-#include "world/objects/dcb/life.h"
-#include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
-#include "world/objects/seats/places.h"
-#include "world/sim/soldier/person.h"
-#include "world/sim/tick/worldtick.h"
-#include "world/terrain/data/description.h"
-#include "world/terrain/terrain.h"
 #include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/rotorwash/rotorwash.h"
-#include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/effects/trails/trails.h"
 #include "worldrender/effects/weather/weather.h"
 #include "worldrender/env/sky/celestial.h"
 #include "worldrender/particles/particles.h"
 #include "worldrender/terrain/draw/frame.h"
-#include "worldrender/terrain/draw/pictures/detailcache.h"
-#include "worldrender/terrain/draw/view.h"
 #include <algorithm>
 
 static constexpr int BLACK_FRAMES = 3;
@@ -109,94 +91,6 @@ static void Abort() {
     gfx_Manager.FreeLoadingImage();
     game_ExitReason = EXIT_LOAD_FAILED;
     state_SetNext(&menus_PostMenu);
-}
-
-static bool LoadMissionFile() {
-    const std::string& file = game_Start.missionFile;
-    bool loaded = file_HasExtension(file, ".bms") ? mission_CheckBmsHeader(file, game_Start.looseFile) &&
-                                                        mission_LoadBms(file, game_Start.looseFile)
-                                                  : missionxml_Load(file, game_Start.looseFile) == 0;
-    if (!loaded) main_AddMissionError(/*code=*/1, "Mission", file);
-    DiskFirst beside(game_Start.looseFile);
-    mission_ComputeStamp(file);   // saves of a loose one, and of one in mark-up, carry its own
-    return loaded;
-}
-
-// --- A client's way: what the host reads from the mission's file comes from the server
-
-static bool IsGuest() { return game_Rules.network_game && !game_Rules.host; }
-
-// Number `step` of those below did not come to its end.
-static bool GivesUp(StartResult result, int step) {
-    if (result == START_GOES_ON) return false;
-    bool again = result == START_GAME_OVER;   // the next mission is about to begin
-    log_Problem("Mission loading aborted %d", again ? step : step + 1);
-    if (!again && !game_ExitReason) game_ExitReason = EXIT_LEFT;
-    gfx_Manager.FreeLoadingImage();
-    state_SetNext(again ? &loop_State : &menus_PostMenu);
-    return true;
-}
-
-// What is played, and by which rules.
-static bool AskForMission() {
-    game_ExitReason = EXIT_NONE;   // the last mission's
-    return !GivesUp(client_DownloadMissionInfo(), 1) && !GivesUp(client_SendBackToSetup(), 1);
-}
-
-static bool AskForWorld() { return !GivesUp(client_SendWorldStateRequest(), 3); }
-
-// --- The mission
-
-static bool StartTerrain(int restart) {
-    const MissionHeader& header = mission_Header;
-    bool largeTiles = game_Video.terrain_texdetail >= 3;
-    if (!polytrn_LoadDescription(header.terrain, header.environment, header.tileset, largeTiles)) {
-        main_AddMissionError(/*code=*/1, "Polytrn", text_Format("%s or %s", header.terrain, header.environment));
-        return false;
-    }
-    main_ApplyMissionEnvironment();
-    // Half metres; the top bit says that there is a level at all.
-    uint32_t level = (static_cast<uint32_t>(header.water_level) | 0xFFFF0000) << 15;
-    int32_t water = header.map_flags & MAP_WATER ? static_cast<int32_t>(level) : 0;
-    if (restart) {
-        polytrn_Restart(water);
-        polytrn_ClearDetailCacheAndScorches();
-        light_Reset();
-    } else {
-        polytrn_Start(water, game_Start.missionFile, game_Rules.host);
-        polytrn_BuildQuadTree();
-        gfx_Manager.RedrawLoadingProgress();
-    }
-    return true;
-}
-
-static void SetUpWorld(int restart) {
-    shadow_StartMission(game_Video.shadow_quality);   // the objects' set-up registers them, and makes their lights
-    face_ResetInstances();
-    if (!restart) light_ClearAll();   // a restart keeps the lights' materials
-    attach_ForgetLights();
-    ptl_SetWaterLevel(envState.waterLevel);
-    if (evt_UsesAirlift()) airlift_EnableTypes();
-    mission_LoadModels();
-    palm_EnableSections();
-    missionxml_PlaceObjects();
-    mission_CountGroupMembers();
-    itm_BindSounds();
-    mission_SetupAllObjects();
-    dcb_BuildInsertionPoints();
-    for (PersonDcb& person : dcb_People())
-        if (person.item_index) sim_AttachAnimation(&person);
-    sim_StartMission();
-}
-
-// Before the mission, which names weapons. The same mission again has them already.
-static void LoadWeapons(int restart) {
-    animmap_Init();
-    if (restart) return wpn_ResetAnimObjects();
-    ammo_LoadFile("ammo.def");
-    wpn_ResetTable();
-    wpn_LoadDefFile("weapon.def");
-    err_Log(text_Format("Weapon Table CRC: %x", wpn_ComputeTableCrc()));
 }
 
 // The mission's own picture, or the one that serves them all.
@@ -237,30 +131,18 @@ static void StartCinematic(int restart) {
     cine_Tick();
 }
 
-// Every step relies on those before it.
-void Sniper_Start(int restart) {
-    if (!restart) profile_ApplyToGame();
-    net_ApplySessionRules();
-    ResetSession(restart);
-    if (!restart) save_TakeStartMission();
-    client_BeginMission();
-    if (IsGuest() && !AskForMission()) return;
-    if (game_Rules.host) stats_SetServerState(STATS_LOADING);
-    if (!restart) {
-        ShowLoadingScreen();
-        main_ApplyVideoOptions();
-        modelgpm_UnloadAll(0);   // also asks anew what the device may do with models
-    }
+// --- The steps. Each relies on those before it.
+
+static void BeginRecordings() {
     if (!main_Switches.playback.empty()) rec_StartPlayback(main_Switches.playback);
     if (!main_Switches.matchHistory.empty()) sph_Open(main_Switches.matchHistory);
-    if (rec_IsPlaying() || main_Switches.record) {   // the same world every time
-        math_SeedRandom(1);
-        math_SeedRandomB(1);
-        math_SeedRandomC(1);
-    }
+    if (!rec_IsPlaying() && !main_Switches.record) return;
+    math_SeedRandom(1);   // the same world every time
+    math_SeedRandomB(1);
+    math_SeedRandomC(1);
+}
 
-    cine_Stop();
-    gameinfo_Clear(&game_Info);
+static void LoadDefinitions(int restart) {
     snd_LoadBanks();
     snd_BeginMission();
     snd_ResolveProfileSounds();
@@ -268,7 +150,7 @@ void Sniper_Start(int restart) {
     ptl_CheckEffectNames();
     ptl_PrepareMission();
     LoadMissionTexts();   // actions and objects take their texts from it
-    LoadWeapons(restart);
+    main_LoadWeapons(restart);
     gfx_Manager.DrawLoadingProgress(10);
     veh_LoadFireEffectIds();
     if (powerup_LoadFile("powerup.def") != 0) log_Problem("Unable to load powerup.def");
@@ -277,23 +159,19 @@ void Sniper_Start(int restart) {
     optics_Init();
     airlift_Reset();
     rotorwash_Reset();
+}
 
-    if (!(IsGuest() ? client_BeginWorld() : LoadMissionFile()) || !StartTerrain(restart)) return Abort();
-    if (IsGuest() && !AskForWorld()) return;
-    snd_LoadMissionDialogue();
-    gfx_Manager.DrawLoadingProgress(30);
-    SetUpWorld(restart);
-    if (IsGuest()) client_SettleWorld();
-    gfx_Manager.DrawLoadingProgress(50);
-    if (!main_MissionErrors().empty()) return Abort();
-
-    if (game_Rules.host) StartServer();
+static bool ArmPeople() {
     wpn_ResolveMissionRefs();
     snd_PreloadWeaponSounds();
     wpn_ArmSoldiers();
-    if (!player_initPlayer(false)) return Abort();
+    if (!player_initPlayer(false)) return false;
     inp_SetMode(MODE_TROOP);
     powerup_BindAll();
+    return true;
+}
+
+static void StartScene(int restart) {
     weather_Reset();
     weather_RandomWind();   // no mission file holds one
     main_StartMissionClock();
@@ -310,8 +188,9 @@ void Sniper_Start(int restart) {
     render_SetupPortals(true);
     render_OpenSetLog();
     if (!restart) main_LoadMissionGraphics();
-    if (!main_MissionErrors().empty()) return Abort();   // without its pictures there is no ground to see
-    gfx_Manager.FreeLoadingImage();
+}
+
+static void StartEvents(int restart) {
     snd_StartMissionMusic();
     if (game_Rules.host) evt_RunStartEvents();
     wac_LoadScripts();
@@ -319,7 +198,9 @@ void Sniper_Start(int restart) {
     if (!restart) save_BeginStartSlot();
     save_ListSlots();
     save_ShowLoadStatus();
+}
 
+static void EnterGame() {
     game_ExitReason = EXIT_NONE;
     if (game_Rules.host) server_BeginMission();
     client_EnterGame();
@@ -327,6 +208,42 @@ void Sniper_Start(int restart) {
     inp_BeginMission();
     if (main_Switches.record && !rec_IsPlaying()) rec_StartRecording();
     sph_DefinePeople();
+}
+
+void Sniper_Start(int restart) {
+    if (!restart) profile_ApplyToGame();
+    net_ApplySessionRules();
+    ResetSession(restart);
+    if (!restart) save_TakeStartMission();
+    client_BeginMission();
+    if (guest_IsOne() && !guest_AskForMission()) return;
+    if (game_Rules.host) stats_SetServerState(STATS_LOADING);
+    if (!restart) {
+        ShowLoadingScreen();
+        main_ApplyVideoOptions();
+        modelgpm_UnloadAll(0);   // also asks anew what the device may do with models
+    }
+    BeginRecordings();
+    cine_Stop();
+    gameinfo_Clear(&game_Info);
+
+    LoadDefinitions(restart);
+    if (!main_LoadMission() || !main_LoadTerrain(restart)) return Abort();
+    if (guest_IsOne() && !guest_AskForWorld()) return;
+    snd_LoadMissionDialogue();
+    gfx_Manager.DrawLoadingProgress(30);
+    main_SetUpWorld(restart);
+    gfx_Manager.DrawLoadingProgress(50);
+    if (!main_MissionErrors().empty()) return Abort();
+
+    if (game_Rules.host) StartServer();
+    if (!ArmPeople()) return Abort();
+    client_PumpWhileLoading();
+    StartScene(restart);
+    if (!main_MissionErrors().empty()) return Abort();   // without its pictures there is no ground to see
+    gfx_Manager.FreeLoadingImage();
+    StartEvents(restart);
+    EnterGame();
 }
 
 void Sniper_Restart() {

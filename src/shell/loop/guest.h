@@ -1,0 +1,9 @@
+// A guest is a client of another program's game. What a host reads from the mission's file he asks the server for.
+// False, here: it was not to be, and the state that follows is queued.
+#pragma once
+#include "world/objects/rules.h"
+
+inline bool guest_IsOne() { return game_Rules.network_game && !game_Rules.host; }
+
+bool guest_AskForMission();   // first of all: what is played, and by which rules
+bool guest_AskForWorld();     // once the ground is there: its objects
