@@ -1,4 +1,5 @@
 // A member's side of a party: the whole program, whose time is given to it tick by tick.
+#include "game/actions/actions.h"
 #include "game/input/input.h"
 #include "platform/system/timer.h"
 #include "shell/start/startup.h"
@@ -22,6 +23,16 @@ static void Answer(ByteReader in) {
     SendFrame(member.line, CALL, result.Data());
 }
 
+// Some actions are told when their key goes down and up, the others in every tick between.
+static void Hold(int command, int on) {
+    if (inp_GetAction(command).flags & AF_RELEASE)
+        inp_QueueAction(command, 0, on ? INPUT_MOUSE : INPUT_RELEASED);
+    else if (on)
+        member.held.insert(command);
+    else
+        member.held.erase(command);
+}
+
 // The program waits for time to pass: its tick is over.
 static void SleepUntilNextTick(int) {
     SendFrame(member.line, TICK, {});
@@ -40,10 +51,7 @@ static void SleepUntilNextTick(int) {
             inp_QueueAction(command, in.I32());
         } else {
             int command = in.I32();
-            if (in.I32())
-                member.held.insert(command);
-            else
-                member.held.erase(command);
+            Hold(command, in.I32());
         }
     }
     _exit(EXIT_FAILURE);   // the test is gone
