@@ -1,0 +1,10 @@
+// The benchmarks' main. A benchmark may start whole programs (party.h): they begin here, too.
+#include "support/party.h"
+#include <benchmark/benchmark.h>
+
+int main(int count, char** arguments) {
+    party_RunMember();
+    benchmark::Initialize(&count, arguments);
+    if (benchmark::ReportUnrecognizedArguments(count, arguments)) return EXIT_FAILURE;
+    benchmark::RunSpecifiedBenchmarks();
+}
