@@ -37,4 +37,8 @@ TEST(DedicatedServer, ServesOthersAndIsNobodyItself) {
     ASSERT_TRUE(party.Until([&] { return server.Ask([] { return server_CountConnectedSlots(); }) < 2; }, 20));
     EXPECT_TRUE(server.Ask([] { return server_IsAddressBanned(0x0100007F); }));
     EXPECT_TRUE(Plays(mara));
+
+    server.ExpectEnd();
+    server.Leave();   // as SIGTERM does
+    EXPECT_TRUE(party.Until([&] { return mara.Ask([] { return game_Session.disconnected; }); }, 5));
 }

@@ -17,6 +17,7 @@
 #include "net/session/session.h"
 #include "platform/system/timer.h"
 #include "render/screen/screen.h"
+#include "server/stats/reports.h"
 #include "shell/loop/gameloop.h"
 #include "shell/menus/menus.h"
 #include "vexa/np/connection.h"
@@ -51,6 +52,7 @@ static bool StartSearch() {
 }
 
 static void premenu_Enter() {
+    stats_SendPingReport();   // what the list of games has measured
     join = {.start = time_TickMs()};
     Show(Text("PRE_JOININGSESSION"));
     if (Ghw::GetDevice()) text_LoadFonts(scr_Main.width);
