@@ -1,8 +1,10 @@
 // Players in different programs: what one does, the others see.
 #include "combat/player/player.h"
 #include "combat/rounds/rounds.h"
+#include "combat/weapons/slots/rounds.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/input/input.h"
 #include "net/client/client.h"
 #include "server/fire/shots.h"
 #include "server/server.h"
@@ -112,14 +114,14 @@ protected:
     void FireAClip(bool badLine) {
         ASSERT_NO_FATAL_FAILURE(Begin(badLine));
         host->Ask([] { server_ClearFiredRounds(); });
-        auto loaded = [this] { return guest->Ask([] { return int{player_Slot()->loaded}; }); };
+        auto loaded = [this] { return guest->Ask([] { return wpn_GetLoaded(player_Slot(), player_Local); }); };
         int before = loaded();
-        guest->Hold(ACTION_FIRE);
+        guest->Ask([] { inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_MOUSE); });
         party.Tick(62);
-        guest->Hold(ACTION_FIRE, false);
+        guest->Ask([] { inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_RELEASED); });
         party.Tick(186);
         int fired = before - loaded();
-        EXPECT_GT(fired, 3);
+        EXPECT_GT(fired, 3) << "weapon " << guest->Ask([] { return std::string(player_Weapon()->name); });
         EXPECT_EQ(host->Ask([] { return static_cast<int>(server_FiredRounds().size()); }), fired);
     }
 };
