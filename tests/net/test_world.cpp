@@ -2,6 +2,8 @@
 #include "combat/player/player.h"
 #include "combat/rounds/rounds.h"
 #include "combat/weapons/slots/rounds.h"
+#include "combat/wounds/death.h"
+#include "core/log/log.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/input/input.h"
@@ -11,8 +13,18 @@
 #include "server/slots/slots.h"
 #include "support/party.h"
 #include "support/relay.h"
+#include "world/models/animstates.h"
+#include "world/models/models.h"
+#include "world/objects/classes/classes.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/fader.h"
+#include "world/objects/rules.h"
+#include "world/objects/seats/seats.h"
 #include "world/sim/soldier/person.h"
+#include "world/terrain/ground.h"
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 
@@ -147,4 +159,133 @@ TEST_F(Together, AfterTwoQuietSecondsABadLineShowsEverythingWhereItIs) {
             EXPECT_LT(Metres(here - there), 0.25) << "pool " << pool << ", object " << i;
         }
     EXPECT_GE(compared, 2);
+}
+
+// --- Placed by the host, boarding, driving
+
+static DcbHandle FindCar(PartyMember& host) {
+    return host.Ask([]() -> DcbHandle {
+        for (const VehicleDcb& car : dcb_Moving())
+            if (car.item && obj_IsVehicle(&car) && (car.item->attrib & ITEM_PLAYER_CONTROL) && !car.parent &&
+                !(car.flags & DCB_DEAD) && !dcb_RefusesUser(&car, player_Local) && car.item->unit_type <= 2)
+                return dcb_HandleOf(&car);
+        return DCB_NONE;
+    });
+}
+
+static void PutBeside(PartyMember& host, DcbHandle person, DcbHandle car) {
+    host.Ask(
+        [](DcbHandle who, DcbHandle what) {
+            PersonDcb* player = dcb_AsPerson(dcb_FromHandle(who));
+            VehicleDcb* vehicle = dcb_AsVehicle(dcb_FromHandle(what));
+            FixedMatrix matrix;
+            dcb_BuildMatrix(&matrix, vehicle);
+            const GpmUserpoint* seat = modelgpm_GetUserpoint(vehicle->model, vehicle->item->seat_points[SEAT_DRIVER]);
+            FixedVec beside = seat->position;
+            Fixed half = vehicle->model->collision.lowerFootprint.max.y + FIXED_ONE / 2;
+            beside.y = beside.y < 0 ? -half : half;
+            math_TransformFixed(matrix, beside, &player->pose.position);
+            player->pose.position.z = polytrn_GetGroundHeight(player->pose.position.x, player->pose.position.y);
+            sim_ResetMotionState(player);
+        },
+        person, car);
+}
+
+static DcbHandle MountOf(PartyMember& viewer, DcbHandle person) {
+    return viewer.Ask([](DcbHandle who) { return dcb_HandleOf(dcb_FromHandle(who)->mounted_on); }, person);
+}
+
+static FixedVec PlaceOf(PartyMember& viewer, DcbHandle object) {
+    return viewer.Ask([](DcbHandle at) { return dcb_FromHandle(at)->pose.position; }, object);
+}
+
+TEST_F(Together, AGuestIsPutBesideACarDrivesItAndTakesTheHostAlong) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    DcbHandle car = FindCar(*host);
+    ASSERT_NE(car, DCB_NONE);
+    FixedVec start = PlaceOf(*host, car);
+    PutBeside(*host, guests, car);
+    party.Tick(62);
+    EXPECT_LT(Metres(PlaceOf(*guest, guests) - start), 5);
+    guest->Press(ACTION_USE);
+    party.Tick(31);
+    EXPECT_EQ(MountOf(*host, guests), car);
+    EXPECT_EQ(MountOf(*guest, guests), car);
+
+    PutBeside(*host, hosts, car);
+    party.Tick(31);
+    host->Press(ACTION_USE);
+    party.Tick(62);
+    EXPECT_EQ(MountOf(*guest, hosts), car);
+
+    guest->Hold(ACTION_FORWARD);
+    party.Tick(186);
+    guest->Hold(ACTION_FORWARD, false);
+    EXPECT_GT(Metres(PlaceOf(*host, car) - start), 5);
+    party.Tick(310);
+    EXPECT_LT(Metres(PlaceOf(*host, car) - PlaceOf(*guest, car)), 0.25);
+    EXPECT_LT(Metres(PlaceOf(*host, hosts) - PlaceOf(*guest, hosts)), 0.25);
+
+    guest->Press(ACTION_USE);
+    party.Tick(62);
+    EXPECT_EQ(MountOf(*host, guests), DCB_NONE);
+    EXPECT_EQ(MountOf(*guest, guests), DCB_NONE);
+    EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 0.25);
+}
+
+TEST_F(Together, AGuestOpensADoorForBoth) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    DcbHandle house = host->Ask([]() -> DcbHandle {
+        for (const DCB& object : dcb_Static())
+            if (object.item && object.first_fader >= 0 && !obj_IsDoorOpen(&object)) return dcb_HandleOf(&object);
+        return DCB_NONE;
+    });
+    ASSERT_NE(house, DCB_NONE);
+    host->Ask(
+        [](DcbHandle who, DcbHandle at) {
+            DCB* player = dcb_FromHandle(who);
+            player->pose.position = dcb_FromHandle(at)->pose.position;
+            sim_ResetMotionState(player);
+        },
+        guests, house);
+    party.Tick(31);
+    guest->Ask([](DcbHandle at) { obj_OperateDoor(dcb_FromHandle(at), EVENT_DOOR_OPEN); }, house);
+    party.Tick(186);
+    for (PartyMember* member : {host, guest})
+        EXPECT_TRUE(member->Ask([](DcbHandle at) { return obj_IsDoorOpen(dcb_FromHandle(at)); }, house));
+}
+
+TEST_F(Together, AGuestDiesDropsHisWeaponAndComesBackElsewhere) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    int before = guest->Ask([] { return dcb_GetCount(POOL_MOVING); });
+    host->Ask([](DcbHandle who) { person_Hurt(dcb_AsPerson(dcb_FromHandle(who)), 10000, ANIM_DEATH_BULLET); }, guests);
+    host->Ask([](DcbHandle who) { dcb_FromHandle(who)->invulnerable = 0; }, guests);
+    host->Ask([](DcbHandle who) { person_Hurt(dcb_AsPerson(dcb_FromHandle(who)), 10000, ANIM_DEATH_BULLET); }, guests);
+    party.Tick(62);
+    EXPECT_TRUE(Look(*host, guests).dead);
+    EXPECT_TRUE(Look(*guest, guests).dead);
+    auto weapons = [] {
+        return static_cast<int>(std::ranges::count_if(
+            dcb_Moving(), [](const DCB& object) { return object.item && object.placed && object.weapon_id != 255; }));
+    };
+    EXPECT_EQ(host->Ask(weapons), 1);
+    EXPECT_EQ(guest->Ask(weapons), 1) << before;
+    ASSERT_TRUE(party.Until(
+        [&] {
+            guest->Press(ACTION_RESPAWN);
+            return !Look(*guest, guests).dead;
+        },
+        60))
+        << host->Ask([](DcbHandle who) {
+               const ServerPlayerSlot* slot = server_FindSlotByDcb(dcb_FromHandle(who));
+               return text_Format("respawn %d, medic %d, state %d, entry %d, dead %d", slot->waits.respawn, slot->waits.medic,
+                                  slot->state, slot->entryFlags, !!(slot->player->flags & DCB_DEAD));
+           }, guests);
+    party.Tick(62);
+    EXPECT_FALSE(Look(*host, guests).dead);
+    EXPECT_GT(Look(*guest, guests).health, 0);
+    EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 0.25);
+    guest->Hold(ACTION_FORWARD);
+    party.Tick(62);
+    EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 1.5);
 }

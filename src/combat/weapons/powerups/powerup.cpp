@@ -264,6 +264,7 @@ static void Follow(DCB* object, const PowerupNetState& state) {
                      net_UnpackValue16(state.place[2])};
         object->pose.position = client_State.world_origin + way;
         object->pose.roll = ANGLE_QUARTER;
+        object->placed = 1;
     }
     if (away == wasAway) return;
     object->powerup.countdown = away ? 1 : PRESENT;
