@@ -276,11 +276,14 @@ TEST_F(Together, AGuestDiesDropsHisWeaponAndComesBackElsewhere) {
             return !Look(*guest, guests).dead;
         },
         60))
-        << host->Ask([](DcbHandle who) {
-               const ServerPlayerSlot* slot = server_FindSlotByDcb(dcb_FromHandle(who));
-               return text_Format("respawn %d, medic %d, state %d, entry %d, dead %d", slot->waits.respawn, slot->waits.medic,
-                                  slot->state, slot->entryFlags, !!(slot->player->flags & DCB_DEAD));
-           }, guests);
+        << host->Ask(
+               [](DcbHandle who) {
+                   const ServerPlayerSlot* slot = server_FindSlotByDcb(dcb_FromHandle(who));
+                   return text_Format("respawn %d, medic %d, state %d, entry %d, dead %d", slot->waits.respawn,
+                                      slot->waits.medic, slot->state, slot->entryFlags,
+                                      !!(slot->player->flags & DCB_DEAD));
+               },
+               guests);
     party.Tick(62);
     EXPECT_FALSE(Look(*host, guests).dead);
     EXPECT_GT(Look(*guest, guests).health, 0);
