@@ -90,8 +90,6 @@ static void TellLocalPlayer() {
 
 void player_TickUpdate() {
     if (!player_Local) return;
-    bool newSecond = game_TickCount % TICKS_PER_SECOND == 0;
-    if (newSecond && game_Rules.host && game_Rules.network_game) ChangeHealthOfGuests();
     TellLocalPlayer();
     if (!IsNewSecond() || !game_Rules.host) return;
     for (PersonDcb& person : dcb_People()) {
