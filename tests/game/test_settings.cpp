@@ -27,6 +27,33 @@ TEST(Settings, AChangedValueSurvivesTheNextStart) {
     EXPECT_EQ(fs::status("game.cfg").permissions(), fs::perms::owner_read | fs::perms::owner_write);
 }
 
+TEST(Settings, WhatHoldsForOneRunStaysOutOfTheFile) {
+    Write("game.cfg", "version 1\ntime_limit 30\nmpattrib 0\navail_wpn_WPN_KNIFE 2\n");
+    EXPECT_TRUE(cfg_LoadGameCfg());
+    for (auto [key, value] : {std::pair("time_limit", "5"),
+                              {"max_kills", "7"},
+                              {"max_score", "8"},
+                              {"MPATTRIB", "1"},
+                              {"avail_wpn_WPN_KNIFE", "0"},
+                              {"avail_wpn_WPN_FRAG", "0"}})
+        EXPECT_TRUE(cfg_SetValue(key, value, CfgLife::THIS_RUN)) << key;
+    EXPECT_FALSE(cfg_SetValue("no_such_key", "1", CfgLife::THIS_RUN));
+    EXPECT_FALSE(cfg_SetValue("time_limit", "long", CfgLife::THIS_RUN));
+    EXPECT_TRUE(cfg_SetValue("max_score", "9", CfgLife::KEPT));
+    cfg_SetRuleBit(RULE_NO_FRIENDLY_FIRE, true);
+    EXPECT_EQ(cfg_Settings.time_limit, 5);
+    EXPECT_EQ(cfg_Settings.mpattrib, RULE_NO_TRACERS | RULE_NO_FRIENDLY_FIRE);
+
+    cfg_SaveGameCfg();
+    EXPECT_TRUE(cfg_LoadGameCfg());
+    GameSettings kept;
+    kept.time_limit = 30;
+    kept.max_score = 9;
+    kept.mpattrib = RULE_NO_FRIENDLY_FIRE;
+    kept.avail_wpn["WPN_KNIFE"] = 2;
+    EXPECT_EQ(cfg_WriteSettings(cfg_Settings), cfg_WriteSettings(kept));
+}
+
 TEST(Settings, ADamagedFileIsKeptAndTheDefaultsHold) {
     for (std::string_view text : {"gamma 1.2\n", "version 1\ngamma much\n", "version 1\ngame_name \"cut",
                                   "\x7F"
