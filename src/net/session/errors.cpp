@@ -34,6 +34,12 @@ static std::string Describe(const CodeTable& table, int code, const std::string&
     return text;
 }
 
+// The server's checks give their reason as a number: "t6".
+static std::string Detail(const std::string& text) {
+    const char* reason = text_GetErrorString("PuntReasons", text);
+    return *reason ? reason : text_Printable(text);
+}
+
 // PENDING: what the lobby says when it ends the game
 std::string net_GetLastErrorText() {
     const VexaNPConnection* client = net_Manager.client;
@@ -42,7 +48,7 @@ std::string net_GetLastErrorText() {
     if (client->failure == FAILURE_OF_THE_GAME) return Describe(GAME_CONNECT_CODES, client->failureNumber, reason);
     if (client->failure) return Describe(CONNECT_CODES, client->failure, reason);
     const VexaNPDisconnectInfo& why = client->why;
-    reason = text_Printable(why.text);
+    reason = Detail(why.text);
     if (why.code == VexaNPDisconnectInfo::GAME) return Describe(GAME_DISCONNECT_CODES, why.secondCode, reason);
     return why.code ? Describe(DISCONNECT_CODES, why.code, reason) : "";
 }

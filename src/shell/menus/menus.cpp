@@ -10,6 +10,8 @@
 #include "menu/frontend.h"
 #include "menu/screens/screens.h"
 #include "missions/missiontable.h"
+#include "net/session/errors.h"
+#include "net/session/manager.h"
 #include "net/session/session.h"
 #include "platform/gpu/gpu.h"
 #include "render/manager/manager.h"
@@ -84,7 +86,8 @@ static const char* ReasonText(int reason) {
 
 // Nothing for one who has left by himself.
 static std::string DescribeExit() {
-    std::string why = ReasonText(game_ExitReason);
+    bool lost = !game_Rules.host && net_Manager.last_disconnect.valid;   // the server's own reason, or the line's
+    std::string why = lost ? net_GetLastErrorText() : ReasonText(game_ExitReason);
     bool disconnected = game_ExitReason >= EXIT_DISCONNECTED && game_ExitReason < EXIT_LOAD_FAILED;
     if (why.empty() && disconnected) why = ReasonText(EXIT_DISCONNECTED);
     if (!why.empty()) log_Info("%s", why.c_str());

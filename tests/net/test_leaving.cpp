@@ -1,0 +1,60 @@
+// Who goes without a word: a guest, and the host.
+#include "combat/player/player.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "net/client/client.h"
+#include "server/slots/slots.h"
+#include "support/party.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/sim/soldier/person.h"
+#include <gtest/gtest.h>
+
+class Leaving : public testing::Test {
+protected:
+    void SetUp() override {
+        for (PartyMember* member : {&host, &guest})
+            ASSERT_TRUE(party.Until([&] { return member->Ask([] { return player_Local && client_State.entered; }); }))
+                << member->Log();
+    }
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_ctf.bms", .lines = "startdelay 0\n"});
+    PartyMember& guest = party.Join("Vic");
+};
+
+static DCB* FindFlag(int team) {
+    int id = team == 1 ? ITEM_ID_FLAG_TEAM_1 : ITEM_ID_FLAG_TEAM_2;
+    for (DCB& thing : dcb_Moving())
+        if (thing.item && thing.item->id == id) return &thing;
+    for (DCB& thing : dcb_Static())
+        if (thing.item && thing.item->id == id) return &thing;
+    return nullptr;
+}
+
+// With the flag that he carries.
+TEST_F(Leaving, ASilentGuestLosesHisSlotAtTheTimeout) {
+    guest.Ask([] {
+        player_Local->pose.position = FindFlag(3 - player_Local->team)->pose.position;
+        sim_ResetMotionState(player_Local);
+    });
+    auto carries = [] { return server_Slots()[1].player && server_Slots()[1].player->carried; };
+    ASSERT_TRUE(party.Until([&] { return host.Ask(carries); }, 5));
+    guest.Kill();
+    party.Tick(100 * 62);
+    EXPECT_TRUE(host.Ask([] { return server_Slots()[1].inUse; }));
+    EXPECT_TRUE(party.Until([&] { return host.Ask([] { return !server_Slots()[1].inUse; }); }, 30));
+    EXPECT_TRUE(host.Ask([] { return !FindFlag(1)->carrier && !FindFlag(2)->carrier; }));
+    EXPECT_EQ(host.State(), "Game Loop");
+}
+
+// He reads it in a box over the game, and leaves when he likes.
+TEST_F(Leaving, TheHostsEndIsToldToItsGuests) {
+    party.Remove(&host);
+    ASSERT_TRUE(party.Until([&] { return guest.Ask([] { return game_Session.disconnected; }); }, 5));
+    party.Tick(62);
+    EXPECT_EQ(guest.State(), "Game Loop");
+    guest.Press(ACTION_LEAVE);
+    EXPECT_TRUE(party.Until([&] { return guest.State() == "MainMenu"; }, 5));
+    EXPECT_NE(guest.Log().find("The server has closed."), std::string::npos) << guest.Log();
+}
