@@ -4,6 +4,7 @@
 #include "game/game.h"
 #include "lobby/lobby.h"
 #include "net/session/manager.h"
+#include "net/session/peers.h"
 #include "net/session/session.h"
 #include "platform/net/socket.h"
 #include "server/admin/advertise.h"
@@ -13,6 +14,8 @@
 #include "server/stats/reports.h"
 #include "server/stats/serverlog.h"
 #include "support/host.h"
+#include "vexa/service/ping.h"
+#include "vexa/text/address.h"
 #include "world/world.h"
 #include <algorithm>
 #include <chrono>
@@ -114,6 +117,49 @@ TEST_F(OnlineHost, ReportsItsServerAndALanGameDoesNot) {
               "\tPLAYING 61\r\n\tGAMEOVERSTATS 0\r\n\tNUMMISSIONCOMPLETES 2\r\n\tNUMCYCLES 0\r\n"
               "\tGCC \"XY\"\r\n\tGV \"V1.7.1.9\"\r\n\tMAXPLAYERS 8\r\n\tMOSTPLAYERS 1\r\nENDBLOCK\r\n");
     EXPECT_EQ(Receive(), "");
+}
+
+TEST_F(OnlineHost, ReportsAPlayerAfterTheMissionThatHePlayed) {
+    lobby_Gate.extended_metrics = 1;
+    NetworkConnection peer;
+    peer.info = {.version_text = "1.0",
+                 .country_code = "AB",
+                 .country = "Aland",
+                 .language = "Old\nTongue",
+                 .time_zone_bias = -60,
+                 .pc_id = "PC7"};
+    ServerPlayerSlot slot;
+    slot.inUse = true;
+    slot.connection = &peer;
+    stats_Mission.mission_file = "arena_dm.bms";
+    stats_SendPlayerMissionReport(slot);   // he has not been in it
+    slot.state = SLOT_AFTER_GAME;
+    stats_SendPlayerMissionReport(slot);
+    std::string report = ReceiveReport();
+    EXPECT_NE(report.find("BLOCK \"PLAYERMISSION\"\r\n"), report.npos) << report;
+    EXPECT_NE(report.find("\tMISSIONFILENAME \"arena_dm.bms\"\r\n\tPCC \"AB\"\r\n"), report.npos) << report;
+    EXPECT_NE(report.find("\tPCOUNTRYNAME \"Aland\"\r\n\tPLANG \"Old?Tongue\"\r\n\tPTZB -60\r\nENDBLOCK\r\n"),
+              report.npos)
+        << report;
+    EXPECT_EQ(Receive(), "");
+    slot.connection = nullptr;
+}
+
+TEST_F(OnlineHost, ReportsPingsTheShortestFirst) {
+    lobby_Gate.statistics_ping = 1;
+    stats_SendPingReport();   // there are none
+    for (auto [address, ms] : {std::pair{0x0500000Au, 42u}, {0x0600000Au, 7u}}) {
+        VexaPingEntry* entry = net_GetPingManager()->AddTarget(VexaNet::AddrToText(address), 0);
+        entry->address = address;
+        entry->roundTrip = ms;
+        entry->state = VexaPingEntry::ANSWERED;
+    }
+    stats_SendPingReport();
+    std::string report = ReceiveReport();
+    EXPECT_TRUE(report.ends_with("\tENTRY\r\n\t\tBIP1 10\r\n\t\tBIP2 0\r\n\t\tBIP3 0\r\n\t\tBIP4 6\r\n\t\tMS 7\r\n"
+                                 "\tENDENTRY\r\n\tENTRY\r\n\t\tBIP1 10\r\n\t\tBIP2 0\r\n\t\tBIP3 0\r\n\t\tBIP4 5\r\n"
+                                 "\t\tMS 42\r\n\tENDENTRY\r\nENDBLOCK\r\n"))
+        << report;
 }
 
 TEST_F(OnlineHost, AnnouncesItselfInOneLine) {
