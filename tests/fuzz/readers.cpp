@@ -43,10 +43,13 @@
 #include "missions/load/bms.h"
 #include "missions/load/markup.h"
 #include "missions/missiontable.h"
+#include "net/session/manager.h"
 #include "platform/files/keystore.h"
 #include "platform/gpu/gpu_pixels.h"
 #include "render/faces/grm.h"
+#include "server/admin/bans.h"
 #include "server/admin/console/accounts.h"
+#include "server/admin/wordfilter.h"
 #include "support/support.h"
 #include "vehicles/ai/profile.h"
 #include "vexa/data/vars.h"
@@ -59,6 +62,7 @@
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/items/itemfile.h"
+#include "world/objects/rules.h"
 #include "world/terrain/data/description.h"
 #include "world/terrain/data/polydata.h"
 #include "world/terrain/data/tiledata.h"
@@ -440,6 +444,34 @@ static bool Cinematic(In in) {
     return loaded;
 }
 
+// --- What a server's operator writes
+
+static bool Filter(In in) {
+    WordFilter filter;
+    if (!filter.Load(in.file)) return false;
+    WordCounts counts;
+    filter.Check(in.Text(), &counts);
+    return filter.CountPatterns() > 0;
+}
+
+static bool BannedAddresses(In in) {
+    fuzz_WriteFile("banned.txt", in.bytes);
+    server_LoadIpBans();
+    return server_IsNameBanned("Eve");
+}
+
+static bool BannedAccounts(In in) {
+    fuzz_WriteFile("banlist.txt", in.bytes);
+    NetGameType type = std::exchange(net_Manager.game_type, NET_ONLINE);
+    bool host = std::exchange(game_Rules.host, true);
+    banlist_Reload();
+    bool known = banlist_Find("pc1");
+    banlist_FreeAll();
+    net_Manager.game_type = type;
+    game_Rules.host = host;
+    return known;
+}
+
 static constexpr FuzzRow ROWS[] = {
     // Files of the base
     {"archive", "*.pff", Archive, seed_Archive},
@@ -459,6 +491,9 @@ static constexpr FuzzRow ROWS[] = {
     {"recording", "*.rcf", Recording, seed_Recording},
     {"scores", "score.ini", Scores, seed_Scores},
     {"highscores", "hiscore.txt", HighScores, [] { return seed_Text("island.bms 1200\r\n"); }},
+    {"wordfilter", "filter.txt", Filter},
+    {"bannedaddresses", "", BannedAddresses, [] { return seed_Text("10.0.0.1 \"Eve\"\n"); }},
+    {"bannedaccounts", "", BannedAccounts, [] { return seed_Text("VERSION 1\r\nBAN \"PC1\" \"Eve\"\r\n"); }},
     // A saved game, and blocks of it
     {"savedgame", "", fuzz_SavedGame, [] { return fuzz_SavedGameSeed(1); }, /*seconds=*/40},
     {"savedenvironment", "", SavedEnvironment, seed_SavedEnvironment},
