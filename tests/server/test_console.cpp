@@ -121,7 +121,8 @@ TEST_F(Console, EndsWhoeverSpeaksNoFrames) {
     using namespace std::string_literals;
     for (const std::string& bytes :
          {"GET / HTTP/1.1\r\n\r\n"s, "\0\0\r\n\x08\0\0\0"s, "\0\0\r\n\x01\x04\0\0"s, "\0\0\r\n\xFF\xFF\xFF\xFF"s,
-          "\0\0\r\n\0\0\0\0"s, "\0\0\r\n\x4A\0\0\0"s + std::string(66, 'a')}) {
+          "\0\0\r\n\0\0\0\0"s, "\0\0\r\n\x4A\0\0\0"s + std::string(66, 'a'),
+          "\0\0\r\n\x49\0\0\0"s + std::string(65, 'a')}) {
         auto client = Connect();
         client->SendRaw(bytes);
         EXPECT_TRUE(Closes(*client));

@@ -183,7 +183,7 @@ void AdminConsole::ProcessFrame(AdminConnection* connection) {
 void AdminConsole::Login(AdminConnection* connection, std::string_view payload) {
     connection->closing = true;
     if (payload.size() > LOGIN_MOST) return;
-    char login[LOGIN_MOST] = {};
+    char login[LOGIN_MOST + 1] = {};   // with a zero byte behind them in any case
     payload.copy(login, payload.size());
     if (name_Same(login, "QUERY")) return SendText(connection, admin_StatusPage());
 
