@@ -67,7 +67,7 @@ void server_OnReload(ServerPlayerSlot* slot, const ReloadRequest& request) {
     bool operates = slot->player->mount_kind == MOUNT_GUNNER || slot->player->mount_kind == MOUNT_DRIVER;
     bool isHis = owner == slot->player || (operates && owner == slot->player->mounted_on);
     if (!owner || !owner->item || !isHis || request.value < -1 || request.value >= WEAPON_SLOTS) return;
-    net_Send(ToOthers(slot), ReloadMessage{request}, DELIVER_ONCE);
+    net_Send(Relayed(ToOthers(slot)), ReloadMessage{request}, DELIVER_ONCE);
     net_Send(ToSlot(slot), ReloadMessage{request});
     if (!slot->isHostSlot) wpn_ReloadSlot(owner, request.value);
 }

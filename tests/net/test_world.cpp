@@ -7,6 +7,7 @@
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/input/input.h"
+#include "missions/load/create.h"
 #include "net/client/client.h"
 #include "server/fire/shots.h"
 #include "server/server.h"
@@ -291,4 +292,74 @@ TEST_F(Together, AGuestDiesDropsHisWeaponAndComesBackElsewhere) {
     guest->Hold(ACTION_FORWARD);
     party.Tick(62);
     EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 1.5);
+}
+
+// --- Shots
+
+// Face to face, a few metres apart on open ground, where the first of them stands.
+static void PutInFront(PartyMember& host, DcbHandle who, DcbHandle of) {
+    host.Ask(
+        [](DcbHandle first, DcbHandle second) {
+            DCB *shooter = dcb_FromHandle(first), *victim = dcb_FromHandle(second);
+            FixedVec at = math_PointAhead({shooter->pose.position, shooter->pose.yaw}, 6 * FIXED_ONE);
+            at.z = polytrn_GetGroundHeight(at.x, at.y);
+            victim->pose = {at, shooter->pose.yaw + 2 * ANGLE_QUARTER};
+            sim_ResetMotionState(victim);
+            victim->invulnerable = 0;
+        },
+        of, who);
+}
+
+static void AimAt(PartyMember& member, DcbHandle target) {
+    member.Ask(
+        [](DcbHandle at) {
+            FixedVec chest;
+            dcb_GetAimPoint(&chest, dcb_FromHandle(at));
+            FixedVec way = chest - player_Local->pose.position - player_Local->eye_offset;
+            player_Local->pose.yaw = math_FixedAtan2(way.y, way.x);
+            player_Local->pose.pitch = math_FixedAtan2(way.z, math_Length2D(way.x, way.y));
+        },
+        target);
+}
+
+TEST_F(Together, EachCanKillTheOtherAndBothSeeIt) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    struct Duel {
+        PartyMember* shooter;
+        DcbHandle own, target;
+    };
+    for (Duel duel : {Duel{host, hosts, guests}, Duel{guest, guests, hosts}}) {
+        PutInFront(*host, duel.target, duel.own);
+        party.Tick(40);
+        duel.shooter->Hold(ACTION_FIRE);
+        bool died = false;
+        for (int tick = 0; tick < 310 && !died; ++tick) {
+            AimAt(*duel.shooter, duel.target);
+            party.Tick();
+            died = Look(*host, duel.target).dead;
+        }
+        duel.shooter->Hold(ACTION_FIRE, false);
+        EXPECT_TRUE(died) << duel.shooter->Name() << " cannot hit, health " << Look(*host, duel.target).health;
+        party.Tick(31);
+        EXPECT_EQ(Look(*guest, duel.target).dead, died);
+        EXPECT_TRUE(party.Until([&] {
+            (duel.shooter == host ? guest : host)->Press(ACTION_RESPAWN);
+            return !Look(*host, duel.target).dead;
+        }));
+    }
+}
+
+TEST_F(Together, AGuestGetsAVehicleThatComesLater) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    DcbHandle car = host->Ask([] {
+        MissionObjectRecord record;
+        record.type = 1300;
+        record.position = math_PointAhead({player_Local->pose.position, player_Local->pose.yaw}, 10 * FIXED_ONE);
+        return dcb_HandleOf(mission_SpawnObject(record));
+    });
+    ASSERT_NE(car, DCB_NONE);
+    party.Tick(186);
+    EXPECT_EQ(guest->Ask([](DcbHandle at) { return dcb_FromHandle(at)->item ? dcb_FromHandle(at)->item->id : 0; }, car),
+              1300);
+    EXPECT_LT(Metres(PlaceOf(*host, car) - PlaceOf(*guest, car)), 0.25);
 }
