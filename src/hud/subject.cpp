@@ -31,6 +31,7 @@ VehicleFamily hud_FamilyOf(const ItemDef* item) {
 }
 
 bool hud_IsSpectating() { return client_State.spectator; }
+bool hud_IsFriend(const DCB* person) { return game_IsTeamGame() && person->team == hud_Subject.team; }
 
 int hud_MetresBetween(FixedVec a, FixedVec b) { return math_Length2D(a.x - b.x, a.y - b.y) / FIXED_ONE; }
 

@@ -1,6 +1,7 @@
 // The network games of Cove Farm, each from joining to game over and into the next one: programs of their own, whose
 // players do nothing but what a player can.
 #include "combat/player/player.h"
+#include "core/log/log.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/input/input.h"
@@ -11,6 +12,7 @@
 #include "support/walkthrough.h"
 #include "world/objects/dcb/persondcb.h"
 #include <algorithm>
+#include <cstdlib>
 #include <gtest/gtest.h>
 
 static constexpr float EAST = 105, NORTH = -80;   // the arena's middle
@@ -28,6 +30,7 @@ struct Match {
     const char* lines;                   // of the host's file
     int seconds;                         // after which it has to be over
     int winner;                          // a side; 0: none
+    bool always;                         // not only in long runs
     std::vector<Order> orders[3] = {};   // of the host and his guests
 };
 
@@ -41,6 +44,21 @@ static Standing Look(PartyMember* member) {
     return member->Ask([] {
         bool entered = player_Local && client_State.entered;
         return Standing{entered, game_Session.gameOver, game_Session.winner, game_TickCount};
+    });
+}
+
+// What a member's screen says when it is over: who has won, and everybody's result.
+static std::string ReadReport(PartyMember* member) {
+    return member->Ask([] {
+        const GameOverReport& report = client_Players.report;
+        const GameOverResult& over = client_State.game_over;
+        std::string text = text_Format("winner %i %i, sides %i %i,", over.winner, report.reason, over.side_results[0],
+                                       over.side_results[1]);
+        for (int i = 0; i < 2; ++i) text += text_Format(" %s %i", over.names[i].c_str(), over.results[i]);
+        for (const GameOverReport::Player& p : report.players)
+            text +=
+                text_Format("\n%s of %i: %i, %i kills, %i deaths", p.name.c_str(), p.team, p.result, p.kills, p.deaths);
+        return text;
     });
 }
 
@@ -85,29 +103,43 @@ protected:
 
 TEST_P(Matches, EndByTheirOwnRuleAndBeginAgain) {
     const Match& match = GetParam();
+    if (!match.always && !std::getenv("TARNWATCH_LONG")) GTEST_SKIP() << "only with TARNWATCH_LONG=1";
     PartyMember& host = party.Host({.mission = "arena_" + std::string(match.name) + ".bms",
                                     .lines = std::string("startdelay 1\nrespawn_time 1\n") + match.lines});
     for (int i = 0; i < GUESTS; ++i) party.Join("Guest" + std::to_string(i));
     ASSERT_TRUE(party.Until([&] { return All([](const Standing& s) { return s.entered; }); }));
     Play(match);
-    for (auto& member : party.members) EXPECT_EQ(Look(member.get()).winner, match.winner) << member->Name();
+    party.Tick(62 * 3);   // the report is fetched in pieces
+    std::string report = ReadReport(&host);
+    EXPECT_EQ(std::ranges::count(report, '\n'), 1 + GUESTS) << report;
+    for (auto& member : party.members) {
+        EXPECT_EQ(Look(member.get()).winner, match.winner) << member->Name();
+        EXPECT_EQ(ReadReport(member.get()), report) << member->Name();
+    }
     ASSERT_TRUE(party.Until([&] { return All([](const Standing& s) { return s.entered && !s.over; }); }));
     EXPECT_EQ(host.State(), "Game Loop");
 }
 
 static const Match MATCHES[] = {
-    {"dm", "max_kills 2\n", 300, 0, {{Shoot(-2), Shoot(-3), Shoot(-2)}}},
-    {"ctf", "", 120, 1, {{Go(54.5, 0), Go(-54, 0)}}},
-    {"fb", "max_score 1\n", 120, 1, {{Go(1.5, 9), Go(-54, 0)}}},
-    {"fm", "mp_gametype 8\nmax_score 1\n", 120, 0, {{Go(1.5, 9), Go(-54, 0)}}},
-    {"koth", "kothlimit 1\n", 150, 0, {{Go(-5, -5)}}},
-    {"tkoth", "kothlimit 1\n", 150, 1, {{Go(-5, -5)}}},
-    {"sd", "", 200, 1, {{Shoot(810), Shoot(811)}}},
-    {"ad", "", 200, 1, {{Shoot(20), Shoot(21), Shoot(22)}}},
-    {"aas", "", 300, 1, {{Go(0, -9, 90), Go(33, -5, 90)}}},
-    {"cac", "", 300, 1, {{Go(0, -9, 90), Go(33, -5, 90)}}},
-    {"coop", "", 300, 1, {{Shoot(40), Shoot(41), Shoot(42), Shoot(43), Shoot(44), Shoot(45), Shoot(46), Shoot(47)}}},
-    {"tdm", "time_limit 1\n", 80, 0, {}},
+    {"dm", "max_kills 2\n", 300, 0, true, {{Shoot(-2), Shoot(-3), Shoot(-2)}}},
+    {"tdm", "max_kills 2\n", 300, 1, false, {{Shoot(-2), Go(-20, -8, 10), Shoot(-2)}}},
+    {"ctf", "", 120, 1, true, {{Go(54.5, 0), Go(-54, 0)}}},
+    {"fb", "max_score 1\n", 120, 1, false, {{Go(1.5, 9), Go(-54, 0)}}},
+    {"fm", "mp_gametype 8\nmax_score 1\n", 120, 0, false, {{Go(1.5, 9), Go(-54, 0)}}},
+    {"koth", "kothlimit 1\n", 150, 0, false, {{Go(-5, -5)}}},
+    {"tkoth", "kothlimit 1\n", 150, 1, false, {{Go(-5, -5)}}},
+    {"sd", "", 200, 1, false, {{Shoot(810), Shoot(811)}}},
+    {"ad", "", 200, 1, false, {{Shoot(20), Shoot(21), Shoot(22)}}},
+    {"aas", "", 300, 1, true, {{Go(0, -9, 90), Go(33, -5, 90)}}},
+    {"cac", "", 300, 1, false, {{Go(0, -9, 90), Go(33, -5, 90)}}},
+    {"coop",
+     "",
+     300,
+     1,
+     false,
+     {{Shoot(40), Shoot(41), Shoot(42), Shoot(43), Shoot(44), Shoot(45), Shoot(46), Shoot(47)}}},
+    {"dm", "time_limit 1\n", 80, 0, false, {}},
 };
-INSTANTIATE_TEST_SUITE_P(Arena, Matches, testing::ValuesIn(MATCHES),
-                         [](const auto& info) { return std::string(info.param.name); });
+INSTANTIATE_TEST_SUITE_P(Arena, Matches, testing::ValuesIn(MATCHES), [](const auto& info) {
+    return std::string(info.param.name) + (info.param.orders[0].empty() ? "_by_time" : "");
+});

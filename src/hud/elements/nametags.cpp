@@ -44,7 +44,7 @@ static uint32_t FriendColour(const PersonDcb* person, const ClientPlayerEntry* e
 static uint32_t TagColour(const PersonDcb* person, const ClientPlayerEntry* entry) {
     if (hud_IsSpectating())
         return person->team == 1 ? hud_Layout.tag_team_1 : person->team == 2 ? hud_Layout.tag_team_2 : COLOUR_GREEN;
-    uint32_t colour = person->team == player_Local->team ? FriendColour(person, entry) : ENEMY_COLOUR;
+    uint32_t colour = hud_IsFriend(person) ? FriendColour(person, entry) : ENEMY_COLOUR;
     if (person != hud_Subject.target) return colour;
     uint32_t pulse = 128 + (hud_Pulse(0, game_TickCount) & 255) / 4;
     return EachChannel(colour, [pulse](uint32_t c) { return c / 2 + pulse; });
@@ -64,7 +64,7 @@ static void DrawMarks(const PersonDcb* person, const GhwRectF& tag, int alpha) {
 
 void hud_DrawNameTag(const PersonDcb* person, const ClientPlayerEntry* entry) {
     if (!person || person == hud_Subject.person || (person->flags & DCB_HIDDEN) || !person->item) return;
-    if (!hud_IsSpectating() && person->team != player_Local->team && !hud_Feed.enemy_tags) return;
+    if (!hud_IsSpectating() && !hud_IsFriend(person) && !hud_Feed.enemy_tags) return;
     FixedVec head = sim_GetDrawPose(person).position + FixedVec{0, 0, person->eye_offset.z + FIXED_ONE / 4};
     Fixed distance = math_Length(head - render_Camera.view.pose.position);
     int metres = distance / FIXED_ONE, mode = game_Options.friendlyTags;

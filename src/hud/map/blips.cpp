@@ -107,7 +107,7 @@ static void DrawPlayer(const ClientPlayerEntry& entry, int alpha) {
 void hud_DrawMapPeople(int alpha, bool names) {
     auto isShown = [](const ClientPlayerEntry& e) {
         if (!e.in_use || !e.object || !e.object->item) return false;
-        return IsTracked(e.object) && (e.object->team == hud_Subject.team || hud_Feed.enemy_tags);
+        return IsTracked(e.object) && (e.object == hud_Subject.person || hud_IsFriend(e.object) || hud_Feed.enemy_tags);
     };
     for (const ClientPlayerEntry& entry : client_Players.entries)
         if (isShown(entry))
@@ -117,7 +117,7 @@ void hud_DrawMapPeople(int alpha, bool names) {
         if (isShown(entry)) DrawName(entry.object, hud_GetPlayerNameText(entry));
     for (const MapBlip& blip : blip_MainPart()) {
         const DCB* object = blip_GetObject(blip);
-        bool isFriend = object && object->item->kind == KIND_PERSON && object->team == hud_Subject.team;
+        bool isFriend = object && object->item->kind == KIND_PERSON && hud_IsFriend(object);
         if (isFriend && IsTracked(object) && object != hud_Subject.person && !client_FindPlayer(object))
             DrawName(object, hud_GetPersonNameText(object));
     }

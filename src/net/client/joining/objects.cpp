@@ -143,9 +143,9 @@ void client_OnPeopleTable(const PeopleTableMessage& table) {
     for (const PersonRecord& record : table.records) {
         PersonDcb* person = record.type ? dcb_AsPerson(Make(record.object, POOL_PEOPLE, record.item_id)) : nullptr;
         if (!person) continue;
+        person->flags = record.flags;
         if (!mission_AllocAiRecord(person)) return;
         SetName(person, record.name);
-        person->flags = record.flags;
         (person->flags & DCB_PLAYER ? person->connection : person->ssn) = record.identity;
         person->pose = record.pose;
         person->body_yaw = record.pose.yaw;

@@ -1,5 +1,6 @@
 #include "world/objects/mission/tables.h"
 #include "core/files/files.h"
+#include "game/game.h"
 #include "vehicles/ai/messages.h"
 #include "vehicles/ai/record.h"
 #include "world/objects/dcb/pools.h"
@@ -50,6 +51,8 @@ MissionAiRecord* mission_AllocAiRecord(DCB* object) {
         if (record.owner) continue;
         record = {};
         record.owner = object;
+        bool alone = (object->flags & DCB_PLAYER) && !game_IsTeamGame();
+        if (alone) record.flags = AI_ATTACK_ALL;   // everybody is his enemy, though all have the number of one side
         object->ai = &record;
         return &record;
     }
