@@ -1,6 +1,6 @@
 // Two programs in one match: what their players say, do to each other and see of it.
+#include "combat/player/aim/goals.h"
 #include "combat/player/player.h"
-#include "game/actions/actions.h"
 #include "game/console/console.h"
 #include "game/game.h"
 #include "game/text/messages.h"
@@ -8,10 +8,11 @@
 #include "net/client/players.h"
 #include "net/client/talk/calls.h"
 #include "net/client/teams/fireteams.h"
-#include "server/server.h"
+#include "server/rules/gameover.h"
+#include "server/rules/teams.h"
 #include "server/slots/slots.h"
 #include "support/party.h"
-#include "world/objects/dcb/persondcb.h"
+#include "world/objects/dcb/pools.h"
 #include <gtest/gtest.h>
 
 static bool IsIn(PartyMember& member) {
@@ -52,4 +53,39 @@ TEST_F(TalkingParty, TheScoreboardListsThemAll) {
     EXPECT_TRUE(party.Until([&] { return vic.Ask([] { return client_Players.scoreboard.rows.size(); }) == 2; }, 10));
     EXPECT_EQ(vic.Ask([] { return client_GetPlayer(0)->name; }), "Host");
     EXPECT_EQ(host.Ask([] { return client_GetPlayer(1)->name; }), "Vic");
+}
+
+static int CountWaypoints(PartyMember& member) {
+    return member.Ask([] {
+        return static_cast<int>(std::ranges::count_if(dcb_Waypoints(), [](const DCB& w) { return w.item != nullptr; }));
+    });
+}
+
+TEST_F(TalkingParty, AFireTeamSharesItsLeadersWaypointsAndHearsHisRadio) {
+    host.Ask([] { server_SetPlayerTeam(server_Slots()[1].player, server_Slots()[0].team); });
+    vic.Ask([] { client_SendJoinFireTeam(0); });
+    ASSERT_TRUE(party.Until([&] { return host.Ask([] { return client_GetPlayer(1)->leader; }) == 0; }, 5));
+
+    host.Ask([] {   // one of his own before it, so that the two programs number them apart
+        player_ReceiveWaypoint(0, 0, "Own", player_Local);
+        client_SendWaypoint(NOBODY, player_ReceiveWaypoint(5 * FIXED_ONE, 6 * FIXED_ONE, "Here", player_Local));
+    });
+    ASSERT_TRUE(party.Until([&] { return CountWaypoints(vic) == 1; }, 5));
+    host.Ask([] { client_SendWaypointDelete(&dcb_Waypoints()[1]); });
+    EXPECT_TRUE(party.Until([&] { return CountWaypoints(vic) == 0; }, 5));
+    EXPECT_EQ(CountWaypoints(host), 1);
+
+    vic.Ask([] { client_SendRadio(1); });
+    EXPECT_TRUE(party.Until([&] { return SystemLine(host).starts_with("Vic"); }, 5)) << SystemLine(host);
+}
+
+TEST_F(TalkingParty, TheReportOfTheGameReachesAll) {
+    host.Ask([] { server_GameOver(1); });
+    auto reported = [](PartyMember& member) {
+        return member.Ask([] { return client_Players.report.players.size(); }) == 2;
+    };
+    EXPECT_TRUE(party.Until([&] { return reported(host) && reported(vic); }, 10));
+    EXPECT_EQ(
+        vic.Ask([] { return client_Players.report.players[0].name + client_Players.report.players[1].name; }).size(),
+        std::string("HostVic").size());
 }

@@ -96,7 +96,6 @@ struct ClientMission {
     DCB* own_spawn_point = nullptr;        // at which he waits
 
     // --- the game
-    std::string text_about_me;           // the last notice of what was done to the local player
     ProgressDisplay takeover, capture;   // of a spawn point; of an ordered point
     int32_t score = 0;
     GameOverResult game_over;

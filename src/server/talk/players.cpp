@@ -37,7 +37,9 @@ static bool IsBalanceKept(int from, int to) {
 }
 
 void server_OnSwitchSides(ServerPlayerSlot* slot, const SwitchSidesRequest&) {
-    uint32_t now = std::max(time_TickMs(), 1u), period = static_cast<uint32_t>(game_Match.changeteaminterval) * 1000;
+    uint32_t now = std::max(time_TickMs(), 1u);
+    uint32_t period =
+        static_cast<uint32_t>(std::max(game_Match.changeteaminterval, 1)) * 1000;   // everybody hears of it
     bool tooSoon = slot->side_switch_time && now - slot->side_switch_time < period;
     bool allowed = game_IsTeamGame() && game_Match.changeteam && (game_Match.mpattrib & RULE_MAY_CHANGE_TEAM);
     if (tooSoon || !allowed) return;

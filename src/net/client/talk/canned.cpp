@@ -8,6 +8,7 @@
 #include "game/gametypes.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
+#include "hud/messageline.h"
 #include "hud/overlays/tips.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
@@ -32,7 +33,7 @@ struct NoticeText {
     const char* text;
     uint32_t colour = 0;   // 0: white when it concerns the local player, else grey
     Audience audience = EVERYBODY;
-    Subject victim = NOBODY_LOCAL;   // for whom it is the last text about himself
+    Subject victim = NOBODY_LOCAL;   // he reads it in the middle of his screen, too
     bool plain = false;              // in the colour that the player chose
 };
 
@@ -116,7 +117,7 @@ static void ShowNotice(const NoticeText& row, const CannedMessage& notice) {
     uint32_t colour = row.colour || row.plain ? row.colour : concerned ? WHITE : GREY;
     Show(text, colour);
     bool aboutHim = (row.victim == SUBJECT_A && IsLocal(notice.a)) || (row.victim == SUBJECT_B && IsLocal(notice.b));
-    if (aboutHim) client_State.text_about_me = text.substr(0, LINE_MOST);
+    if (aboutHim) hud_SetMessageLine(text);
 }
 
 // --- Sounds
