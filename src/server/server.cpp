@@ -55,7 +55,6 @@ void server_Start() {
     server_State.start_tick = time_TickMs();
     server_State.number = static_cast<int32_t>(100000 + machine_Random32() % 900000);
     server_ClearPunts();
-    // PENDING: the optional set-up records
     server_HostKeys.Reset();
     server_LoadIpBans();
     if (!game_Rules.host) return;

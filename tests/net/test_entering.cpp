@@ -1,4 +1,5 @@
 // A mission's start on a client, with whole programs: into a running game, as it stands.
+#include "combat/weapons/defs/weapondef.h"
 #include "combat/wounds/death.h"
 #include "game/game.h"
 #include "game/gametypes.h"
@@ -12,6 +13,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/rules.h"
+#include "world/objects/seats/seats.h"
 #include <gtest/gtest.h>
 
 static bool HasEntered(PartyMember& member) {
@@ -70,6 +72,9 @@ TEST(Entering, ALateJoinerSeesWhatHasHappened) {
             if (o.item && o.item->id == ITEM_ID_FLAG_TEAM_2) dcb_AttachCarried(player_Local, &o);
         for (DCB& o : dcb_Static())
             if (o.item && (o.item->attrib & ITEM_CHANGE_TEAM)) server_SetPlayerTeam(&o, 2);
+        for (VehicleDcb& o : dcb_Moving())
+            if (o.item && o.item->kind == KIND_VEHICLE && o.health > 0)
+                dcb_BoardSeat(dcb_HandleOf(player_Local), dcb_HandleOf(&o), SEAT_DRIVER);
     });
     party.Tick(10 * 62);
     std::string there = host.Ask([] { return LookRound(); });
@@ -80,6 +85,14 @@ TEST(Entering, ALateJoinerSeesWhatHasHappened) {
     ASSERT_TRUE(party.Until([&] { return HasEntered(guest); })) << guest.Log();
     party.Tick(62);
     EXPECT_EQ(guest.Ask([] { return LookRound(); }), host.Ask([] { return LookRound(); }));
+    DcbHandle driver = host.Ask([] { return dcb_HandleOf(player_Local); });
+    auto vehicleOf = [](DcbHandle person) {
+        const PersonDcb* sits = dcb_AsPerson(dcb_FromHandle(person));
+        const VehicleDcb* vehicle = dcb_AsVehicle(sits->mounted_on);
+        return vehicle && vehicle->driver == sits ? dcb_HandleOf(vehicle) : DCB_NONE;
+    };
+    EXPECT_NE(host.Ask(vehicleOf, driver), DCB_NONE);
+    EXPECT_EQ(guest.Ask(vehicleOf, driver), host.Ask(vehicleOf, driver));
 }
 
 TEST(Entering, AllComeAlongWhenTheMissionStartsAgain) {
@@ -97,4 +110,40 @@ TEST(Entering, AllComeAlongWhenTheMissionStartsAgain) {
         EXPECT_EQ(vic.Ask([] { return LookRound(); }), host.Ask([] { return LookRound(); }));
         EXPECT_TRUE(host.Ask([] { return server_Slots()[1].IsPresent() && server_Slots()[2].IsPresent(); }));
     }
+}
+
+// Every ten seconds each guest is asked for proof that he is alive and plays the same game.
+TEST(Checks, AnHonestGuestStaysAndOneWithOtherWeaponsGoes) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms"});
+    PartyMember &vic = party.Join("Vic"), &eve = party.Join("Eve");
+    ASSERT_TRUE(party.Until([&] { return HasEntered(vic) && HasEntered(eve); }));
+    host.Ask([] {
+        for (ServerPlayerSlot& slot : server_Slots())
+            slot.checks.frames_in_game = 100000, slot.checks.request_timer = 1;
+    });
+    party.Tick(62);
+    EXPECT_TRUE(host.Ask([] {
+        const SlotChecks& checks = server_Slots()[1].checks;
+        return checks.next_model > 0 && !checks.attributes_unanswered && !checks.counters_unanswered;
+    }));
+    eve.Ask([] { wpn_GetDef(wpn_FindByName("WPN_M4AUTO"))->clipsize = 300; });
+    party.Tick(11 * 62);
+    EXPECT_TRUE(host.Ask([] { return server_Slots()[1].IsInGame(); }));
+    EXPECT_FALSE(host.Ask([] { return server_Slots()[2].inUse; }));
+    EXPECT_TRUE(party.Until([&] { return eve.State() == "MainMenu"; })) << eve.Log();
+}
+
+TEST(Checks, WhoAnswersNothingGoes) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms"});
+    PartyMember& guest = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return HasEntered(guest); }));
+    host.Ask([] {
+        SlotChecks& checks = server_Slots()[1].checks;
+        checks.frames_in_game = 100000;
+        checks.counters_unanswered = 8;
+    });
+    party.Tick(10);
+    EXPECT_TRUE(party.Until([&] { return host.Ask([] { return !server_Slots()[1].inUse; }); }));
 }

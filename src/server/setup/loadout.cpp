@@ -3,6 +3,8 @@
 #include "combat/weapons/classes/camouflage.h"
 #include "combat/weapons/slots/slots.h"
 #include "game/game.h"
+#include "lobby/lobby.h"
+#include "net/session/manager.h"
 #include "server/server.h"
 #include "server/setup/setup.h"
 #include "server/slots/slots.h"
@@ -62,7 +64,8 @@ static bool MayTakeClass(const ServerPlayerSlot& slot, int asked) {
 }
 
 static void TakeClass(ServerPlayerSlot* slot, int characterClass) {
-    slot->playerClass = static_cast<uint32_t>(characterClass);   // PENDING: "PlayerType" in the lobby
+    slot->playerClass = static_cast<uint32_t>(characterClass);
+    if (net_Manager.game_type == NET_ONLINE) lobby_PlayerVars.SetInt(slot->number, "PlayerType", characterClass);
     slot->player->character_class = characterClass;
     charattr_Dress(slot->player);
     bool free = slot->entryFlags & ENTRY_FREE_LOADOUT;

@@ -1,6 +1,7 @@
 // What a client asks when he has entered: what happened since the world was sent to him.
 #include "game/game.h"
 #include "net/client/client.h"
+#include "net/client/handlers/handlers.h"
 #include "net/client/joining/joining.h"
 #include "net/client/joining/state.h"
 #include "net/client/players.h"
@@ -9,7 +10,6 @@
 #include "net/session/send.h"
 #include "vehicles/move/wrecks.h"
 #include "world/objects/avatars/avatars.h"
-#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 
@@ -50,8 +50,8 @@ void client_OnFreePeople(const FreePeopleMessage& message) {
     if (game_Rules.host) return;
     for (const FreePeopleMessage::Place& place : message.places) {
         PersonDcb* person = dcb_AsPerson(dcb_GetObjectChecked(POOL_PEOPLE, place.index));
-        if (!person || !person->item || person == player_Local) continue;
+        if (!person || !person->item) continue;
         if (ClientPlayerEntry* entry = client_FindPlayer(person)) entry->object = nullptr;
-        dcb_KillObject(person);
+        client_OnObjectDeleted({{dcb_HandleOf(person)}});
     }
 }
