@@ -63,7 +63,7 @@ TEST(Entering, ALateJoinerSeesWhatHasHappened) {
         for (DCB& o : dcb_Static())
             if (o.item && o.first_fader >= 0) obj_OperateDoor(&o, EVENT_DOOR_OPEN);
         for (VehicleDcb& o : dcb_Moving()) {
-            if (!o.item || o.item->kind != KIND_VEHICLE) continue;
+            if (!o.item || o.item->kind != KIND_VEHICLE || o.team == player_Local->team) continue;   // his he needs
             o.health = 0;
             o.on_event(&o, EVENT_ROUND, 0);
             break;
@@ -73,7 +73,7 @@ TEST(Entering, ALateJoinerSeesWhatHasHappened) {
         for (DCB& o : dcb_Static())
             if (o.item && (o.item->attrib & ITEM_CHANGE_TEAM)) server_SetPlayerTeam(&o, 2);
         for (VehicleDcb& o : dcb_Moving())
-            if (o.item && o.item->kind == KIND_VEHICLE && o.health > 0)
+            if (o.item && o.item->kind == KIND_VEHICLE && o.health > 0 && !player_Local->mounted_on)
                 dcb_BoardSeat(dcb_HandleOf(player_Local), dcb_HandleOf(&o), SEAT_DRIVER);
     });
     party.Tick(10 * 62);
