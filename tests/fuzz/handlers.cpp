@@ -19,8 +19,16 @@
 enum Situation : uint8_t {
     PLAYER_DEAD = 0x1,
     NETWORK_GAME = 0x2,
-    AS_REMOTE = 0x4,   // the handler takes the other end for another program, and so believes more of what it says
+    AS_REMOTE = 0x4,      // the handler takes the other end for another program, and so believes more of what it says
+    JOIN_STATES = 0x38,   // how far the sender has come: see StateOf
 };
+
+static JoinState StateOf(uint32_t situation) {
+    static constexpr JoinState STATES[] = {JOIN_IN_GAME,  JOIN_IN_GAME, JOIN_AFTER_GAME, JOIN_SETUP,
+                                           JOIN_ADMITTED, JOIN_QUEUED,  JOIN_PROBING,    JOIN_CONNECTED};
+    return STATES[(situation & JOIN_STATES) >> 3];
+}
+
 static constexpr int BODIES_MOST = 200;
 static constexpr size_t LONG_FROM = 128, LONG_STEP = 32;
 
@@ -38,11 +46,11 @@ static void Handle(const VexaNPMessageRow& row, VexaNPConnection* from, ByteRead
 }
 
 static bool Play(ByteReader script, bool toServer) {
-    PlayedGame game("island.bms", 0, 0);
-    if (!game.ok || !client_State.entered) return false;
     uint32_t situation = script.U8();
+    PlayedGame game(situation & NETWORK_GAME ? "arena_tdm.bms" : "island.bms", 0, 0);
+    if (!game.ok || !client_State.entered) return false;
     if (situation & PLAYER_DEAD) person_Hurt(game.player, game.player->health, 0);
-    if (situation & NETWORK_GAME) net_SetGameType(NET_LAN);
+    if (toServer) net_SetPeerState(net_GetPeer(net_Peers().front().np), StateOf(situation));
     auto rows = RowsOf(toServer ? net_ServerTable : net_ClientTable);
     int handled = 0;
     for (; handled < BODIES_MOST && script.Left() >= 2; ++handled) {

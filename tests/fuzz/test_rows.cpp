@@ -17,8 +17,10 @@ TEST(Fuzzer, RandomBodiesHarmNoHandlerInAnySituation) {
     constexpr uint32_t SITUATIONS = 8;
     ProblemLog problems;
     fuzz_SetUp();
-    for (uint32_t dice = 0; dice < SITUATIONS; ++dice)
+    for (uint32_t n = 0; n < SITUATIONS; ++n) {
+        uint32_t dice = n << 3 | n;   // each with another join state of the sender
         for (auto read : {fuzz_Requests, fuzz_Messages}) EXPECT_TRUE(read({fuzz_HandlerSeed(dice), ""})) << dice;
+    }
 }
 
 TEST(Fuzzer, RandomScriptsHarmNoMission) {
