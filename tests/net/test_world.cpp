@@ -303,7 +303,7 @@ static void PutInFront(PartyMember& host, DcbHandle who, DcbHandle of) {
             DCB *shooter = dcb_FromHandle(first), *victim = dcb_FromHandle(second);
             FixedVec at = math_PointAhead({shooter->pose.position, shooter->pose.yaw}, 6 * FIXED_ONE);
             at.z = polytrn_GetGroundHeight(at.x, at.y);
-            victim->pose = {at, shooter->pose.yaw + 2 * ANGLE_QUARTER};
+            victim->pose = {at, shooter->pose.yaw + ANGLE_QUARTER + ANGLE_QUARTER};
             sim_ResetMotionState(victim);
             victim->invulnerable = 0;
         },

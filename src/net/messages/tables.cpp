@@ -1,5 +1,4 @@
 // A row reads the body into its record and hands that on; the number comes from the record. What has no row is dropped.
-// PENDING: the rows that only remote players need
 #include "net/messages/tables.h"
 #include "combat/rules/score/gameinfo.h"
 #include "combat/weapons/mounts/explosives.h"
@@ -165,6 +164,9 @@ constinit const VexaNPMessageRow net_ClientTable[] = {
     Message<client_OnObjectDied>("object died"),
     Message<client_OnObjectEvent>("object event"),
     Message<client_OnObjectState>("object state"),
+    Message<client_OnObjectRecord>("object record"),
+    Message<client_OnTeamChange>("team change"),
+    Message<client_OnWounded>("wounded"),
     Message<client_OnExplosion>("explosion"),
     Message<client_OnPlacedEffect>("placed effect"),
     Message<client_OnDoor>("door"),

@@ -45,7 +45,6 @@ static bool IsPlacedCharge(const DCB* object) {
 
 bool rounds_IsProtectedHit(const DCB* target, const DCB* attacker) {
     if (!attacker || !target->team || target->team != attacker->team) return false;
-    if (game_Rules.network_game && !game_IsTeamGame()) return false;   // there all players have the same team
     if (attacker->flags & DCB_PLAYER && !(game_Match.mpattrib & RULE_NO_FRIENDLY_FIRE)) return false;
     return !rounds_IsNeutral(target) && !rounds_IsNeutral(attacker) && !IsPlacedCharge(target);
 }

@@ -34,6 +34,10 @@ void client_OnRevived(const RevivedMessage& message);
 void client_OnPing(const PingMessage& message);
 void client_OnWorldUpdate(const WorldUpdateMessage& message);
 
+// world/players.cpp
+void client_OnTeamChange(const TeamChangeMessage& message);
+void client_OnWounded(const WoundedMessage& message);
+
 // world/newobjects.cpp
 void client_OnFullObject(const FullObjectMessage& message);
 void client_OnObjectDropped(const ObjectDroppedMessage& message);
@@ -43,6 +47,7 @@ void client_OnObjectDeleted(const ObjectDeletedMessage& message);
 void client_OnObjectDied(const ObjectDiedMessage& message);
 void client_OnObjectEvent(const ObjectEventMessage& message);
 void client_OnObjectState(const ObjectStateMessage& message);
+void client_OnObjectRecord(const ObjectRecordMessage& message);
 void client_OnExplosion(const ExplosionMessage& message);
 void client_OnPlacedEffect(const PlacedEffectMessage& message);
 void client_OnDoor(const DoorMessage& message);

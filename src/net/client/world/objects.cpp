@@ -74,6 +74,10 @@ void client_OnObjectState(const ObjectStateMessage& message) {
     if (!game_Rules.host) net_DecodeServerState(message.record);
 }
 
+void client_OnObjectRecord(const ObjectRecordMessage& message) {
+    if (!game_Rules.host) net_DecodeServerState(message.record);
+}
+
 // --- Explosions and effects
 
 void client_OnExplosion(const ExplosionMessage& message) {

@@ -1,0 +1,55 @@
+// Players who change sides or lie wounded.
+#include "net/client/players.h"
+#include "combat/player/aim/goals.h"
+#include "combat/player/player.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "game/settings/profile.h"
+#include "net/client/client.h"
+#include "net/client/handlers/handlers.h"
+#include "net/client/requests.h"
+#include "net/session/send.h"
+#include "world/objects/avatars/avatars.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/rules.h"
+
+static constexpr int TEAMS = 4;
+
+// Each side has weapons of its own: he goes on with what he has chosen for the new one.
+static void TakeLoadoutOfSide(int team) {
+    const LoadoutRecord* record = profile_CurrentLoadout();
+    if (!record || game_Rules.host) return;
+    const LoadoutSide& side = record->side[team == 2 || team == 4];
+    int characterClass = std::max<int>(side.characterClass, FIRST_CLASS);
+    auto place = static_cast<size_t>(characterClass - FIRST_CLASS);
+    if (place >= side.texts.size() || side.texts[place].empty()) return;
+    game_Start.loadout = side.texts[place];
+    client_SendLoadout(team, characterClass, game_Start.loadout, player_State.selected);
+}
+
+void client_OnTeamChange(const TeamChangeMessage& message) {
+    PersonDcb* person = dcb_AsPerson(dcb_FromHandle(message.object));
+    DCB* object = dcb_FromHandle(message.object);
+    if (!object || !object->item || message.team > TEAMS) return;
+    if (!game_Rules.host) object->team = static_cast<int8_t>(message.team);
+    if (object == player_Local) client_State.team = message.team;
+    if (!person || !(person->flags & DCB_PLAYER)) return;
+    ClientPlayerEntry* entry = client_FindPlayer(person);
+    if (entry) entry->team = message.team;
+    if (person == player_Local) TakeLoadoutOfSide(message.team);
+    if (entry) net_SendToServer(PlayerInfoRequest{entry->slot, INFO_TEAM});
+    net_SendToServer(RosterRequest{});
+    if (person == player_Local && game_Start.gameType != GAMETYPE_SINGLE) player_ListGoalsByType();
+    if (game_Rules.host) return;
+    person->voice = message.voice;
+    avatar_Table.BindObject(person, message.avatar);
+}
+
+void client_OnWounded(const WoundedMessage& message) {
+    static constexpr int CALLS = 0x80;   // beside the seconds
+    const DCB* person = dcb_FromHandle(message.player);
+    ClientPlayerEntry* entry = client_FindPlayer(person);
+    if (!entry) return;
+    entry->countdown = message.seconds & ~CALLS;
+    entry->calls_medic = message.seconds & CALLS;
+}
