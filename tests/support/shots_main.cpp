@@ -1,4 +1,5 @@
 #include "core/log/log.h"
+#include "support/party.h"
 #include "support/shots.h"
 #include <algorithm>
 #include <cstring>
@@ -26,6 +27,7 @@ static bool SavePng(const std::string& path, const Picture& picture) {
 
 // shots FOLDER [NAME...]
 int main(int argc, char** argv) {
+    party_RunMember();
     if (argc < 2) return 2;
     std::sort(Shots().begin(), Shots().end(), [](auto* a, auto* b) { return std::strcmp(a->name, b->name) < 0; });
     int failed = 0;
