@@ -565,6 +565,7 @@ static constexpr FuzzRow ROWS[] = {
     {"vehiclestate", "", fuzz_VehicleState, [] { return Bytes(21, 1); }, /*seconds=*/40},
     {"requests", "", fuzz_Requests, [] { return fuzz_HandlerSeed(0); }, /*seconds=*/40},
     {"messages", "", fuzz_Messages, [] { return fuzz_HandlerSeed(0); }, /*seconds=*/40},
+    {"worldtables", "", fuzz_WorldTables, fuzz_WorldTablesSeed, /*seconds=*/40},
     {"admincfg", "", AdminConfig, [] { return seed_Text("ip_restrict = 10.*\nanna word 7F\n"); }},
     {"adminconsole", "", fuzz_AdminCommands, fuzz_AdminCommandsSeed, /*seconds=*/40},
     {"scripts", "", fuzz_Scripts, [] { return fuzz_ScriptsSeed(0); }, /*seconds=*/40},

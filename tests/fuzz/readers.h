@@ -43,6 +43,8 @@ Bytes fuzz_TextureMapsSeed();
 bool fuzz_Requests(const FuzzInput& input);
 bool fuzz_Messages(const FuzzInput& input);
 Bytes fuzz_HandlerSeed(uint32_t dice);
+bool fuzz_WorldTables(const FuzzInput& input);
+Bytes fuzz_WorldTablesSeed();
 bool fuzz_AdminCommands(const FuzzInput& input);
 Bytes fuzz_AdminCommandsSeed();
 bool fuzz_Scripts(const FuzzInput& input);

@@ -1,6 +1,7 @@
 #include "fuzz/readers.h"
 #include "support/support.h"
 #include <gtest/gtest.h>
+#include <random>
 
 // A row that refuses its own seeds tries nothing behind the reader's first check.
 TEST(Fuzzer, EveryRowHasSeedsAndAcceptsThem) {
@@ -38,4 +39,17 @@ TEST(Fuzzer, SpoiltSavesHarmNoMission) {
     int loaded = 0;
     for (uint32_t dice = 1; dice <= SAVES; ++dice) loaded += fuzz_SavedGame({fuzz_SavedGameSeed(dice), ""});
     EXPECT_GT(loaded, 0);
+}
+
+TEST(Fuzzer, DamagedWorldsHarmNoGuest) {
+    constexpr uint32_t WORLDS = 24;
+    ProblemLog problems;
+    fuzz_SetUp();
+    Bytes sound = fuzz_WorldTablesSeed();
+    for (uint32_t dice = 1; dice <= WORLDS; ++dice) {
+        std::mt19937 random(dice);
+        Bytes world = sound;
+        for (uint32_t n = 0; n < 2 * dice; ++n) world[random() % world.size()] = static_cast<uint8_t>(random());
+        fuzz_WorldTables({world, ""});
+    }
 }
