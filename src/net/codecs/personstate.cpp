@@ -228,7 +228,9 @@ void TakeWeapon(const PersonState& state, PersonDcb* person) {
 
 // His own program moves him: he hears only where he was put, and what became of him.
 void TakePlace(const PersonState& state, PersonDcb* person) {
-    if (person->place_count == state.place_count || (state.bits & STATE_SEATED)) return;
+    const VehicleDcb* carrier = dcb_AsVehicle(dcb_FromHandle(state.vehicle));
+    bool known = !(state.bits & STATE_RIDES) || (carrier && carrier->item);
+    if (person->place_count == state.place_count || (state.bits & STATE_SEATED) || !known) return;
     person->place_count = state.place_count;
     PersonReport report = ReportOf(state);
     report.velocity = {};
@@ -245,8 +247,9 @@ void Apply(const PersonState& state, PersonDcb* person) {
     TakeWeapon(state, person);
     person->control = state.control & (SENT_CONTROLS | CONTROL_STANCE);
     PersonReport report = ReportOf(state);
-    if (report.parent != DCB_NONE && !(dcb_FromHandle(report.parent) && dcb_FromHandle(report.parent)->item)) {
-        net_SendToServer(UnknownObjectRequest{{report.parent}});
+    const VehicleDcb* carrier = dcb_AsVehicle(dcb_FromHandle(report.parent));
+    if (report.parent != DCB_NONE && !(carrier && carrier->item)) {
+        if (carrier) net_SendToServer(UnknownObjectRequest{{report.parent}});
         return;
     }
     if (state.bits & STATE_SEATED) {

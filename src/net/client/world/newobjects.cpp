@@ -27,12 +27,20 @@ static DCB* Find(uint16_t handle) {
     return object && object->item ? object : nullptr;
 }
 
+// Null when it rides on the object itself, over whatever others.
+static DCB* ParentFor(const DCB* object, uint16_t handle) {
+    static constexpr int STEPS_MOST = 20;
+    int steps = 0;
+    for (const DCB* at = Find(handle); at; at = at->parent)
+        if (at == object || ++steps == STEPS_MOST) return nullptr;
+    return Find(handle);
+}
+
 template <typename Message> static void TakeFields(DCB* object, const Message& message) {
     object->pose = object->previous = message.pose;
     object->flags = message.flags;
     object->team = object->original_team = message.team <= TEAMS ? static_cast<int8_t>(message.team) : int8_t{0};
-    object->parent = Find(message.parent);
-    if (object->parent == object) object->parent = nullptr;
+    object->parent = ParentFor(object, message.parent);
     std::snprintf(object->name, sizeof object->name, "%s", text_Printable(message.name).c_str());
 }
 
