@@ -30,6 +30,8 @@ TEST(DamagedMessages, TheWorldGoesOn) {
         out->U16(dcb_HandleOf(object));
         out->U16(static_cast<uint32_t>(object->item ? object->item->id : 1300));
     };
+    std::vector<std::pair<int, FixedVec>> before;
+    for (const VehicleDcb& thing : dcb_Moving()) before.emplace_back(thing.item_index, thing.pose.position);
     game_Rules.host = false;
     for (int round = 0; round < 3000; ++round) {
         uint8_t id = IDS[dice() % std::size(IDS)];
@@ -52,4 +54,8 @@ TEST(DamagedMessages, TheWorldGoesOn) {
     }
     game_Rules.host = true;
     EXPECT_NE(player_Local, nullptr);
+    int changed = 0;
+    for (size_t i = 0; i < before.size(); ++i)
+        changed += before[i] != std::pair(dcb_Moving()[i].item_index, dcb_Moving()[i].pose.position);
+    EXPECT_GT(changed, 0) << "nothing has reached him";
 }
