@@ -4,6 +4,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "net/client/client.h"
+#include "server/rules/gameover.h"
 #include "server/rules/teams.h"
 #include "server/slots/slots.h"
 #include "support/party.h"
@@ -110,6 +111,31 @@ TEST(Entering, AllComeAlongWhenTheMissionStartsAgain) {
         EXPECT_EQ(vic.Ask([] { return LookRound(); }), host.Ask([] { return LookRound(); }));
         EXPECT_TRUE(host.Ask([] { return server_Slots()[1].IsPresent() && server_Slots()[2].IsPresent(); }));
     }
+}
+
+// The mission may end under a guest who still gets its world: he comes into the next one.
+TEST(Entering, AMissionThatEndsWhileAGuestLoadsHoldsNobodyUp) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms"});
+    ASSERT_TRUE(party.Until([&] { return HasEntered(host); }));
+    PartyMember& guest = party.Join("Vic");
+    for (SlotState state : {SLOT_SETUP, SLOT_WORLD}) {
+        auto isAt = [](SlotState at) { return server_Slots()[1].state == at; };
+        ASSERT_TRUE(party.Until([&] { return host.Ask(isAt, state); })) << state;
+        host.Ask([] { game_ExitReason = EXIT_RESTART; });
+        party.Tick(2);
+    }
+    EXPECT_TRUE(party.Until([&] { return HasEntered(host) && HasEntered(guest); })) << guest.Log();
+}
+
+TEST(Entering, WhoComesAtTheEndPlaysTheNextMission) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "replay 1\n"});
+    ASSERT_TRUE(party.Until([&] { return HasEntered(host); }));
+    host.Ask([] { server_GameOver(0); });
+    PartyMember& guest = party.Join("Vic");
+    EXPECT_TRUE(party.Until([&] { return HasEntered(guest); }, /*seconds=*/120)) << guest.Log();
+    EXPECT_FALSE(host.Ask([] { return game_Session.gameOver; }));
 }
 
 // Every ten seconds each guest is asked for proof that he is alive and plays the same game.
