@@ -15,7 +15,9 @@
 #include "world/objects/mission/fader.h"
 #include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
+#include <fstream>
 #include <gtest/gtest.h>
+#include <iterator>
 
 static bool HasEntered(PartyMember& member) {
     return member.Ask([] { return client_State.entered && player_Local && !(player_Local->flags & DCB_HIDDEN); });
@@ -142,8 +144,10 @@ TEST(Entering, WhoComesAtTheEndPlaysTheNextMission) {
 TEST(Checks, AnHonestGuestStaysAndOneWithOtherWeaponsGoes) {
     Party party;
     PartyMember& host = party.Host({.mission = "arena_dm.bms"});
-    PartyMember &vic = party.Join("Vic"), &eve = party.Join("Eve");
-    ASSERT_TRUE(party.Until([&] { return HasEntered(vic) && HasEntered(eve); }));
+    PartyMember& vic = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return HasEntered(vic); }));
+    PartyMember& eve = party.Join("Eve");
+    ASSERT_TRUE(party.Until([&] { return HasEntered(eve); }));
     host.Ask([] {
         for (ServerPlayerSlot& slot : server_Slots())
             slot.checks.frames_in_game = 100000, slot.checks.request_timer = 1;
@@ -162,7 +166,7 @@ TEST(Checks, AnHonestGuestStaysAndOneWithOtherWeaponsGoes) {
 
 TEST(Checks, WhoAnswersNothingGoes) {
     Party party;
-    PartyMember& host = party.Host({.mission = "arena_dm.bms"});
+    PartyMember& host = party.Host({.mission = "arena_dm.bms", .arguments = {"/PUNTLOG"}});
     PartyMember& guest = party.Join("Vic");
     ASSERT_TRUE(party.Until([&] { return HasEntered(guest); }));
     host.Ask([] {
@@ -172,4 +176,9 @@ TEST(Checks, WhoAnswersNothingGoes) {
     });
     party.Tick(10);
     EXPECT_TRUE(party.Until([&] { return host.Ask([] { return !server_Slots()[1].inUse; }); }));
+    std::ifstream log("party/Host/punt.log");
+    std::string text{std::istreambuf_iterator<char>(log), {}};
+    EXPECT_NE(text.find("Player Vic(127.0.0.1) was punted from mission"), text.npos) << text;
+    EXPECT_NE(text.find("for timestamp request not received on"), text.npos) << text;
+    EXPECT_EQ(text.find("Player Vic"), text.rfind("Player Vic")) << "once";
 }

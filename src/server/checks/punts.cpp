@@ -97,7 +97,10 @@ static std::string DescribeValues(const PuntRecord& r) {
     return text_Format("Player CRC = %X, Server CRC = %X, Filename = %s", r.client_value, r.server_value, r.file);
 }
 
-static bool MayPunt(const ServerPlayerSlot* slot) { return slot && slot->inUse && !slot->isHostSlot && !slot->noPunt; }
+// Once: until he is gone, the checks go on finding the same.
+static bool MayPunt(const ServerPlayerSlot* slot) {
+    return slot && slot->inUse && !slot->isHostSlot && !slot->noPunt && !net_IsPeerClosing(slot->connection);
+}
 
 void server_LogPunt(const ServerPlayerSlot* slot, PuntReason reason, uint32_t clientValue, uint32_t serverValue) {
     if (!MayPunt(slot)) return;

@@ -10,6 +10,7 @@
 #include "platform/files/diskfile.h"
 #include "platform/system/machine.h"
 #include "platform/system/process.h"
+#include "server/checks/punts.h"
 #include <cctype>
 #include <cstdlib>
 
@@ -64,7 +65,8 @@ bool main_StartUp(const std::vector<std::string>& arguments, int* status) {
     switches_Read(arguments, &main_Switches);
     switches_ReadMarkers(&main_Switches);
     err_EnableLog(main_Switches.errorLog);
-    // PENDING: "_PUNT.TXT" and "_CHEAT.TXT" started anew with their logs
+    server_LogPuntText(nullptr, "START", "");   // while they are on, both logs begin anew with each run
+    server_LogCheatText(nullptr, "START");
     game_Facts.physicalMB = machine_PhysicalMB();
 
     bool mayBeSecond = main_Switches.many || main_Switches.serveOnly || !main_Switches.hostFile.empty();
