@@ -213,6 +213,13 @@ TEST_F(Together, AGuestIsPutBesideACarDrivesItAndTakesTheHostAlong) {
     EXPECT_EQ(MountOf(*host, guests), car);
     EXPECT_EQ(MountOf(*guest, guests), car);
 
+    for (int row : {1, 0}) {   // to its gun, and back to the wheel
+        guest->Press(ACTION_SEAT_1 + row);
+        party.Tick(31);
+        EXPECT_EQ(MountOf(*guest, guests), MountOf(*host, guests));
+        EXPECT_EQ(MountOf(*guest, guests) == car, row == 0);
+    }
+
     PutBeside(*host, hosts, car);
     party.Tick(31);
     host->Press(ACTION_USE);

@@ -1,14 +1,12 @@
 #include "net/codecs/personstate.h"
-#include "combat/weapons/slots/slots.h"
+#include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/slots/soldiers.h"
 #include "combat/wounds/death.h"
 #include "net/client/client.h"
 #include "net/codecs/compact.h"
-#include "net/codecs/replication.h"
+#include "net/codecs/personwire.h"
 #include "net/messages/objects.h"
 #include "net/session/send.h"
-#include "server/fire/ranking.h"
-#include "server/slots/slots.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
@@ -16,28 +14,17 @@
 #include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/soldier/person.h"
-#include "world/sim/soldier/remote.h"
-#include <algorithm>
-#include <limits>
+
+int person_SlotOf(const PersonDcb& person) {
+    if (!person.mounted_on || !person.mounted_on->item || person.mount_kind == MOUNT_NONE) return -1;
+    if (person.mount_kind == MOUNT_GUNNER) return SEAT_GUNNER;
+    if (person.mount_kind != MOUNT_PASSENGER) return SEAT_DRIVER;
+    const auto& points = person.mounted_on->item->seat_points;
+    const auto* slot = std::find(points, points + SEAT_DRIVER, person.seat);
+    return slot == points + SEAT_DRIVER ? -1 : static_cast<int>(slot - points);
+}
 
 namespace {
-
-enum StateBit : uint8_t {
-    STATE_HIDDEN = 0x1,
-    STATE_DEAD = 0x2,
-    STATE_AIRBORNE = 0x4,
-    STATE_IN_WATER = 0x8,
-    STATE_RUNS = 0x10,
-    STATE_SEATED = 0x20,
-    STATE_RIDES = 0x40,   // stands on something that can move
-    STATE_MOVES = 0x80,
-};
-
-constexpr uint32_t SENT_CONTROLS = CONTROL_DIRECTION | CONTROL_MOVE | CONTROL_FREE_LOOK | CONTROL_JUMP |
-                                   CONTROL_LEAN_LEFT | CONTROL_LEAN_RIGHT;   // in a vehicle its own bits
-
-uint16_t Shorten(Angle angle) { return static_cast<uint16_t>(static_cast<uint32_t>(angle + 0x8000) >> 16); }
-Angle Lengthen(uint16_t angle) { return static_cast<Angle>(static_cast<uint32_t>(angle) << 16); }
 
 // | StateBit, 1 | place count, 1 | control word, 2 | weapon, 1 | heading, 2 | pitch, 2 |
 // | of the dead: animation, 2 | seated or riding: the vehicle's handle | seated: seat, 1 |
@@ -76,91 +63,24 @@ struct PersonState {
     }
 };
 
-// | StateBit, 1 | place count, 1 | control word, 1 | weapon, 1 | heading, 2 | pitch, 2 |
-// | seated: axes, 4 x 1 | riding: the vehicle's handle | not seated: position | speeds, 3 x 2 |
-// | four times: handle of an object that he watches | its priority, 2 |
-struct OwnState {
-    static constexpr int SPEED_SHIFT = 2;
-    uint8_t bits = 0, place_count = 0, control = 0, weapon = WEAPON_NONE;
-    uint16_t heading = 0, pitch = 0;
-    int8_t axes[4] = {};
-    DcbHandle vehicle = DCB_NONE;
-    FixedVec position;
-    int16_t speed[3] = {};
-    RankedHandle watched[WATCHED_MOST];
-
-    size_t Size() const {
-        return 8u + (bits & STATE_SEATED ? 4 : 18) + (bits & STATE_RIDES ? 2 : 0) + WATCHED_MOST * 4;
-    }
-    void Describe(auto& fields) {
-        for (uint8_t* byte : {&bits, &place_count, &control, &weapon}) fields.U8(*byte);
-        fields.U16(heading);
-        fields.U16(pitch);
-        if (bits & STATE_SEATED)
-            for (int8_t& axis : axes) fields.I8(axis);
-        if (bits & STATE_RIDES) fields.U16(vehicle);
-        if (!(bits & STATE_SEATED)) {
-            fields.Position(position);
-            for (int16_t& axis : speed) fields.I16(axis);
-        }
-        for (RankedHandle& object : watched) {
-            fields.U16(object.handle);
-            fields.U16(object.priority);
-        }
-    }
-};
-
-template <typename State> bool ReadState(ByteReader* in, State* state) {
-    size_t left = in->Left();
-    *state = net_ReadMessage<State>(in);
-    if (left < state->Size()) in->Fail();
-    return !in->Failed();
-}
-
-uint8_t BitsOf(const PersonReport& report) {
-    return static_cast<uint8_t>((report.flags & DCB_AIRBORNE ? STATE_AIRBORNE : 0) |
-                                (report.flags & DCB_IN_WATER ? STATE_IN_WATER : 0) | (report.runs ? STATE_RUNS : 0) |
-                                (report.parent != DCB_NONE ? STATE_RIDES : 0));
-}
-
-uint32_t FlagsOf(uint8_t bits) {
-    return (bits & STATE_AIRBORNE ? DCB_AIRBORNE : 0u) | (bits & STATE_IN_WATER ? DCB_IN_WATER : 0u);
-}
-
-template <typename Axis> void ShortenSpeed(FixedVec speed, int shift, Axis (&out)[3]) {
-    constexpr int MOST = std::numeric_limits<Axis>::max();
-    Fixed axes[] = {speed.x, speed.y, speed.z};
-    for (int i = 0; i < 3; ++i) out[i] = static_cast<Axis>(std::clamp(axes[i] / (1 << shift), -MOST, MOST));
-}
-
-// The occupant slot of his seat; -1: he has none.
-int SlotOf(const PersonDcb& person) {
-    if (!person.mounted_on || !person.mounted_on->item || person.mount_kind == MOUNT_NONE) return -1;
-    if (person.mount_kind == MOUNT_GUNNER) return SEAT_GUNNER;
-    if (person.mount_kind != MOUNT_PASSENGER) return SEAT_DRIVER;
-    const auto& points = person.mounted_on->item->seat_points;
-    const auto* slot = std::find(points, points + SEAT_DRIVER, person.seat);
-    return slot == points + SEAT_DRIVER ? -1 : static_cast<int>(slot - points);
-}
-
 // --- The server tells
 
 PersonState Describe(const PersonDcb& person) {
     PersonReport report = person_Describe(person);
-    PersonState state{.bits = BitsOf(report),
+    PersonState state{.bits = person_BitsOf(report),
                       .place_count = person.place_count,
                       .control = static_cast<uint16_t>(person.control & (SENT_CONTROLS | CONTROL_STANCE)),
                       .weapon = person.weapon_id,
-                      .heading = Shorten(person.pose.yaw),
-                      .pitch = Shorten(person.pose.pitch),
+                      .heading = person_Shorten(person.pose.yaw),
+                      .pitch = person_Shorten(person.pose.pitch),
                       .animation = static_cast<uint16_t>(person.body_state),
                       .vehicle = report.parent};
     if (person.flags & DCB_HIDDEN) state.bits |= STATE_HIDDEN;
     if (person.flags & DCB_DEAD) {
         state.bits |= STATE_DEAD;
-        state.heading = Shorten(person.body_yaw);
+        state.heading = person_Shorten(person.body_yaw);
     }
-    if (int seat = SlotOf(person); seat >= 0) {
+    if (int seat = person_SlotOf(person); seat >= 0) {
         state.bits = static_cast<uint8_t>((state.bits | STATE_SEATED) & ~STATE_RIDES);
         state.vehicle = dcb_HandleOf(person.mounted_on);
         state.seat = static_cast<uint8_t>(seat);
@@ -171,7 +91,7 @@ PersonState Describe(const PersonDcb& person) {
     state.place[0] = net_PackValue16(place.x);
     state.place[1] = net_PackValue16(place.y);
     state.place[2] = net_PackValue16(place.z);
-    ShortenSpeed(report.velocity, PersonState::SPEED_SHIFT, state.speed);
+    person_ShortenSpeed(report.velocity, PersonState::SPEED_SHIFT, state.speed);
     if (state.speed[0] || state.speed[1] || state.speed[2]) state.bits |= STATE_MOVES;
     return state;
 }
@@ -181,13 +101,13 @@ PersonState Describe(const PersonDcb& person) {
 PersonReport ReportOf(const PersonState& state) {
     PersonReport report{.pose = {{net_UnpackValue16(state.place[0]), net_UnpackValue16(state.place[1]),
                                   net_UnpackValue16(state.place[2])},
-                                 Lengthen(state.heading),
-                                 Lengthen(state.pitch)},
+                                 person_Lengthen(state.heading),
+                                 person_Lengthen(state.pitch)},
                         .parent = state.bits & STATE_RIDES ? state.vehicle : DCB_NONE,
                         .velocity = {state.speed[0] * (1 << PersonState::SPEED_SHIFT),
                                      state.speed[1] * (1 << PersonState::SPEED_SHIFT),
                                      state.speed[2] * (1 << PersonState::SPEED_SHIFT)},
-                        .flags = FlagsOf(state.bits),
+                        .flags = person_FlagsOf(state.bits),
                         .runs = (state.bits & STATE_RUNS) != 0};
     if (report.parent == DCB_NONE) report.pose.position = report.pose.position + client_State.world_origin;
     return report;
@@ -209,7 +129,7 @@ void TakeLife(const PersonState& state, PersonDcb* person) {
 }
 
 void TakeSeat(const PersonState& state, PersonDcb* person) {
-    int seat = SlotOf(*person);
+    int seat = person_SlotOf(*person);
     if (!(state.bits & STATE_SEATED)) {
         if (seat >= 0) dcb_Dismount(person, person->mounted_on);
         return;
@@ -230,8 +150,9 @@ void TakeWeapon(const PersonState& state, PersonDcb* person) {
 void TakePlace(const PersonState& state, PersonDcb* person) {
     const VehicleDcb* carrier = dcb_AsVehicle(dcb_FromHandle(state.vehicle));
     bool known = !(state.bits & STATE_RIDES) || (carrier && carrier->item);
-    if (person->place_count == state.place_count || (state.bits & STATE_SEATED) || !known) return;
+    if (person->place_count == state.place_count || !known) return;
     person->place_count = state.place_count;
+    if (state.bits & STATE_SEATED) return;   // the seat says where he is
     PersonReport report = ReportOf(state);
     report.velocity = {};
     person_TakeReport(person, report);
@@ -263,104 +184,33 @@ void Apply(const PersonState& state, PersonDcb* person) {
     if (placed) person_JumpToReport(person);
 }
 
-// --- A client tells
-
-OwnState DescribeOwn(const PersonDcb& player) {
-    PersonReport report = person_Describe(player);
-    OwnState state{.bits = BitsOf(report),
-                   .place_count = player.place_count,
-                   .control = static_cast<uint8_t>(player.control & SENT_CONTROLS),
-                   .weapon = player.weapon_id,
-                   .heading = Shorten(player.pose.yaw),
-                   .pitch = Shorten(player.pose.pitch),
-                   .axes = {player.axis_forward, player.axis_strafe, player.axis_turn, player.axis_lean},
-                   .vehicle = report.parent,
-                   .position = report.pose.position};
-    if (SlotOf(player) >= 0) state.bits = static_cast<uint8_t>((state.bits | STATE_SEATED) & ~STATE_RIDES);
-    ShortenSpeed(report.velocity, OwnState::SPEED_SHIFT, state.speed);
-    server_RankObjectsFor(&player, state.watched);
-    return state;
-}
-
-// --- The server hears
-
-bool IsOnTheMap(FixedVec at) {
-    constexpr Fixed EDGE = 0x40000000;
-    return std::ranges::all_of(std::initializer_list<Fixed>{at.x, at.y, at.z},
-                               [](Fixed axis) { return axis > -EDGE && axis < EDGE; });
-}
-
-void HoldWeapon(ServerPlayerSlot* slot, int number) {
-    PersonDcb* player = slot->player;
-    const WeaponDef* weapon = wpn_GetDef(number);
-    if (player->weapon_id == number || player->mount_kind == MOUNT_GUNNER || player->mount_kind == MOUNT_DRIVER) return;
-    WeaponSlot* held = weapon ? wpn_FindSlotByDef(weapon, slot->weapons.data()) : nullptr;
-    if (weapon && !held) return;
-    player->weapon = held;
-    player->weapon_id = static_cast<uint8_t>(held ? number : WEAPON_NONE);
-}
-
-void Watch(ServerPlayerSlot* slot, const OwnState& state) {
-    for (size_t i = 0; i < WATCHED_MOST; ++i) {
-        const DCB* object = dcb_FromHandle(state.watched[i].handle);
-        slot->watched[i] = {object && object->item ? state.watched[i].handle : DCB_NONE, state.watched[i].priority};
-    }
-}
-
-void Follow(const OwnState& state, ServerPlayerSlot* slot) {
-    PersonDcb* player = slot->player;
-    Watch(slot, state);
-    if ((player->flags & DCB_DEAD) || state.place_count != player->place_count) return;
-    HoldWeapon(slot, state.weapon);
-    player->control = (player->control & CONTROL_STANCE) | (state.control & SENT_CONTROLS);
-    player->net_pose.yaw = Lengthen(state.heading);
-    player->net_pose.pitch = std::clamp(Lengthen(state.pitch), -ANGLE_QUARTER, ANGLE_QUARTER);
-    bool sits = SlotOf(*player) >= 0, says = state.bits & STATE_SEATED;
-    if (sits && says) {
-        player->axis_forward = state.axes[0];
-        player->axis_strafe = state.axes[1];
-        player->axis_turn = state.axes[2];
-        player->axis_lean = state.axes[3];
-    }
-    if (sits || says) return;   // one of the two does not know yet
-    PersonReport report{.pose = {state.position, player->net_pose.yaw, player->net_pose.pitch},
-                        .parent = state.bits & STATE_RIDES ? state.vehicle : DCB_NONE,
-                        .velocity = {state.speed[0] * (1 << OwnState::SPEED_SHIFT),
-                                     state.speed[1] * (1 << OwnState::SPEED_SHIFT),
-                                     state.speed[2] * (1 << OwnState::SPEED_SHIFT)},
-                        .flags = FlagsOf(state.bits),
-                        .runs = (state.bits & STATE_RUNS) != 0};
-    const VehicleDcb* carrier = dcb_AsVehicle(dcb_FromHandle(report.parent));
-    bool known = report.parent == DCB_NONE || (carrier && carrier->item);
-    if (known && IsOnTheMap(state.position)) person_TakeReport(player, report);
-}
-
 }   // namespace
+
+static int Write(const PersonDcb& person, const NetSyncRecord& record) {
+    if (record.kind != SYNC_WORLD_UPDATE) return -1;
+    PersonState state = Describe(person);
+    net_WriteMessage(record.out, state);
+    return 0;
+}
+
+static int Read(PersonDcb* person, const NetSyncRecord& record) {
+    PersonState state;
+    if (record.kind != SYNC_WORLD_UPDATE || !person_ReadState(record.in, &state)) return -1;
+    if (person && person->item) Apply(state, person);
+    return 0;
+}
 
 int person_NetSync(NetSyncRecord* record) {
     PersonDcb* person = dcb_AsPerson(record->object);
-    if (record->mode == SYNC_SERVER_WRITES || record->mode == SYNC_CLIENT_WRITES) {
-        if (!person) return -1;
-        bool own = record->mode == SYNC_CLIENT_WRITES;
-        if (own ? record->kind != SYNC_PLAYER_STATE : record->kind != SYNC_WORLD_UPDATE) return -1;
-        if (own) {
-            OwnState state = DescribeOwn(*person);
-            net_WriteMessage(record->out, state);
-        } else {
-            PersonState state = Describe(*person);
-            net_WriteMessage(record->out, state);
-        }
-        return 0;
+    switch (record->mode) {
+    case SYNC_SERVER_WRITES:
+        return person ? Write(*person, *record) : -1;
+    case SYNC_CLIENT_READS:
+        return Read(person, *record);
+    case SYNC_CLIENT_WRITES:
+        return person ? person_WriteOwn(*person, *record) : -1;
+    case SYNC_SERVER_READS:
+        return person_ReadOwn(person, *record);
     }
-    if (record->mode == SYNC_SERVER_READS) {
-        OwnState state;
-        ServerPlayerSlot* slot = server_FindSlotByDcb(person);
-        if (record->kind != SYNC_PLAYER_STATE || !slot || !ReadState(record->in, &state)) return -1;
-        Follow(state, slot);
-        return 0;
-    }
-    PersonState state;
-    if (record->kind != SYNC_WORLD_UPDATE || !ReadState(record->in, &state)) return -1;
-    if (person && person->item) Apply(state, person);
-    return 0;
+    return -1;
 }
