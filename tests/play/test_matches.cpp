@@ -140,6 +140,6 @@ static const Match MATCHES[] = {
      {{Shoot(40), Shoot(41), Shoot(42), Shoot(43), Shoot(44), Shoot(45), Shoot(46), Shoot(47)}}},
     {"dm", "time_limit 1\n", 80, 0, false, {}},
 };
-INSTANTIATE_TEST_SUITE_P(Arena, Matches, testing::ValuesIn(MATCHES), [](const auto& info) {
-    return std::string(info.param.name) + (info.param.orders[0].empty() ? "_by_time" : "");
+INSTANTIATE_TEST_SUITE_P(Arena, Matches, testing::ValuesIn(MATCHES), [](const auto& match) {
+    return std::string(match.param.name) + (match.param.orders[0].empty() ? "_by_time" : "");
 });
