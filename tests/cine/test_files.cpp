@@ -2,6 +2,7 @@
 #include "cine/event.h"
 #include "cine/events/cameras.h"
 #include "cine/events/images.h"
+#include "cine/events/texts.h"
 #include "cine/file.h"
 #include "cine/player.h"
 #include "core/files/files.h"
@@ -149,6 +150,14 @@ TEST_F(CineFiles, EveryBlockComesBackTwice) {
                              "OBJECT_END     4.000 5.000 6.000 270 010 000\n", "\tPAUSETICKS  35\n"})
         EXPECT_NE(second.find(line), second.npos) << line << second;
     EXPECT_EQ(log.Lines().size(), 0u);
+}
+
+TEST_F(CineFiles, AnEmptyTextStaysEmpty) {
+    ASSERT_TRUE(Load("BEGIN TEXTFADE\nTICKS_DURATION 10\nTTID \"\"\nEND\n"));
+    ASSERT_TRUE(cine_Save("t_second.cin", false));
+    Clear();
+    ASSERT_TRUE(cine_Load("t_second.cin"));
+    EXPECT_EQ(static_cast<CineEventTextFade*>(cine_Player.head)->text, "");
 }
 
 TEST_F(CineFiles, ACameraPlaysEarlyAndAtItsOwnLength) {

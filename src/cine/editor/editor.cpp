@@ -94,7 +94,8 @@ static void Open() {
 
 static void Close() {
     const std::string& name = cine_File.name.empty() ? game_Start.missionFile : cine_File.name;
-    cine_Save(file_SetExtension(name, "oln"), /*withBackup=*/false);
+    // After a restart the list is empty, and the last one is still worth keeping.
+    if (cine_Player.head) cine_Save(file_SetExtension(name, "oln"), /*withBackup=*/false);
     cine_Player.editing = false;
     dlg_Close();
     SetFlag(&game_Flags, GAME_PAUSED, editor.wasPaused);

@@ -180,13 +180,17 @@ CineEventCacheCamera::CineEventCacheCamera(int startTick, int ticks, const CineC
     system_made = true;
 }
 
-// The one that the editor stands in, else the first.
+// The one that the editor stands in, else the first. An edited start may be out of the list's order.
 static Fixed FovOf(int camera) {
     const CineEventMoveCamera* found = nullptr;
+    auto isNearer = [&found](int start) {
+        int tick = cine_Player.editor_tick;
+        return start <= tick && (found->start > tick || start >= found->start);
+    };
     for (const CineEvent* e = cine_Player.head; e; e = e->next) {
         if (e->GetTypeId() != CINE_MOVE_CAMERA) continue;
         auto* move = static_cast<const CineEventMoveCamera*>(e);
-        if (move->move.camera == camera && (!found || e->start <= cine_Player.editor_tick)) found = move;
+        if (move->move.camera == camera && (!found || isNearer(e->start))) found = move;
     }
     return found ? found->move.fov : CINE_FOV;
 }

@@ -8,6 +8,7 @@
 #include "core/math/random.h"
 #include "game/text/gametext.h"
 #include "gfx/ghw/frame/scene.h"
+#include "hud/toolkit/draw.h"
 #include <algorithm>
 
 static constexpr uint32_t WHITE = 0xFFFFFFFF;
@@ -68,24 +69,26 @@ void CineEventTeletype::Draw() {
 
 // --- Faded in and out
 
+// What files have in place of the id of an event without a text.
+static constexpr std::string_view NO_TEXT = "!NO_TTID";
+
 CineEventTextFade::CineEventTextFade(int startTick, int ticks, std::string_view section, std::string_view textId,
                                      const Box& place, uint32_t eventFlags)
-    : CineEvent(startTick, ticks, eventFlags), text_id(textId.empty() ? "!NO_TTID" : textId.substr(0, 127)),
-      text(text_GetMissionString(section, textId)), box(place) {
-    if (text.empty()) text = textId;
+    : CineEvent(startTick, ticks, eventFlags), box(place) {
+    SetText(textId, section);
     box.colour &= 0xFFFFFF;
 }
 
 CineEventTextFade::CineEventTextFade(int startTick, int ticks, std::string_view ownText, const Box& place,
                                      uint32_t eventFlags)
-    : CineEvent(startTick, ticks, eventFlags), text_id("!NO_TTID"), text(ownText), box(place) {
+    : CineEvent(startTick, ticks, eventFlags), text_id(NO_TEXT), text(ownText), box(place) {
     box.colour &= 0xFFFFFF;
 }
 
-void CineEventTextFade::SetText(std::string_view textId) {
-    text_id = textId.substr(0, 127);
-    text = text_GetMissionString(CINE_TEXT_SECTION, textId);
-    if (text.empty()) text = textId;   // as the saved file will show it
+void CineEventTextFade::SetText(std::string_view textId, std::string_view section) {
+    text_id = textId.empty() ? NO_TEXT : textId.substr(0, 127);
+    text = text_GetMissionString(section, textId);
+    if (text.empty() && textId != NO_TEXT) text = textId;
 }
 
 void CineEventTextFade::Prepare() {
@@ -112,8 +115,10 @@ void CineEventTextFade::Draw() {
     constexpr int CENTRED = 4;
     GpuRect view;
     Ghw::GetViewportRect(&view);
-    GhwPoint from = cine_ToScreen(view, box.x, box.y);
-    GhwPoint to = cine_ToScreen(view, box.x + box.width, box.y + box.height);
+    // A box without a width, as new texts have, is as wide as the screen and has its middle there.
+    float left = box.width > 0 ? box.x : box.x - HUD_WIDTH / 2.0f, width = box.width > 0 ? box.width : HUD_WIDTH;
+    GhwPoint from = cine_ToScreen(view, left, box.y);
+    GhwPoint to = cine_ToScreen(view, left + width, box.y + box.height);
     font_DrawWrapped(text.c_str(), cine_GetFont(box.font, view.right - view.left), from.x, from.y, to.x, to.y, CENTRED,
                      cine_Alpha(alpha_) | box.colour, /*firstLine=*/0);
 }

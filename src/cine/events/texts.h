@@ -47,7 +47,7 @@ public:
     void Draw() override;
     void WriteBlock(std::string* out) const override;
     CineEventType GetTypeId() const override { return CINE_TEXT_FADE; }
-    void SetText(std::string_view textId);   // out of "CineText"; an unknown id is itself the text
+    void SetText(std::string_view textId, std::string_view section = CINE_TEXT_SECTION);   // as above
 
     std::string text_id;   // 127 characters
     std::string text;
