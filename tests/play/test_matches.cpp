@@ -4,13 +4,16 @@
 #include "core/log/log.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/gametypes.h"
 #include "game/input/input.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
 #include "server/slots/slots.h"
 #include "support/party.h"
 #include "support/walkthrough.h"
-#include "world/objects/dcb/persondcb.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/fader.h"
 #include <algorithm>
 #include <cstdlib>
 #include <gtest/gtest.h>
@@ -119,6 +122,66 @@ TEST_P(Matches, EndByTheirOwnRuleAndBeginAgain) {
     ASSERT_TRUE(party.Until([&] { return All([](const Standing& s) { return s.entered && !s.over; }); }));
     EXPECT_EQ(host.State(), "Game Loop");
 }
+
+// What somebody who comes late has to find as the host has it.
+static std::string DescribeWorld(PartyMember* member) {
+    return member->Ask([] {
+        std::string text;
+        auto add = [&text](const char* what, const DCB& object, int value) {
+            text += text_Format("%s %i: %i\n", what, dcb_GetIndex(dcb_PoolOf(&object), &object), value);
+        };
+        for (const StaticDcb& object : dcb_Static()) {
+            if (!object.item) continue;
+            if (object.item->attrib & ITEM_SPAWN_POINT) add("point", object, object.team);
+            if (object.first_fader >= 0) add("door", object, fader_Get(object.first_fader)->state == FADER_OPEN);
+        }
+        for (const VehicleDcb& object : dcb_Moving()) {
+            if (!object.item) continue;
+            if (object.flags & DCB_DEAD) add("wreck", object, 1);
+            if (gametype_IsFlagItem(object.item->id)) add("flag", object, dcb_GetIndex(POOL_PEOPLE, object.carrier));
+        }
+        for (const PersonDcb& person : dcb_People())
+            if (person.item && person.flags & DCB_DEAD) text += text_Format("%s is dead\n", person.name);
+        return text;
+    });
+}
+
+struct LateCase {
+    const char* mission;
+    std::vector<Order> orders;   // of the host
+    const char* shows;           // what is not so from the start; things go by their place in the pool
+};
+void PrintTo(const LateCase& late, std::ostream* out) { *out << late.mission; }
+
+class LateJoiner : public testing::TestWithParam<LateCase> {};
+
+TEST_P(LateJoiner, SeesTheWorldAsTheHostDoes) {
+    const LateCase& late = GetParam();
+    Party party;
+    PartyMember& host = party.Host({.mission = late.mission, .lines = "startdelay 1\n"});
+    PartyMember* guest = &party.Join("Early");
+    ASSERT_TRUE(party.Until([&] { return Look(&host).entered && Look(guest).entered; }));
+    size_t at = 0;
+    int rest = 0;
+    auto obey = [&] {
+        if (Act(&host, late.orders[at].step) && ++rest > late.orders[at].rest * 62) ++at, rest = 0;
+        return at == late.orders.size();
+    };
+    ASSERT_TRUE(party.Until(obey, /*seconds=*/200));
+    guest = &party.Join("Late");
+    ASSERT_TRUE(party.Until([&] { return Look(guest).entered; }));
+    party.Tick(2 * 62);
+    std::string world = DescribeWorld(&host);
+    EXPECT_NE(world.find(late.shows), world.npos) << world;
+    for (auto& member : party.members) EXPECT_EQ(DescribeWorld(member.get()), world) << member->Name();
+}
+
+static const LateCase LATE_CASES[] = {
+    {"arena_ctf.bms", {Shoot(-2), Go(54.5, 0), Go(-18.3f, 15.7f)}, "Early is dead"},
+    {"arena_aas.bms", {Go(0, -9, 90)}, "point 1: 1"},
+    {"arena_sd.bms", {Shoot(810)}, "wreck 18"},
+};
+INSTANTIATE_TEST_SUITE_P(Arena, LateJoiner, testing::ValuesIn(LATE_CASES));
 
 static const Match MATCHES[] = {
     {"dm", "max_kills 2\n", 300, 0, true, {{Shoot(-2), Shoot(-3), Shoot(-2)}}},
