@@ -2,6 +2,7 @@
 #include "combat/weapons/mounts/mounts.h"
 #include "combat/weapons/states/states.h"
 #include "game/actions/actions.h"
+#include "game/game.h"
 #include "net/codecs/replication.h"
 #include "net/session/peers.h"
 #include "net/session/send.h"
@@ -111,6 +112,7 @@ static DCB* LayDown(const DropRequest& request, int item) {
 
 // Only a dead player's weapon stays on the ground, and only one that he had.
 void server_OnDrop(ServerPlayerSlot* slot, const DropRequest& request) {
+    if (game_Rules.network_game && game_Match.no_drops) return;
     PersonDcb* player = slot->player;
     const WeaponDef* weapon = wpn_GetDef(request.weapon);
     WeaponSlot* held = wpn_FindSlotByDef(weapon, slot->weapons.data());

@@ -133,6 +133,8 @@ static std::vector<Setting> Table() {
         INT(nodefaultspawnpoints, 0, 1),
         INT(deathmessages, 0, 1),
         INT(flag_carry_time, 0, 9999),
+        SWITCH(no_drops),
+        SWITCH(unlimited_vehicles),
         INT(spawnregulator_psp, 0, 600),
         INT(spawnregulator_lfp, 0, 600),
         INT(time_limit, 0, 9999),

@@ -61,6 +61,8 @@ struct MatchRules {
     int flare_effectiveness = 3;    // 1 to 4: how often the flares of computer pilots fool a player's missile
     int nodefaultspawnpoints = 0;   // who has an insertion point must come back there
     int deathmessages = 1;          // everybody is told of each kill
+    int no_drops = 0;               // who dies leaves no weapon behind
+    int unlimited_vehicles = 0;     // vehicle bays give as many as are asked for
     int flag_carry_time = 0;        // seconds until a carrier loses his flag and his life; 0: he may keep it
 };
 

@@ -52,6 +52,7 @@ static int& AllowanceOf(VehicleLimit& limit, int team) {
 }
 
 static int CountSpawnable(VehicleLimit& limit, int team) {
+    if (game_Match.unlimited_vehicles) return SENT_WITHOUT_LIMIT;
     int allowance = AllowanceOf(limit, team);
     if (limit.at_once == WITHOUT_LIMIT) return allowance == WITHOUT_LIMIT ? SENT_WITHOUT_LIMIT : allowance;
     int free = std::max(limit.at_once - CountInPlay(limit.item_id, team), 0);
@@ -61,7 +62,7 @@ static int CountSpawnable(VehicleLimit& limit, int team) {
 void server_OnVehicleLimits(ServerPlayerSlot* slot, const VehicleLimitsRequest&) {
     VehicleLimitsMessage message;
     for (VehicleLimit& limit : limits) {
-        int allowance = AllowanceOf(limit, slot->team);
+        int allowance = game_Match.unlimited_vehicles ? WITHOUT_LIMIT : AllowanceOf(limit, slot->team);
         message.limits.push_back({limit.item_id, CountSpawnable(limit, slot->team),
                                   allowance == WITHOUT_LIMIT ? SENT_WITHOUT_LIMIT : allowance});
     }

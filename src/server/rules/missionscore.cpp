@@ -117,10 +117,13 @@ void server_ReportObjectDamage(DCB* cause, DCB* victim, DCB* attacker, int statI
 
 void server_OnPlayerHurtByPlayer(DCB* victim, DCB* attacker) {
     static constexpr uint32_t QUIET_MS = 10000;
-    ServerPlayerSlot* slot = server_FindSlotByDcb(attacker);
-    if (!game_Rules.host || !game_Rules.network_game || !slot || !server_FindSlotByDcb(victim)) return;
-    // PENDING: the damage log of the team-kill check, which may excuse him
-    if ((slot->entryFlags & ENTRY_HURT_A_PLAYER) || time_TickMs() - slot->hurt_stamp <= QUIET_MS) return;
+    ServerPlayerSlot *slot = server_FindSlotByDcb(attacker), *other = server_FindSlotByDcb(victim);
+    if (!game_Rules.host || !game_Rules.network_game || !slot || !other) return;
+    uint32_t now = time_TickMs();
+    other->hurt_by = static_cast<uint8_t>(slot->number);
+    other->hurt_by_time = now;
+    bool defendsHimself = slot->hurt_by == other->number && now - slot->hurt_by_time <= QUIET_MS;
+    if (defendsHimself || (slot->entryFlags & ENTRY_HURT_A_PLAYER) || now - slot->hurt_stamp <= QUIET_MS) return;
     slot->entryFlags |= ENTRY_HURT_A_PLAYER | ENTRY_OWES_ZONE_NOTICE;
-    slot->hurt_stamp = time_TickMs();
+    slot->hurt_stamp = now;
 }

@@ -50,7 +50,7 @@ static Bytes DescribeOptions() {
     ByteWriter out;
     out.Zeros(44);
     out.I32(game_Match.mpattrib);
-    out.U32(0);   // PENDING: the option of unlimited vehicles
+    out.U32(game_Match.unlimited_vehicles);
     out.Text(net_Manager.session.name, 32);
     out.Text(game_Start.missionFile, 32);
     out.Text(net_Manager.session.name, 32);

@@ -126,8 +126,10 @@ struct ServerPlayerSlot {
     uint8_t zoneBits = 0;     // bit 0 in a zone, bit t in one of team t; rebuilt once a second
     int32_t zone_seconds = 0, zone_quantum_seconds = 0, zone_cycle = 0;
     int32_t carrySeconds = 0;
-    uint32_t hurt_stamp = 0;   // milliseconds of the system
-    StatsTimes slotStats[2];   // SlotRecord; for the reports
+    uint32_t hurt_stamp = 0;     // milliseconds of the system
+    uint8_t hurt_by = NO_SLOT;   // the player who did it last
+    uint32_t hurt_by_time = 0;   // likewise
+    StatsTimes slotStats[2];     // SlotRecord; for the reports
 
     // --- life
     SlotWaits waits;

@@ -163,6 +163,7 @@ bool rounds_ApplyHitDamage(Round* round, DCB* target, const HitSegment& segment)
     if (alive && damage >= target->health) RecordKill(round, target);
     if (!target->item) return stops;   // its event function has removed it
     if (game_Rules.host) target->health = static_cast<int16_t>(target->health - damage);
+    if (damage > 0 && owner) server_OnPlayerHurtByPlayer(target, owner);
 
     rounds_FillDamageInfo(round, &damageInfo);
     if (damageInfo.velocity == FixedVec{}) damageInfo.velocity = incoming;   // it still tells which way he falls
