@@ -8,6 +8,7 @@
 #include "game/text/messages.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
+#include "platform/files/diskfile.h"
 #include "server/slots/slots.h"
 #include "vexa/text/address.h"
 #include "world/objects/rules.h"
@@ -66,8 +67,9 @@ static bool ReadList(std::string_view text, std::list<BanEntry>* out) {
     return version == LIST_VERSION;
 }
 
-static void KeepDamagedList(const Bytes& data) {
-    bool kept = file_Replace(std::string(LIST_FILE) + ".damaged", data);
+// The next ban would write over it.
+static void KeepDamagedList() {
+    bool kept = disk_Rename(LIST_FILE, std::string(LIST_FILE) + ".damaged");
     log_Problem("%s cannot be read: nobody is on the list%s", LIST_FILE,
                 kept ? ", the old file is now banlist.txt.damaged" : "");
     if (kept) banlist_Save();
@@ -77,17 +79,15 @@ void banlist_Reload() {
     banlist_FreeAll();
     if (net_Manager.game_type != NET_ONLINE || !game_Rules.host) return;
     accounts.emplace();
-    Bytes data;
-    if (!file_ReadDiskAll(LIST_FILE, &data)) {
-        if (!file_Exists(LIST_FILE))
-            banlist_Save();
-        else
-            log_Problem("%s cannot be opened: nobody is on the list", LIST_FILE);
+    if (disk_Find(LIST_FILE).empty()) {
+        banlist_Save();
         return;
     }
-    if (ReadList({reinterpret_cast<const char*>(data.data()), data.size()}, &*accounts)) return;
+    Bytes data;
+    bool read = file_ReadDiskAll(LIST_FILE, &data);
+    if (read && ReadList({reinterpret_cast<const char*>(data.data()), data.size()}, &*accounts)) return;
     accounts->clear();
-    KeepDamagedList(data);
+    KeepDamagedList();
 }
 
 void banlist_FreeAll() { accounts.reset(); }

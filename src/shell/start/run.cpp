@@ -103,7 +103,7 @@ void main_OpenModules() {
     if (!main_HostFile.missions.empty()) host_ApplyFile(main_HostFile);
     if (main_Switches.serveOnly) cfg_SetValue("dedicated", "1", CfgLife::THIS_RUN);
     state_SetServerPace(main_Switches.serveOnly);
-    server_EnableLog(main_Switches.serveOnly);
+    if (main_Switches.serveOnly) server_EnableLog(true);   // a player beside a server leaves its log alone
     score_Create();
     dcb_CreatePools();
     main_Init(firstStart);
