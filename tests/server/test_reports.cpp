@@ -3,17 +3,20 @@
 #include "core/files/files.h"
 #include "game/game.h"
 #include "lobby/lobby.h"
+#include "net/client/client.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "net/session/session.h"
 #include "platform/net/socket.h"
 #include "server/admin/advertise.h"
+#include "server/rules/gameover.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
 #include "server/stats/records.h"
 #include "server/stats/reports.h"
 #include "server/stats/serverlog.h"
 #include "support/host.h"
+#include "support/party.h"
 #include "vexa/service/ping.h"
 #include "vexa/text/address.h"
 #include "world/world.h"
@@ -54,6 +57,23 @@ TEST(ServerLog, WritesTwentyLinesAtOnceAndTheRestWhenItEnds) {
     EXPECT_FALSE(file_Exists("_svrlog.txt"));
 }
 
+// Empty: nothing comes.
+static std::string ReceiveFrom(int socket) {
+    char buffer[65536];
+    uint32_t address;
+    int port, length = SOCKET_NOTHING;
+    for (int i = 0; i < 200 && length < 0; ++i) {
+        length = udp_Receive(socket, &address, &port, buffer, sizeof buffer);
+        if (length < 0) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return {buffer, static_cast<size_t>(std::max(length, 0))};
+}
+
+static std::string Unscrambled(std::string text) {
+    txtscr_Descramble(text.data(), static_cast<int>(text.size()), KEY_STATISTICS);
+    return text;
+}
+
 // An online game whose gateway names this test as the place for reports and announcements.
 class OnlineHost : public WorldTest {
 protected:
@@ -80,21 +100,8 @@ protected:
         cfg_Settings = {};
     }
 
-    std::string Receive() {
-        char buffer[65536];
-        uint32_t address;
-        int port, length = SOCKET_NOTHING;
-        for (int i = 0; i < 200 && length < 0; ++i) {
-            length = udp_Receive(socket, &address, &port, buffer, sizeof buffer);
-            if (length < 0) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        return {buffer, static_cast<size_t>(std::max(length, 0))};
-    }
-    std::string ReceiveReport() {
-        std::string text = Receive();
-        txtscr_Descramble(text.data(), static_cast<int>(text.size()), KEY_STATISTICS);
-        return text;
-    }
+    std::string Receive() { return ReceiveFrom(socket); }
+    std::string ReceiveReport() { return Unscrambled(Receive()); }
 
     TestHost host{2};
     int socket = udp_Open(ADDRESS_SELF, 0);
@@ -176,4 +183,73 @@ TEST_F(OnlineHost, AnnouncesItselfInOneLine) {
     EXPECT_EQ(name, "A = fine? game");
     EXPECT_TRUE(server_RepublishInfo());
     EXPECT_NE(Receive().find(" p="), line.npos);
+}
+
+// What the online service hears of two missions, of a player who leaves, and of the end.
+TEST(Reports, TellOfARunningServer) {
+    int announcements = udp_Open(ADDRESS_SELF, 0), reports = udp_Open(ADDRESS_SELF, 0);
+    auto portOf = [](int socket) {
+        uint32_t address;
+        int port = 0;
+        return socket_GetBound(socket, &address, &port) ? port : 0;
+    };
+    Party party;
+    PartyMember& server =
+        party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n", .arguments = {"/SERVEONLY"}});
+    PartyMember& vic = party.Join("Vic");
+    auto plays = [&] {
+        return party.Until(
+            [&] { return vic.Ask([] { return game_ExitReason == 0 && player_Local && client_State.entered; }); });
+    };
+    ASSERT_TRUE(plays());
+    // The service is not there: the test stands for it once the players have come.
+    server.Ask(
+        [](int announcementPort, int reportPort) {
+            lobby_Gate = {.lobby_name = "Harbour",
+                          .post_address = ADDRESS_SELF,
+                          .post_port = announcementPort,
+                          .statistics_label = "L1",
+                          .statistics_address = ADDRESS_SELF,
+                          .statistics_port = reportPort};
+        },
+        portOf(announcements), portOf(reports));
+    auto next = [&](int seconds) {
+        party.Tick(seconds * TICKS_PER_SECOND);
+        server.Ask([] {
+            server_GameOver(/*winner=*/0);
+            server_State.end_countdown = TICKS_PER_SECOND;
+        });
+        party.Tick(2 * TICKS_PER_SECOND);
+        EXPECT_TRUE(plays());
+    };
+    next(1);
+    EXPECT_EQ(ReceiveFrom(reports) + ReceiveFrom(announcements), "");   // it is a game of the LAN
+
+    server.Ask([] {
+        net_Manager.game_type = NET_ONLINE;
+        server_State.has_reported = false;
+    });
+    next(30);
+    next(5);
+    vic.Leave();
+    party.Tick(3 * TICKS_PER_SECOND);
+    server.Leave();
+    party.Tick(2 * TICKS_PER_SECOND);
+
+    std::string blocks;
+    std::vector<int> played;
+    for (std::string report; report = Unscrambled(ReceiveFrom(reports)), !report.empty();) {
+        EXPECT_TRUE(report.starts_with("METPROTOCOL 1\r\nBLOCK \"") && report.ends_with("\r\nENDBLOCK\r\n")) << report;
+        std::string block = report.substr(22, report.find('"', 22) - 22);
+        blocks += block + ' ';
+        if (block == "PLAYERMISSION") played.push_back(std::atoi(report.c_str() + report.find("\tPLAYING ") + 9));
+    }
+    EXPECT_EQ(blocks, "SERVERMISSION PLAYERMISSION ID SERVERMISSION PLAYERMISSION PLAYER SERVER ");
+    ASSERT_EQ(played.size(), 2u);
+    EXPECT_NEAR(played[0], 30, 8);
+    EXPECT_NEAR(played[1], 5, 4);   // each mission by itself
+    std::string line = ReceiveFrom(announcements);
+    EXPECT_TRUE(line.starts_with("Harbour  HostKey = --- LobbyName = Harbour ")) << line;
+    EXPECT_NE(line.find(" Players = 1 MaxPlayers = "), line.npos) << line;
+    for (int socket : {announcements, reports}) socket_Close(&socket);
 }

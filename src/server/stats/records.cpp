@@ -139,8 +139,10 @@ void stats_EndMission() {
     stats_Mission.country_code = country;
     stats_Mission.max_players = players;
     for (ServerPlayerSlot& slot : server_Slots()) {
-        stats_SetSlotState(&slot.slotStats[RECORD_MISSION], STATS_NONE);
+        StatsTimes& record = slot.slotStats[RECORD_MISSION];
+        stats_SetSlotState(&record, STATS_NONE);
         stats_SendPlayerMissionReport(slot);
+        record = FreshTimes();   // or the next report would count this mission again
     }
 }
 

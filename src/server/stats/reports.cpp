@@ -22,7 +22,7 @@
 
 static constexpr size_t PING_REPORT_MOST = 32768;   // bytes; the last entry may go beyond
 
-static constexpr const char* VERSION_TEXT = "V1.7.1.9";
+static const std::string VERSION_TEXT = std::string("V") + NET_VERSION_TEXT;
 
 // Each call is a line.
 class Report {
