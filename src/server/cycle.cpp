@@ -7,6 +7,7 @@
 #include "server/server.h"
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
+#include "server/stats/serverlog.h"
 #include <utility>
 
 static MissionCycleList cycle;
@@ -82,6 +83,13 @@ const MissionEntry* server_MissionCycleNext() {
     }
     if (!IsEntry(cycle.current)) cycle.current = 0;
     return server_GetCurrentMissionEntry();
+}
+
+void server_DropCurrentMission() {
+    const MissionEntry* mission = server_GetCurrentMissionEntry();
+    if (!mission) return;
+    server_Log("Mission " + mission->fileName + " cannot be loaded, and leaves the cycle");
+    server_MissionCycleRemove(cycle.current);
 }
 
 // Spectators keep the side that they had, or chose for the next mission.

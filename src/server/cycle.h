@@ -31,6 +31,9 @@ const MissionEntry* server_GetCurrentMissionEntry();     // null: none
 // The step to the next mission; null: the cycle has ended, or there is none.
 const MissionEntry* server_MissionCycleNext();
 
+// The current mission cannot be loaded: the others go on without it.
+void server_DropCurrentMission();
+
 // After a game, and before the first one: puts the next mission into game_Start, or the same one again with its sides
 // switched. False: the session is over.
 bool server_PlayNextMission();

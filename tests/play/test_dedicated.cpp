@@ -1,9 +1,14 @@
 // A dedicated server and its players, each a program of its own.
+#include "game/console/console.h"
 #include "game/game.h"
+#include "game/gametypes.h"
 #include "game/text/messages.h"
+#include "missions/missiontable.h"
 #include "missions/wac/program.h"
 #include "net/client/client.h"
 #include "server/admin/bans.h"
+#include "server/cycle.h"
+#include "server/rules/gameover.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
 #include "support/party.h"
@@ -13,6 +18,17 @@
 
 static bool Plays(PartyMember& member) {
     return member.Ask([] { return player_Local && client_State.entered && !(player_Local->flags & DCB_HIDDEN); });
+}
+
+static bool HasRead(PartyMember& member, const std::string& words) {
+    return member.Ask(
+        [](std::string text) {
+            for (const MessageLog* log : {&hud_ChatLog, &hud_SystemLog})
+                for (const MessageLine& line : log->lines)
+                    if (line.text.find(text) != line.text.npos) return true;
+            return false;
+        },
+        words);
 }
 
 TEST(DedicatedServer, ServesOthersAndIsNobodyItself) {
@@ -31,6 +47,13 @@ TEST(DedicatedServer, ServesOthersAndIsNobodyItself) {
     EXPECT_EQ(server.Ask([] { return wac_Values.humans; }), 2);
     EXPECT_EQ(server.Ask([] { return server_FindSlotByDcb(player_Local)->isHostSlot; }), true);
 
+    vic.Ask([] { inp_SendChatLine("What a phumbblew0rt"); });   // as "filter.txt" has it
+    party.Tick(100);
+    vic.Ask([] { inp_SendChatLine("What a day"); });
+    ASSERT_TRUE(party.Until([&] { return HasRead(mara, "What a day"); }, 5));
+    EXPECT_TRUE(HasRead(vic, "What a phumbblew0rt"));
+    EXPECT_FALSE(HasRead(mara, "phumbblew0rt"));
+
     int number = server.Ask([] { return server_FindSlotByNameOrNumber("Vic")->number; });
     server.Type("ban_player " + std::to_string(number));
     vic.ExpectEnd();
@@ -41,4 +64,23 @@ TEST(DedicatedServer, ServesOthersAndIsNobodyItself) {
     server.ExpectEnd();
     server.Leave();   // as SIGTERM does
     EXPECT_TRUE(party.Until([&] { return mara.Ask([] { return game_Session.disconnected; }); }, 5));
+}
+
+TEST(DedicatedServer, GoesOnWithoutAMissionThatCannotBeLoaded) {
+    Party party;
+    PartyMember& server = party.Host({.mission = "arena_dm.bms", .arguments = {"/SERVEONLY"}});
+    PartyMember& vic = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return Plays(vic); }));
+    server.Ask([] {
+        for (const char* gone : {"gone.bms", "lost.bms"}) {   // since the list was made
+            mission_Table.push_back({.fileName = gone, .gameType = GAMETYPE_TDM, .switchSides = true});
+            server_MissionCycleAdd(static_cast<int>(mission_Table.size()) - 1);
+        }
+        server_MissionCycleAdd(mlist_Find("arena_tdm.bms"));
+        server_GameOver(/*winner=*/0);
+        server_State.end_countdown = TICKS_PER_SECOND;
+    });
+    EXPECT_TRUE(party.Until([&] { return vic.Ask([] { return game_Start.missionFile; }) == "arena_tdm.bms"; }));
+    EXPECT_TRUE(party.Until([&] { return Plays(vic); }));
+    EXPECT_EQ(server.Ask([] { return server_MissionCycle().entries.size(); }), 2u);
 }

@@ -100,8 +100,10 @@ static std::string DescribeExit() {
 static int postmenu_Tick() {
     sys_PumpMessages();
     main_Switches.playback.clear();   // it is played once, however it has ended
-    bool gameOver = game_ExitReason == EXIT_GAME_OVER && game_Rules.host && game_Rules.network_game;
-    if (gameOver && server_PlayNextMission()) {
+    bool failed = game_ExitReason == EXIT_LOAD_FAILED;
+    bool hostGoesOn = game_Rules.host && game_Rules.network_game && (failed || game_ExitReason == EXIT_GAME_OVER);
+    if (hostGoesOn && failed) server_DropCurrentMission();
+    if (hostGoesOn && server_PlayNextMission()) {
         state_SetNext(&loop_State);
         return 1;
     }
