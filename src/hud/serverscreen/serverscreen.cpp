@@ -159,8 +159,9 @@ static void DrawPlayerPanel() {
     text_DrawStdBox(PANEL, Caption("STRSRV23"));
     int type = game_Start.gameType;
     for (const ServerPlayerSlot& slot : server_Slots()) {
-        if (slot.isHostSlot || slot.number >= PLAYERS_MOST) continue;
-        int x = slot.number / 16 * 200 + 130, y = slot.number % 16 * 30 + 180;
+        int place = slot.number - !game_Rules.client;   // of 64, also where nobody plays in the host's slot
+        if (slot.isHostSlot || place >= PLAYERS_MOST) continue;
+        int x = place / 16 * 200 + 130, y = place % 16 * 30 + 180;
         std::string line = "--";
         if (slot.inUse && slot.isSpectator)
             line = text_Format("%2i --- %s", slot.number, slot.name.c_str());

@@ -9,6 +9,8 @@
 #include "server/slots/slots.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/persondcb.h"
+#include "world/sim/soldier/person.h"
+#include "world/sim/soldier/remote.h"
 
 // The first combination that speaks of the nationalities of a side.
 static uint16_t FindLook(int side) {
@@ -31,8 +33,15 @@ static void ExchangeLooks(ServerPlayerSlot* slot) {
     server_SetPlayerTeam(slot->player, team);
 }
 
-static void Throw(ServerPlayerSlot* slot) {
-    slot->player->velocity.z = static_cast<Fixed>((math_Random() + 0xFFFF) & 0x7FFFFFFF);
+// A guest's own program moves him, and can only be told where he is: he begins at the top.
+static void Throw(PersonDcb* player) {
+    auto speed = static_cast<Fixed>((math_Random() + 0xFFFF) & 0x7FFFFFFF);
+    if (!person_IsRemote(*player)) {
+        player->velocity.z = speed;
+        return;
+    }
+    player->pose.position.z += static_cast<Fixed>(int64_t{speed} * speed / (2 * GRAVITY));
+    sim_ResetMotionState(player);
 }
 
 AdminReplies admin_Prank(AdminWords words) {
@@ -44,8 +53,11 @@ AdminReplies admin_Prank(AdminWords words) {
         if (!server_IsPlayerSlot(slot) || !slot.player || !chosen) continue;
         if (name_Same(words[0], "SEXCHANGE") && words.size() > 1 && (all || slot.player->team == number))
             ExchangeLooks(&slot);
-        if (name_Same(words[0], "ARMAGEDDON")) slot.player->pose.position = {};
-        if (name_Same(words[0], "FLING") && (all || slot.number == (number & 0xFF))) Throw(&slot);
+        if (name_Same(words[0], "ARMAGEDDON")) {
+            slot.player->pose.position = {};
+            sim_ResetMotionState(slot.player);
+        }
+        if (name_Same(words[0], "FLING") && (all || slot.number == (number & 0xFF))) Throw(slot.player);
     }
     if (name_Same(words[0], "ARMAGEDDON"))
         net_Send(TO_PLAYERS, TextMessage{.channel = CHANNEL_SERVER, .text = "ARMAGEDDON!!!"});
