@@ -1,40 +1,19 @@
 // A full server: programs that join, run about and shoot, through a game over and into the next game. With
 // TARNWATCH_LONG=1 there are 63 of them for ten minutes, else a few for one.
-#include "combat/player/player.h"
-#include "core/math/random.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
-#include "game/input/input.h"
 #include "net/client/client.h"
 #include "net/session/peers.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
 #include "support/party.h"
+#include "world/objects/rules.h"
 #include <algorithm>
 #include <cstdlib>
-#include <fstream>
 #include <gtest/gtest.h>
 
 static bool HasEntered(PartyMember& member) {
     return member.Ask([] { return player_Local && client_State.entered; });
-}
-
-// Once a second: he looks somewhere else, and comes back when he is dead.
-static void Wander(PartyMember& member) {
-    member.Ask([] {
-        if (!player_Local) return;
-        player_Local->pose.yaw += static_cast<Angle>(math_RandomC() << 14);
-        if ((player_Local->flags & DCB_DEAD) || client_State.choosing_insertion) inp_QueueAction(ACTION_RESPAWN);
-    });
-}
-
-static int MemoryMB(PartyMember& member) {
-    return member.Ask([] {
-        std::ifstream status("/proc/self/status");
-        for (std::string line; std::getline(status, line);)
-            if (line.starts_with("RssAnon:")) return std::atoi(line.c_str() + 8) / 1024;
-        return 0;
-    });
 }
 
 TEST(Crowd, NobodyIsLostThroughAGameOverAndARestart) {
@@ -60,12 +39,12 @@ TEST(Crowd, NobodyIsLostThroughAGameOverAndARestart) {
 
     int before = 0;
     for (int second = 0; second < minutes * 60 + 30 && !HasFailure(); ++second) {
-        for (auto& member : party.members) Wander(*member);
+        for (auto& member : party.members) member->Wander();
         party.Tick(62);
-        if (second == 60) before = MemoryMB(host);
+        if (second == 60) before = host.MemoryMB();
     }
     ASSERT_TRUE(party.Until(allEntered, 60));
     EXPECT_EQ(host.Ask([] { return server_CountConnectedSlots(); }), guests + 1);
     EXPECT_EQ(host.Ask([] { return server_State.games_ended; }), 1);
-    EXPECT_LE(MemoryMB(host), before + 16);
+    EXPECT_LE(host.MemoryMB(), before + 16);
 }

@@ -1,13 +1,19 @@
-// What a dedicated server takes of one core while nobody is on it, at the pace of the game.
+// What a dedicated server takes of one core, at the pace of the game: while nobody is on it, and with 64 players who
+// run and fire, each a program of its own.
+#include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/settings/switches.h"
 #include "game/ticks.h"
+#include "net/client/client.h"
 #include "net/session/session.h"
 #include "platform/system/timer.h"
+#include "server/slots/slots.h"
 #include "shell/loop/gameloop.h"
 #include "shell/start/startup.h"
+#include "support/party.h"
 #include "support/places.h"
 #include "world/objects/rules.h"
+#include <algorithm>
 #include <benchmark/benchmark.h>
 #include <ctime>
 
@@ -45,3 +51,29 @@ static void EmptyServer(benchmark::State& state) {
     game_Rules = {};
 }
 BENCHMARK(EmptyServer)->Iterations(10 * TICKS_PER_SECOND)->Unit(benchmark::kMicrosecond);
+
+static bool HasEntered(PartyMember& member) {
+    return member.Ask([] { return player_Local && client_State.entered; });
+}
+
+static void FullServer(benchmark::State& state) {
+    Party party;
+    PartyMember& server = party.Host({.mission = "arena_dm.bms",
+                                      .lines = "startdelay 0\nrespawn_time 1\nmax_kills 0\nmpmaxplayers 64\n",
+                                      .arguments = {"/SERVEONLY"}});
+    for (int i = 0; i < PLAYERS_MOST; ++i) party.Join("Guest" + std::to_string(i));
+    auto isThere = [&](auto& member) { return member.get() == &server || HasEntered(*member); };
+    if (!party.Until([&] { return std::ranges::all_of(party.members, isThere); }, 120))
+        return state.SkipWithError("they do not all come in");
+    for (auto& member : party.members)
+        for (int action : {ACTION_FORWARD, ACTION_FIRE}) member->Hold(action);
+    party.Tick(5 * TICKS_PER_SECOND);
+    double cpu = server.Ask([] { return CpuSeconds(); });
+    for (auto _ : state) {
+        for (auto& member : party.members) member->Wander();
+        party.Tick(TICKS_PER_SECOND);
+    }
+    double seconds = static_cast<double>(state.iterations() * TICKS_PER_SECOND) * 0.016;
+    state.counters["percent of a core"] = 100 * (server.Ask([] { return CpuSeconds(); }) - cpu) / seconds;
+}
+BENCHMARK(FullServer)->Iterations(20)->Unit(benchmark::kMillisecond);

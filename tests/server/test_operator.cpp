@@ -1,4 +1,5 @@
 // An operator at work beside the players: whole programs, and a client that shares no code with them.
+#include "game/actions/actions.h"
 #include "game/console/console.h"
 #include "game/game.h"
 #include "game/text/messages.h"
@@ -9,6 +10,9 @@
 #include "support/remoteclient.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <fstream>
 #include <gtest/gtest.h>
 
@@ -137,4 +141,85 @@ TEST(Operator, TheCycleGoesOnWithEverybodyInIt) {
     EXPECT_TRUE(party.Until([&] { return guest.Ask(team) == 3 - guests; }, 5));
     ASSERT_TRUE(next() && plays("arena_dm.bms"));
     EXPECT_EQ(host.Ask([] { return server_MissionCycle().entries.size(); }), 2u);
+
+    party.Tick(TICKS_PER_SECOND);   // he has been told where he begins
+    auto height = [] { return player_Local->pose.position.z / FIXED_ONE; };
+    int ground = guest.Ask(height);
+    EXPECT_EQ(anna.Ask("PETERRABBIT FLING 1"), "OK - Hippity Hoppity");
+    EXPECT_TRUE(party.Until([&] { return guest.Ask(height) > ground + 50; }, 5));
+}
+
+// The cycle runs round twice while the operator changes it, and loses nobody. With TARNWATCH_LONG=1 the server is full.
+TEST(Operator, AFullServerStaysFullThroughTheCycle) {
+    bool isLong = std::getenv("TARNWATCH_LONG");
+    int guests = isLong ? 64 : 2;
+    Party party;
+    PartyMember& server =
+        party.Host({.mission = "arena_tdm.bms",
+                    .lines = "mission \"arena_ctf\"\nstartdelay 0\nmpmaxplayers " + std::to_string(guests) + "\n",
+                    .arguments = {"/SERVEONLY"}});
+    Operator anna(&party);
+    EXPECT_EQ(anna.Ask("MISSION ADD arena_tdm.bms 1 2"), "OK - Entry Added\n");   // the one that is there, too
+    EXPECT_EQ(anna.Ask("MISSION REMOVE 2"), "OK - Mission Removed.");
+    EXPECT_EQ(anna.Ask("MISSION ADD arena_koth.bms 0 1 ONESHOT"), "OK - Entry Added\n");
+    for (int i = 0; i < guests; ++i) party.Join("Guest" + std::to_string(i));
+
+    auto plays = [&](const std::string& mission) {
+        return party.Until(
+            [&] {
+                return std::ranges::all_of(party.members, [&](auto& member) {
+                    bool there = member->Ask([] { return game_Start.missionFile; }) == mission;
+                    return there && (member.get() == &server || IsInGame(*member));
+                });
+            },
+            /*seconds=*/300);
+    };
+    auto teams = [&] {
+        return server.Ask([] {
+            std::string text;
+            for (const ServerPlayerSlot& slot : server_Slots())
+                if (server_IsPlayerSlot(slot)) text += static_cast<char>('0' + slot.team);
+            return text;
+        });
+    };
+    ASSERT_TRUE(plays("arena_tdm.bms"));
+    PartyMember& oneMore = party.Join("One more");
+    ASSERT_TRUE(party.Until([&] { return oneMore.State() == "MainMenu"; }, 60));
+    EXPECT_NE(oneMore.Log().find("The server is full."), std::string::npos) << oneMore.Log();
+    party.Remove(&oneMore);
+
+    struct {
+        const char* change;   // before it ends
+        const char* then;
+    } games[] = {{"", "arena_tdm.bms"},
+                 {"", "arena_koth.bms"},
+                 {"", "arena_ctf.bms"},
+                 {"MISSION ADD arena_dm.bms 0 0", "arena_dm.bms"},
+                 {"", "arena_tdm.bms"},
+                 {"", "arena_tdm.bms"},
+                 {"MISSION SETNEXT 0", "arena_dm.bms"},
+                 {"MISSION REMOVE 1", "arena_ctf.bms"},
+                 {"", "arena_dm.bms"}};
+    int before = 0;
+    for (const auto& [change, then] : games) {
+        for (auto& member : party.members)
+            for (int action : {ACTION_FORWARD, ACTION_FIRE}) member->Hold(action);
+        party.Tick(10 * TICKS_PER_SECOND);
+        std::string sides = teams();
+        bool again = server.Ask([] { return game_Start.missionFile; }) == then;
+        bool changed = !*change || anna.Ask(change).starts_with("OK - ");
+        EXPECT_TRUE(changed) << change;
+        EXPECT_EQ(anna.Ask("MISSION CYCLE"), "OK - Server is cycling...");
+        ASSERT_TRUE(party.Until([&] { return !IsInGame(*party.members[1]); }, 20));
+        ASSERT_TRUE(plays(then)) << then << "\n" << anna.Ask("MISSION LIST");
+        if (again) {
+            for (char& team : sides) team = static_cast<char>('1' + '2' - team);
+            EXPECT_EQ(teams(), sides);
+        }
+        EXPECT_EQ(server.Ask([] { return server_CountConnectedSlots(); }), guests);
+        int memory = server.MemoryMB();
+        if (isLong) std::printf("%s: the server has %d MB\n", then, memory);
+        if (!before && std::string_view(then) == "arena_dm.bms") before = memory;
+    }
+    EXPECT_LE(server.MemoryMB(), before + 16);
 }

@@ -1,14 +1,20 @@
 #include "support/party.h"
 #include "core/log/log.h"
+#include "core/math/random.h"
+#include "game/actions/actions.h"
 #include "game/console/console.h"
+#include "game/input/input.h"
 #include "game/settings/profile.h"
 #include "game/state.h"
 #include "game/ticks.h"
+#include "net/client/client.h"
 #include "net/session/manager.h"
 #include "platform/system/timer.h"
 #include "support/partyline.h"
 #include "support/places.h"
 #include "vexa/np/protocol.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/rules.h"
 #include <algorithm>
 #include <csignal>
 #include <cstdlib>
@@ -153,6 +159,23 @@ void PartyMember::Type(const std::string& text) {
 
 std::string PartyMember::State() {
     return Ask([] { return std::string(state_GetCurrent() ? state_GetCurrent()->name : ""); });
+}
+
+void PartyMember::Wander() {
+    Ask([] {
+        if (!player_Local) return;
+        player_Local->pose.yaw += static_cast<Angle>(math_RandomC() << 14);
+        if ((player_Local->flags & DCB_DEAD) || client_State.choosing_insertion) inp_QueueAction(ACTION_RESPAWN);
+    });
+}
+
+int PartyMember::MemoryMB() {
+    return Ask([] {
+        std::ifstream status("/proc/self/status");
+        for (std::string line; std::getline(status, line);)
+            if (line.starts_with("RssAnon:")) return std::atoi(line.c_str() + 8) / 1024;
+        return 0;
+    });
 }
 
 void PartyMember::BeginTick() {

@@ -81,6 +81,7 @@ public:
     void Press(int command, int value = 0);   // an input action, in its next tick
     void Hold(int command, bool on = true);   // in every tick, as a held key does
     void Type(const std::string& line);       // into the console, as a player does
+    void Wander();                            // once a second: he turns about, and comes back when he is dead
     std::string State();                      // of the program: "MainMenu", "PreMenu", "Game Loop", "Post Menu"
 
     template <typename Question, typename... Arguments> auto Ask(Question, Arguments... arguments) {
@@ -101,6 +102,7 @@ public:
     void Kill();               // at once: nobody hears a word from it
     void ExpectEnd();          // from here on its end is no failure
     std::string Log() const;   // all that it has printed
+    int MemoryMB();            // of its own
 
 private:
     Bytes Call(PartyCall call, std::span<const uint8_t> arguments);
