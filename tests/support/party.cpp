@@ -226,7 +226,10 @@ PartyMember& Party::Start(const std::string& name, PartyStart start) {
 }
 
 PartyMember& Party::Host(const PartyHost& host) {
-    PartyStart start{.arguments = {"/HOST", "host.cfg", "/MANY"}, .settings = host.settings};
+    PartyStart start{.arguments = {"/HOST", "host.cfg", "/MANY"},
+                     .settings = host.settings,
+                     .width = host.width,
+                     .height = host.height};
     start.arguments.insert(start.arguments.end(), host.arguments.begin(), host.arguments.end());
     start.files = {{"host.cfg", "mission \"" + host.mission + "\"\n" + host.lines}};
     PartyMember& member = Start(host.name, start);

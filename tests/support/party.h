@@ -124,6 +124,7 @@ struct PartyHost {
     std::vector<std::string> arguments = {};   // more of the command line
     GameSettings settings = {};
     std::string name = "Host";
+    int width = 0, height = 0;
 };
 
 class Party {

@@ -339,6 +339,14 @@ TEST_F(Connection, CutsLargeMessagesAndPutsThemTogether) {
     EXPECT_EQ(client->SendMessage(TEXT_MESSAGE, Bytes(NP_MESSAGE_MOST + 1)), -1);
 }
 
+TEST_F(Connection, AnOwnerMayBearOnlyShorterMessages) {
+    host.protocol->messageMost = 4000;
+    Connect();
+    for (size_t size : {20000, 60000, 4000}) client->SendMessage(TEXT_MESSAGE, Bytes(size));
+    ASSERT_TRUE(Run([&] { return !host.inbox.messages.empty(); }));
+    EXPECT_EQ(host.inbox.messages[0].second.size(), 4000u);
+}
+
 TEST_F(Connection, NothingIsSentWhenThereIsNothingToSay) {
     Connect();
     client->SendMessage(EMPTY_MESSAGE, {});

@@ -5,6 +5,7 @@
 #include "game/settings/profile.h"
 #include "game/settings/settings.h"
 #include "game/settings/switches.h"
+#include "net/messages/message.h"
 #include "net/messages/tables.h"
 #include "net/session/quality.h"
 #include "net/session/session.h"
@@ -167,6 +168,7 @@ int net_Init() {
     net.protocol->clientTable = net_ClientTable;
     net.protocol->hostTable = net_ServerTable;
     net.protocol->EnableMessageTables(true);
+    net.protocol->messageMost = BODY_MOST;
     WatchClientTraffic(&net.protocol->clientEvents);
     net.protocol->hostParams = net.protocol->clientParams = Parameters();
     net_ApplyPacketSize();

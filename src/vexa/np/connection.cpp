@@ -15,6 +15,7 @@ VexaNPConnection::VexaNPConnection(VexaNPProtocol* p, VexaNPType t)
     : protocol(p), type(t), queue_(p->Manager()->Context()) {
     own = IsHostSide() ? p->hostParams : p->clientParams;
     peer = IsHostSide() ? p->clientParams : p->hostParams;
+    transfers.most = protocol->messageMost;
     transfers.send = [this](std::span<const uint8_t> operation) { return SendInternal(TRANSFER, operation) == 0; };
     transfers.deliver = [this](const VexaNPPacketChunk& message) {
         // One that ends another transfer, which ends another one ..., would use up the stack.

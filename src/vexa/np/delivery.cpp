@@ -161,7 +161,7 @@ void VexaNPConnection::ReceiveData(std::span<uint8_t> body) {
     Bytes joined;
     for (VexaNPPacketChunk chunk; connected && VexaNP::ReadChunk(&in, &chunk);) {
         forcePacket_ = true;
-        if (arrivals_.Join(&chunk, &joined)) DeliverChunk(chunk);
+        if (arrivals_.Join(&chunk, &joined, protocol->messageMost)) DeliverChunk(chunk);
     }
 }
 

@@ -6,6 +6,7 @@
 #pragma once
 #include "vexa/np/records.h"
 #include "vexa/text/scramble.h"
+#include "vexa/traffic/messages.h"
 #include "vexa/wire/manager.h"
 #include <unordered_map>
 
@@ -60,6 +61,8 @@ public:
     VexaNPIdentity identity;
     const VexaNPMessageRow *clientTable = nullptr, *hostTable = nullptr;   // what clients and hosts receive
     void EnableMessageTables(bool on);                                     // after each change of the two
+    size_t messageMost =
+        NP_MESSAGE_MOST;   // bytes of one in several packets; a longer one is dropped. Set before the first connection
     VexaNPParams hostParams = NP_DEFAULT_PARAMS, clientParams = NP_DEFAULT_PARAMS;
 
     bool quiet = false;             // sends nothing

@@ -24,13 +24,13 @@ std::vector<uint32_t> VexaNPArrivals::BuildAckList() const {
     return missing;
 }
 
-bool VexaNPArrivals::Join(VexaNPPacketChunk* chunk, Bytes* joined) {
+bool VexaNPArrivals::Join(VexaNPPacketChunk* chunk, Bytes* joined, size_t most) {
     if (chunk->flags == 0) return true;
     if (chunk->flags == NP_FIRST_PART) {
         parts_.clear();
         tooLong_ = false;
     }
-    tooLong_ |= parts_.size() + chunk->payload.size() > NP_MESSAGE_MOST;
+    tooLong_ |= parts_.size() + chunk->payload.size() > most;
     if (tooLong_) return false;   // nobody who speaks this protocol sends such a message
     parts_.insert(parts_.end(), chunk->payload.begin(), chunk->payload.end());
     if (chunk->flags != NP_LAST_PART) return false;

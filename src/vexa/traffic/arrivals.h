@@ -22,7 +22,8 @@ public:
     std::vector<uint32_t> BuildAckList() const;   // the first 16
 
     // Puts parts together. True when `chunk` is a whole message; one of several parts then lies in `joined`.
-    bool Join(VexaNPPacketChunk* chunk, Bytes* joined);
+    // A longer one than `most` is dropped, before it has all come.
+    bool Join(VexaNPPacketChunk* chunk, Bytes* joined, size_t most = NP_MESSAGE_MOST);
     void Reset() { *this = {}; }
 
 private:

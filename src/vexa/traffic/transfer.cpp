@@ -75,7 +75,7 @@ void VexaNPTransfers::BeginIncoming(uint16_t id, ByteReader in) {
     transfer.total += transfer.head;
     uint64_t all = std::accumulate(incoming_.begin(), incoming_.end(), uint64_t{transfer.total},
                                    [](uint64_t sum, const auto& other) { return sum + other.total; });
-    if (in.Failed() || all > NP_MESSAGE_MOST || incoming_.size() >= NP_INCOMING_TRANSFERS_MOST) {
+    if (in.Failed() || all > most || incoming_.size() >= NP_INCOMING_TRANSFERS_MOST) {
         SendTransferOp(RECEIVER_ABORT, id);
         return;
     }

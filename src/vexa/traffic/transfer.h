@@ -31,6 +31,7 @@ class VexaNPTransfers {
 public:
     std::function<bool(std::span<const uint8_t> operation)> send;   // false: it could not be queued
     std::function<void(const VexaNPPacketChunk& message)> deliver;
+    size_t most = NP_MESSAGE_MOST;   // bytes of all that the peer may have under way
 
     bool Begin(uint8_t messageId, bool internal, std::span<const uint8_t> body, int slice);
     void OnTransferMessage(ByteReader operation);

@@ -1,0 +1,87 @@
+// Programs that play together, each with a window of its own.
+#include "combat/player/player.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
+#include "game/state.h"
+#include "gfx/ghw/frame/scene.h"
+#include "net/client/client.h"
+#include "net/session/quality.h"
+#include "support/party.h"
+#include "support/shots.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/rules.h"
+#include "world/sim/soldier/person.h"
+
+static constexpr int WIDTH = 1024, HEIGHT = 768;
+
+static Picture Draw(PartyMember& member) {
+    std::string pixels = member.Ask([] {
+        game_Session.blackFrames = 0;
+        for (int i = 0; i < 3; ++i) state_GetCurrent()->draw();
+        GpuRect all;
+        Ghw::GetViewportRect(&all);
+        std::string out(static_cast<size_t>(all.right * all.bottom) * 4, '\0');
+        Ghw::ReadBackBuffer(&all, out.data(), static_cast<int>(out.size() / 4), 1);
+        return out;
+    });
+    Picture picture(WIDTH, HEIGHT);
+    std::memcpy(picture.pixels.data(), pixels.data(), std::min(pixels.size(), picture.pixels.size() * 4));
+    return picture;
+}
+
+// The host at his place, and a guest who looks at him from ten metres away.
+struct TwoWindows {
+    TwoWindows() {
+        for (PartyMember* member : {&host, &guest})
+            party.Until([&] { return member->Ask([] { return player_Local && client_State.entered; }); });
+        FixedVec at = host.Ask([] { return player_Local->pose.position; });
+        guest.Ask(
+            [](FixedVec other) {
+                player_Local->pose = {other - FixedVec{6 << 16, 0, 0}, 0, 0, 0};
+                sim_UpdateSupport(player_Local);
+                sim_ResetMotionState(player_Local);
+            },
+            at);
+        host.Ask([] { player_Local->pose.yaw = 1u << 31; });
+        party.Tick(62);
+    }
+    Party party;
+    PartyMember& host =
+        party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n", .width = WIDTH, .height = HEIGHT});
+    PartyMember& guest = party.Join("Vic", {.width = WIDTH, .height = HEIGHT});
+};
+
+SHOT(net_guest_sees_host) {
+    TwoWindows two;
+    return Draw(two.guest);
+}
+SHOT(net_host_sees_guest_crouch) {
+    TwoWindows two;
+    two.guest.Press(ACTION_CROUCH);
+    two.party.Tick(62);
+    return Draw(two.host);
+}
+SHOT(net_host_has_gone) {
+    TwoWindows two;
+    two.party.Remove(&two.host);
+    two.party.Tick(62);
+    return Draw(two.guest);
+}
+SHOT(net_icons) {
+    TwoWindows two;
+    two.guest.Ask([] {
+        net_Icon.level = QUALITY_POOR;
+        for (int i = 0; i < 70; ++i) net_FadeNetIcon();
+        net_Icon.quiet_until = 0;
+        net_ReportNetProblem(PROBLEM_BOTH);
+        for (int i = 0; i < 14; ++i) net_FadeNetIcon();
+    });
+    return Draw(two.guest);
+}
+SHOT(net_joining) {
+    Party party;
+    party.Host({.mission = "arena_dm.bms"});
+    PartyMember& guest = party.Join("Vic", {.width = WIDTH, .height = HEIGHT});
+    guest.BeginTick();
+    return Draw(guest);
+}
