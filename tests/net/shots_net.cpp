@@ -10,6 +10,7 @@
 #include "support/shots.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
+#include "world/sim/collide/traces.h"
 #include "world/sim/soldier/person.h"
 
 static constexpr int WIDTH = 1024, HEIGHT = 768;
@@ -21,7 +22,7 @@ static Picture Draw(PartyMember& member) {
         GpuRect all;
         Ghw::GetViewportRect(&all);
         std::string out(static_cast<size_t>(all.right * all.bottom) * 4, '\0');
-        Ghw::ReadBackBuffer(&all, out.data(), static_cast<int>(out.size() / 4), 1);
+        Ghw::ReadBackBuffer(&all, reinterpret_cast<uint32_t*>(out.data()), static_cast<int>(out.size() / 4), 1);
         return out;
     });
     Picture picture(WIDTH, HEIGHT);
