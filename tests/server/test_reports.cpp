@@ -185,7 +185,7 @@ TEST_F(OnlineHost, AnnouncesItselfInOneLine) {
     EXPECT_NE(Receive().find(" p="), line.npos);
 }
 
-// What the online service hears of two missions, of a player who leaves, and of the end.
+// What the online service hears of two missions, of the player who was there, and of the end.
 TEST(Reports, TellOfARunningServer) {
     int announcements = udp_Open(ADDRESS_SELF, 0), reports = udp_Open(ADDRESS_SELF, 0);
     auto portOf = [](int socket) {
@@ -231,8 +231,7 @@ TEST(Reports, TellOfARunningServer) {
     });
     next(30);
     next(5);
-    vic.Leave();
-    party.Tick(3 * TICKS_PER_SECOND);
+    server.Ask([] { stats_Server.country_code = "XY"; });
     server.Leave();
     party.Tick(2 * TICKS_PER_SECOND);
 
@@ -242,6 +241,8 @@ TEST(Reports, TellOfARunningServer) {
         EXPECT_TRUE(report.starts_with("METPROTOCOL 1\r\nBLOCK \"") && report.ends_with("\r\nENDBLOCK\r\n")) << report;
         std::string block = report.substr(22, report.find('"', 22) - 22);
         blocks += block + ' ';
+        bool namesCountry = block != "PLAYER" || report.find("\tGCC \"XY\"\r\n") != report.npos;
+        EXPECT_TRUE(namesCountry) << report;
         if (block == "PLAYERMISSION") played.push_back(std::atoi(report.c_str() + report.find("\tPLAYING ") + 9));
     }
     EXPECT_EQ(blocks, "SERVERMISSION PLAYERMISSION ID SERVERMISSION PLAYERMISSION PLAYER SERVER ");

@@ -199,12 +199,12 @@ void net_StopSession() {
     NetworkManager& net = net_Manager;
     if (net.hosting) {
         server_PublishInfo(/*only_local=*/true);
-        stats_UpdateServerTimes();
         server_WritePuntLog();
     }
     VexaNPConnection::Destroy(&net.client);
     if (net.protocol) net.protocol->StopHost();
     if (!std::exchange(net.hosting, false)) return;
+    stats_UpdateServerTimes();   // after the players' last reports, which name the server's country
     server_Cleanup();
     client_Cleanup();
 }
