@@ -9,6 +9,7 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"fonts/fonts.txt", make_Fonts},
     {"terrain/*.map.png", [](const MakeSource&, MakeContent*) {}},   // read with its island
     {"menus/*.png", make_Copy},                                      // the menus read PNG themselves
+    {"menus/*.video", make_Videos},
     {"*.png", make_Picture},
     {"charattr.def", make_Config},
     {"*.fx", make_Effect},

@@ -63,6 +63,7 @@ void make_StringTable(const MakeSource& source, MakeContent* content);
 void make_StringTable(const MakeSource& source, MakeContent* content, const std::string& name);   // as NAME.bin
 void make_Fonts(const MakeSource& source, MakeContent* content);
 void make_Picture(const MakeSource& source, MakeContent* content);
+void make_Videos(const MakeSource& source, MakeContent* content);
 void make_Config(const MakeSource& source, MakeContent* content);
 void make_Effect(const MakeSource& source, MakeContent* content);
 void make_Nature(const MakeSource& source, MakeContent* content);

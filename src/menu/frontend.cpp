@@ -21,11 +21,20 @@ static constexpr uint32_t KEY_DATA_REPEATED = 0x40000000;
 
 FrontEndWish mainmenu_Wish = WISH_NONE;
 
-static struct { bool has_input = false, music_plays = false; } front;
+bool mainmenu_ExpansionChanged = false;
+
+static struct {
+    bool has_input = false, music_plays = false;
+    bool (*mouse_taker)(const MouseEvent&) = nullptr;
+} front;
 
 // ---- Input ----
 
-static void OnMouse(const MouseEvent& event) { mnu_Menu->OnMouse(event); }
+static void OnMouse(const MouseEvent& event) {
+    if (!front.mouse_taker || !front.mouse_taker(event)) mnu_Menu->OnMouse(event);
+}
+
+void mainmenu_DivertMouse(bool (*taker)(const MouseEvent&)) { front.mouse_taker = taker; }
 
 static void OnKey(KeyMessage message, uint32_t code, uint32_t data) {
     // The key that has brought a screen up is often still held, and must not take it away again.
@@ -49,7 +58,7 @@ void mainmenu_ReleaseInput() {
     sys_ShowCursor();
 }
 
-// ---- Music and videos ----
+// ---- Music ----
 
 void menumusic_Start() {
     if (std::exchange(front.music_plays, true)) return;
@@ -63,9 +72,6 @@ void menumusic_Stop() {
     front.music_plays = false;
 }
 
-void bink_ShowMenuVideo(MenuVideoSlot) {}   // PENDING: menu videos
-void bink_HideMenuVideo(MenuVideoSlot) {}
-
 // ---- The manager ----
 
 static bool CreateFirstScreens() {
@@ -75,6 +81,7 @@ static bool CreateFirstScreens() {
     // PENDING: the ping manager, and the cookies of "qz_cdata.coo"
     mnu_Menu->LoadStyleFile("menu_style.mns");
     mnu_Menu->AddHandler(mainmenu_OnMenuEvent);
+    mainmenu_OpenVideos();
     return mnu_Menu->LoadScreenFile("main.mnu") == MENU_OK &&
            mnu_Menu->ActivateScreen("Startup", PUSH_HISTORY) == MENU_OK;
 }
@@ -108,10 +115,12 @@ void mainmenu_LeaveFrontEnd() {
     mnu_Menu->MarkHistory();
     mnu_Menu->ActivateScreen({}, WITHOUT_HISTORY);
     mnu_FlushCaches();
+    mainmenu_ReleaseVideos();
 }
 
 void mainmenu_DestroyFrontEnd() {
     mainmenu_ReleaseInput();
+    mainmenu_CloseVideos();
     if (mnu_Menu) mnu_DestroyMenu();
     front = {};
 }

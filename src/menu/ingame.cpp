@@ -13,7 +13,7 @@
 #include "game/text/messages.h"
 #include "menu/cache/caches.h"
 #include "menu/frontend.h"
-#include "menu/screens/screens.h"
+#include "menu/screens/options/options.h"
 #include "net/client/players.h"
 #include "world/objects/dcb/persondcb.h"
 #include <string>
@@ -67,7 +67,7 @@ void mainmenu_EndMission() {
 }
 
 void mainmenu_RequestCloseInGameMenu() {
-    // PENDING: nothing while the options' mode is not 0
+    if (options_Mode != OPTIONS_IDLE) return;
     ingame.closeAsked = ingame.up;
     game_Session.weaponMenu = game_Session.vehicleMenu = false;
     inp_ClearControls();
@@ -85,7 +85,7 @@ void mainmenu_TickInGameMenu() {
     if (ingame.closeAsked) return mainmenu_CloseInGameMenu();
     if (!ingame.up) return;   // the end of a match asks whether there is one or not
     mnu_Menu->Update();
-    // PENDING: options_QueryResolution
+    options_QueryResolution();
     deathscr_Tick();
     if (ingame.gameInput) inp_Tick();
 }

@@ -1,6 +1,8 @@
 // The menus' rows: what is read is also clicked, typed into and drawn.
 #include "fuzz/readers.h"
 #include "fuzz/seeds.h"
+#include "menu/videos/ivf.h"
+#include "platform/video/vp8.h"
 #include "support/menu.h"
 
 static void Use(TestMenu& menu) {
@@ -39,4 +41,15 @@ bool fuzz_MenuTemplate(const FuzzInput& input) {
 Bytes fuzz_MenuTemplateSeed() {
     return seed_Text("{ACTION: REPLACE TYPE: WINDOW SCREEN: QZ_MULTI_PLAYER NAME: LEFT PARENT: MAIN ACTIVATE: ONE\n" +
                      test_EveryWindow(0) + "}");
+}
+
+bool fuzz_Video(const FuzzInput& input) {
+    constexpr size_t MOST_FRAMES = 5;
+    std::optional<IvfVideo> video = ivf_Read(input.bytes);
+    VideoDecoder decoder;
+    VideoPicture picture;
+    for (size_t i = 0; video && i < std::min(video->frames.size(), MOST_FRAMES); ++i)
+        if (decoder.Decode(video->BytesOf(video->frames[i]), VIDEO_MOST_WIDTH, VIDEO_MOST_HEIGHT))
+            decoder.GetPicture(&picture);
+    return video && !picture.pixels.empty();
 }

@@ -517,6 +517,7 @@ static constexpr FuzzRow ROWS[] = {
     {"menustyle", "", fuzz_MenuStyle, [] { return seed_Text("#if 1\nA one \\\n two // why\n#else\nA %B%\n#endif\n"); }},
     {"menutemplate", "", fuzz_MenuTemplate, fuzz_MenuTemplateSeed},
     {"menupng", "*.png", Picture<mnu_LoadPng>, [] { return seed_Picture(FILE_PNG); }},
+    {"video", "header.ivf", fuzz_Video},
     // Models and definitions
     {"model", "*.3di", Model},
     {"animation", "*.bad", Animation},

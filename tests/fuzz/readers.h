@@ -36,6 +36,7 @@ bool fuzz_GatewayReply(const FuzzInput& input);
 bool fuzz_MenuPage(const FuzzInput& input);
 Bytes fuzz_MenuPageSeed();
 bool fuzz_MenuStyle(const FuzzInput& input);
+bool fuzz_Video(const FuzzInput& input);
 bool fuzz_MenuTemplate(const FuzzInput& input);
 Bytes fuzz_MenuTemplateSeed();
 bool fuzz_TextureMaps(const FuzzInput& input);

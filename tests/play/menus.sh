@@ -67,12 +67,12 @@ for _ in $(seq "$rounds"); do
     pause; xdotool key Escape; expect "left INGAME"
     pause; press RESTART 150 331
     come_in
-    pause; press ABORT 150 373; press CONFIRM_NO 318 338
-    press ABORT 150 373; press CONFIRM_YES 482 338
+    pause; press ABORT 150 415; press CONFIRM_NO 318 338
+    press ABORT 150 415; press CONFIRM_YES 482 338
     expect "showing SINGLE_PLAYER"
 done
 xdotool key Escape; expect "showing STARTUP"
-press EXIT 150 433
+press EXIT 150 475
 ends
 
 "$build/tests/test_menu" --gtest_also_run_disabled_tests --gtest_filter='DISABLED_RealWindow.*' >output.txt 2>&1 ||

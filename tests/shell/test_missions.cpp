@@ -2,9 +2,9 @@
 #include "core/files/pff.h"
 #include "core/text/textres.h"
 #include "game/game.h"
+#include "game/settings/expansions.h"
 #include "game/text/gametext.h"
 #include "missions/missiontable.h"
-#include "shell/missions/expansions.h"
 #include "support/places.h"
 #include "support/support.h"
 #include <filesystem>

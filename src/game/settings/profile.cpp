@@ -65,6 +65,8 @@ static std::vector<ProfileBinding> MergedBindings(const std::vector<ProfileBindi
     return merged;
 }
 
+std::vector<ProfileBinding> profile_DefaultBindings() { return MergedBindings({}); }
+
 void profile_ApplyBindings() {
     const PlayerProfile* profile = profile_Current();
     if (!profile) return;
@@ -158,24 +160,29 @@ bool profile_ApplySessionOptions() {
     return true;
 }
 
+void profile_ApplyOptions() {
+    const PlayerProfile* profile = profile_Current();
+    if (!profile) return;
+    GameOptions& options = game_Options;
+    options.mouseSensitivity = profile->mouseSensitivity;
+    options.invertMouse = profile->invertMouse;
+    options.mouseSmoothing = profile->mouseSmoothing;
+    options.joystick = profile->joystick;
+    options.invertJoystick = profile->invertJoystick;
+    options.forceFeedback = profile->forceFeedback;
+    options.autoReload = profile->autoReload;
+    options.autoMedic = !profile->noAutoMedic;
+    options.keepWeapons = profile->keepWeapons;
+    options.noZeroing = profile->noZeroing;
+}
+
 void profile_ApplyToGame() {
     game_Video = cfg_Settings;
     game_Match = cfg_Settings;
     GameOptions& options = game_Options;
     options.showGun = cfg_Settings.showgun;
     options.hudDetail = cfg_Settings.hud_detail;
-    if (const PlayerProfile* profile = profile_Current()) {
-        options.mouseSensitivity = profile->mouseSensitivity;
-        options.invertMouse = profile->invertMouse;
-        options.mouseSmoothing = profile->mouseSmoothing;
-        options.joystick = profile->joystick;
-        options.invertJoystick = profile->invertJoystick;
-        options.forceFeedback = profile->forceFeedback;
-        options.autoReload = profile->autoReload;
-        options.autoMedic = !profile->noAutoMedic;
-        options.keepWeapons = profile->keepWeapons;
-        options.noZeroing = profile->noZeroing;
-    }
+    profile_ApplyOptions();
     if (game_Rules.network_game) game_Start.gpsIcons = game_Match.mp_gpsicons;
     options.gpsIcons = game_Start.gpsIcons;
     options.freeSniperZoom = cfg_Settings.mp_allowsniperscopezoom;

@@ -63,7 +63,11 @@ void profile_SetDefaults(int index, const char* singlePlayerWeapon = "WPN_M4AUTO
 // Before a mission.
 bool profile_ApplySessionOptions();   // options into game_Start, keys into the input actions; false: no profile
 void profile_ApplyToGame();           // options and video options into the mission's copies
+// Those that may also change while it runs:
+void profile_ApplyOptions();
 void profile_ApplyBindings();
+
+std::vector<ProfileBinding> profile_DefaultBindings();
 
 // The files' bytes, for the above and for tests. Reading gives false, and changes nothing, for a damaged one.
 std::vector<uint8_t> profile_WritePlayers(const std::array<PlayerProfile, PROFILES>& profiles);

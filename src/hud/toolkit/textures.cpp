@@ -133,10 +133,15 @@ static void FindScreenCorners(const ItemDef& item) {
     }
 }
 
+static void LoadCrosshair() {
+    hud_LoadHudTexture(text_Format("cross%02d.tga", cfg_Settings.xhair_appearance + 1), PICTURE_FULL,
+                       &hud_Textures.crosshair);
+}
+
 void hud_LoadTextures() {
     HudTextureSet& t = hud_Textures;
     for (const FixedPicture& row : FIXED_PICTURES) hud_LoadHudTexture(row.file, PICTURE_FULL, &(t.*row.picture));
-    hud_LoadHudTexture(text_Format("cross%02d.tga", cfg_Settings.xhair_appearance + 1), PICTURE_FULL, &t.crosshair);
+    LoadCrosshair();
     ForNamedPictures([](HudImage* picture, PictureKind kind) {
         if (!picture->file.empty()) hud_LoadHudTexture(picture->file, kind, picture);
     });
@@ -182,6 +187,11 @@ void hud_LoadCrosshairTexture(std::string_view name) {
 }
 
 void hud_FreeCrosshairTexture() { hud_FreeHudTexture(&hud_Textures.crosshair); }
+
+void hud_ReloadCrosshair() {
+    hud_FreeCrosshairTexture();
+    LoadCrosshair();
+}
 
 // --- The font
 

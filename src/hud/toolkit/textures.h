@@ -33,6 +33,7 @@ void hud_LoadFonts(int screenWidth);
 void hud_SelectFont(int screenWidth);   // the layout's, else the game's plain one
 void hud_FreeFont();
 
+void hud_ReloadCrosshair();   // the settings name another one
 // For the options screen's preview.
 void hud_LoadCrosshairTexture(std::string_view name);
 void hud_FreeCrosshairTexture();

@@ -1,12 +1,16 @@
-// INGAME: what Escape opens over a mission. A game without a network stands still while it is up.
-// PENDING: the options in OPTIONS_WRAPPER
+// INGAME: what Escape opens over a mission, with the options that may change in one. A game without a network stands
+// still while it is up.
 #include "audio/mission/mission.h"
 #include "core/input/keyboard.h"
 #include "game/game.h"
 #include "game/input/input.h"
 #include "game/input/recording.h"
+#include "game/settings/profile.h"
+#include "gfx/ghw/device/device.h"
+#include "hud/toolkit/textures.h"
 #include "menu/ingame.h"
-#include "menu/screens/screens.h"
+#include "menu/screens/options/options.h"
+#include "menu/widgets/buttons/radio.h"
 #include "world/objects/rules.h"
 
 static constexpr ScreenWindows INGAME{"INGAME"};
@@ -43,18 +47,62 @@ static void OnBack(MenuEvent, const WindowEvent&, int) {
     SetPaused(false);
 }
 
+// ---- Options ----
+
+static void ShowOptions(bool shown) {
+    INGAME.Show("OPTIONS_WRAPPER", shown);
+    INGAME.Show("MAIN_WRAPPER", !shown);
+}
+
+static void OnCancelOptions(MenuEvent, const WindowEvent&, int) {
+    options_Restore();
+    options_RefreshPage(INGAME);
+    ShowOptions(false);
+}
+
+// The mission runs on copies of what is stored.
+static void ApplyToMission() {
+    game_Video.object_polydetail = cfg_Settings.object_polydetail;
+    game_Video.particle_density = cfg_Settings.particle_density;
+    profile_ApplyOptions();
+    if (Ghw::GetDevice()) hud_ReloadCrosshair();
+}
+
+static void OnAcceptOptions(MenuEvent, const WindowEvent&, int) {
+    options_Store();
+    ApplyToMission();
+    profile_Save();
+    cfg_SaveGameCfg();
+    if (mode_IsNew())
+        mode_BeginTrial();
+    else
+        options_Leave();
+}
+
+void ingame_LeaveOptions() {
+    ShowOptions(false);
+    mainmenu_RequestCloseInGameMenu();
+    SetPaused(false);
+}
+
+// ---- The screen ----
+
 void ingame_Setup() {
     INGAME.On("RESTART", HEAR_PRESS, OnRestart);
     INGAME.On("ABORT", HEAR_PRESS, OnAbort);
     INGAME.On("CONFIRM_YES", HEAR_PRESS, OnConfirm);
     INGAME.On("HIDDEN_BACK", HEAR_PRESS, OnBack);
+    options_SetUpPage(INGAME);
+    INGAME.On("OPT_ACCEPT", HEAR_PRESS, OnAcceptOptions);
+    INGAME.On("OPT_CANCEL", HEAR_PRESS, OnCancelOptions);
     abortAsked = false;
 }
 
 void ingame_Refresh() {
     INGAME.Show("CONFIRM", false);   // the last mission may have ended while it asked
-    INGAME.Show("OPTIONS_WRAPPER", false);
-    INGAME.Show("MAIN_WRAPPER", true);
+    ShowOptions(false);
+    if (auto* video = INGAME.Find<_RadioWnd>("RADIO_TAB_VIDEO")) video->SetChecked(true);
+    options_RefreshPage(INGAME);
     INGAME.Enable("RESTART", !game_Rules.network_game);
     if (game_Rules.network_game) return;
     SetPaused(true);

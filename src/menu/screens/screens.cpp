@@ -14,10 +14,11 @@ static constexpr struct ScreenRow {
     void (*refresh)();
     void (*deactivate)() = nullptr;
 } SCREENS[] = {
-    // PENDING: LAN_MULTI_PLAYER, QZ_MULTI_PLAYER, MULTI_PLAYER_HOST, OPTIONS, PLAYER_INFO, WEAPON, ITEM_DATABASE, CMAP,
+    // PENDING: LAN_MULTI_PLAYER, QZ_MULTI_PLAYER, MULTI_PLAYER_HOST, PLAYER_INFO, WEAPON, ITEM_DATABASE, CMAP,
     // VEHICLE, STAT
     {"SINGLE_PLAYER", spscr_Setup, spscr_Refresh},
     {"STARTUP", startup_Setup, startup_Refresh},
+    {"OPTIONS", options_Setup, options_Refresh},
     {"INGAME", ingame_Setup, ingame_Refresh, ingame_Deactivate},
     {"DEATH", deathscr_Setup, deathscr_Refresh, deathscr_Deactivate},
 };

@@ -14,9 +14,15 @@ void startup_Refresh();
 void spscr_Setup();
 void spscr_Refresh();
 
+void options_Setup();
+void options_Refresh();
+void options_QueryResolution();   // every tick of a menu: the new display mode's trial, and the capture of a key
+void options_RunUpdate(MenuEvent event, const WindowEvent& data, int key);
+
 void ingame_Setup();
 void ingame_Refresh();
 void ingame_Deactivate();
+void ingame_LeaveOptions();   // back into the mission
 
 void deathscr_Setup();
 void deathscr_Refresh();

@@ -8,7 +8,7 @@
 #include "gfx/ghw/device/device.h"
 #include "menu/errors.h"
 #include "menu/frontend.h"
-#include "menu/screens/screens.h"
+#include "menu/screens/options/options.h"
 #include "missions/missiontable.h"
 #include "net/session/errors.h"
 #include "net/session/manager.h"
@@ -19,6 +19,7 @@
 #include "server/admin/console/console.h"
 #include "server/cycle.h"
 #include "shell/loop/gameloop.h"
+#include "shell/start/startup.h"
 #include "world/objects/rules.h"
 #include <utility>
 
@@ -27,6 +28,9 @@ static std::string whyItEnded;   // for the player to read, once the menus are b
 void menus_TellWhy(const std::string& why) { whyItEnded = why; }
 
 // ---- "MainMenu" ----
+
+static bool introIsDue = false;
+void menus_PlayIntro() { introIsDue = true; }
 
 // A full screen halves its rate by itself (main_OpenGraphics); a window has to wait. The front end and a server have
 // nothing new to show between two ticks.
@@ -49,34 +53,59 @@ static void StartPlayback() {
         main_Switches.playback.clear();
 }
 
+static void OpenMenus() {
+    if (!mainmenu_OpenFrontEnd()) main_FatalError("The program's menus are missing or damaged: main.mnu");
+    if (!whyItEnded.empty()) postscr_Show(std::exchange(whyItEnded, {}));
+    if (!main_Switches.playback.empty()) StartPlayback();
+}
+
 static void mainmenu_Enter() {
     if (Ghw::GetDevice()) {
         Ghw::SetResetCallbacks(gfxmgr_PreResetMenu, gfxmgr_PostResetMenu);
         gfx_Manager.GetRecommendedOptions(&cfg_RecommendedVideo);
     }
     LockFrameRate(/*inFrontEnd=*/true);
-    if (!mainmenu_OpenFrontEnd()) main_FatalError("The program's menus are missing or damaged: main.mnu");
-    if (!whyItEnded.empty()) postscr_Show(std::exchange(whyItEnded, {}));
-    if (!main_Switches.playback.empty()) StartPlayback();
+    bool first = std::exchange(introIsDue, false) && main_Switches.playback.empty();
+    if (!first || !intro_Begin()) OpenMenus();
+}
+
+// The front end begins anew, with the pages, texts and missions of the expansion that was chosen.
+static void mainmenu_ReloadAll() {
+    menumusic_Stop();
+    mainmenu_DestroyFrontEnd();
+    main_ReloadData();
+    OpenMenus();
 }
 
 static int mainmenu_Tick() {
     sys_PumpMessages();
     if (state_IsNextQueued() || sys_CloseAsked()) return 1;
+    if (!mnu_Menu) {   // the intro comes before there are menus
+        if (intro_IsPlaying()) return 0;
+        intro_End();
+        OpenMenus();
+    }
     admin_Console.Poll();
-    // PENDING: QZUClientManager::Pump, qzscr_Tick; mainmenu_ReloadAll when the expansion has changed
+    // PENDING: QZUClientManager::Pump, qzscr_Tick
     mnu_Menu->Update();
+    options_QueryResolution();
+    if (options_Mode == OPTIONS_IDLE && std::exchange(mainmenu_ExpansionChanged, false)) mainmenu_ReloadAll();
     if (mainmenu_Wish == WISH_NONE) return 0;
     state_SetNext(mainmenu_Wish == WISH_PLAY ? &loop_State : nullptr);
     return 1;
 }
 
+static void mainmenu_Draw() { mnu_Menu ? mainmenu_DrawFrontEnd() : intro_Draw(); }
+
 static void mainmenu_Leave() {
-    mainmenu_LeaveFrontEnd();
+    if (mnu_Menu)
+        mainmenu_LeaveFrontEnd();
+    else
+        intro_End();
     LockFrameRate(/*inFrontEnd=*/false);
 }
 
-ProgramState menus_MainMenu = {"MainMenu", mainmenu_Enter, mainmenu_Tick, mainmenu_DrawFrontEnd, mainmenu_Leave};
+ProgramState menus_MainMenu = {"MainMenu", mainmenu_Enter, mainmenu_Tick, mainmenu_Draw, mainmenu_Leave};
 
 // ---- "Post Menu" ----
 

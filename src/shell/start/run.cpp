@@ -12,6 +12,7 @@
 #include "core/memory/memory.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/settings/expansions.h"
 #include "game/settings/profile.h"
 #include "game/settings/switches.h"
 #include "game/state.h"
@@ -24,6 +25,7 @@
 #include "net/session/session.h"
 #include "platform/files/diskfile.h"
 #include "platform/gpu/gpu.h"
+#include "render/manager/manager.h"
 #include "server/admin/bans.h"
 #include "server/admin/console/console.h"
 #include "server/admin/wordfilter.h"
@@ -33,14 +35,34 @@
 #include "server/stats/serverlog.h"
 #include "shell/loop/gameloop.h"
 #include "shell/menus/menus.h"
-#include "shell/missions/expansions.h"
 #include "shell/start/graphics.h"
 #include "shell/start/startup.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/items/itemfile.h"
 #include "worldrender/particles/particles.h"
 #include <cstdlib>
+
+// These two have what comes out of the archives, except what missions load.
+static void LoadTextsAndProfiles() {
+    if (!exp_OpenArchives())
+        main_FatalError("tarnwatch.pff is missing or damaged. It belongs into the folder that the program starts in.");
+    server_LoadWordFilter();
+    if (!text_LoadTables()) main_FatalError("The program's texts are missing: gametext.bin");
+    server_LoadTeamNames();
+    inp_ResetActions();
+    avatar_Table.Load("Avatars.def");
+    profile_Load();
+}
+
+static void LoadDefinitions() {
+    snd_InitProfiles();
+    snd_LoadProfiles("SndProf.def");
+    if (!itm_LoadFile("items.def")) main_FatalError("The program's items are missing: items.def");
+    itm_LoadAddOns();
+    mlist_Scan();
+}
 
 // Every step relies on those before it.
 static void main_Init(bool firstStart) {
@@ -50,26 +72,25 @@ static void main_Init(bool firstStart) {
     net_Manager.country_code = main_ReadCountryCode();
     server_Start();
     client_InitGameOverStats();
-    if (!exp_OpenArchives())
-        main_FatalError("tarnwatch.pff is missing or damaged. It belongs into the folder that the program starts in.");
-    server_LoadWordFilter();
-    if (!text_LoadTables()) main_FatalError("The program's texts are missing: gametext.bin");
-    server_LoadTeamNames();
-    inp_ResetActions();
-    avatar_Table.Load("Avatars.def");
-    profile_Load();
+    LoadTextsAndProfiles();
     // A server and a test run without a window.
     if (gpu_Window() && !main_OpenGraphics(firstStart)) {
         main_CloseInHaste();
         std::exit(EXIT_FAILURE);
     }
     if (gpu_Window() && !main_Switches.serveOnly) aud_Restart({cfg_Settings.audio_channels, cfg_Settings.audio_rate});
-    snd_InitProfiles();
-    snd_LoadProfiles("SndProf.def");
     // PENDING: QZUClientManager::LoadGateTag, then the gateway's overrides of the switches
-    if (!itm_LoadFile("items.def")) main_FatalError("The program's items are missing: items.def");
-    itm_LoadAddOns();
-    mlist_Scan();
+    LoadDefinitions();
+}
+
+void main_ReloadData() {
+    text_FreeTables();
+    snd_UnloadBanks();
+    itm_Reset();
+    LoadTextsAndProfiles();
+    LoadDefinitions();
+    charattr_Load();
+    gfx_Manager.ReloadEffects();
 }
 
 static void main_ExitCleanup() {
@@ -135,7 +156,8 @@ int main_Run() {
     main_OpenModules();
     bool hosts = !main_HostFile.missions.empty();
     bool begins = !hosts || main_HostFromFile();
-    // Who names a game on the command line sees no menu before it.
+    // Who names a game on the command line sees nothing before it.
+    if (!hosts && !main_Switches.join) menus_PlayIntro();
     if (begins) state_Run(hosts ? &loop_State : main_Switches.join ? &menus_PreMenu : &menus_MainMenu);
     profile_Save();
     cfg_SaveGameCfg();

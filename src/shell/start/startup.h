@@ -14,6 +14,7 @@ bool main_StartUp(const std::vector<std::string>& arguments, int* status);
 bool main_OpenWindow();   // false: there is no display, and this program needs one
 int main_Run();           // the modules opened, the states run, the settings saved, the modules closed; the exit status
 void main_OpenModules();   // settings, archives, texts, graphics, definitions
+void main_ReloadData();    // of another expansion; no menu and no mission may be open
 void main_CloseModules();
 void main_Shutdown();
 

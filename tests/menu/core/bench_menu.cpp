@@ -1,5 +1,6 @@
 #include "core/log/log.h"
 #include "gfx/ghw/ghw_scenes.h"
+#include "menu/videos/videoplayer.h"
 #include "support/gpu/muted_gpu.h"
 #include "support/menu.h"
 #include <benchmark/benchmark.h>
@@ -68,3 +69,28 @@ static void MenuMainAt1920x1080(benchmark::State& state) {
     state.counters["frames"] = benchmark::Counter(static_cast<double>(state.iterations()), benchmark::Counter::kIsRate);
 }
 BENCHMARK(MenuMainAt1920x1080)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime()->Iterations(120);
+
+// A frame of a large video: decoded, turned into colours, uploaded and drawn.
+static void MenuVideoFrame1280x720(benchmark::State& state) {
+    constexpr int WIDTH = 1280, HEIGHT = 720, FRAMES = 50;
+    VideoEncoder encoder(WIDTH, HEIGHT, 25, 4000);
+    VideoPicture picture{WIDTH, HEIGHT, std::vector<uint32_t>(WIDTH * HEIGHT)};
+    std::vector<Bytes> frames;
+    for (uint32_t i = 0; i < FRAMES; ++i) {
+        for (uint32_t at = 0; at < picture.pixels.size(); ++at)
+            picture.pixels[at] = (at + 3 * i) % WIDTH / 6 * 0x010101 + at / WIDTH / 4 * 0x100;
+        frames.push_back(encoder.Encode(picture));
+    }
+    file_Replace("bench.ivf", ivf_Write(WIDTH, HEIGHT, 25, frames));
+    RealGhw device(WIDTH, HEIGHT);
+    VideoPlayer player;
+    if (!player.Open("bench.ivf")) return state.SkipWithError("no video");
+    player.SetLooping(true);
+    for (uint32_t now = 0; auto _ : state) {
+        player.Advance(now += 40);
+        Ghw::BeginScene();
+        player.Draw({0, 0, WIDTH, HEIGHT});
+        Ghw::EndScene();
+    }
+}
+BENCHMARK(MenuVideoFrame1280x720)->Unit(benchmark::kMillisecond);

@@ -51,6 +51,33 @@ static void message(MenuProgram& program) {
     program.Tick(4);
 }
 
+static void picture(MenuProgram& program) {
+    program.Click("OPEN_OPTIONS");
+    program.Click("TERRAINTEX");
+}
+
+static void sound(MenuProgram& program) {
+    program.Click("OPEN_OPTIONS");
+    program.Click("RADIO_TAB_SOUND");
+}
+
+static void controls(MenuProgram& program) {
+    program.Click("OPEN_OPTIONS");
+    program.Click("RADIO_TAB_CONTROLS");
+    MenuRect table = program.Find("CONTROL_MAPPING")->GetScreenRect();
+    program.Click({table.left + 200, table.top + 60});
+}
+
+static void play(MenuProgram& program) {
+    program.Click("OPEN_OPTIONS");
+    program.Click("RADIO_TAB_GAME");
+}
+
+static void pausedoptions(MenuProgram& program) {
+    paused(program);
+    program.Click("OPEN_OPTIONS");
+}
+
 static void gallery(MenuProgram& program) {
     program.Click("CHECK");
     program.Click({690, 76});
@@ -83,4 +110,9 @@ PAGE(paused)
 PAGE(question)
 PAGE(death)
 PAGE(message)
+PAGE(picture)
+PAGE(sound)
+PAGE(controls)
+PAGE(play)
+PAGE(pausedoptions)
 PAGE(gallery)

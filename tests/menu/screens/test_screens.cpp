@@ -58,7 +58,8 @@ TEST(Screens, TheListHasTheMissionsForOnePlayerAndTheirBriefings) {
 TEST(Screens, AMissionThatCannotLoadSaysSoAndLeadsBackToTheList) {
     ProblemLog problems;
     MenuProgram program;
-    mission_Table[0].fileName = "gone.bms";
+    program.Click("PLAY_ALONE");
+    mission_Table[program.Find<_ListWnd>("IA_LIST")->GetItemValue(0)].fileName = "gone.bms";
     program.ChooseMission();
     program.Tick(2);
     ASSERT_EQ(program.Screen(), "POST_MENU");
@@ -104,6 +105,13 @@ static void Abort(MenuProgram& program) {
     program.Tick(2);
 }
 
+// Without the bands where videos move.
+static bool LookAlike(const Picture& a, const Picture& b) {
+    constexpr int TOP = HEIGHT / 8, BOTTOM = HEIGHT * 7 / 8;
+    return std::equal(a.pixels.begin() + TOP * WIDTH, a.pixels.begin() + BOTTOM * WIDTH,
+                      b.pixels.begin() + TOP * WIDTH);
+}
+
 TEST(Screens, IntoAMissionAndOutOfItAgainAndAgain) {
     ProblemLog problems;
     MenuProgram program(WIDTH, HEIGHT);
@@ -127,7 +135,7 @@ TEST(Screens, IntoAMissionAndOutOfItAgainAndAgain) {
     program.MoveTo(program.Middle("BACK"));
     program.Key(KEY_ESCAPE);
     program.Click("PLAY_ALONE");
-    EXPECT_TRUE(program.Draw().pixels == before.pixels);   // pictures, frames and letters have come back
+    EXPECT_TRUE(LookAlike(program.Draw(), before));   // pictures, frames and letters have come back
     {
         SoundRecorder recorder;
         Music_Stop();

@@ -1,4 +1,4 @@
-#include "shell/missions/expansions.h"
+#include "game/settings/expansions.h"
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "core/log/log.h"

@@ -1,0 +1,252 @@
+// The options, as a player uses them: from the front end and in a mission.
+#include "core/input/keyboard.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
+#include "game/settings/profile.h"
+#include "gfx/ghw/device/device.h"
+#include "menu/screens/options/bindings.h"
+#include "menu/screens/options/options.h"
+#include "menu/widgets/buttons/check.h"
+#include "menu/widgets/lists/combo.h"
+#include "menu/widgets/lists/spinlist.h"
+#include "menu/widgets/table/table.h"
+#include "platform/system/timer.h"
+#include "render/manager/manager.h"
+#include "render/screen/screen.h"
+#include "support/program.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/rules.h"
+#include <algorithm>
+#include <filesystem>
+#include <gtest/gtest.h>
+
+class Options : public testing::Test {
+protected:
+    void SetUp() override { std::filesystem::remove("player.sav"); }
+    void TearDown() override { std::filesystem::remove("player.sav"); }
+};
+
+static void OpenTab(MenuProgram& program, const char* tab) { program.Click(tab); }
+
+// The list drops over the page; its rows are 22 units high.
+static void Choose(MenuProgram& program, const char* combo, int row) {
+    program.Click(combo);
+    MenuRect list = program.Find<_ComboWnd>(combo)->GetList().GetScreenRect();
+    program.Click({list.left + 20, list.top + 11 + 22 * row});
+}
+
+static int RowOf(MenuProgram& program, std::string_view action) {
+    auto* table = program.Find<_TableWnd>("CONTROL_MAPPING");
+    for (int row = 0; row < table->GetRowCount(); ++row)
+        if (table->GetCellText(row, 1) == action) return row;
+    return TABLE_NONE;
+}
+
+static void DoubleClick(MenuProgram& program, MenuPoint at) {
+    program.Click(at);
+    MenuPoint pixel = mnu_Menu->GetScale().ToScreen(at);
+    mouse_OnInput({.action = MouseAction::Press, .x = pixel.x, .y = pixel.y, .button = 1, .clicks = 2});
+    program.Button(MouseAction::Release);
+    program.Tick(2);
+}
+
+// Scrolls the line into sight and gives its place.
+static MenuPoint PlaceOf(MenuProgram& program, int row) {
+    auto* table = program.Find<_TableWnd>("CONTROL_MAPPING");
+    table->Draw();
+    table->GetScrollBar().SetPos(row);
+    int first = table->GetScrollBar().GetPos();
+    MenuRect rect = table->GetScreenRect();
+    for (int y = rect.top; y < rect.bottom; ++y) {
+        int hit, column;
+        if (table->HitTest({rect.left + 200, y}, &hit, &column) == MENU_OK && hit == row)
+            return {rect.left + 200, y + 8};
+    }
+    ADD_FAILURE() << "line " << row << " is not shown behind " << first;
+    return {};
+}
+
+TEST_F(Options, WhatIsAcceptedIsStoredAndWhatIsNotIsLeft) {
+    for (bool accept : {false, true}) {
+        MenuProgram program;
+        program.Click("OPEN_OPTIONS");
+        ASSERT_EQ(program.Screen(), "OPTIONS");
+        const GameSettings before = cfg_Settings;
+        Choose(program, "SHADOWQUALITY", before.shadow_quality ? 0 : 1);
+        OpenTab(program, "RADIO_TAB_SOUND");
+        program.Click("WDM_RATE");
+        program.Click("WDM_AUDIO_4");
+        OpenTab(program, "RADIO_TAB_GAME");
+        program.Click("XHAIR_COLOR");
+        program.Click("MR_CLIPPY_HINTS");
+        OpenTab(program, "RADIO_TAB_CONTROLS");
+        program.Click("INVERT_MOUSE");
+        EXPECT_EQ(cfg_WriteSettings(cfg_Settings), cfg_WriteSettings(before));
+        if (accept)
+            program.Click("ACCEPT");
+        else
+            program.Key(KEY_ESCAPE);
+        EXPECT_EQ(program.Screen(), "STARTUP");
+        EXPECT_EQ(cfg_WriteSettings(cfg_Settings) != cfg_WriteSettings(before), accept);
+        EXPECT_EQ(profile_Current()->invertMouse, accept);
+        if (!accept) continue;
+
+        ASSERT_TRUE(cfg_LoadGameCfg());
+        EXPECT_NE(cfg_Settings.shadow_quality, before.shadow_quality);
+        EXPECT_EQ(cfg_Settings.audio_rate, 22050);
+        EXPECT_EQ(cfg_Settings.audio_channels, 4);
+        EXPECT_EQ(cfg_Settings.xhair_color, 0x40FF40);
+        EXPECT_NE(cfg_Settings.enable_gameplaytips, before.enable_gameplaytips);
+        profile_Load();
+        EXPECT_TRUE(profile_Current()->invertMouse);
+    }
+}
+
+TEST_F(Options, AValueThatThePageCannotShowStaysUntilItIsChanged) {
+    MenuProgram program;
+    cfg_Settings.xhair_color = 0x123456;
+    cfg_Settings.gamma = 1.234f;
+    cfg_Settings.shadow_quality = 5;
+    program.Click("OPEN_OPTIONS");
+    program.Click("ACCEPT");
+    EXPECT_EQ(cfg_Settings.xhair_color, 0x123456);
+    EXPECT_EQ(cfg_Settings.gamma, 1.234f);
+    EXPECT_EQ(cfg_Settings.shadow_quality, 5);
+}
+
+TEST_F(Options, TheDefaultBindingsHaveNoClash) {
+    MenuProgram program;
+    ControlList list = ctrl_BuildWorkingCopy(profile_DefaultBindings());
+    ASSERT_GT(list.size(), 50u);
+    for (size_t i = 0; i < list.size(); ++i) EXPECT_FALSE(ctrl_IsClashing(list, i)) << list[i].binding.description;
+    EXPECT_EQ(ctrl_WriteBack(list), profile_DefaultBindings());
+
+    auto entryOf = [&](int action) {
+        return std::ranges::find_if(list, [&](const ControlEntry& e) { return e.binding.action == action; });
+    };
+    auto clashes = [&](int action) {
+        return ctrl_IsClashing(list, static_cast<size_t>(entryOf(action) - list.begin()));
+    };
+    entryOf(ACTION_JUMP)->binding.key[1] = 'W';
+    EXPECT_TRUE(clashes(ACTION_JUMP));
+    EXPECT_TRUE(clashes(ACTION_FORWARD));
+    EXPECT_FALSE(clashes(ACTION_BACK));
+    entryOf(ACTION_JUMP)->binding.modifier[1] = KEY_CTRL;
+    EXPECT_FALSE(clashes(ACTION_JUMP));
+}
+
+TEST_F(Options, KeysFillTheTwoPlacesOfABinding) {
+    ProfileBinding binding;
+    EXPECT_FALSE(ctrl_AssignKey(&binding, KEY_CTRL));
+    struct {
+        uint32_t event;
+        int first, second;
+    } presses[] = {{'A', 'A', 0}, {'B', 'A', 'B'}, {'A', 'A', 0},  {'B', 'A', 'B'},
+                   {'B', 'B', 0}, {'C', 'B', 'C'}, {'D', 'D', 'C'}};
+    for (const auto& press : presses) {
+        EXPECT_TRUE(ctrl_AssignKey(&binding, press.event));
+        EXPECT_EQ(binding.key[0], press.first);
+        EXPECT_EQ(binding.key[1], press.second);
+    }
+    EXPECT_TRUE(ctrl_AssignKey(&binding, 'D' | KEYEVENT_CTRL));   // not the same as D alone
+    EXPECT_EQ(binding.modifier[0], KEY_CTRL);
+    EXPECT_TRUE(ctrl_AssignKey(&binding, KEY_CTRL | KEYEVENT_CTRL | KEYEVENT_ALONE));
+    EXPECT_EQ(binding.key[0], KEY_CTRL);
+    EXPECT_EQ(binding.modifier[0], 0);
+}
+
+TEST_F(Options, ForwardIsBoundAnewInAMissionAndWalksAtOnce) {
+    MenuProgram program(640, 480);
+    program.ChooseMission();
+    program.ComeIn();
+    program.Key(KEY_ESCAPE);
+    ASSERT_EQ(program.Screen(), "INGAME");
+    program.Click("OPEN_OPTIONS");
+    OpenTab(program, "RADIO_TAB_CONTROLS");
+    auto* table = program.Find<_TableWnd>("CONTROL_MAPPING");
+    int forward = RowOf(program, "Walk forward"), back = RowOf(program, "Walk back");
+    ASSERT_NE(forward, TABLE_NONE);
+
+    // Escape ends only the capture.
+    DoubleClick(program, PlaceOf(program, forward));
+    EXPECT_EQ(table->GetCellText(forward, 2), "???");
+    program.Key(KEY_ESCAPE);
+    EXPECT_EQ(table->GetCellText(forward, 2), "W or Up Arrow");
+    EXPECT_TRUE(program.Find("OPTIONS_WRAPPER")->IsVisible());
+
+    program.Click(PlaceOf(program, forward));
+    program.Click("CLEAR_KEY");
+    EXPECT_EQ(table->GetCellText(forward, 2), "");
+    DoubleClick(program, PlaceOf(program, forward));
+    program.Key('S');
+    EXPECT_EQ(table->GetCellText(forward, 2), "S");
+    program.Click(PlaceOf(program, back));
+    program.Click("CLEAR_KEY");
+    program.Click("OPT_ACCEPT");
+    program.Tick(2);
+    ASSERT_EQ(program.Screen(), "");
+    EXPECT_FALSE(game_IsPaused());
+
+    FixedVec from = player_Local->pose.position;
+    key_OnKey({.code = 'S', .down = true});
+    program.Tick(60);
+    key_OnKey({.code = 'S', .down = false});
+    EXPECT_GT(math_Length(player_Local->pose.position - from), FIXED_ONE);
+    EXPECT_EQ(inp_FormatBinding(ACTION_BACK), "");
+}
+
+TEST_F(Options, AMouseButtonIsCapturedAndPressesNothing) {
+    MenuProgram program;
+    program.Click("OPEN_OPTIONS");
+    OpenTab(program, "RADIO_TAB_CONTROLS");
+    program.Click("MOUSE");
+    int jump = RowOf(program, "Jump");
+    DoubleClick(program, PlaceOf(program, jump));
+    program.Click("BACK");
+    EXPECT_EQ(program.Screen(), "OPTIONS");
+    EXPECT_EQ(program.Find<_TableWnd>("CONTROL_MAPPING")->GetCellText(jump, 2), "Left Mouse");
+    program.Click("BACK");
+    EXPECT_EQ(program.Screen(), "STARTUP");
+}
+
+// A clock that stands still between two calls of Pass.
+static uint64_t testTime = 1000000;
+static void Pass(int milliseconds) { testTime += static_cast<uint64_t>(milliseconds) * 1000; }
+static constexpr TimeSource TEST_CLOCK = {[] { return testTime; }, Pass};
+
+TEST_F(Options, ANewResolutionStaysOnlyWhenItIsConfirmed) {
+    MenuProgram program(800, 600);
+    time_SetSource(&TEST_CLOCK);
+    struct {
+        const char* answer;   // null: none
+        int width;
+    } cases[] = {{"QUERY_NO", 800}, {nullptr, 800}, {"QUERY_YES", 1024}};
+    for (const auto& row : cases) {
+        program.Click("OPEN_OPTIONS");
+        auto& list = program.Find<_ComboWnd>("RESOLUTION")->GetList();
+        int item = 0;
+        while (item < list.GetItemCount() && !list.GetItemText(item).starts_with("1024x768")) ++item;
+        ASSERT_LT(item, 8);
+        Choose(program, "RESOLUTION", item);
+        program.Click("ACCEPT");
+        EXPECT_EQ(scr_Main.width, 1024);
+        EXPECT_EQ(cfg_Settings.video_width, 800);
+        ASSERT_TRUE(program.Find("QUERY_WINDOW")->IsVisible());
+        if (row.answer) {
+            program.Click(row.answer);
+        } else {
+            Pass(9900);
+            program.Tick();
+            EXPECT_TRUE(program.Find("QUERY_WINDOW")->IsVisible());
+            Pass(200);
+            program.Tick();
+            EXPECT_TRUE(program.Find("ERROR_WINDOW")->IsVisible());
+            program.Key(KEY_ENTER);
+        }
+        EXPECT_EQ(scr_Main.width, row.width);
+        EXPECT_EQ(cfg_Settings.video_width, row.width);
+        if (program.Screen() == "OPTIONS") program.Click("BACK");
+        EXPECT_EQ(program.Screen(), "STARTUP");
+    }
+    time_SetSource(nullptr);
+}

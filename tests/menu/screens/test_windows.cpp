@@ -1,0 +1,96 @@
+// The code finds its windows by name and passes over those that a page lacks, so a wrong name is silent. Here is every
+// window that a screen uses, by the class that the code takes it for.
+#include "menu/widgets/buttons/check.h"
+#include "menu/widgets/lists/combo.h"
+#include "menu/widgets/lists/spinlist.h"
+#include "menu/widgets/table/table.h"
+#include "menu/widgets/text/multiedit.h"
+#include "support/program.h"
+#include "support/support.h"
+#include <gtest/gtest.h>
+
+template <typename Class> static bool Is(_Window* window) { return dynamic_cast<Class*>(window); }
+
+struct ClassRow {
+    bool (*fits)(_Window*);
+    std::vector<const char*> windows;
+};
+struct ScreenWindowsRow {
+    const char *page, *screen;
+    std::vector<ClassRow> classes;
+};
+
+static const std::vector<ClassRow> OPTIONS_ON_BOTH = {
+    {Is<_ComboWnd>, {"RESOLUTION", "PARTICLES"}},
+    {Is<_ScrollWnd>, {"GAMMA", "SOUNDFXVOLUME", "DIALOGVOLUME", "MUSICVOLUME", "MOUSE_SENSITIVITY"}},
+    {Is<_RadioWnd>,
+     {"RADIO_TAB_VIDEO", "KEYBOARD", "MOUSE", "JOYSTICK", "WDM_AUDIO_2", "WDM_AUDIO_4", "WDM_AUDIO_6", "WDM_AUDIO_7",
+      "WDM_AUDIO_8"}},
+    {Is<_CheckWnd>,
+     {"WDM_RATE", "SLOT_MACHINE", "INVERT_MOUSE", "ENABLE_JOYSTICK", "INVERT_JOYSTICK", "ENABLE_FORCE_FEEDBACK",
+      "XHAIR_SPREAD", "MR_CLIPPY_KEYBOARD", "MR_CLIPPY_HINTS"}},
+    {Is<_SpinListWnd>, {"XHAIR_APPEARANCE", "XHAIR_COLOR"}},
+    {Is<_TableWnd>, {"CONTROL_MAPPING"}},
+    {Is<_ButtonWnd>, {"CLEAR_KEY", "DEFAULTS", "QUERY_YES", "QUERY_NO"}},
+    {Is<_StaticWnd>, {"REMAP_INSTRUCTIONS", "STATIC_QUESTION"}},
+    {Is<_Window>, {"QUERY_WINDOW", "ERROR_WINDOW"}},
+};
+
+static std::vector<ClassRow> And(std::vector<ClassRow> rows, const std::vector<ClassRow>& more) {
+    rows.insert(rows.end(), more.begin(), more.end());
+    return rows;
+}
+
+static const std::vector<ScreenWindowsRow> SCREENS = {
+    {"main.mnu", "STARTUP", {{Is<_ButtonWnd>, {"EXIT"}}, {Is<_StaticWnd>, {"VERSION"}}, {Is<_Window>, {"VIDEO_MAIN"}}}},
+    {"main.mnu",
+     "SINGLE_PLAYER",
+     {{Is<_ListWnd>, {"IA_LIST"}},
+      {Is<_ButtonWnd>, {"ACCEPT"}},
+      {Is<_StaticWnd>, {"BRIEFING"}},
+      {Is<_Window>, {"VIDEO_HEADER", "VIDEO_FOOTER"}}}},
+    {"main.mnu", "POST_MENU", {{Is<_StaticWnd>, {"MESSAGE"}}}},
+    {"options.mnu", "OPTIONS",
+     And({{Is<_ButtonWnd>, {"BACK", "ACCEPT", "VIDEODEFAULT", "VIDEOQUALITY", "VIDEOPERFORMANCE"}},
+          {Is<_ComboWnd>,
+           {"ANTIALIAS", "TERRAINPOLY", "TERRAINTEX", "OBJECTPOLY", "OBJECTTEX", "WATERQUALITY", "SHADOWQUALITY",
+            "FBEFFECTS", "TEXFILTER", "SHADERUSAGE", "TEXCOMPRESSION"}},
+          {Is<_SpinListWnd>, {"16x9DISPLAY"}},
+          {Is<_RadioWnd>, {"RADIO_TAB_MODS"}},
+          {Is<_ListWnd>, {"AVAIL_LIST"}},
+          {Is<_StaticWnd>, {"MOD_DESC"}}},
+         OPTIONS_ON_BOTH)},
+    {"game.mnu", "INGAME",
+     And({{Is<_ButtonWnd>, {"HIDDEN_BACK", "RESTART", "ABORT", "CONFIRM_YES", "OPT_ACCEPT", "OPT_CANCEL"}},
+          {Is<_ComboWnd>, {"OBJECTDETAIL"}},
+          {Is<_CheckWnd>, {"OPTIONS_AUTORELOAD", "OPTIONS_AUTOMEDIC"}},
+          {Is<_Window>, {"MAIN_WRAPPER", "OPTIONS_WRAPPER", "CONFIRM"}}},
+         OPTIONS_ON_BOTH)},
+};
+
+// What is shown on a page must be a text, not the key of one that the table lacks.
+static void ExpectTexts(const _Window& window) {
+    if (auto* label = dynamic_cast<const _StaticWnd*>(&window)) {
+        const std::string& text = label->GetText();
+        bool looksLikeKey = text.find('_') != text.npos;
+        EXPECT_FALSE(looksLikeKey) << window.GetName() << " shows " << text;
+    }
+    for (const _Window* child : window.GetChildren()) ExpectTexts(*child);
+}
+
+TEST(Windows, EveryOneThatAScreenUsesIsOnItsPageInTheRightClass) {
+    ProblemLog problems;
+    MenuProgram program;
+    for (const ScreenWindowsRow& row : SCREENS) {
+        ASSERT_EQ(mnu_Menu->LoadScreenFile(row.page, row.screen), MENU_OK) << row.page;
+        for (const ClassRow& group : row.classes)
+            for (const char* name : group.windows) {
+                _Window* window = mnu_Menu->FindWindow(row.screen, name);
+                EXPECT_TRUE(window && group.fits(window)) << row.screen << " " << name;
+                if (!window) continue;
+                while (window->GetParent()) window = window->GetParent();
+                ExpectTexts(*window);
+            }
+    }
+    EXPECT_EQ(problems.Lines(), std::vector<std::string>{});
+}
