@@ -2,9 +2,11 @@
 #include "cine/player.h"
 #include "game/actions/actions.h"
 #include "hud/overlays/overlays.h"
+#include "missions/events/orders.h"
 #include "server/rules/gameover.h"
 #include "support/dialogs.h"
 #include "support/game.h"
+#include "world/objects/dcb/pools.h"
 
 static Picture DrawOpening(const char* mission, int tick, int width = 1024, int height = 768) {
     PlayedGame game(mission, width, height, /*firstStart=*/false, {}, PlayedGame::WITH_OPENING);
@@ -45,7 +47,19 @@ SHOT(cine_won) { return DrawEnd("tarn1.bms", 1, 1000); }
 SHOT(cine_won_wide) { return DrawEnd("tarn1.bms", 1, 1000, 1280, 720); }
 SHOT(cine_lost) { return DrawEnd("tarn1.bms", 2, 1000); }
 SHOT(cine_lost_wide) { return DrawEnd("tarn1.bms", 2, 1000, 1280, 720); }
-SHOT(cine_ending) { return DrawEnd("tarn3.bms", 1, 300); }
+// As the mission's last event has it: the helicopter comes from the sea, where it waits.
+static Picture DrawEnding(int ticks) {
+    constexpr int HELICOPTER = 1303, ABOVE_THE_PAD = 2;
+    PlayedGame game("tarn3.bms", 1024, 768);
+    game.Play(600);
+    order_MoveTo(obj_FindBySsn(POOL_MOVING, HELICOPTER), order_FindMarker(ABOVE_THE_PAD));
+    server_GameOver(1);
+    game.Play(ticks);
+    return game.Draw();
+}
+SHOT(cine_ending) { return DrawEnding(60); }
+SHOT(cine_ending_text) { return DrawEnding(350); }
+SHOT(cine_ending_sea) { return DrawEnding(600); }
 
 // The editor in the middle of an opening, with a dialog open.
 static Picture DrawEditor(std::initializer_list<const char*> clicks, int width = 1024, int height = 768) {
