@@ -140,10 +140,13 @@ void server_BeginMission() {
 
 // --- Mission end
 
+// Where the host itself goes, his guests have no next mission to wait for: they read that he has gone.
+static bool IsLastMission() { return sys_CloseAsked() || game_ExitReason == EXIT_LEFT; }
+
 // His weapons name the mission's definitions and objects.
 static void LeaveMission(ServerPlayerSlot* slot) {
     if (slot->state > SLOT_WAITING) {
-        net_Send(ToSlot(slot), BackToJoiningMessage{});
+        if (slot->isHostSlot || !IsLastMission()) net_Send(ToSlot(slot), BackToJoiningMessage{});
         net_SetPeerState(slot->connection, JOIN_ADMITTED);
         server_ChangeSlotState(slot, SLOT_WAITING);
     }

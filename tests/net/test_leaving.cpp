@@ -54,6 +54,7 @@ TEST_F(Leaving, TheHostsEndIsToldToItsGuests) {
     ASSERT_TRUE(party.Until([&] { return guest.Ask([] { return game_Session.disconnected; }); }, 5));
     party.Tick(62);
     EXPECT_EQ(guest.State(), "Game Loop");
+    EXPECT_FALSE(guest.Ask([] { return game_Session.gameOver; }));   // it would lead him out at once
     guest.Press(ACTION_LEAVE);
     EXPECT_TRUE(party.Until([&] { return guest.State() == "MainMenu"; }, 5));
     EXPECT_NE(guest.Log().find("The server has closed."), std::string::npos) << guest.Log();
