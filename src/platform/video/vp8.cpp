@@ -77,7 +77,6 @@ VideoEncoder::VideoEncoder(int width, int height, int framesPerSecond, int kilob
     settings.g_w = static_cast<unsigned>(width);
     settings.g_h = static_cast<unsigned>(height);
     settings.g_timebase = {1, framesPerSecond};
-    settings.g_threads = 4;
     settings.rc_target_bitrate = static_cast<unsigned>(kilobitsPerSecond);
     settings.rc_max_quantizer = 40;
     state_->image = vpx_img_alloc(nullptr, VPX_IMG_FMT_I420, settings.g_w, settings.g_h, 16);
