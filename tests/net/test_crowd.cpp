@@ -1,6 +1,5 @@
 // A full server: programs that join, run about and shoot, through a game over and into the next game. With
 // TARNWATCH_LONG=1 there are 63 of them for ten minutes, else a few for one.
-#include "game/actions/actions.h"
 #include "game/game.h"
 #include "net/client/client.h"
 #include "net/session/peers.h"
@@ -29,8 +28,6 @@ TEST(Crowd, NobodyIsLostThroughAGameOverAndARestart) {
         return std::ranges::all_of(party.members, [](auto& member) { return HasEntered(*member); });
     };
     ASSERT_TRUE(party.Until(allEntered, 120));
-    for (auto& member : party.members)
-        for (int action : {ACTION_FORWARD, ACTION_FIRE}) member->Hold(action);
 
     PartyMember& oneMore = party.Join("One more");
     ASSERT_TRUE(party.Until([&] { return oneMore.State() == "MainMenu"; }, 60));

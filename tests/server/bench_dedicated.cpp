@@ -1,6 +1,5 @@
 // What a dedicated server takes of one core, at the pace of the game: while nobody is on it, and with 64 players who
 // run and fire, each a program of its own.
-#include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/settings/switches.h"
 #include "game/ticks.h"
@@ -57,7 +56,7 @@ static bool HasEntered(PartyMember& member) {
 }
 
 static void FullServer(benchmark::State& state) {
-    Party party;
+    Party party(Party::REAL);
     PartyMember& server = party.Host({.mission = "arena_dm.bms",
                                       .lines = "startdelay 0\nrespawn_time 1\nmax_kills 0\nmpmaxplayers 64\n",
                                       .arguments = {"/SERVEONLY"}});
@@ -65,9 +64,12 @@ static void FullServer(benchmark::State& state) {
     auto isThere = [&](auto& member) { return member.get() == &server || HasEntered(*member); };
     if (!party.Until([&] { return std::ranges::all_of(party.members, isThere); }, 120))
         return state.SkipWithError("they do not all come in");
-    for (auto& member : party.members)
-        for (int action : {ACTION_FORWARD, ACTION_FIRE}) member->Hold(action);
-    party.Tick(5 * TICKS_PER_SECOND);
+    auto shots = [] {
+        int sum = 0;
+        for (const ServerPlayerSlot& slot : server_Slots()) sum += stats_GetCounter(&slot.stats, STAT_SHOTS);
+        return sum;
+    };
+    int fired = server.Ask(shots);
     double cpu = server.Ask([] { return CpuSeconds(); });
     for (auto _ : state) {
         for (auto& member : party.members) member->Wander();
@@ -75,5 +77,6 @@ static void FullServer(benchmark::State& state) {
     }
     double seconds = static_cast<double>(state.iterations() * TICKS_PER_SECOND) * 0.016;
     state.counters["percent of a core"] = 100 * (server.Ask([] { return CpuSeconds(); }) - cpu) / seconds;
+    state.counters["shots a second"] = (server.Ask(shots) - fired) / seconds;
 }
 BENCHMARK(FullServer)->Iterations(20)->Unit(benchmark::kMillisecond);

@@ -1,5 +1,4 @@
 // An operator at work beside the players: whole programs, and a client that shares no code with them.
-#include "game/actions/actions.h"
 #include "game/console/console.h"
 #include "game/game.h"
 #include "game/text/messages.h"
@@ -202,9 +201,10 @@ TEST(Operator, AFullServerStaysFullThroughTheCycle) {
                  {"", "arena_dm.bms"}};
     int before = 0;
     for (const auto& [change, then] : games) {
-        for (auto& member : party.members)
-            for (int action : {ACTION_FORWARD, ACTION_FIRE}) member->Hold(action);
-        party.Tick(10 * TICKS_PER_SECOND);
+        for (int second = 0; second < 10; ++second) {
+            for (auto& member : party.members) member->Wander();
+            party.Tick(TICKS_PER_SECOND);
+        }
         std::string sides = teams();
         bool again = server.Ask([] { return game_Start.missionFile; }) == then;
         bool changed = !*change || anna.Ask(change).starts_with("OK - ");

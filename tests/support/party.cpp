@@ -162,6 +162,9 @@ std::string PartyMember::State() {
 }
 
 void PartyMember::Wander() {
+    fires_ = !fires_;   // a trigger that was held as he died has to be pulled again
+    Hold(ACTION_FIRE, fires_);
+    Hold(ACTION_FORWARD);
     Ask([] {
         if (!player_Local) return;
         player_Local->pose.yaw += static_cast<Angle>(math_RandomC() << 14);
@@ -260,8 +263,9 @@ void Party::Tick(int ticks) {
         for (const auto& member : members) member->Wait();
         if (onTick) onTick();
         if (pace_ == FAST) continue;
-        due_ = std::max(due_ + TICK_US, time_Microseconds());
-        time_Sleep(static_cast<int>((due_ - time_Microseconds()) / 1000));
+        uint64_t now = time_Microseconds();
+        due_ = std::max(due_ + TICK_US, now);
+        time_Sleep(static_cast<int>((due_ - now) / 1000));
     }
 }
 

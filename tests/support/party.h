@@ -81,8 +81,8 @@ public:
     void Press(int command, int value = 0);   // an input action, in its next tick
     void Hold(int command, bool on = true);   // in every tick, as a held key does
     void Type(const std::string& line);       // into the console, as a player does
-    void Wander();                            // once a second: he turns about, and comes back when he is dead
-    std::string State();                      // of the program: "MainMenu", "PreMenu", "Game Loop", "Post Menu"
+    void Wander();   // once a second: he runs on, turns about, fires every other time, and comes back when he is dead
+    std::string State();   // of the program: "MainMenu", "PreMenu", "Game Loop", "Post Menu"
 
     template <typename Question, typename... Arguments> auto Ask(Question, Arguments... arguments) {
         using Result = std::invoke_result_t<Question, Arguments...>;
@@ -114,6 +114,7 @@ private:
     int id_ = 0, line_ = -1;   // its process, the socket to it; 0: it has ended
     bool runs_ = false;        // a tick that nobody has waited for yet
     bool mayEnd_ = false;
+    bool fires_ = false;
 };
 
 // --- All of them

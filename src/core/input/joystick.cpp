@@ -16,7 +16,9 @@ void joy_Select(int index) {
     joy.index = index;
 }
 
-void joy_Poll() { pad_Poll(joy.index, &joy.state); }
+void joy_Poll() {
+    if (joy.index >= 0) pad_Poll(joy.index, &joy.state);
+}
 bool joy_IsPresent() { return joy.state.present; }
 bool joy_IsButtonDown(int button) { return button >= 0 && button < PAD_BUTTONS && joy.state.button[button]; }
 

@@ -67,7 +67,7 @@ static void LoadDefinitions() {
 // Every step relies on those before it.
 static void main_Init(bool firstStart) {
     math_Init();
-    if (!main_Switches.serveOnly) joy_Select(0);
+    joy_Select(main_Switches.serveOnly ? -1 : 0);
     if (net_Init() != 0) main_FatalError("The network layer cannot be started.");
     net_Manager.country_code = main_ReadCountryCode();
     server_Start();

@@ -1,6 +1,7 @@
 #include "worldrender/particles/particles.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/settings/switches.h"
 #include "game/ticks.h"
 #include "world/env/environment.h"
 #include "world/models/models.h"
@@ -48,6 +49,7 @@ static void ApplyPicks(ParticleEffect* effect, Fixed emissionPick, Fixed agePick
 }
 
 EffectHandle ptl_SpawnEffect(const ParticleSpawnRequest& request, const FixedVec* direction) {
+    if (main_Switches.serveOnly) return {};   // nobody sees it
     _ParticleManager* manager = ptl_GetManager();
     const _ParticleEffectDef* def = manager ? FindDefinition(manager->library, request) : nullptr;
     if (!def) return {};

@@ -2,8 +2,9 @@
 // Owns the definitions, which are read once, and the live effects, which are ticked after the world and removed at a
 // mission's end or restart. Drawing is in draw/passes.h, the effects that code names in stock.h.
 //
-// An effect that was not created is "none", and every call accepts "none" and stale handles. With /NOPARTICLES nothing
-// is loaded and every spawn gives "none". Effects never change the world or its random streams.
+// An effect that was not created is "none", and every call accepts "none" and stale handles. Every spawn
+// gives "none" on a dedicated server and with /NOPARTICLES, which loads nothing either. Effects never change the world
+// or its random streams.
 // Safe without a device.
 #pragma once
 #include "core/math/fixed.h"
