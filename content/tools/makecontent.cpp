@@ -57,6 +57,12 @@ MakeSource make_Below(const MakeSource& folder, std::string_view name) {
     return {folder.path + "/" + std::string(name), folder.file / name};
 }
 
+fs::path make_WorldFolder(const MakeSource& source) {
+    fs::path folder = fs::absolute(source.file).parent_path();
+    while (folder.has_relative_path() && !fs::exists(folder / "world/items.def")) folder = folder.parent_path();
+    return folder / "world";
+}
+
 Bytes make_WindowsText(const std::vector<std::string>& lines) {
     ByteWriter w;
     for (const std::string& line : lines) {
@@ -66,9 +72,19 @@ Bytes make_WindowsText(const std::vector<std::string>& lines) {
     return w.Release();
 }
 
+// Splits "expansion/NAME/rest". The name is empty, and the rest the whole path, for the game's own sources.
+static std::pair<std::string, std::string> SplitExpansion(const std::string& path) {
+    constexpr std::string_view FOLDER = "expansion/";
+    if (!path.starts_with(FOLDER)) return {"", path};
+    size_t end = std::min(path.find('/', FOLDER.size()), path.size());
+    return {path.substr(FOLDER.size(), end - FOLDER.size()), path.substr(std::min(end + 1, path.size()))};
+}
+
 void MakeContent::Add(const MakeSource& source, std::string_view name, Bytes data) {
     if (name.size() >= PFF_NAME) make_Fail(source, 0, "\"%s\" is longer than 19 characters", std::string(name).c_str());
-    auto [place, isNew] = files.try_emplace(std::string(name), File{source.path, std::move(data)});
+    std::string expansion = SplitExpansion(source.path).first;
+    Files& archive = expansion.empty() ? files : expansions[expansion];
+    auto [place, isNew] = archive.try_emplace(std::string(name), File{source.path, std::move(data)});
     if (!isNew)
         make_Fail(source, 0, "\"%s\" is made by %s too", std::string(name).c_str(), place->second.source.c_str());
 }
@@ -85,6 +101,12 @@ void make_WithArchive(const MakeContent& content, std::string_view sources, cons
     use();
     pff_Close(0);
     fs::remove(path);
+}
+
+static Bytes PackArchive(MakeContent::Files* files) {
+    std::vector<PffFile> packed;
+    for (auto& [name, file] : *files) packed.push_back({name, std::move(file.data)});
+    return pff_Build(packed);
 }
 
 static void Pack(const MakeSource& source, MakeContent* content) {
@@ -104,7 +126,7 @@ static bool Fits(std::string_view pattern, std::string_view text) {
 }
 
 static Converter FindConverter(const MakeSource& source) {
-    std::string path = source.path + (source.IsFolder() ? "/" : "");
+    std::string path = SplitExpansion(source.path).second + (source.IsFolder() ? "/" : "");
     for (const ConverterRow& row : CONVERTERS) {
         bool anyFolder = !std::strchr(row.pattern, '/');
         if (Fits(row.pattern, anyFolder ? source.file.filename().string() : path)) return row.convert;
@@ -114,7 +136,7 @@ static Converter FindConverter(const MakeSource& source) {
 
 static void Make(const MakeSource& source, MakeContent* content) {
     std::string name = source.file.filename().string();
-    if (source.path == "tools" || name.starts_with(".") || name.ends_with(".md")) return;
+    if (source.path == "tools" || source.path == "expansion" || name.starts_with(".") || name.ends_with(".md")) return;
     if (Converter convert = source.path.empty() ? nullptr : FindConverter(source)) return convert(source, content);
     std::vector<fs::path> inside;
     for (const auto& entry : fs::directory_iterator(source.file)) inside.push_back(entry.path());
@@ -122,6 +144,20 @@ static void Make(const MakeSource& source, MakeContent* content) {
     for (const fs::path& file : inside) {
         std::string below = file.filename().string();
         Make({source.path.empty() ? below : source.path + "/" + below, file}, content);
+    }
+}
+
+// Last, as their missions stand on the game's own ground.
+static void MakeExpansions(const fs::path& folder, MakeContent* content) {
+    if (!fs::exists(folder)) return;
+    for (const auto& entry : fs::directory_iterator(folder)) {
+        std::string name = entry.path().filename().string();
+        Make({"expansion/" + name, entry.path()}, content);
+        MakeContent::Files& files = content->expansions[name];
+        if (auto info = files.extract("info.txt"))
+            content->beside["expansion/" + name + "/info.txt"] = info.mapped().data;
+        content->beside["expansion/" + name + "/" + name + ".pff"] = PackArchive(&files);
+        fs::create_directories(content->folder / "expansion" / name);
     }
 }
 
@@ -134,10 +170,9 @@ int main(int argc, char** argv) {
         MakeContent content;
         content.folder = argv[2];
         Make({"", argv[1]}, &content);
+        MakeExpansions(fs::path(argv[1]) / "expansion", &content);
         make_CheckScripts(content);
-        std::vector<PffFile> packed;
-        for (auto& [name, file] : content.files) packed.push_back({name, std::move(file.data)});
-        Bytes archive = pff_Build(packed);
+        Bytes archive = PackArchive(&content.files);
         fs::create_directories(argv[2]);
         std::ofstream out(fs::path(argv[2]) / "tarnwatch.pff", std::ios::binary);
         out.write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));

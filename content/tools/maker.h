@@ -5,6 +5,9 @@
 // whole folder. What no row takes is packed as it is, text definitions with CR LF line ends. The game finds files
 // by their bare names, so a name (at most 19 characters) stands only once in all of content/.
 //
+// A folder expansion/NAME has sources of the same kinds, in the same folders. They make expansion/NAME/NAME.pff, whose
+// files may have the names of the game's own, and win over them; its info.txt lies beside the archive.
+//
 // To add a converter: write it in a file of its own in this folder, declare it at the end of this header and give it
 // a row in converters.cpp. It reads its source, calls content->Add for each file that it makes, and calls make_Fail
 // for a wrong source, which prints one line "file:line: what" and fails the build.
@@ -33,10 +36,12 @@ public:
         std::string source;
         Bytes data;
     };
-    std::map<std::string, File, NameOrder> files;   // by name
-    std::map<std::string, std::string> reports;     // for authors: written beside the archive, by name
-    std::map<std::string, Bytes> beside;            // what the game streams from disk, and so is not packed
-    std::filesystem::path folder;                   // where all of it goes
+    using Files = std::map<std::string, File, NameOrder>;   // by name
+    Files files;
+    std::map<std::string, Files> expansions;      // by folder
+    std::map<std::string, std::string> reports;   // for authors: written beside the archive, by name
+    std::map<std::string, Bytes> beside;          // what the game streams from disk, and so is not packed
+    std::filesystem::path folder;                 // where all of it goes
 };
 
 using Converter = void (*)(const MakeSource& source, MakeContent* content);
@@ -52,6 +57,7 @@ extern const std::vector<ConverterRow> CONVERTERS;
 Bytes make_Read(const MakeSource& source);                                // the file, whole
 std::vector<std::string> make_ReadLines(const MakeSource& source);        // UTF-8, handed on in the game's code page
 MakeSource make_Below(const MakeSource& folder, std::string_view name);   // a file in a folder's source
+std::filesystem::path make_WorldFolder(const MakeSource& source);         // content/world, from anywhere in content/
 Bytes make_WindowsText(const std::vector<std::string>& lines);            // joined with CR LF
 
 // For what only the game's own loaders can read: opens an archive of the files that are made already, from the sources

@@ -46,9 +46,7 @@ static std::string ReadWeapons(const MakeSource& source) {
 
 // They stand in world/, and the mission there or in a folder of its own.
 static void ReadItems(const MakeSource& source) {
-    std::filesystem::path folder = source.file.parent_path();
-    if (!std::filesystem::exists(folder / "items.def")) folder = folder.parent_path();
-    Bytes items = make_Read({"world/items.def", folder / "items.def"});
+    Bytes items = make_Read({"world/items.def", make_WorldFolder(source) / "items.def"});
     itm_ParseText({reinterpret_cast<const char*>(items.data()), items.size()}, "items.def");
 }
 

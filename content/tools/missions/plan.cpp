@@ -101,7 +101,7 @@ MissionObjectRecord& MissionPlan::Record(Words& line, int ssn) {
 // The houses and plants, what sounds there, and the paths that soldiers know.
 void MissionPlan::AddScenery(Words& line) {
     hasScenery_ = true;
-    std::filesystem::path file = source_.file.parent_path().parent_path() / (line.Name() + ".npj");
+    std::filesystem::path file = make_WorldFolder(source_) / (line.Name() + ".npj");
     MarkupMission from;
     if (markup_Read(make_WindowsText(make_ReadLines({source_.path, file})), &from) != 0)
         line.Fail("%s is no mark-up mission", file.filename().c_str());

@@ -141,11 +141,12 @@ void snd_PreloadWeaponSounds() {
 
 MusicFiles snd_GetMusicFiles(MusicUse use) {
     const std::string& expansion = game_Start.expansion;
-    if (expansion.empty())
-        return use == MUSIC_FOR_MENUS ? MusicFiles{"MENUMUS.SBF", "MENUMUS.BIN"}
-                                      : MusicFiles{"GAMEMUS.SBF", "GAMEMUS.BIN"};
+    const MusicFiles own =
+        use == MUSIC_FOR_MENUS ? MusicFiles{"MENUMUS.SBF", "MENUMUS.BIN"} : MusicFiles{"GAMEMUS.SBF", "GAMEMUS.BIN"};
+    if (expansion.empty()) return own;
     std::string name = (use == MUSIC_FOR_MENUS ? "M" : "G") + expansion;
-    return {"expansion\\" + expansion + "\\" + name + ".sbf", name + ".bin"};
+    MusicFiles files{"expansion\\" + expansion + "\\" + name + ".sbf", name + ".bin"};
+    return file_Exists(files.bank) ? files : own;
 }
 
 void snd_StartMissionMusic() {

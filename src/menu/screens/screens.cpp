@@ -44,7 +44,8 @@ static void LogPress(MenuEvent, const WindowEvent& data, int) {
 }
 
 void mainmenu_OnMenuEvent(ListenerEvent event, const MenuEventData& data, int) {
-    // PENDING: join links, failed pages, application messages, and the LAN's events
+    // PENDING: join links, failed pages, and the LAN's events
+    if (event == MENU_APP_MESSAGE && name_Same(data.text, "UPDATE")) options_RunUpdate(EVENT_PRESSED, data, 0);
     if (event > MENU_SCREEN_DEACTIVATED) return;
     RunScreenFunction(event, data.screen);
     if (event == MENU_SCREEN_LOADED && !data.screen.empty())

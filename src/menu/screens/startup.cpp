@@ -16,7 +16,8 @@ static void OnExit(MenuEvent, const WindowEvent&, int) {
 
 void startup_Setup() {
     STARTUP.On("EXIT", HEAR_PRESS, OnExit);
-    // PENDING: QZ_MULTI_PLAYER (qzscr_OpenStartPage), UPDATE
+    STARTUP.On("UPDATE", HEAR_PRESS, options_RunUpdate);
+    // PENDING: QZ_MULTI_PLAYER (qzscr_OpenStartPage)
 }
 
 void startup_Refresh() {

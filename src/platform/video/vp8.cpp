@@ -9,11 +9,19 @@
 
 static uint32_t ToByte(int scaled) { return static_cast<uint32_t>(std::clamp(scaled >> 8, 0, 255)); }
 
+// Two pixels at a time, without a branch, so that the compiler does eight and more at once.
 static void ConvertRow(const uint8_t* luma, const uint8_t* blue, const uint8_t* red, int width, uint32_t* out) {
-    for (int x = 0; x < width; ++x) {
-        int y = 298 * (luma[x] - 16) + 128, u = blue[x / 2] - 128, v = red[x / 2] - 128;
-        out[x] = 0xFF000000 | ToByte(y + 409 * v) << 16 | ToByte(y - 100 * u - 208 * v) << 8 | ToByte(y + 516 * u);
+    auto pixel = [](int light, int u, int v) {
+        int y = 298 * (light - 16) + 128;
+        return 0xFF000000 | ToByte(y + 409 * v) << 16 | ToByte(y - 100 * u - 208 * v) << 8 | ToByte(y + 516 * u);
+    };
+    int pairs = width / 2;
+    for (int i = 0; i < pairs; ++i) {
+        int u = blue[i] - 128, v = red[i] - 128;
+        out[2 * i] = pixel(luma[2 * i], u, v);
+        out[2 * i + 1] = pixel(luma[2 * i + 1], u, v);
     }
+    if (width % 2) out[width - 1] = pixel(luma[width - 1], blue[pairs] - 128, red[pairs] - 128);
 }
 
 // ---- Decoder ----

@@ -1,6 +1,7 @@
 // Every page, at three sizes of the screen.
 #include "combat/wounds/death.h"
 #include "game/game.h"
+#include "menu/widgets/lists/combo.h"
 #include "platform/desktop/input.h"
 #include "support/program.h"
 #include "world/objects/dcb/persondcb.h"
@@ -76,6 +77,25 @@ static void play(MenuProgram& program) {
 static void pausedoptions(MenuProgram& program) {
     paused(program);
     program.Click("OPEN_OPTIONS");
+}
+
+// A mission after its picture has got another size.
+static void newsize(MenuProgram& program) {
+    pausedoptions(program);
+    program.Click("RESOLUTION");
+    _ListWnd& list = program.Find<_ComboWnd>("RESOLUTION")->GetList();
+    int item = 0;
+    while (item < list.GetItemCount() - 1 && !list.GetItemText(item).starts_with("1280x720")) ++item;
+    MenuRect rect = list.GetScreenRect();
+    program.Click({rect.left + 20, rect.top + 11 + 22 * item});
+    program.Click("OPT_ACCEPT");
+    program.Click("QUERY_YES");
+    program.Tick(5);
+}
+SHOT(menu_newsize) {
+    MenuProgram program(800, 600);
+    newsize(program);
+    return program.Draw();
 }
 
 static void gallery(MenuProgram& program) {

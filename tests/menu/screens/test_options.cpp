@@ -13,8 +13,11 @@
 #include "platform/system/timer.h"
 #include "render/manager/manager.h"
 #include "render/screen/screen.h"
+#include "support/places.h"
 #include "support/program.h"
+#include "support/support.h"
 #include "world/objects/dcb/persondcb.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include <algorithm>
 #include <filesystem>
@@ -249,4 +252,59 @@ TEST_F(Options, ANewResolutionStaysOnlyWhenItIsConfirmed) {
         EXPECT_EQ(program.Screen(), "STARTUP");
     }
     time_SetSource(nullptr);
+}
+
+// The starter content's own, in the folder that the game looks into.
+static void InstallDawn() {
+    std::filesystem::create_directories("expansion/dawn");
+    for (const char* file : {"expansion/dawn/dawn.pff", "expansion/dawn/info.txt"}) {
+        std::filesystem::remove(file);
+        std::filesystem::create_symlink(test_BuildPath("content/") + file, file);
+    }
+}
+
+static std::vector<std::string> Missions(MenuProgram& program) {
+    program.Click("PLAY_ALONE");
+    auto* list = program.Find<_ListWnd>("IA_LIST");
+    std::vector<std::string> titles;
+    for (int i = 0; i < list->GetItemCount(); ++i) titles.emplace_back(list->GetItemText(i));
+    program.Key(KEY_ESCAPE);
+    return titles;
+}
+
+TEST_F(Options, AnExpansionBringsItsMissionsAndKeepsItsOwnLoadouts) {
+    ProblemLog problems;
+    InstallDawn();
+    std::filesystem::remove("expansion/dawn/weapon.sav");
+    MenuProgram program;
+    const std::vector<std::string> own = Missions(program);
+    ASSERT_EQ(std::ranges::count(own, "Dawn Patrol"), 0);
+    profile_CurrentLoadout()->singlePlayer = loadout_Pack({{"WPN_SCOUT"}});
+
+    auto choose = [&](int row, const char* folder) {
+        program.Click("OPEN_OPTIONS");
+        program.Click("RADIO_TAB_MODS");
+        program.Click(program.InRow("AVAIL_LIST", row));
+        program.Click("ACCEPT");
+        program.Tick(2);
+        EXPECT_EQ(program.Screen(), "STARTUP");
+        EXPECT_EQ(game_Start.expansion, folder);
+    };
+    choose(1, "dawn");
+    std::vector<std::string> now = Missions(program);
+    EXPECT_EQ(now.size(), own.size() + 1);
+    EXPECT_EQ(std::ranges::count(now, "Dawn Patrol"), 1);
+    EXPECT_NE(profile_CurrentLoadout()->singlePlayer, loadout_Pack({{"WPN_SCOUT"}}));
+    profile_CurrentLoadout()->singlePlayer = loadout_Pack({{"WPN_PISTOL"}});
+    size_t items = itm_Defs.size();
+
+    choose(0, "");
+    EXPECT_EQ(Missions(program), own);
+    EXPECT_EQ(itm_Defs.size(), items);
+    EXPECT_EQ(profile_CurrentLoadout()->singlePlayer, loadout_Pack({{"WPN_SCOUT"}}));
+    choose(1, "dawn");
+    EXPECT_EQ(profile_CurrentLoadout()->singlePlayer, loadout_Pack({{"WPN_PISTOL"}}));
+    EXPECT_EQ(problems.Lines(), std::vector<std::string>{});
+    std::filesystem::remove_all("expansion/dawn");
+    std::filesystem::remove("weapon.sav");
 }
