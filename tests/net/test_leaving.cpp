@@ -4,6 +4,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "net/client/client.h"
+#include "net/session/peers.h"
 #include "server/slots/slots.h"
 #include "support/party.h"
 #include "world/objects/dcb/pools.h"
@@ -46,6 +47,14 @@ TEST_F(Leaving, ASilentGuestLosesHisSlotAtTheTimeout) {
     EXPECT_TRUE(party.Until([&] { return host.Ask([] { return !server_Slots()[1].inUse; }); }, 30));
     EXPECT_TRUE(host.Ask([] { return !FindFlag(1)->carrier && !FindFlag(2)->carrier; }));
     EXPECT_EQ(host.State(), "Game Loop");
+}
+
+TEST_F(Leaving, WhoIsSentAwayButStaysLosesHisSlotAllTheSame) {
+    guest.Kill();   // he does not even hear it
+    host.Ask([] { server_Slots()[1].Disconnect("", PUNT_BANNED, ""); });
+    party.Tick(3 * 62);
+    EXPECT_TRUE(host.Ask([] { return server_Slots()[1].inUse; }));
+    EXPECT_TRUE(party.Until([&] { return host.Ask([] { return !server_Slots()[1].inUse; }); }, 5));
 }
 
 // He reads it in a box over the game, and leaves when he likes.

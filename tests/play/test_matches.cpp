@@ -10,11 +10,13 @@
 #include "net/client/players.h"
 #include "server/slots/slots.h"
 #include "support/party.h"
+#include "support/relay.h"
 #include "support/walkthrough.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <gtest/gtest.h>
 
@@ -101,26 +103,76 @@ protected:
         }
         ADD_FAILURE() << "it goes on, and the host is at step " << at[0];
     }
+    // From joining into the next game.
+    void PlayToTheNext(const Match& match) {
+        for (int i = 0; i < GUESTS; ++i) party.Join("Guest" + std::to_string(i));
+        ASSERT_TRUE(party.Until([&] { return All([](const Standing& s) { return s.entered; }); }, 120));
+        Play(match);
+        party.Tick(62 * 3);   // the report is fetched in pieces
+        std::string report = ReadReport(party.members[0].get());
+        EXPECT_EQ(std::ranges::count(report, '\n'), 1 + GUESTS) << report;
+        for (auto& member : party.members) {
+            EXPECT_EQ(Look(member.get()).winner, match.winner) << member->Name();
+            EXPECT_EQ(ReadReport(member.get()), report) << member->Name();
+        }
+        ASSERT_TRUE(party.Until([&] { return All([](const Standing& s) { return s.entered && !s.over; }); }, 120));
+        EXPECT_EQ(party.members[0]->State(), "Game Loop");
+    }
     Party party;
 };
+
+static PartyHost HostOf(const Match& match) {
+    return {.mission = "arena_" + std::string(match.name) + ".bms",
+            .lines = std::string("startdelay 1\nrespawn_time 1\n") + match.lines};
+}
 
 TEST_P(Matches, EndByTheirOwnRuleAndBeginAgain) {
     const Match& match = GetParam();
     if (!match.always && !std::getenv("TARNWATCH_LONG")) GTEST_SKIP() << "only with TARNWATCH_LONG=1";
-    PartyMember& host = party.Host({.mission = "arena_" + std::string(match.name) + ".bms",
-                                    .lines = std::string("startdelay 1\nrespawn_time 1\n") + match.lines});
-    for (int i = 0; i < GUESTS; ++i) party.Join("Guest" + std::to_string(i));
-    ASSERT_TRUE(party.Until([&] { return All([](const Standing& s) { return s.entered; }); }));
-    Play(match);
-    party.Tick(62 * 3);   // the report is fetched in pieces
-    std::string report = ReadReport(&host);
-    EXPECT_EQ(std::ranges::count(report, '\n'), 1 + GUESTS) << report;
-    for (auto& member : party.members) {
-        EXPECT_EQ(Look(member.get()).winner, match.winner) << member->Name();
-        EXPECT_EQ(ReadReport(member.get()), report) << member->Name();
-    }
-    ASSERT_TRUE(party.Until([&] { return All([](const Standing& s) { return s.entered && !s.over; }); }));
-    EXPECT_EQ(host.State(), "Game Loop");
+    party.Host(HostOf(match));
+    PlayToTheNext(match);
+}
+
+// Where a person or a moving thing is, in metres.
+struct Place {
+    int handle;
+    float x, y, z;
+};
+static std::vector<Place> ListPlaces(PartyMember* member) {
+    std::string text = member->Ask([] {
+        ByteWriter list;
+        auto add = [&list](const DCB& object) {
+            if (!object.item || (object.flags & DCB_HIDDEN)) return;
+            Place place = {dcb_HandleOf(&object), math_ToFloat(object.pose.position.x),
+                           math_ToFloat(object.pose.position.y), math_ToFloat(object.pose.position.z)};
+            list.Put(&place, sizeof place);
+        };
+        for (const PersonDcb& person : dcb_People()) add(person);
+        for (const VehicleDcb& thing : dcb_Moving()) add(thing);
+        return std::string(list.Data().begin(), list.Data().end());
+    });
+    std::vector<Place> places(text.size() / sizeof(Place));
+    std::memcpy(places.data(), text.data(), text.size());
+    return places;
+}
+
+// Datagrams are lost, doubled and late, but nobody leaves, and once they rest all see the same.
+TEST_P(Matches, PassOverABadLine) {
+    const Match& match = GetParam();
+    if (!std::getenv("TARNWATCH_LONG")) GTEST_SKIP() << "only with TARNWATCH_LONG=1";
+    party.Host(HostOf(match));
+    Relay relay(party);
+    ASSERT_NO_FATAL_FAILURE(PlayToTheNext(match));
+    party.Tick(62 * 4);   // they have landed, and rested for two seconds
+    std::vector<Place> hosts = ListPlaces(party.members[0].get());
+    EXPECT_GE(hosts.size(), party.members.size());
+    for (auto& member : party.members)
+        for (const Place& seen : ListPlaces(member.get())) {
+            auto real = std::ranges::find(hosts, seen.handle, &Place::handle);
+            ASSERT_NE(real, hosts.end()) << member->Name() << " sees " << seen.handle;
+            EXPECT_LT(std::hypot(seen.x - real->x, seen.y - real->y, seen.z - real->z), 0.25f)
+                << member->Name() << " sees " << seen.handle;
+        }
 }
 
 // What somebody who comes late has to find as the host has it.
@@ -206,3 +258,13 @@ static const Match MATCHES[] = {
 INSTANTIATE_TEST_SUITE_P(Arena, Matches, testing::ValuesIn(MATCHES), [](const auto& match) {
     return std::string(match.param.name) + (match.param.orders[0].empty() ? "_by_time" : "");
 });
+
+// What a guest does counts as much.
+static const Match GUESTS_MATCHES[] = {
+    {"dm", "max_kills 2\n", 300, 0, false, {{}, {Shoot(-1), Shoot(-3), Shoot(-1)}}},
+    {"ctf", "", 120, 2, false, {{}, {Go(-54, 0), Go(54.5, 0)}}},
+    {"koth", "kothlimit 1\n", 150, 0, false, {{}, {Go(-5, -5)}}},
+    {"sd", "", 200, 2, false, {{}, {Shoot(812), Shoot(813)}}},
+};
+INSTANTIATE_TEST_SUITE_P(ByAGuest, Matches, testing::ValuesIn(GUESTS_MATCHES),
+                         [](const auto& match) { return std::string(match.param.name); });

@@ -66,6 +66,8 @@ void client_BeginMission() {
     static_cast<ClientMission&>(client_State) = {};
     client_ForgetPlayerObjects();
     takeover_ResetStatus();
+    net_ResetNetIcon();
+    net_ResetQualityMeter();
     if (game_Rules.host) LookAtOwnServer();
 }
 

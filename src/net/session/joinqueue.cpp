@@ -62,11 +62,11 @@ void net_SendQueuePosition(const NetworkConnection* peer) {
                                         static_cast<uint16_t>(length)});
 }
 
-// As a password decides it, or as he asks.
+// As his password decides it, where one side has one and the other may have none; else as he asks.
 static int WantedSide(const NetworkConnection& peer) {
     const std::string* passwords = net_Manager.session.side_passwords;
     for (int side : {0, 1})
-        if (!passwords[side].empty() && name_Same(peer.info.password, passwords[side])) return side;
+        if (name_Same(peer.info.password, passwords[side])) return side;
     return peer.info.side;
 }
 

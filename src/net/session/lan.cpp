@@ -17,8 +17,10 @@ static void LogSession(const NetworkSession* session, const char* event) {
     net_Log(event, VexaNet::AddrPortToText(session->address, session->port).c_str(), session->info.name.c_str());
 }
 
+static uint32_t FlagsOf(const NetworkSession& session) { return static_cast<uint32_t>(session.info.numbers[0]); }
+
 static bool IsWanted(const NetworkSession& session) {
-    auto flags = static_cast<uint32_t>(session.info.numbers[1]);
+    uint32_t flags = FlagsOf(session);
     switch (cfg_Settings.networkconnecttype) {
     case NET_ONLINE:
         return (flags & SERVER_ONLINE) || !(flags & (SERVER_LAN | SERVER_DIRECT));
@@ -115,7 +117,7 @@ int net_StartDirectJoin(const NetworkSession* session, std::string_view password
     net.last_disconnect.Clear();
     net_StopLanSearch();
     net.join_info = info;
-    net.joined_flags = static_cast<uint32_t>(session->info.numbers[1]);
+    net.joined_flags = FlagsOf(*session);
     if (net.join_info.player_name.empty()) net.join_info.player_name = NET_NO_NAME;
     net.client->SetName(net.join_info.player_name);
     net.client->password = password.substr(0, 63);

@@ -4,7 +4,7 @@
 #include "net/session/joininfo.h"
 #include "vexa/np/enumerator.h"
 
-using NetworkSession = VexaNPSession;   // its numbers are the GameType and ServerFlags, then as net_StartHost has them
+using NetworkSession = VexaNPSession;   // its first number holds the ServerFlags
 
 int net_CreateClientConnection();   // in place of an older one. 0, or -1: no LAN or online game
 // Begins to look. `host` is an address with or without a port, or empty for whoever hears a broadcast. -1: no

@@ -257,11 +257,14 @@ void net_SetPlayerNameFromProfile() {
     net_Manager.join_info.player_name = profile_Current() ? profile_Current()->name : NET_NO_NAME;
 }
 
-void net_ApplyPacketSize() {
+int net_GetPacketSize() {
     int size = cfg_Settings.mpmaxpacketsize;
-    size = size ? std::clamp(size, NET_PACKET_LEAST, NET_PACKET_MOST) : NET_PACKET_USUAL;
+    return size ? std::clamp(size, NET_PACKET_LEAST, NET_PACKET_MOST) : NET_PACKET_USUAL;
+}
+
+void net_ApplyPacketSize() {
     if (VexaNPProtocol* protocol = net_Manager.protocol)
-        protocol->hostParams[NP_PACKET_SIZE] = protocol->clientParams[NP_PACKET_SIZE] = size;
+        protocol->hostParams[NP_PACKET_SIZE] = protocol->clientParams[NP_PACKET_SIZE] = net_GetPacketSize();
 }
 
 int net_GenerateAppId() {

@@ -80,7 +80,8 @@ int net_SetSocketMode(int mode);   // also -1 when no port is free
 void net_ResetSessionDesc();
 void net_ResetJoinInfo();
 void net_SetPlayerNameFromProfile();
-void net_ApplyPacketSize();   // of the settings
+int net_GetPacketSize();   // as the settings allow it, in bytes
+void net_ApplyPacketSize();
 int net_GenerateAppId();
 inline int net_GetAppId() { return net_Manager.app_id; }
 

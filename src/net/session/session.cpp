@@ -1,8 +1,6 @@
 #include "net/session/session.h"
 #include "core/log/log.h"
-#include "game/actions/actions.h"
 #include "game/game.h"
-#include "game/input/input.h"
 #include "net/client/client.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
@@ -41,7 +39,7 @@ static void EndMissionFor(int code) {
     if (code >= FIRST_WITH_TEXT && code <= LAST_WITH_TEXT)
         game_ExitReason = EXIT_DISCONNECTED + code - FIRST_WITH_TEXT;
     else
-        inp_ExecuteCommand(code == GAME_ENDED ? ACTION_GAME_ENDED : ACTION_LEAVE);
+        game_ExitReason = code == GAME_ENDED ? EXIT_GAME_OVER : EXIT_LEFT;
 }
 
 static void OnDisconnected(VexaNPConnection* connection) {
@@ -125,12 +123,11 @@ static void TakeDescription(NetSessionDesc session, NetJoinInfo info) {
 static void Describe(VexaNPProtocol* protocol) {
     const NetSessionDesc& session = net_Manager.session;
     protocol->password = session.password.substr(0, NP_TEXT - 1);
-    protocol->session = {
-        .name = session.name.substr(0, NP_NAME - 1),
-        .hasPassword = !session.password.empty(),
-        .numbers = {static_cast<int32_t>(session.flags), static_cast<int32_t>(net_ComputeServerFlags())},
-        .maxPlayers = session.max_players,
-        .texts = {"", net_Manager.join_info.expansion}};
+    protocol->session = {.name = session.name.substr(0, NP_NAME - 1),
+                         .hasPassword = !session.password.empty(),
+                         .numbers = {static_cast<int32_t>(net_ComputeServerFlags())},
+                         .maxPlayers = session.max_players,
+                         .texts = {"", net_Manager.join_info.expansion}};
 }
 
 static void Advertise(VexaNPProtocol* protocol) {

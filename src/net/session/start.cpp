@@ -38,7 +38,7 @@ NetJoinInfo net_DescribePlayer() {
                      .country_code = net_Manager.country_code,
                      .expansion = game_Start.expansion,
                      .player_name = game_Start.playerName,
-                     .packet_size = NET_PACKET_MOST};
+                     .packet_size = net_GetPacketSize()};
     for (int side = 0; side < 2; ++side) {
         info.skins[side] = game_Start.combination[side];
         info.classes[side] = game_Start.characterClass[side];

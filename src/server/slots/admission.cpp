@@ -66,8 +66,8 @@ static AdmissionRefusal CheckSpectator(const NetworkConnection& peer) {
     const std::string& password = cfg_Settings.mphostspectatorpassword;
     if (!peer.spectator) return ADMITTED;
     if (most == 0) return REFUSED_SPECTATORS;
-    if (most > 0 && std::ranges::count(net_Peers(), true, &NetworkConnection::spectator) > most)
-        return REFUSED_TOO_MANY_SPECTATORS;
+    auto watches = [](const NetworkConnection& other) { return other.spectator && !net_IsPeerClosing(&other); };
+    if (most > 0 && std::ranges::count_if(net_Peers(), watches) > most) return REFUSED_TOO_MANY_SPECTATORS;
     bool knows = password.empty() || name_Same(password, peer.info.spectator_password);
     return knows ? ADMITTED : REFUSED_SPECTATOR_PASSWORD;
 }

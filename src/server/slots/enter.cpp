@@ -24,6 +24,7 @@
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
+#include <utility>
 
 // The route that the mission means for the players of team 1.
 static void ListWaypoints(PersonDcb* player, EntryMessage* entry) {
@@ -62,9 +63,12 @@ static void ShowPlayer(ServerPlayerSlot* slot) {
     server_ProtectPlayer(slot->player);
 }
 
+// Only whom the queue kept, and only when he comes in, not with each mission.
 static void TellQueueWait(ServerPlayerSlot* slot) {
+    bool waited = std::exchange(slot->connection->queue_message_time, 0);
     auto seconds = static_cast<int>(slot->connection->queued_ms / 1000);
-    if (seconds) server_SendText(slot, CHANNEL_PRIVATE, txt_Fill(text_GetGameString("Client", "STRCLI02"), {seconds}));
+    if (waited && seconds)
+        server_SendText(slot, CHANNEL_PRIVATE, txt_Fill(text_GetGameString("Client", "STRCLI02"), {seconds}));
 }
 
 void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {

@@ -35,8 +35,10 @@ static struct {
 
 static const char* Text(const char* key) { return text_GetGameString("Joining", key); }
 
+// The log has the first line only: the clock below it runs on.
 static void Show(const std::string& text) {
-    if (text != join.text && !text.empty()) log_Info("%s", text.c_str());
+    std::string line = text.substr(0, text.find('\n'));
+    if (!line.empty() && line != join.text.substr(0, join.text.find('\n'))) log_Info("%s", line.c_str());
     join.text = text;
 }
 
