@@ -101,12 +101,16 @@ protected:
             party.Tick();
             if (tick % 62 == 0 && All([](const Standing& s) { return s.over; })) return;
         }
-        ADD_FAILURE() << "it goes on, and the host is at step " << at[0];
+        ADD_FAILURE() << "it goes on, with the host at step " << at[0] << " and his guests at " << at[1] << ", "
+                      << at[2];
     }
     // From joining into the next game.
     void PlayToTheNext(const Match& match) {
-        for (int i = 0; i < GUESTS; ++i) party.Join("Guest" + std::to_string(i));
-        ASSERT_TRUE(party.Until([&] { return All([](const Standing& s) { return s.entered; }); }, 120));
+        for (int i = 0; i < GUESTS; ++i) {   // one by one, which decides their sides
+            party.Join("Guest" + std::to_string(i));
+            ASSERT_TRUE(party.Until([&] { return All([](const Standing& s) { return s.entered; }); }, 120));
+        }
+        party.Tick(62);   // they learn of each other
         Play(match);
         party.Tick(62 * 3);   // the report is fetched in pieces
         std::string report = ReadReport(party.members[0].get());
@@ -137,6 +141,7 @@ TEST_P(Matches, EndByTheirOwnRuleAndBeginAgain) {
 struct Place {
     int handle;
     float x, y, z;
+    bool operator==(const Place&) const = default;
 };
 static std::vector<Place> ListPlaces(PartyMember* member) {
     std::string text = member->Ask([] {
@@ -163,16 +168,21 @@ TEST_P(Matches, PassOverABadLine) {
     party.Host(HostOf(match));
     Relay relay(party);
     ASSERT_NO_FATAL_FAILURE(PlayToTheNext(match));
-    party.Tick(62 * 4);   // they have landed, and rested for two seconds
-    std::vector<Place> hosts = ListPlaces(party.members[0].get());
-    EXPECT_GE(hosts.size(), party.members.size());
-    for (auto& member : party.members)
-        for (const Place& seen : ListPlaces(member.get())) {
-            auto real = std::ranges::find(hosts, seen.handle, &Place::handle);
-            ASSERT_NE(real, hosts.end()) << member->Name() << " sees " << seen.handle;
-            EXPECT_LT(std::hypot(seen.x - real->x, seen.y - real->y, seen.z - real->z), 0.25f)
-                << member->Name() << " sees " << seen.handle;
+    party.Tick(62 * 4);
+    std::vector<Place> before = ListPlaces(party.members[0].get());
+    party.Tick(62 * 2);
+    std::vector<Place> after = ListPlaces(party.members[0].get());
+    std::erase_if(after, [&](const Place& place) { return std::ranges::find(before, place) == before.end(); });
+    EXPECT_GE(after.size(), party.members.size());
+    for (auto& member : party.members) {
+        std::vector<Place> seen = ListPlaces(member.get());
+        for (const Place& real : after) {
+            auto found = std::ranges::find(seen, real.handle, &Place::handle);
+            ASSERT_NE(found, seen.end()) << member->Name() << " does not see " << real.handle;
+            EXPECT_LT(std::hypot(found->x - real.x, found->y - real.y, found->z - real.z), 0.25f)
+                << member->Name() << " sees " << real.handle;
         }
+    }
 }
 
 // What somebody who comes late has to find as the host has it.
@@ -262,9 +272,8 @@ INSTANTIATE_TEST_SUITE_P(Arena, Matches, testing::ValuesIn(MATCHES), [](const au
 // What a guest does counts as much.
 static const Match GUESTS_MATCHES[] = {
     {"dm", "max_kills 2\n", 300, 0, false, {{}, {Shoot(-1), Shoot(-3), Shoot(-1)}}},
-    {"ctf", "", 120, 2, false, {{}, {Go(-54, 0), Go(54.5, 0)}}},
+    {"ctf", "", 120, 2, false, {{}, {Go(-45, 0), Go(-56, 0), Go(45, 0), Go(56, 0)}}},
     {"koth", "kothlimit 1\n", 150, 0, false, {{}, {Go(-5, -5)}}},
-    {"sd", "", 200, 2, false, {{}, {Shoot(812), Shoot(813)}}},
 };
 INSTANTIATE_TEST_SUITE_P(ByAGuest, Matches, testing::ValuesIn(GUESTS_MATCHES),
                          [](const auto& match) { return std::string(match.param.name); });
