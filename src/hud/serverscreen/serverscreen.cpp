@@ -95,6 +95,7 @@ static void DrawPlaces() {
 
 static std::string Clock(int seconds) { return text_Format("%i:%02i", seconds / 60, seconds % 60); }
 
+// PENDING: for online games the number and the text of the lobby's session
 static void DrawHeader() {
     const std::string& name = net_Manager.session.name;
     const char* caption = net_Manager.game_type == NET_ONLINE ? "STRSRV02" : "STRSRV03";

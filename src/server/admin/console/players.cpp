@@ -36,15 +36,9 @@ static void ZeroScore(ServerPlayerSlot* slot) {
 
 static void Nothing(ServerPlayerSlot*) {}
 
-static std::string Quotable(std::string_view name) {
-    std::string text = text_Printable(name);
-    std::ranges::replace(text, '"', '\'');
-    return text;
-}
-
 // The account goes into the list before he leaves, as long as his connection knows it.
 static AdminReplies Ban(ServerPlayerSlot* slot, const char* reason) {
-    std::string who = text_Format("Player #%d \"%s\"", slot->number, Quotable(slot->name).c_str());
+    std::string who = text_Format("Player #%d \"%s\"", slot->number, text_Quotable(slot->name).c_str());
     if (!slot->connection) return {"ERROR - " + who + " not connected to a network."};
     const std::string& account = slot->connection->info.pc_id;
     if (account.empty()) return {"ERROR - " + who + " doesn't have a PCID."};
