@@ -138,6 +138,7 @@ constinit const VexaNPMessageRow net_ClientTable[] = {
     Message<client_OnSessionRecordPiece>("session record"),
     Message<client_OnMissionNames>("mission names"),
     Message<client_OnGameSettings>("game settings"),
+    {SetupBeginsMessage::ID, "set-up begins", [](VexaNPConnection*, ByteReader&) {}},
     Message<client_OnMissionHeader>("mission header"),
     Message<client_OnWeaponAvailability>("weapon availability"),
     Message<client_OnClassAvailability>("class availability"),
