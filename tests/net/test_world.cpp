@@ -9,11 +9,10 @@
 #include "game/input/input.h"
 #include "missions/load/create.h"
 #include "net/client/client.h"
+#include "net/together.h"
 #include "server/fire/shots.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
-#include "support/party.h"
-#include "support/relay.h"
 #include "world/models/animstates.h"
 #include "world/models/models.h"
 #include "world/objects/classes/classes.h"
@@ -28,56 +27,6 @@
 #include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
-
-struct Sight {
-    FixedVec position;
-    uint32_t control = 0;
-    int health = -1;
-    uint8_t weapon = 0;
-    bool dead = false;
-};
-
-// The object with this handle, as the program that is asked has it.
-static Sight Look(PartyMember& viewer, DcbHandle handle) {
-    return viewer.Ask(
-        [](DcbHandle at) -> Sight {
-            const PersonDcb* person = dcb_AsPerson(dcb_FromHandle(at));
-            if (!person || !person->item) return {};
-            return {person->pose.position, person->control, person->health, person->weapon_id,
-                    (person->flags & DCB_DEAD) != 0};
-        },
-        handle);
-}
-
-static double Metres(FixedVec way) { return math_Length(way) / 65536.0; }
-static DcbHandle HandleOf(PartyMember& member) {
-    return member.Ask([] { return dcb_HandleOf(player_Local); });
-}
-static bool IsPlaying(PartyMember& member) {
-    return member.Ask([] {
-        return player_Local && client_State.entered && !client_State.choosing_insertion &&
-               !(player_Local->flags & (DCB_HIDDEN | DCB_DEAD));
-    });
-}
-
-class Together : public testing::Test {
-protected:
-    void Begin(bool badLine = false) {
-        host = &party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n"});
-        ASSERT_TRUE(party.Until([&] { return IsPlaying(*host); }));
-        if (badLine) relay.emplace(party);
-        guest = &party.Join("Vic");
-        ASSERT_TRUE(party.Until([&] { return IsPlaying(*guest); }, 120));
-        party.Tick(62);
-        hosts = HandleOf(*host);
-        guests = HandleOf(*guest);
-    }
-
-    Party party;
-    std::optional<Relay> relay;
-    PartyMember *host = nullptr, *guest = nullptr;
-    DcbHandle hosts = DCB_NONE, guests = DCB_NONE;
-};
 
 TEST_F(Together, EachSeesTheOtherRunWithoutJerks) {
     ASSERT_NO_FATAL_FAILURE(Begin());
@@ -108,6 +57,23 @@ TEST_F(Together, EachSeesTheOtherRunWithoutJerks) {
         FixedVec there = Look(*way.runner, way.handle).position;
         EXPECT_LT(Metres(Look(*way.viewer, way.handle).position - there), 0.25);
     }
+}
+
+TEST_F(Together, TwoInOnePlacePartAndComeToRest) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    host->Ask(
+        [](DcbHandle who) {
+            DCB* other = dcb_FromHandle(who);
+            other->pose = {player_Local->pose.position, player_Local->pose.yaw + ANGLE_QUARTER + ANGLE_QUARTER};
+            sim_ResetMotionState(other);
+        },
+        guests);
+    party.Tick(186);
+    FixedVec here = Look(*host, hosts).position, there = Look(*guest, guests).position;
+    EXPECT_GT(Metres(here - there), 0.3);
+    party.Tick(62);
+    EXPECT_LT(Metres(Look(*host, hosts).position - here), 0.02);
+    EXPECT_LT(Metres(Look(*guest, guests).position - there), 0.02);
 }
 
 TEST_F(Together, StancesAndWeaponsInHandAreSeen) {
@@ -190,14 +156,6 @@ static void PutBeside(PartyMember& host, DcbHandle person, DcbHandle car) {
             sim_ResetMotionState(player);
         },
         person, car);
-}
-
-static DcbHandle MountOf(PartyMember& viewer, DcbHandle person) {
-    return viewer.Ask([](DcbHandle who) { return dcb_HandleOf(dcb_FromHandle(who)->mounted_on); }, person);
-}
-
-static FixedVec PlaceOf(PartyMember& viewer, DcbHandle object) {
-    return viewer.Ask([](DcbHandle at) { return dcb_FromHandle(at)->pose.position; }, object);
 }
 
 TEST_F(Together, AGuestIsPutBesideACarDrivesItAndTakesTheHostAlong) {

@@ -113,6 +113,16 @@ void person_TurnBody(PersonDcb* p) {
 
 // --- Collision ---------------------------------------------------------------------------------------------
 
+// Whom another program moves is seen where he was a moment ago. Would both of two such people make way, each could find
+// the other behind him, and they would slide on for ever. So one of them is only kept from walking on.
+static FixedVec OnlyStop(const PersonDcb& p, FixedVec at, FixedVec push) {
+    FixedVec step{at.x - p.pose.position.x, at.y - p.pose.position.y, 0};
+    if (int64_t{step.x} * push.x + int64_t{step.y} * push.y >= 0) return {};
+    Fixed length = math_Length2D(push.x, push.y), most = std::min(length, math_Length2D(step.x, step.y));
+    return {static_cast<Fixed>(int64_t{push.x} * most / length), static_cast<Fixed>(int64_t{push.y} * most / length),
+            0};
+}
+
 static void PushFromPeople(const PersonDcb& p, DCB* other, FixedVec* at) {
     if (other->flags & (DCB_DEAD | DCB_HIDDEN) || other->mounted_on) return;
     Fixed dx = at->x - other->pose.position.x, dy = at->y - other->pose.position.y;
@@ -128,8 +138,11 @@ static void PushFromPeople(const PersonDcb& p, DCB* other, FixedVec* at) {
         distance = FIXED_ONE;
     }
     Fixed push = (APART - distance) / 2;
-    at->x += static_cast<Fixed>(int64_t{dx} * push / distance);
-    at->y += static_cast<Fixed>(int64_t{dy} * push / distance);
+    FixedVec way{static_cast<Fixed>(int64_t{dx} * push / distance), static_cast<Fixed>(int64_t{dy} * push / distance),
+                 0};
+    if (person_IsRemote(*dcb_AsPerson(other)) && dcb_HandleOf(&p) < dcb_HandleOf(other)) way = OnlyStop(p, *at, way);
+    at->x += way.x;
+    at->y += way.y;
 }
 
 // Knees and chest, each a sphere. What is lower than a step does not stop anybody.
