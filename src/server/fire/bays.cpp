@@ -69,14 +69,11 @@ void server_OnVehicleLimits(ServerPlayerSlot* slot, const VehicleLimitsRequest&)
     net_Send(ToSlot(slot), std::move(message));
 }
 
-// False: his side has had its share.
-static bool Charge(int itemId, int team) {
+// Null: it may be taken without limit.
+static VehicleLimit* LimitOf(int itemId) {
+    if (game_Match.unlimited_vehicles) return nullptr;
     auto limit = std::ranges::find(limits, itemId, &VehicleLimit::item_id);
-    if (limit == limits.end()) return true;
-    if (!CountSpawnable(*limit, team)) return false;
-    int& allowance = AllowanceOf(*limit, team);
-    if (allowance > 0) --allowance;
-    return true;
+    return limit == limits.end() ? nullptr : &*limit;
 }
 
 static FixedVec PlaceAt(DCB* bay) {
@@ -106,13 +103,15 @@ void server_OnVehicle(ServerPlayerSlot* slot, const VehicleRequest& request) {
     if (request.choice < 0 || request.choice >= SPAWNABLES_MOST) return;
     if (!(bay->item->vehicles >> request.choice & 1) || (bay->team && bay->team != player->team)) return;
     int itemId = itm_Spawnables[request.choice].item_id;
-    if (!itemId || !Charge(itemId, player->team)) return;
+    VehicleLimit* limit = LimitOf(itemId);
+    if (!itemId || (limit && !CountSpawnable(*limit, player->team))) return;
     MissionObjectRecord record;
     record.type = itemId;
     record.position = PlaceAt(bay);
     record.team = static_cast<uint8_t>(player->team);
     DCB* vehicle = mission_SpawnObject(record);
     if (!vehicle) return;
+    if (limit && AllowanceOf(*limit, player->team) > 0) --AllowanceOf(*limit, player->team);
     vehicle->pose.yaw = vehicle->previous.yaw = bay->pose.yaw;
     HandOver(vehicle, player);
 }

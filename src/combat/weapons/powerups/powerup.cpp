@@ -61,17 +61,20 @@ static void Bind(DCB* object, PowerupDef* def) {
 
 static bool IsWeaponPickup(const DCB* object) { return object->item->weapon_id != WEAPON_NONE; }
 
-void powerup_InitObject(DCB* object) {
-    if (!object->item || !IsWeaponPickup(object)) return;
-    object->weapon_id = static_cast<uint8_t>(object->item->weapon_id);
-    Bind(object, powerup_GetWeaponPickup(object->weapon_id));
-}
-
 void powerup_BindObject(DCB* object) {
-    if (IsWeaponPickup(object)) return powerup_InitObject(object);
+    if (IsWeaponPickup(object)) {
+        object->weapon_id = static_cast<uint8_t>(object->item->weapon_id);
+        return Bind(object, powerup_GetWeaponPickup(object->weapon_id));
+    }
     if (PowerupDef* def = powerup_FindByName(object->item->powerup)) return Bind(object, def);
     log_Problem("%s is the powerup \"%s\", which powerup.def does not have", object->item->name, object->item->powerup);
     dcb_KillObject(object);
+}
+
+// Of those that are there when a mission starts, only the weapons are known by now.
+void powerup_InitObject(DCB* object) {
+    if (!object->item) return;
+    if (IsWeaponPickup(object) || powerup_FindByName(object->item->powerup)) powerup_BindObject(object);
 }
 
 void powerup_BindAll() {

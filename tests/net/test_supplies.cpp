@@ -1,0 +1,121 @@
+// What the world gives to a guest: vehicles from a bay, and what lies on the ground.
+#include "combat/player/player.h"
+#include "combat/weapons/slots/rounds.h"
+#include "missions/load/create.h"
+#include "net/client/requests.h"
+#include "net/together.h"
+#include "world/objects/items/itemdef.h"
+#include "world/sim/soldier/person.h"
+
+static constexpr int CAR = 1300;   // of which a side may have one at a time, and three in all
+
+// Makes a house into a bay, in both programs, and puts the guest beside it.
+static DcbHandle OpenBay(PartyMember& host, PartyMember& guest, DcbHandle customer) {
+    DcbHandle house = host.Ask([]() -> DcbHandle {
+        for (const DCB& object : dcb_Static())
+            if (object.item && object.first_fader >= 0) return dcb_HandleOf(&object);
+        return DCB_NONE;
+    });
+    for (PartyMember* member : {&host, &guest})
+        member->Ask(
+            [](DcbHandle at) {
+                ItemDef* item = itm_Get(dcb_FromHandle(at)->item_index);
+                item->attrib2 |= ITEM2_VEHICLE_BAY;
+                item->vehicles = 1;
+                itm_Spawnables[0].item_id = CAR;
+            },
+            house);
+    host.Ask(
+        [](DcbHandle who, DcbHandle at) {
+            const DCB* bay = dcb_FromHandle(at);
+            PersonDcb* player = dcb_AsPerson(dcb_FromHandle(who));
+            player->pose.position = bay->pose.position + FixedVec{bay->size + FIXED_ONE, 0, 0};
+            sim_ResetMotionState(player);
+        },
+        customer, house);
+    return house;
+}
+
+struct Offer {
+    int spawnable = -1, remaining = -1;
+};
+static Offer AskForOffer(Party& party, PartyMember& guest) {
+    guest.Ask([] { client_RequestVehicleLimits(); });
+    party.Tick(31);
+    return guest.Ask([]() -> Offer {
+        for (const ClientVehicleLimit& limit : client_State.vehicle_limits)
+            if (limit.item_id == CAR) return {limit.spawnable, limit.remaining};
+        return {};
+    });
+}
+
+TEST_F(Together, AGuestTakesAVehicleFromABayOnlyAsOftenAsHisSideMay) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    DcbHandle bay = OpenBay(*host, *guest, guests);
+    party.Tick(31);
+    Offer offer = AskForOffer(party, *guest);
+    EXPECT_EQ(offer.spawnable, 1);
+    EXPECT_EQ(offer.remaining, 3);
+
+    auto take = [&] {
+        guest->Ask([](DcbHandle at) { client_SendVehicleRequest(dcb_FromHandle(at), /*choice=*/0); }, bay);
+        party.Tick(62);
+        return MountOf(*host, guests);
+    };
+    DcbHandle car = take();
+    ASSERT_NE(car, DCB_NONE);
+    EXPECT_EQ(MountOf(*guest, guests), car);
+    EXPECT_EQ(guest->Ask([](DcbHandle at) { return dcb_FromHandle(at)->item->id; }, car), CAR);
+    EXPECT_LT(Metres(PlaceOf(*host, car) - PlaceOf(*guest, car)), 0.25);
+
+    EXPECT_EQ(take(), car) << "his side has one already";
+    offer = AskForOffer(party, *guest);
+    EXPECT_EQ(offer.spawnable, 0);
+    EXPECT_EQ(offer.remaining, 2);
+}
+
+// Where the guest stands.
+static DcbHandle LayDown(PartyMember& host, DcbHandle who, int item) {
+    return host.Ask(
+        [](DcbHandle person, int type) {
+            MissionObjectRecord record;
+            record.type = type;
+            record.position = dcb_FromHandle(person)->pose.position;
+            return dcb_HandleOf(mission_SpawnObject(record));
+        },
+        who, item);
+}
+
+static bool IsShown(PartyMember& viewer, DcbHandle object) {
+    return viewer.Ask(
+        [](DcbHandle at) {
+            const DCB* thing = dcb_FromHandle(at);
+            return thing && thing->item && thing->model;
+        },
+        object);
+}
+
+TEST_F(Together, AGuestPicksUpAidAndRounds) {
+    static constexpr int AID = 5501, ROUNDS = 5502;
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    host->Ask([](DcbHandle who) { dcb_FromHandle(who)->health /= 2; }, guests);
+    int kind = guest->Ask([] { return player_Weapon()->ammoclass; });
+    for (PartyMember* member : {host, guest})
+        member->Ask([](DcbHandle who, int of) { wpn_SetAmmo(0, of, dcb_FromHandle(who)); }, guests, kind);
+    party.Tick(31);
+    int hurt = Look(*guest, guests).health;
+    auto carried = [&] { return guest->Ask([](int of) { return wpn_GetPlayerAmmo(of, player_Local); }, kind); };
+    EXPECT_EQ(carried(), 0);
+
+    DcbHandle aid = LayDown(*host, guests, AID);
+    party.Tick(62);
+    EXPECT_GT(Look(*guest, guests).health, hurt);
+    EXPECT_EQ(Look(*guest, guests).health, Look(*host, guests).health);
+    for (PartyMember* member : {host, guest}) EXPECT_FALSE(IsShown(*member, aid)) << member->Name();
+
+    DcbHandle rounds = LayDown(*host, guests, ROUNDS);
+    party.Tick(62);
+    EXPECT_GT(carried(), 0);
+    EXPECT_FALSE(IsShown(*guest, rounds));
+    EXPECT_TRUE(party.Until([&] { return IsShown(*guest, rounds); }, 40)) << "it comes back";
+}
