@@ -1,13 +1,8 @@
 // Programs that play together, each with a window of its own.
 #include "combat/player/player.h"
-#include "game/actions/actions.h"
-#include "game/game.h"
-#include "game/state.h"
-#include "gfx/ghw/frame/scene.h"
 #include "net/client/client.h"
 #include "net/session/quality.h"
-#include "support/party.h"
-#include "support/shots.h"
+#include "support/partypicture.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
@@ -16,17 +11,8 @@
 static constexpr int WIDTH = 1024, HEIGHT = 768;
 
 static Picture Draw(PartyMember& member) {
-    std::string pixels = member.Ask([] {
-        game_Session.blackFrames = 0;
-        for (int i = 0; i < 3; ++i) state_GetCurrent()->draw();
-        GpuRect all;
-        Ghw::GetViewportRect(&all);
-        std::string out(static_cast<size_t>(all.right * all.bottom) * 4, '\0');
-        Ghw::ReadBackBuffer(&all, reinterpret_cast<uint32_t*>(out.data()), static_cast<int>(out.size() / 4), 1);
-        return out;
-    });
     Picture picture(WIDTH, HEIGHT);
-    std::memcpy(picture.pixels.data(), pixels.data(), std::min(pixels.size(), picture.pixels.size() * 4));
+    party_DrawInto(&picture, 0, 0, member, WIDTH, HEIGHT);
     return picture;
 }
 
@@ -52,16 +38,6 @@ struct TwoWindows {
     PartyMember& guest = party.Join("Vic", {.width = WIDTH, .height = HEIGHT});
 };
 
-SHOT(net_guest_sees_host) {
-    TwoWindows two;
-    return Draw(two.guest);
-}
-SHOT(net_host_sees_guest_crouch) {
-    TwoWindows two;
-    two.guest.Press(ACTION_CROUCH);
-    two.party.Tick(62);
-    return Draw(two.host);
-}
 SHOT(net_host_has_gone) {
     TwoWindows two;
     two.party.Remove(&two.host);

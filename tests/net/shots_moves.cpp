@@ -1,0 +1,89 @@
+// What a host and his guest see of each other at the same moment: running, crouching, and together in a car.
+#include "game/actions/actions.h"
+#include "game/game.h"
+#include "net/client/client.h"
+#include "support/partypicture.h"
+#include "world/objects/classes/classes.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/rules.h"
+#include "world/objects/seats/seats.h"
+#include "world/sim/soldier/person.h"
+#include "world/terrain/ground.h"
+#include <algorithm>
+
+static constexpr int WIDTH = 800, HEIGHT = 600;
+
+static bool IsPlaying(PartyMember& member) {
+    return member.Ask([] { return player_Local && client_State.entered && !(player_Local->flags & DCB_HIDDEN); });
+}
+
+// So many metres from the host's player, a little to his side, and looking his way.
+static void PutGuest(PartyMember& host, PartyMember& guest, int metres, Fixed aside) {
+    FixedPose place = host.Ask(
+        [](int ahead, Fixed right) {
+            FixedPose from = player_Local->pose;
+            from.position = math_PointAhead(from, ahead * FIXED_ONE);
+            from.position = math_PointAhead({from.position, from.yaw - ANGLE_QUARTER}, right);
+            return FixedPose{from.position, from.yaw + INT32_MIN};
+        },
+        metres, aside);
+    guest.Ask(
+        [](FixedPose at) {
+            player_Local->pose = at;
+            sim_ResetMotionState(player_Local);
+        },
+        place);
+}
+
+// He drives, the other one sits beside him.
+static void Board(PartyMember& host) {
+    host.Ask([] {
+        for (VehicleDcb& car : dcb_Moving()) {
+            if (!obj_IsVehicle(&car) || !(car.item->attrib & ITEM_PLAYER_CONTROL)) continue;
+            const auto& seats = car.item->seat_points;
+            auto seat = std::find_if(seats, seats + SEAT_DRIVER, [](int point) { return point != 0; }) - seats;
+            if (seat == SEAT_DRIVER) continue;
+            car.team = 0;
+            for (PersonDcb& person : dcb_People())
+                if (person.item && (person.flags & DCB_PLAYER))
+                    dcb_BoardSeat(dcb_HandleOf(&person), dcb_HandleOf(&car),
+                                  &person == player_Local ? int{SEAT_DRIVER} : static_cast<int>(seat));
+            return;
+        }
+    });
+}
+
+SHOT(net_moves) {
+    Party party;
+    PartyMember& host =
+        party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n", .width = WIDTH, .height = HEIGHT});
+    PartyMember& guest = party.Join("Vic", {.width = WIDTH, .height = HEIGHT});
+    party.Until([&] { return IsPlaying(host) && IsPlaying(guest); }, 120);
+    Picture sheet(2 * WIDTH, 3 * HEIGHT);
+    auto draw = [&](int row) {
+        party_DrawInto(&sheet, 0, row * HEIGHT, host, WIDTH, HEIGHT);
+        party_DrawInto(&sheet, WIDTH, row * HEIGHT, guest, WIDTH, HEIGHT);
+    };
+
+    PutGuest(host, guest, 8, 3 * FIXED_ONE / 2);
+    party.Tick(31);
+    for (PartyMember* member : {&host, &guest}) member->Hold(ACTION_FORWARD);
+    party.Tick(30);
+    draw(0);
+    for (PartyMember* member : {&host, &guest}) member->Hold(ACTION_FORWARD, false);
+
+    PutGuest(host, guest, 4, 0);
+    party.Tick(31);
+    for (PartyMember* member : {&host, &guest}) member->Press(ACTION_CROUCH);
+    party.Tick(62);
+    draw(1);
+
+    Board(host);
+    party.Tick(62);
+    host.Press(ACTION_CHASE_VIEW);
+    host.Hold(ACTION_FORWARD);
+    party.Tick(124);
+    draw(2);
+    return sheet;
+}
