@@ -12,7 +12,7 @@ for file in tarnwatch.pff GAMEMUS.SBF MENUMUS.SBF; do ln -s "$build/content/$fil
 game=
 trap 'kill $server $game 2>/dev/null || true' EXIT
 mkfifo display
-Xvfb -displayfd 3 -screen 0 800x600x24 -nolisten tcp -noreset 3>display 2>xvfb.txt &
+Xvfb -displayfd 3 -screen 0 1024x768x24 -nolisten tcp -noreset 3>display 2>xvfb.txt &
 server=$!
 read -r number <display
 export DISPLAY=:$number SDL_VIDEODRIVER=x11 SDL_AUDIODRIVER=dummy XDG_RUNTIME_DIR=$dir XDG_CONFIG_HOME=$dir
@@ -44,21 +44,24 @@ come_in() { expect "showing DEATH"; expect "left DEATH" click 600 135; }
 escape_again() { [ $SECONDS -lt $again ] || { xdotool key Escape; again=$((SECONDS + 15)); }; }
 pause() { again=0; expect "showing INGAME" escape_again; }
 
+# Any key ends the intro; without one it would end by itself.
 start() {
     rm -f _errlog.txt; seen=0
     "$build/tarnwatch" /w /ERRLOG >output.txt 2>&1 &
     game=$!
-    expect "showing STARTUP"
+    expect "playing the intro"
     # There is no window manager to do this.
     xdotool search --sync --onlyvisible --pid $game --all --name . windowmove 0 0 windowfocus --sync
+    "$@"
+    expect "showing STARTUP"
 }
 ends() { wait $game || fail "the program ended with status $?"; }
 
 # A first start writes the settings. Tips go off, because Escape would close them first.
-start; kill $game; ends
+start true; kill $game; ends
 sed -i -E 's/^(enable_[a-z]*tips[^0-9]*)1/\10/; s/^(video_res[^0-9]*)[0-9]+x[0-9]+/\1800x600/' game.cfg
 
-start
+start xdotool key space
 click 150 349; expect "showing SINGLE_PLAYER"
 for _ in $(seq "$rounds"); do
     press IA_LIST 150 173

@@ -5,6 +5,7 @@
 #include "core/files/files.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
+#include "core/log/log.h"
 #include "core/system/system.h"
 #include "game/game.h"
 #include "gfx/ghw/device/device.h"
@@ -76,6 +77,7 @@ static void OnIntroKey(KeyMessage message, uint32_t, uint32_t) {
 bool intro_Begin() {
     intro.plays = Ghw::GetDevice() && intro.player.Open(FileOf("intro.ivf"));
     if (!intro.plays) return false;
+    err_Log("Menu: playing the intro");   // tests/play/menus.sh waits for it
     Mouse_SetCallback(OnIntroMouse);
     key_SetCallback(OnIntroKey);
     sys_HideCursor();

@@ -64,6 +64,49 @@ TEST(DISABLED_RealWindow, EveryKindOfWindow) {
     EXPECT_STREQ(program.Find("CHECK")->GetValue(), "UNCHECKED");
 }
 
+// The list that a combo box drops, by the beginning of the item's text.
+static void Choose(MenuProgram& program, const char* combo, std::string_view text) {
+    _ListWnd& list = program.Find<_ComboWnd>(combo)->GetList();
+    Click(program.Middle(combo));
+    ASSERT_TRUE(Comes(program, [&] { return list.IsVisible(); }));
+    int item = 0;
+    while (item < list.GetItemCount() - 1 && !list.GetItemText(item).starts_with(text)) ++item;
+    MenuRect rect = list.GetScreenRect();
+    Click({rect.left + 20, rect.top + 11 + 22 * item});
+    ASSERT_TRUE(Comes(program, [&] { return list.GetItemText(list.GetFirstSelected()).starts_with(text); }));
+}
+
+TEST(DISABLED_RealWindow, AKeyIsBoundAndANewResolutionKept) {
+    MenuProgram program(800, 600);
+    TakeFocus(program);
+    Click(program.Middle("OPEN_OPTIONS"));
+    AWAIT(program.Screen() == "OPTIONS");
+    Click(program.Middle("RADIO_TAB_CONTROLS"));
+    auto* table = program.Find<_TableWnd>("CONTROL_MAPPING");
+    AWAIT(table->GetParent()->IsVisible());
+    const std::string before(table->GetCellText(0, 2));
+    MenuRect rect = table->GetScreenRect();
+    const std::string doubleClick = To({rect.left + 200, rect.top + 30}) + "click --repeat 2 --delay 20 1";
+    Send(doubleClick);
+    AWAIT(table->GetCellText(0, 2) == "???");
+    Send("key Escape");   // ends no more than that
+    AWAIT(table->GetCellText(0, 2) == before);
+    EXPECT_EQ(program.Screen(), "OPTIONS");
+    Send(doubleClick);
+    AWAIT(table->GetCellText(0, 2) == "???");
+    Send("key o");
+    AWAIT(table->GetCellText(0, 2) == before + " or O");
+
+    Click(program.Middle("RADIO_TAB_VIDEO"));
+    AWAIT(program.Find("RESOLUTION")->GetParent()->IsVisible());
+    Choose(program, "RESOLUTION", "1024x768");
+    Click(program.Middle("ACCEPT"));
+    AWAIT(program.Find("QUERY_WINDOW")->IsVisible());
+    Click(mnu_Menu->GetScale().ToScreen(program.Middle("QUERY_YES")));
+    AWAIT(program.Screen() == "STARTUP");
+    EXPECT_EQ(cfg_Settings.video_width, 1024);
+}
+
 TEST(DISABLED_RealWindow, TheDeathScreensMapAndList) {
     MenuProgram program(800, 600);
     TakeFocus(program);
