@@ -1,10 +1,11 @@
 // The objective pointer in the flag games.
 #include "combat/player/aim/goals.h"
 #include "combat/rules/match.h"
+#include "world/objects/dcb/life.h"
 
 using FlagGoals = MatchTest;
 
-TEST_F(FlagGoals, ThePointerFindsHisNearestBayAndTheEnemysFlag) {
+TEST_F(FlagGoals, ThePointerLeadsToTheEnemysFlagAndWithItHome) {
     test_LoadItems("begin \"Blue bay\"\n id 4098\n type 6\nend\nbegin \"Red bay\"\n id 4100\n type 6\nend\n"
                    "begin \"Blue flag\"\n id 4091\n type 6\nend\n");
     game_Start.gameType = GAMETYPE_CTF;
@@ -19,9 +20,17 @@ TEST_F(FlagGoals, ThePointerFindsHisNearestBayAndTheEnemysFlag) {
     DCB *far = put(4098, 90), *near = put(4098, 30), *redFlag = put(4093, 200);
     player_ListGoalsByType();
     player_UpdateGoal();
+    EXPECT_EQ(player_Goals.selected, redFlag);
+    dcb_AttachCarried(player_Local, redFlag);
+    player_UpdateGoal();
     EXPECT_EQ(player_Goals.selected, near);
     near->flags |= DCB_HIDDEN;
     EXPECT_EQ(player_FindNearestGoal(), far);
+    dcb_DropCarried(player_Local);
+    player_UpdateGoal();
+    EXPECT_EQ(player_Goals.selected, redFlag);
+    redFlag->flags |= DCB_HIDDEN;
+    EXPECT_EQ(player_FindNearestGoal(), far) << "nothing to get: he guards his own";
     for (int direction : {1, 1, -1}) {
         player_CycleTargetGoal(direction);
         EXPECT_EQ(player_Goals.selected, redFlag);

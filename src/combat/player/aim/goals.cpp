@@ -10,6 +10,7 @@
 #include "world/objects/rules.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
+#include <utility>
 
 PlayerGoals player_Goals;
 
@@ -87,23 +88,33 @@ void wpt_AdvanceCompleted() { player_SkipHiddenGoals(); }
 
 static bool IsFlagGame() { return game_Start.gameType == GAMETYPE_CTF || game_Start.gameType == GAMETYPE_FB; }
 
-static DCB* SelectNearestBay(uint32_t skippedFlags) {
-    if (!player_Local || !IsFlagGame() || player_Local->team < 1 || player_Local->team > 4) return nullptr;
+static DCB* FindNearest(int itemId, uint32_t skippedFlags) {
     DCB* nearest = nullptr;
     Fixed least = INT32_MAX;
     for (DCB* goal : player_Goals.list) {
-        if (!goal || !goal->item || goal->item->id != FLAG_BAY_IDS[player_Local->team]) continue;
+        if (!goal || !goal->item || goal->item->id != itemId) continue;
         Fixed distance = math_Distance2D(goal->pose.position, player_Local->pose.position);
         if ((goal->flags & skippedFlags) || distance >= least) continue;
         least = distance;
         nearest = goal;
     }
+    return nearest;
+}
+
+// The flag that he has to get; home when he has it, or when there is none for him.
+static DCB* SelectNearest(uint32_t skippedFlags) {
+    if (!player_Local || !IsFlagGame() || player_Local->team < 1 || player_Local->team > 4) return nullptr;
+    int flag = game_Start.gameType == GAMETYPE_FB ? ITEM_ID_FLAG_NEUTRAL
+               : player_Local->team == 1          ? ITEM_ID_FLAG_TEAM_2
+                                                  : ITEM_ID_FLAG_TEAM_1;
+    DCB* nearest = player_Local->carried ? nullptr : FindNearest(flag, skippedFlags);
+    if (!nearest) nearest = FindNearest(FLAG_BAY_IDS[player_Local->team], skippedFlags);
     if (nearest) player_Goals.selected = nearest;
     return nearest;
 }
 
-DCB* player_FindNearestGoal() { return SelectNearestBay(DCB_HIDDEN); }
-DCB* player_UpdateNearestGoal() { return SelectNearestBay(0); }
+DCB* player_FindNearestGoal() { return SelectNearest(DCB_HIDDEN); }
+DCB* player_UpdateNearestGoal() { return SelectNearest(0); }
 
 // Every tick
 
@@ -129,13 +140,17 @@ static bool IsReached(const DCB* goal) {
 void player_UpdateGoal() {
     PlayerGoals& g = player_Goals;
     if (g.list.empty()) return;
+    bool carries = player_Local && player_Local->carried;
+    bool carriesNow = std::exchange(g.carries, carries) != carries;
     if (g.list.size() == 1) {
         g.selected = g.list.front();
-    } else if (!g.selected && IsFlagGame()) {
+    } else if (IsFlagGame() && (!g.selected || carriesNow)) {
         player_FindNearestGoal();
     } else if (!g.selected) {
         g.selected = g.list.front();
         player_SkipHiddenGoals();
+        bool own = player_Local && g.selected->team == player_Local->team;
+        if (own) player_CycleTargetGoal(1);   // where there are targets, to the enemy's
     } else if (gametype_IsCoop(game_Start.gameType) && g.selected != g.list.back()) {
         bool fulfilled = false;
         player_GoalConditionsMet(g.selected, &fulfilled);

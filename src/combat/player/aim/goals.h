@@ -13,6 +13,7 @@ struct PlayerGoals {
     std::vector<DCB*> list;
     DCB* selected = nullptr;
     DCB* skipped = nullptr;   // the destroyed target that was passed over last
+    bool carries = false;     // the player, a flag
 };
 extern PlayerGoals player_Goals;
 
@@ -20,8 +21,9 @@ void player_ListGoalsByType();                // outside co-operative games: tar
 void player_UpdateGoal();                     // once a tick
 void player_CycleGoal(int direction);         // 1 or -1
 void player_CycleTargetGoal(int direction);   // only through the enemy's targets, or his flags
-DCB* player_FindNearestGoal();                // in the flag games: selects the nearest bay of his team that is there
-DCB* player_UpdateNearestGoal();              // ... hidden or not
+// In the flag games: selects the nearest flag that he has to get, or his nearest bay when he carries one.
+DCB* player_FindNearestGoal();     // of those that are there
+DCB* player_UpdateNearestGoal();   // ... hidden or not
 void player_SkipHiddenGoals();                // past the waypoints that are completed
 void wpt_AdvanceCompleted();                  // after a mission event has completed some
 
