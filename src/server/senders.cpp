@@ -45,7 +45,10 @@ void server_SendNewObject(const DCB* object) {
 void server_SendObjectDelete(DCB* object) {
     if (!object) return;
     if (game_Rules.host) wpn_DeleteOwnerExplosives(object);
-    net_Send(TO_REMOTE_PLAYERS, ObjectDeletedMessage{{dcb_HandleOf(object)}});
+    ObjectDeletedMessage message{{dcb_HandleOf(object)}};
+    net_Send(TO_REMOTE_PLAYERS, message);
+    for (const ServerPlayerSlot& slot : server_Slots())   // who still gets the world may have it already
+        if (slot.state == SLOT_WORLD || slot.state == SLOT_WORLD_SENT) net_Send(ToSlot(&slot), message);
     // PENDING: it leaves the match recording
     dcb_KillObject(object);
 }

@@ -4,8 +4,11 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "net/client/client.h"
+#include "net/messages/setup.h"
+#include "net/session/send.h"
 #include "server/rules/gameover.h"
 #include "server/rules/teams.h"
+#include "server/senders.h"
 #include "server/slots/slots.h"
 #include "support/party.h"
 #include "world/objects/classes/classes.h"
@@ -128,6 +131,35 @@ TEST(Entering, AMissionThatEndsWhileAGuestLoadsHoldsNobodyUp) {
         party.Tick(2);
     }
     EXPECT_TRUE(party.Until([&] { return HasEntered(host) && HasEntered(guest); })) << guest.Log();
+}
+
+TEST(Entering, WhatIsDeletedWhileAGuestLoadsIsGoneForHimToo) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_ctf.bms"});
+    ASSERT_TRUE(party.Until([&] { return HasEntered(host); }));
+    PartyMember& guest = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return host.Ask([] { return server_Slots()[1].state == SLOT_WORLD_SENT; }); }));
+    host.Ask([] {
+        for (VehicleDcb& o : dcb_Moving())
+            if (o.item && o.item->id == ITEM_ID_FLAG_TEAM_2) server_SendObjectDelete(&o);
+    });
+    ASSERT_TRUE(party.Until([&] { return HasEntered(guest); })) << guest.Log();
+    EXPECT_EQ(guest.Ask([] { return LookRound(); }), host.Ask([] { return LookRound(); }));
+}
+
+// Else he would carry it into his base without a step.
+TEST(Entering, WhoComesInAnewLeavesTheFlagWhereHeWas) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_ctf.bms"});
+    PartyMember& guest = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return HasEntered(guest); })) << guest.Log();
+    host.Ask([] {
+        for (VehicleDcb& o : dcb_Moving())
+            if (o.item && o.item->id == ITEM_ID_FLAG_TEAM_1) dcb_AttachCarried(server_Slots()[1].player, &o);
+    });
+    ASSERT_TRUE(host.Ask([] { return server_Slots()[1].player->carried != nullptr; }));
+    guest.Ask([] { net_SendToServer(SetupRequest{}); });
+    EXPECT_TRUE(party.Until([&] { return host.Ask([] { return server_Slots()[1].player->carried == nullptr; }); }));
 }
 
 TEST(Entering, WhoComesAtTheEndPlaysTheNextMission) {

@@ -15,9 +15,12 @@
 #include "net/session/send.h"
 
 struct ServerPlayerSlot;
+enum SlotState : int32_t;
 
 void server_BuildDownloads();   // at mission start, before anybody is answered
 
+// Also he who has played may ask again: he comes in anew, and nobody sees him until then.
+void server_BeginStep(ServerPlayerSlot* slot, SlotState state);
 void server_SetupStep(ServerPlayerSlot* slot);
 void server_WorldStep(ServerPlayerSlot* slot);
 uint16_t server_AllowedClasses();   // bit n: class n

@@ -1,4 +1,5 @@
 // The set-up steps: what is played, by which rules, and the mission's header.
+#include "combat/rules/spawn/spawnqueues.h"
 #include "game/game.h"
 #include "game/text/gametext.h"
 #include "missions/load/records.h"
@@ -12,9 +13,11 @@
 #include "server/talk/commandwords.h"
 #include "vexa/np/protocol.h"
 #include "world/env/daytime.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
+#include "world/objects/seats/seats.h"
 
 // --- What he asks first
 
@@ -22,15 +25,19 @@ void server_OnMissionStart(ServerPlayerSlot* slot, const MissionStartRequest&) {
     net_Send(ToSlot(slot), SpectatorStateMessage{slot->isSpectator, slot->team});
 }
 
-// Also he who has played may ask again: he comes in anew, and nobody sees him until then.
-static void Restart(ServerPlayerSlot* slot, SlotState state) {
-    if (slot->player) slot->player->flags |= DCB_HIDDEN;
+void server_BeginStep(ServerPlayerSlot* slot, SlotState state) {
+    if (PersonDcb* player = slot->player) {
+        spawn_RemoveFromQueues(slot);
+        dcb_ServerDismount(player);
+        dcb_DropCarried(player);   // or he would come in again at his base, flag and all
+        player->flags |= DCB_HIDDEN;
+    }
     server_SetSlotState(slot, state);
     slot->setupStep = slot->worldStep = slot->worldCursor = 0;
 }
 
 void server_OnSetup(ServerPlayerSlot* slot, const SetupRequest&) {
-    if (!slot->isHostSlot) Restart(slot, SLOT_SETUP);
+    if (!slot->isHostSlot) server_BeginStep(slot, SLOT_SETUP);
 }
 
 // --- The steps

@@ -22,9 +22,7 @@ static uint32_t Now() { return std::max(time_TickMs(), 1u); }
 
 void server_OnWorld(ServerPlayerSlot* slot, const WorldRequest&) {
     if (slot->isHostSlot) return;
-    if (slot->player) slot->player->flags |= DCB_HIDDEN;
-    server_SetSlotState(slot, SLOT_WORLD);
-    slot->worldStep = STEP_BEGIN;
+    server_BeginStep(slot, SLOT_WORLD);
     net_Send(ToSlot(slot), WorldBeginsMessage{{Now()}});
 }
 
