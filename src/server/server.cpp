@@ -117,12 +117,19 @@ void server_ResetMissionLists() {
     charattr_ApplyProfileSwitches();
 }
 
-void server_SetupMissionSlots() {
-    server_BalanceSides();
+// The mission before may have had more of them: four become two, and all become one.
+static void MergeSides() {
     bool oneSide = !game_IsTeamGame() || gametype_IsCoop(game_Start.gameType);
+    int sides = oneSide ? 1 : server_CountSides();
+    for (ServerPlayerSlot& slot : server_Slots())
+        if (slot.inUse && slot.team > sides) server_SetSlotTeam(&slot, oneSide ? 1 : slot.team - 2);
+}
+
+void server_SetupMissionSlots() {
+    MergeSides();
+    server_BalanceSides();
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.inUse) continue;
-        if (oneSide && slot.team == 2) server_SetSlotTeam(&slot, 1);
         if (slot.isHostSlot) slot.loadoutBlock = game_Start.loadout;
         stats_Reset(&slot.stats);
         server_CreatePlayerObject(&slot);

@@ -61,6 +61,22 @@ TEST_F(ServerRules, TheSlotThatWasFreeLongestIsTakenAndSidesStayEven) {
     EXPECT_EQ(server_PlayerAdd({}), nullptr);
 }
 
+TEST_F(ServerRules, PlayersOfASideThatTheNextMissionLacksJoinAnother) {
+    net_SetGameType(NET_LAN);
+    game_Start.gameType = GAMETYPE_TDM;
+    game_Match.mp_numteams = 4;
+    ServerPlayerSlot *yellow = Join(3), *violet = Join(4);
+    server_SetupMissionSlots();
+    EXPECT_EQ(violet->team, 4);
+    game_Start.gameType = GAMETYPE_CTF;
+    server_SetupMissionSlots();
+    EXPECT_EQ(yellow->team, 1);
+    EXPECT_EQ(violet->team, 2);
+    game_Start.gameType = GAMETYPE_DM;
+    server_SetupMissionSlots();
+    EXPECT_EQ(violet->team, 1);
+}
+
 TEST_F(ServerRules, AGuestBeginsWithTheHealthOfHisClass) {
     test_UseContent();
     ASSERT_TRUE(charattr_Load());
