@@ -10,7 +10,9 @@
 #include "missions/wac/program.h"
 #include "missions/wac/values.h"
 #include "missions/wac/wac.h"
+#include "server/checks/punts.h"
 #include "server/server.h"
+#include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
@@ -145,6 +147,7 @@ bool wac_ToggleCheat(std::string_view name) {
         const WacVariable& variable = wac_Program.variables[i];
         if (variable.type != TYPE_CHEAT || !name_Same(variable.name, name)) continue;
         wac_State.declared[i] = !wac_State.declared[i];
+        server_LogCheatText(server_GetHostSlot(), variable.name + (wac_State.declared[i] ? " on" : " off"));
         return true;
     }
     return false;
