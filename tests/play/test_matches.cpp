@@ -6,6 +6,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/input/input.h"
+#include "hud/overlays/panels/panels.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
 #include "server/slots/slots.h"
@@ -63,6 +64,9 @@ static std::string ReadReport(PartyMember* member) {
         for (const GameOverReport::Player& p : report.players)
             text +=
                 text_Format("\n%s of %i: %i, %i kills, %i deaths", p.name.c_str(), p.team, p.result, p.kills, p.deaths);
+        std::vector<ResultLine> screen = overlay_GetResultLines();
+        screen.pop_back();   // the clock
+        for (const ResultLine& line : screen) text += "\r" + line.text;
         return text;
     });
 }
@@ -203,7 +207,7 @@ static std::string DescribeWorld(PartyMember* member) {
             if (gametype_IsFlagItem(object.item->id)) add("flag", object, dcb_GetIndex(POOL_PEOPLE, object.carrier));
         }
         for (const PersonDcb& person : dcb_People())
-            if (person.item && person.flags & DCB_DEAD) text += text_Format("%s is dead\n", person.name);
+            if (person.item && person.flags & DCB_DEAD) text += text_Format("%s %i is dead\n", person.name, person.ssn);
         return text;
     });
 }
@@ -239,7 +243,8 @@ TEST_P(LateJoiner, SeesTheWorldAsTheHostDoes) {
 }
 
 static const LateCase LATE_CASES[] = {
-    {"arena_ctf.bms", {Shoot(-2), Go(54.5, 0), Go(-18.3f, 15.7f)}, "Early is dead"},
+    {"arena_ctf.bms", {Shoot(-2), Go(54.5, 0), Go(-18.3f, 15.7f)}, "Early 0 is dead"},
+    {"arena_coop.bms", {Shoot(40)}, "40 is dead"},
     {"arena_aas.bms", {Go(0, -9, 90)}, "point 1: 1"},
     {"arena_sd.bms", {Shoot(810)}, "wreck 18"},
 };

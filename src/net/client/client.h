@@ -58,7 +58,9 @@ struct ClientSession {
     bool spectator = false;
     int restarts = 0;
     uint8_t server_quality = 0;
-    std::string server_name, server_message, mission_title;
+    std::string server_name, mission_title;
+    std::string server_message;              // shown to whoever comes
+    bool greeted = false;                    // it has been
     uint32_t server_flags = 0;               // ServerFlag
     uint16_t classes = 0xFFFF;               // bit n: class n may be played in this mission
     int fanfare_low = 0, fanfare_high = 0;   // gains of points at which the fanfare changes; 0: none plays

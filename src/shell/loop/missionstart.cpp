@@ -94,10 +94,10 @@ static void Abort() {
 }
 
 // The mission's own picture, or the one that serves them all.
-static void ShowLoadingScreen() {
+static void ShowLoadingScreen(const std::string& mission) {
     DiskFirst beside(game_Start.looseFile);
     GImageRecord picture;
-    if (ImportPCXFromPff32(&picture, file_SetExtension(game_Start.missionFile, "pcx")) != 0)
+    if (ImportPCXFromPff32(&picture, file_SetExtension(mission, "pcx")) != 0)
         ImportPCXFromPff32(&picture, "mnurelod.pcx");
     gfx_Manager.SetLoadingImage(picture);
     gfx_Manager.DrawLoadingProgress(5);
@@ -216,10 +216,13 @@ void Sniper_Start(int restart) {
     ResetSession(restart);
     if (!restart) save_TakeStartMission();
     client_BeginMission();
-    if (guest_IsOne() && !guest_AskForMission()) return;
+    if (guest_IsOne()) {
+        ShowLoadingScreen(/*mission=*/"");   // the server may still be loading
+        if (!guest_AskForMission()) return;
+    }
     if (game_Rules.host) stats_SetServerState(STATS_LOADING);
     if (!restart) {
-        ShowLoadingScreen();
+        ShowLoadingScreen(game_Start.missionFile);
         main_ApplyVideoOptions();
         modelgpm_UnloadAll(0);   // also asks anew what the device may do with models
     }

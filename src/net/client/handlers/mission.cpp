@@ -9,6 +9,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/text/gametext.h"
+#include "game/text/messages.h"
 #include "hud/hud.h"
 #include "hud/overlays/blips.h"
 #include "missions/save/save.h"
@@ -22,6 +23,7 @@
 #include "world/objects/mission/tables.h"
 #include "world/sim/soldier/person.h"
 #include <cstdio>
+#include <utility>
 
 // --- Entering
 
@@ -87,6 +89,8 @@ void client_OnEntry(const EntryMessage& entry) {
 void client_OnEntryComplete(const EntryCompleteMessage&) {
     client_State.entered = true;
     blip_ClearAll();
+    if (!client_State.server_message.empty() && !std::exchange(client_State.greeted, true))
+        hud_AddChatMessage(client_State.server_message, /*colour=*/-1, LOG_TICKS);
 }
 
 void client_OnQuality(const QualityMessage& message) { client_State.server_quality = message.level; }

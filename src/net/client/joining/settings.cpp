@@ -72,7 +72,7 @@ void client_OnServerInfoPiece(const ServerInfoPieceMessage& piece) {
 }
 
 void client_OnSessionRecordPiece(const SessionRecordPieceMessage& piece) {
-    static constexpr size_t RULES = 44, SERVER = 52, TEXT = 32;
+    static constexpr size_t RULES = 44, TEXT = 32;
     BlockDownload& block = client_Setup.session_record;
     if (game_Rules.host || !block.Take(piece.version, piece.total, piece.offset, piece.data)) return;
     if (!block.complete) {
@@ -81,11 +81,11 @@ void client_OnSessionRecordPiece(const SessionRecordPieceMessage& piece) {
     }
     ByteReader record(block.data);
     record.Seek(RULES);
-    int32_t rules = record.I32();
-    record.Seek(SERVER);
+    int32_t rules = record.I32(), unlimitedVehicles = record.I32();
     std::string server = record.Text(TEXT), mission = record.Text(TEXT);
     if (record.Failed()) return;
     game_Match.mpattrib = rules;
+    game_Match.unlimited_vehicles = unlimitedVehicles != 0;
     client_State.server_name = text_Printable(server);
     TakeMissionFile(mission);
 }

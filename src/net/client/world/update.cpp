@@ -56,7 +56,9 @@ static void TakeRules(const WorldUpdateMessage& update) {
     sim_FallSpeedLimit = update.fall_speed;
     client_State.server_frame_rate = update.frame_rate;
     client_State.server_load = update.load;
-    game_Session.timeLeft = update.seconds_left < 0 ? -1 : update.seconds_left * TICKS_PER_SECOND;
+    // The server counts no seconds in the count-down, without a limit, and when the time is up.
+    bool ranOut = update.seconds_left < 0 && game_Session.timeLeft >= 0 && game_Session.timeLeft <= TICKS_PER_SECOND;
+    game_Session.timeLeft = ranOut ? 0 : update.seconds_left < 0 ? -1 : update.seconds_left * TICKS_PER_SECOND;
 }
 
 static void TakeEnvironment(const SentEnvironment& sent) {
