@@ -3,6 +3,7 @@
 #include "combat/rules/score/gameinfo.h"
 #include "combat/weapons/mounts/explosives.h"
 #include "game/game.h"
+#include "game/gametypes.h"
 #include "missions/wac/wac.h"
 #include "net/client/admission.h"
 #include "net/client/handlers/handlers.h"
@@ -52,6 +53,14 @@ static void ReceiveGameOver(VexaNPConnection*, ByteReader& body) {
         client_OnSidesGameOver(net_ReadMessage<SidesGameOverMessage>(&body));
     else
         client_OnPlayersGameOver(net_ReadMessage<PlayersGameOverMessage>(&body));
+}
+
+static void ReceiveWorldUpdate(VexaNPConnection*, ByteReader& body) {
+    WorldUpdateMessage update{.for_host = game_Rules.host,
+                              .cooperative = (game_Start.gameType & GAMETYPE_BIT_COOP) != 0};
+    MessageReader fields(&body);
+    update.Describe(fields);
+    client_OnWorldUpdate(update);
 }
 
 static void ReceiveGameInfo(VexaNPConnection*, ByteReader& body) { gameinfo_Parse(&game_Info, body.Take(body.Left())); }
@@ -158,7 +167,7 @@ constinit const VexaNPMessageRow net_ClientTable[] = {
     Message<client_OnWeaponCheck>("weapon check"),
     Message<client_OnAmmoCheck>("ammunition check"),
     Message<client_OnModelCheck>("model check"),
-    Message<client_OnWorldUpdate>("world update"),
+    {WorldUpdateMessage::ID, "world update", ReceiveWorldUpdate},
     Message<client_OnFullObject>("full object"),
     Message<client_OnObjectDropped>("object dropped"),
     Message<client_OnObjectDeleted>("object deleted"),

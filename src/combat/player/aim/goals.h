@@ -24,8 +24,8 @@ void player_CycleTargetGoal(int direction);   // only through the enemy's target
 // In the flag games: selects the nearest flag that he has to get, or his nearest bay when he carries one.
 DCB* player_FindNearestGoal();     // of those that are there
 DCB* player_UpdateNearestGoal();   // ... hidden or not
-void player_SkipHiddenGoals();                // past the waypoints that are completed
-void wpt_AdvanceCompleted();                  // after a mission event has completed some
+void player_SkipHiddenGoals();     // past the waypoints that are completed
+void wpt_AdvanceCompleted();       // after a mission event has completed some
 
 // False: one of the win conditions that the goal names is still open. `out` is true when it names any and all are met.
 bool player_GoalConditionsMet(const DCB* goal, bool* out);
