@@ -1,25 +1,31 @@
-// A client that sends rubbish from its first connection on, through every state of joining: ten thousand requests a
-// second, cut, random, huge, with others' slots and handles. The host and an honest player play on.
+// Clients that send rubbish, ten thousand requests a second, with others' slots and handles: the host and an honest
+// player play on, and he keeps what is his.
 #include "combat/player/player.h"
+#include "game/game.h"
 #include "net/client/client.h"
 #include "net/messages/message.h"
 #include "net/session/manager.h"
 #include "server/slots/slots.h"
 #include "support/party.h"
+#include "support/rubbish.h"
 #include "vexa/np/connection.h"
 #include "world/objects/dcb/persondcb.h"
 #include <gtest/gtest.h>
-#include <random>
 
-static void SendRubbish(int seed) {
-    static constexpr size_t LENGTHS[] = {0, 1, 2, 3, 8, 20, 45, 60, 200, 5000};
-    constexpr int A_TICK = 160, REQUESTS = 90;
+static constexpr int REQUESTS = 90;
+static constexpr auto SEND = [](int id, int seed) {
+    constexpr int A_TICK = 160, LONG_ONE = 16;
     std::mt19937 random(static_cast<uint32_t>(seed));
-    for (int i = 0; i < A_TICK && net_Manager.client && net_Manager.client->connected; ++i) {
-        Bytes body(LENGTHS[random() % (i % 16 ? std::size(LENGTHS) - 1 : std::size(LENGTHS))]);
-        for (uint8_t& byte : body) byte = static_cast<uint8_t>(random() % 2 ? random() : random() % 4);
-        net_Manager.client->SendMessage(static_cast<uint8_t>(random() % REQUESTS), body, DELIVER_ONCE);
-    }
+    for (int i = 0; i < A_TICK && net_Manager.client && net_Manager.client->connected; ++i)
+        net_Manager.client->SendMessage(static_cast<uint8_t>(id < 0 ? random() % REQUESTS : static_cast<uint32_t>(id)),
+                                        MakeRubbish(&random, i % LONG_ONE ? 60 : 5000), DELIVER_ONCE);
+};
+
+static bool Plays(PartyMember& member) {
+    return !member.Ended() && member.State() == "Game Loop" && member.Ask([] {
+        bool connected = net_Manager.client && net_Manager.client->connected;
+        return player_Local && client_State.entered && connected && !game_Session.gameOver;
+    });
 }
 
 struct Belongings {
@@ -27,39 +33,70 @@ struct Belongings {
     bool operator==(const Belongings&) const = default;
 };
 
-static Belongings WhatVicHas(PartyMember& host) {
-    return host.Ask([] {
-        const ServerPlayerSlot* slot = server_FindSlotByNameOrNumber("Vic");
-        if (!slot || !slot->player) return Belongings{};
-        Belongings vic{slot->state,          slot->player->health, 0,
-                       slot->fireTeamLeader, slot->team,           slot->player->mount_kind};
-        for (const WeaponSlot& held : slot->weapons) vic.weapons += held.weapon != nullptr;
-        return vic;
-    });
-}
+class HostileClient : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(party.Until([this] { return Plays(vic); }));
+        party.Tick(300);
+        before = WhatVicHas();
+        ASSERT_EQ(before.state, SLOT_IN_GAME);
+    }
 
-TEST(HostileClient, GetsNobodyOutOfTheGame) {
-    constexpr int TICKS = 62 * 15;
+    void TearDown() override {
+        EXPECT_EQ(WhatVicHas(), before);
+        EXPECT_TRUE(Plays(vic));
+        EXPECT_EQ(host.State(), "Game Loop");
+    }
+
+    Belongings WhatVicHas() {
+        return host.Ask([] {
+            const ServerPlayerSlot* slot = server_FindSlotByNameOrNumber("Vic");
+            if (!slot || !slot->player) return Belongings{};
+            Belongings his{slot->state,          slot->player->health, 0,
+                           slot->fireTeamLeader, slot->team,           slot->player->mount_kind};
+            for (const WeaponSlot& held : slot->weapons) his.weapons += held.weapon != nullptr;
+            return his;
+        });
+    }
+
+    void Attack(PartyMember& mallory, int id, int ticks) {
+        for (int tick = 0; tick < ticks; ++tick) {
+            host.Ask([] {   // out of the line of fire
+                for (ServerPlayerSlot& slot : server_Slots())
+                    if (slot.player) slot.player->invulnerable = -1;
+            });
+            mallory.Ask(SEND, id, id * 1000 + tick);
+            party.Tick();
+        }
+    }
+
     Party party;
     PartyMember& host = party.Host({.mission = "arena_tdm.bms"});
     PartyMember& vic = party.Join("Vic");
-    ASSERT_TRUE(party.Until([&] { return vic.Ask([] { return player_Local && client_State.entered; }); }));
-    party.Tick(300);
-    auto protect = [] {   // out of the line of fire
-        for (ServerPlayerSlot& slot : server_Slots())
-            if (slot.player) slot.player->invulnerable = -1;
-    };
-    Belongings before = WhatVicHas(host);
-    ASSERT_EQ(before.state, SLOT_IN_GAME);
+    Belongings before;
+};
 
-    PartyMember& mallory = party.Join("Mallory");
-    mallory.ExpectEnd();
-    for (int tick = 0; tick < TICKS; ++tick) {
-        host.Ask(protect);
-        if (!mallory.Ended()) mallory.Ask([](int seed) { SendRubbish(seed); }, tick);
-        party.Tick();
+// Whoever is sent away for one request comes again with the next.
+TEST_F(HostileClient, SendsEveryRequestFromTheGame) {
+    constexpr int REJOINS_MOST = 14;
+    int joined = 0;
+    PartyMember* mallory = nullptr;
+    for (int id = 0; id < REQUESTS; ++id) {
+        if (!mallory || !party.Until([&] { return Plays(*mallory); }, 2)) {
+            if (mallory) party.Remove(mallory);
+            mallory = &party.Join("Mallory" + std::to_string(++joined));
+            ASSERT_TRUE(party.Until([&] { return Plays(*mallory); }));
+        }
+        Attack(*mallory, id, 4);
     }
-    EXPECT_EQ(WhatVicHas(host), before);
-    EXPECT_EQ(vic.State(), "Game Loop");
-    EXPECT_EQ(host.State(), "Game Loop");
+    EXPECT_LT(joined, REJOINS_MOST);
+}
+
+TEST_F(HostileClient, SendsThemWhileHeJoins) {
+    for (int i = 0; i < 4; ++i) {
+        PartyMember& mallory = party.Join("Mallory" + std::to_string(i));
+        party.Tick(40 * i);   // each begins at another step
+        Attack(mallory, -1, 150);
+        party.Remove(&mallory);
+    }
 }
