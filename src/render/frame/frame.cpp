@@ -254,7 +254,6 @@ static void DrawBorder() {
 }
 
 static void DrawOverAll() {
-    // PENDING: client_DrawOverlays
     DrawBorder();
     gsys_EndFrameStats();
     cine_DrawOverlay();

@@ -152,12 +152,17 @@ void main_CloseModules() {
     mem_Shutdown();
 }
 
+// The menus over a mission are the front end's. Its first screen ends any session, so this comes before hosting.
+static void main_PrepareMenus() {
+    if (gpu_Window() && !main_Switches.serveOnly && mainmenu_OpenFrontEnd()) mainmenu_LeaveFrontEnd();
+}
+
 int main_Run() {
     main_OpenModules();
-    bool hosts = !main_HostFile.missions.empty();
-    bool begins = !hosts || main_HostFromFile();
     // Who names a game on the command line sees nothing before it.
-    if (!hosts && !main_Switches.join) menus_PlayIntro();
+    bool hosts = !main_HostFile.missions.empty();
+    hosts || main_Switches.join ? main_PrepareMenus() : menus_PlayIntro();
+    bool begins = !hosts || main_HostFromFile();
     if (begins) state_Run(hosts ? &loop_State : main_Switches.join ? &menus_PreMenu : &menus_MainMenu);
     profile_Save();
     cfg_SaveGameCfg();
