@@ -104,6 +104,7 @@ void client_ResetLocalState() {
     player_Goals.selected = nullptr;
     player_UpdateNearestGoal();
     client_State.waiting_for_spawn = client_State.revived = false;
+    client_State.last_notice.clear();
     client_State.own_spawn_point = nullptr;
 }
 

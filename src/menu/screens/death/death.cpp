@@ -6,6 +6,7 @@
 #include "hud/overlays/overlays.h"
 #include "menu/ingame.h"
 #include "net/client/client.h"
+#include "net/client/teams/fireteams.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
 
@@ -21,7 +22,7 @@ static void OnLeave(MenuEvent, const WindowEvent&, int) {
 static void OnGameInput(MenuEvent, const WindowEvent&, int on) { mainmenu_SetGameInputWhileMenu(on); }
 
 static void OnSwapTeams(MenuEvent, const WindowEvent&, int) {
-    // PENDING: client_SendTeamChange
+    client_SendTeamChange();
     blip_Age(MARKERS_OUTLIVED_TICKS);
 }
 

@@ -146,8 +146,7 @@ static void UpdateInstructions(bool dead) {
     DEATH.Show("STATIC_INSTRUCTIONS_MSG", !gametype_IsCoop(game_Start.gameType));
     if (client_State.no_default_spawns && HoldsInsertionPoint())
         return Say("STATIC_INSTRUCTIONS2_MSG", Text("STROVER_RESPAWN2"));
-    // PENDING: for the dead, the message of who has killed him
-    DEATH.SetText("STATIC_INSTRUCTIONS_MSG", dead ? "" : Welcome());
+    DEATH.SetText("STATIC_INSTRUCTIONS_MSG", dead ? client_State.last_notice : Welcome());
     Say("STATIC_INSTRUCTIONS2_MSG", HowToComeIn(dead));
 }
 

@@ -117,7 +117,9 @@ static void ShowNotice(const NoticeText& row, const CannedMessage& notice) {
     uint32_t colour = row.colour || row.plain ? row.colour : concerned ? WHITE : GREY;
     Show(text, colour);
     bool aboutHim = (row.victim == SUBJECT_A && IsLocal(notice.a)) || (row.victim == SUBJECT_B && IsLocal(notice.b));
-    if (aboutHim) hud_SetMessageLine(text);
+    if (!aboutHim) return;
+    hud_SetMessageLine(text);
+    client_State.last_notice = text;
 }
 
 // --- Sounds
