@@ -152,6 +152,8 @@ void input_OnEvent(const SDL_Event& event) {
     MouseInput mouse;
     switch (event.type) {
     case SDL_MOUSEMOTION:
+        // A captured mouse is heard wherever it moves, in other windows, too.
+        if (SDL_GetRelativeMouseMode() && !win_HasFocus()) return;
         mouse.x = event.motion.x;
         mouse.y = event.motion.y;
         mouse.dx = event.motion.xrel;
