@@ -17,6 +17,7 @@
 #include "server/senders.h"
 #include "server/server.h"
 #include "server/setup/setup.h"
+#include "server/slots/playerlist.h"
 #include "server/slots/slots.h"
 #include "vexa/np/connection.h"
 #include "world/objects/dcb/pools.h"
@@ -87,6 +88,7 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     if (game_Rules.network_game) server_SendWorldUpdate(slot);
     SendEntry(slot);
     SendDoors(slot);
+    server_SendScoreboard(slot);   // the next one may be five seconds away
     server_CheckTerrain(slot, request);
     slot->enterValue = static_cast<int32_t>(request.build);
     net_Send(Relayed(TO_PLAYERS), PlayerEnteredMessage{static_cast<uint8_t>(slot->number)});

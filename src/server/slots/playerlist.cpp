@@ -86,7 +86,7 @@ static ScoreboardMessage::Team DescribeTeam(int team) {
     return row;
 }
 
-void server_SendScoreboard() {
+void server_SendScoreboard(const ServerPlayerSlot* receiver) {
     ScoreboardMessage board;
     if (game_IsTeamGame()) board.flags |= ScoreboardMessage::TEAM_VALUES;
     if (game_Start.gameType == GAMETYPE_KOTH) board.flags |= ScoreboardMessage::SHOWS_TIME;
@@ -98,7 +98,7 @@ void server_SendScoreboard() {
     board.sides = server_CountSides();
     for (int team = 0; team <= board.sides; ++team) board.teams.push_back(DescribeTeam(team));
     board.players = static_cast<int>(std::ranges::count_if(server_Slots(), server_IsPlayerSlot));
-    net_Send({TARGET_WITH_SLOT}, std::move(board));
+    net_Send(receiver ? ToSlot(receiver) : Recipients{TARGET_WITH_SLOT}, std::move(board));
 }
 
 static StatisticsMessage::Counters ListCounters(const PlayerStats& stats, int hillSeconds) {
@@ -123,7 +123,7 @@ void server_SendStatistics() {
                                                     .has_team = game_IsTeamGame() && slot.player,
                                                     .team = slot.team,
                                                     .team_counters = ListCounters(team->stats, team->zone_seconds),
-                                                    .hold_seconds = team->hold_seconds,
-                                                    .players_in_zone = team->players_in_zone});
+                                                    .players_in_zone = team->players_in_zone,
+                                                    .hold_seconds = team->hold_seconds});
     }
 }

@@ -12,5 +12,5 @@ std::vector<ServerPlayerSlot*> server_RankPlayers();   // those in the game, the
 // The server tick sends these in turn.
 void server_SendChangedEntries();
 void server_SendWoundedEntries();
-void server_SendScoreboard();
+void server_SendScoreboard(const ServerPlayerSlot* receiver = nullptr);   // null: to all
 void server_SendStatistics();
