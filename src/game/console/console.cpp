@@ -60,10 +60,12 @@ bool console_ExecuteLine(std::string_view line) {
     return client_ExecConsoleText(line);
 }
 
+void console_SayUnknown() { hud_AddThirdLogMessage("Unknown command", static_cast<int>(COLOUR_GREY), LOG_TICKS); }
+
 void console_SubmitLine(std::string_view text) {
     if (text.empty()) return;
     hud_AddThirdLogMessage(text, -1, LOG_TICKS);
-    if (!console_ExecuteLine(text)) hud_AddThirdLogMessage("Unknown command", static_cast<int>(COLOUR_GREY), LOG_TICKS);
+    if (!console_ExecuteLine(text)) console_SayUnknown();
 }
 
 bool chat_HandleCommand(std::string_view text) {

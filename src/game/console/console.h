@@ -12,3 +12,4 @@ bool chat_HandleCommand(std::string_view text);                 // words that mi
 int console_ParseLine(std::string_view line, std::string* word, int arguments[3]);
 bool console_ExecuteLine(std::string_view line);   // true: a command took it
 void console_SubmitLine(std::string_view text);    // as typed
+void console_SayUnknown();                         // of a line that no command took

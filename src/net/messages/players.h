@@ -168,7 +168,7 @@ struct StatisticsMessage {
     bool has_team = false;
     uint8_t team = 0;
     Counters team_counters = {};
-    int32_t hold_seconds = 0, players_in_zone = 0;
+    int32_t players_in_zone = 0, hold_seconds = 0;
 
     void Describe(auto& fields) {
         fields.U8(slot);
@@ -179,8 +179,8 @@ struct StatisticsMessage {
         if (!has_team) return;
         fields.U8(team);
         for (int32_t& counter : team_counters) fields.U32(counter);
-        fields.U32(hold_seconds);
         fields.U32(players_in_zone);
+        fields.U32(hold_seconds);
     }
 };
 

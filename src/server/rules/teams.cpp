@@ -4,8 +4,10 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/text/gametext.h"
+#include "lobby/lobby.h"
 #include "net/messages/fireteams.h"
 #include "net/messages/players.h"
+#include "net/session/manager.h"
 #include "net/session/send.h"
 #include "server/rules/zones.h"
 #include "server/server.h"
@@ -110,7 +112,7 @@ static void MoveSlot(ServerPlayerSlot* slot, int team) {
     slot->replication = {};
     slot->zone_seconds = slot->zone_quantum_seconds = slot->zone_cycle = 0;
     slot->waits.armory = 0;
-    // PENDING: "PlayerTeam" in the lobby
+    if (net_Manager.game_type == NET_ONLINE) lobby_PlayerVars.SetInt(slot->number, "PlayerTeam", team);
 }
 
 void server_SetPlayerTeam(DCB* object, int team) {

@@ -26,9 +26,9 @@ static int DrawCounters(int y, const StatisticsMessage::Counters& counters) {
     return y;
 }
 
-static const char* TeamName(int team) {
+static std::string TeamName(int team) {
     static constexpr const char* NAMES[] = {"Neutral/Green", "Blue", "Red", "Yellow", "Violet"};
-    return team < std::ssize(NAMES) ? NAMES[team] : "?";
+    return team < std::ssize(NAMES) ? NAMES[team] : text_Format("<%i>", team);
 }
 
 static void DrawStatistics(const StatisticsMessage& page) {
@@ -38,7 +38,7 @@ static void DrawStatistics(const StatisticsMessage& page) {
     DrawCounters(TOP + 3 * STEP, page.counters);
     if (page.has_team) {
         constexpr int TEAM_TOP = 380;
-        DrawLine(LEFT, TEAM_TOP, text_Format("Team: %s", TeamName(page.team)));
+        DrawLine(LEFT, TEAM_TOP, text_Format("Team: %s", TeamName(page.team).c_str()));
         int y = DrawCounters(TEAM_TOP + STEP, page.team_counters);
         DrawLine(LEFT, y, text_Format("# players in zone: #%i", page.players_in_zone));
         DrawLine(LEFT, y + STEP, text_Format("# secs zone is occupied: #%i", page.hold_seconds));

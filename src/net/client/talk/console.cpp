@@ -156,7 +156,7 @@ void client_OnConsoleLine(const ConsoleMessage& message) {
     auto own = std::ranges::find(state.sent, message.line);
     if (own == state.sent.end()) return;
     state.sent.erase(own);
-    client_ExecConsoleText(message.line);
+    if (!client_ExecConsoleText(message.line)) console_SayUnknown();
 }
 
 static void GoTo(const int (&place)[3]) {

@@ -165,6 +165,7 @@ void client_OnWorldUpdate(const WorldUpdateMessage& update) {
 }
 
 void client_OnPing(const PingMessage& message) {
+    if (game_Session.gameOver) return;   // the wait for the next mission says nothing of the line
     if (message.wants_echo)
         net_SendToServer(PingRequest{{message.time, /*wants_echo=*/false}});
     else
