@@ -35,7 +35,6 @@ static void FireOnHost(const FireRequest& shot) {
                              .flags = static_cast<uint8_t>(shot.flags),
                              .index = shot.weapon,
                              .muzzle = shot.origin,
-                             .corrected = shot.origin,
                              .target = shot.target,
                              .ignored = shot.mount,
                              .aim = AimOf(shot.owner),

@@ -43,7 +43,6 @@ void server_OnShot(ServerPlayerSlot* slot, const ShotRequest& request) {
                                                  .flags = static_cast<uint8_t>(request.flags & SHOT_FLAGS),
                                                  .index = request.index,
                                                  .muzzle = muzzle,
-                                                 .corrected = muzzle,
                                                  .target = target && target->item ? target : nullptr,
                                                  .aim = request.aim,
                                                  .extra = request.extra,

@@ -143,12 +143,10 @@ static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
 // comes back to server_ClientFiredRound.
 static ShotResult Replay(const ServerShot& shot, const WeaponDef* weapon) {
     if (shot.slot->isHostSlot) return SHOT_FIRED;
-    bool aimsFromAfar = weapon->flags1 & (WF_SHOW_RANGE | WF_BURST | WF_ABSORB_PITCH | WF_NO_MOVE);
-    const FixedPose& muzzle = RidesMovingParent(shot.shooter) && !aimsFromAfar ? shot.corrected : shot.muzzle;
     WeaponSlot* held = HeldWeapon(shot.slot, weapon);
-    held->last_muzzle = muzzle.position;
-    held->last_yaw = muzzle.yaw;
-    held->last_pitch = muzzle.pitch;
+    held->last_muzzle = shot.muzzle.position;
+    held->last_yaw = shot.muzzle.yaw;
+    held->last_pitch = shot.muzzle.pitch;
     held->view_flags |= SLOT_KEEP_MUZZLE;
     held->gun_index = shot.extra;
     held->state = WS_FIRE;

@@ -13,7 +13,6 @@ struct ServerShot {
     uint8_t flags = 0;   // ShotFlag
     int index = 0;       // of the weapon, or of the ammunition
     FixedPose muzzle;
-    FixedPose corrected;   // of a replayed one: the same from where the shooter is here
     DCB* target = nullptr;
     DCB* ignored = nullptr;   // never hit by the round
     uint8_t aim = 0;          // AimFlag
