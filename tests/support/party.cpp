@@ -24,6 +24,9 @@
 #include <gtest/gtest.h>
 #include <iterator>
 #include <poll.h>
+#ifdef CHECKED_BUILD
+#include <sanitizer/allocator_interface.h>
+#endif
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -174,10 +177,14 @@ void PartyMember::Wander() {
 
 int PartyMember::MemoryMB() {
     return Ask([] {
+#ifdef CHECKED_BUILD   // which keeps what was freed
+        return static_cast<int>(__sanitizer_get_current_allocated_bytes() >> 20);
+#else
         std::ifstream status("/proc/self/status");
         for (std::string line; std::getline(status, line);)
             if (line.starts_with("RssAnon:")) return std::atoi(line.c_str() + 8) / 1024;
         return 0;
+#endif
     });
 }
 

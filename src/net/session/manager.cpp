@@ -180,7 +180,7 @@ void net_Shutdown() {
     NetworkManager& net = net_Manager;
     if (net.hosting) net_StopSession();
     VexaPingManager::Destroy(&net.pings);
-    // PENDING: the lobby client, and the sessions that were found
+    // PENDING: the lobby client
     VexaNPConnection::Destroy(&net.client);
     VexaNPProtocol::Destroy(&net.protocol);
     net_SetSocketMode(SOCKET_NONE);

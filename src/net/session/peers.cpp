@@ -141,7 +141,7 @@ static int OnPeerAdded(VexaNPConnection* connection) {
         return 0;
     }
     peer->spectator = peer->info.spectator;
-    // PENDING: in an online game the name and the account that the lobby gave; server_ResetSlotChecks
+    // PENDING: in an online game the name and the account that the lobby gave
     return server_NewSlotForPeer(peer) ? 0 : -1;
 }
 
