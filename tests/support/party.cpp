@@ -24,9 +24,6 @@
 #include <gtest/gtest.h>
 #include <iterator>
 #include <poll.h>
-#ifdef CHECKED_BUILD
-#include <sanitizer/allocator_interface.h>
-#endif
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -174,6 +171,10 @@ void PartyMember::Wander() {
         if ((player_Local->flags & DCB_DEAD) || client_State.choosing_insertion) inp_QueueAction(ACTION_RESPAWN);
     });
 }
+
+#ifdef CHECKED_BUILD
+extern "C" size_t __sanitizer_get_current_allocated_bytes();   // the compiler brings no header for it
+#endif
 
 int PartyMember::MemoryMB() {
     return Ask([] {
