@@ -62,6 +62,13 @@ start true; kill $game; ends
 sed -i -E 's/^(enable_[a-z]*tips[^0-9]*)1/\10/; s/^(video_res[^0-9]*)[0-9]+x[0-9]+/\1800x600/' game.cfg
 
 start xdotool key space
+click 150 307; expect "showing PLAYER_INFO"
+press SIDE_RED 429 118
+press TESTPLAYERVOICE 445 490
+press RESET_PLAYER 160 282; press QUERY_NO 318 338
+press ACCEPT 655 543; expect "showing STARTUP"
+click 150 307; expect "showing PLAYER_INFO"
+xdotool key Escape; expect "showing STARTUP"
 click 150 349; expect "showing SINGLE_PLAYER"
 for _ in $(seq "$rounds"); do
     press IA_LIST 150 173

@@ -14,8 +14,9 @@ static constexpr struct ScreenRow {
     void (*refresh)();
     void (*deactivate)() = nullptr;
 } SCREENS[] = {
-    // PENDING: LAN_MULTI_PLAYER, QZ_MULTI_PLAYER, MULTI_PLAYER_HOST, PLAYER_INFO, WEAPON, ITEM_DATABASE, CMAP,
+    // PENDING: LAN_MULTI_PLAYER, QZ_MULTI_PLAYER, MULTI_PLAYER_HOST, WEAPON, ITEM_DATABASE, CMAP,
     // VEHICLE, STAT
+    {"PLAYER_INFO", playerinfo_Setup, playerinfo_Refresh, playerinfo_Deactivate},
     {"SINGLE_PLAYER", spscr_Setup, spscr_Refresh},
     {"STARTUP", startup_Setup, startup_Refresh},
     {"OPTIONS", options_Setup, options_Refresh},

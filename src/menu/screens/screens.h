@@ -19,6 +19,11 @@ void options_Refresh();
 void options_QueryResolution();   // every tick of a menu: the new display mode's trial, and the capture of a key
 void options_RunUpdate(MenuEvent event, const WindowEvent& data, int key);
 
+void playerinfo_Setup();
+void playerinfo_Refresh();
+void playerinfo_Deactivate();
+void playerinfo_TickPreview();   // every tick of the front end
+
 void ingame_Setup();
 void ingame_Refresh();
 void ingame_Deactivate();

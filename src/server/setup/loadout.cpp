@@ -2,6 +2,7 @@
 #include "server/slots/loadout.h"
 #include "combat/weapons/classes/camouflage.h"
 #include "combat/weapons/slots/slots.h"
+#include "core/text/names.h"
 #include "game/game.h"
 #include "lobby/lobby.h"
 #include "net/session/manager.h"
@@ -37,13 +38,19 @@ static bool MayChange(const ServerPlayerSlot& slot) {
            (slot.player->flags & DCB_AT_ARMORY);
 }
 
+// What every loadout brings although no list offers it. The medical pack has its own class filter.
+static bool IsStandard(const WeaponDef& weapon) {
+    return name_Same(weapon.name, "WPN_KNIFE") || name_Same(weapon.name, "WPN_KNIFE2") ||
+           name_Same(weapon.name, "WPN_MEDPACK");
+}
+
 static bool MayCarry(const ServerPlayerSlot& slot, const WeaponDef& weapon, int characterClass) {
     static constexpr uint32_t RED = 1, BLUE = 2;
     uint32_t side = slot.team == 1 || slot.team == 3 ? BLUE : slot.team == 2 || slot.team == 4 ? RED : RED | BLUE;
     if (weapon.teamfilter && !(weapon.teamfilter & side)) return false;
     if (weapon.charfilter && !(weapon.charfilter >> (characterClass - FIRST_CLASS) & 1)) return false;
     auto index = static_cast<size_t>(wpn_IndexOfDef(&weapon));
-    if (!weapon.loadout_selectable || index >= game_WeaponAvailability.size()) return false;
+    if ((!weapon.loadout_selectable && !IsStandard(weapon)) || index >= game_WeaponAvailability.size()) return false;
     uint8_t state = game_WeaponAvailability[index];
     return state == 2 ? (slot.player->flags & DCB_AT_ARMORY) != 0 : state != 0;
 }

@@ -89,6 +89,7 @@ static int mainmenu_Tick() {
     // PENDING: QZUClientManager::Pump, qzscr_Tick
     mnu_Menu->Update();
     options_QueryResolution();
+    playerinfo_TickPreview();
     if (options_Mode == OPTIONS_IDLE && std::exchange(mainmenu_ExpansionChanged, false)) mainmenu_ReloadAll();
     if (mainmenu_Wish == WISH_NONE) return 0;
     state_SetNext(mainmenu_Wish == WISH_PLAY ? &loop_State : nullptr);

@@ -57,6 +57,19 @@ static void picture(MenuProgram& program) {
     program.Click("TERRAINTEX");
 }
 
+static void player(MenuProgram& program) {
+    program.Click("OPEN_PLAYER");
+    program.Tick(200);
+}
+
+static void playerred(MenuProgram& program) {
+    program.Click("OPEN_PLAYER");
+    program.Click("SIDE_RED");
+    program.MoveTo(program.Middle("PLAYER_PREVIEW"));
+    program.Tick(120);
+    program.Click("PRIMARY");
+}
+
 static void sound(MenuProgram& program) {
     program.Click("OPEN_OPTIONS");
     program.Click("RADIO_TAB_SOUND");
@@ -131,6 +144,8 @@ PAGE(question)
 PAGE(death)
 PAGE(message)
 PAGE(picture)
+PAGE(player)
+PAGE(playerred)
 PAGE(sound)
 PAGE(controls)
 PAGE(play)

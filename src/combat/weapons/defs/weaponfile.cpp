@@ -1,5 +1,6 @@
 #include "audio/game/sound.h"
 #include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/defs/carryitems.h"
 #include "combat/weapons/defs/weapontable.h"
 #include "combat/weapons/powerups/powerup.h"
 #include "combat/weapons/words.h"
@@ -13,6 +14,7 @@
 #include "world/models/animmap.h"
 #include "world/models/models.h"
 #include <algorithm>
+#include <utility>
 
 // The grammar of "weapon.def"
 //
@@ -581,4 +583,74 @@ void wpn_ParseText(std::string_view text) {
     Begin();
     ascii_ParseText(text, ReadLine);
     Finish();
+}
+
+// --- For the menus ---------------------------------------------------------------------------------------------
+
+// A weapon that comes with another one adds its ammunition, and is no choice of its own.
+static constexpr const char* AMMO_WORDS[] = {"clipsize", "clipweight", "maxclips", "startrounds"};
+static constexpr const char* CHOICE_WORDS[] = {"flags",
+                                               "weapon_class",
+                                               "charfilter",
+                                               "teamfilter",
+                                               "weaponweight",
+                                               "loadout_menu_icon",
+                                               "loadout_selectable",
+                                               "loadout_subclasses",
+                                               "loadout_menu_textid"};
+
+static void ReadCarryWord(const AsciiLine& l, CarryItem* item, bool isVariant) {
+    auto isWord = [&l](const char* word) { return name_Same(word, l.token[0]); };
+    if (isWord("round_type")) {
+        item->round_text = GameText("WepDes", l.token[1]);
+        if (item->round_text.empty()) item->round_text = l.token[1];
+    }
+    if (!std::ranges::any_of(AMMO_WORDS, isWord) && (isVariant || !std::ranges::any_of(CHOICE_WORDS, isWord))) return;
+    loader.open = &item->weapon;
+    ReadKeyword(l);
+}
+
+std::vector<CarryItem> wpn_ReadCarryItems() {
+    std::vector<CarryItem> items(1);
+    items[0].weapon.name = "None";
+    size_t open = 0;
+    int variantsLeft = 0;
+    bool inAction = false;
+    loader = {};
+    ParseASCIIFile(
+        FILE_NAME,
+        [&](const AsciiLine* line, int) {
+            if (!line) return 0;
+            const AsciiLine& l = *line;
+            if (name_Same(l.token[0], "weapon") && l.count > 1 && !open) {
+                auto same = [&l](const CarryItem& item) { return name_Same(item.weapon.name, l.token[1]); };
+                open = static_cast<size_t>(std::ranges::find_if(items, same) - items.begin());
+                if (open == WEAPONS_MOST) return 1;
+                if (open == items.size()) items.emplace_back();
+                items[open] = {};
+                items[open].weapon.name = std::string(l.token[1]).substr(0, NAME_LENGTH);
+            } else if (name_Same(l.token[0], "end")) {
+                if (std::exchange(inAction, false)) return 0;
+                variantsLeft = variantsLeft > 0 ? variantsLeft - 1 : items[open].weapon.loadout_subclasses;
+                open = 0;
+            } else if (name_Same(l.token[0], "action")) {
+                inAction = true;
+            } else if (open && !inAction) {
+                ReadCarryWord(l, &items[open], variantsLeft > 0);
+            }
+            return 0;
+        },
+        KEY_WEAPONS);
+    loader = {};
+    return items;
+}
+
+const CarryItem* wpn_FindSecondAmmo(const std::vector<CarryItem>& items, int index) {
+    size_t first = static_cast<size_t>(index);
+    if (first >= items.size()) return nullptr;
+    size_t end =
+        std::min(items.size(), first + 1 + static_cast<size_t>(std::max(items[first].weapon.loadout_subclasses, 0)));
+    for (size_t i = first + 1; i < end; ++i)
+        if (!name_Same(items[i].round_text, items[first].round_text)) return &items[i];
+    return nullptr;
 }
