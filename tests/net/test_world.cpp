@@ -59,21 +59,29 @@ TEST_F(Together, EachSeesTheOtherRunWithoutJerks) {
     }
 }
 
-TEST_F(Together, TwoInOnePlacePartAndComeToRest) {
+// Each sees the other where he was a moment ago, and so behind him.
+TEST_F(Together, TwoWhoRunThroughEachOtherComeToRest) {
     ASSERT_NO_FATAL_FAILURE(Begin());
-    host->Ask(
-        [](DcbHandle who) {
-            DCB* other = dcb_FromHandle(who);
-            other->pose = {player_Local->pose.position, player_Local->pose.yaw + ANGLE_QUARTER + ANGLE_QUARTER};
-            sim_ResetMotionState(other);
-        },
-        guests);
-    party.Tick(186);
+    auto meet = [&](int metres) {
+        FixedPose place = host->Ask([] { return player_Local->pose; });
+        guest->Ask(
+            [](FixedPose at, int ahead) {
+                player_Local->pose = {math_PointAhead(at, ahead * FIXED_ONE), at.yaw + ANGLE_QUARTER + ANGLE_QUARTER};
+                sim_ResetMotionState(player_Local);
+            },
+            place, metres);
+    };
+    meet(3);
+    for (PartyMember* member : {host, guest}) member->Hold(ACTION_FORWARD);
+    party.Tick(62);
+    for (PartyMember* member : {host, guest}) member->Hold(ACTION_FORWARD, false);
+    meet(0);
+    party.Tick(124);
     FixedVec here = Look(*host, hosts).position, there = Look(*guest, guests).position;
-    EXPECT_GT(Metres(here - there), 0.3);
     party.Tick(62);
     EXPECT_LT(Metres(Look(*host, hosts).position - here), 0.02);
     EXPECT_LT(Metres(Look(*guest, guests).position - there), 0.02);
+    EXPECT_GT(Metres(here - there), 0.3);
 }
 
 TEST_F(Together, StancesAndWeaponsInHandAreSeen) {
