@@ -1,7 +1,9 @@
 // Two programs in one match: what their players say, do to each other and see of it.
 #include "combat/player/aim/goals.h"
 #include "combat/player/player.h"
+#include "game/actions/actions.h"
 #include "game/console/console.h"
+#include "game/console/prompt.h"
 #include "game/game.h"
 #include "game/text/messages.h"
 #include "net/client/client.h"
@@ -77,6 +79,16 @@ TEST_F(TalkingParty, AFireTeamSharesItsLeadersWaypointsAndHearsHisRadio) {
 
     vic.Ask([] { client_SendRadio(1); });
     EXPECT_TRUE(party.Until([&] { return SystemLine(host).starts_with("Vic"); }, 5)) << SystemLine(host);
+}
+
+TEST_F(TalkingParty, TheyTalkOnWhenTheGameIsOver) {
+    host.Ask([] { server_GameOver(1); });
+    ASSERT_TRUE(party.Until([&] { return vic.Ask([] { return game_Session.gameOver; }); }, 5));
+    vic.Press(ACTION_CHAT);
+    party.Tick(2);
+    ASSERT_TRUE(vic.Ask([] { return prompt_IsOpen(); }));
+    vic.Ask([] { prompt_Get().done("well played"); });
+    EXPECT_TRUE(party.Until([&] { return SystemLine(host) == "Vic: well played"; }, 5)) << SystemLine(host);
 }
 
 TEST_F(TalkingParty, TheReportOfTheGameReachesAll) {

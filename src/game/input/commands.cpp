@@ -17,6 +17,7 @@
 #include "hud/serverscreen/serverscreen.h"
 #include "menu/ingame.h"
 #include "missions/save/save.h"
+#include "net/client/client.h"
 #include "net/client/requests.h"
 #include "net/client/talk/calls.h"
 #include "net/session/send.h"
@@ -114,7 +115,7 @@ static void TurnPage(int step) {
 // Prompts
 
 static void OpenChat(PromptKind kind, const char* title, void (*send)(const std::string&)) {
-    if (game_Session.gameOver && game_Rules.network_game) return;
+    if (client_State.chat_blocked) return;
     prompt_Open({.mode = 2, .kind = kind, .title = text_GetGameStringOr("Overlays", title, "Chat"), .done = send});
 }
 

@@ -1,6 +1,7 @@
 // How a game stands and how it ended: the score panel of a mission, the results of a network game, and who of the own
 // side plays which class.
 #include "core/log/log.h"
+#include "game/console/prompt.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/input/input.h"
@@ -119,7 +120,8 @@ void overlay_DrawResults() {
 
 void overlay_DrawEndOfGame() {
     constexpr uint32_t RESULTS_MS = 6000;
-    if (result.time && time_TickMs() - result.time >= RESULTS_MS) {
+    // Who is still typing keeps his line: a screen would take the keys.
+    if (result.time && time_TickMs() - result.time >= RESULTS_MS && !prompt_IsOpen()) {
         if (std::exchange(overlay_EndOfGame.stats_opened, true)) return;
         mainmenu_RequestCloseInGameMenu();
         mainmenu_TickInGameMenu();
