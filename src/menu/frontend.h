@@ -4,7 +4,12 @@
 
 struct MouseEvent;
 
-enum FrontEndWish { WISH_NONE, WISH_PLAY, WISH_EXIT };
+enum FrontEndWish {
+    WISH_NONE,
+    WISH_PLAY,   // the session runs
+    WISH_JOIN,   // net_JoinTarget
+    WISH_EXIT
+};
 extern FrontEndWish mainmenu_Wish;   // what a screen asks of the state's next tick
 
 // At the first screen, or at the one that was left. False: there is no "main.mnu" that could be read.

@@ -87,6 +87,7 @@ void mainmenu_TickInGameMenu() {
     mnu_Menu->Update();
     options_QueryResolution();
     deathscr_Tick();
+    statscr_Tick();
     if (ingame.gameInput) inp_Tick();
 }
 

@@ -10,7 +10,8 @@ rm -rf "$dir"; mkdir -p "$dir"; cd "$dir"
 for file in tarnwatch.pff GAMEMUS.SBF MENUMUS.SBF; do ln -s "$build/content/$file" .; done
 
 game=
-trap 'kill $server $game 2>/dev/null || true' EXIT
+host=
+trap 'kill $server $game $host 2>/dev/null || true' EXIT
 mkfifo display
 Xvfb -displayfd 3 -screen 0 1024x768x24 -nolisten tcp -noreset 3>display 2>xvfb.txt &
 server=$!
@@ -59,17 +60,18 @@ ends() { wait $game || fail "the program ended with status $?"; }
 
 # A first start writes the settings. Tips go off, because Escape would close them first.
 start true; kill $game; ends
-sed -i -E 's/^(enable_[a-z]*tips[^0-9]*)1/\10/; s/^(video_res[^0-9]*)[0-9]+x[0-9]+/\1800x600/' game.cfg
+sed -i -E 's/^(enable_[a-z]*tips[^0-9]*)1/\10/; s/^(video_res[^0-9]*)[0-9]+x[0-9]+/\1800x600/;
+    s/^(mpipaddressstring[^0-9]*)[0-9.]+/\1127.0.0.1/' game.cfg
 
 start xdotool key space
-click 150 307; expect "showing PLAYER_INFO"
+click 150 349; expect "showing PLAYER_INFO"
 press SIDE_RED 429 118
 press TESTPLAYERVOICE 445 490
 press RESET_PLAYER 160 282; press QUERY_NO 318 338
 press ACCEPT 655 543; expect "showing STARTUP"
-click 150 307; expect "showing PLAYER_INFO"
+click 150 349; expect "showing PLAYER_INFO"
 xdotool key Escape; expect "showing STARTUP"
-click 150 349; expect "showing SINGLE_PLAYER"
+click 150 269; expect "showing SINGLE_PLAYER"
 for _ in $(seq "$rounds"); do
     press IA_LIST 150 173
     press ACCEPT 650 543
@@ -82,7 +84,21 @@ for _ in $(seq "$rounds"); do
     expect "showing SINGLE_PLAYER"
 done
 xdotool key Escape; expect "showing STARTUP"
-press EXIT 150 475
+
+# Somebody else's game, on this machine alone, is found and joined.
+mkdir host; for file in tarnwatch.pff GAMEMUS.SBF MENUMUS.SBF; do ln -s "$build/content/$file" host; done
+printf 'mission "arena_dm.bms"\ngame_name "Owls"\nmpipaddressstring "127.0.0.1"\n' >host/host.cfg
+(cd host && exec env -u DISPLAY "$build/tarnwatch" /SERVEONLY /MANY /HOST host.cfg >output.txt 2>&1) &
+host=$!
+click 150 309; expect "showing LAN_MULTI_PLAYER"
+press LAN_SEARCH 470 543
+join() { click 300 203; sleep 0.5; click 655 543; }   # the list is empty at first
+expect "pressed LAN_JOINGAME" join; expect "showing DEATH"
+press ABORT 700 563; press CONFIRM_YES 482 338
+expect "showing LAN_MULTI_PLAYER"
+kill $host; wait $host || fail "the server ended with status $?"; host=
+xdotool key Escape; expect "showing STARTUP"
+press EXIT 150 509
 ends
 
 "$build/tests/test_menu" --gtest_also_run_disabled_tests --gtest_filter='DISABLED_RealWindow.*' >output.txt 2>&1 ||

@@ -47,6 +47,12 @@ MenuProgram::~MenuProgram() {
     std::filesystem::remove("game.cfg");
 }
 
+void MenuProgram::StayOnThisMachine(int port) {
+    cfg_Settings.mpipaddressstring = "127.0.0.1";
+    cfg_Settings.mplanclientport = cfg_Settings.mplanserverport = {0, 0, 1, 0};   // any free one
+    if (port) cfg_Settings.mplanservertojoinport = {port, port, 1, 0};
+}
+
 void MenuProgram::TickOnce() {
     if (!state_ || !state_->tick()) return;
     if (state_->leave) state_->leave();

@@ -33,6 +33,9 @@ public:
     void Key(int code);
     void Type(std::string_view text);
 
+    // What it hosts and searches; with a port, it finds only the game there.
+    void StayOnThisMachine(int port = 0);
+
     void ChooseMission(int row = 0);   // from the first screen, to where it has been loaded
     void ComeIn(int row = 0);          // at that line of the spawn points
 

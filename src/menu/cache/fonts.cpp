@@ -162,6 +162,15 @@ private:
 
 // ---- One line ----
 
+std::string FontCache_Plain(std::string_view text) {
+    std::string plain;
+    for (char letter : text) {
+        if (letter == '<' || letter == '\\') plain += '\\';
+        plain += letter;
+    }
+    return plain;
+}
+
 MenuSize FontCache_MeasureText(std::string_view text, int handle, uint32_t flags, MenuScale scale) {
     const Pen pen(handle, scale, flags);
     return pen.HasFont() ? pen.Measure(text) : MenuSize{};

@@ -2,9 +2,11 @@
 // with handle 0 a text measures nothing and is not drawn. Places and sizes are grid units unless a scale is given.
 //
 // A text may hold the fonts' tags ("<B>") and backslashes. MENU_TEXT_PLAIN shows it as it is, as edit boxes must.
+// FontCache_Plain is for what strangers have written, in a window that knows tags.
 #pragma once
 #include "menu/core/grid.h"
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 enum MenuTextFlags : uint32_t {
@@ -38,6 +40,8 @@ struct MenuTextStyle {
 // Reads the name with the extension "fnt". 0, with one line in the log the first time, when it is missing or damaged.
 int FontCache_Load(std::string_view name);
 bool FontCache_Ensure(int handle);
+
+std::string FontCache_Plain(std::string_view text);
 
 MenuSize FontCache_MeasureText(std::string_view text, int handle, uint32_t flags = 0, MenuScale scale = {});
 int FontCache_LineHeight(int handle);   // of "W"

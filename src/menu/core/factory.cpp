@@ -1,6 +1,7 @@
 #include "menu/core/factory.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
+#include "menu/browser/lanlist.h"
 #include "menu/core/elements.h"
 #include "menu/widgets/buttons/check.h"
 #include "menu/widgets/buttons/radioedit.h"
@@ -41,7 +42,7 @@ void mnu_ReportFault(const MarkupNode& element, std::string_view what) {
 template <typename Class> static _Window* Make() { return new Class; }
 
 // Any other TYPE makes a plain window.
-// PENDING: GLB_TABLE (which gets the menu's server_list_text), LAN_LIST and GOPHER, the server browser's windows.
+// PENDING: GLB_TABLE (which gets the menu's server_list_text) and GOPHER, the server browser's windows.
 static constexpr struct {
     std::string_view type;
     _Window* (*make)();
@@ -50,7 +51,7 @@ static constexpr struct {
     {"RADIO", Make<_RadioWnd>},          {"LIST", Make<_ListWnd>},           {"EDIT", Make<_EditWnd>},
     {"MULTILINE_EDIT", Make<_MEditWnd>}, {"SPINLIST", Make<_SpinListWnd>},   {"CHECKBOX", Make<_CheckWnd>},
     {"TABLE", Make<_TableWnd>},          {"RADIOEDIT", Make<_RadioEditWnd>}, {"MARQUEE_WND", Make<_MarqueeWnd>},
-    {"COMBOBOX", Make<_ComboWnd>},
+    {"COMBOBOX", Make<_ComboWnd>},       {"LAN_LIST", Make<_LanWnd>},
 };
 
 static _Window* MakeWindow(std::string_view type) {

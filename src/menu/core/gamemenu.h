@@ -26,6 +26,11 @@ struct GameMenuScreen {
     uint32_t checksum = 0;   // of its page's text
 };
 
+struct MenuLanGame {
+    std::string text;      // as the list shows it
+    std::string address;   // with its port
+};
+
 enum MenuFlags : uint32_t { MENU_WRITE_LOG = 0x1 };
 enum HistoryUse { WITHOUT_HISTORY, PUSH_HISTORY };
 enum PageSource { PAGE_FILE, PAGE_TEXT };
@@ -133,7 +138,13 @@ public:
     int LoadCookieFile(std::string_view path);
     int SaveCookieFile(std::string_view path) const;
 
-    // PENDING: the global server list with its pings, and the list of LAN games.
+    // ---- Games on the LAN: every change reaches the LAN_LISTs of the active screen ----
+
+    const std::vector<MenuLanGame>& GetLanGames() const { return lan_games_; }
+    void AddLanGame(const MenuLanGame& game);
+    void ClearLanGames();
+
+    // PENDING: the global server list with its pings.
 
     // ---- For _Window ----
 
@@ -208,6 +219,7 @@ private:
     int override_cursor_ = 0;
     WebState web_;
     Openings openings_;
+    std::vector<MenuLanGame> lan_games_;
 };
 
 inline constexpr std::string_view ONLINE_SCREEN = "QZ_MULTI_PLAYER";   // the one that downloads may rebuild

@@ -61,6 +61,16 @@ void _GameMenu::NotifyScreen(ListenerEvent event, const GameMenuScreen& screen) 
 
 void _GameMenu::NotifyAppMessage(std::string_view message) { NotifyListeners(MENU_APP_MESSAGE, {{}, {}, message}); }
 
+void _GameMenu::AddLanGame(const MenuLanGame& game) {
+    lan_games_.push_back(game);
+    BroadcastEvent(BROADCAST_LAN_LIST_CHANGED, {this, nullptr});
+}
+
+void _GameMenu::ClearLanGames() {
+    lan_games_.clear();
+    BroadcastEvent(BROADCAST_LAN_LIST_CHANGED, {this, nullptr});
+}
+
 void _GameMenu::BroadcastEvent(MenuBroadcast event, const BroadcastData& data) {
     const GameMenuScreen* screen = active_;
     for (size_t i = 0; screen && i < screen->windows.size(); ++i) screen->windows[i]->OnEvent(event, data);

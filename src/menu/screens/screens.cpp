@@ -14,13 +14,15 @@ static constexpr struct ScreenRow {
     void (*refresh)();
     void (*deactivate)() = nullptr;
 } SCREENS[] = {
-    // PENDING: LAN_MULTI_PLAYER, QZ_MULTI_PLAYER, MULTI_PLAYER_HOST, WEAPON, ITEM_DATABASE, CMAP,
-    // VEHICLE, STAT
+    // PENDING: QZ_MULTI_PLAYER, WEAPON, ITEM_DATABASE, CMAP, VEHICLE
     {"PLAYER_INFO", playerinfo_Setup, playerinfo_Refresh, playerinfo_Deactivate},
+    {"LAN_MULTI_PLAYER", lanscr_Setup, lanscr_Refresh, lanscr_Deactivate},
+    {"MULTI_PLAYER_HOST", hostscr_Setup, hostscr_Refresh},
     {"SINGLE_PLAYER", spscr_Setup, spscr_Refresh},
     {"STARTUP", startup_Setup, startup_Refresh},
     {"OPTIONS", options_Setup, options_Refresh},
     {"INGAME", ingame_Setup, ingame_Refresh, ingame_Deactivate},
+    {"STAT", statscr_Setup, statscr_Refresh, statscr_Deactivate},
     {"DEATH", deathscr_Setup, deathscr_Refresh, deathscr_Deactivate},
 };
 
@@ -44,9 +46,18 @@ static void LogPress(MenuEvent, const WindowEvent& data, int) {
     if (!data.name.empty()) LogStep("pressed ", data.name);
 }
 
+// The online service's part of the host screen comes and goes.
+static void OnWindowChanged(const MenuEventData& data) {
+    if (!name_Same(data.screen, "MULTI_PLAYER_HOST") || !name_Same(data.name, "HOSTMNX")) return;
+    data.added ? hostscr_Setup() : hostscr_Forget();
+}
+
 void mainmenu_OnMenuEvent(ListenerEvent event, const MenuEventData& data, int) {
-    // PENDING: join links, failed pages, and the LAN's events
+    // PENDING: join links and failed pages
     if (event == MENU_APP_MESSAGE && name_Same(data.text, "UPDATE")) options_RunUpdate(EVENT_PRESSED, data, 0);
+    if (event == MENU_LAN_SEARCH) lanscr_StartSearch();
+    if (event == MENU_LAN_JOIN) lanscr_Join(data.text);
+    if (event == MENU_WINDOW_CHANGED) OnWindowChanged(data);
     if (event > MENU_SCREEN_DEACTIVATED) return;
     RunScreenFunction(event, data.screen);
     if (event == MENU_SCREEN_LOADED && !data.screen.empty())

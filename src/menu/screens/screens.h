@@ -24,6 +24,17 @@ void playerinfo_Refresh();
 void playerinfo_Deactivate();
 void playerinfo_TickPreview();   // every tick of the front end
 
+void lanscr_Setup();
+void lanscr_Refresh();
+void lanscr_Deactivate();
+void lanscr_StartSearch();
+void lanscr_Join(std::string_view address);
+void qzscr_Tick();   // every tick of the front end
+
+void hostscr_Setup();
+void hostscr_Refresh();
+void hostscr_Forget();   // what was chosen: the next time it begins with the settings again
+
 void ingame_Setup();
 void ingame_Refresh();
 void ingame_Deactivate();
@@ -33,6 +44,11 @@ void deathscr_Setup();
 void deathscr_Refresh();
 void deathscr_Deactivate();
 void deathscr_Tick();   // while any menu is up over a mission
+
+void statscr_Setup();
+void statscr_Refresh();
+void statscr_Deactivate();
+void statscr_Tick();   // likewise
 
 void postscr_Show(std::string_view why);   // the mission has ended; over the active screen, to which it leads back
 

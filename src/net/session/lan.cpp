@@ -59,7 +59,9 @@ int net_JoinGame(bool lanSearch, std::string_view host) {
     if (online && !lanSearch) return -1;
     PortRange ports = online ? cfg_Settings.mpskyharborlanenumsessionport : cfg_Settings.mplanservertojoinport;
     VexaNPEnumerator* search = Search();
-    search->address = BROADCAST;
+    // Whose own address is this machine's alone finds the games on it.
+    const std::string& own = cfg_Settings.mpipaddressstring;
+    search->address = own.starts_with("127.") ? VexaNet::ResolveHost(own, false) : BROADCAST;
     int port = 0;
     if (!host.empty() && VexaNet::ParseHostPort(std::string(host), /*lookUp=*/true, &search->address, &port) != 0)
         return -1;
@@ -110,6 +112,8 @@ const NetworkSession* net_FindSessionByName(std::string_view serverId) {
 }
 
 // --- The connection
+
+NetJoinTarget net_JoinTarget;
 
 int net_StartDirectJoin(const NetworkSession* session, std::string_view password, const NetJoinInfo& info) {
     NetworkManager& net = net_Manager;

@@ -86,13 +86,14 @@ static int mainmenu_Tick() {
         OpenMenus();
     }
     admin_Console.Poll();
-    // PENDING: QZUClientManager::Pump, qzscr_Tick
+    // PENDING: QZUClientManager::Pump
+    qzscr_Tick();
     mnu_Menu->Update();
     options_QueryResolution();
     playerinfo_TickPreview();
     if (options_Mode == OPTIONS_IDLE && std::exchange(mainmenu_ExpansionChanged, false)) mainmenu_ReloadAll();
     if (mainmenu_Wish == WISH_NONE) return 0;
-    state_SetNext(mainmenu_Wish == WISH_PLAY ? &loop_State : nullptr);
+    state_SetNext(mainmenu_Wish == WISH_PLAY ? &loop_State : mainmenu_Wish == WISH_JOIN ? &menus_PreMenu : nullptr);
     return 1;
 }
 

@@ -5,7 +5,6 @@
 #include "core/system/system.h"
 #include "game/game.h"
 #include "game/settings/profile.h"
-#include "game/settings/switches.h"
 #include "game/text/gametext.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
@@ -21,7 +20,9 @@
 #include "shell/loop/gameloop.h"
 #include "shell/menus/menus.h"
 #include "vexa/np/connection.h"
+#include "vexa/text/address.h"
 #include "world/objects/rules.h"
+#include <algorithm>
 
 static constexpr uint32_t SEARCH_MS = 30000;
 
@@ -29,7 +30,8 @@ enum Step { LOOK_FOR_GAME, CONNECT, VERIFY };
 
 static struct {
     Step step = LOOK_FOR_GAME;
-    uint32_t start = 0;   // milliseconds of the system
+    uint32_t start = 0;      // milliseconds of the system
+    bool searches = false;   // by itself, for net_JoinTarget alone
     std::string text;
 } join;
 
@@ -44,13 +46,22 @@ static void Show(const std::string& text) {
 
 // --- The steps
 
+// The menus' search has mostly found it already. A search for one address finds nobody else.
+static const NetworkSession* FindGame() {
+    std::vector<const NetworkSession*> games = net_Sessions();
+    auto isWanted = [](const NetworkSession* game) {
+        return VexaNet::AddrPortToText(game->address, game->port) == net_JoinTarget.address;
+    };
+    auto game = join.searches ? games.begin() : std::ranges::find_if(games, isWanted);
+    return game == games.end() ? nullptr : *game;
+}
+
 static bool StartSearch() {
-    if (!profile_ApplySessionOptions()) return false;
+    join.searches = true;
     net_SetGameType(cfg_Settings.networkconnecttype);
     net_SetRole(ROLE_CLIENT);
     if (net_SetSocketMode(SOCKET_CLIENT) != 0) return false;
-    game_ResetForNewGame();
-    return net_JoinGame(/*lanSearch=*/true, main_Switches.joinAddress) == 0;
+    return net_JoinGame(/*lanSearch=*/true, net_JoinTarget.address) == 0;
 }
 
 static void premenu_Enter() {
@@ -59,7 +70,8 @@ static void premenu_Enter() {
     Show(Text("PRE_JOININGSESSION"));
     if (Ghw::GetDevice()) text_LoadFonts(scr_Main.width);
     key_FlushEvents();
-    if (!net_GetSessionCount() && !StartSearch()) Show("");
+    game_ResetForNewGame();
+    if (!profile_ApplySessionOptions() || (!FindGame() && !StartSearch())) Show("");
 }
 
 static int Leave(int reason, const std::string& why) {
@@ -71,11 +83,11 @@ static int Leave(int reason, const std::string& why) {
     return 1;
 }
 
-static int Connect() {
+static int Connect(const NetworkSession* game) {
     NetJoinInfo info = net_DescribePlayer();
-    info.password = main_Switches.joinPassword;   // the game's, or that of a side
+    info.password = net_JoinTarget.password;   // the game's, or that of a side
     info.side = -1;
-    if (net_StartDirectJoin(net_Sessions().front(), main_Switches.joinPassword, info) == 0) {
+    if (net_StartDirectJoin(game, net_JoinTarget.password, info) == 0) {
         Show(Text("PRE_CONNECTING"));
         join.step = CONNECT;
     }
@@ -83,8 +95,8 @@ static int Connect() {
 }
 
 static int LookForGame() {
+    if (const NetworkSession* game = FindGame()) return Connect(game);
     net_RefreshLanSearch();
-    if (net_GetSessionCount()) return Connect();
     if (!net_Manager.client) return Leave(EXIT_JOIN_FAILED, net_GetLastErrorText());
     if (time_TickMs() - join.start <= SEARCH_MS) return 0;
     net_Manager.client->failure = NP_NO_ANSWER;

@@ -21,6 +21,7 @@
 #include "menu/frontend.h"
 #include "missions/missiontable.h"
 #include "net/client/client.h"
+#include "net/session/lan.h"
 #include "net/session/manager.h"
 #include "net/session/session.h"
 #include "platform/files/diskfile.h"
@@ -163,6 +164,7 @@ int main_Run() {
     bool hosts = !main_HostFile.missions.empty();
     hosts || main_Switches.join ? main_PrepareMenus() : menus_PlayIntro();
     bool begins = !hosts || main_HostFromFile();
+    net_JoinTarget = {main_Switches.joinAddress, main_Switches.joinPassword};
     if (begins) state_Run(hosts ? &loop_State : main_Switches.join ? &menus_PreMenu : &menus_MainMenu);
     profile_Save();
     cfg_SaveGameCfg();

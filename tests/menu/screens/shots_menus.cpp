@@ -1,7 +1,11 @@
 // Every page, at three sizes of the screen.
+#include "combat/rules/score/scoretable.h"
 #include "combat/wounds/death.h"
 #include "game/game.h"
+#include "game/gametypes.h"
+#include "menu/ingame.h"
 #include "menu/widgets/lists/combo.h"
+#include "net/client/players.h"
 #include "platform/desktop/input.h"
 #include "support/program.h"
 #include "world/objects/dcb/persondcb.h"
@@ -12,6 +16,47 @@ static void startup(MenuProgram& program) { program.MoveTo(program.Middle("PLAY_
 static void missions(MenuProgram& program) {
     program.Click("PLAY_ALONE");
     program.Click(program.InRow("IA_LIST", 0));
+}
+
+static void lan(MenuProgram& program) {
+    program.Click("OPEN_LAN");
+    auto* games = program.Find<_ListWnd>("LAN_GAME_LIST");
+    for (const char* game : {"Friday night (3/16)", "Tarnwatch (1/64)"}) games->InsertItemValue(game, 0);
+    program.Click(program.InRow("LAN_GAME_LIST", 0));
+}
+
+static void host(MenuProgram& program) {
+    program.Click("OPEN_LAN");
+    program.Click("LAN_HOSTGAME");
+}
+static void host_rules(MenuProgram& program) {
+    host(program);
+    program.Click("RADIO_TAB_HOST_RULES");
+}
+static void host_missions(MenuProgram& program) {
+    host(program);
+    program.Click("RADIO_TAB_HOST_MISSIONS");
+    for (int row : {0, 3, 5}) program.Click(program.InRow("MISSION_LIST", row));
+    program.Click("ADD_MISSIONS");
+}
+static void host_items(MenuProgram& program) {
+    host(program);
+    program.Click("RADIO_TAB_HOST_ITEMS");
+}
+
+static void results(MenuProgram& program) {
+    program.ChooseMission();
+    program.ComeIn();
+    game_Start.gameType = GAMETYPE_TDM;
+    GameOverReport& report = client_Players.report;
+    report.columns = {{FIELD_ENEMY_KILLS, 1}, {FIELD_DEATHS, 1}, {FIELD_SHOTS_PER_KILL, 1}, {FIELD_ASSISTS, 1}};
+    for (int i = 0; i < 22; ++i)
+        report.players.push_back({.slot = i,
+                                  .name = "Player " + std::to_string(i + 1),
+                                  .squad_tag = i % 3 ? "" : "OWL",
+                                  .team = 1 + i % 2,
+                                  .values = {30 - i, i / 2, 7 + i, i % 4}});
+    mainmenu_OpenInGameMenu("stat.mnu", "STAT");
 }
 
 static void credits(MenuProgram& program) {
@@ -137,6 +182,12 @@ static Picture Show(void (*page)(MenuProgram&), int width, int height) {
 
 PAGE(startup)
 PAGE(missions)
+PAGE(lan)
+PAGE(host)
+PAGE(host_rules)
+PAGE(host_missions)
+PAGE(host_items)
+PAGE(results)
 PAGE(credits)
 PAGE(deployment)
 PAGE(paused)

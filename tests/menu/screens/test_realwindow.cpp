@@ -6,8 +6,11 @@
 #include "menu/screens/death/death.h"
 #include "menu/widgets/lists/combo.h"
 #include "menu/widgets/table/table.h"
+#include "net/session/manager.h"
 #include "server/fire/shots.h"
+#include "support/party.h"
 #include "support/program.h"
+#include "vexa/np/protocol.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
 #include <chrono>
@@ -136,4 +139,25 @@ TEST(DISABLED_RealWindow, TheDeathScreensMapAndList) {
     for (int i = 0; i < 5; ++i) program.Tick();
     EXPECT_EQ(player_Local->pose.yaw, heading);
     EXPECT_EQ(server_FiredRounds().size(), 0u);
+}
+
+TEST(DISABLED_RealWindow, AGameIsSetUpAndSomebodyJoins) {
+    Party party(Party::REAL);
+    MenuProgram program(800, 600);
+    program.StayOnThisMachine();
+    TakeFocus(program);
+    Click(program.Middle("OPEN_LAN"));
+    AWAIT(program.Screen() == "LAN_MULTI_PLAYER");
+    Click(program.Middle("LAN_HOSTGAME"));
+    AWAIT(program.Screen() == "MULTI_PLAYER_HOST");
+    Click(program.Middle("RADIO_TAB_HOST_MISSIONS"));
+    AWAIT(program.Find("MISSIONS_PANEL")->IsVisible());
+    Click(program.InRow("MISSION_LIST", 0));
+    Click(program.Middle("ADD_MISSIONS"));
+    AWAIT(program.Find("START_GAME")->IsEnabled());
+    Click(program.Middle("START_GAME"));
+    AWAIT(program.State() == "Game Loop");
+    party.port = net_Manager.manager->Socket()->BoundPort();
+    PartyMember& guest = party.Join("Vic");
+    EXPECT_TRUE(party.Until([&] { return program.Tick(), guest.State() == "Game Loop"; })) << guest.Log();
 }

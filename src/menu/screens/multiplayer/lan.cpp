@@ -1,0 +1,158 @@
+// LAN_MULTI_PLAYER: who plays, which games there are on the LAN, and the way into one of them.
+#include "net/session/lan.h"
+#include "core/log/log.h"
+#include "game/game.h"
+#include "game/settings/profile.h"
+#include "menu/frontend.h"
+#include "menu/screens/multiplayer/multiplayer.h"
+#include "menu/widgets/lists/list.h"
+#include "menu/widgets/lists/spinlist.h"
+#include "missions/missiontable.h"
+#include "net/session/manager.h"
+#include "net/session/session.h"
+#include "platform/system/timer.h"
+#include "vexa/text/address.h"
+#include <algorithm>
+
+static constexpr ScreenWindows LAN{"LAN_MULTI_PLAYER"};
+static constexpr uint32_t SEARCH_MS = 30000;
+static constexpr size_t GAMES_MOST = 32;   // found by one search
+static constexpr size_t LINE_MOST = 255;
+
+// The session layer's own list changes meanwhile: a game that is silent leaves it and comes back with another id.
+struct FoundGame {
+    int32_t id;
+    std::string address;
+};
+
+static struct {
+    bool runs = false;
+    uint32_t start = 0;   // milliseconds of the system
+    std::vector<FoundGame> found;
+} search;
+
+static _ListWnd* Games() { return LAN.Find<_ListWnd>("LAN_GAME_LIST"); }
+
+// ---- The search ----
+
+static void ClearGames() {
+    search.found.clear();
+    if (Games()) Games()->DeleteItem(LIST_ALL);
+    LAN.Enable("LAN_JOINGAME", false);
+    mnu_Menu->ClearLanGames();
+}
+
+static void ShowSearching(bool searching) {
+    LAN.Enable("LAN_SEARCH", !searching);
+    if (auto* button = LAN.Find<_StaticWnd>("LAN_SEARCH"))
+        button->SetText(searching ? "MP_STATUS_SEARCHING" : "MP_SEARCH", TEXT_FROM_TABLE);
+}
+
+static void EndSearch() {
+    if (!search.runs) return;
+    search.runs = false;
+    net_StopLanSearch();
+    ShowSearching(false);
+}
+
+void lanscr_StartSearch() {
+    ClearGames();
+    net_SetGameType(cfg_Settings.networkconnecttype);
+    net_SetRole(ROLE_CLIENT);
+    search.runs = net_SetSocketMode(SOCKET_CLIENT) == 0 && net_JoinGame(/*lanSearch=*/true) == 0;
+    search.start = time_TickMs();
+    ShowSearching(search.runs);
+}
+
+static std::string Describe(const VexaNPSessionInfo& game) {
+    const std::string& expansion = game.texts[1];
+    std::string name = expansion.empty() ? game.name : game.name + " - " + expansion;
+    name += text_Format(" (%d/%d)", game.players, game.maxPlayers);
+    return FontCache_Plain(name.substr(0, LINE_MOST));
+}
+
+static void ListGame(const NetworkSession& session) {
+    bool isListed = std::ranges::find(search.found, session.id, &FoundGame::id) != search.found.end();
+    if (isListed || search.found.size() >= GAMES_MOST) return;
+    std::string text = Describe(session.info);
+    search.found.push_back({session.id, VexaNet::AddrPortToText(session.address, session.port)});
+    if (Games()) Games()->InsertItemValue(text, static_cast<int>(search.found.size()) - 1);
+    mnu_Menu->AddLanGame({text, search.found.back().address});
+}
+
+void qzscr_Tick() {
+    if (!search.runs) return;
+    net_RefreshLanSearch();
+    for (const NetworkSession* session : net_Sessions()) ListGame(*session);
+    if (time_TickMs() - search.start > SEARCH_MS) EndSearch();
+}
+
+// ---- Joining ----
+
+void lanscr_Join(std::string_view address) {
+    if (mainmenu_Wish != WISH_NONE || address.empty()) return;
+    game_ApplyWeaponAvailability(game_WeaponAvailability.data(), nullptr, {});
+    auto* password = LAN.Find<_StaticWnd>("JOIN_PASSWORD");
+    net_JoinTarget = {std::string(address), password ? password->GetText() : ""};
+    mainmenu_Wish = WISH_JOIN;
+}
+
+static void lanscr_JoinSelected() {
+    if (!Games() || Games()->CountSelected() == 0) return;
+    auto game = static_cast<size_t>(Games()->GetSelectedValue());
+    if (game < search.found.size()) lanscr_Join(search.found[game].address);
+}
+
+// ---- The screen ----
+
+static void lanscr_OnSearch(MenuEvent, const WindowEvent&, int) { lanscr_StartSearch(); }
+static void lanscr_OnJoinGame(MenuEvent, const WindowEvent&, int) { lanscr_JoinSelected(); }
+static void lanscr_OnBack(MenuEvent, const WindowEvent&, int) { hostscr_Forget(); }
+
+static void lanscr_OnGameListEvent(MenuEvent event, const WindowEvent&, int) {
+    if (event == EVENT_ITEM_SELECTED) LAN.Enable("LAN_JOINGAME", true);
+    if (event == EVENT_ITEM_ACTIVATED) lanscr_JoinSelected();
+}
+
+static void ChooseProfile(int index) {
+    cfg_Settings.player_index = index;
+    profile_Select(index);
+}
+
+static void lanscr_OnPlayerChoice(MenuEvent, const WindowEvent& data, int) {
+    ChooseProfile(data.As<SpinEvent>().value);
+}
+
+// The chosen profile is offered even while nobody has a name.
+static void ListProfiles(_SpinListWnd* choice) {
+    choice->DeleteItem(SPIN_ALL);
+    for (int i = 0; i < PROFILES; ++i) {
+        const PlayerProfile& profile = profile_Store.profiles[static_cast<size_t>(i)];
+        if (!profile.noName) choice->InsertItem(FontCache_Plain(profile.name), i);
+    }
+    if (!choice->GetItemCount()) choice->InsertItem(mlist_GetText("Menu", "CS_NONAME"), cfg_Settings.player_index);
+    choice->SelectValue(cfg_Settings.player_index);
+    ChooseProfile(choice->GetCurrentValue());
+}
+
+void lanscr_Setup() {
+    LAN.On("PLAYERCHOICE", HEAR_SPIN, lanscr_OnPlayerChoice);
+    LAN.On("LAN_SEARCH", HEAR_PRESS, lanscr_OnSearch);
+    LAN.On("LAN_GAME_LIST", HEAR_ITEMS, lanscr_OnGameListEvent);
+    LAN.On("LAN_JOINGAME", HEAR_PRESS, lanscr_OnJoinGame);
+    LAN.On("BACK", HEAR_PRESS, lanscr_OnBack);
+}
+
+void lanscr_Refresh() {
+    if (auto* choice = LAN.Find<_SpinListWnd>("PLAYERCHOICE")) ListProfiles(choice);
+    ClearGames();
+    net_PurgeSessionList();
+    cfg_Settings.networkconnecttype = NET_LAN;
+    for (const char* online : {"STATIC_GAME_LOCATION", "GAME_LOCATION", "STATIC_SERVER_LANONLY", "SERVER_LANONLY"})
+        HostWindows::PAGE.Show(online, false);
+    bink_ShowMenuVideo(VIDEO_HEADER);
+    bink_ShowMenuVideo(VIDEO_FOOTER);
+    bink_HideMenuVideo(VIDEO_MAIN);
+}
+
+void lanscr_Deactivate() { EndSearch(); }

@@ -1,0 +1,197 @@
+// Games with others from the menus: setting one up, finding one and joining it.
+#include "core/input/keyboard.h"
+#include "game/gametypes.h"
+#include "game/settings/settings.h"
+#include "menu/browser/lanlist.h"
+#include "menu/widgets/lists/spinlist.h"
+#include "menu/widgets/table/table.h"
+#include "missions/missiontable.h"
+#include "net/session/manager.h"
+#include "server/cycle.h"
+#include "support/menu.h"
+#include "support/party.h"
+#include "support/program.h"
+#include <algorithm>
+#include <gtest/gtest.h>
+
+class HostScreen : public testing::Test {
+protected:
+    HostScreen() {
+        program.StayOnThisMachine();
+        program.Click("OPEN_LAN");
+        program.Click("LAN_HOSTGAME");
+    }
+    bool MayStart() const { return program.Find("START_GAME")->IsEnabled(); }
+    // Rows stand under the header, 22 high.
+    void ClickCell(const char* table, int row, int x) {
+        MenuRect rect = program.Find(table)->GetScreenRect();
+        program.Click({rect.left + x, rect.top + 30 + 22 * row});
+    }
+    void AddFirstMission() {
+        program.Click("RADIO_TAB_HOST_MISSIONS");
+        program.Click(program.InRow("MISSION_LIST", 0));
+        program.Click("ADD_MISSIONS");
+    }
+
+    MenuProgram program;
+};
+
+TEST_F(HostScreen, StartsOnlyWithAMissionAndAClass) {
+    EXPECT_FALSE(MayStart());
+    AddFirstMission();
+    EXPECT_TRUE(MayStart());
+    program.Click("RADIO_TAB_HOST_ITEMS");
+    program.Click("CLASS_NEVER");
+    EXPECT_FALSE(MayStart());
+    ClickCell("CLASS_LIST", 1, 200);
+    EXPECT_TRUE(MayStart());
+    EXPECT_EQ(cfg_Settings.avail_class[6], 1);
+
+    program.Click("RADIO_TAB_HOST_MISSIONS");
+    ClickCell("SELECTED_MISSIONS", 0, 20);
+    program.Click("REMOVE_MISSIONS");
+    EXPECT_FALSE(MayStart());
+    program.Click("START_GAME");
+    EXPECT_EQ(program.State(), "MainMenu");
+}
+
+TEST_F(HostScreen, AFilterHidesOtherGamesAndThoseThatAreChosen) {
+    AddFirstMission();
+    auto* list = program.Find<_ListWnd>("MISSION_LIST");
+    EXPECT_FALSE(list->IsItemShown(0));
+    program.Click("GAME_TYPE");
+    int shown = 0;
+    for (int i = 0; i < list->GetItemCount(); ++i) {
+        if (!list->IsItemShown(i)) continue;
+        ++shown;
+        EXPECT_EQ(mission_Table[static_cast<size_t>(list->GetItemValue(i))].gameType, GAMETYPE_DM);
+    }
+    EXPECT_GT(shown, 0);
+    ClickCell("SELECTED_MISSIONS", 0, 20);
+    program.Click("REMOVE_MISSIONS");
+    EXPECT_FALSE(list->IsItemShown(0));
+}
+
+TEST_F(HostScreen, WhatIsChosenIsHosted) {
+    program.Click("GAME_NAME");
+    program.Key(KEY_END);
+    program.Type(" II");
+    program.Click("SERVER_PASSWORD");
+    program.Type("owl");
+    program.Click("ALLOW_SPECTATORS");
+    program.Click("RADIO_TAB_HOST_RULES");
+    program.Click("TEAM_FF");
+    program.Click("RADIO_TAB_HOST_ITEMS");
+    program.Click("WPN_ALWAYS");
+    ClickCell("WEAPON_LIST", 0, 260);
+    AddFirstMission();
+    AddFirstMission();
+    program.Click("START_GAME");
+    ASSERT_EQ(program.State(), "Game Loop");
+    EXPECT_EQ(server_MissionCycle().entries.size(), 2u);
+    EXPECT_TRUE(net_Manager.hosting);
+    EXPECT_EQ(net_Manager.session.name, "Tarnwatch II");
+    EXPECT_EQ(net_Manager.session.password, "owl");
+    EXPECT_EQ(cfg_Settings.mpnumspectatorsmax, -1);
+    EXPECT_FALSE(cfg_Settings.mpattrib & RULE_NO_FRIENDLY_FIRE);
+    EXPECT_EQ(std::ranges::count(cfg_Settings.avail_wpn, 2, [](const auto& weapon) { return weapon.second; }), 1);
+}
+
+TEST_F(HostScreen, ValuesThatNoChoiceOffersStay) {
+    program.Click("BACK");
+    program.Click("BACK");
+    cfg_Settings.mpmaxplayers = 37;
+    cfg_Settings.country = "XYZ";
+    cfg_Settings.mphostspectatorpassword = std::string(40, 'p');
+    program.Click("OPEN_LAN");
+    program.Click("LAN_HOSTGAME");
+    EXPECT_EQ(program.Find<_SpinListWnd>("MAX_PLAYERS")->GetCurrentText(), "37");
+    program.Click("BACK");
+    EXPECT_EQ(cfg_Settings.mpmaxplayers, 37);
+    EXPECT_EQ(cfg_Settings.country, "XYZ");
+    EXPECT_EQ(cfg_Settings.mphostspectatorpassword, std::string(40, 'p'));
+}
+
+// Windows that come by download have no name of the page's own; one that the page lacks must get no password.
+TEST_F(HostScreen, ADownloadIsShownNoPassword) {
+    cfg_Settings.mphostgamepassword = "owl";
+    mnu_Menu->RemoveWindow("MULTI_PLAYER_HOST", "SERVER_PASSWORD");
+    PageBlocks page;
+    std::string built =
+        "{ACTION: REPLACE TYPE: WINDOW SCREEN: MULTI_PLAYER_HOST NAME: HOSTMNX PARENT: HOST_PAGE\n" +
+        test_Window("PLAIN", "HOSTMNX", {0, 0, 99, 99}, test_Window("EDIT", "SERVER_PASSWORD", {0, 0, 99, 20})) + "}";
+    mnu_Menu->ApplyPageBlocks("http://example.org/", built, page, PAGE_DOWNLOADED);
+    auto* planted = program.Find<_StaticWnd>("SERVER_PASSWORD");
+    ASSERT_TRUE(planted);
+    EXPECT_EQ(planted->GetText(), "");
+    program.Click("BACK");
+    program.Click("BACK");
+    EXPECT_EQ(cfg_Settings.mphostgamepassword, "owl");
+}
+
+static void Press(PartyMember& member, const char* window) {
+    member.Ask([](std::string name) { mnu_Menu->FindWindow({}, name)->Press(); }, std::string(window));
+}
+
+static int CountGames(PartyMember& member) {
+    return member.Ask([] {
+        auto* games = mnu_Menu->Find<_ListWnd>({}, "LAN_GAME_LIST");
+        return games ? games->GetItemCount() : -1;
+    });
+}
+
+TEST(LanScreen, AGameIsFoundAndJoined) {
+    Party party;
+    party.Host({.mission = "arena_dm.bms", .lines = "game_name \"<B>Owls\"\nmphostgamepassword \"hoot\"\n"});
+    GameSettings settings;
+    settings.mplanservertojoinport = {party.port, party.port, 1, 0};
+    PartyMember& guest = party.Start("Vic", {.arguments = {"/MANY"}, .settings = settings});
+    party.Tick(2);
+    Press(guest, "OPEN_LAN");
+    ASSERT_TRUE(party.Until([&] { return CountGames(guest) == 0; }));
+    Press(guest, "LAN_JOINGAME");   // with nothing chosen
+    party.Tick(2);
+    EXPECT_EQ(guest.State(), "MainMenu");
+
+    Press(guest, "LAN_SEARCH");
+    ASSERT_TRUE(party.Until([&] { return CountGames(guest) == 1; }));
+    guest.Ask([] { mnu_Menu->Find<_StaticWnd>({}, "JOIN_PASSWORD")->SetText("hoot"); });
+    EXPECT_TRUE(guest
+                    .Ask([] {
+                        auto* games = mnu_Menu->Find<_ListWnd>({}, "LAN_GAME_LIST");
+                        games->SelectItem(0);
+                        return std::string(games->GetItemText(0));
+                    })
+                    .starts_with("\\<B>Owls ("));
+    guest.Ask([] { mnu_Menu->FindWindow({}, "LAN_JOINGAME")->Enable(true); });
+    Press(guest, "LAN_JOINGAME");
+    EXPECT_TRUE(party.Until([&] { return guest.State() == "Game Loop"; })) << guest.Log();
+}
+
+TEST(LanList, ShowsGamesByNameAndAsksToJoinOrSearch) {
+    static std::vector<std::string> heard;
+    heard.clear();
+    TestMenu menu;
+    menu.Open("LAN", test_Window("LAN_LIST", "GAMES", {0, 0, 200, 200},
+                                 "<MIN_ITEM_HEIGHT>20</MIN_ITEM_HEIGHT>"
+                                 "<JOIN_BUTTON><POSITION><LEFT>0</LEFT><TOP>220</TOP><WIDTH>90</WIDTH>"
+                                 "<HEIGHT>20</HEIGHT></POSITION></JOIN_BUTTON>"
+                                 "<SEARCH_BUTTON><POSITION><LEFT>100</LEFT><TOP>220</TOP><WIDTH>90</WIDTH>"
+                                 "<HEIGHT>20</HEIGHT></POSITION></SEARCH_BUTTON>"));
+    mnu_Menu->AddHandler([](ListenerEvent event, const MenuEventData& data, int) {
+        if (event == MENU_LAN_SEARCH) heard.emplace_back("search");
+        if (event == MENU_LAN_JOIN) heard.emplace_back(data.text);
+    });
+    for (const char* name : {"C", "A", "B"}) menu->AddLanGame({name, std::string(name) + ":1"});
+    auto* list = menu.Get<_LanWnd>("GAMES");
+    EXPECT_EQ(list->GetItemText(0), "A");
+    EXPECT_EQ(list->GetItemValue(0), 1);
+    EXPECT_FALSE(menu.Get("LANJOIN")->IsEnabled());
+
+    menu.Click(150, 230);
+    menu.Click(20, 10);
+    menu.Click(20, 230);
+    menu->AddLanGame({"D", "D:1"});   // clears the selection
+    menu.Click(20, 230);
+    EXPECT_EQ(heard, (std::vector<std::string>{"search", "A:1"}));
+}
