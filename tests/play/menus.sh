@@ -93,8 +93,9 @@ host=$!
 click 150 309; expect "showing LAN_MULTI_PLAYER"
 press LAN_SEARCH 470 543
 join() { click 300 203; sleep 0.5; click 655 543; }   # the list is empty at first
-expect "pressed LAN_JOINGAME" join; expect "showing DEATH"
-press ABORT 700 563; press CONFIRM_YES 482 338
+expect "pressed LAN_JOINGAME" join; expect "left LAN_MULTI_PLAYER"
+until grep -q "Loading the mission" output.txt; do sleep 0.2; [ $SECONDS -lt 900 ] || fail "nobody lets him in"; done
+pause; press ABORT 150 415; press CONFIRM_YES 482 338   # before that, Escape would end the joining
 expect "showing LAN_MULTI_PLAYER"
 kill $host; wait $host || fail "the server ended with status $?"; host=
 xdotool key Escape; expect "showing STARTUP"
