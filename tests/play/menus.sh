@@ -94,8 +94,10 @@ click 150 309; expect "showing LAN_MULTI_PLAYER"
 press LAN_SEARCH 470 543
 join() { click 300 203; sleep 0.5; click 655 543; }   # the list is empty at first
 expect "pressed LAN_JOINGAME" join; expect "left LAN_MULTI_PLAYER"
-until grep -q "Loading the mission" output.txt; do sleep 0.2; [ $SECONDS -lt 900 ] || fail "nobody lets him in"; done
-pause; press ABORT 150 415; press CONFIRM_YES 482 338   # before that, Escape would end the joining
+until tail -n +$((seen + 1)) _errlog.txt | grep -q player_initPlayer; do   # before that, Escape ends the joining
+    sleep 0.5; kill -0 $game; [ $SECONDS -lt 900 ] || fail "nobody lets him in"
+done
+pause; press ABORT 150 415; press CONFIRM_YES 482 338
 expect "showing LAN_MULTI_PLAYER"
 kill $host; wait $host || fail "the server ended with status $?"; host=
 xdotool key Escape; expect "showing STARTUP"
