@@ -3,6 +3,7 @@
 #include "combat/wounds/death.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/text/messages.h"
 #include "net/client/client.h"
 #include "net/messages/setup.h"
 #include "net/session/send.h"
@@ -18,6 +19,7 @@
 #include "world/objects/mission/fader.h"
 #include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
+#include <algorithm>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <iterator>
@@ -47,12 +49,14 @@ static std::string LookRound() {
 
 TEST(Entering, AGuestComesIntoARunningGame) {
     Party party;
-    PartyMember& host = party.Host({.mission = "arena_dm.bms"});
+    PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "servermsg \"Be fair.\"\n"});
     ASSERT_TRUE(party.Until([&] { return HasEntered(host); }));
     PartyMember& guest = party.Join("Vic");
     ASSERT_TRUE(party.Until([&] { return HasEntered(guest); })) << guest.Log();
     EXPECT_EQ(guest.Ask([] { return game_Start.missionFile; }), "arena_dm.bms");
     EXPECT_EQ(guest.Ask([] { return game_Start.gameType; }), GAMETYPE_DM);
+    EXPECT_TRUE(guest.Ask(
+        [] { return std::ranges::count(hud_ChatLog.lines, std::string("Be fair."), &MessageLine::text) == 1; }));
     EXPECT_EQ(guest.Ask([] { return LookRound(); }), host.Ask([] { return LookRound(); }));
     party.Tick(62);
     EXPECT_EQ(host.Ask([] { return server_Slots()[1].name; }), "Vic");
