@@ -19,7 +19,10 @@ namespace {
 enum Class : uint8_t { MEDIC = 5, SNIPER, GUNNER, RIFLEMAN };
 
 struct Classes : testing::Test {
-    void TearDown() override { game_Start = {}; }
+    void TearDown() override {
+        game_Start = {};
+        profile_Current()->characterSwitches[0] = false;
+    }
     // From the profile, as the menu starts a game.
     void PlayAs(Class chosen) {
         profile_CurrentLoadout()->side[0].characterClass = chosen;

@@ -76,7 +76,7 @@ TEST_F(OwnHost, HeEntersWithoutASocketAndLeavesTheSettingsAlone) {
 
     MessageTrace trace;
     Restart();
-    EXPECT_TRUE(trace.text.ends_with("m37 r11 m126 m66 m15 m77 m97 m62 r34 r35 m70 m76")) << trace.text;
+    EXPECT_TRUE(trace.text.ends_with("m37 r11 m126 m66 m15 m22 m77 m97 m62 r34 r35 m70 m76")) << trace.text;
     ASSERT_NE(client_GetPlayer(0), nullptr);
     EXPECT_EQ(client_GetPlayer(0)->name, game_Start.playerName);
     EXPECT_EQ(client_GetPlayer(0)->object, player_Local);
