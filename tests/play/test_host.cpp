@@ -123,7 +123,7 @@ static void EmptyClip(PlayedGame* game, const WeaponDef* weapon) {
         bool tooHot = slot->state == WS_EMPTY;
         shots += tooHot ? play(500, /*held=*/false) : play(1, (weapon->flags1 & WF_AUTO) || tick % 2);
         if (weapon->clipsize < 1) continue;
-        ASSERT_EQ(shots, weapon->clipsize - wpn_GetLoaded(slot, player_Local));
+        ASSERT_EQ(shots, weapon->clipsize - wpn_GetLoaded(slot, player_Local)) << weapon->name;
     }
     EXPECT_EQ(shots, wanted);
     EXPECT_EQ(play(300, /*held=*/false), 0);
