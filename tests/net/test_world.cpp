@@ -1,4 +1,5 @@
 // Players in different programs: what one does, the others see.
+#include "combat/player/hands/select.h"
 #include "combat/player/player.h"
 #include "combat/rounds/rounds.h"
 #include "combat/weapons/slots/rounds.h"
@@ -270,17 +271,17 @@ TEST_F(Together, AGuestDiesDropsHisWeaponAndComesBackElsewhere) {
 // --- Shots
 
 // Face to face, a few metres apart on open ground, where the first of them stands.
-static void PutInFront(PartyMember& host, DcbHandle who, DcbHandle of) {
+static void PutInFront(PartyMember& host, DcbHandle who, DcbHandle of, Fixed distance = 6 * FIXED_ONE) {
     host.Ask(
-        [](DcbHandle first, DcbHandle second) {
+        [](DcbHandle first, DcbHandle second, Fixed ahead) {
             DCB *shooter = dcb_FromHandle(first), *victim = dcb_FromHandle(second);
-            FixedVec at = math_PointAhead({shooter->pose.position, shooter->pose.yaw}, 6 * FIXED_ONE);
+            FixedVec at = math_PointAhead({shooter->pose.position, shooter->pose.yaw}, ahead);
             at.z = polytrn_GetGroundHeight(at.x, at.y);
             victim->pose = {at, shooter->pose.yaw + ANGLE_QUARTER + ANGLE_QUARTER};
             sim_ResetMotionState(victim);
             victim->invulnerable = 0;
         },
-        of, who);
+        of, who, distance);
 }
 
 static void AimAt(PartyMember& member, DcbHandle target) {
@@ -320,6 +321,46 @@ TEST_F(Together, EachCanKillTheOtherAndBothSeeIt) {
             return !Look(*host, duel.target).dead;
         }));
     }
+}
+
+// Whom another player has shot. The host is the medic: he gets up to the body and uses his pack.
+TEST_F(Together, AMedicBringsAFallenGuestBackWhereHeLies) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    PartyMember& enemy = party.Join("Ann");
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(enemy); }));
+    host->Ask(
+        [](DcbHandle who, DcbHandle by) {
+            PersonDcb* player = dcb_AsPerson(dcb_FromHandle(who));
+            player->invulnerable = 0;
+            player->killer = dcb_FromHandle(by);
+            person_Hurt(player, 10000, ANIM_DEATH_BULLET);
+        },
+        guests, HandleOf(enemy));
+    party.Tick(62);
+    ASSERT_TRUE(Look(*guest, guests).dead);
+
+    PutInFront(*host, guests, hosts, FIXED_ONE);
+    host->Ask([] {
+        dcb_AsPerson(player_Local)->character_class = FIRST_CLASS;   // the medic
+        WeaponDef* pack = wpn_GetDefByName("WPN_MEDPACK");
+        WeaponSlot* slot = &player_State.slots[wpn_SlotNumber(pack)];
+        if (!slot->weapon) slot = wpn_InitSlotForDef(player_State.slots, pack, player_Local);
+        wpn_GiveStartRounds(slot, player_Local);
+        player_SelectSlot(slot);
+    });
+    party.Tick(150);
+    FixedVec fallen = PlaceOf(*host, guests);
+    host->Hold(ACTION_FIRE);
+    ASSERT_TRUE(party.Until([&] {
+        AimAt(*host, guests);
+        return guest->Ask([] { return client_State.revived; });
+    }));
+    host->Hold(ACTION_FIRE, false);
+    EXPECT_TRUE(party.Until([&] {
+        guest->Press(ACTION_RESPAWN);
+        return !Look(*guest, guests).dead && !Look(*host, guests).dead;
+    }));
+    EXPECT_LT(Metres(PlaceOf(*host, guests) - fallen), 1.5);
 }
 
 TEST_F(Together, AGuestGetsAVehicleThatComesLater) {
