@@ -7,6 +7,7 @@
 #include "menu/widgets/lists/list.h"
 #include "missions/missiontable.h"
 #include "net/session/session.h"
+#include "server/cycle.h"
 
 static constexpr ScreenWindows SINGLE_PLAYER{"SINGLE_PLAYER"};
 
@@ -17,7 +18,7 @@ static const MissionEntry* ChosenMission() {
 }
 
 static void Choose(int index) {
-    // PENDING: server_MissionCycleClear
+    server_MissionCycleReset();   // of the last game that was hosted
     chosen = index;
 }
 
