@@ -6,6 +6,8 @@
 #include "combat/player/player.h"
 #include "combat/rules/spectator.h"
 #include "game/game.h"
+#include "game/settings/settings.h"
+#include "net/client/client.h"
 #include "render/frame/frame.h"
 #include "render/frame/world.h"
 #include "render/optics/optics.h"
@@ -43,15 +45,19 @@ static void ChooseSurroundings(FrameView* view) {
     view->sky = !(render_Flags & RENDER_NO_SKY) && above;
 }
 
+static constexpr int OWN_EYES = 0x40;   // the host's rule in game_Match.mpattrib: nobody looks from outside
+
 static void ChooseCamera() {
     if (cam_View.free) return;
     if (spectator_State.allowed) return spectator_AimCamera();
     const PersonDcb& player = *player_Local;
     bool drives = player.mount_kind == MOUNT_DRIVER || player.mount_kind == MOUNT_DRIVER_ONLY;
     int mode = game_Session.outsideView && drives ? CAMERA_CHASE : CAMERA_EYES;
-    // PENDING: clients that take no part in the game look as the dead do; the
-    // host's rule that everybody looks through his own eyes
-    if (player.flags & DCB_DEAD) mode = CAMERA_DEAD;
+    bool awaitsHisPlace = client_State.choosing_insertion && player.mount_kind == MOUNT_NONE;
+    if (player.flags & DCB_DEAD || awaitsHisPlace)
+        mode = CAMERA_DEAD;
+    else if (game_Rules.network_game && game_Match.mpattrib & OWN_EYES)
+        mode = CAMERA_EYES;
     if (cam_View.target != player_Local || cam_View.mode != mode) cam_SetTarget(player_Local, mode);
 }
 
