@@ -152,12 +152,13 @@ TEST_F(Items, AvatarCodesNameCombinations) {
     table.Parse(Text(test_ReadSource("world/Avatars.def")), "Avatars.def");
     EXPECT_EQ(problems.Lines(), std::vector<std::string>());
     std::vector<uint16_t> codes = table.ListCombos(1, 0);
-    ASSERT_EQ(codes.size(), 1u);
+    ASSERT_EQ(codes.size(), 2u);
     EXPECT_STREQ(table.GetComboName1(codes[0]), "FARROW");
-    EXPECT_EQ(table.GetComboKey(codes[0]), 2);
+    EXPECT_EQ(table.GetComboKey(codes[0]), 0);
+    EXPECT_EQ(table.GetComboFlags(codes[0]), 2);
     EXPECT_EQ(table.GetDefault(2), codes[0]);
     EXPECT_NE(table.GetDefault(1), codes[0]);
-    for (int code : {0, 2, 0x7FFF, 0xFFFF}) {
+    for (int code : {0, 0x7FFF, 0xFFFF}) {
         EXPECT_FALSE(table.IsValidCode(static_cast<uint16_t>(code))) << code;
         EXPECT_EQ(table.GetComboFlags(static_cast<uint16_t>(code)), 1);
     }
