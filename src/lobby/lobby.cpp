@@ -1,5 +1,5 @@
 #include "lobby/lobby.h"
 
 QZUGateInfo lobby_Gate;
+LobbyLink lobby_Link;
 VexaVarManager lobby_HostVars, lobby_PlayerVars;
-std::string lobby_HostKey;

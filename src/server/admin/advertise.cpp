@@ -53,7 +53,7 @@ static void SetAll() {
     const char* title = text_GetMissionString("info", "title");
 
     set("LobbyName", lobby_Gate.lobby_name);
-    set("HostKey", lobby_HostKey);
+    set("HostKey", lobby_Link.host_key);
     set("ServerName", session.name);
     set("GameType", game_GetGameTypeName(game_Start.gameType, /*form=*/1));
     set("MissionName", *title ? title : mission_Header.name);
@@ -105,7 +105,7 @@ static std::string Escaped(std::string text) {
 }
 
 std::string server_BuildAnnouncement() {
-    std::string line = text_Printable(lobby_Gate.lobby_name) + "  HostKey = " + Escaped(lobby_HostKey);
+    std::string line = text_Printable(lobby_Gate.lobby_name) + "  HostKey = " + Escaped(lobby_Link.host_key);
     for (const VexaVarEntry& entry : lobby_HostVars.Entries())
         line += " " + Escaped(entry.name) + " = " + Escaped(entry.value);
     std::string player;
