@@ -128,7 +128,7 @@ public:
     _Window* LoadPageText(std::string_view text, std::string_view screen, std::string_view parent);
     // Counts a page that a template's doing opens. False: there were too many, and the template is given up.
     bool CountOpening();
-    void SetWebDomain(std::string_view address) { web_.pending_address = address; }
+    void SetWebDomain(std::string_view address);   // of the lobby; empty: none
     void CancelRefresh() { web_.refresh_address.clear(); }
     bool IsDownloading() const { return web_.downloading; }
 

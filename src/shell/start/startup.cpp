@@ -4,6 +4,7 @@
 #include "core/log/log.h"
 #include "core/system/system.h"
 #include "core/text/names.h"
+#include "game/atexit.h"
 #include "game/game.h"
 #include "game/settings/switches.h"
 #include "platform/desktop/window.h"
@@ -17,11 +18,6 @@
 HostFile main_HostFile;
 
 static constexpr int INSTANCES = 64;
-
-static struct {
-    std::string address;
-    std::vector<std::string> program;
-} atExit;
 
 static std::string InstanceName(int number) { return text_Format("semaphore:%s:%d", PRODUCT_NAME, number); }
 
@@ -95,12 +91,8 @@ bool main_OpenWindow() {
 void main_Shutdown() {
     sys_DestroyWindow();
     sys_StopTimer();
-    if (!atExit.address.empty()) process_OpenAddress(atExit.address);
-    if (!atExit.program.empty()) process_Start(atExit.program);
+    main_OpenAfterExit();
 }
-
-void main_OpenAddressAtExit(std::string_view address) { atExit.address = address; }
-void main_StartProgramAtExit(const std::vector<std::string>& arguments) { atExit.program = arguments; }
 
 std::string main_ReadCountryCode() {
     Bytes data;

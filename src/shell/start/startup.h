@@ -18,9 +18,5 @@ void main_ReloadData();    // of another expansion; no menu and no mission may b
 void main_CloseModules();
 void main_Shutdown();
 
-// An address for the browser, or a program with its arguments, once everything is closed.
-void main_OpenAddressAtExit(std::string_view address);
-void main_StartProgramAtExit(const std::vector<std::string>& arguments);
-
 // Files of the program folder.
 std::string main_ReadCountryCode();   // two letters of "CC.BIN", or none

@@ -103,6 +103,11 @@ void _GameMenu::OnPageRead(std::string_view address, const PageBlocks& page) {
     if (web_.refresh_address.empty()) web_.downloading = false;
 }
 
+void _GameMenu::SetWebDomain(std::string_view address) {
+    web_SetServiceHost(SERVICE_WEB_DOMAIN, address);
+    web_.pending_address = address;
+}
+
 void _GameMenu::UpdateWeb() {
     web_Update();
     const bool refreshDue = static_cast<int32_t>(time_TickMs() - web_.refresh_due_ms) >= 0;
@@ -123,7 +128,7 @@ std::vector<MenuVariable> _GameMenu::GetCookies(std::string_view pattern) const 
     return web_GetCookies(web_.address, pattern);
 }
 
-void _GameMenu::SetCookie(std::string_view name, std::string_view value) { web_SetCookie(web_.address, name, value); }
+void _GameMenu::SetCookie(std::string_view name, std::string_view value) { web_SetCookie(name, value); }
 
 // The file: 4 bytes, 1 when the login is remembered and else 0; then what the cookie store writes.
 int _GameMenu::LoadCookieFile(std::string_view path) {

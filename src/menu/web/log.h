@@ -1,0 +1,12 @@
+// The menu library's log, "_mnulib2.txt": every request, answer and page. Nothing is written until it is opened.
+// It holds no values of forms and cookies: whoever logs them puts "*" in their place.
+#pragma once
+#include <string_view>
+
+enum LogStamp { WITHOUT_STAMP, WITH_STAMP };   // the time first, UTC
+
+void mnu_OpenLog();   // replaces the last one
+void mnu_CloseLog();
+bool mnu_IsLogOpen();
+void mnu_Log(std::string_view text, LogStamp stamp = WITHOUT_STAMP);   // no line end is added
+void mnu_LogHex(std::string_view bytes);                               // 16 a line, as numbers and as characters
