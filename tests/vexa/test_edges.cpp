@@ -247,9 +247,9 @@ TEST(Workers, StatesTimesAndNamesakes) {
     pings.AddTarget("other", 1);
     pings.AddTarget("HOST", 2);
     const VexaPingEntry& last = pings.Targets().back();
-    EXPECT_EQ(std::pair(last.sameNameIndex, last.sameNameCount), std::pair(2, 2));
+    EXPECT_EQ(std::pair(last.sameNameIndex, last.SameNameCount()), std::pair(2, 2));
     pings.RemoveTarget(&first);
-    EXPECT_EQ(std::pair(last.sameNameIndex, last.sameNameCount), std::pair(1, 0));
+    EXPECT_EQ(std::pair(last.sameNameIndex, last.SameNameCount()), std::pair(1, 0));
 
     VexaGateManager gate(VexaLib::Global());
     auto run = [](auto& manager) {

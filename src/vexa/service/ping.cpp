@@ -40,41 +40,34 @@ VexaPingManager::~VexaPingManager() {
     icmp_Close(&socket_);
 }
 
-void VexaPingManager::Renumber(VexaText name) {
-    ++changes_;
-    std::vector<VexaPingEntry*> same;
-    for (VexaPingEntry& entry : targets_)
-        if (VexaStr::EqualNoCase(entry.name, name)) same.push_back(&entry);
-    int index = 0;
-    for (VexaPingEntry* entry : same) {
-        entry->first = same[0];
-        entry->sameNameIndex = ++index;
-        entry->sameNameCount = same.size() > 1 ? static_cast<int>(same.size()) : 0;
-    }
-}
-
 VexaPingEntry* VexaPingManager::AddTarget(VexaText name, int32_t user) {
     if (name.Missing()) return nullptr;
     Cancel();
     VexaPingEntry& entry = targets_.emplace_back();
     entry.name = name;
     entry.user = user;
-    Renumber(name);
+    entry.namesakes = &names_[entry.name];
+    entry.namesakes->push_back(&entry);
+    entry.sameNameIndex = static_cast<int>(entry.namesakes->size());
+    ++changes_;
     return &entry;
 }
 
 void VexaPingManager::RemoveTarget(VexaPingEntry** entry) {
     if (!*entry) return;
     Cancel();
-    std::string name = (*entry)->name;
+    std::vector<VexaPingEntry*>* namesakes = (*entry)->namesakes;
+    std::erase(*namesakes, *entry);
+    for (int index = 0; VexaPingEntry * each : *namesakes) each->sameNameIndex = ++index;
     targets_.remove_if([entry](const VexaPingEntry& target) { return &target == *entry; });
     *entry = nullptr;
-    Renumber(name);
+    ++changes_;
 }
 
 void VexaPingManager::RemoveAll() {
     Cancel();
     targets_.clear();
+    names_.clear();
     ++changes_;
 }
 
@@ -161,19 +154,18 @@ void VexaPingManager::Poll() {
 
 void VexaPingManager::Finish(VexaPingEntry* entry, int result, uint32_t roundTrip) {
     VexaLock lock(&results_);
-    for (VexaPingEntry& same : targets_) {
-        if (same.first != entry) continue;
-        same.address = entry->address;
-        same.roundTrip = roundTrip;
-        same.state = result;
-        same.changed = true;
+    for (VexaPingEntry* same : *entry->namesakes) {
+        same->address = entry->address;
+        same->roundTrip = roundTrip;
+        same->state = result;
+        same->changed = true;
     }
 }
 
 void VexaPingManager::Work() {
     while (!worker_.StopRequested() && IsPending()) {
         for (VexaPingEntry& entry : targets_)
-            if (entry.first == &entry && !worker_.StopRequested()) Step(&entry);
+            if (entry.IsPinged() && !worker_.StopRequested()) Step(&entry);
         Receive();
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
@@ -233,7 +225,7 @@ void VexaPingManager::Receive() {
         uint32_t tick = in.U32();
         if (in.Failed() || !reply || !ours) continue;
         for (VexaPingEntry& entry : targets_)
-            if (entry.first == &entry && entry.address == from && entry.state > 0)
+            if (entry.IsPinged() && entry.address == from && entry.state > 0)
                 Finish(&entry, VexaPingEntry::ANSWERED, time_TickMs() - tick);
     }
 }

@@ -3,12 +3,14 @@
 // NO_SOCKET.
 #pragma once
 #include "core/bytes/bytes.h"
+#include "core/text/names.h"
 #include "platform/net/socket.h"
 #include "vexa/memory/memory.h"
 #include "vexa/service/runtimes.h"
 #include "vexa/system/thread.h"
 #include <functional>
 #include <list>
+#include <map>
 
 struct VexaPingEntry {
     enum States {
@@ -26,11 +28,14 @@ struct VexaPingEntry {
     std::atomic<int> state = RESOLVING;
     uint32_t address = 0;
     uint32_t roundTrip = 0;   // milliseconds; after a time-out, how long was waited
-    int sameNameCount = 0;    // entries of this name; 0 when it is the only one
-    int sameNameIndex = 1;    // among them, from 1
+
+    // All entries of this name, itself too. Only the first is pinged, and its result goes to all.
+    std::vector<VexaPingEntry*>* namesakes = nullptr;
+    int sameNameIndex = 1;   // among them, from 1
+    int SameNameCount() const { return namesakes->size() > 1 ? static_cast<int>(namesakes->size()) : 0; }
+    bool IsPinged() const { return namesakes->front() == this; }
 
     // The worker's.
-    VexaPingEntry* first = this;   // of this name: only that one is pinged, and its result goes to all
     bool changed = false;
     uint16_t requests = 0;
     int attempts = 0;
@@ -76,13 +81,13 @@ private:
     void Send(VexaPingEntry* entry);
     void Receive();
     void Finish(VexaPingEntry* entry, int result, uint32_t roundTrip);
-    void Renumber(VexaText name);
     bool IsPending();
 
     IcmpSocket socket_;
     int state_ = READY;
     uint32_t lastPoll_ = 0, lastSend_ = 0;
     std::list<VexaPingEntry> targets_;
+    std::map<std::string, std::vector<VexaPingEntry*>, NameOrder> names_;
     int changes_ = 0;   // of the list: a callback may make some
     VexaMutex results_;
     VexaThread worker_;   // last: ends before what it uses
