@@ -15,9 +15,6 @@ void web_CancelFetches(std::string_view, std::string_view) {}
     return MENU_FAILED;
 }
 
-bool web_ParsePage(std::string_view, PageBlocks*) { return false; }
-std::string web_FormScramble(std::string_view, std::string_view) { return {}; }
-
 std::optional<std::string> web_GetCookie(std::string_view, std::string_view) { return std::nullopt; }
 std::vector<MenuVariable> web_GetCookies(std::string_view, std::string_view) { return {}; }
 void web_SetServiceHost(ServiceHost, std::string_view) {}
