@@ -118,8 +118,7 @@ struct GameSession {
     bool scorePanel = false, historyPanel = false, radioMenu = false, emoteMenu = false, killList = false;
     bool infoPages = false, briefing = false, quitConfirm = false, textScreen = false;
     bool outsideView = false;   // the camera stands behind the player
-    bool weaponMenu = false, vehicleMenu = false;
-    int objectives = 0;   // 0 or 255, its alpha
+    int objectives = 0;         // 0 or 255, its alpha
     int keyHelpPage = 0;
     uint32_t displayFlags = 0;   // 0x400 the frame rate, 0x10000 text placeholders
     int textColour = 0;          // 0 to 5, into COLOUR_HUD_TEXTS

@@ -2,6 +2,7 @@
 #include "audio/game/sound.h"
 #include "audio/voices/radio.h"
 #include "audio/voices/voices.h"
+#include "core/input/joystick.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
 #include "core/log/log.h"
@@ -21,6 +22,7 @@
 
 static struct {
     bool up = false, closeAsked = false, gameInput = false;
+    bool useKeyHeld = false;   // since it opened the menu
     std::string menu;
 } ingame;
 
@@ -58,7 +60,6 @@ void mainmenu_CloseInGameMenu() {
         GiveInputBack();
     }
     ingame = {};
-    game_Session.weaponMenu = game_Session.vehicleMenu = false;
 }
 
 void mainmenu_EndMission() {
@@ -69,7 +70,6 @@ void mainmenu_EndMission() {
 void mainmenu_RequestCloseInGameMenu() {
     if (options_Mode != OPTIONS_IDLE) return;
     ingame.closeAsked = ingame.up;
-    game_Session.weaponMenu = game_Session.vehicleMenu = false;
     inp_ClearControls();
 }
 
@@ -81,9 +81,27 @@ void mainmenu_SetGameInputWhileMenu(int on) {
     ingame.gameInput = on != 0;
 }
 
+// Nobody goes on walking or firing under the menu. A playback opens none, and stops him all the same.
+void mainmenu_ToggleByUseKey(const char* page, const char* menu) {
+    if (ingame.useKeyHeld) return;
+    if (ingame.up) return mainmenu_CloseInGameMenu();
+    inp_ClearControls();
+    ingame.useKeyHeld = mainmenu_OpenInGameMenu(page, menu) != 0;
+}
+
+bool mainmenu_IsUseKeyHeld() { return ingame.useKeyHeld; }
+
+// What opened the menu may be a key, a button of the mouse or one of the joystick, which only inp_Tick reads otherwise.
+static void WatchUseKey() {
+    if (!ingame.useKeyHeld) return;
+    joy_Poll();
+    ingame.useKeyHeld = inp_IsActionHeld(ACTION_USE);
+}
+
 void mainmenu_TickInGameMenu() {
     if (ingame.closeAsked) return mainmenu_CloseInGameMenu();
     if (!ingame.up) return;   // the end of a match asks whether there is one or not
+    WatchUseKey();
     mnu_Menu->Update();
     options_QueryResolution();
     deathscr_Tick();

@@ -14,6 +14,12 @@ bool mainmenu_IsInGameMenu(const char* menu);   // that one is up
 void mainmenu_SetGameInputWhileMenu(int on);    // the player's own commands run on
 void mainmenu_TickInGameMenu();                 // in place of inp_Tick while one is up
 void mainmenu_DrawInGameMenu();
+
+// The use key at an armory or in a vehicle bay: opens this menu, or closes the one that is up. The menu passes over
+// what it is told while the key is still down from that, as the key may also be the one that accepts.
+void mainmenu_ToggleByUseKey(const char* page, const char* menu);
+bool mainmenu_IsUseKeyHeld();
+
 void mainmenu_OfferDeathMenu(bool wanted);   // once a death: whoever closes it is not asked again
 void mainmenu_EndMission();                  // or its restart: no menu stays up
 

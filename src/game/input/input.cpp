@@ -263,6 +263,7 @@ static void ReadJoystick() {
 void inp_ClearControls() {
     input.running = 0;
     input.held.fill(INPUT_RELEASED);
+    input.pressed.reset();
     input.anew = true;
     player_ClearControls();
 }

@@ -145,7 +145,7 @@ static int Tick() {
     snd_TickDelayed();
     snd_TickCooldowns();
     snd_PlayerMoveSound(player_Local, nullptr);
-    // PENDING: weaponscr_Tick, vehiclescr_Tick
+    // PENDING: vehiclescr_Tick
     if (game_Rules.host) server_Tick();
     snd_TickMemory();
 

@@ -6,6 +6,8 @@
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/input/input.h"
+#include "menu/ingame.h"
+#include "net/client/client.h"
 #include "net/client/requests.h"
 #include "net/messages/talk.h"
 #include "net/session/send.h"
@@ -160,12 +162,23 @@ static bool TakeSeat() {
     return true;
 }
 
-// PENDING: the menus of weapons and vehicles, at an armory and in a vehicle bay, and the latch that keeps them open
+// At an armory, and anywhere before a match begins.
+static bool MayChooseWeapons() { return player_Local->flags & DCB_AT_ARMORY || client_State.waits.start_countdown; }
+
+static bool MayChooseVehicle() {
+    const DCB* bay = player_Local->support;
+    return player_Local->flags & DCB_IN_VEHICLE_BAY && bay && (bay->team == 0 || bay->team == player_Local->team);
+}
+
 static bool Use() {
     key_ClearScrollLock();
     if (player_Local->flags & (DCB_DEAD | DCB_HIDDEN)) return true;
     if (player_Local->mounted_on)
         dcb_RequestLeaveVehicle(player_Local, player_Local->mounted_on);
+    else if (MayChooseWeapons())
+        mainmenu_ToggleByUseKey("weapon.mnu", "WEAPON");
+    else if (MayChooseVehicle())
+        mainmenu_ToggleByUseKey("vehicle.mnu", "VEHICLE");
     else if (!TakeSeat())
         sim_UseDoor(player_Local);
     return true;
