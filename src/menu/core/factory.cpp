@@ -1,6 +1,7 @@
 #include "menu/core/factory.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
+#include "menu/browser/globaltable.h"
 #include "menu/browser/lanlist.h"
 #include "menu/core/elements.h"
 #include "menu/widgets/buttons/check.h"
@@ -42,7 +43,7 @@ void mnu_ReportFault(const MarkupNode& element, std::string_view what) {
 template <typename Class> static _Window* Make() { return new Class; }
 
 // Any other TYPE makes a plain window.
-// PENDING: GLB_TABLE (which gets the menu's server_list_text) and GOPHER, the server browser's windows.
+// PENDING: GOPHER, the server browser's categories.
 static constexpr struct {
     std::string_view type;
     _Window* (*make)();
@@ -51,7 +52,7 @@ static constexpr struct {
     {"RADIO", Make<_RadioWnd>},          {"LIST", Make<_ListWnd>},           {"EDIT", Make<_EditWnd>},
     {"MULTILINE_EDIT", Make<_MEditWnd>}, {"SPINLIST", Make<_SpinListWnd>},   {"CHECKBOX", Make<_CheckWnd>},
     {"TABLE", Make<_TableWnd>},          {"RADIOEDIT", Make<_RadioEditWnd>}, {"MARQUEE_WND", Make<_MarqueeWnd>},
-    {"COMBOBOX", Make<_ComboWnd>},       {"LAN_LIST", Make<_LanWnd>},
+    {"COMBOBOX", Make<_ComboWnd>},       {"LAN_LIST", Make<_LanWnd>},        {"GLB_TABLE", Make<_GLBTableWnd>},
 };
 
 static _Window* MakeWindow(std::string_view type) {

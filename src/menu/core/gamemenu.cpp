@@ -30,7 +30,10 @@ void mnu_DestroyMenu() {
 
 _GameMenu::_GameMenu(int screenWidth, int screenHeight) { SetScreenSize(screenWidth, screenHeight); }
 
-_GameMenu::~_GameMenu() { UnloadAll(); }
+_GameMenu::~_GameMenu() {
+    CancelPings();
+    UnloadAll();
+}
 
 void _GameMenu::UnloadAll() {
     ActivateScreen({}, PUSH_HISTORY);

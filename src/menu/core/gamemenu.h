@@ -2,6 +2,7 @@
 // to its windows, and binds the game's handlers to windows by name.
 // There is one, from the first start of the front end; the menus over a running game use it too. Main thread only.
 #pragma once
+#include "menu/browser/serverlist.h"
 #include "menu/core/factory.h"
 #include "menu/core/pages/blocks.h"
 #include "menu/core/pages/style.h"
@@ -31,7 +32,10 @@ struct MenuLanGame {
     std::string address;   // with its port
 };
 
-enum MenuFlags : uint32_t { MENU_WRITE_LOG = 0x1 };
+enum MenuFlags : uint32_t {
+    MENU_WRITE_LOG = 0x1,
+    MENU_ALL_SERVERS = 0x2,   // games of other versions and expansions look like all others
+};
 enum HistoryUse { WITHOUT_HISTORY, PUSH_HISTORY };
 enum PageSource { PAGE_FILE, PAGE_TEXT };
 enum UrlTarget { URL_IN_MENU, URL_IN_BROWSER };
@@ -144,7 +148,13 @@ public:
     void AddLanGame(const MenuLanGame& game);
     void ClearLanGames();
 
-    // PENDING: the global server list with its pings.
+    // ---- The global server list: every change reaches the GLB_TABLEs of the active screen ----
+
+    int LoadServerList(std::string_view address, bool ping);   // pings each server once the list is whole
+    void StartPings();
+    void RefreshServerList();   // has it shown anew
+    const ServerList& GetServerList() const { return server_list_; }
+    int GetPing(size_t server) const;   // milliseconds, or a ServerPing
 
     // ---- For _Window ----
 
@@ -152,7 +162,7 @@ public:
     void ReleaseTopWindow(const _Window* window);   // takes it off its screen without freeing it
 
     uint32_t flags = 0;             // MenuFlags
-    std::string server_list_text;   // for the windows of the global server list
+    std::string server_list_text;   // the version of the games that this program can join, in their VER1
 
 private:
     struct MenuHandlerReg {
@@ -195,6 +205,9 @@ private:
     void UpdateWindows(const MenuWindows::Pointer& pointer);
     void ChooseCursor();
     void UpdateWeb();
+    void ReadServerList(std::string_view document);
+    void CancelPings();
+    void PollPings();
     bool ApplyBlock(std::string_view address, const MenuPageBlock& block, PageOrigin origin);
     void ReplaceWindow(std::string_view address, const MenuPageBlock& block, PageOrigin origin);
     void ActivateWindow(std::string_view name, PageOrigin origin);
@@ -220,6 +233,13 @@ private:
     WebState web_;
     Openings openings_;
     std::vector<MenuLanGame> lan_games_;
+
+    ServerList server_list_;
+    std::string server_list_address_;
+    int server_list_loads_ = 0;
+    bool ping_servers_ = false;
+    std::vector<int> pings_;   // by server; none before the list is whole
+    bool has_new_pings_ = false;
 };
 
 inline constexpr std::string_view ONLINE_SCREEN = "QZ_MULTI_PLAYER";   // the one that downloads may rebuild

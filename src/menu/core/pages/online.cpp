@@ -115,7 +115,7 @@ void _GameMenu::UpdateWeb() {
         OpenUrl(std::exchange(web_.refresh_address, {}), URL_IN_MENU, PAGE_DOWNLOADED);
     else if (!web_.downloading && !web_.pending_address.empty())
         web_.address = std::exchange(web_.pending_address, {});
-    // PENDING: the server list's ping manager is polled here.
+    PollPings();
 }
 
 // ---- Cookies ----

@@ -94,8 +94,10 @@ void mnu_RunAction(_Window& pressed, const WindowAction& action) {
         return;
     case DO_GLB_LOAD:
     case DO_GLB_LOADANDPING:
+        menu->LoadServerList(action.text, /*ping=*/action.kind == DO_GLB_LOADANDPING);
+        return;
     case DO_GLB_PING:
-        return;   // PENDING: the global server list, with _GameMenu::LoadServerList and StartPings
+        return menu->StartPings();
     case DO_GLB_JOIN:
         return menu->BroadcastEvent(BROADCAST_JOIN, {menu, &action});
     case DO_POP_SCREEN:

@@ -112,11 +112,11 @@ using WindowCallback = void (*)(MenuEvent event, const WindowEvent& data, int ke
 
 // Sent to every window of the active screen; the server browser's windows act on them.
 enum MenuBroadcast {
-    BROADCAST_LIST_REFRESHED = 1,
+    BROADCAST_LIST_REFRESHED = 1,   // this and the others to 7: the global server list
     BROADCAST_PING_RESULTS = 2,
-    BROADCAST_JOIN = 3,
-    BROADCAST_DOWNLOAD_BEGUN = 6,
-    BROADCAST_DOWNLOAD_ENDED = 7,
+    BROADCAST_JOIN = 3,            // action: its text is the address, in which the server's id replaces "@RID@"
+    BROADCAST_SERVERS_ADDED = 6,   // or the list is whole
+    BROADCAST_SERVERS_GONE = 7,
     BROADCAST_LAN_LIST_CHANGED = 8,
     BROADCAST_LAN_JOIN = 9,
     BROADCAST_LAN_SEARCH = 10,
