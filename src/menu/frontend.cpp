@@ -78,7 +78,8 @@ static bool CreateFirstScreens() {
     bool drawn = Ghw::GetDevice();
     mnu_CreateMenu(drawn ? scr_Main.width : MENU_GRID_WIDTH, drawn ? scr_Main.height : MENU_GRID_HEIGHT, "3",
                    main_Switches.menuLog ? uint32_t{MENU_WRITE_LOG} : 0);
-    // PENDING: the ping manager, and the cookies of "qz_cdata.coo"
+    // PENDING: the ping manager
+    mnu_Menu->LoadCookieFile(COOKIE_FILE);
     mnu_Menu->LoadStyleFile("menu_style.mns");
     mnu_Menu->AddHandler(mainmenu_OnMenuEvent);
     mainmenu_OpenVideos();
@@ -114,6 +115,7 @@ void mainmenu_LeaveFrontEnd() {
     menumusic_Stop();
     mnu_Menu->MarkHistory();
     mnu_Menu->ActivateScreen({}, WITHOUT_HISTORY);
+    mnu_Menu->SaveCookieFile(COOKIE_FILE);
     mnu_FlushCaches();
     mainmenu_ReleaseVideos();
 }

@@ -6,6 +6,7 @@
 #include "gfx/image/tiledimage.h"
 #include "menu/cache/caches.h"
 #include "menu/cache/formats.h"
+#include "menu/web/client.h"
 #include <algorithm>
 
 static constexpr std::string_view PLACEHOLDER = "temp_art.png";
@@ -15,7 +16,7 @@ enum ImageSource { SOURCE_FILE, SOURCE_ADDRESS, SOURCE_PIXELS, SOURCE_COMBINED }
 // Everything from which the device's objects can be made again, and those objects.
 struct ImageEntry {
     ImageSource source = SOURCE_FILE;
-    std::string name;
+    std::string name;   // of an address: its file in the web cache
     uint32_t draw_flags = 0;
     bool as_material = false;
     MenuSize size;
@@ -27,7 +28,8 @@ struct ImageEntry {
     GImage* image = nullptr;
     GTex2D* texture = nullptr;
     GMaterial* material = nullptr;
-    bool failed = false;   // not tried again before the next flush
+    bool failed = false;            // not tried again before the next flush
+    bool download_failed = false;   // tried again at the next load
 };
 
 static struct {
@@ -50,9 +52,11 @@ static ImageEntry* ShownEntryOf(int handle) {
 // most entries, the first stands in for further ones.
 static int Find(const ImageEntry& wanted) {
     constexpr int MOST_ENTRIES_OF_A_PICTURE = 8;
+    // An address becomes a file when it has arrived.
+    auto kind = [](const ImageEntry& entry) { return entry.source == SOURCE_ADDRESS ? SOURCE_FILE : entry.source; };
     int first = 0, count = 0;
     for (int handle = 1; const ImageEntry* entry = EntryOf(handle); ++handle) {
-        bool sameKind = entry->source == wanted.source && entry->as_material == wanted.as_material;
+        bool sameKind = kind(*entry) == kind(wanted) && entry->as_material == wanted.as_material;
         if (!sameKind || !name_Same(entry->name, wanted.name)) continue;
         if (entry->draw_flags == wanted.draw_flags) return handle;
         if (count++ == 0) first = handle;
@@ -129,15 +133,37 @@ void ImageCache_Reset() {
     cache.placeholder = ImageCache_Load(PLACEHOLDER, IMAGE_FROM_FILE, DRAW_STANDARD_TRANSPARENT);
 }
 
+// The placeholder stands in until then, and for good when nothing usable comes.
+static void Fetch(int handle, std::string_view address) {
+    auto arrived = [handle](std::string_view, const std::string* data) {
+        ImageEntry* entry = EntryOf(handle);
+        if (!entry) return;
+        MenuImage picture;
+        entry->download_failed = !data || !Decode(entry->name, &picture);
+        if (entry->download_failed) return;
+        entry->source = SOURCE_FILE;
+        entry->size = {picture.width, picture.height};
+        MakeObjects(entry, picture.pixels.get());
+    };
+    EntryOf(handle)->download_failed = false;
+    if (web_Fetch({}, address, arrived, FETCH_STORE) != MENU_OK) EntryOf(handle)->download_failed = true;
+}
+
 int ImageCache_Load(std::string_view name, uint32_t loadFlags, uint32_t drawFlags, int frameHeight) {
-    ImageEntry entry{.source = loadFlags & IMAGE_FROM_ADDRESS ? SOURCE_ADDRESS : SOURCE_FILE,
-                     .name = std::string(name),
+    const bool isAddress = (loadFlags & IMAGE_FROM_ADDRESS) != 0;
+    ImageEntry entry{.source = isAddress ? SOURCE_ADDRESS : SOURCE_FILE,
+                     .name = isAddress ? web_CacheFileName({}, name) : std::string(name),
                      .draw_flags = drawFlags,
                      .as_material = (loadFlags & IMAGE_AS_MATERIAL) != 0,
                      .frame_height = frameHeight};
-    if (int known = Find(entry)) return known;
-    // PENDING: the address is fetched into the web cache, and the entry becomes one of that file when it has arrived.
-    if (entry.source == SOURCE_ADDRESS) return Add(std::move(entry));
+    const int known = Find(entry);
+    if (known && EntryOf(known)->download_failed) Fetch(known, name);
+    if (known) return known;
+    if (isAddress) {
+        const int handle = Add(std::move(entry));
+        Fetch(handle, name);
+        return handle;
+    }
 
     MenuImage picture;
     if (!Decode(name, &picture)) return 0;

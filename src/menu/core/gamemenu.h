@@ -136,7 +136,9 @@ public:
     void CancelRefresh() { web_.refresh_address.clear(); }
     bool IsDownloading() const { return web_.downloading; }
 
+    // All cookies of the online service; GetPageCookie only what the host of the page that is shown may know.
     std::optional<std::string> GetCookie(std::string_view name) const;
+    std::optional<std::string> GetPageCookie(std::string_view name) const;
     std::vector<MenuVariable> GetCookies(std::string_view pattern) const;
     void SetCookie(std::string_view name, std::string_view value);
     int LoadCookieFile(std::string_view path);
@@ -242,6 +244,7 @@ private:
     bool has_new_pings_ = false;
 };
 
+inline constexpr std::string_view COOKIE_FILE = "qz_cdata.coo";
 inline constexpr std::string_view ONLINE_SCREEN = "QZ_MULTI_PLAYER";   // the one that downloads may rebuild
 
 extern _GameMenu* mnu_Menu;   // null while there is none

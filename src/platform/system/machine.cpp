@@ -105,6 +105,16 @@ int machine_TimeZoneBias() {
     return static_cast<int>(timezone / 60);
 }
 
+std::string machine_Id() {
+    char id[256] = "";
+    if (std::FILE* file = std::fopen("/etc/machine-id", "re")) {
+        if (!std::fgets(id, sizeof id, file)) id[0] = '\0';
+        std::fclose(file);
+    }
+    if (!id[0]) gethostname(id, sizeof id - 1);
+    return id;
+}
+
 void* page_Alloc(size_t size) {
     void* block = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     return block == MAP_FAILED ? nullptr : block;

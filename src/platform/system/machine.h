@@ -22,6 +22,9 @@ struct CpuFacts {
 };
 CpuFacts machine_Cpu();
 
+// The same at every start and nowhere else: what the system keeps for that, or else the host's name.
+std::string machine_Id();
+
 void machine_RandomBytes(void* out, size_t count);
 uint32_t machine_Random32();
 

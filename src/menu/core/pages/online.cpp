@@ -8,18 +8,6 @@
 #include <algorithm>
 #include <utility>
 
-static constexpr std::string_view COOKIE_FILE = "qz_cdata.coo";
-
-// An address that begins with "file" is read from the game's files, by the name behind its first seven characters.
-static bool IsAllowedForDownloads(std::string_view base, std::string_view address) {
-    const std::string resolved = web_ResolveUrl(base, address);
-    constexpr size_t SCHEME_LENGTH = std::string_view("file://").size();
-    if (!name_Begins(resolved, "file")) return true;
-    if (resolved.size() > SCHEME_LENGTH && file_IsBareName(resolved.substr(SCHEME_LENGTH))) return true;
-    mnu_ReportFault("a download may not name the path " + resolved);
-    return false;
-}
-
 static bool AsksForBrowser(std::string_view address) {
     return VexaStr::MatchNoCase(address, "*external_browser=1*") ||
            VexaStr::MatchNoCase(address, "*commercial_browser=1*");
@@ -39,8 +27,6 @@ int _GameMenu::OpenUrl(std::string_view address, UrlTarget target, PageOrigin or
         web_OpenExternalBrowser(url);
         return MENU_OK;
     }
-    if (origin == PAGE_DOWNLOADED && !IsAllowedForDownloads(web_.address, url)) return MENU_FAILED;
-
     web_.downloading = true;
     auto received = [this](std::string_view from, const std::string* data) { OnPageReceived(from, data); };
     int result = web_Fetch(web_.address, url, received, FETCH_EXCLUSIVE);
@@ -50,9 +36,9 @@ int _GameMenu::OpenUrl(std::string_view address, UrlTarget target, PageOrigin or
 
 int _GameMenu::PostForm(std::string_view address, int form, PageOrigin origin) {
     if (!CountOpening()) return MENU_FAILED;
-    if (origin == PAGE_DOWNLOADED && !IsAllowedForDownloads(web_.address, address)) return MENU_FAILED;
-    const std::optional<std::string> key = GetCookie("EPASK");
-    FormData fields{form, key.value_or(""), origin == PAGE_DOWNLOADED, key ? "?EPASK=" + *key : ""};
+    const std::optional<std::string> key = GetPageCookie("EPASK");
+    const bool mayTell = web_GetCookie(web_ResolveUrl(web_.address, address), "EPASK").has_value();
+    FormData fields{form, key.value_or(""), origin == PAGE_DOWNLOADED, key && mayTell ? "?EPASK=" + *key : ""};
     if (active_)
         for (const auto& top : active_->windows) top->CollectFormData(&fields);
     fields.body.erase(0, 1);   // the first separator
@@ -92,13 +78,17 @@ void _GameMenu::OnPageRead(std::string_view address, const PageBlocks& page) {
     web_.address = address;
     AnnounceTitle(this, page.title);
 
-    if (!page.template_file.empty() && IsAllowedForDownloads(web_.address, page.template_file)) {
+    if (!page.template_file.empty()) {
         mnu_Log("WL3 DATA:" + page.template_file + "\n");
         web_.template_address = page.template_file;
         auto received = [this, page](std::string_view from, const std::string* text) {
-            if (text) ApplyPageBlocks(from, *text, page, PAGE_DOWNLOADED);
+            if (text)
+                ApplyPageBlocks(from, *text, page, PAGE_DOWNLOADED);
+            else
+                NotifyListeners(MENU_PAGE_FAILED, {});
         };
-        web_Fetch(web_.address, page.template_file, received, FETCH_EXCLUSIVE | FETCH_STORE);
+        if (web_Fetch(web_.address, page.template_file, received, FETCH_EXCLUSIVE | FETCH_STORE) != MENU_OK)
+            received(page.template_file, nullptr);
     }
     if (web_.refresh_address.empty()) web_.downloading = false;
 }
@@ -120,13 +110,13 @@ void _GameMenu::UpdateWeb() {
 
 // ---- Cookies ----
 
-std::optional<std::string> _GameMenu::GetCookie(std::string_view name) const {
+std::optional<std::string> _GameMenu::GetCookie(std::string_view name) const { return web_GetCookie({}, name); }
+
+std::optional<std::string> _GameMenu::GetPageCookie(std::string_view name) const {
     return web_GetCookie(web_.address, name);
 }
 
-std::vector<MenuVariable> _GameMenu::GetCookies(std::string_view pattern) const {
-    return web_GetCookies(web_.address, pattern);
-}
+std::vector<MenuVariable> _GameMenu::GetCookies(std::string_view pattern) const { return web_GetCookies({}, pattern); }
 
 void _GameMenu::SetCookie(std::string_view name, std::string_view value) { web_SetCookie(name, value); }
 

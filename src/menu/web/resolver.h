@@ -1,0 +1,9 @@
+// Host names for the web client. A look-up blocks, so a thread of its own does it and is asked again every tick.
+#pragma once
+#include <cstdint>
+#include <string>
+
+enum WebStep : int { WEB_DONE, WEB_PENDING, WEB_FAILED };
+
+WebStep web_Resolve(const std::string& host, uint32_t* address);
+void web_FreeDnsCache();
