@@ -43,7 +43,9 @@ static std::vector<EntryPointer> entries;
 
 static void Remove(const EntryPointer& entry) { std::erase(entries, entry); }
 
-static void LowerAge(WebCacheEntry* entry) { entry->age = std::max(entry->age - 1, std::min(entry->age, 1)); }
+static void LowerAge(WebCacheEntry* entry) {
+    if (entry->age > 1) --entry->age;
+}
 
 std::string web_CacheFileName(std::string_view base, std::string_view address) {
     std::string name = web_ResolveUrl(base, address);
@@ -105,9 +107,14 @@ static WebCallback Completion(const EntryPointer& entry) {
 // A page may name any file, so only the game's own are read: no folder, no path.
 static int FetchFile(const std::string& address, const WebWaiter& waiter) {
     const std::string name = address.substr(FILE_SCHEME.size());
+    const std::string shown = text_Printable(address.substr(0, 300));
     std::string data;
-    if (!file_IsBareName(name) || !web_ReadLocalFile(name, &data)) {
-        log_Problem("%s: there is no such file of the game's", text_Printable(address.substr(0, 300)).c_str());
+    if (!file_IsBareName(name)) {
+        log_Problem("an address may not name the path %s", shown.c_str());
+        return MENU_FAILED;
+    }
+    if (!web_ReadLocalFile(name, &data)) {
+        log_Problem("%s: there is no such file", shown.c_str());
         return MENU_FAILED;
     }
     waiter(address, &data);

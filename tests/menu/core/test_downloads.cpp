@@ -3,24 +3,8 @@
 #include "menu/cache/caches.h"
 #include "menu/web/client.h"
 #include "menu/widgets/text/edit.h"
+#include "support/scriptedserver.h"
 #include <filesystem>
-
-// The server: it has one template, and remembers what it is asked.
-static struct {
-    std::string template_text;
-    Lines requests;
-} server;
-
-int web_Fetch(std::string_view, std::string_view address, const WebWaiter& waiter, uint32_t) {
-    server.requests.emplace_back(address);
-    if (address == "page.mnx") waiter(address, &server.template_text);
-    return MENU_OK;
-}
-
-int web_Post(std::string_view, std::string_view, std::string_view form, const WebWaiter&) {
-    server.requests.emplace_back(form);
-    return MENU_OK;
-}
 
 static std::string Replace(const char* screen, const char* name, const char* parent, const std::string& body) {
     return std::string("{ACTION: REPLACE TYPE: WINDOW SCREEN: ") + screen + " NAME: " + name + " PARENT: " + parent +
@@ -34,8 +18,10 @@ static std::string Body(const std::string& inside) {
 static const std::string PRESS_BODY = "{ACTIVATE: BODY }";
 
 struct MenuDownloads : MenuTest {
+    ScriptedServer server;
+    std::string template_file = "page.mnx";
+
     MenuDownloads() {
-        server = {};
         const std::string reset = test_Window("BUTTON", "RESET", {}, Action("APPMSG", "RESET"));
         const std::string secret = test_Window("STATIC", "PASSWORD", {}, "<STRING>secret</STRING>");
         auto screen = [](const char* name, const std::string& windows) {
@@ -50,12 +36,34 @@ struct MenuDownloads : MenuTest {
         menu->AddHandler(OnMessage);
     }
 
-    void Download(const std::string& text, PageBlocks page = {}) {
-        server.template_text = text;
-        page.template_file = "page.mnx";
-        menu->OnPageRead("http://server/", page);
+    void Serve() {
+        constexpr int TICKS = 5;   // there, back, and what that sets going
+        for (int i = 0; i < TICKS; ++i) {
+            menu->Update();
+            server.Tick();
+        }
         menu->Update();
+    }
+
+    // Each under a name of its own: templates are cached.
+    void Download(const std::string& text, PageBlocks page = {}) {
+        server.answers["/" + template_file] = test_WebPage(text);
+        page.template_file = std::exchange(template_file, "another-" + template_file);
+        menu->OnPageRead(server.Url(), page);
+        Serve();
         menu->Draw();
+    }
+
+    // The paths that were fetched and the forms that were posted.
+    Lines Requests() const {
+        Lines lines;
+        for (const std::string& request : server.requests) {
+            const size_t path = request.find('/') + 1;
+            lines.push_back(request.starts_with("POST")
+                                ? request.substr(request.find("\r\n\r\n") + 4)
+                                : request.substr(path, request.find_first_of("? ", path) - path));
+        }
+        return lines;
     }
 };
 
@@ -65,7 +73,7 @@ TEST_F(MenuDownloads, APageFillsItsTemplateAndPostsItsForm) {
              {.substitutions = {{"", "x"}, {"@A@", "a+b @B@"}, {"@B@", "&amp;c"}},
               .forms = {{1, {{"ID", "7"}}}},
               .globals = {{"GREETING", "Hello"}}});
-    EXPECT_EQ(server.requests, (Lines{"page.mnx", "ID=7&USER=a%2Bb%20%26c"}));
+    EXPECT_EQ(Requests(), (Lines{"page.mnx", "ID=7&USER=a%2Bb%20%26c"}));
     EXPECT_STREQ(menu->GetVariable("greeting"), "Hello");
     EXPECT_EQ(menu.problems.Lines(), Lines{});
 }
@@ -74,13 +82,13 @@ TEST_F(MenuDownloads, TitlesAreCommandsAndARefreshWaits) {
     menu->AddHandler(OnMenu);
     menu->OnPageRead("a", {.title = "12. [hostkey=5]", .refresh_address = "later", .refresh_seconds = 60});
     menu->Update();
-    menu->OnPageRead("b", {.title = "[RESTARTQZ]", .refresh_address = "now \r\n"});
-    menu->Update();
+    menu->OnPageRead(server.Url(), {.title = "[RESTARTQZ]", .refresh_address = "now \r\n"});
+    Serve();
     EXPECT_TRUE(menu->IsDownloading());
     menu->OnPageReceived("now", nullptr);
     EXPECT_FALSE(menu->IsDownloading());
     EXPECT_EQ(Heard(), (Lines{"7 [hostkey=5]", "11 [RESTARTQZ]", "8 "}));
-    EXPECT_EQ(server.requests, Lines{"now"});
+    EXPECT_EQ(Requests(), Lines{"now"});
 }
 
 TEST_F(MenuDownloads, ALocalTemplateReachesEveryScreenAndTheHostPanelIsOpenToAll) {
@@ -109,7 +117,7 @@ TEST_F(MenuDownloads, VariablesFillItsBoxesButNotWithAnotherScreensText) {
 
     Download(Body(box("KEY") + box("USER") + box("CLAN") + Action("FORM_POST TARGET_FORM=1", "login")) + PRESS_BODY,
              {.globals = {{"CLAN", "ours"}}});
-    EXPECT_EQ(server.requests.back(), "KEY=&USER=me&CLAN=ours");
+    EXPECT_EQ(Requests().back(), "KEY=&USER=me&CLAN=ours");
 }
 
 TEST_F(MenuDownloads, EverNewDrawFlagsDoNotLoadAPictureEverAgain) {
@@ -257,5 +265,6 @@ INSTANTIATE_TEST_SUITE_P(Menu, HostileTemplates, testing::ValuesIn(Attacks()),
 TEST_F(MenuDownloads, APageCannotNameAPathForItsTemplateOrRefresh) {
     menu->OnPageRead("a", {.refresh_address = "FILE://../secret", .template_file = "file:///etc/secret"});
     menu->Update();
-    EXPECT_EQ(server.requests, Lines{});
+    Serve();
+    EXPECT_EQ(Requests(), Lines{});
 }
