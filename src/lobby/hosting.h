@@ -15,6 +15,7 @@ int StartHostingOrPlaying(bool hosts, std::string* errorKey);
 
 void BuildHostSetup();                    // fills the lists of variables anew from the settings
 int RequestHost(bool currentlyHosting);   // 0 or -1; the answer is a later state
+int WaitForHostResult();                  // 0: there is one, good or bad; -1: none within a minute
 int RequestPlay(bool currentlyPlaying);
 int StopHosting();
 int StopPlaying();

@@ -1,21 +1,16 @@
 #include "menu/online.h"
 #include "menu/core/gamemenu.h"
+#include "menu/web/client.h"
 
 std::vector<std::pair<std::string, std::string>> mnu_GetOnlineCookies(std::string_view pattern) {
     std::vector<std::pair<std::string, std::string>> cookies;
-    if (!mnu_Menu) return cookies;
-    for (MenuVariable& cookie : mnu_Menu->GetCookies(pattern))
+    for (MenuVariable& cookie : web_GetCookies({}, pattern))
         cookies.emplace_back(std::move(cookie.name), std::move(cookie.value));
     return cookies;
 }
 
-std::string mnu_GetOnlineCookie(std::string_view name) {
-    return mnu_Menu ? mnu_Menu->GetCookie(name).value_or("") : "";
-}
-
-void mnu_SetOnlineCookie(std::string_view name, std::string_view value) {
-    if (mnu_Menu) mnu_Menu->SetCookie(name, value);
-}
+std::string mnu_GetOnlineCookie(std::string_view name) { return web_GetCookie({}, name).value_or(""); }
+void mnu_SetOnlineCookie(std::string_view name, std::string_view value) { web_SetCookie(name, value); }
 
 void mnu_SetOnlineDomain(std::string_view address) {
     if (mnu_Menu) mnu_Menu->SetWebDomain(address);
@@ -23,4 +18,4 @@ void mnu_SetOnlineDomain(std::string_view address) {
 
 // PENDING: the online screen, which shows both
 [[gnu::weak]] void qzscr_ShowActiveCharacter() {}
-[[gnu::weak]] bool qzscr_ShowSentAway(std::string_view) { return mnu_Menu; }
+[[gnu::weak]] bool qzscr_ShowSentAway(int) { return mnu_Menu; }

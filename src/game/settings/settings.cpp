@@ -189,6 +189,7 @@ static std::vector<Setting> Table() {
         PORTS(mplanclientport),
         PORTS(mplanservertojoinport),
         PORTS(mpgateserverlocalport),
+        TEXT(mpgateaccessword, 31),
     };
     static constexpr const char* CLASSES[] = {"medic", "sniper", "gunner", "rifleman", "engineer"};
     for (int i = 0; i < 5; ++i) table.push_back({std::string("avail_class_") + CLASSES[i], ClassField{5 + i}});

@@ -138,6 +138,7 @@ struct GameSettings : VideoOptions, MatchRules {
     PortRange mpskyharborport, mpskyharborlanenumsessionport, mplanclientport;
     PortRange mplanserverport{32768, 32787, 1, 0}, mplanservertojoinport{32768, 32787, 1, 0};
     PortRange mpgateserverlocalport{49152, 65536, 1, 0};
+    std::string mpgateaccessword = "k9wd";   // with which the online service's gateway is asked
 };
 
 extern GameSettings cfg_Settings;

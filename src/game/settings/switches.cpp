@@ -4,6 +4,7 @@
 #include "core/text/names.h"
 #include "game/game.h"
 #include <charconv>
+#include <cstdlib>
 #include <variant>
 
 Switches main_Switches;
@@ -112,13 +113,16 @@ void switches_Read(const std::vector<std::string>& arguments, Switches* out) {
     if (out->serveOnly) out->windowed = true;
 }
 
-// A file's being there is enough; "_devzell.txt" also names the gateway.
+// A file's being there is enough; "_devzell.txt" also names the gateway, as "host" or "host:port".
 void switches_ReadMarkers(Switches* out) {
     game_Facts.scrambledParticles = file_Exists("fgn2.bin");
     if (file_Exists("_errlog.txt")) out->errorLog = true;
     Bytes address;
     if (!file_ReadDiskAll("_devzell.txt", &address)) return;
     std::string text(address.begin(), address.end());
-    out->gatewayHost = text.substr(0, std::min<size_t>(text.find_first_of(" \t\r\n"), 63));
-    out->gatewayPort = GATEWAY_PORT;
+    text.resize(std::min(text.find_first_of(" \t\r\n"), text.size()));
+    size_t colon = std::min(text.find(':'), text.size());
+    int port = std::atoi(text.substr(colon).c_str() + (colon < text.size()));
+    out->gatewayHost = text.substr(0, std::min<size_t>(colon, 63));
+    out->gatewayPort = port > 0 && port <= 65535 ? port : GATEWAY_PORT;
 }

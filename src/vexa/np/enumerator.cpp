@@ -194,6 +194,9 @@ bool VexaNPProtocol::OnEnumReply(VexaNPDatagram& datagram) {
 }
 
 void VexaNPEnumerator::OnReply(uint32_t from, int port, const VexaNPSessionInfo& info) {
+    // Anyone may send a reply unasked. A target may answer from another port.
+    bool hearsAnyone = local || !useTargets || broadcastToo;
+    if (!hearsAnyone && std::ranges::find(targets_, from, &VexaNPEnumeratorTarget::address) == targets_.end()) return;
     uint32_t now = time_TickMs();
     VexaNPSession* session = FindSessionByAddress(from, port);
     bool same = session && session->info.hostKey == info.hostKey && session->info.name == info.name;

@@ -35,8 +35,8 @@ struct VexaNPEnumerator {
     std::function<void(VexaNPSession*)> onFound, onRemoved;
     uint32_t pingMode = 0;       // not 0: hosts of every version answer
     bool local = false;          // asks only in this process, and calls nobody back
-    bool useTargets = false;     // asks the targets ...
-    bool broadcastToo = false;   // ... and the ports above
+    bool useTargets = false;     // asks the targets, and hears only them ...
+    bool broadcastToo = false;   // ... or also the ports above, and hears anyone
     uint32_t tag = 0;            // comes back with the answers to broadcasts
 
     void Start();

@@ -35,6 +35,8 @@ int VexaGateManager::Enter(int to) {
     if (to == RUNNING) {
         times.Begin();
         socket_ = VexaUdpSocket::Open(context_, local);
+        boundAddress_ = socket_ ? socket_->BoundAddress() : 0;
+        boundPort_ = socket_ ? socket_->BoundPort() : 0;
     }
     bool failed = to == RUNNING && !socket_;
     state_ = failed ? NO_SOCKET : to;
@@ -44,6 +46,11 @@ int VexaGateManager::Enter(int to) {
 void VexaGateManager::Stop() {
     worker_.Stop();
     Enter(READY);
+}
+
+bool VexaGateManager::TryStop() {
+    worker_.AskToStop();
+    return !worker_.Running();
 }
 
 void VexaGateManager::Work() {

@@ -34,9 +34,12 @@ public:
 
     int Start();   // 0 or -1; the state says why
     void Stop();
+    bool TryStop();   // without waiting; true: it has ended, and may be destroyed at once
     int State() const { return state_; }
     int SetState(int to);   // ends the worker; RUNNING opens the socket. -1: no such state, or one that stays
     VexaRunTimes times;
+    uint32_t BoundAddress() const { return boundAddress_; }   // of the last socket; 0 for the port: there was none
+    int BoundPort() const { return boundPort_; }
 
     // How many words the next line has; 0 for an empty one and for comments ("//"); -1 at the end. Quotes group.
     int NextLine(std::vector<std::string>* words);
@@ -54,6 +57,8 @@ private:
     VexaLibContext* context_;
     std::atomic<int> state_ = READY;
     VexaUdpSocket* socket_ = nullptr;   // the worker's while it runs, and so is the reply
+    uint32_t boundAddress_ = 0;
+    int boundPort_ = 0;
     std::string reply_;
     size_t read_ = 0;
     VexaThread worker_;   // last: ends before what it uses

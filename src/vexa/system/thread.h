@@ -9,7 +9,8 @@ public:
 
     ~VexaThread() { Stop(); }
     int Start(Function function, void* argument);   // ends a running one first. 0, or -1: no thread to be had
-    void Stop();                                    // and waits until the function has returned
+    void AskToStop() { stop_ = true; }
+    void Stop();   // and waits until the function has returned
     bool Running() const { return running_; }
     bool StopRequested() const { return stop_; }
 

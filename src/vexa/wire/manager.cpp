@@ -73,6 +73,10 @@ int VexaNPManager::OpenSocket() {
     return socket_ ? 0 : -1;
 }
 
+void VexaNPManager::DrainSocket() {
+    if (socket_) socket_->Drain();
+}
+
 int VexaNPManager::SetSendBufferSize(int bytes) {
     options.sendBuffer = bytes;
     return socket_ ? socket_->SetSendBufferSize(bytes) : 0;

@@ -66,6 +66,7 @@ public:
     int OpenSocket();   // 0, or -1: no port is free
     void CloseSocket() { VexaUdpSocket::Close(&socket_); }
     const VexaUdpSocket* Socket() const { return socket_; }
+    void DrainSocket();                 // what is waiting there is lost
     int SetSendBufferSize(int bytes);   // now, and for sockets to come
     int SetRecvBufferSize(int bytes);
     int SetSocketOption3(int bytes);   // the same for the longest frame to send ...

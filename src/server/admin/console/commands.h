@@ -24,6 +24,9 @@ AdminReplies admin_Prank(AdminWords words);
 
 // --- For several of them
 
+struct PersonDcb;
+void admin_KillPlayer(PersonDcb* player);   // nobody has done it
+
 bool admin_InGame();   // a mission runs
 bool admin_InMenus();
 bool admin_ReadNumber(std::string_view word, int* out);   // false: it is no number

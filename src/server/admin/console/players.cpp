@@ -20,14 +20,15 @@ static constexpr char USAGE[] = "USAGE -  PLAYER [LIST | PUNT | BAN | SWAPTEAM |
 
 static void SwapTeam(ServerPlayerSlot* slot) { server_SetPlayerTeam(slot->player, slot->player->team == 2 ? 1 : 2); }
 
-static void Kill(ServerPlayerSlot* slot) {
-    PersonDcb* player = slot->player;
+void admin_KillPlayer(PersonDcb* player) {
     if (player->flags & DCB_DEAD) return;
     player->killer = player->last_attacker = nullptr;
     player->hit_animation = dcb_PickAnimation(player, HIT_BLAST, 0, FALL_COLLAPSES);
     player->health = -1;
     if (player->on_event) player->on_event(player, EVENT_THINK, 0);   // marks him as dead, and tells everybody
 }
+
+static void Kill(ServerPlayerSlot* slot) { admin_KillPlayer(slot->player); }
 
 static void ZeroScore(ServerPlayerSlot* slot) {
     stats_Free(&slot->stats);

@@ -1,6 +1,7 @@
 // The environment map, what shiny things mirror: the sky round the player with the sun's glow, as a cube map of the
 // graphics system.
 // Drawn when a mission starts, after a device reset, and then every 128 frames.
+// Safe without a device.
 #pragma once
 
 void surroundings_Update();       // once a frame, before the main view
