@@ -40,6 +40,7 @@ struct WebCacheEntry {
 using EntryPointer = std::shared_ptr<WebCacheEntry>;
 
 static std::vector<EntryPointer> entries;
+static std::vector<EntryPointer> answering;   // their waiters are being called, who may cancel the others
 
 static void Remove(const EntryPointer& entry) { std::erase(entries, entry); }
 
@@ -93,9 +94,11 @@ static void web_OnFetchDone(const EntryPointer& entry, std::string_view address,
     LowerAge(entry.get());
     entry->is_loaded = true;
     if (!entry->is_stored) Remove(entry);
+    answering.push_back(entry);
     const std::vector<CacheWaiter> waiters = std::exchange(entry->waiters, {});
     for (const CacheWaiter& waiter : waiters)
         if (!entry->is_dropped) waiter.call(address, data);
+    std::erase(answering, entry);
 }
 
 static WebCallback Completion(const EntryPointer& entry) {
@@ -173,10 +176,12 @@ int web_Post(std::string_view base, std::string_view address, std::string_view f
 
 void web_CancelFetches(std::string_view base, std::string_view address) {
     const std::string resolved = web_ResolveUrl(base, address);
-    std::erase_if(entries, [&](const EntryPointer& entry) {
+    auto drop = [&](const EntryPointer& entry) {
         entry->is_dropped |= name_Same(entry->address, resolved);
         return entry->is_dropped;
-    });
+    };
+    std::erase_if(entries, drop);
+    std::ranges::for_each(answering, drop);
     web_CancelRequests(resolved);
 }
 
@@ -237,6 +242,7 @@ static void SaveCacheIndex() {
 
 void web_Shutdown() {
     web_ClearRequests();
+    for (const EntryPointer& entry : answering) entry->is_dropped = true;
     SaveCacheIndex();
     entries.clear();
     web_FreeDnsCache();

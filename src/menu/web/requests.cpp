@@ -50,11 +50,13 @@ static std::vector<std::shared_ptr<WebRequest>> queue;
 
 // ---- Queueing ----
 
+// False, and the request as it was: this is no "http" address.
 static bool Aim(WebRequest* request, std::string_view address) {
+    WebUrl url = web_SplitUrl(address);
+    if (!name_Same(url.scheme, "http") || url.host.empty() || web_HasControlCharacters(address)) return false;
     request->target = address;
-    request->asked.url = web_SplitUrl(address);
-    const bool isHttp = name_Same(request->asked.url.scheme, "http") && !request->asked.url.host.empty();
-    return isHttp && !web_HasControlCharacters(address);
+    request->asked.url = std::move(url);
+    return true;
 }
 
 static void ReportFailure(std::string_view address, std::string_view reason) {
@@ -160,7 +162,7 @@ static bool Redirect(WebRequest* request) {
     if (request->head.location.empty()) return Fail(request, "the server redirects to nowhere");
     if (++request->redirects > MOST_REDIRECTS) return Fail(request, "the server redirects without end");
     request->asked = {};
-    if (!Aim(request, target)) return Fail(request, "the server redirects to what is no http address");
+    if (!Aim(request, target)) return Fail(request, "the server redirects to " + target + ", which is no http address");
     socket_Close(&request->socket);
     request->received.clear();
     request->has_head = false;
