@@ -79,6 +79,8 @@ void QZUClientManager::Stop() {
     lobby.state = LOBBY_NONE;
     lobby.state_since = time_TickMs();
     lobby.mode = LOBBY_MODE_NONE;
+    lobby.needs_join_ticket = false;
+    lobby.stop_reason.clear();
 }
 
 int QZUClientManager::ReportStats(bool) { return -1; }

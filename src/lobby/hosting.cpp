@@ -33,6 +33,7 @@ void QZUClientManager::BuildHostSetup() {
     LobbyClient& lobby = lobby_Client;
     const GameSettings& cfg = cfg_Settings;
     lobby.reconnects = 0;
+    lobby.needs_join_ticket = false;
     for (VexaVarManager* list : {&lobby.host_setup, &lobby_HostVars, &lobby_PlayerVars}) list->Clear();
     auto set = [&](const char* name, const std::string& value) {
         for (VexaVarManager* list : {&lobby.host_setup, &lobby_HostVars}) list->Set(0, name, value);
@@ -72,6 +73,7 @@ static int BeginRequest(LobbyState request) {
     if (lobby.state == request) return 0;
     if (lobby.state != LOBBY_MENUS) return -1;
     lobby.verdict = {};
+    lobby.stop_reason.clear();
     return QZUClientManager::SetState(request) == 0 ? 1 : -1;
 }
 

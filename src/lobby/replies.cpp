@@ -144,13 +144,12 @@ static void OnServerPlayerEnterResult(const VexaStatementObject& statement) {
         net_SendBandwidthProbe(peer, 0);
         return;
     }
-    static constexpr int REFUSED_BY_LOBBY = 44;
     peer->np->SetDisconnectInfo({.side = VexaNPDisconnectInfo::HOST,
                                  .code = VexaNPDisconnectInfo::GAME,
                                  .number1 = ReadVerdict(statement).code,
                                  .text = "QZU:QZPENTERFAIL",
-                                 .secondCode = REFUSED_BY_LOBBY});
-    net_DisconnectPeer(peer, "", REFUSED_BY_LOBBY, "");   // for the reason that it has now
+                                 .secondCode = PUNT_BY_LOBBY});
+    net_DisconnectPeer(peer, "", PUNT_BY_LOBBY, "");   // for the reason that it has now
 }
 
 // --- Playing

@@ -7,6 +7,7 @@
 #include "game/gametypes.h"
 #include "game/settings/profile.h"
 #include "game/text/gametext.h"
+#include "lobby/client.h"
 #include "lobby/lobby.h"
 #include "net/messages/joining.h"
 #include "net/session/peers.h"
@@ -83,6 +84,7 @@ void server_PumpNetworkWhileLoading() {
     net_PollManager();
     net_PumpHostPhase1();
     net_PumpHostPhase2();
+    QZUClientManager::Pump();
     sys_PumpMessages();
 }
 
@@ -141,7 +143,8 @@ void server_BeginMission() {
     server_Log("Mission " + game_Start.missionFile + " begins");
     stats_SetServerState(server_State.start_countdown ? STATS_WAITING : STATS_PLAYING);
     if (!std::exchange(server_State.has_reported, true)) stats_SendIdReport();
-    lobby_HostVars.Clear();
+    for (VexaVarManager* list : {&lobby_HostVars, &lobby_PlayerVars})
+        list->MarkAll(1);   // the lobby hears it all again
     server_PublishInfo();
 }
 

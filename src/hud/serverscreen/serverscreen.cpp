@@ -12,6 +12,7 @@
 #include "gfx/system/gsys.h"
 #include "hud/overlays/neticons.h"
 #include "hud/overlays/panels/panels.h"
+#include "lobby/client.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "platform/system/timer.h"
@@ -95,13 +96,15 @@ static void DrawPlaces() {
 
 static std::string Clock(int seconds) { return text_Format("%i:%02i", seconds / 60, seconds % 60); }
 
-// PENDING: for online games the number and the text of the lobby's session
 static void DrawHeader() {
     const std::string& name = net_Manager.session.name;
     const char* caption = net_Manager.game_type == NET_ONLINE ? "STRSRV02" : "STRSRV03";
     std::string type = game_GetGameTypeName(game_Start.gameType, /*form=*/0);
-    Write(512, 10, text_Format("%s %s [%s]", Caption(caption).c_str(), name.c_str(), type.c_str()), COLOUR_WHITE,
-          ALIGN_CENTRED);
+    std::string line = text_Format("%s %s [%s]", Caption(caption).c_str(), name.c_str(), type.c_str());
+    if (net_Manager.game_type ==
+        NET_ONLINE)   // by which the online service knows the game, and the lobby that lists it
+        line += text_Format(" (%i) %s", net_GetAppId(), text_Printable(lobby_Client.service_name).c_str());
+    Write(512, 10, line, COLOUR_WHITE, ALIGN_CENTRED);
     if (game_Session.timeLeft < 0) return;
     int seconds = game_Session.timeLeft / TICKS_PER_SECOND;
     Write(1000, 10, text_Format("%i:%02i:%02i", seconds / 3600, seconds / 60 % 60, seconds % 60), COLOUR_WHITE,

@@ -7,6 +7,7 @@
 #include "core/math/random.h"
 #include "game/game.h"
 #include "game/settings/profile.h"
+#include "lobby/lobby.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
 #include "net/messages/mission.h"
@@ -34,6 +35,7 @@ void client_SendHello() {
     VexaNPFieldWriter fields(&list);
     fields.Text("EXP", game_Start.expansion, 32);
     fields.Text("VERSIONCRCSTRING", std::to_string(net_ExpansionCrc()), 16, fields.ALWAYS);
+    if (net_Manager.game_type == NET_ONLINE) fields.Text("GLSVSSREQUEST", lobby_Gate.character_request, 512);
     std::string text = net_GetHostMessageText(net_Manager.joined_flags);
     if (!text.empty()) VexaNP::WriteField(&list, "CD", {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
     hello.list = list.Release();

@@ -1,6 +1,7 @@
 #include "net/session/errors.h"
 #include "core/log/log.h"
 #include "game/text/gametext.h"
+#include "lobby/client.h"
 #include "net/session/manager.h"
 #include "vexa/np/connection.h"
 
@@ -40,8 +41,7 @@ static std::string Detail(const std::string& text) {
     return *reason ? reason : text_Printable(text);
 }
 
-// PENDING: what the lobby says when it ends the game
-std::string net_GetLastErrorText() {
+static std::string ReasonOfConnection() {
     const VexaNPConnection* client = net_Manager.client;
     if (!client) return Look("MP Errors", "ERR1");
     std::string reason = text_Printable(client->failureText);
@@ -51,4 +51,11 @@ std::string net_GetLastErrorText() {
     reason = Detail(why.text);
     if (why.code == VexaNPDisconnectInfo::GAME) return Describe(GAME_DISCONNECT_CODES, why.secondCode, reason);
     return why.code ? Describe(DISCONNECT_CODES, why.code, reason) : "";
+}
+
+std::string net_GetLastErrorText() {
+    std::string text = ReasonOfConnection();
+    const std::string& lobby = lobby_Client.stop_reason;   // why the online service ended the game
+    if (lobby.empty()) return text;
+    return (text.empty() ? Look("MP Errors", "UNSPECIFIED") : text) + " " + lobby;
 }

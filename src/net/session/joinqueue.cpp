@@ -3,6 +3,8 @@
 #include "core/math/random.h"
 #include "core/text/names.h"
 #include "game/game.h"
+#include "lobby/client.h"
+#include "lobby/hosting.h"
 #include "net/messages/admission.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
@@ -116,11 +118,18 @@ void net_AdmitQueuedPeers() {
 
 void net_CheckLobbyPendingPeers() {
     static constexpr uint32_t PATIENCE = 120000;   // milliseconds
-    // PENDING: the lobby is asked about those in JOIN_LOBBY_PENDING, once it has accepted this host
     for (NetworkConnection& peer : net_Peers()) {
         bool waited = time_TickMs() - peer.state_since > PATIENCE;
-        if (peer.state == JOIN_LOBBY_PENDING && waited) net_DisconnectPeer(&peer, "", PUNT_NO_LOBBY, "N.C:NOQZTOVALU");
-        if (peer.state == JOIN_LOBBY_ASKED) net_DisconnectPeer(&peer, "N.C:NOQZTOVALU", PUNT_NO_LOBBY, "");
+        if (peer.state == JOIN_LOBBY_PENDING && lobby_IsHosting()) {
+            QZUClientManager::SendPlayerEnterRequest(&peer);
+            net_SetPeerState(&peer, JOIN_LOBBY_ASKED);
+        } else if (peer.state == JOIN_LOBBY_PENDING && waited) {
+            net_DisconnectPeer(&peer, "", PUNT_NO_LOBBY, "N.C:NOQZTOVALU");
+        } else if (peer.state == JOIN_LOBBY_ASKED && !lobby_IsHosting()) {
+            net_DisconnectPeer(&peer, "N.C:NOQZTOVALU", PUNT_NO_LOBBY, "");
+        } else if (peer.state == JOIN_LOBBY_ASKED && waited) {
+            net_DisconnectPeer(&peer, "N.C:QZJTICKTMOUT", PUNT_BY_LOBBY, "");
+        }
     }
 }
 

@@ -2,6 +2,7 @@
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/settings/profile.h"
+#include "lobby/lobby.h"
 #include "net/session/manager.h"
 #include "net/session/quality.h"
 #include "net/session/session.h"
@@ -52,11 +53,26 @@ int net_CreateClientConnection() {
     return 0;
 }
 
-// PENDING: in an online game the server's address and the junction that the lobby gave
+// The game that was chosen on the service's pages. Behind an address translator it needs a junction, which asks it to
+// open the way.
+static void AimAtLink(VexaNPConnection* client, PortRange* ports) {
+    const LobbyLink& link = lobby_Link;
+    bool near = link.lan && link.lan_address;
+    int port = near ? link.lan_port : link.port;
+    client->enumerator->address = near ? link.lan_address : link.address;
+    *ports = {port, port, 1, 0};
+    client->junction = {.on = link.junction_address != 0,
+                        .code = static_cast<uint32_t>(link.junction_code),
+                        .address = link.junction_address,
+                        .port = static_cast<uint32_t>(link.junction_port),
+                        .hostAddress = link.address,
+                        .hostPort = static_cast<uint32_t>(link.port)};
+}
+
 int net_JoinGame(bool lanSearch, std::string_view host) {
     if (net_CreateClientConnection() != 0) return -1;
-    bool online = net_Manager.game_type == NET_ONLINE;
-    if (online && !lanSearch) return -1;
+    bool online = net_Manager.game_type == NET_ONLINE, byLink = online && !lanSearch;
+    if (byLink && !lobby_Link.address) return -1;
     PortRange ports = online ? cfg_Settings.mpskyharborlanenumsessionport : cfg_Settings.mplanservertojoinport;
     VexaNPEnumerator* search = Search();
     // Whose own address is this machine's alone finds the games on it.
@@ -66,6 +82,7 @@ int net_JoinGame(bool lanSearch, std::string_view host) {
     if (!host.empty() && VexaNet::ParseHostPort(std::string(host), /*lookUp=*/true, &search->address, &port) != 0)
         return -1;
     if (port) ports = {port, port, 1, 0};
+    if (byLink) AimAtLink(net_Manager.client, &ports);
     VexaNet::NormalizePortRange(&ports.min, &ports.max, &ports.delta, PORTS_MOST);
     search->firstPort = ports.min;
     search->lastPort = ports.max;

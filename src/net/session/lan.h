@@ -7,8 +7,8 @@
 using NetworkSession = VexaNPSession;   // its first number holds the ServerFlags
 
 int net_CreateClientConnection();   // in place of an older one. 0, or -1: no LAN or online game
-// Begins to look. `host` is an address with or without a port, or empty for whoever hears a broadcast. -1: no
-// connection.
+// Begins to look. `host` is an address with or without a port, or empty for whoever hears a broadcast. In an online
+// game without `lanSearch` it is the game of lobby_Link. -1: no connection.
 int net_JoinGame(bool lanSearch, std::string_view host = {});
 void net_RefreshLanSearch();
 void net_StopLanSearch();

@@ -5,6 +5,7 @@
 #include "game/settings/profile.h"
 #include "game/settings/settings.h"
 #include "game/settings/switches.h"
+#include "lobby/client.h"
 #include "net/messages/message.h"
 #include "net/messages/tables.h"
 #include "net/session/quality.h"
@@ -172,7 +173,7 @@ int net_Init() {
     WatchClientTraffic(&net.protocol->clientEvents);
     net.protocol->hostParams = net.protocol->clientParams = Parameters();
     net_ApplyPacketSize();
-    // PENDING: QZUClientManager::Init
+    QZUClientManager::Init();
     return 0;
 }
 
@@ -180,7 +181,7 @@ void net_Shutdown() {
     NetworkManager& net = net_Manager;
     if (net.hosting) net_StopSession();
     VexaPingManager::Destroy(&net.pings);
-    // PENDING: the lobby client
+    QZUClientManager::Shutdown();
     VexaNPConnection::Destroy(&net.client);
     VexaNPProtocol::Destroy(&net.protocol);
     net_SetSocketMode(SOCKET_NONE);
@@ -202,7 +203,7 @@ int net_SetRole(int role) {
 
 int net_SetGameType(int type) {
     bool known = type >= NET_NO_NETWORK && type <= NET_DIRECT;
-    // PENDING: leaving NET_ONLINE stops the lobby client
+    if (net_Manager.game_type == NET_ONLINE && type != NET_ONLINE) QZUClientManager::Stop();
     net_Manager.game_type = known ? static_cast<NetGameType>(type) : NET_NO_NETWORK;
     game_Rules.network_game = net_Manager.game_type != NET_NO_NETWORK;
     return known ? 0 : -1;

@@ -1,4 +1,5 @@
 #include "net/session/peers.h"
+#include "menu/online.h"
 #include "net/session/manager.h"
 #include "net/session/quality.h"
 #include "platform/system/timer.h"
@@ -122,6 +123,15 @@ static void AgreePacketSize(VexaNPConnection* connection, int wish) {
     for (bool own : {true, false}) connection->SendParams(own, 1 << NP_PACKET_SIZE);
 }
 
+// The host's own player is called as the online service knows him, and so is his connection.
+static void TakeLobbyName(NetworkConnection* peer) {
+    std::string name = mnu_GetOnlineCookie("CHAR");
+    peer->info.pc_id = mnu_GetOnlineCookie("PCID");
+    if (name.empty()) return;
+    peer->info.player_name = net_Manager.join_info.player_name = name.substr(0, 31);
+    peer->np->SetName(name);
+}
+
 static int OnPeerAdded(VexaNPConnection* connection) {
     net_CloseLog("SERVER");
     NetworkConnection* peer = &peers.emplace_back();
@@ -141,7 +151,7 @@ static int OnPeerAdded(VexaNPConnection* connection) {
         return 0;
     }
     peer->spectator = peer->info.spectator;
-    // PENDING: in an online game the name and the account that the lobby gave
+    if (net_Manager.game_type == NET_ONLINE) TakeLobbyName(peer);
     return server_NewSlotForPeer(peer) ? 0 : -1;
 }
 

@@ -25,7 +25,7 @@ enum JoinState {
 enum JoinGroup { PEERS_JOINING, PEERS_QUEUED, PEERS_PLAYING };
 
 // Why the game ends a connection; the client looks the number up in "MPGameDisconnectCodes".
-enum DisconnectCode { PUNT_BANNED = 33, PUNT_VOTED_OFF = 40, PUNT_NO_LOBBY = 42 };
+enum DisconnectCode { PUNT_BANNED = 33, PUNT_VOTED_OFF = 40, PUNT_NO_LOBBY = 42, PUNT_BY_LOBBY = 44 };
 
 struct NetworkConnection {
     VexaNPConnection* np = nullptr;

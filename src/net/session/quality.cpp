@@ -2,6 +2,7 @@
 #include "game/game.h"
 #include "game/state.h"
 #include "game/ticks.h"
+#include "lobby/client.h"
 #include "net/client/client.h"
 #include "net/session/manager.h"
 #include "platform/system/timer.h"
@@ -138,7 +139,12 @@ void net_FadeNetIcon() {
     } else {
         icon.problems = icon.problem_alpha = 0;
     }
-    // PENDING: it fades while the lobby client is connected and validated
-    icon.lobby_alpha = net_Manager.game_type == NET_ONLINE ? 255 : 0;
-    if (icon.lobby_alpha) Blink(&icon.lobby_ticks, &icon.lobby_blink);
+    if (net_Manager.game_type != NET_ONLINE) {
+        icon.lobby_alpha = 0;
+    } else if (lobby_IsValidated()) {
+        icon.lobby_alpha = Towards(icon.lobby_alpha, -10);
+    } else {
+        icon.lobby_alpha = 255;
+        Blink(&icon.lobby_ticks, &icon.lobby_blink);
+    }
 }

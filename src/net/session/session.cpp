@@ -1,6 +1,8 @@
 #include "net/session/session.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "lobby/client.h"
+#include "lobby/lobby.h"
 #include "net/client/client.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
@@ -119,7 +121,6 @@ static void TakeDescription(NetSessionDesc session, NetJoinInfo info) {
     net_Manager.join_info = info;
 }
 
-// PENDING: for online games the lobby's id of the server, and the gateway's wish for extended information
 static void Describe(VexaNPProtocol* protocol) {
     const NetSessionDesc& session = net_Manager.session;
     protocol->password = session.password.substr(0, NP_TEXT - 1);
@@ -127,7 +128,8 @@ static void Describe(VexaNPProtocol* protocol) {
                          .hasPassword = !session.password.empty(),
                          .numbers = {static_cast<int32_t>(net_ComputeServerFlags())},
                          .maxPlayers = session.max_players,
-                         .texts = {"", net_Manager.join_info.expansion}};
+                         .texts = {lobby_Client.game_server_id, net_Manager.join_info.expansion}};
+    protocol->publishLocale = net_Manager.game_type == NET_ONLINE && lobby_Gate.extended_metrics;
 }
 
 static void Advertise(VexaNPProtocol* protocol) {
@@ -149,7 +151,10 @@ int net_StartHost(const NetSessionDesc* session, const NetJoinInfo* info) {
         server_Start();   // the slots went with the old session
     }
     if (!session || !info) return -1;
-    if (cfg_Settings.mpreset) std::exit(EXIT_SUCCESS);
+    if (cfg_Settings.mpreset) {
+        log_Problem("No game can be started: \"mpreset\" in game.cfg is %d", cfg_Settings.mpreset);
+        std::exit(EXIT_SUCCESS);
+    }
     if (!net.protocol) return FailToHost("the network layer does not run");
     if (!game_Rules.host || !server_GetHostSlot()) return FailToHost("this program is no server");
     if (game_Rules.network_game && !net.manager->Socket()) return FailToHost("no port is free");

@@ -22,7 +22,7 @@ static NetSessionDesc SinglePlayerSession() {
             .options = SINGLE_PLAYER_RULES};
 }
 
-static NetSessionDesc LanSession() {
+static NetSessionDesc HostedSession() {
     return {.name = cfg_Settings.game_name,
             .password = cfg_Settings.mphostgamepassword,
             .side_passwords = {cfg_Settings.mphostsidepassworda, cfg_Settings.mphostsidepasswordb},
@@ -91,5 +91,12 @@ bool net_StartLanHost() {
     bool plays = !cfg_Settings.dedicated;
     return Start({NET_LAN, plays ? ROLE_HOST : ROLE_SERVER, plays ? SOCKET_HOST : SOCKET_SERVER,
                   cfg_Settings.mpmaxplayers, game_Start.gameType},
-                 LanSession);
+                 HostedSession);
+}
+
+// The lobby has accepted the game at the address of the socket that is open.
+bool net_StartOnlineHost() {
+    return Start({NET_ONLINE, cfg_Settings.dedicated ? ROLE_SERVER : ROLE_HOST, SOCKET_HOST, cfg_Settings.mpmaxplayers,
+                  game_Start.gameType},
+                 HostedSession);
 }

@@ -2,6 +2,7 @@
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/text/gametext.h"
+#include "lobby/hosting.h"
 #include "lobby/lobby.h"
 #include "net/session/manager.h"
 #include "net/session/quality.h"
@@ -122,7 +123,7 @@ void server_PublishInfo(bool only_local) {
         net_SendRawDatagram(lobby_Gate.post_address, lobby_Gate.post_port,
                             {reinterpret_cast<const uint8_t*>(line.data()), line.size()});
     }
-    // PENDING: QZUClientManager::UpdateHost
+    QZUClientManager::UpdateHost(/*all=*/false);
 }
 
 bool server_RepublishInfo() {

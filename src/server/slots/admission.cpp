@@ -4,6 +4,9 @@
 #include "core/math/random.h"
 #include "core/text/names.h"
 #include "game/game.h"
+#include "lobby/client.h"
+#include "lobby/hosting.h"
+#include "lobby/lobby.h"
 #include "net/codecs/tickets.h"
 #include "net/session/joinqueue.h"
 #include "net/session/manager.h"
@@ -117,8 +120,9 @@ static AdmissionRefusal CheckTicket(NetworkConnection* peer) {
     if (banlist_Find(account)) return REFUSED_BANNED_ACCOUNT;
     peer->info.pc_id = account;
     if (AdmissionRefusal refusal = CheckSameAccount(peer)) return refusal;
-    // PENDING: REFUSED_NO_JOIN_TICKET, where the lobby client's options ask for one
-    return ADMITTED;
+    bool lacksTicket = lobby_Client.needs_join_ticket &&
+                       !net_FindBlobValue(peer->cookie, std::string(TICKET_PREFIX) + "JOINTICKET", &ticket, 512);
+    return lacksTicket ? REFUSED_NO_JOIN_TICKET : ADMITTED;
 }
 
 static AdmissionRefusal FindRefusal(NetworkConnection* peer, const std::string& versionCrc) {
@@ -179,8 +183,18 @@ void server_OnReady(NetworkConnection* peer, const ReadyRequest&) {
         net_DisconnectPeer(peer, "", REFUSED_PASSWORD, "");
         return;
     }
+    if (net_Manager.game_type == NET_ONLINE && lobby_Client.needs_join_ticket)
+        return net_SetPeerState(peer,
+                                JOIN_LOBBY_PENDING);   // the lobby looks at his ticket: net_CheckLobbyPendingPeers
     net_SetPeerState(peer, JOIN_PROBING);
     net_SendBandwidthProbe(peer, static_cast<uint16_t>(math_RandomC()));
+}
+
+// A host for its own network says where that can reach it.
+static void PublishLanAddress(const NetworkConnection& peer) {
+    if (!lobby_IsHosting() || !cfg_Settings.mpskyharborhostlanonly) return;
+    QZUClientManager::SetHostVar(&lobby_HostVars, 0, "LANIP", VexaNet::AddrToText(peer.np->reflectedAddress));
+    QZUClientManager::SetHostVarInt(&lobby_HostVars, 0, "LANPORT", static_cast<int>(peer.np->reflectedPort));
 }
 
 void server_OnProbeAnswer(NetworkConnection* peer, const ProbeRequest& answer) {
@@ -192,6 +206,7 @@ void server_OnProbeAnswer(NetworkConnection* peer, const ProbeRequest& answer) {
     net_Send(ToPeer(peer), VerdictMessage{});
     net_Send(ToPeer(peer), ConnectionNameMessage{peer->info.player_name});
     server_SendMissionInfo(*peer);
+    PublishLanAddress(*peer);
     net_ApplyPeerProtocolMode(peer);
     net_SetPeerState(peer, JOIN_QUEUED);
     net_QueuePeer(peer);

@@ -4,6 +4,7 @@
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "lobby/hosting.h"
 #include "lobby/lobby.h"
 #include "missions/save/history.h"
 #include "net/session/manager.h"
@@ -189,7 +190,8 @@ static void Publish(const ServerPlayerSlot& slot) {
     lobby_PlayerVars.Set(slot.number, "PlayerPCID", peer ? peer->info.pc_id : std::string());
     lobby_PlayerVars.SetInt(slot.number, "PlayerTeam", slot.team);
     lobby_PlayerVars.SetInt(slot.number, "PlayerType", static_cast<int>(slot.playerClass));
-    // PENDING: QZUClientManager::HostPlayerAdded and UpdateHost
+    QZUClientManager::HostPlayerAdded(&slot);
+    if (!slot.isHostSlot) QZUClientManager::UpdateHost(/*all=*/false);
 }
 
 ServerPlayerSlot* server_PlayerAdd(const PlayerAddRequest& request) {
@@ -249,7 +251,8 @@ static void Unbind(ServerPlayerSlot* slot) {
 
 void server_PlayerRemove(ServerPlayerSlot* slot) {
     if (!slot || !slot->inUse) return;
-    lobby_PlayerVars.RemoveGroup(slot->number);   // PENDING: QZUClientManager::HostPlayerRemoved
+    lobby_PlayerVars.RemoveGroup(slot->number);
+    QZUClientManager::HostPlayerRemoved(slot);
     if (!slot->isHostSlot) {
         if (game_Rules.network_game && net_Manager.hosting) stats_CountRemoval(*slot);
         stats_SetPlayerState(slot, STATS_NONE);

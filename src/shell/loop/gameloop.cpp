@@ -25,6 +25,7 @@
 #include "hud/overlays/tips.h"
 #include "hud/serverscreen/serverscreen.h"
 #include "hud/toolkit/textures.h"
+#include "lobby/client.h"
 #include "menu/ingame.h"
 #include "missions/events.h"
 #include "missions/events/dialogue.h"
@@ -127,8 +128,8 @@ static int Tick() {
     if (state_IsNextQueued() || sys_CloseAsked()) return 1;
 
     net_PollManager();
+    QZUClientManager::Pump();
     admin_Console.Poll();
-    // PENDING: QZUClientManager::Pump
     if (game_TickCount % TICKS_PER_SECOND == 0) {
         net_UpdateQuality();
         net_SetNetIconLevel(net_Quality.level);

@@ -6,6 +6,7 @@
 #include "game/settings/switches.h"
 #include "game/text/gametext.h"
 #include "gfx/ghw/device/device.h"
+#include "lobby/client.h"
 #include "menu/errors.h"
 #include "menu/frontend.h"
 #include "menu/screens/options/options.h"
@@ -86,7 +87,7 @@ static int mainmenu_Tick() {
         OpenMenus();
     }
     admin_Console.Poll();
-    // PENDING: QZUClientManager::Pump
+    QZUClientManager::Pump();
     qzscr_Tick();
     mnu_Menu->Update();
     options_QueryResolution();

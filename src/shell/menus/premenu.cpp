@@ -9,6 +9,7 @@
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/text/gamefonts.h"
+#include "lobby/client.h"
 #include "net/client/admission.h"
 #include "net/session/errors.h"
 #include "net/session/lan.h"
@@ -142,6 +143,7 @@ static bool IsCancelled() {
 static int premenu_Tick() {
     sys_PumpMessages();
     if (state_IsNextQueued() || sys_CloseAsked()) return 1;
+    QZUClientManager::Pump();
     if (IsCancelled()) return Leave(EXIT_JOIN_CANCELLED, "");
     if (join.step == LOOK_FOR_GAME) return LookForGame();
 

@@ -17,6 +17,11 @@
 #include "game/settings/switches.h"
 #include "game/state.h"
 #include "game/text/gametext.h"
+#include "lobby/client.h"
+#include "lobby/errors.h"
+#include "lobby/gate.h"
+#include "lobby/hosting.h"
+#include "lobby/lobby.h"
 #include "menu/errors.h"
 #include "menu/frontend.h"
 #include "missions/missiontable.h"
@@ -80,7 +85,7 @@ static void main_Init(bool firstStart) {
         std::exit(EXIT_FAILURE);
     }
     if (gpu_Window() && !main_Switches.serveOnly) aud_Restart({cfg_Settings.audio_channels, cfg_Settings.audio_rate});
-    // PENDING: QZUClientManager::LoadGateTag, then the gateway's overrides of the switches
+    QZUClientManager::LoadGateTag();
     LoadDefinitions();
 }
 
@@ -133,6 +138,31 @@ void main_OpenModules() {
     main_OpenConsole();
 }
 
+static bool FailOnline(const std::string& why) {
+    log_Problem("The game cannot be hosted online: %s", why.c_str());
+    QZUClientManager::Stop();
+    return false;
+}
+
+// With "networkconnecttype 1". The lobby lists the game before it begins.
+static bool main_AnnounceOnline() {
+    net_SetGameType(NET_ONLINE);
+    net_SetRole(cfg_Settings.dedicated ? ROLE_SERVER : ROLE_HOST);
+    if (net_SetSocketMode(SOCKET_HOST) != 0) return FailOnline("no port is free");
+    const QZUClientGateManager& gate = lobby_GateManager;
+    if (QZUClientManager::RunGateQuery() != 0 || !QZUClientManager::HasGateInfo())
+        return FailOnline(text_Format("no online service answers at %s:%d", gate.host.c_str(), gate.port));
+    if (int code = QZUClientManager::ConnectAndJoin())
+        return FailOnline(text_Format("its lobby does not let this program in [%d]", code));
+    if (!lobby_Gate.has_udp_lobby) return true;
+    QZUClientManager::BuildHostSetup();
+    bool answered =
+        QZUClientManager::RequestHost(/*currentlyHosting=*/false) == 0 && QZUClientManager::WaitForHostResult() == 0;
+    if (lobby_IsHosting()) return true;
+    return FailOnline(answered ? QZUClientManager::MsgCodeName(lobby_Client.verdict.code)
+                               : "its lobby does not answer");
+}
+
 // The host file's missions become the cycle, which begins with the first one. False, with a line that says why.
 static bool main_HostFromFile() {
     server_MissionCycleReset();
@@ -143,7 +173,8 @@ static bool main_HostFromFile() {
         log_Problem("There is no mission %s to host", text_Printable(name).c_str());
         return false;
     }
-    return server_PlayNextMission() && net_StartLanHost();
+    if (cfg_Settings.networkconnecttype != NET_ONLINE) return server_PlayNextMission() && net_StartLanHost();
+    return main_AnnounceOnline() && server_PlayNextMission() && net_StartOnlineHost();
 }
 
 void main_CloseModules() {

@@ -3,6 +3,7 @@
 #include "core/log/log.h"
 #include "core/system/system.h"
 #include "game/game.h"
+#include "lobby/client.h"
 #include "missions/load/markup.h"
 #include "missions/wac/wac.h"
 #include "net/client/client.h"
@@ -23,6 +24,7 @@ static void Pump() {
     net_PollManager();
     net_PumpClientPhase1();
     net_PumpClientPhase2();
+    QZUClientManager::Pump();
 }
 
 void client_PumpWhileLoading() {

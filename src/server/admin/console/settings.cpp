@@ -3,6 +3,7 @@
 #include "core/text/names.h"
 #include "game/game.h"
 #include "net/session/session.h"
+#include "server/admin/advertise.h"
 #include "server/admin/console/commands.h"
 #include "world/objects/rules.h"
 #include <algorithm>
@@ -140,7 +141,8 @@ AdminReplies admin_Set(AdminWords words) {
     case SetResult::DONE:
         break;
     }
-    net_RepublishSession();   // PENDING: the lobby's copies of the name and the passwords
+    net_RepublishSession();
+    server_PublishInfo();
     cfg_SaveGameCfg();
     return {"OK - Setting Changed."};
 }
