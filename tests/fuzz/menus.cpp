@@ -2,6 +2,8 @@
 #include "fuzz/readers.h"
 #include "fuzz/seeds.h"
 #include "menu/videos/ivf.h"
+#include "menu/web/client.h"
+#include "menu/web/http.h"
 #include "platform/video/vp8.h"
 #include "support/menu.h"
 
@@ -52,4 +54,44 @@ bool fuzz_Video(const FuzzInput& input) {
         if (decoder.Decode(video->BytesOf(video->frames[i]), VIDEO_MOST_WIDTH, VIDEO_MOST_HEIGHT))
             decoder.GetPicture(&picture);
     return video && !picture.pixels.empty();
+}
+
+// ---- The web client ----
+
+bool fuzz_WebAnswer(const FuzzInput& input) {
+    const std::string_view text = input.Text();
+    const WebHead head = web_ParseHeaders(text.substr(0, web_HeadLength(text)));
+    web_MaskHead(text);
+    web_MaskForm(text);
+    WebPageMask().Mask(text);
+    web_FormatHttpDate(head.modified);
+    web_SplitUrl(web_ResolveUrl("http://127.0.0.1:81/a?b", head.location));
+    return head.status == 200 && !head.cookies.empty();
+}
+
+bool fuzz_CookieFile(const FuzzInput& input) {
+    ByteReader in(input.bytes);
+    web_ReadCookies(in);
+    ByteWriter out;
+    web_WriteCookies(out, /*rememberLogin=*/true);
+    web_CookieHeaderForUrl("127.0.0.1");
+    const bool loaded = web_GetCookie({}, "PERSISTENTA").has_value();
+    web_FreeCookies();
+    return loaded;
+}
+
+Bytes fuzz_CookieFileSeed() {
+    web_SetCookie("PERSISTENTA", "one");
+    ByteWriter out;
+    web_WriteCookies(out, /*rememberLogin=*/true);
+    web_FreeCookies();
+    return out.Release();
+}
+
+bool fuzz_CacheIndex(const FuzzInput& input) {
+    file_Replace("cache\\art.png", "x");
+    fuzz_WriteFile("cache/mru.txt", input.bytes);
+    web_InitCache();
+    web_Shutdown();
+    return file_Exists("cache\\art.png");
 }

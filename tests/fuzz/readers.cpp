@@ -516,6 +516,10 @@ static constexpr FuzzRow ROWS[] = {
     {"menupage", "*.mnu", fuzz_MenuPage, fuzz_MenuPageSeed},
     {"menustyle", "", fuzz_MenuStyle, [] { return seed_Text("#if 1\nA one \\\n two // why\n#else\nA %B%\n#endif\n"); }},
     {"menutemplate", "", fuzz_MenuTemplate, fuzz_MenuTemplateSeed},
+    {"webanswer", "", fuzz_WebAnswer,
+     [] { return seed_Text("HTTP/1.0 200 OK\r\nLocation: /b\r\nSet-Cookie: A=1; Path=/\r\n\r\n<INPUT VALUE=\"a\">"); }},
+    {"cookies", "", fuzz_CookieFile, fuzz_CookieFileSeed},
+    {"webcache", "", fuzz_CacheIndex, [] { return seed_Text("cache\\art.png 3\n"); }},
     {"menupng", "*.png", Picture<mnu_LoadPng>, [] { return seed_Picture(FILE_PNG); }},
     {"video", "header.ivf", fuzz_Video},
     // Models and definitions

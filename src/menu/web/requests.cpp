@@ -15,7 +15,8 @@ static constexpr uint32_t MOST_SILENT_MS = 30000, MOST_MS = 120000;
 static constexpr size_t MOST_HEAD_BYTES = 64 << 10, MOST_BODY_BYTES = 16 << 20;
 static constexpr int MOST_REDIRECTS = 10;
 static constexpr int MOST_REQUESTS_A_STEP = 5;
-static constexpr int BYTES_A_READ = 16384, MOST_READS_A_STEP = 16;
+static constexpr int BYTES_A_READ = 16384,
+                     MOST_READS_A_STEP = 8;   // 8 MB a second; five such requests take a millisecond
 
 enum RequestState { REQUEST_RESOLVING, REQUEST_CONNECTING, REQUEST_SENDING, REQUEST_RECEIVING, REQUEST_DONE };
 
