@@ -13,6 +13,7 @@
 #include "net/session/manager.h"
 #include "net/session/send.h"
 #include "net/session/session.h"
+#include "server/admin/advertise.h"
 #include "server/rules/gameover.h"
 #include "server/rules/teams.h"
 #include "server/senders.h"
@@ -145,6 +146,7 @@ static void SetText(const char* key, const char* variable, std::string MatchRule
     if (running) game_Match.*running = cfg_Settings.*running;
     for (VexaVarManager* list : {&lobby_Client.host_setup, &lobby_HostVars}) list->Set(0, variable, text);
     net_RepublishSession();
+    server_PublishInfo();
     cfg_SaveGameCfg();
 }
 

@@ -285,7 +285,7 @@ void QZUClientManager::ParseGateReply() {
 }
 
 void QZUClientManager::StopGateQuery() {
-    net_Log("GATE STOPPING GATE SERVICE... [%s]", WorkerAddress().c_str());
+    if (query.worker) net_Log("GATE STOPPING GATE SERVICE... [%s]", WorkerAddress().c_str());
     DropWorker();
     Enter(GATE_IDLE);
 }

@@ -115,8 +115,8 @@ static void OnServerHostResult(const VexaStatementObject& statement) {
     QZUClientManager::SetState(LOBBY_HOSTING);
     QZUClientManager::SetMode(LOBBY_MODE_HOSTING);
     if (lobby.reconnects == 0) return;
-    server_PublishInfo();
-    QZUClientManager::UpdateHost(/*all=*/true);
+    for (VexaVarManager* list : {&lobby_HostVars, &lobby_PlayerVars}) list->MarkAll(1);
+    server_PublishInfo();   // all of it
 }
 
 static void OnServerStopHosting(const VexaStatementObject& statement) {

@@ -90,5 +90,7 @@ std::string lobby_DescribeMessage(std::span<const uint8_t> body) {
     for (VexaStatementObject& object : document.objects) HideSecrets(&object, false);
     VexaBuf text;
     document.DumpToBuffer(&text);
-    return std::string(text.Text());
+    std::string line(text.Text());
+    VexaStr::ReplaceAll(&line, "\r\n", "; ");
+    return line;
 }

@@ -8,9 +8,12 @@
 
 class TestGateway {
 public:
-    explicit TestGateway(std::string reply) : lines(std::move(reply)) {}
+    explicit TestGateway(std::string reply, int port = 0)   // 0: a free one
+        : lines(std::move(reply)),
+          socket_(
+              VexaUdpSocket::Open(VexaLib::Global(), {.address = ADDRESS_SELF, .firstPort = port, .lastPort = port})) {}
     ~TestGateway() { VexaUdpSocket::Close(&socket_); }
-    int Port() const { return socket_->BoundPort(); }
+    int Port() const { return socket_ ? socket_->BoundPort() : 0; }   // 0: it was taken
     void Tick() {
         uint32_t address;
         int port;
@@ -29,6 +32,5 @@ public:
     std::vector<std::string> requests;
 
 private:
-    VexaUdpSocket* socket_ =
-        VexaUdpSocket::Open(VexaLib::Global(), {.address = ADDRESS_SELF, .firstPort = 0, .lastPort = 0});
+    VexaUdpSocket* socket_;
 };
