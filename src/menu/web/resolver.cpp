@@ -48,8 +48,8 @@ WebStep web_Resolve(const std::string& host, uint32_t* address) {
         return WEB_DONE;
     }
     auto found = dns.jobs.find(host);
-    if (found == dns.jobs.end()) return !host.empty() && StartJob(host) ? WEB_PENDING : WEB_FAILED;
-    if (!found->second->done) return WEB_PENDING;
+    if (found == dns.jobs.end()) return !host.empty() && StartJob(host) ? WEB_WAITING : WEB_FAILED;
+    if (!found->second->done) return WEB_WAITING;
     *address = found->second->address;
     dns.jobs.erase(found);
     if (!*address) return WEB_FAILED;

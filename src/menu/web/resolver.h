@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-enum WebStep : int { WEB_DONE, WEB_PENDING, WEB_FAILED };
+enum WebStep : int { WEB_DONE, WEB_WAITING, WEB_FAILED };
 
 WebStep web_Resolve(const std::string& host, uint32_t* address);
 void web_FreeDnsCache();

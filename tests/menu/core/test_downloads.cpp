@@ -130,6 +130,35 @@ TEST_F(MenuDownloads, EverNewDrawFlagsDoNotLoadAPictureEverAgain) {
     EXPECT_LT(highest, 20);
 }
 
+TEST_F(MenuDownloads, ATablesPictureComesFromTheWebInPlaceOfThePlaceholder) {
+    test_WritePng("art.png", 24, 12, [](int, int) { return 0xFF208040; });
+    Bytes picture;
+    file_ReadDiskAll("art.png", &picture);
+    server.answers["/art.png"] = test_WebPage(std::string(picture.begin(), picture.end()));
+    const int art = ImageCache_Load("test_cells.png", IMAGE_FROM_FILE, DRAW_STANDARD_TRANSPARENT) + 1;
+    const std::string column = "<COLUMN COUNT=1><SUBST VALUE=a URL>" + server.Url("/art.png?1") + "</SUBST></COLUMN>";
+    const std::string rows = "<ITEMS><ROW><ITEM COLUMN=0>a</ITEM></ROW><ROW><ITEM COLUMN=0>a</ITEM></ROW></ITEMS>";
+    menu.Open("S", test_Window("TABLE", "W", {0, 0, 100, 100}, "<FONT><NAME>Arial22</NAME></FONT>" + column + rows));
+    EXPECT_EQ(ImageCache_Width(art), 4);   // the placeholder's
+    Serve();
+    EXPECT_EQ(ImageCache_Width(art), 24);
+    EXPECT_EQ(server.requests.size(), 1u);
+    EXPECT_EQ(menu.problems.Lines(), Lines{});
+}
+
+TEST_F(MenuDownloads, AFailedPageAndAFailedTemplateAreTold) {
+    const ScriptedAnswer missing = {"HTTP/1.0 404 Not Found\r\n\r\n"};
+    server.answers["/page"] = server.answers["/template.mnx"] = missing;
+    menu->AddHandler(OnMenu);
+    menu->OpenUrl(server.Url("/page"));
+    Serve();
+    menu->OnPageRead(server.Url(), {.template_file = "template.mnx"});
+    Serve();
+    EXPECT_EQ(Heard(), (Lines{"8 ", "8 "}));
+    EXPECT_FALSE(menu->IsDownloading());
+    EXPECT_EQ(menu.problems.Lines().size(), 2u);
+}
+
 struct Attack {
     const char* name;
     std::string text;
