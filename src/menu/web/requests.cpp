@@ -31,7 +31,8 @@ struct WebRequest {
     int redirects = 0;
     RequestState state = REQUEST_RESOLVING;
     int socket = SOCKET_FAILED;
-    std::string text;   // what is still to be sent
+    std::string text;   // as it is sent
+    size_t sent = 0;
     WebHead head;
     bool has_head = false;
     std::string received;   // the body, once the head has been taken off
@@ -137,6 +138,7 @@ static bool Connect(WebRequest* request) {
     if (result != 0) return Fail(request, "the server refuses the connection");
 
     request->text = web_BuildRequest(request->asked);
+    request->sent = 0;
     if (mnu_IsLogOpen()) {
         const size_t head = web_HeadLength(request->text);
         mnu_Log("SENT DATA\n", WITH_STAMP);
@@ -147,11 +149,12 @@ static bool Connect(WebRequest* request) {
 }
 
 static bool Send(WebRequest* request) {
-    while (!request->text.empty()) {
-        const int sent = tcp_Send(request->socket, request->text.data(), static_cast<int>(request->text.size()));
-        if (sent == SOCKET_NOTHING) return false;
-        if (sent < 0) return Fail(request, "the connection broke while the request was sent");
-        request->text.erase(0, static_cast<size_t>(sent));
+    while (request->sent < request->text.size()) {
+        const std::string_view rest = std::string_view(request->text).substr(request->sent);
+        const int count = tcp_Send(request->socket, rest.data(), static_cast<int>(rest.size()));
+        if (count == SOCKET_NOTHING) return false;
+        if (count < 0) return Fail(request, "the connection broke while the request was sent");
+        request->sent += static_cast<size_t>(count);
         request->last_byte_ms = time_TickMs();
     }
     request->state = REQUEST_RECEIVING;

@@ -126,6 +126,38 @@ TEST_F(WebClient, WaitersMayChangeWhatIsUnderWay) {
     EXPECT_EQ(server.requests.size(), 4u);
 }
 
+TEST_F(WebClient, ACancelEndsAChainOfRedirects) {
+    ScriptedServer server;
+    server.answers["/a"] = {"HTTP/1.0 302 Found\r\nLocation: b\r\n\r\n"};
+    web_Fetch({}, server.Url("/a"), Note(), 0);
+    auto run = [&] {
+        for (int i = 0; i < 4; ++i) {
+            web_Update();
+            server.Tick();
+        }
+    };
+    run();
+    ASSERT_EQ(server.requests.size(), 2u);
+    web_CancelFetches({}, server.Url("/a"));
+    server.answers["/b"] = test_WebPage("late");
+    run();
+    EXPECT_EQ(answers, Lines{});
+}
+
+TEST_F(WebClient, AFormThatFillsTheLineIsSentInPieces) {
+    ScriptedServer server;
+    server.answers["/form"] = test_WebPage("thanks");
+    const std::string form = "TEXT=" + std::string(8 << 20, 'x');
+    web_Post({}, server.Url("/form"), form, Note());
+    for (int i = 0; i < 1000 && answers.empty(); ++i) {
+        web_Update();
+        server.Tick();
+    }
+    EXPECT_EQ(answers, Lines{server.Url("/form") + " thanks"});
+    ASSERT_EQ(server.requests.size(), 1u);
+    EXPECT_TRUE(server.requests[0].ends_with("\r\n\r\n" + form));
+}
+
 TEST_F(WebClient, ReadsAnswersOfOldServersAndTellsTheProgress) {
     ScriptedServer server;
     server.answers["/lines"] = {"HTTP/1.0 200 OK\nContent-Location: /x\nLocation: /y\n\nbody"};
