@@ -106,6 +106,7 @@ void mainmenu_TickInGameMenu() {
     options_QueryResolution();
     deathscr_Tick();
     statscr_Tick();
+    vehiclescr_Tick();
     if (ingame.gameInput) inp_Tick();
 }
 

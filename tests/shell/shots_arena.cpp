@@ -15,6 +15,7 @@ static Picture Stand(const char* mission, float x, float y, float heading, float
 
 SHOT(arena_above) { return Stand("arena_ctf.bms", -75, -45, 38, -25, 45); }
 SHOT(arena_yard) { return Stand("arena_ctf.bms", -61, 5, -15); }
+SHOT(arena_bay) { return Stand("arena_ctf.bms", -42, -33, 165); }
 SHOT(arena_square) { return Stand("arena_aas.bms", -22, -8, 15); }
 SHOT(arena_lane) { return Stand("arena_dm.bms", -44, -27, 15); }
 SHOT(arena_targets) { return Stand("arena_sd.bms", 30, 4, 10); }

@@ -36,6 +36,7 @@ SHOT(proving_aircraft) { return See(50, -84, 180, -2); }
 SHOT(proving_bridge) { return See(112, -96, 215, -2); }
 SHOT(proving_jump) { return See(98, -92, 30, -4); }
 SHOT(proving_boats) { return See(216, -102, 0, -3); }
+SHOT(proving_bay) { return See(56, -64, 158, 0); }
 SHOT(proving_house) { return See(66, -110, 215, 0); }
 
 // Four pictures on a sheet: driven, on fire, bursting, and its wreck.

@@ -24,6 +24,7 @@ TEST_F(Items, StarterItemsAreSound) {
 }
 
 TEST_F(Items, WrittenFileReadsBackToTheSame) {
+    itm_Reset();   // the game's own vehicles would come first
     test_LoadItems("spawnable 1201 \"The truck\"\n"
                    "begin \"Bay\"\nid 7\ntype 5\nattrib: VehicleBay S&D\nvehicles 1201\nkz 0.1\nscale 1.33\n"
                    "husk_swap_at_sec 2.5\ndoor_time 0.7\nseat 9 2 60 -60 20 -10.5\nattach 5401 \"HOOK\"\n"

@@ -14,14 +14,16 @@ static constexpr struct ScreenRow {
     void (*refresh)();
     void (*deactivate)() = nullptr;
 } SCREENS[] = {
-    // PENDING: QZ_MULTI_PLAYER, WEAPON, ITEM_DATABASE, CMAP, VEHICLE
+    // PENDING: QZ_MULTI_PLAYER, WEAPON, CMAP
     {"PLAYER_INFO", playerinfo_Setup, playerinfo_Refresh, playerinfo_Deactivate},
     {"LAN_MULTI_PLAYER", lanscr_Setup, lanscr_Refresh, lanscr_Deactivate},
     {"MULTI_PLAYER_HOST", hostscr_Setup, hostscr_Refresh},
     {"SINGLE_PLAYER", spscr_Setup, spscr_Refresh},
     {"STARTUP", startup_Setup, startup_Refresh},
+    {"ITEM_DATABASE", itemdb_Setup, itemdb_Refresh, itemdb_Deactivate},
     {"OPTIONS", options_Setup, options_Refresh},
     {"INGAME", ingame_Setup, ingame_Refresh, ingame_Deactivate},
+    {"VEHICLE", vehiclescr_Setup, vehiclescr_Refresh},
     {"STAT", statscr_Setup, statscr_Refresh, statscr_Deactivate},
     {"DEATH", deathscr_Setup, deathscr_Refresh, deathscr_Deactivate},
 };

@@ -24,6 +24,10 @@ void playerinfo_Refresh();
 void playerinfo_Deactivate();
 void playerinfo_TickPreview();   // every tick of the front end
 
+void itemdb_Setup();
+void itemdb_Refresh();
+void itemdb_Deactivate();
+
 void lanscr_Setup();
 void lanscr_Refresh();
 void lanscr_Deactivate();
@@ -44,6 +48,10 @@ void deathscr_Setup();
 void deathscr_Refresh();
 void deathscr_Deactivate();
 void deathscr_Tick();   // while any menu is up over a mission
+
+void vehiclescr_Setup();
+void vehiclescr_Refresh();
+void vehiclescr_Tick();   // while any menu is up over a mission
 
 void statscr_Setup();
 void statscr_Refresh();

@@ -146,7 +146,6 @@ static int Tick() {
     snd_TickDelayed();
     snd_TickCooldowns();
     snd_PlayerMoveSound(player_Local, nullptr);
-    // PENDING: vehiclescr_Tick
     if (game_Rules.host) server_Tick();
     snd_TickMemory();
 

@@ -7,9 +7,13 @@
 #include "menu/widgets/lists/combo.h"
 #include "net/client/players.h"
 #include "platform/desktop/input.h"
+#include "platform/system/timer.h"
 #include "support/program.h"
 #include "world/objects/dcb/persondcb.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
+#include "world/sim/soldier/person.h"
 
 static void startup(MenuProgram& program) { program.MoveTo(program.Middle("PLAY_ALONE")); }
 
@@ -57,6 +61,34 @@ static void results(MenuProgram& program) {
                                   .team = 1 + i % 2,
                                   .values = {30 - i, i / 2, 7 + i, i % 4}});
     mainmenu_OpenInGameMenu("stat.mnu", "STAT");
+}
+
+static void arsenal(MenuProgram& program) { program.Click("OPEN_ITEMS"); }
+static void arsenalgun(MenuProgram& program) {
+    arsenal(program);
+    program.Wheel(-20);
+    program.Click(program.InRow("ITEM_LIST", 6));
+}
+
+// The proving ground's bay.
+static void bay(MenuProgram& program) {
+    program.Click("PLAY_ALONE");
+    auto* missions = program.Find<_ListWnd>("IA_LIST");
+    int row = 0;
+    while (row < missions->GetItemCount() - 1 && missions->GetItemText(row) != "Proving Ground") ++row;
+    program.ChooseMission(row);
+    program.ComeIn();
+    for (const DCB& object : dcb_Static())
+        if (object.item && object.item->attrib2 & ITEM2_VEHICLE_BAY)
+            player_Local->pose.position = object.pose.position + FixedVec{0, 0, FIXED_ONE};
+    sim_ResetMotionState(player_Local);
+    program.Tick(30);
+    program.Key('F');
+    program.Tick(5);
+}
+static void bayhelicopter(MenuProgram& program) {
+    bay(program);
+    program.Click(program.InRow("ITEM_LIST", 5));
 }
 
 static void credits(MenuProgram& program) {
@@ -150,6 +182,30 @@ static void newsize(MenuProgram& program) {
     program.Click("QUERY_YES");
     program.Tick(5);
 }
+// The 23 things of the arsenal, each as its window shows it, seen from their side.
+SHOT(menu_arsenal_all) {
+    static uint64_t now = (uint64_t{1} << 24) * 1000 + 3000000;   // whole turns, and some of the next
+    static constexpr TimeSource CLOCK = {[] { return now; }, [](int milliseconds) { now += 1000 * milliseconds; }};
+    MenuProgram program(800, 600);
+    time_SetSource(&CLOCK);
+    program.Click("OPEN_ITEMS");
+    MenuRect window = program.Find("ITEM_DISPLAY")->GetScreenRect();
+    auto* list = program.Find<_ListWnd>("ITEM_LIST");
+    constexpr int COLUMNS = 6, ROWS = 4;
+    Picture sheet(COLUMNS * window.Width(), ROWS * window.Height());
+    for (int item = 0; item < list->GetItemCount(); ++item) {
+        list->ScrollTo(item);
+        program.Click(program.InRow("ITEM_LIST", item - list->GetFirstRow()));
+        Picture page = program.Draw();
+        int left = item % COLUMNS * window.Width(), top = item / COLUMNS * window.Height();
+        for (int y = 0; y < window.Height(); ++y)
+            std::copy_n(&page.pixels[static_cast<size_t>((window.top + y) * page.width + window.left)], window.Width(),
+                        &sheet.pixels[static_cast<size_t>((top + y) * sheet.width + left)]);
+    }
+    time_SetSource(nullptr);
+    return sheet;
+}
+
 SHOT(menu_newsize) {
     MenuProgram program(800, 600);
     newsize(program);
@@ -188,6 +244,10 @@ PAGE(host_rules)
 PAGE(host_missions)
 PAGE(host_items)
 PAGE(results)
+PAGE(arsenal)
+PAGE(arsenalgun)
+PAGE(bay)
+PAGE(bayhelicopter)
 PAGE(credits)
 PAGE(deployment)
 PAGE(paused)

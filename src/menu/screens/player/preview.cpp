@@ -1,18 +1,10 @@
-#include "game/settings/settings.h"
 #include "gfx/ghw/device/device.h"
-#include "gfx/ghw/frame/renderstate.h"
-#include "gfx/ghw/frame/scene.h"
-#include "gfx/pools/pools.h"
 #include "gfx/system/camera.h"
-#include "gfx/system/cubes.h"
-#include "gfx/system/gsys.h"
+#include "menu/screens/models/modelview.h"
 #include "menu/screens/player/player.h"
 #include "platform/system/timer.h"
-#include "render/lights/lights.h"
-#include "render/models/graphics.h"
 #include "render/models/materials.h"
 #include "render/queue/queue.h"
-#include "render/screen/screen.h"
 #include "world/models/files/bones.h"
 #include "world/models/models.h"
 #include "world/objects/avatars/avatars.h"
@@ -52,15 +44,8 @@ static void playerinfo_PickIdleAnimation(int side) {
 void playerinfo_InitPreview() {
     playerinfo_ReleasePreview();
     if (!Ghw::GetDevice()) return;
-    gsys_Init(100);
-    gsys_SetViewport(0, 0, scr_Main.width, scr_Main.height);   // the aspect is taken from it
-    gsys_SetAspectType(cfg_Settings.display_16x9 > 0 ? cfg_Settings.display_16x9 : -1);
-    modelgpm_UnloadAll(0);
-    avatar_Table.ClearBindings();
-    gsys_CreateCubeMaps();
-    gsys_LoadEnvCubeMap("HwmCube.dds");
-    gsys_CreateLookupTextures();
-    light_ClearAll();
+    avatar_Table.ClearBindings();   // before its models go
+    modelview_Open(/*farDistance=*/100);
     preview.up = true;
     preview.random.seed(time_TickMs());
     preview.angle = static_cast<uint32_t>(preview.random() % 180) * 11930464u;
@@ -76,10 +61,7 @@ void playerinfo_ReleasePreview() {
     if (!preview.up) return;
     preview = {};
     avatar_Table.ClearBindings();
-    modelgpm_FreeChecksumList();
-    modelgpm_FreeAll();
-    light_Release();
-    gsys_Shutdown();
+    modelview_Close();
 }
 
 // Only the first side's figure moves; the other one stands.
@@ -111,22 +93,11 @@ void playerinfo_TickPreview() {
 }
 
 // A pixel may be wider than high for the page's grid; then the camera stands farther off, so that the feet stay in.
-static void SetCamera(const MenuRect& pixels, MenuScale scale) {
-    gsys_SetViewport(pixels.left, pixels.top, pixels.Width(), pixels.Height());
+static void SetCamera(MenuScale scale) {
     float away = FAR_VIEW * std::max(scale.x / scale.y, 1.0f), height = EYES_ABOVE_IT * preview.hover;
     Mat4 view = math_MulFloatMatrix(math_FloatTranslation(0, -height, 0), math_FloatRotationY(EYE_YAW));
     view = math_MulFloatMatrix(view, math_FloatTranslation(0, 0, away - (away - NEAR_VIEW) * preview.hover));
     gsys_SetCameraFov(view, FIELD_OF_VIEW);
-}
-
-static SceneLighting Light() {
-    SceneLighting light{.on = true, .sun = {0.4f, 0.4f, 0.3f, 1}, .direction = {0, -0.707f, 0.707f}};
-    constexpr float ABOVE[] = {0.2f, 0.25f, 0.3f, 1}, BELOW[] = {0.2f, 0.15f, 0.1f, 1};
-    for (int i = 0; i < 4; ++i) {
-        light.sky[i] = light.ceiling[i] = ABOVE[i];
-        light.ambient[i] = light.floor[i] = BELOW[i];
-    }
-    return light;
 }
 
 static void Queue(GpmModel* model, const BonePlayer& pose, const Mat4& place) {
@@ -157,22 +128,8 @@ void playerinfo_DrawPreview(MenuEvent event, const WindowEvent& data, int) {
     const ComboObj* look = avatar_Table.FindByKey(code);
     if (!look) return;
 
-    const MenuRect& pixels = data.As<RectEvent>().rect;
-    GpuRect rect{pixels.left, pixels.top, pixels.right, pixels.bottom};
-    Ghw::Clear(&rect, CLEAR_ZBUFFER);
-    RenderQueue::Reset();
-    gsys_SetFog(0, 0, FOG_TYPE_LINEAR, 0);   // a mission may have left its own
-    gsys_SetColorScale(0x404040);
-    gsys_ResetFog();
-    gsys_ResetRenderState();
-    SetCamera(pixels, data.window->GetScale());
-    SceneLighting light = Light();
-    RenderQueue::SetLighting(&light);
-    light_BeginFrame();
+    modelview_Begin(data.As<RectEvent>().rect, CLEAR_ZBUFFER);
+    SetCamera(data.window->GetScale());
     DrawFigure(*look);
-    RenderQueue::EndFrame();
-    light_EndFrame();
-    pool_Tick();
-    gsys_DisableLighting();
-    gsys_SetViewport(0, 0, scr_Main.width, scr_Main.height);
+    modelview_End();
 }

@@ -110,6 +110,8 @@ void dcb_EnableItemType(int index) {
     FindEffects(item);
     for (const ItemAttachment& attachment : item->attachments)
         if (attachment.item_id) dcb_EnableItemType(itm_FindById(attachment.item_id));
+    for (int row = 0; item->attrib2 & ITEM2_VEHICLE_BAY && row < SPAWNABLES_MOST; ++row)
+        if (item->vehicles >> row & 1) dcb_EnableItemType(itm_FindById(itm_Spawnables[row].item_id));
 }
 
 void itm_DisableAll() {
