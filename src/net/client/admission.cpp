@@ -2,12 +2,14 @@
 //
 //     EXP                the expansion's name, text; without one it is left out
 //     VERSIONCRCSTRING   the decimal checksum of its "version.txt", text
-//     CD                 a text of the player's profile; only in online games
+//     GLSVSSREQUEST      what the lobby wants to hear of his character; only in online games, as the next one
+//     CD                 his tickets: names and values, each with a NUL
 #include "net/client/admission.h"
 #include "core/math/random.h"
 #include "game/game.h"
 #include "game/settings/profile.h"
 #include "lobby/lobby.h"
+#include "menu/online.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
 #include "net/messages/mission.h"
@@ -28,6 +30,19 @@ static void Pump() {
     net_PumpClientPhase2();
 }
 
+// The online service hands them to the player as cookies.
+static Bytes Tickets() {
+    static constexpr size_t MOST = 2046;
+    ByteWriter out;
+    if (net_Manager.game_type != NET_ONLINE) return {};
+    for (const auto& [name, value] : mnu_GetOnlineCookies("PUB*")) {
+        if (out.Position() + name.size() + value.size() + 2 > MOST) continue;
+        out.TextZ(name);
+        out.TextZ(value);
+    }
+    return out.Release();
+}
+
 void client_SendHello() {
     client_Admission = {};
     HelloRequest hello;
@@ -36,8 +51,7 @@ void client_SendHello() {
     fields.Text("EXP", game_Start.expansion, 32);
     fields.Text("VERSIONCRCSTRING", std::to_string(net_ExpansionCrc()), 16, fields.ALWAYS);
     if (net_Manager.game_type == NET_ONLINE) fields.Text("GLSVSSREQUEST", lobby_Gate.character_request, 512);
-    std::string text = net_GetHostMessageText(net_Manager.joined_flags);
-    if (!text.empty()) VexaNP::WriteField(&list, "CD", {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    if (Bytes tickets = Tickets(); !tickets.empty()) VexaNP::WriteField(&list, "CD", tickets);
     hello.list = list.Release();
     net_SendToServer(std::move(hello));
     Pump();

@@ -1,7 +1,6 @@
 #include "net/session/lan.h"
 #include "core/text/names.h"
 #include "game/game.h"
-#include "game/settings/profile.h"
 #include "lobby/lobby.h"
 #include "net/session/manager.h"
 #include "net/session/quality.h"
@@ -138,7 +137,6 @@ int net_StartDirectJoin(const NetworkSession* session, std::string_view password
     net.last_disconnect.Clear();
     net_StopLanSearch();
     net.join_info = info;
-    net.joined_flags = FlagsOf(*session);
     if (net.join_info.player_name.empty()) net.join_info.player_name = NET_NO_NAME;
     net.client->SetName(net.join_info.player_name);
     net.client->password = password.substr(0, 63);
@@ -149,12 +147,6 @@ int net_StartDirectJoin(const NetworkSession* session, std::string_view password
     net_ResetQualityMeter();
     game_Session.disconnected = false;
     return net.client->Connect(session);
-}
-
-std::string net_GetHostMessageText(uint32_t serverFlags) {
-    const PlayerProfile* profile = profile_Current();
-    if (!profile || !(serverFlags & SERVER_ONLINE) || (serverFlags & SERVER_NOT_ONLINE)) return {};
-    return profile->hello[serverFlags & 1 ? 0 : serverFlags & 0x1000 ? 1 : 2];
 }
 
 int net_PollConnectResult() {

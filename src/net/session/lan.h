@@ -19,7 +19,8 @@ std::vector<const NetworkSession*> net_Sessions();
 inline int net_GetSessionCount() { return static_cast<int>(net_Sessions().size()); }
 const NetworkSession* net_FindSessionByName(std::string_view serverId);   // null: none
 
-// Whom the "PreMenu" state joins: the command line or a menu says it.
+// Whom the "PreMenu" state joins: the command line or a menu says it. In an online game without an address it is the
+// game of lobby_Link.
 struct NetJoinTarget {
     std::string address;    // with or without a port; empty: the first game that answers
     std::string password;   // the game's, or that of a side
@@ -27,5 +28,4 @@ struct NetJoinTarget {
 extern NetJoinTarget net_JoinTarget;
 
 int net_StartDirectJoin(const NetworkSession* session, std::string_view password, const NetJoinInfo& info);   // 0 or -1
-std::string net_GetHostMessageText(uint32_t serverFlags);   // of the player's profile, for an online server
-int net_PollConnectResult();                                // 1 while it connects, 0 connected, -1 refused or lost
+int net_PollConnectResult();   // 1 while it connects, 0 connected, -1 refused or lost

@@ -60,7 +60,6 @@ struct NetworkManager {
     std::string country_code;   // of this installation
     NetSessionDesc session;
     NetJoinInfo join_info;
-    uint32_t joined_flags = 0;   // ServerFlag of the session that the client joins
     int32_t connection_id = 0;   // that the server gave the client; 0: none
     int32_t app_id = 0;
     int peers_connected = 0;   // since hosting began

@@ -10,6 +10,7 @@
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/text/gamefonts.h"
 #include "lobby/client.h"
+#include "lobby/lobby.h"
 #include "net/client/admission.h"
 #include "net/session/errors.h"
 #include "net/session/lan.h"
@@ -33,6 +34,7 @@ static struct {
     Step step = LOOK_FOR_GAME;
     uint32_t start = 0;      // milliseconds of the system
     bool searches = false;   // by itself, for net_JoinTarget alone
+    bool by_link = false;    // for the game of lobby_Link
     std::string text;
 } join;
 
@@ -57,12 +59,15 @@ static const NetworkSession* FindGame() {
     return game == games.end() ? nullptr : *game;
 }
 
+// An online game keeps the socket that the lobby knows.
 static bool StartSearch() {
     join.searches = true;
+    bool online = cfg_Settings.networkconnecttype == NET_ONLINE;
+    join.by_link = online && net_JoinTarget.address.empty();
     net_SetGameType(cfg_Settings.networkconnecttype);
     net_SetRole(ROLE_CLIENT);
-    if (net_SetSocketMode(SOCKET_CLIENT) != 0) return false;
-    return net_JoinGame(/*lanSearch=*/true, net_JoinTarget.address) == 0;
+    if (net_SetSocketMode(online ? SOCKET_HOST : SOCKET_CLIENT) != 0) return false;
+    return net_JoinGame(/*lanSearch=*/!join.by_link, net_JoinTarget.address) == 0;
 }
 
 static void premenu_Enter() {
@@ -88,6 +93,7 @@ static int Connect(const NetworkSession* game) {
     NetJoinInfo info = net_DescribePlayer();
     info.password = net_JoinTarget.password;   // the game's, or that of a side
     info.side = -1;
+    if (join.by_link) info.app_id = lobby_Link.app_id;
     if (net_StartDirectJoin(game, net_JoinTarget.password, info) == 0) {
         Show(Text("PRE_CONNECTING"));
         join.step = CONNECT;
