@@ -51,12 +51,12 @@ struct HostileServers : WebTest, testing::WithParamInterface<Misdeed> {
         const std::string url = GetParam().address ? GetParam().address : server.Url("/page.png");
         EXPECT_EQ(web_Fetch({}, url, Note(), FETCH_EXCLUSIVE | FETCH_STORE), MENU_OK);
     }
-    // The program's clock runs 1000 times as fast as the look-up of a name.
+    // The program's clock runs 500 times as fast as the look-up of a name.
     void RunUntilAnswered() {
         for (int i = 0; i < 1000 && answers.empty(); ++i) {
             web_Update();
             server.Tick();
-            clock.Pass(1000);
+            clock.Pass(500);
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
     }
