@@ -1,15 +1,19 @@
 #include "server/fire/bays.h"
+#include "core/math/distance.h"
+#include "core/text/names.h"
 #include "game/game.h"
 #include "missions/load/create.h"
 #include "net/session/send.h"
 #include "server/requests.h"
 #include "server/slots/slots.h"
+#include "world/models/models.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/collide/parts.h"
 #include <algorithm>
+#include <optional>
 #include <span>
 
 static constexpr int WITHOUT_LIMIT = -1, SENT_WITHOUT_LIMIT = 255;
@@ -76,11 +80,29 @@ static VehicleLimit* LimitOf(int itemId) {
     return limit == limits.end() ? nullptr : &*limit;
 }
 
-static FixedVec PlaceAt(DCB* bay) {
-    FixedVec place = bay->pose.position + FixedVec{0, 0, 2 * FIXED_ONE};
-    for (const char* point : {"boat", "helo"})
-        if (sim_GetUserpointWorld(bay, point, 0, &place)) break;
-    return place;
+// A vehicle that was left there would be thrown about by the new one.
+static bool IsFree(FixedVec place) {
+    static constexpr Fixed ROOM = 3 * FIXED_ONE;
+    return std::ranges::none_of(dcb_Moving(), [&](const VehicleDcb& vehicle) {
+        return obj_IsVehicle(&vehicle) && !(vehicle.flags & DCB_HIDDEN) &&
+               math_Distance2D(vehicle.pose.position, place) - vehicle.size < ROOM;
+    });
+}
+
+// The first free one of the places that the bay's model marks. None: they are all taken.
+static std::optional<FixedVec> FindPlace(DCB* bay) {
+    const GpmModel* model = sim_GetShownModel(bay);
+    int points = model ? static_cast<int>(model->userpoints.size()) : 0;
+    bool marked = false;
+    for (const char* name : {"boat", "helo"})
+        for (int number = 1; number <= points; ++number) {
+            FixedVec place;
+            if (!name_Same(modelgpm_GetUserpoint(model, number)->name, name)) continue;
+            marked = sim_GetUserpointWorld(bay, nullptr, number, &place);
+            if (marked && IsFree(place)) return place;
+        }
+    if (marked) return std::nullopt;
+    return bay->pose.position + FixedVec{0, 0, 2 * FIXED_ONE};
 }
 
 static void HandOver(DCB* vehicle, PersonDcb* player) {
@@ -105,9 +127,11 @@ void server_OnVehicle(ServerPlayerSlot* slot, const VehicleRequest& request) {
     int itemId = itm_Spawnables[request.choice].item_id;
     VehicleLimit* limit = LimitOf(itemId);
     if (!itemId || (limit && !CountSpawnable(*limit, player->team))) return;
+    std::optional<FixedVec> place = FindPlace(bay);
+    if (!place) return;
     MissionObjectRecord record;
     record.type = itemId;
-    record.position = PlaceAt(bay);
+    record.position = *place;
     record.team = static_cast<uint8_t>(player->team);
     DCB* vehicle = mission_SpawnObject(record);
     if (!vehicle) return;

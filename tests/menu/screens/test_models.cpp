@@ -86,6 +86,28 @@ TEST(VehicleBay, DeliversWhatIsChosenAndItDrives) {
     EXPECT_EQ(problems.Lines(), std::vector<std::string>{});
 }
 
+TEST(VehicleBay, ANewVehicleComesBesideOneThatWasLeftThere) {
+    MenuProgram program(640, 480);
+    EnterTheBay(program);
+    const DCB* left = nullptr;
+    FixedVec stood;
+    for (int round = 0; round < 2; ++round) {
+        program.Key('F');
+        program.Tick(5);
+        program.Click("ACCEPT");
+        program.Tick(70);
+        ASSERT_TRUE(Mount());
+        if (round == 1) break;
+        left = Mount();
+        stood = left->pose.position;
+        program.Key('F');
+        program.Tick(60);
+        StandInTheBay(program);
+    }
+    EXPECT_NE(Mount(), left);
+    EXPECT_LT(math_Length(left->pose.position - stood), FIXED_ONE / 4);
+}
+
 // ---- The arsenal ----
 
 static uint64_t now = 0;   // microseconds
