@@ -1,6 +1,12 @@
 // What the world gives to a guest: vehicles from a bay, and what lies on the ground.
 #include "combat/player/player.h"
 #include "combat/weapons/slots/rounds.h"
+#include "core/input/keyboard.h"
+#include "core/input/mouse.h"
+#include "game/actions/actions.h"
+#include "menu/core/gamemenu.h"
+#include "menu/ingame.h"
+#include "menu/widgets/lists/list.h"
 #include "missions/load/create.h"
 #include "net/client/requests.h"
 #include "net/together.h"
@@ -72,6 +78,46 @@ TEST_F(Together, AGuestTakesAVehicleFromABayOnlyAsOftenAsHisSideMay) {
     offer = AskForOffer(party, *guest);
     EXPECT_EQ(offer.spawnable, 0);
     EXPECT_EQ(offer.remaining, 2);
+}
+
+TEST(Bay, AGuestChoosesALorryInTheArenasOwn) {
+    static constexpr int LORRY = 1293;
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n"});
+    PartyMember& guest = party.Join("Vic", {.width = 640, .height = 480});   // menus need a window
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(guest); }, 120));
+    guest.Ask([] {
+        for (const DCB& object : dcb_Static())
+            if (object.item && object.item->attrib2 & ITEM2_VEHICLE_BAY)
+                player_Local->pose.position = object.pose.position + FixedVec{0, 0, FIXED_ONE};
+        sim_ResetMotionState(player_Local);
+    });
+    party.Tick(62);
+    guest.Press(ACTION_USE);
+    auto offers = [&] {
+        return guest.Ask([] {
+            auto* list = mnu_Menu->Find<_ListWnd>("VEHICLE", "ITEM_LIST");
+            return list && mainmenu_IsInGameMenu("VEHICLE") ? list->GetItemCount() : 0;
+        });
+    };
+    ASSERT_TRUE(party.Until([&] { return offers() == 3; }, 5));
+    guest.Ask([] {
+        auto* list = mnu_Menu->Find<_ListWnd>("VEHICLE", "ITEM_LIST");
+        MenuRect rect = list->GetScreenRect();
+        MenuPoint row = mnu_Menu->GetScale().ToScreen(
+            MenuPoint{rect.left + 20, rect.top + rect.Height() * 5 / (2 * list->GetRowCount())});   // the third
+        for (MouseAction action : {MouseAction::Move, MouseAction::Press, MouseAction::Release})
+            mouse_OnInput({.action = action, .x = row.x, .y = row.y, .button = 1});
+    });
+    party.Tick(5);
+    guest.Ask([] {
+        for (bool down : {true, false}) key_OnKey({.code = KEY_ENTER, .down = down});
+    });
+    DcbHandle vic = HandleOf(guest);
+    ASSERT_TRUE(party.Until([&] { return MountOf(guest, vic) != DCB_NONE; }, 5));
+    EXPECT_EQ(MountOf(host, vic), MountOf(guest, vic));
+    EXPECT_EQ(host.Ask([](DcbHandle at) { return dcb_FromHandle(at)->item->id; }, MountOf(host, vic)), LORRY);
+    EXPECT_FALSE(guest.Ask([] { return mainmenu_IsInGameMenuUp(); }));
 }
 
 // Where the guest stands.
