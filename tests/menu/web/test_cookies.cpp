@@ -2,6 +2,9 @@
 #include "fetched.h"
 #include "menu/core/gamemenu.h"
 #include "menu/web/cookies.h"
+#include "net/client/handlers/handlers.h"
+#include "net/messages/mission.h"
+#include "support/menu.h"
 #include "support/scriptedserver.h"
 #include <fstream>
 
@@ -110,6 +113,17 @@ TEST_F(WebCookies, OnlyPersistentOnesSurviveAndALoginOnlyWhenItIsWanted) {
         ByteReader again(file.Data());
         web_ReadCookies(again);
     }
+}
+
+// Message 46 of a game's server, which may be anybody's.
+TEST(GameServers, SetOnlyCookiesOfTheirOwn) {
+    TestMenu menu;
+    web_SetServiceHost(SERVICE_START_PAGE, PAGE);
+    web_ParseSetCookie("www.example.org", {.name = "LOGIN", .value = "mine"});
+    for (const char* name : {"LOGIN", "JunctionCode", "PersistentX", "SCORE", "SCORE", "A\nB"})
+        client_OnMenuVariable({name, std::string("theirs of ") + name});
+    client_OnMenuVariable({"SCORE", "12"});
+    EXPECT_EQ(web_CookieHeaderForUrl("www.example.org"), "Cookie: LOGIN=mine;\r\nCookie: SCORE=12;\r\n");
 }
 
 // The characters of the dumps, one line after the other.
