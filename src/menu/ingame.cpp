@@ -64,6 +64,7 @@ void mainmenu_CloseInGameMenu() {
 
 void mainmenu_EndMission() {
     mainmenu_CloseInGameMenu();
+    weaponscr_EndMission();
     deathMenuOffered = false;
 }
 
@@ -84,7 +85,11 @@ void mainmenu_SetGameInputWhileMenu(int on) {
 // Nobody goes on walking or firing under the menu. A playback opens none, and stops him all the same.
 void mainmenu_ToggleByUseKey(const char* page, const char* menu) {
     if (ingame.useKeyHeld) return;
-    if (ingame.up) return mainmenu_CloseInGameMenu();
+    bool closesIt = mainmenu_IsInGameMenu(menu);
+    // Who still chooses where to come in goes on with that afterwards.
+    if (mainmenu_IsInGameMenu("DEATH")) deathMenuOffered = false;
+    mainmenu_CloseInGameMenu();
+    if (closesIt) return;
     inp_ClearControls();
     ingame.useKeyHeld = mainmenu_OpenInGameMenu(page, menu) != 0;
 }
@@ -107,6 +112,7 @@ void mainmenu_TickInGameMenu() {
     deathscr_Tick();
     statscr_Tick();
     vehiclescr_Tick();
+    weaponscr_Tick();
     if (ingame.gameInput) inp_Tick();
 }
 

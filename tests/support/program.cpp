@@ -15,7 +15,12 @@
 #include "shell/menus/menus.h"
 #include "shell/start/startup.h"
 #include "support/places.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
+#include "world/sim/collide/parts.h"
+#include "world/sim/collide/traces.h"
+#include "world/sim/soldier/person.h"
 #include <filesystem>
 
 MenuProgram::MenuProgram(int width, int height, const std::string& expansion) : state_(&menus_MainMenu) {
@@ -114,6 +119,15 @@ void MenuProgram::Click(MenuPoint at) {
     Tick(2);
 }
 
+void MenuProgram::ClickItem(std::string_view list, std::string_view text) {
+    auto* found = Find<_ListWnd>(list);
+    int item = 0, count = found ? found->GetItemCount() : 0;
+    while (item < count && !found->GetItemText(item).starts_with(text)) ++item;
+    if (item == count) return log_Problem("No item of %s begins so: %s", std::string(list).c_str(), text.data());
+    found->ScrollTo(item);
+    Click(InRow(list, item - found->GetFirstRow()));
+}
+
 void MenuProgram::Drag(MenuPoint from, MenuPoint to, int button) {
     MoveTo(from);
     Button(MouseAction::Press, button);
@@ -150,6 +164,28 @@ void MenuProgram::ComeIn(int row) {
     Click(InRow("SPAWNPOINTS_LIST", row));
     Tick(20);   // its frame finds him back
     Tick(2);
+}
+
+static DCB* FindArmory() {
+    for (StaticDcb& object : dcb_Static())
+        if (object.item && object.item->attrib & ITEM_ARMORY) return &object;
+    return nullptr;
+}
+
+bool MenuProgram::WalkToArmory() {
+    constexpr Angle HALF_TURN = INT32_MIN;
+    DCB* armory = FindArmory();
+    if (!armory || !player_Local) return false;
+    FixedVec before;
+    geo_RotatePoint(sim_GetObjectMatrix(armory), {5 * FIXED_ONE, 0, FIXED_ONE}, &before);
+    player_Local->pose = {armory->pose.position + before, armory->pose.yaw + HALF_TURN, 0, 0};
+    sim_UpdateSupport(player_Local);
+    sim_ResetMotionState(player_Local);
+    key_OnKey({.code = 'W', .down = true});
+    for (int i = 0; i < 200 && !(player_Local->flags & DCB_AT_ARMORY); ++i) TickOnce();
+    key_OnKey({.code = 'W', .down = false});
+    Tick(2);
+    return player_Local->flags & DCB_AT_ARMORY;
 }
 
 void test_InstallGallery() {

@@ -28,6 +28,7 @@ public:
     void Button(MouseAction action, int button = 1);
     void Click(MenuPoint at);   // press and release with no tick between
     void Click(std::string_view window) { Click(Middle(window)); }
+    void ClickItem(std::string_view list, std::string_view text);   // that begins so
     void Drag(MenuPoint from, MenuPoint to, int button = 1);
     void Wheel(int notches);
     void Key(int code);
@@ -38,6 +39,7 @@ public:
 
     void ChooseMission(int row = 0);   // from the first screen, to where it has been loaded
     void ComeIn(int row = 0);          // at that line of the spawn points
+    bool WalkToArmory();               // the last metres on foot; false: he is not served there
 
 private:
     void TickOnce();

@@ -14,7 +14,7 @@ static constexpr struct ScreenRow {
     void (*refresh)();
     void (*deactivate)() = nullptr;
 } SCREENS[] = {
-    // PENDING: QZ_MULTI_PLAYER, WEAPON, CMAP
+    // PENDING: QZ_MULTI_PLAYER, CMAP
     {"PLAYER_INFO", playerinfo_Setup, playerinfo_Refresh, playerinfo_Deactivate},
     {"LAN_MULTI_PLAYER", lanscr_Setup, lanscr_Refresh, lanscr_Deactivate},
     {"MULTI_PLAYER_HOST", hostscr_Setup, hostscr_Refresh},
@@ -24,6 +24,7 @@ static constexpr struct ScreenRow {
     {"OPTIONS", options_Setup, options_Refresh},
     {"INGAME", ingame_Setup, ingame_Refresh, ingame_Deactivate},
     {"VEHICLE", vehiclescr_Setup, vehiclescr_Refresh},
+    {"WEAPON", weaponscr_Setup, weaponscr_Refresh},
     {"STAT", statscr_Setup, statscr_Refresh, statscr_Deactivate},
     {"DEATH", deathscr_Setup, deathscr_Refresh, deathscr_Deactivate},
 };

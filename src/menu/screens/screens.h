@@ -28,6 +28,11 @@ void itemdb_Setup();
 void itemdb_Refresh();
 void itemdb_Deactivate();
 
+void weaponscr_Setup();
+void weaponscr_Refresh();
+void weaponscr_Tick();   // while any menu is up over a mission
+void weaponscr_EndMission();
+
 void lanscr_Setup();
 void lanscr_Refresh();
 void lanscr_Deactivate();

@@ -22,6 +22,7 @@
 #include "net/session/send.h"
 #include "net/session/session.h"
 #include "platform/system/timer.h"
+#include "server/setup/setup.h"
 #include "server/slots/slots.h"
 #include "vexa/np/connection.h"
 #include "world/terrain/terrain.h"
@@ -55,6 +56,7 @@ static void LookAtOwnServer() {
     client_State.slot = slot->number;
     client_State.slot_count = static_cast<int>(server_Slots().size());
     client_State.team = slot->team;
+    client_State.classes = server_AllowedClasses();
     if (const ScoreTable* table = score_GetTable()) {
         client_State.fanfare_low = table->fanfare_low;
         client_State.fanfare_high = table->fanfare_high;

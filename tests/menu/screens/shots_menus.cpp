@@ -1,4 +1,5 @@
 // Every page, at three sizes of the screen.
+#include "cine/cine.h"
 #include "combat/rules/score/scoretable.h"
 #include "combat/wounds/death.h"
 #include "game/game.h"
@@ -73,10 +74,9 @@ static void arsenalgun(MenuProgram& program) {
 // The proving ground's bay.
 static void bay(MenuProgram& program) {
     program.Click("PLAY_ALONE");
-    auto* missions = program.Find<_ListWnd>("IA_LIST");
-    int row = 0;
-    while (row < missions->GetItemCount() - 1 && missions->GetItemText(row) != "Proving Ground") ++row;
-    program.ChooseMission(row);
+    program.ClickItem("IA_LIST", "Proving Ground");
+    program.Click("ACCEPT");
+    program.Tick(2);
     program.ComeIn();
     for (const DCB& object : dcb_Static())
         if (object.item && object.item->attrib2 & ITEM2_VEHICLE_BAY)
@@ -89,6 +89,26 @@ static void bay(MenuProgram& program) {
 static void bayhelicopter(MenuProgram& program) {
     bay(program);
     program.Click(program.InRow("ITEM_LIST", 5));
+}
+
+static void armory(MenuProgram& program) {
+    program.Click("PLAY_ALONE");
+    program.ClickItem("IA_LIST", "1.");
+    program.Click("ACCEPT");
+    program.Tick(20);
+    cine_Stop();
+    program.WalkToArmory();
+    program.Key('F');
+}
+static void armory_match(MenuProgram& program) {
+    program.StayOnThisMachine();
+    host(program);
+    program.Click("RADIO_TAB_HOST_MISSIONS");
+    program.ClickItem("MISSION_LIST", "Cove Farm: Team");
+    program.Click("ADD_MISSIONS");
+    program.Click("START_GAME");
+    program.Tick(100);
+    program.Key('F');
 }
 
 static void credits(MenuProgram& program) {
@@ -248,6 +268,8 @@ PAGE(arsenal)
 PAGE(arsenalgun)
 PAGE(bay)
 PAGE(bayhelicopter)
+PAGE(armory)
+PAGE(armory_match)
 PAGE(credits)
 PAGE(deployment)
 PAGE(paused)

@@ -162,8 +162,9 @@ static bool TakeSeat() {
     return true;
 }
 
-// At an armory, and anywhere before a match begins.
-static bool MayChooseWeapons() { return player_Local->flags & DCB_AT_ARMORY || client_State.waits.start_countdown; }
+bool player_MayChooseWeapons() {
+    return player_Local && (player_Local->flags & DCB_AT_ARMORY || client_State.waits.start_countdown);
+}
 
 static bool MayChooseVehicle() {
     const DCB* bay = player_Local->support;
@@ -175,7 +176,7 @@ static bool Use() {
     if (player_Local->flags & (DCB_DEAD | DCB_HIDDEN)) return true;
     if (player_Local->mounted_on)
         dcb_RequestLeaveVehicle(player_Local, player_Local->mounted_on);
-    else if (MayChooseWeapons())
+    else if (player_MayChooseWeapons())
         mainmenu_ToggleByUseKey("weapon.mnu", "WEAPON");
     else if (MayChooseVehicle())
         mainmenu_ToggleByUseKey("vehicle.mnu", "VEHICLE");

@@ -9,6 +9,8 @@ struct WeaponSlot;
 // Not 0: it was one of the player's commands, whatever came of it. `negate` asks for the other way.
 int player_HandleCommand(int command, int value, int b, int c, int negate);
 
+bool player_MayChooseWeapons();   // with the use key: at an armory, and anywhere before a match begins
+
 bool player_HandleWeaponCommand(int command, int value, int b, int negate);   // the part about weapons and views
 
 // Runs an action's own function once, outside the weapon's state machine. Without a slot: the generic one.

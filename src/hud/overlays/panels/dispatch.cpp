@@ -1,4 +1,5 @@
 #include "cine/editor/editor.h"
+#include "combat/player/input/commands.h"
 #include "core/log/log.h"
 #include "game/console/prompt.h"
 #include "game/game.h"
@@ -49,7 +50,7 @@ static void DrawHint(const std::string& text) {
 static void DrawSupplyHint(const PersonDcb& player) {
     const DCB* bay = player.support;
     bool inBay = (player.flags & DCB_IN_VEHICLE_BAY) && (!bay || bay->team == 0 || bay->team == player.team);
-    if ((player.flags & DCB_AT_ARMORY) && !mainmenu_IsInGameMenuUp())
+    if (player_MayChooseWeapons() && !mainmenu_IsInGameMenuUp())
         DrawHint(txt_Fill(hud_Text("STROVER_ARMORY_INFO"), {inp_FormatBinding(ACTION_USE)}));
     else if (inBay)
         DrawHint(txt_Fill(hud_Text("STROVER_VEHICLEBAY_INFO", "!Press '%s' to activate vehicle bay menu"),

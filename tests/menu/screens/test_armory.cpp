@@ -1,0 +1,232 @@
+// WEAPON, as a player uses it in a mission: he walks up to the armory, presses the use key and chooses.
+#include "cine/cine.h"
+#include "combat/player/player.h"
+#include "combat/weapons/slots/rounds.h"
+#include "core/input/keyboard.h"
+#include "core/math/random.h"
+#include "game/game.h"
+#include "gfx/ghw/texture/texture.h"
+#include "menu/widgets/lists/combo.h"
+#include "menu/widgets/lists/spinlist.h"
+#include "net/client/client.h"
+#include "server/server.h"
+#include "support/program.h"
+#include "support/support.h"
+#include "world/objects/rules.h"
+#include <gtest/gtest.h>
+#include <malloc.h>
+
+class Armory : public testing::Test {
+protected:
+    void ComeToFirstLight() {
+        program.Click("PLAY_ALONE");
+        program.ClickItem("IA_LIST", "1.");
+        program.Click("ACCEPT");
+        program.Tick(20);
+        cine_Stop();
+        ASSERT_TRUE(program.WalkToArmory());
+    }
+    void HostTeamDeathmatch() {
+        program.StayOnThisMachine();
+        program.Click("OPEN_LAN");
+        program.Click("LAN_HOSTGAME");
+        program.Click("RADIO_TAB_HOST_MISSIONS");
+        program.ClickItem("MISSION_LIST", "Cove Farm: Team");
+        program.Click("ADD_MISSIONS");
+        program.Click("START_GAME");
+        program.Tick(100);
+    }
+    void Choose(const char* combo, std::string_view text) {
+        _ComboWnd* box = program.Find<_ComboWnd>(combo);
+        ASSERT_TRUE(box && box->IsVisible()) << combo;
+        _ListWnd& list = box->GetList();
+        int row = 0;
+        while (row < list.GetItemCount() && list.GetItemText(row) != text) ++row;
+        ASSERT_LT(row, list.GetItemCount()) << combo << " has no " << text;
+        program.Click(combo);
+        list.ScrollTo(row);
+        MenuRect rect = list.GetScreenRect();
+        program.Click({rect.left + 20, rect.top + 11 + 22 * (row - list.GetFirstRow())});
+    }
+    std::string Shown(const char* combo) const {
+        const _ListWnd& list = program.Find<_ComboWnd>(combo)->GetList();
+        return list.CountSelected() ? std::string(list.GetItemText(list.GetFirstSelected())) : "";
+    }
+    // Loaded and carried; -1: he has no such weapon.
+    static int Rounds(const char* weapon) {
+        const WeaponSlot* slot = wpn_FindSlotByDef(wpn_GetDefByName(weapon), player_State.slots);
+        return slot ? wpn_GetRounds(slot, player_Local) : -1;
+    }
+
+    ProblemLog problems;
+    MenuProgram program;
+};
+
+TEST_F(Armory, ArmsThePlayerOfAMission) {
+    ComeToFirstLight();
+    program.Key('F');
+    ASSERT_EQ(program.Screen(), "WEAPON");
+    EXPECT_FALSE(program.Find("PLAYER_CLASS")->IsVisible());
+    Choose("PRIMARY", "Assault Rifle");
+    Choose("PRIMARY_AMMO1", "90 - 5.56 mm");
+    Choose("PRIMARY_AMMO1_TYPE", "Piercing");
+    Choose("SECONDARY", "Shotgun");
+    EXPECT_FALSE(program.Find("SECONDARY_AMMO1_TYPE")->IsEnabled());
+    Choose("SECONDARY_AMMO2", "6 - Slugs");
+    Choose("GRENADE_AMMO1", "0 - Grenades");
+    int tick = game_WorldTicks;
+    program.Key('F');   // accepts
+    program.Tick(3);
+    EXPECT_EQ(program.Screen(), "");
+    EXPECT_GT(game_WorldTicks, tick);
+    EXPECT_EQ(Rounds("WPN_M4AUTO"), 90);
+    EXPECT_EQ(Rounds("WPN_SHOTGUN"), 30);
+    EXPECT_EQ(Rounds("WPN_SLUGGUN"), 6);
+    EXPECT_EQ(Rounds("WPN_FRAG"), 0);
+    EXPECT_EQ(Rounds("WPN_SCOUT"), -1);
+    ASSERT_TRUE(player_Weapon());
+    EXPECT_EQ(player_Weapon()->name, "WPN_M4AUTO");
+
+    program.Key('F');
+    ASSERT_EQ(program.Screen(), "WEAPON");
+    EXPECT_EQ(Shown("PRIMARY_AMMO1"), "90 - 5.56 mm");
+    EXPECT_EQ(Shown("PRIMARY_AMMO1_TYPE"), "Piercing");
+    Choose("PRIMARY", "None");
+    program.Key(KEY_ESCAPE);
+    program.Tick(2);
+    EXPECT_EQ(program.Screen(), "");
+    EXPECT_EQ(Rounds("WPN_M4AUTO"), 90);
+    EXPECT_EQ(problems.Lines(), std::vector<std::string>{});
+}
+
+TEST_F(Armory, TheKeyThatOpensItDoesNotAcceptBeforeItCameUp) {
+    ComeToFirstLight();
+    auto press = [](bool down, bool repeated = false) { key_OnKey({.code = 'F', .down = down, .repeat = repeated}); };
+    press(true);
+    program.Tick(2);
+    ASSERT_EQ(program.Screen(), "WEAPON");
+    for (int i = 0; i < 5; ++i) {
+        press(true, true);
+        program.Tick(2);
+    }
+    program.Click("CANCEL");
+    EXPECT_EQ(program.Screen(), "WEAPON");
+    press(false);
+    program.Tick(2);
+    press(true);
+    program.Tick(20);   // still held when the menu has gone
+    EXPECT_EQ(program.Screen(), "");
+    press(false);
+}
+
+TEST_F(Armory, AHostsRulesHoldInItsMatch) {
+    cfg_Settings.avail_wpn["WPN_CARBINE"] = 0;
+    cfg_Settings.avail_wpn["WPN_LAUNCHER"] = 2;
+    cfg_Settings.avail_class[6] = 0;
+    HostTeamDeathmatch();
+    ASSERT_GT(client_State.waits.start_countdown, 0);
+    auto offers = [&](std::string_view text) {
+        const _ListWnd& list = program.Find<_ComboWnd>(text == "Carbine" ? "PRIMARY" : "ACCESSORY")->GetList();
+        for (int i = 0; i < list.GetItemCount(); ++i)
+            if (list.GetItemText(i) == text) return true;
+        return false;
+    };
+    program.Key('F');   // anywhere, before it begins
+    ASSERT_EQ(program.Screen(), "WEAPON");
+    EXPECT_FALSE(offers("Carbine"));
+    EXPECT_FALSE(offers("Grenade Launcher"));
+    EXPECT_TRUE(offers("Claymore"));
+    auto* classes = program.Find<_SpinListWnd>("PLAYER_CLASS");
+    EXPECT_EQ(classes->GetCurrentText(), "Rifleman");
+    classes->SetCurrent(0);
+    program.Click("PLAYER_CLASS");   // from the medic over the sniper, whom nobody plays here
+    EXPECT_EQ(classes->GetCurrentText(), "Gunner");
+    Choose("SECONDARY", "Pistol");
+    program.Click("ACCEPT");
+    program.Tick(5);
+    EXPECT_EQ(program.Screen(), "");
+    EXPECT_EQ(player_Local->character_class, 7);
+    EXPECT_EQ(Rounds("WPN_PISTOL"), 48);
+
+    server_State.start_countdown = 1;
+    for (int i = 0; i < 200 && client_State.waits.start_countdown; ++i) program.Tick();
+    program.Key('F');
+    EXPECT_EQ(program.Screen(), "");   // now only at the armory
+    ASSERT_TRUE(program.WalkToArmory());
+    program.Key('F');
+    ASSERT_EQ(program.Screen(), "WEAPON");
+    EXPECT_TRUE(offers("Grenade Launcher"));
+    Choose("ACCESSORY", "Grenade Launcher");
+    program.Click("ACCEPT");
+    program.Tick(5);
+    EXPECT_EQ(Rounds("WPN_LAUNCHER"), 8);
+
+    // Who was served has to wait, and reads how long.
+    for (int i = 0; i < 100 && !client_State.waits.armory; ++i) program.Tick();
+    program.Key('F');
+    ASSERT_EQ(program.Screen(), "WEAPON");
+    EXPECT_FALSE(program.Find("ACCEPT")->IsEnabled());
+    EXPECT_TRUE(program.Find<_StaticWnd>("ARMORY_WAIT")->GetText().starts_with("Armory in "));
+    EXPECT_EQ(problems.Lines(), std::vector<std::string>{});
+}
+
+// ---- Again and again ----
+
+static void SeeEveryScreen(MenuProgram& program) {
+    for (auto [open, close] : {std::pair{"OPEN_OPTIONS", "BACK"}, {"OPEN_PLAYER", "BACK"}, {"OPEN_LAN", "BACK"}}) {
+        program.Click(open);
+        program.Draw();
+        program.Click(close);
+    }
+}
+
+// From the armory of the first mission, always at the same tick and with the same dice.
+static Picture LookOverTheIsland(MenuProgram& program) {
+    program.Click("PLAY_ALONE");
+    program.ClickItem("IA_LIST", "1.");
+    for (auto seed : {math_SeedRandom, math_SeedRandomB, math_SeedRandomC}) seed(1);
+    program.Click("ACCEPT");
+    program.Tick(20);
+    cine_Stop();
+    EXPECT_TRUE(program.WalkToArmory());
+    program.Key('F');
+    EXPECT_EQ(program.Screen(), "WEAPON");
+    program.Click("ACCEPT");
+    program.Tick(400 - game_TickCount);
+    Picture island = program.Draw();
+    program.Key(KEY_ESCAPE);
+    program.Click("ABORT");
+    program.Click("CONFIRM_YES");
+    program.Tick(2);
+    EXPECT_EQ(program.Screen(), "SINGLE_PLAYER");
+    program.Key(KEY_ESCAPE);
+    return island;
+}
+
+// From one value of a colour to the other: 0 to 255.
+static double MeanDifference(const Picture& a, const Picture& b) {
+    int64_t sum = 0;
+    for (size_t i = 0; i < a.pixels.size(); ++i)
+        for (int shift : {0, 8, 16})
+            sum +=
+                std::abs(static_cast<int>(a.pixels[i] >> shift & 255) - static_cast<int>(b.pixels[i] >> shift & 255));
+    return static_cast<double>(sum) / static_cast<double>(a.pixels.size() * 3);
+}
+
+TEST(Rounds, TenOfThemLeaveTheIslandAsItWasAndNothingBehind) {
+    ProblemLog problems;
+    MenuProgram program(640, 480);
+    auto textureBytes = [] { return Ghw::TextureStat(Ghw::STAT_TEXTURES); };
+    auto heapBytes = [] { return static_cast<int64_t>(mallinfo2().uordblks); };   // 0 under the sanitizers
+    SeeEveryScreen(program);
+    Picture first = LookOverTheIsland(program);
+    int64_t textures = textureBytes(), heap = heapBytes();
+    for (int round = 1; round < 10; ++round) {
+        SeeEveryScreen(program);
+        Picture island = LookOverTheIsland(program);
+        EXPECT_LT(MeanDifference(first, island), 1) << round;   // clouds and grass move with the clock
+        EXPECT_EQ(textureBytes(), textures) << round;
+    }
+    EXPECT_LT(heapBytes() - heap, 4'000'000);   // the frames of the menus' videos come and go
+    EXPECT_EQ(problems.Lines(), std::vector<std::string>{});
+}
