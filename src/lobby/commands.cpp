@@ -18,6 +18,7 @@
 #include "server/rules/teams.h"
 #include "server/senders.h"
 #include "server/server.h"
+#include "server/slots/loadout.h"
 #include "server/slots/slots.h"
 #include "vexa/text/address.h"
 #include "world/env/daytime.h"
@@ -59,7 +60,12 @@ static void ChangeTeam(ServerPlayerSlot* slot, const HostCommand&) {
     server_SendText(slot, CHANNEL_LOBBY, "Changing team....");
 }
 
-static void Reload(ServerPlayerSlot* slot, const HostCommand&) { player_ResetAmmo(slot->player); }
+// A guest counts his rounds himself, so he is told.
+static void Reload(ServerPlayerSlot* slot, const HostCommand&) {
+    if (slot->isHostSlot) return player_ResetAmmo(slot->player);
+    server_RearmSlot(slot);
+    server_SendLoadout(slot);
+}
 static void Disarm(ServerPlayerSlot* slot, const HostCommand&) { player_EmptyClips(slot->player); }
 
 enum Needs { ANY_SLOT, ANY_SLOT_AND_TEXT, IN_GAME };

@@ -1,8 +1,6 @@
 // The rows that arrive through a socket. All traffic stays on this machine's loopback address.
 #include "fuzz/readers.h"
-#include "support/gateway.h"
 #include "vexa/programs.h"
-#include "vexa/service/gateway.h"
 
 // Random bytes never get past the handshake, so the input spoils a real conversation. For each datagram that arrives
 // it holds a number of changes, and for each change a place and a byte. Without any the talk goes through.
@@ -40,21 +38,4 @@ bool fuzz_Conversation(const FuzzInput& input) {
         peer->SendMessage(TEXT_MESSAGE, Bytes(3000, 'y'), 0, 0, NP_TRANSFER);
     }
     return guest.inbox.messages.size() == std::size(SIZES) + 1;
-}
-
-bool fuzz_GatewayReply(const FuzzInput& input) {
-    constexpr size_t LONGEST = 8000;
-    if (input.bytes.empty()) return false;   // silence
-    TestGateway gateway{std::string(input.Text().substr(0, LONGEST))};
-    VexaGateManager client(VexaLib::Global());
-    client.port = gateway.Port();
-    client.request = "TAG";
-    client.Start();
-    for (uint32_t start = time_TickMs(); client.State() == VexaGateManager::RUNNING && time_TickMs() - start < 2000;) {
-        gateway.Tick();
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    int lines = 0;
-    for (std::vector<std::string> words; client.NextLine(&words) >= 0;) ++lines;
-    return lines > 0;
 }

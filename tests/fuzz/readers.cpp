@@ -561,7 +561,9 @@ static constexpr FuzzRow ROWS[] = {
     {"surfaces", "*.tsd", Surfaces},
     // From the network
     {"socket", "", fuzz_Conversation, [] { return Bytes(64); }},
-    {"gateway", "", fuzz_GatewayReply, [] { return seed_Text("VAR LOBBYNAME \"Test lobby\"\r\n// end\r\n"); }},
+    {"gateway", "", fuzz_GatewayReply,
+     [] { return seed_Text("VAR LOBBYNAME \"Test lobby\"\r\nVAR UDPSKYHARBOR 127.0.0.1:9\r\n// end\r\n"); }},
+    {"lobby", "", fuzz_LobbyStatements, fuzz_LobbyStatementsSeed},
     {"statement", "", Statement, seed_Statement},
     {"variables", "", Variables, [] { return Bytes{'a', 0, 1, 0, 0, 0, 'b', 0, 0}; }},
     {"scrambled", "", ScrambledText, [] { return seed_Text(VexaScramble::EncodePair("name", "word", "one:two")); }},

@@ -33,6 +33,8 @@ bool fuzz_WithGame(const std::function<bool()>& play);
 // The rows that need more than a line.
 bool fuzz_Conversation(const FuzzInput& input);
 bool fuzz_GatewayReply(const FuzzInput& input);
+bool fuzz_LobbyStatements(const FuzzInput& input);
+Bytes fuzz_LobbyStatementsSeed();
 bool fuzz_MenuPage(const FuzzInput& input);
 Bytes fuzz_MenuPageSeed();
 bool fuzz_MenuStyle(const FuzzInput& input);

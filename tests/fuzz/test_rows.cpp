@@ -31,6 +31,20 @@ TEST(Fuzzer, RandomScriptsHarmNoMission) {
     for (uint32_t dice = 1; dice <= SCRIPTS; ++dice) EXPECT_TRUE(fuzz_Scripts({fuzz_ScriptsSeed(dice), ""})) << dice;
 }
 
+TEST(Fuzzer, DamagedStatementsHarmNoMatch) {
+    constexpr uint32_t MESSAGES = 12;
+    ProblemLog problems;
+    fuzz_SetUp();
+    Bytes sound = fuzz_LobbyStatementsSeed();
+    for (uint32_t dice = 1; dice <= MESSAGES; ++dice) {
+        std::mt19937 random(dice);
+        Bytes damaged = sound;
+        damaged[0] = static_cast<uint8_t>(dice);   // in each state
+        for (uint32_t n = 0; n < dice / 2; ++n) damaged[1 + random() % (damaged.size() - 1)] ^= 1 << random() % 8;
+        EXPECT_TRUE(fuzz_LobbyStatements({damaged, ""})) << dice;
+    }
+}
+
 // Refused or loaded, the mission goes on.
 TEST(Fuzzer, SpoiltSavesHarmNoMission) {
     constexpr uint32_t SAVES = 4;

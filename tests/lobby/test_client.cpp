@@ -1,11 +1,13 @@
 // The lobby client against the service's stand-in: what it learns, what it says, and how it takes a refusal.
 #include "core/input/keyboard.h"
+#include "core/log/log.h"
 #include "game/game.h"
 #include "lobby/client.h"
 #include "lobby/errors.h"
 #include "lobby/online.h"
 #include "vexa/np/enumerator.h"
 #include "vexa/text/address.h"
+#include "world/env/environment.h"
 
 // --- The gateway
 
@@ -71,6 +73,12 @@ TEST(LobbyErrors, HaveTheKeysOfTheirTexts) {
     EXPECT_EQ(lobby_ConnectErrorKey(-24), "QZEC17");
     EXPECT_STREQ(QZUClientManager::MsgCodeName(3004), "QZUSERVERMSGCODE_APPIDSDONOTMATCH");
     EXPECT_STREQ(QZUClientManager::MsgCodeName(5000), "QZUSERVERMSGCODE_UNKNOWNERROR");
+}
+
+TEST(LobbyErrors, EachTellsThePlayerWhatToDo) {
+    Bytes source = test_ReadSource("text/menutxt.txt");
+    std::string texts(source.begin(), source.end());
+    for (int i = 1; i <= 60; ++i) EXPECT_NE(texts.find(text_Format("\nQZEC%02d ", i)), texts.npos) << i;
 }
 
 // --- The connection
@@ -256,4 +264,15 @@ TEST_F(LobbyTest, AsksForTheCharacterInTheMenusOnly) {
     ASSERT_EQ(QZUClientManager::StartHostingOrPlaying(/*hosts=*/true, &key), 0);
     Pass(10000);
     EXPECT_EQ(service.CountHeard("ClientGLSVSSRequest"), asked);
+}
+
+TEST_F(LobbyTest, CommandsOnlyWhoHosts) {
+    ASSERT_EQ(Connect(), 0);
+    for (const char* line : {"SetMPReset 1", "SetServerName Mine", "Earthquake", "Cycle", "PuntPlayerByIndex 0"})
+        service.Command(service.visitors.front(), line);
+    Pass(500);
+    EXPECT_EQ(cfg_Settings.mpreset, 0);
+    EXPECT_NE(cfg_Settings.game_name, "Mine");
+    EXPECT_EQ(envState.tremorTicks, 0);
+    EXPECT_FALSE(game_Session.gameOver);
 }

@@ -1,5 +1,6 @@
 // Whole programs in an online game: the lobby lists it, looks at who wants to come in, and gives the host commands.
 #include "game/game.h"
+#include "game/text/messages.h"
 #include "lobby/client.h"
 #include "lobby/lobby.h"
 #include "menu/frontend.h"
@@ -12,6 +13,17 @@
 #include "server/slots/slots.h"
 #include "support/service.h"
 #include "world/env/environment.h"
+
+static bool HasLine(PartyMember& member, const std::string& text) {
+    return member.Ask(
+        [](std::string wanted) {
+            for (const MessageLog* log : {&hud_SystemLog, &hud_ThirdLog})
+                for (const MessageLine& line : log->lines)
+                    if (line.text == wanted) return true;
+            return false;
+        },
+        text);
+}
 
 class Online : public testing::Test {
 protected:
@@ -101,4 +113,78 @@ TEST_F(Online, TheMatchGoesOnWithoutTheLobby) {
     ASSERT_TRUE(party.Until([&] { return !game->players.empty() && game->game.contains("Players"); }));
     EXPECT_EQ(game->setup["ReconnectCounter"], "1");
     EXPECT_TRUE(party.Until([&] { return !host->Ask(iconBlinks); }));
+}
+
+class HostCommands : public Online {
+protected:
+    void SetUp() override {
+        Begin();
+        vic = &Join("Vic", service.MakeTickets(game, "Victor", "account-1"));
+        ASSERT_TRUE(party.Until([&] { return IsPlaying(*vic); }, 120)) << vic->Log();
+    }
+    // On the host, soon.
+    template <typename Condition> void Expect(const std::string& command, Condition condition) {
+        service.Command(*game, command);
+        EXPECT_TRUE(party.Until([&] { return host->Ask(condition); }, 5)) << command;
+    }
+    PartyMember* vic = nullptr;
+};
+
+TEST_F(HostCommands, FindThePlayerByEachOfHisNames) {
+    std::string place = game->players[1]["PlayerIpAndPort"];
+    const std::pair<std::string, std::string> selectors[] = {
+        {"ByIndex", "1"}, {"ByName", "victor"}, {"ByName", "*01"}, {"ByPCID", "account-1"}, {"ByIpAndPort", place}};
+    for (const auto& [selector, argument] : selectors) {
+        std::string text = selector + argument;
+        service.Command(*game, "cmdechoplayer" + selector + " " + argument + " \"" + text + "\"");
+        EXPECT_TRUE(party.Until([&] { return HasLine(*vic, text); }, 5)) << text;
+        EXPECT_FALSE(HasLine(*host, text));
+    }
+    for (const char* nobody :
+         {"ByIndex 7", "ByIndex -1", "ByName Vi", "ByPCID none", "ByIpAndPort here", "ByHeart 1", " 1"})
+        service.Command(*game, std::string("PuntPlayer") + nobody);
+    party.Tick(62);
+    EXPECT_TRUE(IsPlaying(*vic));
+}
+
+TEST_F(HostCommands, ActOnThePlayer) {
+    service.Command(*game, "TextChatPlayerByIndex 1 \"to you\"");
+    EXPECT_TRUE(party.Until([&] { return HasLine(*vic, "to you"); }, 5));
+    Expect("ChangeTeamByIndex 1", [] { return server_GetSlot(1)->player->team == 2; });
+    Expect("SwapTeamByIndex 1", [] { return server_GetSlot(1)->player->team == 1; });
+    auto loaded = [] {
+        auto isLoaded = [](const WeaponSlot& slot) { return slot.weapon && slot.loaded; };
+        return std::ranges::any_of(server_GetSlot(1)->weapons, isLoaded);
+    };
+    ASSERT_TRUE(host->Ask(loaded));
+    Expect("DisarmPlayerByIndex 1", [] {
+        auto isLoaded = [](const WeaponSlot& slot) { return slot.weapon && slot.loaded; };
+        return std::ranges::none_of(server_GetSlot(1)->weapons, isLoaded);
+    });
+    Expect("ReloadPlayerByIndex 1", loaded);
+    Expect("KillPlayerByIndex 1", [] { return (server_GetSlot(1)->player->flags & DCB_DEAD) != 0; });
+    EXPECT_TRUE(party.Until([&] { return !IsPlaying(*vic); }, 5));
+    service.Command(*game, "PuntPlayerByIndex 1");
+    ASSERT_TRUE(party.Until([&] { return vic->Ask([] { return net_Manager.last_disconnect.valid != 0; }); }, 20));
+    EXPECT_EQ(vic->Ask([] { return net_Manager.last_disconnect.secondCode; }), 39);
+}
+
+TEST_F(HostCommands, ActOnTheMatch) {
+    service.Command(*game, "TextChatServer \"to all\"");
+    EXPECT_TRUE(party.Until([&] { return HasLine(*vic, "to all") && HasLine(*host, "to all"); }, 5));
+    Expect("Earthquake 99", [] { return envState.tremorTicks > 200 && envState.tremorTicks <= 240; });
+    Expect("Earthquake -1", [] { return envState.tremorTicks == 0; });
+    Expect("TimeOfDay 1830", [] { return envState.clock >> 24 == 18; });
+    Expect("TimeOfDay 2500", [] { return envState.clock >> 24 == 12; });
+    service.Command(*game, "Lightning");
+    EXPECT_TRUE(party.Until([&] { return vic->Ask([] { return envState.nearStrikeTicks > 0; }); }, 5));
+    service.Command(*game, "SetServerName \"New name\"");
+    service.Command(*game, "SetServerMsg \"Come in\"");
+    EXPECT_TRUE(
+        party.Until([&] { return game->game["ServerName"] == "New name" && game->game["Msg"] == "Come in"; }, 5));
+    Expect("GameOver blue", [] { return game_Session.gameOver && game_Session.winner == 1; });
+
+    service.Command(*game, "PuntPlayerByIndex 0");   // the game leaves the list, and goes on
+    EXPECT_TRUE(party.Until([&] { return !service.FindGame(); }, 5));
+    EXPECT_TRUE(host->Ask([] { return net_Manager.hosting; }));
 }
