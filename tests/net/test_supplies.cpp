@@ -6,11 +6,14 @@
 #include "game/actions/actions.h"
 #include "menu/core/gamemenu.h"
 #include "menu/ingame.h"
-#include "menu/widgets/lists/list.h"
+#include "menu/widgets/lists/combo.h"
+#include "menu/widgets/text/static.h"
 #include "missions/load/create.h"
 #include "net/client/requests.h"
 #include "net/together.h"
+#include "server/slots/slots.h"
 #include "world/objects/items/itemdef.h"
+#include "world/sim/collide/parts.h"
 #include "world/sim/soldier/person.h"
 
 static constexpr int CAR = 1300;   // of which a side may have one at a time, and three in all
@@ -118,6 +121,61 @@ TEST(Bay, AGuestChoosesALorryInTheArenasOwn) {
     EXPECT_EQ(MountOf(host, vic), MountOf(guest, vic));
     EXPECT_EQ(host.Ask([](DcbHandle at) { return dcb_FromHandle(at)->item->id; }, MountOf(host, vic)), LORRY);
     EXPECT_FALSE(guest.Ask([] { return mainmenu_IsInGameMenuUp(); }));
+}
+
+// Loaded and carried; -1: this program knows of no such weapon on him.
+static int RoundsOf(PartyMember& viewer, DcbHandle who, const std::string& weapon) {
+    return viewer.Ask(
+        [](DcbHandle at, std::string name) {
+            DCB* person = dcb_FromHandle(at);
+            WeaponSlot* slots = person == player_Local ? player_State.slots : server_GetSlotWeapons(person);
+            const WeaponSlot* slot = wpn_FindSlotByDef(wpn_GetDefByName(name), slots);
+            return slot ? wpn_GetRounds(slot, person) : -1;
+        },
+        who, weapon);
+}
+
+TEST(Armory, AGuestChoosesAndTheHostArmsHim) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\navail_wpn_WPN_CARBINE 0\n"});
+    PartyMember& guest = party.Join("Vic", {.width = 640, .height = 480});
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(guest); }, 120));
+    DcbHandle vic = HandleOf(guest);
+    guest.Ask([] {
+        for (StaticDcb& object : dcb_Static()) {
+            if (!object.item || !(object.item->attrib & ITEM_ARMORY)) continue;
+            FixedVec before;
+            geo_RotatePoint(sim_GetObjectMatrix(&object), {3 * FIXED_ONE / 2, 0, FIXED_ONE}, &before);
+            player_Local->pose.position = object.pose.position + before;
+        }
+        sim_ResetMotionState(player_Local);
+    });
+    party.Tick(62);
+    EXPECT_EQ(RoundsOf(host, vic, "WPN_PISTOL"), -1);
+    guest.Press(ACTION_USE);
+    ASSERT_TRUE(party.Until([&] { return guest.Ask([] { return mainmenu_IsInGameMenu("WEAPON"); }); }, 5));
+    EXPECT_FALSE(guest.Ask([] {
+        const _ListWnd& guns = mnu_Menu->Find<_ComboWnd>("WEAPON", "PRIMARY")->GetList();
+        for (int i = 0; i < guns.GetItemCount(); ++i)
+            if (guns.GetItemText(i) == "Carbine") return true;
+        return false;
+    }));
+    guest.Ask([] {
+        mnu_Menu->Find<_ComboWnd>("WEAPON", "SECONDARY")->GetList().SelectItemByValue(wpn_FindByName("WPN_PISTOL"));
+        for (bool down : {true, false}) key_OnKey({.code = 'F', .down = down});
+    });
+    ASSERT_TRUE(party.Until([&] { return RoundsOf(guest, vic, "WPN_PISTOL") == 48; }, 5));
+    EXPECT_EQ(RoundsOf(host, vic, "WPN_PISTOL"), 48);
+    EXPECT_EQ(RoundsOf(guest, vic, "WPN_M4AUTO"), RoundsOf(host, vic, "WPN_M4AUTO"));
+    EXPECT_TRUE(guest.Ask([] { return player_Weapon() && player_Weapon()->name == "WPN_M4AUTO"; }));
+
+    // He has to wait until he is served again, and reads how long.
+    ASSERT_TRUE(party.Until([&] { return guest.Ask([] { return client_State.waits.armory > 0; }); }, 5));
+    guest.Press(ACTION_USE);
+    party.Tick(5);
+    EXPECT_EQ(guest.Ask([] { return mnu_Menu->Find<_StaticWnd>("WEAPON", "ARMORY_WAIT")->GetText().substr(0, 10); }),
+              "Armory in ");
+    EXPECT_FALSE(guest.Ask([] { return mnu_Menu->FindWindow("WEAPON", "ACCEPT")->IsEnabled(); }));
 }
 
 // Where the guest stands.
