@@ -6,6 +6,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/text/gametext.h"
+#include "missions/save/history.h"
 #include "net/messages/combat.h"
 #include "net/messages/joining.h"
 #include "net/messages/mission.h"
@@ -49,7 +50,7 @@ void server_SendObjectDelete(DCB* object) {
     net_Send(TO_REMOTE_PLAYERS, message);
     for (const ServerPlayerSlot& slot : server_Slots())   // who still gets the world may have it already
         if (slot.state == SLOT_WORLD || slot.state == SLOT_WORLD_SENT) net_Send(ToSlot(&slot), message);
-    // PENDING: it leaves the match recording
+    sph_RemovePlayer(dcb_AsPerson(object));
     dcb_KillObject(object);
 }
 

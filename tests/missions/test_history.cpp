@@ -4,6 +4,7 @@
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/settings/switches.h"
+#include "missions/events/orders.h"
 #include "missions/save/history.h"
 #include "server/life/respawn.h"
 #include "server/server.h"
@@ -78,12 +79,19 @@ TEST(History, TheSwitchRecordsEverybodysPathThroughAMission) {
         if (tick % 8 == 7) path.push_back(game.player->pose);
     }
     ASSERT_NE(path.front().position, path.back().position);
+    auto soldier = std::ranges::find_if(
+        dcb_People(), [](const PersonDcb& person) { return person.item_index && !(person.flags & DCB_PLAYER); });
+    int32_t removed = soldier->ssn;
+    ASSERT_TRUE(order_Remove(&*soldier));
     main_Switches = {};
     game.Restart();
 
     History history("run.sph");
     EXPECT_EQ(history.Mission(), "island.bms");
     EXPECT_EQ(history.records.back().tag, ".END");
+    Record& removal = history.records.end()[-2];
+    EXPECT_EQ(removal.tag, "PREM");
+    EXPECT_EQ(removal.body.I32(), removed);
     std::map<int32_t, std::string> names;
     std::vector<FixedPose> found;
     int frames = 0;

@@ -68,6 +68,11 @@ static void Add(Tag tag, const ByteWriter& body = {}) {
     recorder.buffer.Put(body.Data());
 }
 
+static bool IsRecorded(const PersonDcb& person) {
+    bool everybody = game_Rules.host && !game_Rules.network_game;
+    return person.item_index && (everybody || (person.flags & DCB_PLAYER));
+}
+
 static int32_t IdOf(const PersonDcb* person) { return person->flags & DCB_PLAYER ? person->connection : person->ssn; }
 static bool IsDefined(int32_t id) { return std::ranges::count(recorder.defined, id) > 0; }
 
@@ -90,7 +95,7 @@ void sph_DefinePlayer(const PersonDcb* person) {
 }
 
 void sph_RemovePlayer(const PersonDcb* person) {
-    if (person) AddId(TAG_REMOVAL, person);
+    if (person && IsRecorded(*person)) AddId(TAG_REMOVAL, person);
 }
 
 void sph_Respawn(const PersonDcb* person) {
@@ -132,9 +137,8 @@ void sph_EndFrame() {}
 // --- The mission's people
 
 static void ForEachRecorded(void (*act)(const PersonDcb* person)) {
-    bool everybody = game_Rules.host && !game_Rules.network_game;
     for (const PersonDcb& person : dcb_People())
-        if (person.item_index && (everybody || (person.flags & DCB_PLAYER))) act(&person);
+        if (IsRecorded(person)) act(&person);
 }
 
 void sph_DefinePeople() {

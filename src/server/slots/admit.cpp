@@ -260,9 +260,8 @@ void server_PlayerRemove(ServerPlayerSlot* slot) {
         Note(*slot, "left");
     }
     server_ForgetVotes(slot->number);
-    sph_RemovePlayer(slot->player);
     Unbind(slot);
-    if (slot->isHostSlot) return;
+    if (slot->isHostSlot) return sph_RemovePlayer(slot->player);
     net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::LEFT, slot->name, slot->team});
     LeaveSquad(slot);
     spawn_RemoveFromQueues(slot);
