@@ -105,7 +105,7 @@ struct GameSettings : VideoOptions, MatchRules {
     int xhair_appearance = 0, xhair_color = 0xFFFFFF, xhair_spread = 1;
     int enable_keyboardtips = 1, enable_gameplaytips = 1;
     int player_index = 0;    // which of the five profiles
-    std::string expansion;   // its folder, see shell/missions/expansions.h; empty: none
+    std::string expansion;   // its folder, see game/settings/expansions.h; empty: none
 
     // Hosting, beside the rules above
     std::string servermsg, country, mphostspectatorpassword, mpaccesscodelist;

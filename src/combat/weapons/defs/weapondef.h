@@ -193,7 +193,6 @@ struct WeaponDef {
 
 void wpn_ResetTable();                         // row 0 is "null"; the classes are the built-in ones
 bool wpn_LoadDefFile(std::string_view name);   // false: there is no such file
-std::vector<std::string> wpn_ReadNames();      // of "weapon.def", for the menus, which have no weapons loaded
 void wpn_ParseText(std::string_view text);     // the same from memory, for tests and tools
 void wpn_ResolveMissionRefs();                 // once the mission's models and sounds are there
 void wpn_ResetAnimObjects();                   // in place of loading, when the same mission starts again

@@ -579,18 +579,6 @@ bool wpn_LoadDefFile(std::string_view name) {
     return true;
 }
 
-std::vector<std::string> wpn_ReadNames() {
-    static std::vector<std::string> names;
-    names.clear();
-    auto take = [](const AsciiLine* line, int) {
-        bool opens = line && name_Same(line->token[0], "weapon") && line->count > 1;
-        if (opens && std::ranges::find(names, line->token[1]) == names.end()) names.emplace_back(line->token[1]);
-        return 0;
-    };
-    if (file_ExistsAny(FILE_NAME)) ParseASCIIFile(FILE_NAME, take, KEY_WEAPONS);
-    return std::move(names);
-}
-
 void wpn_ParseText(std::string_view text) {
     Begin();
     ascii_ParseText(text, ReadLine);

@@ -1,7 +1,6 @@
 // The host screen's two tables: which weapons and which classes the players may choose. A click steps a row on.
-#include "combat/weapons/defs/weapondef.h"
+#include "combat/weapons/defs/carryitems.h"
 #include "game/settings/settings.h"
-#include "game/text/gametext.h"
 #include "menu/screens/multiplayer/multiplayer.h"
 #include "menu/widgets/table/table.h"
 #include "missions/missiontable.h"
@@ -53,11 +52,14 @@ static void AddItem(const ItemTable& items, _TableWnd* table, const char* name, 
 void hostscr_FillWeaponList() {
     auto* table = HostWindows::Find<_TableWnd>(WEAPONS.window);
     if (!table) return;
-    weaponNames = wpn_ReadNames();
+    weaponNames.clear();
     table->DeleteRow(TABLE_ALL);
-    for (size_t i = 0; i < weaponNames.size(); ++i) {
-        const char* name = weaponNames[i].c_str();
-        AddItem(WEAPONS, table, text_GetGameStringOr("WepDes", name, name), static_cast<int>(i));
+    for (const CarryItem& item : wpn_ReadCarryItems()) {
+        const WeaponDef& weapon = item.weapon;
+        if (!weapon.loadout_selectable) continue;   // everybody has it, or nobody
+        weaponNames.push_back(weapon.name);
+        AddItem(WEAPONS, table, (weapon.loadout_text.empty() ? weapon.name : weapon.loadout_text).c_str(),
+                static_cast<int>(weaponNames.size()) - 1);
     }
 }
 
