@@ -223,7 +223,7 @@ void Sniper_Clear() {
     celestial_Reset();
     hud_ResetTextures();
     ptl_RemoveAllEffects();
-    gfx_Manager.UnloadModules(false);   // PENDING: a network game's host keeps them, and skips the next two
+    gfx_Manager.UnloadModules(/*keep=*/false);   // nor for a server's next mission: they hold this one's pictures
     gfx_Manager.InvalidateModules();
     gfx_Manager.DestroyModules();
     sim_EndMission();
