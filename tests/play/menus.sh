@@ -92,7 +92,7 @@ printf 'mission "arena_dm.bms"\ngame_name "Owls"\nmpipaddressstring "127.0.0.1"\
 host=$!
 click 150 309; expect "showing LAN_MULTI_PLAYER"
 press LAN_SEARCH 470 543
-join() { click 300 203; sleep 0.5; click 655 543; }   # the list is empty at first
+join() { click 300 237; sleep 0.5; click 655 543; }   # the list is empty at first
 expect "pressed LAN_JOINGAME" join; expect "left LAN_MULTI_PLAYER"
 until tail -n +$((seen + 1)) _errlog.txt | grep -q player_initPlayer; do   # before that, Escape ends the joining
     sleep 0.5; kill -0 $game; [ $SECONDS -lt 900 ] || fail "nobody lets him in"

@@ -71,8 +71,9 @@ void mainmenu_OnMenuEvent(ListenerEvent event, const MenuEventData& data, int) {
     Music_SetVar(MUSIC_VAR_SCREEN, mnu_Menu->GetMusicVar());
 }
 
-void postscr_Show(std::string_view why) {
+void postscr_Show(std::string_view why, std::string_view heading) {
     constexpr ScreenWindows POST_MENU{"POST_MENU"};
+    if (auto* window = POST_MENU.Find<_StaticWnd>("HEADING")) window->SetText(heading, TEXT_FROM_TABLE);
     POST_MENU.SetText("MESSAGE", why);
     mnu_Menu->ActivateScreen(POST_MENU.screen, PUSH_HISTORY);
 }

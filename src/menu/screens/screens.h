@@ -63,7 +63,8 @@ void statscr_Refresh();
 void statscr_Deactivate();
 void statscr_Tick();   // likewise
 
-void postscr_Show(std::string_view why);   // the mission has ended; over the active screen, to which it leads back
+// Over the active screen, to which it leads back. The heading is a key of the menus' texts.
+void postscr_Show(std::string_view why, std::string_view heading = "MISSION_OVER");
 
 // The windows of one screen, by name.
 struct ScreenWindows {

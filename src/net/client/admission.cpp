@@ -5,6 +5,7 @@
 //     GLSVSSREQUEST      what the lobby wants to hear of his character; only in online games, as the next one
 //     CD                 his tickets: names and values, each with a NUL
 #include "net/client/admission.h"
+#include "core/log/log.h"
 #include "core/math/random.h"
 #include "game/game.h"
 #include "game/settings/profile.h"
@@ -123,7 +124,6 @@ void client_OnConnectionName(const ConnectionNameMessage& message) { client_Admi
 
 void client_OnServerInfo(const ServerInfoMessage& message) {
     client_Admission.connection_name = message.player_name;
-    client_Admission.server_name = message.server_name;
-    client_Admission.mission_title = message.title;
-    client_Admission.mission_file = message.mission_file;
+    client_State.server_name = text_Printable(message.server_name);
+    client_State.mission_title = text_Printable(message.title);
 }

@@ -16,8 +16,8 @@ struct ClientAdmission {
     bool has_slot = false;     // the server wants his setting
     bool queued = false;
     int place = 0, queue_length = 0;
-    uint32_t queued_since = 0;   // milliseconds of the system; 0: never
-    std::string connection_name, server_name, mission_title, mission_file;
+    uint32_t queued_since = 0;     // milliseconds of the system; 0: never
+    std::string connection_name;   // his, as the server has it
 };
 extern ClientAdmission client_Admission;
 

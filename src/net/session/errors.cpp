@@ -41,6 +41,11 @@ static std::string Detail(const std::string& text) {
     return *reason ? reason : text_Printable(text);
 }
 
+std::string net_GetStartErrorText() {
+    bool noPort = net_Manager.manager && !net_Manager.manager->Socket();
+    return text_GetGameString("Hosting", noPort ? "NOPORT" : "FAILED");
+}
+
 static std::string ReasonOfConnection() {
     const VexaNPConnection* client = net_Manager.client;
     if (!client) return Look("MP Errors", "ERR1");

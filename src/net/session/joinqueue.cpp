@@ -58,10 +58,8 @@ int net_PeerChainLength(const NetworkConnection* peer) {
 }
 
 void net_SendQueuePosition(const NetworkConnection* peer) {
-    int length = 0;
-    for (const NetworkConnection& other : net_Peers()) length += other.queue_number != 0;
     net_Send(ToPeer(peer), QueueMessage{peer->queue_number != 0, static_cast<uint16_t>(net_PeerChainLength(peer)),
-                                        static_cast<uint16_t>(length)});
+                                        static_cast<uint16_t>(net_CountPeers(PEERS_QUEUED))});
 }
 
 // As his password decides it, where one side has one and the other may have none; else as he asks.

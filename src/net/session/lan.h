@@ -22,8 +22,11 @@ const NetworkSession* net_FindSessionByName(std::string_view serverId);   // nul
 // Whom the "PreMenu" state joins: the command line or a menu says it. In an online game without an address it is the
 // game of lobby_Link.
 struct NetJoinTarget {
-    std::string address;    // with or without a port; empty: the first game that answers
-    std::string password;   // the game's, or that of a side
+    std::string address = {};    // with or without a port; empty: the first game that answers
+    std::string password = {};   // the game's, or that of a side
+    int8_t side = -1;            // 0, 1, or -1 for either
+    bool only_watches = false;
+    std::string spectator_password = {};
 };
 extern NetJoinTarget net_JoinTarget;
 

@@ -24,9 +24,13 @@
 #include "world/objects/rules.h"
 #include <utility>
 
-static std::string whyItEnded;   // for the player to read, once the menus are back
+// For the player to read, once the menus are back
+static struct {
+    std::string why;
+    const char* heading;
+} notice;
 
-void menus_TellWhy(const std::string& why) { whyItEnded = why; }
+void menus_TellWhy(const std::string& why, const char* heading) { notice = {why, heading}; }
 
 // ---- "MainMenu" ----
 
@@ -56,7 +60,7 @@ static void StartPlayback() {
 
 static void OpenMenus() {
     if (!mainmenu_OpenFrontEnd()) main_FatalError("The program's menus are missing or damaged: main.mnu");
-    if (!whyItEnded.empty()) postscr_Show(std::exchange(whyItEnded, {}));
+    if (!notice.why.empty()) postscr_Show(std::exchange(notice.why, {}), notice.heading);
     if (!main_Switches.playback.empty()) StartPlayback();
 }
 
@@ -139,7 +143,7 @@ static int postmenu_Tick() {
         state_SetNext(&loop_State);
         return 1;
     }
-    whyItEnded = DescribeExit();
+    menus_TellWhy(DescribeExit(), "MISSION_OVER");
     net_LeaveGame(game_ExitReason);
     bool ends = main_Switches.serveOnly && !gpu_Window();   // nobody could use the menus
     state_SetNext(ends ? nullptr : &menus_MainMenu);

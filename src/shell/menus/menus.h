@@ -7,5 +7,6 @@ extern ProgramState menus_MainMenu;   // "MainMenu"
 extern ProgramState menus_PreMenu;    // "PreMenu": joining or hosting
 extern ProgramState menus_PostMenu;   // "Post Menu": why the mission ended
 
-void menus_PlayIntro();                       // before the first menu
-void menus_TellWhy(const std::string& why);   // to the player, as soon as "MainMenu" is there; "" says nothing
+void menus_PlayIntro();   // before the first menu
+// To the player, as soon as "MainMenu" is there; "" says nothing. The heading is a key of the menus' texts.
+void menus_TellWhy(const std::string& why, const char* heading);

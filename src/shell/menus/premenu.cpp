@@ -12,6 +12,7 @@
 #include "lobby/client.h"
 #include "lobby/lobby.h"
 #include "net/client/admission.h"
+#include "net/client/client.h"
 #include "net/session/errors.h"
 #include "net/session/lan.h"
 #include "net/session/manager.h"
@@ -84,15 +85,17 @@ static int Leave(int reason, const std::string& why) {
     if (!why.empty()) log_Problem("%s", why.c_str());
     net_LeaveGame(reason);
     game_ExitReason = EXIT_NONE;   // a refusal is no mission's end
-    menus_TellWhy(why);
+    menus_TellWhy(why, "JOIN_FAILED");
     state_SetNext(&menus_MainMenu);
     return 1;
 }
 
 static int Connect(const NetworkSession* game) {
     NetJoinInfo info = net_DescribePlayer();
-    info.password = net_JoinTarget.password;   // the game's, or that of a side
-    info.side = -1;
+    info.password = net_JoinTarget.password;
+    info.side = net_JoinTarget.side;
+    info.spectator = net_JoinTarget.only_watches;
+    info.spectator_password = net_JoinTarget.spectator_password;
     if (join.by_link) info.app_id = lobby_Link.app_id;
     if (net_StartDirectJoin(game, net_JoinTarget.password, info) == 0) {
         Show(Text("PRE_CONNECTING"));
@@ -162,16 +165,26 @@ static int premenu_Tick() {
     return 0;
 }
 
+// What he is joining, as soon as the server has said it.
+static std::string DescribeGame() {
+    const std::string &server = client_State.server_name, &mission = client_State.mission_title;
+    return mission.empty() || mission == server ? server : server + ": " + mission;
+}
+
+static void DrawLine(int y, const std::string& text) {
+    scr_DrawText(scr_Main, 512, y, text.c_str(), text_Fonts.title, COLOUR_WHITE, ALIGN_CENTRED);
+}
+
 static void premenu_Draw() {
     if (!Ghw::GetDevice() || Ghw::CheckDeviceLost() != 0) return;
     Ghw::BeginScene();
     Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
     scr_ResetClip(&scr_Main);
+    DrawLine(300, DescribeGame());
     int y = 360;
     for (size_t from = 0; from < join.text.size(); y += 24) {
         size_t end = std::min(join.text.find('\n', from), join.text.size());
-        scr_DrawText(scr_Main, 512, y, join.text.substr(from, end - from).c_str(), text_Fonts.title, COLOUR_WHITE,
-                     ALIGN_CENTRED);
+        DrawLine(y, join.text.substr(from, end - from));
         from = end + 1;
     }
     Ghw::EndScene();

@@ -26,6 +26,7 @@
 #include "menu/frontend.h"
 #include "missions/missiontable.h"
 #include "net/client/client.h"
+#include "net/session/errors.h"
 #include "net/session/lan.h"
 #include "net/session/manager.h"
 #include "net/session/session.h"
@@ -163,7 +164,8 @@ static bool main_AnnounceOnline() {
                                : "its lobby does not answer");
 }
 
-// The host file's missions become the cycle, which begins with the first one. False, with a line that says why.
+// The host file's missions become the cycle, which begins with the first one. False: the log says why, and so do the
+// menus.
 static bool main_HostFromFile() {
     server_MissionCycleReset();
     for (const std::string& name : main_HostFile.missions) {
@@ -171,10 +173,16 @@ static bool main_HostFromFile() {
         if (index < 0) index = mlist_Find(name + ".bms");
         if (server_MissionCycleAdd(index)) continue;
         log_Problem("There is no mission %s to host", text_Printable(name).c_str());
+        menus_TellWhy(main_ExpandPlaceholders(text_GetGameString("Hosting", "NOMISSION"), text_Printable(name)),
+                      "HOST_FAILED");
         return false;
     }
-    if (cfg_Settings.networkconnecttype != NET_ONLINE) return server_PlayNextMission() && net_StartLanHost();
-    return main_AnnounceOnline() && server_PlayNextMission() && net_StartOnlineHost();
+    bool online = cfg_Settings.networkconnecttype == NET_ONLINE;
+    bool listed = !online || main_AnnounceOnline();
+    bool starts = listed && server_PlayNextMission() && (online ? net_StartOnlineHost() : net_StartLanHost());
+    if (!starts)
+        menus_TellWhy(listed ? net_GetStartErrorText() : text_GetGameString("Hosting", "UNLISTED"), "HOST_FAILED");
+    return starts;
 }
 
 void main_CloseModules() {
@@ -184,9 +192,11 @@ void main_CloseModules() {
     mem_Shutdown();
 }
 
+static bool HasMenus() { return gpu_Window() && !main_Switches.serveOnly; }
+
 // The menus over a mission are the front end's. Its first screen ends any session, so this comes before hosting.
 static void main_PrepareMenus() {
-    if (gpu_Window() && !main_Switches.serveOnly && mainmenu_OpenFrontEnd()) mainmenu_LeaveFrontEnd();
+    if (HasMenus() && mainmenu_OpenFrontEnd()) mainmenu_LeaveFrontEnd();
 }
 
 int main_Run() {
@@ -194,12 +204,13 @@ int main_Run() {
     // Who names a game on the command line sees nothing before it.
     bool hosts = !main_HostFile.missions.empty();
     hosts || main_Switches.join ? main_PrepareMenus() : menus_PlayIntro();
-    bool begins = !hosts || main_HostFromFile();
-    net_JoinTarget = {main_Switches.joinAddress, main_Switches.joinPassword};
-    if (begins) state_Run(hosts ? &loop_State : main_Switches.join ? &menus_PreMenu : &menus_MainMenu);
+    net_JoinTarget = {.address = main_Switches.joinAddress, .password = main_Switches.joinPassword};
+    ProgramState* first = main_Switches.join ? &menus_PreMenu : &menus_MainMenu;
+    if (hosts) first = main_HostFromFile() ? &loop_State : HasMenus() ? &menus_MainMenu : nullptr;
+    if (first) state_Run(first);
     profile_Save();
     cfg_SaveGameCfg();
     main_CloseModules();
-    bool failed = !begins || (main_Switches.serveOnly && game_ExitReason == EXIT_LOAD_FAILED);
+    bool failed = !first || (main_Switches.serveOnly && game_ExitReason == EXIT_LOAD_FAILED);
     return failed ? EXIT_FAILURE : EXIT_SUCCESS;
 }

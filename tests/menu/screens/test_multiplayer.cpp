@@ -8,6 +8,7 @@
 #include "missions/missiontable.h"
 #include "net/session/manager.h"
 #include "server/cycle.h"
+#include "server/slots/slots.h"
 #include "support/menu.h"
 #include "support/party.h"
 #include "support/program.h"
@@ -112,6 +113,33 @@ TEST_F(HostScreen, ValuesThatNoChoiceOffersStay) {
     EXPECT_EQ(cfg_Settings.mphostspectatorpassword, std::string(40, 'p'));
 }
 
+TEST_F(HostScreen, WhoCannotHostReadsWhy) {
+    ProblemLog problems;
+    cfg_Settings.mpipaddressstring = "192.0.2.1";   // no address of this machine
+    AddFirstMission();
+    program.Click("START_GAME");
+    ASSERT_EQ(program.Screen(), "POST_MENU");
+    EXPECT_EQ(program.Find<_StaticWnd>("HEADING")->GetText(), "THE GAME CANNOT START");
+    EXPECT_TRUE(program.Find<_StaticWnd>("MESSAGE")->GetText().starts_with("No network port is free."));
+    program.Click("OK");
+    EXPECT_EQ(program.Screen(), "MULTI_PLAYER_HOST");
+    program.Click("BACK");
+    program.Click("LAN_SEARCH");
+    EXPECT_EQ(program.Screen(), "POST_MENU");
+}
+
+TEST(HostFile, AMissionThatIsNotThereLeadsIntoTheMenus) {
+    Party party;
+    PartyMember& host = party.Start("Host", {.arguments = {"/HOST", "host.cfg", "/MANY"},
+                                             .width = 800,
+                                             .height = 600,
+                                             .files = {{"host.cfg", "mission \"gone\"\n"}}});
+    party.Tick(2);
+    EXPECT_EQ(host.State(), "MainMenu");
+    EXPECT_EQ(host.Ask([] { return mnu_Menu->Find<_StaticWnd>("POST_MENU", "MESSAGE")->GetText(); }),
+              "There is no mission \"gone\".");
+}
+
 // Windows that come by download have no name of the page's own; one that the page lacks must get no password.
 TEST_F(HostScreen, ADownloadIsShownNoPassword) {
     cfg_Settings.mphostgamepassword = "owl";
@@ -140,32 +168,75 @@ static int CountGames(PartyMember& member) {
     });
 }
 
+static PartyMember& OpenLanScreen(Party* party, const char* name) {
+    GameSettings settings;
+    settings.mplanservertojoinport = {party->port, party->port, 1, 0};
+    PartyMember& guest = party->Start(name, {.arguments = {"/MANY"}, .settings = settings});
+    party->Tick(2);
+    Press(guest, "OPEN_LAN");
+    EXPECT_TRUE(party->Until([&] { return CountGames(guest) == 0; }));
+    return guest;
+}
+
+static void FindOneGame(Party* party, PartyMember& guest) {
+    Press(guest, "LAN_SEARCH");
+    ASSERT_TRUE(party->Until([&] { return CountGames(guest) == 1; }));
+    guest.Ask([] {   // a click on the first line
+        MenuRect games = mnu_Menu->FindWindow({}, "LAN_GAME_LIST")->GetScreenRect();
+        MenuPoint at = mnu_Menu->GetScale().ToScreen(MenuPoint{games.left + 20, games.top + 10});
+        for (MouseAction action : {MouseAction::Move, MouseAction::Press, MouseAction::Release})
+            mouse_OnInput({.action = action, .x = at.x, .y = at.y, .button = 1});
+    });
+    party->Tick(2);
+}
+
+static void Write(PartyMember& member, const char* window, const char* text) {
+    member.Ask([](std::string name, std::string value) { mnu_Menu->Find<_StaticWnd>({}, name)->SetText(value); },
+               std::string(window), std::string(text));
+}
+
 TEST(LanScreen, AGameIsFoundAndJoined) {
     Party party;
     party.Host({.mission = "arena_dm.bms", .lines = "game_name \"<B>Owls\"\nmphostgamepassword \"hoot\"\n"});
-    GameSettings settings;
-    settings.mplanservertojoinport = {party.port, party.port, 1, 0};
-    PartyMember& guest = party.Start("Vic", {.arguments = {"/MANY"}, .settings = settings});
-    party.Tick(2);
-    Press(guest, "OPEN_LAN");
-    ASSERT_TRUE(party.Until([&] { return CountGames(guest) == 0; }));
+    PartyMember& guest = OpenLanScreen(&party, "Vic");
     Press(guest, "LAN_JOINGAME");   // with nothing chosen
     party.Tick(2);
     EXPECT_EQ(guest.State(), "MainMenu");
 
-    Press(guest, "LAN_SEARCH");
-    ASSERT_TRUE(party.Until([&] { return CountGames(guest) == 1; }));
-    guest.Ask([] { mnu_Menu->Find<_StaticWnd>({}, "JOIN_PASSWORD")->SetText("hoot"); });
-    EXPECT_TRUE(guest
-                    .Ask([] {
-                        auto* games = mnu_Menu->Find<_ListWnd>({}, "LAN_GAME_LIST");
-                        games->SelectItem(0);
-                        return std::string(games->GetItemText(0));
-                    })
-                    .starts_with("\\<B>Owls ("));
-    guest.Ask([] { mnu_Menu->FindWindow({}, "LAN_JOINGAME")->Enable(true); });
+    FindOneGame(&party, guest);
+    Write(guest, "JOIN_PASSWORD", "hoot");
+    auto listed = [] { return std::string(mnu_Menu->Find<_ListWnd>({}, "LAN_GAME_LIST")->GetItemText(0)); };
+    EXPECT_TRUE(guest.Ask(listed).starts_with("\\<B>Owls ("));
+    EXPECT_FALSE(guest.Ask([] { return mnu_Menu->FindWindow({}, "JOIN_WATCH")->IsVisible(); }));
     Press(guest, "LAN_JOINGAME");
     EXPECT_TRUE(party.Until([&] { return guest.State() == "Game Loop"; })) << guest.Log();
+}
+
+TEST(LanScreen, AGuestChoosesHisSideOrOnlyWatches) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_tdm.bms",
+                                    .lines = "startdelay 1\nautobalance 0\nmpnumspectatorsmax 2\n"
+                                             "mphostspectatorpassword \"peek\"\n"});
+    PartyMember& vic = OpenLanScreen(&party, "Vic");
+    FindOneGame(&party, vic);
+    vic.Ask([] { mnu_Menu->Find<_SpinListWnd>({}, "JOIN_SIDE")->SelectValue(2); });
+    Press(vic, "LAN_JOINGAME");
+    PartyMember& ann = OpenLanScreen(&party, "Ann");
+    FindOneGame(&party, ann);
+    Write(ann, "WATCH_PASSWORD", "peek");
+    Press(ann, "JOIN_WATCH");
+    party.Tick(2);
+    Press(ann, "LAN_JOINGAME");
+
+    auto slotOf = [](std::string name) {
+        for (const ServerPlayerSlot& slot : server_Slots())
+            if (slot.inUse && slot.name == name) return slot.isSpectator ? -1 : static_cast<int>(slot.team);
+        return -2;
+    };
+    auto isThere = [&](const char* name) { return host.Ask(slotOf, std::string(name)) != -2; };
+    ASSERT_TRUE(party.Until([&] { return isThere("Vic") && isThere("Ann"); })) << vic.Log() << ann.Log();
+    EXPECT_EQ(host.Ask(slotOf, std::string("Vic")), 2);
+    EXPECT_EQ(host.Ask(slotOf, std::string("Ann")), -1);
 }
 
 TEST(LanList, ShowsGamesByNameAndAsksToJoinOrSearch) {

@@ -7,6 +7,7 @@
 #include "menu/widgets/lists/spinlist.h"
 #include "menu/widgets/table/table.h"
 #include "missions/missiontable.h"
+#include "net/session/errors.h"
 #include "net/session/manager.h"
 #include "net/session/session.h"
 #include "server/cycle.h"
@@ -139,7 +140,10 @@ static void hostscr_OnStartGame(MenuEvent, const WindowEvent&, int) {
     if (cfg_Settings.networkconnecttype != NET_LAN) return;
     cfg_SaveGameCfg();
     profile_Select(cfg_Settings.player_index);
-    if (server_PlayNextMission() && net_StartLanHost()) mainmenu_Wish = WISH_PLAY;
+    if (server_PlayNextMission() && net_StartLanHost())
+        mainmenu_Wish = WISH_PLAY;
+    else
+        postscr_Show(net_GetStartErrorText(), "HOST_FAILED");
 }
 
 static void hostscr_OnBack(MenuEvent, const WindowEvent&, int) { hostscr_ReadSettings(); }

@@ -5,9 +5,11 @@
 #include "game/settings/profile.h"
 #include "menu/frontend.h"
 #include "menu/screens/multiplayer/multiplayer.h"
+#include "menu/widgets/buttons/check.h"
 #include "menu/widgets/lists/list.h"
 #include "menu/widgets/lists/spinlist.h"
 #include "missions/missiontable.h"
+#include "net/session/errors.h"
 #include "net/session/manager.h"
 #include "net/session/session.h"
 #include "platform/system/timer.h"
@@ -23,6 +25,7 @@ static constexpr size_t LINE_MOST = 255;
 struct FoundGame {
     int32_t id;
     std::string address;
+    uint32_t flags;   // ServerFlags
 };
 
 static struct {
@@ -33,12 +36,20 @@ static struct {
 
 static _ListWnd* Games() { return LAN.Find<_ListWnd>("LAN_GAME_LIST"); }
 
+// Watching is offered only where the chosen game allows it.
+static void OfferWatching(uint32_t flags) {
+    LAN.Show("JOIN_WATCH", flags & SERVER_SPECTATORS);
+    for (const char* window : {"STATIC_WATCH_PASSWORD", "WATCH_PASSWORD"})
+        LAN.Show(window, flags & SERVER_SPECTATOR_PASSWORD);
+}
+
 // ---- The search ----
 
 static void ClearGames() {
     search.found.clear();
     if (Games()) Games()->DeleteItem(LIST_ALL);
     LAN.Enable("LAN_JOINGAME", false);
+    OfferWatching(0);
     mnu_Menu->ClearLanGames();
 }
 
@@ -62,6 +73,7 @@ void lanscr_StartSearch() {
     search.runs = net_SetSocketMode(SOCKET_CLIENT) == 0 && net_JoinGame(/*lanSearch=*/true) == 0;
     search.start = time_TickMs();
     ShowSearching(search.runs);
+    if (!search.runs) postscr_Show(net_GetStartErrorText(), "JOIN_FAILED");
 }
 
 static std::string Describe(const VexaNPSessionInfo& game) {
@@ -75,7 +87,8 @@ static void ListGame(const NetworkSession& session) {
     bool isListed = std::ranges::find(search.found, session.id, &FoundGame::id) != search.found.end();
     if (isListed || search.found.size() >= GAMES_MOST) return;
     std::string text = Describe(session.info);
-    search.found.push_back({session.id, VexaNet::AddrPortToText(session.address, session.port)});
+    search.found.push_back({session.id, VexaNet::AddrPortToText(session.address, session.port),
+                            static_cast<uint32_t>(session.info.numbers[0])});
     if (Games()) Games()->InsertItemValue(text, static_cast<int>(search.found.size()) - 1);
     mnu_Menu->AddLanGame({text, search.found.back().address});
 }
@@ -89,18 +102,36 @@ void qzscr_Tick() {
 
 // ---- Joining ----
 
+static std::string TextOf(const char* window) {
+    auto* found = LAN.Find<_StaticWnd>(window);
+    return found ? found->GetText() : "";
+}
+
+static bool WantsToWatch() {
+    auto* check = LAN.Find<_CheckWnd>("JOIN_WATCH");
+    return check && check->IsVisible() && check->GetCheck() == CHECK_ON;
+}
+
 void lanscr_Join(std::string_view address) {
     if (mainmenu_Wish != WISH_NONE || address.empty()) return;
     game_ApplyWeaponAvailability(game_WeaponAvailability.data(), nullptr, {});
-    auto* password = LAN.Find<_StaticWnd>("JOIN_PASSWORD");
-    net_JoinTarget = {std::string(address), password ? password->GetText() : ""};
+    auto* side = LAN.Find<_SpinListWnd>("JOIN_SIDE");   // 0: either
+    net_JoinTarget = {.address = std::string(address),
+                      .password = TextOf("JOIN_PASSWORD"),
+                      .side = static_cast<int8_t>(side ? side->GetCurrentValue() - 1 : -1),
+                      .only_watches = WantsToWatch(),
+                      .spectator_password = TextOf("WATCH_PASSWORD")};
     mainmenu_Wish = WISH_JOIN;
 }
 
-static void lanscr_JoinSelected() {
-    if (!Games() || Games()->CountSelected() == 0) return;
+static const FoundGame* ChosenGame() {
+    if (!Games() || Games()->CountSelected() == 0) return nullptr;
     auto game = static_cast<size_t>(Games()->GetSelectedValue());
-    if (game < search.found.size()) lanscr_Join(search.found[game].address);
+    return game < search.found.size() ? &search.found[game] : nullptr;
+}
+
+static void lanscr_JoinSelected() {
+    if (const FoundGame* game = ChosenGame()) lanscr_Join(game->address);
 }
 
 // ---- The screen ----
@@ -110,7 +141,11 @@ static void lanscr_OnJoinGame(MenuEvent, const WindowEvent&, int) { lanscr_JoinS
 static void lanscr_OnBack(MenuEvent, const WindowEvent&, int) { hostscr_Forget(); }
 
 static void lanscr_OnGameListEvent(MenuEvent event, const WindowEvent&, int) {
-    if (event == EVENT_ITEM_SELECTED) LAN.Enable("LAN_JOINGAME", true);
+    if (event == EVENT_ITEM_SELECTED) {
+        const FoundGame* game = ChosenGame();
+        LAN.Enable("LAN_JOINGAME", true);
+        OfferWatching(game ? game->flags : 0);
+    }
     if (event == EVENT_ITEM_ACTIVATED) lanscr_JoinSelected();
 }
 
