@@ -28,6 +28,8 @@ static void lan(MenuProgram& program) {
     auto* games = program.Find<_ListWnd>("LAN_GAME_LIST");
     for (const char* game : {"Friday night (3/16)", "Tarnwatch (1/64)"}) games->InsertItemValue(game, 0);
     program.Click(program.InRow("LAN_GAME_LIST", 0));
+    for (const char* window : {"JOIN_WATCH", "STATIC_WATCH_PASSWORD", "WATCH_PASSWORD"})   // as where others may watch
+        program.Find(window)->Show(true);
 }
 
 static void host(MenuProgram& program) {
