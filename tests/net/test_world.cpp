@@ -121,7 +121,7 @@ TEST_F(Together, AfterTwoQuietSecondsABadLineShowsEverythingWhereItIs) {
     for (PartyMember* member : {host, guest}) member->Hold(ACTION_FORWARD);
     party.Tick(186);
     for (PartyMember* member : {host, guest}) member->Hold(ACTION_FORWARD, false);
-    party.Tick(124 + 62);
+    party.Tick(124);
     int compared = 0;
     for (int pool : {POOL_PEOPLE, POOL_MOVING})
         for (int i = 0; i < host->Ask([](int of) { return dcb_GetCount(of); }, pool); ++i) {
