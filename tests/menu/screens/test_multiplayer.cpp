@@ -3,6 +3,7 @@
 #include "game/gametypes.h"
 #include "game/settings/settings.h"
 #include "menu/browser/lanlist.h"
+#include "menu/web/client.h"
 #include "menu/widgets/lists/spinlist.h"
 #include "menu/widgets/table/table.h"
 #include "missions/missiontable.h"
@@ -12,6 +13,7 @@
 #include "support/menu.h"
 #include "support/party.h"
 #include "support/program.h"
+#include "support/scriptedserver.h"
 #include <algorithm>
 #include <gtest/gtest.h>
 
@@ -96,6 +98,25 @@ TEST_F(HostScreen, WhatIsChosenIsHosted) {
     EXPECT_EQ(cfg_Settings.mpnumspectatorsmax, -1);
     EXPECT_FALSE(cfg_Settings.mpattrib & RULE_NO_FRIENDLY_FIRE);
     EXPECT_EQ(std::ranges::count(cfg_Settings.avail_wpn, 2, [](const auto& weapon) { return weapon.second; }), 1);
+}
+
+TEST_F(HostScreen, OnlineTheServicesPageForHostsIsAsked) {
+    ScriptedServer server;
+    web_SetServiceHost(SERVICE_START_PAGE, server.Url());
+    mnu_Menu->SetVariable("@HOST_URL@", server.Url("/host"));
+    cfg_Settings.networkconnecttype = NET_ONLINE;
+    AddFirstMission();
+    program.Click("START_GAME");
+    for (int i = 0; i < 3; ++i) {
+        program.Tick();
+        server.Tick();
+    }
+    EXPECT_EQ(program.State(), "MainMenu");
+    EXPECT_TRUE(mnu_Menu->IsActiveScreen("LAN_MULTI_PLAYER"));   // where the player has come from
+    ASSERT_EQ(server.requests.size(), 1u);
+    EXPECT_TRUE(server.requests[0].starts_with("GET /host?"));
+    EXPECT_NE(server.requests[0].find("Cookie: PLoad=;\r\nCookie: EXP=;\r\n"), std::string::npos) << server.requests[0];
+    cfg_Settings.networkconnecttype = NET_LAN;
 }
 
 TEST_F(HostScreen, ValuesThatNoChoiceOffersStay) {

@@ -131,12 +131,26 @@ static void FillCycle() {
     for (int row = 0; row < Chosen()->GetRowCount(); ++row) server_MissionCycleAdd(Chosen()->GetRowData(row));
 }
 
+// Its page for hosts answers with a join link, and that starts the game.
+static void AskServiceToHost() {
+    mnu_Menu->SetCookie("PLoad", "");
+    mnu_Menu->SetCookie("EXP", cfg_Settings.expansion);
+    const char* variable = mnu_Menu->GetVariable("@HOST_URL@");
+    if (!variable) return;
+    const std::string address = variable;
+    net_Log("HTTP hosting with \"%s\"", address.c_str());
+    mnu_Menu->OpenUrl(address);
+    mnu_Menu->PopScreen();
+    mnu_Menu->RemoveWindow(ONLINE_SCREEN, "SKYHARBOR");
+    hostscr_Forget();
+}
+
 static void hostscr_OnStartGame(MenuEvent, const WindowEvent&, int) {
     if (mainmenu_Wish != WISH_NONE || !CanStart()) return;
     HOST.Show("HOSTMNX", false);
     FillCycle();
     hostscr_ReadSettings();
-    // PENDING: the online service's page for hosts ("@HOST_URL@"), with the cookies "PLoad" and "EXP"
+    if (cfg_Settings.networkconnecttype == NET_ONLINE) return AskServiceToHost();
     if (cfg_Settings.networkconnecttype != NET_LAN) return;
     cfg_SaveGameCfg();
     profile_Select(cfg_Settings.player_index);
