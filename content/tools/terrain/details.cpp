@@ -85,10 +85,10 @@ std::vector<uint32_t> island_TileStrip() {
                 r = 140, g = 116, b = 86;
             } else {
                 if (y % 32 == 0 || cx % 32 == 0) light *= 0.8f;
-                float ring = std::hypot(cx - 31.5f, y - 31.5f);
-                bool letter = std::abs(y - 31.5f) < 10 && (std::abs(std::abs(cx - 31.5f) - 7) < 1.6f ||
-                                                           (std::abs(cx - 31.5f) < 7 && std::abs(y - 31.5f) < 1.6f));
-                if (cell == 2 && (std::abs(ring - 24) < 1.5f || letter)) r = 222, g = 216, b = 196;
+                // A ring round an H, in broad strokes: the ground's pictures have two texels a metre at best.
+                float across = std::abs(cx - 31.5f), down = std::abs(y - 31.5f), ring = std::hypot(across, down);
+                bool letter = down < 13 && across < 11 && (across > 5 || down < 3);
+                if (cell == 2 && (std::abs(ring - 26) < 3 || letter)) r = 222, g = 216, b = 196;
             }
             auto byte = [light](float v) { return static_cast<uint32_t>(std::clamp(v * light, 0.0f, 255.0f)); };
             pixels[y * CELL * CELLS + x] = 0xff000000 | byte(r) << 16 | byte(g) << 8 | byte(b);
