@@ -5,6 +5,11 @@
 #include "lobby/client.h"
 #include "lobby/errors.h"
 #include "lobby/online.h"
+#include "menu/online.h"
+#include "net/client/admission.h"
+#include "net/client/handlers/handlers.h"
+#include "net/messages/mission.h"
+#include "net/messages/players.h"
 #include "vexa/np/enumerator.h"
 #include "vexa/text/address.h"
 #include "world/env/environment.h"
@@ -275,4 +280,15 @@ TEST_F(LobbyTest, CommandsOnlyWhoHosts) {
     EXPECT_NE(cfg_Settings.game_name, "Mine");
     EXPECT_EQ(envState.tremorTicks, 0);
     EXPECT_FALSE(game_Session.gameOver);
+}
+
+TEST_F(LobbyTest, KeepsTheCharactersRecordAsTheServerCountsIt) {
+    lobby_Gate.character_request = "FQ";
+    mnu_SetOnlineCookie("CHARGLSVSSDATA", "[FQ.COOP]KILLS=7&DEATHS=1[FQ]KILLS=9");
+    client_OnServerInfo({.spare = "FQ", .expansion = "COOP"});
+    client_OnPlayerRecord({{{"KILLS", 8}, {"MEDALS", 2}}});
+    EXPECT_EQ(mnu_GetOnlineCookie("CHARGLSVSSDATA"), "[FQ.COOP]KILLS=8&DEATHS=1[FQ]KILLS=9");
+    client_OnServerInfo({});
+    client_OnPlayerRecord({{{"KILLS", 9}}});
+    EXPECT_EQ(mnu_GetOnlineCookie("CHARGLSVSSDATA"), "[FQ.COOP]KILLS=8&DEATHS=1[FQ]KILLS=9");
 }

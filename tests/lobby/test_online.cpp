@@ -14,6 +14,9 @@
 #include "support/service.h"
 #include "world/env/environment.h"
 
+static constexpr char HOST_FILE[] =
+    "mission \"arena_dm.bms\"\nstartdelay 0\nnetworkconnecttype 1\ngame_name \"A match\"\n";
+
 static bool HasLine(PartyMember& member, const std::string& text) {
     return member.Ask(
         [](std::string wanted) {
@@ -30,9 +33,8 @@ protected:
     void Begin(bool wantsTickets = false) {
         service.wants_tickets = wantsTickets;
         party.onTick = [this] { service.Tick(); };
-        std::string lines = "mission \"arena_dm.bms\"\nstartdelay 0\nnetworkconnecttype 1\ngame_name \"A match\"\n";
-        host = &party.Start(
-            "Host", {.arguments = {"/HOST", "host.cfg", "/MANY"}, .files = {{"host.cfg", lines}, service.Marker()}});
+        host = &party.Start("Host", {.arguments = {"/HOST", "host.cfg", "/MANY"},
+                                     .files = {{"host.cfg", HOST_FILE}, service.Marker()}});
         ASSERT_TRUE(party.Until([&] { return IsPlaying(*host); }, 120));
         ASSERT_TRUE(party.Until([&] { return service.FindGame("A match") != nullptr; }));
         game = service.FindGame();
@@ -113,6 +115,30 @@ TEST_F(Online, TheMatchGoesOnWithoutTheLobby) {
     ASSERT_TRUE(party.Until([&] { return !game->players.empty() && game->game.contains("Players"); }));
     EXPECT_EQ(game->setup["ReconnectCounter"], "1");
     EXPECT_TRUE(party.Until([&] { return !host->Ask(iconBlinks); }));
+}
+
+TEST_F(Online, ClosingTheProgramEndsEveryWait) {
+    party.onTick = [this] { service.Tick(); };
+    const std::function<void()> silences[] = {[this] { service.reply = ""; },
+                                              [this] {
+                                                  service.reply.reset();
+                                                  service.is_found = false;
+                                              },
+                                              [this] {
+                                                  service.is_found = true;
+                                                  service.answers = false;
+                                              }};
+    for (const auto& fallSilent : silences) {
+        fallSilent();
+        PartyMember& server = party.Start("Host", {.arguments = {"/SERVEONLY", "/HOST", "host.cfg", "/MANY"},
+                                                   .files = {{"host.cfg", HOST_FILE}, service.Marker()}});
+        party.Tick(62);
+        EXPECT_FALSE(server.Ended());
+        server.Leave();
+        party.Tick(20);
+        EXPECT_TRUE(server.Ended());
+        party.Remove(&server);
+    }
 }
 
 class HostCommands : public Online {

@@ -66,6 +66,10 @@ echo 'mp_gametype 0' >empty.cfg
 printf 'mission "arena_dm"\nstartdelay soon\n' >faulty.cfg
 refuses /SERVEONLY
 for file in missing unknown empty faulty taken; do refuses /SERVEONLY /HOST $file.cfg; done
+echo 127.0.0.1:9 >_devzell.txt   # where no online service is
+printf 'mission "arena_dm"\nmpipaddressstring "127.0.0.1"\nnetworkconnecttype 1\n' >online.cfg
+refuses /SERVEONLY /HOST online.cfg
+grep -q 'no online service answers' log.txt || fail "it does not say that there is no online service"
 cd ..
 
 kill -TERM $first

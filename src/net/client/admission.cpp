@@ -126,4 +126,6 @@ void client_OnServerInfo(const ServerInfoMessage& message) {
     client_Admission.connection_name = message.player_name;
     client_State.server_name = text_Printable(message.server_name);
     client_State.mission_title = text_Printable(message.title);
+    client_Admission.record_game = message.spare;
+    client_Admission.record_category = message.expansion;
 }

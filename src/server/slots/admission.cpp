@@ -183,9 +183,8 @@ void server_OnReady(NetworkConnection* peer, const ReadyRequest&) {
         net_DisconnectPeer(peer, "", REFUSED_PASSWORD, "");
         return;
     }
-    if (net_Manager.game_type == NET_ONLINE && lobby_Client.needs_join_ticket)
-        return net_SetPeerState(peer,
-                                JOIN_LOBBY_PENDING);   // the lobby looks at his ticket: net_CheckLobbyPendingPeers
+    bool lobbyDecides = net_Manager.game_type == NET_ONLINE && lobby_Client.needs_join_ticket;
+    if (lobbyDecides) return net_SetPeerState(peer, JOIN_LOBBY_PENDING);   // net_CheckLobbyPendingPeers asks it
     net_SetPeerState(peer, JOIN_PROBING);
     net_SendBandwidthProbe(peer, static_cast<uint16_t>(math_RandomC()));
 }

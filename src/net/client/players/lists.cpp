@@ -1,5 +1,9 @@
 // What the server says about squads, and numbers of the players that only few servers send.
 #include "core/log/log.h"
+#include "core/text/keyvalue.h"
+#include "lobby/lobby.h"
+#include "menu/online.h"
+#include "net/client/admission.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/players.h"
@@ -7,6 +11,9 @@
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
+#include <array>
+#include <span>
+#include <utility>
 
 static constexpr size_t SQUADS = 256, EXPERIENCE_KEYS = 256;
 
@@ -69,5 +76,23 @@ void client_OnExperience(const ExperienceMessage& message) {
     total->last = message.total;
 }
 
-// PENDING: the lobby's record of the player's character, which these values are for
-void client_OnPlayerRecord(const PlayerRecordMessage&) {}
+// The lobby's record of the player's character is kept by the menus. The server says which of its parts this game
+// counts.
+void client_OnPlayerRecord(const PlayerRecordMessage& message) {
+    static constexpr char RECORD[] = "CHARGLSVSSDATA";
+    static constexpr int VALUES_MOST = 32;
+    const ClientAdmission& own = client_Admission;
+    if (lobby_Gate.character_request.empty() || own.record_game.empty()) return;
+    std::array<KvRecord, VALUES_MOST> values{};
+    KvList list{0, VALUES_MOST, values.data()};
+    if (kv_Parse(mnu_GetOnlineCookie(RECORD), &list) != 0) return;
+    bool changed = false;
+    for (KvRecord& known : std::span(values).first(static_cast<size_t>(list.count))) {
+        if (own.record_game != known.game || own.record_category != known.category) continue;
+        for (const PlayerRecordMessage::Value& sent : message.values)
+            if (sent.name == known.name) changed |= std::exchange(known.value, sent.value) != sent.value;
+    }
+    if (!changed) return;
+    mnu_SetOnlineCookie(RECORD, kv_Write(list));
+    qzscr_ShowActiveCharacter();
+}
