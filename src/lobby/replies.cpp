@@ -71,7 +71,6 @@ static void OnServerVerifyResult(const VexaStatementObject& statement) {
         QZUClientManager::SetState(LOBBY_NONE);
         return;
     }
-    if (lobby.state != LOBBY_VALIDATING) return;
     lobby.session_id = statement.GetValue("SessIdString").substr(0, 127);
     QZUClientManager::SetState(LOBBY_MENUS);
     if (lobby.mode == LOBBY_MODE_HOSTING)
