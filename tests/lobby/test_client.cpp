@@ -5,6 +5,7 @@
 #include "lobby/client.h"
 #include "lobby/errors.h"
 #include "lobby/online.h"
+#include "lobby/statements.h"
 #include "menu/online.h"
 #include "net/client/admission.h"
 #include "net/client/handlers/handlers.h"
@@ -248,6 +249,19 @@ TEST_F(LobbyTest, SendsThePlayerAwayWithoutFallingOverItself) {
     service.Say(service.visitors.front(), "ServerStopPlaying");
     ASSERT_TRUE(Until([] { return game_ExitReason == EXIT_LOBBY_SENT_AWAY; }));
     game_ExitReason = EXIT_NONE;
+}
+
+TEST_F(LobbyTest, HearsNobodyElse) {
+    ASSERT_EQ(Connect(), 0);
+    VexaStatement document;
+    VexaStatementObject::Create(&document, nullptr, "ServerLeaveSkyharbor");
+    VexaBuf bytes;
+    document.Encode(&bytes);
+    VexaNPConnection* stranger = VexaNPConnection::Create(net_Manager.protocol, NP_CLIENT);
+    ByteReader body(bytes.Used());
+    lobby_OnMessage(stranger, body);
+    EXPECT_EQ(lobby_Client.state, LOBBY_MENUS);
+    EXPECT_EQ(game_ExitReason, EXIT_NONE);
 }
 
 // A handler may end what is being pumped, as leaving a game does.

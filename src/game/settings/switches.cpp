@@ -121,8 +121,8 @@ void switches_ReadMarkers(Switches* out) {
     if (!file_ReadDiskAll("_devzell.txt", &address)) return;
     std::string text(address.begin(), address.end());
     text.resize(std::min(text.find_first_of(" \t\r\n"), text.size()));
-    size_t colon = std::min(text.find(':'), text.size());
-    int port = std::atoi(text.substr(colon).c_str() + (colon < text.size()));
+    size_t colon = text.find(':');
+    int port = colon == text.npos ? 0 : std::atoi(text.c_str() + colon + 1);
     out->gatewayHost = text.substr(0, std::min<size_t>(colon, 63));
     out->gatewayPort = port > 0 && port <= 65535 ? port : GATEWAY_PORT;
 }
