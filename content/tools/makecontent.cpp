@@ -14,8 +14,9 @@
 namespace fs = std::filesystem;
 
 // Files that the program reads line by line.
-static const std::set<std::string> TEXT_EXTENSIONS = {".def", ".cfg", ".aip", ".adm", ".ptl", ".env", ".trn", ".tsd",
-                                                      ".wac", ".mnu", ".mns", ".npj", ".txt", ".ini", ".lst", ".grm"};
+static const std::set<std::string> TEXT_EXTENSIONS = {".def", ".cfg", ".aip", ".adm", ".ptl", ".env",
+                                                      ".trn", ".tsd", ".wac", ".mnu", ".mnx", ".mns",
+                                                      ".npj", ".txt", ".ini", ".lst", ".grm"};
 
 struct Fault {
     std::string line;

@@ -15,7 +15,3 @@ void mnu_SetOnlineCookie(std::string_view name, std::string_view value) { web_Se
 void mnu_SetOnlineDomain(std::string_view address) {
     if (mnu_Menu) mnu_Menu->SetWebDomain(address);
 }
-
-// PENDING: the online screen, which shows both
-[[gnu::weak]] void qzscr_ShowActiveCharacter() {}
-[[gnu::weak]] bool qzscr_ShowSentAway(int) { return mnu_Menu; }

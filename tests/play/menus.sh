@@ -64,14 +64,14 @@ sed -i -E 's/^(enable_[a-z]*tips[^0-9]*)1/\10/; s/^(video_res[^0-9]*)[0-9]+x[0-9
     s/^(mpipaddressstring[^0-9]*)[0-9.]+/\1127.0.0.1/' game.cfg
 
 start xdotool key space
-click 150 349; expect "showing PLAYER_INFO"
+click 150 365; expect "showing PLAYER_INFO"
 press SIDE_RED 429 118
 press TESTPLAYERVOICE 445 490
 press RESET_PLAYER 160 282; press QUERY_NO 318 338
 press ACCEPT 655 543; expect "showing STARTUP"
-click 150 349; expect "showing PLAYER_INFO"
+click 150 365; expect "showing PLAYER_INFO"
 xdotool key Escape; expect "showing STARTUP"
-click 150 269; expect "showing SINGLE_PLAYER"
+click 150 257; expect "showing SINGLE_PLAYER"
 for _ in $(seq "$rounds"); do
     press IA_LIST 150 173
     press ACCEPT 650 543
@@ -90,7 +90,7 @@ mkdir host; for file in tarnwatch.pff GAMEMUS.SBF MENUMUS.SBF; do ln -s "$build/
 printf 'mission "arena_dm.bms"\ngame_name "Owls"\nmpipaddressstring "127.0.0.1"\n' >host/host.cfg
 (cd host && exec env -u DISPLAY "$build/tarnwatch" /SERVEONLY /MANY /HOST host.cfg >output.txt 2>&1) &
 host=$!
-click 150 309; expect "showing LAN_MULTI_PLAYER"
+click 150 293; expect "showing LAN_MULTI_PLAYER"
 press LAN_SEARCH 470 543
 join() { click 300 237; sleep 0.5; click 655 543; }   # the list is empty at first
 expect "pressed LAN_JOINGAME" join; expect "left LAN_MULTI_PLAYER"

@@ -57,6 +57,10 @@ LoadoutRecord* profile_CurrentLoadout();
 
 void profile_Load();   // a damaged file is kept beside, and the defaults hold
 void profile_Save();
+constexpr bool profile_MayStandInName(char c) {   // the online service's characters', too
+    const bool isLetter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+    return isLetter || (c >= '0' && c <= '9') || c == ' ' || c == '-' || c == '.';
+}
 void profile_Select(int index);   // 0 to 4; others: none
 void profile_SetDefaults(int index, const char* singlePlayerWeapon = "WPN_M4AUTO");
 

@@ -177,6 +177,7 @@ static std::vector<Setting> Table() {
         INT(networkconnecttype, 0, 2),
         INT(lanmode, 0, 4),
         SWITCH(rememberlogin),
+        TEXT(rememberloginkey, 63),
         TEXT(internet_address, 63),
         TEXT(mpipaddressstring, 63),
         INT(mpmaxpacketsize, 128, 16384),
@@ -201,6 +202,8 @@ static const std::vector<Setting>& Settings() {
     static const std::vector<Setting> table = Table();
     return table;
 }
+
+std::string cfg_DefaultLoginKey() { return "TJ4WQ8ZKB2XN6VRD9HGM3FYC7PLS5EAUT1OIK0WXB4QZN8RVD2HJ"; }
 
 std::string cfg_FormatResolution(int width, int height) { return text_Format("%ux%u", width, height); }
 

@@ -3,6 +3,7 @@
 #include "core/log/log.h"
 #include "core/text/names.h"
 #include "menu/widgets/text/static.h"
+#include "net/session/lan.h"
 #include <algorithm>
 #include <utility>
 
@@ -14,9 +15,10 @@ static constexpr struct ScreenRow {
     void (*refresh)();
     void (*deactivate)() = nullptr;
 } SCREENS[] = {
-    // PENDING: QZ_MULTI_PLAYER, CMAP
+    // PENDING: CMAP
     {"PLAYER_INFO", playerinfo_Setup, playerinfo_Refresh, playerinfo_Deactivate},
     {"LAN_MULTI_PLAYER", lanscr_Setup, lanscr_Refresh, lanscr_Deactivate},
+    {"QZ_MULTI_PLAYER", qzscr_Setup, qzscr_Refresh, qzscr_Deactivate},
     {"MULTI_PLAYER_HOST", hostscr_Setup, hostscr_Refresh},
     {"SINGLE_PLAYER", spscr_Setup, spscr_Refresh},
     {"STARTUP", startup_Setup, startup_Refresh},
@@ -56,7 +58,9 @@ static void OnWindowChanged(const MenuEventData& data) {
 }
 
 void mainmenu_OnMenuEvent(ListenerEvent event, const MenuEventData& data, int) {
-    // PENDING: join links and failed pages
+    // PENDING: join links
+    if (event == MENU_PAGE_FAILED) qzscr_ShowError("ERR_CANTOPENURL");
+    if (event == MENU_JOIN_CHOSEN) net_JoinTarget = {};   // the link that follows names the game
     if (event == MENU_APP_MESSAGE && name_Same(data.text, "UPDATE")) options_RunUpdate(EVENT_PRESSED, data, 0);
     if (event == MENU_LAN_SEARCH) lanscr_StartSearch();
     if (event == MENU_LAN_JOIN) lanscr_Join(data.text);

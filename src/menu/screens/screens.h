@@ -38,7 +38,14 @@ void lanscr_Refresh();
 void lanscr_Deactivate();
 void lanscr_StartSearch();
 void lanscr_Join(std::string_view address);
-void qzscr_Tick();   // every tick of the front end
+void lanscr_Tick();
+
+void qzscr_Setup();
+void qzscr_Refresh();
+void qzscr_Deactivate();
+void qzscr_OpenStartPage();
+void qzscr_ShowError(std::string_view key);   // of "menutxt.bin", in place of what the online screen shows
+void qzscr_Tick();                            // every tick of the front end, for lanscr_Tick too
 
 void hostscr_Setup();
 void hostscr_Refresh();

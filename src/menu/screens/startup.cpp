@@ -17,7 +17,7 @@ static void OnExit(MenuEvent, const WindowEvent&, int) {
 void startup_Setup() {
     STARTUP.On("EXIT", HEAR_PRESS, OnExit);
     STARTUP.On("UPDATE", HEAR_PRESS, options_RunUpdate);
-    // PENDING: QZ_MULTI_PLAYER (qzscr_OpenStartPage)
+    STARTUP.On("QZ_MULTI_PLAYER", HEAR_PRESS, [](MenuEvent, const WindowEvent&, int) { qzscr_OpenStartPage(); });
 }
 
 void startup_Refresh() {

@@ -93,7 +93,7 @@ static void ListGame(const NetworkSession& session) {
     mnu_Menu->AddLanGame({text, search.found.back().address});
 }
 
-void qzscr_Tick() {
+void lanscr_Tick() {
     if (!search.runs) return;
     net_RefreshLanSearch();
     for (const NetworkSession* session : net_Sessions()) ListGame(*session);

@@ -205,16 +205,11 @@ static void OnAccept(MenuEvent, const WindowEvent&, int) {
     mnu_Menu->PopScreen();
 }
 
-static bool MayStandInName(char c) {
-    bool letter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-    return letter || (c >= '0' && c <= '9') || c == ' ' || c == '-' || c == '.';
-}
-
 static void OnName(MenuEvent event, const WindowEvent& data, int) {
     PlayerProfile* profile = profile_Current();
     if (event != EVENT_TEXT_CHANGED || !profile) return;
     std::string text(data.As<EditEvent>().text);
-    if (std::erase_if(text, [](char c) { return !MayStandInName(c); })) PLAYER_INFO.SetText("PLAYERNAME", text);
+    if (std::erase_if(text, [](char c) { return !profile_MayStandInName(c); })) PLAYER_INFO.SetText("PLAYERNAME", text);
     profile->name = text.substr(0, NAME_LENGTH);
     profile->noName = text.empty();
     ShowProfileNames();

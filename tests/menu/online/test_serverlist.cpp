@@ -1,0 +1,85 @@
+// The global server list and its table, without a server.
+#include "menu/browser/globaltable.h"
+#include "support/listdocument.h"
+#include "support/menu.h"
+#include <gtest/gtest.h>
+
+static std::string Describe(const ServerList& list) {
+    std::string text;
+    for (const std::string& field : list.fields) text += field + " ";
+    for (const ServerRecord& server : list.servers) {
+        text += "\n" + std::to_string(server.id);
+        for (std::string_view value : server.values) text.append(" ").append(value);
+        for (std::string_view player : server.players) text.append(" ").append(player);
+    }
+    return text + " " + std::to_string(list.total_players);
+}
+
+static std::string ReadAll(const std::string& document) {
+    ServerList list;
+    while (list.ReadNext(document) != LIST_WAITS) {
+    }
+    return Describe(list);
+}
+
+TEST(ServerList, IsTheSameInPiecesAndWhole) {
+    const std::string document =
+        ListDocument()
+            .Servers({{.id = 1, .players = {"early"}}})
+            .Begin()
+            .Fields({"A", "B"})
+            .Part("NEWS", Bytes(5))
+            .Servers({{.id = 2, .values = {"x", ""}, .players = {"Vic", "Ann"}}, {3, 0, {"y", "z"}, {}}})
+            .Begin(0x10001)
+            .Servers({{.id = 4, .values = {"v", "w"}}})
+            .End();
+    const std::string whole = "A B \n2 x  Vic Ann\n3 y z\n4 v w 2";
+    EXPECT_EQ(ReadAll(document + "SVRS"), whole);
+    for (size_t cut = 0; cut < document.size(); ++cut) {
+        ServerList list;
+        for (const std::string& soFar : {document.substr(0, cut), document})
+            while (list.ReadNext(soFar) != LIST_WAITS) {
+            }
+        ASSERT_EQ(Describe(list), whole) << cut;
+    }
+}
+
+TEST(ServerList, BelievesNoCountAndNoText) {
+    auto raw = [](const char* tag, const Bytes& body) {
+        return ListDocument().Begin().Fields({"A"}).Part(tag, body).End();
+    };
+    EXPECT_EQ(ReadAll(raw("SVRS", {0xFF, 0xFF, 1, 0, 0, 0, 0, 0, 0, 0, 'x', 0, 0, 0, 2})), "A \n1 x 0");
+    EXPECT_EQ(ReadAll(raw("SVRS", {1, 0, 1, 0, 0, 0, 0, 0, 0, 0, 'x', 0, 0xFF, 0xFF, 'p', 0})), "A  0");
+    EXPECT_EQ(ReadAll(raw("FLDS", {9, 0, 'B', 0, 'C'})), "B  0");
+    std::string endless = ListDocument().Begin().Text();
+    EXPECT_EQ(ReadAll(endless + "SVRS\xFF\xFF\xFF\xFFhello"), " 0");   // its length and 8 would wrap
+    test_DamagedCopies({endless.begin(), endless.end()}, 50, 200, [](const Bytes& copy) {
+        ReadAll({copy.begin(), copy.end()});
+    });
+}
+
+TEST(Restrictions, SortBarAndName) {
+    const struct {
+        const char *restrictions, *category;
+        int sort;
+        bool barred, forBeginners;
+        const char* campaign;
+    } CASES[] = {
+        {"", "", 500, false, false, ""},
+        {"kills[-1,-1]", "", 500, false, false, "Unlimited Campaign"},
+        {" KILLS [-1, 50]", "", 100, false, true, "Training Campaign"},
+        {"KILLS[-1,20]", "", 999, true, false, "Training Campaign"},
+        {"KILLS[30,-1]&WINS[5,-1]", "", 999, true, false, "Advanced Campaign"},
+        {"KILLS[50,60]", "SEA", 500, false, false, ""},
+        {"LOSSES[1,2]&KILLS[43,-1]", "LAND", 999, true, false, "Advanced Campaign"},
+        {"KILLS[43", "", 500, false, false, ""},
+    };
+    for (const auto& row : CASES) {
+        PlayerRecord player = glb_ReadPlayerRecord("1", "[QFX.LAND]KILLS=42&WINS=3");
+        const RestrictionVerdict verdict = glb_CheckRestrictions(row.restrictions, row.category, &player);
+        EXPECT_EQ(verdict.sort_key, row.sort) << row.restrictions;
+        EXPECT_EQ(verdict.is_barred, row.barred) << row.restrictions;
+        EXPECT_EQ(verdict.is_for_beginners, row.forBeginners) << row.restrictions;
+        EXPECT_STREQ(verdict.campaign ? verdict.campaign : "", row.campaign) << row.restrictions;
+    }
+}
