@@ -78,7 +78,6 @@ static bool CreateFirstScreens() {
     bool drawn = Ghw::GetDevice();
     mnu_CreateMenu(drawn ? scr_Main.width : MENU_GRID_WIDTH, drawn ? scr_Main.height : MENU_GRID_HEIGHT, "3",
                    main_Switches.menuLog ? uint32_t{MENU_WRITE_LOG} : 0);
-    // PENDING: the ping manager
     mnu_Menu->LoadCookieFile(COOKIE_FILE);
     mnu_Menu->LoadStyleFile("menu_style.mns");
     mnu_Menu->AddHandler(mainmenu_OnMenuEvent);

@@ -12,6 +12,8 @@ inline constexpr char VEXA_GATEWAY_KEY[] = "MQXTRBW";   // gateway requests and 
 inline constexpr char VEXA_SETTINGS_KEY[] =
     "7RWK2PXT9HBQ4MZD8VNC3GJF6LYS1AUE5OIT0KXW2RBQP";                       // scrambled texts in settings files
 inline constexpr char VEXA_SERVER_LIST_KEY[] = "5820617394402857196630";   // the online service's list of games
+inline constexpr char VEXA_LOGIN_KEY[] =
+    "TJ4WQ8ZKB2XN6VRD9HGM3FYC7PLS5EAUT1OIK0WXB4QZN8RVD2HJ";   // the login that the online service remembers
 
 // How form fields are hidden that the online service's pages name a key for (menu/web/fieldscramble.cpp).
 inline constexpr uint8_t FIELD_CHECKSUM_START = 83;
@@ -29,5 +31,5 @@ inline constexpr char VEXA_KEY_LETTERS[] = "0123456789BCDFGHJKLMNPQRSTVWXYZ";
 inline constexpr int VEXA_CONNECTION_KEY_LENGTH = 63;
 
 static_assert(sizeof VEXA_WIRE_VERSION <= 76 && sizeof VEXA_DATAGRAM_KEY == 47 && sizeof VEXA_GATEWAY_KEY == 8 &&
-              sizeof VEXA_SETTINGS_KEY == 46 && sizeof VEXA_SERVER_LIST_KEY == 23 && sizeof VEXA_KEY_LETTERS == 32 &&
-              VEXA_RAND_MULTIPLIER % 4 == 1 && FIELD_RAND_MULTIPLIER % 4 == 1);
+              sizeof VEXA_SETTINGS_KEY == 46 && sizeof VEXA_SERVER_LIST_KEY == 23 && sizeof VEXA_LOGIN_KEY == 53 &&
+              sizeof VEXA_KEY_LETTERS == 32 && VEXA_RAND_MULTIPLIER % 4 == 1 && FIELD_RAND_MULTIPLIER % 4 == 1);

@@ -48,7 +48,7 @@ std::string ListDocument::End() {
 }
 
 std::string test_GameList(int count) {
-    static const std::vector<std::string> NAMES = {"Harbour Watch", "The Long Shore", "Night Owls", "Quiet Valley",
+    static const std::vector<std::string> NAMES = {"Harbour Watch",  "The Long Shore", "Night Owls", "Quiet Valley",
                                                    "Old Lighthouse", "Friday Squad",   "Red Ridge",  "Twelve Bridges"};
     static const std::vector<std::string> TYPES = {"TDM", "COOP", "KOTH", "CTF", "DM"};
     static const std::vector<std::string> PLACES = {"Proving Ground", "Island", "Arena", "Saltmarsh"};
@@ -61,8 +61,9 @@ std::string test_GameList(int count) {
         const auto at = [i](const std::vector<std::string>& list, int step) {
             return list[static_cast<size_t>(i / step) % list.size()];
         };
-        ListedServer server{.id = 70000 + i, .address = 0x7F | static_cast<uint32_t>(1 + i % 250) << 24 |
-                                                        static_cast<uint32_t>(i / 250) << 16};
+        ListedServer server{.id = 70000 + i,
+                            .address =
+                                0x7F | static_cast<uint32_t>(1 + i % 250) << 24 | static_cast<uint32_t>(i / 250) << 16};
         const int players = i * 7 % 17;
         server.values = {at(NAMES, 1) + (i < 8 ? "" : " " + std::to_string(i / 8 + 1)),
                          at(TYPES, 1),

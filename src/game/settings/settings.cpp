@@ -203,8 +203,6 @@ static const std::vector<Setting>& Settings() {
     return table;
 }
 
-std::string cfg_DefaultLoginKey() { return "TJ4WQ8ZKB2XN6VRD9HGM3FYC7PLS5EAUT1OIK0WXB4QZN8RVD2HJ"; }
-
 std::string cfg_FormatResolution(int width, int height) { return text_Format("%ux%u", width, height); }
 
 // Writing

@@ -83,8 +83,6 @@ struct PortRange {
     int min = 32768, max = 65535, delta = 1, random = 0;
 };
 
-std::string cfg_DefaultLoginKey();
-
 struct GameSettings : VideoOptions, MatchRules {
     // Display
     int video_width = 1024, video_height = 768;   // key "video_res"
@@ -132,7 +130,7 @@ struct GameSettings : VideoOptions, MatchRules {
     int networkconnecttype = 2;   // 1 online, 2 LAN
     int lanmode = 0;
     int rememberlogin = 0;
-    std::string rememberloginkey = cfg_DefaultLoginKey();   // of the online service
+    std::string rememberloginkey;   // of the online service; empty: VEXA_LOGIN_KEY
     std::string internet_address, mpipaddressstring = "0.0.0.0";
     int mpmaxpacketsize = 1300;
     int mpreset = 0;

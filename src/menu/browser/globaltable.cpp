@@ -152,12 +152,16 @@ void _GLBTableWnd::MarkOtherVersions(int row, const ServerRecord& server) {
 }
 
 void _GLBTableWnd::AddRow(const ServerRecord& server, int index, std::string_view player) {
-    const int row = servers_.InsertRowValue("", index);
+    int row = TABLE_NONE;
     bool isRestricted = false;
     for (size_t column = 0; column < server_columns_.size(); ++column) {
         const int binding = server_columns_[column].binding;
         isRestricted |= binding == SHOW_RESTRICTIONS;
-        servers_.SetCellText(row, CellText(server, binding, player), static_cast<int>(column));
+        const std::string text = CellText(server, binding, player);
+        if (column == 0)
+            row = servers_.InsertRowValue(text, index);
+        else
+            servers_.SetCellText(row, text, static_cast<int>(column));
     }
     if (isRestricted && player_.is_checked) MarkRestrictions(row, server);
     if (!(GetMenu()->flags & MENU_ALL_SERVERS)) MarkOtherVersions(row, server);

@@ -13,13 +13,13 @@
 #include "menu/widgets/buttons/check.h"
 #include "net/session/lan.h"
 #include "net/session/manager.h"
+#include "vexa/keys.h"
 #include "vexa/text/scramble.h"
 #include <array>
 #include <utility>
 
 static constexpr ScreenWindows ONLINE{"QZ_MULTI_PLAYER"};
 static constexpr ScreenWindows ON_SCREEN{""};   // the active one
-static constexpr const char* COOKIE_FILE = "qz_cdata.coo";
 static constexpr const char* REMEMBERED_LOGIN = "PERSISTENTREMEMBERLOGINDATA";
 static constexpr size_t NAME_MOST = 31;
 
@@ -114,7 +114,8 @@ static void UpdateLoginButton() {
 static void FillRememberedLogin() {
     const std::string cookie = mnu_Menu->GetPageCookie(REMEMBERED_LOGIN).value_or("");
     std::string name, password;
-    if (VexaScramble::DecodePair(cookie, &name, &password, cfg_Settings.rememberloginkey) != 0) return;
+    const std::string& key = cfg_Settings.rememberloginkey;
+    if (VexaScramble::DecodePair(cookie, &name, &password, key.empty() ? VEXA_LOGIN_KEY : key.c_str()) != 0) return;
     ON_SCREEN.SetText("NAME", name.substr(0, NAME_MOST));
     if (online.login_pressed) {   // it did not let him in
         mnu_Menu->SetCookie(REMEMBERED_LOGIN, "");
