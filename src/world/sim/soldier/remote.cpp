@@ -12,7 +12,8 @@
 static constexpr int AHEAD_MOST = 12;   // ticks for which he goes on without a report: two packets on a LAN
 static constexpr int SHARE = 8;         // of the way to where he should be, taken in a tick
 static constexpr int LOOK_SHARE = 4;
-static constexpr Fixed JUMP = 6 * FIXED_ONE;   // whoever is farther from there was put there
+static constexpr Fixed CATCH_UP = FIXED_ONE / 20;   // metres a tick, beside one and a half times his own speed
+static constexpr Fixed JUMP = 6 * FIXED_ONE;        // whoever is farther from there was put there
 
 bool person_IsRemote(const PersonDcb& person) {
     if (!game_Rules.network_game || &person == player_Local) return false;
@@ -90,7 +91,10 @@ static void Glide(PersonDcb* person) {
     FixedVec way = WhereHeShouldBe(*person) - person->pose.position;
     person->net_age = static_cast<int16_t>(std::min(person->net_age + 1, INT16_MAX));
     if (math_Length(way) > JUMP) return person_JumpToReport(person);
-    person->velocity = {Step(way.x, SHARE), Step(way.y, SHARE), Step(way.z, SHARE)};
+    FixedVec step = {Step(way.x, SHARE), Step(way.y, SHARE), Step(way.z, SHARE)};
+    // After reports that were held up he runs there, and does not leap.
+    Fixed length = math_Length(step), most = math_Length(person->net_velocity) * 3 / 2 + CATCH_UP;
+    person->velocity = length > most ? math_Scale(step, math_Div(most, length)) : step;
     person->pose.position = person->pose.position + person->velocity;
 }
 
