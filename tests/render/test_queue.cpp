@@ -296,9 +296,11 @@ TEST_F(QueueTest, SkinsBendOverTheirBones) {
     Picture bent = see();
     EXPECT_GT(middle(bent, 70), 190);
     EXPECT_NEAR(middle(bent, 180), 160, 12);
-    RenderQueue::SetPaths(false, true);
+    RenderQueue::StepPaths();
     EXPECT_EQ(Covered(see()), 0);
-    RenderQueue::SetPaths(true, true);
+    RenderQueue::StepPaths();
+    EXPECT_GT(Covered(see()), 0);
+    RenderQueue::StepPaths();
 }
 
 TEST_F(QueueTest, UnknownEffectsAndMissingTexturesStillShow) {

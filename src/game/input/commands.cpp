@@ -22,6 +22,7 @@
 #include "net/client/talk/calls.h"
 #include "net/session/send.h"
 #include "render/frame/screenshot.h"
+#include "render/queue/queue.h"
 #include "server/admin/advertise.h"
 #include "server/admin/bans.h"
 #include "server/checks/punts.h"
@@ -305,6 +306,9 @@ bool command_Run(int command, int value, int b, int c) {
     case ACTION_SHOW_PARTICLES:
         ptl_ToggleVisible();
         break;
+    case ACTION_SKINNED_PATH:
+        RenderQueue::StepPaths();
+        break;
 
     case ACTION_SPECTATOR_MODE:
         if (spectator_State.allowed) spectator_CycleMode(1);
@@ -335,9 +339,6 @@ bool command_Run(int command, int value, int b, int c) {
         net_SendToServer(SystemRequestB{{value}});
         break;
 
-    // PENDING: the modules that these belong to
-    case ACTION_SKINNED_PATH:   // of the skeletal models
-        break;
     default:
         return false;
     }

@@ -267,7 +267,7 @@ bool light_GetProjectedParams(LightHandle light, LightShaderParams* out, Mat4* t
 
 Vec3 light_GetEnvironmentColor() { return lightTable.environment; }
 void light_SetColorScale(uint32_t color) { lightTable.colorScale = Channels(color, 1.0f / 64); }
-void light_SetDisabled(bool off) { lightTable.off = off; }   // PENDING: a setting that switches the lights off
+void light_SetDisabled(bool off) { lightTable.off = off; }
 bool light_IsDisabled() { return lightTable.off; }
 int light_GetFrame() { return lightTable.frame; }
 

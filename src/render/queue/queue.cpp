@@ -231,8 +231,9 @@ void RenderQueue::SetWaterHeight(float metres) { renderQueue.waterHeight = metre
 void RenderQueue::SetWaterMatrix(const Mat4& matrix) { renderQueue.waterMatrix = matrix; }
 void RenderQueue::SetMirrored(bool mirrored) { renderQueue.mirrored = mirrored; }
 void RenderQueue::SetCollectGlow(bool on) { renderQueue.collectGlow = on; }
-// PENDING: the debugging command that switches them
-void RenderQueue::SetPaths(bool skinned, bool segmented) {
-    renderQueue.skinnedPath = skinned;
-    renderQueue.segmentedPath = segmented;
+void RenderQueue::StepPaths() {
+    QueueState& q = renderQueue;
+    bool all = q.skinnedPath && q.segmentedPath, onlySkinned = !q.segmentedPath;
+    q.skinnedPath = !all;
+    q.segmentedPath = all || onlySkinned;
 }

@@ -9,6 +9,7 @@
 //
 // What one object differs in (how much sun reaches it, a texture of its own) is in the draw state: push one, change
 // it, submit, pop.
+// Safe without a device.
 #pragma once
 #include "world/models/gpm.h"
 
@@ -90,7 +91,7 @@ void SetWaterHeight(float metres);         // sorts translucent parts into the t
 void SetWaterMatrix(const Mat4& matrix);   // heights to a coordinate that is 0.5 at the water
 void SetMirrored(bool mirrored);           // its triangles wind the other way
 void SetCollectGlow(bool on);              // off in views that have no glow pass
-// Debugging.
-void SetPaths(bool skinned, bool segmented);
+
+void StepPaths();   // debugging: all models, all but the skinned ones, only the skinned ones
 
 }   // namespace RenderQueue

@@ -6,6 +6,7 @@
 #include "gfx/system/camera.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
+#include "render/lights/lights.h"
 #include "world/env/daytime.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
@@ -46,9 +47,12 @@ void surroundings_Update() {
     if (!player_Local || !gsys_Cubes.environment || !(caps.flags & CAPS_TRANSFORM_LIGHT) || !caps.cubeTextures) return;
     if (faces >= FACES && ++frames % REFRESH_FRAMES != 0) return;
     Vec3 eye = Eye();
+    bool lightsOff = light_IsDisabled();
+    light_SetDisabled(true);   // they would stay in the picture long after they went out
     for (int i = 0; i < FACES; ++i, ++faces)
         gsys_UpdateEnvCubeMap(eye.x, eye.y, eye.z, [](const Mat4& view, int, int size) { DrawFace(view, size); });
     faces = FACES;
+    light_SetDisabled(lightsOff);
 }
 
 void surroundings_Invalidate() { faces = 0; }
