@@ -71,6 +71,7 @@ enum MatchRuleBits {
     RULE_MAY_CHANGE_TEAM = 0x4,
     RULE_NO_FRIENDLY_FIRE_WARNING = 0x8,
     RULE_NO_SINGLE_PLAYER_START = 0x20,
+    RULE_OWN_EYES = 0x40,   // nobody sees himself from outside, not even in a vehicle
     RULE_NO_FRIENDLY_FIRE = 0x200,
     RULE_NO_FRIENDLY_TAGS = 0x400,
     RULE_NETWORK_DISPERSION = 0x2000,

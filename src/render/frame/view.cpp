@@ -45,8 +45,6 @@ static void ChooseSurroundings(FrameView* view) {
     view->sky = !(render_Flags & RENDER_NO_SKY) && above;
 }
 
-static constexpr int OWN_EYES = 0x40;   // the host's rule in game_Match.mpattrib: nobody looks from outside
-
 static void ChooseCamera() {
     if (cam_View.free) return;
     if (spectator_State.allowed) return spectator_AimCamera();
@@ -56,7 +54,7 @@ static void ChooseCamera() {
     bool awaitsHisPlace = client_State.choosing_insertion && player.mount_kind == MOUNT_NONE;
     if (player.flags & DCB_DEAD || awaitsHisPlace)
         mode = CAMERA_DEAD;
-    else if (game_Rules.network_game && game_Match.mpattrib & OWN_EYES)
+    else if (game_Rules.network_game && game_Match.mpattrib & RULE_OWN_EYES)
         mode = CAMERA_EYES;
     if (cam_View.target != player_Local || cam_View.mode != mode) cam_SetTarget(player_Local, mode);
 }

@@ -1,16 +1,24 @@
 // The frame's decisions in the running game: when nothing may be shown, and when one looks through an optic.
 #include "combat/player/player.h"
+#include "combat/rules/spectator.h"
+#include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/settings/settings.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
+#include "net/client/client.h"
+#include "render/frame/view.h"
 #include "render/optics/optics.h"
+#include "render/queue/queue.h"
 #include "shell/loop/gameloop.h"
 #include "shell/start/graphics.h"
 #include "support/game.h"
 #include "world/env/environment.h"
+#include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <utility>
 
@@ -48,6 +56,68 @@ TEST(Frame, AWideWindowIsNotStretched) {
     main_ApplyVideoOptions();
     game.Draw();
     EXPECT_NEAR(shown.m[1][1] / shown.m[0][0], 1.6f, 0.001f);
+}
+
+TEST(Frame, TheCameraStandsWhereThePlayersStateAndTheHostsRulesPutIt) {
+    PlayedGame game("island.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    enum : uint32_t { DRIVES = 1, OUTSIDE = 2, NETWORK = 4, OWN_EYES = 8, CHOOSES = 16, DEAD = 32, SPECTATES = 64 };
+    struct {
+        const char* what;
+        uint32_t state;
+        int camera;
+    } const cases[] = {
+        {"on foot", 0, CAMERA_EYES},
+        {"on foot there is no view from outside", OUTSIDE, CAMERA_EYES},
+        {"at the wheel", DRIVES, CAMERA_EYES},
+        {"behind his vehicle", DRIVES | OUTSIDE, CAMERA_CHASE},
+        {"behind it in a network game", DRIVES | OUTSIDE | NETWORK, CAMERA_CHASE},
+        {"the host keeps him to his own eyes", DRIVES | OUTSIDE | NETWORK | OWN_EYES, CAMERA_EYES},
+        {"that is a rule of network games", DRIVES | OUTSIDE | OWN_EYES, CAMERA_CHASE},
+        {"he chooses where to come in", CHOOSES | NETWORK, CAMERA_DEAD},
+        {"he chooses, whatever the rule", CHOOSES | NETWORK | OWN_EYES, CAMERA_DEAD},
+        {"he chose a seat", CHOOSES | NETWORK | DRIVES, CAMERA_EYES},
+        {"dead", DEAD, CAMERA_DEAD},
+        {"dead, whatever the rule", DEAD | NETWORK | OWN_EYES, CAMERA_DEAD},
+        {"a spectator", SPECTATES | NETWORK | OWN_EYES, CAMERA_SPECTATOR},
+        {"a spectator has no place to choose", SPECTATES | NETWORK | CHOOSES, CAMERA_SPECTATOR},
+    };
+    uint32_t flags = game.player->flags;
+    for (const auto& c : cases) {
+        auto is = [&](uint32_t what) { return (c.state & what) != 0; };
+        game.player->mount_kind = is(DRIVES) ? MOUNT_DRIVER : MOUNT_NONE;
+        game.player->flags = is(DEAD) ? flags | DCB_DEAD : flags;
+        game_Session.outsideView = is(OUTSIDE);
+        game_Rules.network_game = is(NETWORK);
+        game_Match.mpattrib = is(OWN_EYES) ? RULE_OWN_EYES : 0;
+        client_State.choosing_insertion = is(CHOOSES);
+        spectator_SetAllowed(is(SPECTATES));
+        view_Choose();
+        EXPECT_EQ(cam_View.mode, c.camera) << c.what;
+        EXPECT_EQ(cam_View.target, game.player) << c.what;
+    }
+    spectator_SetAllowed(false);
+    client_State.choosing_insertion = false;
+    game_Rules.network_game = false;
+    game.player->mount_kind = MOUNT_NONE;
+    game.player->flags = flags;
+}
+
+TEST(Frame, ACommandLeavesOutTheSkinnedModelsOrAllOthers) {
+    PlayedGame game("island.bms", 640, 480);
+    ASSERT_TRUE(game.ok);
+    auto drawn = [&] {
+        game.Draw();
+        return RenderQueue::GetStat(3);
+    };
+    int all = drawn();
+    EXPECT_GT(all, 0);
+    game.Press(ACTION_SKINNED_PATH);
+    EXPECT_GT(drawn(), 0) << "houses and plants";
+    game.Press(ACTION_SKINNED_PATH);
+    EXPECT_LT(drawn(), all / 2);
+    game.Press(ACTION_SKINNED_PATH);
+    EXPECT_GT(drawn(), all / 2);
 }
 
 TEST(Frame, OpticsNarrowTheViewOnlyAtTheEye) {
