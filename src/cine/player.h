@@ -24,10 +24,10 @@ struct CinePlayer {
     int editor_tick = 0;    // where the editor stands
 
     CineCamera cameras[CINE_CAMERAS];
-    int primary = 0, saved_primary = 0;   // the camera that is shown, and the one that the file begins with
-    int pip = 0;                          // the second one, in a cross-fade
-    bool pip_active = false;
-    float pip_fraction = 0;   // 0 to 0.5, how much of the second one shows
+    int primary = 0, saved_primary = 0;            // the camera that is shown, and the one that the file begins with
+    int pip = 0;                                   // the second one, in a cross-fade
+    bool pip_active = false, pip_coming = false;   // coming: it will take the first one's place
+    float pip_fraction = 0;                        // 0 to 0.5, how much of the second one shows
     Fixed fov = CINE_FOV, pip_fov = CINE_FOV;
 
     bool bars_fading = false, bars_shown = false;

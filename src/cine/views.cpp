@@ -12,6 +12,7 @@
 #include "render/frame/snapshot.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
+#include "worldrender/terrain/draw/frame.h"
 #include <algorithm>
 #include <cmath>
 
@@ -67,6 +68,7 @@ void cine_DrawViews() {
     if (!p.pip_active || !pip.target) return;
     FixedPose pose = p.pip ? sim_GetDrawPose(p.cameras[p.pip].before, p.cameras[p.pip].pose) : cine_GetPlayersView();
     render_DrawSmallView(pip.target, pose, p.pip_fov, PICTURE_ASPECT);
+    if (p.pip_coming) polytrn_RenderCinematicView(render_Camera);   // or its first whole frame would take long
 }
 
 void cine_DrawSecondView(float alpha) {

@@ -5,7 +5,10 @@
 #include "support/frametime.h"
 #include "support/game.h"
 #include "world/sim/view/camera.h"
+#include <algorithm>
 #include <benchmark/benchmark.h>
+#include <ctime>
+#include <vector>
 
 namespace {
 
@@ -46,5 +49,35 @@ void BM_Cinematic(benchmark::State& state, View view) {
 BENCHMARK_CAPTURE(BM_Cinematic, in_play, IN_PLAY)->Iterations(1)->Repetitions(3)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(BM_Cinematic, cinematic, CINEMATIC)->Iterations(1)->Repetitions(3)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(BM_Cinematic, cross_fade, CROSS_FADE)->Iterations(1)->Repetitions(3)->Unit(benchmark::kMillisecond);
+
+// What the second view adds to a frame. Frames with it and without it take turns, so that whatever else the machine
+// does slows down both; processor time counts the software renderer's threads, too.
+void BM_SecondView(benchmark::State& state) {
+    constexpr int PAIRS = 120;
+    PlayedGame game("island.bms", 1024, 768);
+    game.Place(-52, -31, 36);
+    game.Play(60);
+    game.Draw();
+    Show(CROSS_FADE);
+    game.Play(2);
+    game.Draw();
+    std::vector<double> wall[2], processor[2];
+    for (auto _ : state)
+        for (int i = 0; i < 2 * PAIRS; ++i) {
+            game.Play(1);   // switches the second view on
+            int on = i & 1;
+            cine_Player.pip_active = on;
+            std::clock_t start = std::clock();
+            wall[on].push_back(DrawMilliseconds());
+            processor[on].push_back(1000.0 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC);
+        }
+    auto typical = [](std::vector<double>& times) {   // of the frames that nothing else disturbed
+        std::sort(times.begin(), times.end());
+        return times[times.size() / 4];
+    };
+    state.counters["adds ms"] = typical(wall[1]) - typical(wall[0]);
+    state.counters["adds processor ms"] = typical(processor[1]) - typical(processor[0]);
+}
+BENCHMARK(BM_SecondView)->Iterations(1)->Repetitions(3)->Unit(benchmark::kMillisecond);
 
 }   // namespace

@@ -220,6 +220,7 @@ void CineEventEditFade::Update() {
     p.primary = before ? first : second;
     p.pip = before ? second : first;
     p.pip_active = true;
+    p.pip_coming = before;
     p.pip_fraction = before ? progress : 1 - progress;
     if (!before && seen_progress_ < 0.5f) cine_RefreshCameraFov();
     seen_progress_ = progress;

@@ -158,7 +158,10 @@ static void DrawOptics(const FrameView& view) {
 
 // The sky last, only where all else has left space: every pixel counts.
 static void DrawGroundAndSky(const FrameView& view) {
-    if (view.terrain) polytrn_RenderMainPass(render_Camera, view.scope || view.binoculars);
+    if (view.terrain && view.cinematic)
+        polytrn_RenderCinematicPass(render_Camera);
+    else if (view.terrain)
+        polytrn_RenderMainPass(render_Camera, view.scope || view.binoculars);
     if (view.sky) {
         gsys_ResetRenderState();
         render_SendCamera();

@@ -51,10 +51,10 @@ static void DrawNight(const SnapshotView& view) {
         optics_DrawScopeOverlay(true);
 }
 
-static void DrawWorld(float scaleY, bool mainView) {
-    if (!(render_Flags & RENDER_NO_TERRAIN)) polytrn_RenderSnapshotPass(render_Camera, 1, scaleY);
-    render_SendCamera(scaleY);
-    render_DrawWorld(&render_Camera, mainView, false);
+static void DrawWorld() {
+    if (!(render_Flags & RENDER_NO_TERRAIN)) polytrn_RenderSnapshotPass(render_Camera, 1, SCALE_Y);
+    render_SendCamera(SCALE_Y);
+    render_DrawWorld(&render_Camera, /*mainView=*/true, false);
     gsys_DisableLighting();
 }
 
@@ -65,7 +65,7 @@ static void DrawDay(const SnapshotView& view) {
         player_DrawWeaponModel(SCALE_Y);
         render_SendCamera(SCALE_Y);
     }
-    DrawWorld(SCALE_Y, /*mainView=*/true);
+    DrawWorld();
     if (view.binoculars) return optics_DrawBinocularOverlay();
     if (!view.sight && !view.scope) return;
     bool reticle = !player_DrawAmmoHud();
@@ -74,7 +74,6 @@ static void DrawDay(const SnapshotView& view) {
 
 // With the camera that has been built; `scaleY` stretches the picture.
 static bool DrawInto(GTexRT* target, float scaleY, const std::function<void()>& draw) {
-    if (!(render_Flags & RENDER_NO_TERRAIN)) polytrn_PrepareFrameView(render_Camera, false);
     Ghw::SetClearColor(envState.Fog.current);
     Ghw::SetClearDepth(FAR_DEPTH);
     if (Ghw::SelectTarget(target, envState.Fog.current, FAR_DEPTH) != 0) return false;
@@ -97,6 +96,7 @@ static bool Draw(GTexRT* target) {
     SnapshotView view;
     if (render_IsViewingThroughOptics()) view.scope = player_GetScopedZoom(), view.sight = player_GetSightedZoom();
     BuildCamera(view);
+    if (!(render_Flags & RENDER_NO_TERRAIN)) polytrn_PrepareFrameView(render_Camera, false);
     return DrawInto(target, SCALE_Y, [&view] { player_State.nightVision ? DrawNight(view) : DrawDay(view); });
 }
 
@@ -104,10 +104,14 @@ void render_DrawSmallView(GTexRT* target, const FixedPose& pose, Fixed fov, floa
     int width = target->width, height = target->height;
     float scaleY = aspect * static_cast<float>(width) / static_cast<float>(height);
     geo_BuildFrustum(&render_Camera, {pose, width, height, 0, 0, width - 1, height - 1, fov});
+    bool terrain = !(render_Flags & RENDER_NO_TERRAIN);
+    if (terrain) polytrn_PrepareSmallView(render_Camera);
     RenderQueue::SetCollectGlow(false);
-    DrawInto(target, scaleY, [scaleY] {
+    DrawInto(target, scaleY, [=] {
         sky_Draw(false, true);
-        DrawWorld(scaleY, /*mainView=*/false);
+        if (terrain) polytrn_RenderCinematicPassScaled(render_Camera, 1, scaleY);
+        render_SendCamera(scaleY);
+        render_DrawSmallWorld(&render_Camera);
     });
     RenderQueue::SetCollectGlow(true);
 }

@@ -26,6 +26,7 @@
 #include "worldrender/effects/weather/weather.h"
 #include "worldrender/env/fog.h"
 #include "worldrender/env/sky/celestial.h"
+#include "worldrender/env/water/water.h"
 #include "worldrender/particles/draw/passes.h"
 #include "worldrender/terrain/draw/frame.h"
 #include "worldrender/terrain/foliage/foliage.h"
@@ -172,6 +173,29 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal, const 
     gsys_DisableLighting();
     Ghw::ResetStateCache();
     render_LogSets(mainView ? "main view" : "second view");
+}
+
+void render_DrawSmallWorld(CameraFrustum* camera) {
+    BeginView(*camera);
+    render_View.detailScale = 1;   // models as coarse as their few pixels allow
+    bool above = render_View.aboveWater;
+    render_SetupLighting(false);
+    env_ApplyFog(!above, false);
+    render_BuildVisibleSets(camera);
+    render_DrawBuildingList();
+    render_DrawObjectList();
+    for (bool underwater : {true, false}) render_DrawPersonList(underwater, false);
+    RenderQueue::Flush(QUEUE_OPAQUE);
+    RenderQueue::Flush(above ? QUEUE_BELOW_WATER : QUEUE_ABOVE_WATER);
+    ptl_RenderPass(!above, HALF_FAR, /*thermal=*/false);
+    if (!(render_Flags & RENDER_NO_WATER) || render_Portals.waterSeen) water_DrawSmall();
+    RenderQueue::Flush(above ? QUEUE_ABOVE_WATER : QUEUE_BELOW_WATER);
+    ptl_RenderPass(!above, HALF_NEAR, /*thermal=*/false);
+    if (envState.waterLevel && !above)
+        render_DrawUnderwaterTint(envState.waterColour, 128 + static_cast<int>(96 * envState.waterMurk), false);
+    gsys_DisableLighting();
+    Ghw::ResetStateCache();
+    render_LogSets("small view");
 }
 
 void render_DrawReflectedWorld(bool cameraBelow) {

@@ -25,5 +25,7 @@ void render_SetDetailScale(const CameraFrustum& camera);
 void render_SetupLighting(bool thermal);
 // Ground and sky are there before, or `backdrop` draws them: after buildings and objects, which hide much of them.
 void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal, const std::function<void()>& backdrop = {});
+// For a picture of a few dozen pixels: without what would be smaller than one of them.
+void render_DrawSmallWorld(CameraFrustum* camera);
 void render_DrawReflectedWorld(bool cameraBelow);   // for the water, after render_BuildReflectionSets
 void render_DrawUnderwaterTint(uint32_t color, int alpha, bool mainView);

@@ -323,7 +323,7 @@ static void DrawSurface(bool fromBelow, bool highlights) {
         DrawRows(fixed.data(), sizeof(GhwVertex2D), static_cast<int>(rows.size()));
 }
 
-void water_DrawPass(bool fromBelow, bool highlights) {
+static void DrawPass(bool fromBelow, bool highlights, bool small) {
     if (!Ghw::GetDevice() || !water.lightMap || envState.waterLevel == 0 || (highlights && !water.shaded)) return;
     Vec3 eye = math_GetMatrixPosition(math_InvertFloatMatrix(Ghw::GetDevice()->GetTransform(TS_VIEW)));
     float above = eye.y - math_ToFloat(envState.waterLevel);
@@ -334,13 +334,18 @@ void water_DrawPass(bool fromBelow, bool highlights) {
                         MODE_NO_CULL | MODE_NO_LIGHTING);
     Ghw::SetFogMode(-1);
     Ghw::SetFogMode(highlights ? 2 : 0);
-    GpuSightTest* test = highlights ? nullptr : NextSightTest();
+    GpuSightTest* test = highlights || small ? nullptr : NextSightTest();
     if (test) test->Begin();
     DrawSurface(fromBelow, highlights);
     if (test) test->End();
-    if (!fromBelow && !highlights) wake_DrawAll();
+    if (!fromBelow && !highlights && !small) wake_DrawAll();
     Ghw::ResetStateCache();
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
+}
+
+void water_DrawPass(bool fromBelow, bool highlights) { DrawPass(fromBelow, highlights, /*small=*/false); }
+void water_DrawSmall() {
+    for (bool fromBelow : {false, true}) DrawPass(fromBelow, /*highlights=*/false, /*small=*/true);
 }
 
 // --- The reflection: the world seen from as far below the water as the camera is above it.

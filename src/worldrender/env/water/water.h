@@ -19,5 +19,7 @@ void water_RenderReflection(const CameraFrustum& camera);
 // From above before the near half, from below after it; each draws only when the camera is on its side. The second
 // pass adds what glitters; the post effects ask for it.
 void water_DrawPass(bool fromBelow, bool highlights);
+// For a small second view: with the mirror of the frame's camera, and without asking for one of its own.
+void water_DrawSmall();
 
 GTexture* water_GetColourTexture();   // the waves as light and shade; also dances over the ground under water

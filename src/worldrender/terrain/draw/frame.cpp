@@ -100,6 +100,14 @@ void polytrn_PrepareNightView(const CameraFrustum& camera, bool zoomed) {
     foliage_UpdateCells();
 }
 
+void polytrn_PrepareSmallView(const CameraFrustum& camera) {
+    TerrainViewParams view = ViewOf(camera, 0.25f, true);
+    view.nearDetail = false;
+    view.noLookAhead = true;
+    view.coarser = COARSEST;
+    polytrn_PrepareView(view);
+}
+
 void polytrn_RenderCinematicView(const CameraFrustum& camera) { polytrn_PrepareDetailView(ViewOf(camera, 1, true)); }
 
 static void RenderPass(const CameraFrustum& camera, const TerrainViewParams& view, const float* scales) {

@@ -25,7 +25,8 @@ void polytrn_DrawWaterPass(int side, bool force);
 // Views of their own. The scales stretch the picture, for targets of another shape.
 void polytrn_PrepareNightView(const CameraFrustum& camera, bool zoomed);   // coarse, unless through a scope
 void polytrn_RenderSnapshotPass(const CameraFrustum& camera, float scaleX, float scaleY);
-void polytrn_RenderCinematicView(const CameraFrustum& camera);   // only the pictures, one frame ahead
+void polytrn_PrepareSmallView(const CameraFrustum& camera);      // coarse and bare: for a picture of a few dozen pixels
+void polytrn_RenderCinematicView(const CameraFrustum& camera);   // gets ready, bit by bit, what a cut will show
 void polytrn_RenderCinematicPass(const CameraFrustum& camera);
 void polytrn_RenderCinematicPassScaled(const CameraFrustum& camera, float scaleX, float scaleY);
 

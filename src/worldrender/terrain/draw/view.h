@@ -8,6 +8,8 @@
 #include <cstdint>
 #include <vector>
 
+inline constexpr int COARSEST = 15;   // the band of the simplest meshes
+
 struct TerrainViewParams {
     Mat4 view;          // renderer space to view space; the third component is the depth
     Vec3 camera;        // u, height, v in metres
@@ -18,7 +20,7 @@ struct TerrainViewParams {
     int depthLimit = 100;
     bool noLookAhead = false;   // do not load what the next frames will need
     bool underwater = false;
-    int coarser = 0;    // so many bands: for small pictures
+    int coarser = 0;    // so many bands, up to COARSEST: for small pictures
     float floor = -1;   // ground below this height is left out
 };
 
