@@ -1,4 +1,5 @@
 // Games with others from the menus: setting one up, finding one and joining it.
+#include "core/files/files.h"
 #include "core/input/keyboard.h"
 #include "game/gametypes.h"
 #include "game/settings/settings.h"
@@ -6,6 +7,7 @@
 #include "menu/web/client.h"
 #include "menu/widgets/lists/spinlist.h"
 #include "menu/widgets/table/table.h"
+#include "missions/load/bms.h"
 #include "missions/missiontable.h"
 #include "net/session/manager.h"
 #include "server/cycle.h"
@@ -15,6 +17,7 @@
 #include "support/program.h"
 #include "support/scriptedserver.h"
 #include <algorithm>
+#include <cstring>
 #include <gtest/gtest.h>
 
 class HostScreen : public testing::Test {
@@ -149,16 +152,29 @@ TEST_F(HostScreen, WhoCannotHostReadsWhy) {
     EXPECT_EQ(program.Screen(), "POST_MENU");
 }
 
-TEST(HostFile, AMissionThatIsNotThereLeadsIntoTheMenus) {
+// With a window: a server without one just ends.
+static std::string ReadWhyNothingIsHosted(const std::string& mission, const std::string& file) {
     Party party;
-    PartyMember& host = party.Start("Host", {.arguments = {"/HOST", "host.cfg", "/MANY"},
-                                             .width = 800,
-                                             .height = 600,
-                                             .files = {{"host.cfg", "mission \"gone\"\n"}}});
-    party.Tick(2);
+    PartyMember& host =
+        party.Start("Host", {.arguments = {"/HOST", "host.cfg", "/MANY"},
+                             .width = 800,
+                             .height = 600,
+                             .files = {{"host.cfg", "mission \"" + mission + "\"\n"}, {"own.bms", file}}});
+    party.Until([&] { return host.State() == "MainMenu"; });   // the errors stand for a while
     EXPECT_EQ(host.State(), "MainMenu");
-    EXPECT_EQ(host.Ask([] { return mnu_Menu->Find<_StaticWnd>("POST_MENU", "MESSAGE")->GetText(); }),
-              "There is no mission \"gone\".");
+    return host.Ask([] { return mnu_Menu->Find<_StaticWnd>("POST_MENU", "MESSAGE")->GetText(); });
+}
+
+TEST(HostFile, AMissionThatIsMissingOrDamagedLeadsIntoTheMenus) {
+    test_UseContent();
+    Bytes arena;
+    MissionFile mission;
+    ASSERT_TRUE(file_ReadAll("arena_dm.bms", &arena) && bms_Read(arena, "arena_dm.bms", &mission));
+    std::strcpy(mission.header.terrain, "gone");
+    arena = bms_Write(mission);
+    std::string groundless(arena.begin(), arena.end());
+    EXPECT_EQ(ReadWhyNothingIsHosted("gone", groundless), "There is no mission \"gone\".");
+    EXPECT_TRUE(ReadWhyNothingIsHosted("own", groundless).starts_with("The mission could not be loaded.\n"));
 }
 
 // Windows that come by download have no name of the page's own; one that the page lacks must get no password.
