@@ -71,6 +71,10 @@ press RESET_PLAYER 160 282; press QUERY_NO 318 338
 press ACCEPT 655 543; expect "showing STARTUP"
 click 150 365; expect "showing PLAYER_INFO"
 xdotool key Escape; expect "showing STARTUP"
+click 150 401; expect "showing ITEM_DATABASE"
+press ITEM_LIST 150 263
+press ITEM_DISPLAY 540 310
+click 125 543; expect "showing STARTUP"
 click 150 257; expect "showing SINGLE_PLAYER"
 for _ in $(seq "$rounds"); do
     press IA_LIST 150 173

@@ -66,6 +66,17 @@ static void results(MenuProgram& program) {
     mainmenu_OpenInGameMenu("stat.mnu", "STAT");
 }
 
+// Models turn by the clock; while it stands like this, they are seen from their side.
+struct SideView {
+    static inline uint64_t now = 0;
+    static constexpr TimeSource CLOCK = {[] { return now; }, [](int milliseconds) { now += 1000 * milliseconds; }};
+    SideView() {
+        now = ((uint64_t{1} << 24) + 3000) * 1000;   // whole turns, and some of the next
+        time_SetSource(&CLOCK);
+    }
+    ~SideView() { time_SetSource(nullptr); }
+};
+
 static void arsenal(MenuProgram& program) { program.Click("OPEN_ITEMS"); }
 static void arsenalgun(MenuProgram& program) {
     arsenal(program);
@@ -204,12 +215,10 @@ static void newsize(MenuProgram& program) {
     program.Click("QUERY_YES");
     program.Tick(5);
 }
-// The 23 things of the arsenal, each as its window shows it, seen from their side.
+// The 23 things of the arsenal, each as its window shows it.
 SHOT(menu_arsenal_all) {
-    static uint64_t now = (uint64_t{1} << 24) * 1000 + 3000000;   // whole turns, and some of the next
-    static constexpr TimeSource CLOCK = {[] { return now; }, [](int milliseconds) { now += 1000 * milliseconds; }};
     MenuProgram program(800, 600);
-    time_SetSource(&CLOCK);
+    SideView clock;
     program.Click("OPEN_ITEMS");
     MenuRect window = program.Find("ITEM_DISPLAY")->GetScreenRect();
     auto* list = program.Find<_ListWnd>("ITEM_LIST");
@@ -224,7 +233,6 @@ SHOT(menu_arsenal_all) {
             std::copy_n(&page.pixels[static_cast<size_t>((window.top + y) * page.width + window.left)], window.Width(),
                         &sheet.pixels[static_cast<size_t>((top + y) * sheet.width + left)]);
     }
-    time_SetSource(nullptr);
     return sheet;
 }
 
@@ -248,6 +256,7 @@ static Picture Show(void (*page)(MenuProgram&), int width, int height) {
     if (page == gallery) test_InstallGallery();
     MenuProgram program(width, height, page == gallery ? "gallery" : "");
     page(program);
+    SideView clock;
     return program.Draw();
 }
 
