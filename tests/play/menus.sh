@@ -6,6 +6,7 @@ set -euo pipefail
 root=$(cd "$(dirname "$0")/../.." && pwd)
 build=$(cd "$1" && pwd); rounds=${2:-1}
 dir=$build/run/window
+port=$((33000 + $$ % 20000))   # nobody else's game on this machine is joined
 rm -rf "$dir"; mkdir -p "$dir"; cd "$dir"
 for file in tarnwatch.pff GAMEMUS.SBF MENUMUS.SBF; do ln -s "$build/content/$file" .; done
 
@@ -42,8 +43,8 @@ click() { xdotool mousemove "$1" "$2" mousedown 1 mouseup 1; }
 press() { click "$2" "$3"; expect "pressed $1"; }
 come_in() { expect "showing DEATH"; expect "left DEATH" click 600 135; }
 # A key in the very tick after a menu has closed counts as held over, so now and then it takes a second one.
-escape_again() { [ $SECONDS -lt $again ] || { xdotool key Escape; again=$((SECONDS + 15)); }; }
-pause() { again=0; expect "showing INGAME" escape_again; }
+key_again() { [ $SECONDS -lt $again ] || { xdotool key "$1"; again=$((SECONDS + 15)); }; }
+pause() { again=0; expect "showing INGAME" key_again Escape; }
 
 # Any key ends the intro; without one it would end by itself.
 start() {
@@ -61,7 +62,7 @@ ends() { wait $game || fail "the program ended with status $?"; }
 # A first start writes the settings. Tips go off, because Escape would close them first.
 start true; kill $game; ends
 sed -i -E 's/^(enable_[a-z]*tips[^0-9]*)1/\10/; s/^(video_res[^0-9]*)[0-9]+x[0-9]+/\1800x600/;
-    s/^(mpipaddressstring[^0-9]*)[0-9.]+/\1127.0.0.1/' game.cfg
+    s/^(mpipaddressstring[^0-9]*)[0-9.]+/\1127.0.0.1/; s/^(mplanservertojoinportm[a-z]* )[0-9]+/\1'$port'/' game.cfg
 
 start xdotool key space
 click 150 365; expect "showing PLAYER_INFO"
@@ -91,7 +92,14 @@ xdotool key Escape; expect "showing STARTUP"
 
 # Somebody else's game, on this machine alone, is found and joined.
 mkdir host; for file in tarnwatch.pff GAMEMUS.SBF MENUMUS.SBF; do ln -s "$build/content/$file" host; done
-printf 'mission "arena_dm.bms"\ngame_name "Owls"\nmpipaddressstring "127.0.0.1"\n' >host/host.cfg
+cat >host/host.cfg <<END
+mission "arena_dm.bms"
+game_name "Owls"
+startdelay 9999
+mpipaddressstring "127.0.0.1"
+mplanserverportmin $port
+mplanserverportmax $port
+END
 (cd host && exec env -u DISPLAY "$build/tarnwatch" /SERVEONLY /MANY /HOST host.cfg >output.txt 2>&1) &
 host=$!
 click 150 293; expect "showing LAN_MULTI_PLAYER"
@@ -101,6 +109,12 @@ expect "pressed LAN_JOINGAME" join; expect "left LAN_MULTI_PLAYER"
 until tail -n +$((seen + 1)) _errlog.txt | grep -q player_initPlayer; do   # before that, Escape ends the joining
     sleep 0.5; kill -0 $game; [ $SECONDS -lt 900 ] || fail "nobody lets him in"
 done
+# Before the match begins he may still choose his weapons.
+again=0; expect "showing WEAPON" key_again f
+click 386 224; click 386 290                       # his sidearm
+press ACCEPT 526 463; expect "left WEAPON"
+again=0; expect "showing WEAPON" key_again f
+xdotool key Escape; expect "left WEAPON"
 pause; press ABORT 150 415; press CONFIRM_YES 482 338
 expect "showing LAN_MULTI_PLAYER"
 kill $host; wait $host || fail "the server ended with status $?"; host=

@@ -53,6 +53,20 @@ TEST(Arms, TheShotgunFiresPellets) {
     EXPECT_EQ(game.Rounds("WPN_SHOTGUN"), 28);
 }
 
+TEST(Arms, TheShotgunsSlugsKillWherePelletsScatter) {
+    ArmedGame game;
+    ASSERT_TRUE(game.Fetch(SHOTGUN, "WPN_SHOTGUN"));
+    for (const char* gun : {"WPN_SHOTGUN", "WPN_SLUGGUN"}) {
+        ASSERT_TRUE(game.Take(gun));   // the same key once more
+        PersonDcb* man = game.PutUpMan(60);
+        game.LookAtChest(man);
+        game.Fire();
+        game.Play(40);
+        EXPECT_EQ(IsDead(man), gun == std::string("WPN_SLUGGUN")) << gun;
+    }
+    EXPECT_EQ(game.Rounds("WPN_SLUGGUN"), 11);
+}
+
 TEST(Arms, ThrowPowerByTheButtonsTime) {
     for (auto [ticks, power] : {std::pair{10, 255}, {30, 255}, {31, 25}, {40, 25}, {62, 85}, {124, 255}, {9000, 255}})
         EXPECT_EQ(player_GetThrowPower(ticks), power) << ticks;

@@ -73,6 +73,7 @@ TEST_F(Armory, ArmsThePlayerOfAMission) {
     Choose("SECONDARY", "Shotgun");
     EXPECT_FALSE(program.Find("SECONDARY_AMMO1_TYPE")->IsEnabled());
     Choose("SECONDARY_AMMO2", "6 - Slugs");
+    Choose("ACCESSORY", "Body Armour");
     Choose("GRENADE_AMMO1", "0 - Grenades");
     int tick = game_WorldTicks;
     program.Key('F');   // accepts
@@ -83,6 +84,7 @@ TEST_F(Armory, ArmsThePlayerOfAMission) {
     EXPECT_EQ(Rounds("WPN_SHOTGUN"), 30);
     EXPECT_EQ(Rounds("WPN_SLUGGUN"), 6);
     EXPECT_EQ(Rounds("WPN_FRAG"), 0);
+    EXPECT_TRUE(player_Local->flags2 & DCB2_ARMOR);
     EXPECT_EQ(Rounds("WPN_SCOUT"), -1);
     ASSERT_TRUE(player_Weapon());
     EXPECT_EQ(player_Weapon()->name, "WPN_M4AUTO");
