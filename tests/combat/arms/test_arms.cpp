@@ -56,9 +56,9 @@ TEST(Arms, TheShotgunFiresPellets) {
 TEST(Arms, TheShotgunsSlugsKillWherePelletsScatter) {
     ArmedGame game;
     ASSERT_TRUE(game.Fetch(SHOTGUN, "WPN_SHOTGUN"));
+    PersonDcb* man = game.PutUpMan(45);
     for (const char* gun : {"WPN_SHOTGUN", "WPN_SLUGGUN"}) {
         ASSERT_TRUE(game.Take(gun));   // the same key once more
-        PersonDcb* man = game.PutUpMan(60);
         game.LookAtChest(man);
         game.Fire();
         game.Play(40);
