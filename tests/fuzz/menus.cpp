@@ -5,6 +5,7 @@
 #include "menu/web/client.h"
 #include "menu/web/http.h"
 #include "platform/video/vp8.h"
+#include "support/listdocument.h"
 #include "support/menu.h"
 
 static void Use(TestMenu& menu) {
@@ -94,4 +95,52 @@ bool fuzz_CacheIndex(const FuzzInput& input) {
     web_InitCache();
     web_Shutdown();
     return file_Exists("cache\\art.png");
+}
+
+// ---- The online service's documents ----
+
+bool fuzz_OnlinePage(const FuzzInput& input) {
+    PageBlocks page;
+    if (!web_ParsePage(input.Text(), &page)) return false;
+    TestMenu menu;
+    menu.Open(ONLINE_SCREEN, test_Window("PLAIN", "MAIN", {0, 0, MENU_GRID_WIDTH, MENU_GRID_HEIGHT}));
+    page.template_file.clear();
+    page.refresh_address.clear();
+    menu->OnPageRead("http://127.0.0.1/", page);
+    const Bytes filled = fuzz_MenuTemplateSeed();
+    menu->ApplyPageBlocks("template", {reinterpret_cast<const char*>(filled.data()), filled.size()}, page,
+                          PAGE_DOWNLOADED);
+    Use(menu);
+    return !page.title.empty();
+}
+
+Bytes fuzz_OnlinePageSeed() {
+    return seed_Text("<TITLE>[NK=1</TITLE><META HTTP-EQUIV=REFRESH CONTENT='9;URL=/a'><WL3_TEMPLATE FILE=a.mnx>"
+                     "<WL3_SUBST NAME=Item>&lt;WINDOW&gt; &#37;&Auml;</WL3_SUBST><WL3_GLOBAL NAME=A>b</WL3_GLOBAL>"
+                     "<WL3_FORM VALUE=1><FORM NAME=F ACTION=/go><INPUT NAME=a VALUE=\"b\"></WL3_FORM>"
+                     "<WL3_DEFINE NAME=dozen SOURCE=F><WL3_COND NAME=Edit IF=\"EXISTS a\" THEN=x ELSE=y>");
+}
+
+bool fuzz_GameList(const FuzzInput& input) {
+    TestMenu menu;
+    menu.Open(ONLINE_SCREEN, test_GameTable("GAMES"));
+    menu->SetCookie("CHARGLSVSSENABLE", "1");
+    menu->SetCookie("CHARGLSVSSDATA", "[QFX]KILLS=42");
+    menu->LoadServerList("file://" + input.file, /*ping=*/false);
+    for (int again = 0; again < 2; ++again) {
+        menu.Click(100, 30);
+        menu->Update();
+        menu.Click(50, 425);   // details
+        menu->Draw();
+    }
+    return !menu->GetServerList().servers.empty();
+}
+
+Bytes fuzz_GameListSeed() {
+    return seed_Text(
+        ListDocument()
+            .Begin()
+            .Fields({"ServerName", "FQStatRestrictArrayString", "Players"})
+            .Servers({{7, 1, {"<B>One", "KILLS[1,-1]&KILLS[-1,9]", "2"}, {"Vic", "Ann"}}, {8, 1, {"2", "", "x"}, {}}})
+            .End());
 }

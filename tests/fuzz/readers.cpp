@@ -516,6 +516,8 @@ static constexpr FuzzRow ROWS[] = {
     {"menupage", "*.mnu", fuzz_MenuPage, fuzz_MenuPageSeed},
     {"menustyle", "", fuzz_MenuStyle, [] { return seed_Text("#if 1\nA one \\\n two // why\n#else\nA %B%\n#endif\n"); }},
     {"menutemplate", "", fuzz_MenuTemplate, fuzz_MenuTemplateSeed},
+    {"onlinepage", "", fuzz_OnlinePage, fuzz_OnlinePageSeed},
+    {"gamelist", "", fuzz_GameList, fuzz_GameListSeed},
     {"webanswer", "", fuzz_WebAnswer,
      [] { return seed_Text("HTTP/1.0 200 OK\r\nLocation: /b\r\nSet-Cookie: A=1; Path=/\r\n\r\n<INPUT VALUE=\"a\">"); }},
     {"cookies", "", fuzz_CookieFile, fuzz_CookieFileSeed},

@@ -1,6 +1,7 @@
 #include "support/listdocument.h"
 #include "vexa/keys.h"
 #include "vexa/text/scramble.h"
+#include <algorithm>
 #include <utility>
 
 ListDocument& ListDocument::Part(std::string_view tag, Bytes body) {
@@ -79,4 +80,22 @@ std::string test_GameList(int count) {
         if (part.size() == SERVERS_A_PART || i + 1 == count) document.Servers(std::exchange(part, {}));
     }
     return document.End();
+}
+
+std::string test_GameTable(std::string_view name) {
+    const std::string place = "<POSITION><WIDTH>700</WIDTH><HEIGHT>400</HEIGHT></POSITION>";
+    std::string columns;
+    for (const char* field :
+         {"ServerName", "MissionName", "PLAYERTOTAL", "PING", "FQStatRestrictArrayString", "RestrictServerSort"})
+        columns += "<HEADER COLUMN=" + std::to_string(std::ranges::count(columns, '/')) + " FIELD=" + field +
+                   " WIDTH=100>A column</HEADER>";
+    return "<WINDOW TYPE=GLB_TABLE NAME=" + std::string(name) + ">" + place +
+           "<TARGET>/join?@RID@</TARGET><GLB_TABLE>" + place + "<COLUMN COUNT=6>" + columns +
+           "</COLUMN></GLB_TABLE><GLB_INFO_PLAYER_DETAILS>" + place +
+           "<COLUMN COUNT=1><HEADER COLUMN=0 FIELD=PLAYERNAME>Who</HEADER></COLUMN></GLB_INFO_PLAYER_DETAILS>" +
+           "<GLB_INFO_SERVER_DETAILS>" + place + "<FIELDS count=2><FORMAT>%s%%%d%s%s</FORMAT>" +
+           "<FIELD which=0>ServerName</FIELD><FIELD which=9>PING</FIELD></FIELDS></GLB_INFO_SERVER_DETAILS>" +
+           "<GLB_INFO_BUTTON><POSITION><TOP>410</TOP><WIDTH>100</WIDTH><HEIGHT>30</HEIGHT></POSITION></"
+           "GLB_INFO_BUTTON>" +
+           "</WINDOW>";
 }

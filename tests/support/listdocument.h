@@ -25,5 +25,8 @@ private:
     std::string text_;
 };
 
+// A GLB_TABLE with six columns and what belongs to it, as mark-up.
+std::string test_GameTable(std::string_view name);
+
 // The games of the test site: `count` of them, on loopback addresses, with 8 fields and up to 16 players each.
 std::string test_GameList(int count);

@@ -51,7 +51,9 @@ static const std::vector<ClassRow> CARRIED = {
 };
 
 static const std::vector<ScreenWindowsRow> SCREENS = {
-    {"main.mnu", "STARTUP", {{Is<_ButtonWnd>, {"EXIT"}}, {Is<_StaticWnd>, {"VERSION"}}, {Is<_Window>, {"VIDEO_MAIN"}}}},
+    {"main.mnu",
+     "STARTUP",
+     {{Is<_ButtonWnd>, {"EXIT", "QZ_MULTI_PLAYER"}}, {Is<_StaticWnd>, {"VERSION"}}, {Is<_Window>, {"VIDEO_MAIN"}}}},
     {"main.mnu",
      "SINGLE_PLAYER",
      {{Is<_ListWnd>, {"IA_LIST"}},
@@ -83,6 +85,7 @@ static const std::vector<ScreenWindowsRow> SCREENS = {
           {Is<_StaticWnd>, {"STATIC_PLAYER_CLASS", "ARMORY_WAIT"}},
           {Is<_ButtonWnd>, {"ACCEPT", "CANCEL"}}},
          CARRIED)},
+    {"mp.mnu", "QZ_MULTI_PLAYER", {{Is<_ButtonWnd>, {"BACK"}}, {Is<_Window>, {"SKYHARBOR", "VIDEO_HEADER"}}}},
     {"mp.mnu",
      "LAN_MULTI_PLAYER",
      {{Is<_SpinListWnd>, {"PLAYERCHOICE", "JOIN_SIDE"}},
