@@ -12,7 +12,8 @@ for file in tarnwatch.pff GAMEMUS.SBF MENUMUS.SBF; do ln -s "$build/content/$fil
 
 game=
 host=
-trap 'kill $server $game $host 2>/dev/null || true' EXIT
+site=
+trap 'kill $server $game $host $site 2>/dev/null || true' EXIT
 mkfifo display
 Xvfb -displayfd 3 -screen 0 1024x768x24 -nolisten tcp -noreset 3>display 2>xvfb.txt &
 server=$!
@@ -49,7 +50,7 @@ pause() { again=0; expect "showing INGAME" key_again Escape; }
 # Any key ends the intro; without one it would end by itself.
 start() {
     rm -f _errlog.txt; seen=0
-    "$build/tarnwatch" /w /ERRLOG >output.txt 2>&1 &
+    "$build/tarnwatch" /w /ERRLOG /STARTPAGE "$start_page" >output.txt 2>&1 &
     game=$!
     expect "playing the intro"
     # There is no window manager to do this.
@@ -58,6 +59,14 @@ start() {
     expect "showing STARTUP"
 }
 ends() { wait $game || fail "the program ended with status $?"; }
+
+# The online service's pages come from a web server of the tests.
+"$build/tests/test_menu" --gtest_also_run_disabled_tests --gtest_filter=DISABLED_TestSite.StaysUp >site.txt 2>&1 &
+site=$!
+until start_page=$(grep -om1 'http://.*' site.txt); do
+    kill -0 $site 2>/dev/null || { cat site.txt >&2; exit 1; }
+    sleep 0.1
+done
 
 # A first start writes the settings. Tips go off, because Escape would close them first.
 start true; kill $game; ends
@@ -119,6 +128,21 @@ pause; press ABORT 150 415; press CONFIRM_YES 482 338
 expect "showing LAN_MULTI_PLAYER"
 kill $host; wait $host || fail "the server ended with status $?"; host=
 xdotool key Escape; expect "showing STARTUP"
+
+# The online service: log in, look at a game, and ask for it.
+click 150 329; expect "showing QZ_MULTI_PLAYER"
+expect "pressed NAME" click 615 183; xdotool type Vic
+press PASSWORD 615 221; xdotool type rosebud
+press LOGIN 615 305
+expect "pressed GLB_TABLE" click 250 189
+press GLB_INFO_BUTTON 680 480; press GLB_INFO_BUTTON 680 480
+press JOIN 655 543
+until grep -q 'GET /join.html?id=7' nginx1/access.log; do
+    kill -0 $game; [ $SECONDS -lt 1200 ] || fail "the service is not asked for the game"
+    sleep 0.2
+done
+press BACK 125 543; expect "showing STARTUP"
+kill $site; site=
 press EXIT 150 509
 ends
 

@@ -198,7 +198,9 @@ void _GLBTableWnd::ShowPings() {
         if (server_columns_[column].binding != SHOW_PING) continue;
         for (int row = 0; row < servers_.GetRowCount(); ++row) {
             const int ping = GetMenu()->GetPing(static_cast<size_t>(servers_.GetRowData(row)));
-            servers_.SetCellText(row, PingText(ping, "N/A", "Err"), static_cast<int>(column));
+            const std::string text = PingText(ping, "N/A", "Err");
+            if (servers_.GetCellText(row, static_cast<int>(column)) != text)
+                servers_.SetCellText(row, text, static_cast<int>(column));
         }
     }
 }
@@ -206,6 +208,7 @@ void _GLBTableWnd::ShowPings() {
 // A list can come in hundreds of parts within one tick: it is sorted once.
 void _GLBTableWnd::Update() {
     _Window::Update();
+    if (!visible_) return;
     if (std::exchange(has_new_pings_, false)) ShowPings();
     if (std::exchange(has_new_rows_, false)) servers_.Sort(TABLE_NONE);
 }

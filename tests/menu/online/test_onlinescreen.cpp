@@ -1,5 +1,5 @@
 // The online screen as a player uses it, against the test site on nginx.
-#include "core/log/log.h"
+#include "game/settings/settings.h"
 #include "menu/cache/images.h"
 #include "reveal.h"
 #include "support/listdocument.h"

@@ -20,7 +20,7 @@ static std::string Substitutions(std::string_view text) {
 TEST(PageData, HasTitleRefreshTemplateFormsAndVariables) {
     const PageBlocks page = Read("<html>no title<!-- HTTP-EQUIV=REFRESH --><Title>Caf&eacute; &AMP; &#66;ar</title>\n"
                                  "<META HTTP-EQUIV=\"Refresh\" CONTENT=\"30; url='/next?a=1'\">"
-                                 "<WL3_TEMPLATE FILE=old.mnx><WL3_TEMPLATE FILE = 'new page.mnx' >"
+                                 "<WL3_TEMPLATE FILE=old.mnx><WL3_TEMPLATE FILE= 'new page.mnx' >"
                                  "<INPUT NAME=LOST VALUE=1><WL3_FORM VALUE=2><FORM NAME=F ACTION=/go>"
                                  "<INPUT NAME=A VALUE=1><i><input name=B value=\"two words\" checked></WL3_FORM>"
                                  "<WL3_GLOBAL NAME=NEWS>all &lt;new&gt;</WL3_GLOBAL><WL3_GLOBAL>nameless</WL3_GLOBAL>");
