@@ -119,7 +119,7 @@ TEST(DISABLED_RealWindow, TheDeathScreensMapAndList) {
     program.Tick(5);
     program.Tick(400);
 
-    SpawnMapView fitted = deathscr_Map;
+    MapView fitted = deathscr_Map;
     Drag({200, 300}, {300, 300});
     Send("click 4");   // the wheel
     AWAIT(deathscr_Map.zoom < fitted.zoom);

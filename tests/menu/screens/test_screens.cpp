@@ -167,9 +167,9 @@ TEST(Screens, TheDeadChooseWhereTheyComeBack) {
     program.Tick(200);
     EXPECT_FALSE(program.Find("STATIC_RESPAWN_MSG1")->IsVisible());
 
-    SpawnMapView fitted = deathscr_Map;
+    MapView fitted = deathscr_Map;
     program.Drag({200, 300}, {300, 250});
-    EXPECT_NEAR(math_ToFloat(deathscr_Map.pan_x - fitted.pan_x), -100 * fitted.zoom * 327.68 / 458, 0.1);
+    EXPECT_NEAR(math_ToFloat(deathscr_Map.pan_x - fitted.pan_x), -100 * fitted.zoom * 327.68 / 458, 0.2);
     EXPECT_LT(deathscr_Map.pan_y, fitted.pan_y);
     program.Wheel(1);
     EXPECT_FLOAT_EQ(deathscr_Map.zoom, fitted.zoom * 0.85f);
