@@ -83,8 +83,9 @@ std::string hud_GetObjectLabel(const DCB* object);      // as a waypoint
 std::string hud_GetPersonNameText(const DCB* person);   // "": his name is not shown
 std::string hud_GetPlayerNameText(const ClientPlayerEntry& entry);
 std::string hud_GetOwnNameText(const DCB* person);   // of who is no player
-uint32_t hud_SquadColour(int index);                 // of the 14 that a player may be marked with
-bool hud_WantsRide(const DCB* person);               // he has called for one, and is not yet on board
+const char* hud_ClassName(const DCB* object);
+uint32_t hud_SquadColour(int index);     // of the 14 that a player may be marked with
+bool hud_WantsRide(const DCB* person);   // he has called for one, and is not yet on board
 
 inline constexpr int ITEM_ID_BAY_NEUTRAL = 4101;
 bool hud_IsFlagBayItem(int id);

@@ -2,6 +2,7 @@
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/settings/loadout.h"
 #include "game/text/gametext.h"
 #include "hud/elements/elements.h"
 #include "hud/markers.h"
@@ -63,6 +64,14 @@ std::string hud_GetPersonNameText(const DCB* person) {
     if (!(person->flags & DCB_PLAYER)) return person->team == player_Local->team ? hud_GetOwnNameText(person) : "";
     const ClientPlayerEntry* entry = client_FindPlayer(person);
     return entry ? hud_GetPlayerNameText(*entry) : "";
+}
+
+const char* hud_ClassName(const DCB* object) {
+    static constexpr const char* CLASSES[] = {"STROVR_MEDIC", "STROVR_SNIPER", "STROVR_GUNNER", "STROVR_RIFLEMAN",
+                                              "STROVR_ENGINEER"};
+    const PersonDcb* person = dcb_AsPerson(object);
+    auto index = static_cast<size_t>(person ? person->character_class - FIRST_CLASS : -1);
+    return hud_Text(index < std::size(CLASSES) ? CLASSES[index] : "STROVR_UNKNOWN");
 }
 
 uint32_t hud_SquadColour(int index) {

@@ -110,6 +110,22 @@ static void DrawName(const DCB* object, const std::string& name, int alpha) {
 
 // --- The layers
 
+static constexpr int MARK_HALF_SIZE = 6;   // pixels
+
+ScreenRect hud_GetMapMarkLabel(const MarkerDcb& mark) {
+    GhwPointF at = hud_MapPoint(mark.pose.position);
+    int x = static_cast<int>(at.x), y = static_cast<int>(at.y);
+    int width = font_TextWidth(mark.name, text_Fonts.bold);
+    return {x, y, x + MARK_HALF_SIZE + width, y + font_CharHeight('A', text_Fonts.bold)};
+}
+
+// Team mates have written the names.
+static void DrawMarkName(const MarkerDcb& mark, int alpha) {
+    ScreenRect at = hud_GetMapMarkLabel(mark);
+    font_DrawTextAlpha(text_Fonts.bold, at.left + MARK_HALF_SIZE, at.top, mark.name, hud_WithAlpha(COLOUR_WHITE, alpha),
+                       FONT_TAGS_OFF);
+}
+
 static void DrawMarkers(const MapViewRequest& r) {
     for (const MarkerDcb& marker : dcb_Markers()) {
         int id = marker.item ? marker.item->id : 0;
@@ -118,9 +134,13 @@ static void DrawMarkers(const MapViewRequest& r) {
         if (named && (r.flags & LAYER_PLACE_NAMES))
             DrawName(&marker, mission_LocationNames[marker.location], r.label_alpha);
     }
-    if (!(r.flags & LAYER_MARK_NAMES)) return;
     for (const MarkerDcb& mark : dcb_Waypoints())
-        if (mark.item_index) DrawName(&mark, mark.name, r.label_alpha);
+        if (mark.item && (r.flags & LAYER_MARKS))
+            hud_DrawMapIcon(mark.pose.position, /*turn=*/0, r.label_alpha, PICTURE_WHITE, BLIP_WAYPOINT,
+                            MARK_HALF_SIZE);
+    hud_FlushMapBatch();
+    for (const MarkerDcb& mark : dcb_Waypoints())
+        if (mark.item && (r.flags & LAYER_MARK_NAMES)) DrawMarkName(mark, r.label_alpha);
 }
 
 static const DCB* ShownWaypoint() { return hud_GetWaypointsShown() ? hud_Subject.waypoint : nullptr; }
@@ -181,7 +201,7 @@ static void DrawDistance(const MapPointerLabel& label, const char* format, uint3
 }
 
 void hud_DrawMap(MapViewRequest* r) {
-    ScreenRect pixels = hud_ToPixels(r->box);
+    ScreenRect pixels = r->in_pixels ? r->box : hud_ToPixels(r->box);
     if (r->flags & LAYER_SQUARE) {
         int height = pixels.bottom - pixels.top;
         pixels.left = (pixels.left + pixels.right - height) / 2;
@@ -221,8 +241,9 @@ static uint32_t LayersOf(const MapViewSetting& s) {
     uint32_t flags = LAYER_MASK | LAYER_BLIPS | LAYER_POINT_POINTERS | LAYER_ZONE_DOTS | LAYER_PEOPLE |
                      LAYER_WAYPOINT_BY_HEIGHT | LAYER_PEOPLE_NAMES | LAYER_POINT_LINKS | LAYER_TARGET;
     if (s.grid) flags |= LAYER_GRID;
+    if (s.marks) flags |= LAYER_MARKS;
     if (s.all_names) flags |= LAYER_PLACE_NAMES | LAYER_POINT_NAMES;
-    if (s.all_names && s.mark_names) flags |= LAYER_MARK_NAMES;
+    if (s.all_names && s.marks) flags |= LAYER_MARK_NAMES;
     if (s.mode == MAP_TURNING_BOX || s.mode == MAP_BOX) flags |= LAYER_SQUARE;
     return flags;
 }
@@ -230,9 +251,7 @@ static uint32_t LayersOf(const MapViewSetting& s) {
 static ScreenRect BoxOf(const MapViewSetting& s) {
     if (s.mode == MAP_FULL_SCREEN) return {0, 0, HUD_WIDTH - 1, HUD_HEIGHT - 1};
     if (s.mode != MAP_IN_RECTANGLE) return {20, 20, 419, 419};
-    if (!s.in_pixels) return s.box;
-    HudPoint low = hud_ToVirtual({s.box.left, s.box.top}), high = hud_ToVirtual({s.box.right, s.box.bottom});
-    return {low.x, low.y, high.x, high.y};
+    return s.box;
 }
 
 void hud_DrawMapView(const MapViewSetting* setting) {
@@ -250,7 +269,8 @@ void hud_DrawMapView(const MapViewSetting* setting) {
                            .grid_alpha = inMenu ? 128 : 64,
                            .people_alpha = inMenu ? 255 : 96,
                            .label_alpha = inMenu ? 255 : 128,
-                           .range = s.use_range ? s.range : MAP_VIEW_RANGE};
+                           .range = s.use_range ? s.range : MAP_VIEW_RANGE,
+                           .in_pixels = inMenu && s.in_pixels};
     hud_DrawMap(&request);
 }
 

@@ -4,6 +4,8 @@
 #include "core/math/fixed.h"
 #include "hud/layout.h"
 
+struct MarkerDcb;
+
 enum MapLayer : uint32_t {
     LAYER_MASK = 0x1,   // nothing shows outside the box, or outside the disc of a round map
     LAYER_BLIPS = 0x2,
@@ -26,6 +28,7 @@ enum MapLayer : uint32_t {
     LAYER_WAYPOINT_DISTANCE = 0x40000,
     LAYER_TARGET = 0x80000,
     LAYER_WAYPOINT_LEVEL = 0x100000,
+    LAYER_MARKS = 0x200000,   // the players' own waypoints
 };
 
 enum MapMode { MAP_CORNER, MAP_TURNING_BOX, MAP_BOX, MAP_FULL_SCREEN, MAP_IN_RECTANGLE };
@@ -43,12 +46,13 @@ struct MapPointerLabel {
 struct MapViewRequest {
     uint32_t flags = 0;           // MapLayer
     FixedVec centre, reference;   // the second is the viewer
-    ScreenRect box = {};          // virtual
+    ScreenRect box = {};          // virtual, or as in_pixels says
     Angle rotation = NORTH_UP;    // the heading that points up
     int mode = MAP_CORNER;
     int grid_alpha = 255, people_alpha = 255, label_alpha = 255;
     float range = CORNER_MAP_RANGE;   // 1.0 shows 328 m from side to side
-    MapPointerLabel waypoint;         // set while it is drawn
+    bool in_pixels = false;
+    MapPointerLabel waypoint;   // set while it is drawn
 };
 void hud_DrawMap(MapViewRequest* request);
 
@@ -56,7 +60,7 @@ void hud_DrawCornerMap();
 
 struct MapViewSetting {
     int mode = MAP_BOX;
-    bool grid = true, mark_names = true, all_names = true;
+    bool grid = true, marks = true, all_names = true;
     bool use_centre = false, use_range = false, in_pixels = false;
     FixedVec centre;
     float range = MAP_VIEW_RANGE;
@@ -64,6 +68,9 @@ struct MapViewSetting {
 };
 void hud_DrawMapView(const MapViewSetting* setting = nullptr);   // null: as the player has opened it
 bool hud_MapCoversView();   // it will fill this frame, so the world and the HUD under it need not be drawn
+
+// Where the name of a player's waypoint lies on the map that was drawn last, in pixels. Its corner is the place itself.
+ScreenRect hud_GetMapMarkLabel(const MarkerDcb& mark);
 
 // North up, with the takeover points as places to come in at.
 void hud_DrawMapPanel(ScreenRect pixels, Fixed centreX, Fixed centreY, float metresPerPixel);

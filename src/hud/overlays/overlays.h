@@ -46,6 +46,7 @@ const char* overlay_GetWinConditionText(int gameType);   // "" for an unknown ty
 std::string overlay_FormatEndCondition(int code, int value);
 void overlay_AppendRulesText(std::string* out, bool extended);   // of the running game, and its briefing
 std::string overlay_GetBriefingText(bool extended);
+std::string overlay_GetServerInfoText();   // the server, what ends the game, its rules and its points; "" when unknown
 
 int overlay_CountSaves();   // of this mission and profile that can be read
 std::string overlay_FormatSlotInfo(const std::optional<SaveSlotInfo>& save, int slot);   // "" when that one cannot

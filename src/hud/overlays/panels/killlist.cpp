@@ -80,14 +80,6 @@ static int DrawHeader() {
 
 // --- The rows
 
-static const char* ClassName(const DCB* object) {
-    static constexpr const char* CLASSES[] = {"STROVR_MEDIC", "STROVR_SNIPER", "STROVR_GUNNER", "STROVR_RIFLEMAN",
-                                              "STROVR_ENGINEER"};
-    const PersonDcb* person = dcb_AsPerson(object);
-    auto index = static_cast<size_t>(person ? person->character_class - FIRST_CLASS : -1);
-    return hud_Text(index < std::size(CLASSES) ? CLASSES[index] : "STROVR_UNKNOWN");
-}
-
 static std::string RowText(const ClientScoreRow& row) {
     bool teams = game_IsTeamGame();
     std::string text = teams ? "" : Board().shows_time ? TimeLeft(row.result) + ' ' : text_Format("%3i ", row.points);
@@ -102,7 +94,7 @@ static std::string RowText(const ClientScoreRow& row) {
     }
     const DCB* object = dcb_FromHandle(row.handle);
     if (teams && object && player_Local && object->team == player_Local->team)
-        text += text_Format(" (%s)", ClassName(object));
+        text += text_Format(" (%s)", hud_ClassName(object));
     return text;
 }
 

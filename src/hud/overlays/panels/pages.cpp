@@ -37,7 +37,7 @@ void overlay_DrawPageFooter(int page, int pages) {
 
 // --- The server's pages
 
-static std::string ServerBlock() {
+static std::string ServerLines() {
     const GameInfo& info = game_Info;
     uint32_t seconds = gameinfo_GetUptime(&info) / 1000;
     std::string text, mission = info.mission_name;
@@ -50,7 +50,7 @@ static std::string ServerBlock() {
     line(hud_Text("STROVER_GAMETYPE", "!Gametype:"), overlay_GetWinConditionText(game_Start.gameType));
     line(hud_Text("STROVER_MAXPLAYERSALLOWED", "!Max Players:"), std::to_string(info.max_players));
     line(hud_Text("STROVER_NUMPLAYERS", "!Num Players:"), std::to_string(client_Players.scoreboard.players));
-    return text + "\r\n\r\n\r\n\r\n\r\n";
+    return text + "\r\n";
 }
 
 static int Points(int rule) { return gameinfo_GetRule(&game_Info, rule); }
@@ -91,14 +91,13 @@ static std::string PointsPage() {
     return text;
 }
 
-// Eight to a page: what earns points first, then what costs them.
-static std::string ExplanationsPage(int page) {
-    constexpr int EACH = 8;
+// What earns points first, then what costs them.
+static std::string Explanations(int first, int count) {
     std::string text;
     int place = 0;
     for (int sign : {1, -1})
         for (int rule = 0; rule < SCORE_VARS; ++rule) {
-            if (int64_t{Points(rule)} * sign <= 0 || place++ / EACH != page) continue;
+            if (int64_t{Points(rule)} * sign <= 0 || place++ < first || place > first + count) continue;
             if (std::string name = RuleText("STROVER_STATVAR", rule); !name.empty())
                 text += "<b>" + name + "<-b>\r\n" + RuleText("STROVER_STATVAREXP", rule) + "\r\n\r\n";
         }
@@ -107,11 +106,28 @@ static std::string ExplanationsPage(int page) {
 
 std::string overlay_GetServerPageText(int page) {
     enum { PAGE_RULES, PAGE_POINTS, PAGE_EXPLANATIONS };
-    if (page >= PAGE_EXPLANATIONS) return ExplanationsPage(page - PAGE_EXPLANATIONS);
-    std::string text = ServerBlock();
+    constexpr int EXPLAINED_ON_EACH = 8;
+    if (page >= PAGE_EXPLANATIONS)
+        return Explanations((page - PAGE_EXPLANATIONS) * EXPLAINED_ON_EACH, EXPLAINED_ON_EACH);
+    std::string text = ServerLines() + "\r\n\r\n\r\n\r\n";
     if (page == PAGE_POINTS) return text + PointsPage();
     overlay_AppendRulesText(&text, /*extended=*/false);
     return text;
+}
+
+static std::string EndConditions() {
+    std::string text;
+    for (const EndCondition& condition : game_Info.conditions)
+        text += (text.empty() ? hud_Text("STROVER_ENDGAMECOND_TITLEWIN", "!Win Condition:") : "") +
+                ("\t" + overlay_FormatEndCondition(condition.kind, condition.value)) + "\r\n";
+    return text;
+}
+
+std::string overlay_GetServerInfoText() {
+    if (!game_Info.valid) return {};
+    std::string text = ServerLines() + EndConditions() + "\r\n\r\n\r\n";
+    overlay_AppendRulesText(&text, /*extended=*/false);
+    return text + "\r\n\r\n\r\n\r\n" + PointsPage() + "\r\n\r\n\r\n" + Explanations(0, 2 * SCORE_VARS);
 }
 
 void overlay_DrawServerInfo() {
