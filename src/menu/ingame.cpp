@@ -113,6 +113,7 @@ void mainmenu_TickInGameMenu() {
     statscr_Tick();
     vehiclescr_Tick();
     weaponscr_Tick();
+    cmap_Tick();
     if (ingame.gameInput) inp_Tick();
 }
 

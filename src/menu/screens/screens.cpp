@@ -15,7 +15,6 @@ static constexpr struct ScreenRow {
     void (*refresh)();
     void (*deactivate)() = nullptr;
 } SCREENS[] = {
-    // PENDING: CMAP
     {"PLAYER_INFO", playerinfo_Setup, playerinfo_Refresh, playerinfo_Deactivate},
     {"LAN_MULTI_PLAYER", lanscr_Setup, lanscr_Refresh, lanscr_Deactivate},
     {"QZ_MULTI_PLAYER", qzscr_Setup, qzscr_Refresh, qzscr_Deactivate},
@@ -28,6 +27,7 @@ static constexpr struct ScreenRow {
     {"VEHICLE", vehiclescr_Setup, vehiclescr_Refresh},
     {"WEAPON", weaponscr_Setup, weaponscr_Refresh},
     {"STAT", statscr_Setup, statscr_Refresh, statscr_Deactivate},
+    {"CMAP", cmap_Setup, cmap_Refresh},
     {"DEATH", deathscr_Setup, deathscr_Refresh, deathscr_Deactivate},
 };
 

@@ -70,6 +70,11 @@ void statscr_Refresh();
 void statscr_Deactivate();
 void statscr_Tick();   // likewise
 
+void cmap_Setup();
+void cmap_Refresh();
+void cmap_Tick();           // while any menu is up over a mission
+void cmap_BeginMission();   // nothing that the player has done on the last one's map stays
+
 // Over the active screen, to which it leads back. The heading is a key of the menus' texts.
 void postscr_Show(std::string_view why, std::string_view heading = "MISSION_OVER");
 

@@ -276,6 +276,29 @@ static void DrawOverAll() {
 
 // --- The frame
 
+// A cinematic takes the place of the player's view and of all that lies over it. False: there is no scene.
+static bool DrawViewOrCinematic() {
+    FrameView view = cine_IsPlaying() ? view_ChooseCinematic() : view_Choose();
+    Prepare(view);
+    if (!BeginScene()) return false;
+    if (view.cinematic) {
+        DrawWorldOf(view);
+        gsys_DisableLighting();
+    } else {
+        DrawView(view);
+        DrawMapAndTips();
+    }
+    return true;
+}
+
+// The command map covers all of it.
+static bool DrawNothing() {
+    if (!BeginScene()) return false;
+    ClearTo(0);
+    gsys_DisableLighting();
+    return true;
+}
+
 // So that the device is never several frames behind the input.
 static void WaitForGpu() {
     uint32_t start = time_TickMs();
@@ -293,18 +316,7 @@ void render_DrawFrame() {
     pool_Tick();
     Ghw::ResetStateCache();
 
-    // A cinematic takes the place of the player's view and of all that lies over it.
-    // PENDING: so does the command map
-    FrameView view = cine_IsPlaying() ? view_ChooseCinematic() : view_Choose();
-    Prepare(view);
-    if (!BeginScene()) return;
-    if (view.cinematic) {
-        DrawWorldOf(view);
-        gsys_DisableLighting();
-    } else {
-        DrawView(view);
-        DrawMapAndTips();
-    }
+    if (!(mainmenu_IsInGameMenu("CMAP") ? DrawNothing() : DrawViewOrCinematic())) return;
     DrawOverAll();
     Ghw::EndScene();
     main_WriteScreenshot();

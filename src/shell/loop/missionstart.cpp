@@ -27,6 +27,7 @@
 #include "hud/overlays/overlays.h"
 #include "hud/overlays/tips.h"
 #include "menu/ingame.h"
+#include "menu/screens/screens.h"
 #include "missions/events.h"
 #include "missions/events/airlift.h"
 #include "missions/save/history.h"
@@ -216,6 +217,7 @@ void Sniper_Start(int restart) {
     ResetSession(restart);
     if (!restart) save_TakeStartMission();
     client_BeginMission();
+    cmap_BeginMission();
     if (guest_IsOne()) {
         ShowLoadingScreen(/*mission=*/"");   // the server may still be loading
         if (!guest_AskForMission()) return;

@@ -72,9 +72,16 @@ static void ResendWaypoints(int slot) {
         if (marker.item && player_Local && marker.sender == player_Local) client_SendWaypoint(slot, &marker);
 }
 
+// His last leader's waypoints lead him no more, and nobody would take them away later.
+static void DeleteForeignWaypoints() {
+    for (MarkerDcb& marker : dcb_Waypoints())
+        if (marker.item && marker.sender != player_Local) player_DeleteObject(&marker);
+}
+
 void client_OnFireTeam(const FireTeamMessage& message) {
     ClientPlayerEntry* member = client_GetPlayer(message.member);
     if (!member) return;
+    if (member->slot == client_State.slot && member->leader != message.leader) DeleteForeignWaypoints();
     member->leader = message.leader;
     member->fire_team = 0;
     if (message.leader != client_State.slot || message.leader == NOBODY) return;

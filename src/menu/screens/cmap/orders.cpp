@@ -1,0 +1,158 @@
+// Orders for the player's fire teams and for each of those who follow him: composed from five lists, and kept in a
+// table until he takes them back. A group has one order at a time.
+#include "combat/player/aim/goals.h"
+#include "game/text/gametext.h"
+#include "hud/elements/elements.h"
+#include "menu/screens/cmap/cmap.h"
+#include "menu/widgets/lists/combo.h"
+#include "menu/widgets/table/table.h"
+#include "net/client/client.h"
+#include "net/client/teams/fireteams.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/rules.h"
+#include "world/objects/seats/places.h"
+#include <algorithm>
+
+static constexpr const char* LISTS[] = {"GROUP", "COMMAND_ORDER", "LOCATION", "DIRECTIONAL", "WAITFOR"};
+static constexpr size_t FIRST_OPTIONAL_LIST = 3;   // whose first item says nothing
+static constexpr size_t ORDER_MOST = 127;
+static constexpr int COLUMN_CANCEL = 0, COLUMN_ORDER = 1;
+
+// A group is the slot of one who follows him, or a fire team of his.
+static constexpr int FIRE_TEAM_GROUP = 0x10000000;
+
+struct Order {
+    int group = 0;
+    std::string text;
+    int chosen[std::size(LISTS)] = {};   // the items
+};
+static std::vector<Order> orders;   // one for each row of the table, whose value is the group
+
+static _ListWnd* FindList(const char* name) {
+    auto* combo = CMAP.Find<_ComboWnd>(name);
+    return combo ? &combo->GetList() : nullptr;
+}
+
+// ---- The lists ----
+
+// Others have written some of the names: a list shows them without their tags, an order takes them as they are.
+static void AddName(_ListWnd* list, const std::string& name, int value = 0) {
+    if (!name.empty()) list->InsertItem(FontCache_Plain(name), {value, name});
+}
+
+static std::string ItemText(const _ListWnd& list) {
+    const ListItemData* data = list.GetSelectedData();
+    return data && data->text ? *data->text : std::string(list.GetItemText(list.GetFirstSelected()));
+}
+
+static std::vector<const ClientPlayerEntry*> Followers() {
+    std::vector<const ClientPlayerEntry*> followers;
+    for (const ClientPlayerEntry& player : client_Players.entries)
+        if (cmap_Follows(player)) followers.push_back(&player);
+    return followers;
+}
+
+static void FillGroups(_ListWnd* list) {
+    static constexpr const char* NAMES[] = {"STR_CMAP_FIRETEAMA", "STR_CMAP_FIRETEAMB", "STR_CMAP_FIRETEAMC"};
+    std::vector<const ClientPlayerEntry*> followers = Followers();
+    for (int team = 1; team <= std::ssize(NAMES); ++team)
+        if (std::ranges::count(followers, team, &ClientPlayerEntry::fire_team))
+            AddName(list, text_GetGameStringOr("Menu", NAMES[team - 1], NAMES[team - 1]), FIRE_TEAM_GROUP + team);
+    for (const ClientPlayerEntry* player : followers) AddName(list, player->DisplayName(), player->slot);
+}
+
+static void FillLocations(_ListWnd* list) {
+    AddName(list, text_GetGameStringOr("Menu", "MYPOSITION", "My Position"));
+    for (const MarkerDcb* waypoint : cmap_GetWaypoints()) AddName(list, waypoint->name);
+    for (int n = 1; n <= dcb_GetInsertionCount(); ++n) {
+        const DCB* point = dcb_GetInsertionPoint(n);
+        bool shown = point && point->item && !(point->flags & DCB_HIDDEN);
+        if (shown) AddName(list, txt_Fill(hud_Text("STROVER_OBJECTIVEPOINT_SHORT", "%s"), {hud_PointName(point)}));
+    }
+    for (const DCB* goal : player_Goals.list)
+        if (goal && goal->item) AddName(list, hud_GetObjectLabel(goal));
+    for (const ClientPlayerEntry* player : Followers()) AddName(list, player->DisplayName());
+}
+
+void cmap_FillOrderLists() {
+    for (const char* name : LISTS) {
+        _ListWnd* list = FindList(name);
+        if (!list) continue;
+        void (*fill)(_ListWnd*) = name == LISTS[0] ? FillGroups : name == LISTS[2] ? FillLocations : nullptr;
+        if (fill) {
+            list->DeleteItem(LIST_ALL);
+            fill(list);
+        }
+        if (!list->CountSelected()) list->SelectItem(0);
+    }
+}
+
+// ---- Giving them ----
+
+static void Send(int group, const std::string& text) {
+    bool isTeam = group >= FIRE_TEAM_GROUP;
+    std::vector<uint8_t> slots;
+    if (!isTeam) slots.push_back(static_cast<uint8_t>(group));
+    for (const ClientPlayerEntry* player : Followers())
+        if (isTeam && player->fire_team == group - FIRE_TEAM_GROUP) slots.push_back(static_cast<uint8_t>(player->slot));
+    client_SendOrder(/*line=*/isTeam, slots, text);
+}
+
+static bool Compose(Order* order) {
+    for (size_t i = 0; i < std::size(LISTS); ++i) {
+        const _ListWnd* list = FindList(LISTS[i]);
+        if (!list || !list->CountSelected()) return false;
+        order->chosen[i] = list->GetFirstSelected();
+        if (i == 0) order->group = list->GetSelectedValue();
+        if (i < FIRST_OPTIONAL_LIST || order->chosen[i]) order->text += (i ? "-" : "") + ItemText(*list);
+    }
+    order->text.resize(std::min(order->text.size(), ORDER_MOST));
+    return true;
+}
+
+static int FindRow(const _TableWnd& table, int group) {
+    for (int row = 0; row < table.GetRowCount(); ++row)
+        if (table.GetRowData(row) == group) return row;
+    return TABLE_NONE;
+}
+
+static void OnNewOrder(MenuEvent, const WindowEvent&, int) {
+    auto* table = CMAP.Find<_TableWnd>("CURRENT_ORDERS");
+    Order order;
+    if (!table || !Compose(&order)) return;
+    std::erase_if(orders, [&](const Order& old) { return old.group == order.group; });
+    orders.push_back(order);
+    int row = FindRow(*table, order.group);
+    if (row == TABLE_NONE) row = table->InsertRowValue("", order.group);
+    table->SetCellText(row, "0", COLUMN_CANCEL);
+    table->SetCellText(row, FontCache_Plain(order.text), COLUMN_ORDER);
+    Send(order.group, order.text);
+}
+
+static void LoadAgain(const Order& order) {
+    for (size_t i = 0; i < std::size(LISTS); ++i)
+        if (_ListWnd* list = FindList(LISTS[i])) list->SelectItem(order.chosen[i]);
+}
+
+static void OnOrderCell(MenuEvent event, const WindowEvent& data, int) {
+    auto* table = CMAP.Find<_TableWnd>("CURRENT_ORDERS");
+    if (event != EVENT_CELL || !table) return;
+    const auto& cell = data.As<TableCellEvent>();
+    auto order = std::ranges::find(orders, table->GetRowData(cell.row), &Order::group);
+    if (!mnu_IsLeftPress(cell.mouse_event) || cell.row < 0 || order == orders.end()) return;
+    if (cell.column == COLUMN_ORDER) LoadAgain(*order);
+    if (cell.column != COLUMN_CANCEL) return;
+    Send(order->group, "");
+    orders.erase(order);
+    table->DeleteRow(cell.row);
+}
+
+void cmap_ClearOrders() {
+    orders.clear();
+    if (auto* table = CMAP.Find<_TableWnd>("CURRENT_ORDERS")) table->DeleteRow(TABLE_ALL);
+}
+
+void cmap_SetupOrders() {
+    CMAP.On("NEW_ORDER", HEAR_PRESS, OnNewOrder);
+    CMAP.On("CURRENT_ORDERS", HEAR_CELLS, OnOrderCell);
+}
