@@ -93,6 +93,10 @@ for _ in $(seq "$rounds"); do
     pause; xdotool key Escape; expect "left INGAME"
     pause; press RESTART 150 331
     come_in
+    expect "showing CMAP" xdotool key o
+    press CREATE_WAYPOINTS 640 251; click 250 200; xdotool type Here; xdotool key Return; expect "pressed WPNAME_OK"
+    press GOCODE_ZULU 710 537
+    xdotool key Escape; expect "left CMAP"
     pause; press ABORT 150 415; press CONFIRM_NO 318 338
     press ABORT 150 415; press CONFIRM_YES 482 338
     expect "showing SINGLE_PLAYER"

@@ -141,6 +141,30 @@ static void paused(MenuProgram& program) {
     program.MoveTo(program.Middle("HIDDEN_BACK"));
 }
 
+static void commandmap(MenuProgram& program) {
+    program.ChooseMission();
+    program.ComeIn(1);
+    program.Tick(70);
+    program.Key(KEY_A + 'O' - 'A');
+    for (auto [place, name] : {std::pair{MenuPoint{250, 200}, "Meet here"}, {{420, 330}, "Lookout"}}) {
+        program.Click("CREATE_WAYPOINTS");
+        program.Click(place);
+        program.Type(name);
+        program.Key(KEY_ENTER);
+    }
+    program.Click("GOCODE_VICTOR");
+    program.Click("CHAT_TEXT");
+    program.Type("The road is clear.");
+    program.Click("CHAT_ALL");
+    program.MoveTo({440, 335});
+}
+static void waypointname(MenuProgram& program) {
+    commandmap(program);
+    program.Click("CREATE_WAYPOINTS");
+    program.Click(MenuPoint{120, 400});
+    program.Type("Third");
+}
+
 static void question(MenuProgram& program) {
     paused(program);
     program.Click("ABORT");
@@ -284,6 +308,8 @@ PAGE(armory_match)
 PAGE(credits)
 PAGE(deployment)
 PAGE(paused)
+PAGE(commandmap)
+PAGE(waypointname)
 PAGE(question)
 PAGE(death)
 PAGE(message)

@@ -1,0 +1,132 @@
+// The command map between two programs, each used with the mouse: whatever a leader does there reaches who follows him.
+#include "game/actions/actions.h"
+#include "game/game.h"
+#include "game/text/messages.h"
+#include "hud/map/batch.h"
+#include "hud/messageline.h"
+#include "menu/core/gamemenu.h"
+#include "net/client/client.h"
+#include "net/client/players.h"
+#include "server/rules/teams.h"
+#include "server/slots/slots.h"
+#include "support/partyclicks.h"
+#include "world/objects/dcb/persondcb.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/rules.h"
+#include <algorithm>
+#include <gtest/gtest.h>
+
+static bool IsIn(PartyMember& member) {
+    return member.Ask(
+        [] { return player_Local && client_State.entered && client_GetPlayer(0) && client_GetPlayer(1); });
+}
+
+static bool HasRead(PartyMember& member, const std::string& line) {
+    return member.Ask(
+        [](std::string wanted) {
+            auto has = [&](const MessageLog& log) { return std::ranges::count(log.lines, wanted, &MessageLine::text); };
+            return has(hud_SystemLog) + has(hud_ChatLog) > 0;
+        },
+        line);
+}
+
+// Of a member's only waypoint.
+struct Waypoint {
+    int count = 0;
+    FixedVec position;
+    int x = 0, y = 0;   // pixels, on the map that was drawn last
+};
+static Waypoint LookForWaypoint(PartyMember& member) {
+    return member.Ask([] {
+        Waypoint found;
+        for (const MarkerDcb& marker : dcb_Waypoints())
+            if (marker.item) {
+                GhwPointF at = hud_MapPoint(marker.pose.position);
+                found = {found.count + 1, marker.pose.position, static_cast<int>(at.x), static_cast<int>(at.y)};
+            }
+        return found;
+    });
+}
+
+// A row of a table whose cells are 22 high, below a header.
+static MenuPoint InRow(int row, int x) { return {x, 16 + 22 * row + 11}; }
+
+static void OpenMap(Party& party, PartyMember& member) {
+    member.Press(ACTION_COMMAND_MAP);
+    party.Tick(2);
+}
+
+struct Shape {
+    int width, height;
+};
+static constexpr Shape WIDE{960, 540}, NARROW{640, 480};
+
+static void PlaceWaypoint(Party& party, PartyMember& member, Shape shape, MenuPoint at) {
+    party_Click(party, member, "RADIO_TAB_MAP");
+    party_Click(party, member, "CREATE_WAYPOINTS");
+    MenuPoint corner = member.Ask([] {
+        MenuRect map = mnu_Menu->FindWindow({}, "MAP")->GetScreenRect();
+        return MenuPoint{map.left, map.top};
+    });
+    party_Click(party, member, "MAP", at);
+    party_Type(party, member, "Here");
+    Waypoint waypoint = LookForWaypoint(member);
+    ASSERT_EQ(waypoint.count, 1);
+    EXPECT_NEAR(waypoint.x, (corner.x + at.x) * shape.width / MENU_GRID_WIDTH, 2);
+    EXPECT_NEAR(waypoint.y, (corner.y + at.y) * shape.height / MENU_GRID_HEIGHT, 2);
+}
+
+TEST(CommandMap, WhatALeaderDoesReachesWhoFollowsHim) {
+    Party party;
+    PartyMember& leader = party.Host({.mission = "arena_tdm.bms",
+                                      .lines = "startdelay 0\n",
+                                      .name = "Holt",
+                                      .width = WIDE.width,
+                                      .height = WIDE.height});
+    PartyMember& vic = party.Join("Vic", {.width = NARROW.width, .height = NARROW.height});
+    ASSERT_TRUE(party.Until([&] { return IsIn(leader) && IsIn(vic); }, 120));
+    leader.Ask([] { server_SetPlayerTeam(server_Slots()[1].player, server_Slots()[0].team); });
+    party.Tick(10);
+    OpenMap(party, leader);
+    OpenMap(party, vic);
+
+    // He is asked, and comes.
+    ASSERT_NO_FATAL_FAILURE(party_Click(party, leader, "RADIO_TAB_TEAM"));
+    party_Click(party, leader, "TEAMLIST", InRow(1, 35));
+    EXPECT_TRUE(party.Until([&] { return HasRead(vic, "Holt wants you in his fire team."); }, 5));
+    ASSERT_NO_FATAL_FAILURE(party_Click(party, vic, "RADIO_TAB_TEAM"));
+    party_Click(party, vic, "TEAMLIST", InRow(0, 98));
+    ASSERT_TRUE(party.Until([&] { return HasRead(leader, "Vic has joined your fire team."); }, 5));
+    party_Click(party, leader, "ADDTO_FIRETEAM_B");
+    EXPECT_TRUE(party.Until([&] { return HasRead(vic, "You are now in Fire Team B."); }, 5));
+
+    ASSERT_NO_FATAL_FAILURE(PlaceWaypoint(party, leader, WIDE, {140, 290}));
+    ASSERT_TRUE(party.Until([&] { return LookForWaypoint(vic).count == 1; }, 5));
+    FixedVec there = LookForWaypoint(leader).position, arrived = LookForWaypoint(vic).position;
+    EXPECT_TRUE(arrived.x == there.x && arrived.y == there.y);
+
+    ASSERT_NO_FATAL_FAILURE(party_Click(party, leader, "RADIO_TAB_ORDERS"));
+    party_Click(party, leader, "NEW_ORDER");
+    auto order = [&] { return vic.Ask([] { return std::string(hud_GetOrdersLine(1)); }); };
+    EXPECT_TRUE(party.Until([&] { return order() == "Fire Team B-Go to-My Position"; }, 5)) << order();
+    party_Click(party, leader, "CURRENT_ORDERS", InRow(0, 17));
+    EXPECT_TRUE(party.Until([&] { return order().empty(); }, 5)) << order();
+
+    party_Click(party, leader, "GOCODE_ZULU");
+    EXPECT_TRUE(party.Until([&] { return HasRead(vic, "Go code Zulu!"); }, 5));
+    party_Click(party, leader, "CHAT_TEXT");
+    party_Type(party, leader, "Well done");
+    EXPECT_TRUE(party.Until([&] { return HasRead(vic, "Holt: Well done"); }, 5));
+
+    // Who goes his own way again forgets the waypoints, and has his own.
+    party_Click(party, vic, "TEAMLIST", InRow(1, 98));
+    ASSERT_TRUE(party.Until([&] { return LookForWaypoint(vic).count == 0; }, 5));
+    ASSERT_NO_FATAL_FAILURE(PlaceWaypoint(party, vic, NARROW, {140, 290}));
+
+    leader.Ask([] { game_ExitReason = EXIT_RESTART; });
+    party.Tick(2);
+    ASSERT_TRUE(party.Until([&] { return IsIn(leader) && IsIn(vic); }, 120));
+    for (PartyMember* member : {&leader, &vic}) EXPECT_EQ(LookForWaypoint(*member).count, 0) << member->Name();
+    OpenMap(party, leader);
+    PlaceWaypoint(party, leader, WIDE, {300, 200});
+}
