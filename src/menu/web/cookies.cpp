@@ -110,7 +110,7 @@ static bool HasSpaceFor(std::string_view name, size_t bytes) {
 static void Replace(WebCookie* known, std::string_view value) {
     const size_t grown = std::max(value.size(), known->value.size()) - known->value.size();
     if (!HasSpaceFor(known->name, grown)) return;
-    mnu_Log("SET-COOKIE:" + known->name + "=*\n", WITH_STAMP);
+    mnu_Log("SET-COOKIE:" + text_Printable(known->name) + "=*\n", WITH_STAMP);
     known->value = value;
 }
 

@@ -169,6 +169,7 @@ static bool Redirect(WebRequest* request) {
     if (!Aim(request, target)) return Fail(request, "the server redirects to " + target + ", which is no http address");
     socket_Close(&request->socket);
     request->received.clear();
+    request->head = {};
     request->has_head = false;
     request->state = REQUEST_RESOLVING;
     return true;

@@ -1,5 +1,6 @@
 // Pages by address: fetching them, posting forms, and what a received page sets going. And the way to the cookies.
 #include "core/files/files.h"
+#include "core/log/log.h"
 #include "core/text/names.h"
 #include "menu/core/gamemenu.h"
 #include "menu/web/client.h"
@@ -15,7 +16,7 @@ static bool AsksForBrowser(std::string_view address) {
 
 int _GameMenu::OpenUrl(std::string_view address, UrlTarget target, PageOrigin origin) {
     const std::string url(address.substr(0, address.find_last_not_of(" \t\r\n") + 1));
-    mnu_Log("OPEN URL:" + url + "\n");
+    mnu_Log("OPEN URL:" + text_Printable(url) + "\n");
     if (!CountOpening()) return MENU_FAILED;
     if (target == URL_IN_BROWSER || AsksForBrowser(url)) {
         // The system opens whatever it is given, a program too.
@@ -79,7 +80,7 @@ void _GameMenu::OnPageRead(std::string_view address, const PageBlocks& page) {
     AnnounceTitle(this, page.title);
 
     if (!page.template_file.empty()) {
-        mnu_Log("WL3 DATA:" + page.template_file + "\n");
+        mnu_Log("WL3 DATA:" + text_Printable(page.template_file) + "\n");
         web_.template_address = page.template_file;
         auto received = [this, page](std::string_view from, const std::string* text) {
             if (text)
