@@ -13,7 +13,6 @@
 #include "menu/web/client.h"
 #include <algorithm>
 #include <charconv>
-#include <ranges>
 #include <set>
 #include <utility>
 
@@ -152,7 +151,8 @@ Attributes PageParser::ReadAttributes() {
         };
         while (!AtEnd() && isOfName(page_[at_])) ++at_;
         if (at_ == from) return attributes;
-        MenuVariable& attribute = attributes.emplace_back(std::string(page_.substr(from, at_ - from)), "");
+        attributes.push_back({std::string(page_.substr(from, at_ - from)), ""});
+        MenuVariable& attribute = attributes.back();
         if (AtEnd() || page_[at_] != '=') continue;
         ++at_;
         Skip(BLANKS);
@@ -290,7 +290,8 @@ bool PageParser::Parse(PageBlocks* result) {
             blocks_.substitutions.push_back({*tag.name, *tag.text});
     }
     // Those who fill templates expect the newest first.
-    for (Form& form : std::views::reverse(forms_)) {
+    std::ranges::reverse(forms_);
+    for (Form& form : forms_) {
         std::ranges::reverse(form.data.inputs);
         blocks_.forms.push_back(std::move(form.data));
     }
