@@ -66,6 +66,14 @@ TEST(PageData, ALargePageIsReadAtOnceOrRefused) {
     EXPECT_TRUE(problems.Mentions("larger than 1 MB"));
 }
 
+TEST(PageData, DamagedPagesAreReadToTheirEnd) {
+    const Bytes page = test_ReadSource("../tests/support/site/index.html");
+    ASSERT_FALSE(page.empty());
+    test_DamagedCopies(page, 600, 400, [](const Bytes& copy) {
+        Read({reinterpret_cast<const char*>(copy.data()), copy.size()});
+    });
+}
+
 // ---- Hidden fields ----
 
 // 3233 = 61 * 53; 17 and 2753 undo each other.

@@ -53,7 +53,8 @@ TEST(ServerList, BelievesNoCountAndNoText) {
     EXPECT_EQ(ReadAll(raw("FLDS", {9, 0, 'B', 0, 'C'})), "B  0");
     std::string endless = ListDocument().Begin().Text();
     EXPECT_EQ(ReadAll(endless + "SVRS\xFF\xFF\xFF\xFFhello"), " 0");   // its length and 8 would wrap
-    test_DamagedCopies({endless.begin(), endless.end()}, 50, 200, [](const Bytes& copy) {
+    const std::string whole = test_GameList(12);
+    test_DamagedCopies({whole.begin(), whole.end()}, 200, 400, [](const Bytes& copy) {
         ReadAll({copy.begin(), copy.end()});
     });
 }
