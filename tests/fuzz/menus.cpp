@@ -126,7 +126,8 @@ bool fuzz_GameList(const FuzzInput& input) {
     menu.Open(ONLINE_SCREEN, test_GameTable("GAMES"));
     menu->SetCookie("CHARGLSVSSENABLE", "1");
     menu->SetCookie("CHARGLSVSSDATA", "[QFX]KILLS=42");
-    menu->LoadServerList("file://" + input.file, /*ping=*/false);
+    fuzz_WriteFile("games.lst", input.bytes);
+    menu->LoadServerList("file://games.lst", /*ping=*/false);
     for (int again = 0; again < 2; ++again) {
         menu.Click(100, 30);
         menu->Update();

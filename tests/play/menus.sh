@@ -145,7 +145,7 @@ until grep -q 'GET /join.html?id=7' nginx1/access.log; do
     kill -0 $game; [ $SECONDS -lt 1200 ] || fail "the service is not asked for the game"
     sleep 0.2
 done
-press BACK 125 543; expect "showing STARTUP"
+click 125 543; expect "showing STARTUP"
 kill $site; site=
 press EXIT 150 509
 ends
