@@ -230,7 +230,7 @@ static int StartSession() {
     search->lifetime = 20000;
     auto log = [](const char* format) {
         return [format](VexaNPSession* session) {
-            net_Log(format, VexaNet::AddrPortToText(session->address, session->port).c_str(),   // NOLINT: see below
+            net_Log(format, VexaNet::AddrPortToText(session->address, session->port).c_str(),   // NOLINT: one of two
                     session->info.name.c_str());
         };
     };
@@ -281,10 +281,9 @@ int QZUClientManager::Connect() {
 
 // 1: it goes on.
 static int Wait(uint32_t limit, const char* what) {
-    static constexpr int ESCAPE = KEY_ESCAPE;
     QZUClientManager::Pump();
     sys_PumpMessages();
-    bool escaped = sys_CloseAsked() || key_Code(key_GetEvent()) == ESCAPE;
+    bool escaped = sys_CloseAsked() || key_Code(key_GetEvent()) == KEY_ESCAPE;
     bool timedOut = time_TickMs() - wait.start > limit;
     if (!escaped && !timedOut) return 1;
     net_Log(escaped ? "QZU USER ESCAPED: %s" : "QZU TIMEOUT: %s", what);
