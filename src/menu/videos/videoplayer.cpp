@@ -12,12 +12,12 @@ static constexpr uint32_t LONGEST_GAP_MS = 500;   // between two pictures; more 
 
 bool VideoPlayer::Open(std::string_view file) {
     Close();
-    Bytes data;
-    if (!file_ReadAll(file, &data) && !file_ReadDiskAll(file, &data)) return false;
-    std::optional<IvfVideo> video = ivf_Read(std::move(data));
     name_ = file;
+    Bytes data;
+    bool found = file_ReadAll(file, &data) || file_ReadDiskAll(file, &data);
+    std::optional<IvfVideo> video = ivf_Read(std::move(data));
     if (!video) {
-        log_Problem("The video %s is damaged", text_Printable(name_).c_str());
+        log_Problem("The video %s is %s", text_Printable(name_).c_str(), found ? "damaged" : "missing");
         return false;
     }
     video_ = std::move(*video);

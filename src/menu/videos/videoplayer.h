@@ -11,7 +11,7 @@ struct MenuRect;
 class VideoPlayer {
 public:
     ~VideoPlayer() { Close(); }
-    // Beside the program, or in an archive. False: there is none, or, with one line in the log, it is damaged.
+    // Beside the program, or in an archive. False, with one line in the log: there is none, or it is damaged.
     bool Open(std::string_view file);
     void Close();
     bool IsOpen() const { return !video_.frames.empty(); }

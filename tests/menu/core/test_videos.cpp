@@ -47,19 +47,19 @@ TEST_F(Videos, EndWhenTheyDoNotLoopAndStandStillWhileNobodyDraws) {
     EXPECT_FALSE(player.Advance(60401));
 }
 
-TEST_F(Videos, ADamagedOneGivesOneLineAndNoPicture) {
+TEST_F(Videos, AMissingOrDamagedOneGivesOneLineAndNoPicture) {
     EXPECT_FALSE(player.Open("nothing.ivf"));
-    EXPECT_EQ(problems.Lines().size(), 0u);
+    EXPECT_EQ(problems.Lines(), std::vector<std::string>{"The video nothing.ivf is missing"});
     Bytes video = GreyVideo();
     video[12] = 0xFF, video[13] = 0x7F;   // its width
     file_Replace("grey.ivf", video);
     EXPECT_FALSE(player.Open("grey.ivf"));
-    EXPECT_EQ(problems.Lines().size(), 1u);
+    EXPECT_EQ(problems.Lines().size(), 2u);
 
     video = GreyVideo();
     std::fill(video.begin() + 44, video.begin() + 60, uint8_t{0xFF});   // into the first frame
     file_Replace("grey.ivf", video);
     EXPECT_TRUE(player.Open("grey.ivf"));
     for (uint32_t now = 0; now < 1000; now += MS_PER_FRAME) EXPECT_FALSE(player.Advance(now));
-    EXPECT_EQ(problems.Lines().size(), 2u);
+    EXPECT_EQ(problems.Lines().size(), 3u);
 }
