@@ -120,7 +120,7 @@ std::string process_ProgramName() {
 
 uint32_t process_Id() { return static_cast<uint32_t>(getpid()); }
 
-bool process_Start(const std::vector<std::string>& arguments) {
+bool process_Start(const std::vector<std::string>& arguments, const std::string& outputFile) {
     if (arguments.empty()) return false;
     std::vector<char*> list;
     for (const std::string& argument : arguments) list.push_back(const_cast<char*>(argument.c_str()));
@@ -132,8 +132,13 @@ bool process_Start(const std::vector<std::string>& arguments) {
     sigaddset(&defaults, SIGPIPE);
     posix_spawnattr_setsigdefault(&how, &defaults);
     posix_spawnattr_setflags(&how, POSIX_SPAWN_SETSIGDEF);
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    if (!outputFile.empty())
+        posix_spawn_file_actions_addopen(&files, STDOUT_FILENO, outputFile.c_str(), O_RDWR | O_CREAT | O_TRUNC, 0600);
     pid_t child;
-    bool started = posix_spawnp(&child, list[0], nullptr, &how, list.data(), environ) == 0;
+    bool started = posix_spawnp(&child, list[0], &files, &how, list.data(), environ) == 0;
+    posix_spawn_file_actions_destroy(&files);
     posix_spawnattr_destroy(&how);
     return started;
 }

@@ -21,7 +21,8 @@ std::string process_ProgramFolder();   // without a slash at its end
 std::string process_ProgramName();     // the file's name alone
 uint32_t process_Id();
 
-// The arguments are a list and reach the program as they are: no shell reads them.
-bool process_Start(const std::vector<std::string>& arguments);
+// The arguments are a list and reach the program as they are: no shell reads them. What it prints goes into the file,
+// which is emptied first.
+bool process_Start(const std::vector<std::string>& arguments, const std::string& outputFile = {});
 // In the user's browser; only http and https.
 bool process_OpenAddress(const std::string& url);

@@ -7,7 +7,7 @@
 void options_RunUpdate(MenuEvent event, const WindowEvent&, int) {
     if (event != EVENT_PRESSED) return;
     std::string program = process_ProgramFolder() + "/update.exe";
-    if (!process_Start({program, std::to_string(process_Id()), "/force", "/log", "/run"}))
+    if (!process_Start({program, std::to_string(process_Id()), "/force", "/log", "/run"}, "$$TMPEXE.$$"))
         return log_Problem("The update program %s cannot be started", text_Printable(program).c_str());
     mainmenu_ReleaseInput();
     mainmenu_Wish = WISH_EXIT;
