@@ -70,13 +70,14 @@ static void mainmenu_Enter() {
         gfx_Manager.GetRecommendedOptions(&cfg_RecommendedVideo);
     }
     LockFrameRate(/*inFrontEnd=*/true);
-    bool first = std::exchange(introIsDue, false) && main_Switches.playback.empty();
-    if (!first || !intro_Begin()) OpenMenus();
+    bool watches = main_Switches.playback.empty() && !main_Switches.serveOnly;
+    if (!std::exchange(introIsDue, false) || !watches || !intro_Begin()) OpenMenus();
 }
 
 // The front end begins anew, with the pages, texts and missions of the expansion that was chosen.
 static void mainmenu_ReloadAll() {
     menumusic_Stop();
+    mnu_Menu->SaveCookieFile(COOKIE_FILE);
     mainmenu_DestroyFrontEnd();
     main_ReloadData();
     OpenMenus();
