@@ -77,6 +77,13 @@ TEST_F(Music, VolumeAndFades) {
     EXPECT_NEAR(full - rising.Part(0.55, 0.8).Level(), 0, 0.2);
 }
 
+TEST_F(Music, GoesOnWhenTheMixerStartsAnew) {
+    Start(BOTH_SEGMENTS);
+    double before = Stream(25).Part(0.2, 0.5).Level();
+    aud_RestartWithoutDevice({});
+    EXPECT_NEAR(Stream(50).Part(0.5, 0.9).Level(), before, 6);
+}
+
 TEST_F(Music, InstructionsReckon) {
     const std::pair<const char*, int> CASES[] = {
         {"7 -2 /", -3},
