@@ -10,9 +10,11 @@
 #include "menu/widgets/lists/combo.h"
 #include "menu/widgets/lists/spinlist.h"
 #include "menu/widgets/table/table.h"
+#include "platform/system/process.h"
 #include "platform/system/timer.h"
 #include "render/manager/manager.h"
 #include "render/screen/screen.h"
+#include "support/menu.h"
 #include "support/places.h"
 #include "support/program.h"
 #include "support/support.h"
@@ -22,6 +24,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <thread>
 
 class Options : public testing::Test {
 protected:
@@ -198,6 +201,26 @@ TEST_F(Options, ForwardIsBoundAnewInAMissionAndWalksAtOnce) {
     EXPECT_EQ(inp_FormatBinding(ACTION_BACK), "");
 }
 
+TEST_F(Options, AnsweringWhileAKeyIsAwaitedEndsThat) {
+    MenuProgram program(640, 480);
+    program.ChooseMission();
+    program.ComeIn();
+    for (const char* answer : {"OPT_CANCEL", "OPT_ACCEPT"}) {
+        program.Key(KEY_ESCAPE);
+        ASSERT_EQ(program.Screen(), "INGAME");
+        program.Click("OPEN_OPTIONS");
+        OpenTab(program, "RADIO_TAB_CONTROLS");
+        DoubleClick(program, PlaceOf(program, 0));
+        ASSERT_EQ(options_Mode, OPTIONS_CAPTURING);
+        program.Click(answer);
+        EXPECT_EQ(options_Mode, OPTIONS_IDLE);
+        if (program.Screen() == "INGAME") program.Key(KEY_ESCAPE);
+        program.Tick(2);
+        EXPECT_EQ(program.Screen(), "") << answer;
+        EXPECT_FALSE(game_IsPaused());
+    }
+}
+
 TEST_F(Options, AMouseButtonIsCapturedAndPressesNothing) {
     MenuProgram program;
     program.Click("OPEN_OPTIONS");
@@ -252,6 +275,52 @@ TEST_F(Options, ANewResolutionStaysOnlyWhenItIsConfirmed) {
         EXPECT_EQ(program.Screen(), "STARTUP");
     }
     time_SetSource(nullptr);
+}
+
+TEST_F(Options, AntialiasingThatIsNotKeptIsNotShownEither) {
+    MenuProgram program(800, 600);
+    program.Click("OPEN_OPTIONS");
+    const auto& list = program.Find<_ComboWnd>("ANTIALIAS")->GetList();
+    ASSERT_GE(list.GetItemCount(), 2);
+    EXPECT_EQ(list.GetItemText(1), "2 samples");
+    Choose(program, "ANTIALIAS", 1);
+    program.Click("ACCEPT");
+    EXPECT_EQ(gfx_Manager.aaMode, 1);
+    program.Click("QUERY_NO");
+    EXPECT_EQ(gfx_Manager.aaMode, 0);
+    EXPECT_EQ(list.GetSelectedValue(), 0);
+
+    Choose(program, "ANTIALIAS", 1);
+    program.Click("VIDEODEFAULT");   // without it
+    EXPECT_EQ(list.GetSelectedValue(), 0);
+    program.Click("ACCEPT");
+    EXPECT_EQ(program.Screen(), "STARTUP");
+    EXPECT_EQ(cfg_Settings.antialias_mode, 0);
+}
+
+TEST_F(Options, TheUpdateProgramStartsBesideThisOneWhichEnds) {
+    ProblemLog problems;
+    const std::string update = process_ProgramFolder() + "/update.exe", output = "$$TMPEXE.$$";
+    std::filesystem::remove(output);
+    DiskFirst diskFirst;
+    file_Replace("update.mnu", test_Screen("NEWS", test_Window("BUTTON", "UPDATE", {0, 0, 100, 100},
+                                                               "<ACTION TYPE=APPMSG>UPDATE</ACTION>")));
+    MenuProgram program;
+    mnu_Menu->LoadScreenFile("update.mnu");
+    mnu_Menu->ActivateScreen("NEWS", PUSH_HISTORY);
+    program.Click("UPDATE");
+    EXPECT_EQ(program.State(), "MainMenu");
+    EXPECT_EQ(problems.Lines().size(), 1u);   // there is none
+
+    file_Replace(update, "#!/bin/sh\necho \"$@\"\n");
+    std::filesystem::permissions(update, std::filesystem::perms::owner_all);
+    program.Click("UPDATE");
+    EXPECT_EQ(program.State(), "");
+    while (std::filesystem::file_size(output) == 0) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    Bytes printed;
+    file_ReadDiskAll(output, &printed);
+    EXPECT_TRUE(std::string(printed.begin(), printed.end()).ends_with(" /force /log /run\n"));
+    for (const std::string& file : {update, output, std::string("update.mnu")}) std::filesystem::remove(file);
 }
 
 // The starter content's own, in the folder that the game looks into.

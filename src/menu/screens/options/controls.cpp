@@ -54,6 +54,7 @@ void ctrl_FillTable() {
 }
 
 void ctrl_Store() {
+    ctrl_EndCapture();
     if (PlayerProfile* profile = profile_Current()) profile->bindings = ctrl_WriteBack(controls.list);
     profile_ApplyBindings();
 }
@@ -61,7 +62,7 @@ void ctrl_Store() {
 // ---- Capture ----
 
 // The table had focus and mouse while it waited: without giving them back no hot key of the page would work.
-static void EndCapture() {
+void ctrl_EndCapture() {
     if (options_Mode != OPTIONS_CAPTURING) return;
     options_Mode = OPTIONS_IDLE;
     controls.captured = -1;
@@ -85,7 +86,7 @@ static bool CaptureMouse(const MouseEvent& event) {
     for (const auto& row : BUTTONS) {
         if (row.what != event.what) continue;
         if (entry) entry->binding.mouse = static_cast<uint16_t>(row.button);
-        EndCapture();
+        ctrl_EndCapture();
         return true;
     }
     return false;
@@ -105,10 +106,10 @@ static void BeginCapture(int row) {
 static void CaptureKeys(ControlEntry* entry) {
     bool taken = false;
     while (uint32_t event = key_GetEvent()) {
-        if (key_Code(event) == KEY_ESCAPE) return EndCapture();
+        if (key_Code(event) == KEY_ESCAPE) return ctrl_EndCapture();
         if (controls.device == DEVICE_KEYBOARD && !taken) taken = ctrl_AssignKey(&entry->binding, event);
     }
-    if (taken) EndCapture();
+    if (taken) ctrl_EndCapture();
 }
 
 static void CaptureJoystick(ControlEntry* entry) {
@@ -116,13 +117,13 @@ static void CaptureJoystick(ControlEntry* entry) {
     for (int button = 0; button < PAD_BUTTONS; ++button) {
         if (!joy_IsButtonDown(button)) continue;
         entry->binding.joystick = static_cast<uint8_t>(button + 1);
-        return EndCapture();
+        return ctrl_EndCapture();
     }
 }
 
 void ctrl_TickCapture() {
     ControlEntry* entry = EntryAt(controls.captured);
-    if (!entry || !mnu_Menu->IsActiveScreen(options_Page.screen)) return EndCapture();
+    if (!entry || !mnu_Menu->IsActiveScreen(options_Page.screen)) return ctrl_EndCapture();
     CaptureKeys(entry);
     if (options_Mode == OPTIONS_CAPTURING && controls.device == DEVICE_JOYSTICK) CaptureJoystick(entry);
 }
@@ -133,20 +134,20 @@ void ctrl_TickCapture() {
 static void OnTable(MenuEvent event, const WindowEvent& data, int) {
     const auto& pressed = data.As<ListItemEvent>();
     bool wasWaiting = options_Mode == OPTIONS_CAPTURING && controls.captured == pressed.value;
-    EndCapture();
+    ctrl_EndCapture();
     if (event == EVENT_ITEM_ACTIVATED || wasWaiting) BeginCapture(pressed.index);
 }
 
 static void OnDevice(MenuEvent, const WindowEvent& data, int device) {
     static constexpr const char* INSTRUCTIONS[] = {"REMAP_Keyboard", "REMAP_Mouse", "REMAP_Joystick"};
-    EndCapture();
+    ctrl_EndCapture();
     controls.device = static_cast<ControlDevice>(device);
     options_Page.SetText("REMAP_INSTRUCTIONS", data.window->LookUpText(INSTRUCTIONS[device]));
     ctrl_MarkConflicts();
 }
 
 static void OnClear(MenuEvent, const WindowEvent&, int) {
-    EndCapture();
+    ctrl_EndCapture();
     const _TableWnd* table = Table();
     int row = table ? table->GetSelectedRow() : TABLE_NONE;
     if (row != TABLE_NONE) ctrl_Clear(&EntryAt(table->GetRowData(row))->binding, controls.device);
@@ -154,7 +155,7 @@ static void OnClear(MenuEvent, const WindowEvent&, int) {
 }
 
 static void OnDefaults(MenuEvent, const WindowEvent&, int) {
-    EndCapture();
+    ctrl_EndCapture();
     std::vector<ProfileBinding> defaults = profile_DefaultBindings();
     for (ControlEntry& entry : controls.list)
         if (entry.place < defaults.size()) entry.binding = defaults[entry.place];

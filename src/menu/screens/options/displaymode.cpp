@@ -72,21 +72,36 @@ static void ListModes() {
     }
 }
 
-static void ListAntialiasing() {
-    auto* combo = options_Page.Find<_ComboWnd>("ANTIALIAS");
-    if (!combo) return;
+// Named by its samples; a mode of the driver's own kind by its quality, or by its place among the others.
+static std::string AntialiasingKey(int mode) {
     static constexpr const char* LEVELS[][4] = {{"AA_LOW"},
                                                 {"AA_LOW", "AA_HIGH"},
                                                 {"AA_LOW", "AA_MEDIUM", "AA_HIGH"},
                                                 {"AA_LOW", "AA_MEDIUM", "AA_HIGH", "AA_HIGHEST"}};
+    constexpr int VENDOR_WITH_OWN_NAMES = 0x10DE, OWN_NAMES = 3;
+    const GhwDevice& device = Ghw::device;
+    const uint32_t quality = device.aaQuality[mode - 1];
+    if (device.aaSamples[0]) return text_Format("AA_Mode%02u", device.aaSamples[mode - 1]);
+    if (device.info.vendorId == VENDOR_WITH_OWN_NAMES)
+        return quality < OWN_NAMES ? text_Format("AA_NV_NM%u", quality) : "";
+    const int named = std::min(device.aaModes, 4);
+    return mode <= named ? LEVELS[named - 1][mode - 1] : "";
+}
+
+static void ListAntialiasing() {
+    auto* combo = options_Page.Find<_ComboWnd>("ANTIALIAS");
+    if (!combo) return;
     _ListWnd& list = combo->GetList();
-    int modes = Ghw::device.aaModes;
     list.DeleteItem(LIST_ALL);
     list.InsertItemValue(combo->LookUpText("TT_OFF"), 0);
-    for (int mode = 1; mode <= std::min(modes, 4); ++mode)
-        list.InsertItemValue(combo->LookUpText(LEVELS[std::min(modes, 4) - 1][mode - 1]), mode);
-    list.SelectItemByValue(gfx_Manager.aaMode);
-    combo->Enable(modes > 1);
+    for (int mode = 1; mode <= Ghw::device.aaModes; ++mode)
+        if (std::string key = AntialiasingKey(mode); !key.empty()) list.InsertItemValue(combo->LookUpText(key), mode);
+    combo->Enable(Ghw::device.aaModes > 1);
+}
+
+void mode_ChooseAntialiasing(int mode) {
+    display.asked.antialiasing = mode;
+    if (auto* combo = options_Page.Find<_ComboWnd>("ANTIALIAS")) combo->GetList().SelectItemByValue(mode);
 }
 
 void mode_List() {
@@ -94,6 +109,7 @@ void mode_List() {
     ListAntialiasing();
     display.asked = Present();
     SelectMode(display.asked);
+    mode_ChooseAntialiasing(display.asked.antialiasing);
 }
 
 static void OnResolution(MenuEvent event, const WindowEvent& data, int) {
@@ -131,6 +147,7 @@ static void GoBack() {
     ChangeTo(display.before);
     display.asked = display.before;
     SelectMode(display.before);
+    mode_ChooseAntialiasing(display.before.antialiasing);
     options_Page.Show("QUERY_WINDOW", false);
     options_Mode = OPTIONS_IDLE;
 }

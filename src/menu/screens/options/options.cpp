@@ -45,6 +45,7 @@ void options_SetUpPage(const ScreenWindows& page) {
 }
 
 void options_RefreshPage(const ScreenWindows& page) {
+    ctrl_EndCapture();
     options_Page = page;
     options_Mode = OPTIONS_IDLE;
     page.Show("QUERY_WINDOW", false);
@@ -135,7 +136,9 @@ static void OnExpansion(MenuEvent, const WindowEvent& data, int) { DescribeExpan
 
 static void OnPreset(MenuEvent, const WindowEvent&, int preset) {
     VideoOptions details = cfg_Settings;
-    values_ShowDetails(*gfx_Manager.GetPresetOptions(&details, preset));
+    gfx_Manager.GetPresetOptions(&details, preset);
+    values_ShowDetails(details);
+    mode_ChooseAntialiasing(details.antialias_mode);
 }
 
 static void OnBack(MenuEvent, const WindowEvent&, int) { options_Restore(); }

@@ -41,8 +41,9 @@ void values_Store();                // only what the player has changed
 // ---- The display's mode ----
 
 void mode_SetUpPage(const ScreenWindows& page);
-void mode_List();    // fills RESOLUTION and ANTIALIAS, and forgets what was chosen
-bool mode_IsNew();   // another one than the present was chosen
+void mode_List();                         // fills RESOLUTION and ANTIALIAS, and forgets what was chosen
+void mode_ChooseAntialiasing(int mode);   // as if the player had
+bool mode_IsNew();                        // another one than the present was chosen
 void mode_BeginTrial();
 void mode_Tick();
 
@@ -52,3 +53,4 @@ void ctrl_SetUpPage(const ScreenWindows& page);
 void ctrl_FillTable();   // with a new copy of the profile's
 void ctrl_Store();
 void ctrl_TickCapture();
+void ctrl_EndCapture();   // if one is going on

@@ -159,7 +159,10 @@ void values_Show() {
     shown["WDM_AUDIO"] = CheckedSpeakers();
 }
 
-void values_ShowDetails(const VideoOptions& details) { ShowRows(DETAILS, details); }
+void values_ShowDetails(const VideoOptions& details) {
+    ShowRows(DETAILS, details);
+    SetValue(options_Page.Find("16x9DISPLAY"), details.display_16x9);
+}
 
 void values_ShowMouseDefaults() {
     const PlayerProfile defaults;
