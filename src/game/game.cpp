@@ -4,6 +4,7 @@
 #include "game/text/gametext.h"
 #include "hud/hud.h"
 #include "missions/missiontable.h"
+#include "world/objects/rules.h"
 #include <algorithm>
 #include <iterator>
 
@@ -69,7 +70,8 @@ void game_ChooseWeapons() {
     const std::string& wanted = mission >= 0 ? mission_Table[static_cast<size_t>(mission)].available : std::string();
     game_ApplyWeaponAvailability(game_WeaponAvailability.data(), nullptr, wanted);
     for (uint8_t& state : game_WeaponAvailability)
-        if (state > 2) state = 1;   // the mission leaves it open
+        if (state > 2) state = 1;           // the mission leaves it open
+    if (!game_Rules.network_game) return;   // the settings are those of hosted games
     for (const auto& [name, state] : cfg_Settings.avail_wpn) {
         int weapon = wpn_FindByName(name);
         bool asTheMissionSays = state < 0 || state > 2;
