@@ -6,13 +6,16 @@
 #include "core/math/random.h"
 #include "game/game.h"
 #include "gfx/ghw/texture/texture.h"
+#include "menu/screens/player/loadout.h"
 #include "menu/widgets/lists/combo.h"
 #include "menu/widgets/lists/spinlist.h"
 #include "net/client/client.h"
 #include "server/server.h"
 #include "support/program.h"
 #include "support/support.h"
+#include "world/objects/avatars/avatars.h"
 #include "world/objects/rules.h"
+#include <filesystem>
 #include <gtest/gtest.h>
 #include <malloc.h>
 
@@ -58,11 +61,20 @@ protected:
         return slot ? wpn_GetRounds(slot, player_Local) : -1;
     }
 
+    // Neither finds what another test's player has chosen, nor leaves any of it.
+    struct NewProfiles {
+        NewProfiles() { Remove(); }
+        ~NewProfiles() { Remove(); }
+        static void Remove() {
+            for (const char* file : {"player.sav", "weapon.sav"}) std::filesystem::remove(file);
+        }
+    } profiles;
     ProblemLog problems;
     MenuProgram program;
 };
 
 TEST_F(Armory, ArmsThePlayerOfAMission) {
+    cfg_Settings.avail_wpn["WPN_SHOTGUN"] = 0;   // of games that he hosts
     ComeToFirstLight();
     program.Key('F');
     ASSERT_EQ(program.Screen(), "WEAPON");
@@ -121,9 +133,30 @@ TEST_F(Armory, TheKeyThatOpensItDoesNotAcceptBeforeItCameUp) {
     press(false);
 }
 
+TEST_F(Armory, AMatchBeginsWithWhatThePlayerHadChosen) {
+    program.Click("OPEN_PLAYER");
+    program.Click(program.InRow("PLAYERCLASS", 0));
+    Choose("COMBO_LIST", "Hale - Meadow");
+    Choose("PLAYERVOICE", "Woman 2");
+    Choose("PRIMARY", "Carbine");
+    Choose("PRIMARY_AMMO1", "60 - 5.56 mm");
+    Choose("SECONDARY", "Shotgun");
+    EXPECT_EQ(Shown("SECONDARY_AMMO2"), "18 - Slugs");
+    program.Click("ACCEPT");
+    HostTeamDeathmatch();
+    ASSERT_TRUE(player_Local);
+    EXPECT_EQ(player_Local->character_class, 5);
+    EXPECT_STREQ(avatar_Table.GetComboName1(player_Local->avatar), "HALE");
+    EXPECT_EQ(player_Local->voice, 8);
+    EXPECT_EQ(Rounds("WPN_CARBINE"), 60);
+    EXPECT_EQ(Rounds("WPN_SLUGGUN"), 18);
+    EXPECT_EQ(Rounds("WPN_M4AUTO"), -1);
+}
+
 TEST_F(Armory, AHostsRulesHoldInItsMatch) {
     cfg_Settings.avail_wpn["WPN_CARBINE"] = 0;
     cfg_Settings.avail_wpn["WPN_LAUNCHER"] = 2;
+    cfg_Settings.avail_wpn["WPN_FRAG"] = 0;
     cfg_Settings.avail_class[6] = 0;
     HostTeamDeathmatch();
     ASSERT_GT(client_State.waits.start_countdown, 0);
@@ -138,6 +171,8 @@ TEST_F(Armory, AHostsRulesHoldInItsMatch) {
     EXPECT_FALSE(offers("Carbine"));
     EXPECT_FALSE(offers("Grenade Launcher"));
     EXPECT_TRUE(offers("Claymore"));
+    EXPECT_EQ(Shown("GRENADE_AMMO1"), "0 - Grenades");
+    EXPECT_NEAR(playerinfo_ComputeWeight(), 7.5 + 7 * 1.1, 0.01);
     auto* classes = program.Find<_SpinListWnd>("PLAYER_CLASS");
     EXPECT_EQ(classes->GetCurrentText(), "Rifleman");
     classes->SetCurrent(0);
@@ -175,7 +210,8 @@ TEST_F(Armory, AHostsRulesHoldInItsMatch) {
 // ---- Again and again ----
 
 static void SeeEveryScreen(MenuProgram& program) {
-    for (auto [open, close] : {std::pair{"OPEN_OPTIONS", "BACK"}, {"OPEN_PLAYER", "BACK"}, {"OPEN_LAN", "BACK"}}) {
+    for (auto [open, close] :
+         {std::pair{"OPEN_OPTIONS", "BACK"}, {"OPEN_PLAYER", "BACK"}, {"OPEN_LAN", "BACK"}, {"OPEN_ITEMS", "BACK"}}) {
         program.Click(open);
         program.Draw();
         program.Click(close);

@@ -85,7 +85,8 @@ static constexpr WordRow FLAGS2[] = {
 };
 // Who may have it, and the place in classrounds.
 static constexpr WordRow CHARACTERS[] = {{"medic", 1}, {"sniper", 2}, {"gunner", 3}, {"rifleman", 5}, {"engineer", 6}};
-static constexpr WordRow TEAMS[] = {{"red", 0x1}, {"blue", 0x2}};
+// Four sides carry the weapons of two.
+static constexpr WordRow TEAMS[] = {{"red", 0x1}, {"blue", 0x2}, {"violet", 0x1}, {"yellow", 0x2}};
 static constexpr WordRow CLASSES[] = {
     {"primary", WC_PRIMARY}, {"secondary", WC_SECONDARY}, {"grenade", WC_GRENADE}, {"accessory", WC_ACCESSORY}};
 static constexpr WordRow SIGHT_MODES[] = {{"blend", 0x631},     {"add", 0x632},     {"multiply", 0x608},

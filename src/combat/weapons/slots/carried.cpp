@@ -24,7 +24,11 @@ void wpn_GiveLoadoutRounds(WeaponSlot* slots, DCB* owner, std::string_view packe
     for (const LoadoutItem& item : loadout_Unpack(packedLoadout)) {
         const WeaponDef* weapon = wpn_GetDefByName(item.name);
         ask(weapon, item.amount[0]);
-        ask(weapon ? wpn_FindOtherAmmoVariant(weapon) : nullptr, item.amount[1]);
+        const WeaponDef* second = weapon ? wpn_FindOtherAmmoVariant(weapon) : nullptr;
+        ask(second, item.amount[1]);
+        // Nothing chosen: of a second kind the start rounds count clips, so that he has what the menu shows.
+        if (second && item.amount[1] < 0 && second->startrounds > 0)
+            rounds[static_cast<size_t>(second->ammoclass)] = second->startrounds * std::max(second->clipsize, 1);
     }
     wpn_EmptyClips(slots, owner);
     for (int id = 0; id < AMMO_CLASSES; ++id)

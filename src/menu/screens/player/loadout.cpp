@@ -152,6 +152,7 @@ static void FillGrenades() {
         _ListWnd* list = ListOf(GRENADES[next++]);
         if (!list) continue;
         list->DeleteItem(LIST_ALL);
+        if (!IsAllowed(item)) Clips(item)[0] = 0;
         int most = IsAllowed(item) ? Weapon(item).maxclips : 0, chosen = Clips(item)[0];
         for (int clips = 0; clips <= most; ++clips)
             list->InsertItemValue(RoundsText(edit.items[static_cast<size_t>(item)], clips), item);

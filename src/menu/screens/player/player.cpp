@@ -101,7 +101,7 @@ static void playerinfo_FillCombinations() {
                                   code);
         list->SelectItemByValue(side.combination);
     }
-    if (!codes.empty()) playerinfo_FillVoices();
+    playerinfo_FillVoices();
 }
 
 static void playerinfo_FillDivisions() {
