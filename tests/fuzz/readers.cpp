@@ -566,6 +566,12 @@ static constexpr FuzzRow ROWS[] = {
     {"gateway", "", fuzz_GatewayReply,
      [] { return seed_Text("VAR LOBBYNAME \"Test lobby\"\r\nVAR UDPSKYHARBOR 127.0.0.1:9\r\n// end\r\n"); }},
     {"lobby", "", fuzz_LobbyStatements, fuzz_LobbyStatementsSeed},
+    {"joinlink", "",
+     [](const FuzzInput& input) {
+         LobbyLink link;
+         return mainmenu_ParseJoinLink(input.Text(), &link) != LINK_FAULTY;
+     },
+     [] { return seed_Text("[NK=10.0.0.1:1&APPID=9&LAN=1&LANADDR=10.0.0.2:2&JUNCTION=10.0.0.3:3&JCODE=7]"); }},
     {"statement", "", Statement, seed_Statement},
     {"variables", "", Variables, [] { return Bytes{'a', 0, 1, 0, 0, 0, 'b', 0, 0}; }},
     {"scrambled", "", ScrambledText, [] { return seed_Text(VexaScramble::EncodePair("name", "word", "one:two")); }},

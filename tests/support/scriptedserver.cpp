@@ -44,8 +44,9 @@ bool ScriptedServer::Serve(Client* client) {
         requests.push_back(std::exchange(client->heard, {}));
         const std::string_view target = std::string_view(requests.back()).substr(requests.back().find(' ') + 1);
         const auto found = answers.find(target.substr(0, target.find_first_of(" ?")));
-        if (found == answers.end()) return true;
-        client->answer = &found->second;
+        if (onRequest) client->answer = onRequest(requests.back());
+        if (!client->answer && found != answers.end()) client->answer = found->second;
+        if (!client->answer) return true;
     }
     const std::string_view rest = std::string_view(client->answer->bytes).substr(client->sent);
     const size_t piece = std::min(rest.size(), client->answer->bytes_a_tick);

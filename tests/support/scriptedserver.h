@@ -5,7 +5,9 @@
 //     server.answers["/page"] = {"HTTP/1.0 200 OK\r\nContent-Length: 99\r\n\r\ncut short"};
 #pragma once
 #include "platform/net/socket.h"
+#include <functional>
 #include <map>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -27,14 +29,15 @@ public:
     std::string Url(std::string_view path = "/") const;
     void Tick();
 
-    std::map<std::string, ScriptedAnswer, std::less<>> answers;   // by path, without its query
-    std::vector<std::string> requests;                            // whole, as they came
+    std::map<std::string, ScriptedAnswer, std::less<>> answers;                         // by path, without its query
+    std::function<std::optional<ScriptedAnswer>(std::string_view request)> onRequest;   // asked before them
+    std::vector<std::string> requests;                                                  // whole, as they came
 
 private:
     struct Client {
         int socket;
         std::string heard;
-        const ScriptedAnswer* answer = nullptr;
+        std::optional<ScriptedAnswer> answer = {};
         size_t sent = 0;
     };
     bool Serve(Client* client);   // false: it is over

@@ -1,7 +1,7 @@
 // The online service alone, where every program of this machine looks for one: start the game, choose the online
 // screen, and read here what it says. ./check service
 #include "core/log/log.h"
-#include "support/service.h"
+#include "support/servicepages.h"
 #include <cstdio>
 #include <iostream>
 #include <poll.h>
@@ -34,16 +34,19 @@ static void Obey(TestService* service, const std::string& line) {
             if (visitor.hosts) TestService::Command(visitor, line);
 }
 
-int main() {
+// With another port it is for programs whose "_devzell.txt" names it.
+int main(int count, char** arguments) {
     std::ios::sync_with_stdio(false);
-    TestService service(GATEWAY_PORT);
+    TestService service(count > 1 ? std::atoi(arguments[1]) : GATEWAY_PORT);
+    ServicePages pages(&service);
     if (service.GatewayPlace().ends_with(":0")) {
-        std::fprintf(stderr, "Port %d is taken: another one runs already\n", GATEWAY_PORT);
+        std::fprintf(stderr, "The port is taken: another one runs already\n");
         return 1;
     }
     std::printf("The online service runs at %s.\n%s", service.GatewayPlace().c_str(), HELP);
     for (size_t heard = 0, reports = 0;;) {
         service.Tick();
+        pages.Tick();
         for (; heard < service.heard.size(); ++heard) std::printf("%s\n", text_Printable(service.heard[heard]).c_str());
         for (; reports < service.reports.size(); ++reports)
             std::printf("report: %s\n", text_Printable(service.reports[reports]).c_str());

@@ -19,7 +19,8 @@ static std::string Login() {
 }
 
 TestSite::TestSite(int games, const std::string& locations) : TestWebServer(Login() + locations) {
-    for (const char* file : {"index.html", "login.mnx", "lobby.html", "lobby.mnx", "join.html", "locked.png"}) {
+    for (const char* file :
+         {"index.html", "login.mnx", "lobby.html", "lobby.mnx", "join.html", "games.html", "games.mnx", "locked.png"}) {
         const Bytes bytes = test_ReadSource(std::string("../tests/support/site/") + file);
         std::string text(bytes.begin(), bytes.end());
         // Pictures have whole addresses.

@@ -276,7 +276,7 @@ void _GLBTableWnd::Join(std::string_view target) {
     std::string address(target);
     ReplaceAll(&address, SERVER_ID, std::to_string(server->id));
     _GameMenu* menu = GetMenu();
-    menu->NotifyListeners(MENU_JOIN_CHOSEN, {AsEvent(), {}, {}});
+    menu->NotifyListeners(MENU_JOIN_CHOSEN, {AsEvent(), {}, {}, false, server->id});
     menu->OpenUrl(address, URL_IN_MENU, PAGE_DOWNLOADED);   // the address may come from another window
 }
 

@@ -2,6 +2,7 @@
 #include "core/log/log.h"
 #include "core/text/names.h"
 #include "menu/browser/globaltable.h"
+#include "menu/browser/gopher.h"
 #include "menu/browser/lanlist.h"
 #include "menu/core/elements.h"
 #include "menu/widgets/buttons/check.h"
@@ -43,7 +44,6 @@ void mnu_ReportFault(const MarkupNode& element, std::string_view what) {
 template <typename Class> static _Window* Make() { return new Class; }
 
 // Any other TYPE makes a plain window.
-// PENDING: GOPHER, the server browser's categories.
 static constexpr struct {
     std::string_view type;
     _Window* (*make)();
@@ -53,6 +53,7 @@ static constexpr struct {
     {"MULTILINE_EDIT", Make<_MEditWnd>}, {"SPINLIST", Make<_SpinListWnd>},   {"CHECKBOX", Make<_CheckWnd>},
     {"TABLE", Make<_TableWnd>},          {"RADIOEDIT", Make<_RadioEditWnd>}, {"MARQUEE_WND", Make<_MarqueeWnd>},
     {"COMBOBOX", Make<_ComboWnd>},       {"LAN_LIST", Make<_LanWnd>},        {"GLB_TABLE", Make<_GLBTableWnd>},
+    {"GOPHER", Make<_GopherWnd>},
 };
 
 static _Window* MakeWindow(std::string_view type) {
@@ -71,6 +72,13 @@ static bool IsWithinLimits(PageBuild* build, const MarkupNode& element) {
         return true;
     build->refused = true;
     return false;
+}
+
+bool mnu_CountPart(const MarkupNode& element) {
+    if (!currentBuild) return true;
+    if (!IsWithinLimits(currentBuild, element)) return false;
+    ++currentBuild->windows;
+    return true;
 }
 
 _Window* CreateWindowByType(const MarkupNode& element, _Window* parent) {

@@ -39,5 +39,8 @@ void mnu_ReportFault(std::string_view what);
 void mnu_ReportFault(const MarkupNode& element, std::string_view what);
 void mnu_NoteElement(const MarkupNode& element);   // the line for faults that the caches report
 
+// For a window that makes others out of elements that are no WINDOW. False: the page has too many.
+bool mnu_CountPart(const MarkupNode& element);
+
 // Null for an element without children or without TYPE. The parent owns the window; without one, the caller does.
 _Window* CreateWindowByType(const MarkupNode& element, _Window* parent);

@@ -3,7 +3,6 @@
 #include "core/log/log.h"
 #include "core/text/names.h"
 #include "menu/widgets/text/static.h"
-#include "net/session/lan.h"
 #include <algorithm>
 #include <utility>
 
@@ -58,9 +57,10 @@ static void OnWindowChanged(const MenuEventData& data) {
 }
 
 void mainmenu_OnMenuEvent(ListenerEvent event, const MenuEventData& data, int) {
-    // PENDING: join links
+    if (event == MENU_JOIN_LINK) qzscr_FollowLink(data.text);
+    if (event == MENU_RESTART_ONLINE) qzscr_Restart();
     if (event == MENU_PAGE_FAILED) qzscr_ShowError("ERR_CANTOPENURL");
-    if (event == MENU_JOIN_CHOSEN) net_JoinTarget = {};   // the link that follows names the game
+    if (event == MENU_JOIN_CHOSEN) qzscr_OnGameChosen(data.number);
     if (event == MENU_APP_MESSAGE && name_Same(data.text, "UPDATE")) options_RunUpdate(EVENT_PRESSED, data, 0);
     if (event == MENU_LAN_SEARCH) lanscr_StartSearch();
     if (event == MENU_LAN_JOIN) lanscr_Join(data.text);

@@ -44,8 +44,11 @@ void qzscr_Setup();
 void qzscr_Refresh();
 void qzscr_Deactivate();
 void qzscr_OpenStartPage();
-void qzscr_ShowError(std::string_view key);   // of "menutxt.bin", in place of what the online screen shows
-void qzscr_Tick();                            // every tick of the front end, for lanscr_Tick too
+void qzscr_ShowError(std::string_view key);      // of "menutxt.bin", in place of what the online screen shows
+void qzscr_FollowLink(std::string_view title);   // these three: what its pages ask for
+void qzscr_Restart();
+void qzscr_OnGameChosen(int serverId);
+void qzscr_Tick();   // every tick of the front end, for lanscr_Tick too
 
 void hostscr_Setup();
 void hostscr_Refresh();

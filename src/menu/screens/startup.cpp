@@ -21,7 +21,7 @@ void startup_Setup() {
 }
 
 void startup_Refresh() {
-    // PENDING: QZUClientManager::Stop; none of these three when the online screen was left for a game
+    // Whoever comes here has left the online service, too.
     net_SetRole(ROLE_NONE);
     net_SetGameType(NET_NO_NETWORK);
     net_SetSocketMode(SOCKET_NONE);

@@ -35,6 +35,25 @@ static void players(Visitor& visitor) {
     visitor.Type("Player 12");
 }
 
+static void categories(Visitor& visitor) {
+    main_Switches.startPage.replace(main_Switches.startPage.rfind('/'), std::string::npos, "/games.html");
+    visitor.Click("QZ_MULTI_PLAYER");
+    visitor.Sees("ALL_GAMES");
+    visitor.Until([] { return mnu_Menu->GetServerList().servers.size() == 200; });
+    visitor.Until([] { return false; }, 100);
+    visitor.MoveTo(visitor.Middle("SMALL"));
+}
+
+static void category(Visitor& visitor) {
+    categories(visitor);
+    visitor.Click("SMALL");
+}
+
+static void chosen(Visitor& visitor) {
+    category(visitor);
+    visitor.Click("BUSY");
+}
+
 static Picture Show(void (*page)(Visitor&), int width, int height) {
     TestSite site;
     Visitor visitor(site, width, height);
@@ -54,3 +73,6 @@ PAGE(error)
 PAGE(games)
 PAGE(details)
 PAGE(players)
+PAGE(categories)
+PAGE(category)
+PAGE(chosen)

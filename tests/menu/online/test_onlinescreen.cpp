@@ -58,8 +58,8 @@ TEST_F(Online, APlayerLogsInAndSeesTheGames) {
         lines,
         "GET /index.html GET /login.mnx POST /login GET /lobby.html GET /lobby.mnx GET /games.lst GET /locked.png ");
     ASSERT_EQ(requests.size(), 7u);
-    EXPECT_EQ(requests[0].cookies, "");
-    EXPECT_EQ(requests[4].cookies.substr(0, 24), "EPASK=17:3233:tide;; Exp");
+    EXPECT_EQ(requests[0].cookies.find("EPASK"), std::string::npos) << requests[0].cookies;
+    EXPECT_NE(requests[4].cookies.find("; EPASK=17:3233:tide;; ExpBits=1;"), std::string::npos) << requests[4].cookies;
     const std::string& form = requests[2].form;
     EXPECT_EQ(Field(form, "EPASK"), "17:3233:tide");
     EXPECT_EQ(test_Reveal(Field(form, "NAME"), 2753, 3233, "tide"), SITE_NAME);
@@ -195,7 +195,7 @@ TEST_F(Online, ARememberedLoginStandsInForThePassword) {
     for (const TestWebRequest& request : site.Requests())
         if (!request.form.empty()) form = request.form;
     EXPECT_EQ(Field(form, "PASSWORD"), "");
-    EXPECT_GT(Field(form, "REMEMBERLOGINDATA").size(), 20u);
+    EXPECT_GT(Field(form, "REMEMBERLOGINDATA").size(), 20u) << form;
     logIn(false, "");   // he wants no such thing
 }
 

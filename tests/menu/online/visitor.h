@@ -1,20 +1,29 @@
-// A player who visits the test site in the whole program.
+// A player who visits the test site in the whole program. This online service has a gateway and pages, but no lobby.
 #pragma once
+#include "game/settings/settings.h"
 #include "game/settings/switches.h"
+#include "lobby/gate.h"
+#include "lobby/lobby.h"
 #include "menu/browser/globaltable.h"
 #include "platform/system/timer.h"
+#include "support/gateway.h"
 #include "support/program.h"
 #include "support/site.h"
 
 struct Visitor : MenuProgram {
     explicit Visitor(const TestWebServer& site, int width = 0, int height = 0) : MenuProgram(width, height) {
+        StayOnThisMachine();
+        cfg_Settings.mpskyharborport = {0, 0, 1, 0};
         main_Switches.startPage = site.Url("index.html");
+        lobby_Gate = {};
+        lobby_GateManager = {GATE_IDLE, "127.0.0.1", gateway.Port(), "fqp:test"};
     }
     ~Visitor() { main_Switches.startPage.clear(); }
 
     // Ticks in real time, as the server's answers need some. False: it has not come.
     template <typename Condition> bool Until(Condition condition, int mostMs = 10000) {
         for (const uint32_t start = time_TickMs(); time_TickMs() - start < static_cast<uint32_t>(mostMs);) {
+            gateway.Tick();
             Tick();
             if (condition()) return true;
             time_Sleep(1);
@@ -38,6 +47,8 @@ struct Visitor : MenuProgram {
         Click("LOGIN");
         return Sees("SERVERS");
     }
+    TestGateway gateway{"VAR POSTIPADDRESS 127.0.0.1\r\nVAR POSTIPPORT 9\r\n"};
+
     // The parts of the GLB_TABLE of that name.
     _TableWnd* Table(const char* list, const char* part = "GLB_TABLE") const {
         _Window* found = Find(list);

@@ -160,6 +160,18 @@ static void hostscr_OnStartGame(MenuEvent, const WindowEvent&, int) {
         postscr_Show(net_GetStartErrorText(), "HOST_FAILED");
 }
 
+bool hostscr_PrepareLinkGame(bool hosts) {
+    if (hosts && !CanStart()) return false;
+    if (host.filled) hostscr_ReadSettings();
+    if (hosts)
+        FillCycle();
+    else
+        game_ApplyWeaponAvailability(game_WeaponAvailability.data(), nullptr, {});
+    cfg_SaveGameCfg();
+    profile_Select(cfg_Settings.player_index);
+    return true;
+}
+
 static void hostscr_OnBack(MenuEvent, const WindowEvent&, int) { hostscr_ReadSettings(); }
 
 // ---- The screen ----

@@ -17,6 +17,8 @@ public:
     }
 };
 
+bool hostscr_PrepareLinkGame(bool hosts);   // that the online service starts. False: no mission is chosen to host
+
 void hostscr_FillSettings();   // hostsettings.cpp
 void hostscr_ReadSettings();
 void hostscr_RegisterSettings();

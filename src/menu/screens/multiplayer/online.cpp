@@ -1,20 +1,32 @@
 // QZ_MULTI_PLAYER: the online service. All that it shows comes from the service's web servers and takes the place of
 // the window SKYHARBOR; the handlers here find their windows by name on whatever page is up.
 #include "menu/online.h"
+#include "core/system/system.h"
 #include "core/text/keyvalue.h"
 #include "core/text/names.h"
 #include "game/settings/profile.h"
 #include "game/settings/settings.h"
 #include "game/settings/switches.h"
+#include "lobby/client.h"
+#include "lobby/errors.h"
+#include "lobby/gate.h"
+#include "lobby/hosting.h"
+#include "lobby/lobby.h"
 #include "menu/cache/caches.h"
 #include "menu/frontend.h"
+#include "menu/ingame.h"
+#include "menu/screens/multiplayer/joinlink.h"
 #include "menu/screens/multiplayer/multiplayer.h"
 #include "menu/web/client.h"
 #include "menu/widgets/buttons/check.h"
+#include "net/session/errors.h"
 #include "net/session/lan.h"
 #include "net/session/manager.h"
+#include "net/session/session.h"
+#include "server/cycle.h"
 #include "vexa/keys.h"
 #include "vexa/text/scramble.h"
+#include <algorithm>
 #include <array>
 #include <utility>
 
@@ -23,13 +35,23 @@ static constexpr ScreenWindows ON_SCREEN{""};   // the active one
 static constexpr const char* REMEMBERED_LOGIN = "PERSISTENTREMEMBERLOGINDATA";
 static constexpr size_t NAME_MOST = 31;
 
-enum OnlineStep { ONLINE_IDLE, ONLINE_OPENS_START_PAGE };
+// The way to the service's first page, a step a tick. Each waits for the one before.
+enum OnlineStep {
+    ONLINE_IDLE,
+    ONLINE_ASKS_GATEWAY,
+    ONLINE_WAITS_FOR_GATEWAY,
+    ONLINE_CONNECTS,
+    ONLINE_WAITS_FOR_LOBBY,
+    ONLINE_WAITS_FOR_CHECK,   // of who the player is
+    ONLINE_OPENS_START_PAGE
+};
 
 static struct {
     OnlineStep step = ONLINE_IDLE;
     bool login_edited = false;    // by the player, since the form came up
     bool login_pressed = false;   // until the service has answered with its next page
     int shown_kills = 0;
+    std::string chosen_game;   // in the list
 } online;
 
 // ---- The page ----
@@ -62,7 +84,9 @@ void qzscr_ShowError(std::string_view key) {
 bool qzscr_ShowSentAway(int messageCode) {
     constexpr std::string_view CODE_PLACE = "[[$]]";
     if (!mnu_Menu) return false;
-    if (mnu_Menu->LoadScreenFile("mp.mnu", ONLINE.screen) != MENU_OK) return true;
+    // A game ends, and "Post Menu" says why.
+    const bool inFrontEnd = mnu_Menu->GetActiveScreenName() && !mainmenu_IsInGameMenuUp();
+    if (!inFrontEnd || mnu_Menu->LoadScreenFile("mp.mnu", ONLINE.screen) != MENU_OK) return true;
     std::string text = mnu_LookupString("menutxt.bin", "ERR_PUNTEDFROMSKYHARBOR");
     if (const size_t at = text.find(CODE_PLACE); at != text.npos)
         text.replace(at, CODE_PLACE.size(), std::to_string(messageCode));
@@ -72,28 +96,137 @@ bool qzscr_ShowSentAway(int messageCode) {
     return true;
 }
 
-void qzscr_OpenStartPage() {
-    if (mnu_Menu->LoadScreenFile("mp.mnu", ONLINE.screen) != MENU_OK) return;
+// ---- The way to the first page ----
+
+static void ShowWaiting() {
     ClearPage();
     mnu_Menu->OpenPage("qz_startup.mnx");
-    online.step = ONLINE_OPENS_START_PAGE;
+}
+
+void qzscr_OpenStartPage() {
+    if (mnu_Menu->LoadScreenFile("mp.mnu", ONLINE.screen) != MENU_OK) return;
+    ShowWaiting();
+    online.step = ONLINE_ASKS_GATEWAY;
     mnu_Menu->ActivateScreen(ONLINE.screen, PUSH_HISTORY);
 }
 
-// PENDING: the gateway and the lobby come first, and say where the start page is.
-void qzscr_Tick() {
-    if (online.step == ONLINE_IDLE) return lanscr_Tick();
+// The lobby takes a finished game off its list. The socket that opens here is the lobby's and the next game's.
+static void AskGateway() {
+    if (lobby_Gate.done && lobby_Gate.use_junction && lobby_Gate.clear_junction)
+        mnu_Menu->SetCookie("JUNCTIONCODE", "");
+    if (lobby_IsActive()) {
+        QZUClientManager::StopHosting();
+        QZUClientManager::StopPlaying();
+    }
+    net_SetGameType(NET_ONLINE);
+    net_SetRole(ROLE_NONE);
+    int failed = net_SetSocketMode(SOCKET_HOST) != 0 ? GATE_NO_SOCKET : QZUClientManager::StartGateQuery();
+    if (failed) return qzscr_ShowError(lobby_GateErrorKey(failed, /*started=*/false));
+    online.step = ONLINE_WAITS_FOR_GATEWAY;
+}
+
+static void WaitForGateway() {
+    QZUClientManager::ParseGateReply();
+    const GateState state = lobby_GateManager.state;
+    if (state == GATE_ASKING) return;
+    if (state < 0) return qzscr_ShowError(lobby_GateErrorKey(state, /*started=*/true));
+    online.step = ONLINE_CONNECTS;
+}
+
+static void GoOn(int result, OnlineStep next) {
+    if (result < 0) return qzscr_ShowError(lobby_ConnectErrorKey(result));
+    online.step = next;
+}
+
+static void OpenFirstPage() {
     online.step = ONLINE_IDLE;
-    const std::string& address = main_Switches.startPage;
+    if (!main_Switches.startPage.empty()) QZUClientManager::SetStartUrlTemplate(main_Switches.startPage);
+    QZUClientManager::UpdateWebUrls();
+    const std::string address = lobby_Gate.start_url;
+    net_Log("HTTP Getting \"%s\"", address.c_str());
     web_SetServiceHost(SERVICE_START_PAGE, address);
     if (address.empty() || mnu_Menu->OpenUrl(address) != MENU_OK) qzscr_ShowError("ERR_CANTOPENURL");
 }
 
+void qzscr_Tick() {
+    // After a game its end may have to be read first.
+    const bool isUp = mnu_Menu && mnu_Menu->IsActiveScreen(ONLINE.screen);
+    switch (isUp ? online.step : ONLINE_IDLE) {
+    case ONLINE_IDLE:
+        return lanscr_Tick();
+    case ONLINE_ASKS_GATEWAY:
+        return AskGateway();
+    case ONLINE_WAITS_FOR_GATEWAY:
+        return WaitForGateway();
+    case ONLINE_CONNECTS:
+        return GoOn(QZUClientManager::Connect(), ONLINE_WAITS_FOR_LOBBY);
+    case ONLINE_WAITS_FOR_LOBBY:
+        if (QZUClientManager::WaitConnected() != 1) GoOn(QZUClientManager::FinishConnectWait(), ONLINE_WAITS_FOR_CHECK);
+        return;
+    case ONLINE_WAITS_FOR_CHECK:
+        if (QZUClientManager::WaitValidated() != 1)
+            GoOn(QZUClientManager::FinishValidateWait(), ONLINE_OPENS_START_PAGE);
+        return;
+    case ONLINE_OPENS_START_PAGE:
+        return OpenFirstPage();
+    }
+}
+
 static void qzscr_OnBack(MenuEvent, const WindowEvent&, int) {
     online.step = ONLINE_IDLE;
+    if (lobby_GateManager.state == GATE_ASKING) QZUClientManager::StopGateQuery();
     mnu_Menu->CancelRefresh();
     ClearPage();
     net_JoinTarget = {};
+}
+
+// ---- What a page's title asks for ----
+
+// Pages also arrive while a mission runs, or while the player is elsewhere in the menus.
+static bool MayPageAct() {
+    return mnu_Menu->IsActiveScreen(ONLINE.screen) && !mainmenu_IsInGameMenuUp() && mainmenu_Wish == WISH_NONE;
+}
+
+// Connects anew, with what the gateway has said.
+void qzscr_Restart() {
+    if (!MayPageAct()) return;
+    QZUClientManager::Stop();
+    mnu_Menu->CancelRefresh();
+    online.step = ONLINE_WAITS_FOR_GATEWAY;
+}
+
+void qzscr_OnGameChosen(int serverId) {
+    const ServerList& list = mnu_Menu->GetServerList();
+    auto game = std::ranges::find(list.servers, serverId, &ServerRecord::id);
+    online.chosen_game = game == list.servers.end() ? "" : game->Value(list.FindField("ServerName"));
+    net_JoinTarget = {};   // the link that follows names the game
+}
+
+static void StartLinkGame(bool hosts) {
+    online.step = ONLINE_ASKS_GATEWAY;   // when the player comes back
+    if (hosts && !(server_PlayNextMission() && net_StartOnlineHost()))
+        return postscr_Show(net_GetStartErrorText(), "HOST_FAILED");
+    mainmenu_Wish = hosts ? WISH_PLAY : WISH_JOIN;
+}
+
+// The lobby is asked while the menus stand still, so the keys are taken from them: Escape ends the waiting.
+void qzscr_FollowLink(std::string_view title) {
+    if (!MayPageAct()) return;
+    const JoinLinkKind kind = mainmenu_ParseJoinLink(title, &lobby_Link);
+    if (kind == LINK_FAULTY) return qzscr_ShowError("ERR_BADLINK");
+    const bool hosts = kind == LINK_HOSTS;
+    if (!hostscr_PrepareLinkGame(hosts)) return qzscr_ShowError("ERR_NOMISSION");
+    lobby_Link.server_name = online.chosen_game;
+    mnu_Menu->SaveCookieFile(COOKIE_FILE);
+    mnu_Menu->CancelRefresh();
+    ShowWaiting();
+    mainmenu_DrawFrontEnd();
+    mainmenu_ReleaseInput();
+    std::string errorKey;
+    const int result = QZUClientManager::StartHostingOrPlaying(hosts, &errorKey);
+    mainmenu_TakeInput();
+    if (sys_CloseAsked()) return;
+    result == 0 ? StartLinkGame(hosts) : qzscr_ShowError(errorKey);
 }
 
 // ---- The login ----

@@ -23,7 +23,7 @@ enum WindowActionKind {
     DO_LAN_SEARCH,
     DO_LAN_JOIN,
     DO_MNX,      // opens the template `text`
-    DO_GOPHER,   // no page can name it
+    DO_GOPHER,   // no page can name it: `file` is a GOPHER, the three texts are its GopherEvent
 };
 
 enum WindowChange { CHANGE_NOTHING, CHANGE_HIDE, CHANGE_SHOW, CHANGE_ENABLE, CHANGE_DISABLE };

@@ -105,7 +105,8 @@ struct FilterEvent : WindowEvent {
 };
 
 struct GopherEvent : WindowEvent {
-    std::string_view text, field, third_text;
+    std::string_view show, hide;   // windows. Nothing to show is a step back; nothing to hide means everything
+    std::string_view filter;       // the clause that comes on top
 };
 
 using WindowCallback = void (*)(MenuEvent event, const WindowEvent& data, int key);
@@ -132,9 +133,9 @@ enum ListenerEvent {
     MENU_SCREEN_UNLOADED = 4,
     MENU_SCREEN_ACTIVATED = 5,
     MENU_SCREEN_DEACTIVATED = 6,
-    MENU_JOIN_LINK = 7,     // text: the page's title
-    MENU_PAGE_FAILED = 8,   // text, or none when the download failed
-    MENU_JOIN_CHOSEN = 9,
+    MENU_JOIN_LINK = 7,         // text: the page's title
+    MENU_PAGE_FAILED = 8,       // text, or none when the download failed
+    MENU_JOIN_CHOSEN = 9,       // window, name, number: the server's id in the global list
     MENU_APP_MESSAGE = 10,      // text
     MENU_RESTART_ONLINE = 11,   // text: the page's title
     MENU_LAN_JOIN = 12,
@@ -145,6 +146,7 @@ enum ListenerEvent {
 struct MenuEventData : WindowEvent {
     std::string_view screen, text;
     bool added = false;
+    int number = 0;
 };
 
 using ListenerCallback = void (*)(ListenerEvent event, const MenuEventData& data, int key);

@@ -19,6 +19,7 @@ public:
     virtual int GetInt() const;
     void SetAlignment(const MenuAlignment& alignment) { alignment_ = alignment; }
     void SetWrap(bool wrap) { wrap_ = wrap; }
+    void SizeToText();   // where the page gives it no size
 
 protected:
     virtual const char* GetFormValue() const { return GetValue(); }
@@ -34,7 +35,6 @@ protected:
 private:
     void TakeHotKeyMarker();
     void DropMarkedHotKey();
-    void SizeToText();
     void DrawLine(std::string_view text, const MenuTextStyle& style, int underlined) const;
     void DrawWrapped(std::string_view text, MenuTextStyle style) const;
 
