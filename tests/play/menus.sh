@@ -67,6 +67,7 @@ until start_page=$(grep -om1 'http://.*' site.txt); do
     kill -0 $site 2>/dev/null || { cat site.txt >&2; exit 1; }
     sleep 0.1
 done
+grep -om1 '127.0.0.1:[0-9]*' site.txt >_devzell.txt
 
 # A first start writes the settings. Tips go off, because Escape would close them first.
 start true; kill $game; ends

@@ -74,12 +74,12 @@ TEST_F(Online, ALongListFillsTheTableWhileItArrives) {
     Visitor visitor(site);
     ASSERT_TRUE(visitor.LogIn());
     _TableWnd* table = visitor.Table("SERVERS");
-    ASSERT_TRUE(visitor.Until([&] { return table->GetRowCount() > 200; }));
+    ASSERT_TRUE(visitor.Until([&] { return table->GetRowCount() > 1000; }));
     EXPECT_LT(table->GetRowCount(), GAMES);
 
     // Again, half way: nothing is left of the first list.
     visitor.Click("RELOAD");
-    EXPECT_LT(table->GetRowCount(), 200);
+    EXPECT_LT(table->GetRowCount(), 1000);
     int steps = 0, last = 0;
     ASSERT_TRUE(visitor.Until(
         [&] {
@@ -202,8 +202,13 @@ TEST_F(Online, ARememberedLoginStandsInForThePassword) {
 // Serves the site for a player: `./check site`.
 TEST(DISABLED_TestSite, StaysUp) {
     TestSite site;
+    static constexpr int USUAL_PORT = 7597;   // where every program of this machine asks
+    std::optional<TestGateway> gateway(std::in_place, GATEWAY_REPLY, USUAL_PORT);
+    if (!gateway->Port()) gateway.emplace(GATEWAY_REPLY);
+    std::printf("The gateway is at 127.0.0.1:%d: \"_devzell.txt\" names it where that is not %d.\n", gateway->Port(),
+                USUAL_PORT);
     std::printf("Serving the test site. Visit it with\n    ./play /STARTPAGE %s\nCtrl-C ends it.\n",
                 site.Url("index.html").c_str());
     std::fflush(stdout);
-    while (site.Runs()) time_Sleep(1000);
+    for (; site.Runs(); time_Sleep(10)) gateway->Tick();
 }

@@ -10,6 +10,8 @@
 #include "support/program.h"
 #include "support/site.h"
 
+inline constexpr char GATEWAY_REPLY[] = "VAR POSTIPADDRESS 127.0.0.1\r\nVAR POSTIPPORT 9\r\n";
+
 struct Visitor : MenuProgram {
     explicit Visitor(const TestWebServer& site, int width = 0, int height = 0) : MenuProgram(width, height) {
         StayOnThisMachine();
@@ -47,7 +49,7 @@ struct Visitor : MenuProgram {
         Click("LOGIN");
         return Sees("SERVERS");
     }
-    TestGateway gateway{"VAR POSTIPADDRESS 127.0.0.1\r\nVAR POSTIPPORT 9\r\n"};
+    TestGateway gateway{GATEWAY_REPLY};
 
     // The parts of the GLB_TABLE of that name.
     _TableWnd* Table(const char* list, const char* part = "GLB_TABLE") const {
