@@ -80,7 +80,7 @@ TEST_F(ClientTalk, CommandWordsAreKnownByTheirBeginning) {
 TEST(Report, ReadsAsItWasWritten) {
     GameOverReport report{.reason = 1, .results = {3, 2}, .columns = {{4, 1}, {6, 0}}};
     report.players = {{.slot = 2, .name = "Ann", .squad_tag = "TW", .team = 1, .result = 9, .values = {5, 6}},
-                      {.slot = 1, .name = "Bob", .team = 2, .shots_per_kill = -1, .values = {7, 8}}};
+                      {.slot = 1, .name = "Bob", .team = 2, .shots_per_kill = -1, .values = {7, -8}}};
     report.teams = {{0, 0}, {5, 6}, {7, 8}};
     ByteWriter body;
     net_WriteMessage(&body, report);
@@ -90,6 +90,6 @@ TEST(Report, ReadsAsItWasWritten) {
     ASSERT_EQ(read.players.size(), 2u);
     EXPECT_EQ(read.players[0].DisplayName(), "TW Ann");
     EXPECT_EQ(read.players[1].shots_per_kill, -1);
-    EXPECT_EQ(read.players[1].values, (std::vector<int>{7, 8}));
+    EXPECT_EQ(read.players[1].values, (std::vector<int>{7, -8}));
     EXPECT_EQ(read.teams, report.teams);
 }

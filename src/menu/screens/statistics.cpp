@@ -25,16 +25,17 @@ static bool filled = false;
 
 // ---- Values ----
 
-static constexpr int NO_VALUE = 0xFFFF;   // as -1 travels
+static bool IsField(int field) { return field >= FIELD_SUICIDES && field < SCORE_FIELDS; }
 
 static std::string ValueText(int field, int value) {
-    if (field < FIELD_SUICIDES || field >= SCORE_FIELDS) return "??";
+    constexpr int NO_VALUE = -1;
+    if (!IsField(field)) return "??";
     if (field == FIELD_SECONDS_IN_ZONE) return text_Format("%2i:%02i", value / 60, value % 60);
-    if (value == NO_VALUE) return field == FIELD_EXPERIENCE_POINTS ? "-1" : "-";
-    return std::to_string(value);
+    return value == NO_VALUE && field != FIELD_EXPERIENCE_POINTS ? "-" : std::to_string(value);
 }
 
 static std::string HeaderText(int field) {
+    if (!IsField(field)) return text_Format("Unk entry %d", field);   // of a newer host
     static constexpr struct {
         int field, text;
     } MOVED[] = {{FIELD_ASSISTS, 33}, {FIELD_ENEMY_SNIPER_KILLS, 27}, {FIELD_LFP_TAKEOVERS, 34}};
@@ -70,11 +71,8 @@ static std::vector<const Player*> RankPlayers(const GameOverReport& report, cons
     std::vector<const Player*> ranked;
     for (const Player& player : report.players)
         if (player.team) ranked.push_back(&player);
-    auto rank = [&](const Player* player) {
-        int value = shown.empty() ? 0 : player->values[shown[0]];
-        return value == NO_VALUE ? -1 : value;
-    };
-    std::ranges::stable_sort(ranked, std::greater(), rank);
+    auto first = [&](const Player* player) { return shown.empty() ? 0 : player->values[shown[0]]; };
+    std::ranges::stable_sort(ranked, std::greater(), first);
     return ranked;
 }
 

@@ -7,6 +7,7 @@
 // | count, 1 | players, the best first: slot, 1 | name | 0 | squad's tag | team, 1 | state, 1 | result, points,
 //   item points, kills, deaths, flags saved, shots for each kill: 2 each | a value for each column, 2 each |
 // | count, 1 | teams from 0: a value for each column, 2 each |
+// All values are signed: penalties can cost more points than a player has.
 struct GameOverReport {
     struct Column {
         int field = 0;
@@ -61,7 +62,7 @@ private:
     }
     void DescribeValues(auto& fields, std::vector<int>* values) {
         values->resize(columns.size());
-        for (int& value : *values) fields.U16(value);
+        for (int& value : *values) fields.I16(value);
     }
 };
 

@@ -17,7 +17,7 @@ static GameOverReport Report() {
     auto add = [&](int slot, const char* name, int team, std::vector<int> values) {
         report.players.push_back({.slot = slot, .name = name, .team = team, .values = std::move(values)});
     };
-    add(0, "Late", 1, {125, 3, 0xFFFF});
+    add(0, "Late", 1, {125, 3, -1});
     add(1, "<B>First", 2, {725, 1, 7});
     add(2, "Watcher", 0, {900, 0, 0});
     add(3, "Last", 2, {0, 1, 2});
