@@ -4,6 +4,7 @@
 #include "core/bytes/crc.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "game/gametypes.h"
 #include "missions/load/bms.h"
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
@@ -462,6 +463,29 @@ TEST_F(Missions, GamesChooseTheirObjects) {
     game_Start.playerLimit = 1;
     game_Start.gameType = 0x10020;
     game_Match.mp_numteams = 2;
+}
+
+// "enable_ai" is the host's choice, and co-operative games need their enemies.
+TEST_F(Missions, AHostMayLeaveComputerSoldiersOut) {
+    const struct {
+        bool network, host;
+        int gameType;
+        bool there;
+    } cases[] = {
+        {true, true, GAMETYPE_TDM, false},
+        {true, true, GAMETYPE_COOP, true},
+        {true, false, GAMETYPE_TDM, true},
+        {false, true, GAMETYPE_SINGLE, true},
+    };
+    cfg_Settings.enable_ai = 0;
+    for (const auto& c : cases) {
+        game_Rules.network_game = c.network;
+        game_Rules.host = c.host;
+        game_Start.gameType = c.gameType;
+        EXPECT_EQ(mission_CreateObject(dcb_GetObject(POOL_PEOPLE, 0), Record(5008), false), c.there) << &c - cases;
+    }
+    cfg_Settings.enable_ai = 1;
+    game_Start.gameType = GAMETYPE_SINGLE;
 }
 
 TEST_F(Missions, WaypointsAreNamedByTheirText) {

@@ -2,6 +2,7 @@
 #include "combat/weapons/slots/soldiers.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/gametypes.h"
 #include "game/text/gametext.h"
 #include "server/senders.h"
 #include "world/objects/dcb/life.h"
@@ -20,10 +21,17 @@ static Angle Degrees(int degrees) { return static_cast<Angle>(int64_t{degrees} *
 static Fixed Metres(int metres) { return std::clamp(metres, -32767, 32767) * FIXED_ONE; }
 static Fixed Percent(int percent) { return static_cast<Fixed>(int64_t{percent} * FIXED_ONE / 100); }
 
+// A co-operative game is played against them. Clients hear from the host whom he has left out.
+static bool HasComputerSoldiers() {
+    bool hosts = game_Rules.network_game && game_Rules.host;
+    return !hosts || cfg_Settings.enable_ai || gametype_IsCoop(game_Start.gameType);
+}
+
 // Does this game have the object at all?
 static bool IsWanted(const MissionObjectRecord& record, const ItemDef& item) {
     bool network = game_Rules.network_game;
     int players = game_Start.playerLimit, teams = game_Match.mp_numteams, type = game_Start.gameType;
+    if (item.kind == KIND_PERSON && !HasComputerSoldiers()) return false;
     if (record.flags & RECORD_FROM_PLAYERS && (!network || players < record.least_players)) return false;
     if (record.flags & RECORD_TO_PLAYERS && network && players > record.most_players) return false;
     if (record.flags & (network ? RECORD_NOT_NETWORK : RECORD_ONLY_NETWORK)) return false;
