@@ -10,11 +10,11 @@
 static constexpr struct {
     const char* window;
     std::string GameSettings::*setting;
-    size_t most;
+    size_t most;   // as "game.cfg" keeps of it: a longer password would be another one after the next start
 } TEXTS[] = {
-    {"GAME_NAME", &GameSettings::game_name, 32},        {"SERVER_PASSWORD", &GameSettings::mphostgamepassword, 17},
-    {"SERVER_MESSAGE", &GameSettings::servermsg, 128},  {"BLUE_PW", &GameSettings::mphostsidepassworda, 17},
-    {"RED_PW", &GameSettings::mphostsidepasswordb, 17}, {"SPECTATOR_PW", &GameSettings::mphostspectatorpassword, 64},
+    {"GAME_NAME", &GameSettings::game_name, 31},        {"SERVER_PASSWORD", &GameSettings::mphostgamepassword, 16},
+    {"SERVER_MESSAGE", &GameSettings::servermsg, 127},  {"BLUE_PW", &GameSettings::mphostsidepassworda, 16},
+    {"RED_PW", &GameSettings::mphostsidepasswordb, 16}, {"SPECTATOR_PW", &GameSettings::mphostspectatorpassword, 63},
 };
 
 static constexpr struct {
