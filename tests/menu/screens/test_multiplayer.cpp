@@ -1,6 +1,7 @@
 // Games with others from the menus: setting one up, finding one and joining it.
 #include "core/files/files.h"
 #include "core/input/keyboard.h"
+#include "core/log/log.h"
 #include "game/gametypes.h"
 #include "game/settings/settings.h"
 #include "menu/browser/lanlist.h"
@@ -19,6 +20,7 @@
 #include <algorithm>
 #include <cstring>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 class HostScreen : public testing::Test {
 protected:
@@ -215,16 +217,22 @@ static PartyMember& OpenLanScreen(Party* party, const char* name) {
     return guest;
 }
 
+static void ClickFirstLine(Party* party, PartyMember& member, const char* list) {
+    member.Ask(
+        [](std::string name) {
+            MenuRect games = mnu_Menu->FindWindow({}, name)->GetScreenRect();
+            MenuPoint at = mnu_Menu->GetScale().ToScreen(MenuPoint{games.left + 20, games.top + 10});
+            for (MouseAction action : {MouseAction::Move, MouseAction::Press, MouseAction::Release})
+                mouse_OnInput({.action = action, .x = at.x, .y = at.y, .button = 1});
+        },
+        std::string(list));
+    party->Tick(2);
+}
+
 static void FindOneGame(Party* party, PartyMember& guest) {
     Press(guest, "LAN_SEARCH");
     ASSERT_TRUE(party->Until([&] { return CountGames(guest) == 1; }));
-    guest.Ask([] {   // a click on the first line
-        MenuRect games = mnu_Menu->FindWindow({}, "LAN_GAME_LIST")->GetScreenRect();
-        MenuPoint at = mnu_Menu->GetScale().ToScreen(MenuPoint{games.left + 20, games.top + 10});
-        for (MouseAction action : {MouseAction::Move, MouseAction::Press, MouseAction::Release})
-            mouse_OnInput({.action = action, .x = at.x, .y = at.y, .button = 1});
-    });
-    party->Tick(2);
+    ClickFirstLine(party, guest, "LAN_GAME_LIST");
 }
 
 static void Write(PartyMember& member, const char* window, const char* text) {
@@ -274,6 +282,45 @@ TEST(LanScreen, AGuestChoosesHisSideOrOnlyWatches) {
     ASSERT_TRUE(party.Until([&] { return isThere("Vic") && isThere("Ann"); })) << vic.Log() << ann.Log();
     EXPECT_EQ(host.Ask(slotOf, std::string("Vic")), 2);
     EXPECT_EQ(host.Ask(slotOf, std::string("Ann")), -1);
+}
+
+// A page of its own needs nothing of the LAN screen.
+TEST(LanList, FindsTwoGamesOnTheNetworkAndJoinsOne) {
+    const int first = 20000 + getpid() % 10000, last = first + 9;   // out of reach of the system's free ports
+    std::string ports = text_Format("mplanserverportmin %d\nmplanserverportmax %d\n", first, last);
+    Party party;
+    party.Host({.mission = "arena_dm.bms", .lines = ports + "game_name \"Owls\"\n", .name = "First"});
+    PartyMember& larks =
+        party.Host({.mission = "arena_dm.bms", .lines = ports + "game_name \"Larks\"\n", .name = "Second"});
+    GameSettings settings;
+    settings.mplanservertojoinport = {first, last, 1, 0};
+    PartyMember& guest = party.Start("Vic", {.arguments = {"/MANY"}, .settings = settings});
+    party.Tick(2);
+    guest.Ask(
+        [](std::string page) {
+            mnu_Menu->LoadScreenFile(page, "FRIENDS", PAGE_TEXT);
+            mnu_Menu->ActivateScreen("FRIENDS", PUSH_HISTORY);
+        },
+        test_Screen("FRIENDS",
+                    test_Window("LAN_LIST", "GAMES", {0, 0, 400, 200}, "<MIN_ITEM_HEIGHT>20</MIN_ITEM_HEIGHT>")));
+
+    Press(guest, "LANSEARCH");
+    auto names = [&] {
+        return guest.Ask([] {
+            auto* games = mnu_Menu->Find<_ListWnd>({}, "GAMES");
+            std::string text;
+            for (int i = 0; games && i < games->GetItemCount(); ++i) text += games->GetItemText(i).substr(0, 4);
+            return text;
+        });
+    };
+    EXPECT_TRUE(party.Until([&] { return names() == "LarkOwls"; })) << names();
+    ClickFirstLine(&party, guest, "GAMES");
+    Press(guest, "LANJOIN");
+    auto countGuests = [] {
+        return static_cast<int>(std::ranges::count_if(
+            server_Slots(), [](const ServerPlayerSlot& slot) { return slot.inUse && !slot.isHostSlot; }));
+    };
+    EXPECT_TRUE(party.Until([&] { return larks.Ask(countGuests) == 1; })) << guest.Log();
 }
 
 TEST(LanList, ShowsGamesByNameAndAsksToJoinOrSearch) {

@@ -68,9 +68,10 @@ static void EndSearch() {
 
 void lanscr_StartSearch() {
     ClearGames();
+    bool online = cfg_Settings.networkconnecttype == NET_ONLINE;   // then the lobby knows the socket, which stays open
     net_SetGameType(cfg_Settings.networkconnecttype);
     net_SetRole(ROLE_CLIENT);
-    search.runs = net_SetSocketMode(SOCKET_CLIENT) == 0 && net_JoinGame(/*lanSearch=*/true) == 0;
+    search.runs = net_SetSocketMode(online ? SOCKET_HOST : SOCKET_CLIENT) == 0 && net_JoinGame(/*lanSearch=*/true) == 0;
     search.start = time_TickMs();
     ShowSearching(search.runs);
     if (!search.runs) postscr_Show(net_GetStartErrorText(), "JOIN_FAILED");
