@@ -72,10 +72,10 @@ static bool MayRecruit(const ClientPlayerEntry& player) {
     return player.leader == NOBODY && player.slot != client_State.slot && player.slot != OwnLeader();
 }
 
-// To join oneself is to leave one's leader.
+// To join oneself is to leave one's leader, who is joined already.
 static bool MayJoin(const ClientPlayerEntry& player) {
     if (player.slot == client_State.slot) return OwnLeader() != NOBODY;
-    return player.leader != client_State.slot;
+    return player.leader != client_State.slot && player.slot != OwnLeader();
 }
 
 static bool IsMate(const ClientPlayerEntry& player) {
