@@ -73,7 +73,7 @@ void cine_DrawViews() {
 
 void cine_DrawSecondView(float alpha) {
     if (!pip.material) return;
-    Ghw::SelectMaterial(pip.material, MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST);
+    Ghw::SelectMaterial(pip.material, MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST | MODE_CLAMP0);
     Ghw::SetColor(cine_Alpha(alpha) | 0x7F7F7F);
     Ghw::DrawQuad({0, 0, 1, 1}, Letterbox().picture);
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
