@@ -76,6 +76,7 @@ TEST_F(Online, TheLobbyKnowsWhoPlaysAndHearsOnlyWhatChanges) {
     EXPECT_EQ(game->game["MissionName"], host->Ask([] { return server_GetMissionTitle(); }));
     ASSERT_TRUE(game->players.contains(1));
     EXPECT_EQ(game->players[1]["PlayerName"], "Victor");   // as the ticket has it
+    EXPECT_EQ(vic.Ask([] { return game_Start.playerName; }), "Victor");
     EXPECT_EQ(game->players[1]["PlayerPCID"], "account-1");
 
     size_t before = service.heard.size();

@@ -120,10 +120,16 @@ void client_OnQueueLeft(const QueueLeftMessage& message) {
 }
 
 void client_OnAnswer(const AnswerMessage&) { net_SendToServer(ReadyRequest{}); }
-void client_OnConnectionName(const ConnectionNameMessage& message) { client_Admission.connection_name = message.name; }
+
+// In an online game the server calls him by his character's name, not by his profile's.
+static void TakeOwnName(const std::string& name) {
+    if (!name.empty()) net_Manager.join_info.player_name = text_Printable(name);
+}
+
+void client_OnConnectionName(const ConnectionNameMessage& message) { TakeOwnName(message.name); }
 
 void client_OnServerInfo(const ServerInfoMessage& message) {
-    client_Admission.connection_name = message.player_name;
+    TakeOwnName(message.player_name);
     client_State.server_name = text_Printable(message.server_name);
     client_State.mission_title = text_Printable(message.title);
     client_Admission.record_game = message.spare;

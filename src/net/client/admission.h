@@ -17,7 +17,6 @@ struct ClientAdmission {
     bool queued = false;
     int place = 0, queue_length = 0;
     uint32_t queued_since = 0;                  // milliseconds of the system; 0: never
-    std::string connection_name;                // his, as the server has it
     std::string record_game, record_category;   // of his character at the lobby, which this game counts; "": of none
 };
 extern ClientAdmission client_Admission;

@@ -10,6 +10,7 @@
 #include "game/game.h"
 #include "game/settings/profile.h"
 #include "hud/hud.h"
+#include "net/client/admission.h"
 #include "net/client/players.h"
 #include "net/client/requests.h"
 #include "net/client/talk/console.h"
@@ -40,6 +41,8 @@ static constexpr size_t PLAYER_STATE_MOST = 1024;   // bytes
 void client_InitGameOverStats() {
     if (client_State.spectator) spectator_SetAllowed(false);
     client_State = {};
+    client_Admission = {};
+    net_ResetJoinInfo();
     client_Players = {};
     client_ResetConsole();
 }

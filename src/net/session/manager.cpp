@@ -2,7 +2,6 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
-#include "game/settings/profile.h"
 #include "game/settings/settings.h"
 #include "game/settings/switches.h"
 #include "lobby/client.h"
@@ -253,10 +252,6 @@ int net_SetSocketMode(int mode) {
 
 void net_ResetSessionDesc() { net_Manager.session = {}; }
 void net_ResetJoinInfo() { net_Manager.join_info = {}; }
-
-void net_SetPlayerNameFromProfile() {
-    net_Manager.join_info.player_name = profile_Current() ? profile_Current()->name : NET_NO_NAME;
-}
 
 int net_GetPacketSize() {
     int size = cfg_Settings.mpmaxpacketsize;

@@ -78,7 +78,6 @@ int net_SetSocketMode(int mode);   // also -1 when no port is free
 
 void net_ResetSessionDesc();
 void net_ResetJoinInfo();
-void net_SetPlayerNameFromProfile();
 int net_GetPacketSize();   // as the settings allow it, in bytes
 void net_ApplyPacketSize();
 int net_GenerateAppId();

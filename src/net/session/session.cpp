@@ -194,6 +194,7 @@ void net_RepublishSession() {
 
 void net_ApplySessionRules() {
     if (net_Manager.hosting) game_Match.mpattrib = static_cast<int>(net_Manager.session.options);
+    if (game_Rules.network_game) game_Start.playerName = net_Manager.join_info.player_name;   // as the others know him
 }
 
 // The client's connection goes first: StopHost would destroy it behind our back.
@@ -214,6 +215,7 @@ void net_StopSession() {
 void net_LeaveGame(int reason) {
     net_DisconnectClient(text_Format("N.C:SWWAD[1]:%d", reason));
     net_StopSession();
+    net_ResetSessionDesc();
     if (cfg_Settings.networkconnecttype != NET_ONLINE || net_Manager.game_type != NET_ONLINE) {
         net_SetGameType(NET_NO_NETWORK);
         net_SetRole(ROLE_NONE);

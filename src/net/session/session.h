@@ -18,7 +18,7 @@ bool net_StartOnlineHost();   // likewise, once the lobby lists it
 
 // Game type, role and socket mode are set before. 0; -1: an argument is missing; -2: it failed, with a line in the log.
 int net_StartHost(const NetSessionDesc* session, const NetJoinInfo* info);
-void net_ApplySessionRules();   // over game_Match, whenever that was copied from the settings
+void net_ApplySessionRules();   // over game_Match and game_Start, whenever those were copied from settings and profile
 void net_RepublishSession();    // when its name, a password, the game's type or a rule has changed
 void net_StopSession();
 void net_LeaveGame(int reason);   // an ExitReason; also ends the own server

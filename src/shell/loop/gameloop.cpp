@@ -223,7 +223,9 @@ void Sniper_Clear() {
     celestial_Reset();
     hud_ResetTextures();
     ptl_RemoveAllEffects();
-    gfx_Manager.UnloadModules(/*keep=*/false);   // nor for a server's next mission: they hold this one's pictures
+    // Nothing can be kept for a server's next mission: main_FreeMissionGraphics ends every texture and material, and
+    // with it what the modules made of them.
+    gfx_Manager.UnloadModules(/*keep=*/false);
     gfx_Manager.InvalidateModules();
     gfx_Manager.DestroyModules();
     sim_EndMission();
