@@ -103,6 +103,7 @@ TEST_F(HostScreen, WhatIsChosenIsHosted) {
     EXPECT_EQ(cfg_Settings.mpnumspectatorsmax, -1);
     EXPECT_FALSE(cfg_Settings.mpattrib & RULE_NO_FRIENDLY_FIRE);
     EXPECT_EQ(std::ranges::count(cfg_Settings.avail_wpn, 2, [](const auto& weapon) { return weapon.second; }), 1);
+    EXPECT_TRUE(cfg_Settings.avail_wpn.contains("WPN_MEDPACK"));   // no armory offers it, but a host may forbid it
 }
 
 TEST_F(HostScreen, OnlineTheServicesPageForHostsIsAsked) {

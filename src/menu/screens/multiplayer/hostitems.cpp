@@ -1,6 +1,7 @@
 // The host screen's two tables: which weapons and which classes the players may choose. A click steps a row on.
 #include "combat/weapons/defs/carryitems.h"
 #include "game/settings/settings.h"
+#include "game/text/gametext.h"
 #include "menu/screens/multiplayer/multiplayer.h"
 #include "menu/widgets/table/table.h"
 #include "missions/missiontable.h"
@@ -54,12 +55,11 @@ void hostscr_FillWeaponList() {
     if (!table) return;
     weaponNames.clear();
     table->DeleteRow(TABLE_ALL);
-    for (const CarryItem& item : wpn_ReadCarryItems()) {
-        const WeaponDef& weapon = item.weapon;
-        if (!weapon.loadout_selectable) continue;   // everybody has it, or nobody
-        weaponNames.push_back(weapon.name);
-        AddItem(WEAPONS, table, (weapon.loadout_text.empty() ? weapon.name : weapon.loadout_text).c_str(),
-                static_cast<int>(weaponNames.size()) - 1);
+    std::vector<CarryItem> items = wpn_ReadCarryItems();
+    for (size_t i = 1; i < items.size(); ++i) {   // after "None"
+        const char* name = items[i].weapon.name.c_str();
+        weaponNames.push_back(name);
+        AddItem(WEAPONS, table, text_GetGameStringOr("WepDes", name, name), static_cast<int>(i) - 1);
     }
 }
 
