@@ -92,8 +92,9 @@ static void Glide(PersonDcb* person) {
     person->net_age = static_cast<int16_t>(std::min(person->net_age + 1, INT16_MAX));
     if (math_Length(way) > JUMP) return person_JumpToReport(person);
     FixedVec step = {Step(way.x, SHARE), Step(way.y, SHARE), Step(way.z, SHARE)};
-    // After reports that were held up he runs there, and does not leap.
-    Fixed length = math_Length(step), most = math_Length(person->net_velocity) * 3 / 2 + CATCH_UP;
+    // After reports that were held up he runs there, and does not leap; from far away faster, or he would stand where
+    // nobody hits him for seconds.
+    Fixed length = math_Length(step), most = std::max(math_Length(person->net_velocity) * 3 / 2 + CATCH_UP, length / 4);
     person->velocity = length > most ? math_Scale(step, math_Div(most, length)) : step;
     person->pose.position = person->pose.position + person->velocity;
 }
