@@ -83,8 +83,6 @@ void QZUClientManager::Stop() {
     lobby.stop_reason.clear();
 }
 
-int QZUClientManager::ReportStats(bool) { return -1; }
-
 // --- The pump
 
 static void AskForCharacter() {

@@ -72,7 +72,7 @@ void Shutdown();
 void Stop();   // from one of its own handlers: as soon as the pump is over
 void Pump();
 
-int Connect();         // 0 also where there is nothing to do: no online game, no such lobby, connected already
+int Connect();         // 0 also where there is nothing to do: no online game, no such lobby, or it is at it already
 int WaitConnected();   // 1: go on waiting
 int FinishConnectWait();
 int WaitValidated();
@@ -82,6 +82,5 @@ int ConnectAndJoin();   // all five, for a server
 int SetState(LobbyState state);   // -1: not active
 void SetMode(LobbyMode mode);
 void DropConnection();
-int ReportStats(bool gameOver);   // the lobby wants none: -1
 
 }   // namespace QZUClientManager

@@ -257,36 +257,38 @@ static void BeginWait() {
     wait = {.start = time_TickMs()};
 }
 
-static int StopWith(int code) {
-    net_Log("QZU CONNECT TO SKYHARBOR FAILED... [%d]", code);
+static int StopWith(int code, const std::string& why) {
+    net_Log("QZU %s", why.c_str());
     QZUClientManager::Stop();
     return code;
 }
 
 int QZUClientManager::Connect() {
-    wait = {};
+    static constexpr char FAILED[] = "CONNECT TO SKYHARBOR FAILED...";
+    BeginWait();
     if (net_Manager.game_type != NET_ONLINE) return 0;
     if (lobby_GateManager.state != GATE_DONE) return -2;
-    if (!lobby_Gate.has_udp_lobby || lobby_IsActive()) return 0;
+    // Who was sent away, or has lost the lobby, begins anew.
+    if (!lobby_Gate.has_udp_lobby || lobby_Client.state != LOBBY_NONE) return 0;
     net_Log("QZU INIT STUFF.");
     FillIdentity();
-    if (int code = SetupProtocol()) return StopWith(code);
+    if (int code = SetupProtocol()) return StopWith(code, FAILED);
     ChooseTargets(lobby_Client.connection->enumerator);
     net_Log("QZU ATTEMPTING TO CONNECT TO SKYHARBOR...");
-    if (int code = StartSession()) return StopWith(code);
+    if (int code = StartSession()) return StopWith(code, FAILED);
     net_Log("QZU GOING INTO JOIN LOOP...");
-    BeginWait();
+    BeginWait();   // looking up names may have taken long
     return 0;
 }
 
 // 1: it goes on.
-static int Wait(uint32_t limit, const char* what) {
+static int Wait(uint32_t limit, const char* escapedLine, const char* timedOutLine) {
     QZUClientManager::Pump();
     sys_PumpMessages();
     bool escaped = sys_CloseAsked() || key_Code(key_GetEvent()) == KEY_ESCAPE;
     bool timedOut = time_TickMs() - wait.start > limit;
     if (!escaped && !timedOut) return 1;
-    net_Log(escaped ? "QZU USER ESCAPED: %s" : "QZU TIMEOUT: %s", what);
+    net_Log("QZU %s", escaped ? escapedLine : timedOutLine);
     wait.escaped = escaped;
     wait.timed_out = !escaped;
     QZUClientManager::DropConnection();
@@ -296,17 +298,18 @@ static int Wait(uint32_t limit, const char* what) {
 int QZUClientManager::WaitConnected() {
     static constexpr uint32_t LIMIT_MS = 30000;
     if (!lobby_Gate.has_udp_lobby || lobby_Client.state != LOBBY_JOINING) return 0;
-    return Wait(LIMIT_MS, "connecting");
+    return Wait(LIMIT_MS, "USER ESCAPED1", "30 secs are up! (a)");
 }
 
 int QZUClientManager::FinishConnectWait() {
     net_Log("QZU LEAVING JOIN LOOP...");
-    if (wait.timed_out) return StopWith(-15);
-    if (wait.escaped) return StopWith(-16);
+    if (wait.timed_out) return StopWith(-15, "TIMEOUT!!!");
+    if (wait.escaped) return StopWith(-16, "USER HIT ESCAPE!!!");
     if (!lobby_Gate.has_udp_lobby) return 0;
-    if (lobby_Client.drop == LOBBY_JOIN_TIMED_OUT) return StopWith(-17);
-    if (lobby_Client.drop == LOBBY_CONNECTION_FAILED) return StopWith(-18);
-    if (lobby_Client.state < LOBBY_CONNECTED || lobby_Client.state > LOBBY_MENUS) return StopWith(-20);
+    if (LobbyDrop drop = lobby_Client.drop)
+        return StopWith(drop == LOBBY_JOIN_TIMED_OUT ? -17 : -18, text_Format("FAILURE [%d]!!!", drop));
+    LobbyState state = lobby_Client.state;
+    if (state < LOBBY_CONNECTED || state > LOBBY_MENUS) return StopWith(-20, text_Format("FAILURE2 [%d]!!!", state));
     net_Log("QZU WAITING FOR VALIDATION...");
     BeginWait();
     return 0;
@@ -315,14 +318,14 @@ int QZUClientManager::FinishConnectWait() {
 int QZUClientManager::WaitValidated() {
     static constexpr uint32_t LIMIT_MS = 20000;
     if (lobby_Client.state != LOBBY_CONNECTED && lobby_Client.state != LOBBY_VALIDATING) return 0;
-    return Wait(LIMIT_MS, "validation");
+    return Wait(LIMIT_MS, "USER ESCAPED2", "20 secs are up! (b)");
 }
 
 int QZUClientManager::FinishValidateWait() {
-    if (wait.timed_out) return StopWith(-21);
-    if (wait.escaped) return StopWith(-22);
+    if (wait.timed_out) return StopWith(-21, "TIMEOUT2!!!");
+    if (wait.escaped) return StopWith(-22, "USER HIT ESCAPE2!!!");
     if (!lobby_Gate.has_udp_lobby) return 0;
-    if (!lobby_IsConnected()) return StopWith(-23);
+    if (!lobby_IsConnected()) return StopWith(-23, "NOT CONNECTED FOR SOME REASON...");
     net_Log("QZU YIPPEE WE ARE CONNECTED AND VALIDATED.");
     return 0;
 }

@@ -190,12 +190,13 @@ static WaitEnd WaitForAnswer(LobbyState request, Escape escape) {
 
 int QZUClientManager::WaitForHostResult() {
     WaitEnd end = WaitForAnswer(LOBBY_ASKS_TO_HOST, IGNORES_ESCAPE);
+    if (end == TIMED_OUT) net_Log("QZU HOSTING FAILED...TIMEOUT WAITING FOR REPLY FROM SKYHARBOR!!!");
     if (end != ANSWERED) StopHosting();
     return end == ANSWERED ? 0 : -1;
 }
 
-static int Fail(std::string* errorKey, const std::string& key, const char* why) {
-    net_Log("QZU %s", why);
+static int Fail(std::string* errorKey, const std::string& key, const std::string& why) {
+    net_Log("QZU %s", why.c_str());
     *errorKey = key;
     return -1;
 }
@@ -220,11 +221,13 @@ static int StartPlaying(std::string* errorKey) {
     if (QZUClientManager::RequestPlay(/*currentlyPlaying=*/false) != 0)
         return Fail(errorKey, "QZEC59", "STARTPLAYING failed!");
     WaitEnd end = WaitForAnswer(LOBBY_ASKS_TO_PLAY, ENDS_ON_ESCAPE);
+    if (end == GIVEN_UP) net_Log("QZU STARTPLAYING user pressed escape!!!");
+    if (end == TIMED_OUT) net_Log("QZU STARTPLAYING timout!!!");
     if (end != ANSWERED) QZUClientManager::StopPlaying();
     if (lobby_Client.state == LOBBY_PLAYING) return 0;
     const char* otherwise = end == TIMED_OUT ? "QZEC02" : end == GIVEN_UP ? "QZEC03" : "QZEC01";
     return Fail(errorKey, lobby_PlayErrorKey(lobby_Client.verdict.code, otherwise),
-                "STARTPLAYING failed.  Not in playing state!!!");
+                text_Format("STARTPLAYING failed.  Not in playing state[%d]!!!", lobby_Client.state));
 }
 
 int QZUClientManager::StartHostingOrPlaying(bool hosts, std::string* errorKey) {
@@ -234,7 +237,8 @@ int QZUClientManager::StartHostingOrPlaying(bool hosts, std::string* errorKey) {
         net_Log("QZU NOT SET UP!!!");
         return 0;
     }
-    if (!lobby_IsValidated()) return Fail(errorKey, "QZEC49", "NOT CORRECT STATE!!!");
+    if (!lobby_IsValidated())
+        return Fail(errorKey, "QZEC49", text_Format("NOT CORRECT STATE[%d]!!!", lobby_Client.state));
     if (int failed = hosts ? StartHosting(errorKey) : StartPlaying(errorKey)) return failed;
     net_Log("QZU MOVING ON TO HOSTING OR PLAYING...");
     return 0;

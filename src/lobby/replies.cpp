@@ -119,9 +119,11 @@ static void OnServerHostResult(const VexaStatementObject& statement) {
 }
 
 static void OnServerStopHosting(const VexaStatementObject& statement) {
+    bool wasListed = lobby_IsHosting();
     BackToMenus(ReadVerdict(statement));
     const LobbyVerdict& verdict = lobby_Client.verdict;
     lobby_Client.stop_reason = QZUClientManager::MsgCodeName(verdict.code);
+    if (wasListed) log_Problem("The online service lists this game no more: %s", lobby_Client.stop_reason.c_str());
     if (net_Manager.protocol)
         net_Manager.protocol->inOut.Write(
             text_Format("SKYHARBOR STOP HOSTING.  qzuservermsgcode=%d, qzuservermsgparam1=%d, qzuservermsgparam2=%d",

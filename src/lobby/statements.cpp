@@ -49,7 +49,8 @@ void lobby_LoadCookies() {
     cookies.Clear();
     size_t size = 0;
     for (const auto& [name, value] : mnu_GetOnlineCookies("*")) {
-        bool fits = value.size() <= STATEMENT_VALUE_MOST && size + name.size() + value.size() + 2 <= ALL_MOST;
+        bool fits = std::max(name.size(), value.size()) <= STATEMENT_VALUE_MOST &&
+                    size + name.size() + value.size() + 2 <= ALL_MOST;
         if (fits) {
             size += name.size() + value.size() + 2;
             cookies.Set(0, name, value);

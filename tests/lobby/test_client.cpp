@@ -6,6 +6,7 @@
 #include "lobby/errors.h"
 #include "lobby/online.h"
 #include "lobby/statements.h"
+#include "menu/core/gamemenu.h"
 #include "menu/online.h"
 #include "net/client/admission.h"
 #include "net/client/handlers/handlers.h"
@@ -249,6 +250,23 @@ TEST_F(LobbyTest, SendsThePlayerAwayWithoutFallingOverItself) {
     service.Say(service.visitors.front(), "ServerStopPlaying");
     ASSERT_TRUE(Until([] { return game_ExitReason == EXIT_LOBBY_SENT_AWAY; }));
     game_ExitReason = EXIT_NONE;
+}
+
+// In the menus and in a game alike: whoever goes online again connects anew.
+TEST_F(LobbyTest, WhoWasSentAwayMayComeBack) {
+    std::string key;
+    mnu_CreateMenu(MENU_GRID_WIDTH, MENU_GRID_HEIGHT);   // a program without menus would end
+    ASSERT_EQ(Host(&key), 0) << key;
+    service.Say(service.visitors.front(), "ServerLeaveSkyharbor", {{"MsgCode", "8"}});
+    ASSERT_TRUE(Until([] { return lobby_Client.state == LOBBY_NONE; }));
+    game_ExitReason = EXIT_NONE;
+    EXPECT_EQ(Host(&key), 0) << key;
+
+    service.StopLobby();
+    ASSERT_TRUE(Until([] { return lobby_Client.state == LOBBY_NONE; }));
+    service.StartLobby();
+    EXPECT_EQ(Host(&key), 0) << key;
+    mnu_DestroyMenu();
 }
 
 TEST_F(LobbyTest, HearsNobodyElse) {

@@ -12,10 +12,14 @@
 #include "server/senders.h"
 #include "server/slots/slots.h"
 #include "support/service.h"
+#include "vexa/text/scramble.h"
 #include "world/env/environment.h"
 
 static constexpr char HOST_FILE[] =
     "mission \"arena_dm.bms\"\nstartdelay 0\nnetworkconnecttype 1\ngame_name \"A match\"\n";
+
+// How the service knows the program that it has given this file.
+static const std::string TAG = "fqp:harbour", TAG_FILE = VexaScramble::EncodeText(TAG, "H4RBOURT4G");
 
 static bool HasLine(PartyMember& member, const std::string& text) {
     return member.Ask(
@@ -34,7 +38,7 @@ protected:
         service.wants_tickets = wantsTickets;
         party.onTick = [this] { service.Tick(); };
         host = &party.Start("Host", {.arguments = {"/HOST", "host.cfg", "/MANY"},
-                                     .files = {{"host.cfg", HOST_FILE}, service.Marker()}});
+                                     .files = {{"host.cfg", HOST_FILE}, {"gt.ssc", TAG_FILE}, service.Marker()}});
         ASSERT_TRUE(party.Until([&] { return IsPlaying(*host); }, 120));
         ASSERT_TRUE(party.Until([&] { return service.FindGame("A match") != nullptr; }));
         game = service.FindGame();
@@ -71,6 +75,7 @@ protected:
 
 TEST_F(Online, TheLobbyKnowsWhoPlaysAndHearsOnlyWhatChanges) {
     Begin();
+    EXPECT_EQ(game->identity["GateTag"], TAG);
     PartyMember& vic = Join("Vic", service.MakeTickets(game, "Victor", "account-1"));
     ASSERT_TRUE(party.Until([&] { return IsPlaying(vic); }, 120)) << vic.Log();
     EXPECT_EQ(game->game["MissionName"], host->Ask([] { return server_GetMissionTitle(); }));

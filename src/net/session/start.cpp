@@ -4,6 +4,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/settings/profile.h"
+#include "lobby/gate.h"
 #include "net/client/client.h"
 #include "net/session/manager.h"
 #include "net/session/session.h"
@@ -96,6 +97,10 @@ bool net_StartLanHost() {
 
 // The lobby has accepted the game at the address of the socket that is open.
 bool net_StartOnlineHost() {
+    if (!QZUClientManager::HasGateInfo()) {
+        log_Problem("The game cannot be hosted online: the service has named no lobby");
+        return false;
+    }
     return Start({NET_ONLINE, cfg_Settings.dedicated ? ROLE_SERVER : ROLE_HOST, SOCKET_HOST, cfg_Settings.mpmaxplayers,
                   game_Start.gameType},
                  HostedSession);
