@@ -19,8 +19,8 @@ std::string_view ServerRecord::Value(int field) const {
 }
 
 int ServerList::FindField(std::string_view name) const {
-    auto found = std::ranges::find_if(fields, [name](const std::string& field) { return name_Same(field, name); });
-    return found == fields.end() ? -1 : static_cast<int>(found - fields.begin());
+    auto found = std::find_if(fields.rbegin(), fields.rend(), [name](auto& field) { return name_Same(field, name); });
+    return static_cast<int>(fields.rend() - found) - 1;
 }
 
 void ServerList::Clear() {

@@ -30,7 +30,7 @@ public:
     void Clear();     // the list; the reading goes on
     void Restart();   // for another document
 
-    int FindField(std::string_view name) const;   // -1: there is none; any letter case
+    int FindField(std::string_view name) const;   // the last of that name, in any letter case; -1: there is none
 
     std::vector<std::string> fields;
     std::vector<ServerRecord> servers;

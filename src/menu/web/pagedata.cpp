@@ -17,7 +17,7 @@
 #include <utility>
 
 static constexpr size_t PAGE_MOST_BYTES = 1 << 20, PAGE_MOST_INPUTS = 1000, LONGEST_REFRESH_ADDRESS = 1023;
-static constexpr std::string_view BLANKS = " \t\r\n";
+static constexpr std::string_view BLANKS = " \t\r\n", BLANKS_AND_QUOTES = " \t\r\n\"'";
 
 enum PageTagId {
     TAG_META,
@@ -143,8 +143,7 @@ Reference PageParser::ReadReference() const {
 
 Attributes PageParser::ReadAttributes() {
     Attributes attributes;
-    while (true) {
-        Skip(BLANKS);
+    for (Skip(BLANKS);; Skip(BLANKS_AND_QUOTES)) {
         const size_t from = at_;
         auto isOfName = [](char c) {
             return (name_Lower(c) >= 'a' && name_Lower(c) <= 'z') || (c >= '0' && c <= '9') || c == '-';
@@ -160,7 +159,6 @@ Attributes PageParser::ReadAttributes() {
         if (quote == "\"" || quote == "'") {
             ++at_;
             attribute.value = TakeUntil(quote);
-            Skip(" \t\r\n\"'");
         } else {
             attribute.value = TakeUntil(" \t\r\n>");
         }
@@ -172,10 +170,8 @@ void PageParser::ReadRefresh(const Attributes& attributes) {
     const std::optional<std::string> content = Find(attributes, "CONTENT");
     if (!content || !name_Same(Find(attributes, "HTTP-EQUIV").value_or(""), "REFRESH")) return;
     blocks_.refresh_seconds = mnu_ParseNumber(*content);
-    const size_t semicolon = content->find(';');
-    if (semicolon == std::string::npos) return;
     blocks_.refresh_address.clear();
-    for (size_t at = semicolon; at < content->size(); ++at) {
+    for (size_t at = content->find(';'); at < content->size(); ++at) {
         std::string_view address = std::string_view(*content).substr(at);
         if (!name_Begins(address, "URL=")) continue;
         address.remove_prefix(4);

@@ -34,6 +34,10 @@ TEST(PageData, HasTitleRefreshTemplateFormsAndVariables) {
     EXPECT_EQ(page.forms[0].inputs[0].name + page.forms[0].inputs[0].value, "Btwo words");
     ASSERT_EQ(page.globals.size(), 1u);
     EXPECT_EQ(page.globals[0].value, "all <new>");
+
+    const PageBlocks later = Read("<META HTTP-EQUIV=REFRESH CONTENT='5;URL=/a'><META HTTP-EQUIV=REFRESH CONTENT=9>");
+    EXPECT_EQ(later.refresh_seconds, 9);
+    EXPECT_EQ(later.refresh_address, "");
 }
 
 TEST(PageData, SubstitutionsComeFromTextsFormsAndConditions) {
