@@ -187,6 +187,17 @@ void _GLBTableWnd::Fill() {
     has_new_rows_ = has_new_pings_ = true;
 }
 
+// The list is the same, so the chosen game stays chosen.
+void _GLBTableWnd::FillAnew() {
+    const int chosen = servers_.GetSelectedRow(), server = servers_.GetRowData(chosen);
+    servers_done_ = 0;
+    Fill();
+    if (chosen == TABLE_NONE) return;
+    int row = 0;
+    while (row < servers_.GetRowCount() && servers_.GetRowData(row) != server) ++row;
+    servers_.SelectRow(row);
+}
+
 static std::string PingText(int ping, const char* timedOut, const char* error) {
     if (ping == PING_TIMED_OUT) return timedOut;
     if (ping == PING_ERROR) return error;
@@ -318,10 +329,10 @@ void _GLBTableWnd::OnEvent(MenuBroadcast event, const BroadcastData& data) {
         if (shows_details_) ToggleDetails();
         servers_done_ = 0;
         servers_.DeleteRow(TABLE_ALL);   // their numbers mean nothing any more
+        info_button_.Enable(false);
         break;
     case BROADCAST_LIST_REFRESHED:
-        servers_done_ = 0;
-        Fill();
+        FillAnew();
         break;
     case BROADCAST_SERVERS_ADDED:
         Fill();
@@ -330,7 +341,7 @@ void _GLBTableWnd::OnEvent(MenuBroadcast event, const BroadcastData& data) {
         has_new_pings_ = true;
         break;
     case BROADCAST_JOIN:
-        if (data.action) Join(data.action->text);
+        if (data.action && visible_) Join(data.action->text);   // a page can have several tables, behind tabs
         break;
     default:
         break;

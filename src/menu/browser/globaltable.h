@@ -52,6 +52,7 @@ private:
     void BindAll(const ServerList& list);
 
     void Fill();
+    void FillAnew();
     void AddRow(const ServerRecord& server, int index, std::string_view player);
     void MarkRestrictions(int row, const ServerRecord& server);
     void MarkOtherVersions(int row, const ServerRecord& server);

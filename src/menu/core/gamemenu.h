@@ -133,7 +133,7 @@ public:
     // Counts a page that a template's doing opens. False: there were too many, and the template is given up.
     bool CountOpening();
     void SetWebDomain(std::string_view address);   // of the lobby; empty: none
-    void CancelRefresh() { web_.refresh_address.clear(); }
+    void CancelPages();                            // what is still on its way, and the refresh of what is shown
     bool IsDownloading() const { return web_.downloading; }
 
     // All cookies of the online service; GetPageCookie only what the host of the page that is shown may know.
@@ -181,6 +181,7 @@ private:
     struct WebState {
         std::string address;           // of the last page received: the base of relative addresses
         std::string pending_address;   // takes its place when no download is under way
+        std::string awaited_address;   // of the last page, form or template that was asked for
         std::string template_address;
         std::string refresh_address;
         uint32_t refresh_due_ms = 0;

@@ -3,6 +3,7 @@
 #include "menu/cache/images.h"
 #include "reveal.h"
 #include "support/listdocument.h"
+#include "support/scriptedserver.h"
 #include "support/support.h"
 #include "visitor.h"
 #include <filesystem>
@@ -144,14 +145,25 @@ TEST_F(Online, PlayersDetailsAndPings) {
     while (table->GetCellText(row, 4).starts_with("0/") || table->IsRowEnabled(row)) ++row;
     visitor.Click(visitor.RowPoint("SERVERS", row));
     visitor.Click("JOIN");   // not this one
-    visitor.Click("GLB_INFO_BUTTON");
     const ServerRecord& server = mnu_Menu->GetServerList().servers[static_cast<size_t>(table->GetRowData(row))];
+    mnu_Menu->RefreshServerList();   // the service has news of the player: the game stays chosen
+    visitor.Click("GLB_INFO_BUTTON");
     const std::string details = visitor.Find<_MEditWnd>("GLB_INFO_SERVER")->GetText();
     EXPECT_TRUE(details.starts_with(std::string(server.Value(0)) + "\n\n")) << details;
     EXPECT_EQ(visitor.Table("SERVERS", "GLB_INFO_PLAYER")->GetRowCount(), static_cast<int>(server.players.size()));
     EXPECT_FALSE(table->IsVisible());
     visitor.Click("RELOAD");   // what the details showed is gone
     EXPECT_TRUE(table->IsVisible());
+    EXPECT_FALSE(visitor.Find("GLB_INFO_BUTTON")->IsEnabled());
+
+    // What is chosen behind the other tab is not joined.
+    ASSERT_TRUE(visitor.HasRows(20));
+    visitor.Tick();
+    for (row = 0; !table->IsRowEnabled(row);) ++row;
+    visitor.Click(visitor.RowPoint("SERVERS", row));
+    EXPECT_EQ(table->GetSelectedRow(), row);
+    visitor.Click("RADIO_TAB_PLAYERS");
+    visitor.Click("JOIN");
     for (const TestWebRequest& request : site.Requests()) EXPECT_EQ(request.line.find("join"), request.line.npos);
 }
 
@@ -169,6 +181,21 @@ TEST_F(Online, WithoutAPageThereIsAnErrorAndAWayBack) {
         main_Switches.startPage = site.Url("index.html");
         EXPECT_TRUE(visitor.OpenStartPage());
     }
+}
+
+TEST_F(Online, AServerThatKeepsSilentDoesNotHoldUpTheNextVisit) {
+    TestSite site(1);
+    ScriptedServer silent;
+    Visitor visitor(site);
+    main_Switches.startPage = silent.Url();
+    visitor.Click("QZ_MULTI_PLAYER");
+    ASSERT_TRUE(visitor.Until([&] {
+        silent.Tick();
+        return !silent.requests.empty();
+    }));
+    visitor.Click("BACK");
+    main_Switches.startPage = site.Url("index.html");
+    EXPECT_TRUE(visitor.OpenStartPage());
 }
 
 TEST_F(Online, ARememberedLoginStandsInForThePassword) {

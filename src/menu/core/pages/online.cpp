@@ -29,6 +29,7 @@ int _GameMenu::OpenUrl(std::string_view address, UrlTarget target, PageOrigin or
         return MENU_OK;
     }
     web_.downloading = true;
+    web_.awaited_address = web_ResolveUrl(web_.address, url);
     auto received = [this](std::string_view from, const std::string* data) { OnPageReceived(from, data); };
     int result = web_Fetch(web_.address, url, received, FETCH_EXCLUSIVE);
     if (result != MENU_OK) web_.downloading = false;
@@ -38,13 +39,15 @@ int _GameMenu::OpenUrl(std::string_view address, UrlTarget target, PageOrigin or
 int _GameMenu::PostForm(std::string_view address, int form, PageOrigin origin) {
     if (!CountOpening()) return MENU_FAILED;
     const std::optional<std::string> key = GetPageCookie("EPASK");
-    const bool mayTell = web_GetCookie(web_ResolveUrl(web_.address, address), "EPASK").has_value();
+    const std::string target = web_ResolveUrl(web_.address, address);
+    const bool mayTell = web_GetCookie(target, "EPASK").has_value();
     FormData fields{form, key.value_or(""), origin == PAGE_DOWNLOADED, key && mayTell ? "?EPASK=" + *key : ""};
     if (active_)
         for (const auto& top : active_->windows) top->CollectFormData(&fields);
     fields.body.erase(0, 1);   // the first separator
 
     web_.downloading = true;
+    web_.awaited_address = target;
     auto received = [this](std::string_view from, const std::string* data) { OnPageReceived(from, data); };
     int result = web_Post(web_.address, address, fields.body, received);
     if (result != MENU_OK) web_.downloading = false;
@@ -82,7 +85,9 @@ void _GameMenu::OnPageRead(std::string_view address, const PageBlocks& page) {
     if (!page.template_file.empty()) {
         mnu_Log("WL3 DATA:" + text_Printable(page.template_file) + "\n");
         web_.template_address = page.template_file;
+        web_.awaited_address = web_ResolveUrl(web_.address, page.template_file);
         auto received = [this, page](std::string_view from, const std::string* text) {
+            web_.awaited_address.clear();
             if (text)
                 ApplyPageBlocks(from, *text, page, PAGE_DOWNLOADED);
             else
@@ -92,6 +97,13 @@ void _GameMenu::OnPageRead(std::string_view address, const PageBlocks& page) {
             received(page.template_file, nullptr);
     }
     if (web_.refresh_address.empty()) web_.downloading = false;
+}
+
+// Pages come one after the other: one that nobody waits for any more would hold up the next visit.
+void _GameMenu::CancelPages() {
+    web_.refresh_address.clear();
+    web_.downloading = false;
+    if (!web_.awaited_address.empty()) web_CancelFetches({}, std::exchange(web_.awaited_address, {}));
 }
 
 void _GameMenu::SetWebDomain(std::string_view address) {

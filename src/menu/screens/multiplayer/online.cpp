@@ -78,6 +78,7 @@ static void ShowErrorText(std::string_view text) {
 
 void qzscr_ShowError(std::string_view key) {
     online.step = ONLINE_IDLE;
+    online.login_pressed = false;   // an error is no answer: the remembered login stays
     ShowErrorText(mnu_LookupString("menutxt.bin", key.empty() ? "CVUNKNOWN" : key));
 }
 
@@ -175,7 +176,7 @@ void qzscr_Tick() {
 static void qzscr_OnBack(MenuEvent, const WindowEvent&, int) {
     online.step = ONLINE_IDLE;
     if (lobby_GateManager.state == GATE_ASKING) QZUClientManager::StopGateQuery();
-    mnu_Menu->CancelRefresh();
+    mnu_Menu->CancelPages();
     ClearPage();
     net_JoinTarget = {};
 }
@@ -191,7 +192,7 @@ static bool MayPageAct() {
 void qzscr_Restart() {
     if (!MayPageAct()) return;
     QZUClientManager::Stop();
-    mnu_Menu->CancelRefresh();
+    mnu_Menu->CancelPages();
     online.step = ONLINE_WAITS_FOR_GATEWAY;
 }
 
@@ -218,7 +219,7 @@ void qzscr_FollowLink(std::string_view title) {
     if (!hostscr_PrepareLinkGame(hosts)) return qzscr_ShowError("ERR_NOMISSION");
     lobby_Link.server_name = online.chosen_game;
     mnu_Menu->SaveCookieFile(COOKIE_FILE);
-    mnu_Menu->CancelRefresh();
+    mnu_Menu->CancelPages();
     ShowWaiting();
     mainmenu_DrawFrontEnd();
     mainmenu_ReleaseInput();
