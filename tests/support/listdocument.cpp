@@ -68,7 +68,7 @@ std::string test_GameList(int count) {
         const int players = i * 7 % 17;
         server.values = {at(NAMES, 1) + (i < 8 ? "" : " " + std::to_string(i / 8 + 1)),
                          at(TYPES, 1),
-                         at(PLACES, 2),
+                         at(PLACES, 3),
                          std::to_string(players),
                          std::to_string(players > 12 ? 32 : 16),
                          i % 9 == 4 ? "2" : "3",

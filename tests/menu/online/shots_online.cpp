@@ -19,8 +19,10 @@ static void games(Visitor& visitor) {
     visitor.LogIn();
     visitor.HasRows(200);
     visitor.Click("RADIO_TAB_GAMES");
+    visitor.Tick();   // the list is sorted
     visitor.Click(visitor.RowPoint("SERVERS", 5));
-    visitor.Until([] { return false; }, 500);   // the pings
+    const _TableWnd* table = visitor.Table("SERVERS");
+    visitor.Until([table] { return table->GetCellText(table->GetSelectedRow(), 5) != "???"; });
 }
 
 static void details(Visitor& visitor) {
