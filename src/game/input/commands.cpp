@@ -284,10 +284,10 @@ bool command_Run(int command, int value, int b, int c) {
         Say(game_Session.verbose ? "STRMISC_VERBOSE_ON" : "STRMISC_VERBOSE_OFF");
         break;
     case ACTION_COMMAND_MAP:
-        if (!mainmenu_IsInGameMenuUp())
-            mainmenu_OpenInGameMenu("cmap.mnu", "CMAP");
-        else if (mainmenu_IsInGameMenu("CMAP"))
+        if (mainmenu_IsInGameMenu("CMAP"))
             mainmenu_RequestCloseInGameMenu();
+        else if (game_Rules.client)   // who only serves has nobody on it
+            mainmenu_OpenInGameMenu("cmap.mnu", "CMAP");
         break;
 
     case ACTION_LAST_GAME:

@@ -13,6 +13,7 @@
 #include "hud/overlays/neticons.h"
 #include "hud/overlays/panels/panels.h"
 #include "lobby/client.h"
+#include "menu/ingame.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "platform/system/timer.h"
@@ -185,7 +186,8 @@ static void DrawPlayerPanel() {
 void server_DrawScreen() {
     if (Ghw::CheckDeviceLost() != 0 || !Ghw::GetDevice()) return;
     uint32_t now = time_TickMs();
-    if (screen.drawn && now - screen.drawn < (sys_IsActive() ? REDRAW_MS : REDRAW_BEHIND_MS)) return;
+    bool rests = screen.drawn && now - screen.drawn < (sys_IsActive() ? REDRAW_MS : REDRAW_BEHIND_MS);
+    if (rests && !mainmenu_IsInGameMenuUp()) return;
     screen.drawn = now;
 
     hud_LoadFonts(scr_Main.width);
@@ -206,6 +208,7 @@ void server_DrawScreen() {
     if (screen.panel) DrawPlayerPanel();
     if (game_Session.gameOver && !gametype_IsCoop(game_Start.gameType)) overlay_DrawResults();
     net_DrawNetIcons();
+    if (mainmenu_IsInGameMenuUp()) mainmenu_DrawInGameMenu();
     Ghw::EndScene();
     main_WriteScreenshot();
     Ghw::Present();

@@ -155,6 +155,30 @@ TEST_F(HostScreen, WhoCannotHostReadsWhy) {
     EXPECT_EQ(program.Screen(), "POST_MENU");
 }
 
+TEST(HostedServer, ShowsItsMenuOverItsScreen) {
+    MenuProgram program(640, 480);
+    program.StayOnThisMachine();
+    program.Click("OPEN_LAN");
+    program.Click("LAN_HOSTGAME");
+    program.Click("SERVERTYPE");
+    program.Click("RADIO_TAB_HOST_MISSIONS");
+    program.Click(program.InRow("MISSION_LIST", 0));
+    program.Click("ADD_MISSIONS");
+    program.Click("START_GAME");
+    program.Tick(20);
+    EXPECT_EQ(net_Manager.role, ROLE_SERVER);
+    Picture screen = program.Draw();
+    program.Key(KEY_ESCAPE);
+    Picture menu = program.Draw();
+    int changed = 0;
+    for (size_t i = 0; i < menu.pixels.size(); ++i) changed += menu.pixels[i] != screen.pixels[i];
+    EXPECT_GT(changed, std::ssize(menu.pixels) / 10);
+    program.Click("ABORT");
+    program.Click("CONFIRM_YES");
+    program.Tick(3);
+    EXPECT_EQ(program.Screen(), "MULTI_PLAYER_HOST");
+}
+
 // With a window: a server without one just ends.
 static std::string ReadWhyNothingIsHosted(const std::string& mission, const std::string& file) {
     Party party;
