@@ -118,8 +118,9 @@ std::string overlay_GetServerPageText(int page) {
 static std::string EndConditions() {
     std::string text;
     for (const EndCondition& condition : game_Info.conditions)
-        text += (text.empty() ? hud_Text("STROVER_ENDGAMECOND_TITLEWIN", "!Win Condition:") : "") +
-                ("\t" + overlay_FormatEndCondition(condition.kind, condition.value)) + "\r\n";
+        if (condition.value)   // a limit of 0 ends nothing
+            text += (text.empty() ? hud_Text("STROVER_ENDGAMECOND_TITLEWIN", "!Win Condition:") : "") +
+                    ("\t" + overlay_FormatEndCondition(condition.kind, condition.value)) + "\r\n";
     return text;
 }
 
