@@ -146,7 +146,7 @@ static void Fetch(int handle, std::string_view address) {
         MakeObjects(entry, picture.pixels.get());
     };
     EntryOf(handle)->download_failed = false;
-    if (web_Fetch({}, address, arrived, FETCH_STORE) != MENU_OK) EntryOf(handle)->download_failed = true;
+    web_Fetch({}, address, arrived, FETCH_STORE);   // what it refuses is not tried again: a table asks for every row
 }
 
 int ImageCache_Load(std::string_view name, uint32_t loadFlags, uint32_t drawFlags, int frameHeight) {

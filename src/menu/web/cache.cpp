@@ -126,6 +126,7 @@ static int FetchFile(const std::string& address, const WebWaiter& waiter) {
 
 // Only what is stored is shared by its file's name, which is the same for all queries.
 static EntryPointer Find(const std::string& address, std::string_view file, bool isStored) {
+    if (address.empty()) return nullptr;   // the files of earlier runs have none yet
     for (const EntryPointer& entry : entries) {
         const bool isSameFile = isStored && entry->is_stored && name_Same(entry->file, file);
         if (!entry->file.empty() && (isSameFile || entry->address == address)) return entry;

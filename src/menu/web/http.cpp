@@ -112,8 +112,10 @@ std::string web_MaskHead(std::string_view head) {
     while (!head.empty()) {
         std::string_view rest = head;
         const std::string_view line = TakeLine(&rest);
-        const bool isCookie = ValueOf(line, "COOKIE") || ValueOf(line, "SET-COOKIE");
-        masked += isCookie ? MaskValue(line, ";") : std::string(line);
+        if (ValueOf(line, "COOKIE"))
+            masked += MaskValue(line, "");   // the program's own may hold any character
+        else
+            masked += ValueOf(line, "SET-COOKIE") ? MaskValue(line, ";") : std::string(line);
         masked += head.substr(line.size(), head.size() - line.size() - rest.size());
         head = rest;
     }

@@ -9,6 +9,7 @@
 #include "platform/system/timer.h"
 #include <algorithm>
 #include <memory>
+#include <utility>
 
 // What a server may cost: time, and memory.
 static constexpr uint32_t MOST_SILENT_MS = 30000, MOST_MS = 120000;
@@ -24,7 +25,6 @@ struct WebRequest {
     std::string address;   // as it was queued: the name by which it is cancelled
     WebCallback callback;
     uint32_t flags = 0;
-    bool is_cancelled = false;
 
     std::string target;   // the last redirect's
     WebAsked asked;
@@ -37,9 +37,8 @@ struct WebRequest {
     bool has_head = false;
     std::string received;   // the body, once the head has been taken off
     bool has_grown = false;
-    std::string fault;   // why it failed
-    bool is_started = false;
-    uint32_t started_ms = 0, last_byte_ms = 0;
+    std::string fault;                      // why it failed
+    uint32_t silent_ms = 0, total_ms = 0;   // counted in steps, not while others are before it
     WebPageMask mask;
 
     WebRequest() = default;
@@ -61,9 +60,13 @@ static bool Aim(WebRequest* request, std::string_view address) {
     return true;
 }
 
-static void ReportFailure(std::string_view address, std::string_view reason) {
+static std::string Shown(std::string_view address) {
     constexpr size_t LONGEST = 300;
-    log_Problem("%s: %s", text_Printable(address.substr(0, LONGEST)).c_str(), text_Printable(reason).c_str());
+    return text_Printable(address.substr(0, LONGEST));
+}
+
+static void ReportFailure(std::string_view address, const std::string& reason) {
+    log_Problem("%s: %s", Shown(address).c_str(), reason.c_str());
 }
 
 static int Queue(std::string_view address, std::shared_ptr<WebRequest> request) {
@@ -93,16 +96,10 @@ int web_QueuePost(std::string_view address, std::string_view form, const WebCall
 }
 
 void web_CancelRequests(std::string_view address) {
-    std::erase_if(queue, [&](const auto& request) {
-        request->is_cancelled |= name_Same(request->address, address);
-        return request->is_cancelled;
-    });
+    std::erase_if(queue, [&](const auto& request) { return name_Same(request->address, address); });
 }
 
-void web_ClearRequests() {
-    for (const auto& request : queue) request->is_cancelled = true;
-    queue.clear();
-}
+void web_ClearRequests() { queue.clear(); }
 
 // ---- Steps: each false when the request has to wait, or has ended ----
 
@@ -155,7 +152,7 @@ static bool Send(WebRequest* request) {
         if (count == SOCKET_NOTHING) return false;
         if (count < 0) return Fail(request, "the connection broke while the request was sent");
         request->sent += static_cast<size_t>(count);
-        request->last_byte_ms = time_TickMs();
+        request->silent_ms = 0;
     }
     request->state = REQUEST_RECEIVING;
     return true;
@@ -166,7 +163,8 @@ static bool Redirect(WebRequest* request) {
     if (request->head.location.empty()) return Fail(request, "the server redirects to nowhere");
     if (++request->redirects > MOST_REDIRECTS) return Fail(request, "the server redirects without end");
     request->asked = {};
-    if (!Aim(request, target)) return Fail(request, "the server redirects to " + target + ", which is no http address");
+    if (!Aim(request, target))
+        return Fail(request, "the server redirects to " + Shown(target) + ", which is no http address");
     socket_Close(&request->socket);
     request->received.clear();
     request->head = {};
@@ -191,7 +189,8 @@ static bool TakeHead(WebRequest* request, size_t length) {
         Redirect(request);
         return false;
     }
-    for (const WebCookie& cookie : head.cookies) web_ParseSetCookie(request->asked.url.host, cookie);
+    if (head.status != 304)
+        for (const WebCookie& cookie : head.cookies) web_ParseSetCookie(request->asked.url.host, cookie);
     if (head.status < 100 || head.status >= 400)
         return Fail(request, text_Format("the server answers %d", head.status));
     if (hasNoBody) return Finish(request);
@@ -237,7 +236,7 @@ static bool Receive(WebRequest* request) {
         if (count == SOCKET_NOTHING) return false;
         if (count == SOCKET_ENDED) return OnClosed(request);
         if (count < 0) return Fail(request, "the connection broke");
-        request->last_byte_ms = time_TickMs();
+        request->silent_ms = 0;
         request->received.append(buffer, static_cast<size_t>(count));
         if (!OnReceived(request, static_cast<size_t>(count))) return request->state == REQUEST_RESOLVING;
     }
@@ -260,12 +259,10 @@ static bool Step(WebRequest* request) {
     return false;
 }
 
-// The clocks start with the first step, not while others are before it in the queue.
 static void CheckTime(WebRequest* request) {
-    const uint32_t now = time_TickMs();
-    if (now - request->last_byte_ms >= MOST_SILENT_MS)
+    if (request->silent_ms >= MOST_SILENT_MS)
         Fail(request, "the server says nothing for 30 seconds");
-    else if (now - request->started_ms >= MOST_MS)
+    else if (request->total_ms >= MOST_MS)
         Fail(request, "the answer takes longer than 2 minutes");
 }
 
@@ -285,9 +282,9 @@ static void Complete(const std::shared_ptr<WebRequest>& request) {
     request->callback(request->target, info);
 }
 
-static void Advance(const std::shared_ptr<WebRequest>& request) {
-    if (!request->is_started) request->started_ms = request->last_byte_ms = time_TickMs();
-    request->is_started = true;
+static void Advance(const std::shared_ptr<WebRequest>& request, uint32_t passed) {
+    request->silent_ms += passed;
+    request->total_ms += passed;
     request->has_grown = false;
     while (Step(request.get())) {
     }
@@ -309,8 +306,17 @@ static std::vector<std::shared_ptr<WebRequest>> Chosen() {
     return chosen;
 }
 
-// Callbacks queue and cancel meanwhile, so the requests of this step are held apart.
+// Since the last step. No server is to blame for the time that the menus were closed for a game.
+static uint32_t PassedMs() {
+    constexpr uint32_t LONGEST_TICK_MS = 1000;
+    static uint32_t last;
+    const uint32_t now = time_TickMs();
+    return std::min(now - std::exchange(last, now), LONGEST_TICK_MS);
+}
+
+// Callbacks queue and cancel meanwhile, and one that waits for something runs whole steps of its own.
 void web_StepRequests() {
+    const uint32_t passed = PassedMs();
     for (const auto& request : Chosen())
-        if (!request->is_cancelled) Advance(request);
+        if (std::ranges::find(queue, request) != queue.end()) Advance(request, passed);
 }

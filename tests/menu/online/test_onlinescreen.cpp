@@ -224,6 +224,7 @@ TEST_F(Online, ARememberedLoginStandsInForThePassword) {
     EXPECT_EQ(Field(form, "PASSWORD"), "");
     EXPECT_GT(Field(form, "REMEMBERLOGINDATA").size(), 20u) << form;
     logIn(false, "");   // he wants no such thing
+    logIn(true, "");    // and so it is forgotten
 }
 
 // Serves the site for a player: `./check site`.

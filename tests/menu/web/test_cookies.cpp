@@ -145,6 +145,7 @@ TEST_F(WebCookies, TheLogHasEveryRequestButNoValueOfFormsAndCookies) {
     web_SetServiceHost(SERVICE_START_PAGE, server.Url());
     server.answers["/login"] = test_WebPage("<INPUT NAME=KEY VALUE=\"hidden1\"><input value=hidden2>text{}",
                                             "Set-Cookie: SESSION=hidden3; Path=/\r\n");
+    web_SetCookie("OWN", "hidden6;hidden7");
     for (int i = 0; i < 2; ++i) {
         web_Post(server.Url(), "login", "USER=hidden4&PASSWORD=hidden5", Note());
         for (int ticks = 0; ticks < 4; ++ticks) {
@@ -157,8 +158,8 @@ TEST_F(WebCookies, TheLogHasEveryRequestButNoValueOfFormsAndCookies) {
     const std::string log = ReadLog();
     EXPECT_EQ(log.find("hidden"), log.npos) << log;
     for (const char* part :
-         {"Version: 2.0.0.1", "SENT DATA", "POST /login HTTP/1.0", "USER=*&PASSWORD=*", "Cookie: SESSION=*;",
-          "FOUND MIME HEADER", "Set-Cookie: SESSION=*; Path=/", "SET-COOKIE:SESSION=*",
+         {"Version: 2.0.0.1", "SENT DATA", "POST /login HTTP/1.0", "USER=*&PASSWORD=*", "Cookie: SESSION=*",
+          "Cookie: OWN=*", "FOUND MIME HEADER", "Set-Cookie: SESSION=*; Path=/", "SET-COOKIE:SESSION=*",
           "<INPUT NAME=KEY VALUE=\"*\"><input value=*>text..", "SOCKET CLOSED BY CLIENT"})
         EXPECT_NE(log.find(part), log.npos) << part << "\n" << log;
 }

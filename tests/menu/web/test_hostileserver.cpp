@@ -18,7 +18,7 @@ static std::vector<Misdeed> Misdeeds() {
     return {
         {"SaysNothing", {"", true}, "says nothing for 30 seconds"},
         {"StopsInItsHead", {"HTTP/1.0 200", true}, "says nothing for 30 seconds"},
-        {"Drips", {OK + "\r\n" + std::string(1000, 'x'), false, 1}, "longer than 2 minutes"},
+        {"Drips", {OK + "\r\n" + std::string(9999, 'x'), false, 1}, "longer than 2 minutes"},
         {"ClosesAtOnce", {""}, "without an answer"},
         {"ClosesInItsHead", {"HTTP/1.0 200 OK\r\nContent-Length: 3"}, "ends in its head"},
         {"CutsTheBody", {OK + "Content-Length: 9\r\n\r\nshort"}, "cut short"},
@@ -51,12 +51,12 @@ struct HostileServers : WebTest, testing::WithParamInterface<Misdeed> {
         const std::string url = GetParam().address ? GetParam().address : server.Url("/page.png");
         EXPECT_EQ(web_Fetch({}, url, Note(), FETCH_EXCLUSIVE | FETCH_STORE), MENU_OK);
     }
-    // The program's clock runs 500 times as fast as the look-up of a name.
+    // The program's clock runs 100 times as fast as the look-up of a name, and as what is on its way between the two.
     void RunUntilAnswered() {
-        for (int i = 0; i < 1000 && answers.empty(); ++i) {
+        for (int i = 0; i < 3000 && answers.empty(); ++i) {
             web_Update();
             server.Tick();
-            clock.Pass(500);
+            clock.Pass(100);
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
     }
@@ -102,6 +102,21 @@ TEST_F(WebTest, ASlowPictureDoesNotHoldUpThePage) {
     for (char name = 'a'; name < 'k'; ++name) web_Fetch({}, server.Url(std::string("/") + name), Note(), FETCH_STORE);
     web_Fetch({}, server.Url("/page"), Note(), FETCH_EXCLUSIVE);
     for (int i = 0; i < 4; ++i) {
+        web_Update();
+        server.Tick();
+    }
+    EXPECT_EQ(answers, Lines{server.Url("/page") + " fine"});
+}
+
+// The menus, and their transfers with them, stand still during a game.
+TEST_F(WebTest, ALongGameDoesNotEndATransfer) {
+    TestClock clock;
+    ScriptedServer server;
+    server.answers["/page"] = test_WebPage("fine");
+    server.answers["/page"].bytes_a_tick = 8;
+    web_Fetch({}, server.Url("/page"), Note(), 0);
+    for (int i = 0; i < 20; ++i) {
+        if (i == 4) clock.Pass(600000);
         web_Update();
         server.Tick();
     }
