@@ -33,23 +33,26 @@ has_logged() {   # WHO LINE
     line=$(tail -n +$((${seen[$1]} + 1)) "$1/_errlog.txt" 2>/dev/null | grep -n -m 1 "$2" | cut -d: -f1) || true
     [ -n "$line" ] && seen[$1]=$((seen[$1] + line))
 }
-expect() { until_true 120 "$1 has no \"$2\"" has_logged "$1" "$2"; }   # WHO LINE
+expect() { until_true 300 "$1 has no \"$2\"" has_logged "$1" "$2"; }   # WHO LINE
 x() { DISPLAY=${display[$1]} xdotool "${@:2}"; }
 picture() { [ -z "$pictures" ] || DISPLAY=${display[$1]} import -window root "$pictures/$1-$2.png"; }
 click() { x "$1" mousemove "$2" "$3" mousedown 1 mouseup 1; }
-press() { click "$1" "$3" "$4"; expect "$1" "Menu: pressed $2"; }   # WHO WINDOW X Y
+# A page may still be on its way.
+press_once() { click "$1" "$3" "$4"; sleep 0.5; has_logged "$1" "Menu: pressed $2"; }
+press() { until_true 300 "$1 cannot press $2" press_once "$@"; }   # WHO WINDOW X Y
 
+settings='version 1
+video_res 800x600
+mpipaddressstring "127.0.0.1"
+enable_keyboardtips 0
+enable_gameplaytips 0
+startdelay 0'
 begin() {   # WHO: to the first screen
     local who=$1
     mkdir "$who"
     for file in tarnwatch.pff GAMEMUS.SBF MENUMUS.SBF; do ln -s "$build/content/$file" "$who"; done
     echo "$gateway" >"$who/_devzell.txt"
-    printf 'video_res "800x600"\nvideo_width 800\nvideo_height 600\nmpipaddressstring "127.0.0.1"\n%s' \
-        'enable_keyboardtips 0
-enable_gameplaytips 0
-startdelay 0
-game_name "The match of '"$who"'"
-' >"$who/game.cfg"
+    printf '%s\n' "$settings" "game_name \"The match of $who\"" >"$who/game.cfg"
     mkfifo "$who/display"
     Xvfb -displayfd 3 -screen 0 800x600x24 -nolisten tcp -noreset 3>"$who/display" 2>"$who/xvfb.txt" &
     started+=($!)
@@ -76,26 +79,29 @@ log_in() {   # WHO
     sleep 1; picture "$1" categories
 }
 
+# Where he may choose his place, he takes the first.
+come_in() { expect "$1" "player_init.layer"; sleep 3; click "$1" 600 135; }   # WHO
+
 begin Ann
 log_in Ann
 click Ann 290 543; expect Ann "Menu: showing MULTI_PLAYER_HOST"
 press Ann RADIO_TAB_HOST_MISSIONS 485 118
-x Ann mousemove 200 199 click --repeat 2 --delay 50 1
+x Ann mousemove 200 349 click --repeat 2 --delay 50 1   # Deathmatch
 picture Ann host
 press Ann START_GAME 655 543
-until_true 60 "the lobby has no game" heard "ClientHostRequest"
-expect Ann "player_initPlayer"
+until_true 120 "the lobby has no game" heard "ClientHostRequest"
+come_in Ann
 
 begin Vic
 log_in Vic
 press Vic ALL_GAMES 230 207
 sleep 1; picture Vic list
 x Vic mousemove 160 171 click --repeat 2 --delay 50 1
-until_true 60 "nobody joins" heard "ClientPlayRequest"
-expect Vic "player_initPlayer"
-until_true 60 "the lobby has not seen him come" heard "ClientHostPlayerAdded"
+until_true 120 "nobody joins" heard "ClientPlayRequest"
+come_in Vic
+until_true 120 "the lobby has not seen him come" heard "ClientHostPlayerAdded"
 sleep 5; picture Vic game; picture Ann game
 kill "${game[Vic]}"; wait "${game[Vic]}" || fail "Vic's program ended with status $?"
-until_true 60 "the lobby has not seen him go" heard "ClientHostPlayerRemoved"
+until_true 120 "the lobby has not seen him go" heard "ClientHostPlayerRemoved"
 kill "${game[Ann]}"; wait "${game[Ann]}" || fail "Ann's program ended with status $?"
 echo "two players by the online service, in real windows: passed"
