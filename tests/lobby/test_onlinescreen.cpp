@@ -63,6 +63,38 @@ TEST_F(Visitors, OneHostsAndAnotherJoinsByADoubleClick) {
     ASSERT_TRUE(party.Until([&] { return IsPlaying(vic); }, 120)) << Text(vic, "ERROR_TEXT") << vic.Log();
 }
 
+// A server without a player of its own, which asks the lobby about everybody's ticket.
+TEST_F(Visitors, JoinADedicatedServerWithTheirTickets) {
+    service.wants_tickets = true;
+    PartyMember& server =
+        party.Start("Server", {.arguments = {"/SERVEONLY", "/MANY", "/HOST", "host.cfg"},
+                               .files = {{"host.cfg", "mission \"arena_dm.bms\"\nstartdelay 0\nnetworkconnecttype 1\n"
+                                                      "dedicated 1\ngame_name \"A server\"\n"},
+                                         service.Marker()}});
+    ASSERT_TRUE(party.Until([&] { return service.FindGame("A server") != nullptr; })) << server.Log();
+    ServiceVisitor* game = service.FindGame();
+    ASSERT_TRUE(party.Until([&] { return game->game.contains("PCIDKey"); }));
+    PartyMember& vic = Visit("Vic");
+    LogIn(vic);
+    JoinFirst(vic);
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(vic); }, 120)) << Text(vic, "ERROR_TEXT") << vic.Log();
+    EXPECT_EQ(service.CountHeard("ClientPlayerEnterRequest"), 1);
+
+    service.refuse_enter = 6001;
+    PartyMember& mallory = Visit("Mallory");
+    LogIn(mallory);
+    JoinFirst(mallory);
+    ASSERT_TRUE(party.Until([&] { return Screen(mallory) == "POST_MENU"; }));
+    EXPECT_NE(Text(mallory, "MESSAGE"), "");
+    EXPECT_EQ(service.CountHeard("ClientPlayerEnterRequest"), 2);
+
+    // He reads it, and is back on the service's pages.
+    service.refuse_enter = 0;
+    ASSERT_TRUE(Click(mallory, "OK"));
+    JoinFirst(mallory);
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(mallory); }, 120)) << Text(mallory, "ERROR_TEXT") << mallory.Log();
+}
+
 // --- What goes wrong, each with its own text
 
 static std::string TextOf(const char* key) {
@@ -117,8 +149,11 @@ TEST_F(Visitors, ReadWhyTheyMayNotHost) {
         EXPECT_EQ(Text(ann, "ERROR_TEXT"), TextOf(key)) << code;
         ASSERT_TRUE(Click(ann, "BACK") && Click(ann, "QZ_MULTI_PLAYER"));
     }
-    service.answers = true;
-    BeginMatch(ann);
+    Host(ann);
+    party.Tick(10);
+    ann.Leave();   // the window's close button ends the waiting, too
+    party.Tick(20);
+    EXPECT_TRUE(ann.Ended());
 }
 
 TEST_F(Visitors, ReadWhyTheyMayNotPlay) {
