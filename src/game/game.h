@@ -56,7 +56,7 @@ struct GameOptions {
     int mouseSensitivity = 128;   // 4 to 511
     bool invertMouse = false, mouseSmoothing = false;
     bool joystick = false, invertJoystick = false, forceFeedback = false;
-    bool autoReload = true, autoMedic = true;
+    bool autoReload = true;
     bool keepWeapons = false;      // from one mission to the next
     bool freeSniperZoom = false;   // the host's "mp_allowsniperscopezoom" in a network game
     bool noZeroing = false;

@@ -171,7 +171,6 @@ void profile_ApplyOptions() {
     options.invertJoystick = profile->invertJoystick;
     options.forceFeedback = profile->forceFeedback;
     options.autoReload = profile->autoReload;
-    options.autoMedic = !profile->noAutoMedic;
     options.keepWeapons = profile->keepWeapons;
     options.noZeroing = profile->noZeroing;
 }

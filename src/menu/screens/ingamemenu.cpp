@@ -11,6 +11,7 @@
 #include "menu/ingame.h"
 #include "menu/screens/options/options.h"
 #include "menu/widgets/buttons/radio.h"
+#include "net/client/admission.h"
 #include "world/objects/rules.h"
 
 static constexpr ScreenWindows INGAME{"INGAME"};
@@ -65,6 +66,7 @@ static void ApplyToMission() {
     game_Video.object_polydetail = cfg_Settings.object_polydetail;
     game_Video.particle_density = cfg_Settings.particle_density;
     profile_ApplyOptions();
+    client_SendClientSetting();
     if (Ghw::GetDevice()) hud_ReloadCrosshair();
 }
 
