@@ -82,7 +82,8 @@ void options_Store() {
     ctrl_Store();
     options_Restore();   // the same values, where the page has no slider for them
     const AudioSettings after{cfg_Settings.audio_channels, cfg_Settings.audio_rate};
-    if (aud_IsRunning() && (before.speaker_mode != after.speaker_mode || before.rate != after.rate)) aud_Restart(after);
+    if (Ghw::GetDevice() && (before.speaker_mode != after.speaker_mode || before.rate != after.rate))
+        aud_Restart(after);
     if (effectsChanged && Ghw::GetDevice()) ReloadEffects();
 }
 
