@@ -108,13 +108,20 @@ void MenuProgram::MoveTo(MenuPoint at) {
         {.action = MouseAction::Move, .x = pixel_.x, .y = pixel_.y, .dx = pixel_.x - from.x, .dy = pixel_.y - from.y});
 }
 
-void MenuProgram::Button(MouseAction action, int button) {
-    mouse_OnInput({.action = action, .x = pixel_.x, .y = pixel_.y, .button = button});
+void MenuProgram::Button(MouseAction action, int button, int clicks) {
+    mouse_OnInput({.action = action, .x = pixel_.x, .y = pixel_.y, .button = button, .clicks = clicks});
 }
 
 void MenuProgram::Click(MenuPoint at) {
     MoveTo(at);
     Button(MouseAction::Press);
+    Button(MouseAction::Release);
+    Tick(2);
+}
+
+void MenuProgram::DoubleClick(MenuPoint at) {
+    Click(at);
+    Button(MouseAction::Press, 1, 2);
     Button(MouseAction::Release);
     Tick(2);
 }
@@ -186,6 +193,14 @@ bool MenuProgram::WalkToArmory() {
     key_OnKey({.code = 'W', .down = false});
     Tick(2);
     return player_Local->flags & DCB_AT_ARMORY;
+}
+
+void test_InstallDawn() {
+    std::filesystem::create_directories("expansion/dawn");
+    for (const char* file : {"expansion/dawn/dawn.pff", "expansion/dawn/info.txt"}) {
+        std::filesystem::remove(file);
+        std::filesystem::create_symlink(test_BuildPath("content/") + file, file);
+    }
 }
 
 void test_InstallGallery() {

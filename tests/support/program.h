@@ -25,9 +25,10 @@ public:
 
     // Places are grid units. Those that press or type run two ticks afterwards.
     void MoveTo(MenuPoint at);
-    void Button(MouseAction action, int button = 1);
+    void Button(MouseAction action, int button = 1, int clicks = 1);
     void Click(MenuPoint at);   // press and release with no tick between
     void Click(std::string_view window) { Click(Middle(window)); }
+    void DoubleClick(MenuPoint at);
     void ClickItem(std::string_view list, std::string_view text);   // that begins so
     void Drag(MenuPoint from, MenuPoint to, int button = 1);
     void Wheel(int notches);
@@ -48,5 +49,7 @@ private:
     MenuPoint pixel_;
 };
 
+// The starter content's own expansion.
+void test_InstallDawn();
 // The expansion "gallery", whose "main.mnu" is tests/menu/screens/gallery.mnu with 2000 rows in its table.
 void test_InstallGallery();

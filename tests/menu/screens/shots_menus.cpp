@@ -209,11 +209,21 @@ static void sound(MenuProgram& program) {
     program.Click("RADIO_TAB_SOUND");
 }
 
+// One key is bound to two actions.
 static void controls(MenuProgram& program) {
     program.Click("OPEN_OPTIONS");
     program.Click("RADIO_TAB_CONTROLS");
     MenuRect table = program.Find("CONTROL_MAPPING")->GetScreenRect();
-    program.Click({table.left + 200, table.top + 60});
+    MenuPoint row{table.left + 200, table.top + 60};
+    program.Click(row);
+    program.DoubleClick(row);
+    program.Key('E');
+}
+
+static void expansions(MenuProgram& program) {
+    program.Click("OPEN_OPTIONS");
+    program.Click("RADIO_TAB_MODS");
+    program.Click(program.InRow("AVAIL_LIST", 1));
 }
 
 static void play(MenuProgram& program) {
@@ -278,6 +288,7 @@ static void gallery(MenuProgram& program) {
 
 static Picture Show(void (*page)(MenuProgram&), int width, int height) {
     if (page == gallery) test_InstallGallery();
+    if (page == expansions) test_InstallDawn();
     MenuProgram program(width, height, page == gallery ? "gallery" : "");
     page(program);
     SideView clock;
@@ -319,5 +330,6 @@ PAGE(playerred)
 PAGE(sound)
 PAGE(controls)
 PAGE(play)
+PAGE(expansions)
 PAGE(pausedoptions)
 PAGE(gallery)

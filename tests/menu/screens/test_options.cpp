@@ -14,6 +14,7 @@
 #include "platform/system/timer.h"
 #include "render/manager/manager.h"
 #include "render/screen/screen.h"
+#include "server/slots/slots.h"
 #include "support/menu.h"
 #include "support/places.h"
 #include "support/program.h"
@@ -46,14 +47,6 @@ static int RowOf(MenuProgram& program, std::string_view action) {
     for (int row = 0; row < table->GetRowCount(); ++row)
         if (table->GetCellText(row, 1) == action) return row;
     return TABLE_NONE;
-}
-
-static void DoubleClick(MenuProgram& program, MenuPoint at) {
-    program.Click(at);
-    MenuPoint pixel = mnu_Menu->GetScale().ToScreen(at);
-    mouse_OnInput({.action = MouseAction::Press, .x = pixel.x, .y = pixel.y, .button = 1, .clicks = 2});
-    program.Button(MouseAction::Release);
-    program.Tick(2);
 }
 
 // Scrolls the line into sight and gives its place.
@@ -174,7 +167,7 @@ TEST_F(Options, ForwardIsBoundAnewInAMissionAndWalksAtOnce) {
     ASSERT_NE(forward, TABLE_NONE);
 
     // Escape ends only the capture.
-    DoubleClick(program, PlaceOf(program, forward));
+    program.DoubleClick(PlaceOf(program, forward));
     EXPECT_EQ(table->GetCellText(forward, 2), "???");
     program.Key(KEY_ESCAPE);
     EXPECT_EQ(table->GetCellText(forward, 2), "W or Up Arrow");
@@ -183,15 +176,18 @@ TEST_F(Options, ForwardIsBoundAnewInAMissionAndWalksAtOnce) {
     program.Click(PlaceOf(program, forward));
     program.Click("CLEAR_KEY");
     EXPECT_EQ(table->GetCellText(forward, 2), "");
-    DoubleClick(program, PlaceOf(program, forward));
+    program.DoubleClick(PlaceOf(program, forward));
     program.Key('S');
     EXPECT_EQ(table->GetCellText(forward, 2), "S");
     program.Click(PlaceOf(program, back));
     program.Click("CLEAR_KEY");
+    OpenTab(program, "RADIO_TAB_GAME");
+    program.Click("OPTIONS_AUTOMEDIC");
     program.Click("OPT_ACCEPT");
     program.Tick(2);
     ASSERT_EQ(program.Screen(), "");
     EXPECT_FALSE(game_IsPaused());
+    EXPECT_EQ(server_FindSlotByDcb(player_Local)->request3Value, 1) << "the host knows";
 
     FixedVec from = player_Local->pose.position;
     key_OnKey({.code = 'S', .down = true});
@@ -210,7 +206,7 @@ TEST_F(Options, AnsweringWhileAKeyIsAwaitedEndsThat) {
         ASSERT_EQ(program.Screen(), "INGAME");
         program.Click("OPEN_OPTIONS");
         OpenTab(program, "RADIO_TAB_CONTROLS");
-        DoubleClick(program, PlaceOf(program, 0));
+        program.DoubleClick(PlaceOf(program, 0));
         ASSERT_EQ(options_Mode, OPTIONS_CAPTURING);
         program.Click(answer);
         EXPECT_EQ(options_Mode, OPTIONS_IDLE);
@@ -227,7 +223,7 @@ TEST_F(Options, AMouseButtonIsCapturedAndPressesNothing) {
     OpenTab(program, "RADIO_TAB_CONTROLS");
     program.Click("MOUSE");
     int jump = RowOf(program, "Jump");
-    DoubleClick(program, PlaceOf(program, jump));
+    program.DoubleClick(PlaceOf(program, jump));
     program.Click("BACK");
     EXPECT_EQ(program.Screen(), "OPTIONS");
     EXPECT_EQ(program.Find<_TableWnd>("CONTROL_MAPPING")->GetCellText(jump, 2), "Left Mouse");
@@ -323,15 +319,6 @@ TEST_F(Options, TheUpdateProgramStartsBesideThisOneWhichEnds) {
     for (const std::string& file : {update, output, std::string("update.mnu")}) std::filesystem::remove(file);
 }
 
-// The starter content's own, in the folder that the game looks into.
-static void InstallDawn() {
-    std::filesystem::create_directories("expansion/dawn");
-    for (const char* file : {"expansion/dawn/dawn.pff", "expansion/dawn/info.txt"}) {
-        std::filesystem::remove(file);
-        std::filesystem::create_symlink(test_BuildPath("content/") + file, file);
-    }
-}
-
 static std::vector<std::string> Missions(MenuProgram& program) {
     program.Click("PLAY_ALONE");
     auto* list = program.Find<_ListWnd>("IA_LIST");
@@ -343,7 +330,7 @@ static std::vector<std::string> Missions(MenuProgram& program) {
 
 TEST_F(Options, AnExpansionBringsItsMissionsAndKeepsItsOwnLoadouts) {
     ProblemLog problems;
-    InstallDawn();
+    test_InstallDawn();
     std::filesystem::remove("expansion/dawn/weapon.sav");
     MenuProgram program;
     const std::vector<std::string> own = Missions(program);
