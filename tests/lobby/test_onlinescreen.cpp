@@ -193,4 +193,6 @@ TEST_F(Visitors, ReadWhyTheyMayNotPlay) {
     TestService::Say(service.visitors.back(), "ServerLeaveSkyharbor", {{"MsgCode", "7"}});
     ASSERT_TRUE(party.Until([&] { return Screen(vic) == "POST_MENU"; }, 10)) << Screen(vic);
     EXPECT_TRUE(IsPlaying(ann));
+    ASSERT_TRUE(Click(vic, "OK"));   // and he goes online again
+    EXPECT_TRUE(Await([&] { return Offers(vic, "ALL_GAMES"); })) << Text(vic, "ERROR_TEXT");
 }
