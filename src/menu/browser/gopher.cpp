@@ -213,7 +213,7 @@ void _GopherWnd::UpdateCounts() {
 // A list can come in hundreds of parts within one tick.
 void _GopherWnd::OnEvent(MenuBroadcast event, const BroadcastData& data) {
     _Window::OnEvent(event, data);
-    has_new_list_ |= event == BROADCAST_SERVERS_ADDED;
+    has_new_list_ |= event == BROADCAST_SERVERS_ADDED || event == BROADCAST_LIST_REFRESHED;
 }
 
 void _GopherWnd::Update() {

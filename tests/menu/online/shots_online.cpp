@@ -22,7 +22,7 @@ static void games(Visitor& visitor) {
     visitor.Tick();   // the list is sorted
     visitor.Click(visitor.RowPoint("SERVERS", 5));
     const _TableWnd* table = visitor.Table("SERVERS");
-    visitor.Until([table] { return table->GetCellText(table->GetSelectedRow(), 5) != "???"; });
+    visitor.Until([table] { return table->GetCellText(12, 5) != "???"; });
 }
 
 static void details(Visitor& visitor) {

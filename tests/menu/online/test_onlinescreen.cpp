@@ -167,6 +167,18 @@ TEST_F(Online, PlayersDetailsAndPings) {
     for (const TestWebRequest& request : site.Requests()) EXPECT_EQ(request.line.find("join"), request.line.npos);
 }
 
+TEST_F(Online, GamesThatComeDuringALookElsewhereAreThereAfterwards) {
+    TestSite site(20);
+    Visitor visitor(site);
+    ASSERT_TRUE(visitor.LogIn() && visitor.HasRows(20));
+    mnu_Menu->LoadServerList(site.Url("games.lst"), /*ping=*/false);
+    mnu_Menu->ActivateScreen("MULTI_PLAYER_HOST", PUSH_HISTORY);   // before anything has come
+    ASSERT_TRUE(visitor.Until([] { return mnu_Menu->GetServerList().servers.size() == 20; }));
+    visitor.Click("BACK");
+    EXPECT_EQ(visitor.Screen(), ONLINE_SCREEN);
+    EXPECT_TRUE(visitor.HasRows(20));
+}
+
 TEST_F(Online, WithoutAPageThereIsAnErrorAndAWayBack) {
     TestSite site(1);
     ProblemLog problems;

@@ -348,6 +348,7 @@ void qzscr_Refresh() {
     bink_ShowMenuVideo(VIDEO_HEADER);
     bink_ShowMenuVideo(VIDEO_FOOTER);
     bink_HideMenuVideo(VIDEO_MAIN);
+    mnu_Menu->RefreshServerList();   // more of it can have come while another screen was up
 }
 
 void qzscr_Deactivate() { mnu_Menu->SaveCookieFile(COOKIE_FILE); }
