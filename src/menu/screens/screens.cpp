@@ -2,7 +2,7 @@
 #include "audio/music/script/script.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
-#include "menu/widgets/text/static.h"
+#include "menu/widgets/lists/combo.h"
 #include <algorithm>
 #include <utility>
 
@@ -83,6 +83,11 @@ void postscr_Show(std::string_view why, std::string_view heading) {
 }
 
 // ---- Windows by name ----
+
+_ListWnd* ScreenWindows::FindList(std::string_view window) const {
+    auto* combo = Find<_ComboWnd>(window);
+    return combo ? &combo->GetList() : Find<_ListWnd>(window);
+}
 
 void ScreenWindows::On(std::string_view window, uint32_t mask, WindowCallback handler, int key) const {
     mnu_Menu->AddHandler(screen, window, mask, handler, key);

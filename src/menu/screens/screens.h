@@ -81,6 +81,8 @@ void cmap_BeginMission();   // nothing that the player has done on the last one'
 // Over the active screen, to which it leads back. The heading is a key of the menus' texts.
 void postscr_Show(std::string_view why, std::string_view heading = "MISSION_OVER");
 
+class _ListWnd;
+
 // The windows of one screen, by name.
 struct ScreenWindows {
     const char* screen;
@@ -88,6 +90,7 @@ struct ScreenWindows {
     template <typename Class = _Window> Class* Find(std::string_view window) const {
         return mnu_Menu ? mnu_Menu->Find<Class>(screen, window) : nullptr;
     }
+    _ListWnd* FindList(std::string_view window) const;   // a combo box's, too
     void On(std::string_view window, uint32_t mask, WindowCallback handler, int key = 0) const;
     void Show(std::string_view window, bool visible) const;
     void Enable(std::string_view window, bool enabled) const;

@@ -28,11 +28,6 @@ struct Order {
 };
 static std::vector<Order> orders;   // one for each row of the table, whose value is the group
 
-static _ListWnd* FindList(const char* name) {
-    auto* combo = CMAP.Find<_ComboWnd>(name);
-    return combo ? &combo->GetList() : nullptr;
-}
-
 // ---- The lists ----
 
 // Others have written some of the names: a list shows them without their tags, an order takes them as they are.
@@ -76,7 +71,7 @@ static void FillLocations(_ListWnd* list) {
 
 void cmap_FillOrderLists() {
     for (const char* name : LISTS) {
-        _ListWnd* list = FindList(name);
+        _ListWnd* list = CMAP.FindList(name);
         if (!list) continue;
         void (*fill)(_ListWnd*) = name == LISTS[0] ? FillGroups : name == LISTS[2] ? FillLocations : nullptr;
         if (fill) {
@@ -100,7 +95,7 @@ static void Send(int group, const std::string& text) {
 
 static bool Compose(Order* order) {
     for (size_t i = 0; i < std::size(LISTS); ++i) {
-        const _ListWnd* list = FindList(LISTS[i]);
+        const _ListWnd* list = CMAP.FindList(LISTS[i]);
         if (!list || !list->CountSelected()) return false;
         order->chosen[i] = list->GetFirstSelected();
         if (i == 0) order->group = list->GetSelectedValue();
@@ -131,7 +126,7 @@ static void OnNewOrder(MenuEvent, const WindowEvent&, int) {
 
 static void LoadAgain(const Order& order) {
     for (size_t i = 0; i < std::size(LISTS); ++i)
-        if (_ListWnd* list = FindList(LISTS[i])) list->SelectItem(order.chosen[i]);
+        if (_ListWnd* list = CMAP.FindList(LISTS[i])) list->SelectItem(order.chosen[i]);
 }
 
 static void OnOrderCell(MenuEvent event, const WindowEvent& data, int) {

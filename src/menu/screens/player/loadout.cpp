@@ -32,11 +32,6 @@ static struct {
     int types[HAND_COUNT] = {};
 } edit;
 
-static _ListWnd* ListOf(const char* window) {
-    auto* combo = edit.page.Find<_ComboWnd>(window);
-    return combo ? &combo->GetList() : edit.page.Find<_ListWnd>(window);
-}
-
 static const WeaponDef& Weapon(int item) { return edit.items[static_cast<size_t>(item)].weapon; }
 static std::array<int, 2>& Clips(int item) { return edit.clips[static_cast<size_t>(item)]; }
 static bool IsItem(int item) { return item > NONE && item < std::ssize(edit.items); }
@@ -59,7 +54,7 @@ static bool IsOffered(int item) {
 static bool IsAllowed(int item) { return !edit.carrier.allows || edit.carrier.allows(item); }
 
 static int SelectedItem(const WeaponWindows& hand) {
-    const _ListWnd* list = ListOf(hand.weapon);
+    const _ListWnd* list = edit.page.FindList(hand.weapon);
     return list && IsItem(list->GetSelectedValue()) ? list->GetSelectedValue() : NONE;
 }
 
@@ -76,7 +71,7 @@ float playerinfo_ComputeWeight() {
         const WeaponDef& weapon = Weapon(item);
         weight += weapon.weaponweight + weapon.clipweight * ClipsOrAll(Clips(item)[0], weapon.maxclips);
         const CarryItem* second = wpn_FindSecondAmmo(edit.items, item);
-        if (second && second->weapon.clipsize > 0 && ListOf(hand.ammo[1]))
+        if (second && second->weapon.clipsize > 0 && edit.page.FindList(hand.ammo[1]))
             weight += second->weapon.clipweight * ClipsOrAll(Clips(item)[1], second->weapon.maxclips);
     }
     for (int i = 0; i < GRENADE_COUNT; ++i) {
@@ -117,7 +112,7 @@ static std::string RoundsText(const CarryItem& ammo, int clips) {
 
 // The list's values are the weapon; its places count the clips.
 static void FillClips(const char* window, int item, const CarryItem* ammo, int chosen) {
-    _ListWnd* list = ListOf(window);
+    _ListWnd* list = edit.page.FindList(window);
     bool hasClips = ammo && ammo->weapon.clipsize > 0 && ammo->weapon.maxclips > 0;
     edit.page.Show(window, hasClips);
     if (!list) return;
@@ -133,7 +128,7 @@ static void FillHand(int index) {
     const CarryItem& own = edit.items[static_cast<size_t>(item)];
     FillClips(hand.ammo[0], item, item ? &own : nullptr, Clips(item)[0]);
     FillClips(hand.ammo[1], item, item ? wpn_FindSecondAmmo(edit.items, item) : nullptr, Clips(item)[1]);
-    _ListWnd* types = ListOf(hand.type);
+    _ListWnd* types = edit.page.FindList(hand.type);
     if (!types) return;
     bool hasTypes = !(own.weapon.flags2 & WF2_NO_AMMO_TYPES);
     if (!hasTypes) edit.types[index] = 0;
@@ -149,7 +144,7 @@ static void FillGrenades() {
         if (Weapon(item).weapon_class != WC_GRENADE || !IsOffered(item)) continue;
         edit.grenades[next] = item;
         edit.page.Show(GRENADES[next], true);
-        _ListWnd* list = ListOf(GRENADES[next++]);
+        _ListWnd* list = edit.page.FindList(GRENADES[next++]);
         if (!list) continue;
         list->DeleteItem(LIST_ALL);
         if (!IsAllowed(item)) Clips(item)[0] = 0;
@@ -212,7 +207,7 @@ static void playerinfo_ParseLoadoutString(const std::string& packed) {
         for (int hand = 0; hand < HAND_COUNT; ++hand) {
             bool isOffered = IsOffered(item) && IsAllowed(item);
             if (HANDS[hand].weapon_class != Weapon(item).weapon_class || !isOffered) continue;
-            if (_ListWnd* list = ListOf(HANDS[hand].weapon)) list->SelectItemByValue(item);
+            if (_ListWnd* list = edit.page.FindList(HANDS[hand].weapon)) list->SelectItemByValue(item);
             edit.types[hand] = std::max(carried.type, 0);
         }
     }
@@ -225,7 +220,7 @@ void playerinfo_FillWeaponLists(const ScreenWindows& page, const LoadoutCarrier&
     edit.carrier = carrier;
     edit.items = wpn_ReadCarryItems();
     for (const WeaponWindows& hand : HANDS) {
-        _ListWnd* list = ListOf(hand.weapon);
+        _ListWnd* list = edit.page.FindList(hand.weapon);
         if (!list) continue;
         list->DeleteItem(LIST_ALL);
         for (int item = 1; item < std::ssize(edit.items); ++item) {

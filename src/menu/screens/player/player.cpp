@@ -34,13 +34,8 @@ uint16_t playerinfo_Combination() { return Side() ? Side()->combination : 0; }
 
 // ---- Lists ----
 
-static _ListWnd* ListOf(const char* window) {
-    auto* combo = PLAYER_INFO.Find<_ComboWnd>(window);
-    return combo ? &combo->GetList() : PLAYER_INFO.Find<_ListWnd>(window);
-}
-
 template <typename Value> static void TakeSelected(const char* window, Value* value) {
-    const _ListWnd* list = ListOf(window);
+    const _ListWnd* list = PLAYER_INFO.FindList(window);
     if (list && list->CountSelected()) *value = static_cast<Value>(list->GetSelectedValue());
 }
 
@@ -54,7 +49,7 @@ static std::string MenuText(const char* window, const std::string& key) {
 // Fills a list with what is named, and moves a choice that players cannot make to the first that they can.
 static void FillChoices(const char* window, int count, uint8_t* chosen, const char* (*name)(int),
                         bool (*isEnabled)(int)) {
-    _ListWnd* list = ListOf(window);
+    _ListWnd* list = PLAYER_INFO.FindList(window);
     if (list) list->DeleteItem(LIST_ALL);
     int first = NOBODY;
     bool known = false;
@@ -74,7 +69,7 @@ static void FillChoices(const char* window, int count, uint8_t* chosen, const ch
 
 static void playerinfo_FillVoices() {
     int& voice = profile_Current()->voice[editedSide];
-    _ListWnd* list = ListOf("PLAYERVOICE");
+    _ListWnd* list = PLAYER_INFO.FindList("PLAYERVOICE");
     if (list) {
         list->DeleteItem(LIST_ALL);
         list->InsertItemValue(MenuText("PLAYERVOICE", "DEFAULT_VOICE"), 0);
@@ -93,7 +88,7 @@ static void playerinfo_FillCombinations() {
     LoadoutSide& side = *Side();
     std::vector<uint16_t> codes = avatar_Table.ListCombos(side.nationality, side.division);
     if (!codes.empty() && std::ranges::find(codes, side.combination) == codes.end()) side.combination = codes[0];
-    if (_ListWnd* list = ListOf("COMBO_LIST")) {
+    if (_ListWnd* list = PLAYER_INFO.FindList("COMBO_LIST")) {
         list->DeleteItem(LIST_ALL);
         for (uint16_t code : codes)
             list->InsertItemValue(text_Format("%s - %s", AvatarText(avatar_Table.GetComboName1(code)),
@@ -130,7 +125,7 @@ static std::string ProfileLine(int index) {
 }
 
 static void ShowProfileNames() {
-    _ListWnd* list = ListOf("PLAYER");
+    _ListWnd* list = PLAYER_INFO.FindList("PLAYER");
     for (int i = 0; list && i < list->GetItemCount(); ++i) list->SetItemText(i, ProfileLine(list->GetItemValue(i)));
 }
 
@@ -143,7 +138,7 @@ static void playerinfo_ShowSide(int side) {
     if (auto* check = PLAYER_INFO.Find<_CheckWnd>("OPTIONS_AUTOMEDIC"))
         check->SetCheck(profile->noAutoMedic ? CHECK_OFF : CHECK_ON);
     editedClass = profile_CurrentLoadout()->side[0].characterClass;
-    if (_ListWnd* list = ListOf("PLAYERCLASS")) list->SelectItemByValue(editedClass);
+    if (_ListWnd* list = PLAYER_INFO.FindList("PLAYERCLASS")) list->SelectItemByValue(editedClass);
     playerinfo_FillNationalities();
     playerinfo_FillDivisions();
     playerinfo_FillCombinations();
@@ -279,7 +274,7 @@ void playerinfo_Setup() {
 
 void playerinfo_Refresh() {
     profile_Select(cfg_Settings.player_index);
-    if (_ListWnd* list = ListOf("PLAYER")) {
+    if (_ListWnd* list = PLAYER_INFO.FindList("PLAYER")) {
         list->DeleteItem(LIST_ALL);
         for (int i = 0; i < PROFILES; ++i) list->InsertItemValue(ProfileLine(i), i);
         list->SelectItemByValue(profile_Store.current);
