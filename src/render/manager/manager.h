@@ -3,7 +3,7 @@
 //   start-up        InitHardware, SetDisplayMode, SizeBufferPools, CreateDeviceObjects
 //   mission start   SetLoadingImage, DrawLoadingProgress with rising values, CreateModules, RestoreModules,
 //                   LoadModules, FreeLoadingImage. What takes long meanwhile calls RedrawLoadingProgress now and then
-//   mission end     UnloadModules, then InvalidateModules and DestroyModules unless the data is kept
+//   mission end     UnloadModules, then InvalidateModules and DestroyModules
 //   exit            ReleaseDeviceObjects, ShutdownHardware
 //
 // It owns nothing of the modules, it runs their lists (modules.h). Without a device, as on a server, all but the

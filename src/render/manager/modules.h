@@ -10,7 +10,7 @@ void gfxmgr_ReleaseSharedObjects();
 void gfxmgr_CreateTargets(int first);
 void gfxmgr_RestoreBuffers(int first);               // those that a reset empties
 void gfxmgr_LoadMedia(int first, bool reloadOnly);   // textures and shaders
-// And back. What is kept serves the next mission of a server.
+// And back. To keep the media is for a caller who also keeps all textures and materials; no mission end does.
 void gfxmgr_UnloadMedia(bool keep);
 void gfxmgr_InvalidateBuffers();
 void gfxmgr_DestroyTargets();
