@@ -139,7 +139,7 @@ click 150 329; expect "showing QZ_MULTI_PLAYER"
 expect "pressed NAME" click 615 183; xdotool type Vic
 press PASSWORD 615 221; xdotool type rosebud
 press LOGIN 615 305
-expect "pressed GLB_TABLE" click 250 189
+expect "pressed GLB_TABLE" click 250 197
 press GLB_INFO_BUTTON 680 480; press GLB_INFO_BUTTON 680 480
 press JOIN 655 543
 until grep -q 'GET /join.html?id=7' nginx1/access.log; do
