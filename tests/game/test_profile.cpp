@@ -87,6 +87,12 @@ TEST(Loadout, TextAndListAgree) {
                   .size(),
               1u);   // from outside, without its end
     EXPECT_TRUE(loadout_Unpack("").empty());
+    std::vector<LoadoutItem> items = loadout_Unpack("WPN_GONE\0WPN_RIFLE\0"
+                                                    "4\0-1\0"
+                                                    "2\0\0"s);
+    ASSERT_EQ(items.size(), 2u);
+    EXPECT_EQ(items[1].name, "WPN_RIFLE");
+    EXPECT_EQ(items[1].amount[0], 4);
 }
 
 TEST(Loadout, WeaponsBringTheirKindsOfAmmunition) {

@@ -26,12 +26,16 @@ std::string loadout_Pack(const std::vector<LoadoutItem>& items) {
     return packed.empty() ? packed : packed + '\0';
 }
 
+// A name that lacks its numbers does not take the next item's name for one.
 std::vector<LoadoutItem> loadout_Unpack(std::string_view packed) {
+    auto isNumber = [](const std::string& field) { return field[0] == '-' || (field[0] >= '0' && field[0] <= '9'); };
     std::vector<LoadoutItem> items;
     auto fields = Fields(packed);
-    for (size_t i = 0; i < fields.size(); i += 4) {
-        auto number = [&](size_t n) { return i + n < fields.size() ? std::atoi(fields[i + n].c_str()) : -1; };
-        items.push_back({fields[i], {number(1), number(2)}, number(3)});
+    for (size_t i = 0; i < fields.size();) {
+        items.push_back({fields[i++]});
+        LoadoutItem& item = items.back();
+        for (int* number : {&item.amount[0], &item.amount[1], &item.type})
+            if (i < fields.size() && isNumber(fields[i])) *number = std::atoi(fields[i++].c_str());
     }
     return items;
 }
