@@ -138,11 +138,11 @@ static void Lightning(const HostCommand&) {
 
 // "1830" is half past six.
 static void TimeOfDay(const HostCommand& command) {
-    static constexpr int HOUR = 1 << 24, MINUTE = 0x44400, NOON = 1200;
+    static constexpr int MINUTE = 0x44400, NOON = 1200;
     int value = command.has_argument ? command.Number() : NOON;
     if (value < 0 || value > 2399) value = NOON;
     int minutes = value / 100 * 60 + value % 100;
-    env_SetTimeOfDay(static_cast<int32_t>(static_cast<uint32_t>(minutes / 60) * HOUR) + minutes % 60 * MINUTE);
+    env_SetTimeOfDay(minutes / 60 * CLOCK_HOUR + minutes % 60 * MINUTE);
     ++envState.lightEpoch;   // the ground is painted anew
     surroundings_Invalidate();
 }
