@@ -54,6 +54,7 @@ static void GiveInputBack() {
 
 void mainmenu_CloseInGameMenu() {
     if (ingame.up) {
+        mode_EndTrial();
         mnu_Menu->ActivateScreen({}, WITHOUT_HISTORY);
         mnu_Menu->ClearHistory(/*reactivate=*/false);
         mnu_FlushCaches();

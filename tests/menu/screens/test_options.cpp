@@ -4,6 +4,7 @@
 #include "game/game.h"
 #include "game/settings/profile.h"
 #include "gfx/ghw/device/device.h"
+#include "menu/ingame.h"
 #include "menu/screens/options/bindings.h"
 #include "menu/screens/options/options.h"
 #include "menu/widgets/buttons/check.h"
@@ -271,6 +272,23 @@ TEST_F(Options, ANewResolutionStaysOnlyWhenItIsConfirmed) {
         EXPECT_EQ(program.Screen(), "STARTUP");
     }
     time_SetSource(nullptr);
+}
+
+TEST_F(Options, AMissionThatEndsBeforeTheAnswerTakesTheNewResolutionAlong) {
+    MenuProgram program(800, 600);
+    program.ChooseMission();
+    program.ComeIn();
+    program.Key(KEY_ESCAPE);
+    program.Click("OPEN_OPTIONS");
+    auto& list = program.Find<_ComboWnd>("RESOLUTION")->GetList();
+    int item = 0;
+    while (item < list.GetItemCount() - 1 && !list.GetItemText(item).starts_with("1024x768")) ++item;
+    Choose(program, "RESOLUTION", item);
+    program.Click("OPT_ACCEPT");
+    ASSERT_EQ(scr_Main.width, 1024);
+    mainmenu_EndMission();
+    EXPECT_EQ(scr_Main.width, 800);
+    EXPECT_EQ(options_Mode, OPTIONS_IDLE);
 }
 
 TEST_F(Options, AntialiasingThatIsNotKeptIsNotShownEither) {

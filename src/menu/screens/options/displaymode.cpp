@@ -177,6 +177,10 @@ static void Ask() {
     if (canAnswer) options_Page.Show("ERROR_WINDOW", true);
 }
 
+void mode_EndTrial() {
+    if (options_Mode == OPTIONS_MODE_CHOSEN || options_Mode == OPTIONS_MODE_ON_TRIAL) GoBack();
+}
+
 void mode_Tick() {
     if (options_Mode == OPTIONS_MODE_CHOSEN)
         Try();

@@ -46,6 +46,7 @@ void mode_ChooseAntialiasing(int mode);   // as if the player had
 bool mode_IsNew();                        // another one than the present was chosen
 void mode_BeginTrial();
 void mode_Tick();
+void mode_EndTrial();   // nobody can answer any more: the old one comes back
 
 // ---- Bindings ----
 
