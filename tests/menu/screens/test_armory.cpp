@@ -5,11 +5,13 @@
 #include "core/input/keyboard.h"
 #include "core/math/random.h"
 #include "game/game.h"
+#include "game/settings/profile.h"
 #include "gfx/ghw/texture/texture.h"
 #include "menu/screens/player/loadout.h"
 #include "menu/widgets/lists/combo.h"
 #include "menu/widgets/lists/spinlist.h"
 #include "net/client/client.h"
+#include "server/rules/teams.h"
 #include "server/server.h"
 #include "support/program.h"
 #include "support/support.h"
@@ -151,6 +153,18 @@ TEST_F(Armory, AMatchBeginsWithWhatThePlayerHadChosen) {
     EXPECT_EQ(Rounds("WPN_CARBINE"), 60);
     EXPECT_EQ(Rounds("WPN_SLUGGUN"), 18);
     EXPECT_EQ(Rounds("WPN_M4AUTO"), -1);
+}
+
+TEST_F(Armory, AHostWhoChangesSidesGoesOnWithWhatHeChoseForTheNewOne) {
+    HostTeamDeathmatch();
+    ASSERT_TRUE(player_Local && player_Local->team == 1);
+    LoadoutSide& red = profile_CurrentLoadout()->side[1];
+    red.characterClass = FIRST_CLASS;
+    red.texts[0] = loadout_Pack({{"WPN_CARBINE", {2, 0}, 0}});
+    ASSERT_EQ(Rounds("WPN_CARBINE"), -1);
+    server_SetPlayerTeam(player_Local, 2);
+    program.Tick(5);
+    EXPECT_EQ(Rounds("WPN_CARBINE"), 40);
 }
 
 TEST_F(Armory, AHostsRulesHoldInItsMatch) {

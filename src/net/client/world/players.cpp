@@ -18,7 +18,7 @@ static constexpr int TEAMS = 4;
 // Each side has weapons of its own: he goes on with what he has chosen for the new one.
 static void TakeLoadoutOfSide(int team) {
     const LoadoutRecord* record = profile_CurrentLoadout();
-    if (!record || game_Rules.host) return;
+    if (!record || !game_Rules.network_game) return;
     const LoadoutSide& side = record->side[team == 2 || team == 4];
     int characterClass = std::max<int>(side.characterClass, FIRST_CLASS);
     auto place = static_cast<size_t>(characterClass - FIRST_CLASS);
