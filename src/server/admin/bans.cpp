@@ -95,7 +95,7 @@ const std::list<BanEntry>* banlist_Get() { return accounts ? &*accounts : nullpt
 
 const BanEntry* banlist_Add(std::string_view account, std::string_view name) {
     if (account.empty() || !accounts) return nullptr;
-    return &accounts->emplace_back(text_Quotable(account), text_Quotable(name));
+    return &accounts->emplace_back(BanEntry{text_Quotable(account), text_Quotable(name)});
 }
 
 static auto FindAccount(std::string_view account) {

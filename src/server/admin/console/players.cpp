@@ -12,7 +12,7 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/persondcb.h"
 #include <algorithm>
-#include <ranges>
+#include <iterator>
 
 static constexpr char USAGE[] = "USAGE -  PLAYER [LIST | PUNT | BAN | SWAPTEAM | KILL | ZEROSCORE] [# | ALL]";
 
@@ -65,15 +65,15 @@ static constexpr struct {
 
 static AdminReplies ForAll(const std::string& command) {
     AdminReplies replies;
-    auto slots = server_Slots() | std::views::filter(server_IsPlayerSlot);
+    const auto slots = server_Slots();
     if (name_Same(command, "PUNT")) {
         for (ServerPlayerSlot& slot : slots)
-            if (!slot.isHostSlot) server_PuntSlot(&slot, PUNT_BANNED, "", "AdminPuntAll");
+            if (server_IsPlayerSlot(slot) && !slot.isHostSlot) server_PuntSlot(&slot, PUNT_BANNED, "", "AdminPuntAll");
         return {"OK - All Players punted."};
     }
     if (name_Same(command, "BAN")) {
         for (ServerPlayerSlot& slot : slots)
-            if (slot.player && !slot.isHostSlot)
+            if (server_IsPlayerSlot(slot) && slot.player && !slot.isHostSlot)
                 std::ranges::move(Ban(&slot, "AdminPunt"), std::back_inserter(replies));
         replies.push_back("OK - All Players Banned.");
         return replies;
@@ -81,7 +81,7 @@ static AdminReplies ForAll(const std::string& command) {
     for (const auto& change : CHANGES) {
         if (!name_Same(command, change.name)) continue;
         for (ServerPlayerSlot& slot : slots)
-            if (slot.player) change.run(&slot);
+            if (server_IsPlayerSlot(slot) && slot.player) change.run(&slot);
         return {change.all};
     }
     return {};
