@@ -85,7 +85,7 @@ TEST_F(Visitors, JoinADedicatedServerWithTheirTickets) {
     LogIn(mallory);
     JoinFirst(mallory);
     ASSERT_TRUE(party.Until([&] { return Screen(mallory) == "POST_MENU"; }));
-    EXPECT_NE(Text(mallory, "MESSAGE"), "");
+    EXPECT_EQ(Text(mallory, "MESSAGE"), "The online service did not let you in.");
     EXPECT_EQ(service.CountHeard("ClientPlayerEnterRequest"), 2);
 
     // He reads it, and is back on the service's pages.
