@@ -61,8 +61,7 @@ static void SetColumns(_TableWnd* table, const GameOverReport& report, const std
     table->SetColumn(COLUMN_SQUAD, SORT_ALPHABETIC, width, table->LookUpText("SQUAD"));
     for (size_t i = 0; i < shown.size(); ++i) {
         int field = report.columns[shown[i]].field;
-        TableSortType sort = field == FIELD_SECONDS_IN_ZONE ? SORT_ALPHABETIC : SORT_NUMERIC;
-        table->SetColumn(FIRST_STATISTIC + static_cast<int>(i), sort, width, HeaderText(field));
+        table->SetColumn(FIRST_STATISTIC + static_cast<int>(i), SORT_BY_DATA, width, HeaderText(field));
     }
 }
 
@@ -81,9 +80,11 @@ static void AddPlayer(_TableWnd* table, const GameOverReport& report, const std:
     int row = table->InsertRowValue(FontCache_Plain(player.name), player.team);
     table->SetCellText(row, player.squad_tag.empty() ? "-" : FontCache_Plain(player.squad_tag), COLUMN_SQUAD);
     table->SetCellData(row, COLUMN_SQUAD, player.slot);
-    for (size_t i = 0; i < shown.size(); ++i)
-        table->SetCellText(row, ValueText(report.columns[shown[i]].field, player.values[shown[i]]),
-                           FIRST_STATISTIC + static_cast<int>(i));
+    for (size_t i = 0; i < shown.size(); ++i) {
+        int column = FIRST_STATISTIC + static_cast<int>(i), value = player.values[shown[i]];
+        table->SetCellText(row, ValueText(report.columns[shown[i]].field, value), column);
+        table->SetCellData(row, column, value);   // a click on the heading sorts by it
+    }
     if (player.team <= 2) table->SetRowColor(row, true, player.team == 1 ? BLUE : RED);
     if (player.slot == net_LocalSlotNumber()) table->SelectRow(row);
 }

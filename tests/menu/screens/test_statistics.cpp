@@ -45,6 +45,10 @@ TEST(Statistics, RankByTheirValuesAndByTeam) {
     game_Start.gameType = 0x10000;
     ASSERT_TRUE(mainmenu_OpenInGameMenu("stat.mnu", "STAT"));
     EXPECT_EQ(Rows(), "\\<B>First|OWL|12:05|7\nLate|-| 2:05|-*\nLast|-| 0:00|2\n");
+    auto* table = program.Find<_TableWnd>("RESULTLIST");
+    MenuRect heading = table->GetScreenRect();
+    program.Click({heading.right - 60, heading.top + 5});   // the last column, most first
+    EXPECT_EQ(Rows(), "\\<B>First|OWL|12:05|7\nLast|-| 0:00|2\nLate|-| 2:05|-*\n");
     program.Click("RADIO_TAB_BLUETEAM");
     EXPECT_EQ(Rows(), "Late|-| 2:05|-*\n");
     program.Click("RADIO_TAB_REDTEAM");

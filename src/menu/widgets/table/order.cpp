@@ -20,6 +20,7 @@ static int NumberOf(std::string_view text) {
 }
 
 static int CompareCells(const TableCell& a, const TableCell& b, TableSortType type) {
+    if (type == SORT_BY_DATA) return (a.data.value > b.data.value) - (a.data.value < b.data.value);
     auto textOf = [](const TableCell& cell) { return cell.text ? std::string_view(*cell.text) : ""; };
     std::string_view first = textOf(a), second = textOf(b);
     if (type == SORT_ALPHABETIC) return name_Before(second, first) - name_Before(first, second);

@@ -67,7 +67,7 @@ struct TableSubst {
 };
 
 enum TableDrawType { CELL_TEXT, CELL_IMAGE, CELL_CUSTOM, CELL_IMAGE_OR_TEXT };
-enum TableSortType { SORT_ALPHABETIC, SORT_NUMERIC };
+enum TableSortType { SORT_ALPHABETIC, SORT_NUMERIC, SORT_BY_DATA };   // the last by the cells' values, not their texts
 enum TableCellParts : uint32_t { CELL_APPEARANCE = 0x1, CELL_CONTENT = 0x2 };
 
 struct TableColumn {
