@@ -187,6 +187,13 @@ TEST_F(Visitors, ReadWhyTheyMayNotPlay) {
     JoinFirst(vic);
     fail("ERR_BADLINK");
 
+    pages.join_title = "[RESTARTQZ]";
+    OpenList(vic, 1);
+    const int visits = service.CountHeard("ClientConnected");
+    JoinFirst(vic);
+    EXPECT_TRUE(Await([&] { return Offers(vic, "ALL_GAMES"); })) << Text(vic, "ERROR_TEXT");
+    EXPECT_EQ(service.CountHeard("ClientConnected"), visits + 1);
+
     pages.join_title.clear();
     JoinFirst(vic);
     ASSERT_TRUE(party.Until([&] { return IsPlaying(vic); }, 120)) << Text(vic, "ERROR_TEXT") << vic.Log();

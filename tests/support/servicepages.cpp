@@ -17,7 +17,10 @@ static std::string File(const char* name) {
     return {bytes.begin(), bytes.end()};
 }
 
-static std::string Title(const std::string& text) { return "<HTML><HEAD><TITLE>" + text + "</TITLE></HEAD></HTML>"; }
+// The template is for those whose program does not follow the title.
+static std::string Title(const std::string& text) {
+    return "<HTML><HEAD><TITLE>" + text + "</TITLE></HEAD><WL3_TEMPLATE FILE=\"/login.mnx\"></HTML>";
+}
 
 static std::string SetCookies(const std::vector<std::pair<std::string, std::string>>& cookies) {
     std::string lines;

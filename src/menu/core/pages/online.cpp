@@ -80,7 +80,6 @@ void _GameMenu::OnPageRead(std::string_view address, const PageBlocks& page) {
     web_.refresh_due_ms = time_TickMs() + seconds * 1000;
     for (const MenuVariable& global : page.globals) SetVariable(global.name, global.value);
     web_.address = address;
-    AnnounceTitle(this, page.title);
 
     if (!page.template_file.empty()) {
         mnu_Log("WL3 DATA:" + text_Printable(page.template_file) + "\n");
@@ -97,6 +96,8 @@ void _GameMenu::OnPageRead(std::string_view address, const PageBlocks& page) {
             received(page.template_file, nullptr);
     }
     if (web_.refresh_address.empty()) web_.downloading = false;
+    // Last: who follows it cancels what is still to come of the page.
+    AnnounceTitle(this, page.title);
 }
 
 // Pages come one after the other: one that nobody waits for any more would hold up the next visit.

@@ -56,7 +56,9 @@ static struct {
 
 // ---- The page ----
 
+// What is still on its way must not take the place of the next one.
 static void ClearPage() {
+    mnu_Menu->CancelPages();
     mnu_Menu->RemoveWindow(ONLINE.screen, "SKYHARBOR");
     hostscr_Forget();
 }
@@ -111,14 +113,17 @@ void qzscr_OpenStartPage() {
     mnu_Menu->ActivateScreen(ONLINE.screen, PUSH_HISTORY);
 }
 
-// The lobby takes a finished game off its list. The socket that opens here is the lobby's and the next game's.
+// The lobby takes a finished game off its list.
+static void WithdrawGame() {
+    if (!lobby_IsActive()) return;
+    QZUClientManager::StopHosting();
+    QZUClientManager::StopPlaying();
+}
+
+// The socket that opens here is the lobby's and the next game's.
 static void AskGateway() {
     if (lobby_Gate.done && lobby_Gate.use_junction && lobby_Gate.clear_junction)
         mnu_Menu->SetCookie("JUNCTIONCODE", "");
-    if (lobby_IsActive()) {
-        QZUClientManager::StopHosting();
-        QZUClientManager::StopPlaying();
-    }
     net_SetGameType(NET_ONLINE);
     net_SetRole(ROLE_NONE);
     int failed = net_SetSocketMode(SOCKET_HOST) != 0 ? GATE_NO_SOCKET : QZUClientManager::StartGateQuery();
@@ -150,6 +155,7 @@ static void OpenFirstPage() {
 }
 
 void qzscr_Tick() {
+    if (online.step == ONLINE_ASKS_GATEWAY) WithdrawGame();
     // After a game its end may have to be read first.
     const bool isUp = mnu_Menu && mnu_Menu->IsActiveScreen(ONLINE.screen);
     switch (isUp ? online.step : ONLINE_IDLE) {
@@ -176,7 +182,6 @@ void qzscr_Tick() {
 static void qzscr_OnBack(MenuEvent, const WindowEvent&, int) {
     online.step = ONLINE_IDLE;
     if (lobby_GateManager.state == GATE_ASKING) QZUClientManager::StopGateQuery();
-    mnu_Menu->CancelPages();
     ClearPage();
     net_JoinTarget = {};
 }
@@ -192,7 +197,7 @@ static bool MayPageAct() {
 void qzscr_Restart() {
     if (!MayPageAct()) return;
     QZUClientManager::Stop();
-    mnu_Menu->CancelPages();
+    ShowWaiting();
     online.step = ONLINE_WAITS_FOR_GATEWAY;
 }
 
@@ -200,7 +205,6 @@ void qzscr_OnGameChosen(int serverId) {
     const ServerList& list = mnu_Menu->GetServerList();
     auto game = std::ranges::find(list.servers, serverId, &ServerRecord::id);
     online.chosen_game = game == list.servers.end() ? "" : game->Value(list.FindField("ServerName"));
-    net_JoinTarget = {};   // the link that follows names the game
 }
 
 static void StartLinkGame(bool hosts) {
@@ -217,9 +221,9 @@ void qzscr_FollowLink(std::string_view title) {
     if (kind == LINK_FAULTY) return qzscr_ShowError("ERR_BADLINK");
     const bool hosts = kind == LINK_HOSTS;
     if (!hostscr_PrepareLinkGame(hosts)) return qzscr_ShowError("ERR_NOMISSION");
-    lobby_Link.server_name = online.chosen_game;
+    lobby_Link.server_name = std::exchange(online.chosen_game, {});
+    net_JoinTarget = {};   // of a game on the LAN
     mnu_Menu->SaveCookieFile(COOKIE_FILE);
-    mnu_Menu->CancelPages();
     ShowWaiting();
     mainmenu_DrawFrontEnd();
     mainmenu_ReleaseInput();
