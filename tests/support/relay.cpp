@@ -26,7 +26,7 @@ const Relay::Guest& Relay::GuestAt(int port) {
     auto known = std::ranges::find(guests_, port, &Guest::port);
     if (known != guests_.end()) return *known;
     int own = 0;
-    return guests_.emplace_back(port, Open(&own));
+    return guests_.emplace_back(Guest{port, Open(&own)});
 }
 
 void Relay::Carry(int socket, int port, std::span<const uint8_t> bytes) {
