@@ -52,14 +52,13 @@ int net_CreateClientConnection() {
     return 0;
 }
 
-// The game that was chosen on the service's pages. Behind an address translator it needs a junction, which asks it to
-// open the way.
-static void AimAtLink(VexaNPConnection* client, PortRange* ports) {
+// The game that was chosen on the service's pages: no other may answer, for the player brings his tickets. Behind an
+// address translator it needs a junction, which asks it to open the way.
+static void AimAtLink(VexaNPConnection* client) {
     const LobbyLink& link = lobby_Link;
     bool near = link.lan && link.lan_address;
-    int port = near ? link.lan_port : link.port;
-    client->enumerator->address = near ? link.lan_address : link.address;
-    *ports = {port, port, 1, 0};
+    client->enumerator->useTargets = true;
+    client->enumerator->AddTarget(near ? link.lan_address : link.address, near ? link.lan_port : link.port);
     client->junction = {.on = link.junction_address != 0,
                         .code = static_cast<uint32_t>(link.junction_code),
                         .address = link.junction_address,
@@ -81,7 +80,7 @@ int net_JoinGame(bool lanSearch, std::string_view host) {
     if (!host.empty() && VexaNet::ParseHostPort(std::string(host), /*lookUp=*/true, &search->address, &port) != 0)
         return -1;
     if (port) ports = {port, port, 1, 0};
-    if (byLink) AimAtLink(net_Manager.client, &ports);
+    if (byLink) AimAtLink(net_Manager.client);
     VexaNet::NormalizePortRange(&ports.min, &ports.max, &ports.delta, PORTS_MOST);
     search->firstPort = ports.min;
     search->lastPort = ports.max;
