@@ -133,6 +133,14 @@ TEST_F(Visitors, ReadWhyTheyDoNotComeIn) {
     EXPECT_EQ(Text(vic, "ERROR_TEXT"), "The online service has ended your visit (reason 7).");
     ASSERT_TRUE(Click(vic, "BACK") && Click(vic, "QZ_MULTI_PLAYER"));
     EXPECT_TRUE(Await([&] { return Offers(vic, "ALL_GAMES"); }));   // he is still logged in
+
+    ASSERT_TRUE(Click(vic, "HOST"));
+    TestService::Say(service.visitors.back(), "ServerLeaveSkyharbor", {{"MsgCode", "6"}});
+    ASSERT_TRUE(party.Until([&] { return !Text(vic, "ERROR_TEXT").empty(); }, 5));
+    ASSERT_TRUE(Click(vic, "BACK"));
+    ASSERT_EQ(Screen(vic), "MULTI_PLAYER_HOST");
+    ASSERT_TRUE(Click(vic, "BACK"));
+    EXPECT_TRUE(Await([&] { return Offers(vic, "ALL_GAMES"); })) << Screen(vic) << Text(vic, "ERROR_TEXT");
 }
 
 TEST_F(Visitors, ReadWhyTheyMayNotHost) {

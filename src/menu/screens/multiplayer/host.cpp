@@ -142,6 +142,7 @@ static void AskServiceToHost() {
     mnu_Menu->OpenUrl(address);
     mnu_Menu->PopScreen();
     mnu_Menu->RemoveWindow(ONLINE_SCREEN, "SKYHARBOR");
+    mnu_Menu->OpenPage("qz_startup.mnx");   // until it answers
     hostscr_Forget();
 }
 

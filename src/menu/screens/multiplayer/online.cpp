@@ -106,10 +106,14 @@ static void ShowWaiting() {
     mnu_Menu->OpenPage("qz_startup.mnx");
 }
 
-void qzscr_OpenStartPage() {
-    if (mnu_Menu->LoadScreenFile("mp.mnu", ONLINE.screen) != MENU_OK) return;
+static void BeginVisit() {
     ShowWaiting();
     online.step = ONLINE_ASKS_GATEWAY;
+}
+
+void qzscr_OpenStartPage() {
+    if (mnu_Menu->LoadScreenFile("mp.mnu", ONLINE.screen) != MENU_OK) return;
+    BeginVisit();
     mnu_Menu->ActivateScreen(ONLINE.screen, PUSH_HISTORY);
 }
 
@@ -353,6 +357,8 @@ void qzscr_Refresh() {
     bink_ShowMenuVideo(VIDEO_FOOTER);
     bink_HideMenuVideo(VIDEO_MAIN);
     mnu_Menu->RefreshServerList();   // more of it can have come while another screen was up
+    // He was sent away on another screen, and comes back.
+    if (online.step == ONLINE_IDLE && !ONLINE.Find("SKYHARBOR")) BeginVisit();
 }
 
 void qzscr_Deactivate() { mnu_Menu->SaveCookieFile(COOKIE_FILE); }
