@@ -95,6 +95,27 @@ TEST_F(Visitors, JoinADedicatedServerWithTheirTickets) {
     ASSERT_TRUE(party.Until([&] { return IsPlaying(mallory); }, 120)) << Text(mallory, "ERROR_TEXT") << mallory.Log();
 }
 
+TEST_F(Visitors, TypeThePasswordOfAProtectedGame) {
+    PartyMember& server =
+        party.Start("Server", {.arguments = {"/SERVEONLY", "/MANY", "/HOST", "host.cfg"},
+                               .files = {{"host.cfg", "mission \"arena_dm.bms\"\nstartdelay 0\nnetworkconnecttype 1\n"
+                                                      "dedicated 1\nmphostgamepassword \"owl\"\n"},
+                                         service.Marker()}});
+    ASSERT_TRUE(party.Until([&] { return service.FindGame() != nullptr; })) << server.Log();
+    PartyMember& vic = Visit("Vic");
+    LogIn(vic);
+    JoinFirst(vic);
+    ASSERT_TRUE(party.Until([&] { return Screen(vic) == "POST_MENU"; })) << vic.Log();
+    EXPECT_EQ(Text(vic, "MESSAGE"), "The password is wrong.");
+    ASSERT_TRUE(Click(vic, "OK"));
+
+    OpenList(vic, 1);
+    ASSERT_TRUE(Click(vic, "GAME_PASSWORD"));
+    Type(vic, "owl");
+    JoinFirst(vic);
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(vic); }, 120)) << Text(vic, "MESSAGE") << vic.Log();
+}
+
 // --- What goes wrong, each with its own text
 
 static std::string TextOf(const char* key) {

@@ -24,13 +24,14 @@ struct MenuDownloads : MenuTest {
     MenuDownloads() {
         const std::string reset = test_Window("BUTTON", "RESET", {}, Action("APPMSG", "RESET"));
         const std::string secret = test_Window("STATIC", "PASSWORD", {}, "<STRING>secret</STRING>");
+        const std::string typed = test_Window("EDIT PASSWORD", "GAME_PASSWORD", {}, "<STRING>secret</STRING>");
         auto screen = [](const char* name, const std::string& windows) {
             return test_Screen(name,
                                test_Window("PLAIN", name, {}, test_Window("PLAIN", "MAIN", {0, 0, 800, 600}, windows)));
         };
         file_Replace("all.mnu", screen("PLAYER_INFO", reset + secret) + screen("INGAME", "") +
                                     screen("MULTI_PLAYER_HOST", reset + secret + test_Window("PLAIN", "HOSTMNX", {})) +
-                                    screen("QZ_MULTI_PLAYER", test_Window("STATIC", "BODY", {})));
+                                    screen("QZ_MULTI_PLAYER", typed + test_Window("STATIC", "BODY", {})));
         menu->LoadScreenFile("all.mnu");
         menu->ActivateScreen(ONLINE_SCREEN, PUSH_HISTORY);
         menu->AddHandler(OnMessage);
@@ -201,6 +202,8 @@ static std::vector<Attack> Attacks() {
 
         {"FormZero", Body(action("FORM_POST", "post") + toHost) + PRESS_BODY, nullptr},
         {"Field", Body(action("URL FIELD=PASSWORD", "") + toHost) + PRESS_BODY, "may not read"},
+        {"FormWithGamePassword", Body(action("FORM_POST", "post")) + PRESS_BODY, nullptr},
+        {"FieldWithGamePassword", Body(action("URL FIELD=GAME_PASSWORD", "")) + PRESS_BODY, "may not read"},
 
         {"PagePath", Body(action("SCREEN FILE=private/secret.mnu", "SECRET")) + PRESS_BODY, "the path"},
         {"TemplatePath", Body(action("MNX", "private\\secret.mnu")) + PRESS_BODY, "the path"},

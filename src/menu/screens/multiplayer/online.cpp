@@ -19,6 +19,7 @@
 #include "menu/screens/multiplayer/multiplayer.h"
 #include "menu/web/client.h"
 #include "menu/widgets/buttons/check.h"
+#include "menu/widgets/text/edit.h"
 #include "net/session/errors.h"
 #include "net/session/lan.h"
 #include "net/session/manager.h"
@@ -211,6 +212,12 @@ void qzscr_OnGameChosen(int serverId) {
     online.chosen_game = game == list.servers.end() ? "" : game->Value(list.FindField("ServerName"));
 }
 
+// From our own box only: what a page has put in its place gets nobody into a game.
+static std::string GamePassword() {
+    auto* box = ONLINE.Find<_EditWnd>("GAME_PASSWORD");
+    return box && !box->IsDownloaded() ? box->GetText() : "";
+}
+
 static void StartLinkGame(bool hosts) {
     online.step = ONLINE_ASKS_GATEWAY;   // when the player comes back
     if (hosts && !(server_PlayNextMission() && net_StartOnlineHost()))
@@ -226,7 +233,7 @@ void qzscr_FollowLink(std::string_view title) {
     const bool hosts = kind == LINK_HOSTS;
     if (!hostscr_PrepareLinkGame(hosts)) return qzscr_ShowError("ERR_NOMISSION");
     lobby_Link.server_name = std::exchange(online.chosen_game, {});
-    net_JoinTarget = {};   // of a game on the LAN
+    net_JoinTarget = {.password = GamePassword()};   // and no game on the LAN
     mnu_Menu->SaveCookieFile(COOKIE_FILE);
     ShowWaiting();
     mainmenu_DrawFrontEnd();

@@ -104,7 +104,7 @@ public:
     bool IsDownloaded() const { return downloaded_; }
     PageOrigin GetOrigin() const { return downloaded_ ? PAGE_DOWNLOADED : PAGE_LOCAL; }
     bool MayOpenFile(std::string_view name) const;   // false: with a line in the log
-    bool IsOpenToDownloads() const;                  // their forms and addresses may hold its text
+    virtual bool IsOpenToDownloads() const;          // their forms and addresses may hold its text
     int LoadImage(std::string_view name, uint32_t drawFlags = DRAW_STANDARD_TRANSPARENT, int frameHeight = ONE_FRAME,
                   uint32_t loadFlags = IMAGE_FROM_FILE) const;
     int LoadFont(std::string_view name) const;

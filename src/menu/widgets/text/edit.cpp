@@ -53,6 +53,8 @@ void _EditWnd::ClearText() {
     UpdateView();
 }
 
+bool _EditWnd::IsOpenToDownloads() const { return IsDownloaded() || (!password_ && _StaticWnd::IsOpenToDownloads()); }
+
 bool _EditWnd::Takes(char character) const {
     return !read_only_ && (!digits_only_ || (character >= '0' && character <= '9'));
 }

@@ -17,6 +17,7 @@ public:
     void SetText(std::string_view text, TextOrigin origin = TEXT_AS_GIVEN) override;
     void SetInt(int number) override;   // these two fire nothing
     void ClearText() override;
+    bool IsOpenToDownloads() const override;   // no password that the player types into our own pages
 
     // At the caret, so many times over.
     virtual void InsertChar(char character, int count = 1);
