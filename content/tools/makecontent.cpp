@@ -175,13 +175,12 @@ int main(int argc, char** argv) {
         make_CheckScripts(content);
         Bytes archive = PackArchive(&content.files);
         fs::create_directories(argv[2]);
-        std::ofstream out(fs::path(argv[2]) / "tarnwatch.pff", std::ios::binary);
-        out.write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));
-        out.close();
+        // Not in its place: a game that runs reads on from the file that it has opened.
+        if (archive.empty() || !disk_Replace((content.folder / "tarnwatch.pff").string(), archive)) return 1;
         for (const auto& [name, data] : content.beside)
             if (!disk_Replace((content.folder / name).string(), data)) return 1;
         for (const auto& [name, text] : content.reports) std::ofstream(fs::path(argv[2]) / name) << text;
-        return out && !archive.empty() ? 0 : 1;
+        return 0;
     } catch (const Fault& fault) {
         log_Info("%s", fault.line.c_str());
     } catch (const std::exception& fault) {
