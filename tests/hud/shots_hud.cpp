@@ -9,7 +9,6 @@
 #include "game/text/messages.h"
 #include "gfx/ghw/frame/scene.h"
 #include "hud/debug/dbginfo.h"
-#include "hud/feed.h"
 #include "hud/map/map.h"
 #include "hud/markers.h"
 #include "hud/messageline.h"
@@ -17,6 +16,7 @@
 #include "hud/overlays/panels/panels.h"
 #include "hud/stage.h"
 #include "missions/events/outcome.h"
+#include "missions/save/save.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
 #include "world/objects/mission/tables.h"
@@ -103,6 +103,23 @@ void StagePlayers(PlayedGame& game) {
         .teams = {{}, {.result = 95, .hill = 2}, {.result = 40}}, .players = 9, .spectators = 1};
 }
 
+// Asked which saved game to load, with the first and the last place taken.
+Picture SavedGames(int width, int height) {
+    PlayedGame game("tarn1.bms", width, height);
+    game.Play(100);
+    for (std::string_view typed : {"1At the landing", "3By the gate"}) {
+        game.Press(ACTION_SAVE);
+        Type(game, typed);
+        key_OnKey({.code = KEY_ENTER, .down = true});
+        key_OnKey({.code = KEY_ENTER, .down = false});
+        game.Play(30);
+    }
+    game.Press(ACTION_LOAD);
+    Picture picture = game.Draw();
+    save_DeleteAll();
+    return picture;
+}
+
 }   // namespace
 
 SHOT(hud_day_640) { return ByDay(640, 480); }
@@ -114,6 +131,8 @@ SHOT(hud_night_1920) { return ByNight(1920, 1080); }
 SHOT(hud_panels_640) { return Panels(640, 480); }
 SHOT(hud_panels_1024) { return Panels(1024, 768); }
 SHOT(hud_panels_1920) { return Panels(1920, 1080); }
+SHOT(hud_saves_800) { return SavedGames(800, 600); }
+SHOT(hud_saves_1920) { return SavedGames(1920, 1080); }
 
 // Both map views, the scope and the binoculars.
 SHOT(hud_views) {
@@ -263,7 +282,7 @@ SHOT(hud_debug_pages) {
     return Sheet(scenes, 2);
 }
 
-// Takeovers; the spawn map and the class roster; a hill game from a driver's seat; goals, saves and models.
+// Takeovers; the spawn map and the class roster; a hill game from a driver's seat; goals and models.
 SHOT(hud_staged) {
     PlayedGame game;
     OnThePath(game);
@@ -311,9 +330,7 @@ SHOT(hud_staged) {
     wpn_SetAmmo(50, 3, game.player);
     std::ranges::copy(std::array<uint8_t, 3>{1, 2, 0}, mission_Header.win_text);
     evt_Outcome = {.win_met = 0x2, .win_active = 0x6};
-    hud_Feed = {.saves = {{{"At the landing", 5000}}, {{"In the tower", 61000}}}};
     game_Session.objectives = 255;
-    game_Session.quitConfirm = true;
     scenes.push_back(game.Draw());
     hud_Layout.model_names[0] = hud_Layout.model_names[1] = "";
     return Sheet(scenes, 2);

@@ -4,6 +4,7 @@
 #include "combat/weapons/slots/rounds.h"
 #include "core/text/ascii.h"
 #include "game/console/console.h"
+#include "game/console/prompt.h"
 #include "game/settings/switches.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/device/modes.h"
@@ -17,6 +18,7 @@
 #include "hud/stage.h"
 #include "hud/subject.h"
 #include "hud/toolkit/project.h"
+#include "missions/save/save.h"
 #include "render/frame/frame.h"
 #include "render/manager/manager.h"
 #include "shell/loop/gameloop.h"
@@ -387,4 +389,21 @@ TEST_F(HudDisplay, DebugPagesShowLiveValuesAndScroll) {
     EXPECT_NE(page(), before);
     show(0);
     EXPECT_EQ(page(), "");
+}
+
+TEST_F(HudDisplay, WhoSavesOrLoadsSeesTheSavedGames) {
+    auto listed = [this](int command) {
+        game.Press(command);
+        EXPECT_TRUE(prompt_IsOpen());
+        Picture open = game.Draw();
+        prompt_Close();
+        return Compare(open, game.Draw(), {120, 50, 904, 340}).pixels;
+    };
+    constexpr int SWAYING = 200;   // of plants, between two pictures
+    EXPECT_LT(listed(ACTION_LOAD), SWAYING);
+    ASSERT_TRUE(save_SaveToSlot(1, "At the landing"));
+    EXPECT_GT(listed(ACTION_LOAD), 5 * SWAYING);
+    EXPECT_GT(listed(ACTION_SAVE), 5 * SWAYING);
+    EXPECT_LT(listed(ACTION_CHAT), SWAYING);
+    save_DeleteAll();
 }

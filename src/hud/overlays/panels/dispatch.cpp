@@ -76,6 +76,11 @@ static void DrawRearmingHint(const PersonDcb& player) {
         DrawHint(hud_Text("STROVER_FARP_RELOADING"));
 }
 
+// Who saves or loads chooses by what the places hold.
+static bool IsAskingForSlot() {
+    return prompt_IsOpen() && (prompt_Get().kind == PROMPT_LOAD || prompt_Get().kind == PROMPT_SAVE);
+}
+
 // --- The two passes
 
 void overlay_DrawInfo() {
@@ -97,9 +102,10 @@ void overlay_DrawInfo() {
     if (session.objectives) overlay_DrawObjectives(15, scr_ViewBand.virtual_top + 240);
     if (session.briefing || (session.infoPages && !game_Rules.network_game)) overlay_DrawBriefing();
     if (session.keyHelpPage) overlay_DrawKeyHelp();
-    if (!cluttered || !session.quitConfirm) return;
-    overlay_DrawQuitConfirm();
-    if (!game_Rules.network_game && overlay_CountSaves() > 0) overlay_DrawSaveSlots();
+    if (!cluttered) return;
+    if (session.quitConfirm) overlay_DrawQuitConfirm();
+    if ((session.quitConfirm || IsAskingForSlot()) && !game_Rules.network_game && overlay_CountSaves() > 0)
+        overlay_DrawSaveSlots();
 }
 
 void overlay_DrawGame() {
