@@ -11,6 +11,7 @@
 #include "missions/rating.h"
 #include "missions/report.h"
 #include "missions/wac/program.h"
+#include "net/client/talk/console.h"
 #include "support/game.h"
 #include "world/env/environment.h"
 #include "world/objects/mission/fader.h"
@@ -726,7 +727,7 @@ TEST_F(Missions, FastPlayGivesABonus) {
 
 TEST_F(Missions, ReportsNameWhatIsThere) {
     ASSERT_TRUE(LoadBms(bms_Write(SmallMission())));
-    mission_WriteUsageReport("debug.x");
+    EXPECT_TRUE(client_RunOwnCommand("savenfo"));
     Bytes report;
     ASSERT_TRUE(file_ReadDiskAll("debug.nfo", &report));
     std::string text(report.begin(), report.end());

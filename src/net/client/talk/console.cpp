@@ -8,6 +8,7 @@
 #include "game/game.h"
 #include "game/input/input.h"
 #include "game/text/messages.h"
+#include "missions/report.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
 #include "net/client/talk/debuglist.h"
@@ -96,6 +97,8 @@ bool client_RunOwnCommand(std::string_view line) {
         net_SendToServer(AdminRequest{{std::string(rest)}});
     else if (name_Same(word, "GETPLAYERLIST"))
         client_AskForPlayers();
+    else if (name_Same(word, "SAVENFO"))
+        mission_WriteUsageReport("debug.nfo");
     else
         return false;
     return true;
