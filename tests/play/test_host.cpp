@@ -137,6 +137,7 @@ TEST(OwnHostsRing, HasEveryShotOfEveryWeaponOnce) {
         WeaponDef* weapon = wpn_GetDef(id);
         if (!weapon || !weapon->name.starts_with("WPN_")) continue;
         SCOPED_TRACE(weapon->name);
+        if (weapon->flags2 & WF2_NO_SELECT) continue;   // worn, never in the hand
         bool rides = weapon->flags1 & WF_EMPLACED && weapon != ArmedGame::Find(HEAVY_GUN)->weapon->weapon;
         if (rides) continue;   // this mission has no vehicle that carries it
         game.player->character_class = weapon->name == "WPN_MEDPACK" ? FIRST_CLASS : 8;   // only a medic may use it
