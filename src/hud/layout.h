@@ -74,7 +74,7 @@ struct HudLayout {
     HudBox start_timer;
     HudBox tips, tips_over_map;   // width and height are added to those of the text
     HudPoint takeover_panels, takeover_dialog;
-    HudPoint network_icons[3];   // drawn by the session layer
+    HudPoint network_icons[3];   // the game's quality, packets that fail, the lobby
     std::string font_low, font_high;
 
     // --- colours. Those with alpha 0 get theirs from whoever draws

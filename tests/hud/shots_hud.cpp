@@ -12,6 +12,7 @@
 #include "hud/map/map.h"
 #include "hud/markers.h"
 #include "hud/messageline.h"
+#include "hud/overlays/neticons.h"
 #include "hud/overlays/overlays.h"
 #include "hud/overlays/panels/panels.h"
 #include "hud/stage.h"
@@ -19,6 +20,7 @@
 #include "missions/save/save.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
+#include "net/session/quality.h"
 #include "world/objects/mission/tables.h"
 #include <algorithm>
 #include <utility>
@@ -93,12 +95,18 @@ Picture Panels(int width, int height) {
 
 void StagePlayers(PlayedGame& game) {
     client_CreatePlayerList(4);
-    client_Players.entries[0] = {.in_use = true, .team = 1, .object = game.player, .name = "Farrow"};
+    client_Players.entries[0] = {
+        .in_use = true, .team = 1, .object = game.player, .name = "Farrow", .quality = QUALITY_FAIR};
     PersonDcb* medic = dcb_AsPerson(dcb_FindBySsn(SSN_FRIEND));
     medic->flags |= DCB_PLAYER;
     medic->character_class = 5;
-    client_Players.entries[1] = {
-        .in_use = true, .slot = 1, .team = 1, .object = medic, .name = "Holt", .squad_tag = "TW"};
+    client_Players.entries[1] = {.in_use = true,
+                                 .slot = 1,
+                                 .team = 1,
+                                 .object = medic,
+                                 .name = "Holt",
+                                 .squad_tag = "TW",
+                                 .quality = QUALITY_POOR};
     client_Players.scoreboard = {
         .teams = {{}, {.result = 95, .hill = 2}, {.result = 40}}, .players = 9, .spectators = 1};
 }
@@ -371,6 +379,7 @@ SHOT(hud_kill_list) {
     std::vector<Picture> scenes;
     for (GameType type : {GAMETYPE_DM, GAMETYPE_TDM, GAMETYPE_TKOTH, GAMETYPE_CTF}) {
         StagedNetworkGame network(type);
+        net_LoadNetIcons();
         ClientScoreboard& board = client_Players.scoreboard;
         board = {.rows = {}, .teams = {{}, {31, 40}, {18, 22}}, .players = 19, .spectators = 1};
         for (int n = 0; n < 18; ++n)

@@ -1,4 +1,5 @@
 // The screen of a server on which nobody plays, full.
+#include "game/game.h"
 #include "game/gametypes.h"
 #include "game/text/messages.h"
 #include "hud/serverscreen/serverscreen.h"
@@ -6,7 +7,7 @@
 #include "support/game.h"
 #include "world/objects/rules.h"
 
-static Picture FullServer(bool panel) {
+static Picture FullServer(bool panel, bool history = false) {
     PlayedGame game("arena_tdm.bms");
     static constexpr const char* NAMES[] = {"Vic", "Mara Holt", "Old Tom", "Penhaligon Trevelyan", "Nix"};
     for (ServerPlayerSlot& slot : server_Slots()) {
@@ -22,7 +23,9 @@ static Picture FullServer(bool panel) {
     hud_AddSystemMessage("Mara Holt: It went down with Tom in it.", -1, LOG_TICKS);
     game_Rules.client = false;
     if (panel) server_TogglePlayerPanel();
+    game_Session.historyPanel = history;
     Picture picture = game.Draw();
+    game_Session.historyPanel = false;
     if (panel) server_TogglePlayerPanel();
     game_Rules.client = true;
     for (ServerPlayerSlot& slot : server_Slots())
@@ -32,3 +35,4 @@ static Picture FullServer(bool panel) {
 
 SHOT(server_screen) { return FullServer(/*panel=*/false); }
 SHOT(server_panel) { return FullServer(/*panel=*/true); }
+SHOT(server_history) { return FullServer(/*panel=*/false, /*history=*/true); }

@@ -15,10 +15,13 @@
 #include "hud/elements/elements.h"
 #include "hud/markers.h"
 #include "hud/overlays/overlays.h"
+#include "hud/serverscreen/serverscreen.h"
 #include "hud/stage.h"
 #include "hud/subject.h"
 #include "hud/toolkit/project.h"
 #include "missions/save/save.h"
+#include "net/client/players.h"
+#include "net/session/quality.h"
 #include "render/frame/frame.h"
 #include "render/manager/manager.h"
 #include "shell/loop/gameloop.h"
@@ -88,6 +91,16 @@ protected:
     float Gap() {
         game.Draw();
         return hud_GetCrosshairGap() / static_cast<float>(scr_Main.width);
+    }
+};
+
+class NetworkDisplay : public testing::Test {
+protected:
+    PlayedGame game{"arena_tdm.bms", 640, 480};
+    void SetUp() override { game.Play(200); }
+    void TearDown() override {
+        hud_Layout = {};
+        net_ResetNetIcon();
     }
 };
 
@@ -362,6 +375,46 @@ TEST_F(HudDisplay, RestartsAndDisplayModesLeakNothing) {
     SetMode(640, 480);
     EXPECT_EQ(counts(), before);
     EXPECT_TRUE(dcb_FindBySsn(SSN_TRUCK)->item->hud->diagram.material);
+}
+
+TEST_F(NetworkDisplay, TheConnectionsIconsStandWhereTheLayoutPutsThem) {
+    ascii_ParseText("NETWORKINDICATOR 300 4 500 4 600 4", hud_ParseLayoutLine);
+    net_ResetNetIcon();
+    Picture bare = game.Draw();
+    net_SetNetIconLevel(QUALITY_POOR);
+    net_ReportNetProblem(PROBLEM_BOTH);
+    for (int tick = 0; tick < TICKS_PER_SECOND; ++tick) net_FadeNetIcon();
+    Picture poor = game.Draw();
+    EXPECT_GT(Compare(bare, poor, {300, 4, 312, 16}).pixels, 10);
+    EXPECT_GT(Compare(bare, poor, {500, 4, 524, 16}).pixels, 20);
+    EXPECT_EQ(Compare(bare, poor, {0, 0, 60, 20}).pixels, 0);
+}
+
+TEST_F(NetworkDisplay, TheKillListMarksOnlyConnectionsOfAKnownQuality) {
+    game.Press(ACTION_KILL_LIST);
+    game.Play(6 * TICKS_PER_SECOND);   // the next scoreboard
+    ASSERT_FALSE(client_Players.scoreboard.rows.empty());
+    ClientPlayerEntry& entry = client_Players.entries.at(static_cast<size_t>(client_Players.scoreboard.rows[0].slot));
+    int left = entry.team == 2 ? 670 : 170;
+    entry.quality = QUALITY_UNKNOWN;
+    Picture unknown = game.Draw();
+    for (auto [quality, marked] : {std::pair{1, true}, {2, true}, {3, true}, {4, false}}) {
+        entry.quality = quality;
+        EXPECT_EQ(Compare(unknown, game.Draw(), {left, 105, left + 16, 490}).pixels > 10, marked) << quality;
+    }
+}
+
+TEST_F(NetworkDisplay, TheServersScreenShowsTheHistory) {
+    auto draw = [this] {
+        for (int twice = 0; twice < 2; ++twice) server_TogglePlayerPanel();   // so that it draws at once
+        game_Rules.client = false;
+        Picture picture = game.Draw();
+        game_Rules.client = true;
+        return picture;
+    };
+    Picture bare = draw();
+    game.Press(ACTION_HISTORY);
+    EXPECT_GT(Compare(bare, draw()).pixels, 2000);
 }
 
 TEST_F(HudDisplay, DebugPagesShowLiveValuesAndScroll) {

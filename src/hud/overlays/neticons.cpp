@@ -43,19 +43,22 @@ void net_DrawLevelFrame(const ScreenRect& rect, int level) {
 }
 
 // A good connection needs no sign.
-void net_DrawNetIcons(NetIconsMode mode) {
-    static constexpr ScreenRect LEVEL = {4, 4, 16, 16}, PROBLEM = {20, 4, 44, 16}, LOBBY = {52, 4, 60, 12};
+void net_DrawNetIcons(NetIconPlaces places, NetIconsMode mode) {
+    static constexpr HudPoint CORNER[] = {{4, 4}, {20, 4}, {52, 4}};
+    const HudPoint* at = places == ICONS_BY_LAYOUT ? hud_Layout.network_icons : CORNER;
+    auto box = [](HudPoint p, int width, int height) { return ScreenRect{p.x, p.y, p.x + width, p.y + height}; };
+    ScreenRect level = box(at[0], 12, 12), problem = box(at[1], 24, 12), lobby = box(at[2], 8, 8);
     const NetIcon& icon = net_Icon;
     bool all = mode == ICONS_FOR_PREVIEW;
     if (!game_Rules.network_game && !all) return;
     for (int frame : {2, 1})
-        DrawFrame(icons.level, LEVEL, frame, all ? 255 : icon.level_alphas[static_cast<size_t>(frame)]);
+        DrawFrame(icons.level, level, frame, all ? 255 : icon.level_alphas[static_cast<size_t>(frame)]);
     bool plain = icon.blink || icon.problem_ticks <= FADING_TICKS;
-    DrawFrame(icons.problem, PROBLEM, plain ? 0 : icon.problems, all ? 255 : icon.problem_alpha);
+    DrawFrame(icons.problem, problem, plain ? 0 : icon.problems, all ? 255 : icon.problem_alpha);
     if (net_Manager.game_type != NET_ONLINE && !all) return;
     int alpha = all ? 255 : icon.lobby_alpha;
     if (icons.lobby)
-        DrawFrame(icons.lobby, LOBBY, alpha == 255 && icon.lobby_blink, alpha);
+        DrawFrame(icons.lobby, lobby, alpha == 255 && icon.lobby_blink, alpha);
     else
-        DrawFrame(icons.level, LOBBY, 2, alpha);
+        DrawFrame(icons.level, lobby, 2, alpha);
 }

@@ -203,11 +203,15 @@ void server_DrawScreen() {
     DrawTeams();
     DrawStatus();
     overlay_DrawServerChat(10, CHAT_Y);
-    if (prompt_Get().console) overlay_DrawConsolePanel();
+    if (game_Session.historyPanel)
+        overlay_DrawHistoryPanel();
+    else if (prompt_Get().console)
+        overlay_DrawConsolePanel();
     if (prompt_IsOpen()) overlay_DrawPrompt(50, scr_ViewBand.prompt_line);
     if (screen.panel) DrawPlayerPanel();
     if (game_Session.gameOver && !gametype_IsCoop(game_Start.gameType)) overlay_DrawResults();
-    net_DrawNetIcons();
+    net_DrawNetIcons(ICONS_IN_CORNER);
+    if (game_Session.quitConfirm) overlay_DrawQuitConfirm();
     if (mainmenu_IsInGameMenuUp()) mainmenu_DrawInGameMenu();
     Ghw::EndScene();
     main_WriteScreenshot();

@@ -154,7 +154,6 @@ void hud_LoadTextures() {
     t.point_icons[1] = hud_LoadImage("FQ_LFP.tga", MODE_STRIP_OVER_ALL, 0);
     t.point_icons[2] = hud_LoadImage("R_LFP.tga", MODE_STRIP_OVER_ALL, 0);
     t.digits = hud_LoadImage("BNumbers.tga", MODE_DIGITS_ADDED, 0);
-    t.quality = hud_LoadImage("neticon2.tga", MODE_STRIP_OVER_ALL, 0);
 }
 
 void hud_FreeImages() {
@@ -171,7 +170,7 @@ void hud_FreeImages() {
     for (GTexture* texture : textures) Ghw::FreeTexture(texture);
 
     for (GImage* strip :
-         {t.map_icons, t.waypoint_levels, t.point_icons[0], t.point_icons[1], t.point_icons[2], t.digits, t.quality})
+         {t.map_icons, t.waypoint_levels, t.point_icons[0], t.point_icons[1], t.point_icons[2], t.digits})
         Ghw::FreeImage(strip);
     t = {};
 }

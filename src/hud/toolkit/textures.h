@@ -19,7 +19,6 @@ struct HudTextureSet {
     GImage* waypoint_levels = nullptr;
     GImage* point_icons[3] = {};   // by team
     GImage* digits = nullptr;
-    GImage* quality = nullptr;   // of a player's connection: good, fair, poor
 };
 extern HudTextureSet hud_Textures;
 extern FontHandle hud_Font;

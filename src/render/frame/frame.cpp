@@ -266,7 +266,7 @@ static void DrawOverAll() {
     if (mainmenu_IsInGameMenuUp()) mainmenu_DrawInGameMenu();
     overlay_DrawGame();
     cineed_Draw();
-    net_DrawNetIcons();
+    net_DrawNetIcons(ICONS_BY_LAYOUT);
     if (game_Session.blackFrames > 0) {
         Ghw::SetClearColor(0);
         Ghw::SetClearDepth(FAR_DEPTH);

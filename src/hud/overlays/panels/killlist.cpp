@@ -5,6 +5,7 @@
 #include "game/gametypes.h"
 #include "game/text/gametext.h"
 #include "hud/elements/elements.h"
+#include "hud/overlays/neticons.h"
 #include "hud/overlays/overlays.h"
 #include "hud/overlays/panels/panels.h"
 #include "net/client/players.h"
@@ -111,9 +112,8 @@ static void DrawRow(Column* column, const ClientScoreRow& row, int top) {
     if (!row.spectator)
         hud_DrawText({column->x - 40, y}, text_Format("%2i.", column->number), text_Fonts.plain, COLOUR_YELLOW);
     if (const ClientPlayerEntry* entry = client_GetPlayer(row.slot)) {
-        constexpr int SIZE = 16, POOREST = 2;   // levels count from 1; 0 is not known
-        hud_DrawStripFrame(hud_Textures.quality, {column->x - 20, y, column->x - 20 + SIZE, y + SIZE},
-                           std::clamp(entry->quality - 1, 0, POOREST));
+        constexpr int SIZE = 16;
+        net_DrawLevelFrame({column->x - 20, y, column->x - 20 + SIZE, y + SIZE}, entry->quality);
     }
     hud_DrawText({column->x, y}, RowText(row), text_Fonts.plain, column->colour, ALIGN_LEFT, FONT_TAGS_OFF);
 }
