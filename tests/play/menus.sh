@@ -41,6 +41,8 @@ expect() {
 }
 # At a place of the menus' grid, which is the screen's here. Press and release come with no pause between them.
 click() { xdotool mousemove "$1" "$2" mousedown 1 mouseup 1; }
+# For what may not take a click yet. Two of them are too far apart for a double click.
+click_again() { click "$1" "$2"; sleep 1; }
 press() { click "$2" "$3"; expect "pressed $1"; }
 come_in() { expect "showing DEATH"; expect "left DEATH" click 600 135; }
 # A key in the very tick after a menu has closed counts as held over, so now and then it takes a second one.
@@ -138,8 +140,8 @@ xdotool key Escape; expect "showing STARTUP"
 click 150 329; expect "showing QZ_MULTI_PLAYER"
 expect "pressed NAME" click 615 183; xdotool type Vic
 press PASSWORD 615 221; xdotool type rosebud
-press LOGIN 615 305
-expect "pressed GLB_TABLE" click 250 197
+expect "pressed LOGIN" click_again 615 305   # it waits for the letters
+expect "pressed GLB_TABLE" click_again 250 197
 press GLB_INFO_BUTTON 680 480; press GLB_INFO_BUTTON 680 480
 press JOIN 655 543
 until grep -q 'GET /join.html?id=7' nginx1/access.log; do

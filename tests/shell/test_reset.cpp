@@ -5,16 +5,6 @@
 #include <gtest/gtest.h>
 #include <set>
 
-static double Difference(const Picture& a, const Picture& b) {
-    if (a.pixels.size() != b.pixels.size()) return 255;
-    int64_t sum = 0;
-    for (size_t i = 0; i < a.pixels.size(); ++i)
-        for (int shift : {0, 8, 16})
-            sum +=
-                std::abs(static_cast<int>(a.pixels[i] >> shift & 255) - static_cast<int>(b.pixels[i] >> shift & 255));
-    return static_cast<double>(sum) / static_cast<double>(a.pixels.size() * 3);
-}
-
 TEST(DeviceReset, TheGameLooksAsBefore) {
     PlayedGame game("island.bms", 320, 240);
     ASSERT_TRUE(game.ok);
@@ -26,7 +16,7 @@ TEST(DeviceReset, TheGameLooksAsBefore) {
     ProblemLog problems;
     for (int i = 0; i < 2; ++i) {
         ASSERT_EQ(Ghw::ChangeMode(320, 240, true, CLASS_C32_D32, 0, false), 0);
-        EXPECT_LT(Difference(before, game.Draw()), 0.5);
+        EXPECT_LT(MeanDifference(before, game.Draw()), 0.5);
     }
     EXPECT_TRUE(problems.Lines().empty());
 }

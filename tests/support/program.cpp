@@ -8,7 +8,7 @@
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
 #include "menu/frontend.h"
-#include "menu/widgets/lists/list.h"
+#include "menu/widgets/lists/combo.h"
 #include "net/session/session.h"
 #include "platform/desktop/window.h"
 #include "shell/loop/gameloop.h"
@@ -133,6 +133,25 @@ void MenuProgram::ClickItem(std::string_view list, std::string_view text) {
     if (item == count) return log_Problem("No item of %s begins so: %s", std::string(list).c_str(), text.data());
     found->ScrollTo(item);
     Click(InRow(list, item - found->GetFirstRow()));
+}
+
+// The list drops over the page; its rows are 22 units high.
+void MenuProgram::Choose(std::string_view combo, std::string_view text) {
+    auto* box = Find<_ComboWnd>(combo);
+    if (!box || !box->IsVisible()) return log_Problem("No combo box shows: %s", std::string(combo).c_str());
+    _ListWnd& list = box->GetList();
+    int row = 0, count = list.GetItemCount();
+    while (row < count && list.GetItemText(row) != text) ++row;
+    if (row == count) return log_Problem("%s has no %s", std::string(combo).c_str(), std::string(text).c_str());
+    Click(combo);
+    list.ScrollTo(row);
+    MenuRect rect = list.GetScreenRect();
+    Click({rect.left + 20, rect.top + 11 + 22 * (row - list.GetFirstRow())});
+}
+
+std::string MenuProgram::Chosen(std::string_view combo) const {
+    const _ListWnd& list = Find<_ComboWnd>(combo)->GetList();
+    return list.CountSelected() ? std::string(list.GetItemText(list.GetFirstSelected())) : "";
 }
 
 void MenuProgram::Drag(MenuPoint from, MenuPoint to, int button) {

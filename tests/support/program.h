@@ -30,6 +30,8 @@ public:
     void Click(std::string_view window) { Click(Middle(window)); }
     void DoubleClick(MenuPoint at);
     void ClickItem(std::string_view list, std::string_view text);   // that begins so
+    void Choose(std::string_view combo, std::string_view text);
+    std::string Chosen(std::string_view combo) const;   // "" for none
     void Drag(MenuPoint from, MenuPoint to, int button = 1);
     void Wheel(int notches);
     void Key(int code);

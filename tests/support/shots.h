@@ -18,6 +18,9 @@ struct Picture {
     std::vector<uint32_t> pixels;   // 0xAARRGGBB, top row first
 };
 
+// The mean difference of their colours' values; 255 for pictures of two sizes.
+double MeanDifference(const Picture& a, const Picture& b);
+
 struct Shot {
     Shot(const char* shotName, Picture (*drawShot)());
     const char* name;

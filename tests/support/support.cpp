@@ -2,7 +2,9 @@
 #include "core/files/pff.h"
 #include "core/log/log.h"
 #include "support/places.h"
+#include "support/shots.h"
 #include <algorithm>
+#include <cstdlib>
 #include <fstream>
 #include <iterator>
 
@@ -44,4 +46,14 @@ void test_DamagedCopies(const Bytes& good, int cuts, int changes, const std::fun
         copy[next() % copy.size()] = VALUES[next() % std::size(VALUES)];
         load(copy);
     }
+}
+
+double MeanDifference(const Picture& a, const Picture& b) {
+    if (a.pixels.size() != b.pixels.size()) return 255;
+    int64_t sum = 0;
+    for (size_t i = 0; i < a.pixels.size(); ++i)
+        for (int shift : {0, 8, 16})
+            sum +=
+                std::abs(static_cast<int>(a.pixels[i] >> shift & 255) - static_cast<int>(b.pixels[i] >> shift & 255));
+    return static_cast<double>(sum) / static_cast<double>(a.pixels.size() * 3);
 }

@@ -41,22 +41,6 @@ protected:
         program.Click("START_GAME");
         program.Tick(100);
     }
-    void Choose(const char* combo, std::string_view text) {
-        _ComboWnd* box = program.Find<_ComboWnd>(combo);
-        ASSERT_TRUE(box && box->IsVisible()) << combo;
-        _ListWnd& list = box->GetList();
-        int row = 0;
-        while (row < list.GetItemCount() && list.GetItemText(row) != text) ++row;
-        ASSERT_LT(row, list.GetItemCount()) << combo << " has no " << text;
-        program.Click(combo);
-        list.ScrollTo(row);
-        MenuRect rect = list.GetScreenRect();
-        program.Click({rect.left + 20, rect.top + 11 + 22 * (row - list.GetFirstRow())});
-    }
-    std::string Shown(const char* combo) const {
-        const _ListWnd& list = program.Find<_ComboWnd>(combo)->GetList();
-        return list.CountSelected() ? std::string(list.GetItemText(list.GetFirstSelected())) : "";
-    }
     // Loaded and carried; -1: he has no such weapon.
     static int Rounds(const char* weapon) {
         const WeaponSlot* slot = wpn_FindSlotByDef(wpn_GetDefByName(weapon), player_State.slots);
@@ -81,14 +65,14 @@ TEST_F(Armory, ArmsThePlayerOfAMission) {
     program.Key('F');
     ASSERT_EQ(program.Screen(), "WEAPON");
     EXPECT_FALSE(program.Find("PLAYER_CLASS")->IsVisible());
-    Choose("PRIMARY", "Assault Rifle");
-    Choose("PRIMARY_AMMO1", "90 - 5.56 mm");
-    Choose("PRIMARY_AMMO1_TYPE", "Piercing");
-    Choose("SECONDARY", "Shotgun");
+    program.Choose("PRIMARY", "Assault Rifle");
+    program.Choose("PRIMARY_AMMO1", "90 - 5.56 mm");
+    program.Choose("PRIMARY_AMMO1_TYPE", "Piercing");
+    program.Choose("SECONDARY", "Shotgun");
     EXPECT_FALSE(program.Find("SECONDARY_AMMO1_TYPE")->IsEnabled());
-    Choose("SECONDARY_AMMO2", "6 - Slugs");
-    Choose("ACCESSORY", "Body Armour");
-    Choose("GRENADE_AMMO1", "0 - Grenades");
+    program.Choose("SECONDARY_AMMO2", "6 - Slugs");
+    program.Choose("ACCESSORY", "Body Armour");
+    program.Choose("GRENADE_AMMO1", "0 - Grenades");
     int tick = game_WorldTicks;
     program.Key('F');   // accepts
     program.Tick(3);
@@ -105,9 +89,9 @@ TEST_F(Armory, ArmsThePlayerOfAMission) {
 
     program.Key('F');
     ASSERT_EQ(program.Screen(), "WEAPON");
-    EXPECT_EQ(Shown("PRIMARY_AMMO1"), "90 - 5.56 mm");
-    EXPECT_EQ(Shown("PRIMARY_AMMO1_TYPE"), "Piercing");
-    Choose("PRIMARY", "None");
+    EXPECT_EQ(program.Chosen("PRIMARY_AMMO1"), "90 - 5.56 mm");
+    EXPECT_EQ(program.Chosen("PRIMARY_AMMO1_TYPE"), "Piercing");
+    program.Choose("PRIMARY", "None");
     program.Key(KEY_ESCAPE);
     program.Tick(2);
     EXPECT_EQ(program.Screen(), "");
@@ -138,12 +122,12 @@ TEST_F(Armory, TheKeyThatOpensItDoesNotAcceptBeforeItCameUp) {
 TEST_F(Armory, AMatchBeginsWithWhatThePlayerHadChosen) {
     program.Click("OPEN_PLAYER");
     program.Click(program.InRow("PLAYERCLASS", 0));
-    Choose("COMBO_LIST", "Hale - Meadow");
-    Choose("PLAYERVOICE", "Woman 2");
-    Choose("PRIMARY", "Carbine");
-    Choose("PRIMARY_AMMO1", "60 - 5.56 mm");
-    Choose("SECONDARY", "Shotgun");
-    EXPECT_EQ(Shown("SECONDARY_AMMO2"), "18 - Slugs");
+    program.Choose("COMBO_LIST", "Hale - Meadow");
+    program.Choose("PLAYERVOICE", "Woman 2");
+    program.Choose("PRIMARY", "Carbine");
+    program.Choose("PRIMARY_AMMO1", "60 - 5.56 mm");
+    program.Choose("SECONDARY", "Shotgun");
+    EXPECT_EQ(program.Chosen("SECONDARY_AMMO2"), "18 - Slugs");
     program.Click("ACCEPT");
     HostTeamDeathmatch();
     ASSERT_TRUE(player_Local);
@@ -185,14 +169,14 @@ TEST_F(Armory, AHostsRulesHoldInItsMatch) {
     EXPECT_FALSE(offers("Carbine"));
     EXPECT_FALSE(offers("Grenade Launcher"));
     EXPECT_TRUE(offers("Claymore"));
-    EXPECT_EQ(Shown("GRENADE_AMMO1"), "0 - Grenades");
+    EXPECT_EQ(program.Chosen("GRENADE_AMMO1"), "0 - Grenades");
     EXPECT_NEAR(playerinfo_ComputeWeight(), 7.5 + 7 * 1.1, 0.01);
     auto* classes = program.Find<_SpinListWnd>("PLAYER_CLASS");
     EXPECT_EQ(classes->GetCurrentText(), "Rifleman");
     classes->SetCurrent(0);
     program.Click("PLAYER_CLASS");   // from the medic over the sniper, whom nobody plays here
     EXPECT_EQ(classes->GetCurrentText(), "Gunner");
-    Choose("SECONDARY", "Pistol");
+    program.Choose("SECONDARY", "Pistol");
     program.Click("ACCEPT");
     program.Tick(5);
     EXPECT_EQ(program.Screen(), "");
@@ -207,7 +191,7 @@ TEST_F(Armory, AHostsRulesHoldInItsMatch) {
     program.Key('F');
     ASSERT_EQ(program.Screen(), "WEAPON");
     EXPECT_TRUE(offers("Grenade Launcher"));
-    Choose("ACCESSORY", "Grenade Launcher");
+    program.Choose("ACCESSORY", "Grenade Launcher");
     program.Click("ACCEPT");
     program.Tick(5);
     EXPECT_EQ(Rounds("WPN_LAUNCHER"), 8);
@@ -256,15 +240,6 @@ static Picture LookOverTheIsland(MenuProgram& program) {
 }
 
 // From one value of a colour to the other: 0 to 255.
-static double MeanDifference(const Picture& a, const Picture& b) {
-    int64_t sum = 0;
-    for (size_t i = 0; i < a.pixels.size(); ++i)
-        for (int shift : {0, 8, 16})
-            sum +=
-                std::abs(static_cast<int>(a.pixels[i] >> shift & 255) - static_cast<int>(b.pixels[i] >> shift & 255));
-    return static_cast<double>(sum) / static_cast<double>(a.pixels.size() * 3);
-}
-
 TEST(Rounds, TenOfThemLeaveTheIslandAsItWasAndNothingBehind) {
     ProblemLog problems;
     MenuProgram program(640, 480);

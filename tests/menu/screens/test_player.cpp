@@ -22,23 +22,6 @@ protected:
     }
 };
 
-// The list drops over the page; its rows are 22 units high.
-static void Choose(MenuProgram& program, const char* combo, std::string_view text) {
-    _ListWnd& list = program.Find<_ComboWnd>(combo)->GetList();
-    int row = 0;
-    while (row < list.GetItemCount() && list.GetItemText(row) != text) ++row;
-    ASSERT_LT(row, list.GetItemCount()) << combo << " has no " << text;
-    program.Click(combo);
-    list.ScrollTo(row);
-    MenuRect rect = list.GetScreenRect();
-    program.Click({rect.left + 20, rect.top + 11 + 22 * (row - list.GetFirstRow())});
-}
-
-static std::string Shown(MenuProgram& program, const char* combo) {
-    _ListWnd& list = program.Find<_ComboWnd>(combo)->GetList();
-    return list.CountSelected() ? std::string(list.GetItemText(list.GetFirstSelected())) : "";
-}
-
 static std::vector<std::string> Carried(int side, int characterClass) {
     std::vector<std::string> names;
     const std::string& text =
@@ -57,15 +40,15 @@ TEST_F(Player, EachClassAndSideKeepsWhatWasChosenForIt) {
     MenuProgram program;
     program.Click("OPEN_PLAYER");
     ASSERT_EQ(program.Screen(), "PLAYER_INFO");
-    EXPECT_EQ(Shown(program, "PRIMARY_AMMO1"), "210 - 5.56 mm");
-    Choose(program, "PRIMARY", "Carbine");
-    Choose(program, "PRIMARY_AMMO1", "60 - 5.56 mm");
-    Choose(program, "GRENADE_AMMO1", "0 - Grenades");
+    EXPECT_EQ(program.Chosen("PRIMARY_AMMO1"), "210 - 5.56 mm");
+    program.Choose("PRIMARY", "Carbine");
+    program.Choose("PRIMARY_AMMO1", "60 - 5.56 mm");
+    program.Choose("GRENADE_AMMO1", "0 - Grenades");
     program.Click(program.InRow("PLAYERCLASS", 0));
-    EXPECT_EQ(Shown(program, "PRIMARY"), "Assault Rifle");
-    Choose(program, "SECONDARY", "Pistol");
+    EXPECT_EQ(program.Chosen("PRIMARY"), "Assault Rifle");
+    program.Choose("SECONDARY", "Pistol");
     program.Click("SIDE_RED");
-    Choose(program, "PRIMARY", "None");
+    program.Choose("PRIMARY", "None");
     program.Click("ACCEPT");
     EXPECT_EQ(program.Screen(), "STARTUP");
 
@@ -80,9 +63,9 @@ TEST_F(Player, EachClassAndSideKeepsWhatWasChosenForIt) {
     program.Click("OPEN_PLAYER");
     program.Click(program.InRow("PLAYERCLASS", 3));
     program.Click("SIDE_BLUE");
-    EXPECT_EQ(Shown(program, "PRIMARY"), "Carbine");
-    EXPECT_EQ(Shown(program, "PRIMARY_AMMO1"), "60 - 5.56 mm");
-    EXPECT_EQ(Shown(program, "GRENADE_AMMO1"), "0 - Grenades");
+    EXPECT_EQ(program.Chosen("PRIMARY"), "Carbine");
+    EXPECT_EQ(program.Chosen("PRIMARY_AMMO1"), "60 - 5.56 mm");
+    EXPECT_EQ(program.Chosen("GRENADE_AMMO1"), "0 - Grenades");
     EXPECT_NEAR(playerinfo_ComputeWeight(), 6.5 + 3 * 0.8, 0.01);
     program.Key(KEY_ESCAPE);
     EXPECT_EQ(program.Screen(), "STARTUP");
@@ -110,13 +93,13 @@ TEST_F(Player, ProfilesAreChosenNamedAndReset) {
     program.Click("OPEN_PLAYER");
     program.Click("PLAYERNAME");
     program.Type("Vic");
-    EXPECT_EQ(Shown(program, "PLAYER"), "1 (Vic)");
-    Choose(program, "PLAYER", "3 (New Player)");
+    EXPECT_EQ(program.Chosen("PLAYER"), "1 (Vic)");
+    program.Choose("PLAYER", "3 (New Player)");
     EXPECT_EQ(cfg_Settings.player_index, 2);
     EXPECT_EQ(profile_Store.current, 2);
     EXPECT_EQ(program.Find<_EditWnd>("PLAYERNAME")->GetText(), "");
     EXPECT_TRUE(profile_Current()->noName);
-    Choose(program, "PLAYER", "1 (Vic)");
+    program.Choose("PLAYER", "1 (Vic)");
     EXPECT_EQ(program.Find<_EditWnd>("PLAYERNAME")->GetText(), "Vic");
     program.Click("RESET_PLAYER");
     program.Click("QUERY_NO");
@@ -124,19 +107,19 @@ TEST_F(Player, ProfilesAreChosenNamedAndReset) {
     program.Click("RESET_PLAYER");
     program.Click("QUERY_YES");
     EXPECT_TRUE(profile_Current()->noName);
-    EXPECT_EQ(Shown(program, "PLAYER"), "1 (New Player)");
+    EXPECT_EQ(program.Chosen("PLAYER"), "1 (New Player)");
 }
 
 TEST_F(Player, ALookBringsItsVoices) {
     MenuProgram program;
     program.Click("OPEN_PLAYER");
-    Choose(program, "PLAYERVOICE", "Man 5");
+    program.Choose("PLAYERVOICE", "Man 5");
     EXPECT_EQ(profile_Current()->voice[0], 5);
-    Choose(program, "COMBO_LIST", "Hale - Meadow");
+    program.Choose("COMBO_LIST", "Hale - Meadow");
     EXPECT_EQ(profile_Current()->voice[0], 0);
-    Choose(program, "PLAYERVOICE", "Woman 2");
-    Choose(program, "DIVISION", "Dune Patrol");
-    EXPECT_EQ(Shown(program, "COMBO_LIST"), "Rowe - Sand");
+    program.Choose("PLAYERVOICE", "Woman 2");
+    program.Choose("DIVISION", "Dune Patrol");
+    EXPECT_EQ(program.Chosen("COMBO_LIST"), "Rowe - Sand");
     program.Click("ACCEPT");
     const LoadoutSide& side = profile_CurrentLoadout()->side[0];
     EXPECT_EQ(side.division, 1);
