@@ -138,7 +138,8 @@ xdotool key Escape; expect "showing STARTUP"
 
 # The online service: log in, look at a game, and ask for it.
 click 150 329; expect "showing QZ_MULTI_PLAYER"
-expect "pressed NAME" click 615 183; xdotool type Vic
+expect "pressed NAME" click_again 615 183   # the page may just be coming: then it takes no letters yet
+click 615 183; xdotool type Vic
 press PASSWORD 615 221; xdotool type rosebud
 expect "pressed LOGIN" click_again 615 305   # it waits for the letters
 expect "pressed GLB_TABLE" click_again 250 197
