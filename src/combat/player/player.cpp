@@ -17,6 +17,7 @@
 #include "render/faces/faces.h"
 #include "server/slots/loadout.h"
 #include "server/slots/slots.h"
+#include "world/env/environment.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
@@ -156,11 +157,18 @@ static DirMarkerKind MarkerKindOf(const DCB* attacker) {
     return person && person->character_class == CHARACTER_SNIPER ? MARKER_SNIPER_HURT : MARKER_HURT;
 }
 
+void player_FeelWound() {
+    constexpr int32_t BLINK = 40960;   // dark for two ticks, and light again after eight more
+    player_State.hurt = std::min(player_State.hurt + 120, 255);
+    envState.blackout = BLINK;
+    envState.blackoutDecay = BLINK / 10;
+    player_MakeFace(FACE_DISGUST, /*changes=*/10);
+}
+
 void player_OnHitFeedback(const DCB* attacker, FixedVec source) {
     if (!player_Local) return;
-    player_State.hurt = std::min(player_State.hurt + 120, 255);
+    player_FeelWound();
     hud_AddDirMarker(attacker, source, MarkerKindOf(attacker));
-    player_MakeFace(FACE_DISGUST, /*changes=*/10);
 }
 
 static void RecoverSight() {

@@ -67,6 +67,7 @@ void player_SaveSlots();
 void player_UpdateFrame();
 // Whoever hurts player_Local tells him who it was, if anybody, and from where it came.
 void player_OnHitFeedback(const DCB* attacker, FixedVec source);
+void player_FeelWound();                             // blood and darkness before his eyes; the above does it
 void player_MakeFace(int expression, int changes);   // a FaceExpression, for those who see him
 
 // Where somebody's eyes are and what they look at: the view of the input modes "null" and "troop".

@@ -18,7 +18,7 @@ void env_ApplyFog(bool underwater, bool grey) {
     gsys_SetFog(0.5f, math_ToFloat(env_GetFogDistance(underwater)), underwater ? int{FOG_TYPE_LINEAR} : s.fogType,
                 math_ToFloat(s.Overcast.current));
     Ghw::SetFogMode(0);
-    if (player_Local && env_AutoGain) {   // the eye adapts to what it sees
+    if (player_Local && env_AutoGain && s.blackout == 0) {   // the eye adapts to what it sees
         s.Gain.target = static_cast<uint32_t>(render_GetViewExposure(player_Local)) * 0x10101;
         env_RampColour(&s.Gain, TICKS_PER_SECOND);
     }

@@ -11,6 +11,7 @@
 #include "game/state.h"
 #include "server/slots/slots.h"
 #include "shell/loop/gameloop.h"
+#include "world/env/environment.h"
 #include "world/models/animstates.h"
 #include "world/sim/view/camera.h"
 #include <filesystem>
@@ -44,10 +45,12 @@ TEST_F(Fight, AGuardAnswersAShotBehindHimAndKillsThePlayerWhoComesBack) {
     ASSERT_TRUE(PlayUntil(2, [&] { return guard->requested_upper == ANIM_ATTACK; }));
     ASSERT_TRUE(PlayUntil(30, [&] { return game.player->health < 100; }));
     EXPECT_GT(player_State.hurt, 0);
+    EXPECT_GT(envState.blackout, 0);
     EXPECT_EQ(player_State.flash, 0);
     ASSERT_TRUE(PlayUntil(30, [&] { return game.player->flags & DCB_DEAD; }));
     EXPECT_EQ(game.player->killer, guard);
     game.Play(6 * 62);
+    EXPECT_EQ(envState.blackout, 0);
     EXPECT_EQ(guard->ai->target, nullptr);
     game.Press(ACTION_RESPAWN);
     ASSERT_TRUE(PlayUntil(10, [&] { return !(game.player->flags & DCB_DEAD); }));

@@ -12,7 +12,6 @@
 #include "net/session/quality.h"
 #include "net/session/send.h"
 #include "platform/system/timer.h"
-#include "render/faces/faces.h"
 #include "server/server.h"
 #include "world/env/environment.h"
 #include "world/objects/classes/classes.h"
@@ -102,14 +101,10 @@ static void TakeCarried(PersonDcb* player, DcbHandle handle) {
 }
 
 static void TakePlayer(const WorldUpdateMessage& update) {
-    static constexpr int HURT = 120, FACE_CHANGES = 10;
     PersonDcb* player = player_Local;
     if (!player) return;
     player->control = (player->control & ~uint32_t{CONTROL_STANCE}) | ((update.stance & 3u) << 8);
-    if (update.health < player->health && !client_State.spectator) {
-        player_State.hurt = std::min(player_State.hurt + HURT, 255);
-        player_MakeFace(FACE_DISGUST, FACE_CHANGES);
-    }
+    if (update.health < player->health && !client_State.spectator) player_FeelWound();
     if (!(player->flags & DCB_DEAD)) player->health = static_cast<int16_t>(update.health);
     player->mana = static_cast<int16_t>(update.mana);
     TakeCarried(player, update.carried);
