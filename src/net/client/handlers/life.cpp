@@ -97,6 +97,6 @@ void client_OnSpawnGroups(const SpawnGroupsMessage& message) {
 void client_OnRevived(const RevivedMessage&) {
     if (!player_Local) return;
     client_State.revived = true;
-    player_State.flash = UINT8_MAX;
+    player_State.fade = UINT8_MAX;
     snd_Play3D(snd_Named.medic_kit_use, player_Local->pose.position, player_Local);
 }
