@@ -106,5 +106,6 @@ TEST(Goals, AWaypointSentTwiceIsThereOnce) {
     auto waypoints = dcb_Waypoints();
     ASSERT_EQ(std::ranges::count_if(waypoints, [](const DCB& marker) { return marker.item_index != 0; }), 1);
     EXPECT_STREQ(waypoints[0].name, "%s here");
+    EXPECT_TRUE(waypoints[0].label) << "its name hangs over the place";
     EXPECT_EQ(waypoints[0].pose.position.z, polytrn_GetGroundHeight(5 << 16, 6 << 16));
 }

@@ -1,4 +1,5 @@
 // The starter mission through everything that one can look through, and as the wounded and the dead see it.
+#include "combat/player/aim/goals.h"
 #include "combat/player/player.h"
 #include "combat/wounds/death.h"
 #include "game/actions/actions.h"
@@ -91,6 +92,12 @@ SHOT(view_dead) {
         for (int i = 0; i < 2; ++i) game.Draw();   // his shadow follows a few frames behind
     });
 }
+SHOT(view_waypoint) {
+    return Look({}, [](PlayedGame& game) {
+        FixedVec at = math_PointAhead(game.player->pose, 30 * FIXED_ONE);
+        player_ReceiveWaypoint(at.x, at.y, "Meet here", game.player);
+    });
+}
 SHOT(view_by_night) {
     return Look({.hour = 23}, [](PlayedGame&) {});
 }
@@ -99,7 +106,7 @@ SHOT(view_by_night) {
 static void HideGuards(PlayedGame& game, float ahead) {
     int count = 0;
     for (PersonDcb& guard : dcb_People()) {
-        if (!guard.item_index || &guard == game.player) continue;
+        if (!guard.item_index || &guard == game.player || count == 2) continue;
         bool lies = count++ == 0;
         FixedVec at = math_PointAhead(game.player->pose, math_ToFixed(ahead));
         at.y += lies ? FIXED_ONE : -FIXED_ONE;

@@ -172,6 +172,7 @@ MarkerDcb* player_ReceiveWaypoint(Fixed x, Fixed y, std::string_view name, DCB* 
     dcb_Clear(marker);
     marker->pose.position = {x, y, polytrn_GetGroundHeight(x, y)};
     marker->sender = sender;
+    marker->label = 1;
     name.copy(marker->name, name.size());
     itm_BindObject(marker, item);
     if (!sender || sender == player_Local) return marker;
