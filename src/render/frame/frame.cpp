@@ -1,4 +1,5 @@
 #include "render/frame/frame.h"
+#include "audio/voices/radio.h"
 #include "cine/cine.h"
 #include "cine/editor/editor.h"
 #include "cine/views.h"
@@ -133,7 +134,7 @@ static void DrawNight(const FrameView& view) {
     if (view.binoculars && !view.spectating) optics_DrawBinocularOverlay();
 }
 
-// Blood in the eyes, the last look, and what a weapon's screen makes of it all.
+// Filters on the finished picture: wounds or death, glow, and the looks of thermal and monitor weapons.
 static void DrawEffects(const FrameView& view) {
     const PersonDcb& player = *player_Local;
     bool hurt = player_State.hurt && cam_View.mode != CAMERA_BEHIND;
@@ -315,6 +316,7 @@ void render_DrawFrame() {
     RenderQueue::Reset();
     pool_Tick();
     Ghw::ResetStateCache();
+    radio_Update();   // cinematics speak over it, too
 
     if (!(mainmenu_IsInGameMenu("CMAP") ? DrawNothing() : DrawViewOrCinematic())) return;
     DrawOverAll();

@@ -1,5 +1,4 @@
 #include "render/frame/view.h"
-#include "audio/voices/radio.h"
 #include "cine/player.h"
 #include "combat/player/aim/aim.h"
 #include "combat/player/hands/view.h"
@@ -23,7 +22,7 @@
 static constexpr uint32_t MAP_NO_TERRAIN = 0x10;
 static constexpr Fixed SIGHTS = 80 << 16, BINOCULARS = 20 << 16;   // degrees
 
-// A cellar has neither ground nor sky.
+// The room volumes that the player stands in switch ground, sky and water off: a cellar shows none.
 static int FlagsOfRooms(const DCB& player) {
     uint32_t flags = 0;
     for (RoomRef reference : player.rooms) {
@@ -77,7 +76,7 @@ void view_FollowZeroing(FixedPose* pose) {
     pose->yaw += slot->parallax;
 }
 
-// Nobody holds binoculars still.
+// Binoculars sway; each time they are raised, in another direction.
 static void Sway(FixedPose* pose) {
     const FixedVec& sway = player_State.sway;
     static bool started = false;
@@ -118,7 +117,6 @@ FrameView view_Choose() {
     ChooseOptics(&view);
     view.weapon = !view.spectating && cam_View.target == player_Local && cam_View.mode == CAMERA_EYES &&
                   !cam_View.free && !view.scope && !view.sight && !view.binoculars && !cine_Player.editing;
-    radio_Update();
     cam_UpdateView();
     view.pose = cam_View.pose;
     ChooseFieldOfView(&view);
