@@ -83,7 +83,7 @@ void DrawBand(const InsetWindow& w, float inner, float outer, float z, uint32_t 
     Ghw::DrawPrimitive(PT_TRIANGLESTRIP, v, static_cast<int>(std::size(v)));
 }
 
-// Depth keeps the view inside its circle: round about it lies something very near, inside nothing.
+// Masks the view by depth: round its circle lies something very near, so that only the inside can be drawn on.
 void CutCircle(const InsetWindow& w, uint32_t background) {
     Ghw::SetClearColor(background);
     Ghw::SetClearDepth(FAR_DEPTH);

@@ -65,7 +65,7 @@ static void SetColour(float out[4], uint32_t colour) {
     out[3] = 0;
 }
 
-// Goggles make more of what little light there is, the more they are turned up.
+// Night vision amplifies the light by its gain, and adds some of its own.
 static void ApplyNightVisionGain(SceneLighting* l) {
     float gain = static_cast<float>(player_State.nightVisionGain + 1) * 0.2f;
     for (float* colour : {l->sky, l->ambient, l->floor, l->ceiling})
@@ -75,7 +75,7 @@ static void ApplyNightVisionGain(SceneLighting* l) {
         }
 }
 
-// Heat does not care for the sun: things have one brightness, and people another.
+// For thermal sights: one brightness from all sides, whatever the sun does. People get another than things.
 static void SetUniformLighting(SceneLighting* l, float sun, float rest) {
     l->on = false;
     std::fill_n(l->sun, 4, sun);

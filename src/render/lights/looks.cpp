@@ -104,8 +104,8 @@ void BindLookups() {
 
 // --- Passes
 
-// Where a point lies round the light, from its place in the camera's space: two lookups of a bell curve, one on the
-// ground and one upwards, make a ball of light.
+// Texture matrices from the camera's space to places round the light. The product of two lookups of a bell curve, one
+// by the place on the map and one by the height, makes a ball of light.
 void SetMatrices(const DynLight& light, float scale) {
     const Mat4& c = gsys_Camera.viewInverse;
     Vec3 p = math_FixedToFloatVec(light.position);

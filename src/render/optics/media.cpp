@@ -58,7 +58,7 @@ static GMaterial* CreateShaded(const char* shader, GhwBlend blend) {
     return Ghw::CreateCustomSlotMaterial(OPTICS_SLOT, OPTICS_SLOT, OPTICS_SLOT, OPTICS_SLOT, &setup, MODE_NO_CULL);
 }
 
-// Brightness as green light, with what the adapter has to reckon it.
+// For adapters without shaders: adds the picture's brightness, squared if there are stages enough, as green light.
 static GMaterial* CreateSimpleNight() {
     constexpr GhwStage DOT{TOP_DOTPRODUCT3, 0, TA_TEXTURE, TA_TFACTOR, TOP_DOTPRODUCT3, 0, TA_TEXTURE, TA_TFACTOR, 0};
     constexpr GhwStage SQUARE{TOP_SELECTARG2, 0, TA_CURRENT, TA_CURRENT, TOP_MODULATE, 0, TA_CURRENT, TA_CURRENT, 0};

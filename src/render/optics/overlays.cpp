@@ -98,8 +98,8 @@ void DrawReticle(const ScopeCircle& circle, float scaleX, float scaleY) {
 
 // --- The picture of a night scope
 
-// From the middle out: where on the screen, where in the picture, and how much the later passes pull inwards. The
-// middle is enlarged and the edge pressed together, as by a lens.
+// The night scope bends the picture as a lens does: the middle is enlarged, the edge pressed together. Rings from the
+// middle out, with their radius on the screen and in the picture, and how far the later passes smear them inwards.
 struct LensRing {
     float screen, texture, pull;
 };

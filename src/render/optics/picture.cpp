@@ -101,7 +101,7 @@ struct GlowVertex {
 };
 constexpr uint32_t GLOW_FORMAT = FVF_XYZRHW | FVF_DIFFUSE | FVF_TEX4;
 
-// Adds what is bright in the picture to what was bright before, of which a part goes with every frame.
+// Bright things leave trails: the afterglow fades a little in each frame, and what is bright now is added to it.
 void DrawAfterglow(bool changed) {
     if (!optics.shaders || Ghw::BeginScene() != 0) return;
     Ghw::SelectTarget(optics.afterglow, changed ? 0x0000FF00 : KEEP_COLOR, FAR_DEPTH);

@@ -23,7 +23,7 @@ constexpr char GLOW_WEIGHT[] =
 constexpr char WEIGHTED[] =
     "vec4 pixel() {" TAPS WEIGHTED_SUM("0.5", "0.46", "0.35", "0.19") "return vec4(sum.rgb, diffuse.a); }";
 constexpr char BOX[] = "vec4 pixel() {" TAPS "return vec4(average, diffuse.a); }";
-// Warm things are taken to be dark ones, which shine green to white.
+// The picture has no temperatures: what is dark in it counts as warm, and shines green to white.
 constexpr char THERMAL[] =
     "vec4 pixel() {" TAPS "vec3 seen = mix(mix(mix(t0.rgb, t1.rgb, 0.5), t2.rgb, 0.333), t3.rgb, 0.25);"
     "float heat = dot(1.0 - seen, vec3(0.3, 0.6, 0.1)); return vec4(heat * heat, heat + 0.05, heat * heat, 1.0); }";

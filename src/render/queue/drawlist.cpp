@@ -115,7 +115,7 @@ void Drawing::SendLighting() {
     if (fresh || descriptor->hardwareLights) SendHardwareLights(sun, ground, sky, average);
 }
 
-// Those that are on were chosen for whatever was submitted last.
+// The device's lights that are on now were chosen for the last object submitted, not for this one.
 void Drawing::EnableLamps() {
     light_DisableAllHardwareLights();
     for (int i = 0; i < entry->lightCount; ++i)

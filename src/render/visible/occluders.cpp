@@ -71,7 +71,7 @@ void occl_Gather(DCB* building, CameraFrustum* camera) {
         float away = std::max(math_Dot(centre - eye, centre - eye), 0.01f);
         float coverage = radius * radius / away;
         if (coverage <= LEAST_COVERAGE) continue;
-        // Close to a wall its key grows beyond all bounds.
+        // Close to a wall the coverage nears infinity, which an integer cannot hold.
         auto key = static_cast<int32_t>(std::clamp(coverage * o.weight * KEY_UNIT, -2e9f, 2e9f));
         render_Occluders.push_back({building, &o, key, {}, {}});
     }

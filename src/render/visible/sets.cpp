@@ -152,7 +152,7 @@ void GatherRounds(const Gatherer& g) {
         if (round.bounds_radius == 0) render_UpdateObjectBounds(&round);
         round.flags &= ~DCB_MATRIX_SET;   // so that it is drawn between its last two places
         FixedVec p = geo_ToView(*g.camera, round.pose.position);
-        if (std::abs(p.z) >= geo_ViewRange ||
+        if (std::abs(p.x) >= geo_ViewRange ||
             geo_FrustumTest(g.camera, &p, ENLARGED * round.bounds_radius) == FRUSTUM_OUTSIDE)
             continue;
         render_Visible.objects.push_back(

@@ -227,7 +227,7 @@ static void DrawBlob(const ShadowCaster& c) {
     DrawGrid(c);
 }
 
-// Whoever looks through a body's eyes does not see what it throws, except at higher levels.
+// The player's own shadow shows from outside; through his eyes only from level 2 on, and not in night vision.
 static bool IsSeen(const ShadowCaster& c) {
     if (!c.object || c.grid < 0 || c.builtSize == 0 || c.object->flags & DCB_HIDDEN) return false;
     return !c.player || cam_View.mode != CAMERA_EYES || (shadowTable.level >= 2 && !player_State.nightVision);

@@ -172,7 +172,7 @@ void celestial_DrawGlint() {
     Submit(sky.glare, below, GLINT_AWAY, strength * ClearSky(), SUBMIT_NO_DEPTH_TEST);
 }
 
-// --- What the eye makes of it
+// --- Flare: looking into the sun or its reflection whitens the picture and darkens the world
 
 void celestial_ApplyFlare() {
     if (!sky.sun) return;
