@@ -3,12 +3,15 @@
 #include "core/input/mouse.h"
 #include "core/log/log.h"
 #include "core/system/system.h"
+#include "net/session/manager.h"
 #include "platform/desktop/window.h"
 #include "render/manager/manager.h"
+#include "vexa/wire/manager.h"
 #include <cstdlib>
 #include <string>
 
 void main_CloseInHaste() {
+    if (net_Manager.manager) net_Manager.manager->FlushLogs();
     mouse_Capture(false);
     sys_StopTimer();
     sys_DestroyWindow();

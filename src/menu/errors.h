@@ -8,4 +8,5 @@
 // OK goes on, Cancel ends the program. Caption "SOFTWARE WARNING" and text "NULL" when none is given.
 void main_SoftwareWarning(const char* caption, const char* text);
 
-void main_CloseInHaste();   // before an early exit: the desktop is the player's again
+// Before an early exit: the network's logs are written out, and the desktop is the player's again.
+void main_CloseInHaste();
