@@ -89,9 +89,7 @@ void VexaNPEnumerator::Ask(uint32_t now) {
     }
     int first = firstPort, last = lastPort, step = portStep;
     VexaNet::NormalizePortRange(&first, &last, &step, 0);
-    for (int count = std::max((last - first + 1) / step, 1), port = first; count > 0 && port <= last;
-         --count, port += step)
-        SendEnumRequest(address, port, tag);
+    for (int i = 0; i < VexaNet::CountPorts(first, last, step); ++i) SendEnumRequest(address, first + i * step, tag);
 }
 
 struct VexaNPEnumRequest {

@@ -83,3 +83,5 @@ void VexaNet::NormalizePortRange(int* first, int* last, int* step, int count) {
     *last = std::clamp(*last, *first, 65535);
     if (count > 0 && count < (*last - *first) / *step) *last = *first + *step * (count - 1);
 }
+
+int VexaNet::CountPorts(int first, int last, int step) { return std::max((last - first + 1) / step, 1); }

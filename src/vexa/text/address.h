@@ -24,5 +24,6 @@ uint32_t HostOrder(uint32_t address);   // so that addresses compare; the way ba
 
 // Puts the range in order. A count above 0 limits how many ports it holds.
 void NormalizePortRange(int* first, int* last, int* step, int count);
+int CountPorts(int first, int last, int step);   // that a host tries and a search asks, of a range in order
 
 }   // namespace VexaNet

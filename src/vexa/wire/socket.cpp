@@ -62,7 +62,7 @@ static int BindInRange(const VexaUdpOptions& options) {
     int first = options.firstPort, last = options.lastPort, step = options.portStep;
     if (first > 65535) return SOCKET_FAILED;
     VexaNet::NormalizePortRange(&first, &last, &step, 0);
-    int count = (last - first) / step + 1, start = 0;
+    int count = VexaNet::CountPorts(first, last, step), start = 0;
     if (options.randomStart) {
         VexaRand random;
         random.SeedFromTime();
