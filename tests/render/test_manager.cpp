@@ -144,6 +144,8 @@ TEST_F(ManagerTest, TheLoadingBarCreepsAheadOfWhatWasAsked) {
     EXPECT_EQ(gfx_Manager.loadShownValue, 51u);
     for (int i = 0; i < 200; ++i) gfx_Manager.DrawLoadingProgress(100);
     EXPECT_EQ(gfx_Manager.loadShownValue, 100u);
+    gfx_Manager.SetLoadingImage(picture);   // the next mission's
+    EXPECT_EQ(gfx_Manager.loadShownValue, 0u);
 
     gpu.health = GPU_LOST;
     gpu.Forget();

@@ -20,6 +20,7 @@ static constexpr uint32_t FULL_COLOR = 0xFF7F7F7F;
 
 void _GraphicsManagerStd::SetLoadingImage(const GImageRecord& picture) {
     FreeLoadingImage();
+    loadShownValue = 0;
     if (!Ghw::GetDevice() || !picture.pixels) return;
     loadImage = Ghw::CreateImage();
     Ghw::InitImage(loadImage, picture.pixels.get(), picture.width, picture.height, 0x600, TEX_ONE_LEVEL);
