@@ -1,4 +1,5 @@
 #include "render/manager/manager.h"
+#include "game/game.h"
 #include "game/settings/settings.h"
 #include "game/text/gametext.h"
 #include "gfx/effects/effects.h"
@@ -6,6 +7,7 @@
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/pools/pools.h"
+#include "gfx/system/camera.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
 #include "menu/cache/caches.h"
@@ -95,6 +97,13 @@ void _GraphicsManagerStd::PublishSize() {
     scr_Main.height = height;
     scr_ResetClip(&scr_Main);
     scr_ViewBand = {.bottom = height};
+    UpdateAspect();
+}
+
+void _GraphicsManagerStd::UpdateAspect() {
+    gsys_SetViewport(0, 0, scr_Main.width, scr_Main.height);   // whatever was drawn last: the aspect is taken from it
+    // For screens whose pixels are not square. 0, the start's, leaves the picture as it is, however wide the window.
+    gsys_SetAspectType(game_Video.display_16x9 > 0 ? game_Video.display_16x9 : -1);
 }
 
 void _GraphicsManagerStd::ApplyShaderLevel() {

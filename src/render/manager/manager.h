@@ -36,6 +36,7 @@ struct _GraphicsManagerStd {
     // Only at start-up: later changes of the mode are Ghw::ChangeMode's, which keeps what is loaded.
     bool SetDisplayMode(int newWidth, int newHeight);
     void PublishSize();   // tells everybody; also after Ghw::ChangeMode, as the options page does
+    void UpdateAspect();
     void SizeBufferPools();
     void CreateDeviceObjects();
     void ReleaseDeviceObjects();
@@ -66,7 +67,7 @@ struct _GraphicsManagerStd {
 
     uint32_t loadLastTick = 0;   // milliseconds
     int loadLastValue = 0;
-    uint32_t loadShownValue = 0;   // percent; the next mission's bar goes on from here
+    uint32_t loadShownValue = 0;   // percent
     GImage* loadImage = nullptr;
 };
 extern _GraphicsManagerStd gfx_Manager;

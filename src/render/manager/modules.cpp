@@ -203,7 +203,7 @@ void gfxmgr_PreResetGame() {
 
 void gfxmgr_PostResetGame() {
     gfxmgr_PostResetMenu();
-    framefx_RestoreAltBuffer();
+    framefx_CreateTargets();   // the screen may have another size
     fx_OnResetDevice();
     polytrn_OnDeviceReset();
     sky_SetHeight(math_ToFloat(envState.SkyHeight.current));   // which builds its mesh

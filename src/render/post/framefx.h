@@ -27,5 +27,4 @@ void framefx_LoadShaders();
 void framefx_ReleaseVertexBuffer();
 void framefx_UnloadShaders();
 void framefx_DestroyTargets();
-void framefx_ReleaseAltBuffer();   // around a device reset in a mission
-void framefx_RestoreAltBuffer();
+void framefx_ReleaseAltBuffer();   // before a device reset in a mission; the targets are made anew after it

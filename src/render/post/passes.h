@@ -60,5 +60,6 @@ void framefx_Transfer(const FrameFxPass& pass);
 // The back buffer into the copy and, when asked, from there into target A. 0, or a negative code.
 int framefx_CopyBackBuffer(bool downsample);
 int framefx_CopyAltBuffer();
+void framefx_RestoreAltBuffer();
 // Draws only what glows, into the alternate buffer; false when it cannot be selected.
 bool framefx_RenderGlowSources();

@@ -4,7 +4,6 @@
 #include "gfx/boxes/framedbox.h"
 #include "gfx/effects/effects.h"
 #include "gfx/ghw/device/device.h"
-#include "gfx/system/camera.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
 #include "gfx/text/gamefonts.h"
@@ -24,9 +23,7 @@ void main_ApplyVideoOptions() {
     gsys_SetShaderOverrides(0);
     gsys_SetCubeMapSize(game_Video.object_texdetail);
     gsys_Init(1024);
-    gsys_SetViewport(0, 0, scr_Main.width, scr_Main.height);   // whatever was drawn last: the aspect is taken from it
-    // For screens whose pixels are not square. 0, the start's, leaves the picture as it is, however wide the window.
-    gsys_SetAspectType(game_Video.display_16x9 > 0 ? game_Video.display_16x9 : -1);
+    gfx_Manager.UpdateAspect();
     modelgpm_SetTextureQuality(game_Video.object_texdetail, game_Video.texcompression_level);
     TerrainOptions options;
     options.detail = static_cast<float>(game_Video.terrain_polydetail + 1) * 0.25f;

@@ -10,7 +10,9 @@
 #include "gfx/system/gsys.h"
 #include "net/client/client.h"
 #include "render/frame/view.h"
+#include "render/manager/manager.h"
 #include "render/optics/optics.h"
+#include "render/post/passes.h"
 #include "render/queue/queue.h"
 #include "shell/loop/gameloop.h"
 #include "shell/start/graphics.h"
@@ -56,6 +58,12 @@ TEST(Frame, AWideWindowIsNotStretched) {
     main_ApplyVideoOptions();
     game.Draw();
     EXPECT_NEAR(shown.m[1][1] / shown.m[0][0], 1.6f, 0.001f);
+
+    ASSERT_EQ(Ghw::ChangeMode(1280, 960, /*windowed=*/true, CLASS_C32_D32, 0, /*vsync=*/false), 0);
+    gfx_Manager.PublishSize();
+    game.Draw();
+    EXPECT_NEAR(shown.m[1][1] / shown.m[0][0], 1.6f, 0.001f);
+    EXPECT_EQ(frameFx.copy->width, 1024);   // as sharp as if the mission had begun so
 }
 
 TEST(Frame, TheCameraStandsWhereThePlayersStateAndTheHostsRulesPutIt) {

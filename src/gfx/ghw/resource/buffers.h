@@ -22,7 +22,6 @@ struct GDynamicBuffer {
 
 protected:
     int Reserve(uint32_t flags, uint32_t count, uint32_t* first, void** data);
-    int Close(uint32_t giveBack);
 };
 
 struct GDynamicVB : GDynamicBuffer {
