@@ -7,7 +7,7 @@
 #include "missions/events/outcome.h"
 #include "missions/save/save.h"
 #include "server/rules/missionscore.h"
-#include "support/walkthrough.h"
+#include "support/campaign.h"
 #include "world/objects/dcb/pools.h"
 #include <algorithm>
 #include <bit>
@@ -26,74 +26,6 @@ struct Ending {
     uint32_t wins, losses;   // conditions that are met: bit n is condition n
     std::vector<std::string> messages;
     bool invincible = true;
-};
-
-const std::vector<WalkStep> FIRST_LIGHT = {
-    {.deed = WAIT, .message = "The village is up the path"},
-    {.deed = GO, .x = -88, .y = -61},
-    {.deed = SHOOT, .number = 20},
-    {.deed = SHOOT, .number = 21},
-    {.deed = SHOOT, .number = 22},
-    {.deed = SHOOT, .number = 23},
-    {.deed = WAIT, .message = "The west end is yours"},
-    {.deed = SHOOT, .number = 30},
-    {.deed = SHOOT, .number = 31},
-    {.deed = SHOOT, .number = 32},
-    {.deed = SHOOT, .number = 33},
-    {.deed = SHOOT, .number = 34},
-    {.deed = WAIT, .message = "The village is clear"},
-    {.deed = SHOOT, .number = 40},
-    {.deed = SHOOT, .number = 41},
-    {.deed = SHOOT, .number = 42},
-    {.deed = SHOOT, .number = 43},
-    {.deed = SHOOT, .number = 44},
-    {.deed = SHOOT, .number = 45},
-    {.deed = SHOOT, .number = 46},
-    {.deed = SHOOT, .number = 47},
-    {.deed = WAIT, .message = "Breakfast is on its way"},
-};
-
-const std::vector<WalkStep> LIGHTS_OUT = {
-    // by the back way, past the mines
-    {.deed = WAIT, .message = "The mast is on the hill"},
-    {.deed = GO, .x = 183, .y = 92, .seconds = 90},
-    {.deed = GO, .x = 168, .y = 147},
-    {.deed = SHOOT, .number = 24},
-    {.deed = SHOOT, .number = 25},
-    {.deed = SHOOT, .number = 26},
-    {.deed = GO, .x = 156, .y = 152},
-    {.deed = TAKE, .number = 7},
-    {.deed = FIRE, .x = 155, .y = 153},
-    {.deed = WAIT, .message = "The charge is laid"},
-    {.deed = TAKE, .number = 8},
-    {.deed = GO, .x = 168, .y = 147},
-    {.deed = FIRE, .x = 155, .y = 153},
-    {.deed = WAIT, .message = "The mast is down"},
-    {.deed = GO, .x = 205, .y = -95, .seconds = 120},
-    {.deed = WAIT, .message = "Mind your wet boots"},
-};
-
-const std::vector<WalkStep> WAY_HOME = {
-    {.deed = WAIT, .message = "Our pilot is in the house"},
-    {.deed = SHOOT, .number = 23},
-    {.deed = SHOOT, .number = 21},
-    {.deed = SHOOT, .number = 20},
-    {.deed = SHOOT, .number = 22},
-    {.deed = SHOOT, .number = 24},
-    {.deed = SHOOT, .number = 25},
-    {.deed = GO, .x = -50.3f, .y = 7.1f},
-    {.deed = WAIT, .message = "The pilot is free"},
-    {.deed = ESCORT, .number = 8, .x = -47, .y = -6},
-    {.deed = ESCORT, .number = 8, .x = 60, .y = -25, .seconds = 120},
-    {.deed = ESCORT, .number = 8, .x = 196, .y = -54, .seconds = 120},
-    {.deed = WAIT, .message = "You have reached the landing place"},
-    {.deed = SHOOT, .number = 40},
-    {.deed = SHOOT, .number = 41},
-    {.deed = SHOOT, .number = 42},
-    {.deed = GO, .x = 187, .y = -60, .seconds = 120},
-    {.deed = WAIT, .message = "He is aboard", .seconds = 300},
-    {.deed = GO, .x = 210, .y = -122, .seconds = 90},
-    {.deed = WAIT, .message = "Then let us go home"},
 };
 
 const std::vector<Ending> ENDINGS = {
