@@ -135,10 +135,23 @@ void SwapRedBlue(uint8_t* pixels, size_t count) {
     for (size_t i = 0; i < count; ++i) std::swap(pixels[4 * i], pixels[4 * i + 2]);
 }
 
+// Goes through the blocks itself: the codec's functions for whole images share them out among threads of OpenMP, which
+// then wait in a loop for more, and take several times the processor time of the work.
+template <class F> void ForEachDxtBlock(const GpuPixels& plain, const GpuPixels& packed, F&& visit) {
+    size_t size = SquishKind(packed.format) == squish::kDxt1 ? 8 : 16, at = 0;
+    for (int y = 0; y < plain.height; y += 4)
+        for (int x = 0; x < plain.width; x += 4, at += size) visit(x, y, at);
+}
+
 GpuPixels DecodeDxt(const GpuPixels& from) {
     GpuPixels to = gpu_NewPixels(FMT_A8R8G8B8, from.width, from.height);
-    squish::DecompressImage(to.bytes.data(), from.width, from.height, to.pitch, from.bytes.data(),
-                            SquishKind(from.format));
+    ForEachDxtBlock(to, from, [&](int x, int y, size_t at) {
+        uint8_t rgba[16 * 4];
+        squish::Decompress(rgba, from.bytes.data() + at, SquishKind(from.format));
+        size_t bytes = 4 * static_cast<size_t>(std::min(4, to.width - x));
+        for (int row = 0; row < 4 && y + row < to.height; ++row)
+            std::memcpy(Row(to, 0, y + row) + 4 * x, rgba + 16 * row, bytes);
+    });
     SwapRedBlue(to.bytes.data(), to.bytes.size() / 4);
     return to;
 }
@@ -147,8 +160,15 @@ GpuPixels EncodeDxt(const GpuPixels& from, GpuFormat format) {
     GpuPixels rgba = gpu_ConvertPixels(from, FMT_A8R8G8B8);
     SwapRedBlue(rgba.bytes.data(), rgba.bytes.size() / 4);
     GpuPixels to = gpu_NewPixels(format, from.width, from.height);
-    squish::CompressImage(rgba.bytes.data(), from.width, from.height, rgba.pitch, to.bytes.data(),
-                          SquishKind(format) | squish::kColourRangeFit);
+    ForEachDxtBlock(rgba, to, [&](int x, int y, size_t at) {
+        uint8_t block[16 * 4] = {};
+        int mask = 0, columns = std::min(4, rgba.width - x);   // bit for each pixel that is there
+        for (int row = 0; row < 4 && y + row < rgba.height; ++row) {
+            std::memcpy(block + 16 * row, Row(rgba, 0, y + row) + 4 * x, 4 * static_cast<size_t>(columns));
+            mask |= ((1 << columns) - 1) << (4 * row);
+        }
+        squish::CompressMasked(block, mask, to.bytes.data() + at, SquishKind(format) | squish::kColourRangeFit);
+    });
     return to;
 }
 
