@@ -377,6 +377,17 @@ TEST_F(HudDisplay, RestartsAndDisplayModesLeakNothing) {
     EXPECT_TRUE(dcb_FindBySsn(SSN_TRUCK)->item->hud->diagram.material);
 }
 
+// Its list of errors loads the game's fonts anew, while the HUD may still draw with the old plain one.
+TEST_F(HudDisplay, AnAbortedLoadFreesNoFontTwice) {
+    hud_Layout.font_low = hud_Layout.font_high = "gone.fnt";
+    hud_SelectFont(scr_Main.width);
+    EXPECT_EQ(hud_Font.font, text_Fonts.plain.font);
+    text_LoadFonts(scr_Main.width);
+    int fonts = Ghw::CountObjects(KIND_FONT);
+    hud_FreeFont();
+    EXPECT_EQ(Ghw::CountObjects(KIND_FONT), fonts);
+}
+
 TEST_F(NetworkDisplay, TheConnectionsIconsStandWhereTheLayoutPutsThem) {
     ascii_ParseText("NETWORKINDICATOR 300 4 500 4 600 4", hud_ParseLayoutLine);
     net_ResetNetIcon();

@@ -196,6 +196,9 @@ void hud_ReloadCrosshair() {
 
 static int fontsWidth;   // of the screen that they were loaded for; 0: none
 
+// Ours to free. Without one hud_Font is the game's plain font, which others free and load anew.
+static FontHandle layoutFont;
+
 void hud_LoadFonts(int screenWidth) {
     if (screenWidth == fontsWidth) return;
     hud_FreeFont();
@@ -207,11 +210,11 @@ void hud_LoadFonts(int screenWidth) {
 void hud_SelectFont(int screenWidth) {
     hud_FreeFont();
     const std::string& name = screenWidth <= LOW_FONT_WIDTH ? hud_Layout.font_low : hud_Layout.font_high;
-    if (name.empty() || !font_Load(name, &hud_Font, FIXED_ONE)) hud_Font = text_Fonts.plain;
+    hud_Font = !name.empty() && font_Load(name, &layoutFont, FIXED_ONE) ? layoutFont : text_Fonts.plain;
 }
 
 void hud_FreeFont() {
-    if (hud_Font.font != text_Fonts.plain.font) font_Free(&hud_Font);
+    font_Free(&layoutFont);
     hud_Font = {};
     fontsWidth = 0;
 }
