@@ -47,6 +47,16 @@ TEST_F(MenuInput, AButtonHeldOverAChangeOfScreenPressesNothing) {
     EXPECT_EQ(Heard(), Lines{});
 }
 
+TEST_F(MenuInput, AnEditBoxThatComesUnderTheClickTakesTheLetters) {
+    menu.Open("S", test_Window("PLAIN", "TOP", {0, 0, 800, 600}));
+    menu.Press(20, 20);
+    menu.Release(20, 20);
+    menu->LoadPageText(test_Window("EDIT", "NAME", {0, 0, 100, 50}), "S", "TOP");
+    menu->Update();
+    menu.Type("Vic");
+    EXPECT_STREQ(menu.Get("NAME")->GetValue(), "Vic");
+}
+
 TEST_F(MenuInput, APressOnAWindowThatHidesItselfDoesNotReachTheOneBelow) {
     menu.Open("S", Page(twoButtons + test_Window("BUTTON", "COVER", {0, 0, 100, 100})));
     menu->AddHandler("S", "COVER", HEAR_MOUSE,

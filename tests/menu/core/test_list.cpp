@@ -1,6 +1,8 @@
 // The list window and its scroll bar.
+#include "core/input/mouse.h"
 #include "heard.h"
 #include "menu/widgets/lists/list.h"
+#include "platform/desktop/input.h"
 
 struct MenuList : MenuTest {
     // Three rows of 30 in a height of 100.
@@ -43,6 +45,18 @@ TEST_F(MenuList, APressFindsTheItemAmongTheShownOnes) {
     list->InsertItemValue("Only", 1);
     EXPECT_EQ(list->GetFirstRow(), 0);
     EXPECT_FALSE(list->GetScrollBar().IsVisible());
+}
+
+TEST_F(MenuList, TheWheelScrollsTheListUnderThePointer) {
+    _ListWnd* list = OpenList("", 10);
+    auto turn = [&](int x, int notches) {
+        mouse_OnInput({.action = MouseAction::Wheel, .x = x, .y = 135, .wheel = notches});
+        return list->GetFirstRow();
+    };
+    EXPECT_EQ(turn(10, -1), 3);
+    EXPECT_EQ(turn(190, -2), 7);   // over the bar; the list ends there
+    EXPECT_EQ(turn(300, 1), 7);
+    EXPECT_EQ(turn(10, 1), 4);
 }
 
 TEST_F(MenuList, MultipleSelectionTogglesAndUncheckingClearsIt) {

@@ -267,6 +267,7 @@ void _ListWnd::OnCommand(const _Window& source, MenuEvent event, const WindowEve
         FirePressed();
         PressItem(event, data.As<MouseEventData>().at);
     }
+    if (IsOwnCommand(source) && event == EVENT_WHEEL) scroll_bar_.TurnWheel(data);
     if (&source == &scroll_bar_ && event == EVENT_SCROLLED) first_row_ = scroll_bar_.GetPos();
     _RadioWnd::OnCommand(source, event, data);
 }

@@ -81,6 +81,11 @@ void _ScrollWnd::ScrollTo(double position) {
     FireEvent(EVENT_SCROLLED, ScrollEvent{AsEvent(), position_});
 }
 
+void _ScrollWnd::TurnWheel(const WindowEvent& data) {
+    constexpr int NOTCH = 120, STEPS_A_NOTCH = 3;
+    if (visible_ && !horizontal_) ScrollTo(position_ - data.As<MouseEventData>().wheel * STEPS_A_NOTCH / NOTCH);
+}
+
 // These two: true when the event ends here.
 bool _ScrollWnd::OnTrackEvent(MenuEvent event, const WindowEvent& data) {
     if (!mnu_IsLeftPress(event)) return event == EVENT_LEFT_UP;
@@ -104,6 +109,7 @@ bool _ScrollWnd::OnShuttleEvent(MenuEvent event, const WindowEvent& data) {
 }
 
 void _ScrollWnd::OnCommand(const _Window& source, MenuEvent event, const WindowEvent& data) {
+    if (event == EVENT_WHEEL) return TurnWheel(data);
     if (&source == this && OnTrackEvent(event, data)) return;
     if (&source == &shuttle_ && OnShuttleEvent(event, data)) return;
     if (event == EVENT_PRESSED && &source == &up_) return ScrollTo(position_ - 1.0);

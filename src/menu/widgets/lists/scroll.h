@@ -17,6 +17,7 @@ public:
     void SetPage(int page) { page_ = page; }   // the shuttle's length follows at the next SetRange
     void SetPos(int position);
     int GetPos() const { return position_; }
+    void TurnWheel(const WindowEvent& data);   // an EVENT_WHEEL over what it scrolls
 
 protected:
     void CreateParts() override;

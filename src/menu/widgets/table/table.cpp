@@ -253,6 +253,7 @@ void _TableWnd::OnLeftPress(MenuEvent event, MenuPoint at) {
 
 void _TableWnd::OnCommand(const _Window& source, MenuEvent event, const WindowEvent& data) {
     if (IsOwnCommand(source) && mnu_IsLeftPress(event)) OnLeftPress(event, data.As<MouseEventData>().at);
+    if (IsOwnCommand(source) && event == EVENT_WHEEL) scroll_bar_.TurnWheel(data);
     if (IsOwnCommand(source) && event == EVENT_MOUSE_MOVE) {
         int row, column;
         if (HitTest(data.As<MouseEventData>().at, &row, &column) == MENU_OK) FireCellEvent(row, column, event);

@@ -143,7 +143,8 @@ void _EditWnd::SendFilters() {
 }
 
 bool _EditWnd::OnTypingEvent(MenuEvent event, const WindowEvent& data) {
-    if (mnu_IsLeftPress(event) && !read_only_) SetFocus();
+    // A page can come while the button is held: then the box hears only the click.
+    if ((mnu_IsLeftPress(event) || event == EVENT_PRESSED) && !read_only_) SetFocus();
     if (mnu_MaskOf(event) != HEAR_KEYS) return false;
     const auto& key = data.As<KeyEventData>();
     if (event == EVENT_CHARACTER && !IsPrintable(key.key)) return false;

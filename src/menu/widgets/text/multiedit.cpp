@@ -57,7 +57,9 @@ void _MEditWnd::OnKeyDown(const KeyEventData& key) {
 }
 
 void _MEditWnd::OnCommand(const _Window& source, MenuEvent event, const WindowEvent& data) {
-    if (IsOwnCommand(source))
+    if (IsOwnCommand(source) && event == EVENT_WHEEL)
+        scroll_bar_.TurnWheel(data);
+    else if (IsOwnCommand(source))
         OnTypingEvent(event, data);
     else
         PassToParent(*this, event, data);
