@@ -72,8 +72,9 @@ void Shutdown();
 void Stop();   // from one of its own handlers: as soon as the pump is over
 void Pump();
 
-int Connect();         // 0 also where there is nothing to do: no online game, no such lobby, or it is at it already
-int WaitConnected();   // 1: go on waiting
+bool IsLookingUpNames();   // of the lobbies; Connect would wait for them
+int Connect();             // 0 also where there is nothing to do: no online game, no such lobby, or it is at it already
+int WaitConnected();       // 1: go on waiting
 int FinishConnectWait();
 int WaitValidated();
 int FinishValidateWait();

@@ -9,6 +9,7 @@
 #include "lobby/lobby.h"
 #include "lobby/statements.h"
 #include "menu/online.h"
+#include "menu/web/resolver.h"
 #include "net/session/manager.h"
 #include "platform/system/machine.h"
 #include "platform/system/timer.h"
@@ -201,22 +202,50 @@ static int SetupProtocol() {
     return 0;
 }
 
-// Address 0 means this process: a name that nobody knows is left out.
-static void AddTarget(VexaNPEnumerator* search, const std::string& text) {
+// --- Where the lobby may be: "host" or "host:port"
+
+struct LobbyTarget {
+    std::string text;
     uint32_t address = 0;
+    WebStep step = WEB_WAITING;
+};
+static std::vector<LobbyTarget> targets;
+
+static std::vector<std::string> ListTargets() {
+    std::string junction = mnu_GetOnlineCookie("JUNCTIONCODE").substr(0, 511);
+    if (!junction.empty()) return {junction};
+    return main_Switches.lobbyAddresses.empty() ? lobby_Gate.udp_lobbies : main_Switches.lobbyAddresses;
+}
+
+bool QZUClientManager::IsLookingUpNames() {
+    const std::vector<std::string> wanted = ListTargets();
+    if (!std::ranges::equal(wanted, targets, {}, {}, &LobbyTarget::text)) {
+        targets.clear();
+        for (const std::string& text : wanted) targets.push_back({text});
+    }
+    for (LobbyTarget& target : targets)
+        if (target.step == WEB_WAITING)
+            target.step = web_Resolve(target.text.substr(0, target.text.find(':')), &target.address);
+    return std::ranges::count(targets, WEB_WAITING, &LobbyTarget::step) > 0;
+}
+
+// Address 0 means this process: a name that nobody knows is left out.
+static void AddTarget(VexaNPEnumerator* search, const LobbyTarget& target) {
+    uint32_t none = 0;
     int port = 0;
-    if (VexaNet::ParseHostPort(text, /*lookUp=*/true, &address, &port) != 0 || !address)
-        net_Log("QZU NO SUCH SKYHARBOR: %s", text.c_str());
+    VexaNet::ParseHostPort(target.text, /*lookUp=*/false, &none, &port);
+    if (target.step != WEB_DONE || !target.address)
+        net_Log("QZU NO SUCH SKYHARBOR: %s", target.text.c_str());
     else
-        search->AddTarget(address, port > 0 && port <= 65535 ? port : LOBBY_PORT);
+        search->AddTarget(target.address, port > 0 && port <= 65535 ? port : LOBBY_PORT);
 }
 
 static void ChooseTargets(VexaNPEnumerator* search) {
+    constexpr int PAUSE_MS = 10;
+    while (QZUClientManager::IsLookingUpNames()) time_Sleep(PAUSE_MS);
     search->ClearTargets();
-    std::string junction = mnu_GetOnlineCookie("JUNCTIONCODE").substr(0, 511);
-    const auto& given = main_Switches.lobbyAddresses;
-    if (!junction.empty()) return AddTarget(search, junction);
-    for (const std::string& text : given.empty() ? lobby_Gate.udp_lobbies : given) AddTarget(search, text);
+    for (const LobbyTarget& target : targets) AddTarget(search, target);
+    targets.clear();
 }
 
 static int StartSession() {

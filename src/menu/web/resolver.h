@@ -1,4 +1,6 @@
-// Host names for the web client. A look-up blocks, so a thread of its own does it and is asked again every tick.
+// Host names for the web client and the lobby's. A look-up blocks, so a thread of its own does it and is asked again
+// every tick.
+// Safe without a device.
 #pragma once
 #include <cstdint>
 #include <string>

@@ -171,6 +171,7 @@ void qzscr_Tick() {
     case ONLINE_WAITS_FOR_GATEWAY:
         return WaitForGateway();
     case ONLINE_CONNECTS:
+        if (QZUClientManager::IsLookingUpNames()) return;
         return GoOn(QZUClientManager::Connect(), ONLINE_WAITS_FOR_LOBBY);
     case ONLINE_WAITS_FOR_LOBBY:
         if (QZUClientManager::WaitConnected() != 1) GoOn(QZUClientManager::FinishConnectWait(), ONLINE_WAITS_FOR_CHECK);
