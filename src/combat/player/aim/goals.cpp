@@ -27,7 +27,9 @@ void player_ListGoalsByType() {
     };
     add(dcb_Static(), [](const ItemDef& item) { return item.attrib & ITEM_SD; });
     add(dcb_Moving(), [](const ItemDef& item) { return gametype_IsFlagItem(item.id) || (item.attrib & ITEM_SD); });
-    add(dcb_Moving(), [](const ItemDef& item) { return item.id && std::ranges::count(FLAG_BAY_IDS, item.id); });
+    auto isFlagBay = [](const ItemDef& item) { return item.id && std::ranges::count(FLAG_BAY_IDS, item.id); };
+    add(dcb_Moving(), isFlagBay);
+    add(dcb_Static(), isFlagBay);
     add(dcb_Markers(), [](const ItemDef& item) { return std::ranges::count(GOAL_MARKER_IDS, item.id); });
     add(dcb_Static(), [](const ItemDef& item) { return item.attrib & ITEM_ARMORY; });
 }
