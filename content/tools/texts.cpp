@@ -30,7 +30,7 @@ static std::string Unescape(std::string_view text) {
 // text/gametext.txt becomes gametext.bin. "[Section]" lines, each followed by lines of a label and its text:
 //     LABEL      The rest of the line, with \n for a new line
 //     "My Label" "  Quotes keep blanks at a text's ends, and in a label."
-// Lines that begin with ";" are comments.
+// Lines that begin with ";" are comments. What stands below "[Section @NAME]" is only for the table NAME.
 void make_StringTable(const MakeSource& source, MakeContent* content) {
     make_StringTable(source, content, source.Stem());
 }
@@ -39,6 +39,7 @@ void make_StringTable(const MakeSource& source, MakeContent* content, const std:
     std::vector<TextSource> texts;
     std::set<std::string> seen;
     std::string section;
+    bool skips = false;
     int number = 0;
     for (const std::string& line : make_ReadLines(source)) {
         ++number;
@@ -49,11 +50,15 @@ void make_StringTable(const MakeSource& source, MakeContent* content, const std:
         if (rest[0] == '[') {
             section = rest.substr(1, rest.find(']') - 1);
             if (rest.back() != ']' || section.empty()) make_Fail(source, number, "a section is written [Name]");
-            if (!seen.insert("[" + section).second)
+            size_t at = section.find(" @");
+            skips = at != section.npos && section.substr(at + 2) != name;
+            section.resize(std::min(at, section.size()));
+            if (!skips && !seen.insert("[" + section).second)
                 make_Fail(source, number, "section %s stands twice", section.c_str());
             continue;
         }
         if (section.empty()) make_Fail(source, number, "a text stands before the first [Section]");
+        if (skips) continue;
         std::string label = TakeWord(&rest);
         if (!seen.insert(section + "]" + label).second) make_Fail(source, number, "%s stands twice", label.c_str());
         texts.push_back({section, label, Unescape(rest)});

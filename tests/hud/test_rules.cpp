@@ -207,7 +207,7 @@ TEST_F(HudRules, ResultsAndServerPagesHaveEveryText) {
     client_State.game_over = {3, {12, 7}, {"Ann", "Bob"}, {5, 5}};
     {
         StagedNetworkGame network(GAMETYPE_TDM);
-        EXPECT_EQ(Results(), "300 Yellow wins|382 Tarnwatch : 12|414 Rebels : 7|478 Game time : 1:15:00|");
+        EXPECT_EQ(Results(), "300 Yellow wins|382 Tarnwatch : 12|414 Rebels : 7|478 Time left : 1:15:00|");
         game_Info = {.valid = true};
         game_Info.points[VAR_ZONE_QUANTUM] = 10;
         game_Info.points[VAR_DEATH] = -2;

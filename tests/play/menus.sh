@@ -119,7 +119,6 @@ END
 (cd host && exec env -u DISPLAY "$build/tarnwatch" /SERVEONLY /MANY /HOST host.cfg >output.txt 2>&1) &
 host=$!
 click 150 293; expect "showing LAN_MULTI_PLAYER"
-press LAN_SEARCH 470 543
 join() { click 300 237; sleep 0.5; click 655 543; }   # the list is empty at first
 expect "pressed LAN_JOINGAME" join; expect "left LAN_MULTI_PLAYER"
 until tail -n +$((seen + 1)) _errlog.txt | grep -q player_initPlayer; do   # before that, Escape ends the joining
@@ -138,10 +137,9 @@ xdotool key Escape; expect "showing STARTUP"
 
 # The online service: log in, look at a game, and ask for it.
 click 150 329; expect "showing QZ_MULTI_PLAYER"
-expect "pressed NAME" click_again 615 183   # the page may just be coming: then it takes no letters yet
-click 615 183; xdotool type Vic
+expect "pressed NAME" click_again 615 183; xdotool type Vic   # once the page has come
 press PASSWORD 615 221; xdotool type rosebud
-expect "pressed LOGIN" click_again 615 305   # it waits for the letters
+press LOGIN 615 305
 expect "pressed GLB_TABLE" click_again 250 197
 press GLB_INFO_BUTTON 680 480; press GLB_INFO_BUTTON 680 480
 press JOIN 655 543

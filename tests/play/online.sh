@@ -70,7 +70,6 @@ begin() {   # WHO: to the first screen
 log_in() {   # WHO
     click "$1" 150 329; expect "$1" "Menu: showing QZ_MULTI_PLAYER"
     press "$1" NAME 615 183
-    sleep 1; click "$1" 615 183   # a page that has just come may not have taken the focus
     x "$1" type "$1"
     press "$1" PASSWORD 615 221
     x "$1" type rosebud

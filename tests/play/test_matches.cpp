@@ -253,7 +253,7 @@ INSTANTIATE_TEST_SUITE_P(Arena, LateJoiner, testing::ValuesIn(LATE_CASES));
 static const Match MATCHES[] = {
     {"dm", "max_kills 2\n", 300, 0, true, {{Shoot(-2), Shoot(-3), Shoot(-2)}}},
     {"tdm", "max_kills 2\n", 300, 1, false, {{Shoot(-2), Go(-20, -8, 10), Shoot(-2)}}},
-    {"ctf", "", 120, 1, true, {{Go(54.5, 0), Go(-54, 0)}}},
+    {"ctf", "", 300, 1, true, {{Go(54.5, 0), Go(-54, 0), Go(54.5, 2.2f), Go(-54, 0), Go(54.5, -2.2f), Go(-54, 0)}}},
     {"fb", "max_score 1\n", 120, 1, false, {{Go(1.5, 9), Go(-54, 0)}}},
     {"fm", "mp_gametype 8\nmax_score 1\n", 120, 0, false, {{Go(1.5, 9), Go(-54, 0)}}},
     {"koth", "kothlimit 1\n", 150, 0, false, {{Go(-5, -5)}}},
@@ -277,7 +277,14 @@ INSTANTIATE_TEST_SUITE_P(Arena, Matches, testing::ValuesIn(MATCHES), [](const au
 // What a guest does counts as much.
 static const Match GUESTS_MATCHES[] = {
     {"dm", "max_kills 2\n", 300, 0, false, {{}, {Shoot(-1), Shoot(-3), Shoot(-1)}}},
-    {"ctf", "", 120, 2, false, {{}, {Go(-45, 0), Go(-56, 0), Go(45, 0), Go(56, 0)}}},
+    {"ctf",
+     "",
+     400,
+     2,
+     false,
+     {{},
+      {Go(-45, 0), Go(-56, 0), Go(45, 0), Go(56, 0), Go(-45, 2.2f), Go(-56, 2.2f), Go(45, 0), Go(56, 0), Go(-45, -2.2f),
+       Go(-56, -2.2f), Go(45, 0), Go(56, 0)}}},
     {"koth", "kothlimit 1\n", 150, 0, false, {{}, {Go(-5, -5)}}},
 };
 INSTANTIATE_TEST_SUITE_P(ByAGuest, Matches, testing::ValuesIn(GUESTS_MATCHES),

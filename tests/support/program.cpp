@@ -36,7 +36,8 @@ MenuProgram::MenuProgram(int width, int height, const std::string& expansion) : 
         cfg_Settings.video_width = width;
         cfg_Settings.video_height = height;
     }
-    cfg_SaveGameCfg();   // the start reads it again
+    StayOnThisMachine(/*port=*/9);   // whoever opens the LAN screen searches; nobody hosts there
+    cfg_SaveGameCfg();               // the start reads it again
     main_OpenModules();
     state_->enter();
     MoveTo({MENU_GRID_WIDTH - 100, 20});

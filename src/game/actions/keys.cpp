@@ -2,6 +2,7 @@
 #include "core/input/mouse.h"
 #include "core/text/names.h"
 #include "game/actions/actions.h"
+#include "game/game.h"
 #include "game/text/gametext.h"
 #include <iterator>
 
@@ -123,4 +124,9 @@ std::string inp_FormatBinding(const InputAction& action) {
     return text;
 }
 
-std::string inp_FormatBinding(int command) { return inp_FormatBinding(inp_GetAction(command)); }
+// For a hint: who plays without a joystick reads nothing of its buttons.
+std::string inp_FormatBinding(int command) {
+    InputAction action = inp_GetAction(command);
+    if (!game_Options.joystick) action.joystick = 0;
+    return inp_FormatBinding(action);
+}

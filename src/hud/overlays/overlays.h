@@ -44,6 +44,7 @@ int overlay_GetZoneDepth(const DCB* object);           // in a neutral zone: 0 a
 
 const char* overlay_GetWinConditionText(int gameType);   // "" for an unknown type
 std::string overlay_FormatEndCondition(int code, int value);
+std::string overlay_GetRulesText(int gameType, int team);        // how to win it; "" for co-operative games
 void overlay_AppendRulesText(std::string* out, bool extended);   // of the running game, and its briefing
 std::string overlay_GetBriefingText(bool extended);
 std::string overlay_GetServerInfoText();   // the server, what ends the game, its rules and its points; "" when unknown

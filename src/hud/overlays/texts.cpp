@@ -57,12 +57,16 @@ std::string overlay_GetBriefingText(bool extended) {
     return text_GetMissionStringAlt("info", "briefing");
 }
 
+std::string overlay_GetRulesText(int gameType, int team) {
+    const GameTypeTexts* row = TextsOf(gameType);
+    if (!row || !row->rules) return "";
+    const char* side = !(gameType & GAMETYPE_BIT_TEAMS) ? "" : team == 1 ? "_B" : team == 2 ? "_R" : "_G";
+    return hud_Text(std::string(row->rules) + side, "!");
+}
+
 void overlay_AppendRulesText(std::string* out, bool extended) {
-    int type = game_Start.gameType, team = player_Local ? player_Local->team : 0;
-    if (const GameTypeTexts* row = TextsOf(type); row && row->rules) {
-        const char* side = !(type & GAMETYPE_BIT_TEAMS) ? "" : team == 1 ? "_B" : team == 2 ? "_R" : "_G";
-        *out += hud_Text(std::string(row->rules) + side, "!");
-    }
+    int type = game_Start.gameType;
+    *out += overlay_GetRulesText(type, player_Local ? player_Local->team : 0);
     bool takesSpawnPoints = type == GAMETYPE_TDM || type == GAMETYPE_TKOTH || gametype_HasTargets(type);
     if (takesSpawnPoints && dcb_HasInsertionPoints())
         *out += std::string("\r\n\r\n") + hud_Text("STROVER_RULES_PSPGAMES", "!");

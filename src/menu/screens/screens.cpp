@@ -2,7 +2,9 @@
 #include "audio/music/script/script.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
+#include "game/game.h"
 #include "menu/widgets/lists/combo.h"
+#include "world/objects/rules.h"
 #include <algorithm>
 #include <utility>
 
@@ -77,9 +79,17 @@ void mainmenu_OnMenuEvent(ListenerEvent event, const MenuEventData& data, int) {
 
 void postscr_Show(std::string_view why, std::string_view heading) {
     constexpr ScreenWindows POST_MENU{"POST_MENU"};
-    if (auto* window = POST_MENU.Find<_StaticWnd>("HEADING")) window->SetText(heading, TEXT_FROM_TABLE);
+    POST_MENU.SetTextByKey("HEADING", heading);
     POST_MENU.SetText("MESSAGE", why);
     mnu_Menu->ActivateScreen(POST_MENU.screen, PUSH_HISTORY);
+}
+
+void mainmenu_WordLeaving(const ScreenWindows& screen) {
+    const char* warning = !game_Rules.network_game ? "LEAVE_WARNING"
+                          : game_Rules.host        ? "LEAVE_AS_HOST_WARNING"
+                                                   : "LEAVE_GAME_WARNING";
+    screen.SetTextByKey("LEAVE_QUESTION", game_Rules.network_game ? "LEAVE_GAME_QUESTION" : "LEAVE_QUESTION");
+    screen.SetTextByKey("LEAVE_WARNING", warning);
 }
 
 // ---- Windows by name ----
@@ -103,6 +113,10 @@ void ScreenWindows::Enable(std::string_view window, bool enabled) const {
 
 void ScreenWindows::SetText(std::string_view window, std::string_view text) const {
     if (auto* found = Find<_StaticWnd>(window)) found->SetText(text);
+}
+
+void ScreenWindows::SetTextByKey(std::string_view window, std::string_view key) const {
+    if (auto* found = Find<_StaticWnd>(window)) found->SetText(key, TEXT_FROM_TABLE);
 }
 
 bool ScreenWindows::IsVisible(std::string_view window) const {

@@ -54,6 +54,8 @@ void hostscr_Setup();
 void hostscr_Refresh();
 void hostscr_Forget();   // what was chosen: the next time it begins with the settings again
 
+void mainmenu_WordLeaving(const struct ScreenWindows& screen);   // the question before a mission is left
+
 void ingame_Setup();
 void ingame_Refresh();
 void ingame_Deactivate();
@@ -95,5 +97,6 @@ struct ScreenWindows {
     void Show(std::string_view window, bool visible) const;
     void Enable(std::string_view window, bool enabled) const;
     void SetText(std::string_view window, std::string_view text) const;
+    void SetTextByKey(std::string_view window, std::string_view key) const;   // of the page's string table
     bool IsVisible(std::string_view window) const;
 };

@@ -123,6 +123,7 @@ void statscr_Setup() {
 }
 
 void statscr_Refresh() {
+    mainmenu_WordLeaving(STAT);
     statscr_FillResults();
     for (const char* tab : TABS) STAT.Show(tab, game_IsTeamGame());
     if (auto* overall = STAT.Find<_RadioWnd>(TABS[0])) overall->SetChecked(true);

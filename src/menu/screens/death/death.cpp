@@ -51,6 +51,15 @@ static bool MaySwapTeams() {
     return allowed && hasSides && player_Local->team && !deathscr_IsDeadForGood();
 }
 
+// The rules name the other side.
+static int briefedTeam;
+static void ShowBriefing() {
+    briefedTeam = player_Local->team;
+    std::string rules;
+    overlay_AppendRulesText(&rules, /*extended=*/true);
+    DEATH.SetText("BRIEFING", std::string_view(rules).substr(std::min(rules.find_first_not_of("\r\n"), rules.size())));
+}
+
 void deathscr_Refresh() {
     if (!player_Local) return;
     mainmenu_SetGameInputWhileMenu(1);
@@ -58,13 +67,12 @@ void deathscr_Refresh() {
         for (const char* window : {"STATIC_MEDIC_MSG1", "STATIC_CALLMEDIC_MSG", "STATIC_INSTRUCTIONS2_MSG",
                                    "STATIC_LIST_TITLE", "SPAWNPOINTS_LIST"})
             DEATH.Show(window, false);
+    mainmenu_WordLeaving(DEATH);
     DEATH.Show("CONFIRM", false);   // he may have been brought back while it asked
     DEATH.Show("DEATH_SHROUD", false);
     deathscr_FitMap();
     DEATH.Show("SWAP_TEAMS", MaySwapTeams());
-    std::string rules;
-    overlay_AppendRulesText(&rules, /*extended=*/true);
-    DEATH.SetText("BRIEFING", std::string_view(rules).substr(std::min(rules.find_first_not_of("\r\n"), rules.size())));
+    ShowBriefing();
 }
 
 void deathscr_Deactivate() { mainmenu_SetGameInputWhileMenu(0); }
@@ -74,4 +82,5 @@ void deathscr_Tick() {
     if (!client_State.choosing_insertion && game_TickCount - player_Local->death_tick <= SHROUD_DELAY_TICKS) return;
     DEATH.Show("DEATH_SHROUD", true);
     if (game_TickCount % TEXTS_REST_EVERY_TICKS) deathscr_UpdateTexts();
+    if (player_Local->team != briefedTeam) ShowBriefing();
 }

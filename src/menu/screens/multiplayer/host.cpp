@@ -2,6 +2,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/settings/profile.h"
+#include "hud/overlays/overlays.h"
 #include "menu/frontend.h"
 #include "menu/screens/multiplayer/multiplayer.h"
 #include "menu/widgets/lists/spinlist.h"
@@ -54,7 +55,12 @@ static _ListWnd* Offered() { return HostWindows::Find<_ListWnd>("MISSION_LIST");
 static _TableWnd* Chosen() { return HostWindows::Find<_TableWnd>("SELECTED_MISSIONS"); }
 
 static bool CanStart() { return Chosen() && Chosen()->GetRowCount() > 0 && hostscr_HasClass(); }
-static void UpdateStart() { HOST.Enable("START_GAME", CanStart()); }
+
+static void UpdateStart() {
+    HOST.Enable("START_GAME", CanStart());
+    HOST.Show("HOST_HINT", !CanStart());
+    HOST.SetTextByKey("HOST_HINT", hostscr_HasClass() ? "HOST_NEEDS_MISSION" : "HOST_NEEDS_CLASS");
+}
 
 static void ShowOffered() {
     _ListWnd* list = Offered();
@@ -95,9 +101,19 @@ static void hostscr_MoveMissions(MenuEvent, const WindowEvent&, int direction) {
     UpdateStart();
 }
 
+static void ShowRules(int gameType) {
+    std::string rules = overlay_GetRulesText(gameType, /*team=*/0);
+    if (rules.empty())
+        HOST.SetTextByKey("MISSION_RULES", gameType & GAMETYPE_BIT_COOP ? "RULES_COOP" : "RULES_FM");
+    else
+        HOST.SetText("MISSION_RULES", rules);
+}
+
 static void hostscr_OnMissionListEvent(MenuEvent event, const WindowEvent& data, int) {
+    const auto& item = data.As<ListItemEvent>();
+    ShowRules(Mission(item.value).gameType);
     if (event != EVENT_ITEM_ACTIVATED) return;
-    Offered()->SelectItem(data.As<ListItemEvent>().index);
+    Offered()->SelectItem(item.index);
     hostscr_MoveMissions(EVENT_PRESSED, data, 1);
 }
 

@@ -45,6 +45,11 @@ static void OfferWatching(uint32_t flags) {
 
 // ---- The search ----
 
+static void ShowHint(const char* text) {
+    LAN.Show("LAN_HINT", search.found.empty());
+    LAN.SetTextByKey("LAN_HINT", text);
+}
+
 static void ClearGames() {
     search.found.clear();
     if (Games()) Games()->DeleteItem(LIST_ALL);
@@ -55,8 +60,8 @@ static void ClearGames() {
 
 static void ShowSearching(bool searching) {
     LAN.Enable("LAN_SEARCH", !searching);
-    if (auto* button = LAN.Find<_StaticWnd>("LAN_SEARCH"))
-        button->SetText(searching ? "MP_STATUS_SEARCHING" : "MP_SEARCH", TEXT_FROM_TABLE);
+    LAN.SetTextByKey("LAN_SEARCH", searching ? "MP_STATUS_SEARCHING" : "MP_SEARCH");
+    ShowHint(searching ? "LAN_LOOKING" : "LAN_NO_GAMES");
 }
 
 static void EndSearch() {
@@ -91,6 +96,7 @@ static void ListGame(const NetworkSession& session) {
     search.found.push_back({session.id, VexaNet::AddrPortToText(session.address, session.port),
                             static_cast<uint32_t>(session.info.numbers[0])});
     if (Games()) Games()->InsertItemValue(text, static_cast<int>(search.found.size()) - 1);
+    LAN.Show("LAN_HINT", false);
     mnu_Menu->AddLanGame({text, search.found.back().address});
 }
 
@@ -182,6 +188,7 @@ void lanscr_Setup() {
 void lanscr_Refresh() {
     if (auto* choice = LAN.Find<_SpinListWnd>("PLAYERCHOICE")) ListProfiles(choice);
     ClearGames();
+    ShowHint("LAN_NO_GAMES");
     net_PurgeSessionList();
     cfg_Settings.networkconnecttype = NET_LAN;
     for (const char* online : {"STATIC_GAME_LOCATION", "GAME_LOCATION", "STATIC_SERVER_LANONLY", "SERVER_LANONLY"})

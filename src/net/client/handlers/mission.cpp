@@ -12,6 +12,7 @@
 #include "game/text/messages.h"
 #include "hud/hud.h"
 #include "hud/overlays/blips.h"
+#include "hud/overlays/overlays.h"
 #include "missions/save/save.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
@@ -86,9 +87,20 @@ void client_OnEntry(const EntryMessage& entry) {
     client_AskForPlayers();
 }
 
+// What this game wants of him: nobody looks for the information pages before he plays.
+static void TellRules() {
+    if (!game_Rules.network_game) return;
+    std::string rules = overlay_GetRulesText(game_Start.gameType, player_Local ? player_Local->team : 0);
+    if (rules.empty()) rules = overlay_GetBriefingText(/*extended=*/false);
+    if (rules.empty()) return;
+    hud_AddChatMessage(game_GetGameTypeName(game_Start.gameType, /*form=*/0) + ": " + rules,
+                       static_cast<int>(COLOUR_YELLOW), LOG_TICKS);
+}
+
 void client_OnEntryComplete(const EntryCompleteMessage&) {
     client_State.entered = true;
     blip_ClearAll();
+    TellRules();
     if (!client_State.server_message.empty() && !std::exchange(client_State.greeted, true))
         hud_AddChatMessage(client_State.server_message, /*colour=*/-1, LOG_TICKS);
 }
