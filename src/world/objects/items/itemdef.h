@@ -137,7 +137,6 @@ struct ItemDef {
     GpmModel* models[4] = {};
     bool enabled = false;   // the models are loaded
     Fixed scale = 0;
-    Fixed eye_height = 0;
     char animation_map[16] = {};
     char face[16] = {};
     int32_t husk_swap_at_sec = 0;   // ticks; 0: the husk fades in

@@ -168,7 +168,6 @@ template <typename Visitor> static void VisitItem(Visitor& v, ItemDef& item) {
     v.Text("model_husk2", item.model_names[2]);
     v.Text("model_others", item.model_names[3]);
     v.Metres("scale", item.scale);
-    v.Metres("eye_height", item.eye_height);
     v.Text("animation", item.animation_map);
     v.Text("face", item.face);
     v.Seconds("husk_swap_at_sec", item.husk_swap_at_sec);
