@@ -242,9 +242,9 @@ static void DrawView(const FrameView& view) {
     else
         DrawNormalView(view);
     if (!view.spectating) render_DrawObjectLabels(render_Camera);
+    celestial_ApplyFlare();   // before the HUD, which stays legible against the sun
     if (!cineed_IsOpen()) DrawHud(view);
     DrawTints(view);
-    celestial_ApplyFlare();
 }
 
 // A dark line round the picture hides what the filters leave at its rim.

@@ -126,9 +126,9 @@ SHOT(view_in_grass) {
 SHOT(view_in_far_grass) {
     return Look({.pitch = -5}, [](PlayedGame& game) {
         game.Aim("WPN_M4AUTO");
-        HideGuards(game, 0);
+        HideGuards(game, 5);
         FixedPose& pose = game.player->pose;   // as from a roof
-        pose.position = math_PointAhead(pose, -45 * FIXED_ONE) - FixedVec{0, 0, FIXED_ONE};
+        pose.position = math_PointAhead(pose, -40 * FIXED_ONE) - FixedVec{0, 0, FIXED_ONE};
         game.player->previous = pose;
     });
 }
