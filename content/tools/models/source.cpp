@@ -340,9 +340,8 @@ private:
         return name[0] - 'x';
     }
     // Fewer sides from further away.
-    int Sides(Words& w) {
+    int Sides(int sides) const {
         static constexpr float SHARE[] = {1, 0.75f, 0.55f, 0.45f};
-        int sides = static_cast<int>(w.Number());
         return std::max(std::min(sides, 3), static_cast<int>(std::lround(static_cast<float>(sides) * SHARE[level_])));
     }
     void Add(Words& w, Mesh mesh, bool convex = true) {
@@ -379,8 +378,27 @@ private:
         Vec3 high = {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)};
         Add(w, shape_Box(low, high, taper, lean, sides));
     }
+    // From far away every other ring will do. Those that only round off an end go first, or limbs would become
+    // spindles.
+    static void ReduceRings(std::vector<Ring>* rings, bool closed) {
+        constexpr float ROUNDING = 0.15f;   // of the length
+        const float length = std::abs(rings->back().along - rings->front().along);
+        auto isRounding = [&](const Ring& end, const Ring& next) {
+            return std::abs(end.along - next.along) < ROUNDING * length && end.a < next.a;
+        };
+        if (closed && rings->size() > 3 && isRounding(rings->front(), (*rings)[1])) rings->erase(rings->begin());
+        if (closed && rings->size() > 3 && isRounding(rings->back(), rings->end()[-2])) rings->pop_back();
+        for (size_t i = 1; i + 1 < rings->size(); ++i) rings->erase(rings->begin() + static_cast<int>(i));
+    }
+    // Fewer corners cut more off a circle: its area stays the same.
+    static void KeepGirth(std::vector<Ring>* rings, int sides, int left) {
+        auto area = [](int n) { return static_cast<float>(n) * std::sin(6.2831853f / static_cast<float>(n)); };
+        if (left >= sides) return;
+        const float wider = std::sqrt(area(sides) / area(left));
+        for (Ring& ring : *rings) ring.a *= wider, ring.b *= wider;
+    }
     void Loft(Words& w) {
-        int axis = Axis(w), sides = Sides(w);
+        int axis = Axis(w), full = static_cast<int>(w.Number()), sides = Sides(full);
         float power = 2;
         LoftCaps caps;
         while (w.More()) {
@@ -409,12 +427,12 @@ private:
             rings.push_back(ring);
         });
         if (rings.size() < 2) w.Fail("a loft has two rings or more");
-        // From far away every other ring will do.
-        for (size_t i = 1; level_ > 1 && i + 1 < rings.size(); ++i) rings.erase(rings.begin() + static_cast<int>(i));
+        if (level_ > 1) ReduceRings(&rings, !caps.hollow && caps.first && caps.last);
+        if (!caps.hollow && caps.from == LoftCaps().from && caps.to == LoftCaps().to) KeepGirth(&rings, full, sides);
         Add(w, shape_Loft(axis, sides, rings, power, caps));
     }
     void Tube(Words& w) {
-        int sides = Sides(w);
+        int sides = Sides(static_cast<int>(w.Number()));
         float first = w.Number(), last = first;
         if (w.Take("to")) last = w.Number();
         bool roundEnd = w.Take("round");

@@ -9,6 +9,8 @@
 #include "game/gametypes.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
+#include "game/ticks.h"
+#include "hud/overlays/overlays.h"
 #include "net/messages/mission.h"
 #include "net/session/peers.h"
 #include "net/session/send.h"
@@ -28,6 +30,14 @@
 static constexpr int NETWORK_END_FRAMES = 45 * TICKS_PER_SECOND;
 static constexpr int PLAYERS_SIDE = 1, ENEMY_SIDE = 2;   // in a game for one player
 
+// The failed screen says what happened, and what would have helped: another advice at each of his deaths.
+static void ExplainDeath() {
+    static constexpr int ADVICES = 4;
+    if (!overlay_GetFailureText().empty()) return;
+    std::string key = text_Format("STRMISC_FELL%i", game_WorldTicks % ADVICES + 1);
+    overlay_SetFailureText(text_GetGameString("Misc", key));
+}
+
 void server_CheckWinConditions() {
     if (game_Session.gameOver) return;
     if (game_Rules.network_game) {
@@ -35,7 +45,9 @@ void server_CheckWinConditions() {
         return;
     }
     bool dead = player_Local && (player_Local->flags & DCB_DEAD);
-    if (dead && !(mission_Header.map_flags & MAP_SP_RESPAWN)) server_GameOver(ENEMY_SIDE);
+    if (!dead || mission_Header.map_flags & MAP_SP_RESPAWN) return;
+    ExplainDeath();
+    server_GameOver(ENEMY_SIDE);
 }
 
 using Ranking = std::vector<ServerPlayerSlot*>;

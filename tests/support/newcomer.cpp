@@ -1,0 +1,192 @@
+#include "support/newcomer.h"
+#include "combat/player/aim/goals.h"
+#include "combat/player/player.h"
+#include "combat/rounds/flight/damage.h"
+#include "combat/weapons/powerups/powerup.h"
+#include "core/math/random.h"
+#include "game/game.h"
+#include "game/input/input.h"
+#include "missions/events/outcome.h"
+#include "world/objects/dcb/life.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
+#include "world/objects/mission/tables.h"
+#include "world/sim/soldier/ai/mind.h"
+#include <algorithm>
+#include <cmath>
+
+static constexpr float DEGREE = 11930464.7f;   // of an angle
+static constexpr Fixed SEES = 110 * FIXED_ONE;
+static constexpr int SECOND = TICKS_PER_SECOND;
+
+Newcomer::Newcomer(PlayedGame* game, unsigned seed)
+    : game_(game), dice_(seed), feet_(game), reaction_(static_cast<int>(Roll(0.3f, 0.5f) * SECOND)),
+      usesScope_(Roll(0, 1) < 0.5f) {
+    for (auto reseed : {math_SeedRandom, math_SeedRandomB, math_SeedRandomC}) reseed(seed * 7919 + 1);
+}
+
+static bool IsEnemy(const PersonDcb& person) {
+    return person.item_index && person.team && person.team != player_Local->team &&
+           !(person.flags & (DCB_DEAD | DCB_HIDDEN)) && !rounds_IsNeutral(&person);
+}
+
+static Fixed DistanceTo(FixedVec point) { return math_Length(point - player_Local->pose.position); }
+
+// Whoever stands open ahead of him is noticed after a while: the farther away, the later.
+void Newcomer::Look() {
+    constexpr Angle HALF_VIEW = static_cast<Angle>(38 * DEGREE);
+    const PersonDcb& me = *player_Local;
+    for (const PersonDcb& person : dcb_People()) {
+        if (!IsEnemy(person)) continue;
+        Fixed distance = DistanceTo(person.pose.position);
+        Angle aside = soldier_HeadingTo(me.pose.position, person.pose.position) - me.pose.yaw;
+        FixedVec point;
+        if (distance > SEES || std::abs(int64_t{aside}) > HALF_VIEW) continue;
+        if (!soldier_FindOpenPoint(me, soldier_Eyes(me), person, &point)) continue;
+        auto known = std::ranges::find(seen_, &person, &Seen::who);
+        if (known == seen_.end()) known = seen_.insert(seen_.end(), {.who = &person});
+        if (tick_ - known->last > 3 * SECOND) known->since = tick_;
+        known->last = tick_;
+    }
+}
+
+const PersonDcb* Newcomer::ChooseEnemy() {
+    const PersonDcb* best = nullptr;
+    Fixed nearest = INT32_MAX;
+    for (const Seen& s : seen_) {
+        if (!IsEnemy(*s.who) || tick_ - s.last > SECOND / 4) continue;
+        Fixed distance = DistanceTo(s.who->pose.position);
+        if (distance > 70 * FIXED_ONE && !usesScope_) continue;
+        bool shoots = s.who->flags & DCB_LOUD_SHOT;
+        int wait = reaction_ + (shoots ? 0 : static_cast<int>(math_ToFloat(distance) / 60 * SECOND));
+        if (tick_ - s.since < wait) continue;
+        if (s.who == enemy_) distance = distance * 2 / 3;   // he keeps to the one he has begun with
+        if (distance < nearest) nearest = distance, best = s.who;
+    }
+    return best;
+}
+
+// Turns there as fast as a hand does, to a place that is off by the error; true aim is found anew every half second.
+void Newcomer::Aim(FixedVec point, float error) {
+    const int MOST = 350;   // of a look action's value, a tick: 2 degrees
+    constexpr float UNIT = DEGREE / 65536;
+    if (tick_ >= aimUntil_) {
+        std::normal_distribution<float> spread(0, error);
+        errorYaw_ = spread(dice_);
+        errorPitch_ = spread(dice_) * 0.7f;
+        aimUntil_ = tick_ + static_cast<int>(Roll(0.25f, 0.55f) * SECOND);
+    }
+    const PersonDcb& me = *player_Local;
+    FixedVec way = point - soldier_Eyes(me);
+    float heading = static_cast<float>(math_FixedAtan2(way.y, way.x) - me.pose.yaw) / 65536 + errorYaw_ * UNIT;
+    float pitch = static_cast<float>(math_FixedAtan2(way.z, math_Length2D(way.x, way.y)) - me.pose.pitch) / 65536 +
+                  errorPitch_ * UNIT;
+    auto step = [MOST](float off) { return std::clamp(static_cast<int>(off / 4), -MOST, MOST); };
+    if (int turn = step(heading)) inp_QueueAction(ACTION_LOOK_HEADING_BACK, turn);
+    if (int turn = step(pitch)) inp_QueueAction(ACTION_LOOK_PITCH, turn);
+    fires_ = std::abs(heading) < 1.5f * UNIT && std::abs(pitch) < 1.5f * UNIT;
+}
+
+void Newcomer::Fight(const PersonDcb& enemy) {
+    if (&enemy != enemy_) {
+        enemy_ = &enemy;
+        begun_ = tick_;
+        kneels_ = Roll(0, 1) < 0.25f;
+        strafe_ = Roll(0, 1) < 0.3f ? (Roll(0, 1) < 0.5f ? ACTION_STRAFE_LEFT : ACTION_STRAFE_RIGHT) : 0;
+    }
+    FixedVec point;
+    const PersonDcb& me = *player_Local;
+    if (!soldier_FindOpenPoint(me, soldier_Eyes(me), enemy, &point)) point = enemy.pose.position;
+    lastSeen_ = enemy.pose.position;
+    bool far = DistanceTo(point) > 30 * FIXED_ONE;
+    if (player_State.zoomed != (usesScope_ && far) && tick_ % SECOND == 0) Hold(ACTION_TOGGLE_SCOPE);
+    Aim(point, player_State.zoomed ? 0.45f : 1.5f);
+    if (kneels_) Hold(ACTION_CROUCH);
+    // He gets nearer to who is hard to hit.
+    if (tick_ > begun_ + 6 * SECOND && DistanceTo(point) > 35 * FIXED_ONE && tick_ / SECOND % 4 < 2)
+        Hold(ACTION_FORWARD);
+    if (strafe_ && !player_State.zoomed && tick_ / SECOND % 3 == 0) Hold(strafe_);
+    if (tick_ >= pauseUntil_) {
+        burstUntil_ = tick_ + static_cast<int>(Roll(0.25f, 0.7f) * SECOND);
+        pauseUntil_ = burstUntil_ + static_cast<int>(Roll(0.2f, 0.5f) * SECOND);
+    }
+    const WeaponSlot* slot = player_Slot();
+    empty_ = slot && slot->loaded == 0 ? empty_ + 1 : 0;
+    if (empty_ == reaction_) Hold(ACTION_RELOAD);
+    if (empty_ == 6 * SECOND) empty_ = 0, Hold(ACTION_WEAPONS + (Roll(0, 1) < 0.7f ? 3 : 2));   // it has no more
+    bool pulls = fires_ && tick_ < burstUntil_;
+    inp_QueueAction(ACTION_FIRE, /*value=*/0, pulls ? INPUT_KEY : INPUT_RELEASED);
+}
+
+void Newcomer::OnPain() {
+    int health = player_Local->health;
+    if (health < health_ && player_Local->last_attacker && !turnAt_) {
+        turnAt_ = tick_ + reaction_ + SECOND / 4;
+        hurtFrom_ = player_Local->last_attacker->pose.position;
+    }
+    health_ = health;
+}
+
+// A green case with a cross on it, when he needs one and sees it.
+const DCB* Newcomer::FindDressings() const {
+    if (player_Local->health * 10 > dcb_GetMaxHealth(player_Local) * 6) return nullptr;
+    for (const VehicleDcb& thing : dcb_Moving()) {
+        const PowerupDef* def = thing.item_index ? thing.powerup.def : nullptr;
+        if (def && def->hp && thing.powerup.countdown < 0 && DistanceTo(thing.pose.position) < 30 * FIXED_ONE)
+            return &thing;
+    }
+    return nullptr;
+}
+
+// To the waypoint that is shown, and from the last one on to where the shooting is, or to the red marks on the map.
+void Newcomer::Walk() {
+    inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_RELEASED);
+    if (player_State.zoomed && tick_ % SECOND == 0) Hold(ACTION_TOGGLE_SCOPE);
+    const DCB* goal = FindDressings();
+    if (!goal && enemy_ && tick_ < quietSince_ + 3 * SECOND) return Aim(lastSeen_, 1);   // he may come back
+    if (!goal) goal = player_Goals.selected;
+    if (!goal || DistanceTo(goal->pose.position) < 5 * FIXED_ONE) {
+        if (tick_ < quietSince_ + 20 * SECOND) {
+            Aim(lastSeen_ + FixedVec{0, 0, FIXED_ONE}, 20);   // he looks about
+            return;
+        }
+        Fixed nearest = INT32_MAX;
+        for (const PersonDcb& person : dcb_People())
+            if (IsEnemy(person) && DistanceTo(person.pose.position) < nearest) {
+                nearest = DistanceTo(person.pose.position);
+                goal = &person;
+            }
+    }
+    if (goal)
+        feet_.Act(
+            {.deed = Deed::GO, .x = math_ToFloat(goal->pose.position.x), .y = math_ToFloat(goal->pose.position.y)});
+}
+
+NewcomerTry Newcomer::Play(int minutes) {
+    health_ = player_Local->health;
+    for (; tick_ < minutes * 60 * SECOND && !game_Session.gameOver; ++tick_) {
+        if (tick_ % 4 == 0) Look();
+        OnPain();
+        if (const PersonDcb* enemy = ChooseEnemy()) {
+            turnAt_ = 0;
+            quietSince_ = tick_;
+            Fight(*enemy);
+        } else if (turnAt_ && tick_ >= turnAt_) {
+            inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_RELEASED);
+            Aim(hurtFrom_, 8);
+            if (tick_ > turnAt_ + 3 * SECOND) turnAt_ = 0;
+        } else
+            Walk();
+        for (int command : held_) inp_QueueAction(command);
+        held_.clear();
+        game_->Play(1);
+    }
+    result_.won = game_Session.gameOver && game_Session.winner == 1;
+    result_.died = player_Local->flags & DCB_DEAD;
+    result_.seconds = tick_ / SECOND;
+    for (const PersonDcb& person : dcb_People()) result_.enemies_left += IsEnemy(person);
+    result_.wins_met = evt_Outcome.win_met;
+    result_.x = math_ToFloat(player_Local->pose.position.x);
+    result_.y = math_ToFloat(player_Local->pose.position.y);
+    return result_;
+}

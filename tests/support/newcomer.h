@@ -1,0 +1,48 @@
+// Somebody who plays for the first time, to try how hard a mission is. He knows only what a player sees: he walks to
+// the waypoint that is shown, notices an enemy who stands open before him after a moment, aims with an error, stops to
+// shoot, and turns to who has hit him. He acts only through queued input actions; his dice are his own.
+#pragma once
+#include "support/walkthrough.h"
+#include <random>
+
+struct NewcomerTry {
+    bool won = false, died = false;
+    int seconds = 0, enemies_left = 0;
+    uint32_t wins_met = 0;
+    float x = 0, y = 0;   // where it ended
+};
+
+class Newcomer {
+public:
+    Newcomer(PlayedGame* game, unsigned seed);
+    NewcomerTry Play(int minutes);
+
+private:
+    struct Seen {
+        const PersonDcb* who = nullptr;
+        int since = 0, last = -10000;   // ticks
+    };
+    void Look();
+    const PersonDcb* ChooseEnemy();
+    void Fight(const PersonDcb& enemy);
+    void Walk();
+    const DCB* FindDressings() const;
+    void OnPain();
+    void Aim(FixedVec point, float error);
+    void Hold(int command) { held_.push_back(command); }
+    float Roll(float low, float high) { return std::uniform_real_distribution<float>(low, high)(dice_); }
+
+    PlayedGame* game_;
+    std::mt19937 dice_;
+    Walker feet_;
+    std::vector<Seen> seen_;
+    std::vector<int> held_;
+    const PersonDcb* enemy_ = nullptr;
+    int reaction_, health_ = 0, tick_ = 0;
+    int aimUntil_ = 0, burstUntil_ = 0, pauseUntil_ = 0, turnAt_ = 0, quietSince_ = 0, begun_ = 0, empty_ = 0,
+        strafe_ = 0;
+    bool usesScope_, kneels_ = false, fires_ = false;
+    float errorYaw_ = 0, errorPitch_ = 0;
+    FixedVec hurtFrom_, lastSeen_;
+    NewcomerTry result_;
+};
