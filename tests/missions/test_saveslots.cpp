@@ -209,7 +209,7 @@ TEST_F(SaveSlots, WhatCannotBeLoadedChangesNothing) {
 
 // What was said before the save has been said; what the fresh start says is not heard again.
 TEST_F(SaveSlots, DialoguesAreRemembered) {
-    game.Play(200);
+    game.Play(20 * TICKS_PER_SECOND);   // the radio waits for the end of the opening
     ASSERT_FALSE(dlgmgr_GetHistory().empty());
     auto said = dlgmgr_GetHistory();
     Bytes save = save_BuildGame("", 2);
