@@ -8,6 +8,7 @@
 #include "game/console/prompt.h"
 #include "game/game.h"
 #include "game/text/messages.h"
+#include "game/ticks.h"
 #include "hud/overlays/overlays.h"
 #include "missions/events/dialogue.h"
 #include "missions/events/outcome.h"
