@@ -65,7 +65,7 @@ static void DrawMarks(const PersonDcb* person, const GhwRectF& tag, int alpha) {
 void hud_DrawNameTag(const PersonDcb* person, const ClientPlayerEntry* entry) {
     if (!person || person == hud_Subject.person || (person->flags & DCB_HIDDEN) || !person->item) return;
     if (!hud_IsSpectating() && !hud_IsFriend(person) && !hud_Feed.enemy_tags) return;
-    FixedVec head = sim_GetDrawPose(person).position + FixedVec{0, 0, person->eye_offset.z + FIXED_ONE / 4};
+    FixedVec head = sim_GetDrawPose(person).position + person->eye_offset + FixedVec{0, 0, FIXED_ONE / 4};
     Fixed distance = math_Length(head - render_Camera.view.pose.position);
     int metres = distance / FIXED_ONE, mode = game_Options.friendlyTags;
     if (distance < FIXED_ONE / 2 || metres >= (player_GetScopedZoom() ? 2 * FARTHEST : FARTHEST)) return;

@@ -106,7 +106,9 @@ void ingame_Refresh() {
     if (auto* video = INGAME.Find<_RadioWnd>("RADIO_TAB_VIDEO")) video->SetChecked(true);
     options_RefreshPage(INGAME);
     INGAME.Enable("RESTART", !game_Rules.network_game);
-    INGAME.SetTextByKey("INGAME_TITLE", game_Rules.network_game ? "GAME_GOES_ON" : "PAUSED");
+    INGAME.SetTextByKey("INGAME_TITLE", !game_Rules.network_game    ? "PAUSED"
+                                        : game_Session.disconnected ? "GAME_IS_LOST"
+                                                                    : "GAME_GOES_ON");
     INGAME.SetTextByKey("ABORT", game_Rules.network_game ? "LEAVE_GAME" : "ABORT");
     mainmenu_WordLeaving(INGAME);
     if (game_Rules.network_game) return;
