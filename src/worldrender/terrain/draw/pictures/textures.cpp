@@ -6,6 +6,7 @@
 #include "gfx/ghw/machine/caps.h"
 #include "gfx/image/image.h"
 #include "gfx/variants/variants.h"
+#include "world/env/environment.h"
 #include "world/terrain/data/polydata.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
 #include "worldrender/terrain/draw/view.h"
@@ -202,6 +203,29 @@ static bool LoadBlendMap() {
     return true;
 }
 
+// The mean of 4 x 4 metres; what lies under water is tinted blue. It is terrain data like the finer map, though nothing
+// that is drawn today needs it.
+static void MakeCoarseColours() {
+    constexpr int SIDE = GROUND_SIDE / 4;
+    polytrn.coarseColours.assign(SIDE * SIDE, 0);
+    int water = static_cast<int>(envState.waterLevel >> 8);   // in samples
+    for (int row = 0; row < SIDE; ++row)
+        for (int column = 0; column < SIDE; ++column) {
+            uint32_t sum[3] = {};
+            for (int i = 0; i < 16; ++i) {
+                uint32_t pixel = polytrn.colours[(4 * row + i / 4) * GROUND_SIDE + 4 * column + i % 4];
+                bool dry = polytrn.heights[4 * row * GROUND_SIDE + 4 * column + i % 4] > water;
+                for (int c = 0; c < 3; ++c) {
+                    uint32_t channel = pixel >> (8 * c) & 255;
+                    sum[c] += dry ? channel : channel / 4 + (c == 0 ? 48 : 32);
+                }
+            }
+            for (int c = 0; c < 3; ++c)
+                polytrn.coarseColours[row * SIDE + column] |=
+                    std::min(255u, sum[c] * (polytrn.tint >> (8 * c) & 255) >> 12) << (8 * c);
+        }
+}
+
 static bool LoadColourMap() {
     const std::string& name = polytrn_Desc.colorMap;
     GImageRecord image;
@@ -221,6 +245,7 @@ static bool LoadColourMap() {
         for (int shift : {0, 8, 16}) lit |= ((pixel >> shift & 255) * alpha >> 8) << shift;
         pixel = lit;
     }
+    MakeCoarseColours();
     return true;
 }
 
