@@ -8,6 +8,7 @@
 #include "game/text/gametext.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
+#include "gfx/image/image.h"
 #include "gfx/text/gamefonts.h"
 #include "lobby/client.h"
 #include "lobby/lobby.h"
@@ -18,6 +19,7 @@
 #include "net/session/manager.h"
 #include "net/session/session.h"
 #include "platform/system/timer.h"
+#include "render/manager/manager.h"
 #include "render/screen/screen.h"
 #include "server/stats/reports.h"
 #include "shell/loop/gameloop.h"
@@ -76,6 +78,8 @@ static void premenu_Enter() {
     join = {.start = time_TickMs()};
     Show(Text("PRE_JOININGSESSION"));
     if (Ghw::GetDevice()) text_LoadFonts(scr_Main.width);
+    GImageRecord picture;   // the same under which the mission will load
+    if (ImportPCXFromPff32(&picture, "mnurelod.pcx") == 0) gfx_Manager.SetLoadingImage(picture);
     key_FlushEvents();
     game_ResetForNewGame();
     if (!profile_ApplySessionOptions() || (!FindGame() && !StartSearch())) Show("");
@@ -180,8 +184,10 @@ static void premenu_Draw() {
     Ghw::BeginScene();
     Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
     scr_ResetClip(&scr_Main);
-    DrawLine(300, DescribeGame());
-    int y = 360;
+    gfx_Manager.DrawLoadingImage();
+    DrawLine(596, DescribeGame());
+    DrawLine(740, Text("PRE_ESCAPE"));
+    int y = 640;
     for (size_t from = 0; from < join.text.size(); y += 24) {
         size_t end = std::min(join.text.find('\n', from), join.text.size());
         DrawLine(y, join.text.substr(from, end - from));
@@ -192,6 +198,7 @@ static void premenu_Draw() {
 }
 
 static void premenu_Leave() {
+    gfx_Manager.FreeLoadingImage();
     if (Ghw::GetDevice()) text_FreeFonts();
 }
 

@@ -128,6 +128,10 @@ void main_OpenModules() {
     mem_Init();
     game_ResetForNewGame();
     bool firstStart = !cfg_LoadGameCfg();
+    // "game.cfg" holds which screen was the last, the LAN's or the online service's. Who names a game on the command
+    // line means the network, unless his host file says otherwise.
+    if (main_Switches.join || !main_HostFile.missions.empty())
+        cfg_SetValue("networkconnecttype", std::to_string(NET_LAN), CfgLife::THIS_RUN);
     if (!main_HostFile.missions.empty()) host_ApplyFile(main_HostFile);
     if (main_Switches.serveOnly) cfg_SetValue("dedicated", "1", CfgLife::THIS_RUN);
     state_SetServerPace(main_Switches.serveOnly);
