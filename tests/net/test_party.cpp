@@ -1,6 +1,7 @@
 // Programs that play together: they find each other, and one that is gone is noticed.
 #include "combat/player/player.h"
 #include "game/actions/actions.h"
+#include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "server/slots/slots.h"
 #include "support/party.h"
