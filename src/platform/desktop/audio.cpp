@@ -17,6 +17,7 @@ bool audio_Open(int rate, int channels, AudioOutput output) {
     audio_Close();
     if (!ended) return false;
     if (!SDL_WasInit(SDL_INIT_AUDIO) && SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return false;
+    if (SDL_GetNumAudioDevices(/*iscapture=*/0) == 0) return false;   // where ALSA would print a page of errors
     SDL_AudioSpec wanted{};
     wanted.freq = rate;
     wanted.format = AUDIO_S16SYS;
