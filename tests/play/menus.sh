@@ -6,7 +6,7 @@ set -euo pipefail
 root=$(cd "$(dirname "$0")/../.." && pwd)
 build=$(cd "$1" && pwd); rounds=${2:-1}
 dir=$build/run/window
-port=$((33000 + $$ % 20000))   # nobody else's game on this machine is joined
+port=$((20000 + $$ % 10000))   # below those that the system gives away; nobody else's game on this machine is joined
 rm -rf "$dir"; mkdir -p "$dir"; cd "$dir"
 for file in tarnwatch.pff GAMEMUS.SBF MENUMUS.SBF; do ln -s "$build/content/$file" .; done
 
@@ -21,7 +21,7 @@ read -r number <display
 export DISPLAY=:$number SDL_VIDEODRIVER=x11 SDL_AUDIODRIVER=dummy XDG_RUNTIME_DIR=$dir XDG_CONFIG_HOME=$dir
 export LSAN_OPTIONS=suppressions=$root/tests/support/leaks.txt:print_suppressions=0 LP_NUM_THREADS=2
 
-fail() { echo "menus.sh: $1" >&2; tail -n 8 _errlog.txt output.txt >&2; exit 1; }
+fail() { echo "menus.sh: $1" >&2; tail -n 8 _errlog.txt output.txt site.txt >&2; exit 1; }
 
 seen=0   # lines of the log that were waited for
 has_logged() {
@@ -121,8 +121,9 @@ host=$!
 click 150 293; expect "showing LAN_MULTI_PLAYER"
 join() { click 300 237; sleep 0.5; click 655 543; }   # the list is empty at first
 expect "pressed LAN_JOINGAME" join; expect "left LAN_MULTI_PLAYER"
+until=$((SECONDS + 300))
 until tail -n +$((seen + 1)) _errlog.txt | grep -q player_initPlayer; do   # before that, Escape ends the joining
-    sleep 0.5; kill -0 $game; [ $SECONDS -lt 900 ] || fail "nobody lets him in"
+    sleep 0.5; kill -0 $game; [ $SECONDS -lt $until ] || fail "nobody lets him in"
 done
 # Before the match begins he may still choose his weapons.
 again=0; expect "showing WEAPON" key_again f
@@ -143,8 +144,9 @@ press LOGIN 615 305
 expect "pressed GLB_TABLE" click_again 250 197
 press GLB_INFO_BUTTON 680 480; press GLB_INFO_BUTTON 680 480
 press JOIN 655 543
+until=$((SECONDS + 120))
 until grep -q 'GET /join.html?id=7' nginx1/access.log; do
-    kill -0 $game; [ $SECONDS -lt 1200 ] || fail "the service is not asked for the game"
+    kill -0 $game; [ $SECONDS -lt $until ] || fail "the service is not asked for the game"
     sleep 0.2
 done
 click 125 543; expect "showing STARTUP"

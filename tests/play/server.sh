@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
 # server.sh BUILD: starts the real program as a dedicated server on a machine without a display, and looks at it from
-# outside: its ports, what it has loaded, how it ends, and what it says when there is nothing to host or a port is taken.
+# outside: its ports, what it has loaded, who comes and goes, how it ends, and what it says when there is nothing to host
+# or a port is taken.
 set -euo pipefail
 root=$(cd "$(dirname "$0")/../.." && pwd)
 build=$(cd "$1" && pwd)
@@ -13,18 +14,21 @@ servers=()
 trap 'kill -9 "${servers[@]}" 2>/dev/null || true' EXIT
 fail() { echo "server.sh: $*" >&2; tail -n 20 ./*/log.txt >&2; exit 1; }
 
+# until_true WHAT COMMAND...: for a minute or two
+until_true() {
+    local what=$1 until=$((SECONDS + 120)); shift
+    until "$@"; do [ $SECONDS -lt $until ] || fail "$what"; sleep 0.1; done
+}
+port_of() { ss -lunp | sed -n "s/.*:\([0-9]*\) .*pid=$1,.*/\1/p"; }
+
 # serve NAME LINE...: a server in a folder of its own, with these lines in its host file. Its process is $server.
 serve() {
     mkdir "$1"; ln -s "$build/content/tarnwatch.pff" "$1"
     { cat "$root/docs/server.cfg"; echo 'mpipaddressstring "127.0.0.1"'; printf '%s\n' "${@:2}"; } >"$1/server.cfg"
     (cd "$1" && exec "$program" /SERVEONLY /HOST server.cfg >log.txt 2>&1) &
     server=$!; servers+=($server)
-    for _ in $(seq 600); do
-        ss -lunp | grep -q "pid=$server," && return
-        kill -0 $server 2>/dev/null || fail "$1: it ended by itself"
-        sleep 0.1
-    done
-    fail "$1: it opens no port"
+    serves() { kill -0 $server 2>/dev/null || fail "$1: it ended by itself"; [ -n "$(port_of $server)" ]; }
+    until_true "$1: it opens no port" serves "$1"
 }
 
 serve first
@@ -36,18 +40,31 @@ sleep 5
 ! ls -l /proc/$first/fd | grep -E '/dev/(snd|dri|input)' >&2 || fail "it has opened a device"
 
 # The administration console, and another server that wants the same port.
-console=40000
+console=$((20000 + $$ % 10000))   # below the ports that the system gives away
 while ss -ltn | grep -q ":$console "; do console=$((console + 1)); done
 serve second "remote_admin_port $console"
-for _ in $(seq 100); do
-    page=$(printf '\0\0\r\n\016\0\0\0QUERY\0' | nc -w 5 127.0.0.1 $console | tr -d '\0') && [ -n "$page" ] && break
-    sleep 0.1
-done
-grep -q 'SERVER: An arena' <<<"$page" || fail "the console has no status page"
+second=$server
+page_has() {
+    printf '\0\0\r\n\016\0\0\0QUERY\0' | nc -w 5 127.0.0.1 $console | tr -d '\0' >page.txt && grep -aq "$1" page.txt
+}
+until_page_has() { until_true "the console's status page lacks \"$1\"" page_has "$1"; }
+until_page_has 'SERVER: An arena'
 serve third "remote_admin_port $console"
-sleep 2
+until_true "a console's port that is taken: not a word" test -s third/log.txt
+sleep 1
 kill -0 $server || fail "it does not go on without its console"
 [ "$(wc -l <third/log.txt)" = 1 ] || fail "a console's port that is taken: not one line"
+
+# Somebody joins the second server, and leaves it.
+mkdir client; ln -s "$build/content/"*.{pff,SBF} client
+(cd client && XDG_RUNTIME_DIR=$PWD XDG_CONFIG_HOME=$PWD SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy LP_NUM_THREADS=2 \
+    exec "$program" /w /MANY /ERRLOG /JOIN "127.0.0.1:$(port_of $second)" >log.txt 2>&1) &
+client=$!; servers+=($client)
+until_page_has 'CURRENT # PLAYERS: 1'
+until_true "the client does not come in" grep -q player_initPlayer client/_errlog.txt
+kill -TERM $client
+wait $client || fail "the client ends with status $?"
+until_page_has 'CURRENT # PLAYERS: 0'
 
 # One line each, and a failure status.
 mkdir other; ln -s "$build/content/tarnwatch.pff" other; cd other
@@ -56,7 +73,7 @@ refuses() {
     [ $status = 1 ] || fail "$*: status $status"
     [ "$(wc -l <log.txt)" = 1 ] || fail "$*: not one line"
 }
-port=$(ss -lunp | sed -n "s/.*:\([0-9]*\) .*pid=$first,.*/\1/p")
+port=$(port_of $first)
 cat >taken.cfg <<<"mission \"arena_dm\"
 mpipaddressstring \"127.0.0.1\"
 mplanserverportmin $port
