@@ -5,6 +5,8 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/machine/caps.h"
 #include "missions/events.h"
 #include "missions/events/airlift.h"
 #include "missions/load/bms.h"
@@ -56,6 +58,13 @@ static bool LoadFile() {
 
 bool main_LoadMission() { return guest_IsOne() ? client_BeginWorld() : LoadFile(); }
 
+// Graphics hardware that leaves the geometry to the processor cannot draw as far.
+static void LimitFog() {
+    GhwCaps caps{};
+    if (Ghw::GetDevice() && Ghw::GetEffectiveCaps(&caps) == 0 && !(caps.flags & CAPS_TRANSFORM_LIGHT))
+        envState.fogLimit = 768 * FIXED_ONE;
+}
+
 bool main_LoadTerrain(int restart) {
     const MissionHeader& header = mission_Header;
     bool largeTiles = game_Video.terrain_texdetail >= 3;
@@ -73,6 +82,7 @@ bool main_LoadTerrain(int restart) {
         light_Reset();
     } else {
         polytrn_Start(water, game_Start.missionFile, game_Rules.host);
+        LimitFog();
         polytrn_BuildQuadTree();
         gfx_Manager.RedrawLoadingProgress();
     }
