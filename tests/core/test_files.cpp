@@ -165,7 +165,7 @@ TEST(Bfc, BelievesNoSize) {
     struct {
         uint32_t stated;
         bool good;
-    } cases[] = {{6000, true}, {4999, false}, {0, false}, {BFC_MOST + 1, false}, {0xFFFFFFFF, false}};
+    } cases[] = {{6000, true}, {4999, false}, {0, false}, {BFC_MOST, false}, {0xFFFFFFFF, false}};
     for (auto& c : cases) {
         Bytes data = bfc_Pack(text);
         for (size_t i = 0; i < 4; ++i) data[4 + i] = static_cast<uint8_t>(c.stated >> (8 * i));

@@ -12,9 +12,10 @@ static bool IsPacked(std::span<const uint8_t> data) {
 
 // The size that the file states, 0 when it is beyond belief.
 static uint32_t StatedSize(std::span<const uint8_t> data) {
+    static constexpr size_t GROWTH_MOST = 1032;   // of packed bytes: two bits can stand for 258
     ByteReader r(data.subspan(MARK.size()));
     uint32_t size = r.U32();
-    return size <= BFC_MOST ? size : 0;
+    return size <= std::min<size_t>(BFC_MOST, r.Left() * GROWTH_MOST) ? size : 0;
 }
 
 // `capacity` becomes the real length.
