@@ -1,9 +1,12 @@
-// The row of the administration console: lines of an operator who has every right, in a running mission.
+// The rows of the administration console: what a stranger sends to its port, and the lines of an operator who has every
+// right, in a running mission.
 #include "fuzz/readers.h"
 #include "fuzz/seeds.h"
 #include "game/state.h"
 #include "server/admin/console/commands.h"
+#include "server/admin/console/console.h"
 #include "support/game.h"
+#include "support/remoteclient.h"
 
 static constexpr int LINES_MOST = 100;
 
@@ -24,13 +27,12 @@ static int GiveCommands() {
 }
 
 bool fuzz_AdminCommands(const FuzzInput& input) {
-    return fuzz_WithGame([&] {
-        PlayedGame played("island.bms", 0, 0);
+    return fuzz_InGame("island.bms", [&](PlayedGame& played) {
         game = &played;
         lines = input.Text();
         ProgramState inGame{"Game Loop", nullptr, GiveCommands};   // the commands ask for the state's name
         state_Run(&inGame);
-        return played.ok;
+        return true;
     });
 }
 
@@ -42,3 +44,16 @@ Bytes fuzz_AdminCommandsSeed() {
                      "CMD score 1 2 3\nCHAT SEND hello\nCHAT GET\nPETERRABBIT SEXCHANGE ALL\nPETERRABBIT FLING\n"
                      "PETERRABBIT ARMAGEDDON\nPLAYER KILL 0\nMISSION CYCLE\nGOTO MENUSTATE\n");
 }
+
+bool fuzz_AdminFrames(const FuzzInput& input) {
+    static constexpr int POLLS = 8;
+    static AdminConsole console;
+    if (!console.Port()) console.Listen(0);
+    RemoteClient stranger(console.Port());
+    stranger.SendRaw({input.bytes.begin(), input.bytes.end()});
+    for (int i = 0; i < POLLS; ++i) console.Poll();
+    stranger.Read();
+    return !stranger.answers.empty();
+}
+
+Bytes fuzz_AdminFramesSeed() { return seed_Text({"\0\0\r\n\x0e\0\0\0QUERY\0", 14}); }

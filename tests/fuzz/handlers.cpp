@@ -45,10 +45,8 @@ static void Handle(const VexaNPMessageRow& row, VexaNPConnection* from, ByteRead
     isOwn = true;
 }
 
-static bool Play(ByteReader script, bool toServer) {
-    uint32_t situation = script.U8();
-    PlayedGame game(situation & NETWORK_GAME ? "arena_tdm.bms" : "island.bms", 0, 0);
-    if (!game.ok || !client_State.entered) return false;
+static bool Play(PlayedGame& game, uint32_t situation, ByteReader script, bool toServer) {
+    if (!client_State.entered) return false;
     if (situation & PLAYER_DEAD) person_Hurt(game.player, game.player->health, 0);
     if (toServer) net_SetPeerState(net_GetPeer(net_Peers().front().np), StateOf(situation));
     auto rows = RowsOf(toServer ? net_ServerTable : net_ClientTable);
@@ -64,23 +62,33 @@ static bool Play(ByteReader script, bool toServer) {
     return handled > 0;
 }
 
-bool fuzz_Requests(const FuzzInput& input) {
-    return fuzz_WithGame([&] { return Play(ByteReader(input.bytes), /*toServer=*/true); });
-}
-bool fuzz_Messages(const FuzzInput& input) {
-    return fuzz_WithGame([&] { return Play(ByteReader(input.bytes), /*toServer=*/false); });
+static bool Play(const FuzzInput& input, bool toServer) {
+    ByteReader script(input.bytes);
+    uint32_t situation = script.U8();
+    return fuzz_InGame(situation & NETWORK_GAME ? "arena_tdm.bms" : "island.bms",
+                       [&](PlayedGame& game) { return Play(game, situation, script, toServer); });
 }
 
-// Every row in turn. Half of the bytes are small, so that handles and counts name something.
-Bytes fuzz_HandlerSeed(uint32_t dice) {
+bool fuzz_Requests(const FuzzInput& input) { return Play(input, /*toServer=*/true); }
+bool fuzz_Messages(const FuzzInput& input) { return Play(input, /*toServer=*/false); }
+
+// These rows of the table in turn. Half of the bytes are small, so that handles and counts name something.
+static Bytes MakeScript(uint32_t dice, uint32_t first, uint32_t count) {
     std::mt19937 random(dice);
     ByteWriter script;
     script.U8(dice);
-    for (uint32_t i = 0; i < BODIES_MOST; ++i) {
+    for (uint32_t i = first; i < first + count; ++i) {
         auto length = static_cast<uint32_t>(random() % 64);
         script.U8(i);
         script.U8(length);
         while (length--) script.U8(static_cast<uint32_t>(random() % 2 ? random() : random() % 3));
     }
     return script.Release();
+}
+
+Bytes fuzz_HandlerSeed(uint32_t dice) { return MakeScript(dice, 0, BODIES_MOST); }
+
+Bytes fuzz_HandlerPiece(uint32_t number) {
+    static constexpr uint32_t ROWS = 3;
+    return number * ROWS < BODIES_MOST ? MakeScript(number, number * ROWS, ROWS) : Bytes();
 }

@@ -34,8 +34,7 @@ bool fuzz_GatewayReply(const FuzzInput& input) {
 
 // | LobbyState, 1 | statements |, to a program that hosts a match.
 bool fuzz_LobbyStatements(const FuzzInput& input) {
-    return fuzz_WithGame([&] {
-        PlayedGame played("arena_dm.bms", 0, 0);
+    return fuzz_InGame("arena_dm.bms", [&](PlayedGame& played) {
         mnu_CreateMenu(MENU_GRID_WIDTH,
                        MENU_GRID_HEIGHT);   // without menus the program would end when it is told to go
         ByteReader in(input.bytes);
@@ -50,7 +49,7 @@ bool fuzz_LobbyStatements(const FuzzInput& input) {
         cfg_Settings.mpreset = 0;   // or it would end the next game, and this program
         lobby_Client.state = LOBBY_NONE;
         mnu_DestroyMenu();
-        return played.ok;
+        return true;
     });
 }
 

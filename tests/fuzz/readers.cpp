@@ -29,6 +29,8 @@
 #include "fuzz/seeds.h"
 #include "game/actions/actions.h"
 #include "game/input/recording.h"
+#include "game/settings/expansions.h"
+#include "game/settings/hostfile.h"
 #include "game/settings/profile.h"
 #include "game/settings/settings.h"
 #include "game/settings/switches.h"
@@ -45,6 +47,7 @@
 #include "missions/load/bms.h"
 #include "missions/load/markup.h"
 #include "missions/missiontable.h"
+#include "net/codecs/tickets.h"
 #include "net/session/manager.h"
 #include "platform/files/keystore.h"
 #include "platform/gpu/gpu_pixels.h"
@@ -139,6 +142,19 @@ static bool Settings(In in) {
     GameSettings settings;
     std::string problem;
     return cfg_ReadSettings(in.Text(), &settings, &problem);
+}
+
+static bool OperatorsFile(In in) {
+    HostFile file;
+    std::string problem;
+    return host_ReadFile(in.file, &file, &problem);
+}
+
+static bool Expansions(In in) {
+    std::filesystem::create_directories("expansion/a");
+    fuzz_WriteFile("expansion/a/a.pff", {});
+    fuzz_WriteFile("expansion/a/info.txt", in.bytes);
+    return exp_List().at(0).name == "An expansion";
 }
 
 template <typename Record, auto READ> static bool Profiles(In in) {
@@ -424,6 +440,11 @@ static bool ScrambledText(In in) {
     return VexaScramble::DecodePair(text, &first, &second, "one:two") == 0;
 }
 
+static bool Ticket(In in) {
+    std::string ticket;
+    return net_DecodeJoinTicket(in.bytes, {}, "PUBJOINTICKET", &ticket, /*most=*/512) == 0;
+}
+
 static bool AdminConfig(In in) {
     AdminAccounts read;
     ascii_ParseText(in.Text(), [&](const AsciiLine* line, int n) { return admin_ParseConfigLine(line, n, &read); });
@@ -487,6 +508,8 @@ static constexpr FuzzRow ROWS[] = {
     {"commandline", "", CommandLine, seed_CommandLine},
     {"keystore", "", KeyStore, [] { return seed_Text("[HKEY_CURRENT_USER\\Software]\nname=a%20b\n"); }},
     {"settings", "game.cfg", Settings, [] { return seed_Text(cfg_WriteSettings({})); }},
+    {"hostfile", "host.cfg", OperatorsFile, [] { return seed_Text("mission \"arena_dm\"\nstartdelay 1\n"); }},
+    {"expansion", "", Expansions, [] { return seed_Text("An expansion\r\nWhat it is\n"); }},
     {"players", "", Profiles<PlayerProfile, profile_ReadPlayers>, [] { return profile_WritePlayers({}); }},
     {"loadouts", "", Profiles<LoadoutRecord, profile_ReadLoadouts>, [] { return profile_WriteLoadouts({}); }},
     {"keylist", "keylist.def", KeyList, seed_KeyList},
@@ -497,11 +520,11 @@ static constexpr FuzzRow ROWS[] = {
     {"bannedaddresses", "", BannedAddresses, [] { return seed_Text("10.0.0.1 \"Eve\"\n"); }},
     {"bannedaccounts", "", BannedAccounts, [] { return seed_Text("VERSION 1\r\nBAN \"PC1\" \"Eve\"\r\n"); }},
     // A saved game, and blocks of it
-    {"savedgame", "", fuzz_SavedGame, [] { return fuzz_SavedGameSeed(1); }, /*seconds=*/40},
+    {"savedgame", "", fuzz_SavedGame, [] { return fuzz_SavedGameSeed(1); }, /*seconds=*/120},
     {"savedenvironment", "", SavedEnvironment, seed_SavedEnvironment},
     {"savedhud", "", SavedHud, [] { return Bytes{12, 0, 0, 0, 1, 0, 0, 0, 4, 0, 0, 0, 1, 0, 0, 0}; }},
     {"savedmusic", "", SavedMusic, seed_SavedMusic},
-    {"savedvehicle", "", fuzz_SavedVehicle, seed_SavedVehicle, /*seconds=*/40},
+    {"savedvehicle", "", fuzz_SavedVehicle, seed_SavedVehicle, /*seconds=*/120},
     // Pictures
     {"pcx", "*.pcx", Picture<ImportPCXFromPff32>},
     {"tga", "*.tga", Picture<ImportTGAFromPff32>},
@@ -567,7 +590,7 @@ static constexpr FuzzRow ROWS[] = {
     {"socket", "", fuzz_Conversation, [] { return Bytes(64); }},
     {"gateway", "", fuzz_GatewayReply,
      [] { return seed_Text("VAR LOBBYNAME \"Test lobby\"\r\nVAR UDPSKYHARBOR 127.0.0.1:9\r\n// end\r\n"); }},
-    {"lobby", "", fuzz_LobbyStatements, fuzz_LobbyStatementsSeed},
+    {"lobby", "", fuzz_LobbyStatements, fuzz_LobbyStatementsSeed, /*seconds=*/120},
     {"joinlink", "",
      [](const FuzzInput& input) {
          LobbyLink link;
@@ -577,17 +600,21 @@ static constexpr FuzzRow ROWS[] = {
     {"statement", "", Statement, seed_Statement},
     {"variables", "", Variables, [] { return Bytes{'a', 0, 1, 0, 0, 0, 'b', 0, 0}; }},
     {"scrambled", "", ScrambledText, [] { return seed_Text(VexaScramble::EncodePair("name", "word", "one:two")); }},
+    {"ticket", "", Ticket,
+     [] { return seed_Text("PUBJOINTICKET" + ('\0' + net_EncodeJoinTicket("Vic", /*key=*/0)) + '\0'); }},
     {"tilepiece", "", [](In in) { return polytrn_ReadTileDataPiece(in.bytes); }, seed_TilePiece},
     {"gameinfo", "", GameInfoRecord, [] { return Bytes(200, 1); }},
-    {"vehiclestate", "", fuzz_VehicleState, [] { return Bytes(21, 1); }, /*seconds=*/40},
-    {"requests", "", fuzz_Requests, [] { return fuzz_HandlerSeed(0); }, /*seconds=*/40},
-    {"messages", "", fuzz_Messages, [] { return fuzz_HandlerSeed(0); }, /*seconds=*/40},
-    {"worldtables", "", fuzz_WorldTables, fuzz_WorldTablesSeed, /*seconds=*/40},
+    {"vehiclestate", "", fuzz_VehicleState, [] { return Bytes(21, 1); }, /*seconds=*/120},
+    {"requests", "", fuzz_Requests, [] { return fuzz_HandlerSeed(0); }, /*seconds=*/120, fuzz_HandlerPiece},
+    {"messages", "", fuzz_Messages, [] { return fuzz_HandlerSeed(0); }, /*seconds=*/120, fuzz_HandlerPiece},
+    {"worldtables", "", fuzz_WorldTables, fuzz_WorldTablesSeed, /*seconds=*/120},
     {"admincfg", "", AdminConfig, [] { return seed_Text("ip_restrict = 10.*\nanna word 7F\n"); }},
-    {"adminconsole", "", fuzz_AdminCommands, fuzz_AdminCommandsSeed, /*seconds=*/40},
-    {"scripts", "", fuzz_Scripts, [] { return fuzz_ScriptsSeed(0); }, /*seconds=*/40},
+    {"adminconsole", "", fuzz_AdminCommands, fuzz_AdminCommandsSeed, /*seconds=*/120},
+    {"adminframes", "", fuzz_AdminFrames, fuzz_AdminFramesSeed},
+    {"scriptfile", "*.wac", fuzz_ScriptFile},
+    {"scripts", "", fuzz_Scripts, [] { return fuzz_ScriptsSeed(0); }, /*seconds=*/120, fuzz_ScriptsPiece},
     // All of it together
-    {"mission", "", fuzz_PlaySpoiltMission, fuzz_SpoiltMissionSeed, /*seconds=*/40},
+    {"mission", "", fuzz_PlaySpoiltMission, fuzz_SpoiltMissionSeed, /*seconds=*/120},
 };
 
 std::span<const FuzzRow> fuzz_Rows() { return ROWS; }

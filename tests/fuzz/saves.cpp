@@ -30,20 +30,25 @@ static void Spoil(Bytes* save, ByteReader changes) {
 }
 
 bool fuzz_SavedGame(const FuzzInput& input) {
-    return fuzz_WithGame([&] {
-        ByteReader changes(input.bytes);
-        PlayedGame game(MISSIONS[changes.U8() % std::size(MISSIONS)], 0, 0);
-        if (!game.ok) return false;
+    static Bytes good;
+    ByteReader changes(input.bytes);
+    const char* mission = MISSIONS[changes.U8() % std::size(MISSIONS)];
+    auto save = [](PlayedGame& game) {
         game.EndTruce();
         game.Play(40);
-        Bytes save = save_BuildGame("", 1);
-        Spoil(&save, changes);
-        save_Seal(save);
+        good = save_BuildGame("", 1);
         game.Restart();
-        bool loaded = !save_RestoreGame(save);
+        return true;
+    };
+    auto load = [&changes](PlayedGame& game) {
+        Bytes spoilt = good;
+        Spoil(&spoilt, changes);
+        save_Seal(spoilt);
+        bool loaded = !save_RestoreGame(spoilt);
         game.Play(100, {ACTION_FORWARD, ACTION_FIRE});
         return loaded;
-    });
+    };
+    return fuzz_InGame(mission, load, save);
 }
 
 Bytes fuzz_SavedGameSeed(uint32_t dice) {

@@ -1,15 +1,20 @@
-// The row of the mission scripts: lines that make some sense, and the host's messages to clients, in a running mission.
+// The rows of the mission scripts: a mission's own file; and lines that make some sense, and the host's messages to
+// clients, in a running mission.
 //
-// Commands: | 0 to 127: words of a line, 1 | each word's number, 2 |
+// Its commands: | 0 to 127: words of a line, 1 | each word's number, 2 |
 //           | from 128 on | keyword, 1 | arguments, 12 |
 #include "core/files/files.h"
 #include "fuzz/readers.h"
+#include "game/game.h"
+#include "missions/wac/language/compiler.h"
 #include "missions/wac/language/vocabulary.h"
+#include "missions/wac/program.h"
 #include "missions/wac/wac.h"
 #include "net/messages/mission.h"
 #include "support/game.h"
 #include "world/objects/rules.h"
 #include <random>
+#include <utility>
 
 static constexpr int COMMANDS_MOST = 120;
 static constexpr size_t ARGUMENT_BYTES = 12;
@@ -48,26 +53,25 @@ static void Receive(ByteReader* input) {
     game_Rules.host = true;
 }
 
-static bool Play(ByteReader commands) {
-    PlayedGame game("island.bms", 0, 0);
-    for (int i = 0; i < COMMANDS_MOST && commands.Left() && game.ok; ++i) {
+static bool Play(PlayedGame& game, ByteReader commands) {
+    for (int i = 0; i < COMMANDS_MOST && commands.Left(); ++i) {
         size_t command = commands.U8();
         command < 128 ? RunLine(&commands, command) : Receive(&commands);
         game.Play(2);
     }
-    return game.ok;
+    return true;
 }
 
 bool fuzz_Scripts(const FuzzInput& input) {
-    return fuzz_WithGame([&] { return Play(ByteReader(input.bytes)); });
+    return fuzz_InGame("island.bms", [&](PlayedGame& game) { return Play(game, ByteReader(input.bytes)); });
 }
 
 // Every keyword in turn, with arguments that mostly name something; every other command is a message.
-Bytes fuzz_ScriptsSeed(uint32_t dice) {
+static Bytes MakeCommands(uint32_t dice, uint32_t first, uint32_t count) {
     std::mt19937 random(dice);
     auto values = static_cast<uint32_t>(Words().size() - wac_Keywords().size());
     ByteWriter commands;
-    for (uint32_t i = 0; i < COMMANDS_MOST; ++i) {
+    for (uint32_t i = first; i < first + count; ++i) {
         if (i % 2) {
             commands.U8(128);
             commands.U8(i * 4 / 3);
@@ -82,4 +86,27 @@ Bytes fuzz_ScriptsSeed(uint32_t dice) {
         }
     }
     return commands.Release();
+}
+
+Bytes fuzz_ScriptsSeed(uint32_t dice) { return MakeCommands(dice, 0, COMMANDS_MOST); }
+
+Bytes fuzz_ScriptsPiece(uint32_t number) {
+    static constexpr uint32_t COMMANDS = 2;
+    return number * COMMANDS < COMMANDS_MOST ? MakeCommands(number, number * COMMANDS, COMMANDS) : Bytes();
+}
+
+// Without a mission there is nobody whom it could name, which leaves the compiler and the running program.
+bool fuzz_ScriptFile(const FuzzInput& input) {
+    static constexpr int RUNS = 3;
+    GameRules before = std::exchange(game_Rules, {.host = true});
+    wac_ResetProgram();
+    wac_CompileFile(input.file);
+    bool compiled = !wac_Program.words.empty();
+    game_Start.missionFile = input.file;
+    wac_LoadScripts();
+    for (int i = 0; i < RUNS * TICKS_PER_SECOND; ++i) wac_Tick();
+    wac_Reset();
+    game_Start.missionFile.clear();
+    game_Rules = before;
+    return compiled;
 }

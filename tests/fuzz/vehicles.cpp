@@ -8,9 +8,8 @@
 
 // `read` says whether it believes the bytes.
 template <typename Read> static bool DriveOn(Read read) {
-    return fuzz_WithGame([&] {
-        PlayedGame game("island.bms", 0, 0);
-        VehicleDcb* jeep = game.ok ? fleet_Add({.x = 60}) : nullptr;
+    return fuzz_InGame("island.bms", [&](PlayedGame& game) {
+        VehicleDcb* jeep = fleet_Add({.x = 60});
         if (!jeep || !jeep->vehicle_ai) return false;
         bool believed = read(jeep);
         game.Play(40);

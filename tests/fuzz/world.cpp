@@ -32,8 +32,6 @@ static int Receive(ByteReader script) {
 }
 
 static bool Live(ByteReader script) {
-    PlayedGame game("island.bms", 0, 0);
-    if (!game.ok) return false;
     server_ClearMissionState();
     GameRules before = std::exchange(game_Rules, {.host = false, .client = true, .network_game = true});
     player_Local = nullptr;
@@ -53,7 +51,7 @@ static bool Live(ByteReader script) {
 }
 
 bool fuzz_WorldTables(const FuzzInput& input) {
-    return fuzz_WithGame([&] { return Live(ByteReader(input.bytes)); });
+    return fuzz_InGame("island.bms", [&](PlayedGame&) { return Live(ByteReader(input.bytes)); });
 }
 
 template <typename Message> static void Put(ByteWriter* script, Message message) {
