@@ -2,6 +2,7 @@
 #include "gfx/ghw/machine/caps.h"
 #include "missions/events.h"
 #include "render/lights/looks.h"
+#include "render/lights/projectors.h"
 #include "render/lights/table.h"
 #include "world/env/environment.h"
 #include "world/models/values.h"
@@ -86,6 +87,7 @@ void light_Release() {
     light_DisableAllHardwareLights();
     lightTable.used = 0;
     lightTable.enabled = {};
+    light_FreeProjectorTargets();
     light_ForgetDeviceObjects();
 }
 

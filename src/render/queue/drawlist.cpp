@@ -4,6 +4,7 @@
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
 #include "render/lights/looks.h"
+#include "render/lights/projectors.h"
 #include "render/queue/entry.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
@@ -223,6 +224,9 @@ void Drawing::DrawPass(int number) {
             if (!light_GetProjectedParams(entry->lights[i], &light, &texture, renderQueue.depthMaskPlane, &target))
                 continue;
             if (FxValue* value = record->params[PARAM_SPOT_PROJ]) value->SetMatrix(texture);
+            GTexture* picture = light_GetProjectedPicture(target);
+            if (FxValue* value = record->params[PARAM_TEX_COOKIE]; value && picture)
+                value->SetTexture(picture->texture);
             SendVector(PARAM_DEPTH_MASK_PLANE, renderQueue.depthMaskPlane);
         } else if (!light_GetShaderParams(entry->lights[i], &light)) {
             continue;
