@@ -13,6 +13,7 @@
 #include "world/sim/soldier/person.h"
 #include "world/sim/soldier/surroundings.h"
 #include "world/terrain/ground.h"
+#include "worldrender/effects/rotorwash/rotorwash.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -74,6 +75,22 @@ TEST_F(Walking, KeysMoveTheSoldierTheWayTheySay) {
         EXPECT_NEAR(Metres(d.x) / length, c.x, 0.15f);
         EXPECT_NEAR(Metres(d.y) / length, c.y, 0.15f);
     }
+}
+
+TEST_F(Walking, AHelicopterBlowsAgainstWhoWalksToIt) {
+    auto walk = [&](Fixed strength) {
+        Place(-60, -70, 90);
+        FixedMatrix rotor;
+        math_AnglesToMatrix(&rotor, {from + FixedVec{0, 7 << 16, 4 << 16}, 0, 0, 0});
+        RotorWashHandle wash = rotorwash_Create(/*owner=*/1, 6 << 16, 12 << 16, strength);
+        rotorwash_Move(wash, 1, rotor, /*height=*/10 << 16, strength, /*speedFraction=*/0);
+        game.Play(62, {ACTION_FORWARD});
+        rotorwash_Delete(wash, 1);
+        return Metres(Moved().y);
+    };
+    float calm = walk(1), blown = walk(FIXED_ONE);
+    EXPECT_LT(blown, calm - 0.3f);
+    EXPECT_GT(blown, calm / 2);
 }
 
 TEST_F(Walking, StancesLowerTheEyesAndSlowTheSteps) {

@@ -2,6 +2,7 @@
 #include "audio/game/sound.h"
 #include "combat/rounds/explosions.h"
 #include "combat/weapons/ammo/impact.h"
+#include "combat/weapons/mounts/explosives.h"
 #include "game/ticks.h"
 #include "server/senders.h"
 #include "vehicles/move/wrecks.h"
@@ -9,19 +10,37 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
+#include "world/sim/collide/parts.h"
 #include "world/terrain/ground.h"
 #include "world/terrain/surfaces.h"
 #include "worldrender/particles/particles.h"
+
+// Nobody gets out of a house that comes down.
+static void BuryWhoIsInside(const DCB* house) {
+    if (!house->model) return;
+    FixedMatrix matrix;
+    dcb_BuildMatrix(&matrix, house);
+    const auto& [low, high] = house->model->collision.bounds;
+    FixedBox box{house->pose.position, house->pose.position};
+    for (int corner = 0; corner < 8; ++corner) {
+        FixedVec at;
+        math_TransformFixed(
+            matrix, {corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y, corner & 4 ? high.z : low.z}, &at);
+        box = {sim_BoxOf(box.min, at).min, sim_BoxOf(box.max, at).max};
+    }
+    server_ClearBox(box.min, box.max);
+}
 
 static void Break(DCB* thing) {
     FixedVec middle;
     dcb_GetAimPoint(&middle, thing);
     ptl_DetachObjectEffect(thing);
+    if (thing->item->kind == KIND_BUILDING) BuryWhoIsInside(thing);
     thing->hidden_parts = 0;   // they were those of the whole model
     veh_OnDestroyed(thing, DESTROY_LOUD);
     if (!thing->husk_model) thing->flags |= DCB_HIDDEN;
     if (thing->item->kz > 0)
-        rounds_QueueExplosionHost(ammo_GetDef(ammo_FindByName("kz_MItemBlast")), middle, thing, thing->weapon_stat,
+        rounds_QueueExplosionHost(ammo_GetDef(wpn_NamedAmmo.kz_MItemBlast), middle, thing, thing->weapon_stat,
                                   thing->item->kz);
     if (game_Rules.host) server_SendObjectDamage(thing);
 }

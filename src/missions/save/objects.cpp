@@ -228,9 +228,9 @@ void DescribePhysics(auto& row, VehicleDcb& v) {
 
 void DescribeVehicle(auto& row, VehicleDcb& v) {
     row.Numbers(v.gun_seat, v.turret_yaw, v.turret_pitch, v.muzzle_rise, v.launch_ammo, v.respawns_left,
-                v.abandon_ticks, v.respawn_delay, v.steer_angle, v.wheel_spin, v.slip_spin, v.drive_accel, v.slide_tick,
-                v.rotor_speed, v.rotor_angle, v.rotor_accel, v.track_phase[0], v.track_phase[1], v.ground_below,
-                v.gun_pitch, v.landing_gear, v.effects_suppressed, v.wreck_started, v.died_in_water);
+                v.abandon_ticks, v.steer_angle, v.wheel_spin, v.slip_spin, v.drive_accel, v.slide_tick, v.rotor_speed,
+                v.rotor_angle, v.rotor_accel, v.track_phase[0], v.track_phase[1], v.ground_below, v.gun_pitch,
+                v.landing_gear, v.effects_suppressed, v.wreck_started, v.died_in_water);
     row.Pose(v.home_pose);
     row.Object(v.home_parent);
     row.Pose(v.spawn_pose);

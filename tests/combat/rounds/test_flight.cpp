@@ -6,8 +6,10 @@
 #include "combat/rounds/traces/hittest.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/wounds/palms.h"
+#include "combat/wounds/things.h"
 #include "world/env/environment.h"
 #include "world/models/animstates.h"
+#include "world/objects/classes/classes.h"
 #include "world/terrain/surfaces.h"
 #include <gtest/gtest.h>
 
@@ -232,6 +234,16 @@ TEST_F(Rounds, ACrateBreaksOnceAndARemovedShooterIsForgotten) {
     int broken = crate->death_tick;
     game.Play(200);
     EXPECT_EQ(crate->death_tick, broken);
+}
+
+TEST_F(Rounds, NobodyGetsOutOfAHouseThatComesDown) {
+    constexpr int HOUSE_ITEM = 2103;
+    DCB* house = Put(HOUSE_ITEM, Meadow(0, 0));
+    PersonDcb *inside = PutDummy(Meadow(0, 0)), *outside = PutDummy(Meadow(-30, 0));
+    house->health = 0;
+    obj_ThingEvent(house, EVENT_ROUND, 0);
+    EXPECT_EQ(inside->health, 0);
+    EXPECT_GT(outside->health, 0);
 }
 
 TEST_F(Rounds, APalmFallsInTwoPieces) {

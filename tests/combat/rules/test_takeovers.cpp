@@ -165,7 +165,6 @@ TEST_F(Takeovers, VehiclesComeBackAtTheFreeMarkerNearestTheFront) {
         truck->flags |= DCB_DEAD;
         truck->size = 3 << 16;
         truck->budget_team = static_cast<int8_t>(team);
-        truck->respawn_delay = 10;
         EXPECT_TRUE(spawnmarker_AddVehicle(truck, team));
         return truck;
     };

@@ -19,7 +19,6 @@ static struct SpawnMarkerBudget {
 } budget;
 
 void spawnmarker_Clear() { budget = {}; }
-bool spawnmarker_HasOrderedMarkers() { return !budget.markers.empty(); }
 
 bool spawnmarker_AddVehicle(DCB* object, int team) {
     VehicleDcb* vehicle = dcb_AsVehicle(object);
@@ -116,7 +115,7 @@ static bool HasRoom(const MarkerDcb* marker, const VehicleDcb* vehicle) {
 
 static void GiveMarker(VehicleDcb* vehicle, int forward) {
     vehicle->flags2 |= DCB2_AWAITS_MARKER;
-    MarkerDcb* marker = vehicle->respawn_delay > 0 ? FindMarker(vehicle, forward) : nullptr;
+    MarkerDcb* marker = vehicle->item->respawns ? FindMarker(vehicle, forward) : nullptr;
     if (!marker || !HasRoom(marker, vehicle)) return;
     vehicle->spawn_pose = marker->pose;
     vehicle->spawn_parent = nullptr;

@@ -12,4 +12,3 @@ void spawnmarker_Clear();
 bool spawnmarker_AddVehicle(DCB* vehicle, int team);
 void spawnmarker_Build();
 void spawnmarker_Tick();   // every SPAWN_MARKER_TICKS: sets the spawn_pose of those that get a marker
-bool spawnmarker_HasOrderedMarkers();

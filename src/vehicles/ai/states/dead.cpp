@@ -149,6 +149,7 @@ void ai_ResetVehicle(VehicleDcb* vehicle) {
     AiVehicleRecord* record = vehicle->vehicle_ai;
     for (PersonDcb& person : dcb_People())
         if (person.mounted_on == vehicle) dcb_Dismount(&person, vehicle);
+    dcb_DetachRiders(vehicle);   // who stands on the wreck does not come along
     ForgetDeath(vehicle);
     vehicle->velocity = {0, 0, -501};
     vehicle->spin_rate = {};

@@ -46,8 +46,7 @@ struct VehicleDcb : DCB {
     // --- home and coming back
     int32_t respawns_left = 0;   // 0 without limit, 1 none left
     int32_t abandon_ticks = 0;   // since somebody was near; dead vehicles count their respawn thinks here
-    int32_t respawn_delay = 0;
-    FixedPose home_pose;   // relative to home_parent, when that is set
+    FixedPose home_pose;         // relative to home_parent, when that is set
     DCB* home_parent = nullptr;
     FixedPose spawn_pose;   // relative to spawn_parent, likewise
     DCB* spawn_parent = nullptr;

@@ -24,6 +24,7 @@
 #include "world/sim/soldier/soldier.h"
 #include "world/sim/soldier/steps.h"
 #include "world/terrain/ground.h"
+#include "worldrender/effects/rotorwash/rotorwash.h"
 #include <algorithm>
 #include <cstdlib>
 
@@ -182,6 +183,20 @@ static void SlideDown(FixedVec* at) {
     at->y += static_cast<Fixed>(int64_t{dy} * speed / steep);
 }
 
+// The air below a helicopter blows away from its axis: one walks against it more slowly. Who lies down escapes it.
+static void WalkInRotorWash(const PersonDcb& p, FixedVec* at) {
+    constexpr Fixed REACH = 8 * FIXED_ONE, PUSH = 800;   // 0.75 m/s at full strength
+    if (!(p.control & CONTROL_MOVE) || person_GetStance(p) == STANCE_PRONE) return;
+    const RotorWashVolume* wash = rotorwash_QueryPush(*at, REACH);
+    if (!wash) return;
+    int64_t dx = at->x - wash->centre.x, dy = at->y - wash->centre.y;
+    Fixed distance = math_Length2D(static_cast<Fixed>(dx), static_cast<Fixed>(dy));
+    if (distance < FIXED_ONE) return;
+    Fixed push = math_Mul(PUSH, wash->strength);
+    at->x += static_cast<Fixed>(dx * push / distance);
+    at->y += static_cast<Fixed>(dy * push / distance);
+}
+
 // --- Up and down -------------------------------------------------------------------------------------------
 
 void person_Land(PersonDcb* p) {
@@ -290,7 +305,10 @@ static void Walk(PersonDcb* p, const AnimMotion& motion) {
     }
     at.x += dx;
     at.y += dy;
-    if (!(p->flags & (DCB_AIRBORNE | DCB_IN_WATER)) && !p->support) SlideDown(&at);
+    if (!(p->flags & (DCB_AIRBORNE | DCB_IN_WATER))) {
+        if (!p->support) SlideDown(&at);
+        WalkInRotorWash(*p, &at);
+    }
     person_PushFromObjects(p, &at);
     p->velocity.x = at.x - p->pose.position.x;
     p->velocity.y = at.y - p->pose.position.y;
