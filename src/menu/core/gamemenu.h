@@ -59,7 +59,8 @@ public:
 
     int LoadStyleFile(std::string_view file);   // a missing one is no failure
     int ParseStyleText(std::string_view text);
-    int SubstituteRawText(std::string* text) const;
+    // False: the text would become longer than that.
+    bool SubstituteRawText(std::string* text, size_t mostBytes) const { return style_.Substitute(text, mostBytes); }
     // With a screen's name, a page that is loaded already and has not changed is skipped; without, each load adds its
     // screens again. A failure gives one line in the log and leaves the screens that there were.
     int LoadScreenFile(std::string_view name, std::string_view screen = {}, PageSource source = PAGE_FILE);
@@ -128,8 +129,6 @@ public:
     void OnPageReceived(std::string_view address, const std::string* data);   // null: the download failed
     void OnPageRead(std::string_view address, const PageBlocks& page);
     int ApplyPageBlocks(std::string_view address, std::string_view text, const PageBlocks& page, PageOrigin origin);
-    // Builds the first WINDOW of a fragment under a window. Null: nothing was built.
-    _Window* LoadPageText(std::string_view text, std::string_view screen, std::string_view parent);
     // Counts a page that a template's doing opens. False: there were too many, and the template is given up.
     bool CountOpening();
     void SetWebDomain(std::string_view address);   // of the lobby; empty: none
@@ -217,7 +216,9 @@ private:
     bool MayDownloadReplace(std::string_view screen, std::string_view window, std::string_view parent) const;
     bool MayDownloadKeep(const _Window* built) const;
     _Window* BuildFragment(const MarkupTree& tree, _Window* parent);
-    void AnnounceFragment(_Window* window, std::string_view screen);
+    // Builds the first WINDOW of a fragment under a window. The rest says where the fragment is from.
+    void LoadPageText(const MarkupTree& tree, std::string_view screen, std::string_view parent,
+                      std::string_view address, PageOrigin origin, int line);
 
     MenuScale scale_;
     std::vector<std::unique_ptr<GameMenuScreen>> screens_;   // oldest first; of two with one name the newer counts

@@ -65,16 +65,6 @@ static void SetColumns(_TableWnd* table, const GameOverReport& report, const std
     }
 }
 
-// By the first statistic; who has no value there comes last.
-static std::vector<const Player*> RankPlayers(const GameOverReport& report, const std::vector<size_t>& shown) {
-    std::vector<const Player*> ranked;
-    for (const Player& player : report.players)
-        if (player.team) ranked.push_back(&player);
-    auto first = [&](const Player* player) { return shown.empty() ? 0 : player->values[shown[0]]; };
-    std::ranges::stable_sort(ranked, std::greater(), first);
-    return ranked;
-}
-
 static void AddPlayer(_TableWnd* table, const GameOverReport& report, const std::vector<size_t>& shown,
                       const Player& player) {
     int row = table->InsertRowValue(FontCache_Plain(player.name), player.team);
@@ -86,7 +76,6 @@ static void AddPlayer(_TableWnd* table, const GameOverReport& report, const std:
         table->SetCellData(row, column, value);   // a click on the heading sorts by it
     }
     if (player.team <= 2) table->SetRowColor(row, true, player.team == 1 ? BLUE : RED);
-    if (player.slot == net_LocalSlotNumber()) table->SelectRow(row);
 }
 
 static void statscr_FillResults() {
@@ -97,7 +86,12 @@ static void statscr_FillResults() {
     table->DeleteRow(TABLE_ALL);
     std::vector<size_t> shown = ShownColumns(report);
     SetColumns(table, report, shown);
-    for (const Player* player : RankPlayers(report, shown)) AddPlayer(table, report, shown, *player);
+    for (const Player& player : report.players)
+        if (player.team) AddPlayer(table, report, shown, player);
+    table->SetSortAscending(FIRST_STATISTIC, false);   // who has no value there comes last
+    table->Sort(FIRST_STATISTIC);
+    for (int row = 0; row < table->GetRowCount(); ++row)
+        if (table->GetCell(row, COLUMN_SQUAD)->value == net_LocalSlotNumber()) table->SelectRow(row);
 }
 
 // ---- The player's clicks ----

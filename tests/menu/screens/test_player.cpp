@@ -88,6 +88,16 @@ TEST_F(Player, ANameTakesOnlyWhatANameMayHave) {
     }
 }
 
+TEST_F(Player, ARefusedCharacterInsideANameLeavesTheCaretWhereItWas) {
+    MenuProgram program;
+    program.Click("OPEN_PLAYER");
+    program.Click("PLAYERNAME");
+    program.Type("Vc");
+    program.Key(KEY_LEFT);
+    program.Type("#i");
+    EXPECT_EQ(profile_Current()->name, "Vic");
+}
+
 TEST_F(Player, ProfilesAreChosenNamedAndReset) {
     MenuProgram program;
     program.Click("OPEN_PLAYER");

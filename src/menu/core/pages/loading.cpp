@@ -26,12 +26,8 @@ int _GameMenu::ParseStyleText(std::string_view text) {
     return MENU_FAILED;
 }
 
-int _GameMenu::SubstituteRawText(std::string* text) const {
-    return style_.Substitute(text, PAGE_MOST_BYTES) ? MENU_OK : MENU_FAILED;
-}
-
 bool _GameMenu::ParsePage(std::string text, size_t mostBytes, MarkupTree* tree) const {
-    if (!style_.Substitute(&text, mostBytes)) {
+    if (!SubstituteRawText(&text, mostBytes)) {
         mnu_ReportFault("the page is too long with its style strings");
         return false;
     }

@@ -79,22 +79,21 @@ _Window* _GameMenu::BuildFragment(const MarkupTree& tree, _Window* parent) {
     return nullptr;
 }
 
-void _GameMenu::AnnounceFragment(_Window* window, std::string_view screen) {
-    window->SetMenu(this);
-    BindHandlers();
-    ReloadHotKeys(window->GetScreenName());
-    NotifyListeners(MENU_WINDOW_CHANGED, {window->AsEvent(), screen, {}, /*added=*/true});
-}
-
-_Window* _GameMenu::LoadPageText(std::string_view text, std::string_view screen, std::string_view parent) {
+void _GameMenu::LoadPageText(const MarkupTree& tree, std::string_view screen, std::string_view parent,
+                             std::string_view address, PageOrigin origin, int line) {
     _Window* built = nullptr;
     if (_Window* holder = FindWindow(screen, parent)) {
-        PageBuild build("a menu fragment", PAGE_LOCAL);
-        MarkupTree tree;
-        if (ParsePage(std::string(text), TEMPLATE_MOST_BYTES, &tree)) built = BuildFragment(tree, holder);
+        PageBuild build(address, origin, line);
+        build.windows = openings_.windows;
+        built = BuildFragment(tree, holder);
+        openings_.windows = build.windows;
+        openings_.given_up |= build.refused;
     }
-    if (built) AnnounceFragment(built, screen);
-    return built;
+    if (!built) return;
+    built->SetMenu(this);
+    BindHandlers();
+    ReloadHotKeys(built->GetScreenName());
+    NotifyListeners(MENU_WINDOW_CHANGED, {built->AsEvent(), screen, {}, /*added=*/true});
 }
 
 // ---- Blocks ----
@@ -115,15 +114,7 @@ void _GameMenu::ReplaceWindow(std::string_view address, const MenuPageBlock& blo
         if (!ParsePage(block.body, TEMPLATE_MOST_BYTES, &tree)) return;
     }
     RemoveWindow(*screen, *name);
-    _Window* built = nullptr;
-    if (_Window* holder = FindWindow(*screen, *parent)) {
-        PageBuild build(address, origin, block.line);
-        build.windows = openings_.windows;
-        built = BuildFragment(tree, holder);
-        openings_.windows = build.windows;
-        openings_.given_up |= build.refused;
-    }
-    if (built) AnnounceFragment(built, *screen);
+    LoadPageText(tree, *screen, *parent, address, origin, block.line);
 }
 
 void _GameMenu::ActivateWindow(std::string_view name, PageOrigin origin) {

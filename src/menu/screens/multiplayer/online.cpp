@@ -313,9 +313,7 @@ static void qzscr_OnForgot(MenuEvent, const WindowEvent&, int what) {
 }
 
 static void qzscr_OnNewCharacterName(MenuEvent, const WindowEvent&, int) {
-    auto* window = ON_SCREEN.Find<_StaticWnd>("NEWCHARACTERNAME");
-    std::string name = window ? window->GetText() : "";
-    if (std::erase_if(name, [](char c) { return !profile_MayStandInName(c); })) window->SetText(name);
+    if (auto* name = ON_SCREEN.Find<_EditWnd>("NEWCHARACTERNAME")) name->KeepOnly(profile_MayStandInName);
 }
 
 // ---- The player's character there ----

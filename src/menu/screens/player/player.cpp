@@ -203,8 +203,9 @@ static void OnAccept(MenuEvent, const WindowEvent&, int) {
 static void OnName(MenuEvent event, const WindowEvent& data, int) {
     PlayerProfile* profile = profile_Current();
     if (event != EVENT_TEXT_CHANGED || !profile) return;
-    std::string text(data.As<EditEvent>().text);
-    if (std::erase_if(text, [](char c) { return !profile_MayStandInName(c); })) PLAYER_INFO.SetText("PLAYERNAME", text);
+    auto* box = PLAYER_INFO.Find<_EditWnd>("PLAYERNAME");
+    if (box && box->KeepOnly(profile_MayStandInName)) return;   // which has come here again
+    std::string_view text = data.As<EditEvent>().text;
     profile->name = text.substr(0, NAME_LENGTH);
     profile->noName = text.empty();
     ShowProfileNames();

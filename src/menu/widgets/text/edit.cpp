@@ -90,6 +90,15 @@ void _EditWnd::DeleteChars(int count) {
     ReportChange();
 }
 
+bool _EditWnd::KeepOnly(bool (*mayStand)(char)) {
+    auto isWrong = [mayStand](char c) { return !mayStand(c); };
+    std::string kept = text_;
+    if (!std::erase_if(kept, isWrong)) return false;
+    caret_ -= static_cast<int>(std::count_if(text_.begin(), text_.begin() + caret_, isWrong));
+    SetText(kept);
+    return true;
+}
+
 // ---- Keys ----
 
 void _EditWnd::PressHotKey(int key) {

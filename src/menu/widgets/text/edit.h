@@ -23,6 +23,7 @@ public:
     virtual void InsertChar(char character, int count = 1);
     virtual void InsertText(std::string_view text, int count = 1);
     void DeleteChars(int count);
+    bool KeepOnly(bool (*mayStand)(char));   // true: others have gone, and EVENT_TEXT_CHANGED has told so
     virtual void OnKeyDown(const KeyEventData& key);
     bool IsReadOnly() const { return read_only_; }
 
