@@ -132,6 +132,21 @@ TEST_F(InputTest, TypedTextMovesNobody) {
     EXPECT_EQ(Tick(), Commands{});   // W is still down from typing
 }
 
+TEST_F(InputTest, WhoIsAskedWhetherToLeaveSaysYesOrNo) {
+    auto answer = [](char letter) {
+        inp_ExecuteCommand(ACTION_ASK_TO_LEAVE);
+        EXPECT_TRUE(game_Session.quitConfirm);
+        Key(letter, true);
+        key_OnCharacter(letter);
+        EXPECT_EQ(Tick(), Commands{});   // it does nothing else
+        Key(letter, false);
+        EXPECT_FALSE(game_Session.quitConfirm);
+        return game_ExitReason;
+    };
+    EXPECT_EQ(answer('N'), EXIT_NONE);
+    EXPECT_EQ(answer('Y'), EXIT_LEFT);
+}
+
 TEST_F(InputTest, TheConsoleKnowsActionsByNameAndHiddenOnesByWord) {
     EXPECT_TRUE(console_ExecuteLine("Scope_Scale 300"));
     EXPECT_TRUE(console_ExecuteLine("ironhide"));

@@ -4,6 +4,7 @@
 #include "combat/player/aim/goals.h"
 #include "combat/rules/spectator.h"
 #include "core/input/keyboard.h"
+#include "core/log/log.h"
 #include "game/console/console.h"
 #include "game/console/prompt.h"
 #include "game/game.h"
@@ -106,6 +107,26 @@ static void TogglePause() {
     if (!game_Rules.network_game) game_Flags ^= GAME_PAUSED;
 }
 
+// For authors and developers: "debug_switch N" in the console. Others in a match would be cheated.
+static void TurnDebugSwitch(int number) {
+    static constexpr struct {
+        const char* name;
+        uint32_t& flags;
+        uint32_t bit;
+    } SWITCHES[] = {{"player and script stand still", game_Flags, GAME_FROZEN},
+                    {"computer soldiers ignore players", game_DebugFlags, DEBUG_IGNORE_PLAYERS},
+                    {"collision view", game_DebugFlags, DEBUG_SHOW_COLLISION},
+                    {"no scars", game_DebugFlags, DEBUG_NO_SCARS},
+                    {"sight is traced through models", game_DebugFlags, DEBUG_TRACE_MODELS},
+                    {"names of loaded samples", game_DebugFlags, DEBUG_PRINT_SAMPLES},
+                    {"no lines of text on the display", game_Flags, GAME_NO_HUD_TEXT},
+                    {"the player is the flag carrier", game_Flags, GAME_SINGLE_CARRIER}};
+    if (game_Rules.network_game || number < 1 || number > std::ssize(SWITCHES)) return;
+    const auto& chosen = SWITCHES[number - 1];
+    chosen.flags ^= chosen.bit;
+    hud_AddChatMessage(text_Format("%s: %s", chosen.name, chosen.flags & chosen.bit ? "on" : "off"), -1, LOG_TICKS);
+}
+
 static void TurnPage(int step) {
     if (game_Session.keyHelpPage) game_Session.keyHelpPage = std::max(game_Session.keyHelpPage + step, 1);
     if (game_Session.infoPages || game_Session.briefing) overlay_PageStep(step);
@@ -139,6 +160,18 @@ static int SlotOf(uint32_t event, int most) {
 
 static void ingame_SaveLabelled(const std::string& label) { save_SaveToSlot(saveSlot, label); }
 
+// Y leaves the mission, N stays, and a digit of the list that is shown goes back to that saved game.
+static bool AnswerQuitConfirm(uint32_t event) {
+    if (!game_Session.quitConfirm) return false;
+    int key = key_Character(event) & ~('a' - 'A');
+    int slot = game_Rules.network_game ? 0 : SlotOf(event, LOAD_SLOTS);
+    if (key != 'Y' && key != 'N' && !slot) return false;
+    game_Session.quitConfirm = false;
+    if (key == 'Y') inp_ExecuteCommand(ACTION_LEAVE);
+    if (slot) save_RequestLoadSlot(slot);
+    return true;
+}
+
 static bool ingame_SavePromptKey(uint32_t event) {
     saveSlot = SlotOf(event, mission_Score.saves_allowed);   // the list shows no others
     if (!saveSlot) return false;
@@ -164,7 +197,8 @@ static void OpenSlots(PromptKind kind, const char* title, const char* text, bool
     prompt_Open({.mode = 2, .kind = kind, .title = asked, .most = 0, .onKey = onKey});
 }
 
-bool command_OnDigit(uint32_t event) {
+bool command_OnKey(uint32_t event) {
+    if (AnswerQuitConfirm(event)) return true;
     bool radio = game_Session.radioMenu;
     int digit = key_Character(event) - '0';
     if ((!radio && !game_Session.emoteMenu) || digit < 0 || digit > 9) return false;
@@ -184,6 +218,9 @@ bool command_Run(int command, int value, int b, int c) {
         break;
     case ACTION_GAME_ENDED:
         Leave(EXIT_GAME_OVER);
+        break;
+    case ACTION_ASK_TO_LEAVE:
+        Toggle(game_Session.quitConfirm);
         break;
     case ACTION_RESPAWN:
         client_SendRespawn(/*insertionPoint=*/value);
@@ -262,6 +299,9 @@ bool command_Run(int command, int value, int b, int c) {
         break;
     case ACTION_DEBUG_PAGE:
         dbginfo_ShowPage(value, b, c);
+        break;
+    case ACTION_DEBUG_SWITCH:
+        TurnDebugSwitch(value);
         break;
     case ACTION_TEXT_SCREEN:
         Toggle(game_Session.textScreen);

@@ -3,4 +3,4 @@
 #include <cstdint>
 
 bool command_Run(int command, int value, int b, int c);   // true: it was one of them
-bool command_OnDigit(uint32_t event);                     // a digit while the radio or the emote menu is open
+bool command_OnKey(uint32_t event);                       // answers the radio and the emote menu, and whether to leave

@@ -98,7 +98,6 @@ void inp_BuildBindLists() {
 }
 
 void inp_SetMode(InputModeId mode) { input.mode = mode; }
-InputModeId inp_GetMode() { return input.mode; }
 void inp_SetSpectating(bool on) { input.spectating = on; }
 
 static bool IsAllowed(const InputAction& action) {
@@ -229,7 +228,7 @@ static void ReadKeys() {
     while (uint32_t event = key_GetEvent()) {
         if (key_Code(event) == KEY_ENTER) input.padEnter = key_IsEnter(event);
         auto key = static_cast<size_t>(key_IsEnter(event) ? KEY_PAD_ENTER : key_Code(event));
-        if (prompt_OnKey(event) || cine_OnKey(event) || command_OnDigit(event))
+        if (prompt_OnKey(event) || cine_OnKey(event) || command_OnKey(event))
             input.typed.set(key);
         else if (!(event & (KEYEVENT_REPEAT | KEYEVENT_ALONE)))
             input.pressed.set(key);

@@ -117,7 +117,7 @@ void wac_SetPaused(bool paused) { wac_Values.paused = paused; }
 
 void wac_Tick() {
     bool isAlone = wac_State.ticks && !wac_Values.humans;
-    if (wac_Program.words.empty() || wac_Values.paused || isAlone) return;
+    if (wac_Program.words.empty() || wac_Values.paused || isAlone || (game_Flags & GAME_FROZEN)) return;
     if (++wac_State.divider < RUN_TICKS) return;
     wac_State.divider = 0;
     RunProgram();

@@ -204,7 +204,11 @@ void overlay_DrawObjectives(int x, int y) {
 void overlay_DrawSaveSlots() {
     constexpr int STEP = 24;
     text_DrawStdBox({128, 60, 896, 140 + STEP * overlay_CountSaves()}, hud_Text("STROVER_SLOTTITLE_LOAD"));
-    for (int slot = 1; slot <= std::ssize(hud_Feed.saves); ++slot)
-        hud_DrawText({200, 104 + STEP * (slot - 1)}, overlay_FormatCurrentSlotInfo(slot), text_Fonts.bold,
-                     game_TextColour());
+    int y = 104;
+    for (int slot = 1; slot <= std::ssize(hud_Feed.saves); ++slot) {
+        std::string text = overlay_FormatCurrentSlotInfo(slot);
+        if (text.empty()) continue;   // the box has no place for it
+        hud_DrawText({200, y}, text, text_Fonts.bold, game_TextColour());
+        y += STEP;
+    }
 }
