@@ -61,9 +61,8 @@ struct GameOptions {
     bool freeSniperZoom = false;   // the host's "mp_allowsniperscopezoom" in a network game
     bool noZeroing = false;
     bool gpsIcons = true;
-    bool showExplosives = false;   // every explosive, with its foe item
-    int mapView = 0;               // 0 off, 2 and 3 on
-    int friendlyTags = 2;          // 0 off, 1 far brief, 2 full, 3 brief
+    int mapView = 0;        // 0 off, 2 and 3 on
+    int friendlyTags = 2;   // 0 off, 1 far brief, 2 full, 3 brief
 };
 extern GameOptions game_Options;
 extern VideoOptions game_Video;   // the mission's copy: later changes wait for the next one
@@ -91,11 +90,6 @@ struct GameStartSettings {
 };
 extern GameStartSettings game_Start;
 
-struct ScoreRow {
-    std::string name;   // 60 characters
-    int score = 0;
-};
-
 inline constexpr int NO_TIME_LIMIT = -1;
 
 // Cleared at every mission start.
@@ -111,8 +105,6 @@ struct GameSession {
     int undrawnTicks = 0;
     bool saveLoadPending = false;
     bool disconnected = false;
-    int teamScore[5] = {};
-    std::vector<ScoreRow> scores;
 
     // What lies over the picture; input actions switch it.
     bool scorePanel = false, historyPanel = false, radioMenu = false, emoteMenu = false, killList = false;

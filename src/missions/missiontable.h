@@ -16,7 +16,7 @@ struct MissionEntry {
     bool completed = false;
     int highScore = 0;   // from "hiscore.txt"
     std::string weapons, available;
-    uint16_t classMask = 1023;
+    uint16_t classMask = 1023;   // bit n: class n may play it
     uint8_t listValue = 0;
 
     // The menus' and the host's marks.

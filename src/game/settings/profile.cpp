@@ -4,6 +4,7 @@
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/text/gametext.h"
+#include "net/client/talk/console.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/rules.h"
 #include <algorithm>
@@ -173,6 +174,8 @@ void profile_ApplyOptions() {
     options.autoReload = profile->autoReload;
     options.keepWeapons = profile->keepWeapons;
     options.noZeroing = profile->noZeroing;
+    client_Console.upstream_level = std::clamp(profile->upstreamLevel, 0, UPSTREAM_MOST);
+    client_Console.upstream_mode = profile->upstreamMode ? UPSTREAM_POST : UPSTREAM_PRE;
 }
 
 void profile_ApplyToGame() {

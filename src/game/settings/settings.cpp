@@ -123,7 +123,6 @@ static std::vector<Setting> Table() {
         TEXT(mpaccesscodelist, 127),
         SWITCH(dedicated),
         INT(qzisptype, 0, 18),
-        SWITCH(match_recording),
         SWITCH(enable_ai),
         INT(mpmaxplayers, 1, 250),
         INT(mpnumspectatorsmax, -1, 250),

@@ -112,7 +112,6 @@ struct GameSettings : VideoOptions, MatchRules {
     std::string servermsg, country, mphostspectatorpassword, mpaccesscodelist;
     int dedicated = 0;
     int qzisptype = 18;   // connection speed, 0 to 18
-    int match_recording = 0;
     int enable_ai = 1;
     int mpmaxplayers = 64, mpnumspectatorsmax = 0;   // -1: as many as come
     int mptodcontinuity = 0;

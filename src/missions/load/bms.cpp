@@ -5,6 +5,7 @@
 #include "core/log/log.h"
 #include "core/memory/memory.h"
 #include "game/game.h"
+#include "game/settings/loadout.h"
 #include "menu/errors.h"
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
@@ -292,7 +293,7 @@ static void SetLoadout(std::string_view list) {
     }
     using namespace std::string_literals;
     if (kept.empty()) kept = "WPN_KNIFE\0-1\0-1\0-1\0"s;
-    game_Start.loadout = kept + '\0';
+    loadout_SetMissionWeapons(&game_Start.loadout, kept.c_str());
 }
 
 // --- Mission start

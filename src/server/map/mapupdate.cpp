@@ -55,7 +55,7 @@ static bool IsShown(const DCB& object) {
 static void AddStaticObjects(ServerPlayerSlot* slot, BlipBatch* batch) {
     while (slot->map_cursor < dcb_GetCount(POOL_STATIC)) {
         const DCB& object = *dcb_GetObject(POOL_STATIC, slot->map_cursor++);
-        if (IsShown(object) && !(object.flags2 & DCB2_NO_MAP_BLIP) && batch->Add(server_GetBlip(object))) return;
+        if (IsShown(object) && !(object.flags2 & DCB2_NO_RADAR) && batch->Add(server_GetBlip(object))) return;
     }
     slot->map_cursor = 0;
     slot->entryFlags &= static_cast<uint8_t>(~ENTRY_OWES_MAP);

@@ -5,6 +5,7 @@
 #include "core/text/names.h"
 #include "game/game.h"
 #include "lobby/lobby.h"
+#include "missions/missiontable.h"
 #include "net/session/manager.h"
 #include "server/server.h"
 #include "server/setup/setup.h"
@@ -17,9 +18,15 @@ static constexpr int RIFLEMAN = 8, LAST_CLASS = 9, TEAMS = 4;
 static bool IsClass(int number) { return number >= FIRST_CLASS && number <= LAST_CLASS; }
 
 uint16_t server_AllowedClasses() {
+    constexpr int AS_THE_MISSION_SAYS = 2;
+    int mission = mlist_Find(game_Start.missionFile);
+    uint16_t ofMission = mission >= 0 ? mission_Table[static_cast<size_t>(mission)].classMask : 0xFFFF;
     uint16_t classes = 0;
-    for (int c = FIRST_CLASS; c <= LAST_CLASS; ++c)
-        if (cfg_Settings.avail_class[c]) classes |= static_cast<uint16_t>(1 << c);
+    for (int c = FIRST_CLASS; c <= LAST_CLASS; ++c) {
+        int state = cfg_Settings.avail_class[c];
+        auto bit = static_cast<uint16_t>(1 << c);
+        if (state == AS_THE_MISSION_SAYS ? ofMission & bit : state) classes |= bit;
+    }
     return classes;
 }
 

@@ -97,6 +97,7 @@ void main_ReloadData() {
     LoadTextsAndProfiles();
     LoadDefinitions();
     charattr_Load();
+    score_Reload();
     gfx_Manager.ReloadEffects();
 }
 
@@ -114,6 +115,7 @@ static void main_ExitCleanup() {
     server_SaveIpBans();
     banlist_FreeAll();
     charattr_Free();
+    score_Free();
     text_FreeTables();
     pff_CloseAll();
 }

@@ -38,7 +38,9 @@ static Round* FindRound(const OrdnancePlacedMessage& m, const DCB* source) {
 
 static int ItemToShow(const OrdnancePlacedMessage& m, const DCB* source) {
     if (!player_Local || !source || !m.friendly_item || !m.foe_item) return m.item;
-    return source->team == player_Local->team && !game_Options.showExplosives ? m.friendly_item : m.foe_item;
+    // What his own side's would do to him as well looks like a foe's.
+    bool isFriendly = source->team == player_Local->team && !(game_Match.mpattrib & RULE_TEAM_TRIGGERS_CLAYMORES);
+    return isFriendly ? m.friendly_item : m.foe_item;
 }
 
 // False: the item is none that a moving object can be.

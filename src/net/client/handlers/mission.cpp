@@ -120,8 +120,6 @@ static void EndGame(GameOverResult result) {
 
 void client_OnSidesGameOver(const SidesGameOverMessage& message) {
     game_Session.winner = game_Session.result = message.winner;
-    game_Session.teamScore[1] = message.results[0];
-    game_Session.teamScore[2] = message.results[1];
     EndGame({.winner = message.winner,
              .side_results = {message.results[0], message.results[1]},
              .tie = message.tie,
@@ -130,11 +128,9 @@ void client_OnSidesGameOver(const SidesGameOverMessage& message) {
 
 void client_OnPlayersGameOver(const PlayersGameOverMessage& message) {
     GameOverResult result{.tie = message.tie, .own_row = message.own_row};
-    game_Session.scores.clear();
     for (size_t i = 0; i < std::size(message.names); ++i) {
         result.names[i] = text_Printable(message.names[i]);
         result.results[i] = message.results[i];
-        if (!result.names[i].empty()) game_Session.scores.push_back({result.names[i], result.results[i]});
     }
     EndGame(std::move(result));
 }

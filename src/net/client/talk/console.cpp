@@ -61,7 +61,6 @@ static void Reply(const std::string& text) { hud_AddChatMessage(text, /*colour=*
 // --- The client's own commands
 
 static void SetUpstream(std::string_view argument) {
-    static constexpr int LEVEL_MOST = 5;
     ClientConsole& c = client_Console;
     int level = 0;
     bool pre = name_Same(argument, "PRE");
@@ -69,7 +68,7 @@ static void SetUpstream(std::string_view argument) {
         c.upstream_mode = pre ? UPSTREAM_PRE : UPSTREAM_POST;
         Reply(text_Format("DIRTYUPSTREAM set to %s mode", pre ? "PRE" : "POST"));
     } else if (ReadNumber(argument, &level)) {
-        c.upstream_level = std::clamp(level, 0, LEVEL_MOST);
+        c.upstream_level = std::clamp(level, 0, UPSTREAM_MOST);
         Reply(c.upstream_level ? text_Format("DIRTYUPSTREAM set to %i", c.upstream_level) : "DIRTYUPSTREAM turned off");
     } else {
         Reply("Usage:  DIRTYUPSTREAM [ PRE | POST | 0....5 ]");

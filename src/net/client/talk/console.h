@@ -3,6 +3,7 @@
 #pragma once
 #include "net/messages/talk.h"
 
+inline constexpr int UPSTREAM_MOST = 5;
 enum UpstreamMode { UPSTREAM_PRE, UPSTREAM_POST };
 
 struct ClientConsole {

@@ -65,13 +65,12 @@ enum DcbFlag2 : uint32_t {
     DCB2_ARMOR = 0x8,
     DCB2_PARACHUTE = 0x10,
     DCB2_PART_CONTACT = 0x40,
-    DCB2_NO_RADAR = 0x80,
+    DCB2_NO_RADAR = 0x80,   // no blip on the players' maps, if it is static
     DCB2_MULTIPLE_KILL = 0x100,
     DCB2_KNIFED = 0x400,
     DCB2_HEAD_SHOT = 0x800,
     DCB2_SCORED_HIT = 0x1000,
     DCB2_HOLD = 0x2000,   // a script holds it where it is
-    DCB2_NO_MAP_BLIP = 0x80000000,
 };
 
 // The control word: what a person does, or asks its vehicle to do. Written by input and network each tick.
