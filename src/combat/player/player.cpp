@@ -21,7 +21,6 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/seats/seats.h"
 #include <algorithm>
 #include <cstring>
 #include <span>
@@ -186,9 +185,6 @@ void player_UpdateFrame() {
     player_UpdateGoal();
     ctrlramp_Tick();
     player_UpdateAim();
-    UseTarget usable;
-    player_Local->has_usable =
-        !player_Local->mounted_on && dcb_FindUseTarget(player_Local, &usable, /*atArmory=*/false);
 }
 
 void player_EyeOrigin(const DCB* object, FixedPose* out) {

@@ -34,7 +34,6 @@ struct InputMode {
 enum InputModeId { MODE_NULL, MODE_TROOP, MODE_TANK, MODE_COUNT };
 extern const InputMode inp_Modes[MODE_COUNT];
 void inp_SetMode(InputModeId mode);
-InputModeId inp_GetMode();
 void inp_SetSpectating(bool on);
 
 void inp_ToggleMapView();   // off, 2, 3, off

@@ -27,7 +27,6 @@ void dbginfo_ShowPage(int number, int line, int step) {
     panel = {.page = number >= 1 && number <= std::ssize(dbginfo_Pages()) ? number : 0, .choice = {line, step}};
 }
 DebugChoice dbginfo_TakeChoice() { return {panel.choice.line, std::exchange(panel.choice.step, 0)}; }
-int dbginfo_GetPage() { return panel.page; }
 
 void dbginfo_Scroll(int pages) {
     if (pages < 0 || panel.goes_on) panel.scroll = std::max(panel.scroll + pages * SCROLL_LINES, 0);

@@ -19,7 +19,6 @@ struct DebugChoice {
     int line = 0, step = 0;
 };
 DebugChoice dbginfo_TakeChoice();   // for the page; each step once
-int dbginfo_GetPage();
 void dbginfo_Scroll(int pages);
 
 struct DebugLine {

@@ -64,11 +64,6 @@ void overlay_SetDirectiveText(std::string_view text, int value) {
     texts.directive_value = value;
 }
 
-const std::string& overlay_GetDirectiveText(int* value) {
-    if (value) *value = texts.directive_value;
-    return texts.directive;
-}
-
 // --- Pages and places
 
 void overlay_PageStep(int step) {

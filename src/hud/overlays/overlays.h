@@ -18,7 +18,6 @@ void overlay_AnnounceDirective(int index, bool isWin, bool active, int flag);
 void overlay_SetFailureText(std::string_view text);   // why the mission failed; 1023 characters, as is the next
 const std::string& overlay_GetFailureText();
 void overlay_SetDirectiveText(std::string_view text, int value);
-const std::string& overlay_GetDirectiveText(int* value = nullptr);
 
 // Turns the information pages or the briefing; 0 goes back to the first page.
 void overlay_PageStep(int step);

@@ -115,8 +115,6 @@ void client_SendLoadout(int team, int characterClass, std::string_view packedLoa
 
 // --- Things that he uses
 
-void client_SendPickUp(const DCB* object) { net_SendToServer(PickUpRequest{{dcb_HandleOf(object)}}); }
-
 void client_SendDoorOperate(DCB* door, int part) {
     if (!door->item || part < 1 || part > door->item->door_count || door->first_fader < 0) return;
     const Fader* fader = fader_Get(door->first_fader + part - 1);

@@ -24,7 +24,6 @@ void client_SendReloadRequest(DCB* player, int slotNumber);
 void client_SendPlayerCommand(int command);   // ACTION_STAND, ACTION_CROUCH or ACTION_PRONE
 void client_SendLoadout(int team, int characterClass, std::string_view packedLoadout, int selectedSlot);
 
-void client_SendPickUp(const DCB* object);
 void client_SendDoorOperate(DCB* door, int part);   // parts count from 1
 void client_SendBoardSeat(DCB* person, DCB* vehicle, int slot);
 void client_SendLeaveVehicle(DCB* person, DCB* vehicle);

@@ -178,14 +178,6 @@ void input_OnEvent(const SDL_Event& event) {
     }
 }
 
-void input_EnableText(bool on) {
-    if (!SDL_WasInit(SDL_INIT_VIDEO)) return;
-    if (on)
-        SDL_StartTextInput();
-    else
-        SDL_StopTextInput();
-}
-
 void input_CaptureMouse(bool on) {
     if (SDL_WasInit(SDL_INIT_VIDEO)) SDL_SetRelativeMouseMode(on ? SDL_TRUE : SDL_FALSE);
 }
@@ -223,13 +215,6 @@ static SDL_Joystick* OpenPad(int index) {
         input.padIndex = index;
     }
     return pad.joystick;
-}
-
-int pad_Count() { return HasPads() ? SDL_NumJoysticks() : 0; }
-
-const char* pad_Name(int index) {
-    const char* name = HasPads() ? SDL_JoystickNameForIndex(index) : nullptr;
-    return name ? name : "";
 }
 
 void pad_Poll(int index, PadState* state) {

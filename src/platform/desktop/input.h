@@ -84,7 +84,6 @@ struct InputHandlers {
 };
 void input_SetHandlers(const InputHandlers& handlers);
 
-void input_EnableText(bool on);       // typed text is on after start-up
 void input_CaptureMouse(bool on);     // hidden and held, for looking around
 void input_MoveMouse(int x, int y);   // in the picture
 
@@ -99,8 +98,6 @@ struct PadState {
     int16_t axis[PAD_AXES] = {};   // -32768 .. 32767
     bool button[PAD_BUTTONS] = {};
 };
-int pad_Count();
-const char* pad_Name(int index);
 void pad_Poll(int index, PadState* state);                            // opens the controller when it has to
 bool pad_Rumble(int index, int strong, int weak, int milliseconds);   // 0 .. 65535 each; false: it cannot
 

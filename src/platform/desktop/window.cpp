@@ -121,10 +121,6 @@ void win_Raise() {
     if (!desktop.focus) SDL_FlashWindow(desktop.window, SDL_FLASH_UNTIL_FOCUSED);
 }
 
-void win_SetTitle(const char* title) {
-    if (desktop.window) SDL_SetWindowTitle(desktop.window, Utf8(title).c_str());
-}
-
 bool win_SetMode(int width, int height, bool fullScreen) {
     SDL_Window* window = desktop.window;
     if (!window || width < 1 || height < 1) return false;

@@ -37,7 +37,6 @@ void win_AskClose();   // as if the user had pressed the close button
 bool win_HasFocus();   // any thread may ask
 void win_Raise();      // to the front; where the desktop refuses, it asks for attention
 
-void win_SetTitle(const char* title);
 bool win_SetMode(int width, int height, bool fullScreen);   // a window keeps its place
 void win_Centre();
 bool win_IsMinimised();

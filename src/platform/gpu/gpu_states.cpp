@@ -72,13 +72,3 @@ int gpu_VertexCount(uint32_t type, int primitives) {
         return 0;
     }
 }
-
-int gpu_VertexSize(uint32_t fvf) {
-    int size = (fvf & 0xe) == FVF_XYZRHW ? 16 : 12;
-    if (fvf & FVF_NORMAL) size += 12;
-    if (fvf & FVF_DIFFUSE) size += 4;
-    if (fvf & FVF_SPECULAR) size += 4;
-    static constexpr int setBytes[4] = {8, 12, 16, 4};
-    for (uint32_t i = 0; i < (fvf & FVF_TEXCOUNT_MASK) >> 8; ++i) size += setBytes[fvf >> (16 + 2 * i) & 3];
-    return size;
-}

@@ -37,4 +37,3 @@ struct GpuStates {
 };
 
 int gpu_VertexCount(uint32_t type, int primitives);   // vertices that so many primitives take; 0 for no such type
-int gpu_VertexSize(uint32_t fvf);                     // bytes

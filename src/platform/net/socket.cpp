@@ -257,9 +257,3 @@ std::vector<uint32_t> host_OwnAddresses() {
     if (addresses.empty()) addresses.push_back(ADDRESS_SELF);
     return addresses;
 }
-
-std::string host_OwnName() {
-    char name[256] = "";
-    gethostname(name, sizeof name - 1);
-    return name;
-}

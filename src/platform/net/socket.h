@@ -56,4 +56,3 @@ void icmp_Close(IcmpSocket* socket);
 std::vector<uint32_t> host_Addresses(const std::string& name);
 // From the network interfaces; 127.0.0.1 only when there is no other.
 std::vector<uint32_t> host_OwnAddresses();
-std::string host_OwnName();

@@ -54,7 +54,6 @@ int face_FindExpression(std::string_view name) {
     return -1;
 }
 const char* face_GetExpressionName(int i) { return i >= 0 && i < FACE_EXPRESSIONS ? EXPRESSIONS[i].name : nullptr; }
-const char* face_GetExpressionTag(int i) { return i >= 0 && i < FACE_EXPRESSIONS ? EXPRESSIONS[i].tag : nullptr; }
 
 // ---- Meshes ----
 

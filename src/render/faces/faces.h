@@ -68,7 +68,6 @@ void face_UnbindTextures();
 
 int face_FindExpression(std::string_view name);       // -1: no such
 const char* face_GetExpressionName(int expression);   // null: no such
-const char* face_GetExpressionTag(int expression);
 
 // Mission start and end.
 void face_ResetInstances();

@@ -49,12 +49,6 @@ void server_ReloadSlotWeapons(ServerPlayerSlot* slot) {
     server_RefillLoadout(slot);
 }
 
-void server_InitSlotWeapon(ServerPlayerSlot* slot, int slotNumber, int weaponId) {
-    WeaponDef* weapon = wpn_GetDef(weaponId);
-    if (weapon && slot->player && slotNumber >= 0 && slotNumber < WEAPON_SLOTS)
-        wpn_InitSlot(&slot->weapons[static_cast<size_t>(slotNumber)], weapon, slot->player);
-}
-
 void server_RearmSlot(ServerPlayerSlot* slot) {
     if (!slot->player) return;
     server_LoadSlotWeapons(slot);

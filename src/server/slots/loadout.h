@@ -9,7 +9,6 @@ void server_ListSlotWeapons(ServerPlayerSlot* slot);     // what he has becomes 
 void server_ResetSlotWeapons(ServerPlayerSlot* slot);    // each weapon of that list as new
 void server_RefillLoadout(ServerPlayerSlot* slot);       // the start rounds, unless he is revived, and full clips
 void server_ReloadSlotWeapons(ServerPlayerSlot* slot);   // both
-void server_InitSlotWeapon(ServerPlayerSlot* slot, int slotNumber, int weaponId);
 
 void server_RearmSlot(ServerPlayerSlot* slot);   // after death: his loadout with the clips that it asks for
 void server_SendLoadout(ServerPlayerSlot* slot);

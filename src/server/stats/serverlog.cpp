@@ -36,8 +36,6 @@ void server_EnableLog(bool on) {
     serverLog.on = on;
 }
 
-bool server_IsLogOn() { return serverLog.on; }
-
 void server_Log(std::string_view text) {
     if (!serverLog.on) return;
     serverLog.lines.emplace_back(text.substr(0, LINE_MOST));

@@ -2,8 +2,7 @@
 #pragma once
 #include <string_view>
 
-void server_EnableLog(bool on);   // begins a new file
-bool server_IsLogOn();
+void server_EnableLog(bool on);           // begins a new file
 void server_Log(std::string_view text);   // at most 511 characters; nothing while it is off
 void server_FlushLog();
 void server_DeleteLog();

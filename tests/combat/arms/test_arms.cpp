@@ -172,7 +172,6 @@ TEST(Arms, TheLaunchersGrenadeLandsWhereTheMapSaid) {
     ASSERT_TRUE(game.Fetch(LAUNCHER, "WPN_LAUNCHER"));
     game.Place(-150, -95, 37, 12);
     game.Play(20);
-    ASSERT_TRUE(player_Aim.impact_hits);
     FixedVec promised = player_Aim.impact_point, landed;
     EXPECT_GT(player_Aim.impact_distance, 50 << 16);
     auto rings = [] { return std::ranges::count(blip_FixedPart(), BLIP_IMPACT_RING, &MapBlip::kind); };
@@ -226,7 +225,6 @@ class MountedGun : public testing::Test {
 protected:
     void SetUp() override {
         game.StandBehind(gun);
-        ASSERT_TRUE(game.player->has_usable);
         game.Press(ACTION_USE);
         game.Play(40);
         ASSERT_EQ(game.player->mounted_on, gun);

@@ -143,7 +143,6 @@ static void Step(Round* ghost) {
 static bool HasBlip() { return preview.blip && preview.blip->kind == BLIP_IMPACT_RING && preview.blip->life > 0; }
 
 static void ShowNoImpact() {
-    player_Aim.impact_hits = false;
     player_Aim.impact_point = player_Local->pose.position;
     player_Aim.impact_distance = player_Aim.impact_spread = 0;
     if (HasBlip()) *preview.blip = {};
@@ -168,7 +167,6 @@ static void MarkOnMap(const WeaponDef* w) {
 
 static void ShowImpact(const WeaponDef* w) {
     PlayerAim& aim = player_Aim;
-    aim.impact_hits = true;
     aim.impact_point = preview.round.pose.position;
     aim.impact_distance = math_Distance2D(aim.impact_point, player_Local->pose.position);
     FixedPose aside{player_Local->pose.position, preview.heading + preview.spread};

@@ -12,7 +12,6 @@ struct PlayerAim {
     Angle lock_angle = 0;   // of the target from his heading, an eighth of a turn at most
 
     // Weapons with "LollyPop" or "2DImpact". Without a hit the point is where he stands.
-    bool impact_hits = false;
     FixedVec impact_point;
     Fixed impact_distance = 0;   // over the ground
     Fixed impact_spread = 0;     // diameter

@@ -3,6 +3,7 @@
 #include "combat/rounds/ordnance/mines.h"
 #include "combat/rounds/ordnance/ordnance.h"
 #include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/mounts/explosives.h"
 #include "server/senders.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/rules.h"
@@ -21,31 +22,31 @@ static FixedPose BlastPose(const DCB* charge) {
     return {charge->pose.position + FixedVec{0, 0, CHARGE_RISE}, charge->pose.yaw, 0, 0};
 }
 
-static void Detonate(DCB* charge, const char* killZone) {
+static void Detonate(DCB* charge, int killZone) {
     FixedPose pose = BlastPose(charge);
-    server_SendExplosion(charge, &pose, ammo_FindByName(killZone));
+    server_SendExplosion(charge, &pose, killZone);
     server_SendObjectDelete(charge);
 }
 
 // A mine's own ammunition says what sets it off: "kz_maxradius" and "kz_pieslice". Those that a mission has laid never
 // were rounds, and have the usual one of their kind.
-static bool IsSetOff(const DCB* mine, const char* usual, bool (*sensor)(const DCB*, Fixed, Angle)) {
-    const AmmoDef& ammo = *ammo_GetDef(mine->ammo ? mine->ammo : ammo_FindByName(usual));
+static bool IsSetOff(const DCB* mine, int usual, bool (*sensor)(const DCB*, Fixed, Angle)) {
+    const AmmoDef& ammo = *ammo_GetDef(mine->ammo ? mine->ammo : usual);
     return mine->health < 1 || sensor(mine, ammo.kz_maxradius, ammo.kz_pieslice);
 }
 
 void obj_SatchelEvent(DCB* charge, int code, int) {
-    if (Thinks(charge, code) && charge->health < 1) Detonate(charge, "satchelboom");
+    if (Thinks(charge, code) && charge->health < 1) Detonate(charge, wpn_NamedAmmo.satchelboom);
 }
 
 void obj_ClaymoreEvent(DCB* charge, int code, int) {
-    if (!Thinks(charge, code) || !IsSetOff(charge, "claymore", mine_ClaymoreSensor)) return;
-    if (int shrapnel = ammo_FindByName("claymoreshrapnel"))
+    if (!Thinks(charge, code) || !IsSetOff(charge, wpn_NamedAmmo.claymore, mine_ClaymoreSensor)) return;
+    if (int shrapnel = wpn_NamedAmmo.claymoreshrapnel)
         rounds_FireClaymore(BlastPose(charge), charge->carrier, shrapnel, charge->weapon_stat);
-    Detonate(charge, "claymorekillzone");
+    Detonate(charge, wpn_NamedAmmo.claymorekillzone);
 }
 
 void obj_VehicleMineEvent(DCB* charge, int code, int) {
-    if (Thinks(charge, code) && IsSetOff(charge, "AV_Mine", mine_VehicleMineSensor))
-        Detonate(charge, "AV_Minekillzone");
+    if (Thinks(charge, code) && IsSetOff(charge, wpn_NamedAmmo.AV_Mine, mine_VehicleMineSensor))
+        Detonate(charge, wpn_NamedAmmo.AV_Minekillzone);
 }

@@ -3,6 +3,7 @@
 #include "combat/rounds/ordnance/ordnance.h"
 #include "combat/rounds/rounds.h"
 #include "combat/rounds/traces/traces.h"
+#include "combat/weapons/mounts/launch.h"
 #include "core/math/random.h"
 #include "game/game.h"
 #include "world/objects/dcb/pools.h"
@@ -33,11 +34,8 @@ static bool PassesFilters(const DCB* candidate, const DCB* asker) {
 }
 
 static SensorContact ContactOf(const FixedMatrix& sensor, FixedVec point) {
-    FixedMatrix inverse;
-    math_InvertFixed(sensor, &inverse);
-    geo_TransformPoint(inverse, point, &point);
-    SensorContact contact{math_Length2D(point.x, point.y), math_Length(point), math_FixedAtan2(point.y, point.x)};
-    contact.pitch = math_FixedAtan2(point.z, contact.level_distance);
+    PointBearing bearing = wpn_AnglesToPoint(sensor, point);
+    SensorContact contact{bearing.level_distance, bearing.distance, bearing.yaw, bearing.pitch};
     // Nearly the length of the two angles, without a root.
     int64_t h = std::abs(int64_t{contact.yaw}), v = std::abs(int64_t{contact.pitch});
     contact.off_axis = static_cast<Angle>(std::min<int64_t>(std::max(h, v) + std::min(h, v) * 5 / 16, INT32_MAX));

@@ -12,7 +12,6 @@ static constexpr Fixed FARTHEST = 0x40000000;
 static std::vector<TakeoverStatus> rows;
 
 void takeover_ResetStatus() { rows.clear(); }
-std::span<TakeoverStatus> takeover_GetStatusRows() { return rows; }
 
 TakeoverStatus* takeover_FindStatus(const DCB* object) {
     auto row = std::ranges::find(rows, object, &TakeoverStatus::object);

@@ -35,7 +35,6 @@ void takeover_SetProgress(DCB* object, int ownerTeam, int captureTeam, int progr
 void takeover_SetHold(DCB* object, int team, int value, int maximum, int rate);   // message 111
 void takeover_TickStatus();
 
-std::span<TakeoverStatus> takeover_GetStatusRows();
 TakeoverStatus* takeover_FindStatus(const DCB* object);                 // null: none
 TakeoverStatus* takeover_FindNearest(FixedVec position, int filters);   // null: none
 Fixed takeover_NearestDepth(FixedVec position, int filters);            // in that one's area: 1.0 centre, 0 rim

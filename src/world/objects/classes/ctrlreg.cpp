@@ -128,7 +128,6 @@ void ctrlreg_SmoothPlayerHealth() {
 }
 
 int ctrlreg_GetSmoothHealth() { return (smooth.health + 0x8000) >> 16; }
-int ctrlreg_GetSmoothMana() { return (smooth.mana + 0x8000) >> 16; }
 
 void ctrlreg_SetHudHealth() {
     static const int health = ctrlreg_FindByName("HUD_HEALTH");

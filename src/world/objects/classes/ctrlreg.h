@@ -51,4 +51,3 @@ void ctrlreg_SetVehicleRegisters(DCB* object);
 void ctrlreg_SetHudHealth();         // the local player's, smoothed
 void ctrlreg_SmoothPlayerHealth();   // once per world tick
 int ctrlreg_GetSmoothHealth();
-int ctrlreg_GetSmoothMana();

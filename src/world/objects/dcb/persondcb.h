@@ -34,11 +34,10 @@ struct PersonDcb : DCB {
     int32_t forced_animation = 0;
     int32_t hit_animation = 0;   // waits to be played
     int32_t attack_animation = 0, attack_frame = 0;
-    uint8_t reload = 0;        // counts down from 80
-    int32_t recoil = 0;        // accumulated; widens the aim
-    int32_t aim_error = 0;     // from moving
-    int32_t loud_ticks = 0;    // for which its last shot is still heard: DCB_LOUD_SHOT
-    bool has_usable = false;   // there is something here that the use key would take
+    uint8_t reload = 0;       // counts down from 80
+    int32_t recoil = 0;       // accumulated; widens the aim
+    int32_t aim_error = 0;    // from moving
+    int32_t loud_ticks = 0;   // for which its last shot is still heard: DCB_LOUD_SHOT
 
     // --- network. The first five belong to people whom another program moves: world/sim/soldier/remote.h
     FixedPose net_pose;      // as last reported; its position on net_parent, when there is one

@@ -132,24 +132,6 @@ void sim_RefreshProximity(int tick) {
     BuildNearbyOf(tick & 7, 8);
 }
 
-void sim_FindObjectsNear(FixedVec point, Fixed reach, std::vector<DCB*>* out) {
-    out->clear();
-    int x = point.x >> 16, y = point.y >> 16, metres = (reach >> 16) + 1;
-    const StaticProximity& fixed = sim_Near.fixed;
-    for (size_t i = 0; i < fixed.objects.size(); ++i) {
-        int r = metres + fixed.radius[i];
-        if (std::abs(fixed.x[i] - x) <= r && std::abs(fixed.y[i] - y) <= r && InUse(*fixed.objects[i]))
-            out->push_back(fixed.objects[i]);
-    }
-    const MovingProximity& moving = sim_Near.moving;
-    for (size_t i = 0; i < moving.objects.size(); ++i) {
-        Fixed r = reach + moving.radii[i];
-        FixedVec away = moving.positions[i] - point;
-        if (std::abs(away.x) <= r && std::abs(away.y) <= r && InUse(*moving.objects[i]))
-            out->push_back(moving.objects[i]);
-    }
-}
-
 std::span<DCB* const> sim_FindAlong(int pool, FixedVec from, FixedVec to, Fixed margin) {
     FixedVec way = to - from, middle = from + FixedVec{way.x / 2, way.y / 2, way.z / 2};
     int64_t halfX = std::abs(way.x) / 2 + int64_t{margin}, halfY = std::abs(way.y) / 2 + int64_t{margin};

@@ -47,7 +47,6 @@ void sim_MarkStaticListStale();   // a static object came or went: the next tick
 void sim_RefreshProximity(int tick);
 
 // Static and moving objects whose spheres reach into a circle about the point; `out` is emptied first.
-void sim_FindObjectsNear(FixedVec point, Fixed reach, std::vector<DCB*>* out);
 
 // Those of a pool that a segment, thickened by the margin, may touch; in the order of their list, and some may have
 // been removed in this tick. Good until the next call.

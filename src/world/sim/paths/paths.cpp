@@ -17,8 +17,6 @@ static constexpr Fixed STEEPEST_STEP = 0xE000;   // 0.875 m on a metre
 
 static std::vector<PathNode> nodes;
 
-const std::vector<PathNode>& path_GetNodes() { return nodes; }
-
 static void AddNode(FixedVec at) {
     at.z = polytrn_GetGroundHeight(at.x, at.y);
     for (const PathNode& node : nodes)

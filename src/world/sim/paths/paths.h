@@ -16,7 +16,6 @@ inline constexpr int PATH_POINTS = 16;
 
 void path_Build();
 void path_Clear();
-const std::vector<PathNode>& path_GetNodes();
 
 // Can a person walk straight from here to there? Steep ground, deep water and solid things say no; doors open.
 bool path_IsWalkable(FixedVec from, FixedVec to);
