@@ -129,6 +129,8 @@ public:
     void OnPageReceived(std::string_view address, const std::string* data);   // null: the download failed
     void OnPageRead(std::string_view address, const PageBlocks& page);
     int ApplyPageBlocks(std::string_view address, std::string_view text, const PageBlocks& page, PageOrigin origin);
+    // Builds the first WINDOW of a fragment under a window.
+    void LoadPageText(std::string_view text, std::string_view screen, std::string_view parent);
     // Counts a page that a template's doing opens. False: there were too many, and the template is given up.
     bool CountOpening();
     void SetWebDomain(std::string_view address);   // of the lobby; empty: none
@@ -216,9 +218,8 @@ private:
     bool MayDownloadReplace(std::string_view screen, std::string_view window, std::string_view parent) const;
     bool MayDownloadKeep(const _Window* built) const;
     _Window* BuildFragment(const MarkupTree& tree, _Window* parent);
-    // Builds the first WINDOW of a fragment under a window. The rest says where the fragment is from.
-    void LoadPageText(const MarkupTree& tree, std::string_view screen, std::string_view parent,
-                      std::string_view address, PageOrigin origin, int line);
+    void PlaceFragment(const MarkupTree& tree, std::string_view screen, std::string_view parent,
+                       std::string_view address, PageOrigin origin, int line);
 
     MenuScale scale_;
     std::vector<std::unique_ptr<GameMenuScreen>> screens_;   // oldest first; of two with one name the newer counts

@@ -79,8 +79,8 @@ _Window* _GameMenu::BuildFragment(const MarkupTree& tree, _Window* parent) {
     return nullptr;
 }
 
-void _GameMenu::LoadPageText(const MarkupTree& tree, std::string_view screen, std::string_view parent,
-                             std::string_view address, PageOrigin origin, int line) {
+void _GameMenu::PlaceFragment(const MarkupTree& tree, std::string_view screen, std::string_view parent,
+                              std::string_view address, PageOrigin origin, int line) {
     _Window* built = nullptr;
     if (_Window* holder = FindWindow(screen, parent)) {
         PageBuild build(address, origin, line);
@@ -94,6 +94,16 @@ void _GameMenu::LoadPageText(const MarkupTree& tree, std::string_view screen, st
     BindHandlers();
     ReloadHotKeys(built->GetScreenName());
     NotifyListeners(MENU_WINDOW_CHANGED, {built->AsEvent(), screen, {}, /*added=*/true});
+}
+
+void _GameMenu::LoadPageText(std::string_view text, std::string_view screen, std::string_view parent) {
+    constexpr std::string_view SOURCE = "a menu fragment";
+    MarkupTree tree;
+    {
+        PageBuild build(SOURCE, PAGE_LOCAL);
+        if (!ParsePage(std::string(text), TEMPLATE_MOST_BYTES, &tree)) return;
+    }
+    PlaceFragment(tree, screen, parent, SOURCE, PAGE_LOCAL, /*line=*/1);
 }
 
 // ---- Blocks ----
@@ -114,7 +124,7 @@ void _GameMenu::ReplaceWindow(std::string_view address, const MenuPageBlock& blo
         if (!ParsePage(block.body, TEMPLATE_MOST_BYTES, &tree)) return;
     }
     RemoveWindow(*screen, *name);
-    LoadPageText(tree, *screen, *parent, address, origin, block.line);
+    PlaceFragment(tree, *screen, *parent, address, origin, block.line);
 }
 
 void _GameMenu::ActivateWindow(std::string_view name, PageOrigin origin) {
