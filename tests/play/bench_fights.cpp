@@ -36,7 +36,7 @@ struct Watch {
 };
 
 struct Played {
-    Walker walker;
+    Walker walker = Walker();
     const Fight* fight = nullptr;
     size_t step = 0;
     int ticks = 0, stepTicks = 0;
@@ -69,8 +69,7 @@ void Draw() {
 }
 
 void CampaignFight(benchmark::State& state, const Fight& fight) {
-    PlayedGame("island.bms", 1280, 720, /*firstStart=*/true);
-    GameSettings settings = cfg_Settings;
+    GameSettings settings = test_FirstSettings();
     settings.force_vsync = 0;
     PlayedGame game(fight.mission, 1280, 720, /*firstStart=*/false, settings);
     if (!game.ok) return state.SkipWithError("the game does not start");

@@ -14,7 +14,9 @@
 #include "world/objects/rules.h"
 #include <algorithm>
 #include <benchmark/benchmark.h>
+#include <cstdlib>
 #include <ctime>
+#include <fstream>
 
 static double CpuSeconds() {
     timespec now;
@@ -77,6 +79,13 @@ static void FullServer(benchmark::State& state) {
     }
     double seconds = static_cast<double>(state.iterations() * TICKS_PER_SECOND) * 0.016;
     state.counters["percent of a core"] = 100 * (server.Ask([] { return CpuSeconds(); }) - cpu) / seconds;
+    state.counters["resident MB"] = server.Ask([] {
+        std::ifstream status("/proc/self/status");
+        for (std::string line; std::getline(status, line);)
+            if (line.starts_with("VmRSS:")) return std::atoi(line.c_str() + 6) / 1024;
+        return 0;
+    });
+    state.counters["own MB"] = server.MemoryMB();   // without the program's and the libraries' files
     state.counters["shots a second"] = (server.Ask(shots) - fired) / seconds;
 }
 BENCHMARK(FullServer)->Iterations(20)->Unit(benchmark::kMillisecond);

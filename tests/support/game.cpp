@@ -180,3 +180,13 @@ Picture PlayedGame::Draw() {
     Ghw::ReadBackBuffer(&all, picture.pixels.data(), static_cast<int>(picture.pixels.size()), 1);
     return picture;
 }
+
+const GameSettings& test_FirstSettings() {
+    static const GameSettings settings = [] {
+        PlayedGame game("island.bms", 1280, 720, /*firstStart=*/true);
+        GameSettings chosen = cfg_Settings;
+        chosen.video_width = 1280, chosen.video_height = 720;
+        return chosen;
+    }();
+    return settings;
+}

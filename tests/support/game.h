@@ -41,3 +41,6 @@ private:
     void Start();
     void SkipChoice();
 };
+
+// What a first start chooses on this machine. Its picture has the shape of the desktop, so the size is set apart.
+const GameSettings& test_FirstSettings();

@@ -35,15 +35,6 @@ constexpr Scene room{[](PlayedGame& game) { game.PlaceAt(200, -1.9f, -2.4f, 40);
 constexpr Scene night{[](PlayedGame& game) { game.SetHour(23), game.Place(-52, -31, 36); }};
 constexpr Scene run{[](PlayedGame& game) { game.Place(-75, -60, 40); }, true};   // new ground and plants on the way
 
-// What a first start chooses here. Its picture has the shape of the desktop, so the size is set apart.
-const GameSettings& FirstSettings() {
-    static const GameSettings settings = [] {
-        PlayedGame game("island.bms", 1280, 720, /*firstStart=*/true);
-        return cfg_Settings;
-    }();
-    return settings;
-}
-
 // What the HUD and the map cost is what these two differ from `village`.
 constexpr Scene no_hud{[](PlayedGame& game) {
     village.set(game);
@@ -72,7 +63,7 @@ double ProcessorMilliseconds(clockid_t clock) {
 }
 
 void GameFrame(benchmark::State& state, Scene scene, bool drawing) {
-    const GameSettings& settings = FirstSettings();
+    const GameSettings& settings = test_FirstSettings();
     std::optional<MutedGpu> muted;
     if (!drawing) muted.emplace();
     PlayedGame game("island.bms", 1280, 720, /*firstStart=*/false, settings);
@@ -107,7 +98,7 @@ void GameFrame(benchmark::State& state, Scene scene, bool drawing) {
 // What the HUD adds: the same frame with and without it, in turns, so that other work on the machine falls on both.
 // Medians of the differences, in time and in the processor time of all threads.
 void GameFrameHud(benchmark::State& state) {
-    PlayedGame game("island.bms", 1280, 720, /*firstStart=*/false, FirstSettings());
+    PlayedGame game("island.bms", 1280, 720, /*firstStart=*/false, test_FirstSettings());
     if (!game.ok) return state.SkipWithError("the game does not start");
     village.set(game);
     game.Play(30);

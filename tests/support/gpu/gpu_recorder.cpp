@@ -138,7 +138,7 @@ public:
         *out = *at;
         return GPU_OK;
     }
-    int FilterLevels(const GpuTextureRef& texture) override {
+    int FilterLevels(const GpuTextureRef& texture, const GpuPixels*) override {
         int result = r.Note("FilterLevels", {texture != nullptr});
         if (!texture || result != GPU_OK) return result ? result : GPU_BAD_CALL;
         for (auto& levels : static_cast<RecordedTexture*>(texture.get())->faces)

@@ -30,7 +30,7 @@ public:
     int CreateFence(GpuFenceRef* o) override { return real->CreateFence(o); }
     int WriteSurface(const GpuSurface& s, const GpuPixels& p) override { return real->WriteSurface(s, p); }
     int ReadSurface(const GpuSurface& s, GpuPixels* o) override { return real->ReadSurface(s, o); }
-    int FilterLevels(const GpuTextureRef& t) override { return real->FilterLevels(t); }
+    int FilterLevels(const GpuTextureRef& t, const GpuPixels* first) override { return real->FilterLevels(t, first); }
     int BeginScene() override { return real->BeginScene(); }
     int EndScene() override { return real->EndScene(); }
     void StartDrawing() override { real->StartDrawing(); }
