@@ -165,6 +165,9 @@ int ImageCache_Load(std::string_view name, uint32_t loadFlags, uint32_t drawFlag
         return handle;
     }
 
+    // The pages name hundreds, most of which nobody sees: those are decoded when they are first drawn.
+    entry.size = mnu_GetArchivedSize(name);
+    if (entry.size.width > 0) return Add(std::move(entry));
     MenuImage picture;
     if (!Decode(name, &picture)) return 0;
     entry.size = {picture.width, picture.height};

@@ -94,7 +94,8 @@ bool ReadDds(std::span<const uint8_t> file, GpuImageFile* out) {
 void SetPlain(GpuImageFile* out, GpuPixels pixels) {
     out->format = pixels.format;
     out->width = pixels.width, out->height = pixels.height, out->depth = 1;
-    out->faces = {{std::move(pixels)}};
+    out->faces.resize(1);
+    out->faces[0].push_back(std::move(pixels));   // a list in braces would copy them
 }
 
 bool ReadPng(std::span<const uint8_t> file, GpuImageFile* out) {

@@ -5,10 +5,11 @@
 #include "platform/system/timer.h"
 #include <chrono>
 
-// Counts the processor's cycles for a tenth of a second. A measurement during which another program ran is repeated.
+// Counts the processor's cycles for five milliseconds, which the clock's nanoseconds make exact enough: each start
+// waits for it. A measurement during which another program ran is repeated.
 static int MeasureMHz() {
     using Clock = std::chrono::steady_clock;
-    constexpr std::chrono::microseconds WINDOW{100'000}, GRACE{28};
+    constexpr std::chrono::microseconds WINDOW{5'000}, GRACE{28};
     double mhz = 0;
     for (int attempt = 0; attempt < 10; ++attempt) {
         uint64_t cycles = time_CycleCounter();

@@ -121,7 +121,7 @@ int GlDevice::DrawPrimitive(uint32_t type, int start, int count) {
     if (!s_.stream || start < 0 || s_.streamOffset + int64_t{start + vertices} * s_.stride > s_.stream->Size())
         return GPU_BAD_CALL;
     if (!Prepare(type)) return GPU_FAILED;
-    if (dirty_ & D_LAYOUT) Attach(gl_Buffer(s_.stream)->name, s_.streamOffset, s_.stride), dirty_ &= ~D_LAYOUT;
+    if (dirty_ & D_LAYOUT) Attach(gl_Buffer(s_.stream)->Name(), s_.streamOffset, s_.stride), dirty_ &= ~D_LAYOUT;
     Scissor scissor(s_.scissor);
     glDrawArrays(Primitive(type), start, vertices);
     return GPU_OK;
@@ -133,8 +133,8 @@ int GlDevice::DrawIndexedPrimitive(uint32_t type, int base, int minIndex, int ve
     if (!s_.stream || !s_.indices || start < 0 || (int64_t{start} + indices) * 2 > s_.indices->Size())
         return GPU_BAD_CALL;
     if (!Prepare(type)) return GPU_FAILED;
-    if (dirty_ & D_LAYOUT) Attach(gl_Buffer(s_.stream)->name, s_.streamOffset, s_.stride), dirty_ &= ~D_LAYOUT;
-    if (indicesDirty_) glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, gl_Buffer(s_.indices)->name), indicesDirty_ = false;
+    if (dirty_ & D_LAYOUT) Attach(gl_Buffer(s_.stream)->Name(), s_.streamOffset, s_.stride), dirty_ &= ~D_LAYOUT;
+    if (indicesDirty_) glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, gl_Buffer(s_.indices)->Name()), indicesDirty_ = false;
     if (vertices <= 0) minIndex = 0, vertices = 0x10000;   // not told
     Scissor scissor(s_.scissor);
     glDrawRangeElementsBaseVertex(Primitive(type), static_cast<GLuint>(minIndex),

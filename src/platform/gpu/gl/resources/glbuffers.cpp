@@ -2,6 +2,7 @@
 #include "platform/gpu/gl/window/glcontext.h"
 #include <algorithm>
 #include <cstring>
+#include <new>
 
 // Buffers are bound through this target for work, since the others belong to what is being drawn.
 constexpr GLenum WORK_BUFFER = GL_COPY_WRITE_BUFFER;
@@ -16,14 +17,21 @@ static void Fill(int offset, const void* data, int bytes) {
 }
 
 GlBuffer::GlBuffer(int bytes, uint32_t usage)
-    : hint(usage & USAGE_DYNAMIC ? GL_STREAM_DRAW : GL_STATIC_DRAW), shadow(static_cast<size_t>(bytes)) {
-    glGenBuffers(1, &name);
-    glBindBuffer(WORK_BUFFER, name);
-    glBufferData(WORK_BUFFER, bytes, nullptr, hint);
+    : size(bytes), hint(usage & USAGE_DYNAMIC ? GL_STREAM_DRAW : GL_STATIC_DRAW),
+      shadow(static_cast<uint8_t*>(std::calloc(static_cast<size_t>(bytes), 1))) {   // the system gives its pages lazily
+    if (!shadow) throw std::bad_alloc();
 }
 
 GlBuffer::~GlBuffer() {
-    if (gl_IsCurrent()) glDeleteBuffers(1, &name);
+    if (name && gl_IsCurrent()) glDeleteBuffers(1, &name);
+}
+
+GLuint GlBuffer::Name() {
+    if (name) return name;
+    glGenBuffers(1, &name);
+    glBindBuffer(WORK_BUFFER, name);
+    glBufferData(WORK_BUFFER, size, nullptr, hint);
+    return name;
 }
 
 int GlBuffer::Lock(int offset, int bytes, uint32_t flags, void** data) {
@@ -31,19 +39,19 @@ int GlBuffer::Lock(int offset, int bytes, uint32_t flags, void** data) {
     if (bytes == 0) bytes = Size() - offset;
     if (lockedAt >= 0 || offset < 0 || bytes < 0 || bytes > Size() - offset) return GPU_BAD_CALL;
     lockedAt = offset, lockedBytes = bytes, lockFlags = flags;
-    *data = shadow.data() + offset;
+    *data = shadow.get() + offset;
     return GPU_OK;
 }
 
 int GlBuffer::Unlock() {
     if (lockedAt < 0) return GPU_BAD_CALL;
     if (!(lockFlags & LOCK_READONLY) && lockedBytes > 0) {
-        glBindBuffer(WORK_BUFFER, name);
+        glBindBuffer(WORK_BUFFER, Name());
         if (lockFlags & LOCK_DISCARD) glBufferData(WORK_BUFFER, Size(), nullptr, hint);   // earlier draws keep the old
         if (lockFlags & (LOCK_DISCARD | LOCK_NOOVERWRITE))
-            Fill(lockedAt, shadow.data() + lockedAt, lockedBytes);
+            Fill(lockedAt, shadow.get() + lockedAt, lockedBytes);
         else
-            glBufferSubData(WORK_BUFFER, lockedAt, lockedBytes, shadow.data() + lockedAt);   // in order with the draws
+            glBufferSubData(WORK_BUFFER, lockedAt, lockedBytes, shadow.get() + lockedAt);   // in order with the draws
     }
     lockedAt = -1;
     return GPU_OK;

@@ -1,19 +1,27 @@
 // Vertex and index buffers, and memory for draws that bring their own vertices.
 #pragma once
 #include "platform/gpu/gpu.h"
+#include <cstdlib>
 #include <epoxy/gl.h>
+#include <memory>
 
 // Bytes that the caller writes into a shadow; what was locked is uploaded, in order with the draws, at Unlock.
+// Both take memory when they are first used: the pools make large ones that a small mission never fills.
 struct GlBuffer : GpuBuffer {
     GlBuffer(int bytes, uint32_t usage);
     ~GlBuffer() override;
-    int Size() const override { return static_cast<int>(shadow.size()); }
+    int Size() const override { return size; }
     int Lock(int offset, int bytes, uint32_t flags, void** data) override;
     int Unlock() override;
+    GLuint Name();   // for draws
 
+    int size;
     GLuint name = 0;
     GLenum hint;   // to the driver: how often it is written
-    Bytes shadow;
+    struct Free {
+        void operator()(uint8_t* bytes) const { std::free(bytes); }
+    };
+    std::unique_ptr<uint8_t, Free> shadow;
     int lockedAt = -1, lockedBytes = 0;
     uint32_t lockFlags = 0;
 };
