@@ -164,7 +164,9 @@ public:
     // of a volume's level, all slices. Read gives the surface's own format, resolved.
     virtual int WriteSurface(const GpuSurface& surface, const GpuPixels& pixels) = 0;
     virtual int ReadSurface(const GpuSurface& surface, GpuPixels* out) = 0;
-    virtual int FilterLevels(const GpuTextureRef& texture) = 0;   // box-filters every level below the first
+    // Box-filters every level below the first. Who still has the first one's pixels brings them, which saves reading
+    // them back.
+    virtual int FilterLevels(const GpuTextureRef& texture, const GpuPixels* first = nullptr) = 0;
     // Copies and stretches between colour surfaces on the device; null rectangles: whole. TEXF_POINT or _LINEAR.
     virtual int StretchRect(const GpuSurface& from, const GpuRect* fromRect, const GpuSurface& to,
                             const GpuRect* toRect, uint32_t filter) = 0;

@@ -220,8 +220,9 @@ GpuPixels gpu_NewPixels(GpuFormat format, int width, int height, int depth) {
 }
 
 GpuPixels gpu_WrapPixels(GpuFormat format, int width, int height, const void* packed) {
-    GpuPixels p = gpu_NewPixels(format, width, height);
-    std::memcpy(p.bytes.data(), packed, p.bytes.size());
+    GpuPixels p{format, width, height, 1, gpu_RowBytes(format, width), {}};
+    auto* first = static_cast<const uint8_t*>(packed);
+    p.bytes.assign(first, first + gpu_LevelBytes(format, width, height));
     return p;
 }
 

@@ -2,11 +2,11 @@
 #include "core/files/files.h"
 #include "game/game.h"
 #include "gfx/ghw/device/device.h"
+#include "gfx/ghw/machine/adapter.h"
 #include "gfx/ghw/machine/cpu.h"
 #include "render/manager/manager.h"
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 static constexpr int64_t LARGE_VRAM = 0x7800000, SMALL_VRAM = 0x3C00000;
 
@@ -33,7 +33,7 @@ HardwareClass gfxmgr_ClassifyHardware() {
     h.shaders2 = h.shaders && h.ps20;
     h.fixedOnly = !h.tnl && !h.shaders && !h.shaders2;
     const char* name = Ghw::GetAdapterName(Ghw::device.adapter);
-    h.software = name && (std::strstr(name, "llvmpipe") || std::strstr(name, "softpipe"));
+    h.software = name && Ghw::IsSoftware(name);
     return h;
 }
 

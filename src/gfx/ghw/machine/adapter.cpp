@@ -132,6 +132,8 @@ int Ghw::DetectHardware() {
     GpuAdapterIdentity a;
     if (!device.adapters->GetAdapterIdentifier(device.adapter, &a)) return -1;
     q.whql = a.whql;
+    // The processor unpacks a block for each texel that it reads: plain textures draw faster, and load faster.
+    if (IsSoftware(a.description)) q.dxt1 = q.dxt3 = q.dxt5 = false;
     device.guid = a.guid;
     uint32_t vendor = a.vendorId, id = a.deviceId;
     if (a.guid == GUID_RELABELLED) vendor = VENDOR_121A, id = 2;
@@ -162,6 +164,10 @@ int64_t Ghw::QueryDisplayDevice(int adapter) {
     if (!device.adapters || adapter < 0 || adapter >= device.adapterCount) return -1;
     int megabytes = device.adapters->GetVideoMemoryMB(adapter);
     return megabytes < 0 ? -1 : int64_t{megabytes} << 20;
+}
+
+bool Ghw::IsSoftware(std::string_view adapterName) {
+    return adapterName.find("llvmpipe") != adapterName.npos || adapterName.find("softpipe") != adapterName.npos;
 }
 
 bool Ghw::HasDXT1() { return device.quirks.dxt1; }

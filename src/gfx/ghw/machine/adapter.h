@@ -4,6 +4,7 @@
 #pragma once
 #include "platform/gpu/gpu.h"
 #include <span>
+#include <string_view>
 
 struct GhwCaps;
 
@@ -37,8 +38,9 @@ struct GhwWorkarounds {
 
 namespace Ghw {
 
-int DetectHardware();                      // at every device creation
-int64_t QueryDisplayDevice(int adapter);   // video memory in bytes; 0 unknown, -1 failed
+bool IsSoftware(std::string_view adapterName);   // draws on the processor
+int DetectHardware();                            // at every device creation
+int64_t QueryDisplayDevice(int adapter);         // video memory in bytes; 0 unknown, -1 failed
 void LogDriverLevel(const GhwCaps& caps);
 bool HasDXT1();
 bool HasDXT3();

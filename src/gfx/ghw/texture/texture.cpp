@@ -133,7 +133,7 @@ void GTex2D::Adopt(GpuTextureRef made) {
 
 int GTex2D::Upload(const GpuPixels& top) {
     if (Ghw::device.device->WriteSurface({texture, 0, 0}, top) != GPU_OK) return GHW_FAILED;
-    if (texture->info.levels > 1) Ghw::device.device->FilterLevels(texture);
+    if (texture->info.levels > 1) Ghw::device.device->FilterLevels(texture, &top);
     return 0;
 }
 
@@ -314,7 +314,7 @@ void GTex3D::CreateFromPixels(const void* pixels, int pixelKind, int w, int h, i
     bytes = bytes32 = static_cast<int>(whole.bytes.size());
     Ghw::AddTextureMemory(bytes);
     Ghw::device.device->WriteSurface({texture, 0, 0}, whole);
-    if (texture->info.levels > 1) Ghw::device.device->FilterLevels(texture);
+    if (texture->info.levels > 1) Ghw::device.device->FilterLevels(texture, &whole);
 }
 
 GTex3D* GTex3D::Find(std::string_view textureName) {

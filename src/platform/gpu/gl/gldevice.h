@@ -78,7 +78,9 @@ public:
         dirty_ |= D_TARGET;
         return gl_ReadSurface(surface, out);
     }
-    int FilterLevels(const GpuTextureRef& texture) override { return gl_FilterLevels(texture); }
+    int FilterLevels(const GpuTextureRef& texture, const GpuPixels* first) override {
+        return gl_FilterLevels(texture, first);
+    }
     int StretchRect(const GpuSurface& from, const GpuRect* fromRect, const GpuSurface& to, const GpuRect* toRect,
                     uint32_t filter) override {
         dirty_ |= D_TARGET;

@@ -222,7 +222,7 @@ int gl_ReadSurface(const GpuSurface& surface, GpuPixels* out) {
     return GPU_OK;
 }
 
-int gl_FilterLevels(const GpuTextureRef& texture) {
+int gl_FilterLevels(const GpuTextureRef& texture, const GpuPixels* first) {
     if (!texture) return GPU_BAD_CALL;
     GlTexture& t = *gl_Texture(texture);
     if (t.info.levels == 1) return GPU_OK;
@@ -236,9 +236,11 @@ int gl_FilterLevels(const GpuTextureRef& texture) {
     }
     for (int face = 0; face < (t.info.kind == GpuTextureKind::Cube ? 6 : 1); ++face) {
         GpuPixels level;
-        int result = gl_ReadSurface({texture, face, 0}, &level);
+        const GpuPixels* above = first && face == 0 ? first : &level;
+        int result = above == first ? GPU_OK : gl_ReadSurface({texture, face, 0}, &level);
         for (int l = 1; l < t.info.levels && result == GPU_OK; ++l) {
-            level = gpu_HalvePixels(level);
+            level = gpu_HalvePixels(*above);
+            above = &level;
             result = gl_WriteSurface({texture, face, l}, level);
         }
         if (result != GPU_OK) return result;

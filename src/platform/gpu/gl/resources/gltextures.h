@@ -32,6 +32,6 @@ GpuSurface gl_Resolve(const GpuSurface& surface);
 
 int gl_WriteSurface(const GpuSurface& surface, const GpuPixels& pixels);
 int gl_ReadSurface(const GpuSurface& surface, GpuPixels* out);
-int gl_FilterLevels(const GpuTextureRef& texture);
+int gl_FilterLevels(const GpuTextureRef& texture, const GpuPixels* first);
 int gl_CopySurface(const GpuSurface& from, const GpuRect* fromRect, const GpuSurface& to, const GpuRect* toRect,
                    uint32_t filter);
