@@ -72,20 +72,17 @@ GMaterial* CreateFixed(int mode) {
     return material;
 }
 
-// The surface's colour, times N.L, times the bell curve of "texlight2d". The curve and the unit vector are reckoned,
-// not looked up: three lookups more would double the cost on a software renderer.
-constexpr char SHADER[] = "vec4 pixel() { vec3 way = coord[0].xyz; float far2 = max(dot(way, way), 1e-8);"
-                          "if (far2 > 0.25) discard;"
-                          "float lit = max(dot(way, bx2(texture(s1, coord[1].xy)).xyz), 0.0) * inversesqrt(far2);"
-                          "float bell = max(exp2(-23.08 * far2) - 0.0183, 0.0);"
-                          "return vec4(2.0 * lit * bell * c[0].rgb * texture(s2, coord[2].xy).rgb, 1.0); }";
+constexpr char SHADER[] = "vec4 pixel() { vec3 way = coord[0].xyz; if (dot(way, way) > 0.25) discard;"
+                          "return vec4(lamp(way, bx2(texture(s1, coord[1].xy)).xyz) * c[0].rgb *"
+                          " texture(s2, coord[2].xy).rgb, 1.0); }";
 
 GMaterial* CreateShaded(GhwBlend blend) {
     GhwStageSetup setup{};
     setup.count = 3;
     setup.blend = blend;
     std::string errors;
-    if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, SHADER, &setup.pixelShader, &errors) != GPU_OK) {
+    std::string text = std::string(LIGHT_FUNCTION) + SHADER;
+    if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, &errors) != GPU_OK) {
         log_Problem("light shader: %s", errors.c_str());
         return nullptr;
     }
@@ -161,10 +158,19 @@ void light_SelectFixedFunctionPass(LightHandle handle, bool first) {
     Ghw::SelectMaterial(looks.fixed[!first], 0);
 }
 
+LightConstants light_GetConstants(LightHandle handle) {
+    const DynLight* light = light_Get(handle);
+    if (!light) return {};
+    Vec3 p = math_FixedToFloatVec(light->position), color = WithEnvironment(*light, 1);
+    float scale = 0.4f / std::max(math_ToFloat(light->radius), 0.001f);   // as far as the device's own lights reach
+    return {{p.x, p.y, p.z, scale}, {color.x, color.y, color.z, 1}};
+}
+
 void light_SelectShaderPass(LightHandle handle, bool first) {
     const DynLight* light = light_Get(handle);
     if (!light || !Ghw::GetDevice()) return;
-    float scale = 0.4f / std::max(math_ToFloat(light->radius), 0.001f);   // as far as the device's own lights reach
+    const LightConstants constants = light_GetConstants(handle);
+    float scale = constants.place[3];
     // Towards the light, in the axes of the ground's normal maps.
     const Mat4& c = gsys_Camera.viewInverse;
     Vec3 p = math_FixedToFloatVec(light->position);
@@ -176,9 +182,7 @@ void light_SelectShaderPass(LightHandle handle, bool first) {
         toLight.m[row][2] = (from.y - c.m[row][1]) * scale;
     }
     toLight.m[3][3] = 1;
-    Vec3 color = WithEnvironment(*light, 1);
-    const float constant[4] = {color.x, color.y, color.z, 1};
-    Ghw::GetDevice()->SetPixelShaderConstantF(0, constant, 1);
+    Ghw::GetDevice()->SetPixelShaderConstantF(0, constants.color, 1);
     Ghw::SelectMaterial(looks.shaded[!first], MODE_NO_LIGHTING);
 }
 
@@ -214,7 +218,10 @@ LightWindow::LightWindow(LightHandle handle) {
     GpuRect part{pixel(left, v.x, v.width), pixel(top, v.y, v.height), pixel(right, v.x, v.width) + 1,
                  pixel(bottom, v.y, v.height) + 1};
     inSight = left < 1 && top < 1 && right > -1 && bottom > -1;
-    if (inSight) Ghw::GetDevice()->SetScissorRect(&part);
+    if (!inSight) return;
+    share = static_cast<float>((part.right - part.left) * (part.bottom - part.top)) /
+            static_cast<float>(std::max(1, v.width * v.height));
+    Ghw::GetDevice()->SetScissorRect(&part);
 }
 LightWindow::~LightWindow() {
     if (GpuDevice* gpu = Ghw::GetDevice()) gpu->SetScissorRect(nullptr);

@@ -13,6 +13,18 @@ void light_ForgetDeviceObjects();   // at a mission's end, which destroys them w
 void light_SelectFixedFunctionPass(LightHandle light, bool first);
 void light_SelectShaderPass(LightHandle light, bool first);
 
+// For a surface's own shader that adds lights in the same pass. `lamp` takes the way to the light, in the axes of the
+// ground's normal maps and as long as 0.5 where the light ends, and the normal: N.L, times the bell curve of
+// "texlight2d". Both are reckoned, not looked up: three lookups more would double the cost on a software renderer.
+inline constexpr char LIGHT_FUNCTION[] =
+    "float lamp(vec3 way, vec3 normal) { float far2 = max(dot(way, way), 1e-8);"
+    "return 2.0 * max(dot(way, normal), 0.0) * inversesqrt(far2) * max(exp2(-23.08 * far2) - 0.0183, 0.0); }";
+struct LightConstants {
+    float place[4];   // in the renderer's axes, and what the way is multiplied with
+    float color[4];
+};
+LightConstants light_GetConstants(LightHandle light);
+
 // While it lives, draws touch only the part of the screen that the light can reach. Not in sight: no need to draw.
 class LightWindow {
 public:
@@ -20,6 +32,7 @@ public:
     ~LightWindow();
     LightWindow(const LightWindow&) = delete;
     bool inSight = false;
+    float share = 0;   // of the view
 };
 
 // After the world, inside its view. Lamps of rooms only while the room is seen.

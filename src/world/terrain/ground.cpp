@@ -37,6 +37,13 @@ void polytrn_GetSlope(Fixed x, Fixed y, int32_t* dx, int32_t* dy) {
           ground_Sample(p.column, ground_Beside(p.row, -1, lock.y));
 }
 
+Fixed polytrn_GetLowestGround(Fixed x, Fixed y) {
+    constexpr int LEVEL = 3, CELL = 2 << LEVEL, SIDE = GROUND_SIDE / CELL;
+    GroundPoint p = ground_Locate(x, -y);
+    if (!p.block || polytrn.ranges[LEVEL].empty()) return 0;
+    return polytrn.ranges[LEVEL][p.row / CELL * SIDE + p.column / CELL].low << 15;
+}
+
 Fixed polytrn_GetCeilingHeight(Fixed x, Fixed y) {
     constexpr int LEVEL = 3, SIDE = 64;   // cells of 16 m
     x -= 16 << 16;

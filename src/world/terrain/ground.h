@@ -70,6 +70,7 @@ extern PolyTrn polytrn;
 
 Fixed polytrn_GetGroundHeight(Fixed x, Fixed y);    // between the samples
 Fixed polytrn_GetSampleHeight(Fixed x, Fixed y);    // of the sample to the north-west, not of the nearest
+Fixed polytrn_GetLowestGround(Fixed x, Fixed y);    // in the cell of 16 m round the point
 Fixed polytrn_GetCeilingHeight(Fixed x, Fixed y);   // smooth, and nowhere below the ground
 // Differences over two metres in 1/256 m, rising towards higher x and towards lower y. Outside the terrain they
 // are left as they were: set them first.

@@ -15,6 +15,7 @@
 #include "render/visible/sets.h"
 #include "world/env/daytime.h"
 #include "world/sim/view/frustum.h"
+#include "world/terrain/ground.h"
 #include "worldrender/effects/wakes/wakes.h"
 #include "worldrender/env/fog.h"
 #include "worldrender/env/sky/celestial.h"
@@ -271,10 +272,34 @@ static void DrawRows(const void* vertices, int stride, int rows) {
                                              stride);
 }
 
+// Does the ground stand out of the water all along a row? Sees every cell of 16 m that it crosses.
+static bool IsDry(const WaterRow& row, float level) {
+    constexpr float STEP = 8, MARGIN = 1;   // metres
+    Vec3 way = row.point[2] - row.point[0];
+    int steps = 1 + static_cast<int>(math_Length(way) / STEP);
+    for (int i = 0; i <= steps; ++i) {
+        Vec3 p = row.point[0] + way * (static_cast<float>(i) / static_cast<float>(steps));
+        if (math_ToFloat(polytrn_GetLowestGround(math_ToFixed(p.z), math_ToFixed(-p.x))) < level + MARGIN) return false;
+    }
+    return true;
+}
+
+// The rows before the camera's feet cover half the picture, and mostly he stands on land.
+static void DropDryRows(std::vector<WaterRow>* rows, float level) {
+    constexpr float GAP = 8;   // metres: nothing fits between two rows unseen
+    if (rows->empty() || !IsDry(rows->back(), level)) return;
+    auto isNextDry = [&] {
+        const WaterRow &last = rows->back(), &before = (*rows)[rows->size() - 2];
+        return before.depth - last.depth < GAP && IsDry(before, level);
+    };
+    while (rows->size() >= 2 && isNextDry()) rows->pop_back();
+}
+
 static void DrawSurface(bool fromBelow, bool highlights) {
     GpuViewport viewport;
     WaterView view = CurrentView(&viewport);
     std::vector<WaterRow> rows = water_GetRows(view);
+    if (!fromBelow && !(render_Flags & RENDER_NO_TERRAIN)) DropDryRows(&rows, view.level);
     if (rows.size() < 2) return;
     Mat4 camera = math_InvertFloatMatrix(view.view);
     Vec3 right{camera.m[0][0], camera.m[0][1], camera.m[0][2]}, forward = math_GetMatrixForward(camera);

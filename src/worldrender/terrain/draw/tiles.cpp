@@ -51,6 +51,19 @@ static std::vector<LightHandle> LightsOn(const TerrainDrawEntry& tile) {
     return lights;
 }
 
+// Takes out the lights that shine on a large part of the view: the ground's own shader adds those. Small ones are
+// cheaper in passes of their own, which touch only their surroundings.
+static std::vector<LightHandle> TakeLarge(std::vector<LightHandle>* lights) {
+    constexpr float LARGE = 0.2f;
+    std::vector<LightHandle> large;
+    std::erase_if(*lights, [&](LightHandle light) {
+        bool taken = large.size() < TILE_LAMPS && LightWindow(light).share > LARGE;
+        if (taken) large.push_back(light);
+        return taken;
+    });
+    return large;
+}
+
 static int DrawTile(const TerrainDrawEntry& tile, const TerrainViewParams& view) {
     bool underwater = view.underwater;
     LodDraw mesh;
@@ -68,9 +81,15 @@ static int DrawTile(const TerrainDrawEntry& tile, const TerrainViewParams& view)
                                  mesh.startIndex, triangles);
     };
     bool reachesBelow = tile.node->low < view.floor;
-    polytrn_SelectTileMaterial(underwater, reachesBelow ? std::optional(view.floor - CLIP_MARGIN) : std::nullopt);
+    std::vector<LightHandle> lights = LightsOn(tile);
+    std::vector<LightHandle> lamps;
+    if (!reachesBelow && !underwater && polytrn_CanAddLamps()) lamps = TakeLarge(&lights);
+    if (lamps.empty())
+        polytrn_SelectTileMaterial(underwater, reachesBelow ? std::optional(view.floor - CLIP_MARGIN) : std::nullopt);
+    else
+        polytrn_SelectLitTileMaterial(lamps);
     draw();
-    for (LightHandle light : LightsOn(tile)) {
+    for (LightHandle light : lights) {
         LightWindow window(light);
         if (!window.inSight) continue;
         Ghw::SetFogMode(2);   // towards black: it is added

@@ -6,6 +6,7 @@
 #include "gfx/ghw/machine/caps.h"
 #include "gfx/image/image.h"
 #include "gfx/variants/variants.h"
+#include "render/lights/looks.h"
 #include "world/env/environment.h"
 #include "world/terrain/data/polydata.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
@@ -61,35 +62,67 @@ static const TileShader SHADERS[] = {
 // The water's mirror shows no ground below the height in c[1].a. The fifth coordinates are the place in the world.
 static constexpr const char* CLIP = "if (coord[4].y < c[1].a) discard;";
 
+// The fourth of them with lamps, each of which has two constants from c[2] on (LightConstants): cheaper than a pass for
+// each over all that it shines on.
+static std::string LampShader(size_t lamps) {
+    std::string text = LIT WEIGHTS "vec3 normal = bx2(texture(s3, coord[1].xy)).xyz, shine = vec3(0.0);";
+    for (size_t i = 0; i < lamps; ++i) {
+        std::string place = "c[" + std::to_string(2 + 2 * i) + "]", colour = "c[" + std::to_string(3 + 2 * i) + "]";
+        text += "shine += lamp((" + place + ".xyz - coord[4].xyz).zxy * " + place + ".w, normal) * " + colour + ".rgb;";
+    }
+    return text + "return vec4(4.0 * lit * dot(texture(s1, coord[1].xy).rgb, weight) + shine * tile.rgb, tile.a);";
+}
+
 // For each shader, whole and clipped; they read their textures from the slots.
 static GMaterial* tileMaterials[2][std::size(SHADERS)];
+static GMaterial* lampMaterials[TILE_LAMPS];   // by their number less one
 
-static GMaterial* CreateTileMaterial(const TileShader& shader, bool clipped) {
+static GMaterial* CreateTileMaterial(const std::string& shader, bool clipped, bool lamps = false) {
     GhwStageSetup setup{};
     setup.count = TEXTURE_STAGES;
     setup.blend = {BLEND_ONE, BLEND_ZERO, 0};
-    std::string errors, text = std::string("vec4 pixel() { ") + (clipped ? CLIP : "") + shader.text + " }";
+    std::string errors,
+        text = std::string(lamps ? LIGHT_FUNCTION : "") + "vec4 pixel() { " + (clipped ? CLIP : "") + shader + " }";
     if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, &errors) != GPU_OK) {
         log_Problem("ground shader: %s", errors.c_str());
         return nullptr;
     }
-    static constexpr int SLOTS[TEXTURE_STAGES] = {SLOT_TILE,    SLOT_DETAIL,   SLOT_BLEND,
-                                                  SLOT_DETAIL2, SLOT_DETAIL_B, SLOT_DETAIL_C};
-    GMaterial* material = Ghw::CreateCustomSlotMaterial6(SLOTS, &setup, MODE_FOG);
+    const int slots[TEXTURE_STAGES] = {SLOT_TILE,     SLOT_DETAIL,  SLOT_BLEND, lamps ? SLOT_NORMALS : SLOT_DETAIL2,
+                                       SLOT_DETAIL_B, SLOT_DETAIL_C};
+    GMaterial* material = Ghw::CreateCustomSlotMaterial6(slots, &setup, MODE_FOG);
     if (!material) return nullptr;
     material->SetLightingPacked(nullptr);
     material->SetTexCoordGen(0, Ghw::COORDS_SET0, 0);
     material->SetTexCoordGen(1, Ghw::COORDS_SET1, 0);
     material->SetTexCoordGen(2, Ghw::COORDS_SET1_MATRIX, MATRIX_BLEND);
     material->SetTexCoordGen(3, Ghw::COORDS_SET1_MATRIX, MATRIX_DETAIL2);
-    if (clipped) material->SetTexCoordGen(4, Ghw::COORDS_POSITION3, MATRIX_CAMERA);
+    if (clipped || lamps) material->SetTexCoordGen(4, Ghw::COORDS_POSITION3, MATRIX_CAMERA);
     return material;
 }
 
-void polytrn_SelectTileMaterial(bool underwater, std::optional<float> clipHeight) {
+static void SendGroundLight(float clipHeight) {
     const TerrainLight& l = polytrn_Light;
-    const float light[2][4] = {{l.sky.x, l.sky.y, l.sky.z, 0}, {l.sun.x, l.sun.y, l.sun.z, clipHeight.value_or(0)}};
+    const float light[2][4] = {{l.sky.x, l.sky.y, l.sky.z, 0}, {l.sun.x, l.sun.y, l.sun.z, clipHeight}};
     Ghw::GetDevice()->SetPixelShaderConstantF(0, light[0], 2);
+}
+
+bool polytrn_CanAddLamps() {
+    const TerrainTextures& t = polytrn_Textures;
+    return t.blends[0] && !t.details[1] && !t.detail2;
+}
+
+void polytrn_SelectLitTileMaterial(std::span<const LightHandle> lamps) {
+    SendGroundLight(0);
+    for (size_t i = 0; i < lamps.size(); ++i) {
+        const LightConstants c = light_GetConstants(lamps[i]);
+        Ghw::GetDevice()->SetPixelShaderConstantF(static_cast<int>(2 + 2 * i), c.place, 1);
+        Ghw::GetDevice()->SetPixelShaderConstantF(static_cast<int>(3 + 2 * i), c.color, 1);
+    }
+    Ghw::SelectMaterial(lampMaterials[lamps.size() - 1], MODE_NO_LIGHTING);
+}
+
+void polytrn_SelectTileMaterial(bool underwater, std::optional<float> clipHeight) {
+    SendGroundLight(clipHeight.value_or(0));
     const TerrainTextures& t = polytrn_Textures;
     bool blend = t.blends[0], colours = blend && t.details[1] && t.details[2], second = blend && t.detail2;
     underwater = underwater && !colours && !second && Ghw::textureSlots[SLOT_DETAIL2];
@@ -323,6 +356,7 @@ void polytrn_FreeTextures() {
     };
     for (auto& materials : tileMaterials)
         for (GMaterial*& material : materials) freeMaterial(material), material = nullptr;
+    for (GMaterial*& material : lampMaterials) freeMaterial(material), material = nullptr;
     for (GMaterial* material : t.scorches) freeMaterial(material);
     for (GMaterial* material : t.maps) Ghw::FreeMaterial(material);
     for (GMaterial* material : {t.stripMaterial, t.paintColour, t.paintSunlight, t.paintShadows})
@@ -355,5 +389,7 @@ void polytrn_LoadTextures() {
     LoadTileStrip();
     for (int clipped : {0, 1})
         for (size_t i = 0; i < std::size(SHADERS); ++i)
-            tileMaterials[clipped][i] = CreateTileMaterial(SHADERS[i], clipped);
+            tileMaterials[clipped][i] = CreateTileMaterial(SHADERS[i].text, clipped);
+    for (size_t i = 0; i < TILE_LAMPS; ++i)
+        lampMaterials[i] = CreateTileMaterial(LampShader(i + 1), /*clipped=*/false, /*lamps=*/true);
 }

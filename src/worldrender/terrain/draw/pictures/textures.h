@@ -7,8 +7,10 @@
 #pragma once
 #include "core/math/floatmath.h"
 #include "gfx/ghw/material/material.h"
+#include "render/lights/lights.h"
 #include "world/terrain/data/description.h"
 #include <optional>
+#include <span>
 
 // Slots of Ghw::textureSlots that tile materials read.
 enum TerrainSlot {
@@ -75,6 +77,11 @@ extern TerrainLight polytrn_Light;
 // Makes the material for drawing tiles current: their textures come from the slots. With a height, nothing below it is
 // drawn.
 void polytrn_SelectTileMaterial(bool underwater, std::optional<float> clipHeight);
+// The same for a tile over water and up to TILE_LAMPS lights, which it adds in the same pass. Only the simplest of the
+// shaders, which slow devices have, can do that: false for the others.
+inline constexpr size_t TILE_LAMPS = 3;
+bool polytrn_CanAddLamps();
+void polytrn_SelectLitTileMaterial(std::span<const LightHandle> lamps);
 
 // Cuts a square picture into four, one after the other in the order of the blocks.
 void polytrn_SplitQuadrants(const uint32_t* image, uint32_t* out, int side);
