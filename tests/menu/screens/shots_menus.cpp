@@ -43,8 +43,7 @@ static void host_rules(MenuProgram& program) {
 static void host_missions(MenuProgram& program) {
     host(program);
     program.Click("RADIO_TAB_HOST_MISSIONS");
-    for (int row : {0, 3, 5}) program.Click(program.InRow("MISSION_LIST", row));
-    program.Click("ADD_MISSIONS");
+    for (int row : {0, 3, 5}) program.DoubleClick(program.InRow("MISSION_LIST", row));
 }
 static void host_items(MenuProgram& program) {
     host(program);
