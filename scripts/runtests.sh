@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
 # runtests.sh BUILD FOLDER...: runs the test programs of these folders of tests/, and prints what failed.
 # GTEST_FILTER chooses among their tests. Each program is split into shards that run side by side, each in an empty
-# folder of its own, BUILD/run/FOLDER.SHARD, where its log stays.
+# folder of its own, BUILD/run/FOLDER.SHARD, where its log stays. On a terminal one line shows the progress.
 set -euo pipefail
 root=$(cd "$(dirname "$0")/.." && pwd)
 build=$(cd "$1" && pwd); shift
@@ -17,6 +17,16 @@ rm -rf "$TARNWATCH_SHADERS"; mkdir -p "$TARNWATCH_SHADERS"
 export GTEST_TOTAL_SHARDS=4
 [ -z "${GTEST_FILTER:-}" ] || GTEST_TOTAL_SHARDS=1
 
+show_progress() {
+    local line ended=0 all=$1
+    while IFS= read -r line; do
+        [ "$line" = done ] || { echo "$line"; continue; }
+        ended=$((ended + 1))
+        [ ! -t 2 ] || printf '\r\033[KTesting: %d of %d' $ended "$all" >&2
+    done
+    [ ! -t 2 ] || printf '\r\033[K' >&2
+}
+
 run_shard() {
     local dir=$build/run/$1.$2
     for _ in 1 2 3; do
@@ -24,17 +34,23 @@ run_shard() {
         GTEST_SHARD_INDEX=$2 "$build/tests/test_$1" --gtest_color=no >log.txt 2>&1
         echo $? >status
         # After the tests the search for leaks itself crashes now and then: once more.
-        grep -q '^Tracer caught signal' log.txt || return 0
+        grep -q '^Tracer caught signal' log.txt || { echo done; return; }
+        echo "$1.$2: the search for leaks crashed"
     done
     # Where it always does, the tests still count.
     echo "$1.$2: runs without the search for leaks"
     GTEST_SHARD_INDEX=$2 ASAN_OPTIONS=$ASAN_OPTIONS:detect_leaks=0 "$build/tests/test_$1" --gtest_color=no >log.txt 2>&1
     echo $? >status
+    echo done
 }
 export -f run_shard; export build
 shards=$(seq 0 $((GTEST_TOTAL_SHARDS - 1)))
-for folder in "$@"; do for shard in $shards; do echo "$folder $shard"; done; done |
-    xargs -P "$cores" -L1 bash -c 'run_shard "$@"' -
+# Those that take long start first: none of them is left for the end, when the other cores have nothing to do.
+for folder in "$@"; do
+    [[ " menu net play hud render " = *" $folder "* ]] && turn=1 || turn=2
+    for shard in $shards; do echo "$turn $folder $shard"; done
+done | sort -sn -k1,1 | cut -d' ' -f2- |
+    xargs -P "$cores" -L1 bash -c 'run_shard "$@"' - | show_progress $(($# * GTEST_TOTAL_SHARDS))
 
 all_passed=0; all_failed=0
 for folder in "$@"; do
