@@ -43,13 +43,14 @@ struct Match {
 void PrintTo(const Match& match, std::ostream* out) { *out << match.name; }
 
 struct Standing {
-    bool entered, over;
+    bool entered, over, reported;
     int winner, tick;
 };
 static Standing Look(PartyMember* member) {
     return member->Ask([] {
         bool entered = player_Local && client_State.entered;
-        return Standing{entered, game_Session.gameOver, game_Session.winner, game_TickCount};
+        bool reported = !client_Players.report.columns.empty();
+        return Standing{entered, game_Session.gameOver, reported, game_Session.winner, game_TickCount};
     });
 }
 
@@ -116,7 +117,8 @@ protected:
         }
         party.Tick(62);   // they learn of each other
         Play(match);
-        party.Tick(62 * 3);   // the report is fetched in pieces
+        // The report is fetched in pieces, which may get lost.
+        ASSERT_TRUE(party.Until([&] { return All([](const Standing& s) { return s.reported; }); }, 40));
         std::string report = ReadReport(party.members[0].get());
         EXPECT_EQ(std::ranges::count(report, '\n'), 1 + GUESTS) << report;
         for (auto& member : party.members) {
