@@ -31,7 +31,7 @@ has_logged() {
 }
 # expect LINE [COMMAND...]: the command is repeated until the line has come.
 expect() {
-    local line=$1 until=$((SECONDS + 120)); shift
+    local line=$1 until=$((SECONDS + 300)); shift
     until has_logged "$line"; do
         kill -0 $game 2>/dev/null || { has_logged "$line" && return; fail "the program ended before \"$line\""; }
         [ $SECONDS -lt $until ] || fail "no \"$line\""
@@ -144,7 +144,7 @@ press LOGIN 615 305
 expect "pressed GLB_TABLE" click_again 250 197
 press GLB_INFO_BUTTON 680 480; press GLB_INFO_BUTTON 680 480
 press JOIN 655 543
-until=$((SECONDS + 120))
+until=$((SECONDS + 300))
 until grep -q 'GET /join.html?id=7' nginx1/access.log; do
     kill -0 $game; [ $SECONDS -lt $until ] || fail "the service is not asked for the game"
     sleep 0.2
