@@ -16,7 +16,7 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr int PIP_WIDTH = 64, PIP_HEIGHT = 32, PIP_MODE = 1569;
+static constexpr int PIP_WIDTH = 64, PIP_HEIGHT = 32;
 static constexpr float PICTURE_ASPECT = 9.0f / 16;
 
 static struct {
@@ -28,7 +28,7 @@ void cine_CreatePipTarget() {
     cine_FreePipTarget();
     if (!Ghw::GetDevice()) return;
     pip.target = Ghw::CreateTarget(PIP_WIDTH, PIP_HEIGHT);
-    pip.material = Ghw::CreateMaterial(pip.target, PIP_MODE);
+    pip.material = Ghw::CreateMaterial(pip.target, MODE_COLOR_PRODUCT | MODE_ALPHA_VERTEX | MODE_BLENDED);
 }
 
 void cine_FreePipTarget() {
@@ -73,10 +73,10 @@ void cine_DrawViews() {
 
 void cine_DrawSecondView(float alpha) {
     if (!pip.material) return;
-    Ghw::SelectMaterial(pip.material, MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST | MODE_CLAMP0);
+    Ghw::SelectMaterial(pip.material, MODE_OVER_ALL | MODE_CLAMP0);
     Ghw::SetColor(cine_Alpha(alpha) | 0x7F7F7F);
     Ghw::DrawQuad({0, 0, 1, 1}, Letterbox().picture);
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), 0);
 }
 
 // --- The editor's marks

@@ -17,7 +17,7 @@ struct BoxPage : Page {
         for (int i = 0; i < 32; ++i) {
             uint32_t green = 0x50 + static_cast<uint32_t>(i % 2) * 0x30;
             Ghw::SetColor(0xff000000 | green << 8 | 0x304050);
-            Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST);
+            Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), MODE_OVER_ALL);
             Ghw::DrawQuad({0, 0, 1, 1}, {static_cast<float>(i * 32), 0, static_cast<float>(i * 32 + 32), 768});
         }
         box_Draw(box_Find("StdBox"), {40, 40, 520, 400}, 120, 1, 255);

@@ -5,12 +5,13 @@
 #include "core/log/log.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
+#include "gfx/ghw/material/material.h"
 #include "gfx/ghw/texture/texture.h"
 #include "gfx/image/image.h"
 #include "gfx/image/tiledimage.h"
 #include <algorithm>
 
-static constexpr int IMAGE_MODE = 0x300621;   // blended by its alpha, over all that is there
+static constexpr int IMAGE_MODE = MODE_COLOR_PRODUCT | MODE_ALPHA_VERTEX | MODE_BLENDED | MODE_OVER_ALL;
 
 static GImage* MakeImage(const uint32_t* pixels, int width, int height) {
     GImage* image = Ghw::CreateImage();

@@ -7,8 +7,6 @@
 #include <algorithm>
 #include <vector>
 
-static constexpr uint32_t OVER_EVERYTHING = MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST;
-static constexpr int FRAME_MODE = 0x651, MONOGRAM_MODE = 0x622;
 static constexpr uint32_t FULL = 0x7F7F7F, FAINT = 0x282828;
 static constexpr float INSET_X = 16, INSET_Y = 24;   // of the tiled centre, at scale 1
 static constexpr float BOTTOM_PART = 0.9f;           // what is shown of the bottom row's cells
@@ -86,16 +84,16 @@ void box_BuildTextures(FramedBox* box, std::string_view borderFile, std::string_
     int width = border.width / 4, height = border.height / 4;
     if (std::vector<uint32_t> centre = CutCentreTile(border); !centre.empty()) {
         std::string name = text_Format("BoxCtr%p", static_cast<void*>(box));
-        box->centre = Ghw::CreateTexture(name, centre.data(), PIXELS_A8R8G8B8, width, height, 0x100000);
-        box->centreMaterial = Ghw::CreateMaterial(box->centre, FRAME_MODE);
+        box->centre = Ghw::CreateTexture(name, centre.data(), PIXELS_A8R8G8B8, width, height, TEX_TRUE_COLOR);
+        box->centreMaterial = Ghw::CreateMaterial(box->centre, MODE_PICTURE);
     }
-    box->border = MakeTexture("BoxTexA%p", box, border, 0x100000 | TEX_ONE_LEVEL);
+    box->border = MakeTexture("BoxTexA%p", box, border, TEX_TRUE_COLOR | TEX_ONE_LEVEL);
     box->tile = MakeTexture("BoxTexB%p", box, tile, TEX_ONE_LEVEL);
-    box->borderMaterial = box->tile ? Ghw::CreateMaterial2(box->border, box->tile, FRAME_MODE, 2)
-                                    : Ghw::CreateMaterial(box->border, FRAME_MODE);
+    box->borderMaterial = box->tile ? Ghw::CreateMaterial2(box->border, box->tile, MODE_PICTURE, COMBINE_PRODUCT)
+                                    : Ghw::CreateMaterial(box->border, MODE_PICTURE);
     box->monogram = MakeTexture("BoxMG%p", box, monogram, TEX_ONE_LEVEL);
     if (box->monogram) {
-        box->monogramMaterial = Ghw::CreateMaterial(box->monogram, MONOGRAM_MODE);
+        box->monogramMaterial = Ghw::CreateMaterial(box->monogram, MODE_COLOR_PRODUCT | MODE_ALPHA_VERTEX | MODE_ADDED);
         box->monogramAspect =
             static_cast<float>(monogram.width) / static_cast<float>(std::max<int>(monogram.height, 1));
     }
@@ -156,21 +154,21 @@ void box_Draw(const FramedBox* box, const BoxRect& rect, int tabWidth, float sca
 
     GhwRectF inside{left + edgeX, top + edgeY, right - edgeX, bottom - edgeY};
     if (box->stretchCentre) {
-        Ghw::SelectMaterial2(box->borderMaterial, OVER_EVERYTHING);
+        Ghw::SelectMaterial2(box->borderMaterial, MODE_OVER_ALL);
         drawCell(BOX_CENTRE, inside);
     } else if (box->centreMaterial) {
         inside = {left + INSET_X * scale, top + INSET_Y * scale, right - INSET_X * scale, bottom - INSET_Y * scale};
-        Ghw::SelectMaterial2(box->centreMaterial, OVER_EVERYTHING);
+        Ghw::SelectMaterial2(box->centreMaterial, MODE_OVER_ALL);
         GhwRectF texture{(inside.left + 0.5f) / cellWidth, (inside.top + 0.5f) / cellHeight,
                          (inside.right + 0.5f) / cellWidth, (inside.bottom + 0.5f) / cellHeight};
         DrawPiece(inside, color, texture, cellWidth, cellHeight);
     }
     if (box->monogramMaterial) {
-        Ghw::SelectMaterial2(box->monogramMaterial, OVER_EVERYTHING);
+        Ghw::SelectMaterial2(box->monogramMaterial, MODE_OVER_ALL);
         DrawPiece(Fit(inside, box->monogramAspect), static_cast<uint32_t>(alpha) << 24 | FAINT, {0, 0, 1, 1}, 1, 1);
     }
 
-    Ghw::SelectMaterial2(box->borderMaterial, OVER_EVERYTHING);
+    Ghw::SelectMaterial2(box->borderMaterial, MODE_OVER_ALL);
     float x = left + edgeX, upper = top + edgeY, lower = bottom - edgeY;
     if (tabWidth == 0) {
         drawCell(BOX_TOP_LEFT, {left, top, x, upper});

@@ -45,7 +45,7 @@ void gsys_ResetRenderState() {
     gpu->SetRenderState(RS_AMBIENT, 0x00ffffff);
     gpu->SetRenderState(RS_LIGHTING, 1);
     gpu->SetMaterial({.diffuse = {1, 1, 1, 1}});
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), 0);
 }
 
 void gsys_DisableLighting() {
@@ -100,7 +100,8 @@ void gsys_CreateLookupTextures() {
         clip[i] = (i & 2 ? 0xff000000 : 0) | 0x7f7f7f;   // a cut half way across
         gray[i] = 0xff808080;
     }
-    gsys_State.clipTexture = Ghw::CreateTexture("GSysClip", clip, PIXELS_A8R8G8B8, 4, 4, 0x140003);
+    gsys_State.clipTexture = Ghw::CreateTexture("GSysClip", clip, PIXELS_A8R8G8B8, 4, 4,
+                                                TEX_TRUE_COLOR | TEX_ONE_LEVEL | TEX_POINT | TEX_CLAMP);
     gsys_State.grayTexture = Ghw::CreateTexture("GSysGray", gray, PIXELS_A8R8G8B8, 4, 4, 0);
 
     // Rows: the 4th, 16th and 64th power; columns: the column itself.
@@ -111,7 +112,8 @@ void gsys_CreateLookupTextures() {
         uint32_t color = power(4) << 16 | power(16) << 8 | power(64);
         for (uint32_t column = 0; column < 256; ++column) phong[row * 256 + column] = column << 24 | color;
     }
-    gsys_State.phongTexture = Ghw::CreateTexture("gsys_phong", phong.data(), PIXELS_A8R8G8B8, 256, 256, 0x100001);
+    gsys_State.phongTexture =
+        Ghw::CreateTexture("gsys_phong", phong.data(), PIXELS_A8R8G8B8, 256, 256, TEX_TRUE_COLOR | TEX_CLAMP);
     gsys_State.globalsDirty = true;
 }
 
@@ -130,7 +132,7 @@ void gsys_ToggleGrayOverride() {
 void gsys_DarkenScreen(int width, int height) {
     GpuDevice* gpu = Ghw::GetDevice();
     if (!gpu) return;
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(2), MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_BLENDED), MODE_OVER_ALL);
     gpu->SetRenderState(RS_SRCBLEND, BLEND_DESTCOLOR);
     gpu->SetRenderState(RS_DESTBLEND, BLEND_ZERO);
     float w = static_cast<float>(width), h = static_cast<float>(height);

@@ -7,8 +7,7 @@
 static GList<GFont> fonts;
 
 // Blended by alpha; the colour is twice texture times vertex colour.
-static constexpr int PAGE_MODE = 0x651;
-static constexpr uint32_t PAGE_FLAGS = TEX_CLAMP | TEX_ONE_LEVEL | 0x100000;
+static constexpr uint32_t PAGE_FLAGS = TEX_CLAMP | TEX_ONE_LEVEL | TEX_TRUE_COLOR;
 
 GFont::GFont() : GObject(KIND_FONT) {
     fonts.Add(this);
@@ -45,7 +44,7 @@ void GFont::MakePages(FontPages pages, bool keep) {
         std::string name = text_Format("GFONT%p:%02d", static_cast<void*>(this), i);
         texture[i] = Ghw::CreateTexture(name, data.pages[static_cast<size_t>(i)].data(), PIXELS_A8R8G8B8,
                                         FONT_PAGE_EDGE, FONT_PAGE_EDGE, PAGE_FLAGS);
-        material[i] = Ghw::CreateMaterial(texture[i], PAGE_MODE);
+        material[i] = Ghw::CreateMaterial(texture[i], MODE_PICTURE);
     }
     if (!keep) data.pages.clear();
 }

@@ -250,9 +250,7 @@ int GFont::DrawText(float x, float y, uint32_t color, const char* text, float xS
     uint32_t extraFlags = MODE_NO_DEPTH_WRITE;
     if (!(flags & TEXT_DEPTH_TEST)) extraFlags |= MODE_NO_DEPTH_TEST;
     TextLayout layout{*this, x, y, xScale * data.scaleFactor, yScale * data.scaleFactor, flags};
-    auto flushLines = [] {
-        lineBatch.Flush(Ghw::GetDefaultMaterial(1), MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST, PT_LINELIST);
-    };
+    auto flushLines = [] { lineBatch.Flush(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), MODE_OVER_ALL, PT_LINELIST); };
 
     GFontTagState now = start;
     for (int page = 0; page < pageCount; ++page) {

@@ -6,8 +6,7 @@
 #include <cctype>
 #include <numeric>
 
-// Marks that the layer only stores: true-colour pictures, and normal maps.
-static constexpr uint32_t TRUE_COLOUR = 0x100000, NORMALS = 0x1000000;
+static constexpr uint32_t NORMALS = 0x1000000;   // a mark that the layer only stores
 
 static std::string Variant(std::string_view file, std::string_view kind, int variant) {
     return std::string(file).append(kind) + ':' + static_cast<char>('1' + variant);
@@ -48,7 +47,7 @@ static GTex2D* FromDds(const std::string& name, const std::string& dds, uint32_t
     GImageRecord image;
     if (ImportDDSFromPff32(&image, dds) != 0 || !image.pixels) return nullptr;
     auto size = static_cast<size_t>(image.pixelCount);
-    GTex2D* texture = Ghw::LoadTextureFromMemory(name, image.pixels.get(), size, flags | TEX_AS_FILE | TRUE_COLOUR);
+    GTex2D* texture = Ghw::LoadTextureFromMemory(name, image.pixels.get(), size, flags | TEX_AS_FILE | TEX_TRUE_COLOR);
     if (texture) texture->checksum = SumFirstHalf(image.pixels.get(), size);
     return texture;
 }
@@ -91,7 +90,8 @@ GTex2D* gsys_LoadTexture(std::string_view asked, int variant, uint32_t flags) {
     if (!IsMdt(file))
         if (std::string dds = Substitute(file); !dds.empty()) return FromDds(name, dds, flags);
     GImageRecord image;
-    return Read(file, &image) ? MakeCounted(name, image, flags | (IsTga(file) ? TRUE_COLOUR : 0)) : nullptr;
+    return Read(file, &image) ? MakeCounted(name, image, flags | (IsTga(file) ? uint32_t{TEX_TRUE_COLOR} : 0))
+                              : nullptr;
 }
 
 GTex2D* gsys_LoadTextureMask(std::string_view file, int variant, uint32_t flags) {
@@ -113,7 +113,7 @@ GTex2D* gsys_LoadTextureWithAlpha(std::string_view file, std::string_view alphaF
         const uint32_t* grey = alpha.pixels.get();
         ForEachPixel(image, [&grey](uint32_t p) { return *grey++ << 24 | (p & 0xffffff); });
     }
-    return MakeCounted(name, image, flags | (IsPcx(file) ? 0 : TRUE_COLOUR));
+    return MakeCounted(name, image, flags | (IsPcx(file) ? 0 : uint32_t{TEX_TRUE_COLOR}));
 }
 
 GTex2D* gsys_LoadTextureAlphaFromColor(std::string_view file, int variant, uint32_t flags) {
@@ -123,7 +123,7 @@ GTex2D* gsys_LoadTextureAlphaFromColor(std::string_view file, int variant, uint3
     if (IsMdt(file) || !Read(file, &image)) return nullptr;
     uint32_t flip = flags & INVERT_ALPHA ? 0xff : 0;
     ForEachPixel(image, [flip](uint32_t p) { return (p ^ flip) << 24 | 0xffffff; });
-    return Make(name, image, flags | TRUE_COLOUR);
+    return Make(name, image, flags | TEX_TRUE_COLOR);
 }
 
 GTex2D* gsys_LoadTextureAC(std::string_view file, std::string_view alphaFile, int variant, uint32_t flags) {
@@ -155,7 +155,7 @@ GTex2D* gsys_LoadTextureB(std::string_view asked, int variant, uint32_t flags, f
     std::string_view file = asked.substr(0, asked.find(':'));
     GImageRecord image;
     if (IsMdt(file) || !Read(file, &image)) return nullptr;
-    return MakeNormals(name, image, flags | NORMALS | (IsTga(file) ? TRUE_COLOUR : 0), scale);
+    return MakeNormals(name, image, flags | NORMALS | (IsTga(file) ? uint32_t{TEX_TRUE_COLOR} : 0), scale);
 }
 
 int gsys_LoadHeightSource(GImageRecord* image, std::string_view file) {
@@ -170,14 +170,14 @@ GTex2D* gsys_LoadTextureBA(std::string_view file, std::string_view heightFile, i
     std::string name = Variant(file, ":BA", variant);
     if (GTex2D* known = Ghw::FindTexture(name)) return known;
     GImageRecord image;
-    if (IsMdt(file)) return Read(file, &image) ? Make(name, image, flags | NORMALS | TRUE_COLOUR) : nullptr;
+    if (IsMdt(file)) return Read(file, &image) ? Make(name, image, flags | NORMALS | TEX_TRUE_COLOR) : nullptr;
     if (IsTga(file)) {
         if (!gsys_LoadHeightSource(&image, file)) return nullptr;
         ForEachPixel(image, [](uint32_t p) { return (p >> 24) * 0x010101 | p << 24; });
     } else if (!ReadGreys(heightFile, &image)) {
         return nullptr;
     }
-    return MakeNormals(name, image, flags | NORMALS | (IsTga(file) ? TRUE_COLOUR : 0), scale);
+    return MakeNormals(name, image, flags | NORMALS | (IsTga(file) ? uint32_t{TEX_TRUE_COLOR} : 0), scale);
 }
 
 GTex2D* gsys_LoadTextureAO(std::string_view file, int variant, uint32_t flags) {

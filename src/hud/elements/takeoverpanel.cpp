@@ -21,7 +21,7 @@ struct ShadowedShapes {
         for (auto [x, y] : corners) list.push_back(hud_Vertex(x, y, colour, 0.5f));
     }
     void Draw(uint32_t type) {
-        Ghw::SelectMaterial(Ghw::GetDefaultMaterial(2), HUD_OVER_ALL);
+        Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_BLENDED), HUD_OVER_ALL);
         Ghw::DrawPrimitive(type, list.data(), static_cast<int>(list.size()));
         list.clear();
     }

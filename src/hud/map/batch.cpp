@@ -16,7 +16,7 @@ struct Batch {
     void Flush() {
         if (vertices.empty()) return;
         uint32_t mode = hud_Map.masked ? MODE_NO_CULL | MODE_NO_DEPTH_WRITE : HUD_OVER_ALL;
-        Ghw::SelectMaterial(material ? material : Ghw::GetDefaultMaterial(2), mode);
+        Ghw::SelectMaterial(material ? material : Ghw::GetDefaultMaterial(MATERIAL_BLENDED), mode);
         int count = static_cast<int>(vertices.size());
         if (indices.empty())
             Ghw::DrawPrimitive(PT_LINELIST, vertices.data(), count);

@@ -43,7 +43,7 @@ static void DrawMask() {
         disc[i + 1] =
             hud_Vertex(m.middle.x + m.radius * std::cos(angle), m.middle.y + m.radius * std::sin(angle), 0, FAR);
     }
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(2), MODE_NO_DEPTH_TEST | MODE_NO_CULL);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_BLENDED), MODE_NO_DEPTH_TEST | MODE_NO_CULL);
     Ghw::DrawPrimitive(PT_TRIANGLESTRIP, box, 4);
     Ghw::DrawPrimitive(PT_TRIANGLEFAN, disc, SEGMENTS + 2);
 }

@@ -170,7 +170,7 @@ void hud_DrawThreatRing(GhwPointF middle, float radius, const FixedPose& viewer)
         }
         start += 0x15555000;
     }
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(2), HUD_OVER_ALL);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_BLENDED), HUD_OVER_ALL);
     Ghw::DrawIndexedPrimitive(PT_TRIANGLELIST, vertices.data(), static_cast<int>(vertices.size()), indices.data(),
                               static_cast<int>(indices.size()));
 }

@@ -6,7 +6,6 @@
 #include "net/session/quality.h"
 #include "world/objects/rules.h"
 
-static constexpr int MODE_OVER_ALL = 0x300631;
 static constexpr int FADING_TICKS = 62;   // at its end the flash shows no direction
 
 static struct {
@@ -18,7 +17,7 @@ static GImage* Load(const char* name, int frames) {
     if (ImportTGAFromPff32(&picture, name) != 0) return nullptr;
     GImage* image = Ghw::CreateImage();
     Ghw::InitImageFrames(image, picture.pixels.get(), picture.width, picture.height, picture.height / frames,
-                         MODE_OVER_ALL, TEX_ONE_LEVEL);
+                         HUD_STRIP_MODE, TEX_ONE_LEVEL);
     return image;
 }
 

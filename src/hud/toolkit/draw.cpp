@@ -195,7 +195,7 @@ static void FillRects(std::initializer_list<ColouredRect> rects, uint32_t mode) 
                             {r.right, r.top},
                             {r.right, r.bottom}})
             list.push_back(hud_Vertex(x, y, colour, 0.5f));
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(2), mode);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_BLENDED), mode);
     Ghw::DrawPrimitive(PT_TRIANGLELIST, list.data(), static_cast<int>(list.size()));
 }
 

@@ -10,7 +10,9 @@
 
 inline constexpr int HUD_WIDTH = 1024, HUD_HEIGHT = 768;
 inline constexpr HudPoint HUD_MIDDLE = {HUD_WIDTH / 2, HUD_HEIGHT / 2};
-inline constexpr uint32_t HUD_OVER_ALL = MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST | MODE_NO_CULL;
+inline constexpr uint32_t HUD_OVER_ALL = MODE_OVER_ALL | MODE_NO_CULL;
+// Of strips of small pictures.
+inline constexpr int HUD_STRIP_MODE = MODE_COLOR_PRODUCT | MODE_ALPHA_TEXTURE | MODE_BLENDED | MODE_OVER_ALL;
 inline constexpr uint32_t PICTURE_WHITE = 0xFF7F7F7F;
 
 // --- Colours

@@ -9,6 +9,7 @@
 #include "gfx/text/gamefonts.h"
 #include "hud/layout.h"
 #include "hud/map/footprints.h"
+#include "hud/toolkit/draw.h"
 #include "world/models/models.h"
 #include "world/objects/items/itemdef.h"
 #include <algorithm>
@@ -17,8 +18,8 @@
 HudTextureSet hud_Textures;
 FontHandle hud_Font;
 
-static constexpr int MODE_PICTURE = 0x651, MODE_ALPHA_PICTURE = 0xA51;
-static constexpr int MODE_STRIP_OVER_ALL = 0x300631, MODE_DIGITS_ADDED = 0x300402;
+// Its texture is nothing but an alpha.
+static constexpr int ALPHA_PICTURE = MODE_COLOR_VERTEX_2X | MODE_ALPHA_PRODUCT | MODE_BLENDED;
 static constexpr int LOW_FONT_WIDTH = 640;   // pixels
 
 // --- Single pictures
@@ -70,7 +71,7 @@ GMaterial* hud_LoadHudTexture(std::string_view name, PictureKind kind, HudImage*
     int width = 0, height = 0;
     GTexture* texture = file_ExistsAny(file) ? hud_LoadTextureFile(file, kind, &width, &height) : nullptr;
     if (!texture) return nullptr;
-    GMaterial* material = Ghw::CreateMaterial(texture, kind == PICTURE_ALPHA_ONLY ? MODE_ALPHA_PICTURE : MODE_PICTURE);
+    GMaterial* material = Ghw::CreateMaterial(texture, kind == PICTURE_ALPHA_ONLY ? ALPHA_PICTURE : int{MODE_PICTURE});
     if (material) *out = {std::string(name), texture, material, width, height};
     return material;
 }
@@ -149,11 +150,11 @@ void hud_LoadTextures() {
         if (item.hud && !item.hud->screen.file.empty()) FindScreenCorners(item);
 
     t.map_icons = hud_LoadImage("TSDicon.tga", MODE_PICTURE, 0);
-    t.waypoint_levels = hud_LoadImage("WPIndctr.tga", MODE_STRIP_OVER_ALL, TEX_ONE_LEVEL);
-    t.point_icons[0] = hud_LoadImage("N_LFP.tga", MODE_STRIP_OVER_ALL, 0);
-    t.point_icons[1] = hud_LoadImage("FQ_LFP.tga", MODE_STRIP_OVER_ALL, 0);
-    t.point_icons[2] = hud_LoadImage("R_LFP.tga", MODE_STRIP_OVER_ALL, 0);
-    t.digits = hud_LoadImage("BNumbers.tga", MODE_DIGITS_ADDED, 0);
+    t.waypoint_levels = hud_LoadImage("WPIndctr.tga", HUD_STRIP_MODE, TEX_ONE_LEVEL);
+    t.point_icons[0] = hud_LoadImage("N_LFP.tga", HUD_STRIP_MODE, 0);
+    t.point_icons[1] = hud_LoadImage("FQ_LFP.tga", HUD_STRIP_MODE, 0);
+    t.point_icons[2] = hud_LoadImage("R_LFP.tga", HUD_STRIP_MODE, 0);
+    t.digits = hud_LoadImage("BNumbers.tga", MODE_COLOR_TEXTURE | MODE_ADDED | MODE_OVER_ALL, 0);
 }
 
 void hud_FreeImages() {

@@ -2,6 +2,7 @@
 // Handles outlive a flush: what the device held is made again on its next use.
 // Without a device pictures are measured and not drawn.
 #pragma once
+#include "gfx/ghw/material/material.h"
 #include "menu/core/grid.h"
 #include <cstdint>
 #include <span>
@@ -14,9 +15,9 @@ enum ImageLoadFlags : uint32_t {
 };
 
 // Draw flags are the mode words of materials.
-inline constexpr uint32_t DRAW_STANDARD = 0x300600;
-inline constexpr uint32_t DRAW_STANDARD_TRANSPARENT = 0x300651;
-inline constexpr uint32_t DRAW_BLENDED = 0x651;
+inline constexpr uint32_t DRAW_STANDARD = MODE_COLOR_PRODUCT | MODE_OVER_ALL;
+inline constexpr uint32_t DRAW_STANDARD_TRANSPARENT = MODE_PICTURE | MODE_OVER_ALL;
+inline constexpr uint32_t DRAW_BLENDED = MODE_PICTURE;
 
 inline constexpr uint32_t MENU_FULL_BRIGHTNESS = 0xFF7F7F7F;   // colours of pictures and texts are half range
 inline constexpr int ONE_FRAME = -1;

@@ -265,7 +265,7 @@ static void RenderFace(const FaceInstance& face) {
     const FaceTextures& target = faces.targets[face.targetSlot];
     DrawInto(target.detail, face, true);
     DrawInto(target.base, face, false);
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), 0);
 }
 
 void face_RenderAll() {

@@ -147,17 +147,19 @@ void grm_Free(GrmMesh* mesh) {
 
 void grm_LoadMedia(GrmMesh* mesh) {
     auto load = [](const std::string& name, const char* extension) -> GTexture* {
-        return name.empty() ? nullptr : gsys_LoadTexture(name + extension, 0, 0x100000);
+        return name.empty() ? nullptr : gsys_LoadTexture(name + extension, 0, TEX_TRUE_COLOR);
     };
     mesh->base = load(mesh->baseName, ".TGA");
     mesh->detail = load(mesh->baseName, ".MDT");
     mesh->firstEye = load(mesh->firstEyeName, ".TGA");
     mesh->secondEye = load(mesh->secondEyeName, ".TGA");
-    if (mesh->base) mesh->baseMaterial = Ghw::CreateMaterialTC(mesh->base, 0x430);
-    if (mesh->detail) mesh->detailMaterial = Ghw::CreateMaterialTC(mesh->detail, 0x430);
+    constexpr int SKIN = MODE_COLOR_TEXTURE | MODE_ALPHA_TEXTURE;
+    constexpr int FADING_EYE = MODE_COLOR_TEXTURE | MODE_ALPHA_VERTEX | MODE_BLENDED;
+    if (mesh->base) mesh->baseMaterial = Ghw::CreateMaterialTC(mesh->base, SKIN);
+    if (mesh->detail) mesh->detailMaterial = Ghw::CreateMaterialTC(mesh->detail, SKIN);
     if (!mesh->firstEye || !mesh->secondEye) return;
-    mesh->eyeMaterial = Ghw::CreateMaterial2TC(mesh->firstEye, mesh->secondEye, 0x431, 2);
-    mesh->eyeMaterial2 = Ghw::CreateMaterial2TC(mesh->firstEye, mesh->secondEye, 0x421, 2);
+    mesh->eyeMaterial = Ghw::CreateMaterial2TC(mesh->firstEye, mesh->secondEye, SKIN | MODE_BLENDED, COMBINE_PRODUCT);
+    mesh->eyeMaterial2 = Ghw::CreateMaterial2TC(mesh->firstEye, mesh->secondEye, FADING_EYE, COMBINE_PRODUCT);
 }
 
 void grm_FreeMedia(GrmMesh* mesh) {
@@ -242,7 +244,7 @@ static void DrawEye(const GrmMesh& mesh, GrmPoint centre) {
 }
 
 void grm_DrawFace(const GrmMesh& mesh, float t, bool detailPass) {
-    constexpr uint32_t PLAIN = MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST | MODE_NO_CULL;
+    constexpr uint32_t PLAIN = MODE_OVER_ALL | MODE_NO_CULL;
     GMaterial* material = detailPass ? mesh.detailMaterial : mesh.baseMaterial;
     if (!material) return;
     Ghw::SelectMaterial2(material, PLAIN);

@@ -249,7 +249,7 @@ static void DrawView(const FrameView& view) {
 
 // A dark line round the picture hides what the filters leave at its rim.
 static void DrawBorder() {
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), MODE_OVER_ALL);
     Ghw::SetColor(0);
     Ghw::SetDrawDepth(0.9f);
     int right = scr_Main.width - 1, bottom = scr_Main.height - 1;

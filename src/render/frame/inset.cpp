@@ -90,13 +90,13 @@ void CutCircle(const InsetWindow& w, uint32_t background) {
     Ghw::Clear(nullptr, CLEAR_ZBUFFER);
     gsys_DisableLighting();
     constexpr uint32_t WRITE_DEPTH = MODE_NO_DEPTH_TEST | MODE_NO_CULL;
-    DrawBand(w, 1, 2, NEAR_EYE, 0, 6, WRITE_DEPTH);   // black, added: only its depth counts
-    DrawBand(w, 0, 1, FAR_OFF, 0xFF000000 | background, 1, WRITE_DEPTH);
+    DrawBand(w, 1, 2, NEAR_EYE, 0, MATERIAL_ADDED, WRITE_DEPTH);   // black, added: only its depth counts
+    DrawBand(w, 0, 1, FAR_OFF, 0xFF000000 | background, MATERIAL_OPAQUE, WRITE_DEPTH);
 }
 
 void DrawCross(const InsetWindow& w) {
     scr_DrawRing({static_cast<float>(w.x), static_cast<float>(w.y), 0.5f, w.radius, w.width, 0, GREEN, w.scaleX},
-                 MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST);
+                 MODE_OVER_ALL);
     int across = (w.right - w.left + 2) >> 3, down = (w.bottom - w.top + 2) >> 3;
     uint32_t colour = client_State.hit_notice > 0 ? COLOUR_TEAM_2 : GREEN;
     for (int side : {-1, 1}) {

@@ -110,7 +110,7 @@ void render_DrawUnderwaterTint(uint32_t color, int alpha, bool mainView) {
                        {left, bottom, 0.000004f, 1, tint, 0, 0, 0, 0, 0},
                        {right, bottom, 0.000004f, 1, tint, 0, 0, 0, 0, 0}};
     uint32_t mode = MODE_NO_DEPTH_WRITE | (mainView ? uint32_t{MODE_NO_DEPTH_TEST} : 0);
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(2), mode);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_BLENDED), mode);
     Ghw::DrawPrimitive(PT_TRIANGLESTRIP, v, 4);
 }
 

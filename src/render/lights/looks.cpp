@@ -39,7 +39,7 @@ uint32_t Grey(float value) { return static_cast<uint32_t>(std::clamp(static_cast
 float FromMiddle(int i) { return static_cast<float>(2 * (i - 1) + 1) / (SIZE - 2) - 1; }   // -1 to 1 within the border
 
 void PaintAll() {
-    constexpr uint32_t CLAMPED = 0x40001, KEPT = 0x140001;
+    constexpr uint32_t CLAMPED = TEX_ONE_LEVEL | TEX_CLAMP, KEPT = CLAMPED | TEX_TRUE_COLOR;
     looks.falloff = Paint("texlight2d", SIZE, SIZE, CLAMPED, [](int row, int column) {
         float u = FromMiddle(column), v = FromMiddle(row);
         return IsBorder(row, column, SIZE) ? 0xFF000000
@@ -130,8 +130,8 @@ void light_CreateDeviceObjects() {
     looks = {};
     if (!Ghw::GetDevice()) return;
     PaintAll();
-    looks.fixed[0] = CreateFixed(0x600);
-    looks.fixed[1] = CreateFixed(0x602);
+    looks.fixed[0] = CreateFixed(MODE_COLOR_PRODUCT);
+    looks.fixed[1] = CreateFixed(MODE_COLOR_PRODUCT | MODE_ADDED);
     looks.corona =
         Ghw::CreateMaterialTC(Paint("texlightcrn", CORONA_SIZE, CORONA_SIZE, TEX_CLAMP,
                                     [](int row, int column) {
@@ -141,7 +141,7 @@ void light_CreateDeviceObjects() {
                                                    ? 0xFF000000
                                                    : 0xFF000000 | Grey(255 * (0.4f - 0.45f * std::hypot(a, b)));
                                     }),
-                              0x20602);
+                              MODE_COLOR_PRODUCT | MODE_ADDED | MODE_FOG);
     if (looks.corona) looks.corona->SetLightingPacked(nullptr);
     looks.shaded[0] = CreateShaded({BLEND_ONE, BLEND_ZERO, 0});   // at every shader level, as the ground's own
     looks.shaded[1] = CreateShaded({BLEND_ONE, BLEND_ONE, 1});

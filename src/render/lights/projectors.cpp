@@ -12,7 +12,6 @@
 #include <utility>
 
 static constexpr int TARGETS = 4, SIZE = 512, PICTURE_SLOT = 1;
-static constexpr uint32_t NO_DEPTH = MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST;
 
 static struct {
     GTexRT* target[TARGETS] = {};
@@ -74,7 +73,7 @@ static void Render(LightHandle handle, GTexRT* target) {
         Ghw::ClearTextureSlots();
         gsys_ResetRenderState();
         Ghw::SetColor(0);
-        DrawPicture(Spot(), projectors.alphaAdded, NO_DEPTH | MODE_NO_CULL, {0, 0, SIZE, SIZE});
+        DrawPicture(Spot(), projectors.alphaAdded, MODE_OVER_ALL | MODE_NO_CULL, {0, 0, SIZE, SIZE});
         Ghw::EndScene();
     }
     Ghw::DeselectTarget(target);
@@ -96,8 +95,8 @@ void light_DrawProjectorTargets(int x, int y, int size) {
     };
     for (GTexRT* target : projectors.target) {
         if (!target) return;
-        DrawPicture(target, projectors.plain, NO_DEPTH, at(x, y, size));
-        DrawPicture(target, projectors.alphaAsGrey, NO_DEPTH, at(x, y + size, size));
+        DrawPicture(target, projectors.plain, MODE_OVER_ALL, at(x, y, size));
+        DrawPicture(target, projectors.alphaAsGrey, MODE_OVER_ALL, at(x, y + size, size));
         x += size;
     }
 }

@@ -4,6 +4,7 @@
 #include "game/settings/switches.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
+#include "gfx/ghw/material/material.h"
 #include "gfx/ghw/texture/texture.h"
 #include "gfx/image/image.h"
 #include "gfx/image/tiledimage.h"
@@ -23,7 +24,7 @@ void _GraphicsManagerStd::SetLoadingImage(const GImageRecord& picture) {
     loadShownValue = 0;
     if (!Ghw::GetDevice() || !picture.pixels) return;
     loadImage = Ghw::CreateImage();
-    Ghw::InitImage(loadImage, picture.pixels.get(), picture.width, picture.height, 0x600, TEX_ONE_LEVEL);
+    Ghw::InitImage(loadImage, picture.pixels.get(), picture.width, picture.height, MODE_COLOR_PRODUCT, TEX_ONE_LEVEL);
     Ghw::NameImage(loadImage, "Loadscrn");
 }
 
@@ -106,7 +107,8 @@ void _GraphicsManagerStd::ShowReloadScreen() {
     GImageRecord picture;
     if (!Ghw::GetDevice() || ImportPCXFromPff32(&picture, "mnurelod.pcx") != 0) return;
     GImage* image = Ghw::CreateImage();
-    Ghw::InitImage(image, picture.pixels.get(), picture.width, picture.height, 0x300600, TEX_ONE_LEVEL);
+    Ghw::InitImage(image, picture.pixels.get(), picture.width, picture.height, MODE_COLOR_PRODUCT | MODE_OVER_ALL,
+                   TEX_ONE_LEVEL);
     Ghw::NameImage(image, "mnurelod.pcx");
     for (int i = 0; i < 2; ++i) {   // both pictures of the swap chain
         Ghw::BeginScene();

@@ -39,7 +39,7 @@ int modelgpm_DrawCollisionDebug(const GpmModel& model, const Mat4& world) {
     if (!gpu) return GHW_NOT_STARTED;
     gpu->SetVertexShader(nullptr);
     gpu->SetTransform(TS_WORLD, world);
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), MODE_NO_LIGHTING);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), MODE_NO_LIGHTING);
     gpu->SetFVF(FORMAT);
     gpu->SetStreamSource(vertices.buffer, 0, sizeof(DebugVertex));
 

@@ -45,7 +45,7 @@ GTexture* modelgpm_LoadLayerTexture(const MaterialLayer& layer) {
         break;
     case 2:
     case 8:
-        texture = gsys_LoadTexture(file, 0, flags | 0x100000);
+        texture = gsys_LoadTexture(file, 0, flags | TEX_TRUE_COLOR);
         break;
     case 4:
     case 5:

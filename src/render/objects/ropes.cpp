@@ -17,7 +17,7 @@ static constexpr float HALF_WIDTH = 0.05f;
 static constexpr uint32_t HEMP = 0xFF6E6250;
 
 static bool SelectMaterial() {
-    GMaterial* material = Ghw::GetDefaultMaterial(/*vertex colour*/ 1);
+    GMaterial* material = Ghw::GetDefaultMaterial(MATERIAL_OPAQUE);
     if (!material || !Ghw::GetDevice()) return false;
     Ghw::SetFogMode(FOG_TO_SCENE);
     Ghw::SelectMaterial(material, MODE_NO_CULL | MODE_NO_LIGHTING | MODE_FOG);

@@ -81,15 +81,18 @@ static GMaterial* CreateSimpleNight() {
 }
 
 static void LoadOverlay(OverlayPicture* out, const char* file) {
-    out->texture = gsys_LoadTexture(file, 0, 0x100000);
-    out->material = out->texture ? Ghw::CreateMaterialTC(out->texture, 0x431) : nullptr;
+    out->texture = gsys_LoadTexture(file, 0, TEX_TRUE_COLOR);
+    out->material = out->texture
+                        ? Ghw::CreateMaterialTC(out->texture, MODE_COLOR_TEXTURE | MODE_ALPHA_TEXTURE | MODE_BLENDED)
+                        : nullptr;
 }
 
 static GImage* LoadScale() {
     GImageRecord strip;
     if (ImportTGAFromPff32(&strip, "NVGScale.tga") != 0) return nullptr;
     GImage* image = Ghw::CreateImage();
-    image->InitFrames(strip.pixels.get(), strip.width, strip.height, strip.width, 0x300402, 0x100002);
+    image->InitFrames(strip.pixels.get(), strip.width, strip.height, strip.width,
+                      MODE_COLOR_TEXTURE | MODE_ADDED | MODE_OVER_ALL, TEX_TRUE_COLOR | TEX_POINT);
     return image;
 }
 
@@ -101,11 +104,14 @@ void optics_LoadMedia() {
         optics.night = CreateShaded(NIGHT, {BLEND_ONE, BLEND_ZERO, 0});
         optics.glow = CreateShaded(AFTERGLOW, {BLEND_ONE, BLEND_INVSRCALPHA, 1});
     } else {
-        optics.rimStrip = Ghw::CreateSlotMaterial2TC(OPTICS_SLOT, OPTICS_SLOT, 0x400621, 2);
+        optics.rimStrip = Ghw::CreateSlotMaterial2TC(
+            OPTICS_SLOT, OPTICS_SLOT, MODE_COLOR_PRODUCT | MODE_ALPHA_VERTEX | MODE_BLENDED | MODE_NO_CULL,
+            COMBINE_PRODUCT);
         optics.night = CreateSimpleNight();
     }
-    optics.add = Ghw::CreateSlotMaterialTC(OPTICS_SLOT, 0x602);
-    optics.ring = Ghw::CreateSlotMaterial2TC(OPTICS_SLOT, OPTICS_SLOT, 0x400600, 2);
+    optics.add = Ghw::CreateSlotMaterialTC(OPTICS_SLOT, MODE_COLOR_PRODUCT | MODE_ADDED);
+    optics.ring =
+        Ghw::CreateSlotMaterial2TC(OPTICS_SLOT, OPTICS_SLOT, MODE_COLOR_PRODUCT | MODE_NO_CULL, COMBINE_PRODUCT);
     LoadOverlay(&optics.binoculars, "Binoculr.tga");
     LoadOverlay(&optics.binocularCross, "BinoCH.tga");
     LoadOverlay(&optics.goggles, "NVG.tga");

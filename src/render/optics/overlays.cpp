@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr uint32_t RING_FLAGS = OVERLAY | MODE_NO_CULL;
+constexpr uint32_t RING_FLAGS = MODE_OVER_ALL | MODE_NO_CULL;
 constexpr uint32_t TUBE_INNER = 0xFF181820, TUBE_OUTER = 0xFF040408;
 constexpr float TUBE = 0.71f, TUBE_END = 1.5f;   // where the tube begins and ends, in ring radii
 
@@ -25,7 +25,7 @@ GhwRectF WholeScreen() {
 void DrawPicture(const OverlayPicture& picture, const GhwRectF& rect) {
     if (!picture.material) return;
     Ghw::SetDrawDepth(0.5f);
-    Ghw::SelectMaterial(picture.material, OVERLAY);
+    Ghw::SelectMaterial(picture.material, MODE_OVER_ALL);
     Ghw::DrawQuad({0, 0, 1, 1}, rect);
 }
 
@@ -92,7 +92,7 @@ private:
 };
 
 void DrawReticle(const ScopeCircle& circle, float scaleX, float scaleY) {
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(2), RING_FLAGS);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_BLENDED), RING_FLAGS);
     Reticle(circle, scaleX, scaleY).Draw();
 }
 
@@ -152,14 +152,14 @@ void optics_DrawNightVision(bool withScale) {
         Ghw::DrawQuad({0, 0, 1, 1}, screen);
     } else {
         Ghw::SetColor(0xFF084808);
-        Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), FLAGS);
+        Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), FLAGS);
         Ghw::DrawQuad({0, 0, 1, 1}, screen);
         Ghw::SetColor(optics.noDot3 ? 0xFF30FF30 : 0xFF308030);
         Ghw::SetTextureFactor(0x20E0E0E0);
         optics_Select(optics.night, optics.picture, FLAGS);
         Ghw::DrawQuad({0, 0, 1, 1}, screen);
     }
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), 0);
     if (withScale) DrawScale();
 }
 
@@ -172,7 +172,7 @@ void optics_DrawScopePicture() {
         for (int pass = 1; pass < 5; ++pass) DrawLens(circle, pass, pass - 1, 0xFF202020, true);
     } else {
         Ghw::SetTextureFactor(0x20B0C0B0);
-        Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), RING_FLAGS);
+        Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), RING_FLAGS);
         DrawLens(circle, 0, 0, 0xFF084808, false);
         optics_Select(optics.night, optics.picture, RING_FLAGS);
         for (int pass = 1; pass < 4; ++pass) DrawLens(circle, pass, pass, 0xFF102810, false);
@@ -180,14 +180,14 @@ void optics_DrawScopePicture() {
     optics_Select(optics.ring, optics.rim, RING_FLAGS);
     DrawTube(circle, 1, 1);
     if (!player_DrawAmmoHud()) DrawReticle(circle, 1, 1);
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), 0);
     gsys_DisableLighting();
 }
 
 void optics_DrawScopeOverlay(bool reticle) {
     ScopeCircle circle;
     float scaleX = 0.75f * circle.x / circle.y, scaleY = 3 / (4 * gsys_GetAspect());
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), RING_FLAGS);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), RING_FLAGS);
     DrawTube(circle, scaleX, scaleY);
     optics_DrawRing([&](Angle a, int, int outer) {   // on to the corners of a window that is higher than wide
         return circle.At(a, outer ? 4 * TUBE_END : TUBE_END, TUBE_OUTER, 0, 0, scaleX, scaleY);

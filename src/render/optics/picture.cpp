@@ -51,7 +51,7 @@ void DrawWorld(const NightPicture& p, bool below) {
     if (p.weapon) player_DrawWeaponModel(p.scaleY);
     Ghw::SetFogMode(0);
     env_ApplyFog(below, false);
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), 0);
     if (terrain) polytrn_RenderSnapshotPass(render_Camera, 1, p.scaleY);
     render_SendCamera(p.scaleY);
     ptl_SetDetailScale(ptl_GetDensityScale() / 2);
@@ -68,7 +68,7 @@ void DrawSight() {
 // Brightens the simple form's picture, which would come out too dark.
 void DrawTint() {
     if (optics.shaders || optics.noDot3) return;
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(2), OVERLAY);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_BLENDED), MODE_OVER_ALL);
     Ghw::SetColor(0x80FFFFFF);
     Ghw::SetDrawDepth(0.5f);
     Ghw::DrawQuad({0, 0, 1, 1}, {0, 0, static_cast<float>(optics.width - 1), static_cast<float>(optics.height - 1)});
@@ -78,7 +78,7 @@ void DrawTint() {
 void DrawRim() {
     Ghw::SelectTarget(optics.rim, 0xFFFF0000, FAR_DEPTH);
     Ghw::BeginScene();
-    optics_Select(optics.rimStrip, optics.picture, OVERLAY | MODE_NO_CULL);
+    optics_Select(optics.rimStrip, optics.picture, MODE_OVER_ALL | MODE_NO_CULL);
     for (int layer = 0; layer < 8; ++layer) {
         uint32_t color = static_cast<uint32_t>(255 / (layer + 1)) << 24 | 0x3F3F3F;
         auto u = static_cast<float>(layer);

@@ -9,7 +9,6 @@ struct GImage;
 struct GTex2D;
 
 inline constexpr int OPTICS_SLOT = 1;   // of the texture slots: what the materials read
-inline constexpr uint32_t OVERLAY = MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST;
 
 struct OverlayPicture {
     GTex2D* texture = nullptr;

@@ -82,7 +82,7 @@ bool framefx_RenderGlowSources() {
     }
     gpu.Clear(nullptr, CLEAR_TARGET, 0, FAR_DEPTH, 0);
     int width = viewport.x + viewport.width, height = viewport.y + viewport.height;
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), MODE_NO_DEPTH_WRITE | MODE_NO_CULL);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), MODE_NO_DEPTH_WRITE | MODE_NO_CULL);
     gsys_SetViewport(0, 0, width, height);
     RenderQueue::Flush(QUEUE_GLOW);
     water_DrawPass(false, true);

@@ -130,7 +130,7 @@ void framefx_Transfer(const FrameFxPass& pass) {
 
     GpuDevice& gpu = *Ghw::GetDevice();
     Ghw::textureSlots[SOURCE_SLOT] = pass.source;
-    Ghw::SelectMaterial(material, MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST);
+    Ghw::SelectMaterial(material, MODE_OVER_ALL);
     gpu.SetVertexShader(nullptr);
     gpu.SetFVF(frameFx.shaders ? TAP_FORMAT : SIMPLE_FORMAT);
     gpu.SetStreamSource(frameFx.vertices.buffer, 0, frameFx.shaders ? sizeof(TapVertex) : SIMPLE_SIZE);

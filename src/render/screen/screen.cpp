@@ -13,7 +13,6 @@ RenderScreen scr_Main;
 ViewBand scr_ViewBand;
 
 static constexpr int VIRTUAL_WIDTH = 1024, VIRTUAL_HEIGHT = 768;
-static constexpr uint32_t OVER_ALL = MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST;
 
 // --- Coordinates -------------------------------------------------------------------------------------------
 
@@ -89,7 +88,7 @@ static void DrawVertexLine(int type, int material, int x0, int y0, int x1, int y
     if (x0 == x1 && y0 == y1) return;
     GhwVertex2D ends[] = {Point(static_cast<float>(x0), static_cast<float>(y0), color),
                           Point(static_cast<float>(x1), static_cast<float>(y1), color)};
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(material), OVER_ALL);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(material), MODE_OVER_ALL);
     Ghw::DrawPrimitive(static_cast<uint32_t>(type), ends, 2);
 }
 
@@ -103,14 +102,14 @@ void scr_DrawLineVirtual(const RenderScreen& s, int x0, int y0, int x1, int y1, 
     if (!ClipLine({0, 0, VIRTUAL_WIDTH - 1, VIRTUAL_HEIGHT - 1}, &x0, &y0, &x1, &y1)) return;
     scr_VirtualToScreen(s, &x0, &y0);
     scr_VirtualToScreen(s, &x1, &y1);
-    DrawVertexLine(PT_LINESTRIP, 1, x0, y0, x1, y1, WithAlpha(color, 255));
+    DrawVertexLine(PT_LINESTRIP, MATERIAL_OPAQUE, x0, y0, x1, y1, WithAlpha(color, 255));
 }
 
 void scr_DrawLineVirtualAlpha(const RenderScreen& s, int x0, int y0, int x1, int y1, uint32_t color, int alpha) {
     if (!ClipLine(ClipOf(s), &x0, &y0, &x1, &y1)) return;
     scr_VirtualToScreen(s, &x0, &y0);
     scr_VirtualToScreen(s, &x1, &y1);
-    DrawVertexLine(PT_LINESTRIP, 2, x0, y0, x1, y1, WithAlpha(color, alpha));
+    DrawVertexLine(PT_LINESTRIP, MATERIAL_BLENDED, x0, y0, x1, y1, WithAlpha(color, alpha));
 }
 
 void scr_DrawLine(const RenderScreen& s, int x0, int y0, int x1, int y1, uint32_t color) {
@@ -121,7 +120,7 @@ void scr_DrawLine(const RenderScreen& s, int x0, int y0, int x1, int y1, uint32_
 
 void scr_DrawLineAlpha(const RenderScreen& s, int x0, int y0, int x1, int y1, uint32_t color, int alpha) {
     if (!ClipLine(ClipOf(s), &x0, &y0, &x1, &y1)) return;
-    DrawVertexLine(PT_LINELIST, 2, x0, y0, x1, y1, WithAlpha(color, alpha));
+    DrawVertexLine(PT_LINELIST, MATERIAL_BLENDED, x0, y0, x1, y1, WithAlpha(color, alpha));
 }
 
 // --- Text --------------------------------------------------------------------------------------------------
@@ -216,7 +215,7 @@ void scr_DrawRing(const ScreenRing& ring, uint32_t mode) {
     std::vector<GhwVertex2D> vertices;
     std::vector<uint16_t> indices;
     scr_AddRing(ring, &vertices, &indices);
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(2), mode | MODE_NO_CULL);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_BLENDED), mode | MODE_NO_CULL);
     Ghw::DrawIndexedPrimitive(PT_TRIANGLELIST, vertices.data(), static_cast<int>(vertices.size()), indices.data(),
                               static_cast<int>(indices.size()));
 }
@@ -257,7 +256,7 @@ void scr_DrawDigits(int x, int y, int w, int h, int value) {
     static constexpr uint8_t SEGMENTS[] = {0x3F, 0x06, 0x5B, 0x4F, 0x66, 0x6D, 0x7D, 0x07, 0x7F, 0x6F};
     value = std::clamp(value, 0, 999);
     Ghw::SetColor(0xFFFFFF);
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), OVER_ALL);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), MODE_OVER_ALL);
     for (int unit : {100, 10, 1}) {
         if (unit == 100 && value < 100) continue;
         int mask = SEGMENTS[value / unit % 10], r = x + w, m = y + w, b = y + h;

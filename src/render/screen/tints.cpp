@@ -15,15 +15,15 @@ static void DrawQuad(float left, float top, float right, float bottom, uint32_t 
                        {right, top, 0.5f, 1, color, 0, 1, 0, 0, 0},
                        {left, bottom, 0.5f, 1, color, 0, 0, 1, 0, 0},
                        {right, bottom, 0.5f, 1, color, 0, 1, 1, 0, 0}};
-    if (material) Ghw::SelectMaterial(material, MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST);
+    if (material) Ghw::SelectMaterial(material, MODE_OVER_ALL);
     Ghw::DrawPrimitive(PT_TRIANGLESTRIP, v, 4);
 }
 
 void render_DrawScreenTint(uint32_t color, int mode) {
     GpuRect r;
     Ghw::GetViewportRect(&r);
-    GMaterial* materials[] = {Ghw::GetDefaultMaterial(3), Ghw::GetDefaultMaterial(2), Ghw::GetDefaultMaterial(2),
-                              vignette};
+    GMaterial* materials[] = {Ghw::GetDefaultMaterial(MATERIAL_MULTIPLIED), Ghw::GetDefaultMaterial(MATERIAL_BLENDED),
+                              Ghw::GetDefaultMaterial(MATERIAL_BLENDED), vignette};
     bool known = mode >= 0 && mode <= TINT_VIGNETTE;
     if (known && !materials[mode]) return;
     DrawQuad(static_cast<float>(r.left), static_cast<float>(r.top), static_cast<float>(r.right),
@@ -32,12 +32,12 @@ void render_DrawScreenTint(uint32_t color, int mode) {
 
 void render_DrawScreenQuad(int left, int top, int right, int bottom, uint32_t color) {
     DrawQuad(static_cast<float>(left), static_cast<float>(top), static_cast<float>(right), static_cast<float>(bottom),
-             color, Ghw::GetDefaultMaterial(3));
+             color, Ghw::GetDefaultMaterial(MATERIAL_MULTIPLIED));
 }
 
 void render_LoadVignette() {
-    GTexture* texture = gsys_LoadTextureWithAlpha("vignette.tga", "", 0, 0x100000);
-    vignette = texture ? Ghw::CreateMaterial(texture, 0x251) : nullptr;
+    GTexture* texture = gsys_LoadTextureWithAlpha("vignette.tga", "", 0, TEX_TRUE_COLOR);
+    vignette = texture ? Ghw::CreateMaterial(texture, MODE_COLOR_VERTEX | MODE_ALPHA_PRODUCT | MODE_BLENDED) : nullptr;
 }
 
 void render_FreeVignette() {

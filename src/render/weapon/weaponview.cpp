@@ -101,7 +101,7 @@ static int Slide(const WeaponDef* w, const WeaponSlot* slot, const SightElement&
 // Loaded when it is first seen.
 static bool Load(SightElement* s) {
     if (s->image.material || s->image.file.empty()) return s->image.material;
-    uint32_t flags = game_Video.object_texdetail <= 1 ? 0x201 : 1;
+    uint32_t flags = game_Video.object_texdetail <= 1 ? TEX_COMPRESS_FINE | TEX_CLAMP : TEX_CLAMP;
     s->image.texture = gsys_LoadTexture(s->image.file, 0, flags);
     if (s->image.texture)
         s->image.material = Ghw::CreateMaterialTC(s->image.texture, static_cast<int>(s->material_mode));
@@ -122,7 +122,7 @@ static void DrawSight(const SightElement& s, int slide) {
     ScreenRectF r = {left, top, left + width, top + height};
     scr_VirtualRectToScreenF(scr_Main, &r);
     scr_FitToView(scr_Main, &r.top, &r.bottom);
-    Ghw::SelectMaterial(s.image.material, MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST);
+    Ghw::SelectMaterial(s.image.material, MODE_OVER_ALL);
     Ghw::SetColor(0xff808080);
     Ghw::SetAlphaTest(25);   // a tenth
     Ghw::DrawQuad({0, 0, 1, 1}, {r.left, r.top, r.right, r.bottom});

@@ -8,7 +8,8 @@ static void GhwDrawCallsWithChangingStates(benchmark::State& state) {
     GTex2D* checkers = Ghw::CreateTexture("checkers", Checkers(64, ~0u, 0xff202020, 4).data(), 1, 64, 64, 0);
     GMaterial* materials[] = {Ghw::CreateMaterialTC(disc, 0x700651), Ghw::CreateMaterialTC(checkers, 0x700600),
                               Ghw::CreateMaterialTC(disc, 0x740652),
-                              Ghw::CreateMaterial2TC(checkers, disc, 0x700651, 2), Ghw::GetDefaultMaterial(2)};
+                              Ghw::CreateMaterial2TC(checkers, disc, 0x700651, 2),
+                              Ghw::GetDefaultMaterial(MATERIAL_BLENDED)};
     constexpr int CALLS = 2000;
     for (auto _ : state) {
         Ghw::BeginScene();

@@ -227,7 +227,7 @@ struct Page2D : Page {
         Ghw::MoveTo(160, 20);
         for (GhwPoint p : {GhwPoint{260, 20}, {260, 100}, {160, 100}, {160, 20}}) Ghw::LineTo(p);
 
-        Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0x700000);
+        Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), MODE_OVER_ALL | MODE_NO_CULL);
         const uint32_t colors[] = {0xffc03030, 0xffc0a030, 0xff30a040, 0xff3060c0};
         for (int i = 0; i < 4; ++i) FillRect(170 + 20 * i, 30, 180 + 20 * i, 90, colors[i]);
 
@@ -245,7 +245,7 @@ struct Page2D : Page {
         auto vertex = [](float x, float y, uint32_t color) {
             return GhwVertex2D{x, y, 0, 1, color, 0xff000000, 0, 0, 0, 0};
         };
-        Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0x700000);
+        Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), MODE_OVER_ALL | MODE_NO_CULL);
         std::vector<GhwVertex2D> fan{vertex(120, 300, 0xffffffff)}, strip;
         std::vector<uint16_t> indices;
         for (int i = 0; i <= 24; ++i) {
@@ -286,7 +286,7 @@ struct PageBlends : Page {
     void Draw() override {
         for (int mode = 0; mode < 14; ++mode) {
             int x = 20 + mode % 5 * 122, y = 20 + mode / 5 * 150;
-            Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0x700000);
+            Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), MODE_OVER_ALL | MODE_NO_CULL);
             const uint32_t stripes[] = {0xff000000, 0xff404040, 0xff808080, 0xffc0c0c0, 0xffffffff, 0xff4060c0};
             for (int i = 0; i < 6; ++i) FillRect(x, y + 22 * i, x + 112, y + 22 * i + 22, stripes[i]);
             Ghw::SetColor(0xff808080);
@@ -324,7 +324,7 @@ struct PageFormats : Page {
     void Draw() override {
         for (size_t i = 0; i < materials.size(); ++i) {
             int x = 25 + static_cast<int>(i % 5) * 122, y = 25 + static_cast<int>(i / 5) * 150;
-            Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0x700000);
+            Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), MODE_OVER_ALL | MODE_NO_CULL);
             for (int s = 0; s < 12; ++s) FillRect(x, y + 8 * s, x + 96, y + 8 * s + 8, s % 2 ? 0xff506070 : 0xff101820);
             Ghw::SetColor(0xff808080);
             Ghw::SelectMaterial(materials[i], 0);
@@ -379,7 +379,7 @@ struct PageInPage : Page {
         Ghw::SetClearColor(0xff8fb8e0);
         Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
         world.Draw(LookAt({-6, 3, -11}, {0, 2.5f, 0}), Perspective(1.2f, 0.9f, 0.5f, 100));
-        Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0x700000);
+        Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), MODE_OVER_ALL | MODE_NO_CULL);
         FillRect(358, 18, 622, 218, 0xff101010);
         Ghw::SetColor(0xff808080);
         Ghw::SelectMaterial(screen, 0);

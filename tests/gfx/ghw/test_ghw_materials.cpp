@@ -144,7 +144,7 @@ TEST_F(GhwMaterials, FreedTexturesAndMaterialsLeaveNothingBehind) {
     Ghw::DestroyAllObjects();
     EXPECT_EQ(Ghw::state.material, nullptr);
     EXPECT_EQ(Ghw::CountObjects(KIND_MATERIAL), defaults);
-    EXPECT_NE(Ghw::GetDefaultMaterial(1), nullptr);
+    EXPECT_NE(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), nullptr);
     EXPECT_EQ(Ghw::GetDefaultMaterial(9), nullptr);
     EXPECT_EQ(Ghw::SelectMaterial(nullptr, 0), GHW_BAD_OBJECT);
 }

@@ -38,7 +38,7 @@ inline GImage* LoadPicture(const char* name, int mode) {
 }
 
 inline void Shade(int left, int top, int right, int bottom) {
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(5), 0);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_BLENDED_NO_DEPTH_TEST), 0);
     FillRect(left, top, right, bottom, 0xA0060A10);
 }
 

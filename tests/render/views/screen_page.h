@@ -52,7 +52,7 @@ struct ScreenPage : Page {
         scr_VirtualToScreen(scr_Main, &circle.x, &circle.y);
         circle.radius = circle.radius * scr_Main.width / 1024;
         scr_DrawCircle(scr_Main, circle);
-        constexpr uint32_t OVER = MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST;
+        constexpr uint32_t OVER = MODE_OVER_ALL;
         scr_DrawRingVirtual(scr_Main, {520, 140, 0.5f, 50, 4, 0, 0xFF60E080}, OVER);
         scr_DrawRingVirtual(scr_Main, {640, 140, 0.5f, 50, 12, 0x60203040, 0xC0F0C060}, OVER);
         scr_DrawRingVirtual(scr_Main, {740, 140, 0.5f, 8, 2, 0, 0xFFFFFFFF}, OVER);

@@ -120,7 +120,7 @@ TEST_F(ScreenDrawing, DigitsBelowAHundredAreTwo) {
 
 // Without depth, whatever lies there; and only the damage has its colour cut out by a picture.
 TEST_F(ScreenDrawing, AnUnknownTintKeepsTheMaterial) {
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(6), 0);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_ADDED), 0);
     uint32_t source = gpu.states.render[RS_SRCBLEND], dest = gpu.states.render[RS_DESTBLEND];
     render_DrawScreenTint(0xFFFFFFFF, 4);
     EXPECT_EQ(gpu.states.render[RS_SRCBLEND], source);

@@ -83,7 +83,7 @@ TEST(Views, FarPlantsHideWhatIsDrawnAfterThem) {
     auto behind = [&](int layers) {
         return GreenOnBlack([&] {
             for (int layer = 0; layer < layers; ++layer) foliage_DrawPatches(layer, meadow, 4 * FIXED_ONE, 8);
-            Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), MODE_NO_LIGHTING);
+            Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), MODE_NO_LIGHTING);
             Ghw::SetColor(0xffffffff);
             Ghw::SetDrawDepth(0.9999f);
             Ghw::DrawQuad({0, 0, 1, 1}, {0, 0, 320, 240});

@@ -68,7 +68,7 @@ int Ghw::DrawLine(GhwPoint a, GhwPoint b) {
         if (state.material)
             SelectMaterial(state.material, 0);
         else
-            SelectMaterial(GetDefaultMaterial(1), MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST);
+            SelectMaterial(GetDefaultMaterial(MATERIAL_OPAQUE), MODE_OVER_ALL);
         UseMainVertices();
         device.device->DrawPrimitive(PT_LINELIST, static_cast<int>(first), 1);
     }

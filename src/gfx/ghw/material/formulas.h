@@ -12,7 +12,14 @@ struct GhwFormula {
 };
 
 // Selectors that only the searches use, beside those of mode words.
-enum GhwAlphaSelector { ALPHA_SUBTRACT = 14, ALPHA_MODULATE = 15, ALPHA_TEXTURE = 6, ALPHA_ADD = 13, ALPHA_KEEP = 100 };
+enum GhwAlphaSelector {
+    ALPHA_VERTEX = 2,
+    ALPHA_TEXTURE = 6,
+    ALPHA_ADD = 13,
+    ALPHA_SUBTRACT = 14,
+    ALPHA_MODULATE = 15,
+    ALPHA_KEEP = 100,
+};
 enum GhwColorSelector {
     COLOR_TEXTURE = 4,
     COLOR_SUBTRACT = 14,

@@ -282,9 +282,15 @@ void Ghw::ForgetTexture(const GTexture* texture) {
 }
 
 void Ghw::CreateDefaultMaterials() {
+    constexpr int COLORED = MODE_COLOR_VERTEX | MODE_ALPHA_VERTEX;
     static constexpr struct {
         int kind, mode;
-    } DEFAULTS[] = {{1, 0x80200}, {2, 0x221}, {3, 0x226}, {4, 0x228}, {5, 0x200221}, {6, 0x222}};
+    } DEFAULTS[] = {{MATERIAL_OPAQUE, MODE_COLOR_VERTEX},
+                    {MATERIAL_BLENDED, COLORED | MODE_BLENDED},
+                    {MATERIAL_MULTIPLIED, COLORED | MODE_MULTIPLIED},
+                    {MATERIAL_MULTIPLIED_2X, COLORED | MODE_MULTIPLIED_2X},
+                    {MATERIAL_BLENDED_NO_DEPTH_TEST, COLORED | MODE_BLENDED | MODE_NO_DEPTH_TEST},
+                    {MATERIAL_ADDED, COLORED | MODE_ADDED}};
     for (auto& d : DEFAULTS) state.defaultMaterial[d.kind] = CreateMaterial(nullptr, d.mode);
 }
 

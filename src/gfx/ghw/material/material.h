@@ -7,12 +7,25 @@
 #include "gfx/ghw/material/stages.h"
 #include "gfx/ghw/texture/texture.h"
 
-// The mode word: blend | alpha selector | colour selector | flags. The selectors are tables in formulas.cpp.
+// The mode word: how the result meets the target, where its alpha and its colour come from, and flags. The tables in
+// formulas.cpp hold some more of the first three kinds.
 enum GhwMode : uint32_t {
-    MODE_BLEND = 0xf,
-    MODE_ALPHA = 0xf0,
-    MODE_COLOR = 0x3f00,
-    MODE_PERMUTATION = 0x3fff,   // what chooses the stage setup; the rest is applied at each selection
+    MODE_BLENDED = 0x1,   // by its alpha. 0: it replaces the target
+    MODE_ADDED = 0x2,
+    MODE_MULTIPLIED = 0x6,
+    MODE_UNSEEN = 0x7,   // only its depth counts
+    MODE_MULTIPLIED_2X = 0x8,
+
+    MODE_ALPHA_VERTEX = 0x20,   // 0: the texture factor's
+    MODE_ALPHA_TEXTURE = 0x30,
+    MODE_ALPHA_PRODUCT = 0x50,   // texture x vertex
+
+    MODE_COLOR_VERTEX = 0x200,
+    MODE_COLOR_TEXTURE = 0x400,
+    MODE_COLOR_PRODUCT = 0x600,   // texture x vertex x 2
+    MODE_COLOR_VERTEX_2X = 0xa00,
+    MODE_PERMUTATION = 0x3fff,   // all above: what chooses the stage setup; the rest is applied at each selection
+
     MODE_SPECULAR = 0x10000,
     MODE_FOG = 0x20000,
     MODE_ALPHATEST = 0x40000,
@@ -22,6 +35,27 @@ enum GhwMode : uint32_t {
     MODE_CLAMP0 = 0x1000000,
     MODE_CLAMP1 = 0x2000000,
     MODE_NO_LIGHTING = 0x10000000,   // as an extra flag of Select
+
+    MODE_PICTURE = MODE_BLENDED | MODE_ALPHA_PRODUCT | MODE_COLOR_PRODUCT,   // with its own alpha, and tinted
+    MODE_OVER_ALL = MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST,
+};
+
+// How a material with two textures joins them.
+enum GhwCombine {
+    COMBINE_PRODUCT = 2,   // and every other code
+    COMBINE_DIFFERENCE = 6,
+    COMBINE_SECOND_ALPHA = 7,   // the product's colour with one texture's alpha
+    COMBINE_FIRST_ALPHA = 8,
+};
+
+// Without a texture, in the vertices' colour.
+enum GhwDefaultMaterial {
+    MATERIAL_OPAQUE = 1,
+    MATERIAL_BLENDED = 2,
+    MATERIAL_MULTIPLIED = 3,
+    MATERIAL_MULTIPLIED_2X = 4,
+    MATERIAL_BLENDED_NO_DEPTH_TEST = 5,
+    MATERIAL_ADDED = 6,
 };
 
 struct GhwPermutation {
@@ -97,10 +131,8 @@ int SetMaterialOption(GMaterial* material, int option, int value);   // option 1
 int FreeMaterial(GMaterial* material);
 void FreeAllMaterials();   // the default ones too
 
-// 1 vertex colour, 2 alpha blended, 3 multiplied into the target, 4 twice the product with the target,
-// 5 as 2 without depth test, 6 added. Null for any other kind.
 void CreateDefaultMaterials();
-GMaterial* GetDefaultMaterial(int kind);
+GMaterial* GetDefaultMaterial(int kind);   // GhwDefaultMaterial; null for any other
 
 // Textures that drawing code fills in per draw, for slot materials.
 inline constexpr int TEXTURE_SLOTS = 32;

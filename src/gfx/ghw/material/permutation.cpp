@@ -126,11 +126,11 @@ GhwStageSetup BuildSubtraction(Selectors s) {
 }
 
 Family TwoStages(Selectors s, int code) {
-    Part alpha = code == 7      ? Alpha(1, s.alpha, TA_TEXTURE)
-                 : code == 8    ? Alpha(1, ALPHA_KEEP)
-                 : s.alpha == 2 ? Alpha(1, ALPHA_KEEP)
-                 : s.alpha == 6 ? Alpha(1, ALPHA_TEXTURE)
-                                : Alpha(1, ALPHA_MODULATE);
+    Part alpha = code == COMBINE_SECOND_ALPHA  ? Alpha(1, s.alpha, TA_TEXTURE)
+                 : code == COMBINE_FIRST_ALPHA ? Alpha(1, ALPHA_KEEP)
+                 : s.alpha == ALPHA_VERTEX     ? Alpha(1, ALPHA_KEEP)
+                 : s.alpha == ALPHA_TEXTURE    ? Alpha(1, ALPHA_TEXTURE)
+                                               : Alpha(1, ALPHA_MODULATE);
     bool timesAlpha = s.color & COLOR_TIMES_ALPHA, square = s.color & COLOR_SQUARE;
     Family family{s.blend, 2, {Alpha(0, s.alpha), Color(0, timesAlpha ? int{COLOR_TIMES_ALPHA} : s.color), alpha}};
     family.parts.push_back(Color(1, square && !timesAlpha ? COLOR_SQUARE : COLOR_MODULATE2X));
@@ -169,7 +169,7 @@ GhwStageSetup Ghw::BuildPermutation(int mode) {
 
 GhwStageSetup Ghw::BuildPermutation2(int mode, int code) {
     Selectors s(mode);
-    if (code == 6) return BuildSubtraction(s);
+    if (code == COMBINE_DIFFERENCE) return BuildSubtraction(s);
 
     Family two = TwoStages(s, code), three = ThreeStages(s);
     if (const GhwForcedMatch* forced = ForcedMatch(mode, true)) {

@@ -32,6 +32,7 @@ enum GhwTextureFlags : uint32_t {
     TEX_QUARTER = 0x20000,   // wins over TEX_HALF
     TEX_ONE_LEVEL = 0x40000,
     TEX_THREE_LEVELS = 0x80000,
+    TEX_TRUE_COLOR = 0x100000,   // from a true-colour picture: only kept with the texture
     TEX_OPAQUE = 0x400000,       // with TEX_COMPRESS: DXT1 will do
     TEX_EMPTY = 0x10000000,      // make the object only
     TEX_READABLE = 0x40000000,   // with TEX_AS_FILE: whole and as stored, for reading back

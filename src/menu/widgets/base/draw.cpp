@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <utility>
 
-static constexpr int BLENDED_MATERIAL = 2;                // of the default materials
 static constexpr float CLIP_DEPTH = 0.999969482421875f;   // the far end of a clip's depth range
 
 static GpuViewport unclipped;   // only one window at a time is clipped
@@ -37,7 +36,7 @@ void _Window::RestoreClip() {
 void _Window::FillRect(uint32_t color, const MenuRect& rect) const {
     if (!Ghw::GetDevice()) return;
     const MenuRect pixels = scale_.ToScreen(ToScreenRect(rect));
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(BLENDED_MATERIAL), MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_BLENDED), MODE_OVER_ALL);
     Ghw::SetColor(color);
     Ghw::DrawQuad({0, 0, 1, 1}, {static_cast<float>(pixels.left), static_cast<float>(pixels.top),
                                  static_cast<float>(pixels.right), static_cast<float>(pixels.bottom)});

@@ -6,9 +6,7 @@
 #include "menu/core/factory.h"
 #include "menu/widgets/base/window.h"
 
-static constexpr int STENCIL_TIMES_BRUSH = 2;   // a material's combine code
 static constexpr int FILL_COLUMN = 3;
-static constexpr uint32_t WITHOUT_DEPTH = MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST;
 
 void WindowFrame::Read(const MarkupNode& element, const _Window& owner) {
     for (const MarkupNode& child : mnu_Children(element)) {
@@ -32,7 +30,7 @@ void WindowFrame::Build() {
         return mnu_ReportFault(text_Format("the stencil does not hold three by three cells of SIZE %d", cell_size));
     ready = true;
     border_material = ImageCache_Combine(text_Format("border_material:%d:%d", stencil, brush), stencil, brush,
-                                         DRAW_BLENDED, STENCIL_TIMES_BRUSH);
+                                         DRAW_BLENDED, COMBINE_PRODUCT);
     fill_material = ImageCache_FromPixels(text_Format("border_fill_material:%d:%d", stencil, cell_size), {},
                                           {cell_size, cell_size}, DRAW_BLENDED);
     ImageCache_CopyRect(fill_material, stencil, MenuRect{0, 0, cell_size, cell_size}.Moved(FILL_COLUMN * cell_size, 0));
@@ -58,9 +56,9 @@ static void DrawQuad(const GhwRectF& pixels, const GhwRectF& first, const GhwRec
 void WindowFrame::Draw(const MenuRect& pixels, MenuScale scale) const {
     const GhwRectF whole{static_cast<float>(pixels.left), static_cast<float>(pixels.top),
                          static_cast<float>(pixels.right), static_cast<float>(pixels.bottom)};
-    if (ImageCache_SelectMaterial(fill_material, WITHOUT_DEPTH) == MENU_OK)
+    if (ImageCache_SelectMaterial(fill_material, MODE_OVER_ALL) == MENU_OK)
         DrawQuad(whole, Tiled(whole, cell_size, cell_size), {}, /*specular=*/0);
-    if (ImageCache_SelectMaterial(border_material, WITHOUT_DEPTH) != MENU_OK) return;
+    if (ImageCache_SelectMaterial(border_material, MODE_OVER_ALL) != MENU_OK) return;
 
     const auto cell = static_cast<float>(cell_size);
     const float left = whole.left + inset_x * scale.x, right = whole.right - inset_x * scale.x - 1;

@@ -57,7 +57,7 @@ void _TableWnd::DrawCellImage(const TableCell& cell, bool scaled, const MenuRect
 // Each letter is a line of pixels: "a" is one wide, "b" two.
 void _TableWnd::DrawSortIndicator(std::string_view indicator, const MenuRect& strip) const {
     if (indicator.empty() || !Ghw::GetDevice()) return;
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(/*kind=*/2), MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_BLENDED), MODE_OVER_ALL);
     Ghw::SetColor(INDICATOR_COLOR);
     MenuRect pixels = scale_.ToScreen(strip);
     int y = pixels.top + static_cast<int>(indicator.size()) / 2;

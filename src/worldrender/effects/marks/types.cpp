@@ -9,7 +9,8 @@ struct MarkTexture {
     uint32_t flags;   // GhwTextureFlags, beside TEX_CLAMP
     int mode;         // GhwMode
 };
-static constexpr int BLENDED = 0x120651, CUT_OUT = 0x460651;
+static constexpr int BLENDED = MODE_PICTURE | MODE_FOG | MODE_NO_DEPTH_WRITE,
+                     CUT_OUT = MODE_PICTURE | MODE_FOG | MODE_ALPHATEST | MODE_NO_CULL;
 static constexpr MarkTexture TEXTURES[MARK_TEXTURES] = {
     {"scorch1.tga", 0, BLENDED},
     {"scorch2.tga", 0, BLENDED},

@@ -132,8 +132,9 @@ void shadow_LoadTextures() {
     for (ItemDef& item : itm_Defs) {
         if (!item.enabled || !item.shadow_name[0]) continue;
         GTexture* blob = gsys_LoadTexture(item.shadow_name, 0, TEX_CLAMP);
-        item.shadow_material =
-            blob ? Ghw::CreateMaterial(blob, 0x406 | MODE_FOG | MODE_NO_DEPTH_WRITE | MODE_NO_CULL) : nullptr;
+        item.shadow_material = blob ? Ghw::CreateMaterial(blob, MODE_COLOR_TEXTURE | MODE_MULTIPLIED | MODE_FOG |
+                                                                    MODE_NO_DEPTH_WRITE | MODE_NO_CULL)
+                                    : nullptr;
         if (item.shadow_material) item.shadow_material->SetTexCoordGen(0, Ghw::COORDS_POSITION, MATRIX_SHADOW);
     }
 }

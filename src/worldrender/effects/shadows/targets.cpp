@@ -87,7 +87,7 @@ static void DrawGroup(const ShadowCaster& c) {
 
 // Beyond the picture's edge its last pixels go on for ever: they must be light.
 static void DrawRim(int size) {
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST | MODE_NO_LIGHTING);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), MODE_OVER_ALL | MODE_NO_LIGHTING);
     Ghw::SetColor(0x00ffffff);
     Ghw::SetDrawDepth(0);
     int last = size - 1;

@@ -56,8 +56,7 @@ void trail_UnloadGfx() {
 
 // False: there is none.
 static bool SelectMaterial(const TrailPreset& preset, RibbonPass pass) {
-    constexpr int ADDED = 6;   // of the default materials
-    GMaterial* material = Ghw::GetDefaultMaterial(ADDED);
+    GMaterial* material = Ghw::GetDefaultMaterial(MATERIAL_ADDED);
     if (preset.material == TRAIL_SMOKY) material = looks.smoke;
     if (preset.material == TRAIL_SMOKY_ADDED) material = looks.added_smoke;
     if (pass == SECOND_PASS) material = looks.shimmer;

@@ -20,10 +20,9 @@ struct DropLook {
 static DropLook rain, snow;
 
 static DropLook Load(const char* file) {
-    constexpr int LIT_AND_BLENDED = 0x651;   // colour: texture x vertex x 2; alpha: texture x vertex
     GTexture* texture = gsys_LoadTexture(file, /*variant=*/0, TEX_CLAMP);
     if (!texture) return {};
-    GMaterial* material = Ghw::CreateMaterialTC(texture, LIT_AND_BLENDED | MODE_NO_DEPTH_WRITE | MODE_NO_CULL);
+    GMaterial* material = Ghw::CreateMaterialTC(texture, MODE_PICTURE | MODE_NO_DEPTH_WRITE | MODE_NO_CULL);
     material->SetLightingPacked(nullptr);
     return {texture, material};
 }

@@ -174,7 +174,7 @@ static void LoadAdvanced() {
         !CreateShader(GpuShaderKind::Vertex, CLOUD_VERTEX, &sky.cloudShader) ||
         !CreateShader(GpuShaderKind::Pixel, CLOUD_PIXEL, &setup.pixelShader))
         return;
-    sky.dome = Ghw::CreateMaterial(nullptr, 0x20200);
+    sky.dome = Ghw::CreateMaterial(nullptr, MODE_COLOR_VERTEX | MODE_FOG);
     sky.dome->SetLightingPacked(nullptr);
     if (!sky.textures[0] || !sky.textures[1]) return;
     sky.clouds = Ghw::CreateCustomMaterial2(sky.textures[0], sky.textures[1], &setup, MODE_FOG);
@@ -188,8 +188,9 @@ void sky_Load() {
     sky.textures[1] = LoadClouds(envState.skyMap2);
     if (envState.advancedClouds) return LoadAdvanced();
     if (!sky.textures[0]) return;
-    sky.dome = sky.textures[1] ? Ghw::CreateMaterial2TC(sky.textures[0], sky.textures[1], 0x20600, 2)
-                               : Ghw::CreateMaterialTC(sky.textures[0], 0x20600);
+    sky.dome = sky.textures[1] ? Ghw::CreateMaterial2TC(sky.textures[0], sky.textures[1], MODE_COLOR_PRODUCT | MODE_FOG,
+                                                        COMBINE_PRODUCT)
+                               : Ghw::CreateMaterialTC(sky.textures[0], MODE_COLOR_PRODUCT | MODE_FOG);
     sky.dome->SetLighting(1, MCS_MATERIAL, MCS_MATERIAL, MCS_MATERIAL);
     sky.dome->SetTexCoordGen(0, Ghw::COORDS_OWN_MATRIX, CLOUDS_1);
     sky.dome->SetTexCoordGen(1, Ghw::COORDS_OWN_MATRIX, CLOUDS_2);
@@ -265,7 +266,7 @@ static void DrawDome(bool grey, bool depthTest) {
         Ghw::SetFogMode(0);
     }
     gpu.SetTransform(TS_WORLD, math_FloatIdentity());
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), 0);
 }
 
 void sky_Draw(bool grey, bool depthTest) {

@@ -65,7 +65,7 @@ void celestial_DrawSunGlow(uint32_t colour) {
     gpu.SetTransform(TS_WORLD, math_MulFloatMatrix(math_InvertFloatMatrix(gsys_LookAlong(env_GetLightDirection())),
                                                    math_FloatTranslation(eye.x, eye.y, eye.z)));
     Ghw::textureSlots[SLOT_CUBE] = gsys_Cubes.specular;
-    Ghw::SelectMaterial(glow.material, MODE_NO_DEPTH_WRITE | MODE_NO_DEPTH_TEST | MODE_NO_CULL | MODE_NO_LIGHTING);
+    Ghw::SelectMaterial(glow.material, MODE_OVER_ALL | MODE_NO_CULL | MODE_NO_LIGHTING);
     gpu.SetRenderState(RS_TEXTUREFACTOR, colour);
     gpu.SetVertexShader(nullptr);
     gpu.SetFVF(GLOW_FORMAT);

@@ -365,7 +365,7 @@ static void DrawPass(bool fromBelow, bool highlights, bool small) {
     if (test) test->End();
     if (!fromBelow && !highlights && !small) wake_DrawAll();
     Ghw::ResetStateCache();
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), 0);
 }
 
 void water_DrawPass(bool fromBelow, bool highlights) { DrawPass(fromBelow, highlights, /*small=*/false); }
@@ -388,7 +388,7 @@ static CameraFrustum Mirrored(const CameraFrustum& camera) {
 }
 
 static void Darken(int size) {
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(3), MODE_NO_DEPTH_TEST | MODE_NO_DEPTH_WRITE | MODE_NO_LIGHTING);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_MULTIPLIED), MODE_OVER_ALL | MODE_NO_LIGHTING);
     Ghw::SetColor(0xff404040);
     Ghw::SetDrawDepth(0.1f);
     Ghw::DrawQuad({0, 0, 1, 1}, {0, 0, static_cast<float>(size), static_cast<float>(size)});

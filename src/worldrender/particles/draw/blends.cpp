@@ -82,7 +82,7 @@ void ptl_SelectPage(const ParticleTexturePage* page, bool thermal) {
         Ghw::textureSlots[PAGE_SLOT] = page->texture;
         Ghw::SelectMaterial2(thermal && page->thermal_material ? page->thermal_material : page->material, SEE_THROUGH);
     } else {
-        Ghw::SelectMaterial2(Ghw::GetDefaultMaterial(2), SEE_THROUGH | MODE_NO_LIGHTING);
+        Ghw::SelectMaterial2(Ghw::GetDefaultMaterial(MATERIAL_BLENDED), SEE_THROUGH | MODE_NO_LIGHTING);
     }
     Ghw::GetDevice()->SetVertexShader(page && page->blend == PTL_DISTORT ? ptl_Shaders.distort_vertex : nullptr);
 }

@@ -119,8 +119,7 @@ static bool Place(ParticleTexture* texture, ParticleTexturePage* page, std::vect
 // --- Pages
 
 static uint32_t TextureFlags() {
-    constexpr uint32_t FROM_TRUE_COLOUR = 0x100000;   // only kept with the texture
-    uint32_t flags = TEX_THREE_LEVELS | FROM_TRUE_COLOUR;
+    uint32_t flags = TEX_THREE_LEVELS | TEX_TRUE_COLOR;
     if (game_Video.object_texdetail <= 1) flags |= TEX_COMPRESS_FINE;
     if (game_Video.particle_density <= 1) flags |= TEX_HALF;
     return flags;

@@ -115,5 +115,5 @@ void polytrn_DrawTerrain(const TerrainViewParams& params) {
     Ghw::SetCullFlip(false);
     gpu->SetTransform(TS_WORLD, math_FloatIdentity());
     Ghw::ResetStateCache();
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), 0);
 }

@@ -306,5 +306,5 @@ void polytrn_DrawDetailObjects(int side, bool cameraBelowWater, bool faint) {
     gpu.SetVertexShader(nullptr);
     Ghw::SetAlphaTest(128);
     Ghw::ResetStateCache();
-    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(1), 0);
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), 0);
 }

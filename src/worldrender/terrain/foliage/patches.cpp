@@ -77,7 +77,8 @@ void foliage_CreatePatches() {
         log_Problem("plant patch shader: %s", errors.c_str());
         return;
     }
-    cover = Ghw::CreateSlotMaterial(1, 0x637 | MODE_ALPHATEST | MODE_NO_CULL);   // leaves the colours as they are
+    cover = Ghw::CreateSlotMaterial(1, MODE_COLOR_PRODUCT | MODE_ALPHA_TEXTURE | MODE_UNSEEN | MODE_ALPHATEST |
+                                           MODE_NO_CULL);
     for (int i = 0; i < FOLIAGE_LAYERS; ++i) {
         const PlantLayer& layer = foliage_Layers[i];
         PatchBuffers& b = buffers[i];

@@ -201,7 +201,7 @@ static bool Place(const DetailTile& tile, Fixed west, Fixed negatedNorth, Fixed 
 static void PaintTiles(const DetailTile& tile) {
     const TerrainTextures& t = polytrn_Textures;
     if (!t.strip || polytrn.tiles.empty()) return;
-    Ghw::SelectMaterial(t.stripMaterial, MODE_NO_DEPTH_TEST | MODE_NO_DEPTH_WRITE | MODE_NO_CULL | MODE_NO_LIGHTING);
+    Ghw::SelectMaterial(t.stripMaterial, MODE_OVER_ALL | MODE_NO_CULL | MODE_NO_LIGHTING);
     float width = 64.0f / static_cast<float>(t.strip->width), height = 64.0f / static_cast<float>(t.strip->height);
     for (const TileOverride& laid : polytrn.tiles) {
         GhwRectF to;

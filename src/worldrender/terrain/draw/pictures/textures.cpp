@@ -303,7 +303,7 @@ static void LoadTileStrip() {
     polytrn_Checks.strip = SumFirstHalf(image);
     t.strip =
         Ghw::CreateTexture("tilestrip", image.pixels.get(), PIXELS_A8R8G8B8, image.width, image.height, TEX_CLAMP);
-    t.stripMaterial = Ghw::CreateMaterial(t.strip, 0x631);
+    t.stripMaterial = Ghw::CreateMaterial(t.strip, MODE_COLOR_PRODUCT | MODE_ALPHA_TEXTURE | MODE_BLENDED);
     t.stripColumns = std::max(1, image.width / 64);
     t.stripRows = image.height / 64;
 }
@@ -312,14 +312,15 @@ static void LoadScorches() {
     static constexpr const char* NAMES[] = {"trscrch1.tga", "trscrch2.tga", "trscrch3.tga", "", "qburn01.tga"};
     for (int i = 0; i < 5; ++i)
         if (GTexture* texture = LoadDetail(NAMES[i], "", TEX_CLAMP | TEX_MIPPED))
-            polytrn_Textures.scorches[i] = Ghw::CreateMaterial(texture, 0x300628);
+            polytrn_Textures.scorches[i] = Ghw::CreateMaterial(texture, MODE_COLOR_PRODUCT | MODE_ALPHA_VERTEX |
+                                                                            MODE_MULTIPLIED_2X | MODE_OVER_ALL);
 }
 
 // --- What paints the tiles' pictures
 
 static void CreatePainters() {
-    constexpr int FLAT = MODE_NO_DEPTH_TEST | MODE_NO_DEPTH_WRITE | MODE_NO_CULL;
-    polytrn_Textures.paintColour = Ghw::CreateSlotMaterial(SLOT_TILE, 0x600 | FLAT);
+    constexpr int FLAT = MODE_OVER_ALL | MODE_NO_CULL;
+    polytrn_Textures.paintColour = Ghw::CreateSlotMaterial(SLOT_TILE, MODE_COLOR_PRODUCT | FLAT);
     GhwStageSetup dot{};   // in all channels; the caller writes only alpha
     dot.count = 1;
     dot.blend = {BLEND_ONE, BLEND_ZERO, 0};
@@ -382,7 +383,7 @@ void polytrn_LoadTextures() {
     if (!LoadBlendMap() || !LoadColourMap()) return;
     MakeDepthTexture();
     TerrainTextures& t = polytrn_Textures;
-    for (int i = 0; i < 4; ++i) t.maps[i] = Ghw::CreateMaterial(t.colours[i], 0x600);
+    for (int i = 0; i < 4; ++i) t.maps[i] = Ghw::CreateMaterial(t.colours[i], MODE_COLOR_PRODUCT);
     t.mapDepths = CreateMapWater(t.depths);
     CreatePainters();
     LoadScorches();
