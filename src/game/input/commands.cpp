@@ -12,6 +12,7 @@
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "hud/debug/dbginfo.h"
+#include "hud/hud.h"
 #include "hud/overlays/overlays.h"
 #include "hud/overlays/radio.h"
 #include "hud/overlays/tips.h"
@@ -367,7 +368,7 @@ bool command_Run(int command, int value, int b, int c) {
         break;
 
     case ACTION_NEXT_WAYPOINT:
-        player_CycleGoal(1);
+        if (hud_GetWaypointsShown()) player_CycleGoal(1);
         break;
     case ACTION_MEDIC:
         client_CallMedic();
