@@ -1,4 +1,5 @@
 // The HUD's rules that need no picture: its layout file, markers, blips, grid, tips, radio names and result texts.
+#include "audio/game/sound.h"
 #include "combat/rules/score/gameinfo.h"
 #include "core/bytes/bytes.h"
 #include "core/text/ascii.h"
@@ -194,6 +195,48 @@ TEST_F(HudRules, RadioNamesFollowGameClassAndSeat) {
     p->mounted_on->item->unit_type = 3;
     p->mount_kind = MOUNT_PASSENGER;
     EXPECT_EQ(overlay_GetMessageSoundName(10, NAME_RADIO, p), "RAD_HO_PASS2");
+}
+
+// Whoever opens the menus would read the key itself.
+TEST_F(HudRules, EveryRadioMessageAndEmoteHasWordsAndTheUsualOnesAreSpoken) {
+    PersonDcb* p = game.player;
+    for (auto [flags, count] : {std::pair{int{NAME_RADIO}, RADIO_FIXED}, {int{NAME_EMOTE_NUMBERS}, EMOTES_FIXED}})
+        for (int number = 1; number <= count; ++number) {
+            std::string name = overlay_GetMessageSoundName(number, flags | NAME_WITH_VOICE, p);
+            EXPECT_TRUE(snd_FindSound(name)) << name;
+        }
+    auto check = [p] {
+        for (int flags : {int{NAME_RADIO}, int{NAME_EMOTE_NUMBERS}})
+            for (int number = 1; number <= MESSAGE_NUMBERS; ++number) {
+                std::string name = overlay_GetMessageSoundName(number, flags | NAME_FOR_MENU, p);
+                EXPECT_NE(overlay_GetMacroText(name, nullptr), nullptr) << name;
+            }
+    };
+    for (int type : {GAMETYPE_DM, GAMETYPE_KOTH, GAMETYPE_FM, GAMETYPE_TDM, GAMETYPE_AD, GAMETYPE_CTF, GAMETYPE_FB}) {
+        StagedNetworkGame network(type);
+        check();
+    }
+    for (int characterClass = 5; characterClass <= 9; ++characterClass) {
+        p->character_class = characterClass;
+        check();
+    }
+    DCB *truck = StageSeats(game), *gun = dcb_FindBySsn(SSN_HOUSE);
+    uint8_t& vehicle = truck->item->unit_type;
+    for (uint8_t type : {1, 2, 3, 5, 12})   // on wheels, tank, aircraft, boat, motorcycle
+        for (int seat : {MOUNT_DRIVER, MOUNT_PASSENGER}) {
+            vehicle = type;
+            p->mount_kind = seat;
+            check();
+        }
+    gun->parent = truck;
+    p->mounted_on = gun;
+    p->mount_kind = MOUNT_GUNNER;
+    p->weapon = &p->gun;
+    for (auto [weapon, type] : {std::pair{"WPN_MOUNTED", 1}, {"WPN_CANNON", 2}}) {
+        vehicle = static_cast<uint8_t>(type);
+        p->gun.weapon = wpn_GetDefByName(weapon);
+        check();
+    }
 }
 
 static std::string Results() {
