@@ -105,15 +105,15 @@ static void AddGames(const MakeSource& folder, MakeContent* content) {
     polytrn_Free();
 }
 
-// A mission with a folder of its own, world/NAME/, where all files have its name.
+// A mission with a folder of its own, world/NAME/, where all files have its name. docs/missions.md makes one.
 void make_MissionFolder(const MakeSource& folder, MakeContent* content) {
     auto file = [&](const char* extension) { return make_Below(folder, folder.Stem() + extension); };
-    if (std::filesystem::exists(file(".games").file)) return AddGames(folder, content);
+    auto has = [&](const char* extension) { return std::filesystem::exists(file(extension).file); };
+    if (has(".games")) return AddGames(folder, content);
     make_StringTable(file(".txt"), content);
-    make_Dialogue(file(".talk"), content);
-    make_Picture(file(".pcx.png"), content);
+    if (has(".talk")) make_Dialogue(file(".talk"), content);
+    if (has(".pcx.png")) make_Picture(file(".pcx.png"), content);
     make_Mission(file(".npj"), content);
     for (const char* cinematic : {".cin", ".end"})
-        if (MakeSource source = file(cinematic); std::filesystem::exists(source.file))
-            content->Add(source, source.file.filename().string(), make_Read(source));
+        if (has(cinematic)) content->Add(file(cinematic), folder.Stem() + cinematic, make_Read(file(cinematic)));
 }

@@ -301,6 +301,8 @@ static Picture Show(void (*page)(MenuProgram&), int width, int height) {
     SHOT(menu_##name##_1920) { return Show(name, 1920, 1080); }
 // clang-format on
 
+SHOT(readme_menu) { return Show(startup, 1280, 720); }
+
 PAGE(startup)
 PAGE(missions)
 PAGE(lan)
