@@ -2,7 +2,7 @@
 #include "cine/events/cameras.h"
 #include "cine/events/marks.h"
 #include "cine/player.h"
-#include "support/frametime.h"
+#include "support/bench/frametime.h"
 #include "support/game.h"
 #include "world/sim/view/camera.h"
 #include <algorithm>

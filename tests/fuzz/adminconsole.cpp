@@ -6,7 +6,7 @@
 #include "server/admin/console/commands.h"
 #include "server/admin/console/console.h"
 #include "support/game.h"
-#include "support/remoteclient.h"
+#include "support/peers/remoteclient.h"
 
 static constexpr int LINES_MOST = 100;
 

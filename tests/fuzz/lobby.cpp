@@ -10,7 +10,7 @@
 #include "menu/core/gamemenu.h"
 #include "platform/system/timer.h"
 #include "support/game.h"
-#include "support/gateway.h"
+#include "support/online/gateway.h"
 #include <chrono>
 #include <thread>
 

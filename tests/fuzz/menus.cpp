@@ -5,8 +5,8 @@
 #include "menu/web/client.h"
 #include "menu/web/http.h"
 #include "platform/video/vp8.h"
-#include "support/listdocument.h"
 #include "support/menu.h"
+#include "support/online/listdocument.h"
 
 static void Use(TestMenu& menu) {
     menu->ActivateScreen(ONLINE_SCREEN, PUSH_HISTORY);

@@ -8,7 +8,7 @@
 #include "lobby/lobby.h"
 #include "net/session/manager.h"
 #include "platform/system/timer.h"
-#include "support/service.h"
+#include "support/online/service.h"
 #include "support/support.h"
 #include <atomic>
 #include <chrono>

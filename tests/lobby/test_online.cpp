@@ -11,7 +11,7 @@
 #include "net/together.h"
 #include "server/senders.h"
 #include "server/slots/slots.h"
-#include "support/service.h"
+#include "support/online/service.h"
 #include "vexa/text/scramble.h"
 #include "world/env/environment.h"
 

@@ -6,7 +6,7 @@
 #include "menu/browser/globaltable.h"
 #include "menu/core/gamemenu.h"
 #include "net/together.h"
-#include "support/servicepages.h"
+#include "support/online/servicepages.h"
 #include <chrono>
 #include <thread>
 

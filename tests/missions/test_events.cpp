@@ -15,7 +15,7 @@
 #include "missions/wac/wac.h"
 #include "render/lights/lights.h"
 #include "server/rules/missionscore.h"
-#include "support/ownmission.h"
+#include "support/missions/ownmission.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"

@@ -18,7 +18,7 @@
 #include "server/server.h"
 #include "server/slots/slots.h"
 #include "support/game.h"
-#include "support/ownmission.h"
+#include "support/missions/ownmission.h"
 #include "world/env/daytime.h"
 #include "world/models/animstates.h"
 #include "world/objects/dcb/life.h"

@@ -12,7 +12,7 @@
 #include "missions/wac/wac.h"
 #include "shell/loop/gameloop.h"
 #include "support/game.h"
-#include "support/ownmission.h"
+#include "support/missions/ownmission.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include <cstring>

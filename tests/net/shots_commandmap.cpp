@@ -7,8 +7,8 @@
 #include "net/client/teams/fireteams.h"
 #include "server/rules/teams.h"
 #include "server/slots/slots.h"
-#include "support/partyclicks.h"
-#include "support/partypicture.h"
+#include "support/party/partyclicks.h"
+#include "support/party/partypicture.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
 

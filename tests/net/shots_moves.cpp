@@ -2,7 +2,7 @@
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "net/client/client.h"
-#include "support/partypicture.h"
+#include "support/party/partypicture.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"

@@ -2,7 +2,7 @@
 #include "combat/player/player.h"
 #include "net/client/client.h"
 #include "net/session/quality.h"
-#include "support/partypicture.h"
+#include "support/party/partypicture.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"

@@ -6,7 +6,7 @@
 #include "net/client/talk/calls.h"
 #include "server/rules/teams.h"
 #include "server/slots/slots.h"
-#include "support/partypicture.h"
+#include "support/party/partypicture.h"
 #include "world/sim/soldier/person.h"
 
 static constexpr int WIDTH = 800, HEIGHT = 600;

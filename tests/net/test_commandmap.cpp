@@ -9,7 +9,7 @@
 #include "net/client/players.h"
 #include "server/rules/teams.h"
 #include "server/slots/slots.h"
-#include "support/partyclicks.h"
+#include "support/party/partyclicks.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"

@@ -5,7 +5,7 @@
 #include "net/session/peers.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
-#include "support/party.h"
+#include "support/party/party.h"
 #include "world/objects/rules.h"
 #include <algorithm>
 #include <cstdlib>

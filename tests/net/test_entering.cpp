@@ -11,7 +11,7 @@
 #include "server/rules/teams.h"
 #include "server/senders.h"
 #include "server/slots/slots.h"
-#include "support/party.h"
+#include "support/party/party.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"

@@ -6,8 +6,8 @@
 #include "net/messages/message.h"
 #include "net/session/manager.h"
 #include "server/slots/slots.h"
-#include "support/party.h"
-#include "support/rubbish.h"
+#include "support/party/party.h"
+#include "support/peers/rubbish.h"
 #include "vexa/np/connection.h"
 #include "world/objects/dcb/persondcb.h"
 #include <gtest/gtest.h>

@@ -7,8 +7,8 @@
 #include "net/messages/mission.h"
 #include "net/session/manager.h"
 #include "net/session/send.h"
-#include "support/party.h"
-#include "support/rubbish.h"
+#include "support/party/party.h"
+#include "support/peers/rubbish.h"
 #include "vexa/np/connection.h"
 #include "world/objects/mission/tables.h"
 #include <filesystem>

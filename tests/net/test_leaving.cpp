@@ -6,7 +6,7 @@
 #include "net/client/client.h"
 #include "net/session/peers.h"
 #include "server/slots/slots.h"
-#include "support/party.h"
+#include "support/party/party.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/soldier/person.h"

@@ -4,7 +4,7 @@
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "server/slots/slots.h"
-#include "support/party.h"
+#include "support/party/party.h"
 #include "world/objects/dcb/persondcb.h"
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 #include "combat/player/player.h"
 #include "game/text/messages.h"
 #include "net/client/client.h"
-#include "support/party.h"
+#include "support/party/party.h"
 #include <gtest/gtest.h>
 
 static bool HasEntered(PartyMember& member) {

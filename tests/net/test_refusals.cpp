@@ -10,7 +10,7 @@
 #include "net/session/manager.h"
 #include "net/session/send.h"
 #include "server/slots/slots.h"
-#include "support/party.h"
+#include "support/party/party.h"
 #include "vexa/np/connection.h"
 #include "vexa/np/protocol.h"
 #include <gtest/gtest.h>

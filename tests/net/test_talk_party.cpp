@@ -13,7 +13,7 @@
 #include "server/rules/gameover.h"
 #include "server/rules/teams.h"
 #include "server/slots/slots.h"
-#include "support/party.h"
+#include "support/party/party.h"
 #include "world/objects/dcb/pools.h"
 #include <gtest/gtest.h>
 

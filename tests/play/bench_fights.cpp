@@ -7,7 +7,7 @@
 #include "game/state.h"
 #include "platform/system/timer.h"
 #include "shell/loop/gameloop.h"
-#include "support/campaign.h"
+#include "support/missions/campaign.h"
 #include <algorithm>
 #include <benchmark/benchmark.h>
 #include <ctime>

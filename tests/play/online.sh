@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
 # online.sh BUILD [PICTURES]: two players meet by the online service, each in a real window of his own, with real clicks and
 # keys. Ann logs in and hosts; Vic finds her game in the list, joins it by a double click, and both play. The service is
-# tests/support/service_main.cpp. With a folder, each step's picture goes there.
+# tests/support/online/service_main.cpp. With a folder, each step's picture goes there.
 set -euo pipefail
 root=$(cd "$(dirname "$0")/../.." && pwd)
 build=$(cd "$1" && pwd); pictures=${2:+$(mkdir -p "$2" && cd "$2" && pwd)}

@@ -7,7 +7,7 @@
 #include "missions/events/outcome.h"
 #include "missions/save/save.h"
 #include "server/rules/missionscore.h"
-#include "support/campaign.h"
+#include "support/missions/campaign.h"
 #include "world/objects/dcb/pools.h"
 #include <algorithm>
 #include <bit>

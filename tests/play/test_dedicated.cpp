@@ -11,7 +11,7 @@
 #include "server/rules/gameover.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
-#include "support/party.h"
+#include "support/party/party.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 // How hard the missions are for somebody who plays for the first time. Run it by hand after a change of the fights:
 // build/play/tests/test_play --gtest_also_run_disabled_tests --gtest_filter='*Newcomer*'
 #include "core/log/log.h"
-#include "support/newcomer.h"
+#include "support/missions/newcomer.h"
 #include <cstdlib>
 #include <gtest/gtest.h>
 

@@ -19,7 +19,7 @@
 #include "shell/start/graphics.h"
 #include "support/game.h"
 #include "support/gpu/gpu_recorder.h"
-#include "support/ownmission.h"
+#include "support/missions/ownmission.h"
 #include "world/env/daytime.h"
 #include "world/models/gpm.h"
 #include "world/objects/avatars/avatars.h"

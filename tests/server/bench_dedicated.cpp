@@ -9,7 +9,7 @@
 #include "server/slots/slots.h"
 #include "shell/loop/gameloop.h"
 #include "shell/start/startup.h"
-#include "support/party.h"
+#include "support/party/party.h"
 #include "support/places.h"
 #include "world/objects/rules.h"
 #include <algorithm>

@@ -2,7 +2,7 @@
 // this is the time that the protocol takes, without the loading of files on either side.
 #include "game/ticks.h"
 #include "net/client/client.h"
-#include "support/party.h"
+#include "support/party/party.h"
 #include "world/objects/dcb/pools.h"
 #include <benchmark/benchmark.h>
 

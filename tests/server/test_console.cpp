@@ -7,7 +7,7 @@
 #include "server/cycle.h"
 #include "server/slots/slots.h"
 #include "support/game.h"
-#include "support/remoteclient.h"
+#include "support/peers/remoteclient.h"
 #include "support/support.h"
 #include "world/objects/dcb/persondcb.h"
 #include <chrono>

@@ -5,7 +5,7 @@
 #include "server/server.h"
 #include "server/slots/loadout.h"
 #include "support/game.h"
-#include "support/guest.h"
+#include "support/peers/guest.h"
 #include "world/objects/dcb/pools.h"
 #include <random>
 

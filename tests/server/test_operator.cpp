@@ -5,8 +5,8 @@
 #include "server/admin/console/console.h"
 #include "server/cycle.h"
 #include "server/slots/slots.h"
-#include "support/party.h"
-#include "support/remoteclient.h"
+#include "support/party/party.h"
+#include "support/peers/remoteclient.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
 #include <algorithm>

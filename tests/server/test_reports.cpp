@@ -16,7 +16,7 @@
 #include "server/stats/reports.h"
 #include "server/stats/serverlog.h"
 #include "support/host.h"
-#include "support/party.h"
+#include "support/party/party.h"
 #include "vexa/service/ping.h"
 #include "vexa/text/address.h"
 #include "world/world.h"

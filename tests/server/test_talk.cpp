@@ -2,8 +2,8 @@
 #include "net/messages/fireteams.h"
 #include "net/messages/players.h"
 #include "net/messages/talk.h"
-#include "support/guest.h"
 #include "support/host.h"
+#include "support/peers/guest.h"
 #include "world/world.h"
 
 static constexpr int SOLDIER = 5007;

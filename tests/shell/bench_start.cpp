@@ -8,8 +8,8 @@
 #include "shell/loop/gameloop.h"
 #include "shell/menus/menus.h"
 #include "shell/start/startup.h"
-#include "support/frametime.h"
-#include "support/fresh.h"
+#include "support/bench/frametime.h"
+#include "support/bench/fresh.h"
 #include "support/game.h"
 #include <benchmark/benchmark.h>
 #include <cstdlib>

@@ -5,7 +5,7 @@
 #include "gfx/ghw/frame/scene.h"
 #include "render/manager/manager.h"
 #include "support/game.h"
-#include "support/ownmission.h"
+#include "support/missions/ownmission.h"
 #include <cstring>
 
 static Picture ReadScreen() {

@@ -1,5 +1,5 @@
 #include "core/log/log.h"
-#include "support/party.h"
+#include "support/party/party.h"
 #include "support/shots.h"
 #include <algorithm>
 #include <cstring>

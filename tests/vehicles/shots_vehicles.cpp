@@ -1,6 +1,6 @@
 // The proving ground and its vehicles: whole and manned, burning, bursting, and what is left of them.
 #include "game/actions/actions.h"
-#include "support/driven.h"
+#include "support/missions/driven.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"

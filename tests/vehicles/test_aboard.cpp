@@ -3,7 +3,7 @@
 #include "game/actions/actions.h"
 #include "game/input/input.h"
 #include "render/objects/transforms.h"
-#include "support/driven.h"
+#include "support/missions/driven.h"
 #include "vehicles/ai/record.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"

@@ -5,7 +5,7 @@
 #include "game/input/input.h"
 #include "game/input/recording.h"
 #include "game/state.h"
-#include "support/driven.h"
+#include "support/missions/driven.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/items/itemdef.h"

@@ -1,7 +1,7 @@
 // The proving ground's obstacles, taken with the keys: the bridge, the ramp, the house, the fence, the sea and the
 // beach.
 #include "game/actions/actions.h"
-#include "support/driven.h"
+#include "support/missions/driven.h"
 #include "vehicles/ai/record.h"
 #include "world/env/environment.h"
 #include "world/terrain/ground.h"

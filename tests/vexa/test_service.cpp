@@ -1,5 +1,5 @@
 #include "programs.h"
-#include "support/gateway.h"
+#include "support/online/gateway.h"
 #include "support/support.h"
 #include "vexa/files/file.h"
 #include "vexa/service/gateway.h"

@@ -1,6 +1,6 @@
 // Asks the online service's gateway where its lobby is: a worker sends one small datagram again and again until an
 // answer comes. The owner sets host, port and request, starts it, looks at State() every frame, and reads the lines
-// once that is DONE. tests/support/gateway.h has a small gateway to try it with.
+// once that is DONE. tests/support/online/gateway.h has a small gateway to try it with.
 #pragma once
 #include "vexa/data/samplers.h"
 #include "vexa/service/runtimes.h"

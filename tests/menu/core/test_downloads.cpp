@@ -3,7 +3,7 @@
 #include "menu/cache/caches.h"
 #include "menu/web/client.h"
 #include "menu/widgets/text/edit.h"
-#include "support/scriptedserver.h"
+#include "support/online/scriptedserver.h"
 #include <filesystem>
 
 static std::string Replace(const char* screen, const char* name, const char* parent, const std::string& body) {

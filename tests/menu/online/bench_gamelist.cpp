@@ -1,6 +1,6 @@
 // A list of 5,000 games with 20 fields and 40,000 players: read, put into a table, sorted, and given to the pings.
-#include "support/listdocument.h"
 #include "support/menu.h"
+#include "support/online/listdocument.h"
 #include <benchmark/benchmark.h>
 
 static std::string BigList() {

@@ -1,5 +1,5 @@
 // The category browser in front of the list of games.
-#include "support/listdocument.h"
+#include "support/online/listdocument.h"
 #include "visitor.h"
 #include <gtest/gtest.h>
 

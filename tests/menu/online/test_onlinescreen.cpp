@@ -2,8 +2,8 @@
 #include "game/settings/settings.h"
 #include "menu/cache/images.h"
 #include "reveal.h"
-#include "support/listdocument.h"
-#include "support/scriptedserver.h"
+#include "support/online/listdocument.h"
+#include "support/online/scriptedserver.h"
 #include "support/support.h"
 #include "visitor.h"
 #include <filesystem>

@@ -71,7 +71,7 @@ TEST(PageData, ALargePageIsReadAtOnceOrRefused) {
 }
 
 TEST(PageData, DamagedPagesAreReadToTheirEnd) {
-    const Bytes page = test_ReadSource("../tests/support/site/index.html");
+    const Bytes page = test_ReadSource("../tests/support/online/site/index.html");
     ASSERT_FALSE(page.empty());
     test_DamagedCopies(page, 600, 400, [](const Bytes& copy) {
         Read({reinterpret_cast<const char*>(copy.data()), copy.size()});

@@ -1,7 +1,7 @@
 // The global server list and its table, without a server.
 #include "menu/browser/globaltable.h"
-#include "support/listdocument.h"
 #include "support/menu.h"
+#include "support/online/listdocument.h"
 #include <gtest/gtest.h>
 
 static std::string Describe(const ServerList& list) {

@@ -6,9 +6,9 @@
 #include "lobby/lobby.h"
 #include "menu/browser/globaltable.h"
 #include "platform/system/timer.h"
-#include "support/gateway.h"
+#include "support/online/gateway.h"
+#include "support/online/site.h"
 #include "support/program.h"
-#include "support/site.h"
 
 inline constexpr char GATEWAY_REPLY[] = "VAR POSTIPADDRESS 127.0.0.1\r\nVAR POSTIPPORT 9\r\n";
 

@@ -14,9 +14,9 @@
 #include "server/cycle.h"
 #include "server/slots/slots.h"
 #include "support/menu.h"
-#include "support/party.h"
+#include "support/online/scriptedserver.h"
+#include "support/party/party.h"
 #include "support/program.h"
-#include "support/scriptedserver.h"
 #include <algorithm>
 #include <cstring>
 #include <gtest/gtest.h>

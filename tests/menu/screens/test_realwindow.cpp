@@ -8,7 +8,7 @@
 #include "menu/widgets/table/table.h"
 #include "net/session/manager.h"
 #include "server/fire/shots.h"
-#include "support/party.h"
+#include "support/party/party.h"
 #include "support/program.h"
 #include "vexa/np/protocol.h"
 #include "world/objects/dcb/persondcb.h"

@@ -11,7 +11,7 @@
 #include "missions/missiontable.h"
 #include "net/client/client.h"
 #include "server/fire/shots.h"
-#include "support/ownmission.h"
+#include "support/missions/ownmission.h"
 #include "support/program.h"
 #include "support/sound.h"
 #include "world/objects/dcb/persondcb.h"

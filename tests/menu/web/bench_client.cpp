@@ -1,6 +1,6 @@
 // What a tick of the web client costs while five transfers run as fast as this machine's loopback.
 #include "menu/web/client.h"
-#include "support/webserver.h"
+#include "support/online/webserver.h"
 #include <algorithm>
 #include <benchmark/benchmark.h>
 #include <chrono>

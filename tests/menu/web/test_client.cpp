@@ -5,8 +5,8 @@
 #include "menu/web/address.h"
 #include "menu/web/utilities.h"
 #include "platform/files/diskfile.h"
-#include "support/scriptedserver.h"
-#include "support/webserver.h"
+#include "support/online/scriptedserver.h"
+#include "support/online/webserver.h"
 #include <ctime>
 #include <fstream>
 #include <thread>

@@ -5,7 +5,7 @@
 #include "net/client/handlers/handlers.h"
 #include "net/messages/mission.h"
 #include "support/menu.h"
-#include "support/scriptedserver.h"
+#include "support/online/scriptedserver.h"
 #include <fstream>
 
 static const std::string PAGE = "http://www.example.org/page", OTHER = "http://other.org/";

@@ -1,7 +1,7 @@
 // Servers that refuse, stall, lie and never end: each costs one line in the log and nothing else.
 #include "fetched.h"
 #include "menu/core/grid.h"
-#include "support/scriptedserver.h"
+#include "support/online/scriptedserver.h"
 #include <thread>
 
 static const std::string OK = "HTTP/1.0 200 OK\r\n";

@@ -6,7 +6,7 @@
 #include "hud/map/map.h"
 #include "hud/overlays/blips.h"
 #include "shell/loop/gameloop.h"
-#include "support/frametime.h"
+#include "support/bench/frametime.h"
 #include "support/game.h"
 #include "support/gpu/muted_gpu.h"
 #include "world/objects/dcb/pools.h"

@@ -1,6 +1,6 @@
 // The particles' share of a tick and of a frame.
 #include "scenes.h"
-#include "support/frametime.h"
+#include "support/bench/frametime.h"
 #include "worldrender/particles/draw/order.h"
 #include "worldrender/particles/draw/quads.h"
 #include <benchmark/benchmark.h>

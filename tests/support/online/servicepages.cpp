@@ -1,6 +1,6 @@
-#include "support/servicepages.h"
+#include "support/online/servicepages.h"
 #include "core/log/log.h"
-#include "support/listdocument.h"
+#include "support/online/listdocument.h"
 #include "support/support.h"
 #include <algorithm>
 #include <cstdlib>
@@ -13,7 +13,7 @@ ServicePages::ServicePages(TestService* service) : service_(service) {
 }
 
 static std::string File(const char* name) {
-    const Bytes bytes = test_ReadSource(std::string("../tests/support/site/") + name);
+    const Bytes bytes = test_ReadSource(std::string("../tests/support/online/site/") + name);
     return {bytes.begin(), bytes.end()};
 }
 

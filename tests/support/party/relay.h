@@ -5,7 +5,7 @@
 //     party.Join("Vic");
 #pragma once
 #include "core/bytes/bytes.h"
-#include "support/party.h"
+#include "support/party/party.h"
 #include <random>
 
 class Relay {

@@ -1,6 +1,6 @@
 // The benchmarks' main. A benchmark may start whole programs (party.h): they begin here, too.
-#include "support/fresh.h"
-#include "support/party.h"
+#include "support/bench/fresh.h"
+#include "support/party/party.h"
 #include <benchmark/benchmark.h>
 
 int main(int count, char** arguments) {

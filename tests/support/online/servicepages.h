@@ -5,8 +5,8 @@
 //     ServicePages pages(&service);
 //     party.onTick = [&] { service.Tick(); pages.Tick(); };
 #pragma once
-#include "support/scriptedserver.h"
-#include "support/service.h"
+#include "support/online/scriptedserver.h"
+#include "support/online/service.h"
 
 class ServicePages {
 public:

@@ -1,5 +1,5 @@
-#include "support/site.h"
-#include "support/listdocument.h"
+#include "support/online/site.h"
+#include "support/online/listdocument.h"
 #include "support/support.h"
 #include "vexa/keys.h"
 #include "vexa/text/scramble.h"
@@ -21,7 +21,7 @@ static std::string Login() {
 TestSite::TestSite(int games, const std::string& locations) : TestWebServer(Login() + locations) {
     for (const char* file :
          {"index.html", "login.mnx", "lobby.html", "lobby.mnx", "join.html", "games.html", "games.mnx", "locked.png"}) {
-        const Bytes bytes = test_ReadSource(std::string("../tests/support/site/") + file);
+        const Bytes bytes = test_ReadSource(std::string("../tests/support/online/site/") + file);
         std::string text(bytes.begin(), bytes.end());
         // Pictures have whole addresses.
         if (const size_t at = text.find(OWN_ADDRESS); at != text.npos) text.replace(at, OWN_ADDRESS.size(), Url());

@@ -1,7 +1,7 @@
 // How the missions of the campaign are won: for the tests that play them to their ends, and for benchmarks.
 // Defined here, so that they are there before the tables of a test that copies them.
 #pragma once
-#include "support/walkthrough.h"
+#include "support/missions/walkthrough.h"
 
 inline const std::vector<WalkStep> FIRST_LIGHT = {
     {.deed = Deed::WAIT, .message = "The village is up the path"},

@@ -3,7 +3,7 @@
 #include "game/input/input.h"
 #include "platform/system/timer.h"
 #include "shell/start/startup.h"
-#include "support/partyline.h"
+#include "support/party/partyline.h"
 #include <atomic>
 #include <cstdlib>
 #include <gtest/gtest.h>

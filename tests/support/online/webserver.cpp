@@ -1,4 +1,4 @@
-#include "support/webserver.h"
+#include "support/online/webserver.h"
 #include "core/log/log.h"
 #include "platform/net/socket.h"
 #include "support/places.h"

@@ -1,4 +1,4 @@
-#include "support/walkthrough.h"
+#include "support/missions/walkthrough.h"
 #include "combat/player/player.h"
 #include "core/input/keyboard.h"
 #include "core/log/log.h"

@@ -1,4 +1,4 @@
-#include "support/newcomer.h"
+#include "support/missions/newcomer.h"
 #include "combat/player/aim/goals.h"
 #include "combat/player/player.h"
 #include "combat/rounds/flight/damage.h"

@@ -1,4 +1,4 @@
-#include "support/partyclicks.h"
+#include "support/party/partyclicks.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
 #include "menu/core/gamemenu.h"

@@ -1,4 +1,4 @@
-#include "support/driven.h"
+#include "support/missions/driven.h"
 #include "game/actions/actions.h"
 #include "world/env/environment.h"
 #include "world/models/models.h"

@@ -2,7 +2,7 @@
 // the waypoint that is shown, notices an enemy who stands open before him after a moment, aims with an error, stops to
 // shoot, and turns to who has hit him. He acts only through queued input actions; his dice are his own.
 #pragma once
-#include "support/walkthrough.h"
+#include "support/missions/walkthrough.h"
 #include <random>
 
 struct NewcomerTry {

@@ -1,6 +1,6 @@
 // Pictures of what a party's members see.
 #pragma once
-#include "support/party.h"
+#include "support/party/party.h"
 #include "support/shots.h"
 
 // As he sees it now, with its top left corner there. He needs a window of that size: see PartyStart.

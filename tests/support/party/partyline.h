@@ -1,7 +1,7 @@
 // The line between a test and the members of its party (party.h). It carries frames: | kind, 1 | length, 4 | body |
 // Each but PRESS and HOLD is answered with one, whose kind does not matter.
 #pragma once
-#include "support/party.h"
+#include "support/party/party.h"
 #include <sys/socket.h>
 
 enum FrameKind { TICK, CALL, PRESS, HOLD };

@@ -1,4 +1,4 @@
-#include "support/relay.h"
+#include "support/party/relay.h"
 #include "platform/net/socket.h"
 #include <algorithm>
 

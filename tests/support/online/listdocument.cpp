@@ -1,4 +1,4 @@
-#include "support/listdocument.h"
+#include "support/online/listdocument.h"
 #include "vexa/keys.h"
 #include "vexa/text/scramble.h"
 #include <algorithm>

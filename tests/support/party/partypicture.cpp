@@ -1,4 +1,4 @@
-#include "support/partypicture.h"
+#include "support/party/partypicture.h"
 #include "game/game.h"
 #include "game/state.h"
 #include "gfx/ghw/frame/scene.h"

@@ -1,4 +1,4 @@
-#include "support/scriptedserver.h"
+#include "support/online/scriptedserver.h"
 #include "core/log/log.h"
 #include "platform/system/timer.h"
 #include "vexa/text/address.h"

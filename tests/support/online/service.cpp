@@ -1,4 +1,4 @@
-#include "support/service.h"
+#include "support/online/service.h"
 #include "core/bytes/scramble.h"
 #include "core/log/log.h"
 #include "lobby/statements.h"

@@ -8,7 +8,7 @@
 // ./check service runs it alone, for trying by hand.
 #pragma once
 #include "core/text/names.h"
-#include "support/gateway.h"
+#include "support/online/gateway.h"
 #include "vexa/np/connection.h"
 #include "vexa/service/statement.h"
 #include <list>

@@ -1,4 +1,4 @@
-#include "support/savedfile.h"
+#include "support/missions/savedfile.h"
 #include "missions/save/format.h"
 #include "missions/save/objects.h"
 #include <algorithm>

@@ -1,4 +1,4 @@
-#include "support/remoteclient.h"
+#include "support/peers/remoteclient.h"
 #include <arpa/inet.h>
 #include <cerrno>
 #include <cstdint>
