@@ -2,8 +2,8 @@
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "game/game.h"
+#include "support/missions/walkthrough.h"
 #include "support/places.h"
-#include "support/walkthrough.h"
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>

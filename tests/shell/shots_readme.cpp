@@ -5,7 +5,7 @@
 #include "hud/hud.h"
 #include "missions/events/airlift.h"
 #include "missions/events/orders.h"
-#include "support/driven.h"
+#include "support/missions/driven.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
