@@ -534,6 +534,7 @@ static constexpr FuzzRow ROWS[] = {
     {"png", "*.dds", Picture<DecompressDDSFromPff32>, [] { return seed_Picture(FILE_PNG); }},
     {"bmp", "*.dds", Picture<DecompressDDSFromPff32>, [] { return seed_Picture(FILE_BMP); }},
     {"texturetga", "*.dds", Picture<DecompressDDSFromPff32>, [] { return seed_Picture(FILE_TGA); }},
+    {"texture", "*.dds", fuzz_Texture},
     {"texturemap", "*.map", fuzz_TextureMaps, fuzz_TextureMapsSeed},
     {"font", "*.fnt", Font},
     {"effect", "", Effect, [] { return test_ReadSource("effects/skin.fx"); }},

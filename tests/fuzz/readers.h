@@ -60,6 +60,7 @@ bool fuzz_WebAnswer(const FuzzInput& input);
 bool fuzz_CookieFile(const FuzzInput& input);
 Bytes fuzz_CookieFileSeed();
 bool fuzz_CacheIndex(const FuzzInput& input);
+bool fuzz_Texture(const FuzzInput& input);
 bool fuzz_TextureMaps(const FuzzInput& input);
 Bytes fuzz_TextureMapsSeed();
 bool fuzz_Requests(const FuzzInput& input);
