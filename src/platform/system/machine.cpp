@@ -7,6 +7,7 @@
 #include <cstring>
 #include <ctime>
 #include <langinfo.h>
+#include <malloc.h>
 #include <sys/mman.h>
 #include <sys/random.h>
 #include <sys/syscall.h>
@@ -122,6 +123,12 @@ void* page_Alloc(size_t size) {
 
 void page_Free(void* block, size_t size) {
     if (block) munmap(block, size);
+}
+
+void machine_ReturnFreeMemory() {
+#ifdef __GLIBC__
+    malloc_trim(0);
+#endif
 }
 
 // The system copies a byte of every page into a file in memory and says whether it could. The direct call keeps

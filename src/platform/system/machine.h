@@ -33,6 +33,10 @@ std::string machine_CountryName();
 std::string machine_LanguageName();
 int machine_TimeZoneBias();   // minutes: UTC minus local standard time
 
+// What was freed goes back to the system. The heap keeps its holes, so that a program which loads much again and again
+// would grow. Takes some milliseconds.
+void machine_ReturnFreeMemory();
+
 void* page_Alloc(size_t size);   // zeroed, readable and writable; null when there is no space
 void page_Free(void* block, size_t size);
 bool page_IsReadable(const void* address, size_t size);
