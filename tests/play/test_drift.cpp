@@ -14,9 +14,9 @@
 #include "net/messages/players.h"
 #include "net/session/send.h"
 #include "platform/system/timer.h"
-#include "support/party.h"
+#include "support/party/party.h"
+#include "support/peers/remoteclient.h"
 #include "support/places.h"
-#include "support/remoteclient.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
 #include <algorithm>
