@@ -83,7 +83,7 @@ static constexpr struct {
     {"PETERRABBIT", RIGHT_PRANKS, admin_Prank},
 };
 
-// The last but one have bits of their own here, which allow nothing.
+// CHAT, ADMIN and BANLIST have bits of their own here, which allow nothing.
 static std::string Usage(uint32_t rights) {
     static constexpr struct {
         uint32_t right;
