@@ -1,5 +1,5 @@
 // Projector targets: the pictures that projected lights throw, 512 x 512 each, for the first four of them. Without
-// targets such a light throws a round spot. Nothing in the game makes projected lights yet: whoever does creates the
+// targets such a light throws a round spot. The game's own lamps are not projected. Whoever adds one that is creates the
 // targets, says what stands between lamp and wall, and has them drawn before each view of the world.
 #pragma once
 

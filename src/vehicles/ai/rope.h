@@ -1,4 +1,4 @@
-// Ropes that hang from a helicopter. Missions let them down and draw them in; nobody climbs them yet.
+// Ropes that hang from a helicopter. Missions let them down and draw them in. They are only seen: nobody climbs.
 #pragma once
 #include "core/math/fixed.h"
 

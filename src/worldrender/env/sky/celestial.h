@@ -4,7 +4,7 @@
 #include "core/math/fixed.h"
 #include <span>
 
-// The field of stars is made anew with the models. No view draws it yet: the night sky is the dome's.
+// The field of stars is made anew with the models. No view draws it: the night sky is the dome's.
 struct StarRecord {
     FixedVec position;   // from the camera
     Fixed size;
