@@ -1,5 +1,5 @@
-// The HUD's tests, pictures and benchmark play the island. What it cannot show yet is staged here, in the records that
-// later modules will fill.
+// The HUD's tests, pictures and benchmark play the island. What never happens there, as in a network game, is staged:
+// set by hand in the records that the rest of the game fills.
 #pragma once
 #include "combat/arms/armedgame.h"
 #include "combat/player/aim/aim.h"
