@@ -1,5 +1,5 @@
-// What the HUD and the overlays show of things that other modules will know: each writes its part here, and the HUD
-// only reads. Cleared by hud_Init.
+// What the HUD and the overlays show of things that other modules know: each writes its part here, and the HUD only
+// reads. Cleared by hud_Init.
 // Safe without a device.
 #pragma once
 #include <cstdint>
