@@ -149,9 +149,10 @@ int gl_CreateTexture(const GpuTextureInfo& wanted, GpuTextureRef* out) {
                                                                 : GL_TEXTURE_2D;
         glGenTextures(1, &texture->name);
         BindForWork(*texture);
+        // First: a driver makes and clears room for every smaller level of a texture that doesn't say it has none.
+        glTexParameteri(texture->target, GL_TEXTURE_MAX_LEVEL, info.levels - 1);
         for (int face = 0; face < (info.kind == GpuTextureKind::Cube ? 6 : 1); ++face)
             for (int level = 0; level < info.levels; ++level) DefineLevel(*texture, *f, face, level);
-        glTexParameteri(texture->target, GL_TEXTURE_MAX_LEVEL, info.levels - 1);
         glTexParameteriv(texture->target, GL_TEXTURE_SWIZZLE_RGBA, f->swizzle);
     }
     if (glGetError() != GL_NO_ERROR) return GPU_FAILED;   // out of memory
