@@ -134,8 +134,10 @@ TEST_F(ManagerTest, TheLoadingBarCreepsAheadOfWhatWasAsked) {
     gfx_Manager.DrawLoadingProgress(50);
     EXPECT_EQ(gfx_Manager.loadShownValue, 1u);
     EXPECT_EQ(gpu.Count("Clear"), 1 + 4);   // the screen, then the bar's three frames and its filling
+    gpu.Forget();
     for (int i = 0; i < 49; ++i) gfx_Manager.DrawLoadingProgress(50);
     EXPECT_EQ(gfx_Manager.loadShownValue, 50u);
+    EXPECT_LT(gpu.Count("Clear"), 49 * (1 + 4));   // steps that follow each other at once share a picture
     gpu.Forget();
     gfx_Manager.RedrawLoadingProgress();   // within a tenth of a second, and nothing is new
     EXPECT_TRUE(gpu.draws.empty());

@@ -15,6 +15,7 @@
 #include <algorithm>
 
 static constexpr uint32_t REDRAW_MS = 100;   // while nothing is new
+static constexpr uint32_t FRAME_MS = 30;     // the bar's steps between two pictures are counted, not drawn
 static constexpr uint32_t ERRORS_SHOWN_MS = 10000;
 static constexpr int LEAD = 10;   // percent that the bar runs ahead of what was asked
 static constexpr uint32_t FULL_COLOR = 0xFF7F7F7F;
@@ -22,6 +23,7 @@ static constexpr uint32_t FULL_COLOR = 0xFF7F7F7F;
 void _GraphicsManagerStd::SetLoadingImage(const GImageRecord& picture) {
     FreeLoadingImage();
     loadShownValue = 0;
+    loadDrawnTick = 0;
     if (!Ghw::GetDevice() || !picture.pixels) return;
     loadImage = Ghw::CreateImage();
     Ghw::InitImage(loadImage, picture.pixels.get(), picture.width, picture.height, MODE_COLOR_PRODUCT, TEX_ONE_LEVEL);
@@ -59,6 +61,10 @@ void _GraphicsManagerStd::DrawLoadingProgress(int value) {
     loadLastValue = value;
     if (loadShownValue < asked + LEAD && loadShownValue < 100) ++loadShownValue;
 
+    // Loaders call this hundreds of times. Each picture costs a software renderer milliseconds, and a display that is
+    // waited for a whole refresh when they come faster than it shows them.
+    if (loadDrawnTick && now - loadDrawnTick < FRAME_MS) return;
+    loadDrawnTick = now;
     Ghw::BeginScene();
     Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
     DrawLoadingImage();

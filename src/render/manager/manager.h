@@ -65,7 +65,8 @@ struct _GraphicsManagerStd {
     void InvalidateModules();
     void UnloadModules(bool keep);
 
-    uint32_t loadLastTick = 0;   // milliseconds
+    uint32_t loadLastTick = 0;    // milliseconds
+    uint32_t loadDrawnTick = 0;   // when the screen last got a picture; 0: not yet
     int loadLastValue = 0;
     uint32_t loadShownValue = 0;   // percent
     GImage* loadImage = nullptr;
