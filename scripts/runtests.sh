@@ -33,8 +33,11 @@ run_shard() {
         rm -rf "$dir"; mkdir -p "$dir"; cd "$dir"
         GTEST_SHARD_INDEX=$2 "$build/tests/test_$1" --gtest_color=no >log.txt 2>&1
         echo $? >status
-        # After the tests the search for leaks itself crashes now and then: once more.
-        grep -q '^Tracer caught signal' log.txt || { echo done; return; }
+        # After tests that passed the search for leaks itself crashes now and then: once more.
+        if grep -q '^\[  FAILED  \]' log.txt || ! grep -q '^Tracer caught signal' log.txt; then
+            echo done
+            return
+        fi
         echo "$1.$2: the search for leaks crashed"
     done
     # Where it always does, the tests still count.
