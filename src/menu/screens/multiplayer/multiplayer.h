@@ -1,6 +1,6 @@
 // The screens for games with others, on one page ("mp.mnu"): LAN_MULTI_PLAYER finds and joins a game, MULTI_PLAYER_HOST
-// sets one up. What a host chooses is cfg_Settings, into which the host screen's windows are read when he leaves it or
-// starts.
+// sets one up. QZ_MULTI_PLAYER shows the online service. What a host chooses is cfg_Settings, into which the host
+// screen's windows are read when he leaves it or starts.
 #pragma once
 #include "menu/screens/screens.h"
 
@@ -27,3 +27,11 @@ void hostscr_FillWeaponList();   // hostitems.cpp: who may play, and with what
 void hostscr_FillClassList();
 void hostscr_RegisterItems(void (*onClassesChanged)());
 bool hostscr_HasClass();   // that somebody may play
+
+// ---- QZ_MULTI_PLAYER: online.cpp has the way to the online service, and what its pages ask for ----
+
+inline constexpr ScreenWindows ONLINE{"QZ_MULTI_PLAYER"};
+inline constexpr ScreenWindows ON_SCREEN{""};   // whichever is active
+
+void qzscr_SetupLogin();   // login.cpp: the form on the service's page
+void qzscr_KeepLogin();    // an error has come in place of an answer: what is remembered may be right

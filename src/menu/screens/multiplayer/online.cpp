@@ -18,23 +18,15 @@
 #include "menu/screens/multiplayer/joinlink.h"
 #include "menu/screens/multiplayer/multiplayer.h"
 #include "menu/web/client.h"
-#include "menu/widgets/buttons/check.h"
 #include "menu/widgets/text/edit.h"
 #include "net/session/errors.h"
 #include "net/session/lan.h"
 #include "net/session/manager.h"
 #include "net/session/session.h"
 #include "server/cycle.h"
-#include "vexa/keys.h"
-#include "vexa/text/scramble.h"
 #include <algorithm>
 #include <array>
 #include <utility>
-
-static constexpr ScreenWindows ONLINE{"QZ_MULTI_PLAYER"};
-static constexpr ScreenWindows ON_SCREEN{""};   // the active one
-static constexpr const char* REMEMBERED_LOGIN = "PERSISTENTREMEMBERLOGINDATA";
-static constexpr size_t NAME_MOST = 31;
 
 // The way to the service's first page, a step a tick. Each waits for the one before.
 enum OnlineStep {
@@ -49,8 +41,6 @@ enum OnlineStep {
 
 static struct {
     OnlineStep step = ONLINE_IDLE;
-    bool login_edited = false;    // by the player, since the form came up
-    bool login_pressed = false;   // until the service has answered with its next page
     int shown_kills = 0;
     std::string chosen_game;   // in the list
 } online;
@@ -81,7 +71,7 @@ static void ShowErrorText(std::string_view text) {
 
 void qzscr_ShowError(std::string_view key) {
     online.step = ONLINE_IDLE;
-    online.login_pressed = false;   // an error is no answer: the remembered login stays
+    qzscr_KeepLogin();
     ShowErrorText(mnu_LookupString("menutxt.bin", key.empty() ? "CVUNKNOWN" : key));
 }
 
@@ -246,77 +236,11 @@ void qzscr_FollowLink(std::string_view title) {
     result == 0 ? StartLinkGame(hosts) : qzscr_ShowError(errorKey);
 }
 
-// ---- The login ----
-
-static bool HasText(const char* window) {
-    auto* found = ON_SCREEN.Find<_StaticWnd>(window);
-    return found && !found->GetText().empty();
-}
-
-static void UpdateLoginButton() {
-    for (const char* needed : {"NAME", "PASSWORD", "LOGIN", "STATIC_QZ_PASSWORD_HIDDEN"})
-        if (!ON_SCREEN.Find(needed)) return;
-    const bool hasPassword = HasText("PASSWORD") || ON_SCREEN.IsVisible("STATIC_QZ_PASSWORD_HIDDEN");
-    ON_SCREEN.Enable("LOGIN", HasText("NAME") && hasPassword);
-}
-
-// The remembered password is never shown: the form sends it as it came. Only pages whose host gets the cookie see it.
-static void FillRememberedLogin() {
-    const std::string cookie = mnu_Menu->GetPageCookie(REMEMBERED_LOGIN).value_or("");
-    std::string name, password;
-    const std::string& key = cfg_Settings.rememberloginkey;
-    if (VexaScramble::DecodePair(cookie, &name, &password, key.empty() ? VEXA_LOGIN_KEY : key.c_str()) != 0) return;
-    ON_SCREEN.SetText("NAME", name.substr(0, NAME_MOST));
-    if (online.login_pressed) {   // it did not let him in
-        mnu_Menu->SetCookie(REMEMBERED_LOGIN, "");
-    } else {
-        ON_SCREEN.Show("STATIC_QZ_PASSWORD_HIDDEN", true);
-        ON_SCREEN.SetText("REMEMBERLOGINDATA", cookie);
-    }
-}
-
-// The login form has come.
-static void qzscr_RestoreLogin(MenuEvent, const WindowEvent&, int) {
-    if (cfg_Settings.rememberlogin) FillRememberedLogin();
-    if (auto* box = ON_SCREEN.Find<_CheckWnd>("REMEMBER_LOGIN"))
-        box->SetCheck(cfg_Settings.rememberlogin ? CHECK_ON : CHECK_OFF);
-    UpdateLoginButton();
-    online.login_edited = false;
-}
-
-// The page behind the login has come.
-static void qzscr_SaveCookies(MenuEvent, const WindowEvent&, int) {
-    mnu_Menu->SaveCookieFile(COOKIE_FILE);
-    online.login_pressed = false;
-}
-
-static void qzscr_OnLoginFieldPressed(MenuEvent, const WindowEvent&, int) {
-    if (std::exchange(online.login_edited, true)) return;
-    ON_SCREEN.Show("STATIC_QZ_PASSWORD_HIDDEN", false);
-    ON_SCREEN.SetText("REMEMBERLOGINDATA", "");
-    UpdateLoginButton();
-}
-
-static void qzscr_OnLoginFieldKey(MenuEvent, const WindowEvent&, int) { UpdateLoginButton(); }
-
-static void qzscr_OnRememberLogin(MenuEvent, const WindowEvent&, int) {
-    if (auto* box = ON_SCREEN.Find<_CheckWnd>("REMEMBER_LOGIN"))
-        cfg_Settings.rememberlogin = box->GetCheck() == CHECK_ON;
-}
-
-static void qzscr_OnLogin(MenuEvent, const WindowEvent&, int) { online.login_pressed = true; }
-
-// What the form asks the service for.
-static void qzscr_OnForgot(MenuEvent, const WindowEvent&, int what) {
-    static constexpr const char* ASKED[] = {"ForgotName", "ForgotPassword", "ForgotBoth"};
-    ON_SCREEN.SetText("ACTION", ASKED[what]);
-}
+// ---- The player's character there ----
 
 static void qzscr_OnNewCharacterName(MenuEvent, const WindowEvent&, int) {
     if (auto* name = ON_SCREEN.Find<_EditWnd>("NEWCHARACTERNAME")) name->KeepOnly(profile_MayStandInName);
 }
-
-// ---- The player's character there ----
 
 void qzscr_ShowActiveCharacter() {
     if (!mnu_Menu) return;
@@ -338,20 +262,9 @@ static void qzscr_OnGamesTab(MenuEvent, const WindowEvent&, int) { qzscr_ShowAct
 // ---- The screen ----
 
 void qzscr_Setup() {
-    constexpr uint32_t HEAR_ALL = ~0u;
+    qzscr_SetupLogin();
     ONLINE.On("BACK", HEAR_PRESS, qzscr_OnBack);
-    ONLINE.On("ENABLE_BACK_BUTTON", HEAR_ALL, qzscr_RestoreLogin);
-    ONLINE.On("ENABLE_HOME_TABS", HEAR_ALL, qzscr_SaveCookies);
     ONLINE.On("RADIO_TAB_GAMES", HEAR_PRESS, qzscr_OnGamesTab);
-    for (const char* field : {"NAME", "PASSWORD", "STATIC_QZ_PASSWORD_HIDDEN"})
-        ONLINE.On(field, HEAR_PRESS, qzscr_OnLoginFieldPressed);
-    for (const char* field : {"NAME", "PASSWORD"}) ONLINE.On(field, HEAR_KEYS, qzscr_OnLoginFieldKey);
-    ONLINE.On("REMEMBER_LOGIN", HEAR_PRESS, qzscr_OnRememberLogin);
-    ONLINE.On("LOGIN", HEAR_PRESS, qzscr_OnLogin);
-    ONLINE.On("SWITCH_BACK_BUTTON", HEAR_PRESS, qzscr_OnForgot, 2);
-    ONLINE.On("FORGOT_NAME_BUTTON", HEAR_PRESS, qzscr_OnForgot, 0);
-    ONLINE.On("FORGOT_PASSWORD_BUTTON", HEAR_PRESS, qzscr_OnForgot, 1);
-    ONLINE.On("FORGOT_BOTH_BUTTON", HEAR_PRESS, qzscr_OnForgot, 2);
     ONLINE.On("NEWCHARACTERNAME", HEAR_KEYS, qzscr_OnNewCharacterName);
 }
 
