@@ -1,6 +1,7 @@
 #include "game/game.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "core/bytes/bytes.h"
+#include "game/gametypes.h"
 #include "game/text/gametext.h"
 #include "hud/hud.h"
 #include "missions/missiontable.h"
@@ -38,16 +39,17 @@ void game_ResetForNewGame() {
     game_ExitReason = EXIT_NONE;
 }
 
-bool game_IsTeamGame() { return game_Start.gameType & 0x10000; }
+bool game_IsTeamGame() { return game_Start.gameType & GAMETYPE_BIT_TEAMS; }
 
 static constexpr int WEAPONS = 255;
 
 static constexpr struct {
     int type;
     const char* code;
-} GAME_TYPES[] = {{0x10020, "COOP"},  {0x30020, "COOP"}, {0, "DM"},       {0x10000, "TDM"}, {0x1, "KOTH"},
-                  {0x10001, "TKOTH"}, {0x90002, "SD"},   {0x10002, "AD"}, {0x10004, "CTF"}, {0x10008, "FB"},
-                  {0x8, "FM"},        {0x10010, "AAS"},  {0x50010, "CAC"}};
+} GAME_TYPES[] = {{GAMETYPE_SINGLE, "COOP"}, {GAMETYPE_COOP, "COOP"},   {GAMETYPE_DM, "DM"}, {GAMETYPE_TDM, "TDM"},
+                  {GAMETYPE_KOTH, "KOTH"},   {GAMETYPE_TKOTH, "TKOTH"}, {GAMETYPE_SD, "SD"}, {GAMETYPE_AD, "AD"},
+                  {GAMETYPE_CTF, "CTF"},     {GAMETYPE_FB, "FB"},       {GAMETYPE_FM, "FM"}, {GAMETYPE_AAS, "AAS"},
+                  {GAMETYPE_CAC, "CAC"}};
 
 std::string game_GetGameTypeName(int gameType, int form) {
     for (const auto& row : GAME_TYPES)

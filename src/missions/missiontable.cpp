@@ -3,11 +3,13 @@
 #include "core/text/ascii.h"
 #include "core/text/names.h"
 #include "core/text/textres.h"
+#include "game/gametypes.h"
 #include "game/text/gametext.h"
 #include "missions/load/bms.h"
 #include "missions/load/markup.h"
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 
 std::vector<MissionEntry> mission_Table;
 
@@ -15,9 +17,10 @@ static constexpr const char* HIGH_SCORES = "hiscore.txt";
 
 // By mission_GameTypeIndex; anything else is for one player.
 static int GameType(uint32_t mapFlags) {
-    static constexpr int TYPES[] = {0x10020, 0x10000, 0x30020, 0x10001, 0x1,     0x90002,
-                                    0x10002, 0x10004, 0x10008, 0x10010, 0x50010, 0};
-    return TYPES[std::clamp(mission_GameTypeIndex(mapFlags), 0, 11)];
+    static constexpr int TYPES[] = {GAMETYPE_SINGLE, GAMETYPE_TDM, GAMETYPE_COOP, GAMETYPE_TKOTH,
+                                    GAMETYPE_KOTH,   GAMETYPE_SD,  GAMETYPE_AD,   GAMETYPE_CTF,
+                                    GAMETYPE_FB,     GAMETYPE_AAS, GAMETYPE_CAC,  GAMETYPE_DM};
+    return TYPES[std::clamp(mission_GameTypeIndex(mapFlags), 0, static_cast<int>(std::size(TYPES)) - 1)];
 }
 
 static void ReadTexts(MissionEntry* entry) {

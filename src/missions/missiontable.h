@@ -1,6 +1,7 @@
 // The missions that there are, for the menus' lists, the host's cycle and the administration console.
 // Built at start-up and whenever the expansion changes; in order of their file names.
 #pragma once
+#include "game/gametypes.h"
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -8,10 +9,10 @@
 
 struct MissionEntry {
     std::string fileName;
-    bool loose = false;       // on disk rather than in an archive
-    std::string title;        // empty when it names none
-    std::string briefing;     // likewise
-    int gameType = 0x10020;   // what to play it as; 0x10020 is for one player
+    bool loose = false;               // on disk rather than in an archive
+    std::string title;                // empty when it names none
+    std::string briefing;             // likewise
+    int gameType = GAMETYPE_SINGLE;   // what to play it as
     int campaign = -1;
     bool completed = false;
     int highScore = 0;   // from "hiscore.txt"

@@ -15,8 +15,15 @@ enum PromptKind {
     PROMPT_NOTICE = 111,
 };
 
+enum PromptMode {
+    PROMPT_MODE_CLOSED = 0,
+    PROMPT_MODE_CONSOLE = 1,
+    PROMPT_MODE_BOX = 2,
+    PROMPT_MODE_ROW = 3,   // a line at Prompt::row
+};
+
 struct Prompt {
-    int mode = 0;   // 0 closed, 1 the console, 2 a box, 3 a line at `row`
+    PromptMode mode = PROMPT_MODE_CLOSED;
     PromptKind kind = PROMPT_CHAT;
     bool console = false;
     int row = 0;
@@ -29,7 +36,7 @@ struct Prompt {
 const Prompt& prompt_Get();
 void prompt_Open(const Prompt& prompt);
 void prompt_Close();
-inline bool prompt_IsOpen() { return prompt_Get().mode != 0; }
+inline bool prompt_IsOpen() { return prompt_Get().mode != PROMPT_MODE_CLOSED; }
 inline int inp_IsPromptActive() { return prompt_Get().mode; }
 
 bool prompt_OnKey(uint32_t event);   // true: the key was for the prompt

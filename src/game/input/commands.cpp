@@ -3,9 +3,7 @@
 #include "cine/editor/editor.h"
 #include "combat/player/aim/goals.h"
 #include "combat/rules/spectator.h"
-#include "core/input/keyboard.h"
 #include "core/log/log.h"
-#include "game/console/console.h"
 #include "game/console/prompt.h"
 #include "game/game.h"
 #include "game/input/input.h"
@@ -18,7 +16,6 @@
 #include "hud/overlays/tips.h"
 #include "hud/serverscreen/serverscreen.h"
 #include "menu/ingame.h"
-#include "missions/save/save.h"
 #include "net/client/client.h"
 #include "net/client/requests.h"
 #include "net/client/talk/calls.h"
@@ -135,133 +132,9 @@ static void TurnPage(int step) {
     if (game_Session.killList) overlay_TurnKillList(step);
 }
 
-// Prompts
-
-static void OpenChat(PromptKind kind, const char* title, void (*send)(const std::string&)) {
-    if (client_State.chat_blocked) return;
-    prompt_Open({.mode = 2, .kind = kind, .title = text_GetGameStringOr("Overlays", title, "Chat"), .done = send});
-}
-
-static void OpenConsole() {
-    prompt_Open({.mode = 1,
-                 .kind = PROMPT_CONSOLE,
-                 .console = true,
-                 .title = text_GetGameStringOr("Overlays", "STROVR_CONSOLE", "Console"),
-                 .done = [](const std::string& text) { console_SubmitLine(text); }});
-}
-
-static constexpr int LOAD_SLOTS = 10;
-static int saveSlot = 0;
-
-// The digits one to nine and the character after nine; 0 for any other.
-static int SlotOf(uint32_t event, int most) {
-    int slot = key_Character(event) - '0';
-    return slot >= 1 && slot <= most ? slot : 0;
-}
-
-static void ingame_SaveLabelled(const std::string& label) { save_SaveToSlot(saveSlot, label); }
-
-// Y leaves the mission, N stays, and a digit of the list that is shown goes back to that saved game.
-static bool AnswerQuitConfirm(uint32_t event) {
-    if (!game_Session.quitConfirm) return false;
-    int key = key_Character(event) & ~('a' - 'A');
-    int slot = game_Rules.network_game ? 0 : SlotOf(event, LOAD_SLOTS);
-    if (key != 'Y' && key != 'N' && !slot) return false;
-    game_Session.quitConfirm = false;
-    if (key == 'Y') inp_ExecuteCommand(ACTION_LEAVE);
-    if (slot) save_RequestLoadSlot(slot);
-    return true;
-}
-
-static bool ingame_SavePromptKey(uint32_t event) {
-    saveSlot = SlotOf(event, mission_Score.saves_allowed);   // the list shows no others
-    if (!saveSlot) return false;
-    prompt_Open({.mode = 2,
-                 .kind = PROMPT_SAVE,
-                 .title = text_GetGameStringOr("Overlays", "STROVR_SAVE_LABEL", "Name of the saved game"),
-                 .most = 23,
-                 .done = ingame_SaveLabelled});
-    return true;
-}
-
-static bool ingame_LoadPromptKey(uint32_t event) {
-    int slot = SlotOf(event, LOAD_SLOTS);
-    if (!slot) return false;
-    prompt_Close();
-    save_RequestLoadSlot(slot);
-    return true;
-}
-
-static void OpenSlots(PromptKind kind, const char* title, const char* text, bool (*onKey)(uint32_t)) {
-    if (game_Rules.network_game) return;
-    std::string asked = txt_Fill(text_GetGameStringOr("Overlays", title, text), {int{mission_Score.saves_allowed}});
-    prompt_Open({.mode = 2, .kind = kind, .title = asked, .most = 0, .onKey = onKey});
-}
-
-bool command_OnKey(uint32_t event) {
-    if (AnswerQuitConfirm(event)) return true;
-    bool radio = game_Session.radioMenu;
-    int digit = key_Character(event) - '0';
-    if ((!radio && !game_Session.emoteMenu) || digit < 0 || digit > 9) return false;
-    game_Session.radioMenu = game_Session.emoteMenu = false;
-    int code = digit ? digit : MESSAGE_NUMBERS;
-    radio ? client_SendRadio(code) : client_SendEmote(code);
-    return true;
-}
-
-bool command_Run(int command, int value, int b, int c) {
+// What lies over the picture.
+static bool SwitchPanel(int command) {
     switch (command) {
-    case ACTION_MENU:
-        Cancel();
-        break;
-    case ACTION_LEAVE:
-        Leave(EXIT_LEFT);
-        break;
-    case ACTION_GAME_ENDED:
-        Leave(EXIT_GAME_OVER);
-        break;
-    case ACTION_ASK_TO_LEAVE:
-        Toggle(game_Session.quitConfirm);
-        break;
-    case ACTION_RESPAWN:
-        client_SendRespawn(/*insertionPoint=*/value);
-        break;
-    case ACTION_PAUSE:
-        TogglePause();
-        break;
-
-    case ACTION_CHAT:
-        OpenChat(PROMPT_CHAT, "STROVR_CHAT", [](const std::string& text) { inp_SendChatLine(text); });
-        break;
-    case ACTION_TEAM_CHAT:
-        OpenChat(PROMPT_TEAM_CHAT, "STROVR_TEAMCHAT", [](const std::string& text) { inp_SendTeamChatLine(text); });
-        break;
-    case ACTION_NEAR_CHAT:
-        OpenChat(PROMPT_CHAT, "STROVR_NEARCHAT", [](const std::string& t) { inp_SendChannelLine(CHANNEL_NEAR, t); });
-        break;
-    case ACTION_CREW_CHAT:
-        OpenChat(PROMPT_CHAT, "STROVR_CREWCHAT", [](const std::string& t) { inp_SendChannelLine(CHANNEL_VEHICLE, t); });
-        break;
-    case ACTION_SQUAD_CHAT:
-        OpenChat(PROMPT_CHAT, "STROVR_SQUADCHAT", [](const std::string& t) { inp_SendChannelLine(CHANNEL_SQUAD, t); });
-        break;
-    case ACTION_CONSOLE:
-        OpenConsole();
-        break;
-    case ACTION_SAVE:
-        OpenSlots(PROMPT_SAVE, "STROVR_SAVE", "Save: 1 to %d", ingame_SavePromptKey);
-        break;
-    case ACTION_LOAD:
-        OpenSlots(PROMPT_LOAD, "STROVR_LOAD", "Load: 1 to %d", ingame_LoadPromptKey);
-        break;
-
-    case ACTION_SCREENSHOT:
-        loop_AskScreenshot();
-        break;
-    case ACTION_FILM:
-        loop_ToggleFilm();
-        break;
-
     case ACTION_RADIO:
         ToggleMenu(game_Session.radioMenu, game_Session.emoteMenu);
         break;
@@ -292,6 +165,41 @@ bool command_Run(int command, int value, int b, int c) {
     case ACTION_KEY_HELP:
         game_Session.keyHelpPage = game_Session.keyHelpPage ? 0 : 1;
         break;
+    default:
+        return false;
+    }
+    return true;
+}
+
+bool command_Run(int command, int value, int b, int c) {
+    if (command_OpenPrompt(command) || SwitchPanel(command)) return true;
+    switch (command) {
+    case ACTION_MENU:
+        Cancel();
+        break;
+    case ACTION_LEAVE:
+        Leave(EXIT_LEFT);
+        break;
+    case ACTION_GAME_ENDED:
+        Leave(EXIT_GAME_OVER);
+        break;
+    case ACTION_ASK_TO_LEAVE:
+        Toggle(game_Session.quitConfirm);
+        break;
+    case ACTION_RESPAWN:
+        client_SendRespawn(/*insertionPoint=*/value);
+        break;
+    case ACTION_PAUSE:
+        TogglePause();
+        break;
+
+    case ACTION_SCREENSHOT:
+        loop_AskScreenshot();
+        break;
+    case ACTION_FILM:
+        loop_ToggleFilm();
+        break;
+
     case ACTION_PAGE_UP:
         TurnPage(-1);
         break;
@@ -311,14 +219,14 @@ bool command_Run(int command, int value, int b, int c) {
         cineed_ToggleEditor();
         break;
     case ACTION_FRAME_RATE:
-        game_Session.displayFlags ^= 0x400;
+        game_Session.displayFlags ^= DISPLAY_FRAME_RATE;
         break;
 
     case ACTION_FRIENDLY_TAGS:
         game_Options.friendlyTags = (game_Options.friendlyTags + 1) % 4;
         break;
     case ACTION_TEXT_COLOUR:
-        game_Session.textColour = (game_Session.textColour + 1) % 6;
+        game_Session.textColour = (game_Session.textColour + 1) % static_cast<int>(std::size(COLOUR_HUD_TEXTS));
         break;
     case ACTION_VERBOSE:
         Toggle(game_Session.verbose);

@@ -3,4 +3,7 @@
 #include <cstdint>
 
 bool command_Run(int command, int value, int b, int c);   // true: it was one of them
-bool command_OnKey(uint32_t event);                       // answers the radio and the emote menu, and whether to leave
+
+// prompts.cpp
+bool command_OpenPrompt(int command);   // likewise
+bool command_OnKey(uint32_t event);     // answers the radio and the emote menu, and whether to leave

@@ -8,6 +8,8 @@
 
 struct DCB;
 
+inline constexpr uint32_t DISPLAY_FRAME_RATE = 0x400;   // of game_Session.displayFlags
+
 void overlay_ResetForMission();   // at mission start
 
 // Into the system log. A network game's server also sends key and value, for each client to look up in its language.

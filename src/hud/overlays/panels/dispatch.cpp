@@ -17,9 +17,6 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 
-static constexpr uint32_t DISPLAY_FRAME_RATE = 0x400;
-enum PromptMode { PROMPT_MODE_CONSOLE = 1, PROMPT_MODE_ROW = 3 };
-
 // --- Small panels
 
 void overlay_DrawFrameRate() {

@@ -1,7 +1,6 @@
 // The login form of the online service's page: its button waits until the form is filled, and the login that the player
 // wants remembered is filled in.
 #include "game/settings/settings.h"
-#include "menu/cache/caches.h"
 #include "menu/screens/multiplayer/multiplayer.h"
 #include "menu/widgets/buttons/check.h"
 #include "menu/widgets/text/edit.h"

@@ -1,0 +1,122 @@
+// What the player types or answers over a running mission: chat, the console, the place of a saved game, and the digits
+// of the radio and the emote menu.
+#include "core/input/keyboard.h"
+#include "game/console/console.h"
+#include "game/console/prompt.h"
+#include "game/game.h"
+#include "game/input/commands.h"
+#include "game/input/input.h"
+#include "game/text/gametext.h"
+#include "hud/overlays/radio.h"
+#include "missions/save/save.h"
+#include "net/client/client.h"
+#include "net/client/talk/calls.h"
+#include "server/rules/missionscore.h"
+#include "world/objects/rules.h"
+
+static void OpenChat(PromptKind kind, const char* title, void (*send)(const std::string&)) {
+    if (client_State.chat_blocked) return;
+    prompt_Open({.mode = PROMPT_MODE_BOX,
+                 .kind = kind,
+                 .title = text_GetGameStringOr("Overlays", title, "Chat"),
+                 .done = send});
+}
+
+static void OpenConsole() {
+    prompt_Open({.mode = PROMPT_MODE_CONSOLE,
+                 .kind = PROMPT_CONSOLE,
+                 .console = true,
+                 .title = text_GetGameStringOr("Overlays", "STROVR_CONSOLE", "Console"),
+                 .done = [](const std::string& text) { console_SubmitLine(text); }});
+}
+
+static constexpr int LOAD_SLOTS = 10;
+static int saveSlot = 0;
+
+// The digits one to nine and the character after nine; 0 for any other.
+static int SlotOf(uint32_t event, int most) {
+    int slot = key_Character(event) - '0';
+    return slot >= 1 && slot <= most ? slot : 0;
+}
+
+static void ingame_SaveLabelled(const std::string& label) { save_SaveToSlot(saveSlot, label); }
+
+// Y leaves the mission, N stays, and a digit of the list that is shown goes back to that saved game.
+static bool AnswerQuitConfirm(uint32_t event) {
+    if (!game_Session.quitConfirm) return false;
+    int key = key_Character(event) & ~('a' - 'A');
+    int slot = game_Rules.network_game ? 0 : SlotOf(event, LOAD_SLOTS);
+    if (key != 'Y' && key != 'N' && !slot) return false;
+    game_Session.quitConfirm = false;
+    if (key == 'Y') inp_ExecuteCommand(ACTION_LEAVE);
+    if (slot) save_RequestLoadSlot(slot);
+    return true;
+}
+
+static bool ingame_SavePromptKey(uint32_t event) {
+    saveSlot = SlotOf(event, mission_Score.saves_allowed);   // the list shows no others
+    if (!saveSlot) return false;
+    prompt_Open({.mode = PROMPT_MODE_BOX,
+                 .kind = PROMPT_SAVE,
+                 .title = text_GetGameStringOr("Overlays", "STROVR_SAVE_LABEL", "Name of the saved game"),
+                 .most = 23,
+                 .done = ingame_SaveLabelled});
+    return true;
+}
+
+static bool ingame_LoadPromptKey(uint32_t event) {
+    int slot = SlotOf(event, LOAD_SLOTS);
+    if (!slot) return false;
+    prompt_Close();
+    save_RequestLoadSlot(slot);
+    return true;
+}
+
+static void OpenSlots(PromptKind kind, const char* title, const char* text, bool (*onKey)(uint32_t)) {
+    if (game_Rules.network_game) return;
+    std::string asked = txt_Fill(text_GetGameStringOr("Overlays", title, text), {int{mission_Score.saves_allowed}});
+    prompt_Open({.mode = PROMPT_MODE_BOX, .kind = kind, .title = asked, .most = 0, .onKey = onKey});
+}
+
+bool command_OnKey(uint32_t event) {
+    if (AnswerQuitConfirm(event)) return true;
+    bool radio = game_Session.radioMenu;
+    int digit = key_Character(event) - '0';
+    if ((!radio && !game_Session.emoteMenu) || digit < 0 || digit > 9) return false;
+    game_Session.radioMenu = game_Session.emoteMenu = false;
+    int code = digit ? digit : MESSAGE_NUMBERS;
+    radio ? client_SendRadio(code) : client_SendEmote(code);
+    return true;
+}
+
+bool command_OpenPrompt(int command) {
+    switch (command) {
+    case ACTION_CHAT:
+        OpenChat(PROMPT_CHAT, "STROVR_CHAT", [](const std::string& text) { inp_SendChatLine(text); });
+        break;
+    case ACTION_TEAM_CHAT:
+        OpenChat(PROMPT_TEAM_CHAT, "STROVR_TEAMCHAT", [](const std::string& text) { inp_SendTeamChatLine(text); });
+        break;
+    case ACTION_NEAR_CHAT:
+        OpenChat(PROMPT_CHAT, "STROVR_NEARCHAT", [](const std::string& t) { inp_SendChannelLine(CHANNEL_NEAR, t); });
+        break;
+    case ACTION_CREW_CHAT:
+        OpenChat(PROMPT_CHAT, "STROVR_CREWCHAT", [](const std::string& t) { inp_SendChannelLine(CHANNEL_VEHICLE, t); });
+        break;
+    case ACTION_SQUAD_CHAT:
+        OpenChat(PROMPT_CHAT, "STROVR_SQUADCHAT", [](const std::string& t) { inp_SendChannelLine(CHANNEL_SQUAD, t); });
+        break;
+    case ACTION_CONSOLE:
+        OpenConsole();
+        break;
+    case ACTION_SAVE:
+        OpenSlots(PROMPT_SAVE, "STROVR_SAVE", "Save: 1 to %d", ingame_SavePromptKey);
+        break;
+    case ACTION_LOAD:
+        OpenSlots(PROMPT_LOAD, "STROVR_LOAD", "Load: 1 to %d", ingame_LoadPromptKey);
+        break;
+    default:
+        return false;
+    }
+    return true;
+}
