@@ -4,7 +4,6 @@
 #include "cine/file.h"
 #include "cine/fonts.h"
 #include "cine/sequences.h"
-#include "core/files/files.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/input/input.h"

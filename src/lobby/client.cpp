@@ -5,7 +5,6 @@
 #include "lobby/hosting.h"
 #include "lobby/lobby.h"
 #include "lobby/statements.h"
-#include "menu/online.h"
 #include "net/session/manager.h"
 #include "platform/system/timer.h"
 #include "vexa/np/connection.h"

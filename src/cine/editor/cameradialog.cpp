@@ -1,6 +1,5 @@
 // The dialog of a camera's way: where it starts and ends, and what it is attached to there.
 #include "cine/editor/dialogs.h"
-#include "cine/editor/editor.h"
 #include "cine/events/cameras.h"
 #include "cine/player.h"
 #include "core/log/log.h"

@@ -9,7 +9,6 @@
 // 0 is no slot. All else is zero: it is made anew.
 #include "combat/player/player.h"
 #include "combat/player/aim/goals.h"
-#include "combat/player/hands/select.h"
 #include "combat/player/hands/zoom.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/states.h"

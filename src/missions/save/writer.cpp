@@ -1,7 +1,6 @@
 // Writes the running mission. The file is built in memory and takes the place of the old one only when it is whole.
 #include "audio/music/script/script.h"
 #include "combat/player/player.h"
-#include "core/bytes/crc.h"
 #include "core/files/files.h"
 #include "core/text/names.h"
 #include "game/game.h"

@@ -1,4 +1,3 @@
-#include "core/math/floatmath.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/system/gsys.h"

@@ -23,7 +23,6 @@
 #include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include "world/objects/seats/seats.h"
-#include "world/sim/soldier/person.h"
 #include <utility>
 
 void server_ResetEntryFlags(ServerPlayerSlot* slot) {

@@ -1,13 +1,11 @@
 #include "server/stats/records.h"
 #include "game/game.h"
-#include "game/gametypes.h"
 #include "net/session/manager.h"
 #include "platform/system/timer.h"
 #include "server/slots/slots.h"
 #include "server/stats/reports.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <utility>
 

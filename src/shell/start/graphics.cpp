@@ -4,7 +4,6 @@
 #include "gfx/boxes/framedbox.h"
 #include "gfx/effects/effects.h"
 #include "gfx/ghw/device/device.h"
-#include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
 #include "gfx/text/gamefonts.h"
 #include "hud/toolkit/textures.h"
@@ -15,7 +14,6 @@
 #include "render/models/graphics.h"
 #include "render/models/materials.h"
 #include "render/screen/screen.h"
-#include "worldrender/terrain/draw/frame.h"
 #include "worldrender/terrain/draw/pictures/textures.h"
 #include <cstdio>
 

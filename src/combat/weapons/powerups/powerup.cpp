@@ -20,7 +20,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/traces.h"
-#include "world/sim/soldier/person.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>
 #include <bit>

@@ -4,7 +4,6 @@
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/machine/caps.h"
 #include "hud/toolkit/textures.h"
-#include "menu/frontend.h"
 #include "menu/ingame.h"
 #include "menu/screens/options/options.h"
 #include "menu/widgets/lists/combo.h"

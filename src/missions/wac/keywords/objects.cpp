@@ -1,6 +1,5 @@
 // Keywords that change objects. Whatever events do as well stands in missions/events/orders.h.
 #include "combat/player/player.h"
-#include "game/text/messages.h"
 #include "missions/events/orders.h"
 #include "missions/wac/keywords/call.h"
 #include "missions/wac/keywords/handlers.h"

@@ -1,6 +1,5 @@
 // The client's way through a mission: entering it, its end, and the return to joining.
 #include "combat/player/aim/goals.h"
-#include "combat/player/hands/view.h"
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
 #include "combat/weapons/classes/charattr.h"

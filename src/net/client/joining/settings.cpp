@@ -3,7 +3,6 @@
 #include "core/log/log.h"
 #include "core/text/names.h"
 #include "game/game.h"
-#include "game/text/messages.h"
 #include "missions/load/records.h"
 #include "net/client/client.h"
 #include "net/client/joining/joining.h"

@@ -1,6 +1,5 @@
 // What a server makes a client do or show, beside the game itself.
 #include "audio/game/sound.h"
-#include "combat/player/player.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/text/gametext.h"

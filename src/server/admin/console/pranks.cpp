@@ -1,7 +1,6 @@
 // "PETERRABBIT" of the administration console.
 #include "core/math/random.h"
 #include "core/text/names.h"
-#include "game/gametypes.h"
 #include "net/messages/talk.h"
 #include "net/session/send.h"
 #include "server/admin/console/commands.h"

@@ -22,7 +22,6 @@
 #include "world/objects/rules.h"
 #include "world/sim/collide/parts.h"
 #include "worldrender/particles/particles.h"
-#include "worldrender/particles/stock.h"
 #include <algorithm>
 
 static constexpr int HELICOPTER = 3, BRIDGE = 11;   // unit types

@@ -11,7 +11,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
 #include "world/terrain/ground.h"
 #include "world/terrain/surfaces.h"

@@ -1,7 +1,6 @@
 #include "vehicles/physics/cores/impact.h"
 #include "audio/game/named.h"
 #include "audio/game/profiles.h"
-#include "game/ticks.h"
 #include "server/senders.h"
 #include "vehicles/ai/effects.h"
 #include "vehicles/ai/record.h"

@@ -1,5 +1,3 @@
-#include "audio/game/named.h"
-#include "audio/game/profiles.h"
 #include "vehicles/ai/effects.h"
 #include "vehicles/ai/record.h"
 #include "vehicles/physics/cores/footing.h"

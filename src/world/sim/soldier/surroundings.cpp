@@ -10,7 +10,6 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
-#include "world/sim/soldier/person.h"
 #include <algorithm>
 
 PlayerSurroundings player_Surroundings;
