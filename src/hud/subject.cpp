@@ -13,7 +13,7 @@
 #include "render/frame/frame.h"
 #include "world/env/daytime.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 #include "world/sim/soldier/person.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
@@ -23,11 +23,10 @@
 HudSubjectState hud_Subject;
 
 VehicleFamily hud_FamilyOf(const ItemDef* item) {
-    int type = item ? item->unit_type : 0;
-    if (type == 2) return FAMILY_TANK;
-    if (type == 3 || type == 4) return FAMILY_AIRCRAFT;
-    if (type >= 5 && type <= 8) return FAMILY_BOAT;
-    return type == 12 ? FAMILY_BIKE : FAMILY_WHEELED;
+    if (!item) return FAMILY_WHEELED;
+    if (itm_IsAircraft(*item)) return FAMILY_AIRCRAFT;
+    if (itm_IsBoat(*item)) return FAMILY_BOAT;
+    return item->unit_type == UNIT_TANK ? FAMILY_TANK : item->unit_type == UNIT_BIKE ? FAMILY_BIKE : FAMILY_WHEELED;
 }
 
 bool hud_IsSpectating() { return client_State.spectator; }

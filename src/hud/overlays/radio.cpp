@@ -10,7 +10,7 @@
 #include "hud/overlays/overlays.h"
 #include "hud/subject.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 
 static constexpr struct {
     std::string_view ending, replacement;
@@ -75,11 +75,10 @@ static std::string VehicleCode(VehicleFamily family) {
 }
 
 static std::string GunnerPart(const DCB* speaker) {
-    constexpr int LAND_VEHICLE = 1;
     const DCB* vehicle = speaker->mounted_on ? speaker->mounted_on->parent : nullptr;
     const ItemDef* item = vehicle ? vehicle->item : nullptr;
     VehicleFamily family = hud_FamilyOf(item);
-    bool onVehicle = family != FAMILY_WHEELED || (item && item->unit_type == LAND_VEHICLE);
+    bool onVehicle = family != FAMILY_WHEELED || (item && item->unit_type == UNIT_CAR);
     const WeaponDef* weapon = speaker->weapon ? speaker->weapon->weapon : nullptr;
     return (onVehicle ? VehicleCode(family) : "") + (weapon ? weapon->vmacrotoken : "");
 }

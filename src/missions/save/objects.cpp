@@ -14,7 +14,7 @@
 #include "world/models/animmap.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/poses.h"
-#include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
@@ -123,14 +123,15 @@ void DescribeAi(auto& at, MissionAiRecord& ai) {
 // What moves it now, where that is not what its item says. The first six are the falls of the unit types.
 struct MotionCode {
     uint32_t code;
-    int unit_type;   // 0: any
+    int unit_type;   // UNIT_NONE: any
     MotionFunction motion;
 };
 constexpr uint32_t MOTION_NONE = 0, MOTION_OF_ITEM = 0xFFFF;
 constexpr MotionCode MOTION_CODES[] = {
-    {1, 5, veh_WreckSink},       {2, 6, veh_WreckSink},     {3, 7, veh_WreckSink},  {4, 8, veh_WreckSink},
-    {5, 0, veh_WreckFall},       {6, 3, veh_HeliCrashFall}, {7, 0, ai_SettleWreck}, {8, 0, ai_FallDebris},
-    {9, 0, veh_HeliWreckSettle}, {10, 0, veh_WreckSink},
+    {1, UNIT_BOAT, veh_WreckSink},       {2, UNIT_SMALL_SHIP, veh_WreckSink}, {3, UNIT_MEDIUM_SHIP, veh_WreckSink},
+    {4, UNIT_LARGE_SHIP, veh_WreckSink}, {5, UNIT_NONE, veh_WreckFall},       {6, UNIT_HELICOPTER, veh_HeliCrashFall},
+    {7, UNIT_NONE, ai_SettleWreck},      {8, UNIT_NONE, ai_FallDebris},       {9, UNIT_NONE, veh_HeliWreckSettle},
+    {10, UNIT_NONE, veh_WreckSink},
 };
 
 uint32_t CodeOfMotion(const DCB& o) {

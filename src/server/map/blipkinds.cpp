@@ -3,7 +3,7 @@
 #include "hud/overlays/blips.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 
 namespace {
 
@@ -22,11 +22,10 @@ enum Icon {
     ICON_AIR_BAY = 20,
     ICON_BOAT_BAY = 21,
     ICON_MIXED_BAY = 22,
-    ICON_TANK = 25,
+    ICON_BIKE = 25,
     ICON_WEAPON = 29,
 };
 constexpr int TEAM_COLOUR = -1, COLOUR_BUILDING = 0, COLOUR_GUN = 8, COLOUR_PICKUP = 15, FIRST_ZONE_COLOUR = 32;
-constexpr int UNIT_BRIDGE = 11, UNIT_TANK = 12;
 constexpr int HEAVY_GUN_ITEMS[] = {1869, 1886};
 
 struct Look {
@@ -37,9 +36,9 @@ struct Look {
 bool IsAmong(int id, std::initializer_list<int> ids) { return std::ranges::find(ids, id) != ids.end(); }
 
 Icon IconOfVehicle(const ItemDef& item) {
-    if (item.unit_type >= 5 && item.unit_type <= 8) return ICON_BOAT;
-    if (item.unit_type == 3 || item.unit_type == 4) return ICON_AIRCRAFT;
-    return item.unit_type == UNIT_TANK ? ICON_TANK : ICON_VEHICLE;
+    if (itm_IsBoat(item)) return ICON_BOAT;
+    if (itm_IsAircraft(item)) return ICON_AIRCRAFT;
+    return item.unit_type == UNIT_BIKE ? ICON_BIKE : ICON_VEHICLE;
 }
 
 Icon IconOfBay(const ItemDef& bay) {

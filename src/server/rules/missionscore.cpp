@@ -4,7 +4,7 @@
 #include "platform/system/timer.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
 #include <algorithm>
@@ -17,8 +17,8 @@ static bool IsSpecial(const DCB* target) { return target->item->attrib & ITEM_SD
 static bool IsEnemy(const DCB* target) { return target->team != 0 && target->team != 1; }
 
 static TargetCategory CategoryOf(const DCB* target) {
-    int type = target->item->unit_type;
-    return type == 3 || type == 4 ? TARGET_AIRCRAFT : type == 9 ? TARGET_INSTALLATION : TARGET_OTHER;
+    if (itm_IsAircraft(*target->item)) return TARGET_AIRCRAFT;
+    return target->item->unit_type == UNIT_INSTALLATION ? TARGET_INSTALLATION : TARGET_OTHER;
 }
 
 static int ByDifficulty(int points) {

@@ -5,7 +5,7 @@
 #include "server/slots/slots.h"
 #include "server/stats/reports.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 #include <algorithm>
 #include <utility>
 
@@ -95,22 +95,11 @@ enum Situation { IN_OTHER_VEHICLE, IN_AIRCRAFT, IN_LAND_VEHICLE, IN_BOAT, ON_FOO
 
 static Situation SituationOf(const DCB& killer, const DCB* vehicle) {
     if (!vehicle) return killer.flags & DCB_IN_WATER ? IN_WATER : killer.flags & DCB_AIRBORNE ? IN_THE_AIR : ON_FOOT;
-    switch (vehicle->item ? vehicle->item->unit_type : 0) {
-    case 1:
-    case 2:
-    case 12:
-        return IN_LAND_VEHICLE;
-    case 3:
-    case 4:
-        return IN_AIRCRAFT;
-    case 5:
-    case 6:
-    case 7:
-    case 8:
-        return IN_BOAT;
-    default:
-        return IN_OTHER_VEHICLE;
-    }
+    if (!vehicle->item) return IN_OTHER_VEHICLE;
+    if (itm_IsAircraft(*vehicle->item)) return IN_AIRCRAFT;
+    if (itm_IsBoat(*vehicle->item)) return IN_BOAT;
+    const int type = vehicle->item->unit_type;
+    return type == UNIT_CAR || type == UNIT_TANK || type == UNIT_BIKE ? IN_LAND_VEHICLE : IN_OTHER_VEHICLE;
 }
 
 void stats_CountKill(const ServerPlayerSlot& slot) {

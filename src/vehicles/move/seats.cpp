@@ -4,7 +4,7 @@
 #include "vehicles/physics/body/box.h"
 #include "world/models/models.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/person.h"
@@ -124,9 +124,7 @@ static bool IsFree(PersonDcb* p, FixedVec eyes, FixedVec feet) {
 
 // A boat has a deck to stand up on, and water beside it.
 static bool FindDeck(const PersonDcb* p, const DCB* vehicle, FixedVec* out) {
-    constexpr int FIRST_BOAT = 5, LAST_BOAT = 8;   // unit types
-    int type = vehicle->item->unit_type;
-    if (type < FIRST_BOAT || type > LAST_BOAT) return false;
+    if (!itm_IsBoat(*vehicle->item)) return false;
     DCB* below = nullptr;
     *out = p->pose.position;
     out->z = sim_GroundBelow(p, *out + FixedVec{0, 0, FIXED_ONE / 2}, &below);

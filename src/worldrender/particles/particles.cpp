@@ -6,7 +6,7 @@
 #include "world/env/environment.h"
 #include "world/models/models.h"
 #include "world/objects/dcb/poses.h"
-#include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 #include "world/sim/collide/traces.h"
 #include "worldrender/effects/weather/weather.h"
 #include "worldrender/particles/manager.h"
@@ -140,10 +140,7 @@ void ptl_KillEffect(EffectHandle handle) {
 
 // --- The effects of an object
 
-static bool IsBoat(const ItemDef* item) {
-    constexpr int FIRST_BOAT = 5, LAST_BOAT = 8;   // unit types
-    return item && item->unit_type >= FIRST_BOAT && item->unit_type <= LAST_BOAT;
-}
+static bool IsBoat(const ItemDef* item) { return item && itm_IsBoat(*item); }
 
 void ptl_UpdateObjectEffect(DCB* object) {
     if (!ptl_IsEffectLive(object->effect)) return;

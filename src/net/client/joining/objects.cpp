@@ -13,7 +13,7 @@
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 #include "world/objects/mission/fader.h"
 #include "world/sim/soldier/person.h"
 #include "world/terrain/data/tiledata.h"
@@ -206,12 +206,11 @@ void client_LinkObjects() {
 }
 
 static void SettleWreck(DCB* object) {
-    static constexpr int HELICOPTER = 3;
     object->health = 0;
     if (object->pending_husk) object->husk_model = std::exchange(object->pending_husk, nullptr);
     VehicleDcb* vehicle = dcb_AsVehicle(object);
     if (!vehicle || !obj_IsVehicle(vehicle)) return;
-    vehicle->move = vehicle->item->unit_type == HELICOPTER ? ai_FallDebris : ai_SettleWreck;
+    vehicle->move = vehicle->item->unit_type == UNIT_HELICOPTER ? ai_FallDebris : ai_SettleWreck;
     vehicle->wreck_started = true;
 }
 

@@ -7,7 +7,7 @@
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
-#include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
 #include "worldrender/particles/particles.h"
@@ -61,7 +61,6 @@ bool veh_IsDriveable(const VehicleMove& m) { return m.driver && !(m.vehicle->fla
 // --- Damage
 
 static int FireOf(const VehicleMove& m) {
-    enum { MEDIUM_SHIP = 7, LARGE_SHIP = 8 };   // unit types
     switch (m.style) {
     case STYLE_WHEELED:
         return veh_Effects.fire_medium;
@@ -69,9 +68,9 @@ static int FireOf(const VehicleMove& m) {
         return veh_Effects.fire_large;
     case STYLE_BOAT:
     case STYLE_PLAIN_BOAT:
-        return m.item->unit_type == LARGE_SHIP    ? veh_Effects.fire_large
-               : m.item->unit_type == MEDIUM_SHIP ? veh_Effects.fire_medium
-                                                  : veh_Effects.fire_small;
+        return m.item->unit_type == UNIT_LARGE_SHIP    ? veh_Effects.fire_large
+               : m.item->unit_type == UNIT_MEDIUM_SHIP ? veh_Effects.fire_medium
+                                                       : veh_Effects.fire_small;
     default:
         return veh_Effects.fire_small;
     }

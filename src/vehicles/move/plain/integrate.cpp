@@ -7,7 +7,7 @@
 #include "vehicles/physics/emitters.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 #include "world/objects/rules.h"
 #include "worldrender/particles/particles.h"
 #include "worldrender/particles/stock.h"
@@ -19,7 +19,6 @@ namespace {
 
 constexpr int WHEELS = 4, SPHERES = 7;
 constexpr Angle DEGREES_80 = 0x38E38E00;
-constexpr int HELICOPTER = 3;   // a unit type
 
 // The hull in its own frame. Wheels are numbered front-left, front-right, rear-left, rear-right here.
 struct Hull : VehicleBox {
@@ -75,7 +74,7 @@ void Destroy(VehicleDcb* v) {
 void DamageByCrash(VehicleDcb* v, Fixed impact) {
     static constexpr Fixed HARD = 29300;
     if (!game_Rules.host || v->flags & DCB_INDESTRUCTIBLE || v->health <= 0) return;
-    if (v->item->unit_type == HELICOPTER) {
+    if (v->item->unit_type == UNIT_HELICOPTER) {
         if (impact > HARD && math_Length(v->pose.position - v->previous.position) > HARD) Destroy(v);
         return;
     }

@@ -18,13 +18,11 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
-#include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/parts.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>
-
-static constexpr int HELICOPTER = 3, BRIDGE = 11;   // unit types
 
 GpmModel* veh_GetWreckModel(const DCB* object) { return object->husk_model ? object->husk_model : object->model; }
 
@@ -33,7 +31,7 @@ bool veh_IsSunk(const DCB* object) {
 }
 
 MotionFunction veh_GetRestMotion(const DCB* object) {
-    return object->item->unit_type == HELICOPTER ? ai_FallDebris : ai_SettleWreck;
+    return object->item->unit_type == UNIT_HELICOPTER ? ai_FallDebris : ai_SettleWreck;
 }
 
 float veh_GetBlastSize(const DCB* object) {
@@ -122,11 +120,11 @@ struct DestroyRow {
     DestroyFunction destroy;
 };
 static constexpr DestroyRow DESTROY_TABLE[] = {
-    {5, veh_WreckSink, DestroyBoat},      {6, veh_WreckSink, DestroyBoat},
-    {7, veh_WreckSink, DestroyBoat},      {8, veh_WreckSink, DestroyBoat},
-    {1, veh_WreckFall, veh_ThrowDebris},  {2, veh_WreckFall, veh_ThrowDebris},
-    {12, veh_WreckFall, veh_ThrowDebris}, {10, veh_WreckFall, veh_ThrowDebris},
-    {BRIDGE, nullptr, DestroyBridge},     {HELICOPTER, veh_HeliCrashFall, veh_ThrowDebris},
+    {UNIT_BOAT, veh_WreckSink, DestroyBoat},        {UNIT_SMALL_SHIP, veh_WreckSink, DestroyBoat},
+    {UNIT_MEDIUM_SHIP, veh_WreckSink, DestroyBoat}, {UNIT_LARGE_SHIP, veh_WreckSink, DestroyBoat},
+    {UNIT_CAR, veh_WreckFall, veh_ThrowDebris},     {UNIT_TANK, veh_WreckFall, veh_ThrowDebris},
+    {UNIT_BIKE, veh_WreckFall, veh_ThrowDebris},    {UNIT_TRAIN, veh_WreckFall, veh_ThrowDebris},
+    {UNIT_BRIDGE, nullptr, DestroyBridge},          {UNIT_HELICOPTER, veh_HeliCrashFall, veh_ThrowDebris},
 };
 
 void veh_StartHusk(DCB* object) {

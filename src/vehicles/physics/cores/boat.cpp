@@ -5,7 +5,7 @@
 #include "vehicles/physics/lean.h"
 #include "vehicles/physics/suspension.h"
 #include "world/env/environment.h"
-#include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 #include "world/objects/rules.h"
 #include <algorithm>
 #include <cmath>
@@ -68,7 +68,7 @@ void MeetWater(CoreTick* tick, MoveKind kind) {
 void HurtByCrash(CoreTick* tick, Fixed impact) {
     constexpr int DAMAGE = 100;
     if (!core_HitsFast(tick, impact) || !core_CanBeHurt(tick)) return;
-    if (tick->item->unit_type == ROTOR_CRAFT)
+    if (tick->item->unit_type == UNIT_HELICOPTER)
         core_Destroy(tick->vehicle);
     else
         core_Hurt(tick->vehicle, DAMAGE);
@@ -83,7 +83,9 @@ void UpdateCrashStates(CoreTick* tick) {
         FixedVec at = vehicle->pose.position;
         at.z = std::max(at.z, envState.waterLevel);
         int type = tick->item->unit_type;
-        int fire = type == 8 ? veh_Effects.fire_large : type == 7 ? veh_Effects.fire_medium : veh_Effects.fire_small;
+        int fire = type == UNIT_LARGE_SHIP    ? veh_Effects.fire_large
+                   : type == UNIT_MEDIUM_SHIP ? veh_Effects.fire_medium
+                                              : veh_Effects.fire_small;
         core_Burn(tick, at, fire, tick->item->hp >> 2);
     }
     bool keeps = tick->Has(DCB_KEEP_OVERTURNED);

@@ -8,7 +8,7 @@
 #include "vehicles/physics/emitters.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 #include "world/objects/rules.h"
 #include "worldrender/particles/particles.h"
 #include "worldrender/particles/stock.h"
@@ -144,7 +144,7 @@ bool core_HitsFast(const CoreTick* tick, Fixed impact) {
 
 void core_HurtByCrash(CoreTick* tick, Fixed impact) {
     if (!core_CanBeHurt(tick)) return;
-    if (tick->item->unit_type != ROTOR_CRAFT)
+    if (tick->item->unit_type != UNIT_HELICOPTER)
         core_Hurt(tick->vehicle, core_CrashDamage(tick));
     else if (core_HitsFast(tick, impact))
         core_Destroy(tick->vehicle);

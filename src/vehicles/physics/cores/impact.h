@@ -2,8 +2,6 @@
 #pragma once
 #include "vehicles/physics/cores/frame.h"
 
-inline constexpr int ROTOR_CRAFT = 3;   // the unit_type that a fast crash destroys
-
 // Steep ground and obstacles take speed. Gives the speed of the impact, -1 without one.
 Fixed core_SlowDown(CoreTick* tick);
 // The impact's noise, and what a lighter vehicle gets of it.

@@ -20,7 +20,7 @@
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
-#include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
@@ -186,9 +186,8 @@ static void SetupBody(DCB* object) {
 
 // A powerup's idle effect comes and goes with it, and an aircraft starts its own.
 static void StartIdleEffect(DCB* object) {
-    constexpr int HELICOPTER = 3, PLANE = 4;   // unit types
     const ItemDef* item = object->item;
-    if ((item->attrib & ITEM_POWERUP) || item->unit_type == HELICOPTER || item->unit_type == PLANE) return;
+    if ((item->attrib & ITEM_POWERUP) || itm_IsAircraft(*item)) return;
     if (!ptl_IsEffectLive(object->effect)) dcb_StartDefParticles(object);
 }
 
@@ -375,7 +374,7 @@ void dcb_PushAt(DCB* object, FixedVec direction, FixedVec point, Fixed massFacto
     const ItemDef* item = object->item;
     bool isPushed = vehicle && item && (item->destruction_kind == 1 || item->destruction_kind == 2);
     if (!isPushed || item->kind != KIND_VEHICLE || massFactor <= HEAVY) return;
-    if (item->unit_type != 1 && item->unit_type != 2) return;   // cars and tanks
+    if (item->unit_type != UNIT_CAR && item->unit_type != UNIT_TANK) return;
     veh_MarkMoved(vehicle);
     veh_ApplyHitTilt(vehicle, TILT, direction, point);
 }
