@@ -28,6 +28,21 @@ GTexture* modelgpm_MakeCheckerTexture(int width, int height, int number) {
     return Ghw::CreateTexture(name, pixels.data(), PIXELS_A8R8G8B8, width, height, 0);
 }
 
+// MaterialLayer::loadMode, as model files have it. The ones that end in _TOO mean the same as their namesakes.
+enum LayerLoadMode {
+    LOAD_PLAIN = 0,
+    LOAD_MASK = 1,
+    LOAD_TRUE_COLOR = 2,
+    LOAD_BUMPS = 4,
+    LOAD_BUMPS_TOO = 5,
+    LOAD_HORIZON_FROM_HEIGHTS = 6,
+    LOAD_OCCLUSION_FROM_HEIGHTS = 7,
+    LOAD_TRUE_COLOR_TOO = 8,
+    LOAD_NORMALS = 16,
+    LOAD_HORIZON = 17,
+    LOAD_OCCLUSION = 18,
+};
+
 GTexture* modelgpm_LoadLayerTexture(const MaterialLayer& layer) {
     constexpr float NORMAL_SCALE = 0.015625f;
     uint32_t flags = layer.slot == SLOT_DIFFUSE1                                ? quality.diffuse1
@@ -37,33 +52,33 @@ GTexture* modelgpm_LoadLayerTexture(const MaterialLayer& layer) {
     const std::string& file = layer.textureName;
     GTexture* texture = nullptr;
     switch (layer.loadMode) {
-    case 0:
+    case LOAD_PLAIN:
         texture = gsys_LoadTexture(file, 0, flags);
         break;
-    case 1:
+    case LOAD_MASK:
         texture = gsys_LoadTextureMask(file, 0, flags | 0x200000);
         break;
-    case 2:
-    case 8:
+    case LOAD_TRUE_COLOR:
+    case LOAD_TRUE_COLOR_TOO:
         texture = gsys_LoadTexture(file, 0, flags | TEX_TRUE_COLOR);
         break;
-    case 4:
-    case 5:
+    case LOAD_BUMPS:
+    case LOAD_BUMPS_TOO:
         texture = gsys_LoadTextureBA(file, file, 0, flags | TEX_MAX_512, NORMAL_SCALE);
         break;
-    case 6:
+    case LOAD_HORIZON_FROM_HEIGHTS:
         texture = gsys_LoadTextureHZ(file, 0, flags | TEX_MAX_512);
         break;
-    case 7:
+    case LOAD_OCCLUSION_FROM_HEIGHTS:
         texture = gsys_LoadTextureAO(file, 0, flags | TEX_MAX_512);
         break;
-    case 16:
+    case LOAD_NORMALS:
         texture = gsys_LoadNormalMap(file, flags);
         break;
-    case 17:
+    case LOAD_HORIZON:
         texture = gsys_LoadHorizonMap(file, flags);
         break;
-    case 18:
+    case LOAD_OCCLUSION:
         texture = gsys_LoadOcclusionMap(file, flags);
         break;
     }

@@ -63,12 +63,35 @@ static void Turn(Mat4* m, int column, float angle) {
     m->m[2][column] = 0.5f - (own + other) / 2;
 }
 
+// What a source does along its texture axis. Each kind of wave has 16 numbers, one for each waveform.
+enum TextureMotion {
+    TEXTURE_MOVES = 16,
+    TEXTURE_MOVES_BACK = 17,
+    TEXTURE_TURNS = 32,
+    TEXTURE_TURNS_BACK = 33,
+    WAVE_CHOOSES_PLACE = 48,   // all of the surface shows that place of the texture
+    WAVE_MOVES = 64,
+    WAVE_SHEARS = 80,
+    WAVE_SCALES = 96,
+    WAVES_END = 112,
+    REGISTER_CHOOSES_PLACE = VALUE_FIRST_REGISTER,
+    REGISTER_MOVES,
+    REGISTER_SHEARS,
+    REGISTER_SCALES,
+    REGISTER_TURNS
+};
+
+static int MotionOf(const ValueSource& s) {
+    const bool isWave = s.kind >= WAVE_CHOOSES_PLACE && s.kind < WAVES_END;
+    return isWave ? s.kind & ~15 : s.kind;
+}
+
 static void ApplySource(Mat4* m, int column, const ValueSource& s, uint32_t time) {
     constexpr float TURN = 2 * std::numbers::pi_v<float>;
     auto& scale = m->m[column][column];
     auto& shear = m->m[1 - column][column];
     auto& offset = m->m[2][column];
-    if (s.kind < 16) {
+    if (s.kind < TEXTURE_MOVES) {
         scale = 1;
         return;
     }
@@ -76,35 +99,39 @@ static void ApplySource(Mat4* m, int column, const ValueSource& s, uint32_t time
     float p = static_cast<float>(phase) / 65536;
     float from = s.from / 256.0f, span = s.to / 256.0f - from;
     float wave = static_cast<float>(wave_Sample(s.kind, phase)) / 65535 * span + from;
-    float value = s.kind >= VALUE_FIRST_REGISTER ? from + span * static_cast<float>(Register(s.source)) / 65536 : 0;
+    float value = s.kind >= VALUE_FIRST_REGISTER ? from + span * static_cast<float>(Register(s.source)) / 65536 : wave;
 
-    if (s.kind == 16 || s.kind == 17) {
+    switch (MotionOf(s)) {
+    case TEXTURE_MOVES:
+    case TEXTURE_MOVES_BACK:
         scale = 1;
-        offset = s.kind == 16 ? p : -p;
-    } else if (s.kind == 32 || s.kind == 33) {
-        Turn(m, column, s.kind == 32 ? p * TURN : -p * TURN);
-    } else if (s.kind >= 48 && s.kind < 64) {
-        offset = wave;
-    } else if (s.kind >= 64 && s.kind < 80) {
-        scale = 1;
-        offset = wave;
-    } else if (s.kind >= 80 && s.kind < 96) {
-        scale = 1;
-        shear = wave;
-    } else if (s.kind >= 96 && s.kind < 112) {
-        scale = wave;
-    } else if (s.kind == 113) {
+        offset = s.kind == TEXTURE_MOVES ? p : -p;
+        break;
+    case TEXTURE_TURNS:
+    case TEXTURE_TURNS_BACK:
+        Turn(m, column, s.kind == TEXTURE_TURNS ? p * TURN : -p * TURN);
+        break;
+    case WAVE_CHOOSES_PLACE:
+    case REGISTER_CHOOSES_PLACE:
         offset = value;
-    } else if (s.kind == 114) {
+        break;
+    case WAVE_MOVES:
+    case REGISTER_MOVES:
         scale = 1;
         offset = value;
-    } else if (s.kind == 115) {
+        break;
+    case WAVE_SHEARS:
+    case REGISTER_SHEARS:
         scale = 1;
         shear = value;
-    } else if (s.kind == 116) {
+        break;
+    case WAVE_SCALES:
+    case REGISTER_SCALES:
         scale = value;
-    } else if (s.kind == 117) {
+        break;
+    case REGISTER_TURNS:
         Turn(m, column, value * TURN);
+        break;
     }
 }
 

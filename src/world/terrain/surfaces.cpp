@@ -42,31 +42,31 @@ void polytrn_AddScorchRect(int texture, Fixed x, Fixed y, Fixed halfWidth, Fixed
     polytrn_InvalidateDetailArea(mark.west, mark.south, mark.east, mark.north);
 }
 
-static int ScorchTexture(int damageType) {
-    switch (damageType) {
-    case 1:
-    case 2:
-    case 7:
+static int ScorchTexture(int kind) {
+    switch (kind) {
+    case SCORCH_CHARGE:
+    case SCORCH_EXPLOSION:
+    case SCORCH_WRECK:
         return static_cast<int>(math_RandomC() % 3);   // only its look: the world's dice stay as they are
-    case 8:
+    case SCORCH_CRASH:
         return 4;
     default:
         return -1;
     }
 }
 
-void polytrn_AddScorch(Fixed x, Fixed y, int damageType) {
-    int texture = ScorchTexture(damageType);
+void polytrn_AddScorch(Fixed x, Fixed y, int kind) {
+    int texture = ScorchTexture(kind);
     if (texture < 0) return;
-    if (damageType == 8)
-        polytrn_AddScorchRect(texture, x, y, 12 << 16, 20 << 16);
-    else if (damageType == 1)
-        polytrn_AddScorchRect(texture, x, y, 0x4000, 0x4000);
+    if (kind == SCORCH_CRASH)
+        polytrn_AddScorchRect(texture, x, y, 12 * FIXED_ONE, 20 * FIXED_ONE);
+    else if (kind == SCORCH_CHARGE)
+        polytrn_AddScorchRect(texture, x, y, FIXED_ONE / 4, FIXED_ONE / 4);
     else
-        polytrn_AddScorchRect(texture, x, y, 4 << 16, 4 << 16);
+        polytrn_AddScorchRect(texture, x, y, 4 * FIXED_ONE, 4 * FIXED_ONE);
 }
 
-void polytrn_AddScorchSized(Fixed x, Fixed y, int damageType, Fixed halfSize) {
-    int texture = ScorchTexture(damageType);
+void polytrn_AddScorchSized(Fixed x, Fixed y, int kind, Fixed halfSize) {
+    int texture = ScorchTexture(kind);
     if (texture >= 0) polytrn_AddScorchRect(texture, x, y, halfSize, halfSize);
 }

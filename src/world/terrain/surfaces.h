@@ -42,8 +42,9 @@ struct Scorch {
 inline constexpr size_t SCORCH_MOST = 4096;
 extern std::vector<Scorch> polytrn_Scorches;
 
-// Damage types 1 (a small charge), 2 and 7 (explosions, wrecks) and 8 (a crash) leave a mark; others none.
-void polytrn_AddScorch(Fixed x, Fixed y, int damageType);
-void polytrn_AddScorchSized(Fixed x, Fixed y, int damageType, Fixed halfSize);
+// What burns the ground; other kinds leave no mark. Ammunition names its own ("scorch_id").
+enum ScorchKind { SCORCH_CHARGE = 1, SCORCH_EXPLOSION = 2, SCORCH_WRECK = 7, SCORCH_CRASH = 8 };
+void polytrn_AddScorch(Fixed x, Fixed y, int kind);
+void polytrn_AddScorchSized(Fixed x, Fixed y, int kind, Fixed halfSize);
 void polytrn_AddScorchRect(int texture, Fixed x, Fixed y, Fixed halfWidth, Fixed halfDepth);
-inline void polytrn_AddScorchStub(Fixed x, Fixed y, int damageType) { polytrn_AddScorch(x, y, damageType); }
+inline void polytrn_AddScorchStub(Fixed x, Fixed y, int kind) { polytrn_AddScorch(x, y, kind); }

@@ -19,7 +19,6 @@ namespace {
 
 constexpr Fixed GRAVITY = 334, SINKING = -4096;   // a tick
 constexpr Fixed CLEARANCE = 1024;                 // it never quite touches
-constexpr int SCORCH = 7;
 
 struct Vec2 {
     double x = 0, y = 0;
@@ -115,7 +114,7 @@ void Rest(Debris* piece, Fixed ground) {
     place.z = ground + CLEARANCE;
     ptl_StopEffect(piece->trail);
     piece->trail = {};
-    if (!(piece->type_flags & LEAVES_NO_SCORCH)) polytrn_AddScorch(place.x, place.y, SCORCH);
+    if (!(piece->type_flags & LEAVES_NO_SCORCH)) polytrn_AddScorch(place.x, place.y, SCORCH_WRECK);
     PlaySound(piece->type->rest_sound, place);
     StartEffect(piece->type->rest_effect, place);
     if (!(piece->type_flags & STAYS)) return Free(piece);

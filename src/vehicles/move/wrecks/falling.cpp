@@ -21,7 +21,6 @@
 #include <cstdlib>
 
 static constexpr Fixed GRAVITY = 334, SINKING = -4096;   // a tick
-static constexpr int SCORCH = 7;
 
 static bool IsAboveWater(FixedVec place) { return envState.waterLevel == 0 || place.z >= envState.waterLevel; }
 
@@ -114,7 +113,7 @@ static void Land(DCB* wreck, Fixed ground) {
     veh_FinishWreck(wreck);
     wreck->move = ai_SettleWreck;
     FixedVec place = wreck->pose.position;
-    if (!wreck->support) polytrn_AddScorch(place.x, place.y, SCORCH);
+    if (!wreck->support) polytrn_AddScorch(place.x, place.y, SCORCH_WRECK);
     veh_PlayWreckSound(wreck, PROFILE_IMPACT, snd_Named.imp_vcl_drop, place);
     veh_Blast(wreck, wpn_NamedAmmo.kz_OrganicBlast);
 }

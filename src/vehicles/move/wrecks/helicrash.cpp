@@ -20,7 +20,6 @@
 #include <bit>
 
 static constexpr Angle DEGREE = 11930464;
-static constexpr int SCORCH = 7;
 
 static bool IsUnderWater(const DCB* object) {
     return envState.waterLevel && object->pose.position.z < envState.waterLevel;
@@ -103,7 +102,7 @@ static void Crash(DCB* v, Fixed ground, Angle pitch) {
     v->spin_rate = {0, pitch, 0};   // what it settles to
     FixedVec place = v->pose.position;
     ptl_SpawnStockEffect(v, nullptr, place, ptl_Stock.HeloGroundHit);
-    polytrn_AddScorch(place.x, place.y, SCORCH);
+    polytrn_AddScorch(place.x, place.y, SCORCH_WRECK);
     veh_Blast(v, wpn_NamedAmmo.kz_OrganicBlast);
     veh_Blast(v, wpn_NamedAmmo.kz_MItemBlast);
     veh_PlayWreckSound(v, PROFILE_IMPACT, snd_Named.explo_vehcl_lg, place);
