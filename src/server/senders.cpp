@@ -6,7 +6,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/text/gametext.h"
-#include "missions/save/history.h"
+#include "missions/history.h"
 #include "net/messages/combat.h"
 #include "net/messages/joining.h"
 #include "net/messages/mission.h"

@@ -5,7 +5,7 @@
 #include "game/game.h"
 #include "game/settings/switches.h"
 #include "missions/events/orders.h"
-#include "missions/save/history.h"
+#include "missions/history.h"
 #include "server/life/respawn.h"
 #include "server/server.h"
 #include "server/slots/admit.h"

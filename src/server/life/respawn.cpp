@@ -5,7 +5,7 @@
 #include "combat/wounds/death.h"
 #include "game/game.h"
 #include "game/gametypes.h"
-#include "missions/save/history.h"
+#include "missions/history.h"
 #include "net/client/client.h"
 #include "net/messages/combat.h"
 #include "net/messages/players.h"

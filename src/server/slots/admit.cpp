@@ -6,7 +6,7 @@
 #include "game/gametypes.h"
 #include "lobby/hosting.h"
 #include "lobby/lobby.h"
-#include "missions/save/history.h"
+#include "missions/history.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "net/session/send.h"

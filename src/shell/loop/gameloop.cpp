@@ -29,7 +29,7 @@
 #include "menu/ingame.h"
 #include "missions/events.h"
 #include "missions/events/dialogue.h"
-#include "missions/save/history.h"
+#include "missions/history.h"
 #include "missions/wac/wac.h"
 #include "net/client/client.h"
 #include "net/client/players.h"

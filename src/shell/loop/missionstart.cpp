@@ -30,7 +30,7 @@
 #include "menu/screens/screens.h"
 #include "missions/events.h"
 #include "missions/events/airlift.h"
-#include "missions/save/history.h"
+#include "missions/history.h"
 #include "missions/save/save.h"
 #include "missions/wac/wac.h"
 #include "net/client/client.h"

@@ -92,17 +92,8 @@ static void BeginKeyframe(const char* time) {
     load.writing->time = env_ParseClockTime(time);
 }
 
-static int OnDefinitionKey(const AsciiLine* line, int lineNumber) {
-    if (load.first && load.first(line, lineNumber)) return 0;
-    if (!line) return 0;
-    EnvState& s = envState;
-    const char* value = line->token[1];
-    int number = std::atoi(value);
-    float real = static_cast<float>(std::atof(value));
-    int rgb[3] = {number, std::atoi(line->token[2]), std::atoi(line->token[3])};
-    uint32_t colour = env_ScaleColour(rgb[0], rgb[1], rgb[2], load.scale);
-    auto is = [line](const char* key) { return name_Same(line->token[0], key); };
-
+// A colour that can change with the time of day. False: the key is none.
+static bool ReadKeyframeColour(const char* name, uint32_t colour) {
     static constexpr struct {
         const char* name;
         KeyColour key;
@@ -122,13 +113,27 @@ static int OnDefinitionKey(const AsciiLine* line, int lineNumber) {
         {"cloudedge_rgb", KEY_CLOUD_EDGE},
     };
     for (const auto& row : KEYFRAMED) {
-        if (!is(row.name)) continue;
+        if (!name_Same(name, row.name)) continue;
         uint32_t* colours = load.writing->colour;
         colours[row.key] = colour;
         if (row.key == KEY_FOG && colours[KEY_SKY_FOG] == DEFAULT_FOG) colours[KEY_SKY_FOG] = colour;
-        return 0;
+        return true;
     }
+    return false;
+}
 
+static int OnDefinitionKey(const AsciiLine* line, int lineNumber) {
+    if (load.first && load.first(line, lineNumber)) return 0;
+    if (!line) return 0;
+    EnvState& s = envState;
+    const char* value = line->token[1];
+    int number = std::atoi(value);
+    float real = static_cast<float>(std::atof(value));
+    int rgb[3] = {number, std::atoi(line->token[2]), std::atoi(line->token[3])};
+    uint32_t colour = env_ScaleColour(rgb[0], rgb[1], rgb[2], load.scale);
+    auto is = [line](const char* key) { return name_Same(line->token[0], key); };
+
+    if (ReadKeyframeColour(line->token[0], colour)) return 0;
     if (is("envscale"))
         load.scale = real;
     else if (is("tod_begin"))

@@ -1,4 +1,4 @@
-#include "missions/save/history.h"
+#include "missions/history.h"
 #include "core/bytes/bytes.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
