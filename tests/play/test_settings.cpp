@@ -7,6 +7,7 @@
 #include "game/settings/switches.h"
 #include "game/state.h"
 #include "game/text/gametext.h"
+#include "gfx/ghw/device/records.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/texture/texture.h"
 #include "gfx/image/image.h"
@@ -103,6 +104,9 @@ TEST_F(Applied, TheLowestCompressionLevelCompressesSmallTextures) {
         settings.object_texdetail = 0;
         settings.texcompression_level = level;
         PlayedGame game("island.bms", 320, 240, /*firstStart=*/false, settings);
+        // A software renderer never compresses; graphics cards do.
+        Ghw::device.quirks.dxt1 = Ghw::device.quirks.dxt3 = Ghw::device.quirks.dxt5 = true;
+        game.Restart();
         const GTexture* texture = obj_FindBySsn(POOL_MOVING, CRATE)->model->materials.at(0).layers.at(0).texture;
         EXPECT_EQ(gpu_IsDxt(texture->format), level == 0);
     }

@@ -101,9 +101,14 @@ static DCB* FindObject(int ssn) {
     return nullptr;
 }
 
+static bool IsShot(int ssn) {
+    const DCB* target = FindObject(ssn);
+    return !target || target->flags & DCB_DEAD;
+}
+
 bool Walker::Shoot(const WalkStep& step) {
+    if (IsShot(step.number)) return true;
     const DCB* target = FindObject(step.number);
-    if (!target || target->flags & DCB_DEAD) return true;
     FixedVec point, eyes = soldier_Eyes(*player_Local);
     bool open = soldier_FindOpenPoint(*player_Local, eyes, *target, &point);
     Fixed distance = Distance(eyes, target->pose.position);
@@ -176,7 +181,10 @@ Walk Walker::Run(const std::vector<WalkStep>& steps) {
         int end = walk.ticks + steps[i].seconds * TICKS_PER_SECOND;
         step_ticks_ = fired_ = 0;
         for (bool done = false; !done; Tick(), ++step_ticks_) {
-            bool over = game_Session.gameOver && steps[i].deed != Deed::WAIT && steps[i].deed != Deed::OVER;
+            Deed deed = steps[i].deed;
+            bool mayEndIt =
+                deed == Deed::WAIT || deed == Deed::OVER || (deed == Deed::SHOOT && IsShot(steps[i].number));
+            bool over = game_Session.gameOver && !mayEndIt;
             if (walk.ticks < end && !over) {
                 done = Do(steps[i]);
                 continue;
