@@ -9,6 +9,7 @@
 #include "shell/loop/gameloop.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/sim/paths/paths.h"
 #include "world/sim/soldier/ai/mind.h"
@@ -106,6 +107,11 @@ static bool IsShot(int ssn) {
     return !target || target->flags & DCB_DEAD;
 }
 
+static bool IsWounded(int ssn) {
+    const DCB* target = FindObject(ssn);
+    return IsShot(ssn) || (target->item && target->health < target->item->hp);
+}
+
 bool Walker::Shoot(const WalkStep& step) {
     if (IsShot(step.number)) return true;
     const DCB* target = FindObject(step.number);
@@ -181,12 +187,13 @@ Walk Walker::Run(const std::vector<WalkStep>& steps) {
         int end = walk.ticks + steps[i].seconds * TICKS_PER_SECOND;
         step_ticks_ = fired_ = 0;
         for (bool done = false; !done; Tick(), ++step_ticks_) {
-            Deed deed = steps[i].deed;
+            // The first round may end a mission that spares somebody.
+            const bool shoots = steps[i].deed == Deed::SHOOT;
             bool mayEndIt =
-                deed == Deed::WAIT || deed == Deed::OVER || (deed == Deed::SHOOT && IsShot(steps[i].number));
+                steps[i].deed == Deed::WAIT || steps[i].deed == Deed::OVER || (shoots && IsWounded(steps[i].number));
             bool over = game_Session.gameOver && !mayEndIt;
             if (walk.ticks < end && !over) {
-                done = Do(steps[i]);
+                done = Do(steps[i]) || (shoots && game_Session.gameOver);
                 continue;
             }
             FixedVec at = player_Local->pose.position;
