@@ -35,6 +35,7 @@
 #include "net/client/players.h"
 #include "net/session/quality.h"
 #include "net/session/session.h"
+#include "platform/system/machine.h"
 #include "render/faces/faces.h"
 #include "render/frame/frame.h"
 #include "render/lights/lights.h"
@@ -248,4 +249,5 @@ void Sniper_Clear() {
     player_State.slots = nullptr;   // the server's, which go with the session
     cam_View = {};
     game_Flags &= ~(GAME_PAUSED | GAME_PAUSE_STEP);
+    machine_ReturnFreeMemory();   // missions go on for weeks, on a server and for those who stay on it
 }

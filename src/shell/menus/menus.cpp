@@ -15,7 +15,6 @@
 #include "net/session/manager.h"
 #include "net/session/session.h"
 #include "platform/gpu/gpu.h"
-#include "platform/system/machine.h"
 #include "render/manager/manager.h"
 #include "render/manager/modules.h"
 #include "server/admin/console/console.h"
@@ -142,7 +141,6 @@ static int postmenu_Tick() {
     bool hostGoesOn = game_Rules.host && game_Rules.network_game && (failed || game_ExitReason == EXIT_GAME_OVER);
     if (hostGoesOn && failed) server_DropCurrentMission();
     if (hostGoesOn && server_PlayNextMission()) {
-        machine_ReturnFreeMemory();   // a server does this for weeks
         state_SetNext(&loop_State);
         return 1;
     }
