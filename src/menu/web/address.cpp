@@ -36,17 +36,20 @@ WebUrl web_SplitUrl(std::string_view address) {
         url.scheme.assign(address.begin(), schemeEnd);
         address.remove_prefix(url.scheme.size() + 1);
     }
+    url.query = CutFrom(&address, '?');
     if (address.starts_with("//")) {
         address.remove_prefix(2);
-        if (!name_Same(url.scheme, "file")) {   // a file has no host
-            url.host = TakeTo(&address, "/:?");
+        if (!name_Same(url.scheme, "file")) {
+            url.host = TakeTo(&address, "/:");
             if (address.starts_with(':')) {
                 address.remove_prefix(1);
-                url.port = TakeTo(&address, "/?");
+                url.port = TakeTo(&address, "/");
             }
+        } else if (!url.query.empty() && address.find('/') != address.npos) {   // only now its folder stands for a host
+            url.host = address.substr(0, address.rfind('/'));
+            address.remove_prefix(url.host.size());
         }
     }
-    url.query = CutFrom(&address, '?');
     url.parameters = CutFrom(&address, ';');
     url.path = address;
     return url;

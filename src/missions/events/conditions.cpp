@@ -54,9 +54,9 @@ static bool TestGroup(const MissionTrigger& t) {
     case HAS_REACHED:
         return relations.group_points.of[t.a].Has(t.b, t.c);
     case IS_ENGAGED:
-        return group.state == 2;
+        return group.state == GROUP_ENGAGED;
     case IS_ALERTED:
-        return group.state == 1;
+        return group.state == GROUP_ALERTED;
     case IS_DEAD:
         return group.alive <= 0;
     case IS_ALIVE:

@@ -70,12 +70,12 @@ static MissionGroup* GetGroup(int group) {
     return group > 0 && group < MISSION_GROUPS ? &mission_Groups[group] : nullptr;
 }
 
-static void SetGroupState(int group, int state) {
+static void SetGroupState(int group, GroupState state) {
     if (MissionGroup* g = GetGroup(group)) g->state = state;
 }
-void mission_SetGroupIdle(int group) { SetGroupState(group, 0); }
-void mission_SetGroupAlerted(int group) { SetGroupState(group, 1); }
-void mission_SetGroupEngaged(int group) { SetGroupState(group, 2); }
+void mission_SetGroupIdle(int group) { SetGroupState(group, GROUP_IDLE); }
+void mission_SetGroupAlerted(int group) { SetGroupState(group, GROUP_ALERTED); }
+void mission_SetGroupEngaged(int group) { SetGroupState(group, GROUP_ENGAGED); }
 
 template <typename F> static void ForGroupObjects(F each) {
     for (DCB& object : dcb_Static()) each(object);

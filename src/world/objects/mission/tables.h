@@ -79,12 +79,14 @@ struct MissionHeader {
     std::array<uint8_t, 616> stored = {};   // as it came, so that bytes without a meaning here travel on
 };
 
+enum GroupState : int32_t { GROUP_IDLE, GROUP_ALERTED, GROUP_ENGAGED };
+
 struct MissionGroup {
     int32_t designer_values[3] = {};   // from the mission file; no rule reads them
     int32_t spare = 0;                 // kept by saves
-    int32_t state = 0;                 // 0 idle, 1 alerted, 2 engaged
-    int32_t members = 0;               // at mission start
-    int32_t alive = 0;                 // at the last census
+    int32_t state = GROUP_IDLE;
+    int32_t members = 0;   // at mission start
+    int32_t alive = 0;     // at the last census
     int32_t censuses = 0;
     Fixed speed = 0;   // metres a second; events set it from km/h and saves keep it, but no rule reads it
 };
