@@ -8,6 +8,8 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <map>
 #include <sys/mman.h>
 #include <sys/prctl.h>
@@ -63,9 +65,22 @@ void fuzz_KeepGames(const FuzzRow& chosen, std::span<uint8_t> coverage, void (*o
     _exit(EXIT_SUCCESS);
 }
 
+// A copy made while another thread allocates would find its heap locked for ever. The fuzzer has just started one.
+static void AwaitOtherThreads() {
+    for (bool busy = true; busy; usleep(1000)) {
+        busy = false;
+        for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+            std::string facts;
+            std::getline(std::ifstream(thread.path() / "stat"), facts);
+            busy |= thread.path().filename() != std::to_string(gettid()) && facts.find(") S") == facts.npos;
+        }
+    }
+}
+
 static int StartKeeper(const std::string& mission, const FuzzPlay& prepare) {
     int ends[2];
     if (socketpair(AF_UNIX, SOCK_STREAM, 0, ends) != 0) std::abort();
+    AwaitOtherThreads();
     if (fork() == 0) {
         close(ends[0]);
         Keep(ends[1], mission, prepare);

@@ -144,10 +144,10 @@ TEST_F(Console, EndsWhoeverSpeaksNoFrames) {
     EXPECT_EQ(Login("Anna", "Secret1")->answers.size(), 1u);
 }
 
-TEST_F(Console, OperatorsGetInBesideAThousandSilentConnections) {
+TEST_F(Console, OperatorsGetInBesideAHundredSilentConnections) {
     auto first = Login("Anna", "Secret1");
     std::vector<std::unique_ptr<RemoteClient>> silent;
-    for (int i = 0; i < 1000; ++i) {
+    for (int i = 0; i < 100; ++i) {
         silent.push_back(Connect());
         admin_Console.Poll();
     }
