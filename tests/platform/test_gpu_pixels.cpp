@@ -94,6 +94,7 @@ TEST(GpuImageFiles, ReadsWhatOtherProgramsWriteAndRefusesDamage) {
     } cases[] = {
         {"", "a.png", 1},
         {"-alpha off", "PNG24:b.png", 1},
+        {"-alpha off -define png:exclude-chunks=all", "PNG48:c.png", 1},   // 16 bits, and no word of their gamma
         {"-compress none -orient TopLeft", "a.tga", 1},
         {"-compress rle -flip -orient BottomLeft", "b.tga", 1},
         {"-alpha off -type truecolor", "BMP3:a.bmp", 1},

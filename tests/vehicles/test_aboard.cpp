@@ -1,4 +1,5 @@
 // What the crews of the proving ground do besides driving: firing, riding along, falling.
+#include "combat/rounds/ordnance/ordnance.h"
 #include "combat/rounds/rounds.h"
 #include "game/actions/actions.h"
 #include "game/input/input.h"
@@ -109,6 +110,32 @@ TEST(Aboard, WhoStandsOnTheBargeStaysOnIt) {
     dcb_ServerDismount(mate);
     game.Play(60);
     EXPECT_EQ(mate->support, barge) << "he stands up on its deck";
+}
+
+// The key is held for three windows of 64 ticks.
+TEST(Aboard, APassengerWhoHoldsTheKeyDropsFlaresOnceASecond) {
+    DrivenGame game;
+    ASSERT_TRUE(game.ok);
+    VehicleDcb* helicopter = game.Find(ITEM_HELICOPTER);
+    ASSERT_TRUE(dcb_TakeSeat(game.player, helicopter, SEAT_DRIVER));
+    PersonDcb* passenger = obj_CreatePersonFromTemplate(*game.player);
+    passenger->flags &= ~(DCB_PLAYER | DCB_MOUNTED);
+    passenger->mounted_on = passenger->parent = nullptr;
+    passenger->mount_kind = MOUNT_NONE;
+    ASSERT_TRUE(dcb_TakeSeat(passenger, helicopter, 0));
+    helicopter->rotor_speed = 0xCCCCCC0;
+    game.Play(200, {ACTION_LEAN_RIGHT});
+    int drops = 0;
+    for (int tick = 0; tick < 3 * 64; ++tick) {
+        passenger->control |= CONTROL_HORN;
+        game.Play(1);
+        int flares = 0;
+        for (Round& round : rounds_GetPool()) flares += round.active && rounds_IsFlare(&round);
+        drops += flares > 0;
+        rounds_Init();
+    }
+    EXPECT_GE(drops, 3);
+    EXPECT_LE(drops, 4);
 }
 
 TEST(Aboard, AHelicopterThatIsShotDownFallsAndBurnsOnTheGround) {

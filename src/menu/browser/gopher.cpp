@@ -163,7 +163,10 @@ void _GopherWnd::Navigate(const GopherEvent& to) {
     if (to.show.empty()) return StepBack();
     _Window* window = FindChild(to.show);
     if (!window || window == this) return;   // the page lacks it
-    if (_Window* left = FindChild(to.hide)) left->Show(false);
+    if (to.hide.empty())
+        ShowOnly(to.show);
+    else if (_Window* left = FindChild(to.hide))
+        left->Show(false);
     window->Show(true);
     const bool isFirst = name_Same(to.show, FIRST_LEVEL);
     if (!isFirst) way_.push_back({std::string(to.hide), filter_.size()});

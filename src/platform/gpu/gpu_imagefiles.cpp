@@ -102,6 +102,7 @@ bool ReadPng(std::span<const uint8_t> file, GpuImageFile* out) {
     png_image image{};
     image.version = PNG_IMAGE_VERSION;
     if (!png_image_begin_read_from_memory(&image, file.data(), file.size())) return false;
+    image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;   // or 16-bit channels without a gamma would be taken for linear
     // A pixel takes one bit at least before it is packed: a larger size is a lie, and nothing is allocated for it.
     bool sound = image.width <= LARGEST_EDGE && image.height <= LARGEST_EDGE &&
                  uint64_t{image.width} * image.height <= file.size() * BEST_DEFLATE_RATIO * 8;

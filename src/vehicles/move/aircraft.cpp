@@ -29,8 +29,8 @@ constexpr Angle DRIFTS_ROUND = 0x2C0AF6;    // a tick, while nobody or a fire st
 constexpr Angle GUN_LOWEST = -0x11C71C60;   // 25 degrees
 
 struct Flight : VehicleMove {
-    Fixed ground;     // the height at which it stands
-    Angle turn = 0;   // of this tick, towards the target heading
+    Fixed ground;          // the height at which it stands
+    Angle hull_turn = 0;   // of this tick, towards the target heading
     explicit Flight(VehicleDcb* v) : VehicleMove(veh_StartMove(v, STYLE_AIRCRAFT)), ground(v->ground_below) {}
     Fixed Above() const { return vehicle->pose.position.z - ground; }
 };
@@ -284,8 +284,8 @@ void TakeControls(Flight* m) {
 void Turn(Flight* m) {
     VehicleDcb* v = m->vehicle;
     AiVehicleRecord* ai = m->ai;
-    m->turn = Limit((ai->goal.yaw - v->pose.yaw + 8) >> 4, m->item->turn_rate);
-    v->spin_rate.yaw = Limit(int64_t{v->spin_rate.yaw} + ((m->turn + 4) >> 3), Size(m->turn));
+    m->hull_turn = Limit((ai->goal.yaw - v->pose.yaw + 8) >> 4, m->item->turn_rate);
+    v->spin_rate.yaw = Limit(int64_t{v->spin_rate.yaw} + ((m->hull_turn + 4) >> 3), Size(m->hull_turn));
     int64_t most = int64_t{m->item->acceleration} * 0x1000;
     v->spin_rate.pitch -= Limit(int64_t{ai->current_speed} * 0x800, most);
     v->spin_rate.roll -= Limit(int64_t{ai->current_side_speed} * 0x800, most);
@@ -417,7 +417,7 @@ void Spin(const Flight& m) {
     if (Size(away) <= TURRET_STEP)
         ai->turret_pose = ai->muzzle_pose;
     else
-        ai->turret_pose.yaw += away > 0 ? std::abs(m.turn) : -std::abs(m.turn);   // as fast as the hull turns
+        ai->turret_pose.yaw += away > 0 ? std::abs(m.hull_turn) : -std::abs(m.hull_turn);   // as fast as the hull
 }
 
 }   // namespace
