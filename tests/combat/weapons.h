@@ -45,7 +45,6 @@ protected:
         player_Controls = {};
         wpn_ResetTable();
         ammo_FreeAll();
-        ctrlramp_Reset();
         game_Flags = 0;
         game_TickCount = 0;
         game_Options = {};

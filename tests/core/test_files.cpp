@@ -142,9 +142,7 @@ TEST_F(Files, TextFilesAndNewFiles) {
     EXPECT_FALSE(file_ReadLine(in, &line));
     EXPECT_EQ(file_OpenText("missing.ini", 1), -1);
 
-    EXPECT_TRUE(file_CreateNew("run.sph", AsBytes("a")));
-    EXPECT_FALSE(file_CreateNew("run.sph", AsBytes("b")));
-    EXPECT_EQ(Read("run.sph"), "a");
+    EXPECT_TRUE(file_Replace("run.sph", "a"));
     EXPECT_TRUE(file_IsPlainFile("run.sph"));
     EXPECT_FALSE(file_IsPlainFile("."));
     EXPECT_FALSE(file_Replace("no/such/folder", "x"));

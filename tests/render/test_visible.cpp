@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <set>
 
@@ -230,7 +231,8 @@ TEST_F(Visible, ASavedGameHasItsPicture) {
     EXPECT_TRUE(problems.Mentions("no such folder"));
     // One that cannot be written leaves no older one beside the new game: here its name is too long for a second file.
     std::string name(246, 'x');
-    ASSERT_TRUE(file_CreateNew(name + ".pcx", file));
+    std::ofstream(name + ".pcx") << "old";
+    ASSERT_TRUE(file_Exists(name + ".pcx"));
     render_WriteSnapshotPCX(name + ".bmx");
     EXPECT_FALSE(file_Exists(name + ".pcx"));
 }

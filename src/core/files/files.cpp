@@ -173,11 +173,6 @@ void file_CloseDisk() { file_Close(); }
 
 bool file_ReadDiskAll(std::string_view path, Bytes* out) { return ReadWhole(OpenOnDisk(path), out); }
 
-// fwrite takes no null pointer, which an empty span may be.
-static bool WriteAll(std::FILE* file, std::span<const uint8_t> data) {
-    return data.empty() || std::fwrite(data.data(), 1, data.size(), file) == data.size();
-}
-
 bool file_Replace(std::string_view path, std::span<const uint8_t> data, bool ownerOnly) {
     return disk_Replace(path, data, ownerOnly);
 }
@@ -191,11 +186,6 @@ bool main_CopyFile(std::string_view from, std::string_view to) {
     Bytes data;
     return disk_Stat(from, &entry) && file_ReadDiskAll(from, &data) && file_Replace(to, data) &&
            disk_SetTimes(to, entry.accessed, entry.written);
-}
-
-bool file_CreateNew(std::string_view path, std::span<const uint8_t> data) {
-    FilePtr file(disk_Open(path, "wbx"), std::fclose);
-    return file && WriteAll(file.get(), data) && std::fclose(file.release()) == 0;
 }
 
 int file_OpenText(std::string_view name, int mode) {

@@ -59,8 +59,6 @@ bool file_ReadDiskAll(std::string_view path, Bytes* out);
 bool file_Replace(std::string_view path, std::span<const uint8_t> data, bool ownerOnly = false);
 bool file_Replace(std::string_view path, std::string_view text, bool ownerOnly = false);
 bool main_CopyFile(std::string_view from, std::string_view to);   // over an old one, with its times
-// Creates a file that must not exist yet (recordings, screenshots); false when it does.
-bool file_CreateNew(std::string_view path, std::span<const uint8_t> data);
 
 // Text files with a handle. Mode 1 reads, 2 writes (created when missing). -1: it cannot be opened.
 int file_OpenText(std::string_view name, int mode);

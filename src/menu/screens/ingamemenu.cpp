@@ -73,12 +73,7 @@ static void ApplyToMission() {
 static void OnAcceptOptions(MenuEvent, const WindowEvent&, int) {
     options_Store();
     ApplyToMission();
-    profile_Save();
-    cfg_SaveGameCfg();
-    if (mode_IsNew())
-        mode_BeginTrial();
-    else
-        options_Leave();
+    options_SaveAndLeave();
 }
 
 void ingame_LeaveOptions() {

@@ -246,9 +246,8 @@ void bms_Build(const MissionFile& mission, std::string_view fileName) {
 // --- Weapon lists
 
 static std::string_view NextText(std::string_view* list) {
-    size_t end = std::min(list->find('\0'), list->size());
-    std::string_view text = list->substr(0, end);
-    list->remove_prefix(std::min(end + 1, list->size()));
+    std::string_view whole = *list, text = whole.substr(0, whole.find('\0'));
+    *list = whole.substr(std::min(text.size() + 1, whole.size()));
     return text;
 }
 

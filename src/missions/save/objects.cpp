@@ -33,24 +33,12 @@ namespace {
 // Where the head of a record stands, which says what it is.
 enum { ITEM_AT = 0, HANDLE_AT = 32, SSN_AT = 36, REUSE_AT = 40, AI_AT = 236, MOTION_AT = 1188 };
 
-void DescribeVector(auto& at, size_t offset, FixedVec& v) {
-    at.Number(offset, v.x);
-    at.Number(offset + 4, v.y);
-    at.Number(offset + 8, v.z);
-}
-void DescribePose(auto& at, size_t offset, FixedPose& pose) {
-    DescribeVector(at, offset, pose.position);
-    at.Number(offset + 12, pose.yaw);
-    at.Number(offset + 16, pose.pitch);
-    at.Number(offset + 20, pose.roll);
-}
-
 void DescribeObject(auto& at, DCB& o) {
-    DescribePose(at, 4, o.pose);
+    FieldRow(at, 4).Pose(o.pose);
     at.Number(28, o.flags);
     at.Number(SSN_AT, o.ssn);
-    DescribePose(at, 48, o.previous);
-    DescribeVector(at, 72, o.velocity);
+    FieldRow(at, 48).Pose(o.previous);
+    FieldRow(at, 72).Vector(o.velocity);
     at.Number(84, o.spin_rate.yaw);
     at.Number(88, o.spin_rate.pitch);
     at.Number(92, o.spin_rate.roll);
@@ -103,7 +91,7 @@ void DescribeThingState(auto& at, DCB& o) {
 void DescribeAi(auto& at, MissionAiRecord& ai) {
     at.Number(236, ai.flags);
     at.Object(240, ai.target);
-    DescribeVector(at, 244, ai.start);
+    FieldRow(at, 244).Vector(ai.start);
     at.template As<int32_t>(256, ai.alert);
     at.Number(260, ai.start_heading);
     at.Number(264, ai.target_counter);
@@ -319,7 +307,7 @@ void Make(const SavedObject& saved, DCB* o) {
     record.type = itm_Get(saved.item_index)->id;
     record.ssn = saved.ssn;
     FieldReader at(saved.record);
-    DescribeVector(at, 4, record.position);
+    FieldRow(at, 4).Vector(record.position);
     mission_SpawnInto(o, record);
 }
 

@@ -162,18 +162,3 @@ bool store_Write(std::string_view key, std::string_view name, std::string_view t
         return true;
     });
 }
-
-std::array<uint8_t, 16> store_MachineKey() {
-    std::array<uint8_t, 16> key{};
-    std::string path = store_Folder() + "/machine.key";
-    for (int attempt = 0; attempt < 2; ++attempt) {
-        if (std::FILE* file = disk_Open(path, "rb")) {
-            bool whole = std::fread(key.data(), 1, key.size(), file) == key.size();
-            std::fclose(file);
-            if (whole) return key;
-        }
-        machine_RandomBytes(key.data(), key.size());
-        if (!disk_Replace(path, key, true)) break;
-    }
-    return key;
-}

@@ -1,8 +1,6 @@
 // The per-user key store: nested keys, each with named text values. One text file in the user's settings folder.
 // A path begins with one of six roots ("HKEY_CURRENT_USER\Software\..."); letters are in any case.
 #pragma once
-#include <array>
-#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -14,5 +12,3 @@ bool store_Read(std::string_view key, std::string_view name, std::string* text);
 bool store_Write(std::string_view key, std::string_view name, std::string_view text);   // makes the key
 
 std::string store_Folder();   // where per-user settings live; made when missing
-// For what only this user on this machine shall read again. Random, made at the first call.
-std::array<uint8_t, 16> store_MachineKey();

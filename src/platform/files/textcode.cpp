@@ -111,12 +111,6 @@ std::u16string text_Utf8ToUtf16(std::string_view text) {
     return out;
 }
 
-std::string text_Utf16ToUtf8(std::u16string_view text) {
-    std::string out;
-    while (!text.empty()) PutUtf8(&out, TakeUtf16(&text));
-    return out;
-}
-
 bool text_IsUtf8(std::string_view text) {
     while (!text.empty()) {
         bool written = text.starts_with("\xEF\xBF\xBD");

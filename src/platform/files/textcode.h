@@ -10,7 +10,6 @@ std::string text_Utf8ToAnsi(std::string_view text);
 std::u16string text_AnsiToUtf16(std::string_view text);
 std::string text_Utf16ToAnsi(std::u16string_view text);
 std::u16string text_Utf8ToUtf16(std::string_view text);
-std::string text_Utf16ToUtf8(std::u16string_view text);
 
 uint32_t text_AnsiToUnicode(uint8_t character);
 uint8_t text_UnicodeToAnsi(uint32_t unicode);   // 0: not in the code page

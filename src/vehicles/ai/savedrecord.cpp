@@ -1,5 +1,6 @@
 // The block of an AI vehicle in a saved game. The fields lie where the record of older versions had them; the bytes
 // between them belong to nobody and are left as they are. Numbers have 4 bytes, unless the list below says otherwise.
+#include "missions/save/fields.h"
 #include "vehicles/ai/netstate.h"
 #include "vehicles/ai/states/table.h"
 #include "vehicles/move/rotors.h"
@@ -8,19 +9,6 @@
 #include <algorithm>
 
 namespace {
-
-void DescribeVector(auto& at, size_t offset, FixedVec& v) {
-    at.Number(offset, v.x);
-    at.Number(offset + 4, v.y);
-    at.Number(offset + 8, v.z);
-}
-
-void DescribePose(auto& at, size_t offset, FixedPose& pose) {
-    DescribeVector(at, offset, pose.position);
-    at.Number(offset + 12, pose.yaw);
-    at.Number(offset + 16, pose.pitch);
-    at.Number(offset + 20, pose.roll);
-}
 
 // One list of the fields serves both ways.
 void DescribeFields(auto& at, AiVehicleRecord& r) {
@@ -35,8 +23,9 @@ void DescribeFields(auto& at, AiVehicleRecord& r) {
     at.Number(52, r.steer.kind);
     at.Number(56, r.steer.route);
     at.Number(60, r.steer.point);
-    at.Zero(64);   // the point itself is looked up again
-    DescribeVector(at, 68, r.steer.goal);
+    int32_t point = 0;   // is looked up again
+    at.Number(64, point);
+    FieldRow(at, 68).Vector(r.steer.goal);
     at.Number(80, r.steer.goal_value);
     at.Number(84, r.steer.heading);
     at.Number(88, r.steer.distance);
@@ -71,9 +60,9 @@ void DescribeFields(auto& at, AiVehicleRecord& r) {
         at.Number(444 + 4 * i, r.rope.rate[i]);
         at.Number(452 + 4 * i, r.rope.extension[i]);
     }
-    DescribePose(at, 460, r.turret_pose);
-    DescribePose(at, 484, r.muzzle_pose);
-    DescribePose(at, 516, r.goal);
+    FieldRow(at, 460).Pose(r.turret_pose);
+    FieldRow(at, 484).Pose(r.muzzle_pose);
+    FieldRow(at, 516).Pose(r.goal);
     at.Number(540, r.current_side_speed);
     at.Number(544, r.current_speed);
     at.Number(552, r.climb_rate);
@@ -88,39 +77,6 @@ void DescribeFields(auto& at, AiVehicleRecord& r) {
     at.Number(832, r.manoeuvre.side);
 }
 constexpr size_t MANOEUVRE_ID = 836;   // of an aircraft's manoeuvre: its row counts only in this program
-
-class BlockWriter {
-public:
-    explicit BlockWriter(AiSaveBlock block) : block_(block) {}
-    void Number(size_t offset, auto value) {
-        for (size_t i = 0; i < sizeof value; ++i) block_[offset + i] = static_cast<uint8_t>(uint64_t(value) >> 8 * i);
-    }
-    void Object(size_t offset, const DCB* object) { Number(offset, uint32_t{dcb_HandleOf(object)}); }
-    void Zero(size_t offset) { Number(offset, 0); }
-
-private:
-    AiSaveBlock block_;
-};
-
-class BlockReader {
-public:
-    explicit BlockReader(std::span<const uint8_t, AI_SAVE_SIZE> block) : block_(block) {}
-    template <typename T> void Number(size_t offset, T& value) {
-        uint64_t bits = 0;
-        for (size_t i = 0; i < sizeof value; ++i) bits |= uint64_t{block_[offset + i]} << 8 * i;
-        value = static_cast<T>(bits);
-    }
-    void Object(size_t offset, DCB*& object) {
-        uint32_t handle = 0;
-        Number(offset, handle);
-        object = handle < DCB_NONE ? dcb_FromHandle(static_cast<DcbHandle>(handle)) : nullptr;
-        if (object && !object->item_index) object = nullptr;
-    }
-    void Zero(size_t) {}
-
-private:
-    std::span<const uint8_t, AI_SAVE_SIZE> block_;
-};
 
 // What the states and the moves use as an index or a divisor.
 bool IsSound(const AiVehicleRecord& r) {
@@ -138,7 +94,7 @@ bool IsSound(const AiVehicleRecord& r) {
 void ai_SaveRecord(AiSaveBlock block, const VehicleDcb* vehicle) {
     if (!vehicle->vehicle_ai) return;
     AiVehicleRecord record = *vehicle->vehicle_ai;
-    BlockWriter at(block);
+    FieldWriter at(block);
     DescribeFields(at, record);
     if (record.flies && record.manoeuvre.row) at.Number(MANOEUVRE_ID, ai_GetManoeuvreId(record.manoeuvre.row));
 }
@@ -154,7 +110,7 @@ static void CompleteFlight(VehicleDcb* vehicle) {
 bool ai_LoadRecord(VehicleDcb* vehicle, std::span<const uint8_t, AI_SAVE_SIZE> block) {
     if (!vehicle->vehicle_ai) return false;
     AiVehicleRecord record = *vehicle->vehicle_ai;
-    BlockReader at(block);
+    FieldReader at(block);
     DescribeFields(at, record);
     if (record.flies && record.manoeuvre.row) {
         uint32_t id = 0;

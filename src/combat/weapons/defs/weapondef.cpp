@@ -3,6 +3,7 @@
 #include "combat/weapons/defs/weapontable.h"
 #include "combat/weapons/mounts/explosives.h"
 #include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/states/actions.h"
 #include "core/text/names.h"
 #include "world/models/animmap.h"
 #include "world/models/models.h"
@@ -30,6 +31,7 @@ void wpn_ResetTable() {
                          "CLASS_POWER8"};
     ammoclass_max_carry = {};
     act_ResetAll();
+    ctrlramp_Reset();   // they run for actions
     wpn_Table.rows[0].name = "null";
     wpn_FinishQuietly(&wpn_Table.rows[0]);
 }

@@ -147,6 +147,10 @@ static void OnBack(MenuEvent, const WindowEvent&, int) { options_Restore(); }
 static void OnAccept(MenuEvent, const WindowEvent&, int) {
     options_Store();
     StoreExpansion();
+    options_SaveAndLeave();
+}
+
+void options_SaveAndLeave() {
     profile_Save();
     cfg_SaveGameCfg();
     if (mode_IsNew())

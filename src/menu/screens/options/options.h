@@ -27,6 +27,7 @@ void options_SetUpPage(const ScreenWindows& page);     // the handlers that both
 void options_RefreshPage(const ScreenWindows& page);   // every window from what is stored
 void options_Restore();                                // what the player hears and sees already
 void options_Store();                                  // all but the display's mode
+void options_SaveAndLeave();                           // or first has a new display mode tried
 void options_Leave();                                  // to where the page was opened from
 
 // ---- Settings and their windows ----
