@@ -68,7 +68,8 @@ float ReadChannel(uint32_t pixel, Channel c, float missing) {
 uint32_t WriteChannel(float value, Channel c) {
     if (c.bits == 0) return 0;
     float most = static_cast<float>((1u << c.bits) - 1);
-    return static_cast<uint32_t>(std::clamp(value, 0.0f, 1.0f) * most + 0.5f) << c.shift;
+    float share = std::fmin(std::fmax(value, 0.0f), 1.0f);   // of a file's float that is no number: 0
+    return static_cast<uint32_t>(share * most + 0.5f) << c.shift;
 }
 
 uint32_t ReadBytes(const uint8_t* p, int count) {
