@@ -65,7 +65,7 @@ TEST_F(SaveSlots, F5ADigitAndANameThenF9) {
     Type("1by the gate");
     Enter();
     EXPECT_FALSE(prompt_IsOpen());
-    EXPECT_TRUE(IsSaid("Game saved. You can save 2 more times."));
+    EXPECT_TRUE(IsSaid("Game saved. Saves left: 2."));
     EXPECT_EQ(overlay_CountSaves(), 1);
     EXPECT_EQ(overlay_FormatCurrentSlotInfo(1), "1.  by the gate  (0:00:01)");
     FixedVec place = player_Local->pose.position;

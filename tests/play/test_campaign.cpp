@@ -158,6 +158,14 @@ TEST(CampaignPilot, HisDeathLosesTheMission) {
     EXPECT_EQ(evt_Outcome.lose_met, 0b10u);
 }
 
+TEST(CampaignComrades, AreCountedOnTheEndScreenWhenTheyFall) {
+    constexpr int FARROW = 2, GUARD = 20;
+    PlayedGame game("tarn1.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    stats_RecordHit(obj_FindBySsn(POOL_PEOPLE, GUARD), obj_FindBySsn(POOL_PEOPLE, FARROW), 1);
+    EXPECT_EQ(stats_TeamLosses(1), 1);
+}
+
 TEST(CampaignMines, GoOffForWhoComesUpThePathAndNotBehindThem) {
     PlayedGame game("tarn2.bms", 0, 0);
     ASSERT_TRUE(game.ok);
