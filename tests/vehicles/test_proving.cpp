@@ -64,6 +64,26 @@ TEST_F(Proving, TheJeepJumpsFromTheRampAndLandsOnItsWheels) {
     EXPECT_NEAR(HeightOver(vehicle), 0, 0.1f);
 }
 
+TEST_F(Proving, WhatTurnsOverInReverseSlidesOnThatWay) {
+    for (int item : {ITEM_JEEP, ITEM_TANK}) {
+        SCOPED_TRACE(item);
+        vehicle = game.Find(item);
+        game.Put(vehicle, 62, -112, 180, 1);
+        vehicle->pose.roll = INT32_MIN;
+        vehicle->flags |= DCB_KEEP_OVERTURNED;
+        vehicle->overturned = vehicle->physics_init = true;
+        vehicle->drive_speed = -60 * 293;
+        vehicle->velocity.x = 60 * 293;
+        for (int i = 0; i < 40; ++i) {
+            float before = East(vehicle);
+            game.Play(1);
+            EXPECT_GT(East(vehicle), before - 0.01f) << i;
+        }
+        EXPECT_GT(East(vehicle), 64);
+        game.Put(vehicle, 20, 100, 0);
+    }
+}
+
 TEST_F(Proving, AHouseStopsTheJeepAndAFenceDoesNot) {
     ASSERT_TRUE(Take(ITEM_JEEP, 90, -122, 180));
     Drive(400, [] {});

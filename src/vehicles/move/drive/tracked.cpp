@@ -90,7 +90,7 @@ static void MoveOnGround(const VehicleMove& m, Fixed target) {
 static void SlideOverturned(const VehicleMove& m) {
     VehicleDcb* v = m.vehicle;
     v->drive_speed += v->drive_speed > 0 ? -m.item->deceleration * 2 : m.item->deceleration * 2;
-    v->velocity = math_Scale(math_Normalized(v->velocity), v->drive_speed);
+    v->velocity = math_Scale(math_Normalized(v->velocity), std::abs(v->drive_speed));
     if (std::abs(v->drive_speed) < LIES_STILL)
         veh_StopOverturned(v);
     else

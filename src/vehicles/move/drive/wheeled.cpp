@@ -59,7 +59,7 @@ static void SlideOnGround(const VehicleMove& m) {
         v->velocity = {velocity.x, velocity.y, m.forward.z < 0 ? velocity.z : v->velocity.z};
         return;
     }
-    FixedVec way = math_Scale(math_Normalized({v->velocity.x, v->velocity.y, 0}), v->drive_speed);
+    FixedVec way = math_Scale(math_Normalized({v->velocity.x, v->velocity.y, 0}), std::abs(v->drive_speed));
     v->velocity.x = way.x;
     v->velocity.y = way.y;
     if (std::abs(v->drive_speed) < LIES_STILL)
