@@ -1,5 +1,6 @@
 #include "server/setup/records.h"
 #include "vehicles/ai/record.h"
+#include "vehicles/move/rotors.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
@@ -81,6 +82,7 @@ static void DescribeAi(const VehicleDcb& vehicle, MovingRecord* record) {
 MovingRecord server_DescribeMoving(VehicleDcb& vehicle) {
     MovingRecord record{.object = dcb_HandleOf(&vehicle)};
     DescribeThing(vehicle, &record);
+    if (vehicle.vehicle_ai) record.state = veh_DescribeEngine(vehicle);
     if (vehicle.zone) {
         record.has &= static_cast<uint16_t>(~MovingRecord::HAS_RADIUS);
         Mark(&record, MovingRecord::HAS_ZONE, /*comes=*/true);

@@ -105,11 +105,19 @@ int veh_GetMuzzlePart(const DCB* object, int* entry) {
     return muzzle ? muzzle->subObject : -1;
 }
 
-// Its gun is set up with the object. Whoever joins a game finds the rotors as they are.
+// --- Whoever joins a game finds the rotors as they are
+
+static constexpr uint8_t ROTOR_RUNS = 0x80, ENGINE_LATCHES = LATCH_ENGINE | LATCH_REVERSE;
+
+uint8_t veh_DescribeEngine(const VehicleDcb& v) {
+    int latches = v.vehicle_ai ? v.vehicle_ai->sound_latch & ENGINE_LATCHES : 0;
+    return static_cast<uint8_t>(latches | (v.rotor_speed >= ROTOR_FULL_SPEED ? ROTOR_RUNS : 0));
+}
+
+// Its gun is set up with the object.
 void veh_SetupGunAndRotor(VehicleDcb* v, AiVehicleRecord* ai) {
-    static constexpr uint8_t ROTOR_RUNS = 0x80;
     if (game_Rules.host || !game_Rules.network_game || !ai) return;
-    ai->sound_latch = v->state_byte & (LATCH_ENGINE | LATCH_REVERSE);
+    ai->sound_latch = v->state_byte & ENGINE_LATCHES;
     if (!(v->state_byte & ROTOR_RUNS)) return;
     v->rotor_accel = SPIN_UP;
     v->rotor_speed = ROTOR_FULL_SPEED;

@@ -20,3 +20,5 @@ Angle veh_GetRotorAccel(const VehicleDcb* vehicle);
 int veh_GetMuzzlePart(const DCB* object, int* entry);
 
 void veh_SetupGunAndRotor(VehicleDcb* vehicle, AiVehicleRecord* ai);   // when a helicopter is set up
+// For those who join: DCB::state_byte as they are to find it.
+uint8_t veh_DescribeEngine(const VehicleDcb& vehicle);
