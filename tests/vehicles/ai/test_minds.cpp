@@ -8,6 +8,7 @@
 #include "support/support.h"
 #include "vehicles/ai/combat/combat.h"
 #include "world/models/gpm.h"
+#include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
@@ -279,4 +280,22 @@ TEST(VehicleCombat, AHelicopterDropsFlaresBeforeAMissile) {
     int flares = 0;
     for (const Round& round : rounds_GetPool()) flares += round.active && rounds_IsFlare(&round);
     EXPECT_GT(flares, 0);
+}
+
+// Several helicopters share the registers that turn the parts of their model.
+TEST(VehicleCombat, AShotStartsWhereItsOwnTurretPoints) {
+    PlayedGame game("island.bms", 0);
+    game.Play(2);
+    VehicleDcb* helicopter = fleet_AddManned({.profile = "", .type = 1300, .x = 60});
+    PersonDcb* enemy = fleet_AddSoldier(100, 20, 0, 1);
+    ASSERT_TRUE(helicopter && enemy);
+    ai_SetTarget(helicopter, enemy);
+    FixedPose shot;
+    auto aims = [&] { return ai_AimWeapon(helicopter, WEAPON_PRIMARY, AIM_AGAIN, &shot); };
+    for (int turn = 0; turn < 10 && !aims(); ++turn) {
+    }
+    FixedVec place = shot.position;
+    ctrlreg_Set(REG_HELO_GUNYAW, 0x8000);   // of another one, which aims behind it
+    ASSERT_TRUE(aims());
+    EXPECT_LT(math_ToFloat(math_Length(shot.position - place)), 0.2f);   // the other barrel
 }

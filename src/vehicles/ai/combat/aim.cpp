@@ -5,6 +5,7 @@
 #include "vehicles/ai/combat/weapons.h"
 #include "vehicles/ai/states/table.h"
 #include "world/models/pose/attach.h"
+#include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
@@ -73,6 +74,7 @@ static FixedVec GetMuzzlePlace(VehicleDcb* vehicle, const GpmUserpoint& muzzle) 
         math_TransformFixed(matrix, muzzle.position, &place);
         return place;
     }
+    ctrlreg_SetVehicleRegisters(vehicle);   // else they hold what was drawn last
     if (vehicle->item->pose) vehicle->item->pose(model, vehicle);
     FixedPose place;
     attach_GetUserpointWorld(&place, matrix, /*direction=*/nullptr, vehicle, muzzle, *model);
