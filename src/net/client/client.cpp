@@ -13,6 +13,7 @@
 #include "net/client/admission.h"
 #include "net/client/players.h"
 #include "net/client/requests.h"
+#include "net/client/talk/calls.h"
 #include "net/client/talk/console.h"
 #include "net/codecs/replication.h"
 #include "net/messages/combat.h"
@@ -135,6 +136,7 @@ static void CountDownRoster() {
     client_State.roster_ticks = 0;
     for (auto [entry, object] : client_Players.roster)
         if (entry->in_use && entry->object && entry->countdown) --entry->countdown;
+    client_AgeRideCalls();
 }
 
 static void Move(ProgressDisplay* display, int32_t most) {

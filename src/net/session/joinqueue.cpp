@@ -100,7 +100,7 @@ static bool AdmitToSlot(NetworkConnection* peer) {
 }
 
 void net_AdmitQueuedPeers() {
-    static constexpr uint32_t POSITION_PERIOD = 1000;   // milliseconds
+    static constexpr uint32_t POSITION_PERIOD = 900;   // milliseconds; less than a second of the game, which is 992
     for (NetworkConnection& peer : net_Peers()) {
         if (!peer.queue_number || net_IsPeerClosing(&peer)) continue;
         bool room = server_CountConnectedSlots() < net_Manager.session.max_players;

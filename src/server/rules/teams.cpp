@@ -72,7 +72,7 @@ void server_TickTeamRecords() {
 static int CountImbalance() {
     int difference = 0;
     for (const ServerPlayerSlot& slot : server_Slots())
-        if (slot.inUse) difference += slot.team == 1 ? 1 : slot.team == 2 ? -1 : 0;
+        if (server_IsPlayerSlot(slot)) difference += slot.team == 1 ? 1 : slot.team == 2 ? -1 : 0;
     return difference;
 }
 

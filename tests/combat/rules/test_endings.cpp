@@ -102,6 +102,9 @@ TEST_F(Endings, NewSidesAreBalancedAndOldOnesWhereTheHostWantsIt) {
     EXPECT_EQ(deal(GAMETYPE_DM, false), "211122");   // who came last goes
     EXPECT_EQ(deal(GAMETYPE_CTF, false), "211111");
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211122");
+    slots[5]->isHostSlot = true;   // of a dedicated server: nobody plays there, nor counts
+    slots[5]->updateMode = UPDATE_HOST_ONLY;
+    EXPECT_EQ(deal(GAMETYPE_CTF, true), "211121");
     game_Start.gameType = GAMETYPE_DM;
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211111");
     server_State.last_game_type = 0;

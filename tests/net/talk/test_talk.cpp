@@ -2,8 +2,10 @@
 #include "game/console/console.h"
 #include "game/game.h"
 #include "game/text/messages.h"
+#include "hud/markers.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/players.h"
+#include "net/client/talk/calls.h"
 #include "net/client/talk/console.h"
 #include "net/messages/report.h"
 #include "net/session/send.h"
@@ -65,6 +67,16 @@ TEST_F(ClientTalk, AServerRunsNoLineThatTheClientDidNotSend) {
     client_Console = {};
     client_OnConsoleLine({{"dirtyupstream 9"}});
     EXPECT_EQ(client_Console.upstream_level, 0);
+}
+
+TEST_F(ClientTalk, ACallForARideEndsByItself) {
+    ASSERT_TRUE(game.ok);
+    game.Play(20);
+    client_SendRadio(6);
+    game.Play(5 * TICKS_PER_SECOND);
+    EXPECT_EQ(game.player->info_mode, INFO_WANTS_RIDE);
+    game.Play(30 * TICKS_PER_SECOND);
+    EXPECT_EQ(game.player->info_mode, 0);
 }
 
 TEST_F(ClientTalk, CommandWordsAreKnownByTheirBeginning) {

@@ -62,6 +62,11 @@ void client_OnRadioCall(const RadioCallMessage& call) {
     hud_SetTargetInfo(caller);
 }
 
+void client_AgeRideCalls() {
+    for (PersonDcb& person : dcb_People())
+        if (person.info_time && !--person.info_time) person.info_mode = 0;
+}
+
 void client_OnEmote(const EmoteMessage& message) {
     PersonDcb* person = FindPerson(message.person);
     if (!person || message.code < 1 || message.code > MESSAGE_NUMBERS) return;

@@ -8,3 +8,5 @@ void client_CallMedic();   // while he is wounded, once in five seconds
 
 void client_OnRadioCall(const RadioCallMessage& call);
 void client_OnEmote(const EmoteMessage& message);
+
+void client_AgeRideCalls();   // once a second: whoever called for a ride is marked for half a minute
