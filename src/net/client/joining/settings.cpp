@@ -1,4 +1,5 @@
 // What is played and by which rules, as the server says it before the mission loads.
+#include "combat/rules/spectator.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
@@ -11,9 +12,12 @@
 #include "net/session/session.h"
 #include "world/objects/rules.h"
 
-// His side. Whether he watches comes with each world update.
+// His side, and what a mission's end took from a spectator. Whether he watches comes with each world update.
 void client_OnSpectatorState(const SpectatorStateMessage& message) {
     client_State.team = message.spectator ? 0 : message.team;
+    if (!message.spectator) return;
+    game_Session.killList = true;
+    spectator_CycleTarget(0);   // whom he followed may have another place now
 }
 
 // --- Names. They become file names.
