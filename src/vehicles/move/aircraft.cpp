@@ -46,8 +46,8 @@ int32_t Times(int64_t value, int64_t sine) { return static_cast<int32_t>(value *
 // --- Before the controls
 
 void LookDown(Flight* m) {
-    if (m->turn % 8) return;
     VehicleDcb* v = m->vehicle;
+    if (m->turn % 8 && v->ground_below) return;   // a new one looks at once, or it would sink to height 0
     v->pose.position.z -= m->ai->hover_offset;
     v->ground_below = m->ground = ai_GroundHeightBelow(v, 0);
     v->pose.position.z += m->ai->hover_offset;

@@ -153,7 +153,7 @@ void ai_ResetVehicle(VehicleDcb* vehicle) {
     ForgetDeath(vehicle);
     vehicle->velocity = {0, 0, -501};
     vehicle->spin_rate = {};
-    vehicle->drive_speed = 0;
+    vehicle->drive_speed = vehicle->ground_below = 0;
     vehicle->rotor_speed = vehicle->rotor_accel = 0;
     uint32_t itemFlags = vehicle->item->attrib & ITEM_NO_TARGET ? uint32_t{DCB_NO_TARGET} : 0;
     vehicle->flags = (vehicle->flags & DCB_REFLECTED) | DCB_AIRBORNE | itemFlags;
