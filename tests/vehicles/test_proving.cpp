@@ -65,7 +65,7 @@ TEST_F(Proving, TheJeepJumpsFromTheRampAndLandsOnItsWheels) {
 }
 
 TEST_F(Proving, WhatTurnsOverInReverseSlidesOnThatWay) {
-    for (int item : {ITEM_JEEP, ITEM_TANK}) {
+    for (int item : {ITEM_JEEP, ITEM_TANK, ITEM_BIKE}) {
         SCOPED_TRACE(item);
         vehicle = game.Find(item);
         game.Put(vehicle, 62, -112, 180, 1);

@@ -74,7 +74,7 @@ static void SlideOnGround(const VehicleMove& m) {
     }
     v->drive_speed = std::clamp(v->drive_speed, -OVERTURNED_MOST, OVERTURNED_MOST);
     v->drive_speed += v->drive_speed > 0 ? -m.item->deceleration : m.item->deceleration;
-    v->velocity = math_Scale(math_Normalized(v->velocity), v->drive_speed);
+    v->velocity = math_Scale(math_Normalized(v->velocity), std::abs(v->drive_speed));
     if (std::abs(v->drive_speed) < LIES_STILL)
         veh_StopOverturned(v);
     else
