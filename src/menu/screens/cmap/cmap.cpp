@@ -92,6 +92,7 @@ void cmap_Setup() {
 
 void cmap_Refresh() {
     if (auto* tab = CMAP.Find<_RadioWnd>("RADIO_TAB_MAP")) tab->SetChecked(true);
+    cmap_UseMap("MAP");   // the tab does so only when another one was up
     cmap_RefreshMaps();
     CMAP.SetText("RULELIST", overlay_GetServerInfoText());
     cmap_Tick();
