@@ -42,8 +42,8 @@ static uint32_t UsableClass(int asked) { return asked >= FIRST_CLASS && asked <=
 // --- Sides
 
 static int CountOnTeam(int team) {
-    return static_cast<int>(std::ranges::count_if(
-        server_Slots(), [team](const auto& s) { return server_IsPlayerSlot(s) && s.team == team; }));
+    auto playsThere = [team](const auto& s) { return server_IsPlayerSlot(s) && !s.isSpectator && s.team == team; };
+    return static_cast<int>(std::ranges::count_if(server_Slots(), playsThere));
 }
 
 static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {

@@ -105,6 +105,8 @@ TEST_F(Endings, NewSidesAreBalancedAndOldOnesWhereTheHostWantsIt) {
     slots[5]->isHostSlot = true;   // of a dedicated server: nobody plays there, nor counts
     slots[5]->updateMode = UPDATE_HOST_ONLY;
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211121");
+    slots[4]->isSpectator = true;   // nor who watches
+    EXPECT_EQ(deal(GAMETYPE_CTF, true), "211211");
     game_Start.gameType = GAMETYPE_DM;
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211111");
     server_State.last_game_type = 0;
