@@ -83,6 +83,8 @@ MovingRecord server_DescribeMoving(VehicleDcb& vehicle) {
     MovingRecord record{.object = dcb_HandleOf(&vehicle)};
     DescribeThing(vehicle, &record);
     if (vehicle.vehicle_ai) record.state = veh_DescribeEngine(vehicle);
+    if (vehicle.flags & DCB_DEAD) record.team = static_cast<uint8_t>(vehicle.original_team);   // it comes back on it
+    Mark(&record, MovingRecord::HAS_TEAM, record.team);
     if (vehicle.zone) {
         record.has &= static_cast<uint16_t>(~MovingRecord::HAS_RADIUS);
         Mark(&record, MovingRecord::HAS_ZONE, /*comes=*/true);

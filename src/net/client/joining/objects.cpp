@@ -212,6 +212,7 @@ static void SettleWreck(DCB* object) {
     if (!vehicle || !obj_IsVehicle(vehicle)) return;
     vehicle->move = vehicle->item->unit_type == UNIT_HELICOPTER ? ai_FallDebris : ai_SettleWreck;
     vehicle->wreck_started = true;
+    vehicle->team = 0;   // until it comes back
 }
 
 static void SettleMind(VehicleDcb* vehicle) {

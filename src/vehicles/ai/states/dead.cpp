@@ -119,7 +119,6 @@ void ai_CountToRespawn(VehicleDcb* vehicle, int thinks) {
     if (waits && vehicle->abandon_ticks > thinks) return;   // the marker sets the count back
     if (waits) return ParkFarAway(vehicle);
     if (!TakeRespawn(vehicle) || !MoveToSpawnPose(vehicle)) return;
-    vehicle->team = vehicle->original_team;
     ai_ResetVehicle(vehicle);
 }
 
@@ -151,6 +150,7 @@ void ai_ResetVehicle(VehicleDcb* vehicle) {
         if (person.mounted_on == vehicle) dcb_Dismount(&person, vehicle);
     dcb_DetachRiders(vehicle);   // who stands on the wreck does not come along
     ForgetDeath(vehicle);
+    vehicle->team = vehicle->original_team;
     vehicle->velocity = {0, 0, -501};
     vehicle->spin_rate = {};
     vehicle->drive_speed = vehicle->ground_below = 0;
@@ -167,6 +167,9 @@ void ai_ResetVehicle(VehicleDcb* vehicle) {
     if (envState.waterLevel) place.z = std::max(place.z, envState.waterLevel);
     vehicle->previous = vehicle->pose;
     dcb_BuildMatrix(&vehicle->matrix, vehicle);
-    // Its guns went with it, and their group (wpn_ReleaseVehicleTurrets).
-    if (!vehicle->group) mission_SpawnAttachments(vehicle, /*running=*/true);
+    // Its guns went with it, and their group (wpn_ReleaseVehicleTurrets). Clients hear of the new ones: their free
+    // places may be others.
+    if (vehicle->group || !game_Rules.host) return;
+    mission_SpawnAttachments(vehicle, /*running=*/true);
+    if (vehicle->group) server_SendNewObject(vehicle);
 }
