@@ -44,6 +44,8 @@ click() { xdotool mousemove "$1" "$2" mousedown 1 mouseup 1; }
 # For what may not take a click yet. Two of them are too far apart for a double click.
 click_again() { click "$1" "$2"; sleep 1; }
 press() { click "$2" "$3"; expect "pressed $1"; }
+# The list comes after its page, and takes the choice with it.
+choose_game() { click_again 250 197; click_again 680 480; }
 come_in() { expect "showing DEATH"; expect "left DEATH" click 600 135; }
 # A key in the very tick after a menu has closed counts as held over, so now and then it takes a second one.
 key_again() { [ $SECONDS -lt $again ] || { xdotool key "$1"; again=$((SECONDS + 15)); }; }
@@ -141,8 +143,7 @@ click 150 329; expect "showing QZ_MULTI_PLAYER"
 expect "pressed NAME" click_again 615 183; xdotool type Vic   # once the page has come
 press PASSWORD 615 221; xdotool type rosebud
 press LOGIN 615 305
-expect "pressed GLB_TABLE" click_again 250 197
-press GLB_INFO_BUTTON 680 480; press GLB_INFO_BUTTON 680 480
+expect "pressed GLB_INFO_BUTTON" choose_game; press GLB_INFO_BUTTON 680 480
 press JOIN 655 543
 until=$((SECONDS + 300))
 until grep -q 'GET /join.html?id=7' nginx1/access.log; do
