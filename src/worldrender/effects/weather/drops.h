@@ -17,6 +17,7 @@ struct Weather {
     int wind_speed = 0;       // km/h
     FixedVec wind;            // metres a tick
     Fixed fallen = 0;         // since the last frame; negative
+    Fixed shown_fall = 0;     // the last that was not 0: several frames may lie between two ticks
     int camera_mode = -1;     // of the last frame, as is the position
     FixedVec camera;
 };

@@ -58,7 +58,8 @@ static DropShape TakeShape(const CameraFrustum& camera, int cameraMode) {
     Weather& w = weather_State;
     FixedVec position = camera.view.pose.position;
     Vec3 moved = cameraMode == w.camera_mode ? math_FixedToFloatVec(position - w.camera) : Vec3{};
-    Vec3 fallen = math_FixedToFloatVec({0, 0, std::exchange(w.fallen, 0)});
+    if (w.fallen != 0) w.shown_fall = std::exchange(w.fallen, 0);
+    Vec3 fallen = math_FixedToFloatVec({0, 0, w.shown_fall});
     w.camera = position;
     w.camera_mode = cameraMode;
 
