@@ -139,6 +139,7 @@ static void DrawRows(int top) {
         for (const ClientScoreRow& row : Board().rows) {
             int team = teamOf(row);
             if (row.spectator || (teams && (team < 1 || (team - 1) / 2 != half))) continue;
+            if (!teams) columns[place % 2].number = place;   // one list in two columns
             DrawRow(&columns[teams ? team - 1 : place++ % 2], row, top);
         }
         if (half == 0) columns[2].y = columns[3].y = std::max(columns[0].y, columns[1].y) + ROW_STEP;
