@@ -102,10 +102,25 @@ static VexaGateManager* MakeWorker() {
     return worker;
 }
 
+// What the service's pages read of this program.
+static void SetCookies() {
+    if (lobby_Gate.use_junction) mnu_SetOnlineCookie("USEJUNCTION", "1");
+    if (cfg_Settings.mpextractextendedmetricinformation) {
+        mnu_SetOnlineCookie("CountryName", machine_CountryName());
+        mnu_SetOnlineCookie("Language", machine_LanguageName());
+        mnu_SetOnlineCookie("TimeZoneBias", std::to_string(machine_TimeZoneBias()));
+    }
+    // Bit 0 is the game itself; the expansions follow in the order of their folders.
+    uint32_t expansions = (2u << std::min<size_t>(exp_List().size(), 30)) - 1;
+    mnu_SetOnlineCookie("MyInstalledExpBits", std::to_string(expansions));
+}
+
 int QZUClientManager::StartGateQuery() {
     if (lobby_GateManager.state == GATE_ASKING) return 0;
     if (lobby_Gate.done) {
         Enter(GATE_DONE);
+        // The menus have begun anew since, for another expansion, and know none of it.
+        if (mnu_GetOnlineCookie("MyInstalledExpBits").empty()) SetCookies();
         return 0;
     }
     if (IsFinal()) return lobby_GateManager.state;
@@ -231,22 +246,6 @@ static void ApplySwitches(QZUGateInfo* info) {
     replace(given.clearJunction, &info->clear_junction);
 }
 
-// What the service's pages read of this program.
-static void SetCookies() {
-    if (lobby_Gate.use_junction) {
-        mnu_SetOnlineCookie("USEJUNCTION", "1");
-        mnu_SetOnlineCookie("JUNCTIONCODE", "");
-    }
-    if (cfg_Settings.mpextractextendedmetricinformation) {
-        mnu_SetOnlineCookie("CountryName", machine_CountryName());
-        mnu_SetOnlineCookie("Language", machine_LanguageName());
-        mnu_SetOnlineCookie("TimeZoneBias", std::to_string(machine_TimeZoneBias()));
-    }
-    // Bit 0 is the game itself; the expansions follow in the order of their folders.
-    uint32_t expansions = (2u << std::min<size_t>(exp_List().size(), 30)) - 1;
-    mnu_SetOnlineCookie("MyInstalledExpBits", std::to_string(expansions));
-}
-
 static int ReadReply() {
     net_Log("GATE GATE SERVICE SUCCEEDED.  EXTRACTING INFO.");
     net_Log("PROCESSING GATE DATA...(%zu bytes)", query.worker->Reply().size());
@@ -265,6 +264,7 @@ static int ReadReply() {
     QZUClientManager::UpdateWebUrls();
     DropWorker();
     SetCookies();
+    if (lobby_Gate.use_junction) mnu_SetOnlineCookie("JUNCTIONCODE", "");
     net_Log("GATE GATE SERVICE DONE AND SUCCESSFUL [yourip=%s].",
             VexaNet::AddrToText(lobby_Gate.reflected_address).c_str());
     return Enter(GATE_DONE);

@@ -41,8 +41,10 @@ TEST_F(LobbyTest, ReadsWhatTheGatewaySays) {
     EXPECT_EQ(lobby_Gate.udp_lobbies.back(), "127.0.0.1:16");
 
     service.reply = "";   // asked once, it is not asked again
+    mnu_SetOnlineCookie("MyInstalledExpBits", "");
     EXPECT_EQ(QZUClientManager::StartGateQuery(), 0);
     EXPECT_EQ(lobby_GateManager.state, GATE_DONE);
+    EXPECT_NE(mnu_GetOnlineCookie("MyInstalledExpBits"), "");   // new menus have to hear it, too
 }
 
 TEST_F(LobbyTest, TellsABadGatewayFromASilentOneAndAsksAgain) {
