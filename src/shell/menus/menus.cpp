@@ -77,6 +77,7 @@ static void mainmenu_Enter() {
 // The front end begins anew, with the pages, texts and missions of the expansion that was chosen.
 static void mainmenu_ReloadAll() {
     menumusic_Stop();
+    QZUClientManager::Stop();   // what the lobby has told the menus comes only with a new connection
     mnu_Menu->SaveCookieFile(COOKIE_FILE);
     mainmenu_DestroyFrontEnd();
     main_ReloadData();
