@@ -125,6 +125,16 @@ TEST_F(HostScreen, OnlineTheServicesPageForHostsIsAsked) {
     cfg_Settings.networkconnecttype = NET_LAN;
 }
 
+TEST_F(HostScreen, AnAddressThatCannotBeOpenedEndsTheWaiting) {
+    ProblemLog problems;
+    mnu_Menu->SetVariable("@HOST_URL@", "https://example.org/host");   // the menus speak "http" only
+    cfg_Settings.networkconnecttype = NET_ONLINE;
+    AddFirstMission();
+    program.Click("START_GAME");
+    EXPECT_TRUE(mnu_Menu->FindWindow("QZ_MULTI_PLAYER", "ERROR_TEXT"));
+    cfg_Settings.networkconnecttype = NET_LAN;
+}
+
 TEST_F(HostScreen, ValuesThatNoChoiceOffersStay) {
     program.Click("BACK");
     program.Click("BACK");

@@ -155,11 +155,12 @@ static void AskServiceToHost() {
     if (!variable) return;
     const std::string address = variable;
     net_Log("HTTP hosting with \"%s\"", address.c_str());
-    mnu_Menu->OpenUrl(address);
+    const bool opens = mnu_Menu->OpenUrl(address) == MENU_OK;
     mnu_Menu->PopScreen();
     mnu_Menu->RemoveWindow(ONLINE_SCREEN, "SKYHARBOR");
     mnu_Menu->OpenPage("qz_startup.mnx");   // until it answers
     hostscr_Forget();
+    if (!opens) qzscr_ShowError("ERR_CANTOPENURL");
 }
 
 static void hostscr_OnStartGame(MenuEvent, const WindowEvent&, int) {
