@@ -96,13 +96,15 @@ static void statscr_FillResults() {
 
 // ---- The player's clicks ----
 
-static void statscr_OnTeamTab(MenuEvent, const WindowEvent&, int tab) {
+static void ShowTeam(int tab) {
     auto* table = STAT.Find<_TableWnd>("RESULTLIST");
     for (int row = 0; table && row < table->GetRowCount(); ++row) {
         int team = table->GetRowData(row);
         table->SetRowVisible(row, tab == 0 || (tab == 1 && team == 2) || (tab == 2 && team == 1));
     }
 }
+
+static void statscr_OnTeamTab(MenuEvent, const WindowEvent&, int tab) { ShowTeam(tab); }
 
 static void statscr_OnConfirmLeave(MenuEvent, const WindowEvent&, int) {
     mainmenu_RequestCloseInGameMenu();
@@ -127,7 +129,11 @@ void statscr_Refresh() {
 
 void statscr_Deactivate() { mainmenu_SetGameInputWhileMenu(0); }
 
-// The report comes in pieces, and a slow line may need longer than the results are shown.
+// The report comes in pieces, and a slow line may need longer than the results are shown. The player may have chosen a
+// side by then.
 void statscr_Tick() {
-    if (!filled && mainmenu_IsInGameMenu("STAT") && !client_Players.report.players.empty()) statscr_FillResults();
+    if (filled || !mainmenu_IsInGameMenu("STAT") || client_Players.report.players.empty()) return;
+    statscr_FillResults();
+    for (int tab = 0; tab < std::ssize(TABS); ++tab)
+        if (const auto* radio = STAT.Find<_RadioWnd>(TABS[tab]); radio && radio->IsChecked()) ShowTeam(tab);
 }

@@ -63,6 +63,14 @@ TEST(Statistics, RankByTheirValuesAndByTeam) {
     ASSERT_TRUE(mainmenu_OpenInGameMenu("stat.mnu", "STAT"));
     EXPECT_TRUE(program.Find("RADIO_TAB_OVERALL")->IsVisible());
     EXPECT_EQ(std::ranges::count(Rows(), '\n'), 3);
+    mainmenu_CloseInGameMenu();
+
+    client_Players.report = {};   // it is still on its way
+    ASSERT_TRUE(mainmenu_OpenInGameMenu("stat.mnu", "STAT"));
+    program.Click("RADIO_TAB_BLUETEAM");
+    client_Players.report = Report();
+    program.Tick();
+    EXPECT_EQ(Rows(), "Late|-| 2:05|-*\n");
 }
 
 TEST(Statistics, ComeAfterTheGameAndLeadOut) {
