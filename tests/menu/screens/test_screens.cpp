@@ -10,6 +10,7 @@
 #include "menu/widgets/lists/list.h"
 #include "missions/missiontable.h"
 #include "net/client/client.h"
+#include "net/session/session.h"
 #include "server/fire/shots.h"
 #include "support/missions/ownmission.h"
 #include "support/program.h"
@@ -223,6 +224,25 @@ TEST(Screens, TheDeadMayTypeAndAreNotAskedAnOldQuestion) {
     program.Tick(5);
     ASSERT_EQ(program.Screen(), "DEATH");
     EXPECT_FALSE(program.Find("CONFIRM")->IsVisible());
+}
+
+TEST(Screens, AGuestWithOneLifeReadsWhetherHeMayWatch) {
+    MenuProgram program(WIDTH, HEIGHT);
+    program.ChooseMission();
+    ASSERT_EQ(program.Screen(), "DEATH");
+    const GameRules rules = game_Rules;
+    game_Rules = {.host = false, .network_game = true};
+    game_Match.mp_permanent_death = 1;
+    player_Local->flags |= DCB_DEAD;
+    for (auto [flags, text] : {std::pair<uint32_t, const char*>{SERVER_SPECTATORS, "Press FIRE to watch the game."},
+                               {0u, "You return when the next game begins."}}) {
+        client_State.server_flags = flags;
+        deathscr_UpdateTexts();
+        EXPECT_EQ(program.Find<_StaticWnd>("STATIC_INSTRUCTIONS2_MSG")->GetText(), text);
+    }
+    player_Local->flags &= ~DCB_DEAD;
+    game_Match.mp_permanent_death = 0;
+    game_Rules = rules;
 }
 
 TEST(Screens, AMissionThatEndsUnaskedSaysWhy) {

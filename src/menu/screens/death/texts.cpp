@@ -1,5 +1,4 @@
 // What the death screen says: the spawn points and who waits there, the timers, and what to do.
-#include "combat/rules/spectator.h"
 #include "combat/rules/takeover/status.h"
 #include "core/log/log.h"
 #include "core/text/textres.h"
@@ -13,6 +12,7 @@
 #include "menu/widgets/lists/list.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
+#include "net/session/session.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
@@ -151,7 +151,8 @@ static void UpdateInstructions(bool dead) {
 }
 
 static void UpdateForOneLife() {
-    bool mayWatch = game_Rules.host ? cfg_Settings.mpnumspectatorsmax != 0 : spectator_State.allowed;
+    bool mayWatch =
+        game_Rules.host ? cfg_Settings.mpnumspectatorsmax != 0 : (client_State.server_flags & SERVER_SPECTATORS) != 0;
     Say("STATIC_INSTRUCTIONS_MSG", Text("STROVER_PERMANENTDEATH"));
     Say("STATIC_INSTRUCTIONS2_MSG", Text(mayWatch ? "STROVER_SPECTATORSPAWN" : "STROVER_NORESPAWN"));
     int seconds = game_Session.timeLeft / TICKS_PER_SECOND;
