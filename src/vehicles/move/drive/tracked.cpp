@@ -26,6 +26,7 @@ static void Drive(const VehicleMove& m, Fixed target) {
         veh_LimitDrive(m, target);
     else {
         Fixed change = std::abs(speed) > LIES_STILL || target == 0 ? brakes * 2 : brakes >> 2;
+        change = std::min(change, std::abs(speed));   // to a stop, not past it
         v->drive_accel = speed > 0 ? -change : change;
     }
     if (!v->overturned && !(v->flags & DCB_AIRBORNE) && v->traction) veh_Accelerate(v, target);
