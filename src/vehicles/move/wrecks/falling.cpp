@@ -129,7 +129,7 @@ void veh_WreckFall(DCB* wreck) {
         FixedMatrix matrix;
         math_AnglesToMatrix(&matrix, wreck->pose);
         const FixedBox& box = model->collision.bounds;
-        ground += math_GetFixedAxisZ(matrix).z < 0 ? std::abs(box.max.z) : -std::abs(box.min.z);
+        ground += math_GetFixedAxisZ(matrix).z < 0 ? box.max.z : -box.min.z;
     }
     wreck->pose.position = wreck->pose.position + wreck->velocity;
     veh_UpdateWreckEffects(wreck);
