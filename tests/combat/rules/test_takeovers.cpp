@@ -178,6 +178,9 @@ TEST_F(Takeovers, VehiclesComeBackAtTheFreeMarkerNearestTheFront) {
     EXPECT_EQ(blue->spawn_pose.position.x >> 16, 300);
     EXPECT_EQ(next->spawn_pose.position.x >> 16, 500);
     EXPECT_EQ(red->spawn_pose.position.x >> 16, 200);
+    blue->abandon_ticks = 10;
+    spawnmarker_Tick();
+    EXPECT_EQ(blue->abandon_ticks, 10) << "who has a marker counts on until he is back";
     spawnmarker_Clear();
 }
 

@@ -114,17 +114,19 @@ static bool HasRoom(const MarkerDcb* marker, const VehicleDcb* vehicle) {
 }
 
 static void GiveMarker(VehicleDcb* vehicle, int forward) {
+    bool waited = vehicle->flags2 & DCB2_AWAITS_MARKER;
     vehicle->flags2 |= DCB2_AWAITS_MARKER;
     MarkerDcb* marker = vehicle->item->respawns ? FindMarker(vehicle, forward) : nullptr;
     if (!marker || !HasRoom(marker, vehicle)) return;
     vehicle->spawn_pose = marker->pose;
     vehicle->spawn_parent = nullptr;
-    vehicle->abandon_ticks = 0;
+    if (waited) vehicle->abandon_ticks = 0;   // set back each time, its count would never end
     vehicle->flags2 &= ~uint32_t{DCB2_AWAITS_MARKER};
     marker->flags |= DCB_HIDDEN;
 }
 
 void spawnmarker_Tick() {
+    if (budget.markers.empty()) return;   // all come back where they stood at first
     for (size_t team = 1; team < TEAMS; ++team) {
         if (budget.vehicles[team].empty()) continue;
         MarkOccupied();
