@@ -19,7 +19,8 @@ static void HoldHandBrake(const VehicleMove& m) {
 
 static void Brake(const VehicleMove& m) {
     VehicleDcb* v = m.vehicle;
-    if (v->drive_speed != 0) v->drive_accel = v->drive_speed > 0 ? -m.item->deceleration : m.item->deceleration;
+    Fixed change = std::min(m.item->deceleration, std::abs(v->drive_speed));   // to a stop, not past it
+    if (v->drive_speed != 0) v->drive_accel = v->drive_speed > 0 ? -change : change;
 }
 
 static void Drive(const VehicleMove& m, Fixed target) {

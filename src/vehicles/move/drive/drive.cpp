@@ -85,7 +85,8 @@ void veh_BrakeSlide(const VehicleMove& m) {
     veh_EmitDust(v);
     if (v->drive_speed == 0) return;
     bool brakes = v->slide_tick == 0 || IsYoung(m) || v->hand_brake_on;
-    Fixed change = brakes ? -m.item->deceleration : m.item->acceleration >> 4;
+    Fixed brake = std::min(m.item->deceleration, std::abs(v->drive_speed));   // to a stop, not past it
+    Fixed change = brakes ? -brake : m.item->acceleration >> 4;
     v->drive_accel = v->drive_speed > 0 ? change : -change;
 }
 
