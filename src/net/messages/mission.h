@@ -6,13 +6,15 @@
 struct ServerInfoMessage {
     static constexpr uint8_t ID = 123;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    static constexpr size_t TITLE_MOST = 63;   // as in the mission's summary
     std::string connection_name, player_name, server_name, title, mission_file;
     uint32_t game_type = 0;
     std::string spare, expansion;
 
     void Describe(auto& fields) {
-        for (std::string* text : {&connection_name, &player_name, &server_name, &title, &mission_file})
-            fields.Text(*text, NAME_MOST);
+        for (std::string* text : {&connection_name, &player_name, &server_name}) fields.Text(*text, NAME_MOST);
+        fields.Text(title, TITLE_MOST);
+        fields.Text(mission_file, NAME_MOST);
         fields.U32(game_type);
         fields.Text(spare, NAME_MOST);
         fields.Text(expansion, NAME_MOST);
