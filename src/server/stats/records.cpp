@@ -105,8 +105,9 @@ static Situation SituationOf(const DCB& killer, const DCB* vehicle) {
 void stats_CountKill(const ServerPlayerSlot& slot) {
     Count(slot, &ClassCounters::kills);
     if (!slot.player) return;
-    const DCB* vehicle = slot.player->carrier;
-    while (vehicle && vehicle->carrier) vehicle = vehicle->carrier;   // a gun stands on one
+    const DCB* vehicle = slot.player->mounted_on;
+    // A gun stands on one, and may have a turret between.
+    for (int up = 0; up < 2 && vehicle && vehicle->parent && !obj_IsVehicle(vehicle); ++up) vehicle = vehicle->parent;
     bool brakes = (vehicle ? vehicle : slot.player)->flags & DCB_BRAKE;
     bool armed = vehicle && vehicle->item && (vehicle->item->attrib & ITEM_EWEAP);
     for (ServerStats* record : {&stats_Server, &stats_Mission})
