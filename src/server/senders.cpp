@@ -34,13 +34,27 @@
 
 // --- Objects
 
+static void SendWithGuns(const Recipients& to, const DCB* object) {
+    net_Send(to, server_DescribeObject(*object));
+    for (const VehicleDcb& part : dcb_Moving())
+        if (part.item && object->group && part.group == object->group && &part != object)
+            net_Send(to, server_DescribeObject(part));
+}
+
 // People come by the world update: whoever hears of one that he has not got asks for him.
 void server_SendNewObject(const DCB* object) {
     if (!game_Rules.host || !game_Rules.network_game || dcb_PoolOf(object) != POOL_MOVING) return;
-    net_Send(TO_REMOTE_PLAYERS, server_DescribeObject(*object));
-    for (const VehicleDcb& part : dcb_Moving())
-        if (part.item && object->group && part.group == object->group && &part != object)
-            net_Send(TO_REMOTE_PLAYERS, server_DescribeObject(part));
+    SendWithGuns(TO_REMOTE_PLAYERS, object);
+    for (ServerPlayerSlot& slot : server_Slots())   // a client who still loads could not place it yet
+        if (slot.state == SLOT_WORLD || slot.state == SLOT_WORLD_SENT)
+            slot.missed_objects.push_back(dcb_HandleOf(object));
+}
+
+// A wreck he has already, or hears of when it comes back.
+void server_SendMissedObjects(ServerPlayerSlot* slot) {
+    for (DcbHandle handle : std::exchange(slot->missed_objects, {}))
+        if (const DCB* object = dcb_FromHandle(handle); object && object->item && !(object->flags & DCB_DEAD))
+            SendWithGuns(ToSlot(slot), object);
 }
 
 void server_SendObjectDelete(DCB* object) {

@@ -12,8 +12,9 @@ struct SndTrigSet;
 
 // --- Objects
 
-void server_SendNewObject(const DCB* object);   // it and its guns have joined the running mission
-void server_SendObjectDelete(DCB* object);      // and removes it here, also without the server role
+void server_SendNewObject(const DCB* object);            // it and its guns have joined the running mission
+void server_SendMissedObjects(ServerPlayerSlot* slot);   // those that did while he got the world
+void server_SendObjectDelete(DCB* object);               // and removes it here, also without the server role
 void server_SendObjectEvent(DCB* object, int value);
 void server_SendObjectStateIndex(DCB* object,
                                  int part);   // a door begins to move or has come to rest; parts count from 1

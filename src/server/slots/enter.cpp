@@ -85,6 +85,7 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     if (slot->isHostSlot) server_SendBriefing(slot);   // the others had it with the world
     server_SendAttributeOptions(slot);
     server_SendAttributeSwitches(slot);
+    server_SendMissedObjects(slot);
     if (game_Rules.network_game) server_SendWorldUpdate(slot);
     SendEntry(slot);
     SendDoors(slot);
