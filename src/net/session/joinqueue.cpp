@@ -74,7 +74,7 @@ static int WantedSide(const NetworkConnection& peer) {
 static bool KeepsBalance(const NetworkConnection& peer) {
     bool sides = net_ComputeServerFlags() & (SERVER_SIDE_A_PASSWORD | SERVER_SIDE_B_PASSWORD);
     int side = sides ? WantedSide(peer) : -1;
-    if (side < 0 || !cfg_Settings.balance_join) return true;
+    if (side < 0 || peer.spectator || !cfg_Settings.balance_join) return true;
     int players[2] = {server_CountTeamPlayers(0), server_CountTeamPlayers(1)};
     float share = static_cast<float>(std::min(players[0], players[1])) * cfg_Settings.balance_join_percent;
     int allowed = std::max(static_cast<int>(std::ceil(share)), 1);

@@ -124,7 +124,7 @@ int server_CountConnectedSlots() {
 }
 
 int server_CountTeamPlayers(int side) {
-    return Count([side](const auto& slot) { return slot.connection && slot.team == side + 1; });
+    return Count([side](const auto& slot) { return slot.connection && !slot.isSpectator && slot.team == side + 1; });
 }
 
 int server_CountSquadMembers(int squadId) {

@@ -201,7 +201,7 @@ ServerPlayerSlot* server_FindSlotByAccount(std::string_view account);
 ServerPlayerSlot* server_FindFreeSlot();   // the one that has been free longest
 
 int server_CountConnectedSlots();
-int server_CountTeamPlayers(int side);   // 0 or 1: teams 1 and 2
+int server_CountTeamPlayers(int side);   // 0 or 1: teams 1 and 2, without those who only watch
 int server_CountSquadMembers(int squadId);
 bool server_IsPlayerSlot(const ServerPlayerSlot& slot);   // in use, and not that of a host who does not play
 
