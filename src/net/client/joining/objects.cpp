@@ -198,8 +198,8 @@ void client_LinkObjects() {
             int steps = 0;
             for (const DCB* at = object->parent; at && steps < 20; at = at->parent) ++steps;
             if (steps == 20) object->parent = nullptr;
-            if (object->carrier && !object->carrier->carried && object->carrier != object)
-                object->carrier->carried = object;
+            bool isHeld = object->carrier && (object->flags & DCB_CARRIED);   // else only his: a mine, a vehicle
+            if (isHeld && !object->carrier->carried && object->carrier != object) object->carrier->carried = object;
         }
     for (DCB& object : dcb_Moving())
         if (object.item) client_FindAttachment(&object);
