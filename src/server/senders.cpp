@@ -45,7 +45,11 @@ static void SendWithGuns(const Recipients& to, const DCB* object) {
 void server_SendNewObject(const DCB* object) {
     if (!game_Rules.host || !game_Rules.network_game || dcb_PoolOf(object) != POOL_MOVING) return;
     SendWithGuns(TO_REMOTE_PLAYERS, object);
-    for (ServerPlayerSlot& slot : server_Slots())   // a client who still loads could not place it yet
+    server_NoteNewObject(object);
+}
+
+void server_NoteNewObject(const DCB* object) {
+    for (ServerPlayerSlot& slot : server_Slots())
         if (slot.state == SLOT_WORLD || slot.state == SLOT_WORLD_SENT)
             slot.missed_objects.push_back(dcb_HandleOf(object));
 }

@@ -13,7 +13,8 @@ struct SndTrigSet;
 // --- Objects
 
 void server_SendNewObject(const DCB* object);            // it and its guns have joined the running mission
-void server_SendMissedObjects(ServerPlayerSlot* slot);   // those that did while he got the world
+void server_NoteNewObject(const DCB* object);            // for those who still load and could not place it yet
+void server_SendMissedObjects(ServerPlayerSlot* slot);   // as he enters: what was noted for him
 void server_SendObjectDelete(DCB* object);               // and removes it here, also without the server role
 void server_SendObjectEvent(DCB* object, int value);
 void server_SendObjectStateIndex(DCB* object,

@@ -5,6 +5,7 @@
 #include "game/game.h"
 #include "net/messages/combat.h"
 #include "net/session/send.h"
+#include "server/senders.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
@@ -20,6 +21,7 @@ void server_SendOrdnancePlaced(const DCB* charge) {
                                                       .object = dcb_HandleOf(charge),
                                                       .parent = dcb_HandleOf(charge->parent),
                                                       .pose = charge->pose});
+    server_NoteNewObject(charge);
 }
 
 static DCB* LiveObject(DcbHandle handle) {
