@@ -52,8 +52,9 @@ void server_CheckWinConditions() {
 
 using Ranking = std::vector<ServerPlayerSlot*>;
 
+// Defenders win without a result of their own, and of four sides the first two may be equal behind the winner.
 static bool IsTie(const Ranking& ranked) {
-    if (game_IsTeamGame()) return server_GetTeamResult(1) == server_GetTeamResult(2);
+    if (game_IsTeamGame()) return !game_Session.winner && server_GetTeamResult(1) == server_GetTeamResult(2);
     if (ranked.size() == 1) return ranked[0]->result < 1;
     return ranked.empty() || ranked.front()->result == ranked.back()->result;
 }
