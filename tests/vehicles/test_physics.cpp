@@ -317,6 +317,12 @@ TEST_F(Track, AHelicopterHoversWithoutTurningByItself) {
     EXPECT_NEAR(Height(helicopter), 0, 0.01);
     EXPECT_FALSE(helicopter->flags & DCB_AIRBORNE);
     EXPECT_EQ(helicopter->health, item.hp);
+
+    helicopter->on_side = true;
+    helicopter->traction = false;
+    helicopter->pose.position.z -= 250;
+    veh_PhysicsHelicopter(helicopter);
+    EXPECT_TRUE(helicopter->traction) << "a skid on the ground is enough";
 }
 
 // Whatever an item file says, and whatever the vehicle runs into: every result stays within its type.

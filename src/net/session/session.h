@@ -13,8 +13,8 @@ inline constexpr char NET_NO_NAME[] = "???";
 // From the chosen mission in game_Start and the current profile to a running host whose own player is connected. The
 // caller then queues "Game Loop". False, with a line in the log: nothing runs.
 bool net_StartSinglePlayer();
-bool net_StartLanHost();      // as cfg_Settings describes the game
-bool net_StartOnlineHost();   // likewise, once the lobby lists it
+bool net_StartLanHost();                // as cfg_Settings describes the game
+bool net_StartOnlineHost(int places);   // likewise, once the lobby lists it; for so many players
 
 // Game type, role and socket mode are set before. 0; -1: an argument is missing; -2: it failed, with a line in the log.
 int net_StartHost(const NetSessionDesc* session, const NetJoinInfo* info);

@@ -16,7 +16,6 @@ static constexpr uint32_t SINGLE_PLAYER_RULES = 0x3A06;
 static NetSessionDesc SinglePlayerSession() {
     return {.name = "SINGLEPLAYERGAME",
             .host_text = cfg_Settings.internet_address,
-            .max_players = 1,
             .spectators_allowed = false,
             .max_spectators = 0,
             .flags = static_cast<uint32_t>(cfg_Settings.mp_gametype),
@@ -27,7 +26,6 @@ static NetSessionDesc HostedSession() {
     return {.name = cfg_Settings.game_name,
             .password = cfg_Settings.mphostgamepassword,
             .side_passwords = {cfg_Settings.mphostsidepassworda, cfg_Settings.mphostsidepasswordb},
-            .max_players = cfg_Settings.mpmaxplayers,
             .spectators_allowed = cfg_Settings.mpnumspectatorsmax != 0,
             .max_spectators = cfg_Settings.mpnumspectatorsmax,
             .flags = static_cast<uint32_t>(game_Start.gameType),
@@ -76,6 +74,7 @@ static bool Start(const SessionKind& kind, NetSessionDesc (*describe)()) {
     profile_ApplyToGame();
 
     NetSessionDesc session = describe();
+    session.max_players = kind.players;
     NetJoinInfo info = net_DescribePlayer();
     if (net_StartHost(&session, &info) < 0) return false;
     game_ResetForNewGame();
@@ -96,12 +95,12 @@ bool net_StartLanHost() {
 }
 
 // The lobby has accepted the game at the address of the socket that is open.
-bool net_StartOnlineHost() {
+bool net_StartOnlineHost(int places) {
     if (!QZUClientManager::HasGateInfo()) {
         log_Problem("The game cannot be hosted online: the service has named no lobby");
         return false;
     }
-    return Start({NET_ONLINE, cfg_Settings.dedicated ? ROLE_SERVER : ROLE_HOST, SOCKET_HOST, cfg_Settings.mpmaxplayers,
-                  game_Start.gameType},
-                 HostedSession);
+    return Start(
+        {NET_ONLINE, cfg_Settings.dedicated ? ROLE_SERVER : ROLE_HOST, SOCKET_HOST, places, game_Start.gameType},
+        HostedSession);
 }

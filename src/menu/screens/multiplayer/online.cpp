@@ -4,6 +4,8 @@
 #include "core/system/system.h"
 #include "core/text/keyvalue.h"
 #include "core/text/names.h"
+#include "game/game.h"
+#include "game/gametypes.h"
 #include "game/settings/profile.h"
 #include "game/settings/settings.h"
 #include "game/settings/switches.h"
@@ -209,9 +211,15 @@ static std::string GamePassword() {
     return box && !box->IsDownloaded() ? box->GetText() : "";
 }
 
+// A few friends suffice for a co-operative game.
+static int PlacesToOffer() {
+    constexpr int FRIENDS = 7;
+    return gametype_IsCoop(game_Start.gameType) ? FRIENDS : cfg_Settings.mpmaxplayers;
+}
+
 static void StartLinkGame(bool hosts) {
     online.step = ONLINE_ASKS_GATEWAY;   // when the player comes back
-    if (hosts && !(server_PlayNextMission() && net_StartOnlineHost()))
+    if (hosts && !(server_PlayNextMission() && net_StartOnlineHost(PlacesToOffer())))
         return postscr_Show(net_GetStartErrorText(), "HOST_FAILED");
     mainmenu_Wish = hosts ? WISH_PLAY : WISH_JOIN;
 }

@@ -12,12 +12,18 @@
 
 static constexpr Fixed SPRING_STEP = susp_travel >> 4;
 
+bool core_HoldsOn(const CoreTick* tick) {
+    constexpr Fixed STEEP = 0x5FFF;
+    constexpr int HEAVY = 10;
+    bool touches = tick->Touches(0) || tick->Touches(1) || tick->Touches(2) || tick->Touches(3);
+    return touches && tick->forward.z <= STEEP && tick->item->mass <= HEAVY;
+}
+
 bool core_HasTraction(const CoreTick* tick) {
     const VehicleDcb* vehicle = tick->vehicle;
     if (vehicle->overturned || vehicle->wrecked || vehicle->on_side || tick->up.z <= DRIVABLE) return false;
     bool front = tick->Touches(0) || tick->Touches(1), rear = tick->Touches(2) || tick->Touches(3);
-    constexpr Fixed STEEP = 0x5FFF;
-    return (front && rear) || ((front || rear) && tick->forward.z <= STEEP && tick->item->mass <= 10);
+    return (front && rear) || core_HoldsOn(tick);
 }
 
 void core_Right(CoreTick* tick) {

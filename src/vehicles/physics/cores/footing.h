@@ -3,7 +3,8 @@
 #include "vehicles/physics/cores/frame.h"
 
 bool core_HasTraction(const CoreTick* tick);
-void core_Right(CoreTick* tick);   // back on its wheels
+bool core_HoldsOn(const CoreTick* tick);   // light enough for a single wheel or skid to hold it
+void core_Right(CoreTick* tick);           // back on its wheels
 void core_TurnOver(CoreTick* tick);
 void core_RestOnBody(CoreTick* tick);
 void core_Park(CoreTick* tick);   // all that a vehicle at rest does

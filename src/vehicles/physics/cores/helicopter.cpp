@@ -23,6 +23,13 @@ void Rest(CoreTick* tick) {
     }
 }
 
+// A skid holds it even on its side. Where it is too steep for that, nothing changes.
+bool HasTraction(const CoreTick* tick) {
+    const VehicleDcb* vehicle = tick->vehicle;
+    bool holds = core_HoldsOn(tick) && !vehicle->overturned && !vehicle->wrecked;
+    return core_HasTraction(tick) || (holds && (tick->up.z > DRIVABLE || vehicle->traction));
+}
+
 void CountWheelAir(CoreTick* tick, int32_t step) {
     VehicleDcb* vehicle = tick->vehicle;
     bool counts = vehicle->traction || tick->up.z >= 0;
@@ -121,7 +128,7 @@ void veh_PhysicsHelicopter(VehicleDcb* vehicle) {
     core_PushOut(&tick, POINTS, /*wheelsAlways=*/false);
     core_MeetWaterOnWheels(&tick, MOVE_LAND, /*hasSpray=*/false);
 
-    vehicle->traction = core_HasTraction(&tick);
+    vehicle->traction = HasTraction(&tick);
     veh_ApplyImpulses(vehicle, core_GetCorners(&tick));
     int32_t airStep = vehicle->wrecked ? 62 : 187;
     CountWheelAir(&tick, airStep);
