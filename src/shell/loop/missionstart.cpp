@@ -205,7 +205,8 @@ static void EnterGame() {
     game_ExitReason = EXIT_NONE;
     if (game_Rules.host) server_BeginMission();
     client_EnterGame();
-    net_SettleLoopBack();   // the host's own player is in the game from the first tick on
+    net_SettleLoopBack();                       // the host's own player is in the game from the first tick on
+    if (guest_IsOne()) client_WaitForEntry();   // or he would look out of the mission's corner, under water
     inp_BeginMission();
     if (main_Switches.record && !rec_IsPlaying()) rec_StartRecording();
     sph_DefinePeople();
@@ -246,9 +247,9 @@ void Sniper_Start(int restart) {
     client_PumpWhileLoading();
     StartScene(restart);
     if (!main_MissionErrors().empty()) return Abort();   // without its pictures there is no ground to see
-    gfx_Manager.FreeLoadingImage();
     StartEvents(restart);
     EnterGame();
+    gfx_Manager.FreeLoadingImage();
 }
 
 void Sniper_Restart() {

@@ -13,6 +13,7 @@ StartResult client_SendBackToSetup();       // settings, header, what may be car
 bool client_BeginWorld();                   // empties the world for what comes. False: the header was no good
 StartResult client_SendWorldStateRequest();
 void client_SettleWorld();     // once the objects are set up: people sit down, wrecks and the dead lie where they are
+void client_WaitForEntry();    // last of all: the server says where he stands
 void client_AskForChanges();   // when he has entered: for what happened since the world was sent
 
 void client_PumpWhileLoading();   // between long steps, so that the server does not give him up

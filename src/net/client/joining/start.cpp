@@ -86,3 +86,8 @@ StartResult client_SendWorldStateRequest() {
     client_LinkObjects();
     return result;
 }
+
+// What ends it otherwise, the game's first tick deals with.
+void client_WaitForEntry() {
+    WaitFor([] { return client_State.entered; });
+}
