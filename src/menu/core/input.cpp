@@ -106,10 +106,19 @@ void _GameMenu::OnMouse(const MouseEvent& mouse) {
     if (press && left_down_) KeepForUpdate(mouse, /*leftDown=*/true);
 }
 
+// Escape closes an open drop-down list first, and only then the page. One that stayed open on another screen waits.
+bool _GameMenu::ClosePopup() {
+    _Window* popup = mnu_Windows.popup;
+    if (!popup || !popup->AcceptsInput() || !name_Same(popup->GetScreenName(), active_->name)) return false;
+    popup->FireEvent(EVENT_PRESSED, popup->AsEvent());
+    return true;
+}
+
 void _GameMenu::OnKey(KeyMessage message, uint32_t code, uint32_t data) {
     if (!active_ || message == KeyMessage::Up) return;
     const bool down = message == KeyMessage::Down;
     const KeyEventData key{{}, static_cast<int>(code), static_cast<int>(data & 0xFFFF), data >> 16};
+    if (down && key.key == KEY_ESCAPE && ClosePopup()) return;
     ++mnu_Windows.input_number;
     if (_Window* focus = mnu_Windows.focus)
         focus->DispatchKey(down ? EVENT_KEY_DOWN : EVENT_CHARACTER, key);

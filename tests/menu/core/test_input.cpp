@@ -2,6 +2,7 @@
 #include "heard.h"
 #include "menu/cache/caches.h"
 #include "menu/widgets/buttons/radio.h"
+#include "menu/widgets/lists/combo.h"
 #include "platform/desktop/input.h"
 #include "support/sound.h"
 
@@ -94,6 +95,29 @@ TEST_F(MenuInput, HotKeysNeedAWindowThatTakesInputAndNoFocus) {
     EXPECT_TRUE(menu.Get("BACK")->HasFocus());
 }
 
+TEST_F(MenuInput, EscapeClosesAnOpenListAndOnlyThenThePage) {
+    const std::string back = test_Window("BUTTON", "BACK", {}, "<HOTKEY VIRTUAL>VK_ESCAPE</HOTKEY>");
+    const std::string combo = test_Window("COMBOBOX", "CHOICE", {0, 0, 100, 20},
+                                          "<LIST_BOX><POSITION><TOP>20</TOP><WIDTH>100</WIDTH><HEIGHT>60</HEIGHT>"
+                                          "</POSITION></LIST_BOX>");
+    menu.Open("S", Page(back + combo));
+    const _ListWnd& list = menu.Get<_ComboWnd>("CHOICE")->GetList();
+    menu.Click(20, 10);
+    ASSERT_TRUE(list.IsVisible());
+    Heard();
+    menu.Key(KEY_ESCAPE);
+    EXPECT_FALSE(list.IsVisible());
+    EXPECT_EQ(Heard(), Lines{"CHOICE"});
+    menu.Key(KEY_ESCAPE);
+    EXPECT_EQ(Heard(), Lines{"BACK"});
+
+    // One that was left open on another screen takes no key of this one.
+    menu.Click(20, 10);
+    menu.Open("T", Page(back));
+    menu.Key(KEY_ESCAPE);
+    EXPECT_EQ(Heard(), (Lines{"CHOICE", "BACK"}));
+}
+
 TEST_F(MenuInput, AModalWindowComesToTheFrontAndKeepsInputToItself) {
     const std::string close = test_Window("BUTTON", "NO", {0, 0, 50, 50}, Action("WINDOW STATE=SHOW TOGGLE", "BOX"));
     menu.Open("S", Page(test_Window("PLAIN MODAL HIDDEN", "BOX", {200, 200, 400, 400}, close) +
@@ -114,6 +138,12 @@ TEST_F(MenuInput, ActionsRunLastFirstAndNotThoseOfANamelessAncestor) {
     menu->AddHandler(OnMessage);
     menu.Click(20, 20);
     EXPECT_EQ(Heard(), (Lines{"2", "1", ""}));
+}
+
+TEST_F(MenuInput, AnActionWithoutItsPagesFileSaysSo) {
+    menu.Open("S", Page(test_Window("BUTTON", "", {0, 0, 50, 50}, Action("SCREEN", "S"))));
+    menu.Click(20, 20);
+    EXPECT_TRUE(menu.problems.Mentions("lacks the FILE"));
 }
 
 TEST_F(MenuInput, AWindowMayBeRemovedByItsOwnAction) {
