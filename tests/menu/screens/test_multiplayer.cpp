@@ -283,7 +283,14 @@ TEST(LanScreen, AGameIsFoundAndJoined) {
     party.Tick(2);
     EXPECT_EQ(guest.State(), "MainMenu");
 
-    FindOneGame(&party, guest);
+    // It searches by itself, also for who comes back.
+    ASSERT_TRUE(party.Until([&] { return CountGames(guest) == 1; }));
+    Press(guest, "LAN_HOSTGAME");
+    party.Tick(2);
+    Press(guest, "BACK");
+    party.Tick(2);
+    ASSERT_TRUE(party.Until([&] { return CountGames(guest) == 1; }));
+    ClickFirstLine(&party, guest, "LAN_GAME_LIST");
     Write(guest, "JOIN_PASSWORD", "hoot");
     auto listed = [] { return std::string(mnu_Menu->Find<_ListWnd>({}, "LAN_GAME_LIST")->GetItemText(0)); };
     EXPECT_TRUE(guest.Ask(listed).starts_with("\\<B>Owls ("));

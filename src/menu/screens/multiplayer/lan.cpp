@@ -71,7 +71,7 @@ static void EndSearch() {
     ShowSearching(false);
 }
 
-void lanscr_StartSearch() {
+static bool BeginSearch() {
     ClearGames();
     bool online = cfg_Settings.networkconnecttype == NET_ONLINE;   // then the lobby knows the socket, which stays open
     net_SetGameType(cfg_Settings.networkconnecttype);
@@ -79,7 +79,11 @@ void lanscr_StartSearch() {
     search.runs = net_SetSocketMode(online ? SOCKET_HOST : SOCKET_CLIENT) == 0 && net_JoinGame(/*lanSearch=*/true) == 0;
     search.start = time_TickMs();
     ShowSearching(search.runs);
-    if (!search.runs) postscr_Show(net_GetStartErrorText(), "JOIN_FAILED");
+    return search.runs;
+}
+
+void lanscr_StartSearch() {
+    if (!BeginSearch()) postscr_Show(net_GetStartErrorText(), "JOIN_FAILED");
 }
 
 static std::string Describe(const VexaNPSessionInfo& game) {
@@ -187,8 +191,6 @@ void lanscr_Setup() {
 
 void lanscr_Refresh() {
     if (auto* choice = LAN.Find<_SpinListWnd>("PLAYERCHOICE")) ListProfiles(choice);
-    ClearGames();
-    ShowHint("LAN_NO_GAMES");
     net_PurgeSessionList();
     cfg_Settings.networkconnecttype = NET_LAN;
     for (const char* online : {"STATIC_GAME_LOCATION", "GAME_LOCATION", "STATIC_SERVER_LANONLY", "SERVER_LANONLY"})
@@ -196,6 +198,7 @@ void lanscr_Refresh() {
     bink_ShowMenuVideo(VIDEO_HEADER);
     bink_ShowMenuVideo(VIDEO_FOOTER);
     bink_HideMenuVideo(VIDEO_MAIN);
+    BeginSearch();   // without a message: the player comes back here from it. SEARCH tells what is wrong
 }
 
 void lanscr_Deactivate() { EndSearch(); }
