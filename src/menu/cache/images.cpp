@@ -7,6 +7,7 @@
 #include "menu/cache/caches.h"
 #include "menu/cache/formats.h"
 #include "menu/web/client.h"
+#include "platform/files/diskfile.h"
 #include <algorithm>
 
 static constexpr std::string_view PLACEHOLDER = "temp_art.png";
@@ -133,13 +134,21 @@ void ImageCache_Reset() {
     cache.placeholder = ImageCache_Load(PLACEHOLDER, IMAGE_FROM_FILE, DRAW_STANDARD_TRANSPARENT);
 }
 
+// What was damaged may come whole the next time, so it is neither kept nor held against its name.
+static bool DecodeDownload(const std::string& file, MenuImage* picture) {
+    if (mnu_LoadImage(picture, file) == 0 && picture->pixelCount > 0) return true;
+    mnu_ReportMissing("downloaded picture", file);
+    disk_Delete(file);
+    return false;
+}
+
 // The placeholder stands in until then, and for good when nothing usable comes.
 static void Fetch(int handle, std::string_view address) {
     auto arrived = [handle](std::string_view, const std::string* data) {
         ImageEntry* entry = EntryOf(handle);
         if (!entry) return;
         MenuImage picture;
-        entry->download_failed = !data || !Decode(entry->name, &picture);
+        entry->download_failed = !data || !DecodeDownload(entry->name, &picture);
         if (entry->download_failed) return;
         entry->source = SOURCE_FILE;
         entry->size = {picture.width, picture.height};

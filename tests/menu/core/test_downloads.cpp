@@ -147,6 +147,23 @@ TEST_F(MenuDownloads, ATablesPictureComesFromTheWebInPlaceOfThePlaceholder) {
     EXPECT_EQ(menu.problems.Lines(), Lines{});
 }
 
+TEST_F(MenuDownloads, ADamagedPictureIsFetchedAgain) {
+    test_WritePng("art.png", 24, 12, [](int, int) { return 0xFF208040; });
+    Bytes file;
+    file_ReadDiskAll("art.png", &file);
+    const std::string whole(file.begin(), file.end());
+    auto load = [&] { return ImageCache_Load(server.Url("/art.png"), IMAGE_FROM_ADDRESS, DRAW_STANDARD_TRANSPARENT); };
+    server.answers["/art.png"] = test_WebPage(whole.substr(0, whole.size() / 2));
+    const int art = load();
+    Serve();
+    EXPECT_EQ(ImageCache_Width(art), 4);   // the placeholder's
+    server.answers["/art.png"] = test_WebPage(whole);
+    EXPECT_EQ(load(), art);
+    Serve();
+    EXPECT_EQ(ImageCache_Width(art), 24);
+    EXPECT_EQ(menu.problems.Lines().size(), 1u);
+}
+
 TEST_F(MenuDownloads, AFailedPageAndAFailedTemplateAreTold) {
     const ScriptedAnswer missing = {"HTTP/1.0 404 Not Found\r\n\r\n"};
     server.answers["/page"] = server.answers["/template.mnx"] = missing;
