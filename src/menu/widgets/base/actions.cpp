@@ -32,7 +32,9 @@ WindowAction mnu_ReadAction(const MarkupNode& element) {
 static void LetGoOfInput() { mnu_Windows.focus = mnu_Windows.capture = mnu_Windows.mouse_over = nullptr; }
 
 static void OpenScreen(_GameMenu* menu, const _Window& pressed, const WindowAction& action) {
-    if (action.file.empty() || action.text.empty() || !pressed.MayOpenFile(action.file)) return;
+    if (action.file.empty() || action.text.empty())
+        return mnu_ReportFault("a button's ACTION lacks the FILE or the name of the SCREEN that it opens");
+    if (!pressed.MayOpenFile(action.file)) return;
     const bool inGame = std::any_of(std::begin(IN_GAME_SCREENS), std::end(IN_GAME_SCREENS),
                                     [&](std::string_view screen) { return name_Same(screen, action.text); });
     if (inGame && !mainmenu_IsInGameMenuUp())
