@@ -317,9 +317,13 @@ int _GLBTableWnd::CountPlayers(std::string_view what) const {
                       : name_Same(what, "PlayersCapacity") ? at_.capacity
                                                            : -1;
     int64_t sum = 0;
-    for (int row = 0; row < servers_.GetRowCount(); ++row)
-        if (const ServerRecord* server = servers_.IsRowShown(row) ? FindServer(row) : nullptr)
-            sum += mnu_ParseNumber(server->Value(field));
+    std::vector<bool> isCounted(GetMenu()->GetServerList().servers.size());   // a list of players names servers often
+    for (int row = 0; row < servers_.GetRowCount(); ++row) {
+        const ServerRecord* server = servers_.IsRowShown(row) ? FindServer(row) : nullptr;
+        if (!server || isCounted[static_cast<size_t>(servers_.GetRowData(row))]) continue;
+        isCounted[static_cast<size_t>(servers_.GetRowData(row))] = true;
+        sum += mnu_ParseNumber(server->Value(field));
+    }
     return static_cast<int>(std::clamp<int64_t>(sum, 0, INT32_MAX));
 }
 

@@ -130,7 +130,9 @@ TEST_F(Online, PlayersDetailsAndPings) {
     TestSite site(20);
     Visitor visitor(site);
     ASSERT_TRUE(visitor.LogIn() && visitor.HasRows(20));
-    EXPECT_EQ(visitor.Table("PLAYERS")->GetRowCount(), mnu_Menu->GetServerList().total_players);
+    const int players = mnu_Menu->GetServerList().total_players;
+    EXPECT_EQ(visitor.Table("PLAYERS")->GetRowCount(), players);
+    EXPECT_EQ(visitor.Find<_GLBTableWnd>("PLAYERS")->CountPlayers("PlayersFiltered"), players);
 
     // "Err" where nobody may ping.
     _TableWnd* table = visitor.Table("SERVERS");
