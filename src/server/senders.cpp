@@ -48,10 +48,25 @@ void server_SendNewObject(const DCB* object) {
     server_NoteNewObject(object);
 }
 
+static bool StillLoads(const ServerPlayerSlot& slot) {
+    return slot.state == SLOT_WORLD || slot.state == SLOT_WORLD_SENT;
+}
+
 void server_NoteNewObject(const DCB* object) {
     for (ServerPlayerSlot& slot : server_Slots())
-        if (slot.state == SLOT_WORLD || slot.state == SLOT_WORLD_SENT)
-            slot.missed_objects.push_back(dcb_HandleOf(object));
+        if (StillLoads(slot)) slot.missed_objects.push_back(dcb_HandleOf(object));
+}
+
+// Scripts may repeat it every second, so only the last time counts.
+void server_NoteAction(ScriptMessage action) {
+    ByteWriter writer;
+    net_WriteMessage(&writer, action);
+    Bytes body = writer.Release();
+    for (ServerPlayerSlot& slot : server_Slots()) {
+        if (!StillLoads(slot)) continue;
+        std::erase(slot.missed_actions, body);
+        slot.missed_actions.push_back(body);
+    }
 }
 
 // A wreck he has already, or hears of when it comes back.
@@ -59,6 +74,8 @@ void server_SendMissedObjects(ServerPlayerSlot* slot) {
     for (DcbHandle handle : std::exchange(slot->missed_objects, {}))
         if (const DCB* object = dcb_FromHandle(handle); object && object->item && !(object->flags & DCB_DEAD))
             SendWithGuns(ToSlot(slot), object);
+    for (const Bytes& action : std::exchange(slot->missed_actions, {}))
+        net_SendToSelected(ToSlot(slot), ScriptMessage::ID, ScriptMessage::DELIVERY, action);
 }
 
 void server_SendObjectDelete(DCB* object) {
@@ -67,7 +84,7 @@ void server_SendObjectDelete(DCB* object) {
     ObjectDeletedMessage message{{dcb_HandleOf(object)}};
     net_Send(TO_REMOTE_PLAYERS, message);
     for (const ServerPlayerSlot& slot : server_Slots())   // who still gets the world may have it already
-        if (slot.state == SLOT_WORLD || slot.state == SLOT_WORLD_SENT) net_Send(ToSlot(&slot), message);
+        if (StillLoads(slot)) net_Send(ToSlot(&slot), message);
     sph_RemovePlayer(dcb_AsPerson(object));
     dcb_KillObject(object);
 }

@@ -7,6 +7,7 @@
 
 struct DCB;
 struct NetworkConnection;
+struct ScriptMessage;
 struct ServerPlayerSlot;
 struct SndTrigSet;
 
@@ -14,6 +15,7 @@ struct SndTrigSet;
 
 void server_SendNewObject(const DCB* object);            // it and its guns have joined the running mission
 void server_NoteNewObject(const DCB* object);            // for those who still load and could not place it yet
+void server_NoteAction(ScriptMessage action);            // likewise: it changes an object that he may have already
 void server_SendMissedObjects(ServerPlayerSlot* slot);   // as he enters: what was noted for him
 void server_SendObjectDelete(DCB* object);               // and removes it here, also without the server role
 void server_SendObjectEvent(DCB* object, int value);

@@ -2,6 +2,7 @@
 #include "missions/wac/program.h"
 #include "missions/wac/wac.h"
 #include "net/session/send.h"
+#include "server/senders.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
@@ -35,11 +36,19 @@ static ServerPlayerSlot* SlotOfLoop() {
     return player && player != player_Local ? server_FindSlotByDcb(player) : nullptr;
 }
 
+// What is only seen, heard or read for a moment is over when somebody comes.
+static bool ChangesAnObject(const WacKeyword& keyword) {
+    return keyword.types[0] == TYPE_SSN && keyword.types[1] != TYPE_FILENAME;
+}
+
 bool wac_Replicate(int keyword, const WacCall& call) {
-    uint8_t kind = wac_Keywords()[static_cast<size_t>(keyword)].kind;
+    const WacKeyword& row = wac_Keywords()[static_cast<size_t>(keyword)];
+    uint8_t kind = row.kind;
     if (!game_Rules.network_game || !(kind & (KIND_ALL_CLIENTS | KIND_LOOP_PLAYER))) return false;
     if (kind & KIND_ALL_CLIENTS) {
-        net_Send(TO_REMOTE_PLAYERS, wac_MakeMessage(keyword, call));
+        ScriptMessage action = wac_MakeMessage(keyword, call);
+        if (ChangesAnObject(row)) server_NoteAction(action);
+        net_Send(TO_REMOTE_PLAYERS, std::move(action));
         return false;
     }
     ServerPlayerSlot* slot = SlotOfLoop();

@@ -35,6 +35,7 @@ void server_BeginStep(ServerPlayerSlot* slot, SlotState state) {
     server_SetSlotState(slot, state);
     slot->setupStep = slot->worldStep = slot->worldCursor = 0;
     slot->missed_objects.clear();
+    slot->missed_actions.clear();
 }
 
 void server_OnSetup(ServerPlayerSlot* slot, const SetupRequest&) {

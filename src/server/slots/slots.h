@@ -155,6 +155,7 @@ struct ServerPlayerSlot {
     // --- what is sent to him
     int16_t setupStep = 0, worldStep = 0, worldCursor = 0;
     std::vector<DcbHandle> missed_objects;   // new ones since he began to get the world
+    std::vector<Bytes> missed_actions;       // of scripts on objects since then: bodies of ScriptMessage
     UpdateMode updateMode = UPDATE_REMOTE;
     uint8_t updateCounter = 0;
     bool halveBudget = false;
