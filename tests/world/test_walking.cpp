@@ -1,5 +1,6 @@
 // A soldier on the island, moved by the same commands as a player's keys give.
 #include "combat/player/player.h"
+#include "combat/wounds/death.h"
 #include "game/actions/actions.h"
 #include "support/game.h"
 #include "world/env/environment.h"
@@ -167,6 +168,24 @@ TEST_F(Walking, AFallHurts) {
     game.player->flags |= DCB_AIRBORNE;
     game.Play(250);
     EXPECT_TRUE(game.player->flags & DCB_DEAD);
+}
+
+TEST_F(Walking, WhoFallsOnASlopeLiesAlongIt) {
+    Place(137, 113, 30);
+    const PersonDcb& body = *game.player;
+    auto aboveGround = [&body](float forward, float left) {
+        FixedVec at;
+        math_TransformFixed(body.matrix, {math_ToFixed(forward), math_ToFixed(left), 0}, &at);
+        return Metres(at.z - polytrn_GetGroundHeight(at.x, at.y));
+    };
+    EXPECT_LT(aboveGround(1, 0), -0.3f) << "it is no slope";
+    EXPECT_GT(aboveGround(0, -1), 0.1f);
+    person_Hurt(game.player, body.health, ANIM_DEATH_BULLET);
+    game.Play(60);
+    for (float side : {-1.0f, 1.0f}) {
+        EXPECT_NEAR(aboveGround(side, 0), 0, 0.1f);
+        EXPECT_NEAR(aboveGround(0, side), 0, 0.1f);
+    }
 }
 
 TEST_F(Walking, DeepWaterCarriesASwimmer) {

@@ -75,6 +75,7 @@ Fixed polytrn_GetCeilingHeight(Fixed x, Fixed y);   // smooth, and nowhere below
 // Differences over two metres in 1/256 m, rising towards higher x and towards lower y. Outside the terrain they
 // are left as they were: set them first.
 void polytrn_GetSlope(Fixed x, Fixed y, int32_t* dx, int32_t* dy);
+inline constexpr int32_t SLOPE_BASE = 2 * 256;                 // the two metres, in the same unit
 int polytrn_GetSurfaceType(Fixed x, Fixed y);                  // a SurfaceType (surfaces.h)
 int polytrn_GetFoliageValue(Fixed x, Fixed y);                 // bit k: plants of layer k grow here
 bool polytrn_NearTileData(Fixed x, Fixed y, Fixed halfSize);   // does an override tile touch the square?

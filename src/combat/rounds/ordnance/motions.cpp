@@ -36,7 +36,6 @@ struct Contact {
 };
 
 static FixedVec GroundNormal(FixedVec at) {
-    constexpr int32_t SLOPE_BASE = 2 * 256;   // two metres, in the slope's unit
     int32_t east = 0, south = 0;
     polytrn_GetSlope(at.x, at.y, &east, &south);
     return math_Normalized({-east, south, SLOPE_BASE});

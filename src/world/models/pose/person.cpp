@@ -1,7 +1,9 @@
 #include "world/models/pose/person.h"
+#include "game/ticks.h"
 #include "vehicles/move/seats.h"
 #include "world/models/animmap.h"
 #include "world/sim/view/camera.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <numbers>
 
@@ -64,12 +66,24 @@ bool person_PoseCollision(const PersonDcb& person, const CModel& model, Mat4* ou
     return PoseBody(person, parts, count, out, bone_PoseCollisionObjects);
 }
 
+FixedPose person_GetBodyPose(const PersonDcb& person, FixedVec at) {
+    constexpr int FALL_TICKS = 45;
+    FixedPose pose{at, person.body_yaw, 0, 0};
+    if (!(person.flags & DCB_DEAD) || person.support || person.flags & (DCB_IN_WATER | DCB_AIRBORNE)) return pose;
+    int32_t east = 0, south = 0, s = math_Sin(pose.yaw), c = math_Cos(pose.yaw);
+    polytrn_GetSlope(at.x, at.y, &east, &south);
+    int32_t ahead = math_Mul22(east, c) - math_Mul22(south, s), left = -math_Mul22(east, s) - math_Mul22(south, c);
+    int fallen = std::clamp(game_TickCount - person.death_tick, 0, FALL_TICKS);
+    pose.pitch = math_FixedAtan2(ahead, SLOPE_BASE) / FALL_TICKS * fallen;
+    pose.roll = math_FixedAtan2(left, math_Length2D(SLOPE_BASE, ahead)) / FALL_TICKS * fallen;
+    return pose;
+}
+
 Mat4 person_GetPlace(const PersonDcb& person) {
     FixedPose pose;
     if (veh_IsSeated(person)) {   // he moves with what is drawn of his vehicle, and not between his own two ticks
         veh_GetSeatPose(person, sim_GetDrawPose(person.mounted_on), &pose);
         return math_ObjectToFloatMatrix(pose);
     }
-    pose = sim_GetDrawPose(&person);
-    return math_ObjectToFloatMatrix({pose.position, person.body_yaw, 0, 0});
+    return math_ObjectToFloatMatrix(person_GetBodyPose(person, sim_GetDrawPose(&person).position));
 }

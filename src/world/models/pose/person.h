@@ -11,5 +11,8 @@
 bool person_PoseSubObjects(const PersonDcb& person, const RModel& level, Mat4* out);
 bool person_PoseCollision(const PersonDcb& person, const CModel& model, Mat4* out);
 
+// How the body stands at this place: upright, but who has fallen on a slope comes to lie along it.
+FixedPose person_GetBodyPose(const PersonDcb& person, FixedVec at);
+
 // Where it stands, at the moment of the frame.
 Mat4 person_GetPlace(const PersonDcb& person);

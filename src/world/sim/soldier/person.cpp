@@ -11,6 +11,7 @@
 #include "world/env/environment.h"
 #include "world/models/animmap.h"
 #include "world/models/gpm.h"
+#include "world/models/pose/person.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
@@ -377,7 +378,7 @@ void sim_UpdatePerson(PersonDcb* p) {
         if (alive) person_MoveEyes(p);
         powerup_TouchNearby(p);
     }
-    FixedPose standing{p->pose.position, p->body_yaw, 0, 0};
+    FixedPose standing = person_GetBodyPose(*p, p->pose.position);
     if (veh_IsSeated(*p)) veh_GetSeatPose(*p, p->mounted_on->pose, &standing);
     math_AnglesToMatrix(&p->matrix, standing);
     p->flags |= DCB_MATRIX_SET;
