@@ -46,8 +46,8 @@ void _GameMenu::UnloadAll() {
 }
 
 void _GameMenu::SetScreenSize(int width, int height) {
-    scale_ = {static_cast<float>(width) * (1.0f / MENU_GRID_WIDTH),
-              static_cast<float>(height) * (1.0f / MENU_GRID_HEIGHT)};
+    // Times the reciprocal, 1280 and 1920 pixels would lack their last column.
+    scale_ = {static_cast<float>(width) / MENU_GRID_WIDTH, static_cast<float>(height) / MENU_GRID_HEIGHT};
     for (const auto& screen : screens_)
         for (const auto& window : screen->windows) window->SetScale(scale_);
 }

@@ -74,9 +74,10 @@ TEST_F(MenuPages, HandlersAreBoundByNameAgainAfterEachLoad) {
 
 TEST_F(MenuPages, TheScreenSizeReachesEveryWindow) {
     menu.Load("A", test_Window("PLAIN", "TOP", {}, test_Window("BUTTON", "GO", {10, 10, 20, 20})));
-    menu->SetScreenSize(640, 480);
-    EXPECT_EQ(menu->FindWindow("A", "GO")->GetScale().x, 0.79999995f);
-    EXPECT_EQ(menu->FindWindow("A", "GO")->GetScale().y, 0.8f);
+    menu->SetScreenSize(1280, 720);
+    const MenuPoint corner = menu->FindWindow("A", "GO")->GetScale().ToScreen(MenuPoint{800, 600});
+    EXPECT_EQ(corner.x, 1280);
+    EXPECT_EQ(corner.y, 720);
     EXPECT_EQ(menu->FindWindow("A", "GO")->GetRect(), (MenuRect{10, 10, 20, 20}));
 }
 
