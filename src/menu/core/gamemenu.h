@@ -206,7 +206,6 @@ private:
     void UnloadAll();
     void Bind(const MenuHandlerReg& handler);
     void ResetInput();
-    bool ClosePopup();
     void UpdateWindows(const MenuWindows::Pointer& pointer);
     void ChooseCursor();
     void UpdateWeb();

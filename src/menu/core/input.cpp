@@ -47,7 +47,7 @@ bool _GameMenu::PressHotKey(int key, HotKeyKind kind) {
 
 // A button that is still held from the last screen, or from the game, presses nothing here.
 void _GameMenu::ResetInput() {
-    mnu_Windows.focus = mnu_Windows.capture = mnu_Windows.mouse_over = nullptr;
+    mnu_Windows.focus = mnu_Windows.capture = mnu_Windows.mouse_over = mnu_Windows.popup = nullptr;
     mnu_Windows.unseen.clear();
     left_down_ = false;
     if (!active_) return;
@@ -106,10 +106,10 @@ void _GameMenu::OnMouse(const MouseEvent& mouse) {
     if (press && left_down_) KeepForUpdate(mouse, /*leftDown=*/true);
 }
 
-// Escape closes an open drop-down list first, and only then the page. One that stayed open on another screen waits.
-bool _GameMenu::ClosePopup() {
+// Escape closes an open drop-down list first, and only then the page.
+static bool ClosePopup() {
     _Window* popup = mnu_Windows.popup;
-    if (!popup || !popup->AcceptsInput() || !name_Same(popup->GetScreenName(), active_->name)) return false;
+    if (!popup || !popup->AcceptsInput()) return false;
     popup->FireEvent(EVENT_PRESSED, popup->AsEvent());
     return true;
 }

@@ -111,11 +111,13 @@ TEST_F(MenuInput, EscapeClosesAnOpenListAndOnlyThenThePage) {
     menu.Key(KEY_ESCAPE);
     EXPECT_EQ(Heard(), Lines{"BACK"});
 
-    // One that was left open on another screen takes no key of this one.
+    // One that is left open takes no key of the next screen, and has closed for who comes back.
     menu.Click(20, 10);
     menu.Open("T", Page(back));
     menu.Key(KEY_ESCAPE);
     EXPECT_EQ(Heard(), (Lines{"CHOICE", "BACK"}));
+    menu->ActivateScreen("S", WITHOUT_HISTORY);
+    EXPECT_FALSE(list.IsVisible());
 }
 
 TEST_F(MenuInput, AModalWindowComesToTheFrontAndKeepsInputToItself) {

@@ -161,7 +161,7 @@ public:
     void SetState(WindowState state);
     WindowState GetState() const { return state_; }
     bool IsPressedState() const { return state_ == STATE_MOUSEOVER || state_ == STATE_SELECTED; }
-    void ForgetPresses();   // of the tree: a press that began before it was put away must not end as a click
+    virtual void ForgetPresses();   // of the tree: a press that began before it was put away must not end as a click
 
     // State bits: 1 << WindowState.
     void SetStateColors(uint32_t color, uint32_t stateBits);

@@ -1,4 +1,8 @@
 #include "menu/widgets/lists/combo.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/frame/draw2d.h"
+#include "gfx/ghw/frame/renderstate.h"
+#include "gfx/ghw/material/material.h"
 #include "menu/core/elements.h"
 
 int _ComboWnd::ApplyAttributes(const MarkupNode& element) {
@@ -30,6 +34,11 @@ void _ComboWnd::Close() {
     if (mnu_Windows.popup == this) ClearPopup();
 }
 
+void _ComboWnd::ForgetPresses() {
+    _StaticWnd::ForgetPresses();
+    Close();
+}
+
 // As the pop-up window it hears every press, wherever that is.
 void _ComboWnd::OnLeftPress(MenuEvent event, const MouseEventData& mouse) {
     if (mnu_Windows.popup == this && !HitTest(mouse.at, /*deep=*/true)) FirePressed();
@@ -50,11 +59,24 @@ void _ComboWnd::OnCommand(const _Window& source, MenuEvent event, const WindowEv
     _Window::OnCommand(source, event, data);
 }
 
+// A triangle at the right end, which tells the box from one that is typed in.
+void _ComboWnd::DrawMark() const {
+    constexpr uint32_t BRIGHT = 0xFFB4B0A4, DIM = 0xFF484C50;
+    if (!Ghw::GetDevice()) return;
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_BLENDED), MODE_OVER_ALL);
+    Ghw::SetColor(enabled_ ? BRIGHT : DIM);
+    const MenuRect box = scale_.ToScreen(GetScreenRect());
+    const int half = box.Height() / 5, middle = box.right - 2 * half - 2, top = (box.top + box.bottom - half) / 2;
+    for (int row = 0; row < half; ++row)
+        Ghw::DrawLineXY(middle - half + row, top + row, middle + half - row, top + row);
+}
+
 void _ComboWnd::Draw() {
     if (!visible_) return;
     ApplyClip();
     DrawBackground(drawn_state_);
     DrawText(list_.GetItemText(list_.GetFirstSelected()));
+    DrawMark();
     RestoreClip();
     DrawChildren();
 }

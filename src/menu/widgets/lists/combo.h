@@ -8,6 +8,7 @@ public:
     int ApplyAttributes(const MarkupNode& element) override;
     void OnCommand(const _Window& source, MenuEvent event, const WindowEvent& data) override;
     void Draw() override;
+    void ForgetPresses() override;   // closes the list, too
 
     _ListWnd& GetList() { return list_; }
 
@@ -17,6 +18,7 @@ protected:
 private:
     void Open();
     void Close();
+    void DrawMark() const;
     void OnLeftPress(MenuEvent event, const MouseEventData& mouse);
 
     _ButtonWnd button_;
