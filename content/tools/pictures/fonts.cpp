@@ -14,6 +14,28 @@ static void StrengthenRim(FontPages* font) {
         }
 }
 
+// Each glyph to three quarters of its width, for a screen of 16:9 that stretches it by a third more than in height.
+static void Narrow(FontPages* font) {
+    constexpr int EDGE = FONT_PAGE_EDGE;
+    for (GFontGlyph& glyph : font->glyphs) {
+        FontPage& page = font->pages[static_cast<size_t>(glyph.page)];
+        const int left = static_cast<int>(glyph.left * EDGE), right = static_cast<int>(glyph.right * EDGE);
+        const int top = static_cast<int>(glyph.top * EDGE), bottom = static_cast<int>(glyph.bottom * EDGE);
+        const int width = (right - left) * 3 / 4;
+        for (int y = top; y < bottom; ++y) {
+            uint32_t* row = &page[static_cast<size_t>(y * EDGE + left)];
+            // A third of a pixel at a time: each new one covers four of them. The letters are white, so alpha is all.
+            for (int x = 0; x < width; ++x) {
+                uint32_t alpha = 0;
+                for (int third = 4 * x; third < 4 * x + 4; ++third) alpha += row[third / 3] >> 24;
+                row[x] = alpha / 4 << 24 | 0xFFFFFF;
+            }
+            std::fill(row + width, row + (right - left), 0xFFFFFFu);
+        }
+        glyph.right = static_cast<float>(left + width) / EDGE;
+    }
+}
+
 void make_Fonts(const MakeSource& source, MakeContent* content) {
     int number = 0, screenWidth = 800;
     for (const std::string& line : make_ReadLines(source)) {
@@ -28,15 +50,16 @@ void make_Fonts(const MakeSource& source, MakeContent* content) {
         }
         words >> size >> style >> std::ws;
         std::getline(words, face);
-        bool edged = style.ends_with("+edge");
+        const bool edged = style.ends_with("+edge"), narrow = style.ends_with("+narrow");
         style = style.substr(0, style.find('+'));
         if (face.empty() || (style != "plain" && style != "bold"))
-            make_Fail(source, number, "a font is written FILE SIZE plain|bold[+edge] FACE");
+            make_Fail(source, number, "a font is written FILE SIZE plain|bold[+edge|+narrow] FACE");
         FontPages font;
         if (!font_Rasterise(face, size, (style == "bold" ? FONT_BOLD : FONT_PLAIN) | (edged ? FONT_BORDER : FONT_PLAIN),
                             &font))
             make_Fail(source, number, "no font file for %s; scripts/install.sh installs them", face.c_str());
         if (edged) StrengthenRim(&font);
+        if (narrow) Narrow(&font);
         font.scaleFactor = 800.0f / static_cast<float>(screenWidth);
         content->Add(source, file, font_WriteFNT0(font));
     }
