@@ -69,10 +69,12 @@ void deathscr_Refresh() {
             DEATH.Show(window, false);
     mainmenu_WordLeaving(DEATH);
     DEATH.Show("CONFIRM", false);   // he may have been brought back while it asked
-    DEATH.Show("DEATH_SHROUD", false);
+    // Who has yet to come in looks out of the mission's corner, under water: he sees none of it.
+    DEATH.Show("DEATH_SHROUD", client_State.choosing_insertion);
     deathscr_FitMap();
     DEATH.Show("SWAP_TEAMS", MaySwapTeams());
     ShowBriefing();
+    if (client_State.choosing_insertion) deathscr_UpdateTexts();
 }
 
 void deathscr_Deactivate() { mainmenu_SetGameInputWhileMenu(0); }
