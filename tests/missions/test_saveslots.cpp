@@ -15,11 +15,13 @@
 #include "missions/load/bms.h"
 #include "missions/save/save.h"
 #include "net/client/client.h"
+#include "render/lights/lights.h"
 #include "server/rules/missionscore.h"
 #include "server/slots/slots.h"
 #include "shell/loop/gameloop.h"
 #include "support/game.h"
 #include "support/support.h"
+#include "vehicles/move/wrecks.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
@@ -273,6 +275,21 @@ TEST(SavedGame, OutlivesTheProgram) {
     game.Play(1);
     EXPECT_EQ(mission_Score.load_count, 1);
     EXPECT_EQ(see(), before);
+}
+
+TEST(SavedGame, ALampThatWasBlownUpStaysDark) {
+    constexpr int MAST = 1100;
+    PlayedGame game("tarn2.bms", 320, 240);
+    auto shines = [] { return light_Get(obj_FindBySsn(POOL_STATIC, MAST)->light) != nullptr; };
+    EXPECT_TRUE(shines());
+    veh_OnDestroyed(obj_FindBySsn(POOL_STATIC, MAST), DESTROY_LOUD);
+    EXPECT_FALSE(shines());
+    ASSERT_TRUE(save_SaveToSlot(1, ""));
+    game_Start.saveSlot = 1;
+    game.Restart();
+    EXPECT_FALSE(shines());
+    game.Restart();
+    EXPECT_TRUE(shines());
 }
 
 }   // namespace

@@ -12,6 +12,7 @@
 #include "vehicles/move/seats.h"
 #include "vehicles/move/wrecks.h"
 #include "world/models/animmap.h"
+#include "world/models/pose/attach.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/unittypes.h"
@@ -329,6 +330,7 @@ void Restore(const SavedObject& saved) {
     uint32_t motion = 0;
     at.Number(MOTION_AT, motion);
     RestoreMotion(motion, o);
+    if (o->flags & DCB_WRECK) attach_FreeLights(o);
     if (o->flags & DCB_DEAD && o->pending_husk) o->husk_model = std::exchange(o->pending_husk, nullptr);
     if (o->ai) DescribeAi(at, *o->ai);
     if (VehicleDcb* vehicle = dcb_AsVehicle(o); vehicle && vehicle->vehicle_ai)

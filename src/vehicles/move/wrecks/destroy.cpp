@@ -15,6 +15,7 @@
 #include "world/env/environment.h"
 #include "world/models/animstates.h"
 #include "world/models/models.h"
+#include "world/models/pose/attach.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
@@ -136,6 +137,7 @@ void veh_StartHusk(DCB* object) {
 void veh_DestroyObject(DCB* object, int argument) {
     if (!object || !object->item) return;
     dcb_ForgetRenderEffects(object);
+    attach_FreeLights(object);
     const DestroyRow* row = std::find_if(std::begin(DESTROY_TABLE), std::end(DESTROY_TABLE),
                                          [&](const auto& r) { return r.unit_type == object->item->unit_type; });
     if (row != std::end(DESTROY_TABLE))
