@@ -50,6 +50,16 @@ TEST_F(Orders, WhoFollowsComesAlongAndStaysClose) {
     game.Play(62);   // and nobody misses him
 }
 
+// No path leads on from the stairs of the bell tower once the leader has jumped over their wall.
+TEST_F(Orders, WhoFollowsJumpsDownFromStairs) {
+    man->pose.position = {math_ToFixed(-20.6f), math_ToFixed(-4.2f), math_ToFixed(21.2f)};
+    man->ai->flags |= AI_BLIND;
+    man->health = game.player->health = 30000;
+    game.Place(0, -14, 0);
+    ASSERT_TRUE(order_Follow(man, game.player));
+    EXPECT_TRUE(PlayUntil(30, [&] { return Apart(man, game.player) < 3; }));
+}
+
 TEST_F(Orders, ATurnLasts) {
     LeaveAlone();
     evt_RunAction({0, ACT_SSN_AI, AI_SETTING_HEADING, 30, 90});   // east

@@ -14,7 +14,7 @@
 
 static constexpr Fixed REACHED = FIXED_ONE;   // a corner of a path
 
-void soldier_Halt(PersonDcb* p) { p->control &= ~(CONTROL_MOVE | CONTROL_DIRECTION); }
+void soldier_Halt(PersonDcb* p) { p->control &= ~(CONTROL_MOVE | CONTROL_DIRECTION | CONTROL_JUMP); }
 
 bool soldier_Stays(const PersonDcb& p) { return p.flags & DCB_MOUNTED || p.flags2 & DCB2_HOLD; }
 
@@ -107,7 +107,7 @@ bool soldier_Follows(const PersonDcb& p) { return p.ai->route == ROUTE_FOLLOW &&
 
 // He closes up to the leader, and then lets him get a few steps ahead. What can be boarded he boards.
 static void FollowLeader(PersonDcb* p, Mind* mind) {
-    constexpr Fixed BESIDE = FIXED_ONE, LEFT_BEHIND = 3 * FIXED_ONE;
+    constexpr Fixed BESIDE = FIXED_ONE, LEFT_BEHIND = 3 * FIXED_ONE, LOST = 10 * FIXED_ONE;
     DCB* leader = p->ai->leader ? p->ai->leader : dcb_FindBySsn(p->ai->route_point);   // a saved game has the number
     TakePost(*p);
     if (!leader || leader->flags & DCB_DEAD) return soldier_Halt(p);
@@ -117,6 +117,8 @@ static void FollowLeader(PersonDcb* p, Mind* mind) {
     FixedVec way = leader->pose.position - p->pose.position;
     if (math_Length2D(way.x, way.y) > hull + LEFT_BEHIND) mind->at_leader = false;
     if (!mind->at_leader) mind->at_leader = soldier_GoTo(p, mind, leader->pose.position, hull + BESIDE);
+    // Where the leader has jumped down from stairs or over a wall, no path leads on.
+    if (mind->stuck == 4 && math_Length2D(way.x, way.y) > hull + LOST) p->control |= CONTROL_JUMP;
     if (!mind->at_leader) return;
     soldier_Halt(p);
     if (!person) wac_Use(p);
