@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <string_view>
 #include <vector>
 
 namespace {
@@ -78,7 +79,10 @@ DCB* MakeEscort(int item, int ssn, FixedVec at) {
     record.search_timer = record.fire_timer = 10;
     record.reaction_timer = 10;
     record.vision_range = 50;
-    return mission_SpawnObject(record);
+    DCB* escort = mission_SpawnObject(record);
+    if (escort)
+        std::string_view(escort->item->name).copy(escort->name, sizeof escort->name - 1);   // no mission names him
+    return escort;
 }
 
 // --- The helicopter
