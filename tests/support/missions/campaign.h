@@ -67,6 +67,5 @@ inline const std::vector<WalkStep> WAY_HOME = {
     {.deed = Deed::SHOOT, .number = 42},
     {.deed = Deed::GO, .x = 187, .y = -60, .seconds = 120},
     {.deed = Deed::WAIT, .message = "He is aboard", .seconds = 300},
-    {.deed = Deed::GO, .x = 210, .y = -122, .seconds = 90},
-    {.deed = Deed::WAIT, .message = "Then let us go home"},
+    {.deed = Deed::OVER, .x = 210, .y = -122, .seconds = 90},
 };

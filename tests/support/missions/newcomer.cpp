@@ -12,6 +12,7 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/mission/tables.h"
 #include "world/sim/soldier/ai/mind.h"
+#include "world/sim/soldier/person.h"
 #include <algorithm>
 #include <cmath>
 
@@ -144,8 +145,9 @@ void Newcomer::Walk() {
     if (player_State.zoomed && tick_ % SECOND == 0) Hold(ACTION_TOGGLE_SCOPE);
     const DCB* goal = FindDressings();
     if (!goal && enemy_ && tick_ < quietSince_ + 3 * SECOND) return Aim(lastSeen_, 1);   // he may come back
+    bool hurt = goal;
     if (!goal) goal = player_Goals.selected;
-    if (!goal || DistanceTo(goal->pose.position) < 5 * FIXED_ONE) {
+    if (!goal || (!hurt && DistanceTo(goal->pose.position) < 2 * FIXED_ONE)) {
         if (tick_ < quietSince_ + 20 * SECOND) {
             Aim(lastSeen_ + FixedVec{0, 0, FIXED_ONE}, 20);   // he looks about
             return;
@@ -157,9 +159,11 @@ void Newcomer::Walk() {
                 goal = &person;
             }
     }
-    if (goal)
-        feet_.Act(
-            {.deed = Deed::GO, .x = math_ToFloat(goal->pose.position.x), .y = math_ToFloat(goal->pose.position.y)});
+    if (!goal) return;
+    if (tick_ > quietSince_ + 15 * SECOND && person_GetStance(*player_Local) != STANCE_STAND) Hold(ACTION_STAND);
+    FixedVec place = goal->pose.position;
+    if (hurt) place = place + (place - player_Local->pose.position);   // through them, or he would stop before them
+    feet_.Act({.deed = Deed::GO, .x = math_ToFloat(place.x), .y = math_ToFloat(place.y)});
 }
 
 NewcomerTry Newcomer::Play(int minutes) {

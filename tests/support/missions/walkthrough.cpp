@@ -123,7 +123,11 @@ bool Walker::Shoot(const WalkStep& step) {
         return false;
     }
     const WeaponSlot* slot = player_Slot();
-    if (slot && slot->loaded == 0) commands_.push_back(ACTION_RELOAD);
+    if (slot && slot->loaded == 0) {
+        commands_.push_back(ACTION_RELOAD);
+        // Now and then all his rounds miss.
+        if (invincible && game_TickCount % (4 * TICKS_PER_SECOND) == 0) commands_.push_back(ACTION_RESET_AMMO);
+    }
     constexpr int ROUND_TICKS = 20, PRESSED = 5;   // short bursts
     if (TurnTo(point) && game_TickCount % ROUND_TICKS < PRESSED)
         inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_KEY);
@@ -157,6 +161,7 @@ bool Walker::Do(const WalkStep& step) {
         if (step_ticks_ % 100 == 10) commands_.push_back(ACTION_WEAPONS + step.number);
         return step_ticks_ % 100 == 99 && player_Weapon() && player_Weapon()->category == step.number;
     case Deed::OVER:
+        if (step.x || step.y) GoTo(place, ARRIVED);
         return game_Session.gameOver;
     case Deed::WAIT:
         return std::ranges::any_of(walk.messages, [&](auto& m) { return m.find(step.message) != m.npos; });

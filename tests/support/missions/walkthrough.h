@@ -12,7 +12,7 @@ enum class Deed {
     FIRE,     // once, at the ground at x, y
     TAKE,     // a weapon of this category into his hands
     WAIT,     // for a message
-    OVER,     // until the mission is over
+    OVER,     // until the mission is over; to x, y meanwhile, if they are given
 };
 
 struct WalkStep {
