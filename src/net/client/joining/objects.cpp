@@ -10,6 +10,7 @@
 #include "vehicles/ai/states/states.h"
 #include "world/models/animmap.h"
 #include "world/models/animstates.h"
+#include "world/models/pose/attach.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
@@ -207,6 +208,7 @@ void client_LinkObjects() {
 
 static void SettleWreck(DCB* object) {
     object->health = 0;
+    attach_FreeLights(object);
     if (object->pending_husk) object->husk_model = std::exchange(object->pending_husk, nullptr);
     VehicleDcb* vehicle = dcb_AsVehicle(object);
     if (!vehicle || !obj_IsVehicle(vehicle)) return;

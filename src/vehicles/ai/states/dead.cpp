@@ -8,6 +8,7 @@
 #include "vehicles/physics/state.h"
 #include "world/env/environment.h"
 #include "world/models/gpm.h"
+#include "world/models/pose/attach.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
@@ -167,6 +168,7 @@ void ai_ResetVehicle(VehicleDcb* vehicle) {
     if (envState.waterLevel) place.z = std::max(place.z, envState.waterLevel);
     vehicle->previous = vehicle->pose;
     dcb_BuildMatrix(&vehicle->matrix, vehicle);
+    attach_CreateObjectLights(vehicle);
     // Its guns went with it, and their group (wpn_ReleaseVehicleTurrets). Clients hear of the new ones: their free
     // places may be others.
     if (vehicle->group || !game_Rules.host) return;
