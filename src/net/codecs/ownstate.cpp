@@ -2,8 +2,8 @@
 // watches; never health, side or death.
 #include "combat/weapons/slots/slots.h"
 #include "net/codecs/personwire.h"
-#include "server/fire/ranking.h"
 #include "server/slots/slots.h"
+#include "server/updates/ranking.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 

@@ -32,7 +32,7 @@ struct SentEnvironment {
 //
 // | stance: bits 8 to 15 of the control word, 1 | carried object's handle | health, 2 | mana, 2 |
 // | counter's last four bits are 8: vehicle's handle, and unless that is none its gun's heading and pitch, 2 each |
-// | records, see net/client/world/update.cpp and server/fire/update.cpp |
+// | records, see net/client/world/update.cpp and server/updates/update.cpp |
 struct WorldUpdateMessage {
     static constexpr uint8_t ID = 10;
     static constexpr Delivery DELIVERY = DELIVER_ONCE;

@@ -6,7 +6,7 @@
 #include "net/client/client.h"
 #include "net/session/manager.h"
 #include "platform/system/timer.h"
-#include "server/fire/latency.h"
+#include "server/checks/latency.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
 #include "world/objects/rules.h"

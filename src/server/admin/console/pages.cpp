@@ -5,8 +5,8 @@
 #include "game/game.h"
 #include "missions/missiontable.h"
 #include "server/admin/console/commands.h"
+#include "server/checks/latency.h"
 #include "server/cycle.h"
-#include "server/fire/latency.h"
 #include "server/slots/slots.h"
 #include "world/env/daytime.h"
 #include <algorithm>

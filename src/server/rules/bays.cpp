@@ -1,4 +1,4 @@
-#include "server/fire/bays.h"
+#include "server/rules/bays.h"
 #include "core/math/distance.h"
 #include "core/text/names.h"
 #include "game/game.h"

@@ -1,4 +1,4 @@
-#include "server/fire/latency.h"
+#include "server/checks/latency.h"
 #include "game/game.h"
 #include "net/session/send.h"
 #include "platform/system/timer.h"

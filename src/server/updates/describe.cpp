@@ -1,4 +1,4 @@
-#include "server/fire/describe.h"
+#include "server/updates/describe.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 

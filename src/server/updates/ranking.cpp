@@ -1,6 +1,6 @@
 // A score says how much a player would miss an object: near, before his eyes, moving otherwise than he was told, an
 // enemy, a player. What waits longer for its turn counts more. Floats serve here: nothing of the world depends on it.
-#include "server/fire/ranking.h"
+#include "server/updates/ranking.h"
 #include "combat/rounds/traces/traces.h"
 #include "server/slots/slots.h"
 #include "world/env/daytime.h"
