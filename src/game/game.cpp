@@ -3,6 +3,7 @@
 #include "core/bytes/bytes.h"
 #include "game/gametypes.h"
 #include "game/text/gametext.h"
+#include "game/ticks.h"
 #include "hud/hud.h"
 #include "missions/missiontable.h"
 #include "world/objects/rules.h"
@@ -40,6 +41,11 @@ void game_ResetForNewGame() {
 }
 
 bool game_IsTeamGame() { return game_Start.gameType & GAMETYPE_BIT_TEAMS; }
+
+int game_GetTimeLimit() {
+    bool hasLimit = game_Match.time_limit && !gametype_IsCoop(game_Start.gameType);
+    return hasLimit ? game_Match.time_limit * TICKS_PER_MINUTE : NO_TIME_LIMIT;
+}
 
 static constexpr int WEAPONS = 255;
 

@@ -91,6 +91,7 @@ struct GameStartSettings {
 extern GameStartSettings game_Start;
 
 inline constexpr int NO_TIME_LIMIT = -1;
+int game_GetTimeLimit();   // the match's, in ticks; co-operative games end by their events alone
 
 // Cleared at every mission start.
 struct GameSession {

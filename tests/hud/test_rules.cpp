@@ -270,6 +270,11 @@ TEST_F(HudRules, ResultsAndServerPagesHaveEveryText) {
         EXPECT_EQ(all.find_first_of("!%"), all.npos) << all;
     }
     EXPECT_EQ(overlay_FormatEndCondition(12, 7), "!?? 7");
+
+    client_State.game_over = {};   // the operator has ended it
+    game_Session.timeLeft = NO_TIME_LIMIT;
+    StagedNetworkGame network(GAMETYPE_COOP);
+    EXPECT_EQ(Results(), "300 Mission Failed|");
 }
 
 TEST_F(HudRules, NumbersFromOutsideAreChecked) {

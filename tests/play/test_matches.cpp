@@ -65,9 +65,8 @@ static std::string ReadReport(PartyMember* member) {
         for (const GameOverReport::Player& p : report.players)
             text +=
                 text_Format("\n%s of %i: %i, %i kills, %i deaths", p.name.c_str(), p.team, p.result, p.kills, p.deaths);
-        std::vector<ResultLine> screen = overlay_GetResultLines();
-        screen.pop_back();   // the clock
-        for (const ResultLine& line : screen) text += "\r" + line.text;
+        for (const ResultLine& line : overlay_GetResultLines())
+            if (!line.text.starts_with("Time left")) text += "\r" + line.text;
         return text;
     });
 }

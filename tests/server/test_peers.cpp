@@ -61,6 +61,12 @@ TEST_F(RemotePeer, HisJoinInformationFillsASlotWhichHisLeavingFrees) {
     EXPECT_FALSE(slot->inUse);
 }
 
+TEST_F(RemotePeer, LanListsCountHimAlsoAfterTheNextMissionIsAdvertised) {
+    game_Rules.network_game = true;
+    net_RepublishSession();
+    EXPECT_EQ(net_Manager.protocol->session.players, 2);
+}
+
 TEST_F(RemotePeer, HeIsToldOfDoorsThatMoveAndComeToRestOnceHeIsInTheGame) {
     DCB* house = Make(2101);
     house->first_fader = fader_Alloc();

@@ -127,12 +127,14 @@ static void Describe(VexaNPProtocol* protocol) {
     protocol->session = {.name = session.name.substr(0, NP_NAME - 1),
                          .hasPassword = !session.password.empty(),
                          .numbers = {static_cast<int32_t>(net_ComputeServerFlags())},
+                         .players = protocol->session.players,
                          .maxPlayers = session.max_players,
                          .texts = {lobby_Client.game_server_id, net_Manager.join_info.expansion}};
     protocol->publishLocale = net_Manager.game_type == NET_ONLINE && lobby_Gate.extended_metrics;
 }
 
 static void Advertise(VexaNPProtocol* protocol) {
+    protocol->session.players = 0;
     Describe(protocol);
     protocol->answersJunction = net_Manager.game_type == NET_ONLINE;
     if (protocol->answersJunction) protocol->NewInstanceId();

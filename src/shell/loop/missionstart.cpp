@@ -75,7 +75,7 @@ static void ResetSession(int restart) {
     game_Session.saveLoadPending = loads;
     game_TickCount = game_WorldTicks = game_StepTicks = 0;
     game_Flags &= ~(GAME_PAUSED | GAME_PAUSE_STEP | GAME_FROZEN);
-    game_Session.timeLeft = game_Match.time_limit ? game_Match.time_limit * TICKS_PER_MINUTE : NO_TIME_LIMIT;
+    game_Session.timeLeft = game_GetTimeLimit();
     game_Session.blackFrames = BLACK_FRAMES;
     main_ClearMissionErrors();
     hud_ClearMessages();

@@ -91,10 +91,12 @@ static std::string WinnerLine() {
 std::vector<ResultLine> overlay_GetResultLines() {
     constexpr int STEP = 32;
     std::string headline = Headline();
-    std::vector<ResultLine> lines = {{300, headline.empty() ? hud_Text("STROVER1", "!Mission Completed") : headline}};
+    bool failed = IsCoop() && result.winner != 1;
+    if (headline.empty()) headline = failed ? hud_Text("STROVER2") : hud_Text("STROVER1", "!Mission Completed");
+    std::vector<ResultLine> lines = {{300, headline}};
     int y = 350;
     auto add = [&](const std::string& text) { lines.push_back({std::exchange(y, y + STEP), text}); };
-    if (std::string winner = WinnerLine(); !winner.empty()) add(winner);
+    if (std::string winner = WinnerLine(); !winner.empty() && winner != headline) add(winner);
     y += STEP;
     if (!IsCoop()) {
         for (int n = 0; n < (game_IsTeamGame() ? 2 : 3); ++n) {
@@ -104,7 +106,8 @@ std::vector<ResultLine> overlay_GetResultLines() {
         }
         y += STEP;
     }
-    int seconds = std::max(game_Session.timeLeft, 0) / TICKS_PER_SECOND;
+    if (game_Session.timeLeft == NO_TIME_LIMIT) return lines;
+    int seconds = game_Session.timeLeft / TICKS_PER_SECOND;
     add(text_Format("%s : %d:%02d:%02d", hud_Text("STROVER_GAMETIME", "!Game time"), seconds / 3600, seconds / 60 % 60,
                     seconds % 60));
     return lines;

@@ -117,7 +117,7 @@ void client_OnGameSettings(const GameSettingsMessage& settings) {
     game_Options.freeSniperZoom = rules.mp_allowsniperscopezoom;
     game_Start.gameType = settings.game_type;
     game_Start.difficulty = std::min<int>(settings.difficulty, 2);
-    game_Session.timeLeft = rules.time_limit ? rules.time_limit * TICKS_PER_MINUTE : -1;
+    game_Session.timeLeft = game_GetTimeLimit();
     client_State.server_flags = settings.server_flags;
     TakeClock(settings.environment);
 }

@@ -91,7 +91,7 @@ static bool SetNumber(const NumberSetting& setting, const std::string& value) {
     int now = cfg_Settings.*setting.member;
     if (!savedOnly) game_Match.*setting.member = now;
     if (setting.member == &MatchRules::changeteam) SetRule(RULE_MAY_CHANGE_TEAM, now != 0);
-    if (setting.member == &MatchRules::time_limit) game_Session.timeLeft = now ? now * TICKS_PER_MINUTE : -1;
+    if (setting.member == &MatchRules::time_limit) game_Session.timeLeft = game_GetTimeLimit();
     return true;
 }
 
