@@ -14,6 +14,7 @@
 #include "server/fire/shots.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
+#include "world/models/animmap.h"
 #include "world/models/animstates.h"
 #include "world/models/models.h"
 #include "world/objects/classes/classes.h"
@@ -206,6 +207,44 @@ TEST_F(Together, AGuestIsPutBesideACarDrivesItAndTakesTheHostAlong) {
     EXPECT_EQ(MountOf(*host, guests), DCB_NONE);
     EXPECT_EQ(MountOf(*guest, guests), DCB_NONE);
     EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 0.25);
+}
+
+// His host puts him beside the vehicle as he falls, and that must not stand him up again.
+TEST_F(Together, AGuestWhoIsKilledInASeatFallsInHisOwnViewToo) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    DcbHandle car = FindCar(*host);
+    ASSERT_NE(car, DCB_NONE);
+    auto fall = [](DcbHandle who) { return dcb_AsPerson(dcb_FromHandle(who))->body_channel->state; };
+    for (int row : {0, 1, 2}) {   // the wheel, the gun, and beside the driver
+        SCOPED_TRACE(row);
+        DcbHandle seat = host->Ask(
+            [](DcbHandle who, DcbHandle what, int at) {
+                DCB* objects[SEATS_LISTED];
+                int slots[SEATS_LISTED];
+                if (at >= dcb_FindSeatVehicle(objects, slots, dcb_FromHandle(what))) return DCB_NONE;
+                return dcb_BoardSeat(who, dcb_HandleOf(objects[at]), slots[at]) ? dcb_HandleOf(objects[at]) : DCB_NONE;
+            },
+            guests, car, row);
+        ASSERT_NE(seat, DCB_NONE);
+        party.Tick(31);
+        ASSERT_EQ(MountOf(*guest, guests), seat);
+        host->Ask(
+            [](DcbHandle who) {
+                PersonDcb* player = dcb_AsPerson(dcb_FromHandle(who));
+                player->invulnerable = 0;
+                person_Hurt(player, 10000, ANIM_DEATH_BULLET);
+            },
+            guests);
+        party.Tick(62);
+        EXPECT_EQ(MountOf(*guest, guests), DCB_NONE);
+        EXPECT_EQ(host->Ask(fall, guests), ANIM_DEATH_BULLET);
+        EXPECT_EQ(guest->Ask(fall, guests), ANIM_DEATH_BULLET);
+        EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 0.25);
+        ASSERT_TRUE(party.Until([&] {
+            guest->Press(ACTION_RESPAWN);
+            return !Look(*guest, guests).dead && !Look(*host, guests).dead;
+        }));
+    }
 }
 
 TEST_F(Together, AGuestOpensADoorForBoth) {

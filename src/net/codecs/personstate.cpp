@@ -157,7 +157,7 @@ void TakePlace(const PersonState& state, PersonDcb* person) {
     report.velocity = {};
     person_TakeReport(person, report);
     person_JumpToReport(person);
-    sim_ResetMotionState(person);
+    if (!(person->flags & DCB_DEAD)) sim_ResetMotionState(person);   // who died in a seat is put beside it, and falls
 }
 
 void Apply(const PersonState& state, PersonDcb* person) {
