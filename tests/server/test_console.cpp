@@ -1,6 +1,7 @@
 // The administration console against clients that speak its protocol, and others that do not.
 #include "core/files/files.h"
 #include "game/game.h"
+#include "game/gametypes.h"
 #include "game/state.h"
 #include "server/admin/console/commands.h"
 #include "server/admin/console/console.h"
@@ -183,6 +184,7 @@ static void InGame(void (*run)()) {
     ProgramState state{"Game Loop", nullptr, [] { return commands(), 1; }};   // they ask for the state's name
     state_Run(&state);
     cfg_Settings = {};
+    game_Start.gameType = GAMETYPE_SINGLE;
     server_MissionCycleReset();
 }
 static std::string Give(const std::string& line) {
@@ -195,6 +197,7 @@ TEST(ConsoleCommands, ChangeTheRunningMatchAndTheNext) {
     InGame([] {
         EXPECT_EQ(Give("SET FriendlyFire 0"), "OK - Setting Changed.|");
         EXPECT_TRUE(game_Match.mpattrib & RULE_NO_FRIENDLY_FIRE);
+        game_Start.gameType = GAMETYPE_DM;   // others end by their events alone
         EXPECT_EQ(Give("set gametime 7"), "OK - Setting Changed.|");
         EXPECT_EQ(game_Session.timeLeft, 7 * TICKS_PER_MINUTE);
         Give("SET AutoBalanceOnRecycle 3");
