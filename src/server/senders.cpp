@@ -59,12 +59,14 @@ void server_NoteNewObject(const DCB* object) {
 
 // Scripts may repeat it every second, so only the last time counts.
 void server_NoteAction(ScriptMessage action) {
+    constexpr size_t ACTIONS_KEPT = 1000;   // he may stay connected and never finish
     ByteWriter writer;
     net_WriteMessage(&writer, action);
     Bytes body = writer.Release();
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!StillLoads(slot)) continue;
         std::erase(slot.missed_actions, body);
+        if (slot.missed_actions.size() == ACTIONS_KEPT) slot.missed_actions.erase(slot.missed_actions.begin());
         slot.missed_actions.push_back(body);
     }
 }

@@ -1,13 +1,16 @@
 // Openings and end screens in the whole game, left by key.
 #include "cine/player.h"
+#include "combat/wounds/death.h"
 #include "core/input/keyboard.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/input/input.h"
 #include "missions/save/save.h"
 #include "server/rules/gameover.h"
+#include "server/rules/missionscore.h"
 #include "support/game.h"
 #include "world/objects/dcb/persondcb.h"
+#include "world/objects/dcb/pools.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -61,6 +64,18 @@ TEST(EndScreens, EscapeLeavesTheEpilog) {
     Type(KEY_ESCAPE);
     game.Play(1);
     EXPECT_EQ(game_ExitReason, EXIT_LEFT);
+}
+
+TEST(EndScreens, NobodyOfTheWinningSideDiesBehindTheEpilog) {
+    PlayedGame game("tarn1.bms", 0, 0);
+    game.Play(10);
+    server_GameOver(1);
+    game.Play(20);
+    for (PersonDcb& person : dcb_People())
+        if (person.item) person_Hurt(&person, 10000, 0);
+    EXPECT_EQ(stats_TeamLosses(1), 0);
+    for (const PersonDcb& person : dcb_People())
+        EXPECT_EQ((person.flags & DCB_DEAD) != 0, person.item && person.team != 1) << person.name;
 }
 
 TEST(EndScreens, ADigitLoadsASavedGame) {

@@ -16,6 +16,7 @@
 #include "net/session/send.h"
 #include "server/cycle.h"
 #include "server/fire/clock.h"
+#include "server/life/respawn.h"
 #include "server/rules/teams.h"
 #include "server/rules/winrules.h"
 #include "server/server.h"
@@ -24,6 +25,7 @@
 #include "server/stats/records.h"
 #include "server/talk/report.h"
 #include "world/objects/dcb/persondcb.h"
+#include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
 
@@ -86,7 +88,14 @@ static void Tell(ServerPlayerSlot* slot, const Ranking& ranked) {
 
 void server_TellGameOver(ServerPlayerSlot* slot) { Tell(slot, server_RankPlayers()); }
 
+// The fight goes on behind the ending's pictures, but who has won no longer dies in it.
+static void ProtectWinners() {
+    for (PersonDcb& person : dcb_People())
+        if (person.team == PLAYERS_SIDE) person.invulnerable = PROTECTED_FOR_GOOD;
+}
+
 static void EndMission(bool won) {
+    if (won) ProtectWinners();
     err_Log(text_Format("Mission %s in tick %i", won ? "won" : "lost", game_TickCount));
     Music_PostEvent(won ? MUSIC_EVENT_WON : MUSIC_EVENT_LOST);
     ffb_Reset();
