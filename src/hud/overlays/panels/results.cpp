@@ -91,8 +91,7 @@ static std::string WinnerLine() {
 std::vector<ResultLine> overlay_GetResultLines() {
     constexpr int STEP = 32;
     std::string headline = Headline();
-    bool failed = IsCoop() && result.winner != 1;
-    if (headline.empty()) headline = failed ? hud_Text("STROVER2") : hud_Text("STROVER1", "!Mission Completed");
+    if (headline.empty()) headline = IsCoop() ? hud_Text("STROVER2") : hud_Text("STROVER1", "!Mission Completed");
     std::vector<ResultLine> lines = {{300, headline}};
     int y = 350;
     auto add = [&](const std::string& text) { lines.push_back({std::exchange(y, y + STEP), text}); };

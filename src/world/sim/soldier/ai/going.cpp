@@ -13,6 +13,7 @@
 #include <cstdlib>
 
 static constexpr Fixed REACHED = FIXED_ONE;   // a corner of a path
+static constexpr int LAST_TRY = 4;            // thoughts without getting on, before he looks for another path
 
 void soldier_Halt(PersonDcb* p) { p->control &= ~(CONTROL_MOVE | CONTROL_DIRECTION | CONTROL_JUMP); }
 
@@ -51,7 +52,7 @@ static void KeepPath(const PersonDcb& p, Mind* mind, FixedVec goal) {
     FixedVec at = p.pose.position, moved = at - mind->last_place, goalMoved = goal - mind->path_goal;
     mind->stuck = math_Length2D(moved.x, moved.y) < 0x2000 && p.control & CONTROL_MOVE ? mind->stuck + 1 : 0;
     mind->last_place = at;
-    if (math_Length2D(goalMoved.x, goalMoved.y) > 2 * FIXED_ONE || mind->stuck > 4) {
+    if (math_Length2D(goalMoved.x, goalMoved.y) > 2 * FIXED_ONE || mind->stuck > LAST_TRY) {
         mind->stuck = 0;
         mind->path_goal = goal;
         mind->path_at = 0;
@@ -118,7 +119,7 @@ static void FollowLeader(PersonDcb* p, Mind* mind) {
     if (math_Length2D(way.x, way.y) > hull + LEFT_BEHIND) mind->at_leader = false;
     if (!mind->at_leader) mind->at_leader = soldier_GoTo(p, mind, leader->pose.position, hull + BESIDE);
     // Where the leader has jumped down from stairs or over a wall, no path leads on.
-    if (mind->stuck == 4 && math_Length2D(way.x, way.y) > hull + LOST) p->control |= CONTROL_JUMP;
+    if (mind->stuck == LAST_TRY && math_Length2D(way.x, way.y) > hull + LOST) p->control |= CONTROL_JUMP;
     if (!mind->at_leader) return;
     soldier_Halt(p);
     if (!person) wac_Use(p);
