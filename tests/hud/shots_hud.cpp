@@ -133,6 +133,8 @@ Picture SavedGames(int width, int height) {
 SHOT(hud_day_640) { return ByDay(640, 480); }
 SHOT(hud_day_1024) { return ByDay(1024, 768); }
 SHOT(hud_day_1920) { return ByDay(1920, 1080); }
+SHOT(hud_day_1280) { return ByDay(1280, 720); }
+SHOT(hud_day_3840) { return ByDay(3840, 2160); }
 SHOT(hud_night_640) { return ByNight(640, 480); }
 SHOT(hud_night_1024) { return ByNight(1024, 768); }
 SHOT(hud_night_1920) { return ByNight(1920, 1080); }

@@ -380,9 +380,9 @@ TEST_F(HudDisplay, RestartsAndDisplayModesLeakNothing) {
 // Its list of errors loads the game's fonts anew, while the HUD may still draw with the old plain one.
 TEST_F(HudDisplay, AnAbortedLoadFreesNoFontTwice) {
     hud_Layout.font_low = hud_Layout.font_high = "gone.fnt";
-    hud_SelectFont(scr_Main.width);
+    hud_SelectFont(scr_Main.width, scr_Main.height);
     EXPECT_EQ(hud_Font.font, text_Fonts.plain.font);
-    text_LoadFonts(scr_Main.width);
+    text_LoadFonts(scr_Main.width, scr_Main.height);
     int fonts = Ghw::CountObjects(KIND_FONT);
     hud_FreeFont();
     EXPECT_EQ(Ghw::CountObjects(KIND_FONT), fonts);

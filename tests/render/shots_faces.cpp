@@ -14,7 +14,7 @@ SHOT(faces_expressions) {
     test_UseContent();
     scr_Main = {5 * FACE, 2 * FACE, 0, 0, 0, 0};
     scr_ResetClip(&scr_Main);
-    text_LoadFonts(1024);
+    text_LoadFonts(1024, 768);
     GrmMesh mesh;
     grm_Load(&mesh, "soldier.grm");
     grm_LoadMedia(&mesh);

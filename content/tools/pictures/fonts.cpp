@@ -14,6 +14,22 @@ static void StrengthenRim(FontPages* font) {
         }
 }
 
+// One pixel more all around, for fonts that are twice as fine.
+static void WidenRim(FontPages* font) {
+    constexpr int EDGE = FONT_PAGE_EDGE;
+    for (FontPage& page : font->pages) {
+        const FontPage before = page;
+        for (int y = 1; y + 1 < EDGE; ++y)
+            for (int x = 1; x + 1 < EDGE; ++x) {
+                size_t at = static_cast<size_t>(y * EDGE + x);
+                uint32_t own = before[at] >> 24, widest = own;
+                for (size_t near : {at - EDGE, at - 1, at + 1, at + EDGE})
+                    widest = std::max(widest, before[near] >> 24);
+                if (widest) page[at] = widest << 24 | (before[at] & 255) * own / widest * 0x010101;
+            }
+    }
+}
+
 // Each glyph to three quarters of its width, for a screen of 16:9 that stretches it by a third more than in height.
 static void Narrow(FontPages* font) {
     constexpr int EDGE = FONT_PAGE_EDGE;
@@ -59,6 +75,7 @@ void make_Fonts(const MakeSource& source, MakeContent* content) {
                             &font))
             make_Fail(source, number, "no font file for %s; scripts/install.sh installs them", face.c_str());
         if (edged) StrengthenRim(&font);
+        if (edged && screenWidth > 800) WidenRim(&font);
         if (narrow) Narrow(&font);
         font.scaleFactor = 800.0f / static_cast<float>(screenWidth);
         content->Add(source, file, font_WriteFNT0(font));

@@ -1,5 +1,6 @@
 #include "gfx/text/gamefonts.h"
 #include "core/log/log.h"
+#include <algorithm>
 
 GameFonts text_Fonts;
 
@@ -8,12 +9,23 @@ void text_FreeFonts() {
         font_Free(font);
 }
 
-void text_LoadFonts(int screenWidth) {
-    constexpr uint32_t UNSCALED = 0x10000;
+float text_ScaleFor(int screenWidth, int screenHeight) {
+    float width = static_cast<float>(screenWidth), height = static_cast<float>(screenHeight);
+    return std::max(std::min(width / 1280, height / 720), 1.0f);
+}
+
+bool text_LoadScaledFont(std::string_view name, FontHandle* handle, float scale) {
+    auto fixed = static_cast<uint32_t>(scale * 0x10000);
+    std::string fine = std::string(name.substr(0, name.rfind('.'))) + "x2.fnt";
+    return (scale > 1 && font_Load(fine, handle, fixed)) || font_Load(name, handle, fixed);
+}
+
+void text_LoadFonts(int screenWidth, int screenHeight) {
     text_FreeFonts();
     int points = screenWidth <= 640 ? 12 : screenWidth <= 800 ? 14 : 16;
-    font_Load(text_Format("Arial%i.fnt", points), &text_Fonts.plain, UNSCALED);
-    font_Load(text_Format("Arial%ib.fnt", points), &text_Fonts.bold, UNSCALED);
-    font_Load("Impac22b.fnt", &text_Fonts.title, UNSCALED);
-    font_Load("Impac38b.fnt", &text_Fonts.banner, UNSCALED);
+    float scale = text_ScaleFor(screenWidth, screenHeight);
+    text_LoadScaledFont(text_Format("Arial%i.fnt", points), &text_Fonts.plain, scale);
+    text_LoadScaledFont(text_Format("Arial%ib.fnt", points), &text_Fonts.bold, scale);
+    text_LoadScaledFont("Impac22b.fnt", &text_Fonts.title, scale);
+    text_LoadScaledFont("Impac38b.fnt", &text_Fonts.banner, scale);
 }

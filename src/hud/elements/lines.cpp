@@ -179,8 +179,8 @@ static std::string WaypointLine(const DCB* waypoint) {
 }
 
 void hud_DrawWaypointInfo() {
-    constexpr int GAP = 4;   // pixels
     if (!s.waypoint) return;
+    int gap = static_cast<int>(hud_SignPixels(4));
     const FontHandle& font = text_Fonts.plain;
     const HudTextPlace& place = layout.waypoint;
     std::string metres = std::to_string(hud_MetresBetween(s.pose.position, s.waypoint->pose.position));
@@ -189,11 +189,11 @@ void hud_DrawWaypointInfo() {
     int width = font_TextWidth(metres.c_str(), font), lineWidth = font_TextWidth(line.c_str(), font);
 
     // The number's box stands left of the line. By the alignment x is the box's beginning, the line's, or its end.
-    int lineLeft = place.align == ALIGN_LEFT ? x + width + 3 * GAP : place.align == ALIGN_RIGHT ? x - lineWidth : x;
-    int numberRight = lineLeft - 2 * GAP;
+    int lineLeft = place.align == ALIGN_LEFT ? x + width + 3 * gap : place.align == ALIGN_RIGHT ? x - lineWidth : x;
+    int numberRight = lineLeft - 2 * gap;
     font_DrawText(font, lineLeft, y, line.c_str(), hud_GetTextColour());
     if (!place.hide)
-        hud_DrawOutline({numberRight - width - GAP, y - 2, numberRight + GAP, y + font_CharHeight('0', font) - 1},
+        hud_DrawOutline({numberRight - width - gap, y - 2, numberRight + gap, y + font_CharHeight('0', font) - 1},
                         hud_GetTextColour());
     font_DrawTextRight(font, numberRight, y, metres.c_str(), hud_GetTextColour());
 }

@@ -21,7 +21,7 @@ static bool IsTracked(const DCB* object) {
 static void DrawFixedBlip(const MapBlip& blip, int alpha) {
     constexpr uint32_t YELLOW = 0xFFFFFF00;
     if (blip.kind != BLIP_PULSING_RING && blip.kind != BLIP_IMPACT_RING)
-        return hud_DrawMapIcon(blip.position, /*turn=*/0, alpha, blip.colour, blip.kind, /*halfSize=*/6);
+        return hud_DrawMapIcon(blip.position, /*turn=*/0, alpha, blip.colour, blip.kind, hud_SignPixels(6));
     uint32_t colour = hud_Pulse(blip.colour, game_TickCount);
     hud_DrawMapDot(blip.position, blip.radius, colour, /*fill=*/0, /*leastRadius=*/4);
     if (blip.kind == BLIP_PULSING_RING) return hud_DrawMapDot(blip.position, 0, colour, colour, /*leastRadius=*/1);
@@ -70,9 +70,9 @@ void blip_DrawAll(int alpha) {
 // --- Players
 
 static void DrawName(const DCB* person, const std::string& name) {
-    constexpr float BELOW = 7;   // pixels
+    float below = hud_SignPixels(7);
     GhwPointF at = hud_MapPointOfObject(person);
-    hud_DrawMapText({at.x, at.y + BELOW}, name, COLOUR_WHITE);
+    hud_DrawMapText({at.x, at.y + below}, name, COLOUR_WHITE);
 }
 
 static void DrawLivingPlayer(const PersonDcb* person, uint32_t colour, int alpha) {
@@ -85,7 +85,8 @@ static void DrawLivingPlayer(const PersonDcb* person, uint32_t colour, int alpha
         hud_DrawMapObjectIcon(person, turn, alpha, colour, BLIP_WANTS_RIDE);
     } else if (charattr_HasAttribute(person->character_class, CHARATTR_MEDIC)) {
         auto [x, y] = hud_MapPointOfObject(person);
-        hud_DrawMarkBox({x - 4.5f, y - 4.5f, x + 4.5f, y + 4.5f}, hud_Map.masked ? MARK_DEPTH_TESTED : MARK_OVER_ALL,
+        float half = hud_SignPixels(4.5f);
+        hud_DrawMarkBox({x - half, y - half, x + half, y + half}, hud_Map.masked ? MARK_DEPTH_TESTED : MARK_OVER_ALL,
                         alpha);
     } else {
         hud_DrawMapObjectIcon(person, turn, alpha, colour, BLIP_PERSON);

@@ -52,7 +52,7 @@ template <typename Draw> static void ForSquares(Fixed centre, Fixed start, float
 }
 
 void hud_DrawMapGrid(FixedVec centre, int lineAlpha, int labelAlpha) {
-    constexpr float MARGIN = 3, ROW_MARGIN = 12;   // pixels
+    float margin = hud_SignPixels(3), rowMargin = hud_SignPixels(12);
     const GhwRectF& box = hud_Map.box;
     float across = (box.right - box.left) / 2, down = (box.bottom - box.top) / 2;
     uint32_t line = hud_WithAlpha(GRID_COLOUR, lineAlpha), label = hud_WithAlpha(GRID_COLOUR, labelAlpha);
@@ -68,14 +68,14 @@ void hud_DrawMapGrid(FixedVec centre, int lineAlpha, int labelAlpha) {
     });
     ForSquares(centre.x, corner.x, across, [&](Fixed x) {
         Fixed middle = x + SQUARE / 2;
-        hud_DrawMapText({column(middle), box.top + MARGIN}, hud_FormatGridColumn(middle - corner.x), label,
+        hud_DrawMapText({column(middle), box.top + margin}, hud_FormatGridColumn(middle - corner.x), label,
                         text_Fonts.bold);
     });
     ForSquares(centre.y, corner.y, down, [&](Fixed y) {
         Fixed middle = y + SQUARE / 2;
-        hud_DrawMapText({box.left + ROW_MARGIN, row(middle) - halfText}, std::to_string(RowOf(middle)), label,
+        hud_DrawMapText({box.left + rowMargin, row(middle) - halfText}, std::to_string(RowOf(middle)), label,
                         text_Fonts.bold);
     });
-    hud_DrawMapText({box.right - 50, box.bottom - 25}, hud_FormatGridReference(centre), hud_Opaque(GRID_COLOUR),
-                    text_Fonts.bold);
+    hud_DrawMapText({box.right - hud_SignPixels(50), box.bottom - hud_SignPixels(25)}, hud_FormatGridReference(centre),
+                    hud_Opaque(GRID_COLOUR), text_Fonts.bold);
 }

@@ -16,7 +16,7 @@
 
 static constexpr uint32_t GREY = 0xFF707070, GUN_COLOUR = 0xFF907000, SUPPLY_COLOUR = 0xFF808000;
 static constexpr uint32_t FLASHING_TEAM_1 = 0xFF204080, FLASHING_TEAM_2 = 0xFF802020;
-static constexpr float LEAST_HALF_SIZE = 6;   // pixels
+static constexpr float LEAST_HALF_SIZE = 6;   // for hud_SignPixels, as all least sizes here
 
 static uint32_t WithAlpha(uint32_t colour, int alpha) { return hud_WithAlpha(colour, alpha ? alpha : 255); }
 static uint32_t Halved(uint32_t colour) { return colour >> 1 & 0x7F7F7F7F; }
@@ -40,7 +40,7 @@ Angle hud_MapTurnOf(const DCB* object) { return hud_Map.rotation - sim_GetDrawPo
 
 void hud_DrawMapDot(FixedVec position, Fixed radius, uint32_t colour, uint32_t fill, float leastRadius) {
     GhwPointF at = hud_MapPoint(position);
-    float pixels = std::max(polytrn_MapDistance(radius), leastRadius);
+    float pixels = std::max(polytrn_MapDistance(radius), hud_SignPixels(leastRadius));
     if (hud_IsOnMap(at, pixels + 1)) hud_AddMapRing(at, pixels, hud_Opaque(colour), fill);
 }
 
@@ -52,7 +52,7 @@ void hud_DrawMapZoneDot(const DCB* zone) {
 }
 
 void hud_DrawMapIcon(FixedVec position, Angle turn, int alpha, uint32_t colour, int frame, float halfSize) {
-    if (halfSize == 0) halfSize = std::max(Metres(10), LEAST_HALF_SIZE);
+    if (halfSize == 0) halfSize = std::max(Metres(10), hud_SignPixels(LEAST_HALF_SIZE));
     GhwPointF at = hud_MapPoint(position);
     if (hud_IsOnMap(at, 2 * halfSize)) hud_AddMapIcon(at, halfSize, halfSize, turn, WithAlpha(colour, alpha), frame);
 }
@@ -177,8 +177,9 @@ void hud_DrawMapObjectIcon(const DCB* object, Angle turn, int alpha, uint32_t co
     if (object->item->attrib & ITEM_CHANGE_TEAM) ShapeTakeoverPoint(object, &icon);
 
     float larger = icon.frame == BLIP_LARGE ? 1.2f : 1;
-    float halfWidth = std::max(icon.half_width * larger, icon.least);
-    float halfDepth = std::max(icon.half_depth * larger, icon.least);
+    float least = hud_SignPixels(icon.least);
+    float halfWidth = std::max(icon.half_width * larger, least);
+    float halfDepth = std::max(icon.half_depth * larger, least);
     if (hud_IsOnMap(at, halfWidth + halfDepth) && !IsFlashedOff(icon))
         hud_AddMapIcon(at, halfWidth, halfDepth, icon.turn, WithAlpha(icon.colour, alpha), icon.frame);
 }

@@ -23,9 +23,9 @@
 
 static constexpr uint32_t GROUND_COLOUR = 0x606060, NAME_COLOUR = 0x9F9F9F;
 static constexpr float METRES_ACROSS = 65536.0f / 200;   // at a range of 1.0
-static constexpr float NAME_BELOW = 10;                  // pixels
 
 static float F(int value) { return static_cast<float>(value); }
+static float NameBelow() { return hud_SignPixels(10); }
 
 // --- The ground and its mask
 
@@ -105,24 +105,24 @@ static void DrawPointLetter(const DCB* point, uint32_t colour) {
 
 static void DrawName(const DCB* object, const std::string& name, int alpha) {
     GhwPointF at = hud_MapPoint(object->pose.position);
-    hud_DrawMapText({at.x, at.y + NAME_BELOW}, name, hud_WithAlpha(NAME_COLOUR, alpha), text_Fonts.bold);
+    hud_DrawMapText({at.x, at.y + NameBelow()}, name, hud_WithAlpha(NAME_COLOUR, alpha), text_Fonts.bold);
 }
 
 // --- The layers
 
-static constexpr int MARK_HALF_SIZE = 6;   // pixels
+static int MarkHalfSize() { return static_cast<int>(hud_SignPixels(6)); }
 
 ScreenRect hud_GetMapMarkLabel(const MarkerDcb& mark) {
     GhwPointF at = hud_MapPoint(mark.pose.position);
     int x = static_cast<int>(at.x), y = static_cast<int>(at.y);
     int width = font_TextWidth(mark.name, text_Fonts.bold);
-    return {x, y, x + MARK_HALF_SIZE + width, y + font_CharHeight('A', text_Fonts.bold)};
+    return {x, y, x + MarkHalfSize() + width, y + font_CharHeight('A', text_Fonts.bold)};
 }
 
 // Team mates have written the names.
 static void DrawMarkName(const MarkerDcb& mark, int alpha) {
     ScreenRect at = hud_GetMapMarkLabel(mark);
-    font_DrawTextAlpha(text_Fonts.bold, at.left + MARK_HALF_SIZE, at.top, mark.name, hud_WithAlpha(COLOUR_WHITE, alpha),
+    font_DrawTextAlpha(text_Fonts.bold, at.left + MarkHalfSize(), at.top, mark.name, hud_WithAlpha(COLOUR_WHITE, alpha),
                        FONT_TAGS_OFF);
 }
 
@@ -137,7 +137,7 @@ static void DrawMarkers(const MapViewRequest& r) {
     for (const MarkerDcb& mark : dcb_Waypoints())
         if (mark.item && (r.flags & LAYER_MARKS))
             hud_DrawMapIcon(mark.pose.position, /*turn=*/0, r.label_alpha, PICTURE_WHITE, BLIP_WAYPOINT,
-                            MARK_HALF_SIZE);
+                            F(MarkHalfSize()));
     hud_FlushMapBatch();
     for (const MarkerDcb& mark : dcb_Waypoints())
         if (mark.item && (r.flags & LAYER_MARK_NAMES)) DrawMarkName(mark, r.label_alpha);
@@ -282,8 +282,8 @@ static void DrawSpawnQueue(const DCB* point, uint32_t colour) {
     float line = F(font_CharHeight('0', text_Fonts.plain));
     for (const ClientSpawnGroup& group : client_State.spawn_groups) {
         if (group.point != point) continue;
-        if (group.wait) hud_DrawMapText({at.x, at.y - NAME_BELOW - line}, std::to_string(group.wait), colour);
-        hud_DrawMapText({at.x, at.y + NAME_BELOW}, text_Format("%d/%d", group.waiting, SPAWN_GROUP_MOST), colour);
+        if (group.wait) hud_DrawMapText({at.x, at.y - NameBelow() - line}, std::to_string(group.wait), colour);
+        hud_DrawMapText({at.x, at.y + NameBelow()}, text_Format("%d/%d", group.waiting, SPAWN_GROUP_MOST), colour);
     }
 }
 

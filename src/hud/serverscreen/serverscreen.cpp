@@ -190,7 +190,7 @@ void server_DrawScreen() {
     if (rests && !mainmenu_IsInGameMenuUp()) return;
     screen.drawn = now;
 
-    hud_LoadFonts(scr_Main.width);
+    hud_LoadFonts(scr_Main.width, scr_Main.height);
     Ghw::ResetStateCache();
     if (Ghw::BeginScene() != 0) return;
     gsys_ResetFog();

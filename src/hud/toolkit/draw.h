@@ -38,6 +38,8 @@ HudPoint hud_ToPixels(HudPoint place);
 HudPoint hud_ToVirtual(HudPoint pixel);
 ScreenRect hud_ToPixels(ScreenRect rect);
 inline float hud_UnitsToPixels(float units) { return units * static_cast<float>(scr_Main.height) / HUD_HEIGHT; }
+// Of signs that go with texts: so many pixels up to a screen of 1280 x 720, and more on larger ones, as the fonts.
+inline float hud_SignPixels(float pixels) { return pixels * text_ScaleFor(scr_Main.width, scr_Main.height); }
 
 // --- On the virtual screen
 

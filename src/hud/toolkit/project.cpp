@@ -63,11 +63,11 @@ static void DrawFlagHead(const HudWorldMarker& m, HudPoint stemTop, int unit) {
 }
 
 bool hud_DrawWorldMarker(const HudWorldMarker& m) {
-    constexpr int PLAIN_UNIT = 20;   // pixels
+    int plainUnit = static_cast<int>(hud_SignPixels(20));
     HudProjection foot = hud_ProjectToScreen(m.position);
     if (foot.edges) return false;
     auto [x, y] = foot.pixel;
-    int unscaled = m.top_label.empty() ? PLAIN_UNIT : font_CharHeight(static_cast<uint8_t>(m.top_label[0]), hud_Font);
+    int unscaled = m.top_label.empty() ? plainUnit : font_CharHeight(static_cast<uint8_t>(m.top_label[0]), hud_Font);
     int unit = static_cast<int>(static_cast<float>(unscaled) * m.scale);
     scr_DrawLineAlpha(scr_Main, x, y, x, y - unit, m.colour, static_cast<int>(m.colour >> 24));
 

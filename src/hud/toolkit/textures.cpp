@@ -195,27 +195,29 @@ void hud_ReloadCrosshair() {
 
 // --- The font
 
-static int fontsWidth;   // of the screen that they were loaded for; 0: none
+static int fontsWidth, fontsHeight;   // of the screen that they were loaded for; 0: none
 
 // Ours to free. Without one hud_Font is the game's plain font, which others free and load anew.
 static FontHandle layoutFont;
 
-void hud_LoadFonts(int screenWidth) {
-    if (screenWidth == fontsWidth) return;
+void hud_LoadFonts(int screenWidth, int screenHeight) {
+    if (screenWidth == fontsWidth && screenHeight == fontsHeight) return;
     hud_FreeFont();
-    text_LoadFonts(screenWidth);
-    hud_SelectFont(screenWidth);
+    text_LoadFonts(screenWidth, screenHeight);
+    hud_SelectFont(screenWidth, screenHeight);
     fontsWidth = screenWidth;
+    fontsHeight = screenHeight;
 }
 
-void hud_SelectFont(int screenWidth) {
+void hud_SelectFont(int screenWidth, int screenHeight) {
     hud_FreeFont();
     const std::string& name = screenWidth <= LOW_FONT_WIDTH ? hud_Layout.font_low : hud_Layout.font_high;
-    hud_Font = !name.empty() && font_Load(name, &layoutFont, FIXED_ONE) ? layoutFont : text_Fonts.plain;
+    float scale = text_ScaleFor(screenWidth, screenHeight);
+    hud_Font = !name.empty() && text_LoadScaledFont(name, &layoutFont, scale) ? layoutFont : text_Fonts.plain;
 }
 
 void hud_FreeFont() {
     font_Free(&layoutFont);
     hud_Font = {};
-    fontsWidth = 0;
+    fontsWidth = fontsHeight = 0;
 }

@@ -28,8 +28,8 @@ void hud_FreeImages();      // all that was loaded
 void hud_ResetTextures();   // at mission end: forgets the models, and what was worked out of them
 
 // The game's four fonts and the HUD's, in the sizes for this screen; nothing when they are there already.
-void hud_LoadFonts(int screenWidth);
-void hud_SelectFont(int screenWidth);   // the layout's, else the game's plain one
+void hud_LoadFonts(int screenWidth, int screenHeight);
+void hud_SelectFont(int screenWidth, int screenHeight);   // the layout's, else the game's plain one
 void hud_FreeFont();
 
 void hud_ReloadCrosshair();   // the settings name another one

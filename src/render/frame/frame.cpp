@@ -312,7 +312,7 @@ static void WaitForGpu() {
 
 void render_DrawFrame() {
     if (Ghw::CheckDeviceLost() != 0 || !Ghw::GetDevice() || !player_Local || game_Session.saveLoadPending) return;
-    hud_LoadFonts(scr_Main.width);   // the display mode may have changed
+    hud_LoadFonts(scr_Main.width, scr_Main.height);   // the display mode may have changed
     RenderQueue::Reset();
     pool_Tick();
     Ghw::ResetStateCache();

@@ -91,8 +91,8 @@ static void DrawErrorList(const char* title, const std::vector<std::string>& lin
 }
 
 void _GraphicsManagerStd::ShowLoadingErrors(const char* title, const std::vector<std::string>& lines) {
-    if (!Ghw::GetDevice() || main_Switches.serveOnly) return;     // nobody sits before a server
-    if (!text_Fonts.plain.font) text_LoadFonts(scr_Main.width);   // the mission's end frees them
+    if (!Ghw::GetDevice() || main_Switches.serveOnly) return;                      // nobody sits before a server
+    if (!text_Fonts.plain.font) text_LoadFonts(scr_Main.width, scr_Main.height);   // the mission's end frees them
     key_FlushEvents();
     uint32_t start = time_TickMs();
     do {

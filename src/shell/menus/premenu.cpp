@@ -77,7 +77,7 @@ static void premenu_Enter() {
     stats_SendPingReport();   // what the list of games has measured
     join = {.start = time_TickMs()};
     Show(Text("PRE_JOININGSESSION"));
-    if (Ghw::GetDevice()) text_LoadFonts(scr_Main.width);
+    if (Ghw::GetDevice()) text_LoadFonts(scr_Main.width, scr_Main.height);
     GImageRecord picture;   // the same under which the mission will load
     if (ImportPCXFromPff32(&picture, "mnurelod.pcx") == 0) gfx_Manager.SetLoadingImage(picture);
     key_FlushEvents();

@@ -33,7 +33,7 @@ void main_ApplyVideoOptions() {
 void main_LoadMissionGraphics() {
     if (!Ghw::GetDevice()) return;
     Ghw::SetResetCallbacks(gfxmgr_PreResetGame, gfxmgr_PostResetGame);
-    hud_LoadFonts(scr_Main.width);
+    hud_LoadFonts(scr_Main.width, scr_Main.height);
     box_BuildTextures(box_Create("stdbox"), "border.tga", "boxtile.tga", "monogram.tga", false);
 
     gfx_Manager.CreateModules(52);

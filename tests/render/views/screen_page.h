@@ -13,7 +13,7 @@ struct ScreenPage : Page {
         scr_ResetClip(&scr_Main);
         math_Init();
         test_UseContent();
-        text_LoadFonts(width);
+        text_LoadFonts(width, height);
         render_LoadVignette();
     }
     ~ScreenPage() override {
