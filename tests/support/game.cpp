@@ -16,6 +16,7 @@
 #include "net/session/manager.h"
 #include "net/session/session.h"
 #include "platform/desktop/window.h"
+#include "platform/system/machine.h"
 #include "render/lights/lights.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
@@ -66,6 +67,7 @@ PlayedGame::PlayedGame(const std::string& mission, int width, int height, bool f
     game_DebugFlags |= DEBUG_IGNORE_PLAYERS;
     main_Switches = {};
     main_Switches.windowed = true;
+    game_Facts.physicalMB = machine_PhysicalMB();   // the first settings go by it
     if (width && !win_Sdl()) main_OpenWindow();
     cfg_Settings = settings;
     if (width) {

@@ -32,8 +32,7 @@ HardwareClass gfxmgr_ClassifyHardware() {
     h.shaders = has(CAPS_PIXEL_SHADERS) && has(CAPS_VERTEX_SHADERS);
     h.shaders2 = h.shaders && h.ps20;
     h.fixedOnly = !h.tnl && !h.shaders && !h.shaders2;
-    const char* name = Ghw::GetAdapterName(Ghw::device.adapter);
-    h.software = name && Ghw::IsSoftware(name);
+    h.software = Ghw::IsSoftware();
     return h;
 }
 

@@ -1,10 +1,14 @@
 #include "core/log/log.h"
 #include "gfx/ghw/device/device.h"
+#include "gfx/ghw/machine/adapter.h"
 #include "gfx/image/image.h"
 #include "gfx/image/tiledimage.h"
 #include "gfx/variants/variants.h"
 #include "render/optics/optics.h"
 #include "render/optics/record.h"
+#include "render/screen/screen.h"
+#include <algorithm>
+#include <bit>
 #include <utility>
 
 OpticsState optics;
@@ -13,15 +17,18 @@ void optics_Init() {
     GhwCaps caps{};
     Ghw::GetEffectiveCaps(&caps);
     optics.shaders = caps.flags & CAPS_PIXEL_SHADERS;
-    optics.width = 512;
-    optics.height = optics.shaders ? 512 : 256;
+    // A graphics card draws it as fine as the screen is.
+    bool card = optics.shaders && !Ghw::IsSoftware();
+    auto lines = static_cast<unsigned>(std::clamp(scr_Main.height, 512, 2048));
+    optics.width = card ? static_cast<int>(std::bit_ceil(lines)) : 512;
+    optics.height = optics.shaders ? optics.width : 256;
 }
 
 void optics_CreateTargets() {
     optics_DestroyTargets();
     if (!Ghw::GetDevice()) return;
     optics.picture = Ghw::CreateTarget(optics.width, optics.height);
-    optics.afterglow = Ghw::CreateTarget(optics.width / 2, optics.height / 2);
+    optics.afterglow = Ghw::CreateTarget(GLOW_WIDTH, optics.GlowHeight());
     optics.rim = Ghw::CreateTarget(64, 16);
     optics.picture->SetFlags(TEX_CLAMP);
     optics.afterglow->SetFlags(TEX_CLAMP);

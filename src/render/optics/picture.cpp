@@ -112,12 +112,12 @@ void DrawAfterglow(bool changed) {
     static constexpr float DIAGONAL[4][2] = {{-1, -1}, {1, -1}, {-1, 1}, {1, 1}},
                            STRAIGHT[4][2] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
     for (int pass = 0; pass < 2; ++pass) {
-        float step = 1.5f * static_cast<float>(pass + 1) / static_cast<float>(optics.width);
+        float step = 1.5f * static_cast<float>(pass + 1) / (2 * GLOW_WIDTH);
         GlowVertex v[4];
         for (int i = 0; i < 4; ++i) {
             auto s = static_cast<float>(i & 1), t = static_cast<float>(i >> 1);
-            v[i] = {s * static_cast<float>(optics.width / 2),
-                    t * static_cast<float>(optics.height / 2),
+            v[i] = {s * static_cast<float>(GLOW_WIDTH),
+                    t * static_cast<float>(optics.GlowHeight()),
                     0.5f,
                     0.5f,
                     0xFFFFFFFF,

@@ -8,7 +8,8 @@
 struct GImage;
 struct GTex2D;
 
-inline constexpr int OPTICS_SLOT = 1;   // of the texture slots: what the materials read
+inline constexpr int GLOW_WIDTH = 256;   // a glow is soft, however fine the picture is
+inline constexpr int OPTICS_SLOT = 1;    // of the texture slots: what the materials read
 
 struct OverlayPicture {
     GTex2D* texture = nullptr;
@@ -23,6 +24,7 @@ struct OpticsState {
     GMaterial *night = nullptr, *glow = nullptr, *add = nullptr, *ring = nullptr, *rimStrip = nullptr;
     OverlayPicture binoculars, binocularCross, goggles;
     GImage* scale = nullptr;   // a frame for each gain
+    int GlowHeight() const { return GLOW_WIDTH * height / width; }
     float Aspect() const { return static_cast<float>(width) / static_cast<float>(height); }
 };
 extern OpticsState optics;

@@ -80,8 +80,8 @@ TEST_F(GhwTest, VerticalBlanks) {
         int mode;
         bool windowed, vsync;
         int blanks, refresh;
-    } cases[] = {{0, false, true, 1, 0},  {0, false, false, 0, 0}, {2, false, false, 2, 60},
-                 {4, false, true, 4, 60}, {7, false, true, 0, 60}, {2, true, true, 0, 0}};
+    } cases[] = {{0, false, true, 1, 0},  {0, false, false, 0, 0}, {2, false, false, 2, 60}, {4, false, true, 4, 60},
+                 {7, false, true, 0, 60}, {2, true, true, 0, 0},   {0, true, true, 1, 0}};
     Ghw::Startup();
     for (auto& c : cases) {
         Ghw::device.presentMode = c.mode;

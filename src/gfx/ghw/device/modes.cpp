@@ -155,10 +155,9 @@ int Ghw::ChooseMode(const GhwModeRequest& request, GpuPresentation* p, GhwCombin
         p->quality = static_cast<int>(quality);
     }
 
-    if (request.windowed) return 0;   // a window presents at once
     if (device.presentMode == 0) {
-        p->verticalBlanks = request.vsync ? 1 : 0;
-    } else {
+        p->verticalBlanks = request.vsync ? 1 : 0;   // of a window, too: more frames than the screen shows only heat
+    } else if (!request.windowed) {
         p->verticalBlanks = device.presentMode >= 1 && device.presentMode <= 4 ? device.presentMode : 0;
         p->refreshRate = 60;
     }

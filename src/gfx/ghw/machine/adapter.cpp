@@ -1,4 +1,5 @@
 #include "gfx/ghw/machine/adapter.h"
+#include "gfx/ghw/device/device.h"
 #include "gfx/ghw/device/log.h"
 #include "gfx/ghw/device/records.h"
 #include <algorithm>
@@ -166,8 +167,16 @@ int64_t Ghw::QueryDisplayDevice(int adapter) {
     return megabytes < 0 ? -1 : int64_t{megabytes} << 20;
 }
 
+bool Ghw::softwarePassesAsCard = false;
+
 bool Ghw::IsSoftware(std::string_view adapterName) {
+    if (softwarePassesAsCard) return false;
     return adapterName.find("llvmpipe") != adapterName.npos || adapterName.find("softpipe") != adapterName.npos;
+}
+
+bool Ghw::IsSoftware() {
+    const char* name = GetAdapterName(device.adapter);
+    return name && IsSoftware(name);
 }
 
 bool Ghw::HasDXT1() { return device.quirks.dxt1; }

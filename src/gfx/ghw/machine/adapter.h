@@ -39,6 +39,8 @@ struct GhwWorkarounds {
 namespace Ghw {
 
 bool IsSoftware(std::string_view adapterName);   // draws on the processor
+bool IsSoftware();                               // the adapter in use
+extern bool softwarePassesAsCard;                // for tests of what only machines with a graphics card do
 int DetectHardware();                            // at every device creation
 int64_t QueryDisplayDevice(int adapter);         // video memory in bytes; 0 unknown, -1 failed
 void LogDriverLevel(const GhwCaps& caps);
