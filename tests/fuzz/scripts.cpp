@@ -13,11 +13,12 @@
 #include "net/messages/mission.h"
 #include "support/game.h"
 #include "world/objects/rules.h"
+#include <algorithm>
 #include <random>
 #include <utility>
 
 static constexpr int COMMANDS_MOST = 120;
-static constexpr size_t ARGUMENT_BYTES = 12;
+static constexpr size_t ARGUMENT_BYTES = 12, LINE_WORDS = 127;
 
 static const std::vector<std::string>& Words() {
     static const std::vector<std::string> words = [] {
@@ -66,23 +67,115 @@ bool fuzz_Scripts(const FuzzInput& input) {
     return fuzz_InGame("island.bms", [&](PlayedGame& game) { return Play(game, ByteReader(input.bytes)); });
 }
 
-// Every keyword in turn, with arguments that mostly name something; every other command is a message.
+static constexpr size_t FIRST_VALUE = 32;   // of Words(); the keywords come behind the values
+static size_t ValuesEnd() { return Words().size() - wac_Keywords().size(); }
+
+// A script as its author would write it, and then with his slips of the pen: words that are missing, doubled or others.
+class Slips {
+public:
+    explicit Slips(uint32_t dice) : random_(dice) {}
+    std::vector<size_t> Write() {
+        for (size_t i = 0; i <= Below(3); ++i) Statement(/*depth=*/0);
+        for (size_t slips = Below(4); slips-- && !words_.empty();) Slip();
+        return std::move(words_);
+    }
+
+private:
+    size_t Below(size_t count) { return random_() % count; }
+    void Say(std::string_view word) {
+        words_.push_back(static_cast<size_t>(std::ranges::find(Words(), word) - Words().begin()));
+    }
+    void Value() { words_.push_back(FIRST_VALUE + Below(ValuesEnd() - FIRST_VALUE)); }
+    void Call() {
+        size_t keyword = Below(wac_Keywords().size());
+        words_.push_back(ValuesEnd() + keyword);
+        for (int i = 0; i < wac_Keywords()[keyword].Count(); ++i) Value();
+    }
+    void Expression(int depth) {
+        static constexpr const char* OPERATORS[] = {"AND", "OR", "+", "-", "*", "/", "%", "^", "==", "<", ">="};
+        for (size_t terms = 1 + Below(3); terms; --terms) {
+            if (Below(6) == 0) Say("NOT");
+            bool nested = depth < 4 && Below(3) == 0;
+            if (nested) {
+                Say("(");
+                Expression(depth + 1);
+                Say(")");
+            } else {
+                Below(2) ? Value() : Call();
+            }
+            if (terms > 1) Say(OPERATORS[Below(std::size(OPERATORS))]);
+        }
+    }
+    void Block(int depth, const char* next) {
+        Statement(depth + 1);
+        if (Below(2)) {
+            Say(next);
+            Statement(depth + 1);
+        }
+        Say("END");
+    }
+    void Statement(int depth) {
+        size_t kind = Below(depth < 3 ? 6 : 3);
+        if (kind == 0) {
+            Call();
+        } else if (kind < 3) {
+            Say(Below(2) ? "V1" : "G1");
+            Say("=");
+            Expression(depth);
+        } else if (kind == 3) {
+            Say(Below(2) ? "DOSEQ" : "DORND");
+            Block(depth, "NEXT");
+        } else if (kind == 4) {
+            Say("PLOOP");
+            Statement(depth + 1);
+            Say("END");
+        } else {
+            Say("IF");
+            Expression(depth);
+            Say(Below(2) ? "THEN" : "ENTER");
+            Block(depth, "ELSE");
+        }
+    }
+    void Slip() {
+        auto at = words_.begin() + static_cast<ptrdiff_t>(Below(words_.size()));
+        size_t kind = Below(4);
+        if (kind < 2)
+            words_.erase(at);
+        else if (kind == 2)
+            words_.insert(at, words_[Below(words_.size())]);
+        else
+            *at = Below(Words().size());
+    }
+
+    std::mt19937 random_;
+    std::vector<size_t> words_;
+};
+
+// In turn a script with slips, a message, and every keyword with arguments that mostly name something.
 static Bytes MakeCommands(uint32_t dice, uint32_t first, uint32_t count) {
     std::mt19937 random(dice);
-    auto values = static_cast<uint32_t>(Words().size() - wac_Keywords().size());
     ByteWriter commands;
+    auto line = [&commands](const std::vector<size_t>& words) {
+        size_t length = std::min(words.size(), LINE_WORDS);
+        commands.U8(static_cast<uint32_t>(length));
+        for (size_t i = 0; i < length; ++i) commands.U16(static_cast<uint32_t>(words[i]));
+    };
     for (uint32_t i = first; i < first + count; ++i) {
         if (i % 2) {
             commands.U8(128);
             commands.U8(i * 4 / 3);
             for (size_t k = 0; k < ARGUMENT_BYTES; ++k) commands.U8(random() % 2 ? random() % 256 : random() % 3);
-            continue;
-        }
-        static constexpr uint32_t CALLS = 6, ARGUMENTS = 3, FIRST_VALUE = 32;
-        commands.U8(CALLS * (1 + ARGUMENTS));
-        for (uint32_t call = 0; call < CALLS; ++call) {
-            commands.U16(values + (i * CALLS / 2 + call) % static_cast<uint32_t>(wac_Keywords().size()));
-            for (uint32_t k = 0; k < ARGUMENTS; ++k) commands.U16(FIRST_VALUE + random() % (values - FIRST_VALUE));
+        } else if (i % 4) {
+            line(Slips(static_cast<uint32_t>(random())).Write());
+        } else {
+            static constexpr size_t CALLS = 6, ARGUMENTS = 3;
+            std::vector<size_t> words;
+            for (size_t call = 0; call < CALLS; ++call) {
+                words.push_back(ValuesEnd() + (i / 4 * CALLS + call) % wac_Keywords().size());
+                for (size_t k = 0; k < ARGUMENTS; ++k)
+                    words.push_back(FIRST_VALUE + random() % (ValuesEnd() - FIRST_VALUE));
+            }
+            line(words);
         }
     }
     return commands.Release();

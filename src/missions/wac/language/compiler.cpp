@@ -80,7 +80,7 @@ private:
     void NameIf();
     void Include();
     void Argument();
-    void MissingArgument();
+    void MissingArguments();
     void Operator(const OperatorRow& row);
 
     // Expressions
@@ -117,6 +117,7 @@ private:
     size_t group_word_ = 0;
     std::vector<WacType> arguments_;   // that still have to come, the next one last
     int keyword_ = 0;                  // whose they are
+    size_t around_keyword_ = 0;        // parentheses that were open before it
     Pending pending_;
     bool push_ = false;   // the next value is the first of a parenthesis: what there is is saved
     std::vector<Parenthesis> parentheses_;
@@ -158,7 +159,10 @@ void Compiler::CloseTop() {
     push_ = false;
 }
 
+// What closes may leave an operator word behind, which must not come between a keyword and its arguments.
 void Compiler::CloseParenthesis() {
+    bool closes_around_keyword = !parentheses_.empty() && parentheses_.size() <= around_keyword_;
+    if (closes_around_keyword) MissingArguments();
     while (!parentheses_.empty() && !parentheses_.back().written) CloseTop();
     if (parentheses_.empty()) return Report("Unexpected )");
     Parenthesis& top = parentheses_.back();
@@ -188,6 +192,7 @@ void Compiler::Call(int keyword) {
     arguments_.assign(row.types, row.types + row.Count());
     std::reverse(arguments_.begin(), arguments_.end());
     keyword_ = keyword;
+    around_keyword_ = parentheses_.size();
     pending_ = {};
     push_ = false;
     has_value_ = true;
@@ -196,12 +201,15 @@ void Compiler::Call(int keyword) {
 void Compiler::Argument() {
     std::optional<WacArgument> argument = Parse(arguments_.back());
     arguments_.pop_back();
-    argument ? words_.push_back(argument->reference) : MissingArgument();
+    if (!argument) Report(wac_KeywordUsage(keyword_));
+    words_.push_back(argument ? argument->reference : wac_MakeReference(STORE_DUMMY, 0));
 }
 
-void Compiler::MissingArgument() {
+void Compiler::MissingArguments() {
+    if (arguments_.empty()) return;
     Report(wac_KeywordUsage(keyword_));
-    words_.push_back(wac_MakeReference(STORE_DUMMY, 0));
+    words_.resize(words_.size() + arguments_.size(), wac_MakeReference(STORE_DUMMY, 0));
+    arguments_.clear();
 }
 
 void Compiler::EndAssignment() {
@@ -449,8 +457,7 @@ void Compiler::End() {
 // --- The whole text
 
 void Compiler::Finish() {
-    for (size_t i = 0; i < arguments_.size(); ++i) MissingArgument();
-    arguments_.clear();
+    MissingArguments();
     CloseExpression();
     if (target_) EndAssignment();
     if (blocks_.empty()) return;
