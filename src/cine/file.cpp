@@ -41,7 +41,6 @@ bool cine_FileExists(std::string_view name) {
 namespace {
 
 constexpr int MARKER_TICKS = 31;
-constexpr int CAMERA_LEAD = 48;   // ticks that a camera plays before its time
 
 struct Block {
     int type = 0;
@@ -165,10 +164,8 @@ constexpr struct {
 void AddCamera(const Block& b) {
     CineCameraMove move{b.first,           b.from,         b.to, b.second, b.third, b.curve_parameter,
                         b.from_attachment, b.to_attachment};
-    auto* camera = new CineEventCacheCamera(b.start - CAMERA_LEAD, b.duration, move, b.flags);
+    auto* camera = new CineEventCacheCamera(b.start - CINE_CAMERA_LEAD, b.duration, move, b.flags);
     camera->from_file = true;
-    camera->file_start = b.start;
-    camera->file_duration = b.duration;
 }
 
 bool AddEvent(const Block& b) {

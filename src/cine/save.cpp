@@ -117,7 +117,7 @@ void CineEventLetterbox::WriteBlock(std::string* out) const {
 void CineEventMoveCamera::WriteBlock(std::string* out) const { WriteCamera(out, *this, start, duration); }
 
 void CineEventCacheCamera::WriteBlock(std::string* out) const {
-    if (from_file) WriteCamera(out, *this, file_start, file_duration);
+    if (from_file) WriteCamera(out, *this, FileStart(), FileDuration());
 }
 
 void CineEventEditFade::WriteBlock(std::string* out) const {
@@ -169,8 +169,8 @@ static int FirstCamera() {
         auto* cached = dynamic_cast<const CineEventCacheCamera*>(e);
         auto* camera = dynamic_cast<const CineEventCamera*>(e);
         if (!camera || (cached && !cached->from_file)) continue;
-        std::pair<int, int> own =
-            cached ? std::pair(cached->file_start, cached->file_duration) : std::pair(camera->start, camera->duration);
+        std::pair<int, int> own = cached ? std::pair(cached->FileStart(), cached->FileDuration())
+                                         : std::pair(camera->start, camera->duration);
         if (!first || own < time) first = camera, time = own;
     }
     return first ? first->move.camera : 0;

@@ -100,6 +100,32 @@ TEST_F(CineEditor, WhatIsSavedPlaysWhenTheMissionStartsAnew) {
     EXPECT_NEAR(cine_Player.cameras[1].pose.position.y, eyes.position.y, 200);
 }
 
+// The opening's own cameras begin 48 ticks before the time in their file; the first has lost its beginning by that.
+TEST_F(CineEditor, ALoadedCameraIsEditedLikeANewOne) {
+    auto times = [] {
+        std::vector<std::pair<int, int>> all;
+        for (CineEvent* e = cine_Player.head; e; e = e->next)
+            if (e->GetTypeId() == CINE_CACHE_CAMERA) all.emplace_back(e->start, e->duration);
+        return all;
+    };
+    auto edited = times();
+    ASSERT_GT(edited.size(), 2u);
+    EXPECT_TRUE(author.Click("Move Camera", 0, /*times=*/2));
+    EXPECT_TRUE(author.Enter("Z", "77", 0));
+    EXPECT_TRUE(author.Click("OK"));
+    EXPECT_TRUE(author.Click("Move Camera", 1, /*times=*/2));
+    EXPECT_TRUE(author.Enter("Duration", "00:02:00"));
+    EXPECT_TRUE(author.Click("OK"));
+    edited[1].second = 125;
+    EXPECT_EQ(times(), edited);
+
+    EXPECT_TRUE(author.Click("Save, Exit & Restart"));
+    EXPECT_TRUE(author.Click("Save"));
+    game.Restart();
+    EXPECT_EQ(times(), edited);
+    EXPECT_NEAR(Find<CineEventCacheCamera>()->move.from.position.z, math_ToFixed(77), 100);
+}
+
 TEST_F(CineEditor, ThreeSavesLeaveNumberedCopies) {
     std::filesystem::create_directory("t_copies");
     cine_File.backup_folder = "t_copies/";

@@ -167,7 +167,7 @@ bool CameraEnd::Store(FixedPose* view, CineAttachment* attachment) {
 
 class CameraDialog : public CineEventDialog {
 public:
-    explicit CameraDialog(CineEventMoveCamera& event)
+    explicit CameraDialog(CineEventCamera& event)
         : CineEventDialog(event), event_(event), camera_(event.move.camera), curve_(event.move.curve),
           start_("Starting", event.move.from, event.move.from_attachment),
           end_("Ending", event.move.to, event.move.to_attachment) {}
@@ -192,7 +192,7 @@ private:
         return true;
     }
 
-    CineEventMoveCamera& event_;
+    CineEventCamera& event_;
     int camera_, curve_;
     CameraEnd start_, end_;
 };
@@ -200,5 +200,5 @@ private:
 }   // namespace
 
 std::unique_ptr<CineEventDialog> cineed_MakeCameraDialog(CineEvent& event) {
-    return std::make_unique<CameraDialog>(static_cast<CineEventMoveCamera&>(event));
+    return std::make_unique<CameraDialog>(static_cast<CineEventCamera&>(event));
 }

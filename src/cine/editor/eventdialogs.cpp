@@ -298,7 +298,7 @@ constexpr EventKind KINDS[] = {
     {CINE_EDIT_FADE, "Edit Fade", "Edit Fade",
      [](int start) -> CineEvent* { return new CineEventEditFade(start, 62, 1, 2, 0); },
      Make<EditFadeDialog, CineEventEditFade>},
-    {CINE_TELETYPE, "Teletype", "Edit Tyeletype",
+    {CINE_TELETYPE, "Teletype", "Edit Teletype",
      [](int start) -> CineEvent* { return new CineEventTeletype(start, 372, "", 40, 600, /*font=*/0, 0); },
      Make<TeletypeDialog, CineEventTeletype>},
     {CINE_CHAPTER_MARKER, "Chapter Mark", "Edit Chapter Marker",
@@ -312,6 +312,7 @@ constexpr EventKind KINDS[] = {
 };
 
 const EventKind* FindKind(CineEventType type) {
+    if (type == CINE_CACHE_CAMERA) type = CINE_MOVE_CAMERA;   // the same, read from a file
     auto kind = std::ranges::find(KINDS, type, &EventKind::type);
     return kind == std::end(KINDS) ? nullptr : kind;
 }

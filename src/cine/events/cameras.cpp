@@ -6,6 +6,7 @@
 #include "game/state.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <numbers>
@@ -176,7 +177,8 @@ void CineEventMoveCamera::Begin() {
 }
 
 CineEventCacheCamera::CineEventCacheCamera(int startTick, int ticks, const CineCameraMove& way, uint32_t eventFlags)
-    : CineEventCamera(startTick < 0 ? 0 : startTick, startTick < 0 ? ticks + startTick : ticks, way, eventFlags) {
+    : CineEventCamera(std::max(startTick, 0), ticks + std::min(startTick, 0), way, eventFlags),
+      lost_(std::max(-startTick, 0)) {
     system_made = true;
 }
 

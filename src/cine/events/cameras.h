@@ -55,15 +55,23 @@ public:
     CineEventType GetTypeId() const override { return CINE_MOVE_CAMERA; }
 };
 
-// Read from a file, or made by the program. Keeps its block as it was read, since it plays at another time.
+// Read from a file, where its time is CINE_CAMERA_LEAD later, or made by the program.
+inline constexpr int CINE_CAMERA_LEAD = 48;   // ticks
 class CineEventCacheCamera : public CineEventCamera {
 public:
     CineEventCacheCamera(int startTick, int ticks, const CineCameraMove& way, uint32_t eventFlags);
     void WriteBlock(std::string* out) const override;
     CineEventType GetTypeId() const override { return CINE_CACHE_CAMERA; }
 
+    // Its time as a file has it.
+    int FileStart() const { return start + CINE_CAMERA_LEAD - Lost(); }
+    int FileDuration() const { return duration + Lost(); }
+
     bool from_file = false;
-    int file_start = 0, file_duration = 0;
+
+private:
+    int Lost() const { return start == 0 ? lost_ : 0; }
+    int lost_;   // ticks that would have been before the first one
 };
 
 // From one camera to another: the second one fades in up to half, then they change places.
