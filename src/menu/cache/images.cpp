@@ -49,8 +49,8 @@ static ImageEntry* ShownEntryOf(int handle) {
     return entry && entry->source == SOURCE_ADDRESS ? EntryOf(cache.placeholder) : entry;
 }
 
-// Each set of draw flags costs a picture's pixels again, and a download can name thousands: when a picture has its
-// most entries, the first stands in for further ones.
+// Each set of draw flags, and each height of frames, costs a picture's pixels again, and a download can name thousands:
+// when a picture has its most entries, the first stands in for further ones.
 static int Find(const ImageEntry& wanted) {
     constexpr int MOST_ENTRIES_OF_A_PICTURE = 8;
     // An address becomes a file when it has arrived.
@@ -59,7 +59,7 @@ static int Find(const ImageEntry& wanted) {
     for (int handle = 1; const ImageEntry* entry = EntryOf(handle); ++handle) {
         bool sameKind = kind(*entry) == kind(wanted) && entry->as_material == wanted.as_material;
         if (!sameKind || !name_Same(entry->name, wanted.name)) continue;
-        if (entry->draw_flags == wanted.draw_flags) return handle;
+        if (entry->draw_flags == wanted.draw_flags && entry->frame_height == wanted.frame_height) return handle;
         if (count++ == 0) first = handle;
     }
     return count >= MOST_ENTRIES_OF_A_PICTURE ? first : 0;

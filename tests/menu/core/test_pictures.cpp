@@ -1,4 +1,5 @@
 // Menus on the real device: what is drawn where, what comes back after a flush, and damaged files.
+#include "core/input/keyboard.h"
 #include "gfx/ghw/ghw_scenes.h"
 #include "heard.h"
 #include "menu/cache/caches.h"
@@ -21,10 +22,14 @@ TEST(MenuPictures, EverythingIsDrawnInPlaceAndComesBackAfterAFlush) {
     test_WritePng("strip.png", 8, 16, [](int, int y) { return y < 8 ? 0xFF620202 : 0xFF026202; });
     menu.Open("S", test_EveryWindow(5) +
                        test_Window("PLAIN", "", {300, 20, 380, 100},
-                                   "<APPEARANCE STATE=DEFAULT TYPE=IMAGE HEIGHT=8 MAP_STATE=1>strip.png</APPEARANCE>"));
+                                   "<APPEARANCE STATE=DEFAULT TYPE=IMAGE HEIGHT=8 MAP_STATE=1>strip.png</APPEARANCE>") +
+                       test_Window("PLAIN", "", {300, 110, 380, 190},
+                                   "<APPEARANCE STATE=DEFAULT TYPE=IMAGE>strip.png</APPEARANCE>"));
     menu->Update();
     const Picture before = MenuPage().Show();
-    EXPECT_EQ(At(before, 170, 30), 0x006000u);       // the second frame, as bright as in its file
+    EXPECT_EQ(At(before, 170, 30), 0x006000u);   // the second frame, as bright as in its file
+    EXPECT_EQ(At(before, 170, 60), 0x600000u);   // the same file as one picture
+    EXPECT_EQ(At(before, 170, 90), 0x006000u);
     EXPECT_EQ(At(before, 12, 67), 0x283038u);        // the button
     EXPECT_NEAR(At(before, 117, 50), 0x80, 4);       // the frame's fill
     EXPECT_NEAR(At(before, 9, 30) >> 16, 0x80, 4);   // its border, in the brush's colour
@@ -39,6 +44,27 @@ TEST(MenuPictures, EverythingIsDrawnInPlaceAndComesBackAfterAFlush) {
         EXPECT_LE(Ghw::CountObjects(KIND_TEXTURE), textures);
     }
     EXPECT_EQ(menu.problems.Lines(), std::vector<std::string>{});
+}
+
+// Behind the caret stays room for one more letter, however wide those before it are.
+TEST(MenuPictures, TheEndOfALongLineStaysInItsBox) {
+    RealGhw device(800, 600);
+    TestMenu menu;
+    const std::string line = std::string(60, 'i') + std::string(40, 'W');
+    menu.Open("S", test_Window("EDIT", "BOX", {20, 20, 220, 50},
+                               "<FONT><NAME>Arial22</NAME></FONT><STRING>" + line + "</STRING>"));
+    menu.Click(100, 30);
+    for (int key : {KEY_HOME, KEY_END}) menu.Key(key);
+    menu->Update();
+    const Picture page = MenuPage().Show();
+    auto isInk = [&](int left, int right) {
+        for (int x = left; x < right; ++x)
+            for (int y = 20; y < 50; ++y)
+                if (At(page, x, y) != At(page, 10, 10)) return true;
+        return false;
+    };
+    EXPECT_TRUE(isInk(180, 210));
+    EXPECT_FALSE(isInk(217, 220));
 }
 
 TEST(MenuPictures, DamagedPagesAndTemplatesDoNoHarm) {

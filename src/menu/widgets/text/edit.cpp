@@ -173,17 +173,17 @@ void _EditWnd::OnCommand(const _Window& source, MenuEvent event, const WindowEve
 
 std::string _EditWnd::ShownText() const { return password_ ? std::string(text_.size(), '*') : text_; }
 
-// How many of its first characters fit, with space for the caret and so many narrow letters more.
-int _EditWnd::FitChars(std::string_view text, int reserve) const {
+// How many characters at this end of a text fit, with space for the caret and so many narrow letters more.
+int _EditWnd::FitChars(std::string_view text, TextEnd end, int reserve) const {
     auto widthOf = [font = GetFont().handle](std::string_view part) {
         return FontCache_MeasureText(part, font, MENU_TEXT_PLAIN).width;
     };
     int narrow = std::max(widthOf("i"), 1), width = rect_.Width() + alignment_.offset.x;
     int space = width - (reserve + 1) * narrow - edge_;
-    int fitting = 0, most = std::min(width / narrow, static_cast<int>(text.size()));
+    int length = static_cast<int>(text.size()), fitting = 0, most = std::min(width / narrow, length);
     while (fitting < most) {
         int middle = (fitting + most + 1) / 2;
-        if (widthOf(text.substr(0, middle)) <= space)
+        if (widthOf(text.substr(end == TEXT_START ? 0 : length - middle, middle)) <= space)
             fitting = middle;
         else
             most = middle - 1;
@@ -193,17 +193,16 @@ int _EditWnd::FitChars(std::string_view text, int reserve) const {
 
 void _EditWnd::UpdateView() {
     caret_ = std::clamp(caret_, 0, Length());
-    std::string shown = ShownText();
-    auto fitFrom = [&](int first, int reserve) { return FitChars(std::string_view(shown).substr(first), reserve); };
+    std::string text = ShownText();
+    std::string_view shown = text;
     if (first_visible_ > Length()) first_visible_ = 0;   // a shorter text has taken its place
 
     if (caret_ >= first_visible_ && (caret_ > last_visible_ || caret_ == Length())) {
-        int count = fitFrom(caret_ > last_visible_ ? first_visible_ : 0, /*reserve=*/1);
         last_visible_ = caret_;
-        first_visible_ = std::max(caret_ - count, 0);
+        first_visible_ = caret_ - FitChars(shown.substr(0, caret_), TEXT_END, /*reserve=*/1);
     } else {
         first_visible_ = std::min(first_visible_, caret_);
-        last_visible_ = first_visible_ + fitFrom(first_visible_, /*reserve=*/0);
+        last_visible_ = first_visible_ + FitChars(shown.substr(first_visible_), TEXT_START, /*reserve=*/0);
     }
 }
 

@@ -44,7 +44,8 @@ private:
     void ReportChange();
     void PressHotKey(int key);
     void SendFilters();
-    int FitChars(std::string_view text, int reserve) const;
+    enum TextEnd { TEXT_START, TEXT_END };
+    int FitChars(std::string_view text, TextEnd end, int reserve) const;
     bool Fits(MenuSize size) const;
 
     bool read_only_ = false, password_ = false, digits_only_ = false;
