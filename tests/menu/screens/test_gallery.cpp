@@ -88,8 +88,10 @@ TEST_F(Gallery, ACheckBoxGoesFromUndefinedToOffToOn) {
 
 TEST_F(Gallery, ASpinListStepsPastWhatIsDisabled) {
     auto* spin = program.Find<_SpinListWnd>("SPIN");
+    EXPECT_STREQ(mnu_Menu->GetVariable("SPIN"), "1");
     program.Click("SPIN");
     EXPECT_EQ(spin->GetCurrentValue(), 2);
+    EXPECT_STREQ(mnu_Menu->GetVariable("SPIN"), "2");
     spin->SetItemEnabled(0, false);
     program.Click("SPINLISTWND_DOWN");
     EXPECT_EQ(spin->GetCurrentValue(), 3);
@@ -121,6 +123,12 @@ TEST_F(Gallery, AChoiceInTheComboBoxDoesNotReachTheButtonUnderIt) {
     program.Click("CHECK");   // beside the modal box
     EXPECT_TRUE(program.Find("BOX")->IsVisible());
     EXPECT_STREQ(program.Find("CHECK")->GetValue(), "UNCHECKED");
+}
+
+TEST_F(Gallery, ARadioEditIsHeardOnce) {
+    Hear("", HEAR_PRESS);
+    program.Click("SLOT");
+    EXPECT_EQ(std::ranges::count(heard, EVENT_PRESSED), 1);
 }
 
 TEST_F(Gallery, ARadioEditIsChosenThenEdited) {

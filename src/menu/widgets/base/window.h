@@ -185,7 +185,7 @@ public:
     // ---- Events ----
 
     virtual void AddHandler(uint32_t mask, WindowCallback callback, int key);   // MenuEventMask; the newest runs first
-    void AddHandlerTree(uint32_t mask, WindowCallback callback, int key);
+    virtual void AddHandlerTree(uint32_t mask, WindowCallback callback, int key);
     void ClearHandlers();
     void ClearHandlersTree();
     void AddAction(const WindowAction& action);                                // it runs before the others

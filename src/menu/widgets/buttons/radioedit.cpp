@@ -20,6 +20,11 @@ void _RadioEditWnd::AddHandler(uint32_t mask, WindowCallback callback, int key) 
     radio_.AddHandler(mask, callback, key);
 }
 
+// Its parts are among them.
+void _RadioEditWnd::AddHandlerTree(uint32_t mask, WindowCallback callback, int key) {
+    for (_Window* child : GetChildren()) child->AddHandlerTree(mask, callback, key);
+}
+
 void _RadioEditWnd::ShowEditPart(bool editing) {
     edit_.Show(editing);
     radio_.Show(!editing);

@@ -9,6 +9,7 @@ class _RadioEditWnd : public _Window {
 public:
     int ApplyAttributes(const MarkupNode& element) override;
     void AddHandler(uint32_t mask, WindowCallback callback, int key) override;
+    void AddHandlerTree(uint32_t mask, WindowCallback callback, int key) override;
     void OnCommand(const _Window& source, MenuEvent event, const WindowEvent& data) override;
     void Draw() override;
     void LeaveGroup(int group) override;

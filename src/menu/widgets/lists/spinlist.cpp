@@ -1,5 +1,6 @@
 #include "menu/widgets/lists/spinlist.h"
 #include "menu/core/elements.h"
+#include "menu/core/gamemenu.h"
 #include <algorithm>
 
 static constexpr size_t ITEM_TEXT_MOST = 255;
@@ -28,7 +29,12 @@ int _SpinListWnd::ApplyAttributes(const MarkupNode& element) {
         for (const MarkupNode& item : mnu_Children(setting))
             if (mnu_Is(item, "ITEM")) ReadItem(item);
     }
+    ShareChoice();
     return MENU_OK;
+}
+
+void _SpinListWnd::ShareChoice() const {
+    if (IsGlobalVar()) mnu_SetGlobalValue(mnu_Menu, *this, name_, std::to_string(GetCurrentValue()));
 }
 
 void _SpinListWnd::CreateParts() {
@@ -60,7 +66,9 @@ std::string_view _SpinListWnd::GetItemText(int index) const {
 }
 
 void _SpinListWnd::SetCurrent(int index) {
-    if (Has(index)) current_ = index;
+    if (!Has(index)) return;
+    current_ = index;
+    ShareChoice();
 }
 
 int _SpinListWnd::SelectValue(int value) {
@@ -76,6 +84,7 @@ void _SpinListWnd::Step(int direction) {
         current_ = (current_ + direction + count) % count;
         if (!(items_[current_].flags & SPIN_ITEM_DISABLED)) break;
     }
+    ShareChoice();
     FireEvent(EVENT_SPIN_CHANGED, SpinEvent{AsEvent(), GetCurrentValue()});
 }
 

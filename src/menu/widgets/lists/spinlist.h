@@ -47,6 +47,7 @@ private:
     bool Has(int index) const { return index >= 0 && index < GetItemCount(); }
     void ReadItem(const MarkupNode& element);
     void Step(int direction);
+    void ShareChoice() const;   // with the page: the item's value is that of the variable of GLOBAL_VAR
     void DrawItem(const SpinItem& item) const;
 
     std::vector<SpinItem> items_;
