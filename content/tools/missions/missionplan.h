@@ -41,7 +41,7 @@ public:
     int32_t Find(const Words& line, const std::string& kind, const std::string& name) const;
     bool Has(const std::string& kind, const std::string& name) const;
     std::string NameOf(const std::string& kind, int32_t number) const;   // or the number
-    const int32_t* Any(const std::string& name) const;                   // of any kind; null: none
+    std::string InScript(const std::string& name) const;   // its number, or "V102" of a variable; empty: there is none
 
 private:
     struct Named {

@@ -33,9 +33,10 @@ std::string PlanNames::NameOf(const std::string& kind, int32_t number) const {
     return std::to_string(number);
 }
 
-const int32_t* PlanNames::Any(const std::string& name) const {
+std::string PlanNames::InScript(const std::string& name) const {
     auto found = names_.find(name);
-    return found == names_.end() ? nullptr : &found->second.number;
+    if (found == names_.end()) return {};
+    return (found->second.kind == "variable" ? "V" : "") + std::to_string(found->second.number);
 }
 
 // --- What the plan says
@@ -306,9 +307,10 @@ std::vector<std::string> MissionPlan::Resolve(const MakeSource& script) const {
                    (std::isalnum(static_cast<unsigned char>(lines[i][end])) || lines[i][end] == '_'))
                 ++end;
             std::string name = lines[i].substr(at + 1, end - at - 1);
-            const int32_t* number = names_.Any(name);
-            if (!number) make_Fail(script, static_cast<int>(i) + 1, "the plan has no \"%s\"", name.c_str());
-            lines[i].replace(at, end - at, std::to_string(*number));
+            std::string meant = names_.InScript(name);
+            if (meant.empty()) make_Fail(script, static_cast<int>(i) + 1, "the plan has no \"%s\"", name.c_str());
+            if (meant[0] == 'V' && at > 0 && lines[i][at - 1] == 'V') --at;   // "V@name" is the same
+            lines[i].replace(at, end - at, meant);
         }
     return lines;
 }
