@@ -212,6 +212,22 @@ TEST(EventConditions, HoldOnlyOnceTheWorldIsSo) {
     game_Match.mpattrib &= ~RULE_NO_SINGLE_PLAYER_START;
 }
 
+TEST(EventConditions, KnowWhatHealthTheDifficultyLeavesThePlayer) {
+    PlayedGame game("island.bms", 0, 0);
+    MissionTrigger whole{0, CONDITION_SSN, IS_WHOLE, player_Local->ssn};
+    MissionTrigger hurt{0, CONDITION_SSN, HAS_LOST, player_Local->ssn, 40};
+    for (int difficulty : {0, 1, 2}) {
+        game_Start.difficulty = difficulty;
+        player_Local->health = static_cast<int16_t>(dcb_GetMaxHealth(player_Local));
+        EXPECT_TRUE(evt_TestCondition(whole)) << difficulty;
+        EXPECT_FALSE(evt_TestCondition(hurt)) << difficulty;
+        player_Local->health -= 40;
+        EXPECT_FALSE(evt_TestCondition(whole)) << difficulty;
+        EXPECT_TRUE(evt_TestCondition(hurt)) << difficulty;
+    }
+    game_Start.difficulty = 1;
+}
+
 TEST(EventConditions, TakeNoNumbersFromBeyondTheirTables) {
     evt_Relations = {};
     evt_MarkGroupWaypoint(3, 2, 32);

@@ -1,4 +1,5 @@
 // Saving and loading as the player asks for them: keys, slots, files, and what is refused.
+#include "audio/mixer/channels.h"
 #include "combat/player/aim/goals.h"
 #include "combat/player/player.h"
 #include "combat/weapons/slots/rounds.h"
@@ -12,15 +13,18 @@
 #include "hud/overlays/overlays.h"
 #include "missions/events/dialogue.h"
 #include "missions/events/outcome.h"
+#include "missions/events/vocabulary.h"
 #include "missions/load/bms.h"
 #include "missions/save/save.h"
+#include "missions/wac/program.h"
+#include "missions/wac/wac.h"
 #include "net/client/client.h"
 #include "render/lights/lights.h"
 #include "server/rules/missionscore.h"
 #include "server/slots/slots.h"
 #include "shell/loop/gameloop.h"
-#include "support/game.h"
-#include "support/support.h"
+#include "support/missions/ownmission.h"
+#include "support/sound.h"
 #include "vehicles/move/wrecks.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
@@ -222,6 +226,37 @@ TEST_F(SaveSlots, DialoguesAreRemembered) {
     EXPECT_TRUE(dlgmgr_HasFinished(1));
     game.Play(100);
     EXPECT_EQ(dlgmgr_GetHistory(), said);
+}
+
+// The mission of the load starts with its goal's sound and a voice, as the first one did, and is silenced but for
+// music.
+TEST(SavedGame, DoesNotHearTheStartAgain) {
+    OwnMission mission([](MissionFile& m) {
+        EventBlock& e = m.events;
+        e.events = {{.flags = EVENT_AT_START, .action_count = 1}};
+        e.actions = {{.type = ACT_SHOW_WIN, .a = 1, .b = 1}};
+        m.header.event_count = 1;
+    });
+    file_Replace("aown.wac", "IF never THEN wave \"T1_LARK1.wav\" END");
+    SoundRecorder sound;
+    PlayedOwnMission game;
+    auto sounds = [](int first, int last) {
+        int count = 0;
+        for (int channel = first; channel <= last; ++channel) count += aud_GetLiveRequest(channel).sample != nullptr;
+        return count;
+    };
+    Bytes save = save_BuildGame("", 2);
+    game.Restart();
+    EXPECT_EQ(sounds(CHANNEL_RADIO, CHANNEL_RADIO), 1);
+    EXPECT_GT(sounds(CHANNEL_FIRST_POOL, AUDIO_CHANNELS - 1), 0);
+    ASSERT_EQ(save_RestoreGame(save), nullptr);
+    EXPECT_EQ(sounds(CHANNEL_RADIO, CHANNEL_RADIO), 0);
+    EXPECT_EQ(sounds(CHANNEL_FIRST_POOL, AUDIO_CHANNELS - 1), 0);
+    wac_ConsoleCommand("waveready");
+    EXPECT_EQ(wac_Values.accumulator, 1);
+    sound.Play(game, 30);
+    EXPECT_EQ(sounds(CHANNEL_MUSIC_LEFT, CHANNEL_MUSIC_RIGHT), 2);
+    std::filesystem::remove("aown.wac");
 }
 
 // Each has a stamp of its own; a save of one is no save of the other.

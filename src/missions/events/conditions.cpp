@@ -10,8 +10,8 @@
 #include "missions/events/relations.h"
 #include "missions/events/vocabulary.h"
 #include "missions/wac/wac.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
 #include <algorithm>
@@ -146,9 +146,9 @@ static bool TestState(const MissionTrigger& t) {
     if (!object || dcb_GetIndex(POOL_STATIC, object) >= 0) return false;   // houses have neither health nor a way
     switch (t.subtype) {
     case HAS_LOST:
-        return object->item->hp - object->health >= t.b;
+        return dcb_GetMaxHealth(object) - object->health >= t.b;
     case IS_WHOLE:
-        return object->health >= object->item->hp;
+        return object->health >= dcb_GetMaxHealth(object);
     case HAS_LEFT:
         return object->health >= t.b;
     case IS_IN_AREA:

@@ -1,6 +1,8 @@
 // Reads a saved game over the mission that has just been started afresh. The whole file is checked before anything
 // changes.
+#include "audio/mission/mission.h"
 #include "audio/music/script/script.h"
+#include "audio/voices/radio.h"
 #include "combat/player/player.h"
 #include "combat/rounds/rounds.h"
 #include "core/bytes/crc.h"
@@ -172,6 +174,8 @@ const char* SavedGame::Check() {
 // What the start of the mission has said, shot and called.
 void ForgetStart() {
     hud_ClearMessages();
+    snd_StopAll();
+    radio_Reset();
     for (Round& round : rounds_GetPool())
         if (round.active) rounds_Free(&round);
     rounds_Init();
