@@ -70,8 +70,9 @@ void AddFixture(MissionFile& mission) {
         if (house.ssn == 200) house.group = 9;
     FixedVec p = player.position;
     Fixed reach = 4 * FIXED_ONE;
-    mission.areas.push_back({5, p.x - reach, p.x + reach, p.y - reach, p.y + reach, p.z - reach, p.z + reach, 0});
-    mission.areas.push_back({6, p.x - reach, p.x + reach, p.y - reach, p.y + reach, p.z + reach, p.z + 2 * reach, 0});
+    mission.areas.push_back({5, p.x - reach, p.x + reach, p.y - reach, p.y + reach, 0, 0, 0});
+    mission.areas.push_back(
+        {6, p.x - reach, p.x + reach, p.y - reach, p.y + reach, p.z + reach, p.z + 2 * reach, AREA_HEIGHT});
     mission.header.area_count = static_cast<int16_t>(mission.areas.size());
     FixedVec box{reach, reach, reach};
     mission.zones.push_back({p - box, p + box, ZONE_LOCATION, 33, 0});
@@ -169,8 +170,11 @@ constexpr KeywordCase CASES[] = {
          return std::string(Man(50).name) ==
                 std::string(text_GetGameString("Epilog", "STREPILOG_KEYINFO")).substr(0, 31);
      }},
-    {"ssnface SSN_50 happy face FACE_sad",   // without a picture nobody has a face
-     [] { return !face_Get(Man(50).face) && wac_Values.accumulator == 1; }},
+    {"ssnface SSN_50 happy face FACE_sad",   // people have faces once the program has shown a picture
+     [] {
+         const FaceInstance* face = face_Get(Man(50).face);
+         return face ? face->forced == FACE_HAPPY : wac_Values.accumulator == 1;
+     }},
     {"AddExp SSN_1 12", [] { return stats_GetCounter(&server_GetHostSlot()->stats, STAT_POINTS) >= 12; }},
 
     // --- Orders

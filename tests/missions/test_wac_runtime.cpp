@@ -5,6 +5,7 @@
 #include "game/state.h"
 #include "game/text/messages.h"
 #include "hud/debug/dbginfo.h"
+#include "missions/events/vocabulary.h"
 #include "missions/wac/keywords/call.h"
 #include "missions/wac/program.h"
 #include "missions/wac/reference.h"
@@ -44,6 +45,34 @@ TEST(MissionScripts, AFaultIsOneLineAndTheMissionGoesOn) {
     EXPECT_EQ(V(1), 7);
     EXPECT_EQ(V(2), wac_State.ticks);
     EXPECT_EQ(V(3), wac_State.ticks - 1);
+}
+
+TEST(MissionScripts, StartWithWhatStartEventsHaveSet) {
+    OwnMission mission([](MissionFile& m) {
+        EventBlock& e = m.events;
+        e.actions.push_back({.type = ACT_VARIABLE, .subtype = VARIABLE_SET, .a = 5, .b = 3});
+        e.events.push_back(
+            {.flags = EVENT_AT_START, .first_action = static_cast<uint32_t>(e.actions.size()) - 1, .action_count = 1});
+        m.header.event_count = static_cast<int32_t>(e.events.size());
+    });
+    ScriptFile script("IF never THEN V6 = V5 END inc V7");
+    PlayedOwnMission game;
+    ASSERT_TRUE(game.ok);
+    game.Restart();
+    EXPECT_EQ(V(5), 3);
+    EXPECT_EQ(V(6), 3);
+    EXPECT_EQ(V(7), 1);   // and nothing of the last game
+}
+
+// Those of an operator, for every mission, and of an author at the console.
+TEST(MissionScripts, MayLieBesideTheProgram) {
+    file_Replace("server.wac", "V1 = 7");
+    file_Replace("extra.wac", "V2 = 8");
+    PlayedGame game("island.bms", 0, 0);
+    EXPECT_EQ(V(1), 7);
+    wac_ConsoleCommand("RUN extra");
+    EXPECT_EQ(V(2), 8) << wac_GetError();
+    for (const char* file : {"server.wac", "extra.wac"}) std::filesystem::remove(file);
 }
 
 TEST(MissionScripts, AZoneLeadsToTheNextMissionWithTheGlobals) {

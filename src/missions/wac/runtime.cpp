@@ -34,8 +34,19 @@ const WacGroup& wac_GetGroup(int32_t number) {
     return known ? wac_Groups[static_cast<size_t>(number)] : NOBODY_AT_ALL;
 }
 
+static void ClearState() {
+    auto declared = wac_State.declared;   // these two outlive the mission
+    auto doLeft = wac_State.do_left;
+    auto globals = wac_State.g;
+    wac_State = {.declared = declared, .do_left = doLeft, .random = 0x12333333};
+    if (game_ExitReason == EXIT_RESTART_KEEPING_SCRIPTS) wac_State.g = globals;
+    player_State.firedCategories = player_State.blockedCategories = 0;
+    sim_ForcedAnimation = 0;
+}
+
 void wac_InitGroups() {
     wac_Reset();
+    ClearState();
     for (const char* name : {"emptygroup", "humans", "blueplayers", "redplayers", "ai", "blueai", "redai"})
         wac_Groups.push_back({name, {}});
 }
@@ -78,16 +89,6 @@ void wac_Reset() {
     loaded = {};
 }
 
-static void ClearState() {
-    auto declared = wac_State.declared;   // these two outlive the mission
-    auto doLeft = wac_State.do_left;
-    auto globals = wac_State.g;
-    wac_State = {.declared = declared, .do_left = doLeft, .random = 0x12333333};
-    if (game_ExitReason == EXIT_RESTART_KEEPING_SCRIPTS) wac_State.g = globals;
-    player_State.firedCategories = player_State.blockedCategories = 0;
-    sim_ForcedAnimation = 0;
-}
-
 static void EndProgram() { wac_Program.words.push_back(PROGRAM_END); }
 
 static void RunProgram() {
@@ -95,20 +96,24 @@ static void RunProgram() {
     ++wac_State.ticks;
 }
 
+// None of them has to exist.
+static void CompileFile(const std::string& file, bool beside) {
+    DiskFirst disk(beside);
+    wac_CompileFile(file);
+}
+
 void wac_LoadScripts() {
     FindMembers();
     wac_ResetProgram();
     if (game_Rules.host) {
-        DiskFirst beside(game_Start.looseFile);
-        for (const std::string& file :
-             {std::string("game.wac"), std::string("server.wac"), file_SetExtension(game_Start.missionFile, "wac")})
-            wac_CompileFile(file);   // a mission need not have one
+        CompileFile("game.wac", game_Start.looseFile);
+        CompileFile("server.wac", /*beside=*/true);   // an operator's
+        CompileFile(file_SetExtension(game_Start.missionFile, "wac"), game_Start.looseFile);
         if (!wac_GetError().empty()) log_Problem("%s", text_Printable(wac_GetError()).c_str());
     }
     EndProgram();
     const WacProgram& program = wac_Program;
     loaded = {program.words.size(), program.ifs.size(), program.dos, program.numbers.size(), program.texts.size()};
-    ClearState();
     wac_UpdateGroups();   // or a loop that "never" guards would find nobody in its only run
     RunProgram();
 }
@@ -133,7 +138,10 @@ void wac_ConsoleCommand(std::string_view line) {
     wac_Program.numbers.resize(loaded.numbers);
     wac_Program.texts.resize(loaded.texts);
     wac_Program.error.clear();
-    wac_Compile("Consol", line);
+    {
+        DiskFirst beside;   // what it may RUN is its author's
+        wac_Compile("Consol", line);
+    }
     EndProgram();
     wac_Run(loaded.words);
     const std::string& error = wac_GetError();
@@ -220,5 +228,6 @@ bool wac_LoadState(ByteReader* save) {
         [&](uint8_t& value) { value = record.U8(); });
     player_State.firedCategories = categories[0];
     player_State.blockedCategories = categories[1];
+    wac_Values.wave_end = 0;   // the voice is not saved
     return true;
 }

@@ -82,7 +82,7 @@ static const MissionArea* AreaAround(const DCB* object, int32_t id) {
 bool wac_IsInArea(const DCB* object, int32_t area) { return AreaAround(object, area); }
 bool wac_IsInArea3D(const DCB* object, int32_t id) {
     const MissionArea* area = AreaAround(object, id);
-    return area && object->pose.position.z >= area->z0 && object->pose.position.z <= area->z1;
+    return area && mission_IsInArea(*area, object->pose.position);
 }
 
 int32_t wac_GetLocation(const DCB* object) {
