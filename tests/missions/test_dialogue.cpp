@@ -1,8 +1,9 @@
 // The dialogue manager by itself: who speaks when, and files that are damaged.
 #include "core/files/files.h"
 #include "game/text/gametext.h"
+#include "game/text/messages.h"
 #include "missions/events/dialogue.h"
-#include "support/support.h"
+#include "support/missions/ownmission.h"
 #include "world/objects/rules.h"
 #include <algorithm>
 #include <gtest/gtest.h>
@@ -102,6 +103,30 @@ TEST_F(Dialogues, AClientSpeaksOnlyWhatTheHostSends) {
     for (int line : {-1, 2, 1}) dlgmgr_PlayLineFor(8, "dlg001", line);
     game_Rules.host = true;
     EXPECT_EQ(subtitles, std::vector<std::string>{"Right behind you."});
+}
+
+// An author's own, and one of its voices is nobody else's.
+TEST(OwnDialogues, LieBesideTheirMission) {
+    OwnMission mission([](MissionFile&) {});
+    Bytes lines, bank, voice;
+    file_ReadAll("tarn1.dbf", &lines);
+    file_ReadAll("tarn1.lwf", &bank);
+    file_ReadAll("T1_LARK1.wav", &voice);
+    std::string_view games = "T1_LARK1.wav", own = "OWNLARK1.wav";
+    auto name = std::ranges::search(bank, games);
+    ASSERT_FALSE(name.empty());
+    std::ranges::copy(own, name.begin());
+    file_Replace("aown.dbf", lines);
+    file_Replace("aown.lwf", bank);
+    file_Replace(own, voice);
+    {
+        PlayedOwnMission game;
+        EXPECT_EQ(dlgmgr_QueueByName("dlg001"), 1);
+        game.Play(2);
+        for (const MessageLine& line : hud_ChatLog.lines) EXPECT_EQ(line.text.find("Cannot load"), line.text.npos);
+    }
+    for (std::string_view file : {std::string_view("aown.dbf"), std::string_view("aown.lwf"), own})
+        std::filesystem::remove(file);
 }
 
 TEST_F(Dialogues, ADamagedFileLeavesTheMissionWithoutDialogue) {

@@ -123,6 +123,7 @@ void snd_BeginMission() {
 }
 
 void snd_LoadMissionDialogue() {
+    DiskFirst beside(game_Start.looseFile);
     std::string file =
         file_SetExtension(mission_Header.dialogue[0] ? mission_Header.dialogue : game_Start.missionFile, "dbf");
     if (!file_ExistsAny(file)) return;
@@ -215,6 +216,7 @@ void snd_FreeIdleSamples() {
 AudioSample* snd_LoadSample(std::string_view fileName) {
     if (game_DebugFlags & DEBUG_PRINT_SAMPLES) hud_AddSystemMessage(fileName, -1, LOG_TICKS);
     const char* fault = nullptr;
+    DiskFirst beside(game_Start.looseFile);
     AudioSample* sample = aud_LoadSample(fileName, &fault);
     if (!sample && reportedSamples.emplace(fileName).second)
         log_Problem("%s: the sound cannot be played: %s", text_Printable(fileName).c_str(), fault);
