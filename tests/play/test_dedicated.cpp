@@ -1,8 +1,12 @@
 // A dedicated server and its players, each a program of its own.
+#include "audio/mission/mission.h"
 #include "game/console/console.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/text/gametext.h"
 #include "game/text/messages.h"
+#include "missions/events.h"
+#include "missions/events/vocabulary.h"
 #include "missions/missiontable.h"
 #include "missions/wac/program.h"
 #include "net/client/client.h"
@@ -13,7 +17,9 @@
 #include "server/slots/slots.h"
 #include "support/party/party.h"
 #include "world/objects/dcb/persondcb.h"
+#include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
+#include <cstring>
 #include <gtest/gtest.h>
 
 static bool Plays(PartyMember& member) {
@@ -83,4 +89,24 @@ TEST(DedicatedServer, GoesOnWithoutAMissionThatCannotBeLoaded) {
     EXPECT_TRUE(party.Until([&] { return vic.Ask([] { return game_Start.missionFile; }) == "arena_tdm.bms"; }));
     EXPECT_TRUE(party.Until([&] { return Plays(vic); }));
     EXPECT_EQ(server.Ask([] { return server_MissionCycle().entries.size(); }), 2u);
+}
+
+// The missions of network games have none, so that one of the campaign lends its own.
+TEST(DedicatedServer, SaysWhatAnEventHasSaid) {
+    Party party;
+    PartyMember& server =
+        party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n", .arguments = {"/SERVEONLY"}});
+    PartyMember& vic = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return Plays(vic); }));
+    for (PartyMember* member : {&server, &vic})
+        member->Ask([] {
+            std::strcpy(mission_Header.dialogue, "tarn1");
+            snd_LoadMissionDialogue();
+            text_LoadMissionTable("tarn1.bms");
+        });
+    auto isDone = [&] { return server.Ask([] { return evt_TestCondition({0, CONDITION_GAME, DIALOGUE_DONE, 1}); }); };
+    server.Ask([] { evt_RunAction({.type = ACT_DIALOGUE, .a = 1}); });
+    EXPECT_FALSE(isDone());
+    EXPECT_TRUE(party.Until([&] { return HasRead(vic, "Right behind you."); }));
+    EXPECT_TRUE(party.Until(isDone));
 }

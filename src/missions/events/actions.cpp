@@ -213,7 +213,8 @@ static void RunGameAction(const MissionAction& action) {
         text_ShowTriggeredText(action.a);
         break;
     case ACT_DIALOGUE:
-        if (game_Rules.client && (action.b == 1 || !game_Session.gameOver)) snd_PlayDialogue(action.a);
+        // A server without a player speaks for its guests.
+        if (action.b == 1 || !game_Session.gameOver) snd_PlayDialogue(action.a);
         break;
     case ACT_GAME_OVER_1:
         return server_GameOver(1);
