@@ -152,6 +152,7 @@ static int Fail(GateState state) {
 
 // --- The reply: VAR KEY VALUE
 
+namespace {
 struct Text {
     std::string QZUGateInfo::*member;
     size_t most;
@@ -167,6 +168,7 @@ struct Address {
 };
 struct Lobby {};
 struct StatisticsHost {};
+}   // namespace
 
 static const struct GateKey {
     const char* name;

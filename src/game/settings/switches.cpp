@@ -12,6 +12,7 @@ Switches main_Switches;
 static constexpr size_t LOBBY_ADDRESSES = 6;
 static constexpr int GATEWAY_PORT = 7597;
 
+namespace {
 struct SetTo {
     bool Switches::*member;
     bool on = true;
@@ -25,6 +26,7 @@ struct Number {
 };
 struct LobbyAddress {};
 struct JoinAddress {};
+}   // namespace
 
 // What a switch does. All but SetTo take the next argument, JoinAddress only one that is no switch.
 struct SwitchRow {

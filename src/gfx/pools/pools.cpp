@@ -101,12 +101,14 @@ void pool_ReleaseBuffers() {
 
 // ---- Finding space ----
 
+namespace {
 enum Code { CODE_NONE, CODE_INSERT, CODE_APPEND, CODE_REUSE };
 struct Place {
     Code code = CODE_NONE;
     int leftover = 0;
     PoolBlock* block = nullptr;   // the one to insert before, or to reuse
 };
+}   // namespace
 
 static int Age(const PoolBlock& block) { return pools.frame - block.lastUsed; }
 

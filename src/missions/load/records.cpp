@@ -4,6 +4,7 @@
 
 // Both records are lists of fields at fixed places: each stands below once, for reading and for writing.
 
+namespace {
 struct FieldReader {
     std::span<const uint8_t> data;
     template <typename T> void operator()(size_t offset, T& field) const {
@@ -41,6 +42,7 @@ struct FieldWriter {
         for (size_t i = 0; i < N; ++i) (*this)(offset + i * sizeof(T), fields[i]);
     }
 };
+}   // namespace
 
 template <typename V, typename Header> static void VisitHeader(const V& at, Header& h) {
     at(3, h.version);

@@ -12,6 +12,7 @@
 static constexpr int IN_A_ZONE = 0x1;   // of a slot's zone bits; bit t: in one of team t
 
 // Somebody in an event, with the records that count for him.
+namespace {
 struct Party {
     DCB* object = nullptr;
     ServerPlayerSlot* slot = nullptr;   // null: no player
@@ -22,6 +23,7 @@ struct Party {
         return team && holder.team && ZoneBits() > IN_A_ZONE && number < 8 && (ZoneBits() >> number & 1);
     }
 };
+}   // namespace
 
 static Party PartyOf(int gameType, DCB* object) {
     if (!object) return {};

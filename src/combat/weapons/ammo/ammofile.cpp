@@ -78,11 +78,13 @@ static constexpr const char* TAGS[EFFECT_TAGS] = {
 };
 
 // Keywords with one plain value.
+namespace {
 struct IntWord {
     const char* word;
     int AmmoDef::*field;
     int (*read)(const char* text) = word_Int;
 };
+}   // namespace
 static int ReadByte(const char* text) { return word_Int(text) & 0xFF; }
 static int ReadShort(const char* text) { return static_cast<int16_t>(word_Int(text)); }
 static int ReadWhole(const char* text) { return math_ParseFixed(text) >> 16; }

@@ -96,11 +96,13 @@ static Fixed ReadFixed(const char* text) { return math_ParseFixed(text); }
 static int ReadMagnitude(const char* text) { return static_cast<int>(std::abs(static_cast<int64_t>(word_Int(text)))); }
 
 // Keywords with one plain value.
+namespace {
 struct IntWord {
     const char* word;
     int WeaponDef::*field;
     int (*read)(const char* text) = word_Int;
 };
+}   // namespace
 static constexpr IntWord INT_WORDS[] = {
     {"statid", &WeaponDef::statid},
     {"clipsize", &WeaponDef::clipsize},

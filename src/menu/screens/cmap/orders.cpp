@@ -21,11 +21,13 @@ static constexpr int COLUMN_CANCEL = 0, COLUMN_ORDER = 1;
 // A group is the slot of one who follows him, or a fire team of his.
 static constexpr int FIRE_TEAM_GROUP = 0x10000000;
 
+namespace {
 struct Order {
     int group = 0;
     std::string text;
     int chosen[std::size(LISTS)] = {};   // the items
 };
+}   // namespace
 static std::vector<Order> orders;   // one for each row of the table, whose value is the group
 
 // ---- The lists ----

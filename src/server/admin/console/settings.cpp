@@ -44,11 +44,13 @@ static constexpr NumberSetting NUMBERS[] = {
     {"ArmoryTimer", "armorytimer", &MatchRules::armorytimer},
 };
 
+namespace {
 struct FlagSetting {
     const char* name;
     MatchRuleBits bit;
     bool set_when_on;   // else the bit forbids
 };
+}   // namespace
 static constexpr FlagSetting FLAGS[] = {
     {"FriendlyFire", RULE_NO_FRIENDLY_FIRE, false},
     {"FriendlyTags", RULE_NO_FRIENDLY_TAGS, false},

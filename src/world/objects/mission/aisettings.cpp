@@ -10,10 +10,12 @@
 #include <algorithm>
 
 // Settings that switch a bit of the AI record's flags.
+namespace {
 struct FlagSetting {
     AiSetting setting;
     AiFlag bit;
 };
+}   // namespace
 static constexpr FlagSetting FLAG_SETTINGS[] = {
     {AI_SETTING_SPARE_1, AI_SPARE_1},       {AI_SETTING_SPARE_2, AI_SPARE_2}, {AI_SETTING_SPARE_3, AI_SPARE_3},
     {AI_SETTING_ATTACK_ALL, AI_ATTACK_ALL}, {AI_SETTING_SPARE_4, AI_SPARE_4}, {AI_SETTING_SPARE_5, AI_SPARE_5},
