@@ -299,21 +299,16 @@ static void SetLoadout(std::string_view list) {
 
 uint32_t mission_GetStamp() { return stamp; }
 
-void mission_ComputeStamp(std::string_view fileName) {
-    stamp = NO_STAMP;
-    int size = file_GetSize(fileName);
-    if (size < 0) return;
-    Bytes data;
-    if (file_ReadAll(fileName, &data))
-        stamp = crc_Compute(data.data(), data.size());
-    else
-        mem_DumpStatsToFile("_crcfail.txt");
-}
+void mission_ComputeStamp(std::span<const uint8_t> file) { stamp = crc_Compute(file.data(), file.size()); }
 
 bool mission_CheckBmsHeader(std::string_view fileName, bool fromDisk) {
-    mission_ComputeStamp(fileName);
+    stamp = NO_STAMP;
     Bytes data;
-    if (!ReadWhole(fileName, fromDisk, &data)) return false;
+    if (!ReadWhole(fileName, fromDisk, &data)) {
+        if (file_GetSize(fileName) >= 0) mem_DumpStatsToFile("_crcfail.txt");
+        return false;
+    }
+    mission_ComputeStamp(data);
     ByteReader file(data);
     MissionHeader header;
     if (!mission_ReadHeader(&file, &header) || HasNegativeCount(header)) return false;

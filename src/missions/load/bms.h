@@ -1,6 +1,7 @@
 // Binary missions, ".bms": checking, loading, writing, and reading what the menus list.
 #pragma once
 #include "missions/load/records.h"
+#include <span>
 #include <string_view>
 
 // --- Mission start
@@ -13,7 +14,7 @@ bool mission_LoadBms(std::string_view fileName, bool fromDisk);
 
 inline constexpr uint32_t NO_STAMP = 0xCCCCCCCC;
 uint32_t mission_GetStamp();   // CRC of the last checked file
-void mission_ComputeStamp(std::string_view fileName);
+void mission_ComputeStamp(std::span<const uint8_t> file);
 
 // --- Lists of missions. `header` is cleared when the file is no mission.
 

@@ -4,6 +4,7 @@
 #include "core/markup/markup.h"
 #include "core/text/names.h"
 #include "game/ticks.h"
+#include "missions/load/bms.h"
 #include "missions/load/create.h"
 #include "missions/wac/wac.h"
 #include "platform/files/textcode.h"
@@ -409,6 +410,7 @@ int missionxml_Load(std::string_view fileName, bool fromDisk) {
     Bytes data;
     MarkupMission mission;
     if (!ReadWhole(fileName, fromDisk, &data)) return MISSION_FAILED;
+    mission_ComputeStamp(data);
     if (file_HasExtension(fileName, ".npz")) data = markup_Unpack(data);
     if (int result = markup_Read(data, &mission)) {
         log_Problem("%.*s: not a mark-up mission, or damaged", static_cast<int>(fileName.size()), fileName.data());

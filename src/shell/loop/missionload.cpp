@@ -51,8 +51,6 @@ static bool LoadFile() {
                                                         mission_LoadBms(file, game_Start.looseFile)
                                                   : missionxml_Load(file, game_Start.looseFile) == 0;
     if (!loaded) main_AddMissionError(/*code=*/1, "Mission", file);
-    DiskFirst beside(game_Start.looseFile);
-    mission_ComputeStamp(file);   // saves of a loose one, and of one in mark-up, carry its own
     return loaded;
 }
 
