@@ -24,6 +24,38 @@ static int32_t NumberOf(const WeaponSlot* slot) {
     return slot >= slots && slot < slots + WEAPON_SLOTS ? static_cast<int32_t>(slot - slots) : 0;
 }
 
+static void Slot(FieldWriter& at, size_t offset, const WeaponSlot* slot) { at.Number(offset, NumberOf(slot)); }
+static void Slot(FieldReader& at, size_t offset, WeaponSlot*& slot) {
+    int32_t number = 0;
+    at.Number(offset, number);
+    slot = number > 0 && number < WEAPON_SLOTS ? &player_State.slots[number] : nullptr;
+}
+
+// Of him and his optics. `zoomed` is the scope, which is raised and not set.
+template <typename Fields> static void DescribePlayer(Fields at, LocalPlayer& p, bool& zoomed) {
+    at.Number(4 * 4, p.selected);
+    Slot(at, 4 * 5, p.saved);
+    Slot(at, 4 * 6, p.special);
+    at.template As<int32_t>(OPTICS_AT, zoomed);
+    at.template As<int32_t>(OPTICS_AT + 4, p.binocularsAsked);
+    at.template As<int32_t>(OPTICS_AT + 8, p.nightVision);
+    at.Number(OPTICS_AT + 12, p.nightVisionGain);
+    at.Number(OPTICS_AT + 16, p.sightsDot);
+    at.Number(OPTICS_AT + 20, p.elevation);
+    at.Number(OPTICS_AT + 24, p.firedCategories);
+    at.Number(OPTICS_AT + 28, p.blockedCategories);
+}
+
+template <typename Fields> static void DescribeGoals(Fields at, PlayerGoals& goals) {
+    auto count = static_cast<uint32_t>(std::min(goals.list.size(), GOALS_MOST));
+    at.Number(GOALS_AT, count);
+    at.Object(GOALS_AT + 4, goals.skipped);
+    if constexpr (Fields::RESTORES) goals.list.resize(std::min<size_t>(count, GOALS_MOST));
+    for (size_t i = 0; i < std::min<size_t>(count, GOALS_MOST); ++i) at.Object(GOALS_AT + 8 + 4 * i, goals.list[i]);
+    if constexpr (Fields::RESTORES) std::erase(goals.list, nullptr);
+    at.Object(SELECTED_GOAL_AT, goals.selected);
+}
+
 // At a gun his own weapon waits in the gun's slot.
 static const WeaponSlot* OwnWeapon() {
     const WeaponSlot* slot = player_Local->weapon;
@@ -32,26 +64,12 @@ static const WeaponSlot* OwnWeapon() {
 
 void save_WritePlayer(std::span<uint8_t> record) {
     FieldWriter at(record);
-    const LocalPlayer& p = player_State;
     at.Object(0, player_Local);
-    at.Number(4 * 4, int32_t{p.selected});
-    at.Number(4 * 5, NumberOf(p.saved));
-    at.Number(4 * 6, NumberOf(p.special));
     const WeaponSlot* own = OwnWeapon();
     at.Number(HAND_AT, own ? NumberOf(own) + 1 : 0);
-    size_t offset = OPTICS_AT;
-    for (int32_t value :
-         {int32_t{p.zoomed}, int32_t{p.binocularsAsked}, int32_t{p.nightVision}, p.nightVisionGain, p.sightsDot,
-          p.elevation, static_cast<int32_t>(p.firedCategories), static_cast<int32_t>(p.blockedCategories)}) {
-        at.Number(offset, value);
-        offset += 4;
-    }
-    const std::vector<DCB*>& goals = player_Goals.list;
-    size_t count = std::min(goals.size(), GOALS_MOST);
-    at.Number(GOALS_AT, static_cast<uint32_t>(count));
-    at.Object(GOALS_AT + 4, player_Goals.skipped);
-    for (size_t i = 0; i < count; ++i) at.Object(GOALS_AT + 8 + 4 * i, goals[i]);
-    at.Object(SELECTED_GOAL_AT, player_Goals.selected);
+    bool zoomed = player_State.zoomed;
+    DescribePlayer(at, player_State, zoomed);
+    DescribeGoals(at, player_Goals);
 }
 
 DcbHandle save_GetPlayerHandle(std::span<const uint8_t> record) {
@@ -121,41 +139,15 @@ void save_TakeHandWeapon(std::span<const uint8_t> record, uint32_t weaponStat) {
 
 // --- All else
 
-static WeaponSlot* SlotAt(const FieldReader& record, size_t offset) {
-    FieldReader at = record;
-    int32_t number = 0;
-    at.Number(offset, number);
-    return number > 0 && number < WEAPON_SLOTS ? &player_State.slots[number] : nullptr;
-}
-
 void save_RestorePlayer(std::span<const uint8_t> record) {
     FieldReader at(record);
     LocalPlayer& p = player_State;
-    at.Number(4 * 4, p.selected);
-    p.selected = std::clamp(p.selected, 0, WEAPON_SLOTS - 1);
-    p.saved = SlotAt(at, 4 * 5);
-    p.special = SlotAt(at, 4 * 6);
     bool zoomed = false;
-    at.As<int32_t>(OPTICS_AT, zoomed);
-    at.As<int32_t>(OPTICS_AT + 4, p.binocularsAsked);
-    at.As<int32_t>(OPTICS_AT + 8, p.nightVision);
-    at.Number(OPTICS_AT + 12, p.nightVisionGain);
-    at.Number(OPTICS_AT + 16, p.sightsDot);
-    at.Number(OPTICS_AT + 20, p.elevation);
-    at.Number(OPTICS_AT + 24, p.firedCategories);
-    at.Number(OPTICS_AT + 28, p.blockedCategories);
+    DescribePlayer(at, p, zoomed);
+    p.selected = std::clamp(p.selected, 0, WEAPON_SLOTS - 1);
     p.nightVisionGain = std::clamp(p.nightVisionGain, 0, 4);
     p.sightsDot = std::clamp(p.sightsDot, 0, 2);
     if (zoomed) player_ToggleZoom();
-
-    uint32_t count = 0;
-    at.Number(GOALS_AT, count);
     player_Goals = {};
-    at.Object(GOALS_AT + 4, player_Goals.skipped);
-    for (size_t i = 0; i < std::min<size_t>(count, GOALS_MOST); ++i) {
-        DCB* goal = nullptr;
-        at.Object(GOALS_AT + 8 + 4 * i, goal);
-        if (goal) player_Goals.list.push_back(goal);
-    }
-    at.Object(SELECTED_GOAL_AT, player_Goals.selected);
+    DescribeGoals(at, player_Goals);
 }
