@@ -205,6 +205,23 @@ TEST_F(Track, ATankSettlesAndStopsDeadAtAWall) {
     EXPECT_LT(tank->health, item.hp) << "at 40 km/h, head-on";
 }
 
+TEST_F(Track, ATankSlidesAlongAWallThatItGrazes) {
+    item.mass = 40;
+    auto shape = MakeBox(6.4, 3.2, 2.4), wall = MakeBox(80, 0.6, 2);
+    VehicleDcb* tank = Put(&item, *shape, START);
+    tank->pose.yaw = Degrees(-5);
+    ItemDef building;
+    building.kind = KIND_BUILDING;
+    Meets(tank, {Put(&building, *wall, START + FixedVec{30 * FIXED_ONE, -5 * FIXED_ONE / 2, 0})});
+    for (int i = 0; i < 300; ++i) {
+        if (tank->traction) tank->drive_speed = std::max(tank->drive_speed, 10 * KMH);
+        Tick(
+            tank, [tank] { veh_PhysicsTracked(tank, MOVE_LAND); }, 250);
+    }
+    EXPECT_GT(East(tank), 10);
+    EXPECT_EQ(tank->health, item.hp);
+}
+
 TEST_F(Track, ABikeLeansIntoATurnAndStandsUpAgain) {
     item.mass = 2;
     item.lean = 28;

@@ -4,7 +4,10 @@
 #include "support/missions/driven.h"
 #include "vehicles/ai/record.h"
 #include "world/env/environment.h"
+#include "world/models/gpm.h"
+#include "world/objects/dcb/poses.h"
 #include "world/terrain/ground.h"
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 
@@ -93,6 +96,66 @@ TEST_F(Proving, AHouseStopsTheJeepAndAFenceDoesNot) {
     ASSERT_TRUE(Take(ITEM_TANK, 112, -104, 0));
     Drive(400, [] {});
     EXPECT_GT(East(vehicle), 145) << "fences stand at 134";
+}
+
+TEST_F(Proving, AnAircraftThatHardlyLiftsDoesNotStandOnItsNose) {
+    for (int item : {ITEM_HELICOPTER, ITEM_PLANE}) {
+        SCOPED_TRACE(item);
+        ASSERT_TRUE(Take(item, 60, -40, 0));
+        game.Play(62 * 20);   // its rotor gathers speed
+        game.Play(3, {ACTION_LEAN_RIGHT});
+        float steepest = 0;
+        Drive(62 * 10, [&] { steepest = std::max(steepest, std::fabs(PitchOf(vehicle))); });
+        EXPECT_LT(steepest, 25);
+        game.Play(300);
+        EXPECT_LT(std::fabs(PitchOf(vehicle)), 5);
+        game.Play(62 * 5, {ACTION_LEAN_LEFT});
+        Park();
+    }
+}
+
+TEST_F(Proving, ABargeOnASlopeLiesStill) {
+    vehicle = game.Find(ITEM_BARGE);
+    game.Put(vehicle, 42, -200, 30, 0.5f);
+    vehicle->flags |= DCB_MOVED;
+    game.Play(62 * 20);
+    EXPECT_GT(std::max(std::fabs(PitchOf(vehicle)), std::fabs(RollOf(vehicle))), 5) << "this is no slope";
+    for (int i = 0; i < 100; ++i) {
+        float pitch = PitchOf(vehicle), roll = RollOf(vehicle);
+        game.Play(1);
+        EXPECT_NEAR(PitchOf(vehicle), pitch, 0.02f);
+        EXPECT_NEAR(RollOf(vehicle), roll, 0.02f);
+    }
+}
+
+// What is left of it: the lowest point that still shows.
+float LowestOf(const VehicleDcb* wreck) {
+    const CModel& shape = (wreck->husk_model ? wreck->husk_model : wreck->model)->collision;
+    FixedMatrix matrix;
+    dcb_BuildMatrix(&matrix, wreck);
+    float lowest = 1000;
+    for (size_t part = 0; part < shape.objects.size(); ++part)
+        for (int i = 0; i < shape.objects[part].vertexCount && !(wreck->hidden_parts >> part & 1); ++i) {
+            const CVertex& v = shape.vertices[static_cast<size_t>(shape.objects[part].firstVertex + i)];
+            FixedVec at;
+            math_TransformFixed(matrix, {v.x * 256, v.y * 256, v.z * 256}, &at);
+            lowest = std::min(lowest, math_ToFloat(at.z - polytrn_GetGroundHeight(at.x, at.y)));
+        }
+    return lowest;
+}
+
+TEST_F(Proving, WrecksThatLostTheirWheelsLieOnTheGround) {
+    for (int item : {ITEM_BIKE, ITEM_JEEP, ITEM_LORRY}) {
+        SCOPED_TRACE(item);
+        vehicle = game.Find(item);
+        game.Put(vehicle, 70, -100, 0);
+        vehicle->health = 0;
+        game.Play(62 * 6);
+        EXPECT_NE(vehicle->hidden_parts, 0u);
+        EXPECT_NEAR(LowestOf(vehicle), 0, 0.06f);
+        EXPECT_EQ(std::fabs(RollOf(vehicle)) > 60, item == ITEM_BIKE) << "a bike falls over";
+        game.Put(vehicle, 20, 100, 0);
+    }
 }
 
 // Where the beach below the landing has become sea.

@@ -146,6 +146,14 @@ void FlyToPoint(const Flight& m, DCB* point) {
     for (int i = 0; i < 2; ++i) ai->current_speed = Times(ai->current_speed, std::abs(math_Cos(off)));
 }
 
+// Who fights does not look down at every think, and during a burst not at all. At speed an aircraft also flies some
+// metres below its goal: so it climbs as if it were farther down.
+void KeepOffGround(const Flight& m) {
+    Fixed height = m.vehicle->pose.position.z, missing = m.ground + m.ai->profile->min_agl - height;
+    Fixed& goal = m.ai->goal.position.z;
+    goal = std::max(goal, height + (missing > 0 ? 4 * missing : missing));
+}
+
 void FlyByComputer(Flight* m) {
     AiVehicleRecord* ai = m->ai;
     bool parks = ai->resume_state == HELO_PRETTY || ai->resume_state == HELO_LAND;
@@ -161,6 +169,7 @@ void FlyByComputer(Flight* m) {
         FlyToPoint(*m, point);
     } else {
         ai->route_state.turn_step = 0;
+        if (ai->state == HELO_COMBAT || ai->state == HELO_EVADE) KeepOffGround(*m);
         ai->move_value = std::max(ai->goal.position.z - m->ground, 0);
     }
     ai->current_speed = veh_GiveWay(*m, ai->current_speed);
@@ -286,12 +295,26 @@ void Turn(Flight* m) {
     AiVehicleRecord* ai = m->ai;
     m->hull_turn = Limit((ai->goal.yaw - v->pose.yaw + 8) >> 4, m->item->turn_rate);
     v->spin_rate.yaw = Limit(int64_t{v->spin_rate.yaw} + ((m->hull_turn + 4) >> 3), Size(m->hull_turn));
-    int64_t most = int64_t{m->item->acceleration} * 0x1000;
-    v->spin_rate.pitch -= Limit(int64_t{ai->current_speed} * 0x800, most);
-    v->spin_rate.roll -= Limit(int64_t{ai->current_side_speed} * 0x800, most);
+    if (v->flags & DCB_AIRBORNE) {   // on its skids it would stand up on its nose
+        int64_t most = int64_t{m->item->acceleration} * 0x1000;
+        v->spin_rate.pitch -= Limit(int64_t{ai->current_speed} * 0x800, most);
+        v->spin_rate.roll -= Limit(int64_t{ai->current_side_speed} * 0x800, most);
+    }
     bool large = v->size >= 15 * FIXED_ONE;
     Fixed rise = ai->goal.position.z - v->pose.position.z;
     v->velocity.z += large ? (rise + 0x100) >> 9 : (rise + 0x80) >> 8;
+}
+
+void LevelOut(const Flight& m) {
+    VehicleDcb* v = m.vehicle;
+    auto level = [](Angle* rate, Angle* angle, int limit) {
+        Angle step = (*angle + 0x100) >> 9;
+        *rate = Decay(*rate - step, 8, 4);
+        *angle -= step;
+        if (limit) *rate = Limit(*rate, int64_t{limit} * DEGREE_PER_SECOND);
+    };
+    level(&v->spin_rate.pitch, &v->pose.pitch, m.item->speedpitch);
+    level(&v->spin_rate.roll, &v->pose.roll, m.item->turnroll);
 }
 
 void SlowOnGround(const Flight& m) {
@@ -302,6 +325,7 @@ void SlowOnGround(const Flight& m) {
     if (v->velocity.z < 0) v->velocity.z >>= 2;
     for (Angle* rate : {&v->spin_rate.roll, &v->spin_rate.yaw, &v->spin_rate.pitch}) *rate = Decay(*rate, 4, 3);
     m.ai->goal.position.z += (v->pose.position.z - m.ai->goal.position.z) >> 2;
+    if (v->flags & FLYING) LevelOut(m);   // it only touches the ground, and would lean on its nose
 }
 
 // It leans against what it does not want: drift to the side, and speed beyond what was asked for.
@@ -334,18 +358,6 @@ void MoveByTilt(const Flight& m, Fixed forward, Fixed lateral) {
         v->velocity.y = drag(v->velocity.y);
     }
     v->velocity.z = static_cast<Fixed>((int64_t{v->velocity.z} * 0xF0 + 0x80) >> 8);
-}
-
-void LevelOut(const Flight& m) {
-    VehicleDcb* v = m.vehicle;
-    auto level = [](Angle* rate, Angle* angle, int limit) {
-        Angle step = (*angle + 0x100) >> 9;
-        *rate = Decay(*rate - step, 8, 4);
-        *angle -= step;
-        if (limit) *rate = Limit(*rate, int64_t{limit} * DEGREE_PER_SECOND);
-    };
-    level(&v->spin_rate.pitch, &v->pose.pitch, m.item->speedpitch);
-    level(&v->spin_rate.roll, &v->pose.roll, m.item->turnroll);
 }
 
 void FlyFreely(const Flight& m) {

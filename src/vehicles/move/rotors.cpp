@@ -20,9 +20,6 @@
 static constexpr Angle SPIN_UP = 186413, SPIN_UP_SLOWER = 163110, SPIN_UP_SLOWEST = 139809;
 static constexpr Angle AIR_DRAG = 46603;
 
-// Without "PlayerControl" nobody needs to sit in it.
-static bool IsRunning(const VehicleDcb& v) { return v.driver || !(v.item->attrib & ITEM_PLAYER_CONTROL); }
-
 static Angle ChooseSpinUp(const VehicleDcb& v) {
     if (v.item->attrib & ITEM_PLAYER_CONTROL) return SPIN_UP;
     uint32_t drawn = math_Random() % 100;   // a row of them does not start in step
@@ -41,7 +38,7 @@ static void StartEngine(VehicleDcb* v, AiVehicleRecord* ai) {
 }
 
 static void Spin(VehicleDcb* v, Angle drag) {
-    if (IsRunning(*v))
+    if (veh_IsRunning(*v))
         v->rotor_speed = std::min(v->rotor_speed + v->rotor_accel, ROTOR_FULL_SPEED);
     else {
         v->rotor_speed = std::max(v->rotor_speed - drag, 0);
@@ -74,9 +71,9 @@ static Fixed GetClimb(const VehicleDcb& v) {
 
 bool veh_UpdateRotor(VehicleDcb* v, AiVehicleRecord* ai, bool wash) {
     if (!ai->flies) return true;
-    if (v->rotor_accel == 0 && IsRunning(*v)) StartEngine(v, ai);
+    if (v->rotor_accel == 0 && veh_IsRunning(*v)) StartEngine(v, ai);
     Spin(v, AIR_DRAG);
-    if (!IsRunning(*v)) ai->sound_latch &= static_cast<uint8_t>(~LATCH_ENGINE);
+    if (!veh_IsRunning(*v)) ai->sound_latch &= static_cast<uint8_t>(~LATCH_ENGINE);
     if (v->rotor_speed == 0) ptl_DetachObjectEffect(v);   // the exhaust
     if (wash) MoveWash(v, ai);
     snd_UpdateEngine(v, v->rotor_speed, ROTOR_FULL_SPEED, GetClimb(*v));
@@ -85,7 +82,7 @@ bool veh_UpdateRotor(VehicleDcb* v, AiVehicleRecord* ai, bool wash) {
 
 void veh_SpinGroundRotor(VehicleDcb* v, AiVehicleRecord* ai) {
     if (ai->flies) return;
-    if (v->rotor_accel == 0 && IsRunning(*v)) v->rotor_accel = ChooseSpinUp(*v);
+    if (v->rotor_accel == 0 && veh_IsRunning(*v)) v->rotor_accel = ChooseSpinUp(*v);
     Spin(v, SPIN_UP);
 }
 

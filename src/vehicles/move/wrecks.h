@@ -21,6 +21,8 @@ void veh_StartFire(VehicleDcb* wreck);   // without the blast: one that burned w
 void veh_WreckFall(DCB* wreck);
 void veh_WreckSink(DCB* wreck);
 void veh_FinishWreck(DCB* wreck);   // it has come to rest
+// How far above the ground a wreck's position is when what is left of the model lies on it.
+Fixed veh_GetWreckLift(const DCB* wreck, const GpmModel& model);
 void veh_UpdateWreckEffects(DCB* wreck);
 
 // Where the n-th effect of a mask of userpoints stands in the world.

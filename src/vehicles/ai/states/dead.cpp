@@ -5,6 +5,7 @@
 #include "server/senders.h"
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/states/table.h"
+#include "vehicles/move/wrecks.h"
 #include "vehicles/physics/state.h"
 #include "world/env/environment.h"
 #include "world/models/gpm.h"
@@ -67,13 +68,8 @@ void ai_SettleWreck(DCB* wreck) {
     }
     Accelerate(wreck);
     Fixed ground = geo_RayCastNoSupport(wreck, 0, 0, FIXED_ONE, 32 * FIXED_ONE);
-    if (const GpmModel* model = wreck->item->models[2] ? wreck->item->models[2] : wreck->item->models[1]) {
-        FixedMatrix matrix;
-        math_AnglesToMatrix(&matrix, wreck->pose);
-        bool liesOnRoof = math_GetFixedAxisZ(matrix).z < 0;
-        const FixedBox& bounds = model->collision.bounds;
-        ground += liesOnRoof ? bounds.max.z : -bounds.min.z;
-    }
+    if (const GpmModel* model = wreck->item->models[2] ? wreck->item->models[2] : wreck->item->models[1])
+        ground += veh_GetWreckLift(wreck, *model);
     FallTo(wreck, ground);
     if (VehicleDcb* vehicle = dcb_AsVehicle(wreck)) {
         ptl_StopEffect(vehicle->smoke_effect);

@@ -41,7 +41,8 @@ static void Drive(const VehicleMove& m, Fixed target) {
         v->drive_accel = veh_Limit(v->drive_accel, m.item->deceleration);
     }
     if (!v->overturned && !(v->flags & DCB_AIRBORNE) && v->traction) veh_Accelerate(v, target);
-    if (m.driver && !(m.driver->control & CONTROL_HAND_BRAKE)) veh_SpinWheels(m, target);
+    bool brakes = m.driver && m.driver->control & CONTROL_HAND_BRAKE;
+    if (veh_IsRunning(*v) && !brakes) veh_SpinWheels(m, target);
 }
 
 static void RaiseDust(const VehicleMove& m) {

@@ -14,17 +14,23 @@ int32_t veh_Limit(int64_t value, int64_t most) {
 // --- Steering
 
 // At rest it may turn at `turn_rate`, at full speed only at `turn_rate2`. In reverse the limit rises above the first.
-static int64_t GetTurnLimit(const VehicleMove& m) {
+static int64_t GetTurnLimit(const VehicleMove& m, Fixed speed) {
     int64_t slow = m.item->turn_rate, fast = m.item->turn_rate2 ? m.item->turn_rate2 : m.item->turn_rate >> 2;
     if (m.top_speed == 0) return fast;
-    int64_t left =
-        std::clamp<int64_t>(FIXED_ONE - int64_t{m.vehicle->drive_speed} * FIXED_ONE / m.top_speed, 0, 16 * FIXED_ONE);
-    return fast + ((left * (slow - fast) + 0x8000) >> 16);
+    int64_t left = std::clamp<int64_t>(FIXED_ONE - int64_t{speed} * FIXED_ONE / m.top_speed, 0, 16 * FIXED_ONE);
+    return std::min<int64_t>(fast + ((left * (slow - fast) + 0x8000) >> 16), 0x1FFFFFF);
+}
+
+Fixed veh_GetTurningRadius(const VehicleMove& m, Fixed speed) {
+    static constexpr int64_t RADIAN = 683565276;
+    int64_t turnPerMetre = 8 * GetTurnLimit(m, speed);   // as veh_SteerToGoal and veh_GetYawRate have it
+    return turnPerMetre <= 0 ? INT32_MAX
+                             : static_cast<Fixed>(std::min<int64_t>(RADIAN * FIXED_ONE / turnPerMetre, INT32_MAX));
 }
 
 void veh_SteerToGoal(const VehicleMove& m) {
     VehicleDcb* v = m.vehicle;
-    int32_t turn = veh_Limit((m.ai->goal.yaw - v->pose.yaw + 0x20) >> 6, std::min<int64_t>(GetTurnLimit(m), 0x1FFFFFF));
+    int32_t turn = veh_Limit((m.ai->goal.yaw - v->pose.yaw + 0x20) >> 6, GetTurnLimit(m, v->drive_speed));
     v->steer_angle += (4 - 32 * turn - v->steer_angle) >> 3;
 }
 

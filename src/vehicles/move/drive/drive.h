@@ -17,12 +17,13 @@ void veh_MoveBoatLegacy(VehicleDcb* vehicle, MoveKind kind);
 
 int32_t veh_Limit(int64_t value, int64_t most);   // to plus or minus `most`; 0 when that is negative
 
-void veh_SteerToGoal(const VehicleMove& m);                // the front wheels turn to where the goal lies
-Angle veh_GetYawRate(const VehicleDcb& vehicle);           // as the steering and the speed give it
-Fixed veh_OnSlope(Fixed speed, const VehicleDcb&);         // what is left of it uphill and downhill
-bool veh_IsTowed(const VehicleDcb& vehicle);               // it rolls freely behind something
-void veh_LimitDrive(const VehicleMove& m, Fixed target);   // `drive_accel` on firm ground
-void veh_Accelerate(VehicleDcb* vehicle, Fixed target);    // `drive_speed` by `drive_accel`
+void veh_SteerToGoal(const VehicleMove& m);                      // the front wheels turn to where the goal lies
+Fixed veh_GetTurningRadius(const VehicleMove& m, Fixed speed);   // of its tightest turn at this speed
+Angle veh_GetYawRate(const VehicleDcb& vehicle);                 // as the steering and the speed give it
+Fixed veh_OnSlope(Fixed speed, const VehicleDcb&);               // what is left of it uphill and downhill
+bool veh_IsTowed(const VehicleDcb& vehicle);                     // it rolls freely behind something
+void veh_LimitDrive(const VehicleMove& m, Fixed target);         // `drive_accel` on firm ground
+void veh_Accelerate(VehicleDcb* vehicle, Fixed target);          // `drive_speed` by `drive_accel`
 void veh_SpinWheels(const VehicleMove& m, Fixed target);
 
 // Tyres that slide along `brake_axis`: young slides brake, old ones swing back to the hull.

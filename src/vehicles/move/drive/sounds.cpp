@@ -6,8 +6,6 @@
 #include "vehicles/move/rotors.h"
 #include "world/objects/items/itemdef.h"
 
-static bool IsRunning(const VehicleMove& m) { return m.driver || !(m.item->attrib & ITEM_PLAYER_CONTROL); }
-
 static void Play(const VehicleMove& m, ProfileSlot slot) {
     snd_Play3D(snd_GetObjectSound(m.vehicle, slot), m.vehicle->pose.position, m.vehicle);
 }
@@ -20,7 +18,7 @@ static bool Latch(AiVehicleRecord* ai, SoundLatch bit, bool on) {
 }
 
 void veh_PlayEngine(const VehicleMove& m, Fixed speed, bool longInAir, Fixed trackSpeed) {
-    if (!IsRunning(m)) return;
+    if (!veh_IsRunning(*m.vehicle)) return;
     Fixed top = m.top_speed ? m.top_speed : m.ai->combat_speed ? m.ai->combat_speed : m.ai->current_speed;
     if (top) snd_UpdateVehicleSounds(m.vehicle, speed, top, /*pitchOffset=*/0, top, longInAir, trackSpeed);
 }

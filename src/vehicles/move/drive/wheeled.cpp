@@ -32,7 +32,7 @@ static void Drive(const VehicleMove& m, Fixed target) {
     else
         veh_LimitDrive(m, target);
     veh_Accelerate(v, target);
-    if (m.driver && !v->hand_brake_on) veh_SpinWheels(m, target);
+    if (veh_IsRunning(*v) && !v->hand_brake_on) veh_SpinWheels(m, target);
 }
 
 static void RaiseDust(const VehicleMove& m) {

@@ -2,6 +2,7 @@
 // the route, whoever is in the way, and passengers who are still walking up.
 #include "game/ticks.h"
 #include "vehicles/ai/states/states.h"
+#include "vehicles/move/drive/drive.h"
 #include "vehicles/move/frame/frame.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -13,7 +14,7 @@
 #include <cstdlib>
 
 static constexpr Fixed THREE_QUARTERS = 0xC000;
-static constexpr Angle DEGREES_30 = 0x15555540, DEGREES_60 = 2 * DEGREES_30;
+static constexpr Angle DEGREES_30 = 0x15555540, DEGREES_60 = 2 * DEGREES_30, HALF_TURN = 0x7FFFFF80;
 static int64_t Size(int64_t v) { return std::abs(v); }
 
 // --- Crew and passengers
@@ -93,6 +94,36 @@ static bool FollowsRoute(const AiVehicleRecord& ai) {
     return ai.state == GROUND_FOLLOWWP || ai.state == GROUND_FORMATION || fightsOnRoute;
 }
 
+// The widest turn that still leads to the point: a wider one circles round it for ever.
+static Fixed WidestTurn(const VehicleMove& m) {
+    const AiSteerTarget& steer = m.ai->steer;
+    const DCB* point = steer.kind == STEER_ROUTE ? steer.point_object : nullptr;
+    FixedVec way = (point ? point->pose.position : steer.goal) - m.vehicle->pose.position;
+    double near = steer.arrival_value / 2.0, distance = std::hypot(way.x, way.y);
+    double aside = std::abs(way.y * double(m.forward.x) - way.x * double(m.forward.y)) / FIXED_ONE;
+    if (aside <= near) return INT32_MAX;
+    return static_cast<Fixed>(
+        std::clamp((distance * distance - near * near) / (2 * (aside - near)), 0.0, double(INT32_MAX)));
+}
+
+// Who would miss his point and circle round it slows down, for that makes the turn tighter. Where that is not enough a
+// tank stops and turns, and others first drive on. Gives how far to turn.
+static Angle TurnTightly(const VehicleMove& m, Angle away) {
+    static constexpr int SLOWER_MOST = 4;
+    AiVehicleRecord* ai = m.ai;
+    Fixed widest = WidestTurn(m), speed = ai->current_speed;
+    for (int i = 0; i < SLOWER_MOST && veh_GetTurningRadius(m, speed) > widest; ++i)
+        speed = math_Mul(speed, THREE_QUARTERS);
+    bool isBeside = Size(Angle(ai->steer.heading - m.vehicle->pose.yaw)) > DEGREES_60;
+    if (veh_GetTurningRadius(m, speed) <= widest)
+        ai->current_speed = speed;
+    else if (isBeside && m.style == STYLE_TRACKED)
+        ai->current_speed = 0;
+    else if (isBeside)
+        return 0;
+    return away;
+}
+
 static void SteerAlongRoute(const VehicleMove& m) {
     AiVehicleRecord* ai = m.ai;
     Angle& step = ai->route_state.turn_step;
@@ -103,7 +134,10 @@ static void SteerAlongRoute(const VehicleMove& m) {
     if (int64_t{m.item->turn_rate2} * 64 < step)
         for (Angle limit : m.style == STYLE_PLAIN_BOAT ? BOAT : LAND)
             if (Size(away) > limit) ai->current_speed = math_Mul(ai->current_speed, THREE_QUARTERS);
-    ai->goal.yaw = m.vehicle->pose.yaw + away + (m.style == STYLE_PLAIN_BOAT ? 0 : away >> 3);
+    away = TurnTightly(m, away);
+    // A little more than the way there, but less than half a turn: beyond that it would turn the other way.
+    int64_t turn = away + int64_t{m.style == STYLE_PLAIN_BOAT ? 0 : away >> 3};
+    ai->goal.yaw = m.vehicle->pose.yaw + veh_Limit(turn, HALF_TURN);
 }
 
 // A boat that drifts sideways steers into the drift, and slows down.

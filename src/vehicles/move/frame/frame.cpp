@@ -7,6 +7,7 @@
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/items/unittypes.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
@@ -55,6 +56,8 @@ bool veh_AreEyesUnderWater(const PersonDcb& person) {
 bool veh_IsPlayerDriving(const VehicleMove& m) {
     return m.driver && m.driver->flags & DCB_PLAYER && !veh_AreEyesUnderWater(*m.driver);
 }
+
+bool veh_IsRunning(const VehicleDcb& v) { return v.driver || !(v.item->attrib & ITEM_PLAYER_CONTROL); }
 
 bool veh_IsDriveable(const VehicleMove& m) { return m.driver && !(m.vehicle->flags & (DCB_DEAD | DCB_DISABLED)); }
 

@@ -60,6 +60,7 @@ void veh_GlideToHost(const VehicleMove& move, const GlideLimits& limits);
 void veh_LoseHealth(VehicleDcb* vehicle, int points);
 
 void veh_RequestDying(VehicleMove* move, AiState dying, AiState dead);
+bool veh_IsRunning(const VehicleDcb& vehicle);   // somebody is at the controls, or it needs nobody there
 bool veh_IsDriveable(const VehicleMove& move);   // somebody is at the controls, and they work
 bool veh_IsPlayerDriving(const VehicleMove& m);
 bool veh_AreEyesUnderWater(const PersonDcb& person);

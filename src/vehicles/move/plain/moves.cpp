@@ -66,7 +66,7 @@ static void DriveWheels(const VehicleMove& m) {
     if (grounded) {
         FixedVec drive = math_Scale(m.forward, v->drive_speed);
         skids = Skid(m, drive);
-        if (!skids) v->velocity = {drive.x, drive.y, v->velocity.z + drive.z};
+        if (!skids) v->velocity = {drive.x, drive.y, v->velocity.z + (drive.z - v->velocity.z) / 2};
         bool wet = v->flags & DCB_IN_WATER;
         if (game_WorldTicks % (wet ? 2 : 4) == 0)
             veh_UpdateEmitter(v, wet ? EMITTER_3 : EMITTER_2, wet ? m.ai->current_speed : v->drive_speed);
@@ -135,9 +135,11 @@ static Fixed KeepCourse(const VehicleMove& m) {
     return lateral;
 }
 
+// On the ground it lies as the ground does: it would tremble between the two.
 static void LevelOut(VehicleDcb* v) {
     v->spin_rate.roll -= (v->spin_rate.roll + 8) >> 4;
     v->spin_rate.pitch -= (v->spin_rate.pitch + 8) >> 4;
+    if (!(v->flags & (DCB_IN_WATER | DCB_AIRBORNE))) return;
     v->pose.roll -= (v->pose.roll + 16) >> 5;
     v->pose.pitch -= (v->pose.pitch + 16) >> 5;
 }

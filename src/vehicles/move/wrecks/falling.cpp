@@ -11,6 +11,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 #include "world/sim/collide/traces.h"
 #include "world/terrain/ground.h"
 #include "world/terrain/surfaces.h"
@@ -18,6 +19,7 @@
 #include "worldrender/particles/stock.h"
 #include <algorithm>
 #include <bit>
+#include <climits>
 #include <cstdlib>
 
 static constexpr Fixed GRAVITY = 334, SINKING = -4096;   // a tick
@@ -88,6 +90,25 @@ void veh_UpdateWreckEffects(DCB* wreck) {
     }
 }
 
+Fixed veh_GetWreckLift(const DCB* wreck, const GpmModel& model) {
+    FixedMatrix matrix;
+    math_AnglesToMatrix(&matrix, wreck->pose);
+    const Fixed up[] = {math_GetFixedAxisX(matrix).z, math_GetFixedAxisY(matrix).z, math_GetFixedAxisZ(matrix).z};
+    // It lies on its wheels, its roof or a side.
+    auto axis = std::ranges::max_element(up, {}, [](Fixed part) { return std::abs(part); }) - up;
+    int sign = up[axis] < 0 ? -1 : 1, lowest = INT_MAX;   // 1/256 m
+    const CModel& shape = model.collision;
+    for (size_t i = 0; i < shape.objects.size(); ++i) {
+        if (i < 32 && wreck->hidden_parts >> i & 1) continue;   // its wheels may have flown off
+        const CObject& part = shape.objects[i];
+        for (int v = part.firstVertex; v < part.firstVertex + part.vertexCount; ++v) {
+            const CVertex& vertex = shape.vertices[static_cast<size_t>(v)];
+            lowest = std::min(lowest, sign * (axis == 0 ? vertex.x : axis == 1 ? vertex.y : vertex.z));
+        }
+    }
+    return lowest == INT_MAX ? 0 : -lowest * 256;
+}
+
 void veh_FinishWreck(DCB* wreck) {
     if (int final = wreck->item->particlefinale.number)
         ptl_SpawnStockEffect(wreck, nullptr, wreck->pose.position, final);
@@ -118,19 +139,23 @@ static void Land(DCB* wreck, Fixed ground) {
     veh_Blast(wreck, wpn_NamedAmmo.kz_OrganicBlast);
 }
 
+// A bike without its wheels does not stand.
+static void TipOver(DCB* bike) {
+    static constexpr Angle DEGREE = 11930464, ON_ITS_SIDE = 85 * DEGREE, STEP = 4 * DEGREE;
+    Angle& roll = bike->pose.roll;
+    roll = roll < 0 ? std::max(roll - STEP, std::min(roll, -ON_ITS_SIDE))
+                    : std::min(roll + STEP, std::max(roll, ON_ITS_SIDE));
+}
+
 void veh_WreckFall(DCB* wreck) {
     wreck->previous = wreck->pose;
+    if (wreck->item->unit_type == UNIT_BIKE) TipOver(wreck);
     if (veh_IsSunk(wreck))
         wreck->velocity = {wreck->velocity.x / 2, wreck->velocity.y / 2, SINKING};
     else
         wreck->velocity.z -= GRAVITY;
     Fixed ground = geo_RayCastFromObject(wreck, 0, 0, FIXED_ONE, 32 * FIXED_ONE);
-    if (const GpmModel* model = veh_GetWreckModel(wreck)) {
-        FixedMatrix matrix;
-        math_AnglesToMatrix(&matrix, wreck->pose);
-        const FixedBox& box = model->collision.bounds;
-        ground += math_GetFixedAxisZ(matrix).z < 0 ? box.max.z : -box.min.z;
-    }
+    if (const GpmModel* model = veh_GetWreckModel(wreck)) ground += veh_GetWreckLift(wreck, *model);
     wreck->pose.position = wreck->pose.position + wreck->velocity;
     veh_UpdateWreckEffects(wreck);
     Splash(wreck, wreck->previous.position.z);

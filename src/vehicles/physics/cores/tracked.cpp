@@ -39,45 +39,45 @@ void AddProbes(CoreTick* tick) {
     core_AddProbe(tick, {box.rear + part, middle, box.top - rise}, r);
 }
 
-// --- Walls stop a tank dead
+// --- A wall ahead stops a tank dead; along others it slides
 
 struct Walls {
-    bool hard[POINTS] = {}, headOn[POINTS] = {};
-    bool any = false, hurts = false;
+    bool headOn[POINTS] = {};
+    bool stop = false, hurt = false;
 };
 
 Walls FindWalls(const CoreTick* tick) {
     constexpr Fixed HEAD_ON = -0xC000, STRAIGHT = -0xDEEE;
     constexpr Fixed FAST = 0x2256;   // 30 km/h
     const VehicleDcb* vehicle = tick->vehicle;
-    FixedVec way = vehicle->brake_axis != FixedVec{} ? vehicle->brake_axis : tick->forward, sum;
-    way = math_Normalized(way);
+    FixedVec hull = vehicle->drive_speed < 0 ? -tick->forward : tick->forward, sum;
+    FixedVec way = math_Normalized(vehicle->brake_axis != FixedVec{} ? vehicle->brake_axis : hull);
     Walls walls;
     for (int i = 0; i < POINTS; ++i) {
         const ContactProbe& probe = tick->probes.probes[i];
         if (!probe.hard) continue;
-        walls.any = walls.hard[i] = true;
         sum = sum + probe.push;
         walls.headOn[i] = math_Dot(math_Normalized(probe.push), way) < HEAD_ON;
+        walls.stop |= walls.headOn[i];
     }
     bool fast = math_Length(vehicle->pose.position - vehicle->previous.position) > FAST;
-    walls.hurts = walls.any && fast && math_Dot(math_Normalized(sum), way) < STRAIGHT;
+    walls.hurt = walls.stop && fast && math_Dot(math_Normalized(sum), way) < STRAIGHT;
     return walls;
 }
 
 void StopAt(CoreTick* tick, const Walls& walls) {
     VehicleDcb* vehicle = tick->vehicle;
-    if (!walls.any) return;
+    if (!walls.stop) return;
     double damage = std::abs(double{1} * vehicle->drive_speed) * tick->item->mass * double{2.5e-5f};
     vehicle->velocity.x = vehicle->velocity.y = vehicle->drive_speed = 0;
-    if (walls.hurts && core_CanBeHurt(tick)) core_Hurt(vehicle, damage);
+    if (walls.hurt && core_CanBeHurt(tick)) core_Hurt(vehicle, damage);
 }
 
 bool HasTraction(const CoreTick* tick, const Walls& walls) {
     constexpr Fixed UPRIGHT = 0x2000;
     const VehicleDcb* vehicle = tick->vehicle;
     int left = vehicle->drive_speed >= 0 ? 0 : 3, right = vehicle->drive_speed >= 0 ? 1 : 2;
-    bool free = !walls.headOn[left] && !walls.headOn[right] && walls.hard[left] == walls.hard[right];
+    bool free = !walls.headOn[left] && !walls.headOn[right];
     return free && tick->up.z > UPRIGHT && !vehicle->overturned && !vehicle->wrecked && !vehicle->on_side;
 }
 
