@@ -305,13 +305,15 @@ TEST(Heard, APassingSourceFallsInPitchAndSoDoesOneThatIsLeftBehind) {
     EXPECT_EQ(snd_Listener.velocity, FixedVec{}) << "a jump";
 }
 
-static uint32_t LoopPitch(const char* set) {
+static AudioChannelRequest LoopOf(const char* set) {
     for (int channel = CHANNEL_FIRST_LOOP; channel < CHANNEL_FIRST_POOL; ++channel) {
         AudioChannelRequest live = aud_GetLiveRequest(channel);
-        if (live.sample && live.sample == snd_FindSound(set)->layers[0].members[0].entry->sample) return live.pitch;
+        if (live.sample && live.sample == snd_FindSound(set)->layers[0].members[0].entry->sample) return live;
     }
-    return 0;
+    return {};
 }
+static uint32_t LoopPitch(const char* set) { return LoopOf(set).sample ? LoopOf(set).pitch : 0; }
+static int LoopVolume(const char* set) { return LoopOf(set).sample ? LoopOf(set).volume : 0; }
 
 TEST(Heard, EnginesHaveGearsAndRotorsCrossFade) {
     Stage stage;
@@ -343,6 +345,16 @@ TEST(Heard, EnginesHaveGearsAndRotorsCrossFade) {
     EXPECT_EQ(loopsAt(70), std::pair(true, true));
     EXPECT_EQ(loopsAt(100), std::pair(false, true));
     EXPECT_EQ(loopsAt(50, 0), std::pair(false, false));
+
+    auto strainAt = [&](double climb) {   // as a share of the fastest
+        snd_StopAllLoops();
+        stage.Loops(1, [&](int) { snd_UpdateEngine(rotor, 100, 100, math_ToFixed(climb)); });
+        return LoopVolume("LPHELO_STRAIN");
+    };
+    EXPECT_EQ(strainAt(0), 0);
+    EXPECT_GT(strainAt(0.1), 0);
+    EXPECT_GT(strainAt(0.2), strainAt(0.1) * 3 / 2);
+    EXPECT_GT(strainAt(0.4), strainAt(0.2) * 3 / 2);
     int32_t volume = 0;
     snd_Ramp(&volume, 26214, 0, 32750, 0, 65535);
     EXPECT_EQ(volume, 52456);

@@ -115,7 +115,8 @@ void snd_UpdateEngine(DCB* vehicle, int32_t rotorSpeed, int32_t fullRotorSpeed, 
     const EngineCurve& curve = vehicle->item->profile->curve;
     auto share =
         static_cast<Fixed>(std::clamp<int64_t>(int64_t{rotorSpeed} * FIXED_ONE / fullRotorSpeed, 0, FIXED_ONE));
-    int64_t strain = share ? std::max<int64_t>(((int64_t{climb} * 167772 + 128) >> 8) - 2048, 0) : 0;
+    // Heard from a small climb on, and in full at two fifths of the fastest.
+    int64_t strain = share ? std::max<int64_t>(((int64_t{climb} * 167772 + 0x8000) >> 16) - 2048, 0) : 0;
 
     int32_t medium = MediumVolume(curve, share), cruise = medium, mediumPitch = 0, cruisePitch = 0;
     snd_Ramp(&mediumPitch, share, curve.medium_pitch_start, curve.medium_pitch_end, curve.medium_pitch_at_start,
