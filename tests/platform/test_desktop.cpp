@@ -5,8 +5,11 @@
 #include "support/support.h"
 #include <SDL.h>
 #include <atomic>
+#include <cstdlib>
+#include <filesystem>
 #include <gtest/gtest.h>
 #include <string>
+#include <thread>
 
 namespace {
 
@@ -187,6 +190,48 @@ TEST(Pads, AControllerIsReadAsItComes) {
     EXPECT_FALSE(state.present);
     pad_Poll(-1, &state);
     EXPECT_FALSE(state.present);
+}
+
+// SDL writes the sound into a file here, and takes a full disk for a device that was pulled out.
+TEST(Audio, ALostDeviceIsOpenedAgain) {
+    const char* old = std::getenv("SDL_AUDIODRIVER");
+    std::string driver = old ? old : "";
+    auto use = [](const char* file) { setenv("SDL_DISKAUDIOFILE", file, 1); };
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    use("/dev/full");
+    static std::atomic<int> frames;
+    static std::atomic<std::thread::id> caller;
+    frames = 0;
+    ASSERT_TRUE(audio_Open(44100, 2, [](int16_t*, int count) {
+        frames += count;
+        caller = std::this_thread::get_id();
+    }));
+    auto playUntil = [](auto reached) {
+        for (int i = 0; i < 4000 && !reached(); ++i) {
+            audio_ReopenIfLost();
+            SDL_Delay(1);
+        }
+        return reached();
+    };
+    use("nowhere/sound.raw");
+    EXPECT_TRUE(playUntil([] { return caller == std::this_thread::get_id(); })) << "the frames go on without a device";
+    int before = frames;
+    EXPECT_TRUE(playUntil([&] { return frames > before + 10000; }));
+    use("sound.raw");
+    EXPECT_TRUE(playUntil([] {
+        std::error_code none;
+        return std::filesystem::file_size("sound.raw", none) > 20000 && !none;
+    }));
+    audio_Close();
+    audio_ReopenIfLost();
+    int after = frames;
+    SDL_Delay(50);
+    EXPECT_EQ(frames, after) << "what was closed stays closed";
+
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    unsetenv("SDL_DISKAUDIOFILE");
+    old ? setenv("SDL_AUDIODRIVER", driver.c_str(), 1) : unsetenv("SDL_AUDIODRIVER");
 }
 
 TEST(Audio, TheDeviceAsksForFramesUntilItIsClosed) {

@@ -1,6 +1,7 @@
 #include "core/system/system.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
+#include "platform/desktop/audio.h"
 #include "platform/desktop/window.h"
 #include "platform/system/crash.h"
 #include "platform/system/process.h"
@@ -41,6 +42,7 @@ void sys_DestroyWindow() {
 bool sys_PumpMessages() {
     bool quit = win_Pump();
     sys.closeAsked |= quit;
+    audio_ReopenIfLost();
     return quit;
 }
 

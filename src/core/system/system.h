@@ -14,7 +14,7 @@ bool sys_CreateWindow(const char* title, const SystemHandlers& handlers);   // 6
 void sys_DestroyWindow();
 
 // Runs every waiting message; stops at a quit message and then returns true. Callers may ignore the result: the
-// close request stays readable below.
+// close request stays readable below. Brings back a sound device that was lost.
 bool sys_PumpMessages();
 bool sys_CloseAsked();   // once set it stays set; the state runner and the wait loops read it
 void sys_AskClose();     // the window's close button, pressed by the program

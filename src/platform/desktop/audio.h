@@ -11,3 +11,7 @@ using AudioOutput = void (*)(int16_t* samples, int frames);
 // back, sides.
 bool audio_Open(int rate, int channels, AudioOutput output);
 void audio_Close();   // waits for a running call
+
+// For each tick: opens a device that was lost anew (a headset was pulled out, the sound server restarted), once a
+// second until that works. Meanwhile it asks for the frames itself, so that speech ends in its time.
+void audio_ReopenIfLost();
