@@ -89,6 +89,32 @@ TEST_F(Banks, ADamagedSampleIsReportedOnceAndAllElseSounds) {
     EXPECT_TRUE(problems.Mentions("broken.wav"));
 }
 
+TEST(Samples, WaveFilesAsProgramsWriteThem) {
+    constexpr size_t TAG = 20, DATA = 36;   // of a file with the shortest format chunk
+    auto read = [](Bytes file) { return OwnedSample(aud_ReadSample(file), aud_FreeSample); };
+    const Bytes plain = make_SampleFile(Tone(500, 100), 22050, SampleFormat::Pcm8);
+    ASSERT_TRUE(read(plain));
+    for (int tag : {2, 3, 6, 7}) {   // 6 and 7 are A-law and mu-law: as PCM they would be loud noise
+        Bytes file = plain;
+        file[TAG] = static_cast<uint8_t>(tag);
+        EXPECT_FALSE(read(file)) << tag;
+    }
+    for (size_t size : {11, 12}) {   // a chunk of an odd size before the data, without its padding and with it
+        static constexpr char NOTE[] = "note\3\0\0\0abc";
+        Bytes file = plain;
+        file.insert(file.begin() + DATA, NOTE, NOTE + size);
+        OwnedSample sample = read(file);
+        ASSERT_TRUE(sample) << size;
+        EXPECT_EQ(sample->frames, 100u);
+    }
+    Bytes extensible = plain;   // which names PCM farther on
+    extensible[16] = 40;
+    extensible[TAG] = 0xFE, extensible[TAG + 1] = 0xFF;
+    const uint8_t more[24] = {22, 0, 8, 0, 0, 0, 0, 0, 1};
+    extensible.insert(extensible.begin() + DATA, std::begin(more), std::end(more));
+    EXPECT_TRUE(read(extensible));
+}
+
 TEST_F(Banks, ADamagedBankLoadsOrGivesOneLine) {
     plan.entries.resize(1);
     plan.sets = {{"a", {{{0, 0}, 50, 5, LAYER_FIRST_PERSON | LAYER_SHUFFLED}, {{0}}}}, {"b", {{{0}}}}};

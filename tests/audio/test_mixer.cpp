@@ -189,7 +189,7 @@ TEST(Samples, GuardsLimitsAndTheAdpcmStep) {
     EXPECT_EQ(mix_DecodeAdpcm(8, &state), -1);
 }
 
-TEST(Reverb, PresetsAreReadAndABadNumberEndsTheProgram) {
+TEST(Reverb, PresetsAreReadAndABadNumberGivesALine) {
     mix_LoadReverb("title\r\n; a comment\r\n0FFH, 384\r\n100\r\n-5 128\r\n\r\n1\r\n0,0\r\n<\r\n");
     aud_SetReverbPreset(0);
     ReverbPreset first = mix_GetActiveReverb();
@@ -202,6 +202,13 @@ TEST(Reverb, PresetsAreReadAndABadNumberEndsTheProgram) {
         aud_SetReverbPreset(index);
         EXPECT_EQ(mix_GetActiveReverb().delay_a, -3960);
     }
-    GTEST_FLAG_SET(death_test_style, "threadsafe");
-    EXPECT_DEATH(mix_LoadReverb("title\r\n12 x\r\n"), "REVERB: \"x\" Bad Number - Line #0002");
+    mix_LoadReverb("title\n; a comment\n1 2\n300\n3 4\n5\n6 7\n<\n");
+    aud_SetReverbPreset(0);
+    EXPECT_EQ(mix_GetActiveReverb().delay_a, -6600);
+
+    for (const char* text : {"title\r\n12 x\r\n", "title\n12 x\n", "title\r12 x\r"}) {
+        ProblemLog problems;
+        mix_LoadReverb(text);
+        EXPECT_TRUE(problems.Mentions("REVERB: \"x\" Bad Number - Line #0002"));
+    }
 }

@@ -105,6 +105,8 @@ TEST_F(Music, InstructionsReckon) {
         {"9 put x address x byte 11 byte 8 byte 4 byte 4 byte 8", 9},
         {"call four jump done four: 4 return done:", 4},
         {"8 5 choose 2 a b", 8},
+        // A choice of two calls, with entries of five bytes.
+        {"0 byte 53 byte 2 byte 0 byte 5 byte 15 call one call two jump done one: 4 return two: 8 return done:", 4},
     };
     for (const auto& [source, result] : CASES) {
         Start(std::string("cue a ") + source + " put y yield");

@@ -64,14 +64,20 @@ Loaded ReadAud1(ByteReader file) {
 
 constexpr int WAVE_CHUNKS_MOST = 12;
 constexpr uint32_t WAVE_SKIPPED_MOST = 2048;
-constexpr int WAVE_FORMAT_ADPCM = 0x11;
+constexpr int WAVE_PCM = 1, WAVE_ADPCM = 0x11, WAVE_EXTENSIBLE = 0xFFFE;   // the last names the true one farther on
 constexpr uint32_t ADPCM_BLOCK_HEADER = 4;
 
 struct WaveChunks {
     ByteReader format, fact, data;   // empty: there is none
 };
 
-// Chunks: a name, a size, and so many bytes without padding. "RIFF" and "LIST" hold a type and then more chunks.
+// After an odd size there should be a zero; some writers leave it out.
+void SkipPadding(ByteReader* file, uint32_t size) {
+    ByteReader next = *file;
+    if (size % 2 && next.U8() == 0) file->Skip(1);
+}
+
+// Chunks: a name, a size, and so many bytes. "RIFF" and "LIST" hold a type and then more chunks.
 const char* FindChunks(ByteReader file, WaveChunks* found) {
     bool hasFormat = false;
     for (int i = 0; i < WAVE_CHUNKS_MOST; ++i) {
@@ -94,6 +100,7 @@ const char* FindChunks(ByteReader file, WaveChunks* found) {
             hasFormat = true;
             found->format = chunk;
         }
+        SkipPadding(&file, size);
     }
     return "its first twelve chunks hold no data";
 }
@@ -126,6 +133,7 @@ Loaded ReadAdpcm(WaveChunks wave, uint32_t blockBytes, uint32_t rateStep) {
 }
 
 // "fmt ":  0  tag    2  channels    4  frames a second    8  bytes a second    12  block align    14  bits a sample
+//          24  the true tag, where the first is WAVE_EXTENSIBLE
 Loaded ReadWave(ByteReader file) {
     WaveChunks wave;
     if (const char* fault = FindChunks(file, &wave)) return fault;
@@ -136,8 +144,12 @@ Loaded ReadWave(ByteReader file) {
     int bits = wave.format.U16();
     if (wave.format.Failed()) return "its format chunk is too short";
     if (channels != 1) return "it is not mono";
-    if (bits == 4 && tag == WAVE_FORMAT_ADPCM) return ReadAdpcm(wave, blockBytes, rateStep);
-    if (bits != 8 && bits != 16) return "it is neither PCM of 8 or 16 bits nor IMA ADPCM";
+    if (tag == WAVE_EXTENSIBLE) {
+        wave.format.Skip(8);
+        tag = wave.format.U16();
+    }
+    if (bits == 4 && tag == WAVE_ADPCM) return ReadAdpcm(wave, blockBytes, rateStep);
+    if (tag != WAVE_PCM || (bits != 8 && bits != 16)) return "it is neither PCM of 8 or 16 bits nor IMA ADPCM";
 
     auto frames = static_cast<uint32_t>(bits == 8 ? wave.data.Size() : wave.data.Size() / 2);
     Loaded made = Allocate(frames, bits / 8, rateStep, bits == 8 ? "Audio_8" : "Audio_16");

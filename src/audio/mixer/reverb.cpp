@@ -6,13 +6,12 @@
 //     128             delay B
 //     32, 32          gains C
 //
-// Lines end with a carriage return. Those that begin with ";" or ">" are comments.
+// Lines that begin with ";" or ">" are comments. They may end as on any system.
 #include "audio/mixer/reverb.h"
 #include "audio/mixer/channels.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
-#include "menu/errors.h"
 #include <algorithm>
 #include <atomic>
 
@@ -33,9 +32,9 @@ public:
 
     void NextLine() {
         do {
-            size_t end = std::min(text_.find('\r', at_), text_.size());
+            size_t end = std::min(text_.find_first_of("\r\n", at_), text_.size());
             if (end - at_ > LINE_MOST)
-                return Fail(text_Format("REVERB: Error L - Line #%04d in 12345678.123\r\n", LineNumber()));
+                return Fail(text_Format("REVERB: Error L - Line #%04d in 12345678.123", LineNumber()));
             at_ = end;
             while (at_ < text_.size() && Peek() <= ' ') ++at_;
         } while (Peek() == ';' || Peek() == '>');
@@ -47,7 +46,7 @@ public:
         bool negative = Peek() == '-';
         at_ += negative;
         if (Digit() < 0)
-            Fail(text_Format("REVERB: \"%c\" Bad Number - Line #%04d\r\n", Peek() < ' ' ? '!' : Peek(), LineNumber()));
+            Fail(text_Format("REVERB: \"%c\" Bad Number - Line #%04d", Peek() < ' ' ? '!' : Peek(), LineNumber()));
         int32_t decimal = 0, hexadecimal = 0;
         for (size_t digits = 0; digits < DIGITS_MOST && Digit() >= 0; ++digits, ++at_) {
             decimal = decimal * 10 + Digit();
@@ -65,7 +64,12 @@ private:
         at_ = text_.size();
     }
     int Peek() const { return at_ < text_.size() ? static_cast<uint8_t>(text_[at_]) : 0; }
-    int LineNumber() const { return 1 + static_cast<int>(std::ranges::count(text_.substr(0, at_), '\r')); }
+    int LineNumber() const {
+        int line = 1;
+        for (size_t i = 0; i < at_; ++i)
+            line += text_[i] == '\n' || (text_[i] == '\r' && !text_.substr(i).starts_with("\r\n"));
+        return line;
+    }
     int Digit() const {
         char c = name_Lower(static_cast<char>(Peek()));
         return c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
@@ -105,7 +109,8 @@ void aud_LoadReverb() {
 }
 
 void mix_LoadReverb(std::string_view text) {
-    if (std::string fault = mix_ReadReverb(text); !fault.empty()) main_FatalError(fault);
+    std::string fault = mix_ReadReverb(text);
+    if (!fault.empty()) log_Problem("reverb.def: %s", fault.c_str());
 }
 
 std::string mix_ReadReverb(std::string_view source) {

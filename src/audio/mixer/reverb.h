@@ -19,7 +19,7 @@ struct ReverbPreset {
 };
 
 void aud_LoadReverb();                               // from disk; without the file the presets stay
-void mix_LoadReverb(std::string_view text);          // a malformed text ends the program
+void mix_LoadReverb(std::string_view text);          // a malformed text gives a line in the log
 std::string mix_ReadReverb(std::string_view text);   // its work: the message for the first fault, or ""
 
 int aud_SetReverbPreset(int index);   // any thread; gives it back

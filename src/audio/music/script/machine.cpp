@@ -188,7 +188,10 @@ Next Choose() {
     if (chosen >= entries || machine.fault) return Next::GoOn;
 
     context.position = entry;
+    int calls = machine.returns.depth;
     Next next = RunInstruction();
+    if (machine.returns.depth > calls)
+        machine.returns.values[calls] = static_cast<int32_t>(after);   // not to the next entry
     bool jumped = context.position <= entry || context.position > entry + entryBytes;
     if (!jumped) context.position = after;
     return next;
