@@ -106,7 +106,8 @@ Fixed veh_GetWreckLift(const DCB* wreck, const GpmModel& model) {
             lowest = std::min(lowest, sign * (axis == 0 ? vertex.x : axis == 1 ? vertex.y : vertex.z));
         }
     }
-    return lowest == INT_MAX ? 0 : -lowest * 256;
+    if (lowest != INT_MAX) return -lowest * 256;
+    return sign < 0 ? shape.bounds.max.z : -shape.bounds.min.z;   // there is nothing to see
 }
 
 void veh_FinishWreck(DCB* wreck) {
