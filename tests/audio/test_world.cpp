@@ -377,6 +377,12 @@ TEST(Heard, ASecondRadioVoicePlaysBesideTheFirst) {
     EXPECT_GT(stage.recorder.Take(1.1).LevelAt(ToneHertz(7)), -26);
     radio_Update();
     EXPECT_EQ(radio_State.own_sample, nullptr);
+
+    file_SetPreferDisk(false);   // as in the program
+    EXPECT_FALSE(radio_PlayOwnFile("T7.wav", player_Local));
+    game_Start.looseFile = true;
+    EXPECT_TRUE(radio_PlayOwnFile("T7.wav", player_Local)) << "beside an own mission";
+    game_Start.looseFile = false;
 }
 
 TEST(Heard, StancesDeathThunderAndEveryVoiceLine) {
