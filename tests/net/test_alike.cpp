@@ -1,5 +1,7 @@
-// Whatever a player does is the same for him as the host and as a guest, and for those who see it. Each act is played
-// by either, while a third player looks on.
+// Whatever a player does is the same whether he is the host or a guest, and the same for those who see it. Each act is
+// played by either, while a third player looks on; one who joins afterwards has to find what the others have.
+//
+// A row is an act. The actor has the weapon in his hands and stands 18 m from a jeep, the other player 6 m from it.
 #include "combat/player/aim/goals.h"
 #include "combat/player/hands/select.h"
 #include "combat/player/player.h"
@@ -9,6 +11,7 @@
 #include "game/actions/actions.h"
 #include "game/text/messages.h"
 #include "hud/markers.h"
+#include "hud/toolkit/draw.h"
 #include "missions/events/orders.h"
 #include "net/client/requests.h"
 #include "net/together.h"
@@ -25,6 +28,7 @@
 #include <sstream>
 
 using Lines = std::set<std::string>;
+
 static Lines Split(const std::string& text) {
     std::istringstream in(text);
     Lines lines;
@@ -33,77 +37,89 @@ static Lines Split(const std::string& text) {
 }
 
 // What stands in one of them only.
-static std::string Differences(const Lines& host, const Lines& other) {
+static std::string Differences(const Lines& expected, const Lines& lines) {
     std::string text;
-    for (const std::string& line : host)
-        if (!other.contains(line)) text += "\n  lacks    " + line;
-    for (const std::string& line : other)
-        if (!host.contains(line)) text += "\n  has too  " + line;
+    for (const std::string& line : expected)
+        if (!lines.contains(line)) text += "\n  lacks    " + line;
+    for (const std::string& line : lines)
+        if (!expected.contains(line)) text += "\n  has too  " + line;
     return text;
 }
 
-// --- What a program shows
+// --- What a program shows during the act
 
-static std::set<std::string> shown;   // in the member
+static Lines shown;   // in the member
 
-// What is over before the act is.
-static void Sample() {
+// After each tick, for what is gone when the act is over.
+static void NoteMarkers() {
     hud_AgeDirMarkers(game_TickCount, player_Local->pose);
     if (std::ranges::count(hud_GetMarkerSectors().hurt, true)) shown.insert("a red slice");
 }
 
-static void Watch(PartyMember& m) {
+static bool NoteEffect(_ParticleManager&, ParticleEvent event, const void* object, void*) {
+    if (event != PTL_EVENT_EFFECT_CREATED) return true;
+    std::string name = static_cast<const ParticleEffect*>(object)->def->GetId();
+    bool byChance = name.starts_with("Effect_Bld") || name.starts_with("Effect_Dust");
+    bool hole = name.starts_with("Effect_BullV") && name != "Effect_BullVFlesh";
+    if (!byChance) shown.insert(hole ? "a hole" : name);
+    return true;
+}
+
+static void BeginToWatch(PartyMember& m) {
     m.Ask([] {
         shown.clear();
-        hud_ClearMessages(), hud_ClearMarkers();
-        ptl_Manager->event_hook = [](_ParticleManager&, ParticleEvent event, const void* object, void*) {
-            if (event != PTL_EVENT_EFFECT_CREATED) return true;
-            std::string name = static_cast<const ParticleEffect*>(object)->def->GetId();
-            bool hole = name.starts_with("Effect_BullV") && name != "Effect_BullVFlesh";
-            shown.insert(hole ? "a hole" : name);
-            return true;
-        };
+        hud_ClearMessages();
+        hud_ClearMarkers();
+        ptl_Manager->event_hook = NoteEffect;
     });
 }
 
-// Who does it is called A, and the other B.
-static Lines Shown(PartyMember& m, const std::string& a, const std::string& b) {
-    std::string text = m.Ask([] {
-        std::string t;
-        for (const std::string& what : shown)
-            if (!what.starts_with("Effect_Bld") && !what.starts_with("Effect_Dust")) t += what + "\n";   // by chance
-        for (const MessageLog* log : {&hud_ChatLog, &hud_SystemLog})
-            for (const MessageLine& line : log->lines)
-                if (line.life > 0) t += "text: " + line.text + "\n";
-        int carried, loaded;
-        wpn_GetRounds(player_Slot(), player_Local, &carried, &loaded);
-        return t + text_Format("he holds %s, %d and %d rounds\n", player_Weapon()->name.c_str(), loaded, carried);
-    });
-    for (const auto& [from, to] : {std::pair{a, "A"}, std::pair{b, "B"}})
-        for (size_t at; (at = text.find(from)) != text.npos;) text.replace(at, from.size(), to);
-    return Split(text);
+static std::string ListShown() {
+    std::string text;
+    for (const std::string& what : shown) text += what + "\n";
+    for (const MessageLog* log : {&hud_ChatLog, &hud_SystemLog})
+        for (const MessageLine& line : log->lines)
+            if (line.life > 0) text += "text: " + line.text + "\n";
+    int carried, loaded;
+    wpn_GetRounds(player_Slot(), player_Local, &carried, &loaded);
+    const char* weapon = player_Weapon() ? player_Weapon()->name.c_str() : "nothing";
+    return text + text_Format("he holds %s, %d and %d rounds\n", weapon, loaded, carried);
 }
 
-// --- What it knows
+static void Replace(std::string* text, const std::string& from, const std::string& to) {
+    for (size_t at = 0; (at = text->find(from, at)) != text->npos; at += to.size()) text->replace(at, from.size(), to);
+}
+
+// --- What it knows afterwards
+
+static std::string ListPeople() {
+    std::string text;
+    for (const PersonDcb& p : dcb_People())
+        if (p.item && p.flags & DCB_PLAYER)
+            text += text_Format("%s: class %d, side %d, dead %d, health level %d, stance %d, weapon %d, seat %d\n",
+                                p.name, p.character_class, p.team, !!(p.flags & DCB_DEAD),
+                                int(hud_HealthLevel(hud_HealthFraction(&p))), int(person_GetStance(p)), p.weapon_id,
+                                p.mount_kind);
+    return text;
+}
+
+static std::string ListThings() {
+    constexpr int CRATE_PIECE = 5401;   // which of them break off a crate is chance
+    std::string text;
+    for (int pool : {POOL_STATIC, POOL_MOVING})
+        for (int i = 0; i < dcb_GetCount(pool); ++i) {
+            const DCB* o = dcb_GetObject(pool, i);
+            if (o->item && o->item->id != CRATE_PIECE)
+                text += text_Format("%s %x: side %d, broken %x, ruined %d\n", o->item->name, dcb_HandleOf(o), o->team,
+                                    o->hidden_parts, !!(o->flags & DCB_DEAD));
+        }
+    return text;
+}
 
 static Lines Known(PartyMember& m) {
     return Split(m.Ask([] {
-        std::string t;
-        for (const PersonDcb& p : dcb_People())
-            if (p.item && p.flags & DCB_PLAYER)
-                t += text_Format("%s: class %d, side %d, dead %d, stance %d, weapon %d, seat %d, about %d %d\n", p.name,
-                                 p.character_class, p.team, !!(p.flags & DCB_DEAD), int(person_GetStance(p)),
-                                 p.weapon_id, p.mount_kind, (p.pose.position.x + 0x10000) >> 18,
-                                 (p.pose.position.y + 0x10000) >> 18);
-        for (int pool : {POOL_STATIC, POOL_MOVING})
-            for (int i = 0; i < dcb_GetCount(pool); ++i) {
-                const DCB* o = dcb_GetObject(pool, i);
-                if (o->item && o->item->id != 5401)   // of what breaks off a crate, chance decides
-                    t += text_Format("%s %x: side %d, broken %x, ruined %d\n", o->item->name, dcb_HandleOf(o), o->team,
-                                     o->hidden_parts, !!(o->flags & DCB_DEAD));
-            }
         const DCB* goal = player_Goals.selected;
-        return t + text_Format("on the way to %s\n", goal ? goal->name : "nothing");
+        return ListPeople() + ListThings() + "on the way to " + (goal ? goal->name : "nothing") + "\n";
     }));
 }
 
@@ -115,31 +131,37 @@ struct Scene {
     PartyMember *actor = nullptr, *other = nullptr;
 
     DcbHandle Of(PartyMember* m) { return HandleOf(*m); }
+
     // So far from what is at `from`, on that side of it, and facing it.
     void Put(PartyMember* who, DcbHandle from, double metres, int degrees) {
-        struct P {
+        struct Place {
             DcbHandle who, from;
             double metres;
             int degrees;
         };
         host->Ask(
-            [](P p) {
-                PersonDcb* person = dcb_AsPerson(dcb_FromHandle(p.who));
-                Angle side = Angle(int64_t(p.degrees) * 0x100000000 / 360);
-                person->pose = {math_PointAhead({dcb_FromHandle(p.from)->pose.position, side}, Fixed(p.metres * 65536)),
-                                side + INT32_MIN};
-                person->pose.position.z = polytrn_GetGroundHeight(person->pose.position.x, person->pose.position.y);
-                person->health = 20000, person->invulnerable = 0;
+            [](Place place) {
+                PersonDcb* person = dcb_AsPerson(dcb_FromHandle(place.who));
+                Angle side = Angle(int64_t(place.degrees) * 0x100000000 / 360);
+                FixedVec at =
+                    math_PointAhead({dcb_FromHandle(place.from)->pose.position, side}, Fixed(place.metres * 65536));
+                at.z = polytrn_GetGroundHeight(at.x, at.y);
+                person->pose = {at, side + INT32_MIN};
+                person->health = 20000;
+                person->invulnerable = 0;
                 sim_ResetMotionState(person);
             },
-            P{Of(who), from, metres, degrees});
+            Place{Of(who), from, metres, degrees});
     }
+
+    // The actor, who has a pistol, too.
     void Arm(const std::string& weapon) {
         host->Ask(
             [](DcbHandle who, std::string name) {
                 ServerPlayerSlot* slot = server_FindSlotByDcb(dcb_FromHandle(who));
                 slot->loadoutBlock = loadout_Pack({{"WPN_PISTOL"}, {name, {30, 30}}});
-                server_RearmSlot(slot), server_SendLoadout(slot);
+                server_RearmSlot(slot);
+                server_SendLoadout(slot);
             },
             Of(actor), weapon);
         party.Tick(40);
@@ -148,6 +170,7 @@ struct Scene {
             weapon);
         party.Tick(110);
     }
+
     void Fire(DcbHandle at, int ticks) {
         actor->Ask(
             [](DcbHandle target) {
@@ -159,73 +182,126 @@ struct Scene {
             },
             at);
         party.Tick(10);
-        actor->Hold(ACTION_FIRE), party.Tick(ticks), actor->Hold(ACTION_FIRE, false);
+        actor->Hold(ACTION_FIRE);
+        party.Tick(ticks);
+        actor->Hold(ACTION_FIRE, false);
         party.Tick(200);
     }
+
+    // The first whole one of that item.
     DcbHandle Find(int pool, int id) {
         return host->Ask(
             [](int p, int item) {
-                for (int i = 0; i < dcb_GetCount(p); ++i)
-                    if (const DCB* o = dcb_GetObject(p, i);
-                        o->item && o->item->id == item && !o->hidden_parts && o->powerup.countdown <= 0)
-                        return dcb_HandleOf(o);
+                for (int i = 0; i < dcb_GetCount(p); ++i) {
+                    const DCB* o = dcb_GetObject(p, i);
+                    bool whole = o->item && !o->hidden_parts && o->powerup.countdown <= 0;
+                    if (whole && o->item->id == item) return dcb_HandleOf(o);
+                }
                 return DcbHandle{DCB_NONE};
             },
             pool, id);
     }
 };
 
+static constexpr char NO_SIDES[] = "arena_dm.bms", SIDES[] = "arena_tdm.bms";   // host and guest are enemies in both
+
 struct Act {
     const char* name;
     const char* weapon;
     void (*play)(Scene&);
-    const char* mission = "arena_dm.bms";
+    const char* mission = NO_SIDES;
 };
 static const Act ACTS[] = {
     {"runs, jumps and lies down", "WPN_M4AUTO",
      [](Scene& s) {
-         s.actor->Hold(ACTION_FORWARD), s.party.Tick(60), s.actor->Hold(ACTION_FORWARD, false);
-         s.actor->Press(ACTION_JUMP), s.party.Tick(90), s.actor->Press(ACTION_PRONE), s.party.Tick(120);
+         s.actor->Hold(ACTION_FORWARD);
+         s.party.Tick(60);
+         s.actor->Hold(ACTION_FORWARD, false);
+         s.actor->Press(ACTION_JUMP);
+         s.party.Tick(90);
+         s.actor->Press(ACTION_PRONE);
+         s.party.Tick(120);
      }},
 };
 
-class Alike : public testing::TestWithParam<Act> {};
+// --- The comparison
 
 struct Played {
     Lines actor, other, third;   // what they were shown
     std::string wrong;           // what the guests do not know as the host does
 };
 
-static Played Play(const Act& act, bool byGuest) {
-    Scene s;
+static void WaitUntilAllPlay(Party& party) {
+    ASSERT_TRUE(party.Until(
+        [&] {
+            bool all = true;
+            for (const auto& m : party.members) {
+                if (m->Ask([] { return client_State.choosing_insertion; })) m->Press(ACTION_RESPAWN);
+                all &= IsPlaying(*m);
+            }
+            return all;
+        },
+        120));
+}
+
+static void SetScene(Scene& s, const Act& act, bool byGuest) {
     s.host = &s.party.Host({.mission = act.mission, .lines = "startdelay 0\n", .name = "Holt"});
     s.guest = &s.party.Join("Vic");
     s.third = &s.party.Join("Zoe");
-    EXPECT_TRUE(s.party.Until(
-        [&] {
-            for (const auto& m : s.party.members)
-                if (m->Ask([] { return client_State.choosing_insertion; })) m->Press(ACTION_RESPAWN);
-            return IsPlaying(*s.host) && IsPlaying(*s.guest) && IsPlaying(*s.third);
-        },
-        120));
-    s.actor = byGuest ? s.guest : s.host, s.other = byGuest ? s.host : s.guest;
+    WaitUntilAllPlay(s.party);
+    s.actor = byGuest ? s.guest : s.host;
+    s.other = byGuest ? s.host : s.guest;
     DcbHandle jeep = s.Find(POOL_MOVING, 1201);
-    s.Put(s.other, jeep, 6, 180), s.Put(s.actor, jeep, 18, 180), s.Put(s.third, jeep, 12, 130);
+    s.Put(s.other, jeep, 6, 180);
+    s.Put(s.actor, jeep, 18, 180);
+    s.Put(s.third, jeep, 12, 130);
     s.Arm(act.weapon);
-    for (PartyMember* m : {s.host, s.guest, s.third}) Watch(*m);
+}
+
+static std::string FindMisplaced(Scene& s, PartyMember& viewer) {
+    std::string text;
+    for (const auto& m : s.party.members) {
+        DcbHandle who = HandleOf(*m);
+        if (Metres(PlaceOf(viewer, who) - PlaceOf(*s.host, who)) > 1) text += "\n  misplaces " + m->Name();
+    }
+    return text;
+}
+
+static std::string CompareWithHost(Scene& s) {
+    std::string wrong;
+    Lines known = Known(*s.host);
+    for (const auto& m : s.party.members) {
+        std::string differences = Differences(known, Known(*m)) + FindMisplaced(s, *m);
+        if (!differences.empty()) wrong += "\n" + s.actor->Name() + " did it; " + m->Name() + differences;
+    }
+    return wrong;
+}
+
+static Played Play(const Act& act, bool byGuest) {
+    Scene s;
+    SetScene(s, act, byGuest);
+    for (const auto& m : s.party.members) BeginToWatch(*m);
     s.party.onTick = [&s] {
-        for (const auto& m : s.party.members) m->Ask([] { Sample(); });
+        for (const auto& m : s.party.members) m->Ask([] { NoteMarkers(); });
     };
     act.play(s);
     s.party.onTick = nullptr;
-    auto shownTo = [&](PartyMember* m) { return Shown(*m, s.actor->Name(), s.other->Name()); };
-    Played played{shownTo(s.actor), shownTo(s.other), shownTo(s.third)};
-    Lines known = Known(*s.host);
-    for (PartyMember* m : {s.guest, s.third})
-        if (std::string wrong = Differences(known, Known(*m)); !wrong.empty())
-            played.wrong += "\n" + s.actor->Name() + " did it; " + m->Name() + wrong;
+    auto shownTo = [&s](PartyMember* m) {
+        std::string text = m->Ask([] { return ListShown(); });
+        Replace(&text, s.actor->Name(), "A");
+        Replace(&text, s.other->Name(), "B");
+        return Split(text);
+    };
+    Played played{shownTo(s.actor), shownTo(s.other), shownTo(s.third), CompareWithHost(s)};
+    if (!played.wrong.empty()) return played;
+    s.party.Join("Lou");
+    WaitUntilAllPlay(s.party);
+    s.party.Tick(62);
+    played.wrong = CompareWithHost(s);
     return played;
 }
+
+class Alike : public testing::TestWithParam<Act> {};
 
 TEST_P(Alike, WhoeverDoesIt) {
     Played host = Play(GetParam(), /*byGuest=*/false), guest = Play(GetParam(), /*byGuest=*/true);
