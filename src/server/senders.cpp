@@ -104,6 +104,15 @@ void server_SendObjectStateIndex(DCB* object, int part) {
     net_Send(TO_REMOTE_PLAYERS, DoorMessage{{dcb_HandleOf(object), fader->state, part}});
 }
 
+void server_SendBrokenParts(const DCB* object, const ServerPlayerSlot* slot) {
+    if (!game_Rules.host || !game_Rules.network_game) return;
+    Recipients to = slot ? ToSlot(slot) : TO_REMOTE_PLAYERS;
+    uint32_t parts = object->hidden_parts, low = parts & 0xFFFF, high = parts >> 16;
+    DcbHandle handle = dcb_HandleOf(object);
+    if (low) net_Send(to, DoorMessage{{handle, static_cast<int>(low), DoorMessage::PARTS_0_TO_15}});
+    if (high) net_Send(to, DoorMessage{{handle, static_cast<int>(high), DoorMessage::PARTS_16_TO_31}});
+}
+
 void server_SendExplosion(DCB* source, const FixedPose* place, int type) {
     if (!game_Rules.host) return;
     FixedPose at = place ? *place : FixedPose{};

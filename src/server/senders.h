@@ -22,6 +22,7 @@ void server_SendObjectEvent(DCB* object, int value);
 void server_SendObjectStateIndex(DCB* object,
                                  int part);   // a door begins to move or has come to rest; parts count from 1
 void server_SendExplosion(DCB* source, const FixedPose* place, int type);                    // and makes it here
+void server_SendBrokenParts(const DCB* object, const ServerPlayerSlot* slot = nullptr);      // null: to everybody
 void server_SendPlacedEffect(FixedVec position, int stockEffect, const SndTrigSet* sound);   // either may be missing
 void server_SendSoundEvent(const SndTrigSet* sound, FixedVec position);   // the host's own player hears it too
 void server_SendSpecialItemState(const DCB* item);                        // of a flag

@@ -222,6 +222,37 @@ static const Act ACTS[] = {
          s.actor->Press(ACTION_PRONE);
          s.party.Tick(120);
      }},
+    {"shoots a man", "WPN_M4AUTO", [](Scene& s) { s.Fire(s.Of(s.other), 10); }},
+    {"shoots an enemy", "WPN_M4AUTO", [](Scene& s) { s.Fire(s.Of(s.other), 10); }, SIDES},
+    {"hits him with a rocket", "WPN_ROCKET",
+     [](Scene& s) {   // with nothing but the sea behind him
+         DcbHandle crate = s.Find(POOL_MOVING, 5401);
+         s.Put(s.actor, crate, 4, 300);
+         s.Put(s.other, crate, 22, 350);
+         s.party.Tick(60);
+         s.Fire(s.Of(s.other), 8);
+     },
+     "proving.bms"},
+    {"hits a house with a rocket", "WPN_ROCKET",
+     [](Scene& s) {
+         DcbHandle house = s.Find(POOL_STATIC, 2101);
+         s.Put(s.actor, house, 15, 60);
+         s.party.Tick(40);
+         s.Fire(house, 8);
+     }},
+    {"becomes a medic at an armory", "WPN_M4AUTO",
+     [](Scene& s) {
+         s.host->Ask([](DcbHandle who) { server_FindSlotByDcb(dcb_FromHandle(who))->entryFlags |= ENTRY_FREE_LOADOUT; },
+                     s.Of(s.actor));
+         s.actor->Ask([] { client_SendLoadout(player_Local->team, FIRST_CLASS, loadout_Pack({{"WPN_M4AUTO"}}), 0); });
+         s.party.Tick(120);
+     }},
+    {"clears the square", "WPN_M4AUTO",
+     [](Scene& s) {
+         for (int ssn : {40, 41, 42, 43}) s.host->Ask([](int n) { order_Kill(dcb_FindBySsn(n)); }, ssn);
+         s.party.Tick(200);
+     },
+     "arena_coop.bms"},
 };
 
 // --- The comparison

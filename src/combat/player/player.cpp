@@ -156,8 +156,16 @@ static DirMarkerKind MarkerKindOf(const DCB* attacker) {
     return person && person->character_class == CHARACTER_SNIPER ? MARKER_SNIPER_HURT : MARKER_HURT;
 }
 
+static constexpr int HIT_AND_WOUND = TICKS_PER_SECOND / 2;   // between the two, on a slow line
+
+static void MarkAttacker() {
+    hud_AddDirMarker(player_State.attacker, player_State.hitFrom, MarkerKindOf(player_State.attacker));
+}
+
 void player_FeelWound() {
     constexpr int32_t BLINK = 40960;   // dark for two ticks, and light again after eight more
+    player_State.woundTicks = HIT_AND_WOUND;
+    if (player_State.hitTicks) MarkAttacker();
     player_State.hurt = std::min(player_State.hurt + 120, 255);
     envState.blackout = BLINK;
     envState.blackoutDecay = BLINK / 10;
@@ -166,8 +174,13 @@ void player_FeelWound() {
 
 void player_OnHitFeedback(const DCB* attacker, FixedVec source) {
     if (!player_Local) return;
-    player_FeelWound();
-    hud_AddDirMarker(attacker, source, MarkerKindOf(attacker));
+    player_State.attacker = attacker;
+    player_State.hitFrom = source;
+    player_State.hitTicks = HIT_AND_WOUND;
+    if (game_Rules.host)
+        player_FeelWound();
+    else if (player_State.woundTicks)
+        MarkAttacker();
 }
 
 static void RecoverSight() {
@@ -175,6 +188,8 @@ static void RecoverSight() {
     p.flash = std::max(p.flash - 4, 0);
     p.hurt = std::max(p.hurt - 2, 0);
     p.fade = std::max(p.fade - 1, 0);
+    p.hitTicks = std::max(p.hitTicks - 1, 0);
+    p.woundTicks = std::max(p.woundTicks - 1, 0);
 }
 
 void player_UpdateFrame() {

@@ -48,6 +48,10 @@ struct LocalPlayer {
 
     int flash = 0, hurt = 0, fade = 0;   // what wounds and messages do to the picture: 0 to 255, going by themselves
 
+    const DCB* attacker = nullptr;      // who has hit him last, if anybody
+    FixedVec hitFrom;                   // ... and from where
+    int hitTicks = 0, woundTicks = 0;   // for which a hit and a wound still belong together
+
     int throwStart = 0;   // tick, 0 = none
     int dropId = 0;       // of the last request to drop a weapon
 
@@ -65,9 +69,10 @@ PersonDcb* player_FindLocalObject();
 void player_SaveSlots();
 
 void player_UpdateFrame();
-// Whoever hurts player_Local tells him who it was, if anybody, and from where it came.
+// Whatever hurts player_Local tells him who it was, if anybody, and from where it came. A guest sees what meets him,
+// and feels it only once the host says that it hurt: that may come before or after it.
 void player_OnHitFeedback(const DCB* attacker, FixedVec source);
-void player_FeelWound();                             // blood and darkness before his eyes; the above does it
+void player_FeelWound();                             // blood and darkness before his eyes; a host's player by the above
 void player_MakeFace(int expression, int changes);   // a FaceExpression, for those who see him
 
 // Where somebody's eyes are and what they look at: the view of the input modes "null" and "troop".

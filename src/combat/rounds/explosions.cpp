@@ -207,12 +207,12 @@ void ReachPerson(const Area& area, PersonDcb* person) {
         ShowHit(area, person);
     }
     person->weapon_stat = event.weapon_stat;
-    if (!rounds_AreaDamageOf(area.ammo) && !medic) return;
+    if (!area.ammo.kz_damage && !medic) return;
     if (person->flags & DCB_PLAYER && !(person->flags & DCB_DEAD)) {
         if (person == player_Local && vulnerable && !medic) player_OnHitFeedback(event.owner, event.pose.position);
         server_ReportObjectDamage(nullptr, person, event.owner, event.weapon_stat);
     }
-    if (vulnerable) Apply(area, person, gap);
+    if (vulnerable && (game_Rules.host || medic)) Apply(area, person, gap);
 }
 
 // --- Things
@@ -254,7 +254,7 @@ void ReachStatic(const Area& area, DCB* object) {
     if (gap > area.radius || IsSpared(area, *object)) return;
     for (const char* section : {"GLASS1", "GLASS2", "GLASS3", "GLASS4"})
         glass_OnBlast(object, centre, area.ammo.kz_maxradius, section);
-    Apply(area, object, gap);
+    if (game_Rules.host) Apply(area, object, gap);
 }
 
 void ReachPool(const Area& area, auto pool, int64_t radius, auto reach) {
@@ -270,8 +270,8 @@ void ApplyEvent(const ExplosionEvent& event) {
     const AmmoDef& ammo = *event.ammo;
     Area area{event, ammo, radius, hit, rounds_ResolveAttacker(event.owner)};
     if (!(ammo.flags & AMMO_NO_O_ITEMS)) ReachPool(area, dcb_People(), 2 * int64_t{radius}, ReachPerson);
-    if (event.kz_type == KZ_MEDIC || event.kz_type == KZ_KNIFE || !rounds_AreaDamageOf(ammo)) return;
-    if (!(ammo.flags & AMMO_NO_M_ITEMS)) ReachPool(area, dcb_Moving(), radius, ReachMoving);
+    if (event.kz_type == KZ_MEDIC || event.kz_type == KZ_KNIFE || !ammo.kz_damage) return;
+    if (game_Rules.host && !(ammo.flags & AMMO_NO_M_ITEMS)) ReachPool(area, dcb_Moving(), radius, ReachMoving);
     if (!(ammo.flags & AMMO_NO_D_ITEMS)) ReachPool(area, dcb_Static(), radius, ReachStatic);
 }
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 inline constexpr size_t LOADOUT_TEXT = 2048;
-inline constexpr int FIRST_CLASS = 5;   // medic, sniper, gunner, rifleman, engineer
+inline constexpr int FIRST_CLASS = 5, LAST_CLASS = 9;   // medic, sniper, gunner, rifleman, engineer
 
 struct LoadoutSide {
     uint8_t characterClass = 8;

@@ -23,7 +23,6 @@ struct ClientPlayerEntry {
     bool calls_medic = false;
     std::string name, tag, connection_text, squad_tag;
     int value = 0;
-    uint8_t lobby_byte = 0;
     bool spectator = false;
     int leader = 255, fire_team = 0;   // a slot; 0 none, 1 to 3
     int colour_index = 0;              // how the local player has marked him on the command map; 0: not at all

@@ -26,9 +26,9 @@ int person_SlotOf(const PersonDcb& person) {
 
 namespace {
 
-// | StateBit, 1 | place count, 1 | control word, 2 | weapon, 1 | heading, 2 | pitch, 2 |
-// | of the dead: animation, 2 | seated or riding: the vehicle's handle | seated: seat, 1 |
-// | else: x, y, z, 3 x 2, relative to what carries him or to the update's origin | moving: speeds, 3 x 1 |
+// | StateBit, 1 | place count, 1 | control word and, in its bits 10 to 15, health, 2 | weapon, 1 | heading, 2 | pitch,
+// 2 | | of the dead: animation, 2 | seated or riding: the vehicle's handle | seated: seat, 1 | | else: x, y, z, 3 x 2,
+// relative to what carries him or to the update's origin | moving: speeds, 3 x 1 |
 struct PersonState {
     static constexpr int SPEED_SHIFT = 8;
     uint8_t bits = 0, place_count = 0;
@@ -63,18 +63,36 @@ struct PersonState {
     }
 };
 
+// --- Health: the share of his class's full one, 1 to 63; 0: the sender doesn't tell
+
+constexpr int HEALTH_SHIFT = 10, FULL_HEALTH = 63;
+
+uint16_t PackHealth(const PersonDcb& person) {
+    int most = std::max(dcb_GetMaxHealth(&person), 1);
+    int share = std::clamp<int>(person.health, 0, most) * FULL_HEALTH / most;
+    return static_cast<uint16_t>(std::max(share, 1) << HEALTH_SHIFT);
+}
+
+// Whoever lives has some left.
+void TakeHealth(uint16_t control, PersonDcb* person) {
+    int share = control >> HEALTH_SHIFT;
+    if (share == 0 || (person->flags & DCB_DEAD)) return;
+    person->health = static_cast<int16_t>(std::max(dcb_GetMaxHealth(person) * share / FULL_HEALTH, 1));
+}
+
 // --- The server tells
 
 PersonState Describe(const PersonDcb& person) {
     PersonReport report = person_Describe(person);
-    PersonState state{.bits = person_BitsOf(report),
-                      .place_count = person.place_count,
-                      .control = static_cast<uint16_t>(person.control & (SENT_CONTROLS | CONTROL_STANCE)),
-                      .weapon = person.weapon_id,
-                      .heading = person_Shorten(person.pose.yaw),
-                      .pitch = person_Shorten(person.pose.pitch),
-                      .animation = static_cast<uint16_t>(person.body_state),
-                      .vehicle = report.parent};
+    PersonState state{
+        .bits = person_BitsOf(report),
+        .place_count = person.place_count,
+        .control = static_cast<uint16_t>((person.control & (SENT_CONTROLS | CONTROL_STANCE)) | PackHealth(person)),
+        .weapon = person.weapon_id,
+        .heading = person_Shorten(person.pose.yaw),
+        .pitch = person_Shorten(person.pose.pitch),
+        .animation = static_cast<uint16_t>(person.body_state),
+        .vehicle = report.parent};
     if (person.flags & DCB_HIDDEN) state.bits |= STATE_HIDDEN;
     if (person.flags & DCB_DEAD) {
         state.bits |= STATE_DEAD;
@@ -166,6 +184,7 @@ void Apply(const PersonState& state, PersonDcb* person) {
     TakeSeat(state, person);
     if (person == player_Local) return TakePlace(state, person);
     TakeWeapon(state, person);
+    TakeHealth(state.control, person);
     person->control = state.control & (SENT_CONTROLS | CONTROL_STANCE);
     PersonReport report = ReportOf(state);
     const VehicleDcb* carrier = dcb_AsVehicle(dcb_FromHandle(report.parent));

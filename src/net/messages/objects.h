@@ -152,11 +152,13 @@ struct PlacedEffectMessage {
     }
 };
 
-// --- Doors
+// --- Doors, and parts that are broken off
 
 // | handle | FaderState, 2 | part, from 1: 1 |
+// | handle | a bit for each broken part, 2 | PARTS_0_TO_15 or PARTS_16_TO_31, 1 |   only from the server
 struct DoorBody {
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
+    enum Part : uint8_t { PARTS_0_TO_15 = 254, PARTS_16_TO_31 = 255 };   // no item has so many doors
     uint16_t door = NO_HANDLE;
     int state = 0, part = 0;
     void Describe(auto& fields) {

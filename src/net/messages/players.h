@@ -11,7 +11,7 @@ enum PlayerInfoPart : uint16_t {
     INFO_TEAM = 0x4,
     INFO_WOUNDED = 0x8,
     INFO_CONNECTION = 0x10,
-    INFO_LOBBY = 0x20,
+    INFO_CLASS = 0x20,
     INFO_LEADER = 0x40,
     INFO_FIRE_TEAM = 0x80,
     INFO_QUALITY = 0x400,
@@ -41,7 +41,8 @@ struct PlayerInfoMessage {
 
     int slot = 0, parts = 0, person = NOBODY;
     std::string name, tag, connection;
-    uint8_t team = 0, wounded = 0, lobby = 0;
+    uint8_t team = 0, wounded = 0;
+    uint8_t character_class = 0;   // other hosts may send something else in its place
     bool spectator = false;
     uint8_t leader = NOBODY, fire_team = 0, quality = 0;
     int32_t squad = 0;
@@ -56,7 +57,7 @@ struct PlayerInfoMessage {
         if (parts & INFO_CONNECTION) fields.Text(connection, 15);
         if (parts & INFO_TEAM) fields.U8(team);
         if (parts & INFO_WOUNDED) fields.U8(wounded);
-        if (parts & INFO_LOBBY) fields.U8(lobby);
+        if (parts & INFO_CLASS) fields.U8(character_class);
         if (parts & INFO_SPECTATOR) fields.U8(spectator);
         if (parts & INFO_LEADER) fields.U8(leader);
         if (parts & INFO_FIRE_TEAM) fields.U8(fire_team);

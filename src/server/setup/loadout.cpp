@@ -1,6 +1,5 @@
 // Request 47: a player chooses his class and his weapons, when he comes in and at an armory.
 #include "server/slots/loadout.h"
-#include "combat/weapons/classes/camouflage.h"
 #include "combat/weapons/slots/slots.h"
 #include "core/text/names.h"
 #include "game/game.h"
@@ -13,7 +12,7 @@
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
 
-static constexpr int RIFLEMAN = 8, LAST_CLASS = 9, TEAMS = 4;
+static constexpr int RIFLEMAN = 8, TEAMS = 4;
 
 static bool IsClass(int number) { return number >= FIRST_CLASS && number <= LAST_CLASS; }
 
@@ -78,10 +77,8 @@ static bool MayTakeClass(const ServerPlayerSlot& slot, int asked) {
 }
 
 static void TakeClass(ServerPlayerSlot* slot, int characterClass) {
-    slot->playerClass = static_cast<uint32_t>(characterClass);
+    server_SetClass(slot, characterClass);
     if (net_Manager.game_type == NET_ONLINE) lobby_PlayerVars.SetInt(slot->number, "PlayerType", characterClass);
-    slot->player->character_class = characterClass;
-    charattr_Dress(slot->player);
     bool free = slot->entryFlags & ENTRY_FREE_LOADOUT;
     if (!free && slot->IsInGame()) slot->waits.armory = game_Match.armorytimer;
     slot->entryFlags &= static_cast<uint8_t>(~ENTRY_FREE_LOADOUT);

@@ -33,7 +33,7 @@
 #include <cstdio>
 #include <utility>
 
-static constexpr int RIFLEMAN = 8, LAST_CLASS = 9;
+static constexpr int RIFLEMAN = 8;
 static constexpr int PLAYER_ITEM_BASE = 4999;   // plus his class
 
 static int SideOf(int team) { return team == 1 || team == 3 ? 0 : 1; }

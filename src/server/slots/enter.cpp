@@ -21,6 +21,7 @@
 #include "server/updates/update.h"
 #include "vexa/np/connection.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
@@ -47,6 +48,14 @@ static void SendEntry(ServerPlayerSlot* slot) {
     ListWaypoints(slot->player, &entry);
     for (int i = 0; i < mission_LocationCount; ++i) entry.locations.push_back({mission_LocationNames[i]});
     net_Send(ToSlot(slot), std::move(entry));
+}
+
+// The table of buildings has doors or broken parts, but not both.
+static void SendBrokenHouses(const ServerPlayerSlot* slot) {
+    for (const DCB& object : dcb_Static()) {
+        bool house = object.item && object.item->kind == KIND_BUILDING;
+        if (!slot->isHostSlot && house) server_SendBrokenParts(&object, slot);
+    }
 }
 
 // Those that moved since he got the world.
@@ -89,6 +98,7 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     if (game_Rules.network_game) server_SendWorldUpdate(slot);
     SendEntry(slot);
     SendDoors(slot);
+    SendBrokenHouses(slot);
     server_SendScoreboard(slot);   // the next one may be five seconds away
     server_CheckTerrain(slot, request);
     slot->enterValue = static_cast<int32_t>(request.build);

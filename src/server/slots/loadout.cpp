@@ -1,9 +1,12 @@
 #include "server/slots/loadout.h"
+#include "combat/weapons/classes/camouflage.h"
 #include "combat/weapons/slots/carried.h"
 #include "net/messages/combat.h"
 #include "net/session/send.h"
+#include "server/slots/playerlist.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/persondcb.h"
+#include <utility>
 
 // The kind of round that he chose for a weapon holds for all that fire the same ammunition.
 static void TakeArmourGrades(ServerPlayerSlot* slot) {
@@ -47,6 +50,14 @@ void server_RefillLoadout(ServerPlayerSlot* slot) {
 void server_ReloadSlotWeapons(ServerPlayerSlot* slot) {
     server_ResetSlotWeapons(slot);
     server_RefillLoadout(slot);
+}
+
+void server_SetClass(ServerPlayerSlot* slot, int characterClass) {
+    if (!slot->player) return;
+    slot->playerClass = static_cast<uint32_t>(characterClass);
+    bool changes = std::exchange(slot->player->character_class, characterClass) != characterClass;
+    charattr_Dress(slot->player);
+    if (changes) net_Send(TO_REMOTE_PLAYERS, server_DescribePlayer(*slot, INFO_CLASS));
 }
 
 void server_RearmSlot(ServerPlayerSlot* slot) {

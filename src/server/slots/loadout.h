@@ -10,6 +10,8 @@ void server_ResetSlotWeapons(ServerPlayerSlot* slot);    // each weapon of that 
 void server_RefillLoadout(ServerPlayerSlot* slot);       // the start rounds, unless he is revived, and full clips
 void server_ReloadSlotWeapons(ServerPlayerSlot* slot);   // both
 
+void server_SetClass(ServerPlayerSlot* slot, int characterClass);   // how he looks, too; everybody hears of it
+
 void server_RearmSlot(ServerPlayerSlot* slot);   // after death: his loadout with the clips that it asks for
 void server_SendLoadout(ServerPlayerSlot* slot);
 

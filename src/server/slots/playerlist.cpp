@@ -28,6 +28,7 @@ PlayerInfoMessage server_DescribePlayer(const ServerPlayerSlot& slot, int parts)
             .connection = slot.connection ? slot.connection->info.player_name : "",
             .team = slot.team,
             .wounded = WoundedByte(slot),
+            .character_class = static_cast<uint8_t>(slot.playerClass),
             .spectator = slot.isSpectator,
             .leader = slot.fireTeamLeader,
             .fire_team = slot.fireTeamRole,

@@ -8,12 +8,12 @@
 #include "server/rules/teams.h"
 #include "server/senders.h"
 #include "server/server.h"
+#include "server/slots/loadout.h"
 #include "server/slots/slots.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/persondcb.h"
 #include <cmath>
 
-static constexpr int LAST_CLASS = 9;
 static constexpr int QUALITY_MOST = 4;
 
 // --- Himself
@@ -59,8 +59,7 @@ void server_OnSwitchSides(ServerPlayerSlot* slot, const SwitchSidesRequest&) {
 void server_OnClass(ServerPlayerSlot* slot, const ClassRequest& request) {
     bool mayChange = (slot->player->flags & DCB_AT_ARMORY) || server_State.start_countdown;
     if (!mayChange || request.character_class < FIRST_CLASS || request.character_class > LAST_CLASS) return;
-    slot->playerClass = static_cast<uint32_t>(request.character_class);
-    slot->player->character_class = request.character_class;
+    server_SetClass(slot, request.character_class);
 }
 
 // --- Votes

@@ -15,11 +15,11 @@ void veh_HitPerson(PersonDcb* person, DCB* vehicle, FixedVec push) {
     Fixed speed = math_Dot(vehicle->pose.position - vehicle->previous.position, math_Normalized({push.x, push.y, 0}));
     if (speed <= HARMLESS) return;
     snd_Play3D(snd_GetObjectSound(vehicle, PROFILE_IMPACT_ORGANIC), person->pose.position, vehicle);
-    if (!game_Rules.host) return;
     const VehicleDcb* hit = dcb_AsVehicle(vehicle);
     if (hit && hit->driver) person->last_attacker = hit->driver;
     int most = std::max(dcb_GetMaxHealth(person), 1);
-    person_Hurt(person, static_cast<int>(int64_t{most} * (speed - HARMLESS) / (DEADLY - HARMLESS)) + 1,
-                ANIM_DEATH_BULLET);
+    if (game_Rules.host)
+        person_Hurt(person, static_cast<int>(int64_t{most} * (speed - HARMLESS) / (DEADLY - HARMLESS)) + 1,
+                    ANIM_DEATH_BULLET);
     if (person == player_Local) player_OnHitFeedback(person->last_attacker, vehicle->pose.position);
 }

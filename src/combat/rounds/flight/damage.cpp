@@ -175,6 +175,7 @@ bool rounds_ApplyHitDamage(Round* round, DCB* target, const HitSegment& segment)
         target->killing_ammo = round->ammo;
     }
     if (target->on_event) target->on_event(target, EVENT_ROUND, 0);
-    if (target == player_Local && alive && damage > FELT_DAMAGE) player_OnHitFeedback(owner, segment.start);
+    bool felt = damage > FELT_DAMAGE || !game_Rules.host;   // a guest doesn't know how much it was
+    if (target == player_Local && alive && felt) player_OnHitFeedback(owner, segment.start);
     return stops;
 }

@@ -164,7 +164,7 @@ void rounds_HitPerson(Round* round, const HitSegment& segment, FixedVec point) {
     if (person->flags2 & DCB2_ARMOR && rounds_GetDamageZone(segment.last_part) == ZONE_TORSO)
         Play(arming.ammo, TAG_BODY_ARMOR, round, point);
     if (alive && person->item) ShowWound(round, arming.ammo, person, point);
-    if (game_Rules.host && arming.explodes && arming.ammo->kz_damage) {
+    if (arming.explodes && arming.ammo->kz_damage) {
         QueueBlast(round, point, person);
         // The flesh's effect is none that shows a rocket going off.
         Play(arming.ammo, TAG_OBJECT, round, point);

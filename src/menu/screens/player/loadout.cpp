@@ -7,7 +7,6 @@
 #include "menu/widgets/text/static.h"
 
 static constexpr int NOT_CHOSEN = -1, NONE = 0;
-static constexpr int LAST_CLASS = FIRST_CLASS + 4;
 static constexpr float NORMAL_WEIGHT = 33.3f, HEAVY_WEIGHT = 66.6f;
 
 struct WeaponWindows {

@@ -17,7 +17,7 @@
 #include "world/objects/rules.h"
 
 static constexpr ScreenWindows WEAPON{"WEAPON"};
-static constexpr int CLASSES = 5, LAST_CLASS = FIRST_CLASS + CLASSES - 1;
+static constexpr int CLASSES = LAST_CLASS - FIRST_CLASS + 1;
 
 static struct {
     int side = -1;   // whose texts these are: 0 blue, 1 red; -1: nobody's yet

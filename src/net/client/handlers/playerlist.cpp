@@ -1,6 +1,8 @@
 // What the server says about the players: their entries, the roster and the scores.
 #include "audio/game/sound.h"
 #include "combat/player/player.h"
+#include "combat/weapons/classes/camouflage.h"
+#include "combat/weapons/classes/charattr.h"
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/gametypes.h"
@@ -56,7 +58,6 @@ static void UpdateEntry(ClientPlayerEntry* entry, const PlayerInfoMessage& info)
         entry->countdown = info.wounded & ~PlayerInfoMessage::CALLS_MEDIC;
         entry->calls_medic = info.wounded & PlayerInfoMessage::CALLS_MEDIC;
     }
-    if (info.parts & INFO_LOBBY) entry->lobby_byte = info.lobby;
     if (info.parts & INFO_SPECTATOR) entry->spectator = info.spectator;
     if (info.parts & INFO_LEADER) entry->leader = info.leader;
     if (info.parts & INFO_FIRE_TEAM) entry->fire_team = info.fire_team;
@@ -68,6 +69,10 @@ static void UpdateEntry(ClientPlayerEntry* entry, const PlayerInfoMessage& info)
     if (!person || game_Rules.host) return;
     if (info.parts & INFO_NAME) std::snprintf(person->name, sizeof person->name, "%s", entry->name.c_str());
     if (info.parts & INFO_TEAM) person->team = static_cast<int8_t>(std::min<int>(info.team, 4));
+    bool isClass = info.character_class >= FIRST_CLASS && info.character_class <= LAST_CLASS;
+    if (!(info.parts & INFO_CLASS) || !isClass || person == player_Local) return;   // his own comes with his loadout
+    person->character_class = info.character_class;
+    charattr_Dress(person);
 }
 
 void client_OnPlayerInfo(const PlayerInfoMessage& info) {

@@ -14,6 +14,7 @@
 #include "combat/wounds/things.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
 #include "net/codecs/replication.h"
 #include "world/objects/classes/classes.h"
@@ -96,8 +97,19 @@ void client_OnPlacedEffect(const PlacedEffectMessage& message) {
 
 // --- Doors
 
+// Those that he has not seen break himself. Before he has come in nobody looks on.
+static void BreakParts(DCB* object, uint32_t parts) {
+    if (client_State.entered)
+        for (int part = 0; part < 32; ++part)
+            if (parts >> part & 1) dcb_BreakPart(object, part, /*direction=*/{}, object->pose.position);
+    object->hidden_parts |= parts;
+}
+
 void client_OnDoor(const DoorMessage& message) {
     DCB* door = FindObject(message.door);
+    auto parts = static_cast<uint32_t>(message.state & 0xFFFF);
+    if (door && message.part == DoorMessage::PARTS_0_TO_15) return BreakParts(door, parts);
+    if (door && message.part == DoorMessage::PARTS_16_TO_31) return BreakParts(door, parts << 16);
     if (!door || door->first_fader < 0 || message.part < 1 || message.part > door->item->door_count) return;
     if (message.state < FADER_CLOSED || message.state > FADER_CLOSING) return;
     fader_Follow(door, message.part, static_cast<FaderState>(message.state));

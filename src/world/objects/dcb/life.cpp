@@ -10,6 +10,7 @@
 #include "game/game.h"
 #include "missions/events/airlift.h"
 #include "render/faces/faces.h"
+#include "server/senders.h"
 #include "vehicles/ai/states/states.h"
 #include "vehicles/move/wrecks.h"
 #include "vehicles/physics/body/tilt.h"
@@ -383,6 +384,7 @@ void dcb_BreakPart(DCB* object, int part, FixedVec direction, FixedVec) {
     if (!object->item || part <= 0 || part > 31 || object->hidden_parts >> part & 1) return;
     object->hidden_parts |= 1u << part;
     veh_ThrowPart(object, part, direction);
+    server_SendBrokenParts(object);
 }
 
 // The effect at the first point is the object's attached one, which the world tick moves along.

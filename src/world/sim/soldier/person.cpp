@@ -204,9 +204,10 @@ void person_Land(PersonDcb* p) {
     int speed = static_cast<int>(int64_t{-p->velocity.z} * TICKS_PER_SECOND >> 16);   // metres a second
     p->flags &= ~DCB_AIRBORNE;
     p->velocity.z = 0;
-    if (speed <= sim_FallSpeedLimit || !game_Rules.host) return;
+    if (speed <= sim_FallSpeedLimit) return;
     int most = std::max(dcb_GetMaxHealth(p), 1);
-    person_Hurt(p, most * (speed - sim_FallSpeedLimit) / std::max(sim_FallSpeedLimit, 1) + 1, ANIM_DEATH_BULLET);
+    if (game_Rules.host)
+        person_Hurt(p, most * (speed - sim_FallSpeedLimit) / std::max(sim_FallSpeedLimit, 1) + 1, ANIM_DEATH_BULLET);
     if (p == player_Local) player_OnHitFeedback(p, p->pose.position);
 }
 
