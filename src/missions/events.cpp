@@ -135,9 +135,9 @@ void evt_Reset() {
 int evt_GetLoadParity() { return loadParity; }
 void evt_SetLoadParity(int parity) { loadParity = parity; }
 
-bool evt_SwitchesLanterns() {
+bool evt_SwitchesLamps(int index) {
     return std::ranges::any_of(evt_Block.actions,
-                               [](auto& action) { return action.type == ACT_LAMPS && action.a == 0; });
+                               [index](auto& action) { return action.type == ACT_LAMPS && action.a == index; });
 }
 
 bool evt_UsesAirlift() {

@@ -10,17 +10,24 @@
 #include "core/log/log.h"
 #include "game/actions/actions.h"
 #include "game/text/messages.h"
+#include "hud/hud.h"
 #include "hud/markers.h"
 #include "hud/toolkit/draw.h"
+#include "missions/events.h"
 #include "missions/events/orders.h"
+#include "missions/events/vocabulary.h"
 #include "net/client/requests.h"
 #include "net/together.h"
+#include "render/lights/lights.h"
+#include "server/rules/teams.h"
 #include "server/slots/loadout.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/mission/tables.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/soldier/person.h"
+#include "world/sim/soldier/surroundings.h"
 #include "world/terrain/ground.h"
 #include "worldrender/particles/defs/definitions.h"
 #include "worldrender/particles/manager.h"
@@ -116,10 +123,20 @@ static std::string ListThings() {
     return text;
 }
 
+static std::string ListSurroundings() {
+    int32_t lamps[4];
+    light_GetSwitches(lamps);
+    std::string text = text_Format("waypoints are shown: %d\n", hud_GetWaypointsShown());
+    for (int i = 0; i < 4; ++i) text += text_Format("lamp %d is on: %d\n", i, lamps[i] != 0);
+    return text +
+           text_Format("music %d, reverb %d\n", player_Surroundings.music[MUSIC_ZONE_6], player_Surroundings.reverb);
+}
+
 static Lines Known(PartyMember& m) {
     return Split(m.Ask([] {
         const DCB* goal = player_Goals.selected;
-        return ListPeople() + ListThings() + "on the way to " + (goal ? goal->name : "nothing") + "\n";
+        return ListPeople() + ListThings() + ListSurroundings() + "on the way to " + (goal ? goal->name : "nothing") +
+               "\n";
     }));
 }
 
@@ -131,6 +148,10 @@ struct Scene {
     PartyMember *actor = nullptr, *other = nullptr;
 
     DcbHandle Of(PartyMember* m) { return HandleOf(*m); }
+
+    void JoinSide(PartyMember* who, int side) {
+        host->Ask([](DcbHandle at, int team) { server_SetPlayerTeam(dcb_FromHandle(at), team); }, Of(who), side);
+    }
 
     // So far from what is at `from`, on that side of it, and facing it.
     void Put(PartyMember* who, DcbHandle from, double metres, int degrees) {
@@ -203,7 +224,8 @@ struct Scene {
     }
 };
 
-static constexpr char NO_SIDES[] = "arena_dm.bms", SIDES[] = "arena_tdm.bms";   // host and guest are enemies in both
+// In the second the third player is the actor's comrade, and the other their enemy.
+static constexpr char NO_SIDES[] = "arena_dm.bms", SIDES[] = "arena_tdm.bms";
 
 struct Act {
     const char* name;
@@ -222,8 +244,8 @@ static const Act ACTS[] = {
          s.actor->Press(ACTION_PRONE);
          s.party.Tick(120);
      }},
-    {"shoots a man", "WPN_M4AUTO", [](Scene& s) { s.Fire(s.Of(s.other), 10); }},
-    {"shoots an enemy", "WPN_M4AUTO", [](Scene& s) { s.Fire(s.Of(s.other), 10); }, SIDES},
+    {"shoots a man", "WPN_M4AUTO", [](Scene& s) { s.Fire(s.Of(s.other), 30); }},
+    {"shoots an enemy", "WPN_M4AUTO", [](Scene& s) { s.Fire(s.Of(s.other), 30); }, SIDES},
     {"hits him with a rocket", "WPN_ROCKET",
      [](Scene& s) {   // with nothing but the sea behind him
          DcbHandle crate = s.Find(POOL_MOVING, 5401);
@@ -253,6 +275,24 @@ static const Act ACTS[] = {
          s.party.Tick(200);
      },
      "arena_coop.bms"},
+    {"is badly hurt", "WPN_M4AUTO",
+     [](Scene& s) {
+         s.host->Ask([](DcbHandle who) { dcb_FromHandle(who)->health = 30; }, s.Of(s.actor));
+         s.party.Tick(40);
+     }},
+    {"sets off a mission's events", "WPN_M4AUTO",
+     [](Scene& s) {
+         s.host->Ask([] {
+             evt_RunAction({.type = ACT_LAMPS, .a = 2, .b = 1});
+             evt_RunAction({.type = ACT_SHOW_WAYPOINTS, .a = 0});
+             evt_RunAction({.type = ACT_HUD, .subtype = HUD_FLASH_ELEMENT, .a = 1, .b = 10000});
+             mission_Zones[0] = {{INT32_MIN, INT32_MIN, INT32_MIN}, {INT32_MAX, INT32_MAX, INT32_MAX}, ZONE_MUSIC, 3};
+             mission_Zones[1] = mission_Zones[0];
+             mission_Zones[1].kind = ZONE_REVERB;
+             mission_ZoneCount = 2;
+         });
+         s.party.Tick(120);
+     }},
 };
 
 // --- The comparison
@@ -282,6 +322,8 @@ static void SetScene(Scene& s, const Act& act, bool byGuest) {
     WaitUntilAllPlay(s.party);
     s.actor = byGuest ? s.guest : s.host;
     s.other = byGuest ? s.host : s.guest;
+    if (act.mission == SIDES)
+        for (PartyMember* m : {s.other, s.actor, s.third}) s.JoinSide(m, m == s.other ? 2 : 1);
     DcbHandle jeep = s.Find(POOL_MOVING, 1201);
     s.Put(s.other, jeep, 6, 180);
     s.Put(s.actor, jeep, 18, 180);
@@ -343,7 +385,7 @@ TEST_P(Alike, WhoeverDoesIt) {
 }
 INSTANTIATE_TEST_SUITE_P(Play, Alike, testing::ValuesIn(ACTS), [](const auto& act) {
     std::string name = act.param.name;
-    std::erase_if(name, [](char c) { return c == ' ' || c == ','; });
+    std::erase_if(name, [](unsigned char c) { return !std::isalnum(c); });
     return name;
 });
 void PrintTo(const Act& act, std::ostream* out) { *out << act.name; }

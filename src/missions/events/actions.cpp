@@ -5,6 +5,7 @@
 #include "hud/hud.h"
 #include "missions/events.h"
 #include "missions/events/airlift.h"
+#include "missions/events/guests.h"
 #include "missions/events/orders.h"
 #include "missions/events/outcome.h"
 #include "missions/events/playercommands.h"
@@ -13,6 +14,7 @@
 #include "missions/wac/wac.h"
 #include "render/lights/lights.h"
 #include "server/rules/gameover.h"
+#include "server/rules/teams.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
@@ -22,7 +24,11 @@
 static constexpr int TEAMS_MOST = 4;
 
 static void SetTeam(DCB* object, int team) {
-    if (object && team >= 0 && team <= TEAMS_MOST) object->team = static_cast<int8_t>(team);
+    if (!object || team < 0 || team > TEAMS_MOST) return;
+    if (game_Rules.network_game)
+        server_SetPlayerTeam(object, team);   // and tells the guests
+    else
+        object->team = static_cast<int8_t>(team);
 }
 
 static void SetMissionGroup(DCB* object, int group) {
@@ -255,4 +261,5 @@ static void RunGameAction(const MissionAction& action) {
 
 void evt_RunAction(const MissionAction& action) {
     if (!RunGroupAction(action) && !RunObjectAction(action)) RunGameAction(action);
+    evt_TellAction(action);
 }

@@ -1,6 +1,7 @@
 // Running events: when each is tested, how its conditions combine, and when its actions follow.
 #include "combat/player/aim/goals.h"
 #include "missions/events.h"
+#include "missions/events/guests.h"
 #include "missions/events/playercommands.h"
 #include "missions/events/relations.h"
 #include "world/objects/dcb/pools.h"
@@ -39,14 +40,18 @@ static void CompleteWaypoints(int event) {
     int route = mission_FindPlayersRoute();
     auto waypoint = [route](int point) { return dcb_AsMarker(mission_GetRoutePoint(route, point)); };
     bool any = false;
+    auto complete = [&any](MarkerDcb* marker) {
+        marker->completed = any = true;
+        evt_TellWaypoint(*marker);
+    };
     for (int point = 0; point < ROUTE_POINTS; ++point) {
         MarkerDcb* marker = waypoint(point);
         if (!marker || marker->completing_event != event) continue;
-        marker->completed = any = true;
+        complete(marker);
         for (int before = point - 1; before >= 0; --before) {
             MarkerDcb* chained = waypoint(before);
             if (!chained || !chained->chained) break;
-            chained->completed = true;
+            complete(chained);
         }
     }
     if (any) wpt_AdvanceCompleted();

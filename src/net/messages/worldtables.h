@@ -219,6 +219,7 @@ struct PeopleTableMessage {
 
 // | item id, 2; 0: a free place | flags, 1 | position | heading, 4 | size, 4 | zone radius, 2 | low half of the SSN, 2
 // | | team, 1 | number of its name, 2 | zone, 1 |     The SSN always comes, the others with their flag.
+// An effect marker has the number of its effect in place of the radius, and its key in that of the name.
 struct MarkerRecord {
     enum Flag : uint8_t {
         HAS_HEADING = 0x1,

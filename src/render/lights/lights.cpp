@@ -162,7 +162,7 @@ void light_BeginFrame() {
     }
     // The first switch is the lanterns'. It follows the night, unless the mission's events have it in hand.
     bool turns = std::exchange(lightTable.night, envState.night) != envState.night;
-    if (turns && !evt_SwitchesLanterns()) light_SetSwitch(0, envState.night);
+    if (turns && !evt_SwitchesLamps(0)) light_SetSwitch(0, envState.night);
     for (int i = 0; i < 4; ++i) ctrlreg_Set(REG_LIGHTSWITCH0 + i, lightTable.switches[i]);
 }
 

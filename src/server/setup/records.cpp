@@ -1,10 +1,12 @@
 #include "server/setup/records.h"
+#include "missions/load/records.h"
 #include "vehicles/ai/record.h"
 #include "vehicles/move/rotors.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/mission/fader.h"
+#include "worldrender/particles/particles.h"
 
 // Fields that come with a flag come when they are not 0.
 template <typename Record> static void Mark(Record* record, uint32_t flag, bool comes) {
@@ -134,6 +136,10 @@ MarkerRecord server_DescribeMarker(const MarkerDcb& marker) {
               .team = static_cast<uint8_t>(marker.team),
               .name_number = static_cast<uint16_t>(marker.name_number),
               .zone = marker.zone};
+    if (record.item_id == TYPE_EFFECT_MARKER) {
+        record.zone_radius = ptl_GetEffectNumber(marker.effect_name);
+        record.name_number = static_cast<uint16_t>(marker.effect_key);
+    }
     Mark(&record, MarkerRecord::HAS_HEADING, marker.pose.yaw);
     Mark(&record, MarkerRecord::HAS_SIZE, record.size);
     Mark(&record, MarkerRecord::HAS_RADIUS, record.zone_radius);

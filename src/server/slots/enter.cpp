@@ -2,6 +2,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/text/gametext.h"
+#include "missions/events/guests.h"
 #include "net/messages/joining.h"
 #include "net/messages/objects.h"
 #include "net/messages/talk.h"
@@ -99,6 +100,7 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     SendEntry(slot);
     SendDoors(slot);
     SendBrokenHouses(slot);
+    evt_TellNewcomer(slot);
     server_SendScoreboard(slot);   // the next one may be five seconds away
     server_CheckTerrain(slot, request);
     slot->enterValue = static_cast<int32_t>(request.build);

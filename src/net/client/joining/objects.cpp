@@ -18,6 +18,7 @@
 #include "world/objects/mission/fader.h"
 #include "world/sim/soldier/person.h"
 #include "world/terrain/data/tiledata.h"
+#include "worldrender/particles/particles.h"
 #include <algorithm>
 #include <cstdio>
 #include <utility>
@@ -178,6 +179,11 @@ void client_OnMarkerTable(const MarkerTableMessage& table) {
         marker->team = marker->original_team = TeamOf(record.team);
         marker->name_number = record.name_number;
         marker->zone = record.zone;
+        if (record.item_id == TYPE_EFFECT_MARKER) {
+            const char* effect = ptl_GetEffectName(std::exchange(marker->zone_radius, int16_t{0}));
+            std::snprintf(marker->effect_name, sizeof marker->effect_name, "%s", effect ? effect : "");
+            marker->effect_key = record.name_number;
+        }
         if (record.item_id == TYPE_LOCATION && client_Setup.locations < LOCATION_NAMES)
             marker->location = client_Setup.locations++;   // the names come when he enters
     }

@@ -4,6 +4,7 @@
 #include "core/system/system.h"
 #include "game/game.h"
 #include "lobby/client.h"
+#include "missions/events.h"
 #include "missions/load/markup.h"
 #include "missions/wac/wac.h"
 #include "net/client/client.h"
@@ -71,6 +72,7 @@ bool client_BeginWorld() {
     missionxml_Reset();
     wac_InitGroups();
     mission_Reset();
+    evt_Reset();   // those of a mission that he hosted before
     mission_Header = client_Setup.header;
     return true;
 }

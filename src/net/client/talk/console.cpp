@@ -8,6 +8,7 @@
 #include "game/game.h"
 #include "game/input/input.h"
 #include "game/text/messages.h"
+#include "missions/events/guests.h"
 #include "missions/report.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
@@ -185,4 +186,6 @@ void client_OnCommand(const ClientCommandMessage& message) {
         GoTo(a);
     else if (words == 2 && name_Same(word, "SPECTATORTARGET"))
         WatchObject(a[0]);
+    else
+        evt_TakeLine(word, a);
 }

@@ -4,6 +4,7 @@
 #include "combat/wounds/death.h"
 #include "game/game.h"
 #include "game/ticks.h"
+#include "missions/events/guests.h"
 #include "world/models/animstates.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
@@ -15,20 +16,25 @@
 PlayerSurroundings player_Surroundings;
 
 void player_ResetSurroundings() {
-    player_Surroundings = {};
+    player_Surroundings = {.zones = {.reverb = mission_Header.reverb}};
     player_Surroundings.music[MUSIC_MISSION] = mission_Header.music_value;
     player_Surroundings.music[MUSIC_HEALTH] = 100;
 }
 
-static int ZoneValue(int kind, int otherwise, const DCB* player = player_Local) {
-    const MissionZone* zone = mission_FindZone(kind, player->pose.position);
+static int ZoneValue(int kind, int otherwise, const DCB& player) {
+    const MissionZone* zone = mission_FindZone(kind, player.pose.position);
     return zone ? zone->value1 : otherwise;
+}
+
+ZoneValues player_FindZoneValues(const DCB& player) {
+    return {ZoneValue(ZONE_LOCATION, 0, player), ZoneValue(ZONE_MUSIC, 0, player),
+            ZoneValue(ZONE_REVERB, mission_Header.reverb, player)};
 }
 
 // What the air does to a player, once a second.
 static void ChangeHealth(PersonDcb* player) {
-    auto health = static_cast<int16_t>(ZoneValue(ZONE_HEALTH, mission_Header.health_change, player));
-    auto mana = static_cast<int16_t>(ZoneValue(ZONE_MANA, mission_Header.mana_change, player));
+    auto health = static_cast<int16_t>(ZoneValue(ZONE_HEALTH, mission_Header.health_change, *player));
+    auto mana = static_cast<int16_t>(ZoneValue(ZONE_MANA, mission_Header.mana_change, *player));
     if (health < 0) person_Hurt(player, -health, ANIM_DEATH_BULLET);
     if (health > 0)
         player->health = static_cast<int16_t>(
@@ -71,11 +77,12 @@ static void TellLocalPlayer() {
 
     s.music[MUSIC_STANDING_ON] = item ? item->music : 0;
     s.music[MUSIC_ITEM] = item ? item->id : 0;
-    s.music[MUSIC_ZONE_5] = ZoneValue(ZONE_LOCATION, 0);
-    s.music[MUSIC_ZONE_6] = ZoneValue(ZONE_MUSIC, 0);
+    if (game_Rules.host) s.zones = player_FindZoneValues(*player_Local);
+    s.music[MUSIC_ZONE_5] = s.zones.location;
+    s.music[MUSIC_ZONE_6] = s.zones.music;
     int most = std::max(dcb_GetMaxHealth(player_Local), 1);
     s.music[MUSIC_HEALTH] = std::min(player_Local->health * 100 / most, 100);
-    s.reverb = item && item->reverb ? item->reverb : ZoneValue(ZONE_REVERB, mission_Header.reverb);
+    s.reverb = item && item->reverb ? item->reverb : s.zones.reverb;
 
     FindNearestSoldier(s.music);
     aud_SetReverbPreset(s.reverb);
@@ -91,6 +98,7 @@ void player_TickUpdate() {
     if (!player_Local) return;
     TellLocalPlayer();
     if (!IsNewSecond() || !game_Rules.host) return;
+    evt_TellZones();
     for (PersonDcb& person : dcb_People()) {
         bool plays = person.item_index && (person.flags & DCB_PLAYER) && !(person.flags & (DCB_DEAD | DCB_HIDDEN));
         if (plays && person.health > 0) ChangeHealth(&person);

@@ -17,8 +17,19 @@ enum MusicWord {
     MUSIC_WORDS = 13
 };
 
+struct DCB;
+
+// Of the mission's zones at a place; 0: there is none.
+struct ZoneValues {
+    int location = 0, music = 0;
+    int reverb = 0;   // or the mission's own
+    bool operator==(const ZoneValues&) const = default;
+};
+ZoneValues player_FindZoneValues(const DCB& player);
+
 struct PlayerSurroundings {
     int32_t music[MUSIC_WORDS] = {};
+    ZoneValues zones;            // where he stands; a guest hears of them from the host
     int32_t reverb = 0;          // preset
     char nextMission[13] = {};   // the player has walked into a zone that leads there
 };
