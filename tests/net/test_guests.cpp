@@ -1,0 +1,33 @@
+// What a server without a player of its own tells its guests of the mission's events.
+#include "game/text/messages.h"
+#include "missions/events.h"
+#include "missions/events/vocabulary.h"
+#include "net/together.h"
+#include "worldrender/particles/particles.h"
+
+static bool HasRead(PartyMember& member, const std::string& words) {
+    return member.Ask(
+        [](std::string text) {
+            for (const MessageLog* log : {&hud_ChatLog, &hud_SystemLog})
+                for (const MessageLine& line : log->lines)
+                    if (line.text.find(text) != line.text.npos) return true;
+            return false;
+        },
+        words);
+}
+
+TEST(DedicatedEvents, GuestsReadHearAndSeeWhatTheMissionSays) {
+    Party party;
+    PartyMember& server = party.Host({.mission = "tarn3.bms", .lines = "startdelay 0\n", .arguments = {"/SERVEONLY"}});
+    PartyMember& vic = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(vic); }));
+    party.Tick(62);
+    server.Ask([] {
+        evt_RunAction({.type = ACT_TEXT, .a = 1});
+        evt_RunAction({.type = ACT_DIALOGUE, .a = 1});
+        evt_RunAction({.type = ACT_EFFECT, .a = dcb_AsMarker(dcb_FindBySsn(1150))->effect_key});
+    });
+    EXPECT_TRUE(party.Until([&] { return HasRead(vic, "The pilot is the other way."); }, 5));
+    EXPECT_TRUE(party.Until([&] { return HasRead(vic, "Our pilot is in the house"); }, 5));
+    EXPECT_TRUE(vic.Ask([] { return ptl_IsEffectLive(dcb_AsMarker(dcb_FindBySsn(1150))->effect); }));
+}
