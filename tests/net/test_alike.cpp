@@ -275,6 +275,17 @@ static const Act ACTS[] = {
          s.party.Tick(200);
      },
      "arena_coop.bms"},
+    {"falls from a height", "WPN_M4AUTO",
+     [](Scene& s) {
+         s.host->Ask(
+             [](DcbHandle who) {
+                 PersonDcb* person = dcb_AsPerson(dcb_FromHandle(who));
+                 person->pose.position.z += 20 * FIXED_ONE;
+                 sim_ResetMotionState(person);
+             },
+             s.Of(s.actor));
+         s.party.Tick(250);
+     }},
     {"is badly hurt", "WPN_M4AUTO",
      [](Scene& s) {
          s.host->Ask([](DcbHandle who) { dcb_FromHandle(who)->health = 30; }, s.Of(s.actor));

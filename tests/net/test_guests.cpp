@@ -1,6 +1,7 @@
-// What a server without a player of its own tells its guests of the mission's events.
+// What guests are told of a mission's events.
 #include "game/text/messages.h"
 #include "missions/events.h"
+#include "missions/events/outcome.h"
 #include "missions/events/vocabulary.h"
 #include "net/together.h"
 #include "worldrender/particles/particles.h"
@@ -16,7 +17,18 @@ static bool HasRead(PartyMember& member, const std::string& words) {
         words);
 }
 
-TEST(DedicatedEvents, GuestsReadHearAndSeeWhatTheMissionSays) {
+TEST(GuestsAndEvents, WhoComesInReadsTheObjectivesThatAreOpen) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_coop.bms", .lines = "startdelay 0\n"});
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(host); }));
+    host.Ask([] { evt_MeetWinCondition(1); });
+    PartyMember& vic = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(vic); }));
+    EXPECT_TRUE(party.Until([&] { return HasRead(vic, "Clear the farm."); }, 5));
+    EXPECT_FALSE(HasRead(vic, "Clear the square."));
+}
+
+TEST(GuestsAndEvents, AServerWithoutAPlayerSpeaksToThem) {
     Party party;
     PartyMember& server = party.Host({.mission = "tarn3.bms", .lines = "startdelay 0\n", .arguments = {"/SERVEONLY"}});
     PartyMember& vic = party.Join("Vic");
