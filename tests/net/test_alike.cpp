@@ -22,6 +22,7 @@
 #include "server/rules/teams.h"
 #include "server/slots/loadout.h"
 #include "server/slots/slots.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
@@ -261,6 +262,20 @@ static const Act ACTS[] = {
          s.Put(s.actor, house, 15, 60);
          s.party.Tick(40);
          s.Fire(house, 8);
+     }},
+    {"breaks off a part of a house with doors", "WPN_M4AUTO",
+     [](Scene& s) {
+         int houses = s.host->Ask([] {
+             int broken = 0;
+             for (DCB& house : dcb_Static())
+                 if (house.item && house.first_fader >= 0) {
+                     dcb_BreakPart(&house, 20, /*direction=*/{}, house.pose.position);
+                     ++broken;
+                 }
+             return broken;
+         });
+         EXPECT_GT(houses, 0);
+         s.party.Tick(40);
      }},
     {"becomes a medic at an armory", "WPN_M4AUTO",
      [](Scene& s) {
