@@ -309,7 +309,8 @@ static const Act ACTS[] = {
     {"sets off a mission's events", "WPN_M4AUTO",
      [](Scene& s) {
          s.host->Ask([] {
-             evt_RunAction({.type = ACT_LAMPS, .a = 2, .b = 1});
+             evt_Block.actions.push_back({.type = ACT_LAMPS, .a = 2});   // off
+             evt_RunAction(evt_Block.actions.back());
              evt_RunAction({.type = ACT_SHOW_WAYPOINTS, .a = 0});
              evt_RunAction({.type = ACT_HUD, .subtype = HUD_FLASH_ELEMENT, .a = 1, .b = 10000});
              mission_Zones[0] = {{INT32_MIN, INT32_MIN, INT32_MIN}, {INT32_MAX, INT32_MAX, INT32_MAX}, ZONE_MUSIC, 3};

@@ -124,8 +124,8 @@ void evt_TellZones() {
 static void TakeAction(int type, int a, int b) {
     if (type != ACT_LAMPS && type != ACT_SHOW_WAYPOINTS && type != ACT_HUD) return;
     MissionAction action{.type = type, .subtype = HUD_FLASH_ELEMENT, .a = a, .b = b};
-    // Kept, so that the lanterns no longer follow the night.
-    if (type == ACT_LAMPS && !evt_SwitchesLamps(a)) evt_Block.actions.push_back(action);
+    bool lanterns = type == ACT_LAMPS && a == 0;
+    if (lanterns && !evt_SwitchesLamps(0)) evt_Block.actions.push_back(action);   // no longer do they follow the night
     evt_RunAction(action);
 }
 

@@ -26,9 +26,9 @@ int person_SlotOf(const PersonDcb& person) {
 
 namespace {
 
-// | StateBit, 1 | place count, 1 | control word and, in its bits 10 to 15, health, 2 | weapon, 1 | heading, 2 | pitch,
-// 2 | | of the dead: animation, 2 | seated or riding: the vehicle's handle | seated: seat, 1 | | else: x, y, z, 3 x 2,
-// relative to what carries him or to the update's origin | moving: speeds, 3 x 1 |
+// | StateBit, 1 | place count, 1 | control word, health in bits 10 to 15, 2 | weapon, 1 | heading, 2 | pitch, 2 |
+// | of the dead: animation, 2 | seated or riding: the vehicle's handle | seated: seat, 1 |
+// | else: x, y, z, 3 x 2, relative to what carries him or to the update's origin | moving: speeds, 3 x 1 |
 struct PersonState {
     static constexpr int SPEED_SHIFT = 8;
     uint8_t bits = 0, place_count = 0;
