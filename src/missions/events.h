@@ -53,7 +53,7 @@ void evt_Reset();
 int evt_GetLoadParity();   // turns over with every load; a condition reads it and saves keep it
 void evt_SetLoadParity(int parity);
 bool evt_UsesAirlift();
-bool evt_SwitchesLamps(int index);   // one of the four switches; on a guest, that an event has
+bool evt_SwitchesLamps(int index);   // does an event turn this switch?
 
 // --- Running them, on the host
 

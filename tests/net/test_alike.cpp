@@ -59,9 +59,10 @@ static std::string Differences(const Lines& expected, const Lines& lines) {
 static Lines shown;   // in the member
 
 // After each tick, for what is gone when the act is over.
-static void NoteMarkers() {
+static void NoteHud() {
     hud_AgeDirMarkers(game_TickCount, player_Local->pose);
     if (std::ranges::count(hud_GetMarkerSectors().hurt, true)) shown.insert("a red slice");
+    if (hud_GetFlash(FLASH_WAYPOINT)) shown.insert("a flashing waypoint");
 }
 
 static bool NoteEffect(_ParticleManager&, ParticleEvent event, const void* object, void*) {
@@ -312,7 +313,7 @@ static const Act ACTS[] = {
              evt_Block.actions.push_back({.type = ACT_LAMPS, .a = 2});   // off
              evt_RunAction(evt_Block.actions.back());
              evt_RunAction({.type = ACT_SHOW_WAYPOINTS, .a = 0});
-             evt_RunAction({.type = ACT_HUD, .subtype = HUD_FLASH_ELEMENT, .a = 1, .b = 10000});
+             evt_RunAction({.type = ACT_HUD, .subtype = HUD_FLASH_ELEMENT, .a = FLASH_WAYPOINT, .b = 60});
              mission_Zones[0] = {{INT32_MIN, INT32_MIN, INT32_MIN}, {INT32_MAX, INT32_MAX, INT32_MAX}, ZONE_MUSIC, 3};
              mission_Zones[1] = mission_Zones[0];
              mission_Zones[1].kind = ZONE_REVERB;
@@ -349,7 +350,7 @@ static void SetScene(Scene& s, const Act& act, bool byGuest) {
     WaitUntilAllPlay(s.party);
     s.actor = byGuest ? s.guest : s.host;
     s.other = byGuest ? s.host : s.guest;
-    if (act.mission == SIDES)
+    if (std::string_view(act.mission) == SIDES)
         for (PartyMember* m : {s.other, s.actor, s.third}) s.JoinSide(m, m == s.other ? 2 : 1);
     DcbHandle jeep = s.Find(POOL_MOVING, 1201);
     s.Put(s.other, jeep, 6, 180);
@@ -382,7 +383,7 @@ static Played Play(const Act& act, bool byGuest) {
     SetScene(s, act, byGuest);
     for (const auto& m : s.party.members) BeginToWatch(*m);
     s.party.onTick = [&s] {
-        for (const auto& m : s.party.members) m->Ask([] { NoteMarkers(); });
+        for (const auto& m : s.party.members) m->Ask([] { NoteHud(); });
     };
     act.play(s);
     s.party.onTick = nullptr;

@@ -34,12 +34,17 @@ TEST(GuestsAndEvents, AServerWithoutAPlayerSpeaksToThem) {
     PartyMember& vic = party.Join("Vic");
     ASSERT_TRUE(party.Until([&] { return IsPlaying(vic); }));
     party.Tick(62);
-    server.Ask([] {
+    DcbHandle moved = server.Ask([] {
+        int marker = dcb_AsMarker(dcb_FindBySsn(1150))->effect_key;
+        DCB* house = &*std::ranges::find_if(dcb_Static(), [](const DCB& object) { return object.item && object.ssn; });
         evt_RunAction({.type = ACT_TEXT, .a = 1});
         evt_RunAction({.type = ACT_DIALOGUE, .a = 1});
-        evt_RunAction({.type = ACT_EFFECT, .a = dcb_AsMarker(dcb_FindBySsn(1150))->effect_key});
+        evt_RunAction({.type = ACT_EFFECT, .a = marker});
+        evt_RunAction({.type = ACT_SSN_MOVE, .a = house->ssn, .b = marker});
+        return dcb_HandleOf(house);
     });
     EXPECT_TRUE(party.Until([&] { return HasRead(vic, "The pilot is the other way."); }, 5));
     EXPECT_TRUE(party.Until([&] { return HasRead(vic, "Our pilot is in the house"); }, 5));
+    EXPECT_EQ(PlaceOf(vic, moved), PlaceOf(vic, vic.Ask([] { return dcb_HandleOf(dcb_FindBySsn(1150)); })));
     EXPECT_TRUE(vic.Ask([] { return ptl_IsEffectLive(dcb_AsMarker(dcb_FindBySsn(1150))->effect); }));
 }
