@@ -156,7 +156,7 @@ static void BeginPlaying() {
 
 static void RunSecond() {
     net_CheckLobbyPendingPeers();
-    net_DropClosingPeers();
+    net_DropSilentPeers();
     net_AdmitQueuedPeers();
     if (server_State.start_countdown && !--server_State.start_countdown) BeginPlaying();
     if (!IsPlaying()) return;

@@ -131,10 +131,14 @@ void net_CheckLobbyPendingPeers() {
     }
 }
 
-void net_DropClosingPeers() {
-    static constexpr uint32_t PATIENCE = 5000;   // milliseconds
-    for (NetworkConnection& peer : net_Peers())
-        if (net_IsPeerClosing(&peer) && time_TickMs() - peer.closing_since > PATIENCE) peer.np->Disconnect();
+void net_DropSilentPeers() {
+    static constexpr uint32_t TO_GO = 5000, TO_SPEAK = 10000;   // milliseconds
+    uint32_t now = time_TickMs();
+    for (NetworkConnection& peer : net_Peers()) {
+        bool stays = net_IsPeerClosing(&peer) && now - peer.closing_since > TO_GO;
+        bool never = peer.state == JOIN_CONNECTED && now - peer.state_since > TO_SPEAK;   // his hello comes at once
+        if (stays || never) peer.np->Disconnect();
+    }
 }
 
 void net_PuntDuplicatePcIds() {

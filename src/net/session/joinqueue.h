@@ -15,5 +15,5 @@ void net_SendQueuePosition(const NetworkConnection* peer);
 // Once a second.
 void net_CheckLobbyPendingPeers();
 void net_AdmitQueuedPeers();
-void net_DropClosingPeers();     // who was told to go and did not
+void net_DropSilentPeers();      // who was told to go and did not
 void net_PuntDuplicatePcIds();   // every five seconds

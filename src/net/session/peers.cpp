@@ -103,7 +103,8 @@ static Refusal CheckNewcomer(uint32_t address) {
     if (game_Rules.network_game && server_State.locked) return REFUSED_LOCKED;
     if (server_IsAddressBanned(address)) return REFUSED_BANNED;
     int spectators = session.spectators_allowed ? std::max(session.max_spectators, 0) : 0;
-    if (std::ssize(peers) < session.max_players + spectators) return ACCEPTED;
+    auto takesPlace = [](const NetworkConnection& peer) { return peer.IsLocal() || peer.np->heard; };
+    if (std::ranges::count_if(peers, takesPlace) < session.max_players + spectators) return ACCEPTED;
     return spectators ? REFUSED_FULL_WITH_SPECTATORS : REFUSED_FULL;
 }
 
@@ -145,7 +146,6 @@ static int OnPeerAdded(VexaNPConnection* connection) {
     peer->info = peer->IsLocal() ? net_Manager.join_info : net_ReadJoinInfo(connection);
     AgreePacketSize(connection, peer->info.packet_size);
     ++net_Manager.peers_connected;
-    ++connection->protocol->session.players;
     if (!peer->IsLocal()) {
         net_SetPeerState(peer, JOIN_CONNECTED);   // his hello comes next: server/slots/admission.h
         return 0;
@@ -155,12 +155,14 @@ static int OnPeerAdded(VexaNPConnection* connection) {
     return server_NewSlotForPeer(peer) ? 0 : -1;
 }
 
+static void OnPeerHeard(VexaNPConnection* connection) { ++connection->protocol->session.players; }
+
 static void OnPeerRemoved(VexaNPConnection* connection) {
     NetworkConnection* peer = net_GetPeer(connection);
     if (!peer) return;
     server_RemoveSlotOnDisconnect(peer);
     connection->user = nullptr;
-    --connection->protocol->session.players;
+    if (connection->heard) --connection->protocol->session.players;
     peers.remove_if([peer](const NetworkConnection& other) { return &other == peer; });
 }
 
@@ -191,5 +193,6 @@ void net_InstallHostCallbacks(VexaNPProtocol* protocol) {
     protocol->onHostStopped = [] { SetSocketBuffers(0); };
     protocol->onPeerJoining = OnPeerJoining;
     protocol->onPeerAdded = OnPeerAdded;
+    protocol->onPeerHeard = OnPeerHeard;
     protocol->onPeerRemoved = OnPeerRemoved;
 }

@@ -107,7 +107,9 @@ void VexaNPConnection::Close() {
     if (!connected) return;
     protocol->Log(IsHostSide() ? "SERVER PLAYER REMOVED" : "CLIENT PLAYER REMOVED", address, port, name, &why);
     ++drops;
-    SendDisconnect();
+    // Nobody asks again for what was lost of this. Who was never heard may know nothing of us.
+    int farewells = address == 0 || (IsHostSide() && !heard) ? 1 : 3;
+    while (farewells-- > 0) SendDisconnect();
     connected = false;
     wasConnected = true;
     member = 0;
@@ -169,8 +171,11 @@ void VexaNPConnection::MakeSessionKey() {
     ownKey_ = VexaNPManager::RandomKey();
     ownText_.clear();
     while (ownText_.size() < VEXA_CONNECTION_KEY_LENGTH) {
-        uint8_t draw = static_cast<uint8_t>(machine_Random32());
-        if (draw < 248) ownText_ += VEXA_KEY_LETTERS[draw % 31];   // 248 is 8 * 31: every letter alike
+        uint8_t draws[VEXA_CONNECTION_KEY_LENGTH];   // at once: each call asks the system
+        machine_RandomBytes(draws, sizeof draws);
+        for (uint8_t draw : draws)
+            if (draw < 248 && ownText_.size() < VEXA_CONNECTION_KEY_LENGTH)
+                ownText_ += VEXA_KEY_LETTERS[draw % 31];   // 248 is 8 * 31: every letter alike
     }
     ownScrambler_ = VexaScrambleKey(ownText_);
 }

@@ -83,6 +83,7 @@ struct VexaNPConnection {
     int32_t member = 0;   // the id of the host's end, at both ends
     VexaNPState state = NP_IDLE;
     bool connected = false, wasConnected = false;
+    bool heard = false;     // a peer: it has sent data, so the accept reached it
     bool closing = false;   // takes messages and drops them
     bool removed = false;   // a peer that the next step destroys
     bool ended = false;     // destroyed; whoever still works with it lets go
@@ -177,6 +178,7 @@ private:
     VexaNPArrivals arrivals_;
     bool forcePacket_ = false;   // the next flush sends one, and with it an acknowledgement
     bool ackDue_ = false;        // a packet came ahead of its turn
+    int rebuilt_ = 0;            // packets that acks asked for since the last send step
     int holdoff_ = 0;            // ticks until the next flush
 
     uint32_t connectStart_ = 0, lastRequest_ = 0;   // ticks

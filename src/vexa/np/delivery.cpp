@@ -9,7 +9,7 @@
 static constexpr int DATA_HEAD = 14;
 static constexpr size_t BODY_HEAD = DATA_HEAD - 1;   // without the type
 static constexpr int PACKET_LEAST = 26;
-static constexpr size_t ACK_MOST = 16;   // sequence numbers in one ack
+static constexpr int ACK_MOST = 16;   // sequence numbers in one ack, and packets built again between two send steps
 
 // ---- Sending ----
 
@@ -33,13 +33,14 @@ bool VexaNPConnection::QueueMessage(const VexaNPPacketChunk& message, int flags,
         }
         return false;
     }
-    queue_.UseSlots(own[NP_SLOT_SIZE], own[NP_SLOT_COUNT]);
+    if (heard || !IsHostSide()) queue_.UseSlots(own[NP_SLOT_SIZE], own[NP_SLOT_COUNT]);   // they are large
     return queue_.Queue(message, lifetimeMs, lifetimeTicks);
 }
 
 void VexaNPConnection::SendStep(uint32_t now) {
     if (enumerator) enumerator->Ask(now);
     if (!connected) return;
+    rebuilt_ = 0;
     int interval = own[NP_FLUSH_INTERVAL];
     if (holdoff_ == 0 && (interval < 0 || now - lastFlush_ >= static_cast<uint32_t>(interval))) {
         lastFlush_ = now;
@@ -70,7 +71,6 @@ void VexaNPConnection::Flush(uint32_t now) {
 // A packet that is asked for again holds what still matters of it; with nothing left it goes out empty, to close the
 // gap.
 int VexaNPConnection::SendData(uint32_t sequence) {
-    if (sequence == queue_.LastSent() + 1) queue_.PackEmpty();
     if (!connected || sequence > queue_.LastSent()) return -1;
     if (quiet) return 0;
     ByteWriter& out = protocol->Begin(PacketType(NP_DATA));
@@ -97,12 +97,16 @@ void VexaNPConnection::SendAck(uint32_t now) {
     if (const auto& tell = protocol->Events(type).onAckSent) tell(this);
 }
 
+// Acks are small and packets large: however many come, the peer decides only which packets leave, not how many.
 void VexaNPConnection::HandleAck(ByteReader in) {
     bool any = false;
-    for (size_t i = 0; i < ACK_MOST && in.Left() >= 4; ++i) {
-        uint32_t sequence = in.U32();   // 0 asks for a new packet
+    for (int i = 0; i < ACK_MOST && in.Left() >= 4; ++i) {
+        uint32_t sequence = in.U32();   // 0 and the next one ask for a new packet
         any |= sequence != 0;
-        SendData(sequence ? sequence : queue_.LastSent() + 1);
+        if (sequence == 0 || sequence == queue_.LastSent() + 1)
+            forcePacket_ = true;
+        else if (rebuilt_ < ACK_MOST && SendData(sequence) == 0)
+            ++rebuilt_;
     }
     const auto& tell = protocol->Events(type).onAckReceived;
     if (any && tell) tell(this);

@@ -138,6 +138,14 @@ void VexaNPEnumerator::SendJunctionProbe() {
 
 // ---- Answering ----
 
+// The answer is several times as long as the shortest request, whose sender may be forged.
+bool VexaNPProtocol::MayAnswer(uint32_t address) {
+    static constexpr int ANSWERS_MOST = 100;   // a second; many players may share an address
+    uint32_t now = time_TickMs();
+    if (now - answersSince_ >= 1000) answers_.clear(), answersSince_ = now;
+    return address == 0 || ++answers_[address] <= ANSWERS_MOST;
+}
+
 // A host. Whoever pings sees it whatever its version; such a request stays there for the other protocols too.
 bool VexaNPProtocol::OnEnumRequest(const VexaNPDatagram& datagram) {
     if (onEnumRequest) onEnumRequest(datagram.address, datagram.port, datagram.body);
@@ -152,7 +160,7 @@ bool VexaNPProtocol::OnEnumRequest(const VexaNPDatagram& datagram) {
         session.timeZoneBias = publishLocale ? machine_TimeZoneBias() : 0;
         localeKnown_ = publishLocale;
     }
-    SendEnumReply(datagram, request.connectionId, request.to);
+    if (MayAnswer(datagram.address)) SendEnumReply(datagram, request.connectionId, request.to);
     return request.pingMode == 0;
 }
 

@@ -193,13 +193,13 @@ bool VexaNPProtocol::OnConnectRequest(VexaNPDatagram& datagram) {
         SendConnectRefusal(datagram, refusal);
         return true;
     }
-    VexaNPConnection* peer = FindConnection(NP_PEER, datagram.address, datagram.port);
-    if (peer && peer->IsRepeatOf(request)) {
-        peer->SendConnectAccept();   // the first one was lost
+    for (VexaNPConnection* known : PeersAt(datagram.address, datagram.port)) {
+        if (!known->IsRepeatOf(request)) continue;
+        known->SendConnectAccept();   // the first one was lost
         return true;
     }
-    VexaNPConnection::Destroy(&peer);
-    peer = VexaNPConnection::Create(this, NP_PEER);
+    MakeRoomForNewcomer();
+    VexaNPConnection* peer = VexaNPConnection::Create(this, NP_PEER);
     if (!peer) return true;
     peer->Take(request, datagram.address, datagram.port);
     if (onPeerJoining) {
@@ -219,6 +219,24 @@ bool VexaNPProtocol::OnConnectRequest(VexaNPDatagram& datagram) {
     }
     peer->SetState(NP_HOSTED);   // and sends the answer
     return true;
+}
+
+// Whoever forges a sender can ask, but never hears the answer. So a request costs nobody his place: only the newcomer's
+// first data packet, which has the key of the answer, ends an older connection from there.
+void VexaNPProtocol::MakeRoomForNewcomer() {
+    static constexpr int UNHEARD_MOST = 1024;
+    auto isUnheard = [](const auto* peer) { return peer->IsHostSide() && !peer->heard && !peer->removed; };
+    if (std::ranges::count_if(connections_, isUnheard) < UNHEARD_MOST) return;
+    VexaNPConnection* oldest = *std::ranges::find_if(connections_, isUnheard);
+    VexaNPConnection::Destroy(&oldest);
+}
+
+void VexaNPProtocol::OnFirstWord(VexaNPConnection* peer) {
+    peer->heard = true;
+    auto there = PeersAt(peer->address, peer->port);
+    for (VexaNPConnection* older : std::vector<VexaNPConnection*>(there.begin(), there.end()))
+        if (older->id < peer->id) VexaNPConnection::Destroy(&older);
+    if (onPeerHeard) onPeerHeard(peer);
 }
 
 void VexaNPProtocol::SendConnectRefusal(const VexaNPDatagram& to, const VexaNPConnectReply& why) {

@@ -6,7 +6,6 @@
 #include "vexa/text/address.h"
 #include <algorithm>
 
-static uint64_t Place(uint32_t address, int port) { return uint64_t{address} << 16 | static_cast<uint16_t>(port); }
 static const VexaScrambleKey& DatagramKey() {
     static const VexaScrambleKey key(VEXA_DATAGRAM_KEY);
     return key;
@@ -87,8 +86,9 @@ void VexaNPProtocol::Add(VexaNPConnection* connection) {
 
 void VexaNPProtocol::Remove(VexaNPConnection* connection) {
     std::erase(connections_, connection);
-    auto found = peers_.find(Place(connection->address, connection->port));
-    if (found != peers_.end() && found->second == connection) peers_.erase(found);
+    auto [first, last] = peers_.equal_range(Place(connection->address, connection->port));
+    auto found = std::find_if(first, last, [connection](const auto& entry) { return entry.second == connection; });
+    if (found != last) peers_.erase(found);
     ended_.push_back(connection);
 }
 
@@ -96,7 +96,7 @@ void VexaNPProtocol::Bury() {
     for (VexaNPConnection* connection : std::exchange(ended_, {})) VexaDelete(&connection);
 }
 
-void VexaNPProtocol::KnowPeer(VexaNPConnection* peer) { peers_[Place(peer->address, peer->port)] = peer; }
+void VexaNPProtocol::KnowPeer(VexaNPConnection* peer) { peers_.emplace(Place(peer->address, peer->port), peer); }
 
 void VexaNPProtocol::DestroyAll(const VexaNPDisconnectInfo& why, int type) {
     VexaNPBusy guard(this);
@@ -112,17 +112,17 @@ void VexaNPProtocol::DestroyConnectionsOfType(VexaNPType type) {
                type);
 }
 
-template <typename Test> static VexaNPConnection* Find(const std::vector<VexaNPConnection*>& connections, Test test) {
-    auto found = std::find_if(connections.begin(), connections.end(), test);
+static VexaNPConnection* Find(const auto& connections, auto test) {
+    auto found = std::ranges::find_if(connections, test);
     return found == connections.end() ? nullptr : *found;
 }
 
 VexaNPConnection* VexaNPProtocol::FindConnection(VexaNPType type, uint32_t address, int port) const {
-    if (type == NP_PEER) {
-        auto found = peers_.find(Place(address, port));
-        return found == peers_.end() ? nullptr : found->second;
-    }
-    return Find(connections_, [&](auto* c) { return c->type == type && c->address == address && c->port == port; });
+    if (type == NP_CLIENT)
+        return Find(connections_, [&](auto* c) { return c->type == type && c->address == address && c->port == port; });
+    auto peers = PeersAt(address, port);
+    VexaNPConnection* heard = Find(peers, [](auto* peer) { return peer->heard; });
+    return heard || peers.empty() ? heard : peers.front();
 }
 
 VexaNPConnection* VexaNPProtocol::FindConnectionById(int32_t wanted) const {
@@ -198,13 +198,13 @@ bool VexaNPProtocol::OnPeerPacket(VexaNPDatagram& datagram) {
     if ((direction != NP_TO_HOST && direction != NP_TO_CLIENT) || kind < NP_DATA || kind > NP_STREAM) return false;
     ByteReader in(datagram.body);
     uint32_t key = in.U32();
-    VexaNPConnection* connection = direction == NP_TO_HOST
-                                       ? FindConnection(NP_PEER, datagram.address, datagram.port)
-                                       : Find(connections_, [&](auto* c) {   // of several to one host
-                                             return c->type == NP_CLIENT && c->OwnKey() == key &&
-                                                    c->address == datagram.address && c->port == datagram.port;
-                                         });
-    if (!connection || connection->deaf || in.Failed() || key != connection->OwnKey()) return false;
+    auto isMeant = [&](auto* c) {   // by the key: there may be several at one place
+        return c->OwnKey() == key && c->address == datagram.address && c->port == datagram.port &&
+               c->IsHostSide() == (direction == NP_TO_HOST);
+    };
+    VexaNPConnection* connection =
+        direction == NP_TO_HOST ? Find(PeersAt(datagram.address, datagram.port), isMeant) : Find(connections_, isMeant);
+    if (!connection || connection->deaf || in.Failed()) return false;
     if (kind == NP_STREAM) return true;
     // Also before a client is connected: the accept may wait in the queue, with the host's first packet behind it.
     if (!datagram.deferred && (kind == NP_DATA || kind == NP_DISCONNECT)) return Defer(datagram);
@@ -216,6 +216,7 @@ bool VexaNPProtocol::OnPeerPacket(VexaNPDatagram& datagram) {
     } else if (kind == NP_DISCONNECT) {
         connection->OnDisconnect(in);
     } else {
+        if (connection->IsHostSide() && !connection->heard) OnFirstWord(connection);
         connection->OnData(datagram.body);
     }
     return true;

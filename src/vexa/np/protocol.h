@@ -8,6 +8,7 @@
 #include "vexa/text/scramble.h"
 #include "vexa/traffic/messages.h"
 #include "vexa/wire/manager.h"
+#include <ranges>
 #include <unordered_map>
 
 struct VexaNPConnection;
@@ -78,6 +79,7 @@ public:
     std::function<void()> onHostStarted, onHostStopped;
     std::function<int(VexaNPConnection*)> onPeerJoining;   // negative refuses, with the connection's failure fields
     std::function<int(VexaNPConnection*)> onPeerAdded;     // negative removes it again
+    std::function<void(VexaNPConnection*)> onPeerHeard;    // its first data packet: it is where its request said
     std::function<void(VexaNPConnection*)> onPeerRemoved;
     std::function<void(uint32_t address, int port, VexaNPEvents::Datagram)> onEnumRequest, onEnumReply;
 
@@ -96,7 +98,7 @@ public:
     // ---- Connections ----
 
     const std::vector<VexaNPConnection*>& Connections() const { return connections_; }   // in the order they were made
-    VexaNPConnection* FindConnection(VexaNPType type, uint32_t address, int port) const;
+    VexaNPConnection* FindConnection(VexaNPType type, uint32_t address, int port) const;   // one that was heard first
     VexaNPConnection* FindConnectionById(int32_t id) const;
     VexaNPConnection* FindConnectionByMember(VexaNPType type, int32_t member) const;
     VexaNPConnection* FindConnectionByIndex(VexaNPType type, int index) const;
@@ -128,6 +130,11 @@ public:
 
 private:
     friend struct VexaNPConnection;
+    static uint64_t Place(uint32_t address, int port) { return uint64_t{address} << 16 | static_cast<uint16_t>(port); }
+    auto PeersAt(uint32_t address, int port) const {
+        auto [first, last] = peers_.equal_range(Place(address, port));
+        return std::ranges::subrange(first, last) | std::views::values;
+    }
     void Add(VexaNPConnection* connection);
     void Remove(VexaNPConnection* connection);   // its memory goes with the next Process
     void Bury();
@@ -136,8 +143,11 @@ private:
     bool Defer(VexaNPDatagram& datagram);
 
     bool OnEnumRequest(const VexaNPDatagram& datagram);
+    bool MayAnswer(uint32_t address);
     bool OnEnumReply(VexaNPDatagram& datagram);
     bool OnConnectRequest(VexaNPDatagram& datagram);
+    void MakeRoomForNewcomer();
+    void OnFirstWord(VexaNPConnection* peer);
     void SendConnectRefusal(const VexaNPDatagram& request, const struct VexaNPConnectReply& why);
     bool OnConnectReply(VexaNPDatagram& datagram);
     bool OnPeerPacket(VexaNPDatagram& datagram);
@@ -149,8 +159,10 @@ private:
     uint32_t hostStart_ = 0, lastHosting_ = 0;
 
     std::vector<VexaNPConnection*> connections_, ended_;
-    std::unordered_map<uint64_t, VexaNPConnection*> peers_;   // by address and port
+    std::unordered_multimap<uint64_t, VexaNPConnection*> peers_;   // by place; several, while a newcomer is not heard
     int32_t lastConnectionId_ = 0;
+    std::unordered_map<uint32_t, int> answers_;   // to those who look for sessions, by address, within a second ...
+    uint32_t answersSince_ = 0;                   // ... that began at this tick
 
     struct Side {
         VexaFifo queue;   // datagrams until the next NP_DELIVER

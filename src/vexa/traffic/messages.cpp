@@ -96,6 +96,7 @@ VexaNPMessage* VexaNPSendQueue::Split(VexaNPMessage* message, int length) {
 }
 
 void VexaNPSendQueue::PackEmpty() {
+    while (!sent_.empty() && !sent_.front().first) sent_.pop_front();   // a peer may never acknowledge anything
     sent_.emplace_back();
     ++lastSent_;
 }

@@ -45,7 +45,7 @@ public:
     int Pack(int space, uint32_t now);
     void PackEmpty();
     uint32_t LastSent() const { return lastSent_; }             // the newest packet; the first is 1
-    const VexaNPMessageList* Packet(uint32_t sequence) const;   // null: everything in it arrived
+    const VexaNPMessageList* Packet(uint32_t sequence) const;   // null: nothing in it matters any more
 
     void Acknowledge(uint32_t sequence);   // everything up to this one arrived
     void CountTick() { ++tick_; }
