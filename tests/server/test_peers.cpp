@@ -1,9 +1,11 @@
 // Another program at the host's socket: what it presents, what it is told, and what its leaving clears.
 #include "game/game.h"
+#include "net/messages/joining.h"
 #include "net/messages/objects.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "net/session/session.h"
+#include "server/senders.h"
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
 #include "support/host.h"
@@ -61,10 +63,27 @@ TEST_F(RemotePeer, HisJoinInformationFillsASlotWhichHisLeavingFrees) {
     EXPECT_FALSE(slot->inUse);
 }
 
-TEST_F(RemotePeer, LanListsCountHimAlsoAfterTheNextMissionIsAdvertised) {
+TEST_F(RemotePeer, LanListsCountHimAndLetOthersInAlsoAfterTheNextMissionIsAdvertised) {
     game_Rules.network_game = true;
+    ASSERT_TRUE(RunUntil([this] { return peer->np->heard; }, guest, host));   // before, he may be nobody
+    uint32_t key = net_Manager.protocol->session.hostKey;
     net_RepublishSession();
     EXPECT_EQ(net_Manager.protocol->session.players, 2);
+    EXPECT_EQ(net_Manager.protocol->session.hostKey, key);   // who found the game before may still join it
+}
+
+TEST_F(RemotePeer, HeLearnsTheSwitchesOfTheClassesAlsoWhenTheirPacketIsLost) {
+    bool heard = false;
+    guest.protocol->clientEvents.onUnknown = [&heard](VexaNPConnection*, uint8_t id, auto) {
+        heard |= id == AttributeSwitchesMessage::ID;
+    };
+    ServerPlayerSlot* slot = server_NewSlotForPeer(peer);
+    guest.manager->receiveLoss = 100;
+    server_SendAttributeSwitches(slot);
+    for (int i = 0; i < 10; ++i) host.Tick(), guest.Tick();
+    guest.manager->receiveLoss = 0;
+    EXPECT_TRUE(RunUntil([&heard] { return heard; }, guest, host));
+    guest.protocol->clientEvents.onUnknown = {};
 }
 
 TEST_F(RemotePeer, HeIsToldOfDoorsThatMoveAndComeToRestOnceHeIsInTheGame) {

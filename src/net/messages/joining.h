@@ -23,7 +23,7 @@ struct EnterRequest {
 // | switched-off entries of the character classes, 2 |
 struct AttributeSwitchesMessage {
     static constexpr uint8_t ID = 66;
-    static constexpr Delivery DELIVERY = DELIVER_ONCE;
+    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;   // the next one comes with the checks, 12 seconds later
     uint16_t switches = 0;
     void Describe(auto& fields) { fields.U16(switches); }
 };

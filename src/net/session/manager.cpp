@@ -72,8 +72,8 @@ static VexaNPParams Parameters() {
     params[NP_SILENCE_LIMIT] = SILENCE_LIMIT_MS;
     params[NP_PARAM_1] = 4;
     params[NP_IDLE_PACKET] = 30000;
-    params[NP_RESEND_PROBE] = 10000;
-    params[NP_ACK_TIMER] = NO_LIMIT;
+    params[NP_RESEND_PROBE] = 1000;   // a join is a chain of single messages: each that is lost waits so long
+    params[NP_ACK_TIMER] = 1000;
     params[NP_SLOT_SIZE] = 512;
     params[NP_SLOT_COUNT] = 256;
     params[NP_STORE_LIMIT] = 100;

@@ -124,12 +124,12 @@ static void TakeDescription(NetSessionDesc session, NetJoinInfo info) {
 static void Describe(VexaNPProtocol* protocol) {
     const NetSessionDesc& session = net_Manager.session;
     protocol->password = session.password.substr(0, NP_TEXT - 1);
-    protocol->session = {.name = session.name.substr(0, NP_NAME - 1),
-                         .hasPassword = !session.password.empty(),
-                         .numbers = {static_cast<int32_t>(net_ComputeServerFlags())},
-                         .players = protocol->session.players,
-                         .maxPlayers = session.max_players,
-                         .texts = {lobby_Client.game_server_id, net_Manager.join_info.expansion}};
+    VexaNPSessionInfo& shown = protocol->session;   // the rest is the protocol's, and still holds
+    shown.name = session.name.substr(0, NP_NAME - 1);
+    shown.hasPassword = !session.password.empty();
+    shown.numbers = {static_cast<int32_t>(net_ComputeServerFlags())};
+    shown.maxPlayers = session.max_players;
+    shown.texts = {lobby_Client.game_server_id, net_Manager.join_info.expansion};
     protocol->publishLocale = net_Manager.game_type == NET_ONLINE && lobby_Gate.extended_metrics;
 }
 
