@@ -1,12 +1,20 @@
 // Hostile clients against a match, and a hostile server against a client: what they send is cut, random, huge, or names
 // others. The sanitizers watch the host; whoever plays honestly keeps what he has.
+#include "core/files/files.h"
+#include "game/game.h"
 #include "net/messages/combat.h"
+#include "net/messages/objects.h"
+#include "net/messages/players.h"
 #include "net/messages/tables.h"
+#include "server/life/respawn.h"
 #include "server/server.h"
 #include "server/slots/loadout.h"
+#include "server/stats/serverlog.h"
 #include "support/game.h"
 #include "support/peers/guest.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/mission/fader.h"
 #include <random>
 
 // The host as RunUntil wants it.
@@ -75,4 +83,65 @@ TEST(Hostile, AClientThatSendsAnythingInAnyJoinStateHarmsNobody) {
         server_CreatePlayerObject(hostile.slot);
         hostile.EnterGame();
     }
+}
+
+// Whoever has a slow line is behind for a moment. What one client does and everybody hears of must not fill his queue:
+// that would end his connection.
+TEST(Hostile, WhoDoesOneThingWithoutEndCutsNobodyOff) {
+    PlayedGame game("arena_tdm.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    GameHost host{&game};
+    game_Match.respawn_time = 0;
+    static DCB* house;
+    house = &*std::ranges::find_if(dcb_Static(), [](const DCB& o) { return o.item && o.item->door_count; });
+    static constexpr void (*DEEDS[])(Guest*) = {
+        [](Guest* guest) {
+            guest->slot->player->pose.position = house->pose.position;
+            for (int state : {FADER_OPENING, FADER_CLOSING}) guest->Send(DoorRequest{{dcb_HandleOf(house), state, 1}});
+        },
+        [](Guest* guest) {
+            guest->Send(SuicideRequest{});
+            guest->Send(RespawnRequest{SPAWN_ANY});
+        },
+    };
+    Guest honest, hostile;
+    for (Guest* guest : {&honest, &hostile}) {
+        ASSERT_NE(guest->Join(host), nullptr);
+        server_CreatePlayerObject(guest->slot);
+        guest->EnterGame();
+    }
+    for (auto deed : DEEDS) {
+        for (int tick = 0; tick < 60; ++tick) {
+            for (int i = 0; i < 20; ++i) deed(&hostile);
+            hostile.program.Tick();
+            game.Play(1);
+        }
+        for (int i = 0; i < 10; ++i) honest.program.Tick(), game.Play(1);
+        EXPECT_TRUE(honest.line->connected);
+    }
+}
+
+TEST(Hostile, ShotsThatAreRefusedFillNoLog) {
+    PlayedGame game("arena_tdm.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    GameHost host{&game};
+    Guest hostile;
+    ASSERT_NE(hostile.Join(host), nullptr);
+    server_CreatePlayerObject(hostile.slot);
+    hostile.EnterGame();
+    hostile.slot->fire_clock = {.timed = true, .next_allowed = 1};
+    server_State.start_countdown = 0;
+    server_EnableLog(true);
+    for (int tick = 0; tick < 20; ++tick) {
+        for (int i = 0; i < 50; ++i)
+            hostile.Send(ShotRequest{.time = 100, .shooter = dcb_HandleOf(hostile.slot->player), .index = 255});
+        hostile.program.Tick();
+        game.Play(1);
+    }
+    server_FlushLog();
+    Bytes log;
+    file_ReadDiskAll("_svrlog.txt", &log);
+    server_EnableLog(false);
+    EXPECT_FALSE(log.empty());
+    EXPECT_LT(log.size(), 1000u);
 }

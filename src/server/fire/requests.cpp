@@ -69,8 +69,9 @@ static bool IsNear(const DCB& player, const DCB& object) {
 }
 
 void server_OnDoor(ServerPlayerSlot* slot, const DoorRequest& request) {
+    static constexpr int PARTS_MOST = 16;   // a second; each wing of a door is one
     DCB* door = dcb_FromHandle(request.door);
     if (!door || !door->item || request.part < 1 || request.part > door->item->door_count) return;
-    if ((slot->player->flags & DCB_DEAD) || !IsNear(*slot->player, *door)) return;
+    if ((slot->player->flags & DCB_DEAD) || !IsNear(*slot->player, *door) || !slot->doors.Take(PARTS_MOST)) return;
     obj_OperateDoorPart(door, request.part, static_cast<FaderState>(request.state));
 }

@@ -92,22 +92,28 @@ static bool IsForMedics(const WeaponDef* weapon) {
     return ammo && ammo->kz_type == KZ_MEDIC;
 }
 
+// Honest programs hardly ever ask for one; another may ask for thousands a second.
+static void LogRefusal(const ServerShot& shot, const std::string& line) {
+    static constexpr int LINES_MOST = 2;   // a second
+    if (!shot.slot || shot.slot->logged_shots.Take(LINES_MOST)) server_Log(line);
+}
+
 static ShotResult CheckPlayer(const ServerShot& shot, const WeaponDef* weapon) {
     const PersonDcb* player = shot.slot->player;
     if (!player) {
-        server_Log(text_Format("NULL dcb in AddRound, server state %i", shot.slot->state));
+        LogRefusal(shot, text_Format("NULL dcb in AddRound, server state %i", shot.slot->state));
         return SHOT_NO_PLAYER;
     }
     if (shot.shooter != player) {
-        server_Log(text_Format("player %s bad addround owner NPdcb: %i, addrounddcb: %i", shot.slot->name.c_str(),
-                               dcb_HandleOf(player), dcb_HandleOf(shot.shooter)));
+        LogRefusal(shot, text_Format("player %s bad addround owner NPdcb: %i, addrounddcb: %i", shot.slot->name.c_str(),
+                                     dcb_HandleOf(player), dcb_HandleOf(shot.shooter)));
         return SHOT_WRONG_OWNER;
     }
     if ((weapon->flags1 & WF_EMPLACED) && player->mount_kind == MOUNT_NONE) return SHOT_NEEDS_SEAT;
     if (IsForMedics(weapon) && !charattr_HasAttribute(player->character_class, CHARATTR_MEDIC)) return SHOT_RESTRICTED;
     if (HasRounds(HeldWeapon(shot.slot, weapon), player)) return SHOT_FIRED;
-    server_Log(text_Format("server_ClientFiredRound: Player:%s Type:%d Ammo left:%d (NO AMMO!)",
-                           shot.slot->name.c_str(), shot.index, 0));
+    LogRefusal(shot, text_Format("server_ClientFiredRound: Player:%s Type:%d Ammo left:%d (NO AMMO!)",
+                                 shot.slot->name.c_str(), shot.index, 0));
     return SHOT_NO_ROUNDS;
 }
 
@@ -134,8 +140,9 @@ static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
     int64_t distance =
         std::max<int64_t>(gunner ? math_Length(way) : math_Length2D(way.x, way.y), std::abs(int64_t{way.z}));
     if (distance <= reach) return false;
-    server_Log(text_Format("RoundFired: Rejected - Too far, Player:%s", shot.slot->name.c_str()));
-    server_Log(text_Format("          : Dist:%8.8x DcbIdx: %d", static_cast<uint32_t>(distance), dcb_HandleOf(player)));
+    LogRefusal(shot, text_Format("RoundFired: Rejected - Too far, Player:%s", shot.slot->name.c_str()));
+    LogRefusal(shot,
+               text_Format("          : Dist:%8.8x DcbIdx: %d", static_cast<uint32_t>(distance), dcb_HandleOf(player)));
     return true;
 }
 
@@ -169,7 +176,7 @@ ShotResult server_ClientFiredRound(const ServerShot& shot) {
     }
     const WeaponDef* weapon = wpn_GetDef(shot.index);
     if (!weapon) {
-        server_Log(text_Format("Tried to fire NULL wpn, %i", shot.index));
+        LogRefusal(shot, text_Format("Tried to fire NULL wpn, %i", shot.index));
         return SHOT_NO_WEAPON;
     }
     if (!shot.slot) return game_Rules.host && server_RecordFiredRound(shot) ? SHOT_FIRED_WITHOUT_SLOT : SHOT_NOT_HERE;

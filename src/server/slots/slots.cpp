@@ -14,6 +14,14 @@ static constexpr size_t NAME_LENGTH = 30;
 
 static std::vector<ServerPlayerSlot> slots;
 
+bool Ration::Take(int most) {
+    uint32_t now = time_TickMs();
+    if (now - since_ >= 1000) since_ = now, taken_ = 0;
+    if (taken_ >= most) return false;
+    ++taken_;
+    return true;
+}
+
 // --- The table
 
 int server_InitSlotTable(int count) {

@@ -80,6 +80,17 @@ struct LatencyRecord {
     int too_low = 0, too_high = 0;   // in a row
 };
 
+// So many a second of what a client has us do for others. More would fill the queues of those whose line is slow, and
+// so end their connections; or fill the disk, where it is logged.
+class Ration {
+public:
+    bool Take(int most);   // false: this second's are used up
+
+private:
+    uint32_t since_ = 0;   // milliseconds
+    int taken_ = 0;
+};
+
 struct ServerPlayerSlot {
     // --- who
     PersonDcb* player = nullptr;   // null between missions
@@ -117,6 +128,8 @@ struct ServerPlayerSlot {
     Bytes profile;                                  // as his client describes him; no rule reads it, nor the next
     std::array<int32_t, 4> quality_report = {};     // his client's account of the line
     uint32_t talk_time = 0, side_switch_time = 0;   // of the last line, and of the last change; milliseconds, 0: none
+    Ration reports, doors;                          // keys that others are told of, doors that he moved
+    Ration logged_shots;                            // of those that are refused
 
     // --- score
     PlayerStats stats;

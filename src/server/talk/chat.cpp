@@ -14,6 +14,7 @@
 #include "world/objects/rules.h"
 
 static constexpr uint32_t LINE_PERIOD = 1000;   // milliseconds
+static constexpr int REPORTS_MOST = 3;          // a second; keys are pressed faster than anybody types
 static constexpr int EARSHOT = 100;             // metres
 
 bool server_IsListening(const ServerPlayerSlot& slot) {
@@ -52,7 +53,6 @@ static bool Hears(const ServerPlayerSlot& slot, const ServerPlayerSlot& speaker,
 }
 
 static std::string BuildLine(const ServerPlayerSlot& speaker, const TextRequest& said) {
-    if (said.channel == CHANNEL_COMMAND) return said.text;
     std::string line = speaker.name;
     if (speaker.squadId && speaker.connection && !speaker.connection->squad_tag.empty())
         line += ' ' + speaker.connection->squad_tag;
@@ -66,7 +66,8 @@ void server_OnChat(ServerPlayerSlot* speaker, const TextRequest& request) {
     said.text.resize(std::min(said.text.size(), LINE_MOST));
     bool known = said.channel >= 0 && said.channel <= CHANNEL_LOG;
     if (!known || said.text.empty() || (speaker->isSpectator && !game_Session.gameOver)) return;
-    if (said.channel != CHANNEL_COMMAND && !server_MayTalk(speaker)) return;
+    bool isReport = said.channel == CHANNEL_COMMAND;   // his program sends it by itself
+    if (isReport ? !speaker->reports.Take(REPORTS_MOST) : !server_MayTalk(speaker)) return;
 
     bool sideOnly = said.channel == CHANNEL_RED || said.channel == CHANNEL_BLUE;
     TextMessage message{sideOnly ? int{CHANNEL_TEAM} : said.channel, speaker->number,
@@ -77,7 +78,7 @@ void server_OnChat(ServerPlayerSlot* speaker, const TextRequest& request) {
     }
     for (const ServerPlayerSlot& slot : server_Slots())
         if (Hears(slot, *speaker, said.channel)) net_Send(Relayed(ToSlot(&slot)), message);
-    if (said.channel != CHANNEL_COMMAND) server_KeepChatLine(text_Printable(message.text));
+    if (!isReport) server_KeepChatLine(text_Printable(message.text));
     if (!game_Rules.client) client_ShowChannelMessage(message.sender, message.channel, message.text);
 }
 

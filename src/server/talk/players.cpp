@@ -29,7 +29,8 @@ static void Die(ServerPlayerSlot* slot, int wait) {
 }
 
 void server_OnSuicide(ServerPlayerSlot* slot, const SuicideRequest&) {
-    if (!(slot->player->flags & DCB_DEAD)) Die(slot, game_Match.respawn_time);
+    static constexpr int WAIT_LEAST = 1;   // everybody hears of each death: he must not die without end
+    if (!(slot->player->flags & DCB_DEAD)) Die(slot, std::max(game_Match.respawn_time, WAIT_LEAST));
 }
 
 static bool IsBalanceKept(int from, int to) {
