@@ -8,6 +8,7 @@
 #include "server/cycle.h"
 #include "server/slots/slots.h"
 #include "support/game.h"
+#include "support/online/scriptedserver.h"
 #include "support/peers/remoteclient.h"
 #include "support/support.h"
 #include "world/objects/dcb/persondcb.h"
@@ -47,6 +48,7 @@ struct Console : testing::Test {
     std::unique_ptr<RemoteClient> Login(const char* name, const char* password) {
         auto client = Connect();
         Greets(*client);
+        clock.Pass(1000);   // after a wrong one the next has to wait
         client->Login(name, password);
         Until(*client, [&] { return client->Closed() || !client->answers.empty(); });
         return client;
@@ -62,6 +64,8 @@ struct Console : testing::Test {
         file_ReadDiskAll("admin_log.txt", &log);
         return {log.begin(), log.end()};
     }
+
+    TestClock clock;
 };
 
 TEST_F(Console, TellsItsStatusToEverybody) {
@@ -102,6 +106,34 @@ TEST_F(Console, KeepsPasswordsOutOfItsLog) {
     for (const char* secret : {"Secret1", "wrongpass", "hidden"}) EXPECT_EQ(log.find(secret), std::string::npos);
     EXPECT_NE(log.find("User command (Anna) - SET MaxPing 300\n"), std::string::npos);
     EXPECT_NE(log.find("User failed log in (Anna/****)\n"), std::string::npos);
+}
+
+TEST_F(Console, WhoeverGuessesPasswordsGetsOneGuessASecond) {
+    Login("Anna", "guess");
+    std::vector<std::unique_ptr<RemoteClient>> guessing;
+    for (int i = 0; i < 20; ++i) {
+        guessing.push_back(Connect());
+        ASSERT_TRUE(Greets(*guessing.back()));
+        guessing.back()->Login("Anna", i ? "another" : "Secret1");
+    }
+    auto asking = Connect();   // which needs no login
+    asking->SendText("query");
+    EXPECT_TRUE(Closes(*asking));
+    EXPECT_EQ(asking->answers.size(), 1u);
+    EXPECT_FALSE(Until(*guessing[0], [&] { return !guessing[0]->answers.empty() || guessing[0]->Closed(); }));
+
+    clock.Pass(1000);
+    EXPECT_TRUE(Until(*guessing[0], [&] { return !guessing[0]->answers.empty(); }));
+    EXPECT_TRUE(Closes(*guessing[1]));
+    EXPECT_FALSE(Until(*guessing[2], [&] { return guessing[2]->Closed(); }));
+    std::string log = LogText();
+    auto count = [&log](std::string_view text) {
+        size_t lines = 0;
+        for (size_t at = 0; (at = log.find(text, at)) != log.npos; ++at) ++lines;
+        return lines;
+    };
+    EXPECT_EQ(count("failed log in"), 2u);
+    EXPECT_EQ(count("New connection"), 2u);   // in which he connected 22 times
 }
 
 TEST_F(Console, TakesFramesHoweverTheyCome) {

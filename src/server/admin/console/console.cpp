@@ -11,6 +11,7 @@
 #include "core/text/names.h"
 #include "platform/files/diskfile.h"
 #include "platform/system/machine.h"
+#include "platform/system/timer.h"
 #include "server/admin/console/commands.h"
 #include "server/admin/console/pages.h"
 #include <algorithm>
@@ -67,6 +68,20 @@ void AdminConsole::Shutdown() {
 
 // --- Connections
 
+bool RecentAddresses::Has(uint32_t address) {
+    static constexpr uint32_t PERIOD = 1000;   // milliseconds
+    std::erase_if(entries_, [now = time_TickMs()](const Entry& entry) { return now - entry.time >= PERIOD; });
+    return std::ranges::find(entries_, address, &Entry::address) != entries_.end();
+}
+
+void RecentAddresses::Note(uint32_t address) { entries_.push_back({address, time_TickMs()}); }
+
+void AdminConsole::LogVisit(const char* what, uint32_t address) {
+    if (visited_.Has(address)) return;
+    visited_.Note(address);
+    log_.Line("New connection %s (%08x)", what, address);
+}
+
 static void Send(AdminConnection* connection, std::string_view payload) {
     auto length = static_cast<uint32_t>(HEADER + payload.size());
     connection->unsent += MARK;
@@ -104,13 +119,14 @@ void AdminConsole::Accept() {
     int socket = tcp_Accept(listener_, &address, &port);
     if (socket < 0) return;
     if (!accounts_.MayConnect(address)) {
-        log_.Line("New connection blocked - invalid IP (%08x)", address);
+        LogVisit("blocked - invalid IP", address);
         return socket_Close(&socket);
     }
     if (!MakeRoom()) return socket_Close(&socket);
-    log_.Line("New connection accepted (%08x)", address);
+    LogVisit("accepted", address);
     AdminConnection& connection = connections_.emplace_back();
     connection.socket = socket;
+    connection.address = address;
     connection.key = MakeKey();
     SendText(&connection, connection.key);
 }
@@ -170,8 +186,12 @@ void AdminConsole::ProcessFrame(AdminConnection* connection) {
     }
     if (received.size() < length) return;
     std::string payload = received.substr(HEADER, length - HEADER);
+    bool asksStatus = !connection->logged_in && name_Same(payload.c_str(), "QUERY");
+    if (!connection->logged_in && !asksStatus && failed_.Has(connection->address)) return;   // who guesses has to wait
     received.erase(0, length);
-    if (!connection->logged_in)
+    if (asksStatus)
+        connection->closing = true, SendText(connection, admin_StatusPage());
+    else if (!connection->logged_in)
         Login(connection, payload);
     else if (payload.back() != '\0')
         connection->closing = true;
@@ -185,14 +205,13 @@ void AdminConsole::Login(AdminConnection* connection, std::string_view payload) 
     if (payload.size() > LOGIN_MOST) return;
     char login[LOGIN_MOST + 1] = {};   // with a zero byte behind them in any case
     payload.copy(login, payload.size());
-    if (name_Same(login, "QUERY")) return SendText(connection, admin_StatusPage());
 
     txtscr_Descramble(login, static_cast<int>(payload.size()), connection->key);
     auto field = [&login](size_t at) { return std::string(login + at, strnlen(login + at, FIELD - 1)); };
     std::string name = field(0);
     const AdminAccount* account = accounts_.Find(name, field(FIELD));
     log_.Line("User %s (%s/****)", account ? "logged in" : "failed log in", text_Printable(name).c_str());
-    if (!account) return;
+    if (!account) return failed_.Note(connection->address);
     connection->logged_in = true;
     connection->user = account->name;
     connection->rights = account->rights;

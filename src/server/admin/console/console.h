@@ -10,9 +10,24 @@
 #include "platform/net/socket.h"
 #include "server/admin/console/accounts.h"
 #include <list>
+#include <vector>
+
+// Whose addresses were noted within the last second.
+class RecentAddresses {
+public:
+    bool Has(uint32_t address);
+    void Note(uint32_t address);
+
+private:
+    struct Entry {
+        uint32_t address, time;   // milliseconds
+    };
+    std::vector<Entry> entries_;
+};
 
 struct AdminConnection {
     int socket = SOCKET_FAILED;
+    uint32_t address = 0;
     std::string received, unsent;
     std::string key;   // the client scrambles its login with it
     bool logged_in = false;
@@ -35,12 +50,15 @@ private:
     bool MakeRoom();
     void Serve(AdminConnection* connection);
     void ProcessFrame(AdminConnection* connection);
+    void LogVisit(const char* what, uint32_t address);
     void Login(AdminConnection* connection, std::string_view payload);
     void ExecuteCommand(AdminConnection* connection, std::string_view line);
 
     int listener_ = SOCKET_FAILED;
     std::list<AdminConnection> connections_;   // in the order in which they came
     AdminAccounts accounts_;
+    RecentAddresses failed_;    // whose login was wrong: the next one from there waits
+    RecentAddresses visited_;   // who connected: the log need not hold each time
     TextLog log_{"admin_log.txt"};
 };
 extern AdminConsole admin_Console;
