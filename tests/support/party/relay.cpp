@@ -29,6 +29,11 @@ const Relay::Guest& Relay::GuestAt(int port) {
     return guests_.emplace_back(Guest{port, Open(&own)});
 }
 
+void Relay::Forge(std::span<const uint8_t> datagram) const {
+    for (const Guest& guest : guests_)
+        udp_Send(guest.socket, ADDRESS_SELF, hostPort_, datagram.data(), static_cast<int>(datagram.size()));
+}
+
 void Relay::Carry(int socket, int port, std::span<const uint8_t> bytes) {
     auto percent = [this] { return static_cast<int>(dice_() % 100); };
     for (int copies = percent() < doubled ? 2 : 1; copies > 0; --copies) {

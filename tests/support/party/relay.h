@@ -15,6 +15,8 @@ public:
     Relay(const Relay&) = delete;
     Relay& operator=(const Relay&) = delete;
 
+    void Forge(std::span<const uint8_t> datagram) const;   // to the host, in the name of each who came this way
+
     int loss = 10, doubled = 5;   // percent, in each direction
     int delay = 9, jitter = 3;    // ticks of 16 ms: 150 ms each way, and up to 48 ms more
 
