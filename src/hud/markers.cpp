@@ -3,6 +3,7 @@
 #include "hud/overlays/blips.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
+#include "world/objects/sides.h"
 #include <algorithm>
 
 static constexpr int DIR_MARKERS = 128, TRACKED_MOST = 64;
@@ -100,7 +101,7 @@ DCB* hud_SetTargetInfo(DCB* object) {
     target = {.object = object,
               .ticks = ownTime ? object->info_time * TICKS_PER_SECOND : TARGET_TICKS,
               .position = object->pose.position,
-              .friendly = object->team == player_Local->team || object->team == 0,
+              .friendly = !AreEnemies(object, player_Local),
               .colour = ownTime ? COLOUR_TEAM_1 : COLOUR_WHITE};
     return object;
 }

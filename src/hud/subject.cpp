@@ -14,6 +14,7 @@
 #include "world/env/daytime.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/unittypes.h"
+#include "world/objects/sides.h"
 #include "world/sim/soldier/person.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
@@ -30,7 +31,7 @@ VehicleFamily hud_FamilyOf(const ItemDef* item) {
 }
 
 bool hud_IsSpectating() { return client_State.spectator; }
-bool hud_IsFriend(const DCB* person) { return game_IsTeamGame() && person->team == hud_Subject.team; }
+bool hud_IsFriend(const DCB* person) { return AreComrades(person, hud_Subject.person); }
 
 int hud_MetresBetween(FixedVec a, FixedVec b) { return math_Length2D(a.x - b.x, a.y - b.y) / FIXED_ONE; }
 
@@ -38,10 +39,9 @@ bool hud_AimsAtFriend() {
     constexpr int SERVER_NO_WARNING = 0x100;
     const HudSubjectState& s = hud_Subject;
     if (!s.target || !s.target->item || s.target->item->kind != KIND_PERSON || s.Drives()) return false;
-    if (game_Rules.network_game && !game_IsTeamGame()) return false;
     if (game_Match.mpattrib & (game_Rules.client ? int{RULE_NO_FRIENDLY_FIRE_WARNING} : SERVER_NO_WARNING))
         return false;
-    return s.target->team == s.team || (s.target->team != 1 && s.target->team != 2);
+    return !AreEnemies(s.target, s.person);
 }
 
 // By polygons, not by hulls, so that a range is that of the wall.

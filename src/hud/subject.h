@@ -58,6 +58,6 @@ enum VehicleFamily { FAMILY_WHEELED, FAMILY_TANK, FAMILY_AIRCRAFT, FAMILY_BOAT, 
 VehicleFamily hud_FamilyOf(const ItemDef* item);   // by its "unit_type"; wheeled for none
 
 bool hud_IsSpectating();
-bool hud_IsFriend(const DCB* person);   // of the subject; nobody is in a game without sides
+bool hud_IsFriend(const DCB* person);   // of the subject, who is his own
 bool hud_AimsAtFriend();                // at a person whom he should not shoot, and the game's rules let him be warned
 int hud_MetresBetween(FixedVec a, FixedVec b);   // over the ground

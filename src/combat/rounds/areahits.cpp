@@ -12,6 +12,7 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/sides.h"
 #include "world/sim/collide/parts.h"
 #include <algorithm>
 #include <cstdlib>
@@ -50,7 +51,7 @@ static void ReportWound(DCB* object, const ExplosionEvent& event, ObjectEvent co
 static bool IsImmuneToBlast(const DCB* object, const ExplosionEvent& event) {
     const ItemDef& item = *object->item;
     if (object->flags & (DCB_DEAD | UNHURT) || item.blast_armor == -1) return true;
-    if (item.attrib & ITEM_SD && event.owner && event.owner->team == object->team) return true;
+    if (item.attrib & ITEM_SD && AreComrades(event.owner, object)) return true;
     bool keptBuilding = item.kind == KIND_BUILDING && !game_Match.destroybuild;
     return game_Rules.network_game && (!game_Rules.host || keptBuilding);
 }
@@ -125,7 +126,7 @@ void rounds_KnifeHit(DCB* object, const ExplosionEvent& event, Fixed, Fixed) {
 void rounds_MedicHit(DCB* object, const ExplosionEvent& event, Fixed, Fixed) {
     DCB* medic = event.owner;
     if (!game_Rules.host || !dcb_AsPerson(object) || !medic || medic == object) return;
-    if (medic->team != object->team || !IsAlive(medic)) return;
+    if (!AreComrades(medic, object) || !IsAlive(medic)) return;
     if (!IsAlive(object))
         server_RevivePlayer(object, medic);   // it knows whether he is being brought back already
     else if (object->health < dcb_GetMaxHealth(object))

@@ -12,6 +12,7 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
+#include "world/objects/sides.h"
 #include "world/sim/collide/parts.h"
 #include "worldrender/effects/marks/glass.h"
 #include "worldrender/particles/particles.h"
@@ -218,8 +219,8 @@ void ReachPerson(const Area& area, PersonDcb* person) {
 // --- Things
 
 bool IsSpared(const Area& area, const DCB& object) {
-    const DCB* owner = area.event.owner;
-    bool ownObjective = game_Rules.network_game && object.item->attrib & ITEM_SD && owner && owner->team == object.team;
+    bool objective = game_Rules.network_game && object.item->attrib & ITEM_SD;
+    bool ownObjective = objective && AreComrades(area.event.owner, &object);
     return ownObjective || !Faces(area, object) || rounds_IsProtectedHit(&object, area.attacker);
 }
 

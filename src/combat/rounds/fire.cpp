@@ -16,6 +16,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/rules.h"
+#include "world/objects/sides.h"
 #include <algorithm>
 #include <bit>
 #include <chrono>
@@ -131,7 +132,7 @@ static void Fill(Round* round, const FixedPose& muzzle, DCB* owner, int index) {
     round->fresh = 3;
     round->carrier = owner;
     round->weapon = owner ? owner->weapon : nullptr;
-    round->team = owner && !rounds_IsNeutral(owner) ? owner->team : TEAM_NEUTRAL;
+    round->team = SideOf(owner);
 }
 
 // Pellets, each turned from the muzzle's direction by what `scatter` makes of two draws. They come from the stream that

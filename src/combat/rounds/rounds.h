@@ -11,7 +11,6 @@ struct Trail;
 inline constexpr int ROUNDS_MOST = 512;
 inline constexpr int ROUND_NONE = -1;               // in place of an index into the pool
 inline constexpr uint16_t ROUND_ID_NONE = 0xFFFF;   // in place of a network id
-inline constexpr int8_t TEAM_NEUTRAL = -1;          // of a round without an owner, or of one who attacks everybody
 
 // In `round_flags`, beside the ammunition's AmmoFlag.
 enum RoundFlag : uint32_t {

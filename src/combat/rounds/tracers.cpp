@@ -6,14 +6,13 @@
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/sides.h"
 #include "world/sim/view/camera.h"
 #include "worldrender/effects/trails/trails.h"
 #include <algorithm>
 
 static constexpr int NO_ITEM_CHOSEN = 1;   // as item index: in use, but without an item
 static constexpr int FLIGHT_LOOP_KEY = 15, FLIGHT_LOOP_HOLD = 10;
-
-static bool IsOfLocalTeam(const Round* round) { return player_Local && round->team == player_Local->team; }
 
 void rounds_Hide(Round* round) {
     round->item_index = 0;
@@ -22,7 +21,8 @@ void rounds_Hide(Round* round) {
 }
 
 static void BindItem(Round* round, const AmmoDef& ammo, bool tracersOff) {
-    int item = !IsOfLocalTeam(round) && ammo.foe_tracer_item ? ammo.foe_tracer_item : ammo.friendly_tracer_item;
+    bool friendly = AreComrades(round->carrier, player_Local);
+    int item = !friendly && ammo.foe_tracer_item ? ammo.foe_tracer_item : ammo.friendly_tracer_item;
     round->item_index = NO_ITEM_CHOSEN;
     if (!item) return;
     if (tracersOff) return rounds_Hide(round);
@@ -34,8 +34,7 @@ static void BindItem(Round* round, const AmmoDef& ammo, bool tracersOff) {
 
 void rounds_ShowRound(Round* round, const AmmoDef& ammo, bool tracer) {
     bool tracersOff = game_Match.mpattrib & RULE_NO_TRACERS && !(ammo.flags & AMMO_FORCE_TRACER);
-    bool friendly = IsOfLocalTeam(round) || (player_Local && round->carrier == player_Local);
-    int type = friendly ? ammo.tracer_colour_friend : ammo.tracer_colour_foe;
+    int type = AreComrades(round->carrier, player_Local) ? ammo.tracer_colour_friend : ammo.tracer_colour_foe;
     if (tracer && !tracersOff && type) round->tracer = trail_Alloc(type);
     BindItem(round, ammo, tracersOff);
     if (!tracer) round->model = nullptr;

@@ -19,6 +19,7 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
+#include "world/objects/sides.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include "world/terrain/ground.h"
@@ -31,7 +32,7 @@ static const HudSubjectState& s = hud_Subject;
 
 static void DrawTargetBox() {
     if (!s.target || !s.target_shown || !hud_Textures.target_box.material) return;
-    bool ownSide = s.target->team == s.team;
+    bool ownSide = AreComrades(s.target, s.person);
     FixedVec point;
     dcb_GetAimPoint(&point, s.target);
     HudProjection at = hud_ProjectToScreen(hud_AsDrawn(s.target, point));

@@ -11,6 +11,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
+#include "world/objects/sides.h"
 
 static constexpr size_t NAME_LENGTH = 63;
 
@@ -61,7 +62,7 @@ std::string hud_GetOwnNameText(const DCB* person) {
 
 std::string hud_GetPersonNameText(const DCB* person) {
     if ((game_Match.mpattrib & RULE_NO_FRIENDLY_TAGS) || dcb_PoolOf(person) < 0 || !person->item) return {};
-    if (!(person->flags & DCB_PLAYER)) return person->team == player_Local->team ? hud_GetOwnNameText(person) : "";
+    if (!(person->flags & DCB_PLAYER)) return AreComrades(person, player_Local) ? hud_GetOwnNameText(person) : "";
     const ClientPlayerEntry* entry = client_FindPlayer(person);
     return entry ? hud_GetPlayerNameText(*entry) : "";
 }

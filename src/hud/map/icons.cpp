@@ -189,7 +189,7 @@ bool hud_GetFlagMapStyle(const DCB* object, int* frame, uint32_t* colour) {
     if (!game_Rules.network_game || (type != GAMETYPE_CTF && type != GAMETYPE_FB)) return false;
     if (object->flags & DCB_HIDDEN) return false;
     bool flag = gametype_IsFlagItem(id);
-    if (flag && object->carrier && object->carrier->team != hud_Subject.team) return false;
+    if (flag && object->carrier && !hud_IsFriend(object->carrier)) return false;
     if (!flag && (!hud_IsFlagBayItem(id) || id == ITEM_ID_BAY_NEUTRAL)) return false;
     *frame = flag ? BLIP_FLAG : BLIP_FLAG_BAY;
     *colour = blip_TeamColour(hud_TeamOfFlagItem(id));

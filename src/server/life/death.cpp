@@ -22,6 +22,7 @@
 #include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include "world/objects/seats/seats.h"
+#include "world/objects/sides.h"
 #include <utility>
 
 static constexpr int RESPAWN_WAIT_LEAST = 3, MEDIC_WINDOW = 120;   // seconds
@@ -58,17 +59,13 @@ static void StartWaits(ServerPlayerSlot* slot) {
     SlotWaits& waits = slot->waits;
     waits.respawn = justSpawned ? RESPAWN_WAIT_LEAST : std::max(game_Match.respawn_time, RESPAWN_WAIT_LEAST);
     waits.spawn_point = dcb_HasInsertionPoints() ? std::max(waits.spawn_point, waits.respawn) : 0;
-    bool byAnother = player->killer && player->killer != player;
+    // Where all are enemies nobody would come.
+    bool byAnother = player->killer && player->killer != player && game_IsTeamGame();
     waits.medic = byAnother && !(player->flags2 & BEYOND_HELP) ? MEDIC_WINDOW : 0;
 }
 
 // Not from the world's dice: a server that tells nobody would play another game.
 static int OneOfThree(CannedCode first) { return first + static_cast<int>(machine_Random32() % 3); }
-
-static bool AreEnemies(const DCB* a, const DCB* b) {
-    auto attacksAll = [](const DCB* player) { return player->ai && (player->ai->flags & AI_ATTACK_ALL); };
-    return a->team != b->team || !a->team || attacksAll(a) || attacksAll(b);
-}
 
 static int CodeOfKill(const DCB* victim) {
     if (victim->carried && victim->carried->item && gametype_IsFlagItem(victim->carried->item->id))
@@ -85,7 +82,7 @@ static CannedMessage DescribeDeath(const ServerPlayerSlot& slot) {
     if (!killer) return server_MakeNotice(slot.breathCounter > DrowningLimit() ? CANNED_DROWNED : CANNED_DIED, victim);
     if (!(killer->flags & DCB_PLAYER)) return server_MakeNotice(CANNED_DIED, victim);
     if (killer == victim) return server_MakeNotice(OneOfThree(CANNED_SUICIDE), victim);
-    if (!AreEnemies(killer, victim)) return server_MakeNotice(OneOfThree(CANNED_TEAM_KILL), killer, victim);
+    if (AreComrades(killer, victim)) return server_MakeNotice(OneOfThree(CANNED_TEAM_KILL), killer, victim);
     return server_MakeNotice(CodeOfKill(victim), killer, victim, killer->carrier);
 }
 
@@ -108,7 +105,7 @@ void server_OnPlayerDeath(DCB* object) {
         server_SetFireClock(slot, /*on=*/false);
         stats_CountDeath(*slot);
         const ServerPlayerSlot* killer = player->killer == player ? nullptr : server_FindSlotByDcb(player->killer);
-        if (killer && AreEnemies(player->killer, player)) stats_CountKill(*killer);
+        if (killer && !AreComrades(player->killer, player)) stats_CountKill(*killer);
         score_AddEvent(game_Start.gameType, player, SCORE_KILL);
         server_ScoreKill(player);
         net_Send(ToSlot(slot), DeathViewMessage{(player->killer ? player->killer : player)->pose.position});

@@ -11,6 +11,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
+#include "world/objects/sides.h"
 
 static int Subject(const DCB* person) { return dcb_AsPerson(person) ? dcb_GetIndex(POOL_PEOPLE, person) : NOBODY; }
 
@@ -36,8 +37,7 @@ void server_BroadcastObjectHit(DCB* hitter, DCB* object) {
     server_SendObjectEvent(object, 0);
     bool target = object->item && (object->item->attrib & ITEM_SD);
     // His own side's targets win him nothing.
-    if (target && hitter && (!object->team || hitter->team != object->team))
-        Score(hitter, SCORE_TARGET_DESTROYED, object);
+    if (target && hitter && !AreComrades(hitter, object)) Score(hitter, SCORE_TARGET_DESTROYED, object);
 }
 
 // A placed thing's think countdown runs on below 0, so the lowest is the oldest.

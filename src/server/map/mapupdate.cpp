@@ -12,6 +12,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
+#include "world/objects/sides.h"
 #include <utility>
 
 static constexpr int TURNS = 128;                // updates until every vehicle and person had its turn
@@ -40,7 +41,7 @@ struct BlipBatch {
 static void SendMarkers(const ServerPlayerSlot* slot) {
     TeamMarkersMessage message;
     for (const TeamMarker& marker : server_TeamMarkers())
-        if (marker.owner->team == slot->team)
+        if (AreComrades(marker.owner, slot->player))
             message.markers.push_back({dcb_HandleOf(marker.owner), marker.position,
                                        static_cast<uint16_t>(marker.frames / TICKS_PER_SECOND), marker.kind,
                                        marker.radius});
@@ -87,7 +88,7 @@ static void AddMovingThings(const ServerPlayerSlot* slot, BlipBatch* batch) {
 static void AddPeople(const ServerPlayerSlot* slot, BlipBatch* batch) {
     for (int i = slot->map_offset; i < dcb_GetCount(POOL_PEOPLE); i += TURNS) {
         const DCB& person = *dcb_GetObject(POOL_PEOPLE, i);
-        if (IsShown(person) && !(person.flags & DCB_PLAYER) && (person.team == slot->team || person.zone))
+        if (IsShown(person) && !(person.flags & DCB_PLAYER) && (AreComrades(&person, slot->player) || person.zone))
             batch->Add(server_GetBlip(person));
     }
 }

@@ -1,8 +1,10 @@
 #include "server/map/markers.h"
 #include "net/session/send.h"
 #include "server/life/notices.h"
-#include "world/objects/dcb/dcb.h"
+#include "server/slots/slots.h"
+#include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
+#include "world/objects/sides.h"
 
 static constexpr size_t MARKERS = 251;
 
@@ -16,7 +18,9 @@ void server_MarkObject(DCB* owner, FixedVec position, int frames, int radius, in
         marker = markers.emplace(marker);
     }
     if (kind == MARK_TARGET && marker->kind != MARK_TARGET)
-        net_Send(ToTeam(owner->team), server_MakeNotice(CANNED_TARGET_MARKED, owner));
+        for (const ServerPlayerSlot& slot : server_Slots())
+            if (slot.IsInGame() && AreComrades(slot.player, owner))
+                net_Send(ToSlot(&slot), server_MakeNotice(CANNED_TARGET_MARKED, owner));
     *marker = {owner, position, frames, static_cast<uint8_t>(std::clamp(radius, 0, 255)), static_cast<uint8_t>(kind)};
 }
 

@@ -9,6 +9,7 @@
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/airecord.h"
+#include "world/objects/sides.h"
 #include <utility>
 
 static constexpr int CHANGED_ENTRIES_A_SECOND = 8;
@@ -37,11 +38,10 @@ PlayerInfoMessage server_DescribePlayer(const ServerPlayerSlot& slot, int parts)
 }
 
 RosterMessage server_DescribeRoster(const ServerPlayerSlot& asker) {
-    bool alone = asker.player && asker.player->ai && (asker.player->ai->flags & AI_ATTACK_ALL);
     RosterMessage roster;
     for (const ServerPlayerSlot& slot : server_Slots()) {
         bool plays = server_IsPlayerSlot(slot) && slot.player && !slot.isSpectator;
-        if (plays && (&slot == &asker || (!alone && slot.team == asker.team)))
+        if (plays && AreComrades(slot.player, asker.player))
             roster.members.push_back({slot.number, dcb_HandleOf(slot.player)});
     }
     return roster;

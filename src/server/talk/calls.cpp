@@ -15,6 +15,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/seats/places.h"
+#include "world/objects/sides.h"
 #include "world/terrain/ground.h"
 #include <cstdlib>
 
@@ -113,7 +114,7 @@ void server_OnRadio(ServerPlayerSlot* slot, const RadioRequest& call) {
     RadioCallMessage notice{call.code, dcb_GetIndex(POOL_PEOPLE, caller), server_FindLocation(caller)};
     const RadioMessage* message = overlay_FindRadioMessage(call.code, caller);
     for (const ServerPlayerSlot& other : server_Slots()) {
-        if (!other.IsInGame() || !other.player || other.team != slot->team) continue;
+        if (!other.IsInGame() || !AreComrades(other.player, caller)) continue;
         if (&other == slot || !message || IsMeant(*message, other.player, caller))
             net_Send(Relayed(ToSlot(&other)), notice);
     }

@@ -3,6 +3,7 @@
 #include "server/rules/teams.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/sides.h"
 
 static constexpr int FIRE_TEAMS = 3, ORDERS_LINES = 2;
 
@@ -15,7 +16,7 @@ static bool IsMemberOf(const ServerPlayerSlot& slot, const ServerPlayerSlot& lea
 // A mate of his side who is in the game; null for any other number.
 static ServerPlayerSlot* FindMate(const ServerPlayerSlot& slot, int number) {
     ServerPlayerSlot* mate = server_GetSlot(number);
-    return mate && mate != &slot && mate->IsInGame() && mate->team == slot.team ? mate : nullptr;
+    return mate && mate != &slot && mate->IsInGame() && AreComrades(mate->player, slot.player) ? mate : nullptr;
 }
 
 static bool Follows(const ServerPlayerSlot* slot, const ServerPlayerSlot* leader) {

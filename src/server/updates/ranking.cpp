@@ -9,6 +9,7 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
+#include "world/objects/sides.h"
 #include <algorithm>
 #include <bitset>
 #include <cmath>
@@ -25,7 +26,6 @@ struct Candidate {
     uint16_t index = 0;   // in SlotReplication
     float x = 0, y = 0, z = 0, size = 0;
     uint8_t heading = 0, motion = 0;
-    int8_t team = 0;
     bool person = false, hidden = false;
     int16_t bonus = 0;   // what counts for every viewer
 };
@@ -82,7 +82,7 @@ int Difference(uint8_t a, uint8_t b) { return std::abs(static_cast<int8_t>(a - b
 // Without what depends on what the viewer was told before.
 int Score(const Viewer& from, const Candidate& at, View view, bool visible) {
     int metres = static_cast<int>(view.distance);
-    bool enemy = at.team && at.team != from.object->team;
+    bool enemy = AreEnemies(at.object, from.object);
     bool own = at.object == from.below || at.object == from.carrier;
     int score = at.bonus + 2 * view.facing + 50 * enemy + 1000 * own + 100 * visible;
     if (metres < NEAR)
@@ -129,7 +129,6 @@ static void List(DCB& object, size_t index, bool isPerson) {
                           .size = math_ToFloat(object.size),
                           .heading = static_cast<uint8_t>(static_cast<uint32_t>(object.pose.yaw + 0x800000) >> 24),
                           .motion = static_cast<uint8_t>(std::min(math_Length(way) >> 6, 255)),
-                          .team = object.team,
                           .person = isPerson,
                           .hidden = (object.flags & DCB_HIDDEN) != 0,
                           .bonus = static_cast<int16_t>(BonusOf(object, isPerson ? dcb_AsPerson(&object) : nullptr))});

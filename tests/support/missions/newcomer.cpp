@@ -11,6 +11,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/mission/tables.h"
+#include "world/objects/sides.h"
 #include "world/sim/soldier/ai/mind.h"
 #include "world/sim/soldier/person.h"
 #include <algorithm>
@@ -28,7 +29,7 @@ Newcomer::Newcomer(PlayedGame* game, unsigned seed)
 
 static bool IsEnemy(const PersonDcb& person) {
     return person.item_index && person.team && person.team != player_Local->team &&
-           !(person.flags & (DCB_DEAD | DCB_HIDDEN)) && !rounds_IsNeutral(&person);
+           !(person.flags & (DCB_DEAD | DCB_HIDDEN)) && SideOf(&person) != TEAM_OF_ONE;
 }
 
 static Fixed DistanceTo(FixedVec point) { return math_Length(point - player_Local->pose.position); }

@@ -11,6 +11,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/seats/seats.h"
+#include "world/objects/sides.h"
 #include <algorithm>
 
 static constexpr int ONE_SHOT_DAMAGE = 2000;
@@ -34,8 +35,6 @@ void rounds_FillDamageInfo(Round* round, DamageInfo* info) {
 
 // --- Who is spared
 
-bool rounds_IsNeutral(const DCB* object) { return object->ai && object->ai->flags & AI_ATTACK_ALL; }
-
 // Placed charges can be shot by their own side.
 static bool IsPlacedCharge(const DCB* object) {
     if (!object->item_index || !object->item || object->item->attrib & (ITEM_EWEAP | ITEM_PLAYER_CONTROL)) return false;
@@ -44,9 +43,9 @@ static bool IsPlacedCharge(const DCB* object) {
 }
 
 bool rounds_IsProtectedHit(const DCB* target, const DCB* attacker) {
-    if (!attacker || !target->team || target->team != attacker->team) return false;
+    if (!AreComrades(target, attacker)) return false;
     if (attacker->flags & DCB_PLAYER && !(game_Match.mpattrib & RULE_NO_FRIENDLY_FIRE)) return false;
-    return !rounds_IsNeutral(target) && !rounds_IsNeutral(attacker) && !IsPlacedCharge(target);
+    return !IsPlacedCharge(target);
 }
 
 void rounds_VehicleDamageShare(const DCB* vehicle, int* damage) {

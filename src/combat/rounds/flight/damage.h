@@ -33,4 +33,3 @@ void rounds_ArmourSlowdown(Round* round, int density);
 
 bool rounds_IsProtectedHit(const DCB* target, const DCB* attacker);   // friendly fire that must not hurt
 void rounds_VehicleDamageShare(const DCB* vehicle, int* damage);      // a crew takes some off
-bool rounds_IsNeutral(const DCB* object);                             // its AI attacks every team

@@ -15,6 +15,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/rules.h"
+#include "world/objects/sides.h"
 #include "world/terrain/ground.h"
 #include "world/terrain/surfaces.h"
 #include "worldrender/particles/particles.h"
@@ -146,12 +147,11 @@ void rounds_HitObject(Round* round, const HitSegment& segment, FixedVec point) {
 static void ShowWound(const Round* round, const AmmoDef* ammo, const DCB* person, FixedVec point) {
     const DCB* owner = round->carrier;
     if (person == player_Local) {
-        if (!owner || owner->team != person->team) Play(ammo, TAG_PLAYER, round, point);
+        if (!AreComrades(owner, person)) Play(ammo, TAG_PLAYER, round, point);
         return;
     }
     // The player's own group bleeds only when it is badly hurt.
-    bool comrade =
-        player_Local && person->mission_group == player_Local->mission_group && person->team == player_Local->team;
+    bool comrade = AreComrades(person, player_Local) && person->mission_group == player_Local->mission_group;
     if (!comrade || person->health < person->item->hp / 2) Play(ammo, TAG_FLESH, round, point);
 }
 
@@ -179,7 +179,7 @@ static void MarkShooter(const Round* round) {
     constexpr int CATEGORY_RIFLE = 3;
     DCB* owner = round->carrier;
     if (!owner || round->round_flags & AMMO_SILENCED) return;
-    if (owner->team == player_Local->team && game_IsTeamGame()) return;
+    if (AreComrades(owner, player_Local)) return;
     const PersonDcb* person = dcb_AsPerson(owner);
     const WeaponDef* weapon = owner->weapon ? owner->weapon->weapon : nullptr;
     bool sniper = person && person->character_class == CHARACTER_SNIPER && weapon && weapon->category == CATEGORY_RIFLE;

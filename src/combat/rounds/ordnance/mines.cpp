@@ -2,6 +2,7 @@
 #include "game/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/sides.h"
 #include "world/sim/collide/traces.h"
 #include <cstdlib>
 
@@ -12,8 +13,7 @@ static constexpr Fixed SLOWEST_VEHICLE = 0xCCC;   // a tick: 3 m/s
 static bool Senses(const DCB* mine, const DCB& candidate, Fixed range, Angle halfAngle, Fixed rise) {
     if (!candidate.item_index || !candidate.item || !candidate.model || candidate.flags & (DCB_HIDDEN | DCB_DEAD))
         return false;
-    // Team 0 is nobody's side: there a mine knows only who laid it.
-    bool own = mine->team ? candidate.team == mine->team : &candidate == mine->carrier;
+    bool own = AreComrades(mine->carrier ? mine->carrier : mine, &candidate);
     if (own && !(game_Match.mpattrib & RULE_TEAM_TRIGGERS_CLAYMORES)) return false;
     FixedVec sensor = mine->pose.position + FixedVec{0, 0, SENSOR_RISE}, way = candidate.pose.position - sensor;
     if (math_Length(way) > range) return false;

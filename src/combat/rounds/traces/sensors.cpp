@@ -10,6 +10,7 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
+#include "world/objects/sides.h"
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
@@ -171,7 +172,8 @@ static bool IsNamedBy(const DCB* asker, const DCB* candidate) {
 
 static bool IsHostile(const DCB* candidate, const SensorQuery& query) {
     if (query.flags & SENSE_ANY_SIDE || IsNamedBy(query.object, candidate)) return true;
-    if (query.flags & SENSE_NEUTRALS && (rounds_IsNeutral(candidate) || rounds_IsNeutral(query.object))) return true;
+    bool everybodys = SideOf(candidate) == TEAM_OF_ONE || SideOf(query.object) == TEAM_OF_ONE;
+    if (query.flags & SENSE_NEUTRALS && everybodys) return true;
     return candidate->team && candidate->team != query.team;
 }
 
@@ -224,7 +226,7 @@ DCB* trace_BlastQuery(SensorQuery* query, DCB** found, int capacity) {
     std::fill_n(found, capacity, nullptr);
     query->count = 0;
     DCB* asker = query->object;
-    if (!asker || (asker->ai && !query->team && !rounds_IsNeutral(asker))) return nullptr;
+    if (!asker || (asker->ai && !query->team && SideOf(asker) != TEAM_OF_ONE)) return nullptr;
 
     Ranking ranking(*query);
     if (query->flags & SENSE_PEOPLE) ranking.OfferPool(dcb_People());

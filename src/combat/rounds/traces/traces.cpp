@@ -2,6 +2,7 @@
 #include "game/game.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/sides.h"
 #include "world/sim/collide/hulls.h"
 #include "world/sim/near/proximity.h"
 #include "world/terrain/ground.h"
@@ -34,8 +35,7 @@ static bool IsPassedOver(const DCB* object, const TraceSegment& segment, Flagged
 
 // People are spheres here. The dead lie below theirs.
 static bool IsInTheWay(const DCB* person, FixedVec middle, Fixed along, const TraceSegment& segment) {
-    const DCB* first = segment.ignored[0];
-    bool comrade = first && first->team == person->team && along < COMRADE_RANGE;
+    bool comrade = AreComrades(segment.ignored[0], person) && along < COMRADE_RANGE;
     if (comrade || along < 0 || person->flags & DCB_DEAD) return false;
     Fixed radius = person->size + std::max(segment.inflation, 0);
     return segment.BoxTouches(middle, radius) && segment.LineTouches(middle, radius);

@@ -8,6 +8,7 @@
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/sides.h"
 
 static constexpr int IN_A_ZONE = 0x1;   // of a slot's zone bits; bit t: in one of team t
 
@@ -97,11 +98,10 @@ static void ScoreKill(const GameTypeRules& rules, const Party& killer, const Par
     if (!(killer.object->flags & DCB_PLAYER)) return RewardOwner(rules, killer.object);
     if (!body) return Reward(killer, STAT_DEATHS, rules.vars[VAR_DEATH], ClassOf(killer.object));
     if (!player) {
-        bool enemy = body->team && killer.object->team && body->team != killer.object->team;
-        if (enemy) RewardEnemyKill(rules, killer, victim);
+        if (AreEnemies(body, killer.object)) RewardEnemyKill(rules, killer, victim);
     } else if (body == killer.object) {
         Reward(killer, STAT_SUICIDES, rules.vars[VAR_SUICIDE]);
-    } else if (killer.team && killer.team == victim.team) {
+    } else if (AreComrades(body, killer.object)) {
         Reward(killer, STAT_FRIENDLY_KILLS, rules.vars[VAR_FRIENDLY_KILL]);
     } else {
         RewardEnemyKill(rules, killer, victim);

@@ -8,6 +8,7 @@
 #include "world/models/pose/attach.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/airecord.h"
+#include "world/objects/sides.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>
 
@@ -51,7 +52,7 @@ DCB* wpn_FindHeatSeekTarget(DCB* object) {
                       .kind = game_Rules.network_game ? PREFER_HEAT : PREFER_ON_AXIS,
                       .heat_range = std::min<int>(ammo->heat_det_range, INT16_MAX) * FIXED_ONE,
                       .heat_cone = ammo->boresight_maxang,
-                      .team = OperatorOf(object)->team};
+                      .team = SideOf(OperatorOf(object))};
     player_EyeOrigin(object, &query.pose);
     return trace_BlastQuery(&query, /*found=*/nullptr, /*capacity=*/0);
 }

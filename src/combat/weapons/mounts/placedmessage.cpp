@@ -11,6 +11,7 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
+#include "world/objects/sides.h"
 
 void server_SendOrdnancePlaced(const DCB* charge) {
     const AmmoDef* ammo = ammo_GetDef(charge->ammo);
@@ -41,7 +42,7 @@ static Round* FindRound(const OrdnancePlacedMessage& m, const DCB* source) {
 static int ItemToShow(const OrdnancePlacedMessage& m, const DCB* source) {
     if (!player_Local || !source || !m.friendly_item || !m.foe_item) return m.item;
     // What his own side's would do to him as well looks like a foe's.
-    bool isFriendly = source->team == player_Local->team && !(game_Match.mpattrib & RULE_TEAM_TRIGGERS_CLAYMORES);
+    bool isFriendly = AreComrades(source, player_Local) && !(game_Match.mpattrib & RULE_TEAM_TRIGGERS_CLAYMORES);
     return isFriendly ? m.friendly_item : m.foe_item;
 }
 

@@ -13,6 +13,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
+#include "world/objects/sides.h"
 
 static constexpr int MIDDLE = 502, TOP = 105, HEADER_STEP = 20, ROW_STEP = 18, BOTTOM = 490;
 static constexpr int LEFT = 190, RIGHT = 690, WATCHERS = 440;
@@ -94,8 +95,7 @@ static std::string RowText(const ClientScoreRow& row) {
         text += ']';
     }
     const DCB* object = dcb_FromHandle(row.handle);
-    if (teams && object && player_Local && object->team == player_Local->team)
-        text += text_Format(" (%s)", hud_ClassName(object));
+    if (teams && AreComrades(object, player_Local)) text += text_Format(" (%s)", hud_ClassName(object));
     return text;
 }
 

@@ -11,6 +11,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/rules.h"
+#include "world/objects/sides.h"
 #include <algorithm>
 #include <vector>
 
@@ -40,7 +41,7 @@ class Search {
 public:
     explicit Search(VehicleDcb* vehicle)
         : vehicle_(vehicle), record_(*vehicle->vehicle_ai), profile_(*record_.profile),
-          attacksAll_(rounds_IsNeutral(vehicle)), radar_(profile_.radar_fov, profile_.radar_dist),
+          attacksAll_(SideOf(vehicle) == TEAM_OF_ONE), radar_(profile_.radar_fov, profile_.radar_dist),
           sight_(profile_.view_fov, profile_.view_dist) {}
 
     DCB* Run() {

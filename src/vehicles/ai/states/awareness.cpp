@@ -3,6 +3,7 @@
 #include "vehicles/ai/states/table.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
+#include "world/objects/sides.h"
 #include <algorithm>
 #include <cstdio>
 
@@ -29,7 +30,7 @@ void ai_AlertNearby(const VehicleDcb* vehicle) {
     static constexpr int64_t REACH = 100 * int64_t{FIXED_ONE};
     if (!vehicle->vehicle_ai || !vehicle->ai) return;
     for (VehicleDcb& other : dcb_Moving()) {
-        bool hears = other.item_index && &other != vehicle && other.team == vehicle->team && other.health > 0 &&
+        bool hears = other.item_index && &other != vehicle && AreComrades(&other, vehicle) && other.health > 0 &&
                      !(other.flags & (DCB_DEAD | DCB_PLAYER));
         if (!hears || !IsWithin(vehicle->pose.position, other.pose.position, REACH)) continue;
         vehicle->ai->alert = ALERT_RED;

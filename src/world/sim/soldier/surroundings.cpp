@@ -11,6 +11,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
+#include "world/objects/sides.h"
 #include <algorithm>
 
 PlayerSurroundings player_Surroundings;
@@ -48,7 +49,7 @@ static void FindNearestSoldier(int32_t* words) {
     for (const PersonDcb& person : dcb_People()) {
         if (!person.item_index || !person.ai || &person == player_Local || person.flags & (DCB_DEAD | DCB_HIDDEN))
             continue;
-        if (person.team && person.team == player_Local->team) continue;   // a comrade is no danger
+        if (AreComrades(&person, player_Local)) continue;   // no danger
         Fixed distance = math_Length(person.pose.position - player_Local->pose.position);
         if (distance >= nearest) continue;
         nearest = distance;

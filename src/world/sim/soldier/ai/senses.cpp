@@ -6,6 +6,7 @@
 #include "missions/events/relations.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
+#include "world/objects/sides.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/ai/mind.h"
 #include "world/sim/soldier/person.h"
@@ -86,8 +87,7 @@ bool soldier_Listen(const PersonDcb& soldier, FixedVec* source) {
     for (const PersonDcb& other : dcb_People()) {
         if (!(other.flags & DCB_LOUD_SHOT) || other.flags & DCB_HIDDEN || &other == &soldier) continue;
         if (other.flags & DCB_PLAYER && game_DebugFlags & DEBUG_IGNORE_PLAYERS) continue;
-        bool comrade = other.team == soldier.team && !rounds_IsNeutral(&soldier) && !rounds_IsNeutral(&other);
-        const DCB* enemy = !comrade ? &other : other.ai ? other.ai->target : nullptr;
+        const DCB* enemy = !AreComrades(&soldier, &other) ? &other : other.ai ? other.ai->target : nullptr;
         Fixed distance = math_Length(other.pose.position - soldier.pose.position);
         if (!enemy || enemy->flags & DCB_DEAD || distance > nearest) continue;
         nearest = distance;
