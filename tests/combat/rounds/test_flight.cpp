@@ -9,6 +9,7 @@
 #include "combat/wounds/things.h"
 #include "world/env/environment.h"
 #include "world/models/animstates.h"
+#include "world/objects/avatars/avatars.h"
 #include "world/objects/classes/classes.h"
 #include "world/terrain/surfaces.h"
 #include <gtest/gtest.h>
@@ -138,6 +139,31 @@ TEST_F(Rounds, DamageGoesByZoneAndArmour) {
     EXPECT_EQ(damage(18), 2000);
     game_Rules.host = false;
     EXPECT_EQ(damage(14), 0);
+}
+
+// A player's look has a body and a head of their own, a soldier's has both in one.
+TEST_F(Rounds, APlayerIsHitWhereASoldierIs) {
+    PersonDcb *soldier = PutDummy(Meadow(0, 0)), *player = PutDummy(Meadow(0, 4));
+    avatar_Table.BindObject(player, avatar_Table.GetDefault(1));
+    ASSERT_TRUE(player->combo && player->combo->head);
+    sim_UpdatePerson(player);
+    auto zone = [](const PersonDcb* man, double left, double up) {
+        FixedVec at = man->pose.position + Metres(0, left, up);
+        HitSegment shot;
+        rounds_HitSegmentSetup(&shot, at - Metres(3, 0, 0), at + Metres(3, 0, 0));
+        return rounds_HitTestPeople(&shot, 0) == TEST_HIT ? rounds_GetDamageZone(shot.last_part) : -1;
+    };
+    int heads = 0, missed = 0, air = 0;
+    for (double up = 0.05; up < 2.1; up += 0.05)
+        for (double left = -0.5; left < 0.5; left += 0.05) {
+            int expected = zone(soldier, left, up), found = zone(player, left, up);
+            heads += expected == ZONE_HEAD;
+            missed += expected == ZONE_HEAD && found != ZONE_HEAD;
+            air += expected < 0 && found >= 0;
+        }
+    EXPECT_GT(heads, 20);
+    EXPECT_EQ(missed, 0);
+    EXPECT_LT(air, heads / 2) << "their caps differ a little";
 }
 
 TEST_F(Rounds, AManFallsAwayFromTheRoundAndStaysDown) {
