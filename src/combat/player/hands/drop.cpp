@@ -51,12 +51,16 @@ void player_CompleteDrop(int tag, int dropId) {
     player_ResetZoom();
 }
 
-void player_SelectPickedUp(DCB* player, DCB* item) {
-    if (!player || player != player_Local || (player->flags & DCB_DEAD) || !item || !player_State.slots) return;
+static WeaponSlot* Receive(DCB* player, const DCB* item) {
+    if (!player || player != player_Local || (player->flags & DCB_DEAD) || !item || !player_State.slots) return nullptr;
     WeaponSlot* slot = wpn_GiveWeapon(player_State.slots, player, item);
-    if (!slot || player->mount_kind == MOUNT_GUNNER) return;
-    if (player_Weapon())
-        player_SelectSlot(slot);
-    else
-        player_SetCurrentSlot(wpn_SlotNumber(slot->weapon));
+    if (slot && !player_Weapon()) player_SetCurrentSlot(wpn_SlotNumber(slot->weapon));
+    return slot;
 }
+
+void player_SelectPickedUp(DCB* player, DCB* item) {
+    WeaponSlot* slot = Receive(player, item);
+    if (slot && player->mount_kind != MOUNT_GUNNER && slot != player_Slot()) player_SelectSlot(slot);
+}
+
+void player_WalkOver(DCB* player, DCB* item) { Receive(player, item); }

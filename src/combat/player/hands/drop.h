@@ -8,4 +8,7 @@ bool player_DropWeapon(DCB* player);
 bool player_DropWeaponNow(DCB* player);
 void player_CompleteDrop(int tag, int dropId);   // the host's answer: the weapon lies there, and leaves its slot
 
-void player_SelectPickedUp(DCB* player, DCB* item);   // he is given its weapon, and takes it in hand
+// He is given the item's weapon. One that is handed to him he takes in hand, one that he walks over only when his hands
+// are empty: nobody loses his rifle in the middle of a fight.
+void player_SelectPickedUp(DCB* player, DCB* item);
+void player_WalkOver(DCB* player, DCB* item);

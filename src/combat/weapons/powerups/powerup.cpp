@@ -156,7 +156,7 @@ static bool GiveWeapon(const PowerupDef& def, DCB* object, DCB* picker) {
     if (def.weapon <= 0) return true;
     if (wpn_IsAmmoFull(picker, def.weapon)) return false;
     object->weapon_id = static_cast<uint8_t>(def.weapon);
-    if (picker == player_Local) wpn_GiveWeapon(player_State.slots, picker, object);
+    player_WalkOver(picker, object);
     server_GivePickedWeapon(object, picker);
     return true;
 }
@@ -227,7 +227,7 @@ void powerup_TakeFromHost(DCB* object, PersonDcb* picker) {
     const PowerupDef& def = *object->powerup.def;
     if (def.weapon > 0) {
         object->weapon_id = static_cast<uint8_t>(def.weapon);
-        player_SelectPickedUp(picker, object);
+        player_WalkOver(picker, object);
     }
     if (def.allammo) player_ResetAmmo(picker);
     GiveRounds(def, picker);
