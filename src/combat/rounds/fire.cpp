@@ -7,7 +7,6 @@
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/mounts/explosives.h"
-#include "core/math/random.h"
 #include "game/game.h"
 #include "render/lights/lights.h"
 #include "server/map/markers.h"
@@ -18,6 +17,7 @@
 #include "world/objects/rules.h"
 #include "world/objects/sides.h"
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <chrono>
 #include <cmath>
@@ -135,22 +135,33 @@ static void Fill(Round* round, const FixedPose& muzzle, DCB* owner, int index) {
     round->team = SideOf(owner);
 }
 
-// Pellets, each turned from the muzzle's direction by what `scatter` makes of two draws. They come from the stream that
-// neither pictures nor sounds touch: where pellets go decides who lives.
+// 0 to 65535. Where pellets go decides who lives, so it comes from what all programs know of a shot: its id.
+static double DrawFor(uint32_t shot, uint32_t number) {
+    uint32_t x = (shot << 16 | number) * 0x9E3779B1u;
+    x = (x ^ x >> 15) * 0x85EBCA77u;
+    x = (x ^ x >> 13) * 0xC2B2AE3Du;
+    return x >> 16;
+}
+
+// Pellets, each turned from the muzzle's direction by what `scatter` makes of two draws.
 static int FirePellets(const FixedPose& muzzle, DCB* owner, int index, uint16_t weaponStat, auto scatter) {
     const AmmoDef& ammo = *ammo_GetDef(index);
-    int last = ROUND_NONE;
-    for (int left = std::min(ammo.spread_count ? ammo.spread_count : 1, PELLETS_MOST); left > 0; --left) {
-        Round* round = rounds_Alloc();
+    std::array<Round*, PELLETS_MOST> pellets;
+    int count = std::clamp(ammo.spread_count ? ammo.spread_count : 1, 0, PELLETS_MOST);
+    if (!count) return ROUND_NONE;
+    for (int i = 0; i < count; ++i) {
+        Round* round = pellets[static_cast<size_t>(i)] = rounds_Alloc();
         Fill(round, muzzle, owner, index);
         round->weapon_stat = weaponStat;
-        double first = math_RandomB(), second = math_RandomB();
-        Dispersion off = scatter(first, second, static_cast<double>(ammo.kz_pieslice));
-        round->velocity = rounds_MuzzleVelocity((muzzle.yaw & SENT_ANGLE_BITS) + off.yaw,
-                                                (muzzle.pitch & SENT_ANGLE_BITS) + off.pitch, ammo.velocity, 0);
-        last = rounds_GetIndex(round);
     }
-    return last;
+    Round* last = pellets[static_cast<size_t>(count) - 1];   // whose id the others are told
+    for (uint32_t i = 0; i < static_cast<uint32_t>(count); ++i) {
+        Dispersion off = scatter(DrawFor(last->net_id, 2 * i), DrawFor(last->net_id, 2 * i + 1),
+                                 static_cast<double>(ammo.kz_pieslice));
+        pellets[i]->velocity = rounds_MuzzleVelocity((muzzle.yaw & SENT_ANGLE_BITS) + off.yaw,
+                                                     (muzzle.pitch & SENT_ANGLE_BITS) + off.pitch, ammo.velocity, 0);
+    }
+    return rounds_GetIndex(last);
 }
 
 int rounds_FireShotgun(const FixedPose& muzzle, DCB* owner, int ammo, uint16_t weaponStat) {

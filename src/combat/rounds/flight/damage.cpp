@@ -100,8 +100,6 @@ void rounds_ArmourSlowdown(Round* round, int density) {
 
 int rounds_ComputeHitDamage(Round* round, const AmmoDef& ammo, const DCB* owner, DCB* target,
                             const HitSegment& segment) {
-    if (game_Rules.network_game && !game_Rules.host) return 0;
-    if (game_Rules.network_game && game_Match.oneshotkill) return ONE_SHOT_DAMAGE;
     bool person = target->item->kind == KIND_PERSON;
     ZoneEffect zone = person ? ZoneEffectOf(target, segment) : ZoneEffect{};
     if (zone.head) target->flags2 |= DCB2_HEAD_SHOT;
@@ -122,7 +120,9 @@ int rounds_ComputeHitDamage(Round* round, const AmmoDef& ammo, const DCB* owner,
 
     if (armoured) rounds_ArmourSlowdown(round, ammo.armor_density[grade]);   // on the way out
     if (person) rounds_FlightStep(round, NO_TUMBLE, BODY_DRAG);
-    return static_cast<int>(damage);
+    // All programs slow the round alike, but only the host does harm.
+    if (game_Rules.network_game && !game_Rules.host) return 0;
+    return game_Rules.network_game && game_Match.oneshotkill ? ONE_SHOT_DAMAGE : static_cast<int>(damage);
 }
 
 // What the target lets through.
