@@ -122,6 +122,7 @@ void server_OnDrop(ServerPlayerSlot* slot, const DropRequest& request) {
     int item = itm_FindById(request.item_id);
     const DCB* object = item ? LayDown(request, item) : nullptr;
     if (!object) return;
+    if (player->weapon_id == request.weapon) player->weapon_id = WEAPON_NONE;   // so that nobody sees him hold it, too
     net_Send(TO_REMOTE_PLAYERS, server_DescribeDropped(*object, request.dropper));
     if (request.tag != DropRequest::NO_TAG) net_Send(ToSlot(slot), DropDoneMessage{request.tag, request.drop_id});
 }

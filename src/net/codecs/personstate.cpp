@@ -160,7 +160,8 @@ void TakeSeat(const PersonState& state, PersonDcb* person) {
 }
 
 void TakeWeapon(const PersonState& state, PersonDcb* person) {
-    if (person->weapon_id == state.weapon || person->mount_kind == MOUNT_GUNNER || (person->flags & DCB_DEAD)) return;
+    bool holdsOn = (person->flags & DCB_DEAD) && state.weapon != WEAPON_NONE;   // the dead only let go
+    if (person->weapon_id == state.weapon || person->mount_kind == MOUNT_GUNNER || holdsOn) return;
     wpn_PutInHands(person, wpn_GetDef(state.weapon));
 }
 
