@@ -364,9 +364,11 @@ TEST_F(Together, EachCanKillTheOtherAndBothSeeIt) {
 
 // Whom another player has shot. The host is the medic: he gets up to the body and uses his pack.
 TEST_F(Together, AMedicBringsAFallenGuestBackWhereHeLies) {
-    ASSERT_NO_FATAL_FAILURE(Begin());
-    PartyMember& enemy = party.Join("Ann");
-    ASSERT_TRUE(party.Until([&] { return IsPlaying(enemy); }));
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "arena_tdm.bms"));
+    DcbHandle enemy = guests;
+    guest = &party.Join("Ann");   // of the host's side
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(*guest); }));
+    guests = HandleOf(*guest);
     host->Ask(
         [](DcbHandle who, DcbHandle by) {
             PersonDcb* player = dcb_AsPerson(dcb_FromHandle(who));
@@ -374,7 +376,7 @@ TEST_F(Together, AMedicBringsAFallenGuestBackWhereHeLies) {
             player->killer = dcb_FromHandle(by);
             person_Hurt(player, 10000, ANIM_DEATH_BULLET);
         },
-        guests, HandleOf(enemy));
+        guests, enemy);
     party.Tick(62);
     ASSERT_TRUE(Look(*guest, guests).dead);
 

@@ -49,8 +49,8 @@ inline FixedVec PlaceOf(PartyMember& viewer, DcbHandle object) {
 
 class Together : public testing::Test {
 protected:
-    void Begin(bool badLine = false) {
-        host = &party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n"});
+    void Begin(bool badLine = false, const char* mission = "arena_dm.bms") {
+        host = &party.Host({.mission = mission, .lines = "startdelay 0\n"});
         ASSERT_TRUE(party.Until([&] { return IsPlaying(*host); }));
         if (badLine) relay.emplace(party);
         guest = &party.Join("Vic");

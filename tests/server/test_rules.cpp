@@ -90,6 +90,7 @@ TEST_F(ServerRules, AGuestBeginsWithTheHealthOfHisClass) {
 
 TEST_F(ServerRules, AMedicRevivesInPlaceButNotAfterAHeadShot) {
     net_SetGameType(NET_LAN);
+    game_Start.gameType = GAMETYPE_TDM;
     game_Match.mp_permanent_death = 1;
     ServerPlayerSlot *wounded = Join(1), *medic = Join(1, 5), *enemy = Join(2);
     auto shoot = [&](uint32_t mark) {
