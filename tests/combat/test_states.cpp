@@ -6,6 +6,7 @@
 
 static const char* const WEAPONS = R"(
 ammoclass_max_carry BALLS 500
+ammoclass_max_carry PACKS 9
 weapon RIFLE
     category 3
     flags Auto
@@ -38,6 +39,20 @@ weapon PISTOL
     end
     action recoil
         delay 6
+    end
+end
+weapon MEDPACK
+    category 9
+    round_type BALL
+    ammoclass PACKS 1
+    clipsize 1
+    startrounds 5
+    action fire
+        delaystart 31
+        delay 31
+    end
+    action reload
+        delay 31
     end
 end
 weapon BURSTER
@@ -137,6 +152,21 @@ TEST_F(States, NothingChangesDuringAReload) {
     Run(40);
     EXPECT_EQ(player_Slot(), &Slot("RIFLE"));
     EXPECT_EQ(Slot("RIFLE").state, WS_IDLE);
+}
+
+TEST_F(States, TheReloadKeyNeverJamsAWeaponThatReloadsByItself) {
+    Arm(WEAPONS, {"MEDPACK"});
+    for (int wait = 0; wait < 130; wait += 3) {
+        Slot("MEDPACK").loaded = 1;
+        wpn_SetAmmo(4, wpn_GetDefByName("MEDPACK")->ammoclass, player_Local);
+        Press();
+        Release();
+        Run(wait);
+        Tick({ACTION_RELOAD});
+        Run(200);
+        ASSERT_EQ(Slot("MEDPACK").state, WS_IDLE) << wait;
+        ASSERT_EQ(Slot("MEDPACK").loaded, 1) << wait;
+    }
 }
 
 TEST_F(States, WithoutTheOptionThePlayerReloadsByHand) {

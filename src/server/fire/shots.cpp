@@ -154,7 +154,7 @@ static ShotResult Replay(const ServerShot& shot, const WeaponDef* weapon) {
     held->last_muzzle = shot.muzzle.position;
     held->last_yaw = shot.muzzle.yaw;
     held->last_pitch = shot.muzzle.pitch;
-    held->view_flags |= SLOT_KEEP_MUZZLE;
+    held->view_flags |= SLOT_AIMED;
     held->gun_index = shot.extra;
     held->state = WS_FIRE;
     held->phase = PHASE_ENTERED;

@@ -6,11 +6,15 @@
 #include "combat/rounds/rounds.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/mounts/explosives.h"
+#include "combat/weapons/slots/soldiers.h"
 #include "combat/weapons/states/states.h"
 #include "core/math/distance.h"
 #include "hud/overlays/blips.h"
 #include "render/frame/view.h"
+#include "server/slots/loadout.h"
+#include "server/slots/slots.h"
 #include "world/objects/mission/tables.h"
+#include "world/objects/seats/seats.h"
 #include <cmath>
 #include <gtest/gtest.h>
 
@@ -286,6 +290,73 @@ TEST_F(MountedGun, LeftInTheMiddleOfABurstItStopsAndHisRifleWorks) {
     ASSERT_EQ(player_Weapon()->name, "WPN_M4AUTO");
     game.Fire();
     EXPECT_EQ(game.Rounds("WPN_M4AUTO"), 209);
+}
+
+TEST_F(MountedGun, FiresWhereThePlayerLooksWhoeverFiredItBefore) {
+    game.Press(ACTION_USE);
+    game.Play(60);
+    PersonDcb* man = game.PutUpMan(-3);
+    ASSERT_TRUE(dcb_TakeSeat(man, gun, SEAT_GUNNER));
+    FixedVec aside = math_PointAhead({gun->pose.position, gun->pose.yaw + 50 * (ANGLE_QUARTER / 90)}, 30 * FIXED_ONE);
+    for (int i = 0; i < 40; ++i) wpn_FireAt(man, aside), game.Play(1);
+    EXPECT_LT(gun->gun.loaded, 98);
+    dcb_Dismount(man, gun);
+    dcb_KillObject(man);
+    rounds_Init();
+
+    game.StandBehind(gun);
+    game.Press(ACTION_USE);
+    game.Play(40);
+    ASSERT_EQ(player_Slot(), &gun->gun);
+    game.Fire();
+    const Round* round = game.FlyingRound("heavy");
+    ASSERT_TRUE(round);
+    EXPECT_NEAR(Degrees(round->pose.yaw - game.player->pose.yaw), 0, 1) << "not where the other one has fired";
+}
+
+// Whatever else the player does or is given: his hands stay at the gun, and find his own weapons when he leaves it.
+TEST(Arms, AGunStaysInHandAsLongAsHeSitsAtIt) {
+    constexpr int MOUNTED_GUN = 5521;
+    ArmedGame game;
+    VehicleDcb* gun = ArmedGame::Find(MOUNTED_GUN);
+    ASSERT_TRUE(gun && obj_IsVehicle(gun->parent));
+    game.StandBehind(gun->parent);
+    auto board = [&] { dcb_SendSeatChange(game.player, SEAT_GUNNER, gun); };
+    auto firesAfter = [&](const std::string& what) {
+        game.Play(60);
+        EXPECT_EQ(game.player->mounted_on, gun) << what;
+        EXPECT_EQ(player_Slot(), &gun->gun) << what;
+        int loaded = gun->gun.loaded;
+        game.Fire();
+        game.Play(20);
+        EXPECT_LT(gun->gun.loaded, loaded) << what;
+    };
+    board();
+    firesAfter("he has taken it");
+    game.Press(ACTION_SEAT_1 + 1);
+    firesAfter("the key of his own seat");
+
+    ServerPlayerSlot* slot = server_FindSlotByDcb(game.player);
+    slot->loadoutBlock = loadout_Pack({{"WPN_SHOTGUN", {30, 30}}});
+    server_RearmSlot(slot);
+    server_SendLoadout(slot);
+    firesAfter("other weapons");
+    dcb_ServerDismount(game.player);
+    game.Play(100);
+    ASSERT_TRUE(player_Weapon());
+    EXPECT_EQ(player_Weapon()->name, "WPN_SHOTGUN");
+    EXPECT_GT(game.Rounds("WPN_SHOTGUN"), 6);
+
+    for (int wait = 0; wait < 3; ++wait) {
+        inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_MOUSE);
+        game.Play(wait);
+        board();
+        game.Play(2 - wait);
+        inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_RELEASED);
+        firesAfter("the trigger " + std::to_string(wait) + " ticks before");
+        dcb_ServerDismount(game.player);
+        game.Play(100);
+    }
 }
 
 TEST(Arms, TheQuickSwitchWeaponIsInHandWhileItsKeyIsDown) {

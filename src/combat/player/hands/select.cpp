@@ -62,24 +62,13 @@ static bool BeginsToChange(WeaponSlot* current, WeaponSlot* to) {
     return true;
 }
 
-bool player_SelectWeapon(WeaponSlot* slot) {
-    if (!slot || !slot->weapon || !player_Slot() || !player_Weapon()) return false;
+void player_PrepareAim(WeaponSlot* slot) {
     LocalPlayer& p = player_State;
     const WeaponDef* w = slot->weapon;
-    bool other = w != player_Weapon();
-    WeaponSlot* before = std::exchange(p.asked, slot);
-    if (!BeginsToChange(player_Slot(), slot)) {
-        p.asked = before;
-        return false;
-    }
     p.elevation = w->flags1 & WF_ABSORB_PITCH ? player_GetElevationRange(slot) : 0;
     if (w->flags1 & WF_ABSORB_PITCH) player_Local->pose.pitch = 0;
     if (w->flags1 & WF_SCOPED && w->mag_max)
         slot->magnification = wpn_ClampMagnification(w, player_Local, slot->magnification);
-    if (other) {
-        player_ResetZoom();
-        p.triggerAgain = false;
-    }
     p.zoomDroppedForNightVision = false;
     if (w->flags1 & WF_FORCE_CROUCH) client_SendPlayerCommand(ACTION_CROUCH);
 
@@ -93,6 +82,22 @@ bool player_SelectWeapon(WeaponSlot* slot) {
         p.atHip = false;
     }
     player_UpdateMuzzleTransform();
+}
+
+bool player_SelectWeapon(WeaponSlot* slot) {
+    if (!slot || !slot->weapon || !player_Slot() || !player_Weapon()) return false;
+    LocalPlayer& p = player_State;
+    bool other = slot->weapon != player_Weapon();
+    WeaponSlot* before = std::exchange(p.asked, slot);
+    if (!BeginsToChange(player_Slot(), slot)) {
+        p.asked = before;
+        return false;
+    }
+    if (other) {
+        player_ResetZoom();
+        p.triggerAgain = false;
+    }
+    player_PrepareAim(slot);
     return true;
 }
 

@@ -8,6 +8,8 @@ struct PersonDcb;
 // else any. -1 asks for any. False: there is none.
 bool player_SetCurrentSlot(int number);
 
+void player_PrepareAim(WeaponSlot* slot);   // what the weapon that comes to hand wants of his stance, view and zoom
+
 // With its movements. False: nothing to take up.
 bool player_SelectWeapon(WeaponSlot* slot);
 bool player_SelectSlot(WeaponSlot* slot);

@@ -98,7 +98,7 @@ static void AdjustForPlayer(FixedPose* out, const WeaponSlot* slot) {
 }
 
 void wpn_GetFireOrigin(FixedPose* out, DCB* object, const WeaponSlot* slot) {
-    if (slot && slot->view_flags & SLOT_KEEP_MUZZLE) {
+    if (slot && slot->view_flags & SLOT_AIMED) {
         *out = {slot->last_muzzle, slot->last_yaw, slot->last_pitch, object->pose.roll};
         return;
     }

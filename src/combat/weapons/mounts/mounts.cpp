@@ -4,6 +4,7 @@
 #include "combat/player/player.h"
 #include "combat/weapons/mounts/muzzles.h"
 #include "combat/weapons/slots/guns.h"
+#include "combat/weapons/states/actions.h"
 #include "combat/weapons/states/states.h"
 #include "world/models/models.h"
 #include "world/objects/dcb/life.h"
@@ -32,10 +33,12 @@ void wpn_SetupGun(VehicleDcb* gun) {
 // Taking and leaving
 
 static void PutInHand(PersonDcb* person, WeaponSlot* slot) {
+    if (slot) slot->view_flags &= ~SLOT_AIMED;   // who had it before him aimed for himself
     person->weapon = slot;
     person->weapon_id = static_cast<uint8_t>(wpn_IndexOfDef(slot ? slot->weapon : nullptr));
     if (person != player_Local) return;
     player_State.asked = slot;
+    player_State.triggerAgain = false;
     player_ResetZoom();
 }
 
@@ -51,12 +54,13 @@ static bool TakesThePitch(const PersonDcb* gunner, const WeaponSlot* state) {
     return gunner == player_Local && state && state->weapon && (state->weapon->flags1 & WF_ABSORB_PITCH);
 }
 
-// His hands are at the gun now, also when his own weapon was too busy to be put away in due form.
+// His hands are at the gun at once, whatever his own weapon was about to do.
 static void TakeUp(PersonDcb* gunner, WeaponSlot* state) {
+    if (gunner->weapon && gunner->weapon != state) wpn_StopEffects(gunner->weapon);
     if (gunner->weapon != state) state->saved_slot = HandWeaponOf(gunner);
     state->owner = gunner;
-    bool changes = gunner == player_Local && gunner->weapon != state && player_SelectWeapon(state);
-    if (!changes) PutInHand(gunner, state);
+    PutInHand(gunner, state);
+    if (gunner == player_Local && state->weapon) player_PrepareAim(state);
 }
 
 void wpn_TakeVehicleGun(PersonDcb* driver, VehicleDcb* vehicle) {

@@ -13,9 +13,9 @@ void wpn_SetupGun(VehicleDcb* gun);   // by mission_SetupObject: its weapon, muz
 
 // `seat` is the gun's userpoint, from 1. Without `force` a player who has no weapon in hand is refused.
 bool wpn_MountGun(PersonDcb* gunner, VehicleDcb* gun, int seat, bool force);
-void wpn_SwitchSeatWeapon(PersonDcb* gunner, bool toVehicles);     // on a turret: its gun, or the seat's own
-void wpn_TakeVehicleGun(PersonDcb* driver, VehicleDcb* vehicle);   // one that its driver fires
-void wpn_LeaveGun(PersonDcb* gunner, VehicleDcb* gun);             // by dcb_Dismount: his own weapon comes back
+void wpn_SwitchSeatWeapon(PersonDcb* gunner, bool toVehicles);   // on a turret: its gun, or the seat's own
+void wpn_TakeVehicleGun(PersonDcb* user, VehicleDcb* vehicle);   // of his seat: its driver fires it, or he has it
+void wpn_LeaveGun(PersonDcb* gunner, VehicleDcb* gun);           // by dcb_Dismount: his own weapon comes back
 
 // From the gun's own heading and level.
 struct AimLimits {

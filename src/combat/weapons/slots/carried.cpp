@@ -3,6 +3,7 @@
 #include "combat/weapons/slots/slots.h"
 #include "world/objects/dcb/pools.h"
 #include <algorithm>
+#include <utility>
 
 const WeaponDef* wpn_FindOtherAmmoVariant(const WeaponDef* weapon) {
     for (int i = 1; i <= weapon->loadout_subclasses; ++i) {
@@ -30,10 +31,13 @@ void wpn_GiveLoadoutRounds(WeaponSlot* slots, DCB* owner, std::string_view packe
         if (second && item.amount[1] < 0 && second->startrounds > 0)
             rounds[static_cast<size_t>(second->ammoclass)] = second->startrounds * std::max(second->clipsize, 1);
     }
+    // They are for his hands, not for the gun that he may sit at.
+    auto seat = std::exchange(owner->mount_kind, MOUNT_NONE);
     wpn_EmptyClips(slots, owner);
     for (int id = 0; id < AMMO_CLASSES; ++id)
         if (id != CLASS_MANA) wpn_SetAmmo(rounds[static_cast<size_t>(id)], id, owner);
     wpn_FillClips(slots, owner);
+    owner->mount_kind = seat;
 }
 
 Fixed wpn_GetCarriedWeight(const WeaponSlot* slots, const DCB* owner) {

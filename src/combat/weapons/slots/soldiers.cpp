@@ -37,5 +37,5 @@ void wpn_FireAt(PersonDcb* soldier, FixedVec at) {
     slot->last_muzzle = eyes;
     slot->last_yaw = math_FixedAtan2(way.y, way.x);
     slot->last_pitch = math_FixedAtan2(way.z, math_Length2D(way.x, way.y));
-    slot->view_flags |= SLOT_KEEP_MUZZLE;
+    slot->view_flags |= SLOT_AIMED;
 }

@@ -37,7 +37,6 @@ void act_SpawnParticle(const ActionDef* action, WeaponSlot* slot, DCB* owner, Ef
                                  .direction = at.direction};
     EffectHandle effect = ptl_SpawnEffect(request);
     if (!slot || !slot->weapon) return;
-    if (!(slot->view_flags & SLOT_KEEP_MUZZLE)) slot->last_muzzle = at.position;
     if (slot->state == WS_FIRE) LightFlash(slot, at.position);
     if (tracking == EFFECT_LEFT_ALONE) return;
     slot->effect = effect;

@@ -13,6 +13,7 @@
 #include "game/input/input.h"
 #include "net/client/requests.h"
 #include "net/messages/combat.h"
+#include "net/session/send.h"
 #include "world/models/animmap.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/airecord.h"
@@ -25,6 +26,8 @@ static constexpr int BARREL_SHIFT = 4;   // to SHOT_BARREL; the four barrels tak
 
 static int PhaseOf(const WeaponSlot* slot) { return slot->phase & ~PHASE_RELOAD_ASKED; }
 static bool IsLocal(const DCB* owner) { return owner && owner == player_Local; }
+// Whose rounds are counted here. The host says when the others reload.
+static bool CountsRounds(const DCB* owner) { return IsLocal(owner) || game_Rules.host; }
 
 // --- Shared steps ----------------------------------------------------------------------------------------------
 
@@ -89,7 +92,7 @@ static void RunIdle(ActionDef* action, WeaponSlot* slot, DCB* owner, int animati
     if (IsLocal(owner)) ShowAnimation(slot, animation);
     slot->phase = static_cast<uint8_t>((slot->phase & PHASE_RELOAD_ASKED) | PHASE_DONE);
     if (slot->weapon->clipsize != -1 && wpn_GetLoaded(slot, owner) == 0) {
-        if (!reloads) {
+        if (!reloads || !CountsRounds(owner)) {
             slot->next_state = WS_EMPTY_IDLE;
             return DropZoom(slot, owner);
         }
@@ -110,7 +113,7 @@ void wpn_std_emptyidle(ActionDef* action, WeaponSlot* slot, DCB* owner) {
 
 // --- Fire and recoil -------------------------------------------------------------------------------------------
 
-static void SendShot(const WeaponSlot* slot, DCB* owner) {
+static void SendShot(WeaponSlot* slot, DCB* owner) {
     FireRequest shot{.owner = owner,
                      .target = owner->ai ? owner->ai->target : nullptr,
                      .flags = (slot->loaded & 3u) << BARREL_SHIFT | SHOT_BY_WEAPON,
@@ -118,6 +121,7 @@ static void SendShot(const WeaponSlot* slot, DCB* owner) {
                      .gun = slot->gun_index,
                      .mount = slot->mount};
     wpn_GetFireOrigin(&shot.origin, owner, slot);
+    slot->view_flags &= ~SLOT_AIMED;
     client_SendFireRequest(shot);
 }
 
@@ -216,14 +220,17 @@ void wpn_std_recoil(ActionDef* action, WeaponSlot* slot, DCB* owner) {
 static void AskForRounds(WeaponSlot* slot, DCB* owner) {
     slot->phase |= PHASE_RELOAD_ASKED;   // until the rounds are there, which may be at once
     int number = wpn_SlotNumber(slot->weapon);
-    if (!IsLocal(owner)) return wpn_ReloadSlot(owner, number);
+    if (!IsLocal(owner)) {
+        bool soldier = !(owner->flags & DCB_PLAYER);   // a player's own program tells
+        if (soldier) net_Send(TO_REMOTE_PLAYERS, ReloadMessage{{dcb_HandleOf(owner), number}}, DELIVER_ONCE);
+        return wpn_ReloadSlot(owner, number);
+    }
     client_SendReloadRequest(owner, number);
     player_LowerForReload();
 }
 
 void wpn_std_reload(ActionDef* action, WeaponSlot* slot, DCB* owner) {
-    bool decides = IsLocal(owner) || game_Rules.host;
-    if (slot->phase == PHASE_ENTERED && owner && decides) AskForRounds(slot, owner);
+    if (slot->phase == PHASE_ENTERED && owner && CountsRounds(owner)) AskForRounds(slot, owner);
     PlayAnimationAndSound(action, slot, owner);
     if (!IsDue(slot)) return;
     Finish(action, slot, owner, WS_IDLE);

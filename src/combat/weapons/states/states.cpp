@@ -72,7 +72,7 @@ bool wpn_IsReady(const WeaponSlot* slot) {
 }
 
 void wpn_RequestReload(WeaponSlot* slot) {
-    if (slot->phase & PHASE_RELOAD_ASKED) return;
+    if (slot->phase & PHASE_RELOAD_ASKED || slot->state == WS_RELOAD) return;
     if (slot->next_state == WS_IDLE || slot->next_state == WS_EMPTY_IDLE || slot->next_state == WS_OVERHEATED)
         slot->next_state = WS_RELOAD;
 }
@@ -210,14 +210,13 @@ static bool ReloadGainsAStep(const WeaponSlot* slot, const DCB* owner) {
 
 void wpn_UpdateSlot(WeaponSlot* slot, DCB* owner) {
     if (!slot->weapon || slot->weapon->flags2 & WF2_NO_SELECT) return;
-    uint8_t flags = slot->view_flags;
     if (IsFirstPerson(slot, owner)) slot->view_flags |= SLOT_FIRST_PERSON;
     wpn_MoveMuzzleEffect(slot, owner);
     CoolDown(slot, owner);
     FadeFireSound(slot, owner);
     Schedule(slot, owner);
     if (ReloadGainsAStep(slot, owner)) Schedule(slot, owner);
-    slot->view_flags = flags;
+    slot->view_flags &= ~SLOT_FIRST_PERSON;
 }
 
 void wpn_TickAll() {

@@ -19,7 +19,7 @@ enum SlotPhase : uint8_t {
 };
 
 enum SlotViewFlag : uint8_t {
-    SLOT_KEEP_MUZZLE = 0x1,
+    SLOT_AIMED = 0x1,          // the next shot goes where last_muzzle, last_yaw and last_pitch say
     SLOT_FIRST_PERSON = 0x2,   // this tick
     SLOT_OF_PARENT = 0x8,      // the state belongs to the parent vehicle
     SLOT_FIXED_MUZZLE = 0x10,

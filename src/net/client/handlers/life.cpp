@@ -4,8 +4,10 @@
 #include "combat/player/hands/select.h"
 #include "combat/player/player.h"
 #include "combat/weapons/classes/camouflage.h"
+#include "combat/weapons/mounts/mounts.h"
 #include "combat/weapons/slots/carried.h"
 #include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/states/states.h"
 #include "game/game.h"
 #include "hud/overlays/tips.h"
 #include "net/client/client.h"
@@ -34,21 +36,26 @@ void client_OnFireClock(const FireClockMessage& message) {
 void client_OnReload(const ReloadMessage& message) {
     DCB* owner = dcb_FromHandle(message.object);
     if (!owner || !owner->item) return;
-    if (PersonDcb* other = dcb_AsPerson(owner); other && other != player_Local)
-        other->reload = RELOAD_TICKS;
-    else
-        wpn_ReloadSlot(owner, message.value);
+    PersonDcb* other = dcb_AsPerson(owner);
+    if (!other || other == player_Local) return wpn_ReloadSlot(owner, message.value);
+    other->reload = RELOAD_TICKS;
+    if (other->weapon && other->weapon->weapon) wpn_RequestReload(other->weapon);   // so that one hears it, too
 }
 
 static void TakeLoadout(PersonDcb* player, const std::string& packed) {
     LocalPlayer& p = player_State;
-    int inHand = player_Weapon() ? wpn_SlotNumber(player_Weapon()) : p.selected;
+    const WeaponSlot* held = player_Slot();
+    bool atGun = held && held->mount;
+    if (atGun) held = held->saved_slot;
+    int inHand = held && held->weapon ? wpn_SlotNumber(held->weapon) : p.selected;
     p.asked = p.saved = p.animated = nullptr;
     wpn_ClearSlots(p.slots, player);
     wpnslots_loadall(p.slots, player, p.loadout);
     wpn_GiveLoadoutRounds(p.slots, player, packed);
     player->weapon = nullptr;
     player_SetCurrentSlot(inHand);
+    if (atGun)
+        wpn_TakeVehicleGun(player, dcb_AsVehicle(player->mounted_on));   // he finds the new ones when he leaves it
     player->carried_weight = wpn_GetCarriedWeight(p.slots, player);
 }
 

@@ -66,10 +66,6 @@ void client_ShowShot(const SentShot& shot) {
     WeaponDef* weapon = shot.flags & SHOT_BY_WEAPON ? wpn_GetDef(shot.index) : nullptr;
     if (!weapon || !ammo_GetDef(weapon->round_type)) return;
     if (WeaponSlot* state = StateOf(shooter, weapon)) {
-        state->last_muzzle = muzzle.position;
-        state->last_yaw = muzzle.yaw;
-        state->last_pitch = muzzle.pitch;
-        state->view_flags |= SLOT_KEEP_MUZZLE;
         state->gun_index = shot.extra;
         state->loaded = static_cast<uint16_t>((state->loaded & ~3u) | (shot.flags & SHOT_BARREL) >> 4);
         wpn_ShowShot(state, shooter);

@@ -27,15 +27,15 @@ struct WeaponSlot {
     int32_t prev_state = 0;
     DCB* mount = nullptr;   // the vehicle or gun that carries this state
     HudImage* crosshair = nullptr;
-    FixedVec last_muzzle;                 // where the last shot's effect was ...
-    Angle last_yaw = 0, last_pitch = 0;   // ... and where it went
+    FixedVec last_muzzle;                 // where somebody else has aimed the next shot from ...
+    Angle last_yaw = 0, last_pitch = 0;   // ... and to; see SLOT_AIMED
     WeaponSlot* saved_slot = nullptr;     // the operator's slot before it took this gun
     int16_t raise = 0;                    // first-person raise offset, -900 to 0
     uint8_t phase = 0;                    // 1 entered, 2 running, 4 done, 0x40 chained, 0x80 reload requested
     int8_t sound_counter = 0;
     uint8_t gun_index = 0;
     uint8_t muzzle = 0;       // 1-based userpoint
-    uint8_t view_flags = 0;   // 1 keep the muzzle position, 2 first person, 8 the parent's, 0x10 fixed muzzle
+    uint8_t view_flags = 0;   // SlotViewFlag
     int16_t zero_index = 0;
     uint8_t burst = 0;   // shots left
 };
