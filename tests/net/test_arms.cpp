@@ -1,0 +1,212 @@
+// Weapons in a game of several programs: what they do, and what the others see and hear of them.
+#include "combat/player/hands/select.h"
+#include "combat/player/player.h"
+#include "combat/rounds/fire.h"
+#include "combat/rounds/rounds.h"
+#include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/slots/slots.h"
+#include "combat/weapons/states/states.h"
+#include "combat/wounds/death.h"
+#include "core/math/random.h"
+#include "game/actions/actions.h"
+#include "net/together.h"
+#include "server/life/death.h"
+#include "server/slots/loadout.h"
+#include "server/slots/slots.h"
+#include "world/models/animstates.h"
+#include "world/objects/items/itemdef.h"
+#include "world/objects/seats/seats.h"
+#include "world/objects/sides.h"
+#include "world/sim/soldier/person.h"
+#include "world/terrain/ground.h"
+
+class ArmsTogether : public Together {
+protected:
+    void Arm(PartyMember& who, const std::string& weapon) {
+        host->Ask(
+            [](DcbHandle player, std::string name) {
+                ServerPlayerSlot* slot = server_FindSlotByDcb(dcb_FromHandle(player));
+                slot->loadoutBlock = loadout_Pack({{name, {5, 5}}});
+                server_RearmSlot(slot);
+                server_SendLoadout(slot);
+            },
+            HandleOf(who), weapon);
+        party.Tick(40);
+        who.Ask([](std::string name) { player_SetCurrentSlot(wpn_SlotNumber(wpn_GetDefByName(name))); }, weapon);
+        party.Tick(62);
+    }
+    // So far before the other's feet, and vulnerable.
+    void Put(DcbHandle who, DcbHandle before, double metres) {
+        host->Ask(
+            [](DcbHandle person, DcbHandle at, double ahead) {
+                DCB* player = dcb_FromHandle(person);
+                const FixedPose& from = dcb_FromHandle(at)->pose;
+                player->pose.position = math_PointAhead({from.position, from.yaw}, math_ToFixed(float(ahead)));
+                player->pose.position.z = polytrn_GetGroundHeight(player->pose.position.x, player->pose.position.y);
+                sim_ResetMotionState(player);
+                player->invulnerable = 0;
+            },
+            who, before, metres);
+    }
+};
+
+struct Pellets {
+    int count = 0;
+    Angle heading[32] = {};   // they lose speed and height, but never turn
+};
+static Pellets LookForPellets(PartyMember& member) {
+    return member.Ask([] {
+        Pellets found;
+        for (const Round& round : rounds_GetPool())
+            if (round.active && round.ammo == ammo_FindByName("buckshot"))
+                found.heading[found.count++] = math_FixedAtan2(round.velocity.y, round.velocity.x);
+        std::sort(found.heading, found.heading + found.count);
+        return found;
+    });
+}
+
+TEST_F(ArmsTogether, PelletsFlyAlikeOnAllMachines) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    for (PartyMember* shooter : {host, guest}) {
+        Arm(*shooter, "WPN_SHOTGUN");
+        shooter->Ask([] {
+            math_RandomB();   // as a grenade does that only one of them has seen
+            player_Local->pose.pitch = ANGLE_QUARTER / 3;
+        });
+        Pellets here, there;
+        shooter->Hold(ACTION_FIRE);
+        for (int tick = 0; tick < 60 && !(here.count && there.count); ++tick) {
+            party.Tick();
+            if (!here.count) here = LookForPellets(*host);
+            if (!there.count) there = LookForPellets(*guest);
+        }
+        shooter->Hold(ACTION_FIRE, false);
+        ASSERT_EQ(here.count, 9);
+        ASSERT_EQ(there.count, 9);
+        for (int i = 0; i < 9; ++i)
+            EXPECT_NEAR((here.heading[i] - there.heading[i]) / 11930464.7, 0, 0.05) << shooter->Name() << ' ' << i;
+        party.Tick(60);
+    }
+}
+
+TEST_F(ArmsTogether, AReloadIsSeenAndHeardOnce) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    struct Case {
+        PartyMember *who, *viewer;
+        DcbHandle handle;
+    };
+    for (Case c : {Case{host, guest, hosts}, Case{guest, host, guests}}) {
+        Arm(*c.who, "WPN_M4AUTO");
+        c.who->Hold(ACTION_FIRE);
+        party.Tick(20);
+        c.who->Hold(ACTION_FIRE, false);
+        party.Tick(60);
+        c.who->Press(ACTION_RELOAD);
+        int reloads = 0;
+        bool before = false;
+        for (int tick = 0; tick < 600; ++tick) {
+            party.Tick();
+            bool now = c.viewer->Ask(
+                [](DcbHandle at) {
+                    const WeaponSlot* held = dcb_FromHandle(at)->weapon;
+                    return held && held->state == WS_RELOAD;
+                },
+                c.handle);
+            reloads += now && !before;
+            before = now;
+        }
+        EXPECT_EQ(reloads, 1) << c.who->Name();
+        EXPECT_FALSE(before);
+    }
+}
+
+TEST_F(ArmsTogether, WhoeverDiesLetsGoOfHisRifle) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    PartyMember& third = party.Join("Zoe");
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(third); }));
+    for (DcbHandle who : {guests, hosts}) {
+        host->Ask(
+            [](DcbHandle at) {
+                dcb_FromHandle(at)->invulnerable = 0;
+                person_Hurt(dcb_AsPerson(dcb_FromHandle(at)), 10000, ANIM_DEATH_BULLET);
+            },
+            who);
+        party.Tick(100);
+        for (PartyMember* viewer : {host, guest, &third}) {
+            bool holds = viewer->Ask(
+                [](DcbHandle at) {
+                    const WeaponSlot* held = dcb_FromHandle(at)->weapon;
+                    return held && held->weapon;
+                },
+                who);
+            EXPECT_FALSE(holds) << viewer->Name() << " sees it in his hand, too";
+        }
+    }
+}
+
+TEST_F(ArmsTogether, AGuestKnowsTheRoundsOfAGunThatOthersHaveFired) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    constexpr int MOUNTED_GUN = 5521;
+    DcbHandle gun = host->Ask([]() -> DcbHandle {
+        for (const DCB& object : dcb_Moving())
+            if (object.item && object.item->id == MOUNTED_GUN) return dcb_HandleOf(&object);
+        return DCB_NONE;
+    });
+    auto rounds = [&](PartyMember& member) {
+        return member.Ask([](DcbHandle at) { return dcb_FromHandle(at)->gun.loaded + dcb_FromHandle(at)->gun.carried; },
+                          gun);
+    };
+    auto board = [](DcbHandle at) { dcb_SendSeatChange(player_Local, SEAT_GUNNER, dcb_FromHandle(at)); };
+    int full = rounds(*host);
+    for (PartyMember* who : {host, guest}) {
+        Put(HandleOf(*who), gun, 4);
+        party.Tick(40);
+        who->Ask(board, gun);
+        party.Tick(90);
+        ASSERT_EQ(MountOf(*host, HandleOf(*who)), gun);
+        EXPECT_EQ(rounds(*who), rounds(*host));
+        who->Hold(ACTION_FIRE);
+        party.Tick(100);
+        who->Hold(ACTION_FIRE, false);
+        party.Tick(90);
+        EXPECT_LT(rounds(*host), full - 10);
+        EXPECT_EQ(rounds(*who), rounds(*host));
+        host->Ask([](DcbHandle at) { dcb_ServerDismount(dcb_FromHandle(at)); }, HandleOf(*who));
+        party.Tick(40);
+    }
+}
+
+// All have the number of one side, but nobody has a comrade.
+TEST_F(ArmsTogether, WithoutSidesOneSparesOnlyOneself) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    auto fights = [](DcbHandle other) {
+        return AreEnemies(player_Local, dcb_FromHandle(other)) && !AreComrades(player_Local, dcb_FromHandle(other));
+    };
+    EXPECT_TRUE(host->Ask(fights, guests));
+    EXPECT_TRUE(guest->Ask(fights, hosts));
+
+    host->Ask([] {
+        FixedPose muzzle{player_Local->pose.position + FixedVec{0, 0, FIXED_ONE}, player_Local->pose.yaw};
+        rounds_Fire({.muzzle = &muzzle, .owner = player_Local, .ammo = ammo_FindByName("claymore"), .exact = true});
+    });
+    party.Tick(150);
+    auto find = []() -> DcbHandle {
+        for (const DCB& object : dcb_Moving())
+            if (object.item && object.ammo == ammo_FindByName("claymore")) return dcb_HandleOf(&object);
+        return DCB_NONE;
+    };
+    DcbHandle claymore = host->Ask(find);
+    ASSERT_NE(claymore, DCB_NONE);
+    Put(hosts, claymore, 3);
+    party.Tick(62);
+    EXPECT_EQ(host->Ask(find), claymore) << "his own";
+    Put(hosts, claymore, -20);
+    Put(guests, claymore, 3);
+    party.Tick(62);
+    EXPECT_EQ(host->Ask(find), DCB_NONE);
+    EXPECT_TRUE(Look(*host, guests).dead);
+    EXPECT_EQ(host->Ask([](DcbHandle who) { return server_FindSlotByDcb(dcb_FromHandle(who))->waits.medic; }, guests),
+              0)
+        << "nobody would come to help him";
+}
