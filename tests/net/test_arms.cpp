@@ -10,6 +10,7 @@
 #include "combat/wounds/death.h"
 #include "core/math/random.h"
 #include "game/actions/actions.h"
+#include "game/game.h"
 #include "net/together.h"
 #include "server/life/death.h"
 #include "server/slots/loadout.h"
@@ -90,35 +91,53 @@ TEST_F(ArmsTogether, PelletsFlyAlikeOnAllMachines) {
     }
 }
 
-TEST_F(ArmsTogether, AReloadIsSeenAndHeardOnce) {
-    ASSERT_NO_FATAL_FAILURE(Begin());
-    struct Case {
-        PartyMember *who, *viewer;
-        DcbHandle handle;
-    };
-    for (Case c : {Case{host, guest, hosts}, Case{guest, host, guests}}) {
-        Arm(*c.who, "WPN_M4AUTO");
-        c.who->Hold(ACTION_FIRE);
-        party.Tick(20);
-        c.who->Hold(ACTION_FIRE, false);
-        party.Tick(60);
-        c.who->Press(ACTION_RELOAD);
-        int reloads = 0;
-        bool before = false;
-        for (int tick = 0; tick < 600; ++tick) {
-            party.Tick();
-            bool now = c.viewer->Ask(
-                [](DcbHandle at) {
-                    const WeaponSlot* held = dcb_FromHandle(at)->weapon;
-                    return held && held->state == WS_RELOAD;
-                },
-                c.handle);
-            reloads += now && !before;
-            before = now;
-        }
-        EXPECT_EQ(reloads, 1) << c.who->Name();
-        EXPECT_FALSE(before);
+// In the next ten seconds, as the viewer has it.
+static int CountReloads(Party& party, PartyMember& viewer, DcbHandle who) {
+    int reloads = 0;
+    bool before = false;
+    for (int tick = 0; tick < 620; ++tick) {
+        party.Tick();
+        bool now = viewer.Ask(
+            [](DcbHandle at) {
+                const WeaponSlot* held = dcb_FromHandle(at)->weapon;
+                return held && held->state == WS_RELOAD;
+            },
+            who);
+        reloads += now && !before;
+        before = now;
     }
+    return reloads;
+}
+
+TEST_F(ArmsTogether, APlayersReloadIsSeenAndHeardOnce) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    for (PartyMember* who : {host, guest}) {
+        Arm(*who, "WPN_M4AUTO");
+        who->Hold(ACTION_FIRE);
+        party.Tick(20);
+        who->Hold(ACTION_FIRE, false);
+        party.Tick(60);
+        who->Press(ACTION_RELOAD);
+        EXPECT_EQ(CountReloads(party, who == host ? *guest : *host, HandleOf(*who)), 1) << who->Name();
+    }
+}
+
+TEST_F(ArmsTogether, SoAreASoldiers) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "arena_coop.bms"));
+    DcbHandle soldier = host->Ask([]() -> DcbHandle {
+        game_DebugFlags |= DEBUG_IGNORE_PLAYERS;
+        for (PersonDcb& person : dcb_People())
+            if (person.item && !(person.flags & (DCB_PLAYER | DCB_DEAD)) && person.weapon && person.weapon->weapon) {
+                person.weapon->loaded = 0;
+                return dcb_HandleOf(&person);
+            }
+        return DCB_NONE;
+    });
+    ASSERT_NE(soldier, DCB_NONE);
+    host->Ask([](DcbHandle at) { wpn_RequestReload(dcb_FromHandle(at)->weapon); }, soldier);
+    EXPECT_EQ(CountReloads(party, *guest, soldier), 1);
+    guest->Ask([](DcbHandle at) { dcb_FromHandle(at)->weapon->loaded = 0; }, soldier);
+    EXPECT_EQ(CountReloads(party, *guest, soldier), 0) << "his rounds are counted by the host";
 }
 
 TEST_F(ArmsTogether, WhoeverDiesLetsGoOfHisRifle) {

@@ -107,6 +107,7 @@ static void TakeRounds(WeaponSlot* gun, const WorldUpdateMessage& update) {
     if (!gun || !gun->weapon || (gun->state != WS_IDLE && gun->state != WS_EMPTY_IDLE)) return;
     gun->loaded = static_cast<uint16_t>(update.gun[0]);
     gun->carried = static_cast<int16_t>(update.gun[1]);
+    if (gun->loaded && gun->state == WS_EMPTY_IDLE) gun->next_state = WS_IDLE;
 }
 
 static void TakePlayer(const WorldUpdateMessage& update) {
