@@ -16,11 +16,14 @@
 #include "server/slots/loadout.h"
 #include "server/slots/slots.h"
 #include "world/models/animstates.h"
+#include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/seats/seats.h"
 #include "world/objects/sides.h"
 #include "world/sim/soldier/person.h"
 #include "world/terrain/ground.h"
+#include "worldrender/particles/defs/definitions.h"
+#include "worldrender/particles/manager.h"
 
 class ArmsTogether : public Together {
 protected:
@@ -196,6 +199,8 @@ TEST_F(ArmsTogether, AGuestKnowsTheRoundsOfAGunThatOthersHaveFired) {
     }
 }
 
+static bool bled;   // in the member
+
 // All have the number of one side, but nobody has a comrade.
 TEST_F(ArmsTogether, WithoutSidesOneSparesOnlyOneself) {
     ASSERT_NO_FATAL_FAILURE(Begin());
@@ -204,6 +209,31 @@ TEST_F(ArmsTogether, WithoutSidesOneSparesOnlyOneself) {
     };
     EXPECT_TRUE(host->Ask(fights, guests));
     EXPECT_TRUE(guest->Ask(fights, hosts));
+
+    Put(guests, hosts, 5);
+    party.Tick(40);
+    host->Ask(
+        [](DcbHandle at) {
+            ptl_Manager->event_hook = [](_ParticleManager&, ParticleEvent event, const void* object, void*) {
+                if (event == PTL_EVENT_EFFECT_CREATED)
+                    bled |=
+                        std::string(static_cast<const ParticleEffect*>(object)->def->GetId()) == "Effect_BullVFlesh";
+                return true;
+            };
+            FixedVec chest;
+            dcb_GetAimPoint(&chest, dcb_FromHandle(at));
+            FixedPose muzzle{player_Local->pose.position + FixedVec{0, 0, FIXED_ONE}};
+            FixedVec way = chest - muzzle.position;
+            muzzle.yaw = math_FixedAtan2(way.y, way.x);
+            muzzle.pitch = math_FixedAtan2(way.z, math_Length2D(way.x, way.y));
+            rounds_Fire(
+                {.muzzle = &muzzle, .owner = player_Local, .ammo = ammo_FindByName("RIFLE_556"), .exact = true});
+        },
+        guests);
+    party.Tick(5);
+    EXPECT_TRUE(host->Ask([] { return bled; })) << "an enemy bleeds at the first hit";
+    Put(guests, hosts, -20);
+    party.Tick(40);
 
     host->Ask([] {
         FixedPose muzzle{player_Local->pose.position + FixedVec{0, 0, FIXED_ONE}, player_Local->pose.yaw};

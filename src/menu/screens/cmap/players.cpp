@@ -10,6 +10,7 @@
 #include "net/client/teams/fireteams.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
+#include "world/objects/sides.h"
 #include <algorithm>
 
 static constexpr const char *TEAM_LIST = "TEAMLIST", *PLAYER_LIST = "PLAYERLIST";
@@ -17,7 +18,7 @@ static constexpr const char *BOX_EMPTY = "0", *BOX_TICKED = "1", *NO_BOX = "-"; 
 static constexpr int MARKER_COLOURS = 14;
 
 bool cmap_Follows(const ClientPlayerEntry& player) {
-    bool isMate = player.in_use && player_Local && player.object && player.object->team == player_Local->team;
+    bool isMate = player.in_use && AreComrades(player.object, player_Local);
     return isMate && player.slot != client_State.slot && player.leader == client_State.slot;
 }
 
@@ -79,7 +80,7 @@ static bool MayJoin(const ClientPlayerEntry& player) {
 }
 
 static bool IsMate(const ClientPlayerEntry& player) {
-    return player.object && !player.spectator && player_Local && player.object->team == player_Local->team;
+    return !player.spectator && AreComrades(player.object, player_Local);
 }
 
 static void FillMate(_TableWnd* table, int row, const ClientPlayerEntry& player) {

@@ -91,7 +91,7 @@ private:
     // What costs least comes first: most candidates fail here.
     bool IsEnemy(const DCB& o) const {
         if (!o.item_index || o.health <= 0 || o.flags & (DCB_DEAD | DCB_NO_TARGET)) return false;
-        if (!attacksAll_ && (!o.team || o.team == vehicle_->team)) return false;
+        if (!attacksAll_ && !AreEnemies(&o, vehicle_)) return false;
         return &o != vehicle_ && (o.attackers <= ATTACKERS_MOST || profile_.combat_flags & AI_NO_CAP);
     }
 
