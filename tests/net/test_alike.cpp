@@ -321,6 +321,29 @@ static const Act ACTS[] = {
          });
          s.party.Tick(120);
      }},
+    {"fires a gun that another has fired", "WPN_M4AUTO",
+     [](Scene& s) {
+         DcbHandle gun = s.Find(POOL_MOVING, 5521);
+         for (PartyMember* who : {s.other, s.actor}) {
+             s.Put(who, gun, 3, 0);
+             s.party.Tick(40);
+             who->Ask([](DcbHandle at) { client_SendBoardSeat(player_Local, dcb_FromHandle(at), SEAT_GUNNER); }, gun);
+             s.party.Tick(160);
+             who->Hold(ACTION_FIRE);
+             s.party.Tick(60);
+             who->Hold(ACTION_FIRE, false);
+             s.party.Tick(60);
+             if (who == s.actor) return;
+             who->Ask([] { client_SendLeaveVehicle(player_Local, player_Local->mounted_on); });
+             s.party.Tick(60);
+         }
+     }},
+    {"walks over a weapon", "WPN_M4AUTO",
+     [](Scene& s) {
+         s.Put(s.actor, s.Find(POOL_MOVING, 5507), 0, 0);
+         s.party.Tick(100);
+     },
+     "proving.bms"},
 };
 
 // --- The comparison
