@@ -1,6 +1,7 @@
 // Weapons in a game of several programs: what they do, and what the others see and hear of them.
 #include "combat/player/hands/select.h"
 #include "combat/player/player.h"
+#include "combat/rounds/explosions.h"
 #include "combat/rounds/fire.h"
 #include "combat/rounds/rounds.h"
 #include "combat/weapons/ammo/ammodef.h"
@@ -232,6 +233,16 @@ TEST_F(ArmsTogether, WithoutSidesOneSparesOnlyOneself) {
         guests);
     party.Tick(5);
     EXPECT_TRUE(host->Ask([] { return bled; })) << "an enemy bleeds at the first hit";
+    host->Ask(
+        [](DcbHandle at) {
+            DCB* enemy = dcb_FromHandle(at);
+            enemy->health = 40;
+            player_Local->character_class = FIRST_CLASS;   // the medic
+            rounds_QueueExplosion(ammo_GetDef(ammo_FindByName("MEDPACK")), enemy->pose, player_Local, nullptr, 0);
+        },
+        guests);
+    party.Tick(5);
+    EXPECT_EQ(Look(*host, guests).health, 40) << "no first aid for him";
     Put(guests, hosts, -20);
     party.Tick(40);
 

@@ -17,11 +17,11 @@
 #include "world/objects/rules.h"
 #include "world/objects/sides.h"
 #include <algorithm>
-#include <array>
 #include <bit>
 #include <chrono>
 #include <cmath>
 #include <numbers>
+#include <span>
 
 static constexpr int PELLETS_MOST = 32;
 static constexpr int FRAGMENT_LIFE = 400;   // ticks
@@ -146,20 +146,21 @@ static double DrawFor(uint32_t shot, uint32_t number) {
 // Pellets, each turned from the muzzle's direction by what `scatter` makes of two draws.
 static int FirePellets(const FixedPose& muzzle, DCB* owner, int index, uint16_t weaponStat, auto scatter) {
     const AmmoDef& ammo = *ammo_GetDef(index);
-    std::array<Round*, PELLETS_MOST> pellets;
     int count = std::clamp(ammo.spread_count ? ammo.spread_count : 1, 0, PELLETS_MOST);
     if (!count) return ROUND_NONE;
-    for (int i = 0; i < count; ++i) {
-        Round* round = pellets[static_cast<size_t>(i)] = rounds_Alloc();
+    Round* pellets[PELLETS_MOST];
+    for (Round*& round : std::span(pellets, static_cast<size_t>(count))) {
+        round = rounds_Alloc();
         Fill(round, muzzle, owner, index);
         round->weapon_stat = weaponStat;
     }
-    Round* last = pellets[static_cast<size_t>(count) - 1];   // whose id the others are told
-    for (uint32_t i = 0; i < static_cast<uint32_t>(count); ++i) {
-        Dispersion off = scatter(DrawFor(last->net_id, 2 * i), DrawFor(last->net_id, 2 * i + 1),
-                                 static_cast<double>(ammo.kz_pieslice));
-        pellets[i]->velocity = rounds_MuzzleVelocity((muzzle.yaw & SENT_ANGLE_BITS) + off.yaw,
-                                                     (muzzle.pitch & SENT_ANGLE_BITS) + off.pitch, ammo.velocity, 0);
+    const Round* last = pellets[count - 1];   // whose id the others are told
+    uint32_t draws = 0;
+    for (Round* round : std::span(pellets, static_cast<size_t>(count))) {
+        double first = DrawFor(last->net_id, draws++), second = DrawFor(last->net_id, draws++);
+        Dispersion off = scatter(first, second, static_cast<double>(ammo.kz_pieslice));
+        round->velocity = rounds_MuzzleVelocity((muzzle.yaw & SENT_ANGLE_BITS) + off.yaw,
+                                                (muzzle.pitch & SENT_ANGLE_BITS) + off.pitch, ammo.velocity, 0);
     }
     return rounds_GetIndex(last);
 }
