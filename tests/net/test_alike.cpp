@@ -344,6 +344,12 @@ static const Act ACTS[] = {
          s.party.Tick(100);
      },
      "proving.bms"},
+    {"sees a ships gun burst", "WPN_M4AUTO",
+     [](Scene& s) {
+         s.host->Ask([](DcbHandle gun) { order_Kill(dcb_FromHandle(gun)); }, s.Find(POOL_MOVING, 5523));
+         s.party.Tick(200);
+     },
+     "proving.bms"},
 };
 
 // --- The comparison

@@ -224,7 +224,8 @@ void Think(DCB* object, int code, int argument) {
         ai_Post(vehicle, AI_MESSAGE_ATTACKED, dcb_HandleOf(rounds_GetDamageInfo()->owner));
     } else if (code == EVENT_KILLED && !game_Rules.host) {
         vehicle->health = 0;
-        Update(vehicle);
+        Update(vehicle);   // its state asks for its end, and who is in none has to ask himself
+        if (record->state == AI_STATE_NONE) record->requested_state = DYING.Of(*record);
         ai_Post(vehicle, AI_MESSAGE_KILLED);
     } else if (code == EVENT_THINK) {
         if (game_Rules.host || IsOver(*record)) Update(vehicle);
