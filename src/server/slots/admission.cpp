@@ -114,8 +114,8 @@ static AdmissionRefusal CheckTicket(NetworkConnection* peer) {
     if (net_Manager.game_type != NET_ONLINE) return ADMITTED;
     std::string name, account, ticket;
     if (peer->cookie.empty()) return REFUSED_NO_TICKET;
-    if (!ReadTicket(*peer, "NAMEINFO", &name, 16)) return REFUSED_TICKET_NAME;
-    peer->info.player_name = name;
+    if (!ReadTicket(*peer, "NAMEINFO", &name, 512)) return REFUSED_TICKET_NAME;
+    peer->info.player_name = name.substr(0, 16);
     if (!ReadTicket(*peer, "PCID", &account, 31)) return REFUSED_TICKET_ACCOUNT;
     if (banlist_Find(account)) return REFUSED_BANNED_ACCOUNT;
     peer->info.pc_id = account;
