@@ -1,15 +1,21 @@
 #include "combat/rules/spectator.h"
 #include "game/input/input.h"
+#include "net/client/client.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
 #include <algorithm>
+#include <utility>
 
 SpectatorState spectator_State;
 
 static constexpr Angle PITCH_MOST = 954437120;   // 80 degrees
 static constexpr Angle TURN_STEP = 0x1000000;    // 1.4 degrees a tick
 static constexpr Fixed DISTANCE_STEP = FIXED_ONE / 8, NEAREST = FIXED_ONE, FARTHEST = 30 * FIXED_ONE;
+
+static void SetMode(SpectatorMode mode) {
+    if (std::exchange(spectator_State.mode, mode) != mode) client_State.spectator_notice = SPECTATOR_NOTICE_TICKS;
+}
 
 static bool HasTarget() { return spectator_State.target && spectator_State.target != player_Local; }
 
@@ -37,7 +43,7 @@ void spectator_Follow(DCB* object) {
     if (!object || !object->item_index || object == player_Local) return;
     if (!s.any_object && !IsPlayerToFollow(object)) return;
     s.target = object;
-    if (s.mode == SPECTATE_FREE) s.mode = SPECTATE_FOLLOW;
+    if (s.mode == SPECTATE_FREE) SetMode(SPECTATE_FOLLOW);
     spectator_AimCamera();
 }
 
@@ -56,7 +62,7 @@ static DCB* NextPlayer(const DCB* from, int direction) {
 int spectator_CycleTarget(int direction) {
     SpectatorState& s = spectator_State;
     s.target = direction ? NextPlayer(s.target ? s.target : player_Local, direction) : nullptr;
-    if (!s.target) s.mode = SPECTATE_FREE;
+    if (!s.target) SetMode(SPECTATE_FREE);
     if (s.allowed) spectator_AimCamera();
     return s.target ? dcb_GetCount(dcb_PoolOf(s.target)) : 0;
 }
@@ -79,7 +85,7 @@ void spectator_CycleMode(int direction) {
     SpectatorState& s = spectator_State;
     if (!direction || !player_Local) return;
     bool follows = direction > 0 ? s.mode == SPECTATE_FREE : s.mode != SPECTATE_FOLLOW;
-    s.mode = follows ? SPECTATE_FOLLOW : SPECTATE_FREE;
+    SetMode(follows ? SPECTATE_FOLLOW : SPECTATE_FREE);
     if (follows && !HasTarget()) spectator_CycleTarget(1);
     if (!follows && (direction < 0 || HasTarget())) MovePlayerToCamera();
     spectator_AimCamera();

@@ -8,6 +8,8 @@
 
 struct DCB;
 
+inline constexpr int SPECTATOR_NOTICE_TICKS = 186;
+
 // The local player's waits as the last world update had them, in seconds.
 struct ClientWaits {
     int start_countdown = 0, respawn = 0, medic = 0, spawn_point = 0, armory = 0;
@@ -85,7 +87,7 @@ struct ClientMission {
     uint32_t zone_mask = 0;                           // bit z: the own side holds zone z
     int breath_limit = 20;                            // he drowns at four times as many steps
     int hit_notice = 0;                               // updates for which "you have hit" still shows
-    int spectator_notice = 0;                         // ticks
+    int spectator_notice = 0;                         // ticks for which the HUD names the spectator's camera
     uint8_t server_frame_rate = 0, server_load = 0;   // percent
 
     // --- life

@@ -17,7 +17,6 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
 
-static constexpr int SPECTATOR_NOTICE_TICKS = 3 * TICKS_PER_SECOND;
 static constexpr uint8_t RELOAD_TICKS = 80;   // for which others see him at his magazine
 
 void client_WelcomeSpectator() {
