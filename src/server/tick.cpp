@@ -159,9 +159,11 @@ static void RunSecond() {
     net_DropSilentPeers();
     net_AdmitQueuedPeers();
     if (server_State.start_countdown && !--server_State.start_countdown) BeginPlaying();
-    if (!IsPlaying()) return;
-    if (game_Rules.network_game) stats_SamplePresence();
-    server_SendChangedEntries();
+    if (game_Session.gameOver) return;
+    if (IsPlaying()) {
+        if (game_Rules.network_game) stats_SamplePresence();
+        server_SendChangedEntries();
+    }
     server_ScorePresence();
     server_TickTeamRecords();
     server_CheckWinConditions();

@@ -40,8 +40,6 @@ static void SettleVisibility(ServerPlayerSlot* slot) {
         slot->spectatorView[0] = 1;
         slot->spectatorView[1] = 0;
         server_HideSpectator(player);
-    } else if (!slot->noPunt && server_State.start_countdown) {
-        player->flags &= ~DCB_DEAD;
     }
     if (slot->isSpectator || (slot->entryFlags & ENTRY_CHOOSING)) player->flags |= DCB_HIDDEN;
 }
