@@ -92,18 +92,17 @@ void server_DropCurrentMission() {
     server_MissionCycleRemove(cycle.current);
 }
 
-// Spectators keep the side that they had, or chose for the next mission.
+// Also those of spectators who play again.
 static void SwitchSides() {
     auto other = [](uint8_t team) { return static_cast<uint8_t>(team == 1 ? 2 : team == 2 ? 1 : team); };
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.inUse) continue;
         slot.remembered_team = other(slot.remembered_team);
-        slot.chosen_team = other(slot.chosen_team);
         if (other(slot.team) != slot.team) server_SetSlotTeam(&slot, other(slot.team));
     }
 }
 
-// No mission is made for flagball without teams.
+// "mp_gametype" makes flagball without teams of a deathmatch mission that does not say so itself.
 static int GameTypeOf(const MissionEntry& mission) {
     bool isFlagball = mission.gameType == GAMETYPE_DM && cfg_Settings.mp_gametype == GAMETYPE_FM;
     return isFlagball ? int{GAMETYPE_FM} : mission.gameType;

@@ -95,11 +95,11 @@ void server_ResetSlotsForMission() {
         slot.replication = {};
         slot.framesAlive = slot.scoreTick = slot.carrySeconds = slot.lastStat28 = 0;
         slot.map_offset = slot.updateCounter = 0;
-        int chosen = std::exchange(slot.chosen_team, 0);
-        if (!slot.isSpectator || !chosen) continue;
+        int team = std::exchange(slot.remembered_team, 0);
+        if (!slot.isSpectator || !team) continue;
         slot.isSpectator = false;
         slot.spectatorView[0] = slot.spectatorView[1] = 0;
-        if (!slot.team) server_SetSlotTeam(&slot, chosen);
+        server_SetSlotTeam(&slot, team);
     }
 }
 
@@ -166,7 +166,7 @@ static void LeaveMission(ServerPlayerSlot* slot) {
     slot->fire_clock = {};
     slot->medicRequested = slot->respawnInPlace = slot->has_dropped = false;
     slot->deadSeconds = slot->breathCounter = slot->zoneBits = 0;
-    slot->zone_seconds = slot->zone_quantum_seconds = slot->zone_cycle = 0;
+    slot->zone_seconds = slot->zone_stay_seconds = 0;
     slot->setupStep = slot->worldStep = slot->worldCursor = 0;
     stats_Init(&slot->stats);
 }

@@ -43,6 +43,7 @@ void hud_DrawTeamStatus();
 void hud_DrawClock();
 void hud_DrawPlayerCount();
 void hud_DrawFlagCarrier();
+std::string hud_HillTime(int held);   // what is still to hold, of so many seconds; without a limit what was held
 bool hud_DrawCarrierLine(const HudTextPlace& at);   // false: nobody carries a flag, in a game where that shows
 void hud_DrawWaypointInfo();
 void hud_DrawGameInfo();

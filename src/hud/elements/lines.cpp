@@ -93,7 +93,8 @@ void hud_DrawTeamStatus() {
 }
 
 void hud_DrawClock() {
-    if (!game_Rules.network_game || game_Session.timeLeft < 0) return;
+    bool runs = game_Session.timeLeft >= 0 && !client_State.waits.start_countdown;
+    if (!game_Rules.network_game || !runs) return;
     int seconds = game_Session.timeLeft / TICKS_PER_SECOND;
     hud_DrawText(layout.clock,
                  text_Format("%s %i:%02i:%02i", hud_Text("STROVER50"), seconds / 3600, seconds / 60 % 60, seconds % 60),
@@ -143,13 +144,16 @@ bool hud_DrawCarrierLine(const HudTextPlace& at) {
     return true;
 }
 
+std::string hud_HillTime(int held) {
+    int limit = game_Match.kothlimit * 60, seconds = limit ? std::max(limit - held, 0) : held;
+    return text_Format("%2i:%02i", seconds / 60, seconds % 60);
+}
+
 static void DrawHillTimes() {
     HudTextPlace at = layout.game_info;
     for (int team : {1, 2}) {
         ClientTeamScore score = hud_TeamScore(team);
-        int left = game_Match.kothlimit * 60 - score.result;
-        std::string text =
-            text_Format("%2i:%02i %s", left / 60, left % 60, ClientText(team == 1 ? "STRCLI05" : "STRCLI06"));
+        std::string text = hud_HillTime(score.result) + ' ' + ClientText(team == 1 ? "STRCLI05" : "STRCLI06");
         if (score.hill) text += text_Format(" (%i)", score.hill);
         hud_DrawAligned(at, text, text_Fonts.plain, game_TextColour());
         at.y += hud_LineHeight(text_Fonts.plain);

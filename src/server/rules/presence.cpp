@@ -92,13 +92,11 @@ static void ScoreAlive(ServerPlayerSlot* slot) {
 
 static void ScoreZone(ServerPlayerSlot* slot, uint8_t zones) {
     if (!zones) {
-        slot->zone_seconds = slot->zone_quantum_seconds = slot->zone_cycle = 0;
+        slot->zone_stay_seconds = 0;
         return;
     }
     ++slot->zone_seconds;
-    slot->zone_cycle = (slot->zone_cycle + 1) % 10;
-    if (++slot->zone_quantum_seconds < score_GetVar(VAR_ZONE_QUANTUM)) return;
-    slot->zone_quantum_seconds = 0;
+    if (++slot->zone_stay_seconds % std::max(score_GetVar(VAR_ZONE_QUANTUM), 1)) return;
     ScoreEvent event = gametype_HasHill(game_Start.gameType) ? SCORE_IN_ZONE
                        : zones >> (slot->team & 7) & 1       ? SCORE_IN_DEFEND_ZONE
                                                              : SCORE_IN_ATTACK_ZONE;

@@ -58,7 +58,7 @@ void server_TickTeamRecords() {
     if (!game_IsTeamGame()) return;
     for (ServerTeamRecord& team : teams) team.players_in_zone = 0;
     for (const ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.IsInGame() || !slot.zone_seconds) continue;
+        if (!slot.IsInGame() || !slot.zone_stay_seconds) continue;
         ServerTeamRecord* team = server_GetTeamRecord(slot.team);
         ++team->players_in_zone;
         ++team->zone_seconds;
@@ -112,7 +112,7 @@ static void MoveSlot(ServerPlayerSlot* slot, int team) {
     server_SetSlotTeam(slot, team);
     stats_Reset(&slot->stats);
     slot->replication = {};
-    slot->zone_seconds = slot->zone_quantum_seconds = slot->zone_cycle = 0;
+    slot->zone_seconds = slot->zone_stay_seconds = 0;
     slot->waits.armory = 0;
     if (net_Manager.game_type == NET_ONLINE) lobby_PlayerVars.SetInt(slot->number, "PlayerTeam", team);
 }

@@ -114,8 +114,7 @@ struct ServerPlayerSlot {
 
     bool isSpectator = false;
     uint8_t spectatorView[2] = {};
-    uint8_t remembered_team = 0;   // of a spectator
-    uint8_t chosen_team = 0;       // on which a spectator plays the next mission
+    uint8_t remembered_team = 0;   // for which a spectator plays the next mission; 0: he goes on watching
     bool noPunt = false;
     bool checksExempt = false;
 
@@ -133,11 +132,12 @@ struct ServerPlayerSlot {
 
     // --- score
     PlayerStats stats;
-    int32_t lastStat28 = 0;   // the points that the client was last told
-    int32_t result = 0;       // server_GetSlotResult
-    int32_t scoreTick = 0;    // seconds alive since the last bonus
-    uint8_t zoneBits = 0;     // bit 0 in a zone, bit t in one of team t; rebuilt once a second
-    int32_t zone_seconds = 0, zone_quantum_seconds = 0, zone_cycle = 0;
+    int32_t lastStat28 = 0;          // the points that the client was last told
+    int32_t result = 0;              // server_GetSlotResult
+    int32_t scoreTick = 0;           // seconds alive since the last bonus
+    uint8_t zoneBits = 0;            // bit 0 in a zone, bit t in one of team t; rebuilt once a second
+    int32_t zone_seconds = 0;        // that he has stood in zones; on the hill they decide the match
+    int32_t zone_stay_seconds = 0;   // of them since he last came into one; 0: he is in none
     int32_t carrySeconds = 0;
     uint32_t hurt_stamp = 0;     // milliseconds of the system
     uint8_t hurt_by = NO_SLOT;   // the player who did it last

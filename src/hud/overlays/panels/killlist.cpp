@@ -32,11 +32,6 @@ static ClientTeamScore TeamScore(int team) {
     return team < std::ssize(Board().teams) ? Board().teams[static_cast<size_t>(team)] : ClientTeamScore{};
 }
 
-static std::string TimeLeft(int held) {
-    int left = std::max(game_Match.kothlimit * 60 - held, 0);
-    return text_Format("%2i:%02i", left / 60, left % 60);
-}
-
 static void AddTeamLines(std::vector<std::string>* lines) {
     static constexpr const char* TEAMS[] = {"", "STRCLI05", "STRCLI06", "STRCLI17", "STRCLI18"};
     int type = game_Start.gameType, sides = std::min<int>(static_cast<int>(Board().teams.size()) - 1, 4);
@@ -47,7 +42,7 @@ static void AddTeamLines(std::vector<std::string>* lines) {
     } else if (type == GAMETYPE_TKOTH) {
         for (int team = 1; team <= sides; ++team) {
             ClientTeamScore score = TeamScore(team);
-            std::string line = TimeLeft(score.result) + ' ' + ClientText(TEAMS[team]);
+            std::string line = hud_HillTime(score.result) + ' ' + ClientText(TEAMS[team]);
             lines->push_back(score.hill ? line + text_Format(" (%i)", score.hill) : line);
         }
     } else if (type == GAMETYPE_AD) {
@@ -84,7 +79,9 @@ static int DrawHeader() {
 
 static std::string RowText(const ClientScoreRow& row) {
     bool teams = game_IsTeamGame();
-    std::string text = teams ? "" : Board().shows_time ? TimeLeft(row.result) + ' ' : text_Format("%3i ", row.points);
+    std::string text = teams                ? ""
+                       : Board().shows_time ? hud_HillTime(row.result) + ' '
+                                            : text_Format("%3i ", row.points);
     text += row.name;
     if (!row.squad_tag.empty()) text += ' ' + row.squad_tag;
     text += text_Format(" [%02i]", row.result);
