@@ -20,6 +20,7 @@ static int GameType(uint32_t mapFlags) {
     static constexpr int TYPES[] = {GAMETYPE_SINGLE, GAMETYPE_TDM, GAMETYPE_COOP, GAMETYPE_TKOTH,
                                     GAMETYPE_KOTH,   GAMETYPE_SD,  GAMETYPE_AD,   GAMETYPE_CTF,
                                     GAMETYPE_FB,     GAMETYPE_AAS, GAMETYPE_CAC,  GAMETYPE_DM};
+    if (mapFlags & MAP_FM) return GAMETYPE_FM;
     return TYPES[std::clamp(mission_GameTypeIndex(mapFlags), 0, static_cast<int>(std::size(TYPES)) - 1)];
 }
 
@@ -75,10 +76,13 @@ void mlist_Scan() {
     if (file_Exists(HIGH_SCORES)) ascii_ParseDiskFile(HIGH_SCORES, OnHighScore);
 }
 
-int mlist_Find(std::string_view fileName) {
-    for (size_t i = 0; i < mission_Table.size(); ++i)
-        if (name_Same(mission_Table[i].fileName, fileName)) return static_cast<int>(i);
-    return -1;
+int mlist_Find(std::string_view name) {
+    std::string bare = std::string(name) + '.';
+    auto hasName = [&](const MissionEntry& mission) {
+        return name_Same(mission.fileName, name) || name_Same(file_SetExtension(mission.fileName, ""), bare);
+    };
+    auto found = std::ranges::find_if(mission_Table, hasName);
+    return found == mission_Table.end() ? -1 : static_cast<int>(found - mission_Table.begin());
 }
 
 const char* mlist_GetText(std::string_view section, std::string_view key) {

@@ -27,5 +27,5 @@ struct MissionEntry {
 extern std::vector<MissionEntry> mission_Table;
 
 void mlist_Scan();
-int mlist_Find(std::string_view fileName);                                   // its index, in any case; -1: none
+int mlist_Find(std::string_view name);   // its index, by its file's name with or without the ending; -1: none
 const char* mlist_GetText(std::string_view section, std::string_view key);   // a missing key gives "??key??"

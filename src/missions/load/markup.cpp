@@ -88,8 +88,9 @@ struct GameTypeWord {
     uint32_t flag;
 };
 static constexpr GameTypeWord GAME_TYPES[] = {
-    {"COOP", MAP_COOP}, {"DM", MAP_DM}, {"TDM", MAP_TDM}, {"KOTH", MAP_KOTH}, {"TKOTH", MAP_TKOTH}, {"FB", MAP_FB},
-    {"CTF", MAP_CTF},   {"SD", MAP_SD}, {"AD", MAP_AD},   {"AAS", MAP_AAS},   {"CAC", MAP_CAC},
+    {"COOP", MAP_COOP},   {"DM", MAP_DM},   {"TDM", MAP_TDM}, {"KOTH", MAP_KOTH},
+    {"TKOTH", MAP_TKOTH}, {"FB", MAP_FB},   {"CTF", MAP_CTF}, {"SD", MAP_SD},
+    {"AD", MAP_AD},       {"AAS", MAP_AAS}, {"CAC", MAP_CAC}, {"FM", MAP_DM | MAP_FM},
 };
 uint32_t markup_GameTypeFlag(std::string_view word) {
     for (const GameTypeWord& type : GAME_TYPES)

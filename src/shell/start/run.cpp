@@ -175,9 +175,7 @@ static bool main_AnnounceOnline() {
 static bool main_HostFromFile() {
     server_MissionCycleReset();
     for (const std::string& name : main_HostFile.missions) {
-        int index = mlist_Find(name);
-        if (index < 0) index = mlist_Find(name + ".bms");
-        if (server_MissionCycleAdd(index)) continue;
+        if (server_MissionCycleAdd(mlist_Find(name))) continue;
         log_Problem("There is no mission %s to host", text_Printable(name).c_str());
         menus_TellWhy(main_ExpandPlaceholders(text_GetGameString("Hosting", "NOMISSION"), text_Printable(name)),
                       "HOST_FAILED");

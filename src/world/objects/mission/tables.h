@@ -23,6 +23,7 @@ enum MapFlag : uint32_t {
     MAP_SP_RESPAWN = 0x40,
     MAP_AAS = 0x10000,
     MAP_CAC = 0x20000,
+    MAP_FM = 0x40000,              // beside MAP_DM: it has a flag to carry
     MAP_POOR_AIM = 0x100000,       // computer soldiers aim worse
     MAP_NIGHT_VISION = 0x400000,   // the player starts with it on
     MAP_AD = 0x800000,
@@ -34,7 +35,6 @@ enum MapFlag : uint32_t {
     MAP_TDM = 0x20000000,
     MAP_TKOTH = 0x40000000,
     MAP_SD = 0x80000000,
-    MAP_GAME_TYPES = 0xFF830000,
 };
 
 // The layout in files and messages stands in missions/load/records.cpp.
