@@ -6,6 +6,7 @@
 #include "core/text/names.h"
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstring>
 #include <set>
 #include <variant>
@@ -239,7 +240,7 @@ template <typename T> static bool Number(std::string_view text, T* out) {
 
 template <typename T> static bool Limited(std::string_view text, T least, T most, T* out) {
     T value{};
-    if (!Number(text, &value) || !(value == value)) return false;
+    if (!Number(text, &value) || !std::isfinite(value)) return false;
     *out = std::clamp(value, least, most);
     return true;
 }
@@ -306,6 +307,11 @@ bool cfg_SetValue(std::string_view key, std::string_view value, CfgLife life) {
 void cfg_SetRuleBit(MatchRuleBits bit, bool on) {
     for (GameSettings* settings : {&cfg_Settings, &onFile})
         settings->mpattrib = on ? settings->mpattrib | bit : settings->mpattrib & ~bit;
+}
+
+uint32_t cfg_GetHostedRules() {
+    auto others = static_cast<uint32_t>(cfg_Settings.mpattrib) & ~uint32_t{RULE_MAY_CHANGE_TEAM};
+    return cfg_Settings.changeteam ? others | RULE_MAY_CHANGE_TEAM : others;
 }
 
 static std::string_view Trimmed(std::string_view text) {

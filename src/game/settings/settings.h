@@ -36,7 +36,7 @@ struct MatchRules {
     int puntvote = 0;   // players may vote others out
     float votepercent = 0.5f;
     int votenumplayersreq = 3;
-    int changeteam = 1;
+    int changeteam = 1;   // players may choose and change their side
     int changeteaminterval = 60, changeteampenalty = 0, changeteamdelay = 0;   // seconds
     int startdelay = 10;                                                       // seconds
     int dominpingcheck = 0, minping = 0;
@@ -68,7 +68,7 @@ struct MatchRules {
 
 enum MatchRuleBits {
     RULE_NO_TRACERS = 0x1,
-    RULE_MAY_CHANGE_TEAM = 0x4,
+    RULE_MAY_CHANGE_TEAM = 0x4,   // of a hosted game as its "changeteam" says
     RULE_NO_FRIENDLY_FIRE_WARNING = 0x8,
     RULE_NO_SINGLE_PLAYER_START = 0x20,
     RULE_OWN_EYES = 0x40,   // nobody sees himself from outside, not even in a vehicle
@@ -160,6 +160,8 @@ void cfg_SaveGameCfg();   // readable only by its owner: it holds passwords
 enum class CfgLife { KEPT, THIS_RUN };
 bool cfg_SetValue(std::string_view key, std::string_view value, CfgLife life);
 void cfg_SetRuleBit(MatchRuleBits bit, bool on);   // kept, also beside bits that hold for this run only
+
+uint32_t cfg_GetHostedRules();   // the rule bits of a game that is hosted with these settings
 
 // The same for any settings; and the lines of such a file, without the empty ones and comments. False ends them.
 enum AssignResult { ASSIGNED, UNKNOWN_KEY, UNREADABLE_VALUE };

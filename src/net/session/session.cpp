@@ -187,7 +187,7 @@ void net_RepublishSession() {
     session.name = cfg_Settings.game_name.empty() ? "Untitled" : cfg_Settings.game_name;
     session.password = cfg_Settings.mphostgamepassword;
     session.flags = static_cast<uint32_t>(game_Start.gameType);
-    session.options = static_cast<uint32_t>(cfg_Settings.mpattrib);
+    session.options = cfg_GetHostedRules();
     bool sides = session.flags & NetSessionDesc::SIDE_PASSWORDS;
     session.side_passwords[0] = sides ? cfg_Settings.mphostsidepassworda : "";
     session.side_passwords[1] = sides ? cfg_Settings.mphostsidepasswordb : "";

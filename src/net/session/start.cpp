@@ -29,7 +29,7 @@ static NetSessionDesc HostedSession() {
             .spectators_allowed = cfg_Settings.mpnumspectatorsmax != 0,
             .max_spectators = cfg_Settings.mpnumspectatorsmax,
             .flags = static_cast<uint32_t>(game_Start.gameType),
-            .options = static_cast<uint32_t>(cfg_Settings.mpattrib)};
+            .options = cfg_GetHostedRules()};
 }
 
 NetJoinInfo net_DescribePlayer() {

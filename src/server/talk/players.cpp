@@ -42,7 +42,7 @@ void server_OnSwitchSides(ServerPlayerSlot* slot, const SwitchSidesRequest&) {
     uint32_t period =
         static_cast<uint32_t>(std::max(game_Match.changeteaminterval, 1)) * 1000;   // everybody hears of it
     bool tooSoon = slot->side_switch_time && now - slot->side_switch_time < period;
-    bool allowed = game_IsTeamGame() && game_Match.changeteam && (game_Match.mpattrib & RULE_MAY_CHANGE_TEAM);
+    bool allowed = game_IsTeamGame() && (game_Match.mpattrib & RULE_MAY_CHANGE_TEAM);
     if (tooSoon || !allowed) return;
     int from = slot->team, to = from == 2 ? 1 : 2;
     if (from != 1 && from != 2) {

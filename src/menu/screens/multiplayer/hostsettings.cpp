@@ -33,6 +33,7 @@ static constexpr struct {
     {"MAX_KOTH", &GameSettings::kothlimit},
     {"MAX_PLAYERS", &GameSettings::mpmaxplayers},
     {"MAX_FF_KILLS", &GameSettings::maxfriendlykills},
+    {"TEAM_CHOOSE", &GameSettings::changeteam},
     {"TAKEOVER_TIME", &GameSettings::teamchange_time},
     {"LFP_TAKEOVER", &GameSettings::mp_lfp_takeoverspeed},
     {"ALLOW_AI", &GameSettings::enable_ai},
@@ -48,7 +49,6 @@ static constexpr struct {
     {"FRIENDLY_TAG", RULE_NO_FRIENDLY_TAGS, 0},
     {"FF_WARNING", RULE_NO_FRIENDLY_FIRE_WARNING, 0},
     {"TRACERS", RULE_NO_TRACERS, 0},
-    {"TEAM_CHOOSE", RULE_MAY_CHANGE_TEAM, 1},
     {"CLAYMORE_PREF", RULE_TEAM_TRIGGERS_CLAYMORES, 1},
 };
 

@@ -1,0 +1,69 @@
+// What the server's rules mean for those who play: whole programs.
+#include "game/actions/actions.h"
+#include "game/game.h"
+#include "game/gametypes.h"
+#include "net/client/teams/fireteams.h"
+#include "net/messages/players.h"
+#include "net/session/lan.h"
+#include "net/session/send.h"
+#include "net/together.h"
+#include "server/rules/gameover.h"
+#include "server/server.h"
+#include "server/slots/slots.h"
+
+static bool Watches(PartyMember& member) {
+    return member.Ask([] { return client_State.entered && client_State.spectator; });
+}
+// Where a place has to be chosen, he takes the first one.
+static bool Come(PartyMember& member) {
+    if (member.Ask([] { return client_State.entered && client_State.choosing_insertion; }))
+        member.Press(ACTION_RESPAWN);
+    return IsPlaying(member);
+}
+static void EndGame(PartyMember& host) {
+    host.Ask([] { server_GameOver(0), server_State.end_countdown = TICKS_PER_SECOND; });
+}
+
+TEST(Players, WhoWatchesAfterHisDeathPlaysTheNextGame) {
+    for (const char* mission : {"arena_dm.bms", "arena_tdm.bms"}) {
+        Party party;
+        PartyMember& host =
+            party.Host({.mission = mission,
+                        .lines = "startdelay 0\nmp_permanent_death 1\nmpnumspectatorsmax -1\nrespawn_time 1\n"});
+        PartyMember& guest = party.Join("Vic");
+        ASSERT_TRUE(party.Until([&] { return Come(host) && Come(guest); }));
+        int team = guest.Ask([] { return int{player_Local->team}; });
+        guest.Ask([] { net_SendToServer(SuicideRequest{}); });
+        ASSERT_TRUE(party.Until([&] { return guest.Press(ACTION_RESPAWN), Watches(guest); }, 20)) << mission;
+        EndGame(host);
+        ASSERT_TRUE(party.Until([&] { return !guest.Ask([] { return client_State.entered; }); }, 20)) << mission;
+        EXPECT_TRUE(party.Until([&] { return Come(guest); }, 60)) << mission;
+        EXPECT_EQ(guest.Ask([] { return int{player_Local->team}; }), team) << mission;
+    }
+}
+
+TEST(Players, GetTheSideThatTheyAskForAndMayChangeIt) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_tdm.bms", .lines = "startdelay 0\n"});
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(host); }));
+    int hosts = host.Ask([] { return int{player_Local->team}; });
+    PartyMember& guest = party.Join("Vic");   // who asks for nothing would get the other one
+    guest.Ask([](int side) { net_JoinTarget.side = static_cast<int8_t>(side); }, hosts - 1);
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(guest); }));
+    auto team = [] { return int{player_Local->team}; };
+    EXPECT_EQ(guest.Ask(team), hosts);
+    guest.Ask([] { client_SendTeamChange(); });
+    EXPECT_TRUE(party.Until([&] { return guest.Ask(team) == 3 - hosts; }, 5));
+}
+
+TEST(Players, DieAndComeBackAlsoInTheCountDown) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 60\n"});
+    PartyMember& guest = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(host) && IsPlaying(guest); }));
+    guest.Ask([] { net_SendToServer(SuicideRequest{}); });
+    EXPECT_TRUE(party.Until([&] { return !IsPlaying(guest); }, 5));
+    EXPECT_TRUE(party.Until([&] { return guest.Press(ACTION_RESPAWN), IsPlaying(guest); }, 10));
+    EXPECT_GT(guest.Ask([] { return client_State.waits.start_countdown; }), 30);
+    EXPECT_EQ(host.Ask([] { return game_Session.timeLeft - game_GetTimeLimit(); }), 0);
+}
