@@ -49,7 +49,7 @@ struct Standing {
 static Standing Look(PartyMember* member) {
     return member->Ask([] {
         bool entered = player_Local && client_State.entered;
-        bool reported = !client_Players.report.columns.empty();
+        bool reported = !client_Players.report.players.empty();
         return Standing{entered, game_Session.gameOver, reported, game_Session.winner, game_TickCount};
     });
 }
@@ -85,12 +85,67 @@ static bool Act(PartyMember* member, const WalkStep& step) {
         step);
 }
 
+// What everybody has to find as the host has it, also who comes late.
+static std::string DescribeWorld(PartyMember* member) {
+    return member->Ask([] {
+        std::string text;
+        auto add = [&text](const char* what, const DCB& object, int value) {
+            text += text_Format("%s %i: %i\n", what, dcb_GetIndex(dcb_PoolOf(&object), &object), value);
+        };
+        for (const StaticDcb& object : dcb_Static()) {
+            if (!object.item) continue;
+            if (object.item->attrib & ITEM_SPAWN_POINT) add("point", object, object.team);
+            if (object.first_fader >= 0) add("door", object, fader_Get(object.first_fader)->state == FADER_OPEN);
+        }
+        for (const VehicleDcb& object : dcb_Moving()) {
+            if (!object.item) continue;
+            if (object.flags & DCB_DEAD) add("wreck", object, 1);
+            if (gametype_IsFlagItem(object.item->id)) add("flag", object, dcb_GetIndex(POOL_PEOPLE, object.carrier));
+        }
+        for (const PersonDcb& person : dcb_People())
+            if (person.item && person.flags & DCB_DEAD) text += text_Format("%s %i is dead\n", person.name, person.ssn);
+        return text;
+    });
+}
+
+// How the match stands, and what he has to do in it.
+static std::string DescribeMatch(PartyMember* member) {
+    return member->Ask([] {
+        const ClientScoreboard& board = client_Players.scoreboard;
+        std::string text = text_Format("%i players\n", board.players);
+        for (const ClientScoreRow& row : board.rows)
+            text += text_Format("%s: %i, %i points\n", row.name.c_str(), row.result, row.points);
+        for (const ClientTeamScore& team : board.teams)
+            text += text_Format("side: %i, %i points, hill %i, objectives %i\n", team.result, team.points, team.hill,
+                                team.objectives);
+        return text;
+    });
+}
+
 class Matches : public testing::TestWithParam<Match> {
 protected:
     static constexpr int GUESTS = 2;
 
     bool All(bool (*is)(const Standing&)) {
         return std::ranges::all_of(party.members, [&](auto& member) { return is(Look(member.get())); });
+    }
+    // Scores travel every five seconds.
+    void ExpectOneView() {
+        PartyMember* host = party.members[0].get();
+        for (auto& member : party.members) {
+            std::string wrong;
+            bool same = party.Until(
+                [&] {
+                    std::string theirs = DescribeMatch(member.get()) + DescribeWorld(member.get());
+                    std::string real = DescribeMatch(host) + DescribeWorld(host);
+                    wrong = theirs == real ? "" : theirs + "instead of\n" + real;
+                    return wrong.empty();
+                },
+                /*seconds=*/6);
+            EXPECT_TRUE(same) << member->Name() << " has\n" << wrong;
+            auto clock = [] { return game_Session.timeLeft / TICKS_PER_SECOND; };
+            EXPECT_NEAR(member->Ask(clock), host->Ask(clock), 1) << member->Name();
+        }
     }
     void Play(const Match& match) {
         size_t at[3] = {};
@@ -104,6 +159,7 @@ protected:
             }
             party.Tick();
             if (tick % 62 == 0 && All([](const Standing& s) { return s.over; })) return;
+            if (tick % (20 * 62) == 0) ExpectOneView();
         }
         ADD_FAILURE() << "it goes on, with the host at step " << at[0] << " and his guests at " << at[1] << ", "
                       << at[2];
@@ -190,29 +246,6 @@ TEST_P(Matches, PassOverABadLine) {
     }
 }
 
-// What somebody who comes late has to find as the host has it.
-static std::string DescribeWorld(PartyMember* member) {
-    return member->Ask([] {
-        std::string text;
-        auto add = [&text](const char* what, const DCB& object, int value) {
-            text += text_Format("%s %i: %i\n", what, dcb_GetIndex(dcb_PoolOf(&object), &object), value);
-        };
-        for (const StaticDcb& object : dcb_Static()) {
-            if (!object.item) continue;
-            if (object.item->attrib & ITEM_SPAWN_POINT) add("point", object, object.team);
-            if (object.first_fader >= 0) add("door", object, fader_Get(object.first_fader)->state == FADER_OPEN);
-        }
-        for (const VehicleDcb& object : dcb_Moving()) {
-            if (!object.item) continue;
-            if (object.flags & DCB_DEAD) add("wreck", object, 1);
-            if (gametype_IsFlagItem(object.item->id)) add("flag", object, dcb_GetIndex(POOL_PEOPLE, object.carrier));
-        }
-        for (const PersonDcb& person : dcb_People())
-            if (person.item && person.flags & DCB_DEAD) text += text_Format("%s %i is dead\n", person.name, person.ssn);
-        return text;
-    });
-}
-
 struct LateCase {
     const char* mission;
     std::vector<Order> orders;   // of the host
@@ -262,8 +295,8 @@ static const Match MATCHES[] = {
      {{Go(45, 0), Go(56, 0), Go(-56, 0), Go(45, 2.2f), Go(56, 2.2f), Go(-56, 0), Go(45, -2.2f), Go(56, -2.2f),
        Go(-56, 0)}}},
     {"fb", "max_score 1\n", 120, 1, false, {{Go(1.5, 9), Go(-54, 0)}}},
-    {"fm", "mp_gametype 8\nmax_score 1\n", 120, 0, false, {{Go(1.5, 9), Go(-54, 0)}}},
-    {"koth", "kothlimit 1\n", 150, 0, false, {{Go(-5, -5)}}},
+    {"fm", "max_score 1\n", 120, 0, false, {{Go(1.5, 9), Go(-54, 0)}}},
+    {"koth", "kothlimit 1\n", 120, 0, false, {{Go(-5, -5, 40), Go(-20, -8), Go(-5, -5)}}},   // all his time counts
     {"tkoth", "kothlimit 1\n", 150, 1, false, {{Go(-5, -5)}}},
     {"sd", "", 200, 1, false, {{Shoot(810), Shoot(811)}}},
     {"ad", "", 200, 1, false, {{Shoot(20), Shoot(21), Shoot(22)}}},

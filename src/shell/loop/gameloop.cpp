@@ -109,7 +109,8 @@ static void CountTick() {
     if (game_IsPaused()) return;
     ++game_WorldTicks;
     if (!(game_Flags & GAME_PAUSE_STEP)) ++game_StepTicks;
-    if (game_Session.timeLeft > 0 && !server_State.start_countdown) --game_Session.timeLeft;
+    bool playing = !server_State.start_countdown && !game_Session.gameOver;
+    if (playing && game_Session.timeLeft > 0) --game_Session.timeLeft;
 }
 
 // A line waits until a frame has shown its beginning. Not where nothing is drawn, nor where the same input has to give

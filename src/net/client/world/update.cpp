@@ -57,9 +57,11 @@ static void TakeRules(const WorldUpdateMessage& update) {
     sim_FallSpeedLimit = update.fall_speed;
     client_State.server_frame_rate = update.frame_rate;
     client_State.server_load = update.load;
-    // The server counts no seconds in the count-down, without a limit, and when the time is up.
-    bool ranOut = update.seconds_left < 0 && game_Session.timeLeft >= 0 && game_Session.timeLeft <= TICKS_PER_SECOND;
-    game_Session.timeLeft = ranOut ? 0 : update.seconds_left < 0 ? -1 : update.seconds_left * TICKS_PER_SECOND;
+    int &left = game_Session.timeLeft, seconds = update.seconds_left;
+    if (seconds < 0)   // in the count-down, without a limit, and when the time is up
+        left = left >= 0 && left <= TICKS_PER_SECOND ? 0 : -1;
+    else if (left < 0 || left / TICKS_PER_SECOND != seconds)   // so all clocks change together
+        left = seconds * TICKS_PER_SECOND + TICKS_PER_SECOND - 1;
 }
 
 static void TakeEnvironment(const SentEnvironment& sent) {
