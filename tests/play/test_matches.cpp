@@ -49,7 +49,7 @@ struct Standing {
 static Standing Look(PartyMember* member) {
     return member->Ask([] {
         bool entered = player_Local && client_State.entered;
-        bool reported = !client_Players.report.players.empty();
+        bool reported = !client_Players.report.columns.empty();
         return Standing{entered, game_Session.gameOver, reported, game_Session.winner, game_TickCount};
     });
 }
@@ -296,7 +296,7 @@ static const Match MATCHES[] = {
        Go(-56, 0)}}},
     {"fb", "max_score 1\n", 120, 1, false, {{Go(1.5, 9), Go(-54, 0)}}},
     {"fm", "max_score 1\n", 120, 0, false, {{Go(1.5, 9), Go(-54, 0)}}},
-    {"koth", "kothlimit 1\n", 120, 0, false, {{Go(-5, -5, 40), Go(-20, -8), Go(-5, -5)}}},   // all his time counts
+    {"koth", "kothlimit 1\n", 100, 0, false, {{Go(-5, -5, 40), Go(-20, -8), Go(-5, -5)}}},   // all his time counts
     {"tkoth", "kothlimit 1\n", 150, 1, false, {{Go(-5, -5)}}},
     {"sd", "", 200, 1, false, {{Shoot(810), Shoot(811)}}},
     {"ad", "", 200, 1, false, {{Shoot(20), Shoot(21), Shoot(22)}}},

@@ -79,9 +79,6 @@ void server_AnnounceFlagReturned(DCB* flag) {
 void server_AnnounceObjectEvent(DCB* player, DCB* flag) {
     if (!game_Rules.host || !player || !flag) return;
     Score(player, SCORE_FLAG_CAPTURED, flag);
-    // It has no score rules, but captures end it.
-    ServerPlayerSlot* slot = game_Start.gameType == GAMETYPE_FM ? server_FindSlotByDcb(player) : nullptr;
-    if (slot) stats_AddEvent(&slot->stats, STAT_FLAGS_CAPTURED);
     net_Send(TO_PLAYERS, At(server_MakeNotice(CANNED_FLAG_CAPTURED, player), flag));
     if (game_Start.gameType == GAMETYPE_CTF) return server_SendObjectDelete(flag);
     dcb_DropCarried(player);

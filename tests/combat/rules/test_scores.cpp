@@ -75,7 +75,6 @@ TEST_F(Scores, KillsOfEveryKind) {
     red->isSpectator = true;
     kill(red->player);
     EXPECT_EQ(Count(blue, STAT_ENEMY_KILLS), 1);
-    EXPECT_EQ(score_AddEvent(GAMETYPE_FM, blue->player, SCORE_SHOT), -1);
     EXPECT_EQ(score_AddEvent(GAMETYPE_CTF, blue->player, SCORE_RESPAWN), -1);
 }
 

@@ -393,7 +393,7 @@ int score_GetRecordIndex(int gameType) {
     } RECORDS[] = {{GAMETYPE_TDM, RECORD_TDM},   {GAMETYPE_COOP, RECORD_COOP}, {GAMETYPE_TKOTH, RECORD_TKOTH},
                    {GAMETYPE_KOTH, RECORD_KOTH}, {GAMETYPE_SD, RECORD_SD},     {GAMETYPE_AD, RECORD_AD},
                    {GAMETYPE_CTF, RECORD_CTF},   {GAMETYPE_FB, RECORD_FB},     {GAMETYPE_AAS, RECORD_AAS},
-                   {GAMETYPE_CAC, RECORD_CAC},   {GAMETYPE_DM, RECORD_DM},     {GAMETYPE_FM, SCORE_RECORDS}};
+                   {GAMETYPE_CAC, RECORD_CAC},   {GAMETYPE_DM, RECORD_DM},     {GAMETYPE_FM, RECORD_FB}};
     for (auto row : RECORDS)
         if (row.type == gameType) return row.record;
     return RECORD_OTHER;
