@@ -90,6 +90,7 @@ TEST(Operator, PlayersSeeWhatHeDoes) {
     EXPECT_TRUE(
         party.Until([&] { return guest.Ask([] { return game_Session.timeLeft / TICKS_PER_MINUTE; }) == 2; }, 5));
 
+    EXPECT_EQ(anna.Ask("SET VotePercent inf"), "ERROR - Value Not Readable.");
     EXPECT_EQ(anna.Ask("SET ServerPassword sesame"), "OK - Setting Changed.");
     PartyMember& stranger = party.Join("Max");
     stranger.ExpectEnd();
@@ -122,7 +123,7 @@ TEST(Operator, TheCycleGoesOnWithEverybodyInIt) {
     };
     auto team = [] { return int{player_Local->team}; };
     ASSERT_TRUE(plays("arena_dm.bms"));
-    EXPECT_EQ(anna.Ask("MISSION ADD arena_ctf.bms 0 2 ONESHOT"), "OK - Entry Added\n");
+    EXPECT_EQ(anna.Ask("MISSION ADD arena_ctf 0 2 ONESHOT"), "OK - Entry Added\n");
     EXPECT_EQ(anna.Ask("MISSION ADD arena_tdm.bms 1 0"), "OK - Entry Added\n");
     EXPECT_EQ(anna.Ask("MISSION REMOVE 0"), "OK - Mission Removed.");   // its mark stays with the mission
     ASSERT_TRUE(next() && plays("arena_tdm.bms"));
