@@ -5,7 +5,7 @@
 enum GameType : int {
     GAMETYPE_DM = 0,
     GAMETYPE_KOTH = 0x1,
-    GAMETYPE_FM = 0x8,   // flagball without teams; it has no score rules
+    GAMETYPE_FM = 0x8,   // flagball without teams, with its score rules
     GAMETYPE_TDM = 0x10000,
     GAMETYPE_TKOTH = 0x10001,
     GAMETYPE_AD = 0x10002,
