@@ -170,9 +170,9 @@ void _GLBTableWnd::AddRow(const ServerRecord& server, int index, std::string_vie
 void _GLBTableWnd::Fill() {
     _GameMenu* menu = GetMenu();
     const ServerList& list = menu->GetServerList();
-    player_ = glb_ReadPlayerRecord(menu->GetCookie("CHARGLSVSSENABLE").value_or(""),
-                                   menu->GetCookie("CHARGLSVSSDATA").value_or(""));
-    expansions_ = static_cast<uint32_t>(mnu_ParseNumber(menu->GetCookie("ExpBits").value_or("")));
+    auto cookie = [&](const char* name) { return menu->GetCookie(name, GetOrigin()).value_or(""); };
+    player_ = glb_ReadPlayerRecord(cookie("CHARGLSVSSENABLE"), cookie("CHARGLSVSSDATA"));
+    expansions_ = static_cast<uint32_t>(mnu_ParseNumber(cookie("ExpBits")));
     if (servers_done_ == 0) {
         servers_.DeleteRow(TABLE_ALL);
         BindAll(list);
@@ -288,7 +288,8 @@ void _GLBTableWnd::Join(std::string_view target) {
     ReplaceAll(&address, SERVER_ID, std::to_string(server->id));
     _GameMenu* menu = GetMenu();
     menu->NotifyListeners(MENU_JOIN_CHOSEN, {AsEvent(), {}, {}, false, server->id});
-    menu->OpenUrl(address, URL_IN_MENU, PAGE_DOWNLOADED);   // the address may come from another window
+    // The address may come from another window.
+    menu->OpenUrl(address, URL_IN_MENU, IsDownloaded() ? GetOrigin() : PAGE_DOWNLOADED);
 }
 
 void _GLBTableWnd::ApplyFilter(std::string_view clauses) {

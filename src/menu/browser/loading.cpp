@@ -7,10 +7,10 @@
 #include <utility>
 
 // A download that was begun before this one must not add to the list any more.
-int _GameMenu::LoadServerList(std::string_view address, bool ping) {
+int _GameMenu::LoadServerList(std::string_view address, bool ping, const PageOrigin& origin) {
     if (address.empty()) return MENU_FAILED;
     if (!server_list_address_.empty()) web_CancelFetches({}, server_list_address_);
-    server_list_address_ = web_ResolveUrl(web_.address, address);
+    server_list_address_ = Resolve(address, origin);
     ping_servers_ = ping;
     CancelPings();
     server_list_.Restart();

@@ -5,6 +5,7 @@
 #include "menu/browser/gopher.h"
 #include "menu/browser/lanlist.h"
 #include "menu/core/elements.h"
+#include "menu/web/client.h"
 #include "menu/widgets/buttons/check.h"
 #include "menu/widgets/buttons/radioedit.h"
 #include "menu/widgets/lists/combo.h"
@@ -13,9 +14,20 @@
 #include "menu/widgets/text/marquee.h"
 #include "menu/widgets/text/multiedit.h"
 
+// ---- Whose page it is ----
+
+bool PageOrigin::IsStranger() const { return is_download && !web_IsOfService(site); }
+
+bool PageOrigin::Shares(const PageOrigin& other) const {
+    if (!IsStranger() && !other.IsStranger()) return true;
+    return is_download == other.is_download && name_Same(site, other.site);
+}
+
+// ---- The page that is being built ----
+
 static PageBuild* currentBuild;
 
-PageBuild::PageBuild(std::string_view fileName, PageOrigin pageOrigin, int firstLine)
+PageBuild::PageBuild(std::string_view fileName, const PageOrigin& pageOrigin, int firstLine)
     : file(fileName), origin(pageOrigin), first_line(firstLine), outer_(currentBuild) {
     currentBuild = this;
 }

@@ -7,8 +7,16 @@
 class _Window;
 struct MarkupNode;
 
-// Whoever runs a web server writes a downloaded page: its windows get fewer rights (docs/menus.md).
-enum PageOrigin { PAGE_LOCAL, PAGE_DOWNLOADED };
+// Whose page it is. Whoever runs a web server writes a downloaded page: its windows get fewer rights than our own, and
+// those of a stranger, whose server is none of the online service's, get the fewest (docs/menus.md).
+struct PageOrigin {
+    bool is_download = false;
+    std::string site = {};   // "http://host:port" that has sent it, after all redirects; empty: nobody's
+
+    bool IsStranger() const;                      // as things are now: the service's hosts can change
+    bool Shares(const PageOrigin& other) const;   // each may read and change what the other has put up
+};
+inline const PageOrigin PAGE_LOCAL, PAGE_DOWNLOADED{.is_download = true};
 
 inline constexpr int MENU_MOST_DEPTH = 64;        // windows within windows
 inline constexpr int MENU_MOST_WINDOWS = 10000;   // of one page
@@ -16,7 +24,7 @@ inline constexpr int MENU_MOST_WINDOWS = 10000;   // of one page
 // Lives on the stack while the windows of a page, or of a fragment of one, are made.
 class PageBuild {
 public:
-    PageBuild(std::string_view fileName, PageOrigin pageOrigin, int firstLine = 1);
+    PageBuild(std::string_view fileName, const PageOrigin& pageOrigin, int firstLine = 1);
     ~PageBuild();
     PageBuild(const PageBuild&) = delete;
     PageBuild& operator=(const PageBuild&) = delete;

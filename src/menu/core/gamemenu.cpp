@@ -78,8 +78,11 @@ int _GameMenu::ActivateScreen(std::string_view screen, HistoryUse history) {
         NotifyScreen(MENU_SCREEN_DEACTIVATED, *previous);
         if (next && history == PUSH_HISTORY) PushHistory(previous->name);
     }
+    const bool endsVisit =
+        IsActiveScreen(ONLINE_SCREEN) && next != active_ && !(next && name_Same(next->name, HOST_SCREEN));
     active_ = next;
     ResetInput();
+    if (endsVisit) CancelPages();   // no page goes on while the player does something else
     if (next) NotifyScreen(MENU_SCREEN_ACTIVATED, *next);
     return MENU_OK;
 }
@@ -144,15 +147,19 @@ void _GameMenu::ClearHistory(bool reactivate) {
 
 // ---- Page variables ----
 
-const char* _GameMenu::GetVariable(std::string_view name, PageOrigin reader) const {
-    auto found = std::ranges::find_if(variables_, [&](const auto& variable) { return name_Same(variable.name, name); });
-    if (found == variables_.end() || (found->is_private && reader == PAGE_DOWNLOADED)) return nullptr;
+const char* _GameMenu::GetVariable(std::string_view name, const PageOrigin& reader) const {
+    auto found = std::ranges::find_if(variables_, [&](const PageVariable& variable) {
+        return name_Same(variable.name, name) && reader.Shares(variable.owner);
+    });
+    if (found == variables_.end() || (found->is_private && reader.is_download)) return nullptr;
     return found->value.c_str();
 }
 
-void _GameMenu::SetVariable(std::string_view name, std::string_view value, bool isPrivate) {
-    PageVariable changed{std::string(name), std::string(value), isPrivate};
-    auto found = std::ranges::find_if(variables_, [&](const auto& variable) { return name_Same(variable.name, name); });
+void _GameMenu::SetVariable(std::string_view name, std::string_view value, const PageOrigin& owner, bool isPrivate) {
+    PageVariable changed{std::string(name), std::string(value), owner, isPrivate};
+    auto found = std::ranges::find_if(variables_, [&](const PageVariable& variable) {
+        return name_Same(variable.name, name) && owner.Shares(variable.owner);
+    });
     if (found != variables_.end())
         *found = std::move(changed);
     else
@@ -160,7 +167,7 @@ void _GameMenu::SetVariable(std::string_view name, std::string_view value, bool 
 }
 
 void mnu_SetGlobalValue(_GameMenu* menu, const _Window& window, std::string_view name, std::string_view value) {
-    if (menu) menu->SetVariable(name, value, /*isPrivate=*/!window.IsOpenToDownloads());
+    if (menu) menu->SetVariable(name, value, window.GetOrigin(), /*isPrivate=*/!window.IsOpenToDownloads());
 }
 
 std::string _GameMenu::DebugLine() const {

@@ -6,6 +6,7 @@
 #include "menu/core/factory.h"
 #include "menu/core/pages/blocks.h"
 #include "menu/core/pages/style.h"
+#include "menu/web/client.h"
 #include "menu/widgets/base/window.h"
 #include <memory>
 
@@ -85,9 +86,11 @@ public:
 
     // ---- Page variables ----
 
-    // Null: none, or a download asks for a private one, which holds the text of a window that it may not read.
-    const char* GetVariable(std::string_view name, PageOrigin reader = PAGE_LOCAL) const;
-    void SetVariable(std::string_view name, std::string_view value, bool isPrivate = false);
+    // Each stranger has variables of his own. Null: none, or a download asks for a private one, which holds the text of
+    // a window that it may not read.
+    const char* GetVariable(std::string_view name, const PageOrigin& reader = PAGE_LOCAL) const;
+    void SetVariable(std::string_view name, std::string_view value, const PageOrigin& owner = PAGE_LOCAL,
+                     bool isPrivate = false);
 
     // ---- Handlers and listeners: they stay registered, and are bound again after every load ----
 
@@ -123,12 +126,14 @@ public:
     // ---- Templates, and pages by address. `origin` is that of whoever asks ----
 
     int OpenPage(std::string_view file, const std::vector<MenuSubstitution>& substitutions = {},
-                 PageOrigin origin = PAGE_LOCAL);
-    int OpenUrl(std::string_view address, UrlTarget target = URL_IN_MENU, PageOrigin origin = PAGE_LOCAL);
-    int PostForm(std::string_view address, int form, PageOrigin origin = PAGE_LOCAL);
-    void OnPageReceived(std::string_view address, const std::string* data);   // null: the download failed
+                 const PageOrigin& origin = PAGE_LOCAL);
+    int OpenUrl(std::string_view address, UrlTarget target = URL_IN_MENU, const PageOrigin& origin = PAGE_LOCAL);
+    int PostForm(std::string_view address, int form, const PageOrigin& origin = PAGE_LOCAL);
+    void OnPageReceived(std::string_view address, const std::string* data,   // null: the download failed
+                        bool mayCommand = true);                             // its title may
     void OnPageRead(std::string_view address, const PageBlocks& page);
-    int ApplyPageBlocks(std::string_view address, std::string_view text, const PageBlocks& page, PageOrigin origin);
+    int ApplyPageBlocks(std::string_view address, std::string_view text, const PageBlocks& page,
+                        const PageOrigin& origin);
     // Builds the first WINDOW of a fragment under a window.
     void LoadPageText(std::string_view text, std::string_view screen, std::string_view parent);
     // Counts a page that a template's doing opens. False: there were too many, and the template is given up.
@@ -137,9 +142,8 @@ public:
     void CancelPages();                            // what is still on its way, and the refresh of what is shown
     bool IsDownloading() const { return web_.downloading; }
 
-    // All cookies of the online service; GetPageCookie only what the host of the page that is shown may know.
-    std::optional<std::string> GetCookie(std::string_view name) const;
-    std::optional<std::string> GetPageCookie(std::string_view name) const;
+    // The program itself knows all cookies of the online service, a download what its host is sent.
+    std::optional<std::string> GetCookie(std::string_view name, const PageOrigin& reader = PAGE_LOCAL) const;
     std::vector<MenuVariable> GetCookies(std::string_view pattern) const;
     void SetCookie(std::string_view name, std::string_view value);
     int LoadCookieFile(std::string_view path);
@@ -153,7 +157,8 @@ public:
 
     // ---- The global server list: every change reaches the GLB_TABLEs of the active screen ----
 
-    int LoadServerList(std::string_view address, bool ping);   // pings each server once the list is whole
+    // Pings each server once the list is whole.
+    int LoadServerList(std::string_view address, bool ping, const PageOrigin& origin = PAGE_LOCAL);
     void StartPings();
     void RefreshServerList();   // has it shown anew
     const ServerList& GetServerList() const { return server_list_; }
@@ -180,16 +185,18 @@ private:
         bool operator==(const MenuListener&) const = default;
     };
     struct WebState {
-        std::string address;           // of the last page received: the base of relative addresses
+        std::string address;           // of the last page received
         std::string pending_address;   // takes its place when no download is under way
         std::string awaited_address;   // of the last page, form or template that was asked for
         std::string template_address;
         std::string refresh_address;
+        PageOrigin refresh_origin;
         uint32_t refresh_due_ms = 0;
         bool downloading = false;
     };
     struct PageVariable {
         std::string name, value;
+        PageOrigin owner;
         bool is_private = false;
     };
     struct Openings {
@@ -209,17 +216,23 @@ private:
     void UpdateWindows(const MenuWindows::Pointer& pointer);
     void ChooseCursor();
     void UpdateWeb();
+    std::string Resolve(std::string_view address, const PageOrigin& origin) const;
+    WebWaiter PageWaiter(const PageOrigin& origin);
+    void CheckArrival();
+    bool ShowsStranger() const;
+    bool PressWayBack();
     void ReadServerList(std::string_view document);
     void CancelPings();
     void PollPings();
-    bool ApplyBlock(std::string_view address, const MenuPageBlock& block, PageOrigin origin);
-    void ReplaceWindow(std::string_view address, const MenuPageBlock& block, PageOrigin origin);
-    void ActivateWindow(std::string_view name, PageOrigin origin);
-    bool MayDownloadReplace(std::string_view screen, std::string_view window, std::string_view parent) const;
+    bool ApplyBlock(std::string_view address, const MenuPageBlock& block, const PageOrigin& origin);
+    void ReplaceWindow(std::string_view address, const MenuPageBlock& block, const PageOrigin& origin);
+    void ActivateWindow(std::string_view name, const PageOrigin& origin);
+    bool MayDownloadReplace(const PageOrigin& origin, std::string_view screen, std::string_view window,
+                            std::string_view parent) const;
     bool MayDownloadKeep(const _Window* built) const;
     _Window* BuildFragment(const MarkupTree& tree, _Window* parent);
     void PlaceFragment(const MarkupTree& tree, std::string_view screen, std::string_view parent,
-                       std::string_view address, PageOrigin origin, int line);
+                       std::string_view address, const PageOrigin& origin, int line);
 
     MenuScale scale_;
     std::vector<std::unique_ptr<GameMenuScreen>> screens_;   // oldest first; of two with one name the newer counts
@@ -248,7 +261,8 @@ private:
 };
 
 inline constexpr std::string_view COOKIE_FILE = "qz_cdata.coo";
-inline constexpr std::string_view ONLINE_SCREEN = "QZ_MULTI_PLAYER";   // the one that downloads may rebuild
+inline constexpr std::string_view ONLINE_SCREEN = "QZ_MULTI_PLAYER", ONLINE_PLACE = "SKYHARBOR";   // for its pages
+inline constexpr std::string_view HOST_SCREEN = "MULTI_PLAYER_HOST", HOST_PLACE = "HOSTMNX";       // for a part of one
 
 extern _GameMenu* mnu_Menu;   // null while there is none
 

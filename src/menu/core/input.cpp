@@ -40,7 +40,7 @@ bool _GameMenu::PressHotKey(int key, HotKeyKind kind) {
         hotKey.window->Press();
         return true;
     }
-    return false;
+    return kind == HOTKEY_VIRTUAL && key == KEY_ESCAPE && PressWayBack();
 }
 
 // ---- Input ----
@@ -114,11 +114,25 @@ static bool ClosePopup() {
     return true;
 }
 
+bool _GameMenu::ShowsStranger() const {
+    const _Window* place = IsActiveScreen(ONLINE_SCREEN) ? FindWindow({}, ONLINE_PLACE) : nullptr;
+    return place && place->GetOrigin().IsStranger();
+}
+
+// Whatever a download has made of the online screen, Escape leads back from there: a page may have hidden the button,
+// or put a modal window before it.
+bool _GameMenu::PressWayBack() {
+    _Window* back = IsActiveScreen(ONLINE_SCREEN) ? FindWindow({}, "BACK") : nullptr;
+    if (!back || back->IsDownloaded()) return false;
+    back->FirePressed();
+    return true;
+}
+
 void _GameMenu::OnKey(KeyMessage message, uint32_t code, uint32_t data) {
     if (!active_ || message == KeyMessage::Up) return;
     const bool down = message == KeyMessage::Down;
     const KeyEventData key{{}, static_cast<int>(code), static_cast<int>(data & 0xFFFF), data >> 16};
-    if (down && key.key == KEY_ESCAPE && ClosePopup()) return;
+    if (down && key.key == KEY_ESCAPE && ((ShowsStranger() && PressWayBack()) || ClosePopup())) return;
     ++mnu_Windows.input_number;
     if (_Window* focus = mnu_Windows.focus)
         focus->DispatchKey(down ? EVENT_KEY_DOWN : EVENT_CHARACTER, key);

@@ -54,7 +54,7 @@ static void LogPress(MenuEvent, const WindowEvent& data, int) {
 
 // The online service's part of the host screen comes and goes.
 static void OnWindowChanged(const MenuEventData& data) {
-    if (!name_Same(data.screen, "MULTI_PLAYER_HOST") || !name_Same(data.name, "HOSTMNX")) return;
+    if (!name_Same(data.screen, HOST_SCREEN) || !name_Same(data.name, HOST_PLACE)) return;
     data.added ? hostscr_Setup() : hostscr_Forget();
 }
 

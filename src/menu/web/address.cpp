@@ -63,6 +63,11 @@ static std::string Site(const WebUrl& url) {
     return url.port.empty() || url.host.empty() ? url.host : url.host + ":" + url.port;
 }
 
+std::string web_SiteOf(std::string_view address) {
+    const WebUrl url = web_SplitUrl(address);
+    return url.host.empty() || !name_Same(url.scheme, "http") ? "" : "http://" + Site(url);
+}
+
 std::string web_ResolveUrl(std::string_view base, std::string_view address) {
     if (base.empty()) return std::string(address);
     if (address.empty()) return std::string(base);

@@ -29,7 +29,8 @@ struct CacheWaiter {
 
 struct WebCacheEntry {
     std::string address;
-    std::string file;   // none for posts
+    std::string answered_by;   // the last address of its redirects: whose it is
+    std::string file;          // none for posts
     int age = 1;
     bool is_stored = false;
     bool is_loaded = false;     // a request for it has ended in this run
@@ -67,8 +68,11 @@ static bool ReadStored(const WebCacheEntry& entry, std::string* data) {
     return true;
 }
 
+// What another site has answered gets no time: the next run asks for it anew, as the first one could say that its own
+// page has not changed.
 static void Store(const WebCacheEntry& entry, const WebResponseInfo& info) {
-    const int64_t milliseconds = (info.modified ? info.modified : std::time(nullptr)) * 1000;
+    const bool isOwn = web_SiteOf(entry.address) == web_SiteOf(entry.answered_by);
+    const int64_t milliseconds = isOwn ? (info.modified ? info.modified : std::time(nullptr)) * 1000 : 0;
     if (file_Replace(entry.file, *info.body))
         disk_SetTimes(entry.file, milliseconds, milliseconds);
     else
@@ -83,6 +87,7 @@ static void web_OnFetchDone(const EntryPointer& entry, std::string_view address,
             if (waiter.wants_progress && !entry->is_dropped) waiter.call(address, info.body);
         return;
     }
+    entry->answered_by = address;
     std::string stored;
     const std::string* data = info.body;
     const bool isWhole = info.status <= 101 || (info.status >= 200 && info.status <= 206);
@@ -124,25 +129,24 @@ static int FetchFile(const std::string& address, const WebWaiter& waiter) {
     return MENU_OK;
 }
 
-// Only what is stored is shared by its file's name, which is the same for all queries.
+// What is stored is shared by its file's name, which is the same for all queries. A page is never taken from there.
 static EntryPointer Find(const std::string& address, std::string_view file, bool isStored) {
-    if (address.empty()) return nullptr;   // the files of earlier runs have none yet
     for (const EntryPointer& entry : entries) {
-        const bool isSameFile = isStored && entry->is_stored && name_Same(entry->file, file);
-        if (!entry->file.empty() && (isSameFile || entry->address == address)) return entry;
+        const bool isSame = isStored ? name_Same(entry->file, file) : entry->address == address;
+        if (!entry->file.empty() && entry->is_stored == isStored && isSame) return entry;
     }
     return nullptr;
 }
 
 // False: its file has gone, and so has the entry.
-static bool ServeLoaded(const EntryPointer& entry, const std::string& address, const WebWaiter& waiter) {
+static bool ServeLoaded(const EntryPointer& entry, const WebWaiter& waiter) {
     std::string data;
     if (!ReadStored(*entry, &data)) {
         Remove(entry);
         return false;
     }
     LowerAge(entry.get());
-    waiter(address, &data);
+    waiter(std::string(entry->answered_by), &data);
     return true;
 }
 
@@ -152,14 +156,14 @@ int web_Fetch(std::string_view base, std::string_view address, const WebWaiter& 
     const std::string file = web_CacheFileName({}, resolved);
     EntryPointer entry = Find(resolved, file, flags & FETCH_STORE);
     if (entry && entry->is_loaded) {
-        if (ServeLoaded(entry, resolved, waiter)) return MENU_OK;
+        if (ServeLoaded(entry, waiter)) return MENU_OK;
         entry = nullptr;
     }
     if (!entry) entry = entries.emplace_back(std::make_shared<WebCacheEntry>());
     const bool isUnderWay = !entry->waiters.empty();
     if (!isUnderWay) entry->address = resolved;
     entry->file = file;
-    entry->is_stored |= (flags & FETCH_STORE) != 0;
+    entry->is_stored = (flags & FETCH_STORE) != 0;
     entry->waiters.push_back({waiter, (flags & FETCH_PROGRESS) != 0});
     if (isUnderWay || web_QueueGet(resolved, entry->file_seconds, Completion(entry), flags) == MENU_OK) return MENU_OK;
     Remove(entry);

@@ -24,6 +24,7 @@ void web_Shutdown();   // drops every waiter, saves the cache's index and frees 
 
 // Relative addresses count from the site's root. MENU_OK, or MENU_FAILED: then the waiter is never called.
 std::string web_ResolveUrl(std::string_view base, std::string_view address);
+std::string web_SiteOf(std::string_view address);   // "http://host:port"; empty: no web server
 std::string web_CacheFileName(std::string_view base, std::string_view address);
 int web_Fetch(std::string_view base, std::string_view address, const WebWaiter& waiter, uint32_t flags);
 int web_Post(std::string_view base, std::string_view address, std::string_view form, const WebWaiter& waiter);
@@ -38,8 +39,9 @@ void web_OpenExternalBrowser(std::string_view address);   // once the program ha
 // Only the service's hosts set and get cookies: these two, and whatever lies in a DOMAIN that they name.
 enum ServiceHost { SERVICE_START_PAGE, SERVICE_WEB_DOMAIN };
 void web_SetServiceHost(ServiceHost which, std::string_view address);   // any address on that host; empty: none
+bool web_IsOfService(std::string_view address);
 
-// What a page's host would be sent. Without a page the program itself asks, for all that the service's hosts get.
+// What a page's host would be sent. Without an address the program itself asks, for all that the service's hosts get.
 std::optional<std::string> web_GetCookie(std::string_view page, std::string_view name);
 std::vector<MenuVariable> web_GetCookies(std::string_view page, std::string_view pattern);
 void web_SetCookie(std::string_view name, std::string_view value);   // by the program, for all of the service's hosts

@@ -47,6 +47,8 @@ static bool IsServiceHost(std::string_view host) {
            });
 }
 
+bool web_IsOfService(std::string_view address) { return IsServiceHost(web_SplitUrl(address).host); }
+
 // No host: the program itself asks.
 static bool IsFor(const WebCookie& cookie, std::string_view host) {
     if (cookie.domain.empty()) return host.empty() || IsServiceHost(host);
@@ -161,18 +163,22 @@ std::string web_CookieHeaderForUrl(std::string_view host) {
     return lines;
 }
 
-std::optional<std::string> web_GetCookie(std::string_view page, std::string_view name) {
+// An address without a host, such as a file's, is no service's.
+static bool MayKnow(std::string_view page, const WebCookie& cookie) {
     const std::string host = web_SplitUrl(page).host;
+    return (page.empty() || !host.empty()) && IsFor(cookie, host);
+}
+
+std::optional<std::string> web_GetCookie(std::string_view page, std::string_view name) {
     for (const WebCookie& cookie : store.cookies)
-        if (name_Same(cookie.name, name) && IsFor(cookie, host)) return cookie.value;
+        if (name_Same(cookie.name, name) && MayKnow(page, cookie)) return cookie.value;
     return std::nullopt;
 }
 
 std::vector<MenuVariable> web_GetCookies(std::string_view page, std::string_view pattern) {
-    const std::string host = web_SplitUrl(page).host;
     std::vector<MenuVariable> found;
     for (const WebCookie& cookie : store.cookies)
-        if (web_WildcardMatch(cookie.name, pattern) && IsFor(cookie, host))
+        if (web_WildcardMatch(cookie.name, pattern) && MayKnow(page, cookie))
             found.push_back({cookie.name, cookie.value});
     return found;
 }

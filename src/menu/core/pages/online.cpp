@@ -1,4 +1,6 @@
 // Pages by address: fetching them, posting forms, and what a received page sets going. And the way to the cookies.
+// Every window of a download knows whose page it belongs to (PageOrigin): the last page received may be somebody
+// else's.
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
@@ -14,90 +16,134 @@ static bool AsksForBrowser(std::string_view address) {
            VexaStr::MatchNoCase(address, "*commercial_browser=1*");
 }
 
-int _GameMenu::OpenUrl(std::string_view address, UrlTarget target, PageOrigin origin) {
+// Relative addresses count from the last page received. A form that is still there when somebody else's page has come
+// must not be sent to him.
+std::string _GameMenu::Resolve(std::string_view address, const PageOrigin& origin) const {
+    const PageOrigin last{.is_download = true, .site = web_SiteOf(web_.address)};
+    const bool isOwn = origin.site.empty() || origin.Shares(last);
+    return web_ResolveUrl(isOwn ? web_.address : origin.site, address);
+}
+
+// A stranger's page must not have the service's pages command the program, unless the player has clicked.
+WebWaiter _GameMenu::PageWaiter(const PageOrigin& origin) {
+    return [this, mayCommand = !origin.IsStranger() || mnu_Windows.acted_on](
+               std::string_view from, const std::string* data) { OnPageReceived(from, data, mayCommand); };
+}
+
+static bool MayOpen(std::string_view url, const PageOrigin& origin) {
+    if (!origin.is_download || !name_Begins(url, "file://")) return true;
+    mnu_ReportFault("a download may not open the page " + std::string(url));
+    return false;
+}
+
+// The system opens whatever it is given, a program too, and the game may end for it.
+static bool MayOpenInBrowser(std::string_view url, const PageOrigin& origin) {
+    if (origin.is_download && !name_Begins(url, "http://") && !name_Begins(url, "https://"))
+        mnu_ReportFault("a download may only hand web addresses to the browser");
+    else if (origin.IsStranger() && !mnu_Windows.acted_on)
+        mnu_ReportFault("a stranger's page may not open the browser by itself");
+    else
+        return true;
+    return false;
+}
+
+int _GameMenu::OpenUrl(std::string_view address, UrlTarget target, const PageOrigin& origin) {
     const std::string url(address.substr(0, address.find_last_not_of(" \t\r\n") + 1));
     mnu_Log("OPEN URL:" + text_Printable(url) + "\n");
     if (!CountOpening()) return MENU_FAILED;
     if (target == URL_IN_BROWSER || AsksForBrowser(url)) {
-        // The system opens whatever it is given, a program too.
-        if (origin == PAGE_DOWNLOADED && !name_Begins(url, "http://") && !name_Begins(url, "https://")) {
-            mnu_ReportFault("a download may only hand web addresses to the browser");
-            return MENU_FAILED;
-        }
+        if (!MayOpenInBrowser(url, origin)) return MENU_FAILED;
         SaveCookieFile(COOKIE_FILE);
         web_OpenExternalBrowser(url);
         return MENU_OK;
     }
+    const std::string resolved = Resolve(url, origin);
+    if (!MayOpen(resolved, origin)) return MENU_FAILED;
     web_.downloading = true;
-    web_.awaited_address = web_ResolveUrl(web_.address, url);
-    auto received = [this](std::string_view from, const std::string* data) { OnPageReceived(from, data); };
-    int result = web_Fetch(web_.address, url, received, FETCH_EXCLUSIVE);
+    web_.awaited_address = resolved;
+    int result = web_Fetch({}, resolved, PageWaiter(origin), FETCH_EXCLUSIVE);
     if (result != MENU_OK) web_.downloading = false;
     return result;
 }
 
-int _GameMenu::PostForm(std::string_view address, int form, PageOrigin origin) {
+int _GameMenu::PostForm(std::string_view address, int form, const PageOrigin& origin) {
     if (!CountOpening()) return MENU_FAILED;
-    const std::optional<std::string> key = GetPageCookie("EPASK");
-    const std::string target = web_ResolveUrl(web_.address, address);
+    const std::optional<std::string> key = GetCookie("EPASK", origin);
+    const std::string target = Resolve(address, origin);
     const bool mayTell = web_GetCookie(target, "EPASK").has_value();
-    FormData fields{form, key.value_or(""), origin == PAGE_DOWNLOADED, key && mayTell ? "?EPASK=" + *key : ""};
+    FormData fields{form, key.value_or(""), origin, key && mayTell ? "?EPASK=" + *key : ""};
     if (active_)
         for (const auto& top : active_->windows) top->CollectFormData(&fields);
     fields.body.erase(0, 1);   // the first separator
 
     web_.downloading = true;
     web_.awaited_address = target;
-    auto received = [this](std::string_view from, const std::string* data) { OnPageReceived(from, data); };
-    int result = web_Post(web_.address, address, fields.body, received);
+    int result = web_Post({}, target, fields.body, PageWaiter(origin));
     if (result != MENU_OK) web_.downloading = false;
     return result;
 }
 
-void _GameMenu::OnPageReceived(std::string_view address, const std::string* data) {
-    if (!data) {
+// A title can be a command to the game: "[NK=...", "[HOSTKEY=...", "[RESTARTQZ...".
+// False: it is none.
+static bool FollowTitle(_GameMenu* menu, std::string_view title) {
+    auto begins = [](char c) { return c == '[' || (name_Lower(c) >= 'a' && name_Lower(c) <= 'z'); };
+    const std::string_view command(std::find_if(title.begin(), title.end(), begins), title.end());
+    const bool isLink = name_Begins(command, "[NK=") || name_Begins(command, "[HOSTKEY=");
+    if (!isLink && !name_Begins(command, "[RESTARTQZ")) return false;
+    menu->NotifyListeners(isLink ? MENU_JOIN_LINK : MENU_RESTART_ONLINE, {{}, {}, command});
+    return true;
+}
+
+void _GameMenu::OnPageReceived(std::string_view address, const std::string* data, bool mayCommand) {
+    PageBlocks page;
+    if (!data || !web_ParsePage(*data, &page)) {
         web_.downloading = false;
         return NotifyListeners(MENU_PAGE_FAILED, {});
     }
-    PageBlocks page;
-    if (web_ParsePage(*data, &page)) OnPageRead(address, page);
+    if (!mayCommand) page.title.clear();
+    OnPageRead(address, page);
 }
 
-// A title can be a command to the game: "[NK=...", "[HOSTKEY=...", "[RESTARTQZ...".
-static void AnnounceTitle(_GameMenu* menu, std::string_view title) {
-    auto begins = [](char c) { return c == '[' || (name_Lower(c) >= 'a' && name_Lower(c) <= 'z'); };
-    const std::string_view command(std::find_if(title.begin(), title.end(), begins), title.end());
-    if (name_Begins(command, "[NK=") || name_Begins(command, "[HOSTKEY="))
-        menu->NotifyListeners(MENU_JOIN_LINK, {{}, {}, command});
-    else if (name_Begins(command, "[RESTARTQZ"))
-        menu->NotifyListeners(MENU_RESTART_ONLINE, {{}, {}, command});
+// A provider's own page, or any other that is none of a service, shows nothing here: the player would wait for ever.
+void _GameMenu::CheckArrival() {
+    const _Window* place = FindWindow(ONLINE_SCREEN, ONLINE_PLACE);
+    const bool waits = place && !place->IsDownloaded() && web_.refresh_address.empty() && !web_.downloading;
+    if (waits && IsActiveScreen(ONLINE_SCREEN)) NotifyListeners(MENU_PAGE_FAILED, {});
+}
+
+// Who fills a template can bend it as well as who has written it: the stranger of the two owns its windows.
+static PageOrigin OwnerOf(std::string_view templateAddress, const PageOrigin& page) {
+    const PageOrigin writer{.is_download = true, .site = web_SiteOf(templateAddress)};
+    return page.IsStranger() || writer.site.empty() ? page : writer;
 }
 
 void _GameMenu::OnPageRead(std::string_view address, const PageBlocks& page) {
+    const PageOrigin origin{.is_download = true, .site = web_SiteOf(address)};
     constexpr int LONGEST_REFRESH_SECONDS = 24 * 60 * 60;
     const auto seconds = static_cast<uint32_t>(std::clamp(page.refresh_seconds, 0, LONGEST_REFRESH_SECONDS));
     web_.refresh_address = page.refresh_address;
+    web_.refresh_origin = origin;
     web_.refresh_due_ms = time_TickMs() + seconds * 1000;
-    for (const MenuVariable& global : page.globals) SetVariable(global.name, global.value);
+    for (const MenuVariable& global : page.globals) SetVariable(global.name, global.value, origin);
     web_.address = address;
 
     if (!page.template_file.empty()) {
         mnu_Log("WL3 DATA:" + text_Printable(page.template_file) + "\n");
         web_.template_address = page.template_file;
         web_.awaited_address = web_ResolveUrl(web_.address, page.template_file);
-        auto received = [this, page](std::string_view from, const std::string* text) {
+        auto received = [this, page, origin](std::string_view from, const std::string* text) {
             web_.awaited_address.clear();
-            if (text)
-                ApplyPageBlocks(from, *text, page, PAGE_DOWNLOADED);
-            else
-                NotifyListeners(MENU_PAGE_FAILED, {});
+            if (!text) return NotifyListeners(MENU_PAGE_FAILED, {});
+            ApplyPageBlocks(from, *text, page, OwnerOf(from, origin));
+            CheckArrival();
         };
         if (web_Fetch(web_.address, page.template_file, received, FETCH_EXCLUSIVE | FETCH_STORE) != MENU_OK)
             received(page.template_file, nullptr);
     }
     if (web_.refresh_address.empty()) web_.downloading = false;
     // Last: who follows it cancels what is still to come of the page.
-    AnnounceTitle(this, page.title);
+    const bool isFollowed = !origin.IsStranger() && FollowTitle(this, page.title);
+    if (!isFollowed && page.template_file.empty()) CheckArrival();
 }
 
 // Pages come one after the other: one that nobody waits for any more would hold up the next visit.
@@ -107,8 +153,9 @@ void _GameMenu::CancelPages() {
     if (!web_.awaited_address.empty()) web_CancelFetches({}, std::exchange(web_.awaited_address, {}));
 }
 
+// While the lobby is gone, the pages of its domain are still the service's.
 void _GameMenu::SetWebDomain(std::string_view address) {
-    web_SetServiceHost(SERVICE_WEB_DOMAIN, address);
+    if (!address.empty()) web_SetServiceHost(SERVICE_WEB_DOMAIN, address);
     web_.pending_address = address;
 }
 
@@ -116,7 +163,7 @@ void _GameMenu::UpdateWeb() {
     web_Update();
     const bool refreshDue = static_cast<int32_t>(time_TickMs() - web_.refresh_due_ms) >= 0;
     if (!web_.refresh_address.empty() && refreshDue)
-        OpenUrl(std::exchange(web_.refresh_address, {}), URL_IN_MENU, PAGE_DOWNLOADED);
+        OpenUrl(std::exchange(web_.refresh_address, {}), URL_IN_MENU, PageOrigin(web_.refresh_origin));
     else if (!web_.downloading && !web_.pending_address.empty())
         web_.address = std::exchange(web_.pending_address, {});
     PollPings();
@@ -124,10 +171,9 @@ void _GameMenu::UpdateWeb() {
 
 // ---- Cookies ----
 
-std::optional<std::string> _GameMenu::GetCookie(std::string_view name) const { return web_GetCookie({}, name); }
-
-std::optional<std::string> _GameMenu::GetPageCookie(std::string_view name) const {
-    return web_GetCookie(web_.address, name);
+std::optional<std::string> _GameMenu::GetCookie(std::string_view name, const PageOrigin& reader) const {
+    if (reader.is_download && reader.site.empty()) return std::nullopt;
+    return web_GetCookie(reader.site, name);
 }
 
 std::vector<MenuVariable> _GameMenu::GetCookies(std::string_view pattern) const { return web_GetCookies({}, pattern); }

@@ -1,5 +1,5 @@
 // Applying a template: its blocks replace windows of loaded screens and press windows of the active one.
-// A download reaches only the online screen, and one window of the host screen.
+// A download reaches only the online screen, and one window of the host screen; a stranger's only what he has put up.
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
@@ -9,34 +9,46 @@
 #include <algorithm>
 #include <utility>
 
-static constexpr std::string_view HOST_SCREEN = "MULTI_PLAYER_HOST", HOST_PANEL = "HOSTMNX";
-
 // A template can press a window that opens a template.
 static constexpr int MOST_OPENINGS_DEEP = 8;
 static constexpr int MOST_OPENINGS = 32;   // in all, from one template on
 static constexpr int MOST_PRESSES = 64;    // likewise; each can run hundreds of ACTIONs
 
-static bool IsInHostPanel(const _Window* window) {
-    while (window && !name_Same(window->GetName(), HOST_PANEL)) window = window->GetParent();
-    return window && name_Same(window->GetScreenName(), HOST_SCREEN);
+// Whether it is the window that its screen keeps for downloads, or inside that.
+static bool IsInPlace(const _Window* window) {
+    const std::string& screen = window->GetScreenName();
+    const std::string_view place = name_Same(screen, ONLINE_SCREEN) ? ONLINE_PLACE
+                                   : name_Same(screen, HOST_SCREEN) ? HOST_PLACE
+                                                                    : std::string_view();
+    while (window && !name_Same(window->GetName(), place)) window = window->GetParent();
+    return window && !place.empty();
 }
 
-static bool IsInReachOfDownloads(const _Window* window) {
-    return name_Same(window->GetScreenName(), ONLINE_SCREEN) || IsInHostPanel(window);
+static bool MayPress(const PageOrigin& origin, const _Window* window) {
+    const bool isInReach = name_Same(window->GetScreenName(), ONLINE_SCREEN) || IsInPlace(window);
+    return isInReach && origin.Shares(window->GetOrigin());
 }
 
-bool _GameMenu::MayDownloadReplace(std::string_view screen, std::string_view window, std::string_view parent) const {
-    if (name_Same(screen, ONLINE_SCREEN)) return true;
-    const GameMenuScreen* host = name_Same(screen, HOST_SCREEN) ? FindScreen(screen) : nullptr;
-    if (!host) return false;
-    for (const auto& top : host->windows)
-        if (const _Window* removed = top->FindChild(window); removed && !IsInHostPanel(removed)) return false;
-    return name_Same(window, HOST_PANEL) || IsInHostPanel(FindWindow(screen, parent));
+// The place itself goes to whoever comes next, with all that is in it.
+bool _GameMenu::MayDownloadReplace(const PageOrigin& origin, std::string_view screen, std::string_view window,
+                                   std::string_view parent) const {
+    const bool isOnline = name_Same(screen, ONLINE_SCREEN);
+    const bool isForHosts = name_Same(screen, HOST_SCREEN) && !origin.IsStranger();
+    const GameMenuScreen* searched = isOnline || isForHosts ? FindScreen(screen) : nullptr;
+    if (!searched) return false;
+    const bool isPlace = name_Same(window, isOnline ? ONLINE_PLACE : HOST_PLACE);
+    auto mayChange = [&](const _Window* found) {
+        return IsInPlace(found) && (isPlace || origin.Shares(found->GetOrigin()));
+    };
+    for (const auto& top : searched->windows)
+        if (const _Window* removed = top->FindChild(window); removed && !mayChange(removed)) return false;
+    const _Window* holder = FindWindow(screen, parent);
+    return isPlace || (holder && mayChange(holder));
 }
 
 // A window of that name in the tree, outside the host panel.
 static bool HasOwnWindow(const _Window* tree, std::string_view name) {
-    if (name_Same(tree->GetName(), HOST_PANEL)) return false;
+    if (name_Same(tree->GetName(), HOST_PLACE)) return false;
     return name_Same(tree->GetName(), name) ||
            std::ranges::any_of(tree->GetChildren(), [&](const _Window* child) { return HasOwnWindow(child, name); });
 }
@@ -53,11 +65,13 @@ static const _Window* FindImpostor(const _Window* built, const GameMenuScreen& h
 
 // False: with a line in the log.
 bool _GameMenu::MayDownloadKeep(const _Window* built) const {
-    if (name_Same(built->GetScreenName(), ONLINE_SCREEN)) return true;
-    if (!IsInHostPanel(built)) {
-        mnu_ReportFault("a download may only build the window HOSTMNX here");
+    const bool isOnline = name_Same(built->GetScreenName(), ONLINE_SCREEN);
+    if (!IsInPlace(built)) {
+        mnu_ReportFault("a download may only build the window " + std::string(isOnline ? ONLINE_PLACE : HOST_PLACE) +
+                        " here");
         return false;
     }
+    if (isOnline) return true;
     const _Window* impostor = FindImpostor(built, *FindScreen(HOST_SCREEN));
     if (impostor) mnu_ReportFault("a download may not take the name " + std::string(impostor->GetName()));
     return !impostor;
@@ -72,7 +86,7 @@ _Window* _GameMenu::BuildFragment(const MarkupTree& tree, _Window* parent) {
         _Window* window = mnu_Is(element, "WINDOW") ? CreateWindowByType(element, parent) : nullptr;
         if (!window) continue;
         mnu_NoteElement(element);
-        if (!build->refused && (build->origin == PAGE_LOCAL || MayDownloadKeep(window))) return window;
+        if (!build->refused && (!build->origin.is_download || MayDownloadKeep(window))) return window;
         window->Destroy();
         break;
     }
@@ -80,7 +94,7 @@ _Window* _GameMenu::BuildFragment(const MarkupTree& tree, _Window* parent) {
 }
 
 void _GameMenu::PlaceFragment(const MarkupTree& tree, std::string_view screen, std::string_view parent,
-                              std::string_view address, PageOrigin origin, int line) {
+                              std::string_view address, const PageOrigin& origin, int line) {
     _Window* built = nullptr;
     if (_Window* holder = FindWindow(screen, parent)) {
         PageBuild build(address, origin, line);
@@ -110,7 +124,7 @@ void _GameMenu::LoadPageText(std::string_view text, std::string_view screen, std
 
 // The body is parsed before the old window goes, so that a malformed one leaves it there. No build may be under way
 // while listeners run: the windows that they make would count as the template's.
-void _GameMenu::ReplaceWindow(std::string_view address, const MenuPageBlock& block, PageOrigin origin) {
+void _GameMenu::ReplaceWindow(std::string_view address, const MenuPageBlock& block, const PageOrigin& origin) {
     const std::string* screen = block.FindHeader("SCREEN");
     const std::string* name = block.FindHeader("NAME");
     const std::string* parent = block.FindHeader("PARENT");
@@ -119,7 +133,7 @@ void _GameMenu::ReplaceWindow(std::string_view address, const MenuPageBlock& blo
     MarkupTree tree;
     {
         PageBuild build(address, origin, block.line);
-        if (origin == PAGE_DOWNLOADED && !MayDownloadReplace(*screen, *name, *parent))
+        if (origin.is_download && !MayDownloadReplace(origin, *screen, *name, *parent))
             return mnu_ReportFault("a download may not replace " + *name + " of " + *screen);
         if (!ParsePage(block.body, TEMPLATE_MOST_BYTES, &tree)) return;
     }
@@ -127,10 +141,10 @@ void _GameMenu::ReplaceWindow(std::string_view address, const MenuPageBlock& blo
     PlaceFragment(tree, *screen, *parent, address, origin, block.line);
 }
 
-void _GameMenu::ActivateWindow(std::string_view name, PageOrigin origin) {
+void _GameMenu::ActivateWindow(std::string_view name, const PageOrigin& origin) {
     _Window* window = FindWindow({}, name);
     if (!window) return;
-    if (origin == PAGE_DOWNLOADED && !IsInReachOfDownloads(window))
+    if (origin.is_download && !MayPress(origin, window))
         return mnu_ReportFault("a download may not press " + std::string(name) + " of " + active_->name);
     if (++openings_.presses > MOST_PRESSES) {
         openings_.given_up = true;
@@ -140,7 +154,7 @@ void _GameMenu::ActivateWindow(std::string_view name, PageOrigin origin) {
 }
 
 // False: the remaining blocks are not applied.
-bool _GameMenu::ApplyBlock(std::string_view address, const MenuPageBlock& block, PageOrigin origin) {
+bool _GameMenu::ApplyBlock(std::string_view address, const MenuPageBlock& block, const PageOrigin& origin) {
     const std::string* action = block.FindHeader("ACTION");
     if (action && name_Same(*action, "REPLACE")) {
         const std::string* type = block.FindHeader("TYPE");
@@ -161,7 +175,7 @@ bool _GameMenu::CountOpening() {
 }
 
 int _GameMenu::ApplyPageBlocks(std::string_view address, std::string_view text, const PageBlocks& page,
-                               PageOrigin origin) {
+                               const PageOrigin& origin) {
     if (!CountOpening()) return MENU_FAILED;
     std::vector<MenuPageBlock> blocks;
     {
@@ -180,11 +194,12 @@ int _GameMenu::ApplyPageBlocks(std::string_view address, std::string_view text, 
     return givenUp ? MENU_FAILED : MENU_OK;
 }
 
-int _GameMenu::OpenPage(std::string_view file, const std::vector<MenuSubstitution>& substitutions, PageOrigin origin) {
+int _GameMenu::OpenPage(std::string_view file, const std::vector<MenuSubstitution>& substitutions,
+                        const PageOrigin& origin) {
     PageBlocks page;
     page.substitutions = substitutions;
     std::string text;
-    if (origin == PAGE_DOWNLOADED && !file_IsBareName(file))
+    if (origin.is_download && !file_IsBareName(file))
         mnu_ReportFault("a download may not name the path " + std::string(file));
     else if (!web_ReadLocalFile(file, &text))
         mnu_ReportFault("the menu template " + std::string(file) + " is missing");

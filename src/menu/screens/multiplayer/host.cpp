@@ -157,7 +157,7 @@ static void AskServiceToHost() {
     net_Log("HTTP hosting with \"%s\"", address.c_str());
     const bool opens = mnu_Menu->OpenUrl(address) == MENU_OK;
     mnu_Menu->PopScreen();
-    mnu_Menu->RemoveWindow(ONLINE_SCREEN, "SKYHARBOR");
+    mnu_Menu->RemoveWindow(ONLINE_SCREEN, ONLINE_PLACE);
     mnu_Menu->OpenPage("qz_startup.mnx");   // until it answers
     hostscr_Forget();
     if (!opens) qzscr_ShowError("ERR_CANTOPENURL");
@@ -165,7 +165,7 @@ static void AskServiceToHost() {
 
 static void hostscr_OnStartGame(MenuEvent, const WindowEvent&, int) {
     if (mainmenu_Wish != WISH_NONE || !CanStart()) return;
-    HOST.Show("HOSTMNX", false);
+    HOST.Show(HOST_PLACE, false);
     FillCycle();
     hostscr_ReadSettings();
     if (cfg_Settings.networkconnecttype == NET_ONLINE) return AskServiceToHost();

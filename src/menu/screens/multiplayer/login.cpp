@@ -29,8 +29,8 @@ static void UpdateLoginButton() {
 }
 
 // The remembered password is never shown: the form sends it as it came. Only pages whose host gets the cookie see it.
-static void FillRememberedLogin() {
-    const std::string cookie = mnu_Menu->GetPageCookie(REMEMBERED_LOGIN).value_or("");
+static void FillRememberedLogin(const PageOrigin& page) {
+    const std::string cookie = mnu_Menu->GetCookie(REMEMBERED_LOGIN, page).value_or("");
     std::string name, password;
     const std::string& key = cfg_Settings.rememberloginkey;
     if (VexaScramble::DecodePair(cookie, &name, &password, key.empty() ? VEXA_LOGIN_KEY : key.c_str()) != 0) return;
@@ -44,8 +44,8 @@ static void FillRememberedLogin() {
 }
 
 // The login form has come.
-static void qzscr_RestoreLogin(MenuEvent, const WindowEvent&, int) {
-    if (cfg_Settings.rememberlogin) FillRememberedLogin();
+static void qzscr_RestoreLogin(MenuEvent, const WindowEvent& data, int) {
+    if (cfg_Settings.rememberlogin) FillRememberedLogin(data.window->GetOrigin());
     if (auto* box = ON_SCREEN.Find<_CheckWnd>("REMEMBER_LOGIN"))
         box->SetCheck(cfg_Settings.rememberlogin ? CHECK_ON : CHECK_OFF);
     UpdateLoginButton();

@@ -52,7 +52,9 @@ static struct {
 // What is still on its way must not take the place of the next one.
 static void ClearPage() {
     mnu_Menu->CancelPages();
-    mnu_Menu->RemoveWindow(ONLINE.screen, "SKYHARBOR");
+    mnu_Menu->RemoveWindow(ONLINE.screen, ONLINE_PLACE);
+    ONLINE.Show("BACK", true);   // the service's pages may hide and disable it
+    ONLINE.Enable("BACK", true);
     hostscr_Forget();
 }
 
@@ -250,16 +252,22 @@ static void qzscr_OnNewCharacterName(MenuEvent, const WindowEvent&, int) {
     if (auto* name = ON_SCREEN.Find<_EditWnd>("NEWCHARACTERNAME")) name->KeepOnly(profile_MayStandInName);
 }
 
+// Only on pages whose host gets the cookie.
+static void ShowFromCookie(const char* window, const char* cookie, const std::string& text) {
+    const _Window* found = ON_SCREEN.Find(window);
+    if (found && mnu_Menu->GetCookie(cookie, found->GetOrigin())) ON_SCREEN.SetText(window, text);
+}
+
 void qzscr_ShowActiveCharacter() {
     if (!mnu_Menu) return;
-    ON_SCREEN.SetText("MAIN_ACTIVE_NAME", FontCache_Plain(mnu_GetOnlineCookie("CHAR")));
+    ShowFromCookie("MAIN_ACTIVE_NAME", "CHAR", FontCache_Plain(mnu_GetOnlineCookie("CHAR")));
     std::array<KvRecord, 100> records;
     KvList list{0, static_cast<int>(records.size()), records.data()};
     kv_Parse(mnu_GetOnlineCookie("CHARGLSVSSDATA"), &list);
     for (int i = 0; i < list.count; ++i) {
         const KvRecord& record = records[static_cast<size_t>(i)];
         if (!name_Same(record.game, "FQ") || !name_Same(record.name, "KILLS")) continue;
-        ON_SCREEN.SetText("MAIN_ACTIVE_KILLS", std::to_string(record.value));
+        ShowFromCookie("MAIN_ACTIVE_KILLS", "CHARGLSVSSDATA", std::to_string(record.value));
         // The games' restrictions look at them.
         if (std::exchange(online.shown_kills, record.value) != record.value) mnu_Menu->RefreshServerList();
     }
@@ -285,7 +293,7 @@ void qzscr_Refresh() {
     bink_HideMenuVideo(VIDEO_MAIN);
     mnu_Menu->RefreshServerList();   // more of it can have come while another screen was up
     // He was sent away on another screen, and comes back.
-    if (online.step == ONLINE_IDLE && !ONLINE.Find("SKYHARBOR")) BeginVisit();
+    if (online.step == ONLINE_IDLE && !ONLINE.Find(ONLINE_PLACE)) BeginVisit();
 }
 
 void qzscr_Deactivate() { mnu_Menu->SaveCookieFile(COOKIE_FILE); }

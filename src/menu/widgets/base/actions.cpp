@@ -31,10 +31,16 @@ WindowAction mnu_ReadAction(const MarkupNode& element) {
 
 static void LetGoOfInput() { mnu_Windows.focus = mnu_Windows.capture = mnu_Windows.mouse_over = nullptr; }
 
+// Only the online service's pages command the program. False: with a line in the log.
+static bool MayCommand(const _Window& pressed, const std::string& what) {
+    if (pressed.GetOrigin().IsStranger()) mnu_ReportFault("a stranger's page may not " + what);
+    return !pressed.GetOrigin().IsStranger();
+}
+
 static void OpenScreen(_GameMenu* menu, const _Window& pressed, const WindowAction& action) {
     if (action.file.empty() || action.text.empty())
         return mnu_ReportFault("a button's ACTION lacks the FILE or the name of the SCREEN that it opens");
-    if (!pressed.MayOpenFile(action.file)) return;
+    if (!MayCommand(pressed, "open the screen " + action.text) || !pressed.MayOpenFile(action.file)) return;
     const bool inGame = std::any_of(std::begin(IN_GAME_SCREENS), std::end(IN_GAME_SCREENS),
                                     [&](std::string_view screen) { return name_Same(screen, action.text); });
     if (inGame && !mainmenu_IsInGameMenuUp())
@@ -44,8 +50,10 @@ static void OpenScreen(_GameMenu* menu, const _Window& pressed, const WindowActi
         mnu_ReportFault("the menu page " + action.file + " has no screen " + action.text);
 }
 
-static void ChangeWindow(_Window* window, const WindowAction& action) {
+static void ChangeWindow(const _Window& pressed, _Window* window, const WindowAction& action) {
     if (!window) return;
+    if (!pressed.GetOrigin().Shares(window->GetOrigin()))
+        return mnu_ReportFault("a stranger's page may not change the window " + action.text);
     if (action.change == CHANGE_HIDE || action.change == CHANGE_SHOW)
         window->Show(action.toggle ? !window->IsVisible() : action.change == CHANGE_SHOW);
     if (action.change == CHANGE_ENABLE || action.change == CHANGE_DISABLE)
@@ -58,15 +66,15 @@ static void OpenAddress(_GameMenu* menu, const _Window& pressed, const WindowAct
     if (!action.field.empty()) {
         const _Window* field = menu->FindWindow({}, action.field);
         if (!field || !field->GetValue()) return;
-        if (pressed.IsDownloaded() && !field->IsOpenToDownloads())
-            return mnu_ReportFault("a download may not read the window " + action.field);
+        if (!field->IsOpenTo(origin)) return mnu_ReportFault("a download may not read the window " + action.field);
         address = field->GetValue();
-        if (field->IsDownloaded()) origin = PAGE_DOWNLOADED;
+        if (field->IsDownloaded()) origin = field->GetOrigin();
     }
     if (!address.empty()) menu->OpenUrl(address, action.external_browser ? URL_IN_BROWSER : URL_IN_MENU, origin);
 }
 
 static void SendMessage(_GameMenu* menu, const _Window& pressed, const WindowAction& action) {
+    if (!MayCommand(pressed, "send the message " + action.text)) return;
     const bool byPlayer = mnu_Windows.acted_on && mnu_Windows.acted_on->IsInside(&pressed);
     if (pressed.IsDownloaded() && !byPlayer)
         return mnu_ReportFault("a download may not send the message " + action.text + " by itself");
@@ -86,7 +94,7 @@ void mnu_RunAction(_Window& pressed, const WindowAction& action) {
         return OpenScreen(menu, pressed, action);
     case DO_WINDOW:
         LetGoOfInput();
-        return ChangeWindow(menu->FindWindow(pressed.GetScreenName(), action.text), action);
+        return ChangeWindow(pressed, menu->FindWindow(pressed.GetScreenName(), action.text), action);
     case DO_URL:
         LetGoOfInput();
         return OpenAddress(menu, pressed, action);
@@ -96,7 +104,7 @@ void mnu_RunAction(_Window& pressed, const WindowAction& action) {
         return;
     case DO_GLB_LOAD:
     case DO_GLB_LOADANDPING:
-        menu->LoadServerList(action.text, /*ping=*/action.kind == DO_GLB_LOADANDPING);
+        menu->LoadServerList(action.text, /*ping=*/action.kind == DO_GLB_LOADANDPING, pressed.GetOrigin());
         return;
     case DO_GLB_PING:
         return menu->StartPings();

@@ -78,7 +78,7 @@ int _Window::ParseVirtualKey(std::string_view name) {
 // ---- Files and texts that a page names ----
 
 bool _Window::MayOpenFile(std::string_view name) const {
-    if (!downloaded_ || file_IsBareName(name)) return true;
+    if (!IsDownloaded() || file_IsBareName(name)) return true;
     mnu_ReportFault("a download may not name the path " + std::string(name));
     return false;
 }

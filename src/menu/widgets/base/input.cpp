@@ -61,7 +61,7 @@ void _Window::FireEvent(MenuEvent event, const WindowEvent& data) {
 
 // A download must not get at a local window's ACTIONs by taking its name.
 bool _Window::IsOwnCommand(const _Window& source) const {
-    return &source == this || (!name_.empty() && source.name_ == name_ && source.downloaded_ == downloaded_);
+    return &source == this || (!name_.empty() && source.name_ == name_ && source.IsDownloaded() == IsDownloaded());
 }
 
 void _Window::PassToParent(const _Window& source, MenuEvent event, const WindowEvent& data) {

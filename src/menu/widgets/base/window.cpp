@@ -9,11 +9,9 @@ MenuWindows mnu_Windows;
 
 static std::vector<_Window*> destroyedWindows;   // unlinked; their code may still be running
 
-static bool IsDownloadBeingBuilt() { return PageBuild::Current() && PageBuild::Current()->origin == PAGE_DOWNLOADED; }
-
 // ---- Life ----
 
-_Window::_Window() : downloaded_(IsDownloadBeingBuilt()) {}
+_Window::_Window() : origin_(PageBuild::Current() ? PageBuild::Current()->origin : PAGE_LOCAL) {}
 
 // Parts that are members of a subclass have gone before this runs, and have taken themselves out of children_.
 _Window::~_Window() {
@@ -246,7 +244,11 @@ int _Window::SetStateImages(std::string_view name, uint32_t stateBits, uint32_t 
     return image ? MENU_OK : MENU_FAILED;
 }
 
-bool _Window::IsOpenToDownloads() const { return downloaded_ || name_Same(GetScreenName(), ONLINE_SCREEN); }
+bool _Window::IsOpenToDownloads() const { return IsDownloaded() || name_Same(GetScreenName(), ONLINE_SCREEN); }
+
+bool _Window::IsOpenTo(const PageOrigin& reader) const {
+    return !reader.is_download || (IsOpenToDownloads() && reader.Shares(origin_));
+}
 
 void _Window::CollectFormData(FormData* form) const {
     for (const _Window* child : children_) child->CollectFormData(form);

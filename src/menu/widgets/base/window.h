@@ -46,9 +46,9 @@ struct WindowHotKey {
 // A form on its way through the windows of a screen.
 struct FormData {
     int id = 0;
-    std::string key;             // scrambles the values; empty: none
-    bool for_download = false;   // only windows that a download may read take part
-    std::string body;            // "&name=value" for each field
+    std::string key;          // scrambles the values; empty: none
+    PageOrigin reader = {};   // only windows that it may read take part
+    std::string body;         // "&name=value" for each field
 };
 
 // The windows that have a part to play, one of each in the whole program. A window that goes is taken out.
@@ -101,10 +101,11 @@ public:
     static int ParseVirtualKey(std::string_view name);
 
     // A download's windows name files without a path. Ask before opening any file that a page has named.
-    bool IsDownloaded() const { return downloaded_; }
-    PageOrigin GetOrigin() const { return downloaded_ ? PAGE_DOWNLOADED : PAGE_LOCAL; }
+    bool IsDownloaded() const { return origin_.is_download; }
+    const PageOrigin& GetOrigin() const { return origin_; }
     bool MayOpenFile(std::string_view name) const;   // false: with a line in the log
-    virtual bool IsOpenToDownloads() const;          // their forms and addresses may hold its text
+    virtual bool IsOpenToDownloads() const;          // their forms and addresses may hold its text,
+    bool IsOpenTo(const PageOrigin& reader) const;   // where they share it
     int LoadImage(std::string_view name, uint32_t drawFlags = DRAW_STANDARD_TRANSPARENT, int frameHeight = ONE_FRAME,
                   uint32_t loadFlags = IMAGE_FROM_FILE) const;
     int LoadFont(std::string_view name) const;
@@ -288,7 +289,7 @@ private:
     uint32_t last_input_number_ = 0;
     std::optional<MenuRect> clip_;
     bool clip_applied_ = false;
-    const bool downloaded_;
+    const PageOrigin origin_;
     bool owned_ = true, global_var_ = false, draw_frame_ = false, modal_ = false;
     bool press_pending_ = false, raise_pending_ = false, has_registered_hot_keys_ = false, destroyed_ = false;
 };

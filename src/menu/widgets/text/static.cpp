@@ -35,7 +35,7 @@ void _StaticWnd::SetInt(int number) { SetText(std::to_string(number)); }
 int _StaticWnd::GetInt() const { return mnu_ParseNumber(text_); }
 
 void _StaticWnd::CollectFormData(FormData* form) const {
-    if (form_ == form->id && (!form->for_download || IsOpenToDownloads())) {
+    if (form_ == form->id && IsOpenTo(form->reader)) {
         const std::string_view value = GetFormValue() ? GetFormValue() : "";
         form->body += "&" + web_UrlEncode(name_) + "=";
         form->body += form->key.empty() ? web_UrlEncode(value) : web_FormScramble(value, form->key);
