@@ -9,6 +9,7 @@
 #include "lobby/hosting.h"
 #include "lobby/lobby.h"
 #include "net/client/handlers/handlers.h"
+#include "net/messages/combat.h"
 #include "net/messages/talk.h"
 #include "net/session/manager.h"
 #include "net/session/send.h"
@@ -23,6 +24,7 @@
 #include "vexa/text/address.h"
 #include "world/env/daytime.h"
 #include "world/objects/dcb/persondcb.h"
+#include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include "worldrender/env/sky/surroundings.h"
 #include <algorithm>
@@ -66,7 +68,11 @@ static void Reload(ServerPlayerSlot* slot, const HostCommand&) {
     server_RearmSlot(slot);
     server_SendLoadout(slot);
 }
-static void Disarm(ServerPlayerSlot* slot, const HostCommand&) { player_EmptyClips(slot->player); }
+static void Disarm(ServerPlayerSlot* slot, const HostCommand&) {
+    player_EmptyClips(slot->player);
+    const ReloadMessage told{{.object = dcb_HandleOf(slot->player), .value = ReloadMessage::DISARMED}};
+    if (!slot->isHostSlot) net_Send(ToSlot(slot), told);
+}
 
 enum Needs { ANY_SLOT, ANY_SLOT_AND_TEXT, IN_GAME };
 static constexpr struct {

@@ -8,6 +8,7 @@
 #include "lobby/client.h"
 #include "lobby/lobby.h"
 #include "menu/online.h"
+#include "menu/web/resolver.h"
 #include "net/session/manager.h"
 #include "platform/system/machine.h"
 #include "platform/system/timer.h"
@@ -15,6 +16,7 @@
 #include "vexa/text/address.h"
 #include "vexa/text/scramble.h"
 #include <cstdlib>
+#include <optional>
 #include <variant>
 
 static constexpr char PRODUCT_CODE[] = "fqp";
@@ -24,10 +26,18 @@ static constexpr int SEND_INTERVAL_MS = 2000, PATIENCE_MS = 10000;
 
 QZUClientGateManager lobby_GateManager;
 
+struct HostName {
+    std::string text;   // empty: there is none
+    uint32_t address = 0;
+    WebStep step = WEB_WAITING;
+};
+
 static struct {
     VexaGateManager* worker = nullptr;         // while a query runs
     std::vector<VexaGateManager*> abandoned;   // each still waits for a name to be looked up
     uint32_t start = 0, last_log = 0;          // milliseconds of the system
+    std::optional<QZUGateInfo> read;           // the reply, while these names are looked up
+    HostName post, statistics;
 } query;
 
 // --- States
@@ -44,6 +54,7 @@ static GateState Enter(GateState state) {
 
 // Nobody waits for a worker: it is destroyed once it has ended by itself.
 static void DropWorker() {
+    query.read.reset();
     if (query.worker) {
         net_Log("GATE GATE MANAGER NULLED.");
         query.abandoned.push_back(std::exchange(query.worker, nullptr));
@@ -239,7 +250,6 @@ static void ApplySwitches(QZUGateInfo* info) {
         if (value != -1) *field = value;
     };
     info->has_udp_lobby = !info->udp_lobbies.empty() || !given.lobbyAddresses.empty();
-    if (!given.postAddress.empty()) info->post_address = VexaNet::ResolveHost(given.postAddress, /*lookUp=*/true);
     if (!given.startPage.empty()) info->start_url_template = given.startPage;
     replace(given.postPort, &info->post_port);
     replace(given.glsvssrims, &info->character_interval);
@@ -248,19 +258,23 @@ static void ApplySwitches(QZUGateInfo* info) {
     replace(given.clearJunction, &info->clear_junction);
 }
 
-static int ReadReply() {
-    net_Log("GATE GATE SERVICE SUCCEEDED.  EXTRACTING INFO.");
-    net_Log("PROCESSING GATE DATA...(%zu bytes)", query.worker->Reply().size());
-    QZUGateInfo info;
-    std::string statisticsHost;
-    if (ReadLines(&info, &statisticsHost) == 0) return Fail(GATE_BAD_REPLY);
-    ApplySwitches(&info);
+// True: it is known, or there is none, or nobody has known it for too long. The game's tick never waits for a name.
+static bool IsLookedUp(HostName* host) {
+    if (host->text.empty()) return true;
+    if (host->step == WEB_WAITING) host->step = web_Resolve(host->text, &host->address);
+    return host->step != WEB_WAITING || time_TickMs() - query.start > PATIENCE_MS;
+}
+
+static int TakeReply() {
+    const bool hasPost = IsLookedUp(&query.post), hasStatistics = IsLookedUp(&query.statistics);
+    if (!hasPost || !hasStatistics) return 0;
+    QZUGateInfo& info = *query.read;
+    if (!query.post.text.empty()) info.post_address = query.post.address;
+    info.statistics_address = query.statistics.address;
     if (!info.has_udp_lobby && (!info.post_address || !info.post_port)) {
         net_Log("GATE FAILING GATE SERVICE...NO QZ POST %s", info.post_address ? "PORT" : "IP");
         return Fail(GATE_BAD_REPLY);
     }
-    if (!statisticsHost.empty() && info.statistics_port && !info.statistics_label.empty())
-        info.statistics_address = VexaNet::ResolveHost(statisticsHost, /*lookUp=*/true);
     lobby_Gate = std::move(info);
     lobby_Gate.done = true;
     QZUClientManager::UpdateWebUrls();
@@ -272,9 +286,27 @@ static int ReadReply() {
     return Enter(GATE_DONE);
 }
 
+static int ReadReply() {
+    net_Log("GATE GATE SERVICE SUCCEEDED.  EXTRACTING INFO.");
+    net_Log("PROCESSING GATE DATA...(%zu bytes)", query.worker->Reply().size());
+    QZUGateInfo info;
+    query.post = {.text = main_Switches.postAddress};
+    query.statistics = {};
+    if (ReadLines(&info, &query.statistics.text) == 0) return Fail(GATE_BAD_REPLY);
+    if (!info.statistics_port || info.statistics_label.empty()) query.statistics = {};
+    ApplySwitches(&info);
+    query.read = std::move(info);
+    query.start = time_TickMs();
+    return TakeReply();
+}
+
 void QZUClientManager::ParseGateReply() {
     static constexpr uint32_t LOG_INTERVAL_MS = 500;
     if (lobby_GateManager.state != GATE_ASKING) return;
+    if (query.read) {
+        TakeReply();
+        return;
+    }
     uint32_t now = time_TickMs();
     if (now - query.last_log >= LOG_INTERVAL_MS) {
         query.last_log = now;

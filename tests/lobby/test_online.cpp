@@ -1,4 +1,5 @@
 // Whole programs in an online game: the lobby lists it, looks at who wants to come in, and gives the host commands.
+#include "combat/player/player.h"
 #include "game/game.h"
 #include "game/text/messages.h"
 #include "lobby/client.h"
@@ -193,7 +194,13 @@ TEST_F(HostCommands, ActOnThePlayer) {
         auto isLoaded = [](const WeaponSlot& slot) { return slot.weapon && slot.loaded; };
         return std::ranges::none_of(server_GetSlot(1)->weapons, isLoaded);
     });
+    auto hasFullClip = [] {   // as he sees it himself
+        auto isLoaded = [](const WeaponSlot& slot) { return slot.weapon && slot.loaded; };
+        return std::ranges::any_of(std::span(player_State.slots, WEAPON_SLOTS), isLoaded);
+    };
+    EXPECT_TRUE(party.Until([&] { return !vic->Ask(hasFullClip); }, 5));
     Expect("ReloadPlayerByIndex 1", loaded);
+    EXPECT_TRUE(party.Until([&] { return vic->Ask(hasFullClip); }, 5));
     Expect("KillPlayerByIndex 1", [] { return (server_GetSlot(1)->player->flags & DCB_DEAD) != 0; });
     EXPECT_TRUE(party.Until([&] { return !IsPlaying(*vic); }, 5));
     service.Command(*game, "PuntPlayerByIndex 1");

@@ -3,6 +3,8 @@
 #include "lobby/lobby.h"
 #include "support/support.h"
 #include "visitors.h"
+#include <filesystem>
+#include <fstream>
 
 TEST_F(Visitors, WithoutAServiceThereIsOnePageThatSaysSo) {
     service.reply = "";   // silence
@@ -39,6 +41,10 @@ TEST_F(Visitors, OneHostsAndAnotherJoinsByADoubleClick) {
         return cells;
     });
     ServiceVisitor* game = service.FindGame();
+    const ServiceVars& host = game->players[0];
+    EXPECT_EQ(host.at("PlayerName"), "Ann");
+    EXPECT_EQ(host.at("PlayerTeam"), "1");
+    EXPECT_NE(host.at("PlayerType"), "0");
     EXPECT_EQ(row, "Anns match|" + game->game["GameType"] + "|" + game->game["MissionName"] + "|1|" +
                        game->game["MaxPlayers"] + "|");
     JoinFirst(vic);
@@ -231,4 +237,31 @@ TEST_F(Visitors, ReadWhyTheyMayNotPlay) {
     EXPECT_TRUE(IsPlaying(ann));
     ASSERT_TRUE(Click(vic, "OK"));   // and he goes online again
     EXPECT_TRUE(Await([&] { return Offers(vic, "ALL_GAMES"); })) << Text(vic, "ERROR_TEXT");
+}
+
+// The gateway's tag holds the access word, and the start page's address may name the tag.
+TEST_F(Visitors, FindNoAccessWordInTheirLogs) {
+    service.start_page += "?tag=[GT]";
+    GameSettings settings;
+    settings.mpgateaccessword = "w0rdly";
+    PartyMember& vic =
+        party.Start("Vic", {.arguments = {"/MANY", "/CONNECTLOG", "/MENULOG", "/INOUT", "/NETFLOW2", "/ERRLOG"},
+                            .settings = settings,
+                            .files = {service.Marker()}});
+    ASSERT_TRUE(party.Until([&] { return Screen(vic) == "STARTUP"; }));
+    LogIn(vic);
+    EXPECT_TRUE(pages.Server().requests[0].find("?tag=fqp:w0rdly") != std::string::npos) << pages.Server().requests[0];
+    vic.Leave();
+    party.Tick(20);
+    std::string logs;
+    for (const auto& file : std::filesystem::directory_iterator(vic.Folder())) {
+        std::ifstream in(file.path());
+        const std::string text{std::istreambuf_iterator<char>(in), {}}, name = file.path().filename();
+        if (!name.ends_with(".txt")) continue;
+        logs += name + " ";
+        for (size_t at = 0; (at = text.find("w0rdly", at)) != text.npos; ++at)
+            ADD_FAILURE() << name << ": " << text.substr(text.rfind('\n', at) + 1, 200);
+    }
+    EXPECT_NE(logs.find("_connectlog.txt"), logs.npos) << logs;
+    EXPECT_NE(logs.find("_mnulib2.txt"), logs.npos) << logs;
 }

@@ -328,6 +328,12 @@ int _GLBTableWnd::CountPlayers(std::string_view what) const {
     return static_cast<int>(std::clamp<int64_t>(sum, 0, INT32_MAX));
 }
 
+// A page can have several tables, behind tabs: the tab's own window may be what is hidden.
+static bool IsSeen(const _Window* window) {
+    while (window && window->IsVisible()) window = window->GetParent();
+    return !window;
+}
+
 void _GLBTableWnd::OnEvent(MenuBroadcast event, const BroadcastData& data) {
     switch (event) {
     case BROADCAST_SERVERS_GONE:
@@ -346,7 +352,7 @@ void _GLBTableWnd::OnEvent(MenuBroadcast event, const BroadcastData& data) {
         has_new_pings_ = true;
         break;
     case BROADCAST_JOIN:
-        if (data.action && visible_) Join(data.action->text);   // a page can have several tables, behind tabs
+        if (data.action && IsSeen(this)) Join(data.action->text);
         break;
     default:
         break;

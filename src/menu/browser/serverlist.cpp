@@ -32,8 +32,12 @@ void ServerList::Clear() {
 
 void ServerList::Restart() { *this = {}; }
 
+// Strangers write these texts, and every frame measures them.
+static constexpr size_t LONGEST_TEXT = 255;
+static constexpr std::string_view RESTRICTIONS = "FQStatRestrictArrayString";   // a list of up to 32: never shown
+
 // A text where it lies. Without its end the reader fails.
-static std::string_view TakeText(ByteReader* in, const Bytes& body) {
+static std::string_view TakeText(ByteReader* in, const Bytes& body, size_t longest = LONGEST_TEXT) {
     const std::string_view rest(reinterpret_cast<const char*>(body.data()) + in->Position(), in->Left());
     const size_t end = rest.find('\0');
     if (end == rest.npos) {
@@ -41,7 +45,7 @@ static std::string_view TakeText(ByteReader* in, const Bytes& body) {
         return {};
     }
     in->Skip(end + 1);
-    return rest.substr(0, end);
+    return rest.substr(0, std::min(end, longest));
 }
 
 void ServerList::ReadFields(const Bytes& body) {
@@ -60,15 +64,15 @@ void ServerList::ReadFields(const Bytes& body) {
 void ServerList::ReadServers(Bytes owned) {
     const Bytes& body = texts_.emplace_back(std::move(owned));
     ByteReader in(body);
-    const int count = in.U16();
+    const int count = in.U16(), restrictions = FindField(RESTRICTIONS);
     for (int i = 0; i < count && servers.size() < MOST_SERVERS; ++i) {
         ServerRecord server;
         server.id = in.I32();
         server.address = in.U32();
         if (!in.Fits(fields.size())) return;
         server.values.reserve(fields.size());
-        for (size_t field = 0; field < fields.size() && !in.Failed(); ++field)
-            server.values.push_back(TakeText(&in, body));
+        for (int field = 0; field < std::ssize(fields) && !in.Failed(); ++field)
+            server.values.push_back(TakeText(&in, body, field == restrictions ? body.size() : LONGEST_TEXT));
         const size_t players = in.U16();
         if (in.Failed() || !in.Fits(players) || total_players + players > MOST_PLAYERS) return;
         server.players.reserve(players);

@@ -20,7 +20,8 @@
 
 static constexpr std::string_view FOLDER = "cache\\", INDEX = "cache\\mru.txt", FILE_SCHEME = "file://";
 static constexpr uint64_t MOST_BYTES_KEPT = 1 << 20;
-static constexpr int AGE_UNKNOWN = 0x7FFFFFFF;   // on disk, but not in the index: goes first
+static constexpr uint64_t MOST_BYTES_A_RUN = 32 << 20;   // a page can name ever new pictures
+static constexpr int AGE_UNKNOWN = 0x7FFFFFFF;           // on disk, but not in the index: goes first
 
 struct CacheWaiter {
     WebWaiter call;
@@ -41,6 +42,7 @@ struct WebCacheEntry {
 using EntryPointer = std::shared_ptr<WebCacheEntry>;
 
 static std::vector<EntryPointer> entries;
+static uint64_t bytesStored;                  // in this run
 static std::vector<EntryPointer> answering;   // their waiters are being called, who may cancel the others
 
 static void Remove(const EntryPointer& entry) { std::erase(entries, entry); }
@@ -71,6 +73,12 @@ static bool ReadStored(const WebCacheEntry& entry, std::string* data) {
 // What another site has answered gets no time: the next run asks for it anew, as the first one could say that its own
 // page has not changed.
 static void Store(const WebCacheEntry& entry, const WebResponseInfo& info) {
+    const bool wasFull = bytesStored > MOST_BYTES_A_RUN;
+    bytesStored += info.body->size();
+    if (bytesStored > MOST_BYTES_A_RUN) {
+        if (!wasFull) log_Problem("the web cache takes no more in this run: it has stored 32 MB");
+        return;
+    }
     const bool isOwn = web_SiteOf(entry.address) == web_SiteOf(entry.answered_by);
     const int64_t milliseconds = isOwn ? (info.modified ? info.modified : std::time(nullptr)) * 1000 : 0;
     if (file_Replace(entry.file, *info.body))
@@ -219,6 +227,7 @@ static void ReadIndex() {
 void web_InitCache() {
     web_FreeDnsCache();
     entries.clear();
+    bytesStored = 0;
     disk_MakeFolder("cache");
     for (const DiskEntry& found : disk_List(std::string(FOLDER) + "*")) {
         const std::string name = std::string(FOLDER) + found.name;

@@ -80,6 +80,7 @@ struct ReloadRequest : HandleValueBody {
 };
 struct ReloadMessage : HandleValueBody {
     static constexpr uint8_t ID = 73;
+    static constexpr int DISARMED = -2;   // to him alone: the online service has emptied his clips
 };
 
 // | ACTION_STAND, ACTION_CROUCH or ACTION_PRONE, 2 |

@@ -167,9 +167,9 @@ int net_StartHost(const NetSessionDesc* session, const NetJoinInfo* info) {
     net_InstallHostCallbacks(net.protocol);
     VexaNPConnection::Destroy(&net.client);
     if (net.protocol->StartHost() != 0) return FailToHost("the protocol does not start");
+    server_InitLocalPlayerSlot(net.join_info);   // first: as he connects, the lobby is told who he is
     if (game_Rules.client && !ConnectOwnPlayer()) return FailToHost("its own player cannot connect");
 
-    server_InitLocalPlayerSlot(net.join_info);
     server_State.send_interval = net_GetProtocolModeFlags();
     banlist_Reload();
     stats_ResetRecord(&stats_Server);

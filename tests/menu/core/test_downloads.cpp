@@ -12,7 +12,8 @@ static std::string Replace(const char* screen, const char* name, const char* par
 }
 
 static std::string Body(const std::string& inside) {
-    return Replace("QZ_MULTI_PLAYER", "BODY", "MAIN", test_Window("BUTTON FORM=9", "BODY", {0, 0, 100, 100}, inside));
+    return Replace("QZ_MULTI_PLAYER", "BODY", "SKYHARBOR",
+                   test_Window("BUTTON FORM=9", "BODY", {0, 0, 100, 100}, inside));
 }
 
 static const std::string PRESS_BODY = "{ACTIVATE: BODY }";
@@ -29,12 +30,15 @@ struct MenuDownloads : MenuTest {
             return test_Screen(name,
                                test_Window("PLAIN", name, {}, test_Window("PLAIN", "MAIN", {0, 0, 800, 600}, windows)));
         };
-        file_Replace("all.mnu", screen("PLAYER_INFO", reset + secret) + screen("INGAME", "") +
-                                    screen("MULTI_PLAYER_HOST", reset + secret + test_Window("PLAIN", "HOSTMNX", {})) +
-                                    screen("QZ_MULTI_PLAYER", typed + test_Window("STATIC", "BODY", {})));
+        file_Replace("all.mnu",
+                     screen("PLAYER_INFO", reset + secret) + screen("INGAME", "") +
+                         screen("MULTI_PLAYER_HOST", reset + secret + test_Window("PLAIN", "HOSTMNX", {})) +
+                         screen("QZ_MULTI_PLAYER", typed + test_Window("PLAIN", "SKYHARBOR", {0, 0, 800, 600},
+                                                                       test_Window("STATIC", "BODY", {}))));
         menu->LoadScreenFile("all.mnu");
         menu->ActivateScreen(ONLINE_SCREEN, PUSH_HISTORY);
         menu->AddHandler(OnMessage);
+        web_SetServiceHost(SERVICE_START_PAGE, server.Url());   // strangers may do even less
     }
 
     void Serve() {
@@ -81,7 +85,7 @@ TEST_F(MenuDownloads, APageFillsItsTemplateAndPostsItsForm) {
 
 TEST_F(MenuDownloads, TitlesAreCommandsAndARefreshWaits) {
     menu->AddHandler(OnMenu);
-    menu->OnPageRead("a", {.title = "12. [hostkey=5]", .refresh_address = "later", .refresh_seconds = 60});
+    menu->OnPageRead(server.Url("/a"), {.title = "12. [hostkey=5]", .refresh_address = "later", .refresh_seconds = 60});
     menu->Update();
     menu->OnPageRead(server.Url(), {.title = "[RESTARTQZ]", .refresh_address = "now \r\n"});
     Serve();
@@ -224,7 +228,7 @@ static std::vector<Attack> Attacks() {
 
         {"PagePath", Body(action("SCREEN FILE=private/secret.mnu", "SECRET")) + PRESS_BODY, "the path"},
         {"TemplatePath", Body(action("MNX", "private\\secret.mnu")) + PRESS_BODY, "the path"},
-        {"AddressPath", Body(action("URL", "file://private/secret.mnu")) + PRESS_BODY, "the path"},
+        {"AddressPath", Body(action("URL", "file://private/secret.mnu")) + PRESS_BODY, "may not open"},
         {"Program", Body(action("URL EXTERNAL_BROWSER", "/bin/sh")) + PRESS_BODY, "web addresses"},
         {"PicturePath", Body("<APPEARANCE STATE=DEFAULT TYPE=IMAGE>private/secret.png</APPEARANCE>"), "the path"},
         {"CursorPath", Body("<CURSOR><FILE>../secret.png</FILE></CURSOR>"), "the path"},
@@ -242,7 +246,7 @@ static std::vector<Attack> Attacks() {
 
         {"Growth", Body("<STRING>@G@</STRING>"), "larger than 1 MB"},
         {"UnclosedBlock", Body(evil) + "{ACTIVATE: BODY", "without an end"},
-        {"MalformedBody", Replace("QZ_MULTI_PLAYER", "BODY", "MAIN", "</WINDOW>"), "page.mnx, line 2"},
+        {"MalformedBody", Replace("QZ_MULTI_PLAYER", "BODY", "SKYHARBOR", "</WINDOW>"), "page.mnx, line 2"},
         {"Deep", Body(Repeated("<WINDOW TYPE=STATIC><X></X>", 20000)), "more than 64 deep"},
         {"DeepParts", Body(Repeated("<WINDOW TYPE=LIST><SCROLLBAR>", 20000)), "more than 64 deep"},
         {"DeepBySteps",

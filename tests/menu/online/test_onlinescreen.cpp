@@ -184,7 +184,12 @@ TEST_F(Online, GamesThatComeDuringALookElsewhereAreThereAfterwards) {
 TEST_F(Online, WithoutAPageThereIsAnErrorAndAWayBack) {
     TestSite site(1);
     ProblemLog problems;
-    for (const std::string& address : {site.Url("nowhere.html"), std::string("http://127.0.0.1:1/"), std::string()}) {
+    // What a provider shows before one has paid him, and other answers that are no page of a service.
+    site.Put("provider.html", "<HTML><HEAD><TITLE>Welcome to the hotel</TITLE></HEAD>Your room number: <INPUT></HTML>");
+    site.Put("garbage.html", std::string("\0\xFF<<&<{", 7));
+    site.Put("endless.html", std::string((1 << 20) + 1, ' '));
+    for (const std::string& address : {site.Url("nowhere.html"), std::string("http://127.0.0.1:1/"), std::string(),
+                                       site.Url("provider.html"), site.Url("garbage.html"), site.Url("endless.html")}) {
         Visitor visitor(site);
         main_Switches.startPage = address;
         visitor.Click("QZ_MULTI_PLAYER");

@@ -1,6 +1,6 @@
 // The global server list and its table, without a server.
 #include "menu/browser/globaltable.h"
-#include "support/menu.h"
+#include "menu/core/heard.h"
 #include "support/online/listdocument.h"
 #include <gtest/gtest.h>
 
@@ -57,6 +57,41 @@ TEST(ServerList, BelievesNoCountAndNoText) {
     test_DamagedCopies({whole.begin(), whole.end()}, 200, 400, [](const Bytes& copy) {
         ReadAll({copy.begin(), copy.end()});
     });
+}
+
+TEST(ServerList, KeepsNoTextThatWouldTakeAFrameToMeasure) {
+    const std::string endless(6 << 20, 'W'), restrictions(1600, 'K');
+    ServerList list;
+    const std::string document = ListDocument()
+                                     .Begin()
+                                     .Fields({"ServerName", "FQStatRestrictArrayString"})
+                                     .Servers({{.id = 1, .values = {endless, restrictions}, .players = {endless}}})
+                                     .End();
+    while (list.ReadNext(document) != LIST_WAITS) {
+    }
+    ASSERT_EQ(list.servers.size(), 1u);
+    EXPECT_EQ(list.servers[0].Value(0).size(), 255u);
+    EXPECT_EQ(list.servers[0].Value(1), restrictions);   // it is evaluated, never shown
+    EXPECT_EQ(list.servers[0].players[0].size(), 255u);
+}
+
+struct GameTables : MenuTest {};
+
+TEST_F(GameTables, JoinNothingBehindAHiddenTab) {
+    file_Replace("games.lst", test_GameList(3));
+    const std::string table = test_Window("GLB_TABLE SERVERLIST", "GAMES", {0, 0, 300, 200},
+                                          "<GLB_TABLE><COLUMN COUNT=1><HEADER COLUMN=0 FIELD=ServerName "
+                                          "WIDTH=200>Game</HEADER></COLUMN></GLB_TABLE>");
+    menu.Open("S", test_Window("PLAIN", "TAB", {0, 0, 300, 200}, table) +
+                       test_Window("BUTTON", "JOIN", {}, Action("GLB_JOIN", "file://nowhere")));
+    menu->LoadServerList("file://games.lst", /*ping=*/false);
+    static_cast<_TableWnd*>(menu.Get("GAMES")->FindChild("GLB_TABLE"))->SelectRow(0);
+    menu->AddHandler(OnMenu);
+    menu.Get("JOIN")->FirePressed();
+    EXPECT_EQ(Heard().size(), 1u);
+    menu.Get("TAB")->Show(false);
+    menu.Get("JOIN")->FirePressed();
+    EXPECT_EQ(Heard(), Lines{});
 }
 
 TEST(Restrictions, SortBarAndName) {

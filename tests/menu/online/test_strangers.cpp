@@ -1,10 +1,13 @@
 // What a stranger's page gets done to a player whom the online service's page has sent there. The service is 127.0.0.1,
 // the stranger localhost; both are real web servers, and the player has just logged in.
 #include "core/input/keyboard.h"
+#include "core/system/system.h"
 #include "menu/online.h"
 #include "menu/web/client.h"
 #include "menu/web/utilities.h"
 #include "support/support.h"
+#include "vexa/keys.h"
+#include "vexa/text/scramble.h"
 #include "visitor.h"
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -61,7 +64,25 @@ static void ClickTwice(Visitor* visitor) {
 
 static const std::string STEAL = Page(Template("STRANGER/steal.mnx"));
 
-static std::vector<HostilePage> Thieves() {
+static std::string Button(const std::string& name, const std::string& inside) {
+    return "<WINDOW TYPE=BUTTON NAME=" + name + ">" + inside + "</WINDOW>";
+}
+
+// A page with this template.
+static std::vector<WebFile> Built(const std::string& text, const std::string& more = "") {
+    return {{"page.html", Page(Template("STRANGER/built.mnx") + more)}, {"built.mnx", text}};
+}
+static std::vector<WebFile> Titled(const std::string& title) {
+    return Built(Place(""), "<TITLE>" + title + "</TITLE>");
+}
+static std::string Replace(const std::string& window, const std::string& by) {
+    return "{ ACTION: REPLACE TYPE: WINDOW SCREEN: QZ_MULTI_PLAYER NAME: " + window + " PARENT: ONLINE_PAGE\n" + by +
+           " }\n";
+}
+
+static std::vector<HostilePage> HostilePages() {
+    std::string openings;
+    for (int i = 0; i < 20; ++i) openings += Action("SCREEN FILE=mp.mnu", "QZ_MULTI_PLAYER");
     return {
         {"Asks", {{"page.html", STEAL}, {"steal.mnx", Steal("")}}, ClickTwice},
         {"OpensAGameFile", {{"page.html", STEAL}, {"steal.mnx", Steal("file://credits.cfg")}}, ClickTwice},
@@ -102,12 +123,34 @@ static std::vector<HostilePage> Thieves() {
              visitor->Click("LOGIN");
          },
          {{"lobby.html", Page(Template("/login.mnx") + Refresh("STRANGER/page.html") +
-                              "<WL3_SUBST NAME=\"@LOGIN_URL@\">/take</WL3_SUBST>")}}},
+                              "<WL3_SUBST NAME=\"@LOGIN_URL@\">/login</WL3_SUBST>")}}},
         {"IsTheServicesTemplate", {{"page.html", ""}, {"steal.mnx", Steal("")}}, ClickTwice, {{"lobby.html", STEAL}}},
         {"IsWhereTheServicesTemplateIsRedirectedTo",
          {{"page.html", ""}, {"out", Steal("")}},
          ClickTwice,
          {{"lobby.html", Page(Template("/out"))}}},
+
+        {"TakesThePlaceOfBack", Built(Place("") + Replace("BACK", "<WINDOW TYPE=STATIC NAME=BACK><X></X></WINDOW>"))},
+        {"BlackensTheScreen",
+         Built(Place("") + Replace("DARK", "<WINDOW TYPE=WINDOW NAME=DARK> %WHOLE_SCREEN% <APPEARANCE STATE=DEFAULT "
+                                           "TYPE=COLOR>FF000000</APPEARANCE></WINDOW>"))},
+        {"HidesBack", Built(Place(Button("HIDE", Action("WINDOW STATE=HIDE", "BACK"))) + Press("HIDE"))},
+        {"IsModal", Built(Place("", "MODAL"))},
+        {"TakesEscape", Built(Place(Button("STAY", "%ON_ESCAPE% " + Action("URL", "STRANGER/page.html"))))},
+        {"PilesUpScreens", Built(Place(Button("MORE", openings)) + Press("MORE"))},
+        {"ClosesTheProgram", Built(Place(""), Refresh("STRANGER/?external_browser=1&parent_close=1"))},
+        {"GoesOnBehindTheMission",
+         Built(Place(Button("LEAVE", "%WHOLE_SCREEN% " + Action("POP_SCREEN", "x"))), Refresh("STRANGER/page.html")),
+         [](Visitor* visitor) {
+             visitor->Click({400, 300});
+         }},
+        {"JoinsAGame", Titled("[NK=127.0.0.1:9&APPID=1&LAN=0]")},
+        {"HostsAGame", Titled("[HOSTKEY=x]")},
+        {"Restarts", Titled("[RESTARTQZ]")},
+        {"HasTheServiceSendALink",
+         Built(Place(Button("JOIN", Action("URL", "SERVICE/link.html"))) + Press("JOIN")),
+         nullptr,
+         {{"link.html", Page("<TITLE>[NK=127.0.0.1:9&APPID=1&LAN=0]</TITLE>")}}},
     };
 }
 
@@ -129,7 +172,7 @@ struct Strangers : testing::TestWithParam<HostilePage> {
     }
 
     // From the first screen to the stranger's page.
-    void Go() {
+    void GoThere() {
         cfg_Settings.rememberlogin = true;
         ASSERT_TRUE(visitor.OpenStartPage());
         visitor.Click("NAME");
@@ -146,6 +189,17 @@ struct Strangers : testing::TestWithParam<HostilePage> {
         visitor.Until([] { return false; }, 200);
     }
 
+    void ExpectNoSecrets() const {
+        const std::string login = VexaScramble::EncodePair(SITE_NAME, SITE_PASSWORD, VEXA_LOGIN_KEY);
+        for (const TestWebRequest& request : stranger.Requests()) {
+            EXPECT_EQ(request.cookies, "") << request.line;
+            const std::string sent = web_UrlDecode(request.line + " " + request.form);
+            for (const std::string& secret : {login, std::string(SITE_NAME), std::string(SITE_PASSWORD),
+                                              std::string("s3ss10n"), std::string("=42")})
+                EXPECT_EQ(sent.find(secret), sent.npos) << sent;
+        }
+    }
+
     static bool ForgetTheLast() {
         std::filesystem::remove_all("cache");
         return std::filesystem::remove("qz_cdata.coo");
@@ -153,26 +207,44 @@ struct Strangers : testing::TestWithParam<HostilePage> {
 
     const bool forgot = ForgetTheLast();
     ProblemLog problems;
-    TestWebServer stranger{"location = /take { " + TestWebServer::TAKE_FORM + " }"};
+    TestWebServer stranger{"location ~ ^/(take|login)$ { " + TestWebServer::TAKE_FORM + " }"};
     TestSite service{1, "location = /out { return 302 " + Stranger() + "/out; }"};
     Visitor visitor{service};
 };
 
-struct Thief : Strangers {};
+TEST_P(Strangers, LearnNothingAndHoldNobody) {
+    GoThere();
+    ExpectNoSecrets();
+    EXPECT_EQ(visitor.State(), "MainMenu");
+    EXPECT_FALSE(visitor.Find("ERROR_TEXT"));
+    EXPECT_FALSE(sys_CloseAsked());
+    if (visitor.Screen() == ONLINE_SCREEN) visitor.Key(KEY_ESCAPE);
+    ASSERT_EQ(visitor.Screen(), "STARTUP");
 
-TEST_P(Thief, LearnsNothing) {
-    Go();
-    const std::vector<TestWebRequest> requests = stranger.Requests();
-    EXPECT_FALSE(requests.empty());
-    const std::string remembered = mnu_GetOnlineCookie("PERSISTENTREMEMBERLOGINDATA");
-    ASSERT_GT(remembered.size(), 10u);
-    for (const TestWebRequest& request : requests) {
-        EXPECT_EQ(request.cookies, "") << request.line;
-        const std::string sent = web_UrlDecode(request.line + " " + request.form);
-        for (const std::string& secret : {remembered, std::string(SITE_NAME), std::string(SITE_PASSWORD),
-                                          std::string("s3ss10n"), std::string("=42")})
-            EXPECT_EQ(sent.find(secret), sent.npos) << sent;
+    // While a menu is up over the mission, the web client runs again.
+    const size_t requests = stranger.Requests().size();
+    visitor.ChooseMission();
+    visitor.ComeIn();
+    visitor.Key(KEY_ESCAPE);
+    Wait();
+    EXPECT_EQ(visitor.State() + " " + visitor.Screen(), "Game Loop INGAME");
+    EXPECT_FALSE(sys_CloseAsked());
+    EXPECT_EQ(stranger.Requests().size(), requests);
+    visitor.Click("ABORT");
+    visitor.Click("CONFIRM_YES");
+    visitor.Tick(3);
+    visitor.Key(KEY_ESCAPE);
+    ASSERT_EQ(visitor.Screen(), "STARTUP");
+
+    EXPECT_TRUE(visitor.OpenStartPage());   // the service is there as before
+    if (GetParam().service_files.empty()) {
+        EXPECT_STREQ(visitor.Find("NAME")->GetValue(), SITE_NAME);
     }
+    EXPECT_FALSE(visitor.Find("STRANGE"));
+    EXPECT_FALSE(visitor.Find("DARK"));
+    visitor.Click("BACK");
+    EXPECT_EQ(visitor.Screen(), "STARTUP");
 }
 
-INSTANTIATE_TEST_SUITE_P(Online, Thief, testing::ValuesIn(Thieves()), [](const auto& row) { return row.param.name; });
+INSTANTIATE_TEST_SUITE_P(Online, Strangers, testing::ValuesIn(HostilePages()),
+                         [](const auto& row) { return row.param.name; });

@@ -58,6 +58,24 @@ TEST_F(WebClient, RequestsCookiesAndRedirects) {
     EXPECT_EQ(asked[3].cookies, "");
 }
 
+// Each is new, and a page could name thousands.
+TEST_F(WebClient, OneRunStoresOnlySoMuch) {
+    constexpr int PICTURES = 12;
+    ScriptedServer server;
+    const ScriptedAnswer answer = test_WebPage(std::string(5 << 20, 'x'));
+    server.onRequest = [&](std::string_view) { return answer; };
+    for (int i = 0; i < PICTURES; ++i) web_Fetch({}, server.Url("/" + std::to_string(i)), Note(), FETCH_STORE);
+    while (answers.size() < PICTURES) {
+        web_Update();
+        server.Tick();
+    }
+    uint64_t stored = 0;
+    for (const auto& file : std::filesystem::directory_iterator("cache")) stored += file.file_size();
+    EXPECT_EQ(stored, 30u << 20);
+    for (const std::string& line : answers) EXPECT_GT(line.size(), 5u << 20);   // those who asked got it all the same
+    EXPECT_EQ(problems.Lines().size(), 1u);
+}
+
 TEST_F(WebClient, APictureIsFetchedOnceARunAndAfterwardsOnlyWhenItHasChanged) {
     constexpr int64_t WRITTEN = 784111777;   // Sun, 06 Nov 1994 08:49:37
     TestWebServer server;

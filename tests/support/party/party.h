@@ -77,6 +77,7 @@ public:
     PartyMember& operator=(const PartyMember&) = delete;
 
     const std::string& Name() const { return name_; }
+    const std::string& Folder() const { return folder_; }
 
     void Press(int command, int value = 0);   // an input action, in its next tick
     void Hold(int command, bool on = true);   // in every tick, as a held key does

@@ -67,12 +67,15 @@ static void qzscr_OnLoginFieldPressed(MenuEvent, const WindowEvent&, int) {
 
 static void qzscr_OnLoginFieldKey(MenuEvent, const WindowEvent&, int) { UpdateLoginButton(); }
 
-static void qzscr_OnRememberLogin(MenuEvent, const WindowEvent&, int) {
+static void qzscr_OnRememberLogin(MenuEvent, const WindowEvent& data, int) {
+    if (data.window->GetOrigin().IsStranger()) return;   // nor does his page have the login forgotten
     if (auto* box = ON_SCREEN.Find<_CheckWnd>("REMEMBER_LOGIN"))
         cfg_Settings.rememberlogin = box->GetCheck() == CHECK_ON;
 }
 
-static void qzscr_OnLogin(MenuEvent, const WindowEvent&, int) { form.sent = true; }
+static void qzscr_OnLogin(MenuEvent, const WindowEvent& data, int) {
+    form.sent = !data.window->GetOrigin().IsStranger();
+}
 
 enum ForgottenLogin { FORGOT_NAME, FORGOT_PASSWORD, FORGOT_BOTH };
 

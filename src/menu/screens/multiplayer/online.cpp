@@ -237,11 +237,14 @@ void qzscr_FollowLink(std::string_view title) {
     net_JoinTarget = {.password = GamePassword()};   // and no game on the LAN
     mnu_Menu->SaveCookieFile(COOKIE_FILE);
     ShowWaiting();
+    ONLINE.Show("BACK", false);   // nobody would hear it
+    if (!hosts) ONLINE.SetTextByKey("WAITING_HELP", "JOINING_HELP");
     mainmenu_DrawFrontEnd();
     mainmenu_ReleaseInput();
     std::string errorKey;
     const int result = QZUClientManager::StartHostingOrPlaying(hosts, &errorKey);
     mainmenu_TakeInput();
+    ONLINE.Show("BACK", true);
     if (sys_CloseAsked()) return;
     result == 0 ? StartLinkGame(hosts) : qzscr_ShowError(errorKey);
 }

@@ -93,7 +93,11 @@ void _TableWnd::DrawCellIn(int rowIndex, int columnIndex, uint32_t parts, const 
     bool dimmed = row.flags & ROW_LOOKS_DISABLED;
     MenuTextStyle style = GetTextStyle(dimmed ? STATE_DISABLED : row.state);
     if ((row.flags & ROW_OWN_COLOR) && !dimmed) style.color = row.color;
-    DrawCellText(*cell.text, cell.alignment, style, rect);
+    // A name that ran on over the next column could say there what it likes.
+    std::string_view text = *cell.text;
+    if (FontCache_MeasureText(text, style.font).width > rect.Width())
+        text = FontCache_CutText(text, style.font, rect.Width());
+    DrawCellText(text, cell.alignment, style, rect);
 }
 
 void _TableWnd::DrawCell(int row, int column, uint32_t parts) {

@@ -36,7 +36,9 @@ void client_OnReload(const ReloadMessage& message) {
     DCB* owner = dcb_FromHandle(message.object);
     if (!owner || !owner->item) return;
     PersonDcb* other = dcb_AsPerson(owner);
-    if (!other || other == player_Local) return wpn_ReloadSlot(owner, message.value);
+    bool own = !other || other == player_Local;
+    if (own && message.value == ReloadMessage::DISARMED) return player_EmptyClips(player_Local);
+    if (own) return wpn_ReloadSlot(owner, message.value);
     other->reload = RELOAD_TICKS;
     if (other->weapon && other->weapon->weapon) wpn_RequestReload(other->weapon);   // so that one hears it, too
 }
