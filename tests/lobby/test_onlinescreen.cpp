@@ -213,6 +213,8 @@ TEST_F(Visitors, ReadWhyTheyMayNotPlay) {
     }
     JoinFirst(vic);   // still silent
     party.Tick(62);
+    EXPECT_FALSE(Offers(vic, "BACK"));   // nobody would hear it
+    EXPECT_EQ(Text(vic, "WAITING_HELP"), TextOf("JOINING_HELP"));
     vic.Ask([] {
         for (bool down : {true, false}) key_OnKey({.code = KEY_ESCAPE, .down = down});
     });
@@ -255,9 +257,10 @@ TEST_F(Visitors, FindNoAccessWordInTheirLogs) {
     party.Tick(20);
     std::string logs;
     for (const auto& file : std::filesystem::directory_iterator(vic.Folder())) {
-        std::ifstream in(file.path());
-        const std::string text{std::istreambuf_iterator<char>(in), {}}, name = file.path().filename();
+        const std::string name = file.path().filename();
         if (!name.ends_with(".txt")) continue;
+        std::ifstream in(file.path());
+        const std::string text{std::istreambuf_iterator<char>(in), {}};
         logs += name + " ";
         for (size_t at = 0; (at = text.find("w0rdly", at)) != text.npos; ++at)
             ADD_FAILURE() << name << ": " << text.substr(text.rfind('\n', at) + 1, 200);

@@ -6,7 +6,6 @@
 #include "menu/core/factory.h"
 #include "menu/core/pages/blocks.h"
 #include "menu/core/pages/style.h"
-#include "menu/web/client.h"
 #include "menu/widgets/base/window.h"
 #include <memory>
 
@@ -217,7 +216,6 @@ private:
     void ChooseCursor();
     void UpdateWeb();
     std::string Resolve(std::string_view address, const PageOrigin& origin) const;
-    WebWaiter PageWaiter(const PageOrigin& origin);
     void CheckArrival();
     bool ShowsStranger() const;
     bool PressWayBack();

@@ -1,6 +1,7 @@
 #include "menu/web/log.h"
 #include "core/log/log.h"
 #include "platform/files/diskfile.h"
+#include "vexa/text/str.h"
 #include <chrono>
 #include <ctime>
 
@@ -8,6 +9,15 @@ static constexpr const char* FILE_NAME = "_mnulib2.txt";
 static constexpr const char* VERSION = "2.0.0.1";
 
 static std::FILE* file;
+static std::string hidden;
+
+void mnu_HideInLogs(std::string_view secret) { hidden = secret; }
+
+std::string mnu_WithoutSecret(std::string_view text) {
+    std::string shown(text);
+    if (!hidden.empty()) VexaStr::ReplaceAll(&shown, hidden, "*");
+    return shown;
+}
 
 static std::tm UtcNow(int* milliseconds) {
     using namespace std::chrono;
@@ -50,14 +60,16 @@ void mnu_Log(std::string_view text, LogStamp stamp) {
         line = text_Format("%04d-%02d-%02d %02d:%02d:%02d:%03d  ", t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour,
                            t.tm_min, t.tm_sec, milliseconds);
     }
-    Write(line.append(text));
+    Write(line + mnu_WithoutSecret(text));
 }
 
 // A quarter of a megabyte can come at once, so the digits are put together by hand.
-void mnu_LogHex(std::string_view bytes) {
+void mnu_LogHex(std::string_view given) {
     constexpr size_t BYTES_A_LINE = 16;
     constexpr std::string_view DIGITS = "0123456789ABCDEF";
     if (!file) return;
+    const std::string shown = mnu_WithoutSecret(given);
+    std::string_view bytes = shown;
     std::string dump;
     dump.reserve(bytes.size() * 5);
     for (; !bytes.empty(); bytes.remove_prefix(std::min(BYTES_A_LINE, bytes.size()))) {

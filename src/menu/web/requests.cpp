@@ -62,7 +62,7 @@ static bool Aim(WebRequest* request, std::string_view address) {
 
 static std::string Shown(std::string_view address) {
     constexpr size_t LONGEST = 300;
-    return text_Printable(address.substr(0, LONGEST));
+    return text_Printable(mnu_WithoutSecret(address).substr(0, LONGEST));
 }
 
 static void ReportFailure(std::string_view address, const std::string& reason) {

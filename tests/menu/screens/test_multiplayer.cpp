@@ -222,7 +222,9 @@ TEST_F(HostScreen, ADownloadIsShownNoPassword) {
     std::string built =
         "{ACTION: REPLACE TYPE: WINDOW SCREEN: MULTI_PLAYER_HOST NAME: HOSTMNX PARENT: HOST_PAGE\n" +
         test_Window("PLAIN", "HOSTMNX", {0, 0, 99, 99}, test_Window("EDIT", "SERVER_PASSWORD", {0, 0, 99, 20})) + "}";
-    mnu_Menu->ApplyPageBlocks("http://example.org/", built, page, PAGE_DOWNLOADED);
+    const PageOrigin service{.is_download = true, .site = "http://example.org"};   // strangers may not even do this
+    web_SetServiceHost(SERVICE_START_PAGE, service.site);
+    mnu_Menu->ApplyPageBlocks("http://example.org/", built, page, service);
     auto* planted = program.Find<_StaticWnd>("SERVER_PASSWORD");
     ASSERT_TRUE(planted);
     EXPECT_EQ(planted->GetText(), "");

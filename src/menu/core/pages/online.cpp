@@ -25,9 +25,9 @@ std::string _GameMenu::Resolve(std::string_view address, const PageOrigin& origi
 }
 
 // A stranger's page must not have the service's pages command the program, unless the player has clicked.
-WebWaiter _GameMenu::PageWaiter(const PageOrigin& origin) {
-    return [this, mayCommand = !origin.IsStranger() || mnu_Windows.acted_on](
-               std::string_view from, const std::string* data) { OnPageReceived(from, data, mayCommand); };
+static WebWaiter PageWaiter(_GameMenu* menu, const PageOrigin& origin) {
+    const bool mayCommand = !origin.IsStranger() || mnu_Windows.acted_on;
+    return [=](std::string_view from, const std::string* data) { menu->OnPageReceived(from, data, mayCommand); };
 }
 
 static bool MayOpen(std::string_view url, const PageOrigin& origin) {
@@ -61,7 +61,7 @@ int _GameMenu::OpenUrl(std::string_view address, UrlTarget target, const PageOri
     if (!MayOpen(resolved, origin)) return MENU_FAILED;
     web_.downloading = true;
     web_.awaited_address = resolved;
-    int result = web_Fetch({}, resolved, PageWaiter(origin), FETCH_EXCLUSIVE);
+    int result = web_Fetch({}, resolved, PageWaiter(this, origin), FETCH_EXCLUSIVE);
     if (result != MENU_OK) web_.downloading = false;
     return result;
 }
@@ -78,7 +78,7 @@ int _GameMenu::PostForm(std::string_view address, int form, const PageOrigin& or
 
     web_.downloading = true;
     web_.awaited_address = target;
-    int result = web_Post({}, target, fields.body, PageWaiter(origin));
+    int result = web_Post({}, target, fields.body, PageWaiter(this, origin));
     if (result != MENU_OK) web_.downloading = false;
     return result;
 }

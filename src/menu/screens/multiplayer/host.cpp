@@ -5,6 +5,7 @@
 #include "hud/overlays/overlays.h"
 #include "menu/frontend.h"
 #include "menu/screens/multiplayer/multiplayer.h"
+#include "menu/web/log.h"
 #include "menu/widgets/lists/spinlist.h"
 #include "menu/widgets/table/table.h"
 #include "missions/missiontable.h"
@@ -154,7 +155,7 @@ static void AskServiceToHost() {
     const char* variable = mnu_Menu->GetVariable("@HOST_URL@");
     if (!variable) return;
     const std::string address = variable;
-    net_Log("HTTP hosting with \"%s\"", address.c_str());
+    net_Log("HTTP hosting with \"%s\"", mnu_WithoutSecret(address).c_str());
     const bool opens = mnu_Menu->OpenUrl(address) == MENU_OK;
     mnu_Menu->PopScreen();
     mnu_Menu->RemoveWindow(ONLINE_SCREEN, ONLINE_PLACE);

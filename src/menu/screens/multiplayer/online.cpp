@@ -148,7 +148,8 @@ static void OpenFirstPage() {
     if (!main_Switches.startPage.empty()) QZUClientManager::SetStartUrlTemplate(main_Switches.startPage);
     QZUClientManager::UpdateWebUrls();
     const std::string address = lobby_Gate.start_url;
-    net_Log("HTTP Getting \"%s\"", address.c_str());
+    mnu_HideInLogs(lobby_GateManager.tag);
+    net_Log("HTTP Getting \"%s\"", mnu_WithoutSecret(address).c_str());
     web_SetServiceHost(SERVICE_START_PAGE, address);
     if (address.empty() || mnu_Menu->OpenUrl(address) != MENU_OK) qzscr_ShowError("ERR_CANTOPENURL");
 }
