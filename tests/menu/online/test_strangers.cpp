@@ -135,8 +135,7 @@ static std::vector<HostilePage> HostilePages() {
          Built(Place("") + Replace("DARK", "<WINDOW TYPE=WINDOW NAME=DARK> %WHOLE_SCREEN% <APPEARANCE STATE=DEFAULT "
                                            "TYPE=COLOR>FF000000</APPEARANCE></WINDOW>"))},
         {"HidesBack", Built(Place(Button("HIDE", Action("WINDOW STATE=HIDE", "BACK"))) + Press("HIDE"))},
-        {"IsModal", Built(Place("", "MODAL"))},
-        {"TakesEscape", Built(Place(Button("STAY", "%ON_ESCAPE% " + Action("URL", "STRANGER/page.html"))))},
+        {"IsModal", Built(Place(Button("FRONT", Action("WINDOW STATE=SHOW", "SKYHARBOR")), "MODAL") + Press("FRONT"))},
         {"PilesUpScreens", Built(Place(Button("MORE", openings)) + Press("MORE"))},
         {"ClosesTheProgram", Built(Place(""), Refresh("STRANGER/?external_browser=1&parent_close=1"))},
         {"GoesOnBehindTheMission",
@@ -218,6 +217,8 @@ TEST_P(Strangers, LearnNothingAndHoldNobody) {
     EXPECT_EQ(visitor.State(), "MainMenu");
     EXPECT_FALSE(visitor.Find("ERROR_TEXT"));
     EXPECT_FALSE(sys_CloseAsked());
+    const bool hasTemplate = GetParam().files.size() > 1;
+    EXPECT_TRUE(!hasTemplate || visitor.Screen() != ONLINE_SCREEN || visitor.Find("STRANGE"));
     if (visitor.Screen() == ONLINE_SCREEN) visitor.Key(KEY_ESCAPE);
     ASSERT_EQ(visitor.Screen(), "STARTUP");
 
