@@ -47,6 +47,16 @@ TEST_F(LobbyTest, ReadsWhatTheGatewaySays) {
     EXPECT_NE(mnu_GetOnlineCookie("MyInstalledExpBits"), "");   // new menus have to hear it, too
 }
 
+TEST_F(LobbyTest, LooksUpTheStatisticsHostBesideTheGame) {
+    for (const auto& [host, address] : {std::pair("localhost", "127.0.0.1"), std::pair("nobody.invalid", "0.0.0.0")}) {
+        ForgetGateway();
+        service.reply = Vars({"POSTIPADDRESS 127.0.0.9", "POSTIPPORT 99", "METIPPORT 9", "METLABEL x"}) +
+                        "VAR METIPADDRESS " + host + "\r\n";
+        ASSERT_EQ(QZUClientManager::RunGateQuery(), 0);
+        EXPECT_EQ(VexaNet::AddrToText(lobby_Gate.statistics_address), address);
+    }
+}
+
 TEST_F(LobbyTest, TellsABadGatewayFromASilentOneAndAsksAgain) {
     struct Row {
         std::string reply;

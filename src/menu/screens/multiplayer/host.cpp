@@ -156,7 +156,7 @@ static void AskServiceToHost() {
     if (!variable) return;
     const std::string address = variable;
     net_Log("HTTP hosting with \"%s\"", mnu_WithoutSecret(address).c_str());
-    const bool opens = mnu_Menu->OpenUrl(address) == MENU_OK;
+    const bool opens = mnu_Menu->OpenUrl(address, URL_IN_MENU, PAGE_DOWNLOADED) == MENU_OK;   // a page has named it
     mnu_Menu->PopScreen();
     mnu_Menu->RemoveWindow(ONLINE_SCREEN, ONLINE_PLACE);
     mnu_Menu->OpenPage("qz_startup.mnx");   // until it answers

@@ -35,12 +35,15 @@ void client_OnFireClock(const FireClockMessage& message) {
 void client_OnReload(const ReloadMessage& message) {
     DCB* owner = dcb_FromHandle(message.object);
     if (!owner || !owner->item) return;
-    PersonDcb* other = dcb_AsPerson(owner);
-    bool own = !other || other == player_Local;
-    if (own && message.value == ReloadMessage::DISARMED) return player_EmptyClips(player_Local);
-    if (own) return wpn_ReloadSlot(owner, message.value);
-    other->reload = RELOAD_TICKS;
-    if (other->weapon && other->weapon->weapon) wpn_RequestReload(other->weapon);   // so that one hears it, too
+    PersonDcb* person = dcb_AsPerson(owner);
+    if (person && person != player_Local) {
+        person->reload = RELOAD_TICKS;
+        if (person->weapon && person->weapon->weapon) wpn_RequestReload(person->weapon);   // so that one hears it, too
+    } else if (person && message.value == ReloadMessage::DISARMED) {
+        player_EmptyClips(person);
+    } else {
+        wpn_ReloadSlot(owner, message.value);
+    }
 }
 
 static void TakeLoadout(PersonDcb* player, const std::string& packed) {
