@@ -169,6 +169,37 @@ TEST_F(Online, PlayersDetailsAndPings) {
     for (const TestWebRequest& request : site.Requests()) EXPECT_EQ(request.line.find("join"), request.line.npos);
 }
 
+// A host could else write over the next columns how many play with him.
+TEST_F(Online, ALongNameStaysInItsColumn) {
+    TestSite site(1);
+    Visitor visitor(site, 800, 600);
+    ASSERT_TRUE(visitor.LogIn() && visitor.HasRows(1));
+    const MenuPoint row = visitor.RowPoint("SERVERS", 0);
+    auto draw = [&](const std::string& name) {
+        site.Put("games.lst", ListDocument()
+                                  .Begin()
+                                  .Fields({"ServerName", "GameType", "MissionName", "Players", "MaxPlayers"})
+                                  .Servers({{.id = 1, .values = {name, "DM", "Cove", "1", "2"}}})
+                                  .End());
+        visitor.Click("RELOAD");
+        EXPECT_TRUE(visitor.HasRows(1));
+        visitor.MoveTo({20, 20});
+        return visitor.Draw();
+    };
+    const Picture usual = draw("W"), endless = draw(std::string(1000, 'W'));
+    const int columnEnd = visitor.Table("SERVERS")->GetScreenRect().left + 250;
+    auto differ = [&](int from, int to) {
+        int count = 0;
+        for (int x = from; x < to; ++x) {
+            const size_t at = static_cast<size_t>(row.y) * 800 + static_cast<size_t>(x);
+            count += usual.pixels[at] != endless.pixels[at];
+        }
+        return count;
+    };
+    EXPECT_GT(differ(row.x, columnEnd), 20);
+    EXPECT_EQ(differ(columnEnd, columnEnd + 300), 0);
+}
+
 TEST_F(Online, GamesThatComeDuringALookElsewhereAreThereAfterwards) {
     TestSite site(20);
     Visitor visitor(site);

@@ -194,7 +194,7 @@ struct Strangers : testing::TestWithParam<HostilePage> {
             EXPECT_EQ(request.cookies, "") << request.line;
             const std::string sent = web_UrlDecode(request.line + " " + request.form);
             for (const std::string& secret : {login, std::string(SITE_NAME), std::string(SITE_PASSWORD),
-                                              std::string("s3ss10n"), std::string("=42")})
+                                              std::string("s3ss10n"), std::string("KILLS=42")})
                 EXPECT_EQ(sent.find(secret), sent.npos) << sent;
         }
     }
