@@ -1,5 +1,6 @@
 #include "world/sim/paths/paths.h"
 #include "world/env/environment.h"
+#include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
 #include "world/sim/collide/hulls.h"
@@ -16,6 +17,8 @@ static constexpr Fixed SAME_PLACE = FIXED_ONE / 2;
 static constexpr Fixed STEEPEST_STEP = 0xE000;   // 0.875 m on a metre
 
 static std::vector<PathNode> nodes;
+
+static Fixed Distance(FixedVec a, FixedVec b) { return math_Length2D(b.x - a.x, b.y - a.y); }
 
 static void AddNode(FixedVec at) {
     at.z = polytrn_GetGroundHeight(at.x, at.y);
@@ -42,23 +45,45 @@ static bool IsDoorPart(const DCB* object, int part) {
     return object->first_fader >= 0 && door >= 1 && door <= object->item->door_count;
 }
 
-// The sides of a body and its middle, at the height of the knees. The middle counts where somebody stands close to a
+// How much room a way needs on either side of its middle. Between two nodes there is some to spare: who leaves the line
+// by a hand's breadth would else find no way on.
+static constexpr Fixed NO_ROOM = 0, BODY = PERSON_RADIUS, ROOM_TO_SPARE = PERSON_RADIUS + FIXED_ONE / 8;
+
+// The middle of a body and its sides, at the height of the knees. The middle counts where somebody stands close to a
 // wall: then one of the sides begins within it, and finds nothing in its way.
 struct WalkLines {
     FixedVec from[3], to[3];
-    WalkLines(FixedVec a, FixedVec b, Fixed distance) {
-        auto aside = [&](Fixed d) { return static_cast<Fixed>(int64_t{d} * PERSON_RADIUS / std::max(distance, 1)); };
+    WalkLines(FixedVec a, FixedVec b, Fixed room) {
+        int64_t distance = std::max(math_Length2D(b.x - a.x, b.y - a.y), 1);
+        auto aside = [&](Fixed d) { return static_cast<Fixed>(int64_t{d} * room / distance); };
         FixedVec side{aside(a.y - b.y), aside(b.x - a.x), 0};
-        Fixed knees = PERSON_STEP + PERSON_RADIUS;
+        Fixed knees = PERSON_STEP + PERSON_RADIUS / 2;
         a.z = polytrn_GetGroundHeight(a.x, a.y) + knees;
         b.z = polytrn_GetGroundHeight(b.x, b.y) + knees;
         for (int i : {0, 1, 2}) {
-            FixedVec off = i == 0 ? side : i == 1 ? FixedVec{-side.x, -side.y, 0} : FixedVec{};
+            FixedVec off = i == 0 ? FixedVec{} : i == 1 ? side : FixedVec{-side.x, -side.y, 0};
             from[i] = a + off;
             to[i] = b + off;
         }
     }
 };
+
+// The part of a way that passes a place no farther off than the radius; false: none. Over a whole way the ground rises
+// and falls, and a straight line would not stay at the height of the knees.
+static bool ClipToPlace(FixedVec* from, FixedVec* to, FixedVec place, Fixed radius) {
+    FixedVec start = *from, way = *to - start, off = place - start;
+    int64_t length = std::max(math_Length2D(way.x, way.y), 1);
+    int64_t ahead = (int64_t{off.x} * way.x + int64_t{off.y} * way.y) / length,
+            aside = (int64_t{off.x} * way.y - int64_t{off.y} * way.x) / length;
+    if (std::abs(aside) > radius || ahead < -radius || ahead > length + radius) return false;
+    auto at = [&](int64_t distance) {
+        auto part = [&](Fixed v) { return static_cast<Fixed>(v * std::clamp<int64_t>(distance, 0, length) / length); };
+        return FixedVec{start.x + part(way.x), start.y + part(way.y), 0};
+    };
+    *from = at(ahead - radius);
+    *to = at(ahead + radius);
+    return true;
+}
 
 // Doors open, but there may be a wall behind them.
 static bool BlocksLine(DCB* object, FixedVec from, FixedVec to) {
@@ -75,56 +100,75 @@ static bool BlocksLine(DCB* object, FixedVec from, FixedVec to) {
     return false;
 }
 
-static bool Blocks(DCB* object, const WalkLines& way) {
-    Fixed r = std::max(object->bounds_radius, object->size) + PERSON_RADIUS;
-    FixedVec p = object->pose.position, a = way.from[0], b = way.to[0];
-    if (p.x + r < std::min(a.x, b.x) || p.x - r > std::max(a.x, b.x) || p.y + r < std::min(a.y, b.y) ||
-        p.y - r > std::max(a.y, b.y))
-        return false;
-    for (int i : {0, 1, 2})
+static bool Blocks(DCB* object, FixedVec from, FixedVec to, Fixed room = BODY) {
+    if (!ClipToPlace(&from, &to, object->pose.position, dcb_GetReach(object) + room)) return false;
+    WalkLines way(from, to, room);
+    for (int i = 0; i < (room ? 3 : 1); ++i)
         if (BlocksLine(object, way.from[i], way.to[i])) return true;
     return false;
 }
 
-bool path_IsWalkable(FixedVec from, FixedVec to) {
+static bool IsWalkable(FixedVec from, FixedVec to, Fixed room) {
     Fixed distance = math_Length2D(to.x - from.x, to.y - from.y);
     if (distance < 0x1000) return true;
     if (!GroundIsWalkable(from, to, distance)) return false;
-    WalkLines way(from, to, distance);
-    return std::none_of(sim_Near.fixed.objects.begin(), sim_Near.fixed.objects.end(),
-                        [&](DCB* object) { return Blocks(object, way); });
+    return std::ranges::none_of(sim_FindAlong(POOL_STATIC, from, to, room),
+                                [&](DCB* object) { return Blocks(object, from, to, room); });
 }
 
-// The corner of what the object covers, a step away from it, over which the way is shortest.
-static FixedVec CornerOnTheWay(DCB* object, FixedVec from, FixedVec to) {
-    const FixedBox& box = sim_GetShownModel(object)->collision.lowerFootprint;
-    FixedVec best = to;
+bool path_IsWalkable(FixedVec from, FixedVec to) { return IsWalkable(from, to, BODY); }
+
+FixedVec path_StepRound(const DCB* walker, FixedVec to) {
+    constexpr Fixed ANOTHER_CORNER = 4 * FIXED_ONE;
+    static std::vector<DCB*> things;
+    things.clear();
+    for (int i = 0; i < walker->nearby_count; ++i)
+        if (dcb_AsVehicle(walker->nearby[i]) && sim_GetShownModel(walker->nearby[i]))
+            things.push_back(walker->nearby[i]);
+    auto isFree = [](FixedVec a, FixedVec b) {
+        return std::ranges::none_of(things, [&](DCB* thing) { return Blocks(thing, a, b); });
+    };
+    FixedVec from = walker->pose.position, best = to;
+    if (isFree(from, to)) return to;
+
+    // The corner of one of them, a step away from it, over which the way is shortest.
     int64_t shortest = INT64_MAX;
-    for (Fixed x : {box.min.x - RING, box.max.x + RING})
-        for (Fixed y : {box.min.y - RING, box.max.y + RING}) {
-            FixedVec corner;
-            math_TransformFixed(sim_GetObjectMatrix(object), {x, y, 0}, &corner);
-            Fixed there = math_Length2D(corner.x - from.x, corner.y - from.y);
-            int64_t whole = int64_t{there} + math_Length2D(to.x - corner.x, to.y - corner.y);
-            if (there < SAME_PLACE || whole >= shortest || Blocks(object, WalkLines(from, corner, there))) continue;
-            shortest = whole;
-            best = corner;
-        }
+    for (DCB* thing : things) {
+        const FixedBox& box = sim_GetShownModel(thing)->collision.lowerFootprint;
+        for (Fixed x : {box.min.x - RING, box.max.x + RING})
+            for (Fixed y : {box.min.y - RING, box.max.y + RING}) {
+                FixedVec corner;
+                math_TransformFixed(sim_GetObjectMatrix(thing), {x, y, 0}, &corner);
+                Fixed there = Distance(from, corner);
+                int64_t whole = int64_t{there} + Distance(corner, to);
+                if (there < SAME_PLACE || whole >= shortest || !isFree(from, corner)) continue;
+                if (!isFree(corner, to)) whole += ANOTHER_CORNER;
+                if (whole >= shortest || !path_IsWalkable(from, corner)) continue;
+                shortest = whole;
+                best = corner;
+            }
+    }
     return best;
 }
 
-FixedVec path_StepRound(const DCB* walker, FixedVec to) {
-    FixedVec from = walker->pose.position;
-    WalkLines way(from, to, math_Length2D(to.x - from.x, to.y - from.y));
-    for (int i = 0; i < walker->nearby_count; ++i) {
-        DCB* object = walker->nearby[i];
-        if (dcb_AsVehicle(object) && sim_GetShownModel(object) && Blocks(object, way))
-            return CornerOnTheWay(object, from, to);
+// Doorways without a leaf: portals that begin at the floor. Windows have a sill.
+static void AddDoorways(const GpmModel& model, auto add) {
+    for (const Occluder& portal : model.occluders) {
+        bool opening = portal.kind == PORTAL_OUTSIDE || portal.kind == PORTAL_ROOMS;
+        if (!opening || portal.vertices.empty()) continue;
+        Vec3 low = portal.vertices[0], high = low;   // right, up, ahead
+        for (const Vec3& v : portal.vertices) {
+            low = {std::min(low.x, v.x), std::min(low.y, v.y), std::min(low.z, v.z)};
+            high = {std::max(high.x, v.x), std::max(high.y, v.y), std::max(high.z, v.z)};
+        }
+        if (low.y > math_ToFloat(PERSON_STEP)) continue;
+        Fixed x = math_ToFixed((low.z + high.z) / 2), y = math_ToFixed(-(low.x + high.x) / 2);
+        bool alongX = high.z - low.z > high.x - low.x;
+        for (Fixed off : {-RING, RING}) add(x + (alongX ? 0 : off), y + (alongX ? off : 0));
     }
-    return to;
 }
 
-// Corners and middles of the sides of what a building covers, and a point on either side of each door.
+// Corners and middles of the sides of what a building covers, and a point on either side of each doorway.
 static void AddBuilding(DCB* building) {
     const GpmModel* model = sim_GetShownModel(building);
     if (!model) return;
@@ -140,6 +184,7 @@ static void AddBuilding(DCB* building) {
         for (Fixed x : {x0, x0 / 2 + x1 / 2, x1})
             for (Fixed y : {y0, y0 / 2 + y1 / 2, y1})
                 if (x == x0 || x == x1 || y == y0 || y == y1) add(x, y);
+    AddDoorways(*model, add);
 
     for (int door = 1; door <= building->item->door_count && building->first_fader >= 0; ++door) {
         auto part = static_cast<size_t>(std::max(building->item->first_door - 1, 0) + door - 1);
@@ -153,6 +198,13 @@ static void AddBuilding(DCB* building) {
     }
 }
 
+// Between a fence and a wall a marker or a corner may have no room for a body: nobody would ever arrive.
+static bool IsTight(const PathNode& node) {
+    for (Angle way : {0, ANGLE_QUARTER, INT32_MIN, -ANGLE_QUARTER})
+        if (!path_IsWalkable(node.at, math_PointAhead({node.at, way}, PERSON_RADIUS))) return true;
+    return false;
+}
+
 void path_Clear() { nodes.clear(); }
 
 void path_Build() {
@@ -163,16 +215,25 @@ void path_Build() {
                 AddNode(marker->pose.position);
     for (int i = 0; i < sim_Near.fixed.buildings; ++i) AddBuilding(sim_Near.fixed.objects[static_cast<size_t>(i)]);
 
+    std::erase_if(nodes, IsTight);
     for (size_t a = 0; a < nodes.size(); ++a)
         for (size_t b = a + 1; b < nodes.size(); ++b) {
             FixedVec d = nodes[b].at - nodes[a].at;
-            if (math_Length2D(d.x, d.y) > LONGEST || !path_IsWalkable(nodes[a].at, nodes[b].at)) continue;
+            if (math_Length2D(d.x, d.y) > LONGEST || !IsWalkable(nodes[a].at, nodes[b].at, ROOM_TO_SPARE)) continue;
             nodes[a].next.push_back(static_cast<int>(b));
             nodes[b].next.push_back(static_cast<int>(a));
         }
 }
 
-static Fixed Distance(FixedVec a, FixedVec b) { return math_Length2D(b.x - a.x, b.y - a.y); }
+// To somebody who leans against a wall the last step is narrower than a body.
+static bool LeadsTo(FixedVec from, FixedVec to) {
+    Fixed distance = Distance(from, to);
+    if (distance > LONGEST) return false;
+    if (distance <= RING) return IsWalkable(from, to, NO_ROOM);
+    auto before = [&](Fixed a, Fixed b) { return b - static_cast<Fixed>(int64_t{b - a} * RING / distance); };
+    FixedVec near{before(from.x, to.x), before(from.y, to.y), to.z};
+    return IsWalkable(from, near, BODY) && IsWalkable(near, to, NO_ROOM);
+}
 
 int path_Find(FixedVec from, FixedVec to, FixedVec (&points)[PATH_POINTS]) {
     struct Mark {
@@ -180,6 +241,10 @@ int path_Find(FixedVec from, FixedVec to, FixedVec (&points)[PATH_POINTS]) {
         int from = -1;
         bool done = false;
     };
+    if (LeadsTo(from, to)) {
+        points[0] = to;
+        return 1;
+    }
     std::vector<Mark> marks(nodes.size());
     // Equal estimates are taken in the order of the nodes, so that every machine finds the same way.
     using Open = std::pair<int64_t, int>;
@@ -195,7 +260,18 @@ int path_Find(FixedVec from, FixedVec to, FixedVec (&points)[PATH_POINTS]) {
         Fixed d = Distance(from, nodes[i].at);
         if (d <= LONGEST && path_IsWalkable(from, nodes[i].at)) reach(static_cast<int>(i), d, -1);
     }
+    // The corners up to a node, as many as there is space for.
+    auto trace = [&](int last) {
+        int count = 0;
+        for (int i = last; i >= 0; i = marks[static_cast<size_t>(i)].from) ++count;
+        int at = count;
+        for (int i = last; i >= 0; i = marks[static_cast<size_t>(i)].from)
+            if (--at < PATH_POINTS) points[at] = nodes[static_cast<size_t>(i)].at;
+        return std::min(count, PATH_POINTS);
+    };
 
+    int nearest = -1;
+    Fixed left = Distance(from, to);   // from the nearest node on
     while (!open.empty()) {
         int node = open.top().second;
         open.pop();
@@ -203,18 +279,14 @@ int path_Find(FixedVec from, FixedVec to, FixedVec (&points)[PATH_POINTS]) {
         if (mark.done) continue;
         mark.done = true;
         const PathNode& here = nodes[static_cast<size_t>(node)];
-        if (Distance(here.at, to) <= LONGEST && path_IsWalkable(here.at, to)) {
-            int count = 0;
-            for (int i = node; i >= 0; i = marks[static_cast<size_t>(i)].from) ++count;
-            if (count >= PATH_POINTS) return 0;
-            points[count] = to;
-            int at = count;
-            for (int i = node; i >= 0; i = marks[static_cast<size_t>(i)].from)
-                points[--at] = nodes[static_cast<size_t>(i)].at;
-            return count + 1;
+        if (LeadsTo(here.at, to)) {
+            int count = trace(node);
+            if (count < PATH_POINTS) points[count++] = to;
+            return count;
         }
+        if (Fixed d = Distance(here.at, to); d < left) left = d, nearest = node;
         for (int next : here.next)
             reach(next, mark.cost + Distance(here.at, nodes[static_cast<size_t>(next)].at), node);
     }
-    return 0;
+    return trace(nearest);
 }

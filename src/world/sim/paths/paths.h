@@ -1,7 +1,6 @@
 // Pathfinding: ways round what stands in the way. At mission start a graph of nodes is made from the routes' markers,
-// both sides of every door and a ring about each building, joined wherever one can walk straight. Soldiers ask it only
-// when the straight way is blocked.
-// Built by path_Build after the proximity lists; read by the soldiers' thinking.
+// both sides of every doorway and a ring about each building, joined wherever one can walk straight. Soldiers ask it
+// only when the straight way is blocked. Built by path_Build after the proximity lists; read by the soldiers' thinking.
 #pragma once
 #include "core/math/fixed.h"
 #include <vector>
@@ -24,5 +23,6 @@ bool path_IsWalkable(FixedVec from, FixedVec to);
 // in the way. The place itself when the way is free.
 FixedVec path_StepRound(const DCB* walker, FixedVec to);
 
-// The corners of the shortest way, the end included; 0 when there is none.
+// The corners of the shortest way, the end included. When none leads there, those of the way that comes nearest: then
+// the last is not the end, and 0 says that he is nearest where he stands.
 int path_Find(FixedVec from, FixedVec to, FixedVec (&points)[PATH_POINTS]);
