@@ -7,6 +7,7 @@
 #include "world/objects/mission/fader.h"
 #include "world/objects/rules.h"
 #include "world/sim/collide/parts.h"
+#include "world/sim/collide/traces.h"
 #include "world/sim/soldier/ai/mind.h"
 #include "world/sim/soldier/person.h"
 #include <algorithm>
@@ -24,7 +25,7 @@ static bool Thinks(const PersonDcb& p) {
 
 // Without a target: what he sees comes before what he hears.
 static void Watch(PersonDcb* p, Mind* mind) {
-    DCB* enemy = soldier_FindTarget(p);
+    DCB* enemy = soldier_FindTarget(p, mind);
     FixedVec noise;
     if (enemy && !(p->ai->flags & AI_COWARD))
         soldier_TakeTarget(p, mind, enemy);
@@ -87,6 +88,16 @@ static FixedVec SourceOfWound(const PersonDcb& p, int code) {
     return code == EVENT_ROUND ? p.pose.position - rounds_GetDamageInfo()->velocity : p.pose.position;
 }
 
+// Who sees a comrade hit knows that there is an enemy. A knife is silent.
+static void AlarmComrades(const PersonDcb& p, FixedVec source) {
+    constexpr Fixed NOTICED = 8 * FIXED_ONE;
+    for (PersonDcb& other : dcb_People()) {
+        if (&other == &p || !Thinks(other) || other.ai->alert == ALERT_RED || !soldier_IsComrade(p, other)) continue;
+        if (math_Length(other.pose.position - p.pose.position) > NOTICED) continue;
+        if (sim_TraceLineOfSight(&other, soldier_Eyes(other), &p, soldier_Eyes(p))) soldier_Alarm(&other, source);
+    }
+}
+
 static void ResetMind(PersonDcb* p) {
     Mind* mind = MindOf(p);
     *mind = {};
@@ -114,7 +125,10 @@ void soldier_Event(DCB* object, int code, int argument) {
     PersonDcb* p = dcb_AsPerson(object);
     if (!p) return;
     person_Event(p, code, argument);
-    if (code == EVENT_ROUND || code == EVENT_BLAST || code == EVENT_KNIFE) soldier_Alarm(p, SourceOfWound(*p, code));
+    if (code == EVENT_ROUND || code == EVENT_BLAST || code == EVENT_KNIFE) {
+        soldier_Alarm(p, SourceOfWound(*p, code));
+        if (code != EVENT_KNIFE) AlarmComrades(*p, SourceOfWound(*p, code));
+    }
     if (code != EVENT_THINK) return;
     p->think = SOLDIER_THINK;
     if (IsDueBack(*p)) Respawn(p);
@@ -143,12 +157,12 @@ void sim_SteerSoldiers() {
     }
 }
 
-bool sim_UseDoor(DCB* person) {
+static bool OperateDoor(DCB* person, bool mayClose) {
     constexpr Fixed ARM = 9 * FIXED_ONE / 4;
     for (int i = 0; i < person->nearby_count; ++i) {
         DCB* object = person->nearby[i];
         const GpmModel* model = object->item && object->item->door_count ? sim_GetShownModel(object) : nullptr;
-        if (!model || object->first_fader < 0) continue;
+        if (!model || object->first_fader < 0 || (!mayClose && obj_IsDoorOpen(object))) continue;
         for (int door = 0; door < object->item->door_count; ++door) {
             auto part = static_cast<size_t>(std::max(object->item->first_door - 1, 0) + door);
             if (part >= model->collision.objects.size()) break;
@@ -162,3 +176,6 @@ bool sim_UseDoor(DCB* person) {
     }
     return false;
 }
+
+bool sim_UseDoor(DCB* person) { return OperateDoor(person, /*mayClose=*/true); }
+bool sim_OpenDoor(DCB* person) { return OperateDoor(person, /*mayClose=*/false); }

@@ -18,3 +18,4 @@ void sim_SteerSoldiers();
 
 // Opens or closes the nearest door that somebody stands in front of; false: there is none.
 bool sim_UseDoor(DCB* person);
+bool sim_OpenDoor(DCB* person);   // the nearest that is closed

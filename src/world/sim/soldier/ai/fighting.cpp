@@ -24,6 +24,25 @@ void soldier_StartSearch(PersonDcb* p, Mind* mind, FixedVec clue) {
     p->ai->alert = ALERT_RED;
 }
 
+// --- Moving
+
+static void GoToPlace(Mind* mind, FixedVec place) {
+    soldier_PlanSteps(mind, place);
+    mind->off_post = true;
+}
+
+// Behind something, or else some steps aside and a little nearer.
+static void ChangePlace(PersonDcb* p, Mind* mind) {
+    mind->bursts = 1;
+    mind->kneels = soldier_Dice(0, 1);
+    if (mind->covered || soldier_Stays(*p)) return;
+    FixedVec place;
+    if (soldier_FindCover(*p, *p->ai->target, &place)) return GoToPlace(mind, place);
+    Angle side = mind->heading + (soldier_Dice(0, 1) ? 1 : -1) * (ANGLE_QUARTER / 4 * 3);
+    place = math_PointAhead({p->pose.position, side}, soldier_Dice(3, 7) * FIXED_ONE);
+    if (path_IsWalkable(p->pose.position, place)) GoToPlace(mind, place);
+}
+
 void soldier_TakeTarget(PersonDcb* p, Mind* mind, DCB* target) {
     MissionAiRecord& ai = *p->ai;
     ai.target = target;
@@ -31,18 +50,25 @@ void soldier_TakeTarget(PersonDcb* p, Mind* mind, DCB* target) {
     ai.alert = ALERT_RED;
     mind->clue = target->pose.position;
     mind->fire_wait = ai.reaction_timer ? ai.reaction_timer : USUAL_REACTION;
-    mind->burst = mind->bursts = mind->sidestep = 0;
+    mind->burst = mind->bursts = mind->step_ticks = 0;
     mind->kneels = soldier_Dice(0, 1);
+    mind->covered = soldier_IsCover(*p, p->pose.position, *target);
+    FixedVec place;
+    if (!mind->covered && !soldier_Stays(*p) && !soldier_Follows(*p) && soldier_FindCover(*p, *target, &place))
+        GoToPlace(mind, place);
     mission_SetGroupEngaged(p->mission_group);
 }
 
 // --- Shooting
 
-// Percent. The mission's value holds at arm's length; half of it is left at the end of his range.
+// Percent. The mission's value holds at the usual distance: who is near is hit several times as often, and who is far
+// off seldom.
 static int HitChance(const MissionAiRecord& ai, const Mind& mind, const DCB& target, Fixed distance) {
+    constexpr Fixed USUAL = 20 * FIXED_ONE, CLOSE = 5 * FIXED_ONE;
+    constexpr int64_t SURE = 80;
     int64_t chance = target.flags & DCB_PLAYER ? ai.hit_chance : ai.second_hit_chance;
     if (chance >= 100) return 100;
-    chance -= chance * distance / std::max(ai.max_attack, 1) / 2;
+    chance = std::min(chance * USUAL / std::max(distance, CLOSE), std::max(chance, SURE));
     if (const PersonDcb* person = dcb_AsPerson(&target)) {
         if (person->control & CONTROL_MOVE) chance = chance * 2 / 3;
         if (person->control & CONTROL_STANCE) chance = chance * 2 / 3;
@@ -68,34 +94,22 @@ static FixedVec Tremor() {
 static void Shoot(PersonDcb* p, Mind* mind, const DCB& target, FixedVec point) {
     const MissionAiRecord& ai = *p->ai;
     if (mind->fire_wait > 0 || std::abs(int64_t{mind->heading - p->pose.yaw}) > AIMED) return;
+    if (soldier_HasFriendInLine(*p, soldier_Eyes(*p), point)) {
+        FixedVec place;
+        if (!soldier_Stays(*p) && soldier_FindClearLine(*p, point, &place)) soldier_PlanSteps(mind, place);
+        return;
+    }
     if (!mind->burst) mind->burst = p->weapon->weapon->flags1 & WF_AUTO ? soldier_Dice(2, 4) : 1;
     bool hits = soldier_Dice(0, 99) < HitChance(ai, *mind, target, math_Length(point - p->pose.position));
     wpn_FireAt(p, point + (hits ? Tremor() : MissOf(*p, target)));
     if (--mind->burst) return;
     ++mind->bursts;
+    mind->covered = soldier_IsCover(*p, p->pose.position, target);   // one of them may have moved
     int pause = std::max(ai.fire_timer, TICKS_PER_SECOND / 2);
     mind->fire_wait = soldier_Dice(pause * 3 / 4, pause * 5 / 4);
 }
 
-// --- Moving
-
-static void PlanSidestep(PersonDcb* p, Mind* mind) {
-    mind->bursts = 1;
-    mind->kneels = soldier_Dice(0, 1);
-    if (soldier_Stays(*p)) return;
-    Angle side = mind->heading + (soldier_Dice(0, 1) ? 1 : -1) * (ANGLE_QUARTER / 4 * 3);   // and a little nearer
-    mind->side_goal = math_PointAhead({p->pose.position, side}, soldier_Dice(3, 7) * FIXED_ONE);
-    if (!path_IsWalkable(p->pose.position, mind->side_goal)) return;
-    mind->sidestep = 3 * TICKS_PER_SECOND;
-    mind->off_post = true;
-}
-
-static bool Sidesteps(PersonDcb* p, Mind* mind) {
-    if (mind->sidestep <= 0) return false;
-    bool there = soldier_GoTo(p, mind, mind->side_goal, FIXED_ONE);
-    mind->sidestep = there ? 0 : mind->sidestep - SOLDIER_THINK;
-    return !there;
-}
+// --- Where and how he stands
 
 // From an enemy who is nearer than the mission wants him to be.
 static bool FallsBack(PersonDcb* p, Mind* mind, const DCB& target) {
@@ -114,7 +128,16 @@ static void ChooseStance(PersonDcb* p, Mind* mind, const DCB& target) {
     FixedVec lowEyes = p->pose.position + FixedVec{0, 0, person_GetEyeHeight(STANCE_CROUCH)}, point;
     if (mind->kneels && !(p->control & CONTROL_CROUCH))
         mind->kneels = soldier_FindOpenPoint(*p, lowEyes, target, &point);
-    soldier_Kneel(p, mind->kneels || p->reload);
+    soldier_Kneel(p, (mind->kneels && !mind->covered) || p->reload);
+}
+
+// Behind cover he rises only to shoot, soon enough to be hit before he does.
+static bool Ducks(PersonDcb* p, const Mind& mind) {
+    constexpr int RISES = 2 * TICKS_PER_SECOND / 3;
+    if (!mind.covered || mind.fire_wait <= RISES) return false;
+    soldier_Halt(p);
+    soldier_Kneel(p, true);
+    return true;
 }
 
 // --- One thought
@@ -135,7 +158,7 @@ static void WaitForTarget(PersonDcb* p, Mind* mind) {
     mind->kneels = false;
     soldier_Halt(p);
     soldier_Kneel(p, p->reload != 0);
-    DCB* other = soldier_FindTarget(p);
+    DCB* other = soldier_FindTarget(p, mind);
     if (other)
         soldier_TakeTarget(p, mind, other);
     else if (p->ai->target_counter > WAITS_FOR_TARGET)
@@ -147,21 +170,25 @@ void soldier_Fight(PersonDcb* p, Mind* mind) {
     const DCB& target = *ai.target;
     if (target.flags & (DCB_DEAD | DCB_HIDDEN | DCB_NO_TARGET)) return LoseTarget(p, mind, /*beaten=*/true);
     mind->fire_wait -= SOLDIER_THINK;
-    if (Sidesteps(p, mind)) return;
+    if (soldier_TakesSteps(p, mind) || Ducks(p, *mind)) return;
     FixedVec point;
     if (!soldier_Sees(*p, target, &point)) return WaitForTarget(p, mind);
     ai.target_counter = 0;
     mind->clue = target.pose.position;
     if (FallsBack(p, mind, target)) return;
-    if (math_Length(point - p->pose.position) > ai.max_attack && !soldier_Stays(*p)) {
+    if (soldier_IsLeftBehind(*p, mind)) return soldier_FollowLeader(p, mind);
+    bool inReach = math_Length(point - p->pose.position) <= ai.max_attack;
+    if (!inReach && soldier_Follows(*p)) return soldier_FollowLeader(p, mind);
+    if (!inReach && !soldier_Stays(*p)) {
         mind->off_post = true;
         soldier_GoTo(p, mind, mind->clue, ai.max_attack / 2);
         return;
     }
     soldier_Halt(p);
     soldier_LookAt(*p, mind, point);
+    if (!inReach) return soldier_Kneel(p, true);   // he can only make himself small
     ChooseStance(p, mind, target);
     bool armed = p->weapon && p->weapon->weapon && !p->reload;
-    if (armed && math_Length(point - p->pose.position) <= ai.max_attack) Shoot(p, mind, target, point);
-    if (mind->bursts > BURSTS_IN_ONE_PLACE) PlanSidestep(p, mind);
+    if (armed) Shoot(p, mind, target, point);
+    if (mind->bursts > BURSTS_IN_ONE_PLACE) ChangePlace(p, mind);
 }

@@ -1,11 +1,7 @@
 // Where a soldier goes: along his route, after a noise, or away from it.
 #include "game/ticks.h"
 #include "missions/events/relations.h"
-#include "missions/wac/wac.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/dcb/poses.h"
-#include "world/objects/items/itemdef.h"
-#include "world/objects/mission/fader.h"
 #include "world/objects/mission/tables.h"
 #include "world/sim/soldier/ai/mind.h"
 #include "world/sim/soldier/soldier.h"
@@ -13,7 +9,7 @@
 #include <cstdlib>
 
 static constexpr Fixed REACHED = FIXED_ONE;   // a corner of a path
-static constexpr int LAST_TRY = 4;            // thoughts without getting on, before he looks for another path
+static constexpr int STEP_TICKS = 5 * TICKS_PER_SECOND, DETOUR_TICKS = 2 * TICKS_PER_SECOND;
 
 void soldier_Halt(PersonDcb* p) { p->control &= ~(CONTROL_MOVE | CONTROL_DIRECTION | CONTROL_JUMP); }
 
@@ -29,12 +25,7 @@ void soldier_LookAt(const PersonDcb& p, Mind* mind, FixedVec point) {
     mind->pitch = math_FixedAtan2(way.z, math_Length2D(way.x, way.y));
 }
 
-static void OpenDoorsAhead(PersonDcb* p) {
-    for (int i = 0; i < p->nearby_count; ++i) {
-        DCB* other = p->nearby[i];
-        if (other->item && other->item->door_count && other->first_fader >= 0 && !obj_IsDoorOpen(other)) sim_UseDoor(p);
-    }
-}
+static Fixed Apart(FixedVec a, FixedVec b) { return math_Length2D(b.x - a.x, b.y - a.y); }
 
 static FixedVec NextCorner(const Mind& mind, FixedVec goal) {
     return mind.path_at + 1 < mind.path_count ? mind.path[mind.path_at + 1] : goal;
@@ -43,44 +34,114 @@ static FixedVec NextCorner(const Mind& mind, FixedVec goal) {
 // A corner may be cut, but not where a door's frame is in the way.
 static bool HasPassed(FixedVec at, FixedVec corner, FixedVec next) {
     constexpr Fixed THERE = FIXED_ONE / 4;
-    Fixed distance = math_Length2D(corner.x - at.x, corner.y - at.y);
+    Fixed distance = Apart(at, corner);
     return distance < THERE || (distance <= REACHED && path_IsWalkable(at, next));
+}
+
+static void FindPath(Mind* mind, FixedVec at, FixedVec goal) {
+    mind->path_goal = goal;
+    mind->path_at = 0;
+    mind->path_count = path_IsWalkable(at, goal) ? 0 : path_Find(at, goal, mind->path);
+}
+
+// --- Detours
+
+static void TakeDetour(Mind* mind, FixedVec place) {
+    mind->detour = place;
+    mind->detour_ticks = DETOUR_TICKS;
+}
+
+// He keeps to the place that he has chosen, or he would tremble between two.
+static bool IsOnDetour(Mind* mind, FixedVec at, FixedVec goal) {
+    if (mind->detour_ticks <= 0) return false;
+    mind->detour_ticks -= SOLDIER_THINK;
+    if (mind->detour_ticks > 0 && Apart(at, mind->detour) > FIXED_ONE / 2) return true;
+    mind->detour_ticks = 0;
+    FindPath(mind, at, goal);
+    return false;
+}
+
+// Something holds him that he cannot see: a few steps anywhere, and on from there.
+static void StepAnywhere(Mind* mind, FixedVec at) {
+    for (int tries = 0; tries < 6; ++tries) {
+        Angle way = static_cast<Angle>(math_RandomB() << 16);
+        FixedVec place = math_PointAhead({at, way}, soldier_Dice(2, 5) * FIXED_ONE);
+        if (path_IsWalkable(at, place)) return TakeDetour(mind, place);
+    }
+}
+
+// --- The way to a goal
+
+static bool IsStuck(const PersonDcb& p, Mind* mind) {
+    FixedVec at = p.pose.position;
+    if (Apart(at, mind->last_place) >= FIXED_ONE / 8)
+        mind->stuck = 0;
+    else if (p.control & CONTROL_MOVE)   // he may also have turned on the spot
+        ++mind->stuck;
+    mind->last_place = at;
+    return mind->stuck > SOLDIER_LAST_TRY;
 }
 
 // Looks for a new way when the goal has moved, or he has not.
 static void KeepPath(const PersonDcb& p, Mind* mind, FixedVec goal) {
-    FixedVec at = p.pose.position, moved = at - mind->last_place, goalMoved = goal - mind->path_goal;
-    mind->stuck = math_Length2D(moved.x, moved.y) < 0x2000 && p.control & CONTROL_MOVE ? mind->stuck + 1 : 0;
-    mind->last_place = at;
-    if (math_Length2D(goalMoved.x, goalMoved.y) > 2 * FIXED_ONE || mind->stuck > LAST_TRY) {
+    FixedVec at = p.pose.position;
+    if (IsStuck(p, mind)) {
         mind->stuck = 0;
-        mind->path_goal = goal;
-        mind->path_at = 0;
-        mind->path_count = path_IsWalkable(at, goal) ? 0 : path_Find(at, goal, mind->path);
+        if (Apart(at, mind->stuck_at) < FIXED_ONE) StepAnywhere(mind, at);
+        mind->stuck_at = at;
+        FindPath(mind, at, goal);
+    } else if (Apart(goal, mind->path_goal) > 2 * FIXED_ONE) {
+        FindPath(mind, at, goal);
     }
     while (mind->path_at < mind->path_count && HasPassed(at, mind->path[mind->path_at], NextCorner(*mind, goal)))
         ++mind->path_at;
 }
 
+static FixedVec NextPlace(const PersonDcb& p, Mind* mind, FixedVec goal) {
+    FixedVec at = p.pose.position;
+    KeepPath(p, mind, goal);
+    if (IsOnDetour(mind, at, goal)) return mind->detour;
+    FixedVec next = mind->path_at < mind->path_count ? mind->path[mind->path_at] : goal,
+             round = path_StepRound(&p, next);
+    if (round != next) TakeDetour(mind, round);
+    return round;
+}
+
 // Round what is in the way.
 bool soldier_GoTo(PersonDcb* p, Mind* mind, FixedVec goal, Fixed near) {
+    constexpr Fixed TIGHT_CORNER = 5 * FIXED_ONE / 4;
     FixedVec at = p->pose.position;
     soldier_Kneel(p, false);
-    if (math_Length2D(goal.x - at.x, goal.y - at.y) <= near) {
+    if (Apart(at, goal) <= near) {
         mind->path_count = 0;
         soldier_Halt(p);
         return true;
     }
-    KeepPath(*p, mind, goal);
-    FixedVec next = mind->path_at < mind->path_count ? mind->path[mind->path_at] : goal;
-    mind->heading = soldier_HeadingTo(at, path_StepRound(p, next));
+    FixedVec next = NextPlace(*p, mind, goal);
+    mind->heading = soldier_HeadingTo(at, next);
     mind->pitch = 0;
     // Turns on the spot first when the way lies behind.
     soldier_Halt(p);
     if (std::abs(int64_t{mind->heading - p->pose.yaw}) < ANGLE_QUARTER / 2) p->control |= CONTROL_MOVE;
-    OpenDoorsAhead(p);
+    // A run would carry him past a corner that he must not cut, or a small goal, and back, for ever.
+    if ((next != goal || near < REACHED) && Apart(at, next) < TIGHT_CORNER) p->moving_ticks = 0;
+    sim_OpenDoor(p);
     return false;
 }
+
+void soldier_PlanSteps(Mind* mind, FixedVec place) {
+    mind->step_goal = place;
+    mind->step_ticks = STEP_TICKS;
+}
+
+bool soldier_TakesSteps(PersonDcb* p, Mind* mind) {
+    if (mind->step_ticks <= 0) return false;
+    bool there = soldier_GoTo(p, mind, mind->step_goal, FIXED_ONE / 4);
+    mind->step_ticks = there ? 0 : mind->step_ticks - SOLDIER_THINK;
+    return !there;
+}
+
+// --- What he has to do
 
 // False: it is over, and he is calm again.
 static bool CountSearchDown(PersonDcb* p, Mind* mind) {
@@ -99,36 +160,15 @@ static void KeepPost(PersonDcb* p, Mind* mind) {
     soldier_Halt(p);
 }
 
-static void TakePost(const PersonDcb& p) {
+void soldier_TakePost(const PersonDcb& p) {
     p.ai->start = p.pose.position;
     p.ai->start_heading = p.pose.yaw;
-}
-
-bool soldier_Follows(const PersonDcb& p) { return p.ai->route == ROUTE_FOLLOW && !soldier_Stays(p); }
-
-// He closes up to the leader, and then lets him get a few steps ahead. What can be boarded he boards.
-static void FollowLeader(PersonDcb* p, Mind* mind) {
-    constexpr Fixed BESIDE = FIXED_ONE, LEFT_BEHIND = 3 * FIXED_ONE, LOST = 10 * FIXED_ONE;
-    DCB* leader = p->ai->leader ? p->ai->leader : dcb_FindBySsn(p->ai->route_point);   // a saved game has the number
-    TakePost(*p);
-    if (!leader || leader->flags & DCB_DEAD) return soldier_Halt(p);
-    p->ai->leader = leader;
-    bool person = dcb_AsPerson(leader) != nullptr;
-    Fixed hull = person ? 0 : dcb_GetReach(leader);
-    FixedVec way = leader->pose.position - p->pose.position;
-    if (math_Length2D(way.x, way.y) > hull + LEFT_BEHIND) mind->at_leader = false;
-    if (!mind->at_leader) mind->at_leader = soldier_GoTo(p, mind, leader->pose.position, hull + BESIDE);
-    // Where the leader has jumped down from stairs or over a wall, no path leads on.
-    if (mind->stuck == LAST_TRY && math_Length2D(way.x, way.y) > hull + LOST) p->control |= CONTROL_JUMP;
-    if (!mind->at_leader) return;
-    soldier_Halt(p);
-    if (!person) wac_Use(p);
 }
 
 void soldier_FollowRoute(PersonDcb* p, Mind* mind) {
     MissionAiRecord& ai = *p->ai;
     if (mind->searching > 0) CountSearchDown(p, mind);
-    if (soldier_Follows(*p)) return FollowLeader(p, mind);
+    if (soldier_Follows(*p)) return soldier_FollowLeader(p, mind);
     bool goes = ai.route_mode == 1 && !soldier_Stays(*p);
     const DCB* point = goes ? mission_GetRoutePoint(ai.route, ai.route_point) : nullptr;
     if (!point) return KeepPost(p, mind);
@@ -147,7 +187,7 @@ void soldier_FollowRoute(PersonDcb* p, Mind* mind) {
         return;
     }
     ai.route_mode = 0;
-    TakePost(*p);
+    soldier_TakePost(*p);
 }
 
 static void LookRound(PersonDcb* p, Mind* mind) {

@@ -9,16 +9,23 @@
 
 struct Mind {
     Angle heading = 0, pitch = 0;   // to be turned to
+    int looks = 0;                  // for the next target: where in a crowd he goes on
 
     // --- going
     FixedVec path[PATH_POINTS];
     int path_count = 0, path_at = 0;
     FixedVec path_goal;
     FixedVec last_place;
-    int stuck = 0;           // thoughts without getting on
-    bool off_post = false;   // something has drawn him away from where he stood
-    bool at_leader = false;
+    int stuck = 0;            // thoughts without getting on
+    FixedVec stuck_at;        // where he was the last time that he needed another path
+    FixedVec detour;          // where he goes first, round something that no path knows of
+    int detour_ticks = 0;     // left for it
+    bool off_post = false;    // something has drawn him away from where he stood
     Angle ordered_turn = 0;   // the last `turn_target` that he has obeyed
+
+    // --- following
+    bool at_leader = false;
+    bool left_behind = false;   // by a leader who has gone on during a fight
 
     // --- searching, and fleeing
     FixedVec clue;       // where the enemy was last seen or heard
@@ -30,10 +37,15 @@ struct Mind {
     int fire_wait = 0;   // ticks until the next shot
     int burst = 0;       // shots left of this one
     int bursts = 0;      // at this target from this place
-    int sidestep = 0;    // ticks left
-    FixedVec side_goal;
     bool kneels = false;
+    bool covered = false;   // he ducks between two bursts
+
+    // --- a few steps to a better place, in a fight or out of the leader's way
+    FixedVec step_goal;
+    int step_ticks = 0;   // left for it
 };
+
+inline constexpr int SOLDIER_LAST_TRY = 4;   // thoughts without getting on, before he looks for another path
 
 inline int soldier_Dice(int low, int high) { return low + static_cast<int>(math_RandomB()) % (high - low + 1); }
 inline FixedVec soldier_Eyes(const PersonDcb& person) { return person.pose.position + person.eye_offset; }
@@ -43,8 +55,9 @@ inline Angle soldier_HeadingTo(FixedVec from, FixedVec to) { return math_FixedAt
 // The point of the other that can be seen and hit from these eyes: his chest, or else his head. False: none.
 bool soldier_FindOpenPoint(const PersonDcb& soldier, FixedVec eyes, const DCB& other, FixedVec* point);
 bool soldier_Sees(const PersonDcb& soldier, const DCB& other, FixedVec* point);   // the same, if he notices him at all
-DCB* soldier_FindTarget(PersonDcb* soldier);
+DCB* soldier_FindTarget(PersonDcb* soldier, Mind* mind);
 bool soldier_Listen(const PersonDcb& soldier, FixedVec* source);   // true: shots tell him of an enemy there
+bool soldier_IsComrade(const PersonDcb& a, const PersonDcb& b);
 
 // going.cpp
 void soldier_Halt(PersonDcb* soldier);
@@ -52,10 +65,27 @@ bool soldier_Stays(const PersonDcb& soldier);   // on guard, or held by a script
 void soldier_Kneel(PersonDcb* soldier, bool down);
 void soldier_LookAt(const PersonDcb& soldier, Mind* mind, FixedVec point);
 bool soldier_GoTo(PersonDcb* soldier, Mind* mind, FixedVec goal, Fixed near);   // true once he is there
+void soldier_PlanSteps(Mind* mind, FixedVec place);
+bool soldier_TakesSteps(PersonDcb* soldier, Mind* mind);   // true: he is still on his way there
+void soldier_TakePost(const PersonDcb& soldier);           // from now on he belongs where he stands
 void soldier_FollowRoute(PersonDcb* soldier, Mind* mind);
-bool soldier_Follows(const PersonDcb& soldier);
 void soldier_Search(PersonDcb* soldier, Mind* mind);
 void soldier_Flee(PersonDcb* soldier, Mind* mind);
+
+// following.cpp
+bool soldier_Follows(const PersonDcb& soldier);
+void soldier_FollowLeader(PersonDcb* soldier, Mind* mind);
+// True: whom he follows has gone on without him, so that he breaks off a fight.
+bool soldier_IsLeftBehind(const PersonDcb& soldier, Mind* mind);
+
+// places.cpp: where he fights from
+bool soldier_IsTaken(const PersonDcb& soldier, FixedVec place);   // by somebody else
+// Would a shot from there pass through somebody who is no enemy? Who kneels can be shot over.
+bool soldier_HasFriendInLine(const PersonDcb& soldier, FixedVec eyes, FixedVec point);
+bool soldier_FindClearLine(const PersonDcb& soldier, FixedVec point, FixedVec* place);   // a few steps aside
+// He is hidden there when he kneels, and can shoot when he stands.
+bool soldier_IsCover(const PersonDcb& soldier, FixedVec place, const DCB& enemy);
+bool soldier_FindCover(const PersonDcb& soldier, const DCB& enemy, FixedVec* place);
 
 // fighting.cpp
 void soldier_TakeTarget(PersonDcb* soldier, Mind* mind, DCB* target);

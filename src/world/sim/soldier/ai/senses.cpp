@@ -16,7 +16,8 @@
 
 static constexpr Angle HALF_VIEW = 0x2C000000;        // eyes see 62 degrees to either side
 static constexpr Fixed HEARS_STEPS = 8 * FIXED_ONE;   // of somebody upright behind him
-static constexpr int CANDIDATES = 6;                  // of the sensor's best, so many are looked at
+static constexpr int CANDIDATES = 32;                 // so many of the sensor's best can be noticed
+static constexpr int LOOKS = 6;                       // and so many of these are looked at in one thought
 
 // In a fight he looks twice as far: nobody shoots at him for long from just beyond his range.
 static Fixed VisionOf(const PersonDcb& soldier) {
@@ -59,7 +60,7 @@ bool soldier_Sees(const PersonDcb& soldier, const DCB& other, FixedVec* point) {
     return MayNotice(soldier, other) && soldier_FindOpenPoint(soldier, soldier_Eyes(soldier), other, point);
 }
 
-DCB* soldier_FindTarget(PersonDcb* soldier) {
+DCB* soldier_FindTarget(PersonDcb* soldier, Mind* mind) {
     if (soldier->ai->flags & AI_BLIND) return nullptr;
     // All round, for the steps behind him; the score puts those ahead first.
     SensorQuery query{.pose = {soldier_Eyes(*soldier), soldier->pose.yaw},
@@ -70,14 +71,25 @@ DCB* soldier_FindTarget(PersonDcb* soldier) {
                       .team = soldier->team};
     DCB* found[CANDIDATES];
     trace_BlastQuery(&query, found, CANDIDATES);
-    FixedVec point;
-    for (DCB* other : std::span(found, static_cast<size_t>(query.count)))
-        if (!(other->flags & DCB_DEAD) && soldier_Sees(*soldier, *other, &point)) {
-            evt_MarkSpots(soldier, other);
-            evt_MarkTargets(soldier, other);
-            return other;
-        }
+    auto isOut = [soldier](const DCB* other) { return other->flags & DCB_DEAD || !MayNotice(*soldier, *other); };
+    int count = static_cast<int>(std::remove_if(found, found + query.count, isOut) - found);
+    // The nearest first. In a crowd the others have their turn in his next thoughts, or a few behind a wall would hide
+    // one before his eyes.
+    int first = count > LOOKS ? mind->looks % count : 0;
+    mind->looks = first + LOOKS;
+    for (int i = 0; i < std::min(count, LOOKS); ++i) {
+        DCB* other = found[(first + i) % count];
+        FixedVec point;
+        if (!soldier_FindOpenPoint(*soldier, soldier_Eyes(*soldier), *other, &point)) continue;
+        evt_MarkSpots(soldier, other);
+        evt_MarkTargets(soldier, other);
+        return other;
+    }
     return nullptr;
+}
+
+bool soldier_IsComrade(const PersonDcb& a, const PersonDcb& b) {
+    return a.team == b.team && !rounds_IsNeutral(&a) && !rounds_IsNeutral(&b);
 }
 
 // An enemy's shot says where he is, a comrade's what he shoots at.

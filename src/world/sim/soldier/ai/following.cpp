@@ -1,0 +1,125 @@
+// Comrades: they come along behind their leader, and give him room where he stands.
+#include "missions/wac/wac.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
+#include "world/objects/mission/tables.h"
+#include "world/sim/soldier/ai/mind.h"
+#include "world/sim/soldier/person.h"
+#include <algorithm>
+#include <cstdlib>
+
+static constexpr Fixed APART = 11 * FIXED_ONE / 4;   // from the leader
+
+bool soldier_Follows(const PersonDcb& p) { return p.ai->route == ROUTE_FOLLOW && !soldier_Stays(p); }
+
+static Fixed DistanceTo(const PersonDcb& p, const DCB& other) {
+    return math_Length2D(other.pose.position.x - p.pose.position.x, other.pose.position.y - p.pose.position.y);
+}
+
+// How many who follow the same leader take their places before him. Even: his place is on the left.
+static int RankOf(const PersonDcb& p) {
+    int rank = 0;
+    for (const PersonDcb& other : dcb_People()) {
+        if (&other == &p) break;
+        bool follows = other.ai && !(other.flags & (DCB_DEAD | DCB_HIDDEN)) && soldier_Follows(other);
+        rank += follows && other.ai->leader == p.ai->leader;
+    }
+    return rank;
+}
+
+// Behind the leader's shoulders, in pairs.
+static FixedVec PlaceBehind(const DCB& leader, int rank) {
+    constexpr Angle ASIDE = 0x64000000;   // 140 degrees from where he looks
+    return math_PointAhead({leader.pose.position, leader.pose.yaw + (rank % 2 ? -ASIDE : ASIDE)},
+                           APART + rank / 2 * 2 * FIXED_ONE);
+}
+
+// Who comes from ahead goes round the leader, not through him.
+static FixedVec RoundLeader(FixedVec at, FixedVec leader, FixedVec place) {
+    constexpr Fixed TOO_CLOSE = 2 * FIXED_ONE;
+    FixedVec way = place - at, off = leader - at;
+    int64_t length = std::max(math_Length2D(way.x, way.y), 1);
+    int64_t ahead = (int64_t{off.x} * way.x + int64_t{off.y} * way.y) / length,
+            right = (int64_t{off.x} * way.y - int64_t{off.y} * way.x) / length;
+    if (ahead < 0 || ahead > length || std::abs(right) > TOO_CLOSE) return place;
+    Angle aside = right > 0 ? ANGLE_QUARTER : -ANGLE_QUARTER;
+    return math_PointAhead({leader, soldier_HeadingTo(at, place) + aside}, APART);
+}
+
+// True: he has closed up.
+static bool ClosesUp(PersonDcb* p, Mind* mind, const PersonDcb& leader, int rank) {
+    FixedVec there = leader.pose.position, place = PlaceBehind(leader, rank);
+    if (!path_IsWalkable(there, place)) return soldier_GoTo(p, mind, there, APART);   // in a house, or before a wall
+    FixedVec next = RoundLeader(p->pose.position, there, place);
+    return soldier_GoTo(p, mind, next, FIXED_ONE / 2) && next == place;
+}
+
+// Who stands before the leader's eyes, or touches him, steps aside: round him on the nearer side, or else back.
+static void GiveRoom(const PersonDcb& p, Mind* mind, const DCB& leader) {
+    constexpr Angle IN_SIGHTS = 0x10000000;                    // 22 degrees
+    constexpr Angle ASIDE = 0x38000000, BEHIND = 0x58000000;   // 79 and 124
+    FixedVec at = p.pose.position, eyes = leader.pose.position;
+    Angle way = soldier_HeadingTo(eyes, at), off = way - leader.pose.yaw;
+    bool touches = DistanceTo(p, leader) < 4 * PERSON_RADIUS;
+    if (std::abs(int64_t{off}) > IN_SIGHTS && !touches) return;
+    auto takes = [&](FixedVec place) {
+        if (!path_IsWalkable(at, place) || soldier_IsTaken(p, place)) return false;
+        soldier_PlanSteps(mind, place);
+        return true;
+    };
+    Angle side = off < 0 ? -1 : 1;
+    for (Angle turn : {side * ASIDE, side * BEHIND, -side * ASIDE, -side * BEHIND})
+        if (takes(math_PointAhead({eyes, leader.pose.yaw + turn}, APART))) return;
+    takes(math_PointAhead({at, way}, APART));
+}
+
+static void FollowPerson(PersonDcb* p, Mind* mind, const PersonDcb& leader) {
+    constexpr Fixed GOES_ON = 9 * FIXED_ONE / 2, LOST = 10 * FIXED_ONE;
+    constexpr Angle WATCHED = 0x38000000;   // to the side on which he stands
+    int rank = RankOf(*p);
+    Fixed distance = DistanceTo(*p, leader);
+    if (distance > GOES_ON + rank / 2 * 2 * FIXED_ONE) mind->at_leader = false;
+    if (!mind->at_leader) {
+        mind->step_ticks = 0;
+        mind->at_leader = ClosesUp(p, mind, leader, rank);
+        // Where the leader has jumped down from stairs or over a wall, no path leads on.
+        if (mind->stuck == SOLDIER_LAST_TRY && distance > LOST) p->control |= CONTROL_JUMP;
+        if (!mind->at_leader) return;
+        mind->heading = leader.pose.yaw + (rank % 2 ? -WATCHED : WATCHED);
+    }
+    if (soldier_TakesSteps(p, mind)) return;
+    soldier_Halt(p);
+    soldier_Kneel(p, person_GetStance(leader) != STANCE_STAND);
+    if (mind->searching > 0) soldier_LookAt(*p, mind, mind->clue + FixedVec{0, 0, FIXED_ONE});
+    GiveRoom(*p, mind, leader);
+}
+
+// What can be boarded he boards.
+static void FollowThing(PersonDcb* p, Mind* mind, const DCB& thing) {
+    constexpr Fixed BESIDE = FIXED_ONE, LEFT_BEHIND = 3 * FIXED_ONE;
+    Fixed hull = dcb_GetReach(&thing);
+    if (DistanceTo(*p, thing) > hull + LEFT_BEHIND) mind->at_leader = false;
+    if (!mind->at_leader) mind->at_leader = soldier_GoTo(p, mind, thing.pose.position, hull + BESIDE);
+    if (!mind->at_leader) return;
+    soldier_Halt(p);
+    wac_Use(p);
+}
+
+void soldier_FollowLeader(PersonDcb* p, Mind* mind) {
+    MissionAiRecord& ai = *p->ai;
+    soldier_TakePost(*p);
+    if (!ai.leader) ai.leader = dcb_FindBySsn(ai.route_point);   // a saved game has the number
+    if (!ai.leader || ai.leader->flags & DCB_DEAD) return soldier_Halt(p);
+    if (const PersonDcb* person = dcb_AsPerson(ai.leader))
+        FollowPerson(p, mind, *person);
+    else
+        FollowThing(p, mind, *ai.leader);
+}
+
+bool soldier_IsLeftBehind(const PersonDcb& p, Mind* mind) {
+    constexpr Fixed FAR = 35 * FIXED_ONE, NEAR = 12 * FIXED_ONE;
+    const DCB* leader = soldier_Follows(p) ? p.ai->leader : nullptr;
+    mind->left_behind =
+        leader && !(leader->flags & DCB_DEAD) && DistanceTo(p, *leader) > (mind->left_behind ? NEAR : FAR);
+    return mind->left_behind;
+}
