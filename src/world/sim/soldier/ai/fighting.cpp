@@ -178,7 +178,7 @@ void soldier_Fight(PersonDcb* p, Mind* mind) {
     if (FallsBack(p, mind, target)) return;
     if (soldier_IsLeftBehind(*p, mind)) return soldier_FollowLeader(p, mind);
     bool inReach = math_Length(point - p->pose.position) <= ai.max_attack;
-    if (!inReach && soldier_Follows(*p)) return soldier_FollowLeader(p, mind);
+    if (!inReach && soldier_Follows(*p) && ai.leader) return soldier_Support(p, mind);
     if (!inReach && !soldier_Stays(*p)) {
         mind->off_post = true;
         soldier_GoTo(p, mind, mind->clue, ai.max_attack / 2);

@@ -116,6 +116,16 @@ void soldier_FollowLeader(PersonDcb* p, Mind* mind) {
         FollowThing(p, mind, *ai.leader);
 }
 
+void soldier_Support(PersonDcb* p, Mind* mind) {
+    constexpr Fixed FREE = 25 * FIXED_ONE;
+    constexpr Angle ASIDE = 0x10000000;   // 22 degrees
+    FixedVec enemy = mind->clue, leader = p->ai->leader->pose.position;
+    Angle way = soldier_HeadingTo(enemy, leader) + (RankOf(*p) % 2 ? ASIDE : -ASIDE);
+    FixedVec place = math_PointAhead({enemy, way}, p->ai->max_attack / 8 * 7);
+    if (math_Length2D(place.x - leader.x, place.y - leader.y) > FREE) return soldier_FollowLeader(p, mind);
+    soldier_GoTo(p, mind, place, FIXED_ONE);
+}
+
 bool soldier_IsLeftBehind(const PersonDcb& p, Mind* mind) {
     constexpr Fixed FAR = 35 * FIXED_ONE, NEAR = 12 * FIXED_ONE;
     const DCB* leader = soldier_Follows(p) ? p.ai->leader : nullptr;

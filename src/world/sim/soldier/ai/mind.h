@@ -75,6 +75,9 @@ void soldier_Flee(PersonDcb* soldier, Mind* mind);
 // following.cpp
 bool soldier_Follows(const PersonDcb& soldier);
 void soldier_FollowLeader(PersonDcb* soldier, Mind* mind);
+// In a fight, when the enemy is out of his reach: nearer to him, but beside the leader's line of fire and never far
+// off.
+void soldier_Support(PersonDcb* soldier, Mind* mind);
 // True: whom he follows has gone on without him, so that he breaks off a fight.
 bool soldier_IsLeftBehind(const PersonDcb& soldier, Mind* mind);
 
