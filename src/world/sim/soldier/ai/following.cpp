@@ -73,17 +73,15 @@ static void GiveRoom(const PersonDcb& p, Mind* mind, const DCB& leader) {
     takes(math_PointAhead({at, way}, APART));
 }
 
-static void FollowPerson(PersonDcb* p, Mind* mind, const PersonDcb& leader) {
-    constexpr Fixed GOES_ON = 9 * FIXED_ONE / 2, LOST = 10 * FIXED_ONE;
+// Players need room, to see and to shoot.
+static void FollowPlayer(PersonDcb* p, Mind* mind, const PersonDcb& leader) {
+    constexpr Fixed GOES_ON = 9 * FIXED_ONE / 2;
     constexpr Angle WATCHED = 0x38000000;   // to the side on which he stands
     int rank = RankOf(*p);
-    Fixed distance = DistanceTo(*p, leader);
-    if (distance > GOES_ON + rank / 2 * 2 * FIXED_ONE) mind->at_leader = false;
+    if (DistanceTo(*p, leader) > GOES_ON + rank / 2 * 2 * FIXED_ONE) mind->at_leader = false;
     if (!mind->at_leader) {
         mind->step_ticks = 0;
         mind->at_leader = ClosesUp(p, mind, leader, rank);
-        // Where the leader has jumped down from stairs or over a wall, no path leads on.
-        if (mind->stuck == SOLDIER_LAST_TRY && distance > LOST) p->control |= CONTROL_JUMP;
         if (!mind->at_leader) return;
         mind->heading = leader.pose.yaw + (rank % 2 ? -WATCHED : WATCHED);
     }
@@ -94,26 +92,30 @@ static void FollowPerson(PersonDcb* p, Mind* mind, const PersonDcb& leader) {
     GiveRoom(*p, mind, leader);
 }
 
-// What can be boarded he boards.
-static void FollowThing(PersonDcb* p, Mind* mind, const DCB& thing) {
+// Computer soldiers are followed within arm's reach, for instance by who fetches one. What can be boarded he boards.
+static void FollowClosely(PersonDcb* p, Mind* mind, const DCB& leader) {
     constexpr Fixed BESIDE = FIXED_ONE, LEFT_BEHIND = 3 * FIXED_ONE;
-    Fixed hull = dcb_GetReach(&thing);
-    if (DistanceTo(*p, thing) > hull + LEFT_BEHIND) mind->at_leader = false;
-    if (!mind->at_leader) mind->at_leader = soldier_GoTo(p, mind, thing.pose.position, hull + BESIDE);
+    bool person = dcb_AsPerson(&leader) != nullptr;
+    Fixed hull = person ? 0 : dcb_GetReach(&leader);
+    if (DistanceTo(*p, leader) > hull + LEFT_BEHIND) mind->at_leader = false;
+    if (!mind->at_leader) mind->at_leader = soldier_GoTo(p, mind, leader.pose.position, hull + BESIDE);
     if (!mind->at_leader) return;
     soldier_Halt(p);
-    wac_Use(p);
+    if (!person) wac_Use(p);
 }
 
 void soldier_FollowLeader(PersonDcb* p, Mind* mind) {
+    constexpr Fixed LOST = 10 * FIXED_ONE;
     MissionAiRecord& ai = *p->ai;
     soldier_TakePost(*p);
     if (!ai.leader) ai.leader = dcb_FindBySsn(ai.route_point);   // a saved game has the number
     if (!ai.leader || ai.leader->flags & DCB_DEAD) return soldier_Halt(p);
-    if (const PersonDcb* person = dcb_AsPerson(ai.leader))
-        FollowPerson(p, mind, *person);
+    if (ai.leader->flags & DCB_PLAYER)
+        FollowPlayer(p, mind, *dcb_AsPerson(ai.leader));
     else
-        FollowThing(p, mind, *ai.leader);
+        FollowClosely(p, mind, *ai.leader);
+    // Where the leader has jumped down from stairs or over a wall, no path leads on.
+    if (mind->stuck == SOLDIER_LAST_TRY && DistanceTo(*p, *ai.leader) > LOST) p->control |= CONTROL_JUMP;
 }
 
 void soldier_Support(PersonDcb* p, Mind* mind) {
