@@ -14,7 +14,8 @@ namespace {
 class Orders : public testing::Test {
 protected:
     PlayedGame game{"island.bms", 0, 0};
-    PersonDcb* man = dcb_AsPerson(dcb_FindBySsn(30));   // a comrade on his way to the village
+    PersonDcb* man = dcb_AsPerson(dcb_FindBySsn(30));   // a comrade, sent to the village
+    Orders() { order_TakeRoute(man, 5, 0); }
 
     // Metres on the ground.
     static Fixed Apart(const DCB* a, const DCB* b) {
@@ -38,13 +39,17 @@ protected:
     }
 };
 
-TEST_F(Orders, WhoFollowsComesAlongAndStaysClose) {
+// Close, and yet never in the player's face.
+TEST_F(Orders, WhoFollowsComesAlongAndStaysBehindTheShoulder) {
     ASSERT_TRUE(order_Follow(man, game.player));
-    EXPECT_TRUE(PlayUntil(15, [&] { return Apart(man, game.player) < 1; }));
+    auto closesUp = [&] { return Apart(man, game.player) < 3 && !(man->control & CONTROL_MOVE); };
+    EXPECT_TRUE(PlayUntil(15, [&] { return Apart(man, game.player) < 1 || closesUp(); }));
+    EXPECT_GE(Apart(man, game.player), 2);
     game.Place(-130, -104, 0);
     EXPECT_GT(Apart(man, game.player), 10);
-    EXPECT_TRUE(PlayUntil(20, [&] { return Apart(man, game.player) < 2; }));
+    EXPECT_TRUE(PlayUntil(20, closesUp));
     game.Play(62);
+    EXPECT_GE(Apart(man, game.player), 2);
     EXPECT_LT(WalkedIn(124), FIXED_ONE / 10);
     order_Remove(man);
     game.Play(62);   // and nobody misses him

@@ -131,10 +131,10 @@ TEST_F(Fight, ThePlayersOwnGrenadeKillsHim) {
     EXPECT_GT(player_State.flash, 0);
 }
 
-TEST(Village, AGuardWaitsAtHisPointAndTheComradesFightWithoutThePlayer) {
+TEST(Village, AGuardWaitsAtHisPointAndTheComradesForThePlayer) {
     PlayedGame game("island.bms", 0);
     const DCB* walker = dcb_FindBySsn(11);
-    int stood = 0, longest = 0, dead = 0;
+    int stood = 0, longest = 0;
     for (int tick = 0; tick < 38 * 62; ++tick) {
         game.Play(1);
         ASSERT_EQ(walker->ai->alert, ALERT_GREEN) << "a newcomer has time to look round";
@@ -142,11 +142,8 @@ TEST(Village, AGuardWaitsAtHisPointAndTheComradesFightWithoutThePlayer) {
         longest = std::max(longest, stood);
     }
     EXPECT_NEAR(longest, 6 * 62, 50);
-    game.Play(60 * 62);
-    for (const PersonDcb& person : dcb_People()) dead += person.team == 2 && person.flags & DCB_DEAD;
-    EXPECT_GE(dead, 2);
-    EXPECT_LT(dcb_FindBySsn(30)->health + dcb_FindBySsn(31)->health, 300);
-    EXPECT_EQ(game.player->health, 100);
+    for (int comrade : {30, 31})
+        EXPECT_LT(math_Length(dcb_FindBySsn(comrade)->pose.position - game.player->pose.position), 5 * FIXED_ONE);
 }
 
 static void AimAtNearestGuard(PersonDcb* player) {

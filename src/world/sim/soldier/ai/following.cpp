@@ -49,7 +49,8 @@ static FixedVec RoundLeader(FixedVec at, FixedVec leader, FixedVec place) {
 // True: he has closed up.
 static bool ClosesUp(PersonDcb* p, Mind* mind, const PersonDcb& leader, int rank) {
     FixedVec there = leader.pose.position, place = PlaceBehind(leader, rank);
-    if (!path_IsWalkable(there, place)) return soldier_GoTo(p, mind, there, APART);   // in a house, or before a wall
+    // In a house or before a wall from wherever he comes; he runs on for half a metre.
+    if (!path_IsWalkable(there, place)) return soldier_GoTo(p, mind, there, APART + FIXED_ONE / 2);
     FixedVec next = RoundLeader(p->pose.position, there, place);
     return soldier_GoTo(p, mind, next, FIXED_ONE / 2) && next == place;
 }
