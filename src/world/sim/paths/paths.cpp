@@ -20,6 +20,13 @@ static std::vector<PathNode> nodes;
 
 static Fixed Distance(FixedVec a, FixedVec b) { return math_Length2D(b.x - a.x, b.y - a.y); }
 
+WayOffset path_OffsetOf(FixedVec place, FixedVec from, FixedVec to) {
+    FixedVec way = to - from, off = place - from;
+    int64_t length = std::max(math_Length2D(way.x, way.y), 1);
+    return {length, (int64_t{off.x} * way.x + int64_t{off.y} * way.y) / length,
+            (int64_t{off.x} * way.y - int64_t{off.y} * way.x) / length};
+}
+
 static void AddNode(FixedVec at) {
     at.z = polytrn_GetGroundHeight(at.x, at.y);
     for (const PathNode& node : nodes)
@@ -71,17 +78,16 @@ struct WalkLines {
 // The part of a way that passes a place no farther off than the radius; false: none. Over a whole way the ground rises
 // and falls, and a straight line would not stay at the height of the knees.
 static bool ClipToPlace(FixedVec* from, FixedVec* to, FixedVec place, Fixed radius) {
-    FixedVec start = *from, way = *to - start, off = place - start;
-    int64_t length = std::max(math_Length2D(way.x, way.y), 1);
-    int64_t ahead = (int64_t{off.x} * way.x + int64_t{off.y} * way.y) / length,
-            aside = (int64_t{off.x} * way.y - int64_t{off.y} * way.x) / length;
-    if (std::abs(aside) > radius || ahead < -radius || ahead > length + radius) return false;
+    FixedVec start = *from, way = *to - start;
+    WayOffset off = path_OffsetOf(place, *from, *to);
+    if (std::abs(off.right) > radius || off.ahead < -radius || off.ahead > off.length + radius) return false;
     auto at = [&](int64_t distance) {
-        auto part = [&](Fixed v) { return static_cast<Fixed>(v * std::clamp<int64_t>(distance, 0, length) / length); };
+        distance = std::clamp<int64_t>(distance, 0, off.length);
+        auto part = [&](Fixed v) { return static_cast<Fixed>(v * distance / off.length); };
         return FixedVec{start.x + part(way.x), start.y + part(way.y), 0};
     };
-    *from = at(ahead - radius);
-    *to = at(ahead + radius);
+    *from = at(off.ahead - radius);
+    *to = at(off.ahead + radius);
     return true;
 }
 

@@ -13,6 +13,12 @@ struct PathNode {
 };
 inline constexpr int PATH_POINTS = 16;
 
+// Where a place lies by a straight way, seen from above. A distance each; `length` is never 0.
+struct WayOffset {
+    int64_t length, ahead, right;   // ahead of the start
+};
+WayOffset path_OffsetOf(FixedVec place, FixedVec from, FixedVec to);
+
 void path_Build();
 void path_Clear();
 

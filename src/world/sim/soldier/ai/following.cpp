@@ -37,10 +37,7 @@ static FixedVec PlaceBehind(const DCB& leader, int rank) {
 // Who comes from ahead goes round the leader, not through him.
 static FixedVec RoundLeader(FixedVec at, FixedVec leader, FixedVec place) {
     constexpr Fixed TOO_CLOSE = 2 * FIXED_ONE;
-    FixedVec way = place - at, off = leader - at;
-    int64_t length = std::max(math_Length2D(way.x, way.y), 1);
-    int64_t ahead = (int64_t{off.x} * way.x + int64_t{off.y} * way.y) / length,
-            right = (int64_t{off.x} * way.y - int64_t{off.y} * way.x) / length;
+    auto [length, ahead, right] = path_OffsetOf(leader, at, place);
     if (ahead < 0 || ahead > length || std::abs(right) > TOO_CLOSE) return place;
     Angle aside = right > 0 ? ANGLE_QUARTER : -ANGLE_QUARTER;
     return math_PointAhead({leader, soldier_HeadingTo(at, place) + aside}, APART);

@@ -22,17 +22,14 @@ bool soldier_IsTaken(const PersonDcb& p, FixedVec place) {
 
 bool soldier_HasFriendInLine(const PersonDcb& p, FixedVec eyes, FixedVec point) {
     constexpr Fixed CLEAR = 2 * PERSON_RADIUS, HEAD = FIXED_ONE / 4;   // above the eyes
-    FixedVec way = point - eyes;
-    int64_t length = std::max(math_Length2D(way.x, way.y), 1);
     for (const DCB* object : sim_FindAlong(POOL_PEOPLE, eyes, point, CLEAR)) {
         const PersonDcb* other = dcb_AsPerson(object);
         bool friendly = !other->team || soldier_IsComrade(p, *other);
-        if (other == &p || !friendly || other->flags & (DCB_DEAD | DCB_HIDDEN)) continue;
-        FixedVec off = other->pose.position - eyes;
-        int64_t ahead = (int64_t{off.x} * way.x + int64_t{off.y} * way.y) / length,
-                aside = (int64_t{off.x} * way.y - int64_t{off.y} * way.x) / length;
-        if (ahead < 0 || ahead > length || std::abs(aside) > CLEAR) continue;
-        if (way.z * ahead / length < soldier_Eyes(*other).z + HEAD - eyes.z) return true;
+        // A gunner's driver sits before him, and below.
+        if (other == &p || !friendly || other->mounted_on || other->flags & (DCB_DEAD | DCB_HIDDEN)) continue;
+        auto [length, ahead, right] = path_OffsetOf(other->pose.position, eyes, point);
+        if (ahead < 0 || ahead > length || std::abs(right) > CLEAR) continue;
+        if ((point.z - eyes.z) * ahead / length < soldier_Eyes(*other).z + HEAD - eyes.z) return true;
     }
     return false;
 }
