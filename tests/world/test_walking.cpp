@@ -261,6 +261,7 @@ TEST_F(Walking, GuardsWalkTheirRoundAndNoticeThePlayer) {
 }
 
 TEST_F(Walking, GuardsDoNotRubAlongTheTruck) {
+    Place(-150, -104, 0);                                              // his comrades would begin a fight
     PersonDcb* guard = dcb_AsPerson(obj_FindBySsn(POOL_PEOPLE, 10));   // it stands in the way to the next point
     ASSERT_NE(guard, nullptr);
     int slow = 0;
