@@ -106,6 +106,8 @@ static void Shoot(PersonDcb* p, Mind* mind, const DCB& target, FixedVec point) {
     ++mind->bursts;
     mind->covered = soldier_IsCover(*p, p->pose.position, target);   // one of them may have moved
     int pause = std::max(ai.fire_timer, TICKS_PER_SECOND / 2);
+    // Behind cover he fires two bursts before he goes down, and stays there for longer.
+    if (mind->covered) pause = mind->bursts % 2 ? TICKS_PER_SECOND / 2 : pause * 5 / 4;
     mind->fire_wait = soldier_Dice(pause * 3 / 4, pause * 5 / 4);
 }
 
@@ -131,12 +133,12 @@ static void ChooseStance(PersonDcb* p, Mind* mind, const DCB& target) {
     soldier_Kneel(p, (mind->kneels && !mind->covered) || p->reload);
 }
 
-// Behind cover he rises only to shoot, soon enough to be hit before he does.
+// Behind cover he rises only to shoot, soon enough to be hit before he does. Sandbags hide who lies.
 static bool Ducks(PersonDcb* p, const Mind& mind) {
     constexpr int RISES = 2 * TICKS_PER_SECOND / 3;
     if (!mind.covered || mind.fire_wait <= RISES) return false;
     soldier_Halt(p);
-    soldier_Kneel(p, true);
+    p->control = (p->control & ~CONTROL_STANCE) | CONTROL_PRONE;
     return true;
 }
 
