@@ -157,7 +157,7 @@ TEST_F(HudDisplay, TheCrosshairOpensAndClosesAndCoversOneAngleAtEverySize) {
     SetMode(1280, 720);
     Picture with = game.Draw();
     game.Press(ACTION_CROSSHAIR);
-    ScreenRect arms = Compare(with, game.Draw(), {460, 300, 564, 468}).box;   // no soldier
+    ScreenRect arms = Compare(with, game.Draw(), {466, 300, 558, 468}).box;   // no soldier
     EXPECT_NEAR((arms.right - arms.left) / 2.0, standing * 1280 + 11.5 * 1280 / HUD_WIDTH, 2);
     EXPECT_NEAR((arms.bottom - arms.top) / 2.0, standing * 1280 + 11.5 * 720 / HUD_HEIGHT, 2);
 }
