@@ -1,4 +1,5 @@
-// How a soldier fights: in short bursts from a halt, kneeling where he can, and every few bursts from another place.
+// How a soldier fights: in short bursts from a halt, behind cover where there is some, and otherwise every few bursts
+// from another place.
 // Whether a shot is meant to hit is decided here by his chance; the round then flies like anybody's.
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/slots/soldiers.h"

@@ -79,6 +79,7 @@ static void AddPlacesBehind(DCB* thing, const FixedBox& box, FixedVec enemy, std
 // Walls that one can shoot over, sandbags, crates: the nearest first.
 static std::span<const FixedVec> PlacesBehindThings(FixedVec at, FixedVec enemy) {
     constexpr Fixed NEAR = 10 * FIXED_ONE, HIGHEST = 7 * FIXED_ONE / 4;
+    constexpr size_t MOST = 8;   // each costs a few traces
     static std::vector<FixedVec> places;
     places.clear();
     for (int pool : {POOL_STATIC, POOL_MOVING})
@@ -90,16 +91,15 @@ static std::span<const FixedVec> PlacesBehindThings(FixedVec at, FixedVec enemy)
         }
     auto away = [at](FixedVec place) { return math_Length2D(place.x - at.x, place.y - at.y); };
     std::ranges::stable_sort(places, {}, away);
-    return places;
+    return std::span(places).first(std::min(places.size(), MOST));
 }
 
 bool soldier_FindCover(const PersonDcb& p, const DCB& enemy, FixedVec* place) {
     FixedVec at = p.pose.position, there = enemy.pose.position;
     for (FixedVec option : PlacesBehindThings(at, there)) {
         bool nearEnemy = math_Length(option - there) < math_Length(at - there) / 4 * 3;
-        if (nearEnemy || soldier_IsTaken(p, option) || !soldier_IsCover(p, option, enemy) ||
-            !path_IsWalkable(at, option))
-            continue;
+        if (nearEnemy || !soldier_IsCover(p, option, enemy) || soldier_IsTaken(p, option)) continue;
+        if (!path_IsWalkable(at, option)) continue;
         *place = option;
         return true;
     }
