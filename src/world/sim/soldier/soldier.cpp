@@ -6,6 +6,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/rules.h"
+#include "world/objects/sides.h"
 #include "world/sim/collide/parts.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/ai/mind.h"
@@ -92,7 +93,7 @@ static FixedVec SourceOfWound(const PersonDcb& p, int code) {
 static void AlarmComrades(const PersonDcb& p, FixedVec source) {
     constexpr Fixed NOTICED = 8 * FIXED_ONE;
     for (PersonDcb& other : dcb_People()) {
-        if (&other == &p || !Thinks(other) || other.ai->alert == ALERT_RED || !soldier_IsComrade(p, other)) continue;
+        if (&other == &p || !Thinks(other) || other.ai->alert == ALERT_RED || !AreComrades(&p, &other)) continue;
         if (math_Length(other.pose.position - p.pose.position) > NOTICED) continue;
         if (sim_TraceLineOfSight(&other, soldier_Eyes(other), &p, soldier_Eyes(p))) soldier_Alarm(&other, source);
     }

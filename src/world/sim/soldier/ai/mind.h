@@ -57,7 +57,6 @@ bool soldier_FindOpenPoint(const PersonDcb& soldier, FixedVec eyes, const DCB& o
 bool soldier_Sees(const PersonDcb& soldier, const DCB& other, FixedVec* point);   // the same, if he notices him at all
 DCB* soldier_FindTarget(PersonDcb* soldier, Mind* mind);
 bool soldier_Listen(const PersonDcb& soldier, FixedVec* source);   // true: shots tell him of an enemy there
-bool soldier_IsComrade(const PersonDcb& a, const PersonDcb& b);
 
 // going.cpp
 void soldier_Halt(PersonDcb* soldier);

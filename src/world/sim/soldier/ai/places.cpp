@@ -2,6 +2,7 @@
 #include "world/models/gpm.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/sides.h"
 #include "world/sim/collide/parts.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/near/proximity.h"
@@ -24,9 +25,9 @@ bool soldier_HasFriendInLine(const PersonDcb& p, FixedVec eyes, FixedVec point) 
     constexpr Fixed CLEAR = 2 * PERSON_RADIUS, HEAD = FIXED_ONE / 4;   // above the eyes
     for (const DCB* object : sim_FindAlong(POOL_PEOPLE, eyes, point, CLEAR)) {
         const PersonDcb* other = dcb_AsPerson(object);
-        bool friendly = !other->team || soldier_IsComrade(p, *other);
         // A gunner's driver sits before him, and below.
-        if (other == &p || !friendly || other->mounted_on || other->flags & (DCB_DEAD | DCB_HIDDEN)) continue;
+        if (other == &p || AreEnemies(&p, other) || other->mounted_on || other->flags & (DCB_DEAD | DCB_HIDDEN))
+            continue;
         auto [length, ahead, right] = path_OffsetOf(other->pose.position, eyes, point);
         if (ahead < 0 || ahead > length || std::abs(right) > CLEAR) continue;
         if ((point.z - eyes.z) * ahead / length < soldier_Eyes(*other).z + HEAD - eyes.z) return true;

@@ -88,10 +88,6 @@ DCB* soldier_FindTarget(PersonDcb* soldier, Mind* mind) {
     return nullptr;
 }
 
-bool soldier_IsComrade(const PersonDcb& a, const PersonDcb& b) {
-    return a.team == b.team && !rounds_IsNeutral(&a) && !rounds_IsNeutral(&b);
-}
-
 // An enemy's shot says where he is, a comrade's what he shoots at.
 bool soldier_Listen(const PersonDcb& soldier, FixedVec* source) {
     Fixed nearest = soldier.ai->hearing;
