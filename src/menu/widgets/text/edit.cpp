@@ -197,12 +197,11 @@ void _EditWnd::UpdateView() {
     std::string_view shown = text;
     if (first_visible_ > Length()) first_visible_ = 0;   // a shorter text has taken its place
 
-    if (caret_ >= first_visible_ && (caret_ > last_visible_ || caret_ == Length())) {
+    first_visible_ = std::min(first_visible_, caret_);
+    last_visible_ = first_visible_ + FitChars(shown.substr(first_visible_), TEXT_START, /*reserve=*/0);
+    if (caret_ > last_visible_ || caret_ == Length()) {
         last_visible_ = caret_;
         first_visible_ = caret_ - FitChars(shown.substr(0, caret_), TEXT_END, /*reserve=*/1);
-    } else {
-        first_visible_ = std::min(first_visible_, caret_);
-        last_visible_ = first_visible_ + FitChars(shown.substr(first_visible_), TEXT_START, /*reserve=*/0);
     }
 }
 
