@@ -192,7 +192,7 @@ Bytes fuzz_ScriptsPiece(uint32_t number) {
 bool fuzz_ScriptFile(const FuzzInput& input) {
     static constexpr int RUNS = 3;
     GameRules before = std::exchange(game_Rules, {.host = true});
-    wac_ResetProgram();
+    wac_InitGroups();   // as a mission's start, or the last file's values would count
     wac_CompileFile(input.file);
     bool compiled = !wac_Program.words.empty();
     game_Start.missionFile = input.file;

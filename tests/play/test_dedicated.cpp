@@ -1,9 +1,8 @@
 // A dedicated server and its players, each a program of its own.
-#include "audio/mission/mission.h"
+#include "core/files/files.h"
 #include "game/console/console.h"
 #include "game/game.h"
 #include "game/gametypes.h"
-#include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "missions/events.h"
 #include "missions/events/vocabulary.h"
@@ -16,8 +15,8 @@
 #include "server/server.h"
 #include "server/slots/slots.h"
 #include "support/party/party.h"
+#include "support/support.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
 #include <cstring>
 #include <gtest/gtest.h>
@@ -91,19 +90,21 @@ TEST(DedicatedServer, GoesOnWithoutAMissionThatCannotBeLoaded) {
     EXPECT_EQ(server.Ask([] { return server_MissionCycle().entries.size(); }), 2u);
 }
 
-// The missions of network games have none, so that one of the campaign lends its own.
+// An author's, which lies beside both programs. The missions of network games have no speech, so that one of the
+// campaign lends its own.
 TEST(DedicatedServer, SaysWhatAnEventHasSaid) {
+    test_UseContent();
+    std::vector<std::pair<std::string, std::string>> files;
+    for (const char* file : {"arena_dm.bms", "tarn1.bin", "tarn1.dbf", "tarn1.lwf"}) {
+        Bytes data;
+        ASSERT_TRUE(file_ReadAll(file, &data));
+        files.emplace_back(file_SetExtension("own", std::strchr(file, '.') + 1), std::string(data.begin(), data.end()));
+    }
     Party party;
     PartyMember& server =
-        party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n", .arguments = {"/SERVEONLY"}});
-    PartyMember& vic = party.Join("Vic");
+        party.Host({.mission = "own.bms", .lines = "startdelay 0\n", .arguments = {"/SERVEONLY"}, .files = files});
+    PartyMember& vic = party.Join("Vic", {.files = files});
     ASSERT_TRUE(party.Until([&] { return Plays(vic); }));
-    for (PartyMember* member : {&server, &vic})
-        member->Ask([] {
-            std::strcpy(mission_Header.dialogue, "tarn1");
-            snd_LoadMissionDialogue();
-            text_LoadMissionTable("tarn1.bms");
-        });
     auto isDone = [&] { return server.Ask([] { return evt_TestCondition({0, CONDITION_GAME, DIALOGUE_DONE, 1}); }); };
     server.Ask([] { evt_RunAction({.type = ACT_DIALOGUE, .a = 1}); });
     EXPECT_FALSE(isDone());

@@ -126,7 +126,7 @@ void snd_LoadMissionDialogue() {
     DiskFirst beside(game_Start.looseFile);
     std::string file =
         file_SetExtension(mission_Header.dialogue[0] ? mission_Header.dialogue : game_Start.missionFile, "dbf");
-    if (!file_ExistsAny(file)) return;
+    if (!file_IsBareName(file) || !file_ExistsAny(file)) return;   // a host may have named it
     dlgmgr_Load(file);
     dlgmgr_SetTickRate(TICKS_PER_SECOND);
     dlgmgr_SetPlayCallback(snd_DialogueHook);

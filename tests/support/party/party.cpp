@@ -240,9 +240,10 @@ PartyMember& Party::Host(const PartyHost& host) {
     PartyStart start{.arguments = {"/HOST", "host.cfg", "/MANY"},
                      .settings = host.settings,
                      .width = host.width,
-                     .height = host.height};
+                     .height = host.height,
+                     .files = host.files};
     start.arguments.insert(start.arguments.end(), host.arguments.begin(), host.arguments.end());
-    start.files = {{"host.cfg", "mission \"" + host.mission + "\"\n" + host.lines}};
+    start.files.emplace_back("host.cfg", "mission \"" + host.mission + "\"\n" + host.lines);
     PartyMember& member = Start(host.name, start);
     port = member.Ask([] {
         const VexaUdpSocket* socket = net_Manager.manager ? net_Manager.manager->Socket() : nullptr;

@@ -127,6 +127,7 @@ struct PartyHost {
     GameSettings settings = {};
     std::string name = "Host";
     int width = 0, height = 0;
+    std::vector<std::pair<std::string, std::string>> files = {};   // for its folder
 };
 
 class Party {

@@ -29,7 +29,7 @@ static void TakeMissionFile(const std::string& name) {
         return;
     }
     game_Start.missionFile = name;
-    game_Start.looseFile = false;
+    game_Start.looseFile = !file_ExistsAny(name);   // an author's: who has his texts and sounds, too, has them beside
 }
 
 void client_OnMissionNames(const MissionNamesMessage& message) {
