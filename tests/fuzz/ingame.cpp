@@ -3,6 +3,7 @@
 // ends. Its coverage counters come back with it, and are the fuzzer's own from there on.
 #include "core/files/files.h"
 #include "fuzz/readers.h"
+#include "game/game.h"
 #include "support/game.h"
 #include <algorithm>
 #include <cerrno>
@@ -113,6 +114,7 @@ bool fuzz_InGame(const std::string& mission, const FuzzPlay& play, const FuzzPla
     }
     if (shared) return AskKeeper(mission, prepare);
     return fuzz_WithGame([&] {
+        game_Start.looseFile = false;   // the last input may have joined an author's mission
         PlayedGame game(mission, 0, 0);
         return game.ok && (!prepare || prepare(game)) && play(game);
     });
