@@ -45,9 +45,9 @@ TEST(VehicleRoutes, ADriverReachesHisPointEvenBehindOrBesideHim) {
     for (int type : {1201, 1293, 1296, 1291}) {
         VehicleDcb* vehicle = fleet_AddManned({.profile = "truck", .type = type, .x = X, .y = Y});
         ASSERT_TRUE(vehicle);
-        fleet_Drive(vehicle, 100, {{X, Y}, {X, Y}}, 3);
+        fleet_Drive(vehicle, 100, {{X, Y}, {X, Y}}, 2);
         DCB* point = mission_GetRoutePoint(100, 0);
-        for (auto [degrees, away] : {std::pair{180, 40.0f}, {165, 40.0f}, {195, 40.0f}, {90, 10.0f}, {-60, 10.0f}}) {
+        for (auto [degrees, away] : {std::pair{180, 40.0f}, {165, 40.0f}, {195, 40.0f}, {90, 8.0f}, {-60, 12.0f}}) {
             SCOPED_TRACE(testing::Message() << "type " << type << " at " << degrees << " degrees");
             float bearing = static_cast<float>(degrees) * 0.0174533f;
             point->pose.position = {math_ToFixed(X + away * std::cos(bearing)),

@@ -99,25 +99,32 @@ static Fixed WidestTurn(const VehicleMove& m) {
     const AiSteerTarget& steer = m.ai->steer;
     const DCB* point = steer.kind == STEER_ROUTE ? steer.point_object : nullptr;
     FixedVec way = (point ? point->pose.position : steer.goal) - m.vehicle->pose.position;
-    double near = steer.arrival_value / 2.0, distance = std::hypot(way.x, way.y);
+    double near = steer.arrival_value * 0.75, distance = std::hypot(way.x, way.y);
     double aside = std::abs(way.y * double(m.forward.x) - way.x * double(m.forward.y)) / FIXED_ONE;
     if (aside <= near) return INT32_MAX;
     return static_cast<Fixed>(
-        std::clamp((distance * distance - near * near) / (2 * (aside - near)), 0.0, double(INT32_MAX)));
+        std::clamp((distance * distance - near * near) / (2 * (aside - near)), 1.0, double(INT32_MAX)));
 }
 
 // Who would miss his point and circle round it slows down, for that makes the turn tighter. Where that is not enough a
 // tank stops and turns, and others first drive on. Gives how far to turn.
 static Angle TurnTightly(const VehicleMove& m, Angle away) {
     static constexpr int SLOWER_MOST = 4;
+    static constexpr Angle RADIAN = 683565276, STEERS = DEGREES_30 / 3;
     AiVehicleRecord* ai = m.ai;
     Fixed widest = WidestTurn(m), speed = ai->current_speed;
-    for (int i = 0; i < SLOWER_MOST && veh_GetTurningRadius(m, speed) > widest; ++i)
+    // Until the wheels have turned it goes straight on, which takes room.
+    Fixed room = Size(m.vehicle->steer_angle) < STEERS ? widest - widest / 8 : widest;
+    for (int i = 0; i < SLOWER_MOST && veh_GetTurningRadius(m, speed) > room; ++i)
         speed = math_Mul(speed, THREE_QUARTERS);
-    bool isBeside = Size(Angle(ai->steer.heading - m.vehicle->pose.yaw)) > DEGREES_60;
-    if (veh_GetTurningRadius(m, speed) <= widest)
+    if (veh_GetTurningRadius(m, speed) <= room) {
         ai->current_speed = speed;
-    else if (isBeside && m.style == STYLE_TRACKED)
+        // For each metre it turns by an eighth of what it is asked for: less would miss a near point.
+        Angle least = veh_Limit(int64_t{RADIAN} * 8 * FIXED_ONE / widest, HALF_TURN);
+        return away < 0 ? std::min(away, -least) : std::max(away, least);
+    }
+    bool isBeside = Size(Angle(ai->steer.heading - m.vehicle->pose.yaw)) > DEGREES_60;
+    if (isBeside && m.style == STYLE_TRACKED)
         ai->current_speed = 0;
     else if (isBeside)
         return 0;
