@@ -9,6 +9,7 @@
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <gtest/gtest.h>
 
 namespace {
@@ -128,18 +129,22 @@ TEST_F(Proving, ABargeOnASlopeLiesStill) {
     }
 }
 
-// What is left of it: the lowest point that still shows.
+// The lowest point that still shows.
 float LowestOf(const VehicleDcb* wreck) {
-    const CModel& shape = (wreck->husk_model ? wreck->husk_model : wreck->model)->collision;
+    const RModel& level = (wreck->husk_model ? wreck->husk_model : wreck->model)->levels[0];
     FixedMatrix matrix;
     dcb_BuildMatrix(&matrix, wreck);
     float lowest = 1000;
-    for (size_t part = 0; part < shape.objects.size(); ++part)
-        for (int i = 0; i < shape.objects[part].vertexCount && !(wreck->hidden_parts >> part & 1); ++i) {
-            const CVertex& v = shape.vertices[static_cast<size_t>(shape.objects[part].firstVertex + i)];
-            FixedVec at;
-            math_TransformFixed(matrix, {v.x * 256, v.y * 256, v.z * 256}, &at);
-            lowest = std::min(lowest, math_ToFloat(at.z - polytrn_GetGroundHeight(at.x, at.y)));
+    for (size_t part = 0; part < level.subObjects.size(); ++part)
+        for (int s = 0; s < level.subObjects[part].stripCount && !(wreck->hidden_parts >> part & 1); ++s) {
+            const RModelStrip& strip = level.strips[static_cast<size_t>(level.subObjects[part].firstStrip + s)];
+            for (int i = 0; i < strip.vertexCount; ++i) {
+                Vec3 v;   // right, up, ahead
+                std::memcpy(&v, &level.vertices[static_cast<size_t>((strip.firstVertex + i) * level.stride)], sizeof v);
+                FixedVec at;
+                math_TransformFixed(matrix, {math_ToFixed(v.z), math_ToFixed(-v.x), math_ToFixed(v.y)}, &at);
+                lowest = std::min(lowest, math_ToFloat(at.z - polytrn_GetGroundHeight(at.x, at.y)));
+            }
         }
     return lowest;
 }

@@ -19,7 +19,6 @@
 #include "worldrender/particles/stock.h"
 #include <algorithm>
 #include <bit>
-#include <climits>
 #include <cstdlib>
 
 static constexpr Fixed GRAVITY = 334, SINKING = -4096;   // a tick
@@ -93,21 +92,22 @@ void veh_UpdateWreckEffects(DCB* wreck) {
 Fixed veh_GetWreckLift(const DCB* wreck, const GpmModel& model) {
     FixedMatrix matrix;
     math_AnglesToMatrix(&matrix, wreck->pose);
-    const Fixed up[] = {math_GetFixedAxisX(matrix).z, math_GetFixedAxisY(matrix).z, math_GetFixedAxisZ(matrix).z};
-    // It lies on its wheels, its roof or a side.
-    auto axis = std::ranges::max_element(up, {}, [](Fixed part) { return std::abs(part); }) - up;
-    int sign = up[axis] < 0 ? -1 : 1, lowest = INT_MAX;   // 1/256 m
     const CModel& shape = model.collision;
+    Fixed ahead = math_GetFixedAxisX(matrix).z, side = math_GetFixedAxisY(matrix).z, up = math_GetFixedAxisZ(matrix).z;
+    // Upright it is made to stand as it does without what has flown off.
+    if (std::abs(up) >= std::max(std::abs(ahead), std::abs(side)))
+        return up < 0 ? shape.bounds.max.z : -shape.bounds.min.z;
+    bool onItsSide = std::abs(side) > std::abs(ahead);
+    int sign = (onItsSide ? side : ahead) < 0 ? -1 : 1, lowest = 0;   // 1/256 m
     for (size_t i = 0; i < shape.objects.size(); ++i) {
-        if (i < 32 && wreck->hidden_parts >> i & 1) continue;   // its wheels may have flown off
+        if (i < 32 && wreck->hidden_parts >> i & 1) continue;
         const CObject& part = shape.objects[i];
         for (int v = part.firstVertex; v < part.firstVertex + part.vertexCount; ++v) {
             const CVertex& vertex = shape.vertices[static_cast<size_t>(v)];
-            lowest = std::min(lowest, sign * (axis == 0 ? vertex.x : axis == 1 ? vertex.y : vertex.z));
+            lowest = std::min(lowest, sign * (onItsSide ? vertex.y : vertex.x));
         }
     }
-    if (lowest != INT_MAX) return -lowest * 256;
-    return sign < 0 ? shape.bounds.max.z : -shape.bounds.min.z;   // there is nothing to see
+    return -lowest * 256;
 }
 
 void veh_FinishWreck(DCB* wreck) {
