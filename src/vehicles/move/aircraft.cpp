@@ -17,6 +17,7 @@
 #include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/collide/traces.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <cstdlib>
 
@@ -146,12 +147,29 @@ void FlyToPoint(const Flight& m, DCB* point) {
     for (int i = 0; i < 2; ++i) ai->current_speed = Times(ai->current_speed, std::abs(math_Cos(off)));
 }
 
+// How much higher it has to be, now or in the next seconds: hills can rise faster than it climbs.
+Fixed GetMissingHeight(const Flight& m) {
+    static constexpr int SECOND = 62, FORESEEN = 4;
+    const VehicleDcb* v = m.vehicle;
+    FixedVec place = v->pose.position;
+    Fixed height = place.z - m.ai->profile->min_agl, missing = m.ground - height;
+    height -= m.ai->hover_offset;
+    for (int i = 0; i < FORESEEN; ++i) {
+        place = place + FixedVec{v->velocity.x * SECOND, v->velocity.y * SECOND, 0};
+        height += std::max(m.item->climb_speed, 0) * SECOND;
+        missing = std::max(missing, polytrn_GetGroundHeight(place.x, place.y) - height);
+    }
+    return missing;
+}
+
 // Who fights does not look down at every think, and during a burst not at all. At speed an aircraft also flies some
-// metres below its goal: so it climbs as if it were farther down.
+// metres below its goal: so it climbs as if it were farther down. Before a steep hill it slows down.
 void KeepOffGround(const Flight& m) {
-    Fixed height = m.vehicle->pose.position.z, missing = m.ground + m.ai->profile->min_agl - height;
+    static constexpr Fixed MUCH = 4 * FIXED_ONE;
+    Fixed missing = GetMissingHeight(m);
     Fixed& goal = m.ai->goal.position.z;
-    goal = std::max(goal, height + (missing > 0 ? 4 * missing : missing));
+    goal = std::max(goal, m.vehicle->pose.position.z + (missing > 0 ? 4 * missing : missing));
+    if (missing > MUCH) m.ai->current_speed /= 2;
 }
 
 void FlyByComputer(Flight* m) {

@@ -94,7 +94,7 @@ TEST(VehicleRoutes, WheelsTurnAlsoWhereNobodyNeedsToSit) {
     }
 }
 
-// It fires in bursts, in which it does not steer, and its target stands below it.
+// It fires in bursts, in which it does not steer, and its target stands behind a hill that is steeper than it climbs.
 TEST(VehicleRoutes, AFightingPlaneKeepsOffTheGround) {
     file_Replace("raider.aip",
                  "type HELO\r\nsubtype PLANE\r\npatrol_speed 80\r\ncombat_speed 100\r\nmin_speed 80\r\n"
@@ -108,16 +108,18 @@ TEST(VehicleRoutes, AFightingPlaneKeepsOffTheGround) {
     game.Play(2);
     game.EndTruce();
     game.player->flags |= DCB_INDESTRUCTIBLE;
+    game.Place(-60, 150, 0);
     VehicleDcb* plane = fleet_AddManned({.profile = "raider", .type = 1303, .x = -120, .y = -100});
     ASSERT_TRUE(plane);
     EXPECT_EQ(plane->vehicle_ai->profile->min_agl, 15 * FIXED_ONE);
     plane->flags |= DCB_INDESTRUCTIBLE | DCB_AIRBORNE;
+    plane->driver->flags |= DCB_INDESTRUCTIBLE;
     plane->pose.position.z += 40 * FIXED_ONE;
     plane->rotor_speed = ROTOR_FULL_SPEED;
     fleet_Drive(plane, 100, {{100, -100}, {-100, 100}}, 15, 40);
     Fixed lowest = INT32_MAX;
     int bursts = 0;
-    for (int tick = 0; tick < 62 * 90 && plane->driver; ++tick) {
+    for (int tick = 0; tick < 62 * 120; ++tick) {
         game.Play(1);
         const FixedVec& at = plane->pose.position;
         lowest = std::min(lowest, at.z - polytrn_GetGroundHeight(at.x, at.y));
