@@ -72,6 +72,23 @@ TEST_F(RemotePeer, LanListsCountHimAndLetOthersInAlsoAfterTheNextMissionIsAdvert
     EXPECT_EQ(net_Manager.protocol->session.hostKey, key);   // who found the game before may still join it
 }
 
+TEST_F(RemotePeer, MayComeBackFromWhereHisProgramDiedAlsoWhenNoOtherPlaceIsFree) {
+    net_Manager.session.max_spectators = 0;
+    ASSERT_TRUE(RunUntil([this] { return peer->np->heard; }, guest, host));
+    int port = guest.Port();
+    guest.manager->CloseSocket();   // nobody hears a word from it
+    Program again(/*socket=*/false), other;
+    again.manager->options.firstPort = again.manager->options.lastPort = port;
+    ASSERT_EQ(again.manager->OpenSocket(), 0);
+    again.protocol->identity = other.protocol->identity = guest.protocol->identity;
+    int hosts = net_Manager.manager->Socket()->BoundPort();
+    VexaNPConnection* refused = other.Join(hosts);
+    ASSERT_TRUE(RunUntil([refused] { return refused->failure != 0; }, other, host));
+    VexaNPConnection* back = again.Join(hosts);
+    EXPECT_TRUE(RunUntil([back] { return back->connected && net_Peers().back().np->heard; }, again, host));
+    EXPECT_EQ(net_Peers().size(), 2);
+}
+
 TEST_F(RemotePeer, HeLearnsTheSwitchesOfTheClassesAlsoWhenTheirPacketIsLost) {
     bool heard = false;
     guest.protocol->clientEvents.onUnknown = [&heard](VexaNPConnection*, uint8_t id, auto) {

@@ -98,18 +98,21 @@ void net_AttachLocalSlot(int index) {
 enum Refusal { ACCEPTED, REFUSED_LOCKED = 2, REFUSED_BANNED, REFUSED_FULL, REFUSED_FULL_WITH_SPECTATORS };
 static constexpr int FAILURE_OF_THE_GAME = 14;
 
-static Refusal CheckNewcomer(uint32_t address) {
+static Refusal CheckNewcomer(const VexaNPConnection& newcomer) {
     const NetSessionDesc& session = net_Manager.session;
     if (game_Rules.network_game && server_State.locked) return REFUSED_LOCKED;
-    if (server_IsAddressBanned(address)) return REFUSED_BANNED;
+    if (server_IsAddressBanned(newcomer.address)) return REFUSED_BANNED;
     int spectators = session.spectators_allowed ? std::max(session.max_spectators, 0) : 0;
-    auto takesPlace = [](const NetworkConnection& peer) { return peer.IsLocal() || peer.np->heard; };
+    auto takesPlace = [&newcomer](const NetworkConnection& peer) {
+        bool isReplaced = peer.address == newcomer.address && peer.port == newcomer.port;   // his program began again
+        return peer.IsLocal() || (peer.np->heard && !isReplaced);
+    };
     if (std::ranges::count_if(peers, takesPlace) < session.max_players + spectators) return ACCEPTED;
     return spectators ? REFUSED_FULL_WITH_SPECTATORS : REFUSED_FULL;
 }
 
 static int OnPeerJoining(VexaNPConnection* connection) {
-    Refusal refusal = CheckNewcomer(connection->address);
+    Refusal refusal = CheckNewcomer(*connection);
     if (refusal == ACCEPTED) return 0;
     connection->failure = FAILURE_OF_THE_GAME;
     connection->failureNumber = refusal;
