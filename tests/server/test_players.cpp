@@ -67,3 +67,19 @@ TEST(Players, DieAndComeBackAlsoInTheCountDown) {
     EXPECT_GT(guest.Ask([] { return client_State.waits.start_countdown; }), 30);
     EXPECT_EQ(host.Ask([] { return game_Session.timeLeft - game_GetTimeLimit(); }), 0);
 }
+
+// Thousands of packets are missing then, in both directions.
+TEST(Players, PlayOnAfterALineThatWasDeadForAMinuteAndAHalf) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n"});
+    Relay relay(party);
+    relay.loss = 0;
+    PartyMember& guest = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(host) && IsPlaying(guest); }));
+    relay.loss = 100;
+    party.Tick(90 * TICKS_PER_SECOND);
+    relay.loss = 0;
+    auto answers = [] { return client_State.waits.respawn > 0; };
+    guest.Ask([] { net_SendToServer(SuicideRequest{}); });
+    EXPECT_TRUE(party.Until([&] { return guest.Ask(answers); }, 40));
+}

@@ -103,7 +103,7 @@ TEST_F(Floods, AcksThatAskForEverythingGetLittle) {
             }
             host.Tick();
         }
-        EXPECT_LT(bytes, TICKS * 17 * 1300u) << first;
+        EXPECT_LT(bytes, TICKS * 65 * 1300u) << first;
     }
     guest.protocol->clientEvents.onSent = nullptr;
     host.protocol->hostEvents.onSent = nullptr;

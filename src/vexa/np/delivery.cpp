@@ -9,7 +9,8 @@
 static constexpr int DATA_HEAD = 14;
 static constexpr size_t BODY_HEAD = DATA_HEAD - 1;   // without the type
 static constexpr int PACKET_LEAST = 26;
-static constexpr int ACK_MOST = 16;   // sequence numbers in one ack, and packets built again between two send steps
+static constexpr int ACK_MOST = 16;       // sequence numbers in one ack
+static constexpr int REBUILT_MOST = 64;   // packets built again between two send steps
 
 // ---- Sending ----
 
@@ -97,7 +98,8 @@ void VexaNPConnection::SendAck(uint32_t now) {
     if (const auto& tell = protocol->Events(type).onAckSent) tell(this);
 }
 
-// Acks are small and packets large: however many come, the peer decides only which packets leave, not how many.
+// Acks are small and packets large: however many come, the peer decides only which packets leave, not how many. But
+// where a line was dead for a minute thousands are missing, and several acks come at once.
 void VexaNPConnection::HandleAck(ByteReader in) {
     bool any = false;
     for (int i = 0; i < ACK_MOST && in.Left() >= 4; ++i) {
@@ -105,7 +107,7 @@ void VexaNPConnection::HandleAck(ByteReader in) {
         any |= sequence != 0;
         if (sequence == 0 || sequence == queue_.LastSent() + 1)
             forcePacket_ = true;
-        else if (rebuilt_ < ACK_MOST && SendData(sequence) == 0)
+        else if (rebuilt_ < REBUILT_MOST && SendData(sequence) == 0)
             ++rebuilt_;
     }
     const auto& tell = protocol->Events(type).onAckReceived;
