@@ -2,9 +2,11 @@
 //     NAME.pdt     heights and meshes            NAME_c.tga   colours of the ground
 //     NAME_s.pcx   what it is made of            NAME_b.tga   where sand, grass and rock show
 //     NAME_p.pcx   which plants grow             NAME.til     the tiles laid on it
-//     NAME_t.tga   pictures of the tiles         NAME_d.tga   sand, grass and rock close by
+//     NAME_t.tga   pictures of the tiles         NAME_d.tga   sand, grass and rock close by, in grey;
+//                                                NAME_d1.tga to NAME_d3.tga: each in colour
 #include "island.h"
 #include "pictures/pictures.h"
+#include <future>
 #include <set>
 #include <sstream>
 
@@ -83,29 +85,41 @@ static Bytes TileData(const IslandPlan& plan) {
     return out.Release();
 }
 
+static uint32_t Byte(float v) { return static_cast<uint32_t>(std::clamp(128 * v, 0.0f, 255.0f)); }
+
+// Good machines take the three pictures in colour. Others take one that holds their greys, and in its alpha their mean.
+static void AddDetails(const std::function<void(const std::string& end, Bytes data)>& add) {
+    std::vector<uint32_t> greys(DETAIL_SIDE * DETAIL_SIDE);
+    std::future<std::vector<Tint>> details[DETAILS];   // all at once, as they take seconds
+    for (int kind = 0; kind < DETAILS; ++kind)
+        details[kind] = std::async(std::launch::async, island_Detail, static_cast<Detail>(kind));
+    for (int kind = 0; kind < DETAILS; ++kind) {
+        std::vector<uint32_t> colours;
+        for (const Tint& t : details[kind].get()) {
+            greys[colours.size()] |= Byte(0.3f * t.r + 0.59f * t.g + 0.11f * t.b) << (16 - 8 * kind);
+            colours.push_back(0xff000000 | Byte(t.r) << 16 | Byte(t.g) << 8 | Byte(t.b));
+        }
+        add("_d" + std::to_string(kind + 1) + ".tga", make_Tga(colours, DETAIL_SIDE, DETAIL_SIDE));
+    }
+    for (uint32_t& p : greys) p |= ((p >> 16 & 255) + (p >> 8 & 255) + (p & 255)) / 3 << 24;
+    add("_d.tga", make_Tga(greys, DETAIL_SIDE, DETAIL_SIDE));
+}
+
 void make_Island(const MakeSource& source, MakeContent* content) {
     IslandPlan plan = ReadPlan(source);
     Island island = island_Shape(plan);
     Cover cover = island_Paint(plan, island);
     std::string name = source.Stem();
-    auto add = [&](const char* end, Bytes data) { content->Add(source, name + end, std::move(data)); };
+    auto add = [&](const std::string& end, Bytes data) { content->Add(source, name + end, std::move(data)); };
 
     add(".pdt", island_PolyData(plan, island));
     add(".til", TileData(plan));
     add("_c.tga", make_Tga(cover.colour, SIDE, SIDE));
-    add("_b.tga", make_Tga(Half(cover.blend), SIDE / 2, SIDE / 2));
+    add("_b.tga", make_Tga(cover.blend, SIDE, SIDE));
     static const std::vector<uint32_t> LEGEND = {0x000000, 0x806040, 0x508030, 0xffffff, 0x909090, 0xd0c090, 0xa08060,
                                                  0x3060a0, 0x504040, 0x604020, 0xc0e0ff, 0xb0a060, 0x808080};
     add("_s.pcx", make_Pcx(Half(cover.surface), SIDE / 2, SIDE / 2, LEGEND));
     add("_p.pcx", make_Pcx(Half(cover.plants), SIDE / 2, SIDE / 2, LEGEND));
     add("_t.tga", make_Tga(island_TileStrip(), 256, 64));
-
-    // One picture of three greys; its alpha serves machines that use only one.
-    std::vector<uint32_t> near(DETAIL_SIDE * DETAIL_SIDE);
-    for (int kind = 0; kind < DETAILS; ++kind) {
-        std::vector<uint8_t> detail = island_Detail(static_cast<Detail>(kind));
-        for (size_t i = 0; i < near.size(); ++i) near[i] |= static_cast<uint32_t>(detail[i]) << (16 - 8 * kind);
-    }
-    for (uint32_t& p : near) p |= ((p >> 16 & 255) + (p >> 8 & 255) + (p & 255)) / 3 << 24;
-    add("_d.tga", make_Tga(near, DETAIL_SIDE, DETAIL_SIDE));
+    AddDetails(add);
 }

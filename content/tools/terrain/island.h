@@ -2,6 +2,7 @@
 // and erodes its ground, paint.cpp decides what covers it.
 // The description's words are explained at the head of content/terrain/tarn.island.
 #pragma once
+#include "detail.h"
 #include "grid.h"
 #include "maker.h"
 #include <map>
@@ -60,8 +61,9 @@ Island island_Shape(const IslandPlan& plan);
 Cover island_Paint(const IslandPlan& plan, const Island& island);
 Bytes island_PolyData(const IslandPlan& plan, const Island& island);
 
-// Pictures that repeat over the ground: sand, grass and rock, seen from close by.
-inline constexpr int DETAIL_SIDE = 256;
+// Pictures that repeat over the ground: sand, grass and rock, seen from close by. Their mean is 1, so that they only
+// add grain and a little colour: the rest comes from the island's own map.
+inline constexpr int DETAIL_SIDE = 512;
 enum Detail { DETAIL_SAND, DETAIL_GRASS, DETAIL_ROCK, DETAILS };
-std::vector<uint8_t> island_Detail(Detail kind);   // greys with a mean of 128
-std::vector<uint32_t> island_TileStrip();          // four cells of 64 x 64 beside each other
+std::vector<Tint> island_Detail(Detail kind);
+std::vector<uint32_t> island_TileStrip();   // four cells of 64 x 64 beside each other

@@ -2,17 +2,14 @@
 #include "island.h"
 #include "world/terrain/surfaces.h"
 
-struct Colour {
-    float r, g, b;
-};
-static Colour Mix(Colour a, Colour b, float t) { return {Mix(a.r, b.r, t), Mix(a.g, b.g, t), Mix(a.b, b.b, t)}; }
+using Colour = Tint;   // 0 to 255
 
 static constexpr Colour SAND{206, 187, 142}, WET_SAND{150, 131, 98}, WRACK{96, 84, 56}, SEA_FLOOR{92, 116, 104},
     DEEP{34, 62, 72};
 static constexpr Colour GRASS{92, 118, 58}, LUSH{64, 98, 46}, DRY{142, 140, 82}, HEATHER{122, 98, 98},
     FOREST{66, 76, 38};
-static constexpr Colour SOIL{134, 110, 78}, TREAD{164, 140, 104}, STONE{158, 151, 139}, DARK_STONE{116, 111, 104},
-    LICHEN{160, 156, 118};
+static constexpr Colour SOIL{122, 98, 68}, TREAD{168, 146, 112}, MUD{84, 70, 46}, FOAM{238, 241, 232},
+    NEEDLES{84, 74, 46}, STONE{158, 151, 139}, DARK_STONE{116, 111, 104}, LICHEN{160, 156, 118};
 
 // A plant is a group of tufts round its place, and the game looks at the map only there.
 static void KeepPlantsOffBareGround(Cover* cover) {
@@ -26,85 +23,141 @@ static void KeepPlantsOffBareGround(Cover* cover) {
         }
 }
 
-Cover island_Paint(const IslandPlan& plan, const Island& island) {
-    Cover cover;
-    constexpr int CELLS = SIDE * SIDE;
-    cover.colour.resize(CELLS), cover.blend.resize(CELLS), cover.surface.resize(CELLS), cover.plants.resize(CELLS);
-    Grid around = Blur(island.height, 6);
+// What decides how the ground looks at a place. Where no unit is named: 0 to 1, how much there is of it.
+struct Spot {
+    float height, steep, raised;   // metres; the slope; metres above its surroundings
+    float fine, broad, spots;      // noise, about -1 to 1: 9 m wide, 60 m and 2.6 m
+    float wet, wood, heather;
+    float tread, worn;   // paths, and the village's ground
+    float rock, sand, bare;
+};
+
+static void FindCover(float cliffs, Spot* s) {
+    float shore = cliffs * Smooth(0.25f, 0.6f, cliffs);
+    s->rock = std::max(Smooth(0.62f, 0.92f, s->steep + 0.35f * s->fine + 0.2f * s->broad + 0.12f * s->spots),
+                       shore * (1 - Smooth(0.6f, 3.2f, s->height + 2 * s->fine)));
+    float dune = s->height + 1.6f * s->broad + 0.9f * s->fine + 0.5f * s->spots;
+    s->sand = (1 - Smooth(1.7f, 2.8f, dune)) * (1 - s->rock);
+    float scuffed = 0.45f * Smooth(0.17f, 0.30f, s->spots + 0.35f * s->broad) * (1 - s->wood);
+    float slipped = 0.5f * Smooth(0.45f, 0.7f, s->steep + 0.3f * s->fine);
+    s->bare = std::max({s->tread, 0.9f * s->worn, slipped, scuffed}) * (1 - s->rock);
+}
+
+static Spot LookAt(const IslandPlan& plan, const Island& island, const Grid& around, int column, int row) {
     const uint32_t seed = plan.seed + 200;
+    const Grid& g = island.height;
+    auto x = static_cast<float>(column), y = static_cast<float>(row);
+    Spot s{};
+    s.height = g.At(column, row);
+    s.steep = std::hypot(g.Clamped(column + 1, row) - g.Clamped(column - 1, row),
+                         g.Clamped(column, row + 1) - g.Clamped(column, row - 1)) /
+              2;
+    s.raised = s.height - around.At(column, row);
+    s.fine = Layers(x / 9, y / 9, 4, seed);
+    s.broad = Layers(x / 60, y / 60, 3, seed + 10);
+    s.spots = Layers(x / 2.6f, y / 2.6f, 3, seed + 40);
+    s.wet = island.wet.At(column, row);
+    s.wood = Smooth(0.25f, 0.6f, island.wood.At(column, row) + 0.3f * s.fine);
+    s.heather = Smooth(0.05f, 0.3f, Layers(x / 34, y / 34, 3, seed + 20) + 0.1f) * Smooth(12, 26, s.height) *
+                (1 - Smooth(58, 72, s.height));
+    s.tread = Smooth(0.2f, 0.55f, island.path.At(column, row) + 0.4f * s.fine + 0.2f * s.spots);
+    float used = island.village.At(column, row) + 1.5f * s.broad + 0.5f * s.fine + 0.25f * s.spots;
+    s.worn = Smooth(0.8f, 1.05f, used);
+    FindCover(island.rock.At(column, row), &s);
+    return s;
+}
 
-    for (int row = 0; row < SIDE; ++row)
-        for (int column = 0; column < SIDE; ++column) {
-            const Grid& g = island.height;
-            float h = g.At(column, row), x = column, y = row;
-            if (h < -9.5f) {   // too deep for a difference
-                cover.colour[row * SIDE + column] = 0xff000000 | static_cast<uint32_t>(DEEP.r) << 16 |
-                                                    static_cast<uint32_t>(DEEP.g) << 8 | static_cast<uint32_t>(DEEP.b);
-                cover.blend[row * SIDE + column] = 0xffff0000;
-                cover.surface[row * SIDE + column] = TSD_UNDERWATER;
-                continue;
-            }
-            float dx = (g.Clamped(column + 1, row) - g.Clamped(column - 1, row)) / 2;
-            float dy = (g.Clamped(column, row + 1) - g.Clamped(column, row - 1)) / 2;
-            float steep = std::hypot(dx, dy);
-            float fine = Layers(x / 9, y / 9, 3, seed), broad = Layers(x / 60, y / 60, 3, seed + 10);
-            float grain = Random(column, row, seed) - 0.5f;
-            float raised = h - around.At(column, row);   // on a crest, or in a hollow
-            float wet = island.wet.At(column, row),
-                  wood = Smooth(0.25f, 0.6f, island.wood.At(column, row) + 0.3f * fine);
-            float tread = Smooth(0.25f, 0.75f, island.path.At(column, row) + 0.5f * fine);
-            float worn = Smooth(0.75f, 1.1f, island.village.At(column, row) + 1.5f * broad + 0.5f * fine);
+static Colour Meadow(const Spot& s) {
+    Colour c = Mix(GRASS, LUSH, std::clamp(0.8f * s.wet - 0.24f * s.raised - 0.5f * s.spots, 0.0f, 1.0f));
+    float dry = 0.22f + 1.3f * s.broad + 0.9f * s.fine + 0.9f * s.spots + 0.25f * s.raised;
+    c = Mix(c, DRY, std::clamp(dry + 0.4f * Smooth(15, 70, s.height), 0.0f, 0.85f));
+    c = Mix(c, HEATHER, s.heather * std::clamp(0.65f + s.spots, 0.3f, 0.9f));
+    c = Mix(c, FOREST, 0.8f * s.wood);
+    return Mix(c, NEEDLES, 0.7f * s.wood * Smooth(-0.05f, 0.35f, s.spots + 0.6f * s.fine));
+}
 
-            float rock = Smooth(0.62f, 0.92f, steep + 0.35f * fine + 0.2f * broad);
-            rock = std::max(rock, island.rock.At(column, row) * (1 - Smooth(0.6f, 3.2f, h + 2 * fine)) *
-                                      Smooth(0.25f, 0.6f, island.rock.At(column, row)));
-            float sand = (1 - Smooth(1.6f, 3.0f, h + 1.6f * broad + 0.9f * fine)) * (1 - rock);
-            float bare = std::max({tread, 0.85f * worn, 0.5f * Smooth(0.45f, 0.7f, steep + 0.3f * fine)}) * (1 - rock);
+static Colour Earth(const Spot& s) {
+    float dust = std::max(s.tread, s.worn) * (0.7f + 0.9f * s.fine + 0.6f * s.spots);
+    return Mix(SOIL, TREAD, std::clamp(dust, 0.0f, 1.0f));
+}
 
-            Colour c = Mix(GRASS, LUSH, std::clamp(wet * 0.8f - 1.2f * raised * 0.2f, 0.0f, 1.0f));
-            c = Mix(c, DRY, std::clamp(0.25f + 1.3f * broad + 0.25f * raised + 0.4f * Smooth(15, 70, h), 0.0f, 0.85f));
-            float heather = Smooth(0.05f, 0.3f, Layers(x / 34, y / 34, 3, seed + 20) + 0.1f) * Smooth(12, 26, h) *
-                            (1 - Smooth(58, 72, h));
-            c = Mix(c, HEATHER, 0.65f * heather);
-            c = Mix(c, FOREST, 0.8f * wood);
-            c = Mix(c, Mix(SOIL, TREAD, std::max(tread, worn)), bare);
-            c = Mix(c,
-                    Mix(Mix(SAND, WET_SAND, 1 - Smooth(0.15f, 0.7f, h)), WRACK,
-                        0.35f * Smooth(0.12f, 0.3f, fine) * (1 - Smooth(0.1f, 0.35f, std::abs(h - 0.95f)))),
-                    sand);
-            Colour stone = Mix(Mix(STONE, DARK_STONE, std::clamp(0.5f + 1.6f * fine, 0.0f, 1.0f)), LICHEN,
-                               std::clamp(broad * 1.6f, 0.0f, 0.6f));
-            c = Mix(c, Mix(stone, DARK_STONE, 0.7f * (1 - Smooth(0.3f, 1.5f, h))), rock);
-            if (h < 0) c = Mix(Mix(c, SEA_FLOOR, Smooth(0, -2, h)), DEEP, Smooth(-1.5f, -9, h));
-            float light = std::clamp(1 + 0.05f * raised, 0.72f, 1.14f) * (1 + 0.10f * fine + 0.07f * grain);
+static Colour Beach(const Spot& s) {
+    Colour c = Mix(SAND, WET_SAND, 1 - Smooth(0.15f, 0.7f, s.height));
+    float washedUp = Smooth(0.05f, 0.25f, s.spots + s.fine) * (1 - Smooth(0.08f, 0.3f, std::abs(s.height - 0.95f)));
+    return Mix(c, WRACK, 0.6f * washedUp);
+}
 
-            int i = row * SIDE + column;
-            auto byte = [light](float v) { return static_cast<uint32_t>(std::clamp(v * light, 0.0f, 255.0f)); };
-            cover.colour[i] = 0xff000000 | byte(c.r) << 16 | byte(c.g) << 8 | byte(c.b);
-            float soil = std::max(sand, bare) * (1 - rock);
-            auto red = static_cast<uint32_t>(255 * soil), blue = static_cast<uint32_t>(255 * rock * (1 - soil));
-            cover.blend[i] = 0xff000000 | red << 16 | (255 - red - blue) << 8 | blue;
+static Colour Stone(const Spot& s) {
+    Colour c = Mix(STONE, DARK_STONE, std::clamp(0.5f + 1.6f * s.fine + s.spots, 0.0f, 1.0f));
+    c = Mix(c, LICHEN, std::clamp(s.broad * 1.6f, 0.0f, 0.6f));
+    return Mix(c, DARK_STONE, 0.7f * (1 - Smooth(0.3f, 1.5f, s.height)));
+}
 
-            bool isSand = sand > 0.5f, isRock = rock > 0.5f, isBare = bare > 0.5f;
-            cover.surface[i] = h < -0.4f                     ? TSD_UNDERWATER
-                               : isRock                      ? TSD_STONE
-                               : isSand                      ? TSD_SAND
-                               : tread > 0.5f || worn > 0.6f ? TSD_PACKEDDIRT
-                               : isBare                      ? TSD_DIRT
-                               : h < 1.2f && wet > 0.5f      ? TSD_MUD
-                                                             : TSD_GRASS;
-            cover.plants[i] = PLANTS_NONE;
-            if (h > 0.3f && !isRock && !isBare && steep < 0.8f) {
-                if (wood > 0.5f)
-                    cover.plants[i] = PLANTS_FERN;
-                else if (!isSand && heather > 0.5f)
-                    cover.plants[i] = PLANTS_HEATHER;
-                else if (isSand && h > 1.6f && fine > 0.05f)
-                    cover.plants[i] = PLANTS_REED;
-                else if (!isSand)
-                    cover.plants[i] = PLANTS_GRASS;
-            }
-        }
+static Colour ColourOf(const Spot& s) {
+    Colour c = Mix(Meadow(s), Earth(s), s.bare);
+    c = Mix(c, MUD, 0.4f * s.bare * (1 - std::abs(2 * s.bare - 1)));   // dark where the grass gives way
+    c = Mix(c, Beach(s), s.sand);
+    float surf = 1 - Smooth(0.05f, 0.16f, std::abs(s.height - 0.03f + 0.12f * s.spots));   // where waves run out
+    c = Mix(c, FOAM, 0.8f * s.sand * surf * Smooth(-0.2f, 0.1f, s.fine + s.spots));
+    c = Mix(c, Stone(s), s.rock);
+    if (s.height < 0) c = Mix(Mix(c, SEA_FLOOR, Smooth(0, -2, s.height)), DEEP, Smooth(-1.5f, -9, s.height));
+    float light = std::clamp(1 + 0.05f * s.raised, 0.72f, 1.14f) * (1 + 0.12f * s.fine + 0.10f * s.spots);
+    return c * light;
+}
+
+static uint32_t Pack(Colour c) {
+    auto byte = [](float v) { return static_cast<uint32_t>(std::clamp(v, 0.0f, 255.0f)); };
+    return 0xff000000 | byte(c.r) << 16 | byte(c.g) << 8 | byte(c.b);
+}
+
+static uint32_t BlendOf(const Spot& s) {
+    float soil = std::max(s.sand, s.bare) * (1 - s.rock);
+    auto red = static_cast<uint32_t>(255 * soil), blue = static_cast<uint32_t>(255 * s.rock * (1 - soil));
+    return 0xff000000 | red << 16 | (255 - red - blue) << 8 | blue;
+}
+
+static uint8_t SurfaceOf(const Spot& s) {
+    if (s.height < -0.4f) return TSD_UNDERWATER;
+    if (s.rock > 0.5f) return TSD_STONE;
+    if (s.sand > 0.5f) return TSD_SAND;
+    if (s.tread > 0.5f || s.worn > 0.6f) return TSD_PACKEDDIRT;
+    if (s.bare > 0.5f) return TSD_DIRT;
+    return s.height < 1.2f && s.wet > 0.5f ? TSD_MUD : TSD_GRASS;
+}
+
+static uint8_t PlantsOf(const Spot& s) {
+    if (s.height <= 0.3f || s.rock > 0.5f || s.bare > 0.5f || s.steep >= 0.8f) return PLANTS_NONE;
+    if (s.wood > 0.5f) return PLANTS_FERN;
+    if (s.sand > 0.5f) return s.height > 1.6f && s.fine > 0.05f ? PLANTS_REED : PLANTS_NONE;
+    return s.heather > 0.5f ? PLANTS_HEATHER : PLANTS_GRASS;
+}
+
+// Under paved tiles the stones of the rock's picture show.
+static void Pave(const IslandPlan& plan, Cover* cover) {
+    constexpr int TILE = 16, PAVED = 0;
+    for (const Tile& tile : plan.tiles) {
+        if (tile.type != PAVED) continue;
+        int top = SIDE / 2 - tile.y - TILE, left = SIDE / 2 + tile.x;
+        if (std::min(top, left) < 0 || std::max(top, left) + TILE > SIDE) continue;
+        for (int i = 0; i < TILE * TILE; ++i) cover->blend[(top + i / TILE) * SIDE + left + i % TILE] = 0xff0000ff;
+    }
+}
+
+Cover island_Paint(const IslandPlan& plan, const Island& island) {
+    constexpr int CELLS = SIDE * SIDE;
+    constexpr float TOO_DEEP = -9.5f;   // for a difference
+    Cover cover{std::vector<uint32_t>(CELLS, Pack(DEEP)), std::vector<uint32_t>(CELLS, 0xffff0000),
+                std::vector<uint8_t>(CELLS, TSD_UNDERWATER), std::vector<uint8_t>(CELLS, PLANTS_NONE)};
+    Grid around = Blur(island.height, 6);
+    for (int i = 0; i < CELLS; ++i) {
+        if (island.height.cells[i] < TOO_DEEP) continue;
+        Spot spot = LookAt(plan, island, around, i % SIDE, i / SIDE);
+        cover.colour[i] = Pack(ColourOf(spot));
+        cover.blend[i] = BlendOf(spot);
+        cover.surface[i] = SurfaceOf(spot);
+        cover.plants[i] = PlantsOf(spot);
+    }
     KeepPlantsOffBareGround(&cover);
+    Pave(plan, &cover);
     return cover;
 }
