@@ -52,7 +52,11 @@ void LitModel(bool lamps) {
 #ifdef SELFLUM
     oDiffuse = vec4(ColorSrcGlobalGain.rgb * 0.5, AlphaGenValue);
 #else
+#ifdef SHADED
+    vec3 light = ShadedSkyLight(n, coord[1].x);
+#else
     vec3 light = SkyLight(n);
+#endif
     if (lamps) light += LampLight(at, n);
     oDiffuse = vec4(light, AlphaGenValue);
 #endif

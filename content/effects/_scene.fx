@@ -26,6 +26,12 @@ vec3 SkyLight(vec3 n) {
     return mix(HemiGroundColor.rgb, HemiSkyColor.rgb, n.y * 0.5 + 0.5) + DirLightColor.rgb * max(dot(n, DirLightVector.xyz), 0.0);
 }
 
+// `shade`: how much of the sky a place sees, from the model's maker (tools/models/shade.cpp). The sun comes in at gaps.
+vec3 ShadedSkyLight(vec3 n, float shade) {
+    return mix(HemiGroundColor.rgb, HemiSkyColor.rgb, n.y * 0.5 + 0.5) * shade +
+           DirLightColor.rgb * max(dot(n, DirLightVector.xyz), 0.0) * (0.35 + 0.65 * shade);
+}
+
 // All lamps at once, for what is blended and can have no pass for each.
 vec3 LampLight(vec3 at, vec3 n) {
     vec3 light = vec3(0.0);

@@ -1,6 +1,7 @@
 // Stones and tiles in relief. TexNormal1 turns each pixel to or from the sun, TexHorizon says how high the sun must
 // stand, for each of 16 directions, to reach it, and TexOcclusion how much of the sky it sees. Needs tangents.
 EffectInfo < EffectTag = "bump"; EffectName = "Relief"; >;
+#define SHADED
 #define BLEND_NONE
 
 // Relief glitters without a filter between the textures' levels, and the machines that go without one are the slow ones.
@@ -27,9 +28,9 @@ void vertex() {
     vec3 sun = DirLightVector.xyz * surface;
     oCoord[1] = vec4(sun, atan(sun.y, sun.x + 0.0001) / 6.2832 + 1.0 / 32.0);
     oCoord[2].xyz = vec3(along.y, down.y, n.y);   // up
-    oCoord[3].rgb = HemiSkyColor.rgb;
-    oDiffuse.rgb = HemiGroundColor.rgb;
-    oSpecular.rgb = DirLightColor.rgb;
+    oCoord[3].rgb = HemiSkyColor.rgb * coord[1].x;
+    oDiffuse.rgb = HemiGroundColor.rgb * coord[1].x;
+    oSpecular.rgb = DirLightColor.rgb * (0.35 + 0.65 * coord[1].x);
 }
 }
 

@@ -46,3 +46,4 @@ struct ModelPlan {
 
 ModelPlan model_Read(const MakeSource& source, std::string_view model);   // one of a source's models
 Bytes model_Write(const ModelPlan& plan);                                 // empty: too large
+void model_CutWalls(ModelPlan* plan);                                     // so that shade can change along them

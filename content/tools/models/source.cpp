@@ -61,6 +61,7 @@
 #include "world/terrain/surfaces.h"
 #include <algorithm>
 #include <cmath>
+#include <future>
 #include <map>
 #include <numbers>
 
@@ -623,13 +624,26 @@ ModelPlan model_Read(const MakeSource& source, std::string_view model) {
     return out;
 }
 
+// Several at once: their shade takes time.
 void make_Models(const MakeSource& source, MakeContent* content) {
+    struct Made {
+        std::string name;
+        std::future<Bytes> file;
+    };
+    std::vector<Made> all;
+    auto write = [](ModelPlan plan) {
+        model_CutWalls(&plan);
+        return model_Write(plan);
+    };
     ForModels(
         source,
-        [&](const std::string& name, Words& w, const ModelPlan& plan) {
-            Bytes file = model_Write(plan);
-            if (file.empty()) w.Fail("%s is too large", name.c_str());
-            content->Add(source, name, std::move(file));
+        [&](const std::string& name, Words&, ModelPlan plan) {
+            all.push_back({name, std::async(std::launch::async, write, std::move(plan))});
         },
         "");
+    for (Made& model : all) {
+        Bytes file = model.file.get();
+        if (file.empty()) make_Fail(source, 0, "%s is too large", model.name.c_str());
+        content->Add(source, model.name, std::move(file));
+    }
 }

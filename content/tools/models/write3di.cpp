@@ -1,6 +1,6 @@
 // Writes model files. The layout of every chunk stands in src/world/models/files/read3di.cpp, which reads them.
 #include "core/chunks/chunkfile.h"
-#include "plan.h"
+#include "shade.h"
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -226,6 +226,11 @@ bool IsBlended(const GpmMaterial& m) {
     return m.effectTag.find("_AB") != std::string::npos || m.effectTag.find("_AD") != std::string::npos;
 }
 
+// By the effects of content/effects/ that take the shade from the second texture coordinates.
+bool IsShaded(const GpmMaterial& m) {
+    return m.effectTag == "ambient" || m.effectTag == "bump" || m.effectTag == "gloss";
+}
+
 bool NeedsTangents(const ModelPlan& plan) {
     return std::ranges::any_of(plan.materials, [](const GpmMaterial& m) {
         return std::ranges::any_of(m.layers, [](const MaterialLayer& layer) { return layer.slot == SLOT_NORMAL1; });
@@ -237,6 +242,7 @@ void WriteLevel(Writer& out, ChunkNode* parent, const ModelPlan& plan, size_t le
     ByteWriter vertices;
     uint32_t vertexCount = 0;
     bool tangents = NeedsTangents(plan);
+    ModelShade shade(plan, level);
     for (const PlanPart& part : plan.parts) {
         std::vector<MeshStrip> made = mesh_Build(part.levels[level]);
         auto blended = std::stable_partition(made.begin(), made.end(), [&](const MeshStrip& s) {
@@ -245,12 +251,17 @@ void WriteLevel(Writer& out, ChunkNode* parent, const ModelPlan& plan, size_t le
         for (const MeshStrip& strip : made) {
             Bounds bounds;
             std::vector<MeshTangents> frames = mesh_Tangents(strip);
+            std::vector<float> shades = IsShaded(plan.materials[static_cast<size_t>(strip.material)])
+                                            ? shade.Of(strip, part.pivot)
+                                            : std::vector<float>();
             for (size_t i = 0; i < strip.vertices.size(); ++i) {
                 const MeshVertex& v = strip.vertices[i];
                 Vec3 at = Renderer(v.at + part.pivot);
                 bounds.Take(at);
                 Put(vertices, at), Put(vertices, Renderer(v.normal));
-                for (int set = 0; set < 2; ++set) vertices.F32(v.u), vertices.F32(v.v);
+                vertices.F32(v.u), vertices.F32(v.v);
+                vertices.F32(shades.empty() ? v.u : shades[i]);
+                vertices.F32(v.v);
                 if (tangents) Put(vertices, Renderer(frames[i].alongU)), Put(vertices, Renderer(frames[i].alongV));
             }
             ByteWriter& w = strips.records;
