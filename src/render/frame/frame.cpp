@@ -180,6 +180,9 @@ static void DrawWorldOf(const FrameView& view) {
     render_SendCamera();
     ptl_SetDetailScale(ptl_GetDensityScale());
     render_DrawWorld(&render_Camera, true, view.thermal, [&] { DrawGroundAndSky(view); });
+    if (!view.weapon) return;
+    player_DrawWeaponFire();
+    render_SendCamera();
 }
 
 static void DrawNormalView(const FrameView& view) {

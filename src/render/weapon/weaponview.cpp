@@ -42,21 +42,32 @@ static bool IsInView(const WeaponDef* w) {
     return w->flags1 & WF_EMPLACED || game_Options.showGun & 1;
 }
 
+enum class Layer { SOLID, FIRE };   // parts that are blended altogether are its fire
+
+static bool IsIn(Layer layer, const RModelSubObj& part) {
+    bool isFire = part.stripCount == 0 && part.stripCount2 > 0;
+    return isFire == (layer == Layer::FIRE);
+}
+
 // The weapon's animation moves its parts; without one they keep together.
-static const Mat4* PoseParts(const WeaponDef* w, const RModel& level) {
+static const Mat4* PoseParts(const WeaponDef* w, const RModel& level, Layer layer) {
     static Mat4 parts[MODEL_SUB_OBJECTS];
-    if (!w->anim) return gsys_SameMatrix(level, math_FloatIdentity());
     PosedPart plan[MODEL_SUB_OBJECTS];
     int count = 0;
-    for (const RModelSubObj& part : level.subObjects) plan[count++] = {part.pivot, part.bone};
-    bone_PoseSubObjects(w->anim->player, plan, count, parts);
-    for (int i = 0; i < count; ++i) parts[i].m[3][3] = 1;
+    for (const RModelSubObj& part : level.subObjects) {
+        parts[count] = math_FloatIdentity();
+        plan[count++] = {part.pivot, part.bone};
+    }
+    if (w->anim) bone_PoseSubObjects(w->anim->player, plan, count, parts);
+    for (int i = 0; i < count; ++i) parts[i].m[3][3] = IsIn(layer, level.subObjects[static_cast<size_t>(i)]) ? 1 : 0;
     return parts;
 }
 
-void player_DrawWeaponModel(float scaleY) {
+static void DrawLayer(float scaleY, Layer layer) {
     const WeaponDef* w = player_Weapon();
     if (!player_Local || !IsInView(w)) return;
+    RModel& level = w->gfx1->levels[0];
+    if (std::ranges::none_of(level.subObjects, [layer](const RModelSubObj& part) { return IsIn(layer, part); })) return;
     const ViewRecord& view = render_Camera.view;
     int width = view.right - view.left + 1, height = view.bottom - view.top + 1;
     player_Muzzle.aspect = scaleY * static_cast<float>(height) / static_cast<float>(width);
@@ -67,13 +78,12 @@ void player_DrawWeaponModel(float scaleY) {
     gsys_SetCamera(render_Camera.viewMatrix, w->renderfov, 1, scaleY);
     render_SetupLighting(false);
 
-    RModel& level = w->gfx1->levels[0];
     FixedMatrix place = player_Muzzle.matrix;
     math_SetFixedTranslation(&place, player_Muzzle.muzzle);
     Mat4 world = math_FixedMatrixToFloat(place);
     uint32_t flags = render_PushObjectState(player_Local) | SUBMIT_NO_GLOW;
     ctrlreg_Set(REG_HEAT_GLOW, std::min(wpn_GetHeatLevel(player_Slot()), HEAT_FULL));
-    render_QueueModel(&level, PoseParts(w, level), &world, flags);
+    render_QueueModel(&level, PoseParts(w, level, layer), &world, flags);
     RenderQueue::Flush(QUEUE_ALL);
     render_PopState();
     light_SetOwnerFilter(nullptr, 0);
@@ -82,8 +92,16 @@ void player_DrawWeaponModel(float scaleY) {
     gsys_SetViewport(view.left, view.top, width, height);
 }
 
+void player_DrawWeaponModel(float scaleY) { DrawLayer(scaleY, Layer::SOLID); }
+
+static bool HoldsWeapon() { return player_Local && !(player_Local->flags & DCB_DEAD); }
+
 void player_DrawWeaponView() {
-    if (player_Local && !(player_Local->flags & DCB_DEAD)) player_DrawWeaponModel(gsys_GetAspectScale());
+    if (HoldsWeapon()) DrawLayer(gsys_GetAspectScale(), Layer::SOLID);
+}
+
+void player_DrawWeaponFire() {
+    if (HoldsWeapon()) DrawLayer(gsys_GetAspectScale(), Layer::FIRE);
 }
 
 // --- Over the picture --------------------------------------------------------------------------------------------
