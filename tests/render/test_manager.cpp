@@ -54,7 +54,7 @@ TEST(Presets, FollowTheMachine) {
     for (const Case& c : {Case{Machine(true, false, true, 0), PRESET_QUALITY, {0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0}},
                           {Machine(true, false, true, 3), PRESET_DEFAULT, {2, 3, 2, 2, 2, 3, 2, 0, 0, 1, 3, 2, 1}},
                           {Machine(true, false, true, 3), PRESET_QUALITY, {3, 3, 3, 3, 3, 3, 2, 0, 0, 3, 3, 2, 2}},
-                          {WithoutCard(), PRESET_DEFAULT, {0, 1, 0, 1, 1, 0, 0, 0, 0, 0, 0, 2, 0}},
+                          {WithoutCard(), PRESET_DEFAULT, {0, 1, 0, 2, 1, 1, 0, 0, 0, 0, 0, 2, 0}},
                           {Machine(false, true, false, 2), PRESET_PERFORMANCE, {0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1, 0}},
                           {Machine(false, false, false, 1), PRESET_QUALITY, {2, 2, 2, 2, 2, 2, 2, 0, 0, 2, 2, 0, 1}}})
         EXPECT_EQ(Levels(gfxmgr_PresetFor(c.machine, c.preset)), c.levels);

@@ -111,6 +111,17 @@ TEST_F(Shadows, PassengersAreDrawnWithWhatTheySitIn) {
     }
 }
 
+TEST_F(Shadows, WithoutACardLieBelowWhoeverThrowsThem) {
+    shadow_StartMission(1, SHADOW_BLOBS);
+    shadowTable.light = {0, -0.25f, 1};   // a low sun
+    Add(10, 3);
+    auto ranked = Rank();
+    ASSERT_EQ(ranked.size(), 1u);
+    EXPECT_EQ(ranked[0]->target, -1) << "nobody is drawn a second time";
+    EXPECT_EQ(ranked[0]->ground, (FixedVec{10 * M, 3 * M, 10 * M}));
+    EXPECT_EQ(ranked[0]->size, GRID_LEAST);
+}
+
 TEST_F(Shadows, AMissionHasSpaceForSoMany) {
     DCB* first = Add(0, 0);
     EXPECT_EQ(shadow_AddCaster(first), first->shadow) << "registered twice";

@@ -88,7 +88,11 @@ VideoOptions gfxmgr_PresetFor(const HardwareClass& h, int preset) {
 
     o.fbeffects_level = (!h.shaders2 ? 1 : h.vramSmall ? 0 : 3) + preset;
 
-    if (h.software) o.shadow_quality -= 2, o.fbeffects_level -= 2;   // what is drawn over the whole picture costs most
+    if (h.software) {
+        o.shadow_quality = std::min(o.shadow_quality, 1);   // painted on the ground and under people, they cost little
+        o.fbeffects_level -= 2;                             // what is drawn over the whole picture costs most
+        if (!h.ramSmall) o.object_texdetail = std::max(o.object_texdetail, 2);   // memory, not time
+    }
 
     for (int* field : fields) *field = std::clamp(*field, 0, 3);
     o.water_quality = std::max(o.water_quality, 1);

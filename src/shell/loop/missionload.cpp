@@ -6,6 +6,7 @@
 #include "core/log/log.h"
 #include "game/game.h"
 #include "gfx/ghw/device/device.h"
+#include "gfx/ghw/machine/adapter.h"
 #include "gfx/ghw/machine/caps.h"
 #include "missions/events.h"
 #include "missions/events/airlift.h"
@@ -88,7 +89,9 @@ bool main_LoadTerrain(int restart) {
 }
 
 void main_SetUpWorld(int restart) {
-    shadow_StartMission(game_Video.shadow_quality);   // the objects' set-up registers them, and makes their lights
+    bool simple = game_Video.shadow_quality == 1 && Ghw::IsSoftware();
+    // The objects' set-up registers them, and makes their lights.
+    shadow_StartMission(game_Video.shadow_quality, simple ? SHADOW_BLOBS : SHADOW_PICTURES);
     face_ResetInstances();
     if (!restart) light_ClearAll();   // a restart keeps the lights' materials
     attach_ForgetLights();

@@ -20,9 +20,10 @@ void shadow_UpdateLight() {
     shadowTable.light = {-d.x, -std::max(d.y, 0.25f), -d.z};   // low light would throw endless shadows
 }
 
-void shadow_StartMission(int level) {
+void shadow_StartMission(int level, ShadowKind kind) {
     shadowTable = {};
     shadowTable.level = level;
+    shadowTable.kind = kind;
     if (level > 0) shadow_UpdateLight();
 }
 
@@ -92,6 +93,10 @@ static void ChooseLight(ShadowCaster* c) {
     constexpr int MOST_LAMPS = 4;
     c->light = shadowTable.light;
     c->lamp = 0;
+    if (shadowTable.kind == SHADOW_BLOBS) {
+        c->light = {0, -1, 0};
+        return;
+    }
     float best = c->object->light ? 0 : 0.1f;
     Fixed r = c->object->size;
     FixedVec reach{r, r, r};
@@ -176,6 +181,7 @@ std::span<ShadowCaster* const> shadow_RankCasters(const FixedPose& camera) {
     for (size_t i = SHADOW_GRIDS; i < ranked.size(); ++i) GiveUpGrid(ranked[i]);
     ranked.resize(std::min<size_t>(ranked.size(), SHADOW_GRIDS));
 
+    size_t pictures = shadowTable.kind == SHADOW_BLOBS ? 0 : SHADOW_TARGETS;
     for (size_t i = 0; i < ranked.size(); ++i) {
         ShadowCaster& c = *ranked[i];
         if (c.grid < 0) {
@@ -186,7 +192,7 @@ std::span<ShadowCaster* const> shadow_RankCasters(const FixedPose& camera) {
             c.builtSize = 0;
             shadow_UpdateCaster(&c);
         }
-        int target = i < SHADOW_TARGETS ? static_cast<int>(i) : -1;
+        int target = i < pictures ? static_cast<int>(i) : -1;
         c.newTarget = target != c.target && target >= 0;
         c.target = target;
     }

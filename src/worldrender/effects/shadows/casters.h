@@ -33,6 +33,7 @@ struct ShadowCaster {
 
 struct ShadowTable {
     int level = 0;
+    ShadowKind kind = SHADOW_PICTURES;
     std::vector<ShadowCaster> casters;
     bool gridTaken[SHADOW_GRIDS] = {};
     Vec3 light{0, -1, 0};   // of the sun, for all

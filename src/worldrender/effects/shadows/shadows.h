@@ -19,7 +19,11 @@ struct DCB;
 
 inline constexpr int SHADOW_CASTERS = 256;   // a mission; a slot is not used again when its object is gone
 
-void shadow_StartMission(int level);
+enum ShadowKind {
+    SHADOW_PICTURES,
+    SHADOW_BLOBS,   // for everyone, straight below: what a machine without a graphics card has time for
+};
+void shadow_StartMission(int level, ShadowKind kind = SHADOW_PICTURES);
 uint16_t shadow_AddCaster(DCB* object);   // a handle; 0: no shadows, or no slot is left
 void shadow_ForgetCaster(const DCB* object);
 

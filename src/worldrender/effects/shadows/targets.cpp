@@ -30,7 +30,7 @@ GTexture* shadow_GetPicture(const ShadowCaster& caster) {
 void shadow_CreateTargets() {
     shadow_DestroyTargets();
     int level = shadowTable.level;
-    if (level < 1 || !Ghw::GetDevice()) return;
+    if (level < 1 || shadowTable.kind == SHADOW_BLOBS || !Ghw::GetDevice()) return;
     int base = level == 1 ? 256 : level < 4 ? 512 : 1024;
     for (int i = 0; i < SHADOW_TARGETS; ++i) {
         int size = std::max(base >> (i / 2), 32);
