@@ -3,6 +3,7 @@
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/mounts/explosives.h"
 #include "combat/wounds/things.h"
+#include "core/log/log.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/text/gametext.h"
@@ -111,6 +112,14 @@ void server_SendBrokenParts(const DCB* object, const ServerPlayerSlot* slot) {
     DcbHandle handle = dcb_HandleOf(object);
     if (low) net_Send(to, DoorMessage{{handle, static_cast<int>(low), DoorMessage::PARTS_0_TO_15}});
     if (high) net_Send(to, DoorMessage{{handle, static_cast<int>(high), DoorMessage::PARTS_16_TO_31}});
+}
+
+void server_SendGunRounds(const WeaponSlot* gun) {
+    const ServerPlayerSlot* slot =
+        game_Rules.host && game_Rules.network_game ? server_FindSlotByDcb(gun->owner) : nullptr;
+    if (!slot || slot->isHostSlot) return;
+    std::string line = text_Format("GUNROUNDS %d %d %d", dcb_HandleOf(gun->mount), gun->loaded, gun->carried);
+    net_Send(ToSlot(slot), ClientCommandMessage{{std::move(line)}}, DELIVER_ALWAYS);
 }
 
 void server_SendExplosion(DCB* source, const FixedPose* place, int type) {

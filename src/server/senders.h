@@ -10,6 +10,7 @@ struct NetworkConnection;
 struct ScriptMessage;
 struct ServerPlayerSlot;
 struct SndTrigSet;
+struct WeaponSlot;
 
 // --- Objects
 
@@ -21,8 +22,9 @@ void server_SendObjectDelete(DCB* object);               // and removes it here,
 void server_SendObjectEvent(DCB* object, int value);
 void server_SendObjectStateIndex(DCB* object,
                                  int part);   // a door begins to move or has come to rest; parts count from 1
-void server_SendExplosion(DCB* source, const FixedPose* place, int type);                    // and makes it here
-void server_SendBrokenParts(const DCB* object, const ServerPlayerSlot* slot = nullptr);      // null: to everybody
+void server_SendExplosion(DCB* source, const FixedPose* place, int type);                 // and makes it here
+void server_SendBrokenParts(const DCB* object, const ServerPlayerSlot* slot = nullptr);   // null: to everybody
+void server_SendGunRounds(const WeaponSlot* gun);   // to the player who has taken it: others may have fired it
 void server_SendPlacedEffect(FixedVec position, int stockEffect, const SndTrigSet* sound);   // either may be missing
 void server_SendSoundEvent(const SndTrigSet* sound, FixedVec position);   // the host's own player hears it too
 void server_SendSpecialItemState(const DCB* item);                        // of a flag

@@ -69,7 +69,7 @@ TEST(Records, WorldUpdates) {
     Expect(10, update, AT_HEX + "04 04 010203040506ff 12000000" + PLAYER + " 00");
     update.counter = 8;
     Expect(10, update, AT_HEX + "04 08 010203040506ff 12000000" + PLAYER + NO_VEHICLE + " 00");
-    update.vehicle = 0x1002, update.gun[0] = -1, update.gun[1] = 2;
+    update.vehicle = 0x1002, update.gun_yaw = -1, update.gun_pitch = 2;
     Expect(10, update, AT_HEX + "04 08 010203040506ff 12000000" + PLAYER + "0210 ffff 0200 00");
     update.counter = 5, update.breath_limit = 20, update.fall_speed = 13, update.load = 9, update.seconds_left = -1;
     Expect(10, update, AT_HEX + "04 05 140d0009 ffff" + PLAYER + " 00");

@@ -31,8 +31,7 @@ struct SentEnvironment {
 // For the host's own player it ends here.
 //
 // | stance: bits 8 to 15 of the control word, 1 | carried object's handle | health, 2 | mana, 2 |
-// | counter's last four bits are 8: vehicle's handle, and unless that is none two values of its gun, 2 each: |
-// |   for who fires it the rounds loaded and carried, for others aboard its heading and pitch |
+// | counter's last four bits are 8: vehicle's handle, and unless that is none its gun's heading and pitch, 2 each |
 // | records, see net/client/world/update.cpp and server/updates/update.cpp |
 struct WorldUpdateMessage {
     static constexpr uint8_t ID = 10;
@@ -57,7 +56,7 @@ struct WorldUpdateMessage {
     uint16_t carried = NO_HANDLE;
     int health = 0, mana = 0;
     uint16_t vehicle = NO_HANDLE;
-    int gun[2] = {};
+    int gun_yaw = 0, gun_pitch = 0;
     Bytes records;
 
     Block BlockHere() const { return static_cast<Block>(counter & 3); }
@@ -91,8 +90,10 @@ struct WorldUpdateMessage {
         fields.I16(mana);
         if (HasVehicle()) {
             fields.U16(vehicle);
-            if (vehicle != NO_HANDLE)
-                for (int& value : gun) fields.I16(value);
+            if (vehicle != NO_HANDLE) {
+                fields.I16(gun_yaw);
+                fields.I16(gun_pitch);
+            }
         }
         fields.Rest(records);
     }

@@ -2,6 +2,7 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "game/game.h"
 #include "server/rules/zones.h"
+#include "server/senders.h"
 #include "server/server.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -65,6 +66,7 @@ static bool Refill(WeaponSlot* gun, int seconds) {
     if (lacking <= 0 || amount <= 0 || interval <= 0) return true;
     int given = seconds % interval ? 0 : std::min(amount, lacking);
     gun->carried = static_cast<int16_t>(gun->carried + given);
+    if (given) server_SendGunRounds(gun);
     return given == lacking;
 }
 

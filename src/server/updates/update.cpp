@@ -1,5 +1,4 @@
 #include "server/updates/update.h"
-#include "combat/weapons/slots/guns.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "missions/events/outcome.h"
@@ -107,11 +106,10 @@ static void AddPlayer(const PersonDcb& player, WorldUpdateMessage* update) {
     update->mana = player.mana;
     if (!update->HasVehicle()) return;
     update->vehicle = dcb_HandleOf(player.mounted_on);
-    const VehicleDcb* gun = dcb_AsVehicle(player.mounted_on);
-    if (!gun) return;
-    const WeaponSlot* rounds = gun->driver == &player ? wpn_GetVehicleWeaponState(player.mounted_on) : nullptr;
-    update->gun[0] = static_cast<int16_t>(rounds ? rounds->loaded : Rounded(gun->turret_yaw));
-    update->gun[1] = static_cast<int16_t>(rounds ? rounds->carried : Rounded(gun->turret_pitch));
+    if (const VehicleDcb* gun = dcb_AsVehicle(player.mounted_on)) {
+        update->gun_yaw = static_cast<int16_t>(Rounded(gun->turret_yaw));
+        update->gun_pitch = static_cast<int16_t>(Rounded(gun->turret_pitch));
+    }
 }
 
 // --- The records

@@ -6,6 +6,7 @@
 #include "combat/weapons/slots/guns.h"
 #include "combat/weapons/states/actions.h"
 #include "combat/weapons/states/states.h"
+#include "server/senders.h"
 #include "world/models/models.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
@@ -60,6 +61,7 @@ static void TakeUp(PersonDcb* gunner, WeaponSlot* state) {
     if (gunner->weapon != state) state->saved_slot = HandWeaponOf(gunner);
     state->owner = gunner;
     PutInHand(gunner, state);
+    server_SendGunRounds(state);
     if (gunner == player_Local && state->weapon) player_PrepareAim(state);
 }
 
@@ -121,6 +123,7 @@ void wpn_SwitchSeatWeapon(PersonDcb* gunner, bool toVehicles) {
     state->owner = gunner;
     Release(before);
     PutInHand(gunner, state);
+    server_SendGunRounds(state);
 }
 
 void wpn_LeaveGun(PersonDcb* gunner, VehicleDcb* gun) {

@@ -1,6 +1,8 @@
 #include "net/client/talk/console.h"
 #include "combat/player/player.h"
 #include "combat/rules/spectator.h"
+#include "combat/weapons/slots/guns.h"
+#include "combat/weapons/states/states.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
 #include "core/text/names.h"
@@ -166,9 +168,25 @@ static void GoTo(const int (&place)[3]) {
     if (player_Local) player_Local->pose.position = {place[0], place[1], place[2]};
 }
 
-static void WatchObject(int handle) {
+static DCB* FindObject(int handle) {
     DCB* object = handle >= 0 && handle <= UINT16_MAX ? dcb_FromHandle(static_cast<DcbHandle>(handle)) : nullptr;
-    if (object && object->item && client_State.spectator) spectator_Follow(object);
+    return object && object->item ? object : nullptr;
+}
+
+static void WatchObject(int handle) {
+    DCB* object = FindObject(handle);
+    if (object && client_State.spectator) spectator_Follow(object);
+}
+
+// Of the gun that he has taken, or that is being filled up.
+static void TakeGunRounds(int handle, int loaded, int carried) {
+    WeaponSlot* gun = wpn_GetVehicleWeaponState(FindObject(handle));
+    if (!gun || !gun->weapon) return;
+    gun->carried = static_cast<int16_t>(carried);
+    bool fires = gun->owner == player_Local && gun->state != WS_IDLE && gun->state != WS_EMPTY_IDLE;
+    if (fires) return;   // his own count is newer
+    gun->loaded = static_cast<uint16_t>(loaded);
+    if (loaded && gun->state == WS_EMPTY_IDLE) gun->next_state = WS_IDLE;
 }
 
 void client_OnCommand(const ClientCommandMessage& message) {
@@ -186,6 +204,8 @@ void client_OnCommand(const ClientCommandMessage& message) {
         GoTo(a);
     else if (words == 2 && name_Same(word, "SPECTATORTARGET"))
         WatchObject(a[0]);
+    else if (words == 4 && name_Same(word, "GUNROUNDS"))
+        TakeGunRounds(a[0], a[1], a[2]);
     else
         evt_TakeLine(word, a);
 }

@@ -2,8 +2,6 @@
 #include "combat/player/aim/goals.h"
 #include "combat/player/player.h"
 #include "combat/rules/spectator.h"
-#include "combat/weapons/slots/guns.h"
-#include "combat/weapons/states/states.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "missions/events/outcome.h"
@@ -104,14 +102,6 @@ static void TakeCarried(PersonDcb* player, DcbHandle handle) {
     if (hadNone && carried && (type == GAMETYPE_CTF || type == GAMETYPE_FB)) player_UpdateNearestGoal();
 }
 
-// Others may have fired it before him. While he fires, his own count is newer.
-static void TakeRounds(WeaponSlot* gun, const WorldUpdateMessage& update) {
-    if (!gun || !gun->weapon || (gun->state != WS_IDLE && gun->state != WS_EMPTY_IDLE)) return;
-    gun->loaded = static_cast<uint16_t>(update.gun[0]);
-    gun->carried = static_cast<int16_t>(update.gun[1]);
-    if (gun->loaded && gun->state == WS_EMPTY_IDLE) gun->next_state = WS_IDLE;
-}
-
 static void TakePlayer(const WorldUpdateMessage& update) {
     PersonDcb* player = player_Local;
     if (!player) return;
@@ -121,10 +111,10 @@ static void TakePlayer(const WorldUpdateMessage& update) {
     player->mana = static_cast<int16_t>(update.mana);
     TakeCarried(player, update.carried);
     VehicleDcb* gun = dcb_AsVehicle(dcb_FromHandle(update.vehicle));
-    if (!gun || !gun->item || !(gun->item->attrib & ITEM_EWEAP)) return;
-    if (gun->driver == player) return TakeRounds(wpn_GetVehicleWeaponState(gun), update);
-    gun->turret_yaw = static_cast<Angle>(update.gun[0] << 16);
-    gun->turret_pitch = static_cast<Angle>(update.gun[1] << 16);
+    bool aims = gun && gun->driver == player;   // his own aim is newer
+    if (!gun || !gun->item || !(gun->item->attrib & ITEM_EWEAP) || aims) return;
+    gun->turret_yaw = static_cast<Angle>(update.gun_yaw << 16);
+    gun->turret_pitch = static_cast<Angle>(update.gun_pitch << 16);
 }
 
 // --- The records
