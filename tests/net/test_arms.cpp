@@ -3,6 +3,7 @@
 #include "combat/player/player.h"
 #include "combat/rounds/explosions.h"
 #include "combat/rounds/fire.h"
+#include "combat/rounds/flight/damage.h"
 #include "combat/rounds/rounds.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/slots/rounds.h"
@@ -210,6 +211,12 @@ TEST_F(ArmsTogether, WithoutSidesOneSparesOnlyOneself) {
     };
     EXPECT_TRUE(host->Ask(fights, guests));
     EXPECT_TRUE(guest->Ask(fights, hosts));
+
+    EXPECT_FALSE(host->Ask([] {
+        game_Match.mpattrib |= RULE_NO_FRIENDLY_FIRE;
+        return rounds_IsProtectedHit(player_Local, player_Local);
+    })) << "his own grenade hurts him, friendly fire or not";
+    host->Ask([] { game_Match.mpattrib &= ~RULE_NO_FRIENDLY_FIRE; });
 
     Put(guests, hosts, 5);
     party.Tick(40);

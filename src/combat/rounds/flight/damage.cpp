@@ -43,7 +43,7 @@ static bool IsPlacedCharge(const DCB* object) {
 }
 
 bool rounds_IsProtectedHit(const DCB* target, const DCB* attacker) {
-    if (!AreComrades(target, attacker)) return false;
+    if (!AreComrades(target, attacker) || SideOf(target) == TEAM_OF_ONE) return false;   // his own grenade hurts him
     if (attacker->flags & DCB_PLAYER && !(game_Match.mpattrib & RULE_NO_FRIENDLY_FIRE)) return false;
     return !IsPlacedCharge(target);
 }
