@@ -5,6 +5,7 @@
 #include "combat/player/aim/goals.h"
 #include "combat/player/hands/select.h"
 #include "combat/player/player.h"
+#include "combat/rounds/rounds.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/slots/slots.h"
 #include "core/log/log.h"
@@ -144,8 +145,11 @@ static Lines Known(PartyMember& m) {
 
 // --- The acts
 
+constexpr int UNHURT = 20000;   // nobody dies of a few rounds
+
 struct Scene {
     Party party;
+    std::string wrong;   // that an act itself has found
     PartyMember *host = nullptr, *guest = nullptr, *third = nullptr;
     PartyMember *actor = nullptr, *other = nullptr;
 
@@ -170,7 +174,7 @@ struct Scene {
                     math_PointAhead({dcb_FromHandle(place.from)->pose.position, side}, Fixed(place.metres * 65536));
                 at.z = polytrn_GetGroundHeight(at.x, at.y);
                 person->pose = {at, side + INT32_MIN};
-                person->health = 20000;
+                person->health = UNHURT;
                 person->invulnerable = 0;
                 sim_ResetMotionState(person);
             },
@@ -194,21 +198,43 @@ struct Scene {
         party.Tick(110);
     }
 
-    void Fire(DcbHandle at, int ticks) {
+    void Fire(DcbHandle at, int ticks, bool atHead = false) {
         actor->Ask(
-            [](DcbHandle target) {
-                FixedVec middle;
-                dcb_GetAimPoint(&middle, dcb_FromHandle(target));
-                FixedVec way = middle - player_Local->pose.position - player_Local->eye_offset;
+            [](DcbHandle target, bool head) {
+                const DCB* object = dcb_FromHandle(target);
+                FixedVec aim;
+                dcb_GetAimPoint(&aim, object);
+                if (head) aim = object->pose.position + dcb_AsPerson(object)->eye_offset;
+                FixedVec way = aim - player_Local->pose.position - player_Local->eye_offset;
                 player_Local->pose.yaw = math_FixedAtan2(way.y, way.x);
                 player_Local->pose.pitch = math_FixedAtan2(way.z, math_Length2D(way.x, way.y));
             },
-            at);
+            at, atHead);
         party.Tick(10);
         actor->Hold(ACTION_FIRE);
         party.Tick(ticks);
         actor->Hold(ACTION_FIRE, false);
         party.Tick(200);
+    }
+
+    // The gunner fires for a second. Gives how often anybody sees a round of his go elsewhere than where he looks.
+    int CountStrayRounds(PartyMember* gunner) {
+        int astray = 0;
+        gunner->Hold(ACTION_FIRE);
+        for (int tick = 0; tick < 60; ++tick) {
+            party.Tick();
+            Angle heading = gunner->Ask([] { return player_Local->pose.yaw; });
+            auto count = [](DcbHandle shooter, Angle ahead) {
+                return static_cast<int>(std::ranges::count_if(rounds_GetPool(), [=](const Round& round) {
+                    Angle off = math_FixedAtan2(round.velocity.y, round.velocity.x) - ahead;
+                    bool his = round.active && round.carrier == dcb_FromHandle(shooter);
+                    return his && std::abs(off) > ANGLE_QUARTER / 9;
+                }));
+            };
+            for (const auto& m : party.members) astray += m->Ask(count, Of(gunner), heading);
+        }
+        gunner->Hold(ACTION_FIRE, false);
+        return astray;
     }
 
     // The first whole one of that item.
@@ -247,6 +273,13 @@ static const Act ACTS[] = {
          s.party.Tick(120);
      }},
     {"shoots a man", "WPN_M4AUTO", [](Scene& s) { s.Fire(s.Of(s.other), 30); }},
+    {"shoots a man in the head", "WPN_M4AUTO",
+     [](Scene& s) {
+         s.Put(s.actor, s.Of(s.other), 3, 180);
+         s.party.Tick(60);
+         s.Fire(s.Of(s.other), 8, /*atHead=*/true);
+         if (Look(*s.host, s.Of(s.other)).health == UNHURT) s.wrong += "\nthe rounds fly through it";
+     }},
     {"shoots an enemy", "WPN_M4AUTO", [](Scene& s) { s.Fire(s.Of(s.other), 30); }, SIDES},
     {"hits him with a rocket", "WPN_ROCKET",
      [](Scene& s) {   // with nothing but the sea behind him
@@ -329,9 +362,9 @@ static const Act ACTS[] = {
              s.party.Tick(40);
              who->Ask([](DcbHandle at) { client_SendBoardSeat(player_Local, dcb_FromHandle(at), SEAT_GUNNER); }, gun);
              s.party.Tick(160);
-             who->Hold(ACTION_FIRE);
-             s.party.Tick(60);
-             who->Hold(ACTION_FIRE, false);
+             if (who == s.actor) who->Ask([] { player_Local->pose.yaw += ANGLE_QUARTER / 2; });
+             s.party.Tick(10);
+             if (s.CountStrayRounds(who)) s.wrong += "\n" + who->Name() + " hits what he does not look at";
              s.party.Tick(60);
              if (who == s.actor) return;
              who->Ask([] { client_SendLeaveVehicle(player_Local, player_Local->mounted_on); });
@@ -398,7 +431,7 @@ static std::string FindMisplaced(Scene& s, PartyMember& viewer) {
 }
 
 static std::string CompareWithHost(Scene& s) {
-    std::string wrong;
+    std::string wrong = s.wrong;
     Lines known = Known(*s.host);
     for (const auto& m : s.party.members) {
         std::string differences = Differences(known, Known(*m)) + FindMisplaced(s, *m);
