@@ -340,6 +340,16 @@ static const Act ACTS[] = {
          s.host->Ask([](DcbHandle who) { dcb_FromHandle(who)->health = 30; }, s.Of(s.actor));
          s.party.Tick(40);
      }},
+    {"dies and comes back", "WPN_SHOTGUN",
+     [](Scene& s) {
+         s.host->Ask([](DcbHandle who) { order_Kill(dcb_FromHandle(who)); }, s.Of(s.actor));
+         s.party.Tick(100);
+         s.party.Until([&] {
+             s.actor->Press(ACTION_RESPAWN);
+             return IsPlaying(*s.actor);
+         });
+         s.party.Tick(100);
+     }},
     {"sets off a mission's events", "WPN_M4AUTO",
      [](Scene& s) {
          s.host->Ask([] {

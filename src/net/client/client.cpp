@@ -104,7 +104,7 @@ void client_ResetLocalState() {
     p.triggerAgain = false;
     p.throwStart = p.flash = p.hurt = p.fade = 0;
     player_ClearControls();
-    if (player_Local && !player_Weapon()) player_SetCurrentSlot(FIRST_WEAPON_SLOT);
+    if (player_Local && !player_Weapon()) player_SetCurrentSlot(p.selected);
     player_ResetZoom();
     hud_Reset();
     player_Goals.selected = nullptr;
