@@ -45,7 +45,7 @@ SHOT(readme_fight) {
     PutSoldier(BRANDT, From(game.player, 8, HEADING - 17));
     game.Play(30);
     game.EndTruce();
-    for (int tick = 0; tick < 192; ++tick) {
+    for (int tick = 0; tick < 56; ++tick) {
         game.player->health = 100;
         game.Play(1);
     }
