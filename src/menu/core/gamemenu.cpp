@@ -78,8 +78,10 @@ int _GameMenu::ActivateScreen(std::string_view screen, HistoryUse history) {
         NotifyScreen(MENU_SCREEN_DEACTIVATED, *previous);
         if (next && history == PUSH_HISTORY) PushHistory(previous->name);
     }
-    const bool endsVisit =
-        IsActiveScreen(ONLINE_SCREEN) && next != active_ && !(next && name_Same(next->name, HOST_SCREEN));
+    auto isVisit = [](const GameMenuScreen* each) {
+        return each && (name_Same(each->name, ONLINE_SCREEN) || name_Same(each->name, HOST_SCREEN));
+    };
+    const bool endsVisit = isVisit(active_) && !isVisit(next);
     active_ = next;
     ResetInput();
     if (endsVisit) CancelPages();   // no page goes on while the player does something else
@@ -147,11 +149,12 @@ void _GameMenu::ClearHistory(bool reactivate) {
 
 // ---- Page variables ----
 
-const char* _GameMenu::GetVariable(std::string_view name, const PageOrigin& reader) const {
+const char* _GameMenu::GetVariable(std::string_view name, const PageOrigin& reader, PageOrigin* owner) const {
     auto found = std::ranges::find_if(variables_, [&](const PageVariable& variable) {
         return name_Same(variable.name, name) && reader.Shares(variable.owner);
     });
     if (found == variables_.end() || (found->is_private && reader.is_download)) return nullptr;
+    if (owner) *owner = found->owner;
     return found->value.c_str();
 }
 

@@ -87,7 +87,8 @@ public:
 
     // Each stranger has variables of his own. Null: none, or a download asks for a private one, which holds the text of
     // a window that it may not read.
-    const char* GetVariable(std::string_view name, const PageOrigin& reader = PAGE_LOCAL) const;
+    const char* GetVariable(std::string_view name, const PageOrigin& reader = PAGE_LOCAL,
+                            PageOrigin* owner = nullptr) const;
     void SetVariable(std::string_view name, std::string_view value, const PageOrigin& owner = PAGE_LOCAL,
                      bool isPrivate = false);
 
@@ -186,7 +187,6 @@ private:
     struct WebState {
         std::string address;           // of the last page received
         std::string pending_address;   // takes its place when no download is under way
-        std::string awaited_address;   // of the last page, form or template that was asked for
         std::string template_address;
         std::string refresh_address;
         PageOrigin refresh_origin;

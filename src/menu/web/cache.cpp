@@ -34,9 +34,10 @@ struct WebCacheEntry {
     std::string file;          // none for posts
     int age = 1;
     bool is_stored = false;
-    bool is_loaded = false;     // a request for it has ended in this run
-    bool is_dropped = false;    // cancelled
-    int64_t file_seconds = 0;   // since 1970: for the first request of a run
+    bool is_loaded = false;      // a request for it has ended in this run
+    bool is_dropped = false;     // cancelled
+    bool is_exclusive = false;   // a page or a template
+    int64_t file_seconds = 0;    // since 1970: for the first request of a run
     std::vector<CacheWaiter> waiters;
 };
 using EntryPointer = std::shared_ptr<WebCacheEntry>;
@@ -44,6 +45,7 @@ using EntryPointer = std::shared_ptr<WebCacheEntry>;
 static std::vector<EntryPointer> entries;
 static uint64_t bytesStored;                  // in this run
 static std::vector<EntryPointer> answering;   // their waiters are being called, who may cancel the others
+static bool isLedByStranger;
 
 static void Remove(const EntryPointer& entry) { std::erase(entries, entry); }
 
@@ -77,6 +79,7 @@ static void Store(const WebCacheEntry& entry, const WebResponseInfo& info) {
     bytesStored += info.body->size();
     if (bytesStored > MOST_BYTES_A_RUN) {
         if (!wasFull) log_Problem("the web cache takes no more in this run: it has stored 32 MB");
+        disk_Delete(entry.file);   // else an older answer would be taken for this one
         return;
     }
     const bool isOwn = web_SiteOf(entry.address) == web_SiteOf(entry.answered_by);
@@ -109,8 +112,11 @@ static void web_OnFetchDone(const EntryPointer& entry, std::string_view address,
     if (!entry->is_stored) Remove(entry);
     answering.push_back(entry);
     const std::vector<CacheWaiter> waiters = std::exchange(entry->waiters, {});
-    for (const CacheWaiter& waiter : waiters)
+    for (const CacheWaiter& waiter : waiters) {
+        isLedByStranger = info.by_stranger;
         if (!entry->is_dropped) waiter.call(address, data);
+    }
+    isLedByStranger = false;
     std::erase(answering, entry);
 }
 
@@ -172,6 +178,7 @@ int web_Fetch(std::string_view base, std::string_view address, const WebWaiter& 
     if (!isUnderWay) entry->address = resolved;
     entry->file = file;
     entry->is_stored = (flags & FETCH_STORE) != 0;
+    entry->is_exclusive |= (flags & FETCH_EXCLUSIVE) != 0;
     entry->waiters.push_back({waiter, (flags & FETCH_PROGRESS) != 0});
     if (isUnderWay || web_QueueGet(resolved, entry->file_seconds, Completion(entry), flags) == MENU_OK) return MENU_OK;
     Remove(entry);
@@ -181,6 +188,7 @@ int web_Fetch(std::string_view base, std::string_view address, const WebWaiter& 
 int web_Post(std::string_view base, std::string_view address, std::string_view form, const WebWaiter& waiter) {
     auto entry = std::make_shared<WebCacheEntry>();
     entry->address = web_ResolveUrl(base, address);
+    entry->is_exclusive = true;
     entry->waiters.push_back({waiter, /*wants_progress=*/false});
     if (web_QueuePost(entry->address, form, Completion(entry)) != MENU_OK) return MENU_FAILED;
     entries.push_back(entry);
@@ -197,6 +205,16 @@ void web_CancelFetches(std::string_view base, std::string_view address) {
     std::ranges::for_each(answering, drop);
     web_CancelRequests(resolved);
 }
+
+void web_CancelPages() {
+    for (const EntryPointer& entry : answering) entry->is_dropped |= entry->is_exclusive;
+    std::vector<std::string> underWay;
+    for (const EntryPointer& entry : entries)
+        if (entry->is_exclusive && !entry->waiters.empty()) underWay.push_back(entry->address);
+    for (const std::string& address : underWay) web_CancelFetches({}, address);
+}
+
+bool web_IsLedByStranger() { return isLedByStranger; }
 
 void web_Update() { web_StepRequests(); }
 

@@ -29,6 +29,8 @@ std::string web_CacheFileName(std::string_view base, std::string_view address);
 int web_Fetch(std::string_view base, std::string_view address, const WebWaiter& waiter, uint32_t flags);
 int web_Post(std::string_view base, std::string_view address, std::string_view form, const WebWaiter& waiter);
 void web_CancelFetches(std::string_view base, std::string_view address);   // none of its waiters is called any more
+void web_CancelPages();                                                    // likewise for all that is exclusive
+bool web_IsLedByStranger();   // for a waiter: on the way to what has come, a stranger's server has redirected
 
 bool web_ParsePage(std::string_view data, PageBlocks* page);
 std::string web_FormScramble(std::string_view text, std::string_view key);

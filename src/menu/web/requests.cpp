@@ -29,6 +29,7 @@ struct WebRequest {
     std::string target;   // the last redirect's
     WebAsked asked;
     int redirects = 0;
+    bool by_stranger = false;   // one of them was a stranger's
     RequestState state = REQUEST_RESOLVING;
     int socket = SOCKET_FAILED;
     std::string text;   // as it is sent
@@ -162,6 +163,7 @@ static bool Redirect(WebRequest* request) {
     const std::string target = web_ResolveUrl(request->target, request->head.location);
     if (request->head.location.empty()) return Fail(request, "the server redirects to nowhere");
     if (++request->redirects > MOST_REDIRECTS) return Fail(request, "the server redirects without end");
+    request->by_stranger |= !web_IsOfService(request->target);
     request->asked = {};
     if (!Aim(request, target))
         return Fail(request, "the server redirects to " + Shown(target) + ", which is no http address");
@@ -270,7 +272,7 @@ static void CheckTime(WebRequest* request) {
 
 static void Complete(const std::shared_ptr<WebRequest>& request) {
     std::erase(queue, request);
-    WebResponseInfo info{.status = 500, .done = true};
+    WebResponseInfo info{.status = 500, .done = true, .by_stranger = request->by_stranger};
     if (request->fault.empty()) {
         info.status = request->has_head ? request->head.status : 100;
         info.modified = request->head.modified;

@@ -11,6 +11,7 @@ struct WebResponseInfo {
     int64_t modified = 0;                // seconds since 1970
     const std::string* body = nullptr;   // null: it failed, or 304
     bool done = false;                   // false: more will come
+    bool by_stranger = false;            // a stranger's server has redirected on the way
 };
 // With the address that has answered: the last one of a chain of redirects. Never called from inside web_Queue....
 using WebCallback = std::function<void(std::string_view address, const WebResponseInfo& info)>;

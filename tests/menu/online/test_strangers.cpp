@@ -107,6 +107,11 @@ static std::vector<HostilePage> HostilePages() {
                       Press("AGAIN")},
           {"steal.mnx", Steal("")}},
          ClickTwice},
+        {"HopsWithItsTemplate",
+         {{"page.html", Page(Template("SERVICE/go?to=STRANGER/hop?to=SERVICE/go?to=STRANGER/steal.mnx"))},
+          {"steal.mnx", Steal("SERVICE/plain.html")}},
+         ClickTwice,
+         {{"plain.html", Page("Hello")}}},
         {"FillsTheServicesTemplate",
          {{"page.html",
            Page(Template("SERVICE/login.mnx") + "<WL3_SUBST NAME=\"@LOGIN_URL@\">STRANGER/take</WL3_SUBST>")}},
@@ -143,6 +148,14 @@ static std::vector<HostilePage> HostilePages() {
          [](Visitor* visitor) {
              visitor->Click({400, 300});
          }},
+        {"LeavesASlowPageBehind",
+         Built(Place(Button("MORE", Action("URL", "STRANGER/page.html") + Action("URL", "SERVICE/slow.html"))) +
+               Press("MORE")),
+         [](Visitor* visitor) {
+             visitor->Key(KEY_ESCAPE);
+             visitor->Until([] { return false; }, 2500);
+         },
+         {{"slow.html", Page(Refresh("SERVICE/?external_browser=1&parent_close=1"))}}},
         {"JoinsAGame", Titled("[NK=127.0.0.1:9&APPID=1&LAN=0]")},
         {"HostsAGame", Titled("[HOSTKEY=x]")},
         {"Restarts", Titled("[RESTARTQZ]")},
@@ -150,6 +163,16 @@ static std::vector<HostilePage> HostilePages() {
          Built(Place(Button("JOIN", Action("URL", "SERVICE/link.html"))) + Press("JOIN")),
          nullptr,
          {{"link.html", Page("<TITLE>[NK=127.0.0.1:9&APPID=1&LAN=0]</TITLE>")}}},
+        {"ComesBackAsALink",
+         {{"page.html", ""}},
+         nullptr,
+         {{"lobby.html", Page(Template("/lobby.mnx") + Refresh("STRANGER/hop?to=SERVICE/link.html"))},
+          {"link.html", Page("<TITLE>[NK=127.0.0.1:9&APPID=1&LAN=0]</TITLE>")}}},
+        {"HasTheServiceRefreshToALink",
+         Built(Place(Button("JOIN", Action("URL", "SERVICE/wait.html"))) + Press("JOIN")),
+         nullptr,
+         {{"wait.html", Page(Refresh("SERVICE/link.html"))},
+          {"link.html", Page("<TITLE>[NK=127.0.0.1:9&APPID=1&LAN=0]</TITLE>")}}},
     };
 }
 
@@ -189,6 +212,8 @@ struct Strangers : testing::TestWithParam<HostilePage> {
     }
 
     void ExpectNoSecrets() const {
+        for (const TestWebRequest& request : service.Requests())
+            EXPECT_EQ(request.cookies.find("Evil"), std::string::npos) << request.line;
         const std::string login = VexaScramble::EncodePair(SITE_NAME, SITE_PASSWORD, VEXA_LOGIN_KEY);
         for (const TestWebRequest& request : stranger.Requests()) {
             EXPECT_EQ(request.cookies, "") << request.line;
@@ -206,8 +231,13 @@ struct Strangers : testing::TestWithParam<HostilePage> {
 
     const bool forgot = ForgetTheLast();
     ProblemLog problems;
-    TestWebServer stranger{"location ~ ^/(take|login)$ { " + TestWebServer::TAKE_FORM + " }"};
-    TestSite service{1, "location = /out { return 302 " + Stranger() + "/out; }"};
+    TestWebServer stranger{"add_header Set-Cookie 'CHAR=Evil; Domain=127.0.0.1' always;\n"
+                           "location = /hop { return 302 $arg_to; }\n"
+                           "location ~ ^/(take|login)$ { " +
+                           TestWebServer::TAKE_FORM + " }"};
+    TestSite service{1, "location = /go { return 302 $arg_to; } location = /slow.html { limit_rate 200; }\n"
+                        "location = /out { return 302 " +
+                            Stranger() + "/out; }"};
     Visitor visitor{service};
 };
 

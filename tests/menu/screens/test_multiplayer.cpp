@@ -109,7 +109,8 @@ TEST_F(HostScreen, WhatIsChosenIsHosted) {
 TEST_F(HostScreen, OnlineTheServicesPageForHostsIsAsked) {
     ScriptedServer server;
     web_SetServiceHost(SERVICE_START_PAGE, server.Url());
-    mnu_Menu->SetVariable("@HOST_URL@", server.Url("/host"));
+    mnu_Menu->SetVariable("@HOST_URL@", "/host", {.is_download = true, .site = server.Url()});
+    mnu_Menu->OnPageRead("http://stranger.invalid/", {});   // has come since
     cfg_Settings.networkconnecttype = NET_ONLINE;
     AddFirstMission();
     program.Click("START_GAME");

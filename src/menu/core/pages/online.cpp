@@ -24,10 +24,13 @@ std::string _GameMenu::Resolve(std::string_view address, const PageOrigin& origi
     return web_ResolveUrl(isOwn ? web_.address : origin.site, address);
 }
 
-// A stranger's page must not have the service's pages command the program, unless the player has clicked.
+// A stranger's page, or his redirect, must not have the service's pages command the program, unless the player has
+// clicked.
 static WebWaiter PageWaiter(_GameMenu* menu, const PageOrigin& origin) {
-    const bool mayCommand = !origin.IsStranger() || mnu_Windows.acted_on;
-    return [=](std::string_view from, const std::string* data) { menu->OnPageReceived(from, data, mayCommand); };
+    const bool byPlayer = mnu_Windows.acted_on, byStranger = origin.IsStranger();
+    return [=](std::string_view from, const std::string* data) {
+        menu->OnPageReceived(from, data, /*mayCommand=*/byPlayer || (!byStranger && !web_IsLedByStranger()));
+    };
 }
 
 static bool MayOpen(std::string_view url, const PageOrigin& origin) {
@@ -60,7 +63,6 @@ int _GameMenu::OpenUrl(std::string_view address, UrlTarget target, const PageOri
     const std::string resolved = Resolve(url, origin);
     if (!MayOpen(resolved, origin)) return MENU_FAILED;
     web_.downloading = true;
-    web_.awaited_address = resolved;
     int result = web_Fetch({}, resolved, PageWaiter(this, origin), FETCH_EXCLUSIVE);
     if (result != MENU_OK) web_.downloading = false;
     return result;
@@ -77,7 +79,6 @@ int _GameMenu::PostForm(std::string_view address, int form, const PageOrigin& or
     fields.body.erase(0, 1);   // the first separator
 
     web_.downloading = true;
-    web_.awaited_address = target;
     int result = web_Post({}, target, fields.body, PageWaiter(this, origin));
     if (result != MENU_OK) web_.downloading = false;
     return result;
@@ -102,6 +103,7 @@ void _GameMenu::OnPageReceived(std::string_view address, const std::string* data
     }
     if (!mayCommand) page.title.clear();
     OnPageRead(address, page);
+    if (!mayCommand) web_.refresh_origin = PAGE_DOWNLOADED;   // nor may the next one
 }
 
 // A provider's own page, or any other that is none of a service, shows nothing here: the player would wait for ever.
@@ -130,9 +132,7 @@ void _GameMenu::OnPageRead(std::string_view address, const PageBlocks& page) {
     if (!page.template_file.empty()) {
         mnu_Log("WL3 DATA:" + text_Printable(page.template_file) + "\n");
         web_.template_address = page.template_file;
-        web_.awaited_address = web_ResolveUrl(web_.address, page.template_file);
         auto received = [this, page, origin](std::string_view from, const std::string* text) {
-            web_.awaited_address.clear();
             if (!text) return NotifyListeners(MENU_PAGE_FAILED, {});
             ApplyPageBlocks(from, *text, page, OwnerOf(from, origin));
             CheckArrival();
@@ -150,7 +150,7 @@ void _GameMenu::OnPageRead(std::string_view address, const PageBlocks& page) {
 void _GameMenu::CancelPages() {
     web_.refresh_address.clear();
     web_.downloading = false;
-    if (!web_.awaited_address.empty()) web_CancelFetches({}, std::exchange(web_.awaited_address, {}));
+    web_CancelPages();
 }
 
 // While the lobby is gone, the pages of its domain are still the service's.

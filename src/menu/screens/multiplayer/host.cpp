@@ -152,12 +152,13 @@ static void FillCycle() {
 static void AskServiceToHost() {
     mnu_Menu->SetCookie("PLoad", "");
     mnu_Menu->SetCookie("EXP", cfg_Settings.expansion);
-    const char* variable = mnu_Menu->GetVariable("@HOST_URL@");
+    PageOrigin page;   // that has named it: the last one received may be a stranger's
+    const char* variable = mnu_Menu->GetVariable("@HOST_URL@", PAGE_LOCAL, &page);
     if (!variable) return;
     const std::string address = variable;
     net_Log("HTTP hosting with \"%s\"", mnu_WithoutSecret(address).c_str());
-    const bool opens = mnu_Menu->OpenUrl(address, URL_IN_MENU, PAGE_DOWNLOADED) == MENU_OK;   // a page has named it
     mnu_Menu->PopScreen();
+    const bool opens = mnu_Menu->OpenUrl(address, URL_IN_MENU, page.is_download ? page : PAGE_DOWNLOADED) == MENU_OK;
     mnu_Menu->RemoveWindow(ONLINE_SCREEN, ONLINE_PLACE);
     mnu_Menu->OpenPage("qz_startup.mnx");   // until it answers
     hostscr_Forget();
