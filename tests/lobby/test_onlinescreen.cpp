@@ -245,14 +245,15 @@ TEST_F(Visitors, ReadWhyTheyMayNotPlay) {
 TEST_F(Visitors, FindNoAccessWordInTheirLogs) {
     service.start_page += "?tag=[GT]";
     GameSettings settings;
-    settings.mpgateaccessword = "w0rdly";
+    settings.mpgateaccessword = "w0rd ly";
     PartyMember& vic =
         party.Start("Vic", {.arguments = {"/MANY", "/CONNECTLOG", "/MENULOG", "/INOUT", "/NETFLOW2", "/ERRLOG"},
                             .settings = settings,
                             .files = {service.Marker()}});
     ASSERT_TRUE(party.Until([&] { return Screen(vic) == "STARTUP"; }));
     LogIn(vic);
-    EXPECT_TRUE(pages.Server().requests[0].find("?tag=fqp:w0rdly") != std::string::npos) << pages.Server().requests[0];
+    EXPECT_TRUE(pages.Server().requests[0].find("?tag=fqp:w0rd%20ly") != std::string::npos)
+        << pages.Server().requests[0];
     vic.Leave();
     party.Tick(20);
     std::string logs;
@@ -262,7 +263,7 @@ TEST_F(Visitors, FindNoAccessWordInTheirLogs) {
         std::ifstream in(file.path());
         const std::string text{std::istreambuf_iterator<char>(in), {}};
         logs += name + " ";
-        for (size_t at = 0; (at = text.find("w0rdly", at)) != text.npos; ++at)
+        for (size_t at = 0; (at = text.find("w0rd", at)) != text.npos; ++at)
             ADD_FAILURE() << name << ": " << text.substr(text.rfind('\n', at) + 1, 200);
     }
     EXPECT_NE(logs.find("_connectlog.txt"), logs.npos) << logs;

@@ -9,13 +9,18 @@ static constexpr const char* FILE_NAME = "_mnulib2.txt";
 static constexpr const char* VERSION = "2.0.0.1";
 
 static std::FILE* file;
-static std::string hidden;
+static std::string hidden, hiddenInRequests;   // there, a blank is "%20"
 
-void mnu_HideInLogs(std::string_view secret) { hidden = secret; }
+void mnu_HideInLogs(std::string_view secret) {
+    hidden = hiddenInRequests = secret;
+    VexaStr::ReplaceAll(&hiddenInRequests, " ", "%20");
+}
 
 std::string mnu_WithoutSecret(std::string_view text) {
     std::string shown(text);
-    if (!hidden.empty()) VexaStr::ReplaceAll(&shown, hidden, "*");
+    if (hidden.empty()) return shown;
+    VexaStr::ReplaceAll(&shown, hidden, "*");
+    VexaStr::ReplaceAll(&shown, hiddenInRequests, "*");
     return shown;
 }
 
