@@ -41,6 +41,34 @@ TEST(Comrades, LeaveThePlayerRoomAndHisViewFree) {
     EXPECT_LT(inSights * 10, ticks) << "who stood there steps aside";
 }
 
+// Walls are in the way of the places behind his shoulders, and who stands in the door is before his eyes.
+TEST(Comrades, ComeToRestWhereThePlayerStandsInAHouse) {
+    Range range;
+    PlayedGame& game = range.game;
+    PersonDcb* man = Range::PutSoldier(Meadow(0, 0), 0, 1);
+    int houses = 0;
+    for (StaticDcb& house : dcb_Static()) {
+        if (!house.item || !house.item->door_count || house.first_fader < 0 || !house.model) continue;
+        ++houses;
+        for (int place = 0; place < 8; ++place) {
+            FixedVec outside = Beside(&house, place % 4 < 2 ? -10 : 10, place % 2 ? -8 : 8, 0);
+            man->pose.position = OnGround(outside);
+            sim_ResetMotionState(man);
+            soldier_ResetMinds();
+            game.PlaceAt(house.ssn, place % 2 ? 1.2f : -1.2f, place / 2 % 2 ? 1.5f : -1.5f, 90 * place + 20);
+            order_Follow(man, game.player);
+            game.Play(15 * SECOND);
+            int steps = 0;
+            for (int i = 0; i < 5 * SECOND; ++i) {
+                game.Play(1);
+                steps += (man->control & CONTROL_MOVE) != 0;
+            }
+            EXPECT_EQ(steps, 0) << "house " << house.ssn << ", place " << place;
+        }
+    }
+    EXPECT_GE(houses, 5);
+}
+
 // The player stands between his comrade and the enemy.
 TEST(Comrades, DoNotShootThroughThePlayer) {
     Range range;

@@ -1,20 +1,22 @@
 // Comrades: they come along behind their leader, and give him room where he stands.
+#include "game/ticks.h"
 #include "missions/wac/wac.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/mission/tables.h"
 #include "world/sim/soldier/ai/mind.h"
 #include "world/sim/soldier/person.h"
+#include "world/sim/soldier/soldier.h"
 #include <algorithm>
 #include <cstdlib>
 
-static constexpr Fixed APART = 11 * FIXED_ONE / 4;   // from the leader
+static constexpr Fixed APART = 11 * FIXED_ONE / 4;    // from the leader
+static constexpr Fixed GOES_ON = 9 * FIXED_ONE / 2;   // he follows again
 
 bool soldier_Follows(const PersonDcb& p) { return p.ai->route == ROUTE_FOLLOW && !soldier_Stays(p); }
 
-static Fixed DistanceTo(const PersonDcb& p, const DCB& other) {
-    return math_Length2D(other.pose.position.x - p.pose.position.x, other.pose.position.y - p.pose.position.y);
-}
+static Fixed Apart(FixedVec a, FixedVec b) { return math_Length2D(b.x - a.x, b.y - a.y); }
+static Fixed DistanceTo(const PersonDcb& p, const DCB& other) { return Apart(p.pose.position, other.pose.position); }
 
 // How many who follow the same leader take their places before him. Even: his place is on the left.
 static int RankOf(const PersonDcb& p) {
@@ -34,13 +36,14 @@ static FixedVec PlaceBehind(const DCB& leader, int rank) {
                            APART + rank / 2 * 2 * FIXED_ONE);
 }
 
-// Who comes from ahead goes round the leader, not through him.
+// Who comes from ahead goes round the leader, not through him. A wall between them has a way round of its own.
 static FixedVec RoundLeader(FixedVec at, FixedVec leader, FixedVec place) {
     constexpr Fixed TOO_CLOSE = 2 * FIXED_ONE;
     auto [length, ahead, right] = path_OffsetOf(leader, at, place);
-    if (ahead < 0 || ahead > length || std::abs(right) > TOO_CLOSE) return place;
+    if (ahead < 0 || ahead > length || std::abs(right) > TOO_CLOSE || !path_IsWalkable(at, place)) return place;
     Angle aside = right > 0 ? ANGLE_QUARTER : -ANGLE_QUARTER;
-    return math_PointAhead({leader, soldier_HeadingTo(at, place) + aside}, APART);
+    FixedVec round = math_PointAhead({leader, soldier_HeadingTo(at, place) + aside}, APART);
+    return path_IsWalkable(at, round) ? round : place;
 }
 
 // True: he has closed up.
@@ -68,19 +71,32 @@ static void GiveRoom(const PersonDcb& p, Mind* mind, const DCB& leader) {
     Angle side = off < 0 ? -1 : 1;
     for (Angle turn : {side * ASIDE, side * BEHIND, -side * ASIDE, -side * BEHIND})
         if (takes(math_PointAhead({eyes, leader.pose.yaw + turn}, APART))) return;
-    takes(math_PointAhead({at, way}, APART));
+    if (DistanceTo(p, leader) < GOES_ON) takes(math_PointAhead({at, way}, APART));
+}
+
+// Between walls, or with a vehicle in the way, his place may be out of reach: near a leader who stands he soon makes do
+// with where he is.
+static bool MakesDo(const PersonDcb& p, Mind* mind, const PersonDcb& leader) {
+    constexpr int PATIENCE = 3 * TICKS_PER_SECOND;
+    bool waits = DistanceTo(p, leader) < GOES_ON && Apart(leader.pose.position, mind->leader_at) < FIXED_ONE / 4;
+    mind->leader_at = leader.pose.position;
+    mind->settling = waits ? mind->settling + SOLDIER_THINK : 0;
+    return mind->settling > PATIENCE;
 }
 
 // Players need room, to see and to shoot.
 static void FollowPlayer(PersonDcb* p, Mind* mind, const PersonDcb& leader) {
-    constexpr Fixed GOES_ON = 9 * FIXED_ONE / 2;
     constexpr Angle WATCHED = 0x38000000;   // to the side on which he stands
     int rank = RankOf(*p);
-    if (DistanceTo(*p, leader) > GOES_ON + rank / 2 * 2 * FIXED_ONE) mind->at_leader = false;
+    // Who has given room in a doorway stays out there, or he would come and go for ever.
+    bool hasMoved = Apart(leader.pose.position, mind->leader_at) > FIXED_ONE;
+    if (hasMoved && DistanceTo(*p, leader) > GOES_ON + rank / 2 * 2 * FIXED_ONE) mind->at_leader = false;
     if (!mind->at_leader) {
         mind->step_ticks = 0;
-        mind->at_leader = ClosesUp(p, mind, leader, rank);
+        mind->at_leader = ClosesUp(p, mind, leader, rank) || MakesDo(*p, mind, leader);
         if (!mind->at_leader) return;
+        mind->settling = 0;
+        mind->leader_at = leader.pose.position;
         mind->heading = leader.pose.yaw + (rank % 2 ? -WATCHED : WATCHED);
     }
     if (soldier_TakesSteps(p, mind)) return;
