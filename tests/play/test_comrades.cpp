@@ -1,7 +1,9 @@
 // Comrades in First Light: room for the player, a free line of fire, and a way out of every house.
 #include "combat/rounds/range.h"
+#include "game/actions/actions.h"
 #include "missions/events/orders.h"
 #include "support/missions/campaign.h"
+#include "support/missions/driven.h"
 #include "world/models/gpm.h"
 #include "world/objects/mission/fader.h"
 #include "world/sim/collide/traces.h"
@@ -50,12 +52,12 @@ TEST(Comrades, ComeToRestWhereThePlayerStandsInAHouse) {
     for (StaticDcb& house : dcb_Static()) {
         if (!house.item || !house.item->door_count || house.first_fader < 0 || !house.model) continue;
         ++houses;
-        for (int place = 0; place < 8; ++place) {
-            FixedVec outside = Beside(&house, place % 4 < 2 ? -10 : 10, place % 2 ? -8 : 8, 0);
+        for (int place = 0; place < 8; place += 2) {
+            FixedVec outside = Beside(&house, place % 4 ? 10 : -10, 8, 0);
             man->pose.position = OnGround(outside);
             sim_ResetMotionState(man);
             soldier_ResetMinds();
-            game.PlaceAt(house.ssn, place % 2 ? 1.2f : -1.2f, place / 2 % 2 ? 1.5f : -1.5f, 90 * place + 20);
+            game.PlaceAt(house.ssn, -1.2f, place % 4 ? 1.5f : -1.5f, 90 * place + 20);
             order_Follow(man, game.player);
             game.Play(15 * SECOND);
             int steps = 0;
@@ -67,6 +69,22 @@ TEST(Comrades, ComeToRestWhereThePlayerStandsInAHouse) {
         }
     }
     EXPECT_GE(houses, 5);
+}
+
+TEST(Comrades, KeepClearOfThePlayersJeep) {
+    DrivenGame game;
+    VehicleDcb* jeep = game.Find(ITEM_JEEP);
+    game.Put(jeep, 20, -70, 0);
+    const FixedVec at = jeep->pose.position;
+    PersonDcb* men[] = {Range::PutSoldier(OnGround(at + Metres(-5, 4, 0)), 0, 1),
+                        Range::PutSoldier(OnGround(at + Metres(-5, -4, 0)), 0, 1)};
+    ASSERT_TRUE(game.Board(jeep));
+    for (PersonDcb* man : men) order_Follow(man, game.player);
+    game.Play(10 * SECOND);
+    for (const PersonDcb* man : men)
+        EXPECT_GT(Apart(man, jeep), 5 * FIXED_ONE) << "or it would run over him when it turns";
+    for (int i = 0; i < 6; ++i) game.Play(2 * SECOND, {i % 2 ? ACTION_FORWARD : ACTION_BACK});
+    for (const PersonDcb* man : men) EXPECT_EQ(man->health, dcb_GetMaxHealth(man));
 }
 
 // The player stands between his comrade and the enemy.

@@ -10,13 +10,20 @@
 #include <algorithm>
 #include <cstdlib>
 
-static constexpr Fixed APART = 11 * FIXED_ONE / 4;    // from the leader
-static constexpr Fixed GOES_ON = 9 * FIXED_ONE / 2;   // he follows again
+static constexpr Fixed APART = 11 * FIXED_ONE / 4;   // from the leader
 
 bool soldier_Follows(const PersonDcb& p) { return p.ai->route == ROUTE_FOLLOW && !soldier_Stays(p); }
 
 static Fixed Apart(FixedVec a, FixedVec b) { return math_Length2D(b.x - a.x, b.y - a.y); }
 static Fixed DistanceTo(const PersonDcb& p, const DCB& other) { return Apart(p.pose.position, other.pose.position); }
+
+// A vehicle needs room to turn and to reverse.
+static Fixed HullOf(const DCB& leader) { return leader.mounted_on ? dcb_GetReach(leader.mounted_on) : 0; }
+
+// Farther off than this he follows again.
+static Fixed FollowsFrom(const DCB& leader, int rank = 0) {
+    return 9 * FIXED_ONE / 2 + HullOf(leader) + rank / 2 * 2 * FIXED_ONE;
+}
 
 // How many who follow the same leader take their places before him. Even: his place is on the left.
 static int RankOf(const PersonDcb& p) {
@@ -33,16 +40,17 @@ static int RankOf(const PersonDcb& p) {
 static FixedVec PlaceBehind(const DCB& leader, int rank) {
     constexpr Angle ASIDE = 0x64000000;   // 140 degrees from where he looks
     return math_PointAhead({leader.pose.position, leader.pose.yaw + (rank % 2 ? -ASIDE : ASIDE)},
-                           APART + rank / 2 * 2 * FIXED_ONE);
+                           APART + HullOf(leader) + rank / 2 * 2 * FIXED_ONE);
 }
 
 // Who comes from ahead goes round the leader, not through him. A wall between them has a way round of its own.
-static FixedVec RoundLeader(FixedVec at, FixedVec leader, FixedVec place) {
-    constexpr Fixed TOO_CLOSE = 2 * FIXED_ONE;
-    auto [length, ahead, right] = path_OffsetOf(leader, at, place);
+static FixedVec RoundLeader(FixedVec at, const DCB& leader, FixedVec place) {
+    const Fixed TOO_CLOSE = 2 * FIXED_ONE + HullOf(leader);
+    auto [length, ahead, right] = path_OffsetOf(leader.pose.position, at, place);
     if (ahead < 0 || ahead > length || std::abs(right) > TOO_CLOSE || !path_IsWalkable(at, place)) return place;
     Angle aside = right > 0 ? ANGLE_QUARTER : -ANGLE_QUARTER;
-    FixedVec round = math_PointAhead({leader, soldier_HeadingTo(at, place) + aside}, APART);
+    FixedVec round =
+        math_PointAhead({leader.pose.position, soldier_HeadingTo(at, place) + aside}, APART + HullOf(leader));
     return path_IsWalkable(at, round) ? round : place;
 }
 
@@ -50,8 +58,8 @@ static FixedVec RoundLeader(FixedVec at, FixedVec leader, FixedVec place) {
 static bool ClosesUp(PersonDcb* p, Mind* mind, const PersonDcb& leader, int rank) {
     FixedVec there = leader.pose.position, place = PlaceBehind(leader, rank);
     // In a house or before a wall from wherever he comes; he runs on for half a metre.
-    if (!path_IsWalkable(there, place)) return soldier_GoTo(p, mind, there, APART + FIXED_ONE / 2);
-    FixedVec next = RoundLeader(p->pose.position, there, place);
+    if (!path_IsWalkable(there, place)) return soldier_GoTo(p, mind, there, APART + HullOf(leader) + FIXED_ONE / 2);
+    FixedVec next = RoundLeader(p->pose.position, leader, place);
     return soldier_GoTo(p, mind, next, FIXED_ONE / 2) && next == place;
 }
 
@@ -61,7 +69,7 @@ static void GiveRoom(const PersonDcb& p, Mind* mind, const DCB& leader) {
     constexpr Angle ASIDE = 0x38000000, BEHIND = 0x58000000;   // 79 and 124
     FixedVec at = p.pose.position, eyes = leader.pose.position;
     Angle way = soldier_HeadingTo(eyes, at), off = way - leader.pose.yaw;
-    bool touches = DistanceTo(p, leader) < 4 * PERSON_RADIUS;
+    bool touches = DistanceTo(p, leader) < HullOf(leader) + 4 * PERSON_RADIUS;
     if (std::abs(int64_t{off}) > IN_SIGHTS && !touches) return;
     auto takes = [&](FixedVec place) {
         if (!path_IsWalkable(at, place) || soldier_IsTaken(p, place)) return false;
@@ -70,15 +78,16 @@ static void GiveRoom(const PersonDcb& p, Mind* mind, const DCB& leader) {
     };
     Angle side = off < 0 ? -1 : 1;
     for (Angle turn : {side * ASIDE, side * BEHIND, -side * ASIDE, -side * BEHIND})
-        if (takes(math_PointAhead({eyes, leader.pose.yaw + turn}, APART))) return;
-    if (DistanceTo(p, leader) < GOES_ON) takes(math_PointAhead({at, way}, APART));
+        if (takes(math_PointAhead({eyes, leader.pose.yaw + turn}, APART + HullOf(leader)))) return;
+    if (DistanceTo(p, leader) < FollowsFrom(leader)) takes(math_PointAhead({at, way}, APART));
 }
 
 // Between walls, or with a vehicle in the way, his place may be out of reach: near a leader who stands he soon makes do
 // with where he is.
 static bool MakesDo(const PersonDcb& p, Mind* mind, const PersonDcb& leader) {
     constexpr int PATIENCE = 3 * TICKS_PER_SECOND;
-    bool waits = DistanceTo(p, leader) < GOES_ON && Apart(leader.pose.position, mind->leader_at) < FIXED_ONE / 4;
+    bool waits =
+        DistanceTo(p, leader) < FollowsFrom(leader) && Apart(leader.pose.position, mind->leader_at) < FIXED_ONE / 4;
     mind->leader_at = leader.pose.position;
     mind->settling = waits ? mind->settling + SOLDIER_THINK : 0;
     return mind->settling > PATIENCE;
@@ -90,7 +99,7 @@ static void FollowPlayer(PersonDcb* p, Mind* mind, const PersonDcb& leader) {
     int rank = RankOf(*p);
     // Who has given room in a doorway stays out there, or he would come and go for ever.
     bool hasMoved = Apart(leader.pose.position, mind->leader_at) > FIXED_ONE;
-    if (hasMoved && DistanceTo(*p, leader) > GOES_ON + rank / 2 * 2 * FIXED_ONE) mind->at_leader = false;
+    if (hasMoved && DistanceTo(*p, leader) > FollowsFrom(leader, rank)) mind->at_leader = false;
     if (!mind->at_leader) {
         mind->step_ticks = 0;
         mind->at_leader = ClosesUp(p, mind, leader, rank) || MakesDo(*p, mind, leader);
