@@ -155,11 +155,12 @@ TEST_F(HudDisplay, TheCrosshairOpensAndClosesAndCoversOneAngleAtEverySize) {
     game.Play(250);
 
     SetMode(1280, 720);
-    Picture with = game.Draw();
-    game.Press(ACTION_CROSSHAIR);
-    ScreenRect arms = Compare(with, game.Draw(), {466, 300, 558, 468}).box;   // no soldier
+    constexpr ScreenRect MIDDLE = {430, 300, 594, 468};
+    ScreenRect arms = Added(MIDDLE).box;
     EXPECT_NEAR((arms.right - arms.left) / 2.0, standing * 1280 + 11.5 * 1280 / HUD_WIDTH, 2);
     EXPECT_NEAR((arms.bottom - arms.top) / 2.0, standing * 1280 + 11.5 * 720 / HUD_HEIGHT, 2);
+    game.Press(ACTION_CROSSHAIR);
+    EXPECT_EQ(Added(MIDDLE).pixels, 0);
 }
 
 TEST_F(HudDisplay, TheRangeIsThatOfTheWall) {

@@ -16,6 +16,7 @@
 #include "support/program.h"
 #include "support/sound.h"
 #include "world/objects/dcb/persondcb.h"
+#include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include <algorithm>
@@ -24,6 +25,10 @@
 static constexpr int WIDTH = 640, HEIGHT = 480;   // the death screen is opened by a frame
 
 static bool IsDead() { return player_Local->flags & DCB_DEAD; }
+// Not those of his comrades, who may be in a fight.
+static auto OwnShots() {
+    return std::ranges::count(server_FiredRounds(), dcb_HandleOf(player_Local), &FiredRound::shooter);
+}
 static Fixed DistanceToPoint(int n) {
     return math_Length(player_Local->pose.position - dcb_GetInsertionPoint(n)->pose.position);
 }
@@ -154,7 +159,7 @@ TEST(Screens, TheDeadChooseWhereTheyComeBack) {
     program.ChooseMission();
     program.ComeIn(1);
     EXPECT_LT(DistanceToPoint(1), 3 * FIXED_ONE);
-    EXPECT_EQ(server_FiredRounds().size(), 0u);
+    EXPECT_EQ(OwnShots(), 0);
 
     program.Tick(700);   // who dies just after he came in has hardly any wait
     person_Hurt(player_Local, 1000, 0);
@@ -189,7 +194,7 @@ TEST(Screens, TheDeadChooseWhereTheyComeBack) {
     EXPECT_FALSE(IsDead());
     EXPECT_EQ(program.Screen(), "");
     EXPECT_LT(DistanceToPoint(2), 3 * FIXED_ONE);
-    EXPECT_EQ(server_FiredRounds().size(), 0u);
+    EXPECT_EQ(OwnShots(), 0);
 }
 
 TEST(Screens, EscapeLeadsOutOfTheDeathScreen) {
