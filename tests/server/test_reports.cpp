@@ -19,6 +19,7 @@
 #include "support/party/party.h"
 #include "vexa/service/ping.h"
 #include "vexa/text/address.h"
+#include "vexa/wire/manager.h"
 #include "world/world.h"
 #include <algorithm>
 #include <chrono>
@@ -57,13 +58,14 @@ TEST(ServerLog, WritesTwentyLinesAtOnceAndTheRestWhenItEnds) {
     EXPECT_FALSE(file_Exists("_svrlog.txt"));
 }
 
-// Empty: nothing comes.
-static std::string ReceiveFrom(int socket) {
+// Empty: nothing comes. What other programs still send to this port's last owner does not count.
+static std::string ReceiveFrom(int socket, int sender) {
     char buffer[65536];
     uint32_t address;
     int port, length = SOCKET_NOTHING;
     for (int i = 0; i < 200 && length < 0; ++i) {
         length = udp_Receive(socket, &address, &port, buffer, sizeof buffer);
+        if (length >= 0 && port != sender) length = SOCKET_NOTHING;
         if (length < 0) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     return {buffer, static_cast<size_t>(std::max(length, 0))};
@@ -100,7 +102,7 @@ protected:
         cfg_Settings = {};
     }
 
-    std::string Receive() { return ReceiveFrom(socket); }
+    std::string Receive() { return ReceiveFrom(socket, net_Manager.manager->Socket()->BoundPort()); }
     std::string ReceiveReport() { return Unscrambled(Receive()); }
 
     TestHost host{2};
@@ -223,7 +225,8 @@ TEST(Reports, TellOfARunningServer) {
         EXPECT_TRUE(plays());
     };
     next(1);
-    EXPECT_EQ(ReceiveFrom(reports) + ReceiveFrom(announcements), "");   // it is a game of the LAN
+    EXPECT_EQ(ReceiveFrom(reports, party.port) + ReceiveFrom(announcements, party.port),
+              "");   // it is a game of the LAN
 
     server.Ask([] {
         net_Manager.game_type = NET_ONLINE;
@@ -237,7 +240,7 @@ TEST(Reports, TellOfARunningServer) {
 
     std::string blocks;
     std::vector<int> played;
-    for (std::string report; report = Unscrambled(ReceiveFrom(reports)), !report.empty();) {
+    for (std::string report; report = Unscrambled(ReceiveFrom(reports, party.port)), !report.empty();) {
         EXPECT_TRUE(report.starts_with("METPROTOCOL 1\r\nBLOCK \"") && report.ends_with("\r\nENDBLOCK\r\n")) << report;
         std::string block = report.substr(22, report.find('"', 22) - 22);
         blocks += block + ' ';
@@ -249,7 +252,7 @@ TEST(Reports, TellOfARunningServer) {
     ASSERT_EQ(played.size(), 2u);
     EXPECT_NEAR(played[0], 30, 8);
     EXPECT_NEAR(played[1], 5, 4);   // each mission by itself
-    std::string line = ReceiveFrom(announcements);
+    std::string line = ReceiveFrom(announcements, party.port);
     EXPECT_TRUE(line.starts_with("Harbour  HostKey = --- LobbyName = Harbour ")) << line;
     EXPECT_NE(line.find(" Players = 1 MaxPlayers = "), line.npos) << line;
     for (int socket : {announcements, reports}) socket_Close(&socket);
