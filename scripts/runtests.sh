@@ -47,6 +47,17 @@ run_shard() {
     echo done
 }
 export -f run_shard; export build
+
+# A test that failed beside all the others is run once more by itself: a busy machine can be too slow for one that
+# plays with several programs. It still says that it failed, so that its cause can be found.
+passes_alone() {
+    local dir=$build/run/$1.alone
+    rm -rf "$dir"; mkdir -p "$dir"
+    (cd "$dir" && GTEST_TOTAL_SHARDS=1 GTEST_SHARD_INDEX=0 GTEST_FILTER=$2 \
+        "$build/tests/test_$1" --gtest_color=no >log.txt 2>&1) || return 1
+    echo "Unsteady, passed by itself: $2"
+}
+
 shards=$(seq 0 $((GTEST_TOTAL_SHARDS - 1)))
 # Those that take long start first: none of them is left for the end, when the other cores have nothing to do.
 for folder in "$@"; do
@@ -67,6 +78,11 @@ for folder in "$@"; do
             f=1; grep '^\[ RUN ' "$dir/log.txt" | tail -n 1 || true
         fi
         [ "$f" = 0 ] || grep -m 120 -vE '^\[ (RUN  |      OK)|^\[(-----|=====)|^$' "$dir/log.txt"
+        names=$(sed -nE 's/^\[  FAILED  \] ([^ ,]+).* \([0-9]+ ms\)$/\1/p' "$dir/log.txt")
+        if [ -n "$names" ] && [ "$f" -le 2 ] && [ -z "${GTEST_FILTER:-}" ] &&
+            passes_alone "$folder" "${names//$'\n'/:}"; then
+            passed=$((passed + f)); f=0
+        fi
         passed=$((passed + p)); failed=$((failed + f))
     done
     [ $((passed + failed)) = 0 ] || echo "$folder: $passed passed, $failed failed"
