@@ -215,6 +215,7 @@ int gl_ReadSurface(const GpuSurface& surface, GpuPixels* out) {
     GlTexture& t = *gl_Texture(s.texture);
     const GlFormat& f = *gl_FormatOf(t.info.format);
     *out = gpu_NewPixels(t.info.format, s.Width(), s.Height(), std::max(1, t.info.depth >> s.level));
+    glFinish();   // on a busy machine the software renderer else hands out squares that it has not finished
     BindForWork(t);
     if (f.layout == 0)
         glGetCompressedTexImage(FaceTarget(t, s.face), s.level, out->bytes.data());
