@@ -36,6 +36,15 @@ static Angle ToAngle(double value) { return static_cast<Angle>(static_cast<int64
 
 // --- Dispersion
 
+static uint32_t Mix(uint32_t x) {
+    x *= 0x9E3779B1u;
+    x = (x ^ x >> 15) * 0x85EBCA77u;
+    x = (x ^ x >> 13) * 0xC2B2AE3Du;
+    return x ^ x >> 16;
+}
+
+uint32_t rounds_SpreadSeed(uint16_t netId) { return Mix(netId); }
+
 Dispersion rounds_Disperse(Fixed error, uint32_t seed, Fixed verticalError, SpreadMode mode) {
     if (!error) return {};
     auto stir = [](uint32_t word, int bits) {
@@ -71,7 +80,7 @@ static AimStance StanceOf(const DCB* owner) {
     return person->control & CONTROL_CROUCH ? AIM_CROUCHED : AIM_STANDING;
 }
 
-static Dispersion DispersionOf(const FireOrder& order, const AmmoDef& ammo, AimStance stance, uint16_t seed) {
+static Dispersion DispersionOf(const FireOrder& order, const AmmoDef& ammo, AimStance stance, uint32_t seed) {
     if (order.exact) return {};
     const WeaponDef* weapon = order.weapon;
     if (!weapon) return rounds_Disperse(ammo.error, seed, 0, SPREAD_DISC);
@@ -136,12 +145,7 @@ static void Fill(Round* round, const FixedPose& muzzle, DCB* owner, int index) {
 }
 
 // 0 to 65535. Where pellets go decides who lives, so it comes from what all programs know of a shot: its id.
-static double DrawFor(uint32_t shot, uint32_t number) {
-    uint32_t x = (shot << 16 | number) * 0x9E3779B1u;
-    x = (x ^ x >> 15) * 0x85EBCA77u;
-    x = (x ^ x >> 13) * 0xC2B2AE3Du;
-    return x >> 16;
-}
+static double DrawFor(uint32_t shot, uint32_t number) { return Mix(shot << 16 | number) >> 16; }
 
 // Pellets, each turned from the muzzle's direction by what `scatter` makes of two draws.
 static int FirePellets(const FixedPose& muzzle, DCB* owner, int index, uint16_t weaponStat, auto scatter) {
@@ -204,7 +208,7 @@ static void LightRound(Round* round, const AmmoDef& ammo) {
 static int FireOne(const FireOrder& order, const AmmoDef& ammo, AimStance stance, bool tracer) {
     Round* round = rounds_Alloc();
     FixedPose& muzzle = *order.muzzle;
-    Dispersion off = DispersionOf(order, ammo, stance, round->net_id);
+    Dispersion off = DispersionOf(order, ammo, stance, rounds_SpreadSeed(round->net_id));
     muzzle.yaw += off.yaw;
     muzzle.pitch += off.pitch;
     Fill(round, muzzle, order.owner, order.ammo);

@@ -38,6 +38,8 @@ struct Dispersion {
     Angle yaw = 0, pitch = 0;
     bool operator==(const Dispersion&) const = default;
 };
+// A round's id, mixed. The bare ids of a magazine follow each other, and would leave rings with nothing in the middle.
+uint32_t rounds_SpreadSeed(uint16_t netId);
 // Errors are 16.16 degrees; a vertical error of 0 is the same as the other.
 Dispersion rounds_Disperse(Fixed error, uint32_t seed, Fixed verticalError, SpreadMode mode);
 

@@ -113,6 +113,23 @@ TEST_F(Rounds, DispersionFollowsTheIdTheRulesAndTheRecoil) {
         right += off.yaw < 0;
     }
     EXPECT_NEAR(right, 256, 60);
+
+    // A third of a magazine goes into the inner half of the circle, whichever its first round is.
+    auto angle = [](Angle value) { return static_cast<double>(value); };
+    for (uint16_t first = 0; first < 512; first += 64) {
+        int inner = 0;
+        double widest = 0;
+        std::vector<double> strays;
+        for (uint16_t id = first; id < first + 64; ++id) {
+            Dispersion off = stray(id);
+            game.player->recoil = 0;
+            strays.push_back(std::hypot(angle(off.yaw), angle(off.pitch)));
+            widest = std::max(widest, strays.back());
+        }
+        for (double out : strays) inner += out < widest / 2;
+        EXPECT_GE(inner, 10) << first;
+        EXPECT_LE(inner, 34) << first;
+    }
 }
 
 TEST_F(Rounds, DamageGoesByZoneAndArmour) {

@@ -67,7 +67,8 @@ static void TumbleOn(Round* round, const AmmoDef& ammo, bool begins) {
     if (v.z > 0) slow(&v.z);
     if (round->round_flags & AMMO_NO_GRAVITY) v.z -= ROUND_GRAVITY;
     if (!begins) return;
-    Dispersion off = rounds_Disperse(ammo.tumble_error, round->net_id, ammo.tumble_error, SPREAD_DISC);
+    uint32_t seed = rounds_SpreadSeed(round->net_id);
+    Dispersion off = rounds_Disperse(ammo.tumble_error, seed, ammo.tumble_error, SPREAD_DISC);
     FixedVec kick{math_Mul(off.pitch / 2, ammo.tumble_error), 0, math_Mul(-std::abs(4 * off.yaw), ammo.tumble_error)};
     FixedMatrix frame;
     math_AnglesToMatrix(&frame, round->pose);
