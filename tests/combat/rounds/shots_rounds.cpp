@@ -164,3 +164,28 @@ SHOT(rounds_fight) {
     watch([] { return true; }, 100);
     return sheet.picture;
 }
+
+// Shot against a wall, from in front and along it: they lie before it, not in it.
+SHOT(rounds_fallen_at_a_wall) {
+    Range range(WIDTH, HEIGHT);
+    PlayedGame& game = range.game;
+    Sheet sheet(1);
+    DCB* house = game.FindStatic(HOUSE_SSN);
+    std::vector<PersonDcb*> men;
+    for (int i = 0; i < 4; ++i) {
+        FixedVec at = OnGround(Beside(house, -3.6 + 2.4 * i, 4.5, 0));
+        men.push_back(Range::PutDummy(at, 90 * i));
+    }
+    game.Play(30);
+    sheet.Add(Look(game, Beside(house, 0, 10, 4), Beside(house, 0, 4, 0.5)));
+    for (PersonDcb* man : men)
+        for (int i = 0; i < 3 && man->health > 0; ++i) {
+            FixedVec chest = ChestOf(man), outward = Beside(house, 0, 3, 0) - Beside(house, 0, 0, 0);
+            Range::Shoot("RIFLE_556", chest + outward, chest);
+            game.Play(8);
+        }
+    game.Play(200);
+    sheet.Add(Look(game, Beside(house, 0, 10, 4), Beside(house, 0, 4, 0.5)));
+    sheet.Add(Look(game, men[1]->pose.position + Metres(-1, 1.5, 2), men[1]->pose.position));
+    return sheet.picture;
+}

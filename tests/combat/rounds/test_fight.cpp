@@ -13,6 +13,8 @@
 #include "shell/loop/gameloop.h"
 #include "world/env/environment.h"
 #include "world/models/animstates.h"
+#include "world/models/pose/person.h"
+#include "world/sim/collide/traces.h"
 #include "world/sim/view/camera.h"
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -83,6 +85,24 @@ TEST_F(Fight, NobodySeesThroughAWall) {
     guard->pose.yaw = house->pose.yaw + 2 * Degrees(90);
     soldier_ResetMinds();
     EXPECT_FALSE(PlayUntil(5, [&] { return guard->ai->target != nullptr; }));
+}
+
+TEST_F(Fight, WhoIsShotAgainstAWallLiesBeforeIt) {
+    DCB* house = game.FindStatic(HOUSE_SSN);
+    FixedVec outward = Beside(house, 0, 2, 0) - Beside(house, 0, 0, 0);
+    for (int heading : {0, 90, 180, 270}) {
+        PersonDcb* man = PutDummy(OnGround(Beside(house, 0, 4.5, 0)), heading);
+        for (int i = 0; i < 3; ++i) Shoot("RIFLE_556", ChestOf(man) + outward, ChestOf(man));
+        game.Play(200);
+        ASSERT_TRUE(man->flags & DCB_DEAD);
+        Mat4 posed[MODEL_SUB_OBJECTS];
+        person_PoseCollision(*man, man->model->collision, posed);
+        for (int part : {2, 14}) {
+            FixedVec lies = person_GetPartCentre(*man, posed, part), seen = lies;
+            EXPECT_EQ(geo_ClipSegmentToWorld(man, lies + outward + Metres(0, 0, 1), &seen), nullptr) << heading;
+        }
+        man->flags |= DCB_HIDDEN;
+    }
 }
 
 TEST_F(Fight, OneWhoIsHitFromBeyondHisSightTurnsThere) {

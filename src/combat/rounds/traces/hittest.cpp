@@ -2,7 +2,6 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "world/env/environment.h"
 #include "world/models/pose/person.h"
-#include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/poses.h"
 #include "world/sim/collide/parts.h"
 #include "world/sim/near/proximity.h"
@@ -212,14 +211,6 @@ static Fixed TestRadius(int bone, Fixed radius, Fixed extra) {
     return bone == RIGHT_HAND || bone == LEFT_HAND ? std::min(size, LARGEST_HAND) : size;
 }
 
-// Players wear a body and a head of their own, each with all the bones: what the other one has is without size.
-static const CObject& PartAt(const PersonDcb& person, size_t bone) {
-    const GpmModel* head = person.combo ? person.combo->head : nullptr;
-    const CObject& part = person.model->collision.objects[bone];
-    bool ofHead = !part.radius && head && bone < head->collision.objects.size();
-    return ofHead ? head->collision.objects[bone] : part;
-}
-
 TestResult rounds_HitTestBones(DCB* object, HitSegment* segment, Fixed extraRadius) {
     const PersonDcb* person = dcb_AsPerson(object);
     if (!person || !person->model || person->flags & DCB_HIDDEN || IsOfShootersSet(person, *segment)) return TEST_CLEAR;
@@ -229,9 +220,8 @@ TestResult rounds_HitTestBones(DCB* object, HitSegment* segment, Fixed extraRadi
     person_PoseCollision(*person, body, posed);
     for (int bone = static_cast<int>(body.objects.size()) - 1; bone >= 0; --bone) {
         if (bone < 32 && person->hidden_parts >> bone & 1) continue;
-        const CObject& part = PartAt(*person, static_cast<size_t>(bone));
-        FixedVec centre = math_FloatToFixedVec(math_TransformFloat(posed[bone], math_FixedToFloatVec(part.center)));
-        math_TransformFixed(person->matrix, centre, &centre);
+        const CObject& part = person_GetPart(*person, bone);
+        FixedVec centre = person_GetPartCentre(*person, posed, bone);
         Fixed along = math_Dot(centre - segment->start, segment->direction);
         if (along < 0 || along > segment->length) continue;
         if (!segment->LineTouches(centre, TestRadius(bone, part.radius, extraRadius))) continue;

@@ -2,6 +2,7 @@
 #include "game/ticks.h"
 #include "vehicles/move/seats.h"
 #include "world/models/animmap.h"
+#include "world/objects/avatars/avatars.h"
 #include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
@@ -64,6 +65,21 @@ bool person_PoseCollision(const PersonDcb& person, const CModel& model, Mat4* ou
     int count = 0;
     for (const CObject& o : model.objects) parts[count++] = {math_FixedToFloatVec(o.pivot), o.parent};
     return PoseBody(person, parts, count, out, bone_PoseCollisionObjects);
+}
+
+const CObject& person_GetPart(const PersonDcb& person, int number) {
+    auto at = static_cast<size_t>(number);
+    const GpmModel* head = person.combo ? person.combo->head : nullptr;
+    const CObject& part = person.model->collision.objects[at];
+    bool ofHead = !part.radius && head && at < head->collision.objects.size();
+    return ofHead ? head->collision.objects[at] : part;
+}
+
+FixedVec person_GetPartCentre(const PersonDcb& person, const Mat4* posedCollision, int part) {
+    Vec3 centre = math_FixedToFloatVec(person_GetPart(person, part).center);
+    FixedVec place = math_FloatToFixedVec(math_TransformFloat(posedCollision[part], centre));
+    math_TransformFixed(person.matrix, place, &place);
+    return place;
 }
 
 FixedPose person_GetBodyPose(const PersonDcb& person, FixedVec at) {

@@ -11,6 +11,10 @@
 bool person_PoseSubObjects(const PersonDcb& person, const RModel& level, Mat4* out);
 bool person_PoseCollision(const PersonDcb& person, const CModel& model, Mat4* out);
 
+// Players wear a body and a head of their own, each with all the parts: what the other one has is without size.
+const CObject& person_GetPart(const PersonDcb& person, int part);
+FixedVec person_GetPartCentre(const PersonDcb& person, const Mat4* posedCollision, int part);   // in the world
+
 // How the body stands at this place: upright, but who has fallen on a slope comes to lie along it.
 FixedPose person_GetBodyPose(const PersonDcb& person, FixedVec at);
 

@@ -28,6 +28,7 @@
 #include "worldrender/effects/rotorwash/rotorwash.h"
 #include <algorithm>
 #include <cstdlib>
+#include <span>
 
 int sim_FallSpeedLimit = 11, sim_ForcedAnimation = 0;
 
@@ -173,6 +174,36 @@ void person_PushFromObjects(PersonDcb* p, FixedVec* at) {
     }
 }
 
+static bool IsWall(const DCB* object) {
+    return object && object->item && object->item->kind != KIND_PERSON && !obj_IsVehicle(object);
+}
+
+// Out of a wall's surface, or back to this side of a thin one.
+static FixedVec PushFromWalls(PersonDcb* p, FixedVec feet, FixedVec point) {
+    static constexpr Fixed RADIUS = FIXED_ONE / 5, WAIST = FIXED_ONE / 2;
+    FixedVec from = feet + FixedVec{0, 0, WAIST}, before = point, clipped = point;
+    if (IsWall(geo_ClipSegmentToWorld(p, from, &clipped))) point = clipped;
+    for (DCB* other : std::span(p->nearby, static_cast<size_t>(p->nearby_count))) {
+        FixedVec push;
+        if (IsWall(other) && sim_TraceModelParts(p, point, RADIUS, other, &push, nullptr)) point = point + push;
+    }
+    return {point.x - before.x, point.y - before.y, 0};
+}
+
+// Who falls against a wall comes to lie before it: his feet make way for his head and his chest.
+static void PushFallenFromWalls(PersonDcb* p, FixedVec* at) {
+    static constexpr int FALL_TICKS = 3 * TICKS_PER_SECOND, BODY_PARTS[] = {14, 2};
+    if (game_TickCount - p->death_tick > FALL_TICKS || !p->model) return;
+    const CModel& body = p->model->collision;
+    Mat4 posed[MODEL_SUB_OBJECTS];
+    person_PoseCollision(*p, body, posed);
+    for (int part : BODY_PARTS) {
+        if (part >= std::ssize(body.objects)) continue;
+        FixedVec centre = person_GetPartCentre(*p, posed, part) + (*at - p->pose.position);
+        *at = *at + PushFromWalls(p, *at, centre);
+    }
+}
+
 // Ground too steep to stand on carries a person down along its fall line.
 static void SlideDown(FixedVec* at) {
     int32_t dx = 0, dy = 0;
@@ -312,6 +343,7 @@ static void Walk(PersonDcb* p, const AnimMotion& motion) {
         WalkInRotorWash(*p, &at);
     }
     person_PushFromObjects(p, &at);
+    if (p->flags & DCB_DEAD) PushFallenFromWalls(p, &at);
     p->velocity.x = at.x - p->pose.position.x;
     p->velocity.y = at.y - p->pose.position.y;
     p->pose.position = at;
