@@ -41,7 +41,7 @@ static void DrawLogoHead(const HudWorldMarker& m, HudPoint stemTop, Fixed depth)
     const HudImage& logo = m.style == MARKER_HELICOPTER ? hud_Textures.helicopter_logo
                            : m.style == MARKER_CAR      ? hud_Textures.car_logo
                                                         : hud_Textures.boat_logo;
-    int size = std::clamp(0x10000000 / depth, 32, 256);
+    int size = std::clamp(0x10000000 / depth, 32, 64);   // never so large that it hides what one drives to
     int radius = static_cast<int>(0.66f * static_cast<float>(size / 2));
     HudPoint middle = hud_ToVirtual(stemTop) + HudPoint{0, -radius};
     ScreenRing ring{static_cast<float>(middle.x),

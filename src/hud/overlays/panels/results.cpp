@@ -15,6 +15,7 @@
 #include "platform/system/timer.h"
 #include "server/rules/missionscore.h"
 #include "world/objects/rules.h"
+#include "world/objects/sides.h"
 #include <algorithm>
 #include <utility>
 
@@ -155,8 +156,9 @@ void overlay_DrawClassRoster() {
     };
     for (int n = 0; n < std::ssize(CLASSES); ++n, y += 10) {
         line(hud_Text(CLASSES[n]), 0xFFFFFFA0, 18);
-        for (const ClientPlayerEntry& e : client_Players.entries)
-            if (e.in_use && e.object && !(e.object->flags & DCB_HIDDEN) && e.object->character_class == FIRST_CLASS + n)
-                line(e.DisplayName(), COLOUR_GREEN, 16);
+        for (const ClientPlayerEntry& e : client_Players.entries) {
+            bool isShown = e.in_use && AreComrades(e.object, player_Local) && !(e.object->flags & DCB_HIDDEN);
+            if (isShown && e.object->character_class == FIRST_CLASS + n) line(e.DisplayName(), COLOUR_GREEN, 16);
+        }
     }
 }
