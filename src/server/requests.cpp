@@ -94,6 +94,12 @@ void server_OnLeaveSeat(ServerPlayerSlot* slot, const LeaveSeatRequest&) { dcb_S
 
 // --- Weapons on the ground
 
+// Of what he asks for: an arm's length, and how far he runs while his message is on its way.
+static bool IsAtHand(const PersonDcb* player, FixedVec place) {
+    static constexpr Fixed REACH = 5 * FIXED_ONE;
+    return math_Length(place - player->pose.position) <= REACH;
+}
+
 static DCB* LayDown(const DropRequest& request, int item) {
     static constexpr Fixed THROW_SPEED = FIXED_ONE / 8;   // a tick
     DCB* object = dcb_SpawnFromTemplate({.item_index = item});
@@ -120,7 +126,9 @@ void server_OnDrop(ServerPlayerSlot* slot, const DropRequest& request) {
     if (game_Rules.network_game && !slot->isHostSlot) wpn_InitSlot(held, nullptr, player);
     if (!(player->flags & DCB_DEAD) || std::exchange(slot->has_dropped, true)) return;
     int item = itm_FindById(request.item_id);
-    const DCB* object = item ? LayDown(request, item) : nullptr;
+    DropRequest sound = request;
+    if (!IsAtHand(player, request.position)) sound.position = player->pose.position;
+    const DCB* object = item ? LayDown(sound, item) : nullptr;
     if (!object) return;
     if (player->weapon_id == request.weapon) player->weapon_id = WEAPON_NONE;   // so that nobody sees him hold it, too
     net_Send(TO_REMOTE_PLAYERS, server_DescribeDropped(*object, request.dropper));
@@ -134,6 +142,8 @@ void server_OnPickUp(ServerPlayerSlot* slot, const PickUpRequest& request) {
     WeaponDef* weapon = object->item->attrib & ITEM_POWERUP ? wpn_GetDef(object->weapon_id) : nullptr;
     const WeaponDef* there = weapon ? slot->weapons[static_cast<size_t>(wpn_SlotNumber(weapon))].weapon : nullptr;
     if (!weapon || (there && there != weapon)) return;
+    bool isThere = object->powerup.countdown <= 0 && IsAtHand(slot->player, object->pose.position);
+    if (!isThere || (slot->player->flags & DCB_DEAD)) return;
     server_GivePickedWeapon(object, slot->player);
     server_SendObjectDelete(object);
 }

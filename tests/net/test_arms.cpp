@@ -201,6 +201,37 @@ TEST_F(ArmsTogether, AGuestKnowsTheRoundsOfAGunThatOthersHaveFired) {
     }
 }
 
+// Those that somebody dropped, as the viewer has them.
+static int CountWeaponsOnTheGround(PartyMember& viewer) {
+    return viewer.Ask([] {
+        auto lies = [](const DCB& object) { return object.item && object.powerup.def && object.placed; };
+        return static_cast<int>(std::ranges::count_if(dcb_Moving(), lies));
+    });
+}
+
+TEST_F(ArmsTogether, WhoDiesAtAGunLeavesHisRifleBesideIt) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    constexpr int MOUNTED_GUN = 5521;
+    DcbHandle gun = host->Ask([]() -> DcbHandle {
+        for (const DCB& object : dcb_Moving())
+            if (object.item && object.item->id == MOUNTED_GUN) return dcb_HandleOf(&object);
+        return DCB_NONE;
+    });
+    for (int dropped = 0; PartyMember * who : {host, guest}) {
+        Put(HandleOf(*who), gun, 4);
+        party.Tick(40);
+        who->Ask([](DcbHandle at) { dcb_SendSeatChange(player_Local, SEAT_GUNNER, dcb_FromHandle(at)); }, gun);
+        party.Tick(90);
+        ASSERT_EQ(MountOf(*host, HandleOf(*who)), gun);
+        host->Ask([](DcbHandle at) { person_Hurt(dcb_AsPerson(dcb_FromHandle(at)), 10000, ANIM_DEATH_BULLET); },
+                  HandleOf(*who));
+        party.Tick(100);
+        ++dropped;
+        for (PartyMember* viewer : {host, guest})
+            EXPECT_EQ(CountWeaponsOnTheGround(*viewer), dropped) << who->Name() << " fell, " << viewer->Name();
+    }
+}
+
 static bool bled;   // in the member
 
 // All have the number of one side, but nobody has a comrade.

@@ -10,6 +10,8 @@
 #include "menu/widgets/text/static.h"
 #include "missions/load/create.h"
 #include "net/client/requests.h"
+#include "net/messages/objects.h"
+#include "net/session/send.h"
 #include "net/together.h"
 #include "server/slots/slots.h"
 #include "world/objects/items/itemdef.h"
@@ -178,16 +180,16 @@ TEST(Armory, AGuestChoosesAndTheHostArmsHim) {
     EXPECT_FALSE(guest.Ask([] { return mnu_Menu->FindWindow("WEAPON", "ACCEPT")->IsEnabled(); }));
 }
 
-// Where the guest stands.
-static DcbHandle LayDown(PartyMember& host, DcbHandle who, int item) {
+// So far east of where he stands.
+static DcbHandle LayDown(PartyMember& host, DcbHandle who, int item, int metres = 0) {
     return host.Ask(
-        [](DcbHandle person, int type) {
+        [](DcbHandle person, int type, int east) {
             MissionObjectRecord record;
             record.type = type;
-            record.position = dcb_FromHandle(person)->pose.position;
+            record.position = dcb_FromHandle(person)->pose.position + FixedVec{east * FIXED_ONE, 0, 0};
             return dcb_HandleOf(mission_SpawnObject(record));
         },
-        who, item);
+        who, item, metres);
 }
 
 static bool IsShown(PartyMember& viewer, DcbHandle object) {
@@ -222,4 +224,20 @@ TEST_F(Together, AGuestPicksUpAidAndRounds) {
     EXPECT_GT(carried(), 0);
     EXPECT_FALSE(IsShown(*guest, rounds));
     EXPECT_TRUE(party.Until([&] { return IsShown(*guest, rounds); }, 40)) << "it comes back";
+}
+
+// His program may ask for what he does not touch: it is the host's to know that he stands there.
+TEST_F(Together, AGuestTakesAWeaponOnlyFromWhereHeStands) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    int item = host->Ask([] { return int{wpn_GetDefByName("WPN_PISTOL")->pickup_type}; });
+    for (int metres : {40, 3}) {
+        DcbHandle pistol = LayDown(*host, guests, item, metres);
+        party.Tick(31);
+        ASSERT_TRUE(IsShown(*host, pistol));
+        guest->Ask([](DcbHandle at) { net_SendToServer(PickUpRequest{{at}}); }, pistol);
+        party.Tick(31);
+        bool near = metres < 5;
+        EXPECT_EQ(IsShown(*host, pistol), !near) << metres;
+        EXPECT_EQ(RoundsOf(*host, guests, "WPN_PISTOL") > 0, near) << metres;
+    }
 }

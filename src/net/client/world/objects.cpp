@@ -24,6 +24,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/rules.h"
+#include "world/objects/seats/seats.h"
 #include "world/sim/collide/traces.h"
 #include "worldrender/particles/particles.h"
 
@@ -150,6 +151,8 @@ void client_OnHandover(const HandoverMessage& message) {
 
 // Sent to a player who has just died: his weapon stays where he fell.
 void client_OnPlayerNotice(const PlayerNoticeMessage& message) {
-    DCB* player = FindObject(message.object);
-    if (player && (player->flags & DCB_PLAYER) && (player->flags & DCB_DEAD)) player_DropWeapon(player);
+    PersonDcb* player = dcb_AsPerson(FindObject(message.object));
+    if (!player || !(player->flags & DCB_PLAYER) || !(player->flags & DCB_DEAD)) return;
+    if (player->mounted_on) dcb_Dismount(player, player->mounted_on);   // as the host did: a gun is not his to drop
+    player_DropWeapon(player);
 }
