@@ -61,15 +61,17 @@ struct Pellets {
     int count = 0;
     Angle heading[32] = {};   // they lose speed and height, but never turn
 };
-static Pellets LookForPellets(PartyMember& member) {
-    return member.Ask([] {
-        Pellets found;
-        for (const Round& round : rounds_GetPool())
-            if (round.active && round.ammo == ammo_FindByName("buckshot"))
-                found.heading[found.count++] = math_FixedAtan2(round.velocity.y, round.velocity.x);
-        std::sort(found.heading, found.heading + found.count);
-        return found;
-    });
+static Pellets LookForPellets(PartyMember& member, const std::string& ammo = "buckshot") {
+    return member.Ask(
+        [](std::string name) {
+            Pellets found;
+            for (const Round& round : rounds_GetPool())
+                if (round.active && round.ammo == ammo_FindByName(name))
+                    found.heading[found.count++] = math_FixedAtan2(round.velocity.y, round.velocity.x);
+            std::sort(found.heading, found.heading + found.count);
+            return found;
+        },
+        ammo);
 }
 
 TEST_F(ArmsTogether, PelletsFlyAlikeOnAllMachines) {
@@ -94,6 +96,38 @@ TEST_F(ArmsTogether, PelletsFlyAlikeOnAllMachines) {
             EXPECT_NEAR((here.heading[i] - there.heading[i]) / 11930464.7, 0, 0.05) << shooter->Name() << ' ' << i;
         party.Tick(60);
     }
+}
+
+TEST_F(ArmsTogether, AGuestSeesWhereHisClaymoreHits) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    Put(guests, hosts, 30);
+    party.Tick(40);
+    host->Ask(
+        [](DcbHandle who) {
+            DCB* owner = dcb_FromHandle(who);
+            FixedPose muzzle{owner->pose.position + FixedVec{0, 0, FIXED_ONE}};
+            rounds_Fire({.muzzle = &muzzle, .owner = owner, .ammo = ammo_FindByName("claymore"), .exact = true});
+        },
+        guests);
+    party.Tick(150);
+    DcbHandle charge = host->Ask([]() -> DcbHandle {
+        for (DCB& object : dcb_Moving())
+            if (object.item && object.ammo == ammo_FindByName("claymore")) {
+                object.health = 0;
+                return dcb_HandleOf(&object);
+            }
+        return DCB_NONE;
+    });
+    ASSERT_NE(charge, DCB_NONE);
+    Pellets here, there;
+    for (int tick = 0; tick < 60 && !(here.count && there.count); ++tick) {
+        party.Tick();
+        if (!here.count) here = LookForPellets(*host, "claymoreshrapnel");
+        if (!there.count) there = LookForPellets(*guest, "claymoreshrapnel");
+    }
+    ASSERT_EQ(here.count, 32);
+    ASSERT_EQ(there.count, 32);
+    for (int i = 0; i < 32; ++i) EXPECT_NEAR((here.heading[i] - there.heading[i]) / 11930464.7, 0, 0.05) << i;
 }
 
 // In the next ten seconds, as the viewer has it.

@@ -46,7 +46,7 @@ bool server_RecordFiredRound(const ServerShot& shot) {
                                        .weapon = weapon,
                                        .aim_flags = aim,
                                        .speed_scale = shot.extra,
-                                       .weapon_stat = static_cast<uint16_t>(weapon ? weapon->statid : 0),
+                                       .weapon_stat = static_cast<uint16_t>(weapon ? weapon->statid : shot.charge_stat),
                                        .ignored = shot.ignored}));
     WarnTarget(shot.target, ammo);
     ring.entries[ring.next] = {.frame = server_State.frame,
@@ -58,7 +58,8 @@ bool server_RecordFiredRound(const ServerShot& shot) {
                                .flags = static_cast<uint8_t>(shot.flags & SHOT_FLAGS),
                                .aim = aim,
                                .extra = shot.extra,
-                               .index = static_cast<uint8_t>(shot.index)};
+                               .index = static_cast<uint8_t>(shot.index),
+                               .from_charge = shot.from_charge};
     ring.next = (ring.next + 1) % FIRED_ROUNDS_MOST;
     ring.count = std::min(ring.count + 1, FIRED_ROUNDS_MOST);
     return true;

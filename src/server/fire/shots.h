@@ -14,10 +14,12 @@ struct ServerShot {
     int index = 0;       // of the weapon, or of the ammunition
     FixedPose muzzle;
     DCB* target = nullptr;
-    DCB* ignored = nullptr;   // never hit by the round
-    uint8_t aim = 0;          // AimFlag
-    uint8_t extra = 0;        // the gun's index, or the power of a throw
-    uint16_t round_id = 0;    // of a replayed one: the client's
+    DCB* ignored = nullptr;     // never hit by the round
+    uint8_t aim = 0;            // AimFlag
+    uint8_t extra = 0;          // the gun's index, or the power of a throw
+    uint16_t round_id = 0;      // of a replayed one: the client's
+    bool from_charge = false;   // that he laid earlier: not even his own program has fired it yet
+    uint16_t charge_stat = 0;   // its weapon's "statid"
 };
 
 // The numbers are those of the logs.
@@ -47,6 +49,7 @@ struct FiredRound {
     Angle yaw = 0, pitch = 0;   // as it was aimed: every machine adds the same dispersion
     uint16_t round_id = 0;
     uint8_t flags = 0, aim = 0, extra = 0, index = 0;
+    bool from_charge = false;
 };
 inline constexpr size_t FIRED_ROUNDS_MOST = 256;
 std::span<const FiredRound> server_FiredRounds();   // as they lie: once it is full, the newest takes the oldest's place

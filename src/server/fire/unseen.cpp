@@ -32,8 +32,9 @@ std::span<const FiredRound* const> server_PickUnseenRounds(ServerPlayerSlot* slo
     int32_t since = std::exchange(slot->lastRoundStamp, server_State.frame);
     if (!since) return picked;
     DcbHandle own = dcb_HandleOf(slot->player);
+    auto hasSeen = [own](const FiredRound& round) { return round.shooter == own && !round.from_charge; };
     for (const FiredRound& round : server_FiredRounds())
-        if (round.frame > since && round.shooter != DCB_NONE && round.shooter != own)
+        if (round.frame > since && round.shooter != DCB_NONE && !hasSeen(round))
             passing.push_back({DistanceOfPass(round, slot->player->pose.position), &round});
     std::ranges::stable_sort(passing, {}, &Passing::distance);
     for (const Passing& one : passing)

@@ -1,9 +1,10 @@
 // Placed charges: when satchels and mines go off. The host decides, tells the clients, and removes the charge.
-#include "combat/rounds/fire.h"
 #include "combat/rounds/ordnance/mines.h"
 #include "combat/rounds/ordnance/ordnance.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/mounts/explosives.h"
+#include "net/messages/combat.h"
+#include "server/fire/shots.h"
 #include "server/senders.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/rules.h"
@@ -42,7 +43,12 @@ void obj_SatchelEvent(DCB* charge, int code, int) {
 void obj_ClaymoreEvent(DCB* charge, int code, int) {
     if (!Thinks(charge, code) || !IsSetOff(charge, wpn_NamedAmmo.claymore, mine_ClaymoreSensor)) return;
     if (int shrapnel = wpn_NamedAmmo.claymoreshrapnel)
-        rounds_FireClaymore(BlastPose(charge), charge->carrier, shrapnel, charge->weapon_stat);
+        server_RecordFiredRound({.shooter = charge->carrier,
+                                 .flags = SHOT_BY_AMMO,
+                                 .index = shrapnel,
+                                 .muzzle = BlastPose(charge),
+                                 .from_charge = true,
+                                 .charge_stat = charge->weapon_stat});
     Detonate(charge, wpn_NamedAmmo.claymorekillzone);
 }
 
