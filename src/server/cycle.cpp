@@ -88,7 +88,7 @@ const MissionEntry* server_MissionCycleNext() {
 void server_DropCurrentMission() {
     const MissionEntry* mission = server_GetCurrentMissionEntry();
     if (!mission) return;
-    server_Log("Mission " + mission->fileName + " cannot be loaded, and leaves the cycle");
+    server_LogEvent("Mission " + mission->fileName + " cannot be loaded, and leaves the cycle");
     server_MissionCycleRemove(cycle.current);
 }
 

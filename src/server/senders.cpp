@@ -22,6 +22,7 @@
 #include "server/life/notices.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
+#include "server/stats/serverlog.h"
 #include "server/updates/describe.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
@@ -277,5 +278,7 @@ void server_SendDefinitionChecks() {
 }
 
 void server_PuntSlot(ServerPlayerSlot* slot, int code, std::string_view text, std::string_view reason) {
-    if (slot && slot->inUse) slot->Disconnect(text, code, reason);
+    if (!slot || !slot->inUse || net_IsPeerClosing(slot->connection)) return;
+    slot->Disconnect(text, code, reason);
+    if (net_IsPeerClosing(slot->connection)) server_LogPlayer(*slot, "is sent away: " + std::string(reason));
 }

@@ -2,6 +2,7 @@
 #include "combat/rules/spawn/spawnqueues.h"
 #include "combat/rules/takeover/takeover.h"
 #include "combat/weapons/classes/charattr.h"
+#include "core/log/log.h"
 #include "core/system/system.h"
 #include "game/game.h"
 #include "game/gametypes.h"
@@ -34,6 +35,7 @@
 #include "server/stats/records.h"
 #include "server/stats/reports.h"
 #include "server/stats/serverlog.h"
+#include "world/objects/mission/tables.h"
 #include "world/objects/rules.h"
 #include <utility>
 
@@ -140,7 +142,7 @@ void server_SetupMissionSlots() {
 }
 
 void server_BeginMission() {
-    server_Log("Mission " + game_Start.missionFile + " begins");
+    server_LogEvent("Mission " + game_Start.missionFile + " begins: " + text_Printable(mission_Header.name));
     stats_SetServerState(server_State.start_countdown ? STATS_WAITING : STATS_PLAYING);
     if (!std::exchange(server_State.has_reported, true)) stats_SendIdReport();
     for (VexaVarManager* list : {&lobby_HostVars, &lobby_PlayerVars})

@@ -38,6 +38,7 @@
 #include "server/slots/playerlist.h"
 #include "server/slots/slots.h"
 #include "server/stats/records.h"
+#include "server/stats/serverlog.h"
 #include "server/updates/ranking.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
@@ -204,6 +205,7 @@ void server_Tick() {
         server_SendDefinitionChecks();
     }
     if (IsDue(PUBLISH_PERIOD) && game_Rules.network_game) {
+        server_FlushLog();   // whoever reads it while the server runs finds the last minute, too
         server_HostKeys.Add();
         server_PublishInfo();
     }

@@ -1,21 +1,9 @@
 // What guests are told of a mission's events.
-#include "game/text/messages.h"
 #include "missions/events.h"
 #include "missions/events/outcome.h"
 #include "missions/events/vocabulary.h"
 #include "net/together.h"
 #include "worldrender/particles/particles.h"
-
-static bool HasRead(PartyMember& member, const std::string& words) {
-    return member.Ask(
-        [](std::string text) {
-            for (const MessageLog* log : {&hud_ChatLog, &hud_SystemLog})
-                for (const MessageLine& line : log->lines)
-                    if (line.text.find(text) != line.text.npos) return true;
-            return false;
-        },
-        words);
-}
 
 TEST(GuestsAndEvents, WhoComesInReadsTheObjectivesThatAreOpen) {
     Party party;
@@ -24,8 +12,8 @@ TEST(GuestsAndEvents, WhoComesInReadsTheObjectivesThatAreOpen) {
     host.Ask([] { evt_MeetWinCondition(1); });
     PartyMember& vic = party.Join("Vic");
     ASSERT_TRUE(party.Until([&] { return IsPlaying(vic); }));
-    EXPECT_TRUE(party.Until([&] { return HasRead(vic, "Clear the farm."); }, 5));
-    EXPECT_FALSE(HasRead(vic, "Clear the square."));
+    EXPECT_TRUE(party.Until([&] { return vic.HasRead("Clear the farm."); }, 5));
+    EXPECT_FALSE(vic.HasRead("Clear the square."));
 }
 
 TEST(GuestsAndEvents, AServerWithoutAPlayerSpeaksToThem) {
@@ -43,8 +31,8 @@ TEST(GuestsAndEvents, AServerWithoutAPlayerSpeaksToThem) {
         evt_RunAction({.type = ACT_SSN_MOVE, .a = house->ssn, .b = marker});
         return dcb_HandleOf(house);
     });
-    EXPECT_TRUE(party.Until([&] { return HasRead(vic, "The pilot is the other way."); }, 5));
-    EXPECT_TRUE(party.Until([&] { return HasRead(vic, "Our pilot is in the house"); }, 5));
+    EXPECT_TRUE(party.Until([&] { return vic.HasRead("The pilot is the other way."); }, 5));
+    EXPECT_TRUE(party.Until([&] { return vic.HasRead("Our pilot is in the house"); }, 5));
     EXPECT_EQ(PlaceOf(vic, moved), PlaceOf(vic, vic.Ask([] { return dcb_HandleOf(dcb_FindBySsn(1150)); })));
     EXPECT_TRUE(vic.Ask([] { return ptl_IsEffectLive(dcb_AsMarker(dcb_FindBySsn(1150))->effect); }));
 }

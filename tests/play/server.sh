@@ -50,10 +50,8 @@ page_has() {
 until_page_has() { until_true "the console's status page lacks \"$1\"" page_has "$1"; }
 until_page_has 'SERVER: An arena'
 serve third "remote_admin_port $console"
-until_true "a console's port that is taken: not a word" test -s third/log.txt
-sleep 1
-kill -0 $server || fail "it does not go on without its console"
-[ "$(wc -l <third/log.txt)" = 1 ] || fail "a console's port that is taken: not one line"
+until_true "a console's port that is taken: not a word" grep -q "port $console is taken" third/log.txt
+until_true "it does not go on without its console" grep -q 'Mission arena_dm.bms begins' third/log.txt
 
 # Somebody joins the second server, and leaves it.
 mkdir client; ln -s "$build/content/"*.{pff,SBF} client
@@ -65,6 +63,9 @@ until_true "the client does not come in" grep -q player_initPlayer client/_errlo
 kill -TERM $client
 wait $client || fail "the client ends with status $?"
 until_page_has 'CURRENT # PLAYERS: 0'
+for word in joined left; do
+    grep -q "Player .*(127.0.0.1) $word" second/log.txt || fail "its terminal does not say who has $word"
+done
 
 # One line each, and a failure status.
 mkdir other; ln -s "$build/content/tarnwatch.pff" other; cd other
@@ -92,6 +93,8 @@ cd ..
 kill -TERM $first
 status=0; wait $first || status=$?
 [ $status = 0 ] || fail "SIGTERM ends it with status $status"
-grep -q 'arena_dm.bms begins' first/_svrlog.txt || fail "its log lacks the mission"
-[ ! -s first/log.txt ] || fail "it had something to say"
+for words in "\"An arena\" runs on UDP port $port " 'Mission arena_dm.bms begins: Cove Farm' '"An arena" ends'; do
+    for file in log.txt _svrlog.txt; do grep -q "$words" first/$file || fail "$file lacks: $words"; done
+done
+[ "$(wc -l <first/log.txt)" = 3 ] || fail "it had more to say"
 echo "server: the program serves without a display"

@@ -3,7 +3,6 @@
 #include "game/console/console.h"
 #include "game/game.h"
 #include "game/gametypes.h"
-#include "game/text/messages.h"
 #include "missions/events.h"
 #include "missions/events/vocabulary.h"
 #include "missions/missiontable.h"
@@ -25,17 +24,6 @@ static bool Plays(PartyMember& member) {
     return member.Ask([] { return player_Local && client_State.entered && !(player_Local->flags & DCB_HIDDEN); });
 }
 
-static bool HasRead(PartyMember& member, const std::string& words) {
-    return member.Ask(
-        [](std::string text) {
-            for (const MessageLog* log : {&hud_ChatLog, &hud_SystemLog})
-                for (const MessageLine& line : log->lines)
-                    if (line.text.find(text) != line.text.npos) return true;
-            return false;
-        },
-        words);
-}
-
 TEST(DedicatedServer, ServesOthersAndIsNobodyItself) {
     Party party;
     PartyMember& server =
@@ -55,9 +43,9 @@ TEST(DedicatedServer, ServesOthersAndIsNobodyItself) {
     vic.Ask([] { inp_SendChatLine("What a phumbblew0rt"); });   // as "filter.txt" has it
     party.Tick(100);
     vic.Ask([] { inp_SendChatLine("What a day"); });
-    ASSERT_TRUE(party.Until([&] { return HasRead(mara, "What a day"); }, 5));
-    EXPECT_TRUE(HasRead(vic, "What a phumbblew0rt"));
-    EXPECT_FALSE(HasRead(mara, "phumbblew0rt"));
+    ASSERT_TRUE(party.Until([&] { return mara.HasRead("What a day"); }, 5));
+    EXPECT_TRUE(vic.HasRead("What a phumbblew0rt"));
+    EXPECT_FALSE(mara.HasRead("phumbblew0rt"));
 
     int number = server.Ask([] { return server_FindSlotByNameOrNumber("Vic")->number; });
     server.Type("ban_player " + std::to_string(number));
@@ -65,6 +53,12 @@ TEST(DedicatedServer, ServesOthersAndIsNobodyItself) {
     ASSERT_TRUE(party.Until([&] { return server.Ask([] { return server_CountConnectedSlots(); }) < 2; }, 20));
     EXPECT_TRUE(server.Ask([] { return server_IsAddressBanned(0x0100007F); }));
     EXPECT_TRUE(Plays(mara));
+    server.Type("unban 127.0.0.1");
+    PartyMember& eve = party.Join("Eve");
+    EXPECT_TRUE(party.Until([&] { return Plays(eve); }));
+    std::string terminal = server.Log();
+    for (const char* event : {"Vic(127.0.0.1) joined", "Vic(127.0.0.1) is banned", "Vic(127.0.0.1) left"})
+        EXPECT_NE(terminal.find(event), terminal.npos) << terminal;
 
     server.ExpectEnd();
     server.Leave();   // as SIGTERM does
@@ -108,6 +102,6 @@ TEST(DedicatedServer, SaysWhatAnEventHasSaid) {
     auto isDone = [&] { return server.Ask([] { return evt_TestCondition({0, CONDITION_GAME, DIALOGUE_DONE, 1}); }); };
     server.Ask([] { evt_RunAction({.type = ACT_DIALOGUE, .a = 1}); });
     EXPECT_FALSE(isDone());
-    EXPECT_TRUE(party.Until([&] { return HasRead(vic, "Right behind you."); }));
+    EXPECT_TRUE(party.Until([&] { return vic.HasRead("Right behind you."); }));
     EXPECT_TRUE(party.Until(isDone));
 }

@@ -65,6 +65,35 @@ TEST_F(Bans, ABannedAddressIsRefusedAlsoAfterANewStart) {
     EXPECT_EQ(refused->failureNumber, 3);
 }
 
+TEST_F(Bans, AnAddressIsFreedWithoutARestart) {
+    net_SetGameType(NET_LAN);
+    server_BanAddress(ADDRESS_SELF, "Eve");
+    server_BanAddress(ADDRESS_SELF, "Vic");
+    std::string problem;
+    EXPECT_TRUE(server_AdminCommand(nullptr, "unban 127.0.0.2", &problem));
+    EXPECT_EQ(problem, "127.0.0.2 is not banned.");
+    ServerPlayerSlot guest;
+    server_AdminCommand(&guest, "unban 127.0.0.1");
+    EXPECT_TRUE(server_IsAddressBanned(ADDRESS_SELF)) << "a guest's word does not count";
+    EXPECT_TRUE(server_AdminCommand(nullptr, "unban 127.0.0.1", &problem));
+    EXPECT_EQ(problem, "");
+    for (int start = 0; start < 2; ++start) {
+        EXPECT_FALSE(server_IsAddressBanned(ADDRESS_SELF));
+        EXPECT_FALSE(server_IsNameBanned("Eve"));
+        server_LoadIpBans();   // as the next start does
+    }
+}
+
+TEST_F(Bans, WhatDoesNothingSaysWhy) {
+    net_SetGameType(NET_LAN);
+    for (const char* line : {"ban_player 99", "ban_player 0", "ban_player Eve", "punt 99", "bandwidth many", "ban 1",
+                             "unban 1", "network_delay 101"}) {
+        std::string problem;
+        EXPECT_TRUE(server_AdminCommand(nullptr, line, &problem)) << line;
+        EXPECT_NE(problem, "") << line;
+    }
+}
+
 TEST_F(Bans, TheOldestOf513AddressesGivesWay) {
     for (uint32_t i = 1; i <= 513; ++i) server_BanAddress(10 | i << 8, "somebody");
     EXPECT_FALSE(server_IsAddressBanned(10 | 1 << 8));

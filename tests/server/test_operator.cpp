@@ -1,7 +1,6 @@
 // An operator at work beside the players: whole programs, and a client that shares no code with them.
 #include "game/console/console.h"
 #include "game/game.h"
-#include "game/text/messages.h"
 #include "server/admin/console/console.h"
 #include "server/cycle.h"
 #include "server/slots/slots.h"
@@ -71,16 +70,7 @@ TEST(Operator, PlayersSeeWhatHeDoes) {
     EXPECT_EQ(anna.Ask("PLAYER KILL 1"), "OK - Player Killed.");
     EXPECT_TRUE(party.Until([&] { return guest.Ask([] { return (player_Local->flags & DCB_DEAD) != 0; }); }, 5));
     EXPECT_EQ(anna.Ask("CHAT SEND Be nice"), "OK - Chat sent.");
-    EXPECT_TRUE(party.Until(
-        [&] {
-            return guest.Ask([] {
-                for (const MessageLog* log : {&hud_ChatLog, &hud_SystemLog})
-                    for (const MessageLine& line : log->lines)
-                        if (line.text.find("Be nice") != std::string::npos) return true;
-                return false;
-            });
-        },
-        5));
+    EXPECT_TRUE(party.Until([&] { return guest.HasRead("Be nice"); }, 5));
     guest.Ask([] { inp_SendChatLine("Who is that?"); });
     EXPECT_TRUE(
         party.Until([&] { return anna.Ask("CHAT GET").find("Vic: Who is that?\r\n") != std::string::npos; }, 5));
@@ -98,6 +88,7 @@ TEST(Operator, PlayersSeeWhatHeDoes) {
     EXPECT_TRUE(party.Until([&] { return IsInGame(friendly); }));
     EXPECT_FALSE(IsInGame(stranger));
 
+    EXPECT_EQ(anna.Ask("CMD ban_player 99"), "ERROR - There is no player 99 to ban.");
     EXPECT_EQ(anna.Ask("PLAYER PUNT 1"), "OK - Player punted.");
     EXPECT_TRUE(party.Until([&] { return guest.State() != "Game Loop"; }, 10));
     EXPECT_TRUE(party.Until([&] { return host.Ask([] { return server_CountConnectedSlots(); }) == 2; }, 10));

@@ -49,23 +49,28 @@ static bool RunScriptLine(std::string_view line) {
     return true;
 }
 
-bool console_ExecuteLine(std::string_view line) {
+bool console_ExecuteLine(std::string_view line, std::string* problem) {
     if (RunScriptLine(line)) return true;
     if (game_Rules.network_game && !game_Rules.host) {
         if (!client_RunOwnCommand(line)) client_SendConsoleLine(line);   // an unknown one comes back
         return true;
     }
-    if (game_Rules.network_game && (server_ClientTextCommand(line, nullptr) || server_AdminCommand(nullptr, line)))
+    if (game_Rules.network_game &&
+        (server_ClientTextCommand(line, nullptr) || server_AdminCommand(nullptr, line, problem)))
         return true;
     return client_ExecConsoleText(line);
 }
 
-void console_SayUnknown() { hud_AddThirdLogMessage("Unknown command", static_cast<int>(COLOUR_GREY), LOG_TICKS); }
+static void Complain(std::string_view text) { hud_AddThirdLogMessage(text, static_cast<int>(COLOUR_GREY), LOG_TICKS); }
+
+void console_SayUnknown() { Complain("Unknown command"); }
 
 void console_SubmitLine(std::string_view text) {
     if (text.empty()) return;
     hud_AddThirdLogMessage(text, -1, LOG_TICKS);
-    if (!console_ExecuteLine(text)) console_SayUnknown();
+    std::string problem;
+    if (!console_ExecuteLine(text, &problem)) return console_SayUnknown();
+    if (!problem.empty()) Complain(problem);
 }
 
 bool chat_HandleCommand(std::string_view text) {

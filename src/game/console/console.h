@@ -10,6 +10,7 @@ bool chat_HandleCommand(std::string_view text);                 // words that mi
 
 // A command word and up to three numbers; the result is how many words there were, 0 when it cannot be read.
 int console_ParseLine(std::string_view line, std::string* word, int arguments[3]);
-bool console_ExecuteLine(std::string_view line);   // true: a command took it
-void console_SubmitLine(std::string_view text);    // as typed
-void console_SayUnknown();                         // of a line that no command took
+// True: a command took it. `problem` gets why it did nothing, where the program knows.
+bool console_ExecuteLine(std::string_view line, std::string* problem = nullptr);
+void console_SubmitLine(std::string_view text);   // as typed
+void console_SayUnknown();                        // of a line that no command took

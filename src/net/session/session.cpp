@@ -14,6 +14,7 @@
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
 #include "server/stats/records.h"
+#include "server/stats/serverlog.h"
 #include "vexa/np/connection.h"
 #include "vexa/text/address.h"
 #include "world/objects/rules.h"
@@ -178,6 +179,9 @@ int net_StartHost(const NetSessionDesc* session, const NetJoinInfo* info) {
     net_ResetQualityMeter();
     net.hosting = true;
     net_ApplySessionRules();
+    if (game_Rules.network_game)
+        server_LogEvent(text_Format("\"%s\" runs on UDP port %d for %d players", net.session.name.c_str(),
+                                    net.manager->Socket()->BoundPort(), net.session.max_players));
     return 0;
 }
 
@@ -209,6 +213,7 @@ void net_StopSession() {
     VexaNPConnection::Destroy(&net.client);
     if (net.protocol) net.protocol->StopHost();
     if (!std::exchange(net.hosting, false)) return;
+    if (game_Rules.network_game) server_LogEvent("\"" + net.session.name + "\" ends");
     stats_UpdateServerTimes();   // after the players' last reports, which name the server's country
     server_Cleanup();
     client_Cleanup();

@@ -10,6 +10,7 @@
 #include "net/session/peers.h"
 #include "platform/files/diskfile.h"
 #include "server/slots/slots.h"
+#include "server/stats/serverlog.h"
 #include "vexa/text/address.h"
 #include "world/objects/rules.h"
 #include <algorithm>
@@ -166,7 +167,7 @@ void server_LoadIpBans() {
 }
 
 void server_SaveIpBans() {
-    if (!addressesChanged || addresses.empty()) return;
+    if (!addressesChanged) return;
     std::string text;
     for (const BannedAddress& ban : addresses)
         text += text_Format("%20s   \"%s\"\n", VexaNet::AddrToText(ban.address).c_str(), ban.name.c_str());
@@ -181,6 +182,13 @@ void server_BanAddress(uint32_t address, std::string_view name) {
     server_SaveIpBans();
 }
 
+bool server_UnbanAddress(uint32_t address) {
+    if (!std::erase_if(addresses, [address](const BannedAddress& ban) { return ban.address == address; })) return false;
+    addressesChanged = true;
+    server_SaveIpBans();
+    return true;
+}
+
 bool server_IsAddressBanned(uint32_t address) {
     return address && std::ranges::find(addresses, address, &BannedAddress::address) != addresses.end();
 }
@@ -189,11 +197,13 @@ bool server_IsNameBanned(std::string_view name) {
     return name != NO_NAME && std::ranges::find(addresses, name, &BannedAddress::name) != addresses.end();
 }
 
-void server_BanSlot(ServerPlayerSlot* slot) {
-    if (!slot || !slot->inUse || slot->isHostSlot || !game_Rules.network_game) return;
+bool server_BanSlot(ServerPlayerSlot* slot) {
+    if (!slot || !slot->inUse || slot->isHostSlot || !game_Rules.network_game) return false;
     server_BanAddress(slot->connection ? slot->connection->address : 0, slot->name);
+    server_LogPlayer(*slot, "is banned");
     std::string text = text_GetGameString("Server", "STRSRV18");
     std::string line = text + " " + slot->name;
     slot->Disconnect(text, PUNT_BANNED, "BANNED");
     hud_AddChatMessage(line, -1, LOG_TICKS);
+    return true;
 }

@@ -25,8 +25,10 @@ bool banlist_Save(std::string_view path = "banlist.txt");   // false: the old fi
 void server_LoadIpBans();   // at server start, in place of the table
 void server_SaveIpBans();   // when it has changed
 void server_BanAddress(uint32_t address, std::string_view name);
+bool server_UnbanAddress(uint32_t address);   // and the name that was banned with it. False: it was not banned
 bool server_IsAddressBanned(uint32_t address);
 bool server_IsNameBanned(std::string_view name);   // that of a banned address, letter for letter
 
-// The host's ban of a player in a network game: his address is banned and his connection ends. Never the host's own.
-void server_BanSlot(ServerPlayerSlot* slot);
+// The host's ban of a player in a network game: his address is banned and his connection ends. Never the host's own:
+// false.
+bool server_BanSlot(ServerPlayerSlot* slot);

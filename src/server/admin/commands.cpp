@@ -7,6 +7,9 @@
 #include "server/senders.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
+#include "server/stats/serverlog.h"
+#include "server/talk/talk.h"
+#include "vexa/text/address.h"
 #include "vexa/text/str.h"
 #include <algorithm>
 #include <charconv>
@@ -51,65 +54,96 @@ static ServerPlayerSlot* FindPlayer(const std::string& word, Act act, std::strin
     return nullptr;
 }
 
-static void ChangeBan(ServerPlayerSlot* issuer, const std::string& word, Act act) {
-    if (!banlist_Get()) return;
-    auto answer = [issuer](ServerPlayerSlot* to, const std::string& text) {
-        if (issuer) server_SendText(to, CHANNEL_PRIVATE, text);
-    };
-    std::string why;
-    ServerPlayerSlot* slot = FindPlayer(word, act, &why);
-    if (!slot) return answer(issuer, why);
-    const std::string& account = slot->connection->info.pc_id;
-    if (act == BAN) {
-        banlist_Add(account, slot->name);
-        banlist_Save();
-        answer(slot, text_Format("Banned Player #%d \"%s\".", slot->number, slot->name.c_str()));
-    } else if (banlist_Remove(account)) {
-        banlist_Save();
-        answer(issuer, text_Format("Unbanned Player #%d \"%s\".", slot->number, slot->name.c_str()));
-    } else {
-        answer(issuer, text_Format("Player #%d \"%s\" with PCID of \"%s\" doesn't appear in your banned list.",
-                                   slot->number, slot->name.c_str(), account.c_str()));
+// Why nothing has changed; empty: something has.
+static std::string ChangeBan(ServerPlayerSlot* issuer, const std::string& word, Act act) {
+    if (!banlist_Get()) return "Only games of the online service have accounts to ban.";
+    std::string answer, why;
+    ServerPlayerSlot *slot = FindPlayer(word, act, &why), *reader = issuer;
+    if (slot) {
+        const std::string& account = slot->connection->info.pc_id;
+        std::string who = text_Format("Player #%d \"%s\"", slot->number, slot->name.c_str());
+        if (act == BAN) {
+            banlist_Add(account, slot->name);
+            answer = "Banned " + who + ".";
+            reader = slot;
+        } else if (banlist_Remove(account)) {
+            answer = "Unbanned " + who + ".";
+        } else {
+            why = who + " with PCID of \"" + account + "\" doesn't appear in your banned list.";
+        }
     }
+    if (why.empty()) banlist_Save();
+    if (issuer) server_SendText(reader, CHANNEL_PRIVATE, why.empty() ? answer : why);
+    return why;
 }
 
-// --- BANDWIDTH and PUNT
+// --- Commands of the host. Each returns why it did nothing
 
-static void SetBandwidth(const std::string& word) {
-    int bandwidth = 0;
-    if (!ReadNumber(word, &bandwidth)) return;
-    server_State.update_budget = std::clamp(bandwidth / UPDATES_PER_BANDWIDTH, BUDGET_LEAST, BUDGET_MOST);
-}
-
-static void Punt(const std::string& word) {
+static std::string BanPlayer(const std::string& word) {
     int number = 0;
-    if (name_Same(word, "ALL"))
-        for (ServerPlayerSlot& slot : server_Slots()) server_PuntSlot(&slot, PUNT_BANNED, "", "S.C:SPA");
-    else if (ReadNumber(word, &number))
-        server_PuntSlot(server_GetSlot(number), PUNT_BANNED, "", "S.C:SP#");
+    bool done = ReadNumber(word, &number) && server_BanSlot(server_GetSlot(number));
+    return done ? "" : "There is no player " + word + " to ban.";
 }
 
-bool server_AdminCommand(ServerPlayerSlot* issuer, std::string_view line) {
-    Words words = VexaStr::Tokenize(line);
-    if (words.empty()) return false;
+static std::string UnbanAddress(uint32_t address) {
+    std::string text = VexaNet::AddrToText(address);
+    if (!server_UnbanAddress(address)) return text + " is not banned.";
+    server_LogEvent("Address " + text + " may come in again");
+    return {};
+}
+
+static std::string SetBandwidth(const std::string& word) {
+    int bandwidth = 0;
+    if (!ReadNumber(word, &bandwidth)) return word + " is no number.";
+    server_State.update_budget = std::clamp(bandwidth / UPDATES_PER_BANDWIDTH, BUDGET_LEAST, BUDGET_MOST);
+    return {};
+}
+
+static std::string SetDelay(const std::string& word) {
+    int delay = 0;
+    return ReadNumber(word, &delay) && server_SetNetworkDelay(delay) ? "" : "It goes from 0 to 100.";
+}
+
+static std::string Punt(const std::string& word) {
+    if (name_Same(word, "ALL")) {
+        for (ServerPlayerSlot& slot : server_Slots()) server_PuntSlot(&slot, PUNT_BANNED, "", "S.C:SPA");
+        return {};
+    }
+    int number = 0;
+    ServerPlayerSlot* slot = ReadNumber(word, &number) ? server_GetSlot(number) : nullptr;
+    if (!slot || !slot->inUse || slot->isHostSlot) return "There is no player " + word + " to send away.";
+    server_PuntSlot(slot, PUNT_BANNED, "", "S.C:SP#");
+    return {};
+}
+
+static constexpr struct {
+    const char* name;
+    std::string (*run)(const std::string& word);
+} HOST_COMMANDS[] = {
+    {"BAN_PLAYER", BanPlayer}, {"BANDWIDTH", SetBandwidth}, {"NETWORK_DELAY", SetDelay}, {"PUNT", Punt}};
+
+// False: it is none of these, or not for this issuer.
+static bool Run(ServerPlayerSlot* issuer, const Words& words, std::string* problem) {
     bool isHost = !issuer || issuer->isHostSlot;
-    auto isCommand = [&](std::string_view name, size_t count) {
-        return words.size() >= count && name_Same(words[0], name);
-    };
-    for (auto [name, act] : {std::pair{"BAN", BAN}, {"UNBAN", UNBAN}}) {
-        if (!isCommand(name, 2)) continue;
-        if (isHost) ChangeBan(issuer, words[1], act);
+    if (words.empty()) return false;
+    if (words.size() == 1) {
+        if (!isHost || !name_Same(words[0], "BANDWIDTH")) return false;
+        server_State.update_budget = BUDGET_USUAL;
         return true;
     }
-    if (!isHost) return false;
-    if (isCommand("BANDWIDTH", 1)) {
-        if (words.size() == 1)
-            server_State.update_budget = BUDGET_USUAL;
-        else
-            SetBandwidth(words[1]);
+    bool bans = name_Same(words[0], "BAN");
+    if (bans || name_Same(words[0], "UNBAN")) {
+        uint32_t address = bans ? 0 : VexaNet::ResolveHost(words[1], /*lookUp=*/false);
+        if (isHost) *problem = address ? UnbanAddress(address) : ChangeBan(issuer, words[1], bans ? BAN : UNBAN);
         return true;
     }
-    if (!isCommand("PUNT", 2)) return false;
-    Punt(words[1]);
+    auto command = std::ranges::find_if(HOST_COMMANDS, [&](const auto& row) { return name_Same(words[0], row.name); });
+    if (!isHost || command == std::end(HOST_COMMANDS)) return false;
+    *problem = command->run(words[1]);
     return true;
+}
+
+bool server_AdminCommand(ServerPlayerSlot* issuer, std::string_view line, std::string* problem) {
+    std::string unread;
+    return Run(issuer, VexaStr::Tokenize(line), problem ? problem : &unread);
 }

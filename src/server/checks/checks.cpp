@@ -72,7 +72,7 @@ static bool IsChecked(const ServerPlayerSlot& slot) { return !slot.isHostSlot &&
 
 static void ThrowOut(ServerPlayerSlot* slot, const char* label) {
     server_LogPuntText(slot, label, "");
-    slot->Disconnect("", OTHER_DATA, std::string("PUNT ") + label);
+    server_PuntSlot(slot, OTHER_DATA, "", std::string("PUNT ") + label);
 }
 
 void server_OnWeaponCheck(ServerPlayerSlot* slot, const WeaponCheckRequest& answer) {

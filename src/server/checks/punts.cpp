@@ -116,7 +116,7 @@ void server_LogPunt(const ServerPlayerSlot* slot, PuntReason reason, uint32_t cl
                       .mission = text_Printable(mission_Header.name)};
     for (const Counter& counter : COUNTERS)
         punts.counters[static_cast<size_t>(counter.number)] += reason >= counter.first && reason <= counter.last;
-    if (reason != PUNT_DEAD_TOO_LONG) server_Log(DescribePlayer(record) + "\n" + DescribeValues(record));
+    if (reason != PUNT_DEAD_TOO_LONG) server_LogEvent(DescribePlayer(record) + "\n" + DescribeValues(record));
     if (punts.records.size() == RECORDS) punts.records.pop_front();
     punts.records.push_back(std::move(record));
     if (main_Switches.puntLog) server_WritePuntLog();

@@ -174,12 +174,6 @@ static void Fill(ServerPlayerSlot* slot, const PlayerAddRequest& request) {
     if (server_State.join_steps) server_CreatePlayerObject(slot);
 }
 
-static void Note(const ServerPlayerSlot& slot, const char* what) {
-    if (!slot.connection || slot.isHostSlot) return;
-    std::string address = VexaNet::AddrToText(slot.connection->address);
-    server_Log(text_Format("Player %s(%s) %s", slot.name.c_str(), address.c_str(), what));
-}
-
 // In the lobby's list of the hosted game's players.
 static void Publish(const ServerPlayerSlot& slot) {
     if (net_Manager.game_type != NET_ONLINE) return;
@@ -210,7 +204,7 @@ ServerPlayerSlot* server_PlayerAdd(const PlayerAddRequest& request) {
     sph_DefinePlayer(slot->player);
     stats_UpdateMostPlayers();
     Publish(*slot);
-    Note(*slot, "joined");
+    server_LogPlayer(*slot, text_Format("joined as player %d", slot->number));
     stats_Init(&slot->stats);
     return slot;
 }
@@ -257,7 +251,7 @@ void server_PlayerRemove(ServerPlayerSlot* slot) {
         if (game_Rules.network_game && net_Manager.hosting) stats_CountRemoval(*slot);
         stats_SetPlayerState(slot, STATS_NONE);
         stats_SendSlotReport(*slot);
-        Note(*slot, "left");
+        server_LogPlayer(*slot, "left");
     }
     server_ForgetVotes(slot->number);
     Unbind(slot);

@@ -1,6 +1,9 @@
 #include "server/stats/serverlog.h"
 #include "core/log/log.h"
+#include "net/session/peers.h"
 #include "platform/files/diskfile.h"
+#include "server/slots/slots.h"
+#include "vexa/text/address.h"
 #include <ctime>
 #include <string>
 #include <vector>
@@ -10,7 +13,7 @@ static constexpr size_t LINES = 20, LINE_MOST = 511;
 
 static struct {
     bool on = false;
-    std::vector<std::string> lines;   // not yet written
+    std::vector<std::string> lines;   // not yet written, each with the time when it came
 } serverLog;
 
 static std::string Stamp() {
@@ -21,11 +24,10 @@ static std::string Stamp() {
                        t.tm_sec);
 }
 
-// The time is that of the writing. Lines that cannot be written are lost.
+// Lines that cannot be written are lost.
 static void Write() {
     if (std::FILE* file = disk_Open(FILE_NAME, "ab")) {
-        std::string stamp = Stamp();
-        for (const std::string& line : serverLog.lines) std::fputs((line + stamp).c_str(), file);
+        for (const std::string& line : serverLog.lines) std::fputs(line.c_str(), file);
         std::fclose(file);
     }
     serverLog.lines.clear();
@@ -38,8 +40,24 @@ void server_EnableLog(bool on) {
 
 void server_Log(std::string_view text) {
     if (!serverLog.on) return;
-    serverLog.lines.emplace_back(text.substr(0, LINE_MOST));
+    serverLog.lines.push_back(std::string(text.substr(0, LINE_MOST)) + Stamp());
     if (serverLog.lines.size() == LINES) Write();
+}
+
+void server_LogEvent(std::string_view text) {
+    if (!serverLog.on) return;
+    server_Log(text);
+    char when[32] = "";
+    std::time_t now = std::time(nullptr);
+    std::tm local{};
+    if (localtime_r(&now, &local)) std::strftime(when, sizeof when, "%F %T", &local);
+    log_Info("%s  %s", when, std::string(text).c_str());
+}
+
+void server_LogPlayer(const ServerPlayerSlot& slot, std::string_view what) {
+    if (!slot.connection || slot.isHostSlot) return;
+    std::string address = VexaNet::AddrToText(slot.connection->address);
+    server_LogEvent("Player " + slot.name + "(" + address + ") " + std::string(what));
 }
 
 void server_FlushLog() {

@@ -21,15 +21,6 @@ static bool IsIn(PartyMember& member) {
         [] { return player_Local && client_State.entered && client_GetPlayer(0) && client_GetPlayer(1); });
 }
 
-static bool HasRead(PartyMember& member, const std::string& line) {
-    return member.Ask(
-        [](std::string wanted) {
-            auto has = [&](const MessageLog& log) { return std::ranges::count(log.lines, wanted, &MessageLine::text); };
-            return has(hud_SystemLog) + has(hud_ChatLog) > 0;
-        },
-        line);
-}
-
 // Of a member's only waypoint.
 struct Waypoint {
     int count = 0;
@@ -93,12 +84,12 @@ TEST(CommandMap, WhatALeaderDoesReachesWhoFollowsHim) {
     // He is asked, and comes.
     ASSERT_NO_FATAL_FAILURE(party_Click(party, leader, "RADIO_TAB_TEAM"));
     party_Click(party, leader, "TEAMLIST", InRow(1, 35));
-    EXPECT_TRUE(party.Until([&] { return HasRead(vic, "Holt wants you in his fire team."); }, 5));
+    EXPECT_TRUE(party.Until([&] { return vic.HasRead("Holt wants you in his fire team."); }, 5));
     ASSERT_NO_FATAL_FAILURE(party_Click(party, vic, "RADIO_TAB_TEAM"));
     party_Click(party, vic, "TEAMLIST", InRow(0, 98));
-    ASSERT_TRUE(party.Until([&] { return HasRead(leader, "Vic has joined your fire team."); }, 5));
+    ASSERT_TRUE(party.Until([&] { return leader.HasRead("Vic has joined your fire team."); }, 5));
     party_Click(party, leader, "ADDTO_FIRETEAM_B");
-    EXPECT_TRUE(party.Until([&] { return HasRead(vic, "You are now in Fire Team B."); }, 5));
+    EXPECT_TRUE(party.Until([&] { return vic.HasRead("You are now in Fire Team B."); }, 5));
 
     ASSERT_NO_FATAL_FAILURE(PlaceWaypoint(party, leader, WIDE, {140, 290}));
     ASSERT_TRUE(party.Until([&] { return LookForWaypoint(vic).count == 1; }, 5));
@@ -113,10 +104,10 @@ TEST(CommandMap, WhatALeaderDoesReachesWhoFollowsHim) {
     EXPECT_TRUE(party.Until([&] { return order().empty(); }, 5)) << order();
 
     party_Click(party, leader, "GOCODE_ZULU");
-    EXPECT_TRUE(party.Until([&] { return HasRead(vic, "Go code Zulu!"); }, 5));
+    EXPECT_TRUE(party.Until([&] { return vic.HasRead("Go code Zulu!"); }, 5));
     party_Click(party, leader, "CHAT_TEXT");
     party_Type(party, leader, "Well done");
-    EXPECT_TRUE(party.Until([&] { return HasRead(vic, "Holt: Well done"); }, 5));
+    EXPECT_TRUE(party.Until([&] { return vic.HasRead("Holt: Well done"); }, 5));
 
     // Who goes his own way again forgets the waypoints, and has his own.
     party_Click(party, vic, "TEAMLIST", InRow(1, 98));

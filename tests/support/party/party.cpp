@@ -6,6 +6,7 @@
 #include "game/input/input.h"
 #include "game/settings/profile.h"
 #include "game/state.h"
+#include "game/text/messages.h"
 #include "game/ticks.h"
 #include "net/client/client.h"
 #include "net/session/manager.h"
@@ -155,6 +156,17 @@ void PartyMember::Hold(int command, bool on) { Wait(), Send(HOLD, Pair(command, 
 
 void PartyMember::Type(const std::string& text) {
     Ask([](std::string line) { console_SubmitLine(line); }, text);
+}
+
+bool PartyMember::HasRead(const std::string& words) {
+    return Ask(
+        [](std::string text) {
+            for (const MessageLog* log : {&hud_ChatLog, &hud_SystemLog})
+                for (const MessageLine& line : log->lines)
+                    if (line.text.find(text) != line.text.npos) return true;
+            return false;
+        },
+        words);
 }
 
 std::string PartyMember::State() {

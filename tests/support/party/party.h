@@ -83,7 +83,8 @@ public:
     void Hold(int command, bool on = true);   // in every tick, as a held key does
     void Type(const std::string& line);       // into the console, as a player does
     void Wander();   // once a second: he runs on, turns about, fires every other time, and comes back when he is dead
-    std::string State();   // of the program: "MainMenu", "PreMenu", "Game Loop", "Post Menu"
+    bool HasRead(const std::string& words);   // in a line that was said to him or that the game told him
+    std::string State();                      // of the program: "MainMenu", "PreMenu", "Game Loop", "Post Menu"
 
     template <typename Question, typename... Arguments> auto Ask(Question, Arguments... arguments) {
         using Result = std::invoke_result_t<Question, Arguments...>;

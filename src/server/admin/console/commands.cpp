@@ -35,7 +35,9 @@ static bool Is(AdminWords words, const char* first) { return !words.empty() && n
 static AdminReplies Cmd(AdminWords words) {
     static constexpr size_t LINE = 99;
     if (words.empty()) return {"USAGE -  CMD 'IN GAME COMMAND STRING'"};
-    bool taken = console_ExecuteLine(admin_Join(words, LINE));
+    std::string problem;
+    bool taken = console_ExecuteLine(admin_Join(words, LINE), &problem);
+    if (!problem.empty()) return {"ERROR - " + problem};
     return {taken ? "OK - Command executed." : "ERROR - Command not executed."};
 }
 

@@ -14,6 +14,8 @@
 #include "platform/system/timer.h"
 #include "server/admin/console/commands.h"
 #include "server/admin/console/pages.h"
+#include "server/stats/serverlog.h"
+#include "vexa/text/address.h"
 #include <algorithm>
 #include <cstring>
 
@@ -50,6 +52,7 @@ int AdminConsole::Listen(int port) {
     listener_ = result;
     file_Replace("admin_log.txt", std::string_view());
     log_.Enable(true);
+    server_LogEvent(text_Format("The administration console listens on TCP port %d", port));
     return 0;
 }
 
@@ -80,6 +83,7 @@ void AdminConsole::LogVisit(const char* what, uint32_t address) {
     if (visited_.Has(address)) return;
     visited_.Note(address);
     log_.Line("New connection %s (%08x)", what, address);
+    log_.Line("From %s", VexaNet::AddrToText(address).c_str());
 }
 
 static void Send(AdminConnection* connection, std::string_view payload) {
