@@ -5,6 +5,7 @@
 #include "combat/rounds/fire.h"
 #include "combat/rounds/flight/damage.h"
 #include "combat/rounds/rounds.h"
+#include "combat/rounds/traces/hittest.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/slots/slots.h"
@@ -18,10 +19,12 @@
 #include "server/slots/loadout.h"
 #include "server/slots/slots.h"
 #include "world/models/animstates.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/seats/seats.h"
 #include "world/objects/sides.h"
+#include "world/sim/collide/parts.h"
 #include "world/sim/soldier/person.h"
 #include "world/terrain/ground.h"
 #include "worldrender/particles/defs/definitions.h"
@@ -233,6 +236,38 @@ TEST_F(ArmsTogether, AGuestKnowsTheRoundsOfAGunThatOthersHaveFired) {
         host->Ask([](DcbHandle at) { dcb_ServerDismount(dcb_FromHandle(at)); }, HandleOf(*who));
         party.Tick(40);
     }
+}
+
+// His own program moves him, the host's follows: a medic finds him where his comrades see him.
+TEST_F(ArmsTogether, WhoFallsAgainstAWallLiesBeforeItForAll) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    FixedVec stood = host->Ask(
+        [](DcbHandle who) {
+            PersonDcb* player = dcb_AsPerson(dcb_FromHandle(who));
+            DCB* house =
+                &*std::ranges::find_if(dcb_Static(), [](const DCB& o) { return o.item && o.first_fader >= 0; });
+            FixedVec outside, wall = house->pose.position + FixedVec{0, 0, FIXED_ONE};
+            math_TransformFixed(sim_GetObjectMatrix(house), {0, 12 * FIXED_ONE, FIXED_ONE}, &outside);
+            rounds_HitTestSegment(player, outside, &wall);
+            FixedVec before = wall + math_Scale(math_Normalized(outside - wall), FIXED_ONE / 2);
+            before.z = polytrn_GetGroundHeight(before.x, before.y);
+            player->pose = {before, house->pose.yaw + ANGLE_QUARTER, 0, 0};   // his back to the wall
+            sim_ResetMotionState(player);
+            player->invulnerable = 0;
+            return before;
+        },
+        guests);
+    party.Tick(60);
+    host->Ask(
+        [](DcbHandle who) {
+            PersonDcb* player = dcb_AsPerson(dcb_FromHandle(who));
+            person_Hurt(player, 10000, dcb_PickAnimation(player, HIT_KNIFE, /*index=*/0, 0));
+        },
+        guests);
+    party.Tick(200);
+    for (PartyMember* viewer : {host, guest})
+        EXPECT_GT(Metres(PlaceOf(*viewer, guests) - stood), 0.4) << viewer->Name();
+    EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 0.25);
 }
 
 // Those that somebody dropped, as the viewer has them.

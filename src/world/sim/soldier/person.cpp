@@ -191,7 +191,7 @@ static FixedVec PushFromWalls(PersonDcb* p, FixedVec feet, FixedVec point) {
 }
 
 // Who falls against a wall comes to lie before it: his feet make way for his head and his chest.
-static void PushFallenFromWalls(PersonDcb* p, FixedVec* at) {
+void person_PushFallenFromWalls(PersonDcb* p, FixedVec* at) {
     static constexpr int FALL_TICKS = 3 * TICKS_PER_SECOND, BODY_PARTS[] = {14, 2};
     if (game_TickCount - p->death_tick > FALL_TICKS || !p->model) return;
     const CModel& body = p->model->collision;
@@ -343,7 +343,7 @@ static void Walk(PersonDcb* p, const AnimMotion& motion) {
         WalkInRotorWash(*p, &at);
     }
     person_PushFromObjects(p, &at);
-    if (p->flags & DCB_DEAD) PushFallenFromWalls(p, &at);
+    if (p->flags & DCB_DEAD) person_PushFallenFromWalls(p, &at);
     p->velocity.x = at.x - p->pose.position.x;
     p->velocity.y = at.y - p->pose.position.y;
     p->pose.position = at;

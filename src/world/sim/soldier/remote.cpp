@@ -118,7 +118,13 @@ void person_Follow(PersonDcb* person) {
     Glide(person);
     if (alive) person_MoveEyes(person);
     if (!game_Rules.host) return;
-    FixedVec pushed = person->pose.position;   // his own program moves him out of the way; here it only hurts
-    if (alive) person_PushFromObjects(person, &pushed);
+    FixedVec pushed = person->pose.position;
+    if (alive) {
+        person_PushFromObjects(person, &pushed);   // his own program moves him out of the way; here it only hurts
+    } else if (!person->parent) {
+        person_PushFallenFromWalls(person, &pushed);   // nobody hears the dead: where he lies is decided here
+        person->net_pose.position = person->net_pose.position + (pushed - person->pose.position);
+        person->pose.position = pushed;
+    }
     powerup_TouchNearby(person);
 }
