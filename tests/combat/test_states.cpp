@@ -141,7 +141,7 @@ TEST_F(States, ChangingLowersTheOneAndRaisesTheOther) {
     EXPECT_EQ(player_Local->weapon_id, wpn_FindByName("PISTOL"));
 }
 
-TEST_F(States, NothingChangesDuringAReload) {
+TEST_F(States, AnotherWeaponWaitsForTheReload) {
     Arm(WEAPONS, {"RIFLE", "PISTOL"});
     Slot("RIFLE").loaded = 2;
     Tick({ACTION_RELOAD});
@@ -149,9 +149,9 @@ TEST_F(States, NothingChangesDuringAReload) {
     EXPECT_EQ(Slot("RIFLE").state, WS_RELOAD);
     Tick({ACTION_WEAPONS + 2});
     EXPECT_EQ(player_State.asked, &Slot("RIFLE"));
-    Run(40);
-    EXPECT_EQ(player_Slot(), &Slot("RIFLE"));
-    EXPECT_EQ(Slot("RIFLE").state, WS_IDLE);
+    Run(120);
+    EXPECT_EQ(Slot("RIFLE").loaded, wpn_GetDefByName("RIFLE")->clipsize);
+    EXPECT_EQ(player_Slot(), &Slot("PISTOL"));
 }
 
 TEST_F(States, TheReloadKeyNeverJamsAWeaponThatReloadsByItself) {

@@ -123,6 +123,21 @@ TEST(Arms, SatchelsWaitForTheDetonator) {
     EXPECT_EQ(CountPlaced("satchel"), 0);
 }
 
+// Pressed while the charge still leaves his hand, the detonator's key counts: the next click must not lay another one.
+TEST(Arms, AWeaponKeyWaitsForTheWeaponInHand) {
+    ArmedGame game;
+    ASSERT_TRUE(game.Fetch(SATCHELS, "WPN_SATCHEL"));
+    for (int ticks : {1, 10, 20, 40}) {
+        wpn_SetAmmo(5, wpn_GetDefByName("WPN_SATCHEL")->ammoclass, game.player);
+        ASSERT_TRUE(game.Take("WPN_SATCHEL"));
+        game.Fire();
+        game.Play(ticks);
+        game.Press(ACTION_WEAPONS + 8);
+        game.Play(120);
+        EXPECT_EQ(player_Weapon()->name, "WPN_DETONATOR") << ticks;
+    }
+}
+
 TEST(Arms, AClaymoreSparesItsOwnTeam) {
     ArmedGame game;
     ASSERT_TRUE(game.Fetch(CLAYMORES, "WPN_CLAYMORE"));

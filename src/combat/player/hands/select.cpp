@@ -117,31 +117,28 @@ static bool IsBusy(const WeaponSlot* slot, int category) {
     return slot->state == WS_FIRE || (slot->state == WS_RELOAD && same) || (slot->state == WS_RECOIL && !same);
 }
 
-void player_SelectCategory(int number) {
-    if (!player_Local || !player_State.slots || number < 0 || number >= WEAPON_SLOTS || HasHandsFull()) return;
+bool player_SelectCategory(int number) {
+    if (!player_Local || !player_State.slots || number < 0 || number >= WEAPON_SLOTS || HasHandsFull()) return true;
     player_State.throwStart = 0;
     int category = number / RANKS;
     const WeaponDef* current = player_Weapon();
-    if (current && IsBusy(player_Slot(), category)) return;
+    if (player_Local->flags & (DCB_HIDDEN | DCB_DEAD) && current) return true;
+    if (current && IsBusy(player_Slot(), category)) return false;
     player_ResetZoom();
     if (!current) {
-        if (!player_SetCurrentSlot(number)) return;
+        if (!player_SetCurrentSlot(number)) return true;
         current = player_Weapon();
     }
-    if (player_Local->flags & (DCB_HIDDEN | DCB_DEAD)) return;
+    if (player_Local->flags & (DCB_HIDDEN | DCB_DEAD)) return true;
 
     WeaponSlot* ranks = &player_State.slots[category * RANKS];
     int from = current->category == category ? current->rank : 0;
-    if (current->category != category && IsWorthTaking(player_State.slots[number])) {
-        player_SelectSlot(&player_State.slots[number]);
-        return;
-    }
+    if (current->category != category && IsWorthTaking(player_State.slots[number]))
+        return player_SelectSlot(&player_State.slots[number]);
     for (int rank = (from + 1) % RANKS; rank != from; rank = (rank + 1) % RANKS)
-        if (IsWorthTaking(ranks[rank])) {
-            player_SelectSlot(&ranks[rank]);
-            return;
-        }
+        if (IsWorthTaking(ranks[rank])) return player_SelectSlot(&ranks[rank]);
     snd_Play2D(snd_Named.no_weapon);
+    return true;
 }
 
 void player_SelectFirst(int category) {

@@ -13,7 +13,8 @@ void player_PrepareAim(WeaponSlot* slot);   // what the weapon that comes to han
 // With its movements. False: nothing to take up.
 bool player_SelectWeapon(WeaponSlot* slot);
 bool player_SelectSlot(WeaponSlot* slot);
-void player_SelectCategory(int number);   // again and again: goes round its ranks
+// Again and again: goes round its ranks. False: the weapon in hand still moves, and he has to ask once more.
+bool player_SelectCategory(int number);
 void player_SelectFirst(int category);    // for a weapon that has nothing left to fire
 void player_CycleWeapon(int direction);   // 1 or -1, through all that have rounds
 

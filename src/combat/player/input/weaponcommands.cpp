@@ -146,15 +146,16 @@ static void SetScopeScale(int value, bool less) {
 
 static bool HasFreeHands() { return !player_State.binoculars && !IsHoldingThrow(); }
 
+// In the next tick, where the weapon in hand still moves and a key would be forgotten. A recording has the repeats.
+static bool AskAgain(int command) { return rec_IsPlaying() || inp_QueueAction(command); }
+
 static void Reload() {
     const WeaponDef* w = player_Weapon();
     if (player_State.binoculars || !w || w->clipsize == -1) return;
     WeaponSlot* slot = player_Slot();
     if (wpn_GetLoaded(slot, player_Local) == w->clipsize || !wpn_CanReload(slot, player_Local)) return;
-    // A shot that is under way decides what follows it, so the key would be forgotten.
-    bool fires = slot->state == WS_FIRE || slot->state == WS_RECOIL;
-    bool askedAgain = fires && (rec_IsPlaying() || inp_QueueAction(ACTION_RELOAD));   // a recording has the repeat
-    if (!askedAgain) wpn_RequestReload(slot);
+    bool fires = slot->state == WS_FIRE || slot->state == WS_RECOIL;   // the shot decides what follows it
+    if (!fires || !AskAgain(ACTION_RELOAD)) wpn_RequestReload(slot);
 }
 
 // The wheel turns the scope's magnification while one looks through it.
@@ -216,7 +217,8 @@ static bool HandleHidden(int command) {
 bool player_HandleWeaponCommand(int command, int value, int b, int negate) {
     LocalPlayer& p = player_State;
     if (command >= ACTION_WEAPONS && command <= ACTION_WEAPONS + 10) {
-        if (HasFreeHands()) player_SelectCategory(wpn_SlotNumber(command - ACTION_WEAPONS, 0));
+        bool waits = HasFreeHands() && !player_SelectCategory(wpn_SlotNumber(command - ACTION_WEAPONS, 0));
+        if (waits) AskAgain(command);
         return true;
     }
     switch (command) {
