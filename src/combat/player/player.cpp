@@ -163,12 +163,14 @@ static void MarkAttacker() {
 }
 
 void player_FeelWound() {
-    constexpr int32_t BLINK = 40960;   // dark for two ticks, and light again after eight more
+    constexpr int32_t BLINK = 40960;   // dark for a tick, and light again after four more
     player_State.woundTicks = HIT_AND_WOUND;
     if (player_State.hitTicks) MarkAttacker();
+    if (!player_State.hurt) {   // he has to see who goes on shooting
+        envState.blackout = BLINK;
+        envState.blackoutDecay = BLINK / 5;
+    }
     player_State.hurt = std::min(player_State.hurt + 120, 255);
-    envState.blackout = BLINK;
-    envState.blackoutDecay = BLINK / 10;
     player_MakeFace(FACE_DISGUST, /*changes=*/10);
 }
 

@@ -1,4 +1,5 @@
 // Where rounds hit, what they show, and the fight.
+#include "combat/player/player.h"
 #include "combat/rounds/flight/damage.h"
 #include "combat/rounds/range.h"
 #include "combat/rounds/traces/hittest.h"
@@ -187,5 +188,21 @@ SHOT(rounds_fallen_at_a_wall) {
     game.Play(200);
     sheet.Add(Look(game, Beside(house, 0, 10, 4), Beside(house, 0, 4, 0.5)));
     sheet.Add(Look(game, men[1]->pose.position + Metres(-1, 1.5, 2), men[1]->pose.position));
+    return sheet.picture;
+}
+
+// Hit by an automatic rifle, ten rounds a second: he still sees who shoots.
+SHOT(rounds_under_automatic_fire) {
+    Range range(WIDTH, HEIGHT);
+    PlayedGame& game = range.game;
+    Sheet sheet(2);
+    game.Place(-58, -39, 35);
+    Range::PutDummy(OnGround(Metres(-45, -30, 0)), 215);
+    game.Play(60);
+    for (int tick = 0; tick < 60; ++tick) {
+        if (tick % 6 == 0) player_FeelWound();
+        game.Play(1);
+        if (tick % 10 == 2) sheet.Add(game.Draw());
+    }
     return sheet.picture;
 }

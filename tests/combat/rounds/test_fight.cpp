@@ -61,6 +61,19 @@ TEST_F(Fight, AGuardAnswersAShotBehindHimAndKillsThePlayerWhoComesBack) {
     EXPECT_EQ(game.player->body_state, ANIM_IDLE);
 }
 
+TEST_F(Fight, WhoIsShotByAnAutomaticRifleStillSeesWhoShoots) {
+    player_FeelWound();
+    EXPECT_GT(envState.blackout, 0);
+    for (int hit = 0; hit < 10; ++hit) {
+        game.Play(6);
+        EXPECT_EQ(envState.blackout, 0) << hit;
+        player_FeelWound();
+    }
+    game.Play(200);
+    player_FeelWound();
+    EXPECT_GT(envState.blackout, 0);
+}
+
 TEST_F(Fight, APoorShotMissesAndReloads) {
     PersonDcb* guard = PutSoldier(Meadow(0, 15), 270, 2, /*hitChance=*/0);
     EXPECT_TRUE(PlayUntil(60, [&] { return guard->requested_upper == ANIM_RELOAD; }));
