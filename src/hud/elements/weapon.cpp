@@ -121,7 +121,7 @@ static CategoryStock StockOf(int category) {
 void hud_DrawWeaponSlots() {
     if (!layout.slots_shown || hud_IsSpectating()) return;
     const HudPoint* place = layout.slots;
-    for (int category : {6, 7, 8, 9, 0}) {
+    for (int category : {6, 7, 8, 9, 10, 0}) {   // as their keys lie, with 10 on the 0
         CategoryStock stock = StockOf(category);
         if (!stock.first || (!place->x && !place->y)) continue;
         hud_DrawSpriteAt(*place, layout.slot_bracket, RestingColour());
