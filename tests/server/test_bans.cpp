@@ -86,8 +86,8 @@ TEST_F(Bans, AnAddressIsFreedWithoutARestart) {
 
 TEST_F(Bans, WhatDoesNothingSaysWhy) {
     net_SetGameType(NET_LAN);
-    for (const char* line : {"ban_player 99", "ban_player 0", "ban_player Eve", "punt 99", "bandwidth many", "ban 1",
-                             "unban 1", "network_delay 101"}) {
+    for (const char* line : {"ban_player", "ban_player 99", "ban_player 0", "ban_player Eve", "punt 99",
+                             "bandwidth many", "ban 1", "unban 1", "network_delay 101"}) {
         std::string problem;
         EXPECT_TRUE(server_AdminCommand(nullptr, line, &problem)) << line;
         EXPECT_NE(problem, "") << line;

@@ -127,8 +127,10 @@ static bool Run(ServerPlayerSlot* issuer, const Words& words, std::string* probl
     bool isHost = !issuer || issuer->isHostSlot;
     if (words.empty()) return false;
     if (words.size() == 1) {
-        if (!isHost || !name_Same(words[0], "BANDWIDTH")) return false;
-        server_State.update_budget = BUDGET_USUAL;
+        bool bandwidth = name_Same(words[0], "BANDWIDTH"), bansNobody = name_Same(words[0], "BAN_PLAYER");
+        if (!isHost || !(bandwidth || bansNobody)) return false;
+        if (bandwidth) server_State.update_budget = BUDGET_USUAL;
+        if (bansNobody) *problem = "It needs the number of a player.";
         return true;
     }
     bool bans = name_Same(words[0], "BAN");
