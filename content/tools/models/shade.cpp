@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 
 static bool Glows(const GpmMaterial& m) {
     return m.effectTag.find("_A") != std::string::npos || m.effectTag.find("LUM") != std::string::npos;
@@ -32,16 +33,18 @@ static std::vector<Blocker> BlockersOf(const ModelPlan& plan, size_t level) {
     return blockers;
 }
 
-// Small things throw shade as far as they are large.
+// Small things throw shade as far as they are large, without the fire at a muzzle, which waits far behind it.
 static float ReachOf(const ModelPlan& plan, size_t level) {
     Vec3 low{1e9f, 1e9f, 1e9f}, high{-1e9f, -1e9f, -1e9f};
     for (const PlanPart& part : plan.parts)
-        for (const MeshFace& face : part.levels[level])
+        for (const MeshFace& face : part.levels[level]) {
+            if (Glows(plan.materials[static_cast<size_t>(face.material)])) continue;
             for (const MeshCorner& corner : face.corners) {
                 Vec3 p = corner.at + part.pivot;
                 low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
                 high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
             }
+        }
     return std::clamp(0.22f * math_Length(high - low), 0.05f, StandsOnGround(plan) ? 1.4f : 0.9f);
 }
 
@@ -75,9 +78,16 @@ float ModelShade::At(Vec3 place, Vec3 normal) const {
 }
 
 // A vertex gets the mean of the triangles round it, by their size: the corners of a far model's walls stand for the
-// whole wall. Within a large triangle it is the place near the vertex that counts.
+// whole wall. Within a large triangle it is the place near the vertex that counts. Vertices that differ only in their
+// texture coordinates are one here, or the shade would show where a texture ends.
 std::vector<float> ModelShade::Of(const MeshStrip& strip, Vec3 pivot) const {
-    std::vector<float> sums(strip.vertices.size()), weights(strip.vertices.size());
+    std::vector<size_t> place(strip.vertices.size());
+    std::map<std::array<float, 6>, size_t> places;
+    for (size_t i = 0; i < place.size(); ++i) {
+        const auto& [at, n, u, v] = strip.vertices[i];
+        place[i] = places.try_emplace({at.x, at.y, at.z, n.x, n.y, n.z}, places.size()).first->second;
+    }
+    std::vector<float> sums(places.size()), weights(places.size()), shades;
     for (size_t i = 0; i < strip.indices.size(); i += 3) {
         const MeshVertex* v[3];
         for (size_t k = 0; k < 3; ++k) v[k] = &strip.vertices[strip.indices[i + k]];
@@ -90,10 +100,10 @@ std::vector<float> ModelShade::Of(const MeshStrip& strip, Vec3 pivot) const {
         float middle = inside(1 / 3.0f, 1 / 3.0f, 1 / 3.0f);
         for (size_t k = 0; k < 3; ++k) {
             float near = isSmall ? middle : inside(k == 0 ? 0.7f : 0.15f, k == 1 ? 0.7f : 0.15f, k == 2 ? 0.7f : 0.15f);
-            sums[strip.indices[i + k]] += area * (near + middle) / 2;
-            weights[strip.indices[i + k]] += area;
+            sums[place[strip.indices[i + k]]] += area * (near + middle) / 2;
+            weights[place[strip.indices[i + k]]] += area;
         }
     }
-    for (size_t i = 0; i < sums.size(); ++i) sums[i] = weights[i] > 0 ? sums[i] / weights[i] : 1;
-    return sums;
+    for (size_t i : place) shades.push_back(weights[i] > 0 ? sums[i] / weights[i] : 1);
+    return shades;
 }

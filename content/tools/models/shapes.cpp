@@ -97,19 +97,20 @@ static Mesh Join(const std::vector<std::vector<Vec3>>& rings, LoftCaps caps) {
     return mesh;
 }
 
-Mesh shape_Loft(int axis, int sides, const std::vector<Ring>& rings, float power, LoftCaps caps) {
+Mesh shape_Loft(int axis, int sides, const std::vector<Ring>& rings, float power, LoftCaps caps, const Flesh& flesh) {
     std::vector<std::vector<Vec3>> out;
     for (const Ring& ring : rings) {
         std::vector<Vec3>& corners = out.emplace_back();
         for (int k = 0; k < sides; ++k) {
             // The seam lies behind; flat sides look forward and sideways.
             float angle =
-                TURN * (static_cast<float>(k) + 0.5f * static_cast<float>(sides % 2 == 0)) / static_cast<float>(sides) +
-                TURN / 2;
+                TURN * (static_cast<float>(k) + 0.5f * static_cast<float>(sides % 2 == 0)) / static_cast<float>(sides);
+            angle += caps.dense * std::sin(angle) + TURN / 2;
             if (RunsClockwise(axis)) angle = -angle;
             float c = std::cos(angle), s = std::sin(angle);
             float r = std::pow(std::pow(std::abs(c), power) + std::pow(std::abs(s), power), -1 / power);
-            corners.push_back(AlongAxis(axis, ring.along, ring.offA + ring.a * c * r, ring.offB + ring.b * s * r));
+            Vec3 at = AlongAxis(axis, ring.along, ring.offA + ring.a * c * r, ring.offB + ring.b * s * r);
+            corners.push_back(flesh.Empty() ? at : flesh.Reach(at, AlongAxis(axis, ring.along, ring.offA, ring.offB)));
         }
     }
     if (rings.front().along > rings.back().along) {
@@ -119,6 +120,12 @@ Mesh shape_Loft(int axis, int sides, const std::vector<Ring>& rings, float power
     Mesh mesh = Join(out, caps);
     for (MeshFace& face : mesh)
         if (caps.hollow) std::reverse(face.corners.begin(), face.corners.end());
+    return mesh;
+}
+
+Mesh shape_Flesh(const Flesh& flesh, float size) {
+    Mesh mesh = flesh.Cut(size);
+    for (MeshFace& face : mesh) face.material = ROUND;
     return mesh;
 }
 
@@ -351,6 +358,9 @@ void shape_Finish(Mesh* mesh, const ShapeStyle& style) {
                 float up = style.projectAxis == 2 ? c.at.x : c.at.z;
                 c.u = (side - style.window[0]) / (style.window[2] - style.window[0]);
                 c.v = (up - style.window[1]) / (style.window[3] - style.window[1]);
+                // What looks over the rectangle's edge goes on in the edge's colour.
+                constexpr float EDGE = 0.01f;
+                c.u = std::clamp(c.u, EDGE, 1 - EDGE), c.v = std::clamp(c.v, EDGE, 1 - EDGE);
             }
             if (style.mapping != Map::TILE) {
                 c.u = style.region[0] + (style.region[2] - style.region[0]) * c.u;

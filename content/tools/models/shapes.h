@@ -1,5 +1,6 @@
 // Polygons of simple bodies, with texture coordinates and everything that holds for the shapes of a block.
 #pragma once
+#include "flesh.h"
 #include "mesh.h"
 
 struct ShapeStyle {
@@ -32,13 +33,16 @@ struct Ring {
     float offA = 0, offB = 0;
 };
 // Rings round an axis (0 x, 1 y, 2 z), joined. Radii and offsets count along the two others.
-// Power 2 makes ellipses, more makes rounded boxes.
+// Power 2 makes ellipses, more makes rounded boxes. Rings round flesh are drawn in onto it.
 struct LoftCaps {
     bool first = true, last = true;
     float from = 0, to = 1;   // of the way round, from the seam behind
     bool hollow = false;      // seen from within
+    float dense = 0;          // below 1: how much closer together the corners stand in front than behind
 };
-Mesh shape_Loft(int axis, int sides, const std::vector<Ring>& rings, float power, LoftCaps caps);
+Mesh shape_Loft(int axis, int sides, const std::vector<Ring>& rings, float power, LoftCaps caps, const Flesh& flesh);
+
+Mesh shape_Flesh(const Flesh& flesh, float size);   // in faces of about this size
 
 Mesh shape_Tube(int sides, const std::vector<Vec3>& path, float firstRadius, float lastRadius, bool roundEnd);
 

@@ -31,6 +31,12 @@
 //   loft AXIS SIDES [power p] [open | ends first|last] [arc from to] [hollow] ... end
 //                                   with lines "ring along a b [offA offB]"; an arc is a part of the way round (0 to 1,
 //                                   from behind), what is hollow is seen from within
+//                                   an even number of sides may be "dense D" in front (0 to 1); round lines as of
+//                                   "flesh" the rings are drawn in onto those bodies
+//   flesh SIZE ... end              soft bodies that flow into each other, as far as BLEND, in faces of this size; with
+//                                   lines "limb BLEND x y z r  x y z r ...", balls and what lies between them,
+//                                   "lump BLEND x y z  a b c", an egg, and "dent ...", an egg that is taken away.
+//                                   "both" behind their first word: and on the other side of y = 0
 //   tube SIDES RADIUS [to RADIUS] [round] x y z  x y z ...       round: at its end
 //   plate AXIS from to [bevel b] a b  a b  a b ...                an outline with a thickness
 //   face x y z  x y z  x y z ...    a region fills a quad from its first corner, the lower left one
@@ -67,7 +73,7 @@
 
 namespace {
 
-const std::set<std::string> BLOCKS = {"piece", "model", "part", "group", "mirror", "loft", "wall"};
+const std::set<std::string> BLOCKS = {"piece", "model", "part", "group", "mirror", "loft", "flesh", "wall"};
 
 class ModelReader {
 public:
@@ -108,17 +114,23 @@ private:
 
     void Statement(const std::string& what, Words& w) {
         static const std::map<std::string, void (ModelReader::*)(Words&)> STATEMENTS = {
-            {"name", &ModelReader::Name},         {"kind", &ModelReader::Kind},      {"levels", &ModelReader::Levels},
-            {"material", &ModelReader::Material}, {"part", &ModelReader::PartBlock}, {"turn", &ModelReader::Turn},
-            {"slide", &ModelReader::Slide},       {"facing", &ModelReader::Facing},  {"group", &ModelReader::Group},
-            {"mirror", &ModelReader::Mirror},     {"use", &ModelReader::Use},        {"box", &ModelReader::Box},
-            {"loft", &ModelReader::Loft},         {"tube", &ModelReader::Tube},      {"plate", &ModelReader::Plate},
-            {"face", &ModelReader::Face},         {"wall", &ModelReader::WallBlock}, {"paint", &ModelReader::Paint},
-            {"tile", &ModelReader::Tile},         {"atlas", &ModelReader::Atlas},    {"region", &ModelReader::Region},
-            {"project", &ModelReader::Project},   {"smooth", &ModelReader::Smooth},  {"ball", &ModelReader::Ball},
-            {"solid", &ModelReader::Solid},       {"unseen", &ModelReader::Unseen},  {"seen", &ModelReader::Seen},
-            {"point", &ModelReader::Point},       {"light", &ModelReader::Light},    {"room", &ModelReader::Room},
-            {"occluder", &ModelReader::Occlude},  {"portal", &ModelReader::Portal}};
+            {"name", &ModelReader::Name},       {"kind", &ModelReader::Kind},
+            {"levels", &ModelReader::Levels},   {"material", &ModelReader::Material},
+            {"part", &ModelReader::PartBlock},  {"turn", &ModelReader::Turn},
+            {"slide", &ModelReader::Slide},     {"facing", &ModelReader::Facing},
+            {"group", &ModelReader::Group},     {"mirror", &ModelReader::Mirror},
+            {"use", &ModelReader::Use},         {"box", &ModelReader::Box},
+            {"loft", &ModelReader::Loft},       {"flesh", &ModelReader::FleshBlock},
+            {"tube", &ModelReader::Tube},       {"plate", &ModelReader::Plate},
+            {"face", &ModelReader::Face},       {"wall", &ModelReader::WallBlock},
+            {"paint", &ModelReader::Paint},     {"tile", &ModelReader::Tile},
+            {"atlas", &ModelReader::Atlas},     {"region", &ModelReader::Region},
+            {"project", &ModelReader::Project}, {"smooth", &ModelReader::Smooth},
+            {"ball", &ModelReader::Ball},       {"solid", &ModelReader::Solid},
+            {"unseen", &ModelReader::Unseen},   {"seen", &ModelReader::Seen},
+            {"point", &ModelReader::Point},     {"light", &ModelReader::Light},
+            {"room", &ModelReader::Room},       {"occluder", &ModelReader::Occlude},
+            {"portal", &ModelReader::Portal}};
         auto found = STATEMENTS.find(what);
         if (found == STATEMENTS.end()) w.Fail("\"%s\" is no statement", what.c_str());
         (this->*found->second)(w);
@@ -398,6 +410,47 @@ private:
         const float wider = std::sqrt(area(sides) / area(left));
         for (Ring& ring : *rings) ring.a *= wider, ring.b *= wider;
     }
+    // False: the line is of another kind.
+    bool TakeFlesh(const std::string& what, Words& w, Flesh* flesh) {
+        if (what == "use") {
+            std::string name = w.Name();
+            auto piece = pieces_.find(name);
+            if (piece == pieces_.end()) w.Fail("there is no piece \"%s\"", name.c_str());
+            script_.RunBlock(piece->second, [&](const std::string& inner, Words& line) {
+                if (!TakeFlesh(inner, line, flesh)) line.Fail("\"%s\" is no flesh", inner.c_str());
+            });
+            return true;
+        }
+        if (what != "limb" && what != "lump" && what != "dent") return false;
+        const bool both = w.Take("both");
+        const float blend = w.Number();
+        if (what == "limb") {
+            std::vector<Flesh::Ball> chain;
+            while (w.More()) {
+                Vec3 at = w.Point();
+                chain.push_back({at, w.Number()});
+            }
+            if (chain.empty()) w.Fail("a limb has a ball or more");
+            flesh->AddLimb(chain, blend);
+            for (Flesh::Ball& ball : chain) ball.at.y = -ball.at.y;
+            if (both) flesh->AddLimb(chain, blend);
+        } else {
+            Vec3 at = w.Point(), radii = w.Point();
+            flesh->AddLump(at, radii, blend, what == "dent");
+            if (both) flesh->AddLump({at.x, -at.y, at.z}, radii, blend, what == "dent");
+        }
+        return true;
+    }
+    void FleshBlock(Words& w) {
+        const float size = w.Number();
+        if (size < 0.001f) w.Fail("faces are a millimetre long or more");
+        Flesh flesh;
+        script_.RunBlock(w.Line(), [&](const std::string& what, Words& line) {
+            if (!TakeFlesh(what, line, &flesh)) line.Fail("\"%s\" is no flesh", what.c_str());
+        });
+        if (flesh.Empty()) w.Fail("there is no flesh");
+        Add(w, shape_Flesh(flesh, size), false);
+    }
     void Loft(Words& w) {
         int axis = Axis(w), full = static_cast<int>(w.Number()), sides = Sides(full);
         float power = 2;
@@ -411,13 +464,17 @@ private:
                 caps.first = w.Take("first"), caps.last = w.Take("last");
             else if (w.Take("hollow"))
                 caps.hollow = true;
+            else if (w.Take("dense"))
+                caps.dense = w.Number();
             else if (w.Take("arc"))
                 caps.from = w.Number(), caps.to = w.Number();
             else
                 w.Fail("\"%s\" is not understood here", w.Name().c_str());
         }
         std::vector<Ring> rings;
+        Flesh flesh;
         script_.RunBlock(w.Line(), [&](const std::string& what, Words& r) {
+            if (TakeFlesh(what, r, &flesh)) return;
             if (what != "ring") r.Fail("a loft holds rings");
             Ring ring;
             ring.along = r.Number();
@@ -430,7 +487,7 @@ private:
         if (rings.size() < 2) w.Fail("a loft has two rings or more");
         if (level_ > 1) ReduceRings(&rings, !caps.hollow && caps.first && caps.last);
         if (!caps.hollow && caps.from == LoftCaps().from && caps.to == LoftCaps().to) KeepGirth(&rings, full, sides);
-        Add(w, shape_Loft(axis, sides, rings, power, caps));
+        Add(w, shape_Loft(axis, sides, rings, power, caps, flesh));
     }
     void Tube(Words& w) {
         int sides = Sides(static_cast<int>(w.Number()));
