@@ -7,8 +7,12 @@
 #include "world/models/animmap.h"
 #include "world/models/files/read3di.h"
 #include "world/models/pose/subobjects.h"
+#include <algorithm>
+#include <array>
+#include <cstring>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <map>
 #include <memory>
 
 namespace {
@@ -128,6 +132,38 @@ TEST_F(Models, WhatCanBeHitIsWhereTheBodyIs) {
         EXPECT_LT(math_Length(middle - joint), math_ToFloat(sphere.radius) + 0.06f) << i;
         EXPECT_LT(middle.y, 0.5f) << i;   // it lies
     }
+}
+
+// Cut out of soft bodies by the build: nothing may gape, and one must not look into them.
+TEST_F(Models, HandsAreClosedAndSeenFromOutside) {
+    GpmModel rifle;
+    ASSERT_TRUE(modelgpm_Read3DI("rifle1.3di", &rifle));
+    const RModel& level = rifle.levels[0];
+    int hands = 0;
+    for (const RModelStrip& strip : level.strips) {
+        if (rifle.materials[static_cast<size_t>(strip.material)].layers[0].textureName != "glove.tga") continue;
+        ++hands;
+        auto place = [&](uint32_t index) {
+            size_t vertex = static_cast<size_t>(strip.firstVertex) + level.indices[strip.firstIndex + index];
+            std::array<float, 3> at;
+            std::memcpy(at.data(), &level.vertices[vertex * static_cast<size_t>(level.stride)], sizeof at);
+            return at;
+        };
+        std::map<std::pair<std::array<float, 3>, std::array<float, 3>>, int> edges;
+        float volume = 0;
+        for (uint32_t i = 0; i < strip.indexCount; i += 3) {
+            std::array<float, 3> p[3] = {place(i), place(i + 1), place(i + 2)};
+            for (int k = 0; k < 3; ++k) {
+                ++edges[{p[k], p[(k + 1) % 3]}];
+                --edges[{p[(k + 1) % 3], p[k]}];
+            }
+            auto vec = [](const auto& v) { return Vec3{v[0], v[1], v[2]}; };
+            volume += math_Dot(vec(p[0]), math_Cross(vec(p[1]), vec(p[2]))) / 6;
+        }
+        EXPECT_TRUE(std::ranges::all_of(edges, [](const auto& edge) { return edge.second == 0; }));
+        EXPECT_NEAR(volume, 0.0004f, 0.0002f);   // cubic metres
+    }
+    EXPECT_EQ(hands, 2);
 }
 
 TEST_F(Models, EverySoldiersAnimationIsThere) {
