@@ -68,93 +68,126 @@ Vec3 Flesh::Reach(Vec3 from, Vec3 to) const {
     return from;
 }
 
-// Where the surface passes through a cell of a grid, the cell has one corner of the mesh, drawn onto the surface. Each
-// edge that the surface crosses gives a face between the four cells round it.
-Mesh Flesh::Cut(float size) const {
-    Vec3 low{1e9f, 1e9f, 1e9f}, high{-1e9f, -1e9f, -1e9f};
+void Flesh::Extent(Vec3* low, Vec3* high) const {
+    *low = {1e9f, 1e9f, 1e9f}, *high = {-1e9f, -1e9f, -1e9f};
+    auto take = [&](Vec3 at, Vec3 r) {
+        *low = {std::min(low->x, at.x - r.x), std::min(low->y, at.y - r.y), std::min(low->z, at.z - r.z)};
+        *high = {std::max(high->x, at.x + r.x), std::max(high->y, at.y + r.y), std::max(high->z, at.z + r.z)};
+    };
     for (const Body& body : bodies_) {
         if (body.takenAway) continue;
-        std::vector<std::pair<Vec3, Vec3>> extents;
-        for (const Ball& ball : body.chain) extents.push_back({ball.at, {ball.radius, ball.radius, ball.radius}});
-        if (body.chain.empty()) extents.push_back({body.middle, body.radii});
-        for (const auto& [at, r] : extents) {
-            low = {std::min(low.x, at.x - r.x), std::min(low.y, at.y - r.y), std::min(low.z, at.z - r.z)};
-            high = {std::max(high.x, at.x + r.x), std::max(high.y, at.y + r.y), std::max(high.z, at.z + r.z)};
+        if (body.chain.empty()) take(body.middle, body.radii);
+        for (const Ball& ball : body.chain) take(ball.at, {ball.radius, ball.radius, ball.radius});
+    }
+}
+
+namespace {
+
+// Cells in which the surface may lie. Each that it passes through has one corner of the mesh, drawn onto the surface;
+// each edge of the grid that it crosses gives a face between the four cells round it.
+class Grid {
+public:
+    Grid(const Flesh& flesh, float size) : flesh_(flesh), size_(size) {
+        Vec3 high;
+        flesh.Extent(&low_, &high);
+        Vec3 extent = high - low_;
+        longest_ = std::max({extent.x, extent.y, extent.z});
+        const float sides[3] = {extent.x, extent.y, extent.z};
+        for (size_t axis = 0; axis < 3; ++axis) count_[axis] = static_cast<int>(sides[axis] / size) + 2 * MARGIN + 1;
+        distances_.resize(Index({0, 0, count_[2]}));
+        corners_.resize(distances_.size());
+        Each(0, [this](Cell c) { distances_[Index(c)] = flesh_.Distance(Place(c)); });
+        Each(1, [this](Cell c) { PlaceCorner(c); });
+    }
+    Mesh Faces() {
+        Mesh mesh;
+        Each(1, [&](Cell c) {
+            for (size_t axis = 0; axis < 3; ++axis) AddFace(c, axis, &mesh);
+        });
+        return mesh;
+    }
+
+private:
+    using Cell = std::array<int, 3>;
+    static constexpr int MARGIN = 2;
+    const Flesh& flesh_;
+    float size_, longest_;
+    Vec3 low_;
+    Cell count_;
+    std::vector<float> distances_;   // of the cells' lower corners
+    std::vector<Vec3> corners_;
+
+    size_t Index(Cell c) const { return static_cast<size_t>((c[2] * count_[1] + c[1]) * count_[0] + c[0]); }
+    Vec3 Place(Cell c) const {
+        auto along = [this](int steps) { return static_cast<float>(steps - MARGIN) * size_; };
+        return low_ + Vec3{along(c[0]), along(c[1]), along(c[2])};
+    }
+    // `rim`: so many cells at each side are left out.
+    template <class F> void Each(int rim, F&& visit) {
+        for (int z = rim; z < count_[2] - rim; ++z)
+            for (int y = rim; y < count_[1] - rim; ++y)
+                for (int x = rim; x < count_[0] - rim; ++x) visit({x, y, z});
+    }
+
+    void PlaceCorner(Cell c) {
+        Vec3 sum;
+        int crossings = 0;
+        for (size_t axis = 0; axis < 3; ++axis)
+            for (int side = 0; side < 4; ++side) {
+                Cell from = c;
+                from[(axis + 1) % 3] += side & 1, from[(axis + 2) % 3] += side >> 1;
+                Cell to = from;
+                ++to[axis];
+                const float a = distances_[Index(from)], b = distances_[Index(to)];
+                if ((a < 0) == (b < 0)) continue;
+                sum = sum + Place(from) + (Place(to) - Place(from)) * (a / (a - b));
+                ++crossings;
+            }
+        if (!crossings) return;
+        Vec3 at = sum * (1 / static_cast<float>(crossings));
+        for (int i = 0; i < 2; ++i)
+            at = at - flesh_.Outward(at) * std::clamp(flesh_.Distance(at), -size_ / 3, size_ / 3);
+        corners_[Index(c)] = at;
+        // Two corners side by side are one, or the faces between them would be slivers.
+        constexpr float CLOSE = 0.45f;
+        for (size_t axis = 0; axis < 3; ++axis) {
+            Cell before = c;
+            --before[axis];
+            if (math_Length(corners_[Index(before)] - at) < CLOSE * size_) corners_[Index(c)] = corners_[Index(before)];
         }
     }
-    Vec3 extent = high - low;
-    const float longest = std::max({extent.x, extent.y, extent.z});
-    const Vec3 corner = low - Vec3{1, 1, 1} * (2 * size);
-    const int count[3] = {static_cast<int>(extent.x / size) + 5, static_cast<int>(extent.y / size) + 5,
-                          static_cast<int>(extent.z / size) + 5};
-    auto index = [&](int x, int y, int z) { return static_cast<size_t>((z * count[1] + y) * count[0] + x); };
-    auto place = [&](int x, int y, int z) {
-        return corner + Vec3{static_cast<float>(x), static_cast<float>(y), static_cast<float>(z)} * size;
-    };
-    const size_t nodes = index(0, 0, count[2]);
-    std::vector<float> distances(nodes);
-    std::vector<Vec3> corners(nodes);
-    for (int z = 0; z < count[2]; ++z)
-        for (int y = 0; y < count[1]; ++y)
-            for (int x = 0; x < count[0]; ++x) distances[index(x, y, z)] = Distance(place(x, y, z));
 
-    constexpr float CLOSE = 0.45f;
-    for (int z = 1; z + 1 < count[2]; ++z)
-        for (int y = 1; y + 1 < count[1]; ++y)
-            for (int x = 1; x + 1 < count[0]; ++x) {
-                Vec3 sum;
-                int crossings = 0;
-                for (int axis = 0; axis < 3; ++axis)
-                    for (int side = 0; side < 4; ++side) {
-                        int from[3] = {}, to[3];
-                        from[(axis + 1) % 3] = side & 1, from[(axis + 2) % 3] = side >> 1;
-                        std::copy_n(from, 3, to);
-                        to[axis] = 1;
-                        float a = distances[index(x + from[0], y + from[1], z + from[2])],
-                              b = distances[index(x + to[0], y + to[1], z + to[2])];
-                        if ((a < 0) == (b < 0)) continue;
-                        Vec3 start = place(x + from[0], y + from[1], z + from[2]);
-                        sum = sum + start + (place(x + to[0], y + to[1], z + to[2]) - start) * (a / (a - b));
-                        ++crossings;
-                    }
-                if (!crossings) continue;
-                Vec3 at = sum * (1 / static_cast<float>(crossings));
-                for (int i = 0; i < 2; ++i) at = at - Outward(at) * std::clamp(Distance(at), -size / 3, size / 3);
-                // Two corners side by side are one, or the faces between them would be slivers.
-                corners[index(x, y, z)] = at;
-                for (size_t before : {index(x - 1, y, z), index(x, y - 1, z), index(x, y, z - 1)})
-                    if (math_Length(corners[before] - at) < CLOSE * size) corners[index(x, y, z)] = corners[before];
-            }
+    void AddFace(Cell c, size_t axis, Mesh* mesh) {
+        Cell next = c;
+        ++next[axis];
+        const bool inside = distances_[Index(c)] < 0;
+        if (inside == (distances_[Index(next)] < 0)) return;
+        MeshFace face;
+        for (auto [a, b] : {std::pair{1, 1}, {0, 1}, {0, 0}, {1, 0}}) {
+            Cell cell = c;
+            cell[(axis + 1) % 3] -= a, cell[(axis + 2) % 3] -= b;
+            Vec3 at = corners_[Index(cell)];
+            bool isKnown = std::ranges::any_of(face.corners, [&](const MeshCorner& known) { return known.at == at; });
+            if (!isKnown) face.corners.push_back({at});
+        }
+        if (face.corners.size() < 3) return;
+        if (!inside) std::reverse(face.corners.begin(), face.corners.end());
+        Map(&face);
+        mesh->push_back(std::move(face));
+    }
 
-    Mesh mesh;
-    for (int z = 1; z + 1 < count[2]; ++z)
-        for (int y = 1; y + 1 < count[1]; ++y)
-            for (int x = 1; x + 1 < count[0]; ++x)
-                for (int axis = 0; axis < 3; ++axis) {
-                    int next[3] = {x, y, z};
-                    ++next[axis];
-                    bool inside = distances[index(x, y, z)] < 0;
-                    if (inside == (distances[index(next[0], next[1], next[2])] < 0)) continue;
-                    MeshFace face;
-                    for (auto [a, b] : {std::pair{1, 1}, {0, 1}, {0, 0}, {1, 0}}) {
-                        int cell[3] = {x, y, z};
-                        cell[(axis + 1) % 3] -= a, cell[(axis + 2) % 3] -= b;
-                        Vec3 at = corners[index(cell[0], cell[1], cell[2])];
-                        bool isKnown =
-                            std::ranges::any_of(face.corners, [&](const MeshCorner& c) { return c.at == at; });
-                        if (!isKnown) face.corners.push_back({at});
-                    }
-                    if (face.corners.size() < 3) continue;
-                    if (!inside) std::reverse(face.corners.begin(), face.corners.end());
-                    Vec3 way = Outward((face.corners[0].at + face.corners[2].at) * 0.5f);
-                    way = {std::abs(way.x), std::abs(way.y), std::abs(way.z)};
-                    for (MeshCorner& c : face.corners) {
-                        Vec3 p = (c.at - low) * (1 / longest);
-                        bool fromFront = way.x > way.y && way.x > way.z, fromAbove = !fromFront && way.z > way.y;
-                        c.u = fromFront ? p.y : p.x;
-                        c.v = fromAbove ? p.y : p.z;
-                    }
-                    mesh.push_back(std::move(face));
-                }
-    return mesh;
-}
+    void Map(MeshFace* face) const {
+        Vec3 way = flesh_.Outward((face->corners[0].at + face->corners[2].at) * 0.5f);
+        way = {std::abs(way.x), std::abs(way.y), std::abs(way.z)};
+        const bool fromFront = way.x > way.y && way.x > way.z, fromAbove = !fromFront && way.z > way.y;
+        for (MeshCorner& corner : face->corners) {
+            Vec3 p = (corner.at - low_) * (1 / longest_);
+            corner.u = fromFront ? p.y : p.x;
+            corner.v = fromAbove ? p.y : p.z;
+        }
+    }
+};
+
+}   // namespace
+
+Mesh Flesh::Cut(float size) const { return Grid(*this, size).Faces(); }

@@ -16,6 +16,7 @@ public:
 
     float Distance(Vec3 at) const;   // negative inside
     Vec3 Outward(Vec3 at) const;
+    void Extent(Vec3* low, Vec3* high) const;   // without what its bodies bulge where they meet
     // From a place outside towards another one, up to the surface; the place itself when there is none on the way.
     Vec3 Reach(Vec3 from, Vec3 to) const;
 
