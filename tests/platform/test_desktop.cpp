@@ -134,6 +134,21 @@ TEST_F(Desktop, MousePositionsAreInThePictureWhateverTheWindowsSize) {
     EXPECT_FALSE(win_SetMode(0, 600, false));
 }
 
+TEST(Window, OnADesktopWithAScaleIsSharpAndNotTiny) {
+    struct {
+        DisplayMode picture;
+        double pixelsPerPoint;
+        int width, height;
+    } const cases[] = {{{1920, 1080}, 1, 1920, 1080}, {{640, 480}, 1, 640, 480},     {{1280, 720}, 2, 1280, 720},
+                       {{2560, 1440}, 2, 1280, 720},  {{3840, 2160}, 2, 1920, 1080}, {{1920, 1080}, 1.5, 1280, 720},
+                       {{800, 600}, 2, 800, 600}};
+    for (const auto& c : cases) {
+        DisplayMode points = win_PointsFor(c.picture, c.pixelsPerPoint);
+        EXPECT_EQ(points.width, c.width) << c.picture.width;
+        EXPECT_EQ(points.height, c.height) << c.picture.width;
+    }
+}
+
 TEST_F(Desktop, TheCursorIsCounted) {
     auto visible = [] { return SDL_ShowCursor(SDL_QUERY) == SDL_ENABLE; };
     win_HideCursor();

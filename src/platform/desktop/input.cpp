@@ -126,8 +126,10 @@ static void OnMouse(MouseInput mouse) {
     win_GetSize(&width, &height);
     WindowArea area = win_PictureArea();
     if (area.width < 1 || area.height < 1) return;
-    mouse.x = std::clamp((mouse.x - area.x) * width / area.width, 0, width - 1);
-    mouse.y = std::clamp((mouse.y - area.y) * height / area.height, 0, height - 1);
+    double scale = win_PixelsPerPoint();
+    auto pixel = [scale](int point) { return static_cast<int>(point * scale); };
+    mouse.x = std::clamp((pixel(mouse.x) - area.x) * width / area.width, 0, width - 1);
+    mouse.y = std::clamp((pixel(mouse.y) - area.y) * height / area.height, 0, height - 1);
     input.handlers.mouse(mouse);
 }
 
@@ -187,7 +189,9 @@ void input_MoveMouse(int x, int y) {
     int width, height;
     win_GetSize(&width, &height);
     WindowArea area = win_PictureArea();
-    SDL_WarpMouseInWindow(win_Sdl(), area.x + x * area.width / width, area.y + y * area.height / height);
+    double scale = win_PixelsPerPoint();
+    auto point = [scale](int pixel) { return static_cast<int>(pixel / scale); };
+    SDL_WarpMouseInWindow(win_Sdl(), point(area.x + x * area.width / width), point(area.y + y * area.height / height));
 }
 
 // ---- Controllers ----

@@ -6,6 +6,7 @@
 #include <SDL.h>
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <string>
@@ -65,7 +66,7 @@ bool win_Create(const char* title, int width, int height, const WindowHandlers& 
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
     SDL_Window* window = SDL_CreateWindow(Utf8(title).c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width,
-                                          height, SDL_WINDOW_OPENGL);
+                                          height, SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI);
     if (!window) {
         log_Problem("No window: %s", SDL_GetError());
         return false;
@@ -121,6 +122,15 @@ void win_Raise() {
     if (!desktop.focus) SDL_FlashWindow(desktop.window, SDL_FLASH_UNTIL_FOCUSED);
 }
 
+static int Rounded(double size) { return static_cast<int>(std::lround(size)); }
+
+DisplayMode win_PointsFor(DisplayMode picture, double pixelsPerPoint) {
+    constexpr double WIDTH = 1280, HEIGHT = 720;   // points, that a picture may be enlarged to
+    double enlarged = std::min({1.0, WIDTH / picture.width, HEIGHT / picture.height});
+    double scale = std::max(1 / pixelsPerPoint, enlarged);
+    return {Rounded(picture.width * scale), Rounded(picture.height * scale)};
+}
+
 bool win_SetMode(int width, int height, bool fullScreen) {
     SDL_Window* window = desktop.window;
     if (!window || width < 1 || height < 1) return false;
@@ -133,7 +143,8 @@ bool win_SetMode(int width, int height, bool fullScreen) {
     bool wasFullScreen = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
     if (SDL_SetWindowFullscreen(window, fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) != 0) return false;
     if (!fullScreen) {
-        SDL_SetWindowSize(window, width, height);
+        DisplayMode points = win_PointsFor({width, height}, win_PixelsPerPoint());
+        SDL_SetWindowSize(window, points.width, points.height);
         if (wasFullScreen) win_Centre();
     }
     SDL_SetWindowMouseGrab(window, fullScreen ? SDL_TRUE : SDL_FALSE);   // a second monitor does not catch it
@@ -156,7 +167,7 @@ WindowArea win_PictureArea() {
     WindowArea area;
     if (!desktop.window) return area;
     int width, height;
-    SDL_GetWindowSize(desktop.window, &width, &height);
+    SDL_GL_GetDrawableSize(desktop.window, &width, &height);
     const DisplayMode& picture = desktop.picture;
     area.width = std::min(width, height * picture.width / picture.height);
     area.height = std::min(height, width * picture.height / picture.width);
@@ -165,10 +176,19 @@ WindowArea win_PictureArea() {
     return area;
 }
 
+double win_PixelsPerPoint() {
+    if (!desktop.window) return 1;
+    int pixels, points, height;
+    SDL_GL_GetDrawableSize(desktop.window, &pixels, &height);
+    SDL_GetWindowSize(desktop.window, &points, &height);
+    return pixels > 0 && points > 0 ? static_cast<double>(pixels) / points : 1;
+}
+
 DisplayMode win_DesktopMode() {
     SDL_DisplayMode mode;
     if (!HasVideo() || SDL_GetDesktopDisplayMode(0, &mode) != 0) return {0, 0};
-    return {mode.w, mode.h};
+    double scale = win_PixelsPerPoint();
+    return {Rounded(mode.w * scale), Rounded(mode.h * scale)};
 }
 
 std::vector<DisplayMode> win_DisplayModes() {

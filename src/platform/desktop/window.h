@@ -4,6 +4,8 @@
 //
 // The picture has the size that the game chose, whatever the window's real size is: full screen covers the desktop
 // as it is, and the picture is scaled into it. Mouse positions are in the picture.
+// All sizes are in pixels. Desktops with a scale measure windows and the mouse in points of several pixels, which stay
+// within this folder.
 #pragma once
 #include <string_view>
 #include <vector>
@@ -26,6 +28,10 @@ struct DisplayMode {
     int width, height;
 };
 
+// How large a window for a picture is, in points: pixel for pixel, but on a desktop with a scale not smaller than its
+// other windows. There 1280 x 720 is enlarged, and a finer picture shows more in the same place.
+DisplayMode win_PointsFor(DisplayMode picture, double pixelsPerPoint);
+
 // Centred on the desktop, ready for an OpenGL 3.3 core context. False, and one line in the log, when there is no
 // display.
 bool win_Create(const char* title, int width, int height, const WindowHandlers& handlers);
@@ -42,6 +48,7 @@ void win_Centre();
 bool win_IsMinimised();
 void win_GetSize(int* width, int* height);   // of the picture; 0 x 0 without a window
 WindowArea win_PictureArea();
+double win_PixelsPerPoint();                   // 1 on a desktop without a scale, and without a window
 DisplayMode win_DesktopMode();                 // 0 x 0 without a display
 std::vector<DisplayMode> win_DisplayModes();   // each size once, smallest first
 
