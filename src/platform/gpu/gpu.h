@@ -82,7 +82,8 @@ class GpuFence {
 public:
     virtual ~GpuFence() = default;
     virtual int Issue() = 0;
-    virtual int Poll() = 0;   // GPU_OK: reached; GPU_NOT_YET; does not wait
+    // GPU_OK: reached; GPU_NOT_YET. Waits no longer than this for it, and lets the processor rest meanwhile.
+    virtual int Poll(int milliseconds = 0) = 0;
 };
 using GpuFenceRef = std::shared_ptr<GpuFence>;
 

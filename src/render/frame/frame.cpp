@@ -47,7 +47,6 @@
 #include "worldrender/particles/draw/passes.h"
 #include "worldrender/terrain/draw/frame.h"
 #include <algorithm>
-#include <thread>
 #include <utility>
 
 CameraFrustum render_Camera;
@@ -305,10 +304,10 @@ static bool DrawNothing() {
 
 // So that the device is never several frames behind the input.
 static void WaitForGpu() {
+    constexpr int BETWEEN_MESSAGES = 4;   // milliseconds
     uint32_t start = time_TickMs();
-    while (!Ghw::WaitForGpu() && time_TickMs() - start <= LONGEST_WAIT) {
+    while (!Ghw::WaitForGpu(BETWEEN_MESSAGES) && time_TickMs() - start <= LONGEST_WAIT) {
         sys_PumpMessages();
-        std::this_thread::yield();
         if (sys_CloseAsked()) break;
     }
 }

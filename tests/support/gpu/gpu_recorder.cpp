@@ -65,7 +65,7 @@ struct RecordedBuffer : GpuBuffer {
 struct RecordedFence : GpuFence {
     explicit RecordedFence(GpuRecorder& r) : recorder(r) {}
     int Issue() override { return recorder.Note("Issue", {}); }
-    int Poll() override { return recorder.Note("Poll", {}); }
+    int Poll(int) override { return recorder.Note("Poll", {}); }
     GpuRecorder& recorder;
 };
 

@@ -353,7 +353,7 @@ void Ghw::SetResetCallbacks(void (*pre)(), void (*post)()) {
 
 void Ghw::IssueGpuFence() { device.fenceIssued = device.fence && device.fence->Issue() == GPU_OK; }
 
-int Ghw::WaitForGpu() {
+int Ghw::WaitForGpu(int milliseconds) {
     if (!device.fence || !device.fenceIssued) return 1;
-    return device.fence->Poll() != GPU_NOT_YET;   // a lost device keeps nobody waiting
+    return device.fence->Poll(milliseconds) != GPU_NOT_YET;   // a lost device keeps nobody waiting
 }

@@ -53,6 +53,6 @@ void SetResetCallbacks(void (*pre)(), void (*post)());
 
 // How far behind the device is: issue once a frame, then poll. 1: it has caught up, or cannot tell.
 void IssueGpuFence();
-int WaitForGpu();
+int WaitForGpu(int milliseconds = 0);   // at most
 
 }   // namespace Ghw

@@ -273,9 +273,10 @@ private:
             sync = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
             return sync ? GPU_OK : GPU_FAILED;
         }
-        int Poll() override {
+        int Poll(int milliseconds) override {
             if (!sync) return GPU_OK;
-            GLenum now = glClientWaitSync(sync, GL_SYNC_FLUSH_COMMANDS_BIT, 0);
+            auto nanoseconds = static_cast<GLuint64>(milliseconds) * 1'000'000;
+            GLenum now = glClientWaitSync(sync, GL_SYNC_FLUSH_COMMANDS_BIT, nanoseconds);
             return now == GL_TIMEOUT_EXPIRED ? GPU_NOT_YET : GPU_OK;
         }
         GLsync sync = nullptr;
