@@ -17,6 +17,7 @@
 #include "shell/loop/gameloop.h"
 #include "shell/start/graphics.h"
 #include "support/game.h"
+#include "support/gpu/muted_gpu.h"
 #include "world/env/environment.h"
 #include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
@@ -44,6 +45,29 @@ TEST(Frame, IsLeftOutWhenThereIsNothingToShow) {
     EXPECT_EQ(FramesShown(), 0u);
     Ghw::EndScene();
     EXPECT_EQ(FramesShown(), 1u);
+}
+
+// A slow card tells some frames late that hills hide the water.
+TEST(Frame, HiddenWaterIsNotMirrored) {
+    MutedGpu gpu;
+    gpu.framesLate = 1000;   // nothing is known
+    PlayedGame game("island.bms", 640, 480);
+    ASSERT_TRUE(game.ok);
+    game.Place(-178, -140, 55, -4);   // at the shore
+    auto targetsOf = [&](int frames) {
+        int before = gpu.targets;
+        for (int i = 0; i < frames; ++i) Sniper_Draw();
+        return gpu.targets - before;
+    };
+    for (int late : {0, 2}) {
+        gpu.framesLate = 1000;
+        game.Play(5);
+        targetsOf(10);
+        int mirrored = targetsOf(4);
+        gpu.framesLate = late;
+        targetsOf(4);
+        EXPECT_LT(targetsOf(4), mirrored) << late;
+    }
 }
 
 // What is round stays round, whatever the window, until somebody says that his screen's pixels are not square.

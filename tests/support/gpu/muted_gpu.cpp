@@ -1,6 +1,18 @@
 #include "support/gpu/muted_gpu.h"
 
+static MutedGpu* current;
+
 namespace {
+
+struct BlindSightTest : GpuSightTest {
+    void Begin() override { begun = current->shown; }
+    void End() override {}
+    int Poll(bool* seen) override {
+        *seen = false;
+        return current->shown - begun > current->framesLate ? GPU_OK : GPU_NOT_YET;
+    }
+    int begun = 0;
+};
 
 class MutedDevice : public GpuDevice {
 public:
@@ -10,7 +22,10 @@ public:
     int StretchRect(const GpuSurface&, const GpuRect*, const GpuSurface&, const GpuRect*, uint32_t) override {
         return GPU_OK;
     }
-    int Present(const GpuRect*, Window*) override { return GPU_OK; }
+    int Present(const GpuRect*, Window*) override {
+        ++current->shown;
+        return GPU_OK;
+    }
     int Clear(const GpuRect*, uint32_t, uint32_t, float, uint32_t) override { return GPU_OK; }
     int DrawPrimitive(uint32_t, int, int) override { return GPU_OK; }
     int DrawIndexedPrimitive(uint32_t, int, int, int, int, int) override { return GPU_OK; }
@@ -28,6 +43,10 @@ public:
         return real->CreateVertexDeclaration(std::move(e), o);
     }
     int CreateFence(GpuFenceRef* o) override { return real->CreateFence(o); }
+    int CreateSightTest(GpuSightTestRef* o) override {
+        if (current->framesLate >= 0) *o = std::make_shared<BlindSightTest>();
+        return *o ? GPU_OK : GPU_FAILED;
+    }
     int WriteSurface(const GpuSurface& s, const GpuPixels& p) override { return real->WriteSurface(s, p); }
     int ReadSurface(const GpuSurface& s, GpuPixels* o) override { return real->ReadSurface(s, o); }
     int FilterLevels(const GpuTextureRef& t, const GpuPixels* first) override { return real->FilterLevels(t, first); }
@@ -37,7 +56,10 @@ public:
     int SetGammaRamp(const uint16_t ramp[3][256]) override { return real->SetGammaRamp(ramp); }
     GpuSurface GetBackBuffer() override { return real->GetBackBuffer(); }
     GpuSurface GetRenderTarget() override { return real->GetRenderTarget(); }
-    int SetRenderTarget(const GpuSurface& s) override { return real->SetRenderTarget(s); }
+    int SetRenderTarget(const GpuSurface& s) override {
+        current->targets += s != real->GetRenderTarget();
+        return real->SetRenderTarget(s);
+    }
     GpuSurface GetDepthStencilSurface() override { return real->GetDepthStencilSurface(); }
     int SetDepthStencilSurface(const GpuSurface& s) override { return real->SetDepthStencilSurface(s); }
     int GetViewport(GpuViewport* o) override { return real->GetViewport(o); }
@@ -107,6 +129,7 @@ private:
 }   // namespace
 
 MutedGpu::MutedGpu() {
+    current = this;
     gpu_SetOpener([] {
         gpu_SetOpener({});   // the real one, once
         auto adapters = std::make_unique<MutedAdapters>(gpu_Open());

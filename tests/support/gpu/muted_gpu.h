@@ -8,4 +8,8 @@ public:
     MutedGpu();
     ~MutedGpu();
     MutedGpu(const MutedGpu&) = delete;
+
+    int framesLate = -1;   // from 0 on there are sight tests, which see nothing and tell so after as many frames
+    int shown = 0;         // frames
+    int targets = 0;       // how often another one was drawn into
 };

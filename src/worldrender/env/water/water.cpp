@@ -25,6 +25,7 @@
 #include "worldrender/terrain/draw/view.h"
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 static constexpr int WAVES = 128, TEXELS = WAVES * WAVES;   // the wave maps repeat after so many texels
@@ -96,13 +97,17 @@ static void UpdateMaps() {
 
 // --- Was the surface seen? Hills and walls hide it more often than not, and its mirror costs a view of the world.
 
-static struct {
-    GpuSightTestRef tests[4];   // of the views of a frame
+struct SightFrame {
+    GpuSightTestRef tests[4];   // of its views
     size_t used = 0;
-    CameraFrustum camera{};   // of the last frame
+    CameraFrustum camera{};
+};
+static struct {
+    SightFrame frames[4];   // in turns: a slow device answers some frames late
+    size_t now = 0;
 } sight;
 
-// A camera that jumps, turns fast or zooms may see what the last frame did not.
+// A camera that jumps, turns fast or zooms may see what that frame did not.
 static bool IsSameView(const CameraFrustum& a, const CameraFrustum& b) {
     constexpr float STEP = 1, TURN = 0.995f;   // metres; the cosine of six degrees
     Vec3 moved = math_FixedToFloatVec(a.view.pose.position) - math_FixedToFloatVec(b.view.pose.position);
@@ -110,20 +115,37 @@ static bool IsSameView(const CameraFrustum& a, const CameraFrustum& b) {
     return math_Length(moved) < STEP && math_Dot(ahead(a), ahead(b)) > TURN && a.view.fov == b.view.fov;
 }
 
-static bool WasHidden(const CameraFrustum& camera) {
-    bool hidden = sight.used > 0 && sight.used <= std::size(sight.tests) && IsSameView(camera, sight.camera);
-    for (size_t i = 0; hidden && i < sight.used; ++i) {
+// Nothing while the device is still drawing the frame.
+static std::optional<bool> WasSeenIn(const SightFrame& frame) {
+    if (frame.used == 0 || frame.used > std::size(frame.tests)) return true;
+    for (size_t i = 0; i < frame.used; ++i) {
         bool seen = true;
-        hidden = sight.tests[i] && sight.tests[i]->Poll(&seen) == GPU_OK && !seen;
+        if (frame.tests[i] && frame.tests[i]->Poll(&seen) != GPU_OK) return {};
+        if (seen) return true;
     }
-    sight.used = 0;
-    sight.camera = camera;
-    return hidden;
+    return false;
+}
+
+// By the newest frame that is finished. Begins the next.
+static bool WasHidden(const CameraFrustum& camera) {
+    constexpr size_t FRAMES = std::size(sight.frames);
+    std::optional<bool> seen;
+    bool sameView = false;
+    for (size_t back = 0; back < FRAMES && !seen; ++back) {
+        const SightFrame& frame = sight.frames[(sight.now + FRAMES - back) % FRAMES];
+        seen = WasSeenIn(frame);
+        sameView = IsSameView(camera, frame.camera);
+    }
+    sight.now = (sight.now + 1) % FRAMES;
+    sight.frames[sight.now].used = 0;
+    sight.frames[sight.now].camera = camera;
+    return sameView && !seen.value_or(true);
 }
 
 static GpuSightTest* NextSightTest() {
-    if (sight.used++ >= std::size(sight.tests)) return nullptr;
-    GpuSightTestRef& test = sight.tests[sight.used - 1];
+    SightFrame& frame = sight.frames[sight.now];
+    if (frame.used++ >= std::size(frame.tests)) return nullptr;
+    GpuSightTestRef& test = frame.tests[frame.used - 1];
     if (!test) Ghw::GetDevice()->CreateSightTest(&test);
     return test.get();
 }
