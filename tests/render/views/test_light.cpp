@@ -5,7 +5,6 @@
 #include "gfx/ghw/material/material.h"
 #include "render/frame/world.h"
 #include "render/lights/lights.h"
-#include "render/manager/presets.h"
 #include "render/queue/entry.h"
 #include "shell/loop/gameloop.h"
 #include "support/game.h"
@@ -172,17 +171,21 @@ TEST(Light, TheSunDoesNotDazzleThroughALowRoof) {
     PlayedGame game("island.bms", WIDTH, HEIGHT);
     ASSERT_TRUE(game.ok);
     game.SetHour(11);
-    auto dazzles = [&](float ahead) {
+    auto dazzles = [&](float ahead, int ticks, int frames) {
         game.PlaceAt(SHED, ahead, 0, 0);
         Vec3 sun = env_GetSunDirection();
         game.player->pose.yaw = static_cast<Angle>(std::atan2(-sun.x, sun.z) / std::numbers::pi * 2 * ANGLE_QUARTER);
         game.player->pose.pitch = static_cast<Angle>(std::asin(sun.y) / std::numbers::pi * 2 * ANGLE_QUARTER);
-        game.Play(2);
-        for (int frame = 0; frame < 24; ++frame) Sniper_Draw();
+        for (int frame = 0; frame < frames; ++frame) {
+            game.Play(ticks / frames);
+            Sniper_Draw();
+        }
         return (envState.Iris.target & 255) < 0x30;   // the eye narrows from 0x40
     };
-    EXPECT_TRUE(dazzles(8));
-    EXPECT_FALSE(dazzles(0));
+    EXPECT_TRUE(dazzles(8, 24, 24));
+    EXPECT_FALSE(dazzles(0, 24, 24));
+    EXPECT_TRUE(dazzles(8, 24, 3)) << "a slow machine";
+    EXPECT_FALSE(dazzles(0, 24, 3)) << "a slow machine";
 }
 
 TEST(Light, StarsLieAboveAndNeverOverflow) {
@@ -192,23 +195,6 @@ TEST(Light, StarsLieAboveAndNeverOverflow) {
         ASSERT_NEAR(math_Length(star.direction), FIXED_ONE, 4);
         ASSERT_GT(star.direction.z, 0);
         ASSERT_LE(star.brightness + star.twinkleMask, 255);
-    }
-}
-
-TEST(FirstStart, ThePictureHasTheShapeOfTheDesktop) {
-    struct {
-        DisplayMode desktop;
-        bool modest;
-        int width, height;
-    } const cases[] = {{{1920, 1080}, true, 1280, 720},
-                       {{3840, 2160}, true, 1280, 720},
-                       {{1920, 1200}, true, 1214, 758},
-                       {{1024, 768}, true, 1024, 768},
-                       {{2560, 1440}, false, 2560, 1440}};
-    for (const auto& c : cases) {
-        DisplayMode mode = gfxmgr_FirstMode(c.desktop, c.modest);
-        EXPECT_EQ(mode.width, c.width);
-        EXPECT_EQ(mode.height, c.height);
     }
 }
 

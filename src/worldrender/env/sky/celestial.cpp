@@ -1,6 +1,7 @@
 #include "worldrender/env/sky/celestial.h"
 #include "combat/rounds/traces/traces.h"
 #include "core/math/random.h"
+#include "game/ticks.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/camera.h"
 #include "render/post/framefx.h"
@@ -16,6 +17,7 @@
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 static constexpr int REG_STRENGTH = 32;                   // "UPL_INTENSITY": the models' materials fade by it
 static constexpr float SKY_AWAY = 64, GLINT_AWAY = 128;   // metres
@@ -26,6 +28,7 @@ static struct {
     uint8_t sunRays, glintRays;
     int sunVisible, glintVisible;
     uint32_t sunCounter, glintCounter;
+    int32_t sunTick, glintTick;   // of their last steps
     StarRecord field[STARS];
 } sky;
 
@@ -93,6 +96,13 @@ void celestial_DrawSunMoon(bool foggy) {
 
 // --- How much of the sun reaches the camera
 
+// The ticks since the last frame, each of which takes a step: glare comes and goes as fast on every machine. After 16
+// it has arrived.
+static int StepsSince(int32_t* last) {
+    auto passed = static_cast<uint32_t>(game_TickCount - std::exchange(*last, game_TickCount));
+    return static_cast<int>(std::min(passed, 16u));
+}
+
 static int Towards(int now, int target) { return std::abs(target - now) <= 16 ? now : now + (target > now ? 16 : -16); }
 
 static FixedVec CameraPlace() { return math_FloatToFixedVec(gsys_CameraPosition()); }
@@ -134,7 +144,7 @@ static float Facing(Vec3 direction, int power) {
 }
 
 void celestial_DrawGlare(bool tested, bool additive) {
-    if (tested) TestSun();
+    for (int steps = tested ? StepsSince(&sky.sunTick) : 0; steps > 0; --steps) TestSun();
     if (!sky.glare || (tested && sky.sunVisible == 0)) return;
     Vec3 sun = env_GetSunDirection();
     float far = math_ToFloat(envState.FogDist.current) / 1000, strength = Facing(sun, 4) / 2;
@@ -156,7 +166,7 @@ static bool GlintPoint(Fixed offset, FixedVec* out) {
     return true;
 }
 
-void celestial_DrawGlint() {
+static void TestGlint() {
     ++sky.glintCounter;
     sky.glintRays >>= 1;
     FixedVec glint, camera = CameraPlace();
@@ -165,6 +175,10 @@ void celestial_DrawGlint() {
         NothingBetween(camera, glint + FixedVec{Jitter(sky.glintCounter & 1, 2), 0, Jitter(sky.glintCounter & 2, 2)}))
         sky.glintRays |= 8;
     sky.glintVisible = Towards(sky.glintVisible, __builtin_popcount(sky.glintRays) * 64);
+}
+
+void celestial_DrawGlint() {
+    for (int steps = StepsSince(&sky.glintTick); steps > 0; --steps) TestGlint();
     if (sky.glintVisible == 0) return;
     Vec3 below = env_GetSunDirection();
     below.y = -below.y;
