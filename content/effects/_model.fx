@@ -151,8 +151,9 @@ void vertex() {
 }
 pixel Clipped {
 vec4 pixel() {
+    vec4 surface = Surface();   // read before the discard: behind it a graphics card does not know how fine
     if (coord[1].x < 0.5) discard;
-    return Surface();
+    return surface;
 }
 }
 

@@ -60,6 +60,7 @@ static const TileShader SHADERS[] = {
 };
 
 // The water's mirror shows no ground below the height in c[1].a. The fifth coordinates are the place in the world.
+// After the textures are read: behind a discard a graphics card does not know how fine to read them.
 static constexpr const char* CLIP = "if (coord[4].y < c[1].a) discard;";
 
 // The fourth of them with lamps, each of which has two constants from c[2] on (LightConstants): cheaper than a pass for
@@ -81,8 +82,9 @@ static GMaterial* CreateTileMaterial(const std::string& shader, bool clipped, bo
     GhwStageSetup setup{};
     setup.count = TEXTURE_STAGES;
     setup.blend = {BLEND_ONE, BLEND_ZERO, 0};
-    std::string errors,
-        text = std::string(lamps ? LIGHT_FUNCTION : "") + "vec4 pixel() { " + (clipped ? CLIP : "") + shader + " }";
+    std::string errors, text = std::string(lamps ? LIGHT_FUNCTION : "") + "vec4 ground() { " + shader +
+                               " } vec4 pixel() { " + "vec4 seen = ground(); " + (clipped ? CLIP : "") +
+                               " return seen; }";
     if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, &errors) != GPU_OK) {
         log_Problem("ground shader: %s", errors.c_str());
         return nullptr;
