@@ -60,6 +60,37 @@ TEST(Presets, FollowTheMachine) {
         EXPECT_EQ(Levels(gfxmgr_PresetFor(c.machine, c.preset)), c.levels);
 }
 
+TEST(Presets, AFirstStartTakesWhatTheMachineDraws) {
+    constexpr double ANY = 1e12, WINDOW = 1280 * 720;
+    const HardwareClass card = Machine(true, false, true, 3);
+    struct {
+        const HardwareClass& machine;
+        double speed;
+        DisplayMode desktop;
+        double most;
+        int preset, width, height;
+    } const cases[] = {{WithoutCard(), 0, {1920, 1080}, ANY, PRESET_DEFAULT, 1280, 720},
+                       {WithoutCard(), 0, {3840, 2160}, WINDOW, PRESET_DEFAULT, 1280, 720},
+                       {WithoutCard(), 0, {1920, 1200}, ANY, PRESET_DEFAULT, 1214, 758},
+                       {WithoutCard(), 0, {1024, 768}, ANY, PRESET_DEFAULT, 1024, 768},
+                       {card, 50e9, {3840, 2160}, ANY, PRESET_DEFAULT, 3840, 2160},
+                       {card, 50e9, {3840, 2160}, WINDOW, PRESET_DEFAULT, 1280, 720},
+                       {card, 50e9, {3840, 2160}, 4 * WINDOW, PRESET_DEFAULT, 2560, 1440},
+                       {card, 0, {3840, 2160}, ANY, PRESET_PERFORMANCE, 1280, 720},
+                       {card, 0, {1024, 768}, ANY, PRESET_PERFORMANCE, 1024, 768}};
+    for (const auto& c : cases) {
+        FirstChoice first = gfxmgr_ChooseFirst(c.machine, c.speed, c.desktop, c.most);
+        EXPECT_EQ(first.preset, c.preset) << c.speed;
+        EXPECT_EQ(first.mode.width, c.width) << c.speed;
+        EXPECT_EQ(first.mode.height, c.height) << c.speed;
+    }
+    // A fine screen on a small card: fewer pixels, before there are fewer details.
+    FirstChoice laptop = gfxmgr_ChooseFirst(card, 2e9, {3840, 2160}, ANY);
+    EXPECT_EQ(laptop.preset, PRESET_DEFAULT);
+    EXPECT_GT(laptop.mode.width, 1280);
+    EXPECT_LT(laptop.mode.width, 3840);
+}
+
 TEST(Presets, RecommendedTexturesFitTheMemory) {
     HardwareClass best = Machine(true, false, true, 3);
     EXPECT_EQ(Levels(gfxmgr_RecommendedFor(best, 4096)), (std::vector<int>{3, 3, 3, 3, 3, 3, 2, 3, 0, 3, 3, 2, 2}));

@@ -21,7 +21,11 @@ HardwareClass gfxmgr_ClassifyHardware() {
     GhwCaps caps;
     Ghw::GetCaps(&caps);
     auto has = [&](int32_t flag) { return (caps.flags & flag) != 0; };
-    SetSpeed(&h, Ghw::GetCpuMHz() / 1000000);
+    h.software = Ghw::IsSoftware();
+    int64_t mhz = Ghw::GetCpuMHz() / 1000000;
+    // The limits are clocks of old; a modern processor does far more in a cycle. Without a card it has to draw, too.
+    if (Ghw::HasModernCpu() && !h.software) mhz = std::max<int64_t>(mhz, 3000);
+    SetSpeed(&h, mhz);
     h.vramLarge = Ghw::device.textureMemory > LARGE_VRAM;
     h.vramSmall = Ghw::device.textureMemory < SMALL_VRAM;
     h.ramSmall = game_Facts.physicalMB < 255;
@@ -32,7 +36,6 @@ HardwareClass gfxmgr_ClassifyHardware() {
     h.shaders = has(CAPS_PIXEL_SHADERS) && has(CAPS_VERTEX_SHADERS);
     h.shaders2 = h.shaders && h.ps20;
     h.fixedOnly = !h.tnl && !h.shaders && !h.shaders2;
-    h.software = Ghw::IsSoftware();
     return h;
 }
 
@@ -131,12 +134,35 @@ VideoOptions gfxmgr_RecommendedFor(const HardwareClass& h, int physicalMB) {
     return o;
 }
 
-DisplayMode gfxmgr_FirstMode(DisplayMode desktop, bool modest) {
-    constexpr double MOST_PIXELS = 1280 * 720;
-    double scale = std::sqrt(MOST_PIXELS / desktop.width / desktop.height);
-    if (!modest || scale >= 1) return desktop;
-    auto scaled = [scale](int pixels) { return 2 * static_cast<int>(std::lround(pixels * scale / 2)); };
+// --- The first start
+
+static constexpr double LEAST_PIXELS = 1280 * 720;
+
+static DisplayMode ModeOf(DisplayMode desktop, double pixels) {
+    double scale = std::sqrt(pixels / desktop.width / desktop.height);
+    if (scale >= 1) return desktop;
+    auto scaled = [scale](int edge) { return 2 * static_cast<int>(std::lround(edge * scale / 2)); };
     return {scaled(desktop.width), scaled(desktop.height)};
+}
+
+// The largest picture, in pixels, that a card draws 60 times a second with a preset. The costs are in pixels of the
+// speed test, as the benchmark PresetOnCard measures them. A frame also waits for other things than pixels: it gets a
+// third.
+static double PixelsFor(int preset, double speed) {
+    struct Cost {
+        double frame, pixel;   // whatever the picture's size; for each of its pixels
+    };
+    constexpr Cost PERFORMANCE = {0.7e6, 2.7}, DEFAULT = {1e6, 2.8};
+    constexpr double PART = 1.0 / 3;
+    const Cost& cost = preset == PRESET_PERFORMANCE ? PERFORMANCE : DEFAULT;
+    return (speed * PART / 60 - cost.frame) / cost.pixel;
+}
+
+FirstChoice gfxmgr_ChooseFirst(const HardwareClass& h, double speed, DisplayMode desktop, double most) {
+    if (h.software) return {PRESET_DEFAULT, ModeOf(desktop, LEAST_PIXELS)};
+    int preset = PixelsFor(PRESET_DEFAULT, speed) < LEAST_PIXELS ? PRESET_PERFORMANCE : PRESET_DEFAULT;
+    double pixels = std::max(PixelsFor(preset, speed), LEAST_PIXELS);
+    return {preset, ModeOf(desktop, std::min(pixels, most))};
 }
 
 VideoOptions* _GraphicsManagerStd::GetPresetOptions(VideoOptions* options, int preset) {

@@ -5,7 +5,7 @@
 #include "platform/desktop/window.h"
 
 struct HardwareClass {
-    bool cpuFast, cpuSlow, cpuMid;   // above 2980 MHz, below 1980, neither
+    bool cpuFast, cpuSlow, cpuMid;   // above 2980 MHz, or modern beside a card; below 1980; neither
     bool vramLarge, vramSmall;       // above 120 MB, below 60
     bool ramSmall;                   // below 255 MB
     bool tnl;                        // transform and lighting in hardware
@@ -18,6 +18,11 @@ HardwareClass gfxmgr_ClassifyHardware();
 VideoOptions gfxmgr_PresetFor(const HardwareClass& hardware, int preset);   // VideoPreset
 VideoOptions gfxmgr_RecommendedFor(const HardwareClass& hardware, int physicalMB);
 
-// The picture of a first start has the desktop's shape. Modest, for a software renderer or a window: about as many
-// pixels as 1280 x 720 at most.
-DisplayMode gfxmgr_FirstMode(DisplayMode desktop, bool modest);
+// What a first start takes.
+struct FirstChoice {
+    int preset;         // VideoPreset
+    DisplayMode mode;   // of the desktop's shape
+};
+// Speed: the card's, from Ghw::MeasureSpeed. Most: the pixels that there is space for, as in a window; the desktop's at
+// most. A software renderer takes about as many pixels as 1280 x 720, and a card never less.
+FirstChoice gfxmgr_ChooseFirst(const HardwareClass& hardware, double speed, DisplayMode desktop, double most);

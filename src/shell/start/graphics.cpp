@@ -4,6 +4,7 @@
 #include "gfx/boxes/framedbox.h"
 #include "gfx/effects/effects.h"
 #include "gfx/ghw/device/device.h"
+#include "gfx/ghw/machine/speed.h"
 #include "gfx/system/gsys.h"
 #include "gfx/text/gamefonts.h"
 #include "hud/toolkit/textures.h"
@@ -15,6 +16,7 @@
 #include "render/models/materials.h"
 #include "render/screen/screen.h"
 #include "worldrender/terrain/draw/pictures/textures.h"
+#include <cmath>
 #include <cstdio>
 
 void main_ApplyVideoOptions() {
@@ -56,13 +58,16 @@ void main_FreeMissionGraphics() {
 // The first start asks a device what this machine can do.
 static void TestVideo() {
     if (Ghw::Init(gpu_Window(), cfg_Settings.hw3d_deviceno, 640, 480, 1, true, CLASS_C32_D32, 0, false) != 0) return;
-    gfx_Manager.GetPresetOptions(&cfg_Settings, PRESET_DEFAULT);
+    HardwareClass machine = gfxmgr_ClassifyHardware();
+    double speed = machine.software ? 0 : Ghw::MeasureSpeed();
+    DisplayMode desktop = win_DesktopMode();
+    double window = 1280 * 720 * win_PixelsPerPoint() * win_PixelsPerPoint();
+    FirstChoice first = gfxmgr_ChooseFirst(machine, speed, desktop, gfx_Manager.windowed ? window : HUGE_VAL);
+    gfx_Manager.GetPresetOptions(&cfg_Settings, first.preset);
     gfx_Manager.GetRecommendedOptions(&cfg_RecommendedVideo);
-    bool modest = gfxmgr_ClassifyHardware().software || gfx_Manager.windowed;
-    if (DisplayMode desktop = win_DesktopMode(); desktop.height > 0) {
-        DisplayMode mode = gfxmgr_FirstMode(desktop, modest);
-        cfg_Settings.video_width = mode.width;
-        cfg_Settings.video_height = mode.height;
+    if (desktop.height > 0) {
+        cfg_Settings.video_width = first.mode.width;
+        cfg_Settings.video_height = first.mode.height;
     }
     for (size_t i = 0; i < std::size(MODE_KEYS); ++i) {
         int width, height;

@@ -1,5 +1,6 @@
 // What the graphics layer really draws, pixel by pixel, on the real device.
 #include "gfx/ghw/ghw_scenes.h"
+#include "gfx/ghw/machine/speed.h"
 #include <gtest/gtest.h>
 #include <set>
 
@@ -43,6 +44,15 @@ template <class P> void ExpectTheSameAfterAReset(const char* name) {
     size_t different = 0;
     for (size_t i = 0; i < before.pixels.size(); ++i) different += before.pixels[i] != after.pixels[i];
     EXPECT_EQ(different, 0u) << name;
+}
+
+TEST(GhwPictures, TheSpeedTestDrawsAndLeavesNothingBehind) {
+    RealGhw layer;
+    ASSERT_TRUE(layer.ok);
+    Page2D page;
+    Picture before = page.Show(0xff303840);
+    ASSERT_TRUE(Ghw::SpeedTest().Draw(4, /*milliseconds=*/10'000));
+    EXPECT_EQ(page.Show(0xff303840).pixels, before.pixels);
 }
 
 TEST(GhwPictures, AResetLosesNothing) {

@@ -29,6 +29,14 @@ static int MHz() {
 
 int64_t Ghw::GetCpuMHz() { return int64_t{MHz()} * 1'000'000; }
 
+bool Ghw::HasModernCpu() {
+#ifdef __x86_64__
+    return __builtin_cpu_supports("avx2");
+#else
+    return true;
+#endif
+}
+
 std::string Ghw::ReportCpu() {
     const CpuFacts cpu = machine_Cpu();
     const MemoryStatus memory = machine_Memory();
