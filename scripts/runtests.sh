@@ -8,6 +8,7 @@ build=$(cd "$1" && pwd); shift
 
 cores=$(nproc)   # now: it would obey OMP_NUM_THREADS
 export SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy TARNWATCH_HURRY=1
+export SDL_NO_SIGNAL_HANDLERS=1   # SDL would turn them into events, which a test does not end by
 export OMP_NUM_THREADS=1   # the DXT codec's threads only wait for each other on pictures as small as the tests'
 export LP_NUM_THREADS=2    # nor does the software renderer need all cores, with a shard on each
 export ASAN_OPTIONS=detect_leaks=1:allocator_may_return_null=1 UBSAN_OPTIONS=print_stacktrace=1

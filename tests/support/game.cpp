@@ -15,7 +15,6 @@
 #include "net/client/client.h"
 #include "net/session/manager.h"
 #include "net/session/session.h"
-#include "platform/desktop/window.h"
 #include "platform/system/machine.h"
 #include "render/lights/lights.h"
 #include "server/server.h"
@@ -24,6 +23,7 @@
 #include "shell/start/startup.h"
 #include "support/game.h"
 #include "support/places.h"
+#include "support/window.h"
 #include "world/env/daytime.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
@@ -68,7 +68,7 @@ PlayedGame::PlayedGame(const std::string& mission, int width, int height, bool f
     main_Switches = {};
     main_Switches.windowed = true;
     game_Facts.physicalMB = machine_PhysicalMB();   // the first settings go by it
-    if (width && !win_Sdl()) main_OpenWindow();
+    if (width) test_OpenWindow();
     cfg_Settings = settings;
     if (width) {
         cfg_Settings.video_width = width;

@@ -10,11 +10,11 @@
 #include "menu/frontend.h"
 #include "menu/widgets/lists/combo.h"
 #include "net/session/session.h"
-#include "platform/desktop/window.h"
 #include "shell/loop/gameloop.h"
 #include "shell/menus/menus.h"
 #include "shell/start/startup.h"
 #include "support/places.h"
+#include "support/window.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
@@ -28,7 +28,7 @@ MenuProgram::MenuProgram(int width, int height, const std::string& expansion) : 
     game_DebugFlags |= DEBUG_IGNORE_PLAYERS;
     main_Switches = {};
     main_Switches.windowed = true;
-    if (width && !win_Sdl()) main_OpenWindow();
+    if (width) test_OpenWindow();
     cfg_Settings = {};
     cfg_Settings.enable_keyboardtips = cfg_Settings.enable_gameplaytips = 0;   // Escape would close a tip first
     cfg_Settings.expansion = expansion;

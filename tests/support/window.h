@@ -1,0 +1,6 @@
+// The program's window, for tests that play.
+#pragma once
+
+// Opens it unless it is there. From then on a signal ends the test program at once: the game would take it for the
+// player's wish to leave and stand still, and a test that waits for its ticks would do so for ever.
+void test_OpenWindow();
