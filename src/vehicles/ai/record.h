@@ -58,6 +58,16 @@ struct AiRouteState {
     Fixed arrival_value = 0;   // of the point that was reached last
 };
 
+// Round something that holds a computer driver up (vehicles/move/frame/detour.cpp).
+struct AiDetour {
+    FixedVec place;      // where he was when he last looked whether he gets on ...
+    int32_t stuck = 0;   // ... so many ticks ago
+    int32_t ticks = 0;   // that the detour may still take; 0 = there is none
+    int32_t side = 0;    // +1 left, -1 right
+    Angle wanted = 0;    // heading
+    Angle heading = 0;   // that he takes instead
+};
+
 // The evasive manoeuvre or attack run that is under way.
 struct AiManoeuvre {
     int32_t row = 0;       // aircraft: 1 + row of the table in manoeuvres.cpp, 0 = none; ground vehicles: 1
@@ -114,6 +124,7 @@ struct AiVehicleRecord {
 
     AiSteerTarget steer;
     AiRouteState route_state;
+    AiDetour detour;
 
     // --- targets
     DCB* assigned_target = nullptr;   // by the mission; preferred when it is visible

@@ -55,17 +55,29 @@ static bool IsInTheWay(const VehicleDcb& me, const VehicleDcb& other) {
     return Size(Angle(me.pose.yaw - bearing - 0x7FFFFF80)) <= DEGREES_30;
 }
 
-Fixed veh_GiveWay(const VehicleMove& m, Fixed speed) {
-    const VehicleDcb* me = m.vehicle;
-    // Two that meet do not slow down alike, or neither would ever get past.
-    Fixed factor = (((game_WorldTicks << 8) + me->ssn) & 0x7FFF) + 0x4000;
+template <typename Act> static void ForThoseInTheWay(const VehicleDcb* me, Act act) {
     for (const VehicleDcb& other : dcb_Moving()) {
         if (!obj_IsVehicle(&other) || &other == me || &other == me->support || other.support == me) continue;
         bool isOwnGun = other.group && other.group == me->group;
-        if (isOwnGun || other.flags & DCB_HIDDEN) continue;
-        if (IsInTheWay(*me, other)) speed = math_Mul(speed, factor);
+        if (!isOwnGun && !(other.flags & DCB_HIDDEN) && IsInTheWay(*me, other)) act(other);
     }
+}
+
+Fixed veh_GiveWay(const VehicleMove& m, Fixed speed) {
+    // Two that meet do not slow down alike, or neither would ever get past.
+    Fixed factor = (((game_WorldTicks << 8) + m.vehicle->ssn) & 0x7FFF) + 0x4000;
+    ForThoseInTheWay(m.vehicle, [&](const VehicleDcb&) { speed = math_Mul(speed, factor); });
     return speed;
+}
+
+bool veh_IsBehindDriver(const VehicleMove& m) {
+    bool found = false;
+    ForThoseInTheWay(m.vehicle, [&](const VehicleDcb& other) {
+        bool faces = Size(Angle(other.pose.yaw - m.vehicle->pose.yaw)) > ANGLE_QUARTER;
+        bool comes = faces && other.vehicle_ai && other.vehicle_ai->current_speed > 0;
+        found |= veh_IsRunning(other) && !(other.flags & DCB_DEAD) && !comes;
+    });
+    return found;
 }
 
 // --- The route
@@ -89,7 +101,7 @@ void veh_PlanTurn(const VehicleMove& m, int perStep) {
 }
 
 // In the other states the state itself turns the vehicle: to chase, to flee, to turn about.
-static bool FollowsRoute(const AiVehicleRecord& ai) {
+bool veh_FollowsRoute(const AiVehicleRecord& ai) {
     bool fightsOnRoute = ai.state == GROUND_COMBAT && ai.profile && ai.profile->combat_flags & AI_FOLLOW_WP;
     return ai.state == GROUND_FOLLOWWP || ai.state == GROUND_FORMATION || fightsOnRoute;
 }
@@ -169,14 +181,16 @@ void veh_FollowOrders(VehicleMove* m) {
     ai->current_side_speed = ai->side_speed;
     ai->current_speed = ai->state == GROUND_PRETTY ? 0 : std::min(ai->speed, m->top_speed);
     veh_BurnWithoutCrew(*m);
-    if (FollowsRoute(*ai))
+    if (!veh_TakeDetour(*m) && veh_FollowsRoute(*ai))
         SteerAlongRoute(*m);
     else
         ai->route_state.turn_step = 0;
     if (m->style == STYLE_PLAIN_BOAT) SteerAgainstDrift(*m);
     ai->current_speed = veh_GiveWay(*m, ai->current_speed);
-    if (!veh_AwaitsPassengers(v)) return;
-    ai->goal.yaw = v->pose.yaw;
-    ai->current_speed = ai->move_value = 0;
-    v->flags &= ~DCB_HORN;
+    if (veh_AwaitsPassengers(v)) {
+        ai->goal.yaw = v->pose.yaw;
+        ai->current_speed = ai->move_value = 0;
+        v->flags &= ~DCB_HORN;
+    }
+    veh_WatchProgress(*m);
 }

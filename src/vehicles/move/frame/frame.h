@@ -76,4 +76,11 @@ void veh_FollowOrders(VehicleMove* move);   // ground vehicles and boats: speed 
 void veh_BurnWithoutCrew(const VehicleMove& move);
 Fixed veh_GiveWay(const VehicleMove& move, Fixed speed);   // slower while somebody is ahead
 bool veh_AwaitsPassengers(VehicleDcb* vehicle);
+bool veh_IsBehindDriver(const VehicleMove& move);   // whom one waits for: he does not come towards one
+bool veh_FollowsRoute(const AiVehicleRecord& ai);
 void veh_PlanTurn(const VehicleMove& move, int perStep);   // how far it turns in a tick on this leg
+
+// --- Round what holds a computer driver up (detour.cpp)
+
+bool veh_TakeDetour(const VehicleMove& move);      // true: it gave this tick's speed and heading
+void veh_WatchProgress(const VehicleMove& move);   // starts a detour when he wants to drive and does not get on

@@ -124,6 +124,23 @@ static bool IsWalkable(FixedVec from, FixedVec to, Fixed room) {
 
 bool path_IsWalkable(FixedVec from, FixedVec to) { return IsWalkable(from, to, BODY); }
 
+bool path_IsDrivable(const DCB* vehicle, FixedVec from, FixedVec to, Fixed room) {
+    constexpr Fixed BETWEEN_LINES = FIXED_ONE / 3;   // thinner posts are overlooked
+    FixedVec way = to - from;
+    int64_t distance = std::max(math_Length2D(way.x, way.y), 1);
+    for (Fixed off = -room; off <= room; off += BETWEEN_LINES) {
+        FixedVec aside{static_cast<Fixed>(-int64_t{way.y} * off / distance),
+                       static_cast<Fixed>(int64_t{way.x} * off / distance), 0};
+        FixedVec a = from + aside, b = to + aside;
+        auto blocks = [&](DCB* object) {
+            return object != vehicle && object->parent != vehicle && Blocks(object, a, b, NO_ROOM);
+        };
+        if (!IsWalkable(a, b, NO_ROOM) || std::ranges::any_of(sim_FindAlong(POOL_MOVING, a, b, 0), blocks))
+            return false;
+    }
+    return true;
+}
+
 FixedVec path_StepRound(const DCB* walker, FixedVec to) {
     constexpr Fixed ANOTHER_CORNER = 4 * FIXED_ONE;
     static std::vector<DCB*> things;

@@ -25,6 +25,10 @@ void path_Clear();
 // Can a person walk straight from here to there? Steep ground, deep water and solid things say no; doors open.
 bool path_IsWalkable(FixedVec from, FixedVec to);
 
+// Can this vehicle drive straight from here to there, with so much room on either side of its middle? Other vehicles
+// are in its way, too.
+bool path_IsDrivable(const DCB* vehicle, FixedVec from, FixedVec to, Fixed room);
+
 // Vehicles and crates are nowhere in the graph, since they move: where to walk first, to get round one that is near and
 // in the way. The place itself when the way is free.
 FixedVec path_StepRound(const DCB* walker, FixedVec to);
