@@ -1,11 +1,15 @@
 // The proving ground's obstacles, taken with the keys: the bridge, the ramp, the house, the fence, the sea and the
 // beach.
 #include "game/actions/actions.h"
+#include "missions/load/create.h"
+#include "missions/load/records.h"
 #include "support/missions/driven.h"
 #include "vehicles/ai/record.h"
+#include "vehicles/physics/body/box.h"
 #include "world/env/environment.h"
 #include "world/models/gpm.h"
 #include "world/objects/dcb/poses.h"
+#include "world/sim/near/proximity.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
@@ -97,6 +101,25 @@ TEST_F(Proving, AHouseStopsTheJeepAndAFenceDoesNot) {
     ASSERT_TRUE(Take(ITEM_TANK, 112, -104, 0));
     Drive(400, [] {});
     EXPECT_GT(East(vehicle), 145) << "fences stand at 134";
+}
+
+TEST_F(Proving, AWallStopsTheHullNotOnlyTheWheels) {
+    constexpr float WALL = 90, HALF = 0.28f;
+    MissionObjectRecord record;
+    record.type = 2110;   // it reaches to the bonnet
+    record.heading = 90;
+    record.position = {math_ToFixed(WALL), math_ToFixed(-104), 0};
+    record.position.z = polytrn_GetGroundHeight(record.position.x, record.position.y);
+    ASSERT_TRUE(mission_SpawnObject(record));
+    sim_ResetProximity();
+    for (int item : {ITEM_JEEP, ITEM_LORRY, ITEM_TANK, ITEM_BIKE, ITEM_AMPHIBIAN}) {
+        SCOPED_TRACE(item);
+        ASSERT_TRUE(Take(item, 72, -104, 0));
+        Drive(400, [] {});
+        EXPECT_NEAR(East(vehicle) + math_ToFloat(veh_GetBox(vehicle).front), WALL - HALF, 0.15f);
+        EXPECT_TRUE(game.Leave());
+        game.Put(vehicle, 20 + static_cast<float>(item % 7) * 15, 100, 0);
+    }
 }
 
 TEST_F(Proving, AnAircraftThatHardlyLiftsDoesNotStandOnItsNose) {

@@ -26,6 +26,17 @@ void veh_SetSlopes(ContactProbeSet* set, const ItemDef& item) {
     set->cos_max = CosineOf(item.max_slope);
 }
 
+void veh_AddBumpers(ContactProbeSet* set, const VehicleBox& box, const FixedMatrix& body) {
+    Fixed r = box.Width() >> 2;   // as that of the wheels
+    for (Fixed x : {box.front - r, box.rear + r})
+        for (Fixed y : {box.left - r, box.right + r}) {
+            ContactProbe& probe = set->probes[set->count++];
+            math_TransformFixed(body, {x, y, box.bottom + r + r / 2}, &probe.centre);
+            probe.radius = r;
+            probe.heeds_ground = false;
+        }
+}
+
 namespace {
 
 void Raise(ContactGrade* grade, ContactGrade to) { *grade = std::max(*grade, to); }
@@ -242,7 +253,8 @@ ContactGrade Probe(VehicleDcb* vehicle, ContactProbeSet* set, bool wheelsAlways)
     ContactGrade grade = CONTACT_GROUND;
     if (!(vehicle->flags & DCB_CARRIED))
         for (int i = 0; i < set->count; ++i)
-            ProbeGround(&set->probes[i], set, !wheelsAlways || i >= BODY_PROBES, wheelsAlways, &grade);
+            if (set->probes[i].heeds_ground)
+                ProbeGround(&set->probes[i], set, !wheelsAlways || i >= BODY_PROBES, wheelsAlways, &grade);
     vehicle->flags2 &= ~DCB2_PART_CONTACT;
     Sphere all = Surround(*set);
     for (int i = 0; i < vehicle->nearby_count; ++i) ProbeObject(vehicle, vehicle->nearby[i], all, set, &grade);

@@ -1,6 +1,7 @@
 // What a vehicle touches. A core describes the vehicle as a set of spheres; the probe tests each against the ground and
 // the objects near the vehicle, and says how it gets out of what it touches and how steep the worst contact is.
 #pragma once
+#include "vehicles/physics/body/box.h"
 #include "vehicles/physics/body/spin.h"
 
 inline constexpr int PROBES_MOST = 13;   // a tank's
@@ -15,6 +16,7 @@ enum ContactGrade {
 struct ContactProbe {
     FixedVec centre;
     Fixed radius = 0;
+    bool heeds_ground = true;
     // The answers.
     FixedVec push;       // moves it out
     bool hard = false;   // it met a slope or an object that is steeper than max_slope
@@ -31,6 +33,9 @@ struct ContactProbeSet {
 };
 
 void veh_SetSlopes(ContactProbeSet* set, const ItemDef& item);
+// The four ends of the hull, which reach farther than the wheels. They come last, and only push it out of objects: on
+// the ground the wheels are enough.
+void veh_AddBumpers(ContactProbeSet* set, const VehicleBox& box, const FixedMatrix& body);
 
 // The two differ in the spheres that they test against the ground: the first leaves out all that are clear of it (as
 // helicopters, boats and the legacy model want it), the second only those of the body.

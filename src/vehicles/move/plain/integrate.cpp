@@ -52,6 +52,7 @@ void PlaceSpheres(const VehicleDcb& v, const Hull& h, ContactProbeSet* set) {
         probe.radius = i < WHEELS ? h.wheel : h.body;
         if (i < WHEELS) probe.centre.z += v.susp_comp[i];
     }
+    veh_AddBumpers(set, h, matrix);
 }
 
 // --- Running into things
@@ -107,7 +108,7 @@ void Shove(const VehicleDcb& v, DCB* hit) {
 
 // The sphere that is pushed farthest takes the hull round with it.
 void TurnAway(VehicleDcb* v, const ContactProbeSet& set, const DCB* hit) {
-    const ContactProbe* most = std::max_element(set.probes, set.probes + SPHERES, [](const auto& a, const auto& b) {
+    const ContactProbe* most = std::max_element(set.probes, set.probes + set.count, [](const auto& a, const auto& b) {
         return math_Length2D(a.push.x, a.push.y) < math_Length2D(b.push.x, b.push.y);
     });
     FixedVec arm = most->centre - v->pose.position;
@@ -139,12 +140,12 @@ int Collide(VehicleDcb* v, ContactProbeSet* set, Fixed lift[SPHERES]) {
 
     auto sum = [&](Fixed FixedVec::*axis) {
         int64_t total = 0;
-        for (int i = 0; i < SPHERES; ++i) total += set->probes[i].push.*axis;
+        for (int i = 0; i < set->count; ++i) total += set->probes[i].push.*axis;
         return total;
     };
     int64_t x = sum(&FixedVec::x), y = sum(&FixedVec::y);
     if (grade != CONTACT_GROUND) {
-        for (int i = 0; i < SPHERES; ++i)
+        for (int i = 0; i < set->count; ++i)
             set->probes[i].centre = set->probes[i].centre + FixedVec{static_cast<Fixed>(x), static_cast<Fixed>(y), 0};
         grade = veh_ProbeContacts(v, set);
         if (grade != CONTACT_GROUND) {

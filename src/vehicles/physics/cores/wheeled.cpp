@@ -109,12 +109,13 @@ void veh_PhysicsWheeled(VehicleDcb* vehicle, MoveKind kind) {
     core_Start(&tick);
     core_AddWheelProbes(&tick);
     core_AddRoofProbes(&tick);
+    veh_AddBumpers(&tick.probes, tick.box, tick.body);
     core_Probe(&tick, /*wheelsAlways=*/true);
     if (Fixed impact = core_SlowDown(&tick); impact >= 0) {
         core_HurtByCrash(&tick, impact);
         core_Crash(&tick, impact, POINTS);
     }
-    core_PushOut(&tick, POINTS, /*wheelsAlways=*/true);
+    core_PushOut(&tick, tick.probes.count, /*wheelsAlways=*/true);
     core_MeetWaterOnWheels(&tick, kind, /*hasSpray=*/true);
 
     core_TestTipping(&tick, /*heedsHost=*/true);
