@@ -66,7 +66,6 @@ void hud_DrawCrewDiagram() {
 
 static void DrawPrompt(const DCB* object, int point, const std::string& text, const UseTarget& chosen) {
     constexpr Fixed RAISED = 0x3000, REACH = 4 * FIXED_ONE;
-    constexpr int LOWEST = 590;
     const GpmUserpoint* userpoint = modelgpm_GetUserpoint(object->model, point);
     if (!userpoint) return;
     FixedMatrix matrix;
@@ -75,15 +74,18 @@ static void DrawPrompt(const DCB* object, int point, const std::string& text, co
     math_TransformFixed(matrix, userpoint->position, &place);
     place.z += RAISED;
     FixedVec feet = s.person->pose.position;
-    if (math_Length(place - feet) > REACH) return;
     HudProjection at = hud_ProjectToScreen(hud_AsDrawn(object, place));
+    // The key takes the chosen place from anywhere beside the hull, so its sign stays in the picture.
     bool isChosen = object == chosen.object && point == chosen.point;
-    // A gunner's place lies on the ground, under the view of who walks up to it: the one in reach is kept in sight.
     if (isChosen) {
-        at.edges &= ~EDGE_BOTTOM;
-        at.pixel.y = std::min(at.pixel.y, hud_ToPixels(HudPoint{0, LOWEST}).y);
+        if (at.edges & EDGE_BEHIND) return;
+        HudPoint least = hud_ToPixels(HudPoint{80, 30}), most = hud_ToPixels(HudPoint{944, 590});
+        at.pixel = {std::clamp(at.pixel.x, least.x, most.x), std::clamp(at.pixel.y, least.y, most.y)};
+    } else {
+        bool near = math_Length(place - feet) <= REACH;
+        if (!near || at.edges || !trace_IsPathClear(s.person, object, feet + s.person->eye_offset, place, /*lift=*/0))
+            return;
     }
-    if (at.edges || !trace_IsPathClear(s.person, object, feet + s.person->eye_offset, place, /*lift=*/0)) return;
 
     uint32_t colour = isChosen ? hud_GetTextColour() : hud_HalfBright(hud_GetTextColour());
     int width, height;

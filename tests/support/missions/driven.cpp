@@ -6,6 +6,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/seats/seats.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
@@ -47,6 +48,12 @@ bool DrivenGame::Board(VehicleDcb* vehicle, int slot) {
     Play(20);   // he learns what is near
     Press(ACTION_USE);
     Play(20);
+    // The driver's seat comes first while it is free; from there keys lead to the others.
+    DCB* objects[SEATS_LISTED];
+    int seats[SEATS_LISTED], count = dcb_FindSeatVehicle(objects, seats, player);
+    int row = static_cast<int>(std::find(seats, seats + count, slot) - seats);
+    if (slot != SEAT_DRIVER && row < count) Press(ACTION_SEAT_1 + row);
+    Play(5);
     return player->mounted_on == vehicle && player->seat == vehicle->item->seat_points[slot];
 }
 

@@ -7,6 +7,7 @@
 #include "hud/subject.h"
 #include "net/client/requests.h"
 #include "vehicles/move/seats.h"
+#include "vehicles/physics/body/box.h"
 #include "world/models/models.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
@@ -185,31 +186,60 @@ static int SlotOfPoint(const ItemDef* item, int point) {
     return -1;
 }
 
+static bool IsTaken(const VehicleDcb* vehicle, int slot) {
+    return slot >= SEAT_DRIVER ? vehicle->driver != nullptr : Occupant(vehicle, slot) != nullptr;
+}
+
+// The vehicle that an object is, or rides on as its gun does; null: none.
+static const VehicleDcb* HullOf(const DCB* object) {
+    return dcb_AsVehicle(obj_IsVehicle(object) ? object : obj_IsVehicle(object->parent) ? object->parent : nullptr);
+}
+
+// Within an arm's length of the hull. The seats of a tank or a lorry lie deeper in it than one can reach.
+static bool IsBeside(const PersonDcb* person, const VehicleDcb* vehicle) {
+    static constexpr Fixed ARM = FIXED_ONE;
+    VehicleBox hull = veh_GetBox(vehicle);
+    FixedMatrix matrix;
+    math_AnglesToMatrix(&matrix, vehicle->pose);
+    math_InvertFixed(matrix, &matrix);
+    FixedVec at;
+    geo_TransformPoint(matrix, person->pose.position, &at);
+    bool along = at.x > hull.rear - ARM && at.x < hull.front + ARM;
+    bool across = at.y > hull.right - ARM && at.y < hull.left + ARM;
+    return along && across && at.z > hull.bottom - 2 * ARM && at.z < hull.top + ARM;
+}
+
+// Whoever walks up to a vehicle that nobody drives wants to drive it, wherever he stands.
+static void PreferDriversSeat(UseTarget* target) {
+    const VehicleDcb* vehicle = HullOf(target->object);
+    if (!vehicle || IsTaken(vehicle, SEAT_DRIVER) || !(vehicle->item->attrib & ITEM_PLAYER_CONTROL)) return;
+    if (int point = vehicle->item->seat_points[SEAT_DRIVER]) *target = {const_cast<VehicleDcb*>(vehicle), point};
+}
+
 bool dcb_FindUseTarget(const PersonDcb* subject, UseTarget* out, bool atArmory) {
     static constexpr int64_t REACH = 5 * FIXED_ONE / 2;
-    int64_t best = REACH * REACH;
+    int64_t best = INT64_MAX;
     *out = {};
     for (int i = 0; i < subject->nearby_count; ++i) {
         DCB* object = subject->nearby[i];
         if (!object->item || object->flags & DCB_DEAD || dcb_RefusesUser(object, subject)) continue;
-        const VehicleDcb* vehicle = dcb_AsVehicle(object);
+        const VehicleDcb *vehicle = dcb_AsVehicle(object), *hull = HullOf(object);
+        bool beside = !atArmory && hull && IsBeside(subject, hull);
         FixedMatrix matrix;
         dcb_BuildMatrix(&matrix, object);
         for (int n = 1; const GpmUserpoint* point = modelgpm_GetUserpoint(object->model, n); ++n) {
-            bool armory = name_Same(point->name, "armory");
             int slot = SlotOfPoint(object->item, n);
-            if (atArmory ? !armory : slot < 0 || !vehicle) continue;
-            if (!atArmory && (slot >= SEAT_DRIVER ? vehicle->driver != nullptr : Occupant(vehicle, slot) != nullptr))
-                continue;
+            if (atArmory ? !name_Same(point->name, "armory") : slot < 0 || !vehicle || IsTaken(vehicle, slot)) continue;
             FixedVec place;
             math_TransformFixed(matrix, point->position, &place);
             FixedVec d = place - subject->pose.position;
             int64_t square = int64_t{d.x} * d.x + int64_t{d.y} * d.y + int64_t{d.z} * d.z;
-            if (square >= best) continue;
+            if (square >= best || (!beside && square >= REACH * REACH)) continue;
             best = square;
             *out = {object, n};
         }
     }
+    if (out->object && !atArmory) PreferDriversSeat(out);
     return out->object != nullptr;
 }
 
