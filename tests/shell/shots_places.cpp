@@ -2,6 +2,7 @@
 // "card" before the name they show what a graphics card's owner sees.
 #include "game/actions/actions.h"
 #include "game/input/input.h"
+#include "render/lights/lights.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/sim/view/camera.h"
@@ -44,6 +45,22 @@ SHOT(place_rock) {
     Visit visit(11);
     return visit.From(60, 110, 35, 4);
 }
+
+SHOT(place_crag) { return Visit(10).From(118, 196, 50, 6); }   // the highest, over the lookout
+SHOT(place_slope) { return Visit(14).From(100, 128, 40, 0); }
+
+// As after the alarm, when the lamps are on.
+static Picture AtMast(float x, float y, float heading, float pitch) {
+    Visit visit(2, "tarn2.bms");
+    light_SetSwitch(0, true);
+    return visit.From(x, y, heading, pitch);
+}
+SHOT(place_mast) { return AtMast(146, 145, 48, 8); }
+SHOT(place_mastfoot) { return AtMast(157, 160, 200, -14); }
+SHOT(place_mastlamp) { return AtMast(142, 147, 45, -15); }
+
+SHOT(place_landing) { return Visit(2, "tarn2.bms").From(180, -68, 45, -12); }
+SHOT(place_landingday) { return Visit(14, "tarn2.bms").From(180, -68, 45, -12); }
 
 SHOT(place_room) {
     Visit visit(9.5f);

@@ -2,40 +2,12 @@
 
 static constexpr int CELLS = 20;   // across the picture, each with one block
 
-struct Place {   // in cells
-    int block = 0;
-    float x = 0, y = 0;   // from the block's middle
-    float joint = 0;      // how much nearer this block is than the next
-};
-
-// The block whose middle is nearest.
-static Place FindBlock(float x, float y) {
-    Place found;
-    float first = 9, second = 9;
-    int column = static_cast<int>(std::floor(x)), row = static_cast<int>(std::floor(y));
-    for (int i = 0; i < 9; ++i) {
-        int cx = column + i % 3 - 1, cy = row + i / 3 - 1;
-        int ownX = (cx + CELLS) % CELLS, ownY = (cy + CELLS) % CELLS;
-        float dx = x - cx - 0.5f - 0.8f * (Random(ownX, ownY, 7) - 0.5f);
-        float dy = y - cy - 0.5f - 0.8f * (Random(ownY, ownX, 8) - 0.5f);
-        float d = std::hypot(dx, dy);
-        if (d < first) {
-            second = first;
-            first = d;
-            found = {ownY * CELLS + ownX, dx, dy};
-        } else
-            second = std::min(second, d);
-    }
-    found.joint = second - first;
-    return found;
-}
-
 static void DrawPixel(DetailPicture* picture, int x, int y) {
     constexpr float CELL = 1.0f * DetailPicture::SIDE / CELLS;
     constexpr Tint EARTH{0.74f, 0.72f, 0.64f}, LICHEN{1.16f, 1.17f, 1.0f};
-    Place p =
-        FindBlock((x + 18 * detail_Noise(x, y, 14, 3, 70)) / CELL, (y + 18 * detail_Noise(x, y, 14, 3, 80)) / CELL);
-    auto dice = [&p](int what) { return Random(p.block, what, 9) - 0.5f; };
+    DetailCell p = detail_FindCell((x + 18 * detail_Noise(x, y, 14, 3, 70)) / CELL,
+                                   (y + 18 * detail_Noise(x, y, 14, 3, 80)) / CELL, CELLS, 7);
+    auto dice = [&p](int what) { return Random(p.number, what, 9) - 0.5f; };
 
     float raised = Smooth(0.02f, 0.16f, p.joint), grain = Random(x, y, 9) - 0.5f;
     float fine = detail_Noise(x, y, 60, 4, 90), rough = detail_Noise(x, y, 22, 4, 95);

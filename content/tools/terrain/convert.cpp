@@ -3,7 +3,7 @@
 //     NAME_s.pcx   what it is made of            NAME_b.tga   where sand, grass and rock show
 //     NAME_p.pcx   which plants grow             NAME.til     the tiles laid on it
 //     NAME_t.tga   pictures of the tiles         NAME_d.tga   sand, grass and rock close by, in grey;
-//                                                NAME_d1.tga to NAME_d3.tga: each in colour
+//                                                NAME_d1.tga to NAME_d3.tga: each in colour; NAME_d4.tga: cobbles
 #include "island.h"
 #include "pictures/pictures.h"
 #include <future>
@@ -87,7 +87,8 @@ static Bytes TileData(const IslandPlan& plan) {
 
 static uint32_t Byte(float v) { return static_cast<uint32_t>(std::clamp(128 * v, 0.0f, 255.0f)); }
 
-// Good machines take the three pictures in colour. Others take one that holds their greys, and in its alpha their mean.
+// Good machines take the first three pictures in colour. Others take one that holds their greys, and in its alpha their
+// mean. The fourth is grey for both.
 static void AddDetails(const std::function<void(const std::string& end, Bytes data)>& add) {
     std::vector<uint32_t> greys(DETAIL_SIDE * DETAIL_SIDE);
     std::future<std::vector<Tint>> details[DETAILS];   // all at once, as they take seconds
@@ -96,7 +97,12 @@ static void AddDetails(const std::function<void(const std::string& end, Bytes da
     for (int kind = 0; kind < DETAILS; ++kind) {
         std::vector<uint32_t> colours;
         for (const Tint& t : details[kind].get()) {
-            greys[colours.size()] |= Byte(0.3f * t.r + 0.59f * t.g + 0.11f * t.b) << (16 - 8 * kind);
+            uint32_t grey = Byte(0.3f * t.r + 0.59f * t.g + 0.11f * t.b);
+            if (kind == DETAIL_PAVING) {
+                colours.push_back(0xff000000 | grey * 0x010101);
+                continue;
+            }
+            greys[colours.size()] |= grey << (16 - 8 * kind);
             colours.push_back(0xff000000 | Byte(t.r) << 16 | Byte(t.g) << 8 | Byte(t.b));
         }
         add("_d" + std::to_string(kind + 1) + ".tga", make_Tga(colours, DETAIL_SIDE, DETAIL_SIDE));
@@ -114,7 +120,7 @@ void make_Island(const MakeSource& source, MakeContent* content) {
 
     add(".pdt", island_PolyData(plan, island));
     add(".til", TileData(plan));
-    add("_c.tga", make_Tga(cover.colour, SIDE, SIDE));
+    add("_c.tga", make_Tga(cover.colour, FINE_SIDE, FINE_SIDE));
     add("_b.tga", make_Tga(cover.blend, SIDE, SIDE));
     static const std::vector<uint32_t> LEGEND = {0x000000, 0x806040, 0x508030, 0xffffff, 0x909090, 0xd0c090, 0xa08060,
                                                  0x3060a0, 0x504040, 0x604020, 0xc0e0ff, 0xb0a060, 0x808080};

@@ -29,6 +29,15 @@ private:
 // Noise that repeats with the picture, with so many bumps across it.
 float detail_Noise(int x, int y, int bumps, int octaves, uint32_t seed);
 
+// Irregular cells, so many across the picture: the one whose middle is nearest to a place, all in cells.
+struct DetailCell {
+    int number;
+    float x, y;    // from its middle
+    float joint;   // how much nearer it is than the next
+};
+DetailCell detail_FindCell(float x, float y, int cells, uint32_t seed);
+
 void detail_DrawSoil(DetailPicture* picture);     // paths and beaches: grains, grit and a few pebbles
 void detail_DrawGrass(DetailPicture* picture);    // blades over blades
-void detail_DrawBlocks(DetailPicture* picture);   // a cliff's face as well as a paved yard
+void detail_DrawRock(DetailPicture* picture);     // a cliff's face
+void detail_DrawBlocks(DetailPicture* picture);   // a paved yard

@@ -12,6 +12,27 @@ float detail_Noise(int x, int y, int bumps, int octaves, uint32_t seed) {
     return sum;
 }
 
+DetailCell detail_FindCell(float x, float y, int cells, uint32_t seed) {
+    DetailCell found{};
+    float first = 9, second = 9;
+    int column = static_cast<int>(std::floor(x)), row = static_cast<int>(std::floor(y));
+    for (int i = 0; i < 9; ++i) {
+        int cx = column + i % 3 - 1, cy = row + i / 3 - 1;
+        int ownX = (cx + cells) % cells, ownY = (cy + cells) % cells;
+        float dx = x - cx - 0.5f - 0.8f * (Random(ownX, ownY, seed) - 0.5f);
+        float dy = y - cy - 0.5f - 0.8f * (Random(ownY, ownX, seed + 1) - 0.5f);
+        float d = std::hypot(dx, dy);
+        if (d < first) {
+            second = first;
+            first = d;
+            found = {ownY * cells + ownX, dx, dy, 0};
+        } else
+            second = std::min(second, d);
+    }
+    found.joint = second - first;
+    return found;
+}
+
 void DetailPicture::Light(float slope, float hollow) {
     static constexpr int AROUND[8][2] = {{7, 0}, {5, 5}, {0, 7}, {-5, 5}, {-7, 0}, {-5, -5}, {0, -7}, {5, -5}};
     for (int y = 0; y < SIDE; ++y)
@@ -33,7 +54,8 @@ static Tint MeanAt(DetailPicture& fine, int x, int y) {
 }
 
 std::vector<Tint> island_Detail(Detail kind) {
-    static constexpr void (*DRAW[DETAILS])(DetailPicture*) = {detail_DrawSoil, detail_DrawGrass, detail_DrawBlocks};
+    static constexpr void (*DRAW[DETAILS])(DetailPicture*) = {detail_DrawSoil, detail_DrawGrass, detail_DrawRock,
+                                                              detail_DrawBlocks};
     DetailPicture fine;
     DRAW[kind](&fine);
     std::vector<Tint> tints;

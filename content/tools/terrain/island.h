@@ -9,7 +9,8 @@
 #include <string>
 
 inline constexpr int SIDE = 1024;         // metres and samples
-inline constexpr int COARSE = SIDE / 2;   // the ground is shaped in steps of 2 m
+inline constexpr int COARSE = SIDE / 2;      // the ground is shaped in steps of 2 m
+inline constexpr int FINE_SIDE = SIDE;
 
 struct Feature {
     std::string name;
@@ -49,8 +50,8 @@ struct Island {
 
 // What covers the ground.
 struct Cover {
-    std::vector<uint32_t> colour;   // 0xffRRGGBB for each sample
-    std::vector<uint32_t> blend;    // red sand and soil, green grass, blue rock; together 255
+    std::vector<uint32_t> colour;   // 0xffRRGGBB, FINE_SIDE a side
+    std::vector<uint32_t> blend;    // red sand and soil, green grass, blue rock; together 255. Alpha 0: paved
     std::vector<uint8_t> surface;   // SurfaceType for each sample
     std::vector<uint8_t> plants;    // PLANTS_ for each sample
 };
@@ -61,9 +62,9 @@ Island island_Shape(const IslandPlan& plan);
 Cover island_Paint(const IslandPlan& plan, const Island& island);
 Bytes island_PolyData(const IslandPlan& plan, const Island& island);
 
-// Pictures that repeat over the ground: sand, grass and rock, seen from close by. Their mean is 1, so that they only
+// Pictures that repeat over the ground: sand, grass, rock and cobbles, seen from close by. Their mean is 1, so that they only
 // add grain and a little colour: the rest comes from the island's own map.
 inline constexpr int DETAIL_SIDE = 512;
-enum Detail { DETAIL_SAND, DETAIL_GRASS, DETAIL_ROCK, DETAILS };
+enum Detail { DETAIL_SAND, DETAIL_GRASS, DETAIL_ROCK, DETAIL_PAVING, DETAILS };
 std::vector<Tint> island_Detail(Detail kind);
 std::vector<uint32_t> island_TileStrip();   // four cells of 64 x 64 beside each other

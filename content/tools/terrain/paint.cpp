@@ -1,6 +1,7 @@
 // What covers the ground: colours, the weights of the three detail pictures, what it is made of, what grows on it.
 #include "island.h"
 #include "world/terrain/surfaces.h"
+#include <future>
 
 using Colour = Tint;   // 0 to 255
 
@@ -9,7 +10,7 @@ static constexpr Colour SAND{206, 187, 142}, WET_SAND{150, 131, 98}, WRACK{96, 8
 static constexpr Colour GRASS{92, 118, 58}, LUSH{64, 98, 46}, DRY{142, 140, 82}, HEATHER{122, 98, 98},
     FOREST{66, 76, 38};
 static constexpr Colour SOIL{122, 98, 68}, TREAD{168, 146, 112}, MUD{84, 70, 46}, FOAM{238, 241, 232},
-    NEEDLES{84, 74, 46}, STONE{158, 151, 139}, DARK_STONE{116, 111, 104}, LICHEN{160, 156, 118};
+    NEEDLES{84, 74, 46}, STONE{138, 131, 119}, DARK_STONE{104, 99, 92}, LICHEN{160, 156, 118};
 
 // A plant is a group of tufts round its place, and the game looks at the map only there.
 static void KeepPlantsOffBareGround(Cover* cover) {
@@ -25,6 +26,7 @@ static void KeepPlantsOffBareGround(Cover* cover) {
 
 // What decides how the ground looks at a place. Where no unit is named: 0 to 1, how much there is of it.
 struct Spot {
+    float x, y;                    // metres from the north-west corner
     float height, steep, raised;   // metres; the slope; metres above its surroundings
     float fine, broad, spots;      // noise, about -1 to 1: 9 m wide, 60 m and 2.6 m
     float wet, wood, heather;
@@ -43,27 +45,26 @@ static void FindCover(float cliffs, Spot* s) {
     s->bare = std::max({s->tread, 0.9f * s->worn, slipped, scuffed}) * (1 - s->rock);
 }
 
-static Spot LookAt(const IslandPlan& plan, const Island& island, const Grid& around, int column, int row) {
+static Spot LookAt(const IslandPlan& plan, const Island& island, const Grid& around, float x, float y) {
     const uint32_t seed = plan.seed + 200;
     const Grid& g = island.height;
-    auto x = static_cast<float>(column), y = static_cast<float>(row);
     Spot s{};
-    s.height = g.At(column, row);
-    s.steep = std::hypot(g.Clamped(column + 1, row) - g.Clamped(column - 1, row),
-                         g.Clamped(column, row + 1) - g.Clamped(column, row - 1)) /
-              2;
-    s.raised = s.height - around.At(column, row);
+    s.x = x, s.y = y;
+    s.height = g.Between(x, y);
+    s.steep =
+        std::hypot(g.Between(x + 1, y) - g.Between(x - 1, y), g.Between(x, y + 1) - g.Between(x, y - 1)) / 2;
+    s.raised = s.height - around.Between(x, y);
     s.fine = Layers(x / 9, y / 9, 4, seed);
     s.broad = Layers(x / 60, y / 60, 3, seed + 10);
     s.spots = Layers(x / 2.6f, y / 2.6f, 3, seed + 40);
-    s.wet = island.wet.At(column, row);
-    s.wood = Smooth(0.25f, 0.6f, island.wood.At(column, row) + 0.3f * s.fine);
+    s.wet = island.wet.Between(x, y);
+    s.wood = Smooth(0.25f, 0.6f, island.wood.Between(x, y) + 0.3f * s.fine);
     s.heather = Smooth(0.05f, 0.3f, Layers(x / 34, y / 34, 3, seed + 20) + 0.1f) * Smooth(12, 26, s.height) *
                 (1 - Smooth(58, 72, s.height));
-    s.tread = Smooth(0.2f, 0.55f, island.path.At(column, row) + 0.4f * s.fine + 0.2f * s.spots);
-    float used = island.village.At(column, row) + 1.5f * s.broad + 0.5f * s.fine + 0.25f * s.spots;
+    s.tread = Smooth(0.2f, 0.55f, island.path.Between(x, y) + 0.4f * s.fine + 0.2f * s.spots);
+    float used = island.village.Between(x, y) + 1.5f * s.broad + 0.5f * s.fine + 0.25f * s.spots;
     s.worn = Smooth(0.8f, 1.05f, used);
-    FindCover(island.rock.At(column, row), &s);
+    FindCover(island.rock.Between(x, y), &s);
     return s;
 }
 
@@ -72,6 +73,10 @@ static Colour Meadow(const Spot& s) {
     float dry = 0.22f + 1.3f * s.broad + 0.9f * s.fine + 0.9f * s.spots + 0.25f * s.raised;
     c = Mix(c, DRY, std::clamp(dry + 0.4f * Smooth(15, 70, s.height), 0.0f, 0.85f));
     c = Mix(c, HEATHER, s.heather * std::clamp(0.65f + s.spots, 0.3f, 0.9f));
+    // Slopes are dry, and turf that has slid lies in steps with earth between them.
+    float slope = Smooth(0.28f, 0.62f, s.steep), step = std::sin(4.2f * s.height + 7 * s.fine + 3 * s.broad);
+    c = Mix(c, DRY, 0.35f * slope);
+    c = Mix(c, SOIL, slope * (1 - s.wood) * 0.55f * Smooth(0.25f, 0.95f, step + 1.2f * s.spots));
     c = Mix(c, FOREST, 0.8f * s.wood);
     return Mix(c, NEEDLES, 0.7f * s.wood * Smooth(-0.05f, 0.35f, s.spots + 0.6f * s.fine));
 }
@@ -87,10 +92,22 @@ static Colour Beach(const Spot& s) {
     return Mix(c, WRACK, 0.6f * washedUp);
 }
 
+// Rock lies in beds, a little tilted. Each has its own grey, an edge above that the light catches, and the next one's
+// shade at its foot; clefts run through them all.
+static float Beds(const Spot& s) {
+    constexpr float THICK = 3.4f;   // metres
+    float level = (s.height + 0.16f * s.x + 0.09f * s.y + 5 * s.broad + 2.4f * s.fine + 0.9f * s.spots) / THICK;
+    float bed = std::floor(level), within = level - bed;
+    float own = 0.86f + 0.26f * Random(static_cast<int>(bed), 0, 41);
+    float foot = 0.30f * (1 - Smooth(0.0f, 0.3f, within)), edge = 0.16f * Smooth(0.6f, 0.97f, within);
+    float cleft = std::abs(Layers(s.x / 17, s.y / 17, 4, 42));
+    return own * (1 - foot + edge) * (1 - 0.3f * (1 - Smooth(0.01f, 0.05f, cleft)));
+}
+
 static Colour Stone(const Spot& s) {
-    Colour c = Mix(STONE, DARK_STONE, std::clamp(0.5f + 1.6f * s.fine + s.spots, 0.0f, 1.0f));
+    Colour c = Mix(STONE, DARK_STONE, std::clamp(0.35f + 1.2f * s.fine + 0.7f * s.spots, 0.0f, 1.0f));
     c = Mix(c, LICHEN, std::clamp(s.broad * 1.6f, 0.0f, 0.6f));
-    return Mix(c, DARK_STONE, 0.7f * (1 - Smooth(0.3f, 1.5f, s.height)));
+    return Mix(c, DARK_STONE, 0.7f * (1 - Smooth(0.3f, 1.5f, s.height))) * Beds(s);
 }
 
 static Colour ColourOf(const Spot& s) {
@@ -132,31 +149,45 @@ static uint8_t PlantsOf(const Spot& s) {
     return s.heather > 0.5f ? PLANTS_HEATHER : PLANTS_GRASS;
 }
 
-// Under paved tiles the stones of the rock's picture show.
+// Under paved tiles the cobbles' picture shows.
 static void Pave(const IslandPlan& plan, Cover* cover) {
     constexpr int TILE = 16, PAVED = 0;
     for (const Tile& tile : plan.tiles) {
         if (tile.type != PAVED) continue;
         int top = SIDE / 2 - tile.y - TILE, left = SIDE / 2 + tile.x;
         if (std::min(top, left) < 0 || std::max(top, left) + TILE > SIDE) continue;
-        for (int i = 0; i < TILE * TILE; ++i) cover->blend[(top + i / TILE) * SIDE + left + i % TILE] = 0xff0000ff;
+        for (int i = 0; i < TILE * TILE; ++i) cover->blend[(top + i / TILE) * SIDE + left + i % TILE] &= 0xffffff;
     }
+}
+
+static constexpr float TOO_DEEP = -9.5f;   // for a difference
+
+static void PaintColours(const IslandPlan& plan, const Island& island, const Grid& around, Cover* cover) {
+    constexpr int ROWS = 128;
+    std::vector<std::future<void>> bands;
+    for (int first = 0; first < FINE_SIDE; first += ROWS)
+        bands.push_back(std::async(std::launch::async, [&, first] {
+            for (int i = first * FINE_SIDE; i < (first + ROWS) * FINE_SIDE; ++i) {
+                float x = i % FINE_SIDE, y = i / FINE_SIDE;
+                if (island.height.Between(x, y) < TOO_DEEP) continue;
+                cover->colour[i] = Pack(ColourOf(LookAt(plan, island, around, x, y)));
+            }
+        }));
 }
 
 Cover island_Paint(const IslandPlan& plan, const Island& island) {
     constexpr int CELLS = SIDE * SIDE;
-    constexpr float TOO_DEEP = -9.5f;   // for a difference
-    Cover cover{std::vector<uint32_t>(CELLS, Pack(DEEP)), std::vector<uint32_t>(CELLS, 0xffff0000),
+    Cover cover{std::vector<uint32_t>(FINE_SIDE * FINE_SIDE, Pack(DEEP)), std::vector<uint32_t>(CELLS, 0xffff0000),
                 std::vector<uint8_t>(CELLS, TSD_UNDERWATER), std::vector<uint8_t>(CELLS, PLANTS_NONE)};
     Grid around = Blur(island.height, 6);
     for (int i = 0; i < CELLS; ++i) {
         if (island.height.cells[i] < TOO_DEEP) continue;
         Spot spot = LookAt(plan, island, around, i % SIDE, i / SIDE);
-        cover.colour[i] = Pack(ColourOf(spot));
         cover.blend[i] = BlendOf(spot);
         cover.surface[i] = SurfaceOf(spot);
         cover.plants[i] = PlantsOf(spot);
     }
+    PaintColours(plan, island, around, &cover);
     KeepPlantsOffBareGround(&cover);
     Pave(plan, &cover);
     return cover;

@@ -75,6 +75,7 @@ static int ParseDescriptionLine(const AsciiLine* line, int) {
         {"polytrn_detailmap_c2", &d.detailMapC[1]},
         {"polytrn_detailmap_c3", &d.detailMapC[2]},
         {"polytrn_detailmap2", &d.detailMap2},
+        {"polytrn_detailmap_paved", &d.detailMapPaved},
         {"polytrn_detailmapdist", &d.detailMapDist},
         {"polytrn_detailmapdist2", &d.detailMapDist2},
         {"polytrn_detailblendmap", &d.detailBlendMap},

@@ -27,6 +27,7 @@ struct PolyTrnDesc {
     // Pictures and data files; empty: not given.
     std::string colorMap;
     std::string detailMap, detailMapC[3], detailMap2, detailMapDist, detailMapDist2;
+    std::string detailMapPaved;   // of this game only: shows where the blend map is transparent
     std::string detailBlendMap;
     std::string charMap;   // surface types
     std::string foliageMap;

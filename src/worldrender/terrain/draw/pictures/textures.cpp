@@ -36,11 +36,14 @@ struct TileShader {
 
 #define TILE "vec4 tile = texture(s0, coord[0].xy);"
 #define LIT TILE "vec3 lit = (c[0].rgb + tile.a * c[1].rgb) * tile.rgb;"
-#define WEIGHTS "vec3 weight = texture(s2, coord[2].xy).rgb;"
-#define SECOND "lit = 2.0 * lit * dot(texture(s3, coord[3].xy).rgb, weight);"
+// The weight of paved ground is in alpha, and so is its picture.
+#define WEIGHTS "vec4 weight = texture(s2, coord[2].xy);"
+#define SECOND "lit = lit * (2.0 * dot(texture(s3, coord[3].xy).rgb, weight.rgb) + weight.a);"
+#define GREYS "float detail = dot(texture(s1, coord[1].xy), weight);"
 #define COLOURS                                                                                                        \
-    "vec3 detail = texture(s1, coord[1].xy).rgb * weight.r + texture(s4, coord[1].xy).rgb * weight.g"                  \
-    " + texture(s5, coord[1].xy).rgb * weight.b;"
+    "vec4 first = texture(s1, coord[1].xy);"                                                                           \
+    "vec3 detail = first.rgb * weight.r + texture(s4, coord[1].xy).rgb * weight.g"                                     \
+    " + texture(s5, coord[1].xy).rgb * weight.b + first.a * weight.a;"
 // Sunlight wavers under water: the wave picture takes the place of the second detail.
 #define UNDER                                                                                                          \
     TILE "vec3 wave = texture(s3, coord[3].xy).rgb;"                                                                   \
@@ -49,13 +52,10 @@ struct TileShader {
 static const TileShader SHADERS[] = {
     {true, true, true, false, LIT WEIGHTS SECOND COLOURS "return vec4(4.0 * lit * detail, tile.a);"},
     {true, true, false, false, LIT WEIGHTS COLOURS "return vec4(4.0 * lit * detail, tile.a);"},
-    {true, false, true, false,
-     LIT WEIGHTS SECOND "return vec4(4.0 * lit * dot(texture(s1, coord[1].xy).rgb, weight), tile.a);"},
-    {true, false, false, false,
-     LIT WEIGHTS "return vec4(4.0 * lit * dot(texture(s1, coord[1].xy).rgb, weight), tile.a);"},
+    {true, false, true, false, LIT WEIGHTS SECOND GREYS "return vec4(4.0 * lit * detail, tile.a);"},
+    {true, false, false, false, LIT WEIGHTS GREYS "return vec4(4.0 * lit * detail, tile.a);"},
     {false, false, false, false, LIT "return vec4(4.0 * lit * texture(s1, coord[1].xy).rgb, tile.a);"},
-    {true, false, false, true,
-     UNDER WEIGHTS "return vec4(4.0 * lit * dot(texture(s1, coord[1].xy).rgb, weight), tile.a);"},
+    {true, false, false, true, UNDER WEIGHTS GREYS "return vec4(4.0 * lit * detail, tile.a);"},
     {false, false, false, true, UNDER "return vec4(4.0 * lit * texture(s1, coord[1].xy).rgb, tile.a);"},
 };
 
@@ -63,20 +63,20 @@ static const TileShader SHADERS[] = {
 // After the textures are read: behind a discard a graphics card does not know how fine to read them.
 static constexpr const char* CLIP = "if (coord[4].y < c[1].a) discard;";
 
-// The fourth of them with lamps, each of which has two constants from c[2] on (LightConstants): cheaper than a pass for
-// each over all that it shines on.
-static std::string LampShader(size_t lamps) {
-    std::string text = LIT WEIGHTS "vec3 normal = bx2(texture(s3, coord[1].xy)).xyz, shine = vec3(0.0);";
+// The second and the fourth of them with lamps, each of which has two constants from c[2] on (LightConstants): cheaper
+// than a pass for each over all that it shines on, and the ground's grain shows in their light.
+static std::string LampShader(bool colours, size_t lamps) {
+    std::string text = std::string(LIT WEIGHTS) + (colours ? COLOURS : GREYS) + "vec3 normal = bx2(texture(s3, coord[1].xy)).xyz, shine = vec3(0.0);";
     for (size_t i = 0; i < lamps; ++i) {
         std::string place = "c[" + std::to_string(2 + 2 * i) + "]", colour = "c[" + std::to_string(3 + 2 * i) + "]";
         text += "shine += lamp((" + place + ".xyz - coord[4].xyz).zxy * " + place + ".w, normal) * " + colour + ".rgb;";
     }
-    return text + "return vec4(4.0 * lit * dot(texture(s1, coord[1].xy).rgb, weight) + shine * tile.rgb, tile.a);";
+    return text + "return vec4(detail * (4.0 * lit + 2.0 * shine * tile.rgb), tile.a);";
 }
 
 // For each shader, whole and clipped; they read their textures from the slots.
 static GMaterial* tileMaterials[2][std::size(SHADERS)];
-static GMaterial* lampMaterials[TILE_LAMPS];   // by their number less one
+static GMaterial* lampMaterials[2][TILE_LAMPS];   // for greys and colours, by the number of lamps less one
 
 static GMaterial* CreateTileMaterial(const std::string& shader, bool clipped, bool lamps = false) {
     GhwStageSetup setup{};
@@ -110,7 +110,7 @@ static void SendGroundLight(float clipHeight) {
 
 bool polytrn_CanAddLamps() {
     const TerrainTextures& t = polytrn_Textures;
-    return t.blends[0] && !t.details[1] && !t.detail2;
+    return t.blends[0] && !t.detail2;
 }
 
 void polytrn_SelectLitTileMaterial(std::span<const LightHandle> lamps) {
@@ -120,7 +120,7 @@ void polytrn_SelectLitTileMaterial(std::span<const LightHandle> lamps) {
         Ghw::GetDevice()->SetPixelShaderConstantF(static_cast<int>(2 + 2 * i), c.place, 1);
         Ghw::GetDevice()->SetPixelShaderConstantF(static_cast<int>(3 + 2 * i), c.color, 1);
     }
-    Ghw::SelectMaterial(lampMaterials[lamps.size() - 1], MODE_NO_LIGHTING);
+    Ghw::SelectMaterial(lampMaterials[polytrn_Textures.details[1] != nullptr][lamps.size() - 1], MODE_NO_LIGHTING);
 }
 
 void polytrn_SelectTileMaterial(bool underwater, std::optional<float> clipHeight) {
@@ -203,10 +203,11 @@ static void LoadDetails(int shaderLevel) {
     TerrainTextures& t = polytrn_Textures;
     int size = polytrn_Options.textures;
     uint32_t flags = TEX_MIPPED | (size == 0 ? TEX_QUARTER : size < 3 ? TEX_HALF : 0u);
+    const std::string& alpha = d.detailMapPaved.empty() ? d.detailMapDist : d.detailMapPaved;
     if (shaderLevel == 2 && !d.detailMapC[0].empty())
-        for (int i = 0; i < 3; ++i) t.details[i] = LoadDetail(d.detailMapC[i], d.detailMapDist, flags);
+        for (int i = 0; i < 3; ++i) t.details[i] = LoadDetail(d.detailMapC[i], i == 0 ? alpha : d.detailMapDist, flags);
     else
-        t.details[0] = LoadDetail(d.detailMap, d.detailMapDist, flags);
+        t.details[0] = LoadDetail(d.detailMap, alpha, flags);
     t.detail2 = LoadDetail(d.detailMap2, d.detailMapDist2, flags);
     constexpr float BUMP_SCALE = 0.03125f;
     t.farDetail = gsys_LoadTextureB(d.detailMap, 0, flags, BUMP_SCALE);
@@ -216,12 +217,14 @@ static void LoadDetails(int shaderLevel) {
     if (d.detailBlendMap.empty()) t.averageDetail = AverageColour(d.detailMap);
 }
 
-// Weights that add up to 255; all to the first detail where there are none.
-static uint32_t NormalizeWeights(uint32_t pixel) {
+// Weights that add up to 255; all to the first detail where there are none. Alpha says how much of the ground is not
+// paved, and becomes the pavement's own weight.
+static uint32_t NormalizeWeights(uint32_t pixel, bool hasPavement) {
     uint32_t r = pixel >> 16 & 255, g = pixel >> 8 & 255, b = pixel & 255, sum = r + g + b;
-    if (sum == 0) return (pixel & 0xff000000) | 0xff0000;
-    uint32_t f = 0xffff / sum;
-    return (pixel & 0xff000000) | (r * f >> 8) << 16 | (g * f >> 8) << 8 | b * f >> 8;
+    uint32_t open = hasPavement ? pixel >> 24 : 255, paved = (255 - open) << 24;
+    if (sum == 0) return paved | open << 16;
+    uint32_t f = open * 0x101 / sum;
+    return paved | (r * f >> 8) << 16 | (g * f >> 8) << 8 | b * f >> 8;
 }
 
 static bool LoadBlendMap() {
@@ -233,7 +236,9 @@ static bool LoadBlendMap() {
         main_AddMissionError(2, "Polytrn", "blendermap");
         return false;
     }
-    std::for_each_n(image.pixels.get(), image.width * image.width, [](uint32_t& p) { p = NormalizeWeights(p); });
+    bool hasPavement = !polytrn_Desc.detailMapPaved.empty();
+    std::for_each_n(image.pixels.get(), image.width * image.width,
+                    [=](uint32_t& p) { p = NormalizeWeights(p, hasPavement); });
     CreateQuarters(polytrn_Textures.blends, "DBlendmap", image.pixels.get(), image.width, QUARTER_FLAGS);
     return true;
 }
@@ -359,7 +364,8 @@ void polytrn_FreeTextures() {
     };
     for (auto& materials : tileMaterials)
         for (GMaterial*& material : materials) freeMaterial(material), material = nullptr;
-    for (GMaterial*& material : lampMaterials) freeMaterial(material), material = nullptr;
+    for (auto& materials : lampMaterials)
+        for (GMaterial*& material : materials) freeMaterial(material), material = nullptr;
     for (GMaterial* material : t.scorches) freeMaterial(material);
     for (GMaterial* material : t.maps) Ghw::FreeMaterial(material);
     for (GMaterial* material : {t.stripMaterial, t.paintColour, t.paintSunlight, t.paintShadows})
@@ -393,6 +399,8 @@ void polytrn_LoadTextures() {
     for (int clipped : {0, 1})
         for (size_t i = 0; i < std::size(SHADERS); ++i)
             tileMaterials[clipped][i] = CreateTileMaterial(SHADERS[i].text, clipped);
-    for (size_t i = 0; i < TILE_LAMPS; ++i)
-        lampMaterials[i] = CreateTileMaterial(LampShader(i + 1), /*clipped=*/false, /*lamps=*/true);
+    for (bool colours : {false, true})
+        for (size_t i = 0; i < TILE_LAMPS; ++i)
+            lampMaterials[colours][i] =
+                CreateTileMaterial(LampShader(colours, i + 1), /*clipped=*/false, /*lamps=*/true);
 }

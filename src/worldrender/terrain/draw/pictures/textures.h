@@ -3,7 +3,7 @@
 //
 // How a tile looks: its own small picture (detailcache.h) holds the colour of the ground, and in its alpha how much
 // sun falls on it. Over it lie pictures of sand, grass and rock that repeat every few metres; a map of weights says
-// which of the three shows.
+// which of the three shows, or a fourth, of paved ground.
 #pragma once
 #include "core/math/floatmath.h"
 #include "gfx/ghw/material/material.h"
@@ -77,8 +77,8 @@ extern TerrainLight polytrn_Light;
 // Makes the material for drawing tiles current: their textures come from the slots. With a height, nothing below it is
 // drawn.
 void polytrn_SelectTileMaterial(bool underwater, std::optional<float> clipHeight);
-// The same for a tile over water and up to TILE_LAMPS lights, which it adds in the same pass. Only the simplest of the
-// shaders, which slow devices have, can do that: false for the others.
+// The same for a tile over water and up to TILE_LAMPS lights, which it adds in the same pass. False: the ground has a
+// second detail or no map of weights, and its shaders can't do that.
 inline constexpr size_t TILE_LAMPS = 3;
 bool polytrn_CanAddLamps();
 void polytrn_SelectLitTileMaterial(std::span<const LightHandle> lamps);
