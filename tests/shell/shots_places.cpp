@@ -7,6 +7,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
+#include "worldrender/particles/particles.h"
 #include <cmath>
 #include <optional>
 
@@ -61,6 +62,18 @@ SHOT(place_mastlamp) { return AtMast(142, 147, 45, -15); }
 
 SHOT(place_landing) { return Visit(2, "tarn2.bms").From(180, -68, 45, -12); }
 SHOT(place_landingday) { return Visit(14, "tarn2.bms").From(180, -68, 45, -12); }
+
+// A great blast's smoke, where it meets the ground.
+SHOT(place_smoke) {
+    Visit visit(11);
+    visit.From(-104, -62, 15, -4);
+    if (!visit.game->ok) return Picture(1, 1);
+    FixedVec at = math_PointAhead(visit.game->player->pose, 12 * FIXED_ONE);
+    at.z = polytrn_GetGroundHeight(at.x, at.y) + FIXED_ONE / 4;
+    ptl_SpawnEffect({.name = "Effect_GiantExp", .position = at});
+    visit.game->Play(60);
+    return visit.game->Draw();
+}
 
 SHOT(place_room) {
     Visit visit(9.5f);

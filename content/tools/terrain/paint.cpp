@@ -149,14 +149,20 @@ static uint8_t PlantsOf(const Spot& s) {
     return s.heather > 0.5f ? PLANTS_HEATHER : PLANTS_GRASS;
 }
 
-// Under paved tiles the cobbles' picture shows.
+// Under paved tiles the cobbles' picture shows, and on concrete no grass.
 static void Pave(const IslandPlan& plan, Cover* cover) {
-    constexpr int TILE = 16, PAVED = 0;
+    constexpr int TILE = 16, PAVED = 0, CONCRETE = 1, LANDING = 2;
     for (const Tile& tile : plan.tiles) {
-        if (tile.type != PAVED) continue;
+        bool concrete = tile.type == CONCRETE || tile.type == LANDING;
         int top = SIDE / 2 - tile.y - TILE, left = SIDE / 2 + tile.x;
         if (std::min(top, left) < 0 || std::max(top, left) + TILE > SIDE) continue;
-        for (int i = 0; i < TILE * TILE; ++i) cover->blend[(top + i / TILE) * SIDE + left + i % TILE] &= 0xffffff;
+        int margin = concrete ? 1 : 0;
+        for (int row = top + margin; row < top + TILE - margin; ++row)
+            for (int column = left + margin; column < left + TILE - margin; ++column) {
+                uint32_t& blend = cover->blend[row * SIDE + column];
+                if (concrete) blend = 0xffff0000;
+                if (tile.type == PAVED) blend &= 0xffffff;
+            }
     }
 }
 

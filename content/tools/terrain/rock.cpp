@@ -23,10 +23,10 @@ static void DrawPixel(DetailPicture* picture, int x, int y) {
     float crack = std::abs(detail_Noise(x, y, 6, 3, 150));   // runs where the noise passes zero
     float open = (1 - Smooth(0.0f, 0.03f, crack)) * Smooth(0.0f, 0.25f, detail_Noise(x, y, 5, 3, 160));
     picture->HeightAt(x, y) = 0.55f * Planes(x + bent, y + twisted, 6, 21) +
-                              0.5f * Planes(x + twisted, y + bent, 17, 22) + 8 * rough + 4 * fine + 0.6f * grain - 4 * open;
+                              0.5f * Planes(x + twisted, y + bent, 17, 22) + 8 * rough + 4 * fine + 0.6f * grain - 2.5f * open;
 
     float lichen = Smooth(0.14f, 0.3f, detail_Noise(x, y, 18, 4, 170)) * (0.6f + 0.8f * grain);
-    float tone = (1 + 0.20f * rough + 0.16f * fine + 0.10f * grain) * (1 - 0.3f * open);
+    float tone = (1 + 0.20f * rough + 0.16f * fine + 0.10f * grain) * (1 - 0.2f * open);
     float warm = 0.05f * detail_Noise(x, y, 6, 3, 180);
     picture->At(x, y) = Mix(Tint{tone * (1 + warm), tone, tone * (1 - warm)}, Tint{1.2f, 1.2f, 1.04f}, 0.4f * lichen);
 }

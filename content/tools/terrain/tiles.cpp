@@ -9,7 +9,7 @@ std::vector<uint32_t> island_TileStrip() {
             int cell = x / CELL, cx = x % CELL;
             float grain = Random(x, y, 9) - 0.5f, broad = Noise(x / 9.0f, y / 9.0f, 11),
                   light = 1 + 0.10f * grain + 0.10f * broad;
-            float r = 150, g = 144, b = 132;
+            float r = 150, g = 144, b = 132, alpha = 1;
             if (cell == 0) {
                 light *= 0.98f + 0.2f * Noise(x / 5.0f, y / 5.0f, 12);   // the stones stand in the rock's picture
                 r = 156, g = 146, b = 128;
@@ -21,10 +21,16 @@ std::vector<uint32_t> island_TileStrip() {
                 // A ring round an H, in broad strokes: the ground's pictures have two texels a metre at best.
                 float across = std::abs(cx - 31.5f), down = std::abs(y - 31.5f), ring = std::hypot(across, down);
                 bool letter = down < 13 && across < 11 && (across > 5 || down < 3);
-                if (cell == 2 && (std::abs(ring - 26) < 3 || letter)) r = 222, g = 216, b = 196;
+                if (cell == 2) {   // old concrete: little brighter than the earth, with worn paint, and grass at its edge
+                    float paint = std::abs(ring - 23) < 2.5f || letter ? 0.85f + 0.5f * Noise(x / 4.0f, y / 4.0f, 14) : 0;
+                    r = Mix(104, 176, paint), g = Mix(99, 170, paint), b = Mix(88, 150, paint);
+                    float toEdge = 32 - std::max(across, down) + 3.5f * Noise(x / 6.0f, y / 6.0f, 15) + 1.5f * grain;
+                    alpha = Smooth(1.5f, 5, toEdge);
+                }
             }
             auto byte = [light](float v) { return static_cast<uint32_t>(std::clamp(v * light, 0.0f, 255.0f)); };
-            pixels[y * CELL * CELLS + x] = 0xff000000 | byte(r) << 16 | byte(g) << 8 | byte(b);
+            pixels[y * CELL * CELLS + x] =
+                static_cast<uint32_t>(255 * alpha) << 24 | byte(r) << 16 | byte(g) << 8 | byte(b);
         }
     return pixels;
 }

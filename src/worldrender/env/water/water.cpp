@@ -258,8 +258,8 @@ static WaterColours RowColours(const WaterRow& row, bool fromBelow, bool highlig
 
     float dark = water.shaded ? 38.4f : 19.2f, light = water.shaded ? 192.0f : 96.0f;
     int grey = static_cast<int>(dark * bright + (light - dark) * bright * aside);
-    int through = water.shaded ? static_cast<int>(229.5f * clear * row.facing) * fade / 255
-                               : static_cast<int>(255 * clear * row.facing);
+    // Fog lies before what shines through: without `fade` it would count twice, as a white band at the horizon.
+    int through = static_cast<int>((water.shaded ? 229.5f : 255) * clear * row.facing) * fade / 255;
     auto own = static_cast<uint32_t>(128 * murk + 127 * murk * aside);
     uint32_t specular = static_cast<uint32_t>(fade) << 24;
     if (!highlights)

@@ -1,5 +1,6 @@
 // A particle's quad. The three system classes differ only in how they turn it.
 #include "worldrender/particles/defs/definitions.h"
+#include "world/terrain/ground.h"
 #include "worldrender/particles/draw/order.h"
 #include "worldrender/particles/draw/quads.h"
 #include "worldrender/particles/systems/super.h"
@@ -21,6 +22,21 @@ static uint32_t LightAsColor(const ParticleFrame& axes, float bumpScale) {
     return byte(light.x) << 16 | byte(light.y) << 8 | byte(light.z);
 }
 
+// A quad that stands in the ground would end in a straight line there. It looks the same from the eye when it is nearer
+// and smaller, so it comes forward until what can be seen of its lower edge is above the ground. Returns how far, as a
+// part of the way to the eye.
+static float WayOutOfGround(Vec3 centre, float size, Vec3 eye) {
+    constexpr float SEEN = 0.4f;             // of the size, from the middle: beyond it pictures are nearly clear
+    constexpr float FARTHEST = 70;           // metres from the eye; the line can't be told there
+    constexpr float MOST = 0.6f, SIZES = 2;   // it must not come before everybody that stands there
+    float low = centre.y - SEEN * size, distance = math_Length(eye - centre);
+    if (distance > FARTHEST || eye.y <= low) return 0;
+    auto fixed = [](float metres) { return static_cast<Fixed>(metres * 65536); };
+    float ground = math_ToFloat(polytrn_GetGroundHeight(fixed(centre.z), fixed(-centre.x)));
+    float most = std::min(MOST, SIZES * size / distance);
+    return centre.y < ground - SEEN * size ? 0 : std::clamp((ground - low) / (eye.y - low), 0.0f, most);
+}
+
 template <typename Orient>
 void _ParticleSystem::WriteQuads(QuadPass& pass, std::span<const ParticleKey> run, Orient orient) {
     constexpr uint32_t ALPHA = 0xFF000000;
@@ -39,7 +55,9 @@ void _ParticleSystem::WriteQuads(QuadPass& pass, std::span<const ParticleKey> ru
         uint32_t diffuse = bump ? (now.color & ALPHA) | LightAsColor(axes, params_.bump_scale) : now.color;
 
         Vec3 centre = p.position - pass.camera.z * params_.z_offset;
-        Vec3 right = axes.x * (now.size / 2), up = axes.y * (now.size / 2);
+        float nearer = WayOutOfGround(centre, now.size, pass.eye), half = now.size / 2 * (1 - nearer);
+        centre = centre + (pass.eye - centre) * nearer;
+        Vec3 right = axes.x * half, up = axes.y * half;
         ParticleVertex* vertex = pass.AddQuad(t.page);
         auto corner = [&](Vec3 at, float u, float v) {
             *vertex++ = {at.x, at.y, at.z, diffuse, now.color | ALPHA, u, v};
