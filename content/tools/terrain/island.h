@@ -9,7 +9,7 @@
 #include <string>
 
 inline constexpr int SIDE = 1024;         // metres and samples
-inline constexpr int COARSE = SIDE / 2;      // the ground is shaped in steps of 2 m
+inline constexpr int COARSE = SIDE / 2;   // the ground is shaped in steps of 2 m
 inline constexpr int FINE_SIDE = SIDE;
 
 struct Feature {
@@ -62,9 +62,12 @@ Island island_Shape(const IslandPlan& plan);
 Cover island_Paint(const IslandPlan& plan, const Island& island);
 Bytes island_PolyData(const IslandPlan& plan, const Island& island);
 
-// Pictures that repeat over the ground: sand, grass, rock and cobbles, seen from close by. Their mean is 1, so that they only
-// add grain and a little colour: the rest comes from the island's own map.
+// Pictures that repeat over the ground: sand, grass, rock and cobbles, seen from close by. Their mean is 1, so that
+// they only add grain and a little colour: the rest comes from the island's own map.
 inline constexpr int DETAIL_SIDE = 512;
 enum Detail { DETAIL_SAND, DETAIL_GRASS, DETAIL_ROCK, DETAIL_PAVING, DETAILS };
 std::vector<Tint> island_Detail(Detail kind);
+enum TileType { TILE_COBBLES, TILE_CONCRETE, TILE_LANDING, TILE_PLANKS };
 std::vector<uint32_t> island_TileStrip();   // four cells of 64 x 64 beside each other
+// How much of the ground a tile covers, 0 to 1, at a place in metres from its picture's upper left corner.
+float island_TileCover(int type, float right, float down);

@@ -51,8 +51,7 @@ static Spot LookAt(const IslandPlan& plan, const Island& island, const Grid& aro
     Spot s{};
     s.x = x, s.y = y;
     s.height = g.Between(x, y);
-    s.steep =
-        std::hypot(g.Between(x + 1, y) - g.Between(x - 1, y), g.Between(x, y + 1) - g.Between(x, y - 1)) / 2;
+    s.steep = std::hypot(g.Between(x + 1, y) - g.Between(x - 1, y), g.Between(x, y + 1) - g.Between(x, y - 1)) / 2;
     s.raised = s.height - around.Between(x, y);
     s.fine = Layers(x / 9, y / 9, 4, seed);
     s.broad = Layers(x / 60, y / 60, 3, seed + 10);
@@ -149,20 +148,23 @@ static uint8_t PlantsOf(const Spot& s) {
     return s.heather > 0.5f ? PLANTS_HEATHER : PLANTS_GRASS;
 }
 
-// Under paved tiles the cobbles' picture shows, and on concrete no grass.
+// Under cobbles their own picture shows, and on concrete no grass.
 static void Pave(const IslandPlan& plan, Cover* cover) {
-    constexpr int TILE = 16, PAVED = 0, CONCRETE = 1, LANDING = 2;
+    constexpr int METRES = 16;   // of a tile
     for (const Tile& tile : plan.tiles) {
-        bool concrete = tile.type == CONCRETE || tile.type == LANDING;
-        int top = SIDE / 2 - tile.y - TILE, left = SIDE / 2 + tile.x;
-        if (std::min(top, left) < 0 || std::max(top, left) + TILE > SIDE) continue;
-        int margin = concrete ? 1 : 0;
-        for (int row = top + margin; row < top + TILE - margin; ++row)
-            for (int column = left + margin; column < left + TILE - margin; ++column) {
-                uint32_t& blend = cover->blend[row * SIDE + column];
-                if (concrete) blend = 0xffff0000;
-                if (tile.type == PAVED) blend &= 0xffffff;
-            }
+        int top = SIDE / 2 - tile.y - METRES, left = SIDE / 2 + tile.x;
+        if (std::min(top, left) < 0 || std::max(top, left) + METRES > SIDE) continue;
+        for (int i = 0; i < METRES * METRES; ++i) {
+            int down = i / METRES, right = i % METRES;
+            uint32_t& blend = cover->blend[(top + down) * SIDE + left + right];
+            if (tile.orientation & 1) right = METRES - 1 - right;
+            if (tile.orientation & 2) down = METRES - 1 - down;
+            float covered = island_TileCover(tile.type, right + 0.5f, down + 0.5f);
+            if (tile.type == TILE_COBBLES)
+                blend = (blend & 0xffffff) | static_cast<uint32_t>(255 * (1 - covered)) << 24;
+            else if (tile.type != TILE_PLANKS && covered > 0.5f)
+                blend = 0xffff0000;
+        }
     }
 }
 

@@ -43,6 +43,7 @@ void polytrn_Start(int32_t waterOverride, std::string_view missionName, bool ser
     gfx_Manager.RedrawLoadingProgress();
     lod_LoadPolyData(d.polyData);
     lod_SetDetailDensity(d.detailDensity);
+    lod_SetPictureSide(d.PictureSide());
     gfx_Manager.RedrawLoadingProgress();
     ground_BuildRanges();
     gfx_Manager.RedrawLoadingProgress();

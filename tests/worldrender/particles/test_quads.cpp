@@ -1,4 +1,5 @@
 #include "fixture.h"
+#include "world/terrain/ground.h"
 #include "worldrender/particles/draw/order.h"
 #include "worldrender/particles/draw/pages.h"
 #include "worldrender/particles/draw/quads.h"
@@ -58,6 +59,23 @@ TEST_F(ParticleQuads, AQuadShowsItsCurvesLightAndFrame) {
     EXPECT_EQ(Corner(0, 0).diffuse, 0xBD40FF7Fu);
     EXPECT_LT(math_Length(At(2) - Vec3{0.512f, 0.512f, -1}), 0.001f);
     EXPECT_EQ(Corner(0, 1).u, 0.75f);
+}
+
+// So that smoke does not end in a line where the ground cuts through it.
+TEST_F(ParticleQuads, AQuadThatStandsInTheGroundComesForwardAndLooksTheSame) {
+    for (bool ground : {false, true}) {
+        ptl_Shutdown();
+        polytrn.heights.assign(ground, 0);
+        FixedVec place = test_Metres(0, 0, 0.25);
+        ptl_MoveEffect(Start(ONCE), &place);
+        test_TickParticles(1);
+        Draw();
+        Vec3 corner = At(2);
+        EXPECT_NEAR(corner.z, ground ? -2 : 0, 0.01f) << "twice its size";
+        EXPECT_NEAR(corner.x / (corner.z + 20), 0.5f / 20, 0.001f);
+        EXPECT_NEAR(corner.y / (corner.z + 20), 0.75f / 20, 0.001f);
+    }
+    polytrn.heights.clear();
 }
 
 TEST_F(ParticleQuads, TheClassesTurnTheirQuads) {

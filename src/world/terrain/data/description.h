@@ -44,7 +44,8 @@ struct PolyTrnDesc {
     BlockLock locks[4] = {};   // of blocks 1 to 4
     int detailDensity = 128, detailDensity2 = 8;
     bool largeDetail = false;
-    int sectorColumns = 0, sectorRows = 0;   // as given
+    int PictureSide() const { return largeDetail ? 256 : 128; }   // pixels, of each tile's own picture
+    int sectorColumns = 0, sectorRows = 0;                        // as given
     FoliageLayer foliage[FOLIAGE_LAYERS];
 };
 extern PolyTrnDesc polytrn_Desc;

@@ -190,8 +190,9 @@ uint32_t Tag(const char (&text)[5]) {
 
 void lod_FreeStream() {
     float scale = lod.detailScale;
+    int side = lod.pictureSide;
     lod = {};
-    lod.detailScale = scale;
+    lod.detailScale = scale, lod.pictureSide = side;
 }
 
 bool lod_LoadPolyData(std::string_view fileName) {
@@ -250,6 +251,10 @@ bool lod_DecodeTile(int levelNumber, uint32_t key, LodVertex* vertices, uint16_t
     BitReader in(lod.stream, start);
     TileHeader tile(&in);
     bool flat = key & LOD_FLAT;
+    float half = lod.pictureSide ? 0.5f / static_cast<float>(lod.pictureSide) : 0;   // of a pixel
+    auto onPicture = [&](int metres) {
+        return half + (1 - 2 * half) * static_cast<float>(metres) / static_cast<float>(size);
+    };
     const BlockLock& lock = polytrn.locks[2 * (column / SECTOR_METRES) + row / SECTOR_METRES];
     auto place = [&](LodVertex& v, int right, int down) {
         int sample = flat ? 0 : ground_Sample(ground_Beside(column, right, lock.x), ground_Beside(row, down, lock.y));
@@ -257,8 +262,8 @@ bool lod_DecodeTile(int levelNumber, uint32_t key, LodVertex* vertices, uint16_t
         v.y = static_cast<float>(sample) / 256.0f;
         v.z = static_cast<float>((column & (SECTOR_METRES - 1)) + right);
         v.colour = 0xffffffff;
-        v.u = flat ? 0.0f : static_cast<float>(right) / static_cast<float>(size);
-        v.v = flat ? 0.0f : static_cast<float>(down) / static_cast<float>(size);
+        v.u = flat ? 0.0f : onPicture(right);
+        v.v = flat ? 0.0f : onPicture(down);
         v.detailU = v.z * lod.detailScale;
         v.detailV = v.x * lod.detailScale;
     };

@@ -23,13 +23,17 @@ struct LodStorage {
     LodLevel levels[LOD_LEVELS];
     std::vector<uint32_t> normals;   // lod_GetNormals
     float detailScale = 0.25f;       // from metres to detail coordinates
-    int32_t checkValue = -1;         // byte sum of the file's first half; -1: no file
+    // Pixels of a tile's picture. The middles of its outer ones lie on the tile's edge, so that two tiles have the same
+    // colour where they meet. 0: the picture's edge lies there.
+    int pictureSide = 0;
+    int32_t checkValue = -1;   // byte sum of the file's first half; -1: no file
 };
 extern LodStorage lod;
 
 // Fills the height store, which must be allocated. False, with the store flat, when there is no such file.
 bool lod_LoadPolyData(std::string_view fileName);
 inline void lod_SetDetailDensity(int density) { lod.detailScale = static_cast<float>(density) / 512.0f; }
+inline void lod_SetPictureSide(int pixels) { lod.pictureSide = pixels; }
 void lod_FreeStream();
 
 // A normal for each sample, 0x80RRGGBB: its column, row and height, 0x7f being 0. Computed at the first call when the
@@ -41,7 +45,7 @@ const std::vector<uint32_t>& lod_GetNormals();
 struct LodVertex {   // renderer axes, metres within the sector
     float x, y, z;
     uint32_t colour;
-    float u, v;   // across the tile
+    float u, v;   // on the tile's picture
     float detailU, detailV;
 };
 struct LodList {

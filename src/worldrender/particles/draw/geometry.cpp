@@ -1,6 +1,6 @@
 // A particle's quad. The three system classes differ only in how they turn it.
-#include "worldrender/particles/defs/definitions.h"
 #include "world/terrain/ground.h"
+#include "worldrender/particles/defs/definitions.h"
 #include "worldrender/particles/draw/order.h"
 #include "worldrender/particles/draw/quads.h"
 #include "worldrender/particles/systems/super.h"
@@ -26,11 +26,11 @@ static uint32_t LightAsColor(const ParticleFrame& axes, float bumpScale) {
 // and smaller, so it comes forward until what can be seen of its lower edge is above the ground. Returns how far, as a
 // part of the way to the eye.
 static float WayOutOfGround(Vec3 centre, float size, Vec3 eye) {
-    constexpr float SEEN = 0.4f;             // of the size, from the middle: beyond it pictures are nearly clear
-    constexpr float FARTHEST = 70;           // metres from the eye; the line can't be told there
+    constexpr float SEEN = 0.4f;              // of the size, from the middle: beyond it pictures are nearly clear
+    constexpr float FARTHEST = 70;            // metres from the eye; the line can't be told there
     constexpr float MOST = 0.6f, SIZES = 2;   // it must not come before everybody that stands there
     float low = centre.y - SEEN * size, distance = math_Length(eye - centre);
-    if (distance > FARTHEST || eye.y <= low) return 0;
+    if (polytrn.heights.empty() || distance > FARTHEST || eye.y <= low) return 0;
     auto fixed = [](float metres) { return static_cast<Fixed>(metres * 65536); };
     float ground = math_ToFloat(polytrn_GetGroundHeight(fixed(centre.z), fixed(-centre.x)));
     float most = std::min(MOST, SIZES * size / distance);

@@ -59,7 +59,7 @@ void polytrn_ClearDetailCacheAndScorches() {
 void polytrn_CreateDetailTargets() {
     polytrn_ReleaseDetailTargets();
     if (!Ghw::GetDevice()) return;
-    cache.edge = polytrn_Desc.largeDetail ? 256 : 128;
+    cache.edge = polytrn_Desc.PictureSide();
     lightmap_Create(2 * cache.edge);
     for (DetailTile& tile : cache.tiles) {
         tile.target = Ghw::CreateTargetEx(cache.edge, cache.edge, false);
@@ -115,8 +115,10 @@ bool polytrn_FindDetailTile(uint32_t key, int sectorU, int sectorV, DetailPlace*
     DetailTile* tile = FindCovering(key, sectorU, sectorV, 0x3ff);
     if (!tile) return false;
     tile->lastUsed = cache.frame;
-    *out = {tile->target, static_cast<float>(tile->U()), static_cast<float>(tile->V()),
-            static_cast<float>(tile->Size())};
+    // What the whole picture covers: half a pixel more than the tile on each side.
+    float pixel = static_cast<float>(tile->Size()) / static_cast<float>(cache.edge - 1);
+    *out = {tile->target, static_cast<float>(tile->U()) - pixel / 2, static_cast<float>(tile->V()) - pixel / 2,
+            pixel * static_cast<float>(cache.edge)};
     return true;
 }
 
@@ -126,11 +128,11 @@ GTexture* polytrn_GetDetailTileTransform(int u, int v, Mat4* matrix) {
     DetailTile* tile = FindCovering(key, u & ~IN_SECTOR, v & ~IN_SECTOR, IN_SECTOR);
     if (!tile) return nullptr;
     tile->lastUsed = cache.frame;
-    float scale = 1.0f / static_cast<float>(tile->Size());
+    float half = 0.5f / static_cast<float>(cache.edge), scale = (1 - 2 * half) / static_cast<float>(tile->Size());
     *matrix = {};
     matrix->m[0][1] = matrix->m[2][0] = scale;
-    matrix->m[3][0] = -scale * static_cast<float>(tile->V());
-    matrix->m[3][1] = -scale * static_cast<float>(tile->U());
+    matrix->m[3][0] = half - scale * static_cast<float>(tile->V());
+    matrix->m[3][1] = half - scale * static_cast<float>(tile->U());
     return tile->target;
 }
 
@@ -192,7 +194,7 @@ static bool Place(const DetailTile& tile, Fixed west, Fixed negatedNorth, Fixed 
     int64_t left = int64_t{tile.V()} << 16, top = int64_t{tile.U()} << 16, size = int64_t{tile.Size()} << 16;
     if (east < left || west > left + size || negatedSouth < top || negatedNorth > top + size) return false;
     auto scaled = [&](int64_t d) {
-        return static_cast<float>(d) * static_cast<float>(cache.edge) / static_cast<float>(size);
+        return static_cast<float>(d) * static_cast<float>(cache.edge - 1) / static_cast<float>(size);
     };
     *out = {scaled(west - left), scaled(negatedNorth - top), scaled(east - left), scaled(negatedSouth - top)};
     return true;
@@ -236,29 +238,35 @@ static Quarter QuarterOf(const DetailTile& tile) {
     return {static_cast<int>(2 * (tile.key >> 25 & 1) + (tile.key >> 9 & 1)), {v, u, v + size, u + size}};
 }
 
+// The middles of a picture's outer pixels lie on the tile's edge (lod.pictureSide), so it shows half a pixel beyond it.
+static GhwRectF Whole(float edge) { return {-0.5f, -0.5f, edge - 0.5f, edge - 0.5f}; }
+static GhwRectF Widened(const GhwRectF& part, float edge) {
+    float x = (part.right - part.left) / 2 / (edge - 1), y = (part.bottom - part.top) / 2 / (edge - 1);
+    return {part.left - x, part.top - y, part.right + x, part.bottom + y};
+}
+
 // The sun's light on open ground, as the product of each spot's normal and the light's direction.
-static void PaintSunlight(const GhwRectF& whole, const void* of) {
-    Quarter quarter = QuarterOf(*static_cast<const DetailTile*>(of));
+static void PaintSunlight(float edge, const void* tile) {
+    Quarter quarter = QuarterOf(*static_cast<const DetailTile*>(tile));
     Vec3 d = env_GetLightDirection();
     auto byte = [](float v) { return static_cast<uint32_t>(std::lround(127.5f * (v + 1))); };
     Ghw::SetDrawDepth(DRAW_DEPTH);
     Ghw::SetColor(0xff000000 | byte(d.z) << 16 | byte(d.x) << 8 | byte(d.y));
     Ghw::textureSlots[SLOT_NORMALS] = polytrn_Textures.normals[quarter.number];
     Ghw::SelectMaterial(polytrn_Textures.paintSunlight, MODE_NO_LIGHTING);
-    Ghw::DrawQuad(quarter.part, whole);
+    Ghw::DrawQuad(Widened(quarter.part, edge), Whole(edge));
 }
 
 static void Paint(const DetailTile& tile, GTexRT* shadows) {
     Quarter quarter = QuarterOf(tile);
     auto edge = static_cast<float>(cache.edge);
-    GhwRectF whole{0, 0, edge, edge};
     bool opened = Ghw::BeginScene() == 0;
     Ghw::SetDrawDepth(DRAW_DEPTH);
     Ghw::SetColor(0xff808080);
     Ghw::textureSlots[SLOT_TILE] = polytrn_Textures.colours[quarter.number];
     Ghw::SelectMaterial(polytrn_Textures.paintColour, MODE_NO_LIGHTING);
     WriteChannels(7);
-    Ghw::DrawQuad(quarter.part, whole);
+    Ghw::DrawQuad(Widened(quarter.part, edge), Whole(edge));
     if (!(tile.key & FILLER)) PaintTiles(tile);
     PaintScorches(tile);
 
@@ -266,9 +274,10 @@ static void Paint(const DetailTile& tile, GTexRT* shadows) {
     if (shadows) {
         Ghw::textureSlots[SLOT_TILE] = shadows;
         Ghw::SelectMaterial(polytrn_Textures.paintShadows, MODE_NO_LIGHTING);
-        Ghw::DrawQuad({0, 0, 1, 1}, {-0.5f, -0.5f, edge - 0.5f, edge - 0.5f});
+        float half = 0.5f / static_cast<float>(shadows->width);
+        Ghw::DrawQuad(Widened({half, half, 1 - half, 1 - half}, edge), Whole(edge));
     } else
-        PaintSunlight(whole, &tile);
+        PaintSunlight(edge, &tile);
     WriteChannels(15);
     if (opened) Ghw::EndScene();
 }

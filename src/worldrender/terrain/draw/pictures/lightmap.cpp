@@ -63,7 +63,9 @@ static void DrawShadow(DCB* object, int u, int v, int size, Vec3 light) {
     auto* model = const_cast<GpmModel*>(sim_GetShownModel(object));
     if (model->levels.empty()) return;
     int index = size >= GROUND_SIDE / 8 && model->levels.size() > 1 ? 1 : 0;   // far tiles take coarser models
-    float half = static_cast<float>(size) / 2,
+    // From the middle of the first pixel to that of the last, as in all pictures of tiles.
+    auto edge = static_cast<float>(target->width);
+    float half = static_cast<float>(size) / 2 * edge / (edge - 1),
           ground = math_ToFloat(polytrn_GetGroundHeight(object->pose.position.x, object->pose.position.y));
     gsys_SetObliqueCamera(light, half);
     gsys_SetViewProjection(math_MulFloatMatrix(math_FloatTranslation(-static_cast<float>(u) - half, -ground,
@@ -76,14 +78,12 @@ static void DrawShadow(DCB* object, int u, int v, int size, Vec3 light) {
     RenderQueue::Flush(QUEUE_ALL);
 }
 
-GTexRT* lightmap_Render(int u, int v, int size, void (*paintGround)(const GhwRectF& whole, const void* tile),
-                        const void* tile) {
+GTexRT* lightmap_Render(int u, int v, int size, void (*paintGround)(float edge, const void* tile), const void* tile) {
     if (!target) return nullptr;
     std::vector<DCB*> objects = GatherObjects(u, v, size);
     if (objects.empty() || Ghw::SelectTarget(target, 0xffffffff, 0.99995f) != 0) return nullptr;
     bool opened = Ghw::BeginScene() == 0;
-    auto edge = static_cast<float>(target->width);
-    paintGround({0, 0, edge, edge}, tile);
+    paintGround(static_cast<float>(target->width), tile);
 
     Vec3 light = env_GetLightDirection();
     light = {-light.x, std::max(light.y, 0.25f), -light.z};

@@ -8,7 +8,6 @@ struct GTexRT;
 void lightmap_Create(int edge);   // pixels; with the tiles' pictures
 void lightmap_Release();
 
-// A square of the world in renderer axes. `paintGround` fills the whole target with the sunlight on open ground.
-// Null when nothing throws a shadow there.
-GTexRT* lightmap_Render(int u, int v, int size, void (*paintGround)(const GhwRectF& whole, const void* tile),
-                        const void* tile);
+// A square of the world in renderer axes. `paintGround` fills the target, of so many pixels a side, with the
+// sunlight on open ground. Null when nothing throws a shadow there.
+GTexRT* lightmap_Render(int u, int v, int size, void (*paintGround)(float edge, const void* tile), const void* tile);

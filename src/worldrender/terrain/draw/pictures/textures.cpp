@@ -66,7 +66,8 @@ static constexpr const char* CLIP = "if (coord[4].y < c[1].a) discard;";
 // The second and the fourth of them with lamps, each of which has two constants from c[2] on (LightConstants): cheaper
 // than a pass for each over all that it shines on, and the ground's grain shows in their light.
 static std::string LampShader(bool colours, size_t lamps) {
-    std::string text = std::string(LIT WEIGHTS) + (colours ? COLOURS : GREYS) + "vec3 normal = bx2(texture(s3, coord[1].xy)).xyz, shine = vec3(0.0);";
+    std::string text = std::string(LIT WEIGHTS) + (colours ? COLOURS : GREYS) +
+                       "vec3 normal = bx2(texture(s3, coord[1].xy)).xyz, shine = vec3(0.0);";
     for (size_t i = 0; i < lamps; ++i) {
         std::string place = "c[" + std::to_string(2 + 2 * i) + "]", colour = "c[" + std::to_string(3 + 2 * i) + "]";
         text += "shine += lamp((" + place + ".xyz - coord[4].xyz).zxy * " + place + ".w, normal) * " + colour + ".rgb;";
@@ -180,10 +181,19 @@ void polytrn_SplitQuadrants(const uint32_t* image, uint32_t* out, int side) {
             out = std::copy_n(image + (row + half * (q & 1)) * side + half * (q >> 1), half, out);
 }
 
+// Where two quarters meet, neither can see the other's pixels: both get the mean of the two at their edge.
+static void JoinQuarters(std::vector<uint32_t>* image, int side) {
+    auto join = [](uint32_t& a, uint32_t& b) { a = b = (a & b) + ((a ^ b) >> 1 & 0x7f7f7f7f); };
+    uint32_t* middle = &(*image)[side / 2 * side];
+    for (int i = 0; i < side; ++i) join(middle[i - side], middle[i]);
+    for (int row = 0; row < side; ++row) join((*image)[row * side + side / 2 - 1], (*image)[row * side + side / 2]);
+}
+
 static void CreateQuarters(GTexture* (&textures)[4], const char* name, const uint32_t* image, int side,
                            uint32_t flags) {
-    std::vector<uint32_t> quarters(side * side);
-    polytrn_SplitQuadrants(image, quarters.data(), side);
+    std::vector<uint32_t> joined(image, image + side * side), quarters(side * side);
+    JoinQuarters(&joined, side);
+    polytrn_SplitQuadrants(joined.data(), quarters.data(), side);
     for (int i = 0; i < 4; ++i)
         textures[i] = Ghw::CreateTexture(name + std::to_string(i), &quarters[i * side * side / 4], PIXELS_A8R8G8B8,
                                          side / 2, side / 2, flags);
