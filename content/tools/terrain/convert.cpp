@@ -120,7 +120,7 @@ void make_Island(const MakeSource& source, MakeContent* content) {
 
     add(".pdt", island_PolyData(plan, island));
     add(".til", TileData(plan));
-    add("_c.tga", make_Tga(cover.colour, FINE_SIDE, FINE_SIDE));
+    add("_c.tga", make_Tga(cover.colour, SIDE, SIDE));
     add("_b.tga", make_Tga(cover.blend, SIDE, SIDE));
     static const std::vector<uint32_t> LEGEND = {0x000000, 0x806040, 0x508030, 0xffffff, 0x909090, 0xd0c090, 0xa08060,
                                                  0x3060a0, 0x504040, 0x604020, 0xc0e0ff, 0xb0a060, 0x808080};

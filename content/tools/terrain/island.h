@@ -10,7 +10,6 @@
 
 inline constexpr int SIDE = 1024;         // metres and samples
 inline constexpr int COARSE = SIDE / 2;   // the ground is shaped in steps of 2 m
-inline constexpr int FINE_SIDE = SIDE;
 
 struct Feature {
     std::string name;
@@ -50,7 +49,7 @@ struct Island {
 
 // What covers the ground.
 struct Cover {
-    std::vector<uint32_t> colour;   // 0xffRRGGBB, FINE_SIDE a side
+    std::vector<uint32_t> colour;   // 0xffRRGGBB for each sample
     std::vector<uint32_t> blend;    // red sand and soil, green grass, blue rock; together 255. Alpha 0: paved
     std::vector<uint8_t> surface;   // SurfaceType for each sample
     std::vector<uint8_t> plants;    // PLANTS_ for each sample

@@ -1,7 +1,6 @@
 // What covers the ground: colours, the weights of the three detail pictures, what it is made of, what grows on it.
 #include "island.h"
 #include "world/terrain/surfaces.h"
-#include <future>
 
 using Colour = Tint;   // 0 to 255
 
@@ -45,25 +44,28 @@ static void FindCover(float cliffs, Spot* s) {
     s->bare = std::max({s->tread, 0.9f * s->worn, slipped, scuffed}) * (1 - s->rock);
 }
 
-static Spot LookAt(const IslandPlan& plan, const Island& island, const Grid& around, float x, float y) {
+static Spot LookAt(const IslandPlan& plan, const Island& island, const Grid& around, int column, int row) {
     const uint32_t seed = plan.seed + 200;
     const Grid& g = island.height;
+    auto x = static_cast<float>(column), y = static_cast<float>(row);
     Spot s{};
     s.x = x, s.y = y;
-    s.height = g.Between(x, y);
-    s.steep = std::hypot(g.Between(x + 1, y) - g.Between(x - 1, y), g.Between(x, y + 1) - g.Between(x, y - 1)) / 2;
-    s.raised = s.height - around.Between(x, y);
+    s.height = g.At(column, row);
+    s.steep = std::hypot(g.Clamped(column + 1, row) - g.Clamped(column - 1, row),
+                         g.Clamped(column, row + 1) - g.Clamped(column, row - 1)) /
+              2;
+    s.raised = s.height - around.At(column, row);
     s.fine = Layers(x / 9, y / 9, 4, seed);
     s.broad = Layers(x / 60, y / 60, 3, seed + 10);
     s.spots = Layers(x / 2.6f, y / 2.6f, 3, seed + 40);
-    s.wet = island.wet.Between(x, y);
-    s.wood = Smooth(0.25f, 0.6f, island.wood.Between(x, y) + 0.3f * s.fine);
+    s.wet = island.wet.At(column, row);
+    s.wood = Smooth(0.25f, 0.6f, island.wood.At(column, row) + 0.3f * s.fine);
     s.heather = Smooth(0.05f, 0.3f, Layers(x / 34, y / 34, 3, seed + 20) + 0.1f) * Smooth(12, 26, s.height) *
                 (1 - Smooth(58, 72, s.height));
-    s.tread = Smooth(0.2f, 0.55f, island.path.Between(x, y) + 0.4f * s.fine + 0.2f * s.spots);
-    float used = island.village.Between(x, y) + 1.5f * s.broad + 0.5f * s.fine + 0.25f * s.spots;
+    s.tread = Smooth(0.2f, 0.55f, island.path.At(column, row) + 0.4f * s.fine + 0.2f * s.spots);
+    float used = island.village.At(column, row) + 1.5f * s.broad + 0.5f * s.fine + 0.25f * s.spots;
     s.worn = Smooth(0.8f, 1.05f, used);
-    FindCover(island.rock.Between(x, y), &s);
+    FindCover(island.rock.At(column, row), &s);
     return s;
 }
 
@@ -168,34 +170,20 @@ static void Pave(const IslandPlan& plan, Cover* cover) {
     }
 }
 
-static constexpr float TOO_DEEP = -9.5f;   // for a difference
-
-static void PaintColours(const IslandPlan& plan, const Island& island, const Grid& around, Cover* cover) {
-    constexpr int ROWS = 128;
-    std::vector<std::future<void>> bands;
-    for (int first = 0; first < FINE_SIDE; first += ROWS)
-        bands.push_back(std::async(std::launch::async, [&, first] {
-            for (int i = first * FINE_SIDE; i < (first + ROWS) * FINE_SIDE; ++i) {
-                float x = i % FINE_SIDE, y = i / FINE_SIDE;
-                if (island.height.Between(x, y) < TOO_DEEP) continue;
-                cover->colour[i] = Pack(ColourOf(LookAt(plan, island, around, x, y)));
-            }
-        }));
-}
-
 Cover island_Paint(const IslandPlan& plan, const Island& island) {
     constexpr int CELLS = SIDE * SIDE;
-    Cover cover{std::vector<uint32_t>(FINE_SIDE * FINE_SIDE, Pack(DEEP)), std::vector<uint32_t>(CELLS, 0xffff0000),
+    constexpr float TOO_DEEP = -9.5f;   // for a difference
+    Cover cover{std::vector<uint32_t>(CELLS, Pack(DEEP)), std::vector<uint32_t>(CELLS, 0xffff0000),
                 std::vector<uint8_t>(CELLS, TSD_UNDERWATER), std::vector<uint8_t>(CELLS, PLANTS_NONE)};
     Grid around = Blur(island.height, 6);
     for (int i = 0; i < CELLS; ++i) {
         if (island.height.cells[i] < TOO_DEEP) continue;
         Spot spot = LookAt(plan, island, around, i % SIDE, i / SIDE);
+        cover.colour[i] = Pack(ColourOf(spot));
         cover.blend[i] = BlendOf(spot);
         cover.surface[i] = SurfaceOf(spot);
         cover.plants[i] = PlantsOf(spot);
     }
-    PaintColours(plan, island, around, &cover);
     KeepPlantsOffBareGround(&cover);
     Pave(plan, &cover);
     return cover;

@@ -2,8 +2,8 @@
 
 float island_TileCover(int type, float right, float down) {
     constexpr float TILE = 16, ROUND = 5;   // metres
-    float ragged =
-        0.9f * Noise(right / 1.5f, down / 1.5f, 15) + 0.25f * (Random(int(4 * right), int(4 * down), 16) - 0.5f);
+    float ragged = 0.9f * Noise(right / 1.5f, down / 1.5f, 15) +
+                   0.25f * (Random(static_cast<int>(4 * right), static_cast<int>(4 * down), 16) - 0.5f);
     if (type == TILE_LANDING) return Smooth(0.4f, 1.3f, std::min({right, down, TILE - right, TILE - down}) + ragged);
     if (type != TILE_COBBLES) return 1;
     bool corner = right < ROUND && down < ROUND;
@@ -22,7 +22,7 @@ std::vector<uint32_t> island_TileStrip() {
                   light = 1 + 0.10f * grain + 0.10f * broad;
             float r = 150, g = 144, b = 132;
             if (cell == TILE_COBBLES) {
-                light *= 0.98f + 0.2f * Noise(x / 5.0f, y / 5.0f, 12);   // the stones stand in the rock's picture
+                light *= 0.98f + 0.2f * Noise(x / 5.0f, y / 5.0f, 12);   // the stones stand in a picture of their own
                 r = 156, g = 146, b = 128;
             } else if (cell == TILE_PLANKS) {
                 light *= (y % 5 == 0 ? 0.6f : 1) * (0.85f + 0.25f * Random(y / 5, cx / 32, 13));
@@ -32,8 +32,8 @@ std::vector<uint32_t> island_TileStrip() {
                 // A ring round an H, in broad strokes: the ground's pictures have two texels a metre at best.
                 float across = std::abs(cx - 31.5f), down = std::abs(y - 31.5f), ring = std::hypot(across, down);
                 bool letter = down < 13 && across < 11 && (across > 5 || down < 3);
-                if (cell == TILE_LANDING) {   // old concrete: little brighter than the earth, with worn paint, and
-                                              // grass at its edge
+                // Old concrete is little brighter than the earth, and its paint is worn.
+                if (cell == TILE_LANDING) {
                     float paint =
                         std::abs(ring - 23) < 2.5f || letter ? 0.85f + 0.5f * Noise(x / 4.0f, y / 4.0f, 14) : 0;
                     r = Mix(104, 176, paint), g = Mix(99, 170, paint), b = Mix(88, 150, paint);

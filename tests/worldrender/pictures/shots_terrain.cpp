@@ -46,7 +46,7 @@ SHOT(terrain_relief) {
         Vec3 normal = math_Normalize({-dx / 512.0f, 1, -dy / 512.0f});
         float light = 0.45f + 0.95f * std::max(0.0f, math_Dot(normal, math_Normalize({-0.55f, 0.62f, -0.56f})));
         int column = (x >> 16) + SIZE / 2, row = SIZE / 2 - (y >> 16);
-        uint32_t colour = Scale(colours.pixels[colours.width / SIZE * (row * colours.width + column)], light);
+        uint32_t colour = Scale(colours.pixels[row * SIZE + column], light);
         Fixed depth = envState.waterLevel - polytrn_GetSampleHeight(x, y);
         if (depth <= 0) return colour;
         float water = std::min(1.0f, 0.25f + depth / 65536.0f / 7);

@@ -1,7 +1,6 @@
 // Terrain light maps, how the sun falls on one tile of the ground when buildings and trees stand there: drawn from
 // above, as the sun casts their shadows, then copied into the tile's picture.
 #pragma once
-#include "gfx/ghw/frame/draw2d.h"
 
 struct GTexRT;
 
