@@ -31,8 +31,7 @@ static float WayOutOfGround(Vec3 centre, float size, Vec3 eye) {
     constexpr float MOST = 0.6f, SIZES = 2;   // it must not come before everybody that stands there
     float low = centre.y - SEEN * size, distance = math_Length(eye - centre);
     if (polytrn.heights.empty() || distance > FARTHEST || eye.y <= low) return 0;
-    auto fixed = [](float metres) { return static_cast<Fixed>(metres * 65536); };
-    float ground = math_ToFloat(polytrn_GetGroundHeight(fixed(centre.z), fixed(-centre.x)));
+    float ground = math_ToFloat(polytrn_GetGroundHeight(math_ToFixed(centre.z), math_ToFixed(-centre.x)));
     float most = std::min(MOST, SIZES * size / distance);
     return centre.y < ground - SEEN * size ? 0 : std::clamp((ground - low) / (eye.y - low), 0.0f, most);
 }
