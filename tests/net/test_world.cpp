@@ -369,6 +369,9 @@ TEST_F(Together, AMedicBringsAFallenGuestBackWhereHeLies) {
     guest = &party.Join("Ann");   // of the host's side
     ASSERT_TRUE(party.Until([&] { return IsPlaying(*guest); }));
     guests = HandleOf(*guest);
+    party.Tick(62);
+    uint8_t rifle = Look(*host, guests).weapon;
+    ASSERT_NE(rifle, WEAPON_NONE);
     host->Ask(
         [](DcbHandle who, DcbHandle by) {
             PersonDcb* player = dcb_AsPerson(dcb_FromHandle(who));
@@ -394,14 +397,16 @@ TEST_F(Together, AMedicBringsAFallenGuestBackWhereHeLies) {
     host->Hold(ACTION_FIRE);
     ASSERT_TRUE(party.Until([&] {
         AimAt(*host, guests);
-        return guest->Ask([] { return client_State.revived; });
+        return !Look(*host, guests).dead;
     }));
     host->Hold(ACTION_FIRE, false);
-    EXPECT_TRUE(party.Until([&] {
-        guest->Press(ACTION_RESPAWN);
-        return !Look(*guest, guests).dead && !Look(*host, guests).dead;
-    }));
-    EXPECT_LT(Metres(PlaceOf(*host, guests) - fallen), 1.5);
+    party.Tick(62);   // he need not do anything
+    for (PartyMember* member : {host, guest, party.members[1].get()}) {
+        Sight fallenGuest = Look(*member, guests);
+        EXPECT_FALSE(fallenGuest.dead) << member->Name();
+        EXPECT_EQ(fallenGuest.weapon, rifle) << member->Name();
+        EXPECT_LT(Metres(fallenGuest.position - fallen), 1.5) << member->Name();
+    }
 }
 
 TEST_F(Together, AGuestGetsAVehicleThatComesLater) {

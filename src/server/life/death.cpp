@@ -138,8 +138,8 @@ void server_RevivePlayer(DCB* wounded, DCB* medic) {
     spawn_RemoveFromQueues(slot);
     TellMedics(*slot, 0);
     score_AddEvent(game_Start.gameType, medic, SCORE_MEDIC_SAVE);
+    server_RespawnSlot(slot, SPAWN_ANY);   // at once: he has been waiting for nothing else
     net_Send(ToPlayer(slot), RevivedMessage{});
-    server_SetFireClock(slot, /*on=*/true);
     if (!IsWatching(medic)) net_Send(TO_PLAYERS, server_MakeNotice(CANNED_REVIVED, wounded, medic));
 }
 

@@ -67,7 +67,7 @@ void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
 
     score_AddEvent(game_Start.gameType, player, SCORE_RESPAWN);
     wpn_DeleteOwnerExplosives(player);
-    if (!revived) Rearm(slot);
+    Rearm(slot);   // also who was revived: his rifle fell to the ground with him
     if (!slot->isSpectator) TakeSpawnSeat(player, spawn);
     if (player == player_Local) client_ResetLocalState();
     server_ProtectPlayer(player);

@@ -150,7 +150,7 @@ struct ServerPlayerSlot {
     int32_t deadSeconds = 0;
     int32_t breathCounter = 0;   // steps of 32 frames under water
     bool medicRequested = false;
-    bool respawnInPlace = false;   // revived: he comes back at revive_point, with what he had
+    bool respawnInPlace = false;   // revived: he comes back at revive_point
     FixedVec revive_point, spawn_position;
     uint8_t entryFlags = 0;   // EntryFlag
     int32_t entryCounters[2] = {};

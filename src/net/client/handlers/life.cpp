@@ -12,6 +12,7 @@
 #include "hud/overlays/tips.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
+#include "net/client/requests.h"
 #include "net/session/manager.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -106,7 +107,8 @@ void client_OnSpawnGroups(const SpawnGroupsMessage& message) {
 
 void client_OnRevived(const RevivedMessage&) {
     if (!player_Local) return;
-    client_State.revived = true;
+    client_State.revived = (player_Local->flags & DCB_DEAD) != 0;   // the world update may have been quicker
+    if (client_State.revived) client_SendRespawn(0);                // other hosts wait for his word
     player_State.fade = UINT8_MAX;
     snd_Play3D(snd_Named.medic_kit_use, player_Local->pose.position, player_Local);
 }
