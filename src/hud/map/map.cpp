@@ -22,7 +22,6 @@
 #include <numbers>
 
 static constexpr uint32_t GROUND_COLOUR = 0x606060, NAME_COLOUR = 0x9F9F9F;
-static constexpr float METRES_ACROSS = 65536.0f / 200;   // at a range of 1.0
 
 static float F(int value) { return static_cast<float>(value); }
 static float NameBelow() { return hud_SignPixels(10); }
@@ -211,7 +210,7 @@ void hud_DrawMap(MapViewRequest* r) {
     r->waypoint = {};
 
     GpuViewport before = gsys_State.viewport;
-    BeginMap(pixels, r->centre, r->rotation, r->range * METRES_ACROSS / F(pixels.right - pixels.left), r->flags);
+    BeginMap(pixels, r->centre, r->rotation, r->range * MAP_METRES_ACROSS / F(pixels.right - pixels.left), r->flags);
     MapTargetLabel target = hud_Textures.map_icons ? DrawLayers(r) : MapTargetLabel{};
     EndMap(before);
 
@@ -271,6 +270,12 @@ void hud_DrawMapView(const MapViewSetting* setting) {
                            .label_alpha = inMenu ? 255 : 128,
                            .range = s.use_range ? s.range : MAP_VIEW_RANGE,
                            .in_pixels = inMenu && s.in_pixels};
+    if (MapArea area = hud_FindGameArea(); area && !s.use_centre && !s.use_range && s.mode != MAP_TURNING_BOX) {
+        ScreenRect pixels = hud_ToPixels(request.box);
+        int height = pixels.bottom - pixels.top;
+        request.centre = area.middle;
+        request.range = area.RangeFor(request.flags & LAYER_SQUARE ? height : pixels.right - pixels.left, height);
+    }
     hud_DrawMap(&request);
 }
 
@@ -304,6 +309,7 @@ void hud_DrawMapPanel(ScreenRect pixels, Fixed centreX, Fixed centreY, float met
     GpuViewport before = gsys_State.viewport;
     BeginMap(pixels, {centreX, centreY, 0}, NORTH_UP, metresPerPixel, /*flags=*/0);
     blip_DrawAll(255);
+    DrawMarkers({.flags = LAYER_ZONE_DOTS});
     hud_DrawMapPeople(255, /*names=*/false);
     hud_DrawMapTarget(nullptr);
     for (const DCB* point : InsertionPoints()) DrawSpawnPoint(point);

@@ -35,6 +35,17 @@ enum MapMode { MAP_CORNER, MAP_TURNING_BOX, MAP_BOX, MAP_FULL_SCREEN, MAP_IN_REC
 
 inline constexpr Angle NORTH_UP = ANGLE_QUARTER;
 inline constexpr float CORNER_MAP_RANGE = 1, MAP_VIEW_RANGE = 4;
+inline constexpr float MAP_METRES_ACROSS = 65536.0f / 200;   // at a range of 1.0
+
+// Where a network game is played, with the player: an island is large, and most of it plays no part.
+struct MapArea {
+    FixedVec middle;
+    float width = 0, depth = 0;   // metres; 0: there is none
+
+    explicit operator bool() const { return width > 0; }
+    float RangeFor(int pixelsWide, int pixelsHigh) const;   // of a map of that size that shows all of it
+};
+MapArea hud_FindGameArea();
 
 // Of several pointers, the one nearest to straight up has its distance printed.
 struct MapPointerLabel {
@@ -50,7 +61,7 @@ struct MapViewRequest {
     Angle rotation = NORTH_UP;    // the heading that points up
     int mode = MAP_CORNER;
     int grid_alpha = 255, people_alpha = 255, label_alpha = 255;
-    float range = CORNER_MAP_RANGE;   // 1.0 shows 328 m from side to side
+    float range = CORNER_MAP_RANGE;   // 1.0 shows MAP_METRES_ACROSS from side to side
     bool in_pixels = false;
     MapPointerLabel waypoint;   // set while it is drawn
 };

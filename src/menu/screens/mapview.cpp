@@ -1,13 +1,13 @@
 #include "menu/screens/mapview.h"
 #include "core/input/mouse.h"
 #include "hud/map/grid.h"
+#include "hud/map/map.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
 #include <algorithm>
 #include <cmath>
 
 static constexpr float STEP_IN = 0.85f, STEP_OUT = 1.1764705f, DRAG_ZOOM_PER_UNIT = 1.005f;
-static constexpr float METRES_ACROSS = 65536.0f / 200;   // at a zoom of 1.0
 
 static Fixed Truncate(double value) { return static_cast<Fixed>(std::clamp<double>(value, INT32_MIN, INT32_MAX)); }
 
@@ -15,6 +15,17 @@ void MapView::SetZoom(float wanted) { zoom = std::clamp(wanted, LEAST_ZOOM, MOST
 
 void MapView::StepZoom(int direction) {
     if (direction) SetZoom(zoom * (direction > 0 ? STEP_IN : STEP_OUT));
+}
+
+bool MapView::ShowGameArea(const _Window& map) {
+    MapArea area = hud_FindGameArea();
+    if (!area) return false;
+    MenuRect pixels = map.GetScale().ToScreen(map.GetScreenRect());
+    *this = {};
+    SetZoom(area.RangeFor(pixels.Width(), pixels.Height()));
+    pan_x = area.middle.x - player_Local->pose.position.x;
+    pan_y = area.middle.y - player_Local->pose.position.y;
+    return true;
 }
 
 FixedVec MapView::Centre() const {
@@ -25,7 +36,7 @@ FixedVec MapView::Centre() const {
 
 float MapView::MetresPerPixel(const _Window& map) const {
     int width = map.GetScale().ToScreen(map.GetScreenRect()).Width();
-    return zoom * METRES_ACROSS / static_cast<float>(std::max(width, 1));
+    return zoom * MAP_METRES_ACROSS / static_cast<float>(std::max(width, 1));
 }
 
 // So many pixels to the right and down.

@@ -14,7 +14,8 @@ struct MapView {
     MenuPoint last_mouse;
 
     void SetZoom(float wanted);
-    void StepZoom(int direction);   // 1 nearer, -1 farther
+    void StepZoom(int direction);            // 1 nearer, -1 farther
+    bool ShowGameArea(const _Window& map);   // all of it; false: there is none, and nothing changes
     void OnMouse(MenuEvent event, const MouseEventData& mouse);
 
     FixedVec Centre() const;                                 // of the map, in the world

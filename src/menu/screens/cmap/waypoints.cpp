@@ -13,6 +13,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/rules.h"
 #include <algorithm>
+#include <utility>
 
 static constexpr size_t OWN_WAYPOINTS_MOST = 16;
 static constexpr int CLOSE_BUTTON_GAP = 5;   // pixels, to the waypoint's right
@@ -20,6 +21,7 @@ static constexpr int CLOSE_BUTTON_GAP = 5;   // pixels, to the waypoint's right
 struct MapLook {
     MapView view;
     bool grid = true, waypoints = true, text = true;
+    bool seen = false;   // in this mission
 };
 static MapLook look;
 static const MarkerDcb* hovered = nullptr;   // may have gone meanwhile
@@ -186,6 +188,7 @@ void cmap_RefreshMaps() {
     for (const auto& each : SWITCHES)
         for (const char* window : each.windows)
             if (auto* check = CMAP.Find<_CheckWnd>(window)) check->SetCheck(look.*each.shown ? CHECK_ON : CHECK_OFF);
+    if (const _Window* map = CMAP.Find("MAP"); map && !std::exchange(look.seen, true)) look.view.ShowGameArea(*map);
     StopPlacing();   // he may have left in the middle of it
 }
 
