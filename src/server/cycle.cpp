@@ -2,6 +2,7 @@
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/text/gametext.h"
 #include "missions/missiontable.h"
 #include "net/session/session.h"
 #include "server/server.h"
@@ -102,6 +103,21 @@ static void SwitchSides() {
     }
 }
 
+static bool IsPlayedASecondTime(const MissionEntry* mission) {
+    return mission && mission->switchSides && !cycle.sides_switched && cycle.next < 0;
+}
+
+std::string server_GetNextTitle() {
+    if (server_State.last_game) return {};
+    MissionCycleList kept = cycle;
+    const MissionEntry* mission = server_GetCurrentMissionEntry();
+    if (!IsPlayedASecondTime(mission)) mission = server_MissionCycleNext();
+    bool hasCycle = !kept.entries.empty();
+    cycle = std::move(kept);
+    if (!hasCycle) return game_Match.replay ? text_GetMissionString("info", "title") : "";
+    return !mission ? "" : mission->title.empty() ? mission->fileName : mission->title;
+}
+
 // "mp_gametype" makes flagball without teams of a deathmatch mission that does not say so itself.
 static int GameTypeOf(const MissionEntry& mission) {
     bool isFlagball = mission.gameType == GAMETYPE_DM && cfg_Settings.mp_gametype == GAMETYPE_FM;
@@ -111,7 +127,7 @@ static int GameTypeOf(const MissionEntry& mission) {
 bool server_PlayNextMission() {
     if (server_State.last_game) return false;
     const MissionEntry* mission = server_GetCurrentMissionEntry();
-    bool secondTime = mission && mission->switchSides && !cycle.sides_switched && cycle.next < 0;
+    bool secondTime = IsPlayedASecondTime(mission);
     if (secondTime)
         SwitchSides();
     else

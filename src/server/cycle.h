@@ -2,6 +2,7 @@
 // fill it; "Post Menu" asks it after every game. It outlives the session, so that leaving for the menus does not empty
 // it. Without a list the host plays its mission again, as "replay" says.
 #pragma once
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -30,6 +31,9 @@ const MissionEntry* server_GetCurrentMissionEntry();     // null: none
 
 // The step to the next mission; null: the cycle has ended, or there is none.
 const MissionEntry* server_MissionCycleNext();
+
+// The title of what server_PlayNextMission would choose now; empty: nothing more is played.
+std::string server_GetNextTitle();
 
 // The current mission cannot be loaded: the others go on without it.
 void server_DropCurrentMission();

@@ -186,6 +186,7 @@ static void SendPeriodicMessages() {
         net_PuntDuplicatePcIds();
         if (game_Rules.network_game) server_SendStatistics();
     }
+    if (IsDue(TICKS_PER_SECOND)) server_SendChangedScores();
     if (IsDue(TICKS_PER_SECOND) && game_IsTeamGame()) server_SendWoundedEntries();
 }
 

@@ -110,6 +110,10 @@ static const struct {
                                  "BF1_RECRUIT_ACCEPT", "RM2_TANK_COMAND"},
                                 2);
      }},
+    {"match",
+     [](Stage& s) {
+         return OneAfterAnother(s, {"TARGET_WIN", "TARGET_LOST", "MATCH_WON", "MATCH_LOST", "MATCH_DRAWN"}, 2);
+     }},
     {"circle", Circle},
     {"passing",
      [](Stage& s) {

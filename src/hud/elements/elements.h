@@ -43,14 +43,21 @@ void hud_DrawTeamStatus();
 void hud_DrawClock();
 void hud_DrawPlayerCount();
 void hud_DrawFlagCarrier();
-std::string hud_HillTime(int held);   // what is still to hold, of so many seconds; without a limit what was held
 bool hud_DrawCarrierLine(const HudTextPlace& at);   // false: nobody carries a flag, in a game where that shows
 void hud_DrawWaypointInfo();
-void hud_DrawGameInfo();
 void hud_DrawPausedLabel();
 void hud_DrawConnectStatus();
 void hud_DrawStartTimer();
 void hud_DrawCentreNotice();
+
+// score.cpp
+struct HudScoreLine {
+    std::string text;
+    uint32_t colour;
+};
+std::vector<HudScoreLine> hud_GetScoreLines();   // none outside network games
+void hud_DrawGameInfo();                         // these, and that he stands on the hill
+std::string hud_HillTime(int held);   // what is still to hold, of so many seconds; without a limit what was held
 
 // nametags.cpp
 enum FriendlyTags { TAGS_OFF, TAGS_FAR_BRIEF, TAGS_FULL, TAGS_BRIEF };

@@ -144,31 +144,6 @@ bool hud_DrawCarrierLine(const HudTextPlace& at) {
     return true;
 }
 
-std::string hud_HillTime(int held) {
-    int limit = game_Match.kothlimit * 60, seconds = limit ? std::max(limit - held, 0) : held;
-    return text_Format("%2i:%02i", seconds / 60, seconds % 60);
-}
-
-static void DrawHillTimes() {
-    HudTextPlace at = layout.game_info;
-    for (int team : {1, 2}) {
-        ClientTeamScore score = hud_TeamScore(team);
-        std::string text = hud_HillTime(score.result) + ' ' + ClientText(team == 1 ? "STRCLI05" : "STRCLI06");
-        if (score.hill) text += text_Format(" (%i)", score.hill);
-        hud_DrawAligned(at, text, text_Fonts.plain, game_TextColour());
-        at.y += hud_LineHeight(text_Fonts.plain);
-    }
-}
-
-void hud_DrawGameInfo() {
-    if (layout.game_info.hide) return;
-    if (hud_IsGroupShown(HUDDECLUT_TRGTCNT) && gametype_HasHill(game_Start.gameType) &&
-        overlay_GetZoneDepth(player_Local))
-        hud_DrawAligned(layout.zone_info, hud_Text("STROVER53"), text_Fonts.bold,
-                        hud_LeaderColour(hud_TeamScore(1).result - hud_TeamScore(2).result));
-    if (game_Start.gameType == GAMETYPE_TKOTH) DrawHillTimes();
-}
-
 // --- The waypoint
 
 static std::string WaypointLine(const DCB* waypoint) {

@@ -4,6 +4,7 @@
 #include "game/game.h"
 #include "game/input/input.h"
 #include "game/text/gametext.h"
+#include "hud/overlays/panels/panels.h"
 #include "menu/ingame.h"
 #include "menu/screens/screens.h"
 #include "menu/widgets/table/table.h"
@@ -11,6 +12,8 @@
 #include "net/client/players.h"
 #include "world/objects/rules.h"
 #include <algorithm>
+#include <functional>
+#include <tuple>
 
 static constexpr ScreenWindows STAT{"STAT"};
 static constexpr const char* TABS[] = {"RADIO_TAB_OVERALL", "RADIO_TAB_REDTEAM", "RADIO_TAB_BLUETEAM"};   // keys
@@ -78,6 +81,17 @@ static void AddPlayer(_TableWnd* table, const GameOverReport& report, const std:
     if (player.team <= 2) table->SetRowColor(row, true, player.team == 1 ? BLUE : RED);
 }
 
+// Columns in which nobody has anything are left out, so none of them could tell who was best. Where everybody plays for
+// himself the winner stands on top, whatever others earned beside.
+static std::vector<Player> Ranked(const GameOverReport& report) {
+    std::vector<Player> players = report.players;
+    bool sides = game_IsTeamGame();
+    std::ranges::stable_sort(players, std::greater(), [sides](const Player& p) {
+        return std::tuple(sides ? p.points : p.result, sides ? p.result : p.points, p.kills, -p.deaths);
+    });
+    return players;
+}
+
 static void statscr_FillResults() {
     auto* table = STAT.Find<_TableWnd>("RESULTLIST");
     const GameOverReport& report = client_Players.report;
@@ -86,10 +100,8 @@ static void statscr_FillResults() {
     table->DeleteRow(TABLE_ALL);
     std::vector<size_t> shown = ShownColumns(report);
     SetColumns(table, report, shown);
-    for (const Player& player : report.players)
+    for (const Player& player : Ranked(report))
         if (player.team) AddPlayer(table, report, shown, player);
-    table->SetSortAscending(FIRST_STATISTIC, false);   // who has no value there comes last
-    table->Sort(FIRST_STATISTIC);
     for (int row = 0; row < table->GetRowCount(); ++row)
         if (table->GetCell(row, COLUMN_SQUAD)->value == net_LocalSlotNumber()) table->SelectRow(row);
 }
@@ -127,12 +139,22 @@ void statscr_Refresh() {
     mainmenu_SetGameInputWhileMenu(1);
 }
 
+// Who has won, how the sides stood, and what comes next.
+static void ShowOutcome() {
+    std::vector<ResultLine> lines = overlay_GetResultLines();
+    STAT.SetText("WINNER", lines[0].text);
+    STAT.SetText("SIDES", overlay_GetSidesText());
+    if (std::string next = overlay_GetNextGameText(); !next.empty()) STAT.SetText("NEXT_GAME", next);
+}
+
 void statscr_Deactivate() { mainmenu_SetGameInputWhileMenu(0); }
 
 // The report comes in pieces, and a slow line may need longer than the results are shown. The player may have chosen a
 // side by then.
 void statscr_Tick() {
-    if (filled || !mainmenu_IsInGameMenu("STAT") || client_Players.report.players.empty()) return;
+    if (!mainmenu_IsInGameMenu("STAT")) return;
+    ShowOutcome();
+    if (filled || client_Players.report.players.empty()) return;
     statscr_FillResults();
     for (int tab = 0; tab < std::ssize(TABS); ++tab)
         if (const auto* radio = STAT.Find<_RadioWnd>(TABS[tab]); radio && radio->IsChecked()) ShowTeam(tab);

@@ -104,7 +104,9 @@ struct ClientMission {
     ProgressDisplay takeover, capture;   // of a spawn point; of an ordered point
     int32_t score = 0;
     GameOverResult game_over;
-    int32_t end_countdown = 0;   // ticks
+    int32_t end_countdown = 0;    // ticks
+    std::string next_game;        // the title of its mission; empty: none is known, or the session ends
+    uint32_t next_game_due = 0;   // milliseconds of the system; 0: not known
     std::vector<ClientVehicleLimit> vehicle_limits;
     bool vehicle_limits_ready = false;
     int quality_ticks = 0, roster_ticks = 0;

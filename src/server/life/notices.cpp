@@ -2,9 +2,12 @@
 #include "combat/rules/score/scoring.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/text/gametext.h"
 #include "net/session/send.h"
+#include "server/rules/teams.h"
 #include "server/rules/zones.h"
 #include "server/senders.h"
+#include "server/server.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
@@ -32,12 +35,30 @@ static void Score(DCB* player, ScoreEvent event, DCB* other = nullptr) {
 
 // --- Objects
 
+static std::string NameOf(const DCB* person) {
+    const ServerPlayerSlot* slot = server_FindSlotByDcb(person);
+    return slot ? slot->name : text_GetGameString("Client", "STRCLI01");
+}
+
+// As a text, which every guest can read.
+static void AnnounceTarget(const DCB* hitter, int loser) {
+    if (!gametype_HasTargets(game_Start.gameType) || (loser != 1 && loser != 2)) return;
+    int winner = server_GetOpponent(loser);
+    std::string text = txt_Fill(text_GetGameString("Server", loser == 1 ? "STRSRV_BLUETARGET" : "STRSRV_REDTARGET"),
+                                {NameOf(hitter), server_GetTeamResult(winner), server_State.team_targets[loser]});
+    net_Send(TO_PLAYERS, TextMessage{CHANNEL_SERVER, NOBODY, std::move(text)});
+    net_Send(ToTeam(winner), SoundMessage{SoundMessage::EVERYWHERE, "TARGET_WIN"});
+    net_Send(ToTeam(loser), SoundMessage{SoundMessage::EVERYWHERE, "TARGET_LOST"});
+}
+
 void server_BroadcastObjectHit(DCB* hitter, DCB* object) {
     if (!game_Rules.host || !game_Rules.network_game || !object) return;
     server_SendObjectEvent(object, 0);
     bool target = object->item && (object->item->attrib & ITEM_SD);
     // His own side's targets win him nothing.
-    if (target && hitter && !AreComrades(hitter, object)) Score(hitter, SCORE_TARGET_DESTROYED, object);
+    if (!target || !hitter || AreComrades(hitter, object)) return;
+    Score(hitter, SCORE_TARGET_DESTROYED, object);
+    AnnounceTarget(hitter, object->team);
 }
 
 // A placed thing's think countdown runs on below 0, so the lowest is the oldest.

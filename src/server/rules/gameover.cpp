@@ -12,6 +12,7 @@
 #include "game/ticks.h"
 #include "hud/overlays/overlays.h"
 #include "net/messages/mission.h"
+#include "net/messages/talk.h"
 #include "net/session/peers.h"
 #include "net/session/send.h"
 #include "server/cycle.h"
@@ -131,7 +132,17 @@ void server_EndGameCommand() {
     std::ranges::fill(server_State.team_wins, 0);
 }
 
+// Again and again, as the host may choose another mission meanwhile, and somebody may still come in.
+static void TellNextGame() {
+    int seconds = server_State.end_countdown / TICKS_PER_SECOND;
+    std::string line = text_Format("NEXTGAME %d %s", seconds, server_GetNextTitle().c_str());
+    net_Send(Recipients{TARGET_WITH_SLOT}, ClientCommandMessage{{std::move(line)}});
+}
+
 void server_TickEndCountdown() {
+    static constexpr int NEWS_FRAMES = 5 * TICKS_PER_SECOND;
+    if (game_Rules.network_game && game_Session.gameOver && server_State.end_countdown % NEWS_FRAMES == 0)
+        TellNextGame();
     if (!game_Session.gameOver || !server_State.end_countdown || --server_State.end_countdown) return;
     if (game_Rules.network_game) stats_EndMission();
     // "Post Menu" asks a cycle for the next mission.

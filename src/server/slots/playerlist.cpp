@@ -9,6 +9,7 @@
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/airecord.h"
+#include "world/objects/rules.h"
 #include "world/objects/sides.h"
 #include <utility>
 
@@ -100,6 +101,15 @@ void server_SendScoreboard(const ServerPlayerSlot* receiver) {
     for (int team = 0; team <= board.sides; ++team) board.teams.push_back(DescribeTeam(team));
     board.players = static_cast<int>(std::ranges::count_if(server_Slots(), server_IsPlayerSlot));
     net_Send(receiver ? ToSlot(receiver) : Recipients{TARGET_WITH_SLOT}, std::move(board));
+}
+
+void server_SendChangedScores() {
+    static int last = 0;
+    if (!game_Rules.network_game || gametype_HasHill(game_Start.gameType)) return;
+    int sum = 0;
+    for (const ServerPlayerSlot* slot : server_RankPlayers()) sum += slot->result;
+    for (int team = 1; team <= server_CountSides(); ++team) sum += server_GetTeamResult(team);
+    if (std::exchange(last, sum) != sum) server_SendScoreboard();
 }
 
 static StatisticsMessage::Counters ListCounters(const PlayerStats& stats, int hillSeconds) {

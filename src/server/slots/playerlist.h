@@ -13,4 +13,6 @@ std::vector<ServerPlayerSlot*> server_RankPlayers();   // those in the game, the
 void server_SendChangedEntries();
 void server_SendWoundedEntries();
 void server_SendScoreboard(const ServerPlayerSlot* receiver = nullptr);   // null: to all
+// Once a second: a kill or a flag shows at once, and not with the next regular board. The hill's seconds can wait.
+void server_SendChangedScores();
 void server_SendStatistics();

@@ -239,7 +239,7 @@ TEST(Screens, AGuestWithOneLifeReadsWhetherHeMayWatch) {
     game_Rules = {.host = false, .network_game = true};
     game_Match.mp_permanent_death = 1;
     player_Local->flags |= DCB_DEAD;
-    for (auto [flags, text] : {std::pair<uint32_t, const char*>{SERVER_SPECTATORS, "Press FIRE to watch the game."},
+    for (auto [flags, text] : {std::pair<uint32_t, const char*>{SERVER_SPECTATORS, "Click anywhere to watch the game."},
                                {0u, "You return when the next game begins."}}) {
         client_State.server_flags = flags;
         deathscr_UpdateTexts();

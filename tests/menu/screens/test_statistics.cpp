@@ -15,7 +15,8 @@ static GameOverReport Report() {
     GameOverReport report;
     report.columns = {{FIELD_SECONDS_IN_ZONE, 1}, {FIELD_DEATHS, 0}, {FIELD_SHOTS_PER_KILL, 1}};
     auto add = [&](int slot, const char* name, int team, std::vector<int> values) {
-        report.players.push_back({.slot = slot, .name = name, .team = team, .values = std::move(values)});
+        report.players.push_back(
+            {.slot = slot, .name = name, .team = team, .points = values[0], .values = std::move(values)});
     };
     add(0, "Late", 1, {125, 3, -1});
     add(1, "<B>First", 2, {725, 1, 7});

@@ -84,7 +84,8 @@ static std::string RowText(const ClientScoreRow& row) {
                                             : text_Format("%3i ", row.points);
     text += row.name;
     if (!row.squad_tag.empty()) text += ' ' + row.squad_tag;
-    text += text_Format(" [%02i]", row.result);
+    text += gametype_HasHill(game_Start.gameType) ? text_Format(" [%d:%02d]", row.result / 60, row.result % 60)
+                                                  : text_Format(" [%02i]", row.result);
     if (client_Console.shows_extra_scores && row.extra) {
         text += " [";
         for (int bit = 0; bit < 6; ++bit)

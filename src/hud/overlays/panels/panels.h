@@ -37,7 +37,9 @@ struct ResultLine {
     int y;
     std::string text;
 };
-std::vector<ResultLine> overlay_GetResultLines();
+std::vector<ResultLine> overlay_GetResultLines();   // the first names the winner
+std::string overlay_GetSidesText();                 // how two sides ended: "Tarnwatch  3 : 1  Rebels"
+std::string overlay_GetNextGameText();              // and when it begins; empty: the host has not said
 void overlay_DrawResults();
 void overlay_DrawClassRoster();   // beside the weapon menu
 

@@ -89,6 +89,25 @@ static std::string WinnerLine() {
     return winner.empty() ? "" : txt_Fill(hud_Text(game_Session.timeLeft ? texts->won : texts->led), {winner});
 }
 
+static std::string ResultText(int value) {
+    bool ofHill = gametype_HasHill(game_Start.gameType);   // seconds
+    return ofHill ? text_Format("%d:%02d", value / 60, value % 60) : std::to_string(value);
+}
+
+std::string overlay_GetSidesText() {
+    if (!game_IsTeamGame() || IsCoop()) return {};
+    return TeamName(1) + "  " + ResultText(result.side_results[0]) + " : " + ResultText(result.side_results[1]) + "  " +
+           TeamName(2);
+}
+
+std::string overlay_GetNextGameText() {
+    if (!client_State.next_game_due) return {};
+    int left = static_cast<int>(client_State.next_game_due - time_TickMs()), seconds = std::max(left, 0) / 1000;
+    std::string time = text_Format("%d:%02d", seconds / 60, seconds % 60);
+    if (client_State.next_game.empty()) return txt_Fill(hud_Text("STROVER_SESSIONENDS"), {time});
+    return txt_Fill(hud_Text("STROVER_NEXTGAME"), {client_State.next_game, time});
+}
+
 std::vector<ResultLine> overlay_GetResultLines() {
     constexpr int STEP = 32;
     std::string headline = Headline();
@@ -102,7 +121,7 @@ std::vector<ResultLine> overlay_GetResultLines() {
         for (int n = 0; n < (game_IsTeamGame() ? 2 : 3); ++n) {
             std::string name = game_IsTeamGame() ? TeamName(n + 1) : result.names[n];
             if (!name.empty())
-                add(name + " : " + std::to_string(game_IsTeamGame() ? result.side_results[n] : result.results[n]));
+                add(name + " : " + ResultText(game_IsTeamGame() ? result.side_results[n] : result.results[n]));
         }
         y += STEP;
     }
@@ -117,8 +136,9 @@ void overlay_DrawResults() {
     text_DrawStdBox({8, scr_ViewBand.virtual_top + 8, 1015, scr_ViewBand.virtual_bottom - 8});
     FontHandle font = text_Fonts.banner;   // it has one size, and on a small screen its lines would touch
     font.xScale = font.yScale = std::min(hud_UnitsToPixels(1.2f), 1.0f);
-    for (const ResultLine& line : overlay_GetResultLines())
-        hud_DrawText({512, line.y}, line.text, font, game_TextColour(), ALIGN_CENTRED);
+    std::vector<ResultLine> lines = overlay_GetResultLines();
+    lines.push_back({lines.back().y + 64, overlay_GetNextGameText()});
+    for (const ResultLine& line : lines) hud_DrawText({512, line.y}, line.text, font, game_TextColour(), ALIGN_CENTRED);
 }
 
 void overlay_DrawEndOfGame() {

@@ -5,10 +5,13 @@
 #include "hud/overlays/blips.h"
 #include "hud/overlays/overlays.h"
 #include "menu/ingame.h"
+#include "menu/widgets/lists/list.h"
 #include "net/client/client.h"
 #include "net/client/teams/fireteams.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/rules.h"
+#include <algorithm>
+#include <utility>
 
 static constexpr int SHROUD_DELAY_TICKS = 240;   // in which he sees himself fall
 static constexpr int TEXTS_REST_EVERY_TICKS = 64;
@@ -26,10 +29,55 @@ static void OnSwapTeams(MenuEvent, const WindowEvent&, int) {
     blip_Age(MARKERS_OUTLIVED_TICKS);
 }
 
-// A second click counts too: the first may have come while he still had to wait.
-static void OnSpawnPoint(MenuEvent, const WindowEvent& data, int) {
-    int point = data.As<ListItemEvent>().value;
-    if (point != NO_SPAWN_POINT) inp_QueueAction(ACTION_RESPAWN, point);
+// ---- Coming in ----
+
+static int chosen = NO_SPAWN_POINT;   // while he still has to wait
+static bool keyIsDown = false;
+
+static int WaitFor(int place) {
+    const ClientWaits& waits = client_State.waits;
+    return place ? std::max(waits.respawn, waits.spawn_point) : waits.respawn;
+}
+
+int deathscr_SecondsToReturn() { return chosen == NO_SPAWN_POINT ? 0 : WaitFor(chosen); }
+
+static void ComeIn(int place) {
+    if (place == NO_SPAWN_POINT) return;
+    chosen = WaitFor(place) ? place : NO_SPAWN_POINT;
+    if (chosen == NO_SPAWN_POINT) inp_QueueAction(ACTION_RESPAWN, place);
+}
+
+static void OnSpawnPoint(MenuEvent, const WindowEvent& data, int) { ComeIn(data.As<ListItemEvent>().value); }
+
+// Any click will do where there is nothing to choose, but for those that mean something else.
+static void OnClick(MenuEvent, const WindowEvent& data, int) {
+    static constexpr const char* WITH_MEANING[] = {"HIDDEN_BACK", "CONFIRM", "SWAP_TEAMS", "ABORT"};
+    static constexpr const char* SCROLLED[] = {"SPAWNPOINTS_LIST", "BRIEFING"};
+    const _Window* clicked = data.window;
+    if (!player_Local || !clicked || !DEATH.IsVisible("DEATH_SHROUD")) return;
+    for (const char* name : WITH_MEANING)
+        if (clicked->IsInside(DEATH.Find(name))) return;
+    for (const char* name : SCROLLED)
+        if (const _Window* window = DEATH.Find(name); clicked != window && clicked->IsInside(window)) return;
+    std::vector<int> places = deathscr_IsDeadForGood() ? std::vector{0} : deathscr_ListPlaces();
+    bool onMap = clicked == DEATH.Find("MAP");
+    if (places.size() != 1)
+        ComeIn(onMap ? deathscr_ClickedOnMap() : NO_SPAWN_POINT);
+    else if (!onMap || !deathscr_WasMapDragged())
+        ComeIn(places[0]);
+}
+
+// The jump key takes the marked line.
+static void ReadKey() {
+    bool was = std::exchange(keyIsDown, inp_IsActionHeld(ACTION_JUMP));
+    if (was || !keyIsDown || DEATH.IsVisible("CONFIRM")) return;
+    const auto* list = DEATH.Find<_ListWnd>("SPAWNPOINTS_LIST");
+    int marked = list && list->IsVisible() ? list->GetSelectedValue() : NO_SPAWN_POINT;
+    ComeIn(marked == NO_SPAWN_POINT ? 0 : marked);
+}
+
+static void GoOnWaiting() {
+    if (chosen != NO_SPAWN_POINT && !WaitFor(chosen)) ComeIn(chosen);
 }
 
 void deathscr_Setup() {
@@ -39,6 +87,7 @@ void deathscr_Setup() {
     DEATH.On("SWAP_TEAMS", HEAR_PRESS, OnSwapTeams);
     DEATH.On("SPAWNPOINTS_LIST", HEAR_ITEMS, OnSpawnPoint);
     DEATH.On("HIDDEN_BACK", HEAR_PRESS, OnGameInput, /*key=*/0);
+    DEATH.On("", HEAR_PRESS, OnClick);
 }
 
 bool deathscr_IsDeadForGood() {
@@ -62,6 +111,8 @@ static void ShowBriefing() {
 
 void deathscr_Refresh() {
     if (!player_Local) return;
+    chosen = NO_SPAWN_POINT;
+    keyIsDown = true;   // a key that is still down from the fight is no choice
     mainmenu_SetGameInputWhileMenu(1);
     if (deathscr_IsDeadForGood())
         for (const char* window : {"STATIC_MEDIC_MSG1", "STATIC_CALLMEDIC_MSG", "STATIC_INSTRUCTIONS2_MSG",
@@ -85,4 +136,6 @@ void deathscr_Tick() {
     DEATH.Show("DEATH_SHROUD", true);
     if (game_TickCount % TEXTS_REST_EVERY_TICKS) deathscr_UpdateTexts();
     if (player_Local->team != briefedTeam) ShowBriefing();
+    ReadKey();
+    GoOnWaiting();
 }

@@ -5,6 +5,7 @@
 #include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include <algorithm>
+#include <cmath>
 
 static constexpr double PLAYER_MARGIN = 20 * FIXED_ONE;
 
@@ -34,12 +35,35 @@ static void FitInto(const MenuRect& window) {
 }
 
 void deathscr_FitMap() {
+    if (const _Window* window = DEATH.Find("MAP"); window && deathscr_Map.ShowGameArea(*window)) return;
     if (_Window* shroud = DEATH.Find("DEATH_SHROUD")) FitInto(shroud->GetRect());
     if (deathscr_Map.zoom == MapView::MOST_ZOOM) deathscr_Map.pan_x = deathscr_Map.pan_y = 0;
 }
 
+static MapView pressed;   // as it was when the button went down
+
+bool deathscr_WasMapDragged() { return pressed.pan_x != deathscr_Map.pan_x || pressed.pan_y != deathscr_Map.pan_y; }
+
+int deathscr_ClickedOnMap() {
+    constexpr double NEAR_PIXELS = 24;
+    const _Window* window = DEATH.Find("MAP");
+    if (!window || deathscr_WasMapDragged()) return NO_SPAWN_POINT;
+    FixedVec at = deathscr_Map.WorldAt(*window, deathscr_Map.last_mouse);
+    double nearest = NEAR_PIXELS * deathscr_Map.MetresPerPixel(*window) * FIXED_ONE;
+    int found = NO_SPAWN_POINT;
+    for (int place : deathscr_ListPlaces()) {
+        const DCB* point = dcb_GetInsertionPoint(place);
+        if (!point) continue;
+        FixedVec way = point->pose.position - at;
+        double distance = std::hypot(way.x, way.y);
+        if (distance < nearest) nearest = distance, found = place;
+    }
+    return found;
+}
+
 void deathscr_OnMap(MenuEvent event, const WindowEvent& data, int) {
     if (!player_Local) return;
+    if (mnu_IsLeftPress(event)) pressed = deathscr_Map;
     if (event == EVENT_CUSTOM_DRAW) {
         const MenuRect& pixels = data.As<RectEvent>().rect;
         FixedVec centre = deathscr_Map.Centre();

@@ -6,6 +6,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/text/gametext.h"
+#include "hud/elements/elements.h"
 #include "hud/overlays/blips.h"
 #include "menu/cache/caches.h"
 #include "menu/screens/death/death.h"
@@ -59,17 +60,31 @@ static void ListWaiting(const ClientSpawnGroup& group, std::vector<SpawnLine>* l
     if (group.waiting) lines->emplace_back();
 }
 
+static bool HoldsInsertionPoint() {
+    for (int n = 1; n <= dcb_GetInsertionCount(); ++n)
+        if (IsHeldByOwnSide(dcb_GetInsertionPoint(n))) return true;
+    return false;
+}
+
 static std::vector<SpawnLine> SpawnLines() {
-    const char* colour = player_Local->team == 2 ? "<cFF0000>" : "<c0000FF>";
-    std::vector<SpawnLine> lines = {{colour + ("'" + MenuText("DEFAULT_SPAWN_KEY") + "' " + MenuText("HOME")), 0}};
+    std::vector<SpawnLine> lines;
+    if (!client_State.no_default_spawns || !HoldsInsertionPoint()) lines.push_back({MenuText("HOME"), 0});
     for (const MapBlip& blip : mapBlips) {
         const DCB* point = blip_GetObject(blip);
         int index = point ? dcb_FindInsertionPoint(point) : -1;
         if (index < 0 || !IsHeldByOwnSide(point)) continue;
-        lines.push_back({text_Format("%s'%c' %s", colour, 'A' + index, PointName(index)), index + 1});
+        const char* name = PointName(index);   // and the letter that the map shows
+        lines.push_back({text_Format(*name ? "%s (%c)" : "%s%c", name, 'A' + index), index + 1});
         if (const ClientSpawnGroup* group = GroupAt(point)) ListWaiting(*group, &lines);
     }
     return lines;
+}
+
+std::vector<int> deathscr_ListPlaces() {
+    std::vector<int> places;
+    for (const SpawnLine& line : SpawnLines())
+        if (line.value != NO_SPAWN_POINT) places.push_back(line.value);
+    return places;
 }
 
 static bool Holds(const _ListWnd& list, const std::vector<SpawnLine>& lines) {
@@ -117,12 +132,6 @@ static void UpdateTimers() {
 
 // ---- Instructions ----
 
-static bool HoldsInsertionPoint() {
-    for (int n = 1; n <= dcb_GetInsertionCount(); ++n)
-        if (IsHeldByOwnSide(dcb_GetInsertionPoint(n))) return true;
-    return false;
-}
-
 static std::string Welcome() {
     const ClientPlayerEntry* own = client_FindPlayer(player_Local);
     std::string name = !own ? game_Start.playerName : own->name + (own->tag.empty() ? "" : "<ch>" + own->tag + "<co>");
@@ -135,17 +144,18 @@ static std::string Welcome() {
     return txt_Fill(Text("STROVER_INITIALSPAWN", "%s, you have joined the %s."), {name, side});
 }
 
-static const char* HowToComeIn(bool dead) {
-    if (dcb_HasInsertionPoints()) return Text("STROVER_RESPAWN1");
-    if (!player_Local->team) return Text("STROVER_SPECTATORSPAWN");
-    if (!gametype_IsCoop(game_Start.gameType)) return Text("STROVER_RESPAWN3");
-    return Text(game_Start.gameType == GAMETYPE_SINGLE && dead ? "STROVER_RESPAWN5" : "STROVER_RESPAWN4");
+static std::string HowToComeIn(bool dead) {
+    if (int seconds = deathscr_SecondsToReturn()) return txt_Fill(Text("STROVER_RETURNING"), {seconds});
+    const char* key = deathscr_ListPlaces().size() > 1         ? "STROVER_RESPAWN1"
+                      : !player_Local->team                    ? "STROVER_SPECTATORSPAWN"
+                      : !dead                                  ? "STROVER_RESPAWN4"
+                      : game_Start.gameType == GAMETYPE_SINGLE ? "STROVER_RESPAWN5"
+                                                               : "STROVER_RESPAWN3";
+    return txt_Fill(Text(key), {inp_FormatBinding(ACTION_JUMP)});
 }
 
 static void UpdateInstructions(bool dead) {
     DEATH.Show("STATIC_INSTRUCTIONS_MSG", !gametype_IsCoop(game_Start.gameType));
-    if (client_State.no_default_spawns && HoldsInsertionPoint())
-        return Say("STATIC_INSTRUCTIONS2_MSG", Text("STROVER_RESPAWN2"));
     DEATH.SetText("STATIC_INSTRUCTIONS_MSG", dead ? client_State.last_notice : Welcome());
     Say("STATIC_INSTRUCTIONS2_MSG", HowToComeIn(dead));
 }
@@ -165,7 +175,15 @@ static void UpdateForOneLife() {
     Say("STATIC_PSPRESPAWN_MSG1", timed ? living : "");
 }
 
+static void UpdateScore() {
+    std::string text;
+    for (const HudScoreLine& line : hud_GetScoreLines())
+        text += (text.empty() ? "" : "      ") + FontCache_Plain(line.text);
+    DEATH.SetText("SCORE", text);
+}
+
 void deathscr_UpdateTexts() {
+    UpdateScore();
     if (deathscr_IsDeadForGood()) return UpdateForOneLife();
     bool dead = player_Local->flags & DCB_DEAD;
     if (!dead && !client_State.choosing_insertion) return;

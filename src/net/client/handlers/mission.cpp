@@ -1,4 +1,5 @@
 // The client's way through a mission: entering it, its end, and the return to joining.
+#include "audio/game/sound.h"
 #include "combat/player/aim/goals.h"
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
@@ -108,7 +109,24 @@ void client_OnQuality(const QualityMessage& message) { client_State.server_quali
 
 // --- The end
 
+enum Outcome { OUTCOME_DRAWN, OUTCOME_WON, OUTCOME_LOST };
+
+static Outcome OutcomeFor(const GameOverResult& result, int team) {
+    if (result.tie) return OUTCOME_DRAWN;
+    if (game_IsTeamGame()) return !result.winner ? OUTCOME_DRAWN : result.winner == team ? OUTCOME_WON : OUTCOME_LOST;
+    bool shared = !result.names[1].empty() && result.results[0] == result.results[1];
+    if (result.own_row > shared) return OUTCOME_LOST;
+    return shared ? OUTCOME_DRAWN : OUTCOME_WON;
+}
+
+static void SoundEnd(const GameOverResult& result) {
+    static constexpr const char* SOUNDS[] = {"MATCH_DRAWN", "MATCH_WON", "MATCH_LOST"};
+    if (!game_Rules.network_game || !player_Local || client_State.spectator) return;
+    snd_Play2D(snd_FindSound(SOUNDS[OutcomeFor(result, player_Local->team)]));
+}
+
 static void EndGame(GameOverResult result) {
+    SoundEnd(result);
     result.time = std::max(time_TickMs(), 1u);
     client_State.game_over = std::move(result);
     client_BeginReport();

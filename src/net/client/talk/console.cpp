@@ -189,7 +189,22 @@ static void TakeGunRounds(int handle, int loaded, int carried) {
     if (loaded && gun->state == WS_EMPTY_IDLE) gun->next_state = WS_IDLE;
 }
 
+// "NEXTGAME 45 The Mission's Title"
+static bool TakeNextGame(std::string_view line) {
+    static constexpr std::string_view WORD = "NEXTGAME ";
+    static constexpr int LONGEST_WAIT = 3600;
+    if (!line.starts_with(WORD)) return false;
+    line.remove_prefix(WORD.size());
+    int seconds = 0;
+    const char* end = std::from_chars(line.data(), line.data() + line.size(), seconds).ptr;
+    line.remove_prefix(static_cast<size_t>(end - line.data()));
+    client_State.next_game = text_Printable(SkipBlanks(line));
+    client_State.next_game_due = time_TickMs() + static_cast<uint32_t>(std::clamp(seconds, 0, LONGEST_WAIT)) * 1000;
+    return true;
+}
+
 void client_OnCommand(const ClientCommandMessage& message) {
+    if (TakeNextGame(message.line)) return;
     static constexpr int STRIKE_TICKS = 16;
     std::string word;
     int a[3] = {};

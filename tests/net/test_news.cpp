@@ -1,0 +1,81 @@
+// What a match says: how it stands, what has been destroyed, who has won and what comes next, alike to everybody.
+#include "core/log/log.h"
+#include "game/game.h"
+#include "game/text/messages.h"
+#include "hud/elements/elements.h"
+#include "hud/overlays/panels/panels.h"
+#include "net/together.h"
+#include "world/objects/items/itemdef.h"
+
+static std::string ReadScore(PartyMember& member) {
+    return member.Ask([] {
+        std::string text;
+        for (const HudScoreLine& line : hud_GetScoreLines()) text += line.text + "\n";
+        return text;
+    });
+}
+
+static bool HasRead(PartyMember& member, const std::string& line) {
+    return member.Ask(
+        [](std::string wanted) {
+            return std::ranges::any_of(hud_ChatLog.lines, [&](const MessageLine& l) { return l.text == wanted; });
+        },
+        line);
+}
+
+struct ScoreCase {
+    const char *mission, *score;
+};
+class Scores : public Together, public testing::WithParamInterface<ScoreCase> {};
+
+TEST_P(Scores, StayOnTheDisplay) {
+    host = &party.Host({.mission = GetParam().mission, .lines = "startdelay 0\nmax_kills 30\nkothlimit 5\n"});
+    ASSERT_TRUE(party.Until([&] { return host->Ask([] { return client_State.entered; }); }));
+    guest = &party.Join("Vic");
+    EXPECT_TRUE(party.Until([&] { return ReadScore(*guest) == GetParam().score; }, 60)) << ReadScore(*guest);
+}
+INSTANTIATE_TEST_SUITE_P(Kinds, Scores,
+                         testing::Values(ScoreCase{"arena_dm.bms", "0/30  Host\n0/30  Vic\n"},
+                                         ScoreCase{"arena_tdm.bms", "0/30  Tarnwatch\n0/30  Rebels\n"},
+                                         ScoreCase{"arena_koth.bms", " 5:00  Host\n 5:00  Vic\n"},
+                                         ScoreCase{"arena_sd.bms", "0/2  Tarnwatch\n0/2  Rebels\n"},
+                                         ScoreCase{"arena_aas.bms", "1/3  Tarnwatch\n1/3  Rebels\n"}));
+
+TEST_F(Together, ADestroyedTargetIsToldAndCounted) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "arena_sd.bms"));
+    host->Ask(
+        [](DcbHandle by) {
+            auto isTarget = [](DCB& object) {
+                return object.item && (object.item->attrib & ITEM_SD) && object.team == 1;
+            };
+            for (int pool : {POOL_MOVING, POOL_STATIC})
+                for (int i = 0; i < dcb_GetCount(pool); ++i)
+                    if (DCB* target = dcb_GetObject(pool, i); isTarget(*target)) {
+                        target->killer = dcb_FromHandle(by);
+                        target->health = 0;
+                        if (target->on_event) target->on_event(target, EVENT_BLAST, 0);
+                        return;
+                    }
+        },
+        guests);
+    const char* news = "Vic has destroyed a target of the Tarnwatch: 1 of 2.";
+    for (PartyMember* member : {host, guest}) {
+        EXPECT_TRUE(party.Until([&] { return HasRead(*member, news); }, 10)) << member->Name();
+        EXPECT_TRUE(party.Until([&] { return ReadScore(*member) == "0/2  Tarnwatch\n1/2  Rebels\n"; }, 10));
+    }
+}
+
+TEST_F(Together, TheNextGameIsNamedAndCountedDownTo) {
+    host = &party.Host({.mission = "arena_tdm.bms", .lines = "mission \"arena_koth.bms\"\nreplay 0\nstartdelay 0\n"});
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(*host); }));
+    guest = &party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(*guest); }, 120));
+    auto next = [] { return overlay_GetNextGameText(); };
+    for (const char* beginning : {"Next: Cove Farm: King of the Hill in 0:4", "That was the last game."}) {
+        host->Type("end_game");
+        for (PartyMember* member : {host, guest})
+            EXPECT_TRUE(party.Until([&] { return member->Ask(next).starts_with(beginning); }, 3)) << member->Ask(next);
+        if (*beginning == 'N')
+            ASSERT_TRUE(party.Until([&] { return IsPlaying(*guest) && guest->Ask(next).empty(); }, 120));
+    }
+}
