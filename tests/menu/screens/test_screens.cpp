@@ -215,8 +215,11 @@ TEST(Screens, TheDeadMayTypeAndAreNotAskedAnOldQuestion) {
     program.Tick(20);
     program.Key(KEY_GRAVE);
     ASSERT_TRUE(prompt_IsOpen());
+    program.Key(KEY_SPACE);   // brings back who does not type
     program.Key(KEY_ESCAPE);
     EXPECT_FALSE(prompt_IsOpen());
+    program.Tick(20);
+    ASSERT_EQ(program.Screen(), "DEATH");
     EXPECT_FALSE(program.Find("CONFIRM")->IsVisible());
 
     program.Click("ABORT");

@@ -1,4 +1,5 @@
 #include "menu/screens/death/death.h"
+#include "game/console/prompt.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/input/input.h"
@@ -69,8 +70,9 @@ static void OnClick(MenuEvent, const WindowEvent& data, int) {
 
 // The jump key takes the marked line.
 static void ReadKey() {
-    bool was = std::exchange(keyIsDown, inp_IsActionHeld(ACTION_JUMP));
-    if (was || !keyIsDown || DEATH.IsVisible("CONFIRM")) return;
+    bool types = prompt_IsOpen();   // blanks, too
+    bool was = std::exchange(keyIsDown, types || inp_IsActionHeld(ACTION_JUMP));
+    if (types || was || !keyIsDown || DEATH.IsVisible("CONFIRM")) return;
     const auto* list = DEATH.Find<_ListWnd>("SPAWNPOINTS_LIST");
     int marked = list && list->IsVisible() ? list->GetSelectedValue() : NO_SPAWN_POINT;
     ComeIn(marked == NO_SPAWN_POINT ? 0 : marked);
