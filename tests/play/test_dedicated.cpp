@@ -62,7 +62,7 @@ TEST(DedicatedServer, ServesOthersAndIsNobodyItself) {
 
     server.ExpectEnd();
     server.Leave();   // as SIGTERM does
-    EXPECT_TRUE(party.Until([&] { return mara.Ask([] { return game_Session.disconnected; }); }, 5));
+    EXPECT_TRUE(party.Until([&] { return mara.State() == "MainMenu"; }, 5));
 }
 
 TEST(DedicatedServer, GoesOnWithoutAMissionThatCannotBeLoaded) {

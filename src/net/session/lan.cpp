@@ -5,6 +5,8 @@
 #include "net/session/manager.h"
 #include "net/session/quality.h"
 #include "net/session/session.h"
+#include "platform/net/socket.h"
+#include "platform/system/timer.h"
 #include "vexa/np/connection.h"
 #include "vexa/text/address.h"
 
@@ -126,6 +128,62 @@ const NetworkSession* net_FindSessionByName(std::string_view serverId) {
     return nullptr;
 }
 
+// --- A server that ends without a word
+//
+// It was killed. A bad line gets two minutes to come back, so silence alone says nothing; but where nobody listens any
+// more, the server's machine answers so, and one that was started again names another session.
+
+static struct {
+    uint32_t host_key = 0;        // of the session that was joined
+    uint32_t asked = 0;           // milliseconds of the system
+    int socket = SOCKET_FAILED;   // while it is silent
+} watch;
+
+// A firewall may refuse a stranger's socket and let the game through; but on a LAN nobody could join such a server.
+static bool IsPortClosed(const VexaNPConnection& client) {
+    static constexpr uint8_t NOTHING = 0;   // too short for any message
+    bool refused = udp_IsRefused(watch.socket);
+    udp_Send(watch.socket, client.address, client.port, &NOTHING, sizeof NOTHING);
+    return refused && net_Manager.game_type == NET_LAN;
+}
+
+static bool IsAnotherSession(const VexaNPConnection& client) {
+    client.enumerator->Start();
+    const NetworkSession* session = client.enumerator->FindSessionByAddress(client.address, client.port);
+    return session && session->info.hostKey != watch.host_key;
+}
+
+static void EndWatch(const VexaNPConnection* client) {
+    if (watch.socket < 0) return;
+    socket_Close(&watch.socket);
+    if (client && client->connected) client->enumerator->Stop();
+}
+
+static void GiveUp(VexaNPConnection* client) {
+    if (client->state == NP_CONNECTING) {
+        client->failure = NP_NO_ANSWER;
+        client->SetState(NP_FAILED);
+        return;
+    }
+    client->SetDisconnectInfo({.side = VexaNPDisconnectInfo::HOST, .code = VexaNPDisconnectInfo::HOST_STOPPED});
+    client->Disconnect();
+}
+
+void net_WatchServer() {
+    static constexpr uint32_t PERIOD = 1000, SILENCE = 3000;   // milliseconds
+    VexaNPConnection* client = net_Manager.client;
+    bool connects = client && client->state == NP_CONNECTING;
+    bool isSilent = client && client->address && (connects || (client->connected && client->Silence() > SILENCE));
+    if (!isSilent) return EndWatch(client);
+    uint32_t now = time_TickMs();
+    if (now - watch.asked < PERIOD) return;
+    if (watch.socket < 0) watch.socket = udp_OpenTo(client->address, client->port);
+    watch.asked = now;
+    if (!IsPortClosed(*client) && (connects || !IsAnotherSession(*client))) return;
+    EndWatch(client);
+    GiveUp(client);
+}
+
 // --- The connection
 
 NetJoinTarget net_JoinTarget;
@@ -138,6 +196,7 @@ int net_StartDirectJoin(const NetworkSession* session, std::string_view password
     net.join_info = info;
     if (net.join_info.player_name.empty()) net.join_info.player_name = NET_NO_NAME;
     net.client->SetName(net.join_info.player_name);
+    watch.host_key = session->info.hostKey;
     net.client->password = password.substr(0, 63);
     net.client->retryInterval = 2000;
     net.client->connectTimeout = 30000;

@@ -32,3 +32,6 @@ extern NetJoinTarget net_JoinTarget;
 
 int net_StartDirectJoin(const NetworkSession* session, std::string_view password, const NetJoinInfo& info);   // 0 or -1
 int net_PollConnectResult();   // 1 while it connects, 0 connected, -1 refused or lost
+
+// With every poll of the network: ends the connection to a server that has ended without a word.
+void net_WatchServer();

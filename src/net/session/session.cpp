@@ -4,6 +4,7 @@
 #include "lobby/client.h"
 #include "lobby/lobby.h"
 #include "net/client/client.h"
+#include "net/session/lan.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "net/session/quality.h"
@@ -243,7 +244,9 @@ static void Pump(int steps) {
 }
 
 void net_PollManager() {
-    if (net_Manager.manager) net_Manager.manager->Process(NP_RECEIVE, POLL_BUDGET_MS);
+    if (!net_Manager.manager) return;
+    net_Manager.manager->Process(NP_RECEIVE, POLL_BUDGET_MS);
+    net_WatchServer();
 }
 
 void net_PumpClientPhase1() { Pump(NP_CLIENT_SIDE | FIRST_PHASE); }

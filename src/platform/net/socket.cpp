@@ -135,6 +135,21 @@ int udp_Receive(int handle, uint32_t* address, int* port, void* buffer, int capa
     return message.msg_flags & MSG_TRUNC ? static_cast<int>(SOCKET_CUT) : static_cast<int>(got);
 }
 
+int udp_OpenTo(uint32_t address, int port) {
+    int handle = Open(SOCK_DGRAM, IPPROTO_UDP);
+    sockaddr_in place = Place(address, port);
+    if (handle >= 0 && connect(handle, reinterpret_cast<sockaddr*>(&place), sizeof place) != 0) socket_Close(&handle);
+    return handle >= 0 ? handle : static_cast<int>(SOCKET_FAILED);
+}
+
+static int TakeError(int handle) {
+    int error = 0;
+    socklen_t size = sizeof error;
+    return getsockopt(handle, SOL_SOCKET, SO_ERROR, &error, &size) == 0 ? error : errno;
+}
+
+bool udp_IsRefused(int handle) { return TakeError(handle) == ECONNREFUSED; }
+
 // ---- TCP ----
 
 int tcp_Listen(uint32_t address, int port, int backlog) {
@@ -173,10 +188,7 @@ int tcp_Connect(uint32_t address, int port) {
 int tcp_ConnectState(int handle) {
     pollfd wait{handle, POLLOUT, 0};
     if (poll(&wait, 1, 0) < 1) return SOCKET_NOTHING;
-    int error = 0;
-    socklen_t size = sizeof error;
-    return getsockopt(handle, SOL_SOCKET, SO_ERROR, &error, &size) == 0 && error == 0 ? 0
-                                                                                      : static_cast<int>(SOCKET_FAILED);
+    return TakeError(handle) == 0 ? 0 : static_cast<int>(SOCKET_FAILED);
 }
 
 int tcp_Send(int handle, const void* data, int length) {

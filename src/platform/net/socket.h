@@ -25,6 +25,9 @@ int udp_Open(uint32_t address, int port);
 // reaches programs on this machine too, also when it is on none.
 int udp_Send(int socket, uint32_t address, int port, const void* data, int length);
 int udp_Receive(int socket, uint32_t* address, int* port, void* buffer, int capacity);   // the length
+// For one peer. Some time after something was sent there, its machine may answer that nobody listens at the port.
+int udp_OpenTo(uint32_t address, int port);
+bool udp_IsRefused(int socket);   // it has, since this was last asked
 
 // The system may grant less than was asked for; the granted size, or SOCKET_FAILED.
 int socket_SetSendBuffer(int socket, int bytes);

@@ -80,8 +80,15 @@ static void EnterNextMission() {
     game_ExitReason = EXIT_RESTART_KEEPING_SCRIPTS;
 }
 
+// A guest has no world without its server: he goes at once, and reads why.
+static int FindExitReason() {
+    if (rec_HasEnded()) return EXIT_PLAYBACK_ENDED;
+    bool alone = game_Session.disconnected && (!game_Rules.host || game_Session.gameOver);
+    return alone ? EXIT_DISCONNECTED : EXIT_NONE;
+}
+
 static int EndTick() {
-    if (rec_HasEnded() && !game_ExitReason) game_ExitReason = EXIT_PLAYBACK_ENDED;
+    if (!game_ExitReason) game_ExitReason = FindExitReason();
     switch (game_ExitReason) {
     case EXIT_NONE:
         return 0;

@@ -1,6 +1,5 @@
 // Who goes without a word: a guest, and the host.
 #include "combat/player/player.h"
-#include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "net/client/client.h"
@@ -57,14 +56,26 @@ TEST_F(Leaving, WhoIsSentAwayButStaysLosesHisSlotAllTheSame) {
     EXPECT_TRUE(party.Until([&] { return host.Ask([] { return !server_Slots()[1].inUse; }); }, 5));
 }
 
-// He reads it in a box over the game, and leaves when he likes.
-TEST_F(Leaving, TheHostsEndIsToldToItsGuests) {
+// At once: there is no world without it.
+TEST_F(Leaving, TheHostsEndLeadsItsGuestsOut) {
     party.Remove(&host);
-    ASSERT_TRUE(party.Until([&] { return guest.Ask([] { return game_Session.disconnected; }); }, 5));
-    party.Tick(62);
-    EXPECT_EQ(guest.State(), "Game Loop");
-    EXPECT_FALSE(guest.Ask([] { return game_Session.gameOver; }));   // it would lead him out at once
-    guest.Press(ACTION_LEAVE);
-    EXPECT_TRUE(party.Until([&] { return guest.State() == "MainMenu"; }, 5));
+    EXPECT_TRUE(party.Until([&] { return guest.State() == "MainMenu"; }, 1));
+    EXPECT_NE(guest.Log().find("The server has closed."), std::string::npos) << guest.Log();
+}
+
+// It says no good-bye, and a silent line may come back; but its port tells.
+TEST_F(Leaving, SoDoesAHostThatIsKilled) {
+    host.Kill();
+    EXPECT_TRUE(party.Until([&] { return guest.State() == "MainMenu"; }, 6));
+    EXPECT_NE(guest.Log().find("The server has closed."), std::string::npos) << guest.Log();
+}
+
+TEST_F(Leaving, SoDoesOneThatWasStartedAgain) {
+    host.Kill();
+    std::string port = std::to_string(party.port);
+    party.Host({.mission = "arena_ctf.bms",
+                .lines = "mplanserverportmin " + port + "\nmplanserverportmax " + port + "\n",
+                .name = "Second"});
+    EXPECT_TRUE(party.Until([&] { return guest.State() == "MainMenu"; }, 12));
     EXPECT_NE(guest.Log().find("The server has closed."), std::string::npos) << guest.Log();
 }

@@ -121,7 +121,6 @@ void overlay_DrawGame() {
         overlay_DrawConsolePanel();
     if (session.emoteMenu && !hud_IsSpectating()) overlay_DrawEmoteMenu();
     if (session.radioMenu && !hud_IsSpectating()) overlay_DrawRadioMenu();
-    if (session.disconnected && session.gameOver) inp_ExecuteCommand(ACTION_LEAVE);
     bool saysSo = mainmenu_IsInGameMenu("INGAME") || cineed_IsOpen();
     if (game_IsPaused() && !saysSo) hud_DrawPausedLabel();
     if (prompt.mode == PROMPT_MODE_ROW)
