@@ -19,10 +19,12 @@ static void LogSession(const NetworkSession* session, const char* event) {
     net_Log(event, VexaNet::AddrPortToText(session->address, session->port).c_str(), session->info.name.c_str());
 }
 
-static uint32_t FlagsOf(const NetworkSession& session) { return static_cast<uint32_t>(session.info.numbers[0]); }
+// What a session says in its numbers: the flags, and one more than the game type. Older hosts leave that out.
+uint32_t net_FlagsOf(const NetworkSession& session) { return static_cast<uint32_t>(session.info.numbers[0]); }
+int net_GameTypeOf(const NetworkSession& session) { return session.info.numbers[1] - 1; }
 
 static bool IsWanted(const NetworkSession& session) {
-    uint32_t flags = FlagsOf(session);
+    uint32_t flags = net_FlagsOf(session);
     switch (cfg_Settings.networkconnecttype) {
     case NET_ONLINE:
         return (flags & SERVER_ONLINE) || !(flags & (SERVER_LAN | SERVER_DIRECT));
@@ -115,10 +117,13 @@ void net_PurgeSessionList() {
 }
 
 std::vector<const NetworkSession*> net_Sessions() {
+    static constexpr uint32_t SILENCE_MOST = 10000;   // milliseconds: three answers may be lost
     std::vector<const NetworkSession*> found;
     if (!Search()) return found;
+    uint32_t now = time_TickMs();
     for (const NetworkSession& session : Search()->Sessions())
-        if (IsWanted(session)) found.push_back(&session);
+        if (IsWanted(session) && (!Search()->active || now - session.lastSeen <= SILENCE_MOST))
+            found.push_back(&session);
     return found;
 }
 

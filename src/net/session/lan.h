@@ -4,7 +4,9 @@
 #include "net/session/joininfo.h"
 #include "vexa/np/enumerator.h"
 
-using NetworkSession = VexaNPSession;   // its first number holds the ServerFlags
+using NetworkSession = VexaNPSession;
+uint32_t net_FlagsOf(const NetworkSession& session);   // ServerFlags
+int net_GameTypeOf(const NetworkSession& session);     // of the mission that it plays; -1: it does not say
 
 int net_CreateClientConnection();   // in place of an older one. 0, or -1: no LAN or online game
 // Begins to look. `host` is an address with or without a port, or empty for whoever hears a broadcast. In an online
@@ -14,7 +16,7 @@ void net_RefreshLanSearch();
 void net_StopLanSearch();
 void net_PurgeSessionList();
 
-// Those that were found and are of the wanted kind of network.
+// Those that were found, are of the wanted kind of network, and still answer.
 std::vector<const NetworkSession*> net_Sessions();
 inline int net_GetSessionCount() { return static_cast<int>(net_Sessions().size()); }
 const NetworkSession* net_FindSessionByName(std::string_view serverId);   // null: none

@@ -129,7 +129,7 @@ static void Describe(VexaNPProtocol* protocol) {
     VexaNPSessionInfo& shown = protocol->session;   // the rest is the protocol's, and still holds
     shown.name = session.name.substr(0, NP_NAME - 1);
     shown.hasPassword = !session.password.empty();
-    shown.numbers = {static_cast<int32_t>(net_ComputeServerFlags())};
+    shown.numbers = {static_cast<int32_t>(net_ComputeServerFlags()), static_cast<int32_t>(session.flags) + 1};
     shown.maxPlayers = session.max_players;
     shown.texts = {lobby_Client.game_server_id, net_Manager.join_info.expansion};
     protocol->publishLocale = net_Manager.game_type == NET_ONLINE && lobby_Gate.extended_metrics;

@@ -3,6 +3,7 @@
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/settings/profile.h"
+#include "menu/cache/caches.h"
 #include "menu/frontend.h"
 #include "menu/screens/multiplayer/multiplayer.h"
 #include "menu/widgets/buttons/check.h"
@@ -15,17 +16,16 @@
 #include "platform/system/timer.h"
 #include "vexa/text/address.h"
 #include <algorithm>
+#include <utility>
 
 static constexpr ScreenWindows LAN{"LAN_MULTI_PLAYER"};
-static constexpr uint32_t SEARCH_MS = 30000;
-static constexpr size_t GAMES_MOST = 32;   // found by one search
+static constexpr size_t GAMES_MOST = 32;   // in the list
 static constexpr size_t LINE_MOST = 255;
 
-// The session layer's own list changes meanwhile: a game that is silent leaves it and comes back with another id.
 struct FoundGame {
-    int32_t id;
-    std::string address;
+    std::string address, text;
     uint32_t flags;   // ServerFlags
+    bool operator==(const FoundGame&) const = default;
 };
 
 static struct {
@@ -43,42 +43,54 @@ static void OfferWatching(uint32_t flags) {
         LAN.Show(window, flags & SERVER_SPECTATOR_PASSWORD);
 }
 
+static const FoundGame* ChosenGame() {
+    if (!Games() || Games()->CountSelected() == 0) return nullptr;
+    auto game = static_cast<size_t>(Games()->GetSelectedValue());
+    return game < search.found.size() ? &search.found[game] : nullptr;
+}
+
+static void OfferJoining() {
+    const FoundGame* game = ChosenGame();
+    LAN.Enable("LAN_JOINGAME", game != nullptr);
+    OfferWatching(game ? game->flags : 0);
+}
+
 // ---- The search ----
 
-static void ShowHint(const char* text) {
+// Most games answer within a moment, all that there are to the second question.
+static void ShowProgress() {
+    static constexpr uint32_t PATIENCE = 4000;   // milliseconds
+    bool waits = search.runs && time_TickMs() - search.start < PATIENCE;
+    LAN.SetTextByKey("LAN_SEARCH", waits ? "MP_STATUS_SEARCHING" : "MP_SEARCH");
+    LAN.SetTextByKey("LAN_HINT", waits ? "LAN_LOOKING" : "LAN_NO_GAMES");
     LAN.Show("LAN_HINT", search.found.empty());
-    LAN.SetTextByKey("LAN_HINT", text);
 }
 
-static void ClearGames() {
-    search.found.clear();
-    if (Games()) Games()->DeleteItem(LIST_ALL);
-    LAN.Enable("LAN_JOINGAME", false);
-    OfferWatching(0);
+static void ListGames(std::vector<FoundGame> games) {
+    const FoundGame* chosen = ChosenGame();
+    const std::string address = chosen ? chosen->address : "";
+    search.found = std::move(games);
     mnu_Menu->ClearLanGames();
-}
-
-static void ShowSearching(bool searching) {
-    LAN.Enable("LAN_SEARCH", !searching);
-    LAN.SetTextByKey("LAN_SEARCH", searching ? "MP_STATUS_SEARCHING" : "MP_SEARCH");
-    ShowHint(searching ? "LAN_LOOKING" : "LAN_NO_GAMES");
-}
-
-static void EndSearch() {
-    if (!search.runs) return;
-    search.runs = false;
-    net_StopLanSearch();
-    ShowSearching(false);
+    for (const FoundGame& game : search.found) mnu_Menu->AddLanGame({game.text, game.address});
+    if (!Games()) return;
+    const int firstRow = Games()->GetFirstRow();
+    Games()->DeleteItem(LIST_ALL);
+    for (const FoundGame& game : search.found) {
+        int item = Games()->InsertItemValue(game.text, Games()->GetItemCount());
+        if (game.address == address) Games()->SelectItem(item);
+    }
+    Games()->ScrollTo(std::min(firstRow, Games()->GetItemCount() - 1));
+    OfferJoining();
 }
 
 static bool BeginSearch() {
-    ClearGames();
+    ListGames({});
     bool online = cfg_Settings.networkconnecttype == NET_ONLINE;   // then the lobby knows the socket, which stays open
     net_SetGameType(cfg_Settings.networkconnecttype);
     net_SetRole(ROLE_CLIENT);
     search.runs = net_SetSocketMode(online ? SOCKET_HOST : SOCKET_CLIENT) == 0 && net_JoinGame(/*lanSearch=*/true) == 0;
     search.start = time_TickMs();
-    ShowSearching(search.runs);
+    ShowProgress();
     return search.runs;
 }
 
@@ -86,29 +98,40 @@ void lanscr_StartSearch() {
     if (!BeginSearch()) postscr_Show(net_GetStartErrorText(), "JOIN_FAILED");
 }
 
-static std::string Describe(const VexaNPSessionInfo& game) {
+static bool NeedsPassword(uint32_t flags) {
+    constexpr uint32_t SIDES = SERVER_SIDE_A_PASSWORD | SERVER_SIDE_B_PASSWORD;
+    return (flags & SERVER_PASSWORD) || (flags & SIDES) == SIDES;
+}
+
+// "Owls (2/8)  Capture the Flag, with a password"
+static std::string Describe(const NetworkSession& session) {
+    const VexaNPSessionInfo& game = session.info;
     const std::string& expansion = game.texts[1];
     std::string name = expansion.empty() ? game.name : game.name + " - " + expansion;
     name += text_Format(" (%d/%d)", game.players, game.maxPlayers);
-    return FontCache_Plain(name.substr(0, LINE_MOST));
+    std::string kind = game_GetGameTypeName(net_GameTypeOf(session), /*form=*/0);
+    if (NeedsPassword(net_FlagsOf(session)))
+        kind += (kind.empty() ? "" : ", ") + mnu_LookupString("menutxt.bin", "LAN_PASSWORD");
+    return FontCache_Plain(name.substr(0, LINE_MOST)) + (kind.empty() ? "" : "   <c8892A0>" + kind);
 }
 
-static void ListGame(const NetworkSession& session) {
-    bool isListed = std::ranges::find(search.found, session.id, &FoundGame::id) != search.found.end();
-    if (isListed || search.found.size() >= GAMES_MOST) return;
-    std::string text = Describe(session.info);
-    search.found.push_back({session.id, VexaNet::AddrPortToText(session.address, session.port),
-                            static_cast<uint32_t>(session.info.numbers[0])});
-    if (Games()) Games()->InsertItemValue(text, static_cast<int>(search.found.size()) - 1);
-    LAN.Show("LAN_HINT", false);
-    mnu_Menu->AddLanGame({text, search.found.back().address});
+static void EndSearch() {
+    if (std::exchange(search.runs, false)) net_StopLanSearch();
 }
 
+// It goes on for as long as the screen is shown. Another page with a LAN_LIST has to ask again.
 void lanscr_Tick() {
+    static constexpr uint32_t SEARCH_MS = 30000;
     if (!search.runs) return;
+    if (!mnu_Menu->IsActiveScreen(LAN.screen) && time_TickMs() - search.start > SEARCH_MS) return EndSearch();
     net_RefreshLanSearch();
-    for (const NetworkSession* session : net_Sessions()) ListGame(*session);
-    if (time_TickMs() - search.start > SEARCH_MS) EndSearch();
+    std::vector<FoundGame> games;
+    for (const NetworkSession* session : net_Sessions())
+        if (games.size() < GAMES_MOST)
+            games.push_back(
+                {VexaNet::AddrPortToText(session->address, session->port), Describe(*session), net_FlagsOf(*session)});
+    if (games != search.found) ListGames(std::move(games));
+    ShowProgress();
 }
 
 // ---- Joining ----
@@ -135,12 +158,6 @@ void lanscr_Join(std::string_view address) {
     mainmenu_Wish = WISH_JOIN;
 }
 
-static const FoundGame* ChosenGame() {
-    if (!Games() || Games()->CountSelected() == 0) return nullptr;
-    auto game = static_cast<size_t>(Games()->GetSelectedValue());
-    return game < search.found.size() ? &search.found[game] : nullptr;
-}
-
 static void lanscr_JoinSelected() {
     if (const FoundGame* game = ChosenGame()) lanscr_Join(game->address);
 }
@@ -152,11 +169,7 @@ static void lanscr_OnJoinGame(MenuEvent, const WindowEvent&, int) { lanscr_JoinS
 static void lanscr_OnBack(MenuEvent, const WindowEvent&, int) { hostscr_Forget(); }
 
 static void lanscr_OnGameListEvent(MenuEvent event, const WindowEvent&, int) {
-    if (event == EVENT_ITEM_SELECTED) {
-        const FoundGame* game = ChosenGame();
-        LAN.Enable("LAN_JOINGAME", true);
-        OfferWatching(game ? game->flags : 0);
-    }
+    if (event == EVENT_ITEM_SELECTED) OfferJoining();
     if (event == EVENT_ITEM_ACTIVATED) lanscr_JoinSelected();
 }
 
