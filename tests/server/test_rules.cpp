@@ -1,4 +1,5 @@
 // The server with several slots: who gets one, medics, zones and the mission score block.
+#include "combat/rules/takeover/takeover.h"
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/slots/slots.h"
 #include "combat/wounds/death.h"
@@ -132,7 +133,7 @@ TEST_F(ServerRules, ZonesAreTakenInOrderAndWeakenUnderAttack) {
     Join(1)->player->pose = front->pose;
     Join(1)->player->pose = rear->pose;
     server_CaptureTick();
-    EXPECT_EQ(front->spawn_active, FIXED_ONE - FIXED_ONE / (4 * 12));   // two players weigh as four
+    EXPECT_EQ(front->spawn_active, FIXED_ONE - static_cast<Fixed>(FIXED_ONE / (2 * 0.8 * 12)));
     EXPECT_EQ(front->zone_others, 1);
     EXPECT_EQ(rear->spawn_active, FIXED_ONE);
 
@@ -141,6 +142,28 @@ TEST_F(ServerRules, ZonesAreTakenInOrderAndWeakenUnderAttack) {
     home->team = 2;
     EXPECT_TRUE(server_Zones.AllOneTeam(&winner));
     EXPECT_EQ(winner, 2);
+    server_Zones.Reset();
+    mission_Reset();
+    dcb_BuildInsertionPoints();
+}
+
+TEST_F(ServerRules, WhoPlaysAloneTakesAZoneInTwentySeconds) {
+    game_Start.gameType = GAMETYPE_AAS;
+    game_Match = {};
+    MakePoint(1, 1);
+    DCB* front = MakePoint(2, 2);
+    MakePoint(3, 2);
+    server_Zones.Rebuild();
+    dcb_BuildInsertionPoints();
+    Join(2)->player->pose.position.x += 500 * FIXED_ONE;
+    Join(1)->player->pose = front->pose;
+    int seconds = 0;
+    for (; seconds < 100 && !(front->team == 1 && front->spawn_active == FIXED_ONE); ++seconds) {
+        server_CaptureTick();
+        takeover_ClaimByPresence();
+        takeover_Tick();
+    }
+    EXPECT_NEAR(seconds, 20, 1);
     server_Zones.Reset();
     mission_Reset();
     dcb_BuildInsertionPoints();

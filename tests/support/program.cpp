@@ -4,6 +4,7 @@
 #include "core/input/keyboard.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/settings/profile.h"
 #include "game/settings/switches.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
@@ -39,6 +40,7 @@ MenuProgram::MenuProgram(int width, int height, const std::string& expansion) : 
     StayOnThisMachine(/*port=*/9);   // whoever opens the LAN screen searches; nobody hosts there
     cfg_SaveGameCfg();               // the start reads it again
     main_OpenModules();
+    profile_SetName(profile_Current(), "Tess");   // or the LAN screen asks for one
     state_->enter();
     MoveTo({MENU_GRID_WIDTH - 100, 20});
 }
@@ -50,7 +52,7 @@ MenuProgram::~MenuProgram() {
     game_DebugFlags &= ~DEBUG_IGNORE_PLAYERS;
     game_Rules = {};
     state_Run(nullptr);
-    std::filesystem::remove("game.cfg");
+    for (const char* kept : {"game.cfg", "player.sav", "weapon.sav"}) std::filesystem::remove(kept);
 }
 
 void MenuProgram::StayOnThisMachine(int port) {

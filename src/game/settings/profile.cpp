@@ -26,6 +26,15 @@ LoadoutRecord* profile_CurrentLoadout() {
 }
 void profile_Select(int index) { profile_Store.current = index >= 0 && index < PROFILES ? index : -1; }
 
+bool profile_SetName(PlayerProfile* profile, std::string_view name) {
+    static constexpr size_t LENGTH = 16;
+    auto isBlank = [](char c) { return c == ' ' || c == '\t'; };
+    name = name.substr(0, LENGTH);
+    profile->noName = name.empty() || isBlank(name.front()) || isBlank(name.back());
+    profile->name = profile->noName ? "" : name;
+    return !profile->noName;
+}
+
 // Key bindings
 
 static bool IsBindable(const InputAction& action) { return action.flags & (AF_BINDABLE | AF_BINDABLE_SPECTATOR); }

@@ -94,8 +94,10 @@ struct ClientMission {
     uint32_t net_tick = 0, net_tick_reported = 0;   // the fire clock; 0: it does not run
     FixedVec death_view;                            // where the killer stood
     bool revived = false;
-    std::string last_notice;   // of his death, above all: the death screen shows it
-    int next_medic_call = 0;   // tick
+    std::string last_notice;       // of his death, above all: the death screen shows it
+    std::string server_notice;     // to him alone; the death screen shows it, too
+    int server_notice_until = 0;   // tick
+    int next_medic_call = 0;       // tick
     std::vector<ClientSpawnGroup> spawn_groups;
     std::vector<FixedVec> spawn_markers;   // of the game type, where a server tells them
     DCB* own_spawn_point = nullptr;        // at which he waits

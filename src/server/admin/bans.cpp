@@ -201,9 +201,8 @@ bool server_BanSlot(ServerPlayerSlot* slot) {
     if (!slot || !slot->inUse || slot->isHostSlot || !game_Rules.network_game) return false;
     server_BanAddress(slot->connection ? slot->connection->address : 0, slot->name);
     server_LogPlayer(*slot, "is banned");
-    std::string text = text_GetGameString("Server", "STRSRV18");
-    std::string line = text + " " + slot->name;
-    slot->Disconnect(text, PUNT_BANNED, "BANNED");
+    std::string line = text_GetGameString("Server", "STRSRV18") + (" " + slot->name);
+    slot->Disconnect(line, PUNT_BANNED, "BANNED");
     hud_AddChatMessage(line, -1, LOG_TICKS);
     return true;
 }

@@ -53,12 +53,15 @@ static Headcount CountPlayers(const DCB* point) {
     return count;
 }
 
-// A small game is not much faster than one of six, and a very large one not as slow as its numbers.
-static int WeighTeam(const Headcount& count, int team) {
-    int players = count.of_team[team] + std::max(6 - count.of_team[1] - count.of_team[2], 0) / 2;
+// In a very large game a side takes a point sooner than its numbers say. In a small one, whoever stands there alone
+// takes one from the enemy in about 20 seconds: 10 until it is weak, and 10 until it is held.
+static double WeighTeam(const Headcount& count, int team) {
+    static constexpr int SMALL_GAME = 6;
+    int players = std::max(count.of_team[team], 1);
+    if (count.of_team[1] + count.of_team[2] < SMALL_GAME) return players * 0.8;
     for (int knee : {20, 40, 60})
         if (players > knee) players = knee + (players - knee) / 2;
-    return std::max(players, 1);
+    return players;
 }
 
 // Player-seconds from nothing to full. The side that holds more gets faster in the second half, so that games end.

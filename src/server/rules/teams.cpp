@@ -94,6 +94,7 @@ void server_BalanceSides() {
         int larger = imbalance > 0 ? 1 : 2;
         if (slot->team != larger) continue;
         server_SetSlotTeam(slot, server_GetOpponent(larger));
+        slot->side_reason = "SIDE_EVENED";
         imbalance += larger == 1 ? -2 : 2;
     }
 }

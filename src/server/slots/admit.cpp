@@ -64,6 +64,14 @@ static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {
     return emptiest;
 }
 
+// Who asks for a side reads why he plays on the other one.
+static const char* WhyNot(const ServerPlayerSlot& slot, int wish) {
+    bool hasSides = game_IsTeamGame() && !gametype_IsCoop(game_Start.gameType);
+    if (!hasSides || slot.isSpectator || wish < 1 || wish > 2 || slot.team == wish) return "";
+    const std::string& password = net_Manager.session.side_passwords[2 - wish];
+    return !password.empty() && name_Same(slot.password, password) ? "SIDE_PASSWORD" : "SIDE_DEALT";
+}
+
 static void TakeLooks(ServerPlayerSlot* slot, const uint16_t skins[2], const auto& voices) {
     for (int side = 0; side < 2; ++side) {
         slot->side_skins[side] =
@@ -170,6 +178,7 @@ static void Fill(ServerPlayerSlot* slot, const PlayerAddRequest& request) {
     slot->password = request.password.substr(0, 16);
     TakeLooks(slot, request.skins, request.voices);
     server_SetSlotTeam(slot, ChooseTeam(*slot, sidesAreDealt ? TEAM_ANY : request.team));
+    slot->side_reason = WhyNot(*slot, request.team);
     slot->playerClass = UsableClass(request.playerClass);
     if (server_State.join_steps) server_CreatePlayerObject(slot);
 }

@@ -82,6 +82,11 @@ static void TellQueueWait(ServerPlayerSlot* slot) {
         server_SendText(slot, CHANNEL_PRIVATE, txt_Fill(text_GetGameString("Client", "STRCLI02"), {seconds}));
 }
 
+static void TellSide(ServerPlayerSlot* slot) {
+    const char* reason = std::exchange(slot->side_reason, "");
+    if (*reason) server_SendText(slot, CHANNEL_NOTICE, text_GetGameString("Server", reason));
+}
+
 void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     if (!slot->connection || slot->connection->state >= JOIN_IN_GAME || !slot->player) return;
     server_ResetEntryFlags(slot);
@@ -110,6 +115,7 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
         net_Send(ToSlot(slot), TextMessage{.text = "* * * CEASE FIRE IS IN EFFECT! * * *"}, DELIVER_ALWAYS);
     if (game_Session.gameOver) server_TellGameOver(slot);
     TellQueueWait(slot);
+    TellSide(slot);
     net_Send(ToSlot(slot), EntryCompleteMessage{});
 }
 

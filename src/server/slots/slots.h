@@ -103,6 +103,7 @@ struct ServerPlayerSlot {
     SlotState state = SLOT_FREE;
     std::string name, password;
     uint8_t team = 0;
+    const char* side_reason = "";             // why it is not the one he asked for: a text, until he has entered
     uint16_t skin = 0, side_skins[2] = {};    // avatar codes: in use, and as chosen for each side
     uint8_t voice = 0, side_voices[2] = {};   // likewise
     uint32_t playerClass = 8;

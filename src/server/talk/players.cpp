@@ -2,6 +2,7 @@
 #include "game/game.h"
 #include "game/settings/loadout.h"
 #include "game/text/gametext.h"
+#include "net/messages/talk.h"
 #include "net/session/peers.h"
 #include "net/session/send.h"
 #include "platform/system/timer.h"
@@ -37,19 +38,25 @@ static bool IsBalanceKept(int from, int to) {
     return !game_Match.autobalance || server_CountTeamPlayers(to - 1) < server_CountTeamPlayers(from - 1);
 }
 
+static void Refuse(ServerPlayerSlot* slot, const char* why, int seconds = 0) {
+    server_SendText(slot, CHANNEL_NOTICE, txt_Fill(text_GetGameString("Server", why), {seconds}));
+}
+
 void server_OnSwitchSides(ServerPlayerSlot* slot, const SwitchSidesRequest&) {
     uint32_t now = std::max(time_TickMs(), 1u);
     uint32_t period =
         static_cast<uint32_t>(std::max(game_Match.changeteaminterval, 1)) * 1000;   // everybody hears of it
-    bool tooSoon = slot->side_switch_time && now - slot->side_switch_time < period;
+    uint32_t since = now - slot->side_switch_time;
     bool allowed = game_IsTeamGame() && (game_Match.mpattrib & RULE_MAY_CHANGE_TEAM);
-    if (tooSoon || !allowed) return;
+    if (!allowed) return Refuse(slot, "SIDE_DEALT");
+    if (slot->side_switch_time && since < period)
+        return Refuse(slot, "SIDE_TOO_SOON", static_cast<int>((period - since) / 1000) + 1);
     int from = slot->team, to = from == 2 ? 1 : 2;
     if (from != 1 && from != 2) {
         slot->side_switch_time = now;
         return;
     }
-    if (!IsBalanceKept(from, to)) return;
+    if (!IsBalanceKept(from, to)) return Refuse(slot, "SIDE_FULL");
     slot->side_switch_time = now;
     if (!(slot->player->flags & DCB_DEAD)) Die(slot, game_Match.changeteamdelay);
     slot->waits.respawn = slot->waits.spawn_point = game_Match.changeteamdelay;

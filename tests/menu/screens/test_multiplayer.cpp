@@ -3,6 +3,7 @@
 #include "core/input/keyboard.h"
 #include "core/log/log.h"
 #include "game/gametypes.h"
+#include "game/settings/profile.h"
 #include "game/settings/settings.h"
 #include "menu/browser/lanlist.h"
 #include "menu/web/client.h"
@@ -10,6 +11,8 @@
 #include "menu/widgets/table/table.h"
 #include "missions/load/bms.h"
 #include "missions/missiontable.h"
+#include "net/client/client.h"
+#include "net/client/teams/fireteams.h"
 #include "net/session/manager.h"
 #include "server/cycle.h"
 #include "server/slots/slots.h"
@@ -78,6 +81,21 @@ TEST_F(HostScreen, AFilterHidesOtherGamesAndThoseThatAreChosen) {
     ClickCell("SELECTED_MISSIONS", 0, 20);
     program.Click("REMOVE_MISSIONS");
     EXPECT_FALSE(list->IsItemShown(0));
+}
+
+// One after another, while the pointer rests.
+TEST_F(HostScreen, ADoubleClickAddsWhatItHitsAndLeavesTheListWhereItIs) {
+    program.Click("RADIO_TAB_HOST_MISSIONS");
+    auto* list = program.Find<_ListWnd>("MISSION_LIST");
+    auto* chosen = program.Find<_TableWnd>("SELECTED_MISSIONS");
+    std::vector<int> offered;
+    for (int i = 0; i < list->GetItemCount(); ++i) offered.push_back(list->GetItemValue(i));
+    for (size_t row : {2, 3, 4}) {
+        program.DoubleClick(program.InRow("MISSION_LIST", 2));
+        ASSERT_EQ(chosen->GetRowCount(), static_cast<int>(row) - 1);
+        EXPECT_EQ(chosen->GetRowData(chosen->GetRowCount() - 1), offered[row]);
+        EXPECT_EQ(list->GetFirstRow(), 0);
+    }
 }
 
 TEST_F(HostScreen, WhatIsChosenIsHosted) {
@@ -164,6 +182,30 @@ TEST_F(HostScreen, WhoCannotHostReadsWhy) {
     program.Click("BACK");
     program.Click("LAN_SEARCH");
     EXPECT_EQ(program.Screen(), "POST_MENU");
+}
+
+TEST(LanScreen, WhoHasNoNameIsAskedForOne) {
+    MenuProgram program;
+    *profile_Current() = {};
+    program.Click("OPEN_LAN");
+    program.Click("LAN_HOSTGAME");   // covered by the question
+    EXPECT_EQ(program.Screen(), "LAN_MULTI_PLAYER");
+    program.Type(" ");
+    program.Key(KEY_ENTER);
+    EXPECT_TRUE(program.Find("NAME_WINDOW")->IsVisible());
+    program.Type("V#ic ");
+    program.Key(KEY_ENTER);
+    EXPECT_FALSE(program.Find("NAME_WINDOW")->IsVisible());
+    EXPECT_EQ(program.Find<_SpinListWnd>("PLAYERCHOICE")->GetCurrentText(), "Vic");
+    profile_Load();   // as the next start does
+    EXPECT_EQ(profile_Store.profiles[0].name, "Vic");
+
+    *profile_Current() = {};   // who wants none plays without
+    program.Click("BACK");
+    program.Click("OPEN_LAN");
+    program.Key(KEY_ESCAPE);
+    program.Click("LAN_HOSTGAME");
+    EXPECT_EQ(program.Screen(), "MULTI_PLAYER_HOST");
 }
 
 TEST(HostedServer, ShowsItsMenuOverItsScreen) {
@@ -327,6 +369,27 @@ TEST(LanScreen, AGuestChoosesHisSideOrOnlyWatches) {
     ASSERT_TRUE(party.Until([&] { return isThere("Vic") && isThere("Ann"); })) << vic.Log() << ann.Log();
     EXPECT_EQ(host.Ask(slotOf, std::string("Vic")), 2);
     EXPECT_EQ(host.Ask(slotOf, std::string("Ann")), -1);
+}
+
+// The death screen shows it.
+TEST(LanScreen, WhoDoesNotGetHisSideReadsWhy) {
+    Party party;
+    party.Host({.mission = "arena_tdm.bms", .lines = "startdelay 1\nbalance_join 1\n"});
+    PartyMember& vic = OpenLanScreen(&party, "Vic");
+    FindOneGame(&party, vic);
+    vic.Ask([] { mnu_Menu->Find<_SpinListWnd>({}, "JOIN_SIDE")->SelectValue(1); });   // where the host is
+    Press(vic, "LAN_JOINGAME");
+    auto notice = [&] { return vic.Ask([] { return client_State.server_notice; }); };
+    ASSERT_TRUE(party.Until([&] { return !notice().empty(); })) << vic.Log();
+    EXPECT_EQ(notice(), "You cannot choose your side here: the host deals them.");
+    for (const char* answer : {"", "You may change sides again in 60 seconds."}) {
+        vic.Ask([] {
+            client_State.server_notice.clear();
+            client_SendTeamChange();
+        });
+        party.Tick(30);
+        EXPECT_EQ(notice(), answer);
+    }
 }
 
 // A page of its own needs nothing of the LAN screen.

@@ -78,18 +78,33 @@ TEST_F(Player, ANameTakesOnlyWhatANameMayHave) {
     } CASES[] = {{"Vic 2", "Vic 2"}, {"a#b<B>c", "abBc"}, {" Vic", ""}, {"Vic ", ""}, {"#", ""}};
     for (auto [typed, name] : CASES) {
         MenuProgram program;
+        profile_SetDefaults(0);   // somebody new
         program.Click("OPEN_PLAYER");
         program.Click("PLAYERNAME");
         program.Type(typed);
         program.Click("ACCEPT");
         EXPECT_EQ(profile_Current()->name, name) << typed;
         EXPECT_EQ(profile_Current()->noName, !*name) << typed;
-        profile_SetDefaults(0);
     }
+}
+
+TEST_F(Player, WhatIsAcceptedIsKept) {
+    MenuProgram program;
+    program.Click("OPEN_PLAYER");
+    program.Choose("PLAYER", "2 (New Player)");
+    program.Click("PLAYERNAME");
+    program.Type("Vic");
+    program.Click("ACCEPT");
+    cfg_Settings.player_index = 0;   // the program was killed, and starts again
+    profile_Load();
+    EXPECT_EQ(profile_Store.profiles[1].name, "Vic");
+    cfg_LoadGameCfg();
+    EXPECT_EQ(cfg_Settings.player_index, 1);
 }
 
 TEST_F(Player, ARefusedCharacterInsideANameLeavesTheCaretWhereItWas) {
     MenuProgram program;
+    profile_SetDefaults(0);
     program.Click("OPEN_PLAYER");
     program.Click("PLAYERNAME");
     program.Type("Vc");
@@ -100,6 +115,7 @@ TEST_F(Player, ARefusedCharacterInsideANameLeavesTheCaretWhereItWas) {
 
 TEST_F(Player, ProfilesAreChosenNamedAndReset) {
     MenuProgram program;
+    profile_SetDefaults(0);
     program.Click("OPEN_PLAYER");
     program.Click("PLAYERNAME");
     program.Type("Vic");

@@ -156,7 +156,10 @@ static std::string HowToComeIn(bool dead) {
 
 static void UpdateInstructions(bool dead) {
     DEATH.Show("STATIC_INSTRUCTIONS_MSG", !gametype_IsCoop(game_Start.gameType));
-    DEATH.SetText("STATIC_INSTRUCTIONS_MSG", dead ? client_State.last_notice : Welcome());
+    bool told = game_TickCount < client_State.server_notice_until;
+    DEATH.SetText("STATIC_INSTRUCTIONS_MSG", told   ? FontCache_Plain(client_State.server_notice)
+                                             : dead ? client_State.last_notice
+                                                    : Welcome());
     Say("STATIC_INSTRUCTIONS2_MSG", HowToComeIn(dead));
 }
 

@@ -95,11 +95,15 @@ static void RemoveSelected() {
     }
 }
 
-static void hostscr_MoveMissions(MenuEvent, const WindowEvent&, int direction) {
-    direction > 0 ? AddSelected() : RemoveSelected();
+static void ShowMoved() {
     ShowOffered();
     for (int i = 0; Offered() && i < Offered()->GetItemCount(); ++i) Offered()->SelectItem(i, false);
     UpdateStart();
+}
+
+static void hostscr_MoveMissions(MenuEvent, const WindowEvent&, int direction) {
+    direction > 0 ? AddSelected() : RemoveSelected();
+    ShowMoved();
 }
 
 static void ShowRules(int gameType) {
@@ -113,9 +117,9 @@ static void ShowRules(int gameType) {
 static void hostscr_OnMissionListEvent(MenuEvent event, const WindowEvent& data, int) {
     const auto& item = data.As<ListItemEvent>();
     ShowRules(Mission(item.value).gameType);
-    if (event != EVENT_ITEM_ACTIVATED) return;
-    Offered()->SelectItem(item.index);
-    hostscr_MoveMissions(EVENT_PRESSED, data, 1);
+    if (event != EVENT_ITEM_ACTIVATED || !Chosen()) return;
+    AddMission(item.value);   // selecting it would scroll the list away from under the pointer
+    ShowMoved();
 }
 
 static void hostscr_OnSelectedMissionCell(MenuEvent event, const WindowEvent& data, int) {

@@ -9,6 +9,7 @@
 #include "menu/widgets/buttons/check.h"
 #include "menu/widgets/lists/list.h"
 #include "menu/widgets/lists/spinlist.h"
+#include "menu/widgets/text/edit.h"
 #include "missions/missiontable.h"
 #include "net/session/errors.h"
 #include "net/session/manager.h"
@@ -194,12 +195,38 @@ static void ListProfiles(_SpinListWnd* choice) {
     ChooseProfile(choice->GetCurrentValue());
 }
 
+// ---- The name, which whoever comes here first is asked for ----
+
+static _EditWnd* OwnName() { return LAN.Find<_EditWnd>("OWN_NAME"); }
+
+static void AskForName() {
+    bool nameless = profile_Current() && profile_Current()->noName;
+    LAN.Show("NAME_WINDOW", nameless);
+    if (nameless && OwnName()) OwnName()->SetFocus();
+}
+
+static void OnName(MenuEvent event, const WindowEvent&, int) {
+    if (event == EVENT_TEXT_CHANGED) OwnName()->KeepOnly(profile_MayStandInName);
+}
+
+static void OnNameAccepted(MenuEvent, const WindowEvent&, int) {
+    std::string_view name = OwnName()->GetText();
+    while (name.starts_with(' ')) name.remove_prefix(1);
+    while (name.ends_with(' ')) name.remove_suffix(1);
+    if (!profile_Current() || !profile_SetName(profile_Current(), name)) return OwnName()->SetFocus();
+    profile_Save();
+    LAN.Show("NAME_WINDOW", false);
+    if (auto* choice = LAN.Find<_SpinListWnd>("PLAYERCHOICE")) ListProfiles(choice);
+}
+
 void lanscr_Setup() {
     LAN.On("PLAYERCHOICE", HEAR_SPIN, lanscr_OnPlayerChoice);
     LAN.On("LAN_SEARCH", HEAR_PRESS, lanscr_OnSearch);
     LAN.On("LAN_GAME_LIST", HEAR_ITEMS, lanscr_OnGameListEvent);
     LAN.On("LAN_JOINGAME", HEAR_PRESS, lanscr_OnJoinGame);
     LAN.On("BACK", HEAR_PRESS, lanscr_OnBack);
+    LAN.On("OWN_NAME", HEAR_EDIT, OnName);
+    LAN.On("NAME_ACCEPT", HEAR_PRESS, OnNameAccepted);
 }
 
 void lanscr_Refresh() {
@@ -211,6 +238,7 @@ void lanscr_Refresh() {
     bink_ShowMenuVideo(VIDEO_HEADER);
     bink_ShowMenuVideo(VIDEO_FOOTER);
     bink_HideMenuVideo(VIDEO_MAIN);
+    AskForName();
     BeginSearch();   // without a message: the player comes back here from it. SEARCH tells what is wrong
 }
 

@@ -150,15 +150,10 @@ static void playerinfo_ShowSide(int side) {
 
 // ---- Storing ----
 
-static bool IsBlank(char c) { return c == ' ' || c == '\t'; }
-
 static void StoreName() {
     auto* edit = PLAYER_INFO.Find<_EditWnd>("PLAYERNAME");
     if (!edit) return;
-    PlayerProfile& profile = *profile_Current();
-    profile.name = edit->GetText().substr(0, NAME_LENGTH);
-    profile.noName = profile.name.empty() || IsBlank(profile.name.front()) || IsBlank(profile.name.back());
-    if (profile.noName) profile.name.clear();
+    profile_SetName(profile_Current(), edit->GetText());
     ShowProfileNames();
 }
 
@@ -197,6 +192,8 @@ static void OnProfile(MenuEvent event, const WindowEvent& data, int) {
 
 static void OnAccept(MenuEvent, const WindowEvent&, int) {
     playerinfo_StoreScreen();
+    profile_Save();
+    cfg_SaveGameCfg();   // who plays
     mnu_Menu->PopScreen();
 }
 

@@ -7,6 +7,7 @@
 #include "game/text/messages.h"
 #include "hud/markers.h"
 #include "missions/events/dialogue.h"
+#include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/players.h"
 #include "net/client/talk/debuglist.h"
@@ -71,6 +72,10 @@ void client_ShowChannelMessage(int sender, int channel, std::string_view text) {
 }
 
 void client_OnText(const TextMessage& message) {
+    if (message.channel == CHANNEL_NOTICE) {
+        client_State.server_notice = message.text;
+        client_State.server_notice_until = game_TickCount + LOG_TICKS;
+    }
     client_ShowChannelMessage(message.sender, message.channel, message.text);
 }
 
