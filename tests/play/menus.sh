@@ -121,6 +121,7 @@ END
 (cd host && exec env -u DISPLAY "$build/tarnwatch" /SERVEONLY /MANY /HOST host.cfg >output.txt 2>&1) &
 host=$!
 click 150 293; expect "showing LAN_MULTI_PLAYER"
+xdotool type Vic; expect "pressed NAME_ACCEPT" xdotool key Return
 join() { click 300 237; sleep 0.5; click 655 543; }   # the list is empty at first
 expect "pressed LAN_JOINGAME" join; expect "left LAN_MULTI_PLAYER"
 until=$((SECONDS + 300))

@@ -338,10 +338,30 @@ TEST(LanScreen, AGameIsFoundAndJoined) {
     ClickFirstLine(&party, guest, "LAN_GAME_LIST");
     Write(guest, "JOIN_PASSWORD", "hoot");
     auto listed = [] { return std::string(mnu_Menu->Find<_ListWnd>({}, "LAN_GAME_LIST")->GetItemText(0)); };
-    EXPECT_TRUE(guest.Ask(listed).starts_with("\\<B>Owls ("));
+    EXPECT_TRUE(guest.Ask(listed).starts_with("\\<B>Owls (1/")) << guest.Ask(listed);
+    EXPECT_TRUE(guest.Ask(listed).ends_with("Deathmatch, with a password")) << guest.Ask(listed);
     EXPECT_FALSE(guest.Ask([] { return mnu_Menu->FindWindow({}, "JOIN_WATCH")->IsVisible(); }));
     Press(guest, "LAN_JOINGAME");
     EXPECT_TRUE(party.Until([&] { return guest.State() == "Game Loop"; })) << guest.Log();
+}
+
+TEST(LanScreen, AGameThatHasEndedIsForgottenAndHoldsNobodyUp) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms"});
+    PartyMember& guest = OpenLanScreen(&party, "Vic");
+    FindOneGame(&party, guest);
+    host.Kill();
+    Press(guest, "LAN_JOINGAME");
+    ASSERT_TRUE(party.Until([&] { return guest.State() == "PreMenu"; }, 1));
+    EXPECT_TRUE(party.Until([&] { return guest.State() == "MainMenu"; }, 3));
+    EXPECT_NE(guest.Log().find("The server did not answer."), std::string::npos) << guest.Log();
+
+    PartyMember& second = party.Host({.mission = "arena_dm.bms", .name = "Second"});
+    PartyMember& ann = OpenLanScreen(&party, "Ann");
+    FindOneGame(&party, ann);
+    second.Kill();
+    EXPECT_TRUE(party.Until([&] { return CountGames(ann) == 0; }, 12));
+    EXPECT_FALSE(ann.Ask([] { return mnu_Menu->FindWindow({}, "LAN_JOINGAME")->IsEnabled(); }));
 }
 
 TEST(LanScreen, AGuestChoosesHisSideOrOnlyWatches) {

@@ -33,6 +33,7 @@ static struct {
     bool runs = false;
     uint32_t start = 0;   // milliseconds of the system
     std::vector<FoundGame> found;
+    std::string chosen;   // its address; whoever comes back from a refusal finds it chosen
 } search;
 
 static _ListWnd* Games() { return LAN.Find<_ListWnd>("LAN_GAME_LIST"); }
@@ -68,8 +69,7 @@ static void ShowProgress() {
 }
 
 static void ListGames(std::vector<FoundGame> games) {
-    const FoundGame* chosen = ChosenGame();
-    const std::string address = chosen ? chosen->address : "";
+    if (const FoundGame* game = ChosenGame()) search.chosen = game->address;
     search.found = std::move(games);
     mnu_Menu->ClearLanGames();
     for (const FoundGame& game : search.found) mnu_Menu->AddLanGame({game.text, game.address});
@@ -78,7 +78,7 @@ static void ListGames(std::vector<FoundGame> games) {
     Games()->DeleteItem(LIST_ALL);
     for (const FoundGame& game : search.found) {
         int item = Games()->InsertItemValue(game.text, Games()->GetItemCount());
-        if (game.address == address) Games()->SelectItem(item);
+        if (game.address == search.chosen) Games()->SelectItem(item);
     }
     Games()->ScrollTo(std::min(firstRow, Games()->GetItemCount() - 1));
     OfferJoining();
@@ -113,7 +113,7 @@ static std::string Describe(const NetworkSession& session) {
     std::string kind = game_GetGameTypeName(net_GameTypeOf(session), /*form=*/0);
     if (NeedsPassword(net_FlagsOf(session)))
         kind += (kind.empty() ? "" : ", ") + mnu_LookupString("menutxt.bin", "LAN_PASSWORD");
-    return FontCache_Plain(name.substr(0, LINE_MOST)) + (kind.empty() ? "" : "   <c8892A0>" + kind);
+    return FontCache_Plain(name.substr(0, LINE_MOST)) + (kind.empty() ? "" : "   <c4E565E>" + kind);
 }
 
 static void EndSearch() {
