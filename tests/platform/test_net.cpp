@@ -61,6 +61,17 @@ TEST_F(Udp, TwoProgramsNeverShareAPort) {
     EXPECT_EQ(udp_Open(ADDRESS_ANY, 70000), SOCKET_FAILED);
 }
 
+TEST_F(Udp, APortWhereNobodyListensIsRefused) {
+    int toB = udp_OpenTo(ADDRESS_SELF, portB);
+    udp_Send(toB, ADDRESS_SELF, portB, "?", 1);
+    EXPECT_FALSE(udp_IsRefused(toB));
+    socket_Close(&b);
+    udp_Send(toB, ADDRESS_SELF, portB, "?", 1);
+    EXPECT_EQ(Await([&] { return udp_IsRefused(toB) ? 1 : static_cast<int>(SOCKET_NOTHING); }), 1);
+    EXPECT_FALSE(udp_IsRefused(toB));   // it is told once
+    socket_Close(&toB);
+}
+
 TEST_F(Udp, BroadcastReachesProgramsOnThisMachine) {
     char buffer[16];
     ASSERT_EQ(udp_Send(b, ADDRESS_BROADCAST, portB, "anyone", 6), 0);

@@ -52,6 +52,7 @@ TEST(DedicatedServer, ServesOthersAndIsNobodyItself) {
     vic.ExpectEnd();
     ASSERT_TRUE(party.Until([&] { return server.Ask([] { return server_CountConnectedSlots(); }) < 2; }, 20));
     EXPECT_TRUE(server.Ask([] { return server_IsAddressBanned(0x0100007F); }));
+    EXPECT_NE(vic.Log().find("Banned by the host: Vic"), std::string::npos) << vic.Log();
     EXPECT_TRUE(Plays(mara));
     server.Type("unban 127.0.0.1");
     PartyMember& eve = party.Join("Eve");
