@@ -156,10 +156,7 @@ static std::string HowToComeIn(bool dead) {
 
 static void UpdateInstructions(bool dead) {
     DEATH.Show("STATIC_INSTRUCTIONS_MSG", !gametype_IsCoop(game_Start.gameType));
-    bool told = game_TickCount < client_State.server_notice_until;
-    DEATH.SetText("STATIC_INSTRUCTIONS_MSG", told   ? FontCache_Plain(client_State.server_notice)
-                                             : dead ? client_State.last_notice
-                                                    : Welcome());
+    DEATH.SetText("STATIC_INSTRUCTIONS_MSG", dead ? client_State.last_notice : Welcome());
     Say("STATIC_INSTRUCTIONS2_MSG", HowToComeIn(dead));
 }
 
@@ -193,4 +190,6 @@ void deathscr_UpdateTexts() {
     UpdateList();
     UpdateTimers();
     UpdateInstructions(dead);
+    if (game_TickCount < client_State.server_notice_until)
+        Say("STATIC_INSTRUCTIONS_MSG", FontCache_Plain(client_State.server_notice));
 }
