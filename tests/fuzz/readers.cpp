@@ -42,6 +42,7 @@
 #include "lobby/lobby.h"
 #include "menu/cache/formats.h"
 #include "menu/screens/multiplayer/joinlink.h"
+#include "missions/campaign.h"
 #include "missions/events/airlift.h"
 #include "missions/events/dialogue.h"
 #include "missions/load/bms.h"
@@ -382,6 +383,11 @@ static bool HighScores(In) {
     return listed;
 }
 
+static bool CampaignWins(In) {
+    campaign_Load();
+    return campaign_IsWon(0, "tarn1.bms");
+}
+
 static bool MarkupMissionHead(In in) {
     MissionHeader header;
     return missionxml_ReadHeader(in.file, /*fromDisk=*/true, &header) == 0;
@@ -516,6 +522,7 @@ static constexpr FuzzRow ROWS[] = {
     {"recording", "*.rcf", Recording, seed_Recording},
     {"scores", "score.ini", Scores, seed_Scores},
     {"highscores", "hiscore.txt", HighScores, [] { return seed_Text("island.bms 1200\r\n"); }},
+    {"campaign", "campaign.txt", CampaignWins, [] { return seed_Text("0 \"tarn1.bms\"\n"); }},
     {"wordfilter", "filter.txt", Filter},
     {"bannedaddresses", "", BannedAddresses, [] { return seed_Text("10.0.0.1 \"Eve\"\n"); }},
     {"bannedaccounts", "", BannedAccounts, [] { return seed_Text("VERSION 1\r\nBAN \"PC1\" \"Eve\"\r\n"); }},

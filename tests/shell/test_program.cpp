@@ -9,6 +9,7 @@
 #include "menu/ingame.h"
 #include "menu/widgets/lists/list.h"
 #include "missions/load/records.h"
+#include "missions/missiontable.h"
 #include "platform/system/process.h"
 #include "shell/loop/gameloop.h"
 #include "shell/menus/menus.h"
@@ -45,15 +46,14 @@ static void Walk() {
 
 static void Press(const char* window) { mnu_Menu->FindWindow({}, window)->Press(); }
 
-// Into the first mission of the list, and after it out of the program.
+// Into a mission, and after it out of the program.
 static void UseFrontEnd() {
     if (mnu_Menu->IsActiveScreen("POST_MENU")) return Press("OK");
     if (mnu_Menu->IsActiveScreen("STARTUP")) {
         if (main_Switches.playback.empty()) Press(run.ticks ? "EXIT" : "PLAY_ALONE");
         return;
     }
-    if (auto* list = mnu_Menu->Find<_ListWnd>({}, "IA_LIST")) list->SelectItem(0);
-    mnu_Menu->FindWindow({}, "ACCEPT")->Enable(true);
+    if (auto* list = mnu_Menu->Find<_ListWnd>({}, "IA_LIST")) list->SelectItemByValue(mlist_Find("island.bms"));
     Press(run.ticks ? "BACK" : "ACCEPT");
 }
 

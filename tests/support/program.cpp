@@ -52,7 +52,7 @@ MenuProgram::~MenuProgram() {
     game_DebugFlags &= ~DEBUG_IGNORE_PLAYERS;
     game_Rules = {};
     state_Run(nullptr);
-    for (const char* kept : {"game.cfg", "player.sav", "weapon.sav"}) std::filesystem::remove(kept);
+    for (const char* kept : {"game.cfg", "player.sav", "weapon.sav", "campaign.txt"}) std::filesystem::remove(kept);
 }
 
 void MenuProgram::StayOnThisMachine(int port) {
@@ -181,9 +181,9 @@ void MenuProgram::Type(std::string_view text) {
     Tick(2);
 }
 
-void MenuProgram::ChooseMission(int row) {
+void MenuProgram::ChooseMission(std::string_view title) {
     if (Screen() == "STARTUP") Click("PLAY_ALONE");
-    Click(InRow("IA_LIST", row));
+    ClickItem("IA_LIST", title);
     Click("ACCEPT");
     Tick(2);
 }

@@ -40,9 +40,9 @@ public:
     // What it hosts and searches; with a port, it finds only the game there.
     void StayOnThisMachine(int port = 0);
 
-    void ChooseMission(int row = 0);   // from the first screen, to where it has been loaded
-    void ComeIn(int row = 0);          // at that line of the spawn points
-    bool WalkToArmory();               // the last metres on foot; false: he is not served there
+    void ChooseMission(std::string_view title = "Tarn Island");   // from the first screen, to where it has been loaded
+    void ComeIn(int row = 0);                                     // at that line of the spawn points
+    bool WalkToArmory();   // the last metres on foot; false: he is not served there
 
 private:
     void TickOnce();

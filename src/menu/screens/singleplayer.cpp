@@ -2,12 +2,15 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/settings/profile.h"
+#include "menu/cache/images.h"
 #include "menu/frontend.h"
 #include "menu/screens/screens.h"
 #include "menu/widgets/lists/list.h"
+#include "missions/campaign.h"
 #include "missions/missiontable.h"
 #include "net/session/session.h"
 #include "server/cycle.h"
+#include <algorithm>
 
 static constexpr ScreenWindows SINGLE_PLAYER{"SINGLE_PLAYER"};
 
@@ -32,12 +35,16 @@ static void spscr_StartMission() {
     if (net_StartSinglePlayer()) mainmenu_Wish = WISH_PLAY;
 }
 
-static void spscr_OnMissionList(MenuEvent event, const WindowEvent& data, int) {
-    Choose(data.As<ListItemEvent>().value);
+static void Highlight(int index) {
+    Choose(index);
     const MissionEntry* mission = ChosenMission();
     if (!mission) return;
     SINGLE_PLAYER.SetText("BRIEFING", mission->briefing);
     SINGLE_PLAYER.Enable("ACCEPT", true);
+}
+
+static void spscr_OnMissionList(MenuEvent event, const WindowEvent& data, int) {
+    Highlight(data.As<ListItemEvent>().value);
     if (event == EVENT_ITEM_ACTIVATED) spscr_StartMission();
 }
 
@@ -50,26 +57,67 @@ static void spscr_OnAccept(MenuEvent, const WindowEvent&, int) {
     spscr_StartMission();
 }
 
+// ---- The list ----
+
+static _ListWnd* Missions() { return SINGLE_PLAYER.Find<_ListWnd>("IA_LIST"); }
+
+static bool IsWon(int index) {
+    return campaign_IsWon(profile_Store.current, mission_Table[static_cast<size_t>(index)].fileName);
+}
+
+static void List(bool ofCampaign) {
+    for (int index = 0; index < std::ssize(mission_Table); ++index) {
+        const MissionEntry& mission = mission_Table[index];
+        if (mission.gameType != GAMETYPE_SINGLE || campaign_Has(mission) != ofCampaign) continue;
+        const std::string& title = mission.title.empty() ? mission.fileName : mission.title;
+        Missions()->InsertItemValue((mission.loose ? "*" : "") + title, index);
+    }
+}
+
+// The first of the campaign that he has not won.
+static void ChooseNext() {
+    for (int item = 0; item < Missions()->GetItemCount(); ++item) {
+        int index = Missions()->GetItemValue(item);
+        const MissionEntry& mission = mission_Table[index];
+        if (!campaign_Has(mission) || IsWon(index)) continue;
+        Missions()->SelectItem(item);
+        Highlight(index);
+        return SINGLE_PLAYER.SetText("CAMPAIGN_NEXT", mlist_GetText("Menu", "CAMPAIGN_NEXT") + (" " + mission.title));
+    }
+    SINGLE_PLAYER.SetText("CAMPAIGN_NEXT", mlist_GetText("Menu", "CAMPAIGN_WON"));
+}
+
+// At the right end of each row that is in sight.
+static void DrawTicks(MenuEvent, const WindowEvent&, int) {
+    static constexpr int SIZE = 16, INDENT = 34;
+    const int tick = ImageCache_Load("tick.png", IMAGE_FROM_FILE, DRAW_STANDARD_TRANSPARENT);
+    const MenuRect all = Missions()->GetScreenRect();
+    const int rows = Missions()->GetRowCount(), height = all.Height() / std::max(rows, 1);
+    for (int row = 0; row < rows; ++row) {
+        const int item = Missions()->GetFirstRow() + row;
+        if (item >= Missions()->GetItemCount() || !IsWon(Missions()->GetItemValue(item))) continue;
+        const int left = all.right - INDENT, top = all.top + row * height + (height - SIZE) / 2;
+        ImageCache_Draw(tick, {left, top, left + SIZE, top + SIZE}, mnu_Menu->GetScale());
+    }
+}
+
 void spscr_Setup() {
     SINGLE_PLAYER.On("IA_LIST", HEAR_ITEMS, spscr_OnMissionList);
+    SINGLE_PLAYER.On("IA_LIST", HEAR_DRAW, DrawTicks);
     SINGLE_PLAYER.On("ACCEPT", HEAR_PRESS, spscr_OnAccept);
     SINGLE_PLAYER.Enable("ACCEPT", false);
 }
 
-static void ListMissions(_ListWnd* list) {
-    list->DeleteItem(LIST_ALL);
-    for (int index = 0; index < std::ssize(mission_Table); ++index) {
-        const MissionEntry& mission = mission_Table[index];
-        if (mission.gameType != GAMETYPE_SINGLE) continue;
-        const std::string& title = mission.title.empty() ? mission.fileName : mission.title;
-        list->InsertItemValue((mission.loose ? "*" : "") + title, index);
-    }
-}
-
 void spscr_Refresh() {
-    if (auto* list = SINGLE_PLAYER.Find<_ListWnd>("IA_LIST")) ListMissions(list);
+    campaign_Load();
     SINGLE_PLAYER.Enable("ACCEPT", false);
     SINGLE_PLAYER.SetText("BRIEFING", "");
+    if (Missions()) {
+        Missions()->DeleteItem(LIST_ALL);
+        List(/*ofCampaign=*/true);
+        List(/*ofCampaign=*/false);
+        ChooseNext();
+    }
     bink_ShowMenuVideo(VIDEO_HEADER);
     bink_ShowMenuVideo(VIDEO_FOOTER);
     bink_HideMenuVideo(VIDEO_MAIN);

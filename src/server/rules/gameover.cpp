@@ -7,10 +7,13 @@
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/input/recording.h"
+#include "game/settings/profile.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "game/ticks.h"
 #include "hud/overlays/overlays.h"
+#include "missions/campaign.h"
 #include "net/messages/mission.h"
 #include "net/messages/talk.h"
 #include "net/session/peers.h"
@@ -97,6 +100,7 @@ static void ProtectWinners() {
 
 static void EndMission(bool won) {
     if (won) ProtectWinners();
+    if (won && !rec_IsPlaying()) campaign_KeepWin(profile_Store.current, game_Start.missionFile);
     err_Log(text_Format("Mission %s in tick %i", won ? "won" : "lost", game_TickCount));
     Music_PostEvent(won ? MUSIC_EVENT_WON : MUSIC_EVENT_LOST);
     ffb_Reset();

@@ -6,6 +6,7 @@
 #include "game/gametypes.h"
 #include "menu/ingame.h"
 #include "menu/widgets/lists/combo.h"
+#include "missions/campaign.h"
 #include "net/client/players.h"
 #include "platform/desktop/input.h"
 #include "platform/system/timer.h"
@@ -19,14 +20,16 @@
 static void startup(MenuProgram& program) { program.MoveTo(program.Middle("PLAY_ALONE")); }
 
 static void missions(MenuProgram& program) {
+    campaign_KeepWin(0, "tarn1.bms");
     program.Click("PLAY_ALONE");
-    program.Click(program.InRow("IA_LIST", 0));
 }
 
 static void lan(MenuProgram& program) {
     program.Click("OPEN_LAN");
     auto* games = program.Find<_ListWnd>("LAN_GAME_LIST");
-    for (const char* game : {"Friday night (3/16)", "Tarnwatch (1/64)"}) games->InsertItemValue(game, 0);
+    for (const char* game :
+         {"Friday night (3/16)   <c4E565E>Capture the Flag, with a password", "Tarnwatch (1/64)   <c4E565E>Deathmatch"})
+        games->InsertItemValue(game, 0);
     program.Click(program.InRow("LAN_GAME_LIST", 0));
     for (const char* window : {"JOIN_WATCH", "STATIC_WATCH_PASSWORD", "WATCH_PASSWORD"})   // as where others may watch
         program.Find(window)->Show(true);

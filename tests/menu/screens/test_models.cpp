@@ -22,11 +22,7 @@ static void StandInTheBay(MenuProgram& program) {
 }
 
 static void EnterTheBay(MenuProgram& program) {
-    program.Click("PLAY_ALONE");
-    auto* missions = program.Find<_ListWnd>("IA_LIST");
-    int row = 0;
-    while (row < missions->GetItemCount() - 1 && missions->GetItemText(row) != "Proving Ground") ++row;
-    program.ChooseMission(row);
+    program.ChooseMission("Proving Ground");
     program.ComeIn();
     StandInTheBay(program);
 }

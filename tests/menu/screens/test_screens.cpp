@@ -6,12 +6,15 @@
 #include "game/console/prompt.h"
 #include "game/game.h"
 #include "game/input/input.h"
+#include "game/settings/profile.h"
 #include "menu/screens/death/death.h"
 #include "menu/widgets/lists/list.h"
+#include "missions/campaign.h"
 #include "missions/missiontable.h"
 #include "net/client/client.h"
 #include "net/session/session.h"
 #include "server/fire/shots.h"
+#include "server/rules/gameover.h"
 #include "support/missions/ownmission.h"
 #include "support/program.h"
 #include "support/sound.h"
@@ -44,16 +47,15 @@ TEST(Screens, TheListHasTheMissionsForOnePlayerAndTheirBriefings) {
     std::vector<std::string> rows;
     for (int i = 0; i < list->GetItemCount(); ++i) rows.emplace_back(list->GetItemText(i));
     ASSERT_GE(rows.size(), 3u);
-    EXPECT_EQ(rows.front(), "*A grey morning");
+    auto first = std::ranges::find(rows, "*A grey morning");   // behind the campaign
+    EXPECT_EQ(rows.front(), "1. First Light");
+    EXPECT_EQ(*(first - 1), "3. The Way Home");
+    EXPECT_EQ(*(first + 1), "Tarn Island");
     EXPECT_EQ(rows.back(), "plain.bms");
-    for (const char* title : {"Tarn Island", "1. First Light", "2. Lights Out", "3. The Way Home"})
-        EXPECT_EQ(std::ranges::count(rows, title), 1) << title;
 
-    program.Click("ACCEPT");
-    EXPECT_EQ(program.State(), "MainMenu");
-    program.Click(program.InRow("IA_LIST", 1));
+    program.ClickItem("IA_LIST", "Tarn Island");
     EXPECT_TRUE(program.Find<_StaticWnd>("BRIEFING")->GetText().starts_with("The rebels"));
-    program.Click(program.InRow("IA_LIST", 0));
+    program.ClickItem("IA_LIST", "*A grey");
     EXPECT_EQ(program.Find<_StaticWnd>("BRIEFING")->GetText(), "");
     program.Key(KEY_ENTER);
     EXPECT_EQ(program.State(), "Game Loop");
@@ -61,11 +63,41 @@ TEST(Screens, TheListHasTheMissionsForOnePlayerAndTheirBriefings) {
     EXPECT_EQ(cfg_Settings.mpmaxplayers, GameSettings().mpmaxplayers);
 }
 
+TEST(Screens, TheCampaignGoesOnWhereThePlayerIs) {
+    MenuProgram program;
+    auto next = [&] {
+        program.Click("PLAY_ALONE");
+        auto* list = program.Find<_ListWnd>("IA_LIST");
+        std::string title(list->CountSelected() ? list->GetItemText(list->GetFirstSelected()) : "");
+        program.Key(KEY_ESCAPE);
+        return title;
+    };
+    EXPECT_EQ(next(), "1. First Light");
+    program.Click("PLAY_ALONE");
+    program.Click("ACCEPT");   // at once
+    program.Tick(20);
+    EXPECT_EQ(game_Start.missionFile, "tarn1.bms");
+    server_GameOver(1);
+    game_ExitReason = EXIT_GAME_OVER;
+    program.Tick(5);
+    ASSERT_EQ(program.Screen(), "POST_MENU");
+    program.Click("OK");
+    program.Key(KEY_ESCAPE);
+    EXPECT_EQ(next(), "2. Lights Out");
+    cfg_Settings.player_index = 1;   // another player begins anew
+    profile_Select(1);
+    EXPECT_EQ(next(), "1. First Light");
+    for (const char* mission : {"tarn1.bms", "tarn2.bms", "tarn3.bms"}) campaign_KeepWin(1, mission);
+    EXPECT_EQ(next(), "");
+    campaign_Forget(1);
+    EXPECT_EQ(next(), "1. First Light");
+}
+
 TEST(Screens, AMissionThatCannotLoadSaysSoAndLeadsBackToTheList) {
     ProblemLog problems;
     MenuProgram program;
     program.Click("PLAY_ALONE");
-    mission_Table[program.Find<_ListWnd>("IA_LIST")->GetItemValue(0)].fileName = "gone.bms";
+    mission_Table[mlist_Find("island.bms")].fileName = "gone.bms";
     program.ChooseMission();
     program.Tick(2);
     ASSERT_EQ(program.Screen(), "POST_MENU");

@@ -65,7 +65,7 @@ static void ShowProgress() {
     bool waits = search.runs && time_TickMs() - search.start < PATIENCE;
     LAN.SetTextByKey("LAN_SEARCH", waits ? "MP_STATUS_SEARCHING" : "MP_SEARCH");
     LAN.SetTextByKey("LAN_HINT", waits ? "LAN_LOOKING" : "LAN_NO_GAMES");
-    LAN.Show("LAN_HINT", search.found.empty());
+    LAN.Show("LAN_HINT", Games() && !Games()->GetItemCount());
 }
 
 static void ListGames(std::vector<FoundGame> games) {

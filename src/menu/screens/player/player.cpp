@@ -9,6 +9,7 @@
 #include "menu/widgets/buttons/check.h"
 #include "menu/widgets/lists/combo.h"
 #include "menu/widgets/text/edit.h"
+#include "missions/campaign.h"
 #include "world/objects/avatars/avatars.h"
 #include <algorithm>
 
@@ -248,6 +249,7 @@ static void OnClass(MenuEvent event, const WindowEvent&, int) {
 
 static void playerinfo_ConfirmReset(MenuEvent, const WindowEvent&, int) {
     if (cfg_Settings.player_index < PROFILES) profile_SetDefaults(cfg_Settings.player_index);
+    campaign_Forget(cfg_Settings.player_index);
     playerinfo_Refresh();
 }
 
