@@ -92,7 +92,7 @@ press ITEM_DISPLAY 540 310
 click 125 543; expect "showing STARTUP"
 click 150 257; expect "showing SINGLE_PLAYER"
 for _ in $(seq "$rounds"); do
-    press IA_LIST 150 263   # Tarn Island
+    press IA_LIST 270 263   # Tarn Island; far from the click before, or the two are a double click
     press ACCEPT 650 543
     come_in
     pause; xdotool key Escape; expect "left INGAME"
