@@ -103,6 +103,18 @@ TEST_F(Files, ACutOrDamagedArchiveIsRefusedWithOneLine) {
     });
 }
 
+TEST_F(Files, AnArchiveHoldsTheSameDataOnce) {
+    Bytes picture(3000, 'p'), archive = pff_Build({{"one.pcx", picture}, {"other.txt", {}}, {"two.pcx", picture}});
+    EXPECT_LT(archive.size(), 2 * picture.size());
+    file_Replace("slot.pff", archive);
+    ASSERT_TRUE(pff_Open(0, "slot.pff"));
+    for (const char* name : {"one.pcx", "two.pcx"}) {
+        Bytes data;
+        EXPECT_TRUE(file_ReadAll(name, &data));
+        EXPECT_EQ(data, picture);
+    }
+}
+
 TEST_F(Files, AnArchiveNeedsNamesThatFitAndDiffer) {
     ProblemLog problems;
     EXPECT_TRUE(pff_Build({{"same.txt", {}}, {"Same.TXT", {}}}).empty());

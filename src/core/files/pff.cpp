@@ -128,6 +128,7 @@ Bytes pff_Build(const std::vector<PffFile>& files) {
     w.U32(0);
     ByteWriter directory;
     std::unordered_map<std::string, size_t> names;
+    std::unordered_map<std::string_view, size_t> stored;   // files with the same data share it
     for (const PffFile& file : files) {
         bool fits = !file.name.empty() && file.name.size() < PFF_NAME;
         if (!fits || !names.emplace(Key(file.name), 0).second) {
@@ -136,12 +137,14 @@ Bytes pff_Build(const std::vector<PffFile>& files) {
                              : "an archive takes names of 1 to 19 characters");
             return {};
         }
-        directory.U32(static_cast<uint32_t>(w.Position()));
+        std::string_view data(reinterpret_cast<const char*>(file.data.data()), file.data.size());
+        auto [place, isNew] = stored.emplace(data, w.Position());
+        directory.U32(static_cast<uint32_t>(place->second));
         directory.U32(static_cast<uint32_t>(file.data.size()));
         directory.U32(0);
         directory.U32(1);
         directory.Text(file.name, PFF_NAME);
-        w.Put(file.data);
+        if (isNew) w.Put(file.data);
     }
     w.Patch32(8, static_cast<uint32_t>(w.Position()));
     w.Put(directory.Data());
