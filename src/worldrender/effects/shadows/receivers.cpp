@@ -14,6 +14,7 @@
 #include "world/terrain/ground.h"
 #include "worldrender/effects/nearer.h"
 #include "worldrender/effects/shadows/parts.h"
+#include "worldrender/effects/stages.h"
 #include <algorithm>
 #include <cmath>
 
@@ -197,7 +198,7 @@ static void DrawProjected(const ShadowCaster& c, float distance) {
     gsys_SetLightProjection(c.light, c.HalfSize(), math_FixedToFloatVec(c.centre), behind);
     Ghw::textureSlots[SLOT_SHADOW] = shadow_GetPicture(c);
     Ghw::textureSlots[SLOT_BEHIND] = receivers.behind;
-    Ghw::SetFogMode(3);
+    Ghw::SetFogMode(FOG_TO_WHITE);
     if (c.lamp && !TakeLampAway(c, fade)) return;
     Ghw::SelectMaterial(receivers.material, 0);
     GpuColor white{1, 1, 1, 1}, none{0, 0, 0, 1};
@@ -222,7 +223,7 @@ static void DrawBlob(const ShadowCaster& c) {
     place.m[3][1] = 0.5f + item.shadow_offset[1] - at.x * place.m[0][1] - at.z * place.m[2][1];
     place.m[3][3] = 1;
     Ghw::textureMatrices[MATRIX_SHADOW] = math_MulFloatMatrix(gsys_Camera.viewInverse, place);
-    Ghw::SetFogMode(0);
+    Ghw::SetFogMode(FOG_TO_WHITE);
     Ghw::SelectMaterial(item.shadow_material, 0);
     SetGrey({1, 1, 1, 1}, {0, 0, 0, 1});
     DrawGrid(c);
