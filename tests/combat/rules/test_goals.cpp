@@ -1,4 +1,4 @@
-// The objective pointer in the flag games.
+// The objective pointer of the network games.
 #include "combat/player/aim/goals.h"
 #include "combat/rules/match.h"
 #include "world/objects/dcb/life.h"
@@ -35,5 +35,25 @@ TEST_F(FlagGoals, ThePointerLeadsToTheEnemysFlagAndWithItHome) {
         player_CycleTargetGoal(direction);
         EXPECT_EQ(player_Goals.selected, redFlag);
     }
+    player_Goals = {};
+}
+
+using ArmoryGoals = MatchTest;
+
+TEST_F(ArmoryGoals, ThePointerBeginsWithTheNearestOnceThePlayerIsThere) {
+    test_LoadItems("begin \"Armory\"\n id 2142\n type 2\n attrib: Armory\nend\n");
+    DCB *blue = Make(2142), *red = Make(2142);
+    red->pose.position.x = 100 * FIXED_ONE;
+    player_Local = Join(2)->player;
+    player_Local->flags |= DCB_HIDDEN;
+    player_ListGoalsByType();
+    player_UpdateGoal();
+    EXPECT_EQ(player_Goals.selected, nullptr);
+    player_Local->flags &= ~DCB_HIDDEN;
+    player_Local->pose.position.x = 90 * FIXED_ONE;
+    player_UpdateGoal();
+    EXPECT_EQ(player_Goals.selected, red);
+    player_CycleGoal(1);
+    EXPECT_EQ(player_Goals.selected, blue);
     player_Goals = {};
 }

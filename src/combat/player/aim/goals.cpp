@@ -115,6 +115,12 @@ static DCB* SelectNearest(uint32_t skippedFlags) {
     return nearest;
 }
 
+// Where nothing else is listed: his own, not the enemy's.
+static void SelectNearestArmory() {
+    DCB* nearest = player_Local ? FindNearest(player_Goals.selected->item->id, DCB_HIDDEN) : nullptr;
+    if (nearest) player_Goals.selected = nearest;
+}
+
 DCB* player_FindNearestGoal() { return SelectNearest(DCB_HIDDEN); }
 DCB* player_UpdateNearestGoal() { return SelectNearest(0); }
 
@@ -149,10 +155,12 @@ void player_UpdateGoal() {
     } else if (IsFlagGame() && (!g.selected || carriesNow)) {
         player_FindNearestGoal();
     } else if (!g.selected) {
+        if (player_Local && player_Local->flags & DCB_HIDDEN) return;   // he has yet to come in
         g.selected = g.list.front();
         player_SkipHiddenGoals();
         bool own = player_Local && g.selected->team == player_Local->team;
         if (own) player_CycleTargetGoal(1);   // where there are targets, to the enemy's
+        if (g.selected->item->attrib & ITEM_ARMORY) SelectNearestArmory();
     } else if (gametype_IsCoop(game_Start.gameType) && g.selected != g.list.back()) {
         bool fulfilled = false;
         player_GoalConditionsMet(g.selected, &fulfilled);
