@@ -16,7 +16,8 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"terrain/*.island", make_Island},
     {"world/*.npj", make_Mission},
     {"world/*/", make_MissionFolder},
-    {"world/*.loadout", [](const MakeSource&, MakeContent*) {}},   // these three are read with their mission
+    {"world/*.loadout", [](const MakeSource&, MakeContent*) {}},   // these four are read with their mission
+    {"world/*.games", [](const MakeSource&, MakeContent*) {}},
     {"world/*.plan", [](const MakeSource&, MakeContent*) {}},
     {"world/*.wac", [](const MakeSource&, MakeContent*) {}},
     {"world/weapon.def", make_Weapons},

@@ -58,10 +58,10 @@ MakeSource make_Below(const MakeSource& folder, std::string_view name) {
     return {folder.path + "/" + std::string(name), folder.file / name};
 }
 
-fs::path make_WorldFolder(const MakeSource& source) {
+MakeSource make_InWorld(const MakeSource& source, const std::string& name) {
     fs::path folder = fs::absolute(source.file).parent_path();
     while (folder.has_relative_path() && !fs::exists(folder / "world/items.def")) folder = folder.parent_path();
-    return folder / "world";
+    return {"world/" + name, folder / "world" / name};
 }
 
 Bytes make_WindowsText(const std::vector<std::string>& lines) {

@@ -57,8 +57,8 @@ extern const std::vector<ConverterRow> CONVERTERS;
 Bytes make_Read(const MakeSource& source);                                // the file, whole
 std::vector<std::string> make_ReadLines(const MakeSource& source);        // UTF-8, handed on in the game's code page
 MakeSource make_Below(const MakeSource& folder, std::string_view name);   // a file in a folder's source
-std::filesystem::path make_WorldFolder(const MakeSource& source);         // content/world, from anywhere in content/
-Bytes make_WindowsText(const std::vector<std::string>& lines);            // joined with CR LF
+MakeSource make_InWorld(const MakeSource& source, const std::string& name);   // content/world/NAME, from anywhere
+Bytes make_WindowsText(const std::vector<std::string>& lines);                // joined with CR LF
 
 // For what only the game's own loaders can read: opens an archive of the files that are made already, from the sources
 // that begin so ("terrain/", or "" for all), while `use` runs.
@@ -69,6 +69,7 @@ void make_StringTable(const MakeSource& source, MakeContent* content);
 void make_StringTable(const MakeSource& source, MakeContent* content, const std::string& name);   // as NAME.bin
 void make_Fonts(const MakeSource& source, MakeContent* content);
 void make_Picture(const MakeSource& source, MakeContent* content);
+void make_Picture(const MakeSource& source, MakeContent* content, const std::string& name);   // as NAME.pcx
 void make_Videos(const MakeSource& source, MakeContent* content);
 void make_Config(const MakeSource& source, MakeContent* content);
 void make_Effect(const MakeSource& source, MakeContent* content);

@@ -30,7 +30,7 @@ static std::string Unescape(std::string_view text) {
 // text/gametext.txt becomes gametext.bin. "[Section]" lines, each followed by lines of a label and its text:
 //     LABEL      The rest of the line, with \n for a new line
 //     "My Label" "  Quotes keep blanks at a text's ends, and in a label."
-// Lines that begin with ";" are comments. What stands below "[Section @NAME]" is only for the table NAME.
+// Lines that begin with ";" are comments. What stands below "[Section @NAME OTHER]" is only for these tables.
 void make_StringTable(const MakeSource& source, MakeContent* content) {
     make_StringTable(source, content, source.Stem());
 }
@@ -51,7 +51,7 @@ void make_StringTable(const MakeSource& source, MakeContent* content, const std:
             section = rest.substr(1, rest.find(']') - 1);
             if (rest.back() != ']' || section.empty()) make_Fail(source, number, "a section is written [Name]");
             size_t at = section.find(" @");
-            skips = at != section.npos && section.substr(at + 2) != name;
+            skips = at != section.npos && (" " + section.substr(at + 2) + " ").find(" " + name + " ") == section.npos;
             section.resize(std::min(at, section.size()));
             if (!skips && !seen.insert("[" + section).second)
                 make_Fail(source, number, "section %s stands twice", section.c_str());

@@ -1,4 +1,4 @@
-// The network games of Cove Farm, each from joining to game over and into the next one: programs of their own, whose
+// The network games, each from joining to game over and into the next one: programs of their own, whose
 // players do nothing but what a player can.
 #include "combat/player/player.h"
 #include "core/log/log.h"
@@ -21,18 +21,25 @@
 #include <cstdlib>
 #include <gtest/gtest.h>
 
-static constexpr float EAST = 105, NORTH = -80;   // the arena's middle
+// The places' middles.
+struct Middle {
+    float east, north;
+};
+static constexpr Middle FARM{105, -80}, SKERRY{-88, -414}, VILLAGE{-33, -21}, MOOR{-235, -35};
 
 struct Order {
     WalkStep step;
     int rest = 0;   // seconds that he stays there
 };
-static Order Go(float x, float y, int rest = 0) { return {{.deed = Deed::GO, .x = EAST + x, .y = NORTH + y}, rest}; }
+static Order GoIn(Middle place, float x, float y, int rest = 0) {
+    return {{.deed = Deed::GO, .x = place.east + x, .y = place.north + y}, rest};
+}
+static Order Go(float x, float y, int rest = 0) { return GoIn(FARM, x, y, rest); }
 static Order Shoot(int ssn) { return {{.deed = Deed::SHOOT, .number = ssn}}; }
 static constexpr Order STAND = {{.deed = Deed::OVER}};
 
 struct Match {
-    const char* name;                    // of its mission, without "arena_"
+    const char* name;                    // of its mission
     const char* lines;                   // of the host's file
     int seconds;                         // after which it has to be over
     int winner;                          // a side; 0: none
@@ -187,7 +194,7 @@ protected:
 };
 
 static PartyHost HostOf(const Match& match) {
-    return {.mission = "arena_" + std::string(match.name) + ".bms",
+    return {.mission = std::string(match.name) + ".bms",
             .lines = std::string("startdelay 1\nrespawn_time 1\n") + match.lines};
 }
 
@@ -285,30 +292,68 @@ static const LateCase LATE_CASES[] = {
 INSTANTIATE_TEST_SUITE_P(Arena, LateJoiner, testing::ValuesIn(LATE_CASES));
 
 static const Match MATCHES[] = {
-    {"dm", "max_kills 2\n", 300, 0, true, {{Shoot(-2), Shoot(-3), Shoot(-2)}}},
-    {"tdm", "max_kills 2\n", 300, 1, false, {{Shoot(-2), Go(-20, -8, 10), Shoot(-2)}}},
-    {"ctf",
+    {"arena_dm", "max_kills 2\n", 300, 0, true, {{Shoot(-2), Shoot(-3), Shoot(-2)}}},
+    {"arena_tdm", "max_kills 2\n", 300, 1, false, {{Shoot(-2), Go(-20, -8, 10), Shoot(-2)}}},
+    {"arena_ctf",
      "",
      300,
      1,
      true,
      {{Go(45, 0), Go(56, 0), Go(-56, 0), Go(45, 2.2f), Go(56, 2.2f), Go(-56, 0), Go(45, -2.2f), Go(56, -2.2f),
        Go(-56, 0)}}},
-    {"fb", "max_score 1\n", 120, 1, false, {{Go(1.5, 9), Go(-54, 0)}}},
-    {"fm", "max_score 1\n", 120, 0, false, {{Go(1.5, 9), Go(-54, 0)}}},
-    {"koth", "kothlimit 1\n", 100, 0, false, {{Go(-5, -5, 40), Go(-20, -8), Go(-5, -5)}}},   // all his time counts
-    {"tkoth", "kothlimit 1\n", 150, 1, false, {{Go(-5, -5)}}},
-    {"sd", "", 200, 1, false, {{Shoot(810), Shoot(811)}}},
-    {"ad", "", 200, 1, false, {{Shoot(20), Shoot(21), Shoot(22)}}},
-    {"aas", "", 300, 1, true, {{Go(0, -9, 90), Go(33, -5, 90)}}},
-    {"cac", "", 300, 1, false, {{Go(0, -9, 90), Go(33, -5, 90)}}},
-    {"coop",
+    {"arena_fb", "max_score 1\n", 120, 1, false, {{Go(1.5, 9), Go(-54, 0)}}},
+    {"arena_fm", "max_score 1\n", 120, 0, false, {{Go(1.5, 9), Go(-54, 0)}}},
+    {"arena_koth", "kothlimit 1\n", 100, 0, false, {{Go(-5, -5, 40), Go(-20, -8), Go(-5, -5)}}},   // all his time
+                                                                                                   // counts
+    {"arena_tkoth", "kothlimit 1\n", 150, 1, false, {{Go(-5, -5)}}},
+    {"arena_sd", "", 200, 1, false, {{Shoot(810), Shoot(811)}}},
+    {"arena_ad", "", 200, 1, false, {{Shoot(20), Shoot(21), Shoot(22)}}},
+    {"arena_aas", "", 300, 1, true, {{Go(0, -9, 90), Go(33, -5, 90)}}},
+    {"arena_cac", "", 300, 1, false, {{Go(0, -9, 90), Go(33, -5, 90)}}},
+    {"arena_coop",
      "",
      300,
      1,
      false,
      {{Shoot(40), Shoot(41), Shoot(42), Shoot(43), Shoot(44), Shoot(45), Shoot(46), Shoot(47)}}},
-    {"dm", "time_limit 1\n", 80, 0, false, {}},
+    {"arena_dm", "time_limit 1\n", 80, 0, false, {}},
+
+    {"skerry_tkoth", "kothlimit 1\n", 120, 1, true, {{GoIn(SKERRY, -2, 1)}}},
+    {"skerry_dm", "max_kills 2\n", 200, 0, false, {{Shoot(-2), Shoot(-3), Shoot(-2)}}},
+    {"skerry_tdm", "max_kills 2\n", 200, 1, false, {{Shoot(-2), GoIn(SKERRY, -2, 1, 10), Shoot(-2)}}},
+    {"skerry_koth", "kothlimit 1\n", 100, 0, false, {{GoIn(SKERRY, -2, 1)}}},
+    {"skerry_fb", "max_score 1\n", 90, 1, false, {{GoIn(SKERRY, -3, 2), GoIn(SKERRY, 0, -27)}}},
+    {"skerry_fm", "max_score 1\n", 90, 0, false, {{GoIn(SKERRY, -3, 2), GoIn(SKERRY, 0, -27)}}},
+
+    {"village_ad", "", 200, 1, true, {{Shoot(21), Shoot(20), Shoot(22)}}},
+    {"village_dm", "max_kills 2\n", 300, 0, false, {{Shoot(-2), Shoot(-3), Shoot(-2)}}},
+    {"village_tkoth", "kothlimit 1\n", 150, 1, false, {{GoIn(VILLAGE, -4, 2)}}},
+    {"village_ctf",
+     "",
+     500,
+     1,
+     false,
+     {{GoIn(VILLAGE, 65, -15), GoIn(VILLAGE, -59.5f, -39), GoIn(VILLAGE, 65, -17), GoIn(VILLAGE, 57.5f, -15),
+       GoIn(VILLAGE, -59.5f, -39), GoIn(VILLAGE, 64.5f, -19), GoIn(VILLAGE, 57, -17), GoIn(VILLAGE, -59.5f, -39)}}},
+    {"village_coop",
+     "",
+     500,
+     1,
+     false,
+     {{Shoot(40), Shoot(41), Shoot(42), Shoot(43), Shoot(44), Shoot(45), Shoot(46), Shoot(50), Shoot(51), Shoot(47),
+       Shoot(48), Shoot(49)}}},
+
+    {"moor_sd", "", 200, 1, true, {{Shoot(811), Shoot(810)}}},
+    {"moor_tdm", "max_kills 2\n", 400, 1, false, {{Shoot(-2), GoIn(MOOR, 0, 0, 10), Shoot(-2)}}},
+    {"moor_ctf",
+     "",
+     700,
+     1,
+     false,
+     {{GoIn(MOOR, 97, -3.5f), GoIn(MOOR, -97, 3.5f), GoIn(MOOR, 97, -1.3f), GoIn(MOOR, -97, 3.5f),
+       GoIn(MOOR, 97, -5.7f), GoIn(MOOR, -97, 3.5f)}}},
+    {"moor_aas", "", 400, 1, false, {{GoIn(MOOR, -2, 2, 90), GoIn(MOOR, 62, 3, 90)}}},
+    {"moor_cac", "", 400, 1, false, {{GoIn(MOOR, -2, 2, 90), GoIn(MOOR, 62, 3, 90)}}},
 };
 INSTANTIATE_TEST_SUITE_P(Arena, Matches, testing::ValuesIn(MATCHES), [](const auto& match) {
     return std::string(match.param.name) + (match.param.orders[0].empty() ? "_by_time" : "");
@@ -316,8 +361,8 @@ INSTANTIATE_TEST_SUITE_P(Arena, Matches, testing::ValuesIn(MATCHES), [](const au
 
 // What a guest does counts as much.
 static const Match GUESTS_MATCHES[] = {
-    {"dm", "max_kills 2\n", 300, 0, false, {{}, {Shoot(-1), Shoot(-3), Shoot(-1)}}},
-    {"ctf",
+    {"arena_dm", "max_kills 2\n", 300, 0, false, {{}, {Shoot(-1), Shoot(-3), Shoot(-1)}}},
+    {"arena_ctf",
      "",
      400,
      2,
@@ -325,7 +370,7 @@ static const Match GUESTS_MATCHES[] = {
      {{},
       {Go(-45, 0), Go(-56, 0), Go(45, 0), Go(56, 0), Go(-45, 2.2f), Go(-56, 2.2f), Go(45, 0), Go(56, 0), Go(-45, -2.2f),
        Go(-56, -2.2f), Go(45, 0), Go(56, 0)}}},
-    {"koth", "kothlimit 1\n", 150, 0, false, {{}, {Go(-5, -5)}}},
+    {"arena_koth", "kothlimit 1\n", 150, 0, false, {{}, {Go(-5, -5)}}},
 };
 INSTANTIATE_TEST_SUITE_P(ByAGuest, Matches, testing::ValuesIn(GUESTS_MATCHES),
                          [](const auto& match) { return std::string(match.param.name); });

@@ -1,11 +1,20 @@
 #include "games.h"
+#include <cmath>
 #include <cstdio>
 
-GamesOfPlace::GamesOfPlace(const MakeSource& source, MarkupMission* place) : place_(place) {
+static constexpr int FIRST_PUT = 1000;   // SSN
+
+GamesOfPlace::GamesOfPlace(const MakeSource& source, MarkupMission* place) : place_(place) { Read(source); }
+
+void GamesOfPlace::Read(const MakeSource& source) {
     Script(source, {}).Run([&](const std::string& what, Words& line) {
         if (what == "middle") {
             middle_ = {math_ToFixed(line.Number()), math_ToFixed(line.Number()), 0};
             for (MarkupObject& object : place_->objects) object.pose.position = object.pose.position + middle_;
+        } else if (what == "include") {
+            Read(make_InWorld(source, line.Name() + ".games"));
+        } else if (what == "put") {
+            Put(line);
         } else if (what == "pair") {
             int one = static_cast<int>(line.Number()), other = static_cast<int>(line.Number());
             pairs_[one] = other;
@@ -22,6 +31,18 @@ GamesOfPlace::GamesOfPlace(const MakeSource& source, MarkupMission* place) : pla
             line.Fail("a place has no \"%s\"", what.c_str());
         }
     });
+}
+
+void GamesOfPlace::Put(Words& line) {
+    MarkupObject object;
+    object.record.type = static_cast<int>(line.Number());
+    object.record.ssn = FIRST_PUT + put_++;
+    object.pose.position = middle_;
+    object.pose.position.x += math_ToFixed(line.Number());
+    object.pose.position.y += math_ToFixed(line.Number());
+    object.record.heading = static_cast<int16_t>(std::lround(450 - line.Number()) % 360);
+    parts_[object.record.ssn] = line.Name();
+    place_->objects.push_back(object);
 }
 
 void GamesOfPlace::AddTwins(Words& line) {
@@ -70,6 +91,8 @@ MarkupMission GamesOfPlace::Select(const Game& game, const MarkupMission& place)
         auto part = parts_.find(twin == twins_.end() ? object.record.ssn : twin->second);
         return part != parts_.end() && !game.parts.count(part->second);
     });
+    if (game.type & (MAP_DM | MAP_KOTH))   // without sides everybody may drive every vehicle
+        for (MarkupObject& object : mission.objects) object.record.team = 0;
     std::set<uint32_t> left;
     for (const MarkupObject& object : mission.objects) left.insert(static_cast<uint32_t>(object.record.ssn));
     for (MissionRoute& route : mission.routes)

@@ -6,9 +6,14 @@
 //     pair 6003 6004           ... and a 6003 there is a 6004 here (before "turned")
 //     points 3                 ... and the first ordered point is the last of so many (likewise)
 //     part flags 60 69         objects, with their twins, that only the games have which name this part
+//     put 2145 0 10 90 hill    an item without a line in the .npj: metres east and north of the middle, how it is
+//                              turned, and its part
+//     include match            the lines of world/match.games, which all places share
 //     game arena_ctf CTF "Cove Farm: capture the flag" sides flags
 //
-// NAME.txt has the texts of all of them, and GAME.plan, where there is one, what happens in that game.
+// NAME.txt has the texts of all of them and NAME.pcx.png is the picture while they load. GAME.plan has what happens in
+// a game; the others have NAME.plan. Their script is world/match.wac, then NAME.wac, and their weapons are those of
+// world/match.loadout.
 #pragma once
 #include "missions/load/markup.h"
 #include "script.h"
@@ -29,6 +34,8 @@ public:
     MarkupMission Select(const Game& game, const MarkupMission& place) const;
 
 private:
+    void Read(const MakeSource& source);
+    void Put(Words& line);
     void AddTwins(Words& line);
     void AddPart(Words& line);
     void AddGame(Words& line);
@@ -39,5 +46,6 @@ private:
     std::map<int, std::string> parts_;   // by SSN
     std::map<int, int> pairs_;           // of item ids
     int points_ = 0;
+    int put_ = 0;                // objects so far
     std::map<int, int> twins_;   // the number of the first by that of the second
 };

@@ -1,7 +1,9 @@
 // A mission's plan, for what mark-up cannot say: NAME.plan beside NAME.npj, in the language of script.h. It gives names
 // to the numbers of the .npj, and its events use those names; so does NAME.wac, where "@" stands before them.
 //
-//     scenery island                     with the houses, plants, sounds and paths of world/island.npj
+//     include NAME                       what NAME.plan beside it declares; it has no events
+//     scenery island [2000]              with the houses, plants, sounds and paths of world/island.npj, their numbers
+//                                        2000 higher
 //     saves 3                            that the player has
 //     minutes 8                          within which an end is rewarded
 //

@@ -46,15 +46,15 @@ static std::string ReadWeapons(const MakeSource& source) {
 
 // They stand in world/, and the mission there or in a folder of its own.
 static void ReadItems(const MakeSource& source) {
-    Bytes items = make_Read({"world/items.def", make_WorldFolder(source) / "items.def"});
+    Bytes items = make_Read(make_InWorld(source, "items.def"));
     itm_ParseText({reinterpret_cast<const char*>(items.data()), items.size()}, "items.def");
 }
 
 // NAME.bms, and NAME.txt, which lists what stands where and what happens.
 static void AddBinary(const MakeSource& source, const std::string& name, const MarkupMission& mission,
-                      const MissionPlan* plan, MakeContent* content) {
+                      const std::string& weapons, const MissionPlan* plan, MakeContent* content) {
     MissionFile binary = markup_ToMission(mission, polytrn_GetGroundHeight);
-    binary.weapons = ReadWeapons(source);
+    binary.weapons = weapons;
     if (plan) plan->AddTo(&binary);
     content->Add(source, name + ".bms", bms_Write(binary));
     dcb_CreatePools();
@@ -79,7 +79,7 @@ void make_Mission(const MakeSource& source, MakeContent* content) {
     if (std::optional<MakeSource> file = Beside(source, ".plan")) plan.emplace(*file, &mission);
 
     LoadTerrain(source, mission.header, *content);
-    AddBinary(source, source.Stem(), mission, plan ? &*plan : nullptr, content);
+    AddBinary(source, source.Stem(), mission, ReadWeapons(source), plan ? &*plan : nullptr, content);
     polytrn_Free();
     if (!plan || !plan->HasScenery()) content->Add(source, source.Stem() + ".npj", text);
     if (std::optional<MakeSource> script = Beside(source, ".wac"))
@@ -87,20 +87,31 @@ void make_Mission(const MakeSource& source, MakeContent* content) {
                      make_WindowsText(plan ? plan->Resolve(*script) : make_ReadLines(*script)));
 }
 
+// What runs on the host of each game of a place: the lines that all places share, then its own.
+static Bytes JoinScripts(const MakeSource& place, const MissionPlan& plan) {
+    std::vector<std::string> lines = plan.Resolve(make_InWorld(place, "match.wac"));
+    if (std::optional<MakeSource> own = Beside(place, ".wac"))
+        for (const std::string& line : plan.Resolve(*own)) lines.push_back(line);
+    return make_WindowsText(lines);
+}
+
 // A place for several game types: NAME.games makes a mission of NAME.npj for each.
 static void AddGames(const MakeSource& folder, MakeContent* content) {
-    MakeSource source = make_Below(folder, folder.Stem() + ".npj"), texts = make_Below(folder, folder.Stem() + ".txt");
+    auto file = [&](const std::string& name) { return make_Below(folder, name); };
+    MakeSource source = file(folder.Stem() + ".npj"), texts = file(folder.Stem() + ".txt");
     ReadItems(source);
     MarkupMission place = ReadMarkup(source, make_WindowsText(make_ReadLines(source)));
-    GamesOfPlace games(make_Below(folder, folder.Stem() + ".games"), &place);
+    GamesOfPlace games(file(folder.Stem() + ".games"), &place);
+    std::string weapons = ReadWeapons(make_InWorld(source, "match.loadout"));
     LoadTerrain(source, place.header, *content);
     for (const GamesOfPlace::Game& game : games.All()) {
         MarkupMission mission = games.Select(game, place);
-        std::optional<MissionPlan> plan;
-        if (MakeSource file = make_Below(folder, game.name + ".plan"); std::filesystem::exists(file.file))
-            plan.emplace(file, &mission);
-        AddBinary(source, game.name, mission, plan ? &*plan : nullptr, content);
+        MakeSource own = file(game.name + ".plan");
+        MissionPlan plan(std::filesystem::exists(own.file) ? own : file(folder.Stem() + ".plan"), &mission);
+        AddBinary(source, game.name, mission, weapons, &plan, content);
+        content->Add(source, game.name + ".wac", JoinScripts(source, plan));
         make_StringTable(texts, content, game.name);
+        make_Picture(file(folder.Stem() + ".pcx.png"), content, game.name);
     }
     polytrn_Free();
 }

@@ -61,6 +61,10 @@ void MissionPlan::Declare(const std::string& what, Words& line) {
         eventNames_.push_back(line.Name());
         names_.Add(line, "event", eventNames_.back(), static_cast<int32_t>(eventNames_.size() - 1));
         while (line.More()) line.Name();   // which the second reading takes
+    } else if (what == "include") {
+        MakeSource folder{std::filesystem::path(source_.path).parent_path().string(), source_.file.parent_path()};
+        MakeSource other = make_Below(folder, line.Name() + ".plan");
+        Script(other, {}).Run([&](const std::string& word, Words& inside) { Declare(word, inside); });
     } else if (what == "scenery") {
         AddScenery(line);
     } else if (what == "saves") {
@@ -102,10 +106,14 @@ MissionObjectRecord& MissionPlan::Record(Words& line, int ssn) {
 // The houses and plants, what sounds there, and the paths that soldiers know.
 void MissionPlan::AddScenery(Words& line) {
     hasScenery_ = true;
-    std::filesystem::path file = make_WorldFolder(source_) / (line.Name() + ".npj");
+    MakeSource source = make_InWorld(source_, line.Name() + ".npj");
+    auto higher = static_cast<int>(line.Number(0));
     MarkupMission from;
-    if (markup_Read(make_WindowsText(make_ReadLines({source_.path, file})), &from) != 0)
-        line.Fail("%s is no mark-up mission", file.filename().c_str());
+    if (markup_Read(make_WindowsText(make_ReadLines(source)), &from) != 0)
+        line.Fail("%s is no mark-up mission", source.path.c_str());
+    for (MarkupObject& object : from.objects) object.record.ssn += higher;
+    for (MissionRoute& route : from.routes)
+        for (uint32_t p = 0; p < route.count; ++p) route.points[p] += static_cast<uint32_t>(higher);
     std::set<int> used, points;
     for (const MarkupObject& object : mission_->objects) used.insert(object.record.ssn);
     for (int i = 0; i < MISSION_ROUTES; ++i) {

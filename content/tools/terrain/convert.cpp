@@ -15,7 +15,8 @@ static MakeSource Beside(const MakeSource& source, const std::string& name) {
 }
 
 static IslandPlan ReadPlan(const MakeSource& source) {
-    static const std::set<std::string> FEATURES = {"land", "bay", "beach", "cliff", "hill", "flat", "pond", "wood"};
+    static const std::set<std::string> FEATURES = {"land",  "bay",  "beach", "cliff", "hill",
+                                                   "shoal", "flat", "pond",  "wood"};
     static const std::set<std::string> MASKS = {"wood", "flat", "cliff", "path", "wet"};
     IslandPlan plan;
     int number = 0;
@@ -51,7 +52,7 @@ static IslandPlan ReadPlan(const MakeSource& source) {
         } else if (FEATURES.count(kind)) {
             Feature f{};
             in >> f.name >> f.x >> f.y >> f.radius;
-            if (kind == "hill" || kind == "flat" || kind == "pond") in >> f.value;
+            if (kind == "hill" || kind == "shoal" || kind == "flat" || kind == "pond") in >> f.value;
             if (in && f.radius <= 0) make_Fail(source, number, "%s: the radius must be above 0", f.name.c_str());
             plan.features[kind].push_back(f);
         } else

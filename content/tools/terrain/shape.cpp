@@ -187,7 +187,7 @@ static void Tread(Grid* cover, const Path& path) {
     }
 }
 
-// Levelled ground and ponds come after the rain.
+// Shoals, levelled ground and ponds come after the rain.
 static void Dig(const IslandPlan& plan, Grid* ground) {
     auto around = [&](const Feature& f, float reach, auto change) {
         for (int row = 0; row < COARSE; ++row)
@@ -195,11 +195,12 @@ static void Dig(const IslandPlan& plan, Grid* ground) {
                 if (float d = Distance(f, WorldX(column), WorldY(row)); d < reach)
                     change(ground->At(column, row), WorldX(column), WorldY(row), d);
     };
-    for (const Feature& f : Features(plan, "flat"))
-        around(f, 2 * f.radius, [&](float& h, float x, float y, float distance) {
-            float t = distance / f.radius + 0.17f * Layers(x / 50, y / 50, 2, plan.seed + 80);
-            h = Mix(h, f.value + 0.25f * Noise(x / 25, y / 25, plan.seed), 1 - Smooth(0.62f, 1.25f, t));
-        });
+    for (const char* kind : {"shoal", "flat"})
+        for (const Feature& f : Features(plan, kind))
+            around(f, 2 * f.radius, [&](float& h, float x, float y, float distance) {
+                float t = distance / f.radius + 0.17f * Layers(x / 50, y / 50, 2, plan.seed + 80);
+                h = Mix(h, f.value + 0.25f * Noise(x / 25, y / 25, plan.seed), 1 - Smooth(0.62f, 1.25f, t));
+            });
     for (const Feature& f : Features(plan, "pond"))
         around(f, 3 * f.radius, [&](float& h, float x, float y, float distance) {
             float t = (distance + 16 * Layers(x / 45, y / 45, 3, plan.seed + 90)) / f.radius;

@@ -1,0 +1,21 @@
+#!/usr/bin/env bash
+# Makes the pictures that are shown while the network games' places load, out of `./check shots above_`.
+set -euo pipefail
+cd "$(dirname "$0")/.."
+
+title() { # PLACE TITLE LINE LINE
+    local title=(-font Liberation-Serif -pointsize 78 -kerning 6)
+    local width
+    width=$(convert "${title[@]}" "label:$2" -format '%w' info:)
+    convert "build/shots/above_$1.png" -gravity south -crop 1364x740+0+1 +repage -resize '1366x768!' \
+        \( -size 1366x230 gradient:'#0a1428b0-#0a142800' \) -gravity north -composite \
+        -gravity northwest -fill '#f2ead6' "${title[@]}" -annotate +64+58 "$2" \
+        -draw "rectangle 64,150 $((64 + width)),151" \
+        -font Liberation-Sans -pointsize 22 -kerning 3 -annotate +65+168 "$3" -annotate +65+200 "$4" \
+        -resize '1024x768!' -strip "content/world/$1/$1.pcx.png"
+}
+
+title arena 'COVE FARM' 'ABOVE THE COVE, HALF PAST NINE' 'TWO WALLED YARDS AND A BELL TOWER'
+title skerry 'GULL SKERRY' 'SOUTH OF TARN, SEVEN IN THE MORNING' 'SIXTY METRES FROM SHORE TO SHORE'
+title village 'TARN VILLAGE' 'A QUARTER PAST SEVEN IN THE EVENING' 'ONE STREET, TWO LANES AND A TOWER'
+title moor 'WEST MOOR' 'THREE IN THE AFTERNOON, RAIN' 'TWO CAMPS, A RIDGE, A LONG WAY ON FOOT'
