@@ -180,8 +180,22 @@ TEST_F(Proving, WrecksThatLostTheirWheelsLieOnTheGround) {
         vehicle->health = 0;
         game.Play(62 * 6);
         EXPECT_NE(vehicle->hidden_parts, 0u);
-        EXPECT_NEAR(LowestOf(vehicle), 0, 0.06f);
+        EXPECT_NEAR(LowestOf(vehicle), item == ITEM_BIKE ? -0.125f : 0, 0.06f);
         EXPECT_EQ(std::fabs(RollOf(vehicle)) > 60, item == ITEM_BIKE) << "a bike falls over";
+        game.Put(vehicle, 20, 100, 0);
+    }
+}
+
+TEST_F(Proving, AircraftThatAreShotDownLieOnTheGround) {
+    for (int item : {ITEM_HELICOPTER, ITEM_PLANE}) {
+        SCOPED_TRACE(item);
+        vehicle = game.Find(item);
+        game.Put(vehicle, 75, -92, 30, 25);
+        vehicle->health = 0;
+        game.Play(62 * 12);
+        EXPECT_TRUE(vehicle->flags & DCB_DEAD);
+        EXPECT_LT(LowestOf(vehicle), 0.15f);
+        EXPECT_GT(LowestOf(vehicle), -0.35f) << "a skid digs in where it lies aslant";
         game.Put(vehicle, 20, 100, 0);
     }
 }

@@ -54,10 +54,18 @@ static void FallTo(DCB* wreck, Fixed ground) {
     }
 }
 
+// Where it lies on what is below it.
+static Fixed FindRest(DCB* wreck) {
+    Fixed ground = geo_RayCastNoSupport(wreck, 0, 0, FIXED_ONE, 32 * FIXED_ONE);
+    const ItemDef* item = wreck->item;
+    const GpmModel* model = !item ? nullptr : item->models[2] ? item->models[2] : item->models[1];
+    return model ? ground + veh_GetWreckLift(wreck, *model) : ground;
+}
+
 void ai_FallDebris(DCB* wreck) {
     wreck->previous = wreck->pose;
     Accelerate(wreck);
-    FallTo(wreck, sim_TraceSegment(wreck->pose.position, wreck, nullptr, /*noTerrain=*/false));
+    FallTo(wreck, FindRest(wreck));
 }
 
 void ai_SettleWreck(DCB* wreck) {
@@ -67,10 +75,7 @@ void ai_SettleWreck(DCB* wreck) {
         return;
     }
     Accelerate(wreck);
-    Fixed ground = geo_RayCastNoSupport(wreck, 0, 0, FIXED_ONE, 32 * FIXED_ONE);
-    if (const GpmModel* model = wreck->item->models[2] ? wreck->item->models[2] : wreck->item->models[1])
-        ground += veh_GetWreckLift(wreck, *model);
-    FallTo(wreck, ground);
+    FallTo(wreck, FindRest(wreck));
     if (VehicleDcb* vehicle = dcb_AsVehicle(wreck)) {
         ptl_StopEffect(vehicle->smoke_effect);
         if (wreck->item->kind == KIND_VEHICLE) ptl_StopEffect(vehicle->fire_effect);

@@ -94,20 +94,19 @@ Fixed veh_GetWreckLift(const DCB* wreck, const GpmModel& model) {
     math_AnglesToMatrix(&matrix, wreck->pose);
     const CModel& shape = model.collision;
     Fixed ahead = math_GetFixedAxisX(matrix).z, side = math_GetFixedAxisY(matrix).z, up = math_GetFixedAxisZ(matrix).z;
-    // Upright it is made to stand as it does without what has flown off.
-    if (std::abs(up) >= std::max(std::abs(ahead), std::abs(side)))
-        return up < 0 ? shape.bounds.max.z : -shape.bounds.min.z;
-    bool onItsSide = std::abs(side) > std::abs(ahead);
-    int sign = (onItsSide ? side : ahead) < 0 ? -1 : 1, lowest = 0;   // 1/256 m
+    bool level = std::abs(up) >= std::max(std::abs(ahead), std::abs(side));
+    // What drove is made to stand as it did, without what has flown off.
+    if (level && up > 0 && !itm_IsAircraft(*wreck->item)) return -shape.bounds.min.z;
+    int16_t CVertex::*axis = level ? &CVertex::z : std::abs(side) > std::abs(ahead) ? &CVertex::y : &CVertex::x;
+    int sign = (level ? up : axis == &CVertex::y ? side : ahead) < 0 ? -1 : 1, lowest = 0;   // 1/256 m
     for (size_t i = 0; i < shape.objects.size(); ++i) {
         if (i < 32 && wreck->hidden_parts >> i & 1) continue;
         const CObject& part = shape.objects[i];
-        for (int v = part.firstVertex; v < part.firstVertex + part.vertexCount; ++v) {
-            const CVertex& vertex = shape.vertices[static_cast<size_t>(v)];
-            lowest = std::min(lowest, sign * (onItsSide ? vertex.y : vertex.x));
-        }
+        for (int v = part.firstVertex; v < part.firstVertex + part.vertexCount; ++v)
+            lowest = std::min(lowest, sign * (shape.vertices[static_cast<size_t>(v)].*axis));
     }
-    return -lowest * 256;
+    constexpr Fixed DUG_IN = FIXED_ONE / 8;   // what sticks out there: else the rest would hang in the air
+    return -lowest * 256 - DUG_IN;
 }
 
 void veh_FinishWreck(DCB* wreck) {
@@ -134,8 +133,9 @@ static void Land(DCB* wreck, Fixed ground) {
     wreck->velocity = {};
     veh_FinishWreck(wreck);
     wreck->move = ai_SettleWreck;
-    FixedVec place = wreck->pose.position;
-    if (!wreck->support) polytrn_AddScorch(place.x, place.y, SCORCH_WRECK);
+    FixedVec place = wreck->pose.position, middle = place;
+    dcb_GetCenterPoint(&middle, wreck);   // a bike lies beside its place
+    if (!wreck->support) polytrn_AddScorch(middle.x, middle.y, SCORCH_WRECK);
     veh_PlayWreckSound(wreck, PROFILE_IMPACT, snd_Named.imp_vcl_drop, place);
     veh_Blast(wreck, wpn_NamedAmmo.kz_OrganicBlast);
 }

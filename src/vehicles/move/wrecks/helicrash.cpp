@@ -13,11 +13,13 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/traces.h"
+#include "world/terrain/ground.h"
 #include "world/terrain/surfaces.h"
 #include "worldrender/particles/particles.h"
 #include "worldrender/particles/stock.h"
 #include <algorithm>
 #include <bit>
+#include <utility>
 
 static constexpr Angle DEGREE = 11930464;
 
@@ -95,9 +97,13 @@ static void FallInAir(DCB* v) {
         v->pose.yaw += 0x2D82D82;
 }
 
-static void Crash(DCB* v, Fixed ground, Angle pitch) {
+// It is put where it will lie once it is level.
+static void Crash(DCB* v, Angle pitch) {
     v->move = veh_HeliWreckSettle;
-    v->pose.position.z = ground - FIXED_ONE / 2;
+    Angle before = std::exchange(v->pose.pitch, pitch);
+    v->pose.position.z = polytrn_GetGroundHeight(v->pose.position.x, v->pose.position.y);
+    if (const GpmModel* model = veh_GetWreckModel(v)) v->pose.position.z += veh_GetWreckLift(v, *model);
+    v->pose.pitch = before;
     v->velocity = {};
     v->spin_rate = {0, pitch, 0};   // what it settles to
     FixedVec place = v->pose.position;
@@ -120,7 +126,7 @@ void veh_HeliCrashFall(DCB* v) {
     Fixed ground = sim_GroundUnderFourPoints(v, &pitch, &roll);
     if (v->pose.position.z < ground) {
         if (!IsUnderWater(v))
-            Crash(v, ground, pitch);
+            Crash(v, pitch);
         else {   // it has reached the bottom
             v->pose.position.z = ground;
             v->velocity = {};
