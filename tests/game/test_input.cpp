@@ -73,6 +73,23 @@ TEST_F(InputTest, AModifierChoosesTheActionWhereItMeansOne) {
     EXPECT_TRUE(std::find(both.begin(), both.end(), ACTION_SEAT_1) == both.end());
 }
 
+TEST_F(InputTest, AKeyKeepsTheModifierThatItWentDownWith) {
+    inp_SetMode(MODE_TANK);
+    for (bool late : {true, false}) {   // all of it between two slow frames; or Ctrl is let go before the 1
+        SCOPED_TRACE(late);
+        Key(KEY_CTRL, true);
+        Key('1', true);
+        if (!late) {
+            EXPECT_EQ(Tick(), Commands{ACTION_SEAT_1});
+        }
+        Key(KEY_CTRL, false);
+        if (late) Key('1', false);
+        EXPECT_EQ(Tick(), late ? Commands{ACTION_SEAT_1} : Commands{});
+        Key('1', false);
+        EXPECT_EQ(Tick(), Commands{});
+    }
+}
+
 TEST_F(InputTest, MovementRunsWhileItsKeyIsDownAndOthersOnce) {
     Key('W', true);
     Key('R', true);

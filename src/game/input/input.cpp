@@ -56,6 +56,7 @@ static struct {
     std::bitset<INPUT_ACTIONS> down;             // as the devices have it
     std::bitset<KEY_CODES> pressed;              // since the last tick, even if released again
     std::bitset<KEY_CODES> typed;                // went into a text: nothing else until they are released
+    std::array<uint8_t, KEY_CODES> chord{};      // the modifiers that were held when the key went down
     bool padEnter = false;                       // the Enter that is held is the keypad's
     bool anew = false;                           // what is down already is no press
     int running = 0;                             // the action that runs by itself
@@ -172,8 +173,8 @@ static bool IsHeld(int key) {
 static bool IsKeyDown(int key, int modifier) {
     auto index = static_cast<size_t>(key);
     if (input.typed[index] || (!IsHeld(key) && !input.pressed[index])) return false;
-    uint8_t others = input.lists[input.mode].modifiers[index] & HeldModifiers();
-    return modifier ? key_IsDown(modifier) : others == 0;
+    uint8_t chord = input.chord[index];
+    return modifier ? chord & ModifierBit(modifier) : !(input.lists[input.mode].modifiers[index] & chord);
 }
 
 static int WhatHolds(const InputAction& action) {
@@ -208,7 +209,8 @@ static void ReadAction(int command) {
     input.down[index] = what != INPUT_RELEASED;
     if (input.anew) return;
     // In a vehicle Ctrl is for the seats' keys, and would change the gear at each change of seats.
-    if (command == ACTION_CROUCH && input.mode == MODE_TANK && key_IsDown(KEY_CTRL)) return;
+    bool ctrl = key_IsDown(KEY_CTRL) || input.pressed[KEY_CTRL];
+    if (command == ACTION_CROUCH && input.mode == MODE_TANK && ctrl) return;
 
     bool reversed = action.flags & AF_REVERSIBLE && key_IsDown(KEY_SHIFT);
     if (what && !was && action.flags & AF_TOGGLED)
@@ -220,18 +222,27 @@ static void ReadAction(int command) {
     if (what && EndsRunning(command)) input.running = 0;
 }
 
-// Waiting key events belong to the prompt or an open menu of digits; the others only tell what was pressed.
+// Waiting key events belong to the prompt or an open menu of digits; the others only tell what was pressed. A key means
+// what it meant when it went down: Ctrl may be up again by now, and releasing it before the 1 draws no knife.
 static void ReadKeys() {
     input.pressed.reset();
-    for (size_t key = 0; key < KEY_CODES; ++key)
-        input.typed[key] = IsHeld(static_cast<int>(key)) && (input.typed[key] || prompt_IsOpen());
+    uint8_t modifiers = HeldModifiers();
+    for (size_t key = 0; key < KEY_CODES; ++key) {
+        bool held = IsHeld(static_cast<int>(key));
+        input.typed[key] = held && (input.typed[key] || prompt_IsOpen());
+        if (!held) input.chord[key] = modifiers;
+    }
     while (uint32_t event = key_GetEvent()) {
         if (key_Code(event) == KEY_ENTER) input.padEnter = key_IsEnter(event);
         auto key = static_cast<size_t>(key_IsEnter(event) ? KEY_PAD_ENTER : key_Code(event));
         if (prompt_OnKey(event) || cine_OnKey(event) || command_OnKey(event))
             input.typed.set(key);
-        else if (!(event & (KEYEVENT_REPEAT | KEYEVENT_ALONE)))
+        else if (!(event & (KEYEVENT_REPEAT | KEYEVENT_ALONE))) {
             input.pressed.set(key);
+            input.chord[key] = (event & KEYEVENT_CTRL ? ModifierBit(KEY_CTRL) : 0) |
+                               (event & KEYEVENT_SHIFT ? ModifierBit(KEY_SHIFT) : 0) |
+                               (event & KEYEVENT_ALT ? ModifierBit(KEY_ALT) : 0);
+        }
     }
 }
 
