@@ -45,7 +45,10 @@ TEST(Powerups, AWeaponTakesNoRoundsFromWhoHasMore) {
     EXPECT_EQ(game.Rounds("WPN_SHOTGUN"), 30);
     wpn_AddAmmo(5, ammoclass_FindByName("CLASS_SHELLS"), game.player);
     game.Play(61 * TICKS_PER_SECOND);
-    EXPECT_TRUE(supply->model) << "it is back, and stays";
+    EXPECT_FALSE(supply->model) << "it would stand in his face";
+    game.GoToOpenGround();
+    game.Play(2);
+    EXPECT_TRUE(supply->model);
     EXPECT_EQ(game.Rounds("WPN_SHOTGUN"), 35);
 }
 

@@ -137,12 +137,45 @@ void powerup_Event(DCB* object, int code, int) {
     if (code == EVENT_THINK && object->placed && game_Rules.host) server_SendObjectDelete(object);
 }
 
+static bool Touches(const PersonDcb* person, const DCB* object, Fixed arm = ARM) {
+    FixedVec way = object->pose.position - person->pose.position;
+    Fixed reach = object->size + arm;
+    return way.z > -reach && way.z < BODY_HEIGHT && math_Length2D(way.x, way.y) < reach;
+}
+
+static bool CanTake(const PersonDcb* person) {
+    return (person->flags & DCB_PLAYER) && !(person->flags & (DCB_DEAD | DCB_HIDDEN));
+}
+
+static bool HasUse(const DCB* picker, const PowerupDef& def) {
+    bool heals = def.hp > 0 || def.hp == POWERUP_ALL;
+    return !(def.weapon > 0 && wpn_IsAmmoFull(picker, def.weapon)) &&
+           !(def.allammo && wpn_IsAmmoFull(picker, ALL_WEAPONS)) &&
+           !(heals && picker->health >= dcb_GetMaxHealth(picker));
+}
+
+// Whether players are at its place who would all leave it lying: it would come back in the face of whoever lies there.
+static bool IsInTheWay(const DCB* object) {
+    constexpr Fixed VIEW = 3 * FIXED_ONE / 2;
+    bool anybody = false;
+    for (const PersonDcb& person : dcb_People()) {
+        if (!CanTake(&person) || !Touches(&person, object, VIEW)) continue;
+        if (HasUse(&person, *object->powerup.def)) return false;
+        anybody = true;
+    }
+    return anybody;
+}
+
 // It is back in the tick in which its countdown ends: at 0, somebody who stands on it would take it unseen.
 void powerup_RespawnTick(DCB* object) {
     PowerupState& state = object->powerup;
     if (object->velocity != FixedVec{}) LieDown(object);
     if (!game_Rules.host || state.respawns_left == 0 || state.countdown == PRESENT) return;
     if (--state.countdown > 0) return;
+    if (IsInTheWay(object)) {
+        state.countdown = 1;
+        return;
+    }
     state.countdown = PRESENT;
     Run(state.respawn_action, object, object);
     StartIdleEffect(object);
@@ -207,14 +240,8 @@ void powerup_pickup(ActionDef* action, DCB* object, DCB* picker) {
 
 void powerup_RunPickup(DCB* picker, DCB* object) { Run(object->powerup.pickup_action, object, picker); }
 
-static bool Touches(const PersonDcb* person, const DCB* object) {
-    FixedVec way = object->pose.position - person->pose.position;
-    Fixed reach = object->size + ARM;
-    return way.z > -reach && way.z < BODY_HEIGHT && math_Length2D(way.x, way.y) < reach;
-}
-
 void powerup_TouchNearby(PersonDcb* person) {
-    if (!game_Rules.host || !(person->flags & DCB_PLAYER) || (person->flags & (DCB_DEAD | DCB_HIDDEN))) return;
+    if (!game_Rules.host || !CanTake(person)) return;
     for (int i = person->nearby_count - 1; i >= 0; --i) {   // backwards: what is taken may leave the list
         DCB* object = i < person->nearby_count ? person->nearby[i] : nullptr;
         if (object && object->powerup.def && Touches(person, object)) powerup_RunPickup(person, object);
