@@ -206,6 +206,11 @@ static void playerred(MenuProgram& program) {
     program.Click("PRIMARY");
 }
 
+static void video(MenuProgram& program) {
+    program.Click("OPEN_OPTIONS");
+    program.Click("VIDEOQUALITY");
+}
+
 static void sound(MenuProgram& program) {
     program.Click("OPEN_OPTIONS");
     program.Click("RADIO_TAB_SOUND");
@@ -331,6 +336,7 @@ PAGE(message)
 PAGE(picture)
 PAGE(player)
 PAGE(playerred)
+PAGE(video)
 PAGE(sound)
 PAGE(controls)
 PAGE(play)

@@ -25,13 +25,19 @@ static ControlEntry* EntryAt(int index) {
 
 // ---- The table ----
 
+// Yellow lines share a key, and the line above the table says so.
 static void ctrl_MarkConflicts() {
+    static constexpr const char* INSTRUCTIONS[] = {"REMAP_Keyboard", "REMAP_Mouse", "REMAP_Joystick"};
     _TableWnd* table = Table();
+    bool anyClash = false;
     for (int row = 0; table && row < table->GetRowCount(); ++row) {
         auto index = static_cast<size_t>(table->GetRowData(row));
         table->SetCellText(row, ctrl_FormatBinding(controls.list[index].binding, controls.device), COLUMN_KEYS);
-        table->SetRowColor(row, ctrl_IsClashing(controls.list, index), CLASH_COLOR);
+        bool clash = ctrl_IsClashing(controls.list, index);
+        table->SetRowColor(row, clash, CLASH_COLOR);
+        anyClash |= clash;
     }
+    options_Page.SetTextByKey("REMAP_INSTRUCTIONS", anyClash ? "REMAP_CLASH" : INSTRUCTIONS[controls.device]);
 }
 
 static bool IsListed(const ProfileBinding& binding) {
@@ -138,11 +144,9 @@ static void OnTable(MenuEvent event, const WindowEvent& data, int) {
     if (event == EVENT_ITEM_ACTIVATED || wasWaiting) BeginCapture(pressed.index);
 }
 
-static void OnDevice(MenuEvent, const WindowEvent& data, int device) {
-    static constexpr const char* INSTRUCTIONS[] = {"REMAP_Keyboard", "REMAP_Mouse", "REMAP_Joystick"};
+static void OnDevice(MenuEvent, const WindowEvent&, int device) {
     ctrl_EndCapture();
     controls.device = static_cast<ControlDevice>(device);
-    options_Page.SetText("REMAP_INSTRUCTIONS", data.window->LookUpText(INSTRUCTIONS[device]));
     ctrl_MarkConflicts();
 }
 

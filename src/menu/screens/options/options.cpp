@@ -6,6 +6,7 @@
 #include "game/settings/profile.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
+#include "gfx/ghw/machine/adapter.h"
 #include "gfx/ghw/machine/caps.h"
 #include "menu/frontend.h"
 #include "menu/widgets/buttons/radio.h"
@@ -179,6 +180,7 @@ void options_Setup() {
 
 void options_Refresh() {
     options_RefreshPage(OPTIONS);
+    OPTIONS.Show("PRESET_NOTE", Ghw::IsSoftware());
     ListExpansions();
     bink_ShowMenuVideo(VIDEO_HEADER);
     bink_ShowMenuVideo(VIDEO_FOOTER);
