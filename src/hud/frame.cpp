@@ -36,7 +36,7 @@ static void DrawWeaponAndStance() {
     constexpr int LAST_HAND_CATEGORY = 9;
     bool group = hud_IsGroupShown(HUDDECLUT_WPNGRP);
     bool weapon = s.Drives() ? s.weapon && s.weapon->category > LAST_HAND_CATEGORY : group;
-    if (s.Drives()) hud_DrawGear();
+    if (s.Drives()) hud_DrawGear(/*aboveWeapon=*/weapon);
     if (group || s.Drives() || s.seat_kind == MOUNT_PASSENGER) {
         hud_DrawStance();
         if (s.vehicle) hud_DrawCrewDiagram();

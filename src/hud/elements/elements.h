@@ -23,7 +23,7 @@ void hud_DrawClipIcons();
 void hud_DrawWeaponIcon();
 void hud_DrawWeaponSlots();
 void hud_DrawStance();
-void hud_DrawGear();
+void hud_DrawGear(bool aboveWeapon);   // the vehicle's icon and its gear; aircraft have a weapon below them
 void hud_DrawCargoIcon();
 void hud_DrawStatusIcons();
 void hud_ResetFades();

@@ -1,4 +1,5 @@
-// Name tags: over the heads of friends, coloured by their health and fading with the distance.
+// Name tags: over the heads of friends, coloured by their health and fading with the distance. Where two would lie on
+// each other, the farther one stands above the nearer.
 #include "combat/player/hands/view.h"
 #include "combat/rules/spectator.h"
 #include "combat/weapons/classes/charattr.h"
@@ -17,6 +18,7 @@
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include <algorithm>
+#include <vector>
 
 static constexpr int FARTHEST = 1500, FARTHEST_NAMED = 300;   // metres; the second in the mode TAGS_FAR_BRIEF
 static constexpr uint32_t ENEMY_COLOUR = 0xFF00FF;
@@ -62,6 +64,24 @@ static void DrawMarks(const PersonDcb* person, const GhwRectF& tag, int alpha) {
                         alpha);
 }
 
+static std::vector<ScreenRect> drawnTags;   // in this frame
+
+// How far up the tag has to go to stand free.
+static int FindRoom(ScreenRect tag) {
+    int height = tag.bottom - tag.top, start = tag.top;
+    auto below = [&tag] {
+        return std::ranges::find_if(drawnTags, [&tag](const ScreenRect& other) {
+            return tag.left < other.right && other.left < tag.right && tag.top < other.bottom && other.top < tag.bottom;
+        });
+    };
+    for (auto other = below(); other != drawnTags.end(); other = below()) {
+        tag.bottom = other->top;
+        tag.top = tag.bottom - height;
+    }
+    drawnTags.push_back(tag);
+    return start - tag.top;
+}
+
 void hud_DrawNameTag(const PersonDcb* person, const ClientPlayerEntry* entry) {
     if (!person || person == hud_Subject.person || (person->flags & DCB_HIDDEN) || !person->item) return;
     if (!hud_IsSpectating() && !hud_IsFriend(person) && !hud_Feed.enemy_tags) return;
@@ -84,8 +104,11 @@ void hud_DrawNameTag(const PersonDcb* person, const ClientPlayerEntry* entry) {
     } else {
         std::string text = entry ? hud_GetPlayerNameText(*entry) : hud_GetOwnNameText(person);
         if (!count.empty()) text += ": " + count;
-        font_DrawTextCentredAlpha(font, x, top, text.c_str(), colour);
         half = font_TextWidth(text.c_str(), font) / 2;
+        int raised = FindRoom({x - half, top, x + half, bottom});
+        top -= raised;
+        bottom -= raised;
+        font_DrawTextCentredAlpha(font, x, top, text.c_str(), colour);
     }
     GhwRectF tag{static_cast<float>(x - half), static_cast<float>(top), static_cast<float>(x + half),
                  static_cast<float>(bottom)};
@@ -94,8 +117,21 @@ void hud_DrawNameTag(const PersonDcb* person, const ClientPlayerEntry* entry) {
 
 void hud_DrawNameTags() {
     if (game_Match.mpattrib & RULE_NO_FRIENDLY_TAGS) return;
+    struct Named {
+        const PersonDcb* person;
+        const ClientPlayerEntry* entry;
+        Fixed distance;
+    };
+    std::vector<Named> people;
+    auto add = [&people](const PersonDcb* person, const ClientPlayerEntry* entry) {
+        if (person)
+            people.push_back({person, entry, math_Length(person->pose.position - render_Camera.view.pose.position)});
+    };
     for (const PersonDcb& person : dcb_People())
-        if (!(person.flags & DCB_PLAYER) && game_Start.gameType != GAMETYPE_DM) hud_DrawNameTag(&person, nullptr);
+        if (!(person.flags & DCB_PLAYER) && game_Start.gameType != GAMETYPE_DM) add(&person, nullptr);
     for (const ClientPlayerEntry& entry : client_Players.entries)
-        if (entry.in_use) hud_DrawNameTag(entry.object, &entry);
+        if (entry.in_use) add(entry.object, &entry);
+    std::ranges::stable_sort(people, {}, &Named::distance);
+    drawnTags.clear();
+    for (const Named& named : people) hud_DrawNameTag(named.person, named.entry);
 }

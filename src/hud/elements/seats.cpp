@@ -149,7 +149,7 @@ static WorldMarkerStyle StyleOfBay(const ItemDef& bay) {
 }
 
 void hud_DrawBlipMarkers() {
-    constexpr Fixed FARTHEST = 150 * FIXED_ONE, ABOVE = 8 * FIXED_ONE;
+    constexpr Fixed FARTHEST = 150 * FIXED_ONE, NAMED = 60 * FIXED_ONE, ABOVE = 8 * FIXED_ONE;
     for (const MapBlip& blip : mapBlips) {
         const DCB* bay = blip_GetObject(blip);
         if (!bay || !(bay->item->attrib2 & ITEM2_VEHICLE_BAY) || (bay->team && bay->team != player_Local->team))
@@ -158,7 +158,8 @@ void hud_DrawBlipMarkers() {
         if (distance > FARTHEST) continue;
         hud_DrawWorldMarker({.position = bay->pose.position + FixedVec{0, 0, ABOVE},
                              .style = StyleOfBay(*bay->item),
-                             .colour = hud_WithAlpha(hud_TeamColour(bay->team), (FARTHEST - distance) * 17 / 0x20000)});
+                             .colour = hud_WithAlpha(hud_TeamColour(bay->team), (FARTHEST - distance) * 17 / 0x20000),
+                             .foot_label = distance < NAMED ? hud_Text("STROVER_VEHICLEBAY") : ""});
     }
 }
 

@@ -78,25 +78,28 @@ void hud_DrawClipIcons() {
 
 // --- The weapon's icon, or the vehicle's
 
-template <typename T> static void DrawChangingIcon(const HudImage& icon, const T* now, const T** before) {
+template <typename T>
+static void DrawChangingIcon(const HudImage& icon, HudPoint place, const T* now, const T** before) {
     if (now != *before) fades.icon_tick = game_TickCount;
     *before = now;
     int resting = (layout.fade_most + layout.fade_least) / 2;
     int alpha = std::min(layout.fade_most, resting + Flare(std::max(game_TickCount - fades.icon_tick, 1)));
-    hud_DrawSpriteAt(layout.weapon_icon, icon, hud_WithAlpha(layout.icon_colour, alpha));
+    hud_DrawSpriteAt(place, icon, hud_WithAlpha(layout.icon_colour, alpha));
 }
 
 void hud_DrawWeaponIcon() {
-    if (s.weapon) DrawChangingIcon(s.weapon->hudicon, s.weapon, &fades.weapon);
+    if (s.weapon) DrawChangingIcon(s.weapon->hudicon, layout.weapon_icon, s.weapon, &fades.weapon);
 }
 
-void hud_DrawGear() {
+void hud_DrawGear(bool aboveWeapon) {
+    HudPoint raised = {0, aboveWeapon ? -42 : 0};
     const ItemDef* item = s.vehicle->item;
-    if (item && item->hud) DrawChangingIcon<DCB>(item->hud->icon, s.vehicle, &fades.vehicle);
+    if (item && item->hud)
+        DrawChangingIcon<DCB>(item->hud->icon, layout.weapon_icon + raised, s.vehicle, &fades.vehicle);
     const char* text = s.gear == GEAR_LOW      ? hud_Text("STROVER_LOWGEAR", "!Low")
                        : s.gear == GEAR_MEDIUM ? hud_Text("STROVER_MEDGEAR", "!Med")
                                                : hud_Text("STROVER_HIGEAR", "!High");
-    hud_DrawText(layout.gear_text + HudPoint{0, -50}, text, text_Fonts.bold, game_TextColour());
+    hud_DrawText(layout.gear_text + HudPoint{0, -50} + raised, text, text_Fonts.bold, game_TextColour());
 }
 
 // --- Grenades and tools
