@@ -1,6 +1,7 @@
 // The proving ground's obstacles, taken with the keys: the bridge, the ramp, the house, the fence, the sea and the
 // beach.
 #include "game/actions/actions.h"
+#include "game/input/input.h"
 #include "missions/load/create.h"
 #include "missions/load/records.h"
 #include "support/missions/driven.h"
@@ -8,6 +9,7 @@
 #include "vehicles/physics/body/box.h"
 #include "world/env/environment.h"
 #include "world/models/gpm.h"
+#include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/poses.h"
 #include "world/sim/near/proximity.h"
 #include "world/terrain/ground.h"
@@ -198,6 +200,21 @@ TEST_F(Proving, AircraftThatAreShotDownLieOnTheGround) {
         EXPECT_GT(LowestOf(vehicle), -0.35f) << "a skid digs in where it lies aslant";
         game.Put(vehicle, 20, 100, 0);
     }
+}
+
+TEST_F(Proving, ATanksShellScattersOilDrums) {
+    constexpr int DRUMS = 222;
+    constexpr Angle DEGREE = 11930464;
+    DCB* drums = game.FindStatic(DRUMS);
+    ASSERT_TRUE(drums);
+    ASSERT_TRUE(Take(ITEM_TANK, math_ToFloat(drums->pose.position.x) - 25, math_ToFloat(drums->pose.position.y), 0));
+    game.Press(ACTION_SEAT_1 + 1);
+    game.Play(60);
+    game.player->pose.pitch = -4 * DEGREE;
+    game.Play(60);
+    inp_QueueAction(ACTION_FIRE, 0, INPUT_MOUSE);
+    game.Play(60);
+    EXPECT_TRUE(drums->flags & DCB_DEAD);
 }
 
 // Where the beach below the landing has become sea.
