@@ -270,6 +270,26 @@ TEST_F(ArmsTogether, WhoFallsAgainstAWallLiesBeforeItForAll) {
     EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 0.25);
 }
 
+// The dead send no reports: the host lets them fall itself.
+TEST_F(ArmsTogether, WhoDiesInTheAirComesDownForAll) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    Put(guests, hosts, 12);
+    party.Tick(60);
+    FixedVec stood = PlaceOf(*host, guests);
+    host->Ask(
+        [](DcbHandle who) {
+            PersonDcb* player = dcb_AsPerson(dcb_FromHandle(who));
+            player->pose.position.z += 5 * FIXED_ONE;
+            sim_ResetMotionState(player);
+        },
+        guests);
+    party.Tick(14);
+    host->Ask([](DcbHandle who) { person_Hurt(dcb_AsPerson(dcb_FromHandle(who)), 10000, ANIM_DEATH_BULLET); }, guests);
+    party.Tick(150);
+    for (PartyMember* viewer : {host, guest})
+        EXPECT_LT(Metres(PlaceOf(*viewer, guests) - stood), 0.5) << viewer->Name();
+}
+
 // Those that somebody dropped, as the viewer has them.
 static int CountWeaponsOnTheGround(PartyMember& viewer) {
     return viewer.Ask([] {

@@ -118,6 +118,24 @@ TEST_F(Fight, WhoIsShotAgainstAWallLiesBeforeIt) {
     }
 }
 
+// The walls only make room for him: on a roof that once threw him across the village.
+TEST_F(Fight, WhoIsShotOnARoofStaysByTheHouse) {
+    DCB* house = game.FindStatic(HOUSE_SSN);
+    std::vector<PersonDcb*> men;
+    std::vector<FixedVec> stood;
+    for (int i = 0; i < 40; ++i) men.push_back(PutDummy(Beside(house, i % 8 - 4, i / 8 - 2, 6), 40 * i));
+    game.Play(100);
+    for (PersonDcb* man : men) {
+        stood.push_back(man->pose.position);
+        person_Hurt(man, 10000, ANIM_DEATH_BULLET);
+    }
+    game.Play(220);
+    for (size_t i = 0; i < men.size(); ++i) {
+        FixedVec way = men[i]->pose.position - stood[i];
+        EXPECT_LT(math_ToFloat(math_Length2D(way.x, way.y)), 4) << i;
+    }
+}
+
 TEST_F(Fight, OneWhoIsHitFromBeyondHisSightTurnsThere) {
     PersonDcb* guard = PutSoldier(Meadow(0, 15), 90, 2);
     guard->ai->vision = guard->ai->hearing = 10 * FIXED_ONE;

@@ -190,9 +190,10 @@ static FixedVec PushFromWalls(PersonDcb* p, FixedVec feet, FixedVec point) {
     return {point.x - before.x, point.y - before.y, 0};
 }
 
-// Who falls against a wall comes to lie before it: his feet make way for his head and his chest.
-void person_PushFallenFromWalls(PersonDcb* p, FixedVec* at) {
+// Who falls against a wall comes to lie before it: his feet make way for his head and his chest, as fast as he falls.
+static void PushFallenFromWalls(PersonDcb* p, FixedVec* at) {
     static constexpr int FALL_TICKS = 3 * TICKS_PER_SECOND, BODY_PARTS[] = {14, 2};
+    static constexpr Fixed STEP = FIXED_ONE / 20;   // a tick
     if (game_TickCount - p->death_tick > FALL_TICKS || !p->model) return;
     const CModel& body = p->model->collision;
     Mat4 posed[MODEL_SUB_OBJECTS];
@@ -200,7 +201,9 @@ void person_PushFallenFromWalls(PersonDcb* p, FixedVec* at) {
     for (int part : BODY_PARTS) {
         if (part >= std::ssize(body.objects)) continue;
         FixedVec centre = person_GetPartCentre(*p, posed, part) + (*at - p->pose.position);
-        *at = *at + PushFromWalls(p, *at, centre);
+        FixedVec push = PushFromWalls(p, *at, centre);
+        Fixed length = math_Length(push);
+        *at = *at + (length > STEP ? math_Scale(push, math_Div(STEP, length)) : push);
     }
 }
 
@@ -343,9 +346,9 @@ static void Walk(PersonDcb* p, const AnimMotion& motion) {
         WalkInRotorWash(*p, &at);
     }
     person_PushFromObjects(p, &at);
-    if (p->flags & DCB_DEAD) person_PushFallenFromWalls(p, &at);
     p->velocity.x = at.x - p->pose.position.x;
     p->velocity.y = at.y - p->pose.position.y;
+    if (p->flags & DCB_DEAD) PushFallenFromWalls(p, &at);   // no speed: it would carry him off a roof
     p->pose.position = at;
 
     Fixed ground = sim_GroundBelow(p, {at.x, at.y, at.z + PERSON_STEP}, &p->support);

@@ -17,7 +17,9 @@ static constexpr Fixed JUMP = 6 * FIXED_ONE;        // whoever is farther from t
 
 bool person_IsRemote(const PersonDcb& person) {
     if (!game_Rules.network_game || &person == player_Local) return false;
-    return !game_Rules.host || (person.flags & DCB_PLAYER);
+    if (!game_Rules.host) return true;
+    return person.flags & DCB_PLAYER &&
+           !(person.flags & DCB_DEAD);   // the dead report nothing: the host lets them fall
 }
 
 void person_MarkPlaced(PersonDcb* person) {
@@ -118,13 +120,7 @@ void person_Follow(PersonDcb* person) {
     Glide(person);
     if (alive) person_MoveEyes(person);
     if (!game_Rules.host) return;
-    FixedVec pushed = person->pose.position;
-    if (alive) {
-        person_PushFromObjects(person, &pushed);   // his own program moves him out of the way; here it only hurts
-    } else if (!person->parent) {
-        person_PushFallenFromWalls(person, &pushed);   // nobody hears the dead: where he lies is decided here
-        person->net_pose.position = person->net_pose.position + (pushed - person->pose.position);
-        person->pose.position = pushed;
-    }
+    FixedVec pushed = person->pose.position;   // his own program moves him out of the way; here it only hurts
+    if (alive) person_PushFromObjects(person, &pushed);
     powerup_TouchNearby(person);
 }

@@ -6,7 +6,6 @@ bool person_IsRunning(const PersonDcb& person);
 int person_ChooseState(const PersonDcb& person);          // the body state that the control word asks for
 void person_RequestState(PersonDcb* person, int state);   // of the body
 void person_TurnBody(PersonDcb* person);
-void person_PushFromObjects(PersonDcb* person, FixedVec* at);       // and vehicles hurt him
-void person_PushFallenFromWalls(PersonDcb* person, FixedVec* at);   // until he has come to rest
-void person_Land(PersonDcb* person);                                // with the speed at which he falls
+void person_PushFromObjects(PersonDcb* person, FixedVec* at);   // and vehicles hurt him
+void person_Land(PersonDcb* person);                            // with the speed at which he falls
 void person_MoveEyes(PersonDcb* person);
