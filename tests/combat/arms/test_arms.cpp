@@ -127,15 +127,17 @@ TEST(Arms, SatchelsWaitForTheDetonator) {
 TEST(Arms, AWeaponKeyWaitsForTheWeaponInHand) {
     ArmedGame game;
     ASSERT_TRUE(game.Fetch(SATCHELS, "WPN_SATCHEL"));
-    for (int ticks : {1, 10, 20, 40}) {
-        wpn_SetAmmo(5, wpn_GetDefByName("WPN_SATCHEL")->ammoclass, game.player);
-        ASSERT_TRUE(game.Take("WPN_SATCHEL"));
-        game.Fire();
-        game.Play(ticks);
-        game.Press(ACTION_WEAPONS + 8);
-        game.Play(120);
-        EXPECT_EQ(player_Weapon()->name, "WPN_DETONATOR") << ticks;
-    }
+    // The wheel goes to the next of the same key first.
+    for (auto [key, next] : {std::pair{ACTION_WEAPONS + 8, "WPN_DETONATOR"}, {+ACTION_CYCLE_PREVIOUS, "WPN_CLAYMORE"}})
+        for (int ticks : {1, 10, 20, 40}) {
+            wpn_SetAmmo(5, wpn_GetDefByName("WPN_SATCHEL")->ammoclass, game.player);
+            ASSERT_TRUE(game.Take("WPN_SATCHEL"));
+            game.Fire();
+            game.Play(ticks);
+            game.Press(key);
+            game.Play(120);
+            EXPECT_EQ(player_Weapon()->name, next) << ticks;
+        }
 }
 
 TEST(Arms, AClaymoreSparesItsOwnTeam) {

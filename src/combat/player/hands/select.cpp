@@ -149,17 +149,17 @@ void player_SelectFirst(int category) {
         }
 }
 
-void player_CycleWeapon(int direction) {
+bool player_CycleWeapon(int direction) {
     const WeaponDef* current = player_Weapon();
-    if (!current || HasHandsFull()) return;
+    if (!current || HasHandsFull() || player_Local->flags & (DCB_HIDDEN | DCB_DEAD)) return true;
     int start = wpn_SlotNumber(player_State.asked && player_State.asked->weapon ? player_State.asked->weapon : current);
     for (int i = (start + direction + WEAPON_SLOTS) % WEAPON_SLOTS; i != start;
          i = (i + direction + WEAPON_SLOTS) % WEAPON_SLOTS) {
         WeaponSlot& slot = player_State.slots[i];
         if (!MaySelect(slot) || !wpn_HasAnyAmmo(&slot, player_Local)) continue;
-        player_SelectSlot(&slot);
-        return;
+        return !IsBusy(player_Slot(), slot.weapon->category) && player_SelectSlot(&slot);
     }
+    return true;
 }
 
 // --- Rounds ------------------------------------------------------------------------------------------------------

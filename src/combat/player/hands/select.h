@@ -15,8 +15,8 @@ bool player_SelectWeapon(WeaponSlot* slot);
 bool player_SelectSlot(WeaponSlot* slot);
 // Again and again: goes round its ranks. False: the weapon in hand still moves, and he has to ask once more.
 bool player_SelectCategory(int number);
+bool player_CycleWeapon(int direction);   // 1 or -1, through all that have rounds. False: likewise
 void player_SelectFirst(int category);    // for a weapon that has nothing left to fire
-void player_CycleWeapon(int direction);   // 1 or -1, through all that have rounds
 
 void player_ResetAmmo(PersonDcb* person);   // as at the start of a mission
 void player_EmptyClips(PersonDcb* person);

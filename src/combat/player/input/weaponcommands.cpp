@@ -159,13 +159,14 @@ static void Reload() {
 }
 
 // The wheel turns the scope's magnification while one looks through it.
-static void Cycle(int direction) {
+static void Cycle(int command) {
+    int direction = command == ACTION_CYCLE_PREVIOUS ? 1 : -1;
     const WeaponDef* w = player_Weapon();
     if (!w || !HasFreeHands()) return;
     if (w->mag_max && w->mag_min != w->mag_max && player_IsViewThroughOptics())
         player_StepMagnification(2 * direction);
-    else
-        player_CycleWeapon(direction);
+    else if (!player_CycleWeapon(direction))
+        AskAgain(command);
 }
 
 // The marked weapon, as long as its key is held.
@@ -258,10 +259,8 @@ bool player_HandleWeaponCommand(int command, int value, int b, int negate) {
         Reload();
         break;
     case ACTION_CYCLE_PREVIOUS:
-        Cycle(1);
-        break;
     case ACTION_CYCLE_NEXT:
-        Cycle(-1);
+        Cycle(command);
         break;
     case ACTION_SPECIAL_WEAPON:
         HoldSpecialWeapon(b);
