@@ -75,7 +75,7 @@ TEST_F(Together, TheNextGameIsNamedAndCountedDownTo) {
         host->Type("end_game");
         for (PartyMember* member : {host, guest})
             EXPECT_TRUE(party.Until([&] { return member->Ask(next).starts_with(beginning); }, 3)) << member->Ask(next);
-        if (*beginning == 'N')
-            ASSERT_TRUE(party.Until([&] { return IsPlaying(*guest) && guest->Ask(next).empty(); }, 120));
+        if (*beginning != 'N') break;
+        ASSERT_TRUE(party.Until([&] { return IsPlaying(*guest) && guest->Ask(next).empty(); }, 120));
     }
 }
