@@ -346,9 +346,11 @@ static void Walk(PersonDcb* p, const AnimMotion& motion) {
         WalkInRotorWash(*p, &at);
     }
     person_PushFromObjects(p, &at);
-    p->velocity.x = at.x - p->pose.position.x;
-    p->velocity.y = at.y - p->pose.position.y;
-    if (p->flags & DCB_DEAD) PushFallenFromWalls(p, &at);   // no speed: it would carry him off a roof
+    bool dead = p->flags & DCB_DEAD;
+    if (dead) PushFallenFromWalls(p, &at);
+    // What makes room for the dead gives them no speed: it carried them off roofs, and far.
+    p->velocity.x = dead ? dx : at.x - p->pose.position.x;
+    p->velocity.y = dead ? dy : at.y - p->pose.position.y;
     p->pose.position = at;
 
     Fixed ground = sim_GroundBelow(p, {at.x, at.y, at.z + PERSON_STEP}, &p->support);
