@@ -122,6 +122,23 @@ TEST_F(Shadows, WithoutACardLieBelowWhoeverThrowsThem) {
     EXPECT_EQ(ranked[0]->size, GRID_LEAST);
 }
 
+TEST_F(Shadows, ABlobHasSpaceHoweverItIsTurned) {
+    shadow_StartMission(1, SHADOW_BLOBS);
+    const float extents[][2] = {{2.1f, 2.1f}, {4.2f, 6.6f}, {6.4f, 10.4f}};
+    DCB* object = Add(10, 3);
+    for (const auto& [across, along] : extents) {
+        item.shadow_extent[0] = across, item.shadow_extent[1] = along;
+        auto reach = math_ToFixed((across + along) * 0.5f * 0.7071f);   // turned by 45 degrees
+        for (int quarter = 0; quarter < 16; ++quarter) {
+            object->pose.position.x = object->previous.position.x = 10 * M + quarter * M / 4;
+            const ShadowCaster& c = *Rank()[0];
+            FixedVec corner = shadow_GridCorner(c.ground, c.size);
+            EXPECT_LE(corner.x, c.ground.x - reach) << along << " m long, " << quarter;
+            EXPECT_GE(corner.x + c.size * M, c.ground.x + reach) << along << " m long, " << quarter;
+        }
+    }
+}
+
 TEST_F(Shadows, AMissionHasSpaceForSoMany) {
     DCB* first = Add(0, 0);
     EXPECT_EQ(shadow_AddCaster(first), first->shadow) << "registered twice";

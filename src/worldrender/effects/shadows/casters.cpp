@@ -81,6 +81,13 @@ int shadow_GridSize(int baseSize, Vec3 light) {
     return std::clamp(static_cast<int>((0.5f / steep + 0.5f) * static_cast<float>(baseSize)), GRID_LEAST, GRID_MOST);
 }
 
+// Holds an item's blob however it is turned. Grids move in steps, so the blob may lie off the middle by half of one.
+static int BlobGridSize(const ItemDef& item) {
+    constexpr float ASKEW = 0.7071f;   // its sides add up to so much when it is turned by 45 degrees
+    auto across = static_cast<int>(std::ceil((item.shadow_extent[0] + item.shadow_extent[1]) * ASKEW));
+    return std::min(across + (across < 9 ? 1 : 2), GRID_MOST);
+}
+
 // Larger grids move in larger steps, so that they are made anew less often.
 FixedVec shadow_GridCorner(FixedVec ground, int size) {
     Fixed step = size < 10 ? FIXED_ONE : size < 16 ? 2 * FIXED_ONE : 4 * FIXED_ONE, half = size * FIXED_ONE / 2;
@@ -130,6 +137,7 @@ void shadow_UpdateCaster(ShadowCaster* c) {
     ChooseLight(c);
     c->ground = shadow_FindGround(c->centre, c->light);
     c->size = shadow_GridSize(c->baseSize, c->light);
+    if (c->target < 0 && object->item) c->size = std::max(c->size, BlobGridSize(*object->item));
 }
 
 // --- Who comes first
