@@ -105,15 +105,21 @@ TEST_F(Proving, AHouseStopsTheJeepAndAFenceDoesNot) {
     EXPECT_GT(East(vehicle), 145) << "fences stand at 134";
 }
 
+// Puts something into the way, at its east and -104 north.
+bool Build(int type, float east) {
+    MissionObjectRecord record;
+    record.type = type;
+    record.heading = 90;
+    record.position = {math_ToFixed(east), math_ToFixed(-104), 0};
+    record.position.z = polytrn_GetGroundHeight(record.position.x, record.position.y);
+    DCB* object = mission_SpawnObject(record);
+    sim_ResetProximity();
+    return object;
+}
+
 TEST_F(Proving, AWallStopsTheHullNotOnlyTheWheels) {
     constexpr float WALL = 90, HALF = 0.28f;
-    MissionObjectRecord record;
-    record.type = 2110;   // it reaches to the bonnet
-    record.heading = 90;
-    record.position = {math_ToFixed(WALL), math_ToFixed(-104), 0};
-    record.position.z = polytrn_GetGroundHeight(record.position.x, record.position.y);
-    ASSERT_TRUE(mission_SpawnObject(record));
-    sim_ResetProximity();
+    ASSERT_TRUE(Build(2110, WALL));   // it reaches to the bonnet
     for (int item : {ITEM_JEEP, ITEM_LORRY, ITEM_TANK, ITEM_BIKE, ITEM_AMPHIBIAN}) {
         SCOPED_TRACE(item);
         ASSERT_TRUE(Take(item, 72, -104, 0));
@@ -122,6 +128,22 @@ TEST_F(Proving, AWallStopsTheHullNotOnlyTheWheels) {
         EXPECT_TRUE(game.Leave());
         game.Put(vehicle, 20 + static_cast<float>(item % 7) * 15, 100, 0);
     }
+}
+
+TEST_F(Proving, ATrunkStopsWhatRunsIntoItAndNothingClimbsIt) {
+    constexpr float TREE = 90;
+    ASSERT_TRUE(Build(2201, TREE));
+    for (int item : {ITEM_JEEP, ITEM_LORRY, ITEM_TANK, ITEM_AMPHIBIAN})
+        for (float aside : {0.0f, 0.2f, 0.4f}) {
+            SCOPED_TRACE(testing::Message() << item << ", " << aside << " m beside its middle");
+            ASSERT_TRUE(Take(item, 78, -104 + aside, 0));
+            float highest = 0;
+            Drive(200, [&] { highest = std::max(highest, HeightOver(vehicle)); });
+            EXPECT_LT(highest, 0.2f);
+            EXPECT_LT(East(vehicle) + math_ToFloat(veh_GetBox(vehicle).front), TREE + 0.5f);
+            EXPECT_TRUE(game.Leave());
+            game.Put(vehicle, 20 + static_cast<float>(item % 7) * 15, 100, 0);
+        }
 }
 
 TEST_F(Proving, AnAircraftThatHardlyLiftsDoesNotStandOnItsNose) {

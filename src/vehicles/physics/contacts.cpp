@@ -26,15 +26,19 @@ void veh_SetSlopes(ContactProbeSet* set, const ItemDef& item) {
     set->cos_max = CosineOf(item.max_slope);
 }
 
-void veh_AddBumpers(ContactProbeSet* set, const VehicleBox& box, const FixedMatrix& body) {
-    Fixed r = box.Width() >> 2;   // as that of the wheels
-    for (Fixed x : {box.front - r, box.rear + r})
-        for (Fixed y : {box.left - r, box.right + r}) {
+void veh_AddBumpers(ContactProbeSet* set, const VehicleBox& box, const FixedMatrix& body, Fixed corner) {
+    Fixed wheel = box.Width() >> 2;
+    auto addEnds = [&](Fixed y, Fixed r) {
+        for (Fixed x : {box.front - r, box.rear + r}) {
             ContactProbe& probe = set->probes[set->count++];
-            math_TransformFixed(body, {x, y, box.bottom + r + r / 2}, &probe.centre);
+            math_TransformFixed(body, {x, y, box.bottom + wheel + wheel / 2}, &probe.centre);
             probe.radius = r;
             probe.heeds_ground = false;
         }
+    };
+    addEnds(box.left - corner, corner);
+    addEnds(box.right + corner, corner);
+    addEnds(box.right + box.Width() / 2, wheel);
 }
 
 namespace {
@@ -169,9 +173,11 @@ void Respond(ContactProbe* probe, FixedVec out, const VehicleDcb* vehicle, DCB* 
     };
     probe->push.z -= in.z;
     FixedVec from = probe->centre - vehicle->pose.position;
-    if (math_Mul(in.x, from.x) + math_Mul(in.y, from.y) < 0) return lift(in.x, in.y);   // it is between the two
-
     bool steep = cosine < set->cos_max;
+    if (math_Mul(in.x, from.x) + math_Mul(in.y, from.y) < 0) {   // it is between the two
+        if (!steep) lift(in.x, in.y);                            // up a wall it would be thrown
+        return;
+    }
     if (steep || in.z > 0 || hard) {
         aside(0);
         Raise(grade, CONTACT_STOPS);

@@ -4,7 +4,7 @@
 #include "vehicles/physics/body/box.h"
 #include "vehicles/physics/body/spin.h"
 
-inline constexpr int PROBES_MOST = 13;   // a tank's
+inline constexpr int PROBES_MOST = 19;   // a tank's
 
 enum ContactGrade {
     CONTACT_GROUND = 0,   // or nothing at all
@@ -33,9 +33,10 @@ struct ContactProbeSet {
 };
 
 void veh_SetSlopes(ContactProbeSet* set, const ItemDef& item);
-// The four ends of the hull, which reach farther than the wheels. They come last, and only push it out of objects: on
-// the ground the wheels are enough.
-void veh_AddBumpers(ContactProbeSet* set, const VehicleBox& box, const FixedMatrix& body);
+// The ends of the hull, which reach farther than the wheels: the corners, and the middle, where a trunk or a post would
+// slip in between the wheels. They come last, and only push it out of objects: on the ground the wheels are enough. The
+// smaller `corner`, a radius, the sooner a post stops it instead of turning it aside.
+void veh_AddBumpers(ContactProbeSet* set, const VehicleBox& box, const FixedMatrix& body, Fixed corner);
 
 // The two differ in the spheres that they test against the ground: the first leaves out all that are clear of it (as
 // helicopters, boats and the legacy model want it), the second only those of the body.

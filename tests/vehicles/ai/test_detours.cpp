@@ -80,6 +80,26 @@ TEST(Detours, NobodyStandsAtAWallForLong) {
     EXPECT_LT(longest, 12);
 }
 
+// Drums stand in the corner of two garden walls. Who is squeezed in there was thrown into the air.
+TEST(Detours, ACornerHoldsALorryOnTheGround) {
+    PlayedGame game("island.bms", 0);
+    for (float north : {13.0f, 14.0f, 15.0f, 16.0f}) {
+        SCOPED_TRACE(north);
+        game.Restart();
+        game.Play(2);
+        VehicleDcb* lorry = fleet_AddManned({.profile = "truck", .type = LORRY, .x = -38, .y = north});
+        ASSERT_TRUE(lorry);
+        fleet_Drive(lorry, 100, {{-20, 15}, {-38, north}});
+        Fixed highest = 0;
+        for (int tick = 0; tick < 40 * SECOND; ++tick) {
+            game.Play(1);
+            FixedVec at = lorry->pose.position;
+            highest = std::max(highest, at.z - polytrn_GetGroundHeight(at.x, at.y));
+        }
+        EXPECT_LT(math_ToFloat(highest), 0.8f);
+    }
+}
+
 TEST_F(Meadow, ADriverWaitsBehindAnotherButPassesWhatIsLeftThere) {
     for (auto [type, ahead] : {std::pair{JEEP, LORRY}, {LORRY, TANK}, {TANK, TANK}}) {
         SCOPED_TRACE(testing::Message() << type << " behind " << ahead);

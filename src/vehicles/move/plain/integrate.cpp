@@ -52,7 +52,7 @@ void PlaceSpheres(const VehicleDcb& v, const Hull& h, ContactProbeSet* set) {
         probe.radius = i < WHEELS ? h.wheel : h.body;
         if (i < WHEELS) probe.centre.z += v.susp_comp[i];
     }
-    veh_AddBumpers(set, h, matrix);
+    veh_AddBumpers(set, h, matrix, h.wheel);
 }
 
 // --- Running into things

@@ -13,7 +13,7 @@
 namespace {
 
 // Ten spheres along the tracks: the four ends in the order of wheels, then three between them on each side, and three
-// on the roof.
+// on the roof. Behind them come the bumpers.
 constexpr int TRACK_POINTS = 10, POINTS = 13;
 constexpr int ROOF = TRACK_POINTS;
 constexpr int32_t AIR_STEP = 250;
@@ -37,23 +37,31 @@ void AddProbes(CoreTick* tick) {
     core_AddProbe(tick, {box.rear + 3 * part, middle, box.top - rise}, r);
     core_AddProbe(tick, {box.rear + 2 * part, middle, box.top + rise}, r);
     core_AddProbe(tick, {box.rear + part, middle, box.top - rise}, r);
+    veh_AddBumpers(&tick->probes, box, tick->body, r / 2);
 }
 
 // --- A wall ahead stops a tank dead; along others it slides
 
 struct Walls {
-    bool headOn[POINTS] = {};
+    bool headOn[PROBES_MOST] = {};
     bool stop = false, hurt = false;
 };
+
+// +1 ahead, -1 back, 0 neither. Whom something has stopped can still drive away from it.
+int WayOf(const VehicleDcb* vehicle) {
+    Fixed wanted = vehicle->vehicle_ai ? vehicle->vehicle_ai->current_speed : 0;
+    Fixed speed = vehicle->drive_speed ? vehicle->drive_speed : wanted;
+    return speed > 0 ? 1 : speed < 0 ? -1 : 0;
+}
 
 Walls FindWalls(const CoreTick* tick) {
     constexpr Fixed HEAD_ON = -0xC000, STRAIGHT = -0xDEEE;
     constexpr Fixed FAST = 0x2256;   // 30 km/h
     const VehicleDcb* vehicle = tick->vehicle;
-    FixedVec hull = vehicle->drive_speed < 0 ? -tick->forward : tick->forward, sum;
+    FixedVec hull = math_Scale(tick->forward, WayOf(vehicle) * FIXED_ONE), sum;
     FixedVec way = math_Normalized(vehicle->brake_axis != FixedVec{} ? vehicle->brake_axis : hull);
     Walls walls;
-    for (int i = 0; i < POINTS; ++i) {
+    for (int i = 0; i < tick->probes.count; ++i) {
         const ContactProbe& probe = tick->probes.probes[i];
         if (!probe.hard) continue;
         sum = sum + probe.push;
@@ -70,13 +78,14 @@ void StopAt(CoreTick* tick, const Walls& walls) {
     if (!walls.stop) return;
     double damage = std::abs(double{1} * vehicle->drive_speed) * tick->item->mass * double{2.5e-5f};
     vehicle->velocity.x = vehicle->velocity.y = vehicle->drive_speed = 0;
+    vehicle->brake_axis = {};
     if (walls.hurt && core_CanBeHurt(tick)) core_Hurt(vehicle, damage);
 }
 
 bool HasTraction(const CoreTick* tick, const Walls& walls) {
     constexpr Fixed UPRIGHT = 0x2000;
     const VehicleDcb* vehicle = tick->vehicle;
-    int left = vehicle->drive_speed >= 0 ? 0 : 3, right = vehicle->drive_speed >= 0 ? 1 : 2;
+    int left = WayOf(vehicle) >= 0 ? 0 : 3, right = WayOf(vehicle) >= 0 ? 1 : 2;
     bool free = !walls.headOn[left] && !walls.headOn[right];
     return free && tick->up.z > UPRIGHT && !vehicle->overturned && !vehicle->wrecked && !vehicle->on_side;
 }
@@ -242,7 +251,7 @@ void veh_PhysicsTracked(VehicleDcb* vehicle, MoveKind kind) {
     core_Probe(&tick, /*wheelsAlways=*/true);
     Walls walls = FindWalls(&tick);   // of the first probe: the second one finds it pushed out
     if (Fixed impact = core_SlowDown(&tick); impact >= 0) core_Crash(&tick, impact, 7);
-    core_PushOut(&tick, POINTS, /*wheelsAlways=*/true);
+    core_PushOut(&tick, tick.probes.count, /*wheelsAlways=*/true);
     core_MeetWaterOnWheels(&tick, kind, /*hasSpray=*/true);
 
     core_TestTipping(&tick, /*heedsHost=*/false);

@@ -109,7 +109,7 @@ void veh_PhysicsWheeled(VehicleDcb* vehicle, MoveKind kind) {
     core_Start(&tick);
     core_AddWheelProbes(&tick);
     core_AddRoofProbes(&tick);
-    veh_AddBumpers(&tick.probes, tick.box, tick.body);
+    veh_AddBumpers(&tick.probes, tick.box, tick.body, tick.wheel_r);
     core_Probe(&tick, /*wheelsAlways=*/true);
     if (Fixed impact = core_SlowDown(&tick); impact >= 0) {
         core_HurtByCrash(&tick, impact);

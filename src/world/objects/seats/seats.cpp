@@ -210,9 +210,10 @@ static bool IsBeside(const PersonDcb* person, const VehicleDcb* vehicle) {
 }
 
 // Whoever walks up to a vehicle that nobody drives wants to drive it, wherever he stands.
-static void PreferDriversSeat(UseTarget* target) {
+static void PreferDriversSeat(const PersonDcb* person, UseTarget* target) {
     const VehicleDcb* vehicle = HullOf(target->object);
-    if (!vehicle || IsTaken(vehicle, SEAT_DRIVER) || !(vehicle->item->attrib & ITEM_PLAYER_CONTROL)) return;
+    if (!vehicle || IsTaken(vehicle, SEAT_DRIVER) || dcb_RefusesUser(vehicle, person)) return;
+    if (!(vehicle->item->attrib & ITEM_PLAYER_CONTROL)) return;
     if (int point = vehicle->item->seat_points[SEAT_DRIVER]) *target = {const_cast<VehicleDcb*>(vehicle), point};
 }
 
@@ -239,7 +240,7 @@ bool dcb_FindUseTarget(const PersonDcb* subject, UseTarget* out, bool atArmory) 
             *out = {object, n};
         }
     }
-    if (out->object && !atArmory) PreferDriversSeat(out);
+    if (out->object && !atArmory) PreferDriversSeat(subject, out);
     return out->object != nullptr;
 }
 
