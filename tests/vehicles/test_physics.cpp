@@ -108,6 +108,24 @@ TEST_F(Track, ACarShovesABikeAheadOfIt) {
     EXPECT_GT(East(bike), 20);
 }
 
+TEST_F(Track, ACarThatBrushesAnotherWhichLeansIsNotThrownAside) {
+    for (int lean : {-4, 4}) {
+        SCOPED_TRACE(lean);
+        VehicleDcb *car = PutCar(START), *other = PutCar(START + FixedVec{0, math_ToFixed(1.75), 0});
+        Drive(car, 100);
+        other->pose.roll = Degrees(lean);
+        dcb_BuildMatrix(&other->matrix, other);
+        Meets(car, {other});
+        for (int tick = 0; tick < 60; ++tick) {
+            FixedVec before = car->pose.position;
+            if (car->traction) car->drive_speed = 5 * KMH;
+            Drive(car, 1);
+            EXPECT_LT(math_ToFloat(math_Length(car->pose.position - before)), 0.1f);
+        }
+        car->item_index = other->item_index = 0;
+    }
+}
+
 TEST_F(Track, ACarThatRollsOverBurnsOnItsRoof) {
     VehicleDcb* car = PutCar(Above(1));
     Drive(car, 5);

@@ -155,9 +155,10 @@ void Respond(ContactProbe* probe, FixedVec out, const VehicleDcb* vehicle, DCB* 
              ContactGrade* grade) {
     // On the ground it cannot go down. From under another vehicle it comes out sideways.
     if (out.z < 0 && !(vehicle->flags & DCB_AIRBORNE)) {
+        bool under = object->item->kind == KIND_VEHICLE && -int64_t{out.z} > math_Length2D(out.x, out.y);
         FixedVec away = vehicle->pose.position - object->pose.position;
         away = math_Normalized({away.x, away.y, 0});
-        out = object->item->kind == KIND_VEHICLE ? math_Scale(away, probe->radius) : FixedVec{out.x, out.y, 0};
+        out = under ? math_Scale(away, probe->radius) : FixedVec{out.x, out.y, 0};
     }
     FixedVec in = -out;
     int64_t length = math_Length(in);
