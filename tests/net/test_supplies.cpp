@@ -223,6 +223,9 @@ TEST_F(Together, AGuestPicksUpAidAndRounds) {
     party.Tick(62);
     EXPECT_GT(carried(), 0);
     EXPECT_FALSE(IsShown(*guest, rounds));
+    guest->Hold(ACTION_FORWARD);   // where somebody stands who has no use for it, it stays away
+    party.Tick(62);
+    guest->Hold(ACTION_FORWARD, false);
     EXPECT_TRUE(party.Until([&] { return IsShown(*guest, rounds); }, 40)) << "it comes back";
 }
 
