@@ -57,3 +57,31 @@ TEST_F(ArmoryGoals, ThePointerBeginsWithTheNearestOnceThePlayerIsThere) {
     EXPECT_EQ(player_Goals.selected, blue);
     player_Goals = {};
 }
+
+using TargetGoals = MatchTest;
+
+TEST_F(TargetGoals, ThePointerLeavesADestroyedTargetForTheNextThatStands) {
+    test_LoadItems("begin \"Fuel tank\"\n id 2160\n type 2\n attrib: S&D\nend\n");
+    game_Start.gameType = GAMETYPE_AD;
+    DCB* tanks[3];
+    for (DCB*& tank : tanks) {
+        tank = Make(2160);
+        tank->team = 2;
+        tank->health = 100;
+    }
+    player_Local = Join(1)->player;
+    player_ListGoalsByType();
+    player_UpdateGoal();
+    player_UpdateGoal();
+    ASSERT_EQ(player_Goals.selected, tanks[0]);
+    tanks[1]->health = 0;
+    player_UpdateGoal();
+    EXPECT_EQ(player_Goals.selected, tanks[0]) << "another's end changes nothing";
+    tanks[0]->health = 0;
+    player_UpdateGoal();
+    EXPECT_EQ(player_Goals.selected, tanks[2]);
+    player_Goals.selected = tanks[0];
+    player_UpdateGoal();
+    EXPECT_EQ(player_Goals.selected, tanks[0]) << "he chose the wreck himself";
+    player_Goals = {};
+}

@@ -145,9 +145,21 @@ static bool IsReached(const DCB* goal) {
     return std::max(dx, dy) + std::min(dx, dy) / 2 <= goal->size;
 }
 
+// The pointer leaves a target when it is destroyed. Who selects the wreck again keeps it.
+static void LeaveDestroyedTarget() {
+    PlayerGoals& g = player_Goals;
+    DCB* selected = g.selected;
+    bool stands = selected && selected->item && IsTarget(selected) && selected->health >= 1;
+    DCB* stood = std::exchange(g.standing, stands ? selected : nullptr);
+    if (stands || !selected || stood != selected) return;
+    auto isNext = [=](const DCB* goal) { return IsTarget(goal) && goal->team == selected->team && goal->health >= 1; };
+    if (DCB* next = NextGoal(selected, 1, isNext)) g.selected = next;
+}
+
 void player_UpdateGoal() {
     PlayerGoals& g = player_Goals;
     if (g.list.empty()) return;
+    if (game_Rules.network_game && gametype_HasTargets(game_Start.gameType)) LeaveDestroyedTarget();
     bool carries = player_Local && player_Local->carried;
     bool carriesNow = std::exchange(g.carries, carries) != carries;
     if (g.list.size() == 1) {

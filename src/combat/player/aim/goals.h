@@ -12,8 +12,9 @@ struct MarkerDcb;
 struct PlayerGoals {
     std::vector<DCB*> list;
     DCB* selected = nullptr;
-    DCB* skipped = nullptr;   // the destroyed target that was passed over last
-    bool carries = false;     // the player, a flag
+    DCB* skipped = nullptr;    // the destroyed target that was passed over last
+    bool carries = false;      // the player, a flag
+    DCB* standing = nullptr;   // the selected target, as long as it is not destroyed
 };
 extern PlayerGoals player_Goals;
 
