@@ -38,6 +38,26 @@ TEST_F(FlagGoals, ThePointerLeadsToTheEnemysFlagAndWithItHome) {
     player_Goals = {};
 }
 
+TEST_F(FlagGoals, InTheGameForOneThePointerLeadsTheCarrierToTheNearestBase) {
+    test_LoadItems("begin \"Blue bay\"\n id 4098\n type 6\nend\nbegin \"Red bay\"\n id 4100\n type 6\nend\n"
+                   "begin \"Ball\"\n id 4095\n type 6\nend\n");
+    game_Start.gameType = GAMETYPE_FM;
+    player_Local = Join(0)->player;
+    DCB *ball = Make(4095), *blue = Make(4098), *red = Make(4100);
+    blue->pose.position.x = -50 * FIXED_ONE;
+    red->pose.position.x = 40 * FIXED_ONE;
+    player_ListGoalsByType();
+    player_UpdateGoal();
+    EXPECT_EQ(player_Goals.selected, ball);
+    dcb_AttachCarried(player_Local, ball);
+    player_UpdateGoal();
+    EXPECT_EQ(player_Goals.selected, red);
+    dcb_DropCarried(player_Local);
+    player_UpdateGoal();
+    EXPECT_EQ(player_Goals.selected, ball);
+    player_Goals = {};
+}
+
 using ArmoryGoals = MatchTest;
 
 TEST_F(ArmoryGoals, ThePointerBeginsWithTheNearestOnceThePlayerIsThere) {

@@ -10,6 +10,7 @@
 #include "world/objects/rules.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
+#include <span>
 #include <utility>
 
 PlayerGoals player_Goals;
@@ -88,13 +89,16 @@ void wpt_AdvanceCompleted() { player_SkipHiddenGoals(); }
 
 // The flag games
 
-static bool IsFlagGame() { return game_Start.gameType == GAMETYPE_CTF || game_Start.gameType == GAMETYPE_FB; }
+static bool IsFlagGame() {
+    int type = game_Start.gameType;
+    return type == GAMETYPE_CTF || type == GAMETYPE_FB || type == GAMETYPE_FM;
+}
 
-static DCB* FindNearest(int itemId, uint32_t skippedFlags) {
+static DCB* FindNearest(std::span<const int> itemIds, uint32_t skippedFlags) {
     DCB* nearest = nullptr;
     Fixed least = INT32_MAX;
     for (DCB* goal : player_Goals.list) {
-        if (!goal || !goal->item || goal->item->id != itemId) continue;
+        if (!goal || !goal->item || !std::ranges::count(itemIds, goal->item->id)) continue;
         Fixed distance = math_Distance2D(goal->pose.position, player_Local->pose.position);
         if ((goal->flags & skippedFlags) || distance >= least) continue;
         least = distance;
@@ -103,21 +107,26 @@ static DCB* FindNearest(int itemId, uint32_t skippedFlags) {
     return nearest;
 }
 
-// The flag that he has to get; home when he has it, or when there is none for him.
+// The flag that he has to get; home when he has it, or when there is none for him. In the game for one every bay is
+// home.
 static DCB* SelectNearest(uint32_t skippedFlags) {
-    if (!player_Local || !IsFlagGame() || player_Local->team < 1 || player_Local->team > 4) return nullptr;
-    int flag = game_Start.gameType == GAMETYPE_FB ? ITEM_ID_FLAG_NEUTRAL
-               : player_Local->team == 1          ? ITEM_ID_FLAG_TEAM_2
-                                                  : ITEM_ID_FLAG_TEAM_1;
-    DCB* nearest = player_Local->carried ? nullptr : FindNearest(flag, skippedFlags);
-    if (!nearest) nearest = FindNearest(FLAG_BAY_IDS[player_Local->team], skippedFlags);
+    bool forOne = game_Start.gameType == GAMETYPE_FM;
+    if (!player_Local || !IsFlagGame()) return nullptr;
+    if (!forOne && (player_Local->team < 1 || player_Local->team > 4)) return nullptr;
+    std::span<const int> bays = std::span(FLAG_BAY_IDS).subspan(1);
+    if (!forOne) bays = bays.subspan(player_Local->team - 1u, 1);
+    int flag = game_Start.gameType != GAMETYPE_CTF ? ITEM_ID_FLAG_NEUTRAL
+               : player_Local->team == 1           ? ITEM_ID_FLAG_TEAM_2
+                                                   : ITEM_ID_FLAG_TEAM_1;
+    DCB* nearest = player_Local->carried ? nullptr : FindNearest({&flag, 1}, skippedFlags);
+    if (!nearest) nearest = FindNearest(bays, skippedFlags);
     if (nearest) player_Goals.selected = nearest;
     return nearest;
 }
 
 // Where nothing else is listed: his own, not the enemy's.
 static void SelectNearestArmory() {
-    DCB* nearest = player_Local ? FindNearest(player_Goals.selected->item->id, DCB_HIDDEN) : nullptr;
+    DCB* nearest = player_Local ? FindNearest({&player_Goals.selected->item->id, 1}, DCB_HIDDEN) : nullptr;
     if (nearest) player_Goals.selected = nearest;
 }
 
