@@ -17,11 +17,13 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/rules.h"
 
-static constexpr int LINE_STEP = 18;
+static constexpr int LEAST_LINE_STEP = 18;    // in small pictures letters are higher than that
 static constexpr int PLAYBACK_SAMPLE = 999;   // while a recording plays, timers show this, for who lays them out
 
 static const HudSubjectState& s = hud_Subject;
 static const HudLayout& layout = hud_Layout;
+
+static int LineStep() { return std::max(LEAST_LINE_STEP, hud_LineHeight(text_Fonts.plain)); }
 
 static const char* ClientText(const char* key) { return text_GetGameString("Client", key); }
 
@@ -41,7 +43,7 @@ static void DrawLog(const MessageLog& log, HudPoint at, LogLook look) {
         if (alpha == 0) continue;
         scr_DrawTextAlpha(scr_Main, at.x, at.y, line.text.c_str(), text_Fonts.plain,
                           look == LOG_FADES ? hud_WithAlpha(line.colour, alpha) : line.colour, ALIGN_LEFT);
-        at.y += LINE_STEP;
+        at.y += LineStep();
     }
 }
 
@@ -53,7 +55,7 @@ void hud_DrawMessageLog() {
 
 void hud_DrawOrders() {
     for (int line = 0; ShowsText() && line < ORDERS_LINES; ++line)
-        hud_DrawText(layout.orders + HudPoint{0, line * LINE_STEP}, hud_GetOrdersLine(line), text_Fonts.plain,
+        hud_DrawText(layout.orders + HudPoint{0, line * LineStep()}, hud_GetOrdersLine(line), text_Fonts.plain,
                      COLOUR_YELLOW, ALIGN_RIGHT, FONT_TAGS_OFF);
 }
 
