@@ -113,6 +113,16 @@ TEST_F(Player, ARefusedCharacterInsideANameLeavesTheCaretWhereItWas) {
     EXPECT_EQ(profile_Current()->name, "Vic");
 }
 
+TEST_F(Player, WhoClicksIntoANameGoesOnAtItsEnd) {
+    MenuProgram program;
+    profile_SetDefaults(0);
+    program.Click("OPEN_PLAYER");
+    program.Find<_EditWnd>("PLAYERNAME")->SetText("Vic");
+    program.Click("PLAYERNAME");
+    program.Type("tor");
+    EXPECT_EQ(profile_Current()->name, "Victor");
+}
+
 TEST_F(Player, ProfilesAreChosenNamedAndReset) {
     MenuProgram program;
     profile_SetDefaults(0);

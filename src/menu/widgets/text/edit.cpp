@@ -153,7 +153,12 @@ void _EditWnd::SendFilters() {
 
 bool _EditWnd::OnTypingEvent(MenuEvent event, const WindowEvent& data) {
     // A page can come while the button is held: then the box hears only the click.
-    if ((mnu_IsLeftPress(event) || event == EVENT_PRESSED) && !read_only_) SetFocus();
+    bool clicked = (mnu_IsLeftPress(event) || event == EVENT_PRESSED) && !read_only_;
+    if (clicked && !HasFocus()) {
+        caret_ = Length();   // so that he can go on typing, or delete what is there
+        UpdateView();
+    }
+    if (clicked) SetFocus();
     if (mnu_MaskOf(event) != HEAR_KEYS) return false;
     const auto& key = data.As<KeyEventData>();
     if (event == EVENT_CHARACTER && !IsPrintable(key.key)) return false;
