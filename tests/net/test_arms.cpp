@@ -58,6 +58,21 @@ protected:
             },
             who, before, metres);
     }
+    DcbHandle FindMountedGun() {
+        return host->Ask([]() -> DcbHandle {
+            constexpr int MOUNTED_GUN = 5521;
+            for (const DCB& object : dcb_Moving())
+                if (object.item && object.item->id == MOUNTED_GUN) return dcb_HandleOf(&object);
+            return DCB_NONE;
+        });
+    }
+    void Man(PartyMember& who, DcbHandle gun) {
+        Put(HandleOf(who), gun, 4);
+        party.Tick(40);
+        who.Ask([](DcbHandle at) { dcb_SendSeatChange(player_Local, SEAT_GUNNER, dcb_FromHandle(at)); }, gun);
+        party.Tick(90);
+        ASSERT_EQ(MountOf(*host, HandleOf(who)), gun);
+    }
 };
 
 struct Pellets {
@@ -208,24 +223,14 @@ TEST_F(ArmsTogether, WhoeverDiesLetsGoOfHisRifle) {
 
 TEST_F(ArmsTogether, AGuestKnowsTheRoundsOfAGunThatOthersHaveFired) {
     ASSERT_NO_FATAL_FAILURE(Begin());
-    constexpr int MOUNTED_GUN = 5521;
-    DcbHandle gun = host->Ask([]() -> DcbHandle {
-        for (const DCB& object : dcb_Moving())
-            if (object.item && object.item->id == MOUNTED_GUN) return dcb_HandleOf(&object);
-        return DCB_NONE;
-    });
+    DcbHandle gun = FindMountedGun();
     auto rounds = [&](PartyMember& member) {
         return member.Ask([](DcbHandle at) { return dcb_FromHandle(at)->gun.loaded + dcb_FromHandle(at)->gun.carried; },
                           gun);
     };
-    auto board = [](DcbHandle at) { dcb_SendSeatChange(player_Local, SEAT_GUNNER, dcb_FromHandle(at)); };
     int full = rounds(*host);
     for (PartyMember* who : {host, guest}) {
-        Put(HandleOf(*who), gun, 4);
-        party.Tick(40);
-        who->Ask(board, gun);
-        party.Tick(90);
-        ASSERT_EQ(MountOf(*host, HandleOf(*who)), gun);
+        ASSERT_NO_FATAL_FAILURE(Man(*who, gun));
         EXPECT_EQ(rounds(*who), rounds(*host));
         who->Hold(ACTION_FIRE);
         party.Tick(100);
@@ -300,18 +305,9 @@ static int CountWeaponsOnTheGround(PartyMember& viewer) {
 
 TEST_F(ArmsTogether, WhoDiesAtAGunLeavesHisRifleBesideIt) {
     ASSERT_NO_FATAL_FAILURE(Begin());
-    constexpr int MOUNTED_GUN = 5521;
-    DcbHandle gun = host->Ask([]() -> DcbHandle {
-        for (const DCB& object : dcb_Moving())
-            if (object.item && object.item->id == MOUNTED_GUN) return dcb_HandleOf(&object);
-        return DCB_NONE;
-    });
+    DcbHandle gun = FindMountedGun();
     for (int dropped = 0; PartyMember * who : {host, guest}) {
-        Put(HandleOf(*who), gun, 4);
-        party.Tick(40);
-        who->Ask([](DcbHandle at) { dcb_SendSeatChange(player_Local, SEAT_GUNNER, dcb_FromHandle(at)); }, gun);
-        party.Tick(90);
-        ASSERT_EQ(MountOf(*host, HandleOf(*who)), gun);
+        ASSERT_NO_FATAL_FAILURE(Man(*who, gun));
         host->Ask([](DcbHandle at) { person_Hurt(dcb_AsPerson(dcb_FromHandle(at)), 10000, ANIM_DEATH_BULLET); },
                   HandleOf(*who));
         party.Tick(100);
