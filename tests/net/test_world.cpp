@@ -407,6 +407,8 @@ TEST_F(Together, AMedicBringsAFallenGuestBackWhereHeLies) {
         EXPECT_EQ(fallenGuest.weapon, rifle) << member->Name();
         EXPECT_LT(Metres(fallenGuest.position - fallen), 1.5) << member->Name();
     }
+    auto isToBlame = [](DcbHandle who) { return dcb_FromHandle(who)->last_attacker == player_Local; };
+    EXPECT_FALSE(host->Ask(isToBlame, guests)) << "should he fall from a roof next";
 }
 
 TEST_F(Together, AGuestGetsAVehicleThatComesLater) {

@@ -145,6 +145,7 @@ bool IsInSight(const Area& area, const DCB* object, FixedVec point) {
 void Apply(const Area& area, DCB* object, Fixed distance) {
     object->weapon_stat = area.event.weapon_stat;
     area.hit(object, area.event, distance, area.radius);
+    if (area.event.kz_type == KZ_MEDIC) return;   // whoever heals somebody is not to blame for his next fall
     if (object->item && !object->last_attacker) object->last_attacker = area.attacker;
 }
 

@@ -184,6 +184,7 @@ void net_WatchServer() {
     if (now - watch.asked < PERIOD) return;
     if (watch.socket < 0) watch.socket = udp_OpenTo(client->address, client->port);
     watch.asked = now;
+    if (watch.socket < 0) return;   // there is no network: nothing can be found out
     if (!IsPortClosed(*client) && (connects || !IsAnotherSession(*client))) return;
     EndWatch(client);
     GiveUp(client);

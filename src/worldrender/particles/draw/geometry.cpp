@@ -54,7 +54,8 @@ void _ParticleSystem::WriteQuads(QuadPass& pass, std::span<const ParticleKey> ru
         uint32_t diffuse = bump ? (now.color & ALPHA) | LightAsColor(axes, params_.bump_scale) : now.color;
 
         Vec3 centre = p.position - pass.camera.z * params_.z_offset;
-        float nearer = WayOutOfGround(centre, now.size, pass.eye), half = now.size / 2 * (1 - nearer);
+        bool lies = Has(PTL_YAWANDPITCH);   // as rings on the water do, which stay there
+        float nearer = lies ? 0 : WayOutOfGround(centre, now.size, pass.eye), half = now.size / 2 * (1 - nearer);
         centre = centre + (pass.eye - centre) * nearer;
         Vec3 right = axes.x * half, up = axes.y * half;
         ParticleVertex* vertex = pass.AddQuad(t.page);
