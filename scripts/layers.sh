@@ -8,7 +8,7 @@ cd "$(dirname "$0")/../src"
     {
         file = substr($1, 3); header = $4
         from = file; sub("/.*", "", from); to = header; sub("/.*", "", to)
-        base = "platform|core"; rules = "game|world|combat|vehicles|missions|net|server|lobby"
+        base = "platform|core"; rules = "game|input|world|combat|vehicles|missions|net|server|lobby"
         if (among(from, base)) ok = among(to, base)
         else if (among(from, "vexa|gfx")) ok = among(to, base "|" from)
         else if (among(from, rules) || file in safe)

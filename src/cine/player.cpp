@@ -6,10 +6,10 @@
 #include "cine/sequences.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
-#include "game/input/input.h"
+#include "game/role.h"
+#include "input/input.h"
 #include "render/frame/screenshot.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
 #include <algorithm>
 #include <utility>

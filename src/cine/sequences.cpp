@@ -9,15 +9,15 @@
 #include "core/files/files.h"
 #include "core/input/keyboard.h"
 #include "game/game.h"
-#include "game/input/input.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "hud/feed.h"
 #include "hud/overlays/overlays.h"
+#include "input/input.h"
 #include "missions/events/dialogue.h"
 #include "missions/save/save.h"
 #include "server/rules/missionscore.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 
 static CinePlayer& p = cine_Player;
 

@@ -2,11 +2,11 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "core/bytes/bytes.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "game/ticks.h"
 #include "hud/hud.h"
 #include "missions/missiontable.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <iterator>
 

@@ -1,8 +1,8 @@
 #include "hud/markers.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "hud/overlays/blips.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include "world/objects/sides.h"
 #include <algorithm>
 

@@ -5,6 +5,7 @@
 #include "core/log/log.h"
 #include "core/text/names.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "lobby/client.h"
 #include "lobby/hosting.h"
 #include "lobby/lobby.h"
@@ -25,7 +26,6 @@
 #include "world/env/daytime.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include "worldrender/env/sky/surroundings.h"
 #include <algorithm>
 #include <cstdlib>

@@ -3,10 +3,10 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "platform/files/diskfile.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <charconv>
 #include <cstdio>

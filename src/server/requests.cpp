@@ -3,6 +3,7 @@
 #include "combat/weapons/states/states.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "net/codecs/replication.h"
 #include "net/session/peers.h"
 #include "net/session/send.h"
@@ -16,7 +17,6 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 #include <utility>
 

@@ -6,6 +6,7 @@
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "missions/history.h"
 #include "net/messages/combat.h"
@@ -29,7 +30,6 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include <utility>
 
 // A program without the server role has no peers, so a plain send needs no test of its own.

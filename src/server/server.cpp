@@ -6,6 +6,7 @@
 #include "core/system/system.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "game/settings/profile.h"
 #include "game/text/gametext.h"
 #include "lobby/client.h"
@@ -36,7 +37,6 @@
 #include "server/stats/reports.h"
 #include "server/stats/serverlog.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include <utility>
 
 ServerState server_State;

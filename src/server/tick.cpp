@@ -4,6 +4,7 @@
 #include "combat/rules/spawn/spawnqueues.h"
 #include "combat/rules/takeover/takeover.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/state.h"
 #include "missions/events.h"
 #include "missions/wac/wac.h"
@@ -42,7 +43,6 @@
 #include "server/updates/ranking.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 
 // Frames
 static constexpr int LOUD_SHOT_SWEEP = 12 * TICKS_PER_SECOND;

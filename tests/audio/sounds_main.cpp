@@ -2,7 +2,7 @@
 #include "audio/music/script/script.h"
 #include "audio/stage.h"
 #include "core/log/log.h"
-#include "game/input/recording.h"
+#include "input/recording.h"
 #include <filesystem>
 
 // It also leaves the walk as "fqrc000.rcf", which the real program can play back.

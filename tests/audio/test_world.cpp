@@ -8,8 +8,9 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/mounts/launch.h"
 #include "game/game.h"
-#include "game/input/recording.h"
+#include "game/role.h"
 #include "game/state.h"
+#include "input/recording.h"
 #include "missions/events/dialogue.h"
 #include "shell/loop/gameloop.h"
 #include "support/support.h"
@@ -17,7 +18,6 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include <filesystem>
 #include <gtest/gtest.h>
 

@@ -9,13 +9,13 @@
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
 #include "game/actions/actions.h"
-#include "game/console/console.h"
 #include "game/game.h"
+#include "game/role.h"
+#include "input/console/console.h"
 #include "support/dialogs.h"
 #include "support/game.h"
 #include "support/support.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include <filesystem>
 #include <gtest/gtest.h>
 

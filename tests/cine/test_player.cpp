@@ -7,7 +7,7 @@
 #include "cine/views.h"
 #include "core/math/fixed.h"
 #include "game/actions/actions.h"
-#include "game/input/input.h"
+#include "input/input.h"
 #include <gtest/gtest.h>
 
 namespace {

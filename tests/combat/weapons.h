@@ -14,7 +14,7 @@
 #include "combat/weapons/states/states.h"
 #include "core/log/log.h"
 #include "game/actions/actions.h"
-#include "game/input/input.h"
+#include "input/input.h"
 #include "net/client/requests.h"
 #include "server/fire/shots.h"
 #include "support/host.h"

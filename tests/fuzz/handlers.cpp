@@ -5,6 +5,7 @@
 #include "combat/wounds/death.h"
 #include "core/files/files.h"
 #include "fuzz/readers.h"
+#include "game/role.h"
 #include "net/client/client.h"
 #include "net/messages/tables.h"
 #include "net/session/manager.h"
@@ -13,7 +14,6 @@
 #include "support/game.h"
 #include "vexa/np/connection.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include <random>
 
 enum Situation : uint8_t {

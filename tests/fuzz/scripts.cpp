@@ -6,13 +6,13 @@
 #include "core/files/files.h"
 #include "fuzz/readers.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "missions/wac/language/compiler.h"
 #include "missions/wac/language/vocabulary.h"
 #include "missions/wac/program.h"
 #include "missions/wac/wac.h"
 #include "net/messages/mission.h"
 #include "support/game.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <random>
 #include <utility>

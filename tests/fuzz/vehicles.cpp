@@ -1,10 +1,10 @@
 // What comes from outside about an AI vehicle goes into one that then drives on.
 #include "fuzz/readers.h"
+#include "game/role.h"
 #include "net/codecs/replication.h"
 #include "support/game.h"
 #include "vehicles/ai/fleet.h"
 #include "vehicles/ai/netstate.h"
-#include "world/objects/rules.h"
 
 // `read` says whether it believes the bytes.
 template <typename Read> static bool DriveOn(Read read) {

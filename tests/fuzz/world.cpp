@@ -4,6 +4,7 @@
 // | message, 1 | length of its body, 2 | the body | ...
 #include "combat/player/player.h"
 #include "fuzz/readers.h"
+#include "game/role.h"
 #include "net/client/joining/joining.h"
 #include "net/client/joining/objects.h"
 #include "net/client/joining/state.h"
@@ -14,7 +15,6 @@
 #include "shell/loop/missionload.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include "world/sim/tick/worldtick.h"
 
 static constexpr int TICKS = 20;

@@ -1,11 +1,11 @@
 // The screen of a server on which nobody plays, full.
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "game/text/messages.h"
 #include "hud/serverscreen/serverscreen.h"
 #include "server/slots/slots.h"
 #include "support/game.h"
-#include "world/objects/rules.h"
 
 static Picture FullServer(bool panel, bool history = false) {
     PlayedGame game("arena_tdm.bms");

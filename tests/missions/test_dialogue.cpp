@@ -1,10 +1,10 @@
 // The dialogue manager by itself: who speaks when, and files that are damaged.
 #include "core/files/files.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "missions/events/dialogue.h"
 #include "support/missions/ownmission.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <gtest/gtest.h>
 

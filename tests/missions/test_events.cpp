@@ -3,6 +3,7 @@
 #include "combat/weapons/mounts/explosives.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "hud/hud.h"
 #include "missions/events.h"
 #include "missions/events/airlift.h"
@@ -21,7 +22,6 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 #include <algorithm>
 #include <gtest/gtest.h>

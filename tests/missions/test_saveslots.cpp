@@ -6,11 +6,12 @@
 #include "core/files/files.h"
 #include "core/input/keyboard.h"
 #include "game/actions/actions.h"
-#include "game/console/prompt.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/text/messages.h"
 #include "game/ticks.h"
 #include "hud/overlays/overlays.h"
+#include "input/console/prompt.h"
 #include "missions/events/dialogue.h"
 #include "missions/events/outcome.h"
 #include "missions/events/vocabulary.h"
@@ -28,7 +29,6 @@
 #include "vehicles/move/wrecks.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include "worldrender/effects/weather/weather.h"
 #include <algorithm>
 #include <csignal>

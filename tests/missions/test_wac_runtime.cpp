@@ -1,10 +1,11 @@
 // Scripts in a running mission: when they load and run, what outlives a mission, and what travels.
 #include "core/log/log.h"
-#include "game/console/console.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/state.h"
 #include "game/text/messages.h"
 #include "hud/debug/dbginfo.h"
+#include "input/console/console.h"
 #include "missions/events/vocabulary.h"
 #include "missions/wac/keywords/call.h"
 #include "missions/wac/program.h"
@@ -15,7 +16,6 @@
 #include "support/game.h"
 #include "support/missions/ownmission.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include <cstring>
 #include <gtest/gtest.h>
 

@@ -1,12 +1,12 @@
 // What a host and his guest see of each other at the same moment: running, crouching, and together in a car.
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "net/client/client.h"
 #include "support/party/partypicture.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/soldier/person.h"
 #include "world/terrain/ground.h"

@@ -1,10 +1,10 @@
 // Programs that play together, each with a window of its own.
 #include "combat/player/player.h"
+#include "game/role.h"
 #include "net/client/client.h"
 #include "net/session/quality.h"
 #include "support/party/partypicture.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/person.h"
 

@@ -1,7 +1,7 @@
 // Two programs in one match, side by side: what the host's player and his guest see of each other, say and read.
 #include "combat/player/player.h"
-#include "game/console/console.h"
 #include "game/game.h"
+#include "input/console/console.h"
 #include "net/client/client.h"
 #include "net/client/talk/calls.h"
 #include "server/rules/teams.h"

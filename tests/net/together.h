@@ -1,10 +1,10 @@
 // A host and a guest in one match, for the tests of what they do to the world and to each other.
 #pragma once
+#include "game/role.h"
 #include "net/client/client.h"
 #include "support/party/party.h"
 #include "support/party/relay.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include <gtest/gtest.h>
 #include <optional>
 

@@ -3,8 +3,8 @@
 // for the display is off, which would hide how long a frame takes.
 #include "game/actions/actions.h"
 #include "game/game.h"
-#include "game/input/input.h"
 #include "game/state.h"
+#include "input/input.h"
 #include "platform/system/timer.h"
 #include "shell/loop/gameloop.h"
 #include "support/missions/campaign.h"

@@ -1,8 +1,8 @@
 // The three missions of the campaign, played to their ends.
 #include "core/log/log.h"
 #include "game/game.h"
-#include "game/input/recording.h"
 #include "game/state.h"
+#include "input/recording.h"
 #include "missions/events/orders.h"
 #include "missions/events/outcome.h"
 #include "missions/save/save.h"

@@ -4,7 +4,7 @@
 #include "core/input/keyboard.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
-#include "game/input/input.h"
+#include "input/input.h"
 #include "missions/save/save.h"
 #include "server/rules/gameover.h"
 #include "server/rules/missionscore.h"

@@ -1,8 +1,9 @@
 // A dedicated server and its players, each a program of its own.
 #include "core/files/files.h"
-#include "game/console/console.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
+#include "input/console/console.h"
 #include "missions/events.h"
 #include "missions/events/vocabulary.h"
 #include "missions/missiontable.h"
@@ -16,7 +17,6 @@
 #include "support/party/party.h"
 #include "support/support.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include <cstring>
 #include <gtest/gtest.h>
 

@@ -7,8 +7,9 @@
 // runs the hour, with a row for each minute in build/play/run/play.0/log.txt. A larger value runs that many seconds;
 // under half an hour nothing is compared.
 #include "core/log/log.h"
-#include "game/console/console.h"
 #include "game/game.h"
+#include "game/role.h"
+#include "input/console/console.h"
 #include "net/client/client.h"
 #include "net/client/teams/fireteams.h"
 #include "net/messages/players.h"
@@ -18,7 +19,6 @@
 #include "support/peers/remoteclient.h"
 #include "support/places.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <arpa/inet.h>
 #include <csignal>

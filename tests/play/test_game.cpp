@@ -3,7 +3,7 @@
 #include "combat/weapons/states/states.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
-#include "game/input/input.h"
+#include "input/input.h"
 #include "server/fire/shots.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"

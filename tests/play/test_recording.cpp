@@ -4,9 +4,9 @@
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
 #include "game/game.h"
-#include "game/input/input.h"
-#include "game/input/recording.h"
 #include "game/state.h"
+#include "input/input.h"
+#include "input/recording.h"
 #include "support/game.h"
 #include <filesystem>
 #include <gtest/gtest.h>

@@ -2,7 +2,7 @@
 #include "combat/player/player.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
-#include "game/input/input.h"
+#include "game/role.h"
 #include "game/settings/profile.h"
 #include "game/settings/switches.h"
 #include "game/state.h"
@@ -11,6 +11,7 @@
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/texture/texture.h"
 #include "gfx/image/image.h"
+#include "input/input.h"
 #include "missions/missiontable.h"
 #include "net/session/session.h"
 #include "platform/gpu/gpu_pixels.h"
@@ -27,7 +28,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include <gtest/gtest.h>
 
 namespace {

@@ -1,5 +1,6 @@
 #include "core/files/files.h"
 #include "core/math/fixed.h"
+#include "game/role.h"
 #include "gfx/ghw/ghw_fixture.h"
 #include "gfx/ghw/resource/target.h"
 #include "render/faces/faces.h"
@@ -8,7 +9,6 @@
 #include "render/queue/queue.h"
 #include "support/support.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include "world/sim/view/frustum.h"
 
 // A net of four points; two gestures pull at them.

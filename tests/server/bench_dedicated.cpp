@@ -1,6 +1,7 @@
 // What a dedicated server takes of one core, at the pace of the game: while nobody is on it, and with 64 players who
 // run and fire, each a program of its own.
 #include "game/game.h"
+#include "game/role.h"
 #include "game/settings/switches.h"
 #include "game/ticks.h"
 #include "net/client/client.h"
@@ -11,7 +12,6 @@
 #include "shell/start/startup.h"
 #include "support/party/party.h"
 #include "support/places.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <benchmark/benchmark.h>
 #include <cstdlib>

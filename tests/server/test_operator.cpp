@@ -1,13 +1,13 @@
 // An operator at work beside the players: whole programs, and a client that shares no code with them.
-#include "game/console/console.h"
 #include "game/game.h"
+#include "game/role.h"
+#include "input/console/console.h"
 #include "server/admin/console/console.h"
 #include "server/cycle.h"
 #include "server/slots/slots.h"
 #include "support/party/party.h"
 #include "support/peers/remoteclient.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>

@@ -1,7 +1,7 @@
 // The same twelve places at a first start's settings, to be compared before and after a change of the picture. With
 // "card" before the name they show what a graphics card's owner sees.
 #include "game/actions/actions.h"
-#include "game/input/input.h"
+#include "input/input.h"
 #include "render/lights/lights.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"

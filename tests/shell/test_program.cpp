@@ -3,8 +3,9 @@
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
 #include "game/game.h"
-#include "game/input/input.h"
+#include "game/role.h"
 #include "game/settings/switches.h"
+#include "input/input.h"
 #include "menu/core/gamemenu.h"
 #include "menu/ingame.h"
 #include "menu/widgets/lists/list.h"
@@ -17,7 +18,6 @@
 #include "support/places.h"
 #include "support/support.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include <csignal>
 #include <filesystem>
 #include <gtest/gtest.h>

@@ -2,7 +2,7 @@
 #include "combat/rounds/ordnance/ordnance.h"
 #include "combat/rounds/rounds.h"
 #include "game/actions/actions.h"
-#include "game/input/input.h"
+#include "input/input.h"
 #include "render/objects/transforms.h"
 #include "support/missions/driven.h"
 #include "vehicles/ai/record.h"

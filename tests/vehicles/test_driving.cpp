@@ -1,6 +1,6 @@
 // The player boards the jeep of the island, drives it and leaves it, with the keys that he has.
 #include "game/actions/actions.h"
-#include "game/input/input.h"
+#include "input/input.h"
 #include "support/game.h"
 #include "vehicles/ai/record.h"
 #include "vehicles/move/motions.h"

@@ -1,7 +1,7 @@
 // The proving ground's obstacles, taken with the keys: the bridge, the ramp, the house, the fence, the sea and the
 // beach.
 #include "game/actions/actions.h"
-#include "game/input/input.h"
+#include "input/input.h"
 #include "missions/load/create.h"
 #include "missions/load/records.h"
 #include "support/missions/driven.h"

@@ -2,6 +2,7 @@
 // and vehicles that are boxes. Their motion is the least that a physics core needs: a speed along the hull, and
 // gravity.
 #pragma once
+#include "game/role.h"
 #include "game/ticks.h"
 #include "support/support.h"
 #include "vehicles/ai/record.h"
@@ -12,7 +13,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>

@@ -1,9 +1,9 @@
 #include "core/files/files.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "support/support.h"
 #include "world/env/daytime.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
 #include <cstring>
 #include <gtest/gtest.h>

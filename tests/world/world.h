@@ -1,13 +1,13 @@
 // A world of its own for each test: empty pools and tables, and the starter content's items.
 #pragma once
 #include "game/game.h"
+#include "game/role.h"
 #include "support/support.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/items/itemfile.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include <gtest/gtest.h>
 #include <string_view>
 

@@ -1,6 +1,6 @@
+#include "game/role.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/terrain/ground.h"
 #include "worldrender/effects/shadows/casters.h"
 #include <gtest/gtest.h>

@@ -1,10 +1,10 @@
 #include "audio/game/listener.h"
 #include "audio/banks/sets.h"
 #include "combat/rounds/traces/traces.h"
+#include "game/role.h"
 #include "game/ticks.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cmath>
 #include <numbers>

@@ -2,9 +2,9 @@
 #include "audio/banks/sets.h"
 #include "audio/game/listener.h"
 #include "audio/game/sound.h"
+#include "game/role.h"
 #include "platform/system/timer.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <utility>
 

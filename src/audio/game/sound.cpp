@@ -2,10 +2,10 @@
 #include "audio/banks/sets.h"
 #include "audio/game/listener.h"
 #include "audio/output.h"
+#include "game/role.h"
 #include "game/settings/settings.h"
 #include "game/ticks.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cstdlib>
 

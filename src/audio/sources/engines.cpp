@@ -1,10 +1,10 @@
 #include "audio/sources/engines.h"
 #include "audio/game/loops.h"
 #include "audio/game/profiles.h"
+#include "game/role.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cstdlib>
 

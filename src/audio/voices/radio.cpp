@@ -6,8 +6,8 @@
 #include "audio/mission/mission.h"
 #include "audio/music/music.h"
 #include "core/files/files.h"
+#include "game/role.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include <cstdlib>
 
 RadioState radio_State;

@@ -6,8 +6,8 @@
 #pragma once
 #include "combat/player/hands/carry.h"
 #include "combat/weapons/slots/slots.h"
+#include "game/role.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 
 struct FixedPose;
 

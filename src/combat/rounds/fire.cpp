@@ -8,13 +8,13 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/mounts/explosives.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "render/lights/lights.h"
 #include "server/map/markers.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
-#include "world/objects/rules.h"
 #include "world/objects/sides.h"
 #include <algorithm>
 #include <bit>

@@ -1,8 +1,8 @@
 #include "combat/rules/spectator.h"
-#include "game/input/input.h"
+#include "game/role.h"
+#include "input/input.h"
 #include "net/client/client.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
 #include <algorithm>
 #include <utility>

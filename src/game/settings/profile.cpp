@@ -3,10 +3,10 @@
 #include "core/log/log.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "net/client/talk/console.h"
 #include "world/objects/avatars/avatars.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 
 ProfileStore profile_Store;

@@ -3,6 +3,7 @@
 #include "audio/mixer/reverb.h"
 #include "combat/weapons/classes/charattr.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "hud/debug/lines.h"
 #include "hud/debug/panel.h"
 #include "hud/debug/scriptpages.h"
@@ -14,7 +15,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 
 namespace {
 

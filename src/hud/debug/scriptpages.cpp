@@ -1,6 +1,7 @@
 #include "hud/debug/scriptpages.h"
 #include "audio/music/script/script.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "hud/debug/lines.h"
 #include "missions/wac/language/vocabulary.h"
 #include "missions/wac/program.h"
@@ -11,7 +12,6 @@
 #include "world/models/animstates.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 
 // --- Keywords
 

@@ -2,11 +2,11 @@
 #include "combat/player/player.h"
 #include "combat/weapons/states/states.h"
 #include "core/log/log.h"
-#include "game/input/recording.h"
 #include "game/text/gametext.h"
 #include "game/ticks.h"
 #include "hud/elements/elements.h"
 #include "hud/subject.h"
+#include "input/recording.h"
 #include "net/client/client.h"
 #include <algorithm>
 

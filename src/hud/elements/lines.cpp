@@ -3,7 +3,7 @@
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/gametypes.h"
-#include "game/input/recording.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "hud/elements/elements.h"
@@ -11,11 +11,11 @@
 #include "hud/messageline.h"
 #include "hud/overlays/overlays.h"
 #include "hud/subject.h"
+#include "input/recording.h"
 #include "net/client/client.h"
 #include "net/session/session.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 
 static constexpr int LEAST_LINE_STEP = 18;    // in small pictures letters are higher than that
 static constexpr int PLAYBACK_SAMPLE = 999;   // while a recording plays, timers show this, for who lays them out

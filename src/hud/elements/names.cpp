@@ -2,6 +2,7 @@
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "game/settings/loadout.h"
 #include "game/text/gametext.h"
 #include "hud/elements/elements.h"
@@ -9,7 +10,6 @@
 #include "hud/overlays/blips.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include "world/objects/sides.h"
 

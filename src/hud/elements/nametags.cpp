@@ -5,6 +5,7 @@
 #include "combat/weapons/classes/charattr.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "hud/elements/elements.h"
 #include "hud/feed.h"
 #include "hud/map/batch.h"
@@ -14,7 +15,6 @@
 #include "hud/toolkit/project.h"
 #include "render/frame/frame.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include <algorithm>

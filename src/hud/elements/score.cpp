@@ -2,6 +2,7 @@
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "hud/elements/elements.h"
 #include "hud/overlays/overlays.h"
@@ -9,7 +10,6 @@
 #include "missions/events/outcome.h"
 #include "net/client/client.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 
 static const ClientScoreboard& Board() { return client_Players.scoreboard; }

@@ -4,6 +4,7 @@
 #include "combat/rounds/traces/traces.h"
 #include "core/text/names.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "hud/elements/elements.h"
 #include "hud/overlays/blips.h"
@@ -15,7 +16,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
 #include <algorithm>
 

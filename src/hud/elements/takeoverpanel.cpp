@@ -2,9 +2,9 @@
 // and how far away it is.
 #include "combat/rules/takeover/status.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "hud/elements/elements.h"
 #include "hud/subject.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cstdlib>
 

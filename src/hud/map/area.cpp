@@ -1,10 +1,10 @@
 // The area of a network game, which the maps show at first.
 #include "game/game.h"
+#include "game/role.h"
 #include "hud/map/map.h"
 #include "net/client/client.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include <algorithm>
 

@@ -1,6 +1,7 @@
 #include "hud/map/icons.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "hud/elements/elements.h"
 #include "hud/map/footprints.h"
 #include "hud/overlays/blips.h"
@@ -9,7 +10,6 @@
 #include "world/models/gpm.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
 #include "worldrender/terrain/draw/map.h"
 #include <algorithm>

@@ -3,6 +3,7 @@
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "gfx/system/gsys.h"
 #include "hud/elements/elements.h"
 #include "hud/map/grid.h"
@@ -15,7 +16,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include "worldrender/terrain/draw/map.h"
 #include <cmath>

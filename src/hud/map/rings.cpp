@@ -1,11 +1,11 @@
 #include "hud/map/rings.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "hud/map/icons.h"
 #include "hud/markers.h"
 #include "hud/overlays/blips.h"
 #include "hud/subject.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cmath>
 

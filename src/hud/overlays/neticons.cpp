@@ -1,10 +1,10 @@
 #include "hud/overlays/neticons.h"
+#include "game/role.h"
 #include "gfx/image/image.h"
 #include "gfx/image/tiledimage.h"
 #include "hud/toolkit/draw.h"
 #include "net/session/manager.h"
 #include "net/session/quality.h"
-#include "world/objects/rules.h"
 
 static constexpr int FADING_TICKS = 62;   // at its end the flash shows no direction
 

@@ -1,15 +1,15 @@
 #include "hud/overlays/overlays.h"
 #include "core/log/log.h"
 #include "game/game.h"
-#include "game/input/input.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "hud/map/icons.h"
+#include "input/input.h"
 #include "server/senders.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cmath>
 #include <cstring>

@@ -2,13 +2,13 @@
 #include "combat/rules/score/gameinfo.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "hud/feed.h"
 #include "hud/overlays/overlays.h"
 #include "hud/toolkit/draw.h"
 #include "net/client/client.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include <algorithm>
 

@@ -1,9 +1,9 @@
 #include "hud/serverscreen/serverscreen.h"
 #include "core/log/log.h"
 #include "core/system/system.h"
-#include "game/console/prompt.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "game/state.h"
 #include "game/text/gametext.h"
 #include "gfx/ghw/device/device.h"
@@ -12,6 +12,7 @@
 #include "gfx/system/gsys.h"
 #include "hud/overlays/neticons.h"
 #include "hud/overlays/panels/panels.h"
+#include "input/console/prompt.h"
 #include "lobby/client.h"
 #include "menu/ingame.h"
 #include "net/session/manager.h"
@@ -23,7 +24,6 @@
 #include "server/slots/slots.h"
 #include "vexa/np/connection.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 
 static constexpr uint32_t REDRAW_MS = 200, REDRAW_BEHIND_MS = 10000;   // the second while another window has the focus

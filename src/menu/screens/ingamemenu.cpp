@@ -3,16 +3,16 @@
 #include "audio/mission/mission.h"
 #include "core/input/keyboard.h"
 #include "game/game.h"
-#include "game/input/input.h"
-#include "game/input/recording.h"
+#include "game/role.h"
 #include "game/settings/profile.h"
 #include "gfx/ghw/device/device.h"
 #include "hud/toolkit/textures.h"
+#include "input/input.h"
+#include "input/recording.h"
 #include "menu/ingame.h"
 #include "menu/screens/options/options.h"
 #include "menu/widgets/buttons/radio.h"
 #include "net/client/admission.h"
-#include "world/objects/rules.h"
 
 static constexpr ScreenWindows INGAME{"INGAME"};
 

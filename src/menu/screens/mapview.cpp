@@ -1,9 +1,9 @@
 #include "menu/screens/mapview.h"
 #include "core/input/mouse.h"
+#include "game/role.h"
 #include "hud/map/grid.h"
 #include "hud/map/map.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cmath>
 

@@ -3,8 +3,8 @@
 #include "core/log/log.h"
 #include "core/text/names.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "menu/widgets/lists/combo.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <utility>
 

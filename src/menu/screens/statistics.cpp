@@ -2,15 +2,15 @@
 #include "combat/rules/score/scoretable.h"
 #include "core/log/log.h"
 #include "game/game.h"
-#include "game/input/input.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "hud/overlays/panels/panels.h"
+#include "input/input.h"
 #include "menu/ingame.h"
 #include "menu/screens/screens.h"
 #include "menu/widgets/table/table.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <functional>
 #include <tuple>

@@ -1,6 +1,7 @@
 // What the actions of events do. Numbers come from files: whatever lies outside a table has no effect.
 #include "audio/voices/voices.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "hud/hud.h"
 #include "missions/events.h"
@@ -18,7 +19,6 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 
 static constexpr int TEAMS_MOST = 4;

@@ -1,5 +1,6 @@
 #include "missions/events/airlift.h"
 #include "core/bytes/bytes.h"
+#include "game/role.h"
 #include "game/ticks.h"
 #include "missions/events/orders.h"
 #include "missions/load/create.h"
@@ -10,7 +11,6 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/near/proximity.h"
 #include <algorithm>

@@ -2,6 +2,7 @@
 #include "combat/player/player.h"
 #include "combat/weapons/mounts/explosives.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "hud/hud.h"
 #include "missions/events.h"
 #include "missions/events/airlift.h"
@@ -13,7 +14,6 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 
 static const MissionArea* GetArea(int index) {

@@ -15,10 +15,10 @@
 #include "cine/cine.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "server/senders.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <charconv>
 #include <string>

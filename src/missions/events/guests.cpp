@@ -2,6 +2,7 @@
 #include "combat/player/aim/goals.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "hud/hud.h"
 #include "missions/events.h"
@@ -15,7 +16,6 @@
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include "world/sim/soldier/surroundings.h"
 #include "worldrender/particles/particles.h"
 #include <array>

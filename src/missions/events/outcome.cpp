@@ -3,12 +3,12 @@
 #include "audio/game/sound.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "hud/overlays/overlays.h"
 #include "server/rules/missionscore.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 
 EventOutcome evt_Outcome;
 

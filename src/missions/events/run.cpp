@@ -1,12 +1,12 @@
 // Running events: when each is tested, how its conditions combine, and when its actions follow.
 #include "combat/player/aim/goals.h"
+#include "game/role.h"
 #include "missions/events.h"
 #include "missions/events/guests.h"
 #include "missions/events/playercommands.h"
 #include "missions/events/relations.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <span>
 

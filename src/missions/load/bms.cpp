@@ -5,13 +5,13 @@
 #include "core/log/log.h"
 #include "core/memory/memory.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/settings/loadout.h"
 #include "menu/errors.h"
 #include "missions/load/create.h"
 #include "missions/load/markup.h"
 #include "missions/wac/wac.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cctype>
 #include <cstdlib>

@@ -1,11 +1,11 @@
 #include "missions/wac/replicate.h"
+#include "game/role.h"
 #include "missions/wac/program.h"
 #include "missions/wac/wac.h"
 #include "net/session/send.h"
 #include "server/senders.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 
 // An object's handle has 2 bytes, any other value 4; a text ends with a NUL.
 static constexpr size_t TEXT_MOST = 250;

@@ -8,6 +8,7 @@
 #include "core/log/log.h"
 #include "core/math/random.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/settings/profile.h"
 #include "lobby/lobby.h"
 #include "menu/online.h"
@@ -22,7 +23,6 @@
 #include "platform/system/timer.h"
 #include "vexa/np/connection.h"
 #include "vexa/wire/fields.h"
-#include "world/objects/rules.h"
 
 ClientAdmission client_Admission;
 

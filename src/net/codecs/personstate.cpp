@@ -2,6 +2,7 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/slots/soldiers.h"
 #include "combat/wounds/death.h"
+#include "game/role.h"
 #include "net/client/client.h"
 #include "net/codecs/compact.h"
 #include "net/codecs/personwire.h"
@@ -11,7 +12,6 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/soldier/person.h"
 

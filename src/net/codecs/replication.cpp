@@ -1,10 +1,10 @@
 #include "net/codecs/replication.h"
 #include "combat/rounds/rounds.h"
+#include "game/role.h"
 #include "net/messages/objects.h"
 #include "net/session/send.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 
 FixedVec net_WorldOrigin;
 

@@ -4,6 +4,7 @@
 #include "combat/weapons/mounts/explosives.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "missions/wac/wac.h"
 #include "net/client/admission.h"
 #include "net/client/handlers/handlers.h"
@@ -20,7 +21,6 @@
 #include "server/talk/players.h"
 #include "server/talk/report.h"
 #include "server/talk/talk.h"
-#include "world/objects/rules.h"
 
 template <typename Record> Record RecordOf(void (*handler)(ServerPlayerSlot*, const Record&));
 template <typename Record> Record RecordOf(void (*handler)(const Record&));

@@ -3,6 +3,7 @@
 #include "core/math/random.h"
 #include "core/text/names.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "lobby/client.h"
 #include "lobby/hosting.h"
 #include "net/messages/admission.h"
@@ -16,7 +17,6 @@
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
 #include "vexa/np/connection.h"
-#include "world/objects/rules.h"
 #include <cmath>
 
 // --- The probe, and what follows from it

@@ -2,6 +2,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
+#include "game/role.h"
 #include "game/settings/settings.h"
 #include "game/settings/switches.h"
 #include "lobby/client.h"
@@ -14,7 +15,6 @@
 #include "vexa/service/ping.h"
 #include "vexa/system/sys.h"
 #include "vexa/text/address.h"
-#include "world/objects/rules.h"
 #include <cstdio>
 #include <cstdlib>
 

@@ -1,4 +1,5 @@
 #include "net/session/peers.h"
+#include "game/role.h"
 #include "menu/online.h"
 #include "net/session/manager.h"
 #include "net/session/quality.h"
@@ -9,7 +10,6 @@
 #include "server/slots/slots.h"
 #include "server/stats/records.h"
 #include "vexa/np/connection.h"
-#include "world/objects/rules.h"
 
 static std::list<NetworkConnection> peers;
 

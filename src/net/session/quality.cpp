@@ -1,5 +1,6 @@
 #include "net/session/quality.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/state.h"
 #include "game/ticks.h"
 #include "lobby/client.h"
@@ -9,7 +10,6 @@
 #include "server/checks/latency.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <numeric>
 #include <utility>

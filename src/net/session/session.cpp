@@ -1,6 +1,7 @@
 #include "net/session/session.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "lobby/client.h"
 #include "lobby/lobby.h"
 #include "net/client/client.h"
@@ -18,7 +19,6 @@
 #include "server/stats/serverlog.h"
 #include "vexa/np/connection.h"
 #include "vexa/text/address.h"
-#include "world/objects/rules.h"
 #include <cstdlib>
 #include <utility>
 

@@ -4,6 +4,7 @@
 #include "core/log/log.h"
 #include "core/math/random.h"
 #include "core/text/names.h"
+#include "game/role.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
@@ -15,7 +16,6 @@
 #include "render/frame/frame.h"
 #include "render/queue/queue.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include <algorithm>

@@ -4,9 +4,9 @@
 #include "combat/rounds/traces/hittest.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/mounts/beam.h"
+#include "game/role.h"
 #include "render/visible/sets.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
 #include "worldrender/effects/trails/trails.h"
 

@@ -1,6 +1,7 @@
 #include "server/admin/advertise.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "lobby/hosting.h"
 #include "lobby/lobby.h"
@@ -14,7 +15,6 @@
 #include "server/slots/slots.h"
 #include "server/stats/records.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 
 static const char* Sky(const char* key) { return text_GetGameString("Skyharbor", key); }

@@ -4,6 +4,7 @@
 #include "core/text/ascii.h"
 #include "core/text/names.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "net/session/manager.h"
@@ -12,7 +13,6 @@
 #include "server/slots/slots.h"
 #include "server/stats/serverlog.h"
 #include "vexa/text/address.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cstdlib>
 #include <optional>

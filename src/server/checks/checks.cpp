@@ -2,13 +2,13 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "net/session/peers.h"
 #include "net/session/send.h"
 #include "server/checks/punts.h"
 #include "server/senders.h"
 #include "server/slots/slots.h"
 #include "world/models/models.h"
-#include "world/objects/rules.h"
 #include "world/terrain/terrain.h"
 
 // Frames

@@ -1,11 +1,11 @@
 #include "server/checks/latency.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "net/session/send.h"
 #include "platform/system/timer.h"
 #include "server/requests.h"
 #include "server/senders.h"
 #include "server/slots/slots.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 
 static constexpr int BREACHES_ALLOWED = 20;   // in a row

@@ -3,6 +3,7 @@
 #include "combat/weapons/defs/actiondef.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "net/session/send.h"
 #include "server/fire/clock.h"
 #include "server/fire/shots.h"
@@ -12,7 +13,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
-#include "world/objects/rules.h"
 #include <cstdlib>
 
 // --- Shots

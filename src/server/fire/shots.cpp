@@ -6,6 +6,7 @@
 #include "combat/weapons/states/states.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "net/messages/combat.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
@@ -14,7 +15,6 @@
 #include "vehicles/ai/record.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/sim/soldier/remote.h"
 #include <cstdlib>
 

@@ -2,6 +2,7 @@
 #include "combat/rules/score/scoring.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "net/session/send.h"
 #include "server/rules/teams.h"
@@ -12,7 +13,6 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include "world/objects/sides.h"
 

@@ -5,6 +5,7 @@
 #include "combat/wounds/death.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "missions/history.h"
 #include "net/client/client.h"
 #include "net/messages/combat.h"
@@ -20,7 +21,6 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include "world/objects/seats/seats.h"
 #include <utility>

@@ -1,6 +1,7 @@
 #include "server/map/mapupdate.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "hud/overlays/blips.h"
 #include "net/messages/mission.h"
 #include "net/session/send.h"
@@ -10,7 +11,6 @@
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include "world/objects/sides.h"
 #include <utility>

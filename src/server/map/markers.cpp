@@ -1,9 +1,9 @@
 #include "server/map/markers.h"
+#include "game/role.h"
 #include "net/session/send.h"
 #include "server/life/notices.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include "world/objects/sides.h"
 
 static constexpr size_t MARKERS = 251;

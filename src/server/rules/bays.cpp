@@ -2,6 +2,7 @@
 #include "core/math/distance.h"
 #include "core/text/names.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "missions/load/create.h"
 #include "net/session/send.h"
 #include "server/requests.h"
@@ -9,7 +10,6 @@
 #include "world/models/models.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/collide/parts.h"
 #include <algorithm>

@@ -1,13 +1,13 @@
 #include "server/rules/flags.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "server/life/notices.h"
 #include "server/senders.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include <utility>
 
 static constexpr Fixed REACH = FIXED_ONE * 3 / 2, BODY_HEIGHT = 2 * FIXED_ONE;

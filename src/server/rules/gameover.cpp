@@ -7,12 +7,13 @@
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/gametypes.h"
-#include "game/input/recording.h"
+#include "game/role.h"
 #include "game/settings/profile.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "game/ticks.h"
 #include "hud/overlays/overlays.h"
+#include "input/recording.h"
 #include "missions/campaign.h"
 #include "net/messages/mission.h"
 #include "net/messages/talk.h"
@@ -31,7 +32,6 @@
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 
 static constexpr int NETWORK_END_FRAMES = 45 * TICKS_PER_SECOND;
 static constexpr int PLAYERS_SIDE = 1, ENEMY_SIDE = 2;   // in a game for one player

@@ -1,12 +1,12 @@
 #include "server/rules/missionscore.h"
 #include "combat/rules/score/scoring.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "platform/system/timer.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/unittypes.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 
 MissionScore mission_Score;

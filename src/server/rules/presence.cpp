@@ -3,6 +3,7 @@
 #include "combat/rules/score/scoring.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "missions/load/records.h"
 #include "server/rules/teams.h"
 #include "server/rules/zones.h"
@@ -11,7 +12,6 @@
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include <algorithm>
 

@@ -1,12 +1,12 @@
 #include "server/rules/teamkills.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "server/checks/punts.h"
 #include "server/rules/flags.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 
 static constexpr int SUICIDES_MOST = 9;
 

@@ -3,6 +3,7 @@
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "lobby/lobby.h"
 #include "net/messages/fireteams.h"
@@ -14,7 +15,6 @@
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include <cstdlib>
 #include <utility>
 

@@ -3,6 +3,7 @@
 #include "combat/weapons/slots/slots.h"
 #include "core/text/names.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "lobby/lobby.h"
 #include "missions/missiontable.h"
 #include "net/session/manager.h"
@@ -10,7 +11,6 @@
 #include "server/setup/setup.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 
 static constexpr int RIFLEMAN = 8, TEAMS = 4;
 

@@ -1,6 +1,7 @@
 // The set-up steps: what is played, by which rules, and the mission's header.
 #include "combat/rules/spawn/spawnqueues.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "missions/load/records.h"
 #include "net/messages/mission.h"
@@ -16,7 +17,6 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 
 // --- What he asks first

@@ -4,6 +4,7 @@
 #include "core/math/random.h"
 #include "core/text/names.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "lobby/client.h"
 #include "lobby/hosting.h"
 #include "lobby/lobby.h"
@@ -21,7 +22,6 @@
 #include "vexa/np/connection.h"
 #include "vexa/text/address.h"
 #include "vexa/wire/fields.h"
-#include "world/objects/rules.h"
 #include <cstdlib>
 
 HostKeyRing server_HostKeys;

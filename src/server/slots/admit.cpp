@@ -4,6 +4,7 @@
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "lobby/hosting.h"
 #include "lobby/lobby.h"
 #include "missions/history.h"
@@ -28,7 +29,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include "world/sim/soldier/person.h"
 #include <cstdio>
 #include <utility>

@@ -1,6 +1,7 @@
 #include "server/slots/enter.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "missions/events/guests.h"
 #include "net/messages/joining.h"
@@ -25,7 +26,6 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include <utility>
 

@@ -1,6 +1,7 @@
 #include "server/slots/playerlist.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "net/session/peers.h"
 #include "net/session/send.h"
 #include "server/life/death.h"
@@ -9,7 +10,6 @@
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/airecord.h"
-#include "world/objects/rules.h"
 #include "world/objects/sides.h"
 #include <utility>
 

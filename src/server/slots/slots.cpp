@@ -1,12 +1,12 @@
 #include "server/slots/slots.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
+#include "game/role.h"
 #include "net/session/peers.h"
 #include "platform/system/timer.h"
 #include "server/checks/checks.h"
 #include "server/server.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <memory>
 

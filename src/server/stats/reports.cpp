@@ -8,6 +8,7 @@
 #include "core/bytes/scramble.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "lobby/lobby.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
@@ -16,7 +17,6 @@
 #include "server/slots/slots.h"
 #include "server/stats/records.h"
 #include "vexa/service/ping.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <vector>
 

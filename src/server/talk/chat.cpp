@@ -1,5 +1,6 @@
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "net/client/handlers/handlers.h"
 #include "net/session/peers.h"
@@ -11,7 +12,6 @@
 #include "server/talk/talk.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 
 static constexpr uint32_t LINE_PERIOD = 1000;   // milliseconds
 static constexpr int REPORTS_MOST = 3;          // a second; keys are pressed faster than anybody types

@@ -2,13 +2,13 @@
 // enemy, a player. What waits longer for its turn counts more. Floats serve here: nothing of the world depends on it.
 #include "server/updates/ranking.h"
 #include "combat/rounds/traces/traces.h"
+#include "game/role.h"
 #include "server/slots/slots.h"
 #include "world/env/daytime.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/objects/sides.h"
 #include <algorithm>
 #include <bitset>

@@ -1,6 +1,7 @@
 #include "server/updates/update.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "missions/events/outcome.h"
 #include "net/codecs/compact.h"
 #include "net/codecs/replication.h"
@@ -22,7 +23,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
-#include "world/objects/rules.h"
 #include "world/sim/soldier/person.h"
 #include <utility>
 

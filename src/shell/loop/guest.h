@@ -1,7 +1,7 @@
 // A guest is a client of another program's game. What a host reads from the mission's file he asks the server for.
 // False, here: it was not to be, and the state that follows is queued.
 #pragma once
-#include "world/objects/rules.h"
+#include "game/role.h"
 
 inline bool guest_IsOne() { return game_Rules.network_game && !game_Rules.host; }
 

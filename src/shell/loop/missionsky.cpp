@@ -1,8 +1,8 @@
 #include "shell/loop/missionsky.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "world/env/daytime.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <optional>
 

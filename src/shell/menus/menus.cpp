@@ -2,10 +2,11 @@
 #include "core/log/log.h"
 #include "core/system/system.h"
 #include "game/game.h"
-#include "game/input/recording.h"
+#include "game/role.h"
 #include "game/settings/switches.h"
 #include "game/text/gametext.h"
 #include "gfx/ghw/device/device.h"
+#include "input/recording.h"
 #include "lobby/client.h"
 #include "menu/errors.h"
 #include "menu/frontend.h"
@@ -21,7 +22,6 @@
 #include "server/cycle.h"
 #include "shell/loop/gameloop.h"
 #include "shell/start/startup.h"
-#include "world/objects/rules.h"
 #include <utility>
 
 // For the player to read, once the menus are back

@@ -4,6 +4,7 @@
 #include "core/log/log.h"
 #include "core/system/system.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/settings/profile.h"
 #include "game/text/gametext.h"
 #include "gfx/ghw/device/device.h"
@@ -26,7 +27,6 @@
 #include "shell/menus/menus.h"
 #include "vexa/np/connection.h"
 #include "vexa/text/address.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 
 static constexpr uint32_t SEARCH_MS = 30000;

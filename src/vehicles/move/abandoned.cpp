@@ -1,7 +1,7 @@
+#include "game/role.h"
 #include "vehicles/move/motions.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 
 static constexpr int SCAN_TICKS = 16, FIRST_SCAN = 32;

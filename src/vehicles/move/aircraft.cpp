@@ -5,6 +5,7 @@
 // it land), `current_speed` and `current_side_speed` the speeds.
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
+#include "game/role.h"
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/states/states.h"
 #include "vehicles/move/frame/frame.h"
@@ -14,7 +15,6 @@
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/collide/traces.h"
 #include "world/terrain/ground.h"

@@ -3,10 +3,10 @@
 #include "audio/game/sound.h"
 #include "combat/player/player.h"
 #include "combat/wounds/death.h"
+#include "game/role.h"
 #include "world/models/animstates.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 
 void veh_HitPerson(PersonDcb* person, DCB* vehicle, FixedVec push) {

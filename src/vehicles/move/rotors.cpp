@@ -3,6 +3,7 @@
 #include "audio/game/sound.h"
 #include "audio/sources/engines.h"
 #include "core/math/random.h"
+#include "game/role.h"
 #include "vehicles/ai/record.h"
 #include "vehicles/move/frame/frame.h"
 #include "world/models/gpm.h"
@@ -10,7 +11,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "worldrender/effects/rotorwash/rotorwash.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>

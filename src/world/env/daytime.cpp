@@ -2,10 +2,10 @@
 #include "audio/game/sound.h"
 #include "audio/mixer/channels.h"
 #include "core/math/random.h"
+#include "game/role.h"
 #include "game/ticks.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,5 @@
 #include "worldrender/env/fog.h"
+#include "game/role.h"
 #include "game/ticks.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/gsys.h"
@@ -6,7 +7,6 @@
 #include "render/objects/light.h"
 #include "world/env/daytime.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include "worldrender/env/sky/sky.h"
 
 void env_ApplyFog(bool underwater, bool grey) {

@@ -5,7 +5,7 @@
 #include "combat/rounds/rounds.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/slots/rounds.h"
-#include "game/input/input.h"
+#include "input/input.h"
 #include "support/game.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"

@@ -2,7 +2,7 @@
 #include "combat/player/player.h"
 #include "combat/rounds/range.h"
 #include "game/actions/actions.h"
-#include "game/input/input.h"
+#include "input/input.h"
 #include "world/sim/soldier/ai/mind.h"
 #include <gtest/gtest.h>
 #include <random>

@@ -2,7 +2,7 @@
 #include "combat/rules/match.h"
 #include "combat/rules/spawn/spawnmarkers.h"
 #include "combat/rules/takeover/status.h"
-#include "game/input/input.h"
+#include "input/input.h"
 #include "server/rules/capture.h"
 
 class Takeovers : public MatchTest {

@@ -4,6 +4,7 @@
 #include "combat/wounds/death.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "menu/ingame.h"
 #include "menu/widgets/lists/combo.h"
 #include "missions/campaign.h"
@@ -14,7 +15,6 @@
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/sim/soldier/person.h"
 
 static void startup(MenuProgram& program) { program.MoveTo(program.Middle("PLAY_ALONE")); }

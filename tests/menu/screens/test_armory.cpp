@@ -5,6 +5,7 @@
 #include "core/input/keyboard.h"
 #include "core/math/random.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/settings/profile.h"
 #include "gfx/ghw/texture/texture.h"
 #include "menu/screens/player/loadout.h"
@@ -16,7 +17,6 @@
 #include "support/program.h"
 #include "support/support.h"
 #include "world/objects/avatars/avatars.h"
-#include "world/objects/rules.h"
 #include <filesystem>
 #include <gtest/gtest.h>
 #include <malloc.h>

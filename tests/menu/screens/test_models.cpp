@@ -1,5 +1,6 @@
 // The screens with models that turn: the vehicle bay's, which delivers, and the arsenal's.
 #include "core/input/keyboard.h"
+#include "game/role.h"
 #include "menu/widgets/lists/list.h"
 #include "net/client/client.h"
 #include "platform/system/timer.h"
@@ -8,7 +9,6 @@
 #include "world/models/models.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/sim/soldier/person.h"
 #include <algorithm>
 #include <gtest/gtest.h>

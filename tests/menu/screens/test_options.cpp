@@ -2,6 +2,7 @@
 #include "core/input/keyboard.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/settings/profile.h"
 #include "gfx/ghw/device/device.h"
 #include "menu/ingame.h"
@@ -22,7 +23,6 @@
 #include "support/support.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <filesystem>
 #include <gtest/gtest.h>

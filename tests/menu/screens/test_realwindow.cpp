@@ -3,6 +3,7 @@
 #include "combat/wounds/death.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "menu/screens/death/death.h"
 #include "menu/widgets/lists/combo.h"
 #include "menu/widgets/table/table.h"
@@ -12,7 +13,6 @@
 #include "support/program.h"
 #include "vexa/np/protocol.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include <chrono>
 #include <gtest/gtest.h>
 #include <unistd.h>

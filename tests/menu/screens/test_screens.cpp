@@ -3,10 +3,11 @@
 #include "combat/wounds/death.h"
 #include "core/files/pff.h"
 #include "core/input/keyboard.h"
-#include "game/console/prompt.h"
 #include "game/game.h"
-#include "game/input/input.h"
+#include "game/role.h"
 #include "game/settings/profile.h"
+#include "input/console/prompt.h"
+#include "input/input.h"
 #include "menu/screens/death/death.h"
 #include "menu/widgets/lists/list.h"
 #include "missions/campaign.h"
@@ -20,7 +21,6 @@
 #include "support/sound.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include <algorithm>
 #include <gtest/gtest.h>

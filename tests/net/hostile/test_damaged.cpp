@@ -1,11 +1,11 @@
 // A server may say anything: a client that plays lives on, and the messages that tell him of the world break nothing.
 #include "game/game.h"
+#include "game/role.h"
 #include "net/messages/tables.h"
 #include "net/messages/worldupdate.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include <gtest/gtest.h>
 #include <random>
 

@@ -1,6 +1,7 @@
 // A dedicated server that everybody can reach, and all that strangers do to it at once: they ask for places that they
 // never take, also in a player's name, and guess the console's passwords; and one who plays asks for packets without
 // end and writes lines without end. Whoever comes to play notices nothing of it.
+#include "game/role.h"
 #include "net/client/client.h"
 #include "net/messages/talk.h"
 #include "net/session/joininfo.h"
@@ -11,7 +12,6 @@
 #include "support/peers/remoteclient.h"
 #include "vexa/programs.h"
 #include "vexa/text/scramble.h"
-#include "world/objects/rules.h"
 #include <gtest/gtest.h>
 
 namespace {

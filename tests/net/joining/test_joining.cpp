@@ -1,5 +1,6 @@
 // The world as a client gets it: what the host's tables say is taken apart and put together again in one program.
 #include "core/bytes/bytes.h"
+#include "game/role.h"
 #include "net/client/joining/block.h"
 #include "net/client/joining/joining.h"
 #include "net/client/joining/objects.h"
@@ -16,7 +17,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
-#include "world/objects/rules.h"
 #include <gtest/gtest.h>
 #include <random>
 

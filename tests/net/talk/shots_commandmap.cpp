@@ -1,6 +1,7 @@
 // The command map's tabs, as the leader of a fire team sees them.
 #include "core/input/mouse.h"
 #include "game/actions/actions.h"
+#include "game/role.h"
 #include "menu/core/gamemenu.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
@@ -10,7 +11,6 @@
 #include "support/party/partyclicks.h"
 #include "support/party/partypicture.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 
 static Picture Draw(int width, int height) {
     Party party;

@@ -1,6 +1,7 @@
 // The command map between two programs, each used with the mouse: whatever a leader does there reaches who follows him.
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/text/messages.h"
 #include "hud/map/batch.h"
 #include "hud/messageline.h"
@@ -12,7 +13,6 @@
 #include "support/party/partyclicks.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 // What a client shows and does of what it is told, in a match that this program hosts.
-#include "game/console/console.h"
 #include "game/game.h"
 #include "game/text/messages.h"
 #include "hud/markers.h"
+#include "input/console/console.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/players.h"
 #include "net/client/talk/calls.h"

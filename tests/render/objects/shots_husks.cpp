@@ -1,10 +1,10 @@
 // The crate: its levels of detail, and how it goes to pieces.
+#include "game/role.h"
 #include "game/ticks.h"
 #include "render/scene.h"
 #include "render/sheet.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 
 SHOT(crate_levels) {
     ModelScene scene(1024, 384);

@@ -1,4 +1,5 @@
 // Which model and which level of it an object is drawn with.
+#include "game/role.h"
 #include "game/ticks.h"
 #include "render/frame/world.h"
 #include "render/objects/draw.h"
@@ -6,7 +7,6 @@
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/sim/collide/parts.h"
 #include <gtest/gtest.h>
 

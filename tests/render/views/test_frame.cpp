@@ -3,6 +3,7 @@
 #include "combat/rules/spectator.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/settings/settings.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
@@ -19,7 +20,6 @@
 #include "support/game.h"
 #include "support/gpu/muted_gpu.h"
 #include "world/env/environment.h"
-#include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
 #include <algorithm>
 #include <gtest/gtest.h>

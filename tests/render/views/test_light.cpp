@@ -1,5 +1,6 @@
 // Light and shine in the running game, and what it draws after a restart.
 #include "game/game.h"
+#include "game/role.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/material/material.h"
@@ -12,7 +13,6 @@
 #include "world/env/daytime.h"
 #include "world/models/models.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include "world/terrain/surfaces.h"
 #include "worldrender/env/fog.h"
 #include "worldrender/env/sky/celestial.h"

@@ -5,7 +5,7 @@
 #include "combat/weapons/powerups/powerup.h"
 #include "core/math/random.h"
 #include "game/game.h"
-#include "game/input/input.h"
+#include "input/input.h"
 #include "missions/events/outcome.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"

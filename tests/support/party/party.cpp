@@ -2,12 +2,13 @@
 #include "core/log/log.h"
 #include "core/math/random.h"
 #include "game/actions/actions.h"
-#include "game/console/console.h"
-#include "game/input/input.h"
+#include "game/role.h"
 #include "game/settings/profile.h"
 #include "game/state.h"
 #include "game/text/messages.h"
 #include "game/ticks.h"
+#include "input/console/console.h"
+#include "input/input.h"
 #include "net/client/client.h"
 #include "net/session/manager.h"
 #include "platform/system/timer.h"
@@ -15,7 +16,6 @@
 #include "support/places.h"
 #include "vexa/np/protocol.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <csignal>
 #include <cstdlib>

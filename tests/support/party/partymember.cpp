@@ -1,6 +1,6 @@
 // A member's side of a party: the whole program, whose time is given to it tick by tick.
 #include "game/actions/actions.h"
-#include "game/input/input.h"
+#include "input/input.h"
 #include "platform/system/timer.h"
 #include "shell/start/startup.h"
 #include "support/party/partyline.h"

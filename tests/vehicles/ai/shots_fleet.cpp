@@ -1,6 +1,6 @@
 // AI vehicles at work: a turret that follows the player, a gunship that circles him, ropes.
 #include "fleet.h"
-#include "world/objects/rules.h"
+#include "game/role.h"
 #include "world/sim/view/camera.h"
 
 // From a place, in metres from the object, at the object.

@@ -1,5 +1,6 @@
 // What clients are sent of an AI vehicle, and what a saved game keeps.
 #include "fleet.h"
+#include "game/role.h"
 #include "game/ticks.h"
 #include "net/client/client.h"
 #include "net/codecs/replication.h"
@@ -7,7 +8,6 @@
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/netstate.h"
 #include "vehicles/ai/states/table.h"
-#include "world/objects/rules.h"
 #include "world/sim/tick/worldtick.h"
 #include <gtest/gtest.h>
 

@@ -2,12 +2,12 @@
 #include "core/math/distance.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "game/text/messages.h"
 #include "missions/events/outcome.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <span>

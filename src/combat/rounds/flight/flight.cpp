@@ -5,10 +5,10 @@
 #include "combat/rounds/tracers.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "render/lights/lights.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>

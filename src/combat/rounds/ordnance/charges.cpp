@@ -3,11 +3,11 @@
 #include "combat/rounds/ordnance/ordnance.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/mounts/explosives.h"
+#include "game/role.h"
 #include "net/messages/combat.h"
 #include "server/fire/shots.h"
 #include "server/senders.h"
 #include "world/objects/classes/classes.h"
-#include "world/objects/rules.h"
 
 static constexpr int WATCH_TICKS = 4;                 // between two thinks
 static constexpr Fixed CHARGE_RISE = FIXED_ONE / 5;   // of its blast over the ground that it lies on

@@ -8,6 +8,7 @@
 #include "combat/weapons/ammo/impact.h"
 #include "combat/weapons/mounts/explosives.h"
 #include "combat/weapons/mounts/launch.h"
+#include "game/role.h"
 #include "hud/markers.h"
 #include "vehicles/ai/messages.h"
 #include "vehicles/ai/record.h"
@@ -15,7 +16,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/terrain/ground.h"
 #include "world/terrain/surfaces.h"
 #include <algorithm>

@@ -2,10 +2,10 @@
 #include "core/bytes/bytes.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "platform/system/timer.h"
 #include "server/server.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cstring>
 

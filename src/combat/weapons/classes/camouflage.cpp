@@ -1,10 +1,10 @@
 #include "combat/weapons/classes/camouflage.h"
 #include "combat/weapons/classes/charattr.h"
+#include "game/role.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include "world/sim/soldier/person.h"
 
 void charattr_Dress(PersonDcb* player) {

@@ -5,10 +5,10 @@
 #include "core/log/log.h"
 #include "core/text/cfg.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "hud/debug/dbginfo.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <array>
 #include <cmath>

@@ -3,6 +3,7 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/mounts/explosives.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "net/messages/combat.h"
 #include "net/session/send.h"
 #include "server/senders.h"
@@ -10,7 +11,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/objects/sides.h"
 
 void server_SendOrdnancePlaced(const DCB* charge) {

@@ -4,9 +4,9 @@
 #include "combat/weapons/slots/slots.h"
 #include "combat/weapons/states/states.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 
 AmmoPools wpn_LocalPools;

@@ -4,9 +4,9 @@
 #include "combat/weapons/slots/rounds.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <span>
 

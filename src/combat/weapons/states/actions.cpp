@@ -4,6 +4,7 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/states/states.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "hud/messageline.h"
 #include "vehicles/move/motions.h"
 #include "vehicles/physics/body/tilt.h"
@@ -11,7 +12,6 @@
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <array>
 

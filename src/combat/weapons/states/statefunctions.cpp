@@ -10,7 +10,7 @@
 #include "combat/weapons/states/states.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
-#include "game/input/input.h"
+#include "input/input.h"
 #include "net/client/requests.h"
 #include "net/messages/combat.h"
 #include "net/session/send.h"

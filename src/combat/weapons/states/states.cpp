@@ -10,10 +10,10 @@
 #include "combat/weapons/states/actions.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/view/camera.h"
 #include <algorithm>

@@ -1,10 +1,9 @@
 #include "cine/editor/editor.h"
 #include "combat/player/input/commands.h"
 #include "core/log/log.h"
-#include "game/console/prompt.h"
 #include "game/game.h"
 #include "game/gametypes.h"
-#include "game/input/input.h"
+#include "game/role.h"
 #include "game/state.h"
 #include "game/text/gametext.h"
 #include "hud/debug/panel.h"
@@ -12,10 +11,11 @@
 #include "hud/overlays/overlays.h"
 #include "hud/overlays/panels/panels.h"
 #include "hud/subject.h"
+#include "input/console/prompt.h"
+#include "input/input.h"
 #include "menu/ingame.h"
 #include "net/client/client.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 
 // --- Small panels
 

@@ -3,6 +3,7 @@
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "hud/elements/elements.h"
 #include "hud/overlays/neticons.h"
@@ -12,7 +13,6 @@
 #include "net/client/talk/console.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include "world/objects/sides.h"
 
 static constexpr int MIDDLE = 502, TOP = 105, HEADER_STEP = 20, ROW_STEP = 18, BOTTOM = 490;

@@ -1,20 +1,20 @@
 // How a game stands and how it ended: the score panel of a mission, the results of a network game, and who of the own
 // side plays which class.
 #include "core/log/log.h"
-#include "game/console/prompt.h"
 #include "game/game.h"
 #include "game/gametypes.h"
-#include "game/input/input.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "hud/overlays/overlays.h"
 #include "hud/overlays/panels/panels.h"
 #include "hud/subject.h"
+#include "input/console/prompt.h"
+#include "input/input.h"
 #include "menu/ingame.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
 #include "platform/system/timer.h"
 #include "server/rules/missionscore.h"
-#include "world/objects/rules.h"
 #include "world/objects/sides.h"
 #include <algorithm>
 #include <utility>

@@ -1,12 +1,12 @@
 // What is typed and said: the prompt, the panels of earlier lines, and the menus of radio messages and emotes.
 #include "core/log/log.h"
-#include "game/console/prompt.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/text/messages.h"
 #include "hud/overlays/panels/panels.h"
 #include "hud/overlays/radio.h"
+#include "input/console/prompt.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 
 // --- The prompt
 

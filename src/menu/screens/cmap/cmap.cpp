@@ -1,15 +1,15 @@
 #include "menu/screens/cmap/cmap.h"
-#include "game/console/console.h"
+#include "game/role.h"
 #include "game/text/messages.h"
 #include "hud/overlays/overlays.h"
 #include "hud/toolkit/draw.h"
+#include "input/console/console.h"
 #include "menu/ingame.h"
 #include "menu/widgets/buttons/radio.h"
 #include "menu/widgets/text/edit.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
 #include "net/client/teams/fireteams.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 
 // ---- The tabs ----

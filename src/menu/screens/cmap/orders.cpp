@@ -1,6 +1,7 @@
 // Orders for the player's fire teams and for each of those who follow him: composed from five lists, and kept in a
 // table until he takes them back. A group has one order at a time.
 #include "combat/player/aim/goals.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "hud/elements/elements.h"
 #include "menu/screens/cmap/cmap.h"
@@ -9,7 +10,6 @@
 #include "net/client/client.h"
 #include "net/client/teams/fireteams.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include <algorithm>
 

@@ -1,6 +1,7 @@
 // The command map's two lists of players. Their rows have the players' slots as values, and follow the player list: who
 // comes, goes or changes his team does so here at once.
 #include "game/game.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "hud/elements/elements.h"
 #include "hud/overlays/blips.h"
@@ -9,7 +10,6 @@
 #include "net/client/client.h"
 #include "net/client/teams/fireteams.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include "world/objects/sides.h"
 #include <algorithm>
 

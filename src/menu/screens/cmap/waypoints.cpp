@@ -1,6 +1,7 @@
 // The command map's maps. The player's waypoints are markers of the mission, so they go with it.
 #include "combat/player/aim/goals.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "hud/map/batch.h"
 #include "hud/map/map.h"
 #include "menu/screens/cmap/cmap.h"
@@ -11,7 +12,6 @@
 #include "net/client/teams/fireteams.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <utility>
 

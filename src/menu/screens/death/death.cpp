@@ -1,16 +1,16 @@
 #include "menu/screens/death/death.h"
-#include "game/console/prompt.h"
 #include "game/game.h"
 #include "game/gametypes.h"
-#include "game/input/input.h"
+#include "game/role.h"
 #include "hud/overlays/blips.h"
 #include "hud/overlays/overlays.h"
+#include "input/console/prompt.h"
+#include "input/input.h"
 #include "menu/ingame.h"
 #include "menu/widgets/lists/list.h"
 #include "net/client/client.h"
 #include "net/client/teams/fireteams.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <utility>
 

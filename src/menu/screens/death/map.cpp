@@ -1,8 +1,8 @@
 // The death screen's map.
 #include "hud/map/map.h"
+#include "game/role.h"
 #include "menu/screens/death/death.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,7 @@
 // VEHICLE: in a vehicle bay the player chooses one of the vehicles that it offers, and the host delivers it.
 #include "core/log/log.h"
-#include "game/input/input.h"
+#include "game/role.h"
+#include "input/input.h"
 #include "menu/ingame.h"
 #include "menu/screens/models/modelview.h"
 #include "menu/screens/screens.h"
@@ -10,7 +11,6 @@
 #include "world/models/models.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 
 static constexpr ScreenWindows VEHICLE{"VEHICLE"};

@@ -3,10 +3,11 @@
 #include "combat/player/input/commands.h"
 #include "combat/player/player.h"
 #include "game/game.h"
-#include "game/input/input.h"
+#include "game/role.h"
 #include "game/settings/profile.h"
 #include "game/text/gametext.h"
 #include "hud/toolkit/draw.h"
+#include "input/input.h"
 #include "menu/ingame.h"
 #include "menu/screens/player/loadout.h"
 #include "menu/widgets/lists/spinlist.h"
@@ -14,7 +15,6 @@
 #include "net/client/requests.h"
 #include "server/slots/loadout.h"
 #include "server/slots/slots.h"
-#include "world/objects/rules.h"
 
 static constexpr ScreenWindows WEAPON{"WEAPON"};
 static constexpr int CLASSES = LAST_CLASS - FIRST_CLASS + 1;

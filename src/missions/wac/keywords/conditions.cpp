@@ -1,5 +1,6 @@
 // Keywords that ask how the world is.
 #include "combat/rounds/traces/traces.h"
+#include "game/role.h"
 #include "game/ticks.h"
 #include "missions/events.h"
 #include "missions/wac/keywords/call.h"
@@ -11,7 +12,6 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include <cmath>
 

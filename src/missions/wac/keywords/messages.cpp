@@ -7,6 +7,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "hud/overlays/overlays.h"
 #include "missions/events/orders.h"
@@ -15,7 +16,6 @@
 #include "missions/wac/wac.h"
 #include "server/rules/gameover.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 
 // --- Texts
 

@@ -1,12 +1,12 @@
 // What the server says about places: blips, markers, takeovers, and the vehicles that a depot has.
 #include "combat/rules/takeover/status.h"
+#include "game/role.h"
 #include "game/ticks.h"
 #include "hud/overlays/blips.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 
 static constexpr Fixed TAKEOVER_SHOWN_WITHIN = 20 * FIXED_ONE;
 

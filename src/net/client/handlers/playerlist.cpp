@@ -6,13 +6,13 @@
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "hud/feed.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/players.h"
 #include "net/session/send.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include <cstdio>
 #include <utility>
 

@@ -1,5 +1,6 @@
 // What a client asks when he has entered: what happened since the world was sent to him.
 #include "game/game.h"
+#include "game/role.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/joining/joining.h"
@@ -11,7 +12,6 @@
 #include "vehicles/move/wrecks.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 
 static void AskForEnded(uint16_t first) {
     net_SendToServer(EndedObjectsRequest{client_Setup.world_begun, client_State.spawn_stamp, first});

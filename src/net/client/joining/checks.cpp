@@ -3,12 +3,12 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/defs/weapondef.h"
+#include "game/role.h"
 #include "net/client/joining/joining.h"
 #include "net/session/send.h"
 #include "platform/system/timer.h"
 #include "world/models/models.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 
 void client_OnSessionNumber(const SessionNumberMessage& message) {
     int characterClass = player_Local ? player_Local->character_class : 0;

@@ -4,13 +4,13 @@
 #include "core/log/log.h"
 #include "core/text/names.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "missions/load/records.h"
 #include "net/client/client.h"
 #include "net/client/joining/joining.h"
 #include "net/client/joining/state.h"
 #include "net/session/send.h"
 #include "net/session/session.h"
-#include "world/objects/rules.h"
 
 // His side, and what a mission's end took from a spectator. Whether he watches comes with each world update.
 void client_OnSpectatorState(const SpectatorStateMessage& message) {

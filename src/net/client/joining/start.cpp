@@ -3,6 +3,7 @@
 #include "core/log/log.h"
 #include "core/system/system.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "lobby/client.h"
 #include "missions/events.h"
 #include "missions/load/markup.h"
@@ -15,7 +16,6 @@
 #include "net/session/session.h"
 #include "platform/system/timer.h"
 #include "render/manager/manager.h"
-#include "world/objects/rules.h"
 
 ClientSetup client_Setup;
 

@@ -1,6 +1,7 @@
 // What the server says about squads, and numbers of the players that only few servers send.
 #include "core/log/log.h"
 #include "core/text/keyvalue.h"
+#include "game/role.h"
 #include "lobby/lobby.h"
 #include "menu/online.h"
 #include "net/client/admission.h"
@@ -10,7 +11,6 @@
 #include "net/session/send.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include <array>
 #include <span>
 #include <utility>

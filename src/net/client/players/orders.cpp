@@ -2,6 +2,7 @@
 #include "audio/game/sound.h"
 #include "core/text/names.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "hud/overlays/overlays.h"
@@ -12,7 +13,6 @@
 #include "net/session/quality.h"
 #include "net/session/send.h"
 #include "vexa/np/connection.h"
-#include "world/objects/rules.h"
 #include "world/sim/soldier/person.h"
 #include <cctype>
 #include <set>

@@ -1,9 +1,9 @@
 // The report of a game that is over comes in pieces, each asked for once the one before it is there.
 #include "game/game.h"
+#include "game/role.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/players.h"
 #include "net/session/send.h"
-#include "world/objects/rules.h"
 
 static struct {
     Bytes data;

@@ -4,6 +4,7 @@
 #include "combat/player/player.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "hud/markers.h"
 #include "hud/overlays/radio.h"
 #include "net/client/client.h"
@@ -13,7 +14,6 @@
 #include "world/models/animmap.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 
 static constexpr int MEDIC_PERIOD = 5 * TICKS_PER_SECOND;
 static constexpr int RIDE_CODE = 6, RIDE_SECONDS = 30;

@@ -6,6 +6,7 @@
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "hud/messageline.h"
@@ -14,7 +15,6 @@
 #include "net/client/handlers/handlers.h"
 #include "net/client/players.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include "world/terrain/ground.h"
 
 // As a number, full white is what asks for the player's colour.

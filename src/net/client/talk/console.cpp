@@ -6,10 +6,11 @@
 #include "core/log/log.h"
 #include "core/text/ascii.h"
 #include "core/text/names.h"
-#include "game/console/console.h"
 #include "game/game.h"
-#include "game/input/input.h"
+#include "game/role.h"
 #include "game/text/messages.h"
+#include "input/console/console.h"
+#include "input/input.h"
 #include "missions/events/guests.h"
 #include "missions/report.h"
 #include "net/client/client.h"
@@ -22,7 +23,6 @@
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include <cctype>
 #include <charconv>
 #include <deque>

@@ -1,5 +1,5 @@
 // The client's console: which lines run here, which the server gets, and what the server may have this client do.
-// game/console/console.h takes what is typed.
+// input/console/console.h takes what is typed.
 #pragma once
 #include "net/messages/talk.h"
 

@@ -6,6 +6,7 @@
 #include "combat/player/player.h"
 #include "core/log/log.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "hud/messageline.h"
@@ -15,7 +16,6 @@
 #include "net/messages/players.h"
 #include "net/session/send.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 
 static void SoundFireTeam() { snd_Play2D(snd_Named.mp_command1); }
 

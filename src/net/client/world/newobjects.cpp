@@ -1,5 +1,6 @@
 // Objects that come while the mission runs: players who join, vehicles from a bay, weapons that somebody has dropped.
 #include "core/log/log.h"
+#include "game/role.h"
 #include "missions/load/create.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/joining/objects.h"
@@ -8,7 +9,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
 #include <cstdio>
 

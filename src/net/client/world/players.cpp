@@ -4,6 +4,7 @@
 #include "combat/player/player.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "game/settings/profile.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
@@ -11,7 +12,6 @@
 #include "net/session/send.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 
 static constexpr int TEAMS = 4;
 

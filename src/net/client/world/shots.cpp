@@ -6,13 +6,13 @@
 #include "combat/weapons/slots/guns.h"
 #include "combat/weapons/slots/soldiers.h"
 #include "combat/weapons/states/states.h"
+#include "game/role.h"
 #include "net/client/client.h"
 #include "net/codecs/compact.h"
 #include "net/messages/combat.h"
 #include "net/messages/worldupdate.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/airecord.h"
-#include "world/objects/rules.h"
 #include "worldrender/particles/particles.h"
 
 static FixedPose MuzzleOf(const SentShot& shot) {

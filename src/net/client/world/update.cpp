@@ -4,6 +4,7 @@
 #include "combat/rules/spectator.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "missions/events/outcome.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
@@ -18,7 +19,6 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/sim/soldier/person.h"
 #include <utility>
 

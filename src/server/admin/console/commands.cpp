@@ -1,9 +1,9 @@
 #include "server/admin/console/commands.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
-#include "game/console/console.h"
 #include "game/game.h"
 #include "game/state.h"
+#include "input/console/console.h"
 #include "server/admin/console/chatlog.h"
 #include "server/admin/console/settings.h"
 #include <charconv>

@@ -2,10 +2,10 @@
 #include "core/log/log.h"
 #include "core/text/names.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "net/session/session.h"
 #include "server/admin/advertise.h"
 #include "server/admin/console/commands.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 
 static constexpr char SET_USAGE[] =

@@ -4,13 +4,13 @@
 #include "combat/rounds/traces/traces.h"
 #include "core/math/random.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "missions/events/relations.h"
 #include "net/client/client.h"
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/states/table.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/airecord.h"
-#include "world/objects/rules.h"
 #include "world/objects/sides.h"
 #include <algorithm>
 #include <vector>

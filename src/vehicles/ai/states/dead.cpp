@@ -1,5 +1,6 @@
 // Dead vehicles: how wrecks lie down, and how their vehicles come back.
 #include "combat/weapons/mounts/mounts.h"
+#include "game/role.h"
 #include "game/ticks.h"
 #include "missions/load/create.h"
 #include "server/senders.h"
@@ -14,7 +15,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/near/proximity.h"

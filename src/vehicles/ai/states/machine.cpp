@@ -1,12 +1,12 @@
 #include "combat/rounds/flight/damage.h"
 #include "combat/wounds/things.h"
 #include "core/text/names.h"
+#include "game/role.h"
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/states/table.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 
 namespace {

@@ -1,5 +1,6 @@
 // Computer drivers: the AI's states say how fast and where to, and the driver adds what a driver minds: the turns of
 // the route, whoever is in the way, and passengers who are still walking up.
+#include "game/role.h"
 #include "game/ticks.h"
 #include "vehicles/ai/states/states.h"
 #include "vehicles/move/drive/drive.h"
@@ -7,7 +8,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/seats.h"
 #include <algorithm>
 #include <cmath>

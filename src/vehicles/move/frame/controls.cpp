@@ -1,10 +1,10 @@
 // Who drives, and what he asks for.
+#include "game/role.h"
 #include "vehicles/ai/states/states.h"
 #include "vehicles/move/frame/frame.h"
 #include "vehicles/move/motions.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cstdlib>
 

@@ -1,6 +1,7 @@
 #include "vehicles/move/frame/frame.h"
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
+#include "game/role.h"
 #include "game/ticks.h"
 #include "vehicles/ai/effects.h"
 #include "vehicles/ai/states/states.h"
@@ -9,7 +10,6 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/items/unittypes.h"
-#include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>

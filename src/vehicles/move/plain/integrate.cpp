@@ -1,5 +1,6 @@
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
+#include "game/role.h"
 #include "server/senders.h"
 #include "vehicles/move/drive/drive.h"
 #include "vehicles/move/plain/plain.h"
@@ -8,7 +9,6 @@
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/unittypes.h"
-#include "world/objects/rules.h"
 #include "worldrender/particles/particles.h"
 #include "worldrender/particles/stock.h"
 #include <algorithm>

@@ -6,6 +6,7 @@
 #include "combat/weapons/mounts/mounts.h"
 #include "combat/wounds/death.h"
 #include "core/text/names.h"
+#include "game/role.h"
 #include "game/ticks.h"
 #include "render/lights/lights.h"
 #include "vehicles/ai/states/states.h"
@@ -20,7 +21,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/unittypes.h"
-#include "world/objects/rules.h"
 #include "world/sim/collide/parts.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>

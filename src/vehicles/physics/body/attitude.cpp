@@ -1,7 +1,7 @@
 #include "vehicles/physics/body/attitude.h"
+#include "game/role.h"
 #include "vehicles/physics/body/box.h"
 #include "vehicles/physics/contacts.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cstdlib>
 

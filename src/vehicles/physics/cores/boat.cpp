@@ -1,3 +1,4 @@
+#include "game/role.h"
 #include "vehicles/ai/effects.h"
 #include "vehicles/ai/record.h"
 #include "vehicles/physics/cores/footing.h"
@@ -6,7 +7,6 @@
 #include "vehicles/physics/suspension.h"
 #include "world/env/environment.h"
 #include "world/objects/items/unittypes.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>

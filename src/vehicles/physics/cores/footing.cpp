@@ -1,11 +1,11 @@
 #include "vehicles/physics/cores/footing.h"
 #include "audio/game/named.h"
 #include "audio/game/profiles.h"
+#include "game/role.h"
 #include "game/ticks.h"
 #include "vehicles/ai/record.h"
 #include "vehicles/physics/suspension.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>

@@ -1,10 +1,10 @@
 #include "vehicles/physics/cores/frame.h"
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
+#include "game/role.h"
 #include "game/ticks.h"
 #include "vehicles/ai/record.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cstdlib>
 

@@ -1,8 +1,8 @@
+#include "game/role.h"
 #include "vehicles/ai/effects.h"
 #include "vehicles/physics/cores/footing.h"
 #include "vehicles/physics/cores/impact.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 
 namespace {

@@ -1,6 +1,7 @@
 #include "vehicles/physics/cores/impact.h"
 #include "audio/game/named.h"
 #include "audio/game/profiles.h"
+#include "game/role.h"
 #include "server/senders.h"
 #include "vehicles/ai/effects.h"
 #include "vehicles/ai/record.h"
@@ -9,7 +10,6 @@
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/unittypes.h"
-#include "world/objects/rules.h"
 #include "worldrender/particles/particles.h"
 #include "worldrender/particles/stock.h"
 #include <algorithm>

@@ -1,3 +1,4 @@
+#include "game/role.h"
 #include "vehicles/ai/effects.h"
 #include "vehicles/ai/record.h"
 #include "vehicles/physics/cores/footing.h"
@@ -5,7 +6,6 @@
 #include "vehicles/physics/suspension.h"
 #include "world/env/environment.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>

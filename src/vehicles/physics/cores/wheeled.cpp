@@ -1,10 +1,10 @@
+#include "game/role.h"
 #include "vehicles/ai/effects.h"
 #include "vehicles/ai/record.h"
 #include "vehicles/physics/cores/footing.h"
 #include "vehicles/physics/cores/impact.h"
 #include "world/env/environment.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cstdlib>
 

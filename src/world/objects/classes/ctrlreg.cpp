@@ -1,11 +1,11 @@
 #include "world/objects/classes/ctrlreg.h"
 #include "core/math/fixed.h"
 #include "core/text/names.h"
+#include "game/role.h"
 #include "game/ticks.h"
 #include "vehicles/ai/record.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include <array>
 #include <cstdio>
 

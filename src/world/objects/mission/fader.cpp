@@ -1,10 +1,10 @@
 #include "world/objects/mission/fader.h"
 #include "audio/game/sound.h"
+#include "game/role.h"
 #include "net/client/requests.h"
 #include "server/senders.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <memory>
 

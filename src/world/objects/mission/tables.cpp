@@ -1,12 +1,12 @@
 #include "world/objects/mission/tables.h"
 #include "core/files/files.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "vehicles/ai/messages.h"
 #include "vehicles/ai/record.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/debris/debris.h"
 #include "world/objects/mission/fader.h"
-#include "world/objects/rules.h"
 #include "world/objects/seats/places.h"
 #include <algorithm>
 #include <cstdio>

@@ -2,9 +2,10 @@
 #include "combat/weapons/mounts/mounts.h"
 #include "combat/weapons/slots/guns.h"
 #include "core/text/names.h"
-#include "game/input/input.h"
+#include "game/role.h"
 #include "hud/overlays/tips.h"
 #include "hud/subject.h"
+#include "input/input.h"
 #include "net/client/requests.h"
 #include "vehicles/move/seats.h"
 #include "vehicles/physics/body/box.h"
@@ -12,7 +13,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>

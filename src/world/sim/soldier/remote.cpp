@@ -1,10 +1,10 @@
 #include "world/sim/soldier/remote.h"
 #include "combat/weapons/powerups/powerup.h"
+#include "game/role.h"
 #include "world/models/animmap.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/sim/soldier/steps.h"
 #include <algorithm>
 #include <cstdlib>

@@ -3,6 +3,7 @@
 #include "audio/music/script/script.h"
 #include "combat/wounds/death.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/ticks.h"
 #include "missions/events/guests.h"
 #include "world/models/animstates.h"
@@ -10,7 +11,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include "world/objects/sides.h"
 #include <algorithm>
 

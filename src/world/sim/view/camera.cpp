@@ -1,10 +1,10 @@
 #include "world/sim/view/camera.h"
 #include "audio/banks/sets.h"
 #include "cine/cine.h"
+#include "game/role.h"
 #include "vehicles/move/seats.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/sim/collide/traces.h"
 #include "world/terrain/ground.h"
 #include <algorithm>

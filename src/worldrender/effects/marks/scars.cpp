@@ -1,6 +1,7 @@
 // Marks on the triangles of buildings. All together they may take a megabyte; then the building that was hit longest
 // ago loses its own.
 #include "core/bytes/bytes.h"
+#include "game/role.h"
 #include "game/ticks.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
@@ -8,7 +9,6 @@
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/sim/collide/parts.h"
 #include "worldrender/effects/marks/parts.h"
 #include <algorithm>

@@ -1,9 +1,9 @@
 #include "worldrender/effects/shadows/casters.h"
+#include "game/role.h"
 #include "world/env/daytime.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/rules.h"
 #include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
 #include <algorithm>

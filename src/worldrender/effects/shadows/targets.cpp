@@ -1,4 +1,5 @@
 // The casters as their light sees them: black on white, one picture for each of the best.
+#include "game/role.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/frame/renderstate.h"
@@ -12,7 +13,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
-#include "world/objects/rules.h"
 #include "world/sim/collide/parts.h"
 #include "worldrender/effects/shadows/parts.h"
 #include <algorithm>

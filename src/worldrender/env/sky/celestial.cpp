@@ -1,6 +1,7 @@
 #include "worldrender/env/sky/celestial.h"
 #include "combat/rounds/traces/traces.h"
 #include "core/math/random.h"
+#include "game/role.h"
 #include "game/ticks.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/camera.h"
@@ -13,7 +14,6 @@
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/rules.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>

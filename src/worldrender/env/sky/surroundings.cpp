@@ -1,4 +1,5 @@
 #include "worldrender/env/sky/surroundings.h"
+#include "game/role.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
@@ -9,7 +10,6 @@
 #include "render/lights/lights.h"
 #include "world/env/daytime.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/objects/rules.h"
 #include "world/terrain/ground.h"
 #include "worldrender/env/sky/celestial.h"
 #include "worldrender/env/sky/sky.h"

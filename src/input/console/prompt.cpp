@@ -1,4 +1,4 @@
-#include "game/console/prompt.h"
+#include "input/console/prompt.h"
 #include "core/input/keyboard.h"
 #include <utility>
 

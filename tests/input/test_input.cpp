@@ -2,11 +2,11 @@
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
 #include "game/actions/actions.h"
-#include "game/console/console.h"
-#include "game/console/prompt.h"
 #include "game/game.h"
-#include "game/input/input.h"
-#include "game/input/recording.h"
+#include "input/console/console.h"
+#include "input/console/prompt.h"
+#include "input/input.h"
+#include "input/recording.h"
 #include "support/support.h"
 #include <filesystem>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "world/objects/rules.h"
+#include "game/role.h"
 
 GameRules game_Rules;
 PersonDcb* player_Local;

@@ -1,4 +1,4 @@
-#include "game/input/recording.h"
+#include "input/recording.h"
 #include "core/bytes/bytes.h"
 #include "core/files/files.h"
 #include "core/log/log.h"

@@ -1,18 +1,18 @@
 // What the player types or answers over a running mission: chat, the console, the place of a saved game, and the digits
 // of the radio and the emote menu.
 #include "core/input/keyboard.h"
-#include "game/console/console.h"
-#include "game/console/prompt.h"
 #include "game/game.h"
-#include "game/input/commands.h"
-#include "game/input/input.h"
+#include "game/role.h"
 #include "game/text/gametext.h"
 #include "hud/overlays/radio.h"
+#include "input/commands.h"
+#include "input/console/console.h"
+#include "input/console/prompt.h"
+#include "input/input.h"
 #include "missions/save/save.h"
 #include "net/client/client.h"
 #include "net/client/talk/calls.h"
 #include "server/rules/missionscore.h"
-#include "world/objects/rules.h"
 
 static void OpenChat(PromptKind kind, const char* title, void (*send)(const std::string&)) {
     if (client_State.chat_blocked) return;

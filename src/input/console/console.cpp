@@ -1,7 +1,8 @@
-#include "game/console/console.h"
+#include "input/console/console.h"
 #include "core/log/log.h"
 #include "core/text/names.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/text/messages.h"
 #include "missions/wac/wac.h"
 #include "net/client/client.h"
@@ -9,7 +10,6 @@
 #include "net/session/send.h"
 #include "server/admin/commands.h"
 #include "server/talk/talk.h"
-#include "world/objects/rules.h"
 #include <charconv>
 #include <vector>
 
