@@ -10,7 +10,7 @@
 //   gesture NAME ... end            with lines
 //       move NAME dx dy             a point, or both of a pair, mirrored
 //       left NAME dx dy, right NAME dx dy        only one of a pair
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "script.h"
 #include <algorithm>
 #include <cmath>

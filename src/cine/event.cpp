@@ -1,7 +1,7 @@
 #include "cine/event.h"
 #include "cine/file.h"
 #include "cine/player.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 
 CineEvent::CineEvent(int startTick, int ticks, uint32_t eventFlags)
     : start(startTick), duration(ticks), flags(eventFlags) {

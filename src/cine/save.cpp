@@ -7,6 +7,7 @@
 #include "cine/player.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include <algorithm>
 #include <cctype>

@@ -5,6 +5,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/ticks.h"
 #include "hud/toolkit/textures.h"

@@ -3,7 +3,7 @@
 #include "cine/editor/editor.h"
 #include "combat/player/aim/goals.h"
 #include "combat/rules/spectator.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/text/gametext.h"

@@ -2,6 +2,7 @@
 #include "core/bytes/bytes.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "platform/files/diskfile.h"

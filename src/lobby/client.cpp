@@ -1,5 +1,4 @@
 #include "lobby/client.h"
-#include "core/log/log.h"
 #include "game/settings/settings.h"
 #include "lobby/gate.h"
 #include "lobby/hosting.h"

@@ -2,7 +2,7 @@
 // end in how he is named: "PuntPlayerByName Vic".
 #include "server/admin/console/commands.h"
 #include "combat/player/hands/select.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/role.h"

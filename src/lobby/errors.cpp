@@ -1,5 +1,5 @@
 #include "lobby/errors.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "lobby/gate.h"
 
 static constexpr struct {

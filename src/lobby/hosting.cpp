@@ -1,7 +1,7 @@
 #include "lobby/hosting.h"
 #include "core/input/keyboard.h"
-#include "core/log/log.h"
 #include "core/system/system.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/settings/settings.h"
 #include "lobby/client.h"

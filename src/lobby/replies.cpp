@@ -16,6 +16,7 @@
 // here. Names count in any letter case.
 #include "core/log/log.h"
 #include "core/system/system.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "lobby/client.h"
 #include "lobby/errors.h"

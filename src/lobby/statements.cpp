@@ -1,5 +1,6 @@
 #include "lobby/statements.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/settings/settings.h"
 #include "lobby/client.h"
 #include "lobby/lobby.h"

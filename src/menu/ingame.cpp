@@ -5,7 +5,7 @@
 #include "core/input/joystick.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/text/gametext.h"

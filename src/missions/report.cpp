@@ -1,6 +1,6 @@
 #include "missions/report.h"
 #include "core/files/files.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/ticks.h"
 #include "missions/events.h"
 #include "world/objects/dcb/pools.h"

@@ -3,7 +3,7 @@
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/mounts/explosives.h"
 #include "combat/wounds/things.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"

@@ -4,7 +4,6 @@
 #include "audio/mixer/reverb.h"
 #include "audio/plainmixer.h"
 #include "core/files/bfc.h"
-#include "core/log/log.h"
 #include "core/system/system.h"
 #include "support/sound.h"
 #include "support/support.h"

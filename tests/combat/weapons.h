@@ -12,7 +12,6 @@
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/actions.h"
 #include "combat/weapons/states/states.h"
-#include "core/log/log.h"
 #include "game/actions/actions.h"
 #include "input/input.h"
 #include "net/client/requests.h"

@@ -1,5 +1,5 @@
 // The lobby client: what it costs in a tick when nothing happens, and what a host's whole list costs.
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "lobby/hosting.h"
 #include "lobby/lobby.h"
 #include "lobby/online.h"

@@ -1,6 +1,6 @@
 // The lobby client against the service's stand-in: what it learns, what it says, and how it takes a refusal.
 #include "core/input/keyboard.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "lobby/client.h"
 #include "lobby/errors.h"

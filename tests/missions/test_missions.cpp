@@ -3,7 +3,7 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "core/bytes/crc.h"
 #include "core/files/files.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/gametypes.h"
 #include "missions/load/bms.h"
 #include "missions/load/create.h"

@@ -1,6 +1,5 @@
 // The script language: what a program computes and how its oddities stay, without a mission.
 #include "core/files/files.h"
-#include "core/log/log.h"
 #include "missions/wac/language/compiler.h"
 #include "missions/wac/language/vocabulary.h"
 #include "missions/wac/program.h"

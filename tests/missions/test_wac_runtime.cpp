@@ -1,5 +1,4 @@
 // Scripts in a running mission: when they load and run, what outlives a mission, and what travels.
-#include "core/log/log.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/state.h"

@@ -8,7 +8,7 @@
 #include "combat/rounds/rounds.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/slots/slots.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/actions/actions.h"
 #include "game/text/messages.h"
 #include "hud/hud.h"

@@ -4,7 +4,7 @@
 #include "combat/rounds/rounds.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/wounds/death.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/role.h"

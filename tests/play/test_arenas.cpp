@@ -1,7 +1,7 @@
 // The places of the network games, as a host's list offers them: enough of them for each kind, with starts that are
 // fair, and goals that one can walk to.
 #include "combat/rounds/traces/traces.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/gametypes.h"
 #include "hud/elements/elements.h"
 #include "missions/missiontable.h"

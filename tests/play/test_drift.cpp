@@ -6,7 +6,7 @@
 //
 // runs the hour, with a row for each minute in build/play/run/play.0/log.txt. A larger value runs that many seconds;
 // under half an hour nothing is compared.
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "input/console/console.h"

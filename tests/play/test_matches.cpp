@@ -1,7 +1,7 @@
 // The network games, each from joining to game over and into the next one: programs of their own, whose
 // players do nothing but what a player can.
 #include "combat/player/player.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/gametypes.h"

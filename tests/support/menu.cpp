@@ -1,7 +1,7 @@
 #include "support/menu.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "platform/gpu/gpu_pixels.h"
 #include <fstream>
 

@@ -3,6 +3,7 @@
 #include "core/files/pff.h"
 #include "core/input/keyboard.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/settings/profile.h"

@@ -1,6 +1,6 @@
 #include "synth.h"
 #include "core/bytes/crc.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include <cmath>
 #include <fstream>
 #include <numbers>

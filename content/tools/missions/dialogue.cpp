@@ -12,7 +12,7 @@
 // It becomes NAME.dbf, whose layout src/missions/events/dialogue.cpp draws, the bank NAME.lwf and its samples.
 #include "audio/files/bankwriter.h"
 #include "audio/synth.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/textres.h"
 #include <set>
 

@@ -1,5 +1,5 @@
-#include "core/log/log.h"
 #include "core/math/fixed.h"
+#include "core/text/format.h"
 #include "missionplan.h"
 #include "world/objects/items/itemdef.h"
 #include <algorithm>

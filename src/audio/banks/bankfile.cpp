@@ -13,6 +13,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/memory/memory.h"
+#include "core/text/format.h"
 #include <algorithm>
 #include <memory>
 

@@ -13,6 +13,7 @@
 #include "core/log/log.h"
 #include "core/memory/memory.h"
 #include "core/text/ascii.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "menu/errors.h"
 #include "world/objects/avatars/avatars.h"

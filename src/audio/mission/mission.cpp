@@ -17,6 +17,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/memory/memory.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/text/messages.h"

@@ -11,6 +11,7 @@
 #include "audio/mixer/channels.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include <algorithm>
 #include <atomic>

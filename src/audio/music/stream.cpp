@@ -6,6 +6,7 @@
 #include "audio/music/blocks.h"
 #include "core/bytes/bytes.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "platform/files/diskfile.h"
 #include <algorithm>
 

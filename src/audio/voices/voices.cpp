@@ -2,7 +2,7 @@
 #include "audio/game/sound.h"
 #include "audio/mission/mission.h"
 #include "audio/mixer/channels.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/text/messages.h"
 #include "missions/events/dialogue.h"
 #include "world/objects/dcb/pools.h"

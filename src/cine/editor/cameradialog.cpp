@@ -2,7 +2,7 @@
 #include "cine/editor/dialogs.h"
 #include "cine/events/cameras.h"
 #include "cine/player.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "world/objects/dcb/pools.h"
 
 namespace {

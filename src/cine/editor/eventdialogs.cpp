@@ -6,7 +6,7 @@
 #include "cine/events/texts.h"
 #include "cine/file.h"
 #include "cine/player.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include <algorithm>
 #include <cmath>
 #include <cstdio>

@@ -2,7 +2,6 @@
 #include "cine/player.h"
 #include "cine/views.h"
 #include "core/files/files.h"
-#include "core/log/log.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/material/material.h"

@@ -1,6 +1,5 @@
 #include "core/files/files.h"
 #include "core/files/pff.h"
-#include "core/log/log.h"
 #include "core/memory/memory.h"
 #include "core/text/names.h"
 #include "platform/files/diskfile.h"

@@ -1,5 +1,5 @@
 #include "core/log/log.h"
-#include <algorithm>
+#include "core/text/format.h"
 #include <cstdio>
 #include <ctime>
 #include <mutex>
@@ -9,37 +9,6 @@ static struct {
     bool errors = false;
     LogSink sink = nullptr;
 } logs;
-
-static std::string Formatted(const char* format, va_list args) {
-    va_list again;
-    va_copy(again, args);
-    int length = std::vsnprintf(nullptr, 0, format, again);
-    va_end(again);
-    std::string text(length > 0 ? static_cast<size_t>(length) : 0, '\0');
-    if (length > 0) std::vsnprintf(text.data(), text.size() + 1, format, args);
-    return text;
-}
-
-std::string text_Format(const char* format, ...) {
-    va_list args;
-    va_start(args, format);
-    std::string text = Formatted(format, args);
-    va_end(args);
-    return text;
-}
-
-std::string text_Printable(std::string_view text) {
-    std::string out(text);
-    for (char& c : out)
-        if (static_cast<unsigned char>(c) < 32 || c == 127) c = '?';
-    return out;
-}
-
-std::string text_Quotable(std::string_view text) {
-    std::string out = text_Printable(text);
-    std::ranges::replace(out, '"', '\'');
-    return out;
-}
 
 static std::string LocalTime(const char* format) {
     std::time_t now = std::time(nullptr);
@@ -64,7 +33,7 @@ void err_Log(std::string_view text) {
 void log_Problem(const char* format, ...) {
     va_list args;
     va_start(args, format);
-    std::string text = Formatted(format, args);
+    std::string text = text_FormatList(format, args);
     va_end(args);
     if (logs.sink)
         logs.sink(text);
@@ -76,7 +45,7 @@ void log_Problem(const char* format, ...) {
 void log_Info(const char* format, ...) {
     va_list args;
     va_start(args, format);
-    std::string text = Formatted(format, args);
+    std::string text = text_FormatList(format, args);
     va_end(args);
     std::fprintf(stderr, "%s\n", text.c_str());
 }
@@ -100,7 +69,7 @@ void TextLog::Write(const char* format, va_list args, bool stamped) {
     auto* file = static_cast<std::FILE*>(file_);
     if (!file) return;
     std::string text = stamped ? LocalTime("%i/%i/%i %i:%02i:%02i  ") : std::string();
-    text += Formatted(format, args);
+    text += text_FormatList(format, args);
     text += '\n';
     std::fwrite(text.data(), 1, text.size(), file);
     std::fflush(file);

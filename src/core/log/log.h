@@ -36,7 +36,3 @@ private:
     void* file_ = nullptr;
     bool on_ = false;
 };
-
-[[gnu::format(printf, 1, 2)]] std::string text_Format(const char* format, ...);
-std::string text_Printable(std::string_view text);   // control characters replaced, for texts from outside
-std::string text_Quotable(std::string_view text);    // double quotes too, for one that will stand between them

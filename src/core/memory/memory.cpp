@@ -1,5 +1,6 @@
 #include "core/memory/memory.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "platform/desktop/window.h"
 #include "platform/files/diskfile.h"
 #include <algorithm>

@@ -2,6 +2,7 @@
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "platform/files/diskfile.h"
 

@@ -1,6 +1,6 @@
 #include "game/settings/hostfile.h"
 #include "core/files/files.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 
 static bool ReadMission(std::string_view value, HostFile* file) {

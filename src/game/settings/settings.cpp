@@ -3,6 +3,7 @@
 #include "game/settings/settings.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include <algorithm>
 #include <charconv>

@@ -1,6 +1,7 @@
 #include "game/settings/switches.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include <charconv>

@@ -1,6 +1,6 @@
 #include "game/text/gametext.h"
 #include "core/files/files.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/text/messages.h"
 
 static struct { TextResource *game, *errors, *macros, *keyHelp, *mission; } tables;

@@ -1,5 +1,5 @@
 #include "game/text/messages.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/ticks.h"
 #include <algorithm>

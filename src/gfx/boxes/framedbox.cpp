@@ -1,5 +1,6 @@
 #include "gfx/boxes/framedbox.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/material/material.h"

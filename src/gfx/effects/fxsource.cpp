@@ -1,5 +1,4 @@
 #include "gfx/effects/fxsource.h"
-#include "core/log/log.h"
 #include <algorithm>
 #include <cctype>
 #include <map>

@@ -1,6 +1,7 @@
 #include "gfx/image/tiledimage.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/device/log.h"
 #include "gfx/ghw/frame/renderstate.h"

@@ -1,5 +1,5 @@
 #include "gfx/pools/pools.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include <algorithm>
 #include <array>
 #include <utility>

@@ -1,6 +1,6 @@
 #include "gfx/text/font.h"
 #include "core/files/files.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "gfx/ghw/material/material.h"
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 #include "gfx/text/gamefonts.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include <algorithm>
 
 GameFonts text_Fonts;

@@ -1,6 +1,6 @@
 // For the debug pages: prints a title, then line below line.
 #pragma once
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "hud/debug/dbginfo.h"
 
 class PageLines {

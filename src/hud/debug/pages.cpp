@@ -2,6 +2,7 @@
 #include "audio/mixer/mixer.h"
 #include "audio/mixer/reverb.h"
 #include "combat/weapons/classes/charattr.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "hud/debug/lines.h"

@@ -1,5 +1,6 @@
 #include "hud/debug/scriptpages.h"
 #include "audio/music/script/script.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "hud/debug/lines.h"

@@ -5,7 +5,7 @@
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/mounts/muzzles.h"
 #include "combat/weapons/states/states.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/text/gametext.h"
 #include "hud/elements/elements.h"

@@ -1,7 +1,7 @@
 // Bars and scales: health, a barrel's heat, the power of a throw, breath, and an aircraft's height.
 #include "combat/player/player.h"
 #include "combat/weapons/states/states.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/text/gametext.h"
 #include "game/ticks.h"
 #include "hud/elements/elements.h"

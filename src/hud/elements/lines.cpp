@@ -1,6 +1,6 @@
 // The HUD's lines of text: logs, orders, the game's clock and sides, the waypoint, and notices.
 #include "combat/rules/spectator.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"

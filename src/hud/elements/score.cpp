@@ -1,5 +1,5 @@
 // How the match stands, by its kind: two lines or more that stay on the display.
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"

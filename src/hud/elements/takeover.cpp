@@ -2,7 +2,7 @@
 // stands in. A numbered point has a camp, which its holders set up and others clear.
 #include "combat/player/player.h"
 #include "combat/rules/takeover/status.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/text/gametext.h"

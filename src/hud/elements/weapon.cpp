@@ -1,6 +1,6 @@
 // What the player holds and how he stands: counts, names and the icons that flare after a change and fade again.
 #include "combat/player/player.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/gametypes.h"

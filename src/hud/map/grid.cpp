@@ -1,5 +1,5 @@
 #include "hud/map/grid.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "hud/map/batch.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"

@@ -1,6 +1,6 @@
 #include "hud/map/map.h"
 #include "combat/rules/takeover/status.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"

@@ -1,6 +1,6 @@
 #include "hud/serverscreen/serverscreen.h"
-#include "core/log/log.h"
 #include "core/system/system.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"

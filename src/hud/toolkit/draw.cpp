@@ -1,5 +1,5 @@
 #include "hud/toolkit/draw.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/text/gametext.h"
 #include "gfx/boxes/framedbox.h"

@@ -1,7 +1,7 @@
 #include "hud/toolkit/textures.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "core/files/files.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/settings/settings.h"
 #include "gfx/ghw/material/material.h"
 #include "gfx/image/image.h"

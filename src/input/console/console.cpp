@@ -1,5 +1,4 @@
 #include "input/console/console.h"
-#include "core/log/log.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/role.h"

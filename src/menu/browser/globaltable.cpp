@@ -1,5 +1,5 @@
 #include "menu/browser/globaltable.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "menu/core/elements.h"
 #include "menu/core/gamemenu.h"

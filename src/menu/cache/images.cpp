@@ -1,5 +1,5 @@
 #include "menu/cache/images.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/material/material.h"

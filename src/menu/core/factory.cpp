@@ -1,5 +1,6 @@
 #include "menu/core/factory.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "menu/browser/globaltable.h"
 #include "menu/browser/gopher.h"

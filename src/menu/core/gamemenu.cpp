@@ -1,6 +1,5 @@
 // The menu manager's life, its active screen, its history and its variables.
 #include "menu/core/gamemenu.h"
-#include "core/log/log.h"
 #include "core/text/names.h"
 #include "menu/cache/caches.h"
 #include "menu/web/client.h"

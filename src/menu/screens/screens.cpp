@@ -1,6 +1,7 @@
 #include "menu/screens/screens.h"
 #include "audio/music/script/script.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/role.h"

@@ -1,6 +1,6 @@
 // STAT: everybody's results once a network game is over. The game's own commands run on while it is up.
 #include "combat/rules/score/scoretable.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/text/gametext.h"

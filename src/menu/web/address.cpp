@@ -1,5 +1,5 @@
 #include "menu/web/address.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "menu/web/client.h"
 #include <algorithm>

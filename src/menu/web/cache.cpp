@@ -3,6 +3,7 @@
 // is conditional. The folder is cut to 1 MB when the menus are unloaded, by the ages that its index keeps.
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "menu/core/grid.h"
 #include "menu/web/client.h"

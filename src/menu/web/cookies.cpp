@@ -3,6 +3,7 @@
 #include "menu/web/cookies.h"
 #include "core/bytes/scramble.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "menu/core/grid.h"
 #include "menu/web/address.h"

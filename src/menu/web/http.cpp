@@ -1,5 +1,5 @@
 #include "menu/web/http.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "platform/system/timer.h"
 #include <algorithm>

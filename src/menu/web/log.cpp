@@ -1,5 +1,6 @@
 #include "menu/web/log.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "platform/files/diskfile.h"
 #include "vexa/text/str.h"
 #include <chrono>

@@ -1,5 +1,6 @@
 #include "menu/web/requests.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "menu/core/grid.h"
 #include "menu/web/client.h"

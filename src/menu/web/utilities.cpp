@@ -1,7 +1,7 @@
 #include "menu/web/utilities.h"
 #include "core/bytes/crc.h"
 #include "core/files/files.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "vexa/text/str.h"
 #include <charconv>

@@ -15,6 +15,7 @@
 #include "cine/cine.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/role.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"

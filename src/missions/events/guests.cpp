@@ -1,6 +1,6 @@
 #include "missions/events/guests.h"
 #include "combat/player/aim/goals.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/role.h"
 #include "game/text/gametext.h"

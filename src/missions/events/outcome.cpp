@@ -1,7 +1,7 @@
 #include "missions/events/outcome.h"
 #include "audio/game/named.h"
 #include "audio/game/sound.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/text/gametext.h"

@@ -4,6 +4,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/memory/memory.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/settings/loadout.h"

@@ -1,6 +1,7 @@
 #include "missions/load/create.h"
 #include "combat/weapons/slots/soldiers.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"

@@ -8,6 +8,7 @@
 #include "core/bytes/crc.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/text/messages.h"
 #include "hud/hud.h"
 #include "missions/events/airlift.h"

@@ -2,7 +2,6 @@
 #include "server/slots/slots.h"
 #include "combat/player/player.h"
 #include "core/files/files.h"
-#include "core/log/log.h"
 #include "game/game.h"
 #include "game/settings/profile.h"
 #include "game/text/gametext.h"

@@ -1,6 +1,6 @@
 #include "missions/wac/reference.h"
 #include "core/files/files.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/text/messages.h"
 #include "missions/wac/language/vocabulary.h"

@@ -3,6 +3,7 @@
 #include "combat/player/player.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/role.h"

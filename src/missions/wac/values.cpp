@@ -1,7 +1,7 @@
 // The system variables, and how they meet the world. Most are the very values that other modules read; the rest is
 // taken from the world before each run and, where a script may write it, given back after it.
 #include "missions/wac/values.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/role.h"

@@ -5,8 +5,8 @@
 //     GLSVSSREQUEST      what the lobby wants to hear of his character; only in online games, as the next one
 //     CD                 his tickets: names and values, each with a NUL
 #include "net/client/admission.h"
-#include "core/log/log.h"
 #include "core/math/random.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/settings/profile.h"

@@ -1,5 +1,5 @@
 #include "net/session/errors.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/text/gametext.h"
 #include "lobby/client.h"
 #include "net/session/manager.h"

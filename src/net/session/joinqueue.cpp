@@ -1,6 +1,6 @@
 #include "net/session/joinqueue.h"
-#include "core/log/log.h"
 #include "core/math/random.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/role.h"

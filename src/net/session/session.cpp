@@ -1,5 +1,6 @@
 #include "net/session/session.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "lobby/client.h"

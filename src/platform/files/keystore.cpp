@@ -1,5 +1,5 @@
 #include "platform/files/keystore.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "platform/files/diskfile.h"
 #include "platform/system/machine.h"

@@ -3,6 +3,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/role.h"
 #include "gfx/ghw/device/device.h"

@@ -1,6 +1,7 @@
 #include "render/frame/screenshot.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/settings/settings.h"
 #include "game/state.h"

@@ -1,5 +1,5 @@
 #include "render/models/materials.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "gfx/effects/effects.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/variants/variants.h"

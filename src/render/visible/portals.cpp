@@ -1,5 +1,6 @@
 #include "render/visible/portals.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "render/visible/occluders.h"
 #include "render/visible/sets.h"
 #include "world/env/environment.h"

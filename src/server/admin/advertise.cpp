@@ -1,5 +1,5 @@
 #include "server/admin/advertise.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/text/gametext.h"

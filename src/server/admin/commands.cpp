@@ -1,5 +1,5 @@
 #include "server/admin/commands.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "net/messages/talk.h"
 #include "net/session/peers.h"

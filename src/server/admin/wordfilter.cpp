@@ -8,6 +8,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/cfg.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include <algorithm>
 #include <utility>

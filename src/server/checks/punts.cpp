@@ -1,6 +1,7 @@
 #include "server/checks/punts.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/settings/switches.h"
 #include "game/text/messages.h"

@@ -4,7 +4,7 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/states/states.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "net/messages/combat.h"

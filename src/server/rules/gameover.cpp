@@ -5,6 +5,7 @@
 #include "combat/rules/score/scoring.h"
 #include "core/input/joystick.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"

@@ -1,6 +1,6 @@
 #include "server/rules/teams.h"
 #include "combat/rules/score/scoring.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"

@@ -1,7 +1,7 @@
 #include "server/slots/admission.h"
 #include "core/bytes/crc.h"
-#include "core/log/log.h"
 #include "core/math/random.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/role.h"

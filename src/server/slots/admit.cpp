@@ -1,6 +1,7 @@
 #include "server/slots/admit.h"
 #include "combat/rules/spawn/spawnqueues.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/gametypes.h"

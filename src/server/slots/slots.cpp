@@ -1,5 +1,5 @@
 #include "server/slots/slots.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/role.h"
 #include "net/session/peers.h"

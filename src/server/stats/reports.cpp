@@ -6,7 +6,7 @@
 //     ENDBLOCK
 #include "server/stats/reports.h"
 #include "core/bytes/scramble.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "lobby/lobby.h"

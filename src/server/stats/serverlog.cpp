@@ -1,5 +1,6 @@
 #include "server/stats/serverlog.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "net/session/peers.h"
 #include "platform/files/diskfile.h"
 #include "server/slots/slots.h"

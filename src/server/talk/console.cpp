@@ -1,5 +1,5 @@
 // Console lines on the server: those that clients type, and the few commands that every server knows.
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "net/messages/joining.h"

@@ -4,6 +4,7 @@
 #include "combat/wounds/palms.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "gfx/ghw/device/device.h"

@@ -15,6 +15,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/settings/profile.h"

@@ -1,6 +1,7 @@
 #include "shell/menus/menus.h"
 #include "core/log/log.h"
 #include "core/system/system.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/settings/switches.h"

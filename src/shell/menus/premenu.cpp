@@ -3,6 +3,7 @@
 #include "core/input/keyboard.h"
 #include "core/log/log.h"
 #include "core/system/system.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/settings/profile.h"

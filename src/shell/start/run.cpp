@@ -10,6 +10,7 @@
 #include "core/log/log.h"
 #include "core/math/fixed.h"
 #include "core/memory/memory.h"
+#include "core/text/format.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/settings/expansions.h"

@@ -3,6 +3,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/system/system.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/atexit.h"
 #include "game/game.h"

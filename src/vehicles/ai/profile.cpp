@@ -14,6 +14,7 @@
 #include "core/bytes/scramble.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
+#include "core/text/format.h"
 #include "vehicles/ai/states/states.h"
 #include <algorithm>
 #include <cstring>

@@ -3,6 +3,7 @@
 #include "core/files/lastextension.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "vehicles/ai/messages.h"
 #include "vehicles/ai/states/states.h"

@@ -1,5 +1,5 @@
 #include "vexa/data/samplers.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "platform/system/timer.h"
 #include "vexa/files/file.h"
 #include <algorithm>

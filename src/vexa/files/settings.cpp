@@ -1,5 +1,5 @@
 #include "vexa/files/settings.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "vexa/keys.h"
 #include "vexa/text/address.h"
 #include "vexa/text/scramble.h"

@@ -1,5 +1,5 @@
 #include "vexa/np/protocol.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "platform/system/machine.h"
 #include "platform/system/timer.h"
 #include "vexa/np/connection.h"

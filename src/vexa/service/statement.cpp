@@ -1,5 +1,5 @@
 #include "vexa/service/statement.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "vexa/files/file.h"
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 #include "vexa/system/time.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include <algorithm>
 #include <array>
 #include <cctype>

@@ -1,5 +1,5 @@
 #include "vexa/text/address.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "platform/net/socket.h"
 #include <algorithm>
 

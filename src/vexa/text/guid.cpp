@@ -1,5 +1,5 @@
 #include "vexa/text/guid.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 
 // Where each byte of the text form lies.
 static constexpr int PLACES[16] = {3, 2, 1, 0, 5, 4, 7, 6, 8, 9, 10, 11, 12, 13, 14, 15};

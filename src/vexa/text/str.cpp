@@ -1,5 +1,5 @@
 #include "vexa/text/str.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include <algorithm>
 #include <cstring>
 

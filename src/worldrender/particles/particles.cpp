@@ -1,5 +1,5 @@
 #include "worldrender/particles/particles.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/settings/switches.h"
 #include "game/ticks.h"

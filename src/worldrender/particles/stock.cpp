@@ -1,5 +1,6 @@
 #include "worldrender/particles/stock.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "worldrender/particles/manager.h"
 

@@ -1,4 +1,4 @@
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "gfx/ghw/ghw_scenes.h"
 #include "menu/videos/videoplayer.h"
 #include "support/gpu/muted_gpu.h"

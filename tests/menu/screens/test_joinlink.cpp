@@ -1,5 +1,5 @@
 // The links by which the online service's pages send a player into a game.
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "lobby/lobby.h"
 #include "menu/screens/multiplayer/joinlink.h"
 #include "vexa/text/address.h"

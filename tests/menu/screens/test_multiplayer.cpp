@@ -1,7 +1,7 @@
 // Games with others from the menus: setting one up, finding one and joining it.
 #include "core/files/files.h"
 #include "core/input/keyboard.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/gametypes.h"
 #include "game/settings/profile.h"
 #include "game/settings/settings.h"

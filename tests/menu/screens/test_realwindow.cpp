@@ -1,7 +1,7 @@
 // Clicks and keys that come the whole way, from the display through the window. Off unless tests/play/menus.sh runs
 // them, on a display of its own.
 #include "combat/wounds/death.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "menu/screens/death/death.h"

@@ -1,6 +1,6 @@
 // The web client against a real server: what is asked, what comes back, what is kept.
 #include "core/files/files.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "fetched.h"
 #include "menu/web/address.h"
 #include "menu/web/utilities.h"

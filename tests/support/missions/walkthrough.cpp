@@ -1,7 +1,7 @@
 #include "support/missions/walkthrough.h"
 #include "combat/player/player.h"
 #include "core/input/keyboard.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/text/messages.h"
 #include "input/input.h"

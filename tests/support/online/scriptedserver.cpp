@@ -1,5 +1,5 @@
 #include "support/online/scriptedserver.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "platform/system/timer.h"
 #include "vexa/text/address.h"
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "support/online/service.h"
 #include "core/bytes/scramble.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "lobby/statements.h"
 #include "net/codecs/tickets.h"
 #include "platform/system/machine.h"

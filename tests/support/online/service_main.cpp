@@ -1,6 +1,6 @@
 // The online service alone, where every program of this machine looks for one: start the game, choose the online
 // screen, and read here what it says. ./check service
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "support/online/servicepages.h"
 #include <cstdio>
 #include <iostream>

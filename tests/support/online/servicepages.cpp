@@ -1,5 +1,5 @@
 #include "support/online/servicepages.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "support/online/listdocument.h"
 #include "support/support.h"
 #include <algorithm>

@@ -1,5 +1,5 @@
 #include "support/online/webserver.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "platform/net/socket.h"
 #include "support/places.h"
 #include <chrono>

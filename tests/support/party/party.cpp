@@ -1,6 +1,6 @@
 #include "support/party/party.h"
-#include "core/log/log.h"
 #include "core/math/random.h"
+#include "core/text/format.h"
 #include "game/actions/actions.h"
 #include "game/role.h"
 #include "game/settings/profile.h"

@@ -5,7 +5,7 @@
 #include "audio/music/script/debugger.h"
 #include "audio/music/script/context.h"
 #include "core/files/files.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include <algorithm>
 
 namespace {

@@ -11,6 +11,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/memory/memory.h"
+#include "core/text/format.h"
 #include <algorithm>
 
 MusicContext Music_Context;

@@ -7,7 +7,7 @@
 #include "combat/weapons/slots/guns.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/states.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "world/objects/dcb/pools.h"
 #include "world/sim/view/camera.h"
 #include <algorithm>

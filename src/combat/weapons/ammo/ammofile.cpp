@@ -4,6 +4,7 @@
 #include "core/bytes/scramble.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "world/objects/items/itemdef.h"
 #include "worldrender/particles/particles.h"

@@ -4,6 +4,7 @@
 #include "core/bytes/crc.h"
 #include "core/log/log.h"
 #include "core/text/cfg.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "hud/debug/dbginfo.h"

@@ -5,6 +5,7 @@
 #include "combat/weapons/words.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/text/gametext.h"
 #include "world/objects/classes/ctrlreg.h"

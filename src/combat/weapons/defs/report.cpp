@@ -1,6 +1,6 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapontable.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/ticks.h"
 
 static std::string Seconds(int ticks) { return text_Format("%.2f s", ticks / TICKS_PER_REAL_SECOND); }

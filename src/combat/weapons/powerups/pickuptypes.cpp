@@ -2,6 +2,7 @@
 // finds its own again by name when the weapons are read anew.
 #include "combat/weapons/powerups/powerup.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "world/models/gpm.h"
 #include "world/objects/items/itemdef.h"
 #include <cstdio>

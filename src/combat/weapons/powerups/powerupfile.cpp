@@ -18,6 +18,7 @@
 #include "core/bytes/scramble.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
+#include "core/text/format.h"
 #include <deque>
 #include <map>
 #include <optional>

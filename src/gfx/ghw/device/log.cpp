@@ -1,5 +1,5 @@
 #include "gfx/ghw/device/log.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "gfx/ghw/device/records.h"
 #include "gfx/ghw/machine/cpu.h"

@@ -1,5 +1,5 @@
 #include "gfx/ghw/machine/cpu.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "gfx/ghw/device/records.h"
 #include "platform/system/machine.h"
 #include "platform/system/timer.h"

@@ -1,6 +1,6 @@
 #include "cine/editor/editor.h"
 #include "combat/player/input/commands.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"

@@ -1,6 +1,6 @@
 // The kill list: who plays, for which side, and with which score. It reads the client's scoreboard.
 #include "combat/player/player.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"

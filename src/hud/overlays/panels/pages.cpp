@@ -1,6 +1,6 @@
 // Pages to read: the server's four, the mission's briefing and objectives, and the list of saved games.
 #include "combat/rules/score/gameinfo.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/text/gametext.h"

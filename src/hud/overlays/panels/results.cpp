@@ -1,6 +1,6 @@
 // How a game stands and how it ended: the score panel of a mission, the results of a network game, and who of the own
 // side plays which class.
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"

@@ -1,5 +1,5 @@
 // Pages that a server shows on a client: a player's statistics, and the list of debug messages.
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "hud/overlays/panels/panels.h"
 #include "net/client/players.h"

@@ -1,5 +1,5 @@
 // What is typed and said: the prompt, the panels of earlier lines, and the menus of radio messages and emotes.
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/text/messages.h"

@@ -1,5 +1,5 @@
 #include "menu/core/pages/blocks.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "menu/core/factory.h"
 #include <algorithm>

@@ -2,7 +2,7 @@
 // Every window of a download knows whose page it belongs to (PageOrigin): the last page received may be somebody
 // else's.
 #include "core/files/files.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "menu/core/gamemenu.h"
 #include "menu/web/client.h"

@@ -1,7 +1,6 @@
 // Applying a template: its blocks replace windows of loaded screens and press windows of the active one.
 // A download reaches only the online screen, and one window of the host screen; a stranger's only what he has put up.
 #include "core/files/files.h"
-#include "core/log/log.h"
 #include "core/text/names.h"
 #include "menu/core/elements.h"
 #include "menu/core/gamemenu.h"

@@ -1,6 +1,6 @@
 // What the death screen says: the spawn points and who waits there, the timers, and what to do.
 #include "combat/rules/takeover/status.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/textres.h"
 #include "game/actions/actions.h"
 #include "game/game.h"

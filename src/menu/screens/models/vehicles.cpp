@@ -1,5 +1,5 @@
 // VEHICLE: in a vehicle bay the player chooses one of the vehicles that it offers, and the host delivers it.
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/role.h"
 #include "input/input.h"
 #include "menu/ingame.h"

@@ -1,4 +1,4 @@
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/text/gametext.h"
 #include "gfx/ghw/device/device.h"

@@ -1,5 +1,6 @@
 // The update program is not ours. It lies beside this one, whose files it may replace once this one has ended.
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "menu/frontend.h"
 #include "menu/screens/options/options.h"
 #include "platform/system/process.h"

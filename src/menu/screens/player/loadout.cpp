@@ -1,6 +1,6 @@
 #include "menu/screens/player/loadout.h"
 #include "combat/weapons/defs/carryitems.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/text/gametext.h"
 #include "menu/widgets/lists/combo.h"

@@ -1,5 +1,5 @@
 #include "menu/screens/player/player.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/settings/profile.h"
 #include "game/settings/settings.h"
 #include "game/text/gametext.h"

@@ -1,5 +1,5 @@
 #include "menu/widgets/base/frame.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/material/material.h"
 #include "menu/core/elements.h"

@@ -5,7 +5,6 @@
 #include "audio/mission/mission.h"
 #include "audio/voices/radio.h"
 #include "core/files/files.h"
-#include "core/log/log.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/text/gametext.h"

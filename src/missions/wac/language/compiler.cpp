@@ -1,6 +1,5 @@
 #include "missions/wac/language/compiler.h"
 #include "core/files/files.h"
-#include "core/log/log.h"
 #include "missions/wac/language/tokens.h"
 #include <algorithm>
 #include <utility>

@@ -5,7 +5,7 @@
 #include "combat/player/player.h"
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/slots/rounds.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/text/gametext.h"

@@ -3,7 +3,7 @@
 #include "combat/player/player.h"
 #include "combat/weapons/classes/camouflage.h"
 #include "combat/weapons/classes/charattr.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"

@@ -1,7 +1,7 @@
 // What the player reads and hears from the server: text lines, canned notices and sounds.
 #include "audio/game/sound.h"
 #include "combat/player/player.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"

@@ -1,7 +1,7 @@
 // The tables that the world comes in. Whatever they say is checked: an object is made only once, and only while the
 // mission starts.
 #include "net/client/joining/objects.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "missions/load/create.h"
 #include "missions/save/objects.h"
 #include "net/client/joining/joining.h"

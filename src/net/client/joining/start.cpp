@@ -1,6 +1,5 @@
 // The steps of a client's mission start, and how he waits for each.
 #include "core/input/keyboard.h"
-#include "core/log/log.h"
 #include "core/system/system.h"
 #include "game/game.h"
 #include "game/role.h"

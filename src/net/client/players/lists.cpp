@@ -1,5 +1,5 @@
 // What the server says about squads, and numbers of the players that only few servers send.
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/keyvalue.h"
 #include "game/role.h"
 #include "lobby/lobby.h"

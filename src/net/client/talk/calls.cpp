@@ -2,7 +2,6 @@
 #include "audio/game/sound.h"
 #include "audio/voices/radio.h"
 #include "combat/player/player.h"
-#include "core/log/log.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "hud/markers.h"

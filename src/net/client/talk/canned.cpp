@@ -3,7 +3,7 @@
 #include "audio/voices/voices.h"
 #include "combat/player/aim/goals.h"
 #include "combat/player/player.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"

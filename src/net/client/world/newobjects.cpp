@@ -1,5 +1,5 @@
 // Objects that come while the mission runs: players who join, vehicles from a bay, weapons that somebody has dropped.
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/role.h"
 #include "missions/load/create.h"
 #include "net/client/handlers/handlers.h"

@@ -1,5 +1,5 @@
 #include "server/admin/console/chatlog.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/text/messages.h"
 #include <deque>
 

@@ -1,5 +1,5 @@
 #include "server/admin/console/commands.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/state.h"

@@ -8,6 +8,7 @@
 #include "core/bytes/bytes.h"
 #include "core/bytes/scramble.h"
 #include "core/files/files.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "platform/files/diskfile.h"
 #include "platform/system/machine.h"

@@ -1,5 +1,5 @@
 // "MISSION" of the administration console: the list of server/cycle.h.
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "missions/missiontable.h"

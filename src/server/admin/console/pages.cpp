@@ -1,7 +1,7 @@
 #include "server/admin/console/pages.h"
 #include "combat/rules/score/gameinfo.h"
 #include "combat/rules/score/stats.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "missions/missiontable.h"
 #include "server/admin/console/commands.h"

@@ -1,5 +1,5 @@
 // "PLAYER" of the administration console. A target is a slot number, of which only the low 8 bits count, or "ALL".
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "net/session/peers.h"
 #include "server/admin/bans.h"

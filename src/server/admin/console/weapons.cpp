@@ -1,6 +1,6 @@
 // "WEAPON" of the administration console: which weapons a player may take.
 #include "combat/weapons/defs/weapondef.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "net/session/send.h"

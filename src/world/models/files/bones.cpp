@@ -1,6 +1,7 @@
 #include "world/models/files/bones.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/ticks.h"
 #include "world/models/files/vectors.h"
 #include <algorithm>

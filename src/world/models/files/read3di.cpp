@@ -9,6 +9,7 @@
 #include "world/models/files/read3di.h"
 #include "core/chunks/chunkfile.h"
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "world/models/files/vectors.h"
 #include "world/objects/classes/ctrlreg.h"
 #include <algorithm>

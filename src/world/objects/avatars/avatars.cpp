@@ -2,6 +2,7 @@
 #include "core/bytes/scramble.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "world/models/models.h"
 #include "world/objects/classes/ctrlreg.h"

@@ -3,6 +3,7 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/ticks.h"
 #include "world/objects/debris/debris.h"

@@ -1,6 +1,5 @@
 // Grids on the ground that are darkened where a caster's picture is dark, and the blobs of those that have none.
 #include "combat/player/player.h"
-#include "core/log/log.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/material/material.h"

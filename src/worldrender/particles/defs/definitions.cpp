@@ -1,5 +1,5 @@
 #include "worldrender/particles/defs/definitions.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "worldrender/particles/manager.h"
 #include "worldrender/particles/services.h"
 #include "worldrender/particles/systems/classes.h"

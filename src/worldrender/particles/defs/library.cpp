@@ -1,4 +1,5 @@
 #include "core/log/log.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "worldrender/particles/defs/definitions.h"
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "worldrender/particles/defs/reader.h"
-#include "core/log/log.h"
 #include "core/text/ascii.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "worldrender/particles/defs/values.h"
 #include <algorithm>

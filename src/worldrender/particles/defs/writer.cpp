@@ -1,5 +1,5 @@
 // Writes definitions as ".ptl" text, which reads back into the same definitions but for the graphics' own alpha.
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "worldrender/particles/defs/definitions.h"
 #include "worldrender/particles/defs/keys.h"
 #include <span>

@@ -1,6 +1,6 @@
 #include "worldrender/particles/draw/pages.h"
 #include "core/files/files.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/texture/texture.h"

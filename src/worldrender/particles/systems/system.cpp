@@ -1,5 +1,5 @@
 #include "worldrender/particles/systems/system.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
 #include "worldrender/particles/manager.h"
 #include "worldrender/particles/services.h"
 
