@@ -1,6 +1,6 @@
 #include "cine/views.h"
 #include "cine/player.h"
-#include "game/game.h"
+#include "game/text/colours.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"

@@ -4,11 +4,8 @@
 #pragma once
 #include "game/settings/settings.h"
 #include "game/ticks.h"
-#include <array>
 #include <cstdint>
 #include <string>
-#include <string_view>
-#include <vector>
 
 enum GameFlag : uint32_t {
     GAME_PAUSED = 0x1,
@@ -127,34 +124,7 @@ struct ShellFacts {
 };
 extern ShellFacts game_Facts;
 
-// Colours that texts and markers share: 0xAARRGGBB.
-inline constexpr uint32_t COLOUR_WHITE = 0xFFFFFFFF, COLOUR_BLACK = 0xFF010101, COLOUR_GREEN = 0xFF00FF00,
-                          COLOUR_TEAM_1 = 0xFF80A0FF, COLOUR_YELLOW = 0xFFF0F000, COLOUR_TEAM_2 = 0xFFFF5050,
-                          COLOUR_MAGENTA = 0xFFFF40FF, COLOUR_OFF_SCREEN = 0xFFFF8020, COLOUR_GREY = 0xFFA0A0A0,
-                          COLOUR_BLUE = 0xFF4040FF, COLOUR_CYAN = 0xFF00EAE7;
-inline constexpr uint32_t COLOUR_HUD_TEXTS[] = {COLOUR_GREEN, COLOUR_WHITE, COLOUR_YELLOW,
-                                                COLOUR_CYAN,  COLOUR_GREY,  COLOUR_OFF_SCREEN};
-uint32_t game_TextColour();   // the one that the player chose
-
 void game_ResetForNewGame();   // before a new game: session and exit reason
 bool game_IsTeamGame();        // by the type of the next or running game
 // Form 0 the name, form 1 the short code ("DM"); an unknown type has neither.
 std::string game_GetGameTypeName(int gameType, int form);
-
-// Which of the 255 weapons a player may take: 0 never, 1 always, 2 from the armory, 3 as the mission says. Without a
-// list all are 1; then a mission's text (a name, a NUL and the state for each, an empty name at the end) has its say.
-extern std::array<uint8_t, 255> game_WeaponAvailability;   // the running match's; clients are told it
-void game_ChooseWeapons();   // on the host at mission start, from its settings and the mission
-void game_ApplyWeaponAvailability(uint8_t* table, const uint8_t* list, std::string_view text);
-
-// What a mission lacks. The loading screen shows the list before it gives the mission up.
-struct MissionError {
-    int code;
-    std::string module, item;
-};
-inline constexpr size_t MISSION_ERRORS = 64;
-void main_AddMissionError(int code, std::string_view module, std::string_view item);
-const std::vector<MissionError>& main_MissionErrors();
-void main_ClearMissionErrors();
-
-uint32_t util_SumFirstHalf(const void* data, size_t size);   // of the bytes

@@ -2,6 +2,7 @@
 #include "audio/game/sound.h"
 #include "core/bytes/bytes.h"
 #include "game/game.h"
+#include "game/text/colours.h"
 #include "hud/elements/elements.h"
 #include "hud/feed.h"
 #include "hud/frame.h"

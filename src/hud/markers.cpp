@@ -1,6 +1,7 @@
 #include "hud/markers.h"
 #include "game/game.h"
 #include "game/role.h"
+#include "game/text/colours.h"
 #include "hud/overlays/blips.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/sides.h"

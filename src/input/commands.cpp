@@ -6,6 +6,7 @@
 #include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
+#include "game/text/colours.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "hud/debug/dbginfo.h"

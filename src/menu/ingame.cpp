@@ -7,7 +7,6 @@
 #include "core/input/mouse.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
-#include "game/game.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "input/input.h"

@@ -3,6 +3,7 @@
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
 #include "game/actions/actions.h"
+#include "game/game.h"
 #include "net/session/session.h"
 #include "support/host.h"
 #include "world/world.h"

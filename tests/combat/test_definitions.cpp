@@ -1,10 +1,12 @@
 // "ammo.def", "weapon.def" and "charattr.def": what they mean, and what their authors hear about mistakes.
 #include "combat/weapons.h"
+#include "combat/weapons/availability.h"
 #include "combat/weapons/classes/charattr.h"
 #include "core/memory/memory.h"
 #include "world/models/animmap.h"
 #include "world/models/models.h"
 
+using namespace std::literals;
 using Definitions = WeaponTest;
 
 TEST_F(Definitions, AmmunitionTakesWhatItLeavesOutFromTheFirst) {
@@ -166,6 +168,15 @@ TEST_F(Definitions, TheTableHoldsSoMuchAndNoMore) {
     EXPECT_EQ(wpn_FindByName("W254"), WEAPON_NONE);
     EXPECT_TRUE(log.Mentions("need more space in table"));
     EXPECT_EQ(wpn_FindByName("null"), WEAPON_NONE);
+}
+
+TEST_F(Definitions, AMissionSaysWhichWeaponsMayBeTaken) {
+    wpn_ParseText("weapon WPN_RIFLE\r\nend\r\nweapon WPN_RIFLE_AP\r\nend\r\nweapon WPN_KNIFE\r\nend\r\n");
+    uint8_t available[255];
+    game_ApplyWeaponAvailability(available, nullptr, "WPN_KNIFE\0\xFFWPN_NOWHERE\0\0WPN_RIFLE\0\0\0"s);
+    EXPECT_EQ(available[wpn_FindByName("WPN_KNIFE")], 3);
+    EXPECT_EQ(available[wpn_FindByName("WPN_RIFLE")], 0);
+    EXPECT_EQ(available[wpn_FindByName("WPN_RIFLE_AP")], 1);
 }
 
 TEST_F(Definitions, ChecksumsTellWeaponsApart) {

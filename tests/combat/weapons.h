@@ -13,6 +13,7 @@
 #include "combat/weapons/states/actions.h"
 #include "combat/weapons/states/states.h"
 #include "game/actions/actions.h"
+#include "game/game.h"
 #include "input/input.h"
 #include "net/client/requests.h"
 #include "server/fire/shots.h"

@@ -1,8 +1,8 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "core/files/files.h"
 #include "game/actions/actions.h"
-#include "game/game.h"
 #include "game/settings/profile.h"
+#include "game/settings/settings.h"
 #include "support/support.h"
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -103,11 +103,5 @@ TEST(Loadout, WeaponsBringTheirKindsOfAmmunition) {
     mainmenu_UnpackLoadout(&list, loadout_Pack({{"WPN_RIFLE"}, {"WPN_KNIFE"}}));
     EXPECT_EQ(list[1].name, "WPN_RIFLE_AP");
     EXPECT_EQ(list[2].name, "WPN_KNIFE");
-
-    uint8_t available[255];
-    game_ApplyWeaponAvailability(available, nullptr, "WPN_KNIFE\0\xFFWPN_NOWHERE\0\0WPN_RIFLE\0\0\0"s);
-    EXPECT_EQ(available[wpn_FindByName("WPN_KNIFE")], 3);
-    EXPECT_EQ(available[wpn_FindByName("WPN_RIFLE")], 0);
-    EXPECT_EQ(available[wpn_FindByName("WPN_RIFLE_AP")], 1);
     wpn_ResetTable();
 }

@@ -4,7 +4,6 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/powerups/powerup.h"
 #include "game/actions/actions.h"
-#include "game/game.h"
 #include "missions/events/airlift.h"
 #include "missions/events/orders.h"
 #include "missions/load/create.h"

@@ -1,6 +1,5 @@
 // What a host and his guest see of each other at the same moment: running, crouching, and together in a car.
 #include "game/actions/actions.h"
-#include "game/game.h"
 #include "game/role.h"
 #include "net/client/client.h"
 #include "support/party/partypicture.h"

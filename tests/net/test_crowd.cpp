@@ -1,6 +1,5 @@
 // A full server: programs that join, run about and shoot, through a game over and into the next game. With
 // TARNWATCH_LONG=1 there are 63 of them for ten minutes, else a few for one.
-#include "game/game.h"
 #include "game/role.h"
 #include "net/client/client.h"
 #include "net/session/peers.h"

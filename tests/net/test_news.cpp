@@ -1,5 +1,4 @@
 // What a match says: how it stands, what has been destroyed, who has won and what comes next, alike to everybody.
-#include "game/game.h"
 #include "game/text/messages.h"
 #include "hud/elements/elements.h"
 #include "hud/overlays/panels/panels.h"

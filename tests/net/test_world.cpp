@@ -6,7 +6,6 @@
 #include "combat/wounds/death.h"
 #include "core/text/format.h"
 #include "game/actions/actions.h"
-#include "game/game.h"
 #include "game/role.h"
 #include "input/input.h"
 #include "missions/load/create.h"

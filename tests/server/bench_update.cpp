@@ -1,6 +1,5 @@
 // What the world updates cost: the server's tick with 63 clients, 64 people and 200 moving things in their view. The
 // clients are connections of the real protocol, in this program; only the server's tick is measured.
-#include "game/game.h"
 #include "game/role.h"
 #include "missions/load/create.h"
 #include "net/messages/worldupdate.h"

@@ -1,6 +1,6 @@
 // Who may not join: addresses and accounts, their files, and the console commands.
 #include "core/files/files.h"
-#include "game/game.h"
+#include "game/settings/settings.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "net/session/session.h"

@@ -1,4 +1,5 @@
 // The administration console against clients that speak its protocol, and others that do not.
+#include "combat/weapons/availability.h"
 #include "core/files/files.h"
 #include "game/game.h"
 #include "game/gametypes.h"

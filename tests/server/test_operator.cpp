@@ -1,4 +1,5 @@
 // An operator at work beside the players: whole programs, and a client that shares no code with them.
+#include "combat/weapons/availability.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "input/console/console.h"

@@ -1,5 +1,5 @@
 // Another program at the host's socket: what it presents, what it is told, and what its leaving clears.
-#include "game/game.h"
+#include "game/settings/settings.h"
 #include "net/messages/joining.h"
 #include "net/messages/objects.h"
 #include "net/session/manager.h"

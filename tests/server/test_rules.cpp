@@ -3,6 +3,7 @@
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/slots/slots.h"
 #include "combat/wounds/death.h"
+#include "game/game.h"
 #include "game/gametypes.h"
 #include "net/session/manager.h"
 #include "server/life/death.h"

@@ -1,4 +1,5 @@
 // What players may say to each other through a host, and what it makes of requests that nobody honest sends.
+#include "game/game.h"
 #include "net/messages/fireteams.h"
 #include "net/messages/players.h"
 #include "net/messages/talk.h"

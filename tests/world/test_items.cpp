@@ -1,6 +1,7 @@
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
 #include "audio/mission/mission.h"
+#include "game/role.h"
 #include "world.h"
 #include "world/objects/avatars/avatars.h"
 #include "world/objects/classes/ctrlreg.h"

@@ -1,4 +1,6 @@
 #include "core/files/pff.h"
+#include "game/game.h"
+#include "game/role.h"
 #include "server/senders.h"
 #include "vehicles/move/seats.h"
 #include "world.h"

@@ -1,6 +1,5 @@
 // A world of its own for each test: empty pools and tables, and the starter content's items.
 #pragma once
-#include "game/game.h"
 #include "game/role.h"
 #include "support/support.h"
 #include "world/objects/dcb/life.h"

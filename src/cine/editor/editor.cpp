@@ -8,6 +8,7 @@
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/role.h"
+#include "game/text/colours.h"
 #include "game/text/messages.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"

@@ -1,6 +1,6 @@
 #include "game/text/messages.h"
 #include "core/text/format.h"
-#include "game/game.h"
+#include "game/text/colours.h"
 #include "game/ticks.h"
 #include <algorithm>
 

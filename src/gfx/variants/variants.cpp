@@ -1,10 +1,10 @@
 #include "gfx/variants/variants.h"
+#include "core/bytes/checksum.h"
 #include "core/chunks/chunkfile.h"
 #include "core/files/lastextension.h"
 #include "core/log/log.h"
 #include <algorithm>
 #include <cctype>
-#include <numeric>
 
 static constexpr uint32_t NORMALS = 0x1000000;   // a mark that the layer only stores
 
@@ -37,18 +37,12 @@ static std::string Substitute(std::string_view file) {
     return file_ExistsAny(dds) ? dds : std::string();
 }
 
-// Old servers compared these sums; the model list still keeps them.
-static uint32_t SumFirstHalf(const void* data, size_t size) {
-    auto* bytes = static_cast<const uint8_t*>(data);
-    return std::accumulate(bytes, bytes + size / 2, 0u);
-}
-
 static GTex2D* FromDds(const std::string& name, const std::string& dds, uint32_t flags) {
     GImageRecord image;
     if (ImportDDSFromPff32(&image, dds) != 0 || !image.pixels) return nullptr;
     auto size = static_cast<size_t>(image.pixelCount);
     GTex2D* texture = Ghw::LoadTextureFromMemory(name, image.pixels.get(), size, flags | TEX_AS_FILE | TEX_TRUE_COLOR);
-    if (texture) texture->checksum = SumFirstHalf(image.pixels.get(), size);
+    if (texture) texture->checksum = util_SumFirstHalf(image.pixels.get(), size);
     return texture;
 }
 
@@ -58,7 +52,7 @@ static GTex2D* Make(const std::string& name, const GImageRecord& image, uint32_t
 static GTex2D* MakeCounted(const std::string& name, const GImageRecord& image, uint32_t flags) {
     GTex2D* texture = Make(name, image, flags);
     size_t bytes = static_cast<size_t>(image.width) * static_cast<size_t>(image.height) * 4;
-    if (texture) texture->checksum = SumFirstHalf(image.pixels.get(), bytes);
+    if (texture) texture->checksum = util_SumFirstHalf(image.pixels.get(), bytes);
     return texture;
 }
 

@@ -7,6 +7,7 @@
 #include "combat/weapons/states/states.h"
 #include "core/text/format.h"
 #include "game/game.h"
+#include "game/text/colours.h"
 #include "game/text/gametext.h"
 #include "hud/elements/elements.h"
 #include "hud/subject.h"

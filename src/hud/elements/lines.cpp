@@ -4,6 +4,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"
+#include "game/text/colours.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "hud/elements/elements.h"

@@ -4,6 +4,7 @@
 #include "game/gametypes.h"
 #include "game/role.h"
 #include "game/settings/loadout.h"
+#include "game/text/colours.h"
 #include "game/text/gametext.h"
 #include "hud/elements/elements.h"
 #include "hud/markers.h"

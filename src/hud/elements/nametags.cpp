@@ -6,6 +6,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"
+#include "game/text/colours.h"
 #include "hud/elements/elements.h"
 #include "hud/feed.h"
 #include "hud/map/batch.h"

@@ -3,6 +3,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"
+#include "game/text/colours.h"
 #include "game/text/gametext.h"
 #include "hud/elements/elements.h"
 #include "hud/overlays/overlays.h"

@@ -4,6 +4,7 @@
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/text/colours.h"
 #include "game/text/gametext.h"
 #include "hud/elements/elements.h"
 #include "hud/subject.h"

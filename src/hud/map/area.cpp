@@ -1,5 +1,4 @@
 // The area of a network game, which the maps show at first.
-#include "game/game.h"
 #include "game/role.h"
 #include "hud/map/map.h"
 #include "net/client/client.h"

@@ -2,6 +2,7 @@
 #include "hud/overlays/blips.h"
 #include "combat/weapons/classes/charattr.h"
 #include "game/game.h"
+#include "game/text/colours.h"
 #include "hud/elements/elements.h"
 #include "hud/feed.h"
 #include "hud/map/footprints.h"

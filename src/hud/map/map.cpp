@@ -4,6 +4,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"
+#include "game/text/colours.h"
 #include "gfx/system/gsys.h"
 #include "hud/elements/elements.h"
 #include "hud/map/grid.h"

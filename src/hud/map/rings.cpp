@@ -1,6 +1,7 @@
 #include "hud/map/rings.h"
 #include "game/game.h"
 #include "game/role.h"
+#include "game/text/colours.h"
 #include "hud/map/icons.h"
 #include "hud/markers.h"
 #include "hud/overlays/blips.h"

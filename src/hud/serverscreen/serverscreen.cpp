@@ -5,6 +5,7 @@
 #include "game/gametypes.h"
 #include "game/role.h"
 #include "game/state.h"
+#include "game/text/colours.h"
 #include "game/text/gametext.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"

@@ -2,6 +2,7 @@
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/role.h"
+#include "game/text/colours.h"
 #include "game/text/messages.h"
 #include "missions/wac/wac.h"
 #include "net/client/client.h"

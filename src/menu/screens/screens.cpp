@@ -3,7 +3,6 @@
 #include "core/log/log.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
-#include "game/game.h"
 #include "game/role.h"
 #include "menu/widgets/lists/combo.h"
 #include <algorithm>

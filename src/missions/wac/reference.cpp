@@ -1,7 +1,7 @@
 #include "missions/wac/reference.h"
 #include "core/files/files.h"
 #include "core/text/format.h"
-#include "game/game.h"
+#include "game/text/colours.h"
 #include "game/text/messages.h"
 #include "missions/wac/language/vocabulary.h"
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "render/frame/inset.h"
 #include "combat/player/hands/view.h"
-#include "game/game.h"
+#include "game/text/colours.h"
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"

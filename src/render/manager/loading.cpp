@@ -1,7 +1,7 @@
 #include "core/input/keyboard.h"
 #include "core/system/system.h"
-#include "game/game.h"
 #include "game/settings/switches.h"
+#include "game/text/colours.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/material/material.h"

@@ -4,7 +4,6 @@
 #include "core/text/ascii.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
-#include "game/game.h"
 #include "game/role.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"

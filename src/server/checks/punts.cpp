@@ -2,7 +2,6 @@
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/format.h"
-#include "game/game.h"
 #include "game/settings/switches.h"
 #include "game/text/messages.h"
 #include "net/session/peers.h"

@@ -1,5 +1,6 @@
 // Request 47: a player chooses his class and his weapons, when he comes in and at an armory.
 #include "server/slots/loadout.h"
+#include "combat/weapons/availability.h"
 #include "combat/weapons/slots/slots.h"
 #include "core/text/names.h"
 #include "game/game.h"

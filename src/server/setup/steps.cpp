@@ -1,5 +1,6 @@
 // The set-up steps: what is played, by which rules, and the mission's header.
 #include "combat/rules/spawn/spawnqueues.h"
+#include "combat/weapons/availability.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/text/gametext.h"

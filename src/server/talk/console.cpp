@@ -1,7 +1,7 @@
 // Console lines on the server: those that clients type, and the few commands that every server knows.
 #include "core/text/format.h"
 #include "core/text/names.h"
-#include "game/game.h"
+#include "game/ticks.h"
 #include "net/messages/joining.h"
 #include "net/session/manager.h"
 #include "net/session/send.h"

@@ -14,6 +14,7 @@
 #include "missions/events/airlift.h"
 #include "missions/load/bms.h"
 #include "missions/load/create.h"
+#include "missions/load/errors.h"
 #include "missions/load/markup.h"
 #include "net/client/joining/joining.h"
 #include "render/faces/faces.h"

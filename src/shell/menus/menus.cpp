@@ -12,6 +12,7 @@
 #include "menu/errors.h"
 #include "menu/frontend.h"
 #include "menu/screens/options/options.h"
+#include "missions/load/errors.h"
 #include "missions/missiontable.h"
 #include "net/session/errors.h"
 #include "net/session/manager.h"

@@ -7,6 +7,7 @@
 #include "game/game.h"
 #include "game/role.h"
 #include "game/settings/profile.h"
+#include "game/text/colours.h"
 #include "game/text/gametext.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"

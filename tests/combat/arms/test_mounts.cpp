@@ -7,7 +7,6 @@
 #include "combat/weapons/mounts/mounts.h"
 #include "combat/weapons/mounts/muzzles.h"
 #include "combat/weapons/slots/guns.h"
-#include "game/game.h"
 #include "missions/events/outcome.h"
 #include "net/messages/combat.h"
 #include "support/support.h"

@@ -4,6 +4,7 @@
 #include "combat/rules/spawn/spawnqueues.h"
 #include "combat/rules/spectator.h"
 #include "combat/rules/takeover/takeover.h"
+#include "game/game.h"
 #include "game/gametypes.h"
 #include "server/rules/teams.h"
 #include "server/rules/zones.h"

@@ -2,6 +2,7 @@
 // the stranger localhost; both are real web servers, and the player has just logged in.
 #include "core/input/keyboard.h"
 #include "core/system/system.h"
+#include "game/settings/settings.h"
 #include "menu/online.h"
 #include "menu/web/client.h"
 #include "menu/web/utilities.h"

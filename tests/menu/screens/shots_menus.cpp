@@ -8,6 +8,7 @@
 #include "menu/ingame.h"
 #include "menu/widgets/lists/combo.h"
 #include "missions/campaign.h"
+#include "missions/load/errors.h"
 #include "net/client/players.h"
 #include "platform/desktop/input.h"
 #include "platform/system/timer.h"

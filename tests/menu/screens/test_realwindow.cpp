@@ -2,8 +2,8 @@
 // them, on a display of its own.
 #include "combat/wounds/death.h"
 #include "core/text/format.h"
-#include "game/game.h"
 #include "game/role.h"
+#include "game/settings/settings.h"
 #include "menu/screens/death/death.h"
 #include "menu/widgets/lists/combo.h"
 #include "menu/widgets/table/table.h"

@@ -1,5 +1,4 @@
 // A server may say anything: a client that plays lives on, and the messages that tell him of the world break nothing.
-#include "game/game.h"
 #include "game/role.h"
 #include "net/messages/tables.h"
 #include "net/messages/worldupdate.h"

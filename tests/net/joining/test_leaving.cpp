@@ -1,6 +1,5 @@
 // Who goes without a word: a guest, and the host.
 #include "combat/player/player.h"
-#include "game/game.h"
 #include "game/gametypes.h"
 #include "net/client/client.h"
 #include "net/session/peers.h"

@@ -1,5 +1,4 @@
 // Every starter effect at three ages, each picture framed by what the effect grows to.
-#include "game/game.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/system/gsys.h"

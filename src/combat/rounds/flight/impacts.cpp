@@ -7,7 +7,6 @@
 #include "combat/weapons/ammo/impact.h"
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/defs/weapondef.h"
-#include "game/game.h"
 #include "game/role.h"
 #include "hud/markers.h"
 #include "world/env/environment.h"

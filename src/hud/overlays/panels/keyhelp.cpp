@@ -1,6 +1,7 @@
 // The key help: every action that has a key, group by group, with the keys that the player has given it.
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/text/colours.h"
 #include "game/text/gametext.h"
 #include "hud/overlays/panels/panels.h"
 #include <algorithm>

@@ -3,6 +3,7 @@
 #include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/text/colours.h"
 #include "game/text/gametext.h"
 #include "hud/feed.h"
 #include "hud/overlays/overlays.h"

@@ -4,6 +4,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"
+#include "game/text/colours.h"
 #include "game/text/gametext.h"
 #include "hud/overlays/overlays.h"
 #include "hud/overlays/panels/panels.h"

@@ -1,6 +1,6 @@
 // Pages that a server shows on a client: a player's statistics, and the list of debug messages.
 #include "core/text/format.h"
-#include "game/game.h"
+#include "game/text/colours.h"
 #include "hud/overlays/panels/panels.h"
 #include "net/client/players.h"
 #include "net/client/talk/debuglist.h"

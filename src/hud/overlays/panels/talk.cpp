@@ -1,8 +1,9 @@
 // What is typed and said: the prompt, the panels of earlier lines, and the menus of radio messages and emotes.
 #include "core/text/format.h"
-#include "game/game.h"
 #include "game/role.h"
+#include "game/text/colours.h"
 #include "game/text/messages.h"
+#include "game/ticks.h"
 #include "hud/overlays/panels/panels.h"
 #include "hud/overlays/radio.h"
 #include "input/console/prompt.h"

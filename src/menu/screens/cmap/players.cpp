@@ -1,8 +1,8 @@
 // The command map's two lists of players. Their rows have the players' slots as values, and follow the player list: who
 // comes, goes or changes his team does so here at once.
-#include "game/game.h"
 #include "game/role.h"
 #include "game/text/gametext.h"
+#include "game/ticks.h"
 #include "hud/elements/elements.h"
 #include "hud/overlays/blips.h"
 #include "menu/screens/cmap/cmap.h"

@@ -1,7 +1,7 @@
 // The command map's maps. The player's waypoints are markers of the mission, so they go with it.
 #include "combat/player/aim/goals.h"
-#include "game/game.h"
 #include "game/role.h"
+#include "game/ticks.h"
 #include "hud/map/batch.h"
 #include "hud/map/map.h"
 #include "menu/screens/cmap/cmap.h"

@@ -1,4 +1,5 @@
 // MULTI_PLAYER_HOST: a player sets up a game, chooses its missions, and starts it.
+#include "combat/weapons/availability.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/settings/profile.h"

@@ -1,5 +1,6 @@
 // LAN_MULTI_PLAYER: who plays, which games there are on the LAN, and the way into one of them.
 #include "net/session/lan.h"
+#include "combat/weapons/availability.h"
 #include "core/text/format.h"
 #include "game/game.h"
 #include "game/settings/profile.h"

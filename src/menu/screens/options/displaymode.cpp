@@ -1,5 +1,5 @@
 #include "core/text/format.h"
-#include "game/game.h"
+#include "game/settings/settings.h"
 #include "game/text/gametext.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/machine/caps.h"

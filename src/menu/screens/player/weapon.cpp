@@ -2,6 +2,7 @@
 // What he chooses holds until the mission ends; his profile keeps its own.
 #include "combat/player/input/commands.h"
 #include "combat/player/player.h"
+#include "combat/weapons/availability.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/settings/profile.h"

@@ -8,6 +8,7 @@
 #include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/text/colours.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "hud/hud.h"

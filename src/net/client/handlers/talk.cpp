@@ -3,6 +3,7 @@
 #include "combat/player/player.h"
 #include "core/text/format.h"
 #include "game/game.h"
+#include "game/text/colours.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "hud/markers.h"

@@ -1,5 +1,4 @@
 // What a client asks when he has entered: what happened since the world was sent to him.
-#include "game/game.h"
 #include "game/role.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"

@@ -1,5 +1,6 @@
 // What is played and by which rules, as the server says it before the mission loads.
 #include "combat/rules/spectator.h"
+#include "combat/weapons/availability.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/format.h"

@@ -6,7 +6,6 @@
 #include "core/text/ascii.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
-#include "game/game.h"
 #include "game/role.h"
 #include "game/text/messages.h"
 #include "input/console/console.h"

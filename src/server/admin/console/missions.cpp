@@ -1,7 +1,7 @@
 // "MISSION" of the administration console: the list of server/cycle.h.
 #include "core/text/format.h"
 #include "core/text/names.h"
-#include "game/game.h"
+#include "game/ticks.h"
 #include "missions/missiontable.h"
 #include "server/admin/console/commands.h"
 #include "server/admin/console/pages.h"

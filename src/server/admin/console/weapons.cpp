@@ -1,8 +1,9 @@
 // "WEAPON" of the administration console: which weapons a player may take.
+#include "combat/weapons/availability.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
-#include "game/game.h"
+#include "game/settings/settings.h"
 #include "net/session/send.h"
 #include "server/admin/console/commands.h"
 #include "server/setup/setup.h"

@@ -13,9 +13,9 @@
 //              at a multiple of 4 the lists, each from a whole byte on: 16 indices, 15 vertices, 1 strip;
 //              runs of: 4 width, 12 base, then base + value of `width` bits each
 #include "world/terrain/data/polydata.h"
+#include "core/bytes/checksum.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
-#include "game/game.h"
 #include "world/terrain/locate.h"
 #include <algorithm>
 #include <cmath>
