@@ -233,8 +233,7 @@ void VexaNPProtocol::MakeRoomForNewcomer() {
 
 void VexaNPProtocol::OnFirstWord(VexaNPConnection* peer) {
     peer->heard = true;
-    auto there = PeersAt(peer->address, peer->port);
-    for (VexaNPConnection* older : std::vector<VexaNPConnection*>(there.begin(), there.end()))
+    for (VexaNPConnection* older : PeersAt(peer->address, peer->port))
         if (older->id < peer->id) VexaNPConnection::Destroy(&older);
     if (onPeerHeard) onPeerHeard(peer);
 }

@@ -8,8 +8,8 @@
 #include "vexa/text/scramble.h"
 #include "vexa/traffic/messages.h"
 #include "vexa/wire/manager.h"
-#include <ranges>
 #include <unordered_map>
+#include <vector>
 
 struct VexaNPConnection;
 struct VexaNPSession;
@@ -131,9 +131,10 @@ public:
 private:
     friend struct VexaNPConnection;
     static uint64_t Place(uint32_t address, int port) { return uint64_t{address} << 16 | static_cast<uint16_t>(port); }
-    auto PeersAt(uint32_t address, int port) const {
-        auto [first, last] = peers_.equal_range(Place(address, port));
-        return std::ranges::subrange(first, last) | std::views::values;
+    std::vector<VexaNPConnection*> PeersAt(uint32_t address, int port) const {
+        std::vector<VexaNPConnection*> peers;
+        for (auto [at, last] = peers_.equal_range(Place(address, port)); at != last; ++at) peers.push_back(at->second);
+        return peers;
     }
     void Add(VexaNPConnection* connection);
     void Remove(VexaNPConnection* connection);   // its memory goes with the next Process
