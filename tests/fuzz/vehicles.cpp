@@ -35,12 +35,3 @@ bool fuzz_SavedVehicle(const FuzzInput& input) {
         return ai_LoadRecord(jeep, std::span<const uint8_t, AI_SAVE_SIZE>(block.data(), AI_SAVE_SIZE));
     });
 }
-
-Bytes fuzz_SavedVehicleSeed() {
-    Bytes block(AI_SAVE_SIZE);
-    DriveOn([&](VehicleDcb* jeep) {
-        ai_SaveRecord(AiSaveBlock(block.data(), AI_SAVE_SIZE), jeep);
-        return true;
-    });
-    return block;
-}

@@ -69,11 +69,6 @@ int Recording::Peak() const {
     return peak;
 }
 
-int Recording::FirstSound() const {
-    auto found = std::ranges::find_if(samples, [](int sample) { return sample != 0; });
-    return found == samples.end() ? -1 : static_cast<int>(found - samples.begin()) / outputs;
-}
-
 SoundRecorder::SoundRecorder(AudioSettings settings) : rate_(settings.rate) {
     sys_SetRunInBackground(true);
     aud_RestartWithoutDevice(settings);

@@ -25,7 +25,6 @@ struct Recording {
     double Hertz(int output = 0) const;                   // of a single tone, by its crossings of zero
     double Correlation(int a, int b) const;               // 1 in phase, -1 against it
     int Peak() const;
-    int FirstSound() const;   // the first frame that is not 0, or -1
 };
 
 // Sound output is on while it lives. Made before a PlayedGame without a window it also hears the music; made after

@@ -45,7 +45,6 @@ public:
     // "_devzell.txt", which sends a program here.
     std::pair<std::string, std::string> Marker() const;
     std::string GatewayPlace() const;
-    int LobbyPort() const { return port_; }
 
     void StopLobby();    // everybody is disconnected
     void StartLobby();   // at the same place as before
