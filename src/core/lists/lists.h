@@ -1,5 +1,5 @@
-// Small lists that several modules share: a growable byte buffer for downloads, sortable pairs, and a pool of named
-// records found by key. Code that needs no more than a container takes one of the standard library's.
+// Small lists: a byte buffer that grows as pieces arrive, sortable pairs, and a pool of named records found by key.
+// The game itself calls none of this: its modules hold such things in the standard library's containers.
 #pragma once
 #include "core/bytes/bytes.h"
 #include <cstdint>

@@ -1,14 +1,13 @@
 // Named-entry lists: a fixed number of records found by their index, each with a name and a few short texts.
-// The client's player list is one; its record adds fields of its own:
-//     struct ClientPlayerEntry : NamedEntry { ... };
-//     NamedList<ClientPlayerEntry> players;
+// A list's record may add fields of its own: struct Guest : NamedEntry { ... }; NamedList<Guest> guests;
+// The game itself calls none of this: the client's player list (net/client/players.h) keeps records of its own.
 #pragma once
 #include "core/lists/lists.h"
 #include <vector>
 
 struct NamedEntry {
     bool inUse = false;
-    uint8_t values[2] = {};   // the owner's; the player list keeps a countdown and its flag here
+    uint8_t values[2] = {};   // the owner's
     char name[32] = "";
     char tag[16] = "";
     char extraText[16] = "";
