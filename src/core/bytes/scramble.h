@@ -1,5 +1,6 @@
 // Scramblers that keep stored texts from casual readers, and every key that files and program share.
 // They hide; they do not protect.
+// The game itself does not call asc_Scramble.
 #pragma once
 #include <cstddef>
 #include <cstdint>

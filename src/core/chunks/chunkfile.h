@@ -2,6 +2,7 @@
 // chunks below it. Models ("3DI3") and the derived texture maps ("NQ8B", "HRZ8", "AOC8") are stored this way.
 // A loader makes one ChunkFile, copies what it needs and lets it go. Main thread, while a mission loads.
 // The layout stands above the reader in chunkfile.cpp.
+// The game itself only loads such files and looks for children and siblings; the rest serves tools and tests.
 #pragma once
 #include "core/bytes/bytes.h"
 #include "core/lists/dynlist.h"

@@ -1,4 +1,5 @@
 // "BFC1" files: four characters, the unpacked size, then zlib data.
+// The game itself does not call bfc_Pack and DeCompressBFC.
 #pragma once
 #include "core/bytes/bytes.h"
 

@@ -1,6 +1,7 @@
 // .pff archives: many files in one, with a directory at the end.
 // file_* finds their entries by name; this header is for who opens archives, lists them or writes them.
 // The layout stands above the reader in pff.cpp.
+// The game itself does not call pff_OpenCurrent and pff_Build.
 #pragma once
 #include "core/bytes/bytes.h"
 #include <cstdio>

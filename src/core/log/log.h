@@ -2,6 +2,7 @@
 // log_Problem is how any module reports what a player, an author or an administrator should know (a damaged
 // file, a missing definition): one line to the terminal, and to the error log when that is on.
 // Every other log ("_connectlog.txt", "ghw.txt" ...) is a TextLog that its module owns.
+// The game itself does not call log_SetSink.
 #pragma once
 #include <cstdarg>
 #include <string>

@@ -2,6 +2,7 @@
 // For data whose size a report should name, and for what a caller frees with mem_Free. Code of our own that
 // needs neither uses the standard containers.
 // mem_Init is the first thing that start-up calls; a heap refuses what would take it past its size.
+// The game itself does not call mem_SelectTempMem, mem_RestoreHeap and what works on a caller's own heap.
 #pragma once
 #include <cstddef>
 #include <cstdint>

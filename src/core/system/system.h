@@ -1,6 +1,7 @@
 // The main window, its messages and the 33 ms timer, as the game sees them.
 // Start-up: sys_CatchExceptions, sys_CreateWindow, sys_StartTimer. Every tick and every wait loop: sys_PumpMessages.
 // Shutdown: sys_DestroyWindow, which ends the sound, then the timer.
+// The game itself does not call sys_TimerTicks.
 #pragma once
 #include <cstdint>
 

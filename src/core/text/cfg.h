@@ -1,6 +1,7 @@
 // Sectioned configuration files: "[LABEL]" lines, each followed by elements "name value, value ...".
 // Names are compared without regard to case; items are separated by commas and blanks, double quotes around one keep
 // them. Lines that begin with ";" or "//" are comments.
+// The game itself does not call cfg_Compile, cfg_GetNextItem, cfg_LabelElementDefault and the cfg_Get...Default.
 #pragma once
 #include "core/bytes/bytes.h"
 #include <string>

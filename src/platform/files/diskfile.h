@@ -1,6 +1,7 @@
 // Disk files by their old-style names: folders end in "\" or "/", letters are in any case. Every name of the
 // program's data and settings passes through here; the file layer with its archives is core/files.
 // Names are UTF-8 or, where they are not, Windows-1252.
+// The game itself does not call disk_RemoveFolder and disk_SetReadOnly.
 #pragma once
 #include <cstdint>
 #include <cstdio>

@@ -1,5 +1,6 @@
 // The per-user key store: nested keys, each with named text values. One text file in the user's settings folder.
 // A path begins with one of six roots ("HKEY_CURRENT_USER\Software\..."); letters are in any case.
+// The game itself does not use it; VexaReg does.
 #pragma once
 #include <string>
 #include <string_view>

@@ -10,6 +10,7 @@
 // Main thread only.
 //
 // Tests draw on the real device off-screen, or hand the code under test a RecordingGpu (tests/support).
+// The game itself does not call gpu_SetOpener and gpu_ReadTexture.
 #pragma once
 #include "core/math/floatmath.h"
 #include "platform/gpu/gpu_pixels.h"

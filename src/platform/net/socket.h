@@ -1,6 +1,7 @@
 // IPv4 sockets that never wait, host names, and ICMP echo.
 // An address is 32 bits with the first dotted number in the lowest byte; a port is a plain number.
 // A socket belongs to the thread that opened it.
+// The game itself does not call host_OwnAddresses.
 #pragma once
 #include <cstdint>
 #include <string>

@@ -1,4 +1,5 @@
 // Facts about this machine, its memory, and random bytes that nobody can guess.
+// The game itself does not call page_Free.
 #pragma once
 #include <cstddef>
 #include <cstdint>
