@@ -1,5 +1,7 @@
 // A growable byte buffer with a length and a place to read and write: logs collect their lines in one, statements
 // are written into one, the protocol puts split messages together in one. A NUL always follows the used bytes.
+// The game itself does not call Capacity, SetCapacity, Seek, WriteLine, Printf, WriteHexDump, Read, ReadString,
+// ReadLine, Replace and ReplaceText.
 #pragma once
 #include "core/bytes/bytes.h"
 #include "vexa/text/str.h"

@@ -1,4 +1,5 @@
 // Named forms of what the standard library does: a list with a greatest size, and rows sorted by a number or a text.
+// The game itself calls none of this.
 #pragma once
 #include "vexa/text/str.h"
 #include <algorithm>

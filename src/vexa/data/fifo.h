@@ -1,5 +1,6 @@
 // A ring of bytes that grows, and of records in it: the queue of datagrams between their arrival and the protocol's
 // next step, and the way from this program to itself.
+// The game itself does not call Unwrite.
 #pragma once
 #include "core/bytes/bytes.h"
 

@@ -1,5 +1,6 @@
 // Traffic statistics, what passed lately: bytes within the last second with their peak, a short ring of samples for
 // each connection, and named counters for reports.
+// The game itself only adds samples; it reads no rate and keeps no named counters.
 #pragma once
 #include "vexa/system/mutex.h"
 #include "vexa/system/time.h"

@@ -3,6 +3,8 @@
 //
 // A name is found in any letter case, within its group. Numbers are kept as decimal texts. Results are 0, or -1 for a
 // variable that is not there.
+// The game itself calls only Entries, Changed, Set, SetInt, Append, Get, Find, FindInt, MarkAll, Clear and
+// RemoveGroup.
 #pragma once
 #include "core/bytes/bytes.h"
 #include "vexa/system/mutex.h"

@@ -1,5 +1,6 @@
 // Files by their old-style names (platform/files/diskfile.h), on disk or in memory, and one-call helpers: the text
 // logs are written with AppendLine.
+// The game itself calls only Open, Write, WriteText, Seek, AppendText, AppendLine and AppendHexDump.
 #pragma once
 #include "core/bytes/bytes.h"
 #include "vexa/text/str.h"

@@ -1,4 +1,5 @@
 // Folders: making and deleting whole paths, and listings with the old attribute bits and UTC dates.
+// The game itself calls none of this.
 #pragma once
 #include "vexa/text/str.h"
 

@@ -1,5 +1,6 @@
 // The log of a library component: the protocol's "_inout.txt", the manager's "_netlog.txt". Off until its owner
 // enables it. Any thread may write.
+// The game itself does not call SetFileName, WriteRaw, OpenFile, CloseFile and Drain.
 #pragma once
 #include "vexa/data/buf.h"
 #include "vexa/files/file.h"

@@ -1,4 +1,5 @@
 // Text values under nested keys, "HKEY_CURRENT_USER\Software\...", kept for each user (platform/files/keystore.h).
+// The game itself calls none of this.
 #pragma once
 #include "vexa/text/str.h"
 #include <memory>

@@ -1,5 +1,6 @@
 // A table that binds text keys to program variables, so that a settings file is read and written without knowing them.
 // Reading: ResetAll, then SetByName for each line. Writing: ToText for each row.
+// The game itself calls none of this.
 #pragma once
 #include "vexa/text/str.h"
 #include <optional>

@@ -1,6 +1,8 @@
 // The library's memory. Its records come from a context, each with a tag that names it, a serial number and a guard
 // word at either end; the context counts what is in use and says where a guard was written over. Start-up calls
 // VexaLib::Init once; one global context serves the whole program, worker threads included.
+// The game itself does not call RemovePool, FreeAll, NextId, CheckAll, DumpStats, Resize, ReplaceString, GetId, SetId,
+// HasUnderrun and HasOverrun.
 #pragma once
 #include "vexa/data/samplers.h"
 #include "vexa/system/mutex.h"

@@ -2,6 +2,7 @@
 // creates, lets enumerate or connect, and sends with. docs/network.md tells how a message travels.
 //
 // A client's states: IDLE or ENUMERATING, CONNECTING, then CONNECTED or FAILED; from CONNECTED to DISCONNECTED.
+// The game itself does not call HasUnacknowledged, SendName, Ping, SetSendHoldoff, Describe and FreeTransfers.
 #pragma once
 #include "vexa/data/samplers.h"
 #include "vexa/np/protocol.h"

@@ -1,6 +1,7 @@
 // Finds hosts for a client connection: asks at a steady interval, by broadcast over a range of ports, at single
 // targets or in this process, and keeps a list of the sessions that answer. Asks with NP_SEND while it is active,
 // whatever state the connection is in.
+// The game itself does not call FindSession.
 #pragma once
 #include "vexa/np/protocol.h"
 #include <list>

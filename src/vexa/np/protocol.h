@@ -3,6 +3,8 @@
 //
 // The owner sets identity, message tables, parameters and callbacks, then hosts (StartHost) or joins (a client
 // connection, np/connection.h). Message handlers run inside Process(NP_DELIVER).
+// The game itself does not call Connections, FindConnection, FindConnectionByMember, FindConnectionByIndex,
+// FindConnectionByUser and DestroyConnectionsOfType.
 #pragma once
 #include "vexa/np/records.h"
 #include "vexa/text/scramble.h"

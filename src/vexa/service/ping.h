@@ -1,6 +1,7 @@
 // Round-trip times to a list of hosts. A worker sends echo requests and waits for the answers; the owner calls Poll
 // every frame, which hands the results to its callback. Where the system lets nobody ping, every target ends as
 // NO_SOCKET.
+// The game itself does not call SameNameCount, RemoveTarget, FindTarget and PercentAnswered.
 #pragma once
 #include "core/bytes/bytes.h"
 #include "core/text/names.h"

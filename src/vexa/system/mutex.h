@@ -1,5 +1,6 @@
 // The library's lock. The thread that holds it may take it again: a damaged memory block writes its report while
 // the context is locked, and writing allocates.
+// The game itself does not call LongestWait.
 #pragma once
 #include <atomic>
 #include <cstdint>

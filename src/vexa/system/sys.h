@@ -1,4 +1,5 @@
 // Facts about this machine and program under the library's names.
+// The game itself does not call PageAlloc, PageFree and GetMemoryStatus.
 #pragma once
 #include "platform/system/machine.h"
 #include "platform/system/process.h"

@@ -1,4 +1,6 @@
 // Dates as texts and back, and lengths of time. Ticks are milliseconds from time_TickMs (platform/system/timer.h).
+// The game itself does not call Parse, ToText, SplitMilliseconds, ElapsedText, SplitSeconds, JoinSeconds, HmsText,
+// ParseHms, SkipSpace and ParseCount.
 #pragma once
 #include "vexa/text/str.h"
 

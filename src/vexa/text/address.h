@@ -1,5 +1,6 @@
 // IPv4 addresses and ports as texts and back. An address has its first dotted number in the lowest byte; a port is
 // a plain number. Looking up a name waits for the answer: call it from a worker or while a screen may stand still.
+// The game itself does not call AddrToPaddedText, AddrPortToPaddedText, LocalAddress, LocalAddresses and HostToDomain.
 #pragma once
 #include "vexa/text/str.h"
 

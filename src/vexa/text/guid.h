@@ -1,4 +1,5 @@
 // 16-byte identifiers: every protocol has one, and only programs with the same one see each other.
+// The game itself does not call ToText.
 #pragma once
 #include "vexa/text/str.h"
 #include <array>

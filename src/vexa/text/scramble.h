@@ -1,5 +1,6 @@
 // The library's scrambler: keeps what travels and what is stored from casual readers. It hides; it does not protect.
 // Every datagram, the gateway's lines, scrambled settings and the remembered login pass through it.
+// The game itself uses only VexaCrc32, VexaScrambleKey, DecodeText and DecodePair.
 #pragma once
 #include "core/bytes/bytes.h"
 #include "core/bytes/crc.h"

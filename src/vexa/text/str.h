@@ -1,5 +1,7 @@
 // Text helpers that everyone shares: comparing in any letter case (ASCII letters only, whatever the locale),
 // wildcards, replacing, lines and words. Positions are std::string positions; npos means not found.
+// The game itself calls only Missing, ParseNumber, CopyN, Equal, EqualNoCase, CompareNoCase, MatchNoCase, ReplaceAll,
+// ReplaceAllNoCase, ReadLine, Tokenize, HexDump and HexDumpLines.
 #pragma once
 #include <cstdint>
 #include <span>

@@ -2,6 +2,7 @@
 // tagged fields, each repeated every five seconds until the connection ends. Receivers take them and do nothing more.
 //
 // "B" begins a message (16-bit id, channel), "D" holds up to 300 bytes of it (id, bytes), "E" ends it (id).
+// The game itself does not call AddMessage, Write and EndMessage.
 #pragma once
 #include "vexa/data/fifo.h"
 #include <functional>

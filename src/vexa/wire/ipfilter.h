@@ -1,4 +1,5 @@
 // Blocked ranges of addresses. A socket with such a list drops what comes from them and sends nothing to them.
+// The game itself does not call Add, FindRange, FindId, RemoveId, Expire and SortByRange.
 #pragma once
 #include "vexa/data/containers.h"
 #include <cstdint>

@@ -2,6 +2,8 @@
 // Process(NP_RECEIVE, budget) once a tick; it reads what is waiting and offers each datagram to the instances in turn.
 // What is sent to address 0 comes back to this process without the network: a host's own player takes that road.
 // Everything runs on the thread that calls it.
+// The game itself does not call SetSocketOption3, SetSocketOption4, SetReceiveBuffer, LargestPass, CutPasses,
+// FindProtocol and HasPeerInRange.
 #pragma once
 #include "vexa/data/fifo.h"
 #include "vexa/files/log.h"
