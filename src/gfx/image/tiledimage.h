@@ -2,6 +2,8 @@
 // optics and cinematic fades draw with it, inside the frame's scene.
 // All live images are on a list; leaving a mission and shutdown free every one of them, whoever still points at it.
 // So they live on the heap only: Ghw::CreateImage, or new.
+// The game itself does not call InitPalettized, LoadTGA, LoadTGAFrames, IsValid, DrawQuad and DrawQuadFrame, their
+// twins in Ghw, nor FreeImageTiles, QuadPoint and CheckBitmapFileDepth.
 #pragma once
 #include "gfx/clip/clip2d.h"
 #include "gfx/ghw/resource/object.h"

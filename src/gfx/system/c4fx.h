@@ -1,5 +1,6 @@
 // Draws a caller's array of coloured, twice textured vertices in the scene: coronas, trails, weather, markers.
 // The caller has set material, world matrix and states. Types: GpuPrimitive.
+// The game itself does not call c4fx_DrawFan.
 #pragma once
 #include <cstdint>
 

@@ -4,6 +4,7 @@
 //
 // A mission start, and each menu screen that shows models, calls gsys_Init and gsys_CreateLookupTextures; leaving
 // calls gsys_Shutdown. Every view of the world begins with gsys_ResetFog and gsys_ResetRenderState.
+// The game itself does not call gsys_PushDrawStats, gsys_PopDrawStats, gsys_GetLastDrawStats and gsys_GetDrawStats.
 #pragma once
 #include "core/math/floatmath.h"
 #include "gfx/ghw/machine/caps.h"

@@ -5,6 +5,8 @@
 // text's own colour, <CH> that colour highlighted; <T n> tab stops every n pixels. A backslash takes the next character
 // as it is. Colours are half range: 0x7f is full intensity.
 // A device reset leaves fonts as they are.
+// The game itself calls only LoadFNT0, CreateFromSystemFont, ReleasePages, SetTabWidth, GetCharSize, MeasureText,
+// MeasureTextUnit, DrawText, ParseTag, MakePages, CreateFont, FreeFont and LoadFontFNT0.
 #pragma once
 #include "gfx/ghw/resource/object.h"
 #include "gfx/image/image.h"

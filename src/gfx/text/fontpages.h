@@ -1,6 +1,7 @@
 // The contents of a bitmap font: up to 16 pages of glyphs, and where each character lies on them.
 // They come from FNT0 files or are drawn from a system font. Needs no graphics device: the content maker uses it too.
 // The file's layout stands above the reader in fontpages.cpp.
+// The game itself does not call font_WriteFNT0.
 #pragma once
 #include "core/bytes/bytes.h"
 #include <array>

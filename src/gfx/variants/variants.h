@@ -5,6 +5,7 @@
 // Pictures are TGA, PCX, MDT (a TGA that holds a map rather than a look) or a ".dds" beside them, which is preferred
 // except where loose files are. `variant` (0 to 8) only keeps apart what is loaded with other flags.
 // Flags: GhwTextureFlags. Null: no such picture, or a damaged one. Called while things load.
+// The game itself does not call gsys_LoadTextureAlphaFromColor and gsys_LoadTextureAC.
 #pragma once
 #include "gfx/ghw/texture/texture.h"
 #include "gfx/image/image.h"

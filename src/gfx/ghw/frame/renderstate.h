@@ -1,5 +1,6 @@
 // The render-state cache: materials and callers say what they want, ApplyRenderState sends what differs.
 // Code that talks to the device itself calls ResetStateCache before it hands the device back to materials.
+// The game itself does not call SetStencilMode and SetStateOverride.
 #pragma once
 #include <cstdint>
 

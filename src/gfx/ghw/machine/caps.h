@@ -1,5 +1,6 @@
 // Device capabilities: what the adapter can do, as the rest of the program asks for it, and the display modes for the
 // options screens.
+// The game itself does not call ReadAdapterCaps.
 #pragma once
 #include <cstdint>
 

@@ -1,5 +1,6 @@
 // Stage setups: how up to six texture stages combine, and how the result is blended into the target.
 // Sent through a cache, so that only what changed reaches the device.
+// The game itself does not call SetStageTexCoordOverride.
 #pragma once
 #include "platform/gpu/gpu.h"
 

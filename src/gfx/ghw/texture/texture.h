@@ -2,6 +2,8 @@
 //
 // A name is an identity: creating a texture under a name that exists (in any letter case) gives back the old one
 // and ignores the new pixels. 2D and volume textures survive a device reset; targets and cubes are made again.
+// The game itself does not call CreateBlended, LoadFromFile, ReadLevel, Select, GetSize, IsValid, LoadTexture,
+// GetTextureSize, ReadTextureLevel and TextureStat.
 #pragma once
 #include "gfx/ghw/resource/object.h"
 #include "platform/gpu/gpu.h"
