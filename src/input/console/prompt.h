@@ -1,5 +1,6 @@
 // The line that a player types during a mission: chat, the console, the name of a saved game. The overlays draw it.
 // It takes every key while it is open.
+// The game itself does not call inp_IsPromptActive.
 #pragma once
 #include <cstdint>
 #include <string>
