@@ -1,5 +1,6 @@
 // The program's states ("MainMenu", "PreMenu", "Game Loop", "Post Menu") and the runner that gives them their time.
 // A tick is 16 ms, however many frames are drawn: 62.5 a second.
+// The game itself does not call state_PopTo and state_SetClock.
 #pragma once
 #include <cstdint>
 #include <string>

@@ -3,6 +3,7 @@
 // never reads one. The format's tables stand in history.cpp.
 //
 // A function that adds something does nothing while no file is open, nor without a person.
+// The game itself does not call sph_WriteSpecial.
 #pragma once
 #include <array>
 #include <cstdint>

@@ -1,4 +1,5 @@
 // The fast-play bonus of the end screen.
+// The game itself does not call mission_ComputeRating.
 #pragma once
 
 // `points` is the sum of the mission statistics' totals: objectives, and enemy, team and friendly units. `ticks` is how

@@ -1,4 +1,5 @@
 // Reports on the loaded mission, for its author.
+// The game itself does not call mission_Describe.
 #pragma once
 #include <string>
 #include <string_view>

@@ -1,6 +1,7 @@
 // The mission cycle: what a host plays one after another. The host file, the host screen and the administration console
 // fill it; "Post Menu" asks it after every game. It outlives the session, so that leaving for the menus does not empty
 // it. Without a list the host plays its mission again, as "replay" says.
+// The game itself does not call server_SetNextMission.
 #pragma once
 #include <string>
 #include <string_view>

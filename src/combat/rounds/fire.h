@@ -1,5 +1,6 @@
 // Firing: the one way in which weapons, peers, scripts and mines make rounds. Dispersion comes from the round's network
 // id, so every machine flies the same round.
+// The game itself does not call rounds_FireFragment and rounds_StepGhost.
 #pragma once
 #include "combat/rounds/rounds.h"
 

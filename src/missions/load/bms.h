@@ -1,4 +1,5 @@
 // Binary missions, ".bms": checking, loading, writing, and reading what the menus list.
+// The game itself does not call mission_ReadListHeader and bms_Write.
 #pragma once
 #include "missions/load/records.h"
 #include <span>

@@ -2,6 +2,7 @@
 // objects and routes, but no events, areas, zones or weapon lists.
 //
 // Mission start: missionxml_Load, then the terrain, then missionxml_PlaceObjects, then the objects' set-up.
+// The game itself does not call markup_ToMission.
 #pragma once
 #include "missions/load/records.h"
 #include <optional>

@@ -1,6 +1,7 @@
 // A mission as files hold it: the header, one record for each object, and the tables. ".bms" files store it as it
 // stands here (bms.h); mark-up missions (markup.h) are turned into the same records, so that one piece of code
 // creates the objects of both (create.h).
+// The game itself does not call mission_WriteObject.
 #pragma once
 #include "core/bytes/bytes.h"
 #include "missions/events.h"

@@ -3,6 +3,7 @@
 // Saving happens at once, between two ticks. A load first starts the mission afresh; once the player has entered it the
 // host answers request 48, and save_PerformPendingLoad puts the saved state over the fresh one.
 // The file's format stands in format.h; writer.cpp and loader.cpp are the two ways through it.
+// The game itself does not call save_CountSlots, save_DeleteSlots and save_DeleteAll.
 #pragma once
 #include "core/bytes/bytes.h"
 #include <cstdint>

@@ -4,6 +4,7 @@
 // wac_InitGroups by the mission's loader, wac_LoadScripts once the objects exist, then wac_UpdateGroups and wac_Tick
 // from the server's tick, wac_Reset at the mission's end. What a script can say: "help.wac", which the console's
 // "wac Help" writes.
+// The game itself does not call wac_RecordSquadEvent.
 #pragma once
 #include "core/bytes/bytes.h"
 #include "core/math/fixed.h"

@@ -1,6 +1,7 @@
 // Compact values: 32 bits in 16, for positions and motion in messages. The steps grow with the value.
 //
 //     | bit 0: sign | 1 to 3: shift - 1 | 4 to 15: the mantissa, in place |
+// The game itself does not call net_CanPackVector16.
 #pragma once
 #include "core/math/fixed.h"
 

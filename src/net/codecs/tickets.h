@@ -4,6 +4,8 @@
 //     | payload, text | its CRC-32, 4 bytes |
 //
 // with one of the host's keys. The scrambler hides; it does not protect.
+// The game itself does not call net_ConcatKeyName, net_EncodeJoinTicket, codec_ToNibbleText, codec_Scramble and
+// codec_Rand16Range.
 #pragma once
 #include "core/bytes/bytes.h"
 

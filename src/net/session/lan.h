@@ -1,5 +1,6 @@
 // The games of others: finding them on the LAN, and the client's connection to one of them. Admission follows it:
 // net/client/admission.h. Game type, role and socket mode are set before.
+// The game itself does not call net_GetSessionCount and net_FindSessionByName.
 #pragma once
 #include "net/session/joininfo.h"
 #include "vexa/np/enumerator.h"

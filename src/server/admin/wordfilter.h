@@ -1,6 +1,7 @@
 // Word filter: keeps chat lines with a listed word from the other players. Words are compared by their sounds, so that
 // "ph" for "f", digits for letters and doubled letters do not get past it. "filter.txt" lists the words, and harmless
 // ones that sound like them.
+// The game itself does not call CountPatterns.
 #pragma once
 #include "server/admin/sounds.h"
 #include <array>

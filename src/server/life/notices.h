@@ -1,4 +1,5 @@
 // Notices: hits and events of the game that the server scores and tells everybody. Nothing without the server role.
+// The game itself does not call server_RemoveObjectsByKey.
 #pragma once
 #include "net/messages/talk.h"
 

@@ -1,4 +1,5 @@
 // Rotors and propellers: their speed, sound and wash; and the muzzle that a vehicle fired from last.
+// The game itself does not call veh_GetRotorAccel.
 #pragma once
 #include "core/math/fixed.h"
 

@@ -1,6 +1,7 @@
 // Wheel springs. Landing and rough ground store energy in a wheel and in the vehicle (`bounce_energy`); compressing the
 // springs spends it, and what was compressed swings back in a damped wave.
 // The physics cores call these for each wheel. Each gives the change of the wheel's compression.
+// The game itself does not call veh_CornerSpreadCheck.
 #pragma once
 #include "vehicles/physics/body/spin.h"
 

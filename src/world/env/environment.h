@@ -3,6 +3,7 @@
 // moves it with every tick, and sky, sun, water, ground, particles and the HUD read it. Save games store it whole.
 //
 // Colours are 0xAARRGGBB. The light colours are half-range: 0x80 is full light. Lengths are 16.16 metres.
+// The game itself does not call env_GetHours.
 #pragma once
 #include "core/bytes/bytes.h"
 #include "core/math/fixed.h"

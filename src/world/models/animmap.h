@@ -4,6 +4,7 @@
 // Every person has two channels on its map, for the body and for the upper body; weapons have one.
 // animmap_Init at mission start, animmap_AdvanceObject once a tick for every person, animmap_Shutdown when the game
 // is left.
+// The game itself does not call animmap_TransformPoint.
 #pragma once
 #include "world/models/animstates.h"
 #include "world/models/files/bones.h"

@@ -8,6 +8,7 @@
 //     2 4
 // A map of 16 x 16 sectors says which block shows where in the world; 0 is no terrain. Columns run along x, rows
 // along *negated* y, so north is up. Only ground_Locate turns world coordinates into those of the store.
+// The game itself does not call polytrn_GetCeilingHeight, polytrn_SegmentHitNoPoint and polytrn_GetTintedColor.
 #pragma once
 #include "core/math/fixed.h"
 #include <vector>

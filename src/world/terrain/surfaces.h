@@ -1,5 +1,6 @@
 // Surface types: what the ground is made of, and the marks that fire and explosions leave on it.
 // Types and marks belong to the simulation; their pictures are painted by the drawing of the terrain.
+// The game itself does not call polytrn_AddScorchSized and polytrn_AddScorchStub.
 #pragma once
 #include "core/math/fixed.h"
 #include <string_view>

@@ -1,5 +1,6 @@
 // Player commands: what keys and buttons do to the soldier or the vehicle. The input modes "troop" and "tank" call
 // these functions; the numbers of the commands stand in game/actions/actions.h.
+// The game itself does not call player_RunAction.
 #pragma once
 
 struct ActionDef;

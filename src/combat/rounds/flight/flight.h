@@ -1,5 +1,6 @@
 // Flight: one tick of a round. Its segment is tested against ground, water, things and people, the nearest hit is
 // handled (impacts.h), then it moves, falls, is braked by the air and ages.
+// The game itself does not call rounds_GetDrag.
 #pragma once
 #include "combat/rounds/rounds.h"
 

@@ -1,6 +1,7 @@
 // Hit tests: the exact polygon of a model, or the bone of a person, that a segment meets first. For rounds, thrown
 // things and whoever needs the very spot; traces.h has the cheaper questions.
 // They read the proximity lists, so they know the world as of the start of this tick.
+// The game itself does not call rounds_HitTestOne, rounds_BounceOrdnance and rounds_DumpHitSegment.
 #pragma once
 #include "core/math/fixed.h"
 #include <cstdio>

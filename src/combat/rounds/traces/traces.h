@@ -1,6 +1,7 @@
 // Traces: is the way between two points clear, does one object see another, what would a shot hit first. They test
 // convex hulls, not polygons, and keep no state. For AI, weapons, the HUD, sound and drawing.
 // Safe without a device.
+// The game itself does not call trace_FirstObjectHit and geo_TracePoolModels.
 #pragma once
 #include "combat/rounds/traces/hittest.h"
 

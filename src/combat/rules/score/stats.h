@@ -1,6 +1,7 @@
 // Statistics: what one player, or one team, has done in this game. 41 counters, and tables that break some of them down
 // by weapon, class or stance. The server keeps a record in every player slot and for every team; the score rules
 // (scoring.h) write them, score boards and reports read them.
+// The game itself does not call stats_Clear, stats_Accumulate, stats_SetCounter and stats_GetArray.
 #pragma once
 #include <array>
 #include <cstdint>

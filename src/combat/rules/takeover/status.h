@@ -1,6 +1,7 @@
 // Takeover status, the clients' half of takeovers: how far each capture has come, so that HUD and map can draw it.
 // Owns one row for each object that the server has reported, 128 at most. Between two reports the meters run on by
 // themselves: takeover_TickStatus, every client tick. All values are in ticks.
+// The game itself does not call takeover_NearestDepth.
 #pragma once
 #include "core/math/fixed.h"
 #include <span>

@@ -1,6 +1,7 @@
 // Character classes: how well each kind of soldier hides, aims, reloads and bears wounds. Read once, at program start,
 // from the sections CHARACTER1, CHARACTER2 ... of "charattr.def". A server can switch single values off for everybody;
 // both ends compare a checksum of each class.
+// The game itself does not call charattr_AttributesEnabled and charattr_SetValue.
 #pragma once
 #include "core/math/fixed.h"
 #include <cstdint>

@@ -2,6 +2,7 @@
 // number is its row; peers and saves carry it, and 255 means none. The grammar of the file stands in weaponfile.cpp.
 //
 // Units, unless a field says otherwise: angles binary, times ticks, distances whole metres.
+// The game itself does not call wpn_DescribeTable.
 #pragma once
 #include "combat/weapons/defs/actiondef.h"
 #include "core/math/fixed.h"

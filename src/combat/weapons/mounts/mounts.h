@@ -1,6 +1,7 @@
 // Mounted guns: how a person takes the controls of a gun that stands on the ground or on a vehicle, turns it and leaves
 // it. The gun follows the operator's view, within its limits; its model turns by the registers VEHICLE_GUNYAW and
 // VEHICLE_GUNPITCH, and its userpoints say where he stands ("UseGun") and where his eyes are ("CAMERA").
+// The game itself does not call wpn_GetOccupantGunIndex.
 #pragma once
 #include "core/math/fixed.h"
 

@@ -2,6 +2,7 @@
 // share a clip there, the others have their own in their slot. Computer soldiers have only the clip of their weapon,
 // and never run out. Who operates a gun has the gun's rounds (guns.h), and a driver without one has none.
 // -1 carried rounds are without limit, and every question here takes them as enough.
+// The game itself does not call wpn_TakePlayerAmmo.
 #pragma once
 #include "combat/weapons/defs/weapondef.h"
 

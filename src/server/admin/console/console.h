@@ -5,6 +5,7 @@
 //     Listen       when the setting "remote_admin_port" is not 0; only then "admin_log.txt" is begun
 //     Poll         in every tick; never waits
 //     Shutdown     at exit
+// The game itself does not call AdminConsole::Port.
 #pragma once
 #include "core/log/log.h"
 #include "platform/net/socket.h"

@@ -3,6 +3,8 @@
 //
 // Corners are numbered like the wheels: 0 front-left, 1 front-right, 2 rear-right, 3 rear-left. Each has one slot in
 // VehicleDcb::impulses. The spin is stored back into the pose every tick, so that it acts as a rate.
+// The game itself does not call veh_MoveMirrorCorner, veh_SetMirrorWheelAir, veh_ReorderCorner, veh_ClearSpinDecay and
+// veh_SetSpinFromPose.
 #pragma once
 #include "vehicles/physics/state.h"
 #include <array>

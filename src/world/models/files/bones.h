@@ -3,6 +3,7 @@
 // that moves a soldier over the ground, and events. A BonePlayer plays one, or blends two. A pose becomes
 // matrices for the sub-objects of a segmented model, or for the objects of its collision model.
 // Animation maps (animmap.h) decide what plays; they load the files and own them.
+// The game itself does not call bonefile_Write.
 #pragma once
 #include "core/bytes/bytes.h"
 #include "core/math/floatmath.h"

@@ -1,5 +1,6 @@
 // Attachment points: where the named points of an object's model are now, with all that moves its parts: muzzles,
 // seats, lamps. And the lights that hang on objects.
+// The game itself does not call attach_GetUserpointMatrix.
 #pragma once
 #include "world/models/gpm.h"
 

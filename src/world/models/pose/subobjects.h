@@ -2,6 +2,7 @@
 // sub-object; the model's own animation turns, scales and slides them from there, and the world matrix places the
 // whole.
 // Element 15 of a matrix is the part's visibility: 0 hides it, and posed parts have 1 there.
+// The game itself does not call gsys_GetSubObjectMatrices.
 #pragma once
 #include "world/models/gpm.h"
 

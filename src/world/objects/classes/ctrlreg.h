@@ -1,5 +1,6 @@
 // Control registers: 256 named values that animate models. Whoever draws an object writes its values first; models,
 // materials and weapon actions read them by number.
+// The game itself does not call ctrlreg_GetSmoothHealth.
 #pragma once
 #include <cstdint>
 #include <string_view>

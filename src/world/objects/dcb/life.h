@@ -1,4 +1,5 @@
 // The life of an object: from its item or a template, through set-up, to removal.
+// The game itself does not call obj_CreatePersonFromTemplate, obj_CreateVehicleFromTemplate and dcb_FindParentOfClass.
 #pragma once
 #include "world/objects/dcb/dcb.h"
 

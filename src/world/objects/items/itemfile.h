@@ -1,4 +1,5 @@
 // "items.def" and its add-on files: reading and writing.
+// The game itself does not call itm_ParseText and itm_WriteFile.
 #pragma once
 #include "core/bytes/bytes.h"
 #include <string_view>

@@ -1,6 +1,7 @@
 // The view frustum, what a view can see: built from a camera pose, a part of the screen and a field of view, then asked
 // about spheres.
 // View space has the axes of a pose: x into the picture, y to the left, z up.
+// The game itself does not call geo_TransformPointF.
 #pragma once
 #include "core/math/floatmath.h"
 
