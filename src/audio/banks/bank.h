@@ -2,6 +2,7 @@
 // to eight members of which one is chosen, and a member points at an entry, which names a sample file.
 // The caller owns the bank's record; samples are loaded when they are needed. Playing is in sets.h. Main thread only.
 // Safe without a device.
+// The game itself does not call sndtrig_GetEntryVolume and sndtrig_GetEntrySample.
 #pragma once
 #include <cstdint>
 #include <span>

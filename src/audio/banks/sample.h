@@ -1,6 +1,7 @@
 // Samples: signed mono PCM in one block of the tagged heap, as the mixer reads it. The loader converts "AUD1" files
 // and RIFF WAVE files (8 bits, 16 bits, IMA ADPCM), packed as "BFC1" or not.
 // Safe without a device.
+// The game itself does not call aud_ReadSample.
 #pragma once
 #include <cstdint>
 #include <span>

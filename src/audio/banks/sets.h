@@ -2,6 +2,7 @@
 // distance, and starts it on a channel of the pool.
 // Owns a random generator of its own, so that what is heard never changes what happens. Main thread only.
 // Safe without a device.
+// The game itself does not call sndtrig_PickSample.
 #pragma once
 #include "audio/banks/bank.h"
 #include "audio/mixer/channels.h"

@@ -2,6 +2,7 @@
 // Owns the delayed sounds and the queue of the local player's own. Main thread only.
 // Every play accepts a null set and a missing sound device; it then does nothing and returns 0.
 // Safe without a device.
+// The game itself does not call snd_Play3DAtVolume.
 #pragma once
 #include "audio/game/named.h"
 #include "core/math/fixed.h"

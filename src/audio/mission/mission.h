@@ -1,6 +1,7 @@
 // A mission's sound from start to end: owns the six banks, and holds what the game loop calls, in its order.
 // Banks load without a sound device too, because weapons and items point at their sets; samples load when needed.
 // Safe without a device.
+// The game itself does not call snd_FreeIdleSamples.
 #pragma once
 #include <string>
 #include <string_view>

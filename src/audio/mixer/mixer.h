@@ -5,6 +5,7 @@
 // low band of the low-frequency lane alone. So bass has no direction, and all output is 128 frames late. The sends
 // reach no output.
 // Safe without a device.
+// The game itself does not call mix_GetSmoothVoiceLevel.
 #pragma once
 #include <cstddef>
 

@@ -3,6 +3,7 @@
 //
 // closed -> open (Music_OpenBank) -> playing (Music_Play, Music_Restart) -> open (Music_Halt) -> closed (Music_Stop)
 // Safe without a device.
+// The game itself does not call Music_GetSegment, Music_SetFadeRate, Music_IsSilent and Music_SetCallback.
 #pragma once
 #include <cstdint>
 #include <string_view>

@@ -1,4 +1,5 @@
 // Cinematic events that move the cameras and cut between them.
+// The game itself does not call cine_ResolveAttachment.
 #pragma once
 #include "cine/event.h"
 

@@ -1,5 +1,6 @@
 // Cinematic events that draw text: typed out, faded in and out, and the epilog's counting lines.
 // Places are on the virtual screen of 1024 x 768.
+// The game itself makes no CineEventEpilogCounterFont.
 #pragma once
 #include "cine/event.h"
 

@@ -1,6 +1,7 @@
 // Overlays: the panels that lie over the world and the HUD, and the messages of a mission. Input actions switch the
 // panels (game_Session); this header is what the game tells them, panels/ is what draws them.
 // Safe without a device.
+// The game itself does not call overlay_GetHudBox.
 #pragma once
 #include "hud/feed.h"
 #include <string>

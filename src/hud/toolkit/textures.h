@@ -1,6 +1,7 @@
 // The HUD's pictures and its font: those with fixed names, and those that the layout, the weapons and the vehicles
 // name. Loaded with a mission's graphics, after hud_Init, and freed with them. A missing one is left out by all that
 // draw.
+// The game itself does not call hud_LoadCrosshairTexture.
 #pragma once
 #include "combat/weapons/defs/weapondef.h"
 #include "gfx/text/fonthandle.h"

@@ -3,6 +3,7 @@
 //
 // A text may hold the fonts' tags ("<B>") and backslashes. MENU_TEXT_PLAIN shows it as it is, as edit boxes must.
 // FontCache_Plain is for what strangers have written, in a window that knows tags.
+// The game itself does not call FontCache_Ensure.
 #pragma once
 #include "menu/core/grid.h"
 #include <cstdint>

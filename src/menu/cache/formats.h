@@ -1,4 +1,5 @@
 // The picture files that menus take: TGA, PCX and PNG, each as 32 bits a pixel with the top row first.
+// The game itself does not call mnu_FreeImage.
 #pragma once
 #include "gfx/image/image.h"
 #include "menu/core/grid.h"

@@ -1,6 +1,8 @@
 // _GameMenu: the menu manager. Owns every loaded screen, knows the active one and the way back from it, routes input
 // to its windows, and binds the game's handlers to windows by name.
 // There is one, from the first start of the front end; the menus over a running game use it too. Main thread only.
+// The game itself does not call ScaleRectToScreen, ScaleRectToGrid, DebugLine, LoadPageText, IsDownloading and
+// GetCookies.
 #pragma once
 #include "menu/browser/serverlist.h"
 #include "menu/core/factory.h"

@@ -1,4 +1,5 @@
 // IVF: the container of a video without sound.
+// The game itself does not call ivf_Write.
 #pragma once
 #include "core/bytes/bytes.h"
 #include <optional>

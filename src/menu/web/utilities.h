@@ -1,4 +1,5 @@
 // Small routines that the web client and the menu windows share.
+// The game itself does not call web_UrlDecode.
 #pragma once
 #include <algorithm>
 #include <cstdint>

@@ -5,6 +5,7 @@
 // light_ClearAll when a mission's graphics load, light_Tick once a tick, light_BeginFrame for every view of the world,
 // light_EndFrame after the main one. The render queue and the ground ask which lights touch what they draw.
 // Safe without a device.
+// The game itself does not call light_CreateProjected, light_EnableFilteredLights and light_DisableEnabledLights.
 #pragma once
 #include "core/math/floatmath.h"
 #include <span>

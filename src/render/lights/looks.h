@@ -1,6 +1,7 @@
 // Light passes and coronas, how dynamic lights look: the passes that add them to the ground, and the glow round each
 // lamp near by.
 // The pictures that both are made of load with a mission (light_ClearAll).
+// The game itself does not call light_SelectFixedFunctionPass.
 #pragma once
 #include "render/lights/lights.h"
 

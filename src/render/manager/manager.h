@@ -9,6 +9,7 @@
 // It owns nothing of the modules, it runs their lists (modules.h). Without a device, as on a server, all but the
 // first two steps do nothing. Main thread.
 // Safe without a device.
+// The game itself does not call GetModeLevel and gfxmgr_WritePresetReport.
 #pragma once
 #include <cstdint>
 #include <string>

@@ -2,6 +2,8 @@
 // level is first drawn and again whenever its place was taken away; the vertex layouts; the capabilities that decide
 // both.
 // A server never calls any of this.
+// The game itself does not call modelgpm_GetGeometryBytes, modelgpm_GetVideoBufferBytes and
+// modelgpm_GetSystemBufferBytes.
 #pragma once
 #include "gfx/pools/pools.h"
 #include "world/models/gpm.h"

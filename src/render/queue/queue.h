@@ -10,6 +10,7 @@
 // What one object differs in (how much sun reaches it, a texture of its own) is in the draw state: push one, change
 // it, submit, pop.
 // Safe without a device.
+// The game itself does not call SetMirrored.
 #pragma once
 #include "world/models/gpm.h"
 

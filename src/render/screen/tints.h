@@ -1,5 +1,6 @@
 // Colours over the whole picture (a hit's flash, blood, a glare), darkened rectangles, and the labels that hang over
 // marked objects. Drawn by the frame after the world.
+// The game itself does not call render_DrawScreenQuad.
 #pragma once
 #include <cstdint>
 

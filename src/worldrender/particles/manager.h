@@ -1,6 +1,7 @@
 // The particle manager: owns the definitions, the pool of live effects, and what all their systems share: light, wind,
 // water level, random numbers, and the budget of memory. For the particle code itself; the game uses particles.h.
 // ptl_LoadAll makes the one instance, ptl_Shutdown deletes it.
+// The game itself does not call ParticleEffect::IsAlive.
 #pragma once
 #include "game/ticks.h"
 #include "worldrender/particles/defs/definitions.h"

@@ -6,6 +6,7 @@
 // gives "none" on a dedicated server and with /NOPARTICLES, which loads nothing either. Effects never change the world
 // or its random streams.
 // Safe without a device.
+// The game itself does not call ptl_SpawnStockEffectAt and ptl_KillEffect.
 #pragma once
 #include "core/math/fixed.h"
 #include "worldrender/particles/handle.h"

@@ -1,4 +1,5 @@
 // What the particle systems ask of the game: what is seen, and sounds. Without a device everything counts as seen.
+// The game itself does not call ptl_CollideQuery and ptl_PlaySoundAt.
 #pragma once
 #include "core/math/floatmath.h"
 #include <string_view>

@@ -1,5 +1,6 @@
 // The music script's debugger: before every instruction it shows the line of the script's listing and its variables,
 // in lines of text or on a screen of characters that the caller owns. The game never opens it; it is for authors.
+// The game itself does not call Music_OpenDebugger and Music_CloseDebugger.
 #pragma once
 #include <cstdint>
 #include <string>

@@ -2,6 +2,7 @@
 // through global words and events. One file is loaded and one of its scripts runs.
 // A script is outside bytes: whatever it does wrong halts the music with one line in the log.
 // Safe without a device.
+// The game itself does not call Music_SetHostFunctions and Music_ScriptName.
 #pragma once
 #include <cstdint>
 #include <span>

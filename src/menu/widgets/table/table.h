@@ -4,6 +4,7 @@
 // A bad row or column changes nothing and gives MENU_FAILED, 0 or null.
 //
 // table.cpp has rows, layout and mouse; order.cpp sorting and filters; markup.cpp reads the page; draw.cpp draws.
+// The game itself does not call SetRowData, SetSortAscending and GetVisibleRowCount.
 #pragma once
 #include "menu/widgets/lists/list.h"
 #include <array>

@@ -4,6 +4,7 @@
 //     [TEXT]   TEXT words, font    "_" is a blank and "@" a comma
 //              TEXT <CR>           an empty line
 //              TEXT ~Crrggbb   ~JL, ~JC, ~JR   ~Ipicture   ~Fx|y|picture, which stays in its place and fades
+// The game itself does not call GetEntries.
 #pragma once
 #include "menu/widgets/base/window.h"
 

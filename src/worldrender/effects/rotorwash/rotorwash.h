@@ -1,6 +1,7 @@
 // Rotor wash: the air below a helicopter, which raises dust and spray, bends smoke and pushes what stands in it.
 // Owns up to 127 volumes, which their aircraft create, move every tick and delete. Lengths are 16.16 metres.
 // Safe without a device.
+// The game itself does not call rotorwash_SampleAt.
 #pragma once
 #include "core/math/fixed.h"
 #include "worldrender/particles/handle.h"

@@ -1,6 +1,7 @@
 // Weather: rain and snow in a box that goes with the camera, and the wind, which moves particles but not the drops.
 // How much falls is the environment's `Rain`. Reset at a mission's start on every machine: it draws from stream B.
 // Safe without a device.
+// The game itself does not call weather_SetWind.
 #pragma once
 #include "core/math/fixed.h"
 

@@ -1,5 +1,6 @@
 // Sun, moon, their glare and the sun's glint on the water: models that stand a fixed way off from the camera. Looking
 // into the sun flashes and dims the picture.
+// The game itself does not call celestial_GetStars.
 #pragma once
 #include "core/math/fixed.h"
 #include <span>

@@ -1,6 +1,7 @@
 // Particle definitions and the library that holds them. An effect definition names particle definitions, one for each
 // of its emitters; those name table definitions, their curves. Names are compared in any letter case, and the first
 // of a name wins. Nothing is removed while the library lives, so pointers to definitions stay good.
+// The game itself does not call GetSourceName.
 #pragma once
 #include "worldrender/particles/defs/params.h"
 #include <array>

@@ -1,5 +1,6 @@
 // The particle systems that can do more than the plain one, at more cost: wind, rotor wash, orbits, following the
 // emitter and quads that are turned in the world; and on top of these, quads that point along their motion.
+// The game itself does not call Extras.
 #pragma once
 #include "worldrender/particles/systems/system.h"
 
