@@ -102,7 +102,6 @@ static void FillTarget(HudSubjectState* s) {
     bool ownEyes = s->person == player_Local && cam_View.mode == CAMERA_EYES;
     if (!ownEyes) wpn_GetFireOrigin(&from, s->person, s->slot);
     AimTrace aim = hud_TraceAim(s->person, from);
-    s->aim_point = aim.point;
     s->range = aim.hit ? std::min(math_Length(aim.point - from.position), AIM_REACH) : AIM_REACH + 1;
 
     DCB* locked = s->person == player_Local ? player_Aim.lock_target : nullptr;

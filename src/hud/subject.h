@@ -31,8 +31,7 @@ struct HudSubjectState {
 
     DCB* target = nullptr;   // what his weapon has locked onto, else what lies under the crosshair
     bool target_shown = false, target_locked = false;
-    FixedVec aim_point;
-    Fixed range = 0;   // to it; above AIM_REACH: nothing is there
+    Fixed range = 0;   // to where the weapon points; above AIM_REACH: nothing is there
 
     std::span<const DCB* const> contacts;   // yellow on the threat ring; no sensor lists any
 

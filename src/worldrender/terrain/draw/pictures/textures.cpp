@@ -323,7 +323,6 @@ static void LoadTileStrip() {
         Ghw::CreateTexture("tilestrip", image.pixels.get(), PIXELS_A8R8G8B8, image.width, image.height, TEX_CLAMP);
     t.stripMaterial = Ghw::CreateMaterial(t.strip, MODE_COLOR_PRODUCT | MODE_ALPHA_TEXTURE | MODE_BLENDED);
     t.stripColumns = std::max(1, image.width / 64);
-    t.stripRows = image.height / 64;
 }
 
 static void LoadScorches() {

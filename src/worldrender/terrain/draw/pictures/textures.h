@@ -51,7 +51,7 @@ struct TerrainTextures {
     GMaterial* scorches[5] = {};          // by Scorch::texture
     GMaterial* maps[4] = {};              // the overhead map's, by block
     GMaterial* mapDepths = nullptr;
-    int stripColumns = 1, stripRows = 0;
+    int stripColumns = 1;
     Vec3 averageDetail{0.5f, 0.5f, 0.5f};   // what plants take for the ground's grain
     bool Ready() const { return colours[0] != nullptr; }
 };
