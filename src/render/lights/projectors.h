@@ -1,7 +1,6 @@
 // Projector targets: the pictures that projected lights throw, 512 x 512 each, for the first four of them. Without
 // targets such a light throws a round spot. The game's own lamps are not projected. Whoever adds one that is creates
 // the targets, says what stands between lamp and wall, and has them drawn before each view of the world.
-// The game itself has no lamp that casts pictures: it does not call what makes, fills and draws them.
 #pragma once
 
 struct GTexture;
