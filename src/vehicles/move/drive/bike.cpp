@@ -83,7 +83,7 @@ static void SlideOnGround(const VehicleMove& m) {
         veh_EmitDust(v);
 }
 
-static void DriveStep(const VehicleMove& m, MoveKind kind) {
+void veh_DriveBike(const VehicleMove& m, MoveKind kind) {
     VehicleDcb* v = m.vehicle;
     HoldHandBrake(m);
     veh_SteerToGoal(m);
@@ -105,13 +105,4 @@ static void DriveStep(const VehicleMove& m, MoveKind kind) {
     veh_FollowMuzzle(m.ai);
     veh_FinishDrive(m, /*engineHeard=*/true);
     v->bike_down = false;
-}
-
-void veh_MoveBikePhysics(VehicleDcb* vehicle, MoveKind kind) {
-    VehicleMove m = veh_StartMove(vehicle, STYLE_BIKE);
-    if (veh_BeginMove(&m)) {
-        veh_TakeControls(&m);
-        DriveStep(m, kind);
-    }
-    veh_EndMove(vehicle);
 }

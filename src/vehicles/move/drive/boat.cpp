@@ -66,7 +66,7 @@ static void RaiseSpray(const VehicleMove& m) {
     veh_UpdateEmitter(v, wet ? EMITTER_4 : EMITTER_2, wet ? v->drive_speed : m.ai->current_speed);
 }
 
-static void DriveStep(const VehicleMove& m, MoveKind kind) {
+void veh_DriveBoat(const VehicleMove& m, MoveKind kind) {
     VehicleDcb* v = m.vehicle;
     veh_SteerToGoal(m);
     if (!(v->flags & DCB_AIRBORNE) || v->flags & DCB_IN_WATER) v->spin_rate.yaw = veh_GetYawRate(*v);
@@ -90,13 +90,4 @@ static void DriveStep(const VehicleMove& m, MoveKind kind) {
     veh_PlayHorn(m);
     veh_PlayEngine(m, v->drive_speed ? v->drive_speed : math_Length(v->velocity), /*longInAir=*/false);
     veh_PlayReverse(m);
-}
-
-void veh_MoveBoatPhysics(VehicleDcb* vehicle, MoveKind kind) {
-    VehicleMove m = veh_StartMove(vehicle, STYLE_BOAT);
-    if (veh_BeginMove(&m)) {
-        veh_TakeControls(&m);
-        DriveStep(m, kind);
-    }
-    veh_EndMove(vehicle);
 }

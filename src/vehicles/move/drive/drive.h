@@ -6,12 +6,13 @@
 #include "vehicles/move/frame/frame.h"
 #include "vehicles/physics/cores/cores.h"
 
-void veh_MoveWheeledPhysics(VehicleDcb* vehicle, MoveKind kind);
-void veh_MoveBikePhysics(VehicleDcb* vehicle, MoveKind kind);
-void veh_MoveBoatPhysics(VehicleDcb* vehicle, MoveKind kind);
-void veh_MoveTrackedPhysics(VehicleDcb* vehicle, MoveKind kind);
-void veh_MoveWheeledLegacy(VehicleDcb* vehicle, MoveKind kind);
-void veh_MoveBoatLegacy(VehicleDcb* vehicle, MoveKind kind);
+// Called by motions.cpp between the two halves of the move frame.
+void veh_DriveWheeled(const VehicleMove& m, MoveKind kind);
+void veh_DriveBike(const VehicleMove& m, MoveKind kind);
+void veh_DriveBoat(const VehicleMove& m, MoveKind kind);
+void veh_DriveTracked(const VehicleMove& m, MoveKind kind);
+void veh_DrivePlainWheeled(const VehicleMove& m, MoveKind kind);   // the last two: plain/moves.cpp
+void veh_DrivePlainBoat(const VehicleMove& m, MoveKind kind);
 
 // --- Shared steps
 

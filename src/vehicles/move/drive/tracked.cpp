@@ -157,7 +157,7 @@ static void PlaySounds(const VehicleMove& m) {
     ++m.ai->air_sound_ticks;
 }
 
-static void DriveStep(const VehicleMove& m, MoveKind kind) {
+void veh_DriveTracked(const VehicleMove& m, MoveKind kind) {
     VehicleDcb* v = m.vehicle;
     if (v->body_contact && v->overturned) m.ai->current_speed = 0;
     veh_SteerToGoal(m);
@@ -178,13 +178,4 @@ static void DriveStep(const VehicleMove& m, MoveKind kind) {
     if (!v->wrecked) v->pose.yaw += v->flags & DCB_AIRBORNE ? v->spin_rate.yaw >> 2 : v->spin_rate.yaw;
     veh_FollowMuzzle(m.ai);
     PlaySounds(m);
-}
-
-void veh_MoveTrackedPhysics(VehicleDcb* vehicle, MoveKind kind) {
-    VehicleMove m = veh_StartMove(vehicle, STYLE_TRACKED);
-    if (veh_BeginMove(&m)) {
-        veh_TakeControls(&m);
-        DriveStep(m, kind);
-    }
-    veh_EndMove(vehicle);
 }

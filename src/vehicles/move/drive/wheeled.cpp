@@ -68,7 +68,7 @@ static void SlideOnGround(const VehicleMove& m) {
         veh_EmitDust(v);
 }
 
-static void DriveStep(const VehicleMove& m, MoveKind kind) {
+void veh_DriveWheeled(const VehicleMove& m, MoveKind kind) {
     VehicleDcb* v = m.vehicle;
     HoldHandBrake(m);
     veh_SteerToGoal(m);
@@ -88,13 +88,4 @@ static void DriveStep(const VehicleMove& m, MoveKind kind) {
     if (!(v->flags & DCB_AIRBORNE) && v->traction && !v->overturned && !v->wrecked) v->pose.yaw += v->spin_rate.yaw;
     veh_FollowMuzzle(m.ai);
     veh_FinishDrive(m, /*engineHeard=*/!v->wrecked);
-}
-
-void veh_MoveWheeledPhysics(VehicleDcb* vehicle, MoveKind kind) {
-    VehicleMove m = veh_StartMove(vehicle, STYLE_WHEELED);
-    if (veh_BeginMove(&m)) {
-        veh_TakeControls(&m);
-        DriveStep(m, kind);
-    }
-    veh_EndMove(vehicle);
 }

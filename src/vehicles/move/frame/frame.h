@@ -1,6 +1,6 @@
 // The move frame: what a vehicle does in a tick whatever it drives on. It remembers where it was, burns, rides on what
 // it stands on, glides to where the host has it, looks who sits in it, and takes its orders from them. In between
-// stands the drive step of its kind, which turns the orders into movement:
+// stands the drive step of its kind, which turns the orders into movement (motions.cpp):
 //
 //     VehicleMove m = veh_StartMove(vehicle, STYLE_WHEELED);
 //     if (veh_BeginMove(&m)) {

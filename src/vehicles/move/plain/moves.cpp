@@ -87,24 +87,20 @@ static void PlayWheels(const VehicleMove& m) {
     ++m.ai->air_sound_ticks;
 }
 
-void veh_MoveWheeledLegacy(VehicleDcb* v, MoveKind kind) {
-    VehicleMove m = veh_StartMove(v, STYLE_PLAIN_WHEELED);
-    if (veh_BeginMove(&m)) {
-        if (m.driver && m.item->attrib & ITEM_PLAYER_CONTROL) v->rotor_angle += ROTOR_FULL_SPEED;
-        veh_TakeControls(&m);
-        veh_SteerToGoal(m);
-        if (!(v->flags & DCB_AIRBORNE)) v->spin_rate.yaw = veh_GetYawRate(*v);
-        DriveWheels(m);
-        veh_Advance(v);
-        if (!(v->flags & DCB_AIRBORNE)) {
-            v->spin_rate.roll += (v->spin_rate.yaw >> 6) * m.item->turnroll;
-            v->spin_rate.pitch += v->drive_accel * 0x200 * m.item->speedpitch;
-        }
-        Integrate(m, kind, /*overturnedDamage=*/20);
-        veh_FollowMuzzle(m.ai);
-        PlayWheels(m);
+void veh_DrivePlainWheeled(const VehicleMove& m, MoveKind kind) {
+    VehicleDcb* v = m.vehicle;
+    if (m.driver && m.item->attrib & ITEM_PLAYER_CONTROL) v->rotor_angle += ROTOR_FULL_SPEED;
+    veh_SteerToGoal(m);
+    if (!(v->flags & DCB_AIRBORNE)) v->spin_rate.yaw = veh_GetYawRate(*v);
+    DriveWheels(m);
+    veh_Advance(v);
+    if (!(v->flags & DCB_AIRBORNE)) {
+        v->spin_rate.roll += (v->spin_rate.yaw >> 6) * m.item->turnroll;
+        v->spin_rate.pitch += v->drive_accel * 0x200 * m.item->speedpitch;
     }
-    veh_EndMove(v);
+    Integrate(m, kind, /*overturnedDamage=*/20);
+    veh_FollowMuzzle(m.ai);
+    PlayWheels(m);
 }
 
 // --- On water
@@ -187,25 +183,21 @@ static void PlayBoat(const VehicleMove& m) {
     veh_UpdateEmitter(v, wet ? EMITTER_4 : EMITTER_2, wet ? v->drive_speed : m.ai->current_speed);
 }
 
-void veh_MoveBoatLegacy(VehicleDcb* v, MoveKind kind) {
-    VehicleMove m = veh_StartMove(v, STYLE_PLAIN_BOAT);
-    if (veh_BeginMove(&m)) {
-        veh_TakeControls(&m);
-        veh_SteerToGoal(m);
-        if (!(v->flags & DCB_AIRBORNE) || v->flags & DCB_IN_WATER) v->spin_rate.yaw = veh_GetYawRate(*v);
-        Thrust(m);
-        LoseLevel(v, 0, 6);
-        Fixed lateral = KeepCourse(m);
-        DriveBoat(m);
-        veh_Advance(v);
-        Integrate(m, kind, /*overturnedDamage=*/200);
-        Fixed heave = m.item->speedpitch * v->drive_speed;
-        if (v->flags & DCB_IN_WATER && heave > 0) {
-            v->pose.pitch += heave * 0x80;
-            v->pose.roll -= m.item->turnroll * lateral * 0x100;
-        }
-        veh_FollowMuzzle(m.ai);
-        PlayBoat(m);
+void veh_DrivePlainBoat(const VehicleMove& m, MoveKind kind) {
+    VehicleDcb* v = m.vehicle;
+    veh_SteerToGoal(m);
+    if (!(v->flags & DCB_AIRBORNE) || v->flags & DCB_IN_WATER) v->spin_rate.yaw = veh_GetYawRate(*v);
+    Thrust(m);
+    LoseLevel(v, 0, 6);
+    Fixed lateral = KeepCourse(m);
+    DriveBoat(m);
+    veh_Advance(v);
+    Integrate(m, kind, /*overturnedDamage=*/200);
+    Fixed heave = m.item->speedpitch * v->drive_speed;
+    if (v->flags & DCB_IN_WATER && heave > 0) {
+        v->pose.pitch += heave * 0x80;
+        v->pose.roll -= m.item->turnroll * lateral * 0x100;
     }
-    veh_EndMove(v);
+    veh_FollowMuzzle(m.ai);
+    PlayBoat(m);
 }
