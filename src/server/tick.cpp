@@ -149,33 +149,44 @@ static void CountDownWaits() {
     }
 }
 
-static void BeginPlaying() {
+static void CountDownToStart() {
+    if (!server_State.start_countdown || --server_State.start_countdown) return;
     stats_SetServerState(STATS_PLAYING);
     for (ServerPlayerSlot& slot : server_Slots())
         if (slot.IsInGame()) stats_SetPlayerState(&slot, STATS_PLAYING);
 }
 
+static void TellOfPlayers() {
+    if (!IsPlaying()) return;
+    if (game_Rules.network_game) stats_SamplePresence();
+    server_SendChangedEntries();
+}
+
 static void RunSecond() {
+    // Whoever comes and goes, also while the results show
     net_CheckLobbyPendingPeers();
     net_DropSilentPeers();
     net_AdmitQueuedPeers();
-    if (server_State.start_countdown && !--server_State.start_countdown) BeginPlaying();
+    CountDownToStart();
     if (game_Session.gameOver) return;
-    if (IsPlaying()) {
-        if (game_Rules.network_game) stats_SamplePresence();
-        server_SendChangedEntries();
-    }
+    TellOfPlayers();
+
+    // The match: who stands where, what that is worth to their side, and whether it decides the game
     server_ScorePresence();
     server_TickTeamRecords();
     server_CheckWinConditions();
     server_TeamKillCheck();
     server_SendNextFlagState();
+
+    // Places: who comes back there, who takes them, what they repair
     spawnq_TickAll();
     server_CaptureTick();
     server_FarpTick();
     server_SyncZoneTeams();
     takeover_ClaimByPresence();
     takeover_Tick();
+
+    // Each player: what they wait for, and what they carry
     CountDownWaits();
     server_UpdateCarriedWeights();
 }
