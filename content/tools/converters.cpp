@@ -1,3 +1,4 @@
+// The table of converters: which kind of source goes to which.
 #include "maker.h"
 
 static void make_Copy(const MakeSource& source, MakeContent* content) {

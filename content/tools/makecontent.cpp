@@ -1,3 +1,4 @@
+// The program that makes the content: goes through all sources, hands each to its converter, and packs the archives.
 #include "core/files/pff.h"
 #include "core/log/log.h"
 #include "maker.h"

@@ -1,3 +1,4 @@
+// How fast the mixer and the loops of a busy scene are.
 #include "audio/banks/sample.h"
 #include "audio/banks/sets.h"
 #include "audio/game/listener.h"

@@ -1,3 +1,4 @@
+// How fast texts are found, definitions read and checksums made.
 #include "core/bytes/crc.h"
 #include "core/text/ascii.h"
 #include "core/text/textres.h"

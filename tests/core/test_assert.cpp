@@ -1,3 +1,4 @@
+// ASSERT ends the program.
 #include "core/log/assert.h"
 #include <gtest/gtest.h>
 

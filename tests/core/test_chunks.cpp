@@ -1,3 +1,4 @@
+// Files of chunks, and the lists that grow.
 #include "core/chunks/chunkfile.h"
 #include "core/files/files.h"
 #include "support/support.h"

@@ -1,3 +1,4 @@
+// The game's archives, and the order in which files are searched.
 #include "core/files/bfc.h"
 #include "core/files/files.h"
 #include "core/files/pff.h"

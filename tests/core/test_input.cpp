@@ -1,3 +1,4 @@
+// Keys and mouse, from the window's messages to the game.
 #include "core/input/joystick.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"

@@ -1,3 +1,4 @@
+// The mark-up reader.
 #include "core/markup/markup.h"
 #include "support/support.h"
 #include <gtest/gtest.h>

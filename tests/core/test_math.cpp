@@ -1,3 +1,4 @@
+// Fixed-point numbers, angles, matrices, random streams and checksums.
 #include "core/bytes/bytes.h"
 #include "core/bytes/crc.h"
 #include "core/math/fixed.h"

@@ -1,3 +1,4 @@
+// Heaps and lists.
 #include "core/files/files.h"
 #include "core/lists/lists.h"
 #include "core/lists/namedlist.h"

@@ -1,3 +1,4 @@
+// Texts: names, definition files, scrambled files, string tables and settings.
 #include "core/bytes/scramble.h"
 #include "core/files/files.h"
 #include "core/files/pff.h"

@@ -1,3 +1,4 @@
+// What the rows of the fuzzer share: the content, the pools, and the seeds.
 #include "core/files/files.h"
 #include "core/math/fixed.h"
 #include "fuzz/readers.h"

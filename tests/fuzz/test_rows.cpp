@@ -1,3 +1,4 @@
+// The fuzzer's rows accept their seeds and some damage, so that a run starts from what works.
 #include "fuzz/readers.h"
 #include "support/support.h"
 #include <gtest/gtest.h>

@@ -1,3 +1,4 @@
+// Actions and the keys that are bound to them.
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "core/input/mouse.h"

@@ -1,3 +1,4 @@
+// The player's profile and chosen weapons.
 #include "combat/weapons/defs/weapondef.h"
 #include "core/files/files.h"
 #include "game/actions/actions.h"

@@ -1,3 +1,4 @@
+// The settings and their file.
 #include "core/files/files.h"
 #include "game/settings/settings.h"
 #include "support/support.h"

@@ -1,3 +1,4 @@
+// The states of the program, and how often they tick.
 #include "game/state.h"
 #include <gtest/gtest.h>
 #include <string>

@@ -1,3 +1,4 @@
+// The game's texts, and the lines of messages.
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include <gtest/gtest.h>

@@ -1,3 +1,4 @@
+// Frames of texts and panels.
 #include "core/files/pff.h"
 #include "gfx/boxes/framedbox.h"
 #include "gfx/ghw/frame/draw2d.h"

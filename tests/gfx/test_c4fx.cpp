@@ -1,3 +1,4 @@
+// Drawing from vertices that the caller hands over, without a buffer of its own.
 #include "gfx/ghw/ghw_fixture.h"
 #include "gfx/system/c4fx.h"
 

@@ -1,3 +1,4 @@
+// Clipping of what is drawn flat.
 #include "gfx/clip/clip2d.h"
 #include <cmath>
 #include <gtest/gtest.h>

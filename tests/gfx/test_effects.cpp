@@ -1,3 +1,4 @@
+// Effect files: shaders, their variants and parameters.
 #include "core/bytes/scramble.h"
 #include "core/files/files.h"
 #include "core/files/pff.h"

@@ -1,3 +1,4 @@
+// Cameras, light projections, fog and cubes of the graphics system.
 #include "core/files/pff.h"
 #include "gfx/ghw/ghw_fixture.h"
 #include "gfx/ghw/ghw_scenes.h"

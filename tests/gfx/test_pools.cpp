@@ -1,3 +1,4 @@
+// Pools of vertices.
 #include "gfx/pools/pools.h"
 #include <gtest/gtest.h>
 

@@ -1,3 +1,4 @@
+// From keys to actions, and recordings of them.
 #include "core/files/files.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"

@@ -1,3 +1,4 @@
+// Mission files in both forms, and what is made of them.
 #include "../world/world.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapondef.h"

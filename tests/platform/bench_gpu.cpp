@@ -1,3 +1,4 @@
+// How fast the graphics device draws.
 #include "platform/gpu_canvas.h"
 #include <benchmark/benchmark.h>
 #include <thread>

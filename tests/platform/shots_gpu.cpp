@@ -1,3 +1,4 @@
+// What the graphics device draws, without any part of the game.
 #include "platform/gpu_canvas.h"
 #include <cmath>
 

@@ -1,3 +1,4 @@
+// Files on disk, and the store of keys.
 #include "platform/files/diskfile.h"
 #include "platform/files/keystore.h"
 #include "platform/files/textcode.h"

@@ -1,3 +1,4 @@
+// The graphics device, by the pixels that it draws.
 #include "platform/desktop/window.h"
 #include "platform/gpu/gl/window/glpresent.h"
 #include "platform/gpu_canvas.h"

@@ -1,3 +1,4 @@
+// Pixel formats, image files, and the device that only records.
 #include "platform/gpu/gpu_pixels.h"
 #include "support/gpu/gpu_recorder.h"
 #include "support/support.h"

@@ -1,3 +1,4 @@
+// Sockets on this machine.
 #include "platform/net/socket.h"
 #include <chrono>
 #include <cstring>

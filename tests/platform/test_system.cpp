@@ -1,3 +1,4 @@
+// The operating system: timers, locks between programs, started programs, and how a program ends.
 #include "platform/system/crash.h"
 #include "platform/system/machine.h"
 #include "platform/system/process.h"

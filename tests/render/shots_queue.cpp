@@ -1,3 +1,4 @@
+// What the render queue draws: a crate, lamps, people.
 #include "combat/weapons/defs/weapondef.h"
 #include "core/bytes/scramble.h"
 #include "render/objects/transforms.h"

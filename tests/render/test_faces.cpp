@@ -1,3 +1,4 @@
+// People's faces: gestures, and who has one.
 #include "core/files/files.h"
 #include "core/math/fixed.h"
 #include "game/role.h"

@@ -1,3 +1,4 @@
+// Lamps: which are chosen, and what they reach.
 #include "gfx/ghw/ghw_fixture.h"
 #include "render/lights/lights.h"
 #include "render/lights/projectors.h"

@@ -1,3 +1,4 @@
+// Picture settings for each machine, and the loading screen.
 #include "gfx/ghw/ghw_fixture.h"
 #include "gfx/image/image.h"
 #include "gfx/image/tiledimage.h"

@@ -1,3 +1,4 @@
+// The render queue: what is drawn, and in which order.
 #include "render/lights/table.h"
 #include "render/queue/entry.h"
 #include "render/scene.h"

@@ -1,3 +1,4 @@
+// The table of all missions, with those of expansions.
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "core/text/textres.h"

@@ -1,3 +1,4 @@
+// The program that draws the pictures: ./check shots.
 #include "core/log/log.h"
 #include "gfx/ghw/machine/adapter.h"
 #include "support/party/party.h"

@@ -1,3 +1,4 @@
+// How fast messages and pings go through.
 #include "programs.h"
 #include "vexa/service/ping.h"
 #include <benchmark/benchmark.h>

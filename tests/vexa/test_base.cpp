@@ -1,3 +1,4 @@
+// The protocol library's ground: memory, files, keys, log and settings.
 #include "vexa/files/folder.h"
 #include "vexa/files/log.h"
 #include "vexa/files/registry.h"

@@ -1,3 +1,4 @@
+// Connections between a host and its guests, from the first packet to the last.
 #include "programs.h"
 #include "vexa/files/file.h"
 #include "vexa/text/address.h"

@@ -1,3 +1,4 @@
+// The protocol library's containers, threads and variables.
 #include "vexa/data/buf.h"
 #include "vexa/data/containers.h"
 #include "vexa/data/fifo.h"

@@ -1,3 +1,4 @@
+// Sessions that are found in a local network, and strangers who answer.
 #include "programs.h"
 #include "vexa/text/address.h"
 #include "vexa/text/scramble.h"

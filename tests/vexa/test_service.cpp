@@ -1,3 +1,4 @@
+// Statements to the online service, and pings.
 #include "programs.h"
 #include "support/online/gateway.h"
 #include "support/support.h"

@@ -1,3 +1,4 @@
+// The protocol library's texts, times and addresses.
 #include "vexa/keys.h"
 #include "vexa/system/time.h"
 #include "vexa/text/address.h"

@@ -1,3 +1,4 @@
+// Messages, transfers and streams over a line that loses packets.
 #include "programs.h"
 #include "vexa/wire/fields.h"
 #include <gtest/gtest.h>

@@ -1,3 +1,4 @@
+// Frames, chunks and fields as they travel, and sockets.
 #include "platform/net/socket.h"
 #include "platform/system/timer.h"
 #include "programs.h"

@@ -1,3 +1,4 @@
+// Weather, sky and time of day.
 #include "core/files/files.h"
 #include "game/game.h"
 #include "game/role.h"

@@ -1,3 +1,4 @@
+// Item definitions and avatars.
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
 #include "audio/mission/mission.h"

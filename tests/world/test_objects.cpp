@@ -1,3 +1,4 @@
+// Objects: their pools, seats, doors, groups, routes and areas.
 #include "core/files/pff.h"
 #include "game/game.h"
 #include "game/role.h"

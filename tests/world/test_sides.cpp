@@ -1,3 +1,4 @@
+// Who fights whom.
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/sides.h"

@@ -1,3 +1,4 @@
+// Plants on the ground.
 #include "core/files/pff.h"
 #include "core/memory/memory.h"
 #include "gfx/ghw/ghw_fixture.h"

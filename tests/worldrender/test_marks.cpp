@@ -1,3 +1,4 @@
+// Marks of bullets and blasts, and panes that break.
 #include "core/files/pff.h"
 #include "core/math/random.h"
 #include "core/memory/memory.h"

@@ -1,3 +1,4 @@
+// Shadows: where they fall, who has one, and what stands in for them.
 #include "game/role.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"

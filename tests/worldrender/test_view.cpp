@@ -1,3 +1,4 @@
+// Which ground is drawn, and how finely.
 #include "support/support.h"
 #include "world/terrain/data/description.h"
 #include "world/terrain/data/polydata.h"

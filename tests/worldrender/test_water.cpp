@@ -1,3 +1,4 @@
+// The rows of the water's surface.
 #include "worldrender/env/water/water_rows.h"
 #include <algorithm>
 #include <cmath>

@@ -1,3 +1,4 @@
+// Makes missions: reads what lies beside a mark-up mission, and writes both forms.
 #include "core/math/fixed.h"
 #include "core/memory/memory.h"
 #include "game/settings/loadout.h"

@@ -1,3 +1,4 @@
+// Reads a mission's plan: names, scenery, goals and events.
 #include "core/math/fixed.h"
 #include "core/text/format.h"
 #include "missionplan.h"

@@ -1,3 +1,4 @@
+// Draws the detail picture of paving blocks.
 #include "detail.h"
 
 static constexpr int CELLS = 20;   // across the picture, each with one block

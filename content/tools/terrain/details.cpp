@@ -1,3 +1,4 @@
+// What all detail pictures share: noise, cells, light, and the way down to the game's size.
 #include "detail.h"
 #include "island.h"
 

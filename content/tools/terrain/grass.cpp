@@ -1,3 +1,4 @@
+// Draws the detail picture of grass, blade by blade.
 #include "detail.h"
 
 struct Blade {

@@ -1,3 +1,4 @@
+// Draws the detail picture of rock.
 #include "detail.h"
 
 // Stone broken along planes that lean every way: of all that are near, the highest shows. So it has edges and hollows,

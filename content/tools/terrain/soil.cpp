@@ -1,3 +1,4 @@
+// Draws the detail picture of soil: grains and pebbles.
 #include "detail.h"
 
 struct Pebble {

@@ -1,3 +1,4 @@
+// Draws the tiles of made ground, such as roads and landing places, and says how much of a tile they cover.
 #include "island.h"
 
 float island_TileCover(int type, float right, float down) {

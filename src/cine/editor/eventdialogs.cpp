@@ -1,3 +1,4 @@
+// The editor's dialogs for events, one for each kind, and the table from which new events are made.
 #include "cine/editor/dialogs.h"
 #include "cine/editor/editor.h"
 #include "cine/events/cameras.h"

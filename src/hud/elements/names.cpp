@@ -1,3 +1,5 @@
+// What the HUD calls things and people: waypoints, flags, players and takeover points, and the colours of squads and
+// leaders.
 #include "core/text/names.h"
 #include "core/text/format.h"
 #include "game/game.h"

@@ -1,3 +1,4 @@
+// The parts of a saved game that are tables: relations, events, doors, groups, score and session.
 #include "world/objects/mission/tables.h"
 #include "game/game.h"
 #include "missions/events/dialogue.h"

@@ -1,3 +1,5 @@
+// Runs a mission's scripts: loads and compiles them, runs them every tick, and keeps their groups and variables in
+// saved games.
 #include "audio/music/music.h"
 #include "audio/voices/radio.h"
 #include "combat/player/player.h"

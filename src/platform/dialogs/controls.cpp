@@ -1,3 +1,4 @@
+// The controls of dialogs: labels with hot keys, menus, groups, fields, buttons and lists.
 #include "core/input/keyboard.h"
 #include "platform/dialogs/internal.h"
 #include "platform/files/textcode.h"

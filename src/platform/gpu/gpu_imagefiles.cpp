@@ -1,3 +1,4 @@
+// Reads and writes image files: DDS, PNG, TGA and BMP.
 #include "core/bytes/bytes.h"
 #include "platform/gpu/gpu.h"
 #include "platform/gpu/gpu_pixels.h"

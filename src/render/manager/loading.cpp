@@ -1,3 +1,4 @@
+// The loading screen: its picture, its bar, and the list of what a mission lacks.
 #include "core/input/keyboard.h"
 #include "core/system/system.h"
 #include "game/settings/switches.h"

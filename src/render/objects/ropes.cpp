@@ -1,3 +1,4 @@
+// Draws the ropes that hang from a helicopter.
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/material/material.h"

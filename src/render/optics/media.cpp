@@ -1,3 +1,4 @@
+// What scopes, binoculars and night vision are drawn with: targets, materials and overlay pictures.
 #include "core/log/log.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/machine/adapter.h"

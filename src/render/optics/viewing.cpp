@@ -1,3 +1,4 @@
+// Whether the player looks through a scope or sights now, and how far that narrows the view.
 #include "combat/player/hands/view.h"
 #include "combat/player/player.h"
 #include "render/optics/optics.h"

@@ -1,3 +1,5 @@
+// Copies of the finished picture, which the effects read, and the alternate buffer, into which only what glows is
+// drawn.
 #include "game/game.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/device/log.h"

@@ -1,3 +1,4 @@
+// The materials, targets and shaders of the effects on the finished picture.
 #include "core/log/log.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/system/gsys.h"

@@ -1,3 +1,4 @@
+// Draws one pass of an effect: a rectangle that reads its source several times, a little beside each place.
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/system/gsys.h"

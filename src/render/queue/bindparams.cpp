@@ -1,3 +1,4 @@
+// Sends an effect its parameters: textures, colours, material, camera, fog and the matrices of what is drawn.
 #include "gfx/system/camera.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"

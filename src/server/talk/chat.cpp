@@ -1,3 +1,4 @@
+// Chat: who hears a line, and who may write one.
 #include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"

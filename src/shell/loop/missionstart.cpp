@@ -1,3 +1,4 @@
+// Starts a mission: the steps from the loading screen to the first tick, in their order.
 #include "audio/game/profiles.h"
 #include "audio/mission/mission.h"
 #include "cine/cine.h"

@@ -1,3 +1,4 @@
+// Vehicles that were left alone, away from their home.
 #include "game/role.h"
 #include "vehicles/move/motions.h"
 #include "world/objects/dcb/pools.h"

@@ -1,3 +1,4 @@
+// What lies on the ground to be taken: first aid, ammunition and weapons.
 #include "combat/arms/armedgame.h"
 #include "combat/weapons/powerups/powerup.h"
 #include "combat/wounds/death.h"

@@ -1,3 +1,4 @@
+// Points: the file that sets them, and what players get in a game.
 #include "combat/arms/armedgame.h"
 #include "combat/rules/match.h"
 #include "combat/rules/score/gameinfo.h"

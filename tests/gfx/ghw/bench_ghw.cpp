@@ -1,3 +1,4 @@
+// How fast the hardware layer changes states and fills the screen.
 #include "gfx/ghw/ghw_scenes.h"
 #include <benchmark/benchmark.h>
 

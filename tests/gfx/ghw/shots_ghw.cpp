@@ -1,3 +1,4 @@
+// What the hardware layer draws.
 #include "gfx/ghw/ghw_scenes.h"
 
 template <class P> static Picture Draw() {

@@ -1,3 +1,4 @@
+// The hardware layer's device: start, modes, loss and adapters.
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/ghw_fixture.h"
 #include "gfx/ghw/machine/caps.h"

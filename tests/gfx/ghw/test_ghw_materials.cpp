@@ -1,3 +1,4 @@
+// The hardware layer's materials, on devices that can do less and less.
 #include "gfx/ghw/ghw_fixture.h"
 #include "gfx/ghw/material/permutation.h"
 

@@ -1,3 +1,4 @@
+// The hardware layer's states: only what changes goes to the device.
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/ghw_fixture.h"

@@ -1,3 +1,4 @@
+// The hardware layer's textures, targets and buffers.
 #include "gfx/ghw/ghw_fixture.h"
 #include "gfx/ghw/resource/cube.h"
 #include "gfx/ghw/resource/target.h"

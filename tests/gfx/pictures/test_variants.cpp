@@ -1,3 +1,4 @@
+// Variants of pictures: other files beside them, alpha, and maps from heights.
 #include "core/chunks/chunkfile.h"
 #include "core/files/files.h"
 #include "core/files/pff.h"

@@ -1,3 +1,4 @@
+// Texts in every font.
 #include "gfx/text/text_scenes.h"
 
 SHOT(text_briefing) {

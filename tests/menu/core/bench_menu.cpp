@@ -1,3 +1,4 @@
+// How fast menus load, run and draw.
 #include "core/text/format.h"
 #include "gfx/ghw/ghw_scenes.h"
 #include "menu/videos/videoplayer.h"

@@ -1,3 +1,4 @@
+// A window of each class.
 #include "gfx/ghw/ghw_scenes.h"
 #include "support/menu.h"
 

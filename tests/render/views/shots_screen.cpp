@@ -1,3 +1,4 @@
+// A page of all that 2D drawing can do, in two sizes.
 #include "render/views/screen_page.h"
 
 SHOT(screen_1024) { return ScreenPage(1024, 768).Show(); }

@@ -1,3 +1,4 @@
+// Effects on the finished picture.
 #include "game/game.h"
 #include "gfx/ghw/ghw_fixture.h"
 #include "gfx/system/gsys.h"

@@ -1,3 +1,4 @@
+// What the player sees lying down, through sights and through a scope.
 #include "combat/player/player.h"
 #include "game/actions/actions.h"
 #include "game/game.h"

@@ -1,3 +1,4 @@
+// People's animations: files, poses, and the states that play them.
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "core/memory/memory.h"

@@ -1,3 +1,4 @@
+// Where the points of an object's model are in the world, and the lamps there.
 #include "gfx/ghw/ghw_fixture.h"
 #include "render/lights/lights.h"
 #include "world/models/pose/attach.h"

@@ -1,3 +1,4 @@
+// The models of the starter content, and damaged ones.
 #include "core/files/files.h"
 #include "core/math/fixed.h"
 #include "core/memory/memory.h"

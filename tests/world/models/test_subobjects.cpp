@@ -1,3 +1,4 @@
+// The moving parts of models.
 #include "gfx/system/camera.h"
 #include "world/models/pose/subobjects.h"
 #include "world/objects/classes/ctrlreg.h"

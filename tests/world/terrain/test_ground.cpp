@@ -1,3 +1,4 @@
+// The ground as the rules see it: heights, lines of sight and surfaces.
 #include "world/terrain/ground.h"
 #include "world/terrain/surfaces.h"
 #include <gtest/gtest.h>

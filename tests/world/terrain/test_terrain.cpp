@@ -1,3 +1,4 @@
+// The files that terrain is read from, and the tile data that travels to guests.
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "game/game.h"

@@ -1,3 +1,4 @@
+// Particle definitions: their files, their layout, and damaged copies.
 #include "core/bytes/scramble.h"
 #include "core/files/files.h"
 #include "core/files/pff.h"

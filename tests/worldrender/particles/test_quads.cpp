@@ -1,3 +1,4 @@
+// How particles become quads, and the pages of their pictures.
 #include "fixture.h"
 #include "world/terrain/ground.h"
 #include "worldrender/particles/draw/order.h"

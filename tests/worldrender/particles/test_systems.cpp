@@ -1,3 +1,4 @@
+// Emitters and their particles, tick by tick.
 #include "fixture.h"
 #include "game/game.h"
 #include "world/objects/dcb/dcb.h"

@@ -1,3 +1,4 @@
+// What the player's commands do to the weapon: fire, throw, aim, change, reload.
 #include "audio/game/sound.h"
 #include "combat/player/aim/aim.h"
 #include "combat/player/hands/select.h"

@@ -1,17 +1,4 @@
-#include "audio/game/sound.h"
-#include "combat/weapons/ammo/ammotable.h"
-#include "combat/weapons/words.h"
-#include "core/bytes/scramble.h"
-#include "core/log/log.h"
-#include "core/text/ascii.h"
-#include "core/text/format.h"
-#include "core/text/names.h"
-#include "world/objects/items/itemdef.h"
-#include "worldrender/particles/particles.h"
-#include <algorithm>
-#include <utility>
-
-// The grammar of "ammo.def"
+// Reads "ammo.def":
 //
 //     ammo RIFLE_556                    ; the definition's name
 //         velocity 900                  ; metres a second
@@ -25,6 +12,18 @@
 // Keywords stand in the tables below; case does not count. Times are seconds, angles degrees, lengths metres. What a
 // definition leaves out keeps its default, velocity and max_age those of the file's first definition.
 // A line "debug" reports every definition that was read.
+#include "audio/game/sound.h"
+#include "combat/weapons/ammo/ammotable.h"
+#include "combat/weapons/words.h"
+#include "core/bytes/scramble.h"
+#include "core/log/log.h"
+#include "core/text/ascii.h"
+#include "core/text/format.h"
+#include "core/text/names.h"
+#include "world/objects/items/itemdef.h"
+#include "worldrender/particles/particles.h"
+#include <algorithm>
+#include <utility>
 
 static constexpr size_t NAME_LENGTH = 31, NOT_ARMED_LENGTH = 34;
 static constexpr Fixed WHIZ_MOST = 50 * FIXED_ONE;

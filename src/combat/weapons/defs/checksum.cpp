@@ -1,3 +1,4 @@
+// Checksums of weapons: by them a host and its guests find out whether both play with the same.
 #include "combat/weapons/defs/weapontable.h"
 #include "core/bytes/bytes.h"
 #include "core/bytes/crc.h"

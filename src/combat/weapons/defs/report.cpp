@@ -1,3 +1,4 @@
+// The table of weapons as a text, for whoever balances them.
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapontable.h"
 #include "core/text/format.h"

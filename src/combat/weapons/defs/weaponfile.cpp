@@ -1,3 +1,18 @@
+// Reads "weapon.def":
+//
+//     ammoclass_max_carry 556 300       ; so many rounds of a class may be carried; unknown classes are made
+//
+//     weapon WPN_RIFLE                  ; the weapon's name
+//         category 3                    ; its place among the weapons: 1 knife, 2 sidearm, 3 primary ...
+//         flags Scoped                  ; a line for each
+//         round_type RIFLE_556          ; from ammo.def
+//         action fire                   ; one of wpn_StateNames; the lines up to its end are the action's
+//             delay 5
+//         end
+//     end
+//
+// Keywords stand in the tables below; case does not count. What a weapon leaves out keeps its default. A second block
+// with the same name starts the weapon anew.
 #include "audio/game/sound.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/carryitems.h"
@@ -15,22 +30,6 @@
 #include "world/models/models.h"
 #include <algorithm>
 #include <utility>
-
-// The grammar of "weapon.def"
-//
-//     ammoclass_max_carry 556 300       ; so many rounds of a class may be carried; unknown classes are made
-//
-//     weapon WPN_RIFLE                  ; the weapon's name
-//         category 3                    ; its place among the weapons: 1 knife, 2 sidearm, 3 primary ...
-//         flags Scoped                  ; a line for each
-//         round_type RIFLE_556          ; from ammo.def
-//         action fire                   ; one of wpn_StateNames; the lines up to its end are the action's
-//             delay 5
-//         end
-//     end
-//
-// Keywords stand in the tables below; case does not count. What a weapon leaves out keeps its default. A second block
-// with the same name starts the weapon anew.
 
 static constexpr const char* FILE_NAME = "weapon.def";
 static constexpr size_t NAME_LENGTH = 32, SOUND_LENGTH = 24, TOKEN_LENGTH = 16;

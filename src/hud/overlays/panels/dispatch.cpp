@@ -1,3 +1,5 @@
+// Decides which panels lie over the picture, in two passes, and draws the small ones itself: the frame rate, the
+// question whether to leave, hints at supplies and rearming pads.
 #include "cine/editor/editor.h"
 #include "combat/player/input/commands.h"
 #include "core/text/format.h"

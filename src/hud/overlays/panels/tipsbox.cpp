@@ -1,3 +1,4 @@
+// Draws the box with the current tip. Which one that is, overlays/tips.h knows.
 #include "game/text/gametext.h"
 #include "gfx/boxes/framedbox.h"
 #include "hud/overlays/panels/panels.h"

@@ -1,3 +1,4 @@
+// The options' page of keys: the table of actions, and the capture of a new key for one of them.
 #include "core/input/joystick.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"

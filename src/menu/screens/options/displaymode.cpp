@@ -1,3 +1,4 @@
+// The options' lists of resolutions and antialiasing, and the trial of a new mode, which ends by itself.
 #include "core/text/format.h"
 #include "game/settings/settings.h"
 #include "game/text/gametext.h"

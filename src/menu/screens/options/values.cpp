@@ -1,3 +1,4 @@
+// The options' values: a table says which window shows which setting, and both directions follow it.
 #include "game/settings/profile.h"
 #include "gfx/ghw/machine/caps.h"
 #include "menu/screens/options/options.h"

@@ -1,3 +1,4 @@
+// The figures on the player's page: how each side's soldier looks.
 #include "gfx/ghw/device/device.h"
 #include "gfx/system/camera.h"
 #include "menu/screens/models/modelview.h"

@@ -1,3 +1,4 @@
+// Drops the flares with which an aircraft leads missiles astray.
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/mounts/launch.h"
 #include "vehicles/ai/combat/combat.h"

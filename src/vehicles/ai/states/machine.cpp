@@ -1,3 +1,4 @@
+// Runs the vehicles' AI states: switches between them, and gives them their messages and their turns to think.
 #include "combat/rounds/flight/damage.h"
 #include "combat/wounds/things.h"
 #include "core/text/names.h"

@@ -1,3 +1,4 @@
+// The plain model's contacts and springs.
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
 #include "game/role.h"

@@ -1,3 +1,4 @@
+// How things end: who bursts, sinks or falls apart, what flies off, and the fires of a wreck.
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
 #include "combat/rounds/explosions.h"

@@ -1,3 +1,4 @@
+// Physics core of helicopters, in the air and on their skids.
 #include "game/role.h"
 #include "vehicles/ai/effects.h"
 #include "vehicles/physics/cores/footing.h"

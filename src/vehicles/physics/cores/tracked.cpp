@@ -1,3 +1,4 @@
+// Physics core of tanks.
 #include "game/role.h"
 #include "vehicles/ai/effects.h"
 #include "vehicles/ai/record.h"

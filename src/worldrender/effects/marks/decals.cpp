@@ -1,3 +1,4 @@
+// Marks of bullets and blasts on what was hit: each object has a ring of the latest.
 #include "core/math/random.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"

@@ -1,3 +1,4 @@
+// The library of particle definitions: finds them by name, and loads and shares their pictures.
 #include "core/log/log.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
