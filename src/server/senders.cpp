@@ -2,6 +2,7 @@
 #include "audio/banks/bank.h"
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/mounts/explosives.h"
+#include "combat/weapons/slots/slots.h"
 #include "combat/wounds/things.h"
 #include "core/text/format.h"
 #include "game/game.h"
@@ -269,7 +270,7 @@ void server_SendDefinitionChecks() {
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.IsInGame() || slot.isHostSlot || !slot.player || (slot.player->flags & DCB_DEAD)) continue;
         (ofAmmo ? slot.ammoCheckKey : slot.weaponCheckKey) = 0;
-        const WeaponDef* weapon = slot.player->weapon ? slot.player->weapon->weapon : nullptr;
+        const WeaponDef* weapon = wpn_InHand(slot.player);
         if (!ofAmmo)
             net_Send(ToSlot(&slot), WeaponCheckMessage{{WEAPON_NONE}});
         else if (weapon)

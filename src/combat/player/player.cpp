@@ -74,8 +74,7 @@ static void TakeIdentity(PersonDcb* person) {
         std::memset(person->name, 0, sizeof person->name);
         game_Start.playerName.copy(person->name, sizeof person->name - 1);
     }
-    person->weapon = nullptr;
-    person->weapon_id = WEAPON_NONE;
+    wpn_TakeInHand(person, /*slot=*/nullptr);
     person->eye_offset = {0, 0, 45875};   // 0.7 m, until the simulation has measured the stance
 }
 

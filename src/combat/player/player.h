@@ -18,8 +18,8 @@ struct LocalPlayer {
     std::array<WeaponSlot, WEAPON_SLOTS> ownSlots;
     LoadoutList loadout = {};
 
-    // --- which weapon
-    int selected = 0;                // slot number
+    // --- which weapon. What is in hand now is player_Slot; these say what was asked for.
+    int selected = 0;                // slot number: comes to hand again after a death, or with new weapons
     WeaponSlot* asked = nullptr;     // comes up once the one in hand is down
     WeaponSlot* special = nullptr;   // the first with "QuickSwitch": the key for it takes it up
     WeaponSlot* saved = nullptr;     // ... in place of this one
@@ -31,8 +31,8 @@ struct LocalPlayer {
     GunPose offset;        // from the hip, as the zoom has it
     GunPose shownOffset;   // follows it within a few ticks, so that no gun jumps
     Carriage carriage;
-    GunPose held, heldBefore;   // as the last two ticks left it, for the frames between them
-    const WeaponDef* heldWeapon = nullptr;
+    GunPose held, heldBefore;                // as the last two ticks left it, for the frames between them
+    const WeaponDef* heldWeapon = nullptr;   // whose poses they are: a new weapon does not glide from the old one's
     bool atHip = true;
     bool zoomed = false, zoomPending = false;   // the second becomes the first when the move ends
     bool zoomedBeforeReload = false;
@@ -80,4 +80,4 @@ void player_EyeOrigin(const DCB* object, FixedPose* out);
 
 // In hand; null: nothing, or nobody.
 inline WeaponSlot* player_Slot() { return player_Local ? player_Local->weapon : nullptr; }
-inline WeaponDef* player_Weapon() { return player_Slot() ? player_Slot()->weapon : nullptr; }
+inline WeaponDef* player_Weapon() { return wpn_InHand(player_Local); }

@@ -2,6 +2,7 @@
 #include "audio/voices/voices.h"
 #include "combat/rules/takeover/status.h"
 #include "combat/weapons/defs/weapondef.h"
+#include "combat/weapons/slots/slots.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/gametypes.h"
@@ -79,7 +80,7 @@ static std::string GunnerPart(const DCB* speaker) {
     const ItemDef* item = vehicle ? vehicle->item : nullptr;
     VehicleFamily family = hud_FamilyOf(item);
     bool onVehicle = family != FAMILY_WHEELED || (item && item->unit_type == UNIT_CAR);
-    const WeaponDef* weapon = speaker->weapon ? speaker->weapon->weapon : nullptr;
+    const WeaponDef* weapon = wpn_InHand(speaker);
     return (onVehicle ? VehicleCode(family) : "") + (weapon ? weapon->vmacrotoken : "");
 }
 
@@ -112,7 +113,6 @@ static const char* GamePart(const DCB* speaker) {
 
 static const char* ClassPart(const DCB* speaker) {
     static constexpr const char* NAMES[] = {"MEDIC", "SNIPER", "GUNNER", "RIFLE"};
-    constexpr int FIRST_CLASS = 5;
     const PersonDcb* person = dcb_AsPerson(speaker);
     auto index = static_cast<size_t>(person ? person->character_class - FIRST_CLASS : -1);
     return index < std::size(NAMES) ? NAMES[index] : "ENG";

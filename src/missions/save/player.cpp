@@ -131,8 +131,8 @@ void save_TakeHandWeapon(std::span<const uint8_t> record, uint32_t weaponStat) {
         WeaponDef* weapon = weaponStat ? wpn_FindByStatId(static_cast<int>(weaponStat)) : nullptr;
         slot = weapon ? wpn_FindSlotByDef(weapon, player_State.slots) : nullptr;
     }
-    player_Local->weapon = player_State.asked = slot;
-    player_Local->weapon_id = static_cast<uint8_t>(wpn_IndexOfDef(slot ? slot->weapon : nullptr));
+    player_State.asked = slot;
+    wpn_TakeInHand(player_Local, slot);
     player_ResetZoom();
     if (slot) wpn_SetCrosshair(slot, &slot->weapon->crosshair);
 }

@@ -76,8 +76,7 @@ void HoldWeapon(ServerPlayerSlot* slot, int number) {
     if (player->weapon_id == number || player->mount_kind == MOUNT_GUNNER || player->mount_kind == MOUNT_DRIVER) return;
     WeaponSlot* held = weapon ? wpn_FindSlotByDef(weapon, slot->weapons.data()) : nullptr;
     if (weapon && !held) return;
-    player->weapon = held;
-    player->weapon_id = static_cast<uint8_t>(held ? number : WEAPON_NONE);
+    wpn_TakeInHand(player, held);
 }
 
 void Watch(ServerPlayerSlot* slot, const OwnState& state) {

@@ -3,6 +3,7 @@
 #include "combat/rounds/tracers.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/mounts/muzzles.h"
+#include "combat/weapons/slots/slots.h"
 #include "game/role.h"
 #include "render/objects/draw.h"
 #include "render/queue/queue.h"
@@ -72,7 +73,7 @@ int render_DrawBuilding(RModel* level, uint32_t flags, DCB* object, int) {
 // Where its grip lies in the palm that carries the userpoint "HAND".
 static void DrawWeapon(const PersonDcb& person, const RModel& body, const Mat4* posed, const Mat4& place,
                        uint32_t flags, int lod) {
-    WeaponDef* weapon = person.weapon ? person.weapon->weapon : nullptr;
+    WeaponDef* weapon = wpn_InHand(&person);
     if (!weapon || !weapon->gfx3 || !player_ShouldDrawWeapon(&person)) return;
     for (const GpmUserpoint& point : body.owner->userpoints) {
         if (point.name != "HAND" || static_cast<size_t>(point.subObject) >= body.subObjects.size()) continue;

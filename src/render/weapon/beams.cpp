@@ -13,7 +13,7 @@
 static constexpr Fixed BEAM_LENGTH = 8 * FIXED_ONE, BEAM_STEP = FIXED_ONE / 4;
 
 static const WeaponDef* WeaponWithBeam(const PersonDcb& person) {
-    const WeaponDef* weapon = person.weapon ? person.weapon->weapon : nullptr;
+    const WeaponDef* weapon = wpn_InHand(&person);
     bool beamOff = (person.flags & DCB_DEAD) || !player_ShouldDrawWeapon(&person);
     return weapon && (weapon->flags1 & WF_LASER_BEAM) && !beamOff && &person != player_Local ? weapon : nullptr;
 }

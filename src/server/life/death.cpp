@@ -2,6 +2,7 @@
 #include "audio/voices/voices.h"
 #include "combat/rules/score/scoring.h"
 #include "combat/rules/spawn/spawnqueues.h"
+#include "combat/weapons/slots/slots.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"
@@ -41,7 +42,7 @@ void server_ScoreKill(DCB* victim) {
     DCB* killer = victim->killer;
     if (!killer) return;
     score_AddEvent(game_Start.gameType, killer, SCORE_KILL, victim);
-    const WeaponDef* weapon = killer->weapon ? killer->weapon->weapon : nullptr;
+    const WeaponDef* weapon = wpn_InHand(killer);
     if (weapon && dcb_AsPerson(victim))
         score_AddEvent(game_Start.gameType, killer, SCORE_WEAPON_KILL, nullptr, weapon->statid);
 }

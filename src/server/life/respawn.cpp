@@ -2,6 +2,7 @@
 #include "combat/rules/score/scoring.h"
 #include "combat/rules/spawn/spawnqueues.h"
 #include "combat/weapons/mounts/explosives.h"
+#include "combat/weapons/slots/slots.h"
 #include "combat/wounds/death.h"
 #include "game/game.h"
 #include "game/gametypes.h"
@@ -42,8 +43,7 @@ void server_HideSpectator(DCB* player) {
 // The host's player gets a weapon into his hand from his client, the others from their next state.
 static void Rearm(ServerPlayerSlot* slot) {
     server_RearmSlot(slot);
-    slot->player->weapon = nullptr;
-    slot->player->weapon_id = WEAPON_NONE;
+    wpn_TakeInHand(slot->player, /*slot=*/nullptr);
     if (game_Rules.network_game) server_SendLoadout(slot);
 }
 

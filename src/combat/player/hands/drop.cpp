@@ -15,7 +15,7 @@ bool player_DropWeapon(DCB* player) { return player && player == player_Local &&
 static uint8_t TopByte(Angle angle) { return static_cast<uint8_t>(angle >> 24); }
 
 bool player_DropWeaponNow(DCB* player) {
-    if (!player->weapon || !player->weapon->weapon) return false;
+    if (!wpn_InHand(player)) return false;
     const VehicleDcb* vehicle = dcb_AsVehicle(player->mounted_on);
     if (vehicle && vehicle->driver == player) dcb_RequestLeaveVehicle(player, player->mounted_on);
     const WeaponSlot* slot = player_State.asked && player_State.asked->weapon ? player_State.asked : player->weapon;
@@ -47,7 +47,7 @@ void player_CompleteDrop(int tag, int dropId) {
     wpn_StopEffects(slot);
     wpn_InitSlot(slot, /*weapon=*/nullptr, player_Local);
     if (slot != player_Slot()) return;
-    player_Local->weapon_id = WEAPON_NONE;
+    wpn_TakeInHand(player_Local, slot);   // it is empty now
     player_ResetZoom();
 }
 

@@ -30,8 +30,8 @@ static bool HasHandsFull() {
 static bool TakeUp(int number) {
     WeaponSlot* slot = &player_State.slots[number];
     player_State.selected = number;
-    player_State.asked = player_Local->weapon = slot;
-    player_Local->weapon_id = static_cast<uint8_t>(wpn_IndexOfDef(slot->weapon));
+    player_State.asked = slot;
+    wpn_TakeInHand(player_Local, slot);
     player_State.zoomDroppedForNightVision = false;
     return true;
 }

@@ -7,6 +7,7 @@
 #include "combat/weapons/ammo/impact.h"
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/defs/weapondef.h"
+#include "combat/weapons/slots/slots.h"
 #include "game/role.h"
 #include "hud/markers.h"
 #include "world/env/environment.h"
@@ -180,7 +181,7 @@ static void MarkShooter(const Round* round) {
     if (!owner || round->round_flags & AMMO_SILENCED) return;
     if (AreComrades(owner, player_Local)) return;
     const PersonDcb* person = dcb_AsPerson(owner);
-    const WeaponDef* weapon = owner->weapon ? owner->weapon->weapon : nullptr;
+    const WeaponDef* weapon = wpn_InHand(owner);
     bool sniper = person && person->character_class == CHARACTER_SNIPER && weapon && weapon->category == CATEGORY_RIFLE;
     hud_AddDirMarker(owner, owner->pose.position, sniper ? MARKER_SNIPER_NEAR_MISS : MARKER_NEAR_MISS);
 }

@@ -38,7 +38,7 @@ static DCB* OperatorOf(DCB* object) {
 // 0: none.
 static int AmmoOf(const DCB* object) {
     if (object->ammo) return object->ammo;
-    if (object->weapon && object->weapon->weapon) return std::max(object->weapon->weapon->round_type, 0);
+    if (const WeaponDef* weapon = wpn_InHand(object)) return std::max(weapon->round_type, 0);
     const VehicleDcb* vehicle = dcb_AsVehicle(object);
     return vehicle && !(object->flags & DCB_PLAYER) ? vehicle->launch_ammo : 0;
 }

@@ -35,8 +35,7 @@ void wpn_SetupGun(VehicleDcb* gun) {
 
 static void PutInHand(PersonDcb* person, WeaponSlot* slot) {
     if (slot) slot->view_flags &= ~SLOT_AIMED;   // who had it before him aimed for himself
-    person->weapon = slot;
-    person->weapon_id = static_cast<uint8_t>(wpn_IndexOfDef(slot ? slot->weapon : nullptr));
+    wpn_TakeInHand(person, slot);
     if (person != player_Local) return;
     player_State.asked = slot;
     player_State.triggerAgain = false;

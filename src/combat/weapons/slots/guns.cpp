@@ -36,8 +36,7 @@ void wpn_InitVehicleGun(WeaponSlot* state, DCB* object) {
     state->mount = object;
     state->crosshair = &w->crosshair;
     object->ammo = std::max(w->round_type, 0);
-    object->weapon_id = static_cast<uint8_t>(wpn_IndexOfDef(w));
-    object->weapon = state;
+    wpn_TakeInHand(object, state);
 }
 
 int wpn_GunGetCarried(const DCB* object) { return OwnState(object) ? OwnState(object)->carried : 0; }

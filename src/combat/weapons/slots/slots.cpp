@@ -13,6 +13,13 @@
 static constexpr Fixed NEAREST_PARALLAX = 100 * FIXED_ONE;
 static constexpr int PRIMARY = 3;   // a category
 
+WeaponDef* wpn_InHand(const DCB* owner) { return owner && owner->weapon ? owner->weapon->weapon : nullptr; }
+
+void wpn_TakeInHand(DCB* owner, WeaponSlot* slot) {
+    owner->weapon = slot;
+    owner->weapon_id = static_cast<uint8_t>(wpn_IndexOfDef(slot ? slot->weapon : nullptr));
+}
+
 WeaponSlot* wpn_SlotsOf(const DCB* owner) {
     WeaponSlot* kept = server_GetSlotWeapons(owner);
     return kept || owner != player_Local ? kept : player_State.slots;

@@ -9,6 +9,11 @@ inline constexpr int WEAPON_SLOTS = CATEGORIES * RANKS;
 constexpr int wpn_SlotNumber(int category, int rank) { return category * RANKS + rank; }
 inline int wpn_SlotNumber(const WeaponDef* weapon) { return wpn_SlotNumber(weapon->category, weapon->rank); }
 
+// What somebody has in hand, or what a gun or a vehicle fires. Null: nothing.
+WeaponDef* wpn_InHand(const DCB* owner);
+// Whoever changes it does so here: the number that others are told goes with the slot.
+void wpn_TakeInHand(DCB* owner, WeaponSlot* slot);
+
 WeaponSlot* wpn_SlotsOf(const DCB* owner);   // null: not a player
 
 void wpn_InitSlot(WeaponSlot* slot, WeaponDef* weapon, DCB* owner);   // a null weapon empties it

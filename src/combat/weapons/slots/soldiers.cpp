@@ -16,8 +16,7 @@ void wpn_ArmSoldier(PersonDcb* soldier) {
 
 void wpn_PutInHands(PersonDcb* person, WeaponDef* weapon) {
     wpn_InitSlot(&person->gun, weapon, person);
-    person->weapon = weapon ? &person->gun : nullptr;
-    person->weapon_id = static_cast<uint8_t>(weapon ? wpn_IndexOfDef(weapon) : WEAPON_NONE);
+    wpn_TakeInHand(person, weapon ? &person->gun : nullptr);
     if (!weapon) return;
     wpn_ReloadSlot(person, 0);
     person->reload = 0;   // nobody begins a mission with his hands at the magazine

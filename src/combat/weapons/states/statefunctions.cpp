@@ -288,11 +288,6 @@ void wpn_std_switchto(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     if (IsLocal(owner)) wpn_SetCrosshair(slot, &slot->weapon->crosshair);
 }
 
-static void TakeUpAsked(DCB* owner) {
-    owner->weapon = player_State.asked;
-    owner->weapon_id = static_cast<uint8_t>(wpn_IndexOfDef(owner->weapon->weapon));
-}
-
 void wpn_std_switchfrom(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     bool begins = IsDue(slot);
     PlayAnimationAndSound(action, slot, owner);
@@ -315,7 +310,7 @@ void wpn_std_switchfrom(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     if (!asked || !asked->weapon) return;
     if (asked != slot && (slot->weapon->flags1 & WF_EMPLACED)) slot->owner = nullptr;
     wpn_StopEffects(slot);
-    TakeUpAsked(owner);
+    wpn_TakeInHand(owner, asked);
     wpn_RequestSwitchTo(asked);
     player_AnimateRaise(true);
     slot->raise = RAISE_LOWEST - 1;
@@ -325,7 +320,7 @@ void wpn_std_switchrank(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     if (!IsDue(slot)) return PlayAnimationAndSound(action, slot, owner);
     WeaponSlot* asked = IsLocal(owner) ? player_State.asked : nullptr;
     if (asked && asked->weapon) {
-        TakeUpAsked(owner);
+        wpn_TakeInHand(owner, asked);
         asked->raise = 0;
         if (!(asked->weapon->flags1 & (WF_SCOPED | WF_SIGHTED))) player_LeaveZoom();
         wpn_SetCrosshair(asked, &asked->weapon->crosshair);

@@ -39,7 +39,7 @@ void client_OnReload(const ReloadMessage& message) {
     PersonDcb* person = dcb_AsPerson(owner);
     if (person && person != player_Local) {
         person->reload = RELOAD_TICKS;
-        if (person->weapon && person->weapon->weapon) wpn_RequestReload(person->weapon);   // so that one hears it, too
+        if (wpn_InHand(person)) wpn_RequestReload(person->weapon);   // so that one hears it, too
     } else if (person && message.value == ReloadMessage::DISARMED) {
         player_EmptyClips(person);
     } else {
@@ -57,7 +57,7 @@ static void TakeLoadout(PersonDcb* player, const std::string& packed) {
     wpn_ClearSlots(p.slots, player);
     wpnslots_loadall(p.slots, player, p.loadout);
     wpn_GiveLoadoutRounds(p.slots, player, packed);
-    player->weapon = nullptr;
+    wpn_TakeInHand(player, /*slot=*/nullptr);
     player_SetCurrentSlot(inHand);
     if (atGun)
         wpn_TakeVehicleGun(player, dcb_AsVehicle(player->mounted_on));   // he finds the new ones when he leaves it

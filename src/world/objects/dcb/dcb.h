@@ -190,7 +190,7 @@ struct DCB {
     uint8_t seat = 0;   // seat number as the item counts them, from 1
 
     // --- weapons
-    WeaponSlot* weapon = nullptr;   // the current one
+    WeaponSlot* weapon = nullptr;   // in hand; wpn_TakeInHand sets it and weapon_id
     WeaponSlot gun;                 // its own weapon state (items with "EWeap")
     uint8_t weapon_id = 255;        // row of the weapon table, 255 = none
     uint16_t weapon_stat = 0;       // statistics number

@@ -1,5 +1,6 @@
 #include "world/sim/soldier/hands.h"
 #include "combat/weapons/defs/weapondef.h"
+#include "combat/weapons/slots/slots.h"
 #include "world/models/animmap.h"
 #include "world/objects/mission/airecord.h"
 #include "world/sim/soldier/person.h"
@@ -29,7 +30,7 @@ static void CountDown(PersonDcb* p) {
 
 // ANIM_RESET leaves the arms to the body's own animation.
 static int ChooseUpperState(const PersonDcb& p) {
-    const WeaponDef* weapon = p.weapon ? p.weapon->weapon : nullptr;
+    const WeaponDef* weapon = wpn_InHand(&p);
     if (!weapon || p.mounted_on || p.flags & DCB_IN_WATER || person_GetStance(p) == STANCE_PRONE) return ANIM_RESET;
     if (p.attack_animation) return p.attack_animation;
     if (p.reload) return ANIM_RELOAD;

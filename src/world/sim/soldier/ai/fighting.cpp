@@ -2,6 +2,7 @@
 // from another place.
 // Whether a shot is meant to hit is decided here by his chance; the round then flies like anybody's.
 #include "combat/weapons/defs/weapondef.h"
+#include "combat/weapons/slots/slots.h"
 #include "combat/weapons/slots/soldiers.h"
 #include "game/ticks.h"
 #include "world/objects/dcb/pools.h"
@@ -100,7 +101,7 @@ static void Shoot(PersonDcb* p, Mind* mind, const DCB& target, FixedVec point) {
         if (!soldier_Stays(*p) && soldier_FindClearLine(*p, point, &place)) soldier_PlanSteps(mind, place);
         return;
     }
-    if (!mind->burst) mind->burst = p->weapon->weapon->flags1 & WF_AUTO ? soldier_Dice(2, 4) : 1;
+    if (!mind->burst) mind->burst = wpn_InHand(p)->flags1 & WF_AUTO ? soldier_Dice(2, 4) : 1;
     bool hits = soldier_Dice(0, 99) < HitChance(ai, *mind, target, math_Length(point - p->pose.position));
     wpn_FireAt(p, point + (hits ? Tremor() : MissOf(*p, target)));
     if (--mind->burst) return;
@@ -191,7 +192,7 @@ void soldier_Fight(PersonDcb* p, Mind* mind) {
     soldier_LookAt(*p, mind, point);
     if (!inReach) return soldier_Kneel(p, true);   // he can only make himself small
     ChooseStance(p, mind, target);
-    bool armed = p->weapon && p->weapon->weapon && !p->reload;
+    bool armed = wpn_InHand(p) && !p->reload;
     if (armed) Shoot(p, mind, target, point);
     if (mind->bursts > BURSTS_IN_ONE_PLACE) ChangePlace(p, mind);
 }
