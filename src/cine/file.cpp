@@ -320,7 +320,7 @@ void cine_AddSystemEvents() {
 
 bool cine_Load(std::string_view fileName) {
     std::string name(fileName);
-    if (name.empty()) name = file_SetExtension(game_Start.missionFile, "cin");
+    if (name.empty()) name = file_SetExtension(game_Start.mission_file, "cin");
     Reader reader(name);
     DiskFirst beside;
     bool found = file_ExistsAny(name);

@@ -87,7 +87,7 @@ void cine_AdvanceTick() {
 void cine_Tick() {
     if (!p.playing) return;
     cine_AdvanceTick();
-    bool isDrawn = game_Session.undrawnTicks < TICKS_PER_SECOND;
+    bool isDrawn = game_Session.undrawn_ticks < TICKS_PER_SECOND;
     if (!isDrawn) {   // nor does a frame notice the end
         p.frame_drawn = true;
         CheckEnd();

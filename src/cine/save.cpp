@@ -207,7 +207,7 @@ bool cine_Save(std::string_view fileName, bool withBackup) {
         file = cine_File.name;
         size_t point = file.find('.');
         if (file.empty())
-            file = game_Start.missionFile;
+            file = game_Start.mission_file;
         else if (point != file.npos && point + 1 < file.size())
             extension = file.substr(point + 1, 3);
         base = file.substr(0, file.find('.'));

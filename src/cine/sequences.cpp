@@ -89,7 +89,7 @@ static void WatchFromPlayer() {
 
 void cine_PlayEndSequence() {
     BeginEnding();
-    std::string file = file_SetExtension(game_Start.missionFile, "end");
+    std::string file = file_SetExtension(game_Start.mission_file, "end");
     if (cine_FileExists(file)) cine_Start(file);
     cine_ComputeRange();
     p.epilog_wait = p.end_tick - 1;
@@ -140,7 +140,7 @@ void cine_BuildEpilog() {
 enum FailedStep { FAILED_BEGINS, FAILED_BUILDS, FAILED_SHOWS };
 
 void cine_ShowMissionFailed() {
-    game_Session.gameOver = true;
+    game_Session.game_over = true;
     dlgmgr_ClearQueue();
     snd_StopAll();
     BeginEnding();

@@ -14,16 +14,16 @@ GameSession game_Session;
 ShellFacts game_Facts;
 
 void game_ResetForNewGame() {
-    int colour = game_Session.textColour;   // the player's choice outlives the game
+    int colour = game_Session.text_colour;   // the player's choice outlives the game
     game_Session = {};
-    game_Session.textColour = colour;
+    game_Session.text_colour = colour;
     game_ExitReason = EXIT_NONE;
 }
 
-bool game_IsTeamGame() { return game_Start.gameType & GAMETYPE_BIT_TEAMS; }
+bool game_IsTeamGame() { return game_Start.game_type & GAMETYPE_BIT_TEAMS; }
 
 int game_GetTimeLimit() {
-    bool hasLimit = game_Match.time_limit && !gametype_IsCoop(game_Start.gameType);
+    bool hasLimit = game_Match.time_limit && !gametype_IsCoop(game_Start.game_type);
     return hasLimit ? game_Match.time_limit * TICKS_PER_MINUTE : NO_TIME_LIMIT;
 }
 

@@ -47,19 +47,19 @@ extern int game_ExitReason;
 // The player's options while a mission runs.
 struct GameOptions {
     int crosshair = 1;
-    int showGun = 3;              // bit 0 the gun, bit 1 what lies around it
-    int hudDetail = 0;            // 0 shows all, 3 nothing
-    int scopeScale = 256;         // 128 to 511
-    int mouseSensitivity = 128;   // 4 to 511
-    bool invertMouse = false, mouseSmoothing = false;
-    bool joystick = false, invertJoystick = false, forceFeedback = false;
-    bool autoReload = true;
-    bool keepWeapons = false;      // from one mission to the next
-    bool freeSniperZoom = false;   // the host's "mp_allowsniperscopezoom" in a network game
-    bool noZeroing = false;
-    bool gpsIcons = true;
-    int mapView = 0;        // 0 off, 2 and 3 on
-    int friendlyTags = 2;   // 0 off, 1 far brief, 2 full, 3 brief
+    int show_gun = 3;              // bit 0 the gun, bit 1 what lies around it
+    int hud_detail = 0;            // 0 shows all, 3 nothing
+    int scope_scale = 256;         // 128 to 511
+    int mouse_sensitivity = 128;   // 4 to 511
+    bool invert_mouse = false, mouse_smoothing = false;
+    bool joystick = false, invert_joystick = false, force_feedback = false;
+    bool auto_reload = true;
+    bool keep_weapons = false;       // from one mission to the next
+    bool free_sniper_zoom = false;   // the host's "mp_allowsniperscopezoom" in a network game
+    bool no_zeroing = false;
+    bool gps_icons = true;
+    int map_view = 0;        // 0 off, 2 and 3 on
+    int friendly_tags = 2;   // 0 off, 1 far brief, 2 full, 3 brief
 };
 extern GameOptions game_Options;
 extern VideoOptions game_Video;   // the mission's copy: later changes wait for the next one
@@ -67,23 +67,23 @@ extern MatchRules game_Match;     // the running match's copy
 
 // What the next mission starts with.
 struct GameStartSettings {
-    std::string missionFile;        // 31 characters, with its extension
-    bool looseFile = false;         // on disk rather than in an archive
+    std::string mission_file;       // 31 characters, with its extension
+    bool loose_file = false;        // on disk rather than in an archive
     std::string expansion;          // its folder's name, or nothing
-    std::string playerName;         // 31 characters
+    std::string player_name;        // 31 characters
     uint16_t combination[2] = {};   // appearance by side
-    uint8_t characterClass[2] = {8, 8};
+    uint8_t character_class[2] = {8, 8};
     uint8_t voice[2] = {};
-    int saveSlot = 0;   // 0: no saved game to load
-    int playerLimit = 1;
-    int delayMultiplier = 1;
-    int gameType = 0x10020;
-    int missionsEnded = 0;     // in this session
-    std::string loadout;       // up to 2048 bytes: see game/settings/loadout.h
-    uint32_t carryFlags = 0;   // a won mission's flag word, for the next one
-    int gpsIcons = 1;
+    int save_slot = 0;   // 0: no saved game to load
+    int player_limit = 1;
+    int delay_multiplier = 1;
+    int game_type = 0x10020;
+    int missions_ended = 0;     // in this session
+    std::string loadout;        // up to 2048 bytes: see game/settings/loadout.h
+    uint32_t carry_flags = 0;   // a won mission's flag word, for the next one
+    int gps_icons = 1;
     int difficulty = 1;
-    bool characterSwitches[4] = {};
+    bool character_switches[4] = {};
 };
 extern GameStartSettings game_Start;
 
@@ -92,35 +92,35 @@ int game_GetTimeLimit();   // the match's, in ticks; co-operative games end by t
 
 // Cleared at every mission start.
 struct GameSession {
-    bool gameOver = false;
+    bool game_over = false;
     int result = 0;   // 1 to 4
     int winner = 0;   // 1: the player's side won
-    uint32_t missionFlags = 0;
-    int timeLeft = 0;          // in ticks, counting down; or NO_TIME_LIMIT
-    int timeOfDay = 0;         // 0 none, 1 dawn, 2 day, 3 dusk, 4 night
-    int blackFrames = 0;       // still to be drawn black
-    bool frameDrawn = false;   // since the last tick
-    int undrawnTicks = 0;
-    bool saveLoadPending = false;
+    uint32_t mission_flags = 0;
+    int time_left = 0;          // in ticks, counting down; or NO_TIME_LIMIT
+    int time_of_day = 0;        // 0 none, 1 dawn, 2 day, 3 dusk, 4 night
+    int black_frames = 0;       // still to be drawn black
+    bool frame_drawn = false;   // since the last tick
+    int undrawn_ticks = 0;
+    bool save_load_pending = false;
     bool disconnected = false;
 
     // What lies over the picture; input actions switch it.
-    bool scorePanel = false, historyPanel = false, radioMenu = false, emoteMenu = false, killList = false;
-    bool infoPages = false, briefing = false, quitConfirm = false, textScreen = false;
-    bool outsideView = false;   // the camera stands behind the player
-    int objectives = 0;         // 0 or 255, its alpha
-    int keyHelpPage = 0;
-    uint32_t displayFlags = 0;   // 0x400 the frame rate, 0x10000 text placeholders
-    int textColour = 0;          // 0 to 5, into COLOUR_HUD_TEXTS
-    bool verbose = false;        // game messages about others, too
+    bool score_panel = false, history_panel = false, radio_menu = false, emote_menu = false, kill_list = false;
+    bool info_pages = false, briefing = false, quit_confirm = false, text_screen = false;
+    bool outside_view = false;   // the camera stands behind the player
+    int objectives = 0;          // 0 or 255, its alpha
+    int key_help_page = 0;
+    uint32_t display_flags = 0;   // 0x400 the frame rate, 0x10000 text placeholders
+    int text_colour = 0;          // 0 to 5, into COLOUR_HUD_TEXTS
+    bool verbose = false;         // game messages about others, too
 };
 extern GameSession game_Session;
 
 // Start-up facts that other modules read.
 struct ShellFacts {
-    int physicalMB = 0;
-    bool scrambledParticles = false;   // ".ptg" files in place of ".ptu"
-    std::string expansionName;         // as shown
+    int physical_mb = 0;
+    bool scrambled_particles = false;   // ".ptg" files in place of ".ptu"
+    std::string expansion_name;         // as shown
 };
 extern ShellFacts game_Facts;
 

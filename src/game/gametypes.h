@@ -1,5 +1,5 @@
 // Game types: the 32-bit codes that settings, missions, peers and the lobby use for the kinds of game.
-// The type of the next or running game is game_Start.gameType.
+// The type of the next or running game is game_Start.game_type.
 #pragma once
 
 enum GameType : int {

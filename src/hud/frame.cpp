@@ -71,7 +71,7 @@ static void hud_DrawElements() {
     }
     if (hud_IsGroupShown(HUDDECLUT_ALTGRP) && s.flies) hud_DrawAglScale();
     hud_DrawUsePrompts();
-    if (hud_GetWaypointsShown() && hud_IsGroupShown(HUDDECLUT_WAYPOINT) && game_Start.gameType != GAMETYPE_AAS)
+    if (hud_GetWaypointsShown() && hud_IsGroupShown(HUDDECLUT_WAYPOINT) && game_Start.game_type != GAMETYPE_AAS)
         hud_DrawWaypointInfo();
     if (hud_IsGroupShown(HUDDECLUT_PWRBAR)) hud_DrawPowerBar();
     if (hud_IsGroupShown(HUDDECLUT_TEAMID)) hud_DrawTeamStatus();
@@ -93,8 +93,8 @@ static void DrawAll() {
     hud_DrawTakeoverPanels();
     hud_DrawBlipMarkers();
     hud_DrawVehicleScreen();
-    if ((game_Options.showGun & 2) && hud_IsGroupShown(HUDDECLUT_SPINMAP)) hud_DrawCornerMap();
-    if (game_Options.friendlyTags != TAGS_OFF) hud_DrawNameTags();
+    if ((game_Options.show_gun & 2) && hud_IsGroupShown(HUDDECLUT_SPINMAP)) hud_DrawCornerMap();
+    if (game_Options.friendly_tags != TAGS_OFF) hud_DrawNameTags();
     hud_DrawMessageLog();
     hud_DrawOrders();
     if (playing) hud_DrawTakeoverDialog();
@@ -102,9 +102,9 @@ static void DrawAll() {
 }
 
 bool hud_DrawFrame() {
-    if (game_Session.gameOver || !player_Local || player_State.flash) return false;
+    if (game_Session.game_over || !player_Local || player_State.flash) return false;
     sim_FillHudSubjectState(&hud_Subject, player_Local);
-    if (game_Options.hudDetail == DECLUTTER_ALL) {
+    if (game_Options.hud_detail == DECLUTTER_ALL) {
         hud_DrawSpectatorLabel();
         return false;
     }

@@ -53,7 +53,7 @@ void hud_Reset() {
     hud_ClearMarkers();
     hud_ResetFades();
     hud.flash_tick = game_TickCount;
-    hud_ApplyDeclutterLevel(game_Options.hudDetail);
+    hud_ApplyDeclutterLevel(game_Options.hud_detail);
 }
 
 void hud_TickHealth() {

@@ -46,7 +46,7 @@ enum HudGroup {
     HUD_GROUPS,
 };
 enum DeclutterLevel { DECLUTTER_NONE = 0, DECLUTTER_NO_TEXT = 2, DECLUTTER_ALL = 3 };
-void hud_ApplyDeclutterLevel(int level);   // 0 to 3; the player's choice is game_Options.hudDetail
+void hud_ApplyDeclutterLevel(int level);   // 0 to 3; the player's choice is game_Options.hud_detail
 bool hud_IsGroupShown(HudGroup group);
 
 // Flash countdowns: a mission makes an element blink for so many ticks, to draw the eye to it.

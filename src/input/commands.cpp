@@ -49,13 +49,13 @@ static void Say(const char* key) { hud_AddChatMessage(text_GetGameString("Misc",
 // Escape: what lies on top goes first, then the menu comes.
 static void Cancel() {
     for (bool* panel :
-         {&game_Session.emoteMenu, &game_Session.radioMenu, &game_Session.quitConfirm, &game_Session.historyPanel,
-          &game_Session.killList, &game_Session.scorePanel, &game_Session.infoPages, &game_Session.briefing})
+         {&game_Session.emote_menu, &game_Session.radio_menu, &game_Session.quit_confirm, &game_Session.history_panel,
+          &game_Session.kill_list, &game_Session.score_panel, &game_Session.info_pages, &game_Session.briefing})
         if (*panel) {
             *panel = false;
             return;
         }
-    for (int* panel : {&game_Session.keyHelpPage, &game_Session.objectives, &game_Options.mapView})
+    for (int* panel : {&game_Session.key_help_page, &game_Session.objectives, &game_Options.map_view})
         if (std::exchange(*panel, 0)) return;
     if (mrclippy_IsShowing()) return mrclippy_Dismiss();
     if (mainmenu_IsInGameMenuUp()) return;
@@ -127,33 +127,33 @@ static void TurnDebugSwitch(int number) {
 }
 
 static void TurnPage(int step) {
-    if (game_Session.keyHelpPage) game_Session.keyHelpPage = std::max(game_Session.keyHelpPage + step, 1);
-    if (game_Session.infoPages || game_Session.briefing) overlay_PageStep(step);
+    if (game_Session.key_help_page) game_Session.key_help_page = std::max(game_Session.key_help_page + step, 1);
+    if (game_Session.info_pages || game_Session.briefing) overlay_PageStep(step);
     dbginfo_Scroll(step);
-    if (game_Session.killList) overlay_TurnKillList(step);
+    if (game_Session.kill_list) overlay_TurnKillList(step);
 }
 
 // What lies over the picture.
 static bool SwitchPanel(int command) {
     switch (command) {
     case ACTION_RADIO:
-        ToggleMenu(game_Session.radioMenu, game_Session.emoteMenu);
+        ToggleMenu(game_Session.radio_menu, game_Session.emote_menu);
         break;
     case ACTION_EMOTES:
-        ToggleMenu(game_Session.emoteMenu, game_Session.radioMenu);
+        ToggleMenu(game_Session.emote_menu, game_Session.radio_menu);
         break;
     case ACTION_KILL_LIST:
-        Toggle(game_Session.killList);
+        Toggle(game_Session.kill_list);
         overlay_TurnKillList(0);
         break;
     case ACTION_HISTORY:
-        Toggle(game_Session.historyPanel);
+        Toggle(game_Session.history_panel);
         break;
     case ACTION_SCORE_PANEL:
-        if (!game_Rules.network_game) Toggle(game_Session.scorePanel);
+        if (!game_Rules.network_game) Toggle(game_Session.score_panel);
         break;
     case ACTION_INFO_PAGES:
-        Toggle(game_Session.infoPages);
+        Toggle(game_Session.info_pages);
         overlay_PageStep(0);
         break;
     case ACTION_BRIEFING:
@@ -164,7 +164,7 @@ static bool SwitchPanel(int command) {
         game_Session.objectives ^= 255;
         break;
     case ACTION_KEY_HELP:
-        game_Session.keyHelpPage = game_Session.keyHelpPage ? 0 : 1;
+        game_Session.key_help_page = game_Session.key_help_page ? 0 : 1;
         break;
     default:
         return false;
@@ -185,7 +185,7 @@ bool command_Run(int command, int value, int b, int c) {
         Leave(EXIT_GAME_OVER);
         break;
     case ACTION_ASK_TO_LEAVE:
-        Toggle(game_Session.quitConfirm);
+        Toggle(game_Session.quit_confirm);
         break;
     case ACTION_RESPAWN:
         client_SendRespawn(/*insertionPoint=*/value);
@@ -214,20 +214,20 @@ bool command_Run(int command, int value, int b, int c) {
         TurnDebugSwitch(value);
         break;
     case ACTION_TEXT_SCREEN:
-        Toggle(game_Session.textScreen);
+        Toggle(game_Session.text_screen);
         break;
     case ACTION_CINE_EDITOR:
         cineed_ToggleEditor();
         break;
     case ACTION_FRAME_RATE:
-        game_Session.displayFlags ^= DISPLAY_FRAME_RATE;
+        game_Session.display_flags ^= DISPLAY_FRAME_RATE;
         break;
 
     case ACTION_FRIENDLY_TAGS:
-        game_Options.friendlyTags = (game_Options.friendlyTags + 1) % 4;
+        game_Options.friendly_tags = (game_Options.friendly_tags + 1) % 4;
         break;
     case ACTION_TEXT_COLOUR:
-        game_Session.textColour = (game_Session.textColour + 1) % static_cast<int>(std::size(COLOUR_HUD_TEXTS));
+        game_Session.text_colour = (game_Session.text_colour + 1) % static_cast<int>(std::size(COLOUR_HUD_TEXTS));
         break;
     case ACTION_VERBOSE:
         Toggle(game_Session.verbose);
@@ -251,7 +251,7 @@ bool command_Run(int command, int value, int b, int c) {
         RunHostCommand(command, value);
         break;
     case ACTION_CHASE_VIEW:
-        Toggle(game_Session.outsideView);
+        Toggle(game_Session.outside_view);
         break;
     case ACTION_SHOW_PARTICLES:
         ptl_ToggleVisible();

@@ -248,8 +248,8 @@ static void ReadKeys() {
 
 // The mouse turns the view, a sensitivity of 8 by one step of 1/65536 turn for each pixel.
 static void MouseLook() {
-    int x = input.mouse.dx * game_Options.mouseSensitivity + input.restX;
-    int y = (game_Options.invertMouse ? 1 : -1) * input.mouse.dy * game_Options.mouseSensitivity + input.restY;
+    int x = input.mouse.dx * game_Options.mouse_sensitivity + input.restX;
+    int y = (game_Options.invert_mouse ? 1 : -1) * input.mouse.dy * game_Options.mouse_sensitivity + input.restY;
     input.restX = x % 8;
     input.restY = y % 8;
     if (x / 8) Queue(ACTION_LOOK_HEADING, x / 8, INPUT_MOUSE, 0, false);
@@ -265,7 +265,7 @@ static void ReadJoystick() {
     send(ACTION_STRAFE_LEFT, joy_Axis(0));
     send(ACTION_FORWARD, joy_Axis(1));
     send(ACTION_LOOK_HEADING, joy_Axis(2) / 4);
-    send(ACTION_LOOK_PITCH, joy_Axis(3) / (game_Options.invertJoystick ? 4 : -4));
+    send(ACTION_LOOK_PITCH, joy_Axis(3) / (game_Options.invert_joystick ? 4 : -4));
 }
 
 // The game loop
@@ -285,7 +285,9 @@ void inp_FlushActions() {
     key_FlushEvents();
 }
 
-void inp_ToggleMapView() { game_Options.mapView = game_Options.mapView == 0 ? 2 : game_Options.mapView == 2 ? 3 : 0; }
+void inp_ToggleMapView() {
+    game_Options.map_view = game_Options.map_view == 0 ? 2 : game_Options.map_view == 2 ? 3 : 0;
+}
 
 void inp_BeginMission() {
     inp_FlushActions();
@@ -305,7 +307,7 @@ void inp_ReadMouse() {
     MouseMotion now = mouse_Read();
     now.dx += std::exchange(input.late.dx, 0);
     now.dy += std::exchange(input.late.dy, 0);
-    if (game_Options.mouseSmoothing) {
+    if (game_Options.mouse_smoothing) {
         input.late = {now.dx / 2, now.dy / 2, 0};
         now.dx -= input.late.dx;
         now.dy -= input.late.dy;

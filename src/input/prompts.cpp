@@ -43,11 +43,11 @@ static void ingame_SaveLabelled(const std::string& label) { save_SaveToSlot(save
 
 // Y leaves the mission, N stays, and a digit of the list that is shown goes back to that saved game.
 static bool AnswerQuitConfirm(uint32_t event) {
-    if (!game_Session.quitConfirm) return false;
+    if (!game_Session.quit_confirm) return false;
     int key = key_Character(event) & ~('a' - 'A');
     int slot = game_Rules.network_game ? 0 : SlotOf(event, LOAD_SLOTS);
     if (key != 'Y' && key != 'N' && !slot) return false;
-    game_Session.quitConfirm = false;
+    game_Session.quit_confirm = false;
     if (key == 'Y') inp_ExecuteCommand(ACTION_LEAVE);
     if (slot) save_RequestLoadSlot(slot);
     return true;
@@ -80,10 +80,10 @@ static void OpenSlots(PromptKind kind, const char* title, const char* text, bool
 
 bool command_OnKey(uint32_t event) {
     if (AnswerQuitConfirm(event)) return true;
-    bool radio = game_Session.radioMenu;
+    bool radio = game_Session.radio_menu;
     int digit = key_Character(event) - '0';
-    if ((!radio && !game_Session.emoteMenu) || digit < 0 || digit > 9) return false;
-    game_Session.radioMenu = game_Session.emoteMenu = false;
+    if ((!radio && !game_Session.emote_menu) || digit < 0 || digit > 9) return false;
+    game_Session.radio_menu = game_Session.emote_menu = false;
     int code = digit ? digit : MESSAGE_NUMBERS;
     radio ? client_SendRadio(code) : client_SendEmote(code);
     return true;

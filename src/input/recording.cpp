@@ -40,10 +40,10 @@ static void Write(const ByteWriter& bytes) {
 
 void rec_WriteHeader() {
     ByteWriter out;
-    out.Text(std::string_view(game_Start.playerName).substr(0, MOST_CHARACTERS), NAME_WIDTH);
-    out.Text(std::string_view(game_Start.missionFile).substr(0, MOST_CHARACTERS), MISSION_WIDTH);
-    out.U32(game_Start.carryFlags);
-    out.I32(game_Start.gpsIcons);
+    out.Text(std::string_view(game_Start.player_name).substr(0, MOST_CHARACTERS), NAME_WIDTH);
+    out.Text(std::string_view(game_Start.mission_file).substr(0, MOST_CHARACTERS), MISSION_WIDTH);
+    out.U32(game_Start.carry_flags);
+    out.I32(game_Start.gps_icons);
     Write(out);
 }
 
@@ -89,11 +89,11 @@ void rec_ReadHeader(std::string_view name) {
         log_Problem("%s is no recording that can be played", std::string(name).c_str());
         return;
     }
-    game_Start.playerName = player.substr(0, MOST_CHARACTERS);
-    game_Start.missionFile = mission.substr(0, MOST_CHARACTERS);
-    game_Start.carryFlags = carryFlags;
-    game_Start.gpsIcons = gpsIcons;
-    game_Options.gpsIcons = gpsIcons != 0;
+    game_Start.player_name = player.substr(0, MOST_CHARACTERS);
+    game_Start.mission_file = mission.substr(0, MOST_CHARACTERS);
+    game_Start.carry_flags = carryFlags;
+    game_Start.gps_icons = gpsIcons;
+    game_Options.gps_icons = gpsIcons != 0;
     rec.data = std::move(data);
     rec.left = ByteReader(rec.data);
     rec.left.Skip(HEADER_SIZE);

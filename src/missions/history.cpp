@@ -182,7 +182,7 @@ int sph_Open(std::string_view baseName) {
     }
     ByteWriter body;
     body.U32(VERSION);
-    body.Text(file_BareName(game_Start.missionFile), MISSION_WIDTH);
+    body.Text(file_BareName(game_Start.mission_file), MISSION_WIDTH);
     Add(TAG_BEGIN, body);
     return 0;
 }

@@ -134,9 +134,9 @@ bool server_PlayNextMission() {
         mission = server_MissionCycleNext();
     cycle.sides_switched = secondTime;
     if (!mission) return false;
-    game_Start.missionFile = mission->fileName;
-    game_Start.looseFile = mission->loose;
-    game_Start.gameType = GameTypeOf(*mission);
+    game_Start.mission_file = mission->fileName;
+    game_Start.loose_file = mission->loose;
+    game_Start.game_type = GameTypeOf(*mission);
     net_RepublishSession();
     return true;
 }

@@ -187,7 +187,7 @@ void server_SendTakeoverRate(const DCB* point, int rate) {
 // --- The mission
 
 std::string server_GetMissionTitle() {
-    if (gametype_IsCoop(game_Start.gameType)) return net_Manager.session.name;
+    if (gametype_IsCoop(game_Start.game_type)) return net_Manager.session.name;
     const char* title = text_GetMissionString("info", "title");
     return *title ? title : mission_Header.name;
 }
@@ -198,8 +198,8 @@ void server_SendMissionInfo(const NetworkConnection& peer) {
                                               .player_name = peer.slot ? peer.slot->name : peer.info.player_name,
                                               .server_name = net_Manager.session.name,
                                               .title = server_GetMissionTitle(),
-                                              .mission_file = game_Start.missionFile,
-                                              .game_type = static_cast<uint32_t>(game_Start.gameType),
+                                              .mission_file = game_Start.mission_file,
+                                              .game_type = static_cast<uint32_t>(game_Start.game_type),
                                               .expansion = game_Start.expansion});
 }
 
@@ -245,7 +245,7 @@ void server_SendAttributeSwitches(ServerPlayerSlot* slot) {
 
 void server_SendAttributeOptions(ServerPlayerSlot* slot) {
     for (size_t i = 0; i < std::size(CHARACTER_OPTIONS); ++i)
-        if (game_Start.characterSwitches[i])
+        if (game_Start.character_switches[i])
             net_Send(ToSlot(slot), AttributeOffMessage{static_cast<uint8_t>(CHARACTER_OPTIONS[i])});
 }
 

@@ -61,7 +61,7 @@ void server_Start() {
     server_HostKeys.Reset();
     server_LoadIpBans();
     if (!game_Rules.host) return;
-    server_InitSlotTable(std::clamp(game_Start.playerLimit, 1, PLAYERS_MOST) + !game_Rules.client);
+    server_InitSlotTable(std::clamp(game_Start.player_limit, 1, PLAYERS_MOST) + !game_Rules.client);
     FillHostSlot(server_GetHostSlot());
 }
 
@@ -123,7 +123,7 @@ void server_ResetMissionLists() {
 
 // The mission before may have had more of them: four become two, and all become one.
 static void MergeSides() {
-    bool oneSide = !game_IsTeamGame() || gametype_IsCoop(game_Start.gameType);
+    bool oneSide = !game_IsTeamGame() || gametype_IsCoop(game_Start.game_type);
     int sides = oneSide ? 1 : server_CountSides();
     for (ServerPlayerSlot& slot : server_Slots())
         if (slot.inUse && slot.team > sides) server_SetSlotTeam(&slot, oneSide ? 1 : slot.team - 2);
@@ -142,7 +142,7 @@ void server_SetupMissionSlots() {
 }
 
 void server_BeginMission() {
-    server_LogEvent("Mission " + game_Start.missionFile + " begins: " + text_Printable(mission_Header.name));
+    server_LogEvent("Mission " + game_Start.mission_file + " begins: " + text_Printable(mission_Header.name));
     stats_SetServerState(server_State.start_countdown ? STATS_WAITING : STATS_PLAYING);
     if (!std::exchange(server_State.has_reported, true)) stats_SendIdReport();
     for (VexaVarManager* list : {&lobby_HostVars, &lobby_PlayerVars})

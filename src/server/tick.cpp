@@ -53,7 +53,7 @@ static constexpr int ZONE_NOTICE_AFTER = 20 * TICKS_PER_SECOND;
 static constexpr int IDLE_SECONDS_MOST = 360;   // dead, or choosing where to begin
 
 static bool IsDue(int period) { return server_State.frame % period == 0; }
-static bool IsPlaying() { return !server_State.start_countdown && !game_Session.gameOver; }
+static bool IsPlaying() { return !server_State.start_countdown && !game_Session.game_over; }
 
 // --- Every frame
 
@@ -103,7 +103,7 @@ static void SamplePlayers() {
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.IsInGame() || !slot.player) continue;
         slot.framesAlive += !(slot.player->flags & DCB_HIDDEN);
-        score_AddEvent(game_Start.gameType, slot.player, SCORE_SAMPLE);
+        score_AddEvent(game_Start.game_type, slot.player, SCORE_SAMPLE);
     }
 }
 
@@ -168,7 +168,7 @@ static void RunSecond() {
     net_DropSilentPeers();
     net_AdmitQueuedPeers();
     CountDownToStart();
-    if (game_Session.gameOver) return;
+    if (game_Session.game_over) return;
     TellOfPlayers();
 
     // The match: who stands where, what that is worth to their side, and whether it decides the game

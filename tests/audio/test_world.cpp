@@ -380,9 +380,9 @@ TEST(Heard, ASecondRadioVoicePlaysBesideTheFirst) {
 
     file_SetPreferDisk(false);   // as in the program
     EXPECT_FALSE(radio_PlayOwnFile("T7.wav", player_Local));
-    game_Start.looseFile = true;
+    game_Start.loose_file = true;
     EXPECT_TRUE(radio_PlayOwnFile("T7.wav", player_Local)) << "beside an own mission";
-    game_Start.looseFile = false;
+    game_Start.loose_file = false;
 }
 
 TEST(Heard, StancesDeathThunderAndEveryVoiceLine) {

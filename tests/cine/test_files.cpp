@@ -98,7 +98,7 @@ protected:
     CineFiles() {
         test_UseContent();
         Clear();
-        game_Start.missionFile = "nothing.bms";
+        game_Start.mission_file = "nothing.bms";
     }
     ~CineFiles() override {
         Clear();

@@ -301,7 +301,7 @@ TEST_F(Hands, KeptWeaponsComeAlongByName) {
     wpn_ResetTable();
     wpn_ParseText("weapon OTHER\n category 1\nend\n");
     wpn_ParseText(WEAPONS);
-    game_Options.keepWeapons = true;
+    game_Options.keep_weapons = true;
     game_Start.loadout = loadout_Pack({{"RIFLE"}});
     ASSERT_TRUE(player_initPlayer(false));
     EXPECT_EQ(player_Weapon()->name, "PISTOL");

@@ -171,7 +171,7 @@ TEST_F(States, TheReloadKeyNeverJamsAWeaponThatReloadsByItself) {
 
 TEST_F(States, WithoutTheOptionThePlayerReloadsByHand) {
     Arm(WEAPONS, {"RIFLE"});
-    game_Options.autoReload = false;
+    game_Options.auto_reload = false;
     Slot("RIFLE").loaded = 1;
     Press();
     Release();

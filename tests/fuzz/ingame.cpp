@@ -114,7 +114,7 @@ bool fuzz_InGame(const std::string& mission, const FuzzPlay& play, const FuzzPla
     }
     if (shared) return AskKeeper(mission, prepare);
     return fuzz_WithGame([&] {
-        game_Start.looseFile = false;   // the last input may have joined an author's mission
+        game_Start.loose_file = false;   // the last input may have joined an author's mission
         PlayedGame game(mission, 0, 0);
         return game.ok && (!prepare || prepare(game)) && play(game);
     });

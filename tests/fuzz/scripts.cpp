@@ -195,11 +195,11 @@ bool fuzz_ScriptFile(const FuzzInput& input) {
     wac_InitGroups();   // as a mission's start, or the last file's values would count
     wac_CompileFile(input.file);
     bool compiled = !wac_Program.words.empty();
-    game_Start.missionFile = input.file;
+    game_Start.mission_file = input.file;
     wac_LoadScripts();
     for (int i = 0; i < RUNS * TICKS_PER_SECOND; ++i) wac_Tick();
     wac_Reset();
-    game_Start.missionFile.clear();
+    game_Start.mission_file.clear();
     game_Rules = before;
     return compiled;
 }

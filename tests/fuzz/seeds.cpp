@@ -53,7 +53,7 @@ Bytes seed_KeyValues() {
 Bytes seed_KeyList() { return seed_Text("walk_forward W CTRL-ARROWUP\r\n"); }
 
 Bytes seed_Recording() {
-    game_Start.missionFile = "island.bms";
+    game_Start.mission_file = "island.bms";
     rec_StartRecording();
     rec_WriteAction({.command = ACTION_FORWARD, .tick = 3});
     rec_Close();

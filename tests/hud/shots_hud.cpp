@@ -353,7 +353,7 @@ SHOT(hud_server_pages) {
     StagedNetworkGame network(GAMETYPE_TDM);
     game_Info = {.valid = true, .server_name = "Tarnwatch One", .mission_name = "Tarn Island", .max_players = 16};
     game_Info.points = {0, 0, -5, 10, -2, -1, 2, 5, 0, 5, 20, 2, 0, 15, 1, 8, 5, 3, 3};
-    game_Session.infoPages = true;
+    game_Session.info_pages = true;
     std::vector<Picture> scenes;
     for (int page = 0; page < SERVER_PAGES; ++page, overlay_PageStep(1)) scenes.push_back(game.Draw());
     return Sheet(scenes, 2);
@@ -363,7 +363,7 @@ SHOT(hud_results) {
     PlayedGame game("island.bms", 640, 480);
     game.Play(5);
     game.Draw();
-    game_Session.gameOver = true;
+    game_Session.game_over = true;
     client_State.game_over = {1, {12, 7}, {"Farrow", "Brandt", "Holt"}, {12, 9, 4}};
     std::vector<Picture> scenes;
     for (GameType type : {GAMETYPE_DM, GAMETYPE_KOTH, GAMETYPE_FM, GAMETYPE_TDM, GAMETYPE_TKOTH, GAMETYPE_AD,
@@ -377,7 +377,7 @@ SHOT(hud_kill_list) {
     PlayedGame game("island.bms", 800, 600);
     OnThePath(game);
     StagePlayers(game);
-    game_Session.killList = true;
+    game_Session.kill_list = true;
     std::vector<Picture> scenes;
     for (GameType type : {GAMETYPE_DM, GAMETYPE_TDM, GAMETYPE_TKOTH, GAMETYPE_CTF}) {
         StagedNetworkGame network(type);

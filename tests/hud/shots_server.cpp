@@ -23,9 +23,9 @@ static Picture FullServer(bool panel, bool history = false) {
     hud_AddSystemMessage("Mara Holt: It went down with Tom in it.", -1, LOG_TICKS);
     game_Rules.client = false;
     if (panel) server_TogglePlayerPanel();
-    game_Session.historyPanel = history;
+    game_Session.history_panel = history;
     Picture picture = game.Draw();
-    game_Session.historyPanel = false;
+    game_Session.history_panel = false;
     if (panel) server_TogglePlayerPanel();
     game_Rules.client = true;
     for (ServerPlayerSlot& slot : server_Slots())

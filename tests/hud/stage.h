@@ -110,11 +110,11 @@ inline DCB* StageWaypoint(FixedVec position) {
 struct StagedNetworkGame {
     explicit StagedNetworkGame(int type) {
         game_Rules.network_game = true;
-        game_Start.gameType = type;
+        game_Start.game_type = type;
     }
     ~StagedNetworkGame() {
         game_Rules.network_game = false;
-        game_Start.gameType = GAMETYPE_SINGLE;
+        game_Start.game_type = GAMETYPE_SINGLE;
     }
 };
 

@@ -196,7 +196,7 @@ TEST_F(HudDisplay, AHouseAheadLiesAboveTheMapsMiddleAndStays) {
 
 TEST_F(HudDisplay, WithoutGpsIconsTheComradesLeaveTheMap) {
     Picture with = game.Draw();
-    game_Options.gpsIcons = false;
+    game_Options.gps_icons = false;
     EXPECT_GT(Compare(with, game.Draw(), CORNER_MAP).pixels, 0);
 }
 
@@ -239,9 +239,9 @@ TEST_F(HudDisplay, AFriendsTagStandsWhereTheRendererPutsHisHead) {
         comrade->previous.position = halfWay - halfStep;
         comrade->pose.position = halfWay + halfStep;
         game.player->previous.yaw -= 0x1000000;   // he turns
-        game_Options.friendlyTags = TAGS_OFF;
+        game_Options.friendly_tags = TAGS_OFF;
         Picture without = DrawBetweenTicks();
-        game_Options.friendlyTags = TAGS_BRIEF;
+        game_Options.friendly_tags = TAGS_BRIEF;
         Picture with = DrawBetweenTicks();
 
         Vec3 head = math_FixedToFloatVec(halfWay + FixedVec{0, 0, comrade->eye_offset.z + FIXED_ONE / 4});
@@ -300,11 +300,11 @@ TEST(HudPrompts, WhoWalksUpToTheGunIsOfferedIt) {
 
 TEST_F(HudDisplay, TheMapFollowsThePlayerInAViewWithoutAHud) {
     game.Press(ACTION_MAP);
-    game_Session.textScreen = true;
+    game_Session.text_screen = true;
     game.Place(20, -70, 0);
     game.Play(2);
     game.Draw();
-    game_Session.textScreen = false;
+    game_Session.text_screen = false;
     EXPECT_EQ(hud_MetresBetween(hud_Subject.pose.position, game.player->pose.position), 0);
 }
 

@@ -157,8 +157,8 @@ TEST_F(HudRules, EscapeClosesOneThingAtATimeAndTheTipLast) {
     for (int action : {ACTION_NIGHT_VISION, ACTION_MAP, ACTION_KEY_HELP, ACTION_HISTORY, ACTION_RADIO})
         game.Press(action);
     auto open = [] {
-        return std::array{game_Session.radioMenu, game_Session.historyPanel, game_Session.keyHelpPage != 0,
-                          game_Options.mapView != 0, mrclippy_IsShowing()};
+        return std::array{game_Session.radio_menu, game_Session.history_panel, game_Session.key_help_page != 0,
+                          game_Options.map_view != 0, mrclippy_IsShowing()};
     };
     std::array expected = {true, true, true, true, true};
     for (bool& next : expected) {
@@ -246,7 +246,7 @@ static std::string Results() {
 }
 
 TEST_F(HudRules, ResultsAndServerPagesHaveEveryText) {
-    game_Session.timeLeft = 4500 * TICKS_PER_SECOND;
+    game_Session.time_left = 4500 * TICKS_PER_SECOND;
     client_State.game_over = {3, {12, 7}, {"Ann", "Bob"}, {5, 5}};
     {
         StagedNetworkGame network(GAMETYPE_TDM);
@@ -272,7 +272,7 @@ TEST_F(HudRules, ResultsAndServerPagesHaveEveryText) {
     EXPECT_EQ(overlay_FormatEndCondition(12, 7), "!?? 7");
 
     client_State.game_over = {};   // the operator has ended it
-    game_Session.timeLeft = NO_TIME_LIMIT;
+    game_Session.time_left = NO_TIME_LIMIT;
     StagedNetworkGame network(GAMETYPE_COOP);
     EXPECT_EQ(Results(), "300 Mission Failed|");
 }

@@ -28,7 +28,7 @@ protected:
         game_TickCount = 0;
         game_Options = {};
         game_ResetForNewGame();
-        game_Start = {.missionFile = "test.bms"};
+        game_Start = {.mission_file = "test.bms"};
         inp_BeginMission();
         Tick();
     }
@@ -153,12 +153,12 @@ TEST_F(InputTest, TypedTextMovesNobody) {
 TEST_F(InputTest, WhoIsAskedWhetherToLeaveSaysYesOrNo) {
     auto answer = [](char letter) {
         inp_ExecuteCommand(ACTION_ASK_TO_LEAVE);
-        EXPECT_TRUE(game_Session.quitConfirm);
+        EXPECT_TRUE(game_Session.quit_confirm);
         Key(letter, true);
         key_OnCharacter(letter);
         EXPECT_EQ(Tick(), Commands{});   // it does nothing else
         Key(letter, false);
-        EXPECT_FALSE(game_Session.quitConfirm);
+        EXPECT_FALSE(game_Session.quit_confirm);
         return game_ExitReason;
     };
     EXPECT_EQ(answer('N'), EXIT_NONE);
@@ -177,7 +177,7 @@ TEST_F(InputTest, TheConsoleKnowsActionsByNameAndHiddenOnesByWord) {
 
 TEST_F(InputTest, ARecordingsHeaderStandsAtItsPlaces) {
     std::filesystem::remove("fqrc000.rcf");
-    game_Start = {.missionFile = "abc.bms", .playerName = "Bob", .carryFlags = 5, .gpsIcons = -1};
+    game_Start = {.mission_file = "abc.bms", .player_name = "Bob", .carry_flags = 5, .gps_icons = -1};
     rec_StartRecording();
     ActionRecord action = {152, 9, {1, -2, 3}};
     rec_WriteAction(action);
@@ -192,7 +192,7 @@ TEST_F(InputTest, ARecordingsHeaderStandsAtItsPlaces) {
 }
 
 TEST_F(InputTest, DamagedRecordingsPlayNothing) {
-    game_Start.playerName = "Ann";
+    game_Start.player_name = "Ann";
     ProblemLog problems;
     rec_StartPlayback("nowhere.rcf");
     EXPECT_FALSE(rec_IsPlaying());
@@ -201,12 +201,12 @@ TEST_F(InputTest, DamagedRecordingsPlayNothing) {
     ASSERT_TRUE(file_Replace("bad.rcf", file));
     rec_StartPlayback("bad.rcf");
     EXPECT_FALSE(rec_IsPlaying());
-    EXPECT_EQ(game_Start.playerName, "Ann");
+    EXPECT_EQ(game_Start.player_name, "Ann");
     EXPECT_EQ(problems.Lines().size(), 2u);
 
     std::fill(file.begin(), file.end(), 'x');   // texts without an end
     ASSERT_TRUE(file_Replace("long.rcf", file));
     rec_StartPlayback("long.rcf");
     EXPECT_TRUE(rec_HasEnded());   // only a header
-    EXPECT_EQ(game_Start.playerName, std::string(31, 'x'));
+    EXPECT_EQ(game_Start.player_name, std::string(31, 'x'));
 }

@@ -323,7 +323,7 @@ TEST_F(LobbyTest, CommandsOnlyWhoHosts) {
     EXPECT_EQ(cfg_Settings.mpreset, 0);
     EXPECT_NE(cfg_Settings.game_name, "Mine");
     EXPECT_EQ(envState.tremorTicks, 0);
-    EXPECT_FALSE(game_Session.gameOver);
+    EXPECT_FALSE(game_Session.game_over);
 }
 
 TEST_F(LobbyTest, KeepsTheCharactersRecordAsTheServerCountsIt) {

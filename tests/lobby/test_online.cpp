@@ -82,7 +82,7 @@ TEST_F(Online, TheLobbyKnowsWhoPlaysAndHearsOnlyWhatChanges) {
     EXPECT_EQ(game->game["MissionName"], host->Ask([] { return server_GetMissionTitle(); }));
     ASSERT_TRUE(game->players.contains(1));
     EXPECT_EQ(game->players[1]["PlayerName"], "Victor");   // as the ticket has it
-    EXPECT_EQ(vic.Ask([] { return game_Start.playerName; }), "Victor");
+    EXPECT_EQ(vic.Ask([] { return game_Start.player_name; }), "Victor");
     EXPECT_EQ(game->players[1]["PlayerPCID"], "account-1");
 
     size_t before = service.heard.size();
@@ -221,7 +221,7 @@ TEST_F(HostCommands, ActOnTheMatch) {
     service.Command(*game, "SetServerMsg \"Come in\"");
     EXPECT_TRUE(
         party.Until([&] { return game->game["ServerName"] == "New name" && game->game["Msg"] == "Come in"; }, 5));
-    Expect("GameOver blue", [] { return game_Session.gameOver && game_Session.winner == 1; });
+    Expect("GameOver blue", [] { return game_Session.game_over && game_Session.winner == 1; });
 
     service.Command(*game, "PuntPlayerByIndex 0");   // the game leaves the list, and goes on
     EXPECT_TRUE(party.Until([&] { return !service.FindGame(); }, 5));

@@ -313,7 +313,7 @@ const ActionCase ACTIONS[] = {
     {"group dies", {0, ACT_GROUP_KILL, 0, 7}, [] { return GroupIs(7, [](DCB* o) { return o->flags & DCB_DEAD; }); }},
     {"SSN goes", {0, ACT_SSN_REMOVE, 0, 53}, [] { return !Find(53); }},
     {"group goes", {0, ACT_GROUP_REMOVE, 0, 7}, [] { return !Find(50) && !Find(51); }},
-    {"game over", {0, ACT_GAME_OVER_1}, [] { return game_Session.gameOver && game_Session.winner == 1; }},
+    {"game over", {0, ACT_GAME_OVER_1}, [] { return game_Session.game_over && game_Session.winner == 1; }},
 };
 
 TEST(EventActions, EachDoesToTheWorldWhatItSays) {

@@ -125,7 +125,7 @@ TEST(History, TheSwitchRecordsEverybodysPathThroughAMission) {
 TEST(History, TheTwelfthRunReplacesTheFirstNumber) {
     RemoveHistories();
     for (int i = 0; i < 12; ++i) {
-        game_Start.missionFile = "maps/" + std::to_string(i) + "_and_a_long_name.bms";
+        game_Start.mission_file = "maps/" + std::to_string(i) + "_and_a_long_name.bms";
         ASSERT_EQ(sph_Open("run.txt"), 0);
     }
     sph_Close();

@@ -454,8 +454,8 @@ TEST_F(Missions, GamesChooseTheirObjects) {
     };
     for (const Case& c : cases) {
         game_Rules.network_game = c.network;
-        game_Start.playerLimit = c.players;
-        game_Start.gameType = c.gameType;
+        game_Start.player_limit = c.players;
+        game_Start.game_type = c.gameType;
         game_Match.mp_numteams = c.teams;
         MissionObjectRecord record = Record(5401);
         record.flags = c.flags;
@@ -464,8 +464,8 @@ TEST_F(Missions, GamesChooseTheirObjects) {
         record.most_players = 32;
         EXPECT_EQ(mission_CreateObject(dcb_GetObject(POOL_MOVING, 0), record, false), c.there) << &c - cases;
     }
-    game_Start.playerLimit = 1;
-    game_Start.gameType = 0x10020;
+    game_Start.player_limit = 1;
+    game_Start.game_type = 0x10020;
     game_Match.mp_numteams = 2;
 }
 
@@ -485,11 +485,11 @@ TEST_F(Missions, AHostMayLeaveComputerSoldiersOut) {
     for (const auto& c : cases) {
         game_Rules.network_game = c.network;
         game_Rules.host = c.host;
-        game_Start.gameType = c.gameType;
+        game_Start.game_type = c.gameType;
         EXPECT_EQ(mission_CreateObject(dcb_GetObject(POOL_PEOPLE, 0), Record(5008), false), c.there) << &c - cases;
     }
     cfg_Settings.enable_ai = 1;
-    game_Start.gameType = GAMETYPE_SINGLE;
+    game_Start.game_type = GAMETYPE_SINGLE;
 }
 
 TEST_F(Missions, WaypointsAreNamedByTheirText) {

@@ -94,11 +94,11 @@ TEST_F(SaveSlots, AStartCanLoadASlotAndTakesTheMissionFromIt) {
     EXPECT_EQ(header.label, "Saved game");
     EXPECT_EQ(header.mission, "tarn1.bms");
     int ticks = game_TickCount;
-    game_Start.saveSlot = 2;
+    game_Start.save_slot = 2;
     game.Restart();
     EXPECT_EQ(game_TickCount, ticks);
     EXPECT_EQ(mission_Score.saves_left, 1);
-    game_Start.saveSlot = 5;
+    game_Start.save_slot = 5;
     game.Restart();
     EXPECT_TRUE(IsSaid("There is no saved game in this place."));
     EXPECT_EQ(save_CountSlots(0, "tarn1.bms"), 2);
@@ -124,9 +124,9 @@ TEST_F(SaveSlots, TheDeadAndFinishedAndNetworkGamesAreNotSaved) {
     player_Local->flags |= DCB_DEAD;
     EXPECT_FALSE(save_SaveToSlot(1, ""));
     player_Local->flags &= ~DCB_DEAD;
-    game_Session.gameOver = true;
+    game_Session.game_over = true;
     EXPECT_FALSE(save_SaveToSlot(1, ""));
-    game_Session.gameOver = false;
+    game_Session.game_over = false;
     game_Rules.network_game = true;
     EXPECT_FALSE(save_SaveToSlot(1, ""));
     game_Rules.network_game = false;
@@ -320,7 +320,7 @@ TEST(SavedGame, ALampThatWasBlownUpStaysDark) {
     veh_OnDestroyed(obj_FindBySsn(POOL_STATIC, MAST), DESTROY_LOUD);
     EXPECT_FALSE(shines());
     ASSERT_TRUE(save_SaveToSlot(1, ""));
-    game_Start.saveSlot = 1;
+    game_Start.save_slot = 1;
     game.Restart();
     EXPECT_FALSE(shines());
     game.Restart();

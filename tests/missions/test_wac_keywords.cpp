@@ -214,8 +214,8 @@ constexpr KeywordCase CASES[] = {
     {"V9 = wave \"../secret.wav\" + pwave \"\"", [] { return V9() == 2; }},
     {"music 3 flash farflash quake 5",
      [] { return envState.nearStrikeTicks == 16 && envState.farStrikeTicks == 32 && envState.tremorTicks == 30; }},
-    {"quake 0 blockfire 3 1 blockfire 99 1", [] { return player_State.blockedCategories == 8; }},
-    {"blockfire 3 0", [] { return player_State.blockedCategories == 0; }},
+    {"quake 0 blockfire 3 1 blockfire 99 1", [] { return player_State.blocked_categories == 8; }},
+    {"blockfire 3 0", [] { return player_State.blocked_categories == 0; }},
 
     // --- Texts
     {"text \"a line\"", [] { return Log() == "a line"; }},
@@ -272,10 +272,10 @@ constexpr KeywordCase CASES[] = {
     {"tele SSN_100 V9 = meride SSN_100 + SSNonSSN SSN_1 SSN_100 + SSNride SSN_100",
      [] { return V9() == 3 && player_Local->health == 20000; }},
     {"fall", [] { return player_Local->pose.position.z > 500 * FIXED_ONE; }},
-    {"lose 2 win 9", [] { return !game_Session.gameOver; }},
+    {"lose 2 win 9", [] { return !game_Session.game_over; }},
     {"lose 0 V9 = GameOver + WinVar",
      [] {
-         return game_Session.gameOver && game_Session.winner == 2 && V9() == 0 &&
+         return game_Session.game_over && game_Session.winner == 2 && V9() == 0 &&
                 overlay_GetFailureText() == text_GetGameString("Misc", "STRMISC_KILLEDGREEN");
      }},
     {"V9 = GameOver + LoseVar - WinVar", [] { return V9() == 2; }},

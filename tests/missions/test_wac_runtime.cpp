@@ -89,7 +89,7 @@ TEST(MissionScripts, AZoneLeadsToTheNextMissionWithTheGlobals) {
     ASSERT_TRUE(game.ok);
     game.Play(3);
     EXPECT_EQ(state_TakeNext(), &loop_State);
-    EXPECT_EQ(game_Start.missionFile, "island.bms");
+    EXPECT_EQ(game_Start.mission_file, "island.bms");
     game.Restart();
     ASSERT_TRUE(game.ok);
     EXPECT_EQ(wac_State.g[1], 5);

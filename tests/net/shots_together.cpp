@@ -45,7 +45,7 @@ SHOT(net_together) {
     Picture sheet(2 * WIDTH, 2 * HEIGHT);
     party_DrawInto(&sheet, 0, 0, host, WIDTH, HEIGHT);
     party_DrawInto(&sheet, WIDTH, 0, guest, WIDTH, HEIGHT);
-    for (PartyMember* member : {&host, &guest}) member->Ask([] { game_Session.killList = true; });
+    for (PartyMember* member : {&host, &guest}) member->Ask([] { game_Session.kill_list = true; });
     party.Tick(320);   // the next scoreboard
     party_DrawInto(&sheet, 0, HEIGHT, host, WIDTH, HEIGHT);
     party_DrawInto(&sheet, WIDTH, HEIGHT, guest, WIDTH, HEIGHT);

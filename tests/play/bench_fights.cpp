@@ -58,7 +58,7 @@ int Tick() {
     ++played.ticks;
     int ended = Sniper_Tick();
     played.tickMain += Milliseconds(CLOCK_THREAD_CPUTIME_ID) - before;
-    return ended || game_Session.gameOver || played.step == played.fight->end;
+    return ended || game_Session.game_over || played.step == played.fight->end;
 }
 
 void Draw() {

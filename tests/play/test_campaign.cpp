@@ -89,7 +89,7 @@ TEST_P(Campaign, Ends) {
     walker.Idle(20);
     if (HasFailure())
         for (const std::string& message : walk.messages) log_Info("    %s", message.c_str());
-    EXPECT_TRUE(game_Session.gameOver);
+    EXPECT_TRUE(game_Session.game_over);
     EXPECT_EQ(game_Session.winner, ending.winner);
     if (ending.winner) {   // comrades may have met some of a lost one
         EXPECT_EQ(evt_Outcome.win_met, ending.wins);
@@ -111,15 +111,15 @@ TEST_P(Campaign, EndsTheSameWhenSavedAtEachStep) {
     for (const WalkStep& step : ending.steps) {
         walker.Run({step});
         ASSERT_EQ(walk.failed, "") << &step - ending.steps.data() + 1;
-        if (game_Session.gameOver) break;
+        if (game_Session.game_over) break;
         mission_Score.saves_left = 1;
         ASSERT_TRUE(save_SaveToSlot(1, ""));
-        game_Start.saveSlot = 1;
+        game_Start.save_slot = 1;
         game.Restart();
         ASSERT_EQ(mission_Score.saves_left, 0) << "it has not been loaded";
     }
     walker.Idle(20);
-    EXPECT_TRUE(game_Session.gameOver);
+    EXPECT_TRUE(game_Session.game_over);
     EXPECT_EQ(game_Session.winner, ending.winner);
     if (ending.winner) {
         EXPECT_EQ(evt_Outcome.win_met, ending.wins);
@@ -154,7 +154,7 @@ TEST(CampaignPilot, HisDeathLosesTheMission) {
     ASSERT_TRUE(game.ok);
     order_Kill(obj_FindBySsn(POOL_PEOPLE, PILOT));
     game.Play(200);
-    EXPECT_TRUE(game_Session.gameOver);
+    EXPECT_TRUE(game_Session.game_over);
     EXPECT_EQ(evt_Outcome.lose_met, 0b10u);
 }
 
@@ -194,7 +194,7 @@ TEST(CampaignRecording, EndsOnTheSameTick) {
 
     game.Restart();
     rec_StartPlayback("fqrc000.rcf");
-    while (!game_Session.gameOver && game_TickCount < 2 * end) game.Play(1);
+    while (!game_Session.game_over && game_TickCount < 2 * end) game.Play(1);
     EXPECT_EQ(game_TickCount, end);
     EXPECT_EQ(game_Session.winner, 1);
     EXPECT_EQ(evt_Outcome.win_met, 0b1110u);

@@ -88,10 +88,10 @@ TEST(EndScreens, ADigitLoadsASavedGame) {
     EXPECT_EQ(cine_Player.epilog, EPILOG_FAILED);
     Type('1', '1');   // an empty slot
     game.Play(1);
-    EXPECT_TRUE(game_Session.gameOver);
+    EXPECT_TRUE(game_Session.game_over);
     Type('2', '2');
     game.Play(5);
-    EXPECT_FALSE(game_Session.gameOver);
+    EXPECT_FALSE(game_Session.game_over);
     EXPECT_FALSE(cine_IsPlaying()) << "a load shows no opening";
     save_DeleteAll();
 }

@@ -80,7 +80,7 @@ TEST(DedicatedServer, GoesOnWithoutAMissionThatCannotBeLoaded) {
         server_GameOver(/*winner=*/0);
         server_State.end_countdown = TICKS_PER_SECOND;
     });
-    EXPECT_TRUE(party.Until([&] { return vic.Ask([] { return game_Start.missionFile; }) == "arena_tdm.bms"; }));
+    EXPECT_TRUE(party.Until([&] { return vic.Ask([] { return game_Start.mission_file; }) == "arena_tdm.bms"; }));
     EXPECT_TRUE(party.Until([&] { return Plays(vic); }));
     EXPECT_EQ(server.Ask([] { return server_MissionCycle().entries.size(); }), 2u);
 }

@@ -163,7 +163,7 @@ template <typename Of> double Median(const std::vector<Row>& rows, double from, 
 }
 
 bool IsInGame(PartyMember& member) {
-    return member.Ask([] { return player_Local && client_State.entered && !game_Session.gameOver; });
+    return member.Ask([] { return player_Local && client_State.entered && !game_Session.game_over; });
 }
 
 // Since the last time that he was asked.
@@ -223,7 +223,7 @@ public:
 
     void FollowTheCycle() {
         static constexpr double PATIENCE = 90;   // seconds
-        std::string now = stays_->Ask([] { return game_Start.missionFile; });
+        std::string now = stays_->Ask([] { return game_Start.mission_file; });
         if (now != mission_) mission_ = now, missionBegun_ = Seconds(), ++missions_;
         if (!IsEndedByOperator(mission_) || Seconds() - missionBegun_ < PATIENCE) return;
         EndMission(adminPort_);

@@ -78,7 +78,7 @@ TEST_F(OwnHost, HeEntersWithoutASocketAndLeavesTheSettingsAlone) {
     Restart();
     EXPECT_TRUE(trace.text.ends_with("m37 r11 m126 m66 m15 m22 m77 m97 m62 r34 r35 m70 m76")) << trace.text;
     ASSERT_NE(client_GetPlayer(0), nullptr);
-    EXPECT_EQ(client_GetPlayer(0)->name, game_Start.playerName);
+    EXPECT_EQ(client_GetPlayer(0)->name, game_Start.player_name);
     EXPECT_EQ(client_GetPlayer(0)->object, player_Local);
     EXPECT_EQ(player_Local->connection, net_Manager.client->member);
     EXPECT_FALSE(client_State.briefing[0].empty());
@@ -230,8 +230,8 @@ TEST_F(OwnHost, HeldUnderWaterHeDrowns) {
 TEST_F(OwnHost, WithoutRespawnHisDeathLosesTheMission) {
     mission_Header.map_flags &= ~MAP_SP_RESPAWN;
     FallToDeath();
-    for (int i = 0; i <= TICKS_PER_SECOND && !game_Session.gameOver; ++i) game.Play(1);
-    ASSERT_TRUE(game_Session.gameOver);
+    for (int i = 0; i <= TICKS_PER_SECOND && !game_Session.game_over; ++i) game.Play(1);
+    ASSERT_TRUE(game_Session.game_over);
     server_GameOver(1);   // too late
     game.Play(5);
     EXPECT_EQ(client_State.game_over.winner, 2);

@@ -57,7 +57,7 @@ static Standing Look(PartyMember* member) {
     return member->Ask([] {
         bool entered = player_Local && client_State.entered;
         bool reported = !client_Players.report.columns.empty();
-        return Standing{entered, game_Session.gameOver, reported, game_Session.winner, game_TickCount};
+        return Standing{entered, game_Session.game_over, reported, game_Session.winner, game_TickCount};
     });
 }
 
@@ -150,7 +150,7 @@ protected:
                 },
                 /*seconds=*/6);
             EXPECT_TRUE(same) << member->Name() << " has\n" << wrong;
-            auto clock = [] { return game_Session.timeLeft / TICKS_PER_SECOND; };
+            auto clock = [] { return game_Session.time_left / TICKS_PER_SECOND; };
             EXPECT_NEAR(member->Ask(clock), host->Ask(clock), 1) << member->Name();
         }
     }

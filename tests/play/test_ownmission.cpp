@@ -51,7 +51,7 @@ TEST(OwnMission, OfThePageIsBuiltAndWon) {
     }
     pff_CloseAll();
 
-    game_Start.looseFile = true;
+    game_Start.loose_file = true;
     {
         PlayedGame game("morning.bms", /*width=*/0);
         ASSERT_TRUE(game.ok);
@@ -66,7 +66,7 @@ TEST(OwnMission, OfThePageIsBuiltAndWon) {
         EXPECT_EQ(walk.failed, "");
         EXPECT_TRUE(test_CameInOrder(walk.messages, {"The west end is yours", "The well is yours"}));
     }
-    game_Start.looseFile = false;
+    game_Start.loose_file = false;
     for (const char* extension : {"bms", "bin", "wac", "cin", "end"}) fs::remove(std::string("morning.") + extension);
 }
 

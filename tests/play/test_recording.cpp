@@ -48,8 +48,8 @@ TEST(Recording, ARunEndsOnTheSameTickInTheSamePlace) {
     ASSERT_TRUE(game.ok);
     std::filesystem::remove("fqrc001.rcf");
     ASSERT_TRUE(file_Replace("fqrc000.rcf", "somebody else's"));
-    game_Start.playerName = "Ann";
-    game_Start.carryFlags = 0x80000001;
+    game_Start.player_name = "Ann";
+    game_Start.carry_flags = 0x80000001;
     Fixed startX = player_Local->pose.position.x;
     int64_t recorded = 1, playedBack = 1;
     rec_StartRecording();
@@ -60,13 +60,13 @@ TEST(Recording, ARunEndsOnTheSameTickInTheSamePlace) {
     EXPECT_EQ(std::filesystem::file_size("fqrc000.rcf"), 15u);
 
     game.Restart();
-    game_Start.playerName = game_Start.missionFile = "";
-    game_Start.carryFlags = 0;
+    game_Start.player_name = game_Start.mission_file = "";
+    game_Start.carry_flags = 0;
     rec_StartPlayback("fqrc001.rcf");
     ASSERT_TRUE(rec_IsPlaying());
-    EXPECT_EQ(game_Start.playerName, "Ann");
-    EXPECT_EQ(game_Start.missionFile, "island.bms");
-    EXPECT_EQ(game_Start.carryFlags, 0x80000001);
+    EXPECT_EQ(game_Start.player_name, "Ann");
+    EXPECT_EQ(game_Start.mission_file, "island.bms");
+    EXPECT_EQ(game_Start.carry_flags, 0x80000001);
     Key('W', true);   // whatever the player does now
     while (!rec_HasEnded() && game_TickCount < 1000) Tick(game, &playedBack);
     EXPECT_EQ(game_TickCount, ticks);

@@ -49,8 +49,8 @@ TEST_F(Applied, ALooseMissionBringsItsSkyAndItsTexts) {
     uint32_t water = envState.waterColour;
     EXPECT_EQ(mission_Table.at(static_cast<size_t>(mlist_Find("aown.bms"))).title, "A grey morning");
     Sniper_Clear();   // the menu begins a new session
-    game_Start.missionFile = "aown.bms";
-    game_Start.looseFile = true;
+    game_Start.mission_file = "aown.bms";
+    game_Start.loose_file = true;
     ASSERT_TRUE(net_StartSinglePlayer());
     game.Restart();
     game.SetHour(6);
@@ -83,7 +83,7 @@ TEST_F(Applied, ALooseMarkupMissionBringsItsFogItsNamesAndItsPicture) {
     file_Replace("fog.npj", text.insert(text.find("<TERRAIN_FILE>"), "<FOG_DISTANCE>60</FOG_DISTANCE>"));
     file_Replace("fog.bin", txt_Build({{"Locations", "LOCATION000", "Nowhere"}}));
     WriteMagentaPicture("fog.pcx");
-    game_Start.looseFile = true;
+    game_Start.loose_file = true;
     PlayedGame game("fog.npj", 320, 240);
     for (const char* name : {"fog.npj", "fog.bin", "fog.pcx"}) std::filesystem::remove(name);
     ASSERT_TRUE(game.ok);
@@ -116,7 +116,7 @@ TEST_F(Applied, AGuardWaitsAtAPointOfHisRoute) {
     OwnMission own([](MissionFile& mission) {
         for (MissionObjectRecord& marker : mission.markers) marker.respawn = 3;   // seconds
     });
-    game_Start.looseFile = true;
+    game_Start.loose_file = true;
     PlayedGame game("aown.bms", 0);
     const DCB* guard = obj_FindBySsn(POOL_PEOPLE, 10);   // he starts on a point
     auto metresIn = [&](int ticks) {
@@ -155,8 +155,8 @@ TEST_F(Applied, GunAndHudStayAsTheyWereSwitched) {
     inp_ExecuteCommand(ACTION_HIDE_GUN);
     inp_ExecuteCommand(ACTION_HUD_DETAIL);
     game.Restart();
-    EXPECT_EQ(game_Options.showGun, 0);
-    EXPECT_EQ(game_Options.hudDetail, 1);
+    EXPECT_EQ(game_Options.show_gun, 0);
+    EXPECT_EQ(game_Options.hud_detail, 1);
 }
 
 TEST_F(Applied, TheScopeScaleSlowsARaisedWeapon) {
@@ -190,7 +190,7 @@ TEST_F(Applied, TheHostRulesTheGpsIcons) {
     for (bool network : {false, true}) {
         game_Rules.network_game = network;
         profile_ApplyToGame();
-        EXPECT_EQ(game_Options.gpsIcons, !network);
+        EXPECT_EQ(game_Options.gps_icons, !network);
     }
     game_Rules.network_game = false;
 }

@@ -152,10 +152,10 @@ TEST_F(World, LanternsBurnByNightWheneverTheMissionBegan) {
     std::string text(source.begin(), source.end());
     text.replace(text.find(">88000<"), 7, ">170000<");   // eleven in the evening
     ASSERT_TRUE(file_Replace("night.npj", Bytes(text.begin(), text.end())));
-    game_Start.missionFile = "night.npj";
-    game_Start.looseFile = true;
+    game_Start.mission_file = "night.npj";
+    game_Start.loose_file = true;
     game.Restart();
-    game_Start.looseFile = false;
+    game_Start.loose_file = false;
     ASSERT_TRUE(game.ok && envState.night);
     EXPECT_TRUE(burn());
     game.SetHour(12);

@@ -32,8 +32,8 @@ static void EmptyServer(benchmark::State& state) {
     cfg_SaveGameCfg();
     main_OpenModules();
     cfg_Settings.mpipaddressstring = "127.0.0.1";
-    game_Start.missionFile = "arena_dm.bms";
-    game_Start.gameType = 0;
+    game_Start.mission_file = "arena_dm.bms";
+    game_Start.game_type = 0;
     if (!net_StartLanHost()) return state.SkipWithError("it does not start");
     Sniper_Start(0);
     double cpu = CpuSeconds();

@@ -217,7 +217,7 @@ static void InGame(void (*run)()) {
     ProgramState state{"Game Loop", nullptr, [] { return commands(), 1; }};   // they ask for the state's name
     state_Run(&state);
     cfg_Settings = {};
-    game_Start.gameType = GAMETYPE_SINGLE;
+    game_Start.game_type = GAMETYPE_SINGLE;
     server_MissionCycleReset();
 }
 static std::string Give(const std::string& line) {
@@ -230,9 +230,9 @@ TEST(ConsoleCommands, ChangeTheRunningMatchAndTheNext) {
     InGame([] {
         EXPECT_EQ(Give("SET FriendlyFire 0"), "OK - Setting Changed.|");
         EXPECT_TRUE(game_Match.mpattrib & RULE_NO_FRIENDLY_FIRE);
-        game_Start.gameType = GAMETYPE_DM;   // others end by their events alone
+        game_Start.game_type = GAMETYPE_DM;   // others end by their events alone
         EXPECT_EQ(Give("set gametime 7"), "OK - Setting Changed.|");
-        EXPECT_EQ(game_Session.timeLeft, 7 * TICKS_PER_MINUTE);
+        EXPECT_EQ(game_Session.time_left, 7 * TICKS_PER_MINUTE);
         Give("SET AutoBalanceOnRecycle 3");
         Give("SET MaxPing 1000000");
         Give("SET ServerName Two words that are short, and a verylongonethatdoesnotfit ok");

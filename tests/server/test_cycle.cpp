@@ -84,7 +84,7 @@ TEST_F(Cycle, ASecondPlayingSwitchesTheSides) {
     } games[] = {{"A", 2}, {"B", 2}, {"C", 2}, {"A", 2}, {"A", 1}, {"B", 1}};
     for (const auto& game : games) {
         EXPECT_TRUE(server_PlayNextMission());
-        EXPECT_EQ(game_Start.missionFile, game.mission);
+        EXPECT_EQ(game_Start.mission_file, game.mission);
         EXPECT_EQ(host->team, game.hosts_team);
         EXPECT_EQ(ann->team, 3 - game.hosts_team);
     }
@@ -92,7 +92,7 @@ TEST_F(Cycle, ASecondPlayingSwitchesTheSides) {
     EXPECT_TRUE(server_PlayNextMission());
     server_MissionCyclePlayNext(2);   // what the host has chosen comes before the second playing
     EXPECT_TRUE(server_PlayNextMission());
-    EXPECT_EQ(game_Start.missionFile, "C");
+    EXPECT_EQ(game_Start.mission_file, "C");
     EXPECT_EQ(host->team, 1);
     server_State.last_game = true;
     EXPECT_FALSE(server_PlayNextMission());

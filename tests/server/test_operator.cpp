@@ -51,7 +51,7 @@ private:
 };
 
 static bool IsInGame(PartyMember& member) {
-    return member.Ask([] { return player_Local && !(player_Local->flags & DCB_HIDDEN) && !game_Session.gameOver; });
+    return member.Ask([] { return player_Local && !(player_Local->flags & DCB_HIDDEN) && !game_Session.game_over; });
 }
 
 TEST(Operator, PlayersSeeWhatHeDoes) {
@@ -79,7 +79,7 @@ TEST(Operator, PlayersSeeWhatHeDoes) {
     EXPECT_TRUE(party.Until([&] { return guest.Ask([] { return game_WeaponAvailability[5] == 0; }); }, 5));
     anna.Ask("SET GameTime 3");
     EXPECT_TRUE(
-        party.Until([&] { return guest.Ask([] { return game_Session.timeLeft / TICKS_PER_MINUTE; }) == 2; }, 5));
+        party.Until([&] { return guest.Ask([] { return game_Session.time_left / TICKS_PER_MINUTE; }) == 2; }, 5));
 
     EXPECT_EQ(anna.Ask("SET VotePercent inf"), "ERROR - Value Not Readable.");
     EXPECT_EQ(anna.Ask("SET ServerPassword sesame"), "OK - Setting Changed.");
@@ -104,7 +104,7 @@ TEST(Operator, TheCycleGoesOnWithEverybodyInIt) {
     auto plays = [&](const char* mission) {
         return party.Until(
             [&] {
-                auto file = [] { return game_Start.missionFile; };
+                auto file = [] { return game_Start.mission_file; };
                 return host.Ask(file) == mission && guest.Ask(file) == mission && IsInGame(host) && IsInGame(guest);
             },
             /*seconds=*/120);
@@ -160,7 +160,7 @@ TEST(Operator, AFullServerStaysFullThroughTheCycle) {
         return party.Until(
             [&] {
                 return std::ranges::all_of(party.members, [&](auto& member) {
-                    bool there = member->Ask([] { return game_Start.missionFile; }) == mission;
+                    bool there = member->Ask([] { return game_Start.mission_file; }) == mission;
                     return there && (member.get() == &server || IsInGame(*member));
                 });
             },
@@ -199,7 +199,7 @@ TEST(Operator, AFullServerStaysFullThroughTheCycle) {
             party.Tick(TICKS_PER_SECOND);
         }
         std::string sides = teams();
-        bool again = server.Ask([] { return game_Start.missionFile; }) == then;
+        bool again = server.Ask([] { return game_Start.mission_file; }) == then;
         bool changed = !*change || anna.Ask(change).starts_with("OK - ");
         EXPECT_TRUE(changed) << change;
         EXPECT_EQ(anna.Ask("MISSION CYCLE"), "OK - Server is cycling...");

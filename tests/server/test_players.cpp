@@ -65,7 +65,7 @@ TEST(Players, DieAndComeBackAlsoInTheCountDown) {
     EXPECT_TRUE(party.Until([&] { return !IsPlaying(guest); }, 5));
     EXPECT_TRUE(party.Until([&] { return guest.Press(ACTION_RESPAWN), IsPlaying(guest); }, 10));
     EXPECT_GT(guest.Ask([] { return client_State.waits.start_countdown; }), 30);
-    EXPECT_EQ(host.Ask([] { return game_Session.timeLeft - game_GetTimeLimit(); }), 0);
+    EXPECT_EQ(host.Ask([] { return game_Session.time_left - game_GetTimeLimit(); }), 0);
 }
 
 // Thousands of packets are missing then, in both directions.

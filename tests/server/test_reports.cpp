@@ -110,7 +110,7 @@ protected:
 };
 
 TEST_F(OnlineHost, ReportsItsServerAndALanGameDoesNot) {
-    game_Start.gameType = 0;   // "DM"
+    game_Start.game_type = 0;   // "DM"
     cfg_Settings.mpmaxplayers = 8;
     stats_ResetRecord(&stats_Server);
     stats_Server.country_code = "XY";
@@ -173,7 +173,7 @@ TEST_F(OnlineHost, ReportsPingsTheShortestFirst) {
 
 TEST_F(OnlineHost, AnnouncesItselfInOneLine) {
     net_Manager.session.name = "A = fine? game";
-    game_Session.timeLeft = 7440;
+    game_Session.time_left = 7440;
     server_PublishInfo();
     std::string line = Receive();
     EXPECT_TRUE(line.starts_with("Harbour \"one\"  HostKey = --- LobbyName = Harbour+\"one\" ")) << line;

@@ -49,7 +49,7 @@ protected:
 
 TEST_F(ServerRules, TheSlotThatWasFreeLongestIsTakenAndSidesStayEven) {
     net_SetGameType(NET_LAN);
-    game_Start.gameType = GAMETYPE_TDM;
+    game_Start.game_type = GAMETYPE_TDM;
     ServerPlayerSlot* first = server_PlayerAdd({.name = "Ann"});
     EXPECT_EQ(first->number, 1);
     EXPECT_EQ(first->team, 2);   // the host is on the other
@@ -65,16 +65,16 @@ TEST_F(ServerRules, TheSlotThatWasFreeLongestIsTakenAndSidesStayEven) {
 
 TEST_F(ServerRules, PlayersOfASideThatTheNextMissionLacksJoinAnother) {
     net_SetGameType(NET_LAN);
-    game_Start.gameType = GAMETYPE_TDM;
+    game_Start.game_type = GAMETYPE_TDM;
     game_Match.mp_numteams = 4;
     ServerPlayerSlot *yellow = Join(3), *violet = Join(4);
     server_SetupMissionSlots();
     EXPECT_EQ(violet->team, 4);
-    game_Start.gameType = GAMETYPE_CTF;
+    game_Start.game_type = GAMETYPE_CTF;
     server_SetupMissionSlots();
     EXPECT_EQ(yellow->team, 1);
     EXPECT_EQ(violet->team, 2);
-    game_Start.gameType = GAMETYPE_DM;
+    game_Start.game_type = GAMETYPE_DM;
     server_SetupMissionSlots();
     EXPECT_EQ(violet->team, 1);
 }
@@ -92,7 +92,7 @@ TEST_F(ServerRules, AGuestBeginsWithTheHealthOfHisClass) {
 
 TEST_F(ServerRules, AMedicRevivesInPlaceButNotAfterAHeadShot) {
     net_SetGameType(NET_LAN);
-    game_Start.gameType = GAMETYPE_TDM;
+    game_Start.game_type = GAMETYPE_TDM;
     game_Match.mp_permanent_death = 1;
     ServerPlayerSlot *wounded = Join(1), *medic = Join(1, 5), *enemy = Join(2);
     auto shoot = [&](uint32_t mark) {
@@ -121,7 +121,7 @@ TEST_F(ServerRules, AMedicRevivesInPlaceButNotAfterAHeadShot) {
 }
 
 TEST_F(ServerRules, ZonesAreTakenInOrderAndWeakenUnderAttack) {
-    game_Start.gameType = GAMETYPE_AAS;
+    game_Start.game_type = GAMETYPE_AAS;
     DCB *home = MakePoint(1, 1), *front = MakePoint(2, 2), *rear = MakePoint(3, 2);
     MakePoint(31, 2)->item = nullptr;
     server_Zones.Rebuild();
@@ -130,7 +130,7 @@ TEST_F(ServerRules, ZonesAreTakenInOrderAndWeakenUnderAttack) {
     EXPECT_FALSE(server_Zones.CanTakeZone(1, rear));
     EXPECT_EQ(server_Zones.TeamZoneMask(2), 0b1100u);
 
-    game_Session.timeLeft = game_Match.time_limit * TICKS_PER_MINUTE;
+    game_Session.time_left = game_Match.time_limit * TICKS_PER_MINUTE;
     Join(1)->player->pose = front->pose;
     Join(1)->player->pose = rear->pose;
     server_CaptureTick();
@@ -149,7 +149,7 @@ TEST_F(ServerRules, ZonesAreTakenInOrderAndWeakenUnderAttack) {
 }
 
 TEST_F(ServerRules, WhoPlaysAloneTakesAZoneInTwentySeconds) {
-    game_Start.gameType = GAMETYPE_AAS;
+    game_Start.game_type = GAMETYPE_AAS;
     game_Match = {};
     MakePoint(1, 1);
     DCB* front = MakePoint(2, 2);

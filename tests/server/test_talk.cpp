@@ -15,7 +15,7 @@ protected:
         cfg_Settings.mpipaddressstring = "127.0.0.1";
         net_SetGameType(NET_LAN);
         ASSERT_EQ(net_SetSocketMode(SOCKET_HOST), 0);
-        game_Start.gameType = 0x10000;
+        game_Start.game_type = 0x10000;
         for (int i = 0; i < 3; ++i) Add(&guests[i], /*team=*/i < 2 ? 1 : 2);
     }
     ~Talk() override { cfg_Settings = {}; }

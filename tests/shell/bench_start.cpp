@@ -82,7 +82,7 @@ void DrawMenu() {
 }
 
 void DrawMission() {
-    bool black = game_Session.blackFrames > 0;
+    bool black = game_Session.black_frames > 0;
     fresh.drawMission();
     if (black) return;
     Finish();

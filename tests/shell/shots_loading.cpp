@@ -18,17 +18,17 @@ static Picture ReadScreen() {
 // A mission whose terrain is missing. Takes ten seconds: nobody presses a key.
 SHOT(loading_errors) {
     OwnMission own([](MissionFile& mission) { std::strcpy(mission.header.terrain, "nowhere.trn"); });
-    game_Start.looseFile = true;
+    game_Start.loose_file = true;
     PlayedGame game("aown.bms");
-    game_Start.looseFile = false;
+    game_Start.loose_file = false;
     return ReadScreen();
 }
 
 SHOT(mission_own_fog) {
     OwnMission own(test_MakeFoggy);
-    game_Start.looseFile = true;
+    game_Start.loose_file = true;
     PlayedGame game("aown.bms");
-    game_Start.looseFile = false;
+    game_Start.loose_file = false;
     if (!game.ok) return Picture(1, 1);
     game.Place(-58, -37, 40);
     game.Play(80);

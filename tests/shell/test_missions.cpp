@@ -66,7 +66,7 @@ TEST_F(MissionTableTest, AnExpansionsFilesWinOverTheGames) {
     ASSERT_TRUE(exp_OpenArchives());
     EXPECT_EQ(file_GetSize("items.def"), 1);
     EXPECT_EQ(game_Start.expansion, "north");
-    EXPECT_EQ(game_Facts.expansionName, "The North");
+    EXPECT_EQ(game_Facts.expansion_name, "The North");
 
     for (const char* wrong : {"../north", "gone"}) {
         ProblemLog problems;

@@ -39,13 +39,13 @@ static bool HostMatch(int gameType) {
     net_SetRole(ROLE_HOST);
     cfg_Settings.mpipaddressstring = "127.0.0.1";
     if (net_SetSocketMode(SOCKET_HOST) != 0) return false;
-    game_Start.gameType = cfg_Settings.mp_gametype == GAMETYPE_FM ? GAMETYPE_FM : gameType;
-    game_Start.playerLimit = cfg_Settings.mpmaxplayers;
+    game_Start.game_type = cfg_Settings.mp_gametype == GAMETYPE_FM ? GAMETYPE_FM : gameType;
+    game_Start.player_limit = cfg_Settings.mpmaxplayers;
     server_Start();
     profile_ApplyToGame();
     NetSessionDesc session{.name = "Match",
-                           .max_players = game_Start.playerLimit,
-                           .flags = static_cast<uint32_t>(game_Start.gameType),
+                           .max_players = game_Start.player_limit,
+                           .flags = static_cast<uint32_t>(game_Start.game_type),
                            .options = static_cast<uint32_t>(cfg_Settings.mpattrib)};
     NetJoinInfo info{.version_text = NET_VERSION_TEXT, .player_name = "Host", .classes = {8, 8}};
     if (net_StartHost(&session, &info) < 0) return false;
@@ -67,7 +67,7 @@ PlayedGame::PlayedGame(const std::string& mission, int width, int height, bool f
     game_DebugFlags |= DEBUG_IGNORE_PLAYERS;
     main_Switches = {};
     main_Switches.windowed = true;
-    game_Facts.physicalMB = machine_PhysicalMB();   // the first settings go by it
+    game_Facts.physical_mb = machine_PhysicalMB();   // the first settings go by it
     if (width) test_OpenWindow();
     cfg_Settings = settings;
     if (width) {
@@ -77,7 +77,7 @@ PlayedGame::PlayedGame(const std::string& mission, int width, int height, bool f
     cfg_SaveGameCfg();   // the start reads it again
     if (firstStart) std::filesystem::remove("game.cfg");
     main_OpenModules();
-    game_Start.missionFile = mission;
+    game_Start.mission_file = mission;
     if (Host(mission)) Start();
 }
 
@@ -86,7 +86,7 @@ void PlayedGame::Start() {
     Sniper_Start(0);
     player = player_Local;
     ok = player != nullptr;
-    game_Session.blackFrames = 0;
+    game_Session.black_frames = 0;
     if (ok) SkipChoice();
     if (opening_ == WITHOUT_OPENING) cine_Stop();
 }

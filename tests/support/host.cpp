@@ -10,10 +10,10 @@
 TestHost::TestHost(int players) {
     net_Init();
     net_SetRole(ROLE_HOST);
-    game_Start.playerLimit = players;
+    game_Start.player_limit = players;
     server_Start();
     NetSessionDesc session{.max_players = players, .options = static_cast<uint32_t>(game_Match.mpattrib)};
-    NetJoinInfo info{.player_name = "Tester", .classes = {game_Start.characterClass[0]}};
+    NetJoinInfo info{.player_name = "Tester", .classes = {game_Start.character_class[0]}};
     net_StartHost(&session, &info);
     game_ResetForNewGame();
 }
@@ -22,7 +22,7 @@ TestHost::~TestHost() {
     player_State.slots = nullptr;
     net_LeaveGame(EXIT_LEFT);
     net_Shutdown();
-    game_Start.playerLimit = 1;
+    game_Start.player_limit = 1;
     game_Rules = {};
     game_ResetForNewGame();
 }

@@ -67,7 +67,7 @@ void MenuProgram::TickOnce() {
     if (state_->leave) state_->leave();
     state_ = state_TakeNext();
     if (state_ && state_->enter) state_->enter();
-    game_Session.blackFrames = 0;
+    game_Session.black_frames = 0;
 }
 
 void MenuProgram::Tick(int ticks) {

@@ -66,7 +66,7 @@ TEST_F(Environment, FilesFillTheRecord) {
     EXPECT_STREQ(s.skyMap1, "a_name_much_too");
     EXPECT_EQ(s.clock, 18 * CLOCK_HOUR + CLOCK_HOUR / 2);
     EXPECT_EQ(s.clockRate, 1804);
-    EXPECT_EQ(game_Session.timeOfDay, 3);
+    EXPECT_EQ(game_Session.time_of_day, 3);
     EXPECT_EQ(s.FogDist.base, 300 << 16);
     ASSERT_EQ(s.clearKeys.count, 2);
     EXPECT_EQ(s.clearKeys.keys[0].time, 6 * HOUR);

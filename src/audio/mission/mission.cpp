@@ -124,9 +124,9 @@ void snd_BeginMission() {
 }
 
 void snd_LoadMissionDialogue() {
-    DiskFirst beside(game_Start.looseFile);
+    DiskFirst beside(game_Start.loose_file);
     std::string file =
-        file_SetExtension(mission_Header.dialogue[0] ? mission_Header.dialogue : game_Start.missionFile, "dbf");
+        file_SetExtension(mission_Header.dialogue[0] ? mission_Header.dialogue : game_Start.mission_file, "dbf");
     if (!file_IsBareName(file) || !file_ExistsAny(file)) return;   // a host may have named it
     dlgmgr_Load(file);
     dlgmgr_SetTickRate(TICKS_PER_SECOND);
@@ -217,7 +217,7 @@ void snd_FreeIdleSamples() {
 AudioSample* snd_LoadSample(std::string_view fileName) {
     if (game_DebugFlags & DEBUG_PRINT_SAMPLES) hud_AddSystemMessage(fileName, -1, LOG_TICKS);
     const char* fault = nullptr;
-    DiskFirst beside(game_Start.looseFile);
+    DiskFirst beside(game_Start.loose_file);
     AudioSample* sample = aud_LoadSample(fileName, &fault);
     if (!sample && reportedSamples.emplace(fileName).second)
         log_Problem("%s: the sound cannot be played: %s", text_Printable(fileName).c_str(), fault);

@@ -65,7 +65,7 @@ FixedPose cineed_GetCameraView() {
 
 static bool MayOpen() {
     bool alone = !game_Rules.network_game && !rec_IsPlaying() && !rec_IsRecording();
-    return alone && !game_Session.gameOver && !mainmenu_IsInGameMenuUp();
+    return alone && !game_Session.game_over && !mainmenu_IsInGameMenuUp();
 }
 
 // The picture's size, also where there is none.
@@ -94,7 +94,7 @@ static void Open() {
 }
 
 static void Close() {
-    const std::string& name = cine_File.name.empty() ? game_Start.missionFile : cine_File.name;
+    const std::string& name = cine_File.name.empty() ? game_Start.mission_file : cine_File.name;
     // After a restart the list is empty, and the last one is still worth keeping.
     if (cine_Player.head) cine_Save(file_SetExtension(name, "oln"), /*withBackup=*/false);
     cine_Player.editing = false;
@@ -146,7 +146,7 @@ static void TickWalking() {
 // Copies go where the author chooses, once. Without a choice they lie beside the program.
 static void AskBackupFolder(std::function<void(bool chosen)> then) {
     static constexpr FileFilter FILTERS[] = {{"Cinematic File (*.CIN)", "*.CIN"}, {"All Files", "*.*"}};
-    std::string name = cine_File.name.empty() ? file_SetExtension(game_Start.missionFile, "cin") : cine_File.name;
+    std::string name = cine_File.name.empty() ? file_SetExtension(game_Start.mission_file, "cin") : cine_File.name;
     dlg_AskFile({"Select Backup CIN file Location", FILTERS, name, "Save"}, [=](const std::string& path) {
         std::string chosen(file_BareName(path));
         if (!path.empty()) {
@@ -187,7 +187,7 @@ static void SaveAs() {
 static void Load() {
     static constexpr FileFilter FILTERS[] = {
         {"Cinematic File (*.C*)", "*.C*"}, {"End Cinematic File (*.E*)", "*.E*"}, {"All Files", "*.*"}};
-    std::string name = file_SetExtension(game_Start.missionFile, "cin");
+    std::string name = file_SetExtension(game_Start.mission_file, "cin");
     dlg_AskFile({"Select CIN file to Load", FILTERS, name, "Open"}, [](const std::string& path) {
         if (path.empty()) return;
         if (!cine_FileExists(path)) return ReportFailure("There is no CINE file " + path + ".");

@@ -27,7 +27,7 @@ static float ShakeOfVehicle(float* hum) {
 
 void player_UpdateFeedback() {
     if (!player_Local || !game_Options.joystick || !joy_IsPresent()) return;
-    ffb_Enable(game_Options.forceFeedback && !game_IsPaused());
+    ffb_Enable(game_Options.force_feedback && !game_IsPaused());
     float hum = 0, shake = std::max(ShakeOfVehicle(&hum), ShakeOfWeapon());
     shake = std::max(shake, static_cast<float>(player_State.hurt) / 255);
     if (shake > 0 || hum > 0) ffb_Rumble(shake, hum, HOLD_MS);

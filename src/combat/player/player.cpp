@@ -68,11 +68,11 @@ PersonDcb* player_FindLocalObject() {
 
 static void TakeIdentity(PersonDcb* person) {
     size_t side = person->team == 2 || person->team == 4;
-    person->character_class = game_Start.characterClass[side];
+    person->character_class = game_Start.character_class[side];
     person->voice = game_Start.voice[side];
-    if (!game_Start.playerName.empty()) {
+    if (!game_Start.player_name.empty()) {
         std::memset(person->name, 0, sizeof person->name);
-        game_Start.playerName.copy(person->name, sizeof person->name - 1);
+        game_Start.player_name.copy(person->name, sizeof person->name - 1);
     }
     wpn_TakeInHand(person, /*slot=*/nullptr);
     person->eye_offset = {0, 0, 45875};   // 0.7 m, until the simulation has measured the stance
@@ -89,13 +89,13 @@ static void TakeWeapons(PersonDcb* person, bool keepNetSlots) {
     LocalPlayer& p = player_State;
     p.slots = server_GetSlotWeapons(person);
     if (!p.slots) {
-        p.slots = p.ownSlots.data();
+        p.slots = p.own_slots.data();
         err_Log("player_initPlayer: not using net weapon slots");
     }
     int number = FIRST_WEAPON_SLOT;
     mainmenu_UnpackLoadout(&p.loadout, game_Start.loadout);
     wpn_ClearSlots(p.slots, person);
-    if (game_Options.keepWeapons && !kept.weapons.empty()) {
+    if (game_Options.keep_weapons && !kept.weapons.empty()) {
         GiveBackKept(person);
         number = kept.selected;
     } else {
@@ -120,7 +120,7 @@ bool player_initPlayer(bool keepNetSlots) {
         log_Problem("Could not find player dcb in list of dcbs sent from the server!");
         return false;
     }
-    player_State.nightVision = mission_Header.map_flags & MAP_NIGHT_VISION;
+    player_State.night_vision = mission_Header.map_flags & MAP_NIGHT_VISION;
     TakeIdentity(player_Local);
     if (!game_Rules.network_game) TakeHealth(player_Local);
     TakeWeapons(player_Local, keepNetSlots);
@@ -133,12 +133,12 @@ bool player_initPlayer(bool keepNetSlots) {
 // What one asks for, and what one gets: nobody runs with binoculars at his eyes.
 static void HoldBinoculars() {
     LocalPlayer& p = player_State;
-    if (p.binocularsAsked != p.binocularsBefore)
-        mrclippy_OnEvent(p.binocularsAsked ? TIP_BINOCULARS_ON : TIP_BINOCULARS_OFF);
-    p.binocularsBefore = p.binocularsAsked;
+    if (p.binoculars_asked != p.binoculars_before)
+        mrclippy_OnEvent(p.binoculars_asked ? TIP_BINOCULARS_ON : TIP_BINOCULARS_OFF);
+    p.binoculars_before = p.binoculars_asked;
     bool blocked =
         player_Local->flags & (DCB_DEAD | DCB_NO_OPTICS) || game_IsPaused() || player_Controls.bits & INPUT_MOVES;
-    p.binoculars = p.binocularsAsked && !blocked;
+    p.binoculars = p.binoculars_asked && !blocked;
 }
 
 void player_MakeFace(int expression, int changes) {
@@ -158,13 +158,13 @@ static DirMarkerKind MarkerKindOf(const DCB* attacker) {
 static constexpr int HIT_AND_WOUND = TICKS_PER_SECOND / 2;   // between the two, on a slow line
 
 static void MarkAttacker() {
-    hud_AddDirMarker(player_State.attacker, player_State.hitFrom, MarkerKindOf(player_State.attacker));
+    hud_AddDirMarker(player_State.attacker, player_State.hit_from, MarkerKindOf(player_State.attacker));
 }
 
 void player_FeelWound() {
     constexpr int32_t BLINK = 40960;   // dark for a tick, and light again after four more
-    player_State.woundTicks = HIT_AND_WOUND;
-    if (player_State.hitTicks) MarkAttacker();
+    player_State.wound_ticks = HIT_AND_WOUND;
+    if (player_State.hit_ticks) MarkAttacker();
     if (!player_State.hurt) {   // he has to see who goes on shooting
         envState.blackout = BLINK;
         envState.blackoutDecay = BLINK / 5;
@@ -176,11 +176,11 @@ void player_FeelWound() {
 void player_OnHitFeedback(const DCB* attacker, FixedVec source) {
     if (!player_Local) return;
     player_State.attacker = attacker;
-    player_State.hitFrom = source;
-    player_State.hitTicks = HIT_AND_WOUND;
+    player_State.hit_from = source;
+    player_State.hit_ticks = HIT_AND_WOUND;
     if (game_Rules.host)
         player_FeelWound();
-    else if (player_State.woundTicks)
+    else if (player_State.wound_ticks)
         MarkAttacker();
 }
 
@@ -189,8 +189,8 @@ static void RecoverSight() {
     p.flash = std::max(p.flash - 4, 0);
     p.hurt = std::max(p.hurt - 2, 0);
     p.fade = std::max(p.fade - 1, 0);
-    p.hitTicks = std::max(p.hitTicks - 1, 0);
-    p.woundTicks = std::max(p.woundTicks - 1, 0);
+    p.hit_ticks = std::max(p.hit_ticks - 1, 0);
+    p.wound_ticks = std::max(p.wound_ticks - 1, 0);
 }
 
 void player_UpdateFrame() {

@@ -15,7 +15,7 @@ inline constexpr int FIRST_WEAPON_SLOT = wpn_SlotNumber(3, 0);   // he begins wi
 
 struct LocalPlayer {
     WeaponSlot* slots = nullptr;   // 780: a server's, or our own
-    std::array<WeaponSlot, WEAPON_SLOTS> ownSlots;
+    std::array<WeaponSlot, WEAPON_SLOTS> own_slots;
     LoadoutList loadout = {};
 
     // --- which weapon. What is in hand now is player_Slot; these say what was asked for.
@@ -23,40 +23,40 @@ struct LocalPlayer {
     WeaponSlot* asked = nullptr;     // comes up once the one in hand is down
     WeaponSlot* special = nullptr;   // the first with "QuickSwitch": the key for it takes it up
     WeaponSlot* saved = nullptr;     // ... in place of this one
-    bool triggerAgain = false;       // pulled while a shot was under way
+    bool trigger_again = false;      // pulled while a shot was under way
 
     // --- how it is held
     WeaponSlot* animated = nullptr;   // whose pose the zoom moves; null: it has neither scope nor sights
     PoseTransition zoom, raise;
-    GunPose offset;        // from the hip, as the zoom has it
-    GunPose shownOffset;   // follows it within a few ticks, so that no gun jumps
+    GunPose offset;         // from the hip, as the zoom has it
+    GunPose shown_offset;   // follows it within a few ticks, so that no gun jumps
     Carriage carriage;
-    GunPose held, heldBefore;                // as the last two ticks left it, for the frames between them
-    const WeaponDef* heldWeapon = nullptr;   // whose poses they are: a new weapon does not glide from the old one's
-    bool atHip = true;
-    bool zoomed = false, zoomPending = false;   // the second becomes the first when the move ends
-    bool zoomedBeforeReload = false;
-    bool zoomedBeforeMoving = false;   // a class with "AutoScope" raises the scope again when it stands still
-    Angle elevation = 0;               // of a weapon that takes the pitch upon itself
-    int sightsDot = 1;                 // 0 to 2
+    GunPose held, held_before;                // as the last two ticks left it, for the frames between them
+    const WeaponDef* held_weapon = nullptr;   // whose poses they are: a new weapon does not glide from the old one's
+    bool at_hip = true;
+    bool zoomed = false, zoom_pending = false;   // the second becomes the first when the move ends
+    bool zoomed_before_reload = false;
+    bool zoomed_before_moving = false;   // a class with "AutoScope" raises the scope again when it stands still
+    Angle elevation = 0;                 // of a weapon that takes the pitch upon itself
+    int sights_dot = 1;                  // 0 to 2
 
     // --- other optics
-    bool binocularsAsked = false, binoculars = false, binocularsBefore = false;
-    bool nightVision = false, zoomDroppedForNightVision = false;
-    int nightVisionGain = 0;   // 0 to 4
-    FixedVec sway;             // 2.22
+    bool binoculars_asked = false, binoculars = false, binoculars_before = false;
+    bool night_vision = false, zoom_dropped_for_night_vision = false;
+    int night_vision_gain = 0;   // 0 to 4
+    FixedVec sway;               // 2.22
 
     int flash = 0, hurt = 0, fade = 0;   // what wounds and messages do to the picture: 0 to 255, going by themselves
 
-    const DCB* attacker = nullptr;      // who has hit him last, if anybody
-    FixedVec hitFrom;                   // ... and from where
-    int hitTicks = 0, woundTicks = 0;   // for which a hit and a wound still belong together
+    const DCB* attacker = nullptr;        // who has hit him last, if anybody
+    FixedVec hit_from;                    // ... and from where
+    int hit_ticks = 0, wound_ticks = 0;   // for which a hit and a wound still belong together
 
-    int throwStart = 0;   // tick, 0 = none
-    int dropId = 0;       // of the last request to drop a weapon
+    int throw_start = 0;   // tick, 0 = none
+    int drop_id = 0;       // of the last request to drop a weapon
 
     // For mission scripts; bit n stands for the weapons of category n, up to 9.
-    uint32_t firedCategories = 0, blockedCategories = 0;
+    uint32_t fired_categories = 0, blocked_categories = 0;
 };
 extern LocalPlayer player_State;
 

@@ -25,7 +25,7 @@ void game_ApplyWeaponAvailability(uint8_t* table, const uint8_t* list, std::stri
 }
 
 void game_ChooseWeapons() {
-    int mission = mlist_Find(game_Start.missionFile);
+    int mission = mlist_Find(game_Start.mission_file);
     const std::string& wanted = mission >= 0 ? mission_Table[static_cast<size_t>(mission)].available : std::string();
     game_ApplyWeaponAvailability(game_WeaponAvailability.data(), nullptr, wanted);
     for (uint8_t& state : game_WeaponAvailability)

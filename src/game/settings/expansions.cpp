@@ -39,6 +39,6 @@ bool exp_OpenArchives() {
         chosen.clear();
     }
     game_Start.expansion = chosen;
-    game_Facts.expansionName = chosen.empty() ? "" : Read(chosen).name;
+    game_Facts.expansion_name = chosen.empty() ? "" : Read(chosen).name;
     return pff_Open(SLOT_GAME, ARCHIVE);
 }

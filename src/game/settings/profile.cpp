@@ -156,16 +156,16 @@ bool profile_ApplySessionOptions() {
     const PlayerProfile* profile = profile_Current();
     if (!profile) return false;
     const LoadoutRecord& loadout = *profile_CurrentLoadout();
-    game_Start.playerName = profile->noName ? text_GetGameStringOr("Menu", "CS_NONAME", "Player") : profile->name;
+    game_Start.player_name = profile->noName ? text_GetGameStringOr("Menu", "CS_NONAME", "Player") : profile->name;
     for (int side = 0; side < 2; ++side) {
         game_Start.combination[side] = loadout.side[side].combination;
-        game_Start.characterClass[side] = loadout.side[side].characterClass;
+        game_Start.character_class[side] = loadout.side[side].characterClass;
         game_Start.voice[side] = static_cast<uint8_t>(profile->voice[side]);
     }
     game_Start.loadout = loadout.singlePlayer;
-    game_Start.gpsIcons = profile->gpsIcons;
+    game_Start.gps_icons = profile->gpsIcons;
     game_Start.difficulty = profile->difficulty;
-    std::copy_n(profile->characterSwitches, 4, game_Start.characterSwitches);
+    std::copy_n(profile->characterSwitches, 4, game_Start.character_switches);
     profile_ApplyBindings();
     return true;
 }
@@ -174,15 +174,15 @@ void profile_ApplyOptions() {
     const PlayerProfile* profile = profile_Current();
     if (!profile) return;
     GameOptions& options = game_Options;
-    options.mouseSensitivity = profile->mouseSensitivity;
-    options.invertMouse = profile->invertMouse;
-    options.mouseSmoothing = profile->mouseSmoothing;
+    options.mouse_sensitivity = profile->mouseSensitivity;
+    options.invert_mouse = profile->invertMouse;
+    options.mouse_smoothing = profile->mouseSmoothing;
     options.joystick = profile->joystick;
-    options.invertJoystick = profile->invertJoystick;
-    options.forceFeedback = profile->forceFeedback;
-    options.autoReload = profile->autoReload;
-    options.keepWeapons = profile->keepWeapons;
-    options.noZeroing = profile->noZeroing;
+    options.invert_joystick = profile->invertJoystick;
+    options.force_feedback = profile->forceFeedback;
+    options.auto_reload = profile->autoReload;
+    options.keep_weapons = profile->keepWeapons;
+    options.no_zeroing = profile->noZeroing;
     client_Console.upstream_level = std::clamp(profile->upstreamLevel, 0, UPSTREAM_MOST);
     client_Console.upstream_mode = profile->upstreamMode ? UPSTREAM_POST : UPSTREAM_PRE;
 }
@@ -191,10 +191,10 @@ void profile_ApplyToGame() {
     game_Video = cfg_Settings;
     game_Match = cfg_Settings;
     GameOptions& options = game_Options;
-    options.showGun = cfg_Settings.showgun;
-    options.hudDetail = cfg_Settings.hud_detail;
+    options.show_gun = cfg_Settings.showgun;
+    options.hud_detail = cfg_Settings.hud_detail;
     profile_ApplyOptions();
-    if (game_Rules.network_game) game_Start.gpsIcons = game_Match.mp_gpsicons;
-    options.gpsIcons = game_Start.gpsIcons;
-    options.freeSniperZoom = cfg_Settings.mp_allowsniperscopezoom;
+    if (game_Rules.network_game) game_Start.gps_icons = game_Match.mp_gpsicons;
+    options.gps_icons = game_Start.gps_icons;
+    options.free_sniper_zoom = cfg_Settings.mp_allowsniperscopezoom;
 }

@@ -118,7 +118,7 @@ void switches_Read(const std::vector<std::string>& arguments, Switches* out) {
 
 // A file's being there is enough; "_devzell.txt" also names the gateway, as "host" or "host:port".
 void switches_ReadMarkers(Switches* out) {
-    game_Facts.scrambledParticles = file_Exists("fgn2.bin");
+    game_Facts.scrambled_particles = file_Exists("fgn2.bin");
     if (file_Exists("_errlog.txt")) out->errorLog = true;
     Bytes address;
     if (!file_ReadDiskAll("_devzell.txt", &address)) return;

@@ -73,7 +73,7 @@ static void PrintPlace(PageLines* page) {
 
 void wac_ScriptPage() {
     static constexpr int SHOWN = 16, GLOBALS = 140, MUSIC = 270;
-    PageLines page("Mission: " + game_Start.missionFile);
+    PageLines page("Mission: " + game_Start.mission_file);
     page.Line(ScriptStatus());
     PrintPlace(&page);
     page.Line("  Vars");

@@ -45,9 +45,9 @@ void hud_DrawHeatBar() {
 // A quick throw has full power; held longer, the power begins at nothing and grows.
 void hud_DrawPowerBar() {
     constexpr int QUICK_TICKS = 31, GROWING_TICKS = 93;
-    bool holdsThrow = s.weapon && (s.weapon->flags1 & WF_POWER_THROW) && player_State.throwStart;
+    bool holdsThrow = s.weapon && (s.weapon->flags1 & WF_POWER_THROW) && player_State.throw_start;
     if (s.person != player_Local || !holdsThrow || !wpn_IsReady(s.slot)) return;
-    int held = game_TickCount - player_State.throwStart;
+    int held = game_TickCount - player_State.throw_start;
     Fixed power =
         held < QUICK_TICKS ? FIXED_ONE : std::min(held - QUICK_TICKS, GROWING_TICKS) * FIXED_ONE / GROWING_TICKS;
     const HudBox& box = layout.power_bar;

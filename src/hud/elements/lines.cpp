@@ -29,7 +29,7 @@ static int LineStep() { return std::max(LEAST_LINE_STEP, hud_LineHeight(text_Fon
 static const char* ClientText(const char* key) { return text_GetGameString("Client", key); }
 
 static bool ShowsText() {
-    return hud_GetDisplayFlags() && !(game_Flags & GAME_NO_HUD_TEXT) && game_Options.hudDetail < DECLUTTER_NO_TEXT;
+    return hud_GetDisplayFlags() && !(game_Flags & GAME_NO_HUD_TEXT) && game_Options.hud_detail < DECLUTTER_NO_TEXT;
 }
 
 // --- Logs and orders
@@ -85,7 +85,7 @@ void hud_DrawTeamStatus() {
                  {"strcli17", 0xFFFFFF00},        {"strcli18", 0xFFFF027F},    {"strcli01", hud_GetTextColour()}};
     auto [key, colour] = sides[std::min(static_cast<size_t>(s.team), std::size(sides) - 1)];
     std::string text = ClientText(key);
-    if (game_Start.gameType == GAMETYPE_AD && hud_Feed.role)
+    if (game_Start.game_type == GAMETYPE_AD && hud_Feed.role)
         text += ClientText(hud_Feed.role & ROLE_ATTACKS ? "strcli20" : "strcli21");
 
     HudTextPlace at = layout.team;
@@ -96,9 +96,9 @@ void hud_DrawTeamStatus() {
 }
 
 void hud_DrawClock() {
-    bool runs = game_Session.timeLeft >= 0 && !client_State.waits.start_countdown;
+    bool runs = game_Session.time_left >= 0 && !client_State.waits.start_countdown;
     if (!game_Rules.network_game || !runs) return;
-    int seconds = game_Session.timeLeft / TICKS_PER_SECOND;
+    int seconds = game_Session.time_left / TICKS_PER_SECOND;
     hud_DrawText(layout.clock,
                  text_Format("%s %i:%02i:%02i", hud_Text("STROVER50"), seconds / 3600, seconds / 60 % 60, seconds % 60),
                  text_Fonts.plain, hud_GetTextColour(), ALIGN_RIGHT);
@@ -121,7 +121,7 @@ void hud_DrawPlayerCount() {
 
 static const DCB* FindFlagCarrier() {
     bool testing = game_Flags & GAME_SINGLE_CARRIER;
-    if (!testing && game_Start.gameType != GAMETYPE_FB && game_Start.gameType != GAMETYPE_FM) return nullptr;
+    if (!testing && game_Start.game_type != GAMETYPE_FB && game_Start.game_type != GAMETYPE_FM) return nullptr;
     for (const PersonDcb& person : dcb_People())
         if (person.item && person.carried && person.carried->item && gametype_IsFlagItem(person.carried->item->id))
             return &person;
@@ -156,7 +156,7 @@ static std::string WaypointLine(const DCB* waypoint) {
         return text_Format("%s %s %c-%d", to.c_str(), hud_Text("LFP"), hud_ZoneNumber(waypoint) | 0x40,
                            waypoint->zone >> 5);
     if (label.empty()) return {};
-    int team = item && game_Start.gameType == GAMETYPE_CTF ? hud_TeamOfFlagItem(item->id) : 0;
+    int team = item && game_Start.game_type == GAMETYPE_CTF ? hud_TeamOfFlagItem(item->id) : 0;
     return team ? to + (team == 1 ? " <c4050FF>" : " <cFF3535>") + label + "<co>" : to + " " + label;
 }
 
@@ -189,7 +189,7 @@ void hud_DrawPausedLabel() {
 
 void hud_DrawConnectStatus() {
     constexpr int WORRYING_SECONDS = 3;
-    bool guest = !game_Rules.host && !game_Session.disconnected && !game_Session.gameOver;
+    bool guest = !game_Rules.host && !game_Session.disconnected && !game_Session.game_over;
     int seconds = rec_IsPlaying() ? PLAYBACK_SAMPLE : guest ? net_SecondsSinceConnect() : 0;
     if (seconds >= WORRYING_SECONDS)
         hud_DrawAligned(layout.connect_status, text_Format("%s (%i)", hud_Text("STROVER54"), seconds), text_Fonts.bold,

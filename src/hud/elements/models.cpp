@@ -51,7 +51,7 @@ static void DrawPowers(const HudBox& view) {
 }
 
 void hud_DrawModels() {
-    if (hud_IsSpectating() || !hud_Layout.models[0] || !(game_Options.showGun & 1) || !hud_Subject.slot) return;
+    if (hud_IsSpectating() || !hud_Layout.models[0] || !(game_Options.show_gun & 1) || !hud_Subject.slot) return;
     const ViewRecord& v = render_Camera.view;
     HudBox view{v.left, v.top, v.right - v.left + 1, v.bottom - v.top + 1};
     float nearBefore = gsys_SetNearPlane(NEAR_PLANE);

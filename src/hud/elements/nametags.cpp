@@ -88,7 +88,7 @@ void hud_DrawNameTag(const PersonDcb* person, const ClientPlayerEntry* entry) {
     if (!hud_IsSpectating() && !hud_IsFriend(person) && !hud_Feed.enemy_tags) return;
     FixedVec head = sim_GetDrawPose(person).position + person->eye_offset + FixedVec{0, 0, FIXED_ONE / 4};
     Fixed distance = math_Length(head - render_Camera.view.pose.position);
-    int metres = distance / FIXED_ONE, mode = game_Options.friendlyTags;
+    int metres = distance / FIXED_ONE, mode = game_Options.friendly_tags;
     if (distance < FIXED_ONE / 2 || metres >= (player_GetScopedZoom() ? 2 * FARTHEST : FARTHEST)) return;
     HudProjection at = hud_ProjectToScreen(head);
     if (at.edges || (mode == TAGS_FAR_BRIEF && metres >= FARTHEST_NAMED)) return;
@@ -129,7 +129,7 @@ void hud_DrawNameTags() {
             people.push_back({person, entry, math_Length(person->pose.position - render_Camera.view.pose.position)});
     };
     for (const PersonDcb& person : dcb_People())
-        if (!(person.flags & DCB_PLAYER) && game_Start.gameType != GAMETYPE_DM) add(&person, nullptr);
+        if (!(person.flags & DCB_PLAYER) && game_Start.game_type != GAMETYPE_DM) add(&person, nullptr);
     for (const ClientPlayerEntry& entry : client_Players.entries)
         if (entry.in_use) add(entry.object, &entry);
     std::ranges::stable_sort(people, {}, &Named::distance);

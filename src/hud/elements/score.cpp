@@ -34,7 +34,7 @@ static int CountZones() {
 
 // What the side has to reach; 0: nothing that its guests are told.
 static int GoalOf(int team) {
-    switch (game_Start.gameType) {
+    switch (game_Start.game_type) {
     case GAMETYPE_TDM:
         return game_Match.max_kills;
     case GAMETYPE_CTF:
@@ -56,8 +56,8 @@ static std::vector<HudScoreLine> SideLines() {
     for (int team = 1; team <= sides; ++team) {
         ClientTeamScore score = hud_TeamScore(team);
         int goal = GoalOf(team);
-        if (game_Start.gameType == GAMETYPE_AD && !goal) continue;   // who defends destroys nothing
-        bool hill = game_Start.gameType == GAMETYPE_TKOTH;
+        if (game_Start.game_type == GAMETYPE_AD && !goal) continue;   // who defends destroys nothing
+        bool hill = game_Start.game_type == GAMETYPE_TKOTH;
         std::string text = (hill ? hud_HillTime(score.result) : Count(score.result, goal)) + "  " +
                            text_GetGameString("Client", SIDES[team]);
         if (hill && score.hill) text += text_Format(" (%i)", score.hill);   // so many stand on it
@@ -78,9 +78,9 @@ static std::vector<HudScoreLine> PlayerLines() {
     if (own != rows.end() && own - rows.begin() > 1) std::swap(rows[1], *own);
     std::vector<HudScoreLine> lines;
     for (const ClientScoreRow* row : rows) {
-        int goal = game_Start.gameType == GAMETYPE_DM ? game_Match.max_kills : 0;
+        int goal = game_Start.game_type == GAMETYPE_DM ? game_Match.max_kills : 0;
         std::string value =
-            gametype_HasHill(game_Start.gameType) ? hud_HillTime(row->result) : Count(row->result, goal);
+            gametype_HasHill(game_Start.game_type) ? hud_HillTime(row->result) : Count(row->result, goal);
         lines.push_back({value + "  " + row->name, isOwn(row) ? COLOUR_YELLOW : game_TextColour()});
         if (lines.size() == 2) break;
     }
@@ -101,13 +101,13 @@ static std::vector<HudScoreLine> ObjectiveLines() {
 
 std::vector<HudScoreLine> hud_GetScoreLines() {
     if (!game_Rules.network_game) return {};
-    return gametype_IsCoop(game_Start.gameType) ? ObjectiveLines() : game_IsTeamGame() ? SideLines() : PlayerLines();
+    return gametype_IsCoop(game_Start.game_type) ? ObjectiveLines() : game_IsTeamGame() ? SideLines() : PlayerLines();
 }
 
 void hud_DrawGameInfo() {
     HudTextPlace at = hud_Layout.game_info;
     if (at.hide) return;
-    if (hud_IsGroupShown(HUDDECLUT_TRGTCNT) && gametype_HasHill(game_Start.gameType) &&
+    if (hud_IsGroupShown(HUDDECLUT_TRGTCNT) && gametype_HasHill(game_Start.game_type) &&
         overlay_GetZoneDepth(player_Local))
         hud_DrawAligned(hud_Layout.zone_info, hud_Text("STROVER53"), text_Fonts.bold,
                         hud_LeaderColour(hud_TeamScore(1).result - hud_TeamScore(2).result));

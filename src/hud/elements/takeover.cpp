@@ -58,7 +58,7 @@ void hud_DrawTakeoverPanels() {
     int y = hud_Layout.takeover_panels.y;
     for (auto first = points.begin(); first != points.end(); y += ROW_STEP) {
         auto end = std::find_if(first + 1, points.end(), [first](const DCB* next) {
-            return game_Start.gameType == GAMETYPE_CAC || hud_ZoneNumber(next) != hud_ZoneNumber(*first);
+            return game_Start.game_type == GAMETYPE_CAC || hud_ZoneNumber(next) != hud_ZoneNumber(*first);
         });
         int left = hud_Layout.takeover_panels.x - PANEL_STEP * static_cast<int>(end - first);
         TakeoverReport report;

@@ -14,7 +14,7 @@
 // Without the option "GPS icons" the map knows of no person and no vehicle but the player himself.
 static bool IsTracked(const DCB* object) {
     bool moves = object->item->kind == KIND_PERSON || object->item->kind == KIND_VEHICLE;
-    return game_Options.gpsIcons || !moves || object == hud_Subject.person;
+    return game_Options.gps_icons || !moves || object == hud_Subject.person;
 }
 
 // --- Blips

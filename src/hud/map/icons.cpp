@@ -185,7 +185,7 @@ void hud_DrawMapObjectIcon(const DCB* object, Angle turn, int alpha, uint32_t co
 }
 
 bool hud_GetFlagMapStyle(const DCB* object, int* frame, uint32_t* colour) {
-    int type = game_Start.gameType, id = object->item->id;
+    int type = game_Start.game_type, id = object->item->id;
     if (!game_Rules.network_game || (type != GAMETYPE_CTF && type != GAMETYPE_FB)) return false;
     if (object->flags & DCB_HIDDEN) return false;
     bool flag = gametype_IsFlagItem(id);

@@ -159,7 +159,7 @@ static MapTargetLabel DrawLayers(MapViewRequest* r) {
     if ((flags & LAYER_GRID) && r->mode != MAP_TURNING_BOX) hud_DrawMapGrid(r->centre, r->grid_alpha, r->label_alpha);
     if (flags & LAYER_BLIPS) blip_DrawAll(255);
     bool pointsAtZones = (flags & LAYER_POINT_POINTERS) && DrawPointPointers(r);
-    if ((flags & LAYER_POINT_LINKS) && game_Start.gameType == GAMETYPE_AAS) DrawPointLinks(r->label_alpha);
+    if ((flags & LAYER_POINT_LINKS) && game_Start.game_type == GAMETYPE_AAS) DrawPointLinks(r->label_alpha);
     for (const DCB* point : InsertionPoints()) {
         if (flags & LAYER_POINT_NAMES)
             DrawName(point, point->zone ? hud_PointName(point) : hud_PointLetter(point), 255);
@@ -257,7 +257,7 @@ static ScreenRect BoxOf(const MapViewSetting& s) {
 void hud_DrawMapView(const MapViewSetting* setting) {
     if (!player_Local) return;
     sim_FillHudSubjectState(&hud_Subject, player_Local);   // not every view has a HUD, which would have done it
-    MapViewSetting s = setting ? *setting : MapViewSetting{.mode = game_Options.mapView};
+    MapViewSetting s = setting ? *setting : MapViewSetting{.mode = game_Options.map_view};
     const FixedPose& pose = hud_Subject.pose;
     bool inMenu = s.mode == MAP_IN_RECTANGLE;
     MapViewRequest request{.flags = LayersOf(s),
@@ -280,7 +280,7 @@ void hud_DrawMapView(const MapViewSetting* setting) {
     hud_DrawMap(&request);
 }
 
-bool hud_MapCoversView() { return game_Options.mapView == MAP_FULL_SCREEN && !(player_Local->flags & DCB_DEAD); }
+bool hud_MapCoversView() { return game_Options.map_view == MAP_FULL_SCREEN && !(player_Local->flags & DCB_DEAD); }
 
 // Under the letter of an own point: how long one would wait there, and with how many.
 static void DrawSpawnQueue(const DCB* point, uint32_t colour) {
@@ -297,7 +297,7 @@ static void DrawSpawnPoint(const DCB* point) {
     constexpr uint32_t CHOSEN = 0xFFC8C814;
     hud_DrawMapObject(point, hud_MapTurnOf(point), 255);
     const TakeoverStatus* row = takeover_FindStatus(point);
-    if (row && row->hold_progress < row->hold_target && game_Start.gameType != GAMETYPE_CAC) return;
+    if (row && row->hold_progress < row->hold_target && game_Start.game_type != GAMETYPE_CAC) return;
     bool own = point->team == player_Local->team;
     uint32_t colour = point == client_State.own_spawn_point ? CHOSEN : hud_TeamColour(point->team);
     DrawPointLetter(point, own ? hud_Pulse(colour, game_WorldTicks) : colour);

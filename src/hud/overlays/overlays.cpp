@@ -27,7 +27,7 @@ static struct {
 void overlay_ResetForMission() {
     overlay_EndOfGame = {};
     overlay_Pages.index = 0;
-    game_Options.mapView = 0;
+    game_Options.map_view = 0;
     texts.failure.clear();
     inp_ClearControls();
 }

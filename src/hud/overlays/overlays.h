@@ -9,7 +9,7 @@
 
 struct DCB;
 
-inline constexpr uint32_t DISPLAY_FRAME_RATE = 0x400;   // of game_Session.displayFlags
+inline constexpr uint32_t DISPLAY_FRAME_RATE = 0x400;   // of game_Session.display_flags
 
 void overlay_ResetForMission();   // at mission start
 

@@ -86,7 +86,7 @@ static std::string GunnerPart(const DCB* speaker) {
 
 // Null: this game has no words of its own for where he stands.
 static const char* GamePart(const DCB* speaker) {
-    switch (game_Start.gameType) {
+    switch (game_Start.game_type) {
     case GAMETYPE_DM:
     case GAMETYPE_KOTH:
         return "MP_DM";

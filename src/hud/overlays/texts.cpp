@@ -65,7 +65,7 @@ std::string overlay_GetRulesText(int gameType, int team) {
 }
 
 void overlay_AppendRulesText(std::string* out, bool extended) {
-    int type = game_Start.gameType;
+    int type = game_Start.game_type;
     *out += overlay_GetRulesText(type, player_Local ? player_Local->team : 0);
     bool takesSpawnPoints = type == GAMETYPE_TDM || type == GAMETYPE_TKOTH || gametype_HasTargets(type);
     if (takesSpawnPoints && dcb_HasInsertionPoints())

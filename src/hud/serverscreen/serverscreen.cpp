@@ -79,7 +79,7 @@ static void DrawPlace(int x, int y, int number) {
 }
 
 static bool HasTeamColumn() {
-    int type = game_Start.gameType;
+    int type = game_Start.game_type;
     return type == GAMETYPE_TDM || type == GAMETYPE_TKOTH || type == GAMETYPE_CTF;
 }
 
@@ -101,21 +101,21 @@ static std::string Clock(int seconds) { return text_Format("%i:%02i", seconds / 
 static void DrawHeader() {
     const std::string& name = net_Manager.session.name;
     const char* caption = net_Manager.game_type == NET_ONLINE ? "STRSRV02" : "STRSRV03";
-    std::string type = game_GetGameTypeName(game_Start.gameType, /*form=*/0);
+    std::string type = game_GetGameTypeName(game_Start.game_type, /*form=*/0);
     std::string line = text_Format("%s %s [%s]", Caption(caption).c_str(), name.c_str(), type.c_str());
     if (net_Manager.game_type ==
         NET_ONLINE)   // by which the online service knows the game, and the lobby that lists it
         line += text_Format(" (%i) %s", net_GetAppId(), text_Printable(lobby_Client.service_name).c_str());
     Write(512, 10, line, COLOUR_WHITE, ALIGN_CENTRED);
-    if (game_Session.timeLeft < 0) return;
-    int seconds = game_Session.timeLeft / TICKS_PER_SECOND;
+    if (game_Session.time_left < 0) return;
+    int seconds = game_Session.time_left / TICKS_PER_SECOND;
     Write(1000, 10, text_Format("%i:%02i:%02i", seconds / 3600, seconds / 60 % 60, seconds % 60), COLOUR_WHITE,
           ALIGN_RIGHT);
 }
 
 static void DrawTeams() {
     if (!HasTeamColumn()) return;
-    int type = game_Start.gameType;
+    int type = game_Start.game_type;
     int players[3] = {};
     for (const ServerPlayerSlot& slot : server_Slots())
         if (server_IsPlayerSlot(slot)) ++players[slot.team == 1 ? 0 : slot.team == 2 ? 1 : 2];
@@ -142,7 +142,7 @@ static void DrawStatus() {
         Write(x, Y, Caption(caption) + " " + value);
     };
     const FrameStatistics& frames = state_FrameStatistics();
-    int timer = game_Session.gameOver ? server_State.end_countdown / TICKS_PER_SECOND : server_State.start_countdown;
+    int timer = game_Session.game_over ? server_State.end_countdown / TICKS_PER_SECOND : server_State.start_countdown;
     auto others = std::ranges::count_if(server_Slots(), [](const auto& s) { return s.inUse && !s.isHostSlot; });
     write(16, "STRSRV10", frames.rate < FULL_RATE ? std::to_string(frames.rate) : "63+");
     write(200, "STRSRV17", std::to_string(frames.load) + "%");
@@ -163,7 +163,7 @@ static void DrawPlayerPanel() {
                   static_cast<float>(below.bottom)},
                  COLOUR_BLACK);
     text_DrawStdBox(PANEL, Caption("STRSRV23"));
-    int type = game_Start.gameType;
+    int type = game_Start.game_type;
     for (const ServerPlayerSlot& slot : server_Slots()) {
         int place = slot.number - !game_Rules.client;   // of 64, also where nobody plays in the host's slot
         if (slot.isHostSlot || place >= PLAYERS_MOST) continue;
@@ -204,15 +204,15 @@ void server_DrawScreen() {
     DrawTeams();
     DrawStatus();
     overlay_DrawServerChat(10, CHAT_Y);
-    if (game_Session.historyPanel)
+    if (game_Session.history_panel)
         overlay_DrawHistoryPanel();
     else if (prompt_Get().console)
         overlay_DrawConsolePanel();
     if (prompt_IsOpen()) overlay_DrawPrompt(50, scr_ViewBand.prompt_line);
     if (screen.panel) DrawPlayerPanel();
-    if (game_Session.gameOver && !gametype_IsCoop(game_Start.gameType)) overlay_DrawResults();
+    if (game_Session.game_over && !gametype_IsCoop(game_Start.game_type)) overlay_DrawResults();
     net_DrawNetIcons(ICONS_IN_CORNER);
-    if (game_Session.quitConfirm) overlay_DrawQuitConfirm();
+    if (game_Session.quit_confirm) overlay_DrawQuitConfirm();
     if (mainmenu_IsInGameMenuUp()) mainmenu_DrawInGameMenu();
     Ghw::EndScene();
     main_WriteScreenshot();

@@ -91,7 +91,7 @@ static bool SendChat(int channel, std::string_view text) {
 
 void inp_SendChatLine(std::string_view text) {
     if (text.empty() || client_State.chat_blocked || chat_HandleCommand(text) || SendChat(CHANNEL_ALL, text)) return;
-    hud_AddChatMessage(game_Start.playerName + ": " + std::string(text), -1, LOG_TICKS);
+    hud_AddChatMessage(game_Start.player_name + ": " + std::string(text), -1, LOG_TICKS);
 }
 
 void inp_SendChannelLine(int channel, std::string_view text) {
@@ -100,5 +100,5 @@ void inp_SendChannelLine(int channel, std::string_view text) {
 
 void inp_SendTeamChatLine(std::string_view text) {
     if (text.empty() || client_State.chat_blocked || SendChat(CHANNEL_TEAM, text)) return;
-    hud_AddSystemMessage(game_Start.playerName + ": " + std::string(text), static_cast<int>(COLOUR_TEAM_1), LOG_TICKS);
+    hud_AddSystemMessage(game_Start.player_name + ": " + std::string(text), static_cast<int>(COLOUR_TEAM_1), LOG_TICKS);
 }

@@ -28,8 +28,8 @@ static void Choose(int index) {
 static void spscr_StartMission() {
     const MissionEntry* mission = ChosenMission();
     if (!mission || mainmenu_Wish != WISH_NONE) return;
-    game_Start.missionFile = mission->fileName;
-    game_Start.looseFile = mission->loose;
+    game_Start.mission_file = mission->fileName;
+    game_Start.loose_file = mission->loose;
     if (PlayerProfile* profile = profile_Current()) profile->campaign = mission->campaign;
     cfg_SaveGameCfg();
     if (net_StartSinglePlayer()) mainmenu_Wish = WISH_PLAY;

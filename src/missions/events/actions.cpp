@@ -220,7 +220,7 @@ static void RunGameAction(const MissionAction& action) {
         break;
     case ACT_DIALOGUE:
         // A server without a player speaks for its guests.
-        if (action.b == 1 || !game_Session.gameOver) snd_PlayDialogue(action.a);
+        if (action.b == 1 || !game_Session.game_over) snd_PlayDialogue(action.a);
         break;
     case ACT_GAME_OVER_1:
         return server_GameOver(1);

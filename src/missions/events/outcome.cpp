@@ -26,7 +26,7 @@ static bool HasText(int condition) { return condition <= 8; }
 
 // The mission's text for a condition that is met, also as the result where the mission says so.
 static void Announce(int condition, bool won) {
-    if (game_Session.gameOver || !HasText(condition)) return;
+    if (game_Session.game_over || !HasText(condition)) return;
     const MissionHeader& header = mission_Header;
     std::string key = text_Format(won ? "STRWINMSG%03i" : "STRLOSEMSG%03i",
                                   (won ? header.win_text : header.lose_text)[condition - 1]);

@@ -37,13 +37,13 @@ template <typename Fields> static void DescribePlayer(Fields at, LocalPlayer& p,
     Slot(at, 4 * 5, p.saved);
     Slot(at, 4 * 6, p.special);
     at.template As<int32_t>(OPTICS_AT, zoomed);
-    at.template As<int32_t>(OPTICS_AT + 4, p.binocularsAsked);
-    at.template As<int32_t>(OPTICS_AT + 8, p.nightVision);
-    at.Number(OPTICS_AT + 12, p.nightVisionGain);
-    at.Number(OPTICS_AT + 16, p.sightsDot);
+    at.template As<int32_t>(OPTICS_AT + 4, p.binoculars_asked);
+    at.template As<int32_t>(OPTICS_AT + 8, p.night_vision);
+    at.Number(OPTICS_AT + 12, p.night_vision_gain);
+    at.Number(OPTICS_AT + 16, p.sights_dot);
     at.Number(OPTICS_AT + 20, p.elevation);
-    at.Number(OPTICS_AT + 24, p.firedCategories);
-    at.Number(OPTICS_AT + 28, p.blockedCategories);
+    at.Number(OPTICS_AT + 24, p.fired_categories);
+    at.Number(OPTICS_AT + 28, p.blocked_categories);
 }
 
 template <typename Fields> static void DescribeGoals(Fields at, PlayerGoals& goals) {
@@ -145,8 +145,8 @@ void save_RestorePlayer(std::span<const uint8_t> record) {
     bool zoomed = false;
     DescribePlayer(at, p, zoomed);
     p.selected = std::clamp(p.selected, 0, WEAPON_SLOTS - 1);
-    p.nightVisionGain = std::clamp(p.nightVisionGain, 0, 4);
-    p.sightsDot = std::clamp(p.sightsDot, 0, 2);
+    p.night_vision_gain = std::clamp(p.night_vision_gain, 0, 4);
+    p.sights_dot = std::clamp(p.sights_dot, 0, 2);
     if (zoomed) player_ToggleZoom();
     player_Goals = {};
     DescribeGoals(at, player_Goals);

@@ -21,7 +21,7 @@ void save_RequestLoadSlot(int slot);
 
 // --- The mission's start
 
-// A menu has left a slot to load (game_Start.saveSlot): the mission is the one that its file names. Before the mission
+// A menu has left a slot to load (game_Start.save_slot): the mission is the one that its file names. Before the mission
 // is loaded; save_BeginStartSlot, once it is, lets the slot's game wait for the host's answer.
 void save_TakeStartMission();
 void save_BeginStartSlot();

@@ -39,7 +39,7 @@ std::string save_MakeSlotFileName(int profile, std::string_view missionFile, int
 }
 
 static std::string SlotFile(int slot) {
-    return save_MakeSlotFileName(CurrentProfile(), file_BareName(game_Start.missionFile), slot);
+    return save_MakeSlotFileName(CurrentProfile(), file_BareName(game_Start.mission_file), slot);
 }
 
 int save_CountSlots(int profile, std::string_view missionFile) {
@@ -80,7 +80,7 @@ void save_ListSlots() {
 bool save_SaveToSlot(int slot, std::string_view label) {
     const MissionScore& score = mission_Score;
     if (slot == NEXT_SLOT) slot = score.saves_allowed - score.saves_left + 1;
-    if (game_Rules.network_game || !player_Local || player_Local->flags & DCB_DEAD || game_Session.gameOver)
+    if (game_Rules.network_game || !player_Local || player_Local->flags & DCB_DEAD || game_Session.game_over)
         return false;
     SaveResult result = save_WriteGame(SlotFile(slot), label);
     if (result == SAVE_WRITTEN) {
@@ -102,7 +102,7 @@ bool save_SaveToSlot(int slot, std::string_view label) {
 static bool Wait(std::string_view fileName) {
     if (game_Rules.network_game || fileName.empty() || !file_Exists(fileName)) return false;
     front.file = fileName;
-    game_Session.saveLoadPending = true;
+    game_Session.save_load_pending = true;
     return true;
 }
 
@@ -114,13 +114,13 @@ void save_RequestLoadSlot(int slot) { save_RequestLoad(SlotFile(slot)); }
 
 void save_TakeStartMission() {
     SaveHeader header;
-    if (!game_Start.saveSlot || !save_ReadHeader(SlotFile(game_Start.saveSlot), &header)) return;
-    DiskFirst beside(game_Start.looseFile);
-    if (file_ExistsAny(header.mission)) game_Start.missionFile = header.mission;
+    if (!game_Start.save_slot || !save_ReadHeader(SlotFile(game_Start.save_slot), &header)) return;
+    DiskFirst beside(game_Start.loose_file);
+    if (file_ExistsAny(header.mission)) game_Start.mission_file = header.mission;
 }
 
 void save_BeginStartSlot() {
-    int slot = std::exchange(game_Start.saveSlot, 0);
+    int slot = std::exchange(game_Start.save_slot, 0);
     if (slot && !Wait(SlotFile(slot))) front.status = front.NOT_FOUND;
 }
 

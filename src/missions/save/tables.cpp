@@ -188,10 +188,10 @@ static constexpr size_t DIALOGUE_NAME = 24;
 
 void save_WriteSession(ByteWriter* file) {
     const ServerPlayerSlot* host = server_GetHostSlot();
-    for (int32_t value : {game_WorldTicks, game_StepTicks, game_Session.timeLeft, obj_BoundaryCounter(), dcb_SeatBelt,
+    for (int32_t value : {game_WorldTicks, game_StepTicks, game_Session.time_left, obj_BoundaryCounter(), dcb_SeatBelt,
                           host ? host->breathCounter : 0})
         file->I32(value);
-    file->U32(game_Session.missionFlags);
+    file->U32(game_Session.mission_flags);
     WeatherSetting weather = weather_GetSetting();
     for (int32_t value : {weather.kind, weather.wind_heading, weather.wind_speed}) file->I32(value);
     const std::vector<std::string>& spoken = dlgmgr_GetHistory();
@@ -217,11 +217,11 @@ void save_RestoreSession(ByteReader* file, int32_t ticks) {
     game_TickCount = ticks;
     game_WorldTicks = values[0];
     game_StepTicks = values[1];
-    game_Session.timeLeft = values[2];
+    game_Session.time_left = values[2];
     obj_SetBoundaryCounter(values[3]);
     dcb_SeatBelt = values[4];
     if (ServerPlayerSlot* host = server_GetHostSlot()) host->breathCounter = std::max(0, values[5]);
-    game_Session.missionFlags = flags;
+    game_Session.mission_flags = flags;
     weather_Apply(weather);
     dlgmgr_RestoreHistory(std::move(spoken));
 }

@@ -138,7 +138,7 @@ void FillHeader(GameFile* out, std::string_view label) {
     ByteWriter header;
     header.U32(SAVE_HEADER_SIZE);
     header.U32(SAVE_TAG);
-    header.Text(file_BareName(game_Start.missionFile), SAVE_TEXT);
+    header.Text(file_BareName(game_Start.mission_file), SAVE_TEXT);
     header.Text(label.empty() ? text_GetGameString("Overlays", "STROVER_SLOT") : label, SAVE_TEXT);
     header.U32(mission_GetStamp());
     for (uint32_t mask : {evt_Outcome.win_met, evt_Outcome.lose_met, evt_Outcome.win_active, evt_Outcome.lose_active})

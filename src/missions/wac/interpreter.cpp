@@ -245,7 +245,7 @@ void Interpreter::Call(uint32_t word) {
 // What happens between two runs is seen by one of them.
 static void EndRun() {
     for (WacState::SquadEvent& event : wac_State.squad_events) event.life = std::max(event.life - 1, 0);
-    player_State.firedCategories = 0;
+    player_State.fired_categories = 0;
 }
 
 void wac_Run(size_t first) {

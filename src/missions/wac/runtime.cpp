@@ -43,7 +43,7 @@ static void ClearState() {
     auto globals = wac_State.g;
     wac_State = {.declared = declared, .do_left = doLeft, .random = 0x12333333};
     if (game_ExitReason == EXIT_RESTART_KEEPING_SCRIPTS) wac_State.g = globals;
-    player_State.firedCategories = player_State.blockedCategories = 0;
+    player_State.fired_categories = player_State.blocked_categories = 0;
     sim_ForcedAnimation = 0;
 }
 
@@ -109,9 +109,9 @@ void wac_LoadScripts() {
     FindMembers();
     wac_ResetProgram();
     if (game_Rules.host) {
-        CompileFile("game.wac", game_Start.looseFile);
+        CompileFile("game.wac", game_Start.loose_file);
         CompileFile("server.wac", /*beside=*/true);   // an operator's
-        CompileFile(file_SetExtension(game_Start.missionFile, "wac"), game_Start.looseFile);
+        CompileFile(file_SetExtension(game_Start.mission_file, "wac"), game_Start.loose_file);
         if (!wac_GetError().empty()) log_Problem("%s", text_Printable(wac_GetError()).c_str());
     }
     EndProgram();
@@ -216,7 +216,7 @@ template <typename Word, typename Byte> static void Visit(WacState& s, uint32_t 
 }
 
 void wac_SaveState(ByteWriter* save) {
-    uint32_t categories[2] = {player_State.firedCategories, player_State.blockedCategories};
+    uint32_t categories[2] = {player_State.fired_categories, player_State.blocked_categories};
     Visit(
         wac_State, categories, [save](auto& value) { save->U32(static_cast<uint32_t>(value)); },
         [save](uint8_t value) { save->U8(value); });
@@ -229,8 +229,8 @@ bool wac_LoadState(ByteReader* save) {
     Visit(
         wac_State, categories, [&](auto& value) { value = static_cast<std::decay_t<decltype(value)>>(record.U32()); },
         [&](uint8_t& value) { value = record.U8(); });
-    player_State.firedCategories = categories[0];
-    player_State.blockedCategories = categories[1];
+    player_State.fired_categories = categories[0];
+    player_State.blocked_categories = categories[1];
     wac_Values.wave_end = 0;   // the voice is not saved
     return true;
 }

@@ -59,9 +59,9 @@ static int CountKills(int team) { return stats_GetCounter(&server_GetTeamRecord(
 void wac_ReadWorld() {
     WacValues& values = wac_Values;
     values.clock = env_GetTimeOfDay() / CLOCK_MINUTE;
-    values.game_over = game_Session.gameOver;
-    values.won = game_Session.gameOver && game_Session.winner == 1;
-    values.lost = game_Session.gameOver && game_Session.winner == 2;
+    values.game_over = game_Session.game_over;
+    values.won = game_Session.game_over && game_Session.winner == 1;
+    values.lost = game_Session.game_over && game_Session.winner == 2;
     values.item = dcb_HandleOf(player_Local);
     values.health = player_Local ? player_Local->health : 0;
     values.mana = player_Local ? player_Local->mana : 0;

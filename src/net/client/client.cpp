@@ -92,17 +92,17 @@ static void SendChosenLoadout() {
 void client_EnterGame() {
     if (!player_Local) return;
     if (game_Rules.network_game) SendChosenLoadout();
-    EnterRequest request{.mission = game_Start.missionFile, .build = NET_BUILD_NUMBER};
+    EnterRequest request{.mission = game_Start.mission_file, .build = NET_BUILD_NUMBER};
     polytrn_GetMapCrcs(&request.height_crc, &request.colour_crc);
     net_SendToServer(std::move(request));
-    if (game_Session.saveLoadPending && !game_Rules.network_game) client_SendRequest48();
+    if (game_Session.save_load_pending && !game_Rules.network_game) client_SendRequest48();
 }
 
 void client_ResetLocalState() {
     LocalPlayer& p = player_State;
     p.asked = p.saved = nullptr;
-    p.triggerAgain = false;
-    p.throwStart = p.flash = p.hurt = p.fade = 0;
+    p.trigger_again = false;
+    p.throw_start = p.flash = p.hurt = p.fade = 0;
     player_ClearControls();
     if (player_Local && !player_Weapon()) player_SetCurrentSlot(p.selected);
     player_ResetZoom();
@@ -173,9 +173,9 @@ void client_Tick() {
         RunDisplays();
     }
     if (!net_Manager.client) return;
-    if (IsRemote() && game_Session.gameOver && --client_State.end_countdown <= 0) game_ExitReason = EXIT_RESTART;
+    if (IsRemote() && game_Session.game_over && --client_State.end_countdown <= 0) game_ExitReason = EXIT_RESTART;
     if (net_Manager.client->SendHoldoff()) return;
     if (runs && player_Local) player_ApplyInputBits();
-    if (IsRemote() && !client_State.waiting_for_spawn && !game_Session.gameOver) SendOwnState();
+    if (IsRemote() && !client_State.waiting_for_spawn && !game_Session.game_over) SendOwnState();
     net_PumpClientPhase2();
 }

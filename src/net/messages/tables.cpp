@@ -57,7 +57,7 @@ static void ReceiveGameOver(VexaNPConnection*, ByteReader& body) {
 
 static void ReceiveWorldUpdate(VexaNPConnection*, ByteReader& body) {
     WorldUpdateMessage update{.for_host = game_Rules.host,
-                              .cooperative = (game_Start.gameType & GAMETYPE_BIT_COOP) != 0};
+                              .cooperative = (game_Start.game_type & GAMETYPE_BIT_COOP) != 0};
     MessageReader fields(&body);
     update.Describe(fields);
     client_OnWorldUpdate(update);

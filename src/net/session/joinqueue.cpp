@@ -104,7 +104,7 @@ void net_AdmitQueuedPeers() {
     for (NetworkConnection& peer : net_Peers()) {
         if (!peer.queue_number || net_IsPeerClosing(&peer)) continue;
         bool room = server_CountConnectedSlots() < net_Manager.session.max_players;
-        if (room && !game_Session.gameOver && KeepsBalance(peer) && AdmitToSlot(&peer)) continue;
+        if (room && !game_Session.game_over && KeepsBalance(peer) && AdmitToSlot(&peer)) continue;
         uint32_t now = time_TickMs();
         if (peer.queue_message_time && now - peer.queue_message_time <= POSITION_PERIOD) continue;
         net_SendQueuePosition(&peer);

@@ -83,7 +83,7 @@ static void Measure(NetQualitySide* side, const Readings& readings) {
 void net_UpdateQuality() {
     NetQualityMeter& meter = net_Quality;
     bool counts = game_Rules.host ? server_State.start_countdown : client_State.waits.start_countdown;
-    bool plays = !game_Session.gameOver && !counts;
+    bool plays = !game_Session.game_over && !counts;
     if (game_Rules.host && plays)
         Measure(&meter.server, ReadServer());
     else

@@ -192,7 +192,7 @@ void net_RepublishSession() {
     NetSessionDesc& session = net_Manager.session;
     session.name = cfg_Settings.game_name.empty() ? "Untitled" : cfg_Settings.game_name;
     session.password = cfg_Settings.mphostgamepassword;
-    session.flags = static_cast<uint32_t>(game_Start.gameType);
+    session.flags = static_cast<uint32_t>(game_Start.game_type);
     session.options = cfg_GetHostedRules();
     bool sides = session.flags & NetSessionDesc::SIDE_PASSWORDS;
     session.side_passwords[0] = sides ? cfg_Settings.mphostsidepassworda : "";
@@ -202,7 +202,7 @@ void net_RepublishSession() {
 
 void net_ApplySessionRules() {
     if (net_Manager.hosting) game_Match.mpattrib = static_cast<int>(net_Manager.session.options);
-    if (game_Rules.network_game) game_Start.playerName = net_Manager.join_info.player_name;   // as the others know him
+    if (game_Rules.network_game) game_Start.player_name = net_Manager.join_info.player_name;   // as the others know him
 }
 
 // The client's connection goes first: StopHost would destroy it behind our back.

@@ -28,7 +28,7 @@ static NetSessionDesc HostedSession() {
             .side_passwords = {cfg_Settings.mphostsidepassworda, cfg_Settings.mphostsidepasswordb},
             .spectators_allowed = cfg_Settings.mpnumspectatorsmax != 0,
             .max_spectators = cfg_Settings.mpnumspectatorsmax,
-            .flags = static_cast<uint32_t>(game_Start.gameType),
+            .flags = static_cast<uint32_t>(game_Start.game_type),
             .options = cfg_GetHostedRules()};
 }
 
@@ -36,11 +36,11 @@ NetJoinInfo net_DescribePlayer() {
     NetJoinInfo info{.version_text = NET_VERSION_TEXT,
                      .country_code = net_Manager.country_code,
                      .expansion = game_Start.expansion,
-                     .player_name = game_Start.playerName,
+                     .player_name = game_Start.player_name,
                      .packet_size = net_GetPacketSize()};
     for (int side = 0; side < 2; ++side) {
         info.skins[side] = game_Start.combination[side];
-        info.classes[side] = game_Start.characterClass[side];
+        info.classes[side] = game_Start.character_class[side];
         info.voices[side] = static_cast<int8_t>(game_Start.voice[side]);
     }
     return info;
@@ -65,11 +65,11 @@ static bool Start(const SessionKind& kind, NetSessionDesc (*describe)()) {
     net_SetSocketMode(kind.socket);
     profile_Save();
 
-    game_Start.saveSlot = 0;
-    game_Start.playerLimit = kind.players;
-    game_Start.delayMultiplier = 1;
-    game_Start.gameType = kind.gameType;
-    game_Start.missionsEnded = 0;
+    game_Start.save_slot = 0;
+    game_Start.player_limit = kind.players;
+    game_Start.delay_multiplier = 1;
+    game_Start.game_type = kind.gameType;
+    game_Start.missions_ended = 0;
     server_Start();
     profile_ApplyToGame();
 
@@ -90,7 +90,7 @@ bool net_StartSinglePlayer() {
 bool net_StartLanHost() {
     bool plays = !cfg_Settings.dedicated;
     return Start({NET_LAN, plays ? ROLE_HOST : ROLE_SERVER, plays ? SOCKET_HOST : SOCKET_SERVER,
-                  cfg_Settings.mpmaxplayers, game_Start.gameType},
+                  cfg_Settings.mpmaxplayers, game_Start.game_type},
                  HostedSession);
 }
 
@@ -101,6 +101,6 @@ bool net_StartOnlineHost(int places) {
         return false;
     }
     return Start(
-        {NET_ONLINE, cfg_Settings.dedicated ? ROLE_SERVER : ROLE_HOST, SOCKET_HOST, places, game_Start.gameType},
+        {NET_ONLINE, cfg_Settings.dedicated ? ROLE_SERVER : ROLE_HOST, SOCKET_HOST, places, game_Start.game_type},
         HostedSession);
 }

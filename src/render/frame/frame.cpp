@@ -79,7 +79,7 @@ void render_SendCamera(float scaleY) {
 
 static void PrepareNight(const FrameView& view) {
     static bool before = false;
-    bool changed = std::exchange(before, player_State.nightVision) != player_State.nightVision;
+    bool changed = std::exchange(before, player_State.night_vision) != player_State.night_vision;
     if (!view.night) return;
     if (view.binoculars || view.spectating)
         optics_PrepareNight(view.pose, changed, false);
@@ -206,21 +206,21 @@ static void DrawHud(const FrameView& view) {
     mainmenu_OfferDeathMenu(comesBack || client_State.choosing_insertion);
     bool drives = player_Local->mount_kind == MOUNT_DRIVER || player_Local->mount_kind == MOUNT_DRIVER_ONLY;
     bool ownView = cam_View.mode == CAMERA_EYES || view.spectating;
-    bool shown = ownView ? !dead && !game_Session.textScreen : cam_View.mode == CAMERA_CHASE && drives;
+    bool shown = ownView ? !dead && !game_Session.text_screen : cam_View.mode == CAMERA_CHASE && drives;
     bool drawn = shown && !client_State.choosing_insertion && hud_DrawFrame();
     if (!drawn && game_Rules.network_game) hud_DrawMessageLog();   // others go on talking
 }
 
 static void DrawMapAndTips() {
-    if (game_Options.mapView && (player_Local->flags & DCB_DEAD)) {
-        game_Options.mapView = 0;
+    if (game_Options.map_view && (player_Local->flags & DCB_DEAD)) {
+        game_Options.map_view = 0;
         return;
     }
-    if (game_Options.mapView) {
+    if (game_Options.map_view) {
         gsys_DisableLighting();
         hud_DrawMapView();
     }
-    mrclippy_Draw(/*overMap=*/game_Options.mapView != 0);
+    mrclippy_Draw(/*overMap=*/game_Options.map_view != 0);
 }
 
 static void DrawTints(const FrameView& view) {
@@ -270,7 +270,7 @@ static void DrawOverAll() {
     overlay_DrawGame();
     cineed_Draw();
     net_DrawNetIcons(ICONS_BY_LAYOUT);
-    if (game_Session.blackFrames > 0) {
+    if (game_Session.black_frames > 0) {
         Ghw::SetClearColor(0);
         Ghw::SetClearDepth(FAR_DEPTH);
         Ghw::Clear(nullptr, CLEAR_TARGET);
@@ -313,7 +313,7 @@ static void WaitForGpu() {
 }
 
 void render_DrawFrame() {
-    if (Ghw::CheckDeviceLost() != 0 || !Ghw::GetDevice() || !player_Local || game_Session.saveLoadPending) return;
+    if (Ghw::CheckDeviceLost() != 0 || !Ghw::GetDevice() || !player_Local || game_Session.save_load_pending) return;
     hud_LoadFonts(scr_Main.width, scr_Main.height);   // the display mode may have changed
     RenderQueue::Reset();
     pool_Tick();
@@ -327,8 +327,8 @@ void render_DrawFrame() {
     Ghw::Present();
     if (cfg_Settings.reduce_mouselag) WaitForGpu();
 
-    if (game_Session.blackFrames > 0) {
-        --game_Session.blackFrames;
+    if (game_Session.black_frames > 0) {
+        --game_Session.black_frames;
         state_SetSlowDraw();
     }
     RenderQueue::EndFrame();

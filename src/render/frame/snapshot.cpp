@@ -97,7 +97,7 @@ static bool Draw(GTexRT* target) {
     if (render_IsViewingThroughOptics()) view.scope = player_GetScopedZoom(), view.sight = player_GetSightedZoom();
     BuildCamera(view);
     if (!(render_Flags & RENDER_NO_TERRAIN)) polytrn_PrepareFrameView(render_Camera, false);
-    return DrawInto(target, SCALE_Y, [&view] { player_State.nightVision ? DrawNight(view) : DrawDay(view); });
+    return DrawInto(target, SCALE_Y, [&view] { player_State.night_vision ? DrawNight(view) : DrawDay(view); });
 }
 
 void render_DrawSmallView(GTexRT* target, const FixedPose& pose, Fixed fov, float aspect) {

@@ -49,7 +49,7 @@ static void ChooseCamera() {
     if (spectator_State.allowed) return spectator_AimCamera();
     const PersonDcb& player = *player_Local;
     bool drives = player.mount_kind == MOUNT_DRIVER || player.mount_kind == MOUNT_DRIVER_ONLY;
-    int mode = game_Session.outsideView && drives ? CAMERA_CHASE : CAMERA_EYES;
+    int mode = game_Session.outside_view && drives ? CAMERA_CHASE : CAMERA_EYES;
     bool awaitsHisPlace = client_State.choosing_insertion && player.mount_kind == MOUNT_NONE;
     if (player.flags & DCB_DEAD || awaitsHisPlace)
         mode = CAMERA_DEAD;
@@ -60,7 +60,7 @@ static void ChooseCamera() {
 
 static void ChooseOptics(FrameView* view) {
     view->binoculars = player_State.binoculars;
-    view->night = player_State.nightVision && cam_View.mode == CAMERA_EYES && !cam_View.free;
+    view->night = player_State.night_vision && cam_View.mode == CAMERA_EYES && !cam_View.free;
     if (view->spectating || !render_IsViewingThroughOptics()) return;
     if (player_GetScopedZoom()) (player_IsInsetWeapon() ? view->inset : view->scope) = true;
     view->sight = player_GetSightedZoom();

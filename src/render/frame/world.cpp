@@ -67,7 +67,7 @@ static void SetColour(float out[4], uint32_t colour) {
 
 // Night vision amplifies the light by its gain, and adds some of its own.
 static void ApplyNightVisionGain(SceneLighting* l) {
-    float gain = static_cast<float>(player_State.nightVisionGain + 1) * 0.2f;
+    float gain = static_cast<float>(player_State.night_vision_gain + 1) * 0.2f;
     for (float* colour : {l->sky, l->ambient, l->floor, l->ceiling})
         for (int i = 0; i < 3; ++i) {
             auto scale = static_cast<float>(envState.Gain.current >> (16 - 8 * i) & 255);
@@ -91,7 +91,7 @@ void render_SetupLighting(bool thermal) {
     SetColour(l.ambient, envState.Ground.current);
     SetColour(l.floor, envState.Floor.current);
     SetColour(l.ceiling, envState.Ceiling.current);
-    if (player_State.nightVision && cam_View.mode == CAMERA_EYES) ApplyNightVisionGain(&l);
+    if (player_State.night_vision && cam_View.mode == CAMERA_EYES) ApplyNightVisionGain(&l);
     if (thermal)
         SetUniformLighting(&l, 0, 0.25f);
     else if (player_IsThermalWeapon() && render_IsViewingThroughOptics())

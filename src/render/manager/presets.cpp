@@ -28,7 +28,7 @@ HardwareClass gfxmgr_ClassifyHardware() {
     SetSpeed(&h, mhz);
     h.vramLarge = Ghw::device.textureMemory > LARGE_VRAM;
     h.vramSmall = Ghw::device.textureMemory < SMALL_VRAM;
-    h.ramSmall = game_Facts.physicalMB < 255;
+    h.ramSmall = game_Facts.physical_mb < 255;
     h.tnl = has(CAPS_TRANSFORM_LIGHT);
     h.ps11 = has(CAPS_PIXEL_SHADERS_11);
     h.ps14 = has(CAPS_PIXEL_SHADERS_14);
@@ -171,7 +171,7 @@ VideoOptions* _GraphicsManagerStd::GetPresetOptions(VideoOptions* options, int p
 }
 
 VideoOptions* _GraphicsManagerStd::GetRecommendedOptions(VideoOptions* options) {
-    if (options) *options = gfxmgr_RecommendedFor(gfxmgr_ClassifyHardware(), game_Facts.physicalMB);
+    if (options) *options = gfxmgr_RecommendedFor(gfxmgr_ClassifyHardware(), game_Facts.physical_mb);
     return options;
 }
 

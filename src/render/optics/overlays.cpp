@@ -135,7 +135,7 @@ void DrawScale() {
     if (!optics.scale) return;
     ScreenRect r{960, 32, 1008, 64};
     scr_VirtualRectToScreen(scr_Main, &r);
-    Ghw::DrawImageFrame(optics.scale, {r.left, r.top, r.right, r.bottom}, 0xFF7F7F7F, player_State.nightVisionGain);
+    Ghw::DrawImageFrame(optics.scale, {r.left, r.top, r.right, r.bottom}, 0xFF7F7F7F, player_State.night_vision_gain);
 }
 
 }   // namespace

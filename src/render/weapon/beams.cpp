@@ -43,7 +43,7 @@ std::vector<TrailPoint> render_GetLaserBeam(const PersonDcb& person) {
 }
 
 void render_DrawLaserBeams() {
-    if (!player_State.nightVision || cam_View.mode != CAMERA_EYES) return;
+    if (!player_State.night_vision || cam_View.mode != CAMERA_EYES) return;
     for (const VisibleEntry& entry : render_Visible.people)
         if (const PersonDcb* person = entry.object ? dcb_AsPerson(entry.object) : nullptr)
             trail_DrawPoints(render_GetLaserBeam(*person), TRAIL_LASER);

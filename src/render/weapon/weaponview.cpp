@@ -39,7 +39,7 @@ static bool HasHandsForIt() {
 static bool IsInView(const WeaponDef* w) {
     if (!w || !w->gfx1 || w->gfx1->levels.empty() || !HasHandsForIt()) return false;
     if (player_IsInsetWeapon() && render_IsViewingThroughOptics()) return false;
-    return w->flags1 & WF_EMPLACED || game_Options.showGun & 1;
+    return w->flags1 & WF_EMPLACED || game_Options.show_gun & 1;
 }
 
 enum class Layer { SOLID, FIRE };   // parts that are blended altogether are its fire
@@ -111,7 +111,7 @@ static int Slide(const WeaponDef* w, const WeaponSlot* slot, const SightElement&
     if (!s.slides) return 0;
     int step = w->zero_step ? w->zero_step : 25;
     int n = slot->zero_index;
-    if (n == 0 && w->zero_default) n = game_Options.noZeroing ? 0 : w->zero_default / 25 * 25 / step;
+    if (n == 0 && w->zero_default) n = game_Options.no_zeroing ? 0 : w->zero_default / 25 * 25 / step;
     if (n < 0) n = std::max(std::min((player_Aim.range >> 16) / step, w->zero_count), 0);   // by what he looks at
     return s.slide * n;
 }
@@ -131,7 +131,7 @@ static void DrawSight(const SightElement& s, int slide) {
     float left = static_cast<float>(s.x), top = static_cast<float>(s.y + slide);
     float width = static_cast<float>(s.w), height = static_cast<float>(s.h);
     if (s.scales) {
-        float part = static_cast<float>(player_State.sightsDot + 2) / 4;
+        float part = static_cast<float>(player_State.sights_dot + 2) / 4;
         left += width * (1 - part) / 2;
         top += height * (1 - part) / 2;
         width *= part;

@@ -30,7 +30,7 @@ static std::string Region() {
 static std::string TimeOfDay() {
     static constexpr std::pair<const char*, const char*> NAMES[] = {
         {"UNKNOWN", "Unknown"}, {"DAWN", "Dawn"}, {"DAY", "Day"}, {"DUSK", "Dusk"}, {"NIGHT", "Night"}};
-    auto time = static_cast<size_t>(game_Session.timeOfDay);
+    auto time = static_cast<size_t>(game_Session.time_of_day);
     auto [key, otherwise] = NAMES[time < std::size(NAMES) ? time : 0];
     return text_GetGameStringOr("TimeOfDay", key, otherwise);
 }
@@ -56,7 +56,7 @@ static void SetAll() {
     set("LobbyName", lobby_Gate.lobby_name);
     set("HostKey", lobby_Link.host_key);
     set("ServerName", session.name);
-    set("GameType", game_GetGameTypeName(game_Start.gameType, /*form=*/1));
+    set("GameType", game_GetGameTypeName(game_Start.game_type, /*form=*/1));
     set("MissionName", *title ? title : mission_Header.name);
     set("Region", Region());
     setNumber("Players", static_cast<int>(std::ranges::count_if(server_Slots(), server_IsPlayerSlot)));
@@ -66,8 +66,8 @@ static void SetAll() {
     set("Dedicated", YesOrNo(!plays));
     set("Locked", YesOrNo(server_State.locked));
     set("Skins", YesOrNo(false));   // players have those of "Avatars.def"
-    set("TimeLeft", game_Session.timeLeft < 0 ? std::string(Sky("STRZELL10"))
-                                              : text_Format("%i", game_Session.timeLeft / TICKS_PER_MINUTE));
+    set("TimeLeft", game_Session.time_left < 0 ? std::string(Sky("STRZELL10"))
+                                               : text_Format("%i", game_Session.time_left / TICKS_PER_MINUTE));
     set("Password", YesOrNo(!session.password.empty()));
     set("Tracers", YesOrNo(!(game_Match.mpattrib & RULE_NO_TRACERS)));
     set("Mod", OrBlank(game_Start.expansion));

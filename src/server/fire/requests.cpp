@@ -18,7 +18,7 @@
 // --- Shots
 
 static bool MayShoot(const ServerPlayerSlot& slot, const ShotRequest& request) {
-    bool plays = !server_State.cease_fire && !server_State.start_countdown && !game_Session.gameOver;
+    bool plays = !server_State.cease_fire && !server_State.start_countdown && !game_Session.game_over;
     return plays && dcb_FromHandle(request.shooter) == slot.player && server_IsFireAllowed(&slot, request.time);
 }
 

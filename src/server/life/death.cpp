@@ -41,10 +41,10 @@ bool server_CanBeRevived(const DCB* player) {
 void server_ScoreKill(DCB* victim) {
     DCB* killer = victim->killer;
     if (!killer) return;
-    score_AddEvent(game_Start.gameType, killer, SCORE_KILL, victim);
+    score_AddEvent(game_Start.game_type, killer, SCORE_KILL, victim);
     const WeaponDef* weapon = wpn_InHand(killer);
     if (weapon && dcb_AsPerson(victim))
-        score_AddEvent(game_Start.gameType, killer, SCORE_WEAPON_KILL, nullptr, weapon->statid);
+        score_AddEvent(game_Start.game_type, killer, SCORE_WEAPON_KILL, nullptr, weapon->statid);
 }
 
 // What he has thrown flies on, and what he has placed stays his.
@@ -107,7 +107,7 @@ void server_OnPlayerDeath(DCB* object) {
         stats_CountDeath(*slot);
         const ServerPlayerSlot* killer = player->killer == player ? nullptr : server_FindSlotByDcb(player->killer);
         if (killer && !AreComrades(player->killer, player)) stats_CountKill(*killer);
-        score_AddEvent(game_Start.gameType, player, SCORE_KILL);
+        score_AddEvent(game_Start.game_type, player, SCORE_KILL);
         server_ScoreKill(player);
         net_Send(ToSlot(slot), DeathViewMessage{(player->killer ? player->killer : player)->pose.position});
         if (game_Match.deathmessages || !game_Rules.network_game) net_Send(TO_PLAYERS, DescribeDeath(*slot));
@@ -138,7 +138,7 @@ void server_RevivePlayer(DCB* wounded, DCB* medic) {
     slot->revive_point = wounded->pose.position + FixedVec{0, 0, FIXED_ONE / 4};
     spawn_RemoveFromQueues(slot);
     TellMedics(*slot, 0);
-    score_AddEvent(game_Start.gameType, medic, SCORE_MEDIC_SAVE);
+    score_AddEvent(game_Start.game_type, medic, SCORE_MEDIC_SAVE);
     server_RespawnSlot(slot, SPAWN_ANY);   // at once: he has been waiting for nothing else
     net_Send(ToPlayer(slot), RevivedMessage{});
     if (!IsWatching(medic)) net_Send(TO_PLAYERS, server_MakeNotice(CANNED_REVIVED, wounded, medic));
@@ -148,7 +148,7 @@ void server_MedicHeal(DCB* patient, DCB* medic) {
     if (!IsMedic(medic) || !patient || patient == medic || (patient->flags & DCB_DEAD)) return;
     dcb_TopUpHealth(patient);
     if (IsWatching(medic)) return;
-    score_AddEvent(game_Start.gameType, medic, SCORE_MEDIC_HEAL);
+    score_AddEvent(game_Start.game_type, medic, SCORE_MEDIC_HEAL);
     net_Send(TO_PLAYERS, server_MakeNotice(CANNED_HEALED, patient, medic));
 }
 

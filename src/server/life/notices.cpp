@@ -30,7 +30,7 @@ CannedMessage server_MakeNotice(int code, const DCB* a, const DCB* b, const DCB*
 }
 
 static void Score(DCB* player, ScoreEvent event, DCB* other = nullptr) {
-    if (game_Rules.host && player) score_AddEvent(game_Start.gameType, player, event, other);
+    if (game_Rules.host && player) score_AddEvent(game_Start.game_type, player, event, other);
 }
 
 // --- Objects
@@ -42,7 +42,7 @@ static std::string NameOf(const DCB* person) {
 
 // As a text, which every guest can read.
 static void AnnounceTarget(const DCB* hitter, int loser) {
-    if (!gametype_HasTargets(game_Start.gameType) || (loser != 1 && loser != 2)) return;
+    if (!gametype_HasTargets(game_Start.game_type) || (loser != 1 && loser != 2)) return;
     int winner = server_GetOpponent(loser);
     std::string text = txt_Fill(text_GetGameString("Server", loser == 1 ? "STRSRV_BLUETARGET" : "STRSRV_REDTARGET"),
                                 {NameOf(hitter), server_GetTeamResult(winner), server_State.team_targets[loser]});
@@ -101,7 +101,7 @@ void server_AnnounceObjectEvent(DCB* player, DCB* flag) {
     if (!game_Rules.host || !player || !flag) return;
     Score(player, SCORE_FLAG_CAPTURED, flag);
     net_Send(TO_PLAYERS, At(server_MakeNotice(CANNED_FLAG_CAPTURED, player), flag));
-    if (game_Start.gameType == GAMETYPE_CTF) return server_SendObjectDelete(flag);
+    if (game_Start.game_type == GAMETYPE_CTF) return server_SendObjectDelete(flag);
     dcb_DropCarried(player);
     dcb_ResetToSpawnPosition(flag);
     server_SendSpecialItemState(flag);

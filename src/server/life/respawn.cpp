@@ -65,7 +65,7 @@ void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
     server_PlaceSlotPlayer(slot, spawn);
     if (spawn != SPAWN_ANY) slot->waits.spawn_point = 0;
 
-    score_AddEvent(game_Start.gameType, player, SCORE_RESPAWN);
+    score_AddEvent(game_Start.game_type, player, SCORE_RESPAWN);
     wpn_DeleteOwnerExplosives(player);
     Rearm(slot);   // also who was revived: his rifle fell to the ground with him
     if (!slot->isSpectator) TakeSpawnSeat(player, spawn);
@@ -125,10 +125,10 @@ static void RespawnAt(ServerPlayerSlot* slot, DCB* point, int team) {
 }
 
 void server_RequestRespawn(ServerPlayerSlot* slot, DcbHandle spawn) {
-    if (game_Session.gameOver || !slot->player || !MayRespawn(*slot)) return;
+    if (game_Session.game_over || !slot->player || !MayRespawn(*slot)) return;
     bool chosen = spawn != SPAWN_ANY && spawn != SPAWN_DEFAULT;
     int team = chosen ? slot->team : server_GetSpawnTeam(*slot);
-    if (spawn == SPAWN_DEFAULT && game_Start.gameType == GAMETYPE_CAC) return;
+    if (spawn == SPAWN_DEFAULT && game_Start.game_type == GAMETYPE_CAC) return;
     if (slot->respawnInPlace) {
         if (!chosen) RespawnNow(slot, SPAWN_ANY);
         return;
@@ -158,5 +158,5 @@ void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn, bool announce
 
 void server_RequestSpectating(ServerPlayerSlot* slot, DcbHandle spawn) {
     bool allowed = game_Rules.network_game && game_Match.mp_permanent_death && cfg_Settings.mpnumspectatorsmax;
-    if (allowed && !game_Session.gameOver && !slot->isSpectator) server_MakeSpectator(slot, spawn, /*announce=*/true);
+    if (allowed && !game_Session.game_over && !slot->isSpectator) server_MakeSpectator(slot, spawn, /*announce=*/true);
 }

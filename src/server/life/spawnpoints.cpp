@@ -18,7 +18,7 @@
 static constexpr int ZONE_SPAWN_MARKER = 6007;   // further places round an insertion point
 static constexpr size_t ZONE_SPAWN_MARKERS_MOST = 32;
 
-static bool IsCoopVariant() { return game_Start.gameType & GAMETYPE_BIT_COOP; }
+static bool IsCoopVariant() { return game_Start.game_type & GAMETYPE_BIT_COOP; }
 
 // --- Insertion points
 
@@ -113,7 +113,7 @@ static void PlaceAtPoint(DCB* player, DCB* point) {
 }
 
 static bool PlaceAtMarker(ServerPlayerSlot* slot) {
-    bool coop = gametype_IsCoop(game_Start.gameType);
+    bool coop = gametype_IsCoop(game_Start.game_type);
     int team = game_IsTeamGame() ? std::min(server_GetSpawnTeam(*slot), 4) : 0;
     SpawnMarkerTypes types = coop ? COOP_SPAWN_MARKERS : TEAM_SPAWN_MARKERS[team];
     const PlayerStats* side = team ? &server_GetTeamRecord(team)->stats : &slot->stats;
@@ -135,7 +135,7 @@ static void ChoosePlace(ServerPlayerSlot* slot, DcbHandle spawn) {
     if (!point && PlaceAtMarker(slot)) return;
     if (!point && IsCoopVariant()) point = server_GetDefaultSpawn(server_GetSpawnTeam(*slot));
     if (point) return PlaceAtPoint(player, point);
-    log_Problem("%s: there is no spawn marker for %s, who stays where he is", game_Start.missionFile.c_str(),
+    log_Problem("%s: there is no spawn marker for %s, who stays where he is", game_Start.mission_file.c_str(),
                 slot->name.c_str());
 }
 

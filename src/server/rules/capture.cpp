@@ -79,7 +79,7 @@ static double TimeToFill(const DCB* point, const Headcount& count, int gainer) {
     if (int lead = held[gainer] - held[server_GetOpponent(gainer)]; lead > 0) {
         double share = static_cast<double>(lead) / ordered;
         if (game_Match.time_limit)
-            share *= 1 - 2.0 * game_Session.timeLeft / (game_Match.time_limit * TICKS_PER_MINUTE);
+            share *= 1 - 2.0 * game_Session.time_left / (game_Match.time_limit * TICKS_PER_MINUTE);
         time -= static_cast<int>(std::clamp(share, 0.0, 1.0) * time * 0.5);
     }
     return time / std::max(inZone, 1);

@@ -31,7 +31,7 @@ static struct {
 } goals;
 
 static bool IsFlagGame() {
-    int type = game_Start.gameType;
+    int type = game_Start.game_type;
     return type == GAMETYPE_CTF || type == GAMETYPE_FB || type == GAMETYPE_FM;
 }
 

@@ -46,7 +46,7 @@ static void ExplainDeath() {
 }
 
 void server_CheckWinConditions() {
-    if (game_Session.gameOver) return;
+    if (game_Session.game_over) return;
     if (game_Rules.network_game) {
         if (MatchOutcome outcome = server_JudgeMatch(); outcome.over) server_GameOver(outcome.winner);
         return;
@@ -101,7 +101,7 @@ static void ProtectWinners() {
 
 static void EndMission(bool won) {
     if (won) ProtectWinners();
-    if (won && !rec_IsPlaying()) campaign_KeepWin(profile_Store.current, game_Start.missionFile);
+    if (won && !rec_IsPlaying()) campaign_KeepWin(profile_Store.current, game_Start.mission_file);
     err_Log(text_Format("Mission %s in tick %i", won ? "won" : "lost", game_TickCount));
     Music_PostEvent(won ? MUSIC_EVENT_WON : MUSIC_EVENT_LOST);
     ffb_Reset();
@@ -111,21 +111,21 @@ static void EndMission(bool won) {
 
 void server_GameOver(int winner) {
     server_State.join_steps = false;
-    if (!game_Rules.host || game_Session.gameOver) return;
+    if (!game_Rules.host || game_Session.game_over) return;
     ++server_State.games_ended;
     game_Session.winner = game_Session.result = winner;
     stats_SetServerState(STATS_GAME_OVER);
     Ranking ranked = server_RankPlayers();
     for (ServerPlayerSlot* slot : ranked)
-        if (HasWon(slot, ranked)) score_AddEvent(game_Start.gameType, slot->player, SCORE_RESULT, nullptr, RESULT_WON);
+        if (HasWon(slot, ranked)) score_AddEvent(game_Start.game_type, slot->player, SCORE_RESULT, nullptr, RESULT_WON);
     server_BuildReport();
     for (ServerPlayerSlot& slot : server_Slots())
         if (slot.IsInGame()) Tell(&slot, ranked);
 
-    int type = game_Start.gameType;
+    int type = game_Start.game_type;
     bool countsWins = type == GAMETYPE_TDM || type == GAMETYPE_TKOTH || type == GAMETYPE_CTF;
     if (countsWins && winner >= 1 && winner <= 4) ++server_State.team_wins[winner];
-    game_Session.gameOver = true;
+    game_Session.game_over = true;
     if (game_Rules.network_game)
         server_State.end_countdown = NETWORK_END_FRAMES;
     else
@@ -146,9 +146,9 @@ static void TellNextGame() {
 
 void server_TickEndCountdown() {
     static constexpr int NEWS_FRAMES = 5 * TICKS_PER_SECOND;
-    if (game_Rules.network_game && game_Session.gameOver && server_State.end_countdown % NEWS_FRAMES == 0)
+    if (game_Rules.network_game && game_Session.game_over && server_State.end_countdown % NEWS_FRAMES == 0)
         TellNextGame();
-    if (!game_Session.gameOver || !server_State.end_countdown || --server_State.end_countdown) return;
+    if (!game_Session.game_over || !server_State.end_countdown || --server_State.end_countdown) return;
     if (game_Rules.network_game) stats_EndMission();
     // "Post Menu" asks a cycle for the next mission.
     bool hasCycle = !server_MissionCycle().entries.empty();

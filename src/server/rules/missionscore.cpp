@@ -82,7 +82,7 @@ static void CountOthersHit(const DCB* target) {
 
 void stats_RecordHit(DCB* attacker, DCB* target, float factor) {
     if (!game_Rules.host || !attacker || !target || !target->item || !target->item->points) return;
-    score_AddEvent(game_Start.gameType, attacker, SCORE_ITEM_POINTS, target);
+    score_AddEvent(game_Start.game_type, attacker, SCORE_ITEM_POINTS, target);
     if (game_Rules.network_game) return;
     attacker == player_Local ? CountLocalHit(target, factor) : CountOthersHit(target);
 }
@@ -112,7 +112,7 @@ void server_ReportObjectDamage(DCB* cause, DCB* victim, DCB* attacker, int statI
     if (!game_Rules.host || !game_Rules.network_game || !attacker) return;
     if (!server_FindSlotByDcb(victim) || victim->invulnerable) return;
     DCB shot{.carrier = attacker};   // the rules ask what hit him for its owner
-    score_AddEvent(game_Start.gameType, victim, SCORE_HIT, cause ? cause : &shot, statId);
+    score_AddEvent(game_Start.game_type, victim, SCORE_HIT, cause ? cause : &shot, statId);
 }
 
 void server_OnPlayerHurtByPlayer(DCB* victim, DCB* attacker) {

@@ -87,7 +87,7 @@ static void ScoreAlive(ServerPlayerSlot* slot) {
     int quantum = score_GetVar(VAR_ALIVE_QUANTUM);
     if (++slot->scoreTick < (quantum < 1 ? NEVER : quantum)) return;
     slot->scoreTick = 0;
-    score_AddEvent(game_Start.gameType, slot->player, SCORE_ALIVE);
+    score_AddEvent(game_Start.game_type, slot->player, SCORE_ALIVE);
 }
 
 static void ScoreZone(ServerPlayerSlot* slot, uint8_t zones) {
@@ -97,10 +97,10 @@ static void ScoreZone(ServerPlayerSlot* slot, uint8_t zones) {
     }
     ++slot->zone_seconds;
     if (++slot->zone_stay_seconds % std::max(score_GetVar(VAR_ZONE_QUANTUM), 1)) return;
-    ScoreEvent event = gametype_HasHill(game_Start.gameType) ? SCORE_IN_ZONE
-                       : zones >> (slot->team & 7) & 1       ? SCORE_IN_DEFEND_ZONE
-                                                             : SCORE_IN_ATTACK_ZONE;
-    score_AddEvent(game_Start.gameType, slot->player, event);
+    ScoreEvent event = gametype_HasHill(game_Start.game_type) ? SCORE_IN_ZONE
+                       : zones >> (slot->team & 7) & 1        ? SCORE_IN_DEFEND_ZONE
+                                                              : SCORE_IN_ATTACK_ZONE;
+    score_AddEvent(game_Start.game_type, slot->player, event);
 }
 
 void server_ScorePresence() {

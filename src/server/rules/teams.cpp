@@ -36,7 +36,7 @@ void server_ResetTeamRecords() {
 }
 
 int server_CountSides() {
-    int type = game_Start.gameType;
+    int type = game_Start.game_type;
     bool mayHaveFour = type == GAMETYPE_TDM || type == GAMETYPE_TKOTH || type == GAMETYPE_FB;
     return !game_IsTeamGame() ? 0 : mayHaveFour && game_Match.mp_numteams == 4 ? 4 : 2;
 }
@@ -44,11 +44,11 @@ int server_CountSides() {
 int server_GetSlotResult(ServerPlayerSlot* slot) {
     return slot->result = game_IsTeamGame()
                               ? stats_GetCounter(&slot->stats, STAT_POINTS)
-                              : stats_GetByGameType(&slot->stats, game_Start.gameType, slot->zone_seconds);
+                              : stats_GetByGameType(&slot->stats, game_Start.game_type, slot->zone_seconds);
 }
 
 int server_GetTeamResult(int team) {
-    int type = game_Start.gameType;
+    int type = game_Start.game_type;
     if (type == GAMETYPE_AAS || type == GAMETYPE_CAC) return server_Zones.CountTeamMembers(team);
     const ServerTeamRecord* record = server_GetTeamRecord(team);
     return stats_GetByGameType(&record->stats, type, record->hold_seconds);
@@ -80,7 +80,7 @@ static int CountImbalance() {
 
 // Who came last moves first.
 void server_BalanceSides() {
-    int type = game_Start.gameType, last = std::exchange(server_State.last_game_type, type);
+    int type = game_Start.game_type, last = std::exchange(server_State.last_game_type, type);
     if (!game_Rules.network_game || !game_IsTeamGame() || gametype_IsCoop(type)) return;
     bool sidesAreNew = !(last & GAMETYPE_BIT_TEAMS) || gametype_IsCoop(last);
     if (!sidesAreNew && !game_Match.autobalance) return;
@@ -143,10 +143,10 @@ bool server_IsInsideZone(const DCB* point, const DCB* person) {
 void server_ScoreZoneEvent(DCB* point, DCB* claimer) {
     if (!game_IsTeamGame() || !point || !point->team || !claimer) return;
     if (!point->zone) {
-        score_AddEvent(game_Start.gameType, claimer, SCORE_TAKEOVER);
+        score_AddEvent(game_Start.game_type, claimer, SCORE_TAKEOVER);
         return;
     }
     for (const ServerPlayerSlot& slot : server_Slots())
         if (slot.IsPresent() && slot.player->team == claimer->team && server_IsInsideZone(point, slot.player))
-            score_AddEvent(game_Start.gameType, slot.player, SCORE_FORWARD_TAKEOVER);
+            score_AddEvent(game_Start.game_type, slot.player, SCORE_FORWARD_TAKEOVER);
 }

@@ -11,7 +11,7 @@ static constexpr MatchOutcome GOES_ON = {};
 static constexpr MatchOutcome NOBODY_WINS = {true, 0};
 static constexpr int BLUE = 1, RED = 2;
 
-static bool IsTimeUp() { return game_Session.timeLeft == 0; }
+static bool IsTimeUp() { return game_Session.time_left == 0; }
 static bool Reaches(int value, int limit) { return limit > 0 && value >= limit; }
 static int TeamCounter(int team, StatCounter counter) {
     return stats_GetCounter(&server_GetTeamRecord(team)->stats, counter);
@@ -41,7 +41,7 @@ template <class Value> static MatchOutcome JudgeSides(int limit, Value value) {
 
 // Nobody can catch up any more, even if the leader never came back to the hill.
 static bool IsHillDecided() {
-    int left = game_Session.timeLeft / TICKS_PER_SECOND, sides = server_CountSides();
+    int left = game_Session.time_left / TICKS_PER_SECOND, sides = server_CountSides();
     auto hold = [](int team) { return server_GetTeamRecord(team)->hold_seconds; };
     for (int team = 1; team <= sides; ++team) {
         bool ahead = true;
@@ -54,7 +54,7 @@ static bool IsHillDecided() {
 
 static MatchOutcome JudgeHill() {
     auto hold = [](int team) { return server_GetTeamRecord(team)->hold_seconds; };
-    if (game_Session.timeLeft > 0 && IsHillDecided()) game_Session.timeLeft = 0;
+    if (game_Session.time_left > 0 && IsHillDecided()) game_Session.time_left = 0;
     return JudgeSides(game_Match.kothlimit * 60, hold);
 }
 
@@ -89,7 +89,7 @@ MatchOutcome server_JudgeMatch() {
         return [c](const ServerPlayerSlot& slot) { return stats_GetCounter(&slot.stats, c); };
     };
     auto ofTeam = [](StatCounter c) { return [c](int team) { return TeamCounter(team, c); }; };
-    switch (game_Start.gameType) {
+    switch (game_Start.game_type) {
     case GAMETYPE_DM:
         return JudgePlayers(game_Match.max_kills, counter(STAT_ENEMY_KILLS));
     case GAMETYPE_KOTH:

@@ -71,7 +71,7 @@ bool ZoneManager::HoldsOutright(int team, int zone) const {
 }
 
 bool ZoneManager::CanTakeZone(int team, const DCB* object) const {
-    if (!IsMember(object) || game_Start.gameType == GAMETYPE_CAC) return true;
+    if (!IsMember(object) || game_Start.game_type == GAMETYPE_CAC) return true;
     int zone = object->zone;
     if (zone == GetHomeZone(team) || (GetTeamMask(team) & ZoneBit(zone))) return object->team != team;
     return HoldsOutright(team, zone - 1) || HoldsOutright(team, zone + 1);
@@ -99,7 +99,7 @@ int ZoneManager::CountTeamMembers(int team) const {
 }
 
 bool ZoneManager::AllOneTeam(int* team) const {
-    bool zoneGame = game_Start.gameType == GAMETYPE_AAS || game_Start.gameType == GAMETYPE_CAC;
+    bool zoneGame = game_Start.game_type == GAMETYPE_AAS || game_Start.game_type == GAMETYPE_CAC;
     if (!zoneGame || members_.empty()) return false;
     int first = members_[0].object->team;
     if (CountTeamMembers(first) != MemberCount()) return false;

@@ -8,7 +8,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/fader.h"
 
-static bool IsRunning() { return server_State.join_steps && !game_Session.gameOver; }
+static bool IsRunning() { return server_State.join_steps && !game_Session.game_over; }
 
 // --- Who died, and what was destroyed
 

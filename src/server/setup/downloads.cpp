@@ -33,7 +33,7 @@ static void PutText(ByteWriter* out, const char* name, const std::string& text, 
 
 static Bytes DescribeMission() {
     ByteWriter out, type, fanfare;
-    type.I32(game_Start.gameType);
+    type.I32(game_Start.game_type);
     const ScoreTable* table = score_GetTable();
     fanfare.U8(static_cast<uint32_t>(table ? table->fanfare_low : 0));
     fanfare.U8(static_cast<uint32_t>(table ? table->fanfare_high : 0));
@@ -41,7 +41,7 @@ static Bytes DescribeMission() {
     PutText(&out, "MISSIONNAME", server_GetMissionTitle(), 63);
     PutField(&out, "GAMETYPE", type.Data());
     PutText(&out, "CUSTOMTEXT", cfg_Settings.servermsg, 511);
-    PutText(&out, "MISSIONFILENAME", game_Start.missionFile, 63);
+    PutText(&out, "MISSIONFILENAME", game_Start.mission_file, 63);
     PutField(&out, "EXP_FANFARE", fanfare.Data());
     return out.Release();
 }
@@ -52,7 +52,7 @@ static Bytes DescribeOptions() {
     out.I32(game_Match.mpattrib);
     out.U32(game_Match.unlimited_vehicles);
     out.Text(net_Manager.session.name, 32);
-    out.Text(game_Start.missionFile, 32);
+    out.Text(game_Start.mission_file, 32);
     out.Text(net_Manager.session.name, 32);
     out.Zeros(OPTIONS - out.Position());
     return out.Release();

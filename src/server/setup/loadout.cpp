@@ -19,7 +19,7 @@ static bool IsClass(int number) { return number >= FIRST_CLASS && number <= LAST
 
 uint16_t server_AllowedClasses() {
     constexpr int AS_THE_MISSION_SAYS = 2;
-    int mission = mlist_Find(game_Start.missionFile);
+    int mission = mlist_Find(game_Start.mission_file);
     uint16_t ofMission = mission >= 0 ? mission_Table[static_cast<size_t>(mission)].classMask : 0xFFFF;
     uint16_t classes = 0;
     for (int c = FIRST_CLASS; c <= LAST_CLASS; ++c) {

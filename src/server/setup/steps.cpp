@@ -54,7 +54,7 @@ static GameSettingsMessage DescribeSettings() {
         .time_limit = rules.time_limit,
         .hill_limit = rules.kothlimit < 1 ? GameSettingsMessage::NO_HILL_LIMIT : rules.kothlimit,
         .replay = rules.replay,
-        .game_type = game_Start.gameType,
+        .game_type = game_Start.game_type,
         .sides = rules.mp_numteams,
         .kill_limit = rules.max_kills == UNUSUAL_KILLS ? NO_KILL_LIMIT : rules.max_kills,
         .timeout = game_Rules.network_game ? net_Manager.protocol->hostParams[NP_SILENCE_LIMIT] / 1000 : 0,
@@ -71,7 +71,7 @@ static GameSettingsMessage DescribeSettings() {
                        static_cast<uint8_t>(length),
                        static_cast<uint8_t>(length >> 8),
                        static_cast<uint8_t>(std::clamp(envState.Overcast.current >> 8, 0, 255)),
-                       static_cast<uint8_t>(game_Session.timeOfDay)};
+                       static_cast<uint8_t>(game_Session.time_of_day)};
     std::ranges::copy(bytes, settings.environment);
     return settings;
 }
@@ -104,7 +104,7 @@ void server_SetupStep(ServerPlayerSlot* slot) {
     slot->setupStep = std::max<int16_t>(slot->setupStep, STEP_NAMES);
     int step = slot->setupStep++;
     if (step == STEP_NAMES) {
-        net_Send(ToSlot(slot), MissionNamesMessage{net_Manager.session.name, game_Start.missionFile});
+        net_Send(ToSlot(slot), MissionNamesMessage{net_Manager.session.name, game_Start.mission_file});
     } else if (step == STEP_SETTINGS) {
         net_Send(ToSlot(slot), DescribeSettings());
     } else if (step < STEP_MISSION) {

@@ -48,7 +48,7 @@ static int CountOnTeam(int team) {
 }
 
 static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {
-    if (!game_Rules.network_game || gametype_IsCoop(game_Start.gameType) || !game_IsTeamGame()) return 1;
+    if (!game_Rules.network_game || gametype_IsCoop(game_Start.game_type) || !game_IsTeamGame()) return 1;
     int teams = server_CountSides();
     bool hasWish = wish >= 1 && wish <= teams;
     if (slot.isSpectator) return hasWish ? wish : 1;
@@ -67,7 +67,7 @@ static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {
 
 // Who asks for a side reads why he plays on the other one.
 static const char* WhyNot(const ServerPlayerSlot& slot, int wish) {
-    bool hasSides = game_IsTeamGame() && !gametype_IsCoop(game_Start.gameType);
+    bool hasSides = game_IsTeamGame() && !gametype_IsCoop(game_Start.game_type);
     if (!hasSides || slot.isSpectator || wish < 1 || wish > 2 || slot.team == wish) return "";
     const std::string& password = net_Manager.session.side_passwords[2 - wish];
     return !password.empty() && name_Same(slot.password, password) ? "SIDE_PASSWORD" : "SIDE_DEALT";
@@ -167,7 +167,7 @@ static void Bind(ServerPlayerSlot* slot, const PlayerAddRequest& request) {
 }
 
 static void Fill(ServerPlayerSlot* slot, const PlayerAddRequest& request) {
-    bool sidesAreDealt = game_Start.gameType == GAMETYPE_TDM && (game_Match.autobalance || cfg_Settings.balance_join);
+    bool sidesAreDealt = game_Start.game_type == GAMETYPE_TDM && (game_Match.autobalance || cfg_Settings.balance_join);
     server_ClearSlot(slot);
     slot->inUse = true;
     stats_ResetSlotRecords(slot);

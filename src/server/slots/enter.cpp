@@ -31,7 +31,7 @@
 
 // The route that the mission means for the players of team 1.
 static void ListWaypoints(PersonDcb* player, EntryMessage* entry) {
-    if (player->team != 1 || !gametype_IsCoop(game_Start.gameType)) return;
+    if (player->team != 1 || !gametype_IsCoop(game_Start.game_type)) return;
     int number = mission_FindPlayersRoute();
     if (number < 0) return;
     if (player->ai) player->ai->route = number;
@@ -113,7 +113,7 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     server_SetFireClock(slot, /*on=*/true);
     if (server_State.cease_fire)
         net_Send(ToSlot(slot), TextMessage{.text = "* * * CEASE FIRE IS IN EFFECT! * * *"}, DELIVER_ALWAYS);
-    if (game_Session.gameOver) server_TellGameOver(slot);
+    if (game_Session.game_over) server_TellGameOver(slot);
     TellQueueWait(slot);
     TellSide(slot);
     net_Send(ToSlot(slot), EntryCompleteMessage{});
@@ -123,7 +123,7 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
 static bool MayTakeStep(const ServerPlayerSlot& slot) {
     static constexpr int QUEUED_MOST = 19;
     const NetworkConnection* peer = slot.connection;
-    return !game_Session.gameOver && peer && peer->np && peer->np->QueueLength() <= QUEUED_MOST;
+    return !game_Session.game_over && peer && peer->np && peer->np->QueueLength() <= QUEUED_MOST;
 }
 
 void server_JoinStep(ServerPlayerSlot* slot) {

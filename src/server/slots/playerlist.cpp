@@ -80,7 +80,7 @@ void server_SendWoundedEntries() {
 static ScoreboardMessage::Team DescribeTeam(int team) {
     const ServerTeamRecord* record = server_GetTeamRecord(team);
     ScoreboardMessage::Team row{server_GetTeamResult(team), stats_GetCounter(&record->stats, STAT_POINTS)};
-    int type = game_Start.gameType;
+    int type = game_Start.game_type;
     if (type == GAMETYPE_TKOTH && team > 0) row.hill = record->players_in_zone;
     if (team != 1 && team != 2) return row;
     if (gametype_HasTargets(type)) row.objectives = server_State.team_targets[team];
@@ -91,7 +91,7 @@ static ScoreboardMessage::Team DescribeTeam(int team) {
 void server_SendScoreboard(const ServerPlayerSlot* receiver) {
     ScoreboardMessage board;
     if (game_IsTeamGame()) board.flags |= ScoreboardMessage::TEAM_VALUES;
-    if (game_Start.gameType == GAMETYPE_KOTH) board.flags |= ScoreboardMessage::SHOWS_TIME;
+    if (game_Start.game_type == GAMETYPE_KOTH) board.flags |= ScoreboardMessage::SHOWS_TIME;
     for (const ServerPlayerSlot* slot : server_RankPlayers()) {
         int points = stats_GetCounter(&slot->stats, STAT_POINTS);
         board.rows.push_back({slot->number, dcb_HandleOf(slot->player), slot->result, points, slot->isSpectator});
@@ -105,7 +105,7 @@ void server_SendScoreboard(const ServerPlayerSlot* receiver) {
 
 void server_SendChangedScores() {
     static int last = 0;
-    if (!game_Rules.network_game || gametype_HasHill(game_Start.gameType)) return;
+    if (!game_Rules.network_game || gametype_HasHill(game_Start.game_type)) return;
     int sum = 0;
     for (const ServerPlayerSlot* slot : server_RankPlayers()) sum += slot->result;
     for (int team = 1; team <= server_CountSides(); ++team) sum += server_GetTeamResult(team);

@@ -118,12 +118,12 @@ void stats_CountKill(const ServerPlayerSlot& slot) {
 
 void stats_EndMission() {
     stats_SetSlotState(&stats_Mission, STATS_NONE);
-    stats_Mission.mission_file = game_Start.missionFile;
+    stats_Mission.mission_file = game_Start.mission_file;
     stats_SendServerMissionReport();
     std::string country = stats_Server.country_code;
     int players = stats_Server.max_players;
     stats_ResetRecord(&stats_Mission);
-    stats_Mission.mission_file = game_Start.missionFile;
+    stats_Mission.mission_file = game_Start.mission_file;
     stats_Mission.country_code = country;
     stats_Mission.max_players = players;
     for (ServerPlayerSlot& slot : server_Slots()) {

@@ -59,7 +59,7 @@ static bool IsWanted() {
 
 static void AddGame(Report* report) {
     report->Text("LOBBY", lobby_Gate.lobby_name);
-    report->Text("GAMETYPE", game_GetGameTypeName(game_Start.gameType, /*form=*/1));
+    report->Text("GAMETYPE", game_GetGameTypeName(game_Start.game_type, /*form=*/1));
 }
 
 static void AddTimes(Report* report, const StatsTimes& times) {

@@ -68,7 +68,7 @@ void server_BuildReport() {
 
 void server_OnReport(ServerPlayerSlot* slot, const ReportRequest& request) {
     auto offset = static_cast<size_t>(request.offset);
-    if (!game_Session.gameOver || offset >= report.size()) return;
+    if (!game_Session.game_over || offset >= report.size()) return;
     auto piece = std::span(report).subspan(offset).first(std::min(ReportMessage::PIECE, report.size() - offset));
     net_Send(Relayed(ToSlot(slot)),
              ReportMessage{static_cast<int>(report.size()), request.offset, {piece.begin(), piece.end()}});

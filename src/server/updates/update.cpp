@@ -77,8 +77,8 @@ static void AddRules(WorldUpdateMessage* update) {
     update->fall_speed = ToByte(sim_FallSpeedLimit);
     update->frame_rate = server_State.frame_rate;
     update->load = server_State.load;
-    bool runs = !server_State.start_countdown && game_Session.timeLeft > 0;
-    update->seconds_left = runs ? std::min(game_Session.timeLeft / TICKS_PER_SECOND, INT16_MAX) : -1;
+    bool runs = !server_State.start_countdown && game_Session.time_left > 0;
+    update->seconds_left = runs ? std::min(game_Session.time_left / TICKS_PER_SECOND, INT16_MAX) : -1;
 }
 
 static SentEnvironment DescribeEnvironment() {
@@ -190,7 +190,7 @@ void server_SendWorldUpdate(ServerPlayerSlot* slot) {
                               .flags = TakeFlags(slot),
                               .counter = ++slot->updateCounter,
                               .for_host = forHost,
-                              .cooperative = (game_Start.gameType & GAMETYPE_BIT_COOP) != 0};
+                              .cooperative = (game_Start.game_type & GAMETYPE_BIT_COOP) != 0};
     if (update.BlockHere() == WorldUpdateMessage::WAITS) AddWaits(*slot, &update);
     if (!forHost) {
         AddRules(&update);

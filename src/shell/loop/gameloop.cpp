@@ -68,22 +68,23 @@ ProgramState loop_State = {"Game Loop", [] { Sniper_Start(0); }, Sniper_Tick, Sn
 
 // What a won mission leaves to the next one.
 static void KeepMissionFlags() {
-    if (!game_Rules.network_game && game_Session.winner == 1) game_Start.carryFlags = game_Session.missionFlags;
+    if (!game_Rules.network_game && game_Session.winner == 1) game_Start.carry_flags = game_Session.mission_flags;
 }
 
 // A zone may lead from one mission into the next.
 static void EnterNextMission() {
     const char* next = player_Surroundings.nextMission;
-    if (!*next || game_Rules.network_game || game_Session.gameOver || game_ExitReason) return;
-    game_Start.missionFile = next;
-    game_Start.looseFile = game_Start.looseFile && file_Exists(next);   // an author's own may lead to one of the game's
+    if (!*next || game_Rules.network_game || game_Session.game_over || game_ExitReason) return;
+    game_Start.mission_file = next;
+    game_Start.loose_file =
+        game_Start.loose_file && file_Exists(next);   // an author's own may lead to one of the game's
     game_ExitReason = EXIT_RESTART_KEEPING_SCRIPTS;
 }
 
 // A guest has no world without its server: he goes at once, and reads why.
 static int FindExitReason() {
     if (rec_HasEnded()) return EXIT_PLAYBACK_ENDED;
-    bool alone = game_Session.disconnected && (!game_Rules.host || game_Session.gameOver);
+    bool alone = game_Session.disconnected && (!game_Rules.host || game_Session.game_over);
     return alone ? EXIT_DISCONNECTED : EXIT_NONE;
 }
 
@@ -116,8 +117,8 @@ static void CountTick() {
     if (game_IsPaused()) return;
     ++game_WorldTicks;
     if (!(game_Flags & GAME_PAUSE_STEP)) ++game_StepTicks;
-    bool playing = !server_State.start_countdown && !game_Session.gameOver;
-    if (playing && game_Session.timeLeft > 0) --game_Session.timeLeft;
+    bool playing = !server_State.start_countdown && !game_Session.game_over;
+    if (playing && game_Session.time_left > 0) --game_Session.time_left;
 }
 
 // A line waits until a frame has shown its beginning. Not where nothing is drawn, nor where the same input has to give
@@ -125,10 +126,10 @@ static void CountTick() {
 static void TickDialogue() {
     if (game_IsPaused()) return;
     GameSession& session = game_Session;
-    session.undrawnTicks = session.frameDrawn ? 0 : session.undrawnTicks + 1;
-    bool isDrawn = session.undrawnTicks < TICKS_PER_SECOND && !rec_IsRecording() && !rec_IsPlaying();
-    dlgmgr_Tick(session.frameDrawn || !isDrawn);
-    session.frameDrawn = false;
+    session.undrawn_ticks = session.frame_drawn ? 0 : session.undrawn_ticks + 1;
+    bool isDrawn = session.undrawn_ticks < TICKS_PER_SECOND && !rec_IsRecording() && !rec_IsPlaying();
+    dlgmgr_Tick(session.frame_drawn || !isDrawn);
+    session.frame_drawn = false;
 }
 
 static int Tick() {
@@ -195,7 +196,7 @@ void Sniper_Draw() {
     snd_UpdateFrame();
     player_UpdateFeedback();
     render_DrawFrame();
-    game_Session.frameDrawn = true;
+    game_Session.frame_drawn = true;
 }
 
 // What is still on its way through the loop-back names objects of this mission, so it arrives while they are there.

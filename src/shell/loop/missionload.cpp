@@ -49,10 +49,10 @@ void main_LoadWeapons(int restart) {
 }
 
 static bool LoadFile() {
-    const std::string& file = game_Start.missionFile;
-    bool loaded = file_HasExtension(file, ".bms") ? mission_CheckBmsHeader(file, game_Start.looseFile) &&
-                                                        mission_LoadBms(file, game_Start.looseFile)
-                                                  : missionxml_Load(file, game_Start.looseFile) == 0;
+    const std::string& file = game_Start.mission_file;
+    bool loaded = file_HasExtension(file, ".bms") ? mission_CheckBmsHeader(file, game_Start.loose_file) &&
+                                                        mission_LoadBms(file, game_Start.loose_file)
+                                                  : missionxml_Load(file, game_Start.loose_file) == 0;
     if (!loaded) main_AddMissionError(/*code=*/1, "Mission", file);
     return loaded;
 }
@@ -82,7 +82,7 @@ bool main_LoadTerrain(int restart) {
         polytrn_ClearDetailCacheAndScorches();
         light_Reset();
     } else {
-        polytrn_Start(water, game_Start.missionFile, game_Rules.host);
+        polytrn_Start(water, game_Start.mission_file, game_Rules.host);
         LimitFog();
         polytrn_BuildQuadTree();
         gfx_Manager.RedrawLoadingProgress();

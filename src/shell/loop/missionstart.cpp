@@ -73,14 +73,14 @@ static constexpr int BLACK_FRAMES = 3;
 // What the last mission left behind.
 static void ResetSession(int restart) {
     int reason = game_ExitReason;   // the scripts' loader still reads it
-    bool loads = restart && game_Session.saveLoadPending;
+    bool loads = restart && game_Session.save_load_pending;
     game_ResetForNewGame();
     game_ExitReason = reason;
-    game_Session.saveLoadPending = loads;
+    game_Session.save_load_pending = loads;
     game_TickCount = game_WorldTicks = game_StepTicks = 0;
     game_Flags &= ~(GAME_PAUSED | GAME_PAUSE_STEP | GAME_FROZEN);
-    game_Session.timeLeft = game_GetTimeLimit();
-    game_Session.blackFrames = BLACK_FRAMES;
+    game_Session.time_left = game_GetTimeLimit();
+    game_Session.black_frames = BLACK_FRAMES;
     main_ClearMissionErrors();
     hud_ClearMessages();
 }
@@ -100,7 +100,7 @@ static void Abort() {
 
 // The mission's own picture, or the one that serves them all.
 static void ShowLoadingScreen(const std::string& mission) {
-    DiskFirst beside(game_Start.looseFile);
+    DiskFirst beside(game_Start.loose_file);
     GImageRecord picture;
     if (ImportPCXFromPff32(&picture, file_SetExtension(mission, "pcx")) != 0)
         ImportPCXFromPff32(&picture, "mnurelod.pcx");
@@ -109,8 +109,8 @@ static void ShowLoadingScreen(const std::string& mission) {
 }
 
 static void LoadMissionTexts() {
-    DiskFirst beside(game_Start.looseFile);
-    text_LoadMissionTable(game_Start.missionFile);
+    DiskFirst beside(game_Start.loose_file);
+    text_LoadMissionTable(game_Start.mission_file);
 }
 
 static void StartServer() {
@@ -130,8 +130,8 @@ static void StartServer() {
 // Who starts afresh sees the opening; who begins again, loads or joins others plays at once.
 static void StartCinematic(int restart) {
     if (restart) return cine_EmptyHook();
-    if (game_Session.saveLoadPending || game_Start.saveSlot || game_Rules.network_game) return;
-    cine_Start(file_SetExtension(game_Start.missionFile, "cin"));
+    if (game_Session.save_load_pending || game_Start.save_slot || game_Rules.network_game) return;
+    cine_Start(file_SetExtension(game_Start.mission_file, "cin"));
     cine_ResetTick();
     cine_Tick();
 }
@@ -229,7 +229,7 @@ void Sniper_Start(int restart) {
     }
     if (game_Rules.host) stats_SetServerState(STATS_LOADING);
     if (!restart) {
-        ShowLoadingScreen(game_Start.missionFile);
+        ShowLoadingScreen(game_Start.mission_file);
         main_ApplyVideoOptions();
         modelgpm_UnloadAll(0);   // also asks anew what the device may do with models
     }

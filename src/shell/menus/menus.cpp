@@ -52,8 +52,8 @@ static void StartPlayback() {
     rec_ReadHeader(main_Switches.playback);
     bool readable = rec_IsPlaying();
     rec_Close();
-    int index = mlist_Find(game_Start.missionFile);
-    game_Start.looseFile = index >= 0 && mission_Table[index].loose;
+    int index = mlist_Find(game_Start.mission_file);
+    game_Start.loose_file = index >= 0 && mission_Table[index].loose;
     if (readable && net_StartSinglePlayer())
         mainmenu_Wish = WISH_PLAY;
     else

@@ -64,7 +64,7 @@ bool main_StartUp(const std::vector<std::string>& arguments, int* status) {
     err_EnableLog(main_Switches.errorLog);
     server_LogPuntText(nullptr, "START", "");   // while they are on, both logs begin anew with each run
     server_LogCheatText(nullptr, "START");
-    game_Facts.physicalMB = machine_PhysicalMB();
+    game_Facts.physical_mb = machine_PhysicalMB();
 
     bool mayBeSecond = main_Switches.many || main_Switches.serveOnly || !main_Switches.hostFile.empty();
     if (instance > 1 && !mayBeSecond) {

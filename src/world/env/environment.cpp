@@ -189,9 +189,9 @@ static int OnDefinitionKey(const AsciiLine* line, int lineNumber) {
         s.clockRate = env_ClockRate(number);
     else if (is("timeofday")) {
         static constexpr const char* WORDS[] = {"dawn", "day", "dusk", "night"};
-        game_Session.timeOfDay = 0;
+        game_Session.time_of_day = 0;
         for (int i = 0; i < 4; ++i)
-            if (name_Same(value, WORDS[i])) game_Session.timeOfDay = i + 1;
+            if (name_Same(value, WORDS[i])) game_Session.time_of_day = i + 1;
     }
     return 0;
 }

@@ -46,7 +46,7 @@ static void ReadArchive(ParticleReader* reader, const PffArchive& archive, const
 int ptl_LoadAll(uint32_t key) {
     if (!ptl_Manager) ptl_Manager = std::make_unique<_ParticleManager>();
     if (ptl_Manager->ready || main_Switches.noParticles) return 0;
-    const char* scrambled = game_Facts.scrambledParticles ? ".ptg" : ".ptu";
+    const char* scrambled = game_Facts.scrambled_particles ? ".ptg" : ".ptu";
     ParticleReader reader(ptl_Manager->library);
     ReadFolder(&reader, PLAIN_EXTENSION, key);
     ReadFolder(&reader, scrambled, KEY_PARTICLES);

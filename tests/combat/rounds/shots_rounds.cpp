@@ -31,7 +31,7 @@ private:
 
 static Picture Look(PlayedGame& game, FixedVec from, FixedVec at) {
     FixedVec way = at - from;
-    game_Options.showGun = 0;
+    game_Options.show_gun = 0;
     cam_View.free = true;
     cam_View.pose = {from, math_FixedAtan2(way.y, way.x), math_FixedAtan2(way.z, math_Length2D(way.x, way.y))};
     for (int i = 0; i < 2; ++i) game.Draw();   // shadows take turns
@@ -154,7 +154,7 @@ SHOT(rounds_fight) {
     watch([&] { return guard->reload; }, 40);
     guard->ai->hit_chance = 100;
     cam_View.free = false;
-    game_Options.showGun = 3;
+    game_Options.show_gun = 3;
     for (int i = 0; i < 3000 && game.player->health == 100; ++i) game.Play(1);
     sheet.Add(game.Draw());
     for (int i = 0; i < 3000 && game.player->health > 0; ++i) game.Play(1);

@@ -18,7 +18,7 @@ protected:
     MatchTest() {
         test_LoadItems("begin \"Bunker\"\n id 7001\n type 5\n attrib: ChangeTeam SpawnPoint\nend\n"
                        "begin \"Flag\"\n id 4093\n type 6\nend\n");
-        game_Start.gameType = GAMETYPE_TDM;
+        game_Start.game_type = GAMETYPE_TDM;
         game_Rules.network_game = true;
         std::filesystem::remove("score.ini");
         score_Create();

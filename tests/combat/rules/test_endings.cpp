@@ -51,14 +51,14 @@ TEST_F(Endings, ByRuleOrByTime) {
         {"targets defended", GAMETYPE_AD, [] { server_State.team_targets[1] = 0; }, 0, true, 2},
     };
     for (const Case& c : cases) {
-        game_Start.gameType = c.type;
+        game_Start.game_type = c.type;
         game_Match = {};
         game_Match.max_kills = 5, game_Match.max_score = 3, game_Match.kothlimit = 1;
         server_ResetTeamRecords();
         player->stats.counters = {};
         player->zone_seconds = 0;
         for (int team : {1, 2}) server_State.team_flags[team] = server_State.team_targets[team] = 2;
-        game_Session.timeLeft = c.timeLeft;
+        game_Session.time_left = c.timeLeft;
         c.play();
         MatchOutcome outcome = server_JudgeMatch();
         EXPECT_EQ(outcome.over, c.over) << c.what;
@@ -69,13 +69,13 @@ TEST_F(Endings, ByRuleOrByTime) {
 }
 
 TEST_F(Endings, ZonesAreWonByWhoHoldsAllOrMost) {
-    game_Start.gameType = GAMETYPE_AAS;
+    game_Start.game_type = GAMETYPE_AAS;
     DCB* points[] = {MakePoint(0, 0, 1), MakePoint(0, 100, 2), MakePoint(0, 200, 3)};
     auto judge = [&](std::initializer_list<int> holders, int timeLeft) {
         server_Zones.Reset();
         DCB** point = points;
         for (int team : holders) (*point)->team = static_cast<int8_t>(team), server_Zones.AddMember(*point++);
-        game_Session.timeLeft = timeLeft;
+        game_Session.time_left = timeLeft;
         MatchOutcome outcome = server_JudgeMatch();
         return outcome.over ? outcome.winner : -1;
     };
@@ -107,7 +107,7 @@ TEST_F(Endings, NewSidesAreBalancedAndOldOnesWhereTheHostWantsIt) {
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211121");
     slots[4]->isSpectator = true;   // nor who watches
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211211");
-    game_Start.gameType = GAMETYPE_DM;
+    game_Start.game_type = GAMETYPE_DM;
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211111");
     server_State.last_game_type = 0;
 }

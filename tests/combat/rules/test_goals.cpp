@@ -8,7 +8,7 @@ using FlagGoals = MatchTest;
 TEST_F(FlagGoals, ThePointerLeadsToTheEnemysFlagAndWithItHome) {
     test_LoadItems("begin \"Blue bay\"\n id 4098\n type 6\nend\nbegin \"Red bay\"\n id 4100\n type 6\nend\n"
                    "begin \"Blue flag\"\n id 4091\n type 6\nend\n");
-    game_Start.gameType = GAMETYPE_CTF;
+    game_Start.game_type = GAMETYPE_CTF;
     player_Local = Join(1)->player;
     auto put = [](int itemId, int metresEast) {
         DCB* object = Make(itemId);
@@ -41,7 +41,7 @@ TEST_F(FlagGoals, ThePointerLeadsToTheEnemysFlagAndWithItHome) {
 TEST_F(FlagGoals, InTheGameForOneThePointerLeadsTheCarrierToTheNearestBase) {
     test_LoadItems("begin \"Blue bay\"\n id 4098\n type 6\nend\nbegin \"Red bay\"\n id 4100\n type 6\nend\n"
                    "begin \"Ball\"\n id 4095\n type 6\nend\n");
-    game_Start.gameType = GAMETYPE_FM;
+    game_Start.game_type = GAMETYPE_FM;
     player_Local = Join(0)->player;
     DCB *ball = Make(4095), *blue = Make(4098), *red = Make(4100);
     blue->pose.position.x = -50 * FIXED_ONE;
@@ -82,7 +82,7 @@ using TargetGoals = MatchTest;
 
 TEST_F(TargetGoals, ThePointerLeavesADestroyedTargetForTheNextThatStands) {
     test_LoadItems("begin \"Fuel tank\"\n id 2160\n type 2\n attrib: S&D\nend\n");
-    game_Start.gameType = GAMETYPE_AD;
+    game_Start.game_type = GAMETYPE_AD;
     DCB* tanks[3];
     for (DCB*& tank : tanks) {
         tank = Make(2160);

@@ -96,8 +96,8 @@ TEST_F(Scores, LeadersGetTheirShare) {
 }
 
 TEST_F(Scores, GameInformationTravels) {
-    game_Start.gameType = GAMETYPE_CTF;
-    game_Start.playerLimit = 16;
+    game_Start.game_type = GAMETYPE_CTF;
+    game_Start.player_limit = 16;
     game_Match.game_name = std::string(40, 'n');
     mission_Header.name[0] = 0;
     server_State.team_flags[1] = 3;

@@ -61,7 +61,7 @@ TEST_F(Takeovers, AContestedCaptureIsNotCreditedToTheTeamThatLostIt) {
 }
 
 TEST_F(Takeovers, OrderedPointsFallInTheirOrderOnceWornDown) {
-    game_Start.gameType = GAMETYPE_AAS;
+    game_Start.game_type = GAMETYPE_AAS;
     MakePoint(1, 100, /*zone=*/1);
     DCB *front = MakePoint(2, 200, /*zone=*/2), *rear = MakePoint(2, 300, /*zone=*/3);
     server_Zones.Rebuild();

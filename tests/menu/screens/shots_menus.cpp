@@ -57,7 +57,7 @@ static void host_items(MenuProgram& program) {
 static void results(MenuProgram& program) {
     program.ChooseMission();
     program.ComeIn();
-    game_Start.gameType = GAMETYPE_TDM;
+    game_Start.game_type = GAMETYPE_TDM;
     GameOverReport& report = client_Players.report;
     report.columns = {{FIELD_ENEMY_KILLS, 1}, {FIELD_DEATHS, 1}, {FIELD_SHOTS_PER_KILL, 1}, {FIELD_ASSISTS, 1}};
     for (int i = 0; i < 22; ++i)

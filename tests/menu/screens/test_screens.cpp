@@ -59,7 +59,7 @@ TEST(Screens, TheListHasTheMissionsForOnePlayerAndTheirBriefings) {
     EXPECT_EQ(program.Find<_StaticWnd>("BRIEFING")->GetText(), "");
     program.Key(KEY_ENTER);
     EXPECT_EQ(program.State(), "Game Loop");
-    EXPECT_EQ(game_Start.missionFile, "aown.bms");
+    EXPECT_EQ(game_Start.mission_file, "aown.bms");
     EXPECT_EQ(cfg_Settings.mpmaxplayers, GameSettings().mpmaxplayers);
 }
 
@@ -76,7 +76,7 @@ TEST(Screens, TheCampaignGoesOnWhereThePlayerIs) {
     program.Click("PLAY_ALONE");
     program.Click("ACCEPT");   // at once
     program.Tick(20);
-    EXPECT_EQ(game_Start.missionFile, "tarn1.bms");
+    EXPECT_EQ(game_Start.mission_file, "tarn1.bms");
     server_GameOver(1);
     game_ExitReason = EXIT_GAME_OVER;
     program.Tick(5);

@@ -43,7 +43,7 @@ TEST(Statistics, RankByTheirValuesAndByTeam) {
     program.ChooseMission();
     mainmenu_CloseInGameMenu();
     client_Players.report = Report();
-    game_Start.gameType = 0x10000;
+    game_Start.game_type = 0x10000;
     ASSERT_TRUE(mainmenu_OpenInGameMenu("stat.mnu", "STAT"));
     EXPECT_EQ(Rows(), "\\<B>First|OWL|12:05|7\nLate|-| 2:05|-*\nLast|-| 0:00|2\n");
     auto* table = program.Find<_TableWnd>("RESULTLIST");
@@ -56,11 +56,11 @@ TEST(Statistics, RankByTheirValuesAndByTeam) {
     EXPECT_EQ(Rows(), "\\<B>First|OWL|12:05|7\nLast|-| 0:00|2\n");
     mainmenu_CloseInGameMenu();
 
-    game_Start.gameType = 0;
+    game_Start.game_type = 0;
     ASSERT_TRUE(mainmenu_OpenInGameMenu("stat.mnu", "STAT"));
     EXPECT_FALSE(program.Find("RADIO_TAB_OVERALL")->IsVisible());
     mainmenu_CloseInGameMenu();
-    game_Start.gameType = 0x10000;
+    game_Start.game_type = 0x10000;
     ASSERT_TRUE(mainmenu_OpenInGameMenu("stat.mnu", "STAT"));
     EXPECT_TRUE(program.Find("RADIO_TAB_OVERALL")->IsVisible());
     EXPECT_EQ(std::ranges::count(Rows(), '\n'), 3);

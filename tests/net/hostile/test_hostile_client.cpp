@@ -24,7 +24,7 @@ static constexpr auto SEND = [](int id, int seed) {
 static bool Plays(PartyMember& member) {
     return !member.Ended() && member.State() == "Game Loop" && member.Ask([] {
         bool connected = net_Manager.client && net_Manager.client->connected;
-        return player_Local && client_State.entered && connected && !game_Session.gameOver;
+        return player_Local && client_State.entered && connected && !game_Session.game_over;
     });
 }
 

@@ -30,7 +30,7 @@ static constexpr auto SEND = [](int id, int seed, int count) {
 static bool Plays(PartyMember& guest) {
     return !guest.Ended() && guest.State() == "Game Loop" && guest.Ask([] {
         bool connected = net_Manager.client && net_Manager.client->connected;
-        return player_Local && client_State.entered && connected && !game_Session.gameOver;
+        return player_Local && client_State.entered && connected && !game_Session.game_over;
     });
 }
 
@@ -106,7 +106,7 @@ TEST_F(HostileServer, SendsThemToThoseWhoJoin) {
 // Everything that names a file: a script's keywords, what is played, and the mission's own header.
 TEST_F(HostileServer, NamesFilesThatAreNotTheGames) {
     ASSERT_TRUE(party.Until([this] { return host.Ask([] { return player_Local != nullptr; }); }));
-    host.Ask([] { game_Start.missionFile = "../bait/file.bms"; });
+    host.Ask([] { game_Start.mission_file = "../bait/file.bms"; });
     ASSERT_NO_FATAL_FAILURE(NeedGuest());
     host.Ask([] {
         for (uint16_t keyword = 0; keyword < wac_Keywords().size(); ++keyword)

@@ -48,7 +48,7 @@ TEST_F(TalkingParty, BothReadWhatEitherSays) {
 TEST_F(TalkingParty, AConsoleLineGoesToTheServerAndBack) {
     vic.Type("dirtyupstream 2");
     vic.Type("kill_list");
-    EXPECT_TRUE(party.Until([&] { return vic.Ask([] { return game_Session.killList; }); }, 5));
+    EXPECT_TRUE(party.Until([&] { return vic.Ask([] { return game_Session.kill_list; }); }, 5));
 }
 
 TEST_F(TalkingParty, TheScoreboardListsThemAll) {
@@ -83,7 +83,7 @@ TEST_F(TalkingParty, AFireTeamSharesItsLeadersWaypointsAndHearsHisRadio) {
 
 TEST_F(TalkingParty, TheyTalkOnWhenTheGameIsOver) {
     host.Ask([] { server_GameOver(1); });
-    ASSERT_TRUE(party.Until([&] { return vic.Ask([] { return game_Session.gameOver; }); }, 5));
+    ASSERT_TRUE(party.Until([&] { return vic.Ask([] { return game_Session.game_over; }); }, 5));
     vic.Press(ACTION_CHAT);
     party.Tick(2);
     ASSERT_TRUE(vic.Ask([] { return prompt_IsOpen(); }));

@@ -42,7 +42,7 @@ constexpr Scene no_hud{[](PlayedGame& game) {
 }};
 constexpr Scene full_map{[](PlayedGame& game) {
     village.set(game);
-    game_Options.mapView = MAP_FULL_SCREEN;
+    game_Options.map_view = MAP_FULL_SCREEN;
     for (int n = 0; MapBlip & blip : mapBlips) {
         int pool = n < BLIPS_MAIN ? POOL_PEOPLE : POOL_STATIC;
         bool fixed = n >= BLIPS_MAIN + BLIPS_SECOND;

@@ -35,9 +35,9 @@ TEST(Frame, IsLeftOutWhenThereIsNothingToShow) {
     PlayedGame game("island.bms", 640, 480);
     ASSERT_TRUE(game.ok);
     EXPECT_EQ(FramesShown(3), 3u);
-    game_Session.saveLoadPending = true;
+    game_Session.save_load_pending = true;
     EXPECT_EQ(FramesShown(), 0u);
-    game_Session.saveLoadPending = false;
+    game_Session.save_load_pending = false;
     PersonDcb* player = std::exchange(player_Local, nullptr);
     EXPECT_EQ(FramesShown(), 0u);
     player_Local = player;
@@ -119,7 +119,7 @@ TEST(Frame, TheCameraStandsWhereThePlayersStateAndTheHostsRulesPutIt) {
         auto is = [&](uint32_t what) { return (c.state & what) != 0; };
         game.player->mount_kind = is(DRIVES) ? MOUNT_DRIVER : MOUNT_NONE;
         game.player->flags = is(DEAD) ? flags | DCB_DEAD : flags;
-        game_Session.outsideView = is(OUTSIDE);
+        game_Session.outside_view = is(OUTSIDE);
         game_Rules.network_game = is(NETWORK);
         game_Match.mpattrib = is(OWN_EYES) ? RULE_OWN_EYES : 0;
         client_State.choosing_insertion = is(CHOOSES);

@@ -52,7 +52,7 @@ TEST(Restarts, FacesAreStillThereAtTheHighestSettings) {
     for (int restart = 0; restart < 3; ++restart) {
         Sniper_Restart();
         game.player = player_Local;
-        game_Session.blackFrames = 0;
+        game_Session.black_frames = 0;
         modelgpm_ForEach([](GpmModel& model) {
             for (const GpmMaterial& material : model.materials)
                 for (const MaterialLayer& layer : material.layers)

@@ -27,7 +27,7 @@ TEST(Views, ThePlayerLiesDownAndLooksAtHimself) {
         game.player->pose.pitch = static_cast<Angle>(static_cast<int64_t>(pitch * 11930464.7));
         game.Play(2);
         for (bool outside : {false, true}) {
-            game_Session.outsideView = outside;
+            game_Session.outside_view = outside;
             Picture picture = game.Draw();
             EXPECT_EQ(picture.width, 320);
         }

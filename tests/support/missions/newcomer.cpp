@@ -169,7 +169,7 @@ void Newcomer::Walk() {
 
 NewcomerTry Newcomer::Play(int minutes) {
     health_ = player_Local->health;
-    for (; tick_ < minutes * 60 * SECOND && !game_Session.gameOver; ++tick_) {
+    for (; tick_ < minutes * 60 * SECOND && !game_Session.game_over; ++tick_) {
         if (tick_ % 4 == 0) Look();
         OnPain();
         if (const PersonDcb* enemy = ChooseEnemy()) {
@@ -186,7 +186,7 @@ NewcomerTry Newcomer::Play(int minutes) {
         held_.clear();
         game_->Play(1);
     }
-    result_.won = game_Session.gameOver && game_Session.winner == 1;
+    result_.won = game_Session.game_over && game_Session.winner == 1;
     result_.died = player_Local->flags & DCB_DEAD;
     result_.seconds = tick_ / SECOND;
     for (const PersonDcb& person : dcb_People()) result_.enemies_left += IsEnemy(person);

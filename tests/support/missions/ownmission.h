@@ -26,8 +26,8 @@ struct OwnMission {
 
 // Plays it, without a window.
 struct OwnMissionIsLoose {
-    OwnMissionIsLoose() { game_Start.looseFile = true; }
-    ~OwnMissionIsLoose() { game_Start.looseFile = false; }
+    OwnMissionIsLoose() { game_Start.loose_file = true; }
+    ~OwnMissionIsLoose() { game_Start.loose_file = false; }
 };
 struct PlayedOwnMission : OwnMissionIsLoose, PlayedGame {
     PlayedOwnMission() : PlayedGame("aown.bms", /*width=*/0) {}

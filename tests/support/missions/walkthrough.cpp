@@ -162,7 +162,7 @@ bool Walker::Do(const WalkStep& step) {
         return step_ticks_ % 100 == 99 && player_Weapon() && player_Weapon()->category == step.number;
     case Deed::OVER:
         if (step.x || step.y) GoTo(place, ARRIVED);
-        return game_Session.gameOver;
+        return game_Session.game_over;
     case Deed::WAIT:
         return std::ranges::any_of(walk.messages, [&](auto& m) { return m.find(step.message) != m.npos; });
     }
@@ -196,9 +196,9 @@ Walk Walker::Run(const std::vector<WalkStep>& steps) {
             const bool shoots = steps[i].deed == Deed::SHOOT;
             bool mayEndIt =
                 steps[i].deed == Deed::WAIT || steps[i].deed == Deed::OVER || (shoots && IsWounded(steps[i].number));
-            bool over = game_Session.gameOver && !mayEndIt;
+            bool over = game_Session.game_over && !mayEndIt;
             if (walk.ticks < end && !over) {
-                done = Do(steps[i]) || (shoots && game_Session.gameOver);
+                done = Do(steps[i]) || (shoots && game_Session.game_over);
                 continue;
             }
             FixedVec at = player_Local->pose.position;
@@ -215,7 +215,7 @@ Walk Walker::Run(const std::vector<WalkStep>& steps) {
 }
 
 void Walker::Idle(int seconds) {
-    for (int i = 0; i < seconds * TICKS_PER_SECOND && !game_Session.gameOver; ++i) Tick();
+    for (int i = 0; i < seconds * TICKS_PER_SECOND && !game_Session.game_over; ++i) Tick();
 }
 
 bool Walker::LeaveEndScreen() {

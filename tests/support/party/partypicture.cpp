@@ -5,7 +5,7 @@
 
 static std::string DrawFrame(int width, int height) {
     std::string pixels(static_cast<size_t>(width * height) * 4, '\0');
-    game_Session.blackFrames = 0;
+    game_Session.black_frames = 0;
     for (int i = 0; i < 3; ++i) state_GetCurrent()->draw();   // textures come in the first ones
     GpuRect all{0, 0, width, height};
     Ghw::ReadBackBuffer(&all, reinterpret_cast<uint32_t*>(pixels.data()), width * height, 1);

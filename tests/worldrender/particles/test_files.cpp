@@ -19,7 +19,7 @@ protected:
         ParticleTest::TearDown();
         pff_Close(0);
         for (const char* folder : {"ptl", "tga"}) std::filesystem::remove_all(folder);
-        game_Facts.scrambledParticles = false;
+        game_Facts.scrambled_particles = false;
     }
     static void LoadStarterContent() {
         mem_Init();
@@ -164,7 +164,7 @@ TEST_F(ParticleFiles, TheFolderComesBeforeTheArchivesAndAnUnknownNameGetsTheStan
     put("ptl/a.ptl", "Effect_AirExp", "foam", KEY_DEFINITIONS);
     put("ptl/c.ptu", "plain", "foam", KEY_PARTICLES);
     put("ptl/c.ptg", "marked", "foam", KEY_PARTICLES);
-    game_Facts.scrambledParticles = true;
+    game_Facts.scrambled_particles = true;
     LoadStarterContent();
     ParticleLibrary& library = ptl_Manager->library;
     EXPECT_EQ(library.FindEffect("effect_airexp")->GetMemberName(0), "foam");

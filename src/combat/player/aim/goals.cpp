@@ -61,7 +61,7 @@ void player_CycleGoal(int direction) {
     PlayerGoals& g = player_Goals;
     DCB* next = g.list.size() < 2 ? nullptr : NextGoal(g.selected, direction, Any);
     if (!next) return;
-    bool targets = game_Rules.network_game && gametype_HasTargets(game_Start.gameType);
+    bool targets = game_Rules.network_game && gametype_HasTargets(game_Start.game_type);
     if (targets && IsTarget(next) && next->health < 1 && next != g.skipped) {
         g.skipped = next;
         next = NextGoal(next, direction, Any);
@@ -70,7 +70,7 @@ void player_CycleGoal(int direction) {
 }
 
 void player_CycleTargetGoal(int direction) {
-    int type = game_Start.gameType, team = player_Local ? player_Local->team : 0;
+    int type = game_Start.game_type, team = player_Local ? player_Local->team : 0;
     if (team != 1 && team != 2) return;
     auto isHisToTake = [=](const DCB* goal) {
         if (type == GAMETYPE_CTF) return goal->item->id == (team == 1 ? ITEM_ID_FLAG_TEAM_2 : ITEM_ID_FLAG_TEAM_1);
@@ -90,7 +90,7 @@ void wpt_AdvanceCompleted() { player_SkipHiddenGoals(); }
 // The flag games
 
 static bool IsFlagGame() {
-    int type = game_Start.gameType;
+    int type = game_Start.game_type;
     return type == GAMETYPE_CTF || type == GAMETYPE_FB || type == GAMETYPE_FM;
 }
 
@@ -110,14 +110,14 @@ static DCB* FindNearest(std::span<const int> itemIds, uint32_t skippedFlags) {
 // The flag that he has to get; home when he has it, or when there is none for him. In the game for one every bay is
 // home.
 static DCB* SelectNearest(uint32_t skippedFlags) {
-    bool forOne = game_Start.gameType == GAMETYPE_FM;
+    bool forOne = game_Start.game_type == GAMETYPE_FM;
     if (!player_Local || !IsFlagGame()) return nullptr;
     if (!forOne && (player_Local->team < 1 || player_Local->team > 4)) return nullptr;
     std::span<const int> bays = std::span(FLAG_BAY_IDS).subspan(1);
     if (!forOne) bays = bays.subspan(player_Local->team - 1u, 1);
-    int flag = game_Start.gameType != GAMETYPE_CTF ? ITEM_ID_FLAG_NEUTRAL
-               : player_Local->team == 1           ? ITEM_ID_FLAG_TEAM_2
-                                                   : ITEM_ID_FLAG_TEAM_1;
+    int flag = game_Start.game_type != GAMETYPE_CTF ? ITEM_ID_FLAG_NEUTRAL
+               : player_Local->team == 1            ? ITEM_ID_FLAG_TEAM_2
+                                                    : ITEM_ID_FLAG_TEAM_1;
     DCB* nearest = player_Local->carried ? nullptr : FindNearest({&flag, 1}, skippedFlags);
     if (!nearest) nearest = FindNearest(bays, skippedFlags);
     if (nearest) player_Goals.selected = nearest;
@@ -168,7 +168,7 @@ static void LeaveDestroyedTarget() {
 void player_UpdateGoal() {
     PlayerGoals& g = player_Goals;
     if (g.list.empty()) return;
-    if (game_Rules.network_game && gametype_HasTargets(game_Start.gameType)) LeaveDestroyedTarget();
+    if (game_Rules.network_game && gametype_HasTargets(game_Start.game_type)) LeaveDestroyedTarget();
     bool carries = player_Local && player_Local->carried;
     bool carriesNow = std::exchange(g.carries, carries) != carries;
     if (g.list.size() == 1) {
@@ -182,7 +182,7 @@ void player_UpdateGoal() {
         bool own = player_Local && g.selected->team == player_Local->team;
         if (own) player_CycleTargetGoal(1);   // where there are targets, to the enemy's
         if (g.selected->item->attrib & ITEM_ARMORY) SelectNearestArmory();
-    } else if (gametype_IsCoop(game_Start.gameType) && g.selected != g.list.back()) {
+    } else if (gametype_IsCoop(game_Start.game_type) && g.selected != g.list.back()) {
         bool fulfilled = false;
         player_GoalConditionsMet(g.selected, &fulfilled);
         if (fulfilled || IsReached(g.selected)) player_CycleGoal(1);

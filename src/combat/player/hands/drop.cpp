@@ -23,12 +23,12 @@ bool player_DropWeaponNow(DCB* player) {
     if ((w->flags1 & WF_NOT_DROPABLE) || slot->mount) return false;
 
     // The id only pairs the answer with this request; a count does that without a draw from the world's dice.
-    player_State.dropId = player_State.dropId % UINT16_MAX + 1;
+    player_State.drop_id = player_State.drop_id % UINT16_MAX + 1;
     DropRequest request{.item_id = w->pickup_type,
                         .weapon = wpn_IndexOfDef(w),
                         .dropper = dcb_HandleOf(player),
                         .tag = wpn_SlotNumber(w),
-                        .drop_id = player_State.dropId,
+                        .drop_id = player_State.drop_id,
                         .position = math_PointAhead({player->pose.position, player->pose.yaw}, FIXED_ONE),
                         .heading = TopByte(player->pose.yaw),
                         .pitch = TopByte(player->pose.pitch),
@@ -41,7 +41,7 @@ bool player_DropWeaponNow(DCB* player) {
 
 void player_CompleteDrop(int tag, int dropId) {
     LocalPlayer& p = player_State;
-    bool his = dropId && dropId == p.dropId && p.slots && tag >= 0 && tag < WEAPON_SLOTS;
+    bool his = dropId && dropId == p.drop_id && p.slots && tag >= 0 && tag < WEAPON_SLOTS;
     if (!his || !player_Local || !(player_Local->flags & DCB_DEAD)) return;   // who is back has a new loadout
     WeaponSlot* slot = &p.slots[tag];
     wpn_StopEffects(slot);

@@ -32,7 +32,7 @@ static bool TakeUp(int number) {
     player_State.selected = number;
     player_State.asked = slot;
     wpn_TakeInHand(player_Local, slot);
-    player_State.zoomDroppedForNightVision = false;
+    player_State.zoom_dropped_for_night_vision = false;
     return true;
 }
 
@@ -69,7 +69,7 @@ void player_PrepareAim(WeaponSlot* slot) {
     if (w->flags1 & WF_ABSORB_PITCH) player_Local->pose.pitch = 0;
     if (w->flags1 & WF_SCOPED && w->mag_max)
         slot->magnification = wpn_ClampMagnification(w, player_Local, slot->magnification);
-    p.zoomDroppedForNightVision = false;
+    p.zoom_dropped_for_night_vision = false;
     if (w->flags1 & WF_FORCE_CROUCH) client_SendPlayerCommand(ACTION_CROUCH);
 
     bool aims = w->flags1 & (WF_SCOPED | WF_SIGHTED);
@@ -78,8 +78,8 @@ void player_PrepareAim(WeaponSlot* slot) {
     if (aims && p.zoomed) {
         p.zoom.slot = slot;
         pose_Start(&p.zoom, 1, w->pos_copy, w->tpos);
-        p.zoomPending = true;
-        p.atHip = false;
+        p.zoom_pending = true;
+        p.at_hip = false;
     }
     player_UpdateMuzzleTransform();
 }
@@ -95,7 +95,7 @@ bool player_SelectWeapon(WeaponSlot* slot) {
     }
     if (other) {
         player_ResetZoom();
-        p.triggerAgain = false;
+        p.trigger_again = false;
     }
     player_PrepareAim(slot);
     return true;
@@ -119,7 +119,7 @@ static bool IsBusy(const WeaponSlot* slot, int category) {
 
 bool player_SelectCategory(int number) {
     if (!player_Local || !player_State.slots || number < 0 || number >= WEAPON_SLOTS || HasHandsFull()) return true;
-    player_State.throwStart = 0;
+    player_State.throw_start = 0;
     int category = number / RANKS;
     const WeaponDef* current = player_Weapon();
     if (player_Local->flags & (DCB_HIDDEN | DCB_DEAD) && current) return true;

@@ -112,13 +112,13 @@ void wpn_GetFireOrigin(FixedPose* out, DCB* object, const WeaponSlot* slot) {
 static float PartOfTheWayUp(const WeaponDef* w) {
     auto length = [](const GunPose& p) { return std::hypot(p.position[0], p.position[1], p.position[2]); };
     float way = length(pose_Difference(w->tpos, w->pos_copy));
-    return way > 0 ? std::min(length(player_State.shownOffset) / way, 1.0f) : 0;
+    return way > 0 ? std::min(length(player_State.shown_offset) / way, 1.0f) : 0;
 }
 
 static GunPose HeldPose(const WeaponDef* w) {
     const LocalPlayer& p = player_State;
     if (player_Local->flags & DCB_DEAD) return w->pos_copy;
-    GunPose pose = pose_Sum(w->pos, p.shownOffset);
+    GunPose pose = pose_Sum(w->pos, p.shown_offset);
     if (p.raise.slot && p.raise.slot->weapon == w) pose = pose_Sum(pose, pose_Difference(p.raise.current, w->pos));
     return pose_Between(pose, pose_Sum(pose, p.carriage.sway), 1 - PartOfTheWayUp(w));   // sights are held still
 }
@@ -127,13 +127,13 @@ void player_HoldWeapon() {
     LocalPlayer& p = player_State;
     const WeaponDef* w = player_Weapon();
     if (!w) return;
-    bool same = w == std::exchange(p.heldWeapon, w);
+    bool same = w == std::exchange(p.held_weapon, w);
     // In the air, and for a card weapon's reload, it is down whatever the zoom does.
     bool down = player_Local->flags & DCB_AIRBORNE || player_IsReloadingCardWeapon();
     GunPose offset = down ? GunPose{} : p.offset;
-    p.shownOffset = same ? pose_Between(p.shownOffset, offset, 0.4f) : offset;
+    p.shown_offset = same ? pose_Between(p.shown_offset, offset, 0.4f) : offset;
     GunPose now = HeldPose(w);
-    p.heldBefore = same ? p.held : now;
+    p.held_before = same ? p.held : now;
     p.held = now;
 }
 
@@ -142,8 +142,8 @@ static Fixed Shake(Fixed value, int most) { return std::clamp(value / 128, -most
 void player_UpdateMuzzleTransform() {
     const WeaponDef* w = player_Weapon();
     if (!w) return;
-    if (w != player_State.heldWeapon) player_HoldWeapon();
-    GunPose pose = pose_Between(player_State.heldBefore, player_State.held, math_ToFloat(sim_FrameFraction));
+    if (w != player_State.held_weapon) player_HoldWeapon();
+    GunPose pose = pose_Between(player_State.held_before, player_State.held, math_ToFloat(sim_FrameFraction));
     FixedPose camera = cam_View.pose;
     camera.position = {};
     FixedMatrix& m = player_Muzzle.matrix;

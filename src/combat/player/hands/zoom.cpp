@@ -23,7 +23,7 @@ static bool CanAim(const WeaponDef* w) { return w && w->flags1 & (WF_SCOPED | WF
 // Sights bring things closer by a narrower view; what a scope shows is the renderer's affair.
 static void SetFieldOfView() {
     const WeaponDef* w = player_Weapon();
-    bool sights = w && w->flags1 & WF_SIGHTED && (player_State.zoomPending || player_State.zoomed) &&
+    bool sights = w && w->flags1 & WF_SIGHTED && (player_State.zoom_pending || player_State.zoomed) &&
                   !(player_Local->flags & DCB_NO_OPTICS);
     envState.FOV.target =
         sights ? static_cast<Fixed>(int64_t{NORMAL_VIEW} / std::max(player_GetScopeMag(), 1)) : NORMAL_VIEW;
@@ -35,9 +35,9 @@ static void Move(WeaponSlot* slot, bool up, int ticks) {
     const WeaponDef* w = slot->weapon;
     p.zoom.slot = slot;
     pose_Start(&p.zoom, ticks, up ? w->pos_copy : w->tpos, up ? w->tpos : w->pos_copy);
-    p.atHip = !up;
+    p.at_hip = !up;
     p.zoomed = false;
-    p.zoomPending = up && CanAim(w);
+    p.zoom_pending = up && CanAim(w);
     SetFieldOfView();
 }
 
@@ -54,7 +54,7 @@ static bool MayToggle(const WeaponDef* w) {
     const LocalPlayer& p = player_State;
     if (!CanAim(w) || p.zoom.running || player_Local->flags & (DCB_AIRBORNE | DCB_IN_WATER)) return false;
     if (w->flags1 & WF_FORCE_SCOPED && p.zoomed) return false;
-    if (w->flags2 & WF2_INSET && p.nightVision) return false;
+    if (w->flags2 & WF2_INSET && p.night_vision) return false;
     return player_Local->mount_kind != MOUNT_DRIVER && player_Local->mount_kind != MOUNT_DRIVER_ONLY;
 }
 
@@ -64,7 +64,7 @@ void player_ToggleZoom() {
     WeaponSlot* slot = player_Slot();
     int ticks = w->flags2 & WF2_INSET ? INSET_TICKS : AIM_TICKS;
     if (player_State.zoomed) {
-        Move(slot, false, player_State.atHip ? 1 : ticks);
+        Move(slot, false, player_State.at_hip ? 1 : ticks);
         wpn_RequestScopeDown(slot);
         return ShowScopeTips(w, false);
     }
@@ -80,9 +80,9 @@ void player_ResetZoom() {
     LocalPlayer& p = player_State;
     p.zoom = {};
     p.offset = {};
-    p.atHip = true;
-    p.zoomed = p.zoomPending = p.zoomedBeforeReload = p.zoomedBeforeMoving = false;
-    p.binocularsAsked = p.binoculars = p.zoomDroppedForNightVision = false;
+    p.at_hip = true;
+    p.zoomed = p.zoom_pending = p.zoomed_before_reload = p.zoomed_before_moving = false;
+    p.binoculars_asked = p.binoculars = p.zoom_dropped_for_night_vision = false;
     p.animated = CanAim(player_Weapon()) ? player_Slot() : nullptr;
     SetFieldOfView();
 }
@@ -90,17 +90,17 @@ void player_ResetZoom() {
 // --- Caused by what else happens ---------------------------------------------------------------------------------
 
 void player_LeaveZoom() {
-    if (player_State.zoomed || player_State.zoomPending) Move(player_Slot(), false, AIM_TICKS);
+    if (player_State.zoomed || player_State.zoom_pending) Move(player_Slot(), false, AIM_TICKS);
 }
 
 void player_LowerForReload() {
     const WeaponDef* w = player_Weapon();
-    player_State.zoomedBeforeReload = player_State.zoomed && !(w->flags1 & (WF_FORCE_CROUCH | WF_FORCE_SCOPED));
+    player_State.zoomed_before_reload = player_State.zoomed && !(w->flags1 & (WF_FORCE_CROUCH | WF_FORCE_SCOPED));
     player_LeaveZoom();
 }
 
 void player_RaiseAfterReload() {
-    if (!std::exchange(player_State.zoomedBeforeReload, false)) return;
+    if (!std::exchange(player_State.zoomed_before_reload, false)) return;
     player_State.zoomed = true;   // wanted, while the weapon is still at the hip
     player_HoldWhileMoving(player_Controls.moving);
 }
@@ -112,15 +112,15 @@ void player_HoldWhileMoving(bool moving) {
     const WeaponDef* w = slot->weapon;
     if (moving && w->flags1 & WF_SCOPED) {
         bool fixed = w->flags1 & (WF_FORCE_SCOPED | WF_EMPLACED);
-        if (p.zoomed || p.zoomPending || (!p.atHip && !fixed)) {
+        if (p.zoomed || p.zoom_pending || (!p.at_hip && !fixed)) {
             if (p.zoomed) wpn_RequestScopeDown(slot);
-            p.zoomedBeforeMoving = (p.zoomed || p.zoomPending) && charattr_Has(player_Local, CHARATTR_AUTO_SCOPE);
-            Move(slot, false, p.atHip ? 1 : AIM_TICKS);
+            p.zoomed_before_moving = (p.zoomed || p.zoom_pending) && charattr_Has(player_Local, CHARATTR_AUTO_SCOPE);
+            Move(slot, false, p.at_hip ? 1 : AIM_TICKS);
         }
-    } else if (p.zoomedBeforeMoving && !p.zoom.running && slot->state == WS_IDLE) {
-        p.zoomedBeforeMoving = false;
+    } else if (p.zoomed_before_moving && !p.zoom.running && slot->state == WS_IDLE) {
+        p.zoomed_before_moving = false;
         if (!p.zoomed) player_ToggleZoom();
-    } else if (p.zoomed && p.atHip) {
+    } else if (p.zoomed && p.at_hip) {
         Move(slot, true, AIM_TICKS);
     }
 }
@@ -143,18 +143,18 @@ void player_AnimateRaise(bool up) {
 static void HoldHandGun() {
     LocalPlayer& p = player_State;
     const WeaponDef* w = player_Weapon();
-    if (!w || !(w->flags1 & WF_HAND_GUN_UP) || p.zoomPending || p.zoomed) return;
+    if (!w || !(w->flags1 & WF_HAND_GUN_UP) || p.zoom_pending || p.zoomed) return;
     bool up = player_Local->flags & DCB_LOUD_SHOT;
-    if (up != p.atHip) return;
+    if (up != p.at_hip) return;
     Move(player_Slot(), up, AIM_TICKS);
-    p.zoomPending = false;
+    p.zoom_pending = false;
 }
 
 void player_TickPoses() {
     LocalPlayer& p = player_State;
     HoldHandGun();
     if (p.zoom.running) {
-        if (pose_Tick(&p.zoom)) p.zoomed = p.zoomPending;
+        if (pose_Tick(&p.zoom)) p.zoomed = p.zoom_pending;
         // It stays when the move is over, or the gun would jump back to the hip.
         if (p.zoom.slot->weapon) p.offset = pose_Difference(p.zoom.current, p.zoom.slot->weapon->pos_copy);
     }

@@ -87,7 +87,7 @@ static void PitchByMouse(int64_t by) {
 
 static bool MoveOrLook(int command, int value, int c) {
     InputAxes& axes = player_Controls.axes;
-    int scale = player_State.zoomed ? game_Options.scopeScale : SCOPE_SCALE_ONE;
+    int scale = player_State.zoomed ? game_Options.scope_scale : SCOPE_SCALE_ONE;
     Angle turn = static_cast<Angle>(int64_t{value} * 65536 * scale / SCOPE_SCALE_ONE);
     switch (command) {
     case ACTION_FORWARD:

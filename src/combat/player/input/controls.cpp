@@ -68,7 +68,7 @@ void player_ApplyInputBits() {
     if (player_Weapon() && player_Weapon()->flags1 & WF_NO_MOVE) bits &= ~(INPUT_MOVES | INPUT_LEANS);
     c.moving = bits & INPUT_MOVES;
     if (player) {
-        if (c.moving) player_State.binocularsAsked = player_State.binoculars = false;
+        if (c.moving) player_State.binoculars_asked = player_State.binoculars = false;
         player_HoldWhileMoving(c.moving);
         player->control = (player->control & CONTROL_STANCE) | ControlBits(bits);
         ApplyAxes(player, bits);

@@ -25,7 +25,7 @@
 #include <algorithm>
 #include <utility>
 
-static bool IsHoldingThrow() { return player_State.throwStart != 0; }
+static bool IsHoldingThrow() { return player_State.throw_start != 0; }
 
 static void ShowLine(const char* key, const std::vector<TextArg>& args = {}) {
     const char* text = txt_FindLabelAll("Misc", key);
@@ -42,8 +42,8 @@ static bool MayFire() {
 // Mission scripts ask which kinds of weapon he has tried, and forbid some.
 static bool IsBlockedByScript(const WeaponDef* w) {
     if (w->category > 9) return false;
-    player_State.firedCategories |= 1u << w->category;
-    return player_State.blockedCategories >> w->category & 1;
+    player_State.fired_categories |= 1u << w->category;
+    return player_State.blocked_categories >> w->category & 1;
 }
 
 // Null: his seat has nothing to fire.
@@ -56,7 +56,7 @@ static WeaponSlot* SlotToFire() {
 static void LookFierce() { player_MakeFace(FACE_ANGRY, /*changes=*/15); }
 
 void player_PullTrigger() {
-    player_State.triggerAgain = false;
+    player_State.trigger_again = false;
     const WeaponDef* w = player_Weapon();
     if (!MayFire() || IsBlockedByScript(w)) return;
     if (w->flags1 & WF_ONLY_FIRE_SCOPED && (!player_IsViewThroughOptics() || player_Local->flags & DCB_NO_OPTICS))
@@ -76,7 +76,7 @@ int player_GetThrowPower(int heldTicks) {
 static void BeginThrow() {
     if (IsHoldingThrow() || SlotToFire() != player_Slot() || !wpn_IsReady(player_Slot())) return;
     if (IsBlockedByScript(player_Weapon())) return;
-    player_State.throwStart = std::max(game_TickCount, 1);
+    player_State.throw_start = std::max(game_TickCount, 1);
 }
 
 // A release without a running throw is nobody's.
@@ -90,7 +90,7 @@ static bool Fire() {
             player_PullTrigger();
         return true;
     }
-    int start = std::exchange(player_State.throwStart, 0);
+    int start = std::exchange(player_State.throw_start, 0);
     if (!start) return false;
     if (MayFire() && wpn_RequestFire(player_Slot(), ACTION_THROW, player_GetThrowPower(game_TickCount - start)))
         LookFierce();
@@ -118,29 +118,29 @@ static void ToggleScope() {
 static void ToggleBinoculars() {
     LocalPlayer& p = player_State;
     if (IsHoldingThrow() || (p.zoomed && player_Local->mount_kind == MOUNT_GUNNER)) return;
-    p.binocularsAsked = !p.binocularsAsked;
+    p.binoculars_asked = !p.binoculars_asked;
 }
 
 // Some scopes do not bear it: they come down for it, and up again after it.
 static void ToggleNightVision() {
     LocalPlayer& p = player_State;
-    if (p.nightVision) {
-        p.nightVision = false;
-        if (std::exchange(p.zoomDroppedForNightVision, false)) player_ToggleZoom();
+    if (p.night_vision) {
+        p.night_vision = false;
+        if (std::exchange(p.zoom_dropped_for_night_vision, false)) player_ToggleZoom();
     } else {
         bool drops = player_GetScopedZoom() && player_IsInsetWeapon();
         if (drops) player_ToggleZoom();
-        p.zoomDroppedForNightVision = drops;
-        p.nightVision = true;
+        p.zoom_dropped_for_night_vision = drops;
+        p.night_vision = true;
     }
-    snd_Play2D(p.nightVision ? snd_Named.night_vision_on : snd_Named.night_vision_off);
-    mrclippy_OnEvent(p.nightVision ? TIP_NIGHT_VISION_ON : TIP_NIGHT_VISION_OFF);
+    snd_Play2D(p.night_vision ? snd_Named.night_vision_on : snd_Named.night_vision_off);
+    mrclippy_OnEvent(p.night_vision ? TIP_NIGHT_VISION_ON : TIP_NIGHT_VISION_OFF);
 }
 
 static void SetScopeScale(int value, bool less) {
-    int scale = value ? value : game_Options.scopeScale + (less ? -16 : 16);
-    game_Options.scopeScale = std::clamp(scale, 128, 511);
-    ShowLine("STRMISC_SCOPESCALE", {game_Options.scopeScale});
+    int scale = value ? value : game_Options.scope_scale + (less ? -16 : 16);
+    game_Options.scope_scale = std::clamp(scale, 128, 511);
+    ShowLine("STRMISC_SCOPESCALE", {game_Options.scope_scale});
 }
 
 // --- Weapons in hand -----------------------------------------------------------------------------------------------
@@ -183,10 +183,10 @@ static void HoldSpecialWeapon(int kind) {
         if (!p.special || p.saved || !free || current == p.special) return;
         p.saved = current;
         if (!player_SelectSlot(p.special)) p.saved = nullptr;
-        p.binocularsAsked = false;
+        p.binoculars_asked = false;
     } else if (WeaponSlot* back = std::exchange(p.saved, nullptr); back && player_Local->mount_kind != MOUNT_GUNNER) {
         if (back->weapon && !player_SelectSlot(back)) player_SelectCategory(wpn_SlotNumber(back->weapon->category, 0));
-        p.binocularsAsked = false;
+        p.binoculars_asked = false;
     }
 }
 
@@ -236,10 +236,10 @@ bool player_HandleWeaponCommand(int command, int value, int b, int negate) {
         ToggleNightVision();
         break;
     case ACTION_NVG_GAIN_UP:
-        p.nightVisionGain = std::min(p.nightVisionGain + 1, 4);
+        p.night_vision_gain = std::min(p.night_vision_gain + 1, 4);
         break;
     case ACTION_NVG_GAIN_DOWN:
-        p.nightVisionGain = std::max(p.nightVisionGain - 1, 0);
+        p.night_vision_gain = std::max(p.night_vision_gain - 1, 0);
         break;
     case ACTION_SCOPE_SCALE:
         SetScopeScale(value, negate);
@@ -248,7 +248,7 @@ bool player_HandleWeaponCommand(int command, int value, int b, int negate) {
         player_StepMagnification(negate ? -2 : 2);
         break;
     case ACTION_SIGHTS_DOT:
-        p.sightsDot = (p.sightsDot + 1) % 3;
+        p.sights_dot = (p.sights_dot + 1) % 3;
         break;
     case ACTION_ZERO_UP:
         player_StepZero(1);
@@ -271,11 +271,11 @@ bool player_HandleWeaponCommand(int command, int value, int b, int negate) {
         game_Options.crosshair ^= 1;
         break;
     case ACTION_HIDE_GUN:
-        cfg_Settings.showgun = game_Options.showGun = (game_Options.showGun + 1) & 3;
+        cfg_Settings.showgun = game_Options.show_gun = (game_Options.show_gun + 1) & 3;
         break;
     case ACTION_HUD_DETAIL:
-        cfg_Settings.hud_detail = game_Options.hudDetail = (game_Options.hudDetail + 1) % 4;
-        hud_ApplyDeclutterLevel(game_Options.hudDetail);
+        cfg_Settings.hud_detail = game_Options.hud_detail = (game_Options.hud_detail + 1) % 4;
+        hud_ApplyDeclutterLevel(game_Options.hud_detail);
         break;
     case ACTION_MAP:
         inp_ToggleMapView();

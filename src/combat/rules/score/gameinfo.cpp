@@ -54,9 +54,9 @@ void gameinfo_Build(GameInfo* info) {
     if (!game_Rules.host) return;
     info->server_name = game_Match.game_name.substr(0, SERVER_NAME_MOST);
     info->mission_name.assign(mission_Header.name, strnlen(mission_Header.name, sizeof mission_Header.name));
-    info->game_type = game_Start.gameType;
+    info->game_type = game_Start.game_type;
     info->rules_index = score_GetRecordIndex(info->game_type);
-    info->max_players = game_Start.playerLimit;
+    info->max_players = game_Start.player_limit;
     info->stamp = time_TickMs();
     info->uptime = info->stamp - server_State.start_tick;
     if (const GameTypeRules* rules = score_GetRecord(score_GetTable(), info->rules_index)) info->points = rules->vars;

@@ -420,7 +420,7 @@ void score_SetFanfare(ScoreTable* table, int low, int high) {
 }
 
 static const GameTypeRules* RunningRules() {
-    return score_GetRecord(score_GetTable(), score_GetRecordIndex(game_Start.gameType));
+    return score_GetRecord(score_GetTable(), score_GetRecordIndex(game_Start.game_type));
 }
 
 std::span<const ScoreColumn> score_GetColumns() {

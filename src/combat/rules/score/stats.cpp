@@ -206,7 +206,7 @@ static constexpr struct {
 int stats_GetFieldValue(const PlayerStats* stats, int field) {
     const auto& counters = stats->counters;
     if (field == FIELD_SECONDS_IN_ZONE)
-        return gametype_HasHill(game_Start.gameType)
+        return gametype_HasHill(game_Start.game_type)
                    ? counters[STAT_ZONE_SECONDS]
                    : counters[STAT_ATTACK_ZONE_SECONDS] + counters[STAT_DEFEND_ZONE_SECONDS];
     if (field == FIELD_SHOTS_PER_KILL)

@@ -127,7 +127,7 @@ void charattr_EnableValue(int entry, bool enabled) {
 // The values stay: the next game may be another profile's.
 void charattr_ApplyProfileSwitches() {
     for (size_t i = 0; i < std::size(CHARACTER_OPTIONS); ++i)
-        charattr_EnableValue(CHARACTER_OPTIONS[i], !game_Start.characterSwitches[i]);
+        charattr_EnableValue(CHARACTER_OPTIONS[i], !game_Start.character_switches[i]);
 }
 
 // --- Applied to a person ----------------------------------------------------------------------------------------

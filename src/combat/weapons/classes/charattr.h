@@ -47,7 +47,7 @@ bool charattr_GetIntValue(int characterClass, int entry, int* out);
 int charattr_GetCamouflage(int characterClass, int kind);   // one of the three entries; never switched off
 bool charattr_SetValue(int characterClass, int entry, float value);
 void charattr_EnableValue(int entry, bool enabled);
-// Before a single-player game: each of game_Start.characterSwitches takes one entry away from all classes.
+// Before a single-player game: each of game_Start.character_switches takes one entry away from all classes.
 inline constexpr CharEntry CHARACTER_OPTIONS[] = {CHAR_ATTRIBUTES, CHAR_RECOIL_MUTE, CHAR_XHAIR_MUTE, CHAR_SCOPE_MUTE};
 void charattr_ApplyProfileSwitches();
 

@@ -73,6 +73,6 @@ void wpn_BuildZeroTables() {
 
 Angle wpn_GetZeroElevation(int weaponId, int zeroIndex) {
     const WeaponDef* weapon = weaponId ? wpn_GetDef(weaponId) : nullptr;
-    if (!weapon || zeroIndex <= 0 || game_Options.noZeroing) return 0;
+    if (!weapon || zeroIndex <= 0 || game_Options.no_zeroing) return 0;
     return weapon->zero_table[static_cast<size_t>(std::min(zeroIndex, ZERO_STEPS - 1))];
 }

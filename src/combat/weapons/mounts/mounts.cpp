@@ -38,7 +38,7 @@ static void PutInHand(PersonDcb* person, WeaponSlot* slot) {
     wpn_TakeInHand(person, slot);
     if (person != player_Local) return;
     player_State.asked = slot;
-    player_State.triggerAgain = false;
+    player_State.trigger_again = false;
     player_ResetZoom();
 }
 

@@ -28,7 +28,7 @@ WeaponSlot* wpn_SlotsOf(const DCB* owner) {
 static int LowestMagnification(const WeaponDef* weapon, const DCB* owner) {
     const PersonDcb* person = owner ? dcb_AsPerson(owner) : nullptr;
     bool fixed = person && person->character_class == CHARACTER_SNIPER && weapon->category == PRIMARY &&
-                 !game_Options.freeSniperZoom;
+                 !game_Options.free_sniper_zoom;
     return fixed ? weapon->mag_max : weapon->mag_min;
 }
 

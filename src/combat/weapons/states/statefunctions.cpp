@@ -39,7 +39,7 @@ static void ShowAnimation(const WeaponSlot* slot, int state) {
 static bool ShowsParticles(const WeaponSlot* slot, const DCB* owner) {
     if (!IsLocal(owner)) return slot->state != WS_RECOIL;   // that state's come at its end
     if (slot->state != WS_FIRE) return false;
-    bool hidden = !(game_Options.showGun & 1) && !player_State.zoomed;
+    bool hidden = !(game_Options.show_gun & 1) && !player_State.zoomed;
     return owner->mount_kind == MOUNT_GUNNER || hidden || cam_View.mode != CAMERA_EYES || player_IsNoCardSwitchWeapon();
 }
 
@@ -84,7 +84,7 @@ static void DropZoom(const WeaponSlot* slot, const DCB* owner) {
 }
 
 static bool ReloadsByItself(const WeaponSlot* slot, const DCB* owner) {
-    return wpn_CanReload(slot, owner) && (!IsLocal(owner) || game_Options.autoReload);
+    return wpn_CanReload(slot, owner) && (!IsLocal(owner) || game_Options.auto_reload);
 }
 
 static void RunIdle(ActionDef* action, WeaponSlot* slot, DCB* owner, int animation, bool reloads) {
@@ -177,13 +177,13 @@ void wpn_std_fire(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     ShowShot(action, slot, owner);
 }
 
-static bool IsTriggerHeld() { return player_State.triggerAgain || inp_IsActionHeld(ACTION_FIRE); }
+static bool IsTriggerHeld() { return player_State.trigger_again || inp_IsActionHeld(ACTION_FIRE); }
 
 static void AfterLastRound(WeaponSlot* slot, DCB* owner) {
     const WeaponDef* w = slot->weapon;
     int carried = wpn_GetAmmo(w->ammoclass, owner);
     bool fullClip = carried == UNLIMITED || carried >= int64_t{w->clipsize} * w->ammo_per_shot;
-    if (fullClip && wpn_CanReload(slot, owner) && game_Options.autoReload) {
+    if (fullClip && wpn_CanReload(slot, owner) && game_Options.auto_reload) {
         slot->next_state = WS_RELOAD;
         return;
     }
@@ -204,7 +204,7 @@ void wpn_std_recoil(ActionDef* action, WeaponSlot* slot, DCB* owner) {
         if (!timeless) return;
     }
     if (slot->countdown > 0) return;
-    bool inView = IsLocal(owner) && (game_Options.showGun & 1) && owner->mount_kind != MOUNT_GUNNER;
+    bool inView = IsLocal(owner) && (game_Options.show_gun & 1) && owner->mount_kind != MOUNT_GUNNER;
     if (!inView && PhaseOf(slot) != PHASE_DONE) act_SpawnParticle(action, slot, owner, EFFECT_LEFT_ALONE);
     slot->phase = PHASE_DONE;
     wpn_AddHeat(slot);
@@ -254,15 +254,15 @@ void wpn_std_scopedown(ActionDef* action, WeaponSlot* slot, DCB* owner) {
 }
 
 void wpn_std_scopeup_map(ActionDef* action, WeaponSlot* slot, DCB* owner) {
-    if (IsLocal(owner) && !game_Options.mapView) game_Options.mapView = 2;
+    if (IsLocal(owner) && !game_Options.map_view) game_Options.map_view = 2;
     wpn_std_scopeup(action, slot, owner);
 }
 void wpn_std_scopedown_map(ActionDef* action, WeaponSlot* slot, DCB* owner) {
-    if (IsLocal(owner)) game_Options.mapView = 0;
+    if (IsLocal(owner)) game_Options.map_view = 0;
     wpn_std_scopedown(action, slot, owner);
 }
 void wpn_std_switchfrom_map(ActionDef* action, WeaponSlot* slot, DCB* owner) {
-    if (IsLocal(owner)) game_Options.mapView = 0;
+    if (IsLocal(owner)) game_Options.map_view = 0;
     wpn_std_switchfrom(action, slot, owner);
 }
 

@@ -55,7 +55,7 @@ bool wpn_RequestFire(WeaponSlot* slot, int, int value) {
         return automatic;
     case WS_FIRE:
         // It asks again once this shot is out.
-        if (automatic && slot->owner == player_Local) player_State.triggerAgain = true;
+        if (automatic && slot->owner == player_Local) player_State.trigger_again = true;
         return automatic;
     default:
         return false;

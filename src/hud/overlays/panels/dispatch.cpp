@@ -64,7 +64,7 @@ static bool IsOnRearmingPad(const PersonDcb& player) {
     const DCB* pad = vehicle->parent ? vehicle->parent : vehicle->support;
     if (!pad || !pad->item || !(pad->item->attrib2 & ITEM2_FARP)) return false;
     if (pad->zone && !(client_State.zone_mask >> hud_ZoneNumber(pad) & 1)) return false;
-    int type = game_Start.gameType;
+    int type = game_Start.game_type;
     return !game_IsTeamGame() || type == GAMETYPE_AAS || type == GAMETYPE_CAC || pad->team == player.team;
 }
 
@@ -86,44 +86,44 @@ static bool IsAskingForSlot() {
 void overlay_DrawInfo() {
     if (!hud_GetDisplayFlags()) return;
     const GameSession& session = game_Session;
-    bool cluttered = game_Options.hudDetail != DECLUTTER_ALL;
+    bool cluttered = game_Options.hud_detail != DECLUTTER_ALL;
     if (cluttered) {
-        if (session.displayFlags & DISPLAY_FRAME_RATE) overlay_DrawFrameRate();
-        if (!session.gameOver) hud_DrawBreathMeter();
+        if (session.display_flags & DISPLAY_FRAME_RATE) overlay_DrawFrameRate();
+        if (!session.game_over) hud_DrawBreathMeter();
         hud_DrawConnectStatus();
         hud_DrawStartTimer();
         if (player_Local) DrawSupplyHint(*player_Local);
     }
     if (player_Local) DrawRearmingHint(*player_Local);
-    if (session.killList && !session.gameOver) overlay_DrawKillList();
+    if (session.kill_list && !session.game_over) overlay_DrawKillList();
     client_DrawOverlays();
     dbginfo_DrawPanel();
-    if (session.infoPages && game_Rules.network_game) overlay_DrawServerInfo();
+    if (session.info_pages && game_Rules.network_game) overlay_DrawServerInfo();
     if (session.objectives) overlay_DrawObjectives(15, scr_ViewBand.virtual_top + 240);
-    if (session.briefing || (session.infoPages && !game_Rules.network_game)) overlay_DrawBriefing();
-    if (session.keyHelpPage) overlay_DrawKeyHelp();
+    if (session.briefing || (session.info_pages && !game_Rules.network_game)) overlay_DrawBriefing();
+    if (session.key_help_page) overlay_DrawKeyHelp();
     if (!cluttered) return;
-    if (session.quitConfirm) overlay_DrawQuitConfirm();
-    if ((session.quitConfirm || IsAskingForSlot()) && !game_Rules.network_game && overlay_CountSaves() > 0)
+    if (session.quit_confirm) overlay_DrawQuitConfirm();
+    if ((session.quit_confirm || IsAskingForSlot()) && !game_Rules.network_game && overlay_CountSaves() > 0)
         overlay_DrawSaveSlots();
 }
 
 void overlay_DrawGame() {
     const GameSession& session = game_Session;
     const Prompt& prompt = prompt_Get();
-    if (session.gameOver && game_Rules.network_game) {
+    if (session.game_over && game_Rules.network_game) {
         overlay_DrawEndOfGame();
-    } else if (session.gameOver) {
+    } else if (session.game_over) {
         mainmenu_RequestCloseInGameMenu();
         if (mainmenu_IsInGameMenuUp()) mainmenu_TickInGameMenu();
     }
-    if (session.scorePanel) overlay_DrawScorePanel();
-    if (session.historyPanel)
+    if (session.score_panel) overlay_DrawScorePanel();
+    if (session.history_panel)
         overlay_DrawHistoryPanel();
-    else if (prompt.mode == PROMPT_MODE_CONSOLE && prompt.console && game_Options.hudDetail != DECLUTTER_ALL)
+    else if (prompt.mode == PROMPT_MODE_CONSOLE && prompt.console && game_Options.hud_detail != DECLUTTER_ALL)
         overlay_DrawConsolePanel();
-    if (session.emoteMenu && !hud_IsSpectating()) overlay_DrawEmoteMenu();
-    if (session.radioMenu && !hud_IsSpectating()) overlay_DrawRadioMenu();
+    if (session.emote_menu && !hud_IsSpectating()) overlay_DrawEmoteMenu();
+    if (session.radio_menu && !hud_IsSpectating()) overlay_DrawRadioMenu();
     bool saysSo = mainmenu_IsInGameMenu("INGAME") || cineed_IsOpen();
     if (game_IsPaused() && !saysSo) hud_DrawPausedLabel();
     if (prompt.mode == PROMPT_MODE_ROW)

@@ -41,7 +41,7 @@ void overlay_DrawKeyHelp() {
     constexpr int EACH = ROWS * COLUMNS;
     std::vector<HelpLine> lines = HelpLines();
     int count = static_cast<int>(lines.size()), pages = (count + EACH - 1) / EACH;
-    int& page = game_Session.keyHelpPage;
+    int& page = game_Session.key_help_page;
     page = std::clamp(page, 1, pages);   // the page keys do not know how many there are
 
     text_DrawStdBox({32, 72, 992, 752}, text_GetKeyHelpString("Text", "key_help", ""));

@@ -35,7 +35,7 @@ static ClientTeamScore TeamScore(int team) {
 
 static void AddTeamLines(std::vector<std::string>* lines) {
     static constexpr const char* TEAMS[] = {"", "STRCLI05", "STRCLI06", "STRCLI17", "STRCLI18"};
-    int type = game_Start.gameType, sides = std::min<int>(static_cast<int>(Board().teams.size()) - 1, 4);
+    int type = game_Start.game_type, sides = std::min<int>(static_cast<int>(Board().teams.size()) - 1, 4);
     ClientTeamScore blue = TeamScore(1), red = TeamScore(2);
     if (type == GAMETYPE_TDM || type == GAMETYPE_FB) {
         for (int team = 1; team <= sides; ++team)
@@ -60,7 +60,7 @@ static std::vector<std::string> HeaderLines() {
     std::vector<std::string> lines;
     const char* title = text_GetMissionString("info", "title");
     if (*title) lines.push_back(text_Format("%s: %s", text_GetGameString("hud", "hud_mission"), title));
-    if (game_Rules.network_game) lines.push_back(overlay_GetWinConditionText(game_Start.gameType));
+    if (game_Rules.network_game) lines.push_back(overlay_GetWinConditionText(game_Start.game_type));
     lines.push_back(text_Format("%s %i", ClientText("STRCLI04"), Board().players - Board().spectators));
     if (Board().spectators) lines.push_back(text_Format("%s %i", ClientText("STRCLI23"), Board().spectators));
     AddTeamLines(&lines);
@@ -85,8 +85,8 @@ static std::string RowText(const ClientScoreRow& row) {
                                             : text_Format("%3i ", row.points);
     text += row.name;
     if (!row.squad_tag.empty()) text += ' ' + row.squad_tag;
-    text += gametype_HasHill(game_Start.gameType) ? text_Format(" [%d:%02d]", row.result / 60, row.result % 60)
-                                                  : text_Format(" [%02i]", row.result);
+    text += gametype_HasHill(game_Start.game_type) ? text_Format(" [%d:%02d]", row.result / 60, row.result % 60)
+                                                   : text_Format(" [%02i]", row.result);
     if (client_Console.shows_extra_scores && row.extra) {
         text += " [";
         for (int bit = 0; bit < 6; ++bit)

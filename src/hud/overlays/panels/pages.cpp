@@ -42,13 +42,13 @@ static std::string ServerLines() {
     const GameInfo& info = game_Info;
     uint32_t seconds = gameinfo_GetUptime(&info) / 1000;
     std::string text, mission = info.mission_name;
-    if (!game_Facts.expansionName.empty()) mission += " (" + game_Facts.expansionName + ")";
+    if (!game_Facts.expansion_name.empty()) mission += " (" + game_Facts.expansion_name + ")";
     auto line = [&text](const char* label, const std::string& value) { text += label + ("\t" + value) + "\r\n"; };
     line(hud_Text("STROVER_SERVERNAME", "!Servername:"), info.server_name);
     line(hud_Text("STROVER_MISSIONNAME", "!Missionname:"), mission);
     line(hud_Text("STROVER_UPTIME", "!Uptime:"),
          text_Format("%u %2.2u:%2.2u:%2.2u", seconds / 86400, seconds / 3600 % 24, seconds / 60 % 60, seconds % 60));
-    line(hud_Text("STROVER_GAMETYPE", "!Gametype:"), overlay_GetWinConditionText(game_Start.gameType));
+    line(hud_Text("STROVER_GAMETYPE", "!Gametype:"), overlay_GetWinConditionText(game_Start.game_type));
     line(hud_Text("STROVER_MAXPLAYERSALLOWED", "!Max Players:"), std::to_string(info.max_players));
     line(hud_Text("STROVER_NUMPLAYERS", "!Num Players:"), std::to_string(client_Players.scoreboard.players));
     return text + "\r\n";
@@ -65,7 +65,7 @@ static std::string RuleText(const char* prefix, int rule) {
 static bool Matters(int rule) {
     if (rule == VAR_ALIVE_QUANTUM) return Points(VAR_ALIVE) != 0;
     if (rule != VAR_ZONE_QUANTUM) return true;
-    if (gametype_HasHill(game_Start.gameType)) return Points(VAR_IN_ZONE) != 0;
+    if (gametype_HasHill(game_Start.game_type)) return Points(VAR_IN_ZONE) != 0;
     return Points(VAR_IN_ATTACK_ZONE) != 0 || Points(VAR_IN_DEFEND_ZONE) != 0;
 }
 
@@ -183,7 +183,7 @@ static void DrawCheckBox(HudPoint corner, bool crossed) {
 }
 
 void overlay_DrawObjectives(int x, int y) {
-    if (!gametype_IsCoop(game_Start.gameType)) return;
+    if (!gametype_IsCoop(game_Start.game_type)) return;
     int alpha = game_Session.objectives;
     uint32_t white = hud_WithAlpha(COLOUR_WHITE, alpha);
     const char* title = hud_Text("STROVER_MISSIONOBJECTIVES");

@@ -21,7 +21,7 @@
 #include <utility>
 
 void overlay_DrawScorePanel() {
-    int top = game_Session.gameOver && game_Session.result == 1 ? 140 : 280;
+    int top = game_Session.game_over && game_Session.result == 1 ? 140 : 280;
     text_DrawStdBox({128, top, 896, top + 340}, text_GetGameString("Score", "SCORE_TITLE"));
     auto row = [&top](const char* key, const std::string& value) {
         top += 48;
@@ -57,7 +57,7 @@ static constexpr WinnerTexts WINNER_TEXTS[] = {
     {{GAMETYPE_AAS, GAMETYPE_CAC, GAMETYPE_CAC}, "STROVER102", "STROVER102", "", "STROVER100", "STROVER101"},
 };
 
-static bool IsCoop() { return game_Start.gameType & GAMETYPE_BIT_COOP; }
+static bool IsCoop() { return game_Start.game_type & GAMETYPE_BIT_COOP; }
 static bool BestTwoTie() {
     return !game_IsTeamGame() && !result.names[1].empty() && result.results[0] == result.results[1];
 }
@@ -78,7 +78,7 @@ static std::string Headline() {
 }
 
 static std::string WinnerLine() {
-    auto isOfThisGame = [](const WinnerTexts& row) { return std::ranges::count(row.types, game_Start.gameType) > 0; };
+    auto isOfThisGame = [](const WinnerTexts& row) { return std::ranges::count(row.types, game_Start.game_type) > 0; };
     auto texts = std::ranges::find_if(WINNER_TEXTS, isOfThisGame);
     if (texts == std::end(WINNER_TEXTS)) {
         if (!IsCoop() || result.tie || hud_IsSpectating() || !player_Local) return {};
@@ -87,11 +87,11 @@ static std::string WinnerLine() {
     if (result.tie) return hud_Text(game_IsTeamGame() ? texts->no_team_result : texts->no_result);
     if (BestTwoTie()) return txt_Fill(hud_Text(texts->tie), {result.names[0], result.names[1]});
     std::string winner = game_IsTeamGame() ? TeamName(result.winner) : result.names[0];
-    return winner.empty() ? "" : txt_Fill(hud_Text(game_Session.timeLeft ? texts->won : texts->led), {winner});
+    return winner.empty() ? "" : txt_Fill(hud_Text(game_Session.time_left ? texts->won : texts->led), {winner});
 }
 
 static std::string ResultText(int value) {
-    bool ofHill = gametype_HasHill(game_Start.gameType);   // seconds
+    bool ofHill = gametype_HasHill(game_Start.game_type);   // seconds
     return ofHill ? text_Format("%d:%02d", value / 60, value % 60) : std::to_string(value);
 }
 
@@ -126,8 +126,8 @@ std::vector<ResultLine> overlay_GetResultLines() {
         }
         y += STEP;
     }
-    if (game_Session.timeLeft == NO_TIME_LIMIT) return lines;
-    int seconds = game_Session.timeLeft / TICKS_PER_SECOND;
+    if (game_Session.time_left == NO_TIME_LIMIT) return lines;
+    int seconds = game_Session.time_left / TICKS_PER_SECOND;
     add(text_Format("%s : %d:%02d:%02d", hud_Text("STROVER_GAMETIME", "!Game time"), seconds / 3600, seconds / 60 % 60,
                     seconds % 60));
     return lines;

@@ -97,7 +97,7 @@ bool deathscr_IsDeadForGood() {
 }
 
 static bool MaySwapTeams() {
-    bool hasSides = game_IsTeamGame() && !(game_Start.gameType & GAMETYPE_BIT_COOP);
+    bool hasSides = game_IsTeamGame() && !(game_Start.game_type & GAMETYPE_BIT_COOP);
     bool allowed = game_Rules.network_game && (game_Match.mpattrib & RULE_MAY_CHANGE_TEAM);
     return allowed && hasSides && player_Local->team && !deathscr_IsDeadForGood();
 }

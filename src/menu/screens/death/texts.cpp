@@ -134,9 +134,9 @@ static void UpdateTimers() {
 
 static std::string Welcome() {
     const ClientPlayerEntry* own = client_FindPlayer(player_Local);
-    std::string name = !own ? game_Start.playerName : own->name + (own->tag.empty() ? "" : "<ch>" + own->tag + "<co>");
+    std::string name = !own ? game_Start.player_name : own->name + (own->tag.empty() ? "" : "<ch>" + own->tag + "<co>");
     int team = player_Local->team;
-    if (!game_IsTeamGame() || (game_Start.gameType & GAMETYPE_BIT_COOP) || !team)
+    if (!game_IsTeamGame() || (game_Start.game_type & GAMETYPE_BIT_COOP) || !team)
         return txt_Fill(Text("STROVER_WELCOMESPAWN", "Welcome to the game, %s!"), {name});
     std::string side = team == 1   ? Text("STROVER_BLUETEAM", "!Tarnwatch Team")
                        : team == 2 ? Text("STROVER_REDTEAM", "!Rebel Team")
@@ -146,16 +146,16 @@ static std::string Welcome() {
 
 static std::string HowToComeIn(bool dead) {
     if (int seconds = deathscr_SecondsToReturn()) return txt_Fill(Text("STROVER_RETURNING"), {seconds});
-    const char* key = deathscr_ListPlaces().size() > 1         ? "STROVER_RESPAWN1"
-                      : !player_Local->team                    ? "STROVER_SPECTATORSPAWN"
-                      : !dead                                  ? "STROVER_RESPAWN4"
-                      : game_Start.gameType == GAMETYPE_SINGLE ? "STROVER_RESPAWN5"
-                                                               : "STROVER_RESPAWN3";
+    const char* key = deathscr_ListPlaces().size() > 1          ? "STROVER_RESPAWN1"
+                      : !player_Local->team                     ? "STROVER_SPECTATORSPAWN"
+                      : !dead                                   ? "STROVER_RESPAWN4"
+                      : game_Start.game_type == GAMETYPE_SINGLE ? "STROVER_RESPAWN5"
+                                                                : "STROVER_RESPAWN3";
     return txt_Fill(Text(key), {inp_FormatBinding(ACTION_JUMP)});
 }
 
 static void UpdateInstructions(bool dead) {
-    DEATH.Show("STATIC_INSTRUCTIONS_MSG", !gametype_IsCoop(game_Start.gameType));
+    DEATH.Show("STATIC_INSTRUCTIONS_MSG", !gametype_IsCoop(game_Start.game_type));
     DEATH.SetText("STATIC_INSTRUCTIONS_MSG", dead ? client_State.last_notice : Welcome());
     Say("STATIC_INSTRUCTIONS2_MSG", HowToComeIn(dead));
 }
@@ -165,12 +165,12 @@ static void UpdateForOneLife() {
         game_Rules.host ? cfg_Settings.mpnumspectatorsmax != 0 : (client_State.server_flags & SERVER_SPECTATORS) != 0;
     Say("STATIC_INSTRUCTIONS_MSG", Text("STROVER_PERMANENTDEATH"));
     Say("STATIC_INSTRUCTIONS2_MSG", Text(mayWatch ? "STROVER_SPECTATORSPAWN" : "STROVER_NORESPAWN"));
-    int seconds = game_Session.timeLeft / TICKS_PER_SECOND;
+    int seconds = game_Session.time_left / TICKS_PER_SECOND;
     std::string time =
         text_Format("%s <cFF4040>%i:%02i:%02i", Text("STROVER50"), seconds / 3600, seconds / 60 % 60, seconds % 60);
     std::string living =
         text_Format("%s <cFF4040>%i", text_GetGameString("Client", "STRCLI25"), client_Players.scoreboard.living);
-    bool timed = game_Session.timeLeft >= 0;
+    bool timed = game_Session.time_left >= 0;
     Say("STATIC_RESPAWN_MSG1", timed ? time : "");
     Say("STATIC_PSPRESPAWN_MSG1", timed ? living : "");
 }

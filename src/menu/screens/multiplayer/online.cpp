@@ -217,7 +217,7 @@ static std::string GamePassword() {
 // A few friends suffice for a co-operative game.
 static int PlacesToOffer() {
     constexpr int FRIENDS = 7;
-    return gametype_IsCoop(game_Start.gameType) ? FRIENDS : cfg_Settings.mpmaxplayers;
+    return gametype_IsCoop(game_Start.game_type) ? FRIENDS : cfg_Settings.mpmaxplayers;
 }
 
 static void StartLinkGame(bool hosts) {

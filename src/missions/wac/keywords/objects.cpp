@@ -178,11 +178,11 @@ int32_t wac_AddExperience(DCB* player, int32_t points) {
 
 static bool IsCategory(int32_t number) { return number >= 0 && number <= 9; }
 
-bool wac_HasFired(int32_t category) { return IsCategory(category) && (player_State.firedCategories >> category & 1); }
+bool wac_HasFired(int32_t category) { return IsCategory(category) && (player_State.fired_categories >> category & 1); }
 
 int32_t wac_BlockFire(int32_t category, int32_t blocked) {
     if (!IsCategory(category)) return 0;
-    uint32_t bit = 1u << category, &all = player_State.blockedCategories;
+    uint32_t bit = 1u << category, &all = player_State.blocked_categories;
     all = blocked ? all | bit : all & ~bit;
     return 1;
 }

@@ -21,7 +21,7 @@
 static constexpr uint8_t RELOAD_TICKS = 80;   // for which others see him at his magazine
 
 void client_WelcomeSpectator() {
-    if (game_Session.gameOver) return;
+    if (game_Session.game_over) return;
     mrclippy_OnEvent(TIP_SPECTATOR);
     client_State.spectator_notice = SPECTATOR_NOTICE_TICKS;
 }
@@ -78,7 +78,7 @@ void client_OnLoadout(const LoadoutMessage& message) {
     if (!player || !player_State.slots) return;
     player->character_class = message.character_class;
     if (!game_Rules.host)
-        game_Start.characterClass[player->team != 1 && player->team != 3] =
+        game_Start.character_class[player->team != 1 && player->team != 3] =
             static_cast<uint8_t>(message.character_class);
     charattr_Dress(player);
     TakeLoadout(player, packed);

@@ -54,7 +54,7 @@ static void TakePlace(const EntryMessage& entry) {
 }
 
 static void TakeWaypoints(const EntryMessage& entry) {
-    if (!gametype_IsCoop(game_Start.gameType)) return player_ListGoalsByType();
+    if (!gametype_IsCoop(game_Start.game_type)) return player_ListGoalsByType();
     player_Goals = {};
     for (const EntryMessage::Waypoint& waypoint : entry.waypoints) {
         MarkerDcb* marker = dcb_AsMarker(dcb_GetObjectChecked(POOL_MARKERS, waypoint.marker));
@@ -91,10 +91,10 @@ void client_OnEntry(const EntryMessage& entry) {
 // What this game wants of him: nobody looks for the information pages before he plays.
 static void TellRules() {
     if (!game_Rules.network_game) return;
-    std::string rules = overlay_GetRulesText(game_Start.gameType, player_Local ? player_Local->team : 0);
+    std::string rules = overlay_GetRulesText(game_Start.game_type, player_Local ? player_Local->team : 0);
     if (rules.empty()) rules = overlay_GetBriefingText(/*extended=*/false);
     if (rules.empty()) return;
-    hud_AddChatMessage(game_GetGameTypeName(game_Start.gameType, /*form=*/0) + ": " + rules,
+    hud_AddChatMessage(game_GetGameTypeName(game_Start.game_type, /*form=*/0) + ": " + rules,
                        static_cast<int>(COLOUR_YELLOW), LOG_TICKS);
 }
 
@@ -132,7 +132,7 @@ static void EndGame(GameOverResult result) {
     client_State.game_over = std::move(result);
     client_BeginReport();
     if (game_Rules.host) return;
-    game_Session.gameOver = true;
+    game_Session.game_over = true;
     client_State.end_countdown = INT32_MAX;   // the server says when it goes on
 }
 
@@ -155,7 +155,7 @@ void client_OnPlayersGameOver(const PlayersGameOverMessage& message) {
 
 void client_OnLoadPoint(const LoadPointMessage&) {
     bool loaded = save_PerformPendingLoad();
-    game_Session.saveLoadPending = false;
+    game_Session.save_load_pending = false;
     if (!loaded && game_ExitReason == EXIT_NONE) game_ExitReason = EXIT_RESTART;
 }
 
@@ -163,6 +163,6 @@ void client_OnBackToJoining(const BackToJoiningMessage&) {
     ++client_State.restarts;
     if (game_Rules.host) return;
     client_State.end_countdown = 0;
-    client_State.chat_blocked = game_Session.gameOver = true;
+    client_State.chat_blocked = game_Session.game_over = true;
     player_ClearControls();
 }

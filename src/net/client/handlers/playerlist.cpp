@@ -97,7 +97,7 @@ void client_OnRoster(const RosterMessage& message) {
 static void ChooseRole() {
     const std::vector<ClientTeamScore>& teams = client_Players.scoreboard.teams;
     auto team = static_cast<size_t>(player_Local ? player_Local->team : 0);
-    bool hasSide = game_Start.gameType == GAMETYPE_AD && team && team < teams.size();
+    bool hasSide = game_Start.game_type == GAMETYPE_AD && team && team < teams.size();
     hud_Feed.role = !hasSide ? NO_ROLE : teams[team].objectives ? ROLE_DEFENDS : ROLE_ATTACKS;
 }
 

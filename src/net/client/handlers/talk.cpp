@@ -59,7 +59,7 @@ static int ColourOf(int channel) {
 
 void client_ShowChannelMessage(int sender, int channel, std::string_view text) {
     const ClientPlayerEntry* entry = client_GetPlayer(sender);
-    if (entry && ((entry->mute & MUTE_CHAT) || (entry->spectator && !game_Session.gameOver))) return;
+    if (entry && ((entry->mute & MUTE_CHAT) || (entry->spectator && !game_Session.game_over))) return;
     std::string line = TakeSounds(text);
     if (channel == CHANNEL_DEBUG)
         client_AddDebugMessage(line);

@@ -18,7 +18,7 @@
 void client_OnSpectatorState(const SpectatorStateMessage& message) {
     client_State.team = message.spectator ? 0 : message.team;
     if (!message.spectator) return;
-    game_Session.killList = true;
+    game_Session.kill_list = true;
     spectator_CycleTarget(0);   // whom he followed may have another place now
 }
 
@@ -30,8 +30,8 @@ static void TakeMissionFile(const std::string& name) {
         log_Problem("The server names no mission file but \"%s\"", text_Printable(name).c_str());
         return;
     }
-    game_Start.missionFile = name;
-    game_Start.looseFile = !file_ExistsAny(name);   // an author's: who has his texts and sounds, too, has them beside
+    game_Start.mission_file = name;
+    game_Start.loose_file = !file_ExistsAny(name);   // an author's: who has his texts and sounds, too, has them beside
 }
 
 void client_OnMissionNames(const MissionNamesMessage& message) {
@@ -47,7 +47,7 @@ static void TakeField(const std::string& name, ByteReader value) {
     else if (name_Same(name, "MISSIONNAME"))
         client_State.mission_title = text_Printable(value.Text(std::min<size_t>(value.Left(), 63)));
     else if (name_Same(name, "GAMETYPE"))
-        game_Start.gameType = value.I32();
+        game_Start.game_type = value.I32();
     else if (name_Same(name, "CUSTOMTEXT"))
         client_State.server_message = text_Printable(value.Text(std::min<size_t>(value.Left(), 511)));
     else if (name_Same(name, "MISSIONFILENAME"))
@@ -100,7 +100,7 @@ void client_OnSessionRecordPiece(const SessionRecordPieceMessage& piece) {
 static void TakeClock(const uint8_t (&bytes)[6]) {
     client_Setup.clock = static_cast<int16_t>(bytes[0] | bytes[1] << 8);
     client_Setup.day_length = static_cast<int16_t>(bytes[2] | bytes[3] << 8);
-    game_Session.timeOfDay = std::min<int>(bytes[5], 4);
+    game_Session.time_of_day = std::min<int>(bytes[5], 4);
 }
 
 void client_OnGameSettings(const GameSettingsMessage& settings) {
@@ -116,10 +116,10 @@ void client_OnGameSettings(const GameSettingsMessage& settings) {
     rules.deathmessages = settings.death_messages;
     rules.mp_permanent_death = (settings.server_flags & SERVER_PERMANENT_DEATH) != 0;
     rules.mp_allowsniperscopezoom = (settings.server_flags & SERVER_FREE_SNIPER_ZOOM) != 0;
-    game_Options.freeSniperZoom = rules.mp_allowsniperscopezoom;
-    game_Start.gameType = settings.game_type;
+    game_Options.free_sniper_zoom = rules.mp_allowsniperscopezoom;
+    game_Start.game_type = settings.game_type;
     game_Start.difficulty = std::min<int>(settings.difficulty, 2);
-    game_Session.timeLeft = game_GetTimeLimit();
+    game_Session.time_left = game_GetTimeLimit();
     client_State.server_flags = settings.server_flags;
     TakeClock(settings.environment);
 }

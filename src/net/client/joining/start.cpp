@@ -37,7 +37,7 @@ void client_PumpWhileLoading() {
 static StartResult WaitFor(const auto& isThere) {
     static constexpr int ROUND_MS = 4;
     while (!isThere()) {
-        if (game_Session.gameOver) return START_GAME_OVER;
+        if (game_Session.game_over) return START_GAME_OVER;
         if (sys_CloseAsked() || key_IsDown(KEY_ESCAPE)) return START_LEFT;
         if (game_ExitReason || !net_IsClientConnected()) return START_MISSION_ENDS;
         time_Sleep(ROUND_MS);

@@ -24,7 +24,7 @@ void client_OnLeaveMission(const LeaveMissionMessage&) {
 
 // A client gets the time from the world update.
 void client_OnTimeLeft(const TimeLeftMessage& message) {
-    if (game_Rules.host) game_Session.timeLeft = message.seconds < 0 ? -1 : message.seconds * TICKS_PER_SECOND;
+    if (game_Rules.host) game_Session.time_left = message.seconds < 0 ? -1 : message.seconds * TICKS_PER_SECOND;
 }
 
 void client_OnDirective(const DirectiveMessage& message) {

@@ -18,7 +18,7 @@ void client_BeginReport() {
 
 void client_OnReport(const ReportMessage& message) {
     auto offset = static_cast<size_t>(message.offset), total = static_cast<size_t>(message.total);
-    if (!game_Session.gameOver || offset != pieces.data.size() || message.piece.empty()) return;
+    if (!game_Session.game_over || offset != pieces.data.size() || message.piece.empty()) return;
     if (offset && total != pieces.total) return;
     pieces.total = total;
     pieces.data.insert(pieces.data.end(), message.piece.begin(), message.piece.end());

@@ -146,7 +146,7 @@ static FlagSounds SoundsOf(int code) {
 }
 
 static void SoundFlag(const CannedMessage& notice) {
-    int type = game_Start.gameType;
+    int type = game_Start.game_type;
     bool ofFlags = type == GAMETYPE_FM || type == GAMETYPE_CTF || type == GAMETYPE_FB;
     bool captured = notice.code == CANNED_FLAG_CAPTURED, taken = notice.code == CANNED_FLAG_TAKEN;
     bool announced = !taken || type == GAMETYPE_CTF;
@@ -199,7 +199,7 @@ static const char* FlagText(int code, int type, int team) {
 static void ShowFlagNotice(const CannedMessage& notice) {
     static constexpr uint32_t TEAM_COLOURS[] = {PLAYERS_COLOUR, BLUE, RED, YELLOW, VIOLET};
     const DCB* player = Person(notice.a);
-    int type = game_Start.gameType, team = player ? std::clamp<int>(player->team, 0, 4) : 0;
+    int type = game_Start.game_type, team = player ? std::clamp<int>(player->team, 0, 4) : 0;
     bool coloured = type == GAMETYPE_FB && notice.code == CANNED_FLAG_TAKEN;
     const char* key = FlagText(notice.code, type, team);
     if (*key) Show(Fill(notice, key), coloured ? TEAM_COLOURS[team] : PLAYERS_COLOUR);

@@ -43,7 +43,7 @@ void client_OnObjectDeleted(const ObjectDeletedMessage& message) {
         game_ExitReason = EXIT_DISCONNECTED;
         return;
     }
-    int type = game_Start.gameType;
+    int type = game_Start.game_type;
     bool isGoal = gametype_IsFlagItem(object->item->id) && object == player_Goals.selected &&
                   (type == GAMETYPE_FM || type == GAMETYPE_CTF || type == GAMETYPE_FB);
     dcb_KillObject(object);
@@ -126,7 +126,7 @@ void client_OnFlagState(const FlagStateMessage& message) {
     flag->flags = (flag->flags & ~0xFFu) | (message.flags & 0xFF);
     flag->parent = FindObject(message.parent);
     DCB* carrier = FindObject(message.carrier);
-    int type = game_Start.gameType;
+    int type = game_Start.game_type;
     if (carrier != flag->carrier) {
         if (flag->carrier) dcb_DropCarried(flag->carrier);
         if (carrier) dcb_AttachCarried(carrier, flag);

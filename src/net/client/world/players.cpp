@@ -39,7 +39,7 @@ void client_OnTeamChange(const TeamChangeMessage& message) {
     if (person == player_Local) TakeLoadoutOfSide(message.team);
     if (entry) net_SendToServer(PlayerInfoRequest{entry->slot, INFO_TEAM});
     net_SendToServer(RosterRequest{});
-    if (person == player_Local && !gametype_IsCoop(game_Start.gameType)) player_ListGoalsByType();
+    if (person == player_Local && !gametype_IsCoop(game_Start.game_type)) player_ListGoalsByType();
     if (game_Rules.host) return;
     person->voice = message.voice;
     avatar_Table.BindObject(person, message.avatar);

@@ -29,7 +29,7 @@ static constexpr int HIT_NOTICE_UPDATES = 10;
 static void SetSpectating(bool on) {
     if (std::exchange(client_State.spectator, on) == on) return;
     client_State.team = on || !player_Local ? 0 : player_Local->team;
-    game_Session.killList = on;
+    game_Session.kill_list = on;
     spectator_SetAllowed(on);
     if (on) client_WelcomeSpectator();
 }
@@ -55,7 +55,7 @@ static void TakeRules(const WorldUpdateMessage& update) {
     sim_FallSpeedLimit = update.fall_speed;
     client_State.server_frame_rate = update.frame_rate;
     client_State.server_load = update.load;
-    int &left = game_Session.timeLeft, seconds = update.seconds_left;
+    int &left = game_Session.time_left, seconds = update.seconds_left;
     if (seconds < 0)   // in the count-down, without a limit, and when the time is up
         left = left >= 0 && left <= TICKS_PER_SECOND ? 0 : -1;
     else if (left < 0 || left / TICKS_PER_SECOND != seconds)   // so all clocks change together
@@ -98,7 +98,7 @@ static void TakeCarried(PersonDcb* player, DcbHandle handle) {
     bool hadNone = !player->carried;
     dcb_DropCarried(player);
     if (carried) dcb_AttachCarried(player, carried);
-    int type = game_Start.gameType;
+    int type = game_Start.game_type;
     if (hadNone && carried && (type == GAMETYPE_CTF || type == GAMETYPE_FB)) player_UpdateNearestGoal();
 }
 
@@ -162,7 +162,7 @@ void client_OnWorldUpdate(const WorldUpdateMessage& update) {
 }
 
 void client_OnPing(const PingMessage& message) {
-    if (game_Session.gameOver) return;   // the wait for the next mission says nothing of the line
+    if (game_Session.game_over) return;   // the wait for the next mission says nothing of the line
     if (message.wants_echo)
         net_SendToServer(PingRequest{{message.time, /*wants_echo=*/false}});
     else

@@ -56,8 +56,8 @@ std::string admin_StatusPage() {
     text += text_Format("UP-TIME: %s\r\n", UpTime().c_str());
     text += text_Format("CURRENT TOD: %d\r\n", env_GetTimeOfDay());
     text += text_Format("CURRENT # PLAYERS: %d\r\n", static_cast<int>(players));
-    text += text_Format("CURRENT MAP: %s\r\n", game_Start.missionFile.c_str());
-    text += text_Format("CURRENT GAME TYPE: %s\r\n", game_GetGameTypeName(game_Start.gameType, /*form=*/0).c_str());
+    text += text_Format("CURRENT MAP: %s\r\n", game_Start.mission_file.c_str());
+    text += text_Format("CURRENT GAME TYPE: %s\r\n", game_GetGameTypeName(game_Start.game_type, /*form=*/0).c_str());
     text += "CURRENT PLAYERS: \r\n" + admin_PlayerList();
     text += "MAP QUEUE: \r\n" + admin_MissionList("", "").substr(0, QUEUE_MOST);
     return text.substr(0, PAGE_MOST);

@@ -93,7 +93,7 @@ static bool SetNumber(const NumberSetting& setting, const std::string& value) {
     int now = cfg_Settings.*setting.member;
     if (!savedOnly) game_Match.*setting.member = now;
     if (setting.member == &MatchRules::changeteam) SetRule(RULE_MAY_CHANGE_TEAM, now != 0);
-    if (setting.member == &MatchRules::time_limit) game_Session.timeLeft = game_GetTimeLimit();
+    if (setting.member == &MatchRules::time_limit) game_Session.time_left = game_GetTimeLimit();
     return true;
 }
 
@@ -165,7 +165,7 @@ static std::string ListSettings() {
          {"VoteNumPlayersReq", "ChangeTeam", "ChangeTeamInterval", "ChangeTeamPenalty", "ChangeTeamDelay", "StartDelay",
           "DoMinPingCheck", "MinPing", "DoMaxPingCheck", "MaxPing", "MaxFriendlyKills"})
         number(name);
-    int minutesLeft = std::max(game_Session.timeLeft, 0) / TICKS_PER_MINUTE;
+    int minutesLeft = std::max(game_Session.time_left, 0) / TICKS_PER_MINUTE;
     line("GameTime", text_Format("%d/%d", minutesLeft, rules.time_limit));
     for (const FlagSetting& flag : FLAGS)
         line(flag.name, ((rules.mpattrib & flag.bit) != 0) == flag.set_when_on ? "1" : "0");

@@ -67,7 +67,7 @@ static bool IsNewSecond() { return game_TickCount % TICKS_PER_SECOND == 0; }
 
 static void TellLocalPlayer() {
     PlayerSurroundings& s = player_Surroundings;
-    s.music[MUSIC_GAME_OVER] = game_Session.gameOver ? game_Session.result : 0;
+    s.music[MUSIC_GAME_OVER] = game_Session.game_over ? game_Session.result : 0;
     if (player_Local->health <= 0) {
         s.music[MUSIC_HEALTH] = 0;
         TellMusic({MUSIC_HEALTH, MUSIC_GAME_OVER});

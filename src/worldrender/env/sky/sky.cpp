@@ -96,8 +96,8 @@ static constexpr const char* CLOUD_PIXEL =
     "return vec4(mix(specular.rgb, diffuse.rgb, density), density * (2.0 - density)); }";
 
 float sky_GoggleGain() {
-    bool worn = player_State.nightVision && cam_View.mode == CAMERA_EYES;
-    return worn ? static_cast<float>(player_State.nightVisionGain + 1) * 0.2f : 0;
+    bool worn = player_State.night_vision && cam_View.mode == CAMERA_EYES;
+    return worn ? static_cast<float>(player_State.night_vision_gain + 1) * 0.2f : 0;
 }
 
 // Half-range colours, doubled.
