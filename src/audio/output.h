@@ -18,7 +18,7 @@ struct AudioSettings {
 // Closes the device, sets the mixer up anew, which silences every channel, and opens the device. With an unknown
 // speaker mode or without a device the game goes on in silence.
 void aud_Restart(const AudioSettings& settings);
-// The same for who takes the frames himself, with mix_Render.
+// The same for who takes the frames themselves, with mix_Render.
 void aud_RestartWithoutDevice(const AudioSettings& settings);
 void aud_Shutdown();
 bool aud_IsRunning();

@@ -20,7 +20,7 @@ static CinePlayer& p = cine_Player;
 // --- Whose camera it is
 
 // While a cinematic's camera is shown the view camera is in a mode of its own, so that nothing takes it for the
-// player's eyes: he has a body, and neither goggles nor a scope.
+// player's eyes: they have a body, and neither goggles nor a scope.
 static int playersMode = CAMERA_EYES;
 static void PlaceCamera() {
     bool taken = cine_IsCameraActive();

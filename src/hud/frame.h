@@ -1,5 +1,5 @@
 // The HUD of one frame: builds the subject, counts the timers, and draws every element in its order.
-// Called by render_DrawFrame after the world, while the local player lives and looks through his own eyes or drives.
+// Called by render_DrawFrame after the world, while the local player lives and looks through their own eyes or drives.
 #pragma once
 
 struct SndTrigSet;

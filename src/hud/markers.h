@@ -1,4 +1,4 @@
-// Direction markers: from where the player was hurt or nearly hit in the last second, and which missiles home on him.
+// Direction markers: from where the player was hurt or nearly hit in the last second, and which missiles home on them.
 // The corner map shows them as slices and on its threat ring. And the target: an object that the map points out.
 // Safe without a device.
 #pragma once

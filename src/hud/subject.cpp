@@ -96,7 +96,7 @@ static void FillVehicle(HudSubjectState* s) {
     if (s->flies) s->height = std::max(at.z - polytrn_GetGroundHeight(at.x, at.y), 0);
 }
 
-// From his own eyes the picture's middle counts: a scope looks below the barrel, and binoculars sway.
+// From their own eyes the picture's middle counts: a scope looks below the barrel, and binoculars sway.
 static void FillTarget(HudSubjectState* s) {
     FixedPose from = render_Camera.view.pose;
     bool ownEyes = s->person == player_Local && cam_View.mode == CAMERA_EYES;

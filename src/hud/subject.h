@@ -1,4 +1,4 @@
-// The HUD's subject: the person whom it shows, with all that the elements read of him. Built anew for every frame.
+// The HUD's subject: the person whom it shows, with all that the elements read of them. Built anew for every frame.
 // Safe without a device.
 #pragma once
 #include "world/objects/dcb/persondcb.h"
@@ -23,13 +23,13 @@ struct HudSubjectState {
     int reserve = NO_COUNT, loaded = NO_COUNT;   // rounds
     Fixed heat = 0;                              // below 1.0
 
-    DCB* vehicle = nullptr;   // or the gun that he sits at
+    DCB* vehicle = nullptr;   // or the gun that they sit at
     int seat_kind = MOUNT_NONE;
     int gear = GEAR_HIGH;
     bool flies = false;
     Fixed height = 0;   // of an aircraft, above the ground
 
-    DCB* target = nullptr;   // what his weapon has locked onto, else what lies under the crosshair
+    DCB* target = nullptr;   // what their weapon has locked onto, else what lies under the crosshair
     bool target_shown = false, target_locked = false;
     Fixed range = 0;   // to where the weapon points; above AIM_REACH: nothing is there
 
@@ -57,6 +57,6 @@ enum VehicleFamily { FAMILY_WHEELED, FAMILY_TANK, FAMILY_AIRCRAFT, FAMILY_BOAT, 
 VehicleFamily hud_FamilyOf(const ItemDef* item);   // by its "unit_type"; wheeled for none
 
 bool hud_IsSpectating();
-bool hud_IsFriend(const DCB* person);   // of the subject, who is his own
-bool hud_AimsAtFriend();                // at a person whom he should not shoot, and the game's rules let him be warned
+bool hud_IsFriend(const DCB* person);   // of the subject, who is also their own
+bool hud_AimsAtFriend();   // at a person whom they should not shoot, and the game's rules let them be warned
 int hud_MetresBetween(FixedVec a, FixedVec b);   // over the ground

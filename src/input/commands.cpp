@@ -59,7 +59,7 @@ static void Cancel() {
         if (std::exchange(*panel, 0)) return;
     if (mrclippy_IsShowing()) return mrclippy_Dismiss();
     if (mainmenu_IsInGameMenuUp()) return;
-    inp_ClearControls();   // he stands still, where the game goes on under the menu
+    inp_ClearControls();   // they stand still, where the game goes on under the menu
     mainmenu_OpenInGameMenu("game.mnu", "INGAME");
 }
 

@@ -28,7 +28,7 @@ struct QueuedAction {
     bool reversed;
 };
 
-// A gun's operator looks over its sights, everybody else out of his seat.
+// A gun's operator looks over its sights, everybody else out of their seat.
 static void VehicleView(const DCB* object, FixedPose* out) {
     const PersonDcb* person = dcb_AsPerson(object);
     bool atGun = person && person->mount_kind == MOUNT_GUNNER;
@@ -318,7 +318,7 @@ void inp_ReadMouse() {
 void inp_Tick() {
     joy_Poll();
     ReadKeys();
-    // Nobody but the player himself ends a playback early.
+    // Nobody but the player themselves ends a playback early.
     if (rec_IsPlaying() && input.pressed[KEY_ESCAPE]) inp_ExecuteCommand(ACTION_LEAVE);
     for (int command : input.lists[input.mode].actions) ReadAction(command);
     input.anew = false;

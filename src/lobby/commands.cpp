@@ -1,5 +1,5 @@
 // Commands that the service gives a program which hosts a game: a word, an argument and a text. Those for one player
-// end in how he is named: "PuntPlayerByName Vic".
+// end in how they are named: "PuntPlayerByName Vic".
 #include "server/admin/console/commands.h"
 #include "combat/player/hands/select.h"
 #include "core/text/format.h"
@@ -62,7 +62,7 @@ static void ChangeTeam(ServerPlayerSlot* slot, const HostCommand&) {
     server_SendText(slot, CHANNEL_LOBBY, "Changing team....");
 }
 
-// A guest counts his rounds himself, so he is told.
+// A guest counts their rounds themselves, so they are told.
 static void Reload(ServerPlayerSlot* slot, const HostCommand&) {
     if (slot->isHostSlot) return player_ResetAmmo(slot->player);
     server_RearmSlot(slot);

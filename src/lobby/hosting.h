@@ -27,6 +27,6 @@ void SetHostVarInt(VexaVarManager* list, int group, std::string_view name, int n
 int UpdateHost(bool all);   // what has changed, or all
 int HostPlayerAdded(const ServerPlayerSlot* slot);
 int HostPlayerRemoved(const ServerPlayerSlot* slot);
-int SendPlayerEnterRequest(const NetworkConnection* peer);   // may he come in? 0 or -1
+int SendPlayerEnterRequest(const NetworkConnection* peer);   // may they come in? 0 or -1
 
 }   // namespace QZUClientManager

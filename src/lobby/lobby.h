@@ -39,12 +39,12 @@ extern QZUGateInfo lobby_Gate;
 
 // The game that the player chose on the service's pages: theirs to host or to join. mainmenu_ParseJoinLink fills it.
 struct LobbyLink {
-    std::string host_key;      // he hosts
-    std::string server_name;   // he joins
+    std::string host_key;      // they host
+    std::string server_name;   // they join
     uint32_t address = 0;
     int port = 0;
     int app_id = 0;
-    int lan = 0;   // not 0: he is in the same network as the server, and uses this address, if there is one:
+    int lan = 0;   // not 0: they are in the same network as the server, and use this address, if there is one:
     uint32_t lan_address = 0;
     int lan_port = 0;
     uint32_t junction_address = 0;   // 0: the server can be reached without one

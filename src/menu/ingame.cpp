@@ -82,7 +82,7 @@ void mainmenu_SetGameInputWhileMenu(int on) {
     ingame.gameInput = on != 0;
 }
 
-// Nobody goes on walking or firing under the menu. A playback opens none, and stops him all the same.
+// Nobody goes on walking or firing under the menu. A playback opens none, and stops them all the same.
 void mainmenu_ToggleByUseKey(const char* page, const char* menu) {
     if (ingame.useKeyHeld) return;
     bool closesIt = mainmenu_IsInGameMenu(menu);

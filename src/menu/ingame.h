@@ -23,7 +23,7 @@ bool mainmenu_IsUseKeyHeld();
 void mainmenu_OfferDeathMenu(bool wanted);   // once a death: whoever closes it is not asked again
 void mainmenu_EndMission();                  // or its restart: no menu stays up
 
-// 0 UNIFORM to 5 ZULU, from a player's slot; flags are his MuteBits
+// 0 UNIFORM to 5 ZULU, from a player's slot; flags are their MuteBits
 void mainmenu_AnnounceGoCode(int player, int code, int flags);
 
 // The variables of the menus' pages. False: there is no menu engine.

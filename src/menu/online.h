@@ -11,5 +11,5 @@ std::string mnu_GetOnlineCookie(std::string_view name);                         
 void mnu_SetOnlineCookie(std::string_view name, std::string_view value);
 void mnu_SetOnlineDomain(std::string_view address);   // the base of the service's relative addresses; "": none
 
-void qzscr_ShowActiveCharacter();           // the cookies tell more of him
+void qzscr_ShowActiveCharacter();           // the cookies tell more of them
 bool qzscr_ShowSentAway(int messageCode);   // the service has ended the player's visit. False: there are no menus

@@ -9,4 +9,4 @@ bool campaign_Has(const MissionEntry& mission);
 bool campaign_IsWon(int profile, std::string_view missionFile);   // as of the last of these two:
 void campaign_Load();
 void campaign_KeepWin(int profile, std::string_view missionFile);
-void campaign_Forget(int profile);   // he begins anew
+void campaign_Forget(int profile);   // they begin anew

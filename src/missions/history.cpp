@@ -24,7 +24,7 @@
 //          40 2 bytes: 1 in a seat or at a gun    42 2 bytes: the AimFlag that a player's client last reported
 //   PDEF   8 id    12 team   16 length of the name with its NUL   20 the name
 //   PREM   8 id              a player has left
-//   PBRK   8 id              he comes in again
+//   PBRK   8 id              they come in again
 //   PSPC   8 id    12 152 bytes of state   164 2 bytes   166 2 bytes: 0
 //   .END                     the last one
 // Numbers without a size have 4 bytes. An id is a player's connection id, or a soldier's serial number.

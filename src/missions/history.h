@@ -21,7 +21,7 @@ void sph_Close();
 
 // --- Players come and go
 
-void sph_DefinePlayer(const PersonDcb* person);   // his id, team and name, once
+void sph_DefinePlayer(const PersonDcb* person);   // their id, team and name, once
 void sph_Respawn(const PersonDcb* person);
 void sph_RemovePlayer(const PersonDcb* person);
 

@@ -47,7 +47,7 @@ void server_OnRoster(ServerPlayerSlot* slot, const RosterRequest&) {
 }
 void server_OnLoadPoint(ServerPlayerSlot* slot, const LoadPointRequest&) { net_Send(ToSlot(slot), LoadPointMessage{}); }
 
-// --- His body and his weapons
+// --- Their body and their weapons
 
 void server_OnPlayerState(ServerPlayerSlot* slot, const PlayerStateRequest& request) {
     net_DecodeObjectState(slot->player, request.record);
@@ -62,7 +62,7 @@ void server_OnStance(ServerPlayerSlot* slot, const StanceRequest& request) {
     if (command == ACTION_PRONE) control |= CONTROL_PRONE;
 }
 
-// The host's own player shares his weapons with the server: his client fills them, when the answer comes.
+// The host's own player shares their weapons with the server: their client fills them, when the answer comes.
 void server_OnReload(ServerPlayerSlot* slot, const ReloadRequest& request) {
     DCB* owner = dcb_FromHandle(request.object);
     bool operates = slot->player->mount_kind == MOUNT_GUNNER || slot->player->mount_kind == MOUNT_DRIVER;
@@ -86,7 +86,7 @@ void server_OnSeatWeapon(ServerPlayerSlot* slot, const SeatWeaponRequest& reques
     if (seat->item->attrib2 & ITEM2_ON_TURRET) wpn_SwitchSeatWeapon(player, request.of_vehicle);
 }
 
-// Whomever these two name, a player gets only himself in and out.
+// Whomever these two name, a player gets only themselves in and out.
 void server_OnBoardSeat(ServerPlayerSlot* slot, const BoardRequest& request) {
     dcb_BoardSeat(dcb_HandleOf(slot->player), request.vehicle, request.seat);
 }
@@ -94,7 +94,7 @@ void server_OnLeaveSeat(ServerPlayerSlot* slot, const LeaveSeatRequest&) { dcb_S
 
 // --- Weapons on the ground
 
-// Of what he asks for: an arm's length, and how far he runs while his message is on its way.
+// Of what they ask for: an arm's length, and how far they run while their message is on its way.
 static bool IsAtHand(const PersonDcb* player, FixedVec place) {
     static constexpr Fixed REACH = 5 * FIXED_ONE;
     return math_Length(place - player->pose.position) <= REACH;
@@ -116,7 +116,7 @@ static DCB* LayDown(const DropRequest& request, int item) {
     return object;
 }
 
-// Only a dead player's weapon stays on the ground, and only one that he had.
+// Only a dead player's weapon stays on the ground, and only one that they had.
 void server_OnDrop(ServerPlayerSlot* slot, const DropRequest& request) {
     if (game_Rules.network_game && game_Match.no_drops) return;
     PersonDcb* player = slot->player;
@@ -130,7 +130,7 @@ void server_OnDrop(ServerPlayerSlot* slot, const DropRequest& request) {
     if (!IsAtHand(player, request.position)) sound.position = player->pose.position;
     const DCB* object = item ? LayDown(sound, item) : nullptr;
     if (!object) return;
-    if (player->weapon_id == request.weapon) player->weapon_id = WEAPON_NONE;   // so that nobody sees him hold it, too
+    if (player->weapon_id == request.weapon) player->weapon_id = WEAPON_NONE;   // so that nobody sees them hold it, too
     net_Send(TO_REMOTE_PLAYERS, server_DescribeDropped(*object, request.dropper));
     if (request.tag != DropRequest::NO_TAG) net_Send(ToSlot(slot), DropDoneMessage{request.tag, request.drop_id});
 }

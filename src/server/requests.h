@@ -13,8 +13,8 @@ struct VexaNPConnection;
 // What a request's sender must be, beside having a slot.
 enum SenderRule : uint32_t {
     FROM_ANY_SLOT = 0,
-    FROM_GAME = 0x1,     // he has entered this mission; what was meant for the last one is dropped
-    WITH_OBJECT = 0x2,   // between missions he has none
+    FROM_GAME = 0x1,     // they have entered this mission; what was meant for the last one is dropped
+    WITH_OBJECT = 0x2,   // between missions they have none
     NO_SPECTATOR = 0x4,
     FROM_PLAYER = FROM_GAME | WITH_OBJECT | NO_SPECTATOR,
 };

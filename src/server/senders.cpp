@@ -44,7 +44,7 @@ static void SendWithGuns(const Recipients& to, const DCB* object) {
             net_Send(to, server_DescribeObject(part));
 }
 
-// People come by the world update: whoever hears of one that he has not got asks for him.
+// People come by the world update: whoever hears of one that they have not got asks for them.
 void server_SendNewObject(const DCB* object) {
     if (!game_Rules.host || !game_Rules.network_game || dcb_PoolOf(object) != POOL_MOVING) return;
     SendWithGuns(TO_REMOTE_PLAYERS, object);
@@ -62,7 +62,7 @@ void server_NoteNewObject(const DCB* object) {
 
 // Scripts may repeat it every second, so only the last time counts.
 void server_NoteAction(ScriptMessage action) {
-    constexpr size_t ACTIONS_KEPT = 1000;   // he may stay connected and never finish
+    constexpr size_t ACTIONS_KEPT = 1000;   // they may stay connected and never finish
     ByteWriter writer;
     net_WriteMessage(&writer, action);
     Bytes body = writer.Release();
@@ -74,7 +74,7 @@ void server_NoteAction(ScriptMessage action) {
     }
 }
 
-// A wreck he has already, or hears of when it comes back.
+// A wreck they have already, or hear of when it comes back.
 void server_SendMissedObjects(ServerPlayerSlot* slot) {
     for (DcbHandle handle : std::exchange(slot->missed_objects, {}))
         if (const DCB* object = dcb_FromHandle(handle); object && object->item && !(object->flags & DCB_DEAD))

@@ -16,8 +16,8 @@ struct WeaponSlot;
 
 void server_SendNewObject(const DCB* object);            // it and its guns have joined the running mission
 void server_NoteNewObject(const DCB* object);            // for those who still load and could not place it yet
-void server_NoteAction(ScriptMessage action);            // likewise: it changes an object that he may have already
-void server_SendMissedObjects(ServerPlayerSlot* slot);   // as he enters: what was noted for him
+void server_NoteAction(ScriptMessage action);            // likewise: it changes an object that they may have already
+void server_SendMissedObjects(ServerPlayerSlot* slot);   // as they enter: what was noted for them
 void server_SendObjectDelete(DCB* object);               // and removes it here, also without the server role
 void server_SendObjectEvent(DCB* object, int value);
 void server_SendObjectStateIndex(DCB* object,
@@ -29,7 +29,7 @@ void server_SendPlacedEffect(FixedVec position, int stockEffect, const SndTrigSe
 void server_SendSoundEvent(const SndTrigSet* sound, FixedVec position);   // the host's own player hears it too
 void server_SendSpecialItemState(const DCB* item);                        // of a flag
 
-// Something has died or was destroyed: call it once, when its killer is set. A player's death starts his waits.
+// Something has died or was destroyed: call it once, when its killer is set. A player's death starts their waits.
 void server_SendObjectDamage(DCB* object);
 
 void server_GivePickedWeapon(DCB* giver, DCB* taker);   // the taker gets the giver's weapons
@@ -60,7 +60,7 @@ void server_SendSessionNumber(ServerPlayerSlot* slot);   // and the switches of 
 void server_SendAttributeSwitches(ServerPlayerSlot* slot);
 void server_SendAttributeOptions(ServerPlayerSlot* slot);
 void server_SendSlotCounter(ServerPlayerSlot* slot);
-void server_SendScoreCounter(ServerPlayerSlot* slot);   // when his points have changed
+void server_SendScoreCounter(ServerPlayerSlot* slot);   // when their points have changed
 void server_SendDefinitionChecks();                     // of the weapons and of the ammunition, by turns
 
 void server_PuntSlot(ServerPlayerSlot* slot, int code, std::string_view text, std::string_view reason);

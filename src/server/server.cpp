@@ -152,10 +152,10 @@ void server_BeginMission() {
 
 // --- Mission end
 
-// Where the host itself goes, his guests have no next mission to wait for: they read that he has gone.
+// Where the host itself goes, its guests have no next mission to wait for: they read that it has gone.
 static bool IsLastMission() { return sys_CloseAsked() || game_ExitReason == EXIT_LEFT; }
 
-// His weapons name the mission's definitions and objects.
+// Their weapons name the mission's definitions and objects.
 static void LeaveMission(ServerPlayerSlot* slot) {
     if (slot->state > SLOT_WAITING) {
         if (slot->isHostSlot || !IsLastMission()) net_Send(ToSlot(slot), BackToJoiningMessage{});

@@ -41,7 +41,7 @@ struct ServerMission {
     int32_t player_count = 0;      // who could be seen in the game at the last second
     int32_t start_countdown = 0;   // seconds
     int32_t end_countdown = 0;     // frames
-    int32_t breath_limit = 20;     // scripts call it "breathtime"; he drowns after four times as many steps
+    int32_t breath_limit = 20;     // scripts call it "breathtime"; they drown after four times as many steps
     int32_t team_flags[3] = {}, team_targets[3] = {};   // of teams 1 and 2
     int32_t spawn_turn = 0;                             // round the spawn markers
     int32_t list_turn = 0, flag_turn = 0;               // where the last second stopped

@@ -27,7 +27,7 @@ bool snd_IsWithin(FixedVec source, Fixed range, Fixed* distance);   // the dista
 Angle snd_BearingTo(FixedVec source);                     // from the listener's heading
 int snd_DirectionTo(FixedVec source);                     // the same as the nearest of 256 steps
 bool snd_IsAtListener(FixedVec source);                   // too near in x and y to have a direction
-int snd_DirectionOf(FixedVec source, const DCB* owner);   // 0 then, and for the player and what he rides on
+int snd_DirectionOf(FixedVec source, const DCB* owner);   // 0 then, and for the player and what they ride on
 
 // Occlusion makes a sound seem farther away, by how many of two lines of sight are blocked.
 inline constexpr int OCCLUSION_LINES = 2;

@@ -27,7 +27,7 @@ void snd_MuteEffects();     // at game over
 void snd_UnmuteEffects();   // when a cinematic stops
 
 // A direction has 256 steps a turn: 0 ahead, 64 left, 128 behind, 192 right. Volumes are 0 to 255.
-// A sound follows its owner round the listener; the local player's own, and his vehicle's, come from ahead.
+// A sound follows its owner round the listener; the local player's own, and their vehicle's, come from ahead.
 int snd_Play2D(SndTrigSet* set);
 int snd_Play2DEx(SndTrigSet* set, Fixed distance, int direction);
 int snd_Play3D(SndTrigSet* set, FixedVec position, DCB* owner);

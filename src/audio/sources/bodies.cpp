@@ -20,7 +20,7 @@ constexpr int STEP_APART_TICKS = 8;               // two animations that blend m
 constexpr int FALL_TICKS = 12;                    // a shorter time in the air is a stumble, not a fall
 constexpr int AMBIENCE_KEY = 0;
 
-// A person as he was a tick ago.
+// A person as they were a tick ago.
 struct Body {
     bool known = false;
     bool dead = false;

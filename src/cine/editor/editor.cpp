@@ -84,7 +84,7 @@ static void Open() {
     cine_ShowTick(p.editor_tick);
     game_Flags |= GAME_PAUSED;
     game_DebugFlags |= DEBUG_IGNORE_PLAYERS;
-    if (!cam_View.target) cam_SetTarget(player_Local, CAMERA_EYES);   // no frame has been his yet
+    if (!cam_View.target) cam_SetTarget(player_Local, CAMERA_EYES);   // the player has not seen a frame yet
     inp_ClearControls();
     dlg_Open();
     mouse_Capture(false);

@@ -78,7 +78,7 @@ static void TakeIdentity(PersonDcb* person) {
     person->eye_offset = {0, 0, 45875};   // 0.7 m, until the simulation has measured the stance
 }
 
-// Only now do difficulty and class apply to him. A mission may start him wounded.
+// Only now do difficulty and class apply to them. A mission may start them wounded.
 static void TakeHealth(PersonDcb* person) {
     dcb_SetFullHealth(person);
     float share = mission_Header.player_value;
@@ -130,7 +130,7 @@ bool player_initPlayer(bool keepNetSlots) {
     return true;
 }
 
-// What one asks for, and what one gets: nobody runs with binoculars at his eyes.
+// What one asks for, and what one gets: nobody runs with binoculars at their eyes.
 static void HoldBinoculars() {
     LocalPlayer& p = player_State;
     if (p.binoculars_asked != p.binoculars_before)
@@ -165,7 +165,7 @@ void player_FeelWound() {
     constexpr int32_t BLINK = 40960;   // dark for a tick, and light again after four more
     player_State.wound_ticks = HIT_AND_WOUND;
     if (player_State.hit_ticks) MarkAttacker();
-    if (!player_State.hurt) {   // he has to see who goes on shooting
+    if (!player_State.hurt) {   // they have to see who goes on shooting
         envState.blackout = BLINK;
         envState.blackoutDecay = BLINK / 5;
     }

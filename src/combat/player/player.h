@@ -11,7 +11,7 @@
 
 struct FixedPose;
 
-inline constexpr int FIRST_WEAPON_SLOT = wpn_SlotNumber(3, 0);   // he begins with his rifle in hand
+inline constexpr int FIRST_WEAPON_SLOT = wpn_SlotNumber(3, 0);   // they begin with their rifle in hand
 
 struct LocalPlayer {
     WeaponSlot* slots = nullptr;   // 780: a server's, or our own
@@ -48,7 +48,7 @@ struct LocalPlayer {
 
     int flash = 0, hurt = 0, fade = 0;   // what wounds and messages do to the picture: 0 to 255, going by themselves
 
-    const DCB* attacker = nullptr;        // who has hit him last, if anybody
+    const DCB* attacker = nullptr;        // who has hit them last, if anybody
     FixedVec hit_from;                    // ... and from where
     int hit_ticks = 0, wound_ticks = 0;   // for which a hit and a wound still belong together
 
@@ -69,11 +69,11 @@ PersonDcb* player_FindLocalObject();
 void player_SaveSlots();
 
 void player_UpdateFrame();
-// Whatever hurts player_Local tells him who it was, if anybody, and from where it came. A guest sees what meets him,
+// Whatever hurts player_Local tells them who it was, if anybody, and from where it came. A guest sees what meets them,
 // and feels it only once the host says that it hurt: that may come before or after it.
 void player_OnHitFeedback(const DCB* attacker, FixedVec source);
-void player_FeelWound();                             // blood and darkness before his eyes; a host's player by the above
-void player_MakeFace(int expression, int changes);   // a FaceExpression, for those who see him
+void player_FeelWound();   // blood and darkness before their eyes; a host's player by the above
+void player_MakeFace(int expression, int changes);   // a FaceExpression, for those who see them
 
 // Where somebody's eyes are and what they look at: the view of the input modes "null" and "troop".
 void player_EyeOrigin(const DCB* object, FixedPose* out);

@@ -128,7 +128,7 @@ void rounds_MedicHit(DCB* object, const ExplosionEvent& event, Fixed, Fixed) {
     if (!game_Rules.host || !dcb_AsPerson(object) || !medic || medic == object) return;
     if (!AreComrades(medic, object) || !IsAlive(medic)) return;
     if (!IsAlive(object))
-        server_RevivePlayer(object, medic);   // it knows whether he is being brought back already
+        server_RevivePlayer(object, medic);   // it knows whether they are being brought back already
     else if (object->health < dcb_GetMaxHealth(object))
         server_MedicHeal(object, medic);
 }

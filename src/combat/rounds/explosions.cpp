@@ -145,7 +145,7 @@ bool IsInSight(const Area& area, const DCB* object, FixedVec point) {
 void Apply(const Area& area, DCB* object, Fixed distance) {
     object->weapon_stat = area.event.weapon_stat;
     area.hit(object, area.event, distance, area.radius);
-    if (area.event.kz_type == KZ_MEDIC) return;   // whoever heals somebody is not to blame for his next fall
+    if (area.event.kz_type == KZ_MEDIC) return;   // whoever heals somebody is not to blame for their next fall
     if (object->item && !object->last_attacker) object->last_attacker = area.attacker;
 }
 
@@ -165,7 +165,7 @@ bool IsAimedAt(const Area& area, const PersonDcb& person, Fixed distance) {
     return Faces(area, person);
 }
 
-// The blast hits the vehicle in his place.
+// The blast hits the vehicle in their place.
 bool IsInVehicle(const PersonDcb& person) {
     const DCB* mount = person.mounted_on;
     if (!mount) return false;
@@ -179,7 +179,7 @@ bool IsSheltered(const Area& area, PersonDcb* person, FixedVec chest) {
     if (!area.ammo.kz_damage) return false;
     if (IsInVehicle(*person)) return true;
     if (area.event.kz_type == KZ_RADIUS_BLAST) return false;
-    DCB* mount = std::exchange(person->mounted_on, nullptr);   // so that the shield of his gun counts
+    DCB* mount = std::exchange(person->mounted_on, nullptr);   // so that the shield of their gun counts
     bool seen = IsInSight(area, person, chest);
     person->mounted_on = mount;
     return !seen;

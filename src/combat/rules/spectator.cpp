@@ -70,7 +70,7 @@ int spectator_CycleTarget(int direction) {
 void spectator_ForgetObject(const DCB* object) {
     if (object != spectator_State.target) return;
     spectator_CycleTarget(1);
-    if (object == spectator_State.target) spectator_CycleTarget(0);   // he was the only one
+    if (object == spectator_State.target) spectator_CycleTarget(0);   // they were the only one
 }
 
 // The free camera goes on from where the following one stood.
@@ -107,7 +107,7 @@ void spectator_MoveCamera(int command) {
     if (command == ACTION_CAMERA_BACK) c.followDistance = std::min(c.followDistance + DISTANCE_STEP, FARTHEST);
 }
 
-// The free camera is the player's own object: the camera's keys move him. A following one is moved by his keys.
+// The free camera is the player's own object: the camera's keys move them. A following one is moved by their keys.
 static constexpr struct {
     ActionId camera, movement;
 } SAME_WAY[] = {

@@ -5,23 +5,23 @@
 
 struct DCB;
 
-enum SpectatorMode { SPECTATE_FREE, SPECTATE_FOLLOW, SPECTATE_LOCKED };   // locked: he cannot turn the camera
+enum SpectatorMode { SPECTATE_FREE, SPECTATE_FOLLOW, SPECTATE_LOCKED };   // locked: they cannot turn the camera
 
 struct SpectatorState {
     bool allowed = false;      // by the server; see spectator_SetAllowed
-    bool any_object = false;   // he may be told to follow what is no player
+    bool any_object = false;   // they may be told to follow what is no player
     SpectatorMode mode = SPECTATE_FREE;
     DCB* target = nullptr;
 };
 extern SpectatorState spectator_State;
 
-void spectator_SetAllowed(bool allowed);   // also switches the spectator's keys on; off: back to his own eyes
+void spectator_SetAllowed(bool allowed);   // also switches the spectator's keys on; off: back to their own eyes
 void spectator_Follow(DCB* object);
 // 1 the next player, -1 the one before. Returns the number of records searched, or 0: with direction 0, and when there
 // is nobody to follow, the camera is free again.
 int spectator_CycleTarget(int direction);
 void spectator_CycleMode(int direction);
-void spectator_AimCamera();                            // at the target, or out of his own eyes while the camera is free
-void spectator_MoveCamera(int command);                // ACTION_CAMERA_LEFT and the five after it
+void spectator_AimCamera();               // at the target, or out of their own eyes while the camera is free
+void spectator_MoveCamera(int command);   // ACTION_CAMERA_LEFT and the five after it
 int spectator_FilterCommand(int command, int value);   // not 0: taken here
 void spectator_ForgetObject(const DCB* object);        // it is being removed: the next player is followed

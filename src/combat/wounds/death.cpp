@@ -27,7 +27,7 @@ static int FallByRound(const PersonDcb* person, const DamageInfo& hit) {
     return dcb_PickAnimation(person, HIT_ROUND, hit.part, quarter);
 }
 
-// Every fall begins upright. Who is low already joins it further on, and who lies stays on his face.
+// Every fall begins upright. Who is low already joins it further on, and who lies stays on their face.
 static void StartFall(PersonDcb* person) {
     static constexpr uint8_t FIRST_FRAME[] = {0, 12, 31};   // by stance
     Stance stance = person_GetStance(*person);
@@ -46,14 +46,14 @@ static void Die(PersonDcb* person) {
     StartFall(person);
     person->control = 0;
     if (person->ai) person->ai->target = nullptr;
-    ai_ForgetDead(person);   // he may come back elsewhere
+    ai_ForgetDead(person);   // they may come back elsewhere
     if (!game_Rules.host) return;
     dcb_ServerDismount(person);
     player_DropWeapon(person);   // the local one; the others ask for themselves
     server_SendObjectDamage(person);
 }
 
-// The marks of a wound that he survived must not count for the one that kills him.
+// The marks of a wound that they survived must not count for the one that kills them.
 static void Survive(PersonDcb* person) {
     person->flags2 &= ~(DCB2_HEAD_SHOT | DCB2_KNIFED);
     if (person->killer) person->last_attacker = person->killer;

@@ -63,7 +63,7 @@ struct MatchRules {
     int deathmessages = 1;          // everybody is told of each kill
     int no_drops = 0;               // who dies leaves no weapon behind
     int unlimited_vehicles = 0;     // vehicle bays give as many as are asked for
-    int flag_carry_time = 0;        // seconds until a carrier loses his flag and his life; 0: he may keep it
+    int flag_carry_time = 0;        // seconds until a carrier loses their flag and their life; 0: they may keep it
 };
 
 enum MatchRuleBits {
@@ -71,7 +71,7 @@ enum MatchRuleBits {
     RULE_MAY_CHANGE_TEAM = 0x4,   // of a hosted game as its "changeteam" says
     RULE_NO_FRIENDLY_FIRE_WARNING = 0x8,
     RULE_NO_SINGLE_PLAYER_START = 0x20,
-    RULE_OWN_EYES = 0x40,   // nobody sees himself from outside, not even in a vehicle
+    RULE_OWN_EYES = 0x40,   // nobody sees themselves from outside, not even in a vehicle
     RULE_NO_FRIENDLY_FIRE = 0x200,
     RULE_NO_FRIENDLY_TAGS = 0x400,
     RULE_NETWORK_DISPERSION = 0x2000,

@@ -13,7 +13,7 @@ struct Switches {
     std::string hostFile;       // /HOST file: hosts at once, as the file says
     bool join = false;          // /JOIN [address]: joins the first LAN game that answers
     std::string joinAddress;    // with or without a port; empty: whoever hears a broadcast
-    std::string joinPassword;   // /PASSWORD: the game's or his side's
+    std::string joinPassword;   // /PASSWORD: the game's or their side's
     bool force30 = false;       // /FORCE30: every second picture of a 60 Hz screen
 
     // What it shows and keeps

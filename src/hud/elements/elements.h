@@ -56,7 +56,7 @@ struct HudScoreLine {
     uint32_t colour;
 };
 std::vector<HudScoreLine> hud_GetScoreLines();   // none outside network games
-void hud_DrawGameInfo();                         // these, and that he stands on the hill
+void hud_DrawGameInfo();                         // these, and that they stand on the hill
 std::string hud_HillTime(int held);   // what is still to hold, of so many seconds; without a limit what was held
 
 // nametags.cpp
@@ -88,12 +88,12 @@ void hud_DrawModels();
 // --- names.cpp: what the elements and the map call things, and in which colour
 
 std::string hud_GetObjectLabel(const DCB* object);      // as a waypoint
-std::string hud_GetPersonNameText(const DCB* person);   // "": his name is not shown
+std::string hud_GetPersonNameText(const DCB* person);   // "": their name is not shown
 std::string hud_GetPlayerNameText(const ClientPlayerEntry& entry);
 std::string hud_GetOwnNameText(const DCB* person);   // of who is no player
 const char* hud_ClassName(const DCB* object);
 uint32_t hud_SquadColour(int index);     // of the 14 that a player may be marked with
-bool hud_WantsRide(const DCB* person);   // he has called for one, and is not yet on board
+bool hud_WantsRide(const DCB* person);   // they have called for one, and are not yet on board
 
 inline constexpr int ITEM_ID_BAY_NEUTRAL = 4101;
 bool hud_IsFlagBayItem(int id);

@@ -53,7 +53,7 @@ static uint32_t TagColour(const PersonDcb* person, const ClientPlayerEntry* entr
     return EachChannel(colour, [pulse](uint32_t c) { return c / 2 + pulse; });
 }
 
-// Beside a tag: he has called for a ride, or is a medic.
+// Beside a tag: they have called for a ride, or are a medic.
 static void DrawMarks(const PersonDcb* person, const GhwRectF& tag, int alpha) {
     float half = (tag.bottom - tag.top) / 2, middle = tag.top + half;
     if (hud_WantsRide(person) && (hud_Subject.Drives() || hud_Subject.person->info_mode == INFO_WANTS_RIDE))

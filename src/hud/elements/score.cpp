@@ -66,9 +66,9 @@ static std::vector<HudScoreLine> SideLines() {
     return lines;
 }
 
-// --- Everybody for himself
+// --- Everybody for themselves
 
-// The best, and the player or whoever follows him.
+// The best, and the player or whoever follows them.
 static std::vector<HudScoreLine> PlayerLines() {
     std::vector<const ClientScoreRow*> rows;
     for (const ClientScoreRow& row : Board().rows)

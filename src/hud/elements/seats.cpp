@@ -121,7 +121,7 @@ static void DrawArmoryPrompts(const DCB* armory, const UseTarget& chosen) {
 void hud_DrawUsePrompts() {
     bool atArmory = s.person->flags & DCB_AT_ARMORY;
     UseTarget chosen;
-    if (s.person->mounted_on) return;   // the key has him leave now
+    if (s.person->mounted_on) return;   // the key has them leave now
     if (!dcb_FindUseTarget(s.person, &chosen, atArmory)) return;
     for (const DCB* object : std::span(s.person->nearby, static_cast<size_t>(s.person->nearby_count))) {
         if (!object->item || !object->model) continue;

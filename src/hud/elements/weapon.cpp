@@ -1,4 +1,4 @@
-// What the player holds and how he stands: counts, names and the icons that flare after a change and fade again.
+// What the player holds and how they stand: counts, names and the icons that flare after a change and fade again.
 #include "combat/player/player.h"
 #include "core/text/format.h"
 #include "game/actions/actions.h"

@@ -22,7 +22,7 @@ MapArea hud_FindGameArea() {
             hold(marker.pose.position);
     for (int n = 1; n <= dcb_GetInsertionCount(); ++n) hold(dcb_GetInsertionPoint(n)->pose.position);
     if (low.x > high.x) return {};
-    if (!client_State.choosing_insertion) hold(player_Local->pose.position);   // until then he is nowhere
+    if (!client_State.choosing_insertion) hold(player_Local->pose.position);   // until then they are nowhere
     auto middle = [](Fixed a, Fixed b) { return a / 2 + b / 2; };
     return {{middle(low.x, high.x), middle(low.y, high.y), 0},
             math_ToFloat(high.x / 2 - low.x / 2 + MARGIN) * 2,

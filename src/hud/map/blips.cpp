@@ -11,7 +11,7 @@
 #include "hud/subject.h"
 #include "world/objects/items/itemdef.h"
 
-// Without the option "GPS icons" the map knows of no person and no vehicle but the player himself.
+// Without the option "GPS icons" the map knows of no person and no vehicle but the player themselves.
 static bool IsTracked(const DCB* object) {
     bool moves = object->item->kind == KIND_PERSON || object->item->kind == KIND_VEHICLE;
     return game_Options.gps_icons || !moves || object == hud_Subject.person;
@@ -113,7 +113,7 @@ void hud_DrawMapPeople(int alpha, bool names) {
     };
     for (const ClientPlayerEntry& entry : client_Players.entries)
         if (isShown(entry))
-            DrawPlayer(entry, entry.object == hud_Subject.person ? 255 : alpha);   // he looks for himself
+            DrawPlayer(entry, entry.object == hud_Subject.person ? 255 : alpha);   // they look for themselves
     if (!names) return;
     for (const ClientPlayerEntry& entry : client_Players.entries)
         if (isShown(entry)) DrawName(entry.object, hud_GetPlayerNameText(entry));

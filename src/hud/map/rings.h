@@ -20,7 +20,7 @@ struct MapTargetLabel : MapPointerLabel {
 };
 MapTargetLabel hud_DrawMapTarget(const MapViewRequest* request);
 
-// The selected waypoint lies above the player, at his height, or below him.
+// The selected waypoint lies above the player, at their height, or below them.
 enum WaypointLevel { WAYPOINT_ABOVE, WAYPOINT_BELOW, WAYPOINT_LEVEL };
 struct WaypointCue {
     uint32_t colour = 0;

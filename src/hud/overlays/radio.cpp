@@ -84,7 +84,7 @@ static std::string GunnerPart(const DCB* speaker) {
     return (onVehicle ? VehicleCode(family) : "") + (weapon ? weapon->vmacrotoken : "");
 }
 
-// Null: this game has no words of its own for where he stands.
+// Null: this game has no words of its own for where they stand.
 static const char* GamePart(const DCB* speaker) {
     switch (game_Start.game_type) {
     case GAMETYPE_DM:

@@ -1,4 +1,4 @@
-// Radio messages and emotes: the name of each of the ten numbers, which depends on who speaks and where he is.
+// Radio messages and emotes: the name of each of the ten numbers, which depends on who speaks and where they are.
 // The name is the key of its text, and with the speaker's voice before it that of its sound.
 // Safe without a device.
 #pragma once
@@ -20,7 +20,7 @@ std::string overlay_BuildMessageName(int number, int flags, const DCB* speaker);
 std::string overlay_GetMessageSoundName(int number, int flags, const DCB* speaker);
 const char* overlay_GetMacroText(std::string_view key, const char* otherwise);
 
-// Who is shown the speaker on his map.
+// Who is shown the speaker on their map.
 enum RadioAction {
     RADIO_MARK_ONLY = -1,
     RADIO_NO_ACTION = 0,

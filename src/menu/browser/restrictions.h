@@ -14,9 +14,9 @@ struct PlayerRecord {
 PlayerRecord glb_ReadPlayerRecord(std::string_view enabled, std::string_view data);
 
 struct RestrictionVerdict {
-    int sort_key = 500;               // games that are open to him come first
+    int sort_key = 500;               // games that are open to them come first
     bool is_barred = false;           // its row is disabled
-    bool is_for_beginners = false;    // and he is one
+    bool is_for_beginners = false;    // and they are one
     const char* campaign = nullptr;   // "Training Campaign"
 };
 // `category`: of the player's values, those that the server looks at; empty: all.

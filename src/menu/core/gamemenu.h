@@ -87,8 +87,8 @@ public:
 
     // ---- Page variables ----
 
-    // Each stranger has variables of his own. Null: none, or a download asks for a private one, which holds the text of
-    // a window that it may not read.
+    // Each stranger has variables of their own. Null: none, or a download asks for a private one, which holds the text
+    // of a window that it may not read.
     const char* GetVariable(std::string_view name, const PageOrigin& reader = PAGE_LOCAL,
                             PageOrigin* owner = nullptr) const;
     void SetVariable(std::string_view name, std::string_view value, const PageOrigin& owner = PAGE_LOCAL,

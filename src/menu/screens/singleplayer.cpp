@@ -74,7 +74,7 @@ static void List(bool ofCampaign) {
     }
 }
 
-// The first of the campaign that he has not won.
+// The first of the campaign that they have not won.
 static void ChooseNext() {
     for (int item = 0; item < Missions()->GetItemCount(); ++item) {
         int index = Missions()->GetItemValue(item);

@@ -82,7 +82,7 @@ static void AddPlayer(_TableWnd* table, const GameOverReport& report, const std:
 }
 
 // Columns in which nobody has anything are left out, so none of them could tell who was best. Where everybody plays for
-// himself the winner stands on top, whatever others earned beside.
+// themselves the winner stands on top, whatever others earned beside.
 static std::vector<Player> Ranked(const GameOverReport& report) {
     std::vector<Player> players = report.players;
     bool sides = game_IsTeamGame();

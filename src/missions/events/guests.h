@@ -3,7 +3,7 @@
 //
 //   EVENTACTION type a b             lamps, the waypoints' display, a flashing HUD element: ActionType
 //   WAYPOINTDONE handle
-//   ZONES location music reverb      where he stands: the values of the mission's zones
+//   ZONES location music reverb      where they stand: the values of the mission's zones
 #pragma once
 #include <string_view>
 
@@ -16,7 +16,7 @@ struct ServerPlayerSlot;
 
 void evt_TellAction(const MissionAction& action);   // it has just run
 void evt_TellWaypoint(const MarkerDcb& waypoint);   // it is completed
-void evt_TellNewcomer(ServerPlayerSlot* slot);      // as he enters: all that holds by now
+void evt_TellNewcomer(ServerPlayerSlot* slot);      // as they enter: all that holds by now
 void evt_TellZones();                               // once a second, to whom they change
 
 // --- On a guest

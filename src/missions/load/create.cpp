@@ -22,7 +22,7 @@ static Angle Degrees(int degrees) { return static_cast<Angle>(int64_t{degrees} *
 static Fixed Metres(int metres) { return std::clamp(metres, -32767, 32767) * FIXED_ONE; }
 static Fixed Percent(int percent) { return static_cast<Fixed>(int64_t{percent} * FIXED_ONE / 100); }
 
-// A co-operative game is played against them. Clients hear from the host whom he has left out.
+// A co-operative game is played against them. Clients hear from the host whom it has left out.
 static bool HasComputerSoldiers() {
     bool hosts = game_Rules.network_game && game_Rules.host;
     return !hosts || cfg_Settings.enable_ai || gametype_IsCoop(game_Start.game_type);
@@ -194,7 +194,7 @@ bool mission_CreateObject(DCB* object, const MissionObjectRecord& r, bool texts)
     if (!IsWanted(r, *item)) return false;
 
     TakeItem(object, index);
-    if (person && r.type == TYPE_PLAYER_START) {   // the host's slot takes him
+    if (person && r.type == TYPE_PLAYER_START) {   // the host's slot takes them
         person->flags |= DCB_PLAYER;
         person->character_class = game_Start.character_class[0];
     }

@@ -24,7 +24,7 @@ enum SaveSection {
     SAVED_STATIC = 0,
     SAVED_MOVING = 1,
     SAVED_PEOPLE = 2,   // without the player
-    SAVED_PLAYER = 3,   // his own record, and uncounted behind it his object's
+    SAVED_PLAYER = 3,   // their own record, and uncounted behind it their object's
     SAVED_MARKERS = 4,
     SAVED_AMMO = 5,
     SAVED_ROUNDS = 6,

@@ -299,7 +299,7 @@ void EmptySeats() {
 }
 
 void Make(const SavedObject& saved, DCB* o) {
-    if (o == player_Local) {   // the server knows him by this record
+    if (o == player_Local) {   // the server knows them by this record
         if (o->item_index != saved.item_index) itm_BindObject(o, saved.item_index);
         return;
     }
@@ -463,14 +463,14 @@ void save_RestoreObjects(std::span<const SavedObject> objects) {
     dcb_ForgetLookups();
 }
 
-// Sitting down moves and turns a person as if he had just come. He has sat there for a while.
+// Sitting down moves and turns a person as if they had just come. They have sat there for a while.
 static void SitDown(PersonDcb* person, VehicleDcb* mount) {
     PersonDcb before = *person;
     person->mounted_on = nullptr;
     person->mount_kind = MOUNT_NONE;
     bool fires = before.mount_kind == MOUNT_GUNNER || before.mount_kind == MOUNT_DRIVER;
     WeaponSlot* gun = fires && wpn_CarriesGun(mount) ? wpn_GetVehicleWeaponState(mount) : nullptr;
-    if (gun && gun->weapon) {   // in his hands already: no weapon is put away for it now
+    if (gun && gun->weapon) {   // in their hands already: no weapon is put away for it now
         gun->saved_slot = person->weapon;
         person->weapon = gun;
     }

@@ -1,10 +1,10 @@
-// The player in a saved game. Word k of his record stands at byte 4 k:
+// The player in a saved game. Word k of their record stands at byte 4 k:
 //
-//      0  handle of his object               19  scope up; binoculars up; night vision on
+//      0  handle of their object               19  scope up; binoculars up; night vision on
 //      4  number of the selected slot        22  night vision's gain; the sights' dot; elevation
 //      5  slot to come back to after a       25  categories fired; blocked
-//         quick switch; 6 its own slot      357  number of his goals; the one passed over; up to 128 goals
-//      7  slot in his hands, counted from 1 488  the goal that the HUD points to
+//         quick switch; 6 its own slot      357  number of their goals; the one passed over; up to 128 goals
+//      7  slot in their hands, counted from 1 488  the goal that the HUD points to
 //
 // 0 is no slot. All else is zero: it is made anew.
 #include "combat/player/player.h"
@@ -31,7 +31,7 @@ static void Slot(FieldReader& at, size_t offset, WeaponSlot*& slot) {
     slot = number > 0 && number < WEAPON_SLOTS ? &player_State.slots[number] : nullptr;
 }
 
-// Of him and his optics. `zoomed` is the scope, which is raised and not set.
+// Of them and their optics. `zoomed` is the scope, which is raised and not set.
 template <typename Fields> static void DescribePlayer(Fields at, LocalPlayer& p, bool& zoomed) {
     at.Number(4 * 4, p.selected);
     Slot(at, 4 * 5, p.saved);
@@ -56,7 +56,7 @@ template <typename Fields> static void DescribeGoals(Fields at, PlayerGoals& goa
     at.Object(SELECTED_GOAL_AT, goals.selected);
 }
 
-// At a gun his own weapon waits in the gun's slot.
+// At a gun their own weapon waits in the gun's slot.
 static const WeaponSlot* OwnWeapon() {
     const WeaponSlot* slot = player_Local->weapon;
     return slot && slot->saved_slot ? slot->saved_slot : slot;

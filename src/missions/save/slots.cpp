@@ -125,10 +125,10 @@ void save_BeginStartSlot() {
 }
 
 // The fresh start has asked where to come in, on a map with spawn points. Whom the save has in the game is not asked,
-// or his answer would take him away from where he was.
+// or their answer would take them away from where they were.
 static void EndChoice() {
     ServerPlayerSlot* slot = server_FindSlotByDcb(player_Local);
-    if (!slot || (player_Local->flags & DCB_HIDDEN)) return;   // saved before he had answered
+    if (!slot || (player_Local->flags & DCB_HIDDEN)) return;   // saved before they had answered
     slot->entryFlags &= static_cast<uint8_t>(~ENTRY_CHOOSING);
     client_State.choosing_insertion = false;
 }

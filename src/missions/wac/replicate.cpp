@@ -30,7 +30,7 @@ ScriptMessage wac_MakeMessage(int keyword, WacCall call) {
     return {static_cast<uint16_t>(row), body.Release()};
 }
 
-// Null: he plays here.
+// Null: they play here.
 static ServerPlayerSlot* SlotOfLoop() {
     const DCB* player = dcb_FromHandle(static_cast<DcbHandle>(wac_Values.item));
     return player && player != player_Local ? server_FindSlotByDcb(player) : nullptr;

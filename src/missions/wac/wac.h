@@ -59,6 +59,6 @@ bool wac_AmRiding(const DCB* object);     // "meride": stands on it
 bool wac_AmDriving(const DCB* object);    // "medrive"
 bool wac_AmOnGun(const DCB* object);      // "meongun"
 
-bool wac_Use(DCB* person);   // "ssnuse": he takes a seat in what he was told to follow
+bool wac_Use(DCB* person);   // "ssnuse": they take a seat in what they were told to follow
 // "SSNwave": a sound file as speech over the radio, heard up to `range` from the speaker.
 bool wac_Speak(DCB* speaker, std::string_view fileName, Fixed range);

@@ -2,8 +2,8 @@
 //
 //     EXP                the expansion's name, text; without one it is left out
 //     VERSIONCRCSTRING   the decimal checksum of its "version.txt", text
-//     GLSVSSREQUEST      what the lobby wants to hear of his character; only in online games, as the next one
-//     CD                 his tickets: names and values, each with a NUL
+//     GLSVSSREQUEST      what the lobby wants to hear of their character; only in online games, as the next one
+//     CD                 their tickets: names and values, each with a NUL
 #include "net/client/admission.h"
 #include "core/math/random.h"
 #include "core/text/format.h"
@@ -121,7 +121,7 @@ void client_OnQueueLeft(const QueueLeftMessage& message) {
 
 void client_OnAnswer(const AnswerMessage&) { net_SendToServer(ReadyRequest{}); }
 
-// In an online game the server calls him by his character's name, not by his profile's.
+// In an online game the server calls them by their character's name, not by their profile's.
 static void TakeOwnName(const std::string& name) {
     if (!name.empty()) net_Manager.join_info.player_name = text_Printable(name);
 }

@@ -1,9 +1,9 @@
-// Admission: what a client says and hears between the connection and his player slot. "PreMenu"
+// Admission: what a client says and hears between the connection and their player slot. "PreMenu"
 // (shell/menus/premenu.cpp) drives it; server/slots/admission.h has the other end.
 //
-//     client_SendHello          who he is        -> accepted
+//     client_SendHello          who they are        -> accepted
 //     client_SendReady          the passwords    -> a probe, which is answered; then the verdict
-//     client_PollAdmission      until he has a slot, maybe after a while in the queue
+//     client_PollAdmission      until they have a slot, maybe after a while in the queue
 //     client_SendClientSetting  then the mission's start: net/client/joining/
 #pragma once
 #include "net/messages/admission.h"
@@ -13,11 +13,11 @@ struct ClientAdmission {
     uint32_t verdict = 0;    // 1: admitted to the queue
     uint32_t polls = 0;
     uint32_t probe_time = 0;   // milliseconds of the system
-    bool has_slot = false;     // the server wants his setting
+    bool has_slot = false;     // the server wants their setting
     bool queued = false;
     int place = 0, queue_length = 0;
     uint32_t queued_since = 0;                  // milliseconds of the system; 0: never
-    std::string record_game, record_category;   // of his character at the lobby, which this game counts; "": of none
+    std::string record_game, record_category;   // of their character at the lobby, which this game counts; "": of none
 };
 extern ClientAdmission client_Admission;
 

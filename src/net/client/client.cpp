@@ -77,7 +77,7 @@ void client_BeginMission() {
     if (game_Rules.host) LookAtOwnServer();
 }
 
-// What he chose for his class on this side.
+// What they chose for their class on this side.
 static void SendChosenLoadout() {
     const LoadoutRecord* chosen = profile_CurrentLoadout();
     int characterClass = player_Local->character_class;

@@ -79,13 +79,13 @@ struct ClientMission {
     bool choosing_insertion = false, no_default_spawns = false;
     bool cease_fire = false;
     bool chat_blocked = false;
-    bool vanished = false;   // the server's switch; the player is hidden from himself
+    bool vanished = false;   // the server's switch; the player is hidden from themselves
 
     // --- the world update
     FixedVec world_origin;   // of its compact positions
     ClientWaits waits;
     uint32_t zone_mask = 0;                           // bit z: the own side holds zone z
-    int breath_limit = 20;                            // he drowns at four times as many steps
+    int breath_limit = 20;                            // they drown at four times as many steps
     int hit_notice = 0;                               // updates for which "you have hit" still shows
     int spectator_notice = 0;                         // ticks for which the HUD names the spectator's camera
     uint8_t server_frame_rate = 0, server_load = 0;   // percent
@@ -94,13 +94,13 @@ struct ClientMission {
     uint32_t net_tick = 0, net_tick_reported = 0;   // the fire clock; 0: it does not run
     FixedVec death_view;                            // where the killer stood
     bool revived = false;
-    std::string last_notice;       // of his death, above all: the death screen shows it
-    std::string server_notice;     // to him alone; the death screen shows it, too
+    std::string last_notice;       // of their death, above all: the death screen shows it
+    std::string server_notice;     // to them alone; the death screen shows it, too
     int server_notice_until = 0;   // tick
     int next_medic_call = 0;       // tick
     std::vector<ClientSpawnGroup> spawn_groups;
     std::vector<FixedVec> spawn_markers;   // of the game type, where a server tells them
-    DCB* own_spawn_point = nullptr;        // at which he waits
+    DCB* own_spawn_point = nullptr;        // at which they wait
 
     // --- the game
     ProgressDisplay takeover, capture;   // of a spawn point; of an ordered point

@@ -19,13 +19,13 @@ struct ClientPlayerEntry {
     int team = 0;
     int person_index = 255;
     PersonDcb* object = nullptr;
-    int countdown = 0;   // seconds in which he can still be revived
+    int countdown = 0;   // seconds in which they can still be revived
     bool calls_medic = false;
     std::string name, tag, connection_text, squad_tag;
     int value = 0;
     bool spectator = false;
     int leader = 255, fire_team = 0;   // a slot; 0 none, 1 to 3
-    int colour_index = 0;              // how the local player has marked him on the command map; 0: not at all
+    int colour_index = 0;              // how the local player has marked them on the command map; 0: not at all
     uint8_t mute = 0;                  // MuteBit
     int quality = 0;                   // 0 to 4
     int32_t squad_id = 0;
@@ -76,7 +76,7 @@ struct ClientPlayers {
     std::vector<ClientRosterEntry> roster;
     ClientScoreboard scoreboard;
     std::vector<SquadMessage> squads;              // of the lobby; their ids, names and tags
-    std::optional<StatisticsMessage> statistics;   // the page that the server shows him
+    std::optional<StatisticsMessage> statistics;   // the page that the server shows them
     GameOverReport report;                         // of the game that is over; without columns until it is complete
     ClientExperience experience;
 };

@@ -19,7 +19,7 @@
 
 // --- Shots
 
-// Whether he looks through optics, and the zeroing step that the shot still needs.
+// Whether they look through optics, and the zeroing step that the shot still needs.
 static uint8_t AimOf(const DCB* shooter) {
     static constexpr uint8_t FROM_THE_HIP = 12;
     if (!shooter || shooter != player_Local) return 0;
@@ -61,7 +61,7 @@ static ShotRequest DescribeShot(const FireRequest& shot, const Round* round) {
             .differences = {way.x, way.y, way.z, shot.origin.yaw - own.yaw, shot.origin.pitch - own.pitch}};
 }
 
-// He sees his round fly at once; the server's is the one that counts.
+// They see their round fly at once; the server's is the one that counts.
 static void FireOnClient(const FireRequest& shot) {
     const WeaponDef* weapon = shot.flags & SHOT_BY_AMMO ? nullptr : wpn_GetDef(shot.weapon);
     if (!(shot.flags & SHOT_BY_AMMO) && !(weapon && (shot.flags & SHOT_BY_WEAPON))) return;
@@ -81,7 +81,7 @@ void client_SendFireRequest(const FireRequest& shot) {
     game_Rules.host ? FireOnHost(shot) : FireOnClient(shot);
 }
 
-// --- His body and his weapons
+// --- Their body and their weapons
 
 void client_SendReloadRequest(DCB* player, int slotNumber) {
     const DCB* owner = player->mount_kind == MOUNT_GUNNER && player->mounted_on ? player->mounted_on : player;
@@ -91,7 +91,7 @@ void client_SendReloadRequest(DCB* player, int slotNumber) {
 
 void client_SendPlayerCommand(int command) { net_SendToServer(StanceRequest{command}); }
 
-// The slot itself, or the first of its category that his side may carry.
+// The slot itself, or the first of its category that their side may carry.
 static int AllowedSlot(int team, int number) {
     static constexpr uint32_t RED = 1, BLUE = 2;
     uint32_t side = team == 1 || team == 3 ? BLUE : team == 2 || team == 4 ? RED : RED | BLUE;
@@ -113,7 +113,7 @@ void client_SendLoadout(int team, int characterClass, std::string_view packedLoa
     net_SendToServer(std::move(request));
 }
 
-// --- Things that he uses
+// --- Things that they use
 
 void client_SendDoorOperate(DCB* door, int part) {
     if (!door->item || part < 1 || part > door->item->door_count || door->first_fader < 0) return;

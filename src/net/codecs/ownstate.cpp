@@ -1,5 +1,5 @@
-// A client's own player on his way to the server, which believes where he is, what he does and holds, and whom he
-// watches; never health, side or death.
+// A client's own player on their way to the server, which believes where they are, what they do and hold, and whom they
+// watch; never health, side or death.
 #include "combat/weapons/slots/slots.h"
 #include "net/codecs/personwire.h"
 #include "server/slots/slots.h"
@@ -11,7 +11,7 @@ namespace {
 
 // | StateBit, 1 | place count, 1 | control word, 1 | weapon, 1 | heading, 2 | pitch, 2 |
 // | seated: axes, 4 x 1 | riding: the vehicle's handle | not seated: position | speeds, 3 x 2 |
-// | four times: handle of an object that he watches | its priority, 2 |
+// | four times: handle of an object that they watch | its priority, 2 |
 struct OwnState {
     static constexpr int SPEED_SHIFT = 2;
     uint8_t bits = 0, place_count = 0, control = 0, weapon = WEAPON_NONE;

@@ -28,7 +28,7 @@ namespace {
 
 // | StateBit, 1 | place count, 1 | control word, health in bits 10 to 15, 2 | weapon, 1 | heading, 2 | pitch, 2 |
 // | of the dead: animation, 2 | seated or riding: the vehicle's handle | seated: seat, 1 |
-// | else: x, y, z, 3 x 2, relative to what carries him or to the update's origin | moving: speeds, 3 x 1 |
+// | else: x, y, z, 3 x 2, relative to what carries them or to the update's origin | moving: speeds, 3 x 1 |
 struct PersonState {
     static constexpr int SPEED_SHIFT = 8;
     uint8_t bits = 0, place_count = 0;
@@ -63,7 +63,7 @@ struct PersonState {
     }
 };
 
-// --- Health: the share of his class's full one, 1 to 63; 0: the sender doesn't tell
+// --- Health: the share of their class's full one, 1 to 63; 0: the sender doesn't tell
 
 constexpr int HEALTH_SHIFT = 10, FULL_HEALTH = 63;
 
@@ -131,7 +131,7 @@ PersonReport ReportOf(const PersonState& state) {
     return report;
 }
 
-// Alive, dead, or back again, when the message that said so is late or came before him.
+// Alive, dead, or back again, when the message that said so is late or came before them.
 void TakeLife(const PersonState& state, PersonDcb* person) {
     bool dead = state.bits & STATE_DEAD, wasDead = person->flags & DCB_DEAD;
     if (dead == wasDead) return;
@@ -165,13 +165,13 @@ void TakeWeapon(const PersonState& state, PersonDcb* person) {
     wpn_PutInHands(person, wpn_GetDef(state.weapon));
 }
 
-// His own program moves him: he hears only where he was put, and what became of him.
+// Their own program moves them: they hear only where they were put, and what became of them.
 void TakePlace(const PersonState& state, PersonDcb* person) {
     const VehicleDcb* carrier = dcb_AsVehicle(dcb_FromHandle(state.vehicle));
     bool known = !(state.bits & STATE_RIDES) || (carrier && carrier->item);
     if (person->place_count == state.place_count || !known) return;
     person->place_count = state.place_count;
-    if (state.bits & STATE_SEATED) return;   // the seat says where he is
+    if (state.bits & STATE_SEATED) return;   // the seat says where they are
     PersonReport report = ReportOf(state);
     report.velocity = {};
     person_TakeReport(person, report);

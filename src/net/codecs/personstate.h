@@ -1,5 +1,5 @@
 // A person on the wire: what the server tells about everybody, and what a client tells about its own player. The
-// server takes from him where he is, what he does and holds, and whom he watches; never health, side or death.
+// server takes from them where they are, what they do and hold, and whom they watch; never health, side or death.
 #pragma once
 
 struct NetSyncRecord;

@@ -1,4 +1,4 @@
-// What the two records of a person have in common: his own program's, and the server's. Only for personstate.cpp and
+// What the two records of a person have in common: their own program's, and the server's. Only for personstate.cpp and
 // ownstate.cpp.
 #pragma once
 #include "net/codecs/replication.h"
@@ -49,7 +49,7 @@ template <typename Axis> void person_ShortenSpeed(FixedVec speed, int shift, Axi
     for (int i = 0; i < 3; ++i) out[i] = static_cast<Axis>(std::clamp(axes[i] / (1 << shift), -MOST, MOST));
 }
 
-int person_SlotOf(const PersonDcb& person);   // the occupant slot of his seat; -1: he has none
+int person_SlotOf(const PersonDcb& person);   // the occupant slot of their seat; -1: they have none
 
 int person_WriteOwn(const PersonDcb& player, const NetSyncRecord& record);   // a client, of its own player
 int person_ReadOwn(PersonDcb* player, const NetSyncRecord& record);          // the server

@@ -62,7 +62,7 @@ struct VerdictMessage {
     void Describe(auto& fields) { fields.U32(verdict); }
 };
 
-// | queued, 1 | only when he is: place, from 1, 2 | length of the queue, 2 |
+// | queued, 1 | only when they are: place, from 1, 2 | length of the queue, 2 |
 struct QueueMessage {
     static constexpr uint8_t ID = 3;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
@@ -83,7 +83,7 @@ struct QueueLeftMessage {
     uint8_t wants_setting = 1;
     void Describe(auto& fields) { fields.U8(wants_setting); }
 };
-// | 1: no medic is told of him until he calls, 4 |
+// | 1: no medic is told of them until they call, 4 |
 struct MedicSettingRequest {
     static constexpr uint8_t ID = 3;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
@@ -91,7 +91,7 @@ struct MedicSettingRequest {
     void Describe(auto& fields) { fields.U32(no_auto_medic); }
 };
 
-// | 4 x 4 bytes that nobody reads | difficulty, 1 | his slot, 1 | number of slots, 1 | 0, 4 | team, 1 |
+// | 4 x 4 bytes that nobody reads | difficulty, 1 | their slot, 1 | number of slots, 1 | 0, 4 | team, 1 |
 struct OwnSlotMessage {
     static constexpr uint8_t ID = 4;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;

@@ -80,7 +80,7 @@ struct ReloadRequest : HandleValueBody {
 };
 struct ReloadMessage : HandleValueBody {
     static constexpr uint8_t ID = 73;
-    static constexpr int DISARMED = -2;   // to him alone: the online service has emptied his clips
+    static constexpr int DISARMED = -2;   // to them alone: the online service has emptied their clips
 };
 
 // | ACTION_STAND, ACTION_CROUCH or ACTION_PRONE, 2 |
@@ -91,7 +91,7 @@ struct StanceRequest {
     void Describe(auto& fields) { fields.U16(command); }
 };
 
-// | 1: the gun of the vehicle that carries his seat, 0: the seat's own; 2 |
+// | 1: the gun of the vehicle that carries their seat, 0: the seat's own; 2 |
 struct SeatWeaponRequest {
     static constexpr uint8_t ID = 22;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
@@ -149,7 +149,7 @@ struct DeathViewMessage {
     void Describe(auto& fields) { fields.Position(position); }
 };
 
-// | handle | seconds in which he can be revived, 1 |
+// | handle | seconds in which they can be revived, 1 |
 struct WoundedMessage {
     static constexpr uint8_t ID = 84;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;

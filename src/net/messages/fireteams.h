@@ -4,7 +4,7 @@
 
 // --- Membership
 
-// | slot of the leader whom he joins, his own or NOBODY to leave |
+// | slot of the leader whom they join, their own or NOBODY to leave |
 struct FireTeamRequest {
     static constexpr uint8_t ID = 67;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
@@ -22,7 +22,7 @@ struct FireTeamMessage {
     }
 };
 
-// | recruiter's slot | slot of whom he wants |
+// | recruiter's slot | slot of whom they want |
 struct RecruitRequest {
     static constexpr uint8_t ID = 70;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
@@ -115,7 +115,7 @@ struct GoCodeMessage : GoCodeBody {
 
 // --- Waypoints
 
-// | slot, or NOBODY for his whole fire team | name, text | position |
+// | slot, or NOBODY for their whole fire team | name, text | position |
 struct WaypointRequest {
     static constexpr uint8_t ID = 23;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
@@ -128,7 +128,7 @@ struct WaypointRequest {
         fields.Position(position);
     }
 };
-// The lowest byte of the height, less than a centimetre, is the marker's index at the sender: his deletion names it.
+// The lowest byte of the height, less than a centimetre, is the marker's index at the sender: their deletion names it.
 // | name, text | position | sender's index among the people, 1 |
 struct WaypointMessage {
     static constexpr uint8_t ID = 51;

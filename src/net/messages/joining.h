@@ -203,7 +203,7 @@ struct SlotCounterRequest {
     }
 };
 
-// | checksum of his class, 4 |
+// | checksum of their class, 4 |
 struct AttributeCheckRequest {
     static constexpr uint8_t ID = 28;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;

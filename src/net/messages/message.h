@@ -1,6 +1,6 @@
 // Game messages. One is a plain struct with its number (ID), its delivery value (DELIVERY) and one Describe that serves
 // writer and reader alike. Requests go from a client to the server, messages the other way; each way has its own
-// numbers. Records hold plain values: whoever reads one checks it before he acts.
+// numbers. Records hold plain values: whoever reads one checks it before they act.
 //
 // A body has no head and no padding; numbers are little-endian. In the tables above the records a handle has 2 bytes, a
 // position 3 x 4, a place 3 x 2 (whole metres), a short angle 2, and a text ends with a NUL.

@@ -259,7 +259,7 @@ struct MenuVariableMessage {
     }
 };
 
-// | 1: the receiver's own person disappears, 0: he is back |
+// | 1: the receiver's own person disappears, 0: they are back |
 struct VanishMessage {
     static constexpr uint8_t ID = 99;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;

@@ -167,7 +167,7 @@ struct DoorBody {
         fields.U8(part);
     }
 };
-struct DoorRequest : DoorBody {   // the state that he wants: opening or closing
+struct DoorRequest : DoorBody {   // the state that they want: opening or closing
     static constexpr uint8_t ID = 26;
 };
 struct DoorMessage : DoorBody {
@@ -246,7 +246,7 @@ struct DropRequest {
     int item_id = 0, weapon = 255;
     int amounts[6] = {};
     uint16_t dropper = NO_HANDLE;
-    int32_t tag = NO_TAG, drop_id = 0;   // with a tag he wants an answer
+    int32_t tag = NO_TAG, drop_id = 0;   // with a tag they want an answer
     FixedVec position;
     uint8_t heading = 0, pitch = 0, flags = 0;
     int32_t lifetime = 0;
@@ -312,7 +312,7 @@ struct ObjectDroppedMessage {
     }
 };
 
-// To a player who has died: his client drops the weapon that he held.
+// To a player who has died: their client drops the weapon that they held.
 struct PlayerNoticeMessage : HandleBody {
     static constexpr uint8_t ID = 54;
 };

@@ -33,7 +33,7 @@ struct PlayerInfoRequest {
     }
 };
 
-// | slot, 1 | PlayerInfoPart, 2 | his index among the people, 1 | the parts, in the order of Describe |
+// | slot, 1 | PlayerInfoPart, 2 | their index among the people, 1 | the parts, in the order of Describe |
 struct PlayerInfoMessage {
     static constexpr uint8_t ID = 70;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
@@ -215,7 +215,7 @@ struct NextSquadRequest {
 
 // --- What a player wants to be
 
-// | slot of whom he wants out of the game, 1 |
+// | slot of whom they want out of the game, 1 |
 struct VoteRequest {
     static constexpr uint8_t ID = 63;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;

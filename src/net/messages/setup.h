@@ -1,9 +1,9 @@
 // Messages of a mission's start on a client: what is played and by which rules, up to the mission's header.
-// The objects follow in worldtables.h; then he enters (joining.h).
+// The objects follow in worldtables.h; then they enter (joining.h).
 #pragma once
 #include "net/messages/message.h"
 
-// --- Who he is
+// --- Who they are
 
 // | id of the connection, 4 |
 struct ConnectionIdRequest {
@@ -30,7 +30,7 @@ struct SpectatorStateMessage {
 
 // --- Blocks that come in pieces
 
-// | version that he has, 4 | offset of the next byte, 4 |
+// | version that they have, 4 | offset of the next byte, 4 |
 struct PieceRequest {
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
     uint32_t version = 0, offset = 0;

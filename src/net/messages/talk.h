@@ -135,7 +135,7 @@ struct EmoteRequest : CallBody {
     static constexpr uint8_t ID = 20;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
 };
-// | code, 1 | speaker's index among the people, 1 | index of the place where he is, -1 for none; 2 |
+// | code, 1 | speaker's index among the people, 1 | index of the place where they are, -1 for none; 2 |
 struct RadioCallMessage {
     static constexpr uint8_t ID = 109;
     static constexpr Delivery DELIVERY = DELIVER_ONCE;

@@ -1,6 +1,6 @@
 // The world on its way to a client who comes in: one table message after another for each object pool. Each covers what
 // fits into a packet, and begins with the last record of the one before: its object is made only once.
-// What changes between the tables and his entry he asks for afterwards; those messages stand at the end.
+// What changes between the tables and their entry they ask for afterwards; those messages stand at the end.
 #pragma once
 #include "net/messages/message.h"
 #include "world/objects/dcb/vehicledcb.h"
@@ -176,7 +176,7 @@ struct MovingTableMessage {
 
 // | handle | person type, 1; 0: nothing more | item id, 2 | connection, or SSN, 4 | name, text | low half of the
 // object's flags, 2 | position | heading, 4 | team, 1 | low byte of its second flags, 1 | voice, 1 | avatar, 2 | class,
-// 1 | | alert, 1 | 0 | kill byte, 1 | group, 1 | member, 1 | seat, 1 | mount kind, 1 | handle of what he sits on |
+// 1 | | alert, 1 | 0 | kill byte, 1 | group, 1 | member, 1 | seat, 1 | mount kind, 1 | handle of what they sit on |
 struct PersonRecord {
     uint16_t object = NO_HANDLE;
     uint8_t type = 0;

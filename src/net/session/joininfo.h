@@ -23,11 +23,11 @@ struct NetJoinInfo {
     uint8_t spectator = 0;
     std::string spectator_password, country, language;
     int32_t time_zone_bias = 0;
-    std::string pc_id;   // the lobby's name for him; never sent
+    std::string pc_id;   // the lobby's name for them; never sent
     int32_t packet_size = NET_PACKET_USUAL;
 };
 
-NetJoinInfo net_DescribePlayer();   // who plays here, as game_Start has him
+NetJoinInfo net_DescribePlayer();   // who plays here, as game_Start has them
 void net_AttachJoinInfo(VexaNPConnection* connection, NetJoinInfo info);
 int32_t net_ExpansionCrc();   // of the active expansion's "version.txt"; 0: there is none
 NetJoinInfo net_ReadJoinInfo(const VexaNPConnection* connection);   // texts cut to their fields

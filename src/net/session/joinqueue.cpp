@@ -62,7 +62,7 @@ void net_SendQueuePosition(const NetworkConnection* peer) {
                                         static_cast<uint16_t>(net_CountPeers(PEERS_QUEUED))});
 }
 
-// As his password decides it, where one side has one and the other may have none; else as he asks.
+// As their password decides it, where one side has one and the other may have none; else as they ask.
 static int WantedSide(const NetworkConnection& peer) {
     const std::string* passwords = net_Manager.session.side_passwords;
     for (int side : {0, 1})
@@ -82,7 +82,7 @@ static bool KeepsBalance(const NetworkConnection& peer) {
     return std::abs(players[0] - players[1]) <= allowed;
 }
 
-// False: there is no slot, and he waits on.
+// False: there is no slot, and they wait on.
 static bool AdmitToSlot(NetworkConnection* peer) {
     ServerPlayerSlot* slot = server_NewSlotForPeer(peer);
     if (!slot) return false;
@@ -136,7 +136,7 @@ void net_DropSilentPeers() {
     uint32_t now = time_TickMs();
     for (NetworkConnection& peer : net_Peers()) {
         bool stays = net_IsPeerClosing(&peer) && now - peer.closing_since > TO_GO;
-        bool never = peer.state == JOIN_CONNECTED && now - peer.state_since > TO_SPEAK;   // his hello comes at once
+        bool never = peer.state == JOIN_CONNECTED && now - peer.state_since > TO_SPEAK;   // their hello comes at once
         if (stays || never) peer.np->Disconnect();
     }
 }

@@ -56,7 +56,7 @@ int net_CreateClientConnection() {
     return 0;
 }
 
-// The game that was chosen on the service's pages: no other may answer, for the player brings his tickets. Behind an
+// The game that was chosen on the service's pages: no other may answer, for the player brings their tickets. Behind an
 // address translator it needs a junction, which asks it to open the way.
 static void AimAtLink(VexaNPConnection* client) {
     const LobbyLink& link = lobby_Link;

@@ -104,7 +104,7 @@ static Refusal CheckNewcomer(const VexaNPConnection& newcomer) {
     if (server_IsAddressBanned(newcomer.address)) return REFUSED_BANNED;
     int spectators = session.spectators_allowed ? std::max(session.max_spectators, 0) : 0;
     auto takesPlace = [&newcomer](const NetworkConnection& peer) {
-        bool isReplaced = peer.address == newcomer.address && peer.port == newcomer.port;   // his program began again
+        bool isReplaced = peer.address == newcomer.address && peer.port == newcomer.port;   // their program began again
         return peer.IsLocal() || (peer.np->heard && !isReplaced);
     };
     if (std::ranges::count_if(peers, takesPlace) < session.max_players + spectators) return ACCEPTED;
@@ -127,7 +127,7 @@ static void AgreePacketSize(VexaNPConnection* connection, int wish) {
     for (bool own : {true, false}) connection->SendParams(own, 1 << NP_PACKET_SIZE);
 }
 
-// The host's own player is called as the online service knows him, and so is his connection.
+// The host's own player is called as the online service knows them, and so is their connection.
 static void TakeLobbyName(NetworkConnection* peer) {
     std::string name = mnu_GetOnlineCookie("CHAR");
     peer->info.pc_id = mnu_GetOnlineCookie("PCID");
@@ -150,7 +150,7 @@ static int OnPeerAdded(VexaNPConnection* connection) {
     AgreePacketSize(connection, peer->info.packet_size);
     ++net_Manager.peers_connected;
     if (!peer->IsLocal()) {
-        net_SetPeerState(peer, JOIN_CONNECTED);   // his hello comes next: server/slots/admission.h
+        net_SetPeerState(peer, JOIN_CONNECTED);   // their hello comes next: server/slots/admission.h
         return 0;
     }
     peer->spectator = peer->info.spectator;

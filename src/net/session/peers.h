@@ -10,14 +10,14 @@ struct ServerPlayerSlot;
 class VexaNPProtocol;
 
 enum JoinState {
-    JOIN_NONE,   // also the host's own player until he enters
+    JOIN_NONE,   // also the host's own player until they enter
     JOIN_CONNECTED,
     JOIN_PASSWORD,
     JOIN_LOBBY_PENDING,
     JOIN_LOBBY_ASKED,
     JOIN_PROBING = 6,
     JOIN_QUEUED,
-    JOIN_ADMITTED,   // he has a slot, or the mission is changing
+    JOIN_ADMITTED,   // they have a slot, or the mission is changing
     JOIN_SETUP,
     JOIN_IN_GAME,
     JOIN_AFTER_GAME,
@@ -35,7 +35,7 @@ struct NetworkConnection {
     int port = 0;
     NetJoinInfo info;
     bool spectator = false;
-    ServerPlayerSlot* slot = nullptr;   // null until he is admitted
+    ServerPlayerSlot* slot = nullptr;   // null until they are admitted
     int32_t squad_id = 0;               // of the lobby
     std::string squad_name, squad_tag;
 
@@ -46,12 +46,12 @@ struct NetworkConnection {
 
     // --- joining
     Bytes cookie;             // of the player's profile, in online games: names and values
-    bool duplicate = false;   // another connection with his account came later
+    bool duplicate = false;   // another connection with their account came later
     int bandwidth_class = 0;
     uint16_t probe_value = 0;
     NetRateSampler rates;
-    uint32_t queue_number = 0;         // rises towards the queue's end; 0: he is not in it
-    uint32_t queue_message_time = 0;   // milliseconds of the system; 0: he was told no place yet
+    uint32_t queue_number = 0;         // rises towards the queue's end; 0: they are not in it
+    uint32_t queue_message_time = 0;   // milliseconds of the system; 0: they were told no place yet
 
     bool IsLocal() const { return address == 0; }
 };

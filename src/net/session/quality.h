@@ -1,5 +1,5 @@
 // The network quality meter: one level for how well the game runs, from the frame rate, the latency and the packets
-// that fail, on the server over its players, on a client over his own line. And the state of the icons that show it:
+// that fail, on the server over its players, on a client over their own line. And the state of the icons that show it:
 // hud/overlays/neticons.h draws them.
 #pragma once
 #include <array>

@@ -40,8 +40,8 @@ constexpr Recipients ToPlayer(const ServerPlayerSlot* s) { return {TARGET_ONLY_S
 constexpr Recipients ToOthers(const ServerPlayerSlot* s) { return {TARGET_NOT_SLOT | TARGET_IN_GAME, nullptr, s}; }
 constexpr Recipients ToTeam(int team) { return {TARGET_TEAM | TARGET_IN_GAME, nullptr, nullptr, team}; }
 constexpr Recipients ToMedics(int team) { return {ToTeam(team).word | TARGET_MEDICS, nullptr, nullptr, team}; }
-// What one client may have sent to others as often as he likes: a receiver who is far behind does not get it, because a
-// full queue would end his connection.
+// What one client may have sent to others as often as they like: a receiver who is far behind does not get it, because
+// a full queue would end their connection.
 constexpr Recipients Relayed(Recipients to) {
     to.relayed = true;
     return to;

@@ -37,7 +37,7 @@ static int OnConnected(VexaNPConnection* connection) {
     return 0;
 }
 
-// The game's own reasons end the mission; after any other the player is told, and leaves by himself.
+// The game's own reasons end the mission; after any other the player is told, and leaves by themselves.
 static void EndMissionFor(int code) {
     static constexpr int GAME_ENDED = 34, FIRST_WITH_TEXT = 36, LAST_WITH_TEXT = 46;
     if (code == 0) return;
@@ -170,7 +170,7 @@ int net_StartHost(const NetSessionDesc* session, const NetJoinInfo* info) {
     net_InstallHostCallbacks(net.protocol);
     VexaNPConnection::Destroy(&net.client);
     if (net.protocol->StartHost() != 0) return FailToHost("the protocol does not start");
-    server_InitLocalPlayerSlot(net.join_info);   // first: as he connects, the lobby is told who he is
+    server_InitLocalPlayerSlot(net.join_info);   // first: as they connect, the lobby is told who they are
     if (game_Rules.client && !ConnectOwnPlayer()) return FailToHost("its own player cannot connect");
 
     server_State.send_interval = net_GetProtocolModeFlags();
@@ -202,7 +202,8 @@ void net_RepublishSession() {
 
 void net_ApplySessionRules() {
     if (net_Manager.hosting) game_Match.mpattrib = static_cast<int>(net_Manager.session.options);
-    if (game_Rules.network_game) game_Start.player_name = net_Manager.join_info.player_name;   // as the others know him
+    // As the others know them.
+    if (game_Rules.network_game) game_Start.player_name = net_Manager.join_info.player_name;
 }
 
 // The client's connection goes first: StopHost would destroy it behind our back.

@@ -1,5 +1,5 @@
 // The session: hosting a game and leaving it, and the steps that move its messages. A game for one player is hosted
-// like any other, without a socket: his client and the server talk through the protocol's loop-back.
+// like any other, without a socket: their client and the server talk through the protocol's loop-back.
 // The games of others: lan.h.
 #pragma once
 #include <cstdint>

@@ -1,4 +1,4 @@
-// The starts of a session: a game for one player is one without a network, which he hosts and joins.
+// The starts of a session: a game for one player is one without a network, which they host and join.
 #include "combat/weapons/classes/charattr.h"
 #include "core/log/log.h"
 #include "game/game.h"

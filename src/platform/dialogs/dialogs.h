@@ -1,6 +1,6 @@
 // Dialogs: windows with lists, fields and buttons over the game's picture, for the tools that the program carries.
 //
-// Nothing is kept but where windows are and what has the focus: the owner describes his windows anew in every tick, and
+// Nothing is kept but where windows are and what has the focus: the owner describes its windows anew in every tick, and
 // each call tells what the user has just done there.
 //
 //     dlg_Begin(width, height);

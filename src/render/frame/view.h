@@ -1,4 +1,5 @@
-// View selection: how the player sees the world in this frame. Chosen anew each time, from his state and his weapon.
+// View selection: how the player sees the world in this frame. Chosen anew each time, from their state and their
+// weapon.
 #pragma once
 #include "core/math/fixed.h"
 

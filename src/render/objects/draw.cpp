@@ -119,8 +119,8 @@ void render_DrawObjectList() {
     light_SetOwnerFilter(nullptr, 0);
 }
 
-// Far away no plants are drawn, so those that would hide somebody who lies among them are laid over him.
-// They only fill the depth buffer: behind them his tinted copy stays, everywhere else he is drawn over it.
+// Far away no plants are drawn, so those that would hide somebody who lies among them are laid over them.
+// They only fill the depth buffer: behind them their tinted copy stays, everywhere else they are drawn over it.
 static void HideAmongPlants(const PersonDcb& person, Fixed distance) {
     if (person.parent) return;
     int reference = std::clamp(4096 / (std::max(distance >> 16, 0) + 1), 8, 128);

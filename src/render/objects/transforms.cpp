@@ -89,7 +89,7 @@ static void DrawWeapon(const PersonDcb& person, const RModel& body, const Mat4* 
 int render_DrawPerson(RModel* level, uint32_t flags, DCB* object, int lod) {
     const PersonDcb* person = dcb_AsPerson(object);
     if (!person) return render_DrawStanding(level, flags, object, lod);
-    // Through his own eyes the player does not see his body, except in mirrors and as a shadow.
+    // Through their own eyes the player does not see their body, except in mirrors and as a shadow.
     bool shows = render_CurrentState().flags || flags & (SUBMIT_SUN_SHADOW | SUBMIT_LIGHT_SHADOW);
     if (person == player_Local && cam_View.target == object && cam_View.mode == CAMERA_EYES && !shows) return 0;
     Mat4 posed[MODEL_SUB_OBJECTS], place = person_GetPlace(*person);

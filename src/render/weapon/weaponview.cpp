@@ -28,7 +28,7 @@
 
 static constexpr float NEAR_PLANE = 0.05f;   // metres
 
-// Somebody at the wheel or at a gun has his hands there, unless the vehicle leaves him his own weapon.
+// Somebody at the wheel or at a gun has their hands there, unless the vehicle leaves them their own weapon.
 static bool HasHandsForIt() {
     int seat = player_Local->mount_kind;
     if (seat != MOUNT_DRIVER && seat != MOUNT_GUNNER && seat != MOUNT_DRIVER_ONLY) return true;
@@ -112,7 +112,7 @@ static int Slide(const WeaponDef* w, const WeaponSlot* slot, const SightElement&
     int step = w->zero_step ? w->zero_step : 25;
     int n = slot->zero_index;
     if (n == 0 && w->zero_default) n = game_Options.no_zeroing ? 0 : w->zero_default / 25 * 25 / step;
-    if (n < 0) n = std::max(std::min((player_Aim.range >> 16) / step, w->zero_count), 0);   // by what he looks at
+    if (n < 0) n = std::max(std::min((player_Aim.range >> 16) / step, w->zero_count), 0);   // by what they look at
     return s.slide * n;
 }
 

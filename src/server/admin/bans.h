@@ -19,7 +19,7 @@ const std::list<BanEntry>* banlist_Get();   // null: there is none
 // The new entry, also when the account has one already; null without an account or without a list.
 const BanEntry* banlist_Add(std::string_view account, std::string_view name);
 bool banlist_Remove(std::string_view account);              // its first entry
-const BanEntry* banlist_Find(std::string_view account);     // in any letter case; null: he may come
+const BanEntry* banlist_Find(std::string_view account);     // in any letter case; null: they may come
 bool banlist_Save(std::string_view path = "banlist.txt");   // false: the old file stands
 
 void server_LoadIpBans();   // at server start, in place of the table
@@ -29,6 +29,6 @@ bool server_UnbanAddress(uint32_t address);   // and the name that was banned wi
 bool server_IsAddressBanned(uint32_t address);
 bool server_IsNameBanned(std::string_view name);   // that of a banned address, letter for letter
 
-// The host's ban of a player in a network game: his address is banned and his connection ends. Never the host's own:
-// false.
+// The host's ban of a player in a network game: their address is banned and their connection ends. Never the host's
+// own: false.
 bool server_BanSlot(ServerPlayerSlot* slot);

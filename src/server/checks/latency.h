@@ -4,4 +4,4 @@
 
 struct ServerPlayerSlot;
 
-int server_GetLatency(const ServerPlayerSlot& slot);   // milliseconds, of his last pings
+int server_GetLatency(const ServerPlayerSlot& slot);   // milliseconds, of their last pings

@@ -97,7 +97,7 @@ static std::string DescribeValues(const PuntRecord& r) {
     return text_Format("Player CRC = %X, Server CRC = %X, Filename = %s", r.client_value, r.server_value, r.file);
 }
 
-// Once: until he is gone, the checks go on finding the same.
+// Once: until they are gone, the checks go on finding the same.
 static bool MayPunt(const ServerPlayerSlot* slot) {
     return slot && slot->inUse && !slot->isHostSlot && !slot->noPunt && !net_IsPeerClosing(slot->connection);
 }

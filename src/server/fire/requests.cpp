@@ -31,7 +31,7 @@ static uint32_t RefireTime(const WeaponDef* weapon) {
     return static_cast<uint32_t>(std::max(ticks - 1, 0));
 }
 
-// Where he fired counts, not the differences that come with it: their whole metres are lost.
+// Where they fired counts, not the differences that come with it: their whole metres are lost.
 void server_OnShot(ServerPlayerSlot* slot, const ShotRequest& request) {
     if (slot->isHostSlot || !MayShoot(*slot, request)) return;
     auto angle = [](int32_t top) { return static_cast<Angle>(static_cast<uint32_t>(top) << 16); };
@@ -64,7 +64,7 @@ void server_OnUnknownObject(ServerPlayerSlot* slot, const UnknownObjectRequest& 
 }
 
 static bool IsNear(const DCB& player, const DCB& object) {
-    static constexpr Fixed ARM = 10 * FIXED_ONE;   // his own position here lags behind
+    static constexpr Fixed ARM = 10 * FIXED_ONE;   // their own position here lags behind
     return math_Length(player.pose.position - object.pose.position) - object.size < ARM;
 }
 

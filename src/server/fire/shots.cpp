@@ -19,7 +19,7 @@
 #include <cstdlib>
 
 static constexpr uint8_t AIM_BITS = AIM_ZERO_STEP | AIM_SCOPED;
-static constexpr Fixed REACH = 2 * FIXED_ONE, REACH_WITHOUT_MOUNT = 3 * FIXED_ONE;   // from a shooter to his muzzle
+static constexpr Fixed REACH = 2 * FIXED_ONE, REACH_WITHOUT_MOUNT = 3 * FIXED_ONE;   // from a shooter to their muzzle
 
 static struct {
     FiredRound entries[FIRED_ROUNDS_MOST];
@@ -122,10 +122,10 @@ static Fixed ReachOfGunner(const DCB* gunner) {
     const DCB* gun = gunner->mounted_on;
     if (!gun) return REACH_WITHOUT_MOUNT;
     Fixed radius = gun->parent && obj_IsVehicle(gun->parent) ? gun->parent->size : gun->size;
-    return std::max(radius * 2, REACH_WITHOUT_MOUNT);   // his position is at his feet, well below a small gun
+    return std::max(radius * 2, REACH_WITHOUT_MOUNT);   // their position is at their feet, well below a small gun
 }
 
-// Where he last said he was. What he may have gone since then counts as reach: his reports are not sent again.
+// Where they last said they were. What they may have gone since then counts as reach: their reports are not sent again.
 static FixedVec PositionOf(const PersonDcb& player, Fixed* reach) {
     if (!person_IsRemote(player) || player.net_parent != DCB_NONE || player.mounted_on) return player.pose.position;
     *reach += math_Length(player.net_velocity) * std::min<int>(player.net_age, TICKS_PER_SECOND);
@@ -147,8 +147,8 @@ static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
     return true;
 }
 
-// His weapon here fires what his own did, so that rounds are spent and the shot is seen and heard. Its fire function
-// comes back to server_ClientFiredRound.
+// Their weapon here fires what their own did, so that rounds are spent and the shot is seen and heard. Its fire
+// function comes back to server_ClientFiredRound.
 static ShotResult Replay(const ServerShot& shot, const WeaponDef* weapon) {
     if (shot.slot->isHostSlot) return SHOT_FIRED;
     WeaponSlot* held = HeldWeapon(shot.slot, weapon);

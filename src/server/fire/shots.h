@@ -8,7 +8,7 @@ struct ServerPlayerSlot;
 
 struct ServerShot {
     ServerPlayerSlot* slot = nullptr;   // null: the shooter is no player
-    bool replayed = false;              // from a client's request: his weapon here fires it, and reports it once more
+    bool replayed = false;              // from a client's request: their weapon here fires it, and reports it once more
     DCB* shooter = nullptr;
     uint8_t flags = 0;   // ShotFlag
     int index = 0;       // of the weapon, or of the ammunition
@@ -18,7 +18,7 @@ struct ServerShot {
     uint8_t aim = 0;            // AimFlag
     uint8_t extra = 0;          // the gun's index, or the power of a throw
     uint16_t round_id = 0;      // of a replayed one: the client's
-    bool from_charge = false;   // that he laid earlier: not even his own program has fired it yet
+    bool from_charge = false;   // that they laid earlier: not even their own program has fired it yet
     uint16_t charge_stat = 0;   // its weapon's "statid"
 };
 
@@ -54,5 +54,5 @@ struct FiredRound {
 inline constexpr size_t FIRED_ROUNDS_MOST = 256;
 std::span<const FiredRound> server_FiredRounds();   // as they lie: once it is full, the newest takes the oldest's place
 void server_ClearFiredRounds();
-// Of these what a player has not been told of, the nearest to him first. Good until the next call.
+// Of these what a player has not been told of, the nearest to them first. Good until the next call.
 std::span<const FiredRound* const> server_PickUnseenRounds(ServerPlayerSlot* slot);

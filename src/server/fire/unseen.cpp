@@ -1,4 +1,4 @@
-// Which of the last shots a player has not been told of, the ones that pass closest to him first.
+// Which of the last shots a player has not been told of, the ones that pass closest to them first.
 #include "server/fire/shots.h"
 #include "server/server.h"
 #include "server/slots/slots.h"

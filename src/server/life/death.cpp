@@ -47,7 +47,7 @@ void server_ScoreKill(DCB* victim) {
         score_AddEvent(game_Start.game_type, killer, SCORE_WEAPON_KILL, nullptr, weapon->statid);
 }
 
-// What he has thrown flies on, and what he has placed stays his.
+// What they have thrown flies on, and what they have placed stays theirs.
 static void LetGo(PersonDcb* player) {
     dcb_ServerDismount(player);
     for (PersonDcb& person : dcb_People())
@@ -87,7 +87,7 @@ static CannedMessage DescribeDeath(const ServerPlayerSlot& slot) {
     return server_MakeNotice(CodeOfKill(victim), killer, victim, killer->carrier);
 }
 
-// And himself.
+// And themselves.
 static void TellMedics(const ServerPlayerSlot& slot, int seconds) {
     WoundedMessage message{dcb_HandleOf(slot.player), seconds};
     net_Send(ToMedics(slot.team), message);
@@ -139,7 +139,7 @@ void server_RevivePlayer(DCB* wounded, DCB* medic) {
     spawn_RemoveFromQueues(slot);
     TellMedics(*slot, 0);
     score_AddEvent(game_Start.game_type, medic, SCORE_MEDIC_SAVE);
-    server_RespawnSlot(slot, SPAWN_ANY);   // at once: he has been waiting for nothing else
+    server_RespawnSlot(slot, SPAWN_ANY);   // at once: they have been waiting for nothing else
     net_Send(ToPlayer(slot), RevivedMessage{});
     if (!IsWatching(medic)) net_Send(TO_PLAYERS, server_MakeNotice(CANNED_REVIVED, wounded, medic));
 }

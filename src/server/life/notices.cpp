@@ -55,7 +55,7 @@ void server_BroadcastObjectHit(DCB* hitter, DCB* object) {
     if (!game_Rules.host || !game_Rules.network_game || !object) return;
     server_SendObjectEvent(object, 0);
     bool target = object->item && (object->item->attrib & ITEM_SD);
-    // His own side's targets win him nothing.
+    // Their own side's targets win them nothing.
     if (!target || !hitter || AreComrades(hitter, object)) return;
     Score(hitter, SCORE_TARGET_DESTROYED, object);
     AnnounceTarget(hitter, object->team);

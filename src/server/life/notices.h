@@ -9,14 +9,14 @@ struct DCB;
 CannedMessage server_MakeNotice(int code, const DCB* a, const DCB* b = nullptr, const DCB* c = nullptr);
 
 void server_BroadcastObjectHit(DCB* hitter, DCB* object);   // in network games; a target scores
-void server_RemoveObjectsByKey(const DCB* carrier, int pool, int itemId, int limit);   // his oldest, when he has more
+void server_RemoveObjectsByKey(const DCB* carrier, int pool, int itemId, int limit);   // the oldest beyond the limit
 
 // Flags
-void server_ScoreEvent10(DCB* player);   // he has picked one up
+void server_ScoreEvent10(DCB* player);   // they have picked one up
 void server_AnnounceFlagTaken(DCB* player, DCB* flag);
 void server_AnnounceFlagSaved(DCB* player, DCB* flag);
 void server_AnnounceFlagReturned(DCB* flag);               // by itself
-void server_AnnounceObjectEvent(DCB* player, DCB* flag);   // he has brought it home
+void server_AnnounceObjectEvent(DCB* player, DCB* flag);   // they have brought it home
 
 // Takeovers of a spawn point
 void server_AnnounceTakeoverStart(DCB* point, int team, DCB* claimer);

@@ -40,14 +40,14 @@ void server_HideSpectator(DCB* player) {
 
 // --- Coming back
 
-// The host's player gets a weapon into his hand from his client, the others from their next state.
+// The host's player gets a weapon into their hand from their client, the others from their next state.
 static void Rearm(ServerPlayerSlot* slot) {
     server_RearmSlot(slot);
     wpn_TakeInHand(slot->player, /*slot=*/nullptr);
     if (game_Rules.network_game) server_SendLoadout(slot);
 }
 
-// At a spawn vehicle he sits down, while it has a seat left.
+// At a spawn vehicle they sit down, while it has a seat left.
 static void TakeSpawnSeat(PersonDcb* player, DcbHandle spawn) {
     VehicleDcb* vehicle = dcb_AsVehicle(dcb_FromHandle(spawn));
     if (!obj_IsVehicle(vehicle) || vehicle->flags & DCB_DEAD) return;
@@ -67,7 +67,7 @@ void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
 
     score_AddEvent(game_Start.game_type, player, SCORE_RESPAWN);
     wpn_DeleteOwnerExplosives(player);
-    Rearm(slot);   // also who was revived: his rifle fell to the ground with him
+    Rearm(slot);   // also who was revived: their rifle fell to the ground with them
     if (!slot->isSpectator) TakeSpawnSeat(player, spawn);
     if (player == player_Local) client_ResetLocalState();
     server_ProtectPlayer(player);
@@ -150,7 +150,7 @@ void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn, bool announce
     slot->player->team = 0;
     slot->isSpectator = true;
     slot->spectatorView[0] = 1;
-    slot->respawnInPlace = spawn == SPAWN_ANY;   // he watches from where he fell
+    slot->respawnInPlace = spawn == SPAWN_ANY;   // they watch from where they fell
     slot->revive_point = slot->player->pose.position;
     RespawnNow(slot, spawn);
     if (announce) net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::SPECTATES, slot->name});

@@ -12,8 +12,8 @@ inline constexpr int SPAWN_PROTECTION_FRAMES = 10 * TICKS_PER_SECOND;
 inline constexpr int PROTECTED_FOR_GOOD = -1;
 
 void server_ResetEntryFlags(ServerPlayerSlot* slot);
-void server_ProtectPlayer(DCB* player);                // in network games, for a while or until he shoots
-void server_SendSpawnGroups(ServerPlayerSlot* slot);   // the queues of his side
+void server_ProtectPlayer(DCB* player);                // in network games, for a while or until they shoot
+void server_SendSpawnGroups(ServerPlayerSlot* slot);   // the queues of their side
 
 void server_RequestRespawn(ServerPlayerSlot* slot, DcbHandle spawn);   // a player's wish: checked, perhaps queued
 void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn);      // at once

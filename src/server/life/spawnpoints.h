@@ -1,5 +1,5 @@
-// Spawn points: where a player is put when he enters or comes back. An insertion point that he chose, or else one of
-// the mission's spawn markers for his side.
+// Spawn points: where a player is put when they enter or come back. An insertion point that they chose, or else one of
+// the mission's spawn markers for their side.
 #pragma once
 #include "world/objects/dcb/dcb.h"
 
@@ -17,7 +17,7 @@ inline constexpr SpawnMarkerTypes TEAM_SPAWN_MARKERS[] = {   // by team; 0 in ga
     {6098, 6090},
     {6099, 6091}};
 
-// Without any place for him he stays where he is, with a line in the log.
+// Without any place for them they stay where they are, with a line in the log.
 void server_PlaceSlotPlayer(ServerPlayerSlot* slot, DcbHandle spawn);
 bool server_PickSpawnPoint(DCB* player, int markerType);   // the one farthest from other people; false: there is none
 

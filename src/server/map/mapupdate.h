@@ -1,5 +1,5 @@
-// The map update: what a player's map is to show. Each one brings his side's markers, the insertion points and a part
-// of what moves; the static objects come once, after he has entered.
+// The map update: what a player's map is to show. Each one brings their side's markers, the insertion points and a part
+// of what moves; the static objects come once, after they have entered.
 #pragma once
 
 struct ServerPlayerSlot;

@@ -1,4 +1,4 @@
-// Team markers: places that a player has marked for his side, for a while. One for each owner.
+// Team markers: places that a player has marked for their side, for a while. One for each owner.
 #pragma once
 #include "core/math/fixed.h"
 #include <span>

@@ -88,7 +88,7 @@ void server_ReturnFlag(DCB* flag) {
     server_AnnounceFlagReturned(flag);
 }
 
-// True: he had to do with it.
+// True: they had to do with it.
 static bool Touch(DCB* player, DCB* flag) {
     int side = SideOfFlag(flag->item->id);
     if (side && side == player->team) {

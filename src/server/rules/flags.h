@@ -1,5 +1,5 @@
-// The flag games: "CTF", "FB" and "FM". Who touches a flag takes it, or brings his own one home; at his side's flag bay
-// he scores with it. A flag that lies about goes home by itself.
+// The flag games: "CTF", "FB" and "FM". Who touches a flag takes it, or brings their own one home; at their side's flag
+// bay they score with it. A flag that lies about goes home by itself.
 #pragma once
 
 struct DCB;

@@ -37,7 +37,7 @@
 static constexpr int NETWORK_END_FRAMES = 45 * TICKS_PER_SECOND;
 static constexpr int PLAYERS_SIDE = 1, ENEMY_SIDE = 2;   // in a game for one player
 
-// The failed screen says what happened, and what would have helped: another advice at each of his deaths.
+// The failed screen says what happened, and what would have helped: another advice at each of their deaths.
 static void ExplainDeath() {
     static constexpr int ADVICES = 4;
     if (!overlay_GetFailureText().empty()) return;

@@ -7,5 +7,5 @@ void server_CheckWinConditions();   // once a second
 void server_GameOver(int winner);   // a team, 0 for none; in a game for one player 1 wins and all else loses
 void server_EndGameCommand();       // without a winner
 
-void server_TellGameOver(ServerPlayerSlot* slot);   // and takes him out of the game
+void server_TellGameOver(ServerPlayerSlot* slot);   // and takes them out of the game
 void server_TickEndCountdown();                     // once a frame

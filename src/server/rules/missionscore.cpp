@@ -111,7 +111,7 @@ int stats_TeamLosses(int team) {
 void server_ReportObjectDamage(DCB* cause, DCB* victim, DCB* attacker, int statId) {
     if (!game_Rules.host || !game_Rules.network_game || !attacker) return;
     if (!server_FindSlotByDcb(victim) || victim->invulnerable) return;
-    DCB shot{.carrier = attacker};   // the rules ask what hit him for its owner
+    DCB shot{.carrier = attacker};   // the rules ask what hit them for its owner
     score_AddEvent(game_Start.game_type, victim, SCORE_HIT, cause ? cause : &shot, statId);
 }
 

@@ -1,4 +1,5 @@
-// Players who spoil the game: who kills his own side or himself too often is sent away, and who hoards a flag loses it.
+// Players who spoil the game: who kills their own side or themselves too often is sent away, and who hoards a flag
+// loses it.
 #pragma once
 
 void server_TeamKillCheck();   // once a second

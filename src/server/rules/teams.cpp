@@ -109,7 +109,7 @@ void server_LeaveFireTeam(ServerPlayerSlot* slot) {
 }
 
 static void MoveSlot(ServerPlayerSlot* slot, int team) {
-    server_LeaveFireTeam(slot);   // while his old side still hears of it
+    server_LeaveFireTeam(slot);   // while their old side still hears of it
     server_SetSlotTeam(slot, team);
     stats_Reset(&slot->stats);
     slot->replication = {};

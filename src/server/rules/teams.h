@@ -28,8 +28,8 @@ void server_LeaveFireTeam(ServerPlayerSlot* slot);
 
 int server_CountSides();   // of this game: 0, 2 or 4
 int server_GetTeamResult(int team);
-int server_GetSlotResult(ServerPlayerSlot* slot);       // what ranks him in this game type
-void server_ScoreZoneEvent(DCB* point, DCB* claimer);   // a takeover: for him, or for all of his team who are there
+int server_GetSlotResult(ServerPlayerSlot* slot);       // what ranks them in this game type
+void server_ScoreZoneEvent(DCB* point, DCB* claimer);   // a takeover: for them, or for all of their team who are there
 bool server_IsInsideZone(const DCB* point, const DCB* person);
 
 void server_TickTeamRecords();   // once a second, after server_ScorePresence

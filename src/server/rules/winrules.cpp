@@ -17,7 +17,7 @@ static int TeamCounter(int team, StatCounter counter) {
     return stats_GetCounter(&server_GetTeamRecord(team)->stats, counter);
 }
 
-// Each for himself: the first at the limit ends it, and the ranking says who has won.
+// Each for themselves: the first at the limit ends it, and the ranking says who has won.
 template <class Value> static MatchOutcome JudgePlayers(int limit, Value value) {
     bool reached = std::ranges::any_of(
         server_Slots(), [&](const ServerPlayerSlot& slot) { return slot.IsInGame() && Reaches(value(slot), limit); });

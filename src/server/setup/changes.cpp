@@ -1,4 +1,4 @@
-// What has happened between the moment in which a client got the world and his entry, as he asks for it.
+// What has happened between the moment in which a client got the world and their entry, as they ask for it.
 #include "combat/rules/score/gameinfo.h"
 #include "game/game.h"
 #include "net/session/send.h"

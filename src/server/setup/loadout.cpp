@@ -1,4 +1,4 @@
-// Request 47: a player chooses his class and his weapons, when he comes in and at an armory.
+// Request 47: a player chooses their class and their weapons, when they come in and at an armory.
 #include "server/slots/loadout.h"
 #include "combat/weapons/availability.h"
 #include "combat/weapons/slots/slots.h"

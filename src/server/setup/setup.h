@@ -1,8 +1,8 @@
-// A mission's way to a client who comes in, from his slot on. He asks, and once a frame server_JoinStep sends him one
-// step: first what is played (steps.cpp), then the objects (world.cpp). What changed meanwhile he asks for when he has
-// entered (changes.cpp).
+// A mission's way to a client who comes in, from their slot on. They ask, and once a frame server_JoinStep sends them
+// one step: first what is played (steps.cpp), then the objects (world.cpp). What changed meanwhile they ask for when
+// they have entered (changes.cpp).
 //
-//     he asks        he gets
+//     they ask        they get
 //     71, 51, 55     117, the mission's summary and the server's options in pieces
 //     9              44, 8, 42, 28, 11, 102, 118, 17
 //     10             25, 16, 13, 12, 32, 69, 126, 26
@@ -19,7 +19,7 @@ enum SlotState : int32_t;
 
 void server_BuildDownloads();   // at mission start, before anybody is answered
 
-// Also he who has played may ask again: he comes in anew, and nobody sees him until then.
+// Also who has played may ask again: they come in anew, and nobody sees them until then.
 void server_BeginStep(ServerPlayerSlot* slot, SlotState state);
 void server_SetupStep(ServerPlayerSlot* slot);
 void server_WorldStep(ServerPlayerSlot* slot);

@@ -20,7 +20,7 @@
 #include "world/objects/mission/tables.h"
 #include "world/objects/seats/seats.h"
 
-// --- What he asks first
+// --- What they ask first
 
 void server_OnMissionStart(ServerPlayerSlot* slot, const MissionStartRequest&) {
     net_Send(ToSlot(slot), SpectatorStateMessage{slot->isSpectator, slot->team});
@@ -30,7 +30,7 @@ void server_BeginStep(ServerPlayerSlot* slot, SlotState state) {
     if (PersonDcb* player = slot->player) {
         spawn_RemoveFromQueues(slot);
         dcb_ServerDismount(player);
-        dcb_DropCarried(player);   // or he would come in again at his base, flag and all
+        dcb_DropCarried(player);   // or they would come in again at their base, flag and all
         player->flags |= DCB_HIDDEN;
     }
     server_SetSlotState(slot, state);

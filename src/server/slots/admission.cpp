@@ -89,7 +89,7 @@ static AdmissionRefusal CheckSidePassword(const NetworkConnection& peer) {
     }
 }
 
-// The others of his account go with the next check of the peers.
+// The others of their account go with the next check of the peers.
 static AdmissionRefusal CheckSameAccount(NetworkConnection* peer) {
     if (!cfg_Settings.mphostpuntplayerswithsamepcids) return ADMITTED;
     AdmissionRefusal result = ADMITTED;
@@ -109,7 +109,7 @@ static bool ReadTicket(const NetworkConnection& peer, const char* name, std::str
     return net_DecodeJoinTicket(peer.cookie, server_HostKeys.Valid(), key, payload, most) == 0;
 }
 
-// What the lobby says of him counts more than what he does.
+// What the lobby says of them counts more than what they do.
 static AdmissionRefusal CheckTicket(NetworkConnection* peer) {
     if (net_Manager.game_type != NET_ONLINE) return ADMITTED;
     std::string name, account, ticket;

@@ -1,6 +1,6 @@
-// Admission: whoever has connected proves that he has the same game and knows the passwords; then his line is measured
-// and he waits for a slot (net/session/joinqueue.h). The client's end: net/client/admission.h.
-// Who is refused is disconnected with a code, for which his program has a text of its own.
+// Admission: whoever has connected proves that they have the same game and knows the passwords; then their line is
+// measured and they wait for a slot (net/session/joinqueue.h). The client's end: net/client/admission.h. Who is refused
+// is disconnected with a code, for which their program has a text of its own.
 #pragma once
 #include "net/messages/admission.h"
 #include <array>
@@ -55,4 +55,4 @@ std::string server_PlayerPassword(uint32_t seed, std::string_view name);   // ei
 void server_OnClientHello(NetworkConnection* peer, const HelloRequest& hello);
 void server_OnReady(NetworkConnection* peer, const ReadyRequest& ready);
 void server_OnProbeAnswer(NetworkConnection* peer, const ProbeRequest& answer);
-void server_OnMedicSetting(ServerPlayerSlot* slot, const MedicSettingRequest& setting);   // once he has one
+void server_OnMedicSetting(ServerPlayerSlot* slot, const MedicSettingRequest& setting);   // once they have one

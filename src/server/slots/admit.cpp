@@ -35,7 +35,7 @@
 #include <utility>
 
 static constexpr int RIFLEMAN = 8;
-static constexpr int PLAYER_ITEM_BASE = 4999;   // plus his class
+static constexpr int PLAYER_ITEM_BASE = 4999;   // plus their class
 
 static int SideOf(int team) { return team == 1 || team == 3 ? 0 : 1; }
 static uint32_t UsableClass(int asked) { return asked >= FIRST_CLASS && asked <= LAST_CLASS ? asked : RIFLEMAN; }
@@ -65,7 +65,7 @@ static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {
     return emptiest;
 }
 
-// Who asks for a side reads why he plays on the other one.
+// Who asks for a side reads why they play on the other one.
 static const char* WhyNot(const ServerPlayerSlot& slot, int wish) {
     bool hasSides = game_IsTeamGame() && !gametype_IsCoop(game_Start.game_type);
     if (!hasSides || slot.isSpectator || wish < 1 || wish > 2 || slot.team == wish) return "";
@@ -88,7 +88,7 @@ void server_SetSlotTeam(ServerPlayerSlot* slot, int team) {
     if (!slot->player) return;
     slot->player->team = static_cast<int8_t>(team);
     slot->player->voice = slot->voice;
-    if (game_Rules.network_game) avatar_Table.BindObject(slot->player, slot->skin);   // else the mission dresses him
+    if (game_Rules.network_game) avatar_Table.BindObject(slot->player, slot->skin);   // else the mission dresses them
 }
 
 // --- The player's object
@@ -108,7 +108,7 @@ static PersonDcb* MakePerson(const ServerPlayerSlot& slot) {
     }
     dcb_Clear(person);
     dcb_EnableItemType(item);
-    person->flags = DCB_PLAYER | DCB_HIDDEN;   // until he enters
+    person->flags = DCB_PLAYER | DCB_HIDDEN;   // until they enter
     itm_BindObject(person, item);
     mission_AllocAiRecord(person);
     mission_SetupObject(person);
@@ -123,7 +123,7 @@ void server_CreatePlayerObject(ServerPlayerSlot* slot) {
     if (!player) return;
     player->connection = slot->connectionId;
     player->character_class = static_cast<int32_t>(slot->playerClass);
-    if (!fromMission) dcb_SetFullHealth(player);   // with the bonus of his class
+    if (!fromMission) dcb_SetFullHealth(player);   // with the bonus of their class
     std::snprintf(player->name, sizeof player->name, "%s", slot->name.c_str());
     server_SetSlotTeam(slot, slot->team);
     player->original_team = player->team;

@@ -27,8 +27,8 @@ ServerPlayerSlot* server_PlayerAdd(const PlayerAddRequest& request);
 ServerPlayerSlot* server_NewSlotForPeer(NetworkConnection* peer);
 void server_InitLocalPlayerSlot(const NetJoinInfo& info);
 
-void server_SetSlotTeam(ServerPlayerSlot* slot, int team);   // with that side's skin and voice; his object too
-void server_CreatePlayerObject(ServerPlayerSlot* slot);      // and his weapons. It stays null when the mission has none
+void server_SetSlotTeam(ServerPlayerSlot* slot, int team);   // with that side's skin and voice; their object too
+void server_CreatePlayerObject(ServerPlayerSlot* slot);   // and their weapons. It stays null when the mission has none
 
 void server_PlayerRemove(ServerPlayerSlot* slot);
 void server_RemoveSlotOnDisconnect(NetworkConnection* peer);

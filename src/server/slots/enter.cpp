@@ -59,7 +59,7 @@ static void SendBrokenHouses(const ServerPlayerSlot* slot) {
     }
 }
 
-// Those that moved since he got the world.
+// Those that moved since they got the world.
 static void SendDoors(const ServerPlayerSlot* slot) {
     for (int i = 0; i < fader_GetCount(); ++i) {
         const Fader* fader = fader_Get(i);
@@ -74,7 +74,7 @@ static void ShowPlayer(ServerPlayerSlot* slot) {
     server_ProtectPlayer(slot->player);
 }
 
-// Only whom the queue kept, and only when he comes in, not with each mission.
+// Only whom the queue kept, and only when they come in, not with each mission.
 static void TellQueueWait(ServerPlayerSlot* slot) {
     bool waited = std::exchange(slot->connection->queue_message_time, 0);
     auto seconds = static_cast<int>(slot->connection->queued_ms / 1000);
@@ -119,7 +119,7 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     net_Send(ToSlot(slot), EntryCompleteMessage{});
 }
 
-// One step a frame, and none while much is still on its way to him.
+// One step a frame, and none while much is still on its way to them.
 static bool MayTakeStep(const ServerPlayerSlot& slot) {
     static constexpr int QUEUED_MOST = 19;
     const NetworkConnection* peer = slot.connection;

@@ -1,4 +1,4 @@
-// Entering: how a player with a slot gets into the running mission, and what he is sent each frame from then on.
+// Entering: how a player with a slot gets into the running mission, and what they are sent each frame from then on.
 #pragma once
 
 struct EnterRequest;

@@ -8,7 +8,7 @@
 #include "world/objects/dcb/persondcb.h"
 #include <utility>
 
-// The kind of round that he chose for a weapon holds for all that fire the same ammunition.
+// The kind of round that they chose for a weapon holds for all that fire the same ammunition.
 static void TakeArmourGrades(ServerPlayerSlot* slot) {
     slot->armour_grades = {};
     for (const LoadoutItem& item : loadout_Unpack(slot->loadoutBlock))

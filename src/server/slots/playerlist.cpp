@@ -15,7 +15,7 @@
 
 static constexpr int CHANGED_ENTRIES_A_SECOND = 8;
 
-// Who has chosen to call for a medic himself is not shown as wounded until he does.
+// Who has chosen to call for a medic themselves is not shown as wounded until they do.
 static uint8_t WoundedByte(const ServerPlayerSlot& slot) {
     if (!(slot.player->flags & DCB_DEAD) || (slot.request3Value && !slot.medicRequested)) return 0;
     return static_cast<uint8_t>(slot.waits.medic | (slot.medicRequested ? PlayerInfoMessage::CALLS_MEDIC : 0));

@@ -53,7 +53,7 @@ int server_SetSlotName(ServerPlayerSlot* slot, std::string_view name) {
     return name.size() > NAME_LENGTH ? -1 : 0;
 }
 
-// The stamp makes sure that he gets exactly the rounds that are fired while he is in the game.
+// The stamp makes sure that they get exactly the rounds that are fired while they are in the game.
 void server_ChangeSlotState(ServerPlayerSlot* slot, SlotState state) {
     if (state == slot->state) return;
     slot->state = state;

@@ -41,7 +41,7 @@ enum UpdateMode : int32_t { UPDATE_HOST_ONLY = 1, UPDATE_HOST_PLAYS = 2, UPDATE_
 // Seconds; the server tick counts each down to 0.
 struct SlotWaits {
     int32_t armory = 0, respawn = 0, spawn_point = 0;
-    int32_t medic = 0;   // the window in which he can be revived
+    int32_t medic = 0;   // the window in which they can be revived
     int32_t voice = 0, radio = 0;
 };
 
@@ -58,11 +58,11 @@ struct WatchedObject {
     int32_t priority = 0;
 };
 
-// What the consistency checks remember of a player since he entered: server/checks/.
+// What the consistency checks remember of a player since they entered: server/checks/.
 struct SlotChecks {
     int32_t request_timer = 0, frames_in_game = 0;   // frames
     int attributes_unanswered = 0, counters_unanswered = 0;
-    int next_model = 0;            // the first of the checksums that he is asked for next
+    int next_model = 0;            // the first of the checksums that they are asked for next
     int32_t models_answered = 0;   // world tick
 };
 
@@ -71,7 +71,7 @@ inline constexpr int REPLICATED_OBJECTS = 1456;   // the people, then the moving
 // What the client was last told of each object.
 struct SlotReplication {
     std::array<uint8_t, REPLICATED_OBJECTS> age = {}, sentHeading = {}, sentMotion = {};
-    std::array<bool, REPLICATED_OBJECTS> visible = {};   // to him, when it was last tested
+    std::array<bool, REPLICATED_OBJECTS> visible = {};   // to them, when it was last tested
 };
 
 struct LatencyRecord {
@@ -103,7 +103,7 @@ struct ServerPlayerSlot {
     SlotState state = SLOT_FREE;
     std::string name, password;
     uint8_t team = 0;
-    const char* side_reason = "";             // why it is not the one he asked for: a text, until he has entered
+    const char* side_reason = "";             // why it is not the one they asked for: a text, until they have entered
     uint16_t skin = 0, side_skins[2] = {};    // avatar codes: in use, and as chosen for each side
     uint8_t voice = 0, side_voices[2] = {};   // likewise
     uint32_t playerClass = 8;
@@ -111,11 +111,11 @@ struct ServerPlayerSlot {
     uint32_t addTick = 0, enterTick = 0;   // milliseconds of the system
     int32_t enterValue = 0;
     uint32_t session_number = 0;   // drawn once
-    int32_t request3Value = 0;     // not 0: medics learn of him only when he calls
+    int32_t request3Value = 0;     // not 0: medics learn of them only when they call
 
     bool isSpectator = false;
     uint8_t spectatorView[2] = {};
-    uint8_t remembered_team = 0;   // for which a spectator plays the next mission; 0: he goes on watching
+    uint8_t remembered_team = 0;   // for which a spectator plays the next mission; 0: they go on watching
     bool noPunt = false;
     bool checksExempt = false;
 
@@ -125,10 +125,10 @@ struct ServerPlayerSlot {
     uint8_t listStatus = 0;   // quality of the connection, 0 to 4
     bool listChanged = false;
     bool wants_statistics = false;
-    Bytes profile;                                  // as his client describes him; no rule reads it, nor the next
-    std::array<int32_t, 4> quality_report = {};     // his client's account of the line
+    Bytes profile;                                  // as their client describes them; no rule reads it, nor the next
+    std::array<int32_t, 4> quality_report = {};     // their client's account of the line
     uint32_t talk_time = 0, side_switch_time = 0;   // of the last line, and of the last change; milliseconds, 0: none
-    Ration reports, doors;                          // keys that others are told of, doors that he moved
+    Ration reports, doors;                          // keys that others are told of, doors that they moved
     Ration logged_shots;                            // of those that are refused
 
     // --- score
@@ -137,8 +137,8 @@ struct ServerPlayerSlot {
     int32_t result = 0;              // server_GetSlotResult
     int32_t scoreTick = 0;           // seconds alive since the last bonus
     uint8_t zoneBits = 0;            // bit 0 in a zone, bit t in one of team t; rebuilt once a second
-    int32_t zone_seconds = 0;        // that he has stood in zones; on the hill they decide the match
-    int32_t zone_stay_seconds = 0;   // of them since he last came into one; 0: he is in none
+    int32_t zone_seconds = 0;        // that they have stood in zones; on the hill they decide the match
+    int32_t zone_stay_seconds = 0;   // of them since they last came into one; 0: they are in none
     int32_t carrySeconds = 0;
     uint32_t hurt_stamp = 0;     // milliseconds of the system
     uint8_t hurt_by = NO_SLOT;   // the player who did it last
@@ -151,13 +151,13 @@ struct ServerPlayerSlot {
     int32_t deadSeconds = 0;
     int32_t breathCounter = 0;   // steps of 32 frames under water
     bool medicRequested = false;
-    bool respawnInPlace = false;   // revived: he comes back at revive_point
+    bool respawnInPlace = false;   // revived: they come back at revive_point
     FixedVec revive_point, spawn_position;
     uint8_t entryFlags = 0;   // EntryFlag
     int32_t entryCounters[2] = {};
     FireClock fire_clock;
-    uint8_t last_aim = 0;       // AimFlag of the last shot that he reported
-    bool has_dropped = false;   // his weapon, since he died
+    uint8_t last_aim = 0;       // AimFlag of the last shot that they reported
+    bool has_dropped = false;   // their weapon, since they died
 
     // --- weapons
     std::array<WeaponSlot, WEAPON_SLOTS> weapons;
@@ -166,14 +166,14 @@ struct ServerPlayerSlot {
     LoadoutList loadoutNames = {};
     std::string loadoutBlock;   // see game/settings/loadout.h
 
-    // --- what is sent to him
+    // --- what is sent to them
     int16_t setupStep = 0, worldStep = 0, worldCursor = 0;
-    std::vector<DcbHandle> missed_objects;   // new ones since he began to get the world
+    std::vector<DcbHandle> missed_objects;   // new ones since they began to get the world
     std::vector<Bytes> missed_actions;       // of scripts on objects since then: bodies of ScriptMessage
     UpdateMode updateMode = UPDATE_REMOTE;
     uint8_t updateCounter = 0;
     bool halveBudget = false;
-    int32_t lastRoundStamp = 0;   // server frame of the last round that he was given; 0: none
+    int32_t lastRoundStamp = 0;   // server frame of the last round that they were given; 0: none
     int32_t pingTimer = 0;        // frames
     LatencyRecord latency;
     int32_t line_problems = 0;   // packets that failed, since the quality meter looked
@@ -223,4 +223,4 @@ bool server_IsPlayerSlot(const ServerPlayerSlot& slot);   // in use, and not tha
 // --- Weapons. Null when the object is no player with a slot here.
 
 WeaponSlot* server_GetSlotWeapons(const DCB* player);
-AmmoPools* server_GetSlotAmmo(const DCB* player);   // the rounds that he carries
+AmmoPools* server_GetSlotAmmo(const DCB* player);   // the rounds that they carry

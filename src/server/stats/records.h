@@ -39,7 +39,7 @@ extern ServerStats stats_Server, stats_Mission;
 void stats_SetSlotState(StatsTimes* record, StatsState state);   // accounts the time of the old one
 void stats_ResetRecord(ServerStats* record);
 void stats_ResetSlotRecords(ServerPlayerSlot* slot);
-void stats_SetPlayerState(ServerPlayerSlot* slot, StatsState state);   // in both of his records; null is fine
+void stats_SetPlayerState(ServerPlayerSlot* slot, StatsState state);   // in both of their records; null is fine
 
 // Both server records together.
 void stats_UpdateMostPlayers();   // whenever somebody comes

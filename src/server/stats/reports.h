@@ -6,7 +6,7 @@
 struct ServerPlayerSlot;
 
 void stats_SendServerReport();                             // when the server shuts down
-void stats_SendSlotReport(const ServerPlayerSlot& slot);   // when he leaves
+void stats_SendSlotReport(const ServerPlayerSlot& slot);   // when they leave
 void stats_SendIdReport();                                 // at the start of the first mission
 void stats_SendServerMissionReport();                      // at the end of every mission
 void stats_SendPlayerMissionReport(const ServerPlayerSlot& slot);

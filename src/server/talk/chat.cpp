@@ -67,7 +67,7 @@ void server_OnChat(ServerPlayerSlot* speaker, const TextRequest& request) {
     said.text.resize(std::min(said.text.size(), LINE_MOST));
     bool known = said.channel >= 0 && said.channel <= CHANNEL_LOG;
     if (!known || said.text.empty() || (speaker->isSpectator && !game_Session.game_over)) return;
-    bool isReport = said.channel == CHANNEL_COMMAND;   // his program sends it by itself
+    bool isReport = said.channel == CHANNEL_COMMAND;   // their program sends it by itself
     if (isReport ? !speaker->reports.Take(REPORTS_MOST) : !server_MayTalk(speaker)) return;
 
     bool sideOnly = said.channel == CHANNEL_RED || said.channel == CHANNEL_BLUE;

@@ -1,5 +1,5 @@
 // Command words: commands of this server that its clients do not know until it tells them. Whoever types one there
-// sends the rest of his line along; this server takes it and does nothing.
+// sends the rest of their line along; this server takes it and does nothing.
 #pragma once
 #include "net/messages/talk.h"
 #include <vector>

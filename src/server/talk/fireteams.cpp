@@ -13,7 +13,7 @@ static bool IsMemberOf(const ServerPlayerSlot& slot, const ServerPlayerSlot& lea
     return slot.inUse && slot.fireTeamLeader == leader.number && &slot != &leader;
 }
 
-// A mate of his side who is in the game; null for any other number.
+// A mate of their side who is in the game; null for any other number.
 static ServerPlayerSlot* FindMate(const ServerPlayerSlot& slot, int number) {
     ServerPlayerSlot* mate = server_GetSlot(number);
     return mate && mate != &slot && mate->IsInGame() && AreComrades(mate->player, slot.player) ? mate : nullptr;
@@ -54,7 +54,7 @@ void server_OnAssign(ServerPlayerSlot* slot, const AssignRequest& request) {
     }
 }
 
-// --- What a leader says. Each receiver gets it once, however often he is named.
+// --- What a leader says. Each receiver gets it once, however often they are named.
 
 void server_OnOrders(ServerPlayerSlot* slot, const OrdersRequest& request) {
     if (request.line >= ORDERS_LINES) return;

@@ -1,5 +1,6 @@
-// Fire teams on the server: players of a side who follow a leader. He may follow somebody himself, but never in a ring.
-// The server keeps who follows whom; orders, go codes and waypoints it only passes on, from the leader to his members.
+// Fire teams on the server: players of a side who follow a leader. They may follow somebody themselves, but never in a
+// ring. The server keeps who follows whom; orders, go codes and waypoints it only passes on, from the leader to their
+// members.
 #pragma once
 #include "net/messages/fireteams.h"
 

@@ -17,9 +17,9 @@
 
 static constexpr int QUALITY_MOST = 4;
 
-// --- Himself
+// --- Themselves
 
-// His death is like any other, so that what he carries is dropped; then he waits as long as the change costs.
+// Their death is like any other, so that what they carry is dropped; then they wait as long as the change costs.
 static void Die(ServerPlayerSlot* slot, int wait) {
     PersonDcb* player = slot->player;
     player->killer = player->last_attacker = nullptr;
@@ -30,7 +30,7 @@ static void Die(ServerPlayerSlot* slot, int wait) {
 }
 
 void server_OnSuicide(ServerPlayerSlot* slot, const SuicideRequest&) {
-    static constexpr int WAIT_LEAST = 1;   // everybody hears of each death: he must not die without end
+    static constexpr int WAIT_LEAST = 1;   // everybody hears of each death: they must not die without end
     if (!(slot->player->flags & DCB_DEAD)) Die(slot, std::max(game_Match.respawn_time, WAIT_LEAST));
 }
 

@@ -1,5 +1,6 @@
-// A score says how much a player would miss an object: near, before his eyes, moving otherwise than he was told, an
-// enemy, a player. What waits longer for its turn counts more. Floats serve here: nothing of the world depends on it.
+// A score says how much a player would miss an object: near, before their eyes, moving otherwise than they were told,
+// an enemy, a player. What waits longer for its turn counts more. Floats serve here: nothing of the world depends on
+// it.
 #include "server/updates/ranking.h"
 #include "combat/rounds/traces/traces.h"
 #include "game/role.h"
@@ -32,7 +33,7 @@ struct Candidate {
 
 struct Viewer {
     const DCB* object;
-    const DCB *below, *carrier;   // what he sits in or stands on, and what that belongs to
+    const DCB *below, *carrier;   // what they sit in or stand on, and what that belongs to
     FixedVec eyes;
     float x, y, z, view_range;
     float yaw, pitch;   // in 256ths of a turn

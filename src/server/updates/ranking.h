@@ -1,5 +1,6 @@
-// Ranking: which objects matter most to a player. The server tells him of those first, as many as fit into his update;
-// a client ranks the world around its own player, and names the best four to the server, which then never forgets them.
+// Ranking: which objects matter most to a player. The server tells them of those first, as many as fit into their
+// update; a client ranks the world around its own player, and names the best four to the server, which then never
+// forgets them.
 #pragma once
 #include "world/objects/dcb/dcb.h"
 #include <span>
@@ -19,4 +20,4 @@ void server_RankObjectsFor(const DCB* viewer, std::span<RankedHandle> out);
 // share a look at the world, which server_BeginUpdates takes.
 void server_BeginUpdates();
 std::span<DCB* const> server_RankForUpdate(ServerPlayerSlot* slot, size_t most);
-void server_NoteSent(ServerPlayerSlot* slot, const DCB* object);   // its state is on its way to him
+void server_NoteSent(ServerPlayerSlot* slot, const DCB* object);   // its state is on its way to them

@@ -1,5 +1,5 @@
 // The world update: what a player in the game is told every frame. The host's own shares the server's objects, and
-// needs only his waits.
+// needs only their waits.
 #pragma once
 
 struct ServerPlayerSlot;

@@ -81,7 +81,7 @@ static void EnterNextMission() {
     game_ExitReason = EXIT_RESTART_KEEPING_SCRIPTS;
 }
 
-// A guest has no world without its server: he goes at once, and reads why.
+// A guest has no world without its server: they go at once, and read why.
 static int FindExitReason() {
     if (rec_HasEnded()) return EXIT_PLAYBACK_ENDED;
     bool alone = game_Session.disconnected && (!game_Rules.host || game_Session.game_over);

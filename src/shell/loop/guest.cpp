@@ -6,7 +6,7 @@
 #include "shell/loop/gameloop.h"
 #include "shell/menus/menus.h"
 
-enum FailedStep { STEP_SETUP = 1, STEP_WORLD = 3 };   // as the log counts them; one more when he leaves for good
+enum FailedStep { STEP_SETUP = 1, STEP_WORLD = 3 };   // as the log counts them; one more when they leave for good
 
 static bool GoesOn(StartResult result, FailedStep step) {
     if (result == START_GOES_ON) return true;

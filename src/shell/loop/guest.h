@@ -1,4 +1,4 @@
-// A guest is a client of another program's game. What a host reads from the mission's file he asks the server for.
+// A guest is a client of another program's game. What a host reads from the mission's file they ask the server for.
 // False, here: it was not to be, and the state that follows is queued.
 #pragma once
 #include "game/role.h"

@@ -4,6 +4,6 @@
 
 void main_ApplyMissionEnvironment();   // after the environment's files are read, before the terrain starts
 
-// With "mptodcontinuity" the time of day goes on over a restart, and from a host's mission to his next.
+// With "mptodcontinuity" the time of day goes on over a restart, and from a host's mission to their next.
 void main_KeepMissionClock();    // at a mission's end, while game_ExitReason says why
 void main_StartMissionClock();   // the one that was kept, else the mission's

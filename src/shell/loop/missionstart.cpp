@@ -210,7 +210,7 @@ static void EnterGame() {
     if (game_Rules.host) server_BeginMission();
     client_EnterGame();
     net_SettleLoopBack();                       // the host's own player is in the game from the first tick on
-    if (guest_IsOne()) client_WaitForEntry();   // or he would look out of the mission's corner, under water
+    if (guest_IsOne()) client_WaitForEntry();   // or they would look out of the mission's corner, under water
     inp_BeginMission();
     if (main_Switches.record && !rec_IsPlaying()) rec_StartRecording();
     sph_DefinePeople();

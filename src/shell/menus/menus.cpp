@@ -124,7 +124,7 @@ static const char* ReasonText(int reason) {
     return text_GetGameString("ExitReasons", text_Format("REASON%02i", reason));
 }
 
-// Nothing for one who has left by himself.
+// Nothing for one who has left by themselves.
 static std::string DescribeExit() {
     bool lost = !game_Rules.host && net_Manager.last_disconnect.valid;   // the server's own reason, or the line's
     std::string why = lost ? net_GetLastErrorText() : ReasonText(game_ExitReason);

@@ -119,7 +119,7 @@ static int LookForGame() {
     return Leave(EXIT_JOIN_FAILED, net_GetLastErrorText());
 }
 
-// "2 people are before you", and for how long he has waited.
+// "2 people are before you", and for how long they have waited.
 static std::string DescribeQueue() {
     const ClientAdmission& a = client_Admission;
     if (!a.queued || a.place < 1 || a.place > a.queue_length) return Text("WAITTOJOIN");
@@ -171,7 +171,7 @@ static int premenu_Tick() {
     return 0;
 }
 
-// What he is joining, as soon as the server has said it.
+// What they are joining, as soon as the server has said it.
 static std::string DescribeGame() {
     const std::string &server = client_State.server_name, &mission = client_State.mission_title;
     return mission.empty() || mission == server ? server : server + ": " + mission;

@@ -132,7 +132,7 @@ void main_OpenModules() {
     game_ResetForNewGame();
     bool firstStart = !cfg_LoadGameCfg();
     // "game.cfg" holds which screen was the last, the LAN's or the online service's. Who names a game on the command
-    // line means the network, unless his host file says otherwise.
+    // line means the network, unless their host file says otherwise.
     if (main_Switches.join || !main_HostFile.missions.empty())
         cfg_SetValue("networkconnecttype", std::to_string(NET_LAN), CfgLife::THIS_RUN);
     if (!main_HostFile.missions.empty()) host_ApplyFile(main_HostFile);

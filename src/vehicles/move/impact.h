@@ -5,5 +5,5 @@
 struct DCB;
 struct PersonDcb;
 
-// The vehicle's hull has pushed him aside. Slow ones only push.
+// The vehicle's hull has pushed them aside. Slow ones only push.
 void veh_HitPerson(PersonDcb* person, DCB* vehicle, FixedVec push);

@@ -13,7 +13,7 @@
 
 // --- Getting in
 
-// A seat point that no slot has holds him too, but the vehicle does not know of him.
+// A seat point that no slot has holds them too, but the vehicle does not know of them.
 static bool TakePassengerSeat(const PersonDcb* person, VehicleDcb* vehicle, int seat) {
     const auto& points = vehicle->item->seat_points;
     const auto* slot = std::find(points, points + SEAT_DRIVER, seat);
@@ -89,7 +89,7 @@ FixedVec veh_GetSeatedEyes(const FixedPose& seat) {
     return eyes;
 }
 
-// The driver steers by looking: his view turns with the hull only while he looks about.
+// The driver steers by looking: their view turns with the hull only while they look about.
 static void TurnView(PersonDcb* p) {
     const DCB* vehicle = p->mounted_on;
     bool steersByLooking = p->mount_kind != MOUNT_PASSENGER && !(p->control & CONTROL_FREE_LOOK);
@@ -151,7 +151,7 @@ static FixedVec FindPlaceOutside(PersonDcb* p, const DCB* vehicle) {
         Fixed feet = p->pose.position.z;
         DCB* below = nullptr;
         Fixed ground = sim_GroundBelow(p, {place.x, place.y, feet + REACH_UP}, &below);
-        place.z = std::max(ground, feet - FIXED_ONE);   // higher up he falls
+        place.z = std::max(ground, feet - FIXED_ONE);   // higher up they fall
         if (IsFree(p, eyes, place)) return place;
     }
     return {p->pose.position.x, p->pose.position.y, vehicle->pose.position.z + hull.top};   // onto its roof

@@ -221,8 +221,8 @@ bool VexaNPProtocol::OnConnectRequest(VexaNPDatagram& datagram) {
     return true;
 }
 
-// Whoever forges a sender can ask, but never hears the answer. So a request costs nobody his place: only the newcomer's
-// first data packet, which has the key of the answer, ends an older connection from there.
+// Whoever forges a sender can ask, but never hears the answer. So a request costs nobody their place: only the
+// newcomer's first data packet, which has the key of the answer, ends an older connection from there.
 void VexaNPProtocol::MakeRoomForNewcomer() {
     static constexpr int UNHEARD_MOST = 1024;
     auto isUnheard = [](const auto* peer) { return peer->IsHostSide() && !peer->heard && !peer->removed; };

@@ -11,6 +11,6 @@ inline constexpr int8_t TEAM_OF_ONE = -1;   // the side of who fights everybody,
 
 int8_t SideOf(const DCB* object);   // its team, or TEAM_OF_ONE
 
-// Both are false when one of them is null. Everybody is his own comrade.
+// Both are false when one of them is null. Everybody is their own comrade.
 bool AreComrades(const DCB* a, const DCB* b);
 bool AreEnemies(const DCB* a, const DCB* b);

@@ -107,8 +107,8 @@ static DCB* FindNearest(std::span<const int> itemIds, uint32_t skippedFlags) {
     return nearest;
 }
 
-// The flag that he has to get; home when he has it, or when there is none for him. In the game for one every bay is
-// home.
+// The flag that they have to get; home when they have it, or when there is none for them. In the game for one every bay
+// is home.
 static DCB* SelectNearest(uint32_t skippedFlags) {
     bool forOne = game_Start.game_type == GAMETYPE_FM;
     if (!player_Local || !IsFlagGame()) return nullptr;
@@ -124,7 +124,7 @@ static DCB* SelectNearest(uint32_t skippedFlags) {
     return nearest;
 }
 
-// Where nothing else is listed: his own, not the enemy's.
+// Where nothing else is listed: their own, not the enemy's.
 static void SelectNearestArmory() {
     DCB* nearest = player_Local ? FindNearest({&player_Goals.selected->item->id, 1}, DCB_HIDDEN) : nullptr;
     if (nearest) player_Goals.selected = nearest;
@@ -176,7 +176,7 @@ void player_UpdateGoal() {
     } else if (IsFlagGame() && (!g.selected || carriesNow)) {
         player_FindNearestGoal();
     } else if (!g.selected) {
-        if (player_Local && player_Local->flags & DCB_HIDDEN) return;   // he has yet to come in
+        if (player_Local && player_Local->flags & DCB_HIDDEN) return;   // they have yet to come in
         g.selected = g.list.front();
         player_SkipHiddenGoals();
         bool own = player_Local && g.selected->team == player_Local->team;

@@ -1,6 +1,6 @@
 // The objective pointer: which of the mission's goals the HUD points the local player to.
-// The client fills the list when he enters a mission; player_UpdateFrame moves the pointer on. Also the waypoints that
-// team mates send him.
+// The client fills the list when they enter a mission; player_UpdateFrame moves the pointer on. Also the waypoints that
+// team mates send them.
 #pragma once
 #include "core/math/fixed.h"
 #include <string_view>
@@ -21,8 +21,8 @@ extern PlayerGoals player_Goals;
 void player_ListGoalsByType();                // outside co-operative games: targets, flags, bays, markers and armories
 void player_UpdateGoal();                     // once a tick
 void player_CycleGoal(int direction);         // 1 or -1
-void player_CycleTargetGoal(int direction);   // only through the enemy's targets, or his flags
-// In the flag games: selects the nearest flag that he has to get, or his nearest bay when he carries one.
+void player_CycleTargetGoal(int direction);   // only through the enemy's targets, or their flags
+// In the flag games: selects the nearest flag that they have to get, or their nearest bay when they carry one.
 DCB* player_FindNearestGoal();     // of those that are there
 DCB* player_UpdateNearestGoal();   // ... hidden or not
 void player_SkipHiddenGoals();     // past the waypoints that are completed

@@ -43,7 +43,7 @@ int player_GetScopeMag() {
     return std::min(std::max(magnification, 1), std::max(w->mag_max, 1));
 }
 
-// What its owner has shot away is not in his hands any more.
+// What its owner has shot away is not in their hands any more.
 static bool HasSomethingToShow(const WeaponSlot* slot, const DCB* owner) {
     if (!(slot->weapon->flags1 & WF_NO_CLIPS_NO_DRAW)) return true;
     int carried, loaded;
@@ -72,7 +72,7 @@ Angle player_GetElevationRange(const WeaponSlot* slot) {
     return std::max(limits.pitch_up - limits.pitch_down, 0);
 }
 
-// False: he fires no gun of a vehicle, and none that stands on the ground.
+// False: they fire no gun of a vehicle, and none that stands on the ground.
 static bool GetMountedOrigin(FixedPose* out, DCB* object) {
     bool atControls = object->mount_kind == MOUNT_GUNNER || object->mount_kind == MOUNT_DRIVER;
     DCB* gun = atControls ? object->mounted_on : object;
@@ -92,7 +92,7 @@ static void AdjustForPlayer(FixedPose* out, const WeaponSlot* slot) {
         out->pitch += limits.pitch_down + player_State.elevation;
         wpn_ClampAim(&out->pitch, limits.pitch_up, limits.pitch_down);
     }
-    // A designator marks what he looks at.
+    // A designator marks what they look at.
     bool designates = w->round_type >= 0 && (ammo_GetDef(w->round_type)->flags & AMMO_DESIGNATE_TARGET);
     if (designates && slot->state == WS_FIRE) out->position = player_GetAimedPoint();
 }

@@ -11,7 +11,7 @@ void player_LeaveZoom();             // only the flag: the weapon has nothing le
 void player_AnimateRaise(bool up);   // into view, or out of it
 
 // Once a tick. The first moves what is on its way, the second brings a weapon with a scope down while its owner walks
-// and up again when he stands.
+// and up again when they stand.
 void player_TickPoses();
 void player_HoldWhileMoving(bool moving);
 

@@ -20,5 +20,5 @@ void player_RunAction(DCB* object, WeaponSlot* slot, ActionDef* action);
 // What the fire button does while it is held; automatic weapons call it for each shot after the first.
 void player_PullTrigger();
 
-// 25 to 255, as the speed scale of the round. A tap throws with all his strength.
+// 25 to 255, as the speed scale of the round. A tap throws with all their strength.
 int player_GetThrowPower(int heldTicks);

@@ -39,14 +39,14 @@ static bool MayFire() {
            !(player_Local->flags & (DCB_HIDDEN | DCB_DEAD));
 }
 
-// Mission scripts ask which kinds of weapon he has tried, and forbid some.
+// Mission scripts ask which kinds of weapon they have tried, and forbid some.
 static bool IsBlockedByScript(const WeaponDef* w) {
     if (w->category > 9) return false;
     player_State.fired_categories |= 1u << w->category;
     return player_State.blocked_categories >> w->category & 1;
 }
 
-// Null: his seat has nothing to fire.
+// Null: their seat has nothing to fire.
 static WeaponSlot* SlotToFire() {
     if (player_Local->mount_kind == MOUNT_DRIVER_ONLY) return nullptr;
     if (player_Local->mount_kind != MOUNT_DRIVER) return player_Slot();
@@ -99,7 +99,7 @@ static bool Fire() {
 
 // --- Aiming ------------------------------------------------------------------------------------------------------
 
-// At a gun on a vehicle's turret the key changes between that gun and the vehicle's own. False: he sits at none.
+// At a gun on a vehicle's turret the key changes between that gun and the vehicle's own. False: they sit at none.
 static bool SwitchSeatWeapon() {
     const DCB* gun = player_Local->mounted_on;
     if (!gun || !obj_IsAttrib20NonVehicle(gun) || !(gun->item->attrib2 & ITEM2_ON_TURRET)) return false;

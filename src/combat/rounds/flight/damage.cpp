@@ -43,7 +43,7 @@ static bool IsPlacedCharge(const DCB* object) {
 }
 
 bool rounds_IsProtectedHit(const DCB* target, const DCB* attacker) {
-    if (!AreComrades(target, attacker) || SideOf(target) == TEAM_OF_ONE) return false;   // his own grenade hurts him
+    if (!AreComrades(target, attacker) || SideOf(target) == TEAM_OF_ONE) return false;   // their own grenade hurts them
     if (attacker->flags & DCB_PLAYER && !(game_Match.mpattrib & RULE_NO_FRIENDLY_FIRE)) return false;
     return !IsPlacedCharge(target);
 }
@@ -165,7 +165,7 @@ bool rounds_ApplyHitDamage(Round* round, DCB* target, const HitSegment& segment)
     if (damage > 0 && owner) server_OnPlayerHurtByPlayer(target, owner);
 
     rounds_FillDamageInfo(round, &damageInfo);
-    if (damageInfo.velocity == FixedVec{}) damageInfo.velocity = incoming;   // it still tells which way he falls
+    if (damageInfo.velocity == FixedVec{}) damageInfo.velocity = incoming;   // it still tells which way they fall
     damageInfo.damage = damage;
     damageInfo.part = segment.hit_subowner;
     damageInfo.target = target;

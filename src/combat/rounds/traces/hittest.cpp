@@ -57,7 +57,7 @@ int rounds_HitSegmentSetup(HitSegment* segment, FixedVec start, FixedVec end) {
 
 static TestResult ResultOf(const Segment& segment) { return segment.hit ? TEST_HIT : TEST_CLEAR; }
 
-// A gunner hits neither his gun nor the other guns of its vehicle.
+// A gunner hits neither their gun nor the other guns of its vehicle.
 static bool IsOfShootersSet(const DCB* object, const Segment& segment) {
     return object->group && segment.ignored[1] && object->group == segment.ignored[1]->group;
 }

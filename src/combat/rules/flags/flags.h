@@ -1,4 +1,4 @@
-// The flags of "CTF", "FB" and "FM" as every machine moves them: on their carrier's back, or where he has left them.
+// The flags of "CTF", "FB" and "FM" as every machine moves them: on their carrier's back, or where they have left them.
 // Who may take one, and what it is worth, the host decides: server/rules/flags.h.
 #pragma once
 

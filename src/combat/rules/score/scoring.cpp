@@ -12,7 +12,7 @@
 
 static constexpr int IN_A_ZONE = 0x1;   // of a slot's zone bits; bit t: in one of team t
 
-// Somebody in an event, with the records that count for him.
+// Somebody in an event, with the records that count for them.
 namespace {
 struct Party {
     DCB* object = nullptr;
@@ -33,7 +33,7 @@ static Party PartyOf(int gameType, DCB* object) {
             hasTeam ? &server_GetTeamRecord(object->team)->stats : nullptr};
 }
 
-// For the player and for his team.
+// For the player and for their team.
 static void Count(const Party& who, StatCounter event, int value = 0, int a = 0, int b = 0) {
     if (who.slot) stats_AddEvent(&who.slot->stats, event, value, a, b);
     if (who.team) stats_AddEvent(who.team, event, value, a, b);
@@ -83,7 +83,7 @@ static void RewardEnemyKill(const GameTypeRules& rules, const Party& killer, con
     bonus(victim.IsInZoneOf(killer), STAT_THEM_IN_MY_ZONE_KILLS, VAR_THEM_IN_MY_ZONE_KILL);
 }
 
-// A kill by what follows a player, or was launched by him, is his assist.
+// A kill by what follows a player, or was launched by them, is their assist.
 static void RewardOwner(const GameTypeRules& rules, const DCB* killer) {
     ServerPlayerSlot* owner = killer->carrier ? server_FindSlotByDcb(killer->carrier) : nullptr;
     if (!owner) return;

@@ -1,4 +1,4 @@
-// Scoring: turns what happens in a game into statistics and points, for the player and for his team.
+// Scoring: turns what happens in a game into statistics and points, for the player and for their team.
 // The server reports each event as it happens; the points are those of the score table (scoretable.h).
 #pragma once
 

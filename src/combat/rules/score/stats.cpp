@@ -60,7 +60,7 @@ static void Assist(ServerPlayerSlot* leader, int points) {
     stats_AddEvent(&leader->stats, STAT_ASSISTS);
 }
 
-// Half goes to the player's leader and a quarter to that one's leader, and each passes his share on in turn. The
+// Half goes to the player's leader and a quarter to that one's leader, and each passes their share on in turn. The
 // shares shrink, so this ends even if leaders should follow each other in a circle.
 static void ShareWithLeaders(const DCB* player, int points) {
     ServerPlayerSlot* leader = LeaderOf(server_FindSlotByDcb(player));

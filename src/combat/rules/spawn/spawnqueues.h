@@ -14,16 +14,16 @@ struct SpawnQueueInfo {
     DCB* point = nullptr;
     int team = 0;
     std::vector<DCB*> waiting;   // the players' objects, in order
-    int wait = 0;                // seconds for that player; if he is not among them, for a newcomer
+    int wait = 0;                // seconds for that player; if they are not among them, for a newcomer
 };
 
 void spawnq_Build();
 void spawnq_TickAll();
 void spawnq_Free();
 
-// Takes the slot out of every other queue. False: no such queue, another team's, full, or he is there already.
+// Takes the slot out of every other queue. False: no such queue, another team's, full, or they are there already.
 bool spawnq_Join(const DCB* point, ServerPlayerSlot* slot);
-bool spawn_RemoveFromQueues(const ServerPlayerSlot* slot);   // false: he was in none
+bool spawn_RemoveFromQueues(const ServerPlayerSlot* slot);   // false: they were in none
 void spawnq_SetTeam(const DCB* point);                       // after a takeover: who waits there is sent away
 
 bool spawnq_HasPoint(const DCB* point);

@@ -3,4 +3,4 @@
 
 struct PersonDcb;
 
-void charattr_Dress(PersonDcb* player);   // as his class does in this mission; in network games his avatar stays
+void charattr_Dress(PersonDcb* player);   // as their class does in this mission; in network games their avatar stays

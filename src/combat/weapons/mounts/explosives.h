@@ -23,6 +23,6 @@ void wpn_PlaceThrownObject(DCB* destination, Round* round);
 void server_SendOrdnancePlaced(const DCB* charge);                    // on the host, after that
 void client_OnOrdnancePlaced(const OrdnancePlacedMessage& message);   // checks all that it names
 
-void wpn_DeleteOwnerExplosives(const DCB* owner);   // on all machines: he is removed, or comes back
+void wpn_DeleteOwnerExplosives(const DCB* owner);   // on all machines: they are removed, or come back
 void wpn_DetonateOwnerSatchels(const DCB* owner);
 bool wpn_SatchelInArea(const MissionArea& area);

@@ -34,7 +34,7 @@ void wpn_SetupGun(VehicleDcb* gun) {
 // Taking and leaving
 
 static void PutInHand(PersonDcb* person, WeaponSlot* slot) {
-    if (slot) slot->view_flags &= ~SLOT_AIMED;   // who had it before him aimed for himself
+    if (slot) slot->view_flags &= ~SLOT_AIMED;   // who had it before them aimed for themselves
     wpn_TakeInHand(person, slot);
     if (person != player_Local) return;
     player_State.asked = slot;
@@ -42,19 +42,19 @@ static void PutInHand(PersonDcb* person, WeaponSlot* slot) {
     player_ResetZoom();
 }
 
-// The weapon that he had before the first of the guns that he has gone through.
+// The weapon that they had before the first of the guns that they have gone through.
 static WeaponSlot* HandWeaponOf(const PersonDcb* person) {
     WeaponSlot* slot = person->weapon;
     bool emplaced = slot && slot->weapon && (slot->weapon->flags1 & WF_EMPLACED);
     return emplaced ? slot->saved_slot : slot;
 }
 
-// The player's mouse raises such a gun, while his view stays level.
+// The player's mouse raises such a gun, while their view stays level.
 static bool TakesThePitch(const PersonDcb* gunner, const WeaponSlot* state) {
     return gunner == player_Local && state && state->weapon && (state->weapon->flags1 & WF_ABSORB_PITCH);
 }
 
-// His hands are at the gun at once, whatever his own weapon was about to do.
+// Their hands are at the gun at once, whatever their own weapon was about to do.
 static void TakeUp(PersonDcb* gunner, WeaponSlot* state) {
     if (gunner->weapon && gunner->weapon != state) wpn_StopEffects(gunner->weapon);
     if (gunner->weapon != state) state->saved_slot = HandWeaponOf(gunner);
@@ -160,7 +160,7 @@ bool wpn_ClampAim(Angle* angle, Angle upper, Angle lower) {
 static void TurnGun(PersonDcb* gunner, VehicleDcb* gun) {
     const WeaponSlot* state = wpn_GetVehicleWeaponState(gun);
     AimLimits limits = wpn_GetGunAimLimits(state, gun);
-    gunner->pose.yaw += gun->pose.yaw - gun->previous.yaw;   // a vehicle that turns takes him round
+    gunner->pose.yaw += gun->pose.yaw - gun->previous.yaw;   // a vehicle that turns takes them round
     gun->turret_yaw = gunner->pose.yaw - gun->pose.yaw;
     if (limits.yaw_up > limits.yaw_down)
         wpn_ClampAim(&gun->turret_yaw, limits.yaw_up, limits.yaw_down);   // else all round
@@ -182,7 +182,7 @@ void wpn_OperateGun(PersonDcb* gunner) {
         wpn_GetMountedViewPose(&view, gunner);
         gunner->eye_offset = view.position - gunner->pose.position;
     }
-    // Frames between two ticks show the gun as this tick has turned it; his eyes must not lag behind its sights.
+    // Frames between two ticks show the gun as this tick has turned it; their eyes must not lag behind its sights.
     gunner->previous = gunner->pose;
     gunner->previous.position = gunner->pose.position - (gun->pose.position - gun->previous.position);
     gunner->previous.yaw -= gun->pose.yaw - gun->previous.yaw;

@@ -25,8 +25,8 @@ bool wpn_GetUserpointPose(FixedPose* out, FixedVec* direction, DCB* object, cons
 void wpn_GetMuzzlePosition(FixedPose* out, FixedVec* direction, DCB* object, WeaponSlot* state, int userpoint = 0);
 void wpn_GetMountMuzzlePosition(FixedPose* out, FixedVec* direction, DCB* object, WeaponSlot* state, int userpoint = 0);
 
-// For effects: a userpoint of the weapon that somebody holds, or of the gun that he operates. In first person it is one
-// of the model before the player's eyes.
+// For effects: a userpoint of the weapon that somebody holds, or of the gun that they operate. In first person it is
+// one of the model before the player's eyes.
 struct MuzzlePlace {
     FixedVec position, direction;
 };

@@ -41,7 +41,7 @@ static Round* FindRound(const OrdnancePlacedMessage& m, const DCB* source) {
 
 static int ItemToShow(const OrdnancePlacedMessage& m, const DCB* source) {
     if (!player_Local || !source || !m.friendly_item || !m.foe_item) return m.item;
-    // What his own side's would do to him as well looks like a foe's.
+    // What their own side's would do to them as well looks like a foe's.
     bool isFriendly = AreComrades(source, player_Local) && !(game_Match.mpattrib & RULE_TEAM_TRIGGERS_CLAYMORES);
     return isFriendly ? m.friendly_item : m.foe_item;
 }

@@ -183,7 +183,7 @@ void powerup_RespawnTick(DCB* object) {
     if (state.respawns_left > 0) --state.respawns_left;
 }
 
-// Taking. Each step returns false when he has no use for it, and the powerup stays.
+// Taking. Each step returns false when they have no use for it, and the powerup stays.
 
 static bool GiveWeapon(const PowerupDef& def, DCB* object, DCB* picker) {
     if (def.weapon <= 0) return true;
@@ -227,7 +227,7 @@ void powerup_pickup(ActionDef* action, DCB* object, DCB* picker) {
     const PowerupDef& def = *state.def;
     if (!GiveWeapon(def, object, picker) || !GiveAllAmmo(def, picker) || !GiveHealth(def, picker)) return;
     GiveRounds(def, picker);
-    if (def.weapon <= 0) server_GivePickedWeapon(object, picker);   // his own program takes the rest, too
+    if (def.weapon <= 0) server_GivePickedWeapon(object, picker);   // their own program takes the rest, too
     act_ShowText(action, picker);
     PlaySoundAndEffect(action, picker);
     Hide(object);

@@ -11,7 +11,7 @@ struct NetSyncRecord;
 struct PersonDcb;
 
 inline constexpr int POWERUPS_MOST = 64;
-inline constexpr int POWERUP_ALL = -1;   // as an amount: as much as he can have
+inline constexpr int POWERUP_ALL = -1;   // as an amount: as much as they can have
 
 struct PowerupDef {
     std::string name;   // 16 characters
@@ -45,7 +45,7 @@ void powerup_RestoreObject(DCB* object);   // from a saved game: keeps how long 
 void powerup_RespawnTick(DCB* object);     // the motion "pwrp"
 void powerup_Event(DCB* object, int code, int argument);   // a dropped weapon is gone at its first think
 
-void powerup_TouchNearby(PersonDcb* person);   // every tick, after he has moved
+void powerup_TouchNearby(PersonDcb* person);   // every tick, after they have moved
 void powerup_RunPickup(DCB* picker, DCB* object);
 
 int powerup_NetSync(NetSyncRecord* record);                  // the net_sync of the class "pwrp"

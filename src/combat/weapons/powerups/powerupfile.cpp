@@ -3,7 +3,7 @@
 //     powerup FIRST_AID             ; the name that an item's "powerup" line gives
 //         hp 50                     ; -1 fills up; "mana" likewise
 //         weapon WPN_SHOTGUN        ; with its start rounds
-//         allammo                   ; the start rounds of all his weapons
+//         allammo                   ; the start rounds of all their weapons
 //         ammo CLASS_556 60         ; -1: as many as can be carried
 //         respawn_time 30           ; seconds; without it, it is gone for good
 //         max_respawns 3            ; it can be had so often

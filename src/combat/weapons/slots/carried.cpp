@@ -27,11 +27,11 @@ void wpn_GiveLoadoutRounds(WeaponSlot* slots, DCB* owner, std::string_view packe
         ask(weapon, item.amount[0]);
         const WeaponDef* second = weapon ? wpn_FindOtherAmmoVariant(weapon) : nullptr;
         ask(second, item.amount[1]);
-        // Nothing chosen: of a second kind the start rounds count clips, so that he has what the menu shows.
+        // Nothing chosen: of a second kind the start rounds count clips, so that they have what the menu shows.
         if (second && item.amount[1] < 0 && second->startrounds > 0)
             rounds[static_cast<size_t>(second->ammoclass)] = second->startrounds * std::max(second->clipsize, 1);
     }
-    // They are for his hands, not for the gun that he may sit at.
+    // They are for their hands, not for the gun that they may sit at.
     auto seat = std::exchange(owner->mount_kind, MOUNT_NONE);
     wpn_EmptyClips(slots, owner);
     for (int id = 0; id < AMMO_CLASSES; ++id)

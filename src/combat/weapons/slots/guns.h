@@ -1,5 +1,5 @@
 // The weapon states of guns and vehicles. Such an object carries its weapon, and its rounds, in its own record: `gun`,
-// and for items with "HasTurret" `second_gun`. Who operates it has that state as his current slot.
+// and for items with "HasTurret" `second_gun`. Who operates it has that state as their current slot.
 // The game itself does not call wpn_GunGetCarried and wpn_GunGetLoaded.
 #pragma once
 

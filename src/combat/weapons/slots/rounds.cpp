@@ -21,7 +21,7 @@ static bool IsClass(int id) { return id >= 0 && id < AMMO_CLASSES; }
 
 // --- Carried rounds --------------------------------------------------------------------------------------------
 
-// The gun whose rounds are his: the one that he operates or drives, or that he is. Null: none.
+// The gun whose rounds are theirs: the one that they operate or drive, or that they are. Null: none.
 static WeaponSlot* GunOf(const DCB* owner) {
     bool atControls = owner->mount_kind == MOUNT_GUNNER || owner->mount_kind == MOUNT_DRIVER;
     return wpn_GetVehicleWeaponState(atControls ? owner->mounted_on : owner);
@@ -197,7 +197,7 @@ void wpn_GiveStartRounds(WeaponSlot* slot, DCB* owner) {
     Fill(slot, owner);
 }
 
-// How many more than its start rounds he has; unlimited rounds are just enough.
+// How many more than its start rounds they have; unlimited rounds are just enough.
 static int Surplus(const WeaponSlot* slot, const DCB* owner) {
     int carried = 0;
     int rounds = wpn_GetRounds(slot, owner, &carried);

@@ -26,7 +26,7 @@ int wpn_TakeAmmo(int rounds, int ammoClass, DCB* owner);
 
 int wpn_SetSlotAmmo(const WeaponSlot* slot, DCB* owner, int rounds);   // of its weapon's class
 
-// A player's pool as it is stored, whatever he sits in and whatever the options say.
+// A player's pool as it is stored, whatever they sit in and whatever the options say.
 int wpn_GetPlayerAmmo(int ammoClass, const DCB* owner);
 int wpn_TakePlayerAmmo(int rounds, int ammoClass, const DCB* owner);
 
@@ -47,7 +47,7 @@ void wpn_UseRound(WeaponSlot* slot, DCB* owner);
 void wpn_ReloadSlot(DCB* owner, int slotNumber);
 void wpn_GiveStartRounds(WeaponSlot* slot, DCB* owner);   // to a weapon with a clip, and loads it
 
-// Has he the start rounds of this weapon, or of all that he carries? Only the host knows; elsewhere false.
+// Do they have the start rounds of this weapon, or of all that they carry? Only the host knows; elsewhere false.
 inline constexpr int ALL_WEAPONS = -1;
 bool wpn_IsAmmoFull(const DCB* owner, int weaponId);
 

@@ -25,7 +25,7 @@ WeaponSlot* wpn_FindSlotByDef(const WeaponDef* weapon, WeaponSlot* slots);      
 void wpnslots_loadall(WeaponSlot* slots, DCB* owner, const LoadoutList& loadout);
 // The weapon that an object on the ground stands for, with those that come with it, and its start rounds. Null: none.
 WeaponSlot* wpn_GiveWeapon(WeaponSlot* slots, DCB* owner, const DCB* pickup);
-// The slot in which he has this weapon, or the one that it is "sameas"; it may be empty.
+// The slot in which they have this weapon, or the one that it is "sameas"; it may be empty.
 WeaponSlot* wpn_PlaceOf(WeaponSlot* slots, const WeaponDef* weapon);
 
 // Into what the scope can do. Snipers' rifles keep their strongest one unless the game allows more.

@@ -19,7 +19,7 @@ void wpn_PutInHands(PersonDcb* person, WeaponDef* weapon) {
     wpn_TakeInHand(person, weapon ? &person->gun : nullptr);
     if (!weapon) return;
     wpn_ReloadSlot(person, 0);
-    person->reload = 0;   // nobody begins a mission with his hands at the magazine
+    person->reload = 0;   // nobody begins a mission with their hands at the magazine
 }
 
 void wpn_ArmSoldiers() {

@@ -9,7 +9,7 @@ struct WeaponDef;
 void wpn_ArmSoldiers();                    // at mission start, once the weapons have their models
 void wpn_ArmSoldier(PersonDcb* soldier);   // one who comes later
 
-// On a client, of somebody else: what he holds as the server says. Null: nothing.
+// On a client, of somebody else: what they hold as the server says. Null: nothing.
 void wpn_PutInHands(PersonDcb* person, WeaponDef* weapon);
 
 // Asks for one shot at a point. The shot leaves the eyes, whatever the body does meanwhile.

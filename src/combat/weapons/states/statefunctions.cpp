@@ -35,7 +35,7 @@ static void ShowAnimation(const WeaponSlot* slot, int state) {
     if (slot->weapon->anim && state > 0) animmap_SetAnimation(slot->weapon->anim, state);
 }
 
-// The player's own weapon shows what it does by its animations; only some of his shots have particles too.
+// The player's own weapon shows what it does by its animations; only some of their shots have particles too.
 static bool ShowsParticles(const WeaponSlot* slot, const DCB* owner) {
     if (!IsLocal(owner)) return slot->state != WS_RECOIL;   // that state's come at its end
     if (slot->state != WS_FIRE) return false;

@@ -57,7 +57,7 @@ static void DrawSupplyHint(const PersonDcb& player) {
                           {inp_FormatBinding(ACTION_USE)}));
 }
 
-// The rearming pad that he has driven onto, when it serves him.
+// The rearming pad that they have driven onto, when it serves them.
 static bool IsOnRearmingPad(const PersonDcb& player) {
     const DCB* vehicle = player.mounted_on;
     if (!vehicle || (player.mount_kind != MOUNT_DRIVER && player.mount_kind != MOUNT_DRIVER_ONLY)) return false;

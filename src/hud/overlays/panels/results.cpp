@@ -144,7 +144,7 @@ void overlay_DrawResults() {
 
 void overlay_DrawEndOfGame() {
     constexpr uint32_t RESULTS_MS = 6000;
-    // Who is still typing keeps his line: a screen would take the keys.
+    // Who is still typing keeps their line: a screen would take the keys.
     if (result.time && time_TickMs() - result.time >= RESULTS_MS && !prompt_IsOpen()) {
         if (std::exchange(overlay_EndOfGame.stats_opened, true)) return;
         mainmenu_RequestCloseInGameMenu();

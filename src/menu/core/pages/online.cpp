@@ -17,14 +17,14 @@ static bool AsksForBrowser(std::string_view address) {
 }
 
 // Relative addresses count from the last page received. A form that is still there when somebody else's page has come
-// must not be sent to him.
+// must not be sent to them.
 std::string _GameMenu::Resolve(std::string_view address, const PageOrigin& origin) const {
     const PageOrigin last{.is_download = true, .site = web_SiteOf(web_.address)};
     const bool isOwn = origin.site.empty() || origin.Shares(last);
     return web_ResolveUrl(isOwn ? web_.address : origin.site, address);
 }
 
-// A stranger's page, or his redirect, must not have the service's pages command the program, unless the player has
+// A stranger's page, or their redirect, must not have the service's pages command the program, unless the player has
 // clicked.
 static WebWaiter PageWaiter(_GameMenu* menu, const PageOrigin& origin) {
     const bool byPlayer = mnu_Windows.acted_on, byStranger = origin.IsStranger();

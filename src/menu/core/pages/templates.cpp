@@ -1,5 +1,6 @@
 // Applying a template: its blocks replace windows of loaded screens and press windows of the active one.
-// A download reaches only the online screen, and one window of the host screen; a stranger's only what he has put up.
+// A download reaches only the online screen, and one window of the host screen; a stranger's only what they have put
+// up.
 #include "core/files/files.h"
 #include "core/text/names.h"
 #include "menu/core/elements.h"
@@ -182,7 +183,7 @@ int _GameMenu::ApplyPageBlocks(std::string_view address, std::string_view text, 
         if (!mnu_ParseBlocks(text, &blocks) || !mnu_FillBlocks(page, &blocks)) return MENU_FAILED;
     }
 
-    // What the template presses is not the player's doing, even when his click has opened it.
+    // What the template presses is not the player's doing, even when their click has opened it.
     _Window* const actedOn = std::exchange(mnu_Windows.acted_on, nullptr);
     ++openings_.depth;
     for (const MenuPageBlock& block : blocks)

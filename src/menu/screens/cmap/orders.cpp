@@ -1,5 +1,5 @@
-// Orders for the player's fire teams and for each of those who follow him: composed from five lists, and kept in a
-// table until he takes them back. A group has one order at a time.
+// Orders for the player's fire teams and for each of those who follow them: composed from five lists, and kept in a
+// table until they take them back. A group has one order at a time.
 #include "combat/player/aim/goals.h"
 #include "game/role.h"
 #include "game/text/gametext.h"
@@ -18,7 +18,7 @@ static constexpr size_t FIRST_OPTIONAL_LIST = 3;   // whose first item says noth
 static constexpr size_t ORDER_MOST = 127;
 static constexpr int COLUMN_CANCEL = 0, COLUMN_ORDER = 1;
 
-// A group is the slot of one who follows him, or a fire team of his.
+// A group is the slot of one who follows them, or a fire team of theirs.
 static constexpr int FIRE_TEAM_GROUP = 0x10000000;
 
 namespace {

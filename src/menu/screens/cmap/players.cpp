@@ -1,5 +1,5 @@
 // The command map's two lists of players. Their rows have the players' slots as values, and follow the player list: who
-// comes, goes or changes his team does so here at once.
+// comes, goes or changes their team does so here at once.
 #include "game/role.h"
 #include "game/text/gametext.h"
 #include "game/ticks.h"
@@ -62,7 +62,7 @@ enum TeamColumn { TEAM_RECRUIT, TEAM_JOIN, TEAM_NAME, TEAM_CLASS, TEAM_COLOUR, T
 
 static struct {
     int slot = NOBODY, until = 0;   // a tick
-} asked;                            // whom he has just asked to follow him
+} asked;                            // whom they have just asked to follow them
 
 static int OwnLeader() {
     const ClientPlayerEntry* self = client_GetPlayer(client_State.slot);
@@ -138,7 +138,7 @@ static void OnAssign(MenuEvent, const WindowEvent&, int fireTeam) {
     if (!slots.empty()) client_SendFireTeamAssign(fireTeam, slots);
 }
 
-// ---- All players: whom he hears, and whom he wants to be sent away ----
+// ---- All players: whom they hear, and whom they want to be sent away ----
 
 enum PlayerColumn { PLAYER_NAME, PLAYER_CLASS, PLAYER_CHAT, PLAYER_VOICE, PLAYER_VOTE };
 

@@ -25,7 +25,7 @@ struct MapLook {
 };
 static MapLook look;
 static const MarkerDcb* hovered = nullptr;   // may have gone meanwhile
-static FixedVec newWaypoint;                 // where the player has clicked, while he types its name
+static FixedVec newWaypoint;                 // where the player has clicked, while they type its name
 
 void cmap_ResetMap() {
     look = {};
@@ -189,7 +189,7 @@ void cmap_RefreshMaps() {
         for (const char* window : each.windows)
             if (auto* check = CMAP.Find<_CheckWnd>(window)) check->SetCheck(look.*each.shown ? CHECK_ON : CHECK_OFF);
     if (const _Window* map = CMAP.Find("MAP"); map && !std::exchange(look.seen, true)) look.view.ShowGameArea(*map);
-    StopPlacing();   // he may have left in the middle of it
+    StopPlacing();   // they may have left in the middle of it
 }
 
 static void OnSwitch(MenuEvent, const WindowEvent& data, int index) {

@@ -14,7 +14,7 @@
 #include <algorithm>
 #include <utility>
 
-static constexpr int SHROUD_DELAY_TICKS = 240;   // in which he sees himself fall
+static constexpr int SHROUD_DELAY_TICKS = 240;   // in which they see themselves fall
 static constexpr int TEXTS_REST_EVERY_TICKS = 64;
 static constexpr int MARKERS_OUTLIVED_TICKS = 18600;
 
@@ -32,7 +32,7 @@ static void OnSwapTeams(MenuEvent, const WindowEvent&, int) {
 
 // ---- Coming in ----
 
-static int chosen = NO_SPAWN_POINT;   // while he still has to wait
+static int chosen = NO_SPAWN_POINT;   // while they still have to wait
 static bool keyIsDown = false;
 
 static int WaitFor(int place) {
@@ -121,8 +121,8 @@ void deathscr_Refresh() {
                                    "STATIC_LIST_TITLE", "SPAWNPOINTS_LIST"})
             DEATH.Show(window, false);
     mainmenu_WordLeaving(DEATH);
-    DEATH.Show("CONFIRM", false);   // he may have been brought back while it asked
-    // Who has yet to come in looks out of the mission's corner, under water: he sees none of it.
+    DEATH.Show("CONFIRM", false);   // they may have been brought back while it asked
+    // Who has yet to come in looks out of the mission's corner, under water: they see none of it.
     DEATH.Show("DEATH_SHROUD", client_State.choosing_insertion);
     deathscr_FitMap();
     DEATH.Show("SWAP_TEAMS", MaySwapTeams());

@@ -1,5 +1,5 @@
-// DEATH: where the player chooses his place to come in, when a mission with spawn points begins and after he has died.
-// The game runs on under it and still gets the keys. What its three files share.
+// DEATH: where the player chooses their place to come in, when a mission with spawn points begins and after they have
+// died. The game runs on under it and still gets the keys. What its three files share.
 #pragma once
 #include "menu/screens/mapview.h"
 #include "menu/screens/screens.h"
@@ -15,9 +15,9 @@ void deathscr_OnMap(MenuEvent event, const WindowEvent& data, int key);
 bool deathscr_WasMapDragged();   // since the button went down
 int deathscr_ClickedOnMap();     // the insertion point under the last click; NO_SPAWN_POINT: it met none, or was a drag
 
-// The places among which he may choose now, as the list has them: 0 is the starting point.
+// The places among which they may choose now, as the list has them: 0 is the starting point.
 std::vector<int> deathscr_ListPlaces();
 
 bool deathscr_IsDeadForGood();    // in a game with one life
-int deathscr_SecondsToReturn();   // of who has chosen, but has to wait; 0: he has not, or need not
+int deathscr_SecondsToReturn();   // of who has chosen, but has to wait; 0: they have not, or need not
 void deathscr_UpdateTexts();

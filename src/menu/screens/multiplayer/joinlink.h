@@ -1,7 +1,7 @@
 // The link by which a page of the online service sends a player into a game. It is the page's title:
 //
-//     [HOSTKEY=text]                                   he hosts
-//     [NK=address:port&APPID=number&LAN=number]        he joins. It may go on:
+//     [HOSTKEY=text]                                   they host
+//     [NK=address:port&APPID=number&LAN=number]        they join. It may go on:
 //         &LANADDR=address:port                        used when LAN is not 0
 //         &JUNCTION=address:port&JCODE=number          through which the server is reached
 //

@@ -35,7 +35,7 @@ static void FillRememberedLogin(const PageOrigin& page) {
     const std::string& key = cfg_Settings.rememberloginkey;
     if (VexaScramble::DecodePair(cookie, &name, &password, key.empty() ? VEXA_LOGIN_KEY : key.c_str()) != 0) return;
     ON_SCREEN.SetText("NAME", name.substr(0, NAME_MOST));
-    if (form.sent) {   // it did not let him in
+    if (form.sent) {   // it did not let them in
         mnu_Menu->SetCookie(REMEMBERED_LOGIN, "");
     } else {
         ON_SCREEN.Show("STATIC_QZ_PASSWORD_HIDDEN", true);
@@ -68,7 +68,7 @@ static void qzscr_OnLoginFieldPressed(MenuEvent, const WindowEvent&, int) {
 static void qzscr_OnLoginFieldKey(MenuEvent, const WindowEvent&, int) { UpdateLoginButton(); }
 
 static void qzscr_OnRememberLogin(MenuEvent, const WindowEvent& data, int) {
-    if (data.window->GetOrigin().IsStranger()) return;   // nor does his page have the login forgotten
+    if (data.window->GetOrigin().IsStranger()) return;   // nor does their page have the login forgotten
     if (auto* box = ON_SCREEN.Find<_CheckWnd>("REMEMBER_LOGIN"))
         cfg_Settings.rememberlogin = box->GetCheck() == CHECK_ON;
 }

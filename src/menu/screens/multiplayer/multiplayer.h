@@ -1,6 +1,6 @@
 // The screens for games with others, on one page ("mp.mnu"): LAN_MULTI_PLAYER finds and joins a game, MULTI_PLAYER_HOST
 // sets one up. QZ_MULTI_PLAYER shows the online service. What a host chooses is cfg_Settings, into which the host
-// screen's windows are read when he leaves it or starts.
+// screen's windows are read when they leave it or start.
 #pragma once
 #include "menu/screens/screens.h"
 

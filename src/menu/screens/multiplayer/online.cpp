@@ -296,7 +296,7 @@ void qzscr_Refresh() {
     bink_ShowMenuVideo(VIDEO_FOOTER);
     bink_HideMenuVideo(VIDEO_MAIN);
     mnu_Menu->RefreshServerList();   // more of it can have come while another screen was up
-    // He was sent away on another screen, and comes back.
+    // They were sent away on another screen, and come back.
     if (online.step == ONLINE_IDLE && !ONLINE.Find(ONLINE_PLACE)) BeginVisit();
 }
 

@@ -1,5 +1,5 @@
-// The player's key bindings while he edits them: a copy of his profile's list, sorted as it is shown. What changes here
-// changes nothing else until ctrl_WriteBack.
+// The player's key bindings while they edit them: a copy of their profile's list, sorted as it is shown. What changes
+// here changes nothing else until ctrl_WriteBack.
 #pragma once
 #include "game/settings/profile.h"
 

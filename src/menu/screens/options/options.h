@@ -1,10 +1,10 @@
 // The options: one set of windows, on the front end's screen OPTIONS and, fewer of them, in OPTIONS_WRAPPER of INGAME.
-// What is stored changes only when the player accepts; until then the windows, and a copy of his bindings, are all that
-// he has changed. What he hears and sees at once, volume and gamma, goes back when he cancels.
+// What is stored changes only when the player accepts; until then the windows, and a copy of their bindings, are all
+// that they have changed. What they hear and see at once, volume and gamma, goes back when they cancel.
 //
 //   values.cpp        which window shows which setting
 //   controls.cpp      the bindings' table, and the capture of a key
-//   displaymode.cpp   a new size of the picture, which is kept only when the player says that he can see it
+//   displaymode.cpp   a new size of the picture, which is kept only when the player says that they can see it
 //   options.cpp       the screen OPTIONS, and what it shares with INGAME
 #pragma once
 #include "game/settings/settings.h"

@@ -59,7 +59,7 @@ static int SelectedItem(const WeaponWindows& hand) {
 
 // ---- Weight ----
 
-// Without a choice, and with one that the weapon no longer has, a player carries all that he can.
+// Without a choice, and with one that the weapon no longer has, a player carries all that they can.
 static int ClipsOrAll(int chosen, int most) { return chosen < 1 || chosen > most ? most : chosen; }
 
 float playerinfo_ComputeWeight() {

@@ -13,7 +13,7 @@ struct LoadoutCarrier {
 
 void loadout_SetUpPage(const ScreenWindows& page);
 
-// Fills every list for him, from his loadout text.
+// Fills every list for them, from their loadout text.
 void playerinfo_FillWeaponLists(const ScreenWindows& page, const LoadoutCarrier& carrier, const std::string& packed);
 std::string playerinfo_BuildLoadoutString();
 float playerinfo_ComputeWeight();   // pounds

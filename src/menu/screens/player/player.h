@@ -1,4 +1,4 @@
-// PLAYER_INFO: the player's profiles, and for each side his look, his voice and what each class carries.
+// PLAYER_INFO: the player's profiles, and for each side their look, their voice and what each class carries.
 // Everything is edited in profile_Store, where it stays; the files are written when a game starts or the program ends.
 //
 //   player.cpp    the screen

@@ -1,5 +1,5 @@
-// WEAPON: at an armory, and before a match begins, a player chooses what he carries, and in a network game his class.
-// What he chooses holds until the mission ends; his profile keeps its own.
+// WEAPON: at an armory, and before a match begins, a player chooses what they carry, and in a network game their class.
+// What they choose holds until the mission ends; their profile keeps its own.
 #include "combat/player/input/commands.h"
 #include "combat/player/player.h"
 #include "combat/weapons/availability.h"
@@ -36,7 +36,7 @@ void weaponscr_EndMission() { armory = {}; }
 
 static bool MayPlay(int characterClass) { return client_State.classes >> characterClass & 1; }
 
-// His own, or the next that this mission has.
+// Their own, or the next that this mission has.
 static int weaponscr_PickClass() {
     int own = player_Local->character_class;
     if (!game_Rules.network_game || own < FIRST_CLASS || own > LAST_CLASS) return own;
@@ -62,7 +62,7 @@ static void ShowClasses() {
 
 // ---- Weapons ----
 
-// A player without a network has one loadout, his mission's.
+// A player without a network has one loadout, their mission's.
 static void weaponscr_LoadSideLoadouts(int side) {
     armory.side = side;
     armory.texts.fill(game_Start.loadout);
@@ -93,7 +93,7 @@ static void weaponscr_OnClassChange(MenuEvent event, const WindowEvent& data, in
 
 // ---- Closing ----
 
-// The host decides, and its answer arms the player. Until then he has nothing in his hands.
+// The host decides, and its answer arms the player. Until then they have nothing in their hands.
 static void AskHost() {
     client_SendLoadout(player_Local->team, armory.character_class, game_Start.loadout, player_State.selected);
     if (!game_Rules.host) wpn_ClearSlots(player_State.slots, player_Local);
@@ -151,7 +151,7 @@ void weaponscr_Refresh() {
     weaponscr_Tick();
 }
 
-// Who has just been served has to wait, and the host would refuse him.
+// Who has just been served has to wait, and the host would refuse them.
 void weaponscr_Tick() {
     if (!mainmenu_IsInGameMenu(WEAPON.screen) || !player_Local) return;
     if (player_Local->flags & DCB_DEAD) return mainmenu_RequestCloseInGameMenu();

@@ -155,7 +155,7 @@ bool _EditWnd::OnTypingEvent(MenuEvent event, const WindowEvent& data) {
     // A page can come while the button is held: then the box hears only the click.
     bool clicked = (mnu_IsLeftPress(event) || event == EVENT_PRESSED) && !read_only_;
     if (clicked && !HasFocus()) {
-        caret_ = Length();   // so that he can go on typing, or delete what is there
+        caret_ = Length();   // so that they can go on typing, or delete what is there
         UpdateView();
     }
     if (clicked) SetFocus();

@@ -58,7 +58,7 @@ int32_t wac_MakeFace(DCB* object, int32_t expression);
 int32_t wac_Animate(DCB* object, int32_t state);
 int32_t wac_ForceAnimation(int32_t state);
 int32_t wac_PutPlayerOn(DCB* object);
-int32_t wac_LiftPlayer();   // so that he falls
+int32_t wac_LiftPlayer();   // so that they fall
 int32_t wac_AddExperience(DCB* player, int32_t points);
 int32_t wac_BlockFire(int32_t category, int32_t blocked);
 

@@ -102,4 +102,4 @@ void client_OnSound(const SoundMessage& message);
 void client_OnDialog(const DialogMessage& message);
 void client_ShowChannelMessage(int sender, int channel, std::string_view text);
 
-void client_WelcomeSpectator();   // his tip, and the notice on the HUD
+void client_WelcomeSpectator();   // their tip, and the notice on the HUD

@@ -1,4 +1,4 @@
-// What the server says about the local player: his waits, his weapons, his death and his return.
+// What the server says about the local player: their waits, their weapons, their death and their return.
 #include "audio/game/sound.h"
 #include "combat/player/hands/drop.h"
 #include "combat/player/hands/select.h"
@@ -18,7 +18,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
 
-static constexpr uint8_t RELOAD_TICKS = 80;   // for which others see him at his magazine
+static constexpr uint8_t RELOAD_TICKS = 80;   // for which others see them at their magazine
 
 void client_WelcomeSpectator() {
     if (game_Session.game_over) return;
@@ -60,7 +60,7 @@ static void TakeLoadout(PersonDcb* player, const std::string& packed) {
     wpn_TakeInHand(player, /*slot=*/nullptr);
     player_SetCurrentSlot(inHand);
     if (atGun)
-        wpn_TakeVehicleGun(player, dcb_AsVehicle(player->mounted_on));   // he finds the new ones when he leaves it
+        wpn_TakeVehicleGun(player, dcb_AsVehicle(player->mounted_on));   // they find the new ones when they leave it
     player->carried_weight = wpn_GetCarriedWeight(p.slots, player);
 }
 
@@ -108,7 +108,7 @@ void client_OnSpawnGroups(const SpawnGroupsMessage& message) {
 void client_OnRevived(const RevivedMessage&) {
     if (!player_Local) return;
     client_State.revived = (player_Local->flags & DCB_DEAD) != 0;   // the world update may have been quicker
-    if (client_State.revived) client_SendRespawn(0);                // other hosts wait for his word
+    if (client_State.revived) client_SendRespawn(0);                // other hosts wait for their word
     player_State.fade = UINT8_MAX;
     snd_Play3D(snd_Named.medic_kit_use, player_Local->pose.position, player_Local);
 }

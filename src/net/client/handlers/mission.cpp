@@ -37,7 +37,7 @@ void client_OnBriefing(const BriefingMessage& message) {
 void client_OnAttributeOff(const AttributeOffMessage& message) { charattr_EnableValue(message.entry, false); }
 void client_OnAttributeSwitches(const AttributeSwitchesMessage& message) { charattr_UnpackRuleFlags(message.switches); }
 
-// The host's own player stands where the server has him, and has the slot's rounds.
+// The host's own player stands where the server has them, and has the slot's rounds.
 static void TakePlace(const EntryMessage& entry) {
     client_State.spawn_position = entry.pose.position;
     if (!player_Local) return;
@@ -88,7 +88,7 @@ void client_OnEntry(const EntryMessage& entry) {
     client_AskForPlayers();
 }
 
-// What this game wants of him: nobody looks for the information pages before he plays.
+// What this game wants of them: nobody looks for the information pages before they play.
 static void TellRules() {
     if (!game_Rules.network_game) return;
     std::string rules = overlay_GetRulesText(game_Start.game_type, player_Local ? player_Local->team : 0);

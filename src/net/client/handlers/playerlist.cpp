@@ -70,7 +70,7 @@ static void UpdateEntry(ClientPlayerEntry* entry, const PlayerInfoMessage& info)
     if (info.parts & INFO_NAME) std::snprintf(person->name, sizeof person->name, "%s", entry->name.c_str());
     if (info.parts & INFO_TEAM) person->team = static_cast<int8_t>(std::min<int>(info.team, 4));
     bool isClass = info.character_class >= FIRST_CLASS && info.character_class <= LAST_CLASS;
-    if (!(info.parts & INFO_CLASS) || !isClass || person == player_Local) return;   // his own comes with his loadout
+    if (!(info.parts & INFO_CLASS) || !isClass || person == player_Local) return;   // theirs comes with their loadout
     person->character_class = info.character_class;
     charattr_Dress(person);
 }

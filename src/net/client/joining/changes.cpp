@@ -1,4 +1,4 @@
-// What a client asks when he has entered: what happened since the world was sent to him.
+// What a client asks when they have entered: what happened since the world was sent to them.
 #include "game/role.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
@@ -22,7 +22,7 @@ void client_AskForChanges() {
     net_SendToServer(ChangedSideRequest{});
     net_SendToServer(GameInfoRequest{});
     net_SendToServer(FreePeopleRequest{});
-    net_ReportNetProblem(PROBLEMS_FORGOTTEN);   // loading has kept him from listening
+    net_ReportNetProblem(PROBLEMS_FORGOTTEN);   // loading has kept them from listening
 }
 
 void client_OnEndedObjects(const EndedObjectsMessage& message) {

@@ -1,4 +1,4 @@
-// The answers to the server's checks: is this the same game as his?
+// The answers to the server's checks: is this the same game as theirs?
 #include "combat/player/player.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/classes/charattr.h"

@@ -1,4 +1,4 @@
-// A mission's start on a client: he reads no mission file, the server tells him what is played and sends the world.
+// A mission's start on a client: they read no mission file, the server tells them what is played and sends the world.
 // Sniper_Start takes the steps below in their order, each waits for its answer. server/setup/setup.h has the other end.
 #pragma once
 #include "net/messages/joining.h"
@@ -13,10 +13,10 @@ StartResult client_SendBackToSetup();       // settings, header, what may be car
 bool client_BeginWorld();                   // empties the world for what comes. False: the header was no good
 StartResult client_SendWorldStateRequest();
 void client_SettleWorld();     // once the objects are set up: people sit down, wrecks and the dead lie where they are
-void client_WaitForEntry();    // last of all: the server says where he stands
-void client_AskForChanges();   // when he has entered: for what happened since the world was sent
+void client_WaitForEntry();    // last of all: the server says where they stand
+void client_AskForChanges();   // when they have entered: for what happened since the world was sent
 
-void client_PumpWhileLoading();   // between long steps, so that the server does not give him up
+void client_PumpWhileLoading();   // between long steps, so that the server does not give them up
 
 // --- Handlers
 

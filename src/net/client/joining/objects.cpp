@@ -162,7 +162,7 @@ void client_OnPeopleTable(const PeopleTableMessage& table) {
         person->mount_kind = record.mount_kind <= MOUNT_DRIVER_ONLY ? record.mount_kind : int32_t{MOUNT_NONE};
         person->mounted_on = dcb_FromHandle(record.mount);
         client_JoinGroup(person, record.group, record.member);
-        dcb_SetFullHealth(person);   // with the bonus of his class
+        dcb_SetFullHealth(person);   // with the bonus of their class
     }
 }
 
@@ -185,7 +185,7 @@ void client_OnMarkerTable(const MarkerTableMessage& table) {
             marker->effect_key = record.name_number;
         }
         if (record.item_id == TYPE_LOCATION && client_Setup.locations < LOCATION_NAMES)
-            marker->location = client_Setup.locations++;   // the names come when he enters
+            marker->location = client_Setup.locations++;   // the names come when they enter
     }
 }
 
@@ -205,7 +205,7 @@ void client_LinkObjects() {
             int steps = 0;
             for (const DCB* at = object->parent; at && steps < 20; at = at->parent) ++steps;
             if (steps == 20) object->parent = nullptr;
-            bool isHeld = object->carrier && (object->flags & DCB_CARRIED);   // else only his: a mine, a vehicle
+            bool isHeld = object->carrier && (object->flags & DCB_CARRIED);   // else only theirs: a mine, a vehicle
             if (isHeld && !object->carrier->carried && object->carrier != object) object->carrier->carried = object;
         }
     for (DCB& object : dcb_Moving())

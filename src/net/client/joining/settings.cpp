@@ -14,12 +14,12 @@
 #include "net/session/send.h"
 #include "net/session/session.h"
 
-// His side, and what a mission's end took from a spectator. Whether he watches comes with each world update.
+// Their side, and what a mission's end took from a spectator. Whether they watch comes with each world update.
 void client_OnSpectatorState(const SpectatorStateMessage& message) {
     client_State.team = message.spectator ? 0 : message.team;
     if (!message.spectator) return;
     game_Session.kill_list = true;
-    spectator_CycleTarget(0);   // whom he followed may have another place now
+    spectator_CycleTarget(0);   // whom they followed may have another place now
 }
 
 // --- Names. They become file names.
@@ -31,7 +31,7 @@ static void TakeMissionFile(const std::string& name) {
         return;
     }
     game_Start.mission_file = name;
-    game_Start.loose_file = !file_ExistsAny(name);   // an author's: who has his texts and sounds, too, has them beside
+    game_Start.loose_file = !file_ExistsAny(name);   // an author's: who has its texts and sounds, too, has them beside
 }
 
 void client_OnMissionNames(const MissionNamesMessage& message) {

@@ -1,4 +1,4 @@
-// The steps of a client's mission start, and how he waits for each.
+// The steps of a client's mission start, and how they wait for each.
 #include "core/input/keyboard.h"
 #include "core/system/system.h"
 #include "game/game.h"
@@ -71,7 +71,7 @@ bool client_BeginWorld() {
     missionxml_Reset();
     wac_InitGroups();
     mission_Reset();
-    evt_Reset();   // those of a mission that he hosted before
+    evt_Reset();   // those of a mission that they hosted before
     mission_Header = client_Setup.header;
     return true;
 }

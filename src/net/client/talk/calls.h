@@ -4,7 +4,7 @@
 
 void client_SendRadio(int code);   // 1 to 10, as the menus list them
 void client_SendEmote(int code);
-void client_CallMedic();   // while he is wounded, once in five seconds
+void client_CallMedic();   // while they are wounded, once in five seconds
 
 void client_OnRadioCall(const RadioCallMessage& call);
 void client_OnEmote(const EmoteMessage& message);

@@ -20,7 +20,7 @@
 // As a number, full white is what asks for the player's colour.
 static constexpr uint32_t WHITE = 0xFFFEFEFE, GREY = 0xFFAFAFAF, RED = 0xFFFF0000, BLUE = 0xFF00AFFF,
                           YELLOW = 0xFFFFFF00, VIOLET = 0xFFFF027F, SKY = 0xFF008CEE, ORANGE = 0xFFFF8000;
-static constexpr uint32_t PLAYERS_COLOUR = 0;   // the one that he chose for texts
+static constexpr uint32_t PLAYERS_COLOUR = 0;   // the one that they chose for texts
 static constexpr int ANNOUNCER_PERIOD = 60 * TICKS_PER_SECOND;
 
 // --- Words
@@ -33,7 +33,7 @@ struct NoticeText {
     const char* text;
     uint32_t colour = 0;   // 0: white when it concerns the local player, else grey
     Audience audience = EVERYBODY;
-    Subject victim = NOBODY_LOCAL;   // he reads it in the middle of his screen, too
+    Subject victim = NOBODY_LOCAL;   // they read it in the middle of their screen, too
     bool plain = false;              // in the colour that the player chose
 };
 

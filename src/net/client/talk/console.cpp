@@ -155,7 +155,7 @@ void client_SendConsoleLine(std::string_view line) {
 
 // --- What the server sends
 
-// A line can do whatever its player can, so only his own is run.
+// A line can do whatever its player can, so only their own is run.
 void client_OnConsoleLine(const ConsoleMessage& message) {
     auto own = std::ranges::find(state.sent, message.line);
     if (own == state.sent.end()) return;
@@ -177,13 +177,13 @@ static void WatchObject(int handle) {
     if (object && client_State.spectator) spectator_Follow(object);
 }
 
-// Of the gun that he has taken, or that is being filled up.
+// Of the gun that they have taken, or that is being filled up.
 static void TakeGunRounds(int handle, int loaded, int carried) {
     WeaponSlot* gun = wpn_GetVehicleWeaponState(FindObject(handle));
     if (!gun || !gun->weapon) return;
     gun->carried = static_cast<int16_t>(carried);
     bool fires = gun->owner == player_Local && gun->state != WS_IDLE && gun->state != WS_EMPTY_IDLE;
-    if (fires) return;   // his own count is newer
+    if (fires) return;   // their own count is newer
     gun->loaded = static_cast<uint16_t>(loaded);
     if (loaded && gun->state == WS_EMPTY_IDLE) gun->next_state = WS_IDLE;
 }

@@ -72,7 +72,7 @@ static void ResendWaypoints(int slot) {
         if (marker.item && player_Local && marker.sender == player_Local) client_SendWaypoint(slot, &marker);
 }
 
-// His last leader's waypoints lead him no more, and nobody would take them away later.
+// Their last leader's waypoints lead them no more, and nobody would take them away later.
 static void DeleteForeignWaypoints() {
     for (MarkerDcb& marker : dcb_Waypoints())
         if (marker.item && marker.sender != player_Local) player_DeleteObject(&marker);
@@ -126,7 +126,7 @@ static int& SenderIndex(const MarkerDcb* marker) {
     return indexes[dcb_GetIndex(POOL_WAYPOINTS, marker)];
 }
 
-// The height's last byte is the marker's index at its sender: remembered, for the day when he deletes it.
+// The height's last byte is the marker's index at its sender: remembered, for the day when they delete it.
 void client_OnWaypoint(const WaypointMessage& message) {
     DCB* sender = dcb_GetObjectChecked(POOL_PEOPLE, message.sender);
     if (!sender || !sender->item) return;

@@ -6,12 +6,12 @@
 
 struct MarkerDcb;
 
-void client_SendJoinFireTeam(int leader);   // a slot; his own leaves
+void client_SendJoinFireTeam(int leader);   // a slot; their own leaves
 void client_SendRecruit(int slot);
 void client_SendFireTeamAssign(int fireTeam, std::span<const uint8_t> slots);   // 0 none, 1 to 3
 void client_SendOrder(int line, std::span<const uint8_t> slots, std::string_view text);
 void client_SendGoCode(int code);                                // 0 to 5
-void client_SendWaypoint(int target, const MarkerDcb* marker);   // a slot, or NOBODY for his whole fire team
+void client_SendWaypoint(int target, const MarkerDcb* marker);   // a slot, or NOBODY for their whole fire team
 void client_SendWaypointDelete(MarkerDcb* marker);               // and removes it here
 void client_SendTeamChange();
 void client_SendVote(int slot);

@@ -44,7 +44,7 @@ template <typename Message> static void TakeFields(DCB* object, const Message& m
     std::snprintf(object->name, sizeof object->name, "%s", text_Printable(message.name).c_str());
 }
 
-// Whoever sits in it says so in his own state.
+// Whoever sits in it says so in their own state.
 static void TakeSeats(DCB* object, const auto& message) {
     VehicleDcb* vehicle = dcb_AsVehicle(object);
     if (!vehicle) return;
@@ -80,7 +80,7 @@ void client_OnFullObject(const FullObjectMessage& message) {
     if (!person && (object->item->attrib & ITEM_AIDATA)) mission_AllocAiRecord(object);
     mission_FinishObject(object);
     if (person) {
-        dcb_SetFullHealth(person);   // with the bonus of his class
+        dcb_SetFullHealth(person);   // with the bonus of their class
         if (person->flags & DCB_PLAYER) avatar_Table.BindObject(person, person->avatar);
         if (person->flags & DCB_DEAD) person->health = 0;
     }

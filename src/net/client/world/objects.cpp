@@ -98,7 +98,7 @@ void client_OnPlacedEffect(const PlacedEffectMessage& message) {
 
 // --- Doors
 
-// Those that he has not seen break himself. Before he has come in nobody looks on.
+// Those that they have not seen break themselves. Before they have come in nobody looks on.
 static void BreakParts(DCB* object, uint32_t parts) {
     if (client_State.entered)
         for (int part = 0; part < 32; ++part)
@@ -149,10 +149,10 @@ void client_OnHandover(const HandoverMessage& message) {
         player_SelectPickedUp(taker, giver);
 }
 
-// Sent to a player who has just died: his weapon stays where he fell.
+// Sent to a player who has just died: their weapon stays where they fell.
 void client_OnPlayerNotice(const PlayerNoticeMessage& message) {
     PersonDcb* player = dcb_AsPerson(FindObject(message.object));
     if (!player || !(player->flags & DCB_PLAYER) || !(player->flags & DCB_DEAD)) return;
-    if (player->mounted_on) dcb_Dismount(player, player->mounted_on);   // as the host did: a gun is not his to drop
+    if (player->mounted_on) dcb_Dismount(player, player->mounted_on);   // as the host did: a gun is not theirs to drop
     player_DropWeapon(player);
 }

@@ -15,7 +15,7 @@
 
 static constexpr int TEAMS = 4;
 
-// Each side has weapons of its own: he goes on with what he has chosen for the new one.
+// Each side has weapons of its own: they go on with what they have chosen for the new one.
 static void TakeLoadoutOfSide(int team) {
     const LoadoutRecord* record = profile_CurrentLoadout();
     if (!record || !game_Rules.network_game) return;

@@ -40,7 +40,7 @@ static void ShowLaunch(const AmmoDef& ammo, const FixedPose& muzzle, DCB* shoote
     if (ammo.launch_effect) ptl_SpawnStockEffect(/*owner=*/nullptr, &ahead, muzzle.position, ammo.launch_effect);
 }
 
-// The weapon that the shot came from, as it is here: the vehicle's, the gun's, or the one in his hands.
+// The weapon that the shot came from, as it is here: the vehicle's, the gun's, or the one in their hands.
 static WeaponSlot* StateOf(DCB* shooter, WeaponDef* weapon) {
     WeaponSlot* state = shooter->weapon;
     if (shooter->mount_kind == MOUNT_GUNNER || shooter->mount_kind == MOUNT_DRIVER)

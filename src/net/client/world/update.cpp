@@ -1,4 +1,4 @@
-// What the world update says: first of the local player and the weather, then of objects and shots around him.
+// What the world update says: first of the local player and the weather, then of objects and shots around them.
 #include "combat/player/aim/goals.h"
 #include "combat/player/player.h"
 #include "combat/rules/spectator.h"
@@ -111,7 +111,7 @@ static void TakePlayer(const WorldUpdateMessage& update) {
     player->mana = static_cast<int16_t>(update.mana);
     TakeCarried(player, update.carried);
     VehicleDcb* gun = dcb_AsVehicle(dcb_FromHandle(update.vehicle));
-    bool aims = gun && gun->driver == player;   // his own aim is newer
+    bool aims = gun && gun->driver == player;   // their own aim is newer
     if (!gun || !gun->item || !(gun->item->attrib & ITEM_EWEAP) || aims) return;
     gun->turret_yaw = static_cast<Angle>(update.gun_yaw << 16);
     gun->turret_pitch = static_cast<Angle>(update.gun_pitch << 16);

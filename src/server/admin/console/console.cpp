@@ -108,7 +108,7 @@ static std::string MakeKey() {
     return key;
 }
 
-// Whoever only holds a place open gives way. An operator who is logged in keeps his.
+// Whoever only holds a place open gives way. An operator who is logged in keeps theirs.
 bool AdminConsole::MakeRoom() {
     if (connections_.size() < CONNECTIONS_MOST) return true;
     auto oldest = std::ranges::find_if(connections_, [](const auto& c) { return !c.logged_in || c.closing; });
@@ -158,13 +158,14 @@ static uint32_t FrameLength(std::string_view received) {
     return ByteReader(received.data() + MARK.size(), sizeof(uint32_t)).U32();
 }
 
-// One frame a tick: whoever sends many at once waits for his answers, and not the game.
+// One frame a tick: whoever sends many at once waits for their answers, and not the game.
 void AdminConsole::Serve(AdminConnection* connection) {
     Receive(connection);
     if (connection->socket < 0) return;
     size_t before = connection->received.size();
     if (connection->closing)
-        connection->received.clear();   // what he still sends would break the connection before he has read the last
+        // What they still send would break the connection before they have read the last.
+        connection->received.clear();
     else
         ProcessFrame(connection);
     if (connection->ended && connection->received.size() == before) connection->closing = true;

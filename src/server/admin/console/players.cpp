@@ -25,7 +25,7 @@ void admin_KillPlayer(PersonDcb* player) {
     player->killer = player->last_attacker = nullptr;
     player->hit_animation = dcb_PickAnimation(player, HIT_BLAST, 0, FALL_COLLAPSES);
     player->health = -1;
-    if (player->on_event) player->on_event(player, EVENT_THINK, 0);   // marks him as dead, and tells everybody
+    if (player->on_event) player->on_event(player, EVENT_THINK, 0);   // marks them as dead, and tells everybody
 }
 
 static void Kill(ServerPlayerSlot* slot) { admin_KillPlayer(slot->player); }
@@ -37,7 +37,7 @@ static void ZeroScore(ServerPlayerSlot* slot) {
 
 static void Nothing(ServerPlayerSlot*) {}
 
-// The account goes into the list before he leaves, as long as his connection knows it.
+// The account goes into the list before they leave, as long as their connection knows it.
 static AdminReplies Ban(ServerPlayerSlot* slot, const char* reason) {
     std::string who = text_Format("Player #%d \"%s\"", slot->number, text_Quotable(slot->name).c_str());
     if (!slot->connection) return {"ERROR - " + who + " not connected to a network."};
@@ -49,7 +49,7 @@ static AdminReplies Ban(ServerPlayerSlot* slot, const char* reason) {
     return {"OK - Banned " + who + "."};
 }
 
-// --- The commands that only change a player's object or his score
+// --- The commands that only change a player's object or their score
 
 static constexpr struct {
     const char* name;

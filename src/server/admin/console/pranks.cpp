@@ -23,7 +23,7 @@ static uint16_t FindLook(int side) {
     return 0;
 }
 
-// All of a side look alike. He leaves his team for a moment: joining it dresses him.
+// All of a side look alike. They leave their team for a moment: joining it dresses them.
 static void ExchangeLooks(ServerPlayerSlot* slot) {
     int team = slot->player->team;
     int side = team == 1 ? 0 : 1;
@@ -32,7 +32,7 @@ static void ExchangeLooks(ServerPlayerSlot* slot) {
     server_SetPlayerTeam(slot->player, team);
 }
 
-// A guest's own program moves him, and can only be told where he is: he begins at the top.
+// A guest's own program moves them, and can only be told where they are: they begin at the top.
 static void Throw(PersonDcb* player) {
     auto speed = static_cast<Fixed>((math_Random() + 0xFFFF) & 0x7FFFFFFF);
     if (!person_IsRemote(*player)) {

@@ -1,4 +1,4 @@
-// Who drives, and what he asks for.
+// Who drives, and what they ask for.
 #include "game/role.h"
 #include "vehicles/ai/states/states.h"
 #include "vehicles/move/frame/frame.h"

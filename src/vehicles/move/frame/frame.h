@@ -47,8 +47,8 @@ void veh_EndMove(VehicleDcb* vehicle);      // the matrix follows the pose
 
 void veh_Burn(const VehicleMove& move);        // health, smoke and fire of a damaged vehicle
 void veh_RideSupport(VehicleDcb* vehicle);     // moves it by what its support moved
-void veh_CheckSeats(VehicleMove* move);        // whoever has left his seat has left the vehicle
-void veh_MarkControls(const VehicleMove& m);   // who steers by keys or axes does not steer by his view
+void veh_CheckSeats(VehicleMove* move);        // whoever has left their seat has left the vehicle
+void veh_MarkControls(const VehicleMove& m);   // who steers by keys or axes does not steer by their view
 // On a client: towards the pose that the host sent. `near` is close enough, `far` too far to glide.
 struct GlideLimits {
     Fixed near, far;

@@ -62,7 +62,7 @@ void CountWheelAir(CoreTick* tick) {
     }
 }
 
-// Speeds at which a rider who runs into something loses his life or his bike.
+// Speeds at which a rider who runs into something loses their life or their bike.
 void TestImpact(CoreTick* tick, const ContactProbeSet& first) {
     constexpr Fixed HEAD_ON = -0xDEEE, DESTROYS = 0x7275, KILLS = 0x55D7, HURTS = 0x4A65, THROWS = 0x6703,
                     SLOWS = 0x44AC;

@@ -97,7 +97,7 @@ FixedPose person_GetBodyPose(const PersonDcb& person, FixedVec at) {
 
 Mat4 person_GetPlace(const PersonDcb& person) {
     FixedPose pose;
-    if (veh_IsSeated(person)) {   // he moves with what is drawn of his vehicle, and not between his own two ticks
+    if (veh_IsSeated(person)) {   // they move with what is drawn of their vehicle, and not between their own two ticks
         veh_GetSeatPose(person, sim_GetDrawPose(person.mounted_on), &pose);
         return math_ObjectToFloatMatrix(pose);
     }

@@ -45,5 +45,5 @@ struct PersonDcb : DCB {
     DcbHandle net_parent = DCB_NONE;
     int16_t net_age = 0;   // ticks since
     bool net_runs = false;
-    uint8_t place_count = 0;   // rises whenever the host puts him somewhere; what was reported before no longer counts
+    uint8_t place_count = 0;   // rises whenever the host puts them somewhere; what was reported before no longer counts
 };

@@ -72,7 +72,7 @@ DCB* dcb_FindBySsn(int ssn);   // searched in pool order
 DCB* obj_FindBySsn(int pool, int ssn);
 
 // A mission group's objects in use, pool after pool as they are named; none for group 0. The list is the caller's own,
-// so that he may remove them.
+// so that it may remove them.
 std::vector<DCB*> dcb_GetGroupMembers(int group, std::initializer_list<PoolNumber> pools);
 
 // Whoever changes `ssn` or `mission_group` of an object that is there says so. New objects need it not.

@@ -52,7 +52,7 @@ MissionAiRecord* mission_AllocAiRecord(DCB* object) {
         record = {};
         record.owner = object;
         bool alone = (object->flags & DCB_PLAYER) && !game_IsTeamGame();
-        if (alone) record.flags = AI_ATTACK_ALL;   // everybody is his enemy, though all have the number of one side
+        if (alone) record.flags = AI_ATTACK_ALL;   // everybody is their enemy, though all have the number of one side
         object->ai = &record;
         return &record;
     }

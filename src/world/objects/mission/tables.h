@@ -69,7 +69,7 @@ struct MissionHeader {
     uint8_t list_value = 0;
     uint8_t saves = 0;
     uint8_t win_score[8] = {};   // hundreds of points
-    float player_value = 0;      // between 0 and 1: the share of his health that a single player starts with
+    float player_value = 0;      // between 0 and 1: the share of their health that a single player starts with
     int16_t area_count = 0;
     int16_t weapon_length = 0;              // bytes of the weapon list
     int16_t time_limit = 0;                 // minutes, 0 = 15

@@ -209,7 +209,7 @@ static bool IsBeside(const PersonDcb* person, const VehicleDcb* vehicle) {
     return along && across && at.z > hull.bottom - 2 * ARM && at.z < hull.top + ARM;
 }
 
-// Whoever walks up to a vehicle that nobody drives wants to drive it, wherever he stands.
+// Whoever walks up to a vehicle that nobody drives wants to drive it, wherever they stand.
 static void PreferDriversSeat(const PersonDcb* person, UseTarget* target) {
     const VehicleDcb* vehicle = HullOf(target->object);
     if (!vehicle || IsTaken(vehicle, SEAT_DRIVER) || dcb_RefusesUser(vehicle, person)) return;

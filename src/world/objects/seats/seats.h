@@ -25,7 +25,7 @@ bool dcb_BoardSeat(DcbHandle person, DcbHandle vehicle, int slot);     // from a
 void dcb_Dismount(PersonDcb* person, DCB* mount);
 void dcb_ServerDismount(DCB* person);   // on the host; whatever it sits in
 
-extern int32_t dcb_SeatBelt;   // not 0: a script keeps the local player in his seat
+extern int32_t dcb_SeatBelt;   // not 0: a script keeps the local player in their seat
 
 // What the local player asks of the server.
 bool dcb_SwitchSeat(PersonDcb* player, int row);                // to a row of dcb_FindSeatVehicle's list

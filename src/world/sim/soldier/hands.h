@@ -1,5 +1,5 @@
-// Hands: what a person's upper body shows of his weapon, and how steadily he holds it. Once per world tick for every
-// living person, on every machine, before his animations advance.
+// Hands: what a person's upper body shows of their weapon, and how steadily they hold it. Once per world tick for every
+// living person, on every machine, before their animations advance.
 #pragma once
 
 #include <cstdint>

@@ -116,8 +116,8 @@ void person_TurnBody(PersonDcb* p) {
 
 // --- Collision ---------------------------------------------------------------------------------------------
 
-// Whom another program moves is seen where he was a moment ago. Would both of two such people make way, each could find
-// the other behind him, and they would slide on for ever. So one of them is only kept from walking on.
+// Whom another program moves is seen where they were a moment ago. Would both of two such people make way, each could
+// find the other behind them, and they would slide on for ever. So one of them is only kept from walking on.
 static FixedVec OnlyStop(const PersonDcb& p, FixedVec at, FixedVec push) {
     FixedVec step{at.x - p.pose.position.x, at.y - p.pose.position.y, 0};
     if (int64_t{step.x} * push.x + int64_t{step.y} * push.y >= 0) return {};
@@ -190,7 +190,8 @@ static FixedVec PushFromWalls(PersonDcb* p, FixedVec feet, FixedVec point) {
     return {point.x - before.x, point.y - before.y, 0};
 }
 
-// Who falls against a wall comes to lie before it: his feet make way for his head and his chest, as fast as he falls.
+// Who falls against a wall comes to lie before it: their feet make way for their head and their chest, as fast as they
+// fall.
 static void PushFallenFromWalls(PersonDcb* p, FixedVec* at) {
     static constexpr int FALL_TICKS = 3 * TICKS_PER_SECOND, BODY_PARTS[] = {14, 2};
     static constexpr Fixed STEP = FIXED_ONE / 20;   // a tick

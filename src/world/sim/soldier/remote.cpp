@@ -9,10 +9,10 @@
 #include <algorithm>
 #include <cstdlib>
 
-static constexpr int AHEAD_MOST = 12;   // ticks for which he goes on without a report: two packets on a LAN
-static constexpr int SHARE = 8;         // of the way to where he should be, taken in a tick
+static constexpr int AHEAD_MOST = 12;   // ticks for which they go on without a report: two packets on a LAN
+static constexpr int SHARE = 8;         // of the way to where they should be, taken in a tick
 static constexpr int LOOK_SHARE = 4;
-static constexpr Fixed CATCH_UP = FIXED_ONE / 20;   // metres a tick, beside one and a half times his own speed
+static constexpr Fixed CATCH_UP = FIXED_ONE / 20;   // metres a tick, beside one and a half times their own speed
 static constexpr Fixed JUMP = 6 * FIXED_ONE;        // whoever is farther from there was put there
 
 bool person_IsRemote(const PersonDcb& person) {
@@ -54,7 +54,7 @@ PersonReport person_Describe(const PersonDcb& person) {
 void person_TakeReport(PersonDcb* person, const PersonReport& report) {
     bool lands = (person->flags & DCB_AIRBORNE) && !((report.flags) & DCB_AIRBORNE);
     if (lands && game_Rules.host && !(person->flags & DCB_DEAD)) {
-        person->velocity.z = person->net_velocity.z;   // as he last fell
+        person->velocity.z = person->net_velocity.z;   // as they last fell
         person_Land(person);
     }
     person->flags = (person->flags & ~(DCB_AIRBORNE | DCB_IN_WATER)) | report.flags;
@@ -79,7 +79,7 @@ static FixedVec WhereHeShouldBe(const PersonDcb& person) {
     return at + FixedVec{person.net_velocity.x * ticks, person.net_velocity.y * ticks, person.net_velocity.z * ticks};
 }
 
-// The last bit of a way is taken whole, so that he arrives.
+// The last bit of a way is taken whole, so that they arrive.
 static int32_t Step(int32_t way, int share) { return std::abs(int64_t{way}) < share ? way : way / share; }
 
 void person_JumpToReport(PersonDcb* person) {
@@ -89,13 +89,13 @@ void person_JumpToReport(PersonDcb* person) {
 }
 
 static void Glide(PersonDcb* person) {
-    if (dcb_HandleOf(person->parent) != person->net_parent) return;   // what he stood on is gone
+    if (dcb_HandleOf(person->parent) != person->net_parent) return;   // what they stood on is gone
     FixedVec way = WhereHeShouldBe(*person) - person->pose.position;
     person->net_age = static_cast<int16_t>(std::min(person->net_age + 1, INT16_MAX));
     if (math_Length(way) > JUMP) return person_JumpToReport(person);
     FixedVec step = {Step(way.x, SHARE), Step(way.y, SHARE), Step(way.z, SHARE)};
-    // After reports that were held up he runs there, and does not leap; from far away faster, or he would stand where
-    // nobody hits him for seconds.
+    // After reports that were held up they run there, and do not leap; from far away faster, or they would stand where
+    // nobody hits them for seconds.
     Fixed length = math_Length(step), most = std::max(math_Length(person->net_velocity) * 3 / 2 + CATCH_UP, length / 4);
     person->velocity = length > most ? math_Scale(step, math_Div(most, length)) : step;
     person->pose.position = person->pose.position + person->velocity;
@@ -120,7 +120,7 @@ void person_Follow(PersonDcb* person) {
     Glide(person);
     if (alive) person_MoveEyes(person);
     if (!game_Rules.host) return;
-    FixedVec pushed = person->pose.position;   // his own program moves him out of the way; here it only hurts
+    FixedVec pushed = person->pose.position;   // their own program moves them out of the way; here it only hurts
     if (alive) person_PushFromObjects(person, &pushed);
     powerup_TouchNearby(person);
 }

@@ -4,7 +4,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/seats/seats.h"
 
-static constexpr int TURNS = 8;   // he need not be told at once
+static constexpr int TURNS = 8;   // they need not be told at once
 
 void person_FindServices(PersonDcb* player) {
     if ((game_WorldTicks + dcb_GetIndex(POOL_PEOPLE, player)) % TURNS) return;

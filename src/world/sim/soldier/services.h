@@ -1,4 +1,4 @@
-// What a player can be served with where he stands: an armory's weapons, a bay's vehicles.
+// What a player can be served with where they stand: an armory's weapons, a bay's vehicles.
 #pragma once
 
 struct PersonDcb;

@@ -29,7 +29,7 @@ ZoneValues player_FindZoneValues(const DCB& player);
 
 struct PlayerSurroundings {
     int32_t music[MUSIC_WORDS] = {};
-    ZoneValues zones;            // where he stands; a guest hears of them from the host
+    ZoneValues zones;            // where they stand; a guest hears of them from the host
     int32_t reverb = 0;          // preset
     char nextMission[13] = {};   // the player has walked into a zone that leads there
 };

@@ -66,7 +66,7 @@ static void UpdateWithParents(VehicleDcb* object) {
     sim_UpdateObject(object);
 }
 
-// A vehicle with somebody aboard does not go to rest: he may want to drive.
+// A vehicle with somebody aboard does not go to rest: they may want to drive.
 static void KeepOccupiedAwake() {
     static constexpr int TURNS = 4;
     if (game_WorldTicks % TURNS) return;

@@ -50,7 +50,7 @@ void cam_SetTarget(DCB* object, int mode) {
     cam_View.pose = {at, level.yaw, 0, 0};
 }
 
-// What he sits in: a gun's is the vehicle that carries it. Null: he is on foot, or at a gun on the ground.
+// What they sit in: a gun's is the vehicle that carries it. Null: they are on foot, or at a gun on the ground.
 static const DCB* VehicleOf(const DCB* target) {
     const DCB* mount = target->mounted_on;
     if (mount && mount->parent && obj_IsVehicle(mount->parent)) mount = mount->parent;

@@ -26,7 +26,7 @@ struct ViewCamera {
     Fixed chaseDistance = 0;
     Angle previousPitch = 0;   // of the chase camera at the start of the tick, as is the distance
     Fixed previousDistance = 0;
-    Angle followYaw = 0, followPitch = 0;   // of a spectator who follows another player: he turns it himself
+    Angle followYaw = 0, followPitch = 0;   // of a spectator who follows another player: they turn it themselves
     Fixed followDistance = 4 * FIXED_ONE;
 };
 extern ViewCamera cam_View;

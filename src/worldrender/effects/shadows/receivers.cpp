@@ -228,7 +228,7 @@ static void DrawBlob(const ShadowCaster& c) {
     DrawGrid(c);
 }
 
-// The player's own shadow shows from outside; through his eyes only from level 2 on, and not in night vision.
+// The player's own shadow shows from outside; through their eyes only from level 2 on, and not in night vision.
 static bool IsSeen(const ShadowCaster& c) {
     if (!c.object || c.grid < 0 || c.builtSize == 0 || c.object->flags & DCB_HIDDEN) return false;
     return !c.player || cam_View.mode != CAMERA_EYES || (shadowTable.level >= 2 && !player_State.night_vision);

@@ -306,7 +306,7 @@ static bool IsDry(const WaterRow& row, float level) {
     return true;
 }
 
-// The rows before the camera's feet cover half the picture, and mostly he stands on land.
+// The rows before the camera's feet cover half the picture, and mostly it stands on land.
 static void DropDryRows(std::vector<WaterRow>* rows, float level) {
     constexpr float GAP = 8;   // metres: nothing fits between two rows unseen
     if (rows->empty() || !IsDry(rows->back(), level)) return;
