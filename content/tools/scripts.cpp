@@ -1,10 +1,10 @@
 // Mission scripts are packed as they are. Each is also compiled as the game compiles it, with the objects, texts,
 // sounds and effects of its mission, so that its author sees here what is wrong with it.
-#include "audio/mission/mission.h"
+#include "audio/mission.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "core/bytes/scramble.h"
 #include "core/files/files.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "game/text/gametext.h"
 #include "maker.h"
 #include "missions/load/bms.h"

@@ -3,7 +3,7 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "core/log/log.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "maker.h"
 #include "world/models/animmap.h"
 #include "world/models/models.h"

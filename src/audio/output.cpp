@@ -4,7 +4,7 @@
 #include "audio/mixer/reverb.h"
 #include "audio/mixer/speakers.h"
 #include "core/log/log.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "platform/desktop/audio.h"
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 #include "cine/sequences.h"
-#include "audio/mission/mission.h"
+#include "audio/mission.h"
 #include "cine/editor/editor.h"
 #include "cine/events/cameras.h"
 #include "cine/events/images.h"

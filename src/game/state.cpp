@@ -1,5 +1,5 @@
 #include "game/state.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "game/ticks.h"
 #include "platform/system/timer.h"
 #include <algorithm>

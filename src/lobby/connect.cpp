@@ -1,6 +1,6 @@
 // From the gateway's answer to a lobby that knows the player.
 #include "core/input/keyboard.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "core/text/format.h"
 #include "game/settings/settings.h"
 #include "game/settings/switches.h"

@@ -1,7 +1,7 @@
 #include "lobby/gate.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "game/settings/expansions.h"
 #include "game/settings/settings.h"
 #include "game/settings/switches.h"

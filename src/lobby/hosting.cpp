@@ -1,6 +1,6 @@
 #include "lobby/hosting.h"
 #include "core/input/keyboard.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "core/text/format.h"
 #include "game/game.h"
 #include "game/settings/settings.h"

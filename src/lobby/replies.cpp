@@ -15,7 +15,7 @@
 // The verdict is MsgCode, MsgParam1 and MsgParam2. The service's own statistics have statements, too, which say nothing
 // here. Names count in any letter case.
 #include "core/log/log.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "core/text/format.h"
 #include "game/game.h"
 #include "lobby/client.h"

@@ -2,7 +2,7 @@
 #include "core/files/files.h"
 #include "core/input/mouse.h"
 #include "core/log/log.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "net/session/manager.h"
 #include "platform/desktop/window.h"
 #include "render/manager/manager.h"

@@ -2,7 +2,7 @@
 #include "combat/rules/spawn/spawnqueues.h"
 #include "combat/rules/takeover/takeover.h"
 #include "combat/weapons/classes/charattr.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"

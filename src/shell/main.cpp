@@ -1,5 +1,5 @@
 // The program's entry.
-#include "core/system/system.h"
+#include "core/system.h"
 #include "shell/start/startup.h"
 #include <cstdlib>
 

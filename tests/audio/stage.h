@@ -5,7 +5,7 @@
 #include "audio/game/loops.h"
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
-#include "audio/mission/mission.h"
+#include "audio/mission.h"
 #include "audio/music/music.h"
 #include "audio/sources/engines.h"
 #include "game/actions/actions.h"

@@ -4,7 +4,7 @@
 #include "audio/mixer/reverb.h"
 #include "audio/plainmixer.h"
 #include "core/files/bfc.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "support/sound.h"
 #include "support/support.h"
 #include <gtest/gtest.h>

@@ -6,7 +6,7 @@
 #include "audio/mixer/reverb.h"
 #include "audio/music/music.h"
 #include "audio/output.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include <gtest/gtest.h>
 #include <random>
 #include <thread>

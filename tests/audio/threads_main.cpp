@@ -1,6 +1,6 @@
 // ./check threads builds the sound engine without the game. These are the two things that it asks of the game.
 #include "audio/banks/sample.h"
-#include "audio/mission/mission.h"
+#include "audio/mission.h"
 #include "menu/errors.h"
 #include <gtest/gtest.h>
 

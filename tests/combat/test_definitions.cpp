@@ -2,7 +2,7 @@
 #include "combat/weapons.h"
 #include "combat/weapons/availability.h"
 #include "combat/weapons/classes/charattr.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "world/models/animmap.h"
 #include "world/models/models.h"
 

@@ -1,5 +1,5 @@
 // Files of chunks, and the lists that grow.
-#include "core/chunks/chunkfile.h"
+#include "core/chunkfile.h"
 #include "core/files/files.h"
 #include "support/support.h"
 #include <gtest/gtest.h>

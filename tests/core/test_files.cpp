@@ -2,7 +2,7 @@
 #include "core/files/bfc.h"
 #include "core/files/files.h"
 #include "core/files/pff.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "support/support.h"
 #include <cstring>
 #include <filesystem>

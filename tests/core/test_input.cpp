@@ -2,7 +2,7 @@
 #include "core/input/joystick.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include <atomic>
 #include <gtest/gtest.h>
 #include <string>

@@ -1,5 +1,5 @@
 // The mark-up reader.
-#include "core/markup/markup.h"
+#include "core/markup.h"
 #include "support/support.h"
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 #include "core/files/files.h"
 #include "core/lists/lists.h"
 #include "core/lists/namedlist.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "support/support.h"
 #include <cstring>
 #include <gtest/gtest.h>

@@ -2,7 +2,7 @@
 #include "core/bytes/scramble.h"
 #include "core/files/files.h"
 #include "core/files/pff.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "core/text/ascii.h"
 #include "core/text/cfg.h"
 #include "core/text/keyvalue.h"

@@ -4,7 +4,7 @@
 #include "menu/videos/ivf.h"
 #include "menu/web/client.h"
 #include "menu/web/http.h"
-#include "platform/video/vp8.h"
+#include "platform/vp8.h"
 #include "support/menu.h"
 #include "support/online/listdocument.h"
 

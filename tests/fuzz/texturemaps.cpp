@@ -1,5 +1,5 @@
 // The rows of textures, and of stored normal, occlusion and horizon maps. Their readers need a device: a recorded one.
-#include "core/chunks/chunkfile.h"
+#include "core/chunkfile.h"
 #include "fuzz/readers.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/resource/cube.h"

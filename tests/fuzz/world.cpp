@@ -15,7 +15,7 @@
 #include "shell/loop/missionload.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
-#include "world/sim/tick/worldtick.h"
+#include "world/sim/worldtick.h"
 
 static constexpr int TICKS = 20;
 

@@ -1,6 +1,6 @@
 // The panels of the game over a picture.
-#include "core/memory/memory.h"
-#include "gfx/boxes/framedbox.h"
+#include "core/memory.h"
+#include "gfx/framedbox.h"
 #include "gfx/ghw/ghw_scenes.h"
 #include "support/support.h"
 

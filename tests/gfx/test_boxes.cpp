@@ -1,6 +1,6 @@
 // Frames of texts and panels.
 #include "core/files/pff.h"
-#include "gfx/boxes/framedbox.h"
+#include "gfx/framedbox.h"
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/ghw_fixture.h"
 #include "support/support.h"

@@ -1,5 +1,5 @@
 // Clipping of what is drawn flat.
-#include "gfx/clip/clip2d.h"
+#include "gfx/clip2d.h"
 #include <cmath>
 #include <gtest/gtest.h>
 #include <vector>

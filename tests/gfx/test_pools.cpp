@@ -1,5 +1,5 @@
 // Pools of vertices.
-#include "gfx/pools/pools.h"
+#include "gfx/pools.h"
 #include <gtest/gtest.h>
 
 // The bookkeeping needs no device: the buffers are never created here.

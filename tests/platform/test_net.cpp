@@ -1,5 +1,5 @@
 // Sockets on this machine.
-#include "platform/net/socket.h"
+#include "platform/socket.h"
 #include <chrono>
 #include <cstring>
 #include <gtest/gtest.h>

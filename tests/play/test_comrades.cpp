@@ -7,7 +7,7 @@
 #include "world/models/gpm.h"
 #include "world/objects/mission/fader.h"
 #include "world/sim/collide/traces.h"
-#include "world/sim/paths/paths.h"
+#include "world/sim/paths.h"
 #include "world/sim/soldier/ai/mind.h"
 #include <gtest/gtest.h>
 #include <set>

@@ -11,7 +11,7 @@
 #include "game/role.h"
 #include "input/console/console.h"
 #include "net/client/client.h"
-#include "net/client/teams/fireteams.h"
+#include "net/client/fireteams.h"
 #include "net/messages/players.h"
 #include "net/session/send.h"
 #include "platform/system/timer.h"

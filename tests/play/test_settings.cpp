@@ -24,7 +24,7 @@
 #include "support/missions/ownmission.h"
 #include "world/env/daytime.h"
 #include "world/models/gpm.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"

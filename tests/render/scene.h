@@ -2,10 +2,10 @@
 #pragma once
 #include "core/files/pff.h"
 #include "core/math/fixed.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "gfx/effects/effects.h"
 #include "gfx/ghw/ghw_scenes.h"
-#include "gfx/pools/pools.h"
+#include "gfx/pools.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"

@@ -2,7 +2,7 @@
 #include "gfx/ghw/ghw_fixture.h"
 #include "gfx/image/image.h"
 #include "gfx/image/tiledimage.h"
-#include "gfx/pools/pools.h"
+#include "gfx/pools.h"
 #include "gfx/system/gsys.h"
 #include "platform/desktop/window.h"
 #include "render/manager/manager.h"

@@ -2,7 +2,7 @@
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/gametypes.h"
-#include "net/client/teams/fireteams.h"
+#include "net/client/fireteams.h"
 #include "net/messages/players.h"
 #include "net/session/lan.h"
 #include "net/session/send.h"

@@ -7,7 +7,7 @@
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "net/session/session.h"
-#include "platform/net/socket.h"
+#include "platform/socket.h"
 #include "server/admin/advertise.h"
 #include "server/rules/gameover.h"
 #include "server/server.h"

@@ -4,7 +4,7 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/near/proximity.h"
-#include "world/sim/tick/worldtick.h"
+#include "world/sim/worldtick.h"
 #include "world/terrain/ground.h"
 #include <benchmark/benchmark.h>
 #include <chrono>

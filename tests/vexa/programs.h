@@ -1,6 +1,6 @@
 // Two programs on a network for the tests of the protocol. Everything stays on this machine's loopback addresses.
 #pragma once
-#include "platform/net/socket.h"
+#include "platform/socket.h"
 #include "platform/system/timer.h"
 #include "vexa/np/connection.h"
 #include "vexa/np/enumerator.h"

@@ -4,7 +4,7 @@
 #include "vexa/files/registry.h"
 #include "vexa/files/settings.h"
 #include "vexa/keys.h"
-#include "vexa/memory/memory.h"
+#include "vexa/memory.h"
 #include "vexa/system/sys.h"
 #include <chrono>
 #include <cstdlib>

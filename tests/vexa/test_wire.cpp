@@ -1,5 +1,5 @@
 // Frames, chunks and fields as they travel, and sockets.
-#include "platform/net/socket.h"
+#include "platform/socket.h"
 #include "platform/system/timer.h"
 #include "programs.h"
 #include "vexa/text/address.h"

@@ -8,7 +8,7 @@
 #include "world/sim/collide/traces.h"
 #include "world/sim/near/proximity.h"
 #include "world/sim/soldier/person.h"
-#include "world/sim/tick/worldtick.h"
+#include "world/sim/worldtick.h"
 #include "world/terrain/ground.h"
 #include <benchmark/benchmark.h>
 

@@ -1,10 +1,10 @@
 // Item definitions and avatars.
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
-#include "audio/mission/mission.h"
+#include "audio/mission.h"
 #include "game/role.h"
 #include "world.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include "world/objects/classes/ctrlreg.h"
 
 using Items = WorldTest;

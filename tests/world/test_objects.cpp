@@ -7,7 +7,7 @@
 #include "world.h"
 #include "world/models/models.h"
 #include "world/objects/dcb/poses.h"
-#include "world/objects/debris/debris.h"
+#include "world/objects/debris.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/seats/places.h"
 #include "world/objects/seats/seats.h"

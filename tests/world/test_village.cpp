@@ -2,7 +2,7 @@
 #include "game/actions/actions.h"
 #include "support/game.h"
 #include "world/objects/dcb/persondcb.h"
-#include "world/sim/paths/paths.h"
+#include "world/sim/paths.h"
 #include "world/terrain/ground.h"
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 // Plants on the ground.
 #include "core/files/pff.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "gfx/ghw/ghw_fixture.h"
 #include "support/support.h"
 #include "world/env/environment.h"

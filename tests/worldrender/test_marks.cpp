@@ -1,7 +1,7 @@
 // Marks of bullets and blasts, and panes that break.
 #include "core/files/pff.h"
 #include "core/math/random.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "game/role.h"
 #include "game/ticks.h"
 #include "gfx/ghw/ghw_fixture.h"

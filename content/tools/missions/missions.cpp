@@ -1,6 +1,6 @@
 // Makes missions: reads what lies beside a mark-up mission, and writes both forms.
 #include "core/math/fixed.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "game/settings/loadout.h"
 #include "games.h"
 #include "missionplan.h"

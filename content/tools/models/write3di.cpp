@@ -1,5 +1,5 @@
 // Writes model files. The layout of every chunk stands in src/world/models/files/read3di.cpp, which reads them.
-#include "core/chunks/chunkfile.h"
+#include "core/chunkfile.h"
 #include "shade.h"
 #include <algorithm>
 #include <cmath>

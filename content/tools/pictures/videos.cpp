@@ -3,7 +3,7 @@
 #include "maker.h"
 #include "menu/videos/ivf.h"
 #include "platform/gpu/gpu_pixels.h"
-#include "platform/video/vp8.h"
+#include "platform/vp8.h"
 #include <algorithm>
 #include <cmath>
 #include <cstring>

@@ -1,5 +1,5 @@
 #include "relief.h"
-#include "core/chunks/chunkfile.h"
+#include "core/chunkfile.h"
 #include "pictures/pictures.h"
 #include <algorithm>
 #include <cmath>

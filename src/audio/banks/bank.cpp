@@ -1,8 +1,8 @@
 #include "audio/banks/bank.h"
 #include "audio/banks/sample.h"
-#include "audio/mission/mission.h"
+#include "audio/mission.h"
 #include "audio/mixer/channels.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "core/text/names.h"
 #include "platform/system/timer.h"
 

@@ -12,7 +12,7 @@
 #include "audio/banks/bank.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "core/text/format.h"
 #include <algorithm>
 #include <memory>

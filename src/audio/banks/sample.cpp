@@ -3,7 +3,7 @@
 #include "audio/mixer/channels.h"
 #include "core/files/bfc.h"
 #include "core/files/files.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include <cstdlib>
 #include <cstring>
 #include <new>

@@ -3,7 +3,7 @@
 #include "audio/banks/sets.h"
 #include "audio/game/listener.h"
 #include "audio/game/sound.h"
-#include "audio/mission/mission.h"
+#include "audio/mission.h"
 #include "audio/music/music.h"
 #include "core/files/files.h"
 #include "game/role.h"

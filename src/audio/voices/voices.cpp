@@ -1,6 +1,6 @@
 #include "audio/voices/voices.h"
 #include "audio/game/sound.h"
-#include "audio/mission/mission.h"
+#include "audio/mission.h"
 #include "audio/mixer/channels.h"
 #include "core/text/format.h"
 #include "game/text/messages.h"

@@ -1,5 +1,5 @@
 #include "core/files/bfc.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include <algorithm>
 #include <zlib.h>
 

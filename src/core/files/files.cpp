@@ -1,6 +1,6 @@
 #include "core/files/files.h"
 #include "core/files/pff.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "core/text/names.h"
 #include "platform/files/diskfile.h"
 #include <algorithm>

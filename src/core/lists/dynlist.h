@@ -2,7 +2,7 @@
 // It is for lists that are refilled every frame or stored whole; code that needs neither the report nor the
 // failure codes takes a std::vector. A static owner frees its lists before mem_Shutdown.
 #pragma once
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include <algorithm>
 #include <cstdint>
 #include <memory>

@@ -1,5 +1,5 @@
 #include "core/lists/lists.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include <algorithm>
 #include <cstring>
 #include <numeric>

@@ -1,7 +1,7 @@
 #include "core/text/ascii.h"
 #include "core/bytes/scramble.h"
 #include "core/files/files.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include <algorithm>
 
 // A comment mark within a word ends the line but not the word: after ";" the rest of the line stays attached to it,

@@ -1,7 +1,7 @@
 #include "core/text/textres.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
 #include <algorithm>

@@ -6,7 +6,7 @@
 #include "game/role.h"
 #include "game/text/gametext.h"
 #include "net/client/talk/console.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include <algorithm>
 
 ProfileStore profile_Store;

@@ -6,7 +6,7 @@
 // ImportPCXFromDisk32, ReadPCXInfoFromDisk, ReadTGAFile, ExportPCX8, ExportPCX32 and CopyImageRows8.
 #pragma once
 #include "core/bytes/bytes.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include <cstdint>
 #include <memory>
 #include <string>

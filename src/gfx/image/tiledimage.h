@@ -5,7 +5,7 @@
 // The game itself does not call InitPalettized, LoadTGA, LoadTGAFrames, IsValid, DrawQuad and DrawQuadFrame, their
 // twins in Ghw, nor FreeImageTiles, QuadPoint and CheckBitmapFileDepth.
 #pragma once
-#include "gfx/clip/clip2d.h"
+#include "gfx/clip2d.h"
 #include "gfx/ghw/resource/object.h"
 #include "platform/gpu/gpu.h"
 #include <string>

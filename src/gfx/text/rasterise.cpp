@@ -3,7 +3,7 @@
 // the page.
 #include "gfx/text/fontpages.h"
 #include "platform/files/textcode.h"
-#include "platform/fonts/systemfont.h"
+#include "platform/systemfont.h"
 #include <algorithm>
 #include <ft2build.h>
 #include FT_FREETYPE_H

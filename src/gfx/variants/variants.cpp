@@ -1,6 +1,6 @@
 #include "gfx/variants/variants.h"
 #include "core/bytes/checksum.h"
-#include "core/chunks/chunkfile.h"
+#include "core/chunkfile.h"
 #include "core/files/lastextension.h"
 #include "core/log/log.h"
 #include <algorithm>

@@ -1,7 +1,7 @@
 // What the map's layers draw with: icons, triangles and lines are collected and go to the device in a few draws.
 // Places are pixels; polytrn_MapPoint gives them for the map that was begun last.
 #pragma once
-#include "gfx/clip/clip2d.h"
+#include "gfx/clip2d.h"
 #include "hud/toolkit/draw.h"
 
 // The map that is being drawn.

@@ -1,6 +1,6 @@
 // Footprints: a building as the map shows it, worked out once for each model from its solid collision volumes.
 #pragma once
-#include "gfx/clip/clip2d.h"
+#include "gfx/clip2d.h"
 #include <vector>
 
 struct GpmModel;

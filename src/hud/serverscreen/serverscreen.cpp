@@ -1,5 +1,5 @@
 #include "hud/serverscreen/serverscreen.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"

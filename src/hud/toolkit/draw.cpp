@@ -3,7 +3,7 @@
 #include "game/text/colours.h"
 #include "game/text/gametext.h"
 #include "game/ticks.h"
-#include "gfx/boxes/framedbox.h"
+#include "gfx/framedbox.h"
 #include "gfx/image/tiledimage.h"
 #include "world/objects/dcb/life.h"
 #include <algorithm>

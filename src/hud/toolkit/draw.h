@@ -2,7 +2,7 @@
 // Inside the frame's scene, over all that is there. Pictures take half-bright colours (0x7F7F7F is white), texts and
 // plain shapes full ones.
 #pragma once
-#include "gfx/clip/clip2d.h"
+#include "gfx/clip2d.h"
 #include "gfx/ghw/material/material.h"
 #include "gfx/text/gamefonts.h"
 #include "hud/layout.h"

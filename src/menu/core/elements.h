@@ -1,7 +1,7 @@
 // Reading the elements of a menu page: what every window class needs in its ApplyAttributes.
 // Names are compared in any letter case; texts come out in the game's 8-bit code page.
 #pragma once
-#include "core/markup/markup.h"
+#include "core/markup.h"
 #include "menu/core/grid.h"
 #include <optional>
 

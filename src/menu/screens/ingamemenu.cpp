@@ -1,6 +1,6 @@
 // INGAME: what Escape opens over a mission, with the options that may change in one. A game without a network stands
 // still while it is up.
-#include "audio/mission/mission.h"
+#include "audio/mission.h"
 #include "core/input/keyboard.h"
 #include "game/game.h"
 #include "game/role.h"

@@ -6,7 +6,7 @@
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
 #include "core/log/log.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "game/game.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"

@@ -1,7 +1,7 @@
 // Plays one video at its own speed, however often it is drawn. It stands still while nobody draws it.
 #pragma once
 #include "menu/videos/ivf.h"
-#include "platform/video/vp8.h"
+#include "platform/vp8.h"
 #include <string_view>
 
 struct GMaterial;

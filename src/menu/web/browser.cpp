@@ -1,5 +1,5 @@
 // Handing an address to the system's browser, which the game makes room for by ending first.
-#include "core/system/system.h"
+#include "core/system.h"
 #include "game/atexit.h"
 #include "menu/web/client.h"
 #include "menu/web/utilities.h"

@@ -6,7 +6,7 @@
 #include "menu/web/client.h"
 #include "menu/web/http.h"
 #include "menu/web/resolver.h"
-#include "platform/net/socket.h"
+#include "platform/socket.h"
 #include "platform/system/timer.h"
 #include <algorithm>
 #include <memory>

@@ -1,6 +1,6 @@
 #include "menu/web/resolver.h"
 #include "core/text/names.h"
-#include "platform/net/socket.h"
+#include "platform/socket.h"
 #include "vexa/text/address.h"
 #include <atomic>
 #include <map>

@@ -3,7 +3,7 @@
 #include "core/bytes/crc.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"

@@ -1,7 +1,7 @@
 #include "missions/load/markup.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
-#include "core/markup/markup.h"
+#include "core/markup.h"
 #include "core/text/names.h"
 #include "game/ticks.h"
 #include "missions/load/bms.h"

@@ -1,6 +1,6 @@
 // Reads a saved game over the mission that has just been started afresh. The whole file is checked before anything
 // changes.
-#include "audio/mission/mission.h"
+#include "audio/mission.h"
 #include "audio/music/script/script.h"
 #include "audio/voices/radio.h"
 #include "combat/player/player.h"

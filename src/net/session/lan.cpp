@@ -5,7 +5,7 @@
 #include "net/session/manager.h"
 #include "net/session/quality.h"
 #include "net/session/session.h"
-#include "platform/net/socket.h"
+#include "platform/socket.h"
 #include "platform/system/timer.h"
 #include "vexa/np/connection.h"
 #include "vexa/text/address.h"

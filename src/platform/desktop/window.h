@@ -1,6 +1,6 @@
 // The program's one window, over SDL2. Created at start-up, pumped at the start of every tick, main thread only.
 // It works on a display, under a virtual one, and with SDL_VIDEODRIVER=offscreen; a server may run without any.
-// Most modules want core/system/system.h instead; platform/gpu makes its context for win_Sdl().
+// Most modules want core/system.h instead; platform/gpu makes its context for win_Sdl().
 //
 // The picture has the size that the game chose, whatever the window's real size is: full screen covers the desktop
 // as it is, and the picture is scaled into it. Mouse positions are in the picture.

@@ -3,8 +3,8 @@
 #include "core/input/mouse.h"
 #include "platform/dialogs/internal.h"
 #include "platform/files/textcode.h"
-#include "platform/fonts/systemfont.h"
 #include "platform/gpu/gpu.h"
+#include "platform/systemfont.h"
 #include <deque>
 #include <imgui/imgui.h>
 #include <list>

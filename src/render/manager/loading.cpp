@@ -1,6 +1,6 @@
 // The loading screen: its picture, its bar, and the list of what a mission lacks.
 #include "core/input/keyboard.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "game/settings/switches.h"
 #include "game/text/colours.h"
 #include "gfx/ghw/device/device.h"

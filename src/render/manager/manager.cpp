@@ -6,7 +6,7 @@
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
-#include "gfx/pools/pools.h"
+#include "gfx/pools.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"

@@ -1,7 +1,7 @@
 #include "render/manager/modules.h"
 #include "cine/views.h"
 #include "gfx/effects/effects.h"
-#include "gfx/pools/pools.h"
+#include "gfx/pools.h"
 #include "gfx/system/c4fx.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"

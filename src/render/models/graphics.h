@@ -5,7 +5,7 @@
 // The game itself does not call modelgpm_GetGeometryBytes, modelgpm_GetVideoBufferBytes and
 // modelgpm_GetSystemBufferBytes.
 #pragma once
-#include "gfx/pools/pools.h"
+#include "gfx/pools.h"
 #include "world/models/gpm.h"
 
 struct LevelBinding {

@@ -4,7 +4,7 @@
 #include "render/queue/queue.h"
 #include "render/visible/sets.h"
 #include "world/env/environment.h"
-#include "world/objects/debris/debris.h"
+#include "world/objects/debris.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include <algorithm>

@@ -11,7 +11,7 @@
 #include "render/visible/portals.h"
 #include "render/visible/sets.h"
 #include "world/env/environment.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/husks.h"
 #include "world/objects/dcb/pools.h"

@@ -25,7 +25,7 @@
 #include "server/stats/serverlog.h"
 #include "server/talk/players.h"
 #include "vexa/text/address.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"

@@ -31,7 +31,7 @@
 #include "world/objects/mission/tables.h"
 #include "world/objects/seats/places.h"
 #include "world/sim/soldier/person.h"
-#include "world/sim/tick/worldtick.h"
+#include "world/sim/worldtick.h"
 #include "world/terrain/data/description.h"
 #include "world/terrain/terrain.h"
 #include "worldrender/effects/shadows/shadows.h"

@@ -1,6 +1,6 @@
 // Starts a mission: the steps from the loading screen to the first tick, in their order.
 #include "audio/game/profiles.h"
-#include "audio/mission/mission.h"
+#include "audio/mission.h"
 #include "cine/cine.h"
 #include "cine/editor/editor.h"
 #include "combat/player/player.h"

@@ -1,6 +1,6 @@
 #include "shell/menus/menus.h"
 #include "core/log/log.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"

@@ -2,7 +2,7 @@
 // reads what it waits for, and leaves with Escape.
 #include "core/input/keyboard.h"
 #include "core/log/log.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"

@@ -2,7 +2,7 @@
 #include "audio/output.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/atexit.h"

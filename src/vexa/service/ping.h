@@ -5,8 +5,8 @@
 #pragma once
 #include "core/bytes/bytes.h"
 #include "core/text/names.h"
-#include "platform/net/socket.h"
-#include "vexa/memory/memory.h"
+#include "platform/socket.h"
+#include "vexa/memory.h"
 #include "vexa/service/runtimes.h"
 #include "vexa/system/thread.h"
 #include <functional>

@@ -1,6 +1,6 @@
 #include "vexa/text/address.h"
 #include "core/text/format.h"
-#include "platform/net/socket.h"
+#include "platform/socket.h"
 #include <algorithm>
 
 static int Octet(uint32_t address, int index) { return static_cast<int>(address >> (8 * index) & 255); }

@@ -1,7 +1,7 @@
 // The sending half of reliable delivery: messages that wait for a packet, and for each packet that left the messages
 // in it that still matter. A packet is never kept as bytes; when the peer misses it, it is built again from those.
 #pragma once
-#include "vexa/memory/memory.h"
+#include "vexa/memory.h"
 #include "vexa/wire/packet.h"
 #include <deque>
 

@@ -1,6 +1,6 @@
 #include "vexa/wire/socket.h"
 #include "core/bytes/crc.h"
-#include "platform/net/socket.h"
+#include "platform/socket.h"
 #include "vexa/system/random.h"
 #include "vexa/text/address.h"
 #include <algorithm>

@@ -2,7 +2,7 @@
 // datagram that tells whether it arrived as it was sent. Never waits. Belongs to one thread.
 #pragma once
 #include "core/bytes/bytes.h"
-#include "vexa/memory/memory.h"
+#include "vexa/memory.h"
 #include "vexa/wire/ipfilter.h"
 
 struct VexaUdpOptions {

@@ -2,7 +2,7 @@
 #include "combat/rounds/explosions.h"
 #include "combat/rounds/range.h"
 #include "combat/weapons/states/states.h"
-#include "world/sim/tick/worldtick.h"
+#include "world/sim/worldtick.h"
 #include "worldrender/particles/particles.h"
 #include <benchmark/benchmark.h>
 

@@ -9,7 +9,7 @@
 #include "combat/wounds/things.h"
 #include "world/env/environment.h"
 #include "world/models/animstates.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include "world/objects/classes/classes.h"
 #include "world/terrain/surfaces.h"
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
 // Variants of pictures: other files beside them, alpha, and maps from heights.
-#include "core/chunks/chunkfile.h"
+#include "core/chunkfile.h"
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "gfx/ghw/ghw_fixture.h"

@@ -1,7 +1,7 @@
 // What a stranger's page gets done to a player whom the online service's page has sent there. The service is 127.0.0.1,
 // the stranger localhost; both are real web servers, and the player has just logged in.
 #include "core/input/keyboard.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "game/settings/settings.h"
 #include "menu/online.h"
 #include "menu/web/client.h"

@@ -17,7 +17,7 @@
 #include "server/server.h"
 #include "support/program.h"
 #include "support/support.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include <filesystem>
 #include <gtest/gtest.h>
 #include <malloc.h>

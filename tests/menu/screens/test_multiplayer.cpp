@@ -12,7 +12,7 @@
 #include "missions/load/bms.h"
 #include "missions/missiontable.h"
 #include "net/client/client.h"
-#include "net/client/teams/fireteams.h"
+#include "net/client/fireteams.h"
 #include "net/session/manager.h"
 #include "server/cycle.h"
 #include "server/slots/slots.h"

@@ -8,7 +8,7 @@
 #include "menu/widgets/text/edit.h"
 #include "support/program.h"
 #include "support/support.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include <algorithm>
 #include <filesystem>
 #include <gtest/gtest.h>

@@ -11,7 +11,7 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
-#include "world/sim/paths/paths.h"
+#include "world/sim/paths.h"
 #include "world/sim/soldier/ai/mind.h"
 #include "world/terrain/ground.h"
 #include <algorithm>

@@ -1,7 +1,7 @@
 // A small gateway on this machine: answers whoever asks with the same lines. `Tick` does the work; the client's worker
 // waits meanwhile.
 #pragma once
-#include "platform/net/socket.h"
+#include "platform/socket.h"
 #include "vexa/keys.h"
 #include "vexa/text/scramble.h"
 #include "vexa/wire/socket.h"

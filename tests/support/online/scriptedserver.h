@@ -4,7 +4,7 @@
 //     ScriptedServer server;
 //     server.answers["/page"] = {"HTTP/1.0 200 OK\r\nContent-Length: 99\r\n\r\ncut short"};
 #pragma once
-#include "platform/net/socket.h"
+#include "platform/socket.h"
 #include <functional>
 #include <map>
 #include <optional>

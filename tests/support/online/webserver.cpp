@@ -1,6 +1,6 @@
 #include "support/online/webserver.h"
 #include "core/text/format.h"
-#include "platform/net/socket.h"
+#include "platform/socket.h"
 #include "support/places.h"
 #include <chrono>
 #include <csignal>

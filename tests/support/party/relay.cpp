@@ -1,5 +1,5 @@
 #include "support/party/relay.h"
-#include "platform/net/socket.h"
+#include "platform/socket.h"
 #include <algorithm>
 
 static int Open(int* port) {

@@ -7,7 +7,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
 #include "world/sim/near/proximity.h"
-#include "world/sim/tick/worldtick.h"
+#include "world/sim/worldtick.h"
 #include <benchmark/benchmark.h>
 #include <chrono>
 

@@ -8,7 +8,7 @@
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/netstate.h"
 #include "vehicles/ai/states/table.h"
-#include "world/sim/tick/worldtick.h"
+#include "world/sim/worldtick.h"
 #include <gtest/gtest.h>
 
 static Bytes Pack(VehicleDcb* vehicle) {

@@ -1,7 +1,7 @@
 // People's animations: files, poses, and the states that play them.
 #include "core/files/files.h"
 #include "core/files/pff.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "support/support.h"
 #include "world/models/animmap.h"
 #include "world/objects/dcb/pools.h"

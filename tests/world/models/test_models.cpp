@@ -1,7 +1,7 @@
 // The models of the starter content, and damaged ones.
 #include "core/files/files.h"
 #include "core/math/fixed.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "game/ticks.h"
 #include "render/visible/occluders.h"
 #include "support/support.h"

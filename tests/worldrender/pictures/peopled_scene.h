@@ -1,8 +1,8 @@
 // The island with things on it: models in object records, drawn with the render queue and throwing shadows.
 #pragma once
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "gfx/effects/effects.h"
-#include "gfx/pools/pools.h"
+#include "gfx/pools.h"
 #include "gfx/system/cubes.h"
 #include "island_scene.h"
 #include "render/lights/lights.h"

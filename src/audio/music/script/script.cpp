@@ -10,7 +10,7 @@
 #include "audio/music/script/opcodes.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "core/text/format.h"
 #include <algorithm>
 

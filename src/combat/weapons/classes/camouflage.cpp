@@ -1,7 +1,7 @@
 #include "combat/weapons/classes/camouflage.h"
 #include "combat/weapons/classes/charattr.h"
 #include "game/role.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"

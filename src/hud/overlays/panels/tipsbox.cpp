@@ -1,6 +1,6 @@
 // Draws the box with the current tip. Which one that is, overlays/tips.h knows.
 #include "game/text/gametext.h"
-#include "gfx/boxes/framedbox.h"
+#include "gfx/framedbox.h"
 #include "hud/overlays/panels/panels.h"
 #include "hud/overlays/tips.h"
 #include <algorithm>

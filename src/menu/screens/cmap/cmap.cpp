@@ -8,8 +8,8 @@
 #include "menu/widgets/buttons/radio.h"
 #include "menu/widgets/text/edit.h"
 #include "net/client/client.h"
+#include "net/client/fireteams.h"
 #include "net/client/players.h"
-#include "net/client/teams/fireteams.h"
 #include <algorithm>
 
 // ---- The tabs ----

@@ -1,5 +1,5 @@
 // CMAP: the command map, which fills the picture while the mission runs on under it. What its files share.
-// All that the player sends from here goes to the server (net/client/teams/fireteams.h), and what comes back changes
+// All that the player sends from here goes to the server (net/client/fireteams.h), and what comes back changes
 // the player list, from which the screen is kept up to date.
 #pragma once
 #include "menu/screens/screens.h"

@@ -8,7 +8,7 @@
 #include "menu/widgets/lists/combo.h"
 #include "menu/widgets/table/table.h"
 #include "net/client/client.h"
-#include "net/client/teams/fireteams.h"
+#include "net/client/fireteams.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/seats/places.h"
 #include <algorithm>

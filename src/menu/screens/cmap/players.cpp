@@ -8,7 +8,7 @@
 #include "menu/screens/cmap/cmap.h"
 #include "menu/widgets/table/table.h"
 #include "net/client/client.h"
-#include "net/client/teams/fireteams.h"
+#include "net/client/fireteams.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/sides.h"
 #include <algorithm>

@@ -9,7 +9,7 @@
 #include "menu/widgets/buttons/check.h"
 #include "menu/widgets/text/edit.h"
 #include "net/client/client.h"
-#include "net/client/teams/fireteams.h"
+#include "net/client/fireteams.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
 #include <algorithm>

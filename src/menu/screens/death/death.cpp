@@ -9,7 +9,7 @@
 #include "menu/ingame.h"
 #include "menu/widgets/lists/list.h"
 #include "net/client/client.h"
-#include "net/client/teams/fireteams.h"
+#include "net/client/fireteams.h"
 #include "world/objects/dcb/persondcb.h"
 #include <algorithm>
 #include <utility>

@@ -1,7 +1,7 @@
 // QZ_MULTI_PLAYER: the online service. All that it shows comes from the service's web servers and takes the place of
 // the window SKYHARBOR; the handlers here find their windows by name on whatever page is up.
 #include "menu/online.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "core/text/keyvalue.h"
 #include "core/text/names.h"
 #include "game/game.h"

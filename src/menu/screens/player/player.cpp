@@ -10,7 +10,7 @@
 #include "menu/widgets/lists/combo.h"
 #include "menu/widgets/text/edit.h"
 #include "missions/campaign.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include <algorithm>
 
 static constexpr size_t NAME_LENGTH = 16;

@@ -8,7 +8,7 @@
 #include "render/queue/queue.h"
 #include "world/models/files/bones.h"
 #include "world/models/models.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include <cmath>
 #include <memory>
 #include <random>

@@ -2,7 +2,7 @@
 #include "game/text/messages.h"
 #include "audio/banks/sample.h"
 #include "audio/game/sound.h"
-#include "audio/mission/mission.h"
+#include "audio/mission.h"
 #include "audio/voices/radio.h"
 #include "core/files/files.h"
 #include "game/role.h"

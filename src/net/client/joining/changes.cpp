@@ -9,7 +9,7 @@
 #include "net/session/quality.h"
 #include "net/session/send.h"
 #include "vehicles/move/wrecks.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include "world/objects/dcb/pools.h"
 
 static void AskForEnded(uint16_t first) {

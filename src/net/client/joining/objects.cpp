@@ -11,7 +11,7 @@
 #include "world/models/animmap.h"
 #include "world/models/animstates.h"
 #include "world/models/pose/attach.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/unittypes.h"

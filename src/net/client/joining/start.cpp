@@ -1,6 +1,6 @@
 // The steps of a client's mission start, and how they wait for each.
 #include "core/input/keyboard.h"
-#include "core/system/system.h"
+#include "core/system.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "lobby/client.h"

@@ -9,7 +9,7 @@
 #include "net/client/handlers/handlers.h"
 #include "net/client/players.h"
 #include "net/session/send.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include "world/objects/dcb/pools.h"
 #include <array>
 #include <span>

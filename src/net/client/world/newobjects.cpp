@@ -4,7 +4,7 @@
 #include "missions/load/create.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/joining/objects.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"

@@ -10,7 +10,7 @@
 #include "net/client/handlers/handlers.h"
 #include "net/client/requests.h"
 #include "net/session/send.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include "world/objects/dcb/pools.h"
 
 static constexpr int TEAMS = 4;

@@ -8,7 +8,7 @@
 // The game itself does not call AdminConsole::Port.
 #pragma once
 #include "core/log/log.h"
-#include "platform/net/socket.h"
+#include "platform/socket.h"
 #include "server/admin/console/accounts.h"
 #include <list>
 #include <vector>

@@ -6,7 +6,7 @@
 #include "server/admin/console/commands.h"
 #include "server/rules/teams.h"
 #include "server/slots/slots.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/sim/soldier/person.h"
 #include "world/sim/soldier/remote.h"

@@ -2,7 +2,7 @@
 // heading that is nearest to the one he wants, until that one is free, too.
 #include "vehicles/move/frame/frame.h"
 #include "vehicles/physics/body/box.h"
-#include "world/sim/paths/paths.h"
+#include "world/sim/paths.h"
 #include <algorithm>
 #include <cstdlib>
 

@@ -1,5 +1,5 @@
 // Debris: single parts of a broken model that fly, bounce and come to rest.
-#include "world/objects/debris/debris.h"
+#include "world/objects/debris.h"
 #include "audio/game/sound.h"
 #include "core/math/random.h"
 #include "vehicles/move/wrecks.h"

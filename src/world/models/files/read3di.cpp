@@ -7,7 +7,7 @@
 //
 // Records own runs of other records by count only: the runs follow one another in the order of their owners.
 #include "world/models/files/read3di.h"
-#include "core/chunks/chunkfile.h"
+#include "core/chunkfile.h"
 #include "core/log/log.h"
 #include "core/text/format.h"
 #include "world/models/files/vectors.h"

@@ -2,7 +2,7 @@
 #include "game/ticks.h"
 #include "vehicles/move/seats.h"
 #include "world/models/animmap.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
 #include <algorithm>

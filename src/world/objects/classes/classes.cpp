@@ -1,6 +1,6 @@
 #include "world/objects/classes/classes.h"
 #include "combat/rounds/ordnance/ordnance.h"
-#include "combat/rules/flags/flags.h"
+#include "combat/rules/flags.h"
 #include "combat/weapons/powerups/powerup.h"
 #include "combat/wounds/death.h"
 #include "combat/wounds/palms.h"

@@ -19,7 +19,7 @@
 #include "world/models/animmap.h"
 #include "world/models/models.h"
 #include "world/models/pose/attach.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/unittypes.h"

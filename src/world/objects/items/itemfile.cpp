@@ -6,7 +6,7 @@
 #include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/ticks.h"
-#include "world/objects/debris/debris.h"
+#include "world/objects/debris.h"
 #include "world/objects/items/itemdef.h"
 #include <algorithm>
 #include <cmath>

@@ -5,7 +5,7 @@
 #include "vehicles/ai/messages.h"
 #include "vehicles/ai/record.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/debris/debris.h"
+#include "world/objects/debris.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/seats/places.h"
 #include <algorithm>

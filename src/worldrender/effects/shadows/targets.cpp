@@ -9,7 +9,7 @@
 #include "gfx/system/gsys.h"
 #include "render/objects/transforms.h"
 #include "render/queue/queue.h"
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"

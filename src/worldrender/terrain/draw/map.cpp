@@ -1,5 +1,5 @@
 #include "worldrender/terrain/draw/map.h"
-#include "gfx/clip/clip2d.h"
+#include "gfx/clip2d.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "world/env/environment.h"
 #include "world/terrain/locate.h"

@@ -5,7 +5,7 @@
 #include "core/math/random.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/mission/airecord.h"
-#include "world/sim/paths/paths.h"
+#include "world/sim/paths.h"
 
 struct Mind {
     Angle heading = 0, pitch = 0;   // to be turned to

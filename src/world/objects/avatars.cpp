@@ -1,4 +1,4 @@
-#include "world/objects/avatars/avatars.h"
+#include "world/objects/avatars.h"
 #include "core/bytes/scramble.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"

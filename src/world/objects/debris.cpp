@@ -1,4 +1,4 @@
-#include "world/objects/debris/debris.h"
+#include "world/objects/debris.h"
 #include "core/math/random.h"
 #include "core/text/names.h"
 #include "worldrender/particles/particles.h"

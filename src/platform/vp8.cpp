@@ -1,4 +1,4 @@
-#include "platform/video/vp8.h"
+#include "platform/vp8.h"
 #include <algorithm>
 #include <vpx/vp8cx.h>
 #include <vpx/vp8dx.h>

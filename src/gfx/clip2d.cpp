@@ -1,4 +1,4 @@
-#include "gfx/clip/clip2d.h"
+#include "gfx/clip2d.h"
 #include <algorithm>
 #include <array>
 #include <bit>

@@ -1,4 +1,4 @@
-#include "core/chunks/chunkfile.h"
+#include "core/chunkfile.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include <algorithm>

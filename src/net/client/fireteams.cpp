@@ -1,4 +1,4 @@
-#include "net/client/teams/fireteams.h"
+#include "net/client/fireteams.h"
 #include "audio/game/sound.h"
 #include "audio/voices/radio.h"
 #include "audio/voices/voices.h"

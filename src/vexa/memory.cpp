@@ -1,4 +1,4 @@
-#include "vexa/memory/memory.h"
+#include "vexa/memory.h"
 #include "core/text/format.h"
 #include "platform/system/machine.h"
 #include "platform/system/timer.h"

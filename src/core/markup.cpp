@@ -1,4 +1,4 @@
-#include "core/markup/markup.h"
+#include "core/markup.h"
 #include "core/log/log.h"
 #include "platform/files/textcode.h"
 #include <algorithm>

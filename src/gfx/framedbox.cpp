@@ -1,4 +1,4 @@
-#include "gfx/boxes/framedbox.h"
+#include "gfx/framedbox.h"
 #include "core/log/log.h"
 #include "core/text/format.h"
 #include "core/text/names.h"

@@ -1,4 +1,4 @@
-#include "combat/rules/flags/flags.h"
+#include "combat/rules/flags.h"
 #include "world/objects/dcb/dcb.h"
 #include "world/sim/collide/traces.h"
 

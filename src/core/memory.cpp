@@ -1,4 +1,4 @@
-#include "core/memory/memory.h"
+#include "core/memory.h"
 #include "core/log/log.h"
 #include "core/text/format.h"
 #include "platform/desktop/window.h"

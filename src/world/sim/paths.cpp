@@ -1,4 +1,4 @@
-#include "world/sim/paths/paths.h"
+#include "world/sim/paths.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"

@@ -1,4 +1,4 @@
-#include "core/system/system.h"
+#include "core/system.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
 #include "platform/desktop/audio.h"

@@ -1,4 +1,4 @@
-#include "gfx/pools/pools.h"
+#include "gfx/pools.h"
 #include "core/text/format.h"
 #include <algorithm>
 #include <array>

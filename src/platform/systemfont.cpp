@@ -1,4 +1,4 @@
-#include "platform/fonts/systemfont.h"
+#include "platform/systemfont.h"
 #include <algorithm>
 #include <filesystem>
 

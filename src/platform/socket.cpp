@@ -1,4 +1,4 @@
-#include "platform/net/socket.h"
+#include "platform/socket.h"
 #include <algorithm>
 #include <arpa/inet.h>
 #include <cerrno>
