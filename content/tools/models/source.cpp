@@ -209,17 +209,17 @@ private:
                 m.framePeriod = static_cast<uint16_t>(w.Number());
             else if (w.Take("scroll")) {
                 float u = w.Number() * 256, v = w.Number() * 256;
-                if (w.Take("with")) {   // kind 114 moves a texture as far as a register says
+                if (w.Take("with")) {
                     auto source = static_cast<uint8_t>(RegisterNumber(w.Name()));
-                    m.u = {114, source, 0, 0, static_cast<int16_t>(std::lround(u))};
-                    m.v = {114, source, 0, 0, static_cast<int16_t>(std::lround(v))};
-                } else {   // kind 16 moves it once over itself in 256 / rate seconds
-                    m.u = {16, 0, static_cast<uint16_t>(std::lround(u)), 0, 0};
-                    m.v = {16, 0, static_cast<uint16_t>(std::lround(v)), 0, 0};
+                    m.u = {REGISTER_MOVES, source, 0, 0, static_cast<int16_t>(std::lround(u))};
+                    m.v = {REGISTER_MOVES, source, 0, 0, static_cast<int16_t>(std::lround(v))};
+                } else {
+                    m.u = {TEXTURE_MOVES, 0, static_cast<uint16_t>(std::lround(u)), 0, 0};
+                    m.v = {TEXTURE_MOVES, 0, static_cast<uint16_t>(std::lround(v)), 0, 0};
                 }
             } else if (w.Take("fade")) {
                 bool out = w.Take("out");
-                m.alpha = {VALUE_FIRST_REGISTER, static_cast<uint8_t>(RegisterNumber(w.Name())), 0, 0, 255};
+                m.alpha = {VALUE_REGISTER, static_cast<uint8_t>(RegisterNumber(w.Name())), 0, 0, 255};
                 if (out) std::swap(m.alpha.from, m.alpha.to);
             } else if (w.Take("shine")) {
                 // Both colours: an effect keeps those of the material before.
@@ -229,7 +229,7 @@ private:
                 m.layers.push_back(Layer(w, SLOT_SPECULAR, 0, 0));
             } else if (w.Take("glow")) {
                 m.animatedColor[0].to = TakeColour(w);
-                m.animatedColor[0].kind = VALUE_FIRST_REGISTER;
+                m.animatedColor[0].kind = VALUE_REGISTER;
                 m.animatedColor[0].source = static_cast<uint8_t>(RegisterNumber(w.Name()));
                 m.animatedSlot[0] = COLOR_SELF_LUM;
             } else if (w.Take("relief")) {
@@ -272,7 +272,7 @@ private:
     }
     ValueSource Driven(Words& w, float unitsEach) {
         ValueSource s;
-        s.kind = 0x71;
+        s.kind = VALUE_REGISTER;
         s.source = static_cast<uint8_t>(RegisterNumber(w.Name()));
         s.from = static_cast<int16_t>(std::lround(w.Number() * unitsEach));
         s.to = static_cast<int16_t>(std::lround(w.Number() * unitsEach));
@@ -609,7 +609,7 @@ private:
             else if (w.Take("nohalo"))
                 light.flags |= 1;
             else if (w.Take("by")) {
-                light.color.kind = 0x71;
+                light.color.kind = VALUE_REGISTER;
                 light.color.source = static_cast<uint8_t>(RegisterNumber(w.Name()));
                 light.color.from = 0xFF000000;
             } else

@@ -268,7 +268,7 @@ static void AdvanceState(AnimChannel* channel, int32_t* requested, int32_t* defe
         channel->climbed = 0;
 
     if (*requested != channel->state) {
-        int ticks = anim_GetStateFlags(*requested) & ANIMFLAG_SLOW_BLEND ? SLOW_BLEND_TICKS : BLEND_TICKS;
+        int ticks = anim_BlendsSlowly(*requested) ? SLOW_BLEND_TICKS : BLEND_TICKS;
         int transition = *deferred ? 0 : TransitionTo(channel->state, *requested);
         if (transition && channel->map->Has(transition)) {
             *deferred = *requested;

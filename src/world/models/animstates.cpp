@@ -1,4 +1,5 @@
 #include "world/models/animstates.h"
+#include <algorithm>
 #include <array>
 #include <string>
 
@@ -194,46 +195,35 @@ constexpr const char* WEAPON[] = {"reset", "idle",     "empty_idle", "fire",    
 static_assert(std::size(NAMES) == ANIM_DEATH_BULLET);
 static_assert(ANIM_WEAPON_RESET + std::size(WEAPON) == ANIMATION_STATES);
 
-struct FlagRange {
-    uint8_t first, last;
-    uint16_t flags;
-};
-constexpr FlagRange FLAGS[] = {
-    {1, 10, 0x449},   {28, 29, 0x449},   {11, 18, 0x549},   {19, 26, 0x603},   {27, 27, 0x48},   {43, 44, 0x48},
-    {76, 99, 0x48},   {101, 106, 0x48},  {100, 100, 0x448}, {107, 110, 0x448}, {30, 31, 0x441},  {40, 40, 0x441},
-    {33, 34, 0x401},  {37, 39, 0x401},   {35, 35, 0x4},     {111, 114, 0x4},   {130, 136, 0x4},  {143, 144, 0x4},
-    {153, 153, 0x4},  {36, 36, 0x40},    {125, 126, 0x40},  {41, 42, 0x285},   {45, 45, 0x148},  {46, 46, 0x8},
-    {47, 47, 0x9},    {48, 48, 0x202},   {49, 49, 0x50},    {163, 163, 0x50},  {50, 50, 0x80},   {52, 52, 0x80},
-    {54, 54, 0x80},   {64, 64, 0x80},    {62, 63, 0x94},    {65, 66, 0x84},    {67, 75, 0x10},   {115, 124, 0x20},
-    {127, 129, 0x14}, {142, 142, 0x14},  {154, 162, 0x14},  {165, 166, 0x14},  {137, 137, 0x2},  {139, 139, 0x2},
-    {138, 138, 0x3},  {145, 146, 0x49},  {148, 149, 0x49},  {167, 168, 0x49},  {147, 147, 0x41}, {164, 164, 0x41},
-    {151, 152, 0x15}, {169, 171, 0x18D}, {172, 172, 0x28D}, {173, 239, 0x82}};
+// What gets going or changes its way does not snap into it.
+constexpr struct {
+    int first, last;
+} SLOW_BLENDS[] = {{ANIM_WALK, ANIM_PRONE_WALK + 7},        {ANIM_WASH_WALK, ANIM_WASH_RUN},
+                   {ANIM_JUMP_START, ANIM_JUMP_LOOP},       {ANIM_CLIMB_UP, ANIM_CLIMB_DOWN},
+                   {ANIM_SWIM_FORWARD, ANIM_SWIM_BACK},     {ANIM_SIT_24, ANIM_SIT_24},
+                   {ANIM_SIT_24_STOP, ANIM_SIT_24_STOP + 3}};
 
-struct States {
-    std::array<std::string, ANIMATION_STATES> names;
-    std::array<uint32_t, ANIMATION_STATES> flags{};
-    States() {
+using Names = std::array<std::string, ANIMATION_STATES>;
+
+const Names& AllNames() {
+    static const Names all = [] {
+        Names names;
         size_t n = 0;
         for (const char* name : NAMES) names[n++] = name;
         for (const char* part : PARTS)
             for (const char* direction : DIRECTIONS) names[n++] = std::string("death_bullet_") + part + "_" + direction;
         for (const char* name : WEAPON) names[n++] = std::string("wpn_") + name;
-        for (const FlagRange& r : FLAGS)
-            for (size_t i = r.first; i <= r.last; ++i) flags[i] = r.flags;
-    }
-};
-
-const States& Table() {
-    static const States states;
-    return states;
+        return names;
+    }();
+    return all;
 }
 
 }   // namespace
 
 std::string_view anim_GetStateName(int state) {
-    return state >= 0 && state < ANIMATION_STATES ? std::string_view(Table().names[static_cast<size_t>(state)]) : "";
+    return state >= 0 && state < ANIMATION_STATES ? std::string_view(AllNames()[static_cast<size_t>(state)]) : "";
 }
 
-uint32_t anim_GetStateFlags(int state) {
-    return state >= 0 && state < ANIMATION_STATES ? Table().flags[static_cast<size_t>(state)] : 0;
+bool anim_BlendsSlowly(int state) {
+    return std::ranges::any_of(SLOW_BLENDS, [=](auto range) { return state >= range.first && state <= range.last; });
 }

@@ -13,9 +13,13 @@ enum AnimationState : int32_t {
     ANIM_RUN_3 = 10,
     ANIM_CROUCH_WALK = 11,   // 11 to 18 likewise
     ANIM_PRONE_WALK = 19,    // 19 to 26 likewise
+    ANIM_WASH_WALK = 28,
+    ANIM_WASH_RUN = 29,
     ANIM_JUMP_START = 30,
     ANIM_JUMP_LOOP = 31,
     ANIM_CLIMB_IDLE = 32,
+    ANIM_CLIMB_UP = 33,
+    ANIM_CLIMB_DOWN = 34,
     ANIM_CLIMB_TOP = 35,
     ANIM_SWIM_IDLE = 36,
     ANIM_SWIM_FORWARD = 37,
@@ -36,6 +40,8 @@ enum AnimationState : int32_t {
     ANIM_RELOAD = 65,
     ANIM_SIT = 76,
     ANIM_DRIVE = 77,
+    ANIM_SIT_24 = 100,
+    ANIM_SIT_24_STOP = 107,   // 107 to 110: stops, and leans back, left, right
     ANIM_RUN = 149,
     ANIM_ATTACK = 155,
     ANIM_RUN_TO_CROUCH = 169,
@@ -55,7 +61,5 @@ enum AnimationState : int32_t {
     ANIM_WEAPON_SWITCH_FROM = 248,
 };
 
-inline constexpr uint32_t ANIMFLAG_SLOW_BLEND = 0x400;   // blends in over 15 ticks instead of 10
-
 std::string_view anim_GetStateName(int state);   // "walk_forward"; empty beyond the last
-uint32_t anim_GetStateFlags(int state);          // the other bits belong to the soldiers' movement
+bool anim_BlendsSlowly(int state);               // in over 15 ticks instead of 10

@@ -19,24 +19,24 @@ template <typename Source> static int64_t Wave(const Source& s) { return wave_Sa
 static int64_t Register(int number) { return ctrlreg_Values[number].value; }
 
 float modelgpm_EvalValue(const ValueSource& s) {
-    if (s.kind < 16) return 0;
+    if (s.kind < VALUE_FIRST_WAVE) return 0;
     int64_t from = int64_t{s.from} * 256;
     if (s.kind == VALUE_CONSTANT) return static_cast<float>(from);
-    int64_t f = s.kind == 0x71 ? Register(s.source) : Wave(s);
+    int64_t f = s.kind == VALUE_REGISTER ? Register(s.source) : Wave(s);
     return static_cast<float>((f * (s.to - s.from) >> 8) + from);
 }
 
 float modelgpm_EvalFraction(const ValueSource& s) {
-    if (s.kind < 16) return 1;
+    if (s.kind < VALUE_FIRST_WAVE) return 1;
     if (s.kind == VALUE_CONSTANT) return static_cast<float>(s.from) / 255;
-    int64_t f = s.kind == 0x71 ? Register(s.source) : Wave(s);
+    int64_t f = s.kind == VALUE_REGISTER ? Register(s.source) : Wave(s);
     return static_cast<float>(s.from + (f * (s.to - s.from) >> 16)) / 255;
 }
 
 Vec3 modelgpm_EvalColor(const ColorSource& s) {
-    if (s.kind < 16) return {};
+    if (s.kind < VALUE_FIRST_WAVE) return {};
     int64_t f = 0;
-    if (s.kind == 0x71 || s.kind == 0x72)
+    if (s.kind == VALUE_REGISTER || s.kind == REGISTER_MOVES)   // to a colour both are the same
         f = Register(s.source);
     else if (s.kind != VALUE_CONSTANT)
         f = Wave(s);
@@ -63,24 +63,6 @@ static void Turn(Mat4* m, int column, float angle) {
     m->m[2][column] = 0.5f - (own + other) / 2;
 }
 
-// What a source does along its texture axis. Each kind of wave has 16 numbers, one for each waveform.
-enum TextureMotion {
-    TEXTURE_MOVES = 16,
-    TEXTURE_MOVES_BACK = 17,
-    TEXTURE_TURNS = 32,
-    TEXTURE_TURNS_BACK = 33,
-    WAVE_CHOOSES_PLACE = 48,   // all of the surface shows that place of the texture
-    WAVE_MOVES = 64,
-    WAVE_SHEARS = 80,
-    WAVE_SCALES = 96,
-    WAVES_END = 112,
-    REGISTER_CHOOSES_PLACE = VALUE_FIRST_REGISTER,
-    REGISTER_MOVES,
-    REGISTER_SHEARS,
-    REGISTER_SCALES,
-    REGISTER_TURNS
-};
-
 static int MotionOf(const ValueSource& s) {
     const bool isWave = s.kind >= WAVE_CHOOSES_PLACE && s.kind < WAVES_END;
     return isWave ? s.kind & ~15 : s.kind;
@@ -99,7 +81,7 @@ static void ApplySource(Mat4* m, int column, const ValueSource& s, uint32_t time
     float p = static_cast<float>(phase) / 65536;
     float from = s.from / 256.0f, span = s.to / 256.0f - from;
     float wave = static_cast<float>(wave_Sample(s.kind, phase)) / 65535 * span + from;
-    float value = s.kind >= VALUE_FIRST_REGISTER ? from + span * static_cast<float>(Register(s.source)) / 65536 : wave;
+    float value = s.kind >= VALUE_REGISTER ? from + span * static_cast<float>(Register(s.source)) / 65536 : wave;
 
     switch (MotionOf(s)) {
     case TEXTURE_MOVES:

@@ -4,18 +4,41 @@
 #include "core/math/floatmath.h"
 #include <cstdint>
 
-inline constexpr int VALUE_CONSTANT = 0x18;        // always the start of the range
-inline constexpr int VALUE_FIRST_REGISTER = 113;   // kinds from here on name a control register
+// What drives a value. Every other kind from VALUE_FIRST_WAVE on is a wave: its low four bits choose the waveform.
+enum ValueKind : uint8_t {
+    VALUE_NONE = 0,
+    VALUE_FIRST_WAVE = 16,
+    VALUE_CONSTANT = 24,    // always the start of the range
+    VALUE_REGISTER = 113,   // `source` is a control register, as with every kind from here on
+};
 
-// Kind below 16: none. The low four bits of a wave's kind choose the waveform.
+// Along an axis of a texture the kind also tells what the value does. Each kind of wave has 16 numbers, one for each
+// waveform.
+enum TextureMotion : uint8_t {
+    TEXTURE_MOVES = 16,   // over itself once in 256 / rate seconds
+    TEXTURE_MOVES_BACK = 17,
+    TEXTURE_TURNS = 32,
+    TEXTURE_TURNS_BACK = 33,
+    WAVE_CHOOSES_PLACE = 48,   // all of the surface shows that place of the texture
+    WAVE_MOVES = 64,
+    WAVE_SHEARS = 80,
+    WAVE_SCALES = 96,
+    WAVES_END = 112,
+    REGISTER_CHOOSES_PLACE = VALUE_REGISTER,
+    REGISTER_MOVES,
+    REGISTER_SHEARS,
+    REGISTER_SCALES,
+    REGISTER_TURNS
+};
+
 struct ValueSource {
-    uint8_t kind = 0;
+    uint8_t kind = VALUE_NONE;
     uint8_t source = 0;   // control register, or the high byte of the phase offset
     uint16_t rate = 0;    // 1/256 turns of the wave a second, in 1/256
     int16_t from = 0, to = 0;
 };
 struct ColorSource {
-    uint8_t kind = 0;
+    uint8_t kind = VALUE_NONE;
     uint8_t source = 0;
     uint16_t rate = 0;
     uint32_t from = 0, to = 0;   // 0xAARRGGBB

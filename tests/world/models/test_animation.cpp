@@ -204,19 +204,19 @@ TEST(AnimationStates, NumbersThatFilesAndPeersRelyOn) {
     struct {
         int state;
         const char* name;
-        uint32_t flags;
-    } cases[] = {{1, "walk_forward", 0x449},
-                 {43, "idle", 0x48},
-                 {100, "sit_24", 0x448},
-                 {149, "run_forward", 0x49},
-                 {172, "run2prone", 0x28D},
-                 {180, "death_bullet_hip_forward", 0x82},
-                 {239, "death_bullet_leftfoot_left", 0x82},
-                 {240, "wpn_reset", 0},
-                 {251, "wpn_scopedown", 0}};
+        bool blends_slowly;
+    } cases[] = {{1, "walk_forward", true},
+                 {43, "idle", false},
+                 {100, "sit_24", true},
+                 {149, "run_forward", false},
+                 {172, "run2prone", false},
+                 {180, "death_bullet_hip_forward", false},
+                 {239, "death_bullet_leftfoot_left", false},
+                 {240, "wpn_reset", false},
+                 {251, "wpn_scopedown", false}};
     for (auto& c : cases) {
         EXPECT_EQ(anim_GetStateName(c.state), c.name);
-        EXPECT_EQ(anim_GetStateFlags(c.state), c.flags) << c.name;
+        EXPECT_EQ(anim_BlendsSlowly(c.state), c.blends_slowly) << c.name;
         EXPECT_EQ(animmap_FindStateByName(std::string("xxxx_") + c.name), c.state);
     }
 }

@@ -53,7 +53,7 @@ TEST_F(SubObjectTest, PartsTurnScaleAndSlideAboutTheirPivots) {
     level.animation[1].slide = Constant(256);
     Near(Place({0, 1, 0}), {10, 1, 1});
     // A register moves it: what doors and wheels do.
-    level.animation[1].slide = {0x71, 40, 0, 0, 512};
+    level.animation[1].slide = {VALUE_REGISTER, 40, 0, 0, 512};
     ctrlreg_Set(40, 0x8000);
     Near(Place({0, 1, 0}), {10, 1, 1});
 }

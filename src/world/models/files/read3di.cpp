@@ -565,7 +565,7 @@ struct RegisterMap {
     const std::vector<GpmCtrlReg>& list;
     int Number(uint32_t inFile) const { return inFile < list.size() ? list[inFile].number : 0; }
     template <typename Source> bool Resolve(Source& s) const {
-        if (s.kind < VALUE_FIRST_REGISTER) return false;
+        if (s.kind < VALUE_REGISTER) return false;
         s.source = static_cast<uint8_t>(Number(s.source));
         return true;
     }
