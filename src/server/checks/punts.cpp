@@ -67,11 +67,14 @@ struct PuntRecord {
     std::string mission;
 };
 
-// Which kinds are counted together. One punt may count twice.
+// One punt may count twice. Counters 1 and 2 are for weapons and ammunition, which no check finds fault with; 5 is
+// free.
 struct Counter {
-    int number, first, last;   // of the reasons
+    int number;
+    PuntReason reason;
 };
-constexpr Counter COUNTERS[] = {{0, 9, 10}, {1, 1, 4}, {2, 5, 5}, {3, 6, 6}, {4, 7, 7}, {6, 9, 9}, {7, 10, 10}};
+constexpr Counter COUNTERS[] = {{0, PUNT_HEIGHTS},       {0, PUNT_COLOURS}, {3, PUNT_TEAM_KILLS},
+                                {4, PUNT_DEAD_TOO_LONG}, {6, PUNT_HEIGHTS}, {7, PUNT_COLOURS}};
 
 }   // namespace
 
@@ -115,7 +118,7 @@ void server_LogPunt(const ServerPlayerSlot* slot, PuntReason reason, uint32_t cl
                                                        : "",
                       .mission = text_Printable(mission_Header.name)};
     for (const Counter& counter : COUNTERS)
-        punts.counters[static_cast<size_t>(counter.number)] += reason >= counter.first && reason <= counter.last;
+        punts.counters[static_cast<size_t>(counter.number)] += reason == counter.reason;
     if (reason != PUNT_DEAD_TOO_LONG) server_LogEvent(DescribePlayer(record) + "\n" + DescribeValues(record));
     if (punts.records.size() == RECORDS) punts.records.pop_front();
     punts.records.push_back(std::move(record));

@@ -15,8 +15,9 @@ struct ControlRegister {
 };
 extern ControlRegister ctrlreg_Values[CONTROL_REGISTERS];
 
-// Those that drawing code sets again and again; the table of names is in ctrlreg.cpp.
+// The names that models use are in ctrlreg.cpp.
 enum NamedControlRegister {
+    REG_NONE = 0,
     REG_HELO_ROTOR = 1,
     REG_HELO_TAILROTOR = 2,
     REG_FLICKER = 3,
@@ -32,9 +33,13 @@ enum NamedControlRegister {
     REG_VEHICLE_GUNPITCH = 18,
     REG_TRACER_SCALE = 19,
     REG_TRACER_WIDTH = 20,
+    REG_TEX_CAMO1 = 21,   // to 3
+    REG_HUD_HEALTH = 24,
+    REG_HUD_MANA = 25,
     REG_HEAT_GLOW = 26,         // of a weapon's barrel
     REG_VEHICLE_TRACK_L = 27,   // how far the track has run, of a turn that is two metres long
     REG_VEHICLE_TRACK_R = 28,
+    REG_UPL_INTENSITY = 32,
     REG_LIGHTSWITCH0 = 33,   // to 3
     REG_HUSK_FADE = 65,      // the whole, then five stages
     REG_TEAM = 92,
