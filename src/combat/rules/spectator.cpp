@@ -9,8 +9,8 @@
 
 SpectatorState spectator_State;
 
-static constexpr Angle PITCH_MOST = 954437120;   // 80 degrees
-static constexpr Angle TURN_STEP = 0x1000000;    // 1.4 degrees a tick
+static constexpr Angle PITCH_MOST = 80 * ANGLE_DEGREE;
+static constexpr Angle TURN_STEP = 0x1000000;   // 1.4 degrees a tick
 static constexpr Fixed DISTANCE_STEP = FIXED_ONE / 8, NEAREST = FIXED_ONE, FARTHEST = 30 * FIXED_ONE;
 
 static void SetMode(SpectatorMode mode) {

@@ -28,7 +28,8 @@ inline float word_Float(const char* text) {
 
 inline Angle word_Degrees(const char* text) {
     double degrees = std::strtod(text, nullptr);
-    return std::isfinite(degrees) ? static_cast<Angle>(static_cast<int64_t>(std::fmod(degrees, 360) * 11930464)) : 0;
+    return std::isfinite(degrees) ? static_cast<Angle>(static_cast<int64_t>(std::fmod(degrees, 360) * ANGLE_DEGREE))
+                                  : 0;
 }
 // Of seconds; no sign.
 inline int word_Ticks(const char* text) {

@@ -13,6 +13,7 @@ using Angle = int32_t;   // binary angle: a full turn is 2^32, so sums wrap by t
 inline constexpr Fixed FIXED_ONE = 0x10000;
 inline constexpr int32_t MATRIX_ONE = 0x400000;   // 1.0 of a matrix element (2.22)
 inline constexpr Angle ANGLE_QUARTER = 0x40000000;
+inline constexpr Angle ANGLE_DEGREE = 11930464;   // rounded down: 90 of them are less than a quarter turn
 
 struct FixedVec {
     Fixed x = 0, y = 0, z = 0;

@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr int ONE_DEGREE = 11930464;
 static constexpr float POINTER_UNITS = 11;   // half of its icon
 
 static WaypointCue waypointCue;
@@ -33,7 +32,7 @@ static uint32_t Doubled(uint32_t colour) {
 }
 
 static void OfferLabel(MapPointerLabel* label, Angle direction, Fixed distance, GhwPointF place) {
-    auto degrees = static_cast<int>(static_cast<uint32_t>(direction - 0x3FFFFFC0) / ONE_DEGREE);
+    auto degrees = static_cast<int>(static_cast<uint32_t>(direction - 90 * ANGLE_DEGREE) / ANGLE_DEGREE);
     if (degrees > 180) degrees = 360 - degrees;
     if (degrees >= label->best_degrees) return;
     *label = {degrees, distance, {static_cast<int>(std::floor(place.x)), static_cast<int>(std::floor(place.y))}};
@@ -123,14 +122,13 @@ static bool InMarkerBlink() { return game_TickCount & 0x8; }
 
 void hud_DrawDamageSlices() {
     if (!InMarkerBlink()) return;
-    auto slice = [](const HudImage& picture, uint32_t turn, bool hurt, bool nearMiss) {
-        if (hurt || nearMiss) DrawRingPicture(picture, static_cast<Angle>(turn), hurt ? 0xFFFF2020 : 0xFF808020);
+    auto slice = [](const HudImage& picture, int degrees, bool hurt, bool nearMiss) {
+        if (hurt || nearMiss) DrawRingPicture(picture, degrees * ANGLE_DEGREE, hurt ? 0xFFFF2020 : 0xFF808020);
     };
     const HudMarkerSectors& s = hud_GetMarkerSectors();
-    for (uint32_t i = 0; i < WIDE_SECTORS; ++i)
-        slice(hud_Textures.wide_slice, 0xD5555580 + i * 0x15555540, s.hurt[i], s.near_miss[i]);
-    for (uint32_t i = 0; i < FINE_SECTORS; ++i)
-        slice(hud_Textures.fine_slice, i * 0x0AAAAAA0 - 0x35555520, s.sniper_hurt[i], s.sniper_near_miss[i]);
+    for (int i = 0; i < WIDE_SECTORS; ++i) slice(hud_Textures.wide_slice, 30 * i - 60, s.hurt[i], s.near_miss[i]);
+    for (int i = 0; i < FINE_SECTORS; ++i)
+        slice(hud_Textures.fine_slice, 15 * i - 75, s.sniper_hurt[i], s.sniper_near_miss[i]);
 }
 
 enum ThreatLevel { THREAT_NONE, THREAT_CONTACT, THREAT_DANGER };

@@ -7,6 +7,7 @@
 #include "game/role.h"
 #include "game/text/gametext.h"
 #include "server/senders.h"
+#include "vehicles/move/rotors.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -221,7 +222,7 @@ bool mission_CreateObject(DCB* object, const MissionObjectRecord& r, bool texts)
     if (r.flags & RECORD_NO_RADAR) object->flags2 |= DCB2_NO_RADAR;
     if (VehicleDcb* vehicle = dcb_AsVehicle(object); vehicle && r.flags & RECORD_HOVER) {
         vehicle->rotor_accel = 0x2D82D;
-        vehicle->rotor_speed = 0x0CCCCCC0;
+        vehicle->rotor_speed = ROTOR_FULL_SPEED;
         vehicle->landing_gear = FIXED_ONE;
     }
     if (item->attrib & ITEM_AIDATA) SetAi(object, r);

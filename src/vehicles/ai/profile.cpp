@@ -42,8 +42,10 @@ static Fixed Metres(const char* text) { return Truncate(Real(text) * FIXED_ONE);
 static Fixed Percent(const char* text) { return Truncate(Real(text) * 655.36); }
 static int32_t Ticks(const char* text) { return Truncate(Real(text) * TICKS_PER_REAL_SECOND); }
 static int32_t WholeTicks(const char* text) { return Truncate(double{TICKS_PER_SECOND} * word_Int(text)); }
-static FieldOfView Opening(const char* text) { return Truncate<FieldOfView>(Real(text) * 11930464); }
-static Angle TurnRate(const char* text) { return Truncate(std::trunc(word_Int(text) * 11930464.0 / TICKS_PER_SECOND)); }
+static FieldOfView Opening(const char* text) { return Truncate<FieldOfView>(Real(text) * ANGLE_DEGREE); }
+static Angle TurnRate(const char* text) {
+    return Truncate(std::trunc(word_Int(text) * double{ANGLE_DEGREE} / TICKS_PER_SECOND));
+}
 // From km/h. This factor, and no exacter one: 225 gives 65535.
 static Fixed Speed(const char* text) { return Truncate(Real(text) * 1000 * 4.444444444444444e-6 * FIXED_ONE); }
 static Fixed ClimbingSpeed(const char* text) {

@@ -6,6 +6,7 @@
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
 #include "game/role.h"
+#include "game/ticks.h"
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/states/states.h"
 #include "vehicles/move/frame/frame.h"
@@ -25,9 +26,9 @@ namespace {
 
 constexpr uint32_t FLYING = DCB_HORN;   // aircraft have none: tells clients that the host keeps it in the air
 constexpr Fixed CEILING = 256 * FIXED_ONE;
-constexpr Fixed CLIMB_STEP = 0x4000;
-constexpr Angle DRIFTS_ROUND = 0x2C0AF6;    // a tick, while nobody or a fire steers
-constexpr Angle GUN_LOWEST = -0x11C71C60;   // 25 degrees
+constexpr Fixed CLIMB_STEP = FIXED_ONE / 4;
+constexpr Angle DRIFTS_ROUND = 15 * DEGREE_PER_SECOND;   // while nobody or a fire steers
+constexpr Angle GUN_LOWEST = -25 * ANGLE_DEGREE;
 
 struct Flight : VehicleMove {
     Fixed ground;          // the height at which it stands
@@ -82,7 +83,7 @@ void AimNoseGun(const Flight& m) {
     VehicleDcb* v = m.vehicle;
     Angle wanted = m.driver ? m.driver->pose.pitch - v->pose.pitch : 0;
     Angle step = (wanted - v->gun_pitch + 4) >> 3;
-    static constexpr Angle QUICK = 0x1D5CA4;
+    static constexpr Angle QUICK = 10 * DEGREE_PER_SECOND;
     if (step > QUICK) step = 2 * QUICK;
     if (step < -QUICK) step = -2 * QUICK;
     v->gun_pitch += step;
@@ -109,7 +110,8 @@ void FlyWithoutPilot(const Flight& m) {
 
 // To the point of its route, and down beside it when that lies on the ground.
 void FlyToPoint(const Flight& m, DCB* point) {
-    static constexpr Fixed NEAR = 6 * FIXED_ONE, SLOWLY = 0x2000;
+    static constexpr Fixed NEAR = 6 * FIXED_ONE, SLOWLY = FIXED_ONE / 8;
+    static constexpr Fixed CREEP = 132;   // half a km/h
     VehicleDcb* v = m.vehicle;
     AiVehicleRecord* ai = m.ai;
     FixedVec& at = v->pose.position;
@@ -128,8 +130,8 @@ void FlyToPoint(const Flight& m, DCB* point) {
         ai->goal.position.z = m.ground - CLIMB_STEP / 2;
     }
     if (distance > NEAR) {
-        if (!ai->current_side_speed) ai->current_side_speed = Times(math_Sin(off), 0x84);
-        if (!ai->current_speed) ai->current_speed = Times(math_Cos(off), 0x84);
+        if (!ai->current_side_speed) ai->current_side_speed = Times(math_Sin(off), CREEP);
+        if (!ai->current_speed) ai->current_speed = Times(math_Cos(off), CREEP);
     }
     Fixed own = ai_GroundHeightBelow(v, 0), low = v->size / 4 + own;
     Fixed groundThere = sim_TraceSegment({to.x, to.y, to.z + FIXED_ONE}, v, nullptr, /*noTerrain=*/false);
@@ -149,14 +151,14 @@ void FlyToPoint(const Flight& m, DCB* point) {
 
 // How much higher it has to be, now or in the next seconds: hills can rise faster than it climbs.
 Fixed GetMissingHeight(const Flight& m) {
-    static constexpr int SECOND = 62, FORESEEN = 4;
+    static constexpr int FORESEEN = 4;   // seconds
     const VehicleDcb* v = m.vehicle;
     FixedVec place = v->pose.position;
     Fixed height = place.z - m.ai->profile->min_agl, missing = m.ground - height;
     height -= m.ai->hover_offset;
     for (int i = 0; i < FORESEEN; ++i) {
-        place = place + FixedVec{v->velocity.x * SECOND, v->velocity.y * SECOND, 0};
-        height += std::max(m.item->climb_speed, 0) * SECOND;
+        place = place + FixedVec{v->velocity.x * TICKS_PER_SECOND, v->velocity.y * TICKS_PER_SECOND, 0};
+        height += std::max(m.item->climb_speed, 0) * TICKS_PER_SECOND;
         missing = std::max(missing, polytrn_GetGroundHeight(place.x, place.y) - height);
     }
     return missing;
@@ -314,9 +316,11 @@ void Turn(Flight* m) {
     m->hull_turn = Limit((ai->goal.yaw - v->pose.yaw + 8) >> 4, m->item->turn_rate);
     v->spin_rate.yaw = Limit(int64_t{v->spin_rate.yaw} + ((m->hull_turn + 4) >> 3), Size(m->hull_turn));
     if (v->flags & DCB_AIRBORNE) {   // on its skids it would stand up on its nose
-        int64_t most = int64_t{m->item->acceleration} * 0x1000;
-        v->spin_rate.pitch -= Limit(int64_t{ai->current_speed} * 0x800, most);
-        v->spin_rate.roll -= Limit(int64_t{ai->current_side_speed} * 0x800, most);
+        // Angles a tick, for each unit of speed that is wanted and of the item's acceleration.
+        static constexpr int64_t TILT = 0x800, TILT_MOST = 0x1000;
+        int64_t most = m->item->acceleration * TILT_MOST;
+        v->spin_rate.pitch -= Limit(ai->current_speed * TILT, most);
+        v->spin_rate.roll -= Limit(ai->current_side_speed * TILT, most);
     }
     bool large = v->size >= 15 * FIXED_ONE;
     Fixed rise = ai->goal.position.z - v->pose.position.z;
@@ -357,25 +361,31 @@ void Brake(const Flight& m, Fixed forward, Fixed lateral) {
     v->pose.pitch += excess * (levels ? 32 : 4);
 }
 
+// The tilt pushes it, and the air brakes it.
 void MoveByTilt(const Flight& m, Fixed forward, Fixed lateral) {
+    // What it would gain in a tick if it stood on its nose or its side.
+    static constexpr Fixed PUSH_AHEAD = 1169, PUSH_ASIDE = 501, PUSH_ASIDE_IN_DRIFT = 334;
+    // What the air leaves of its speed in a tick: 1019 of 1024, and 240 of 256 up and down.
+    static constexpr int KEPT = 1019, KEPT_UP = 240;
     VehicleDcb* v = m.vehicle;
     int32_t pitch = math_Sin(v->pose.pitch), roll = math_Sin(v->pose.roll);
     int32_t s = math_Sin(v->pose.yaw), c = math_Cos(v->pose.yaw);
-    Fixed ahead = -Times(pitch, 0x491);
-    Fixed aside = Times(roll, Size(lateral) < Size(m.ai->current_side_speed) ? 0x1F5 : 0x14E);
+    Fixed ahead = -Times(pitch, PUSH_AHEAD);
+    bool drifts = Size(lateral) >= Size(m.ai->current_side_speed);
+    Fixed aside = Times(roll, drifts ? PUSH_ASIDE_IN_DRIFT : PUSH_ASIDE);
     auto lift = [](Fixed value) { return value < 0 ? value >> 2 : value; };
     v->velocity.z += lift(Times(pitch, forward)) >> 2;
     v->velocity.z -= lift(Times(roll, lateral)) >> 3;
     v->velocity.x += Times(c, ahead) + Times(s, aside);
     v->velocity.y += Times(s, ahead) - Times(c, aside);
 
-    auto drag = [](int64_t value) { return static_cast<Fixed>((value * 0x3FB + 0x200) >> 10); };
+    auto drag = [](int64_t value) { return static_cast<Fixed>((value * KEPT + 512) >> 10); };
     bool computer = m.driver && !(m.driver->flags & DCB_PLAYER);
     for (int i = 0; i < (computer ? 2 : 1); ++i) {
         v->velocity.x = drag(v->velocity.x);
         v->velocity.y = drag(v->velocity.y);
     }
-    v->velocity.z = static_cast<Fixed>((int64_t{v->velocity.z} * 0xF0 + 0x80) >> 8);
+    v->velocity.z = static_cast<Fixed>((int64_t{v->velocity.z} * KEPT_UP + 128) >> 8);
 }
 
 void FlyFreely(const Flight& m) {
@@ -400,7 +410,7 @@ void Ditch(VehicleDcb* v) {
 
 void Fly(Flight* flight) {
     const Flight& m = *flight;
-    static constexpr Fixed DRIFTS_ABOVE = 0x180;
+    static constexpr Fixed DRIFTS_ABOVE = 384;   // 1.3 km/h
     VehicleDcb* v = m.vehicle;
     Turn(flight);
     if (v->flags & DCB_AIRBORNE)
@@ -420,7 +430,8 @@ void Fly(Flight* flight) {
 }
 
 void MeetWorld(const Flight& m) {
-    static constexpr Fixed HARD_LANDING = -3000;
+    static constexpr Fixed HARD_LANDING = -3000;   // 10 km/h
+    static constexpr Fixed GEAR_STEP = FIXED_ONE / 64;
     VehicleDcb* v = m.vehicle;
     v->pose.position = v->pose.position + v->velocity;
     v->spin_rate.yaw = Decay(v->spin_rate.yaw, 16, 5);
@@ -430,11 +441,14 @@ void MeetWorld(const Flight& m) {
     if (flew && !(v->flags & DCB_AIRBORNE) && fall < HARD_LANDING)
         snd_Play3DDelayed(snd_GetObjectSound(v, PROFILE_LAND), v->pose.position, v);
     // Up while it flies.
-    v->landing_gear = std::clamp(v->landing_gear + (v->flags & DCB_AIRBORNE ? 0x400 : -0x400), 0, 0xFFFF);
+    v->landing_gear =
+        std::clamp(v->landing_gear + (v->flags & DCB_AIRBORNE ? GEAR_STEP : -GEAR_STEP), 0, FIXED_ONE - 1);
 }
 
 void Spin(const Flight& m) {
-    static constexpr Angle FASTEST = 0xAAAAAA0, ON_ITS_ROOF = 0x471C7180, TURRET_STEP = 0x2108421;
+    static constexpr Angle FASTEST = 15 * ANGLE_DEGREE;   // a tick
+    static constexpr Angle ON_ITS_ROOF = 100 * ANGLE_DEGREE;
+    static constexpr Angle TURRET_STEP = 0x80000000 / TICKS_PER_SECOND;   // half a turn a second
     VehicleDcb* v = m.vehicle;
     for (Angle* rate : {&v->spin_rate.yaw, &v->spin_rate.pitch, &v->spin_rate.roll})
         *rate = std::clamp(*rate, -FASTEST, FASTEST);

@@ -7,7 +7,7 @@ struct AiVehicleRecord;
 struct DCB;
 struct VehicleDcb;
 
-inline constexpr Angle ROTOR_FULL_SPEED = 0xCCCCCC0;   // a tick: 18 degrees
+inline constexpr Angle ROTOR_FULL_SPEED = 18 * ANGLE_DEGREE;   // a tick
 
 // An aircraft's rotor, once per tick. False on the host until it has its full speed: it cannot lift yet. `wash`: the
 // air below moves with it.

@@ -149,7 +149,7 @@ static FixedVec OnCircle(int32_t angle, Fixed radius, Fixed lean) {
 static int32_t ClockAngle() { return (envState.clock >> 16) * 699050; }
 
 FixedVec env_GetSunPosition() { return OnCircle(ClockAngle(), sunPath.radius, sunPath.lean); }
-FixedVec env_GetMoonPosition() { return OnCircle(ClockAngle() + 0x7fffff80, 56755, 0x8000); }   // 30 degrees
+FixedVec env_GetMoonPosition() { return OnCircle(ClockAngle() + 180 * ANGLE_DEGREE, 56755, 0x8000); }   // 30 degrees
 FixedVec env_GetLightPosition() { return envState.night ? env_GetMoonPosition() : env_GetSunPosition(); }
 Vec3 env_GetSunDirection() { return math_FixedToFloatVec(env_GetSunPosition()); }
 Vec3 env_GetMoonDirection() { return math_FixedToFloatVec(env_GetMoonPosition()); }

@@ -6,6 +6,7 @@
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/role.h"
+#include "game/ticks.h"
 #include "input/input.h"
 #include "menu/ingame.h"
 #include "net/client/client.h"
@@ -17,9 +18,8 @@
 #include "world/sim/soldier/soldier.h"
 #include <algorithm>
 
-static constexpr Angle DEGREE = 11930464;
-static constexpr Angle LOOK_STEP = 19242600;   // of the keys that look around
-static constexpr int SCOPE_SCALE_ONE = 256;    // with it the mouse turns a raised weapon as fast as a lowered one
+static constexpr Angle LOOK_STEP = 100 * DEGREE_PER_SECOND;   // of the keys that look around
+static constexpr int SCOPE_SCALE_ONE = 256;   // with it the mouse turns a raised weapon as fast as a lowered one
 
 static bool IsFrozen() { return game_Flags & GAME_FROZEN; }
 
@@ -28,8 +28,8 @@ static bool IsFrozen() { return game_Flags & GAME_FROZEN; }
 // Somebody who lies on the ground cannot look up as far.
 static void TurnPitch(int64_t by) {
     PersonDcb* player = player_Local;
-    int64_t most = (player->control & CONTROL_PRONE ? 40 : 80) * int64_t{DEGREE};
-    player->pose.pitch = static_cast<Angle>(std::clamp(player->pose.pitch + by, -80 * int64_t{DEGREE}, most));
+    int64_t most = (player->control & CONTROL_PRONE ? 40 : 80) * int64_t{ANGLE_DEGREE};
+    player->pose.pitch = static_cast<Angle>(std::clamp(player->pose.pitch + by, -80 * int64_t{ANGLE_DEGREE}, most));
 }
 
 // Heading turns left with positive values.

@@ -15,9 +15,9 @@
 #include <cstdlib>
 #include <optional>
 
-static constexpr int LINGER_TICKS = 16;                // for which the dead are still taken for targets
-static constexpr Angle OFF_TO_THE_SIDE = 0x2AAAAA80;   // 60 degrees
-static constexpr int STALE_TARGET = 60;                // of the target counter
+static constexpr int LINGER_TICKS = 16;   // for which the dead are still taken for targets
+static constexpr Angle OFF_TO_THE_SIDE = 60 * ANGLE_DEGREE;
+static constexpr int STALE_TARGET = 60;   // of the target counter
 
 // --- Perceiving
 

@@ -20,6 +20,7 @@
 #include "core/text/ascii.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
+#include "game/ticks.h"
 #include "world/objects/items/itemdef.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>
@@ -28,7 +29,6 @@
 static constexpr size_t NAME_LENGTH = 31, NOT_ARMED_LENGTH = 34;
 static constexpr Fixed WHIZ_MOST = 50 * FIXED_ONE;
 static constexpr int SHORT_LIGHT = 10;   // ticks
-static constexpr int TURN = 192426;      // degrees a second to an angle a tick
 
 static constexpr WordRow FLAGS[] = {
     {"ignoredmg", AMMO_IGNORE_DAMAGE},
@@ -89,7 +89,7 @@ static int ReadByte(const char* text) { return word_Int(text) & 0xFF; }
 static int ReadShort(const char* text) { return static_cast<int16_t>(word_Int(text)); }
 static int ReadWhole(const char* text) { return math_ParseFixed(text) >> 16; }
 static int ReadTurn(const char* text) {
-    return static_cast<int>((int64_t{math_ParseFixed(text)} * TURN + 0x8000) >> 16);
+    return static_cast<int>((int64_t{math_ParseFixed(text)} * DEGREE_PER_SECOND + 0x8000) >> 16);
 }
 static int ReadEffect(const char* text) { return ptl_FindStockEffect(text); }
 
@@ -180,8 +180,8 @@ static bool ReadOther(const AsciiLine& l) {
         else
             Report("bad kill zone type", word, value);
     } else if (name_Same(word, "kz_pieslice")) {
-        a.kz_pieslice =
-            static_cast<Angle>(int64_t{std::min(math_ParseFixed(value), 360 * FIXED_ONE)} * 11930464 / (2 * FIXED_ONE));
+        a.kz_pieslice = static_cast<Angle>(int64_t{std::min(math_ParseFixed(value), 360 * FIXED_ONE)} * ANGLE_DEGREE /
+                                           (2 * FIXED_ONE));
     } else if (name_Same(word, "tracer_type")) {
         a.tracer_colour_friend = Tracer(value);
         a.tracer_colour_foe = l.count > 2 ? Tracer(l.token[2]) : a.tracer_colour_friend;

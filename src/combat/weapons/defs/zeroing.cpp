@@ -9,7 +9,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-static constexpr Angle FIRST_TRY = 0xB60B600;      // 16 degrees
+static constexpr Angle FIRST_TRY = 16 * ANGLE_DEGREE;
 static constexpr Fixed HEIGHT = 100 * FIXED_ONE;   // above the water: in air all the way
 static constexpr int LONGEST_FLIGHT = 100'000;     // ticks; only absurd definitions come near it
 

@@ -186,7 +186,7 @@ bool ai_AimWeapon(VehicleDcb* vehicle, int number, AimForm form, FixedPose* shot
 
     SensorContact aim;   // relative to the shot pose
     if (isLocked)
-        aim.pitch = profile.flags & WEAPON_PITCHLOCKED ? record->weapon_pitch : -0x1FFFFFE0;
+        aim.pitch = profile.flags & WEAPON_PITCHLOCKED ? record->weapon_pitch : -45 * ANGLE_DEGREE;
     else if (!FindAim(vehicle, *shot, profile.fov, form, &aim))
         return false;
     *shot = Turned(*shot, aim.yaw, aim.pitch);

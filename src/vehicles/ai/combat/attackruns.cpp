@@ -5,10 +5,18 @@
 #include <algorithm>
 #include <cstdlib>
 
-static constexpr Angle QUARTER_TURN = 0x3FFFFFC0, AWAY = 0x7FFFFF80;
-static constexpr Angle PLANE_TURN = 417566240;   // 35 degrees
-static constexpr Fixed SLIDE = 0x4000;           // sideways
-static constexpr int AHEAD = 64;                 // steps off the nose, of 256 a turn
+static constexpr Angle AWAY = 180 * ANGLE_DEGREE;
+static constexpr Fixed SLIDE = FIXED_ONE / 4;   // sideways, a tick
+static constexpr int AHEAD = 64;                // steps off the nose, of 256 a turn
+
+static constexpr int RUN_OUT = 3 * TICKS_PER_SECOND;   // a plane that is past its target flies on before it turns
+
+struct SearchPattern {
+    Angle turn;
+    int turns_until, straight_until;   // ticks without a target
+};
+static constexpr SearchPattern HELICOPTER_SEARCH = {90 * ANGLE_DEGREE, 2 * TICKS_PER_SECOND, 5 * TICKS_PER_SECOND},
+                               PLANE_SEARCH = {35 * ANGLE_DEGREE, 5 * TICKS_PER_SECOND, 10 * TICKS_PER_SECOND};
 
 static int BearingOff(const DCB* nose, const DCB* other) {
     return ai_FoldBearing(ai_HeadingTo(nose, other->pose.position) - nose->pose.yaw);
@@ -30,9 +38,11 @@ static void FlyAway(VehicleDcb* vehicle, Fixed height, Fixed ground) {
 }
 
 // A turn, straight on, and a turn to the other side, by how long it has had no target.
-static void FlySearchPattern(VehicleDcb* vehicle, Angle turn, int firstEnd, int straightEnd) {
+static void FlySearchPattern(VehicleDcb* vehicle, const SearchPattern& pattern) {
     AiVehicleRecord* record = vehicle->vehicle_ai;
-    Angle side = record->target_time < firstEnd ? turn : record->target_time < straightEnd ? 0 : -turn;
+    Angle side = record->target_time <= pattern.turns_until      ? pattern.turn
+                 : record->target_time <= pattern.straight_until ? 0
+                                                                 : -pattern.turn;
     record->goal.yaw = vehicle->pose.yaw + side;
     record->speed = record->patrol_speed;
     record->climb_rate = record->profile->patrol_climb;
@@ -60,7 +70,8 @@ static Fixed Limit(Fixed speed, const AiVehicleRecord* record) {
 
 static void HoverUnarmed(VehicleDcb* vehicle) {
     AiVehicleRecord* record = vehicle->vehicle_ai;
-    record->goal.position.z = ai_GroundHeightBelow(vehicle, 5 * FIXED_ONE) + 5 * FIXED_ONE;
+    static constexpr Fixed HEIGHT = 5 * FIXED_ONE;
+    record->goal.position.z = ai_GroundHeightBelow(vehicle, HEIGHT) + HEIGHT;
     record->goal.yaw = vehicle->pose.yaw + AWAY;
     record->speed = 0;
     record->climb_rate = record->profile->combat_climb / 2 * 3;
@@ -83,10 +94,10 @@ bool air_AttackRun(VehicleDcb* vehicle) {
     const DCB* target = record->target;
     record->side_speed = 0;
     if (!target) {
-        record->unarmed ? HoverUnarmed(vehicle) : FlySearchPattern(vehicle, QUARTER_TURN, 125, 311);
+        record->unarmed ? HoverUnarmed(vehicle) : FlySearchPattern(vehicle, HELICOPTER_SEARCH);
         return true;
     }
-    Fixed ground = ai_GroundHeightBelow(vehicle, 32 * FIXED_ONE);
+    Fixed ground = ai_GroundHeightBelow(vehicle, FLIGHT_SPREAD);
     record->goal.yaw = ai_HeadingTo(vehicle, target->pose.position);
     record->goal.position.z = ground + record->altitude_jitter + profile.combat_altitude;
     if (record->unarmed) {
@@ -96,7 +107,7 @@ bool air_AttackRun(VehicleDcb* vehicle) {
     Fixed distance = math_Distance2D(vehicle->pose.position, target->pose.position);
     bool isAhead = BearingOff(vehicle, target) <= AHEAD;
     if (distance > profile.radar_dist) {
-        GiveUpAfter(vehicle, 620);
+        GiveUpAfter(vehicle, AI_PATIENCE);
     } else {
         if (distance >= profile.max_chase_dist) {
             record->speed = record->combat_speed;
@@ -121,11 +132,11 @@ bool air_PlaneAttackRun(VehicleDcb* vehicle) {
     const AiProfile& profile = *record->profile;
     const DCB* target = record->target;
     if (!target) {
-        FlySearchPattern(vehicle, PLANE_TURN, 311, 621);
+        FlySearchPattern(vehicle, PLANE_SEARCH);
         return true;
     }
-    Fixed ground = ai_GroundHeightBelow(vehicle, 32 * FIXED_ONE);
-    bool isAhead = BearingOff(vehicle, target) <= AHEAD, comesRound = record->target_time > 186;
+    Fixed ground = ai_GroundHeightBelow(vehicle, FLIGHT_SPREAD);
+    bool isAhead = BearingOff(vehicle, target) <= AHEAD, comesRound = record->target_time > RUN_OUT;
     record->goal.yaw = isAhead || comesRound ? ai_HeadingTo(vehicle, target->pose.position) : vehicle->pose.yaw;
     record->goal.position.z = profile.combat_altitude + record->altitude_jitter;
     if (record->unarmed) {
@@ -134,7 +145,7 @@ bool air_PlaneAttackRun(VehicleDcb* vehicle) {
     }
     Fixed distance = math_Distance2D(vehicle->pose.position, target->pose.position);
     if (distance > profile.radar_dist) {
-        GiveUpAfter(vehicle, 930);
+        GiveUpAfter(vehicle, AI_PLANE_PATIENCE);
     } else {
         record->speed = record->combat_speed;
         if (isAhead && ai_HasLineOfFire(vehicle)) record->target_time = 0;

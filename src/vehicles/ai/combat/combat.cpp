@@ -9,10 +9,9 @@
 #include <cstdlib>
 
 static constexpr int STEP_TICKS = 16;
-static constexpr int BURST_TICKS = 186;
-static constexpr int GIVE_UP_TICKS = 620;   // without a line of fire
+static constexpr int BURST_TICKS = 3 * TICKS_PER_SECOND;
 static constexpr Fixed SWEEP = 3 * FIXED_ONE, SWEEP_STEP = 10918;
-static constexpr Angle AWAY = 0x7FFFFF80;
+static constexpr Angle AWAY = 180 * ANGLE_DEGREE;
 
 void ai_StopFiring(VehicleDcb* vehicle) { vehicle->vehicle_ai->muzzle_flags = 0; }
 
@@ -131,7 +130,7 @@ static void FireAsTold(VehicleDcb* vehicle, bool isStep) {
     AiVehicleRecord* record = vehicle->vehicle_ai;
     if (!record->weapons_free) {
         record->muzzle_flags = 0;
-        if (record->target_time >= GIVE_UP_TICKS) record->requested_state = record->resume_state;
+        if (record->target_time >= AI_PATIENCE) record->requested_state = record->resume_state;
         return;
     }
     record->target_time = 0;
@@ -163,7 +162,7 @@ static void SteerGround(VehicleDcb* vehicle) {
     record->goal.yaw = heading;
     Fixed distance = math_Distance2D(vehicle->pose.position, target->pose.position);
     if (distance > profile.radar_dist) {
-        if (record->target_time > GIVE_UP_TICKS) GiveUp(vehicle);
+        if (record->target_time > AI_PATIENCE) GiveUp(vehicle);
     } else {
         if (ai_HasLineOfFire(vehicle)) record->target_time = 0;
         record->speed = distance < profile.min_chase_dist ? SpeedOf(target) : record->combat_speed;
@@ -175,7 +174,7 @@ static void SteerGround(VehicleDcb* vehicle) {
 static void SearchOnGround(VehicleDcb* vehicle) {
     AiVehicleRecord* record = vehicle->vehicle_ai;
     bool straight = record->target_time > 124 && record->target_time <= 434;
-    record->goal.yaw = vehicle->pose.yaw + (straight ? 0 : 0x3FFFFFC0);
+    record->goal.yaw = vehicle->pose.yaw + (straight ? 0 : 90 * ANGLE_DEGREE);
     record->goal.pitch = record->goal.roll = 0;
     record->speed = record->patrol_speed;
 }
@@ -187,7 +186,7 @@ static void HoldHeading(VehicleDcb* vehicle) {
     record->goal.yaw = vehicle->pose.yaw;
     if (!record->flies) return;
     const AiProfile& profile = *record->profile;
-    Fixed ground = ai_GroundHeightBelow(vehicle, 32 * FIXED_ONE);
+    Fixed ground = ai_GroundHeightBelow(vehicle, FLIGHT_SPREAD);
     Fixed height = profile.combat_altitude + record->altitude_jitter;
     if (profile.subtype != SUBTYPE_PLANE) height += ground;
     record->goal.position.z = std::max(height, ground + profile.min_agl);
@@ -200,7 +199,7 @@ static void SetOutToSearch(VehicleDcb* vehicle) {
     record->goal.position.x = record->goal.position.y = 0;
     if (!record->flies) return;
     record->goal.position.z =
-        ai_GroundHeightBelow(vehicle, 32 * FIXED_ONE) + profile.combat_altitude + record->altitude_jitter;
+        ai_GroundHeightBelow(vehicle, FLIGHT_SPREAD) + profile.combat_altitude + record->altitude_jitter;
     record->goal.pitch = record->goal.roll = 0;
     record->speed = record->combat_speed;
     record->climb_rate = profile.combat_climb;
@@ -218,7 +217,7 @@ static void GoOnWithoutTarget(VehicleDcb* vehicle) {
         record->flies ? static_cast<void>(ai_StepManoeuvre(vehicle)) : SearchOnGround(vehicle);
         if (DCB* target = ai_FindTarget(vehicle)) return ai_TakeTarget(vehicle, target);
     }
-    int patience = record->profile->subtype == SUBTYPE_PLANE ? 930 : GIVE_UP_TICKS;
+    int patience = record->profile->subtype == SUBTYPE_PLANE ? AI_PLANE_PATIENCE : AI_PATIENCE;
     if (record->target_time >= patience) GiveUp(vehicle);
 }
 

@@ -1,7 +1,11 @@
 // Combat of AI vehicles: whom they see, whom they choose, how they aim and fire. The states of combat themselves are
 // declared with the others (states/table.h).
 #pragma once
+#include "game/ticks.h"
 #include "vehicles/ai/record.h"
+
+// A target that it cannot shoot at is given up after so many ticks.
+inline constexpr int AI_PATIENCE = 10 * TICKS_PER_SECOND, AI_PLANE_PATIENCE = 15 * TICKS_PER_SECOND;
 
 // The best visible target of the profile's categories; null: none.
 DCB* ai_FindTarget(VehicleDcb* vehicle);

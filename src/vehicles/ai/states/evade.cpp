@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <iterator>
 
-static constexpr Angle QUARTER_TURN = 0x3FFFFFC0, HALF_TURN = 0x7F49F420, ABOUT = 0x7FFFFFFF;
+static constexpr Angle QUARTER_TURN = 90 * ANGLE_DEGREE, HALF_TURN = 179 * ANGLE_DEGREE, ABOUT = 0x7FFFFFFF;
 
 // --- Manoeuvres. Each step is a think's.
 
@@ -41,21 +41,21 @@ static bool FlyTurn(VehicleDcb* vehicle, int ticks) {
     AiVehicleRecord* record = vehicle->vehicle_ai;
     FlyLevel(record);
     if (record->manoeuvre.progress >= ticks) return false;
-    SetHeight(vehicle, 32 * FIXED_ONE);
+    SetHeight(vehicle, FLIGHT_SPREAD);
     return Advance(record);
 }
 
-static bool QuarterTurn(VehicleDcb* vehicle) { return FlyTurn(vehicle, 248); }
-static bool HalfTurn(VehicleDcb* vehicle) { return FlyTurn(vehicle, 434); }
+static bool QuarterTurn(VehicleDcb* vehicle) { return FlyTurn(vehicle, 4 * TICKS_PER_SECOND); }
+static bool HalfTurn(VehicleDcb* vehicle) { return FlyTurn(vehicle, 7 * TICKS_PER_SECOND); }
 
 static bool Break(VehicleDcb* vehicle) {
-    static constexpr int AWAY = 186, END = 372;   // ticks
+    static constexpr int AWAY = 3 * TICKS_PER_SECOND, END = 6 * TICKS_PER_SECOND;
     AiVehicleRecord* record = vehicle->vehicle_ai;
     AiManoeuvre& manoeuvre = record->manoeuvre;
     FlyLevel(record);
     record->speed = record->combat_speed;
     if (manoeuvre.progress >= END) return false;
-    SetHeight(vehicle, 32 * FIXED_ONE);
+    SetHeight(vehicle, FLIGHT_SPREAD);
     if (manoeuvre.progress >= AWAY) {
         FindSomebody(vehicle);
         FaceTarget(vehicle);
@@ -188,7 +188,7 @@ void air_UpdateEvading(VehicleDcb* vehicle) {
     if (vehicle->health < 1) return air_PostDeath(vehicle);
     ai_RunCountermeasures(vehicle);
     if (!ai_StepManoeuvre(vehicle)) ai_ReturnFromEvading(vehicle);
-    Fixed lowest = ai_GroundHeightBelow(vehicle, 32 * FIXED_ONE) + record->profile->min_agl;
+    Fixed lowest = ai_GroundHeightBelow(vehicle, FLIGHT_SPREAD) + record->profile->min_agl;
     record->goal.position.z = std::max(record->goal.position.z, lowest);
     if (record->counter_timer >= 1 && record->profile->evade_flags & AI_COUNTER) ai_DropFlares(vehicle);
 }

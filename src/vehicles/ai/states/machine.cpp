@@ -174,7 +174,7 @@ bool HandleCommonMessage(VehicleDcb* vehicle, const AiMessage& message) {
         SetWeaponsFree(record, message.value != 0);
         return true;
     case AI_MESSAGE_WEAPON_PITCH:
-        record->weapon_pitch = message.value * 11930464;   // from degrees
+        record->weapon_pitch = message.value * ANGLE_DEGREE;
         return true;
     default:
         return false;

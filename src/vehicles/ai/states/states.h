@@ -34,9 +34,10 @@ void ai_TakeRoute(VehicleDcb* vehicle);   // from its MissionAiRecord, after tha
 // How high the vehicle's position is when it stands on what lies below. With a spread the ground so many metres to each
 // side counts too.
 Fixed ai_GroundHeightBelow(VehicleDcb* vehicle, Fixed spread);
-void ai_AlertNearby(const VehicleDcb* vehicle);   // its side's vehicles within 100 m
-void ai_ForgetObject(const DCB* object);          // it is a wreck or removed: nobody's target or attacker any longer
-void ai_ForgetDead(const DCB* person);            // the same of vehicles alone: soldiers notice by themselves
+inline constexpr Fixed FLIGHT_SPREAD = 32 * FIXED_ONE;   // of what flies
+void ai_AlertNearby(const VehicleDcb* vehicle);          // its side's vehicles within 100 m
+void ai_ForgetObject(const DCB* object);   // it is a wreck or removed: nobody's target or attacker any longer
+void ai_ForgetDead(const DCB* person);     // the same of vehicles alone: soldiers notice by themselves
 void ai_AssignTargetBySsn(AiVehicleRecord* record, int ssn);
 
 // Motions of wrecks that have come to rest: gravity and water, down to the ground. The first also runs once per think.

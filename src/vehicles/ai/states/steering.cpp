@@ -122,7 +122,7 @@ void ai_FollowRouteAir(VehicleDcb* vehicle) {
         if (steer.kind == STEER_POSITION) height = steer.goal.z;
         height = std::max(height, ai_GroundHeightBelow(vehicle, 5 * FIXED_ONE));
     } else {
-        Fixed ground = ai_GroundHeightBelow(vehicle, 32 * FIXED_ONE);
+        Fixed ground = ai_GroundHeightBelow(vehicle, FLIGHT_SPREAD);
         height = profile.subtype == SUBTYPE_PLANE ? altitude : ground + altitude;
         height = std::max(height, ground + profile.min_agl);
     }

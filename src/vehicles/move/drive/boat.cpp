@@ -36,7 +36,7 @@ static Fixed Thrust(const VehicleMove& m) {
 }
 
 static void KeepCourse(const VehicleMove& m) {
-    static constexpr Angle LEFT = 0x3FFFFFC0;
+    static constexpr Angle LEFT = 90 * ANGLE_DEGREE;
     VehicleDcb* v = m.vehicle;
     Fixed speed = std::min(math_Length2D(v->velocity.x, v->velocity.y), FIXED_ONE);
     Angle off = v->pose.yaw - math_FixedAtan2(v->velocity.y, v->velocity.x);

@@ -107,14 +107,13 @@ void veh_KeepSlide(const VehicleMove& m) {
 // True: it was, and the slide goes on.
 static bool SwingBack(const VehicleMove& m) {
     static constexpr Fixed COS_21 = 0xEEEE;
-    static constexpr Angle DEGREE = 0xB60B60;
     VehicleDcb* v = m.vehicle;
     FixedVec slide = math_Normalized({v->brake_axis.x, v->brake_axis.y, 0});
     FixedVec hull = math_Normalized({m.forward.x, m.forward.y, 0});
     if (v->drive_speed <= 0 || math_Dot(slide, hull) >= COS_21) return false;
     bool hullIsLeft = int64_t{slide.x} * hull.y > int64_t{slide.y} * hull.x;
     FixedMatrix turn;
-    math_EulerToFixedMatrix(&turn, hullIsLeft ? DEGREE : -DEGREE, 0, 0);
+    math_EulerToFixedMatrix(&turn, hullIsLeft ? ANGLE_DEGREE : -ANGLE_DEGREE, 0, 0);
     geo_RotatePoint(turn, v->brake_axis, &v->brake_axis);
     return true;
 }

@@ -11,9 +11,8 @@
 
 static constexpr Fixed GRAVITY_STEP = 250;   // a tick
 static constexpr Fixed LIES_STILL = 0x1000, DRIVES = 0x2000;
-static constexpr Angle DEGREE = 11930464;
 
-static bool IsTurningHard(const VehicleDcb& v) { return std::abs(int64_t{v.steer_angle}) > int64_t{4} * DEGREE; }
+static bool IsTurningHard(const VehicleDcb& v) { return std::abs(int64_t{v.steer_angle}) > int64_t{4} * ANGLE_DEGREE; }
 
 static void Drive(const VehicleMove& m, Fixed target) {
     VehicleDcb* v = m.vehicle;
@@ -54,7 +53,7 @@ static void SwingBack(const VehicleMove& m) {
     math_SetFixedAxisX(&frame, v->brake_axis);
     math_SetFixedAxisY(&frame, left);
     math_SetFixedAxisZ(&frame, up);
-    math_RotateFixedMatrix(&frame, side.z > 0 ? 5 * DEGREE : -5 * DEGREE, 0, 0);
+    math_RotateFixedMatrix(&frame, side.z > 0 ? 5 * ANGLE_DEGREE : -5 * ANGLE_DEGREE, 0, 0);
     v->brake_axis = math_GetFixedAxisX(frame);
 }
 
@@ -112,7 +111,7 @@ static void Play(const VehicleMove& m, ProfileSlot slot) {
 }
 
 static void PlayPivot(const VehicleMove& m) {
-    static constexpr Angle FAR = 0x71C71C0;   // 10 degrees
+    static constexpr Angle FAR = 10 * ANGLE_DEGREE;
     const VehicleDcb* v = m.vehicle;
     AiVehicleRecord* ai = m.ai;
     Angle turn = v->spin_rate.yaw;

@@ -14,7 +14,7 @@
 #include <cstdlib>
 
 static constexpr Fixed THREE_QUARTERS = 0xC000;
-static constexpr Angle DEGREES_30 = 0x15555540, DEGREES_60 = 2 * DEGREES_30, HALF_TURN = 0x7FFFFF80;
+static constexpr Angle HALF_TURN = 180 * ANGLE_DEGREE;
 static int64_t Size(int64_t v) { return std::abs(v); }
 
 // --- Crew and passengers
@@ -52,7 +52,7 @@ static bool IsInTheWay(const VehicleDcb& me, const VehicleDcb& other) {
     if (distance > double(near)) return false;
     Angle bearing = math_FixedAtan2(way.y, way.x);   // from it to us
     if (distance > double(int64_t{ReachTowards(me, bearing)} + FIXED_ONE + ReachTowards(other, bearing))) return false;
-    return Size(Angle(me.pose.yaw - bearing - 0x7FFFFF80)) <= DEGREES_30;
+    return Size(Angle(me.pose.yaw - bearing - HALF_TURN)) <= 30 * ANGLE_DEGREE;
 }
 
 template <typename Act> static void ForThoseInTheWay(const VehicleDcb* me, Act act) {
@@ -96,7 +96,7 @@ void veh_PlanTurn(const VehicleMove& m, int perStep) {
     Angle& step = ai->route_state.turn_step;
     if (!step || planned / 2 > step)
         step = planned;
-    else if (away > DEGREES_60 && step < DEGREES_60)
+    else if (away > 60 * ANGLE_DEGREE && step < 60 * ANGLE_DEGREE)
         step += step >> 8;
 }
 
@@ -122,7 +122,7 @@ static Fixed WidestTurn(const VehicleMove& m) {
 // tank stops and turns, and others first drive on. Gives how far to turn.
 static Angle TurnTightly(const VehicleMove& m, Angle away) {
     static constexpr int SLOWER_MOST = 4;
-    static constexpr Angle RADIAN = 683565276, STEERS = DEGREES_30 / 3;
+    static constexpr Angle RADIAN = 683565276, STEERS = 30 * ANGLE_DEGREE / 3;
     AiVehicleRecord* ai = m.ai;
     Fixed widest = WidestTurn(m), speed = ai->current_speed;
     // Until the wheels have turned it goes straight on, which takes room.
@@ -135,7 +135,7 @@ static Angle TurnTightly(const VehicleMove& m, Angle away) {
         Angle least = veh_Limit(int64_t{RADIAN} * 8 * FIXED_ONE / widest, HALF_TURN);
         return away < 0 ? std::min(away, -least) : std::max(away, least);
     }
-    bool isBeside = Size(Angle(ai->steer.heading - m.vehicle->pose.yaw)) > DEGREES_60;
+    bool isBeside = Size(Angle(ai->steer.heading - m.vehicle->pose.yaw)) > 60 * ANGLE_DEGREE;
     if (isBeside && m.style == STYLE_TRACKED)
         ai->current_speed = 0;
     else if (isBeside)
@@ -149,7 +149,8 @@ static void SteerAlongRoute(const VehicleMove& m) {
     veh_PlanTurn(m, m.style == STYLE_PLAIN_BOAT ? 16 : 32);
     if (ai->steer.kind == STEER_NONE) return;
     Angle away = std::clamp(ai->steer.heading - m.vehicle->pose.yaw, -step, step);
-    static constexpr Angle LAND[] = {DEGREES_30, DEGREES_60, INT32_MAX}, BOAT[] = {0xAAAAAA0, DEGREES_30, 0x1FFFFFE0};
+    static constexpr Angle LAND[] = {30 * ANGLE_DEGREE, 60 * ANGLE_DEGREE, INT32_MAX},
+                           BOAT[] = {15 * ANGLE_DEGREE, 30 * ANGLE_DEGREE, 45 * ANGLE_DEGREE};
     if (int64_t{m.item->turn_rate2} * 64 < step)
         for (Angle limit : m.style == STYLE_PLAIN_BOAT ? BOAT : LAND)
             if (Size(away) > limit) ai->current_speed = math_Mul(ai->current_speed, THREE_QUARTERS);

@@ -1,5 +1,6 @@
 // Who drives, and what they ask for.
 #include "game/role.h"
+#include "game/ticks.h"
 #include "vehicles/ai/states/states.h"
 #include "vehicles/move/frame/frame.h"
 #include "vehicles/move/motions.h"
@@ -8,9 +9,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-static constexpr Angle RAMP_STEP = 0x16C16C0;         // of steering by keys: 2 degrees a tick ...
-static constexpr Angle RAMP_MOST = 0x238E38C0;        // ... up to 50
-static constexpr Angle RAMP_MOST_BOAT = 0x1FFFFFE0;   // 45
+static constexpr Angle RAMP_STEP = 2 * ANGLE_DEGREE;   // a tick, of steering by keys
+static constexpr Angle RAMP_MOST = 50 * ANGLE_DEGREE;
+static constexpr Angle RAMP_MOST_BOAT = 45 * ANGLE_DEGREE;
 
 // --- Seats
 

@@ -68,7 +68,6 @@ bool veh_IsUnderWater(Fixed height);
 inline bool veh_IsBoat(MoveStyle style) { return style == STYLE_BOAT || style == STYLE_PLAIN_BOAT; }
 inline bool veh_IsPlain(MoveStyle style) { return style == STYLE_PLAIN_WHEELED || style == STYLE_PLAIN_BOAT; }
 inline bool veh_HasAxes(const PersonDcb& p) { return p.axis_forward || p.axis_strafe || p.axis_turn; }
-inline constexpr Angle DEGREE_PER_SECOND = 192426;   // a tick
 
 // --- Computer drivers (computer.cpp)
 

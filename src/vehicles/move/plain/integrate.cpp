@@ -2,6 +2,7 @@
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
 #include "game/role.h"
+#include "game/ticks.h"
 #include "server/senders.h"
 #include "vehicles/move/drive/drive.h"
 #include "vehicles/move/plain/plain.h"
@@ -19,7 +20,6 @@
 namespace {
 
 constexpr int WHEELS = 4, SPHERES = 7;
-constexpr Angle DEGREES_80 = 0x38E38E00;
 
 // The hull in its own frame. Wheels are numbered front-left, front-right, rear-left, rear-right here.
 struct Hull : VehicleBox {
@@ -253,11 +253,11 @@ Level LevelSides(Fixed nearPush, Fixed farPush, Fixed near, Fixed far, Fixed com
 }
 
 Level LevelAxis(Angle* rate, Angle angle, Level level) {
-    if (std::abs(int64_t{angle}) < DEGREES_80) {
+    if (std::abs(int64_t{angle}) < 80 * ANGLE_DEGREE) {
         *rate = *rate - ((*rate + 8) >> 4) - (*rate >> 31);
         return level;
     }
-    if (std::abs(int64_t{*rate}) < 0x10841C4) *rate -= (angle + 16) >> 5;
+    if (std::abs(int64_t{*rate}) < 90 * DEGREE_PER_SECOND) *rate -= (angle + 16) >> 5;
     return {};
 }
 

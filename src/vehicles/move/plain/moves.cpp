@@ -11,9 +11,9 @@
 #include <cmath>
 #include <cstdlib>
 
-static constexpr Fixed GRAVITY_STEP = 167;         // a tick
-static constexpr Angle FASTEST_SPIN = 0xAAAAAA0;   // 15 degrees a tick
-static constexpr Angle ON_ITS_ROOF = 0x471C7180;   // 100 degrees
+static constexpr Fixed GRAVITY_STEP = 167;                 // a tick
+static constexpr Angle FASTEST_SPIN = 15 * ANGLE_DEGREE;   // a tick
+static constexpr Angle ON_ITS_ROOF = 100 * ANGLE_DEGREE;
 
 static void LoseLevel(VehicleDcb* v, int add, int shift) {
     v->velocity.x -= (v->velocity.x + add) >> shift;
@@ -120,7 +120,7 @@ static void Thrust(const VehicleMove& m) {
 
 // Gives the speed to the side.
 static Fixed KeepCourse(const VehicleMove& m) {
-    static constexpr Angle LEFT = 0x3FFFFFC0;
+    static constexpr Angle LEFT = 90 * ANGLE_DEGREE;
     VehicleDcb* v = m.vehicle;
     int64_t speed = std::min(math_Length2D(v->velocity.x, v->velocity.y), FIXED_ONE);
     Angle off = v->pose.yaw - math_FixedAtan2(v->velocity.y, v->velocity.x);

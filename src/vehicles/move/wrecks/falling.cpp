@@ -142,7 +142,7 @@ static void Land(DCB* wreck, Fixed ground) {
 
 // A bike without its wheels does not stand.
 static void TipOver(DCB* bike) {
-    static constexpr Angle DEGREE = 11930464, ON_ITS_SIDE = 85 * DEGREE, STEP = 4 * DEGREE;
+    static constexpr Angle ON_ITS_SIDE = 85 * ANGLE_DEGREE, STEP = 4 * ANGLE_DEGREE;
     Angle& roll = bike->pose.roll;
     roll = roll < 0 ? std::max(roll - STEP, std::min(roll, -ON_ITS_SIDE))
                     : std::min(roll + STEP, std::max(roll, ON_ITS_SIDE));

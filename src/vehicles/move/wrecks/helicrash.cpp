@@ -21,8 +21,6 @@
 #include <bit>
 #include <utility>
 
-static constexpr Angle DEGREE = 11930464;
-
 static bool IsUnderWater(const DCB* object) {
     return envState.waterLevel && object->pose.position.z < envState.waterLevel;
 }
@@ -36,7 +34,7 @@ static uint32_t DrawTumble() {
 
 static Angle DrawRate(float least, float most) {
     float drawn = static_cast<float>(math_Random() % 100) * 0.01f * most;
-    return static_cast<Angle>(std::max(least, drawn) * DEGREE);
+    return static_cast<Angle>(std::max(least, drawn) * ANGLE_DEGREE);
 }
 
 static void Burst(VehicleDcb* v) {
@@ -137,7 +135,7 @@ void veh_HeliCrashFall(DCB* v) {
 }
 
 void veh_HeliWreckSettle(DCB* v) {
-    static constexpr Angle NEAR = 4 * DEGREE, STEP = 0x16C16C0;
+    static constexpr Angle NEAR = 4 * ANGLE_DEGREE, STEP = 2 * ANGLE_DEGREE;
     v->previous = v->pose;
     Angle away = v->pose.pitch - v->spin_rate.pitch;
     if (away == 0) {

@@ -89,8 +89,6 @@ struct PhysicsWord {
     int32_t factor;
 };
 static constexpr int32_t SPEED = 293;   // km/h to 16.16 metres a tick
-static constexpr int32_t DEGREES = 0xB60B60;
-static constexpr int32_t TURN = 192426;   // degrees a second to an angle a tick
 static constexpr PhysicsWord PHYSICS_WORDS[] = {
     {"minai", &ItemDef::minai, 1},
     {"physics", &ItemDef::physics, 1},
@@ -99,8 +97,8 @@ static constexpr PhysicsWord PHYSICS_WORDS[] = {
     {"player_speed", &ItemDef::player_speed, SPEED},
     {"water_speed", &ItemDef::water_speed, SPEED},
     {"slip_speed", &ItemDef::slip_speed, 4},
-    {"max_slope", &ItemDef::max_slope, DEGREES},
-    {"slip_slope", &ItemDef::slip_slope, DEGREES},
+    {"max_slope", &ItemDef::max_slope, ANGLE_DEGREE},
+    {"slip_slope", &ItemDef::slip_slope, ANGLE_DEGREE},
     {"spring", &ItemDef::spring, 1},
     {"spring_comp", &ItemDef::spring_comp, 1},
     {"shock", &ItemDef::shock, 1},
@@ -111,8 +109,8 @@ static constexpr PhysicsWord PHYSICS_WORDS[] = {
     {"top_heavy", &ItemDef::top_heavy, 1},
     {"torque", &ItemDef::torque, 1},
     {"climb_speed", &ItemDef::climb_speed, SPEED},
-    {"turn_rate", &ItemDef::turn_rate, TURN},
-    {"turn_rate2", &ItemDef::turn_rate2, TURN},
+    {"turn_rate", &ItemDef::turn_rate, DEGREE_PER_SECOND},
+    {"turn_rate2", &ItemDef::turn_rate2, DEGREE_PER_SECOND},
     {"lean", &ItemDef::lean, 1},
     {"lean_velocity", &ItemDef::lean_velocity, 1},
     {"pitch", &ItemDef::pitch, 1},
@@ -326,7 +324,7 @@ struct ItemReader {
         SeatLimits& limits = item.seat_limits[slot];
         Store(item.seat_guns[slot], Value(2));
         Angle* angles[] = {&limits.yaw_up, &limits.yaw_down, &limits.pitch_up, &limits.pitch_down};
-        for (int i = 0; i < 4; ++i) Store(*angles[i], Value(i + 3) * DEGREES);
+        for (int i = 0; i < 4; ++i) Store(*angles[i], Value(i + 3) * ANGLE_DEGREE);
     }
     // ITEM_ID POINT. A block's own take the place of all that it took over.
     void Attachments(const char* keyword, ItemAttachment (&slots)[ITEM_ATTACHMENTS]) {
@@ -489,7 +487,7 @@ struct ItemWriter {
             const SeatLimits& l = item.seat_limits[slot];
             std::string values = text_Format("%i %i", slot, item.seat_guns[slot]);
             for (Angle angle : {l.yaw_up, l.yaw_down, l.pitch_up, l.pitch_down})
-                values += " " + Print(double(angle) / DEGREES);
+                values += " " + Print(double(angle) / ANGLE_DEGREE);
             Line(keyword, values);
         }
     }

@@ -89,7 +89,7 @@ void person_RequestState(PersonDcb* p, int state) {
 
 // Keys turn the view at a steady speed, a joystick at its own.
 static void TurnByKeys(PersonDcb* p) {
-    constexpr Angle SPEED = 0x01000000, STEEPEST_LOOK = 0x38E38E00;   // 1.4 degrees a tick; up to 80 degrees
+    constexpr Angle SPEED = 0x01000000, STEEPEST_LOOK = 80 * ANGLE_DEGREE;   // SPEED: 1.4 degrees a tick
     auto pair = [p](uint32_t plus, uint32_t minus) { return !!(p->control & plus) - !!(p->control & minus); };
     p->pose.yaw += pair(CONTROL_TURN_LEFT, CONTROL_TURN_RIGHT) * SPEED - p->axis_turn * (SPEED / 127);
     int look = pair(CONTROL_LOOK_UP, CONTROL_LOOK_DOWN);

@@ -121,7 +121,7 @@ static Fixed FollowLevel(RotorWashVolume* volume, Fixed target, int ticks) {
 
 static void RaiseDust(RotorWashVolume* volume, Fixed viewDistance, int ticks) {
     constexpr Fixed FULL_DUST_RANGE = 32 * FIXED_ONE;
-    constexpr Angle PUFF_TURN = 0x471C7180;   // 100 degrees, so that puffs seldom meet
+    constexpr Angle PUFF_TURN = 100 * ANGLE_DEGREE;   // so that puffs seldom meet
     Fixed strength = volume->strength, speed = volume->speed_fraction;
     Fixed target = speed >= strength ? speed - strength : strength;
     if (viewDistance >= FULL_DUST_RANGE) target -= (viewDistance - FULL_DUST_RANGE) >> 9;
