@@ -9,6 +9,7 @@ need=(g++ cmake ninja-build pkg-config libsdl2-dev libepoxy-dev libfreetype-dev 
 [ "${1:-play}" = check ] && need+=(libgtest-dev libbenchmark-dev imagemagick sox clang-format ccache mold xvfb xdotool glslang-tools
                                     iproute2 netcat-openbsd libpcre2-8-0 libssl3)
 [ "${1:-play}" = fuzz ] && need+=(clang libclang-rt-dev)
+[ "${1:-play}" = tidy ] && need+=(clang-tidy)
 
 missing=()
 for package in "${need[@]}"; do
