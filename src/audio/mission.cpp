@@ -143,7 +143,7 @@ void snd_PreloadWeaponSounds() {
 
 MusicFiles snd_GetMusicFiles(MusicUse use) {
     const std::string& expansion = game_Start.expansion;
-    const MusicFiles own =
+    MusicFiles own =
         use == MUSIC_FOR_MENUS ? MusicFiles{"MENUMUS.SBF", "MENUMUS.BIN"} : MusicFiles{"GAMEMUS.SBF", "GAMEMUS.BIN"};
     if (expansion.empty()) return own;
     std::string name = (use == MUSIC_FOR_MENUS ? "M" : "G") + expansion;

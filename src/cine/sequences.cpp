@@ -30,7 +30,7 @@ static void Prepared(CineEvent* event) { event->Prepare(); }
 
 static void AddImage(int start, int ticks, const char* file, CineFade fade, uint32_t colour = 0) {
     Prepared(new CineEventImageFade(start, ticks, file, fade, /*pause=*/0, *file ? CINE_SOURCE_IMAGE : CINE_SOURCE_RGB,
-                                    colour, /*flags=*/0));
+                                    colour, /*eventFlags=*/0));
 }
 
 // A white flash, and the picture behind it.
@@ -39,7 +39,7 @@ static void AddFlash(int start, const char* background) {
     // The picture comes first in the list, so that the flash fades over it.
     AddImage(start + FLASH, STAYS, background, CINE_FADE_STAY);
     AddImage(start + FLASH, FLASH, "", CINE_FADE_OUT, WHITE);
-    new CineEventLetterbox(start + 2 * FLASH, BARS, CINE_FADE_OUT, /*flags=*/0);
+    new CineEventLetterbox(start + 2 * FLASH, BARS, CINE_FADE_OUT, /*eventFlags=*/0);
 }
 
 static void AddText(int start, float y, std::string_view text, int fadeIn = 140) {
@@ -82,7 +82,7 @@ static void WatchFromPlayer() {
     }
     FixedPose pose;
     if (player_Local) pose = {player_Local->pose.position, player_Local->pose.yaw, player_Local->pose.pitch, 0};
-    new CineEventCacheCamera(0, TICKS, {.camera = 1, .from = pose, .to = pose}, /*flags=*/0);
+    new CineEventCacheCamera(0, TICKS, {.camera = 1, .from = pose, .to = pose}, /*eventFlags=*/0);
     p.epilog_wait = 95;
     p.primary = p.saved_primary = 0;
 }
@@ -94,7 +94,7 @@ void cine_PlayEndSequence() {
     cine_ComputeRange();
     p.epilog_wait = p.end_tick - 1;
     if (p.epilog_wait < 1) WatchFromPlayer();
-    new CineEventLetterbox(0, 62, CINE_FADE_IN, /*flags=*/0);
+    new CineEventLetterbox(0, 62, CINE_FADE_IN, /*eventFlags=*/0);
     PlayEnding(EPILOG_WON);
 }
 
@@ -144,8 +144,8 @@ void cine_ShowMissionFailed() {
     dlgmgr_ClearQueue();
     snd_StopAll();
     BeginEnding();
-    new CineEventLetterbox(0, BARS, CINE_FADE_IN, /*flags=*/0);
-    new CineEventEditFade(0, 1, 0, 0, /*flags=*/0);
+    new CineEventLetterbox(0, BARS, CINE_FADE_IN, /*eventFlags=*/0);
+    new CineEventEditFade(0, 1, 0, 0, /*eventFlags=*/0);
     PlayEnding(EPILOG_FAILED);
 }
 
@@ -207,10 +207,12 @@ static void System(CineEvent* event) { event->system_made = true; }
 void cine_LoadingScreen() {
     constexpr int BARS_TICKS = 62;
     System(new CineEventImageFade(0, 93, "loadscrn.pcx", CINE_FADE_OUT, /*pause=*/23, CINE_SOURCE_IMAGE, /*rgb=*/0,
-                                  /*flags=*/0));
-    System(new CineEventLetterbox(0, BARS_TICKS, CINE_FADE_IN, /*flags=*/0));
+                                  /*eventFlags=*/0));
+    System(new CineEventLetterbox(0, BARS_TICKS, CINE_FADE_IN, /*eventFlags=*/0));
     cine_ComputeRange();
-    System(new CineEventLetterbox(p.end_tick, BARS_TICKS, CINE_FADE_OUT, /*flags=*/0));
+    System(new CineEventLetterbox(p.end_tick, BARS_TICKS, CINE_FADE_OUT, /*eventFlags=*/0));
 }
 
-void cine_LocaleTeletype() { System(new CineEventTeletype(93, 372, "LOCALE", 40, 600, /*font=*/0, /*flags=*/0)); }
+void cine_LocaleTeletype() {
+    System(new CineEventTeletype(93, 372, "LOCALE", 40, 600, /*fontSlot=*/0, /*eventFlags=*/0));
+}

@@ -71,7 +71,7 @@ int ChunkFile::Load(std::string_view name, uint32_t wantedType) {
     if (wantedType && type != wantedType) return -2;
     in.U32();   // the root's id
     uint32_t payload = in.U32() & MAX_CHUNK_PAYLOAD;
-    int result = in.Fits(payload) ? ReadChunks(nullptr, in.Part(payload)) : -3;
+    int result = in.Fits(payload) ? ReadChunks(/*parent=*/nullptr, in.Part(payload)) : -3;
     if (result) log_Problem("%.*s: damaged chunk file", static_cast<int>(name.size()), name.data());
     return result;
 }
@@ -170,10 +170,10 @@ int ChunkFile::SelfTest() {
     };
     Clear();
     SetType(ChunkId("JQFS"), 0x100);
-    ChunkNode* texts = AddChild(nullptr, ChunkId("abcd"));
+    ChunkNode* texts = AddChild(/*parent=*/nullptr, ChunkId("abcd"));
     addText(texts, ChunkId("qqqq"), "Some text");
     addText(texts, ChunkId("0000"), "And some more text");
-    AddChild(nullptr, ChunkId("efgh"));
+    AddChild(/*parent=*/nullptr, ChunkId("efgh"));
     if (int result = Save("hello.bin")) return result;
     if (int result = Load("hello.bin")) return result;
     return Save("hello2.bin");

@@ -172,7 +172,7 @@ AudioSample* Finish(Loaded loaded, const char** fault) {
 }
 
 Loaded Load(std::string_view name) {
-    int size = file_LoadInto(name, nullptr);
+    int size = file_LoadInto(name, /*buffer=*/nullptr);
     if (size < 0) return "it is missing";
     void* file = GetTempMem(static_cast<size_t>(size));
     if (!file) return "it is too large for the temporary heap";

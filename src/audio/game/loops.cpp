@@ -164,7 +164,7 @@ void HandOutChannels(std::span<LoopPlay> plays) {
         auto free = std::ranges::find(loops.channels, 0u, &LoopChannel::handle);
         if (play.on_channel || free == std::end(loops.channels)) continue;
         int number = CHANNEL_FIRST_LOOP + static_cast<int>(free - loops.channels);
-        *free = {aud_PlayOnChannelNow(number, play.sample, play.direction, play.volume, 0, play.pitch, nullptr),
+        *free = {aud_PlayOnChannelNow(number, play.sample, play.direction, play.volume, 0, play.pitch, /*key=*/nullptr),
                  play.id};
     }
 }

@@ -157,7 +157,9 @@ int aud_CountSampleUses(const AudioSample* sample) {
     return uses;
 }
 
-void aud_StopChannel(int channel) { aud_PlayOnChannel(channel, aud_SilentSample, 0, 0, 0, STOP_PITCH, nullptr); }
+void aud_StopChannel(int channel) {
+    aud_PlayOnChannel(channel, aud_SilentSample, 0, 0, 0, STOP_PITCH, /*key=*/nullptr);
+}
 
 AudioHandle aud_StopHandle(AudioHandle handle) {
     AudioLock lock;

@@ -45,7 +45,8 @@ static void Start(AudioSample* sample) {
     if (!sample || !radio.speaker || !snd_IsRunning()) return;
     if (radio.speaker == player_Local) radio.range = OWN_RANGE;
     Heard heard = HearSpeaker();
-    radio.handle = aud_PlayOnChannel(CHANNEL_RADIO, sample, heard.direction, heard.volume, 0, radio.pitch, nullptr);
+    radio.handle =
+        aud_PlayOnChannel(CHANNEL_RADIO, sample, heard.direction, heard.volume, 0, radio.pitch, /*key=*/nullptr);
 }
 
 int radio_PlaySet(SndTrigSet* set, DCB* speaker) {

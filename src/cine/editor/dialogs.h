@@ -8,7 +8,7 @@
 
 void cineed_OpenInsertDialog();
 // `done` hears whether the event was changed. Nothing for an event that has no dialog.
-void cineed_OpenEditDialog(CineEvent* event, std::function<void(bool changed)> done);
+void cineed_OpenEditDialog(CineEvent* event, const std::function<void(bool changed)>& done);
 const char* cineed_GetTypeName(CineEventType type);   // "" for those without a dialog
 
 // What the dialogs of all kinds share: start, duration and end, notes, OK and Cancel.

@@ -144,7 +144,7 @@ static void TickWalking() {
 // --- Files
 
 // Copies go where the author chooses, once. Without a choice they lie beside the program.
-static void AskBackupFolder(std::function<void(bool chosen)> then) {
+static void AskBackupFolder(const std::function<void(bool chosen)>& then) {
     static constexpr FileFilter FILTERS[] = {{"Cinematic File (*.CIN)", "*.CIN"}, {"All Files", "*.*"}};
     std::string name = cine_File.name.empty() ? file_SetExtension(game_Start.mission_file, "cin") : cine_File.name;
     dlg_AskFile({"Select Backup CIN file Location", FILTERS, name, "Save"}, [=](const std::string& path) {

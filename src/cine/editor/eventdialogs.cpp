@@ -300,7 +300,7 @@ constexpr EventKind KINDS[] = {
      [](int start) -> CineEvent* { return new CineEventEditFade(start, 62, 1, 2, 0); },
      Make<EditFadeDialog, CineEventEditFade>},
     {CINE_TELETYPE, "Teletype", "Edit Teletype",
-     [](int start) -> CineEvent* { return new CineEventTeletype(start, 372, "", 40, 600, /*font=*/0, 0); },
+     [](int start) -> CineEvent* { return new CineEventTeletype(start, 372, "", 40, 600, /*fontSlot=*/0, 0); },
      Make<TeletypeDialog, CineEventTeletype>},
     {CINE_CHAPTER_MARKER, "Chapter Mark", "Edit Chapter Marker",
      [](int start) -> CineEvent* { return new CineEventChapterMarker(start, 31, 0); },
@@ -332,7 +332,7 @@ const char* cineed_GetTypeName(CineEventType type) {
     return kind ? kind->name : "";
 }
 
-void cineed_OpenEditDialog(CineEvent* event, std::function<void(bool changed)> done) {
+void cineed_OpenEditDialog(CineEvent* event, const std::function<void(bool changed)>& done) {
     const EventKind* kind = FindKind(event->GetTypeId());
     if (!kind) return;
     std::shared_ptr<CineEventDialog> dialog = kind->dialog(*event);

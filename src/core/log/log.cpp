@@ -78,13 +78,13 @@ void TextLog::Write(const char* format, va_list args, bool stamped) {
 void TextLog::Line(const char* format, ...) {
     va_list args;
     va_start(args, format);
-    Write(format, args, false);
+    Write(format, args, /*stamped=*/false);
     va_end(args);
 }
 
 void TextLog::Stamped(const char* format, ...) {
     va_list args;
     va_start(args, format);
-    Write(format, args, true);
+    Write(format, args, /*stamped=*/true);
     va_end(args);
 }
