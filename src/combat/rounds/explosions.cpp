@@ -54,7 +54,7 @@ ExplosionEvent* rounds_QueueExplosion(const AmmoDef* ammo, const FixedPose& pose
 ExplosionEvent* rounds_QueueExplosionHost(const AmmoDef* ammo, FixedVec position, DCB* owner, uint16_t weaponStat,
                                           float radius) {
     ExplosionEvent* event =
-        game_Rules.host ? rounds_QueueExplosion(ammo, {position}, owner, nullptr, weaponStat) : nullptr;
+        game_Rules.host ? rounds_QueueExplosion(ammo, {position}, owner, /*target=*/nullptr, weaponStat) : nullptr;
     if (event) event->radius = radius;
     return event;
 }
@@ -212,7 +212,7 @@ void ReachPerson(const Area& area, PersonDcb* person) {
     if (!area.ammo.kz_damage && !medic) return;
     if (person->flags & DCB_PLAYER && !(person->flags & DCB_DEAD)) {
         if (person == player_Local && vulnerable && !medic) player_OnHitFeedback(event.owner, event.pose.position);
-        server_ReportObjectDamage(nullptr, person, event.owner, event.weapon_stat);
+        server_ReportObjectDamage(/*cause=*/nullptr, person, event.owner, event.weapon_stat);
     }
     if (vulnerable && (game_Rules.host || medic)) Apply(area, person, gap);
 }

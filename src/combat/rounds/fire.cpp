@@ -229,7 +229,7 @@ static int FireOne(const FireOrder& order, const AmmoDef& ammo, AimStance stance
 // Knife, detonator and designator. False: the ammunition is none of these.
 static bool ActWithoutRound(const FireOrder& order, const AmmoDef& ammo) {
     if (ammo.flags & AMMO_INSTANT_KILL_ZONE) {
-        rounds_QueueExplosion(&ammo, *order.muzzle, order.owner, nullptr, order.weapon_stat, order.offset);
+        rounds_QueueExplosion(&ammo, *order.muzzle, order.owner, /*target=*/nullptr, order.weapon_stat, order.offset);
         if (ammo.kz_type == KZ_KNIFE) rounds_MeleeTrace(order, ammo);
     } else if (ammo.flags & AMMO_DETONATES_SATCHELS) {
         if (order.owner) wpn_DetonateOwnerSatchels(order.owner);

@@ -155,7 +155,7 @@ void palm_Break(DCB* tree, int part) {
     }
     ShowState(tree);
     palm_SpawnSection(tree, variant);
-    snd_Play3DDelayed(tree->item->break_sound, tree->pose.position, nullptr);
+    snd_Play3DDelayed(tree->item->break_sound, tree->pose.position, /*owner=*/nullptr);
 }
 
 // What the host decides and every machine does.

@@ -62,6 +62,6 @@ void dcb_SpawnExplosion(DCB* source, FixedVec place, int ammo) {
     if (place.z - polytrn_GetGroundHeight(place.x, place.y) < FIXED_ONE)
         polytrn_AddScorch(place.x, place.y, def->scorch_id);
     DCB* owner = source && source->carrier ? source->carrier : source;   // who placed the charge answers for it
-    rounds_QueueExplosion(def, {place, source ? source->pose.yaw : 0}, owner, nullptr,
+    rounds_QueueExplosion(def, {place, source ? source->pose.yaw : 0}, owner, /*target=*/nullptr,
                           source ? source->weapon_stat : uint16_t{0});
 }

@@ -127,7 +127,8 @@ static Angle SpreadNow(const WeaponDef* w) {
 static void Launch(const WeaponDef* w) {
     FixedPose origin;
     wpn_GetFireOrigin(&origin, player_Local, player_Slot());
-    rounds_PrepareGhost({.muzzle = &origin, .owner = player_Local, .ammo = w->round_type}, &preview.round, nullptr);
+    rounds_PrepareGhost({.muzzle = &origin, .owner = player_Local, .ammo = w->round_type}, &preview.round,
+                        /*stepCost=*/nullptr);
     preview.round.move = nullptr;   // it does not bounce
     preview.heading = origin.yaw;
     preview.spread = SpreadNow(w);

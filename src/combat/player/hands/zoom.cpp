@@ -64,16 +64,16 @@ void player_ToggleZoom() {
     WeaponSlot* slot = player_Slot();
     int ticks = w->flags2 & WF2_INSET ? INSET_TICKS : AIM_TICKS;
     if (player_State.zoomed) {
-        Move(slot, false, player_State.at_hip ? 1 : ticks);
+        Move(slot, /*up=*/false, player_State.at_hip ? 1 : ticks);
         wpn_RequestScopeDown(slot);
-        return ShowScopeTips(w, false);
+        return ShowScopeTips(w, /*up=*/false);
     }
     if (player_Controls.moving && w->flags1 & WF_SCOPED) return;
     if (w->flags1 & WF_FORCE_CROUCH) client_SendPlayerCommand(ACTION_CROUCH);
     if (w->flags1 & WF_ABSORB_PITCH) player_Local->pose.pitch = 0;
-    Move(slot, true, ticks);
+    Move(slot, /*up=*/true, ticks);
     wpn_RequestScopeUp(slot);
-    ShowScopeTips(w, true);
+    ShowScopeTips(w, /*up=*/true);
 }
 
 void player_ResetZoom() {
@@ -90,7 +90,7 @@ void player_ResetZoom() {
 // --- Caused by what else happens ---------------------------------------------------------------------------------
 
 void player_LeaveZoom() {
-    if (player_State.zoomed || player_State.zoom_pending) Move(player_Slot(), false, AIM_TICKS);
+    if (player_State.zoomed || player_State.zoom_pending) Move(player_Slot(), /*up=*/false, AIM_TICKS);
 }
 
 void player_LowerForReload() {
@@ -115,13 +115,13 @@ void player_HoldWhileMoving(bool moving) {
         if (p.zoomed || p.zoom_pending || (!p.at_hip && !fixed)) {
             if (p.zoomed) wpn_RequestScopeDown(slot);
             p.zoomed_before_moving = (p.zoomed || p.zoom_pending) && charattr_Has(player_Local, CHARATTR_AUTO_SCOPE);
-            Move(slot, false, p.at_hip ? 1 : AIM_TICKS);
+            Move(slot, /*up=*/false, p.at_hip ? 1 : AIM_TICKS);
         }
     } else if (p.zoomed_before_moving && !p.zoom.running && slot->state == WS_IDLE) {
         p.zoomed_before_moving = false;
         if (!p.zoomed) player_ToggleZoom();
     } else if (p.zoomed && p.at_hip) {
-        Move(slot, true, AIM_TICKS);
+        Move(slot, /*up=*/true, AIM_TICKS);
     }
 }
 

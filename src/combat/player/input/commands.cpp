@@ -97,7 +97,7 @@ static bool MoveOrLook(int command, int value, int c) {
     case ACTION_STRAFE_LEFT:
         return Move(INPUT_LEFT, &axes.strafe, value, 0);
     case ACTION_STRAFE_RIGHT:
-        return Move(INPUT_RIGHT, nullptr, 0, 0);
+        return Move(INPUT_RIGHT, /*axis=*/nullptr, 0, 0);
     case ACTION_TURN_LEFT:
         return Axis(INPUT_TURN_LEFT, &axes.turn, value);
     case ACTION_TURN_RIGHT:

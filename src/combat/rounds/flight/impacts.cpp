@@ -48,7 +48,7 @@ static void Play(const AmmoDef* ammo, int tag, const Round* round, FixedVec poin
 void rounds_Explode(Round* round) {
     const AmmoDef* ammo = ammo_GetDef(round->ammo);
     if (ammo->kz_type != KZ_NONE) {
-        QueueBlast(round, round->pose.position, nullptr);
+        QueueBlast(round, round->pose.position, /*target=*/nullptr);
         Play(ammo, TAG_OBJECT, round, round->pose.position,
              round->round_flags & ROUND_SOUND_ONLY ? IMPACT_SOUND : IMPACT_ALL);
     }
@@ -58,7 +58,7 @@ void rounds_Explode(Round* round) {
 void rounds_HitTerrain(Round* round, FixedVec point) {
     auto [ammo, explodes, dud] = ArmingOf(round);
     if (dud && ammo->kz_type != KZ_NONE) return rounds_Free(round);
-    if (explodes) QueueBlast(round, point, nullptr);
+    if (explodes) QueueBlast(round, point, /*target=*/nullptr);
     FixedVec ground{point.x, point.y, polytrn_GetGroundHeight(point.x, point.y)};
     Play(ammo, ammo_TagOf(polytrn_GetSurfaceType(point.x, point.y)), round, ground);
     polytrn_AddScorch(point.x, point.y, ammo->scorch_id);
@@ -70,7 +70,8 @@ void rounds_HitWater(Round* round, const HitSegment& segment, FixedVec point) {
     constexpr Fixed SPLASH_AHEAD = 3 * FIXED_ONE / 8;
     Arming arming = ArmingOf(round);
     round->life /= 2;
-    if (arming.explodes && round->max_age - round->life > arming.ammo->arm_age) QueueBlast(round, point, nullptr);
+    if (arming.explodes && round->max_age - round->life > arming.ammo->arm_age)
+        QueueBlast(round, point, /*target=*/nullptr);
     round->velocity = {round->velocity.x / 8, round->velocity.y / 8, round->velocity.z / 8};
     FixedVec splash = point + math_Scale(segment.direction, SPLASH_AHEAD);
     splash.z = envState.waterLevel;

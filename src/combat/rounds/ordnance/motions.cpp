@@ -86,7 +86,7 @@ static std::optional<Contact> Fall(Round* round) {
 
 static void Bounce(Round* round, const Contact& contact) {
     if (!round->ghost && -math_Dot(round->velocity, contact.normal) > LOUD_BOUNCE)
-        snd_Play3D(ammo_GetDirtSound(round->ammo), round->pose.position, nullptr);
+        snd_Play3D(ammo_GetDirtSound(round->ammo), round->pose.position, /*owner=*/nullptr);
     rounds_BounceOffNormal(round, contact.normal);
 }
 
@@ -172,7 +172,7 @@ static DCB* Seek(Round* round, const AmmoDef& ammo) {
                       .radar_range = std::min(ammo.radar_det_range, INT16_MAX) * FIXED_ONE,
                       .radar_cone = ammo.boresight_maxang,
                       .team = round->team};
-    return trace_BlastQuery(&query, nullptr, 0);
+    return trace_BlastQuery(&query, /*found=*/nullptr, 0);
 }
 
 static void TurnTowards(Angle* angle, Angle wanted, Angle rate) {

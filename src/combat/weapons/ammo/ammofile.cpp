@@ -161,7 +161,7 @@ static SndTrigSet* Sound(const char* name) { return name_Same(name, "none") ? nu
 static int TracerItem(const char* id, const char* problem) {
     int item = itm_FindById(word_Int(id));
     if (!item) item = itm_FindByName(loader.open->name);
-    if (item < 0) Report(problem, nullptr, id);
+    if (item < 0) Report(problem, /*keyword=*/nullptr, id);
     return item;
 }
 

@@ -34,7 +34,7 @@ void ammo_ImpactEffect(const AmmoDef* ammo, int tag, const Impact& impact) {
     if (!ammo || ShowsNothing(impact.round)) return;
     AmmoEffect effect = ammo_GetEffect(*ammo, tag >= EFFECT_TAGS ? TAG_OBJECT : tag);
     const HitSegment* hit = impact.segment;
-    if (impact.flags & IMPACT_SOUND) snd_Play3DDelayed(effect.sound, impact.position, nullptr);
+    if (impact.flags & IMPACT_SOUND) snd_Play3DDelayed(effect.sound, impact.position, /*owner=*/nullptr);
     if (effect.particle && impact.flags & IMPACT_PARTICLES) {
         FixedVec direction = SprayDirection(hit);
         ptl_SpawnEffect({.stock_number = effect.particle, .owner = impact.owner, .position = impact.position},

@@ -48,11 +48,11 @@ static bool IsOpen(int characterClass, int entry) {
 static void ReadClass(CharAttrClass* c, const std::string& label, CfgRecord* file) {
     for (int entry = 0; entry < CHAR_ENTRIES; ++entry) {
         auto i = static_cast<size_t>(entry);
-        if (IsFloat(entry)) cfg_GetLabelItem(label, KEYS[i], nullptr, 0, &c->reals[i], CFG_FLOAT, 1, file);
-        if (IsInt(entry)) cfg_GetLabelItem(label, KEYS[i], nullptr, 0, &c->numbers[i], CFG_INT, 1, file);
+        if (IsFloat(entry)) cfg_GetLabelItem(label, KEYS[i], /*text=*/nullptr, 0, &c->reals[i], CFG_FLOAT, 1, file);
+        if (IsInt(entry)) cfg_GetLabelItem(label, KEYS[i], /*text=*/nullptr, 0, &c->numbers[i], CFG_INT, 1, file);
     }
     char word[64];
-    for (int n = 1; cfg_GetLabelItem(label, "ATTRIBUTES", word, sizeof word, nullptr, CFG_TEXT, n, file); ++n)
+    for (int n = 1; cfg_GetLabelItem(label, "ATTRIBUTES", word, sizeof word, /*out=*/nullptr, CFG_TEXT, n, file); ++n)
         if (const WordRow* row = word_Find(ATTRIBUTES, word))
             c->attributes |= row->value;
         else

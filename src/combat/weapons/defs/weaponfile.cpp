@@ -159,7 +159,8 @@ static struct {
 } loader;
 
 // Problems go to whoever writes weapons; notes, which every file causes, only to the error log.
-static std::string Describe(const char* message, const char* keyword, const char* param, const std::string& weapon) {
+static std::string Describe(const char* message, const std::string& weapon, const char* keyword = nullptr,
+                            const char* param = nullptr) {
     std::string line = FILE_NAME;
     if (!weapon.empty()) line += ": " + weapon;
     if (keyword) line += std::string(" in item ") + keyword;
@@ -170,10 +171,10 @@ static std::string Describe(const char* message, const char* keyword, const char
 static std::string OpenName() { return loader.open ? loader.open->name : std::string(); }
 
 static void Report(const char* message, const char* keyword = nullptr, const char* param = nullptr) {
-    if (loader.reports) log_Problem("%s", Describe(message, keyword, param, OpenName()).c_str());
+    if (loader.reports) log_Problem("%s", Describe(message, OpenName(), keyword, param).c_str());
 }
 static void Note(const char* message, const char* keyword, const char* param = nullptr) {
-    if (loader.reports) err_Log(Describe(message, keyword, param, OpenName()));
+    if (loader.reports) err_Log(Describe(message, OpenName(), keyword, param));
 }
 
 // --- Keywords with several values, or with words -------------------------------------------------------------
@@ -515,13 +516,13 @@ static int OpenWeapon(const char* name) {
 static void EndBlock(const AsciiLine& l, int number) {
     if (loader.inAction) {
         loader.inAction = false;
-        if (!act_GetOpen()) log_Problem("%s", Describe("missing end with action", nullptr, nullptr, "unknown").c_str());
+        if (!act_GetOpen()) log_Problem("%s", Describe("missing end with action", "unknown").c_str());
         act_ParseLine(l, number, FILE_NAME, {});
     } else if (loader.open) {
         FinishWeapon(loader.open);
         loader.open = nullptr;
     } else if (loader.reports) {
-        log_Problem("%s", Describe("missing end with weapon \"name\"", nullptr, nullptr, "unknown").c_str());
+        log_Problem("%s", Describe("missing end with weapon \"name\"", "unknown").c_str());
     }
 }
 

@@ -89,7 +89,8 @@ static void Store() {
 
 static void End(const AsciiLine& l) {
     if (loader.inAction) {
-        if (const ActionDef* action = act_GetOpen()) err_Log(Describe("loaded action", nullptr, action->name.c_str()));
+        if (const ActionDef* action = act_GetOpen())
+            err_Log(Describe("loaded action", /*keyword=*/nullptr, action->name.c_str()));
         act_ParseLine(l, loader.line, loader.file, {});
         loader.inAction = false;
     } else if (loader.open) {

@@ -56,7 +56,7 @@ void wpn_InitSlot(WeaponSlot* slot, WeaponDef* weapon, DCB* owner) {
 }
 
 void wpn_ClearSlots(WeaponSlot* slots, DCB* owner) {
-    for (WeaponSlot& slot : std::span(slots, WEAPON_SLOTS)) wpn_InitSlot(&slot, nullptr, owner);
+    for (WeaponSlot& slot : std::span(slots, WEAPON_SLOTS)) wpn_InitSlot(&slot, /*weapon=*/nullptr, owner);
 }
 
 WeaponSlot* wpn_InitSlotForDef(WeaponSlot* slots, WeaponDef* weapon, DCB* owner) {
