@@ -44,7 +44,7 @@ static void Unlink(PoolList& list, PoolBlock* block) {
 static void Free(PoolBlock* block) {
     Unlink(block->buffer->blocks, block);
     *block = {};
-    Link(pools.free, block, nullptr);
+    Link(pools.free, block, /*before=*/nullptr);
 }
 
 static void TakeAway(PoolBlock* block) {
@@ -63,7 +63,7 @@ void pool_Configure(const PoolConfig& c) {
     pools.free = {};
     for (PoolBlock& block : pools.blocks) {
         block = {};
-        Link(pools.free, &block, nullptr);
+        Link(pools.free, &block, /*before=*/nullptr);
     }
     const PoolConfig::Share shares[POOL_KINDS] = {{}, c.systemVertices, c.vertices, c.indices, c.systemIndices};
     for (int kind = 1; kind < POOL_KINDS; ++kind) {

@@ -119,7 +119,7 @@ static bool Queue(int command, int value, int b, int c, bool reversed) {
     return true;
 }
 
-bool inp_QueueAction(int command, int value, int b, int c) { return Queue(command, value, b, c, false); }
+bool inp_QueueAction(int command, int value, int b, int c) { return Queue(command, value, b, c, /*reversed=*/false); }
 
 bool inp_QueueDeferredAction(int command, int tick, int value, int b, int c) {
     if (rec_IsPlaying() || input.deferred.size() >= QUEUE_SIZE || !IsAllowed(inp_GetAction(command))) return false;
@@ -252,15 +252,15 @@ static void MouseLook() {
     int y = (game_Options.invert_mouse ? 1 : -1) * input.mouse.dy * game_Options.mouse_sensitivity + input.restY;
     input.restX = x % 8;
     input.restY = y % 8;
-    if (x / 8) Queue(ACTION_LOOK_HEADING, x / 8, INPUT_MOUSE, 0, false);
-    if (y / 8) Queue(ACTION_LOOK_PITCH, y / 8, INPUT_MOUSE, 0, false);
+    if (x / 8) Queue(ACTION_LOOK_HEADING, x / 8, INPUT_MOUSE, 0, /*reversed=*/false);
+    if (y / 8) Queue(ACTION_LOOK_PITCH, y / 8, INPUT_MOUSE, 0, /*reversed=*/false);
 }
 
 // Two axes walk, two more look around.
 static void ReadJoystick() {
     if (!game_Options.joystick || !joy_IsPresent()) return;
     auto send = [](int command, int value) {
-        if (value) Queue(command, value, INPUT_JOYSTICK, 0, false);
+        if (value) Queue(command, value, INPUT_JOYSTICK, 0, /*reversed=*/false);
     };
     send(ACTION_STRAFE_LEFT, joy_Axis(0));
     send(ACTION_FORWARD, joy_Axis(1));
@@ -324,6 +324,6 @@ void inp_Tick() {
     input.anew = false;
     MouseLook();
     ReadJoystick();
-    if (input.running) Queue(input.running, 0, INPUT_KEY, 0, false);
+    if (input.running) Queue(input.running, 0, INPUT_KEY, 0, /*reversed=*/false);
     RunQueue();
 }

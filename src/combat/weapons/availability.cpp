@@ -27,7 +27,7 @@ void game_ApplyWeaponAvailability(uint8_t* table, const uint8_t* list, std::stri
 void game_ChooseWeapons() {
     int mission = mlist_Find(game_Start.mission_file);
     const std::string& wanted = mission >= 0 ? mission_Table[static_cast<size_t>(mission)].available : std::string();
-    game_ApplyWeaponAvailability(game_WeaponAvailability.data(), nullptr, wanted);
+    game_ApplyWeaponAvailability(game_WeaponAvailability.data(), /*list=*/nullptr, wanted);
     for (uint8_t& state : game_WeaponAvailability)
         if (state > 2) state = 1;           // the mission leaves it open
     if (!game_Rules.network_game) return;   // the settings are those of hosted games

@@ -364,7 +364,7 @@ bool cfg_LoadGameCfg() {
     if (cfg_ReadSettings({reinterpret_cast<const char*>(data.data()), data.size()}, &cfg_Settings, &problem))
         return true;
     std::string kept = std::string(FILE_NAME) + ".damaged";
-    bool saved = file_Replace(kept, data, true);
+    bool saved = file_Replace(kept, data, /*ownerOnly=*/true);
     log_Problem("%s is damaged (%s): the defaults hold%s", FILE_NAME, problem.c_str(),
                 saved ? ", the old file is now game.cfg.damaged" : "");
     return false;
@@ -386,6 +386,6 @@ static GameSettings WithoutThisRun() {
 }
 
 void cfg_SaveGameCfg() {
-    if (!file_Replace(FILE_NAME, cfg_WriteSettings(WithoutThisRun()), true))
+    if (!file_Replace(FILE_NAME, cfg_WriteSettings(WithoutThisRun()), /*ownerOnly=*/true))
         log_Problem("%s could not be written", FILE_NAME);
 }

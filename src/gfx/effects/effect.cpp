@@ -53,8 +53,8 @@ int FxEffect::AddProgram(const FxSource& source, const FxPassSource& pass, std::
     if (found != programs_.end()) return static_cast<int>(found - programs_.begin());
     Program p{pass.vertex, pass.pixel};
     GpuDevice* gpu = Ghw::GetDevice();
-    if (!gpu || gpu->CreateProgram(fx_ShaderText(source, false, pass.vertex), fx_ShaderText(source, true, pass.pixel),
-                                   &p.program, errors) != GPU_OK)
+    if (!gpu || gpu->CreateProgram(fx_ShaderText(source, /*pixel=*/false, pass.vertex),
+                                   fx_ShaderText(source, /*pixel=*/true, pass.pixel), &p.program, errors) != GPU_OK)
         return -1;
     const std::vector<GpuParameter>& parameters = p.program->Parameters();
     for (size_t i = 0; i < parameters.size(); ++i)

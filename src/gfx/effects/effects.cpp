@@ -218,9 +218,9 @@ static bool BuildPlainEffects() {
 
 static void CompileBoth(const std::string& path) {
     if (file_BareName(path).starts_with("_")) return;
-    EffectRecord* record = fx_Compile(path, {}, false);
+    EffectRecord* record = fx_Compile(path, {}, /*uvVariant=*/false);
     if (!record || !record->hasUvVariant) return;
-    if (EffectRecord* moving = fx_Compile(path, {}, true)) moving->name += ", UVGen";
+    if (EffectRecord* moving = fx_Compile(path, {}, /*uvVariant=*/true)) moving->name += ", UVGen";
 }
 
 static void ScanDirectory(std::string_view folder) {

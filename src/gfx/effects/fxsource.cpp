@@ -321,9 +321,9 @@ struct Parser {
         while (!Peek().empty()) {
             bool good = Try(";")            ? true
                         : Try("EffectInfo") ? Annotations(&out->info)
-                        : Try("vertex")     ? Shader(false, out)
-                        : Try("pixel")      ? Shader(true, out)
-                        : Try("technique")  ? Technique(out)
+                        : Try("vertex")     ? Shader(/*pixel=*/false, out)
+                            : Try("pixel") ? Shader(/*pixel=*/true, out)
+                            : Try("technique") ? Technique(out)
                                             : Parameters(out);
             if (!good) return false;
         }

@@ -66,7 +66,7 @@ static void ReadIndices(ByteReader& in, int mapLength, std::span<uint32_t> pixel
     uint32_t map[256];
     std::fill(std::begin(map), std::end(map), 0xFF000000);
     for (int i = 0; i < mapLength; ++i) {
-        uint32_t colour = Colour(in, false);
+        uint32_t colour = Colour(in, /*alpha=*/false);
         if (i < 256) map[i] = colour;
     }
     for (uint32_t& pixel : pixels) pixel = map[in.U8()];

@@ -120,5 +120,5 @@ void gsys_BuildLightProjection(Mat4* mapping, Mat4* fade, Vec3 direction, float 
 
 void gsys_SetLightProjection(Vec3 direction, float halfSize, Vec3 centre, Vec3 fadeDirection) {
     gsys_BuildLightProjection(&Ghw::textureMatrices[12], &Ghw::textureMatrices[13], direction, halfSize, centre,
-                              fadeDirection, true);
+                              fadeDirection, /*cameraSpace=*/true);
 }

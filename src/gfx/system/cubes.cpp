@@ -8,9 +8,9 @@ GsysCubes gsys_Cubes;
 void gsys_CreateCubeMaps() {
     gsys_FreeCubeMaps();
     int edge = 64 << gsys_State.cubeMapSizeLevel;
-    gsys_Cubes.environment = new GTexCube(edge, 0, true);
-    gsys_Cubes.specular = new GTexCube(128, PIXELS_A8R8G8B8, false);
-    gsys_Cubes.normalizer = new GTexCube(edge, PIXELS_A8R8G8B8, false);
+    gsys_Cubes.environment = new GTexCube(edge, 0, /*hasDepth=*/true);
+    gsys_Cubes.specular = new GTexCube(128, PIXELS_A8R8G8B8, /*hasDepth=*/false);
+    gsys_Cubes.normalizer = new GTexCube(edge, PIXELS_A8R8G8B8, /*hasDepth=*/false);
     for (GTexCube* cube : {gsys_Cubes.environment, gsys_Cubes.specular, gsys_Cubes.normalizer}) cube->CreateSurfaces();
     gsys_RefillCubeMaps();
 }

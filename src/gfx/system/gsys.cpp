@@ -54,7 +54,7 @@ void gsys_DisableLighting() {
 
 void gsys_DisableLights() {
     if (GpuDevice* gpu = Ghw::GetDevice())
-        for (int i = 0; i < 4; ++i) gpu->LightEnable(i, false);
+        for (int i = 0; i < 4; ++i) gpu->LightEnable(i, /*on=*/false);
 }
 
 void gsys_SetWorldMatrix(const Mat4& world) {

@@ -111,7 +111,7 @@ inline int MeasureFontText(const GFont* font, const char* text, int* width, int*
 }
 inline int DrawFontText(GFont* font, float x, float y, uint32_t color, const char* text, float xScale, float yScale,
                         uint32_t flags, int caret) {
-    return font->DrawText(x, y, color, text, xScale, yScale, flags, 0, nullptr, caret);
+    return font->DrawText(x, y, color, text, xScale, yScale, flags, 0, /*state=*/nullptr, caret);
 }
 inline int DrawFontTextAtDepth(GFont* font, float x, float y, uint32_t color, const char* text, float xScale,
                                float yScale, uint32_t flags, float z) {

@@ -204,7 +204,7 @@ struct StoredMap {
 static bool ReadMap(ChunkFile& file, const std::string& name, uint32_t tag, bool volume, int texelBytes,
                     StoredMap* out) {
     constexpr uint32_t LARGEST = 4096;
-    const ChunkNode* chunk = file.Load(name) == 0 ? file.FindChild(nullptr, tag) : nullptr;
+    const ChunkNode* chunk = file.Load(name) == 0 ? file.FindChild(/*parent=*/nullptr, tag) : nullptr;
     ByteReader r = chunk ? chunk->Reader() : ByteReader();
     r.Skip(12);
     uint32_t width = r.U32(), height = r.U32(), depth = r.U32();
@@ -226,7 +226,7 @@ static GTex2D* LoadMap(std::string_view asked, const char* kind, uint32_t tag, i
     if (GTex2D* known = Ghw::FindTexture(name)) return known;
     ChunkFile chunks;
     StoredMap map;
-    if (!ReadMap(chunks, file, tag, false, Ghw::BytesOfKind(pixelKind), &map)) return nullptr;
+    if (!ReadMap(chunks, file, tag, /*volume=*/false, Ghw::BytesOfKind(pixelKind), &map)) return nullptr;
     return Ghw::CreateTexture(name, map.texels.data(), pixelKind, map.width, map.height, flags);
 }
 
@@ -241,7 +241,7 @@ GTex3D* gsys_LoadHorizonMap(std::string_view asked, uint32_t flags) {
     if (GTex3D* known = GTex3D::Find(name)) return known;
     ChunkFile chunks;
     StoredMap map;
-    if (!ReadMap(chunks, file, ChunkId("HRZ8"), true, 1, &map)) return nullptr;
+    if (!ReadMap(chunks, file, ChunkId("HRZ8"), /*volume=*/true, 1, &map)) return nullptr;
     auto* texture = new GTex3D(name);
     texture->CreateFromPixels(map.texels.data(), PIXELS_A8, map.width, map.height, map.depth, flags);
     return texture;

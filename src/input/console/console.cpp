@@ -56,7 +56,7 @@ bool console_ExecuteLine(std::string_view line, std::string* problem) {
         return true;
     }
     if (game_Rules.network_game &&
-        (server_ClientTextCommand(line, nullptr) || server_AdminCommand(nullptr, line, problem)))
+        (server_ClientTextCommand(line, /*slot=*/nullptr) || server_AdminCommand(/*issuer=*/nullptr, line, problem)))
         return true;
     return client_ExecConsoleText(line);
 }

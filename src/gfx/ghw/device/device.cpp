@@ -337,7 +337,7 @@ int Ghw::ValidateDisplayMode(int adapter, int, int, int depthClass) {
     GpuAdapterIdentity a;
     if (!Identify(adapter, &a)) return GHW_FAILED;
     for (const GhwCombination& row : rows)
-        if (TestCombination(adapter, row, false)) return GHW_MODE_USABLE;
+        if (TestCombination(adapter, row, /*windowed=*/false)) return GHW_MODE_USABLE;
     return GHW_FAILED;
 }
 

@@ -187,6 +187,6 @@ int Ghw::SetRenderTarget(GTexture* target, uint32_t clearFlags, uint32_t color, 
     }
     gpu.SetViewport(viewport);
     clearFlags &= CLEAR_TARGET | CLEAR_ZBUFFER;
-    if (clearFlags) gpu.Clear(nullptr, clearFlags, color, depth, 0);
+    if (clearFlags) gpu.Clear(/*rect=*/nullptr, clearFlags, color, depth, 0);
     return 0;
 }

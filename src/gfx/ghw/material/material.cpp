@@ -291,7 +291,7 @@ void Ghw::CreateDefaultMaterials() {
                     {MATERIAL_MULTIPLIED_2X, COLORED | MODE_MULTIPLIED_2X},
                     {MATERIAL_BLENDED_NO_DEPTH_TEST, COLORED | MODE_BLENDED | MODE_NO_DEPTH_TEST},
                     {MATERIAL_ADDED, COLORED | MODE_ADDED}};
-    for (auto& d : DEFAULTS) state.defaultMaterial[d.kind] = CreateMaterial(nullptr, d.mode);
+    for (auto& d : DEFAULTS) state.defaultMaterial[d.kind] = CreateMaterial(/*texture=*/nullptr, d.mode);
 }
 
 GMaterial* Ghw::GetDefaultMaterial(int kind) {

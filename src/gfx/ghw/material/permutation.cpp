@@ -159,7 +159,7 @@ const GhwPermutation* Keep(int mode, int code, const GhwStageSetup& setup) {
 
 GhwStageSetup Ghw::BuildPermutation(int mode) {
     Family family = OneStage(Selectors(mode));
-    if (const GhwForcedMatch* forced = ForcedMatch(mode, false)) {
+    if (const GhwForcedMatch* forced = ForcedMatch(mode, /*twoTextures=*/false)) {
         Log("Forced Permutation Match S\n");
         return Send(family.Member(static_cast<uint32_t>(forced->choice)));
     }
@@ -172,7 +172,7 @@ GhwStageSetup Ghw::BuildPermutation2(int mode, int code) {
     if (code == COMBINE_DIFFERENCE) return BuildSubtraction(s);
 
     Family two = TwoStages(s, code), three = ThreeStages(s);
-    if (const GhwForcedMatch* forced = ForcedMatch(mode, true)) {
+    if (const GhwForcedMatch* forced = ForcedMatch(mode, /*twoTextures=*/true)) {
         Log(forced->threeStages ? "Forced Permutation Match DC\n" : "Forced Permutation Match DS\n");
         Family known = forced->threeStages ? three : TwoStages(s, 0);   // whatever the code asks of the second alpha
         return Send(known.Member(static_cast<uint32_t>(forced->choice)));

@@ -79,7 +79,7 @@ int MakeBuffer(bool indices, uint32_t bytes, uint32_t usage, GpuBufferRef* out) 
 }
 
 int MakeVertices(GDynamicVB* b, const char* who) {
-    int result = MakeBuffer(false, b->capacity * b->stride, DYNAMIC, &b->buffer);
+    int result = MakeBuffer(/*indices=*/false, b->capacity * b->stride, DYNAMIC, &b->buffer);
     if (result == GPU_OK) return 0;
     Ghw::LogF("GDynamicVB::%s() failed!  (%u,%u)  [%08x]\n", who, b->capacity, b->stride,
               static_cast<unsigned>(result));
@@ -87,7 +87,7 @@ int MakeVertices(GDynamicVB* b, const char* who) {
 }
 
 int MakeIndices(GDynamicIB* b, const char* who) {
-    int result = MakeBuffer(true, b->capacity * INDEX_BYTES, DYNAMIC, &b->buffer);
+    int result = MakeBuffer(/*indices=*/true, b->capacity * INDEX_BYTES, DYNAMIC, &b->buffer);
     if (result == GPU_OK) return 0;
     Ghw::LogF("GDynamicIB::%s() failed!  (%u)  [%08x]\n", who, b->capacity, static_cast<unsigned>(result));
     return GHW_FAILED;
@@ -228,10 +228,10 @@ GStaticVB::~GStaticVB() { staticVertices.Remove(this); }
 GStaticIB::~GStaticIB() { staticIndices.Remove(this); }
 
 int GStaticVB::Init(uint32_t bytes, bool inSystemMemory, bool asDynamic) {
-    return InitStatic(this, &staticVertices, VERTEX_STATS, false, bytes, inSystemMemory, asDynamic);
+    return InitStatic(this, &staticVertices, VERTEX_STATS, /*indices=*/false, bytes, inSystemMemory, asDynamic);
 }
 int GStaticIB::Init(uint32_t bytes, bool inSystemMemory, bool asDynamic) {
-    return InitStatic(this, &staticIndices, INDEX_STATS, true, bytes, inSystemMemory, asDynamic);
+    return InitStatic(this, &staticIndices, INDEX_STATS, /*indices=*/true, bytes, inSystemMemory, asDynamic);
 }
 int GStaticVB::Release() { return ReleaseStatic(this, &staticVertices, VERTEX_STATS); }
 int GStaticIB::Release() { return ReleaseStatic(this, &staticIndices, INDEX_STATS); }
@@ -239,10 +239,10 @@ int GStaticIB::Release() { return ReleaseStatic(this, &staticIndices, INDEX_STAT
 void GStaticVB::PreResetCB() { staticVertices.ForEach(LetGo<GStaticVB>); }
 void GStaticIB::PreResetCB() { staticIndices.ForEach(LetGo<GStaticIB>); }
 void GStaticVB::PostResetCB() {
-    staticVertices.ForEach([](GStaticVB* b) { MakeStatic(b, false, "PostResetCB"); });
+    staticVertices.ForEach([](GStaticVB* b) { MakeStatic(b, /*indices=*/false, "PostResetCB"); });
 }
 void GStaticIB::PostResetCB() {
-    staticIndices.ForEach([](GStaticIB* b) { MakeStatic(b, true, "PostResetCB"); });
+    staticIndices.ForEach([](GStaticIB* b) { MakeStatic(b, /*indices=*/true, "PostResetCB"); });
 }
 
 // ---- The main pair ----

@@ -80,7 +80,7 @@ int GTexRT::Select(uint32_t clearColor, float clearZ) {
     gpu.SetRenderState(RS_ZENABLE, depthSurface ? 1 : 0);
     uint32_t what = clearColor == KEEP_COLOR ? 0u : uint32_t{CLEAR_TARGET};
     if (depthSurface) what |= CLEAR_ZBUFFER;
-    if (what) gpu.Clear(nullptr, what, clearColor, clearZ, 0);
+    if (what) gpu.Clear(/*rect=*/nullptr, what, clearColor, clearZ, 0);
     return 0;
 }
 
@@ -146,7 +146,7 @@ GTexRT* Ghw::CreateTargetEx(int width, int height, bool withDepth) {
     target->CreateSurfaces();
     return target;
 }
-GTexRT* Ghw::CreateTarget(int width, int height) { return CreateTargetEx(width, height, true); }
+GTexRT* Ghw::CreateTarget(int width, int height) { return CreateTargetEx(width, height, /*withDepth=*/true); }
 
 int Ghw::FreeTarget(GTexRT* target) {
     if (!target) return GHW_FAILED;

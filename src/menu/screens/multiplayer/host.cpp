@@ -191,7 +191,7 @@ bool hostscr_PrepareLinkGame(bool hosts) {
     if (hosts)
         FillCycle();
     else
-        game_ApplyWeaponAvailability(game_WeaponAvailability.data(), nullptr, {});
+        game_ApplyWeaponAvailability(game_WeaponAvailability.data(), /*list=*/nullptr, {});
     cfg_SaveGameCfg();
     profile_Select(cfg_Settings.player_index);
     return true;

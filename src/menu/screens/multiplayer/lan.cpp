@@ -150,7 +150,7 @@ static bool WantsToWatch() {
 
 void lanscr_Join(std::string_view address) {
     if (mainmenu_Wish != WISH_NONE || address.empty()) return;
-    game_ApplyWeaponAvailability(game_WeaponAvailability.data(), nullptr, {});
+    game_ApplyWeaponAvailability(game_WeaponAvailability.data(), /*list=*/nullptr, {});
     auto* side = LAN.Find<_SpinListWnd>("JOIN_SIDE");   // 0: either
     net_JoinTarget = {.address = std::string(address),
                       .password = TextOf("JOIN_PASSWORD"),
