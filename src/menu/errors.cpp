@@ -29,7 +29,7 @@ void main_FatalError(std::string_view text) {
     if (width == 0) file_Replace("EARLYERR.TXT", whole + "\n");
     err_Log(whole);
     gfx_Manager.ReleaseHardware();
-    win_SetMode(width, height, false);   // the message would lie behind a full screen
+    win_SetMode(width, height, /*fullScreen=*/false);   // the message would lie behind a full screen
     win_ShowMessage("Program Error", whole);
     End(EXIT_FAILURE);
 }

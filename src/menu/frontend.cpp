@@ -53,7 +53,7 @@ void mainmenu_TakeInput() {
 
 void mainmenu_ReleaseInput() {
     if (!std::exchange(front.has_input, false)) return;
-    SetCallbackEx(nullptr, MOUSE_SLOT);
+    SetCallbackEx(/*callback=*/nullptr, MOUSE_SLOT);
     key_SetCallback(nullptr);
     sys_ShowCursor();
 }
@@ -103,7 +103,7 @@ void mainmenu_DrawFrontEnd() {
     if (!Ghw::GetDevice() || Ghw::CheckDeviceLost() != 0) return;
     Ghw::BeginScene();
     Ghw::SetClearColor(0);
-    Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
+    Ghw::Clear(/*rect=*/nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
     mnu_Menu->Draw();
     Ghw::EndScene();
     Ghw::Present();

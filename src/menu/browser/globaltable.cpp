@@ -134,8 +134,8 @@ std::string _GLBTableWnd::CellText(const ServerRecord& server, int binding, std:
 void _GLBTableWnd::MarkRestrictions(int row, const ServerRecord& server) {
     const std::string_view category = server.Value(GetMenu()->GetServerList().FindField("Exp"));
     const RestrictionVerdict verdict = glb_CheckRestrictions(server.Value(at_.restrictions), category, &player_);
-    if (verdict.is_barred) servers_.SetRowEnabled(row, false);
-    if (verdict.is_for_beginners) servers_.SetRowColor(row, true, LIGHT_GREEN);
+    if (verdict.is_barred) servers_.SetRowEnabled(row, /*enabled=*/false);
+    if (verdict.is_for_beginners) servers_.SetRowColor(row, /*on=*/true, LIGHT_GREEN);
     for (int column = 0; column < servers_.GetColumnCount(); ++column) {
         const int binding = server_columns_[static_cast<size_t>(column)].binding;
         if (binding == SHOW_SORT_KEY) servers_.SetCellInt(row, verdict.sort_key, column);
@@ -146,9 +146,9 @@ void _GLBTableWnd::MarkRestrictions(int row, const ServerRecord& server) {
 
 void _GLBTableWnd::MarkOtherVersions(int row, const ServerRecord& server) {
     const std::string& version = GetMenu()->server_list_text;
-    if (!version.empty() && server.Value(at_.version) != version) servers_.SetRowEnabled(row, false);
+    if (!version.empty() && server.Value(at_.version) != version) servers_.SetRowEnabled(row, /*enabled=*/false);
     const auto expansions = static_cast<uint32_t>(mnu_ParseNumber(server.Value(at_.expansions)));
-    if (!(expansions & expansions_)) servers_.SetRowColor(row, true, GREY);
+    if (!(expansions & expansions_)) servers_.SetRowColor(row, /*on=*/true, GREY);
 }
 
 void _GLBTableWnd::AddRow(const ServerRecord& server, int index, std::string_view player) {

@@ -96,7 +96,7 @@ void ingame_Setup() {
 }
 
 void ingame_Refresh() {
-    INGAME.Show("CONFIRM", false);   // the last mission may have ended while it asked
+    INGAME.Hide("CONFIRM");   // the last mission may have ended while it asked
     ShowOptions(false);
     if (auto* video = INGAME.Find<_RadioWnd>("RADIO_TAB_VIDEO")) video->SetChecked(true);
     options_RefreshPage(INGAME);

@@ -94,8 +94,10 @@ struct ScreenWindows {
     }
     _ListWnd* FindList(std::string_view window) const;   // a combo box's, too
     void On(std::string_view window, uint32_t mask, WindowCallback handler, int key = 0) const;
-    void Show(std::string_view window, bool visible) const;
-    void Enable(std::string_view window, bool enabled) const;
+    void Show(std::string_view window, bool visible = true) const;
+    void Hide(std::string_view window) const { Show(window, /*visible=*/false); }
+    void Enable(std::string_view window, bool enabled = true) const;
+    void Disable(std::string_view window) const { Enable(window, /*enabled=*/false); }
     void SetText(std::string_view window, std::string_view text) const;
     void SetTextByKey(std::string_view window, std::string_view key) const;   // of the page's string table
     bool IsVisible(std::string_view window) const;

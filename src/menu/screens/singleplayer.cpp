@@ -40,7 +40,7 @@ static void Highlight(int index) {
     const MissionEntry* mission = ChosenMission();
     if (!mission) return;
     SINGLE_PLAYER.SetText("BRIEFING", mission->briefing);
-    SINGLE_PLAYER.Enable("ACCEPT", true);
+    SINGLE_PLAYER.Enable("ACCEPT");
 }
 
 static void spscr_OnMissionList(MenuEvent event, const WindowEvent& data, int) {
@@ -105,12 +105,12 @@ void spscr_Setup() {
     SINGLE_PLAYER.On("IA_LIST", HEAR_ITEMS, spscr_OnMissionList);
     SINGLE_PLAYER.On("IA_LIST", HEAR_DRAW, DrawTicks);
     SINGLE_PLAYER.On("ACCEPT", HEAR_PRESS, spscr_OnAccept);
-    SINGLE_PLAYER.Enable("ACCEPT", false);
+    SINGLE_PLAYER.Disable("ACCEPT");
 }
 
 void spscr_Refresh() {
     campaign_Load();
-    SINGLE_PLAYER.Enable("ACCEPT", false);
+    SINGLE_PLAYER.Disable("ACCEPT");
     SINGLE_PLAYER.SetText("BRIEFING", "");
     if (Missions()) {
         Missions()->DeleteItem(LIST_ALL);

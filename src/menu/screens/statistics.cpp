@@ -78,7 +78,7 @@ static void AddPlayer(_TableWnd* table, const GameOverReport& report, const std:
         table->SetCellText(row, ValueText(report.columns[shown[i]].field, value), column);
         table->SetCellData(row, column, value);   // a click on the heading sorts by it
     }
-    if (player.team <= 2) table->SetRowColor(row, true, player.team == 1 ? BLUE : RED);
+    if (player.team <= 2) table->SetRowColor(row, /*on=*/true, player.team == 1 ? BLUE : RED);
 }
 
 // Columns in which nobody has anything are left out, so none of them could tell who was best. Where everybody plays for
@@ -135,7 +135,7 @@ void statscr_Refresh() {
     statscr_FillResults();
     for (const char* tab : TABS) STAT.Show(tab, game_IsTeamGame());
     if (auto* overall = STAT.Find<_RadioWnd>(TABS[0])) overall->SetChecked(true);
-    STAT.Show("CONFIRM", false);
+    STAT.Hide("CONFIRM");
     mainmenu_SetGameInputWhileMenu(1);
 }
 

@@ -99,7 +99,7 @@ void intro_Draw() {
     if (!intro.plays || Ghw::CheckDeviceLost() != 0) return;
     Ghw::BeginScene();
     Ghw::SetClearColor(0);
-    Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
+    Ghw::Clear(/*rect=*/nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
     intro.player.Draw({0, 0, scr_Main.width, scr_Main.height});
     Ghw::EndScene();
     Ghw::Present();

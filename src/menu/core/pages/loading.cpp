@@ -42,7 +42,7 @@ int _GameMenu::ParseScreen(const MarkupNode& element, GameMenuScreen* screen) {
         if (mnu_Is(child, "MUSICVAR")) screen->music_var = mnu_ParseNumber(mnu_Unquoted(child.value));
     }
     for (const MarkupNode& child : mnu_Children(element)) {
-        _Window* window = mnu_Is(child, "WINDOW") ? CreateWindowByType(child, nullptr) : nullptr;
+        _Window* window = mnu_Is(child, "WINDOW") ? CreateWindowByType(child, /*parent=*/nullptr) : nullptr;
         if (!window) continue;
         window->SetMenu(this);
         window->SetScreenName(screen->name);

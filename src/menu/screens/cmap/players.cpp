@@ -160,7 +160,7 @@ static void FillPlayer(_TableWnd* table, int row, const ClientPlayerEntry& playe
     SetCell(table, row, PLAYER_CHAT, heard(MUTE_CHAT));
     SetCell(table, row, PLAYER_VOICE, heard(MUTE_VOICE));
     SetCell(table, row, PLAYER_VOTE, player.slot == vote && !client_State.spectator ? BOX_TICKED : BOX_EMPTY);
-    table->SetRowColor(row, true, hud_HalfBright(COLOURS[team == 1 || team == 2 ? team : 0]));
+    table->SetRowColor(row, /*on=*/true, hud_HalfBright(COLOURS[team == 1 || team == 2 ? team : 0]));
 }
 
 void cmap_UpdatePlayerList() {

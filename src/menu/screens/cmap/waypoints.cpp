@@ -102,7 +102,7 @@ static bool IsPlacing() {
 static void StopPlacing() {
     if (auto* check = CMAP.Find<_CheckWnd>("CREATE_WAYPOINTS")) check->SetCheck(CHECK_OFF);
     if (auto* name = CMAP.Find<_EditWnd>("WPNAME")) name->ClearText();
-    CMAP.Show("WAYPOINTNAME_DLG", false);
+    CMAP.Hide("WAYPOINTNAME_DLG");
 }
 
 static void AskForName(const _Window& map, MenuPoint at) {
@@ -138,7 +138,7 @@ static void OnNameCancel(MenuEvent, const WindowEvent&, int) { StopPlacing(); }
 
 static void OnDeleteHovered(MenuEvent, const WindowEvent&, int) {
     if (MarkerDcb* waypoint = HoveredWaypoint()) client_SendWaypointDelete(waypoint);
-    CMAP.Show("USERWP_CLOSE", false);
+    CMAP.Hide("USERWP_CLOSE");
 }
 
 static void OnDeleteAll(MenuEvent, const WindowEvent&, int) {

@@ -119,7 +119,7 @@ void deathscr_Refresh() {
     if (deathscr_IsDeadForGood())
         for (const char* window : {"STATIC_MEDIC_MSG1", "STATIC_CALLMEDIC_MSG", "STATIC_INSTRUCTIONS2_MSG",
                                    "STATIC_LIST_TITLE", "SPAWNPOINTS_LIST"})
-            DEATH.Show(window, false);
+            DEATH.Hide(window);
     mainmenu_WordLeaving(DEATH);
     DEATH.Show("CONFIRM", false);   // they may have been brought back while it asked
     // Who has yet to come in looks out of the mission's corner, under water: they see none of it.
@@ -135,7 +135,7 @@ void deathscr_Deactivate() { mainmenu_SetGameInputWhileMenu(0); }
 void deathscr_Tick() {
     if (!player_Local || !mainmenu_IsInGameMenu(DEATH.screen)) return;
     if (!client_State.choosing_insertion && game_TickCount - player_Local->death_tick <= SHROUD_DELAY_TICKS) return;
-    DEATH.Show("DEATH_SHROUD", true);
+    DEATH.Show("DEATH_SHROUD");
     if (game_TickCount % TEXTS_REST_EVERY_TICKS) deathscr_UpdateTexts();
     if (player_Local->team != briefedTeam) ShowBriefing();
     ReadKey();

@@ -94,7 +94,7 @@ static bool Holds(const _ListWnd& list, const std::vector<SpawnLine>& lines) {
 }
 
 static void UpdateList() {
-    DEATH.Show("STATIC_LIST_TITLE", true);
+    DEATH.Show("STATIC_LIST_TITLE");
     auto* list = DEATH.Find<_ListWnd>("SPAWNPOINTS_LIST");
     if (!list) return;
     list->Show(true);

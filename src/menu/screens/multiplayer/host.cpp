@@ -98,7 +98,7 @@ static void RemoveSelected() {
 
 static void ShowMoved() {
     ShowOffered();
-    for (int i = 0; Offered() && i < Offered()->GetItemCount(); ++i) Offered()->SelectItem(i, false);
+    for (int i = 0; Offered() && i < Offered()->GetItemCount(); ++i) Offered()->SelectItem(i, /*selected=*/false);
     UpdateStart();
 }
 
@@ -133,7 +133,7 @@ static void hostscr_OnSelectedMissionCell(MenuEvent event, const WindowEvent& da
         Chosen()->SetCellInt(cell.row, mission.switchSides, COLUMN_SWITCHES_SIDES);
         Chosen()->SelectRow(cell.row);
     } else if (cell.mouse_event == EVENT_LEFT_DOUBLE) {
-        Chosen()->SelectRow(TABLE_ALL, false);
+        Chosen()->SelectRow(TABLE_ALL, /*on=*/false);
         Chosen()->SelectRow(cell.row);
         hostscr_MoveMissions(EVENT_PRESSED, data, -1);
     }
@@ -172,7 +172,7 @@ static void AskServiceToHost() {
 
 static void hostscr_OnStartGame(MenuEvent, const WindowEvent&, int) {
     if (mainmenu_Wish != WISH_NONE || !CanStart()) return;
-    HOST.Show(HOST_PLACE, false);
+    HOST.Hide(HOST_PLACE);
     FillCycle();
     hostscr_ReadSettings();
     if (cfg_Settings.networkconnecttype == NET_ONLINE) return AskServiceToHost();

@@ -216,7 +216,7 @@ static void OnNameAccepted(MenuEvent, const WindowEvent&, int) {
     while (name.ends_with(' ')) name.remove_suffix(1);
     if (!profile_Current() || !profile_SetName(profile_Current(), name)) return OwnName()->SetFocus();
     profile_Save();
-    LAN.Show("NAME_WINDOW", false);
+    LAN.Hide("NAME_WINDOW");
     if (auto* choice = LAN.Find<_SpinListWnd>("PLAYERCHOICE")) ListProfiles(choice);
 }
 
@@ -235,7 +235,7 @@ void lanscr_Refresh() {
     net_PurgeSessionList();
     cfg_Settings.networkconnecttype = NET_LAN;
     for (const char* online : {"STATIC_GAME_LOCATION", "GAME_LOCATION", "STATIC_SERVER_LANONLY", "SERVER_LANONLY"})
-        HostWindows::PAGE.Show(online, false);
+        HostWindows::PAGE.Hide(online);
     bink_ShowMenuVideo(VIDEO_HEADER);
     bink_ShowMenuVideo(VIDEO_FOOTER);
     bink_HideMenuVideo(VIDEO_MAIN);

@@ -38,7 +38,7 @@ static void FillRememberedLogin(const PageOrigin& page) {
     if (form.sent) {   // it did not let them in
         mnu_Menu->SetCookie(REMEMBERED_LOGIN, "");
     } else {
-        ON_SCREEN.Show("STATIC_QZ_PASSWORD_HIDDEN", true);
+        ON_SCREEN.Show("STATIC_QZ_PASSWORD_HIDDEN");
         ON_SCREEN.SetText("REMEMBERLOGINDATA", cookie);
     }
 }
@@ -60,7 +60,7 @@ static void qzscr_SaveCookies(MenuEvent, const WindowEvent&, int) {
 
 static void qzscr_OnLoginFieldPressed(MenuEvent, const WindowEvent&, int) {
     if (std::exchange(form.edited, true)) return;
-    ON_SCREEN.Show("STATIC_QZ_PASSWORD_HIDDEN", false);
+    ON_SCREEN.Hide("STATIC_QZ_PASSWORD_HIDDEN");
     ON_SCREEN.SetText("REMEMBERLOGINDATA", "");
     UpdateLoginButton();
 }

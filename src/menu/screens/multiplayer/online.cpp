@@ -53,8 +53,8 @@ static struct {
 static void ClearPage() {
     mnu_Menu->CancelPages();
     mnu_Menu->RemoveWindow(ONLINE.screen, ONLINE_PLACE);
-    ONLINE.Show("BACK", true);   // the service's pages may hide and disable it
-    ONLINE.Enable("BACK", true);
+    ONLINE.Show("BACK");   // the service's pages may hide and disable it
+    ONLINE.Enable("BACK");
     hostscr_Forget();
 }
 
@@ -238,14 +238,14 @@ void qzscr_FollowLink(std::string_view title) {
     net_JoinTarget = {.password = GamePassword()};   // and no game on the LAN
     mnu_Menu->SaveCookieFile(COOKIE_FILE);
     ShowWaiting();
-    ONLINE.Show("BACK", false);   // nobody would hear it
+    ONLINE.Hide("BACK");   // nobody would hear it
     if (!hosts) ONLINE.SetTextByKey("WAITING_HELP", "JOINING_HELP");
     mainmenu_DrawFrontEnd();
     mainmenu_ReleaseInput();
     std::string errorKey;
     const int result = QZUClientManager::StartHostingOrPlaying(hosts, &errorKey);
     mainmenu_TakeInput();
-    ONLINE.Show("BACK", true);
+    ONLINE.Show("BACK");
     if (sys_CloseAsked()) return;
     result == 0 ? StartLinkGame(hosts) : qzscr_ShowError(errorKey);
 }
@@ -291,7 +291,7 @@ void qzscr_Setup() {
 void qzscr_Refresh() {
     cfg_Settings.networkconnecttype = NET_ONLINE;
     for (const char* window : {"STATIC_GAME_LOCATION", "GAME_LOCATION", "STATIC_SERVER_LANONLY", "SERVER_LANONLY"})
-        HostWindows::PAGE.Show(window, true);
+        HostWindows::PAGE.Show(window);
     bink_ShowMenuVideo(VIDEO_HEADER);
     bink_ShowMenuVideo(VIDEO_FOOTER);
     bink_HideMenuVideo(VIDEO_MAIN);

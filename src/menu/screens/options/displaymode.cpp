@@ -148,7 +148,7 @@ static void GoBack() {
     display.asked = display.before;
     SelectMode(display.before);
     mode_ChooseAntialiasing(display.before.antialiasing);
-    options_Page.Show("QUERY_WINDOW", false);
+    options_Page.Hide("QUERY_WINDOW");
     options_Mode = OPTIONS_IDLE;
 }
 
@@ -158,7 +158,7 @@ static void Try() {
     display.deadline = time_TickMs() + ANSWER_MS;
     if (!display.worked) {
         GoBack();
-        options_Page.Show("ERROR_WINDOW", true);
+        options_Page.Show("ERROR_WINDOW");
     }
 }
 
@@ -170,11 +170,11 @@ static void Ask() {
         if (question)
             question->SetText(
                 main_ExpandPlaceholders(question->LookUpText("KEEP_REZ_TIMER"), std::to_string((left + 999) / 1000)));
-        if (!options_Page.IsVisible("QUERY_WINDOW")) options_Page.Show("QUERY_WINDOW", true);
+        if (!options_Page.IsVisible("QUERY_WINDOW")) options_Page.Show("QUERY_WINDOW");
         return;
     }
     GoBack();
-    if (canAnswer) options_Page.Show("ERROR_WINDOW", true);
+    if (canAnswer) options_Page.Show("ERROR_WINDOW");
 }
 
 void mode_EndTrial() {
@@ -196,7 +196,7 @@ static void OnNo(MenuEvent, const WindowEvent&, int) {
 static void OnYes(MenuEvent, const WindowEvent&, int) {
     if (options_Mode != OPTIONS_MODE_ON_TRIAL) return;
     options_Mode = OPTIONS_IDLE;
-    options_Page.Show("QUERY_WINDOW", false);
+    options_Page.Hide("QUERY_WINDOW");
     cfg_Settings.video_width = display.asked.width;
     cfg_Settings.video_height = display.asked.height;
     cfg_Settings.antialias_mode = gfx_Manager.requestedAaMode = display.asked.antialiasing;

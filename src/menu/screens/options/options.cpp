@@ -49,8 +49,8 @@ void options_RefreshPage(const ScreenWindows& page) {
     ctrl_EndCapture();
     options_Page = page;
     options_Mode = OPTIONS_IDLE;
-    page.Show("QUERY_WINDOW", false);
-    page.Show("ERROR_WINDOW", false);
+    page.Hide("QUERY_WINDOW");
+    page.Hide("ERROR_WINDOW");
     mode_List();
     values_Show();
     ctrl_FillTable();

@@ -142,7 +142,7 @@ static void FillGrenades() {
     for (int item = 1; item < std::ssize(edit.items) && next < GRENADE_COUNT; ++item) {
         if (Weapon(item).weapon_class != WC_GRENADE || !IsOffered(item)) continue;
         edit.grenades[next] = item;
-        edit.page.Show(GRENADES[next], true);
+        edit.page.Show(GRENADES[next]);
         _ListWnd* list = edit.page.FindList(GRENADES[next++]);
         if (!list) continue;
         list->DeleteItem(LIST_ALL);
@@ -154,7 +154,7 @@ static void FillGrenades() {
     }
     for (; next < GRENADE_COUNT; ++next) {
         edit.grenades[next] = NONE;
-        edit.page.Show(GRENADES[next], false);
+        edit.page.Hide(GRENADES[next]);
     }
 }
 

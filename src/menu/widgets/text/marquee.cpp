@@ -53,7 +53,7 @@ void _MarqueeWnd::LoadCredits(std::string_view file) {
     CfgRecord record;
     if (!MayOpenFile(file) || !cfg_Load(file, &record)) return;
     auto readSetting = [&](const char* name, CfgType type, auto value) {
-        cfg_GetLabelItem("ENV", name, nullptr, 0, &value, type, 1, &record);
+        cfg_GetLabelItem("ENV", name, /*text=*/nullptr, 0, &value, type, 1, &record);
         return value;
     };
     float rate = readSetting("SCROLL_RATE", CFG_FLOAT, 1.0f);
