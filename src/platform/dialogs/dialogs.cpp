@@ -217,7 +217,7 @@ void dlg_BeginWindow(const char* title) {
 }
 void dlg_EndWindow() { EndWindow(); }
 
-void dlg_OpenModal(std::string title, std::function<bool()> content) {
+void dlg_OpenModal(const std::string& title, std::function<bool()> content) {
     // Two may have one title, so the library knows them by their number.
     std::string name = dlg::ToUtf8(title) + "###" + std::to_string(++state.modalsSoFar);
     state.modals.push_back({name, std::move(content)});

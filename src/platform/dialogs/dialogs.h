@@ -42,13 +42,13 @@ void dlg_EndWindow();
 
 // Modal dialogs lie on each other, and only the topmost can be used. `content` describes one in every tick, until it
 // returns false. It may open others, which come up at the next tick.
-void dlg_OpenModal(std::string title, std::function<bool()> content);
+void dlg_OpenModal(const std::string& title, std::function<bool()> content);
 inline constexpr bool DIALOG_STAYS = true, DIALOG_ENDS = false;
 
-void dlg_ShowMessage(std::string caption, std::string text);
+void dlg_ShowMessage(const std::string& caption, const std::string& text);
 enum DialogAnswer { ANSWER_YES, ANSWER_NO };
-void dlg_Ask(std::string caption, std::string text, DialogAnswer enterMeans,
-             std::function<void(DialogAnswer answer)> answered);
+void dlg_Ask(const std::string& caption, const std::string& text, DialogAnswer enterMeans,
+             const std::function<void(DialogAnswer answer)>& answered);
 
 struct FileFilter {
     const char *name, *pattern;   // "Pictures (*.PCX)", "*.pcx"

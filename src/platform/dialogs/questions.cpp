@@ -8,17 +8,17 @@
 
 // ---- Messages
 
-void dlg_ShowMessage(std::string caption, std::string text) {
-    dlg_OpenModal(std::move(caption), [text] {
+void dlg_ShowMessage(const std::string& caption, const std::string& text) {
+    dlg_OpenModal(caption, [text] {
         dlg_Text(text);
         bool read = dlg_Button("OK", BUTTON_ON_ENTER);
         return read ? DIALOG_ENDS : DIALOG_STAYS;
     });
 }
 
-void dlg_Ask(std::string caption, std::string text, DialogAnswer enterMeans,
-             std::function<void(DialogAnswer answer)> answered) {
-    dlg_OpenModal(std::move(caption), [=] {
+void dlg_Ask(const std::string& caption, const std::string& text, DialogAnswer enterMeans,
+             const std::function<void(DialogAnswer answer)>& answered) {
+    dlg_OpenModal(caption, [=] {
         dlg_Text(text);
         bool yes = dlg_Button("Yes", enterMeans == ANSWER_YES ? BUTTON_ON_ENTER : BUTTON_WITHOUT_KEY);
         dlg_SameLine();
