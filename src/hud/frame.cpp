@@ -21,7 +21,7 @@ static void SoundLockWarning() {
     constexpr int KEY = 255, HOLD_TICKS = 20, FULL_VOLUME = -1;
     if (game_IsPaused() || !snd_LockWarningTicks) return;
     snd_LoopObjectSound(player_Local, hud_LockWarningSound, player_Local->pose.position, KEY, HOLD_TICKS,
-                        /*pitch=*/FIXED_ONE, FULL_VOLUME, nullptr, /*divisor=*/0);
+                        /*pitch=*/FIXED_ONE, FULL_VOLUME, /*velocity=*/nullptr, /*divisor=*/0);
 }
 
 static void DrawPips() {

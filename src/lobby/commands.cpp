@@ -166,7 +166,7 @@ static void SetServerName(const HostCommand& command) {
     SetText("game_name", "ServerName", &MatchRules::game_name, command.argument.substr(0, 31));
 }
 static void SetServerMsg(const HostCommand& command) {
-    SetText("servermsg", "Msg", nullptr, command.argument.substr(0, 127));
+    SetText("servermsg", "Msg", /*running=*/nullptr, command.argument.substr(0, 127));
 }
 
 static void SetMPReset(const HostCommand& command) {

@@ -108,8 +108,8 @@ static void OnServerHostResult(const VexaStatementObject& statement) {
 
     int needsTicket = 0;
     std::string id;
-    lobby.server_vars.FindInt("HostRequiresJoinTicket", nullptr, &needsTicket);
-    lobby.server_vars.Find("GSID", nullptr, &id);
+    lobby.server_vars.FindInt("HostRequiresJoinTicket", /*group=*/nullptr, &needsTicket);
+    lobby.server_vars.Find("GSID", /*group=*/nullptr, &id);
     lobby.needs_join_ticket = needsTicket != 0;
     lobby_SetGameServerId(id);
     QZUClientManager::SetState(LOBBY_HOSTING);

@@ -89,7 +89,7 @@ static void HideSecrets(VexaStatementObject* object, bool isCookie) {
 std::string lobby_DescribeMessage(std::span<const uint8_t> body) {
     VexaStatement document;
     if (document.Decode(body) != 0) return "StatementManager BufferToObjects error!";
-    for (VexaStatementObject& object : document.objects) HideSecrets(&object, false);
+    for (VexaStatementObject& object : document.objects) HideSecrets(&object, /*isCookie=*/false);
     VexaBuf text;
     document.DumpToBuffer(&text);
     std::string line(text.Text());

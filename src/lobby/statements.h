@@ -28,7 +28,8 @@ enum ListPart { CHANGED_ONLY, WHOLE_LIST };
 
 class LobbyStatement {
 public:
-    explicit LobbyStatement(const char* name) : object_(VexaStatementObject::Create(&document_, nullptr, name)) {}
+    explicit LobbyStatement(const char* name)
+        : object_(VexaStatementObject::Create(&document_, /*parent=*/nullptr, name)) {}
     LobbyStatement& Set(const char* name, std::string_view value);
     LobbyStatement& Set(const char* name, int64_t value) { return Set(name, std::to_string(value)); }
     LobbyStatement& List(const char* name, const VexaVarManager& list, ListPart part = WHOLE_LIST);

@@ -88,7 +88,7 @@ static void DrawArms(HudPoint middle) {
 static FixedPose MuzzleOf(DCB* gun, WeaponSlot state) {
     FixedPose muzzle = gun->pose;
     state.view_flags |= SLOT_FIXED_MUZZLE;
-    wpn_GetMountMuzzlePosition(&muzzle, nullptr, gun, &state);
+    wpn_GetMountMuzzlePosition(&muzzle, /*direction=*/nullptr, gun, &state);
     return muzzle;
 }
 

@@ -35,7 +35,7 @@ static void DrawModel(GpmModel* model, const HudBox& viewport) {
     gsys_SetCameraFov(render_Camera.viewMatrix, FIELD_OF_VIEW);
     RModel& level = model->levels[0];
     std::vector<Mat4> parts(level.subObjects.size(), ModelMatrix());
-    render_QueueModel(&level, parts.data(), nullptr, SUBMIT_NO_GLOW);
+    render_QueueModel(&level, parts.data(), /*world=*/nullptr, SUBMIT_NO_GLOW);
     RenderQueue::Flush(QUEUE_ALL);
 }
 
@@ -55,7 +55,7 @@ void hud_DrawModels() {
     const ViewRecord& v = render_Camera.view;
     HudBox view{v.left, v.top, v.right - v.left + 1, v.bottom - v.top + 1};
     float nearBefore = gsys_SetNearPlane(NEAR_PLANE);
-    Ghw::Clear(nullptr, CLEAR_ZBUFFER);   // the weapon in hand lies as near as they do
+    Ghw::Clear(/*rect=*/nullptr, CLEAR_ZBUFFER);   // the weapon in hand lies as near as they do
     gsys_ResetRenderState();
     render_SetupLighting(/*thermal=*/false);
     ctrlreg_SetHudHealth();

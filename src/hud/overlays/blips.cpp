@@ -121,13 +121,13 @@ void blip_Track(DCB* object, FixedVec position, int life, int type, int radiusMe
 static void AgeTracker(ObjectTracker* tracker, int ticks) {
     MapBlip* blip = tracker->blip;
     if (blip) {
-        blip_Set(blip, blip->kind, blip->flags, nullptr, 0);
+        blip_Set(blip, blip->kind, blip->flags, /*position=*/nullptr, 0);
         blip->handle = dcb_HandleOf(tracker->object);
         blip->life = std::max(blip->life, 1);
     }
     tracker->life -= ticks;
     if (tracker->life > 0) return;
-    if (blip) blip_Set(blip, blip->kind, BLIP_REMOVE, nullptr, 0);
+    if (blip) blip_Set(blip, blip->kind, BLIP_REMOVE, /*position=*/nullptr, 0);
     *tracker = {};
 }
 

@@ -198,7 +198,7 @@ void server_DrawScreen() {
     gsys_DisableLighting();
     scr_ResetClip(&scr_Main);
     Ghw::SetClearColor(0);
-    Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
+    Ghw::Clear(/*rect=*/nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
     DrawPlaces();
     DrawHeader();
     DrawTeams();

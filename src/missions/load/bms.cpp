@@ -220,7 +220,7 @@ Bytes bms_Write(const MissionFile& mission) {
 
 static void CreateObjects(int pool, const std::vector<MissionObjectRecord>& records) {
     for (size_t i = 0; i < records.size(); ++i)
-        mission_CreateObject(dcb_GetObject(pool, static_cast<int>(i)), records[i], true);
+        mission_CreateObject(dcb_GetObject(pool, static_cast<int>(i)), records[i], /*texts=*/true);
     dcb_SetCount(pool, static_cast<int>(records.size()));   // rejected ones leave gaps: routes name markers by place
 }
 

@@ -273,7 +273,7 @@ void mission_SpawnAttachments(DCB* parent, bool running) {
         record.team = static_cast<uint8_t>(parent->team);
         record.group = static_cast<int8_t>(parent->mission_group);
         record.object_set = parent->group;
-        if (!mission_CreateObject(child, record, false)) continue;
+        if (!mission_CreateObject(child, record, /*texts=*/false)) continue;
         child->pose = parent->pose;
         child->flags = parent->flags;
         child->flags2 |= parent->flags2 & DCB2_ABSOLUTE;
@@ -322,7 +322,8 @@ void mission_SpawnAllAttachments() {
     for (int pool : {POOL_MOVING, POOL_STATIC})
         for (int i = 0, count = dcb_GetCount(pool); i < count; ++i) {
             DCB* object = dcb_GetObject(pool, i);
-            if (!object->parent) mission_SpawnAttachments(object, false);   // else it took a free place just now
+            if (!object->parent)
+                mission_SpawnAttachments(object, /*running=*/false);   // else it took a free place just now
         }
 }
 

@@ -79,7 +79,7 @@ int net_JoinGame(bool lanSearch, std::string_view host) {
     VexaNPEnumerator* search = Search();
     // Whose own address is this machine's alone finds the games on it.
     const std::string& own = cfg_Settings.mpipaddressstring;
-    search->address = own.starts_with("127.") ? VexaNet::ResolveHost(own, false) : BROADCAST;
+    search->address = own.starts_with("127.") ? VexaNet::ResolveHost(own, /*lookUp=*/false) : BROADCAST;
     int port = 0;
     if (!host.empty() && VexaNet::ParseHostPort(std::string(host), /*lookUp=*/true, &search->address, &port) != 0)
         return -1;

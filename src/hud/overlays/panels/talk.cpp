@@ -64,7 +64,7 @@ static void DrawLogPanel(const char* title, const MessageLog& left, const Messag
 }
 
 void overlay_DrawHistoryPanel() { DrawLogPanel("STROVER43", hud_SystemLog, &hud_ChatLog); }
-void overlay_DrawConsolePanel() { DrawLogPanel("STROVR_CONSOLEMESSAGES", hud_ThirdLog, nullptr); }
+void overlay_DrawConsolePanel() { DrawLogPanel("STROVR_CONSOLEMESSAGES", hud_ThirdLog, /*right=*/nullptr); }
 
 void overlay_DrawServerChat(int x, int y) {
     constexpr int LINES = 4;

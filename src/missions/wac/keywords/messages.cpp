@@ -60,7 +60,7 @@ static bool Speak(std::string_view fileName, DCB* speaker, DCB* listener, Fixed 
 }
 
 int32_t wac_PlayWave(std::string_view fileName) {
-    return !player_Local || !Speak(fileName, player_Local, nullptr, /*range=*/0);
+    return !player_Local || !Speak(fileName, player_Local, /*listener=*/nullptr, /*range=*/0);
 }
 bool wac_Speak(DCB* speaker, std::string_view fileName, Fixed range) {
     return speaker && speaker->item && Speak(fileName, speaker, speaker, range);

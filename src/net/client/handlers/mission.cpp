@@ -34,7 +34,9 @@ void client_OnBriefing(const BriefingMessage& message) {
     client_State.briefing[1] = message.second;
 }
 
-void client_OnAttributeOff(const AttributeOffMessage& message) { charattr_EnableValue(message.entry, false); }
+void client_OnAttributeOff(const AttributeOffMessage& message) {
+    charattr_EnableValue(message.entry, /*enabled=*/false);
+}
 void client_OnAttributeSwitches(const AttributeSwitchesMessage& message) { charattr_UnpackRuleFlags(message.switches); }
 
 // The host's own player stands where the server has them, and has the slot's rounds.

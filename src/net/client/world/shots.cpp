@@ -60,7 +60,7 @@ void client_ShowShot(const SentShot& shot) {
     FixedPose muzzle = MuzzleOf(shot);
     if (shot.flags & SHOT_BY_AMMO) {
         if (!ammo_GetDef(shot.index)) return;
-        MakeRound(shot, muzzle, shooter, shot.index, nullptr);
+        MakeRound(shot, muzzle, shooter, shot.index, /*weapon=*/nullptr);
         return ShowLaunch(*ammo_GetDef(shot.index), muzzle, shooter);
     }
     WeaponDef* weapon = shot.flags & SHOT_BY_WEAPON ? wpn_GetDef(shot.index) : nullptr;
