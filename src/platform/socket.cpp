@@ -226,7 +226,7 @@ int icmp_Send(IcmpSocket* socket, uint32_t address, const void* packet, int leng
 
 int icmp_Receive(IcmpSocket* socket, uint32_t* address, void* packet, int capacity) {
     auto* bytes = static_cast<uint8_t*>(packet);
-    int length = udp_Receive(socket->handle, address, nullptr, packet, capacity);
+    int length = udp_Receive(socket->handle, address, /*port=*/nullptr, packet, capacity);
     if (length < 0) return length;
     if (socket->raw) {   // the IP head comes first; its length in words is in the lowest four bits
         int head = length > 0 ? (bytes[0] & 15) * 4 : 0;

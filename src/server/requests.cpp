@@ -123,7 +123,7 @@ void server_OnDrop(ServerPlayerSlot* slot, const DropRequest& request) {
     const WeaponDef* weapon = wpn_GetDef(request.weapon);
     WeaponSlot* held = wpn_FindSlotByDef(weapon, slot->weapons.data());
     if (dcb_FromHandle(request.dropper) != player || !held || request.item_id != weapon->pickup_type) return;
-    if (game_Rules.network_game && !slot->isHostSlot) wpn_InitSlot(held, nullptr, player);
+    if (game_Rules.network_game && !slot->isHostSlot) wpn_InitSlot(held, /*weapon=*/nullptr, player);
     if (!(player->flags & DCB_DEAD) || std::exchange(slot->has_dropped, true)) return;
     int item = itm_FindById(request.item_id);
     DropRequest sound = request;

@@ -163,7 +163,7 @@ static void LeaveMission(ServerPlayerSlot* slot) {
         server_ChangeSlotState(slot, SLOT_WAITING);
     }
     slot->player = nullptr;
-    wpn_ClearSlots(slot->weapons.data(), nullptr);
+    wpn_ClearSlots(slot->weapons.data(), /*owner=*/nullptr);
     slot->waits = {};
     slot->fire_clock = {};
     slot->medicRequested = slot->respawnInPlace = slot->has_dropped = false;

@@ -86,7 +86,7 @@ static bool Save(const Keys& keys) {
         for (const auto& [name, value] : values) text += Encode(name, "=[") + '=' + Encode(value, "") + '\n';
     }
     return disk_Replace(store_Folder() + "/registry.txt", {reinterpret_cast<const uint8_t*>(text.data()), text.size()},
-                        true);
+                        /*ownerOnly=*/true);
 }
 
 // One program at a time changes the file.

@@ -202,7 +202,8 @@ void face_CreateTargets() {
     face_ReleaseTargets();
     int size = 256;
     for (FaceTextures& target : faces.targets) {
-        target = {Ghw::CreateTargetEx(size, size, false), Ghw::CreateTargetEx(size, size, false)};
+        target = {Ghw::CreateTargetEx(size, size, /*withDepth=*/false),
+                  Ghw::CreateTargetEx(size, size, /*withDepth=*/false)};
         size /= 2;
     }
 }
@@ -264,8 +265,8 @@ static void RenderFace(const FaceInstance& face) {
     grm_SelectGestures(face.mesh, EXPRESSIONS[face.previous].name, EXPRESSIONS[face.current].name);
     grm_SetEyeOffset(face.mesh, face.eyeX * 0.02f, face.eyeY * 0.01f);
     const FaceTextures& target = faces.targets[face.targetSlot];
-    DrawInto(target.detail, face, true);
-    DrawInto(target.base, face, false);
+    DrawInto(target.detail, face, /*detail=*/true);
+    DrawInto(target.base, face, /*detail=*/false);
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), 0);
 }
 

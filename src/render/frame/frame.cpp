@@ -82,17 +82,17 @@ static void PrepareNight(const FrameView& view) {
     bool changed = std::exchange(before, player_State.night_vision) != player_State.night_vision;
     if (!view.night) return;
     if (view.binoculars || view.spectating)
-        optics_PrepareNight(view.pose, changed, false);
+        optics_PrepareNight(view.pose, changed, /*weapon=*/false);
     else if (view.scope)
         optics_PrepareScopeNight(view.pose, changed);
     else if (view.sight)
         optics_PrepareSightNight(view.pose, changed);
     else
-        optics_PrepareNight(view.pose, changed, true);
+        optics_PrepareNight(view.pose, changed, /*weapon=*/true);
 }
 
 static void Prepare(const FrameView& view) {
-    env_ApplyFog(false, view.thermal);
+    env_ApplyFog(/*underwater=*/false, view.thermal);
     geo_ViewRange = envState.FogDist.current;
     gsys_SetFarPlane(static_cast<float>((geo_ViewRange >> 16) + 1));
     gsys_SetNearPlane(NEAR_PLANE);
@@ -122,7 +122,7 @@ static bool BeginScene() {
 static void ClearTo(uint32_t color) {
     Ghw::SetClearColor(color);
     Ghw::SetClearDepth(FAR_DEPTH);
-    Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
+    Ghw::Clear(/*rect=*/nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
 }
 
 static void DrawNight(const FrameView& view) {
@@ -167,7 +167,7 @@ static void DrawGroundAndSky(const FrameView& view) {
         render_SendCamera();
         const ViewRecord& v = render_Camera.view;
         gsys_SetViewportFar(v.left, v.top, v.right - v.left + 1, v.bottom - v.top + 1);
-        sky_Draw(view.thermal, true);
+        sky_Draw(view.thermal, /*depthTest=*/true);
     }
     render_SendCamera();
 }
@@ -178,7 +178,7 @@ static void DrawWorldOf(const FrameView& view) {
     if (view.weapon) player_DrawWeaponView();
     render_SendCamera();
     ptl_SetDetailScale(ptl_GetDensityScale());
-    render_DrawWorld(&render_Camera, true, view.thermal, [&] { DrawGroundAndSky(view); });
+    render_DrawWorld(&render_Camera, /*mainView=*/true, view.thermal, [&] { DrawGroundAndSky(view); });
     if (!view.weapon) return;
     player_DrawWeaponFire();
     render_SendCamera();
@@ -273,7 +273,7 @@ static void DrawOverAll() {
     if (game_Session.black_frames > 0) {
         Ghw::SetClearColor(0);
         Ghw::SetClearDepth(FAR_DEPTH);
-        Ghw::Clear(nullptr, CLEAR_TARGET);
+        Ghw::Clear(/*rect=*/nullptr, CLEAR_TARGET);
     }
 }
 

@@ -87,7 +87,7 @@ void DrawBand(const InsetWindow& w, float inner, float outer, float z, uint32_t 
 void CutCircle(const InsetWindow& w, uint32_t background) {
     Ghw::SetClearColor(background);
     Ghw::SetClearDepth(FAR_DEPTH);
-    Ghw::Clear(nullptr, CLEAR_ZBUFFER);
+    Ghw::Clear(/*rect=*/nullptr, CLEAR_ZBUFFER);
     gsys_DisableLighting();
     constexpr uint32_t WRITE_DEPTH = MODE_NO_DEPTH_TEST | MODE_NO_CULL;
     DrawBand(w, 1, 2, NEAR_EYE, 0, MATERIAL_ADDED, WRITE_DEPTH);   // black, added: only its depth counts
@@ -115,12 +115,12 @@ void DrawCross(const InsetWindow& w) {
 
 void render_DrawInsetScope(bool terrain, bool sky) {
     InsetWindow window;
-    env_ApplyFog(false, false);
+    env_ApplyFog(/*underwater=*/false, /*grey=*/false);
     Ghw::ResetStateCache();
     BuildCamera(window);
     Ghw::EndScene();   // what the view needs is prepared between two scenes
     // Shadows, faces and the surroundings go by where the eye is, so those that the frame has made serve here too.
-    if (terrain) polytrn_PrepareFrameView(render_Camera, false);
+    if (terrain) polytrn_PrepareFrameView(render_Camera, /*zoomed=*/false);
     Ghw::BeginScene();
     gsys_ResetFog();
     scr_ResetClip(&scr_Main);
@@ -132,17 +132,17 @@ void render_DrawInsetScope(bool terrain, bool sky) {
     render_SendCamera();
     CutCircle(window, below ? envState.waterColour : envState.Fog.current);
     gsys_ResetRenderState();
-    if (sky) sky_Draw(false, true);
-    env_ApplyFog(below, false);
-    if (terrain) polytrn_RenderMainPass(render_Camera, true);
+    if (sky) sky_Draw(/*grey=*/false, /*depthTest=*/true);
+    env_ApplyFog(below, /*grey=*/false);
+    if (terrain) polytrn_RenderMainPass(render_Camera, /*zoomed=*/true);
     render_SendCamera();
     ptl_SetDetailScale(ptl_GetDensityScale());
     RenderQueue::SetCollectGlow(false);   // the glow is drawn with the frame's camera, and has its sources already
-    render_DrawWorld(&render_Camera, false, false);
+    render_DrawWorld(&render_Camera, /*mainView=*/false, /*thermal=*/false);
     RenderQueue::SetCollectGlow(true);
     gsys_DisableLighting();
     DrawCross(window);
     Ghw::SetClearDepth(PANE);
-    Ghw::Clear(nullptr, CLEAR_ZBUFFER);
+    Ghw::Clear(/*rect=*/nullptr, CLEAR_ZBUFFER);
     Ghw::SetClearDepth(FAR_DEPTH);
 }

@@ -54,13 +54,13 @@ static void DrawNight(const SnapshotView& view) {
 static void DrawWorld() {
     if (!(render_Flags & RENDER_NO_TERRAIN)) polytrn_RenderSnapshotPass(render_Camera, 1, SCALE_Y);
     render_SendCamera(SCALE_Y);
-    render_DrawWorld(&render_Camera, /*mainView=*/true, false);
+    render_DrawWorld(&render_Camera, /*mainView=*/true, /*thermal=*/false);
     gsys_DisableLighting();
 }
 
 static void DrawDay(const SnapshotView& view) {
     bool through = view.scope || view.sight || view.binoculars;
-    sky_Draw(false, false);
+    sky_Draw(/*grey=*/false, /*depthTest=*/false);
     if (cam_View.target == player_Local && cam_View.mode == CAMERA_EYES && !through) {
         player_DrawWeaponModel(SCALE_Y);
         render_SendCamera(SCALE_Y);
@@ -96,7 +96,7 @@ static bool Draw(GTexRT* target) {
     SnapshotView view;
     if (render_IsViewingThroughOptics()) view.scope = player_GetScopedZoom(), view.sight = player_GetSightedZoom();
     BuildCamera(view);
-    if (!(render_Flags & RENDER_NO_TERRAIN)) polytrn_PrepareFrameView(render_Camera, false);
+    if (!(render_Flags & RENDER_NO_TERRAIN)) polytrn_PrepareFrameView(render_Camera, /*zoomed=*/false);
     return DrawInto(target, SCALE_Y, [&view] { player_State.night_vision ? DrawNight(view) : DrawDay(view); });
 }
 
@@ -108,7 +108,7 @@ void render_DrawSmallView(GTexRT* target, const FixedPose& pose, Fixed fov, floa
     if (terrain) polytrn_PrepareSmallView(render_Camera);
     RenderQueue::SetCollectGlow(false);
     DrawInto(target, scaleY, [=] {
-        sky_Draw(false, true);
+        sky_Draw(/*grey=*/false, /*depthTest=*/true);
         if (terrain) polytrn_RenderCinematicPassScaled(render_Camera, 1, scaleY);
         render_SendCamera(scaleY);
         render_DrawSmallWorld(&render_Camera);
@@ -130,7 +130,7 @@ void render_WriteSnapshotPCX(std::string_view fileName) {
     GImageRecord picture;
     GTexRT* target = Ghw::CreateTarget(SIZE, SIZE);
     bool taken = AllocImage32(&picture, SIZE, SIZE) && Draw(target) &&
-                 target->GetSnapshot(nullptr, picture.pixels.get(), SIZE * SIZE, 1) == 0;
+                 target->GetSnapshot(/*rect=*/nullptr, picture.pixels.get(), SIZE * SIZE, 1) == 0;
     Ghw::FreeTarget(target);
     if (taken && file_Replace(path, Encode(picture))) return;
     disk_Delete(path);   // rather none than that of the game saved there before

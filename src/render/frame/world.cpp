@@ -119,10 +119,10 @@ static void DrawPeople(bool underwater, bool thermal) {
     if (thermal) {
         render_SetupLighting(true);
     } else {
-        render_DrawPersonList(underwater, true);
+        render_DrawPersonList(underwater, /*crawlers=*/true);
         RenderQueue::Flush(QUEUE_OPAQUE);
     }
-    render_DrawPersonList(underwater, false);
+    render_DrawPersonList(underwater, /*crawlers=*/false);
     RenderQueue::Flush(QUEUE_OPAQUE);
     if (thermal) render_SetupLighting(false);
 }
@@ -167,7 +167,7 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal, const 
         render_DrawUnderwaterTint(envState.waterColour, 128 + static_cast<int>(96 * envState.waterMurk), mainView);
     if (mainView) {
         gsys_SetColorScale(0x404040);
-        celestial_DrawGlare(true, true);
+        celestial_DrawGlare(/*tested=*/true, /*additive=*/true);
         gsys_SetColorScale(envState.Gain.current);
     }
     gsys_DisableLighting();
@@ -180,11 +180,11 @@ void render_DrawSmallWorld(CameraFrustum* camera) {
     render_View.detailScale = 1;   // models as coarse as their few pixels allow
     bool above = render_View.aboveWater;
     render_SetupLighting(false);
-    env_ApplyFog(!above, false);
+    env_ApplyFog(!above, /*grey=*/false);
     render_BuildVisibleSets(camera);
     render_DrawBuildingList();
     render_DrawObjectList();
-    for (bool underwater : {true, false}) render_DrawPersonList(underwater, false);
+    for (bool underwater : {true, false}) render_DrawPersonList(underwater, /*crawlers=*/false);
     RenderQueue::Flush(QUEUE_OPAQUE);
     RenderQueue::Flush(above ? QUEUE_BELOW_WATER : QUEUE_ABOVE_WATER);
     ptl_RenderPass(!above, HALF_FAR, /*thermal=*/false);
@@ -192,7 +192,8 @@ void render_DrawSmallWorld(CameraFrustum* camera) {
     RenderQueue::Flush(above ? QUEUE_ABOVE_WATER : QUEUE_BELOW_WATER);
     ptl_RenderPass(!above, HALF_NEAR, /*thermal=*/false);
     if (envState.waterLevel && !above)
-        render_DrawUnderwaterTint(envState.waterColour, 128 + static_cast<int>(96 * envState.waterMurk), false);
+        render_DrawUnderwaterTint(envState.waterColour, 128 + static_cast<int>(96 * envState.waterMurk),
+                                  /*mainView=*/false);
     gsys_DisableLighting();
     Ghw::ResetStateCache();
     render_LogSets("small view");
@@ -200,13 +201,13 @@ void render_DrawSmallWorld(CameraFrustum* camera) {
 
 void render_DrawReflectedWorld(bool cameraBelow) {
     gsys_ResetRenderState();
-    env_ApplyFog(false, false);
+    env_ApplyFog(/*underwater=*/false, /*grey=*/false);
     render_SetupLighting(false);
     SetWater(true);
     RenderQueue::SetCollectGlow(false);
     render_DrawBuildingList();
     render_DrawObjectList();
-    for (bool underwater : {true, false}) render_DrawPersonList(underwater, false);
+    for (bool underwater : {true, false}) render_DrawPersonList(underwater, /*crawlers=*/false);
     RenderQueue::Flush(QUEUE_ALL);
     if (game_Video.water_quality >= 2) {
         debris_Draw();

@@ -30,7 +30,7 @@ void light_SetHardwareLights() {
 }
 
 int light_EnableHardwareLight(LightHandle light) {
-    Switch(light, true);
+    Switch(light, /*on=*/true);
     auto& on = lightTable.enabled;
     auto at = std::find(on.begin(), on.end(), light);
     if (at == on.end()) at = on.insert(at, light);
@@ -38,13 +38,13 @@ int light_EnableHardwareLight(LightHandle light) {
 }
 
 void light_DisableEnabledLights() {
-    for (LightHandle light : lightTable.enabled) Switch(light, false);
+    for (LightHandle light : lightTable.enabled) Switch(light, /*on=*/false);
     lightTable.enabled.clear();
     lightTable.candidates.clear();
 }
 
 void light_DisableAllHardwareLights() {
-    for (LightHandle light : lightTable.enabled) Switch(light, false);
+    for (LightHandle light : lightTable.enabled) Switch(light, /*on=*/false);
     lightTable.enabled.clear();
 }
 
@@ -66,7 +66,7 @@ int light_EnableFilteredLights() {
             ++lit;
             continue;
         }
-        Switch(light, false);
+        Switch(light, /*on=*/false);
         std::erase(lightTable.enabled, light);
     }
     return 1;

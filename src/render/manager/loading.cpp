@@ -67,7 +67,7 @@ void _GraphicsManagerStd::DrawLoadingProgress(int value) {
     if (loadDrawnTick && now - loadDrawnTick < FRAME_MS) return;
     loadDrawnTick = now;
     Ghw::BeginScene();
-    Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
+    Ghw::Clear(/*rect=*/nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
     DrawLoadingImage();
     DrawLoadingBar(static_cast<int>(loadShownValue), value);
     Ghw::EndScene();
@@ -99,7 +99,7 @@ void _GraphicsManagerStd::ShowLoadingErrors(const char* title, const std::vector
     do {
         if (Ghw::CheckDeviceLost() == 0) {
             Ghw::BeginScene();
-            Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
+            Ghw::Clear(/*rect=*/nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
             DrawLoadingImage();
             DrawErrorList(title, lines);
             Ghw::EndScene();
@@ -119,7 +119,7 @@ void _GraphicsManagerStd::ShowReloadScreen() {
     Ghw::NameImage(image, "mnurelod.pcx");
     for (int i = 0; i < 2; ++i) {   // both pictures of the swap chain
         Ghw::BeginScene();
-        Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
+        Ghw::Clear(/*rect=*/nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
         Ghw::DrawImage(image, {0, 0, width, height}, FULL_COLOR & 0xFFFFFF);
         Ghw::EndScene();
         Ghw::Present();

@@ -51,7 +51,7 @@ int _GraphicsManagerStd::ReleaseHardware() { return ShutdownHardware(); }
 static void ClearDisplay() {
     Ghw::SetClearColor(0);
     for (int i = 0; i < 2; ++i) {
-        Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
+        Ghw::Clear(/*rect=*/nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
         Ghw::Present();
     }
 }

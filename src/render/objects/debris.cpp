@@ -50,6 +50,6 @@ void debris_Draw() {
         for (int i = 0; i < static_cast<int>(level.subObjects.size()); ++i)
             if (i != piece->part) render_HidePart(parts, i);
         bool below = envState.waterLevel && piece->pose.position.z < envState.waterLevel;
-        render_QueueModel(&level, parts, nullptr, below ? uint32_t{SUBMIT_UNDERWATER} : 0);
+        render_QueueModel(&level, parts, /*world=*/nullptr, below ? uint32_t{SUBMIT_UNDERWATER} : 0);
     }
 }

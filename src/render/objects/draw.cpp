@@ -100,11 +100,11 @@ void render_DrawBuildingList() {
         light_SetOwnerFilter(building, 0);
         render_ChooseLights(building);
         render_HiddenRooms = ~rooms;
-        render_DrawObject(building, entry.screenRadius, 0, nullptr);
+        render_DrawObject(building, entry.screenRadius, 0, /*model=*/nullptr);
         render_PopState();
     }
     render_HiddenRooms = 0;
-    light_SetOwnerFilter(nullptr, 0);
+    light_SetOwnerFilter(/*object=*/nullptr, 0);
 }
 
 void render_DrawObjectList() {
@@ -113,10 +113,10 @@ void render_DrawObjectList() {
         if (!object || (!object->rooms[0] && render_TOC(&entry))) continue;
         uint32_t flags = render_PushObjectState(object);
         ClipToWater(render_CurrentState(), object);
-        render_DrawObject(object, entry.screenRadius, flags, nullptr);
+        render_DrawObject(object, entry.screenRadius, flags, /*model=*/nullptr);
         render_PopState();
     }
-    light_SetOwnerFilter(nullptr, 0);
+    light_SetOwnerFilter(/*object=*/nullptr, 0);
 }
 
 // Far away no plants are drawn, so those that would hide somebody who lies among them are laid over them.
@@ -148,11 +148,11 @@ void render_DrawPersonList(bool farSide, bool crawlers) {
             combo->SetCamoRegisters();
             render_DrawObject(person, entry.screenRadius, flags | DRAW_WITH_WEAPON, combo->body);
         } else {
-            render_DrawObject(person, entry.screenRadius, flags | DRAW_WITH_WEAPON, nullptr);
+            render_DrawObject(person, entry.screenRadius, flags | DRAW_WITH_WEAPON, /*model=*/nullptr);
         }
         face_UnbindTextures();
         render_PopState();
     }
-    light_SetOwnerFilter(nullptr, 0);
-    light_SetSecondaryOwnerFilter(nullptr, 0);
+    light_SetOwnerFilter(/*object=*/nullptr, 0);
+    light_SetSecondaryOwnerFilter(/*object=*/nullptr, 0);
 }

@@ -25,7 +25,7 @@ float render_SetObjectLighting(DCB* object) {
         if (building->model) light_SetOwnerFilter(building, dcb_RoomNumber(room));
     } else {
         factor = render_GetSunVisibility(object);
-        light_SetOwnerFilter(nullptr, 0);
+        light_SetOwnerFilter(/*object=*/nullptr, 0);
     }
     render_ChooseLights(object);
     return factor;

@@ -48,7 +48,7 @@ Mat4* render_StandParts(const RModel& level, const DCB* object) {
 int render_DrawStanding(RModel* level, uint32_t flags, DCB* object, int) {
     ctrlreg_SetVehicleRegisters(object);
     wpn_SetGunRegisters(object);
-    render_QueueModel(level, render_StandParts(*level, object), nullptr, flags);
+    render_QueueModel(level, render_StandParts(*level, object), /*world=*/nullptr, flags);
     return 0;
 }
 
@@ -64,7 +64,7 @@ int render_DrawBuilding(RModel* level, uint32_t flags, DCB* object, int) {
     Mat4* rooms = render_StandParts(*level, object);
     for (size_t i = 0; i < level->subObjects.size() && i < 32; ++i)
         if (render_HiddenRooms >> i & 1) render_HidePart(rooms, static_cast<int>(i));
-    render_QueueModel(level, rooms, nullptr, flags | SUBMIT_ROOMS);
+    render_QueueModel(level, rooms, /*world=*/nullptr, flags | SUBMIT_ROOMS);
     return 0;
 }
 
@@ -81,7 +81,7 @@ static void DrawWeapon(const PersonDcb& person, const RModel& body, const Mat4* 
         Mat4 grip = math_MulFloatMatrix(math_FloatTranslation(at.x, at.y, at.z), posed[point.subObject]);
         RModel& level = weapon->gfx3->levels[std::min(static_cast<size_t>(lod), weapon->gfx3->levels.size() - 1)];
         std::fill_n(parts, level.subObjects.size(), math_MulFloatMatrix(grip, place));
-        render_QueueModel(&level, parts, nullptr, flags);
+        render_QueueModel(&level, parts, /*world=*/nullptr, flags);
         return;
     }
 }

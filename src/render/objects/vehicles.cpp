@@ -57,12 +57,12 @@ struct Parts {
 };
 
 int Draw(RModel* level, uint32_t flags, const DCB& object, const Parts& parts) {
-    int muzzle = veh_GetMuzzlePart(&object, nullptr);
+    int muzzle = veh_GetMuzzlePart(&object, /*entry=*/nullptr);
     if (muzzle >= 0 && muzzle < MODEL_SUB_OBJECTS) {
         bool drawn = static_cast<size_t>(muzzle) < level->subObjects.size();
         veh_MuzzleMatrices[muzzle] = drawn ? parts.matrices[muzzle] : parts.base;
     }
-    render_QueueModel(level, parts.matrices, nullptr, flags);
+    render_QueueModel(level, parts.matrices, /*world=*/nullptr, flags);
     return 0;
 }
 

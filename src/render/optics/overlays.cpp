@@ -167,15 +167,15 @@ void optics_DrawScopePicture() {
     ScopeCircle circle;
     if (optics.shaders) {
         optics_Select(optics.night, optics.picture, RING_FLAGS);
-        DrawLens(circle, 0, 0, 0xFF408040, false);
+        DrawLens(circle, 0, 0, 0xFF408040, /*fade=*/false);
         optics_Select(optics.add, optics.afterglow, RING_FLAGS);
-        for (int pass = 1; pass < 5; ++pass) DrawLens(circle, pass, pass - 1, 0xFF202020, true);
+        for (int pass = 1; pass < 5; ++pass) DrawLens(circle, pass, pass - 1, 0xFF202020, /*fade=*/true);
     } else {
         Ghw::SetTextureFactor(0x20B0C0B0);
         Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), RING_FLAGS);
-        DrawLens(circle, 0, 0, 0xFF084808, false);
+        DrawLens(circle, 0, 0, 0xFF084808, /*fade=*/false);
         optics_Select(optics.night, optics.picture, RING_FLAGS);
-        for (int pass = 1; pass < 4; ++pass) DrawLens(circle, pass, pass, 0xFF102810, false);
+        for (int pass = 1; pass < 4; ++pass) DrawLens(circle, pass, pass, 0xFF102810, /*fade=*/false);
     }
     optics_Select(optics.ring, optics.rim, RING_FLAGS);
     DrawTube(circle, 1, 1);

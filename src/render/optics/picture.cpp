@@ -47,15 +47,15 @@ void DrawWorld(const NightPicture& p, bool below) {
     gsys_ResetRenderState();
     Ghw::SetFogMode(0);
     gsys_SetFog(0.5f, math_ToFloat(env_GetFogDistance(below)), envState.fogType, 0);
-    sky_Draw(false, false);
+    sky_Draw(/*grey=*/false, /*depthTest=*/false);
     if (p.weapon) player_DrawWeaponModel(p.scaleY);
     Ghw::SetFogMode(0);
-    env_ApplyFog(below, false);
+    env_ApplyFog(below, /*grey=*/false);
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), 0);
     if (terrain) polytrn_RenderSnapshotPass(render_Camera, 1, p.scaleY);
     render_SendCamera(p.scaleY);
     ptl_SetDetailScale(ptl_GetDensityScale() / 2);
-    render_DrawWorld(&render_Camera, true, false);
+    render_DrawWorld(&render_Camera, /*mainView=*/true, /*thermal=*/false);
 }
 
 void DrawSight() {

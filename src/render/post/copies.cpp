@@ -33,10 +33,10 @@ static int CopyFrom(const GpuSurface& from) {
         return -2;
     }
     GpuSurface to{fx.copy->texture, 0, 0};
-    int result = Ghw::GetDevice()->StretchRect(from, nullptr, to, nullptr, fx.filter);
+    int result = Ghw::GetDevice()->StretchRect(from, /*fromRect=*/nullptr, to, /*toRect=*/nullptr, fx.filter);
     if (result != GPU_OK && fx.filter == TEXF_LINEAR) {
         ++fx.pointRetries;
-        result = Ghw::GetDevice()->StretchRect(from, nullptr, to, nullptr, TEXF_POINT);
+        result = Ghw::GetDevice()->StretchRect(from, /*fromRect=*/nullptr, to, /*toRect=*/nullptr, TEXF_POINT);
         if (result == GPU_OK) fx.filter = TEXF_POINT;
     }
     if (result == GPU_OK) return 0;
@@ -82,15 +82,15 @@ bool framefx_RenderGlowSources() {
                "FrameFX: Bloom Disabled\n");
         return false;
     }
-    gpu.Clear(nullptr, CLEAR_TARGET, 0, FAR_DEPTH, 0);
+    gpu.Clear(/*rect=*/nullptr, CLEAR_TARGET, 0, FAR_DEPTH, 0);
     int width = viewport.x + viewport.width, height = viewport.y + viewport.height;
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), MODE_NO_DEPTH_WRITE | MODE_NO_CULL);
     gsys_SetViewport(0, 0, width, height);
     RenderQueue::Flush(QUEUE_GLOW);
-    water_DrawPass(false, true);
+    water_DrawPass(/*fromBelow=*/false, /*highlights=*/true);
     gsys_SetViewportFar(0, 0, width, height);
     celestial_DrawSunMoon(true);
-    celestial_DrawGlare(false, false);
+    celestial_DrawGlare(/*tested=*/false, /*additive=*/false);
     gpu.SetRenderTarget(frame);
     gpu.SetViewport(viewport);
     return true;

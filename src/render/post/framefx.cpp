@@ -64,7 +64,7 @@ void Heat() {
 
 void Damage(float strength) {
     bool strong = strength >= 0.5f;
-    FrameFxPass pass = Pass(frameFx.a, nullptr, strong ? FX_DOWN : FX_BLEND, SHAPE_TAPS, 0);
+    FrameFxPass pass = Pass(frameFx.a, /*to=*/nullptr, strong ? FX_DOWN : FX_BLEND, SHAPE_TAPS, 0);
     if (strong)
         pass.radius = std::min(strength - 0.5f, 2.0f) * SHARE, pass.angle = 60;
     else
@@ -92,7 +92,7 @@ void Glow() {
     across.aspect = false;
     framefx_Transfer(across);
     SetAlpha(0.5f);
-    FrameFxPass over = Pass(frameFx.a, nullptr, FX_AVERAGE_ADD, SHAPE_TAPS, 0.0027621093f);
+    FrameFxPass over = Pass(frameFx.a, /*to=*/nullptr, FX_AVERAGE_ADD, SHAPE_TAPS, 0.0027621093f);
     over.angle = 45;
     over.aspect = false;
     framefx_Transfer(over);
@@ -110,7 +110,7 @@ void Streaks() {
     rays.aspect = false;
     framefx_Transfer(rays);
     SetAlpha(0.5f);
-    FrameFxPass over = Pass(frameFx.a, nullptr, FX_AVERAGE_ADD, SHAPE_TAPS, 0.00234375f);
+    FrameFxPass over = Pass(frameFx.a, /*to=*/nullptr, FX_AVERAGE_ADD, SHAPE_TAPS, 0.00234375f);
     over.angle = 60;
     over.aspect = false;
     framefx_Transfer(over);
@@ -135,7 +135,7 @@ void Death(float strength) {
 void Edges(float strength) {
     float blur = strength > 0 ? std::min(std::sqrt(strength), 1.0f) : 0;
     SetAlpha(blur);
-    FrameFxPass pass = Pass(frameFx.a, nullptr, FX_BLEND, SHAPE_EDGES, (2.5f * blur + 0.5f) * HALF_TEXEL);
+    FrameFxPass pass = Pass(frameFx.a, /*to=*/nullptr, FX_BLEND, SHAPE_EDGES, (2.5f * blur + 0.5f) * HALF_TEXEL);
     pass.texel = HALF_TEXEL / 2;
     framefx_Transfer(pass);
 }

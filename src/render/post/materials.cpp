@@ -93,7 +93,7 @@ int PowerBelow(int size) {
 }
 
 GTexRT* CreateTarget(int width, int height) {
-    GTexRT* target = Ghw::CreateTargetEx(width, height, false);
+    GTexRT* target = Ghw::CreateTargetEx(width, height, /*withDepth=*/false);
     target->SetFlags(TEX_CLAMP);
     return target;
 }

@@ -73,7 +73,7 @@ void Drawing::SendHardwareLights(const float sun[4], const float ground[4], cons
     if (way == Vec3{}) way = {0, -1, 0};
     auto light = [&](int number, Vec3 direction, float r, float g, float b) {
         gpu.SetLight(number, {.diffuse = {r, g, b, 0}, .direction = direction, .range = FAR});
-        gpu.LightEnable(number, true);
+        gpu.LightEnable(number, /*on=*/true);
     };
     light(0, way, sun[0], sun[1], sun[2]);
     light(2, {0, -1, 0}, sky[0] - average[0], sky[1] - average[1], sky[2] - average[2]);

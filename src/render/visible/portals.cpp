@@ -210,14 +210,14 @@ Walk MakeWalk(DCB* building, const CameraFrustum& camera, bool fromRoom, int roo
 }
 
 uint32_t render_VPTFromOutside(DCB* building, const CameraFrustum& camera, bool record) {
-    Walk walk = MakeWalk(building, camera, false, 0, record);
+    Walk walk = MakeWalk(building, camera, /*fromRoom=*/false, 0, record);
     walk.visible = 1;
     walk.Through(0, ViewPlanes(camera));
     return walk.visible | ROOMS_FROM_OUTSIDE;
 }
 
 uint32_t render_VPTFromRoom(DCB* building, int room, const CameraFrustum& camera) {
-    Walk walk = MakeWalk(building, camera, true, room, false);
+    Walk walk = MakeWalk(building, camera, /*fromRoom=*/true, room, /*record=*/false);
     walk.visible = 1u << (room & 31);
     walk.Through(room, ViewPlanes(camera));
     return walk.visible;
@@ -231,7 +231,8 @@ bool ReachesWater(const DCB* building) {
 // Every building's own sight lines stand together, so that its occluders find them.
 void LookThrough(DCB* building, const CameraFrustum& camera) {
     int first = render_Portals.through.Count();
-    render_SetRoomMask(building, render_GetRoomMask(building) | render_VPTFromOutside(building, camera, true));
+    render_SetRoomMask(building,
+                       render_GetRoomMask(building) | render_VPTFromOutside(building, camera, /*record=*/true));
     for (KeptOccluder& k : render_Occluders)
         if (k.building == building && k.occluder->kind == OCCLUDER_BUILDING) {
             k.throughFirst = first;
@@ -271,7 +272,8 @@ void FromOutside(const CameraFrustum& camera) {
         DCB* building = entry.object;
         if (!building || render_GetRoomMask(building) & ROOMS_OCCLUDER || render_TOC(&entry)) continue;
         if (entry.portals)
-            render_SetRoomMask(building, render_GetRoomMask(building) | render_VPTFromOutside(building, camera, false));
+            render_SetRoomMask(building, render_GetRoomMask(building) |
+                                             render_VPTFromOutside(building, camera, /*record=*/false));
         else
             render_SetRoomMask(building, ROOMS_ALL);
     }

@@ -195,7 +195,7 @@ void render_BuildVisibleSets(CameraFrustum* camera) {
     occl_Clear();
     // In a cellar the ground is not there, nor does it hide anything.
     Gatherer g{camera, 0, !polytrn.heights.empty() && !(render_Flags & RENDER_NO_TERRAIN)};
-    GatherBuildings(g, true);
+    GatherBuildings(g, /*occluders=*/true);
     occl_Choose(math_FixedToFloatVec(camera->view.pose.position));
     render_UpdatePortalVisibility(*camera);
     GatherStatics(g);
@@ -215,8 +215,8 @@ void render_BuildReflectionSets(CameraFrustum* camera, bool all) {
     render_Portals.openings.Clear();
     render_Portals.through.Clear();
     render_Portals.exitPortal = render_Portals.inRoom = false;
-    Gatherer g{camera, all ? 0 : uint32_t{DCB_REFLECTED}, false};
-    GatherBuildings(g, false);
+    Gatherer g{camera, all ? 0 : uint32_t{DCB_REFLECTED}, /*testTerrain=*/false};
+    GatherBuildings(g, /*occluders=*/false);
     GatherStatics(g);
     GatherPool(g, dcb_People());
     GatherPool(g, dcb_Moving());

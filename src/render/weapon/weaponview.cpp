@@ -86,7 +86,7 @@ static void DrawLayer(float scaleY, Layer layer) {
     render_QueueModel(&level, PoseParts(w, level, layer), &world, flags);
     RenderQueue::Flush(QUEUE_ALL);
     render_PopState();
-    light_SetOwnerFilter(nullptr, 0);
+    light_SetOwnerFilter(/*object=*/nullptr, 0);
 
     gsys_SetNearPlane(nearBefore);
     gsys_SetViewport(view.left, view.top, width, height);

@@ -25,7 +25,7 @@ void server_ResetSlotChecks(ServerPlayerSlot* slot) {
 
 static void AskForModels(ServerPlayerSlot* slot) {
     int count = 0;
-    modelgpm_GetChecksumList(nullptr, &count);
+    modelgpm_GetChecksumList(/*list=*/nullptr, &count);
     int& next = slot->checks.next_model;
     if (next >= count) next = 0;
     net_Send(ToSlot(slot), ModelCheckMessage{static_cast<uint32_t>(next)});

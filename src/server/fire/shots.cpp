@@ -185,7 +185,7 @@ ShotResult server_ClientFiredRound(const ServerShot& shot) {
     if (ShotResult refusal = CheckPlayer(shot, weapon)) return refusal;
     if (shot.replayed) return Replay(shot, weapon);
     if (IsTooFar(shot, weapon)) return SHOT_TOO_FAR;
-    score_AddEvent(game_Start.game_type, shot.shooter, SCORE_SHOT, nullptr,
+    score_AddEvent(game_Start.game_type, shot.shooter, SCORE_SHOT, /*other=*/nullptr,
                    shot.flags & SHOT_BY_WEAPON ? weapon->statid : 0);
     if (game_Rules.network_game) shot.shooter->invulnerable = 0;   // who shoots is no newcomer any more
     ServerShot fired = shot;

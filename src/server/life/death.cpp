@@ -44,7 +44,7 @@ void server_ScoreKill(DCB* victim) {
     score_AddEvent(game_Start.game_type, killer, SCORE_KILL, victim);
     const WeaponDef* weapon = wpn_InHand(killer);
     if (weapon && dcb_AsPerson(victim))
-        score_AddEvent(game_Start.game_type, killer, SCORE_WEAPON_KILL, nullptr, weapon->statid);
+        score_AddEvent(game_Start.game_type, killer, SCORE_WEAPON_KILL, /*other=*/nullptr, weapon->statid);
 }
 
 // What they have thrown flies on, and what they have placed stays theirs.

@@ -94,7 +94,7 @@ void server_AnnounceFlagSaved(DCB* player, DCB* flag) {
 void server_AnnounceFlagReturned(DCB* flag) {
     if (!flag || !flag->item) return;
     int which = flag->item->id == ITEM_ID_FLAG_TEAM_1 ? 0 : flag->item->id == ITEM_ID_FLAG_TEAM_2 ? 1 : 2;
-    AnnounceFlag(CANNED_FLAG_RETURNED + which, nullptr, flag);
+    AnnounceFlag(CANNED_FLAG_RETURNED + which, /*player=*/nullptr, flag);
 }
 
 void server_AnnounceObjectEvent(DCB* player, DCB* flag) {

@@ -98,7 +98,7 @@ static std::optional<FixedVec> FindPlace(DCB* bay) {
         for (int number = 1; number <= points; ++number) {
             FixedVec place;
             if (!name_Same(modelgpm_GetUserpoint(model, number)->name, name)) continue;
-            marked = sim_GetUserpointWorld(bay, nullptr, number, &place);
+            marked = sim_GetUserpointWorld(bay, /*name=*/nullptr, number, &place);
             if (marked && IsFree(place)) return place;
         }
     if (marked) return std::nullopt;

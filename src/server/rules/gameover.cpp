@@ -117,7 +117,8 @@ void server_GameOver(int winner) {
     stats_SetServerState(STATS_GAME_OVER);
     Ranking ranked = server_RankPlayers();
     for (ServerPlayerSlot* slot : ranked)
-        if (HasWon(slot, ranked)) score_AddEvent(game_Start.game_type, slot->player, SCORE_RESULT, nullptr, RESULT_WON);
+        if (HasWon(slot, ranked))
+            score_AddEvent(game_Start.game_type, slot->player, SCORE_RESULT, /*other=*/nullptr, RESULT_WON);
     server_BuildReport();
     for (ServerPlayerSlot& slot : server_Slots())
         if (slot.IsInGame()) Tell(&slot, ranked);

@@ -91,7 +91,7 @@ bool ZoneManager::FindMember(const DCB* object, int* zone, int* index) const {
     return true;
 }
 
-bool ZoneManager::IsMember(const DCB* object) const { return FindMember(object, nullptr, nullptr); }
+bool ZoneManager::IsMember(const DCB* object) const { return FindMember(object, /*zone=*/nullptr, /*index=*/nullptr); }
 
 int ZoneManager::CountTeamMembers(int team) const {
     return static_cast<int>(

@@ -155,7 +155,7 @@ static int Tick() {
     client_Tick();
     snd_TickDelayed();
     snd_TickCooldowns();
-    snd_PlayerMoveSound(player_Local, nullptr);
+    snd_PlayerMoveSound(player_Local, /*set=*/nullptr);
     if (game_Rules.host) server_Tick();
     snd_TickMemory();
 

@@ -18,7 +18,7 @@ int GlDevice::MakeBackBuffer(const GpuPresentation& p) {
     dirty_ = D_ALL;
     SetRenderTarget({back_});
     SetDepthStencilSurface({backDepth_});
-    return Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER | CLEAR_STENCIL, 0xff000000, 1.0f, 0);
+    return Clear(/*rect=*/nullptr, CLEAR_TARGET | CLEAR_ZBUFFER | CLEAR_STENCIL, 0xff000000, 1.0f, 0);
 }
 
 // OpenGL draws nothing at all into a colour and a depth buffer that differ in their anti-aliasing.

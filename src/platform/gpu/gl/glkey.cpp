@@ -48,7 +48,7 @@ GlKey GlDevice::MakeKey() const {
     if (ownPixel) {
         uint32_t read = program ? program->coordinates : pixelShader->coordinates;
         for (int i = 0; i < GPU_STAGES; ++i)
-            if (read >> i & 1) AddCoordinate(&key, i, READ_PLAIN, ownVertex, true);
+            if (read >> i & 1) AddCoordinate(&key, i, READ_PLAIN, ownVertex, /*ownPixel=*/true);
     }
     for (int i = 0; i < GPU_STAGES && !ownPixel; ++i) {
         const auto& s = s_.stage[static_cast<size_t>(i)];
@@ -75,7 +75,7 @@ GlKey GlDevice::MakeKey() const {
                     : texture->info.kind == GpuTextureKind::Cube   ? READ_CUBE
                     : texture->info.kind == GpuTextureKind::Volume ? READ_VOLUME
                                                                    : READ_PLAIN;
-        if (texture) AddCoordinate(&key, i, static_cast<GlTextureUse>(k.texture), ownVertex, false);
+        if (texture) AddCoordinate(&key, i, static_cast<GlTextureUse>(k.texture), ownVertex, /*ownPixel=*/false);
     }
 
     key.hasDiffuse = l.hasDiffuse && !ownVertex, key.hasSpecular = l.hasSpecular && !ownVertex;

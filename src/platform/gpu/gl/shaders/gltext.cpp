@@ -258,8 +258,10 @@ std::string Argument(uint32_t arg, int stage, bool white, bool alpha) {
 std::string Operation(uint32_t op, const uint8_t* args, int stage, bool white, bool alpha) {
     std::string a = Argument(args[1], stage, white, alpha), b = Argument(args[2], stage, white, alpha);
     auto third = [&] { return Argument(args[0], stage, white, alpha); };
-    auto alphaOfA = [&] { return Argument(args[1], stage, white, true); };
-    auto blend = [&](uint32_t by) { return "mix(" + b + ", " + a + ", " + Argument(by, stage, white, true) + ")"; };
+    auto alphaOfA = [&] { return Argument(args[1], stage, white, /*alpha=*/true); };
+    auto blend = [&](uint32_t by) {
+        return "mix(" + b + ", " + a + ", " + Argument(by, stage, white, /*alpha=*/true) + ")";
+    };
     auto clamped = [](const std::string& s) { return "clamp(" + s + ", 0.0, 1.0)"; };
     switch (op) {
     case TOP_SELECTARG2:
@@ -289,7 +291,7 @@ std::string Operation(uint32_t op, const uint8_t* args, int stage, bool white, b
     case TOP_BLENDCURRENTALPHA:
         return blend(TA_CURRENT);
     case TOP_BLENDTEXTUREALPHAPM:
-        return clamped(a + " + " + b + " * (1.0 - " + Argument(TA_TEXTURE, stage, white, true) + ")");
+        return clamped(a + " + " + b + " * (1.0 - " + Argument(TA_TEXTURE, stage, white, /*alpha=*/true) + ")");
     case TOP_MODULATEALPHA_ADDCOLOR:
         return clamped(a + " + " + alphaOfA() + " * " + b);
     case TOP_MODULATECOLOR_ADDALPHA:
@@ -340,11 +342,13 @@ std::string FixedPixel(const GlKey& key) {
         if (gpu_IsBumpOp(s.colorOp)) continue;   // it only bends the next stage's lookup
         std::string result;
         if (s.colorOp == TOP_DOTPRODUCT3)
-            result = "vec4(clamp(dot(" + Argument(s.colorArg[1], i, white, false) + " - 0.5, " +
-                     Argument(s.colorArg[2], i, white, false) + " - 0.5) * 4.0, 0.0, 1.0))";
+            result = "vec4(clamp(dot(" + Argument(s.colorArg[1], i, white, /*alpha=*/false) + " - 0.5, " +
+                     Argument(s.colorArg[2], i, white, /*alpha=*/false) + " - 0.5) * 4.0, 0.0, 1.0))";
         else
-            result = "vec4(" + Operation(s.colorOp, s.colorArg, i, white, false) + ", " +
-                     (s.alphaOp ? Operation(s.alphaOp, s.alphaArg, i, white, true) : std::string("current.a")) + ")";
+            result =
+                "vec4(" + Operation(s.colorOp, s.colorArg, i, white, /*alpha=*/false) + ", " +
+                (s.alphaOp ? Operation(s.alphaOp, s.alphaArg, i, white, /*alpha=*/true) : std::string("current.a")) +
+                ")";
         text += std::string("    ") + (s.toTemp ? "temporary" : "current") + " = " + result + ";\n";
     }
     if (key.addSpecular) text += "    current.rgb = min(current.rgb + gpu_vSpecular.rgb, 1.0);\n";
