@@ -183,7 +183,8 @@ static void ReportDamage(VexaMemBlock* block) {
                              text_Format("MEMORY BUFFER %sRUN!!! (at $%8.8zx!!!)", under ? "UNDER" : "OVER",
                                          reinterpret_cast<uintptr_t>(under ? data : data + block->size)));
     size_t most = block->payload - FRONT;
-    VexaFile::AppendHexDump(context->reportFile, "    ", {data, std::min<size_t>(block->size + 8, most)}, 0, 32, true);
+    VexaFile::AppendHexDump(context->reportFile, "    ", {data, std::min<size_t>(block->size + 8, most)}, 0, 32,
+                            /*characters=*/true);
     context->reporting = false;
 }
 

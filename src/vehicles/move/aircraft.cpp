@@ -134,7 +134,7 @@ void FlyToPoint(const Flight& m, DCB* point) {
         if (!ai->current_speed) ai->current_speed = Times(math_Cos(off), CREEP);
     }
     Fixed own = ai_GroundHeightBelow(v, 0), low = v->size / 4 + own;
-    Fixed groundThere = sim_TraceSegment({to.x, to.y, to.z + FIXED_ONE}, v, nullptr, /*noTerrain=*/false);
+    Fixed groundThere = sim_TraceSegment({to.x, to.y, to.z + FIXED_ONE}, v, /*hit=*/nullptr, /*noTerrain=*/false);
     bool onGround = to.z - groundThere <= NEAR;
     if (onGround && distance <= NEAR && at.z < low) {
         ai->current_speed = math_Mul(ai->current_speed, SLOWLY);

@@ -117,7 +117,7 @@ static bool IsFree(PersonDcb* p, FixedVec eyes, FixedVec feet) {
         DCB* other = p->nearby[i];
         FixedVec push;
         if (!other->item || other->item->kind == KIND_PERSON) continue;
-        if (sim_TraceModelParts(p, chest, PERSON_RADIUS, other, &push, nullptr)) return false;
+        if (sim_TraceModelParts(p, chest, PERSON_RADIUS, other, &push, /*flags=*/nullptr)) return false;
     }
     return true;
 }

@@ -270,8 +270,12 @@ ContactGrade Probe(VehicleDcb* vehicle, ContactProbeSet* set, bool wheelsAlways)
 
 }   // namespace
 
-ContactGrade veh_ProbeContacts(VehicleDcb* vehicle, ContactProbeSet* set) { return Probe(vehicle, set, false); }
-ContactGrade veh_ProbeContactSet(VehicleDcb* vehicle, ContactProbeSet* set) { return Probe(vehicle, set, true); }
+ContactGrade veh_ProbeContacts(VehicleDcb* vehicle, ContactProbeSet* set) {
+    return Probe(vehicle, set, /*wheelsAlways=*/false);
+}
+ContactGrade veh_ProbeContactSet(VehicleDcb* vehicle, ContactProbeSet* set) {
+    return Probe(vehicle, set, /*wheelsAlways=*/true);
+}
 
 // --- Coming down on the body
 

@@ -81,7 +81,7 @@ bool VexaFifo::PeekRecord(int* firstLength, int* secondLength) const {
 
 int VexaFifo::ReadRecord(std::span<uint8_t> first, int* firstLength, std::span<uint8_t> second, int* secondLength) {
     if (!PeekRecord(firstLength, secondLength)) return -1;
-    Read(nullptr, RECORD_HEAD);
+    Read(/*out=*/nullptr, RECORD_HEAD);
     int result = 0;
     auto part = [&](std::span<uint8_t> out, int length) {
         bool fits = static_cast<size_t>(length) <= out.size();

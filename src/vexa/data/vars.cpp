@@ -245,7 +245,9 @@ int VexaVarManager::UnpackWith(std::span<const uint8_t> bytes, const int* group)
     return 0;
 }
 
-int VexaVarManager::Pack(std::span<uint8_t> buffer, size_t* used) { return PackWith(buffer, used, true); }
-int VexaVarManager::PackPairs(std::span<uint8_t> buffer, size_t* used) { return PackWith(buffer, used, false); }
-int VexaVarManager::Unpack(std::span<const uint8_t> bytes) { return UnpackWith(bytes, nullptr); }
+int VexaVarManager::Pack(std::span<uint8_t> buffer, size_t* used) { return PackWith(buffer, used, /*groups=*/true); }
+int VexaVarManager::PackPairs(std::span<uint8_t> buffer, size_t* used) {
+    return PackWith(buffer, used, /*groups=*/false);
+}
+int VexaVarManager::Unpack(std::span<const uint8_t> bytes) { return UnpackWith(bytes, /*group=*/nullptr); }
 int VexaVarManager::UnpackPairs(std::span<const uint8_t> bytes, int group) { return UnpackWith(bytes, &group); }

@@ -10,8 +10,8 @@ static bool OneMatch(VexaText pattern, bool folder) {
     return entries.size() == 1 && entries[0].folder == folder;
 }
 
-bool VexaDir::FileExists(VexaText pattern) { return OneMatch(pattern, false); }
-bool VexaDir::FolderExists(VexaText pattern) { return OneMatch(pattern, true); }
+bool VexaDir::FileExists(VexaText pattern) { return OneMatch(pattern, /*folder=*/false); }
+bool VexaDir::FolderExists(VexaText pattern) { return OneMatch(pattern, /*folder=*/true); }
 
 int VexaDir::ParentPath(VexaText path, std::string* parent) {
     size_t end = path.find_last_of("\\/:");

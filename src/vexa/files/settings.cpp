@@ -62,7 +62,7 @@ int VexaSettings::SetFromText(VexaSettingRow* row, VexaText text, bool raw, Vexa
     case BOOL32:
         return Store(row, static_cast<int32_t>(number != 0));
     case ADDRESS:
-        return Store(row, VexaNet::ResolveHost(text, false));
+        return Store(row, VexaNet::ResolveHost(text, /*lookUp=*/false));
     }
     return -1;
 }

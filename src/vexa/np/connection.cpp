@@ -341,7 +341,7 @@ int VexaNPConnection::SendDisconnect() {
     return protocol->Send(type, address, port);
 }
 
-int VexaNPConnection::Ping() { return SendPing(true, time_TickMs()); }
+int VexaNPConnection::Ping() { return SendPing(/*wantsReply=*/true, time_TickMs()); }
 
 int VexaNPConnection::SendPing(bool wantsReply, uint32_t tick) {
     if (!connected) return -1;
@@ -361,7 +361,7 @@ void VexaNPConnection::OnPing(ByteReader in) {
     uint32_t tick = 0;
     fields.Number("MS", tick);
     auto wants = fields.All("WR");
-    if (!wants.empty() && wants[0].U8() != 0) SendPing(false, tick);
+    if (!wants.empty() && wants[0].U8() != 0) SendPing(/*wantsReply=*/false, tick);
 }
 
 // The peer's reason, as the message that announces the end or as the packet that is it.

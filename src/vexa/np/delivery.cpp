@@ -18,7 +18,7 @@ int VexaNPConnection::SendMessage(uint8_t message, std::span<const uint8_t> body
                                   uint32_t lifetimeMs, int flags, int slice) {
     if (!connected) return -1;
     if (closing) return 0;
-    bool taken = flags & NP_TRANSFER ? transfers.Begin(message, false, body, slice)
+    bool taken = flags & NP_TRANSFER ? transfers.Begin(message, /*internal=*/false, body, slice)
                                      : QueueMessage({message, 0, false, body}, flags, lifetimeTicks, lifetimeMs);
     return taken ? 0 : -1;
 }

@@ -65,7 +65,7 @@ void VexaGateManager::Work() {
         if (to != 0 && (first || time_TickMs() - lastSent > static_cast<uint32_t>(resendInterval))) {
             first = false;
             lastSent = time_TickMs();
-            if (socket_->Send(to, port, datagram, true) == 0 && sendRate)
+            if (socket_->Send(to, port, datagram, /*framed=*/true) == 0 && sendRate)
                 sendRate->Add(static_cast<int>(datagram.size()));
         }
         if (Receive(to)) {
@@ -81,7 +81,7 @@ bool VexaGateManager::Receive(uint32_t from) {
     uint32_t address;
     int senderPort;   // a large service may answer from another one
     std::span<uint8_t> datagram;
-    if (socket_->Receive(&address, &senderPort, &datagram, true) != 0 || datagram.empty()) return false;
+    if (socket_->Receive(&address, &senderPort, &datagram, /*framed=*/true) != 0 || datagram.empty()) return false;
     if (from != ANYONE && address != from) return false;
     if (receiveRate) receiveRate->Add(static_cast<int>(datagram.size()));
     VexaScrambleKey(VEXA_GATEWAY_KEY).Decode(datagram);

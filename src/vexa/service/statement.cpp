@@ -143,7 +143,7 @@ int VexaStatement::Decode(std::span<const uint8_t> bytes) {
     for (ByteReader in(bytes); result == 0 && in.Left() > 0;) {
         uint8_t mark = in.U8();
         if (mark == STATEMENT_END) return 0;
-        result = mark == OBJECT ? ReadObject(&in, this, nullptr) : STATEMENT_BAD_BYTE;
+        result = mark == OBJECT ? ReadObject(&in, this, /*parent=*/nullptr) : STATEMENT_BAD_BYTE;
     }
     failed = result != 0;
     return result;

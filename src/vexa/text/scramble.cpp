@@ -134,7 +134,7 @@ std::string VexaScramble::EncodeText(VexaText text, VexaText keys) {
 }
 
 int VexaScramble::DecodeText(VexaText text, Bytes* data, VexaText keys) {
-    if (text.Missing() || !FromLetters(text, data, true)) return -1;
+    if (text.Missing() || !FromLetters(text, data, /*skipUnprintable=*/true)) return -1;
     auto list = SplitKeys(keys);
     for (auto key = list.rbegin(); key != list.rend(); ++key) {
         VexaScrambleKey(*key).Decode(*data);
@@ -151,7 +151,7 @@ std::string VexaScramble::EncodeText1(std::span<const uint8_t> data, VexaText ke
 }
 
 int VexaScramble::DecodeText1(VexaText text, Bytes* data, VexaText key) {
-    if (!FromLetters(text, data, false) || data->size() < 4) return -1;
+    if (!FromLetters(text, data, /*skipUnprintable=*/false) || data->size() < 4) return -1;
     if (!key.Missing()) VexaScrambleKey(key).Decode(std::span(*data).first(data->size() - 4));
     return CutCrc(data) ? 0 : -1;
 }
@@ -189,10 +189,10 @@ static void Turn(std::span<char> text, VexaText key, bool digits, int direction)
     }
 }
 
-void VexaScramble::EncodeLetters(std::span<char> text, VexaText key) { Turn(text, key, false, 1); }
-void VexaScramble::DecodeLetters(std::span<char> text, VexaText key) { Turn(text, key, false, -1); }
-void VexaScramble::EncodeAlnum(std::span<char> text, VexaText key) { Turn(text, key, true, 1); }
-void VexaScramble::DecodeAlnum(std::span<char> text, VexaText key) { Turn(text, key, true, -1); }
+void VexaScramble::EncodeLetters(std::span<char> text, VexaText key) { Turn(text, key, /*digits=*/false, 1); }
+void VexaScramble::DecodeLetters(std::span<char> text, VexaText key) { Turn(text, key, /*digits=*/false, -1); }
+void VexaScramble::EncodeAlnum(std::span<char> text, VexaText key) { Turn(text, key, /*digits=*/true, 1); }
+void VexaScramble::DecodeAlnum(std::span<char> text, VexaText key) { Turn(text, key, /*digits=*/true, -1); }
 
 static std::string ScrambledCopy(VexaText plain, VexaText key, void (*encode)(std::span<char>, VexaText)) {
     constexpr size_t COPY_MOST = 511;   // characters

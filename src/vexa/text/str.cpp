@@ -157,16 +157,16 @@ static int Replace(std::string* text, VexaText find, VexaText replace, Alike ali
 }
 
 int VexaStr::ReplaceAll(std::string* text, VexaText find, VexaText replace) {
-    return Replace(text, find, replace, Same, false);
+    return Replace(text, find, replace, Same, /*words=*/false);
 }
 int VexaStr::ReplaceAllNoCase(std::string* text, VexaText find, VexaText replace) {
-    return Replace(text, find, replace, SameNoCase, false);
+    return Replace(text, find, replace, SameNoCase, /*words=*/false);
 }
 int VexaStr::ReplaceWord(std::string* text, VexaText find, VexaText replace) {
-    return Replace(text, find, replace, Same, true);
+    return Replace(text, find, replace, Same, /*words=*/true);
 }
 int VexaStr::ReplaceWordNoCase(std::string* text, VexaText find, VexaText replace) {
-    return Replace(text, find, replace, SameNoCase, true);
+    return Replace(text, find, replace, SameNoCase, /*words=*/true);
 }
 
 void VexaStr::Delete(std::string* text, int position, int count) {

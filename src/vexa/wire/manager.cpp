@@ -123,7 +123,7 @@ int VexaNPManager::SendRaw(uint32_t address, int port, Datagram datagram, bool f
 int VexaNPManager::ReadOne(uint32_t* address, int* port, std::span<uint8_t>* datagram) {
     int headLength, length;
     if (!loopBack.PeekRecord(&headLength, &length))
-        return socket_ ? socket_->Receive(address, port, datagram, false) : VexaUdpSocket::NOTHING;
+        return socket_ ? socket_->Receive(address, port, datagram, /*framed=*/false) : VexaUdpSocket::NOTHING;
     uint8_t head[2];
     loopBackBuffer_.resize(static_cast<size_t>(length));
     loopBack.ReadRecord(head, &headLength, loopBackBuffer_, &length);

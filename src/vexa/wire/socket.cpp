@@ -102,7 +102,7 @@ int VexaUdpSocket::SetSendBufferSize(int bytes) { return socket_SetSendBuffer(ha
 int VexaUdpSocket::SetRecvBufferSize(int bytes) { return socket_SetReceiveBuffer(handle_, bytes) < 0 ? FAILED : 0; }
 
 int VexaUdpSocket::Send(uint32_t address, int port, std::span<const uint8_t> datagram, bool framed) {
-    if (filter_ && filter_->Contains(address, true)) return 0;
+    if (filter_ && filter_->Contains(address, /*countHits=*/true)) return 0;
     if (framed) {
         size_t length = WrapFrame(datagram, sendFrame_);
         if (length == 0) return FAILED;
@@ -113,7 +113,7 @@ int VexaUdpSocket::Send(uint32_t address, int port, std::span<const uint8_t> dat
 
 int VexaUdpSocket::Receive(uint32_t* address, int* port, std::span<uint8_t>* datagram, bool framed) {
     int length = udp_Receive(handle_, address, port, receiveFrame_.data(), static_cast<int>(receiveFrame_.size()));
-    bool blocked = length >= 0 && filter_ && filter_->Contains(*address, true);
+    bool blocked = length >= 0 && filter_ && filter_->Contains(*address, /*countHits=*/true);
     *datagram = std::span(receiveFrame_).first(static_cast<size_t>(blocked ? 0 : std::max(length, 0)));
     if (length < 0) return length == SOCKET_NOTHING ? NOTHING : FAILED;
     if (datagram->empty()) return 0;
@@ -123,5 +123,6 @@ int VexaUdpSocket::Receive(uint32_t* address, int* port, std::span<uint8_t>* dat
 
 void VexaUdpSocket::Drain() {
     uint8_t byte;
-    for (int got = 0; got >= 0 || got == SOCKET_CUT;) got = udp_Receive(handle_, nullptr, nullptr, &byte, 1);
+    for (int got = 0; got >= 0 || got == SOCKET_CUT;)
+        got = udp_Receive(handle_, /*address=*/nullptr, /*port=*/nullptr, &byte, 1);
 }

@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <type_traits>
+#include <utility>
 
 EnvState envState;
 
@@ -213,7 +214,7 @@ static bool ReadDefinitions(const std::string& name) {
 int env_LoadFiles(std::string_view terrainFile, std::string_view environmentFile, AsciiHandler first) {
     load = {};   // nothing of the previous mission shines through
     load.scale = 1.0f;
-    load.first = first;
+    load.first = std::move(first);
     load.writing = &load.base;
     load.base.colour[KEY_FOG] = load.base.colour[KEY_SKY_FOG] = DEFAULT_FOG;
     load.base.colour[KEY_GROUND] = 0x202020;

@@ -26,7 +26,7 @@ static void GiveUpAfter(VehicleDcb* vehicle, int ticks) {
     AiVehicleRecord* record = vehicle->vehicle_ai;
     if (record->target_time <= ticks) return;
     record->requested_state = record->resume_state;
-    ai_SetTarget(vehicle, nullptr);
+    ai_SetTarget(vehicle, /*target=*/nullptr);
 }
 
 static void FlyAway(VehicleDcb* vehicle, Fixed height, Fixed ground) {

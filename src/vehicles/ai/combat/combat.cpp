@@ -16,7 +16,7 @@ static constexpr Angle AWAY = 180 * ANGLE_DEGREE;
 void ai_StopFiring(VehicleDcb* vehicle) { vehicle->vehicle_ai->muzzle_flags = 0; }
 
 static void GiveUp(VehicleDcb* vehicle) {
-    ai_SetTarget(vehicle, nullptr);
+    ai_SetTarget(vehicle, /*target=*/nullptr);
     vehicle->vehicle_ai->requested_state = vehicle->vehicle_ai->resume_state;
 }
 
@@ -52,7 +52,7 @@ static void Sweep(VehicleDcb* vehicle) {
         record->lock_offset += SWEEP_STEP;
         if (record->lock_offset <= SWEEP) return;
         record->lock_offset = -SWEEP;
-        ai_SetTarget(vehicle, nullptr);
+        ai_SetTarget(vehicle, /*target=*/nullptr);
     } else if (record->profile->combat_flags & AI_ATEAM_LOCK) {
         record->burst_ticks = 1;
     }
@@ -137,7 +137,7 @@ static void FireAsTold(VehicleDcb* vehicle, bool isStep) {
     if (!record->unarmed && !Fire(vehicle, WEAPON_PRIMARY, AIM_CHECKED, EXACT))
         Fire(vehicle, WEAPON_SECONDARY, AIM_CHECKED, EXACT);
     if (!isStep) return;
-    ai_SetTarget(vehicle, nullptr);
+    ai_SetTarget(vehicle, /*target=*/nullptr);
     if (record->profile->combat_flags & AI_FOLLOW_WP) FollowRoute(vehicle);
 }
 
@@ -293,7 +293,7 @@ static void UpdateCombat(VehicleDcb* vehicle) {
         record->sees_nobody = !record->target;
         return;
     }
-    if (record->target->health < 1) return ai_SetTarget(vehicle, nullptr);
+    if (record->target->health < 1) return ai_SetTarget(vehicle, /*target=*/nullptr);
     if (!isStep && !record->unarmed) return GoOnFiring(vehicle);
     Engage(vehicle);
 }

@@ -42,7 +42,7 @@ void ai_ForgetDead(const DCB* object) {
     for (VehicleDcb& vehicle : dcb_Moving()) {
         AiVehicleRecord* record = vehicle.vehicle_ai;
         if (!record) continue;
-        if (record->target == object) ai_SetTarget(&vehicle, nullptr);
+        if (record->target == object) ai_SetTarget(&vehicle, /*target=*/nullptr);
         for (DCB** link : {&record->assigned_target, &record->last_attacker})
             if (*link == object) *link = nullptr;
     }

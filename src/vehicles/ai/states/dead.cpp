@@ -30,7 +30,7 @@ void ai_BecomeDead(VehicleDcb* vehicle) {
     vehicle->flags |= DCB_DEAD | DCB_WRECK;
     if (vehicle->death_tick == 0) vehicle->death_tick = game_TickCount;
     ai_ForgetObject(vehicle);
-    ai_SetTarget(vehicle, nullptr);
+    ai_SetTarget(vehicle, /*target=*/nullptr);
 }
 
 // --- Wrecks

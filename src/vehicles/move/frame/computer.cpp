@@ -33,7 +33,7 @@ bool veh_AwaitsPassengers(VehicleDcb* vehicle) {
         return person.item_index && !(person.flags & (DCB_HIDDEN | DCB_DEAD)) && !person.mounted_on && orders &&
                orders->route == ROUTE_FOLLOW && orders->route_point == vehicle->ssn;
     });
-    return expected && dcb_TryBoardVehicle(nullptr, vehicle);
+    return expected && dcb_TryBoardVehicle(/*person=*/nullptr, vehicle);
 }
 
 // --- Others in the way

@@ -92,9 +92,9 @@ void veh_Burn(const VehicleMove& m) {
         snd_Play3D(snd_GetObjectSound(v, PROFILE_WARNING), at, v);
     if (m.style != STYLE_PLAIN_WHEELED) {   // those only lose health
         if (burns && !ptl_IsEffectLive(v->fire_effect))
-            v->fire_effect = ptl_SpawnStockEffect(v, nullptr, at, FireOf(m));
+            v->fire_effect = ptl_SpawnStockEffect(v, /*direction=*/nullptr, at, FireOf(m));
         if (smokes && !ptl_IsEffectLive(v->smoke_effect))
-            v->smoke_effect = ptl_SpawnStockEffect(v, nullptr, at, veh_Effects.smoke);
+            v->smoke_effect = ptl_SpawnStockEffect(v, /*direction=*/nullptr, at, veh_Effects.smoke);
     }
     ptl_MoveEffect(v->fire_effect, &at, &m.up);
     ptl_MoveEffect(v->smoke_effect, &at);

@@ -64,18 +64,18 @@ Debris* Launch(DCB* object, const GpmModel& model, int part, const DebrisType& t
     piece->bounces_left = static_cast<uint8_t>(std::max(static_cast<int>(math_Random()) % most + 1, type.bounces >> 3));
     piece->bounces = std::max<uint8_t>(piece->bounces_left, 1);
     if (!quiet && type.trail_effect)
-        piece->trail =
-            ptl_SpawnStockEffect(nullptr, nullptr, piece->pose.position, ptl_FindStockEffect(type.trail_effect));
+        piece->trail = ptl_SpawnStockEffect(/*owner=*/nullptr, /*direction=*/nullptr, piece->pose.position,
+                                            ptl_FindStockEffect(type.trail_effect));
     return piece;
 }
 
 // --- Flight
 
 void StartEffect(const char* name, FixedVec place) {
-    if (name) ptl_SpawnStockEffect(nullptr, nullptr, place, ptl_FindStockEffect(name));
+    if (name) ptl_SpawnStockEffect(/*owner=*/nullptr, /*direction=*/nullptr, place, ptl_FindStockEffect(name));
 }
 void PlaySound(const char* name, FixedVec place) {
-    if (name) snd_Play3DDelayed(snd_FindSound(name), place, nullptr);
+    if (name) snd_Play3DDelayed(snd_FindSound(name), place, /*owner=*/nullptr);
 }
 
 void Free(Debris* piece) {

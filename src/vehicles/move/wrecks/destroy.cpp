@@ -98,7 +98,7 @@ static void DestroyBoat(DCB* object, MotionFunction wreckMotion, int argument) {
 
 // Water shoots up where its pieces fall in.
 static void DestroyBridge(DCB* object, MotionFunction, int argument) {
-    veh_ThrowDebris(object, nullptr, argument);
+    veh_ThrowDebris(object, /*wreckMotion=*/nullptr, argument);
     if (!object->model) return;
     if (game_Rules.host) veh_BlastAtPoints(object);
     for (int n = 1; const GpmUserpoint* point = modelgpm_GetUserpoint(object->model, n); ++n) {
@@ -144,7 +144,7 @@ void veh_DestroyObject(DCB* object, int argument) {
     if (row != std::end(DESTROY_TABLE))
         row->destroy(object, row->motion, argument);
     else {
-        veh_ThrowDebris(object, nullptr, argument);
+        veh_ThrowDebris(object, /*wreckMotion=*/nullptr, argument);
         object->flags &= ~DCB_MATRIX_SET;
     }
     object->flags |= DCB_DEAD | DCB_WRECK;
@@ -194,7 +194,7 @@ void veh_DestroyEffects(DCB* object, int argument) {
     const ItemEffect& death = sunk ? item.particleh2odeath : item.particledeath;
     if (v) v->died_in_water = sunk;
     if (StartAtPoints(object, death, {groups[0], 4}) == 0 && death.number)
-        groups[0][0] = ptl_SpawnStockEffect(object, nullptr, object->pose.position, death.number);
+        groups[0][0] = ptl_SpawnStockEffect(object, /*direction=*/nullptr, object->pose.position, death.number);
     veh_BlastAtPoints(object);
     StartAtPoints(object, item.particlefire, {groups[1], 4});
     StartAtPoints(object, item.particleother, {groups[2], 4});

@@ -52,16 +52,16 @@ static void MoveFire(VehicleDcb* v, EffectHandle* fire, FixedVec place) {
     const ItemEffect& effect = v->item->particlefire;
     bool dry = IsAboveWater(place);
     if (dry && math_RandomC() < CHANCE) {
-        ptl_SpawnStockEffect(v, nullptr, place, ptl_Stock.BoatExpSec);
+        ptl_SpawnStockEffect(v, /*direction=*/nullptr, place, ptl_Stock.BoatExpSec);
         snd_Play3DDelayed(snd_Named.explo_ship_sm_second, v->pose.position, v);
     }
     if (ptl_IsEffectLive(*fire)) {
         ptl_MoveEffect(*fire, &place);
         if (dry) return;
         StopAndForget(fire);
-        ptl_SpawnStockEffect(v, nullptr, place, ptl_Stock.Boat01Steam);
+        ptl_SpawnStockEffect(v, /*direction=*/nullptr, place, ptl_Stock.Boat01Steam);
     } else if (dry && effect.number)
-        *fire = ptl_SpawnStockEffect(v, nullptr, place, effect.number);
+        *fire = ptl_SpawnStockEffect(v, /*direction=*/nullptr, place, effect.number);
 }
 
 void veh_UpdateWreckEffects(DCB* wreck) {
@@ -111,7 +111,7 @@ Fixed veh_GetWreckLift(const DCB* wreck, const GpmModel& model) {
 
 void veh_FinishWreck(DCB* wreck) {
     if (int final = wreck->item->particlefinale.number)
-        ptl_SpawnStockEffect(wreck, nullptr, wreck->pose.position, final);
+        ptl_SpawnStockEffect(wreck, /*direction=*/nullptr, wreck->pose.position, final);
     wreck->move = veh_GetRestMotion(wreck);
     wreck->previous = wreck->pose;
     if (VehicleDcb* v = dcb_AsVehicle(wreck))
@@ -124,7 +124,7 @@ static void Splash(DCB* wreck, Fixed before) {
     Fixed top = wreck->pose.position.z + wreck->size;
     if (envState.waterLevel == 0 || top >= envState.waterLevel || before + wreck->size <= envState.waterLevel) return;
     FixedVec surface{wreck->pose.position.x, wreck->pose.position.y, envState.waterLevel};
-    ptl_SpawnStockEffect(wreck, nullptr, surface, ptl_Stock.MedSplash);
+    ptl_SpawnStockEffect(wreck, /*direction=*/nullptr, surface, ptl_Stock.MedSplash);
     veh_PlayWreckSound(wreck, PROFILE_IMPACT_WATER, snd_Named.imp_deblrg_water, surface);
 }
 

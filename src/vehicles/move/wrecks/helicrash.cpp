@@ -39,11 +39,11 @@ static Angle DrawRate(float least, float most) {
 
 static void Burst(VehicleDcb* v) {
     if (!IsUnderWater(v)) {
-        ptl_SpawnStockEffect(v, nullptr, v->pose.position, ptl_Stock.HeloGroundHit);
+        ptl_SpawnStockEffect(v, /*direction=*/nullptr, v->pose.position, ptl_Stock.HeloGroundHit);
         snd_Play3DDelayed(snd_Named.explo_helo_land, v->pose.position, v);
         return;
     }
-    ptl_SpawnStockEffect(v, nullptr, {v->pose.position.x, v->pose.position.y, envState.waterLevel},
+    ptl_SpawnStockEffect(v, /*direction=*/nullptr, {v->pose.position.x, v->pose.position.y, envState.waterLevel},
                          ptl_Stock.MedSplash);
     snd_Play3DDelayed(snd_Named.explo_helo_water, v->pose.position, v);
 }
@@ -55,7 +55,7 @@ void veh_HeliCrashStart(VehicleDcb* v, bool falls, int argument) {
     veh_KillCrew(v);
     veh_Blast(v, wpn_NamedAmmo.kz_MItemBlast);
     dcb_ForgetRenderEffects(v);
-    veh_ThrowDebris(v, nullptr, argument);
+    veh_ThrowDebris(v, /*wreckMotion=*/nullptr, argument);
     veh_DestroyEffects(v, argument);
     if (falls)
         v->move = veh_HeliCrashFall;
@@ -79,7 +79,7 @@ static void FallInWater(DCB* v) {
     if (v->pose.position.z - v->velocity.z >= envState.waterLevel) {
         FixedVec surface{v->pose.position.x, v->pose.position.y, envState.waterLevel};
         v->spin_rate = {};
-        ptl_SpawnStockEffect(v, nullptr, surface, ptl_Stock.MedSplash);
+        ptl_SpawnStockEffect(v, /*direction=*/nullptr, surface, ptl_Stock.MedSplash);
         veh_PlayWreckSound(v, PROFILE_IMPACT_WATER, snd_Named.explo_helo_water, surface);
     }
     v->velocity = {v->velocity.x / 2, v->velocity.y / 2, std::max(v->velocity.z, SINKING)};
@@ -105,7 +105,7 @@ static void Crash(DCB* v, Angle pitch) {
     v->velocity = {};
     v->spin_rate = {0, pitch, 0};   // what it settles to
     FixedVec place = v->pose.position;
-    ptl_SpawnStockEffect(v, nullptr, place, ptl_Stock.HeloGroundHit);
+    ptl_SpawnStockEffect(v, /*direction=*/nullptr, place, ptl_Stock.HeloGroundHit);
     polytrn_AddScorch(place.x, place.y, SCORCH_WRECK);
     veh_Blast(v, wpn_NamedAmmo.kz_OrganicBlast);
     veh_Blast(v, wpn_NamedAmmo.kz_MItemBlast);

@@ -56,7 +56,7 @@ void Lean(VehicleDcb* vehicle, FixedMatrix* body) {
 }
 
 void StandOnCorners(VehicleDcb* vehicle, const Corners& corners, Attitude* result) {
-    veh_FrameFromCorners(corners, result->body, nullptr);
+    veh_FrameFromCorners(corners, result->body, /*centre=*/nullptr);
     if (vehicle->body_contact) Lean(vehicle, result->body);
     veh_ApplySpin(vehicle, result->body);
 }
@@ -154,11 +154,11 @@ bool AttitudeOnWheels(VehicleDcb* vehicle, const Corners& corners, const Depths*
 }   // namespace
 
 bool veh_AttitudeTracked(VehicleDcb* vehicle, const Corners& corners, const Depths* touching, Attitude* result) {
-    return AttitudeOnWheels(vehicle, corners, touching, true, result);
+    return AttitudeOnWheels(vehicle, corners, touching, /*tracked=*/true, result);
 }
 
 bool veh_AttitudeStandard(VehicleDcb* vehicle, const Corners& corners, const Depths* touching, Attitude* result) {
-    return AttitudeOnWheels(vehicle, corners, touching, false, result);
+    return AttitudeOnWheels(vehicle, corners, touching, /*tracked=*/false, result);
 }
 
 void veh_AttitudeBoat(VehicleDcb* vehicle, const Corners& corners, const Depths* touching, Attitude* result) {

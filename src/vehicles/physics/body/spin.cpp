@@ -140,7 +140,7 @@ void veh_FitEdgeFrame(VehicleDcb* vehicle, const Corners& corners, FixedMatrix* 
 }
 
 void veh_FitCornerNormalFrame(VehicleDcb* vehicle, const Corners& corners, FixedMatrix* matrix) {
-    veh_FrameFromCorners(Pushed(vehicle, corners), matrix, nullptr);
+    veh_FrameFromCorners(Pushed(vehicle, corners), matrix, /*centre=*/nullptr);
 }
 
 void veh_FrameFromCorners(const Corners& c, FixedMatrix* matrix, FixedVec* centre) {
@@ -210,7 +210,8 @@ void veh_SetUpright(VehicleDcb* vehicle, FixedMatrix* matrix) {
 void veh_Capsize(VehicleDcb* vehicle, FixedMatrix* matrix) {
     SetAbove(vehicle, matrix, -FIXED_ONE);
     vehicle->wrecked = true;
-    vehicle->fire_effect = ptl_SpawnStockEffect(vehicle, nullptr, vehicle->pose.position, veh_Effects.smoke);
+    vehicle->fire_effect =
+        ptl_SpawnStockEffect(vehicle, /*direction=*/nullptr, vehicle->pose.position, veh_Effects.smoke);
     veh_KillAttachedEffects(vehicle);
 }
 

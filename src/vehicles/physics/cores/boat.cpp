@@ -175,7 +175,7 @@ void Float(CoreTick* tick, Buoyancy b, Corners corners) {
                 drop(i);
             }
         }
-        veh_AttitudeBoat(vehicle, corners, nullptr, &attitude);
+        veh_AttitudeBoat(vehicle, corners, /*touching=*/nullptr, &attitude);
         vehicle->pose.position.z = attitude.height;
     } else {
         bool inWater = tick->Has(DCB_IN_WATER);
@@ -190,7 +190,7 @@ void Float(CoreTick* tick, Buoyancy b, Corners corners) {
             vehicle->flags |= DCB_AIRBORNE;
         }
         for (size_t i = 0; i < HULL; ++i) drop(i);
-        veh_AttitudeStandard(vehicle, corners, nullptr, &attitude);
+        veh_AttitudeStandard(vehicle, corners, /*touching=*/nullptr, &attitude);
         if (inWater) vehicle->pose.position.z = attitude.height;
     }
     core_StoreAngles(tick, vehicle->overturned);

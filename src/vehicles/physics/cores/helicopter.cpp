@@ -69,7 +69,7 @@ void Fly(CoreTick* tick) {
         vehicle->flags |= DCB_AIRBORNE;
     }
     Attitude attitude = {&tick->body, 0};
-    veh_AttitudeStandard(vehicle, core_GetCorners(tick), nullptr, &attitude);
+    veh_AttitudeStandard(vehicle, core_GetCorners(tick), /*touching=*/nullptr, &attitude);
     core_StoreAngles(tick, vehicle->overturned);
 }
 

@@ -189,7 +189,7 @@ void core_MeetWater(CoreTick* tick, Fixed mean, int points, bool hasSpray) {
         const ContactProbe* lowest = std::min_element(
             first, first + points, [](const auto& a, const auto& b) { return a.centre.z < b.centre.z; });
         FixedVec at = {lowest->centre.x, lowest->centre.y, level};
-        ptl_SpawnStockEffect(vehicle, nullptr, at, falls ? ptl_Stock.SmlSplash : ptl_Stock.sboatwake);
+        ptl_SpawnStockEffect(vehicle, /*direction=*/nullptr, at, falls ? ptl_Stock.SmlSplash : ptl_Stock.sboatwake);
         server_SendSoundEvent(falls ? snd_Named.bodywater1 : snd_Named.surface_wtr, at);
     }
     if (is != was && hasSpray)
@@ -221,9 +221,10 @@ void core_StopSmoke(VehicleDcb* vehicle) {
 void core_Ignite(CoreTick* tick, FixedVec at, int fire, int fireBelow) {
     VehicleDcb* vehicle = tick->vehicle;
     veh_KillAttachedEffects(vehicle);
-    if (!vehicle->smoke_effect) vehicle->smoke_effect = ptl_SpawnStockEffect(vehicle, nullptr, at, veh_Effects.smoke);
+    if (!vehicle->smoke_effect)
+        vehicle->smoke_effect = ptl_SpawnStockEffect(vehicle, /*direction=*/nullptr, at, veh_Effects.smoke);
     if (vehicle->health <= fireBelow && !vehicle->fire_effect)
-        vehicle->fire_effect = ptl_SpawnStockEffect(vehicle, nullptr, at, fire);
+        vehicle->fire_effect = ptl_SpawnStockEffect(vehicle, /*direction=*/nullptr, at, fire);
 }
 
 void core_Burn(CoreTick* tick, FixedVec at, int fire, int fireBelow) {
@@ -249,6 +250,6 @@ void core_BurnWreck(CoreTick* tick, int fire, int fireBelow) {
     if (vehicle->health <= 0 || !vehicle->wrecked) return;
     core_BurnDown(tick);
     core_Burn(tick, vehicle->pose.position, fire, fireBelow);
-    core_KeepOverturned(vehicle, true);
+    core_KeepOverturned(vehicle, /*keep=*/true);
     if (!tick->Has(DCB_KEEP_OVERTURNED)) core_Right(tick);   // the host knows better
 }

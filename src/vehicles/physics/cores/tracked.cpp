@@ -102,7 +102,7 @@ void UpdateCrashStates(CoreTick* tick) {
     VehicleDcb* vehicle = tick->vehicle;
     if (vehicle->on_side && vehicle->drive_speed < STOPPED) vehicle->wrecked = true;
     if (vehicle->overturned && !vehicle->wrecked && vehicle->drive_speed > STOPPED) core_ClearWheelAir(vehicle);
-    if (!vehicle->overturned && !vehicle->wrecked) core_KeepOverturned(vehicle, false);
+    if (!vehicle->overturned && !vehicle->wrecked) core_KeepOverturned(vehicle, /*keep=*/false);
     if (vehicle->health <= 0 || !vehicle->wrecked) return;
     core_BurnDown(tick);
     core_Ignite(tick, vehicle->pose.position, veh_Effects.fire_large, tick->item->hp >> 2);   // it does not burn out

@@ -21,6 +21,9 @@ constexpr size_t MATERIAL_SIZE = 584;
 constexpr uint32_t VERTICES_SKINNED = 0x40;
 constexpr uint32_t VERTICES_TANGENTS = 0x14;
 
+constexpr const ChunkNode* TOP = nullptr;   // the parent of the file's outermost chunks
+enum Presence { REQUIRED, OPTIONAL };
+
 // One file being read. The first thing that is wrong is kept and stops the reading.
 struct Reading {
     ChunkFile file;
@@ -33,12 +36,13 @@ struct Reading {
     }
 
     // The records of a list chunk. A chunk that is absent and may be gives an empty list.
-    ByteReader List(const ChunkNode* parent, const char (&id)[5], size_t recordSize, uint32_t* count, bool required) {
+    ByteReader List(const ChunkNode* parent, const char (&id)[5], size_t recordSize, uint32_t* count,
+                    Presence presence) {
         const ChunkNode* node =
             file.FindChild(parent, static_cast<uint32_t>(id[0] | id[1] << 8 | id[2] << 16 | id[3] << 24));
         *count = 0;
         if (!node) {
-            if (required) Wrong(text_Format("no chunk \"%s\"", id));
+            if (presence == REQUIRED) Wrong(text_Format("no chunk \"%s\"", id));
             return {};
         }
         ByteReader r = node->Reader();
@@ -53,10 +57,10 @@ struct Reading {
         return r;
     }
     template <typename Record, typename Read>
-    bool ReadList(const ChunkNode* parent, const char (&id)[5], size_t recordSize, bool required,
+    bool ReadList(const ChunkNode* parent, const char (&id)[5], size_t recordSize, Presence presence,
                   std::vector<Record>* out, Read read) {
         uint32_t count;
-        ByteReader r = List(parent, id, recordSize, &count, required);
+        ByteReader r = List(parent, id, recordSize, &count, presence);
         out->reserve(count);
         for (uint32_t i = 0; i < count; ++i) {
             ByteReader record = r.Part(recordSize);
@@ -66,7 +70,7 @@ struct Reading {
     }
     const ChunkNode* Parent(const char (&id)[5]) {
         const ChunkNode* node =
-            file.FindChild(nullptr, static_cast<uint32_t>(id[0] | id[1] << 8 | id[2] << 16 | id[3] << 24));
+            file.FindChild(TOP, static_cast<uint32_t>(id[0] | id[1] << 8 | id[2] << 16 | id[3] << 24));
         if (!node) Wrong(text_Format("no chunk \"%s\"", id));
         return node;
     }
@@ -319,13 +323,13 @@ bool ReadCollision(Reading& in) {
     for (uint32_t& n : counts) n = r.U32();
     if (r.Failed()) return in.Wrong("\"CMDL\" is cut off");
 
-    if (!in.ReadList(parent, "CVRT", 8, true, &c.vertices, ReadCVertex) ||
-        !in.ReadList(parent, "CNRM", 8, true, &c.normals, ReadCVertex) ||
-        !in.ReadList(parent, "CFAC", 44, true, &c.faces, ReadFace) ||
-        !in.ReadList(parent, "COBJ", 88, true, &c.objects, ReadObject) ||
-        !in.ReadList(parent, "CXLT", 12, true, &c.translations, ReadFixedVec) ||
-        !in.ReadList(parent, "BPLN", 12, true, &c.planes, ReadPlane) ||
-        !in.ReadList(parent, "BVOL", 36, true, &c.volumes, ReadVolume))
+    if (!in.ReadList(parent, "CVRT", 8, REQUIRED, &c.vertices, ReadCVertex) ||
+        !in.ReadList(parent, "CNRM", 8, REQUIRED, &c.normals, ReadCVertex) ||
+        !in.ReadList(parent, "CFAC", 44, REQUIRED, &c.faces, ReadFace) ||
+        !in.ReadList(parent, "COBJ", 88, REQUIRED, &c.objects, ReadObject) ||
+        !in.ReadList(parent, "CXLT", 12, REQUIRED, &c.translations, ReadFixedVec) ||
+        !in.ReadList(parent, "BPLN", 12, REQUIRED, &c.planes, ReadPlane) ||
+        !in.ReadList(parent, "BVOL", 36, REQUIRED, &c.volumes, ReadVolume))
         return false;
     size_t found[] = {c.vertices.size(),     c.normals.size(), c.faces.size(),  c.objects.size(),
                       c.translations.size(), c.planes.size(),  c.volumes.size()};
@@ -384,7 +388,7 @@ bool ReadStrips(Reading& in, const ChunkNode* parent, RModel* level) {
         }
         return s;
     };
-    if (!in.ReadList(parent, "STRP", skinned ? 68 : 48, true, &level->strips, read)) return false;
+    if (!in.ReadList(parent, "STRP", skinned ? 68 : 48, REQUIRED, &level->strips, read)) return false;
     for (const RModelStrip& s : level->strips) {
         if (s.material < 0 || static_cast<size_t>(s.material) >= in.model.materials.size())
             return in.Wrong("a strip names no material");
@@ -411,7 +415,7 @@ bool ReadSubObjects(Reading& in, const ChunkNode* parent, uint32_t count, RModel
         o.extra3 = std::abs(last) < 1e9f ? static_cast<int>(last) : 0;
         return o;
     };
-    if (!in.ReadList(parent, "ROBJ", 52, true, &level->subObjects, read)) return false;
+    if (!in.ReadList(parent, "ROBJ", 52, REQUIRED, &level->subObjects, read)) return false;
     if (level->subObjects.size() != count) return in.Wrong("the sub-object counts disagree");
     if (count > MODEL_SUB_OBJECTS) return in.Wrong("more than 64 sub-objects");
     // A root may name no parent: it is its own.
@@ -446,7 +450,7 @@ bool ReadSubObjAnimation(Reading& in, const ChunkNode* parent, RModel* level) {
         if (a.flags) a.flags |= SUBANIM_ANIMATED;
         return a;
     };
-    if (!in.ReadList(parent, "PANM", 68, false, &level->animation, read)) return false;
+    if (!in.ReadList(parent, "PANM", 68, OPTIONAL, &level->animation, read)) return false;
     if (!any) level->animation.clear();
     if (level->animation.empty()) return true;
     if (level->animation.size() != level->subObjects.size())
@@ -469,7 +473,7 @@ bool ReadLevel(Reading& in, const ChunkNode* node) {
     uint32_t subObjects = r.U32();
     if (r.Failed()) return in.Wrong("\"RMDL\" is cut off");
     if (!ReadVertices(in, node, &level) ||
-        !in.ReadList(node, "INDX", 2, true, &level.indices, [](ByteReader& i) { return i.U16(); }))
+        !in.ReadList(node, "INDX", 2, REQUIRED, &level.indices, [](ByteReader& i) { return i.U16(); }))
         return false;
     if (!ReadStrips(in, node, &level) || !ReadSubObjects(in, node, subObjects, &level) ||
         !ReadSubObjAnimation(in, node, &level))
@@ -533,10 +537,10 @@ bool ReadOccluders(Reading& in) {
         o.faces = r.I32();
         return o;
     };
-    if (!in.ReadList(parent, "OVRT", 12, true, &vertices, file_ReadVec3) ||
-        !in.ReadList(parent, "OPLN", 16, true, &planes, readPlane) ||
-        !in.ReadList(parent, "OFAC", 12, true, &faces, readFace) ||
-        !in.ReadList(parent, "OOBJ", 36, true, &objects, readObject))
+    if (!in.ReadList(parent, "OVRT", 12, REQUIRED, &vertices, file_ReadVec3) ||
+        !in.ReadList(parent, "OPLN", 16, REQUIRED, &planes, readPlane) ||
+        !in.ReadList(parent, "OFAC", 12, REQUIRED, &faces, readFace) ||
+        !in.ReadList(parent, "OOBJ", 36, REQUIRED, &objects, readObject))
         return false;
 
     int nextVertex = 0, nextPlane = 0, nextFace = 0;
@@ -620,10 +624,10 @@ bool ReadAll(Reading& in, std::string_view fileName) {
         c.number = ctrlreg_FindByName(c.name);
         return c;
     };
-    if (!in.ReadList(nullptr, "MTRL", MATERIAL_SIZE, false, &in.model.materials, ReadMaterial) ||
-        !in.ReadList(nullptr, "USRP", 48, false, &in.model.userpoints, ReadUserpoint) ||
-        !in.ReadList(nullptr, "CTRL", 24, false, &in.model.registers, readRegister) ||
-        !in.ReadList(nullptr, "MTRX", 64, false, &in.model.matrices, ReadMatrix) || !ReadCollision(in) ||
+    if (!in.ReadList(TOP, "MTRL", MATERIAL_SIZE, OPTIONAL, &in.model.materials, ReadMaterial) ||
+        !in.ReadList(TOP, "USRP", 48, OPTIONAL, &in.model.userpoints, ReadUserpoint) ||
+        !in.ReadList(TOP, "CTRL", 24, OPTIONAL, &in.model.registers, readRegister) ||
+        !in.ReadList(TOP, "MTRX", 64, OPTIONAL, &in.model.matrices, ReadMatrix) || !ReadCollision(in) ||
         !ReadLevels(in, levels) || !ReadOccluders(in) || !ReadLights(in))
         return false;
     // A userpoint without a sound sub-object hangs on the first.

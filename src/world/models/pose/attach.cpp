@@ -20,7 +20,7 @@ static Mat4 PartOf(const DCB* object, const FixedMatrix& matrix, const GpmUserpo
         person_PoseSubObjects(*person, level, parts);
         return gsys_EvaluateSubObjects(level, parts, &place)[part];
     }
-    return gsys_EvaluateSubObjects(level, gsys_SameMatrix(level, place), nullptr)[part];
+    return gsys_EvaluateSubObjects(level, gsys_SameMatrix(level, place), /*world=*/nullptr)[part];
 }
 
 void attach_GetUserpointWorld(FixedPose* out, const FixedMatrix& matrix, FixedVec* direction, const DCB* object,

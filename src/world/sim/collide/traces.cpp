@@ -174,6 +174,7 @@ RoomList sim_FindRoomsAt(FixedVec point) {
 
 void sim_UpdateSupport(DCB* object, Fixed headroom) {
     FixedVec& position = object->pose.position;
-    Fixed ground = sim_TraceSegment({position.x, position.y, position.z + headroom}, object, &object->support, false);
+    Fixed ground = sim_TraceSegment({position.x, position.y, position.z + headroom}, object, &object->support,
+                                    /*noTerrain=*/false);
     if (position.z < ground || !(object->flags & DCB_AIRBORNE)) position.z = ground;
 }

@@ -165,7 +165,8 @@ void person_PushFromObjects(PersonDcb* p, FixedVec* at) {
             continue;
         for (Fixed height : {knee, chest}) {
             FixedVec push;
-            if (!sim_TraceModelParts(p, {at->x, at->y, at->z + height}, PERSON_RADIUS, other, &push, nullptr)) continue;
+            if (!sim_TraceModelParts(p, {at->x, at->y, at->z + height}, PERSON_RADIUS, other, &push, /*flags=*/nullptr))
+                continue;
             at->x += push.x;
             at->y += push.y;
             if (obj_IsVehicle(other)) veh_HitPerson(p, other, push);
@@ -185,7 +186,8 @@ static FixedVec PushFromWalls(PersonDcb* p, FixedVec feet, FixedVec point) {
     if (IsWall(geo_ClipSegmentToWorld(p, from, &clipped))) point = clipped;
     for (DCB* other : std::span(p->nearby, static_cast<size_t>(p->nearby_count))) {
         FixedVec push;
-        if (IsWall(other) && sim_TraceModelParts(p, point, RADIUS, other, &push, nullptr)) point = point + push;
+        if (IsWall(other) && sim_TraceModelParts(p, point, RADIUS, other, &push, /*flags=*/nullptr))
+            point = point + push;
     }
     return {point.x - before.x, point.y - before.y, 0};
 }
@@ -426,7 +428,7 @@ void sim_UpdatePerson(PersonDcb* p) {
 void sim_AttachAnimation(DCB* object) {
     if (!object->item || !object->model) return;
     const char* map = object->item->animation_map;
-    animmap_LoadMap(*map ? map : object->model->fileName.c_str(), KEY_WEAPONS, nullptr);
+    animmap_LoadMap(*map ? map : object->model->fileName.c_str(), KEY_WEAPONS, /*channel=*/nullptr);
     animmap_AttachToObject(object);
     animmap_BindModelBones(object->model);
 }
@@ -452,5 +454,5 @@ void sim_ResetMotionState(DCB* object) {
 void sim_SettleAnimation(DCB* object) {
     PersonDcb* p = dcb_AsPerson(object);
     if (!p || !p->body_channel) return;
-    for (int i = 0; i < SETTLE_TICKS; ++i) animmap_AdvanceObject(nullptr, p);
+    for (int i = 0; i < SETTLE_TICKS; ++i) animmap_AdvanceObject(/*motion=*/nullptr, p);
 }

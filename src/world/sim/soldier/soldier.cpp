@@ -46,7 +46,7 @@ static void ThinkAtGun(PersonDcb* p, Mind* mind) {
         soldier_LookAt(*p, mind, mind->clue);
     }
     soldier_Halt(p);
-    soldier_Kneel(p, false);
+    soldier_Kneel(p, /*down=*/false);
 }
 
 // An event or a script has turned him: from now on he looks that way at his post.

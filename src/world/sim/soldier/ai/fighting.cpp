@@ -149,7 +149,7 @@ static bool Ducks(PersonDcb* p, const Mind& mind) {
 static void LoseTarget(PersonDcb* p, Mind* mind, bool beaten) {
     p->ai->target = nullptr;
     soldier_Halt(p);
-    soldier_Kneel(p, false);
+    soldier_Kneel(p, /*down=*/false);
     soldier_StartSearch(p, mind, mind->clue);
     mind->staring = 0;
     mind->arrived = beaten;
@@ -190,7 +190,7 @@ void soldier_Fight(PersonDcb* p, Mind* mind) {
     }
     soldier_Halt(p);
     soldier_LookAt(*p, mind, point);
-    if (!inReach) return soldier_Kneel(p, true);   // he can only make himself small
+    if (!inReach) return soldier_Kneel(p, /*down=*/true);   // he can only make himself small
     ChooseStance(p, mind, target);
     bool armed = wpn_InHand(p) && !p->reload;
     if (armed) Shoot(p, mind, target, point);

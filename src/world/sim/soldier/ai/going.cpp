@@ -111,7 +111,7 @@ static FixedVec NextPlace(const PersonDcb& p, Mind* mind, FixedVec goal) {
 bool soldier_GoTo(PersonDcb* p, Mind* mind, FixedVec goal, Fixed near) {
     constexpr Fixed TIGHT_CORNER = 5 * FIXED_ONE / 4;
     FixedVec at = p->pose.position;
-    soldier_Kneel(p, false);
+    soldier_Kneel(p, /*down=*/false);
     if (Apart(at, goal) <= near) {
         mind->path_count = 0;
         soldier_Halt(p);
@@ -147,7 +147,7 @@ bool soldier_TakesSteps(PersonDcb* p, Mind* mind) {
 static bool CountSearchDown(PersonDcb* p, Mind* mind) {
     if ((mind->searching -= SOLDIER_THINK) > 0) return true;
     p->ai->alert = p->ai->calm_alert;
-    soldier_Kneel(p, false);
+    soldier_Kneel(p, /*down=*/false);
     return false;
 }
 
@@ -231,5 +231,5 @@ void soldier_Flee(PersonDcb* p, Mind* mind) {
         return;
     }
     soldier_Halt(p);
-    soldier_Kneel(p, true);
+    soldier_Kneel(p, /*down=*/true);
 }
