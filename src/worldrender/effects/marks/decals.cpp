@@ -129,7 +129,7 @@ void scar_AddDecal(DCB* object, const MarkHit& hit, FixedVec place, int type, bo
     DecalRing* ring = moves ? RingOf(object) : &marks.world;
     if (!ring) return;
 
-    FixedMatrix matrix = mark_PartMatrix(object, hit.part, false), inverse;
+    FixedMatrix matrix = mark_PartMatrix(object, hit.part, /*asDrawn=*/false), inverse;
     FixedVec normal = mark_FaceNormal(*model, hit, *face);
     Decal d{object, place};
     if (moves) {
@@ -173,7 +173,7 @@ static void Gather(const DecalRing& ring, CameraFrustum* camera) {
     FixedMatrix matrix;
     for (const Decal& d : ring.decals) {
         if (!d.owner || !mark_IsVisible(d.owner)) continue;
-        if (ring.owner && part != d.part) matrix = mark_PartMatrix(ring.owner, part = d.part, true);
+        if (ring.owner && part != d.part) matrix = mark_PartMatrix(ring.owner, part = d.part, /*asDrawn=*/true);
         FixedVec at = d.place;
         if (ring.owner) math_TransformFixed(matrix, d.place, &at);
         int64_t reach = int64_t{range} + d.half;

@@ -101,7 +101,8 @@ MarkHit FindPaneFace(DCB* object, const GpmModel& shown, FixedVec from, FixedVec
     for (size_t i = 0; i < model.objects.size(); ++i) {
         const CObject& part = model.objects[i];
         FixedMatrix inverse;
-        math_InvertFixedScaled(mark_PartMatrix(object, static_cast<int>(i), false), dcb_GetScale(object), &inverse);
+        math_InvertFixedScaled(mark_PartMatrix(object, static_cast<int>(i), /*asDrawn=*/false), dcb_GetScale(object),
+                               &inverse);
         auto local = [&inverse](FixedVec p) {
             geo_TransformPoint(inverse, p, &p);
             return Vec3{math_ToFloat(p.x), math_ToFloat(p.y), math_ToFloat(p.z)};
@@ -142,7 +143,8 @@ int glass_HitSection(std::string_view section, DCB* object, const MarkHit& hit, 
         auto near = [row](Fixed a, Fixed b) { return std::abs(int64_t{a} - b) <= row->radius; };
         if (!near(place.x, pane.place.x) || !near(place.y, pane.place.y) || !near(place.z, pane.place.z)) return;
         ++panes;
-        if (scar_AddModelScar(object, hit, pane.place, row->mark, false)) SpawnEffects(object, pane, false);
+        if (scar_AddModelScar(object, hit, pane.place, row->mark, /*wide=*/false))
+            SpawnEffects(object, pane, /*blast=*/false);
     });
     return panes;
 }
@@ -151,7 +153,8 @@ void glass_OnRoundHit(DCB* object, const MarkHit& hit, FixedVec place, int type)
     if (type == 0 || !object || !object->item || object->flags & DCB_HIDDEN) return;
     for (const char* section : {"GLASS1", "GLASS2", "GLASS3", "GLASS4"})
         if (glass_HitSection(section, object, hit, place, type)) return;
-    if (type != 2) scar_AddDecal(object, hit, place, hit.surface == TSD_GLASS ? MARK_BULLET_HOLE : MARK_SCORCH, true);
+    if (type != 2)
+        scar_AddDecal(object, hit, place, hit.surface == TSD_GLASS ? MARK_BULLET_HOLE : MARK_SCORCH, /*turned=*/true);
 }
 
 void glass_OnBlast(DCB* object, FixedVec centre, Fixed radius, std::string_view section) {
@@ -162,8 +165,8 @@ void glass_OnBlast(DCB* object, FixedVec centre, Fixed radius, std::string_view 
     ForPanes(object, *model, *row, [&](const Pane& pane) {
         if (scar_HasScarAt(object, pane.place) || math_Length(pane.place - centre) > radius) return;
         MarkHit hit = FindPaneFace(object, *model, centre, pane.place);
-        if (!scar_AddModelScar(object, hit, pane.place, row->mark, false)) return;
+        if (!scar_AddModelScar(object, hit, pane.place, row->mark, /*wide=*/false)) return;
         if (hit.surface == TSD_GLASS) dcb_BreakPart(object, hit.part, pane.direction, pane.place);
-        SpawnEffects(object, pane, true);
+        SpawnEffects(object, pane, /*blast=*/true);
     });
 }

@@ -232,7 +232,7 @@ void scar_DrawObjectScars(DCB* object, int part) {
     if (used.none()) return;
     Ghw::SetFogMode(0);
     Ghw::GetDevice()->SetFVF(MARK_FORMAT);
-    Ghw::GetDevice()->SetTransform(TS_WORLD, math_FixedMatrixToFloat(mark_PartMatrix(object, part, true)));
+    Ghw::GetDevice()->SetTransform(TS_WORLD, math_FixedMatrixToFloat(mark_PartMatrix(object, part, /*asDrawn=*/true)));
     for (int texture = 0; texture < MARK_TEXTURES; ++texture)
         if (used[static_cast<size_t>(texture)]) DrawTexture(*object->scars, part, texture);
 }

@@ -58,8 +58,8 @@ static void FillIndices() {
 void shadow_CreateBuffers() {
     shadow_ReleaseBuffers();
     if (shadowTable.level < 1 || !Ghw::GetDevice()) return;
-    if (receivers.vertices.Init(SHADOW_GRIDS * GRID_VERTICES * sizeof(GridVertex), false) != 0 ||
-        receivers.indices.Init(static_cast<uint32_t>(FirstIndex(GRID_MOST + 1)) * 2, false) != 0)
+    if (receivers.vertices.Init(SHADOW_GRIDS * GRID_VERTICES * sizeof(GridVertex), /*inSystemMemory=*/false) != 0 ||
+        receivers.indices.Init(static_cast<uint32_t>(FirstIndex(GRID_MOST + 1)) * 2, /*inSystemMemory=*/false) != 0)
         return;
     FillIndices();
 }
@@ -183,7 +183,7 @@ static bool TakeLampAway(const ShadowCaster& c, float fade) {
     float grey = 0.3f * d.r + 0.6f * d.g + 0.1f * d.b, part = fade - 1;
     d = {part * (d.r + grey), part * (d.g + grey), part * (d.b + grey), 0};
     Ghw::GetDevice()->SetLight(GRID_LIGHT, light);
-    Ghw::GetDevice()->LightEnable(GRID_LIGHT, true);
+    Ghw::GetDevice()->LightEnable(GRID_LIGHT, /*on=*/true);
     return true;
 }
 
@@ -206,7 +206,7 @@ static void DrawProjected(const ShadowCaster& c, float distance) {
     else
         SetGrey(ShadeOfSun(std::abs(c.light.y), fade), none);
     DrawGrid(c);
-    Ghw::GetDevice()->LightEnable(GRID_LIGHT, false);
+    Ghw::GetDevice()->LightEnable(GRID_LIGHT, /*on=*/false);
 }
 
 static void DrawBlob(const ShadowCaster& c) {

@@ -80,8 +80,8 @@ static void Submit(GpmModel* model, Vec3 direction, float away, float strength, 
     ctrlreg_Set(REG_STRENGTH, static_cast<int32_t>(std::min(strength, 1.0f) * 65536));
     QueueMark waiting = RenderQueue::Mark();   // the windows of buildings, say
     render_QueueModel(&model->levels[0],
-                      gsys_SameMatrix(model->levels[0], math_FloatTranslation(place.x, place.y, place.z)), nullptr,
-                      flags | SUBMIT_NO_GLOW);
+                      gsys_SameMatrix(model->levels[0], math_FloatTranslation(place.x, place.y, place.z)),
+                      /*world=*/nullptr, flags | SUBMIT_NO_GLOW);
     RenderQueue::Flush(QUEUE_ALL, waiting);   // now, while the register has its strength
 }
 

@@ -57,8 +57,8 @@ static void BuildMesh() {
 }
 
 void sky_CreateBuffers() {
-    sky.indices.Init(TRIANGLES * 6, false);
-    sky.vertices.Init(VERTICES * sizeof(SkyVertex), false);
+    sky.indices.Init(TRIANGLES * 6, /*inSystemMemory=*/false);
+    sky.vertices.Init(VERTICES * sizeof(SkyVertex), /*inSystemMemory=*/false);
     BuildMesh();
 }
 
@@ -174,7 +174,7 @@ static void LoadAdvanced() {
         !CreateShader(GpuShaderKind::Vertex, CLOUD_VERTEX, &sky.cloudShader) ||
         !CreateShader(GpuShaderKind::Pixel, CLOUD_PIXEL, &setup.pixelShader))
         return;
-    sky.dome = Ghw::CreateMaterial(nullptr, MODE_COLOR_VERTEX | MODE_FOG);
+    sky.dome = Ghw::CreateMaterial(/*texture=*/nullptr, MODE_COLOR_VERTEX | MODE_FOG);
     sky.dome->SetLightingPacked(nullptr);
     if (!sky.textures[0] || !sky.textures[1]) return;
     sky.clouds = Ghw::CreateCustomMaterial2(sky.textures[0], sky.textures[1], &setup, MODE_FOG);
@@ -239,7 +239,7 @@ static void DrawDome(bool grey, bool depthTest) {
     MoveClouds(camera.position);
     SetMesh(world);
     if (!sky.domeShader) {
-        Vec3 cloud = ColourToFloat(envState.Cloud.current, false) * 0.5f;
+        Vec3 cloud = ColourToFloat(envState.Cloud.current, /*grey=*/false) * 0.5f;
         gpu.SetMaterial(
             {.diffuse = {0, 0, 0, 1}, .ambient = {cloud.x, cloud.y, cloud.z, 1}, .specular = {}, .emissive = {}});
         Ghw::SelectMaterial(sky.dome, flags);

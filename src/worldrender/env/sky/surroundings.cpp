@@ -24,12 +24,12 @@ static void DrawFace(const Mat4& view, int size) {
     bool opened = Ghw::BeginScene() == 0;
     Ghw::SetClearColor(0xff000000 | envState.Fog.current);
     Ghw::SetClearDepth(FAR_DEPTH);
-    Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
+    Ghw::Clear(/*rect=*/nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
     gsys_ResetFog();
     gsys_ResetRenderState();
     gsys_SetViewport(0, 0, size, size);
     gsys_SetCamera(view, 90, 1, 1);
-    sky_Draw(false, false);
+    sky_Draw(/*grey=*/false, /*depthTest=*/false);
     gsys_ResetRenderState();
     gsys_DarkenScreen(size, size);
     celestial_DrawSunGlow(envState.Sun.current);

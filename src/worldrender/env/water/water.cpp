@@ -196,7 +196,8 @@ static GMaterial* CreateShaded(Look look) {
         log_Problem("water shader: %s", errors.c_str());
         return nullptr;
     }
-    return Ghw::CreateCustomMaterial4(water.slopeMap, nullptr, water.reflection, water.lightMap, &setup, MODE_FOG);
+    return Ghw::CreateCustomMaterial4(water.slopeMap, /*texture1=*/nullptr, water.reflection, water.lightMap, &setup,
+                                      MODE_FOG);
 }
 
 static GMaterial* CreateFixed(Look look) {
@@ -440,8 +441,8 @@ void water_RenderReflection(const CameraFrustum& camera) {
         gsys_SetViewport(0, 0, size, size);
         gsys_SetCamera(ground.view, ground.angle, 1, static_cast<float>(v.height) / static_cast<float>(v.width));
         gsys_ResetRenderState();
-        env_ApplyFog(false, false);
-        if (outdoors) sky_Draw(false, false);
+        env_ApplyFog(/*underwater=*/false, /*grey=*/false);
+        if (outdoors) sky_Draw(/*grey=*/false, /*depthTest=*/false);
         if (outdoors) polytrn_DrawTerrain(ground);
         render_BuildReflectionSets(&mirrored, game_Video.water_quality >= 2);
         ptl_SetViewFrustum(&mirrored);
@@ -451,7 +452,7 @@ void water_RenderReflection(const CameraFrustum& camera) {
         if (framefx_HasAltBuffer()) {     // the sun itself stays bright, for its glow
             gsys_SetViewportFar(0, 0, size, size);
             celestial_DrawSunMoon(false);
-            celestial_DrawGlare(false, false);
+            celestial_DrawGlare(/*tested=*/false, /*additive=*/false);
         }
         if (opened) Ghw::EndScene();
         Ghw::DeselectTarget(water.reflection);

@@ -53,7 +53,7 @@ void polytrn_SetStartLights() {
 }
 
 static bool IsWaterInSight(const CameraFrustum& camera) {
-    polytrn_ComputeVisibleBounds(ViewOf(camera, 1, true));
+    polytrn_ComputeVisibleBounds(ViewOf(camera, 1, /*withFogDistance=*/true));
     float level = math_ToFloat(envState.waterLevel);
     return polytrn_View.low <= level || polytrn_View.high <= level;
 }
@@ -77,7 +77,7 @@ static void LightGround() {
 
 void polytrn_FramePrepare(const CameraFrustum& camera) {
     if (!Ghw::GetDevice()) return;
-    shadow_RenderCasters(camera.view.pose, true);
+    shadow_RenderCasters(camera.view.pose, /*enabled=*/true);
     foliage_NextFrame();
     LightGround();
     waterPass.needed = waterPass.forced || IsWaterInSight(camera);
@@ -86,29 +86,31 @@ void polytrn_FramePrepare(const CameraFrustum& camera) {
 }
 
 void polytrn_DrawWaterPass(int side, bool force) {
-    if (waterPass.needed) water_DrawPass(side != 0, false);
+    if (waterPass.needed) water_DrawPass(side != 0, /*highlights=*/false);
     waterPass.forced = force;
 }
 
 void polytrn_PrepareFrameView(const CameraFrustum& camera, bool zoomed) {
-    polytrn_PrepareViewCounted(ViewOf(camera, zoomed ? 1.33f : 1, true));
+    polytrn_PrepareViewCounted(ViewOf(camera, zoomed ? 1.33f : 1, /*withFogDistance=*/true));
     foliage_UpdateCells();
 }
 
 void polytrn_PrepareNightView(const CameraFrustum& camera, bool zoomed) {
-    polytrn_PrepareViewCounted(ViewOf(camera, zoomed ? 1.66f : 0.5f, true));
+    polytrn_PrepareViewCounted(ViewOf(camera, zoomed ? 1.66f : 0.5f, /*withFogDistance=*/true));
     foliage_UpdateCells();
 }
 
 void polytrn_PrepareSmallView(const CameraFrustum& camera) {
-    TerrainViewParams view = ViewOf(camera, 0.25f, true);
+    TerrainViewParams view = ViewOf(camera, 0.25f, /*withFogDistance=*/true);
     view.nearDetail = false;
     view.noLookAhead = true;
     view.coarser = COARSEST;
     polytrn_PrepareView(view);
 }
 
-void polytrn_RenderCinematicView(const CameraFrustum& camera) { polytrn_PrepareDetailView(ViewOf(camera, 1, true)); }
+void polytrn_RenderCinematicView(const CameraFrustum& camera) {
+    polytrn_PrepareDetailView(ViewOf(camera, 1, /*withFogDistance=*/true));
+}
 
 static void RenderPass(const CameraFrustum& camera, const TerrainViewParams& view, const float* scales) {
     if (!Ghw::GetDevice()) return;
@@ -124,13 +126,13 @@ static void RenderPass(const CameraFrustum& camera, const TerrainViewParams& vie
 }
 
 void polytrn_RenderMainPass(const CameraFrustum& camera, bool zoomed) {
-    RenderPass(camera, ViewOf(camera, zoomed ? 1.66f : 1, false), nullptr);
+    RenderPass(camera, ViewOf(camera, zoomed ? 1.66f : 1, /*withFogDistance=*/false), /*scales=*/nullptr);
 }
 void polytrn_RenderSnapshotPass(const CameraFrustum& camera, float scaleX, float scaleY) {
     const float scales[] = {scaleX, scaleY};
-    RenderPass(camera, ViewOf(camera, 1, false), scales);
+    RenderPass(camera, ViewOf(camera, 1, /*withFogDistance=*/false), scales);
 }
-void polytrn_RenderCinematicPass(const CameraFrustum& camera) { polytrn_RenderMainPass(camera, false); }
+void polytrn_RenderCinematicPass(const CameraFrustum& camera) { polytrn_RenderMainPass(camera, /*zoomed=*/false); }
 void polytrn_RenderCinematicPassScaled(const CameraFrustum& camera, float scaleX, float scaleY) {
     polytrn_RenderSnapshotPass(camera, scaleX, scaleY);
 }

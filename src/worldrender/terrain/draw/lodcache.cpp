@@ -27,8 +27,11 @@ static void InitLevel(int number, int budget) {
     cache.indices.Release();
     if (level.maxVertices == 0) return;
     int slots = std::min({3 << (2 * number), budget, (MOST_VERTICES - 1) / level.maxVertices});
-    if (slots == 0 || cache.indices.Init(static_cast<uint32_t>(slots * level.maxIndices) * 2, false, true) != 0 ||
-        cache.vertices.Init(static_cast<uint32_t>(slots * level.maxVertices) * sizeof(LodVertex), false, true) != 0)
+    if (slots == 0 ||
+        cache.indices.Init(static_cast<uint32_t>(slots * level.maxIndices) * 2, /*inSystemMemory=*/false,
+                           /*asDynamic=*/true) != 0 ||
+        cache.vertices.Init(static_cast<uint32_t>(slots * level.maxVertices) * sizeof(LodVertex),
+                            /*inSystemMemory=*/false, /*asDynamic=*/true) != 0)
         return;
     cache.slots.resize(static_cast<size_t>(slots));
 }

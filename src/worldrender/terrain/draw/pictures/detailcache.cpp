@@ -62,7 +62,7 @@ void polytrn_CreateDetailTargets() {
     cache.edge = polytrn_Desc.PictureSide();
     lightmap_Create(2 * cache.edge);
     for (DetailTile& tile : cache.tiles) {
-        tile.target = Ghw::CreateTargetEx(cache.edge, cache.edge, false);
+        tile.target = Ghw::CreateTargetEx(cache.edge, cache.edge, /*withDepth=*/false);
         tile.target->SetFlags(TEX_CLAMP);
         if (Ghw::SelectTarget(tile.target, 0xffff6060, CLEAR_DEPTH_VALUE) == 0) Ghw::DeselectTarget(tile.target);
     }
