@@ -121,7 +121,7 @@ void deathscr_Refresh() {
                                    "STATIC_LIST_TITLE", "SPAWNPOINTS_LIST"})
             DEATH.Hide(window);
     mainmenu_WordLeaving(DEATH);
-    DEATH.Show("CONFIRM", false);   // they may have been brought back while it asked
+    DEATH.Hide("CONFIRM");   // they may have been brought back while it asked
     // Who has yet to come in looks out of the mission's corner, under water: they see none of it.
     DEATH.Show("DEATH_SHROUD", client_State.choosing_insertion);
     deathscr_FitMap();
