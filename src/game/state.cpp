@@ -1,4 +1,5 @@
 #include "game/state.h"
+#include "core/log/assert.h"
 #include "core/system.h"
 #include "game/ticks.h"
 #include "platform/system/timer.h"
@@ -156,6 +157,7 @@ static void RunState(ProgramState* state) {
 }
 
 void state_Run(ProgramState* first) {
+    ASSERT(!runner.current);
     state_SetNext(first);
     while (runner.queued && runner.next && !sys_CloseAsked()) RunState(state_TakeNext());
     runner.current = runner.next = nullptr;

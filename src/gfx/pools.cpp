@@ -1,4 +1,5 @@
 #include "gfx/pools.h"
+#include "core/log/assert.h"
 #include "core/text/format.h"
 #include <algorithm>
 #include <array>
@@ -145,6 +146,7 @@ static Place FindSpace(const PoolBuffer& buffer, int size, int alignment) {
 }
 
 PoolBlock* pool_Alloc(int kind, int size, int alignment, PoolOwner* owner) {
+    ASSERT(kind >= 1 && kind < POOL_KINDS && alignment > 0);
     if (kind < 1 || kind >= POOL_KINDS || size <= 0 || alignment <= 0) return nullptr;
     Place best;
     PoolBuffer* in = nullptr;

@@ -3,6 +3,7 @@
 #include "combat/rules/spawn/spawnmarkers.h"
 #include "combat/rules/spawn/spawnqueues.h"
 #include "combat/rules/takeover/takeover.h"
+#include "core/log/assert.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/state.h"
@@ -202,6 +203,7 @@ static void SendPeriodicMessages() {
 }
 
 void server_Tick() {
+    ASSERT(game_Rules.host);
     if (game_IsPaused()) {
         net_PumpHostPhase1();
         net_PumpHostPhase2();

@@ -1,4 +1,5 @@
 #include "audio/banks/sets.h"
+#include "core/log/assert.h"
 #include "platform/system/timer.h"
 #include <algorithm>
 #include <bit>
@@ -86,6 +87,7 @@ uint32_t sndtrig_Random(uint32_t count) {
 }
 
 int sndtrig_DistanceGain(int32_t distance, int32_t range, int volume, int spread) {
+    ASSERT(volume >= 0 && volume <= 255 && spread >= 0 && spread <= 255);
     distance = std::max(distance, 0);
     if (distance >= range) return 0;
     int64_t left = 65535 - int64_t{distance} * 65536 / range;

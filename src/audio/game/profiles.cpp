@@ -10,6 +10,7 @@
 #include "audio/game/loops.h"
 #include "audio/game/sound.h"
 #include "core/bytes/scramble.h"
+#include "core/log/assert.h"
 #include "core/log/log.h"
 #include "core/memory.h"
 #include "core/text/ascii.h"
@@ -201,6 +202,7 @@ void snd_ResolveProfileSounds() {
 }
 
 SndTrigSet* snd_GetObjectSound(const DCB* object, int slot) {
+    ASSERT(slot >= 0 && slot < PROFILE_SLOTS);
     if (!object || !object->item || slot < 0 || slot >= PROFILE_SLOTS) return nullptr;
     const PersonDcb* person = dcb_AsPerson(object);
     bool female = person && person->combo && person->combo->female;

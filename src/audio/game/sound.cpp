@@ -2,9 +2,11 @@
 #include "audio/banks/sets.h"
 #include "audio/game/listener.h"
 #include "audio/output.h"
+#include "core/log/assert.h"
 #include "game/role.h"
 #include "game/settings/settings.h"
 #include "game/ticks.h"
+#include "platform/system/process.h"
 #include "world/objects/dcb/persondcb.h"
 #include <algorithm>
 #include <cstdlib>
@@ -36,7 +38,10 @@ struct Queues {
 
 bool effectsMuted;
 
-bool CanPlay(const SndTrigSet* set) { return set && snd_IsRunning(); }
+bool CanPlay(const SndTrigSet* set) {
+    ASSERT(process_IsMainThread());
+    return set && snd_IsRunning();
+}
 
 void PlayMoveSound(SndTrigSet* set) {
     snd_PlayPlayerSound(set, player_Local->pose.position);

@@ -1,6 +1,7 @@
 #include "audio/mixer/channels.h"
 #include "audio/banks/sample.h"
 #include "audio/mixer/table.h"
+#include "core/log/assert.h"
 #include <mutex>
 
 static constexpr int HANDLE_CHANNEL_BITS = 6;
@@ -13,19 +14,32 @@ static constexpr struct {
 } SILENCE;
 const AudioSample* const aud_SilentSample = &SILENCE.header;
 
-Channel aud_Channels[AUDIO_CHANNELS];
+static Channel channels[AUDIO_CHANNELS];
 static std::recursive_mutex channelMutex;
+static thread_local int locksHeld;
 static uint32_t lastGeneration;
 
-AudioLock::AudioLock() { channelMutex.lock(); }
-AudioLock::~AudioLock() { channelMutex.unlock(); }
+AudioLock::AudioLock() {
+    channelMutex.lock();
+    ++locksHeld;
+}
+AudioLock::~AudioLock() {
+    --locksHeld;
+    channelMutex.unlock();
+}
 
 static bool IsChannel(int channel) { return channel >= 0 && channel < AUDIO_CHANNELS; }
+
+Channel& aud_ChannelAt(int channel) {
+    ASSERT(locksHeld > 0);
+    ASSERT(IsChannel(channel));
+    return channels[channel];
+}
 static bool IsSample(const AudioSample* sample) { return sample && sample->magic == SAMPLE_MAGIC && sample->frames; }
 static int ChannelOf(AudioHandle handle) { return handle & ((1 << HANDLE_CHANNEL_BITS) - 1); }
 
 static AudioHandle LiveHandle(int channel) {
-    return aud_Channels[channel].live.generation << HANDLE_CHANNEL_BITS | static_cast<uint32_t>(channel);
+    return aud_ChannelAt(channel).live.generation << HANDLE_CHANNEL_BITS | static_cast<uint32_t>(channel);
 }
 
 static ChannelPlay NewPlay(const AudioChannelRequest& request) {
@@ -57,7 +71,7 @@ AudioHandle aud_PlaySound(const AudioSample* sample, int direction, int volume, 
     AudioLock lock;
     int softest = -1, below = 2 * Loudness(request);
     for (int channel = CHANNEL_FIRST_POOL; channel < AUDIO_CHANNELS; ++channel) {
-        const AudioChannelRequest& live = aud_Channels[channel].live.request;
+        const AudioChannelRequest& live = aud_ChannelAt(channel).live.request;
         bool same = key && live.key == key && live.sample == sample;
         int loudness = same ? 0 : Loudness(live);
         if (loudness >= below) continue;
@@ -82,7 +96,7 @@ AudioHandle aud_PlayOnChannelNow(int channel, const AudioSample* sample, int dir
 AudioHandle aud_StartChannelNow(int channel, const AudioChannelRequest& request) {
     if (!IsChannel(channel) || !IsSample(request.sample)) return 0;
     AudioLock lock;
-    Channel& c = aud_Channels[channel];
+    Channel& c = aud_ChannelAt(channel);
     c.live = c.fallback = NewPlay(request);
     c.read = c.write = 0;
     c.position = -1;
@@ -93,7 +107,7 @@ AudioHandle aud_StartChannel(int channel, const AudioChannelRequest& request) {
     AudioLock lock;
     AudioHandle handle = aud_StartChannelNow(channel, request);
     if (!handle) return 0;
-    Channel& c = aud_Channels[channel];
+    Channel& c = aud_ChannelAt(channel);
     c.queue[c.write++] = c.live;
     c.fallback = {{aud_SilentSample, FALLBACK_PITCH}};
     return handle;
@@ -102,9 +116,10 @@ AudioHandle aud_StartChannel(int channel, const AudioChannelRequest& request) {
 AudioHandle aud_QueueOnChannel(int channel, const AudioChannelRequest& request) {
     if (!IsChannel(channel) || !IsSample(request.sample)) return 0;
     AudioLock lock;
-    Channel& c = aud_Channels[channel];
+    Channel& c = aud_ChannelAt(channel);
     c.queue[c.write] = NewPlay(request);
     c.write = (c.write + 1) % CHANNEL_QUEUE_SLOTS;
+    ASSERT(c.write != c.read);   // more than can wait would make the queue empty
     if (c.IsSilent()) c.position = -1;
     return 0;
 }
@@ -112,7 +127,7 @@ AudioHandle aud_QueueOnChannel(int channel, const AudioChannelRequest& request) 
 AudioHandle aud_UpdateChannel(int channel, const AudioChannelRequest& request) {
     if (!IsChannel(channel) || !IsSample(request.sample)) return 0;
     AudioLock lock;
-    Channel& c = aud_Channels[channel];
+    Channel& c = aud_ChannelAt(channel);
     const AudioSample* playing = c.live.request.sample;   // the position counts in this one
     c.live.request = request;
     c.live.request.sample = playing;
@@ -126,7 +141,7 @@ AudioHandle aud_UpdateChannel(int channel, const AudioChannelRequest& request) {
 AudioHandle aud_SetHandleParams(AudioHandle handle, int direction, int volume, int, uint32_t pitch) {
     AudioLock lock;
     if (!aud_IsHandleValid(handle)) return 0;
-    AudioChannelRequest request = aud_Channels[ChannelOf(handle)].live.request;
+    AudioChannelRequest request = aud_ChannelAt(ChannelOf(handle)).live.request;
     SetParams(&request, direction, volume, pitch);
     return aud_UpdateChannel(ChannelOf(handle), request);
 }
@@ -135,25 +150,25 @@ AudioHandle aud_IsHandleValid(AudioHandle handle) {
     int channel = ChannelOf(handle);
     if (!IsChannel(channel)) return 0;
     AudioLock lock;
-    return LiveHandle(channel) == handle && !aud_Channels[channel].IsSilent() ? handle : 0;
+    return LiveHandle(channel) == handle && !aud_ChannelAt(channel).IsSilent() ? handle : 0;
 }
 
 AudioChannelRequest aud_GetLiveRequest(int channel) {
     AudioLock lock;
-    if (!IsChannel(channel) || aud_Channels[channel].IsSilent()) return {};
-    return aud_Channels[channel].live.request;
+    if (!IsChannel(channel) || aud_ChannelAt(channel).IsSilent()) return {};
+    return aud_ChannelAt(channel).live.request;
 }
 
 int aud_CountQueued(int channel) {
     if (!IsChannel(channel)) return 0;
     AudioLock lock;
-    return (aud_Channels[channel].write - aud_Channels[channel].read) & (CHANNEL_QUEUE_SLOTS - 1);
+    return (aud_ChannelAt(channel).write - aud_ChannelAt(channel).read) & (CHANNEL_QUEUE_SLOTS - 1);
 }
 
 int aud_CountSampleUses(const AudioSample* sample) {
     AudioLock lock;
     int uses = 0;
-    for (const Channel& c : aud_Channels) uses += c.live.request.sample == sample;
+    for (const Channel& c : channels) uses += c.live.request.sample == sample;
     return uses;
 }
 
@@ -177,7 +192,7 @@ static bool Needs(const Channel& c, const AudioSample* sample) {
 void aud_StopSample(const AudioSample* sample) {
     AudioLock lock;
     for (int channel = 0; channel < AUDIO_CHANNELS; ++channel)
-        if (Needs(aud_Channels[channel], sample)) aud_StopChannel(channel);
+        if (Needs(aud_ChannelAt(channel), sample)) aud_StopChannel(channel);
 }
 
 void aud_StopAll() {

@@ -107,7 +107,7 @@ void ReadTaps(const AudioSample& sample, int32_t position, int32_t step, int cou
 }
 
 void MixChannel(int channel, int frames, Batch* batch) {
-    Channel& c = aud_Channels[channel];
+    Channel& c = aud_ChannelAt(channel);
     for (int done = 0; done < frames && !c.IsIdle();) {
         int count = std::min((-1 - c.position) / c.step, frames - done);
         if (count == 0) {
@@ -196,7 +196,7 @@ void WriteFrames(const Batch& batch, int frames, int16_t* out) {
 }   // namespace
 
 void mix_UpdateChannelGains(int channel) {
-    Channel& c = aud_Channels[channel];
+    Channel& c = aud_ChannelAt(channel);
     const AudioChannelRequest& request = c.live.request;
     Lanes volumes = lanes_All(VolumeCurve(request.volume));
     volumes[LANE_LOW] = VolumeCurve(request.low_volume);
@@ -210,12 +210,12 @@ void mix_UpdateChannelGains(int channel) {
 
 void mix_BindChannelSample(int channel) {
     mix_UpdateChannelGains(channel);
-    Channel& c = aud_Channels[channel];
+    Channel& c = aud_ChannelAt(channel);
     c.position = -static_cast<int32_t>(c.live.request.sample->frames) * ONE_FRAME - c.step;
 }
 
 void mix_NextQueued(int channel) {
-    Channel& c = aud_Channels[channel];
+    Channel& c = aud_ChannelAt(channel);
     bool queued = c.read != c.write;
     c.live = queued ? c.queue[c.read] : c.fallback;
     if (queued) c.read = (c.read + 1) % CHANNEL_QUEUE_SLOTS;

@@ -23,7 +23,7 @@ struct Channel {
     bool IsSilent() const { return live.request.sample == aud_SilentSample; }
     bool IsIdle() const { return IsSilent() && read == write; }
 };
-extern Channel aud_Channels[AUDIO_CHANNELS];
+Channel& aud_ChannelAt(int channel);
 
 void mix_UpdateChannelGains(int channel);   // gains and step from the live request; the position stays
 void mix_BindChannelSample(int channel);    // the same, and back to the sample's start

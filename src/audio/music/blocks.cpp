@@ -3,6 +3,7 @@
 #include "audio/banks/sample.h"
 #include "audio/mixer/channels.h"
 #include "core/bytes/bytes.h"
+#include "core/log/assert.h"
 
 namespace {
 
@@ -22,7 +23,10 @@ Block ring[RING_PAIRS][SIDES];
 uint32_t ringCounter;
 uint8_t musicVolume = 255;
 
-Block* NextPair() { return ring[++ringCounter % RING_PAIRS]; }
+Block* NextPair() {
+    ASSERT(mix_QueueDepth() < MUSIC_BLOCKS_WAITING);
+    return ring[++ringCounter % RING_PAIRS];
+}
 
 // The taps of a block's last frame reach the sample behind it. That is its own last one again, until the next block
 // is there: then it is that one's first, and the seam cannot be heard.

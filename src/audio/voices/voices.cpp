@@ -2,6 +2,7 @@
 #include "audio/game/sound.h"
 #include "audio/mission.h"
 #include "audio/mixer/channels.h"
+#include "core/log/assert.h"
 #include "core/text/format.h"
 #include "game/text/messages.h"
 #include "missions/events/dialogue.h"
@@ -27,6 +28,7 @@ const char* snd_VoiceSetName(const DCB* character) {
 }
 
 SndTrigSet* snd_FindVoiceLine(const DCB* character, int line) {
+    ASSERT(line >= 0 && line < VOICE_LINES);
     if (line < 0 || line >= VOICE_LINES) return nullptr;
     return snd_FindSound(text_Format("%s_%s", snd_VoiceSetName(character), LINE_NAMES[line]));
 }

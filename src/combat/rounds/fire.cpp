@@ -7,6 +7,7 @@
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/mounts/explosives.h"
+#include "core/log/assert.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "render/lights/lights.h"
@@ -244,6 +245,7 @@ static bool ActWithoutRound(const FireOrder& order, const AmmoDef& ammo) {
 }
 
 int rounds_Fire(const FireOrder& order) {
+    ASSERT(order.muzzle);
     const AmmoDef& ammo = *ammo_GetDef(order.ammo);
     DCB* owner = order.owner;
     if (int step = static_cast<int>(order.aim_flags & AIM_ZERO_STEP); step && owner)

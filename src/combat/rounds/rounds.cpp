@@ -4,6 +4,7 @@
 #include "combat/rounds/flight/flight.h"
 #include "combat/rounds/tracers.h"
 #include "combat/weapons/ammo/ammodef.h"
+#include "core/log/assert.h"
 #include "net/client/client.h"
 #include "render/lights/lights.h"
 #include "worldrender/effects/trails/trails.h"
@@ -58,6 +59,7 @@ Round* rounds_Alloc() {
 }
 
 void rounds_Free(Round* round) {
+    ASSERT(round->ghost || rounds_GetIndex(round) != ROUND_NONE);
     round->life = 0;
     if (!round->active) return;
     round->active = false;
@@ -103,6 +105,7 @@ Round* rounds_FindByNetId(int id) {
 int rounds_CountActive() { return static_cast<int>(std::ranges::count(pool, true, &Round::active)); }
 
 void rounds_UpdateAll() {
+    ASSERT(rounds_ForcedNetId == ROUND_ID_NONE);
     for (Round& round : pool)
         if (round.active) rounds_Update(&round);
     for (DecoyMark& mark : state.decoys)

@@ -1,4 +1,5 @@
 #include "core/bytes/bytes.h"
+#include "core/log/assert.h"
 #include <algorithm>
 #include <bit>
 #include <cstring>
@@ -81,6 +82,7 @@ void ByteWriter::TextZ(std::string_view text) {
 }
 
 void ByteWriter::Patch32(size_t position, uint32_t v) {
+    ASSERT(position + 4 <= data_.size());
     if (position + 4 > data_.size()) return;
     for (int i = 0; i < 4; ++i) data_[position + static_cast<size_t>(i)] = static_cast<uint8_t>(v >> (8 * i));
 }

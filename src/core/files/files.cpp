@@ -1,8 +1,10 @@
 #include "core/files/files.h"
 #include "core/files/pff.h"
+#include "core/log/assert.h"
 #include "core/memory.h"
 #include "core/text/names.h"
 #include "platform/files/diskfile.h"
+#include "platform/system/process.h"
 #include <algorithm>
 #include <climits>
 #include <filesystem>
@@ -60,6 +62,7 @@ static Source OpenOnDisk(std::string_view path) {
 
 // The search order, once for all operations.
 static Source Find(std::string_view name) {
+    ASSERT(process_IsMainThread());
     if (name.empty()) return {};
     if (files.preferDisk || !pff_AnyOpen()) {
         for (const std::string& folder : files.folders)

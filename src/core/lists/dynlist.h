@@ -2,6 +2,7 @@
 // It is for lists that are refilled every frame or stored whole; code that needs neither the report nor the
 // failure codes takes a std::vector. A static owner frees its lists before mem_Shutdown.
 #pragma once
+#include "core/log/assert.h"
 #include "core/memory.h"
 #include <algorithm>
 #include <cstdint>
@@ -32,8 +33,14 @@ template <typename T> struct DynList {
     void Clear() { Shrink(0); }   // keeps the capacity
     void Free();
 
-    T& operator[](int i) { return items[i]; }
-    const T& operator[](int i) const { return items[i]; }
+    T& operator[](int i) {
+        ASSERT(i >= 0 && i < count);
+        return items[i];
+    }
+    const T& operator[](int i) const {
+        ASSERT(i >= 0 && i < count);
+        return items[i];
+    }
     T* begin() { return items; }
     T* end() { return items + count; }
     const T* begin() const { return items; }

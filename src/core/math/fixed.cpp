@@ -1,4 +1,5 @@
 #include "core/math/fixed.h"
+#include "core/log/assert.h"
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -131,6 +132,7 @@ static int32_t FineSin(Angle angle) {
 }
 
 void math_EulerToFixedMatrix(FixedMatrix* out, Angle yaw, Angle pitch, Angle roll) {
+    ASSERT(math_SinTable[256] == MATRIX_ONE);
     int32_t sy = FineSin(yaw), cy = FineSin(yaw + ANGLE_QUARTER);
     int32_t sp = FineSin(pitch), cp = FineSin(pitch + ANGLE_QUARTER);
     int32_t sr = FineSin(roll), cr = FineSin(roll + ANGLE_QUARTER);

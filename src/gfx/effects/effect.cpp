@@ -1,4 +1,5 @@
 #include "gfx/effects/effect.h"
+#include "core/log/assert.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include <algorithm>
@@ -89,6 +90,7 @@ bool FxEffect::ReadsTangents(const Pass& pass) const {
 }
 
 void FxEffect::BeginPass(int number) {
+    ASSERT(current_ && number >= 0 && number < std::ssize(current_->passes));
     static constexpr uint32_t FACTORS[4][2] = {{BLEND_ONE, BLEND_ZERO},
                                                {BLEND_SRCALPHA, BLEND_INVSRCALPHA},
                                                {BLEND_SRCALPHA, BLEND_ONE},
@@ -116,6 +118,7 @@ void FxEffect::BeginPass(int number) {
 }
 
 void FxEffect::Commit() {
+    ASSERT(active_);
     GpuDevice& gpu = *Ghw::GetDevice();
     for (Binding& b : active_->bindings) {
         if (b.sent == b.value->changes) continue;

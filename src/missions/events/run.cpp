@@ -1,5 +1,6 @@
 // Running events: when each is tested, how its conditions combine, and when its actions follow.
 #include "combat/player/aim/goals.h"
+#include "core/log/assert.h"
 #include "game/role.h"
 #include "missions/events.h"
 #include "missions/events/guests.h"
@@ -90,6 +91,7 @@ void evt_Evaluate(MissionEvent* event) {
 // --- All of them
 
 void evt_Tick() {
+    ASSERT(game_Rules.host);
     size_t count = evt_Block.events.size(), quarter = (count + ROUND_TICKS - 1) / ROUND_TICKS;
     size_t first = evt_Block.next_quarter * quarter;
     if (evt_Block.next_quarter == 0) {

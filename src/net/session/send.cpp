@@ -1,5 +1,6 @@
 #include "net/session/send.h"
 #include "combat/weapons/classes/charattr.h"
+#include "core/log/assert.h"
 #include "core/log/log.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
@@ -14,6 +15,7 @@ ByteWriter* net_BeginBody() {
 }
 
 static bool Fits(uint8_t id, std::span<const uint8_t> body) {
+    ASSERT(body.size() <= BODY_MOST);
     if (body.size() > BODY_MOST) log_Problem("Game message %d is not sent: it has %zu bytes", id, body.size());
     return body.size() <= BODY_MOST;
 }

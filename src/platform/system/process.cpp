@@ -119,6 +119,7 @@ std::string process_ProgramName() {
 }
 
 uint32_t process_Id() { return static_cast<uint32_t>(getpid()); }
+bool process_IsMainThread() { return gettid() == getpid(); }
 
 bool process_Start(const std::vector<std::string>& arguments, const std::string& outputFile) {
     if (arguments.empty()) return false;

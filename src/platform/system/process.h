@@ -20,6 +20,7 @@ bool process_TerminateAsked();   // true once for each time
 std::string process_ProgramFolder();   // without a slash at its end
 std::string process_ProgramName();     // the file's name alone
 uint32_t process_Id();
+bool process_IsMainThread();   // for ASSERT, where a module belongs to that one alone
 
 // The arguments are a list and reach the program as they are: no shell reads them. What it prints goes into the file,
 // which is emptied first.

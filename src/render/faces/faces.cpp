@@ -1,6 +1,7 @@
 #include "render/faces/faces.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "core/files/files.h"
+#include "core/log/assert.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
 #include "core/text/format.h"
@@ -280,6 +281,7 @@ void face_RenderAll() {
 
 void face_BindTextures(uint16_t handle) {
     const FaceInstance* face = face_Get(handle);
+    ASSERT(!face || !face->active || (face->targetSlot >= 0 && face->targetSlot < FACE_TARGETS));
     face_Textures = face && face->active ? faces.targets[face->targetSlot] : FaceTextures{};
     render_CurrentState().replacement = face_Textures.base;
 }

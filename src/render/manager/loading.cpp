@@ -1,5 +1,6 @@
 // The loading screen: its picture, its bar, and the list of what a mission lacks.
 #include "core/input/keyboard.h"
+#include "core/log/assert.h"
 #include "core/system.h"
 #include "game/settings/switches.h"
 #include "game/text/colours.h"
@@ -54,6 +55,7 @@ static void DrawLoadingBar(int shown, int asked) {
 }
 
 void _GraphicsManagerStd::DrawLoadingProgress(int value) {
+    ASSERT(value >= 0 && value <= 100);
     sys_PumpMessages();
     if (Ghw::CheckDeviceLost() != 0 || !loadImage) return;
     uint32_t now = time_TickMs(), asked = static_cast<uint32_t>(value);
@@ -66,6 +68,7 @@ void _GraphicsManagerStd::DrawLoadingProgress(int value) {
     // waited for a whole refresh when they come faster than it shows them.
     if (loadDrawnTick && now - loadDrawnTick < FRAME_MS) return;
     loadDrawnTick = now;
+    ASSERT(!Ghw::state.inScene);
     Ghw::BeginScene();
     Ghw::Clear(/*rect=*/nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
     DrawLoadingImage();

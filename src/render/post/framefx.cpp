@@ -1,4 +1,5 @@
 #include "render/post/framefx.h"
+#include "core/log/assert.h"
 #include "game/game.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
@@ -166,6 +167,7 @@ void Thermal() {
 }   // namespace
 
 void framefx_Apply(int kind, float strength) {
+    ASSERT(kind >= POST_HEAT && kind <= POST_EDGES);
     int level = game_Video.fbeffects_level;
     if (level <= 0 || frameFx.off || !Ghw::GetDevice()) return;
     if (kind == POST_HEAT && (level < 2 || !AirShimmers())) return;

@@ -1,4 +1,5 @@
 #include "render/queue/queue.h"
+#include "core/log/assert.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/camera.h"
@@ -15,12 +16,16 @@ uint32_t (*render_Clock)() = time_TickMs;
 
 DrawState& render_CurrentState() { return renderQueue.states[renderQueue.state]; }
 DrawState& render_PushState() {
+    ASSERT(renderQueue.state + 1 < DRAW_STATES);
     int next = std::min(renderQueue.state + 1, DRAW_STATES - 1);
     renderQueue.states[next] = render_CurrentState();
     renderQueue.state = next;
     return render_CurrentState();
 }
-void render_PopState() { renderQueue.state = std::max(renderQueue.state - 1, 0); }
+void render_PopState() {
+    ASSERT(renderQueue.state > 0);
+    renderQueue.state = std::max(renderQueue.state - 1, 0);
+}
 
 // ---- Submitting ----
 
@@ -177,6 +182,7 @@ void RenderQueue::Reset() {
 }
 
 void RenderQueue::EndFrame() {
+    ASSERT(renderQueue.state == 0);
     renderQueue.last = renderQueue.now;
     Ghw::ResetStateCache();
 }
@@ -197,6 +203,7 @@ QueueMark RenderQueue::Mark() {
 }
 
 void RenderQueue::Flush(int list, const QueueMark& since) {
+    ASSERT(list >= QUEUE_ALL && list <= QUEUE_GLOW);
     renderQueue.lightingDirty = true;
     if (list == QUEUE_ALL) {
         for (int i : {0, 2, 1}) FlushList(i, since);

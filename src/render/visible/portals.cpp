@@ -1,4 +1,5 @@
 #include "render/visible/portals.h"
+#include "core/log/assert.h"
 #include "core/log/log.h"
 #include "core/text/format.h"
 #include "render/visible/occluders.h"
@@ -321,6 +322,7 @@ uint32_t render_GetRoomMask(const DCB* building) {
 }
 
 void render_SetRoomMask(const DCB* building, uint32_t mask) {
+    ASSERT(dcb_GetIndex(POOL_STATIC, building) >= 0);
     int index = dcb_GetIndex(POOL_STATIC, building);
     if (index >= 0) state.masks[index] = mask;
 }

@@ -3,6 +3,7 @@
 // it.
 #include "server/updates/ranking.h"
 #include "combat/rounds/traces/traces.h"
+#include "core/log/assert.h"
 #include "game/role.h"
 #include "server/slots/slots.h"
 #include "world/env/daytime.h"
@@ -219,6 +220,7 @@ std::span<DCB* const> server_RankForUpdate(ServerPlayerSlot* slot, size_t most) 
 }
 
 void server_NoteSent(ServerPlayerSlot* slot, const DCB* object) {
+    ASSERT(dcb_PoolOf(object) == POOL_PEOPLE || dcb_PoolOf(object) == POOL_MOVING);
     int person = dcb_GetIndex(POOL_PEOPLE, object), thing = dcb_GetIndex(POOL_MOVING, object);
     if (person < 0 && thing < 0) return;
     auto index = static_cast<size_t>(person >= 0 ? person : PEOPLE_MOST + thing);

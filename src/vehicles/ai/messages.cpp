@@ -1,4 +1,5 @@
 #include "vehicles/ai/messages.h"
+#include "core/log/assert.h"
 #include "vehicles/ai/record.h"
 #include "vehicles/ai/states/states.h"
 #include <vector>
@@ -8,6 +9,7 @@ static constexpr float TICK = 0.016f;   // seconds
 static std::vector<AiMessage> queue;   // in no order
 
 void ai_PostMessage(const AiMessage& message) {
+    ASSERT(message.ai_index < AI_VEHICLES_MOST);
     if (queue.size() < AI_MESSAGES_MOST) queue.push_back(message);
 }
 

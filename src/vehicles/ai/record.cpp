@@ -1,6 +1,7 @@
 #include "vehicles/ai/record.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "core/files/lastextension.h"
+#include "core/log/assert.h"
 #include "core/log/log.h"
 #include "core/math/random.h"
 #include "core/text/format.h"
@@ -29,7 +30,10 @@ AiVehicleRecord* ai_GetRecord(int index) {
     return index >= 0 && index < AI_VEHICLES_MOST && records[index].owner ? &records[index] : nullptr;
 }
 
-uint16_t ai_GetRecordIndex(const AiVehicleRecord* record) { return static_cast<uint16_t>(record - records); }
+uint16_t ai_GetRecordIndex(const AiVehicleRecord* record) {
+    ASSERT(record >= records && record < std::end(records));
+    return static_cast<uint16_t>(record - records);
+}
 
 void ai_ResetRecords() {
     std::fill(std::begin(records), std::end(records), AiVehicleRecord{});
@@ -68,6 +72,7 @@ static void FindPoints(AiVehicleRecord* record, const GpmModel& model) {
 }
 
 void ai_CreateRecord(VehicleDcb* vehicle, std::string_view profileFile) {
+    ASSERT(!vehicle->vehicle_ai);
     auto* record = std::find_if(std::begin(records), std::end(records), [](const auto& r) { return !r.owner; });
     if (record == std::end(records)) return;
     const AiProfile* profile = ai_LoadProfile(profileFile);

@@ -1,6 +1,7 @@
 #include "vehicles/move/seats.h"
 #include "combat/player/hands/zoom.h"
 #include "combat/weapons/mounts/mounts.h"
+#include "core/log/assert.h"
 #include "game/role.h"
 #include "vehicles/physics/body/box.h"
 #include "world/models/models.h"
@@ -51,6 +52,7 @@ static bool Take(PersonDcb* person, VehicleDcb* vehicle, int seat, int kind) {
 }
 
 bool veh_AssignSeat(PersonDcb* person, VehicleDcb* vehicle, int seat, int kind) {
+    ASSERT(seat > 0);
     if (!vehicle->item || !Take(person, vehicle, seat, kind)) return false;
     person->mounted_on = vehicle;
     person->seat = static_cast<uint8_t>(seat);

@@ -1,6 +1,7 @@
 #include "vehicles/physics/contacts.h"
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
+#include "core/log/assert.h"
 #include "game/role.h"
 #include "vehicles/ai/record.h"
 #include "world/objects/dcb/life.h"
@@ -30,6 +31,7 @@ void veh_AddBumpers(ContactProbeSet* set, const VehicleBox& box, const FixedMatr
     Fixed wheel = box.Width() >> 2;
     auto addEnds = [&](Fixed y, Fixed r) {
         for (Fixed x : {box.front - r, box.rear + r}) {
+            ASSERT(set->count < PROBES_MOST);
             ContactProbe& probe = set->probes[set->count++];
             math_TransformFixed(body, {x, y, box.bottom + wheel + wheel / 2}, &probe.centre);
             probe.radius = r;
@@ -322,10 +324,12 @@ template <typename Act> static void ForOccupants(VehicleDcb* vehicle, Act act) {
 }
 
 void veh_EjectOccupants(VehicleDcb* vehicle) {
+    ASSERT(game_Rules.host);
     ForOccupants(vehicle, [](PersonDcb* person) { dcb_ServerDismount(person); });
 }
 
 void veh_KillOccupants(VehicleDcb* vehicle) {
+    ASSERT(game_Rules.host);
     ForOccupants(vehicle, [](PersonDcb* person) {
         person->hit_animation = dcb_PickAnimation(person, HIT_ROUND, 2, 2);
         person->health = 0;

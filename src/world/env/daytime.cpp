@@ -1,6 +1,7 @@
 #include "world/env/daytime.h"
 #include "audio/game/sound.h"
 #include "audio/mixer/channels.h"
+#include "core/log/assert.h"
 #include "core/math/random.h"
 #include "game/role.h"
 #include "game/ticks.h"
@@ -215,6 +216,7 @@ static void StepFlickerAndSway() {
 }
 
 void env_SetLightningFlash(int level) {
+    ASSERT(level >= 0 && level <= 255);
     auto flash = [level](int shift) {
         return EachChannel([=](int channel) {
             return std::min(255u, Channel(envState.lightningColour, channel) * static_cast<uint32_t>(level) >> shift);

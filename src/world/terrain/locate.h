@@ -1,6 +1,7 @@
 // Height lookup, from world coordinates to the store of heights: for the terrain's own files. ground.h describes the
 // store.
 #pragma once
+#include "core/log/assert.h"
 #include "world/terrain/ground.h"
 
 struct GroundPoint {
@@ -31,4 +32,7 @@ inline int ground_Beside(int index, int step, int32_t lock) {
     return (index + step) & (GROUND_SIDE - 1);
 }
 
-inline int ground_Sample(int column, int row) { return polytrn.heights[row * GROUND_SIDE + column]; }
+inline int ground_Sample(int column, int row) {
+    ASSERT(column >= 0 && column < GROUND_SIDE && row >= 0 && row < GROUND_SIDE);
+    return polytrn.heights[row * GROUND_SIDE + column];
+}

@@ -1,4 +1,5 @@
 #include "combat/player/aim/goals.h"
+#include "core/log/assert.h"
 #include "core/math/distance.h"
 #include "game/game.h"
 #include "game/gametypes.h"
@@ -58,6 +59,7 @@ static bool IsCompleted(const DCB* goal) {
 }
 
 void player_CycleGoal(int direction) {
+    ASSERT(direction == 1 || direction == -1);
     PlayerGoals& g = player_Goals;
     DCB* next = g.list.size() < 2 ? nullptr : NextGoal(g.selected, direction, Any);
     if (!next) return;

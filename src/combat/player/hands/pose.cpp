@@ -1,4 +1,5 @@
 #include "combat/player/hands/pose.h"
+#include "core/log/assert.h"
 #include <cmath>
 
 static GunPose Combine(const GunPose& a, const GunPose& b, int sign) {
@@ -22,6 +23,7 @@ GunPose pose_Between(const GunPose& a, const GunPose& b, float part) {
 }
 
 void pose_Start(PoseTransition* t, int ticks, const GunPose& from, const GunPose& to) {
+    ASSERT(ticks > 0);
     GunPose start = t->running ? t->current : from;
     GunPose way = pose_Difference(start, to);
     for (int i = 0; i < 3; ++i) {

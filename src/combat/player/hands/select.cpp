@@ -6,6 +6,7 @@
 #include "combat/player/player.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/states.h"
+#include "core/log/assert.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "net/client/requests.h"
@@ -150,6 +151,7 @@ void player_SelectFirst(int category) {
 }
 
 bool player_CycleWeapon(int direction) {
+    ASSERT(direction == 1 || direction == -1);
     const WeaponDef* current = player_Weapon();
     if (!current || HasHandsFull() || player_Local->flags & (DCB_HIDDEN | DCB_DEAD)) return true;
     int start = wpn_SlotNumber(player_State.asked && player_State.asked->weapon ? player_State.asked->weapon : current);

@@ -1,5 +1,6 @@
 #include "combat/rounds/traces/hittest.h"
 #include "combat/weapons/ammo/ammodef.h"
+#include "core/log/assert.h"
 #include "world/env/environment.h"
 #include "world/models/pose/person.h"
 #include "world/objects/dcb/poses.h"
@@ -152,6 +153,7 @@ static LocalSegment ToLocal(const Segment& segment, const FixedMatrix& frame, Fi
 }
 
 void rounds_HitTestModel(DCB* object, HitSegment* segment, Sides sides) {
+    ASSERT(segment->length > 0);
     const GpmModel* shown = sim_GetShownModel(object);
     if (!shown || !object->size || IsOfShootersSet(object, *segment)) return;
     const CModel& model = shown->collision;
@@ -212,6 +214,7 @@ static Fixed TestRadius(int bone, Fixed radius, Fixed extra) {
 }
 
 TestResult rounds_HitTestBones(DCB* object, HitSegment* segment, Fixed extraRadius) {
+    ASSERT(segment->length > 0);
     const PersonDcb* person = dcb_AsPerson(object);
     if (!person || !person->model || person->flags & DCB_HIDDEN || IsOfShootersSet(person, *segment)) return TEST_CLEAR;
     segment->ClearHit();

@@ -1,4 +1,5 @@
 #include "combat/rounds/traces/traces.h"
+#include "core/log/assert.h"
 #include "game/game.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
@@ -53,6 +54,7 @@ static void TestObject(DCB* object, TraceSegment* segment) {
 }
 
 TestResult trace_SegmentVsObjects(DCB* const* objects, int count, TraceSegment* segment, Flagged flagged) {
+    ASSERT(segment->length > 0);
     segment->ClearHit();
     for (DCB* object : std::span(objects, static_cast<size_t>(count)))
         if (!IsPassedOver(object, *segment, flagged)) TestObject(object, segment);

@@ -3,7 +3,9 @@
 #include "combat/rules/score/stats.h"
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/defs/weapondef.h"
+#include "core/log/assert.h"
 #include "game/gametypes.h"
+#include "game/role.h"
 #include "server/rules/teams.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
@@ -198,6 +200,7 @@ static bool Score(int gameType, const GameTypeRules& rules, const Party& who, in
 }
 
 int score_AddEvent(int gameType, DCB* subject, int event, DCB* other, int value) {
+    ASSERT(game_Rules.host);
     const GameTypeRules* rules = score_GetRecord(score_GetTable(), score_GetRecordIndex(gameType));
     if (!rules || !subject) return -1;
     Party who = PartyOf(gameType, subject), whom = PartyOf(gameType, other);

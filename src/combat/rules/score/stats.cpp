@@ -1,6 +1,7 @@
 #include "combat/rules/score/stats.h"
 #include "combat/rules/score/scoretable.h"
 #include "combat/weapons/defs/weapondef.h"
+#include "core/log/assert.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "server/slots/slots.h"
@@ -93,6 +94,7 @@ static void CountInTables(PlayerStats* stats, int event, int value, int a, int b
 }
 
 int stats_AddEvent(PlayerStats* stats, int event, int value, int a, int b) {
+    ASSERT(event >= STAT_SHOTS && event < STAT_COUNTERS);
     if (event < STAT_SHOTS || event >= STAT_COUNTERS) return 0;
     CountInTables(stats, event, value, a, b);
     int32_t& counter = stats->counters[static_cast<size_t>(event)];

@@ -1,5 +1,7 @@
 #include "combat/rules/spawn/spawnmarkers.h"
+#include "core/log/assert.h"
 #include "core/math/distance.h"
+#include "game/role.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include <algorithm>
@@ -21,6 +23,7 @@ static struct SpawnMarkerBudget {
 void spawnmarker_Clear() { budget = {}; }
 
 bool spawnmarker_AddVehicle(DCB* object, int team) {
+    ASSERT(game_Rules.host);
     VehicleDcb* vehicle = dcb_AsVehicle(object);
     if (vehicle && team < 0) team = vehicle->team;
     if (!vehicle || team < 1 || team >= TEAMS) return false;

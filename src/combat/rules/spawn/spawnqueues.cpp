@@ -1,5 +1,7 @@
 #include "combat/rules/spawn/spawnqueues.h"
+#include "core/log/assert.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "server/life/respawn.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
@@ -25,6 +27,7 @@ static void AddQueue(DCB* object) {
 }
 
 void spawnq_Build() {
+    ASSERT(game_Rules.host);
     queues.clear();
     for (DCB& object : dcb_Static()) AddQueue(&object);
     for (DCB& object : dcb_Moving()) AddQueue(&object);
@@ -57,6 +60,7 @@ void spawnq_TickAll() {
 }
 
 bool spawnq_Join(const DCB* point, ServerPlayerSlot* slot) {
+    ASSERT(game_Rules.host);
     bool added = false;
     for (SpawnQueue& queue : queues) {
         if (queue.point != point) {

@@ -1,6 +1,8 @@
 #include "combat/rules/takeover/takeover.h"
 #include "combat/rules/spawn/spawnqueues.h"
+#include "core/log/assert.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "server/life/notices.h"
 #include "server/rules/teams.h"
 #include "server/rules/zones.h"
@@ -65,6 +67,7 @@ void takeover_ForgetObject(const DCB* object) {
 // What the server reports
 
 TakeoverClaim* takeover_Claim(DCB* object, int team, DCB* claimer) {
+    ASSERT(game_Rules.host);
     if (object->zone && !server_Zones.CanTakeZone(1, object) && !server_Zones.CanTakeZone(2, object)) return nullptr;
     TakeoverClaim* claim = takeover_FindClaim(object, team);
     if (!claim) return &manager.claims.emplace_back(TakeoverClaim{object, team, claimer});
@@ -82,6 +85,7 @@ void takeover_AddOccupant(const DCB* object, DCB* player) {
 }
 
 CaptureRecord* takeover_CreateCapture(DCB* object, int team, int progress, int target, DCB* claimer) {
+    ASSERT(game_Rules.host);
     if (!server_Zones.CanTakeZone(team, object)) return nullptr;
     return &manager.captures.emplace_back(CaptureRecord{object, team, progress, target, claimer});
 }

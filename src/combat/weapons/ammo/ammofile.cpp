@@ -16,6 +16,7 @@
 #include "combat/weapons/ammo/ammotable.h"
 #include "combat/weapons/words.h"
 #include "core/bytes/scramble.h"
+#include "core/log/assert.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
 #include "core/text/format.h"
@@ -270,6 +271,7 @@ static void CloseDefinition() {
 }
 
 static int OpenDefinition(const char* name) {
+    ASSERT(ammo_Defs.capacity() >= AMMO_MOST);
     if (loader.open) {
         Report("definition missing end", "ammo", name);
         return 1;

@@ -2,6 +2,7 @@
 #include "combat/rounds/rounds.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/slots/guns.h"
+#include "core/log/assert.h"
 #include "server/senders.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
@@ -26,6 +27,7 @@ void wpn_FindNamedAmmo() {
 }
 
 void wpn_PlaceThrownObject(DCB* destination, Round* round) {
+    ASSERT(dcb_GetIndex(POOL_MOVING, destination) >= 0 && !destination->item_index);
     round->placed = 0;
     if (round->item) {
         dcb_Clear(destination);

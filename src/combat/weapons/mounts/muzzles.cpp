@@ -3,6 +3,7 @@
 #include "combat/player/player.h"
 #include "combat/weapons/slots/guns.h"
 #include "combat/weapons/states/states.h"
+#include "core/log/assert.h"
 #include "world/models/models.h"
 #include "world/models/pose/attach.h"
 #include "world/objects/classes/ctrlreg.h"
@@ -30,6 +31,7 @@ int wpn_GetMuzzleAt(const DCB* object, int entry) {
 }
 
 int wpn_GetMuzzleIndex(const DCB* object, int barrel, int kind) {
+    ASSERT(barrel >= 0 && barrel < 4 && kind >= 0 && kind < MUZZLE_KINDS);
     return wpn_GetMuzzleAt(object, barrel * MUZZLE_KINDS + kind);
 }
 

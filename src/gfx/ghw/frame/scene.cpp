@@ -1,5 +1,6 @@
 #include "gfx/ghw/frame/scene.h"
 #include "core/files/files.h"
+#include "core/log/assert.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/device/log.h"
 #include "gfx/ghw/frame/renderstate.h"
@@ -30,6 +31,7 @@ void Ghw::StartDrawing() {
 
 int Ghw::EndScene() {
     if (!device.device) return GHW_NOT_STARTED;
+    ASSERT(state.inScene);
     GpuDevice& gpu = *device.device;
     gpu.SetTexture(0, nullptr);
     gpu.SetTexture(1, nullptr);
@@ -43,6 +45,7 @@ int Ghw::EndScene() {
 
 static int PresentRect(const GpuRect* rect) {
     if (!Ghw::device.device) return GHW_NOT_STARTED;
+    ASSERT(!Ghw::state.inScene);
     ++Ghw::device.framesPresented;
     Ghw::ResetTextureStats();
     ForceWhereNeeded();

@@ -1,4 +1,5 @@
 #include "gfx/ghw/material/material.h"
+#include "core/log/assert.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/material/permutation.h"
@@ -24,7 +25,10 @@ void GMaterial::SetSlots(int s0, int s1, int s2, int s3) {
 
 void GMaterial::SetSlots6(const int slots[TEXTURE_STAGES]) {
     usesSlots = true;
-    for (int i = 0; i < TEXTURE_STAGES; ++i) slot[i] = std::clamp(slots[i], 0, Ghw::TEXTURE_SLOTS - 1);
+    for (int i = 0; i < TEXTURE_STAGES; ++i) {
+        ASSERT(slots[i] >= 0 && slots[i] < Ghw::TEXTURE_SLOTS);
+        slot[i] = std::clamp(slots[i], 0, Ghw::TEXTURE_SLOTS - 1);
+    }
 }
 
 // The textures are bound so that the device validates the setup with their formats.
@@ -57,6 +61,7 @@ int GMaterial::SetStencilMode(int newMode) {
 }
 
 void GMaterial::SetTexCoordGen(int stage, int newMode, int matrix) {
+    ASSERT(stage >= 0 && stage < TEXTURE_STAGES && matrix >= 0 && matrix < std::ssize(Ghw::textureMatrices));
     if (stage < 0 || stage >= TEXTURE_STAGES) return;
     coordMode[stage] = static_cast<uint8_t>(newMode);
     coordMatrix[stage] = static_cast<uint8_t>(matrix);
@@ -79,6 +84,7 @@ void GMaterial::SetLightingPacked(const GhwLighting* packed) {
 
 // Without a texture the stage keeps its wishes.
 void Ghw::BindTexture(int stage, GTexture* t) {
+    ASSERT(stage >= 0 && stage < TEXTURE_STAGES);
     device.device->SetTexture(stage, t ? t->texture : nullptr);
     if (!t) return;
     t->Touch();

@@ -1,4 +1,5 @@
 #include "gfx/ghw/material/stages.h"
+#include "core/log/assert.h"
 #include "gfx/ghw/device/records.h"
 #include "gfx/ghw/material/formulas.h"
 #include "gfx/ghw/material/stagecache.h"
@@ -77,7 +78,8 @@ int Ghw::ApplyStageStates(const GhwStageSetup& setup) {
 }
 
 void Ghw::SetTexCoordGen(int stage, int mode, const Mat4* matrix) {
-    if (stage < 0 || stage >= 8 || !device.device) return;
+    ASSERT(stage >= 0 && stage < 8);
+    if (!device.device) return;
     GpuDevice& gpu = *device.device;
     if (mode != ghwStageCache.coordMode[stage] || ghwStageCache.force) {
         uint32_t index = static_cast<uint32_t>(stage), transform = TTFF_DISABLE;

@@ -1,4 +1,5 @@
 #include "gfx/ghw/resource/buffers.h"
+#include "core/log/assert.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/device/log.h"
 #include "gfx/ghw/frame/draw2d.h"
@@ -59,6 +60,7 @@ int GDynamicBuffer::LockRemaining(uint32_t* count, uint32_t* first, void** data)
 int GDynamicBuffer::Unlock() { return UnlockUsed(lockCount); }
 
 int GDynamicBuffer::UnlockUsed(uint32_t used) {
+    ASSERT(used <= lockCount);
     if (!locked || !buffer) return GHW_FAILED;
     locked = false;
     if (used < lockCount) position -= lockCount - used;

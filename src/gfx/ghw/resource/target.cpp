@@ -1,4 +1,5 @@
 #include "gfx/ghw/resource/target.h"
+#include "core/log/assert.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/device/log.h"
 #include "gfx/ghw/frame/scene.h"
@@ -163,12 +164,14 @@ void Ghw::SetTargetTexture(GTexRT* target, int stage) {
 }
 
 void Ghw::SaveRenderTarget() {
+    ASSERT(!layerSave.active);
     if (!device.device) return;
     layerSave = {true, device.device->GetRenderTarget(), device.device->GetDepthStencilSurface(), {}};
     device.device->GetViewport(&layerSave.viewport);
 }
 
 int Ghw::RestoreRenderTarget() {
+    ASSERT(layerSave.active || !device.device);
     GhwSavedTarget back = std::exchange(layerSave, {});
     if (!device.device) return GHW_NOT_STARTED;
     GpuDevice& gpu = *device.device;

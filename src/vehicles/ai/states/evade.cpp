@@ -1,4 +1,5 @@
 // Aircraft under attack: they turn away from the shots, or on the attacker, by one of a few manoeuvres.
+#include "core/log/assert.h"
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/states/table.h"
 #include <algorithm>
@@ -126,6 +127,7 @@ int ai_FindManoeuvre(uint32_t id) {
 uint32_t ai_GetManoeuvreId(int row) { return row > 0 && row <= std::ssize(MANOEUVRES) ? MANOEUVRES[row - 1].id : 0; }
 
 void ai_StartManoeuvre(AiVehicleRecord* record, AiManoeuvreId id) {
+    ASSERT(ai_FindManoeuvre(id));
     record->manoeuvre.row = ai_FindManoeuvre(id);
     record->manoeuvre.result = record->manoeuvre.progress = 0;
 }

@@ -261,7 +261,7 @@ void veh_AttitudeBike(VehicleDcb* vehicle, const Corners& corners, const Depths&
         if (vehicle->flags & DCB_KEEP_OVERTURNED) {
             vehicle->overturned = true;
             vehicle->body_contact = vehicle->long_drop = false;
-            veh_EjectOccupants(vehicle);
+            if (game_Rules.host) veh_EjectOccupants(vehicle);
         }
     } else {
         FixedVec up, forward;

@@ -1,4 +1,5 @@
 #include "vehicles/physics/body/spin.h"
+#include "core/log/assert.h"
 #include "core/math/floatmath.h"
 #include "game/ticks.h"
 #include "vehicles/ai/effects.h"
@@ -101,6 +102,7 @@ int veh_ReorderCorner(int corner) { return corner == 2 ? 3 : corner == 3 ? 2 : c
 // --- Pushes
 
 void veh_SetImpulse(VehicleDcb* vehicle, int corner, int32_t strength, FixedVec direction) {
+    ASSERT(IsCorner(corner));
     vehicle->impulses[corner] = {direction, strength, PUSH_KIND};
 }
 

@@ -1,6 +1,7 @@
 #include "vehicles/physics/cores/frame.h"
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
+#include "core/log/assert.h"
 #include "game/role.h"
 #include "game/ticks.h"
 #include "vehicles/ai/record.h"
@@ -66,6 +67,7 @@ void core_SetAxes(CoreTick* tick) {
 }
 
 void core_Start(CoreTick* tick) {
+    ASSERT(tick->vehicle && tick->vehicle->item);
     core_SetAxes(tick);
     VehicleBox box = tick->box = veh_GetBox(tick->vehicle);
     tick->wheel_r = box.Width() >> 2;
@@ -75,6 +77,7 @@ void core_Start(CoreTick* tick) {
 }
 
 void core_AddProbe(CoreTick* tick, FixedVec point, Fixed radius) {
+    ASSERT(tick->probes.count < PROBES_MOST);
     ContactProbe& probe = tick->probes.probes[tick->probes.count++];
     math_TransformFixed(tick->body, point, &probe.centre);
     probe.radius = radius;

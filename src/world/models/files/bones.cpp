@@ -1,5 +1,6 @@
 #include "world/models/files/bones.h"
 #include "core/files/files.h"
+#include "core/log/assert.h"
 #include "core/log/log.h"
 #include "core/text/format.h"
 #include "game/ticks.h"
@@ -363,6 +364,7 @@ static void TurnAbout(Mat4* m, Vec3 pivot) {
 
 int bone_PoseSubObjects(const BonePlayer& player, const PosedPart* parts, int count, Mat4* out,
                         const PoseLayer* layer) {
+    ASSERT(count <= MOST_BONES);
     Vec3 positions[MOST_BONES];
     count = std::min(count, MOST_BONES);
     int posed = TurnParts(player, count, out, positions);
@@ -378,6 +380,7 @@ int bone_PoseSubObjects(const BonePlayer& player, const PosedPart* parts, int co
 
 int bone_PoseCollisionObjects(const BonePlayer& player, const PosedPart* parts, int count, Mat4* out,
                               const PoseLayer* layer) {
+    ASSERT(count <= MOST_BONES);
     Vec3 positions[MOST_BONES];
     count = std::min(count, MOST_BONES);
     int posed = TurnParts(player, count, out, positions);

@@ -1,4 +1,5 @@
 #include "world/models/pose/person.h"
+#include "core/log/assert.h"
 #include "game/ticks.h"
 #include "vehicles/move/seats.h"
 #include "world/models/animmap.h"
@@ -68,6 +69,7 @@ bool person_PoseCollision(const PersonDcb& person, const CModel& model, Mat4* ou
 }
 
 const CObject& person_GetPart(const PersonDcb& person, int number) {
+    ASSERT(number >= 0 && number < std::ssize(person.model->collision.objects));
     auto at = static_cast<size_t>(number);
     const GpmModel* head = person.combo ? person.combo->head : nullptr;
     const CObject& part = person.model->collision.objects[at];

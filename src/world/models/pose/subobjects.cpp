@@ -1,4 +1,5 @@
 #include "world/models/pose/subobjects.h"
+#include "core/log/assert.h"
 #include "gfx/system/camera.h"
 #include <algorithm>
 #include <numbers>
@@ -79,6 +80,7 @@ static Mat4 Animate(const RModel& level, size_t i, const Mat4* base) {
 }
 
 const Mat4* gsys_EvaluateSubObjects(const RModel& level, const Mat4* base, const Mat4* world) {
+    ASSERT(level.subObjects.size() <= MODEL_SUB_OBJECTS);
     if (level.animation.empty() && !world) return base;
     size_t count = level.subObjects.size();
     std::copy_n(base, count, workspace);

@@ -2,6 +2,7 @@
 // materials and weapon actions read them by number.
 // The game itself does not call ctrlreg_GetSmoothHealth.
 #pragma once
+#include "core/log/assert.h"
 #include <cstdint>
 #include <string_view>
 
@@ -49,7 +50,8 @@ const char* ctrlreg_GetName(int number);         // empty beyond the last
 int ctrlreg_FindByName(std::string_view name);   // 0: unknown
 
 inline void ctrlreg_Set(int number, int32_t value) {
-    if (number > 0 && number < CONTROL_REGISTERS) ctrlreg_Values[number].value = value;
+    ASSERT(number >= 0 && number < CONTROL_REGISTERS);
+    if (number) ctrlreg_Values[number].value = value;   // 0: the name is unknown
 }
 
 // "FLICKER" and "SWING", which differ from object to object, and of a vehicle the registers of its turret.

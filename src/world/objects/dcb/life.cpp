@@ -6,6 +6,7 @@
 #include "combat/rules/takeover/takeover.h"
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/mounts/mounts.h"
+#include "core/log/assert.h"
 #include "core/math/fixed.h"
 #include "game/game.h"
 #include "game/role.h"
@@ -254,6 +255,7 @@ static void Forget(const DCB* gone) {
 }
 
 void dcb_KillObject(DCB* object) {
+    ASSERT(!object || dcb_IsObject(object));
     if (!object) return;
     for (PersonDcb& person : dcb_People())
         if (person.mounted_on == object) dcb_Dismount(&person, object);

@@ -1,4 +1,5 @@
 #include "world/objects/dcb/pools.h"
+#include "core/log/assert.h"
 #include <algorithm>
 #include <utility>
 
@@ -78,6 +79,7 @@ MarkerDcb* dcb_AsMarker(const DCB* object) {
 int dcb_GetCount(int pool) { return dcb_Pools[pool].count; }
 
 void dcb_SetCount(int pool, int count) {
+    ASSERT(count >= 0 && count <= dcb_Pools[pool].capacity);
     int old = std::exchange(dcb_Pools[pool].count, std::clamp(count, 0, dcb_Pools[pool].capacity));
     if (dcb_Pools[pool].count != old) dcb_ForgetLookups();
 }
@@ -88,7 +90,10 @@ void dcb_ClaimHandle(DcbHandle handle) {
     if (dcb_FromHandle(handle)) dcb_RaiseCount(handle >> 12, (handle & 0xFFF) + 1);
 }
 
-DCB* dcb_GetObject(int pool, int index) { return dcb_Pools[pool].At(index); }
+DCB* dcb_GetObject(int pool, int index) {
+    ASSERT(pool >= 0 && pool < POOLS && index >= 0 && index < dcb_Pools[pool].capacity);
+    return dcb_Pools[pool].At(index);
+}
 
 DCB* dcb_GetObjectChecked(int pool, int index) {
     if (pool < 0 || pool >= POOLS || index < 0 || index >= dcb_Pools[pool].capacity) return nullptr;
@@ -103,6 +108,7 @@ DcbHandle dcb_HandleOf(const DCB* object) {
 DCB* dcb_FromHandle(DcbHandle handle) { return dcb_GetObjectChecked(handle >> 12, handle & 0xFFF); }
 
 DCB* dcb_AllocObject(int pool, int key) {
+    ASSERT(pool >= 0 && pool < POOLS);
     dcb_ForgetLookups();
     DcbPool& p = dcb_Pools[pool];
     for (int i = 0; i < p.count; ++i) {

@@ -1,4 +1,5 @@
 #include "world/objects/dcb/poses.h"
+#include "core/log/assert.h"
 #include "world/models/models.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
@@ -44,6 +45,7 @@ void dcb_BuildMatrix(FixedMatrix* out, const DCB* object) {
 bool dcb_IsAttachment(const DCB* object) { return object->attachment && object->parent && object->parent->item; }
 
 void dcb_PlaceAttachment(DCB* object) {
+    ASSERT(dcb_IsAttachment(object));
     const DCB* parent = object->parent;
     object->pose = parent->pose;
     int number = parent->item->attachments[object->attachment - 1].point_number;

@@ -1,5 +1,6 @@
 #include "world/objects/mission/fader.h"
 #include "audio/game/sound.h"
+#include "core/log/assert.h"
 #include "game/role.h"
 #include "net/client/requests.h"
 #include "server/senders.h"
@@ -67,6 +68,7 @@ static bool Start(Fader* fader, FaderState wanted) {
 }
 
 bool obj_OperateDoorPart(DCB* door, int part, FaderState wanted) {
+    ASSERT(game_Rules.host);
     Fader* fader = part > 0 && (wanted == FADER_OPENING || wanted == FADER_CLOSING) ? GetPart(door, part) : nullptr;
     if (!fader || !Start(fader, wanted)) return false;
     server_SendObjectStateIndex(door, part);

@@ -1,5 +1,6 @@
 #include "world/objects/mission/tables.h"
 #include "core/files/files.h"
+#include "core/log/assert.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "vehicles/ai/messages.h"
@@ -47,6 +48,7 @@ void mission_Reset() {
 }
 
 MissionAiRecord* mission_AllocAiRecord(DCB* object) {
+    ASSERT(!object->ai);
     for (MissionAiRecord& record : mission_AiRecords) {
         if (record.owner) continue;
         record = {};

@@ -1,6 +1,7 @@
 #include "world/objects/seats/seats.h"
 #include "combat/weapons/mounts/mounts.h"
 #include "combat/weapons/slots/guns.h"
+#include "core/log/assert.h"
 #include "core/text/names.h"
 #include "game/role.h"
 #include "hud/overlays/tips.h"
@@ -148,6 +149,7 @@ void dcb_Dismount(PersonDcb* person, DCB* mount) {
 }
 
 void dcb_ServerDismount(DCB* object) {
+    ASSERT(game_Rules.host);
     PersonDcb* person = dcb_AsPerson(object);
     if (game_Rules.host && person && person->mounted_on) dcb_Dismount(person, person->mounted_on);
 }

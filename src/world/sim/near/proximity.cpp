@@ -1,4 +1,5 @@
 #include "world/sim/near/proximity.h"
+#include "core/log/assert.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/traces.h"
@@ -133,6 +134,7 @@ void sim_RefreshProximity(int tick) {
 }
 
 std::span<DCB* const> sim_FindAlong(int pool, FixedVec from, FixedVec to, Fixed margin) {
+    ASSERT(pool == POOL_PEOPLE || pool == POOL_MOVING || pool == POOL_STATIC);
     FixedVec way = to - from, middle = from + FixedVec{way.x / 2, way.y / 2, way.z / 2};
     int64_t halfX = std::abs(way.x) / 2 + int64_t{margin}, halfY = std::abs(way.y) / 2 + int64_t{margin};
     int64_t length = math_Length2D(way.x, way.y);

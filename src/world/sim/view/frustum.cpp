@@ -1,4 +1,5 @@
 #include "world/sim/view/frustum.h"
+#include "core/log/assert.h"
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
@@ -15,6 +16,7 @@ static ViewPlane SidePlane(float outX, float outY, float outZ) {
 }
 
 void geo_BuildFrustum(CameraFrustum* f, const ViewRecord& view) {
+    ASSERT(view.right >= view.left && view.bottom >= view.top);
     f->view = view;
     const FixedPose& pose = view.pose;
     Angle angles[] = {pose.yaw, pose.pitch, pose.roll};

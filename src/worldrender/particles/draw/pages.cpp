@@ -1,5 +1,6 @@
 #include "worldrender/particles/draw/pages.h"
 #include "core/files/files.h"
+#include "core/log/assert.h"
 #include "core/text/format.h"
 #include "game/game.h"
 #include "gfx/ghw/device/device.h"
@@ -150,6 +151,7 @@ void ptl_BuildPages(ParticleLibrary* library) {
             if (Place(texture, &page, &pixels)) texture = nullptr;
             gfx_Manager.RedrawLoadingProgress();
         }
+        ASSERT(!waiting.front());
         std::erase(waiting, nullptr);
         FinishPage(&page, &pixels);
     }
