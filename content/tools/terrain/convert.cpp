@@ -42,12 +42,13 @@ static IslandPlan ReadPlan(const MakeSource& source) {
             if (in && kind == "mask" && !MASKS.count(shown))
                 make_Fail(source, number, "no such mask: %s", shown.c_str());
             if (in) plan.pictures.insert_or_assign(shown, island_ReadPicture(Beside(source, picture)));
-        } else if (kind == "path") {
+        } else if (kind == "path" || kind == "channel") {
             Path path{};
             in >> path.width;
             for (float x, y; in >> x >> y;) path.points.emplace_back(x, y);
-            if (path.points.size() < 2) make_Fail(source, number, "a path needs a width and two points or more");
-            plan.paths.push_back(path);
+            if (path.points.size() < 2)
+                make_Fail(source, number, "a %s needs a width and two points or more", kind.c_str());
+            (kind == "path" ? plan.paths : plan.channels).push_back(path);
             continue;
         } else if (FEATURES.count(kind)) {
             Feature f{};

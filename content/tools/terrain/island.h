@@ -16,7 +16,7 @@ struct Feature {
     float x, y, radius;   // metres; x east, y north, 0 0 the middle of the island
     float value;          // a height or a depth
 };
-struct Path {
+struct Path {   // or a channel
     float width;
     std::vector<std::pair<float, float>> points;
 };
@@ -31,7 +31,7 @@ struct IslandPlan {
     uint32_t seed = 1;
     float seaDepth = 12;                                    // of the open sea
     std::map<std::string, std::vector<Feature>> features;   // by kind: "land", "hill" ...
-    std::vector<Path> paths;
+    std::vector<Path> paths, channels;
     std::vector<Tile> tiles;
     std::map<std::string, Grid> pictures;   // 0 to 1: "heights", and masks by what they show
     float lowest = 0, highest = 0;          // of the picture of heights: its black and its white

@@ -169,6 +169,19 @@ static Path Curve(const Path& path) {
     return curve;
 }
 
+// Metres from a place to the middle of a path.
+static float Aside(const Path& path, float x, float y) {
+    float nearest = SIDE;
+    for (size_t i = 0; i + 1 < path.points.size(); ++i) {
+        auto [ax, ay] = path.points[i];
+        auto [bx, by] = path.points[i + 1];
+        float dx = bx - ax, dy = by - ay, length = std::max(dx * dx + dy * dy, 0.01f);
+        float t = std::clamp(((x - ax) * dx + (y - ay) * dy) / length, 0.0f, 1.0f);
+        nearest = std::min(nearest, std::hypot(x - ax - t * dx, y - ay - t * dy));
+    }
+    return nearest;
+}
+
 // 1 on the path, 0 beside it.
 static void Tread(Grid* cover, const Path& path) {
     for (size_t i = 0; i + 1 < path.points.size(); ++i) {
@@ -185,6 +198,22 @@ static void Tread(Grid* cover, const Path& path) {
                 cover->At(c, r) = std::max(cover->At(c, r), 1 - Smooth(path.width * 0.35f, path.width * 0.75f, aside));
             }
     }
+}
+
+// A channel that the sea has cut: a bed, flat banks, and a valley that grows steeper until it meets the ground.
+static void Cut(const Path& channel, uint32_t seed, Grid* ground) {
+    constexpr float DEPTH = 3.6f, STEEPEST = 0.46f, REACH = 90, MELT = 2.5f;
+    for (int row = 0; row < COARSE; ++row)
+        for (int column = 0; column < COARSE; ++column) {
+            float x = WorldX(column), y = WorldY(row), aside = Aside(channel, x, y);
+            if (aside > REACH) continue;
+            float bed = channel.width / 2, bank = aside - bed + 5 * Layers(x / 40, y / 40, 3, seed);
+            float valley =
+                bank < 0 ? -DEPTH * (1 - (1 + bank / bed) * (1 + bank / bed)) : STEEPEST * bank * bank / (bank + 12);
+            float& h = ground->At(column, row);
+            float melted = std::max(0.0f, MELT - std::abs(h - valley));   // so that no edge stays where they meet
+            h = std::min(h, valley) - melted * melted / (4 * MELT);
+        }
 }
 
 // Shoals, levelled ground and ponds come after the rain.
@@ -224,6 +253,7 @@ Island island_Shape(const IslandPlan& plan) {
         Settle(&ground, rock);
     }
     Dig(plan, &ground);
+    for (const Path& channel : plan.channels) Cut(Curve(channel), plan.seed + 120, &ground);
 
     Island island;
     for (const Path& path : plan.paths) Tread(&island.path, Curve(path));

@@ -13,6 +13,7 @@ static Picture Show(const Eye& eye, float hour) {
 SHOT(island_hill) { return Show({152, 152, 2, 215, -8}, 9.5f); }
 SHOT(island_beach) { return Show({-165, -118, 1.7f, 40, 3}, 9.5f); }
 SHOT(island_air) { return Show({-330, -520, 190, 55, -22}, 13); }
+SHOT(island_gut) { return Show({108, -190, 2, 285, -9}, 12); }
 SHOT(island_village) { return Show({-75, -60, 1.7f, 40, 2}, 17.3f); }
 SHOT(island_dawn) { return Show({-165, -118, 1.7f, 20, 6}, 6.3f); }
 SHOT(island_dusk) { return Show({152, 152, 2, 200, -2}, 18.3f); }
