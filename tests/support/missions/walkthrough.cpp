@@ -11,6 +11,7 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
+#include "world/objects/seats/seats.h"
 #include "world/sim/paths.h"
 #include "world/sim/soldier/ai/mind.h"
 #include "world/terrain/ground.h"
@@ -143,6 +144,73 @@ bool Walker::FireOnce(FixedVec place) {
     return fired_ > 3;
 }
 
+// --- Vehicles and guns
+
+// What he sits in: the vehicle, also when he mans a gun that rides on it.
+static DCB* Mount() {
+    DCB* mount = player_Local->mounted_on;
+    return mount && mount->parent ? mount->parent : mount;
+}
+
+static int SpeedOf(const DCB& vehicle) {   // km/h
+    FixedVec step = vehicle.pose.position - vehicle.previous.position;
+    return static_cast<int>(math_ToFloat(math_Length2D(step.x, step.y)) * TICKS_PER_SECOND * 3.6f);
+}
+
+bool Walker::Board(const WalkStep& step) {
+    constexpr int PRESSED = 40;   // ticks between two tries
+    const DCB* wanted = FindObject(step.number);
+    if (!wanted) return false;
+    if (Mount() != wanted) {
+        Fixed reach = dcb_GetReach(wanted) + FIXED_ONE;
+        bool there = Distance(player_Local->pose.position, wanted->pose.position) < reach;
+        GoTo(wanted->pose.position, FIXED_ONE);
+        if (there && step_ticks_ % PRESSED == 0) commands_.push_back(ACTION_USE);
+        return false;
+    }
+    DCB* objects[SEATS_LISTED];
+    int seats[SEATS_LISTED], count = dcb_FindSeatVehicle(objects, seats, player_Local);
+    if (step.seat >= count) return true;   // a gun on the ground
+    bool sits = player_Local->mounted_on == objects[step.seat] &&
+                player_Local->seat == objects[step.seat]->item->seat_points[seats[step.seat]];
+    if (!sits && step_ticks_ % PRESSED == 0) commands_.push_back(ACTION_SEAT_1 + step.seat);
+    return sits;
+}
+
+// A vehicle turns to where its driver looks. He slows down in sharp bends, and backs off from what holds him up.
+bool Walker::Drive(const WalkStep& step) {
+    constexpr Fixed PASSED = 7 * FIXED_ONE;
+    constexpr int HELD = 2 * TICKS_PER_SECOND, BACK_OFF = 2 * TICKS_PER_SECOND, IN_BENDS = 15;
+    const DCB* vehicle = Mount();
+    if (!vehicle) return false;
+    FixedVec at = vehicle->pose.position, goal{math_ToFixed(step.x), math_ToFixed(step.y), at.z};
+    if (Distance(at, goal) < PASSED) return true;
+    if (dodge_ > 0) {
+        --dodge_;
+        commands_.push_back(ACTION_BACK);
+        return false;
+    }
+    goal.z = soldier_Eyes(*player_Local).z;
+    TurnTo(goal);
+    int speed = SpeedOf(*vehicle);
+    Angle off = math_FixedAtan2(goal.y - at.y, goal.x - at.x) - vehicle->pose.yaw;
+    bool bends = std::abs(int64_t{off}) > ANGLE_QUARTER / 3;
+    int most = bends ? IN_BENDS : step.number ? step.number : INT32_MAX;
+    if (speed < most) commands_.push_back(ACTION_FORWARD);
+    stuck_ = speed < 2 ? stuck_ + 1 : 0;
+    if (stuck_ > HELD) stuck_ = 0, dodge_ = BACK_OFF;
+    return false;
+}
+
+bool Walker::Leave() {
+    constexpr int STANDS = 2, PRESSED = 40;
+    const DCB* vehicle = Mount();
+    if (!vehicle) return true;
+    bool stands = SpeedOf(*vehicle) < STANDS;
+    if (stands && step_ticks_ % PRESSED == 0) commands_.push_back(ACTION_USE);
+    return false;
+}
+
 bool Walker::Do(const WalkStep& step) {
     FixedVec place{math_ToFixed(step.x), math_ToFixed(step.y), player_Local->pose.position.z};
     switch (step.deed) {
@@ -163,6 +231,12 @@ bool Walker::Do(const WalkStep& step) {
     case Deed::OVER:
         if (step.x || step.y) GoTo(place, ARRIVED);
         return game_Session.game_over;
+    case Deed::BOARD:
+        return Board(step);
+    case Deed::DRIVE:
+        return Drive(step);
+    case Deed::LEAVE:
+        return Leave();
     case Deed::WAIT:
         return std::ranges::any_of(walk.messages, [&](auto& m) { return m.find(step.message) != m.npos; });
     }
@@ -180,8 +254,8 @@ bool Walker::Act(const WalkStep& step) {
 // --- The whole way
 
 static std::string Name(const std::vector<WalkStep>& steps, size_t at) {
-    static constexpr const char* DEEDS[] = {"go to",       "escort to", "shoot",      "fire at",
-                                            "take weapon", "wait for",  "see the end"};
+    static constexpr const char* DEEDS[] = {"go to",    "escort to",   "shoot", "fire at",  "take weapon",
+                                            "wait for", "see the end", "board", "drive to", "leave what he sits in"};
     const WalkStep& s = steps[at];
     return text_Format("step %zu: %s %i (%.0f %.0f) %s", at + 1, DEEDS[static_cast<int>(s.deed)], s.number, s.x, s.y,
                        s.message ? s.message : "");

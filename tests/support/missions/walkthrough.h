@@ -13,6 +13,9 @@ enum class Deed {
     TAKE,     // a weapon of this category into his hands
     WAIT,     // for a message
     OVER,     // until the mission is over; to x, y meanwhile, if they are given
+    BOARD,    // a vehicle or a gun with the SSN: walks up to it and takes the seat
+    DRIVE,    // what he sits in, be it a boat or a lorry, to x, y; number: km/h at most, 0: as fast as it goes
+    LEAVE,    // what he sits in, once it stands
 };
 
 struct WalkStep {
@@ -21,6 +24,7 @@ struct WalkStep {
     float x = 0, y = 0;
     const char* message = nullptr;
     int seconds = 60;   // after which the step has failed
+    int seat = 0;       // to board: as the number keys choose them, from 0: driver, gunner, passengers
 };
 
 struct Walk {
@@ -44,6 +48,9 @@ private:
     bool GoTo(FixedVec goal, Fixed near);
     bool Shoot(const WalkStep& step);
     bool FireOnce(FixedVec place);
+    bool Board(const WalkStep& step);
+    bool Drive(const WalkStep& step);
+    bool Leave();
     bool TurnTo(FixedVec point);   // true: he looks there
     void Tick();
 
