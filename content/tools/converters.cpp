@@ -17,7 +17,8 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"terrain/*.island", make_Island},
     {"world/*.npj", make_Mission},
     {"world/*/", make_MissionFolder},
-    {"world/*.loadout", [](const MakeSource&, MakeContent*) {}},   // these four are read with their mission
+    {"world/*.scenery", [](const MakeSource&, MakeContent*) {}},   // these five are read with their mission
+    {"world/*.loadout", [](const MakeSource&, MakeContent*) {}},
     {"world/*.games", [](const MakeSource&, MakeContent*) {}},
     {"world/*.plan", [](const MakeSource&, MakeContent*) {}},
     {"world/*.wac", [](const MakeSource&, MakeContent*) {}},

@@ -4,6 +4,7 @@
 //     include NAME                       what NAME.plan beside it declares; it has no events
 //     scenery island [2000]              with the houses, plants, sounds and paths of world/island.npj, their numbers
 //                                        2000 higher
+//     scenery harbour                    a second one may follow: world/harbour.scenery, which is no mission
 //     saves 3                            that the player has
 //     minutes 8                          within which an end is rewarded
 //

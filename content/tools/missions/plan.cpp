@@ -104,10 +104,12 @@ MissionObjectRecord& MissionPlan::Record(Words& line, int ssn) {
     line.Fail("no object has the SSN %i", ssn);
 }
 
-// The houses and plants, what sounds there, and the paths that soldiers know.
+// The houses and plants, what sounds there, and the paths that soldiers know: of a mission, or of a file that is none.
 void MissionPlan::AddScenery(Words& line) {
     hasScenery_ = true;
-    MakeSource source = make_InWorld(source_, line.Name() + ".npj");
+    std::string name = line.Name();
+    MakeSource source = make_InWorld(source_, name + ".scenery");
+    if (!std::filesystem::exists(source.file)) source = make_InWorld(source_, name + ".npj");
     auto higher = static_cast<int>(line.Number(0));
     MarkupMission from;
     if (markup_Read(make_WindowsText(make_ReadLines(source)), &from) != 0)
