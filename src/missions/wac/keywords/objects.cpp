@@ -93,10 +93,25 @@ int32_t wac_SetGroupSpawns(int32_t group, int32_t count) {
 
 // --- Orders
 
+// A free gun that rides on the vehicle; null: none.
+static VehicleDcb* FindFreeGun(VehicleDcb* vehicle) {
+    DCB* objects[SEATS_LISTED];
+    int seats[SEATS_LISTED], count = dcb_FindSeatVehicle(objects, seats, vehicle);
+    for (int row = 0; row < count; ++row)
+        if (VehicleDcb* gun = dcb_AsVehicle(objects[row]); gun != vehicle && !gun->driver) return gun;
+    return nullptr;
+}
+
+// The driver's seat comes first, then a gun, then the others: who rides along helps.
 bool wac_Use(DCB* person) {
     VehicleDcb* vehicle = person && person->ai && person->ai->leader ? dcb_AsVehicle(person->ai->leader) : nullptr;
     if (!vehicle || person->mounted_on) return false;
-    if (int slot = dcb_FindFreeSeat(vehicle, person); slot >= 0) dcb_SendSeatChange(person, slot, vehicle);
+    int slot = dcb_FindFreeSeat(vehicle, person);
+    VehicleDcb* gun = slot < SEAT_DRIVER ? FindFreeGun(vehicle) : nullptr;
+    if (gun)
+        dcb_SendSeatChange(person, SEAT_GUNNER, gun);
+    else if (slot >= 0)
+        dcb_SendSeatChange(person, slot, vehicle);
     if (person->mounted_on) return true;
     person->flags &= ~DCB_MOUNTED;
     person->mount_kind = MOUNT_NONE;

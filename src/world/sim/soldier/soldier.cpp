@@ -36,14 +36,21 @@ static void Watch(PersonDcb* p, Mind* mind) {
         soldier_StartSearch(p, mind, noise);
 }
 
-// He turns the gun to whom he fights, or to where he has heard something, and stays at it.
-static void ThinkAtGun(PersonDcb* p, Mind* mind) {
+static bool Drives(const PersonDcb& p) {
+    return p.mounted_on && p.mount_kind != MOUNT_GUNNER && p.mount_kind != MOUNT_PASSENGER;
+}
+
+// At a gun, or beside a driver with his own: he turns to whom he fights, or to where he has heard something, and stays.
+static void ThinkInSeat(PersonDcb* p, Mind* mind) {
     if (!p->ai->target) Watch(p, mind);
     if (p->ai->target) {
         soldier_Fight(p, mind);
     } else if (mind->searching > 0) {
         mind->searching -= SOLDIER_THINK;
         soldier_LookAt(*p, mind, mind->clue);
+    } else if (const DCB* hull = p->mount_kind == MOUNT_GUNNER ? p->mounted_on->parent : p->mounted_on) {
+        mind->heading = hull->pose.yaw;   // ahead, wherever it turns
+        mind->pitch = 0;
     }
     soldier_Halt(p);
     soldier_Kneel(p, /*down=*/false);
@@ -58,9 +65,9 @@ static void ObeyTurn(PersonDcb* p, Mind* mind) {
 static void Think(PersonDcb* p) {
     Mind* mind = MindOf(p);
     ObeyTurn(p, mind);
-    if (p->mount_kind == MOUNT_GUNNER) return ThinkAtGun(p, mind);
-    if (p->mounted_on) return soldier_Halt(p);   // the vehicle has a mind of its own
     bool coward = p->ai->flags & AI_COWARD;
+    if (Drives(*p) || (p->mounted_on && coward)) return soldier_Halt(p);   // the vehicle has a mind of its own
+    if (p->mounted_on) return ThinkInSeat(p, mind);
     if (coward) p->ai->target = nullptr;
     if (!p->ai->target) Watch(p, mind);
     if (p->ai->target)
@@ -150,8 +157,7 @@ void soldier_ResetMinds() {
 
 void sim_SteerSoldiers() {
     for (PersonDcb& p : dcb_People()) {
-        bool isPassenger = p.mounted_on && p.mount_kind != MOUNT_GUNNER;
-        if (!Thinks(p) || isPassenger) continue;
+        if (!Thinks(p) || Drives(p)) continue;
         const Mind* mind = MindOf(&p);
         p.pose.yaw += std::clamp(mind->heading - p.pose.yaw, -TURN_SPEED, TURN_SPEED);
         p.pose.pitch += std::clamp(mind->pitch - p.pose.pitch, -TURN_SPEED, TURN_SPEED);
