@@ -180,7 +180,7 @@ bool Walker::Board(const WalkStep& step) {
 // A vehicle turns to where its driver looks. He slows down in sharp bends, and backs off from what holds him up.
 bool Walker::Drive(const WalkStep& step) {
     constexpr Fixed PASSED = 7 * FIXED_ONE;
-    constexpr int HELD = 2 * TICKS_PER_SECOND, BACK_OFF = 2 * TICKS_PER_SECOND, IN_BENDS = 15;
+    constexpr int HELD = 2 * TICKS_PER_SECOND, BACK_OFF = 4 * TICKS_PER_SECOND, IN_BENDS = 15;
     const DCB* vehicle = Mount();
     if (!vehicle) return false;
     FixedVec at = vehicle->pose.position, goal{math_ToFixed(step.x), math_ToFixed(step.y), at.z};
