@@ -1,5 +1,6 @@
 #include "support/missions/walkthrough.h"
 #include "combat/player/player.h"
+#include "combat/weapons/mounts/mounts.h"
 #include "core/input/keyboard.h"
 #include "core/text/format.h"
 #include "game/game.h"
@@ -56,11 +57,15 @@ void Walker::Tick() {
 // --- What he can do
 
 bool Walker::TurnTo(FixedVec point) {
-    constexpr int STEP = 65536, MOST = 1500, AIMED = 24;   // of a look action's value: 12 degrees, and 0.13
+    constexpr int STEP = 65536, MOST = 1500;   // of a look action's value: 12 degrees
     const PersonDcb& me = *player_Local;
-    FixedVec way = point - soldier_Eyes(me);
-    int heading = (math_FixedAtan2(way.y, way.x) - me.pose.yaw) / STEP;
-    int pitch = (math_FixedAtan2(way.z, math_Length2D(way.x, way.y)) - me.pose.pitch) / STEP;
+    const int AIMED = me.mounted_on ? 60 : 24;   // 0.13 degrees on foot; a vehicle never stands quite still
+    FixedPose view = me.pose;
+    view.position = soldier_Eyes(me);
+    if (me.mount_kind == MOUNT_GUNNER) wpn_GetMountedViewPose(&view, &me);   // along the gun, however its vehicle lies
+    FixedVec way = point - view.position;
+    int heading = (math_FixedAtan2(way.y, way.x) - view.yaw) / STEP;
+    int pitch = (math_FixedAtan2(way.z, math_Length2D(way.x, way.y)) - view.pitch) / STEP;
     if (heading) inp_QueueAction(ACTION_LOOK_HEADING_BACK, std::clamp(heading, -MOST, MOST));
     if (pitch) inp_QueueAction(ACTION_LOOK_PITCH, std::clamp(pitch, -MOST, MOST));
     return std::abs(heading) < AIMED && std::abs(pitch) < AIMED;
@@ -119,7 +124,9 @@ bool Walker::Shoot(const WalkStep& step) {
     FixedVec point, eyes = soldier_Eyes(*player_Local);
     bool open = soldier_FindOpenPoint(*player_Local, eyes, *target, &point);
     Fixed distance = Distance(eyes, target->pose.position);
-    if (!open || distance > RANGE) {
+    if (player_Local->mounted_on) {   // at a gun: somebody else may drive him nearer
+        if (!open) return false;
+    } else if (!open || distance > RANGE) {
         GoTo(target->pose.position, ARRIVED);
         return false;
     }
@@ -127,7 +134,8 @@ bool Walker::Shoot(const WalkStep& step) {
     if (slot && slot->loaded == 0) {
         commands_.push_back(ACTION_RELOAD);
         // Now and then all his rounds miss.
-        if (invincible && game_TickCount % (4 * TICKS_PER_SECOND) == 0) commands_.push_back(ACTION_RESET_AMMO);
+        bool counts = invincible && !player_Local->mounted_on;   // a mounted gun would be emptied
+        if (counts && game_TickCount % (4 * TICKS_PER_SECOND) == 0) commands_.push_back(ACTION_RESET_AMMO);
     }
     constexpr int ROUND_TICKS = 20, PRESSED = 5;   // short bursts
     if (TurnTo(point) && game_TickCount % ROUND_TICKS < PRESSED)
