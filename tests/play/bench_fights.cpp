@@ -23,6 +23,7 @@ struct Fight {
 constexpr Fight village{"tarn1.bms", &FIRST_LIGHT, 2, 13};
 constexpr Fight mast{"tarn2.bms", &LIGHTS_OUT, 3, 13};
 constexpr Fight house{"tarn3.bms", &WAY_HOME, 1, 7};
+constexpr Fight bridge{"tarn5.bms", &IRON, 5, 19};
 
 double Milliseconds(clockid_t clock) {
     timespec t;
@@ -104,3 +105,4 @@ void CampaignFight(benchmark::State& state, const Fight& fight) {
 BENCHMARK_CAPTURE(CampaignFight, village, village)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(CampaignFight, mast, mast)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(CampaignFight, house, house)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(CampaignFight, bridge, bridge)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -72,6 +72,27 @@ const std::vector<Ending> ENDINGS = {
      0,
      0b100,
      {"Turn back!", "You have left the pilot behind"}},
+    {"IronWonByRoad",
+     "tarn5.bms",
+     IRON,
+     1,
+     0b11110,
+     0,
+     {"The ridge is yours", "The bridge is yours", "The bridge is held", "The battery is silent"}},
+    {"IronWonByWater",
+     "tarn5.bms",
+     IRON_BY_WATER,
+     1,
+     0b11110,
+     0,
+     {"The ridge is yours", "The bridge is yours", "The bridge is down", "The battery is silent"}},
+    {"IronLostByLeaving",
+     "tarn5.bms",
+     {{.deed = GO, .x = 106, .y = -20, .seconds = 90}, {.deed = OVER}},
+     0,
+     0,
+     0b100,
+     {"Turn back!", "You have left your comrades behind"}},
 };
 
 class Campaign : public testing::TestWithParam<Ending> {};
@@ -146,6 +167,20 @@ TEST_P(CampaignMission, IsNotWonByDoingNothing) {
     EXPECT_EQ(evt_Outcome.win_met, 0u);
 }
 INSTANTIATE_TEST_SUITE_P(Missions, CampaignMission, testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms"));
+
+// The later missions have a clock, or enemies who come.
+class CampaignClock : public testing::TestWithParam<const char*> {};
+
+TEST_P(CampaignClock, BeatsWhoDoesNothing) {
+    PlayedGame game(GetParam(), 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.EndTruce();
+    Walker(&game).Idle(1000);
+    EXPECT_TRUE(game_Session.gameOver);
+    EXPECT_NE(game_Session.winner, 1);
+    EXPECT_EQ(evt_Outcome.win_met, 0u);
+}
+INSTANTIATE_TEST_SUITE_P(Missions, CampaignClock, testing::Values("tarn5.bms"));
 
 // Who is fetched is gone as well, and that must not lose the mission: see the ending "WayHomeWon".
 TEST(CampaignPilot, HisDeathLosesTheMission) {

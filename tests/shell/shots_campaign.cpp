@@ -56,3 +56,23 @@ SHOT(campaign_airlift) {
     game.Play(31 * TICKS_PER_SECOND);
     return game.Draw();
 }
+
+SHOT(campaign_iron) {
+    PlayedGame game("tarn5.bms", 1280, 720);
+    game.Play(120);
+    return game.Draw();
+}
+
+SHOT(campaign_iron_bridge) {
+    PlayedGame game("tarn5.bms", 1280, 720);
+    game.Place(127, -214, 255, -8);
+    game.Play(60);
+    return game.Draw();
+}
+
+SHOT(campaign_iron_battery) {
+    PlayedGame game("tarn5.bms", 1280, 720);
+    game.Place(58, -334, 245, -6);
+    game.Play(60);
+    return game.Draw();
+}

@@ -75,3 +75,76 @@ inline const std::vector<WalkStep> WAY_HOME = {
     {.deed = Deed::WAIT, .message = "He is aboard", .seconds = 300},
     {.deed = Deed::OVER, .x = 210, .y = -122, .seconds = 90},
 };
+
+// At the tank's gun, while Farrow drives it from one place to the next.
+inline const std::vector<WalkStep> IRON_TO_THE_BRIDGE = {
+    {.deed = Deed::WAIT, .message = "Our captain does not like that battery"},
+    {.deed = Deed::BOARD, .number = 1300, .seat = 1},
+    {.deed = Deed::SHOOT, .number = 1350, .seconds = 90},
+    {.deed = Deed::SHOOT, .number = 22, .seconds = 90},
+    {.deed = Deed::SHOOT, .number = 23, .seconds = 90},
+    {.deed = Deed::SHOOT, .number = 42, .seconds = 90},
+    {.deed = Deed::SHOOT, .number = 43, .seconds = 90},
+    {.deed = Deed::SHOOT, .number = 40, .seconds = 90},
+    {.deed = Deed::SHOOT, .number = 41, .seconds = 90},
+    {.deed = Deed::SHOOT, .number = 1351, .seconds = 90},
+    {.deed = Deed::WAIT, .message = "The bridge is yours"},
+};
+inline const std::vector<WalkStep> IRON_BRIDGE_HELD = {
+    {.deed = Deed::SHOOT, .number = 50, .seconds = 90},    {.deed = Deed::SHOOT, .number = 51, .seconds = 90},
+    {.deed = Deed::SHOOT, .number = 52, .seconds = 90},    {.deed = Deed::SHOOT, .number = 53, .seconds = 90},
+    {.deed = Deed::SHOOT, .number = 54, .seconds = 90},    {.deed = Deed::SHOOT, .number = 55, .seconds = 90},
+    {.deed = Deed::SHOOT, .number = 56, .seconds = 90},    {.deed = Deed::SHOOT, .number = 57, .seconds = 90},
+    {.deed = Deed::WAIT, .message = "The bridge is held"}, {.deed = Deed::SHOOT, .number = 1361, .seconds = 90},
+    {.deed = Deed::SHOOT, .number = 1360, .seconds = 90},  {.deed = Deed::SHOOT, .number = 1362, .seconds = 90},
+};
+inline const std::vector<WalkStep> IRON_BRIDGE_BLOWN = {
+    {.deed = Deed::LEAVE},
+    {.deed = Deed::GO, .x = 112.5f, .y = -226.5f},   // over the charges that lie there
+    {.deed = Deed::GO, .x = 112.5f, .y = -233},
+    {.deed = Deed::GO, .x = 120, .y = -250},
+    {.deed = Deed::TAKE, .number = 7},
+    {.deed = Deed::FIRE, .x = 120, .y = -253},
+    {.deed = Deed::WAIT, .message = "The charge lies on the bridge"},
+    {.deed = Deed::TAKE, .number = 8},
+    {.deed = Deed::GO, .x = 127, .y = -219},
+    {.deed = Deed::FIRE, .x = 130, .y = -200},
+    {.deed = Deed::WAIT, .message = "The bridge is down"},
+    {.deed = Deed::GO, .x = 176, .y = -235},
+    {.deed = Deed::BOARD, .number = 1303},
+    {.deed = Deed::DRIVE, .x = 215, .y = -260},
+    {.deed = Deed::DRIVE, .x = 190, .y = -320},
+    {.deed = Deed::DRIVE, .x = 130, .y = -370},
+    {.deed = Deed::DRIVE, .x = 60, .y = -385},
+    {.deed = Deed::DRIVE, .number = 12, .x = 48, .y = -374},
+    {.deed = Deed::LEAVE},
+    {.deed = Deed::TAKE, .number = 3},
+    {.deed = Deed::SHOOT, .number = 60},
+    {.deed = Deed::SHOOT, .number = 61},
+    {.deed = Deed::SHOOT, .number = 62},
+    {.deed = Deed::SHOOT, .number = 63},
+    {.deed = Deed::GO, .x = 46.5f, .y = -341.5f},   // more charges, and one to each gun
+    {.deed = Deed::GO, .x = 46.5f, .y = -351},
+    {.deed = Deed::TAKE, .number = 7},
+    {.deed = Deed::GO, .x = 43.5f, .y = -349},
+    {.deed = Deed::FIRE, .x = 42, .y = -350.8f},
+    {.deed = Deed::GO, .x = 46.5f, .y = -341.5f},
+    {.deed = Deed::GO, .x = 46.5f, .y = -351},
+    {.deed = Deed::TAKE, .number = 7},
+    {.deed = Deed::GO, .x = 51.5f, .y = -353},
+    {.deed = Deed::FIRE, .x = 50, .y = -354.8f},
+    {.deed = Deed::GO, .x = 46.5f, .y = -341.5f},
+    {.deed = Deed::GO, .x = 46.5f, .y = -351},
+    {.deed = Deed::TAKE, .number = 7},
+    {.deed = Deed::GO, .x = 59.5f, .y = -349},
+    {.deed = Deed::FIRE, .x = 58, .y = -350.8f},
+    {.deed = Deed::TAKE, .number = 8},
+    {.deed = Deed::GO, .x = 55, .y = -334},
+    {.deed = Deed::FIRE, .x = 60, .y = -334},
+};
+inline std::vector<WalkStep> operator+(std::vector<WalkStep> way, const std::vector<WalkStep>& on) {
+    way.insert(way.end(), on.begin(), on.end());
+    return way;
+}
+inline const std::vector<WalkStep> IRON = IRON_TO_THE_BRIDGE + IRON_BRIDGE_HELD;
+inline const std::vector<WalkStep> IRON_BY_WATER = IRON_TO_THE_BRIDGE + IRON_BRIDGE_BLOWN;
