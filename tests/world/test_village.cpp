@@ -1,5 +1,6 @@
 // The starter mission's village can be fought over: soldiers find their way through it, and the tower can be climbed.
 #include "game/actions/actions.h"
+#include "missions/events/orders.h"
 #include "support/game.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/sim/paths.h"
@@ -30,6 +31,24 @@ TEST(Village, EveryYardCanBeReachedFromEveryOther) {
             EXPECT_EQ(points[count - 1].x, at(to).x) << from.name << " to " << to.name;
         }
     EXPECT_GT(hidden, 50) << "of 72 ways: there is something to hide behind";
+}
+
+TEST(Bridge, LeadsSoldiersOverTheWaterWhileItStands) {
+    constexpr int SPANS = 1400;
+    PlayedGame game("tarn5.bms", 0);
+    ASSERT_TRUE(game.ok);
+    auto at = [](int east, int north) {
+        Fixed x = east * FIXED_ONE, y = north * FIXED_ONE;
+        return FixedVec{x, y, polytrn_GetGroundHeight(x, y)};
+    };
+    FixedVec north = at(100, -222), south = at(134, -292), points[PATH_POINTS];
+    int count = path_Find(north, south, points);
+    ASSERT_GT(count, 1);
+    EXPECT_EQ(points[count - 1].y, south.y);
+    for (int span = 0; span < 5; ++span) order_Kill(game.FindStatic(SPANS + span));
+    game.Play(10);
+    count = path_Find(north, south, points);
+    EXPECT_TRUE(count == 0 || points[count - 1].y != south.y);
 }
 
 TEST(Village, TheStairsLeadUpTheTower) {

@@ -2,6 +2,7 @@
 #include "world/env/environment.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 #include "world/objects/mission/tables.h"
 #include "world/sim/collide/hulls.h"
 #include "world/sim/near/proximity.h"
@@ -10,6 +11,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <queue>
+#include <span>
 
 static constexpr Fixed LONGEST = 60 << 16;   // between two nodes, and to the first and the last
 static constexpr Fixed RING = FIXED_ONE;     // from a building's walls
@@ -17,6 +19,7 @@ static constexpr Fixed SAME_PLACE = FIXED_ONE / 2;
 static constexpr Fixed STEEPEST_STEP = 0xE000;   // 0.875 m on a metre
 
 static std::vector<PathNode> nodes;
+static std::vector<DCB*> bridges;
 
 static Fixed Distance(FixedVec a, FixedVec b) { return math_Length2D(b.x - a.x, b.y - a.y); }
 
@@ -27,8 +30,23 @@ WayOffset path_OffsetOf(FixedVec place, FixedVec from, FixedVec to) {
             (int64_t{off.x} * way.y - int64_t{off.y} * way.x) / length};
 }
 
+// The ground, or the deck of a bridge that stands.
+static Fixed FloorAt(Fixed x, Fixed y) {
+    constexpr Fixed ABOVE_DECK = FIXED_ONE / 2;
+    Fixed floor = polytrn_GetGroundHeight(x, y);
+    for (DCB* bridge : bridges) {
+        FixedVec at = bridge->pose.position;
+        if (bridge->flags & DCB_DEAD || Distance(at, {x, y, 0}) > dcb_GetReach(bridge)) continue;
+        Fixed top = at.z + ABOVE_DECK;
+        HullHit hit;
+        if (top > floor && hull_TraceSegment(bridge, {x, y, top}, {x, y, floor}, &hit))
+            floor = top - static_cast<Fixed>(int64_t{top - floor} * hit.distance >> 16);
+    }
+    return floor;
+}
+
 static void AddNode(FixedVec at) {
-    at.z = polytrn_GetGroundHeight(at.x, at.y);
+    at.z = FloorAt(at.x, at.y);
     for (const PathNode& node : nodes)
         if (std::abs(node.at.x - at.x) < SAME_PLACE && std::abs(node.at.y - at.y) < SAME_PLACE) return;
     nodes.push_back({at, {}});
@@ -36,10 +54,10 @@ static void AddNode(FixedVec at) {
 
 static bool GroundIsWalkable(FixedVec from, FixedVec to, Fixed distance) {
     int steps = std::max(distance >> 16, 1);
-    Fixed last = polytrn_GetGroundHeight(from.x, from.y);
+    Fixed last = FloorAt(from.x, from.y);
     for (int i = 1; i <= steps; ++i) {
         auto at = [&](Fixed a, Fixed b) { return a + static_cast<Fixed>(int64_t{b - a} * i / steps); };
-        Fixed height = polytrn_GetGroundHeight(at(from.x, to.x), at(from.y, to.y));
+        Fixed height = FloorAt(at(from.x, to.x), at(from.y, to.y));
         if (std::abs(height - last) > STEEPEST_STEP) return false;
         if (envState.waterLevel && height < envState.waterLevel - FIXED_ONE) return false;
         last = height;
@@ -65,8 +83,8 @@ struct WalkLines {
         auto aside = [&](Fixed d) { return static_cast<Fixed>(int64_t{d} * room / distance); };
         FixedVec side{aside(a.y - b.y), aside(b.x - a.x), 0};
         Fixed knees = PERSON_STEP + PERSON_RADIUS / 2;
-        a.z = polytrn_GetGroundHeight(a.x, a.y) + knees;
-        b.z = polytrn_GetGroundHeight(b.x, b.y) + knees;
+        a.z = FloorAt(a.x, a.y) + knees;
+        b.z = FloorAt(b.x, b.y) + knees;
         for (int i : {0, 1, 2}) {
             FixedVec off = i == 0 ? FixedVec{} : i == 1 ? side : FixedVec{-side.x, -side.y, 0};
             from[i] = a + off;
@@ -228,15 +246,21 @@ static bool IsTight(const PathNode& node) {
     return false;
 }
 
-void path_Clear() { nodes.clear(); }
+void path_Clear() {
+    nodes.clear();
+    bridges.clear();
+}
 
 void path_Build() {
-    nodes.clear();
+    path_Clear();
+    auto buildings = std::span(sim_Near.fixed.objects).first(static_cast<size_t>(sim_Near.fixed.buildings));
+    std::ranges::copy_if(buildings, std::back_inserter(bridges),
+                         [](const DCB* building) { return building->item->unit_type == UNIT_BRIDGE; });
     for (const MissionRoute& route : mission_Routes)
         for (uint32_t i = 0; i < route.count && i < ROUTE_POINTS; ++i)
             if (const DCB* marker = dcb_GetObjectChecked(POOL_MARKERS, static_cast<int>(route.points[i])))
                 AddNode(marker->pose.position);
-    for (int i = 0; i < sim_Near.fixed.buildings; ++i) AddBuilding(sim_Near.fixed.objects[static_cast<size_t>(i)]);
+    for (DCB* building : buildings) AddBuilding(building);
 
     std::erase_if(nodes, IsTight);
     for (size_t a = 0; a < nodes.size(); ++a)
@@ -256,6 +280,15 @@ static bool LeadsTo(FixedVec from, FixedVec to) {
     auto before = [&](Fixed a, Fixed b) { return b - static_cast<Fixed>(int64_t{b - a} * RING / distance); };
     FixedVec near{before(from.x, to.x), before(from.y, to.y), to.z};
     return IsWalkable(from, near, BODY) && IsWalkable(near, to, NO_ROOM);
+}
+
+// The nodes know the bridges that stood when the mission began.
+static bool LeadsOverFallenBridge(FixedVec from, FixedVec to) {
+    return std::ranges::any_of(bridges, [&](const DCB* bridge) {
+        if (!(bridge->flags & DCB_DEAD)) return false;
+        auto [length, ahead, right] = path_OffsetOf(bridge->pose.position, from, to);
+        return ahead > 0 && ahead < length && std::abs(right) < dcb_GetReach(bridge);
+    });
 }
 
 int path_Find(FixedVec from, FixedVec to, FixedVec (&points)[PATH_POINTS]) {
@@ -308,8 +341,10 @@ int path_Find(FixedVec from, FixedVec to, FixedVec (&points)[PATH_POINTS]) {
             return count;
         }
         if (Fixed d = Distance(here.at, to); d < left) left = d, nearest = node;
-        for (int next : here.next)
-            reach(next, mark.cost + Distance(here.at, nodes[static_cast<size_t>(next)].at), node);
+        for (int next : here.next) {
+            FixedVec there = nodes[static_cast<size_t>(next)].at;
+            if (!LeadsOverFallenBridge(here.at, there)) reach(next, mark.cost + Distance(here.at, there), node);
+        }
     }
     return trace(nearest);
 }

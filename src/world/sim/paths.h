@@ -22,7 +22,8 @@ WayOffset path_OffsetOf(FixedVec place, FixedVec from, FixedVec to);
 void path_Build();
 void path_Clear();
 
-// Can a person walk straight from here to there? Steep ground, deep water and solid things say no; doors open.
+// Can a person walk straight from here to there? Steep ground, deep water and solid things say no; doors open, and
+// bridges that stand lead over water.
 bool path_IsWalkable(FixedVec from, FixedVec to);
 
 // Can this vehicle drive straight from here to there, with so much room on either side of its middle? Other vehicles
