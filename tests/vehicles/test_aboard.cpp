@@ -1,6 +1,7 @@
 // What the crews of the proving ground do besides driving: firing, riding along, falling.
 #include "combat/rounds/ordnance/ordnance.h"
 #include "combat/rounds/rounds.h"
+#include "combat/weapons/mounts/muzzles.h"
 #include "game/actions/actions.h"
 #include "input/input.h"
 #include "render/objects/transforms.h"
@@ -79,6 +80,31 @@ TEST(Aboard, GunsFireWhereTheirCrewLooks) {
         EXPECT_EQ(player->mounted_on, nullptr);
         game.Play(200);
         rounds_Init();
+    }
+}
+
+TEST(Aboard, OnASlopeTheCannonPointsWhereItsGunnerLooks) {
+    DrivenGame game;
+    ASSERT_TRUE(game.ok);
+    VehicleDcb* tank = game.Find(ITEM_TANK);
+    tank->pose.pitch = static_cast<Angle>(-15 * DEGREE);
+    tank->pose.roll = static_cast<Angle>(10 * DEGREE);
+    tank->flags &= ~DCB_MATRIX_SET;
+    DCB* objects[SEATS_LISTED];
+    int row = RowOf(tank, SEAT_GUNNER, objects);
+    ASSERT_GE(row, 0);
+    ASSERT_TRUE(dcb_TakeSeat(game.player, dcb_AsVehicle(objects[row]), SEAT_GUNNER));
+    game.Play(30);
+    ASSERT_GT(std::abs(Turned(0, PitchOf(tank))), 10);
+    for (float aside : {-60.f, 0.f, 45.f}) {
+        SCOPED_TRACE(aside);
+        game.player->pose.yaw = tank->pose.yaw + static_cast<Angle>(aside * DEGREE);
+        game.player->pose.pitch = tank->pose.pitch / 2;
+        game.Play(5);
+        FixedPose muzzle;
+        wpn_GetMuzzlePosition(&muzzle, /*direction=*/nullptr, game.player->mounted_on, game.player->weapon);
+        EXPECT_NEAR(Angle{muzzle.yaw - game.player->pose.yaw} / DEGREE, 0, 0.2);
+        EXPECT_NEAR(Angle{muzzle.pitch - game.player->pose.pitch} / DEGREE, 0, 0.2);
     }
 }
 

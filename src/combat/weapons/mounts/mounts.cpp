@@ -156,17 +156,45 @@ bool wpn_ClampAim(Angle* angle, Angle upper, Angle lower) {
     return high || low;
 }
 
+// Where somebody looks who is turned by a matrix, or seen from a hull whose matrix was inverted.
+static void TurnLook(const FixedMatrix& by, Angle* yaw, Angle* pitch) {
+    constexpr Fixed FAR = 1000 * FIXED_ONE;   // for the angles' sake
+    FixedVec way = math_PointAhead({{}, *yaw, *pitch}, FAR);
+    geo_RotatePoint(by, way, &way);
+    *yaw = math_FixedAtan2(way.y, way.x);
+    *pitch = math_FixedAtan2(way.z, math_Length2D(way.x, way.y));
+}
+
+// On a slope the hull lies askew, and the gun's angles are not the differences of the view's and the hull's.
+static void TurnGunOfTiltedHull(PersonDcb* gunner, VehicleDcb* gun, const AimLimits& limits) {
+    FixedMatrix hull, toHull;
+    math_AnglesToMatrix(&hull, gun->pose);
+    math_InvertFixed(hull, &toHull);
+    Angle yaw = gunner->pose.yaw, pitch = gunner->pose.pitch;
+    TurnLook(toHull, &yaw, &pitch);
+    bool turnsAllRound = limits.yaw_up <= limits.yaw_down;
+    bool held = !turnsAllRound && wpn_ClampAim(&yaw, limits.yaw_up, limits.yaw_down);
+    held |= wpn_ClampAim(&pitch, limits.pitch_up, limits.pitch_down);
+    gun->turret_yaw = yaw;
+    gun->turret_pitch = pitch;
+    if (!held) return;
+    TurnLook(hull, &yaw, &pitch);
+    gunner->pose.yaw = yaw;
+    gunner->pose.pitch = pitch;
+}
+
 // The view cannot go where the gun cannot, except in pitch when the weapon has an elevation of its own.
 static void TurnGun(PersonDcb* gunner, VehicleDcb* gun) {
     const WeaponSlot* state = wpn_GetVehicleWeaponState(gun);
     AimLimits limits = wpn_GetGunAimLimits(state, gun);
     gunner->pose.yaw += gun->pose.yaw - gun->previous.yaw;   // a vehicle that turns takes them round
+    bool elevates = TakesThePitch(gunner, state), tilted = gun->pose.pitch || gun->pose.roll;
+    if (tilted && !elevates) return TurnGunOfTiltedHull(gunner, gun, limits);
     gun->turret_yaw = gunner->pose.yaw - gun->pose.yaw;
     if (limits.yaw_up > limits.yaw_down)
         wpn_ClampAim(&gun->turret_yaw, limits.yaw_up, limits.yaw_down);   // else all round
     gunner->pose.yaw = gun->pose.yaw + gun->turret_yaw;
 
-    bool elevates = TakesThePitch(gunner, state);
     gun->turret_pitch = elevates ? limits.pitch_down + player_State.elevation : gunner->pose.pitch - gun->pose.pitch;
     wpn_ClampAim(&gun->turret_pitch, limits.pitch_up, limits.pitch_down);
     if (!elevates) gunner->pose.pitch = gun->pose.pitch + gun->turret_pitch;
