@@ -24,6 +24,8 @@ constexpr Fight village{"tarn1.bms", &FIRST_LIGHT, 2, 13};
 constexpr Fight mast{"tarn2.bms", &LIGHTS_OUT, 3, 13};
 constexpr Fight house{"tarn3.bms", &WAY_HOME, 1, 7};
 constexpr Fight bridge{"tarn5.bms", &IRON, 5, 19};
+constexpr Fight harbour{"tarn6.bms", &LAST_LIGHT, 23, 33};
+constexpr Fight ship{"tarn6.bms", &LAST_LIGHT, 39, 40};
 
 double Milliseconds(clockid_t clock) {
     timespec t;
@@ -106,3 +108,5 @@ BENCHMARK_CAPTURE(CampaignFight, village, village)->Iterations(1)->Unit(benchmar
 BENCHMARK_CAPTURE(CampaignFight, mast, mast)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(CampaignFight, house, house)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(CampaignFight, bridge, bridge)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(CampaignFight, harbour, harbour)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(CampaignFight, ship, ship)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -28,6 +28,15 @@ struct Ending {
     bool invincible = true;
 };
 
+// The landings of "Last Light" are beaten off, and something else follows than Ives's lamp.
+std::vector<WalkStep> AfterTheLandings(std::vector<WalkStep> steps) {
+    auto lamp = std::ranges::find_if(LAST_LIGHT, [](const WalkStep& s) {
+        return s.message && std::string_view(s.message) == "Light the lamp";
+    });
+    steps.insert(steps.begin(), LAST_LIGHT.begin(), lamp + 1);
+    return steps;
+}
+
 const std::vector<Ending> ENDINGS = {
     {"FirstLightWon",
      "tarn1.bms",
@@ -93,6 +102,34 @@ const std::vector<Ending> ENDINGS = {
      0,
      0b100,
      {"Turn back!", "You have left your comrades behind"}},
+    {"LastLightWon",
+     "tarn6.bms",
+     LAST_LIGHT,
+     1,
+     0b1110,
+     0,
+     {"The first landing is beaten off", "The harbour is yours", "The lamp burns", "Their ship is sunk"}},
+    {"LastLightWonByBoat",
+     "tarn6.bms",
+     AfterTheLandings({{.deed = GO, .x = -90, .y = -98},
+                       {.deed = GO, .x = -91, .y = -130},
+                       {.deed = GO, .x = -87, .y = -138.5f},
+                       {.deed = BOARD, .number = 1104},
+                       {.deed = DRIVE, .x = -100, .y = -225},
+                       {.deed = BOARD, .number = 1104, .seat = 1},
+                       {.deed = SHOOT, .number = 95, .seconds = 100},
+                       {.deed = OVER}}),
+     1,
+     0b1010,
+     0,
+     {"The harbour is yours", "Their ship is sunk"}},
+    {"LastLightLostWithoutTheLamp",
+     "tarn6.bms",
+     AfterTheLandings({{.deed = OVER, .seconds = 240}}),
+     0,
+     0,
+     0b10,
+     {"The harbour is yours", "Their ship is close", "The harbour is lost"}},
 };
 
 class Campaign : public testing::TestWithParam<Ending> {};
@@ -166,7 +203,7 @@ TEST_P(CampaignMission, IsNotWonByDoingNothing) {
     EXPECT_NE(game_Session.winner, 1);
     EXPECT_EQ(evt_Outcome.win_met, 0u);
 }
-INSTANTIATE_TEST_SUITE_P(Missions, CampaignMission, testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms"));
+INSTANTIATE_TEST_SUITE_P(Missions, CampaignMission, testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms", "tarn6.bms"));
 
 // The later missions have a clock, or enemies who come.
 class CampaignClock : public testing::TestWithParam<const char*> {};

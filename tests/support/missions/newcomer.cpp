@@ -163,7 +163,10 @@ void Newcomer::Walk() {
     if (!goal) return;
     if (tick_ > quietSince_ + 15 * SECOND && person_GetStance(*player_Local) != STANCE_STAND) Hold(ACTION_STAND);
     FixedVec place = goal->pose.position;
-    if (hurt) place = place + (place - player_Local->pose.position);   // through them, or he would stop before them
+    if (hurt && DistanceTo(place) < 2 * FIXED_ONE) {   // onto them: a walker stops before his goal
+        Aim(place, 1);
+        return Hold(ACTION_FORWARD);
+    }
     feet_.Act({.deed = Deed::GO, .x = math_ToFloat(place.x), .y = math_ToFloat(place.y)});
 }
 

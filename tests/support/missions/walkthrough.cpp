@@ -118,9 +118,23 @@ static bool IsWounded(int ssn) {
     return IsShot(ssn) || (target->item && target->health < target->item->hp);
 }
 
+// What he sits in moves on while he aims: long bursts, and the rest is luck.
+static void ShootFromSeat(bool near, std::vector<int>* commands) {
+    constexpr int BURST = 4 * TICKS_PER_SECOND, PAUSE = TICKS_PER_SECOND / 2;
+    const WeaponSlot* slot = player_Slot();
+    if (slot && slot->loaded == 0) commands->push_back(ACTION_RELOAD);
+    bool fires = near && game_TickCount % (BURST + PAUSE) < BURST;
+    inp_QueueAction(ACTION_FIRE, /*value=*/0, fires ? INPUT_KEY : INPUT_RELEASED);
+}
+
 bool Walker::Shoot(const WalkStep& step) {
     if (IsShot(step.number)) return true;
     const DCB* target = FindObject(step.number);
+    if (player_Local->mounted_on) {
+        TurnTo(target->pose.position + FixedVec{0, 0, FIXED_ONE});
+        ShootFromSeat(Distance(player_Local->pose.position, target->pose.position) < 3 * RANGE / 2, &commands_);
+        return false;
+    }
     FixedVec point, eyes = soldier_Eyes(*player_Local);
     bool open = soldier_FindOpenPoint(*player_Local, eyes, *target, &point);
     Fixed distance = Distance(eyes, target->pose.position);
