@@ -4,6 +4,7 @@
 #include "missions/events/orders.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/seats/seats.h"
 
 SHOT(campaign_first_light) {
     PlayedGame game("tarn1.bms", 1280, 720);
@@ -74,5 +75,32 @@ SHOT(campaign_iron_battery) {
     PlayedGame game("tarn5.bms", 1280, 720);
     game.Place(58, -334, 245, -6);
     game.Play(60);
+    return game.Draw();
+}
+
+SHOT(campaign_last_light) {
+    PlayedGame game("tarn6.bms", 1280, 720);
+    game.Play(120);
+    return game.Draw();
+}
+
+// From the gun in the helicopter's door, as it hangs over the bay: the ship, and the harbour with its lamp.
+SHOT(campaign_last_light_ship) {
+    constexpr int HELICOPTER = 90, SHIP = 95, GUN = 1;
+    PlayedGame game("tarn6.bms", 1280, 720);
+    game.SetHour(20.5f);
+    VehicleDcb* helicopter = dcb_AsVehicle(obj_FindBySsn(POOL_MOVING, HELICOPTER));
+    DCB* ship = obj_FindBySsn(POOL_MOVING, SHIP);
+    ship->pose.position = {-130 * FIXED_ONE, -240 * FIXED_ONE, 12 * FIXED_ONE};
+    DCB* objects[SEATS_LISTED];
+    int seats[SEATS_LISTED];
+    dcb_FindSeatVehicle(objects, seats, helicopter);
+    dcb_TakeSeat(game.player, dcb_AsVehicle(objects[GUN]), seats[GUN]);
+    helicopter->pose.position = {-158 * FIXED_ONE, -285 * FIXED_ONE, 34 * FIXED_ONE};
+    helicopter->pose.yaw = -ANGLE_QUARTER / 3;
+    game.Play(4);
+    game.player->pose.yaw = helicopter->pose.yaw + ANGLE_QUARTER;
+    game.player->pose.pitch = -ANGLE_QUARTER / 9;
+    game.Play(4);
     return game.Draw();
 }
