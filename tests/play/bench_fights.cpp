@@ -24,8 +24,8 @@ constexpr Fight village{"tarn1.bms", &FIRST_LIGHT, 2, 13};
 constexpr Fight mast{"tarn2.bms", &LIGHTS_OUT, 3, 13};
 constexpr Fight house{"tarn3.bms", &WAY_HOME, 1, 7};
 constexpr Fight bridge{"tarn5.bms", &IRON, 5, 19};
-constexpr Fight harbour{"tarn6.bms", &LAST_LIGHT, 23, 33};
-constexpr Fight ship{"tarn6.bms", &LAST_LIGHT, 39, 40};
+constexpr Fight harbour{"tarn6.bms", &LAST_LIGHT, 25, 37};
+constexpr Fight ship{"tarn6.bms", &LAST_LIGHT, 45, 46};
 
 double Milliseconds(clockid_t clock) {
     timespec t;
