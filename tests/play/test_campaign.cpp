@@ -30,9 +30,8 @@ struct Ending {
 
 // The landings of "Last Light" are beaten off, and something else follows than Ives's lamp.
 std::vector<WalkStep> AfterTheLandings(std::vector<WalkStep> steps) {
-    auto lamp = std::ranges::find_if(LAST_LIGHT, [](const WalkStep& s) {
-        return s.message && std::string_view(s.message) == "Light the lamp";
-    });
+    auto lamp = std::ranges::find_if(
+        LAST_LIGHT, [](const WalkStep& s) { return s.message && std::string_view(s.message) == "Light the lamp"; });
     steps.insert(steps.begin(), LAST_LIGHT.begin(), lamp + 1);
     return steps;
 }
@@ -120,7 +119,7 @@ const std::vector<Ending> ENDINGS = {
                        {.deed = SHOOT, .number = 95, .seconds = 100},
                        {.deed = OVER}}),
      1,
-     0b1010,
+     0b1110,
      0,
      {"The harbour is yours", "Their ship is sunk"}},
     {"LastLightLostWithoutTheLamp",
@@ -203,7 +202,8 @@ TEST_P(CampaignMission, IsNotWonByDoingNothing) {
     EXPECT_NE(game_Session.winner, 1);
     EXPECT_EQ(evt_Outcome.win_met, 0u);
 }
-INSTANTIATE_TEST_SUITE_P(Missions, CampaignMission, testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms", "tarn6.bms"));
+INSTANTIATE_TEST_SUITE_P(Missions, CampaignMission,
+                         testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms", "tarn6.bms"));
 
 // The later missions have a clock, or enemies who come.
 class CampaignClock : public testing::TestWithParam<const char*> {};
