@@ -213,7 +213,7 @@ TEST_P(CampaignClock, BeatsWhoDoesNothing) {
     ASSERT_TRUE(game.ok);
     game.EndTruce();
     Walker(&game).Idle(1000);
-    EXPECT_TRUE(game_Session.gameOver);
+    EXPECT_TRUE(game_Session.game_over);
     EXPECT_NE(game_Session.winner, 1);
     EXPECT_EQ(evt_Outcome.win_met, 0u);
 }
