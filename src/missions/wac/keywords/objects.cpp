@@ -9,7 +9,9 @@
 #include "server/slots/slots.h"
 #include "vehicles/ai/combat/combat.h"
 #include "world/models/animstates.h"
+#include "world/models/models.h"
 #include "world/objects/dcb/life.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/near/proximity.h"
@@ -93,12 +95,23 @@ int32_t wac_SetGroupSpawns(int32_t group, int32_t count) {
 
 // --- Orders
 
+// On a boat's bow somebody at the gun would be all that a player at the helm sees.
+static bool HidesTheWay(const VehicleDcb& gun, const VehicleDcb& vehicle) {
+    if (!vehicle.driver || !(vehicle.driver->flags & DCB_PLAYER) || !gun.attachment) return false;
+    const ItemDef& item = *vehicle.item;
+    const GpmUserpoint* mount = modelgpm_GetUserpoint(vehicle.model, item.attachments[gun.attachment - 1].point_number);
+    const GpmUserpoint* helm = modelgpm_GetUserpoint(vehicle.model, item.seat_points[SEAT_DRIVER]);
+    return gun.parent == &vehicle && mount && helm && mount->position.x > helm->position.x;
+}
+
 // A free gun that rides on the vehicle; null: none.
 static VehicleDcb* FindFreeGun(VehicleDcb* vehicle) {
     DCB* objects[SEATS_LISTED];
     int seats[SEATS_LISTED], count = dcb_FindSeatVehicle(objects, seats, vehicle);
     for (int row = 0; row < count; ++row)
-        if (VehicleDcb* gun = dcb_AsVehicle(objects[row]); gun != vehicle && !gun->driver) return gun;
+        if (VehicleDcb* gun = dcb_AsVehicle(objects[row]);
+            gun != vehicle && !gun->driver && !HidesTheWay(*gun, *vehicle))
+            return gun;
     return nullptr;
 }
 
