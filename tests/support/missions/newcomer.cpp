@@ -10,6 +10,7 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/sides.h"
 #include "world/sim/soldier/ai/mind.h"
@@ -170,21 +171,47 @@ void Newcomer::Walk() {
     feet_.Act({.deed = Deed::GO, .x = math_ToFloat(place.x), .y = math_ToFloat(place.y)});
 }
 
+// He drives until he is there, or nothing moves any more; then he gets out.
+bool Newcomer::Ride() {
+    constexpr Fixed THERE = 14 * FIXED_ONE, BESIDE = 6 * FIXED_ONE;
+    const DCB* goal = player_Goals.selected;
+    if (!goal) return false;
+    WalkStep way{.x = math_ToFloat(goal->pose.position.x), .y = math_ToFloat(goal->pose.position.y)};
+    const DCB* vehicle = player_Local->mounted_on;
+    if (vehicle) {
+        if (DistanceTo(stood_) > 2 * FIXED_ONE) stood_ = player_Local->pose.position, moved_ = tick_;
+        bool leaves = DistanceTo(goal->pose.position) < THERE || tick_ > moved_ + 3 * SECOND;
+        way.deed = leaves ? Deed::LEAVE : Deed::DRIVE;
+        feet_.Act(way);
+        return true;
+    }
+    if (DistanceTo(goal->pose.position) > BESIDE) return false;
+    for (const VehicleDcb& thing : dcb_Moving())
+        if (obj_IsVehicle(&thing) && !(thing.flags & (DCB_DEAD | DCB_DISABLED)) && !thing.driver && thing.ssn &&
+            math_Length(thing.pose.position - goal->pose.position) < BESIDE) {
+            feet_.Act({.deed = Deed::BOARD, .number = thing.ssn});
+            return true;
+        }
+    return false;
+}
+
 NewcomerTry Newcomer::Play(int minutes) {
     health_ = player_Local->health;
     for (; tick_ < minutes * 60 * SECOND && !game_Session.game_over; ++tick_) {
         if (tick_ % 4 == 0) Look();
         OnPain();
-        if (const PersonDcb* enemy = ChooseEnemy()) {
+        const PersonDcb* enemy = player_Local->mounted_on ? nullptr : ChooseEnemy();
+        if (enemy) {
             turnAt_ = 0;
             quietSince_ = tick_;
             Fight(*enemy);
-        } else if (turnAt_ && tick_ >= turnAt_) {
+        } else if (turnAt_ && tick_ >= turnAt_ && !player_Local->mounted_on) {
             inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_RELEASED);
             Aim(hurtFrom_, 8);
             if (tick_ > turnAt_ + 3 * SECOND) turnAt_ = 0;
-        } else
+        } else if (!Ride()) {
             Walk();
+        }
         for (int command : held_) inp_QueueAction(command);
         held_.clear();
         game_->Play(1);

@@ -1,6 +1,7 @@
 // Somebody who plays for the first time, to try how hard a mission is. He knows only what a player sees: he walks to
 // the waypoint that is shown, notices an enemy who stands open before him after a moment, aims with an error, stops to
-// shoot, and turns to who has hit him. He acts only through queued input actions; his dice are his own.
+// shoot, and turns to who has hit him. Where a way leads over water he sails; what stands at his waypoint he drives on,
+// whoever shoots at him. He acts only through queued input actions; his dice are his own.
 #pragma once
 #include "support/missions/walkthrough.h"
 #include <random>
@@ -26,6 +27,7 @@ private:
     const PersonDcb* ChooseEnemy();
     void Fight(const PersonDcb& enemy);
     void Walk();
+    bool Ride();   // false: he is on foot, and stays so
     const DCB* FindDressings() const;
     void OnPain();
     void Aim(FixedVec point, float error);
@@ -40,9 +42,9 @@ private:
     const PersonDcb* enemy_ = nullptr;
     int reaction_, health_ = 0, tick_ = 0;
     int aimUntil_ = 0, burstUntil_ = 0, pauseUntil_ = 0, turnAt_ = 0, quietSince_ = 0, begun_ = 0, empty_ = 0,
-        strafe_ = 0;
+        strafe_ = 0, moved_ = 0;
     bool usesScope_, kneels_ = false, fires_ = false;
     float errorYaw_ = 0, errorPitch_ = 0;
-    FixedVec hurtFrom_, lastSeen_;
+    FixedVec hurtFrom_, lastSeen_, stood_;
     NewcomerTry result_;
 };

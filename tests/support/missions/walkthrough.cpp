@@ -187,7 +187,7 @@ bool Walker::Board(const WalkStep& step) {
         Fixed reach = dcb_GetReach(wanted) + FIXED_ONE;
         bool there = Distance(player_Local->pose.position, wanted->pose.position) < reach;
         GoTo(wanted->pose.position, FIXED_ONE);
-        if (there && step_ticks_ % PRESSED == 0) commands_.push_back(ACTION_USE);
+        if (there && step_ticks_ % PRESSED == 0) commands_ = {ACTION_USE};   // twice would be in and out
         return false;
     }
     DCB* objects[SEATS_LISTED];
@@ -290,9 +290,9 @@ Walk Walker::Run(const std::vector<WalkStep>& steps) {
         for (bool done = false; !done; Tick(), ++step_ticks_) {
             // The first round may end a mission that spares somebody.
             const bool shoots = steps[i].deed == Deed::SHOOT;
-            bool mayEndIt =
-                steps[i].deed == Deed::WAIT || steps[i].deed == Deed::OVER || (shoots && IsWounded(steps[i].number));
-            bool over = game_Session.game_over && !mayEndIt;
+            bool mayEndIt = steps[i].deed == Deed::WAIT || steps[i].deed == Deed::OVER ||
+                            steps[i].deed == Deed::BOARD || (shoots && IsWounded(steps[i].number));
+            bool over = game_Session.gameOver && !mayEndIt;
             if (walk.ticks < end && !over) {
                 done = Do(steps[i]) || (shoots && game_Session.game_over);
                 continue;
