@@ -23,6 +23,8 @@ struct Fight {
 constexpr Fight village{"tarn1.bms", &FIRST_LIGHT, 2, 13};
 constexpr Fight mast{"tarn2.bms", &LIGHTS_OUT, 3, 13};
 constexpr Fight house{"tarn3.bms", &WAY_HOME, 1, 7};
+constexpr Fight jetty{"tarn4.bms", &LONG_WAY_ROUND, 11, 18};
+constexpr Fight farm{"tarn4.bms", &LONG_WAY_ROUND, 28, 35};
 constexpr Fight bridge{"tarn5.bms", &IRON, 5, 19};
 constexpr Fight harbour{"tarn6.bms", &LAST_LIGHT, 25, 37};
 constexpr Fight ship{"tarn6.bms", &LAST_LIGHT, 45, 46};
@@ -107,6 +109,8 @@ void CampaignFight(benchmark::State& state, const Fight& fight) {
 BENCHMARK_CAPTURE(CampaignFight, village, village)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(CampaignFight, mast, mast)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(CampaignFight, house, house)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(CampaignFight, jetty, jetty)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(CampaignFight, farm, farm)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(CampaignFight, bridge, bridge)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(CampaignFight, harbour, harbour)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(CampaignFight, ship, ship)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -1,4 +1,4 @@
-// The three missions of the campaign, played to their ends.
+// The missions of the campaign, played to their ends.
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/state.h"
@@ -80,6 +80,62 @@ const std::vector<Ending> ENDINGS = {
      0,
      0b100,
      {"Turn back!", "You have left the pilot behind"}},
+    {"LongWayRoundWon",
+     "tarn4.bms",
+     LONG_WAY_ROUND,
+     1,
+     0b111110,
+     0,
+     {"You have reached the harbour", "The fuel is yours", "The fuel is where it belongs", "The tank is yours",
+      "You have a tank"}},
+    {"LongWayRoundWonThroughTheGutAndTheVillage",
+     "tarn4.bms",
+     {{.deed = DRIVE, .x = 400, .y = 150},
+      {.deed = DRIVE, .x = 395, .y = 40},
+      {.deed = DRIVE, .x = 340, .y = -70},
+      {.deed = DRIVE, .x = 230, .y = -240},
+      {.deed = DRIVE, .number = 30, .x = 185, .y = -246},
+      {.deed = DRIVE, .number = 30, .x = 150, .y = -251},
+      {.deed = DRIVE, .number = 30, .x = 120, .y = -254},
+      {.deed = DRIVE, .number = 30, .x = 95, .y = -258},
+      {.deed = DRIVE, .number = 30, .x = 60, .y = -266},
+      {.deed = DRIVE, .number = 30, .x = 20, .y = -264},
+      {.deed = DRIVE, .x = -30, .y = -272},
+      {.deed = DRIVE, .x = -85, .y = -180},
+      {.deed = DRIVE, .x = -77, .y = -122},
+      {.deed = LEAVE},
+      {.deed = SHOOT, .number = 40},
+      {.deed = SHOOT, .number = 41},
+      {.deed = SHOOT, .number = 42},
+      {.deed = SHOOT, .number = 43},
+      {.deed = SHOOT, .number = 44},
+      {.deed = GO, .x = -80, .y = -100},
+      {.deed = BOARD, .number = 1301},
+      {.deed = DRIVE, .number = 20, .x = -89, .y = -66},
+      {.deed = DRIVE, .number = 12, .x = -76, .y = -50},
+      {.deed = DRIVE, .number = 12, .x = -67, .y = -42.5f},
+      {.deed = DRIVE, .number = 12, .x = -56, .y = -33},
+      {.deed = DRIVE, .number = 12, .x = -46, .y = -24},
+      {.deed = DRIVE, .number = 12, .x = -40, .y = -15},
+      {.deed = DRIVE, .number = 12, .x = -28, .y = -15},
+      {.deed = DRIVE, .number = 12, .x = -14, .y = -8},
+      {.deed = DRIVE, .number = 12, .x = 0, .y = -1},
+      {.deed = DRIVE, .number = 20, .x = 12, .y = 4},
+      {.deed = DRIVE, .x = 40, .y = -15},
+      {.deed = DRIVE, .x = 54, .y = -74},
+      {.deed = DRIVE, .number = 20, .x = 95, .y = -88},
+      {.deed = WAIT, .message = "The fuel is where it belongs"},
+      {.deed = LEAVE},
+      {.deed = SHOOT, .number = 62},
+      {.deed = SHOOT, .number = 60},
+      {.deed = SHOOT, .number = 61},
+      {.deed = WAIT, .message = "It is full!", .seconds = 90},
+      {.deed = BOARD, .number = 1304},
+      {.deed = OVER}},
+     1,
+     0b111110,
+     0,
+     {"It goes through!", "You have reached the harbour", "The fuel is yours", "The tank is yours", "You have a tank"}},
     {"IronWonByRoad",
      "tarn5.bms",
      IRON,
@@ -202,8 +258,7 @@ TEST_P(CampaignMission, IsNotWonByDoingNothing) {
     EXPECT_NE(game_Session.winner, 1);
     EXPECT_EQ(evt_Outcome.win_met, 0u);
 }
-INSTANTIATE_TEST_SUITE_P(Missions, CampaignMission,
-                         testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms", "tarn6.bms"));
+INSTANTIATE_TEST_SUITE_P(Missions, CampaignMission, testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms"));
 
 // The later missions have a clock, or enemies who come.
 class CampaignClock : public testing::TestWithParam<const char*> {};
@@ -217,7 +272,7 @@ TEST_P(CampaignClock, BeatsWhoDoesNothing) {
     EXPECT_NE(game_Session.winner, 1);
     EXPECT_EQ(evt_Outcome.win_met, 0u);
 }
-INSTANTIATE_TEST_SUITE_P(Missions, CampaignClock, testing::Values("tarn5.bms"));
+INSTANTIATE_TEST_SUITE_P(Missions, CampaignClock, testing::Values("tarn4.bms", "tarn5.bms", "tarn6.bms"));
 
 // Who is fetched is gone as well, and that must not lose the mission: see the ending "WayHomeWon".
 TEST(CampaignPilot, HisDeathLosesTheMission) {
@@ -227,6 +282,18 @@ TEST(CampaignPilot, HisDeathLosesTheMission) {
     order_Kill(obj_FindBySsn(POOL_PEOPLE, PILOT));
     game.Play(200);
     EXPECT_TRUE(game_Session.game_over);
+    EXPECT_EQ(evt_Outcome.lose_met, 0b10u);
+}
+
+TEST(CampaignFuel, ItsLossLosesTheMission) {
+    constexpr int LORRY = 1301;
+    PlayedGame game("tarn4.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.Play(100);
+    EXPECT_FALSE(game_Session.gameOver);
+    order_Kill(obj_FindBySsn(POOL_MOVING, LORRY));
+    game.Play(300);
+    EXPECT_TRUE(game_Session.gameOver);
     EXPECT_EQ(evt_Outcome.lose_met, 0b10u);
 }
 

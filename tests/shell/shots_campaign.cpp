@@ -1,4 +1,5 @@
 // The campaign's missions, as they begin and where they are decided.
+#include "game/actions/actions.h"
 #include "game/ticks.h"
 #include "missions/events/airlift.h"
 #include "missions/events/orders.h"
@@ -55,6 +56,33 @@ SHOT(campaign_airlift) {
     airlift_CallHelicopter(PILOT, LANDING_PLACE);
     game.Place(180, -73, 48, 4);
     game.Play(31 * TICKS_PER_SECOND);
+    return game.Draw();
+}
+
+SHOT(campaign_long_way_round) {
+    PlayedGame game("tarn4.bms", 1280, 720);
+    game.Play(120);
+    return game.Draw();
+}
+
+// The harbour from the jetty, and where the tank waits for its fuel.
+SHOT(campaign_long_way_round_harbour) {
+    PlayedGame game("tarn4.bms", 1280, 720);
+    game.Play(60);
+    game.Press(ACTION_USE);   // out of the boat
+    game.Play(20);
+    game.Place(-90, -134, 88);
+    game.Play(60);
+    return game.Draw();
+}
+
+SHOT(campaign_long_way_round_farm) {
+    PlayedGame game("tarn4.bms", 1280, 720);
+    game.Play(60);
+    game.Press(ACTION_USE);
+    game.Play(20);
+    game.Place(97, -102, 42);
+    game.Play(60);
     return game.Draw();
 }
 

@@ -171,28 +171,35 @@ void Newcomer::Walk() {
     feet_.Act({.deed = Deed::GO, .x = math_ToFloat(place.x), .y = math_ToFloat(place.y)});
 }
 
-// He drives until he is there, or nothing moves any more; then he gets out.
+// The vehicle that his waypoint stands for; null: none.
+static const VehicleDcb* FindVehicleAt(FixedVec goal) {
+    constexpr Fixed BESIDE = 6 * FIXED_ONE;
+    const VehicleDcb* nearest = nullptr;
+    for (const VehicleDcb& thing : dcb_Moving()) {
+        auto distance = [&](const VehicleDcb& v) { return math_Length(v.pose.position - goal); };
+        bool free = !(thing.flags & (DCB_DEAD | DCB_DISABLED)) && !thing.driver && thing.ssn;
+        if (!obj_IsVehicle(&thing) || !free || distance(thing) > BESIDE) continue;
+        if (!nearest || distance(thing) < distance(*nearest)) nearest = &thing;
+    }
+    return nearest;
+}
+
+// He drives until he is there, or has run aground near it, or nothing moves any more; then he gets out.
 bool Newcomer::Ride() {
-    constexpr Fixed THERE = 14 * FIXED_ONE, BESIDE = 6 * FIXED_ONE;
+    constexpr Fixed THERE = 10 * FIXED_ONE, NEAR = 30 * FIXED_ONE;
     const DCB* goal = player_Goals.selected;
     if (!goal) return false;
-    WalkStep way{.x = math_ToFloat(goal->pose.position.x), .y = math_ToFloat(goal->pose.position.y)};
-    const DCB* vehicle = player_Local->mounted_on;
-    if (vehicle) {
+    FixedVec place = goal->pose.position;
+    if (player_Local->mounted_on) {
         if (DistanceTo(stood_) > 2 * FIXED_ONE) stood_ = player_Local->pose.position, moved_ = tick_;
-        bool leaves = DistanceTo(goal->pose.position) < THERE || tick_ > moved_ + 3 * SECOND;
-        way.deed = leaves ? Deed::LEAVE : Deed::DRIVE;
-        feet_.Act(way);
+        int patience = (DistanceTo(place) < NEAR ? 3 : 15) * SECOND;
+        bool leaves = DistanceTo(place) < THERE || tick_ > moved_ + patience;
+        feet_.Act({.deed = leaves ? Deed::LEAVE : Deed::DRIVE, .x = math_ToFloat(place.x), .y = math_ToFloat(place.y)});
         return true;
     }
-    if (DistanceTo(goal->pose.position) > BESIDE) return false;
-    for (const VehicleDcb& thing : dcb_Moving())
-        if (obj_IsVehicle(&thing) && !(thing.flags & (DCB_DEAD | DCB_DISABLED)) && !thing.driver && thing.ssn &&
-            math_Length(thing.pose.position - goal->pose.position) < BESIDE) {
-            feet_.Act({.deed = Deed::BOARD, .number = thing.ssn});
-            return true;
-        }
-    return false;
+    const VehicleDcb* vehicle = DistanceTo(place) < THERE ? FindVehicleAt(place) : nullptr;
+    if (vehicle) feet_.Act({.deed = Deed::BOARD, .number = vehicle->ssn});
+    return vehicle;
 }
 
 NewcomerTry Newcomer::Play(int minutes) {
