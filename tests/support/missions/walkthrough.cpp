@@ -292,7 +292,7 @@ Walk Walker::Run(const std::vector<WalkStep>& steps) {
             const bool shoots = steps[i].deed == Deed::SHOOT;
             bool mayEndIt = steps[i].deed == Deed::WAIT || steps[i].deed == Deed::OVER ||
                             steps[i].deed == Deed::BOARD || (shoots && IsWounded(steps[i].number));
-            bool over = game_Session.gameOver && !mayEndIt;
+            bool over = game_Session.game_over && !mayEndIt;
             if (walk.ticks < end && !over) {
                 done = Do(steps[i]) || (shoots && game_Session.game_over);
                 continue;
