@@ -290,10 +290,10 @@ TEST(CampaignFuel, ItsLossLosesTheMission) {
     PlayedGame game("tarn4.bms", 0, 0);
     ASSERT_TRUE(game.ok);
     game.Play(100);
-    EXPECT_FALSE(game_Session.gameOver);
+    EXPECT_FALSE(game_Session.game_over);
     order_Kill(obj_FindBySsn(POOL_MOVING, LORRY));
     game.Play(300);
-    EXPECT_TRUE(game_Session.gameOver);
+    EXPECT_TRUE(game_Session.game_over);
     EXPECT_EQ(evt_Outcome.lose_met, 0b10u);
 }
 
